@@ -1,0 +1,4 @@
+// Precompiled for rooms with windows.
+#include "pch_core.h"
+
+#include <QtWidgets>

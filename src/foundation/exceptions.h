@@ -1,0 +1,49 @@
+#pragma once
+
+#include "foundation/result_code.h"
+
+#include <exception>
+#include <new>
+#include <string>
+#include <utility>
+
+/// What the program's own readers and writers throw, by value. Caught where a file operation
+/// ends and turned into a ResultCode there; see GuardFileOperation.
+class CCException : public std::exception {
+public:
+    explicit CCException(std::string text) : m_text(std::move(text)) {}
+    const char* what() const noexcept override { return m_text.c_str(); }
+
+private:
+    std::string m_text;
+};
+
+/// The bytes of a file are not what their frames and counts say: the file is damaged.
+class FormatSizeManagerException : public CCException {
+public:
+    using CCException::CCException;
+};
+
+/// A file operation that ends early with a result of its own, such as "written in inches".
+class ResultException : public CCException {
+public:
+    explicit ResultException(ResultCode code) : CCException("file result"), m_code(code) {}
+    ResultCode Code() const { return m_code; }
+
+private:
+    ResultCode m_code;
+};
+
+/// Runs a reader and turns whatever it throws into the code that the operator is told.
+template <class Operation>
+ResultCode GuardFileOperation(Operation&& operation) {
+    try {
+        return operation();
+    } catch (const ResultException& e) {
+        return e.Code();
+    } catch (const std::bad_alloc&) {
+        return ResultCode::OutOfMemory;
+    } catch (const CCException&) {
+        return ResultCode::Damaged;
+    }
+}

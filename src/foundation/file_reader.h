@@ -1,0 +1,89 @@
+#pragma once
+
+#include "foundation/exceptions.h"
+
+#include <QByteArray>
+#include <QString>
+
+#include <bit>
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <span>
+#include <type_traits>
+#include <vector>
+
+static_assert(std::endian::native == std::endian::little, "files are little-endian");
+
+template <class T>
+concept PlainValue = std::is_arithmetic_v<T> || std::is_enum_v<T>;
+
+/// Reads the fields of a file front to back, out of memory. A read never goes beyond the
+/// innermost ObjectSizeFrame, and a short read throws FormatSizeManagerException; so whoever
+/// reads a value has it.
+class FileReader {
+public:
+    /// Borrows the bytes.
+    explicit FileReader(std::span<const std::byte> bytes);
+    /// Keeps the bytes.
+    explicit FileReader(QByteArray bytes);
+    FileReader(const FileReader&) = delete;
+    FileReader& operator=(const FileReader&) = delete;
+
+    /// Reads the whole file into memory. Throws ResultException (FileMissing, SystemError).
+    static QByteArray LoadBytes(const QString& path);
+
+    template <PlainValue T>
+    T Read() {
+        T value;
+        std::memcpy(&value, Take(sizeof(T)).data(), sizeof(T));
+        return value;
+    }
+    template <PlainValue T>
+    void Read(T& value) {
+        value = Read<T>();
+    }
+    template <PlainValue T>
+    void Read(std::span<T> values) {
+        std::memcpy(values.data(), Take(int64_t(values.size_bytes())).data(), values.size_bytes());
+    }
+    /// An array whose count came from the file: compared with the bytes left before it sizes
+    /// anything.
+    template <PlainValue T>
+    std::vector<T> ReadVector(int64_t count) {
+        CheckCount(count, sizeof(T));
+        std::vector<T> values(static_cast<size_t>(count));
+        Read(std::span<T>(values));
+        return values;
+    }
+    /// The next bytes where they lie, without a copy.
+    std::span<const std::byte> Take(int64_t count) {
+        if (count < 0 || count > m_limit - m_position)
+            ThrowShortRead();
+        const auto bytes = m_bytes.subspan(size_t(m_position), size_t(count));
+        m_position += count;
+        return bytes;
+    }
+    void Skip(int64_t count) { Take(count); }
+
+    /// Throws when `count` items of at least `itemSize` bytes cannot follow.
+    void CheckCount(int64_t count, int64_t itemSize) const {
+        if (count < 0 || count > BytesLeft() / itemSize)
+            ThrowShortRead();
+    }
+
+    int64_t GetPosition() const { return m_position; }
+    /// Moves within the innermost frame; any other position throws.
+    void Seek(int64_t position);
+    /// Up to the end of the innermost frame, or of the file.
+    int64_t BytesLeft() const { return m_limit - m_position; }
+
+private:
+    friend class ObjectSizeFrame;
+    [[noreturn]] static void ThrowShortRead();
+
+    QByteArray m_kept;
+    std::span<const std::byte> m_bytes;
+    int64_t m_position = 0;
+    int64_t m_limit = 0;
+};

@@ -1,0 +1,90 @@
+#pragma once
+
+#include <any>
+#include <cstdint>
+#include <memory>
+
+/// The numbered messages that objects send one another when they must not know each other's
+/// class. One line each; the comment says what `code` is.
+enum class MessageId : uint32_t {
+    RedrawControl = 0x8000,
+    PaletteChanged = 0x8001,
+    Navigate = 0x8100,      ///< code: screen, data: int result
+    InstrumentKey = 0x8101, ///< code: InstrumentKey
+    ParamValue = 0x8102,    ///< code: parameter index; 100 for the freeze state
+    ParamStep = 0x8103,     ///< code: parameter index
+    ParamState = 0x8104,    ///< code: parameter index; enabled, or a limit reached or left
+    ParamClicked = 0x8105,  ///< code: control id
+    AScanData = 0x8106,     ///< data: the received record; valid only during the call
+    PageSelected = 0x810C,  ///< code: page
+    EncoderList = 0x810D,
+    KeyboardState = 0x810E,
+    ScanReadouts = 0x8112,
+    SubMenuResult = 0x8113, ///< code: command id, -1 for none
+    IeAvailable = 0x8132,
+    NumericPadRequested = 0x8139,
+    SelectionChosen = 0x813C, ///< code: index
+    NumericPadCancelled = 0x813E,
+    TemplateMode = 0x813F, ///< code: mode
+    ColorSchemeChanged = 0x8142,
+    MessageBoxAnswer = 0x8143, ///< code: button
+    DacRequest = 0x815F,       ///< code: 2 point being prepared, 3 reset the lock's offset first
+    MenuSelection = 0x8163,
+    Progress = 0x816F, ///< code: percent
+    ButtonHover = 0x8173,
+    ButtonHoverEnd = 0x8174,
+    RateAcknowledged = 0x8179,
+    DefectSelected = 0x817E,
+    MotorPositionsRead = 0x8194,
+    ButtonRepeatEnd = 0x819D,
+    Alarm = 0x2004,
+    IeFlagsTaken = 0x8201,
+    RangeReapplied = 0x8202,
+};
+
+struct Message {
+    MessageId id;
+    int code = 0;
+    std::any data = {}; ///< a typed object or a pointer to one, never an address in an integer
+
+    template <class T>
+    const T* Data() const {
+        return std::any_cast<T>(&data);
+    }
+};
+
+/// Receives messages. References to it stay harmless when it is gone.
+class MessageTarget {
+public:
+    MessageTarget() : m_self(std::make_shared<MessageTarget*>(this)) {}
+    virtual ~MessageTarget() { *m_self = nullptr; }
+    MessageTarget(const MessageTarget&) = delete;
+    MessageTarget& operator=(const MessageTarget&) = delete;
+
+    virtual intptr_t OnMessage(const Message& message) = 0;
+
+private:
+    friend class TargetRef;
+    std::shared_ptr<MessageTarget*> m_self;
+};
+
+/// A way to a target that may no longer exist; used on the GUI thread, where all targets live.
+class TargetRef {
+public:
+    TargetRef() = default;
+    TargetRef(MessageTarget* target) { // NOLINT: a target is its own reference
+        if (target)
+            m_target = target->m_self;
+    }
+    MessageTarget* Get() const { return m_target ? *m_target : nullptr; }
+    explicit operator bool() const { return Get() != nullptr; }
+    bool operator==(const TargetRef& other) const { return Get() == other.Get(); }
+
+private:
+    std::shared_ptr<MessageTarget*> m_target;
+};
+
+/// Calls the target and returns its answer; 0 when it is gone.
+intptr_t Send(const TargetRef& target, const Message& message);
+/// Delivers the message on the next turn of the event loop; from any thread.
+void Post(const TargetRef& target, Message message);

@@ -1,0 +1,126 @@
+#include "foundation/persistence.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QSaveFile>
+
+FileReader::FileReader(std::span<const std::byte> bytes)
+    : m_bytes(bytes), m_limit(int64_t(bytes.size())) {}
+
+FileReader::FileReader(QByteArray bytes)
+    : m_kept(std::move(bytes)),
+      m_bytes(std::as_bytes(std::span(m_kept.constData(), m_kept.size()))), m_limit(m_kept.size()) {
+}
+
+QByteArray FileReader::LoadBytes(const QString& path) {
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        throw ResultException(QFileInfo::exists(path) ? ResultCode::SystemError
+                                                      : ResultCode::FileMissing);
+    QByteArray bytes = file.readAll();
+    if (file.error() != QFileDevice::NoError)
+        throw ResultException(ResultCode::SystemError);
+    return bytes;
+}
+
+void FileReader::Seek(int64_t position) {
+    if (position < 0 || position > m_limit)
+        ThrowShortRead();
+    m_position = position;
+}
+
+void FileReader::ThrowShortRead() {
+    throw FormatSizeManagerException("Data read exceeded max size");
+}
+
+ResultCode FileWriter::SaveTo(const QString& path) const {
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly))
+        return ResultCode::SystemError;
+    file.write(m_bytes);
+    return file.commit() ? ResultCode::Ok : ResultCode::SystemError;
+}
+
+void WriteCountedString(FileWriter& file, const QString& text) {
+    const auto count = uint32_t(text.size()) + 1;
+    file.Write(count);
+    file.Write(~count);
+    file.Write(std::span(text.utf16(), count)); // QString ends in a NUL unit
+}
+
+bool ReadCountedString(FileReader& file, QString& text) {
+    const auto count = file.Read<uint32_t>();
+    const auto check = file.Read<uint32_t>();
+    if ((count | check) != 0xFFFFFFFF)
+        return false;
+    const auto bytes = file.Take(int64_t(count) * 2);
+    text.resize(count);
+    std::memcpy(text.data(), bytes.data(), bytes.size());
+    if (const auto end = text.indexOf(QChar::Null); end >= 0)
+        text.truncate(end);
+    return true;
+}
+
+QString ReadCountedString(FileReader& file) {
+    QString text;
+    if (!ReadCountedString(file, text))
+        throw FormatSizeManagerException("Text length verification failed");
+    return text;
+}
+
+static const QString VersionTag = QStringLiteral("XVER");
+
+void WriteVersionHeader(FileWriter& file, const QString& className, int16_t version) {
+    WriteCountedString(file, VersionTag);
+    WriteCountedString(file, className);
+    file.Write(version);
+}
+
+HeaderResult ReadVersionHeader(FileReader& file, const QString& className, int16_t& version) {
+    const int64_t start = file.GetPosition();
+    // The tag's 18 bytes are always the same: comparing them first keeps other bytes from being
+    // taken for a length.
+    constexpr int64_t tagSize = 4 + 4 + 5 * 2;
+    QString tag;
+    if (file.BytesLeft() < tagSize || file.Read<uint32_t>() != 5 ||
+        (file.Seek(start), !ReadCountedString(file, tag)) || tag != VersionTag) {
+        file.Seek(start);
+        return HeaderResult::NoHeader;
+    }
+    const QString name = ReadCountedString(file);
+    file.Read(version);
+    return name == className ? HeaderResult::Ok : HeaderResult::OtherClass;
+}
+
+ObjectSizeFrame::ObjectSizeFrame(FileWriter& file) : m_writer(&file) {
+    file.Write(int64_t(0));
+    file.Write(int64_t(0));
+    m_bound = file.GetPosition();
+}
+
+ObjectSizeFrame::ObjectSizeFrame(FileReader& file) {
+    file.Read(m_size);
+    const auto check = file.Read<int64_t>();
+    if (check != ~m_size || m_size < 0 || m_size > file.BytesLeft())
+        throw FormatSizeManagerException(
+            "File size verification failed - file is damaged or wrong type");
+    m_bound = file.GetPosition() + m_size;
+    m_outerLimit = std::exchange(file.m_limit, m_bound);
+    m_reader = &file;
+}
+
+int64_t ObjectSizeFrame::Detach() noexcept {
+    if (FileWriter* file = std::exchange(m_writer, nullptr)) {
+        const int64_t end = file->GetPosition();
+        m_size = end - m_bound;
+        file->Patch(m_bound - 16, m_size);
+        file->Patch(m_bound - 8, ~m_size);
+        return end;
+    }
+    if (FileReader* file = std::exchange(m_reader, nullptr)) {
+        file->m_limit = m_outerLimit;
+        file->m_position = m_bound;
+        return m_bound;
+    }
+    return 0;
+}

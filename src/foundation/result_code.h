@@ -1,0 +1,22 @@
+#pragma once
+
+/// How a file operation ended. CResultInfo has the words for each.
+enum class ResultCode : int {
+    Ok = 0,
+    NewerVersion = 1, ///< read as far as known, but written by a newer program
+    Damaged = 2,
+    OtherProbe = 3,
+    FileIsMetric = 4,   ///< file in millimetres, program in inches
+    FileIsImperial = 5, ///< file in inches, program in millimetres
+    PaletteNeedsDac = 6,
+    PaletteNeedsDacToo = 7,
+    NotSupported = 11,
+    NotSupportedArchive = 12,
+    CompressionFailed = 13, ///< detail: archive result
+    SystemError = 14,       ///< detail: errno of the failed call
+    SettingsStoreFailed = 15,
+    ArchiveResult = 16, ///< detail: archive result
+    FileMissing = 17,
+    OutOfMemory = 18,
+    Cancelled = 19, ///< the operator stopped it; nothing to report
+};

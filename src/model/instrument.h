@@ -1,0 +1,47 @@
+#pragma once
+
+#include <QString>
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+
+/// The channel's way to the instrument; the link implements it. Every call does nothing while
+/// there is no connection. Whether a channel may send at all is decided by
+/// CPulrec::MaySend, never here.
+class IInstrument {
+public:
+    virtual ~IInstrument() = default;
+    virtual bool IsConnected() const = 0;
+    virtual void SendParamValue(int32_t index, float value) = 0;
+    virtual void SendDacTable(std::span<const float> table) = 0;
+    virtual void SendPRFLock(bool locked) = 0;
+    virtual void SendGainZoneA(std::span<const std::byte> zone) = 0;
+    virtual void SendGainZoneB(std::span<const std::byte> zone) = 0;
+    virtual void SendCommand4118(int32_t normalise) = 0;
+    virtual void SendIEGate(int32_t samples) = 0;
+    virtual void SendExtraTofAccuracy(int32_t accuracy) = 0;
+    /// The payload of the message that carries a whole channel (4122), without link prefix.
+    virtual void SendFullChannel(std::span<const std::byte> payload) = 0;
+};
+
+/// What the connected instrument said about itself; the defaults hold without one.
+struct InstrumentInfo {
+    QString Name;
+    int32_t ChannelCount = 0;
+    int32_t HardwareType = 0;
+    int32_t HardwareGeneration = 0;
+    bool IEAvailable = true;
+    double MotorZ = 0;
+
+    bool IsType9() const { return HardwareType == 9; }
+    /// Factor of the packed samples.
+    double SampleScale() const {
+        return HardwareType == 7 ? 2.708559046587216 : 3.1622773203367953;
+    }
+};
+
+/// The link that the application provides, or null.
+IInstrument* Instrument();
+/// Changed by the link only, on the GUI thread.
+InstrumentInfo& CurrentInstrument();

@@ -1,0 +1,320 @@
+#pragma once
+
+#include "foundation/file_writer.h"
+#include "foundation/messages.h"
+#include "model/ascan_pool.h"
+#include "model/channel_ports.h"
+#include "model/instrument.h"
+#include "model/param_id.h"
+#include "model/pulrec_param.h"
+#include "model/pulrec_state.h"
+
+#include <QString>
+
+#include <array>
+#include <bitset>
+#include <initializer_list>
+#include <memory>
+
+class CDGSData;
+class CTemplateData;
+class CameraFrameSet;
+
+/// How a channel is made.
+enum class ChannelKind {
+    Offline, ///< recorded or scratch: never talks to the instrument
+    Live,    ///< a channel of the connected instrument
+};
+
+/// The model of one ultrasonic channel: its 64 parameters, gates and curves, and the A-scan that
+/// it shows. Owned by a screen; needs neither a window nor an instrument. Its operations are
+/// grouped by concern, one source file each (pulrec_<concern>.cpp); the arithmetic is in signal/.
+class CPulrec {
+public:
+    explicit CPulrec(ChannelKind kind = ChannelKind::Offline);
+    ~CPulrec();
+    CPulrec(const CPulrec&) = delete;
+    CPulrec& operator=(const CPulrec&) = delete;
+
+    /// Takes over the other's settings and A-scan. Never its way to the instrument.
+    void CopyFrom(const CPulrec& other);
+
+    // --- Parameters: access (pulrec_access.cpp)
+    CPulrecParam& At(Param param) { return m_params[size_t(param)]; }
+    const CPulrecParam& At(Param param) const { return m_params[size_t(param)]; }
+    float GetParamFloat(Param param) const;
+    int GetParamInt(Param param) const;
+    int GetDisplayMode() const { return GetParamInt(Param::Display); }
+    int GetMeasMode() const { return GetParamInt(Param::MeasMode); }
+    /// Sets the value also while the parameter is disabled.
+    void SetParamValue(Param param, float value);
+    void MarkParamChanged(Param param);
+    bool IsAnyParamChanged(std::initializer_list<Param> params) const;
+    void SetOwnerWindow(const TargetRef& owner);
+    const TargetRef& OwnerWindow() const { return m_ownerWindow; }
+    void SelectPage(int page);
+    int CurrentPage() const { return m_currentPage; }
+    /// The parameter in a slot of a page; None for an empty one.
+    static Param PageParam(int page, int slot);
+    void BindControlSlot(IParamSlot* control, int slot);
+    void SetTemplateMode(int mode);
+    bool IsEnabledOnRecordedChannel(Param param) const;
+    void UpdateParamLocks();
+    void UpdatePulseWidthLimit();
+    void ResetPulseSettings();
+    void FixZeroLowCut();
+    void SendHighCut();
+    void SetPRFEnabled(bool enabled);
+    void SetInstrumentFlag4118(bool normalise);
+    int GetTOFAccuracy() const;
+    void ApplyAppSettings();
+
+    // --- Parameters: definition (pulrec_define.cpp, param_table.cpp)
+    void DefineParams();
+
+    // --- The instrument (pulrec_send.cpp)
+    /// Stands in front of every message to the instrument: live, not recorded, connected.
+    bool MaySend() const;
+    void SendAllParams();
+
+    // --- Changing parameters (pulrec_steps.cpp, pulrec_side_effects.cpp)
+    void StepParamUp(Param param);
+    void StepParamDown(Param param);
+    void ChangeParamValue(Param param, float value);
+    void OnGainChanged();
+    void OnParamIncreased(float old, Param param);
+    void OnParamDecreased(float old, Param param);
+    void SetFreezeMode(int state);
+    int ReapplyFreezeMode();
+    void Unfreeze();
+    bool CanUseAws() const;
+    bool IsSpectrumAvailable() const;
+    /// Carries all marked changes through: processing, gates, readouts, the owner's messages.
+    void ApplyParamChanges();
+
+    // --- A-scans (pulrec_process.cpp)
+    CAScan& CurrentAScan() { return *m_currentAScan; }
+    const CAScan& CurrentAScan() const { return *m_currentAScan; }
+    void SetAScanSampleCount(int count);
+    void SetCurrentAScan(CAScan& scan);
+    void SetCurrentAScanFromArrays(std::span<const int16_t> first, std::span<const int16_t> second,
+                                   std::span<const int32_t> firstTimes = {},
+                                   std::span<const int32_t> secondTimes = {});
+    bool SplitIEAScan(CAScan& scan) const;
+    void SplitIEAScansParallel(std::span<CAScan* const> scans) const;
+    void ProcessAScan(CAScan& scan, const CAScanProcParams& params) const;
+    void ProcessAScan(CAScan& scan) const { ProcessAScan(scan, scan.GetProcParams()); }
+    void FillProcessingBlock(CAScan& scan, CAScanProcParams& params) const;
+    void ProcessAScanBatch(std::span<CAScan* const> batch, CAScan& target) const;
+    double ScaleStripSample(const CAScan* scan, int index) const;
+
+    // --- Gate evaluation and readouts (pulrec_evaluate.cpp, pulrec_readouts.cpp)
+    bool EvaluateGates(CAScan& scan) const;
+    bool IsGateAlarmActive(int gate) const;
+    int GetCurveThreshold(int sampleIndex) const;
+    /// The readout `index` of Param::MeasValue; -1 for the selected one.
+    bool FormatReadout(const CAScan& scan, float& value, QString& text, int index) const;
+    void UpdateReadoutTexts();
+    void UpdateLengthUnitText();
+    QString FormatLength(float length) const;
+    bool IsGateAVisible() const;
+    bool CanRecordDacPoint() const;
+    QString GetInstrumentID() const { return InstrumentName; }
+
+    // --- Spectrum (pulrec_spectrum.cpp)
+    void ComputeFFTLength();
+    void RecomputeSpectrum();
+    void ComputeSpectrum(const CAScan& scan, std::vector<int16_t>& out, bool use1024, float height);
+    bool GetFFTBandIndices(int& low, int& high) const;
+    void FindPeakBetween(float f1, float f2, std::span<const int16_t> values, float& frequency,
+                         int& amplitude) const;
+    bool FFTControlEnabled() const;
+    int UpdateFftLimits(bool relimit);
+
+    // --- Automatic gain, half-amplitude width, standard level (pulrec_gain.cpp)
+    void AutoGainGateA(bool on);
+    bool IsGateAPeakAtTarget() const;
+    float GetGainForLevel(float level, CAScan* scan) const;
+    void CaptureStandardLevel();
+    void EnableStandardLevel(bool on);
+    bool CanUseStandardLevel() const;
+    bool DefineFromHalfAmplitudeWidth();
+    float EvaluateHalfAmplitudeWidth();
+
+    // --- Gates, gate views, gain zones (pulrec_gates.cpp)
+    enum GateBits { BitGateA = 1, BitGateB = 2, BitGateIE = 4, AllGates = 7 };
+    void UpdateGates(int which);
+    void SetGateFromScreen(int gateBit, float start, float width, int16_t threshold);
+    void SetGateA(float start, float width, int16_t threshold);
+    bool UpdateGateALimits();
+    void SetGateAView(bool on);
+    void SetGateBView(bool on);
+    bool CanUseGateGain(int gateBit) const;
+    CGainZone GetGainZoneA() const;
+    CGainZone GetGainZoneB() const;
+    static constexpr size_t GainZoneSize = 13;
+    std::array<std::byte, GainZoneSize> PackGainZoneA() const;
+    std::array<std::byte, GainZoneSize> PackGainZoneB() const;
+    void SendGainZoneAUpdate();
+    void SendGainZoneBUpdate();
+    void SetAGainFromGain();
+    void SetBGainFromGain();
+    void DragDisplayDelay(float x);
+    void RestoreDisplayDelay();
+    void ApplyRange(float range);
+    void SetDisplayDelayAndRefresh(float delay);
+    bool IsGateInRange(int gate) const;
+
+    // --- DAC and TCG (pulrec_dac.cpp)
+    void AddDacPointAtPeak();
+    bool CanAddDacPoint() const;
+    void RemoveLastDacPoint();
+    void RecomputeDacAmplitudes();
+    void RebuildDacTable();
+    void BuildDacTable(int count, std::span<DacPoint> points, std::span<float> table, float start,
+                       bool dbmm);
+    void BuildDbmmCurve();
+    float GetMaxDacAmplitude() const;
+    void SendTcgTable();
+    void UpdateDacReference();
+    void SetDacCurveOffset(int curve, int db);
+    void SaveCurveOffsets();
+    void RestoreCurveOffsets();
+    bool IsDacDbmmActive() const;
+    void StepDacOffsetUp();
+    void StepDacOffsetDown();
+    bool SetDacGateGainMode(bool on);
+    void AllowDacTcgSwitch();
+    void ApplyDacMode(int mode);
+    void RecheckDacGateGain();
+    void SendOwnerDacMessage(int request);
+    void UpdateDacPointSamples(std::span<DacPoint> points) const;
+    void UpdateFirstDacPointSample();
+    void ClearDbmm();
+
+    // --- DGS (pulrec_dgs.cpp)
+    CDGSData& DgsData() { return *m_dgsData; }
+    const CDGSData& DgsData() const { return *m_dgsData; }
+    void BindDgsControl(IParamSlot* control, int slot);
+    void OnDgsProbeChanged();
+    bool RecomputeDgsCurves();
+    void EnterDgsMode();
+    bool SetGainFromDgs(bool withProbeOffset);
+    void BeginDgsModify();
+    void CloseDgsPanel();
+    void LeaveDgsMode();
+
+    // --- Curved surfaces (pulrec_curvature.cpp)
+    void SetUseDiameter(bool on);
+    void SetUseThickness(bool on);
+    float GetDepth(float soundPath) const;
+    float GetSurfaceDistance(float soundPath) const;
+
+    // --- Interface echo and sample counts (pulrec_ie.cpp)
+    void SetIEGateLimits(float startMax, float endMin);
+    void SetIEGateTimes(float start, float end);
+    void ClampIEGateToDisplay();
+    int GetIESampleCount() const;
+    void UpdateSampleCount();
+    void TrackInterfaceEcho(float time);
+    void SaveLastDisplayDelay();
+    void SaveLastProbeDelay();
+    void RestoreLastDisplayDelay();
+    void RestoreLastProbeDelay();
+    void SaveGateSettings();
+    void LoadGateSettings();
+
+    // --- Resets and calibration (pulrec_reset.cpp)
+    void ResetToDefaults();
+    struct Calibration {
+        float Velocity = 0;
+        float ProbeDelay = 0;
+    };
+    void ApplyCalibration(const Calibration& calibration);
+    std::array<float, 63> ExportParamArray() const;
+
+    // --- Files and the settings store (pulrec_record.cpp, pulrec_registry.cpp)
+    struct WriteOptions {
+        bool IncludeDgs = false;
+        const CameraFrameSet* CameraFrames = nullptr;
+    };
+    struct ReadOptions {
+        bool ApplyFreeze = true;
+        CameraFrameSet* CameraFrames = nullptr;
+    };
+    void WriteRecord(FileWriter& file, const WriteOptions& options) const;
+    /// Reads into a fresh channel first: on any failure this one stays as it was.
+    ResultCode ReadRecord(FileReader& file, const ReadOptions& options);
+    void ApplyLoadedRecord(bool applyFreeze);
+    ResultCode LoadSettingsFile(const QString& path, CameraFrameSet* cameraFrames = nullptr);
+    ResultCode SaveSettingsFile(const QString& path, const WriteOptions& options) const;
+    ResultCode OpenTemplate(const QString& path);
+    void SaveToRegistry(const QString& context = {}) const;
+    void LoadFromRegistry(const QString& context);
+
+    // --- State that screens read and set
+    bool Live = false;     ///< of a connected instrument
+    bool Recorded = false; ///< of a file
+    int MetricUnit = 0;    ///< 0 millimetres, 1 inches
+    int Freeze = 0;        ///< 0 live, 1 frozen, 2 peak hold
+    int NextFreeze = 1;
+    bool FreezeLocked = false;
+    int APC = 0;             ///< shown samples of the main range
+    int RequestedPoints = 0; ///< APC and the interface part
+    int SampleCount = 0;     ///< samples of the range at the instrument's rate
+    bool TofdView = false;   ///< 1600 shown samples instead of 400
+    int16_t AScanLogic = 0;
+    int16_t RecordedAScanLogic = -1;
+    int ExtraTOFAccuracy = 0;
+    bool PrfEnabled = true;
+    bool AGainOn = false, BGainOn = false;
+    bool DgsAllowed = true, DgsApplied = false, DgsPanelOpen = false;
+    bool SpectrumAllowed = true, LogDisplayAllowed = true, LogSignalEnabled = false;
+    bool AutoGainRunning = false;
+    int AutoGainRounds = 0;
+    float StandardLevel = 0;
+    bool StandardLevelOn = false;
+    int TemplateMode = 0;
+    bool TemplateLoaded = false;
+    int OrgReject = 0;
+    bool ReadoutsOn = false;
+    std::array<QString, 8> ReadoutTexts;
+    QString ContextName = QStringLiteral("VEX7-4"); ///< where the settings store keeps it
+    QString InstrumentName;
+    bool MotorPositionsInRecord = false;
+    double MotorX = 0, MotorY = 0;
+    bool GpsValid = false;
+    GpsPosition Gps;
+    float DragBaseDelay = 0, DragSavedDelay = 0, DragScale = 0;
+
+    GateRecord GateA, GateB, IEGate;
+    GateViewState GateView;
+    CurveState Curves;
+    SpectrumState Spectrum;
+    std::array<FftMarker, 3> FftMarkers;
+    CurvatureState Curvature;
+    std::unique_ptr<CTemplateData> TemplateData;
+
+    IAlarmOutput* Alerter = nullptr; ///< not owned
+    ITraceImage* TraceImage = nullptr;
+
+private:
+    /// The special rules of a step; true when the parameter must not take its plain step.
+    bool IncreaseSpecial(Param param);
+    bool DecreaseSpecial(Param param);
+
+    std::array<CPulrecParam, ParamCount> m_params;
+    std::bitset<ParamCount> m_changed;
+    int m_currentPage = -1;
+    std::array<IParamSlot*, 5> m_controlSlots{};
+    std::array<IParamSlot*, 4> m_dgsControls{};
+    TargetRef m_ownerWindow;
+    ObjectPool::Handle m_currentAScan;
+    int m_pooledCount = 0;
+    std::unique_ptr<CDGSData> m_dgsData;
+    QString m_lengthFormat;
+};
+
+/// The channel of entry 1 of the channel list; the application keeps it alive from start-up to
+/// shut-down.
+CPulrec& GetActivePulrec();

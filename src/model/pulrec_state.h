@@ -1,0 +1,95 @@
+#pragma once
+
+#include "signal/gain_zone.h"
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+// The parts of a channel's state, by concern. Plain data: CPulrec keeps them true.
+
+/// One gate, computed from its parameters; positions are fractions of the displayed range.
+struct GateRecord {
+    bool On = false;
+    float Start = 0;
+    float Width = 0;
+    int16_t Threshold = 0; ///< percent of screen height; negative below the zero line in RF
+};
+
+/// One point of a DAC curve, 24 bytes in files.
+struct DacPoint {
+    float Time = 0;          ///< microseconds
+    float Gain = 0;          ///< dB at which it was recorded; dB/mm points: -DBMM
+    int32_t SampleLevel = 0; ///< the decoded sample of the echo
+    int16_t Level = 0;       ///< level x 511 of dB/mm and DGS points
+    float Amplitude = 0;     ///< fraction of screen height
+    float Offset = 0;        ///< dB, the curve offset when the amplitude was computed
+};
+
+inline constexpr int MaxDacPoints = 40;
+inline constexpr int CurveWidth = 400; ///< points of a curve over the display
+
+/// DAC, TCG and DGS curves.
+struct CurveState {
+    std::array<std::array<DacPoint, MaxDacPoints>, 3> DacPoints{}; ///< the last two: DGS only
+    std::array<std::array<float, CurveWidth>, 3> DacTable{};
+    std::array<float, CurveWidth> TcgTable{};
+    float DacOffset = 0;     ///< dB
+    float DacThreshold = -1; ///< gate threshold relative to the curve in dB, -1 off
+    /// DBMM, ProbeDelay, reference path and Gain when the last points were recorded.
+    std::array<float, 4> DacReference{-1, -1, 0, -1};
+    std::array<int32_t, 3> OrgDAC{}; ///< Curve1..3 while they are set aside
+    float DACLock = 0, DACLockOriginalGain = 0, DACLockOffsetGain = 0;
+    bool DacTcgSwitchOnly = false;
+    int32_t DacDisplayRequest = 0;
+
+    bool DacGateGainMode = false;
+    /// What the gate-gain mode found when it was switched on.
+    struct Saved {
+        bool Valid = false;
+        bool AGainOn = false;
+        float AGain = 0;
+        int32_t MeasMode = 0;
+        int32_t MeasValue = 0;
+    } DacSavedValues;
+};
+
+/// Gate views: the display shows just one gate.
+struct GateViewState {
+    bool GateAView = false, GateBView = false;               ///< in force
+    bool GateAViewRequest = false, GateBViewRequest = false; ///< asked of the instrument
+    float GVLastDisplayDelay = 0, GVLastRange = 100, GVLastGateStart = 0;
+    float GVIEOffset = -1;
+};
+
+/// The spectrum of the current A-scan and how it is made.
+struct SpectrumState {
+    std::vector<int16_t> FFT;
+    int32_t FFTAPC = 0; ///< sample count it was computed from
+    int32_t FftLength = 0;
+    float FftTopFrequency = 0; ///< MHz
+    bool FFTLogNormalize = false;
+    int32_t FFTLogDB = -40;
+};
+
+/// One marker on the spectrum; -1 where there is none.
+struct FftMarker {
+    float Frequency = -1; ///< MHz
+    int16_t Column = -1;
+    int16_t Row = -1; ///< 199 minus the amplitude
+};
+
+/// A position on earth as it stands in files.
+struct GpsPosition {
+    std::array<double, 4> Values{};
+    uint8_t Flag = 0;
+    int16_t Kind = 0;
+    double Last = 0;
+};
+
+/// Curved surfaces: one leg of the beam.
+struct CurvatureState {
+    float LegLength = 0;
+    float SkipAngle = 0; ///< radians at the centre of the tube
+    bool ReachesInnerWall = false;
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <QByteArray>
+#include <QDateTime>
+#include <QString>
+
+#include <cstdint>
+#include <memory>
+#include <variant>
+#include <vector>
+
+/// The program's settings: a tree of keys with typed values, names without regard to case, paths
+/// with `\` between the keys. Kept in one file that is written in one step soon after a change
+/// and when the store is destroyed. Used on the GUI thread.
+class SettingsStore {
+public:
+    using Value = std::variant<uint32_t, uint64_t, QString, QByteArray>;
+    struct ValueInfo {
+        QString name;
+        Value value;
+    };
+    struct KeyInfo {
+        QString name;
+        QDateTime written;
+    };
+
+    /// Without a file the store lives in memory only.
+    explicit SettingsStore(const QString& filePath = {});
+    ~SettingsStore();
+
+    bool HasKey(const QString& path) const;
+    void CreateKey(const QString& path);
+    /// Null when the key or the value is missing.
+    const Value* Find(const QString& path, const QString& name) const;
+    void Set(const QString& path, const QString& name, Value value);
+    void Remove(const QString& path, const QString& name);
+    std::vector<ValueInfo> Values(const QString& path) const;
+    std::vector<KeyInfo> SubKeys(const QString& path) const;
+    /// Removes a key with everything below it; false when there is none.
+    bool DeleteTree(const QString& path);
+
+    /// Writes what has changed now; false when the file cannot be written.
+    bool Flush();
+
+private:
+    struct Private;
+    std::unique_ptr<Private> d;
+};
