@@ -27,12 +27,19 @@ public:
 /// A file operation that ends early with a result of its own, such as "written in inches".
 class ResultException : public CCException {
 public:
-    explicit ResultException(ResultCode code) : CCException("file result"), m_code(code) {}
+    /// `detail`: what GetResultText needs besides the code, such as the system's error number.
+    explicit ResultException(ResultCode code, int detail = 0)
+        : CCException("file result"), m_code(code), m_detail(detail) {}
     ResultCode Code() const { return m_code; }
+    int Detail() const { return m_detail; }
 
 private:
     ResultCode m_code;
+    int m_detail;
 };
+
+/// Keeps the detail of a failure, like errno but for all threads, until the operator is told.
+void KeepResultDetail(ResultCode code, int detail);
 
 /// Runs a reader and turns whatever it throws into the code that the operator is told.
 template <class Operation>
@@ -40,6 +47,7 @@ ResultCode GuardFileOperation(Operation&& operation) {
     try {
         return operation();
     } catch (const ResultException& e) {
+        KeepResultDetail(e.Code(), e.Detail());
         return e.Code();
     } catch (const std::bad_alloc&) {
         return ResultCode::OutOfMemory;

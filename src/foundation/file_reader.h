@@ -5,6 +5,7 @@
 #include <QByteArray>
 #include <QString>
 
+#include <algorithm>
 #include <bit>
 #include <cstddef>
 #include <cstdint>
@@ -35,6 +36,8 @@ public:
 
     template <PlainValue T>
     T Read() {
+        if constexpr (std::is_same_v<T, bool>)
+            return Read<uint8_t>() != 0; // any other byte in a bool is undefined behaviour
         T value;
         std::memcpy(&value, Take(sizeof(T)).data(), sizeof(T));
         return value;
@@ -43,9 +46,10 @@ public:
     void Read(T& value) {
         value = Read<T>();
     }
-    template <PlainValue T>
-    void Read(std::span<T> values) {
-        std::memcpy(values.data(), Take(int64_t(values.size_bytes())).data(), values.size_bytes());
+    template <PlainValue T, size_t N>
+    void Read(std::span<T, N> values) {
+        const auto bytes = Take(int64_t(values.size_bytes()));
+        std::ranges::copy(bytes, std::as_writable_bytes(values).begin());
     }
     /// An array whose count came from the file: compared with the bytes left before it sizes
     /// anything.
@@ -73,7 +77,7 @@ public:
     }
 
     int64_t GetPosition() const { return m_position; }
-    /// Moves within the innermost frame; any other position throws.
+    /// Moves to a place before the end of the innermost frame; any other position throws.
     void Seek(int64_t position);
     /// Up to the end of the innermost frame, or of the file.
     int64_t BytesLeft() const { return m_limit - m_position; }

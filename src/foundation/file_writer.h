@@ -11,14 +11,18 @@ public:
     void Write(T value) {
         Append(&value, sizeof(T));
     }
-    template <PlainValue T>
-    void Write(std::span<const T> values) {
+    template <class T, size_t N>
+        requires PlainValue<std::remove_const_t<T>>
+    void Write(std::span<T, N> values) {
         Append(values.data(), values.size_bytes());
     }
     void WriteBytes(std::span<const std::byte> bytes) { Append(bytes.data(), bytes.size()); }
+    void WriteBytes(const QByteArray& bytes) { m_bytes.append(bytes); }
 
     int64_t GetPosition() const { return m_bytes.size(); }
     const QByteArray& Bytes() const { return m_bytes; }
+    /// Starts again, keeping the memory.
+    void Clear() { m_bytes.resize(0); }
     /// Overwrites a value that was written before, such as a size that is known only now.
     template <PlainValue T>
     void Patch(int64_t position, T value) {

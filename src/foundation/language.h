@@ -5,6 +5,8 @@
 
 #include <vector>
 
+class FileReader;
+
 /// The texts of the user interface by number, in every language of the language file. Loaded
 /// once at start-up and provided by the application context.
 class CLDBReader {
@@ -31,6 +33,8 @@ public:
     void SaveLanguageChoice() const;
 
 private:
+    void Read(FileReader& file);
+
     struct Language {
         QString fonts[3];
         QByteArray icon;
@@ -43,3 +47,9 @@ private:
 
 /// The text of this number in the current language; empty when no language is loaded.
 QString LangText(int number);
+
+/// Marks a text number in a table, as in {Save, 4_text}: the tests find every number that is
+/// written this way or in LangText(4) and see that it has a wording.
+consteval int operator""_text(unsigned long long number) {
+    return int(number);
+}

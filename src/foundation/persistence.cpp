@@ -1,8 +1,9 @@
 #include "foundation/persistence.h"
 
 #include <QFile>
-#include <QFileInfo>
 #include <QSaveFile>
+
+#include <cerrno>
 
 FileReader::FileReader(std::span<const std::byte> bytes)
     : m_bytes(bytes), m_limit(int64_t(bytes.size())) {}
@@ -14,12 +15,15 @@ FileReader::FileReader(QByteArray bytes)
 
 QByteArray FileReader::LoadBytes(const QString& path) {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        throw ResultException(QFileInfo::exists(path) ? ResultCode::SystemError
-                                                      : ResultCode::FileMissing);
+    errno = 0;
+    if (!file.open(QIODevice::ReadOnly)) {
+        const int error = errno;
+        throw ResultException(error == ENOENT ? ResultCode::FileMissing : ResultCode::SystemError,
+                              error);
+    }
     QByteArray bytes = file.readAll();
     if (file.error() != QFileDevice::NoError)
-        throw ResultException(ResultCode::SystemError);
+        throw ResultException(ResultCode::SystemError, errno);
     return bytes;
 }
 
@@ -35,10 +39,11 @@ void FileReader::ThrowShortRead() {
 
 ResultCode FileWriter::SaveTo(const QString& path) const {
     QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly))
-        return ResultCode::SystemError;
-    file.write(m_bytes);
-    return file.commit() ? ResultCode::Ok : ResultCode::SystemError;
+    errno = 0;
+    if (file.open(QIODevice::WriteOnly) && file.write(m_bytes) == m_bytes.size() && file.commit())
+        return ResultCode::Ok;
+    KeepResultDetail(ResultCode::SystemError, errno);
+    return ResultCode::SystemError;
 }
 
 void WriteCountedString(FileWriter& file, const QString& text) {
@@ -76,14 +81,21 @@ void WriteVersionHeader(FileWriter& file, const QString& className, int16_t vers
     file.Write(version);
 }
 
+/// The tag is always the same 18 bytes: comparing them all keeps other data from being taken for
+/// a text and its length.
+static bool StartsWithTag(FileReader& file) {
+    static const QByteArray tag = [] {
+        FileWriter bytes;
+        WriteCountedString(bytes, VersionTag);
+        return bytes.Bytes();
+    }();
+    return file.BytesLeft() >= tag.size() &&
+           std::memcmp(file.Take(tag.size()).data(), tag.constData(), size_t(tag.size())) == 0;
+}
+
 HeaderResult ReadVersionHeader(FileReader& file, const QString& className, int16_t& version) {
     const int64_t start = file.GetPosition();
-    // The tag's 18 bytes are always the same: comparing them first keeps other bytes from being
-    // taken for a length.
-    constexpr int64_t tagSize = 4 + 4 + 5 * 2;
-    QString tag;
-    if (file.BytesLeft() < tagSize || file.Read<uint32_t>() != 5 ||
-        (file.Seek(start), !ReadCountedString(file, tag)) || tag != VersionTag) {
+    if (!StartsWithTag(file)) {
         file.Seek(start);
         return HeaderResult::NoHeader;
     }

@@ -18,6 +18,7 @@ public:
 
     RegistryResult ReadString(const QString& name, QString& value) const;
     RegistryResult ReadDword(const QString& name, uint32_t& value) const;
+    RegistryResult ReadQword(const QString& name, uint64_t& value) const;
     RegistryResult ReadInt(const QString& name, int32_t& value) const;
     RegistryResult ReadShort(const QString& name, int16_t& value) const;
     /// A float is kept as the bit pattern of a DWORD.

@@ -1,9 +1,22 @@
 #pragma once
 
+#include "foundation/archive.h"
 #include "foundation/result_code.h"
 
 #include <QString>
 
+#include <optional>
+
 /// The words for a result, in the current language where the language file has them.
-/// `withCode` appends the number, as in " (0x00000002)".
-QString GetResultText(ResultCode code, bool withCode = false, int detail = 0);
+/// `withCode` appends the number, as in " (0x00000002)". Some results need a detail, such as the
+/// system's error number; without one given, that of the last failure of this kind is used.
+QString GetResultText(ResultCode code, bool withCode = false, std::optional<int> detail = {});
+
+/// What the operator is told of an archive that could not be read.
+ResultCode MapArchiveResult(ArchiveResult result);
+
+/// The system's words for an error number, with the number.
+QString FormatSystemError(int error);
+
+/// The words for a result of packing or unpacking.
+QString GetZipResultText(int result);

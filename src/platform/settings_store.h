@@ -30,7 +30,7 @@ public:
 
     bool HasKey(const QString& path) const;
     void CreateKey(const QString& path);
-    /// Null when the key or the value is missing.
+    /// Null when the key or the value is missing; valid until the next change.
     const Value* Find(const QString& path, const QString& name) const;
     void Set(const QString& path, const QString& name, Value value);
     void Remove(const QString& path, const QString& name);
@@ -41,6 +41,9 @@ public:
 
     /// Writes what has changed now; false when the file cannot be written.
     bool Flush();
+    /// Where a file that could not be read was put when the store was opened, so that nothing
+    /// overwrites it; empty when all was well.
+    QString FileSetAside() const;
 
 private:
     struct Private;

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "platform/paths.h"
+
+#include <QString>
+
+/// Reads a small text file of key=value lines that a service technician edits by hand. What the
+/// keys mean is the derived class's business.
+class CExternalSettings {
+public:
+    explicit CExternalSettings(const QString& path) : m_path(path) {}
+    virtual ~CExternalSettings() = default;
+
+    /// False when there is no such file; the defaults apply then.
+    bool Load();
+
+protected:
+    virtual void SetDefaults() = 0;
+    virtual void OnKey(const QString& key, const QString& value) = 0;
+    /// Called behind the last line.
+    virtual void Validate() = 0;
+
+private:
+    QString m_path;
+};
+
+/// The switches for logging, crash reports and a few options of the running program. Loaded once
+/// at start-up, never changed afterwards, so every thread may read them.
+class CZ8M1Settings : public CExternalSettings {
+public:
+    explicit CZ8M1Settings(const QString& path = Paths::DeliveredFile(QStringLiteral("kz8xx.ini")))
+        : CExternalSettings(path) {}
+
+    QString dumpPath; ///< folder of the crash reports, or empty
+    int dumpType = 2; ///< accepted, as files have it; a report is always plain text
+    int logLevel = 2; ///< accepted, as files have it; every line is logged
+    bool logFile = false;
+    bool outputDebugInfo = false;
+    bool createDump = false;
+    int clientFilter = 0;
+    bool showAScansPerSec = false;
+    bool socketNoDelay = true;
+    bool asyncPulrec = false;
+    bool hideWindows = true;
+    int redrawRefreshRate = 50; ///< per second; 0 is no limit
+    int redrawRefreshRateXY = 8;
+
+    /// Seconds between two redraws; 0 is no limit.
+    float RedrawPeriod() const {
+        return redrawRefreshRate > 0 ? 1.0f / float(redrawRefreshRate) : 0.0f;
+    }
+
+protected:
+    void SetDefaults() override;
+    void OnKey(const QString& key, const QString& value) override;
+    void Validate() override;
+};

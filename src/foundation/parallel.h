@@ -1,0 +1,14 @@
+#pragma once
+
+// Qt's keyword of this name is a function's name in oneTBB.
+#pragma push_macro("emit")
+#undef emit
+#include <oneapi/tbb/parallel_for.h>
+#pragma pop_macro("emit")
+
+/// Calls body(0) to body(count - 1) on all cores, in no particular order. What comes out must not
+/// depend on it: store results by index.
+template <class Body>
+void ParallelFor(size_t count, const Body& body) {
+    tbb::parallel_for(size_t(0), count, body);
+}

@@ -1,0 +1,146 @@
+#include "foundation/result_info.h"
+
+#include "foundation/current.h"
+#include "foundation/language.h"
+
+#include <atomic>
+
+namespace {
+struct KeptResult {
+    ResultCode code = ResultCode::Ok;
+    int detail = 0;
+};
+} // namespace
+// Left by the worker that failed, read by the window that reports it.
+static std::atomic<KeptResult> lastFailure;
+
+void KeepResultDetail(ResultCode code, int detail) {
+    lastFailure = {code, detail};
+}
+
+static int KeptDetail(ResultCode code) {
+    const auto [failure, detail] = lastFailure.load();
+    return failure == code ? detail : 0;
+}
+
+static const char* const SupportPage = "https://support.kavorn.example/pelvista";
+
+namespace {
+struct ResultText {
+    ResultCode code;
+    int languageText; ///< 0: there is only the built-in text
+    const char* builtIn;
+};
+} // namespace
+
+static const char* const NormalizeToDacOnly =
+    "The palette selected is suitable for \"Normalize to DAC\" mode of imaging only.";
+
+static constexpr ResultText ResultTexts[] = {
+    {ResultCode::Ok, 0, "Okay"},
+    {ResultCode::NewerVersion, 812_text, "File version not supported, software update needed"},
+    {ResultCode::Damaged, 137_text, "Stored Data is Partially Damaged."},
+    {ResultCode::OtherProbe, 0,
+     "The probe in the loaded file is different from the current probe.\n"
+     "Choose the correct probe and try again."},
+    {ResultCode::FileIsMetric, 138_text,
+     "The specified file was stored using Metric Measurement Unit. "
+     "Please switch the device into Metric Measurement Mode and try again"},
+    {ResultCode::FileIsImperial, 136_text,
+     "The specified file was stored using Imperial Measurement Unit. "
+     "Please switch the device into Imperial Measurement Mode and try again"},
+    {ResultCode::PaletteNeedsDac, 0, NormalizeToDacOnly},
+    {ResultCode::PaletteNeedsDacToo, 0, NormalizeToDacOnly},
+    {ResultCode(8), 0, ""},
+    {ResultCode(9), 0, ""},
+    {ResultCode(10), 0, ""},
+    {ResultCode::NotSupported, 0, "File not supported"},
+    {ResultCode::NotSupportedArchive, 0, "File not supported"},
+    {ResultCode::CompressionFailed, 0, "Compression error"},
+    {ResultCode::SystemError, 0, "The system reported an error."},
+    {ResultCode::SettingsStoreFailed, 0, "Cannot access registry"},
+    {ResultCode::FileMissing, 0, "File does not exist."},
+    {ResultCode::OutOfMemory, 1000_text, "Out of memory"},
+    {ResultCode::Cancelled, 0, "User cancelled"},
+};
+
+static QString PlainText(ResultCode code) {
+    const auto row = std::find_if(std::begin(ResultTexts), std::end(ResultTexts),
+                                  [&](const ResultText& r) { return r.code == code; });
+    if (row == std::end(ResultTexts))
+        return QStringLiteral("Unknown error.");
+    QString text = row->languageText ? LangText(row->languageText) : QString();
+    if (text.isEmpty())
+        return QString::fromUtf8(row->builtIn);
+    if (code == ResultCode::NewerVersion)
+        text += QLatin1Char('\n') + QLatin1String(SupportPage);
+    return text;
+}
+
+static QString WithNumber(const QString& text, int number) {
+    return text + QString::asprintf(" (0x%08x)", unsigned(number));
+}
+
+QString GetResultText(ResultCode code, bool withCode, std::optional<int> givenDetail) {
+    const int detail = givenDetail.value_or(KeptDetail(code));
+    QString text;
+    if (code == ResultCode::ArchiveResult)
+        text = GetResultText(MapArchiveResult(ArchiveResult(detail)), withCode);
+    else
+        text = PlainText(code);
+
+    if (code == ResultCode::CompressionFailed)
+        text += QStringLiteral(" - ") + GetZipResultText(detail);
+    else if (code == ResultCode::SystemError && detail)
+        text = FormatSystemError(detail);
+    else if (code == ResultCode::SettingsStoreFailed && detail)
+        text += QStringLiteral(" - ") + FormatSystemError(detail);
+    return withCode ? WithNumber(text, int(code)) : text;
+}
+
+ResultCode MapArchiveResult(ArchiveResult result) {
+    switch (result) {
+    case ArchiveResult::ReadError:
+    case ArchiveResult::WriteError:
+        return ResultCode::Damaged;
+    case ArchiveResult::OtherClass:
+        return ResultCode::NotSupportedArchive;
+    case ArchiveResult::NewerVersion:
+        return ResultCode::NewerVersion;
+    default:
+        return ResultCode(int(result));
+    }
+}
+
+QString FormatSystemError(int error) {
+    return WithNumber(qt_error_string(error), error);
+}
+
+QString GetZipResultText(int result) {
+    static constexpr const char* texts[] = {
+        "Success",
+        "Can't reenter",
+        "Unexpected end of zip file",
+        "Zip file structure error",
+        "Out of memory",
+        "Internal logic error",
+        "Entry too large to split",
+        "Invalid comment format",
+        "Zip test (-T) failed or out of memory",
+        "User cancelled",
+        "Error using a temp file",
+        "Read or seek error",
+        "Nothing to do",
+        "Missing or empty zip file",
+        "Error writing to a file",
+        "Couldn't open to write",
+        "Bad control parameters",
+        "Could not complete operation",
+        "Could not open a specified file to read",
+        "Media error... disk not ready, HW r/w error, etc.",
+        "Bad Multi-Volume control parameters",
+        "Improper usage of a Multi-Volume Zip File",
+    };
+    return result >= 0 && result < int(std::size(texts)) ? QString::fromUtf8(texts[result])
+                                                         : QString();
+}

@@ -1,0 +1,300 @@
+#include "platform/settings_store.h"
+
+#include <QDataStream>
+#include <QDir>
+#include <QFileInfo>
+#include <QSaveFile>
+#include <QTimer>
+
+#include <algorithm>
+#include <map>
+#include <new>
+#include <optional>
+#include <utility>
+
+namespace {
+
+/// So many milliseconds pass between a change and its way to the disk.
+constexpr int WriteDelay = 1000;
+
+/// The file: these eight bytes, then the keys as one compressed block, whose checksum tells a
+/// damaged file from a good one.
+constexpr char FileTag[] = "PVSET\r\n\1";
+constexpr qsizetype FileTagSize = sizeof(FileTag) - 1;
+
+struct IgnoreCase {
+    using is_transparent = void;
+    bool operator()(QStringView a, QStringView b) const {
+        return a.compare(b, Qt::CaseInsensitive) < 0;
+    }
+};
+
+struct Key {
+    qint64 written = 0; ///< milliseconds since 1970
+    std::map<QString, SettingsStore::Value, IgnoreCase> values;
+};
+
+/// All keys by their full path. A key's subkeys follow it, and every key's parents exist.
+using Keys = std::map<QString, Key, IgnoreCase>;
+
+/// The path without separators at its ends or doubled between two keys.
+QString CleanPath(const QString& path) {
+    constexpr QChar separator = u'\\';
+    if (!path.startsWith(separator) && !path.endsWith(separator) &&
+        !path.contains(QLatin1String("\\\\")))
+        return path;
+    return path.split(separator, Qt::SkipEmptyParts).join(separator);
+}
+
+/// The keys below a path, which are neighbours because they begin alike.
+template <class AnyKeys>
+auto KeysBelow(AnyKeys& keys, const QString& path) {
+    const QString start = path.isEmpty() ? path : path + u'\\';
+    const auto first = keys.lower_bound(start);
+    const auto last = std::find_if(first, keys.end(), [&](const auto& key) {
+        return !key.first.startsWith(start, Qt::CaseInsensitive);
+    });
+    return std::pair(first, last);
+}
+
+void WriteValue(QDataStream& out, const SettingsStore::Value& value) {
+    out << quint8(value.index());
+    switch (value.index()) {
+    case 0:
+        out << std::get<0>(value);
+        break;
+    case 1:
+        out << quint64(std::get<1>(value));
+        break;
+    case 2:
+        out << std::get<2>(value).toUtf8();
+        break;
+    case 3:
+        out << std::get<3>(value);
+        break;
+    }
+}
+
+std::optional<SettingsStore::Value> ReadValue(QDataStream& in) {
+    const auto read = [&in](auto content) {
+        in >> content;
+        return content;
+    };
+    switch (read(quint8())) {
+    case 0:
+        return read(uint32_t());
+    case 1:
+        return uint64_t(read(quint64()));
+    case 2:
+        return QString::fromUtf8(read(QByteArray()));
+    case 3:
+        return read(QByteArray());
+    }
+    return std::nullopt;
+}
+
+QByteArray ToBytes(const Keys& keys) {
+    QByteArray bytes;
+    QDataStream out(&bytes, QIODevice::WriteOnly);
+    out.setVersion(QDataStream::Qt_6_4);
+    for (const auto& [path, key] : keys) {
+        out << path.toUtf8() << key.written << quint32(key.values.size());
+        for (const auto& [name, value] : key.values) {
+            out << name.toUtf8();
+            WriteValue(out, value);
+        }
+    }
+    return FileTag + qCompress(bytes, 1);
+}
+
+/// Nothing when the bytes are not a whole settings file.
+std::optional<Keys> FromBytes(const QByteArray& file) {
+    if (!file.startsWith(FileTag))
+        return std::nullopt;
+    const QByteArray bytes = qUncompress(file.mid(FileTagSize));
+    if (bytes.isNull())
+        return std::nullopt;
+    QDataStream in(bytes);
+    in.setVersion(QDataStream::Qt_6_4);
+    Keys keys;
+    while (!in.atEnd()) {
+        QByteArray path, name;
+        quint32 count = 0;
+        in >> path;
+        Key& key = keys[QString::fromUtf8(path)];
+        in >> key.written >> count;
+        for (; count > 0 && in.status() == QDataStream::Ok; --count) {
+            in >> name;
+            auto value = ReadValue(in);
+            if (!value)
+                return std::nullopt;
+            key.values[QString::fromUtf8(name)] = std::move(*value);
+        }
+        if (in.status() != QDataStream::Ok)
+            return std::nullopt;
+    }
+    return keys;
+}
+
+} // namespace
+
+struct SettingsStore::Private {
+    QString filePath;
+    QString fileSetAside;
+    Keys keys;
+    bool changed = false;
+    QTimer timer;
+
+    void Load();
+    Key& Create(const QString& path);
+    void Changed(Key* key = nullptr);
+    const Key* FindKey(const QString& path) const {
+        const auto found = keys.find(CleanPath(path));
+        return found == keys.end() ? nullptr : &found->second;
+    }
+};
+
+void SettingsStore::Private::Load() {
+    QFile file(filePath);
+    if (!file.exists())
+        return;
+    try {
+        if (file.open(QIODevice::ReadOnly)) {
+            if (auto read = FromBytes(file.readAll())) {
+                keys = std::move(*read);
+                return;
+            }
+        }
+    } catch (const std::bad_alloc&) { // a damaged size
+    }
+    file.close();
+    fileSetAside = filePath + QLatin1String(".damaged");
+    QFile::remove(fileSetAside);
+    if (!file.rename(fileSetAside))
+        fileSetAside = filePath;
+    qWarning("The settings could not be read; the file is kept as %s",
+             qUtf8Printable(fileSetAside));
+}
+
+Key& SettingsStore::Private::Create(const QString& path) {
+    const auto found = keys.find(path);
+    if (found != keys.end())
+        return found->second;
+    Key* parent = nullptr;
+    if (const auto separator = path.lastIndexOf(u'\\'); separator >= 0)
+        parent = &Create(path.left(separator));
+    Key& key = keys[path];
+    Changed(&key);
+    Changed(parent);
+    return key;
+}
+
+void SettingsStore::Private::Changed(Key* key) {
+    if (key)
+        key->written = QDateTime::currentMSecsSinceEpoch();
+    const bool isFirstChange = !std::exchange(changed, true);
+    // Queued, because there may be no event loop yet that a timer could run in.
+    if (isFirstChange && !filePath.isEmpty())
+        QMetaObject::invokeMethod(
+            &timer, [this] { timer.start(); }, Qt::QueuedConnection);
+}
+
+SettingsStore::SettingsStore(const QString& filePath) : d(std::make_unique<Private>()) {
+    d->filePath = filePath;
+    d->timer.setSingleShot(true);
+    d->timer.setInterval(WriteDelay);
+    d->timer.callOnTimeout([this] {
+        if (!Flush())
+            d->timer.start();
+    });
+    if (!filePath.isEmpty())
+        d->Load();
+}
+
+SettingsStore::~SettingsStore() {
+    Flush();
+}
+
+bool SettingsStore::HasKey(const QString& path) const {
+    return d->FindKey(path);
+}
+
+void SettingsStore::CreateKey(const QString& path) {
+    d->Create(CleanPath(path));
+}
+
+const SettingsStore::Value* SettingsStore::Find(const QString& path, const QString& name) const {
+    const Key* key = d->FindKey(path);
+    if (!key)
+        return nullptr;
+    const auto found = key->values.find(name);
+    return found == key->values.end() ? nullptr : &found->second;
+}
+
+void SettingsStore::Set(const QString& path, const QString& name, Value value) {
+    Key& key = d->Create(CleanPath(path));
+    const auto [entry, isNew] = key.values.try_emplace(name);
+    if (!isNew && entry->second == value)
+        return;
+    entry->second = std::move(value);
+    d->Changed(&key);
+}
+
+void SettingsStore::Remove(const QString& path, const QString& name) {
+    const auto key = d->keys.find(CleanPath(path));
+    if (key == d->keys.end())
+        return;
+    if (const auto value = key->second.values.find(name); value != key->second.values.end()) {
+        key->second.values.erase(value);
+        d->Changed(&key->second);
+    }
+}
+
+std::vector<SettingsStore::ValueInfo> SettingsStore::Values(const QString& path) const {
+    std::vector<ValueInfo> values;
+    if (const Key* key = d->FindKey(path)) {
+        for (const auto& [name, value] : key->values)
+            values.push_back({name, value});
+    }
+    return values;
+}
+
+std::vector<SettingsStore::KeyInfo> SettingsStore::SubKeys(const QString& path) const {
+    const QString parent = CleanPath(path);
+    const qsizetype start = parent.isEmpty() ? 0 : parent.size() + 1;
+    std::vector<KeyInfo> keys;
+    const auto [first, last] = KeysBelow(std::as_const(d->keys), parent);
+    for (auto key = first; key != last; ++key) {
+        if (key->first.indexOf(u'\\', start) < 0)
+            keys.push_back(
+                {key->first.mid(start), QDateTime::fromMSecsSinceEpoch(key->second.written)});
+    }
+    return keys;
+}
+
+bool SettingsStore::DeleteTree(const QString& path) {
+    const QString top = CleanPath(path);
+    const auto [first, last] = KeysBelow(d->keys, top);
+    d->keys.erase(first, last);
+    const bool existed = d->keys.erase(top) > 0;
+    if (existed)
+        d->Changed();
+    return existed;
+}
+
+bool SettingsStore::Flush() {
+    if (!d->changed || d->filePath.isEmpty())
+        return true;
+    QDir().mkpath(QFileInfo(d->filePath).path());
+    QSaveFile file(d->filePath);
+    if (!file.open(QIODevice::WriteOnly))
+        return false;
+    file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+    file.write(ToBytes(d->keys));
+    d->changed = !file.commit();
+    return !d->changed;
+}
+
+QString SettingsStore::FileSetAside() const {
+    return d->fileSetAside;
+}

@@ -1,0 +1,165 @@
+#include "foundation/current.h"
+#include "foundation/file_writer.h"
+#include "foundation/language.h"
+#include "foundation/registry.h"
+#include "foundation/result_info.h"
+
+#include <QDirIterator>
+#include <QRegularExpression>
+#include <QSet>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// Two languages with text numbers 1 and 2, as the format lays them out.
+class LanguageFileTest : public testing::Test {
+protected:
+    static void Text(FileWriter& file, const QString& text) {
+        file.Write(int16_t(text.size()));
+        file.Write(std::span(text.utf16(), size_t(text.size())));
+    }
+    static FileWriter Build() {
+        FileWriter file;
+        file.Write(0);
+        file.Write(0);
+        file.Write(int16_t(2));
+        for (int language = 0; language < 2; language++)
+            for (const int32_t field : {-1, 3, 0, -1, -1, 2, -1})
+                file.Write(field);
+        file.Write(std::span<const char>("abc", 3));
+        const QStringList texts[] = {{"English", "Yes", "Range"}, {"Deutsch", "Ja", ""}};
+        for (int language = 0; language < 2; language++) {
+            file.Patch(10 + 28 * language + 8, int32_t(file.GetPosition()));
+            for (const char* font : {"Sans", "Serif", "Mono"})
+                Text(file, font);
+            file.Write(std::span<const char>("PNG", 3));
+            for (const QString& text : texts[language])
+                Text(file, text);
+        }
+        return file;
+    }
+    /// Saves with a length check that fits, and loads.
+    bool Load(FileWriter file) {
+        file.Patch(0, uint32_t(file.GetPosition()) ^ 0x50454C56);
+        EXPECT_EQ(file.SaveTo(m_path), ResultCode::Ok);
+        return m_reader.Load(m_path);
+    }
+
+    QTemporaryDir m_folder;
+    QString m_path = m_folder.filePath("test.klg");
+    CLDBReader m_reader;
+};
+
+} // namespace
+
+TEST_F(LanguageFileTest, GivesTextsWithTheFirstLanguageBehindThem) {
+    ASSERT_TRUE(Load(Build()));
+    EXPECT_EQ(m_reader.GetLanguageName(1), "Deutsch");
+    EXPECT_EQ(m_reader.GetLanguageName(2), "");
+    EXPECT_EQ(m_reader.GetLanguageIcon(1), "PNG");
+    EXPECT_EQ(m_reader.FontFamily(3), "Mono");
+    EXPECT_EQ(m_reader.GetString(1), "Yes");
+
+    EXPECT_TRUE(m_reader.SelectLanguage("Deutsch"));
+    EXPECT_EQ(m_reader.GetString(1), "Ja");
+    EXPECT_EQ(m_reader.GetString(2), "Range");
+    EXPECT_EQ(m_reader.GetString(2, false), "");
+    for (const int none : {-1, 0, 3})
+        EXPECT_EQ(m_reader.GetString(none), "");
+
+    EXPECT_FALSE(m_reader.SelectLanguage("deutsch"));
+    EXPECT_EQ(m_reader.GetString(1), "Yes");
+}
+
+TEST_F(LanguageFileTest, DamagedFilesAreRefusedAndTheLoadedTextsStay) {
+    ASSERT_TRUE(Load(Build()));
+    const struct {
+        int position;
+        int32_t value;
+    } damages[] = {
+        {8, 0x7fff},            // languages
+        {8, 0},                 // none
+        {8, -1},                //
+        {10 + 4, 1 << 30},      // icon size
+        {10 + 8, -4},           // block offset
+        {10 + 28 + 8, 1 << 30}, //
+        {10 + 20, INT32_MAX},   // texts
+        {10 + 20, -1},          //
+        {10 + 56 + 3, -1},      // length of a text
+    };
+    for (const auto& [position, value] : damages) {
+        FileWriter file = Build();
+        file.Patch(position, value);
+        EXPECT_FALSE(Load(file)) << position << " " << value;
+    }
+    FileWriter wrongLength = Build();
+    ASSERT_EQ(wrongLength.SaveTo(m_path), ResultCode::Ok);
+    EXPECT_FALSE(m_reader.Load(m_path));
+    EXPECT_FALSE(m_reader.Load(m_folder.filePath("none")));
+    EXPECT_EQ(m_reader.GetString(1), "Yes");
+}
+
+TEST_F(LanguageFileTest, RemembersTheChoice) {
+    SettingsStore store;
+    Provide<SettingsStore> provided(store);
+    ASSERT_TRUE(Load(Build()));
+    m_reader.SelectLanguage("Deutsch");
+    m_reader.LoadLanguageChoice(); // nothing was chosen yet
+    EXPECT_EQ(m_reader.CurrentLanguage(), 0);
+    m_reader.SelectLanguage("Deutsch");
+    m_reader.SaveLanguageChoice();
+    m_reader.SelectLanguage("English");
+    m_reader.LoadLanguageChoice();
+    EXPECT_EQ(m_reader.CurrentLanguage(), 1);
+}
+
+// ---- The file that the program is delivered with
+
+/// Every text number that a source file names: LangText(4), 4_text, SomeTextId = 4 (also
+/// CaptionId) and tables of numbers whose names end in Texts.
+static QSet<int> UsedNumbers(QString source) {
+    static const QRegularExpression comment("//[^\n]*");
+    static const QRegularExpression uses(
+        R"(\b(?:LangText|GetString)\(([^()]*)\)|\b(\d+)_text\b|(?:TextId|\bCaptionId)\s*=\s*(\d+))"
+        R"(|Texts(?:\[\w*(?:::\w+)*\])?\s*=?\s*\{([\d\s,]+)\})");
+    static const QRegularExpression number("(?<![\\w.])\\d+\\b");
+    source.remove(comment);
+    QSet<int> numbers;
+    for (const auto& use : uses.globalMatch(source))
+        for (int group = 1; group <= use.lastCapturedIndex(); group++)
+            for (const auto& found : number.globalMatch(use.captured(group)))
+                numbers.insert(found.captured().toInt());
+    return numbers;
+}
+
+TEST(Texts, EveryNumberInTheSourcesHasItsWording) {
+    EXPECT_EQ(UsedNumbers("LangText(on ? 82 : 83); {1, 4_text}; // LangText(9)\n"
+                          ".TextId = 12, int PageTexts[Pages::Count] = {105,\n 106};"),
+              (QSet<int>{82, 83, 4, 12, 105, 106}));
+
+    CLDBReader texts;
+    ASSERT_TRUE(texts.Load(BINARY_DIR "/bin/Pelvista.klg"));
+    QDirIterator files(SOURCE_DIR "/src", {"*.h", "*.cpp"}, QDir::Files,
+                       QDirIterator::Subdirectories);
+    while (files.hasNext()) {
+        const QByteArray source = FileReader::LoadBytes(files.next());
+        for (const int number : UsedNumbers(QString::fromUtf8(source)))
+            EXPECT_TRUE(number == 0 || !texts.GetString(number).isEmpty())
+                << "text " << number << " in " << files.filePath().toStdString();
+    }
+}
+
+TEST(Texts, GermanIsThere) {
+    CLDBReader texts;
+    ASSERT_TRUE(texts.Load(BINARY_DIR "/bin/Pelvista.klg"));
+    ASSERT_TRUE(texts.SelectLanguage("Deutsch"));
+    EXPECT_EQ(texts.GetString(3), "Öffnen");
+    EXPECT_EQ(texts.GetString(31), "Tuning"); // not translated
+    EXPECT_FALSE(texts.GetLanguageIcon(texts.CurrentLanguage()).isEmpty());
+
+    const Provide<CLDBReader> provided(texts);
+    EXPECT_EQ(GetResultText(ResultCode::Damaged),
+              "Die gespeicherten Daten sind teilweise beschädigt.");
+}
