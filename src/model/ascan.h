@@ -1,30 +1,20 @@
 #pragma once
 
+#include "signal/gate_evaluation.h"
 #include "signal/processing.h"
 
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <span>
 #include <vector>
 
-/// What one gate found in one A-scan. Positions are fractions of the trace, times are
-/// microseconds, amplitudes fractions of full screen height; -1 where nothing was found.
-struct CAScanGateResult {
-    float FlankPos = -1, FlankAmp = 0;
-    float FirstPeakPos = -1, FirstPeakAmp = 0;
-    float PeakPos = -1, PeakAmp = 0;
-    float FlankTime = -1, FirstPeakTime = -1, PeakTime = -1;
-    float SelectedPos = -1, SelectedAmp = -1;
-    bool Alarm = false;
-    bool Active = false;
-};
-
 /// One A-scan: the raw samples of one pulse, the display ordinates made from them and what the
 /// gates found. Inspections hold hundreds of thousands of them, so it is compact and comes from
-/// AScanPool.
+/// AScanPool; bench/ascan_record says what one costs.
 class CAScan {
 public:
-    explicit CAScan(int sampleCount = 0);
+    explicit CAScan(int sampleCount = 0) { Resize(sampleCount); }
     CAScan(const CAScan& other) { CopyFrom(other); }
     CAScan& operator=(const CAScan& other) {
         CopyFrom(other);
@@ -35,7 +25,8 @@ public:
     void Reset();
     /// Empties the A-scan and gives it another length.
     void Resize(int sampleCount);
-    /// Takes SampleCount samples of each trace; the times are optional, both or none.
+    /// Takes SampleCount samples of each trace; the times are optional, both or none. Traces that
+    /// are shorter, or the A-scan's own, change nothing.
     void SetData(std::span<const int16_t> first, std::span<const int16_t> second,
                  std::span<const int32_t> firstTimes = {},
                  std::span<const int32_t> secondTimes = {});
@@ -45,19 +36,23 @@ public:
     void CopyFrom(const CAScan& other);
 
     int SampleCount() const { return m_sampleCount; }
-    bool HasSamples() const { return m_samples != nullptr; }
-    bool HasExtra() const { return m_extra != nullptr; }
+    bool HasSamples() const { return m_hasSamples; }
+    bool HasExtra() const { return m_hasExtra; }
     /// Empty when the A-scan has none.
-    std::span<const int16_t> GetSamples() const { return Part(m_samples.get(), 0); }
-    std::span<const int16_t> GetSamples2() const { return Part(m_samples.get(), 1); }
-    std::span<const int32_t> GetExtra() const { return Part(m_extra.get(), 0); }
-    std::span<const int32_t> GetExtra2() const { return Part(m_extra.get(), 1); }
+    std::span<const int16_t> GetSamples() const { return Samples(0); }
+    std::span<const int16_t> GetSamples2() const { return Samples(1); }
+    std::span<const int32_t> GetExtra() const { return Extra(0); }
+    std::span<const int32_t> GetExtra2() const { return Extra(1); }
     /// The display ordinates: 0..511 is 0..100 % of screen height; in RF the zero line is 512.
-    std::span<const float> Display() const { return Part<const float>(m_display.get(), 0); }
-    /// The ordinates to write into; allocated by the first call.
+    /// Empty until they were written.
+    std::span<const float> Display() const {
+        return m_hasDisplay ? Array<const float>(0) : std::span<const float>();
+    }
+    /// The ordinates to write into. All of them: they begin as chance left them.
     std::span<float> WritableDisplay();
 
-    const CAScanProcParams& GetProcParams() const { return m_procParams; }
+    /// Without the channel's TCG table.
+    CAScanProcParams GetProcParams() const;
     /// Also marks the A-scan as not yet processed.
     void SetProcParams(const CAScanProcParams& params);
     void ClearProcParams();
@@ -73,19 +68,48 @@ public:
 
     /// Only the FFT strips fill it.
     std::vector<int16_t>& Spectrum();
+    /// Null when there is none.
     const std::vector<int16_t>* FindSpectrum() const { return m_spectrum.get(); }
 
 private:
+    /// CAScanProcParams in half the space.
+    struct StoredProcParams {
+        struct Zone {
+            float Start, End, Gain;
+        };
+        float Gain;
+        Zone ZoneA, ZoneB;
+        int16_t ThresholdA, ThresholdB;
+        int16_t Reject, Logic;
+        uint8_t Fixed;
+        uint8_t DisplayMode;
+        bool TcgOn, ZoneAOn, ZoneBOn;
+    };
+
+    /// All arrays lie in one block: the ordinates, both traces, then both time arrays if there
+    /// are any. `offset` counts samples of 4 bytes.
     template <class T>
-    std::span<const T> Part(const T* both, int index) const {
-        return both ? std::span<const T>(both + size_t(index) * size_t(m_sampleCount),
-                                         size_t(m_sampleCount))
-                    : std::span<const T>();
+    std::span<T> Array(int offset) const {
+        return {reinterpret_cast<T*>(m_arrays.get() + size_t(offset) * 4 * size_t(m_sampleCount)),
+                size_t(m_sampleCount)};
     }
+    std::span<int16_t> Trace(int index) const {
+        const auto first = Array<int16_t>(1);
+        return {first.data() + index * m_sampleCount, first.size()};
+    }
+    std::span<const int16_t> Samples(int index) const {
+        return m_hasSamples ? Trace(index) : std::span<const int16_t>();
+    }
+    std::span<const int32_t> Extra(int index) const {
+        return m_hasExtra ? Array<const int32_t>(2 + index) : std::span<const int32_t>();
+    }
+    void Allocate(bool withExtra);
+    bool Owns(const void* data) const;
+    void StoreProcParams(const CAScanProcParams& params);
+
     int32_t m_sampleCount = 0;
-    std::unique_ptr<int16_t[]> m_samples; ///< both traces, one after the other
-    std::unique_ptr<int32_t[]> m_extra;   ///< both time arrays
-    std::unique_ptr<float[]> m_display;
+    std::unique_ptr<std::byte[]> m_arrays;
     std::unique_ptr<std::vector<int16_t>> m_spectrum;
-    CAScanProcParams m_procParams;
+    StoredProcParams m_procParams{};
+    bool m_hasSamples = false, m_hasExtra = false, m_hasDisplay = false;
 };

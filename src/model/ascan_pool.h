@@ -2,12 +2,13 @@
 
 #include "model/ascan.h"
 
+#include <bitset>
 #include <memory>
 #include <mutex>
 #include <vector>
 
-/// Where all A-scans come from and go back to, from any thread. Returned records are kept and
-/// handed out again.
+/// Where all A-scans come from and go back to, from any thread. Returned records are kept, without
+/// their samples, and handed out again.
 class ObjectPool {
 public:
     /// Gives the record back when it is dropped.
@@ -18,14 +19,33 @@ public:
     using Handle = std::unique_ptr<CAScan, Return>;
 
     ObjectPool();
-    ~ObjectPool();
+    ~ObjectPool() { ReportAndClear(); }
+    ObjectPool(const ObjectPool&) = delete;
+    ObjectPool& operator=(const ObjectPool&) = delete;
 
+    /// An empty A-scan.
     Handle Take() { return Handle(TakeObject(), Return{this}); }
     CAScan* TakeObject();
     /// A record that is not from here, or returned twice, is refused with a warning in the log.
     void ReturnObject(CAScan* scan);
     /// At shut-down: warns when records are still out, and frees all.
     void ReportAndClear();
+
+private:
+    static constexpr size_t ChunkSize = 128;
+    /// Records are made by the chunk, so that one costs no allocation of its own.
+    struct Chunk {
+        std::unique_ptr<CAScan[]> Records;
+        std::bitset<ChunkSize> HandedOut;
+    };
+    void AddChunk();
+    /// The chunk of a record, or null.
+    Chunk* FindChunk(const CAScan* scan);
+    bool TakeBack(const CAScan* scan);
+
+    std::mutex m_lock;
+    std::vector<Chunk> m_chunks; ///< by address
+    std::vector<CAScan*> m_free;
 };
 
 /// The pool that the application provides; a process-wide one where none was provided.

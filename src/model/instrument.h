@@ -31,6 +31,7 @@ struct InstrumentInfo {
     int32_t ChannelCount = 0;
     int32_t HardwareType = 0;
     int32_t HardwareGeneration = 0;
+    uint8_t Protocol = 0; ///< of the link: which transfer protocol the instrument uses
     bool IEAvailable = true;
     double MotorZ = 0;
 

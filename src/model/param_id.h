@@ -2,6 +2,10 @@
 
 #include <cstdint>
 
+// Qt's window headers know a global type named Display.
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wshadow"
+
 /// The 64 parameters of a channel. The number is also the one that the instrument, the files and
 /// the notifications use.
 enum class Param : int16_t {
@@ -72,6 +76,7 @@ enum class Param : int16_t {
     APIK = 63,
     FreezeState = 100, ///< no parameter of its own, but addressed like one
 };
+#pragma GCC diagnostic pop
 
 inline constexpr int ParamCount = 64;
 

@@ -2,6 +2,7 @@
 
 #include <QString>
 
+#include <cstdint>
 #include <map>
 
 /// The operator's choices that belong to no channel and no file. The application provides one
@@ -11,15 +12,22 @@ public:
     explicit CAppPreferences(const QString& registryPath = QStringLiteral("KAVORN\\PELVISTA\\"));
 
     void SetDefaults();
+    /// Puts a value that is out of its range back to its default.
     void Validate();
+    /// False when the settings store has none; what it lacks stays as it is.
     bool Load();
-    void Save();
+    void Save() const;
 
+    /// In dB.
     float GetGainStep() const;
+    /// Empty when none was chosen yet.
     QString GetDefaultFolder(int folderId) const;
     void SetDefaultFolder(int folderId, const QString& folder);
-    QString GetCurrentDefaultFolder() const;
-    void SetCurrentDefaultFolder(const QString& folder);
+    /// Of CurrentScanKind.
+    QString GetCurrentDefaultFolder() const { return GetDefaultFolder(CurrentScanKind); }
+    void SetCurrentDefaultFolder(const QString& folder) {
+        SetDefaultFolder(CurrentScanKind, folder);
+    }
 
     /// These three also reach every channel of the channel list.
     void SetFFTLogDB(int value);
@@ -27,6 +35,7 @@ public:
     void SetExtraTOFAccuracy(int value);
 
     QString RegistryPath;
+    std::map<int, QString> DefaultFolders;
     int32_t FFTLogDB = -40;
     int32_t AScanColor = 0;
     int16_t AScanLogic = 3;
@@ -35,12 +44,17 @@ public:
     uint32_t Increment = 0;
     uint32_t GainStepIndex = 0;
     int32_t MeasUnit = 0; ///< 0 millimetres, 1 inches
-    std::map<int, QString> DefaultFolders;
     int32_t CurrentScanKind = -1;
     int32_t StripsOrientation = 0;
     int32_t ScanSettingsColorIndex1 = 0;
     int32_t ScanSettingsColorIndex2 = 1;
     int32_t ScanSettingsColorIndex3 = 2;
+
+private:
+    friend CAppPreferences& GetAppPreferences();
+    struct DefaultsOnly {};
+    explicit CAppPreferences(DefaultsOnly) {}
+    void ApplyToChannels();
 };
 
 /// The object that the application provides; one with the defaults where none was provided.

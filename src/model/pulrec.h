@@ -8,6 +8,7 @@
 #include "model/param_id.h"
 #include "model/pulrec_param.h"
 #include "model/pulrec_state.h"
+#include "signal/spectrum.h"
 
 #include <QString>
 
@@ -15,6 +16,7 @@
 #include <bitset>
 #include <initializer_list>
 #include <memory>
+#include <optional>
 
 class CDGSData;
 class CTemplateData;
@@ -24,6 +26,12 @@ class CameraFrameSet;
 enum class ChannelKind {
     Offline, ///< recorded or scratch: never talks to the instrument
     Live,    ///< a channel of the connected instrument
+};
+
+/// A measurement for the operator. Where there was nothing to measure, -1 and the text for that.
+struct Readout {
+    float Value = -1;
+    QString Text;
 };
 
 /// The model of one ultrasonic channel: its 64 parameters, gates and curves, and the A-scan that
@@ -42,6 +50,7 @@ public:
     // --- Parameters: access (pulrec_access.cpp)
     CPulrecParam& At(Param param) { return m_params[size_t(param)]; }
     const CPulrecParam& At(Param param) const { return m_params[size_t(param)]; }
+    /// -1 for a number that is no parameter; GetParamInt knows the freeze state besides.
     float GetParamFloat(Param param) const;
     int GetParamInt(Param param) const;
     int GetDisplayMode() const { return GetParamInt(Param::Display); }
@@ -54,9 +63,13 @@ public:
     const TargetRef& OwnerWindow() const { return m_ownerWindow; }
     void SelectPage(int page);
     int CurrentPage() const { return m_currentPage; }
-    /// The parameter in a slot of a page; None for an empty one.
-    static Param PageParam(int page, int slot);
+    static constexpr int PageCount = 10, PageSlots = 5;
+    /// The parameter in a slot of a page; None for an empty one. The alarm page follows SetupGate.
+    Param PageParam(int page, int slot) const;
+    /// Null takes the control out again; a control does that before it dies.
     void BindControlSlot(IParamSlot* control, int slot);
+    /// After a change of SetupGate: the alarm page shows the other gate.
+    void UpdateAlarmPage();
     void SetTemplateMode(int mode);
     bool IsEnabledOnRecordedChannel(Param param) const;
     void UpdateParamLocks();
@@ -70,11 +83,16 @@ public:
     void ApplyAppSettings();
 
     // --- Parameters: definition (pulrec_define.cpp, param_table.cpp)
+    /// All parameters anew, at their defaults, for the current unit and instrument.
     void DefineParams();
+    /// Just this one.
+    void DefineParam(Param param);
 
     // --- The instrument (pulrec_send.cpp)
     /// Stands in front of every message to the instrument: live, not recorded, connected.
     bool MaySend() const;
+    /// One value by its number, if the channel may send.
+    void SendValue(Param param, float value) const;
     void SendAllParams();
 
     // --- Changing parameters (pulrec_steps.cpp, pulrec_side_effects.cpp)
@@ -86,10 +104,14 @@ public:
     void OnParamDecreased(float old, Param param);
     void SetFreezeMode(int state);
     int ReapplyFreezeMode();
+    /// Goes live unless the channel is recorded or locked in its freeze state.
     void Unfreeze();
+    /// Goes live in any case; nothing when it is.
+    void LeaveFreeze();
     bool CanUseAws() const;
     bool IsSpectrumAvailable() const;
     /// Carries all marked changes through: processing, gates, readouts, the owner's messages.
+    /// (pulrec_process.cpp)
     void ApplyParamChanges();
 
     // --- A-scans (pulrec_process.cpp)
@@ -104,32 +126,45 @@ public:
     void SplitIEAScansParallel(std::span<CAScan* const> scans) const;
     void ProcessAScan(CAScan& scan, const CAScanProcParams& params) const;
     void ProcessAScan(CAScan& scan) const { ProcessAScan(scan, scan.GetProcParams()); }
-    void FillProcessingBlock(CAScan& scan, CAScanProcParams& params) const;
+    void FillProcessingBlock(const CAScan& scan, CAScanProcParams& params) const;
     void ProcessAScanBatch(std::span<CAScan* const> batch, CAScan& target) const;
     double ScaleStripSample(const CAScan* scan, int index) const;
 
     // --- Gate evaluation and readouts (pulrec_evaluate.cpp, pulrec_readouts.cpp)
     bool EvaluateGates(CAScan& scan) const;
+    /// Forms and evaluates many, on all processors; the settings are collected only once.
+    void EvaluateAll(std::span<CAScan* const> scans) const;
     bool IsGateAlarmActive(int gate) const;
     int GetCurveThreshold(int sampleIndex) const;
-    /// The readout `index` of Param::MeasValue; -1 for the selected one.
-    bool FormatReadout(const CAScan& scan, float& value, QString& text, int index) const;
+    /// The readout `index` of Param::MeasValue; -1 for the selected one, which alone may be the
+    /// rating of an indication. Nothing for an A-scan that was not evaluated.
+    std::optional<Readout> FormatReadout(const CAScan& scan, int index = -1) const;
     void UpdateReadoutTexts();
     void UpdateLengthUnitText();
     QString FormatLength(float length) const;
+    /// On RF, gate A's threshold lies below the zero line and looks for the lowest sample.
+    bool IsGateABelowZeroLine() const;
     bool IsGateAVisible() const;
     bool CanRecordDacPoint() const;
     QString GetInstrumentID() const { return InstrumentName; }
 
     // --- Spectrum (pulrec_spectrum.cpp)
     void ComputeFFTLength();
+    /// The short spectrum of the FFT strips; until ComputeFFTLength decides again.
+    void UseShortSpectrum();
+    /// The current A-scan's, into Spectrum.FFT.
     void RecomputeSpectrum();
-    void ComputeSpectrum(const CAScan& scan, std::vector<int16_t>& out, bool use1024, float height);
-    bool GetFFTBandIndices(int& low, int& high) const;
-    void FindPeakBetween(float f1, float f2, std::span<const int16_t> values, float& frequency,
-                         int& amplitude) const;
+    /// The display spectrum of any A-scan, from 0 to `height`.
+    std::vector<int16_t> ComputeSpectrum(const CAScan& scan, float height) const;
+    /// The same in two steps, for views that change only the band.
+    std::vector<float> ComputeStripSpectrum(const CAScan& scan) const;
+    std::vector<int16_t> BuildStripSpectrum(std::span<const float> magnitudes, float height) const;
+    /// The places of LowFFT and HighFFT among a spectrum's values; nothing when they are no band.
+    std::optional<SpectrumBand> GetFFTBandIndices() const;
+    SpectrumPeak FindPeakBetween(float f1, float f2, std::span<const int16_t> values) const;
     bool FFTControlEnabled() const;
-    int UpdateFftLimits(bool relimit);
+    /// The sample count and top frequency of the range; with `relimit` also the band's limits.
+    void UpdateFftLimits(bool relimit);
 
     // --- Automatic gain, half-amplitude width, standard level (pulrec_gain.cpp)
     void AutoGainGateA(bool on);
@@ -164,6 +199,8 @@ public:
     void ApplyRange(float range);
     void SetDisplayDelayAndRefresh(float delay);
     bool IsGateInRange(int gate) const;
+    /// What DisplayDelay, Range and USVelocity make visible.
+    DisplayWindow GetDisplayWindow() const;
 
     // --- DAC and TCG (pulrec_dac.cpp)
     void AddDacPointAtPeak();
@@ -178,6 +215,7 @@ public:
     void SendTcgTable();
     void UpdateDacReference();
     void SetDacCurveOffset(int curve, int db);
+    void ClearCurveOffsets();
     void SaveCurveOffsets();
     void RestoreCurveOffsets();
     bool IsDacDbmmActive() const;
@@ -214,6 +252,10 @@ public:
     void SetIEGateLimits(float startMax, float endMin);
     void SetIEGateTimes(float start, float end);
     void ClampIEGateToDisplay();
+    /// The instrument looks for the interface echo no longer than the display lasts.
+    bool IEGateFits() const;
+    /// The instrument took over the gate views that were requested.
+    void OnInstrumentIEFlags();
     int GetIESampleCount() const;
     void UpdateSampleCount();
     void TrackInterfaceEcho(float time);
@@ -226,6 +268,8 @@ public:
 
     // --- Resets and calibration (pulrec_reset.cpp)
     void ResetToDefaults();
+    /// The limits by which LowFFT and HighFFT stay apart.
+    void KeepSpectrumBand();
     struct Calibration {
         float Velocity = 0;
         float ProbeDelay = 0;
@@ -237,6 +281,7 @@ public:
     struct WriteOptions {
         bool IncludeDgs = false;
         const CameraFrameSet* CameraFrames = nullptr;
+        bool MotorPositions = false;
     };
     struct ReadOptions {
         bool ApplyFreeze = true;
@@ -249,7 +294,8 @@ public:
     ResultCode LoadSettingsFile(const QString& path, CameraFrameSet* cameraFrames = nullptr);
     ResultCode SaveSettingsFile(const QString& path, const WriteOptions& options) const;
     ResultCode OpenTemplate(const QString& path);
-    void SaveToRegistry(const QString& context = {}) const;
+    /// Without a context under the one that the channel was loaded from.
+    void SaveToRegistry(const std::optional<QString>& context = {}) const;
     void LoadFromRegistry(const QString& context);
 
     // --- State that screens read and set
@@ -267,6 +313,8 @@ public:
     int16_t RecordedAScanLogic = -1;
     int ExtraTOFAccuracy = 0;
     bool PrfEnabled = true;
+    /// Which of them stay open to the operator on a recorded channel.
+    bool ProbeDelayEditable = false, AngleEditable = false;
     bool AGainOn = false, BGainOn = false;
     bool DgsAllowed = true, DgsApplied = false, DgsPanelOpen = false;
     bool SpectrumAllowed = true, LogDisplayAllowed = true, LogSignalEnabled = false;
@@ -281,8 +329,10 @@ public:
     std::array<QString, 8> ReadoutTexts;
     QString ContextName = QStringLiteral("VEX7-4"); ///< where the settings store keeps it
     QString InstrumentName;
-    bool MotorPositionsInRecord = false;
+    bool MotorPositionsInRecord = false; ///< of a file that does not tell itself
+    QByteArray PreDgsHive; ///< of a recording: the settings before DGS mode, as its file has them
     double MotorX = 0, MotorY = 0;
+    double MotorZ = 0; ///< of a recording; else the instrument's own
     bool GpsValid = false;
     GpsPosition Gps;
     float DragBaseDelay = 0, DragSavedDelay = 0, DragScale = 0;
@@ -292,6 +342,7 @@ public:
     CurveState Curves;
     SpectrumState Spectrum;
     std::array<FftMarker, 3> FftMarkers;
+    int FftMeasure = -1; ///< how the markers measure; -1 not at all
     CurvatureState Curvature;
     std::unique_ptr<CTemplateData> TemplateData;
 
@@ -302,6 +353,18 @@ private:
     /// The special rules of a step; true when the parameter must not take its plain step.
     bool IncreaseSpecial(Param param);
     bool DecreaseSpecial(Param param);
+    void BindPageSlot(int slot);
+    void UnbindPageSlot(int slot);
+    void EnterFreezeState(int state, int next);
+    friend class CTemplateData;
+    /// Reads a record into `fresh`, which then is this channel with the record's values.
+    ResultCode ReadFresh(FileReader& file, CPulrec& fresh, CameraFrameSet* cameraFrames) const;
+    void TakeOver(CPulrec& fresh, bool applyFreeze);
+    void ShowAlarms(bool gateA, bool gateB) const;
+    void ShowRawTrace();
+    void UpdateDacRecording();
+    float GateAPeakAtGain() const;
+    bool SetGateAToHalfWidth();
 
     std::array<CPulrecParam, ParamCount> m_params;
     std::bitset<ParamCount> m_changed;
@@ -312,7 +375,7 @@ private:
     ObjectPool::Handle m_currentAScan;
     int m_pooledCount = 0;
     std::unique_ptr<CDGSData> m_dgsData;
-    QString m_lengthFormat;
+    int m_lengthDecimals = 1; ///< of the length readouts
 };
 
 /// The channel of entry 1 of the channel list; the application keeps it alive from start-up to

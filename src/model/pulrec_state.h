@@ -1,6 +1,7 @@
 #pragma once
 
 #include "signal/gain_zone.h"
+#include "signal/geometry.h"
 
 #include <array>
 #include <cstdint>
@@ -39,7 +40,8 @@ struct CurveState {
     /// DBMM, ProbeDelay, reference path and Gain when the last points were recorded.
     std::array<float, 4> DacReference{-1, -1, 0, -1};
     std::array<int32_t, 3> OrgDAC{}; ///< Curve1..3 while they are set aside
-    float DACLock = 0, DACLockOriginalGain = 0, DACLockOffsetGain = 0;
+    bool DACLock = false;
+    float DACLockOriginalGain = 0, DACLockOffsetGain = 0;
     bool DacTcgSwitchOnly = false;
     int32_t DacDisplayRequest = 0;
 
@@ -85,11 +87,4 @@ struct GpsPosition {
     uint8_t Flag = 0;
     int16_t Kind = 0;
     double Last = 0;
-};
-
-/// Curved surfaces: one leg of the beam.
-struct CurvatureState {
-    float LegLength = 0;
-    float SkipAngle = 0; ///< radians at the centre of the tube
-    bool ReachesInnerWall = false;
 };

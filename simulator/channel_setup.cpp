@@ -1,0 +1,68 @@
+#include "simulator/channel_setup.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+constexpr double SamplesPerMicrosecond = 80;
+constexpr int MaxPoints = 4000;
+} // namespace
+
+ChannelSetup::ChannelSetup() {
+    Params[PulseWidth] = 1;
+    Params[PRF] = 500;
+    Params[Gain] = 30;
+    Params[USVelocity] = 3255;
+    Params[Range] = 100;
+    Params[IEStart] = 5;
+    Params[IEEnd] = 10;
+    Params[IEThreshold] = 20;
+}
+
+PulseSettings ChannelSetup::Trace(bool gateInFront) const {
+    PulseSettings trace;
+    trace.Velocity = std::max(At(USVelocity), 1.0f);
+    trace.Range = At(Range);
+    trace.Delay = At(DisplayDelay);
+    trace.Averaging = int(At(Averaging));
+    // A list: off and "spike" first, then 50 ns, 55 ns and so on.
+    const int width = int(At(PulseWidth));
+    trace.PulseWidth = width < 2 ? 100 : 50 + 5 * (width - 2);
+
+    const bool spectrum = At(Display) == 4 && At(IEActive) == 0;
+    const int limit = MultiAScanSamples > 0 ? MultiAScanSamples
+                      : spectrum            ? MaxPoints
+                      : At(TofdMode) == 1   ? 1600
+                                            : 400;
+    trace.SampleCount = PointCount(trace, limit);
+    if (spectrum)
+        trace.SampleCount &= ~1;
+    if (At(IEActive) == 0 || !gateInFront)
+        return trace;
+
+    const double gate = GateSamples >= 0
+                            ? GateSamples
+                            : std::round((At(IEEnd) - At(IEStart)) * SamplesPerMicrosecond);
+    const double shown = trace.Duration() * SamplesPerMicrosecond;
+    int gatePoints = std::max(1, int(gate / shown * trace.SampleCount));
+    if (trace.SampleCount + gatePoints > MaxPoints) {
+        gatePoints = int(gate / (gate + shown) * MaxPoints);
+        trace.SampleCount = MaxPoints - gatePoints;
+    }
+    trace.Delay = At(IEStart);
+    trace.Range *= (gate + shown) / shown;
+    trace.SampleCount += gatePoints;
+    return trace;
+}
+
+std::optional<double> ChannelSetup::FindInterfaceEcho(const CSpecimen& specimen,
+                                                      double position) const {
+    if (At(IEActive) == 0)
+        return {};
+    const double fullScreen = 255.5 * std::pow(10, 5.5 - At(Gain) / 20);
+    for (const CSpecimen::Echo& echo : specimen.Echoes(position))
+        if (echo.Time >= At(IEStart) && echo.Time <= At(IEEnd) &&
+            echo.Level >= At(IEThreshold) / 100 * fullScreen)
+            return echo.Time;
+    return {};
+}

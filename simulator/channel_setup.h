@@ -1,0 +1,41 @@
+#pragma once
+
+#include "simulator/specimen.h"
+
+#include <array>
+#include <optional>
+
+/// What the program told the simulated instrument about one channel, and what follows from it.
+struct ChannelSetup {
+    /// Numbers of the parameters that make a difference here.
+    enum Param {
+        PulseWidth = 2,
+        PRF = 3,
+        Gain = 4,
+        USVelocity = 10,
+        Range = 11,
+        DisplayDelay = 12,
+        Display = 14,
+        Averaging = 50,
+        TofdMode = 51,
+        IEStart = 56,
+        IEEnd = 57,
+        IEActive = 58,
+        IEThreshold = 59,
+    };
+
+    ChannelSetup();
+    float At(Param param) const { return Params[param]; }
+
+    /// The trace of the display range; with the interface gate on, this hardware generation puts
+    /// the gate's samples in front of it.
+    PulseSettings Trace(bool gateInFront) const;
+    /// Microseconds; none while the gate is off or finds nothing.
+    std::optional<double> FindInterfaceEcho(const CSpecimen& specimen, double position) const;
+
+    std::array<float, 64> Params{};
+    int16_t AScanLogic = 3;    ///< 3: one trace is enough
+    bool SendTimes = false;    ///< exact times of flight
+    int MultiAScanSamples = 0; ///< one long trace at the full sampling rate; 0 off
+    int GateSamples = -1;      ///< length of the interface gate when a gate view sets it
+};

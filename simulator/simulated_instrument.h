@@ -1,0 +1,133 @@
+#pragma once
+
+#include "simulator/channel_setup.h"
+#include "simulator/specimen.h"
+
+#include <QElapsedTimer>
+#include <QHostAddress>
+#include <QPointer>
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QTimer>
+#include <QUdpSocket>
+
+#include <map>
+#include <memory>
+#include <set>
+#include <vector>
+
+/// An instrument whose probe moves over the virtual plate. It answers the search, takes one
+/// program at a time and behaves as that program asks. What happens around an instrument (the
+/// probe moves, the network fails) is ordered in words; see Order.
+class CSimulatedInstrument : public QObject {
+public:
+    static constexpr uint16_t TcpPort = 2035, UdpPort = 3500;
+    /// Takes orders as datagrams of text, from this computer only.
+    static constexpr uint16_t OrderPort = 3501;
+
+    struct Options {
+        /// Null for all of this computer's. Tests use one of their own, such as 127.1.2.3.
+        QHostAddress Address = {};
+        QString Name = QStringLiteral("SIMULATOR");
+        int16_t Generation = 2; ///< below 2: the older data format
+        int16_t HardwareType = 8;
+        int16_t ChannelCount = 1;
+        CSpecimen::Shape Plate = {};
+        uint64_t Seed = 1;
+    };
+    struct OrderInfo {
+        const char* Name;
+        const char* Arguments;
+        const char* Effect;
+    };
+
+    explicit CSimulatedInstrument(const Options& options);
+
+    /// False, with the reason, when a port is taken.
+    bool Start(QString* error = nullptr);
+
+    /// Carries out one order; gives an answer for whoever typed it. "help" lists them.
+    QString Order(const QString& line);
+
+    const CSpecimen& Specimen() const { return m_specimen; }
+
+private:
+    struct Encoder {
+        QString Name;
+        float Scale = 0; ///< millimetres per tick
+    };
+    struct Pulse {
+        int64_t Time = 0; ///< microseconds
+        double Position = 0;
+    };
+    /// What the connected program has told so far.
+    struct Session {
+        std::map<int, ChannelSetup> Channels;
+        std::set<int> Active = {1};
+        QElapsedTimer LastFullChannel;
+        bool Streaming = false;
+        int Requests = 0;
+        int RateLimit = 0; ///< pulses per second, 0 for none
+        int TrackingMode = 0;
+        bool SeveralEncoders = false;
+        bool MotorOn = false;
+    };
+
+    // Talking (simulated_instrument.cpp)
+    void OnSearch();
+    void OnConnection(QTcpServer& server);
+    void OnReceived();
+    void OnCommand(int32_t code, const QByteArray& payload);
+    void OnChannelCommand(int32_t code, const QByteArray& payload);
+    void OnFullChannel(int number, class Unpacker& fields);
+    void OnEncoderCommand(const QByteArray& payload);
+    void SendEncoderList();
+    void SendMessage(int32_t code, const QByteArray& payload = {});
+    void Write(const QByteArray& bytes);
+    void WriteSlowly();
+
+    // Measuring (simulated_data.cpp)
+    void OnPulseTimer();
+    void SendData(const std::vector<Pulse>& pulses);
+    QByteArray DataMessage(const Pulse& pulse);
+    QByteArray DataMessageV2(const std::vector<Pulse>& pulses);
+    QByteArray Positioning(double position) const;
+    int PositioningFlags() const;
+    int32_t Ticks(double millimetres) const;
+    void StartFlood(int messages);
+    void ContinueFlood();
+    void SendDamaged(const QString& how);
+
+    const Options m_options;
+    const CSpecimen m_specimen;
+    std::vector<std::unique_ptr<QTcpServer>> m_servers;
+    QUdpSocket m_search;
+    QUdpSocket m_orders;
+    QPointer<QTcpSocket> m_client;
+    QByteArray m_received;
+    Session m_session;
+
+    std::vector<Encoder> m_encoders = {{QStringLiteral("Default"), 0.05f},
+                                       {QStringLiteral("Wheel"), 0.1f}};
+    float m_encoderScale = 0.05f; ///< of the selected one
+    double m_encoderZero = 0;
+    bool m_encoderConnected = true;
+
+    double m_position = 0;   ///< of the probe on the plate, millimetres
+    double m_distance = 200; ///< of the probe from the microphones, millimetres
+    double m_speed = 0;      ///< millimetres per second, back and forth over the plate
+    bool m_airborneLost = false;
+
+    QTimer m_pulseTimer;
+    QElapsedTimer m_clock;
+    double m_due = 0; ///< pulses that were not sent yet
+    int64_t m_lastTick = 0;
+    uint64_t m_shot = 0;
+
+    bool m_silent = false;
+    int m_bytesPerSecond = 0; ///< of a slow network; 0 for a good one
+    QTimer m_slowTimer;
+    QByteArray m_waiting;
+    QByteArray m_flood;
+    int m_floodRounds = 0;
+};

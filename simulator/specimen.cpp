@@ -1,0 +1,162 @@
+#include "simulator/specimen.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr double SamplesPerMicrosecond = 80;
+constexpr double TimeOrigin = 2.5; ///< microseconds by which sample times count earlier
+constexpr double WaterVelocity = 1480;
+constexpr int MaxMultiples = 40;
+
+/// A short oscillation with its peak at time 0, tabulated finer than the instrument samples.
+class Burst {
+public:
+    explicit Burst(double pulseWidth) {
+        const double frequency = 500 / std::clamp(pulseWidth, 20.0, 10000.0); // MHz
+        m_length = 0.6 / frequency;
+        const int count = int(std::ceil(Reach() * Steps * SamplesPerMicrosecond)) + 2;
+        m_values.resize(size_t(count));
+        for (int i = 0; i < count; ++i) {
+            const double t = i / (Steps * SamplesPerMicrosecond);
+            m_values[size_t(i)] = float(std::cos(2 * std::numbers::pi * frequency * t) *
+                                        std::exp(-(t / m_length) * (t / m_length)));
+        }
+    }
+    /// Beyond this many microseconds there is nothing.
+    double Reach() const { return 3 * m_length; }
+    float At(double t) const {
+        const double step = std::abs(t) * Steps * SamplesPerMicrosecond + 0.5;
+        return step < double(m_values.size()) ? m_values[size_t(step)] : 0;
+    }
+
+private:
+    static constexpr double Steps = 16; ///< for each sample of the instrument
+    double m_length;
+    std::vector<float> m_values;
+};
+
+/// A fast generator that starts anywhere (splitmix64).
+struct Noise {
+    uint64_t State;
+    float operator()() {
+        uint64_t z = State += 0x9E3779B97F4A7C15u;
+        z = (z ^ z >> 30) * 0xBF58476D1CE4E5B9u;
+        z = (z ^ z >> 27) * 0x94D049BB133111EBu;
+        z ^= z >> 31;
+        return (float(z & 0xFFFFFF) + float(z >> 40)) / 0x1000000 - 1; // triangular, -1..1
+    }
+};
+
+} // namespace
+
+int PointCount(const PulseSettings& settings, int limit) {
+    return std::clamp(int(settings.Duration() * SamplesPerMicrosecond), 1, limit);
+}
+
+int16_t PackSample(int32_t value, double scale) {
+    constexpr std::array<int64_t, 8> steps = {1, 6, 36, 216, 1296, 10368, 82944, 746496};
+    const double magnitude = std::abs(double(value)) / scale;
+    for (size_t e = 0; e < steps.size(); ++e) {
+        const auto mantissa = int64_t(std::lround(magnitude / double(steps[e])));
+        if (value <= 0 && mantissa <= 1023)
+            return int16_t(e << 10 | uint64_t(mantissa));
+        if (value > 0 && mantissa <= 1024) // sign bit; both parts count backwards
+            return mantissa == 0 ? int16_t(0)
+                                 : int16_t(0x8000 | (7 - e) << 10 | uint64_t(1024 - mantissa));
+    }
+    return value > 0 ? int16_t(0x8000) : int16_t(0x1FFF);
+}
+
+std::vector<int16_t> PackSamples(const std::vector<int32_t>& values, double scale) {
+    std::vector<int16_t> packed(values.size());
+    std::ranges::transform(values, packed.begin(), [&](int32_t v) { return PackSample(v, scale); });
+    return packed;
+}
+
+double CSpecimen::Thickness(double position) const {
+    const double x = (position - m_shape.PocketPosition) / m_shape.PocketHalfWidth;
+    if (std::abs(x) >= 1)
+        return m_shape.Thickness;
+    // A bowl with a rough floor.
+    const double bowl = (1 + std::cos(std::numbers::pi * x)) / 2;
+    const double rough = 0.06 * std::sin(position * 1.7) + 0.04 * std::sin(position * 3.9);
+    return m_shape.Thickness - m_shape.PocketDepth * bowl * (1 + rough);
+}
+
+std::optional<double> CSpecimen::InclusionDepth(double position) const {
+    for (const Inclusion& inclusion : m_shape.Inclusions)
+        if (std::abs(position - inclusion.Position) < inclusion.HalfWidth)
+            return inclusion.Depth;
+    return {};
+}
+
+double CSpecimen::TimeOf(double depth) const {
+    return m_shape.WaterPath * 2000 / WaterVelocity + depth * 2000 / m_shape.Velocity;
+}
+
+std::vector<CSpecimen::Echo> CSpecimen::Echoes(double position) const {
+    std::vector<Echo> echoes = {{0, 2 * BackWallLevel}}; // the pulse itself
+    if (position < 0 || position > m_shape.Length)
+        return echoes;
+    if (m_shape.WaterPath > 0)
+        echoes.push_back({TimeOf(0), 1.5 * BackWallLevel});
+    double passing = 1;
+    for (const Inclusion& inclusion : m_shape.Inclusions) {
+        const double x = std::abs(position - inclusion.Position) / inclusion.HalfWidth;
+        if (x >= 1)
+            continue;
+        const double reflected = inclusion.Strength * std::cos(x * std::numbers::pi / 2);
+        passing -= reflected;
+        echoes.push_back({TimeOf(inclusion.Depth), reflected * BackWallLevel});
+    }
+    // The sides of the pocket reflect part of the sound away.
+    const double slope = std::abs(Thickness(position + 0.5) - Thickness(position - 0.5));
+    const double wall = Thickness(position);
+    double level = BackWallLevel * passing * passing / (1 + 2 * slope);
+    for (int n = 1; n <= MaxMultiples; ++n, level *= 0.62)
+        echoes.push_back({TimeOf(n * wall), level});
+    return echoes;
+}
+
+RawTraces CSpecimen::Measure(double position, const PulseSettings& settings, uint64_t shot) const {
+    const int rawCount =
+        std::max(int(settings.Duration() * SamplesPerMicrosecond), settings.SampleCount);
+    std::vector<float> raw(size_t(std::max(rawCount, 1)));
+
+    const float noiseLevel = float(m_shape.Noise * 2 * BackWallLevel /
+                                   std::sqrt(double(std::max(settings.Averaging, 1))));
+    Noise noise{m_seed * 0x9E3779B97F4A7C15u + shot * 0xD1B54A32D192ED03u};
+    for (float& sample : raw)
+        sample = noiseLevel * noise();
+
+    const Burst burst(settings.PulseWidth);
+    const double step = settings.Duration() / double(raw.size()); // microseconds
+    for (const Echo& echo : Echoes(position)) {
+        const double middle = (echo.Time - settings.Delay) / step;
+        const double reach = burst.Reach() / step;
+        const int first = int(std::max(0.0, std::ceil(middle - reach)));
+        const int last = int(std::min(double(raw.size()) - 1, middle + reach));
+        for (int i = first; i <= last; ++i)
+            raw[size_t(i)] += float(echo.Level) * burst.At((i - middle) * step);
+    }
+
+    RawTraces traces;
+    const auto count = size_t(std::max(settings.SampleCount, 1));
+    const auto startTime =
+        int32_t(std::lround((settings.Delay + TimeOrigin) * SamplesPerMicrosecond));
+    const auto weaker = [](float a, float b) { return std::abs(a) < std::abs(b); };
+    for (size_t i = 0; i < count; ++i) {
+        const auto begin = raw.begin() + ptrdiff_t(i * raw.size() / count);
+        const auto end = raw.begin() + ptrdiff_t((i + 1) * raw.size() / count);
+        const auto [weakest, strongest] = std::minmax_element(begin, end, weaker);
+        traces.Maximum.push_back(int32_t(*strongest));
+        traces.Minimum.push_back(int32_t(*weakest));
+        traces.MaximumTimes.push_back(startTime + int32_t(strongest - raw.begin()));
+        traces.MinimumTimes.push_back(startTime + int32_t(weakest - raw.begin()));
+    }
+    return traces;
+}

@@ -1,0 +1,36 @@
+#include "link/calibration_files.h"
+
+#include "foundation/file_writer.h"
+#include "link/instrument_link.h"
+#include "platform/paths.h"
+
+#include <QFile>
+
+QString CCalibrationFiles::PathOf(uint8_t number) {
+    return Paths::ApplicationData() + QString::asprintf("/calib%03d.dat", number);
+}
+
+void CCalibrationFiles::SendCalibrationToInstrument(uint8_t kind, uint8_t number) {
+    if (!m_link.HasSocket()) // the file would be used up for nothing
+        return;
+    if (kind == 0)
+        return m_link.SendCalibrationKind(0);
+    m_pendingKind.reset();
+    QFile file(PathOf(number));
+    if (!file.open(QFile::ReadOnly)) {
+        m_pendingKind = kind;
+        return m_link.RequestCalibration(number);
+    }
+    m_link.SendCalibrationBlock(MakePayload(kind, number, file.readAll()));
+    file.remove();
+}
+
+bool CCalibrationFiles::SaveCalibrationFile(uint8_t number, std::span<const std::byte> contents) {
+    FileWriter file;
+    file.WriteBytes(contents);
+    if (file.SaveTo(PathOf(number)) != ResultCode::Ok)
+        return false;
+    if (m_pendingKind)
+        SendCalibrationToInstrument(*m_pendingKind, number);
+    return true;
+}

@@ -1,0 +1,274 @@
+#include "link/data_record.h"
+
+#include "foundation/file_reader.h"
+#include "link/encoder_list.h"
+
+namespace {
+
+enum Flag : uint16_t {
+    HasAScans = 0x01,
+    HasEncoderStatus = 0x02,
+    HasEncoderValues = 0x04,
+    HasAirborneStatus = 0x08,
+    HasTravelTimes = 0x10,
+    HasMotor = 0x20,
+    HasTimeStamps = 0x40,                              ///< newer hardware
+    HasCounters = HasEncoderStatus | HasEncoderValues, ///< newer hardware: either
+};
+
+constexpr int16_t LogicOff = 3; ///< newer hardware then sends one trace
+
+/// What both generations send alike behind everything else.
+void ReadPositioning(CLinkDataRecord& record, FileReader& payload) {
+    if (record.flags & HasAirborneStatus) {
+        payload.Read(record.airborneStatus);
+        payload.Read(record.airborneCode);
+    }
+    if (record.flags & HasTravelTimes) {
+        const auto kind = payload.Read<int32_t>();
+        const size_t count = kind == 3 ? 4 : kind == 2 ? 2 : 0;
+        payload.Read(std::span(record.travelTimes).first(count));
+    }
+    if (record.flags & HasMotor) {
+        payload.Read(record.motorStatus);
+        payload.Read(record.motorX);
+        payload.Read(record.motorY);
+    }
+}
+
+} // namespace
+
+/// How an acquisition record of newer hardware holds a channel.
+struct CDataPacketParser::ChannelLayout {
+    size_t Index = 0;
+    uint16_t SampleCount = 0;
+    bool HasSecond = false;
+    bool HasTimes = false;
+
+    int64_t Size() const { return int64_t(SampleCount) * (HasTimes ? 6 : 2) * (HasSecond ? 2 : 1); }
+};
+
+/// The acquisition records of one message; all are alike.
+struct CDataPacketParser::BatchLayout {
+    std::vector<ChannelLayout> Channels;
+    int64_t RecordCount = 0;
+};
+
+template <class T>
+void CDataPacketParser::Pair<T>::Read(FileReader& payload, size_t count, bool hasSecond) {
+    First.resize(count);
+    payload.Read(std::span(First));
+    if (hasSecond) {
+        Second.resize(count);
+        payload.Read(std::span(Second));
+    } else {
+        Second = First;
+    }
+}
+
+ObjectPool::Handle CDataPacketParser::MakeAScan(size_t sampleCount, bool withTimes) {
+    ObjectPool::Handle scan;
+    if (m_spare.empty()) {
+        scan = AScanPool().Take();
+    } else {
+        scan = std::move(m_spare.back());
+        m_spare.pop_back();
+    }
+    if (scan->SampleCount() != int(sampleCount))
+        scan->Resize(int(sampleCount));
+    if (withTimes)
+        scan->SetData(m_samples.First, m_samples.Second, m_times.First, m_times.Second);
+    else
+        scan->SetData(m_samples.First, m_samples.Second);
+    return scan;
+}
+
+void CDataPacketParser::Reset(CLinkDataRecord& record) {
+    for (CChannelAScans& channel : record.channels)
+        std::ranges::move(channel.scans, std::back_inserter(m_spare));
+    record = {};
+}
+
+PacketResult CDataPacketParser::ParseDataPacket(CLinkDataRecord& record,
+                                                std::span<const std::byte> bytes) {
+    Reset(record);
+    if (bytes.empty())
+        return PacketResult::Empty;
+    try {
+        FileReader payload(bytes);
+        ReadFirstGeneration(record, payload);
+        return PacketResult::Complete;
+    } catch (const CCException&) {
+        return PacketResult::Cut;
+    }
+}
+
+void CDataPacketParser::ReadFirstGeneration(CLinkDataRecord& record, FileReader& payload) {
+    payload.Read(record.flags);
+    if (record.flags & HasAScans) {
+        const auto count = payload.Read<uint16_t>();
+        if (count > MaxChannels)
+            throw FormatSizeManagerException("More channels than an instrument has");
+        record.channels.resize(count);
+        for (CChannelAScans& channel : record.channels)
+            channel = ReadChannel(payload);
+    }
+    ReadEncoders(record, payload);
+    ReadPositioning(record, payload);
+}
+
+CChannelAScans CDataPacketParser::ReadChannel(FileReader& payload) {
+    CChannelAScans channel;
+    if (payload.Read<int32_t>() == 0)
+        return channel;
+    payload.Read(channel.interfaceEcho);
+    payload.Read(channel.extra);
+    payload.Read(channel.sampleCount);
+    m_samples.Read(payload, channel.sampleCount);
+    channel.hasIntegerArrays = payload.Read<int32_t>() != 0;
+    if (channel.hasIntegerArrays)
+        m_times.Read(payload, channel.sampleCount);
+    payload.Read(channel.statusBits);
+    channel.present = channel.sampleCount > 0;
+    if (channel.present)
+        channel.scans.push_back(MakeAScan(channel.sampleCount, channel.hasIntegerArrays));
+    return channel;
+}
+
+void CDataPacketParser::ReadEncoders(CLinkDataRecord& record, FileReader& payload) {
+    if (record.flags & HasEncoderStatus)
+        payload.Read(MultiEncoder ? record.encoderInputMask : record.encoderConnected);
+    if (!(record.flags & HasEncoderValues))
+        return;
+    if (MultiEncoder) {
+        EncoderSample sample;
+        for (size_t i = 0; i < sample.ticks.size(); ++i) {
+            payload.Read(sample.positions[i]);
+            payload.Read(sample.ticks[i]);
+        }
+        record.encoderSamples = {sample};
+    } else {
+        payload.Read(record.positions[0]);
+        payload.Read(record.ticks[0]);
+        m_encoders.GetAxis(0)->UpdateCounter(uint32_t(record.ticks[0]));
+    }
+}
+
+PacketResult CDataPacketParser::ParseDataPacketV2(CLinkDataRecord& record,
+                                                  std::span<const std::byte> bytes,
+                                                  std::span<const ExpectedChannel> expected) {
+    Reset(record);
+    if (bytes.empty())
+        return PacketResult::Empty;
+    PacketResult result = PacketResult::Damaged;
+    try {
+        FileReader payload(bytes);
+        BatchLayout layout;
+        result = ReadLayout(record, payload, expected, layout);
+        if (result == PacketResult::Complete)
+            result = ReadBatch(record, payload, layout);
+        if (result == PacketResult::Complete) {
+            if (record.flags & HasCounters) {
+                record.encoderConnected = payload.Read<uint8_t>() != 0;
+                if (MultiEncoder)
+                    record.encoderInputMask = payload.Read<uint8_t>() & 0x0F;
+            }
+            ReadPositioning(record, payload);
+        }
+    } catch (const CCException&) {
+        if (result == PacketResult::Complete) // the acquisition records are whole
+            result = PacketResult::Cut;
+    }
+    if (!IsUsable(result))
+        Reset(record);
+    return result;
+}
+
+/// Refuses what the program has not set up.
+PacketResult CDataPacketParser::ReadLayout(CLinkDataRecord& record, FileReader& payload,
+                                           std::span<const ExpectedChannel> expected,
+                                           BatchLayout& layout) {
+    payload.Read(record.flags);
+    layout.RecordCount = payload.Read<uint16_t>();
+    const size_t channelCount = payload.Read<uint16_t>();
+    const auto mask = payload.Read<uint8_t>();
+    if (record.flags == 0 || channelCount > MaxChannels)
+        return PacketResult::Damaged;
+
+    record.channels.resize(channelCount);
+    for (size_t i = 0; i < channelCount; ++i) {
+        const ExpectedChannel wanted = i < expected.size() ? expected[i] : ExpectedChannel();
+        const bool isSent = mask >> i & 1;
+        if (record.flags & HasAScans && isSent != wanted.Active)
+            return PacketResult::Mismatch;
+        if (!isSent)
+            continue;
+        const auto logic = payload.Read<int16_t>();
+        const auto sampleCount = payload.Read<uint16_t>();
+        const bool hasTimes = payload.Read<uint8_t>() != 0;
+        if (!(record.flags & HasAScans))
+            continue;
+        if (logic != wanted.AScanLogic)
+            return PacketResult::Mismatch;
+        if (sampleCount == 0)
+            return PacketResult::Damaged;
+        record.channels[i].present = layout.RecordCount > 0;
+        record.channels[i].sampleCount = sampleCount;
+        record.channels[i].hasIntegerArrays = hasTimes;
+        layout.Channels.push_back({i, sampleCount, logic != LogicOff, hasTimes});
+    }
+    return PacketResult::Complete;
+}
+
+/// A count that the bytes do not bear out gives the records that are whole; it never sizes
+/// anything by itself.
+PacketResult CDataPacketParser::ReadBatch(CLinkDataRecord& record, FileReader& payload,
+                                          const BatchLayout& layout) {
+    const bool hasCounters = record.flags & HasCounters;
+    const bool hasTimeStamps = record.flags & HasTimeStamps;
+    int64_t size = (hasCounters ? (MultiEncoder ? 16 : 4) : 0) + (hasTimeStamps ? 8 : 0);
+    for (const ChannelLayout& channel : layout.Channels)
+        size += channel.Size();
+    if (size == 0 || layout.RecordCount == 0)
+        return PacketResult::Complete;
+    const int64_t count = std::min(layout.RecordCount, payload.BytesLeft() / size);
+    if (count == 0)
+        return PacketResult::Damaged;
+
+    if (hasCounters && !MultiEncoder) {
+        record.positions.resize(size_t(count));
+        record.ticks.resize(size_t(count));
+    }
+    for (size_t i = 0; i < size_t(count); ++i) {
+        for (const ChannelLayout& channel : layout.Channels) {
+            m_samples.Read(payload, channel.SampleCount, channel.HasSecond);
+            if (channel.HasTimes)
+                m_times.Read(payload, channel.SampleCount, channel.HasSecond);
+            record.channels[channel.Index].scans.push_back(
+                MakeAScan(channel.SampleCount, channel.HasTimes));
+        }
+        if (hasCounters)
+            ReadCounters(record, i, payload);
+        if (hasTimeStamps)
+            record.timeStamps.push_back(payload.Read<int64_t>());
+    }
+    return count < layout.RecordCount ? PacketResult::Cut : PacketResult::Complete;
+}
+
+void CDataPacketParser::ReadCounters(CLinkDataRecord& record, size_t index, FileReader& payload) {
+    if (!MultiEncoder) {
+        CEncoderInfo& axis = *m_encoders.GetAxis(0);
+        axis.UpdateCounter(payload.Read<uint32_t>());
+        record.ticks[index] = axis.ticks;
+        record.positions[index] = axis.Position();
+        return;
+    }
+    EncoderSample sample;
+    for (int i = 0; i < CEncoderList::AxisCount; ++i) {
+        CEncoderInfo& axis = *m_encoders.GetAxis(i);
+        axis.UpdateCounter(payload.Read<uint32_t>());
+        sample.ticks[size_t(i)] = axis.TicksFromZero();
+        sample.positions[size_t(i)] = axis.Position();
+    }
+    record.encoderSamples.push_back(sample);
+}

@@ -1,0 +1,111 @@
+#pragma once
+
+#include "model/ascan_pool.h"
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+class CEncoderList;
+class FileReader;
+
+/// What one channel sent in a data message.
+struct CChannelAScans {
+    bool present = false; ///< without it there are no A-scans
+    bool hasIntegerArrays = false;
+    int32_t statusBits = 0;                ///< bit 0: interface echo found
+    float interfaceEcho = 0;               ///< microseconds
+    uint16_t sampleCount = 0;              ///< of each A-scan
+    int16_t extra = 0;                     ///< first generation only, kept as received
+    std::vector<ObjectPool::Handle> scans; ///< one for each acquisition record
+
+    bool HasInterfaceEcho() const { return statusBits & 1; }
+};
+
+/// The four encoder inputs at one acquisition record.
+struct EncoderSample {
+    std::array<int32_t, 4> ticks{};
+    std::array<float, 4> positions{};
+};
+
+/// One data message of the instrument: A-scans of the channels, encoders, positioning. The link
+/// has one; a screen reads it while it handles the message that brings it, and copies the A-scans
+/// that it wants to keep.
+struct CLinkDataRecord {
+    uint16_t flags = 0;
+    std::vector<CChannelAScans> channels; ///< by channel number, from 1 at index 0
+    int32_t encoderInputMask = 0;         ///< multi-encoder mode: bits 0..3 are the active inputs
+    std::vector<EncoderSample> encoderSamples; ///< multi-encoder mode only
+    int32_t encoderConnected = 0;
+    std::vector<float> positions = {0}; ///< of axis 1, never empty
+    std::vector<int32_t> ticks = {0};
+    std::vector<int64_t> timeStamps; ///< microseconds; newer hardware
+    int32_t airborneStatus = 0;      ///< 1 while the airborne signal is received
+    int16_t airborneCode = 0;        ///< -1: signal lost
+    std::array<int32_t, 4> travelTimes{};
+    int32_t motorStatus = 0;
+    double motorX = -1;
+    double motorY = -1;
+};
+
+/// What the program expects of a channel in the data of newer hardware.
+struct ExpectedChannel {
+    bool Active = false;
+    int16_t AScanLogic = 0;
+};
+
+enum class PacketResult {
+    Complete,
+    Cut,      ///< shorter than it says: the record holds what was whole
+    Empty,    ///< no data
+    Mismatch, ///< other channels than the program has set up; a change may be under way
+    Damaged,
+};
+inline bool IsUsable(PacketResult result) {
+    return result == PacketResult::Complete || result == PacketResult::Cut;
+}
+
+/// Reads data messages into a record, and advances the encoder slots by the counters in them. It
+/// keeps the record's A-scans and its own buffers from one message to the next.
+class CDataPacketParser {
+public:
+    static constexpr int MaxChannels = 8;
+
+    explicit CDataPacketParser(CEncoderList& encoders) : m_encoders(encoders) {}
+
+    /// Hardware of the first generation: one acquisition record in a message.
+    PacketResult ParseDataPacket(CLinkDataRecord& record, std::span<const std::byte> payload);
+    /// Newer hardware: a batch of acquisition records.
+    PacketResult ParseDataPacketV2(CLinkDataRecord& record, std::span<const std::byte> payload,
+                                   std::span<const ExpectedChannel> expected);
+
+    bool MultiEncoder = false; ///< the encoder mode that the instrument was told last
+
+private:
+    struct ChannelLayout;
+    struct BatchLayout;
+
+    void Reset(CLinkDataRecord& record);
+    void ReadFirstGeneration(CLinkDataRecord& record, FileReader& payload);
+    CChannelAScans ReadChannel(FileReader& payload);
+    void ReadEncoders(CLinkDataRecord& record, FileReader& payload);
+    static PacketResult ReadLayout(CLinkDataRecord& record, FileReader& payload,
+                                   std::span<const ExpectedChannel> expected, BatchLayout& layout);
+    PacketResult ReadBatch(CLinkDataRecord& record, FileReader& payload, const BatchLayout& layout);
+    void ReadCounters(CLinkDataRecord& record, size_t index, FileReader& payload);
+    /// Of the samples and, if wanted, the times that were read last.
+    ObjectPool::Handle MakeAScan(size_t sampleCount, bool withTimes);
+
+    /// Both arrays of a kind; newer hardware leaves out a second one that equals the first.
+    template <class T>
+    struct Pair {
+        std::vector<T> First, Second;
+        void Read(FileReader& payload, size_t count, bool hasSecond = true);
+    };
+
+    CEncoderList& m_encoders;
+    std::vector<ObjectPool::Handle> m_spare;
+    Pair<int16_t> m_samples;
+    Pair<int32_t> m_times;
+};

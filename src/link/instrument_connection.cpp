@@ -1,0 +1,215 @@
+#include "link/instrument_connection.h"
+
+#include "foundation/file_reader.h"
+#include "foundation/language.h"
+#include "foundation/logger.h"
+#include "model/channel_list.h"
+
+#include <QScopeGuard>
+
+namespace {
+
+/// Messages of the instrument that only pass on to the active screen, with the number that they
+/// may carry.
+struct Notice {
+    int32_t Code;
+    MessageId Id;
+    int NumberSize; ///< bytes at the start of the payload that become the message's code
+};
+constexpr Notice Notices[] = {
+    {4097, MessageId::CalibrationRefused, 1}, {4102, MessageId::InstrumentWarning, 1},
+    {4112, MessageId::RateAcknowledged, 0},   {8196, MessageId::Alarm, 4},
+    {8197, MessageId::MotorStep, 4},          {8198, MessageId::MotorScanDone, 0},
+    {8199, MessageId::MotorController, 4},    {8200, MessageId::EncodersZeroed, 0},
+    {8201, MessageId::ConnectedResults, 1},   {8209, MessageId::DefaultEncoders, 0},
+};
+
+int ReadNumber(FileReader& payload, int size) {
+    return size == 0 ? 0 : size == 1 ? payload.Read<uint8_t>() : payload.Read<int32_t>();
+}
+
+} // namespace
+
+CInstrumentConnection::CInstrumentConnection(const Options& options) : m_options(options) {
+    m_retry.setSingleShot(true);
+    m_retry.setInterval(1000);
+    connect(&m_retry, &QTimer::timeout, this, &CInstrumentConnection::Open);
+}
+
+void CInstrumentConnection::Connect(const QString& address) {
+    m_address = address;
+    Open();
+}
+
+void CInstrumentConnection::Disconnect() {
+    m_retry.stop();
+    m_link.CloseInstrumentSocket();
+}
+
+void CInstrumentConnection::Open() {
+    Disconnect();
+    m_link.OpenInstrumentSocket(*this, m_address, m_options.NoDelay);
+}
+
+void CInstrumentConnection::OnSocketState(SocketStatus status, SocketError error) {
+    switch (status) {
+    case SocketStatus::Connected:
+        Logger().Info("Connected to the instrument at %s", qUtf8Printable(m_address));
+        m_link.SetDataStreaming(false);
+        m_link.SendCommand4115();
+        emit Connected();
+        break;
+    case SocketStatus::ConnectFailed:
+        m_link.CloseInstrumentSocket();
+        m_retry.start();
+        break;
+    case SocketStatus::Closed:
+        Logger().Error("Lost the instrument at %s (%d, %d)", qUtf8Printable(m_address),
+                       error.Socket, error.System);
+        m_link.CloseInstrumentSocket();
+        emit ConnectionLost(LangText(502) +
+                            QString::asprintf("(Socket Last Error: %d | Last Error: 0x%x)",
+                                              error.Socket, unsigned(error.System)));
+        break;
+    case SocketStatus::Stalled:
+        WarnOncePerSecond("The instrument does not take commands");
+        break;
+    }
+}
+
+void CInstrumentConnection::OnFrame(int32_t code, std::span<const std::byte> payload) {
+    if (code == 4096)
+        return OnDataMessage(payload);
+    try {
+        FileReader reader(payload);
+        DispatchInstrumentMessage(code, reader);
+    } catch (const CCException&) {
+        Logger().Warning("Message %d of the instrument is too short", code);
+    }
+}
+
+void CInstrumentConnection::DispatchInstrumentMessage(int32_t code, FileReader& payload) {
+    switch (code) {
+    case 4098:
+        return OnCalibrationFile(payload);
+    case 4100:
+        return OnPRF(payload.Read<int16_t>());
+    case 4101: {
+        const auto message = payload.Take(payload.BytesLeft());
+        if (m_encoders.OnInstrumentData(message) == EncoderListMessage::FullList)
+            Forward(MessageId::EncoderList);
+        return;
+    }
+    case 4104:
+        if (ChannelList())
+            GetActivePulrec().SetPRFEnabled(true);
+        return Forward(MessageId::PRFReleased);
+    case 4105:
+        CurrentInstrument().IEAvailable = payload.Read<uint8_t>() != 0;
+        return Forward(MessageId::IeAvailable);
+    case 8194: // ready; a calibration that nobody waits for any more is ended
+        if (!m_activeScreen)
+            return m_link.SendCalibrationKind(0);
+        return Forward(MessageId::InstrumentReady,
+                       payload.BytesLeft() > 0 ? payload.Read<uint8_t>() : 0);
+    case 8208:
+        payload.Read(CurrentInstrument().MotorZ);
+        ::Send(m_activeScreen, {MessageId::MotorZPosition, 0, CurrentInstrument().MotorZ});
+        return;
+    case 8210:
+        if (ChannelList())
+            GetActivePulrec().OnInstrumentIEFlags();
+        return;
+    }
+    const auto notice = std::ranges::find(Notices, code, &Notice::Code);
+    if (notice != std::end(Notices))
+        Forward(notice->Id, ReadNumber(payload, notice->NumberSize));
+}
+
+void CInstrumentConnection::Forward(MessageId id, int code) {
+    ::Send(m_activeScreen, {id, code});
+}
+
+void CInstrumentConnection::OnDataMessage(std::span<const std::byte> payload) {
+    // Asked for before the record is read, so that the instrument works meanwhile: one request is
+    // outstanding at any time, never two.
+    if (!m_link.IsStreaming())
+        m_link.RequestNextPacket();
+    // A screen that opened an event loop in its handler, and another connection in that, still
+    // reads the record.
+    if (!m_activeScreen || m_recordInUse)
+        return;
+    m_recordInUse = true;
+    const auto release = qScopeGuard([this] { m_recordInUse = false; });
+
+    const PacketResult result = Parse(payload);
+    if (result == PacketResult::Mismatch)
+        WarnOncePerSecond("Data ignored");
+    else if (result == PacketResult::Cut || result == PacketResult::Damaged)
+        WarnOncePerSecond("Incomplete A-scans from the instrument were dropped");
+    if (IsUsable(result))
+        ::Send(m_activeScreen,
+               {MessageId::AScanData, 0, static_cast<const CLinkDataRecord*>(&m_record)});
+    if (m_options.ShowRates)
+        CountRates(IsUsable(result));
+}
+
+PacketResult CInstrumentConnection::Parse(std::span<const std::byte> payload) {
+    m_parser.MultiEncoder = m_link.EncoderMode() != 0;
+    if (CurrentInstrument().HardwareGeneration < 2)
+        return m_parser.ParseDataPacket(m_record, payload);
+    std::array<ExpectedChannel, CDataPacketParser::MaxChannels> expected;
+    if (ChannelsSettingsManager* channels = ChannelList())
+        for (size_t i = 0; i < expected.size(); ++i)
+            if (const CChannelSettingsEntry* entry = channels->GetChannel(int(i) + 1))
+                expected[i] = {entry->Active, entry->Settings->AScanLogic};
+    return m_parser.ParseDataPacketV2(m_record, payload, expected);
+}
+
+/// Over windows of two seconds. A-scans are counted on the first channel that has a number.
+void CInstrumentConnection::CountRates(bool parsed) {
+    if (!m_rateWindow.isValid())
+        m_rateWindow.start();
+    ++m_packetCount;
+    if (ChannelsSettingsManager* channels = ChannelList(); parsed && channels)
+        for (size_t i = 0; i < m_record.channels.size(); ++i) {
+            const CChannelSettingsEntry* entry = channels->GetChannel(int(i) + 1);
+            if (entry && entry->Channel != 0) {
+                m_ascanCount += int(m_record.channels[i].scans.size());
+                break;
+            }
+        }
+    const double seconds = double(m_rateWindow.elapsed()) / 1000;
+    if (seconds < 2)
+        return;
+    emit RatesMeasured(QString::asprintf("%.2f Packets/Sec | %.2f AScans/Sec",
+                                         m_packetCount / seconds, m_ascanCount / seconds));
+    m_packetCount = m_ascanCount = 0;
+    m_rateWindow.start();
+}
+
+void CInstrumentConnection::OnCalibrationFile(FileReader& payload) {
+    const auto number = payload.Read<uint8_t>();
+    if (!m_calibrationFiles.SaveCalibrationFile(number, payload.Take(payload.BytesLeft())))
+        Forward(MessageId::CalibrationNotStored);
+}
+
+/// The instrument changed its pulse rate; telling it again would be an echo.
+void CInstrumentConnection::OnPRF(float value) {
+    if (!ChannelList())
+        return;
+    const bool wasBlocked = m_link.SetSendBlocked(true);
+    GetActivePulrec().At(Param::PRF).ForceValue(value);
+    m_link.SetSendBlocked(wasBlocked);
+}
+
+void CInstrumentConnection::WarnOncePerSecond(const char* text) {
+    if (m_lastWarning.isValid() && m_lastWarning.elapsed() < 1000)
+        return;
+    m_lastWarning.start();
+    Logger().Warning("%s", text);
+}
+
+CInstrumentConnection* InstrumentConnection() {
+    return Provide<CInstrumentConnection>::Current();
+}

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "foundation/current.h"
+#include "foundation/messages.h"
+#include "link/calibration_files.h"
+#include "link/data_record.h"
+#include "link/encoder_list.h"
+#include "link/instrument_link.h"
+
+#include <QElapsedTimer>
+#include <QObject>
+#include <QTimer>
+
+/// Keeps the program connected to the instrument that the operator chose, and hands what the
+/// instrument sends to the active screen: one message at a time, in order, the next one only when
+/// the screen has dealt with it. While it lives, InstrumentLink(), EncoderList() and Instrument()
+/// are its own. The application makes one, on the GUI thread, where everything here happens.
+class CInstrumentConnection : public QObject, private ISocketOwner {
+    Q_OBJECT
+public:
+    struct Options {
+        bool NoDelay = true;    ///< small commands leave at once
+        bool ShowRates = false; ///< measure what arrives and tell it with RatesMeasured
+    };
+    explicit CInstrumentConnection(const Options& options);
+    CInstrumentConnection() : CInstrumentConnection(Options()) {}
+
+    /// Leaves whatever instrument there is and connects to this one. A failed attempt is repeated
+    /// every second; a connection that is lost later stays down until this is called again.
+    void Connect(const QString& address);
+    void Disconnect();
+    bool IsConnected() const { return m_link.IsConnected(); }
+    const QString& Address() const { return m_address; }
+
+    /// Who hears the instrument; data records are dropped while there is none.
+    void SetActiveScreen(const TargetRef& screen) { m_activeScreen = screen; }
+    const TargetRef& ActiveScreen() const { return m_activeScreen; }
+
+    CInstrumentLink& Link() { return m_link; }
+    CCalibrationFiles& CalibrationFiles() { return m_calibrationFiles; }
+
+signals:
+    void Connected();
+    /// With the words for the operator.
+    void ConnectionLost(const QString& message);
+    void RatesMeasured(const QString& text);
+
+private:
+    void Open();
+    void OnSocketState(SocketStatus status, SocketError error) override;
+    void OnFrame(int32_t code, std::span<const std::byte> payload) override;
+    void DispatchInstrumentMessage(int32_t code, FileReader& payload);
+    void OnDataMessage(std::span<const std::byte> payload);
+    PacketResult Parse(std::span<const std::byte> payload);
+    void CountRates(bool parsed);
+    void OnCalibrationFile(FileReader& payload);
+    void OnPRF(float value);
+    void Forward(MessageId id, int code = 0);
+    /// The same trouble comes with every message of a second.
+    void WarnOncePerSecond(const char* text);
+
+    const Options m_options;
+    CEncoderList m_encoders;
+    CInstrumentLink m_link;
+    CCalibrationFiles m_calibrationFiles{m_link};
+    CDataPacketParser m_parser{m_encoders};
+    CLinkDataRecord m_record;
+    bool m_recordInUse = false;
+
+    QString m_address;
+    QTimer m_retry;
+    TargetRef m_activeScreen;
+
+    QElapsedTimer m_lastWarning;
+    QElapsedTimer m_rateWindow;
+    int m_packetCount = 0;
+    int m_ascanCount = 0;
+
+    Provide<IInstrument> m_provideInstrument{m_link};
+    Provide<CInstrumentLink> m_provideLink{m_link};
+    Provide<CEncoderList> m_provideEncoders{m_encoders};
+    Provide<CInstrumentConnection> m_provideThis{*this};
+};
+
+/// The connection that the application provides, or null.
+CInstrumentConnection* InstrumentConnection();

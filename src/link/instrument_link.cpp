@@ -1,0 +1,151 @@
+#include "link/instrument_link.h"
+
+#include "foundation/current.h"
+#include "link/encoder_list.h"
+
+namespace {
+
+/// The commands whose payload begins with the target channel.
+constexpr Command AboutChannel[] = {
+    Command::ParamValue,  Command::DacTable,   Command::PRFLock,        Command::GainZoneB,
+    Command::Command4115, Command::AScanLogic, Command::MultiAScanMode, Command::TofAccuracy,
+    Command::GainZoneA,   Command::FullChannel};
+
+} // namespace
+
+void CInstrumentLink::OpenInstrumentSocket(ISocketOwner& owner, const QString& address,
+                                           bool noDelay) {
+    const std::lock_guard guard(m_lock);
+    if (m_socket)
+        return;
+    CTCPSocket::Options options;
+    options.Host = address;
+    options.Port = Port;
+    options.NoDelay = noDelay;
+    options.KeepAliveCode = int32_t(Command::KeepAlive);
+    m_socket = std::make_unique<CTCPSocket>(owner, options);
+}
+
+void CInstrumentLink::CloseInstrumentSocket() {
+    std::unique_ptr<CTCPSocket> socket;
+    const std::lock_guard guard(m_lock);
+    socket = std::move(m_socket); // deleted when the lock is free again
+}
+
+bool CInstrumentLink::HasSocket() const {
+    const std::lock_guard guard(m_lock);
+    return m_socket != nullptr;
+}
+
+bool CInstrumentLink::IsConnected() const {
+    const std::lock_guard guard(m_lock);
+    return m_socket && m_socket->IsConnected();
+}
+
+void CInstrumentLink::SendPayload(Command command, const QByteArray& fields) {
+    const bool aboutChannel = std::ranges::find(AboutChannel, command) != std::end(AboutChannel);
+    const QByteArray payload =
+        aboutChannel ? MakePayload(int64_t(m_targetChannel), fields) : fields;
+    const std::lock_guard guard(m_lock);
+    if (m_socket && !m_sendBlocked)
+        m_socket->QueueMessage(int32_t(command), AsBytes(payload));
+}
+
+void CInstrumentLink::SetDataStreaming(bool on) {
+    m_streaming = on;
+    Send(Command::DataStreaming, int32_t(on));
+    RequestNextPacket();
+}
+
+void CInstrumentLink::SendDataRate(int32_t rate, bool confirm) {
+    if (CurrentInstrument().HardwareGeneration > 1)
+        SendDataRateEx(0, 0, uint16_t(std::clamp(rate, 0, 0xFFFF)), 0, confirm);
+    else
+        Send(Command::DataRate, int32_t(rate <= 0), std::max(rate, 0));
+}
+
+void CInstrumentLink::SendDataRateEx(uint8_t mode, uint16_t first, uint16_t rate, uint16_t second,
+                                     uint8_t flag) {
+    Send(Command::DataRateEx, mode, first, rate, second, flag);
+}
+
+void CInstrumentLink::SendMultiAScanMode(bool on, uint16_t sampleCount) {
+    Send(Command::MultiAScanMode, uint8_t(on), on ? sampleCount : uint16_t(0));
+}
+
+void CInstrumentLink::SendEncoderCommand(const QByteArray& payload) {
+    if (!payload.isEmpty())
+        Send(Command::Encoder, payload);
+}
+
+void CInstrumentLink::SendEncoderAxisMask(int32_t mask) {
+    SendEncoderCommand(MakeEncoderMaskPayload(mask));
+}
+
+void CInstrumentLink::SendEncoderAdd(const QString& name, float scale) {
+    SendEncoderCommand(MakeEncoderAddPayload(name, scale));
+}
+
+void CInstrumentLink::SendEncoderDelete(const QString& name) {
+    SendEncoderCommand(MakeEncoderDeletePayload(name));
+}
+
+void CInstrumentLink::SendEncoderRename(const QString& oldName, const QString& newName) {
+    SendEncoderCommand(MakeEncoderRenamePayload(oldName, newName));
+}
+
+void CInstrumentLink::SendEncoderCalibration(const QString& name, float scale) {
+    SendEncoderCommand(MakeEncoderCalibrationPayload(name, scale));
+}
+
+void CInstrumentLink::SendEncoderSelect(const QString& name) {
+    SendEncoderCommand(m_encoderMode == 0 ? MakeEncoderSelectPayload(name)
+                                          : MakeEncoderSelectAxesPayload(1, {name}));
+}
+
+void CInstrumentLink::SendEncoderMode(int32_t mode) {
+    m_encoderMode = mode;
+    Send(Command::EncoderMode, mode);
+}
+
+void CInstrumentLink::SendParamValue(int32_t index, float value) {
+    Send(Command::ParamValue, index, value);
+}
+
+void CInstrumentLink::SendDacTable(std::span<const float> table) {
+    Send(Command::DacTable, table);
+}
+
+void CInstrumentLink::SendPRFLock(bool locked) {
+    Send(Command::PRFLock, int32_t(locked));
+}
+
+void CInstrumentLink::SendGainZoneA(std::span<const std::byte> zone) {
+    Send(Command::GainZoneA, zone);
+}
+
+void CInstrumentLink::SendGainZoneB(std::span<const std::byte> zone) {
+    Send(Command::GainZoneB, zone);
+}
+
+void CInstrumentLink::SendCommand4118(int32_t normalise) {
+    Send(Command::Command4118, normalise);
+}
+
+void CInstrumentLink::SendIEGate(int32_t samples) {
+    Send(Command::IEGate, samples);
+}
+
+void CInstrumentLink::SendExtraTofAccuracy(int32_t accuracy) {
+    Send(Command::TofAccuracy, accuracy);
+}
+
+void CInstrumentLink::SendFullChannel(std::span<const std::byte> payload) {
+    Send(Command::FullChannel, payload);
+}
+
+CInstrumentLink& InstrumentLink() {
+    static CInstrumentLink none;
+    CInstrumentLink* provided = Provide<CInstrumentLink>::Current();
+    return provided ? *provided : none;
+}

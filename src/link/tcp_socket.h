@@ -1,0 +1,84 @@
+#pragma once
+
+#include <QObject>
+#include <QThread>
+#include <QTimer>
+
+#include <atomic>
+#include <chrono>
+#include <cstddef>
+#include <memory>
+#include <span>
+
+/// How a connection fares.
+enum class SocketStatus {
+    Connected = 0,
+    ConnectFailed = 1,
+    Closed = 2,  ///< lost, closed by the instrument, or given up because its bytes made no sense
+    Stalled = 9, ///< the instrument has taken nothing for a second; reported every second
+};
+
+/// Why a connection ended, as numbers for a message to the operator.
+struct SocketError {
+    int Socket = 0;
+    int System = 0;
+};
+
+/// Who a connection was made for. Both calls may delete the connection.
+class ISocketOwner {
+public:
+    virtual ~ISocketOwner() = default;
+    /// The payload is valid only during the call.
+    virtual void OnFrame(int32_t code, std::span<const std::byte> payload) = 0;
+    virtual void OnSocketState(SocketStatus status, SocketError error) = 0;
+};
+
+/// The client end of the instrument link: one connection that carries frames both ways (int32
+/// code, int32 payload length, payload). A thread of its own owns the socket. Frames reach the
+/// owner on the thread that made this object, one at a time and in order, the next one only when
+/// the owner's call has returned; meanwhile the instrument is held back. The socket's thread never
+/// waits for the owner, so the connection can be closed at any time, also from inside a call.
+/// Never reconnects: whoever wants another connection makes another object.
+class CTCPSocket : public QObject {
+public:
+    static constexpr int32_t MaxPayload = 64 << 20;
+    static constexpr size_t MaxWaitingToSend = 1500;
+
+    struct Options {
+        QString Host;
+        uint16_t Port = 0;
+        bool NoDelay = true;
+        /// An empty frame with this code goes out in this interval, whatever else is sent.
+        int32_t KeepAliveCode = 0;
+        std::chrono::milliseconds KeepAliveInterval{10000};
+    };
+
+    /// Starts to connect at once.
+    CTCPSocket(ISocketOwner& owner, const Options& options);
+    /// Sends what the instrument takes without waiting; what was received and not handled is lost.
+    ~CTCPSocket() override;
+
+    /// From any thread. Frames wait for the connection. With too many waiting the frame is dropped.
+    void QueueMessage(int32_t code, std::span<const std::byte> payload);
+    /// From any thread; true from the owner's Connected call to its Closed call.
+    bool IsConnected() const { return m_connected; }
+
+private:
+    class Worker;
+    struct Exchange;
+
+    void Deliver();
+    bool DeliverNext();
+
+    ISocketOwner& m_owner;
+    std::shared_ptr<Exchange> m_exchange; ///< what the two threads share
+    QThread m_thread;
+    Worker* m_worker; ///< lives on m_thread and ends with it
+    /// Frames are delivered in turns, so that a fast instrument leaves time for windows and keys.
+    QTimer m_turn;
+    bool m_delivering = false;
+    std::atomic<bool> m_connected = false;
+    QByteArray m_frames; ///< received together; handled up to m_position
+    qsizetype m_position = 0;
+    qsizetype m_end = 0;
+};

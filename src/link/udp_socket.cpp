@@ -1,0 +1,99 @@
+#include "link/udp_socket.h"
+
+#include "foundation/logger.h"
+#include "link/payload.h"
+
+#include <QNetworkDatagram>
+#include <QNetworkInterface>
+
+namespace {
+
+constexpr qsizetype HeaderSize = 8;
+constexpr int ExpiryMilliseconds = 5000;
+constexpr size_t MaxIncomplete = 64;
+
+/// The limited broadcast leaves through one network only, so each one is addressed by itself.
+/// A computer without a network can still search for an instrument that runs on it.
+std::vector<QHostAddress> BroadcastAddresses() {
+    std::vector<QHostAddress> addresses;
+    for (const QNetworkInterface& network : QNetworkInterface::allInterfaces()) {
+        const auto flags = network.flags();
+        if (!flags.testFlag(QNetworkInterface::IsRunning) ||
+            !flags.testFlag(QNetworkInterface::CanBroadcast))
+            continue;
+        for (const QNetworkAddressEntry& entry : network.addressEntries())
+            if (!entry.broadcast().isNull())
+                addresses.push_back(entry.broadcast());
+    }
+    if (addresses.empty())
+        addresses.emplace_back(QHostAddress::LocalHost);
+    return addresses;
+}
+
+} // namespace
+
+CUDPSocket::CUDPSocket(uint16_t localPort, MessageHandler onMessage)
+    : m_onMessage(std::move(onMessage)) {
+    if (!m_socket.bind(QHostAddress::AnyIPv4, localPort) &&
+        !m_socket.bind(QHostAddress::AnyIPv4, 0))
+        Logger().Error("No port to search for instruments: %s",
+                       qUtf8Printable(m_socket.errorString()));
+    connect(&m_socket, &QUdpSocket::readyRead, this, &CUDPSocket::Receive);
+}
+
+void CUDPSocket::QueueMessage(int32_t code, std::span<const std::byte> payload,
+                              const QHostAddress& address) {
+    const QByteArray message = MakePayload(code, int32_t(payload.size()), payload);
+    const auto receivers =
+        address.isNull() ? BroadcastAddresses() : std::vector<QHostAddress>{address};
+    for (const QHostAddress& receiver : receivers)
+        for (qsizetype sent = 0; sent < message.size(); sent += MaxDatagram)
+            if (m_socket.writeDatagram(message.mid(sent, MaxDatagram), receiver, InstrumentPort) <
+                0)
+                break; // lost like any datagram may be; a search is repeated
+}
+
+void CUDPSocket::Receive() {
+    while (m_socket.hasPendingDatagrams()) {
+        const QNetworkDatagram datagram = m_socket.receiveDatagram();
+        if (datagram.isValid())
+            OnDatagram(datagram.senderAddress(), uint16_t(datagram.senderPort()), datagram.data());
+    }
+}
+
+void CUDPSocket::OnDatagram(const QHostAddress& sender, uint16_t port, const QByteArray& datagram) {
+    std::erase_if(m_incomplete, [](const Incomplete& message) {
+        return message.Age.hasExpired(ExpiryMilliseconds);
+    });
+    if (Continue(sender, port, datagram) || datagram.size() < HeaderSize)
+        return;
+    FileReader reader(AsBytes(datagram));
+    const auto code = reader.Read<int32_t>();
+    const auto length = reader.Read<int32_t>();
+    const int64_t received = reader.BytesLeft();
+    if (length < 0 || length > MaxPayload || received > length)
+        return;
+    if (received == length)
+        return m_onMessage(sender, port, code, reader.Take(length));
+    if (m_incomplete.size() >= MaxIncomplete)
+        m_incomplete.erase(m_incomplete.begin());
+    m_incomplete.push_back({sender, port, code, length, datagram.mid(HeaderSize), {}});
+    m_incomplete.back().Age.start();
+}
+
+/// True when the datagram belongs to a message that began earlier.
+bool CUDPSocket::Continue(const QHostAddress& sender, uint16_t port, const QByteArray& datagram) {
+    const auto message = std::ranges::find_if(m_incomplete, [&](const Incomplete& m) {
+        return m.Sender == sender && m.Port == port &&
+               m.Length - m.Payload.size() >= datagram.size();
+    });
+    if (message == m_incomplete.end())
+        return false;
+    message->Payload += datagram;
+    if (message->Payload.size() == message->Length) {
+        const Incomplete complete = std::move(*message);
+        m_incomplete.erase(message);
+        m_onMessage(sender, port, complete.Code, AsBytes(complete.Payload));
+    }
+    return true;
+}

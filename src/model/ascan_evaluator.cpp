@@ -1,0 +1,187 @@
+#include "model/ascan_evaluator.h"
+
+#include "foundation/parallel.h"
+#include "foundation/round.h"
+#include "model/instrument.h"
+#include "model/pulrec.h"
+#include "signal/gain_table.h"
+#include "signal/sample_decoding.h"
+
+#include <algorithm>
+#include <cmath>
+
+std::vector<int32_t> CurveThresholds(const CPulrec& channel) {
+    const CurveState& curves = channel.Curves;
+    if (curves.DacThreshold == -1)
+        return {};
+    const double factor = std::pow(10.0, curves.DacThreshold / 20.0);
+    const int samples = std::max(channel.APC, 1);
+    std::vector<int32_t> thresholds(size_t(samples) + 1);
+    for (int i = 0; i <= samples; ++i) {
+        const int point = std::min(RoundToInt(double(i) / samples * CurveWidth), CurveWidth - 1);
+        const double percent = factor * curves.DacTable[0][size_t(point)] * 100;
+        const int ordinate = RoundToInt(percent * 2.56 + 511);
+        thresholds[size_t(i)] = channel.GetDisplayMode() != DisplayRF ? RoundToInt(percent * 5.11)
+                                : ordinate >= 511                     ? ordinate
+                                                                      : -ordinate;
+    }
+    return thresholds;
+}
+
+CAScanEvaluator::CAScanEvaluator(const CPulrec& channel)
+    : m_sampleScale(CurrentInstrument().SampleScale()) {
+    m_params.Reject = channel.GetParamInt(Param::Reject);
+    m_params.DisplayMode = channel.GetDisplayMode();
+    m_params.Gain = channel.GetParamFloat(Param::Gain);
+    m_params.TcgTable = channel.Curves.TcgTable.data();
+    m_params.TcgOn = channel.GetParamInt(Param::DACMode) == DacTcg;
+    m_params.ZoneA = channel.GetGainZoneA();
+    m_params.ZoneB = channel.GetGainZoneB();
+    m_params.Logic = channel.AScanLogic;
+    if (channel.StandardLevelOn)
+        m_standardLevel = channel.StandardLevel;
+    m_standardDownwards = channel.IsGateABelowZeroLine();
+    m_preciseTimes = channel.GetTOFAccuracy() != 0;
+    m_timesLogic = channel.AScanLogic;
+    m_probeDelay = channel.GetParamFloat(Param::ProbeDelay);
+    CollectGates(channel);
+    m_curve = CurveThresholds(channel);
+    m_gateA.Settings.Curve = m_curve;
+}
+
+void CAScanEvaluator::CollectGates(const CPulrec& channel) {
+    const bool bipolar =
+        m_params.DisplayMode == DisplayRF || m_params.DisplayMode == DisplaySpectrum;
+    const int readout = channel.GetParamInt(Param::MeasValue);
+    const auto collect = [&](const GateRecord& record, bool lengthReadout, bool amplitudeReadout,
+                             Param gateSwitch, Param alarmSwitch, Param alarmLogic) {
+        Gate gate;
+        gate.Settings.On = record.On;
+        gate.Settings.Start = record.Start;
+        gate.Settings.Width = record.Width;
+        gate.Settings.Threshold = record.Threshold;
+        gate.Settings.Bipolar = bipolar;
+        if (lengthReadout || amplitudeReadout)
+            gate.Selected = MeasuringPoint(channel.GetMeasMode(), amplitudeReadout);
+        gate.AlarmOn = channel.GetParamInt(alarmSwitch) & channel.GetParamInt(gateSwitch);
+        gate.AlarmWithoutEcho = channel.GetParamInt(alarmLogic) != 0;
+        return gate;
+    };
+    // The numbers of the readouts that measure in each gate; 13 to 17 measure in both.
+    const auto isOneOf = [readout](int first, int last) {
+        return readout >= first && readout <= last;
+    };
+    m_gateA =
+        collect(channel.GateA, isOneOf(1, 4) || isOneOf(13, 16), isOneOf(5, 6) || isOneOf(17, 18),
+                Param::aSwitch, Param::AlarmSwitchA, Param::AlarmLogicA);
+    m_gateB = collect(channel.GateB, isOneOf(7, 10) || isOneOf(13, 16),
+                      isOneOf(11, 12) || readout == 17 || readout == 19, Param::bSwitch,
+                      Param::AlarmSwitchB, Param::AlarmLogicB);
+    m_gateA.Settings.PeakZero = 512;
+}
+
+void CAScanEvaluator::FillProcessingBlock(const CAScan& scan, CAScanProcParams& params) const {
+    const auto fill = [&](ProcFix bit, auto member) {
+        if (!(params.Fixed & bit))
+            params.*member = m_params.*member;
+    };
+    fill(PP_FIX_ZONE_A, &CAScanProcParams::ZoneA);
+    fill(PP_FIX_ZONE_B, &CAScanProcParams::ZoneB);
+    fill(PP_FIX_LOGIC, &CAScanProcParams::Logic);
+    fill(PP_FIX_REJECT, &CAScanProcParams::Reject);
+    fill(PP_FIX_DISPLAY, &CAScanProcParams::DisplayMode);
+    fill(PP_FIX_GAIN, &CAScanProcParams::Gain);
+    if (m_standardLevel > 0 && !(params.Fixed & (PP_FIX_GAIN | PP_NO_STANDARD_LEVEL)))
+        params.Gain = GainForStandardLevel(scan);
+    fill(PP_FIX_TCG, &CAScanProcParams::TcgOn);
+    // Stored settings have no table. Only the channel's own one is used, while it is in force.
+    if (params.Fixed & PP_FIX_TCG)
+        params.TcgOn = params.TcgOn && !params.TcgTable && m_params.TcgOn;
+    params.TcgTable = m_params.TcgTable;
+}
+
+void CAScanEvaluator::FormOrdinates(const CAScan& scan, const CAScanProcParams& params,
+                                    std::span<float> ordinates) const {
+    thread_local std::vector<int32_t> decoded;
+    decoded.resize(ordinates.size());
+    DecodeAScanTrace(scan.GetSamples(), scan.GetSamples2(), decoded, params.Logic, m_sampleScale);
+    if (params.DisplayMode != DisplayLogarithmic)
+        return GainTable().ScaleAScanF(decoded, ordinates, params);
+    constexpr float Stretch = 2.555F;
+    ApplyLogScaleF(decoded, ordinates, params);
+    for (float& ordinate : ordinates)
+        ordinate *= Stretch;
+}
+
+float CAScanEvaluator::GainForStandardLevel(const CAScan& scan) const {
+    thread_local std::vector<float> ordinates;
+    ordinates.resize(size_t(scan.SampleCount()));
+    FormOrdinates(scan, m_params, ordinates);
+    const float peak = EvaluateGate(ordinates, m_gateA.Settings).PeakAmp;
+    return CGainTable::GainForLevel(m_params.Gain, peak, m_standardLevel, m_standardDownwards);
+}
+
+void CAScanEvaluator::Process(CAScan& scan, const CAScanProcParams& params) const {
+    if (scan.Processed || !scan.HasSamples())
+        return;
+    CAScanProcParams filled = params;
+    FillProcessingBlock(scan, filled);
+    FormOrdinates(scan, filled, scan.WritableDisplay());
+    scan.SetProcessed(filled);
+}
+
+CAScanGateResult CAScanEvaluator::Measure(const CAScan& scan, const Gate& gate) const {
+    SampleTimes times;
+    if (m_preciseTimes)
+        times = {scan.GetExtra(), scan.GetExtra2(), m_timesLogic, m_probeDelay};
+    CAScanGateResult result = EvaluateGate(scan.Display(), gate.Settings, times);
+    const EchoPointValues selected = At(result, gate.Selected);
+    result.SelectedPos = selected.Pos;
+    result.SelectedAmp = selected.Amp;
+    result.Alarm = result.Active && gate.AlarmOn && HasFlank(result) != gate.AlarmWithoutEcho;
+    return result;
+}
+
+bool CAScanEvaluator::Evaluate(CAScan& scan) const {
+    if (scan.Evaluated)
+        return true;
+    Process(scan, scan.GetProcParams());
+    if (!scan.Processed || scan.Display().empty())
+        return false;
+    scan.GateA = Measure(scan, m_gateA);
+    scan.GateB = Measure(scan, m_gateB);
+    scan.Evaluated = true;
+    return true;
+}
+
+/// Has the memory fetched that evaluating an A-scan will need, so that it arrives in time.
+static void Prefetch(const CAScan& scan) {
+    constexpr size_t CacheLine = 64;
+    const auto fetch = [](const auto& samples) {
+        const std::span<const std::byte> bytes = std::as_bytes(samples);
+        for (size_t i = 0; i < bytes.size(); i += CacheLine)
+            __builtin_prefetch(bytes.data() + i);
+    };
+    fetch(scan.Display());
+    if (!scan.Processed)
+        fetch(scan.GetSamples());
+}
+
+void CAScanEvaluator::EvaluateAll(std::span<CAScan* const> scans) const {
+    constexpr size_t Chunk = 64;
+    ParallelFor((scans.size() + Chunk - 1) / Chunk, [&](size_t chunk) {
+        const auto rest = scans.subspan(chunk * Chunk);
+        const auto mine = rest.first(std::min(Chunk, rest.size()));
+        for (size_t i = 0; i < mine.size(); ++i) {
+            static const size_t D = getenv("DIST") ? atoi(getenv("DIST")) : 1;
+            static const size_t O = getenv("OBJ") ? atoi(getenv("OBJ")) : 0;
+            if (O && i + O < mine.size())
+                for (size_t k = 0; k < sizeof(CAScan); k += 64)
+                    __builtin_prefetch(reinterpret_cast<const char*>(mine[i + O]) + k);
+            if (D && i + D < mine.size() && mine[i + D])
+                Prefetch(*mine[i + D]);
+            if (mine[i])
+                Evaluate(*mine[i]);
+        }
+    });
+}

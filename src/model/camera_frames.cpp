@@ -1,0 +1,176 @@
+#include "model/camera_frames.h"
+
+#include "foundation/logger.h"
+#include "foundation/persistence.h"
+#include "foundation/zip.h"
+#include "model/end_offset.h"
+#include "platform/paths.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <optional>
+
+namespace {
+
+constexpr qint64 PieceSize = 1 << 20;
+
+/// The last component of a name that may use either separator.
+QString LastComponent(const QString& name) {
+    return name.mid(std::max(name.lastIndexOf(u'/'), name.lastIndexOf(u'\\')) + 1);
+}
+
+/// Unpacks recordings into the private folder of one inspection.
+class Unpacker {
+public:
+    Unpacker()
+        : m_folder(std::make_shared<QTemporaryDir>(Paths::Runtime() +
+                                                   QStringLiteral("/pictures-XXXXXX"))) {
+        if (!m_folder->isValid())
+            throw ResultException(ResultCode::SystemError);
+    }
+
+    /// A damaged recording is kept as far as it goes.
+    template <class Open>
+    void Add(const QString& storedName, Open&& open) {
+        // The number keeps names apart, and makes any name a plain one.
+        const QString name = QStringLiteral("%1-%2")
+                                 .arg(m_images.Paths.size() + 1)
+                                 .arg(LastComponent(storedName).right(60));
+        QFile file(m_folder->filePath(name));
+        if (!file.open(QIODevice::WriteOnly))
+            throw ResultException(ResultCode::SystemError);
+        m_images.Paths += file.fileName();
+        try {
+            Copy(open(), file);
+        } catch (const FormatSizeManagerException& e) {
+            Logger().Warning("Camera picture %s: %s", qPrintable(name), e.what());
+        }
+    }
+
+    CameraImages Take() {
+        m_images.Folder = m_folder;
+        return std::move(m_images);
+    }
+
+private:
+    static void Copy(ZipMember member, QFile& file) {
+        QByteArray piece(PieceSize, Qt::Uninitialized);
+        while (const size_t size = member.Read(std::as_writable_bytes(std::span(piece))))
+            if (file.write(piece.constData(), qint64(size)) != qint64(size) || !file.flush())
+                throw ResultException(ResultCode::SystemError);
+    }
+
+    std::shared_ptr<QTemporaryDir> m_folder;
+    CameraImages m_images;
+};
+
+} // namespace
+
+void WriteCameraFrameBlock(FileWriter& file, const CameraFrameSet* frames) {
+    const bool present = frames && !frames->Frames.empty();
+    file.Write(int32_t(present));
+    if (!present)
+        return;
+    const EndOffset end(file);
+    file.Write(frames->Format);
+    file.Write(int32_t(frames->Frames.front().size()));
+    file.Write(frames->Width);
+    file.Write(frames->Height);
+    file.Write(int32_t(frames->Frames.size()));
+    for (const QByteArray& frame : frames->Frames)
+        file.WriteBytes(frame);
+}
+
+void ReadCameraFrameBlock(FileReader& file, CameraFrameSet* frames) {
+    CameraFrameSet read;
+    if (file.Read<int32_t>()) {
+        const EndOffset end(file);
+        file.Read(read.Format);
+        const auto frameSize = file.Read<int32_t>();
+        file.Read(read.Width);
+        file.Read(read.Height);
+        const auto count = file.Read<int32_t>();
+        if (frameSize != 0) {
+            if (read.Width <= 0 || read.Height <= 0 ||
+                frameSize != int64_t(read.Width) * read.Height * 2)
+                throw FormatSizeManagerException("Camera frame of another size than its picture");
+            file.CheckCount(count, frameSize);
+            for (int i = 0; i < count; ++i) {
+                const auto bytes = file.Take(frameSize);
+                if (frames)
+                    read.Frames.emplace_back(reinterpret_cast<const char*>(bytes.data()),
+                                             bytes.size());
+            }
+        }
+    }
+    if (frames)
+        *frames = std::move(read);
+}
+
+QStringList WriteCameraImages(FileWriter& file, const CameraImages& images) {
+    const ObjectSizeFrame frame(file);
+    file.Write(uint16_t(1));
+    file.Write(images.Paths.isEmpty() ? images.EmptyCount : int32_t(images.Paths.size()));
+    QStringList unreadable;
+    for (const QString& path : images.Paths) {
+        WriteCountedString(file, LastComponent(path));
+        const ObjectSizeFrame imageFrame(file);
+        QFile source(path);
+        // Packed aside, so that a source that fails half-way leaves an empty entry.
+        FileWriter packed;
+        if (source.open(QIODevice::ReadOnly))
+            WriteZipStream(packed, [&source](FileWriter& content) {
+                const QByteArray piece = source.read(PieceSize);
+                content.WriteBytes(piece);
+                return !piece.isEmpty();
+            });
+        if (source.error() == QFileDevice::NoError)
+            file.WriteBytes(packed.Bytes());
+        else
+            unreadable += path;
+    }
+    return unreadable;
+}
+
+CameraImages ReadCameraImages(FileReader& file) {
+    const ObjectSizeFrame frame(file);
+    file.Skip(sizeof(uint16_t)); // version, always 1
+    const auto count = file.Read<int32_t>();
+    if (count <= 0)
+        return {.EmptyCount = count};
+    file.CheckCount(count, 10 + 16); // a name and a frame, both empty
+    Unpacker unpacker;
+    for (int i = 0; i < count; ++i) {
+        const QString name = ReadCountedString(file);
+        const ObjectSizeFrame imageFrame(file);
+        std::optional<ZipArchive> archive;
+        unpacker.Add(name, [&] {
+            archive.emplace(file.Take(imageFrame.Size()));
+            return archive->OpenFirst();
+        });
+    }
+    return unpacker.Take();
+}
+
+CameraImages ReadLegacyCameraImages(FileReader& file) {
+    const auto count = file.Read<int32_t>();
+    if (count < -1 || count == 0)
+        return {.EmptyCount = count};
+    const EndOffset end(file);
+    if (count == -1) // raw frames, which nothing shows
+        return {.EmptyCount = count};
+    file.CheckCount(count, sizeof(int64_t));
+    Unpacker unpacker;
+    for (int i = 0; i < count; ++i) {
+        const auto packed = file.Take(file.Read<int64_t>());
+        try {
+            const ZipArchive archive(packed);
+            for (const QString& name : archive.Names())
+                unpacker.Add(name, [&] { return archive.Open(name); });
+        } catch (const FormatSizeManagerException& e) {
+            Logger().Warning("Camera pictures: %s", e.what());
+        }
+    }
+    return unpacker.Take();
+}

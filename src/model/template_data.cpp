@@ -1,0 +1,187 @@
+#include "model/template_data.h"
+
+#include "foundation/persistence.h"
+#include "model/channel_fields.h"
+#include "model/preferences.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+
+static const QString FileClass = QStringLiteral("CTemplateData");
+static const QString EntriesClass = QStringLiteral("Templates");
+static const QString EntryClass = QStringLiteral("CSingleTemplateData");
+
+// Files count the colours of curves from the first one that a curve may have, and keep the number
+// of an older program besides.
+static constexpr int32_t FirstCurveColor = 6;
+
+// ---- One curve
+
+void CSingleTemplateData::SetFromAScan(const CAScan& scan) {
+    const auto first = scan.GetSamples(), second = scan.GetSamples2();
+    Trace1.assign(first.begin(), first.end());
+    Trace2.assign(second.begin(), second.end());
+    Length = int32_t(Trace1.size());
+    Style = 0;
+    Visible = true;
+}
+
+void CSingleTemplateData::UpdateDisplayCurve(const CPulrec& channel) {
+    if (!SpectrumMode)
+        return;
+    if (IsOldSpectrum()) {
+        DisplayCurve = StretchSpectrum(DisplayCurve, channel.Spectrum.FftLength);
+        return;
+    }
+    CAScan scan(Length);
+    scan.SetData(Trace1, Trace2);
+    DisplayCurve = channel.ComputeSpectrum(scan, 190);
+}
+
+void CSingleTemplateData::WriteRecord(FileWriter& file) const {
+    const ObjectSizeFrame frame(file);
+    WriteVersionHeader(file, EntryClass, IsOldSpectrum() ? 2 : 4);
+    if (IsOldSpectrum()) {
+        file.Write(std::span<const int16_t>(StretchSpectrum(DisplayCurve, Length)));
+    } else {
+        file.Write(std::span<const int16_t>(Trace1));
+        file.Write(std::span<const int16_t>(Trace2));
+    }
+    file.Write(std::clamp(ColorIndex - 1, 5, 10));
+    file.Write(Style);
+    file.Write(int32_t(Visible));
+    file.Write(ColorIndex - FirstCurveColor);
+}
+
+void CSingleTemplateData::ReadRecord(FileReader& file) {
+    const ObjectSizeFrame frame(file);
+    int16_t version = 0;
+    if (ReadVersionHeader(file, EntryClass, version) != HeaderResult::Ok || version > 4)
+        return;
+    Version = version;
+    if (SpectrumMode && version < 3) {
+        DisplayCurve = file.ReadVector<int16_t>(Length);
+    } else {
+        Trace1 = file.ReadVector<int16_t>(Length);
+        Trace2 = file.ReadVector<int16_t>(Length);
+    }
+    file.Read(ColorIndex);
+    file.Read(Style);
+    Visible = file.Read<int32_t>();
+    ColorIndex = version == 1 ? ColorIndex + 1 : file.Read<int32_t>() + FirstCurveColor;
+}
+
+// ---- The template
+
+CTemplateData::CTemplateData(CPulrec& channel)
+    : Channel(&channel), SpectrumMode(channel.GetDisplayMode() == DisplaySpectrum) {}
+
+void CTemplateData::AddEntry(const CAScan& scan, int colorIndex) {
+    if (Entries.size() >= MaxEntries)
+        return;
+    SampleCount = scan.SampleCount();
+    CSingleTemplateData& entry = Entries.emplace_back(SpectrumMode);
+    entry.SetFromAScan(scan);
+    entry.ColorIndex = colorIndex;
+}
+
+bool CTemplateData::MatchesSetup(const CPulrec& other) const {
+    constexpr size_t IsGainZoneB = 54, GainB = 55, IsGainZoneA = 58, GainA = 59;
+    // The operator may change these on an open template: gates, readouts, freeze state and the
+    // spectrum's band.
+    const auto isFree = [](size_t i) {
+        return i == 12 || i == 13 || (i >= 19 && i <= 26) || i == 43 || i == 44 || i == 46 ||
+               i == 61 || i == 62;
+    };
+    const auto a = other.ExportParamArray(), b = Channel->ExportParamArray();
+    for (size_t i = 0; i < a.size(); ++i) {
+        const bool counts = !isFree(i) && (i != GainA || a[IsGainZoneA] != 0) &&
+                            (i != GainB || a[IsGainZoneB] != 0);
+        if (counts && a[i] != b[i])
+            return false;
+    }
+    return true;
+}
+
+ResultCode CTemplateData::SaveFile(const QString& path) {
+    FileWriter file;
+    {
+        const ObjectSizeFrame frame(file);
+        WriteVersionHeader(file, FileClass, 1);
+        Channel->WriteRecord(file, {.IncludeDgs = true});
+        file.Write(GetAppPreferences().AScanColor);
+        WriteEntries(file);
+    }
+    const bool isNew = !QFileInfo::exists(path);
+    const ResultCode result = file.SaveTo(path);
+    if (result == ResultCode::Ok)
+        NewFile = isNew;
+    return result;
+}
+
+ResultCode CTemplateData::LoadFile(const QString& path) {
+    const ResultCode result = GuardFileOperation([&] {
+        FileReader file(FileReader::LoadBytes(path));
+        const ObjectSizeFrame frame(file);
+        int16_t version = 0;
+        if (ReadVersionHeader(file, FileClass, version) != HeaderResult::Ok || version > 1)
+            return ResultCode::Damaged;
+        CPulrec fresh;
+        if (const ResultCode read = Channel->ReadFresh(file, fresh, nullptr);
+            read != ResultCode::Ok)
+            return read;
+        const auto colorScheme = file.Read<int32_t>();
+        CTemplateData curves(fresh);
+        if (const ResultCode read = curves.ReadEntries(file); read != ResultCode::Ok)
+            return read;
+
+        ColorScheme = colorScheme;
+        NewFile = false;
+        SampleCount = curves.SampleCount;
+        SpectrumMode = curves.SpectrumMode;
+        Reserved = curves.Reserved;
+        Entries = std::move(curves.Entries);
+        Channel->SetTemplateMode(1);
+        fresh.TemplateMode = 1;
+        fresh.TemplateData.reset();
+        Channel->TakeOver(fresh, false);
+        UpdateDisplayCurves();
+        return ResultCode::Ok;
+    });
+    return result == ResultCode::FileMissing ? ResultCode::SystemError : result;
+}
+
+void CTemplateData::WriteEntries(FileWriter& file) const {
+    const ObjectSizeFrame frame(file);
+    WriteVersionHeader(file, EntriesClass, 2);
+    file.Write(SampleCount);
+    file.Write(int16_t(Entries.size()));
+    file.Write(Reserved);
+    for (const CSingleTemplateData& entry : Entries)
+        entry.WriteRecord(file);
+}
+
+ResultCode CTemplateData::ReadEntries(FileReader& file) {
+    const ObjectSizeFrame frame(file);
+    int16_t version = 0;
+    if (ReadVersionHeader(file, EntriesClass, version) != HeaderResult::Ok || version > 2)
+        return ResultCode::Damaged;
+    SampleCount = version > 1 ? file.Read<int32_t>() : file.Read<int16_t>();
+    const auto count = file.Read<int16_t>();
+    file.Read(Reserved);
+    SpectrumMode = Channel->GetDisplayMode() == DisplaySpectrum;
+    Clear();
+    file.CheckCount(count, 16); // a frame each
+    for (int i = 0; i < count; ++i) {
+        CSingleTemplateData& entry = Entries.emplace_back(SpectrumMode);
+        entry.Length = SampleCount;
+        entry.ReadRecord(file);
+    }
+    return ResultCode::Ok;
+}
+
+void CTemplateData::UpdateDisplayCurves() {
+    for (CSingleTemplateData& entry : Entries)
+        entry.UpdateDisplayCurve(*Channel);
+}

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "foundation/file_writer.h"
+#include "model/ascan.h"
+
+#include <QString>
+
+#include <vector>
+
+class CPulrec;
+
+/// One stored reference curve of a template: the two raw traces of an A-scan, and in the spectrum
+/// display the spectrum that is drawn of them.
+class CSingleTemplateData {
+public:
+    explicit CSingleTemplateData(bool spectrumMode) : SpectrumMode(spectrumMode) {}
+
+    void SetFromAScan(const CAScan& scan);
+    /// Makes DisplayCurve with the channel's present spectrum settings.
+    void UpdateDisplayCurve(const CPulrec& channel);
+    void WriteRecord(FileWriter& file) const;
+    void ReadRecord(FileReader& file);
+
+    int32_t ColorIndex = -1; ///< within the A-scan colour scheme; curves use 6 to 11
+    bool Visible = true;
+    int32_t Style = 0; ///< handed to the view that draws the curve
+    std::vector<int16_t> Trace1, Trace2;
+    std::vector<int16_t> DisplayCurve; ///< spectrum mode only
+    int32_t Length = 0;                ///< values per trace
+    bool SpectrumMode = false;
+    int16_t Version = -1; ///< of the record it was read from
+
+private:
+    /// Old templates kept the spectrum in place of the traces.
+    bool IsOldSpectrum() const { return Trace1.empty() && !DisplayCurve.empty(); }
+};
+
+/// A set-up template: the settings of a channel with up to three reference curves, which the
+/// A-scan view draws over the live A-scan.
+class CTemplateData {
+public:
+    static constexpr size_t MaxEntries = 3;
+
+    explicit CTemplateData(CPulrec& channel);
+
+    /// Does nothing when the template is full.
+    void AddEntry(const CAScan& scan, int colorIndex);
+    void Clear() { Entries.clear(); }
+    /// Whether the other channel is set up like this template, gates and readouts aside.
+    bool MatchesSetup(const CPulrec& other) const;
+
+    /// Ok or SystemError; an earlier file survives a failure.
+    ResultCode SaveFile(const QString& path);
+    /// Reads the set-up into Channel, which goes into template mode, and the curves into this
+    /// template. On a failure both stay as they were. Afterwards the screen compares ColorScheme
+    /// with the preference and asks whether to take it over.
+    ResultCode LoadFile(const QString& path);
+
+    void WriteEntries(FileWriter& file) const;
+    /// UpdateDisplayCurves has to follow once the channel has its settings.
+    ResultCode ReadEntries(FileReader& file);
+    void UpdateDisplayCurves();
+
+    bool NewFile = false; ///< the last SaveFile made a new file
+    int32_t SampleCount = 0;
+    CPulrec* Channel; ///< not owned
+    bool SpectrumMode = false;
+    int32_t Reserved = 0;    ///< carried from reading to writing
+    int32_t ColorScheme = 0; ///< the A-scan colours that the file was made with
+    std::vector<CSingleTemplateData> Entries;
+};

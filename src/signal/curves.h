@@ -1,0 +1,27 @@
+#pragma once
+
+#include "signal/geometry.h"
+
+#include <span>
+
+// Curves over the display: how high the echo of one reflector stands at each depth, and the gain
+// that would bring all of them to one height. Amplitudes are fractions of screen height.
+
+struct CurvePoint {
+    float Time = 0; ///< microseconds
+    float Amplitude = 0;
+};
+
+/// Draws straight lines through the points, which are in order of time, and continues the first
+/// and the last level to the edges. No value is 0, so that others may divide by them. False when
+/// all points lie on one side of the display, where the curve is level; nothing is done without
+/// points.
+bool DrawCurve(std::span<const CurvePoint> points, const DisplayWindow& window,
+               std::span<float> curve);
+
+/// The factors of time-corrected gain, by which all echoes of the curve reach `height`.
+void InvertCurve(std::span<const float> curve, float height, std::span<float> factors);
+
+/// How high an echo stands after this sound path (there and back) in a material that takes away
+/// `dbPerLength`; `offset` dB is its level without any path.
+float AttenuatedAmplitude(double path, float dbPerLength, float offset);

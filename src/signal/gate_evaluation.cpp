@@ -1,0 +1,170 @@
+#include "signal/gate_evaluation.h"
+
+#include "foundation/round.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+/// Four floats that are compared at once, on any processor.
+using Lanes = float __attribute__((vector_size(16)));
+using LaneMask = int32_t __attribute__((vector_size(16)));
+constexpr int Block = 16; ///< samples that are looked at before the next decision
+
+Lanes Load(const float* samples) {
+    Lanes lanes;
+    std::memcpy(&lanes, samples, sizeof lanes);
+    return lanes;
+}
+
+bool Any(LaneMask mask) {
+    uint64_t halves[2];
+    std::memcpy(halves, &mask, sizeof mask);
+    return (halves[0] | halves[1]) != 0;
+}
+
+/// The order in which a gate looks at ordinates: upwards, or downwards below the zero line.
+struct Upwards {
+    static constexpr int Sign = 1;
+    static auto Reaches(auto value, auto level) { return value >= level; }
+    static auto Higher(auto a, auto b) { return a > b ? a : b; }
+};
+struct Downwards {
+    static constexpr int Sign = -1;
+    static auto Reaches(auto value, auto level) { return value <= level; }
+    static auto Higher(auto a, auto b) { return a < b ? a : b; }
+};
+
+/// The first sample in [begin, end) that reaches the level; -1 for none.
+template <class Order>
+int FindFirst(const float* s, int begin, int end, float level) {
+    const Lanes levels = {level, level, level, level};
+    int i = begin;
+    for (; i + Block <= end; i += Block)
+        if (Any(Order::Reaches(Load(s + i), levels) | Order::Reaches(Load(s + i + 4), levels) |
+                Order::Reaches(Load(s + i + 8), levels) | Order::Reaches(Load(s + i + 12), levels)))
+            break;
+    for (; i < end; ++i)
+        if (Order::Reaches(s[i], level))
+            return i;
+    return -1;
+}
+
+/// The highest of the samples in [begin, end), of which there is at least one.
+template <class Order>
+float FindHighest(const float* s, int begin, int end) {
+    float highest = s[begin];
+    int i = begin;
+    if (end - begin >= Block) {
+        Lanes a = Load(s + i), b = Load(s + i + 4), c = Load(s + i + 8), d = Load(s + i + 12);
+        for (i += Block; i + Block <= end; i += Block) {
+            a = Order::Higher(a, Load(s + i));
+            b = Order::Higher(b, Load(s + i + 4));
+            c = Order::Higher(c, Load(s + i + 8));
+            d = Order::Higher(d, Load(s + i + 12));
+        }
+        a = Order::Higher(Order::Higher(a, b), Order::Higher(c, d));
+        highest = Order::Higher(Order::Higher(a[0], a[1]), Order::Higher(a[2], a[3]));
+    }
+    for (; i < end; ++i)
+        highest = Order::Higher(highest, s[i]);
+    return highest;
+}
+
+/// The same against the thresholds of a curve.
+int FindFirstOnCurve(const float* s, int begin, int end, std::span<const int32_t> curve, int sign) {
+    for (int i = begin; i < end; ++i)
+        if (float(sign) * s[i] >= float(curve[std::min(size_t(i), curve.size() - 1)]))
+            return i;
+    return -1;
+}
+
+/// The samples that matter, by index; -1 for none.
+struct Echo {
+    int Flank = -1, FirstPeak = -1, Peak = -1;
+    float FirstPeakOrdinate = 0;
+};
+
+template <class Order>
+Echo Search(const float* s, int begin, int end, float threshold, std::span<const int32_t> curve) {
+    Echo echo;
+    const float highest = FindHighest<Order>(s, begin, end);
+    echo.Peak = FindFirst<Order>(s, begin, end, highest);
+    if (!curve.empty())
+        echo.Flank = FindFirstOnCurve(s, begin, end, curve, Order::Sign);
+    else if (Order::Reaches(highest, threshold))
+        echo.Flank = FindFirst<Order>(s, begin, echo.Peak + 1, threshold);
+    if (echo.Flank < 0)
+        return echo;
+
+    // From the flank on, the first sample below the highest one so far ends the first peak.
+    int i = std::max(echo.Flank, begin + 1);
+    float highestSoFar = FindHighest<Order>(s, begin, i);
+    while (i < end && Order::Reaches(s[i], highestSoFar))
+        highestSoFar = s[i++];
+    if (i < end) {
+        echo.FirstPeak = i - 1;
+        echo.FirstPeakOrdinate = highestSoFar;
+    }
+    return echo;
+}
+
+/// Microseconds of a sample by the times that came with it; -1 without them.
+float TimeOf(const SampleTimes& times, int index) {
+    if (index < 0 || times.Logic < 0 || times.Logic > 3)
+        return -1;
+    const double first = times.First[size_t(index)], second = times.Second[size_t(index)];
+    const double ticks = times.Logic == 0   ? second
+                         : times.Logic == 2 ? (first + second) * 0.5
+                                            : first;
+    return float(ticks * 0.0125 - 2.5 - times.ProbeDelay); // ticks of the 80 MHz clock
+}
+
+} // namespace
+
+CAScanGateResult EvaluateGate(std::span<const float> ordinates, const GateSettings& gate,
+                              const SampleTimes& times) {
+    CAScanGateResult result;
+    const int count = int(ordinates.size());
+    const float intervals = float(count - 1);
+    const int first = RoundToInt(intervals * gate.Start);
+    const int last = RoundToInt((gate.Start + gate.Width) * intervals);
+    result.Active = gate.On && first < count && last > 0;
+    if (!result.Active)
+        return result;
+
+    const float zero = gate.Bipolar ? 511 : 0;
+    const float fullHeight = gate.Bipolar ? 256 : 511;
+    const float threshold = gate.Bipolar ? float(RoundToInt(gate.Threshold * 2.56 + 511))
+                                         : float(RoundToInt(gate.Threshold * 5.11));
+    const float* s = ordinates.data();
+    const int begin = std::max(first, 0);
+    const int end = std::max(std::min(last, count - 1), begin) + 1;
+    const bool downwards = gate.Bipolar && threshold < zero;
+    const Echo echo = downwards ? Search<Downwards>(s, begin, end, threshold, gate.Curve)
+                                : Search<Upwards>(s, begin, end, threshold, gate.Curve);
+
+    result.PeakPos = float(echo.Peak) / intervals;
+    result.PeakAmp = (s[echo.Peak] - (gate.Bipolar ? gate.PeakZero : 0)) / fullHeight;
+    if (echo.FirstPeak >= 0) {
+        result.FirstPeakPos = float(echo.FirstPeak) / intervals;
+        result.FirstPeakAmp = (echo.FirstPeakOrdinate - zero) / fullHeight;
+    }
+    if (const int flank = echo.Flank; flank > begin && gate.Curve.empty()) {
+        // Between two samples the flank lies where a straight line meets the threshold.
+        const float before = s[flank - 1];
+        const float part = (threshold - before) / (s[flank] - before);
+        result.FlankPos = (float(flank - 1) + part) / intervals;
+        result.FlankAmp = (threshold - zero) / fullHeight;
+    } else if (flank >= 0) {
+        result.FlankPos = float(flank) / intervals;
+        result.FlankAmp = (s[flank] - zero) / fullHeight;
+    }
+    if (!times.First.empty()) {
+        result.FlankTime = TimeOf(times, echo.Flank);
+        result.FirstPeakTime = TimeOf(times, echo.FirstPeak);
+        result.PeakTime = TimeOf(times, echo.Peak);
+    }
+    return result;
+}

@@ -1,0 +1,269 @@
+#include "ui/base_dialog.h"
+
+#include "foundation/language.h"
+#include "foundation/round.h"
+#include "ui/buttons.h"
+#include "ui/dialog_frame.h"
+#include "ui/theme.h"
+
+#include <QGroupBox>
+#include <QKeyEvent>
+#include <QPainter>
+#include <QScreen>
+
+static constexpr double UnitWidth = 1.5;
+static constexpr double UnitHeight = 1.625;
+
+QSize DialogUnits(const QSize& units) {
+    return {RoundToInt(units.width() * UnitWidth), RoundToInt(units.height() * UnitHeight)};
+}
+
+QRect DialogUnits(const QRect& units) {
+    return {QPoint(RoundToInt(units.x() * UnitWidth), RoundToInt(units.y() * UnitHeight)),
+            DialogUnits(units.size())};
+}
+
+static constexpr char ControlIdProperty[] = "controlId";
+
+int ControlId(const QWidget* control) {
+    const QVariant id = control->property(ControlIdProperty);
+    return id.isValid() ? id.toInt() : -1;
+}
+
+void SetControlId(QWidget* control, int id) {
+    control->setProperty(ControlIdProperty, id);
+}
+
+void SetControlText(QWidget* control, const QString& text) {
+    const bool isGroup = qobject_cast<QGroupBox*>(control);
+    control->setProperty(isGroup ? "title" : "text", text);
+}
+
+/// The area inside the frame: parent of the controls, painted by the dialog.
+class ClientArea : public QWidget {
+public:
+    explicit ClientArea(CBaseDialog* dialog) : QWidget(dialog), m_dialog(dialog) {}
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        painter.fillRect(rect(), palette().window());
+        if (m_dialog->IsInitialised())
+            m_dialog->OnPaint(painter);
+    }
+
+private:
+    CBaseDialog* m_dialog;
+};
+
+static Qt::WindowFlags WindowKind(DialogLayout::FrameKind frame) {
+    switch (frame) {
+    case DialogLayout::SystemFrame:
+        return Qt::Dialog;
+    case DialogLayout::ChildWindow:
+        return Qt::Widget;
+    case DialogLayout::OwnFrame:
+    case DialogLayout::NoFrame:
+        break;
+    }
+    return Qt::Dialog | Qt::FramelessWindowHint;
+}
+
+CBaseDialog::CBaseDialog(const DialogLayout& layout, QWidget* parent)
+    : QDialog(parent, WindowKind(layout.Frame)), m_frameKind(layout.Frame) {
+    if (layout.Frame == DialogLayout::OwnFrame)
+        m_frame = new DialogFrame(this, layout.CloseButton, layout.SizeButtons);
+    m_client = new ClientArea(this);
+    if (layout.CaptionId >= 0)
+        setWindowTitle(LangText(layout.CaptionId));
+    for (const ControlLayout& row : layout.Controls) {
+        QWidget* control = row.Factory(m_client);
+        control->setGeometry(DialogUnits(row.Place));
+        if (row.TextId >= 0)
+            SetControlText(control, LangText(row.TextId));
+        control->setEnabled(row.Enabled);
+        control->setVisible(row.Visible);
+        AddControl(control, row.Id);
+    }
+    if (!layout.Size.isEmpty())
+        ResizeClient(DialogUnits(layout.Size));
+}
+
+CBaseDialog::~CBaseDialog() = default;
+
+void CBaseDialog::Initialise() {
+    if (m_initialised)
+        return;
+    OnBeforeInitDialog();
+    PlaceClient();
+    OnInitDialog();
+    m_initialised = true;
+    OnAfterInitDialog();
+    PlaceClient();
+}
+
+int CBaseDialog::DoModal() {
+    m_modal = true;
+    m_ended = false;
+    setWindowModality(Qt::WindowModal);
+    Initialise();
+    return m_ended ? result() : exec();
+}
+
+void CBaseDialog::done(int result) {
+    m_ended = true;
+    QDialog::done(result);
+}
+
+void CBaseDialog::setVisible(bool visible) {
+    if (visible) {
+        Initialise();
+        if (m_wantedKeys && !m_keys)
+            m_keys = std::make_unique<KeyTargetScope>(this, this, *m_wantedKeys);
+    }
+    QDialog::setVisible(visible);
+    if (!visible)
+        m_keys.reset();
+}
+
+void CBaseDialog::TakeKeys(const KeyOptions& options) {
+    m_wantedKeys = options;
+    m_keys.reset();
+    if (isVisible())
+        m_keys = std::make_unique<KeyTargetScope>(this, this, options);
+}
+
+intptr_t CBaseDialog::OnMessage(const Message& message) {
+    if (message.id == MessageId::InstrumentKey)
+        OnKey(InstrumentKey(message.code));
+    return 0;
+}
+
+void CBaseDialog::OnCommand(int id) {
+    if (id == IDOK)
+        OnOK();
+    else if (id == IDCANCEL)
+        OnCancel();
+}
+
+void CBaseDialog::keyPressEvent(QKeyEvent* event) {
+    const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (!enter)
+        return QDialog::keyPressEvent(event);
+    const QWidget* ok = FindControl(IDOK);
+    if (ok && ok->isEnabled())
+        OnCommand(IDOK);
+}
+
+// --- Controls
+
+QWidget* CBaseDialog::FindControl(int id) const {
+    const auto found = m_controls.find(id);
+    return found == m_controls.end() ? nullptr : found->second;
+}
+
+void CBaseDialog::AddControl(QWidget* control, int id) {
+    if (control->parentWidget() != m_client)
+        control->setParent(m_client);
+    SetControlId(control, id);
+    if (id < 0)
+        return;
+    m_controls[id] = control;
+    connect(control, &QObject::destroyed, this, [this, id, control] {
+        if (const auto found = m_controls.find(id);
+            found != m_controls.end() && found->second == control)
+            m_controls.erase(found);
+    });
+    if (auto* button = qobject_cast<CHoldButton*>(control))
+        connect(button, &CHoldButton::Command, this, [this, id] { OnCommand(id); });
+    else if (auto* standard = qobject_cast<QAbstractButton*>(control))
+        connect(standard, &QAbstractButton::clicked, this, [this, id] { OnCommand(id); });
+}
+
+void CBaseDialog::PlaceControl(int id, const QRect& place) {
+    if (QWidget* control = FindControl(id))
+        control->setGeometry(place);
+}
+
+void CBaseDialog::SetText(int id, const QString& text) {
+    if (QWidget* control = FindControl(id))
+        SetControlText(control, text);
+}
+
+void CBaseDialog::EnableControl(int id, bool on) {
+    if (QWidget* control = FindControl(id))
+        control->setEnabled(on);
+}
+
+// --- Size and place
+
+QMargins CBaseDialog::FrameMargins() const {
+    return m_frame ? DialogFrame::Margins : QMargins();
+}
+
+QSize CBaseDialog::FrameSize() const {
+    const QMargins own = FrameMargins();
+    return frameGeometry().size() - size() +
+           QSize(own.left() + own.right(), own.top() + own.bottom());
+}
+
+void CBaseDialog::ResizeClient(const QSize& size) {
+    resize(size.grownBy(FrameMargins()));
+}
+
+void CBaseDialog::SetSizeLimits(const QSize& smallest, const QSize& largest) {
+    setMaximumSize(largest);
+    setMinimumSize(smallest.boundedTo(largest));
+}
+
+void CBaseDialog::SetResizable(bool on) {
+    m_resizable = on;
+    if (on)
+        SetSizeLimits({0, 0});
+    else
+        setFixedSize(size());
+}
+
+void CBaseDialog::MoveWindow(const QRect& window) {
+    if (!m_resizable)
+        return;
+    move(window.topLeft());
+    resize(window.size() - (frameGeometry().size() - size()));
+}
+
+void CBaseDialog::CentreWindow() {
+    const QWidget* owner = parentWidget() ? parentWidget()->window() : nullptr;
+    const QRect around = owner ? owner->frameGeometry() : screen()->availableGeometry();
+    QRect window(QPoint(), frameGeometry().size());
+    window.moveCenter(around.center());
+    move(window.topLeft());
+}
+
+void CBaseDialog::resizeEvent(QResizeEvent* event) {
+    QDialog::resizeEvent(event);
+    PlaceClient();
+}
+
+void CBaseDialog::PlaceClient() {
+    if (m_frame)
+        m_frame->setGeometry(rect());
+    const QSize size = ClientRect().size();
+    m_client->setGeometry(rect().marginsRemoved(FrameMargins()));
+    if (m_initialised && std::exchange(m_toldSize, size) != size)
+        OnSize(size);
+}
+
+QSize CBaseDialog::GetTextExtent(const QFont& font, const QString& text) {
+    const QFontMetrics metrics(font);
+    return {metrics.horizontalAdvance(text), metrics.height()};
+}
+
+// --- CDialogNC
+
+static DialogLayout WithOwnFrame(DialogLayout layout) {
+    layout.Frame = DialogLayout::OwnFrame;
+    return layout;
+}
+
+CDialogNC::CDialogNC(const DialogLayout& layout, QWidget* parent)
+    : CBaseDialog(WithOwnFrame(layout), parent) {}

@@ -1,0 +1,171 @@
+#pragma once
+
+#include "ui/key_target.h"
+
+#include <QDialog>
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <unordered_map>
+
+/// Results of dialogs, and the ids of the buttons that give them.
+inline constexpr int IDOK = 1;
+inline constexpr int IDCANCEL = 2;
+inline constexpr int IDYES = 6;
+inline constexpr int IDNO = 7;
+
+/// One control of a dialog.
+struct ControlLayout {
+    int Id = -1;
+    QWidget* (*Factory)(QWidget* parent) = nullptr; ///< Make<CSmallButton>, Make<QLabel> ...
+    QRect Place = {}; ///< in dialog units; most screens place their controls anew in OnSize
+    int TextId = -1;  ///< language text, -1 for none
+    bool Enabled = true;
+    bool Visible = true;
+};
+template <class T>
+QWidget* Make(QWidget* parent) {
+    return new T(parent);
+}
+
+/// The size of a dialog and what is in it: a constant table beside the dialog's class.
+struct DialogLayout {
+    enum FrameKind {
+        SystemFrame, ///< drawn by the desktop
+        OwnFrame,    ///< drawn by the toolkit; what CDialogNC has
+        NoFrame,     ///< a bare window
+        ChildWindow, ///< an area inside its parent
+    };
+    int Id = 0;      ///< the number by which screens know it
+    QSize Size = {}; ///< of the client area, in dialog units
+    std::span<const ControlLayout> Controls = {};
+    int CaptionId = -1; ///< language text, -1 for none
+    FrameKind Frame = SystemFrame;
+    bool CloseButton = true; ///< in the caption of an own frame
+    bool SizeButtons = false;
+};
+
+/// Dialog units to pixels: 1.5 across, 1.625 down.
+QRect DialogUnits(const QRect& units);
+QSize DialogUnits(const QSize& units);
+
+/// The id that a layout gave the control, or SetControlId; -1 for none.
+int ControlId(const QWidget* control);
+void SetControlId(QWidget* control, int id);
+/// The text of a label, button or edit, or the title of a group box.
+void SetControlText(QWidget* control, const QString& text);
+
+/// Base of every dialog and screen: makes the controls of its layout, runs the hooks in which a
+/// subclass sets itself up, and keeps the limits of its size.
+///
+/// The controls exist once it is constructed. OnInitDialog runs once, just before the dialog is
+/// first shown. Controls lie in Client(), the area inside the frame.
+class CBaseDialog : public QDialog, public MessageTarget {
+    Q_OBJECT
+public:
+    explicit CBaseDialog(const DialogLayout& layout, QWidget* parent = nullptr);
+    ~CBaseDialog() override;
+
+    /// Shows the dialog, blocks its parent's window (not the other windows of the program), and
+    /// returns what EndDialog was given.
+    int DoModal();
+    /// Shows it and returns at once; finished() tells its end. Its owner deletes it.
+    void Create() { show(); }
+    void EndDialog(int result) { done(result); }
+    /// True once it was run by DoModal.
+    bool IsModal() const { return m_modal; }
+
+    QWidget* Client() const { return m_client; }
+    QRect ClientRect() const { return {QPoint(), size().shrunkBy(FrameMargins())}; }
+    /// What the frame adds to the client area. The desktop's frame has a size only once shown.
+    QSize FrameSize() const;
+    void ResizeClient(const QSize& size);
+
+    /// The control with this id, or null.
+    QWidget* FindControl(int id) const;
+    /// The same where the layout leaves no doubt.
+    template <class T>
+    T& Control(int id) const {
+        T* control = dynamic_cast<T*>(FindControl(id));
+        Q_ASSERT(control);
+        return *control;
+    }
+    /// Adds a control that the layout doesn't have; the dialog owns it. A button's presses come
+    /// to OnCommand.
+    void AddControl(QWidget* control, int id);
+    /// These three pass over a missing control.
+    void PlaceControl(int id, const QRect& place);
+    void SetText(int id, const QString& text);
+    void EnableControl(int id, bool on);
+
+    /// Limits of the window's size, for the operator and the program. The largest wins over the
+    /// smallest.
+    void SetSizeLimits(const QSize& smallest,
+                       const QSize& largest = {QWIDGETSIZE_MAX, QWIDGETSIZE_MAX});
+    /// A dialog that isn't resizable neither moves nor changes its size.
+    void SetResizable(bool on);
+    bool IsResizable() const { return m_resizable; }
+    /// Places the window, frame included, where it is resizable.
+    void MoveWindow(const QRect& window);
+    /// Centres the window over its parent's, or on the screen without one.
+    void CentreWindow();
+
+    /// Brings the instrument keys to OnKey while the dialog is shown; then they go back to whoever
+    /// had them.
+    void TakeKeys(const KeyOptions& options = {});
+
+    /// Passes instrument keys to OnKey; 0 for everything else.
+    intptr_t OnMessage(const Message& message) override;
+
+    static QSize GetTextExtent(const QFont& font, const QString& text);
+
+    void setVisible(bool visible) override;
+    void done(int result) override;
+    void reject() override { OnCommand(IDCANCEL); }
+
+protected:
+    virtual void OnBeforeInitDialog() {}
+    virtual void OnInitDialog() {}
+    virtual void OnAfterInitDialog() {}
+    /// A button with this id was pressed, or a menu entry chosen. The base handles IDOK and
+    /// IDCANCEL.
+    virtual void OnCommand(int id);
+    virtual void OnOK() { EndDialog(IDOK); }
+    virtual void OnCancel() { EndDialog(IDCANCEL); }
+    virtual void OnKey(InstrumentKey) {}
+    /// The client area has a new size; also called once after OnInitDialog.
+    virtual void OnSize(const QSize&) {}
+    /// Draws on the client area, below the controls.
+    virtual void OnPaint(QPainter&) {}
+    bool IsInitialised() const { return m_initialised; }
+
+    void keyPressEvent(QKeyEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    /// Where the client area lies in the window.
+    QMargins FrameMargins() const;
+
+private:
+    friend class ClientArea;
+    void Initialise();
+    void PlaceClient();
+
+    DialogLayout::FrameKind m_frameKind;
+    QWidget* m_frame = nullptr; ///< of an own frame
+    QWidget* m_client = nullptr;
+    std::unordered_map<int, QWidget*> m_controls;
+    std::optional<KeyOptions> m_wantedKeys;
+    std::unique_ptr<KeyTargetScope> m_keys;
+    QSize m_toldSize; ///< of the last OnSize
+    bool m_modal = false;
+    bool m_initialised = false;
+    bool m_ended = false;
+    bool m_resizable = true;
+};
+
+/// A dialog with the toolkit's own frame.
+class CDialogNC : public CBaseDialog {
+    Q_OBJECT
+public:
+    explicit CDialogNC(const DialogLayout& layout, QWidget* parent = nullptr);
+};

@@ -1,0 +1,139 @@
+#include "ui/ctlt_base.h"
+
+#include "ui/theme.h"
+
+#include <QPaintEvent>
+#include <QPainter>
+
+CCtlT_Base::CCtlT_Base(QWidget* parent, const QString& className)
+    : QWidget(parent), m_className(className) {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    m_laterRedraw.setSingleShot(true);
+    connect(&m_laterRedraw, &QTimer::timeout, this, [this] {
+        m_lastRedraw.start();
+        repaint(std::exchange(m_laterArea, {}));
+    });
+}
+
+void CCtlT_Base::Redraw(const QRect& area) {
+    const QRect inside = ClientRect();
+    const QRegion region = area.isNull() ? inside : area.translated(inside.topLeft()) & inside;
+    if (MinRedrawInterval > 0) {
+        const int64_t elapsed = m_lastRedraw.isValid() ? m_lastRedraw.elapsed() : MinRedrawInterval;
+        if (elapsed < MinRedrawInterval) {
+            m_laterArea += region;
+            if (!m_laterRedraw.isActive())
+                m_laterRedraw.start(int(MinRedrawInterval - elapsed));
+            return;
+        }
+        m_lastRedraw.start();
+    }
+    m_laterRedraw.stop();
+    repaint(region + std::exchange(m_laterArea, {}));
+}
+
+QPixmap CCtlT_Base::DrawToBitmap() {
+    QPixmap pixmap(size() * devicePixelRatioF());
+    pixmap.setDevicePixelRatio(devicePixelRatioF());
+    render(&pixmap, {}, {}, QWidget::DrawChildren);
+    return pixmap;
+}
+
+intptr_t CCtlT_Base::OnMessage(const Message& message) {
+    if (message.id == MessageId::RedrawControl)
+        Redraw();
+    else if (message.id == MessageId::PaletteChanged)
+        ApplyPalette();
+    return 0;
+}
+
+ArchiveResult CCtlT_Base::Serialize(Archive& archive) {
+    int32_t version = 1;
+    const ArchiveResult header =
+        SerializeClassHeader(archive, QStringLiteral("CCtlT_Base"), version);
+    if (header != ArchiveResult::Ok)
+        return header;
+    uint32_t background = ToColorRef(BackgroundColor.isValid() ? BackgroundColor : Qt::blue);
+    int32_t hasBorder = !Border().isNull();
+    int32_t fills = BackgroundColor.isValid();
+    int32_t paintMode = 1; // drawn by DrawContents
+    archive.Fields(background, RedrawRate, MinRedrawInterval, hasBorder, fills, paintMode,
+                   m_className);
+    BackgroundColor = fills ? FromColorRef(background) : QColor();
+    return ArchiveResult::Ok;
+}
+
+QPoint CCtlT_Base::ToClient(const QPointF& position) const {
+    return position.toPoint() - ClientRect().topLeft();
+}
+
+void CCtlT_Base::DrawBorder(QPainter& painter) {
+    // A sunken edge: dark above and left, light below and right.
+    const QColor face = ThemeColor(ThemeFrame);
+    const QColor shades[2][2] = {{face.darker(140), face.lighter(130)},
+                                 {face.darker(220), face.lighter(110)}};
+    for (int i = 0; i < 2; ++i) {
+        const QRect ring = rect().adjusted(i, i, -i - 1, -i - 1);
+        painter.setPen(shades[i][1]);
+        painter.drawLine(ring.bottomLeft(), ring.bottomRight());
+        painter.drawLine(ring.topRight(), ring.bottomRight());
+        painter.setPen(shades[i][0]);
+        painter.drawLine(ring.topLeft(), ring.topRight());
+        painter.drawLine(ring.topLeft(), ring.bottomLeft());
+    }
+}
+
+void CCtlT_Base::InitPalette(std::span<QRgb>) {}
+
+QList<QRgb> CCtlT_Base::MakePalette() {
+    QList<QRgb> colors(256, qRgb(0, 0, 0));
+    InitPalette({colors.data(), size_t(colors.size())});
+    return colors;
+}
+
+void CCtlT_Base::ApplyPalette() {
+    if (!m_pixels.isNull())
+        m_pixels.setColorTable(MakePalette());
+    if (!m_canvas.isNull())
+        m_canvas.setColorTable(m_pixels.isNull() ? MakePalette() : m_pixels.colorTable());
+}
+
+QImage& CCtlT_Base::Pixels() {
+    if (m_pixels.size() != ClientSize()) {
+        m_pixels = QImage(ClientSize(), QImage::Format_Indexed8);
+        m_pixels.setColorTable(MakePalette());
+        m_pixels.fill(FillByte);
+    }
+    return m_pixels;
+}
+
+bool CCtlT_Base::CreateCanvas(int width, int height) {
+    if (width < ClientSize().width() || height < ClientSize().height() ||
+        int64_t(width) * height > INT32_MAX)
+        return false;
+    if (m_canvas.size() == QSize(width, height))
+        return true;
+    QImage canvas(width, height, QImage::Format_Indexed8);
+    if (canvas.isNull())
+        return false;
+    canvas.setColorTable(MakePalette());
+    m_canvas = std::move(canvas);
+    return true;
+}
+
+void CCtlT_Base::paintEvent(QPaintEvent* event) {
+    QPainter painter(this);
+    const QRect inside = ClientRect();
+    if (!inside.contains(event->rect()))
+        DrawBorder(painter);
+    painter.setClipRect(inside);
+    painter.translate(inside.topLeft());
+    if (BackgroundColor.isValid())
+        painter.fillRect(QRect(QPoint(), inside.size()), BackgroundColor);
+    DrawContents(painter);
+}
+
+void CCtlT_Base::resizeEvent(QResizeEvent* event) {
+    QWidget::resizeEvent(event);
+    CreateResources();
+}

@@ -1,0 +1,88 @@
+#pragma once
+
+#include "foundation/archive.h"
+#include "foundation/messages.h"
+
+#include <QElapsedTimer>
+#include <QImage>
+#include <QTimer>
+#include <QWidget>
+
+#include <span>
+
+/// Base of the controls that draw themselves and are told often that their data has changed.
+/// Redraw is the one way to bring new data to the screen: it paints before it returns, and it can
+/// be held to a highest rate.
+///
+/// The control may have a border. DrawContents, Pixels and all positions that a subclass handles
+/// are relative to the area inside it.
+class CCtlT_Base : public QWidget, public MessageTarget, public ISerializable {
+    Q_OBJECT
+public:
+    /// Files know the control by `className`; only controls that are stored in one need it.
+    explicit CCtlT_Base(QWidget* parent = nullptr, const QString& className = {});
+
+    /// Paints the area (everything without one) now. Within MinRedrawInterval of the last redraw
+    /// it is put off until the interval has passed, so that the last data is always shown.
+    void Redraw(const QRect& area = {});
+
+    int RedrawRate = 0;        ///< redraws per second that the owner asked for; kept in files
+    int MinRedrawInterval = 0; ///< ms between two redraws; 0 for none
+
+    /// The whole control as it looks now, border included.
+    QPixmap DrawToBitmap();
+
+    /// The palette of Pixels and the canvas again, after a change of colours.
+    void ApplyPalette();
+
+    /// Answers RedrawControl and PaletteChanged.
+    intptr_t OnMessage(const Message& message) override;
+
+    /// The display settings, as the first part of a stored control.
+    ArchiveResult Serialize(Archive& archive) override;
+
+    QRect ClientRect() const { return rect().marginsRemoved(Border()); }
+    QSize ClientSize() const { return ClientRect().size(); }
+    /// From the position of a mouse event to a position inside the border.
+    QPoint ToClient(const QPointF& position) const;
+
+protected:
+    /// Draws the contents; (0, 0) is the first pixel inside the border.
+    virtual void DrawContents(QPainter& painter) = 0;
+    /// Draws around the contents, in the coordinates of the whole widget.
+    virtual void DrawBorder(QPainter& painter);
+    /// What the border takes on each side: 2 pixels, sunken, unless a subclass says otherwise.
+    virtual QMargins Border() const { return {2, 2, 2, 2}; }
+    /// Fills the colours of an 8-bit image.
+    virtual void InitPalette(std::span<QRgb> colors);
+    /// Called when the inside of the border has a new size, before it is painted again.
+    virtual void CreateResources() {}
+
+    /// An 8-bit image of the contents' size for controls that work on pixels. A new size gives a
+    /// new image, filled with FillByte. Painted with painter.drawImage(0, 0, Pixels()).
+    QImage& Pixels();
+    /// A second 8-bit image, larger than the control, of which parts are shown. False, and nothing
+    /// changes, when it would be smaller than the contents or too large. Asked again for the same
+    /// size it keeps its pixels; a new one is not cleared.
+    bool CreateCanvas(int width, int height);
+    void FreeCanvas() { m_canvas = {}; }
+    QImage& Canvas() { return m_canvas; }
+
+    /// The contents are filled with it before DrawContents. Without one DrawContents has to
+    /// cover everything itself.
+    QColor BackgroundColor;
+    uchar FillByte = 0;
+
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    QList<QRgb> MakePalette();
+
+    QString m_className;
+    QImage m_pixels;
+    QImage m_canvas;
+    QElapsedTimer m_lastRedraw;
+    QTimer m_laterRedraw;
+    QRegion m_laterArea;
+};

@@ -1,0 +1,204 @@
+#include "ui/dialog_frame.h"
+
+#include "ui/base_dialog.h"
+#include "ui/theme.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+#include <QWindow>
+
+static constexpr int ButtonWidth = 24;
+
+DialogFrame::DialogFrame(QWidget* window, bool closeButton, bool sizeButtons)
+    : QWidget(window), m_window(window) {
+    setMouseTracking(true);
+    if (closeButton)
+        m_buttons << Part::Close;
+    if (sizeButtons)
+        m_buttons << Part::Maximise << Part::Minimise;
+    connect(window, &QWidget::windowTitleChanged, this, [this] { update(); });
+}
+
+QRect DialogFrame::ButtonRect(Part button) const {
+    const int place = int(m_buttons.indexOf(button)) + 1;
+    const QRect caption = CaptionRect();
+    return {caption.right() + 1 - place * ButtonWidth, caption.top(), ButtonWidth,
+            caption.height()};
+}
+
+bool DialogFrame::IsFixed() const {
+    const auto* dialog = qobject_cast<const CBaseDialog*>(m_window);
+    return (dialog && !dialog->IsResizable()) || m_window->isMaximized();
+}
+
+DialogFrame::Part DialogFrame::PartAt(const QPoint& point) const {
+    for (const Part button : m_buttons)
+        if (ButtonRect(button).contains(point))
+            return button;
+    return CaptionRect().contains(point) ? Part::Caption : Part::Edge;
+}
+
+Qt::Edges DialogFrame::EdgesAt(const QPoint& point) const {
+    constexpr int corner = 3 * Border; // corners reach a little along the sides
+    const bool side = point.x() < Border || point.x() >= width() - Border;
+    const bool end = point.y() < Border || point.y() >= height() - Border;
+    Qt::Edges edges;
+    if (point.x() < (end ? corner : Border))
+        edges |= Qt::LeftEdge;
+    else if (point.x() >= width() - (end ? corner : Border))
+        edges |= Qt::RightEdge;
+    if (point.y() < (side ? corner : Border))
+        edges |= Qt::TopEdge;
+    else if (point.y() >= height() - (side ? corner : Border))
+        edges |= Qt::BottomEdge;
+    return edges;
+}
+
+static Qt::CursorShape CursorFor(Qt::Edges edges) {
+    if (edges == (Qt::LeftEdge | Qt::TopEdge) || edges == (Qt::RightEdge | Qt::BottomEdge))
+        return Qt::SizeFDiagCursor;
+    if (edges == (Qt::RightEdge | Qt::TopEdge) || edges == (Qt::LeftEdge | Qt::BottomEdge))
+        return Qt::SizeBDiagCursor;
+    if (edges & (Qt::LeftEdge | Qt::RightEdge))
+        return Qt::SizeHorCursor;
+    return edges ? Qt::SizeVerCursor : Qt::ArrowCursor;
+}
+
+void DialogFrame::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    for (int ring = 0; ring < 3; ++ring)
+        painter.fillRect(rect().adjusted(2 * ring, 2 * ring, -2 * ring, -2 * ring),
+                         ThemeColor(ThemeFrameOuter - ring));
+
+    const bool active = m_window->isActiveWindow();
+    const QRect caption = CaptionRect();
+    painter.fillRect(caption,
+                     ThemeGradient(active ? ThemeCaption : ThemeCaptionInactive, 2,
+                                   caption.topLeft(), QPointF(caption.left(), caption.bottom())));
+    const QColor color = ThemeColor(active ? ThemeCaptionText : ThemeCaptionTextInactive);
+    for (const Part button : m_buttons)
+        DrawButton(painter, button, color);
+
+    const QRect title = caption.adjusted(4, 0, -4 - ButtonWidth * int(m_buttons.size()), 0);
+    painter.setPen(color);
+    painter.setFont(UiPixelFont(14));
+    painter.drawText(
+        title, Qt::TextSingleLine | Qt::AlignLeft | Qt::AlignVCenter,
+        painter.fontMetrics().elidedText(m_window->windowTitle(), Qt::ElideRight, title.width()));
+}
+
+void DialogFrame::DrawButton(QPainter& painter, Part button, const QColor& color) const {
+    const QRect place = ButtonRect(button);
+    if (m_hot == button)
+        painter.fillRect(place, ThemeColor(m_pressed == button ? ThemeFrameOuter : ThemeFrame));
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(
+        QPen(m_hot == button && m_pressed == button ? ThemeColor(ThemeFrameMiddle) : color, 1.6,
+             Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    painter.translate(QRectF(place).center());
+    if (button == Part::Close) {
+        painter.drawLine(QPointF(-4, -4), QPointF(4, 4));
+        painter.drawLine(QPointF(-4, 4), QPointF(4, -4));
+    } else if (button == Part::Minimise) {
+        painter.drawLine(QPointF(-4, 3.5), QPointF(4, 3.5));
+    } else if (m_window->isMaximized()) {
+        painter.drawRect(QRectF(-4, -2, 6, 6));
+        painter.drawPolyline(QPolygonF({{-1.5, -4.5}, {4.5, -4.5}, {4.5, 1.5}}));
+    } else {
+        painter.drawRect(QRectF(-4, -4, 8, 8));
+    }
+    painter.restore();
+}
+
+void DialogFrame::changeEvent(QEvent* event) {
+    if (event->type() == QEvent::ActivationChange)
+        update();
+    QWidget::changeEvent(event);
+}
+
+void DialogFrame::mousePressEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton)
+        return;
+    m_pressed = PartAt(event->position().toPoint());
+    update(CaptionRect());
+    if ((m_pressed != Part::Caption && m_pressed != Part::Edge) || IsFixed())
+        return;
+    m_dragEdges = m_pressed == Part::Edge ? EdgesAt(event->position().toPoint()) : Qt::Edges();
+    QWindow* window = m_window->windowHandle();
+    const bool byDesktop = m_pressed == Part::Edge ? window->startSystemResize(m_dragEdges)
+                                                   : window->startSystemMove();
+    if (byDesktop)
+        return;
+    m_dragStart = event->globalPosition().toPoint();
+    m_dragGeometry = m_window->geometry();
+}
+
+void DialogFrame::mouseMoveEvent(QMouseEvent* event) {
+    const QPoint point = event->position().toPoint();
+    if (!m_dragGeometry.isNull())
+        return DragWindow(event->globalPosition().toPoint());
+    const Part part = PartAt(point);
+    setCursor(part == Part::Edge && !IsFixed() ? CursorFor(EdgesAt(point)) : Qt::ArrowCursor);
+    if (std::exchange(m_hot, part) != part)
+        update(CaptionRect());
+}
+
+void DialogFrame::DragWindow(const QPoint& pointer) {
+    const QPoint by = pointer - m_dragStart;
+    QRect geometry = m_dragGeometry;
+    if (!m_dragEdges) {
+        m_window->move(geometry.topLeft() + by);
+        return;
+    }
+    // The edge that isn't dragged stays where it is, also where a limit stops the other.
+    const QSize change(m_dragEdges & Qt::LeftEdge    ? -by.x()
+                       : m_dragEdges & Qt::RightEdge ? by.x()
+                                                     : 0,
+                       m_dragEdges & Qt::TopEdge      ? -by.y()
+                       : m_dragEdges & Qt::BottomEdge ? by.y()
+                                                      : 0);
+    const QSize size = (geometry.size() + change)
+                           .expandedTo(m_window->minimumSize())
+                           .boundedTo(m_window->maximumSize());
+    if (m_dragEdges & Qt::LeftEdge)
+        geometry.setLeft(geometry.right() + 1 - size.width());
+    if (m_dragEdges & Qt::TopEdge)
+        geometry.setTop(geometry.bottom() + 1 - size.height());
+    geometry.setSize(size);
+    m_window->setGeometry(geometry);
+}
+
+void DialogFrame::mouseReleaseEvent(QMouseEvent* event) {
+    m_dragGeometry = {};
+    const Part pressed = std::exchange(m_pressed, Part::None);
+    update(CaptionRect());
+    if (pressed != PartAt(event->position().toPoint()))
+        return;
+    if (pressed == Part::Close)
+        m_window->close();
+    else if (pressed == Part::Minimise)
+        m_window->showMinimized();
+    else if (pressed == Part::Maximise)
+        ToggleMaximised();
+}
+
+void DialogFrame::mouseDoubleClickEvent(QMouseEvent* event) {
+    if (PartAt(event->position().toPoint()) == Part::Caption && m_buttons.contains(Part::Maximise))
+        ToggleMaximised();
+    else
+        mousePressEvent(event);
+}
+
+void DialogFrame::ToggleMaximised() {
+    if (m_window->isMaximized())
+        m_window->showNormal();
+    else
+        m_window->showMaximized();
+}
+
+void DialogFrame::leaveEvent(QEvent* event) {
+    m_hot = Part::None;
+    update(CaptionRect());
+    QWidget::leaveEvent(event);
+}

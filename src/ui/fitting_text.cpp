@@ -1,0 +1,28 @@
+#include "ui/fitting_text.h"
+
+#include <QFontMetrics>
+#include <QPainter>
+
+QFont FittingFont(QFont font, const QStringList& texts, int width) {
+    const int smallest = std::max(font.pixelSize() * 3 / 5, 9);
+    for (const QString& text : texts)
+        while (QFontMetrics(font).horizontalAdvance(text) > width && font.pixelSize() > smallest)
+            font.setPixelSize(font.pixelSize() - 1);
+    return font;
+}
+
+void DrawFittingText(QPainter& painter, const QRect& box, const QString& text, TextCut cut) {
+    if (text.isEmpty())
+        return;
+    const QFont font = FittingFont(painter.font(), {text}, box.width());
+    const QFontMetrics metrics(font);
+    const bool fits = metrics.horizontalAdvance(text) <= box.width();
+    const bool ellipsis = !fits && cut == TextCut::WithEllipsis;
+    painter.save();
+    painter.setFont(font);
+    painter.setClipRect(box.adjusted(0, -2, 0, 2), Qt::IntersectClip);
+    painter.drawText(
+        box, Qt::TextSingleLine | Qt::AlignVCenter | (fits ? Qt::AlignHCenter : Qt::AlignLeft),
+        ellipsis ? metrics.elidedText(text, Qt::ElideRight, box.width()) : text);
+    painter.restore();
+}

@@ -1,0 +1,54 @@
+#include "ui/page_menu.h"
+
+#include "foundation/language.h"
+#include "foundation/round.h"
+#include "model/pulrec.h"
+#include "ui/fitting_text.h"
+#include "ui/theme.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+
+static constexpr int PageTexts[CMenuControl::PageCount] = {105, 106, 107, 93, 94, 108, 109, 110};
+
+CMenuControl::CMenuControl(QWidget* parent) : QWidget(parent) {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+}
+
+QRect CMenuControl::PageRect(int page) const {
+    const int pageWidth = width() / PageCount;
+    return {page * pageWidth, 0, pageWidth, height()};
+}
+
+void CMenuControl::SelectPage(int page) {
+    if (page < 0 || page >= PageCount)
+        return;
+    m_selected = page;
+    update();
+    (m_channel ? *m_channel : GetActivePulrec()).SelectPage(page);
+    emit PageSelected(page);
+}
+
+void CMenuControl::mousePressEvent(QMouseEvent* event) {
+    for (int page = 0; page < PageCount; ++page)
+        if (page != m_selected && PageRect(page).contains(event->position().toPoint()))
+            return SelectPage(page);
+}
+
+void CMenuControl::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.fillRect(rect(), ThemeColor(ThemePanel));
+    QStringList texts;
+    for (const int text : PageTexts)
+        texts << LangText(text);
+    painter.setFont(
+        FittingFont(UiPixelFont(RoundToInt(height() * 0.5)), texts, width() / PageCount - 4));
+    for (int page = 0; page < PageCount; ++page) {
+        const QRect tab = PageRect(page);
+        const bool selected = page == m_selected;
+        painter.fillRect(tab, ThemeGradient(selected ? ThemePageSelected : ThemePage, 2,
+                                            tab.topLeft(), tab.bottomLeft()));
+        painter.setPen(ThemeColor(selected ? ThemePageTextSelected : ThemePageText));
+        DrawFittingText(painter, tab.adjusted(2, 0, -2, 0), texts[page]);
+    }
+}

@@ -1,0 +1,225 @@
+#include "ui/param_control.h"
+
+#include "foundation/round.h"
+#include "model/pulrec.h"
+#include "ui/fitting_text.h"
+#include "ui/pictures.h"
+#include "ui/theme.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+
+static constexpr int RepeatMs = 250;
+static constexpr int UnnumberedKey = 5;
+
+CParamControl::CParamControl(QWidget* parent)
+    : CCtlT_Base(parent), m_down(this), m_stepSize(this), m_up(this) {
+    m_down.SetIcon(NamedIcon(QStringLiteral("step-down"), ThemeColor(ThemeKeyIcon)), 24, 24);
+    m_up.SetIcon(NamedIcon(QStringLiteral("step-up"), ThemeColor(ThemeKeyIcon)), 24, 24);
+    for (CSmallButton* arrow : {&m_down, &m_up})
+        arrow->SetAutoRepeat(RepeatMs);
+    connect(&m_down, &CHoldButton::Command, this, &CParamControl::OnStepDown);
+    connect(&m_up, &CHoldButton::Command, this, &CParamControl::OnStepUp);
+    connect(&m_stepSize, &CHoldButton::Command, this, &CParamControl::OnNextStepSize);
+    UpdateButtons();
+}
+
+bool CParamControl::HasStepSizes() const {
+    return m_param && m_param->GetKind() == CPulrecParam::Kind::Numeric &&
+           m_param->Steps().size() >= 2;
+}
+
+void CParamControl::SetParam(CPulrecParam* param) {
+    m_param = param;
+    const int interval = param ? param->RepeatInterval : -1;
+    for (CSmallButton* arrow : {&m_down, &m_up})
+        arrow->SetAutoRepeat(interval == -1 ? RepeatMs : interval);
+    m_lastStepUp.invalidate();
+    UpdateButtons();
+    Redraw();
+}
+
+void CParamControl::Bind(CPulrecParam& param) {
+    SetParam(&param);
+    param.SetNotifyWindow(this);
+}
+
+void CParamControl::SetLayoutStyle(Layout layout) {
+    m_layout = layout;
+    m_stepSize.SetAutoRepeat(layout == Layout::ButtonsBelow ? RepeatMs : 0);
+    for (CSmallButton* button : {&m_down, &m_stepSize, &m_up})
+        button->setVisible(HasButtons());
+    PlaceButtons();
+    Redraw();
+}
+
+void CParamControl::SetKeyIndex(int key, int clickId) {
+    const bool isKey = key >= 0 && key <= UnnumberedKey;
+    m_clickId = clickId >= 0 ? clickId : isKey ? key : -1;
+    if (!isKey)
+        return m_stepSize.SetIcon({}, 0, 0);
+    const QString name =
+        key == UnnumberedKey ? QStringLiteral("key-mark") : QStringLiteral("key-%1").arg(key + 1);
+    const QSize size = key == UnnumberedKey ? QSize(10, 8) : QSize(14, 22);
+    m_stepSize.SetIcon(NamedIcon(name, ThemeColor(ThemeKeyIcon)), size.width(), size.height());
+}
+
+void CParamControl::SetSelected(bool on) {
+    if (std::exchange(m_selected, on) != on)
+        Redraw();
+}
+
+void CParamControl::SetTopLine(bool on) {
+    m_topLine = on;
+    PlaceButtons();
+    Redraw();
+}
+
+void CParamControl::SetStepLabel(const QString& text) {
+    m_stepLabel = text;
+    Redraw();
+}
+
+// --- Changing the parameter
+
+void CParamControl::TellClick(bool doubleClick) {
+    if (m_clickId >= 0)
+        emit Clicked(m_clickId, doubleClick);
+}
+
+void CParamControl::OnStepDown() {
+    TellClick();
+    if (!m_param || !m_down.isEnabled())
+        return;
+    if (m_direct)
+        m_param->StepDown();
+    else
+        (m_channel ? *m_channel : GetActivePulrec()).StepParamDown(m_param->Id());
+}
+
+void CParamControl::OnStepUp() {
+    TellClick();
+    if (!m_param || !m_up.isEnabled())
+        return;
+    if (m_param->RepeatInterval != -1 && m_lastStepUp.isValid() &&
+        m_lastStepUp.elapsed() < m_param->RepeatInterval)
+        return;
+    if (m_direct)
+        m_param->StepUp();
+    else
+        (m_channel ? *m_channel : GetActivePulrec()).StepParamUp(m_param->Id());
+    m_lastStepUp.start();
+}
+
+void CParamControl::OnNextStepSize() {
+    TellClick();
+    if (m_param && m_stepSize.isEnabled())
+        m_param->NextStep();
+}
+
+void CParamControl::mousePressEvent(QMouseEvent* event) {
+    if (event->button() == Qt::LeftButton && HasButtons())
+        TellClick();
+}
+
+void CParamControl::mouseDoubleClickEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton)
+        return;
+    TellClick(true);
+    // The keypad runs modally, so it opens when the click has been handled.
+    Post(this, {MessageId::NumericPadRequested});
+}
+
+intptr_t CParamControl::OnMessage(const Message& message) {
+    switch (message.id) {
+    case MessageId::NumericPadRequested:
+        OnEditValue();
+        break;
+    case MessageId::ParamValue:
+        emit ValueChanged(Param(message.code));
+        Redraw(PanelRect());
+        break;
+    case MessageId::ParamStep:
+        Redraw();
+        break;
+    case MessageId::ParamState:
+        UpdateButtons();
+        break;
+    default:
+        return CCtlT_Base::OnMessage(message);
+    }
+    return 0;
+}
+
+void CParamControl::UpdateButtons() {
+    const bool enabled = m_param && m_param->IsEnabled();
+    m_down.setEnabled(enabled && m_param->CanDecrease());
+    m_up.setEnabled(enabled && m_param->CanIncrease());
+    m_stepSize.setEnabled(enabled && HasStepSizes());
+}
+
+// --- Look
+
+/// From left to right: the text, step down, step size (narrower), step up. Neighbours share a
+/// line.
+void CParamControl::PlaceButtons() {
+    const int top = m_topLine ? 1 : 0;
+    const int bottom = height() - 1;
+    m_labelHeight = RoundToInt((bottom - top) * 0.4);
+    if (m_layout == Layout::ButtonsBelow)
+        return PlaceButtonsBelow(height() / 2 + top);
+    const int buttonWidth = RoundToInt((bottom - top) * 0.87) + 1;
+    const int narrow = RoundToInt(buttonWidth * 0.3 / 0.35);
+    const int buttonHeight = bottom - top;
+    m_up.setGeometry(width() - buttonWidth, top, buttonWidth, buttonHeight);
+    m_stepSize.setGeometry(m_up.x() + 1 - narrow, top, narrow, buttonHeight);
+    m_down.setGeometry(m_stepSize.x() + 1 - buttonWidth, top, buttonWidth, buttonHeight);
+}
+
+void CParamControl::PlaceButtonsBelow(int top) {
+    const int buttonHeight = height() - top;
+    m_labelHeight = RoundToInt(buttonHeight * 0.4);
+    const int third = width() / 3;
+    m_down.setGeometry(0, top, third + 1, buttonHeight);
+    m_stepSize.setGeometry(third, top, third + 1, buttonHeight);
+    m_up.setGeometry(2 * third, top, width() - 2 * third, buttonHeight);
+}
+
+/// The area of the texts.
+QRect CParamControl::PanelRect() const {
+    const int top = m_topLine ? 1 : 0;
+    if (m_layout == Layout::ButtonsBelow)
+        return {0, top, width(), m_down.y() - top};
+    const int right = m_layout == Layout::TextOnly ? width() : m_down.x();
+    return {0, top, right, height() - 1 - top};
+}
+
+void CParamControl::DrawContents(QPainter& painter) {
+    painter.fillRect(rect(), ThemeColor(ThemeParamFrame));
+    const QRect panel = PanelRect();
+    painter.fillRect(panel, ThemeGradient(m_selected ? ThemeParamSelected : ThemeParam, 2,
+                                          panel.topLeft(), panel.bottomLeft()));
+    if (!m_param)
+        return;
+    painter.setPen(ThemeColor(m_selected ? ThemeParamTextSelected : ThemePanelText));
+
+    QRect label(panel.left() + 2, panel.top() + 1, panel.width() - 4, m_labelHeight);
+    const QString step = !m_stepLabel.isEmpty()           ? m_stepLabel
+                         : HasStepSizes() && HasButtons() ? m_param->GetStepText()
+                                                          : QString();
+    painter.setFont(UiFont(8.5));
+    if (!step.isEmpty()) {
+        const int stepWidth = painter.fontMetrics().horizontalAdvance(step);
+        painter.drawText(label, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine, step);
+        label.setLeft(label.left() + stepWidth + 4);
+    }
+    DrawFittingText(painter, label, m_param->GetLabel());
+
+    painter.setFont(UiFont(11));
+    DrawFittingText(painter,
+                    QRect(QPoint(panel.left() + 2, label.bottom() + 1),
+                          QPoint(panel.right() - 2, panel.bottom())),
+                    m_param->GetValueText());
+}
+
+void CParamControl::OnEditValue() {}

@@ -1,0 +1,92 @@
+#pragma once
+
+#include "model/channel_ports.h"
+#include "model/pulrec_param.h"
+#include "ui/buttons.h"
+#include "ui/ctlt_base.h"
+
+class CPulrec;
+
+/// Shows one parameter of a channel and lets the operator change it: by steps with two arrows
+/// that repeat while held, and by typing after a double click. It follows the parameter, whoever
+/// changes it.
+class CParamControl : public CCtlT_Base, public IParamSlot {
+    Q_OBJECT
+public:
+    enum class Layout {
+        ButtonsRight = 1,
+        ButtonsBelow = 2,
+        TextOnly = 3, ///< doesn't change anything
+    };
+
+    explicit CParamControl(QWidget* parent = nullptr);
+
+    /// Shows the parameter. Whoever binds a channel's parameters also makes them notify
+    /// NotifyTarget().
+    void SetParam(CPulrecParam* param) override;
+    /// Shows the parameter and follows it.
+    void Bind(CPulrecParam& param);
+    TargetRef NotifyTarget() override { return this; }
+    CPulrecParam* GetParam() const { return m_param; }
+
+    /// Steps go through this channel, with all that depends on the parameter.
+    void SetChannel(CPulrec* channel) { m_channel = channel; }
+    /// Steps change the parameter alone, without a channel.
+    void SetDirect(bool on) { m_direct = on; }
+
+    void SetLayoutStyle(Layout layout);
+    /// The mark of the function key that selects this control: 0 to 4 for F1 to F5, 5 for a mark
+    /// without number, -1 for none. Clicked() then tells `clickId`, or without one the key.
+    void SetKeyIndex(int key, int clickId = -1);
+    /// Shows that the operator's keys act on this control.
+    void SetSelected(bool on);
+    bool IsSelected() const { return m_selected; }
+    /// A line along the top as well; for the first of a column.
+    void SetTopLine(bool on);
+    /// Shown in place of the step size.
+    void SetStepLabel(const QString& text);
+    void SetNumericPad(bool on) { m_numericPad = on; }
+
+    void OnStepDown();
+    void OnStepUp();
+    void OnNextStepSize();
+    /// Lets the operator type a value, where the parameter takes one.
+    void OnEditValue();
+
+    intptr_t OnMessage(const Message& message) override;
+
+signals:
+    /// The control or one of its buttons was touched. Only with a key index or a click id.
+    void Clicked(int clickId, bool doubleClick);
+    void ValueChanged(Param param);
+    void NumericPadCancelled();
+
+protected:
+    void DrawContents(QPainter& painter) override;
+    QMargins Border() const override { return {}; }
+    void CreateResources() override { PlaceButtons(); }
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+
+private:
+    void PlaceButtons();
+    void PlaceButtonsBelow(int top);
+    void UpdateButtons();
+    void TellClick(bool doubleClick = false);
+    bool HasStepSizes() const;
+    bool HasButtons() const { return m_layout != Layout::TextOnly; }
+    QRect PanelRect() const;
+
+    CSmallButton m_down, m_stepSize, m_up;
+    CPulrecParam* m_param = nullptr;
+    CPulrec* m_channel = nullptr;
+    Layout m_layout = Layout::ButtonsRight;
+    bool m_direct = false;
+    bool m_selected = false;
+    bool m_topLine = false;
+    bool m_numericPad = true;
+    int m_clickId = -1;
+    int m_labelHeight = 0;
+    QString m_stepLabel;
+    QElapsedTimer m_lastStepUp;
+};

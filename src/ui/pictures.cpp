@@ -1,0 +1,114 @@
+#include "ui/pictures.h"
+
+#include "ui/theme.h"
+
+#include <QFile>
+#include <QIconEngine>
+#include <QPainter>
+#include <QPixmapCache>
+#include <QSvgRenderer>
+
+/// The line colour that the drawings are made with; every theme puts its own in its place.
+static const QByteArray DrawnInk = "#000080";
+
+static void InitIcons() {
+    Q_INIT_RESOURCE(icons);
+}
+
+static QByteArray ReadResource(const QString& name) {
+    [[maybe_unused]] static const bool ready = (InitIcons(), true);
+    QFile file(QStringLiteral(":/icons/") + name);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+/// The drawing of each picture, by kind and number.
+static QString DrawingName(const char* kind, int number) {
+    static const auto names = [] {
+        std::map<std::pair<QByteArray, int>, QString> table;
+        for (const QByteArray& line : ReadResource(QStringLiteral("pictures.tsv")).split('\n')) {
+            const QList<QByteArray> fields = line.split('\t');
+            if (fields.size() >= 3)
+                table[{fields[0], fields[1].toInt()}] = QString::fromUtf8(fields[2].trimmed());
+        }
+        return table;
+    }();
+    const auto found = names.find({kind, number});
+    return found == names.end() ? QString() : found->second;
+}
+
+static QByteArray Drawing(const QString& name, const QColor& ink) {
+    return ReadResource(name + QStringLiteral(".svg"))
+        .replace(DrawnInk,
+                 (ink.isValid() ? ink : ThemeColor(ThemeSmallButtonText)).name().toUtf8());
+}
+
+static QPixmap Render(const QString& name, const QColor& ink, const QSize& size, double scale) {
+    const QString key = QStringLiteral("%1 %2 %3x%4 %5 %6")
+                            .arg(name, ink.name())
+                            .arg(size.width())
+                            .arg(size.height())
+                            .arg(scale)
+                            .arg(ThemeColor(ThemeSmallButtonText).name());
+    QPixmap pixmap;
+    if (QPixmapCache::find(key, &pixmap))
+        return pixmap;
+    QSvgRenderer drawing(Drawing(name, ink));
+    pixmap = QPixmap((QSizeF(size) * scale).toSize());
+    pixmap.setDevicePixelRatio(scale);
+    pixmap.fill(Qt::transparent);
+    QPainter painter(&pixmap);
+    drawing.setAspectRatioMode(Qt::KeepAspectRatio);
+    drawing.render(&painter, QRectF(QPointF(), QSizeF(size)));
+    QPixmapCache::insert(key, pixmap);
+    return pixmap;
+}
+
+namespace {
+/// Draws an icon from its SVG at whatever size is asked for.
+class DrawingEngine : public QIconEngine {
+public:
+    DrawingEngine(const QString& name, const QColor& ink) : m_name(name), m_ink(ink) {}
+
+    void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State) override {
+        const double scale = painter->device()->devicePixelRatio();
+        painter->setOpacity(mode == QIcon::Disabled ? 0.45 : 1);
+        painter->drawPixmap(rect.topLeft(), Render(m_name, Ink(mode), rect.size(), scale));
+        painter->setOpacity(1);
+    }
+    QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State state) override {
+        return scaledPixmap(size, mode, state, 1);
+    }
+    QPixmap scaledPixmap(const QSize& size, QIcon::Mode mode, QIcon::State, qreal scale) override {
+        return Render(m_name, Ink(mode), (QSizeF(size) / scale).toSize(), scale);
+    }
+    QIconEngine* clone() const override { return new DrawingEngine(*this); }
+
+private:
+    QColor Ink(QIcon::Mode mode) const {
+        return mode == QIcon::Disabled ? ThemeColor(ThemeSmallButtonTextDisabled) : m_ink;
+    }
+    QString m_name;
+    QColor m_ink;
+};
+} // namespace
+
+QIcon NamedIcon(const QString& name, const QColor& ink) {
+    return name.isEmpty() ? QIcon() : QIcon(new DrawingEngine(name, ink));
+}
+
+QIcon PictureIcon(int number, const QColor& ink) {
+    return NamedIcon(DrawingName("icon", number), ink);
+}
+
+QPixmap PictureBitmap(int number, const QSize& size) {
+    const QString name = DrawingName("bitmap", number);
+    if (name.isEmpty())
+        return {};
+    const QSize own = QSvgRenderer(Drawing(name, {})).defaultSize();
+    return Render(name, {}, size.isEmpty() ? own : size, qApp->devicePixelRatio());
+}
+
+QCursor PictureCursor(int number) {
+    const QString name = DrawingName("cursor", number);
+    return name.isEmpty() ? QCursor() : QCursor(Render(name, {}, {32, 32}, 1), 16, 16);
+}

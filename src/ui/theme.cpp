@@ -1,0 +1,188 @@
+#include "ui/theme.h"
+
+#include "foundation/current.h"
+#include "foundation/language.h"
+#include "foundation/persistence.h"
+#include "foundation/registry.h"
+#include "foundation/round.h"
+#include "platform/paths.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QFileInfo>
+#include <QLinearGradient>
+#include <QPalette>
+#include <QProxyStyle>
+
+static constexpr std::array<uint32_t, ThemeColorCount> DefaultColors = {
+    0xFFF0E4, 0xF3D38A, 0xFF0000, 0x800000, 0xFF0000, 0x808080, 0xDEC6B4, 0xFFF0E4, // 0
+    0xC7BAB2, 0xC1AD9E, 0xDACEC3, 0xAFA39B, 0x800000, 0x00FFFF, 0x808080, 0xFFFEEF, // 8
+    0xB4A193, 0xC5B9B0, 0x8B837C, 0x5A544F, 0x8B837C, 0x5C3937, 0xEBDDD2, 0x492320, // 16
+    0x000000, 0x000000, 0x00F0F0, 0x00BEBE, 0x00FF00, 0x00E6E6, 0x002828, 0x0000FF, // 24
+    0x800000, 0x202020, 0x00FFFF, 0x00FFFF, 0x202020, 0x000000, 0x808080, 0x202020, // 32
+    0x800000, 0x000000, 0x00FAFA, 0x00FFFF, 0x000000, 0xFF0000, 0x000000, 0x000000, // 40
+    0x00FFFF, 0x00FFFF, 0x00A0A0, 0x000000, 0x800000, 0x00FFFF, 0x800000, 0x800000, // 48
+    0xDEC6B4, 0xFFF0E4, 0x800000, 0x800000, 0x800000, 0xFFFFFF, 0xDEC6B4, 0xFFF0E4, // 56
+    0xC1AD9E, 0xDACEC3, 0x800000, 0x00A0A0, 0xE6D4C6, 0xEBDDD2, 0x5C3937,           // 64
+};
+
+static CRegistry ThemeKey() {
+    return CRegistry(QStringLiteral("KAVORN\\PELVISTA\\Theme Color"));
+}
+static const QString PathValue = QStringLiteral("FolderPath");
+
+void CTheme::Init() {
+    QDir().mkdir(Paths::ResultsRoot() + QStringLiteral("/Theme Colors"));
+    QString path;
+    if (Provide<SettingsStore>::Current())
+        ThemeKey().ReadString(PathValue, path);
+    LoadThemeFile(path);
+}
+
+bool CTheme::LoadThemeFile(const QString& path) {
+    // A theme written with a version header, and one without.
+    const int64_t size = path.isEmpty() ? 0 : QFileInfo(path).size();
+    bool loaded = false;
+    if (size == 338 || size == 300) {
+        try {
+            FileReader file(FileReader::LoadBytes(path));
+            ReadThemeColors(file);
+            loaded = true;
+        } catch (const std::exception&) {
+        }
+    }
+    m_path = path;
+    if (!loaded)
+        SetDefaults();
+    SaveThemePath();
+    return loaded;
+}
+
+void CTheme::ReadThemeColors(FileReader& file) {
+    std::array<uint32_t, ThemeColorCount> colors;
+    ObjectSizeFrame frame(file);
+    int16_t version = 1;
+    ReadVersionHeader(file, QStringLiteral("thco"), version);
+    file.Read(std::span<uint32_t>(colors));
+    m_colors = colors;
+}
+
+void CTheme::SetDefaults() {
+    m_colors = DefaultColors;
+    m_path.clear();
+}
+
+void CTheme::SaveThemePath() const {
+    if (Provide<SettingsStore>::Current())
+        ThemeKey().WriteString(PathValue, m_path);
+}
+
+QColor CTheme::Color(int index) const {
+    return FromColorRef(m_colors.at(size_t(index)));
+}
+
+QColor ThemeColor(int index) {
+    const CTheme* theme = Provide<CTheme>::Current();
+    return theme ? theme->Color(index) : FromColorRef(DefaultColors.at(size_t(index)));
+}
+
+/// Mixes light, not numbers: the eye then sees an even change.
+static QColor Mix(const QColor& from, const QColor& to, double share) {
+    const auto mix = [share](double a, double b) {
+        return std::pow(std::lerp(std::pow(a, 2.2), std::pow(b, 2.2), share), 1 / 2.2);
+    };
+    return QColor::fromRgbF(float(mix(from.redF(), to.redF())),
+                            float(mix(from.greenF(), to.greenF())),
+                            float(mix(from.blueF(), to.blueF())));
+}
+
+QBrush ThemeGradient(int first, int count, QPointF from, QPointF to) {
+    QLinearGradient gradient(from, to);
+    gradient.setColorAt(0, ThemeColor(first));
+    constexpr int steps = 8;
+    for (int part = 0; part < count - 1; ++part) {
+        const QColor begin = ThemeColor(first + part);
+        const QColor end = ThemeColor(first + part + 1);
+        for (int i = 1; i <= steps; ++i) {
+            const double place = double(i) / steps;
+            // Leaving and arriving gently, so that no crease shows where two parts meet.
+            const double share = count > 2 ? place * place * (3 - 2 * place) : place;
+            gradient.setColorAt((part + place) / (count - 1), Mix(begin, end, share));
+        }
+    }
+    return gradient;
+}
+
+QColor FromColorRef(uint32_t color) {
+    return QColor(int(color & 0xFF), int(color >> 8 & 0xFF), int(color >> 16 & 0xFF));
+}
+
+uint32_t ToColorRef(const QColor& color) {
+    return uint32_t(color.red()) | uint32_t(color.green()) << 8 | uint32_t(color.blue()) << 16;
+}
+
+QFont UiFont(double points, QFont::Weight weight, int family) {
+    return UiPixelFont(RoundToInt(points * 96 / 72), weight, family);
+}
+
+QFont UiPixelFont(int pixels, QFont::Weight weight, int family) {
+    const CLDBReader* language = Provide<CLDBReader>::Current();
+    const QString name = language ? language->FontFamily(family) : QString();
+    QFont font(name.isEmpty() ? QStringLiteral("Liberation Sans") : name);
+    font.setPixelSize(std::max(pixels, 1));
+    font.setWeight(weight);
+    return font;
+}
+
+QFont MenuFont() {
+    return UiFont(9);
+}
+
+namespace {
+/// Standard controls with parts that a finger can hit.
+class TouchStyle : public QProxyStyle {
+public:
+    TouchStyle() : QProxyStyle(QStringLiteral("Fusion")) {}
+
+    int pixelMetric(PixelMetric metric, const QStyleOption* option,
+                    const QWidget* widget) const override {
+        switch (metric) {
+        case PM_SliderLength:
+        case PM_SliderThickness:
+        case PM_SliderControlThickness:
+            return 26;
+        case PM_ScrollBarExtent:
+            return 20;
+        case PM_IndicatorWidth:
+        case PM_IndicatorHeight:
+        case PM_ExclusiveIndicatorWidth:
+        case PM_ExclusiveIndicatorHeight:
+            return 18;
+        default:
+            return QProxyStyle::pixelMetric(metric, option, widget);
+        }
+    }
+};
+} // namespace
+
+void ApplyThemeToApplication() {
+    QApplication::setStyle(new TouchStyle);
+    const QColor background = ThemeColor(ThemeBackground);
+    const QColor text = ThemeColor(ThemeText);
+    const bool dark = background.lightness() < 128;
+    const QColor base = dark ? background.lighter(130) : QColor(Qt::white);
+    QPalette palette(ThemeColor(ThemeFrame), background);
+    palette.setColor(QPalette::WindowText, text);
+    palette.setColor(QPalette::ButtonText, text);
+    palette.setColor(QPalette::Base, base);
+    palette.setColor(QPalette::AlternateBase, background);
+    palette.setColor(QPalette::Text, text);
+    palette.setColor(QPalette::Highlight, ThemeColor(ThemeListItemSelected));
+    palette.setColor(QPalette::HighlightedText, ThemeColor(ThemeListTextSelected));
+    palette.setColor(QPalette::ToolTipBase, base);
+    palette.setColor(QPalette::ToolTipText, text);
+    for (const auto role : {QPalette::WindowText, QPalette::ButtonText, QPalette::Text})
+        palette.setColor(QPalette::Disabled, role, ThemeColor(ThemeSmallButtonTextDisabled));
+    QApplication::setPalette(palette);
+    QApplication::setFont(UiFont(9, QFont::Normal));
+}

@@ -1,0 +1,234 @@
+#include "link/instrument_connection.h"
+#include "link/instrument_search.h"
+#include "link_test_support.h"
+#include "model/channel_list.h"
+#include "platform/paths.h"
+
+#include <QDir>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// The active screen: writes down what it hears.
+class Screen : public MessageTarget {
+public:
+    intptr_t OnMessage(const Message& message) override {
+        if (message.id != MessageId::AScanData)
+            Notices.push_back({message.id, message.code});
+        else if (OnRecord)
+            OnRecord(**message.Data<const CLinkDataRecord*>());
+        return 0;
+    }
+    bool Heard(MessageId id) const {
+        return std::ranges::count(Notices, id, &std::pair<MessageId, int>::first) > 0;
+    }
+
+    std::vector<std::pair<MessageId, int>> Notices;
+    std::function<void(const CLinkDataRecord&)> OnRecord;
+};
+
+class ConnectionTest : public testing::Test {
+protected:
+    ConnectionTest() {
+        m_channels.Allocate(1, ChannelKind::Live);
+        m_channels.GetChannel(1)->Active = true;
+        m_connection.SetActiveScreen(&m_screen);
+        QObject::connect(&m_connection, &CInstrumentConnection::ConnectionLost,
+                         [this](const QString& text) { m_losses += text; });
+    }
+    ~ConnectionTest() override { CurrentInstrument() = {}; }
+    bool Connect(const QString& address) {
+        m_connection.Connect(address);
+        return WaitUntil([&] { return m_connection.IsConnected(); });
+    }
+
+    ChannelsSettingsManager m_channels;
+    Provide<ChannelsSettingsManager> m_provideChannels{m_channels};
+    Screen m_screen;
+    CInstrumentConnection m_connection;
+    QStringList m_losses;
+};
+
+TEST_F(ConnectionTest, AHundredThousandRecordsReachASlowScreenInOrder) {
+    constexpr int count = 64 * 1563, marker = 2000;
+    RunningSimulator simulator({.Generation = 1});
+    ASSERT_EQ(simulator.Error, "");
+    simulator.Order("probe 100"); // 2000 ticks; the flood comes from other places
+    int received = 0, wrong = 0;
+    m_screen.OnRecord = [&](const CLinkDataRecord& record) {
+        const int ticks = record.ticks[0];
+        if (ticks == marker)
+            return;
+        wrong += ticks != 20 * (received % 64) || record.channels[0].scans.size() != 1;
+        if (++received % 5000 == 0)
+            QThread::msleep(10);
+    };
+    ASSERT_TRUE(Connect(simulator.Address()));
+    simulator.Order("flood " + QString::number(count));
+    EXPECT_TRUE(WaitUntil([&] { return received == count; }, 30'000)) << received;
+    EXPECT_EQ(wrong, 0);
+}
+
+TEST_F(ConnectionTest, CanBeClosedWhileAScreenHasTheRecord) {
+    for (const int16_t generation : {1, 2}) {
+        RunningSimulator simulator({.Generation = generation});
+        CurrentInstrument().HardwareGeneration = generation;
+        int records = 0;
+        m_screen.OnRecord = [&](const CLinkDataRecord& record) {
+            m_connection.Disconnect();
+            EXPECT_GT(record.channels.at(0).scans.at(0)->GetSamples().size(), 0u);
+            ++records;
+        };
+        ASSERT_TRUE(Connect(simulator.Address()));
+        simulator.Order("flood 640");
+        ASSERT_TRUE(WaitUntil([&] { return records > 0; }));
+        EXPECT_FALSE(WaitUntil([&] { return records > 1; }, 50));
+        EXPECT_THAT(m_losses, IsEmpty());
+    }
+}
+
+TEST_F(ConnectionTest, RepeatsAttemptsButNotALostConnection) {
+    CSimulatedInstrument::Options options{.Address = OwnAddress(1)};
+    m_connection.Connect(options.Address.toString());
+    EXPECT_FALSE(WaitUntil([&] { return m_connection.IsConnected(); }, 100));
+    RunningSimulator simulator(options);
+    ASSERT_TRUE(WaitUntil([&] { return m_connection.IsConnected(); }));
+
+    simulator.Order("lose");
+    ASSERT_TRUE(WaitUntil([&] { return !m_losses.empty(); }));
+    EXPECT_THAT(m_losses[0].toStdString(), testing::HasSubstr("(Socket Last Error: "));
+    EXPECT_FALSE(WaitUntil([&] { return m_connection.IsConnected(); }, 1200));
+
+    // The operator connects again, and then to another instrument.
+    ASSERT_TRUE(Connect(simulator.Address()));
+    RunningSimulator other({.Address = OwnAddress(2)});
+    other.Order("probe 77");
+    float position = 0;
+    m_screen.OnRecord = [&](const CLinkDataRecord& record) { position = record.positions[0]; };
+    m_connection.Connect(other.Address());
+    EncoderList().Add("Default", 0.05f);
+    EncoderList().AssignToAxis("Default", 1);
+    CurrentInstrument().HardwareGeneration = 2;
+    EXPECT_TRUE(WaitUntil([&] { return position == 77; })) << position;
+    EXPECT_EQ(m_losses.size(), 1);
+}
+
+TEST_F(ConnectionTest, SurvivesADamagedStream) {
+    for (const int16_t generation : {1, 2}) {
+        RunningSimulator simulator({.Generation = generation});
+        CurrentInstrument().HardwareGeneration = generation;
+        for (const char* damage : {"message", "count"}) {
+            ASSERT_TRUE(Connect(simulator.Address()));
+            simulator.Order(QString("damage ") + damage);
+            int records = 0;
+            m_screen.OnRecord = [&](const CLinkDataRecord&) { ++records; };
+            EXPECT_TRUE(WaitUntil([&] { return records > 5; })) << damage;
+            EXPECT_THAT(m_losses, IsEmpty());
+        }
+        for (const char* damage : {"frame", "length"}) {
+            ASSERT_TRUE(Connect(simulator.Address()));
+            simulator.Order(QString("damage ") + damage);
+            EXPECT_TRUE(WaitUntil([&] { return m_losses.size() == 1; })) << damage;
+            m_losses.clear();
+        }
+    }
+}
+
+TEST_F(ConnectionTest, PassesNoticesOnToTheScreen) {
+    RunningSimulator simulator;
+    ASSERT_TRUE(Connect(simulator.Address()));
+    ASSERT_TRUE(WaitUntil([&] { return m_screen.Heard(MessageId::IeAvailable); }));
+    struct Case {
+        const char* Sent;
+        MessageId Id;
+        int Code;
+    };
+    const std::vector<Case> cases = {{"4097 05", MessageId::CalibrationRefused, 5},
+                                     {"4102 01", MessageId::InstrumentWarning, 1},
+                                     {"4104", MessageId::PRFReleased, 0},
+                                     {"4105 00", MessageId::IeAvailable, 0},
+                                     {"4112", MessageId::RateAcknowledged, 0},
+                                     {"8194", MessageId::InstrumentReady, 0},
+                                     {"8196 02010000", MessageId::Alarm, 258},
+                                     {"8197 07000000", MessageId::MotorStep, 7},
+                                     {"8199 01000000", MessageId::MotorController, 1},
+                                     {"8208 0000000000002940", MessageId::MotorZPosition, 0},
+                                     {"8209", MessageId::DefaultEncoders, 0}};
+    for (const Case& c : cases) {
+        m_screen.Notices.clear();
+        // Messages that are too short or unknown are swallowed.
+        simulator.Order("send 8196 0201");
+        simulator.Order("send 4103 01");
+        simulator.Order("send 8208 00");
+        simulator.Order(QString("send ") + c.Sent);
+        ASSERT_TRUE(WaitUntil([&] { return !m_screen.Notices.empty(); })) << c.Sent;
+        EXPECT_THAT(m_screen.Notices, ElementsAre(std::pair(c.Id, c.Code))) << c.Sent;
+    }
+    EXPECT_FALSE(CurrentInstrument().IEAvailable);
+    EXPECT_EQ(CurrentInstrument().MotorZ, 12.5);
+
+    simulator.Order("send 4100 2C01");
+    EXPECT_TRUE(WaitUntil([&] { return GetActivePulrec().GetParamInt(Param::PRF) == 300; }));
+}
+
+TEST_F(ConnectionTest, ACalibrationGoesOutAsSoonAsItsFileIsThere) {
+    RunningSimulator simulator;
+    ASSERT_TRUE(Connect(simulator.Address()));
+    const QDir folder(Paths::ApplicationData());
+    m_connection.CalibrationFiles().SendCalibrationToInstrument(7, 15);
+    EXPECT_TRUE(WaitUntil([&] { return m_screen.Heard(MessageId::InstrumentReady); }));
+    EXPECT_FALSE(folder.exists("calib015.dat"));
+
+    // One that nobody waits for is kept until it is needed, also without a connection.
+    simulator.Order("send 4098 10ABCD");
+    ASSERT_TRUE(WaitUntil([&] { return folder.exists("calib016.dat"); }));
+    m_connection.Disconnect();
+    m_connection.CalibrationFiles().SendCalibrationToInstrument(1, 16);
+    EXPECT_TRUE(folder.exists("calib016.dat"));
+    ASSERT_TRUE(Connect(simulator.Address()));
+    m_screen.Notices.clear();
+    m_connection.CalibrationFiles().SendCalibrationToInstrument(1, 16);
+    EXPECT_FALSE(folder.exists("calib016.dat"));
+    EXPECT_TRUE(WaitUntil([&] { return m_screen.Heard(MessageId::InstrumentReady); }));
+}
+
+TEST_F(ConnectionTest, TheEncoderListFollowsTheCommands) {
+    RunningSimulator simulator;
+    ASSERT_TRUE(Connect(simulator.Address()));
+    CInstrumentLink& link = InstrumentLink();
+    link.SendEncoderAdd("Crawler", 0.2f);
+    link.SendEncoderRename("Wheel", "Old wheel");
+    link.SendEncoderCalibration("Old wheel", 0.3f);
+    link.SendEncoderDelete("Default");
+    link.SendEncoderAdd("", 1);
+    link.RequestEncoderList();
+    ASSERT_TRUE(WaitUntil([&] { return m_screen.Heard(MessageId::EncoderList); }));
+    ASSERT_EQ(EncoderList().GetEncoders().size(), 2u);
+    EXPECT_EQ(EncoderList().GetEncoders()[0].name, "Old wheel");
+    EXPECT_EQ(EncoderList().GetEncoders()[0].scale, 0.3f);
+    EXPECT_EQ(EncoderList().GetEncoders()[1].name, "Crawler");
+}
+
+TEST_F(ConnectionTest, FindsTheInstrumentThatWasAskedFor) {
+    RunningSimulator simulator({.Name = "Alpha", .Generation = 2, .HardwareType = 9});
+    CInstrumentSearch search;
+    std::optional<DiscoveryReply> found;
+    QObject::connect(&search, &CInstrumentSearch::InstrumentFound,
+                     [&](const DiscoveryReply& reply, const QHostAddress& address) {
+                         EXPECT_EQ(address.toString(), simulator.Address());
+                         found = reply;
+                     });
+    search.SendDiscoveryRequest(QHostAddress(simulator.Address()));
+    ASSERT_TRUE(WaitUntil([&] { return found.has_value(); }));
+    EXPECT_EQ(found->Name, "Alpha");
+    ApplyInstrumentInfo(*found);
+    EXPECT_EQ(CurrentInstrument().HardwareGeneration, 2);
+    EXPECT_TRUE(CurrentInstrument().IsType9());
+    EXPECT_EQ(GetActivePulrec().At(Param::PulseWidth).Items().size(), 1992);
+}
+
+} // namespace

@@ -1,0 +1,196 @@
+#include "link/payload.h"
+#include "link/tcp_socket.h"
+#include "link_test_support.h"
+
+#include <QElapsedTimer>
+#include <QTcpServer>
+#include <QTcpSocket>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// Writes down what a connection tells, and may do something at each frame.
+class Listener : public ISocketOwner {
+public:
+    void OnFrame(int32_t code, std::span<const std::byte> payload) override {
+        Codes.push_back(code);
+        Payload =
+            QByteArray(reinterpret_cast<const char*>(payload.data()), qsizetype(payload.size()));
+        if (AtFrame)
+            AtFrame();
+    }
+    void OnSocketState(SocketStatus status, SocketError) override { States.push_back(status); }
+
+    std::vector<int32_t> Codes;
+    QByteArray Payload;
+    std::vector<SocketStatus> States;
+    std::function<void()> AtFrame;
+};
+
+/// The instrument's end, byte by byte.
+class TcpSocketTest : public testing::Test {
+protected:
+    TcpSocketTest() {
+        m_server.listen(QHostAddress::LocalHost);
+        Connect();
+    }
+    void Connect() {
+        CTCPSocket::Options options;
+        options.Host = "127.0.0.1";
+        options.Port = m_server.serverPort();
+        m_socket = std::make_unique<CTCPSocket>(m_listener, options);
+        ASSERT_TRUE(WaitUntil([&] { return m_server.hasPendingConnections(); }));
+        m_peer.reset(m_server.nextPendingConnection());
+    }
+    static QByteArray Frame(int32_t code, const QByteArray& payload = {}) {
+        return MakePayload(code, int32_t(payload.size()), payload);
+    }
+    bool WaitForState(SocketStatus status) {
+        return WaitUntil(
+            [&] { return !m_listener.States.empty() && m_listener.States.back() == status; });
+    }
+
+    QTcpServer m_server;
+    Listener m_listener;
+    std::unique_ptr<QTcpSocket> m_peer;
+    std::unique_ptr<CTCPSocket> m_socket;
+};
+
+TEST_F(TcpSocketTest, FramesArriveWholeHoweverTheyAreCut) {
+    const QByteArray bytes = Frame(1, "abc") + Frame(2) + Frame(3, QByteArray(300'000, 'x'));
+    for (const qsizetype piece : {1, 7, 8, 11}) {
+        m_listener.Codes.clear();
+        for (qsizetype i = 0; i < 40; i += piece) {
+            m_peer->write(bytes.mid(i, piece));
+            m_peer->flush();
+        }
+        const qsizetype sent = (40 + piece - 1) / piece * piece;
+        m_peer->write(bytes.mid(sent));
+        ASSERT_TRUE(WaitUntil([&] { return m_listener.Codes.size() == 3; })) << piece;
+        EXPECT_THAT(m_listener.Codes, ElementsAre(1, 2, 3));
+        EXPECT_EQ(m_listener.Payload, QByteArray(300'000, 'x'));
+    }
+}
+
+TEST_F(TcpSocketTest, AConnectionLostAtAnyByteGivesTheWholeFramesAndOneNotice) {
+    const QByteArray whole = Frame(1, "first"), cut = Frame(2, "second");
+    for (qsizetype length = 0; length < cut.size(); ++length) {
+        m_peer->write(whole + cut.left(length));
+        m_peer->disconnectFromHost();
+        ASSERT_TRUE(WaitForState(SocketStatus::Closed)) << length;
+        EXPECT_THAT(m_listener.Codes, ElementsAre(1)) << length;
+        EXPECT_THAT(m_listener.States, ElementsAre(SocketStatus::Connected, SocketStatus::Closed));
+        EXPECT_FALSE(m_socket->IsConnected());
+        m_listener.Codes.clear();
+        m_listener.States.clear();
+        Connect();
+    }
+}
+
+TEST_F(TcpSocketTest, ALengthThatCannotBeRightEndsTheConnection) {
+    for (const int32_t length : {-1, INT32_MIN, CTCPSocket::MaxPayload + 1, INT32_MAX}) {
+        m_peer->write(Frame(1) + MakePayload(int32_t(2), length) + Frame(3));
+        ASSERT_TRUE(WaitForState(SocketStatus::Closed)) << length;
+        EXPECT_THAT(m_listener.Codes, ElementsAre(1)) << length;
+        m_listener.Codes.clear();
+        m_listener.States.clear();
+        Connect();
+    }
+}
+
+TEST_F(TcpSocketTest, CanBeClosedWhileAFrameIsHandled) {
+    m_listener.AtFrame = [&] { m_socket.reset(); };
+    m_peer->write(Frame(1, "payload") + Frame(2));
+    ASSERT_TRUE(WaitUntil([&] { return !m_socket; }));
+    WaitUntil([] { return false; }, 50);
+    EXPECT_THAT(m_listener.Codes, ElementsAre(1));
+    EXPECT_EQ(m_listener.Payload, "payload");
+}
+
+TEST_F(TcpSocketTest, ClosesAtOnceWhileTheInstrumentIsHeldBack) {
+    QThread::msleep(20);
+    const QByteArray frame = Frame(1, QByteArray(1000, 'x'));
+    for (int i = 0; i < 50'000; ++i)
+        m_peer->write(frame); // far more than may wait
+    m_peer->flush();
+    QThread::msleep(50);
+    QElapsedTimer closing;
+    closing.start();
+    m_socket.reset();
+    EXPECT_LT(closing.elapsed(), 1000);
+}
+
+TEST_F(TcpSocketTest, AHandlerWithAnEventLoopGetsNoSecondFrame) {
+    int depth = 0, deepest = 0;
+    m_listener.AtFrame = [&] {
+        deepest = std::max(deepest, ++depth);
+        WaitUntil([] { return false; }, 20);
+        --depth;
+    };
+    m_peer->write(Frame(1) + Frame(2) + Frame(3));
+    ASSERT_TRUE(WaitUntil([&] { return m_listener.Codes.size() == 3 && depth == 0; }));
+    EXPECT_EQ(deepest, 1);
+}
+
+TEST_F(TcpSocketTest, SendsInOrderAndDropsWhatIsTooMuch) {
+    m_socket.reset();
+    m_peer.reset();
+    CTCPSocket::Options options;
+    options.Host = "127.0.0.1";
+    options.Port = m_server.serverPort();
+    options.KeepAliveCode = 99'999;
+    options.KeepAliveInterval = std::chrono::milliseconds(200);
+    m_server.pauseAccepting();
+    m_socket = std::make_unique<CTCPSocket>(m_listener, options);
+    // Nobody reads: the system takes some frames, the rest waits, and what is too much is dropped.
+    const QByteArray payload(100'000, 'x');
+    for (int32_t i = 0; i < 2000; ++i)
+        m_socket->QueueMessage(i, AsBytes(payload));
+    ASSERT_TRUE(WaitForState(SocketStatus::Stalled));
+
+    m_server.resumeAccepting();
+    ASSERT_TRUE(WaitUntil([&] { return m_server.hasPendingConnections(); }));
+    m_peer.reset(m_server.nextPendingConnection());
+    std::vector<int32_t> codes;
+    QByteArray received;
+    ASSERT_TRUE(WaitUntil([&] {
+        received += m_peer->readAll();
+        qsizetype position = 0;
+        while (received.size() - position >= 8) {
+            FileReader frame(AsBytes(received).subspan(size_t(position)));
+            const auto code = frame.Read<int32_t>();
+            const auto length = frame.Read<int32_t>();
+            if (frame.BytesLeft() < length)
+                break;
+            codes.push_back(code);
+            position += 8 + length;
+        }
+        received.remove(0, position);
+        return !codes.empty() && codes.back() == options.KeepAliveCode;
+    }));
+    std::erase(codes, options.KeepAliveCode);
+    EXPECT_GE(codes.size(), CTCPSocket::MaxWaitingToSend);
+    EXPECT_LT(codes.size(), 2000u);
+    for (size_t i = 0; i < codes.size(); ++i)
+        ASSERT_EQ(codes[i], int32_t(i));
+}
+
+TEST(TcpSocketAttempt, TellsThatNobodyListens) {
+    QTcpServer server;
+    server.listen(QHostAddress::LocalHost);
+    CTCPSocket::Options options;
+    options.Host = "127.0.0.1";
+    options.Port = server.serverPort();
+    server.close();
+    Listener listener;
+    const CTCPSocket socket(listener, options);
+    ASSERT_TRUE(WaitUntil([&] { return !listener.States.empty(); }));
+    EXPECT_THAT(listener.States, ElementsAre(SocketStatus::ConnectFailed));
+    EXPECT_THAT(listener.Codes, IsEmpty());
+}
+
+} // namespace

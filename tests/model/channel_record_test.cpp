@@ -1,0 +1,320 @@
+#include "foundation/persistence.h"
+#include "model/camera_frames.h"
+#include "model/dgs_data.h"
+#include "model/pulrec.h"
+#include "model/template_data.h"
+#include "support/channel_record_bytes.h"
+#include "support/recording_instrument.h"
+
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+ResultCode Read(CPulrec& channel, const QByteArray& bytes,
+                const CPulrec::ReadOptions& options = {}) {
+    return GuardFileOperation([&] {
+        FileReader file(bytes);
+        const ResultCode result = channel.ReadRecord(file, options);
+        EXPECT_EQ(file.BytesLeft(), 0) << "not at the record's end";
+        return result;
+    });
+}
+
+QByteArray Record(const CPulrec& channel) {
+    FileWriter file;
+    channel.WriteRecord(file, {.IncludeDgs = true});
+    return file.Bytes();
+}
+
+class Recording : public CPulrec {
+public:
+    Recording() { Recorded = true; }
+};
+
+TEST(ChannelRecord, OfEveryVersionIsRead) {
+    for (const int version : {1, 2, 3, 8, 9, 10, 11, 12}) {
+        SCOPED_TRACE(version);
+        const ChannelRecordBytes record{.Version = version,
+                                        .ParamVersion = version < 8 ? 1 : 2,
+                                        .Params = {{35, 2}},
+                                        .Samples = 40,
+                                        .Times = version > 8,
+                                        .Gps = true,
+                                        .GateAView = true,
+                                        .LastGroups = std::clamp(version - 6, 0, 5)};
+        Recording channel;
+        channel.Curves.DacThreshold = -3;
+        ASSERT_EQ(Read(channel, record.Written().Bytes),
+                  version > 11 ? ResultCode::NewerVersion : ResultCode::Ok);
+
+        for (const Param param : {Param::Gain, Param::Range, Param::aStart, Param::MeasValue})
+            EXPECT_EQ(channel.GetParamFloat(param), record.Value(int(param))) << int(param);
+        EXPECT_THAT(channel.Curves.OrgDAC, ElementsAre(3, -2, 1));
+        const DacPoint& point = channel.Curves.DacPoints[0][1];
+        EXPECT_EQ(point.Time, 20);
+        EXPECT_EQ(point.Level, 199);
+        EXPECT_EQ(point.SampleLevel, 1001);
+        EXPECT_TRUE(channel.AGainOn);
+        EXPECT_FALSE(channel.BGainOn);
+
+        const CAScan& scan = channel.CurrentAScan();
+        ASSERT_EQ(scan.SampleCount(), 40);
+        EXPECT_EQ(scan.GetSamples()[39], 139);
+        EXPECT_EQ(scan.GetSamples2()[1], 201);
+        ASSERT_EQ(scan.HasExtra(), version > 8);
+        EXPECT_EQ(scan.HasExtra() ? scan.GetExtra2()[2] : 402, 402);
+        EXPECT_EQ(channel.FftMarkers[0].Frequency, 2.5f);
+        EXPECT_EQ(channel.FftMarkers[0].Row, 50);
+        // The spectrum of 1024 values is spread over the channel's 4096.
+        ASSERT_EQ(channel.Spectrum.FFT.size(), 4096u);
+        EXPECT_EQ(channel.Spectrum.FFT[800], version < 10 ? 200 : 800);
+
+        EXPECT_EQ(channel.RecordedAScanLogic, 2);
+        EXPECT_EQ(channel.GateView.GVLastRange, 80);
+        EXPECT_EQ(channel.GpsValid, version >= 2);
+        if (version >= 2) {
+            EXPECT_EQ(channel.Gps.Kind, 7);
+            EXPECT_EQ(channel.Gps.Last, 99);
+        }
+        EXPECT_EQ(channel.ExtraTOFAccuracy, version >= 3 ? 2 : 0);
+        EXPECT_EQ(channel.StandardLevelOn, version >= 7);
+        EXPECT_EQ(channel.PrfEnabled, version < 9);
+        EXPECT_EQ(channel.Curves.DacThreshold, version >= 10 ? -6 : -3);
+    }
+}
+
+TEST(ChannelRecord, IsWrittenAsItWasRead) {
+    const ChannelRecordBytes record{
+        .Params = {{35, 1}, {58, 1}}, .Samples = 50, .Times = true, .Gps = true, .GateBView = true};
+    // One DAC point: two are a curve, which is computed anew from its samples.
+    const ByteWriter original = record.Written();
+    QByteArray expected = original.Bytes;
+    Recording channel;
+    channel.AScanLogic = 2;
+    ASSERT_EQ(Read(channel, expected), ResultCode::Ok);
+    FileWriter file;
+    channel.WriteRecord(file, {});
+
+    // The parameters carry texts of the writer's language: compare what follows them. The block of
+    // the place has its absolute end in front.
+    const int64_t shift = file.Bytes().size() - expected.size();
+    const qsizetype end = original.Marks.at("place end");
+    ByteWriter::Patch(expected, end, int64_t(end + 8 + 47 + shift));
+    const auto behindParams = [](const QByteArray& bytes) {
+        FileReader reader(bytes);
+        const ObjectSizeFrame frame(reader);
+        int16_t version = 0;
+        ReadVersionHeader(reader, QStringLiteral("VEX7-4"), version);
+        reader.Skip(4);
+        { const ObjectSizeFrame params(reader); }
+        return bytes.mid(reader.GetPosition());
+    };
+    const QByteArray written = behindParams(file.Bytes()), read = behindParams(expected);
+    ASSERT_EQ(written.size(), read.size());
+    EXPECT_EQ(std::ranges::mismatch(written, read).in1 - written.begin(), written.size());
+}
+
+/// A file in the other unit, and every kind of damage, leave a live channel and its instrument as
+/// they were.
+TEST(ChannelRecord, ThatCannotBeReadChangesNothing) {
+    RecordingInstrument instrument;
+    CPulrec channel(ChannelKind::Live);
+    channel.At(Param::Gain).SetValue(17.5);
+    const QByteArray before = Record(channel);
+    const auto expectRefused = [&](const QByteArray& bytes, ResultCode expected) {
+        instrument.Take();
+        const ResultCode result = GuardFileOperation([&] {
+            FileReader file(bytes);
+            return channel.ReadRecord(file, {});
+        });
+        EXPECT_EQ(result, expected);
+        EXPECT_THAT(instrument.Log, IsEmpty());
+        EXPECT_TRUE(Record(channel) == before);
+    };
+
+    expectRefused(ChannelRecordBytes{.ClassName = QStringLiteral("VEX7-5")}.Written().Bytes,
+                  ResultCode::Damaged);
+    expectRefused(ChannelRecordBytes{.Unit = 1}.Written().Bytes, ResultCode::FileIsImperial);
+    expectRefused(ChannelRecordBytes{.Unit = 2}.Written().Bytes, ResultCode::Damaged);
+    channel.MetricUnit = 1;
+    const QByteArray beforeInInches = Record(channel);
+    FileReader metric(ChannelRecordBytes{}.Written().Bytes);
+    EXPECT_EQ(channel.ReadRecord(metric, {}), ResultCode::FileIsMetric);
+    EXPECT_TRUE(Record(channel) == beforeInInches);
+    channel.MetricUnit = 0;
+
+    const ChannelRecordBytes record{.Params = {{35, 2}},
+                                    .DgsBlock = true,
+                                    .Samples = 8,
+                                    .DgsHive = "hive",
+                                    .Gps = true,
+                                    .CameraFrames = 1};
+    const ByteWriter whole = record.Written();
+
+    // Cut at the end of each field: as a shorter file, and as a record that ends there. Only
+    // records that end with one of the later groups are complete.
+    qsizetype lastGroups = whole.Bytes.size() - 8 - 12 - 4 - 4 - 4;
+    for (size_t i = 0; i < whole.FieldEnds.size(); ++i) {
+        // The many parameters are alike: two of them, and all that comes behind, will do.
+        const qsizetype cut = whole.FieldEnds[i];
+        if (i > 120 && cut < whole.Marks.at("samples") - 100)
+            continue;
+        SCOPED_TRACE(cut);
+        QByteArray bytes = whole.Bytes.left(cut);
+        if (cut < whole.Bytes.size())
+            expectRefused(bytes, ResultCode::Damaged);
+        if (cut < 16 || cut >= lastGroups)
+            continue;
+        ByteWriter::PatchFrame(bytes, 0, cut - 16);
+        expectRefused(bytes, ResultCode::Damaged);
+    }
+
+    for (const char* count : {"steps", "items", "samples", "spectrum", "hive", "frames"})
+        for (const int32_t lie : {-1, 0x7FFFFFFF, 0x10000000}) {
+            SCOPED_TRACE(std::string(count) + " " + std::to_string(lie));
+            QByteArray bytes = whole.Bytes;
+            // Behind the count of the spectrum stands that of the samples.
+            const qsizetype position =
+                whole.Marks.at(count) + (count == std::string("samples") ? 4 : 0);
+            ByteWriter::Patch(bytes, position, lie);
+            expectRefused(bytes, ResultCode::Damaged);
+        }
+    expectRefused(ChannelRecordBytes{.Params = {{35, 41}}}.Written().Bytes, ResultCode::Damaged);
+    expectRefused(ChannelRecordBytes{.Params = {{4, NAN}}}.Written().Bytes, ResultCode::Damaged);
+}
+
+TEST(ChannelRecord, OfARecordingStaysAwayFromTheInstrument) {
+    RecordingInstrument instrument;
+    CPulrec channel(ChannelKind::Live);
+    channel.Recorded = true;
+    instrument.Take();
+    const QByteArray bytes =
+        ChannelRecordBytes{.Params = {{6, 1}, {36, 2}, {58, 1}}}.Written().Bytes;
+    ASSERT_EQ(Read(channel, bytes), ResultCode::Ok);
+    channel.At(Param::Gain).SetValue(50);
+    EXPECT_THAT(instrument.Log, IsEmpty());
+    EXPECT_FALSE(channel.At(Param::Range).IsEnabled());
+    EXPECT_TRUE(channel.At(Param::Gain).IsEnabled());
+
+    channel.Recorded = false;
+    ASSERT_EQ(Read(channel, bytes), ResultCode::Ok);
+    EXPECT_THAT(instrument.Log, testing::Contains("100=1")); // frozen
+    EXPECT_EQ(channel.Freeze, 1);
+    EXPECT_TRUE(channel.At(Param::Range).IsEnabled());
+}
+
+/// Whether motor positions are there follows from the bytes that are left, in any combination of
+/// the fields behind them.
+TEST(ChannelRecord, TellsMotorPositions) {
+    for (const bool motor : {false, true})
+        for (const float echo : {0.0f, 1.0f})
+            for (const bool viewA : {false, true})
+                for (const bool viewB : {false, true})
+                    for (const int groups : {3, 5}) {
+                        SCOPED_TRACE(testing::Message()
+                                     << motor << echo << viewA << viewB << groups);
+                        ChannelRecordBytes record{.Params = {{58, echo}},
+                                                  .GateAView = viewA,
+                                                  .GateBView = viewB,
+                                                  .LastGroups = groups};
+                        if (motor)
+                            record.Motor = {0, 120.5, 130.25};
+                        Recording channel;
+                        ASSERT_EQ(Read(channel, record.Written().Bytes), ResultCode::Ok);
+                        EXPECT_EQ(channel.MotorPositionsInRecord, motor);
+                        EXPECT_EQ(channel.MotorY, motor ? 130.25 : 0);
+                        EXPECT_EQ(channel.Curves.DacThreshold, groups == 5 ? -6 : -1);
+                        EXPECT_EQ(channel.GateView.GateBView, groups == 5 && viewB);
+                        EXPECT_EQ(channel.GateView.GVLastRange, groups == 5 && viewB ? 90
+                                                                : viewA              ? 80
+                                                                                     : 100);
+                    }
+}
+
+TEST(ChannelRecord, HandsOutItsCameraFramesOrSkipsThem) {
+    const QByteArray bytes = ChannelRecordBytes{.CameraFrames = 2}.Written().Bytes;
+    Recording channel;
+    CameraFrameSet frames;
+    ASSERT_EQ(Read(channel, bytes, {.CameraFrames = &frames}), ResultCode::Ok);
+    EXPECT_THAT(frames.Frames, ElementsAre(QByteArray(16, 'a'), QByteArray(16, 'b')));
+    EXPECT_EQ(frames.Width, 4);
+
+    Recording other;
+    ASSERT_EQ(Read(other, bytes), ResultCode::Ok);
+    EXPECT_EQ(other.Curves.DacThreshold, -6);
+}
+
+TEST(ChannelRecord, KeepsThePulseShapeOfOldInstruments) {
+    struct Case {
+        int hardware, version;
+        float shape, expected;
+    };
+    for (const Case& c :
+         {Case{9, 8, 1, 1}, Case{10, 8, 1, 2}, Case{10, 9, 1, 1}, Case{10, 8, 0, 0}}) {
+        SCOPED_TRACE(testing::Message() << c.hardware << ' ' << c.version << ' ' << c.shape);
+        InstrumentInfo info;
+        info.HardwareType = c.hardware;
+        const Provide<InstrumentInfo> provide(info);
+        CPulrec channel;
+        ASSERT_EQ(Read(channel, ChannelRecordBytes{.Version = c.version, .Params = {{60, c.shape}}}
+                                    .Written()
+                                    .Bytes),
+                  ResultCode::Ok);
+        EXPECT_EQ(channel.GetParamFloat(Param::PulseShape), c.expected);
+    }
+}
+
+// ---- Settings files
+
+class SettingsFile : public testing::Test {
+protected:
+    QString Path(const char* name) const { return m_folder.filePath(QLatin1String(name)); }
+    void Save(const char* name, const QByteArray& bytes) const {
+        QFile file(Path(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(bytes);
+    }
+    QTemporaryDir m_folder;
+};
+
+TEST_F(SettingsFile, CarriesMotorPositionsByItsName) {
+    InstrumentInfo info;
+    info.MotorZ = 7.5;
+    const Provide<InstrumentInfo> provide(info);
+    CPulrec channel;
+    channel.MotorX = 100;
+    channel.At(Param::Gain).SetValue(33);
+    ASSERT_EQ(channel.SaveSettingsFile(Path("one.prms"), {}), ResultCode::Ok);
+    ASSERT_EQ(channel.SaveSettingsFile(Path("many.PRMM"), {}), ResultCode::Ok);
+    EXPECT_EQ(QFileInfo(Path("many.PRMM")).size(), QFileInfo(Path("one.prms")).size() + 24);
+
+    info.MotorZ = 0;
+    CPulrec other;
+    ASSERT_EQ(other.LoadSettingsFile(Path("one.prms")), ResultCode::Ok);
+    EXPECT_EQ(other.GetParamFloat(Param::Gain), 33);
+    EXPECT_EQ(info.MotorZ, 0);
+    ASSERT_EQ(other.LoadSettingsFile(Path("many.PRMM")), ResultCode::Ok);
+    EXPECT_EQ(info.MotorZ, 7.5);
+    EXPECT_EQ(other.MotorX, 100);
+}
+
+TEST_F(SettingsFile, ThatIsMissingOrDamagedLeavesTheTemplateMode) {
+    CPulrec channel;
+    channel.SetTemplateMode(1);
+    Save("cut.prms", ChannelRecordBytes{}.Written().Bytes.left(3000));
+    EXPECT_EQ(channel.LoadSettingsFile(Path("cut.prms")), ResultCode::Damaged);
+    EXPECT_EQ(channel.LoadSettingsFile(Path("none.prms")), ResultCode::Damaged);
+    EXPECT_EQ(channel.TemplateMode, 1);
+    Save("good.prms", ChannelRecordBytes{}.Written().Bytes);
+    EXPECT_EQ(channel.LoadSettingsFile(Path("good.prms")), ResultCode::Ok);
+    EXPECT_EQ(channel.TemplateMode, 0);
+
+    EXPECT_EQ(channel.SaveSettingsFile(Path("no/such/folder.prms"), {}), ResultCode::SystemError);
+}
+
+} // namespace

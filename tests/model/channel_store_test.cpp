@@ -1,0 +1,220 @@
+#include "foundation/current.h"
+#include "model/channel_fields.h"
+#include "model/channel_list.h"
+#include "support/recording_instrument.h"
+
+#include <gmock/gmock.h>
+
+using testing::Contains;
+using testing::Each;
+using testing::ElementsAre;
+
+namespace {
+
+const QString Context = QStringLiteral("BScan\\VEX7-4");
+
+/// A channel's set-up in the settings store.
+class ChannelStore : public testing::Test {
+protected:
+    SettingsStore store;
+    Provide<SettingsStore> provide{store};
+};
+
+TEST_F(ChannelStore, BringsBackTheLastSetUp) {
+    CPulrec saved;
+    saved.ContextName = Context;
+    saved.At(Param::Range).SetValue(50);
+    saved.At(Param::aSwitch).SetValue(1);
+    saved.At(Param::aThreshold).SetValue(45);
+    saved.At(Param::DACMode).SetValue(DacCurveShown);
+    saved.At(Param::DACPoints).SetMax(MaxDacPoints);
+    saved.SetParamValue(Param::DACPoints, 3);
+    for (int i = 0; i < 3; ++i)
+        saved.Curves.DacPoints[0][size_t(i)] = {.Time = float(i + 1), .SampleLevel = 900 - i};
+    saved.AGainOn = true;
+    saved.SetParamValue(Param::AGain, 12);
+    saved.GateView.GateAView = true;
+    saved.GateView.GVLastRange = 77;
+    std::vector<int16_t> first(50, 5), second(50, 6);
+    first[49] = 300;
+    saved.CurrentAScan().Resize(50);
+    saved.CurrentAScan().SetData(first, second);
+    saved.FftMarkers[1] = {.Frequency = 3.5f, .Column = 10, .Row = 20};
+    saved.Freeze = 1;
+    saved.SaveToRegistry();
+
+    CPulrec loaded;
+    loaded.LoadFromRegistry(Context);
+    EXPECT_EQ(loaded.ContextName, Context);
+    EXPECT_EQ(loaded.GetParamFloat(Param::Range), 50);
+    EXPECT_EQ(loaded.GetParamFloat(Param::aThreshold), 45);
+    EXPECT_EQ(loaded.GetParamInt(Param::DACPoints), 3);
+    EXPECT_EQ(loaded.Curves.DacPoints[0][2].SampleLevel, 898);
+    EXPECT_TRUE(loaded.AGainOn);
+    EXPECT_EQ(loaded.GetParamFloat(Param::AGain), 12);
+    EXPECT_EQ(loaded.GetParamFloat(Param::BGain), loaded.GetParamFloat(Param::Gain));
+    EXPECT_EQ(loaded.GateView.GVLastRange, 77);
+    EXPECT_EQ(loaded.Freeze, 1);
+    ASSERT_EQ(loaded.CurrentAScan().SampleCount(), 50);
+    EXPECT_EQ(loaded.CurrentAScan().GetSamples()[49], 300);
+    EXPECT_EQ(loaded.FftMarkers[1].Row, 20);
+
+    // A missing trace, and a value of another type.
+    CRegistry key = ChannelKey(Context);
+    key.WriteInt(QStringLiteral("Display"), std::bit_cast<int32_t>(3.0f)); // RF
+    key.DeleteValue(QStringLiteral("AScanNeg"));
+    key.WriteString(QStringLiteral("DACCurvePoints"), QStringLiteral("text"));
+    key.WriteString(QStringLiteral("Range"), QStringLiteral("50"));
+    CPulrec other;
+    other.LoadFromRegistry(Context);
+    EXPECT_THAT(other.CurrentAScan().GetSamples2(), Each(511));
+    EXPECT_EQ(other.GetParamInt(Param::DACPoints), 0);
+    EXPECT_EQ(other.GetParamInt(Param::DACMode), 0);
+    EXPECT_EQ(other.GetParamFloat(Param::Range), 100);
+
+    // Peak hold is taken up again, but not its A-scan.
+    key.WriteInt(QStringLiteral("Freeze"), 2);
+    CPulrec held;
+    held.LoadFromRegistry(Context);
+    EXPECT_EQ(held.Freeze, 2);
+    EXPECT_FALSE(held.CurrentAScan().HasSamples());
+}
+
+TEST_F(ChannelStore, IgnoresTheOtherUnitAndResetsWithoutASetUp) {
+    CPulrec saved;
+    saved.At(Param::Gain).SetValue(50);
+    saved.SaveToRegistry(Context);
+    ChannelKey(Context).WriteInt(QStringLiteral("MetricUnit"), 1);
+    CPulrec channel;
+    channel.At(Param::Gain).SetValue(20);
+    channel.LoadFromRegistry(Context);
+    EXPECT_EQ(channel.GetParamFloat(Param::Gain), 20);
+    channel.LoadFromRegistry(QStringLiteral("never used"));
+    EXPECT_EQ(channel.GetParamFloat(Param::Gain), 30);
+}
+
+TEST_F(ChannelStore, TellsALiveInstrument) {
+    CPulrec saved;
+    saved.At(Param::Gain).SetValue(50);
+    saved.SaveToRegistry(Context);
+    RecordingInstrument instrument;
+    CPulrec channel(ChannelKind::Live);
+    instrument.Take();
+    channel.LoadFromRegistry(Context);
+    for (const char* line : {"4=50", "zone A", "zone B"})
+        EXPECT_THAT(instrument.Log, Contains(line));
+}
+
+// ---- The channel list
+
+TEST_F(ChannelStore, ListIsAddressedFromOne) {
+    ChannelsSettingsManager list;
+    EXPECT_EQ(list.FirstActiveChannel(), 0);
+    EXPECT_EQ(list.Allocate(3, ChannelKind::Offline), 3);
+    EXPECT_EQ(list.GetChannel(0), nullptr);
+    EXPECT_EQ(list.GetChannel(4), nullptr);
+    EXPECT_EQ(list.GetChannelSettings(4), nullptr);
+    EXPECT_EQ(list.GetChannel(3)->Channel, 3);
+    list.GetChannel(3)->Active = true;
+    EXPECT_EQ(list.FirstActiveChannel(), 3);
+    EXPECT_THAT(list.CollectActiveChannels(), ElementsAre(list.GetChannel(3)));
+
+    list.GetChannel(3)->Settings->At(Param::Gain).SetValue(44);
+    list.SetChannel(1, *list.GetChannel(3));
+    EXPECT_EQ(list.GetChannel(1)->Channel, 1);
+    EXPECT_TRUE(list.GetChannel(1)->Active);
+    EXPECT_EQ(list.GetChannelSettings(1)->GetParamFloat(Param::Gain), 44);
+
+    const Provide<ChannelsSettingsManager> provideList(list);
+    EXPECT_EQ(&GetActivePulrec(), list.GetChannelSettings(1));
+}
+
+class ChannelListFile : public testing::Test {
+protected:
+    ChannelListFile() {
+        list.Allocate(2, ChannelKind::Offline);
+        CChannelSettingsEntry& entry = *list.GetChannel(2);
+        entry.FilePath = QStringLiteral("C:\\weld.prms");
+        entry.StripType = 4;
+        entry.Channel = 7;
+        entry.Active = true;
+        entry.Offset = 1.5f;
+        entry.TofdBase = 60;
+        entry.GainLevel = 80;
+        entry.Settings->At(Param::Gain).SetValue(44);
+        list.ParallelFiring = false;
+        FileWriter file;
+        list.Save(file);
+        bytes = file.Bytes();
+    }
+    ResultCode Load(ChannelsSettingsManager& target, const QByteArray& from) {
+        return GuardFileOperation([&] {
+            FileReader file(from);
+            return target.Load(file);
+        });
+    }
+    ChannelsSettingsManager list;
+    QByteArray bytes;
+};
+
+TEST_F(ChannelListFile, HoldsEveryField) {
+    RecordingInstrument instrument;
+    ChannelsSettingsManager loaded;
+    ASSERT_EQ(Load(loaded, bytes), ResultCode::Ok);
+    ASSERT_EQ(loaded.Count(), 2);
+    const CChannelSettingsEntry& entry = *loaded.GetChannel(2);
+    EXPECT_EQ(entry.FilePath, QStringLiteral("C:\\weld.prms"));
+    EXPECT_EQ(entry.StripType, 4);
+    EXPECT_EQ(entry.Channel, 7);
+    EXPECT_TRUE(entry.Active);
+    EXPECT_EQ(entry.Offset, 1.5f);
+    EXPECT_EQ(entry.TofdBase, 60);
+    EXPECT_EQ(entry.GainLevel, 80);
+    EXPECT_EQ(entry.Settings->GetParamFloat(Param::Gain), 44);
+    EXPECT_FALSE(loaded.ParallelFiring);
+    EXPECT_THAT(instrument.Log, testing::IsEmpty());
+
+    // Older lists end before the firing mode.
+    QByteArray older = bytes.left(bytes.size() - 4);
+    const int64_t size = older.size() - 16, check = ~size;
+    std::memcpy(older.data(), &size, 8);
+    std::memcpy(older.data() + 8, &check, 8);
+    loaded.ParallelFiring = true;
+    EXPECT_EQ(Load(loaded, older), ResultCode::Ok);
+    EXPECT_TRUE(loaded.ParallelFiring);
+}
+
+TEST_F(ChannelListFile, ThatIsDamagedLeavesTheListAsItWas) {
+    ChannelsSettingsManager loaded;
+    loaded.Allocate(1, ChannelKind::Offline);
+    const CPulrec* const channel = loaded.GetChannelSettings(1);
+    QByteArray otherClass = bytes;
+    otherClass[16 + 18 + 8] = 'c';
+    QByteArray manyEntries = bytes;
+    manyEntries[16 + 18 + 8 + 48 + 2 + 3] = 0x7F;
+    for (const QByteArray& damaged : {otherClass, manyEntries, bytes.left(bytes.size() / 2)})
+        EXPECT_EQ(Load(loaded, damaged), ResultCode::Damaged);
+    EXPECT_EQ(loaded.GetChannelSettings(1), channel);
+}
+
+TEST_F(ChannelStore, KeepsTheActiveEntriesOfTheList) {
+    CRegistry key(QStringLiteral("KAVORN\\PELVISTA\\MultiChFileSel\\"));
+    ChannelsSettingsManager list;
+    list.Allocate(3, ChannelKind::Offline);
+    for (const int n : {1, 2, 3})
+        list.GetChannel(n)->Active = true;
+    list.SaveToRegistry(key);
+    list.GetChannel(2)->Active = false;
+    list.GetChannel(3)->Offset = 2.5f;
+    list.SaveToRegistry(key);
+
+    ChannelsSettingsManager loaded;
+    loaded.Allocate(3, ChannelKind::Offline);
+    loaded.LoadFromRegistry(key);
+    EXPECT_TRUE(loaded.GetChannel(1)->Active);
+    EXPECT_FALSE(loaded.GetChannel(2)->Active);
+    EXPECT_TRUE(loaded.GetChannel(3)->Active);
+    EXPECT_EQ(loaded.GetChannel(3)->Offset, 2.5f);
+}
+
+} // namespace

@@ -1,0 +1,172 @@
+#include "model/pulrec.h"
+#include "support/recording_instrument.h"
+#include "support/synthetic_ascan.h"
+
+#include <gmock/gmock.h>
+
+using enum Param;
+
+namespace {
+
+void Set(CPulrec& channel, std::initializer_list<std::pair<Param, float>> values) {
+    for (const auto& [param, value] : values)
+        channel.SetParamValue(param, value);
+}
+
+/// What the owner of a channel is asked for.
+class Owner : public MessageTarget {
+public:
+    std::vector<int> Requests;
+    intptr_t OnMessage(const Message& message) override {
+        if (message.id == MessageId::DacRequest)
+            Requests.push_back(message.code);
+        return 0;
+    }
+};
+
+/// A channel that shows 66.7 microseconds, 100 mm, from 0 on, with gate A over a quarter of it.
+class Dac : public testing::Test {
+protected:
+    Dac() {
+        Set(channel, {{USVelocity, 3000}, {Range, 100}, {DisplayDelay, 0}, {ProbeDelay, 0}});
+        Set(channel, {{aSwitch, 1}, {aStart, 10}, {aWidth, 25}, {aThreshold, 5}});
+        channel.UpdateGates(CPulrec::AllGates);
+        channel.SetOwnerWindow(&owner);
+    }
+    float HeightAt(double position) {
+        const CAScan& scan = channel.CurrentAScan();
+        const size_t index = size_t(std::lround(position * (scan.SampleCount() - 1)));
+        return scan.Display()[index] / 511;
+    }
+    /// As the operator does it: gate A over the echo, a step up, the question answered.
+    void RecordPoint(double position, std::initializer_list<SyntheticEcho> echoes) {
+        channel.SetGateFromScreen(CPulrec::BitGateA, float(position) - 0.05F, 0.1F, 5);
+        ShowEchoes(channel, echoes, 30);
+        channel.StepParamUp(DACPoints);
+        for (int round = 0; round < 9 && !channel.IsGateAPeakAtTarget(); ++round) {
+            ShowEchoes(channel, echoes, 30);
+            channel.AutoGainGateA(true);
+        }
+        EXPECT_TRUE(channel.IsGateAPeakAtTarget());
+        channel.AddDacPointAtPeak();
+    }
+    Owner owner;
+    CPulrec channel;
+};
+
+TEST_F(Dac, ThreeRecordedEchoesStandLevelWithTimeCorrectedGain) {
+    const std::initializer_list<SyntheticEcho> echoes = {{0.2, 0.9}, {0.5, 0.4}, {0.8, 0.15}};
+    channel.StepParamDown(DACMode);
+    ASSERT_EQ(channel.GetParamInt(DACMode), DacRecording);
+    for (const SyntheticEcho& echo : echoes)
+        RecordPoint(echo.Position, echoes);
+    ASSERT_EQ(channel.GetParamInt(DACPoints), 3);
+    EXPECT_THAT(owner.Requests, testing::ElementsAre(2, 2, 2));
+    for (const SyntheticEcho& echo : echoes) {
+        const size_t index = size_t(std::lround(echo.Position * 399));
+        EXPECT_NEAR(channel.Curves.DacTable[0][index], echo.Height, 0.01);
+        EXPECT_NEAR(HeightAt(echo.Position), echo.Height, 0.01);
+    }
+
+    channel.StepParamDown(DACMode);
+    ASSERT_EQ(channel.GetParamInt(DACMode), DacTcg);
+    for (const SyntheticEcho& echo : echoes)
+        EXPECT_NEAR(HeightAt(echo.Position), 0.9, 0.02);
+
+    // A higher gain raises echoes and curve alike, and they stay level.
+    channel.ChangeParamValue(Gain, 27);
+    for (const SyntheticEcho& echo : echoes)
+        EXPECT_NEAR(HeightAt(echo.Position), 0.9 * std::pow(10, -3 / 20.0), 0.02);
+}
+
+TEST_F(Dac, RecordingLeavesGainAndReadoutAsTheyWere) {
+    Set(channel, {{Gain, 40}, {AGain, 46}, {MeasMode, 0}, {MeasValue, 2}, {DACMode, DacRecording}});
+    channel.ApplyDacMode(DacRecording);
+    EXPECT_TRUE(channel.Curves.DacGateGainMode);
+    EXPECT_EQ(channel.GetParamFloat(AGain), 40);
+    EXPECT_EQ(channel.GetParamInt(MeasValue), 6);
+    channel.ApplyDacMode(DacRecording); // must not take the changed values for the operator's
+    Set(channel, {{DACMode, DacOff}});
+    channel.ApplyDacMode(DacOff);
+    EXPECT_FALSE(channel.Curves.DacGateGainMode);
+    EXPECT_EQ(channel.GetParamFloat(AGain), 46);
+    EXPECT_EQ(channel.GetParamInt(MeasMode), 0);
+    EXPECT_EQ(channel.GetParamInt(MeasValue), 2);
+}
+
+TEST_F(Dac, PointsNeedAnEchoBehindTheLastOne) {
+    Set(channel, {{DACMode, DacRecording}, {aStart, 0}, {aWidth, 100}});
+    channel.UpdateGates(CPulrec::AllGates);
+    channel.At(DACPoints).SetMax(40);
+    struct Case {
+        const char* name;
+        float points, lastTime;
+        double echoHeight;
+        bool possible;
+    };
+    const Case cases[] = {
+        {"the first", 0, 0, 0.8, true},      {"far enough", 1, 30, 0.8, true},
+        {"too close", 1, 33.2F, 0.8, false}, {"before the last", 1, 40, 0.8, false},
+        {"no echo", 1, 30, 0, false},        {"no room", 40, 0, 0.8, false},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        Set(channel, {{DACPoints, c.points}});
+        channel.Curves.DacPoints[0][0].Time = c.lastTime;
+        ShowEchoes(channel, {{0.5, c.echoHeight}}, 30);
+        EXPECT_EQ(channel.CanAddDacPoint(), c.possible);
+        if (!c.possible) {
+            channel.AddDacPointAtPeak();
+            EXPECT_EQ(channel.GetParamFloat(DACPoints), c.points);
+        }
+    }
+}
+
+TEST_F(Dac, MaterialAttenuationMakesTheCurve) {
+    Set(channel, {{DACMode, DacRecording}, {DBMM, 0.1F}});
+    channel.At(DACPoints).SetMax(40);
+    Set(channel, {{DACPoints, 40}});
+    channel.RebuildDacTable();
+    // 0.1 dB per mm, there and back.
+    EXPECT_NEAR(channel.Curves.DacTable[0][0], 1, 0.001);
+    EXPECT_NEAR(channel.Curves.DacTable[0][399], 0.1, 0.001);
+
+    struct Step {
+        float before;
+        bool up;
+        float after;
+    };
+    for (const Step& step :
+         {Step{0, true, 0.2F}, {0.5F, false, 0.3F}, {0.1F, false, 0}, {-1, false, -1}}) {
+        channel.Curves.DacOffset = step.before;
+        step.up ? channel.StepDacOffsetUp() : channel.StepDacOffsetDown();
+        EXPECT_FLOAT_EQ(channel.Curves.DacOffset, step.after);
+    }
+
+    channel.ClearDbmm();
+    EXPECT_EQ(channel.GetParamFloat(DBMM), 0);
+    EXPECT_EQ(channel.Curves.DacOffset, 0);
+}
+
+TEST_F(Dac, AttenuationWithoutAnEchoKeepsAFiniteOffset) {
+    Set(channel, {{DACMode, DacCurveShown}, {DBMM, 0.1F}});
+    channel.At(DACPoints).SetMax(40);
+    Set(channel, {{DACPoints, 40}});
+    channel.RebuildDacTable();
+    EXPECT_TRUE(std::isfinite(channel.Curves.DacOffset));
+}
+
+TEST_F(Dac, OffsetsOfTheCurveRestWhileThereIsNone) {
+    Set(channel, {{DACMode, DacCurveShown}});
+    channel.SetDacCurveOffset(0, 3);
+    channel.SetDacCurveOffset(2, -6);
+    channel.SetDacCurveOffset(1, 31);
+    channel.SaveCurveOffsets();
+    EXPECT_EQ(channel.GetParamInt(Curve1), 0);
+    channel.ApplyDacMode(DacCurveShown);
+    EXPECT_EQ(channel.GetParamInt(Curve1), 3);
+    EXPECT_EQ(channel.GetParamInt(Curve2), 0);
+    EXPECT_EQ(channel.GetParamInt(Curve3), -6);
+}
+
+} // namespace

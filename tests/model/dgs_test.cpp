@@ -1,0 +1,267 @@
+#include "foundation/current.h"
+#include "foundation/persistence.h"
+#include "model/channel_fields.h"
+#include "model/dgs_data.h"
+#include "model/dgs_hive.h"
+#include "platform/paths.h"
+#include "support/channel_record_bytes.h"
+
+#include <QTemporaryFile>
+
+#include <gmock/gmock.h>
+#include <hivex.h>
+
+using testing::ElementsAre;
+using testing::FloatNear;
+
+namespace {
+
+std::shared_ptr<const DgsTable> Delivered() {
+    return std::make_shared<const DgsTable>(
+        DgsTable::Load(Paths::DeliveredFile(QStringLiteral("dgs.bin"))).value());
+}
+
+int Column(const DgsTable& table, float distance) {
+    return int(std::ranges::find(table.DistanceRatios, distance) - table.DistanceRatios.begin());
+}
+
+// ---- The delivered diagram
+
+/// Far away a piston transducer sees a flat-bottomed hole with (pi G / A)^2 of its own pressure and
+/// a back wall with pi / 2A; at the end of the near field a small hole gives 4 G^2.
+TEST(DgsTable, FollowsThePistonFormulas) {
+    const auto table = Delivered();
+    const auto gain = [](double echo) { return float(-20 * std::log10(echo)); };
+    const size_t hole = 3;
+    const double diameter = double(table->DiameterRatios[hole]);
+    for (const float distance : {30.0f, 60.0f, 100.0f}) {
+        const auto column = size_t(Column(*table, distance));
+        EXPECT_THAT(table->ReferenceGains[column], FloatNear(gain(M_PI / 2 / distance), 0.05f));
+        EXPECT_THAT(table->ReflectorGains[hole][column],
+                    FloatNear(gain(std::pow(M_PI * diameter / distance, 2)), 0.05f));
+    }
+    EXPECT_THAT(table->ReflectorGains[hole][size_t(Column(*table, 1))],
+                FloatNear(gain(4 * diameter * diameter), 0.5f));
+}
+
+TEST(DgsTable, ThatIsDamagedIsNotUsed) {
+    QFile file(Paths::DeliveredFile(QStringLiteral("dgs.bin")));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray whole = file.readAll();
+    constexpr qsizetype countPosition = (14 + 21 + 21 + 14 * 21) * 4;
+    const auto loads = [](const QByteArray& bytes) {
+        QTemporaryFile copy;
+        return copy.open() && copy.write(bytes) == bytes.size() && copy.flush() &&
+               DgsTable::Load(copy.fileName()).has_value();
+    };
+    EXPECT_TRUE(loads(whole));
+    EXPECT_FALSE(loads(whole.left(whole.size() - 1)));
+    for (const qsizetype position : {countPosition, countPosition + 2}) // probes, length of a name
+        for (const int16_t lie : {int16_t(-1), int16_t(32767)}) {
+            QByteArray bytes = whole;
+            ByteWriter::Patch(bytes, position, lie);
+            EXPECT_FALSE(loads(bytes));
+        }
+    EXPECT_FALSE(DgsTable::Load(QStringLiteral("/no/such/dgs.bin")).has_value());
+}
+
+// ---- Probes and curves
+
+DgsTable TableWith(std::initializer_list<DgsProbe> probes) {
+    DgsTable table = *Delivered();
+    table.Probes = probes;
+    return table;
+}
+DgsProbe Probe(const char* name) {
+    return {.Name = QString::fromLatin1(name),
+            .Frequency = 4,
+            .CrystalDiameter = 10,
+            .DelayVelocity = 2730,
+            .SoundVelocity = 5920};
+}
+
+TEST(DgsData, PrefersTheProbeOfTheFullName) {
+    CPulrec owner;
+    CDGSData data(owner, std::make_shared<DgsTable>(
+                             TableWith({Probe("A4-45"), Probe("a4"), Probe("A"), Probe("B2")})));
+    const auto select = [&](const char* name) {
+        data.SelectProbeByName(QString::fromLatin1(name));
+        return data.ProbeIndex();
+    };
+    EXPECT_EQ(select("a4-45"), 0);
+    EXPECT_EQ(select("A4-60"), 1);
+    EXPECT_EQ(select("A5"), 2);
+    EXPECT_EQ(select("B2"), 3);
+    EXPECT_EQ(select("C"), 3);
+    EXPECT_EQ(select(""), 3);
+    data.SelectProbe(4);
+    EXPECT_EQ(data.SelectedProbe(), nullptr);
+}
+
+/// A 10 mm crystal at 4 MHz on steel has a near field of 16.9 mm; the material's velocity counts,
+/// not that of the delay line.
+TEST(DgsData, PlacesItsPointsByTheNearField) {
+    CPulrec channel;
+    channel.At(Param::RefAtten).SetValue(0);
+    channel.At(Param::MatAtten).SetValue(0);
+    DgsProbe delayed = Probe("delayed");
+    delayed.DelayPath = 10;
+    delayed.GainOffset = 2.5f;
+    CDGSData data(channel, std::make_shared<DgsTable>(TableWith({Probe("plain"), delayed})));
+    data.ComputeCurves();
+    EXPECT_EQ(data.PointCount(), 0);
+
+    data.SelectProbe(0);
+    data.SelectDiameter(3);
+    data.ComputeCurves();
+    ASSERT_EQ(data.PointCount(), 21);
+    const auto column = size_t(Column(*data.Table(), 1));
+    EXPECT_THAT(data.Curve(0)[column].Time, FloatNear(2000 * 16.9f / 5920, 0.01f));
+    // 80 % of the screen at the strongest point, and the hole below the reference.
+    EXPECT_EQ(std::ranges::max(data.Curve(0), {}, &DacPoint::Level).Level, 408);
+    EXPECT_LT(data.Curve(2)[column].Level, data.Curve(1)[column].Level);
+    // A hole of 1 mm needs 26 dB more than the back wall, each at its best distance.
+    channel.At(Param::TransLoss).SetValue(4);
+    EXPECT_THAT(data.GetDgsGain(false), FloatNear(26 + 4, 0.5f));
+
+    // 10 mm of delay line spread the beam like 4.6 mm of steel, and take 7.3 microseconds.
+    data.SelectProbe(1);
+    data.ComputeCurves();
+    EXPECT_THAT(data.Curve(0)[column].Time,
+                FloatNear(2000 * (16.9f - 4.61f) / 5920 + 7.33f, 0.01f));
+    EXPECT_FLOAT_EQ(data.GetDgsGain(true), data.GetDgsGain(false) + 2.5f);
+
+    EXPECT_THAT(data.DiameterValues(),
+                ElementsAre(0.4f, 0.6f, 0.8f, 1, 1.3f, 1.5f, 2, 2.5f, 3, 3.5f, 4, 5, 6, 8));
+    EXPECT_TRUE(data.DiameterTexts()[5].startsWith(QLatin1String("1.5 ")));
+    EXPECT_TRUE(data.DiameterTexts()[11].startsWith(QLatin1String("5 ")));
+}
+
+TEST(DgsData, IsReadFromRecordAndStore) {
+    SettingsStore store;
+    const Provide<SettingsStore> provide(store);
+    CPulrec channel;
+    FileReader record(ChannelRecordBytes{.DgsBlock = true}.Written().Bytes);
+    ASSERT_EQ(channel.ReadRecord(record, {}), ResultCode::Ok);
+    ASSERT_NE(channel.DgsData().SelectedProbe(), nullptr);
+    EXPECT_EQ(channel.DgsData().SelectedProbe()->Name, QLatin1String("A4-45"));
+    EXPECT_EQ(channel.DgsData().DiameterIndex(), 3);
+    EXPECT_EQ(channel.GetParamFloat(Param::MatAtten), 51);
+    EXPECT_EQ(channel.GetParamFloat(Param::RefAtten), 52);
+
+    channel.DgsData().SaveToRegistry(QStringLiteral("here"));
+    CRegistry key(QStringLiteral("KAVORN\\PELVISTA\\here"));
+    key.WriteInt(QStringLiteral("LastDGSDia"), 14); // there are 14
+    CPulrec other;
+    other.DgsData().LoadFromRegistry(QStringLiteral("here"));
+    EXPECT_EQ(other.DgsData().ProbeIndex(), channel.DgsData().ProbeIndex());
+    EXPECT_EQ(other.DgsData().DiameterIndex(), -1);
+    EXPECT_EQ(other.GetParamFloat(Param::TransLoss), 4);
+}
+
+// ---- The settings before DGS mode
+
+class DgsHive : public testing::Test {
+protected:
+    DgsHive() {
+        channel.At(Param::Gain).SetValue(41.5f);
+        channel.At(Param::Range).SetValue(123.4f);
+        channel.At(Param::Range).SetStepIndex(4);
+        channel.At(Param::Filter).SetValue(1);
+        channel.At(Param::DACMode).SetValue(DacCurveShown);
+        channel.At(Param::DACPoints).SetMax(MaxDacPoints);
+        channel.SetParamValue(Param::DACPoints, 2);
+        channel.Curves.DacPoints[0][0] = {.Time = 5, .Gain = 30, .SampleLevel = 900};
+        channel.Curves.DacPoints[0][1] = {.Time = 9, .Gain = 30, .SampleLevel = 500};
+        channel.SaveToRegistry(channel.ContextName + QStringLiteral("\\PreDGS"));
+        channel.At(Param::Gain).SetValue(10);
+    }
+    SettingsStore store;
+    Provide<SettingsStore> provide{store};
+    CPulrec channel;
+};
+
+/// Other programs read the hive by its names, and texts.
+TEST_F(DgsHive, IsARegistryHive) {
+    QTemporaryFile file;
+    ASSERT_TRUE(file.open());
+    file.write(MakeDgsHive(channel));
+    file.flush();
+    hive_h* hive = hivex_open(qPrintable(file.fileName()), 0);
+    ASSERT_NE(hive, nullptr);
+    const auto text = [hive](const char* key, const char* name) {
+        const auto node = hivex_node_get_child(hive, hivex_root(hive), key);
+        char* value = hivex_value_string(hive, hivex_node_get_value(hive, node, name));
+        const std::string copy = value ? value : "(none)";
+        free(value);
+        return copy;
+    };
+    EXPECT_EQ(text("Receiver", "Gain"), "41.5");
+    EXPECT_EQ(text("Receiver", "Filter"), "1");
+    EXPECT_EQ(text("Digital", "Range"), "123.4");
+    EXPECT_EQ(text("Digital", "RangeStep"), "4");
+    EXPECT_EQ(text("Digital", "DacPoints"), "2");
+    EXPECT_EQ(text("Digital", "OldDacCurve"), "1");
+    EXPECT_EQ(text("Pulser", "PRF"), "500");
+    const auto digital = hivex_node_get_child(hive, hivex_root(hive), "Digital");
+    hive_type type;
+    size_t size = 0;
+    hivex_value_type(hive, hivex_node_get_value(hive, digital, "DACArray"), &type, &size);
+    EXPECT_EQ(type, hive_t_binary);
+    EXPECT_EQ(size, 48u);
+    hivex_close(hive);
+}
+
+TEST_F(DgsHive, BringsTheSettingsToAnotherChannel) {
+    channel.DgsApplied = true;
+    FileWriter file;
+    channel.WriteRecord(file, {});
+
+    SettingsStore otherStore;
+    const Provide<SettingsStore> provideOther(otherStore);
+    CPulrec other;
+    other.ContextName = QStringLiteral("elsewhere");
+    FileReader record(file.Bytes());
+    ASSERT_EQ(other.ReadRecord(record, {}), ResultCode::Ok);
+    EXPECT_EQ(other.GetParamFloat(Param::Gain), 10);
+    other.LoadFromRegistry(QStringLiteral("elsewhere\\PreDGS"));
+    EXPECT_EQ(other.GetParamFloat(Param::Gain), 41.5f);
+    EXPECT_EQ(other.GetParamFloat(Param::Range), 123.4f);
+    EXPECT_EQ(other.At(Param::Range).StepIndex(), 4);
+    EXPECT_EQ(other.GetParamInt(Param::DACPoints), 2);
+    EXPECT_EQ(other.Curves.DacPoints[0][1].SampleLevel, 500);
+}
+
+/// A recording keeps the hive of its file to itself: the set-ups that a live channel wants back
+/// stay, and saving gives the file its own hive again.
+TEST_F(DgsHive, OfARecordingStaysInIt) {
+    const QByteArray bytes = ChannelRecordBytes{.DgsHive = "as it came"}.Written().Bytes;
+    CPulrec recording;
+    recording.Recorded = true;
+    FileReader record(bytes);
+    ASSERT_EQ(recording.ReadRecord(record, {}), ResultCode::Ok);
+    FileWriter file;
+    recording.WriteRecord(file, {});
+    EXPECT_TRUE(file.Bytes().contains("as it came"));
+    channel.LoadFromRegistry(channel.ContextName + QStringLiteral("\\PreDGS"));
+    EXPECT_EQ(channel.GetParamFloat(Param::Gain), 41.5f);
+}
+
+TEST_F(DgsHive, ThatIsDamagedLeavesNoSettings) {
+    const QByteArray whole = MakeDgsHive(channel);
+    const CRegistry key = ChannelKey(channel.ContextName + QStringLiteral("\\PreDGS"));
+    for (const QByteArray& bytes : {QByteArray(), QByteArray("regf"), whole.left(4096)}) {
+        StoreDgsHive(whole, channel);
+        EXPECT_TRUE(key.Exists());
+        StoreDgsHive(bytes, channel);
+        EXPECT_FALSE(key.Exists());
+    }
+    // Whatever a byte is changed to, reading ends well.
+    for (qsizetype i = 4096; i < whole.size(); i += 7) {
+        QByteArray bytes = whole;
+        bytes[i] = char(~bytes[i]);
+        StoreDgsHive(bytes, channel);
+    }
+}
+
+} // namespace

@@ -1,0 +1,188 @@
+#include "model/pulrec.h"
+#include "support/recording_instrument.h"
+
+#include <cstring>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using enum Param;
+
+namespace {
+
+/// Sets values in order, whether the operator might or not.
+void Set(CPulrec& channel, std::initializer_list<std::pair<Param, float>> values) {
+    for (const auto& [param, value] : values)
+        channel.SetParamValue(param, value);
+}
+
+TEST(Gates, LieWhereTheirParametersSay) {
+    struct Case {
+        const char* name;
+        std::initializer_list<std::pair<Param, float>> settings;
+        bool viewed;
+        float start, width;
+    };
+    const Case cases[] = {
+        {"a quarter down the display", {}, false, 0.25F, 0.1F},
+        // 4 microseconds are 6 mm at 3000 m/s.
+        {"the probe's delay comes on top", {{ProbeDelay, 4}}, false, 0.31F, 0.1F},
+        {"the display starts later", {{DisplayDelay, 4}}, false, 0.19F, 0.1F},
+        {"a viewed gate counts from the pulse",
+         {{ProbeDelay, 4}, {IEActive, 1}},
+         true,
+         0.25F,
+         0.1F},
+        {"no view without the interface echo", {{ProbeDelay, 4}}, true, 0.31F, 0.1F},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        CPulrec channel;
+        Set(channel, {{USVelocity, 3000}, {Range, 100}, {DisplayDelay, 0}, {ProbeDelay, 0}});
+        Set(channel, {{aStart, 25}, {aWidth, 10}, {bStart, 25}, {bWidth, 10}});
+        Set(channel, c.settings);
+        channel.GateView.GateAView = channel.GateView.GateBView = c.viewed;
+        channel.UpdateGates(CPulrec::AllGates);
+        for (const GateRecord* gate : {&channel.GateA, &channel.GateB}) {
+            EXPECT_NEAR(gate->Start, c.start, 1e-5);
+            EXPECT_NEAR(gate->Width, c.width, 1e-5);
+        }
+    }
+}
+
+TEST(Gates, FollowTheDrag) {
+    struct Case {
+        const char* name;
+        float start, width;
+        float expectedStart, expectedWidth;
+    };
+    const Case cases[] = {
+        {"on the finest step", 0.50012F, 0.2F, 44, 20},
+        {"not before the surface", 0.02F, 0.2F, 0, 20},
+        {"only the start moves", 0.5F, -0.1F, 44, 40},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        CPulrec channel;
+        Set(channel, {{USVelocity, 3000}, {Range, 100}, {DisplayDelay, 0}, {ProbeDelay, 4}});
+        Set(channel, {{aWidth, 40}});
+        channel.SetGateFromScreen(CPulrec::BitGateA, c.start, c.width, 33);
+        EXPECT_FLOAT_EQ(channel.GetParamFloat(aStart), c.expectedStart);
+        EXPECT_FLOAT_EQ(channel.GetParamFloat(aWidth), c.expectedWidth);
+        EXPECT_EQ(channel.GateA.Threshold, 33);
+    }
+}
+
+TEST(Gates, TellTheInstrumentBothGainZones) {
+    RecordingInstrument instrument;
+    CPulrec channel(ChannelKind::Live);
+    Set(channel, {{USVelocity, 3000}, {Range, 100}, {DisplayDelay, 0}, {ProbeDelay, 0}});
+    Set(channel, {{aStart, 25}, {aWidth, 10}, {aSwitch, 1}, {AGain, 42}});
+    channel.AGainOn = true;
+    instrument.Take();
+    channel.UpdateGates(CPulrec::BitGateA);
+    EXPECT_THAT(instrument.Take(), ElementsAre("zone B", "zone A"));
+
+    ASSERT_EQ(instrument.GainZoneA.size(), 13U);
+    float values[3];
+    std::memcpy(values, instrument.GainZoneA.data() + 1, sizeof(values));
+    EXPECT_EQ(instrument.GainZoneA[0], std::byte(1));
+    EXPECT_THAT(values, ElementsAre(0.25F, 0.1F, 42.0F));
+
+    for (const int display : {DisplaySpectrum, DisplayLogarithmic}) {
+        Set(channel, {{Display, float(display)}});
+        EXPECT_EQ(channel.PackGainZoneA()[0], std::byte(0));
+        EXPECT_FALSE(channel.GetGainZoneA().On);
+    }
+}
+
+TEST(Gates, SilentChannelsSendNothing) {
+    RecordingInstrument instrument;
+    CPulrec offline;
+    CPulrec recorded(ChannelKind::Live), unplugged(ChannelKind::Live);
+    recorded.Recorded = true;
+    instrument.Take();
+    for (CPulrec* channel : {&offline, &recorded, &unplugged}) {
+        instrument.Connected = channel != &unplugged;
+        channel->UpdateGates(CPulrec::AllGates);
+        channel->SetGateAView(true);
+        channel->SetGateAView(false);
+        channel->SendTcgTable();
+    }
+    EXPECT_THAT(instrument.Take(), ElementsAre());
+}
+
+class GateViews : public testing::Test {
+protected:
+    GateViews() {
+        Set(channel, {{USVelocity, 3000}, {Range, 100}, {DisplayDelay, 2}, {ProbeDelay, 0}});
+        Set(channel, {{aSwitch, 1}, {aStart, 23}, {aWidth, 10}});
+        Set(channel, {{bSwitch, 1}, {bStart, 53}, {bWidth, 20}});
+        channel.UpdateGates(CPulrec::AllGates);
+    }
+    void ExpectDisplay(float delay, float range) {
+        EXPECT_NEAR(channel.GetParamFloat(DisplayDelay), delay, 1e-4);
+        EXPECT_NEAR(channel.GetParamFloat(Range), range, 1e-4);
+    }
+    CPulrec channel;
+};
+
+TEST_F(GateViews, ShowOneGateAndGiveTheDisplayBack) {
+    channel.SetGateAView(true);
+    ExpectDisplay(23 / 1.5F, 10);
+    EXPECT_NEAR(channel.GateA.Start, 0, 1e-5);
+    EXPECT_NEAR(channel.GateA.Width, 1, 1e-5);
+    EXPECT_FALSE(channel.At(aStart).IsEnabled());
+
+    channel.SetGateAView(true);
+    channel.SetGateBView(true);
+    ExpectDisplay(53 / 1.5F, 20);
+    EXPECT_TRUE(channel.At(aStart).IsEnabled());
+
+    channel.SetGateBView(false);
+    EXPECT_EQ(channel.GetParamFloat(DisplayDelay), 2);
+    EXPECT_EQ(channel.GetParamFloat(Range), 100);
+    EXPECT_TRUE(channel.At(bWidth).IsEnabled());
+}
+
+TEST_F(GateViews, LeavingWithoutEnteringChangesNothing) {
+    channel.SetGateAView(false);
+    channel.SetGateBView(false);
+    ExpectDisplay(2, 100);
+}
+
+TEST_F(GateViews, TellTheInstrumentHowFarBehindTheEchoTheGateLies) {
+    RecordingInstrument instrument;
+    channel.Live = true;
+    Set(channel, {{IEStart, 1}, {IEEnd, 3}, {IEActive, 1}});
+    channel.SetGateAView(true);
+    // The gate starts at 15.333 microseconds, the display at 2.
+    EXPECT_NEAR(channel.GateView.GVIEOffset, 13.333, 0.001);
+    EXPECT_THAT(instrument.Take(), testing::Contains("ie 1227"));
+
+    EXPECT_FALSE(channel.GateView.GateAView);
+    channel.OnInstrumentIEFlags();
+    EXPECT_TRUE(channel.GateView.GateAView);
+
+    channel.SetGateAView(false);
+    EXPECT_THAT(instrument.Take(), testing::Contains("ie -1"));
+    EXPECT_EQ(channel.GetParamFloat(aStart), 23);
+    ExpectDisplay(2, 100);
+}
+
+TEST(DisplayDrag, MovesTheDelayUnlessTheEchoIsTracked) {
+    CPulrec channel;
+    Set(channel, {{DisplayDelay, 10}});
+    channel.DragBaseDelay = channel.DragSavedDelay = 10;
+    channel.DragScale = 0.5F;
+    channel.DragDisplayDelay(6);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(DisplayDelay), 13);
+    channel.DragDisplayDelay(-1000);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(DisplayDelay), -2.5F);
+    channel.RestoreDisplayDelay();
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(DisplayDelay), 10);
+    Set(channel, {{IEActive, 1}});
+    channel.DragDisplayDelay(6);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(DisplayDelay), 10);
+}
+
+} // namespace

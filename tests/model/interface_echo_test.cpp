@@ -1,0 +1,171 @@
+#include "foundation/logger.h"
+#include "model/pulrec.h"
+#include "support/recording_instrument.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using enum Param;
+
+namespace {
+
+void Set(CPulrec& channel, std::initializer_list<std::pair<Param, float>> values) {
+    for (const auto& [param, value] : values)
+        channel.SetParamValue(param, value);
+}
+
+/// The limits of the gate as the operator leaves them after a drag to this gate.
+void SetIEGate(CPulrec& channel, float start, float end) {
+    channel.At(IEStart).SetMin(0.01F);
+    channel.At(IEStart).SetMax(400);
+    channel.At(IEEnd).SetMin(0.01F);
+    channel.At(IEEnd).SetMax(400);
+    Set(channel, {{IEStart, start}, {IEEnd, end}});
+}
+
+TEST(SampleCounts, FollowRangeDisplayAndInterfaceGate) {
+    struct Case {
+        const char* name;
+        float range, ieActive, ieStart, ieEnd, display;
+        int samples, shown, requested;
+    };
+    const Case cases[] = {
+        {"display alone", 100, 0, 5, 10, 0, 4915, 400, 400},
+        {"with interface part", 100, 1, 5, 10, 0, 5315, 400, 432},
+        {"spectrum", 100, 0, 5, 10, 4, 4915, 4000, 4000},
+        {"spectrum of a short range", 40, 0, 5, 10, 4, 1966, 1966, 1966},
+        {"spectrum with interface part", 100, 1, 5, 10, 4, 5315, 400, 432},
+        {"interface part too long", 10, 1, 0.01F, 400, 0, 32490, 61, 4000},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        CPulrec channel;
+        Set(channel, {{USVelocity, 3255}, {Range, c.range}, {Display, c.display}});
+        SetIEGate(channel, c.ieStart, c.ieEnd);
+        Set(channel, {{IEActive, c.ieActive}});
+        channel.UpdateSampleCount();
+        EXPECT_EQ(channel.SampleCount, c.samples);
+        EXPECT_EQ(channel.APC, c.shown);
+        EXPECT_EQ(channel.RequestedPoints, c.requested);
+    }
+}
+
+class InterfaceEcho : public testing::Test {
+protected:
+    InterfaceEcho() {
+        Set(channel, {{USVelocity, 3000}, {Range, 30}, {DisplayDelay, 5}, {ProbeDelay, 5}});
+        Set(channel, {{IEStart, 4}, {IEEnd, 8}, {IEActive, 1}, {aStart, 6}, {aSwitch, 1}});
+        channel.At(DACPoints).SetMax(40);
+        Set(channel, {{DACPoints, 2}, {DACMode, float(DacTcg)}});
+        const float gain = channel.GetParamFloat(Gain);
+        channel.APC = 400;
+        channel.Curves.DacPoints[0][0] = {.Time = 10, .SampleLevel = Level(0.8F, gain)};
+        channel.Curves.DacPoints[0][1] = {.Time = 20, .SampleLevel = Level(0.4F, gain)};
+        channel.UpdateGates(CPulrec::AllGates);
+        instrument.Take();
+    }
+    static int32_t Level(float height, float gain) {
+        return int32_t(height * 255.5 * std::pow(10, 5.5 - gain / 20));
+    }
+    RecordingInstrument instrument;
+    CPulrec channel{ChannelKind::Live};
+};
+
+TEST_F(InterfaceEcho, CarriesDisplayAndCurvesAlong) {
+    channel.TrackInterfaceEcho(10);
+    EXPECT_EQ(channel.GetParamFloat(DisplayDelay), 10);
+    EXPECT_EQ(channel.GetParamFloat(ProbeDelay), 10);
+    EXPECT_NEAR(channel.GateA.Start, 0.2, 1e-5);
+    // The instrument's curve starts at the interface echo, with 0; the one on the screen at 10.
+    const std::vector<std::string> log = instrument.Take();
+    EXPECT_EQ(std::ranges::count(log, "dac table"), 1);
+    ASSERT_EQ(instrument.DacTable.size(), 400U);
+    EXPECT_NEAR(instrument.DacTable[200], 1, 0.01);
+    EXPECT_NEAR(instrument.DacTable[399], 2, 0.01);
+    EXPECT_NEAR(channel.Curves.DacTable[0][0], 0.8, 0.001);
+    EXPECT_NEAR(channel.Curves.DacTable[0][200], 0.4, 0.001);
+}
+
+TEST_F(InterfaceEcho, StartsWithTheSearchWhenNoneIsFound) {
+    channel.TrackInterfaceEcho(0);
+    EXPECT_EQ(channel.GetParamFloat(DisplayDelay), 4);
+}
+
+TEST_F(InterfaceEcho, IsIgnoredWhenTheDisplayStandsStill) {
+    InstrumentInfo withoutGate;
+    withoutGate.IEAvailable = false;
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"hardly moved", [&] { channel.TrackInterfaceEcho(5.00005F); }},
+        {"frozen",
+         [&] {
+             channel.Freeze = 1;
+             channel.TrackInterfaceEcho(10);
+             channel.Freeze = 0;
+         }},
+        {"DGS",
+         [&] {
+             channel.DgsApplied = true;
+             channel.TrackInterfaceEcho(10);
+             channel.DgsApplied = false;
+         }},
+        {"the instrument has no such gate",
+         [&] {
+             Provide<InstrumentInfo> provide(withoutGate);
+             channel.TrackInterfaceEcho(10);
+         }},
+        {"switched off",
+         [&] {
+             Set(channel, {{IEActive, 0}});
+             instrument.Take();
+             channel.TrackInterfaceEcho(10);
+         }},
+    };
+    for (const auto& [name, act] : cases) {
+        SCOPED_TRACE(name);
+        act();
+        EXPECT_EQ(channel.GetParamFloat(DisplayDelay), 5);
+        EXPECT_THAT(instrument.Take(), ElementsAre());
+    }
+}
+
+TEST_F(InterfaceEcho, SearchLastsNoLongerThanTheDisplay) {
+    channel.SetIEGateTimes(6, 16);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEStart), 6);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEEnd), 16);
+    channel.SetIEGateTimes(6, 27); // the display lasts 20 microseconds
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEEnd), 16);
+
+    channel.SetGateFromScreen(CPulrec::BitGateIE, 0.1F, 1.4F, 25);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEStart), 7);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEEnd), 27);
+    EXPECT_EQ(channel.IEGate.Threshold, 25);
+
+    Set(channel, {{Range, 15}});
+    EXPECT_FALSE(channel.IEGateFits());
+    channel.ClampIEGateToDisplay();
+    EXPECT_TRUE(channel.IEGateFits());
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEStart), 5);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEEnd), 15);
+}
+
+TEST_F(InterfaceEcho, DelaysAndGatesComeBack) {
+    SettingsStore store(QString{});
+    Provide<SettingsStore> provide(store);
+    channel.RestoreLastDisplayDelay();
+    EXPECT_EQ(channel.GetParamFloat(DisplayDelay), 5);
+
+    Set(channel, {{DisplayDelay, 12.25F}, {ProbeDelay, 3.5F}, {aStart, 11}, {bSwitch, 1}});
+    channel.SaveLastDisplayDelay();
+    channel.SaveLastProbeDelay();
+    channel.SaveGateSettings();
+    Set(channel, {{DisplayDelay, 1}, {ProbeDelay, 1}, {aStart, 1}, {bSwitch, 0}});
+    channel.RestoreLastDisplayDelay();
+    channel.RestoreLastProbeDelay();
+    channel.LoadGateSettings();
+    EXPECT_EQ(channel.GetParamFloat(DisplayDelay), 12.25F);
+    EXPECT_EQ(channel.GetParamFloat(ProbeDelay), 3.5F);
+    EXPECT_EQ(channel.GetParamFloat(aStart), 11);
+    EXPECT_EQ(channel.GetParamInt(bSwitch), 1);
+}
+
+} // namespace

@@ -1,0 +1,197 @@
+#include "model/preferences.h"
+#include "model/pulrec.h"
+#include "model/template_data.h"
+#include "support/channel_record_bytes.h"
+
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+using testing::Each;
+
+namespace {
+
+struct Curve {
+    int Version = 4;
+    int Color = 9; ///< as the program counts
+};
+
+/// The block of curves as programs of different age wrote it.
+QByteArray Curves(int blockVersion, int samples, const std::vector<Curve>& curves,
+                  bool spectrum = false) {
+    ByteWriter out;
+    out.Frame([&] {
+        out.Header(QStringLiteral("Templates"), blockVersion);
+        if (blockVersion > 1)
+            out.Put(int32_t(samples));
+        else
+            out.Put(int16_t(samples));
+        out.Put(int16_t(curves.size())).Put(int32_t(77));
+        for (const Curve& curve : curves)
+            out.Frame([&] {
+                out.Header(QStringLiteral("CSingleTemplateData"), curve.Version);
+                std::vector<int16_t> trace(static_cast<size_t>(samples));
+                for (int i = 0; i < samples; ++i)
+                    trace[size_t(i)] = int16_t(i);
+                out.PutAll(trace);
+                if (!spectrum || curve.Version > 2)
+                    out.PutAll(trace);
+                out.Put(int32_t(std::clamp(curve.Color - 1, 5, 10))).Put(int32_t(2));
+                out.Put(int32_t(1));
+                if (curve.Version > 1)
+                    out.Put(int32_t(curve.Color - 6));
+            });
+    });
+    return out.Bytes;
+}
+
+QByteArray TemplateFile(const ChannelRecordBytes& record, const QByteArray& curves,
+                        int scheme = 0) {
+    ByteWriter out;
+    out.Frame([&] {
+        out.Header(QStringLiteral("CTemplateData"), 1);
+        // The record's own absolute positions count from the file's beginning.
+        record.Write(out);
+        out.Put(int32_t(scheme)).PutBytes(curves);
+    });
+    return out.Bytes;
+}
+
+class Owner : public MessageTarget {
+public:
+    intptr_t OnMessage(const Message& message) override {
+        if (message.id == MessageId::TemplateMode)
+            modes.push_back(message.code);
+        return 0;
+    }
+    std::vector<int> modes;
+};
+
+class Template : public testing::Test {
+protected:
+    QString Path(const char* name = "set-up.prmt") const {
+        return m_folder.filePath(QLatin1String(name));
+    }
+    void Save(const QByteArray& bytes) const {
+        QFile file(Path());
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(bytes);
+    }
+    QTemporaryDir m_folder;
+    Owner owner;
+    CPulrec channel;
+};
+
+TEST_F(Template, BringsSetUpAndCurves) {
+    Save(TemplateFile({}, Curves(2, 400, {{4, 9}, {2, 6}, {1, 11}}), 2));
+    channel.SetOwnerWindow(&owner);
+    ASSERT_EQ(channel.OpenTemplate(Path()), ResultCode::Ok);
+    EXPECT_THAT(owner.modes, testing::ElementsAre(1));
+    EXPECT_EQ(channel.TemplateMode, 1);
+    EXPECT_TRUE(channel.TemplateLoaded);
+    EXPECT_EQ(channel.GetParamFloat(Param::Gain), 42.5f);
+    EXPECT_NE(channel.Freeze, 1);
+    const CTemplateData& data = *channel.TemplateData;
+    EXPECT_EQ(data.ColorScheme, 2);
+    EXPECT_EQ(data.Reserved, 77);
+    ASSERT_EQ(data.Entries.size(), 3u);
+    EXPECT_EQ(data.Entries[0].ColorIndex, 9);
+    EXPECT_EQ(data.Entries[1].ColorIndex, 6);
+    EXPECT_EQ(data.Entries[2].ColorIndex, 11);
+    EXPECT_EQ(data.Entries[2].Trace2[399], 399);
+    EXPECT_TRUE(data.MatchesSetup(channel));
+
+    channel.At(Param::aStart).SetValue(12);
+    EXPECT_TRUE(data.MatchesSetup(channel));
+    CPulrec other;
+    other.CopyFrom(channel);
+    other.At(Param::Gain).SetValue(20);
+    EXPECT_FALSE(data.MatchesSetup(other));
+
+    // The channel's record carries the curves on.
+    FileWriter file;
+    channel.WriteRecord(file, {});
+    FileReader record(file.Bytes());
+    CPulrec recording;
+    recording.Recorded = true;
+    ASSERT_EQ(recording.ReadRecord(record, {}), ResultCode::Ok);
+    ASSERT_TRUE(recording.TemplateData);
+    EXPECT_EQ(recording.TemplateData->Channel, &recording);
+    EXPECT_EQ(recording.TemplateData->Entries.size(), 3u);
+    channel.SetTemplateMode(0);
+    EXPECT_FALSE(channel.TemplateData);
+}
+
+/// Old templates hold spectra of 1024 values; they are spread over the channel's length, and saved
+/// as they came.
+TEST_F(Template, SpreadsOldSpectra) {
+    Save(TemplateFile({.Params = {{14, 4}}}, Curves(1, 1024, {{2, 7}}, true)));
+    ASSERT_EQ(channel.OpenTemplate(Path()), ResultCode::Ok);
+    const std::vector<int16_t>& curve = channel.TemplateData->Entries[0].DisplayCurve;
+    ASSERT_EQ(curve.size(), 4096u);
+    EXPECT_EQ(curve[4 * 100 + 3], 100);
+    FileWriter file;
+    channel.TemplateData->WriteEntries(file);
+    EXPECT_EQ(file.Bytes(), Curves(2, 1024, {{2, 7}}, true));
+}
+
+TEST_F(Template, ThatFailsToLoadLeavesEverything) {
+    const QByteArray curves = Curves(2, 400, {{4, 9}});
+    QByteArray otherClass = curves;
+    otherClass[16 + 18 + 8] = 't';
+    QByteArray manyCurves = curves;
+    ByteWriter::Patch(manyCurves, 16 + 18 + 8 + 20 + 2 + 4, int16_t(32767));
+    const QByteArray whole = TemplateFile({}, curves);
+    struct Case {
+        QByteArray bytes;
+        ResultCode expected;
+    };
+    channel.At(Param::Gain).SetValue(17);
+    channel.SetOwnerWindow(&owner);
+    for (const bool inTemplateMode : {false, true}) {
+        if (inTemplateMode) {
+            Save(whole);
+            ASSERT_EQ(channel.OpenTemplate(Path()), ResultCode::Ok);
+        }
+        const CTemplateData* const before = channel.TemplateData.get();
+        const float gain = channel.GetParamFloat(Param::Gain);
+        owner.modes.clear();
+        for (const Case& c :
+             {Case{whole.left(whole.size() - 10), ResultCode::Damaged},
+              Case{TemplateFile({}, otherClass), ResultCode::Damaged},
+              Case{TemplateFile({}, manyCurves), ResultCode::Damaged},
+              Case{ChannelRecordBytes{}.Written().Bytes, ResultCode::Damaged},
+              Case{TemplateFile({.Unit = 1}, curves), ResultCode::FileIsImperial},
+              Case{TemplateFile({.Version = 12}, curves), ResultCode::NewerVersion}}) {
+            Save(c.bytes);
+            EXPECT_EQ(channel.OpenTemplate(Path()), c.expected);
+        }
+        EXPECT_EQ(channel.OpenTemplate(Path("none.prmt")), ResultCode::SystemError);
+        EXPECT_EQ(channel.TemplateData.get(), before);
+        EXPECT_EQ(channel.TemplateMode, inTemplateMode);
+        EXPECT_EQ(channel.GetParamFloat(Param::Gain), gain);
+        EXPECT_TRUE(owner.modes.empty());
+    }
+}
+
+TEST_F(Template, HoldsThreeCurvesAndSurvivesAFailedSave) {
+    std::vector<int16_t> first(400, 5), second(400, 6);
+    CAScan scan(400);
+    scan.SetData(first, second);
+    CTemplateData data(channel);
+    for (const int color : {6, 7, 8, 9})
+        data.AddEntry(scan, color);
+    ASSERT_EQ(data.Entries.size(), 3u);
+    ASSERT_EQ(data.SaveFile(Path()), ResultCode::Ok);
+    EXPECT_TRUE(data.NewFile);
+    ASSERT_EQ(data.SaveFile(Path()), ResultCode::Ok);
+    EXPECT_FALSE(data.NewFile);
+    EXPECT_EQ(data.SaveFile(Path("none/set-up.prmt")), ResultCode::SystemError);
+
+    CPulrec other;
+    ASSERT_EQ(other.OpenTemplate(Path()), ResultCode::Ok);
+    EXPECT_EQ(other.TemplateData->Entries[2].ColorIndex, 8);
+    EXPECT_THAT(other.TemplateData->Entries[2].Trace2, Each(6));
+}
+
+} // namespace

@@ -1,0 +1,117 @@
+#include "ui/base_dialog.h"
+#include "ui/buttons.h"
+#include "ui/dialog_frame.h"
+
+#include <QLabel>
+#include <QTest>
+#include <QTimer>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr ControlLayout Controls[] = {
+    {.Id = 7, .Factory = Make<QLabel>, .Place = {10, 8, 40, 16}},
+    {.Id = IDOK, .Factory = Make<CSmallButton>, .Place = {10, 40, 40, 16}},
+    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .Place = {60, 40, 40, 16}},
+};
+
+struct Dialog : CDialogNC {
+    explicit Dialog(QWidget* parent = nullptr)
+        : CDialogNC({.Size = {200, 80}, .Controls = Controls}, parent) {}
+    QStringList Calls;
+    bool EndAtOnce = false;
+    void OnInitDialog() override {
+        Calls << QStringLiteral("init");
+        TakeKeys();
+        if (EndAtOnce)
+            EndDialog(77);
+    }
+    void OnSize(const QSize& size) override {
+        Calls << QStringLiteral("size %1x%2").arg(size.width()).arg(size.height());
+    }
+    void OnKey(InstrumentKey key) override {
+        if (key == InstrumentKey::Escape)
+            OnCommand(IDCANCEL);
+    }
+};
+
+} // namespace
+
+TEST(BaseDialog, MakesItsControlsFromTheLayout) {
+    Dialog dialog;
+    EXPECT_EQ(dialog.Control<QLabel>(7).geometry(), QRect(15, 13, 60, 26));
+    EXPECT_EQ(dialog.FindControl(8), nullptr);
+    EXPECT_EQ(dialog.ClientRect().size(), QSize(300, 130));
+}
+
+TEST(BaseDialog, InitialisesOnceBeforeItIsShown) {
+    Dialog dialog;
+    dialog.ResizeClient({320, 100});
+    dialog.show();
+    dialog.hide();
+    dialog.show();
+    EXPECT_EQ(dialog.Calls, QStringList({QStringLiteral("init"), QStringLiteral("size 320x100")}));
+    dialog.ResizeClient({330, 100});
+    EXPECT_EQ(dialog.Calls.back(), QStringLiteral("size 330x100"));
+}
+
+TEST(BaseDialog, RunsModallyAndGivesTheKeysBack) {
+    KeyRouter router(qApp);
+    QWidget window;
+    window.show();
+    struct : MessageTarget {
+        intptr_t OnMessage(const Message&) override { return 0; }
+    } screen;
+    KeyTargetScope keys(&window, &screen);
+
+    const std::pair<std::function<void(Dialog&)>, int> endings[] = {
+        {[](Dialog& d) { QTest::mouseClick(d.FindControl(IDOK), Qt::LeftButton); }, IDOK},
+        {[](Dialog& d) { QTest::mouseClick(d.FindControl(IDCANCEL), Qt::LeftButton); }, IDCANCEL},
+        {[](Dialog& d) { QTest::keyClick(&d, Qt::Key_Escape); }, IDCANCEL},
+        {[](Dialog& d) { d.close(); }, IDCANCEL},
+        {[](Dialog& d) { d.EndDialog(42); }, 42},
+    };
+    for (const auto& [end, result] : endings) {
+        Dialog dialog(&window);
+        QTimer::singleShot(0, &dialog, [&, &end = end] {
+            EXPECT_EQ(KeyTargetOf(&window), TargetRef(&dialog));
+            EXPECT_EQ(dialog.windowModality(), Qt::WindowModal);
+            end(dialog);
+        });
+        EXPECT_EQ(dialog.DoModal(), result);
+        EXPECT_EQ(KeyTargetOf(&window), TargetRef(&screen));
+    }
+    Dialog dialog(&window);
+    dialog.EndAtOnce = true;
+    EXPECT_EQ(dialog.DoModal(), 77) << "a dialog may end before it was shown";
+}
+
+TEST(BaseDialog, KeepsItsLimits) {
+    Dialog dialog;
+    dialog.SetSizeLimits({500, 100}, {400, 300});
+    dialog.show();
+    dialog.MoveWindow({10, 10, 600, 50});
+    EXPECT_EQ(dialog.size(), QSize(400, 100)) << "the largest wins over the smallest";
+
+    dialog.SetResizable(false);
+    dialog.MoveWindow({50, 50, 400, 200});
+    EXPECT_EQ(dialog.geometry(), QRect(10, 10, 400, 100));
+}
+
+TEST(BaseDialog, DraggedEdgeStopsAtTheLimitAndTheOtherStays) {
+    Dialog dialog;
+    dialog.SetSizeLimits({300, 100});
+    dialog.MoveWindow({200, 100, 350, 200});
+    dialog.show();
+    QWidget* frame = dialog.findChild<DialogFrame*>();
+    const auto drag = [&](QPoint from, QPoint by) {
+        QTest::mousePress(frame, Qt::LeftButton, {}, from);
+        QTest::mouseMove(frame, from + by);
+        QTest::mouseRelease(frame, Qt::LeftButton, {}, from + by);
+    };
+    drag({2, 100}, {100, 0}); // the left edge, far to the right
+    EXPECT_EQ(dialog.geometry(), QRect(250, 100, 300, 200));
+    drag({100, 15}, {-30, 20}); // the caption
+    EXPECT_EQ(dialog.pos(), QPoint(220, 120));
+}

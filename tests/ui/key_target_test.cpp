@@ -1,0 +1,170 @@
+#include "ui/base_dialog.h"
+#include "ui/buttons.h"
+
+#include <QLineEdit>
+#include <QTest>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+struct Listener : MessageTarget {
+    std::vector<std::pair<MessageId, int>> Heard;
+    std::vector<int> Keys() const {
+        std::vector<int> keys;
+        for (const auto& [id, code] : Heard)
+            if (id == MessageId::InstrumentKey)
+                keys.push_back(code);
+        return keys;
+    }
+    intptr_t OnMessage(const Message& message) override {
+        Heard.emplace_back(message.id, message.code);
+        return 0;
+    }
+};
+
+/// Sees which keys reach the focused control.
+struct Focused : QWidget {
+    using QWidget::QWidget;
+    QList<int> Pressed;
+    void keyPressEvent(QKeyEvent* event) override { Pressed << event->key(); }
+};
+
+class KeyTarget : public testing::Test {
+protected:
+    KeyTarget() : router(qApp) {
+        control.setFocusPolicy(Qt::StrongFocus);
+        window.show();
+        control.setFocus();
+    }
+    KeyRouter router;
+    QWidget window;
+    Focused control{&window};
+    Listener screen;
+};
+
+constexpr auto KeyMessage = MessageId::InstrumentKey;
+
+} // namespace
+
+TEST_F(KeyTarget, KeysBecomeInstrumentKeysWhenReleased) {
+    KeyTargetScope keys(&window, &screen);
+    const std::pair<Qt::Key, int> table[] = {
+        {Qt::Key_F1, 1},      {Qt::Key_F12, 12},    {Qt::Key_Left, 13},
+        {Qt::Key_Up, 14},     {Qt::Key_Right, 15},  {Qt::Key_Down, 16},
+        {Qt::Key_Escape, 17}, {Qt::Key_Return, 18}, {Qt::Key_Enter, 18}};
+    for (const auto& [key, code] : table) {
+        screen.Heard.clear();
+        QTest::keyPress(&control, key);
+        EXPECT_TRUE(screen.Heard.empty());
+        QTest::keyRelease(&control, key);
+        EXPECT_THAT(screen.Keys(), ElementsAre(code));
+    }
+    // Letters, function keys, left and right are for the control as well.
+    QTest::keyClick(&control, Qt::Key_A);
+    EXPECT_EQ(control.Pressed,
+              QList<int>({Qt::Key_F1, Qt::Key_F12, Qt::Key_Left, Qt::Key_Right, Qt::Key_A}));
+}
+
+TEST_F(KeyTarget, OptionsDecideAboutArrowsAndControls) {
+    KeyTargetScope keys(&window, &screen,
+                        {.ArrowsOnPress = true,
+                         .ArrowReleases = true,
+                         .ArrowCapture = true,
+                         .EscEnterCapture = false});
+    QTest::keyPress(&control, Qt::Key_Left);
+    QCoreApplication::processEvents();
+    EXPECT_THAT(screen.Keys(), ElementsAre(13));
+    QTest::keyRelease(&control, Qt::Key_Left);
+    EXPECT_THAT(screen.Keys(), ElementsAre(13));
+    EXPECT_EQ(screen.Heard.back(), std::pair(MessageId::ArrowReleased, 13));
+    QTest::keyClick(&control, Qt::Key_Escape);
+    EXPECT_EQ(control.Pressed, QList<int>{Qt::Key_Escape});
+}
+
+TEST_F(KeyTarget, HeldF10GivesOtherKeysAnotherMeaning) {
+    KeyTargetScope keys(&window, &screen);
+    QTest::keyPress(&control, Qt::Key_F10);
+    QTest::keyClick(&control, Qt::Key_F5);
+    QTest::keyClick(&control, Qt::Key_Left);
+    QTest::keyRelease(&control, Qt::Key_F10);
+    EXPECT_EQ(screen.Heard, (decltype(screen.Heard){{MessageId::F10Key, 5}}));
+    QTest::keyClick(&control, Qt::Key_F10);
+    EXPECT_THAT(screen.Keys(), ElementsAre(10));
+}
+
+TEST_F(KeyTarget, BorrowedKeysGoBackInAnyOrder) {
+    Listener popup, keypad;
+    KeyTargetScope keys(&window, &screen);
+    auto first = std::make_unique<KeyTargetScope>(&window, &popup);
+    auto second = std::make_unique<KeyTargetScope>(&window, &keypad);
+    QTest::keyClick(&control, Qt::Key_F1);
+    first.reset();
+    QTest::keyClick(&control, Qt::Key_F2);
+    second.reset();
+    QTest::keyClick(&control, Qt::Key_F3);
+    EXPECT_THAT(keypad.Keys(), ElementsAre(1, 2));
+    EXPECT_THAT(popup.Keys(), ElementsAre());
+    EXPECT_THAT(screen.Keys(), ElementsAre(3));
+}
+
+TEST_F(KeyTarget, AnotherWindowHasItsOwnTarget) {
+    QWidget other;
+    other.show();
+    Listener otherScreen;
+    KeyTargetScope keys(&window, &screen), otherKeys(&other, &otherScreen);
+    QTest::keyClick(&control, Qt::Key_F1);
+    QTest::keyClick(&other, Qt::Key_F2);
+    EXPECT_THAT(screen.Keys(), ElementsAre(1));
+    EXPECT_THAT(otherScreen.Keys(), ElementsAre(2));
+}
+
+TEST_F(KeyTarget, ReleaseOfAKeyThatClosedABoxReachesNobody) {
+    KeyTargetScope keys(&window, &screen);
+    {
+        QDialog box(&window);
+        box.setModal(true);
+        box.show();
+        QTest::keyPress(&box, Qt::Key_Return); // untouched: the box did not take the keys
+    }
+    QTest::keyRelease(&control, Qt::Key_Return);
+    EXPECT_TRUE(screen.Heard.empty());
+
+    // The same for a popup that took the keys and closed while one was down.
+    Listener popup;
+    {
+        KeyTargetScope borrowed(&window, &popup);
+        QTest::keyPress(&control, Qt::Key_Escape);
+    }
+    KeyTargetScope next(&window, &popup);
+    QTest::keyRelease(&control, Qt::Key_Escape);
+    EXPECT_TRUE(popup.Heard.empty());
+}
+
+TEST_F(KeyTarget, ModalDialogThatDidNotTakeTheKeysWorksAsUsual) {
+    KeyTargetScope keys(&window, &screen, {.ArrowCapture = true});
+    QDialog dialog(&window);
+    QLineEdit edit(QStringLiteral("12"), &dialog);
+    dialog.setModal(true);
+    dialog.show();
+    QTest::keyClick(&edit, Qt::Key_Left);
+    QTest::keyClick(&edit, Qt::Key_X);
+    EXPECT_EQ(edit.text(), QStringLiteral("1x2"));
+    QTest::keyClick(&edit, Qt::Key_Escape);
+    EXPECT_FALSE(dialog.isVisible());
+    EXPECT_TRUE(screen.Heard.empty());
+}
+
+TEST_F(KeyTarget, HeldKeyRepeats) {
+    KeyTargetScope keys(&window, &screen);
+    QKeyEvent press(QEvent::KeyPress, Qt::Key_Up, Qt::NoModifier);
+    QKeyEvent again(QEvent::KeyPress, Qt::Key_Up, Qt::NoModifier, {}, true);
+    QKeyEvent release(QEvent::KeyRelease, Qt::Key_Up, Qt::NoModifier);
+    for (QKeyEvent* event : {&press, &again, &release})
+        QCoreApplication::sendEvent(&control, event);
+    EXPECT_THAT(screen.Heard,
+                ElementsAre(std::pair(MessageId::KeyRepeat, 14), std::pair(KeyMessage, 14)));
+}

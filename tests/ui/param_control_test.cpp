@@ -1,0 +1,127 @@
+#include "model/pulrec.h"
+#include "ui/page_menu.h"
+#include "ui/param_control.h"
+#include "ui/single_param_dialog.h"
+
+#include <QSignalSpy>
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+CPulrecParamDesc Offset(float value = 5) {
+    CPulrecParamDesc spec;
+    spec.Min = 0;
+    spec.Max = 10;
+    spec.Value = value;
+    spec.Steps = {0.5f, 1};
+    spec.Decimals = 1;
+    return spec;
+}
+
+/// Buttons from left to right: down, step size, up.
+std::array<CSmallButton*, 3> Buttons(const QWidget& control) {
+    auto found = control.findChildren<CSmallButton*>();
+    std::ranges::sort(found, {}, [](const CSmallButton* button) { return button->x(); });
+    return {found.at(0), found.at(1), found.at(2)};
+}
+
+void Press(CSmallButton* button) {
+    QTest::mouseClick(button, Qt::LeftButton);
+}
+
+} // namespace
+
+TEST(ParamControl, StepsAParameterBetweenItsLimits) {
+    CPulrecParam param;
+    param.Setup(Offset(9));
+    CParamControl control;
+    control.resize(300, 40);
+    control.SetDirect(true);
+    control.Bind(param);
+    control.show();
+    const auto [down, size, up] = Buttons(control);
+
+    Press(size);
+    EXPECT_EQ(param.StepIndex(), 1);
+    Press(up);
+    EXPECT_EQ(param.GetValue(), 10);
+    EXPECT_FALSE(up->isEnabled());
+    Press(down);
+    EXPECT_EQ(param.GetValue(), 9);
+    EXPECT_TRUE(up->isEnabled());
+
+    param.Enable(false); // by somebody else
+    EXPECT_FALSE(up->isEnabled() || down->isEnabled() || size->isEnabled());
+}
+
+TEST(ParamControl, TellsWhichKeyItBelongsTo) {
+    CPulrecParam param;
+    param.Setup(Offset());
+    CParamControl control;
+    control.resize(300, 40);
+    control.SetDirect(true);
+    control.Bind(param);
+    control.show();
+    QSignalSpy clicks(&control, &CParamControl::Clicked);
+    Press(Buttons(control)[0]);
+    EXPECT_EQ(clicks.count(), 0);
+    const std::tuple<int, int, int> table[] = {{2, -1, 2}, {2, 40, 40}, {7, -1, -1}, {-1, 3, 3}};
+    for (const auto& [key, clickId, told] : table) {
+        clicks.clear();
+        control.SetKeyIndex(key, clickId);
+        QTest::mouseClick(&control, Qt::LeftButton, {}, {10, 20});
+        EXPECT_EQ(clicks.isEmpty() ? -1 : clicks[0][0].toInt(), told);
+    }
+}
+
+TEST(ParamControl, PagesOfAChannelFillTheControls) {
+    CPulrec channel;
+    CMenuControl pages;
+    pages.resize(800, 40);
+    pages.SetChannel(&channel);
+    pages.show();
+    CParamControl control;
+    control.resize(300, 40);
+    control.SetChannel(&channel);
+    channel.BindControlSlot(&control, 0);
+    pages.SelectPage(0);
+    ASSERT_EQ(control.GetParam(), &channel.At(channel.PageParam(0, 0)));
+    const float before = control.GetParam()->GetValue();
+    control.show();
+    Press(Buttons(control)[2]);
+    EXPECT_GT(control.GetParam()->GetValue(), before);
+
+    QSignalSpy selected(&pages, &CMenuControl::PageSelected);
+    QTest::mouseClick(&pages, Qt::LeftButton, {}, {250, 20});
+    QTest::mouseClick(&pages, Qt::LeftButton, {}, {250, 20}); // selected already
+    EXPECT_EQ(selected.count(), 1);
+    EXPECT_EQ(channel.CurrentPage(), 2);
+    EXPECT_EQ(control.GetParam(), &channel.At(channel.PageParam(2, 0)));
+}
+
+TEST(SingleParamDialog, EditsWithKeysAndSavesOrDiscards) {
+    struct Dialog : CDLGT_SingleParam {
+        CPulrecParamDesc GetParamSpec() override { return Offset(); }
+        void OnSave() override { Saved = m_param.GetValue(); }
+        void OnDiscard() override { ++Discards; }
+        float Saved = -1;
+        int Discards = 0;
+    };
+    KeyRouter router(qApp);
+    Dialog saved;
+    saved.show();
+    for (const Qt::Key key :
+         {Qt::Key_Up, Qt::Key_Right, Qt::Key_Right, Qt::Key_Left, Qt::Key_Return})
+        QTest::keyClick(&saved, key);
+    EXPECT_EQ(saved.Saved, 6);
+    EXPECT_EQ(saved.Discards, 0);
+    EXPECT_EQ(saved.result(), IDOK);
+
+    Dialog discarded;
+    discarded.show();
+    QTest::keyClick(&discarded, Qt::Key_Escape);
+    EXPECT_EQ(discarded.Saved, -1);
+    EXPECT_EQ(discarded.Discards, 1);
+}

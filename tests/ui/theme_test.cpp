@@ -1,0 +1,68 @@
+#include "foundation/current.h"
+#include "foundation/registry.h"
+#include "ui/theme.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+void Append(QByteArray& bytes, auto value) {
+    bytes.append(reinterpret_cast<const char*>(&value), sizeof(value));
+}
+
+/// A file in which every colour is red, with or without the header that names its version.
+QByteArray RedTheme(bool withHeader) {
+    QByteArray body;
+    if (withHeader) {
+        for (const std::u16string_view text : {u"XVER", u"thco"}) {
+            Append(body, uint32_t(5));
+            Append(body, ~uint32_t(5));
+            for (const char16_t letter : text)
+                Append(body, letter);
+            Append(body, u'\0');
+        }
+        Append(body, int16_t(1));
+    }
+    for (int i = 0; i < 71; ++i)
+        Append(body, uint32_t(0x0000FF));
+    QByteArray file;
+    Append(file, int64_t(body.size()));
+    Append(file, ~int64_t(body.size()));
+    return file + body;
+}
+
+} // namespace
+
+TEST(Theme, RemembersTheFileAndForgetsOneThatIsNoTheme) {
+    SettingsStore settings;
+    const Provide<SettingsStore> provide(settings);
+    QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("red"));
+    const auto write = [&](const QByteArray& content) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(content);
+    };
+    for (const bool withHeader : {false, true}) {
+        write(RedTheme(withHeader));
+        ASSERT_TRUE(CTheme().LoadThemeFile(path));
+        CTheme next;
+        next.Init();
+        EXPECT_EQ(next.Color(ThemeText), QColor(255, 0, 0));
+    }
+
+    const QByteArray good = RedTheme(true);
+    for (const QByteArray& bad : {good.left(300), good + "more", QByteArray(338, 'x')}) {
+        write(bad);
+        CTheme theme;
+        EXPECT_FALSE(theme.LoadThemeFile(path));
+        EXPECT_EQ(theme.Color(ThemeText), QColor(0, 0, 128));
+    }
+    QString remembered = QStringLiteral("x");
+    CRegistry(QStringLiteral("KAVORN\\PELVISTA\\Theme Color"))
+        .ReadString(QStringLiteral("FolderPath"), remembered);
+    EXPECT_EQ(remembered, QString());
+}
