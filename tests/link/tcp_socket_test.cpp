@@ -142,8 +142,6 @@ TEST_F(TcpSocketTest, SendsInOrderAndDropsWhatIsTooMuch) {
     CTCPSocket::Options options;
     options.Host = "127.0.0.1";
     options.Port = m_server.serverPort();
-    options.KeepAliveCode = 99'999;
-    options.KeepAliveInterval = std::chrono::milliseconds(200);
     m_server.pauseAccepting();
     m_socket = std::make_unique<CTCPSocket>(m_listener, options);
     // Nobody reads: the system takes some frames, the rest waits, and what is too much is dropped.
@@ -155,6 +153,8 @@ TEST_F(TcpSocketTest, SendsInOrderAndDropsWhatIsTooMuch) {
     m_server.resumeAccepting();
     ASSERT_TRUE(WaitUntil([&] { return m_server.hasPendingConnections(); }));
     m_peer.reset(m_server.nextPendingConnection());
+    constexpr int32_t lastCode = 99'999; // goes out once there is room again
+    bool lastIsSent = false;
     std::vector<int32_t> codes;
     QByteArray received;
     ASSERT_TRUE(WaitUntil([&] {
@@ -170,9 +170,11 @@ TEST_F(TcpSocketTest, SendsInOrderAndDropsWhatIsTooMuch) {
             position += 8 + length;
         }
         received.remove(0, position);
-        return !codes.empty() && codes.back() == options.KeepAliveCode;
+        if (codes.size() > 100 && !std::exchange(lastIsSent, true))
+            m_socket->QueueMessage(lastCode, {});
+        return !codes.empty() && codes.back() == lastCode;
     }));
-    std::erase(codes, options.KeepAliveCode);
+    codes.pop_back();
     EXPECT_GE(codes.size(), CTCPSocket::MaxWaitingToSend);
     EXPECT_LT(codes.size(), 2000u);
     for (size_t i = 0; i < codes.size(); ++i)

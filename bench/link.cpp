@@ -1,0 +1,103 @@
+// How fast records come from an instrument's socket to whoever handles them, as A-scans, compared
+// with reading the same bytes from a socket and dropping them.
+
+#include "link/instrument_connection.h"
+#include "link/link_test_support.h"
+#include "model/channel_list.h"
+#include "ratio.h"
+
+#include <QElapsedTimer>
+
+#include <cstring>
+#include <poll.h>
+#include <sys/socket.h>
+
+namespace {
+
+constexpr int Messages = 64 * 100, ScansPerMessage = 20; ///< A-scans of 400 samples
+
+/// A simulated instrument that sends prepared records as fast as they are taken.
+class Source : public RunningSimulator {
+public:
+    Source() : RunningSimulator({.Generation = 2}) {}
+    /// Returns when the first records are on their way.
+    void Flood() { Order("flood " + QString::number(Messages)); }
+};
+
+class Receiver : public MessageTarget {
+public:
+    intptr_t OnMessage(const Message& message) override {
+        if (message.id == MessageId::AScanData) {
+            const CLinkDataRecord& record = **message.Data<const CLinkDataRecord*>();
+            // The instrument's own measurements come in smaller batches.
+            Count += record.channels[0].scans.size() == ScansPerMessage;
+        }
+        return 0;
+    }
+    int Count = 0;
+};
+
+void Receive(benchmark::State& state) {
+    ChannelsSettingsManager channels;
+    const Provide<ChannelsSettingsManager> provideChannels(channels);
+    channels.Allocate(1, ChannelKind::Live);
+    channels.GetChannel(1)->Active = true;
+    CurrentInstrument().HardwareGeneration = 2;
+
+    Source source;
+    Receiver receiver;
+    CInstrumentConnection connection;
+    connection.SetActiveScreen(&receiver);
+    connection.Connect(source.Address());
+    WaitUntil([&] { return connection.IsConnected(); });
+    channels.GetChannelSettings(1)->SendAllParams();
+    for (auto _ : state) {
+        receiver.Count = 0;
+        source.Flood();
+        QElapsedTimer time;
+        time.start();
+        while (receiver.Count < Messages)
+            QCoreApplication::processEvents();
+        state.SetIterationTime(double(time.nsecsElapsed()) / 1e9);
+    }
+    state.counters["A-scans/s"] = benchmark::Counter(
+        double(state.iterations()) * Messages * ScansPerMessage, benchmark::Counter::kIsRate);
+}
+
+void Drop(benchmark::State& state) {
+    Source source;
+    QTcpSocket socket;
+    socket.connectToHost(source.Address(), CInstrumentLink::Port);
+    socket.waitForConnected();
+    socket.waitForReadyRead(); // the greeting
+    socket.readAll();
+    const int descriptor = int(socket.socketDescriptor());
+    std::vector<char> buffer(256 << 10);
+    const auto read = [&](int flags) {
+        pollfd waiting{descriptor, POLLIN, 0};
+        poll(&waiting, 1, -1);
+        return std::max<int64_t>(recv(descriptor, buffer.data(), buffer.size(), flags), 0);
+    };
+    for (auto _ : state) {
+        source.Flood();
+        QElapsedTimer time;
+        time.start();
+        read(MSG_PEEK);
+        int32_t length = 0; // all records are of one size
+        std::memcpy(&length, buffer.data() + 4, sizeof(length));
+        for (int64_t left = Messages * (length + int64_t(8)); left > 0;)
+            left -= read(0);
+        state.SetIterationTime(double(time.nsecsElapsed()) / 1e9);
+    }
+}
+
+BENCHMARK(Receive)->UseManualTime()->Unit(benchmark::kMillisecond)->Repetitions(5);
+BENCHMARK(Drop)->UseManualTime()->Unit(benchmark::kMillisecond)->Repetitions(5);
+
+} // namespace
+
+int main(int argc, char** argv) {
+    const QCoreApplication application(argc, argv);
+    return RunWithRatios(argc, argv,
+                         {{"records handled, against bytes dropped", "Receive", "Drop", 3}});
+}
