@@ -1,15 +1,17 @@
 #include "foundation/current.h"
 #include "foundation/language.h"
+#include "gallery/channel_sample.h"
 #include "gallery/gallery.h"
 #include "model/pulrec.h"
 #include "ui/brightness.h"
 #include "ui/buttons.h"
-#include "ui/page_menu.h"
-#include "ui/param_control.h"
 #include "ui/pictures.h"
+#include "ui/ruler.h"
+#include "ui/scroll_bar.h"
 #include "ui/single_param_dialog.h"
 #include "ui/splitter.h"
 #include "ui/theme.h"
+#include "ui/zoom_label.h"
 
 #include <QDir>
 #include <QFile>
@@ -24,8 +26,7 @@ class ButtonsSample : public CDialogNC {
 public:
     ButtonsSample() : CDialogNC({.Size = {350, 215}, .SizeButtons = true}) {
         setWindowTitle(QStringLiteral("Buttons"));
-        const char* texts[] = {"Save", "Cancel", "Calibration Method",
-                               "Peak Amplitude"};
+        const char* texts[] = {"Save", "Cancel", "Calibration Method", "Peak Amplitude"};
         for (int column = 0; column < 4; ++column) {
             for (int row = 0; row < 4; ++row) {
                 auto* button = new CSmallButton(QString::fromUtf8(texts[column]));
@@ -106,35 +107,80 @@ protected:
     }
 };
 
-/// The parameters of a channel, as the pulser/receiver screen shows them.
-class ChannelSample : public QWidget {
+/// Rulers on two sides of a view, scrolled by a bar.
+class RulersSample : public QWidget {
 public:
-    ChannelSample() {
-        resize(800, 560);
-        setWindowTitle(QStringLiteral("Channel"));
-        m_pages.setParent(this);
-        m_pages.setGeometry(0, 0, width(), 40);
-        m_pages.SetChannel(&m_channel);
-        for (int slot = 0; slot < 5; ++slot) {
-            CParamControl& control = m_controls[size_t(slot)];
-            control.setParent(this);
-            control.setGeometry(0, 50 + slot * 50, 300, 44);
-            control.SetChannel(&m_channel);
-            control.SetKeyIndex(slot);
-            connect(&control, &CParamControl::Clicked, this, [this, slot] {
-                for (int i = 0; i < 5; ++i)
-                    m_controls[size_t(i)].SetSelected(i == slot);
+    RulersSample() {
+        resize(640, 320);
+        for (CCTL_LengthRuler* ruler : {&m_across, &m_down, &m_back})
+            ruler->SetSampleText(QStringLiteral("1000"));
+        m_across.setGeometry(40, 0, 576, 30);
+        m_across.MarkerShown = true;
+        m_across.MarkerPos = 133;
+        m_across.SetScale({.MajorStep = 20, .Subdivisions = 5, .Length = 300});
+        m_down.setGeometry(0, 34, 40, 220);
+        m_down.SetScale(
+            {.MajorStep = 20, .Subdivisions = 5, .Length = 110, .Direction = Qt::Vertical});
+        m_back.setGeometry(40, 258, 576, 30);
+        m_back.SetScale({.MajorStep = 50,
+                         .Subdivisions = 5,
+                         .Length = 300,
+                         .Reversed = true,
+                         .Ticks = RulerScale::TicksFirst,
+                         .EndLabel = true});
+        m_bar.setGeometry(40, 292, 576, 24);
+        m_bar.SetScrollInfo({.Min = 0, .Max = 1000, .Page = 300});
+        m_small.setGeometry(616, 34, 24, 220);
+        m_small.SetScrollInfo({.Min = -30, .Max = 39, .Page = 10});
+        for (CCScrollBar* bar : {&m_bar, &m_small})
+            QObject::connect(bar, &CCScrollBar::Scroll, this, [this, bar](ScrollCode code) {
+                bar->SetScrollPos(bar->PositionFor(code));
+                m_across.Start = m_back.Start = float(m_bar.Pos());
+                m_across.Redraw();
+                m_back.Redraw();
             });
-            m_channel.BindControlSlot(&control, slot);
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        painter.fillRect(rect(), ThemeColor(ThemeBackground));
+        painter.fillRect(QRect(40, 34, 576, 220), Qt::white);
+    }
+
+private:
+    CCTL_LengthRuler m_across{this}, m_down{this}, m_back{this};
+    CCScrollBar m_bar{Qt::Horizontal, this}, m_small{Qt::Vertical, this};
+};
+
+/// The zoom label for every choice of gates.
+class ZoomLabelsSample : public QWidget {
+public:
+    ZoomLabelsSample() {
+        resize(790, 270);
+        static constexpr CZoomLabel::Gates gates[] = {{},
+                                                      {.A = true},
+                                                      {.A = true, .B = true},
+                                                      {.B = true, .WithAngle = true},
+                                                      {.A = true, .B = true, .WithAngle = true}};
+        int left = 10;
+        for (const CZoomLabel::Gates& shown : gates) {
+            auto* label = new CZoomLabel(this);
+            label->SetGates(shown);
+            label->HeadlineText = QStringLiteral("42.5 dB");
+            label->ValueText = QStringLiteral("123.45 mm");
+            label->SetTitle(m_channel.At(Param::MeasValue).Items().value(left / 50));
+            label->SetReadouts({QStringLiteral("78.4 %"), QStringLiteral("42.31 mm"),
+                                QStringLiteral("29.92 mm"), QStringLiteral("29.91 mm"),
+                                QStringLiteral("31.0 %"), QStringLiteral("84.62 mm"),
+                                QStringLiteral("20.16 mm"), QStringLiteral("59.84 mm")});
+            label->move(left, 10);
+            left += 155;
         }
-        m_controls[1].SetSelected(true);
-        m_pages.SelectPage(0);
     }
 
 private:
     CPulrec m_channel;
-    CMenuControl m_pages;
-    std::array<CParamControl, 5> m_controls;
 };
 
 /// The brightness dialog on a machine with a backlight, played by two files.
@@ -187,8 +233,10 @@ static const GalleryTable table{
      }},
     {"brightness-not-available", [] { return new CDLG_BrightnessAdjuster; }},
     {"buttons", [] { return new ButtonsSample; }},
-    {"channel", [] { return new ChannelSample; }},
+    {"channel", [] { return new ChannelSample; }, GalleryEntry::WholeScreen},
     {"pictures", [] { return new PicturesSample; }},
+    {"rulers", [] { return new RulersSample; }},
     {"single-parameter", [] { return new OffsetSample; }},
     {"splitter", [] { return new SplitterSample; }},
+    {"zoom-label", [] { return new ZoomLabelsSample; }},
 };

@@ -155,10 +155,7 @@ void CSmallButton::paintEvent(QPaintEvent*) {
     };
     fill(0, ThemeColor(ThemeSmallButtonOuterLine));
     fill(1, ThemeColor(pressed ? ThemeSmallButtonInnerLinePressed : ThemeSmallButtonInnerLine));
-    QLinearGradient face(0, 2, 0, height() - 2);
-    face.setColorAt(0, ThemeColor(pressed ? first + 1 : first));
-    face.setColorAt(1, ThemeColor(first + 2));
-    fill(2, face);
+    fill(2, ThemeGradient(first, 3, QPointF(2, 0), QPointF(width() - 2, 0)));
 
     const QColor color = ThemeColor(!isEnabled() ? ThemeSmallButtonTextDisabled
                                     : pressed    ? ThemeSmallButtonTextPressed

@@ -3,11 +3,13 @@
 #include "foundation/round.h"
 #include "model/pulrec.h"
 #include "ui/fitting_text.h"
+#include "ui/num_pad.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
 
 #include <QMouseEvent>
 #include <QPainter>
+#include <QPointer>
 
 static constexpr int RepeatMs = 250;
 static constexpr int UnnumberedKey = 5;
@@ -117,6 +119,45 @@ void CParamControl::OnNextStepSize() {
         m_param->NextStep();
 }
 
+/// As many as the parameter's finest step needs.
+static int TypedDecimals(const CPulrecParam& param) {
+    if (param.Steps().empty())
+        return 0;
+    double step = std::abs(double(param.Steps().front()));
+    int decimals = 0;
+    for (; step > 0.00001 && std::abs(step - 1) > 0.001 && step < 1.1; step *= 10)
+        ++decimals;
+    return decimals;
+}
+
+void CParamControl::OnEditValue() {
+    if (!m_param || !m_param->IsNumeric() || !m_param->IsEnabled() || !m_numericPad ||
+        !HasButtons())
+        return;
+    // The control may go, or show another parameter, while the operator types.
+    const CPulrecParam* const edited = m_param;
+    const QPointer<CDLG_NumPad> pad = new CDLG_NumPad(this);
+    pad->Value = double(m_param->GetValue());
+    pad->SetDecimals(TypedDecimals(*m_param));
+    pad->SetTitle(m_param->GetLabel());
+    const int answer = pad->DoModal();
+    if (!pad)
+        return;
+    pad->deleteLater();
+    if (answer != IDOK) {
+        emit NumericPadCancelled();
+        return;
+    }
+    if (m_param != edited)
+        return;
+    const float value = m_param->RoundTyped(float(pad->Value));
+    TellClick();
+    if (m_direct)
+        m_param->SetValue(value);
+    else
+        (m_channel ? *m_channel : GetActivePulrec()).ChangeParamValue(m_param->Id(), value);
+}
+
 void CParamControl::mousePressEvent(QMouseEvent* event) {
     if (event->button() == Qt::LeftButton && HasButtons())
         TellClick();
@@ -221,5 +262,3 @@ void CParamControl::DrawContents(QPainter& painter) {
                           QPoint(panel.right() - 2, panel.bottom())),
                     m_param->GetValueText());
 }
-
-void CParamControl::OnEditValue() {}

@@ -3,8 +3,10 @@
 #include "ui/param_control.h"
 #include "ui/single_param_dialog.h"
 
+#include <QApplication>
 #include <QSignalSpy>
 #include <QTest>
+#include <QTimer>
 
 #include <gtest/gtest.h>
 
@@ -74,6 +76,34 @@ TEST(ParamControl, TellsWhichKeyItBelongsTo) {
         QTest::mouseClick(&control, Qt::LeftButton, {}, {10, 20});
         EXPECT_EQ(clicks.isEmpty() ? -1 : clicks[0][0].toInt(), told);
     }
+}
+
+TEST(ParamControl, TakesATypedValueDownToItsStep) {
+    CPulrecParam param;
+    param.Setup(Offset());
+    CParamControl control;
+    control.resize(300, 40);
+    control.SetDirect(true);
+    control.Bind(param);
+    control.show();
+    QSignalSpy cancelled(&control, &CParamControl::NumericPadCancelled);
+    const auto type = [&](Qt::Key last) {
+        QTimer::singleShot(100, [last] {
+            QWidget* pad = QApplication::activeModalWidget();
+            ASSERT_TRUE(pad);
+            for (const Qt::Key key : {Qt::Key_7, Qt::Key_Period, Qt::Key_8, last})
+                QTest::keyClick(pad, key);
+        });
+        QTest::mouseDClick(&control, Qt::LeftButton, {}, {10, 20});
+        EXPECT_FALSE(QApplication::activeModalWidget()) << "opened inside the click";
+        QTest::qWait(10);
+    };
+    type(Qt::Key_Return);
+    EXPECT_EQ(param.GetValue(), 7.5f);
+    EXPECT_EQ(cancelled.count(), 0);
+    type(Qt::Key_Escape);
+    EXPECT_EQ(param.GetValue(), 7.5f);
+    EXPECT_EQ(cancelled.count(), 1);
 }
 
 TEST(ParamControl, PagesOfAChannelFillTheControls) {

@@ -1,0 +1,20 @@
+#include "ascan/ascan_col_dlg.h"
+#include "ascan/ascan_logic_dialog.h"
+#include "ascan/float_ascan.h"
+#include "gallery/gallery.h"
+#include "gallery/painter_samples.h"
+#include "gallery/trace_samples.h"
+
+static const GalleryTable table{
+    {"ascan", [] { return new TraceSample; }, GalleryEntry::WholeScreen},
+    {"ascan-colors", [] { return new CAscanColDlg; }},
+    {"ascan-displays", [] { return new TraceVariants(TraceVariants::Displays); }},
+    {"ascan-forming", [] { return new CDLG_AScanLogic; }},
+    {"ascan-readouts", [] { return new MeasSample; }},
+    {"ascan-recorded", [] { return new RecordedTraceSample; }},
+    {"ascan-region", [] { return MakeRegionPicker(); }},
+    {"ascan-schemes", [] { return new TraceVariants(TraceVariants::Schemes); }},
+    {"ascan-small", [] { return new PainterSample(DisplayFullWave); }},
+    {"ascan-small-rf", [] { return new PainterSample(DisplayRF); }},
+    {"ascan-small-spectrum", [] { return new PainterSample(DisplaySpectrum); }},
+};

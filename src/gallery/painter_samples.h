@@ -1,0 +1,27 @@
+#pragma once
+
+#include "ascan/ascan_meas.h"
+#include "ascan/ascan_painter.h"
+#include "ascan/roi_dialog.h"
+
+/// The A-scan of the set-up dialogs with a channel to try it on. A double click enlarges it.
+class PainterSample : public QWidget {
+public:
+    explicit PainterSample(int display);
+
+private:
+    CPulrec m_channel;
+    CAScanPainter m_painter;
+};
+
+/// The region picker on a recorded A-scan.
+QWidget* MakeRegionPicker();
+
+/// The box of measured values in each of its layouts.
+class MeasSample : public QWidget {
+public:
+    MeasSample();
+
+private:
+    std::array<CAScanMeas, 4> m_boxes;
+};

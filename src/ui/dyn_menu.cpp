@@ -1,0 +1,67 @@
+#include "ui/dyn_menu.h"
+
+#include "foundation/round.h"
+#include "ui/fitting_text.h"
+#include "ui/theme.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+
+CDynMenu::CDynMenu(QWidget* parent) : QWidget(parent) {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+}
+
+void CDynMenu::SetItems(const QStringList& texts) {
+    m_texts = texts;
+    update();
+}
+
+void CDynMenu::SetSelected(int item) {
+    m_selected = item;
+    update();
+}
+
+void CDynMenu::SetFontSize(int pixels) {
+    m_fontSize = pixels;
+    update();
+}
+
+void CDynMenu::SetFontWeight(QFont::Weight weight) {
+    m_weight = weight;
+    update();
+}
+
+QRect CDynMenu::ItemRect(int item) const {
+    const int count = int(m_texts.size());
+    const int itemWidth = width() / count;
+    const int left = item * itemWidth;
+    return {left, 0, item == count - 1 ? width() - left : itemWidth, height()};
+}
+
+void CDynMenu::mousePressEvent(QMouseEvent* event) {
+    for (int item = 0; item < m_texts.size(); ++item) {
+        if (item == m_selected || !ItemRect(item).contains(event->position().toPoint()))
+            continue;
+        SetSelected(item);
+        emit SelChanged(item);
+        return;
+    }
+}
+
+void CDynMenu::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    const QColor background = ThemeColor(ThemePageTextSelected);
+    painter.fillRect(rect(), background);
+    if (m_texts.isEmpty())
+        return;
+    const int pixels = m_fontSize > 0 ? m_fontSize : RoundToInt(0.55 * height());
+    painter.setFont(FittingFont(UiPixelFont(pixels, m_weight), m_texts, ItemRect(0).width() - 4));
+    for (int item = 0; item < m_texts.size(); ++item) {
+        const QRect box = ItemRect(item);
+        const bool selected = item == m_selected;
+        painter.fillRect(box, ThemeGradient(selected ? ThemePageSelected : ThemePage, 2,
+                                            box.topLeft(), box.bottomLeft()));
+        painter.setPen(selected ? background : ThemeColor(ThemePageText));
+        DrawFittingText(painter, box.adjusted(2, 0, -2, 0), m_texts[item]);
+    }
+}

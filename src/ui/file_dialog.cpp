@@ -1,0 +1,466 @@
+#include "ui/file_dialog.h"
+
+#include "foundation/current.h"
+#include "foundation/language.h"
+#include "foundation/path_functions.h"
+#include "foundation/registry.h"
+#include "platform/station.h"
+#include "ui/buttons.h"
+#include "ui/file_name.h"
+#include "ui/message_box.h"
+#include "ui/name_dialog.h"
+#include "ui/pictures.h"
+#include "ui/theme.h"
+#include "ui/virtual_kb.h"
+
+#include <QComboBox>
+#include <QFileDialog>
+#include <QFileSystemModel>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLibraryInfo>
+#include <QLineEdit>
+#include <QListView>
+#include <QRegularExpressionValidator>
+#include <QTranslator>
+
+// --- What both dialogs do
+
+static QString TitleOf(const FileDialogOptions& options, int verb) {
+    return options.Title.isEmpty() ? QStringLiteral("Pelvista ") + LangText(verb) : options.Title;
+}
+
+static QString FilterOf(const FileKind& kind) {
+    return QStringLiteral("%1 (*.%2)").arg(kind.Description, kind.Extension).trimmed();
+}
+
+static QString ProposedName(const FileDialogOptions& options) {
+    if (!options.Name.isEmpty() || options.Prefix.isEmpty())
+        return options.Name;
+    return GetFileNameFromPath(MakeUniqueNumberedFileName(options.Folder, options.Prefix,
+                                                          options.Kinds.front().Extension));
+}
+
+static QString WithExtension(const QString& path, const QString& extension) {
+    const QString end = u'.' + extension;
+    return path.endsWith(end, Qt::CaseInsensitive) ? path : path + end;
+}
+
+static bool MayWrite(QWidget* owner, const QString& path) {
+    if (!QFileInfo::exists(path))
+        return true;
+    const QString question = LangText(1320).arg(GetFileNameFromPath(path));
+    return ModalMessageBox(owner, question, MessageIcon::Question, MessageButtons::YesNo) == IDYES;
+}
+
+// --- On the desktop
+
+namespace {
+
+/// Qt's words in the program's language while a dialog of Qt is open.
+class QtTexts {
+public:
+    QtTexts() {
+        const CLDBReader* texts = Provide<CLDBReader>::Current();
+        const QString name = texts ? texts->GetLanguageName(texts->CurrentLanguage()) : QString();
+        for (const QLocale& locale : QLocale::matchingLocales(
+                 QLocale::AnyLanguage, QLocale::AnyScript, QLocale::AnyCountry)) {
+            if (locale.nativeLanguageName() != name)
+                continue;
+            const QString file = "qtbase_" + QLocale::languageToCode(locale.language());
+            if (m_translator.load(file, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+                QCoreApplication::installTranslator(&m_translator);
+            return;
+        }
+    }
+
+private:
+    QTranslator m_translator; // removes itself
+};
+
+class DesktopDialog : public QFileDialog {
+public:
+    DesktopDialog(QWidget* owner, const FileDialogOptions& options, AcceptMode mode)
+        : QFileDialog(owner ? owner->window() : nullptr), m_options(options) {
+        const bool save = mode == AcceptSave;
+        setOptions(DontUseNativeDialog | DontConfirmOverwrite);
+        setAcceptMode(mode);
+        setFileMode(save ? AnyFile : ExistingFile);
+        setWindowTitle(TitleOf(options, save ? 4_text : 134_text));
+        setLabelText(Accept, LangText(save ? 4 : 3));
+        setLabelText(Reject, LangText(6));
+        setLabelText(FileName, LangText(save ? 140 : 141));
+        setLabelText(FileType, LangText(139));
+        QStringList filters;
+        for (const FileKind& kind : options.Kinds)
+            filters << FilterOf(kind);
+        setNameFilters(filters);
+        setDirectory(options.Folder);
+        if (save)
+            selectFile(ProposedName(options));
+        resize(720, 480);
+    }
+
+    QString Path() const {
+        const QString path = selectedFiles().value(0);
+        if (acceptMode() == AcceptOpen)
+            return path;
+        const qsizetype kind = nameFilters().indexOf(selectedNameFilter());
+        return WithExtension(path,
+                             m_options.Kinds.at(size_t(std::max<qsizetype>(kind, 0))).Extension);
+    }
+
+protected:
+    void accept() override {
+        const bool isFolder = QFileInfo(selectedFiles().value(0)).isDir();
+        if (acceptMode() == AcceptOpen || isFolder || MayWrite(this, Path()))
+            QFileDialog::accept();
+    }
+
+private:
+    const FileDialogOptions& m_options;
+};
+
+} // namespace
+
+static std::optional<QString> RunOnDesktop(QWidget* owner, const FileDialogOptions& options,
+                                           QFileDialog::AcceptMode mode) {
+    const QtTexts texts;
+    DesktopDialog dialog(owner, options, mode);
+    dialog.setWindowModality(Qt::WindowModal);
+    if (dialog.exec() != QDialog::Accepted)
+        return {};
+    return dialog.Path();
+}
+
+std::optional<QString> ShowOpenFileDialog(QWidget* owner, const FileDialogOptions& options) {
+    return RunOnDesktop(owner, options, QFileDialog::AcceptOpen);
+}
+
+std::optional<QString> ShowSaveFileDialog(QWidget* owner, const FileDialogOptions& options) {
+    if (!CurrentStation().IsInstrument)
+        return RunOnDesktop(owner, options, QFileDialog::AcceptSave);
+    CFileDialogEx dialog(owner, options);
+    if (dialog.DoModal() != IDOK)
+        return {};
+    return dialog.Path();
+}
+
+// --- On the instrument
+
+namespace {
+enum : int {
+    FolderLabel = 1091,
+    FolderUp = 1092,
+    NewFolder = 1093,
+    FileList = 1120,
+    TypeLabel = 1089,
+    TypeBox = 1136,
+    NameLabel = 1090,
+    NameEdit = 1148,
+    Keyboard = 1075,
+    West = 24577,
+    East = 24578,
+    DirectionGroup = 24579,
+    PrefixGroup = 24580,
+    PrefixToggle = 24581,
+    PrefixEdit = 24582,
+    PrefixButton = 24583,
+    SaveButton = 24584,
+    CancelButton = 24585,
+    CounterUp = 24592,
+    CounterDown = 24593,
+    CounterLabel = 24594,
+};
+} // namespace
+
+static constexpr ControlLayout SaveControls[] = {
+    {.Id = FolderLabel, .Factory = Make<QLabel>},
+    {.Id = FolderUp, .Factory = Make<CSmallButton>},
+    {.Id = NewFolder, .Factory = Make<CSmallButton>, .TextId = 155},
+    {.Id = FileList, .Factory = Make<QListView>},
+    {.Id = NameLabel, .Factory = Make<QLabel>, .TextId = 140},
+    {.Id = NameEdit, .Factory = Make<QLineEdit>},
+    {.Id = TypeLabel, .Factory = Make<QLabel>, .TextId = 139},
+    {.Id = TypeBox, .Factory = Make<QComboBox>},
+    {.Id = DirectionGroup, .Factory = Make<QGroupBox>, .TextId = 758},
+    {.Id = West, .Factory = Make<CSmallButton>},
+    {.Id = East, .Factory = Make<CSmallButton>},
+    {.Id = PrefixGroup, .Factory = Make<QGroupBox>, .TextId = 754},
+    {.Id = PrefixToggle, .Factory = Make<CSmallButton>, .TextId = 754},
+    {.Id = PrefixButton, .Factory = Make<CSmallButton>, .TextId = 755},
+    {.Id = PrefixEdit, .Factory = Make<QLineEdit>, .Enabled = false},
+    {.Id = Keyboard, .Factory = Make<CVirtualKB>},
+    {.Id = SaveButton, .Factory = Make<CSmallButton>, .TextId = 4},
+    {.Id = CounterLabel, .Factory = Make<QLabel>, .TextId = 756},
+    {.Id = CounterUp, .Factory = Make<CSmallButton>},
+    {.Id = CounterDown, .Factory = Make<CSmallButton>},
+    {.Id = CancelButton, .Factory = Make<CSmallButton>, .TextId = 6},
+};
+static constexpr DialogLayout SaveLayout = {
+    .Id = 200, .Controls = SaveControls, .Frame = DialogLayout::OwnFrame, .CloseButton = false};
+static constexpr QSize SaveWindow = {625, 580};
+
+CFileDialogEx::CFileDialogEx(QWidget* parent, const FileDialogOptions& options)
+    : CBaseDialog(SaveLayout, parent ? parent->window() : nullptr), m_options(options),
+      m_files(new QFileSystemModel(this)), m_list(&Control<QListView>(FileList)),
+      m_name(&Control<QLineEdit>(NameEdit)) {}
+
+void CFileDialogEx::OnInitDialog() {
+    setWindowTitle(TitleOf(m_options, 4_text));
+    MakeControls();
+    const QString name = ProposedName(m_options);
+    m_ownPrefix = m_currentPrefix = NameParts(name).Stem;
+    LoadPrefix();
+    OpenFolder(m_options.Folder);
+    if (!Control<CSmallButton>(PrefixToggle).IsPressed())
+        SetName(name);
+    MoveWindow(QRect(QPoint(), SaveWindow));
+    CentreWindow();
+    SetResizable(false);
+    TakeKeys();
+}
+
+void CFileDialogEx::MakeControls() {
+    Control<CSmallButton>(West).setText(QStringLiteral("West"));
+    Control<CSmallButton>(East).setText(QStringLiteral("East"));
+    const std::tuple<int, int, QSize> icons[] = {
+        {FolderUp, 369, {13, 15}}, {CounterUp, 369, {13, 15}}, {CounterDown, 365, {13, 15}}};
+    for (const auto& [id, icon, size] : icons)
+        Control<CSmallButton>(id).SetIcon(PictureIcon(icon), size.width(), size.height());
+    for (const int id : {West, East, PrefixToggle, PrefixButton, NewFolder})
+        Control<CSmallButton>(id).SetFontSize(12);
+
+    m_name->setFont(UiFont(11));
+    // What every file system takes: results travel on memory sticks.
+    static const QRegularExpression allowed(QStringLiteral(R"([^/\\:*?"<>|\x00-\x1f]*)"));
+    m_name->setValidator(new QRegularExpressionValidator(allowed, m_name));
+    connect(m_name, &QLineEdit::textChanged, this, &CFileDialogEx::OnNameChanged);
+    Control<CVirtualKB>(Keyboard).SetTarget(m_name);
+
+    auto& kinds = Control<QComboBox>(TypeBox);
+    for (const FileKind& kind : m_options.Kinds)
+        kinds.addItem(FilterOf(kind));
+    connect(&kinds, &QComboBox::currentIndexChanged, this, &CFileDialogEx::OnKindChosen);
+
+    m_files->setFilter(QDir::AllDirs | QDir::Files | QDir::NoDotAndDotDot);
+    m_files->setNameFilterDisables(false);
+    m_files->setNameFilters({QStringLiteral("*.") + Extension()});
+    m_list->setModel(m_files);
+    m_list->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    m_list->setFocusPolicy(Qt::NoFocus);
+    m_list->setUniformItemSizes(true);
+    connect(m_list, &QListView::clicked, this,
+            [this](const QModelIndex& item) { OnFileTouched(m_files->filePath(item)); });
+}
+
+void CFileDialogEx::OnSize(const QSize& size) {
+    const int right = SaveWindow.width(); // the panels stand at its right edge
+    const int listWidth = right - 225;
+    PlaceControl(FolderUp, {10, 8, 40, 30});
+    PlaceControl(FolderLabel, {56, 8, listWidth - 46 - 80, 30});
+    PlaceControl(NewFolder, {10 + listWidth - 75, 8, 75, 30});
+    PlaceControl(FileList, {10, 42, listWidth, 150});
+    const int labelWidth = 90;
+    PlaceControl(NameLabel, {10, 198, labelWidth, 28});
+    PlaceControl(NameEdit, {10 + labelWidth, 198, listWidth - labelWidth, 28});
+    PlaceControl(TypeLabel, {10, 230, labelWidth, 28});
+    PlaceControl(TypeBox, {10 + labelWidth, 230, listWidth - labelWidth, 28});
+
+    PlaceControl(DirectionGroup, {right - 205, 8, 180, 82});
+    PlaceControl(West, {right - 190, 38, 70, 40});
+    PlaceControl(East, {right - 110, 38, 70, 40});
+    PlaceControl(PrefixGroup, {right - 205, 98, 180, 160});
+    PlaceControl(PrefixToggle, {right - 190, 125, 150, 40});
+    PlaceControl(PrefixButton, {right - 190, 172, 150, 40});
+    PlaceControl(PrefixEdit, {right - 190, 220, 150, 28});
+
+    PlaceControl(Keyboard, {10, 268, size.width() - 20, 202});
+    PlaceControl(CounterLabel, {right - 411, 476, 185, 20});
+    PlaceControl(SaveButton, {10, 498, 150, 42});
+    PlaceControl(CounterUp, {right - 411, 498, 90, 42});
+    PlaceControl(CounterDown, {right - 316, 498, 90, 42});
+    PlaceControl(CancelButton, {size.width() - 160, 498, 150, 42});
+    CSmallButton::SetCommonFontSize(
+        {&Control<CSmallButton>(SaveButton), &Control<CSmallButton>(CancelButton)}, 18);
+}
+
+// --- Folders
+
+QString CFileDialogEx::Extension() const {
+    const int kind = std::max(Control<QComboBox>(TypeBox).currentIndex(), 0);
+    return m_options.Kinds.at(size_t(kind)).Extension;
+}
+
+QString CFileDialogEx::Path() const {
+    return WithExtension(QDir(m_folder).filePath(m_name->text().trimmed()), Extension());
+}
+
+/// Shows the folder and, where names are numbered, proposes the next one there.
+void CFileDialogEx::OpenFolder(const QString& folder) {
+    m_folder = QDir(folder).absolutePath();
+    m_list->setRootIndex(m_files->setRootPath(m_folder));
+    auto& label = Control<QLabel>(FolderLabel);
+    label.setText(
+        label.fontMetrics().elidedText(QDir::toNativeSeparators(m_folder), Qt::ElideLeft, 250));
+    const bool custom = Control<CSmallButton>(PrefixToggle).IsPressed();
+    const QString prefix = custom ? CustomPrefix() : m_options.Prefix;
+    if (prefix.isEmpty())
+        return;
+    m_currentPrefix = prefix;
+    SetName(NumberedName(prefix));
+}
+
+void CFileDialogEx::MakeFolder() {
+    CEncNameDlg dialog(this);
+    dialog.Prompt = LangText(1321);
+    if (dialog.DoModal() != IDOK)
+        return;
+    const QDir here(m_folder);
+    if (here.exists(dialog.Name) || here.mkdir(dialog.Name))
+        OpenFolder(here.filePath(dialog.Name));
+    else
+        ModalMessageBox(this, LangText(1322));
+}
+
+void CFileDialogEx::OnFileTouched(const QString& path) {
+    if (QFileInfo(path).isDir())
+        OpenFolder(path);
+    else
+        SetName(GetFileNameFromPath(path));
+}
+
+void CFileDialogEx::OnKindChosen() {
+    m_files->setNameFilters({QStringLiteral("*.") + Extension()});
+    NameParts parts(m_name->text());
+    parts.Extension = u'.' + Extension();
+    SetName(parts.Join());
+}
+
+void CFileDialogEx::Save() {
+    if (!m_name->text().trimmed().isEmpty() && MayWrite(this, Path()))
+        EndDialog(IDOK);
+}
+
+// --- Names
+
+QString CFileDialogEx::NumberedName(const QString& prefix) const {
+    return GetFileNameFromPath(MakeUniqueNumberedFileName(m_folder, prefix, Extension()));
+}
+
+QString CFileDialogEx::CustomPrefix() const {
+    return Control<QLineEdit>(PrefixEdit).text();
+}
+
+void CFileDialogEx::SetName(const QString& name) {
+    m_name->setText(name);
+    m_name->setCursorPosition(0);
+    m_name->setFocus();
+}
+
+/// The buttons show what the name says, also when it was typed.
+void CFileDialogEx::OnNameChanged() {
+    const NameParts parts(m_name->text());
+    Control<CSmallButton>(West).SetPressed(parts.Suffix == WestSuffix);
+    Control<CSmallButton>(East).SetPressed(parts.Suffix == EastSuffix);
+    if (!m_name->text().startsWith(m_currentPrefix))
+        Control<CSmallButton>(PrefixToggle).SetPressed(false);
+}
+
+void CFileDialogEx::ToggleDirection(const QString& suffix) {
+    NameParts parts(m_name->text());
+    parts.ToggleSuffix(suffix);
+    SetName(parts.Join());
+}
+
+void CFileDialogEx::StepCounter(int step) {
+    NameParts parts(m_name->text());
+    parts.StepCounter(step);
+    SetName(parts.Join());
+}
+
+void CFileDialogEx::TogglePrefix() {
+    auto& toggle = Control<CSmallButton>(PrefixToggle);
+    const bool on = !toggle.IsPressed();
+    const QString prefix = on ? CustomPrefix() : m_ownPrefix;
+    const QString& before = on ? m_ownPrefix : m_currentPrefix;
+    QString name = m_name->text();
+    if (name.startsWith(before))
+        name.remove(0, before.size());
+    m_currentPrefix = prefix;
+    SetName(prefix + name);
+    toggle.SetPressed(on);
+}
+
+void CFileDialogEx::EditPrefix() {
+    CEncNameDlg dialog(this);
+    dialog.Prompt = LangText(764);
+    dialog.Name = CustomPrefix();
+    if (dialog.DoModal() == IDOK)
+        SetText(PrefixEdit, dialog.Name);
+    EnableControl(PrefixToggle, !CustomPrefix().isEmpty());
+    m_name->setFocus();
+}
+
+static CRegistry PrefixKey() {
+    return CRegistry(QStringLiteral("KAVORN"));
+}
+
+void CFileDialogEx::LoadPrefix() {
+    QString prefix;
+    uint32_t on = 0;
+    if (Provide<SettingsStore>::Current()) {
+        PrefixKey().ReadString(QStringLiteral("CustomPrefix"), prefix);
+        PrefixKey().ReadDword(QStringLiteral("CustomPrefixOn"), on);
+    }
+    SetText(PrefixEdit, prefix);
+    EnableControl(PrefixToggle, !prefix.isEmpty());
+    Control<CSmallButton>(PrefixToggle).SetPressed(on && !prefix.isEmpty());
+}
+
+void CFileDialogEx::SavePrefix() const {
+    if (!Provide<SettingsStore>::Current())
+        return;
+    PrefixKey().WriteString(QStringLiteral("CustomPrefix"), CustomPrefix());
+    PrefixKey().WriteDword(QStringLiteral("CustomPrefixOn"),
+                           Control<CSmallButton>(PrefixToggle).IsPressed());
+}
+
+void CFileDialogEx::done(int result) {
+    SavePrefix();
+    CBaseDialog::done(result);
+}
+
+void CFileDialogEx::OnCommand(int id) {
+    switch (id) {
+    case FolderUp:
+        return OpenFolder(QDir(m_folder).filePath(QStringLiteral("..")));
+    case NewFolder:
+        return MakeFolder();
+    case West:
+        return ToggleDirection(WestSuffix);
+    case East:
+        return ToggleDirection(EastSuffix);
+    case PrefixToggle:
+        return TogglePrefix();
+    case PrefixButton:
+        return EditPrefix();
+    case CounterUp:
+        return StepCounter(1);
+    case CounterDown:
+        return StepCounter(-1);
+    case SaveButton:
+    case IDOK:
+        return Save();
+    case CancelButton:
+    case IDCANCEL:
+        return EndDialog(IDCANCEL);
+    }
+}
+
+void CFileDialogEx::OnKey(InstrumentKey key) {
+    if (key == InstrumentKey::F12 || key == InstrumentKey::Enter)
+        OnCommand(IDOK);
+    else if (key == InstrumentKey::Escape)
+        OnCommand(IDCANCEL);
+}

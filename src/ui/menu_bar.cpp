@@ -1,0 +1,149 @@
+#include "ui/menu_bar.h"
+
+#include "foundation/language.h"
+#include "ui/sub_menu.h"
+#include "ui/theme.h"
+
+#include <QPainter>
+#include <QProxyStyle>
+#include <QStyleOption>
+
+static constexpr int Border = 2; ///< around the entries of the bar
+static constexpr int Gap = 5;    ///< between them
+
+namespace {
+class BarStyle : public QProxyStyle {
+public:
+    int pixelMetric(PixelMetric metric, const QStyleOption* option,
+                    const QWidget* widget) const override {
+        switch (metric) {
+        case PM_MenuBarItemSpacing:
+            return Gap;
+        case PM_MenuBarHMargin:
+        case PM_MenuBarVMargin:
+            return Border;
+        case PM_MenuBarPanelWidth:
+            return 0;
+        default:
+            return QProxyStyle::pixelMetric(metric, option, widget);
+        }
+    }
+
+    QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size,
+                           const QWidget* widget) const override {
+        if (type == CT_MenuBarItem)
+            return {size.width() + 8, size.height() + 6};
+        return QProxyStyle::sizeFromContents(type, option, size, widget);
+    }
+
+    void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                     const QWidget* widget) const override {
+        if (element == CE_MenuBarEmptyArea)
+            return painter->fillRect(option->rect, ThemeColor(ThemeBackground));
+        const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+        if (element != CE_MenuBarItem || !item)
+            return QProxyStyle::drawControl(element, option, painter, widget);
+        const bool enabled = item->state & State_Enabled;
+        const bool hot = enabled && item->state & State_Selected;
+        painter->fillRect(item->rect, ThemeColor(ThemeMenuItem));
+        if (hot)
+            painter->fillRect(item->rect.adjusted(1, 1, -1, -1), ThemeColor(ThemeMenuHot));
+        painter->setFont(MenuFont());
+        painter->setPen(ThemeColor(!enabled ? ThemeMenuTextDisabled
+                                   : hot    ? ThemeMenuHotText
+                                            : ThemeMenuText));
+        painter->drawText(item->rect, Qt::AlignCenter | Qt::TextSingleLine | Qt::TextHideMnemonic,
+                          item->text);
+    }
+};
+} // namespace
+
+CMyMenuBar::CMyMenuBar(QWidget* parent) : QMenuBar(parent) {
+    setNativeMenuBar(false);
+    auto* style = new BarStyle;
+    style->setParent(this);
+    setStyle(style);
+    setFont(MenuFont());
+}
+
+void CMyMenuBar::SetMenu(const std::vector<MenuEntry>& entries) {
+    qDeleteAll(findChildren<CSubMenu*>(Qt::FindDirectChildrenOnly));
+    qDeleteAll(findChildren<QAction*>(Qt::FindDirectChildrenOnly));
+    AddEntries(this, entries);
+}
+
+static constexpr char TextIdProperty[] = "textId";
+
+static QString Escaped(QString text) {
+    return text.replace(u'&', QStringLiteral("&&"));
+}
+
+void CMyMenuBar::AddEntries(QWidget* menu, const std::vector<MenuEntry>& entries) {
+    for (const MenuEntry& entry : entries) {
+        QAction* action;
+        if (entry.Items.empty()) {
+            action = new QAction(menu);
+            action->setSeparator(entry.TextId == 0);
+            connect(action, &QAction::triggered, this, [this, action, id = entry.Id] {
+                if (action->isCheckable())
+                    action->toggle(); // back again
+                emit Command(id);
+            });
+        } else {
+            auto* subMenu = new CSubMenu(menu);
+            AddEntries(subMenu, entry.Items);
+            action = subMenu->menuAction();
+        }
+        action->setText(Escaped(LangText(entry.TextId)));
+        action->setProperty(TextIdProperty, entry.TextId);
+        action->setData(entry.Id);
+        menu->addAction(action);
+    }
+}
+
+void CMyMenuBar::changeEvent(QEvent* event) {
+    QMenuBar::changeEvent(event);
+    if (event->type() != QEvent::LanguageChange)
+        return;
+    setFont(MenuFont());
+    for (QAction* action : findChildren<QAction*>())
+        if (const int text = action->property(TextIdProperty).toInt())
+            action->setText(Escaped(LangText(text)));
+}
+
+QAction* CMyMenuBar::Find(int id) const {
+    if (id == 0)
+        return nullptr;
+    for (QAction* action : findChildren<QAction*>())
+        if (action->data().toInt() == id)
+            return action;
+    return nullptr;
+}
+
+void CMyMenuBar::SetItemText(int id, const QString& text) {
+    QAction* item = Find(id);
+    if (item && !text.trimmed().isEmpty())
+        item->setText(Escaped(text.trimmed()));
+}
+
+void CMyMenuBar::ShowItem(int id, bool on) {
+    if (QAction* item = Find(id))
+        item->setVisible(on);
+}
+
+void CMyMenuBar::EnableItem(int id, bool on) {
+    if (QAction* item = Find(id))
+        item->setEnabled(on);
+}
+
+void CMyMenuBar::CheckItem(int id, bool on) {
+    if (QAction* item = Find(id)) {
+        item->setCheckable(true);
+        item->setChecked(on);
+    }
+}
+
+bool CMyMenuBar::IsItemChecked(int id) const {
+    const QAction* item = Find(id);
+    return item && item->isChecked();
+}

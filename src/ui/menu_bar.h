@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QMenuBar>
+
+#include <vector>
+
+/// One line of a menu, as a screen writes it down: {} is a separator.
+struct MenuEntry {
+    int TextId = 0; ///< language text
+    /// The command that the entry gives. One that opens a sub-menu gives none, but may have an id
+    /// by which the screen changes it.
+    int Id = 0;
+    std::vector<MenuEntry> Items = {};
+};
+
+/// The menu of a view: a touch-friendly bar in the theme's colours. A screen describes the menu
+/// once and then speaks of its entries by id.
+class CMyMenuBar : public QMenuBar {
+    Q_OBJECT
+public:
+    explicit CMyMenuBar(QWidget* parent = nullptr);
+
+    void SetMenu(const std::vector<MenuEntry>& entries);
+
+    /// These pass over an id that the menu doesn't have. Hidden entries take no space. An empty
+    /// text changes nothing; a text that was set here is set again by the screen when the language
+    /// changes.
+    void SetItemText(int id, const QString& text);
+    void ShowItem(int id, bool on);
+    void EnableItem(int id, bool on);
+    void CheckItem(int id, bool on);
+    bool IsItemChecked(int id) const;
+
+signals:
+    /// An entry was chosen. What is checked is for the screen to say.
+    void Command(int id);
+
+protected:
+    void changeEvent(QEvent* event) override;
+
+private:
+    void AddEntries(QWidget* menu, const std::vector<MenuEntry>& entries);
+    QAction* Find(int id) const;
+};

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "ui/base_dialog.h"
+
+#include <QFont>
+
+/// What a message box says and offers.
+struct MessageBoxContent {
+    QString Caption = {};
+    QString Text = {};
+    QString Button1 = {}; ///< answer 0
+    QString Button2 = {}; ///< answer 1; empty for none
+    bool Cancel = false;
+    bool CloseOnAnswer = true; ///< otherwise only Cancel closes the box
+    std::vector<InstrumentKey> Button1Keys = {}, Button2Keys = {};
+};
+
+/// A question or a notice in the program's own look, as high as its text needs. It can stay open
+/// while its screen goes on working: Create() it and wait for MessageBoxAnswer, which goes to the
+/// parent when the box has handled the click, so that the parent may delete it there. Or run it
+/// with DoModal() and ask for the Answer().
+class CDLG_MessageBox : public CBaseDialog {
+    Q_OBJECT
+public:
+    enum AnswerCode { Button1 = 0, Button2 = 1, Cancel = 2 };
+
+    explicit CDLG_MessageBox(QWidget* parent = nullptr);
+
+    /// Before the box is shown.
+    void SetContent(MessageBoxContent content) { m_content = std::move(content); }
+    void SetButton1Text(const QString& text);
+    /// Where the box appears on the screen; without it in the middle of its parent. Its height
+    /// follows from the text all the same.
+    void SetPlacement(const QRect& window) { m_placement = window; }
+    int Answer() const { return m_answer; }
+
+protected:
+    void OnInitDialog() override;
+    void OnSize(const QSize& size) override;
+    void OnCommand(int id) override;
+    void OnKey(InstrumentKey key) override;
+
+private:
+    void GiveAnswer(AnswerCode answer);
+    void FitHeight();
+    QList<QWidget*> ShownButtons() const;
+
+    MessageBoxContent m_content;
+    QRect m_placement;
+    int m_answer = -1;
+};
+
+enum class MessageIcon { None, Information, Question, Warning, Error };
+enum class MessageButtons { Ok, OkCancel, YesNo, YesNoCancel };
+
+/// Tells or asks the operator something and waits; the owner's window is blocked meanwhile.
+/// Returns IDOK, IDCANCEL, IDYES or IDNO.
+int ModalMessageBox(QWidget* owner, const QString& text, MessageIcon icon = MessageIcon::Warning,
+                    MessageButtons buttons = MessageButtons::Ok,
+                    const QString& caption = QStringLiteral("Pelvista"));
+
+/// Asks with up to three buttons of one's own. Returns 1 for the first label, 2 for the second, 3
+/// for the third, -1 when the operator closed the box without an answer.
+int MessageBoxWithCustomButtons(QWidget* owner, const QString& text, const QStringList& labels);

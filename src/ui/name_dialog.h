@@ -1,0 +1,26 @@
+#pragma once
+
+#include "ui/base_dialog.h"
+
+#include <optional>
+
+/// Asks for a name, with a keyboard on the screen.
+class CEncNameDlg : public CBaseDialog {
+    Q_OBJECT
+public:
+    explicit CEncNameDlg(QWidget* parent = nullptr);
+
+    QString Name;   ///< shown at first; then, after IDOK, the new one
+    QString Prompt; ///< the caption; "Enter Text" without one
+    /// Names that are taken, case apart. "Default" is taken as well where there is a list.
+    std::optional<QStringList> UsedNames;
+
+protected:
+    void OnInitDialog() override;
+    void OnSize(const QSize& size) override;
+    void OnOK() override;
+    void OnKey(InstrumentKey key) override;
+
+private:
+    void Refuse(int textId);
+};

@@ -1,0 +1,124 @@
+#include "ui/progress.h"
+
+#include "foundation/language.h"
+#include "foundation/round.h"
+#include "ui/buttons.h"
+#include "ui/fitting_text.h"
+#include "ui/theme.h"
+
+#include <QPainter>
+#include <QProgressBar>
+#include <QTimer>
+
+static constexpr int BarId = 1064;
+static constexpr ControlLayout ProgressControls[] = {
+    {.Id = BarId, .Factory = Make<QProgressBar>},
+    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = 6, .Visible = false},
+};
+static constexpr DialogLayout ProgressLayout = {
+    .Id = 221, .Controls = ProgressControls, .Frame = DialogLayout::NoFrame};
+
+QString ProgressText(ProgressKind kind) {
+    switch (kind) {
+    case ProgressKind::Loading:
+        return LangText(416);
+    case ProgressKind::PleaseWait:
+        return LangText(579);
+    case ProgressKind::Processing:
+        break;
+    }
+    return LangText(415);
+}
+
+CProgressDlg::CProgressDlg(QWidget* window, const QString& text, int minimum, int maximum)
+    : CBaseDialog(ProgressLayout, window ? window->window() : nullptr), m_text(text),
+      m_minimum(minimum), m_maximum(std::max(maximum, minimum + 1)), m_position(minimum) {
+    setWindowModality(window ? Qt::WindowModal : Qt::ApplicationModal);
+    auto& bar = Control<QProgressBar>(BarId);
+    bar.setRange(0, Steps);
+    bar.setValue(0);
+    bar.setTextVisible(false);
+}
+
+void CProgressDlg::OnInitDialog() {
+    ResizeClient({300, m_cancellable ? 160 : 120});
+    CentreWindow();
+}
+
+void CProgressDlg::OnSize(const QSize& size) {
+    const int bottom = size.height() - (m_cancellable ? 45 : 5);
+    const int half = (bottom - 10) / 2;
+    PlaceControl(BarId, QRect(QPoint(8, bottom - half), QPoint(size.width() - 9, bottom - 4)));
+    PlaceControl(IDCANCEL, {(size.width() - 120) / 2, size.height() - 40, 120, 32});
+}
+
+void CProgressDlg::OnPaint(QPainter& painter) {
+    painter.setPen(ThemeColor(ThemeFrame));
+    painter.drawRect(QRect(QPoint(), ClientRect().size()).adjusted(0, 0, -1, -1));
+    painter.setPen(ThemeColor(ThemeText));
+    painter.setFont(UiFont(16));
+    DrawFittingText(painter, {8, 4, ClientRect().width() - 16, FindControl(BarId)->y() - 8},
+                    m_text);
+}
+
+void CProgressDlg::SetPos(int position) {
+    m_position = position;
+    SetPart(double(position - m_minimum) / (m_maximum - m_minimum));
+}
+
+void CProgressDlg::SetPart(double part) {
+    Control<QProgressBar>(BarId).setValue(std::clamp(RoundToInt(part * Steps), 0, Steps));
+}
+
+void CProgressDlg::SetText(const QString& text) {
+    m_text = text;
+    Client()->update();
+}
+
+void CProgressDlg::AllowCancel(std::function<void()> onCancel) {
+    m_onCancel = std::move(onCancel);
+    m_cancellable = true;
+    auto& cancel = Control<CSmallButton>(IDCANCEL);
+    cancel.SetFontSize(12);
+    cancel.show();
+}
+
+void CProgressDlg::OnCommand(int id) {
+    if (id != IDCANCEL || !m_onCancel)
+        return; // nothing but the end of the work closes the display
+    EnableControl(IDCANCEL, false);
+    std::exchange(m_onCancel, {})();
+}
+
+void CProgressDlg::ShowAfter(int milliseconds) {
+    setAttribute(Qt::WA_DontShowOnScreen); // a modal window that isn't seen
+    show();
+    QTimer::singleShot(milliseconds, this, [this] {
+        hide();
+        setAttribute(Qt::WA_DontShowOnScreen, false);
+        show();
+    });
+}
+
+std::unique_ptr<CProgressDlg> BeginProgress(QWidget* window, const QString& text, int minimum,
+                                            int maximum) {
+    auto display = std::make_unique<CProgressDlg>(window, text, minimum, maximum);
+    display->show();
+    return display;
+}
+
+std::unique_ptr<CProgressDlg> BeginProgressByKind(QWidget* window, int minimum, int maximum,
+                                                  ProgressKind kind) {
+    return BeginProgress(window, ProgressText(kind), minimum, maximum);
+}
+
+void ProgressJob::Show(QWidget* window, const ProgressOptions& options) {
+    m_display = std::make_unique<CProgressDlg>(window, options.Text);
+    if (options.MayCancel)
+        m_display->AllowCancel([this] { m_job.RequestStop(); });
+    auto* clock = new QTimer(m_display.get());
+    QObject::connect(clock, &QTimer::timeout, m_display.get(),
+                     [this] { m_display->SetPart(m_job.Progress()); });
+    clock->start(50);
+    m_display->ShowAfter(200);
+}

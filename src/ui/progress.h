@@ -1,0 +1,92 @@
+#pragma once
+
+#include "foundation/jobs.h"
+#include "ui/base_dialog.h"
+
+#include <functional>
+
+enum class ProgressKind {
+    Processing = 1,
+    Loading = 2,
+    PleaseWait = 3,
+};
+QString ProgressText(ProgressKind kind);
+
+/// Tells the operator that a window is at work and how far it is. The window takes no input while
+/// the display exists; it can be destroyed at any moment. Long work belongs in a ProgressJob,
+/// which feeds a display of its own.
+class CProgressDlg : public CBaseDialog {
+    Q_OBJECT
+public:
+    static constexpr int Steps = 300; ///< of the bar; smaller advances are not drawn
+
+    /// `window` is any widget of the window that waits. Positions go from minimum to maximum.
+    CProgressDlg(QWidget* window, const QString& text, int minimum = 0, int maximum = Steps);
+
+    /// Cheap enough for every record that arrives.
+    void SetPos(int position);
+    void Advance(int step) { SetPos(m_position + step); }
+    void SetPart(double part); ///< from 0 to 1
+    void SetText(const QString& text);
+    /// Offers a Cancel button and Esc, which call this once.
+    void AllowCancel(std::function<void()> onCancel);
+
+    /// Blocks the window now, but appears only if the work takes longer than this.
+    void ShowAfter(int milliseconds);
+
+protected:
+    void OnInitDialog() override;
+    void OnSize(const QSize& size) override;
+    void OnPaint(QPainter& painter) override;
+    void OnCommand(int id) override;
+
+private:
+    QString m_text;
+    int m_minimum, m_maximum;
+    int m_position;
+    std::function<void()> m_onCancel;
+    bool m_cancellable = false;
+};
+
+/// Opens a display for what the GUI thread waits for, such as data from the instrument. It closes
+/// when the pointer lets go of it.
+std::unique_ptr<CProgressDlg> BeginProgress(QWidget* window, const QString& text, int minimum,
+                                            int maximum);
+std::unique_ptr<CProgressDlg> BeginProgressByKind(QWidget* window, int minimum, int maximum,
+                                                  ProgressKind kind);
+
+/// How a ProgressJob shows itself.
+struct ProgressOptions {
+    QString Text = ProgressText(ProgressKind::Processing);
+    bool MayCancel = false; ///< the work must then look at its context often
+};
+
+/// Long work of a window: runs it on a thread of its own, blocks the window and shows the progress
+/// that the work writes into its context. A member of the screen that it belongs to.
+///
+///     m_loading.Start(this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
+///                     [path](JobContext& job) { return ReadFile(path, job); },
+///                     [this](std::future<Data>& result) { Show(result.get()); });
+class ProgressJob {
+public:
+    /// Ends what still runs. When `done` is called the display is gone and the window usable; it
+    /// may start the next job or destroy this one. Work that was cancelled ends with whatever it
+    /// throws then, as a rule ResultException with ResultCode::Cancelled.
+    template <class Work, class Done>
+    void Start(QWidget* window, const ProgressOptions& options, Work work, Done done) {
+        m_job = {};
+        m_job = Job(std::move(work), [this, done = std::move(done)](auto& result) mutable {
+            m_display.reset();
+            done(result);
+        });
+        Show(window, options);
+    }
+    bool IsRunning() const { return m_job.IsRunning(); }
+    void RequestStop() { m_job.RequestStop(); }
+
+private:
+    void Show(QWidget* window, const ProgressOptions& options);
+
+    std::unique_ptr<CProgressDlg> m_display;
+    Job m_job; ///< ends before the display
+};

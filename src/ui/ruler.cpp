@@ -1,0 +1,140 @@
+#include "ui/ruler.h"
+
+#include "foundation/round.h"
+#include "model/preferences.h"
+#include "ui/theme.h"
+
+#include <QPainter>
+
+CCTL_Ruler::CCTL_Ruler(QWidget* parent) : CCtlT_Base(parent, QStringLiteral("Ruler")) {}
+
+void CCTL_Ruler::SetScale(const RulerScale& scale) {
+    if (!(scale.Length > 0.001f) || !(scale.MajorStep > 0.001f) || scale.Subdivisions <= 0)
+        return;
+    m_scale = scale;
+    Recalculate();
+    Redraw();
+}
+
+void CCTL_Ruler::SetSampleText(const QString& text) {
+    if (text.isEmpty())
+        return;
+    m_sampleText = text;
+    CreateLabelFont();
+    Redraw();
+}
+
+void CCTL_Ruler::Recalculate() {
+    const int extent = Extent();
+    m_unitsPerPixel = extent > 0 ? m_scale.Length / float(extent) : 0;
+    m_majorStepPx = IsValid() ? m_scale.MajorStep / m_unitsPerPixel : 0;
+    CreateLabelFont();
+}
+
+/// The largest font in which the sample text fits beside the ticks and between two labels.
+void CCTL_Ruler::CreateLabelFont() {
+    constexpr int largest = 24, smallest = 7; // nobody reads smaller ones
+    const double across = 0.5 * Thickness() - 1;
+    const QSize room = IsVertical() ? QSize(int(across), int(0.8 * m_majorStepPx))
+                                    : QSize(int(0.7 * m_majorStepPx), int(across));
+    for (int size = largest; size >= smallest; --size) {
+        m_labelFont = UiPixelFont(size, QFont::Normal);
+        const QFontMetrics metrics(m_labelFont);
+        if (metrics.horizontalAdvance(m_sampleText) <= room.width() &&
+            metrics.height() <= room.height())
+            return;
+    }
+}
+
+QString CCTL_Ruler::FormatLabel(double value) const {
+    return QString::number(value, 'f', 2);
+}
+
+void CCTL_Ruler::DrawContents(QPainter& painter) {
+    painter.fillRect(rect(), ThemeColor(ThemeBackground));
+    DrawBelowTicks(painter);
+    DrawTicks(painter, Start, Extent());
+}
+
+QPixmap CCTL_Ruler::DrawRangeToBitmap(int a, int b) {
+    const int pixels = std::abs(b - a);
+    QPixmap bitmap(IsVertical() ? QSize(width(), pixels) : QSize(pixels, height()));
+    if (bitmap.isNull())
+        return bitmap;
+    bitmap.fill(ThemeColor(ThemeBackground));
+    QPainter painter(&bitmap);
+    DrawTicks(painter, float(std::min(a, b)) * m_unitsPerPixel, pixels);
+    return bitmap;
+}
+
+/// Walks along the pixels; each tick stands on the first one whose value reaches it.
+void CCTL_Ruler::DrawTicks(QPainter& painter, float start, int pixels) const {
+    if (!IsValid())
+        return;
+    painter.setPen(ThemeColor(ThemeScale));
+    painter.setFont(m_labelFont);
+    const float minorStep = m_scale.MajorStep / float(m_scale.Subdivisions);
+    double major = std::ceil(start / m_scale.MajorStep);
+    double minor = std::ceil(start / minorStep);
+    for (int i = 0; i < pixels; ++i) {
+        const int place = m_scale.Reversed ? pixels - 1 - i : i;
+        const float value = start + float(i) * m_unitsPerPixel;
+        if (value >= float(major) * m_scale.MajorStep) {
+            if (major >= 0)
+                DrawLabel(painter, place, pixels, std::abs(major) * m_scale.MajorStep, false);
+            DrawTick(painter, place, 0.5);
+            ++major;
+            ++minor; // the small tick at the same place
+        } else if (m_scale.EndLabel && i == pixels - 1) {
+            DrawLabel(painter, place, pixels, value, true);
+            DrawTick(painter, place, 0.5);
+        } else if (value >= float(minor) * minorStep && minor < m_scale.Subdivisions * major) {
+            ++minor;
+            DrawTick(painter, place, 0.2);
+        }
+    }
+}
+
+void CCTL_Ruler::DrawTick(QPainter& painter, int place, double share) const {
+    if (m_scale.Ticks == RulerScale::NoTicks)
+        return;
+    const int length = int(Thickness() * share) + 1;
+    const int from = m_scale.Ticks == RulerScale::TicksLast ? Thickness() - length : 0;
+    const QRect tick = IsVertical() ? QRect(from, place, length, 1) : QRect(place, from, 1, length);
+    painter.fillRect(tick, painter.pen().color());
+}
+
+/// Centred on its tick, but never beyond the ends of the ruler.
+void CCTL_Ruler::DrawLabel(QPainter& painter, int place, int pixels, double value,
+                           bool always) const {
+    const QString text = FormatLabel(value);
+    const QFontMetrics metrics = painter.fontMetrics();
+    const QSize size(metrics.horizontalAdvance(text), metrics.height());
+    const int along = IsVertical() ? size.height() : size.width();
+    if (!always && float(along) > m_majorStepPx)
+        return;
+    const int first = std::max(std::min(place - along / 2, pixels - along - 1), 0);
+    const int across = m_scale.Ticks == RulerScale::TicksFirst ? Thickness() / 2 + 1 : 0;
+    const QPoint corner = IsVertical() ? QPoint(across, first) : QPoint(first, across);
+    painter.drawText(QRect(corner, size), Qt::AlignCenter | Qt::TextDontClip, text);
+}
+
+// --- CCTL_LengthRuler
+
+QString CCTL_LengthRuler::FormatLabel(double value) const {
+    if (GetAppPreferences().MeasUnit != 0)
+        return QString::number(RoundToInt(value * 10) / 10.0, 'f', 2);
+    return QString::number(RoundToInt(value) / 10 * 10);
+}
+
+void CCTL_LengthRuler::DrawBelowTicks(QPainter& painter) const {
+    const int extent = Extent();
+    if (!MarkerShown || !IsValid() || MarkerPos < Start ||
+        MarkerPos > Start + float(extent) * UnitsPerPixel())
+        return;
+    int place = std::min(RoundToInt((MarkerPos - Start) / UnitsPerPixel()), extent - 1);
+    if (Scale().Reversed)
+        place = extent - 1 - place;
+    painter.fillRect(IsVertical() ? QRect(0, place, width(), 1) : QRect(place, 0, 1, height()),
+                     MarkerColor);
+}

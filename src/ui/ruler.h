@@ -1,0 +1,79 @@
+#pragma once
+
+#include "ui/ctlt_base.h"
+
+/// What a ruler measures and how it lies.
+struct RulerScale {
+    float MajorStep = 0;  ///< from one label to the next
+    int Subdivisions = 0; ///< small steps in each of them
+    float Length = 0;     ///< what the whole ruler covers
+    Qt::Orientation Direction = Qt::Horizontal;
+    bool Reversed = false; ///< values grow from the right or from the bottom
+    enum Side {
+        NoTicks,
+        TicksFirst, ///< at the top or left edge
+        TicksLast,  ///< at the bottom or right edge
+    } Ticks = TicksLast;
+    bool EndLabel = false; ///< the last pixel has a label too
+};
+
+/// A scale along the edge of a view: large ticks with their values, small ones between them.
+/// Scrolled by Start, followed by Redraw.
+class CCTL_Ruler : public CCtlT_Base {
+    Q_OBJECT
+public:
+    explicit CCTL_Ruler(QWidget* parent = nullptr);
+
+    /// A scale without length or steps is no scale; the ruler keeps the one that it has.
+    void SetScale(const RulerScale& scale);
+    const RulerScale& Scale() const { return m_scale; }
+    /// The widest label to expect; the labels' size follows from it.
+    void SetSampleText(const QString& text);
+
+    float UnitsPerPixel() const { return m_unitsPerPixel; }
+
+    /// The ruler from pixel `a` to pixel `b`, counted from the value 0, for pictures in reports.
+    QPixmap DrawRangeToBitmap(int a, int b);
+
+    float Start = 0; ///< the value at the first pixel
+
+protected:
+    virtual QString FormatLabel(double value) const;
+    virtual void DrawBelowTicks(QPainter&) const {}
+    void DrawContents(QPainter& painter) override;
+    QMargins Border() const override { return {}; }
+    void CreateResources() override { Recalculate(); }
+
+    bool IsValid() const { return m_unitsPerPixel > 0; }
+    bool IsVertical() const { return m_scale.Direction == Qt::Vertical; }
+    int Extent() const { return IsVertical() ? height() : width(); }
+    int Thickness() const { return IsVertical() ? width() : height(); }
+
+private:
+    void Recalculate();
+    void CreateLabelFont();
+    void DrawTicks(QPainter& painter, float start, int pixels) const;
+    void DrawTick(QPainter& painter, int place, double share) const;
+    void DrawLabel(QPainter& painter, int place, int pixels, double value, bool always) const;
+
+    RulerScale m_scale;
+    float m_unitsPerPixel = 0;
+    float m_majorStepPx = 0;
+    QString m_sampleText = QStringLiteral("55.55");
+    QFont m_labelFont;
+};
+
+/// The length ruler of the strip views, in the operator's unit. A line marks one place on it.
+class CCTL_LengthRuler : public CCTL_Ruler {
+    Q_OBJECT
+public:
+    using CCTL_Ruler::CCTL_Ruler;
+
+    float MarkerPos = 0;
+    bool MarkerShown = false;
+    QColor MarkerColor = Qt::red;
+
+protected:
+    QString FormatLabel(double value) const override;
+    void DrawBelowTicks(QPainter& painter) const override;
+};

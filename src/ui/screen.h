@@ -1,0 +1,68 @@
+#pragma once
+
+#include "foundation/result_code.h"
+
+#include <QString>
+
+#include <functional>
+
+class QWidget;
+
+/// What a screen is told before it opens.
+struct ScreenSetup {
+    /// The number that it sends with its requests to the navigation. 0: it is a window of its own,
+    /// opened from the browser, and leaving it just closes it.
+    int Code = 0;
+    QString Path;            ///< the file to show
+    bool DefectList = false; ///< Path is a defect list of the inspection
+    unsigned Mask = 0;       ///< pages and buttons that the pulser/receiver screen offers
+    int Kind = 0;            ///< of a C-scan: 1 XY, 2 floor map, 3 motorised XY
+    int Mode = 0; ///< of a menu: which of its menus; of a file screen: where it was opened
+};
+
+/// What the application needs of a screen: a top-level window that it opens, owns and deletes when
+/// it is closed. A screen derives from a widget (mostly CBaseDialog) and from this, and has one
+/// line in the table of src/app/screens.cpp.
+///
+/// A window that must not be closed now ignores its close event; a CBaseDialog does that by not
+/// ending itself in OnCancel.
+class IScreen {
+public:
+    /// To be called once: Ok when the file is shown; Cancelled closes the window without a word;
+    /// everything else closes it, and the operator reads the reason.
+    using FileOpened = std::function<void(ResultCode result)>;
+
+    virtual ~IScreen() = default;
+
+    void SetUp(const ScreenSetup& setup) { m_setup = setup; }
+    const ScreenSetup& Setup() const { return m_setup; }
+
+    /// Opens Setup().Path. Called once, just before the window is first shown. Long reading is a
+    /// job: `opened` may come later, and need not come at all when the window is closed meanwhile.
+    /// A failure that is told before this returns leaves the window unseen.
+    virtual void OpenFile(const FileOpened& opened) { opened(ResultCode::Ok); }
+    /// The file that the screen shows or has saved last; the next screen may get it.
+    virtual QString FilePath() const { return m_setup.Path; }
+
+    /// These two reach every open window at once; its state stays as it is. Widgets also get
+    /// Qt's own QEvent::LanguageChange and are painted again.
+    virtual void OnLanguageChanged() {}
+    virtual void OnUnitChanged() {}
+
+private:
+    ScreenSetup m_setup;
+};
+
+/// Carries out what screens ask for when they leave. The application provides one.
+class INavigator {
+public:
+    virtual ~INavigator() = default;
+    /// Takes the request of the screen with this code; the step follows when the caller has
+    /// returned.
+    virtual void Navigate(QWidget* screen, int code, int result) = 0;
+};
+
+/// Leaves the screen that this widget belongs to. A screen of the navigation asks for the step
+/// that belongs to its code and `result`, which is carried out after the caller has returned. A
+/// window of its own is closed.
+void LeaveScreen(QWidget* screen, int result);

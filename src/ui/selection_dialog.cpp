@@ -1,0 +1,56 @@
+#include "ui/selection_dialog.h"
+
+#include "foundation/round.h"
+#include "ui/buttons.h"
+
+static constexpr int FirstButtonId = 5321;
+static constexpr int Gap = 5;
+static constexpr int Margin = 20; ///< above and below the buttons
+
+static constexpr DialogLayout SelectionLayout = {.Id = 354, .Frame = DialogLayout::OwnFrame};
+
+CDLG_DynamicSelection::CDLG_DynamicSelection(QWidget* parent)
+    : CBaseDialog(SelectionLayout, parent) {}
+
+void CDLG_DynamicSelection::SetupButtons(const std::vector<Choice>& choices, const QSize& window,
+                                         double fontSize) {
+    for (size_t i = 0; i < m_values.size(); ++i)
+        delete FindControl(FirstButtonId + int(i));
+    m_values.clear();
+    m_windowSize = window;
+    for (const Choice& choice : choices) {
+        auto* button = new CSmallButton(choice.Text);
+        button->SetFontSize(fontSize);
+        AddControl(button, FirstButtonId + int(m_values.size()));
+        m_values.push_back(choice.Value);
+    }
+}
+
+void CDLG_DynamicSelection::EnableButton(int index, bool on) {
+    EnableControl(FirstButtonId + index, on);
+}
+
+void CDLG_DynamicSelection::OnInitDialog() {
+    MoveWindow(QRect(QPoint(), m_windowSize));
+    CentreWindow();
+    TakeKeys();
+}
+
+void CDLG_DynamicSelection::OnSize(const QSize& size) {
+    const int count = int(m_values.size());
+    if (count == 0)
+        return;
+    const int half = RoundToInt(0.75 * size.width()) / 2;
+    const int height = RoundToInt(double(size.height() - Gap * (count - 1) - 2 * Margin) / count);
+    for (int i = 0; i < count; ++i)
+        PlaceControl(FirstButtonId + i,
+                     {size.width() / 2 - half, Margin + i * (height + Gap), 2 * half, height});
+}
+
+void CDLG_DynamicSelection::OnCommand(int id) {
+    const int index = id - FirstButtonId;
+    if (index >= 0 && index < int(m_values.size()))
+        emit Chosen(m_values[size_t(index)], index);
+    else
+        CBaseDialog::OnCommand(id);
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "ui/base_dialog.h"
+
+/// Offers a few choices as large buttons. It stays open until its owner ends it.
+class CDLG_DynamicSelection : public CBaseDialog {
+    Q_OBJECT
+public:
+    struct Choice {
+        QString Text;
+        int Value;
+    };
+
+    explicit CDLG_DynamicSelection(QWidget* parent = nullptr);
+
+    /// The window gets this size, in the middle of its parent.
+    void SetupButtons(const std::vector<Choice>& choices, const QSize& window = {250, 250},
+                      double fontSize = 12);
+    void SetTitle(const QString& text) { setWindowTitle(text); }
+    void EnableButton(int index, bool on);
+
+signals:
+    void Chosen(int value, int index);
+
+protected:
+    void OnInitDialog() override;
+    void OnSize(const QSize& size) override;
+    void OnCommand(int id) override;
+    /// The screen's keys rest while there is a choice to make.
+    void OnKey(InstrumentKey) override {}
+
+private:
+    std::vector<int> m_values;
+    QSize m_windowSize;
+};

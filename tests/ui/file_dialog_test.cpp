@@ -1,0 +1,153 @@
+#include "foundation/current.h"
+#include "foundation/registry.h"
+#include "platform/station.h"
+#include "ui/buttons.h"
+#include "ui/file_dialog.h"
+#include "ui/file_name.h"
+
+#include <QFile>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QTemporaryDir>
+#include <QTest>
+#include <QTimer>
+
+#include <gtest/gtest.h>
+
+TEST(FileName, CounterAndDirection) {
+    const auto counted = [](const char* name, int step) {
+        NameParts parts(QString::fromLatin1(name));
+        parts.StepCounter(step);
+        return parts.Join().toStdString();
+    };
+    EXPECT_EQ(counted("BS0009_West.lbsi", 1), "BS0010_West.lbsi");
+    EXPECT_EQ(counted("BS0000.lbsi", -1), "BS0000.lbsi");
+    EXPECT_EQ(counted("BS99.lbsi", 1), "BS100.lbsi");
+    EXPECT_EQ(counted("Weld.lbsi", 1), "Weld1.lbsi");
+    EXPECT_EQ(counted("Tank 2.5 mm 3.lbsi", 1), "Tank 2.5 mm 4.lbsi");
+    EXPECT_EQ(counted("", 1), "1");
+
+    NameParts parts(QStringLiteral("BS0001.lbsi"));
+    parts.ToggleSuffix(WestSuffix);
+    EXPECT_EQ(parts.Join(), QStringLiteral("BS0001_West.lbsi"));
+    parts.ToggleSuffix(EastSuffix);
+    EXPECT_EQ(parts.Join(), QStringLiteral("BS0001_East.lbsi"));
+    parts.ToggleSuffix(EastSuffix);
+    EXPECT_EQ(parts.Join(), QStringLiteral("BS0001.lbsi"));
+}
+
+namespace {
+
+class FileDialogs : public testing::Test {
+protected:
+    FileDialogs() {
+        for (const char* name : {"BS000001.lbsi", "other.txt"}) {
+            QFile file(folder.filePath(QString::fromLatin1(name)));
+            EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        }
+        window.show();
+    }
+    ~FileDialogs() override { CurrentStation() = {}; }
+
+    FileDialogOptions Options() const {
+        return {.Folder = folder.path(),
+                .Kinds = {{QStringLiteral("B-Scan"), QStringLiteral("lbsi")}},
+                .Prefix = QStringLiteral("BS")};
+    }
+    QString In(const char* name) const { return folder.filePath(QString::fromLatin1(name)); }
+
+    QTemporaryDir folder;
+    QWidget window;
+    SettingsStore settings;
+    Provide<SettingsStore> provide{settings};
+};
+
+/// Answers the next question with its first or second button.
+void AnswerNext(int button) {
+    QTimer::singleShot(0, qApp, [button] {
+        auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(box);
+        box->buttons().at(button)->click();
+    });
+}
+
+struct InstrumentDialog : CFileDialogEx {
+    using CFileDialogEx::CFileDialogEx;
+    QLineEdit& Name() { return Control<QLineEdit>(1148); }
+    void Touch(int id) { QTest::mouseClick(FindControl(id), Qt::LeftButton); }
+};
+enum { Prefix = 24581, Save = 24584, Cancel = 24585, Up = 24592, West = 24577 };
+
+} // namespace
+
+TEST_F(FileDialogs, DesktopAsksBeforeItReplacesAFile) {
+    std::optional<QString> path;
+    const auto save = [&](const char* name, int answer) {
+        QTimer::singleShot(0, qApp, [=] {
+            auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            auto* edit = dialog->findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+            EXPECT_EQ(edit->text(), QStringLiteral("BS000002.lbsi")) << "the next free name";
+            edit->setText(QString::fromLatin1(name));
+            if (answer >= 0)
+                AnswerNext(answer);
+            QMetaObject::invokeMethod(dialog, "accept");
+            if (dialog->isVisible())
+                dialog->reject();
+        });
+        path = ShowSaveFileDialog(&window, Options());
+    };
+    save("new", -1);
+    EXPECT_EQ(path, In("new.lbsi"));
+    save("BS000001", 0);
+    EXPECT_EQ(path, In("BS000001.lbsi"));
+    save("BS000001", 1);
+    EXPECT_EQ(path, std::nullopt);
+}
+
+TEST_F(FileDialogs, InstrumentBuildsNamesWithButtons) {
+    InstrumentDialog dialog(&window, Options());
+    dialog.Create();
+    EXPECT_EQ(dialog.Name().text(), QStringLiteral("BS000002.lbsi"));
+    dialog.Touch(Up);
+    dialog.Touch(West);
+    EXPECT_EQ(dialog.Name().text(), QStringLiteral("BS000003_West.lbsi"));
+    dialog.Name().setCursorPosition(10);
+    QTest::keyClick(&dialog.Name(), Qt::Key_X);
+    EXPECT_FALSE(dialog.Control<CSmallButton>(West).IsPressed()) << "the suffix was typed over";
+    QTest::keyClicks(&dialog.Name(), QStringLiteral("/"));
+    EXPECT_FALSE(dialog.Name().text().contains(u'/'));
+    dialog.Name().setText(QStringLiteral("Tank"));
+    dialog.Touch(Save);
+    EXPECT_EQ(dialog.result(), IDOK);
+    EXPECT_EQ(dialog.Path(), In("Tank.lbsi"));
+}
+
+TEST_F(FileDialogs, InstrumentRemembersThePrefix) {
+    CRegistry(QStringLiteral("KAVORN"))
+        .WriteString(QStringLiteral("CustomPrefix"), QStringLiteral("AREA7"));
+    for (const bool onBefore : {false, true, false}) {
+        InstrumentDialog dialog(&window, Options());
+        dialog.Create();
+        const QString names[] = {QStringLiteral("BS000002.lbsi"), QStringLiteral("AREA7001.lbsi")};
+        EXPECT_EQ(dialog.Name().text(), names[onBefore]);
+        dialog.Touch(Prefix);
+        EXPECT_EQ(dialog.Name().text(),
+                  onBefore ? QStringLiteral("BS001.lbsi") : QStringLiteral("AREA7000002.lbsi"));
+        dialog.Touch(Cancel);
+    }
+}
+
+TEST_F(FileDialogs, InstrumentAsksBeforeItReplacesAFile) {
+    KeyRouter router(qApp);
+    InstrumentDialog dialog(&window, Options());
+    dialog.Create();
+    dialog.Name().setText(QStringLiteral("BS000001.lbsi"));
+    AnswerNext(1);
+    dialog.Touch(Save);
+    EXPECT_TRUE(dialog.isVisible());
+    AnswerNext(0);
+    QTest::keyClick(&dialog, Qt::Key_F12);
+    EXPECT_EQ(dialog.result(), IDOK);
+}

@@ -1,0 +1,74 @@
+#include "ui/menu_bar.h"
+
+#include <QMenu>
+#include <QSignalSpy>
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+enum { File = 1, View, Open, Print, Colors, Grayscale };
+
+struct Bar : CMyMenuBar {
+    Bar() {
+        SetMenu(
+            {{0, File, {{0, Open}, {}, {0, Print}}}, {0, View, {{0, Colors, {{0, Grayscale}}}}}});
+        for (const auto& [id, text] : {std::pair(File, "File"),
+                                       {View, "View"},
+                                       {Open, "Open"},
+                                       {Print, "Print"},
+                                       {Colors, "Colors"},
+                                       {Grayscale, "Gray"}})
+            SetItemText(id, QString::fromLatin1(text));
+        resize(400, sizeHint().height());
+        show();
+    }
+    QMenu* Opened() const { return qobject_cast<QMenu*>(QApplication::activePopupWidget()); }
+};
+
+void Click(QWidget* widget, const QRect& item) {
+    QTest::mouseMove(widget, item.center());
+    QTest::mouseClick(widget, Qt::LeftButton, {}, item.center());
+}
+
+} // namespace
+
+TEST(MenuBar, ChoosingAnEntryGivesItsCommandOnce) {
+    Bar bar;
+    QSignalSpy commands(&bar, &CMyMenuBar::Command);
+    Click(&bar, bar.actionGeometry(bar.actions()[0]));
+    QMenu* list = bar.Opened();
+    ASSERT_TRUE(list);
+    Click(list, list->actionGeometry(list->actions()[1])); // a separator does nothing
+    EXPECT_EQ(bar.Opened(), list);
+    Click(list, list->actionGeometry(list->actions()[2]));
+    ASSERT_EQ(commands.count(), 1);
+    EXPECT_EQ(commands[0][0].toInt(), Print);
+    EXPECT_FALSE(bar.Opened());
+}
+
+TEST(MenuBar, DisabledAndHiddenEntries) {
+    Bar bar;
+    bar.EnableItem(File, false);
+    Click(&bar, bar.actionGeometry(bar.actions()[0]));
+    EXPECT_FALSE(bar.Opened());
+
+    const int left = bar.actionGeometry(bar.actions()[1]).left();
+    bar.ShowItem(File, false);
+    EXPECT_LT(bar.actionGeometry(bar.actions()[1]).left(), left) << "hidden entries take no space";
+    bar.ShowItem(File, true);
+    EXPECT_EQ(bar.actionGeometry(bar.actions()[1]).left(), left);
+    bar.EnableItem(77, true); // not in this menu
+}
+
+TEST(MenuBar, ScreenDecidesWhatIsChecked) {
+    Bar bar;
+    bar.CheckItem(Grayscale, true);
+    QMenu* colors = bar.actions()[1]->menu()->actions()[0]->menu();
+    ASSERT_TRUE(colors);
+    colors->actions()[0]->trigger();
+    EXPECT_TRUE(bar.IsItemChecked(Grayscale));
+    bar.CheckItem(Grayscale, false);
+    EXPECT_FALSE(bar.IsItemChecked(Grayscale));
+}

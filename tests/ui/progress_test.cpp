@@ -1,0 +1,79 @@
+#include "foundation/exceptions.h"
+#include "ui/buttons.h"
+#include "ui/progress.h"
+
+#include <QProgressBar>
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+TEST(Progress, ShowsThePlaceInTheCallersRange) {
+    QWidget window;
+    const auto display = BeginProgress(&window, QStringLiteral("Working"), 500, 1500);
+    const QProgressBar* bar = display->findChild<QProgressBar*>();
+    const std::pair<int, int> table[] = {{500, 0},    {501, 0},    {502, 1}, {1000, 150},
+                                         {1500, 300}, {1800, 300}, {0, 0}};
+    for (const auto& [position, step] : table) {
+        display->SetPos(position);
+        EXPECT_EQ(bar->value(), step) << position;
+    }
+}
+
+TEST(Progress, OnlyTheEndOfTheWorkClosesIt) {
+    QWidget window;
+    window.show();
+    auto display = BeginProgress(&window, QStringLiteral("Working"), 0, 10);
+    QTest::keyClick(display.get(), Qt::Key_Escape);
+    display->close();
+    EXPECT_TRUE(display->isVisible());
+    display.reset(); // right after it was opened
+    display = BeginProgress(&window, QStringLiteral("Again"), 0, 10);
+}
+
+TEST(Progress, JobBlocksItsWindowUntilItIsDone) {
+    QWidget window;
+    window.show();
+    ProgressJob job;
+    std::atomic<bool> goOn = false;
+    int result = 0;
+    const auto work = [&](JobContext& context) {
+        context.SetProgress(0.5);
+        while (!goOn)
+            std::this_thread::yield();
+        return 42;
+    };
+    job.Start(&window, {}, work, [&](std::future<int>& outcome) { result = outcome.get(); });
+    QWidget* display = QApplication::activeModalWidget();
+    ASSERT_TRUE(display) << "the window must not take input from the start";
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return display->findChild<QProgressBar*>()->value() == 150; }, 2000));
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return !display->testAttribute(Qt::WA_DontShowOnScreen); }, 2000));
+    EXPECT_EQ(QApplication::activeModalWidget(), display);
+    EXPECT_TRUE(display->isVisible());
+    goOn = true;
+    EXPECT_TRUE(QTest::qWaitFor([&] { return result == 42; }, 2000));
+    EXPECT_FALSE(QApplication::activeModalWidget());
+}
+
+TEST(Progress, JobCanBeCancelled) {
+    QWidget window;
+    window.show();
+    ProgressJob job;
+    bool cancelled = false;
+    const auto work = [](JobContext& context) {
+        for (;;)
+            context.ThrowIfStopped();
+    };
+    job.Start(&window, {.MayCancel = true}, work, [&](std::future<void>& outcome) {
+        try {
+            outcome.get();
+        } catch (const ResultException& stopped) {
+            cancelled = stopped.Code() == ResultCode::Cancelled;
+        }
+    });
+    QTest::qWait(250);
+    QTest::mouseClick(QApplication::activeModalWidget()->findChild<CSmallButton*>(),
+                      Qt::LeftButton);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return cancelled; }, 2000));
+}
