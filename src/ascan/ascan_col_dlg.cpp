@@ -1,0 +1,60 @@
+#include "ascan/ascan_col_dlg.h"
+
+#include "ascan/ascan_colors.h"
+#include "foundation/language.h"
+#include "model/preferences.h"
+#include "ui/buttons.h"
+#include "ui/theme.h"
+
+#include <QComboBox>
+#include <QLabel>
+#include <QPainter>
+
+static constexpr int SchemesId = 1041, TitleId = 1067;
+static constexpr ControlLayout Controls[] = {
+    {.Id = TitleId, .Factory = Make<QLabel>, .Place = {7, 7, 163, 10}, .TextId = 144},
+    {.Id = SchemesId, .Factory = Make<QComboBox>, .Place = {7, 19, 163, 16}},
+    {.Id = IDOK, .Factory = Make<CSmallButton>, .Place = {7, 44, 72, 18}, .TextId = 4},
+    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .Place = {98, 44, 72, 18}, .TextId = 6},
+};
+static constexpr DialogLayout Layout = {
+    .Id = 231, .Size = {177, 68}, .Controls = Controls, .CaptionId = 142};
+
+CAscanColDlg::CAscanColDlg(QWidget* parent) : CBaseDialog(Layout, parent) {}
+
+void CAscanColDlg::OnInitDialog() {
+    TakeKeys();
+    auto& schemes = Control<QComboBox>(SchemesId);
+    for (const int text : {145_text, 148_text, 146_text, 147_text})
+        schemes.addItem(LangText(text));
+    schemes.setCurrentIndex(CurrentAScanScheme());
+    schemes.setFont(UiFont(10));
+    Control<QLabel>(TitleId).setFont(UiFont(10));
+    CSmallButton::SetCommonFontSize(
+        {&Control<CSmallButton>(IDOK), &Control<CSmallButton>(IDCANCEL)}, 12);
+    schemes.setFocus();
+}
+
+void CAscanColDlg::OnOK() {
+    CAppPreferences& preferences = GetAppPreferences();
+    preferences.AScanColor = Control<QComboBox>(SchemesId).currentIndex();
+    preferences.Validate();
+    BroadcastColorScheme();
+    LeaveScreen(this, IDOK);
+}
+
+void CAscanColDlg::OnCancel() {
+    LeaveScreen(this, IDCANCEL);
+}
+
+void CAscanColDlg::OnKey(InstrumentKey key) {
+    if (key == InstrumentKey::F12 || key == InstrumentKey::Enter)
+        OnCommand(IDOK);
+    else if (key == InstrumentKey::Escape)
+        OnCommand(IDCANCEL);
+}
+
+void CAscanColDlg::OnPaint(QPainter& painter) {
+    painter.setPen(ThemeColor(ThemeText));
+    painter.drawRect(ClientRect().adjusted(0, 0, -1, -1));
+}

@@ -1,0 +1,25 @@
+#include "ascan/ascan_drawing.h"
+
+#include "foundation/round.h"
+#include "model/param_id.h"
+
+#include <algorithm>
+#include <cmath>
+
+int AScanRows::Row(int displayMode, float value) const {
+    constexpr double ZeroLine = 511, FullHeight = 256, TopOrdinate = 1023, TopAmplitude = 199;
+    switch (displayMode) {
+    case DisplayRF:
+        return Centre - RoundToInt((value - ZeroLine) / FullHeight * Half);
+    case DisplaySpectrum:
+        return Bottom - RoundToInt(value / TopAmplitude * Bottom);
+    default:
+        return Bottom - RoundToInt(value / TopOrdinate * Full);
+    }
+}
+
+double LogarithmicLevel(double percent, double gainDb) {
+    constexpr double Floor = 110;    // dB of gain at which 1 % stands on the bottom
+    constexpr double Silence = 1e-6; // stands below it at any gain
+    return Floor - gainDb + 20 * std::log10(std::max(percent, Silence));
+}

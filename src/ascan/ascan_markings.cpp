@@ -1,0 +1,75 @@
+#include "ascan/ascan_markings.h"
+
+#include "ascan/ascan_drawing.h"
+#include "foundation/round.h"
+#include "model/pulrec.h"
+#include "ui/theme.h"
+
+#include <QPainter>
+
+static constexpr int ScaleBelow = 11; ///< rows that the A-scan's own scale takes
+
+/// A label whose middle lies on the row.
+static void DrawLabel(QPainter& painter, int row, const QString& text, int left = 0) {
+    const int half = painter.fontMetrics().height() / 2 + 1;
+    const QRect line(left, row - half, painter.window().width() - left - 1, 2 * half);
+    painter.drawText(line, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine, text);
+}
+
+void CCTL_AScanMarkings::DrawContents(QPainter& painter) {
+    const QSize size = ClientSize();
+    painter.fillRect(QRect(QPoint(), size), ThemeColor(ThemePanel));
+    painter.setFont(UiFont(8));
+    painter.setPen(ThemeColor(ThemePanelText));
+
+    const int top = painter.fontMetrics().height() / 2;
+    const int bottom = size.height() - ScaleBelow - top;
+    const int display = m_channel ? m_channel->GetDisplayMode() : -1;
+    switch (display) {
+    case DisplayFullWave:
+    case DisplayNegative:
+    case DisplayPositive:
+        DrawLabel(painter, top, QStringLiteral("100%"));
+        DrawLabel(painter, bottom, QStringLiteral("0%"));
+        break;
+    case DisplayRF:
+        DrawLabel(painter, top, QStringLiteral("100%"));
+        DrawLabel(painter, (top + bottom) / 2, QStringLiteral("0%"));
+        DrawLabel(painter, bottom, QStringLiteral("-100%"));
+        break;
+    case DisplaySpectrum:
+        DrawSpectrumScale(painter);
+        break;
+    case DisplayLogarithmic:
+        for (const int percent : {100, 1}) {
+            const double level = LogarithmicLevel(percent, m_channel->GetParamFloat(Param::Gain));
+            const int plot = size.height() - ScaleBelow;
+            DrawLabel(painter, RoundToInt(plot - level / 200 * plot), QString("%1%").arg(percent));
+        }
+        break;
+    default:
+        break;
+    }
+    painter.setPen(ThemeColor(ThemeParamFrame));
+    painter.drawLine(size.width() - 1, 0, size.width() - 1, size.height() - ScaleBelow);
+}
+
+void CCTL_AScanMarkings::DrawSpectrumScale(QPainter& painter) const {
+    QStringList labels = {QStringLiteral("95%"), QStringLiteral("0%")};
+    if (m_channel->Spectrum.FFTLogNormalize) {
+        labels.clear();
+        for (int db = 0; db >= std::min(m_channel->Spectrum.FFTLogDB, -10); db -= 10)
+            labels << QString("%1db").arg(db);
+    }
+    const float height = float(ClientSize().height());
+    const float first = 0.05F * height;
+    const float step = (height - first - ScaleBelow) / float(labels.size() - 1);
+    for (qsizetype i = 0; i < labels.size(); ++i) {
+        const int row = RoundToInt(first + float(i) * step);
+        DrawLabel(painter, row, labels[i], 10);
+        painter.save();
+        painter.setPen(QColor(255, 255, 0));
+        painter.drawLine(0, row, 6, row);
+        painter.restore();
+    }
+}

@@ -1,0 +1,274 @@
+#include "ascan/ascan_presenter.h"
+
+#include "ascan/ascan_colors.h"
+#include "model/template_data.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+static std::vector<float> Transformed(std::span<const float> points, auto function) {
+    std::vector<float> result(points.size());
+    std::ranges::transform(points, result.begin(), function);
+    return result;
+}
+
+CAScanPresenter::CAScanPresenter(AScanDrawing& drawing, CPulrec* channel)
+    : m_drawing(drawing), m_channel(channel) {}
+
+int CAScanPresenter::DisplayMode() const {
+    return Overrides.Fixed & PP_FIX_DISPLAY ? Overrides.DisplayMode : m_channel->GetDisplayMode();
+}
+
+void CAScanPresenter::UpdateAll() {
+    if (m_channel) {
+        m_drawing.DisplayMode = DisplayMode();
+        m_drawing.Extended = m_channel->ExtendedView;
+        UpdateCurves();
+        UpdateGates();
+        UpdateTemplates();
+    }
+    UpdateColors();
+}
+
+void CAScanPresenter::UpdateColors() {
+    const int scheme = FixedScheme.value_or(CurrentAScanScheme());
+    m_drawing.Background = AScanColor(scheme, AScanBackground);
+    m_drawing.Grid = AScanColor(scheme, AScanGrid);
+    m_drawing.TraceColor = AScanColor(scheme, AScanTrace);
+    m_drawing.Fill = {};
+    Curve(AScanDrawing::DacCurve).Color = Qt::red;
+    for (int i = 0; i < 3; ++i) {
+        Curve(AScanDrawing::Curve1 + i).Color = AScanColor(scheme, AScanCurve + i);
+        m_drawing.Gates[size_t(i)].Color = AScanColor(scheme, AScanGate + i);
+    }
+    if (FewColors) {
+        m_drawing.Grid = m_drawing.TraceColor;
+        m_drawing.Gates[AScanDrawing::GateA].Color = m_drawing.TraceColor;
+        m_drawing.Gates[AScanDrawing::GateB].Color = Curve(AScanDrawing::Curve1).Color;
+        m_drawing.Gates[AScanDrawing::GateIE].Color = Curve(AScanDrawing::Curve3).Color;
+    }
+    if (!m_channel || !m_channel->TemplateData)
+        return;
+    const std::vector<CSingleTemplateData>& entries = m_channel->TemplateData->Entries;
+    for (size_t i = 0; i < std::min(entries.size(), CTemplateData::MaxEntries); ++i)
+        Curve(AScanDrawing::Template1 + int(i)).Color = AScanColor(scheme, entries[i].ColorIndex);
+}
+
+// --- Curves
+
+void CAScanPresenter::ShowOffsetCurves(bool first, bool second, bool third) {
+    Curve(AScanDrawing::Curve1).Visible = first;
+    Curve(AScanDrawing::Curve2).Visible = second;
+    Curve(AScanDrawing::Curve3).Visible = third;
+}
+
+void CAScanPresenter::UpdateCurves() {
+    if (!m_channel)
+        return;
+    const CPulrec& channel = *m_channel;
+    const auto& tables = channel.Curves.DacTable;
+    if (channel.DgsPanelOpen) {
+        for (size_t i = 0; i < tables.size(); ++i)
+            m_drawing.Curves[i].Points.assign(tables[i].begin(), tables[i].end());
+        return ShowOffsetCurves(!channel.DgsApplied, !channel.DgsApplied, false);
+    }
+
+    const int display = DisplayMode();
+    const int mode = channel.GetParamInt(Param::DACMode);
+    const bool hasPoints = channel.GetParamInt(Param::DACPoints) > 1;
+    ASCAN_CURVE& dac = Curve(AScanDrawing::DacCurve);
+    dac.Visible = mode == DacCurveShown  ? hasPoints || display == DisplayRF
+                  : mode == DacRecording ? hasPoints
+                                         : mode == DacDgs;
+    const bool isShown = dac.Visible || channel.DgsApplied;
+    const std::span<const float> table = tables[0];
+    dac.Points.assign(table.begin(), table.end());
+    switch (display) {
+    case DisplayRF:
+        // The curve counts from the bottom; the two beside it from the zero line, up and down.
+        Curve(AScanDrawing::Curve1).Points =
+            Transformed(table, [](float v) { return 0.5F + 0.5F * v; });
+        Curve(AScanDrawing::Curve2).Points =
+            Transformed(table, [](float v) { return 0.5F - 0.5F * v; });
+        return ShowOffsetCurves(isShown, isShown, false);
+    case DisplayLogarithmic:
+        dac.Points = Transformed(table, [gain = channel.GetParamFloat(Param::Gain)](float v) {
+            return float(LogarithmicLevel(std::abs(v) * 100, gain) / 199);
+        });
+        return ShowOffsetCurves(false, false, false);
+    case DisplaySpectrum:
+        dac.Visible = false;
+        return ShowOffsetCurves(false, false, false);
+    default:
+        UpdateOffsetCurves();
+        ShowOffsetCurves(isShown, isShown, isShown);
+    }
+}
+
+void CAScanPresenter::UpdateOffsetCurves() {
+    if (!m_channel || m_channel->DgsPanelOpen || DisplayMode() == DisplayRF)
+        return;
+    const int mode = m_channel->GetParamInt(Param::DACMode);
+    const bool apart = mode == DacCurveShown || mode == DacDgs;
+    const Param distances[] = {Param::Curve1, Param::Curve2, Param::Curve3};
+    for (int i = 0; i < 3; ++i)
+        PlaceOffsetCurve(AScanDrawing::Curve1 + i,
+                         apart ? m_channel->GetParamInt(distances[i]) : 0);
+}
+
+void CAScanPresenter::PlaceOffsetCurve(int curve, int db) {
+    const double factor = std::pow(10.0, db / 20.0);
+    Curve(curve).Points = Transformed(Curve(AScanDrawing::DacCurve).Points,
+                                      [factor](float v) { return float(v * factor); });
+}
+
+// --- Gates
+
+void CAScanPresenter::UpdateGates(int gates) {
+    if (!m_channel)
+        return;
+    const CPulrec& channel = *m_channel;
+    const int display = DisplayMode();
+    const bool canShow = display != DisplaySpectrum && display != DisplayLogarithmic;
+    const auto update = [&](int bit, AScanDrawing::GateId id, const GateRecord& record, bool on) {
+        if (!(gates & bit) || m_drawing.HeldGate == id)
+            return;
+        ASCAN_GATE& gate = m_drawing.Gates[id];
+        gate.Visible = canShow && on;
+        gate.Start = record.Start;
+        gate.Width = record.Width;
+        gate.Level = record.Threshold / 100.0F;
+        if (display == DisplayRF)
+            gate.Level = (gate.Level + 1) / 2;
+    };
+    update(CPulrec::BitGateA, AScanDrawing::GateA, channel.GateA,
+           channel.GetParamInt(Param::aSwitch) == 1);
+    update(CPulrec::BitGateB, AScanDrawing::GateB, channel.GateB,
+           channel.GetParamInt(Param::bSwitch) == 1);
+    update(CPulrec::BitGateIE, AScanDrawing::GateIE, channel.IEGate,
+           channel.GetParamInt(Param::IEActive) == 1 || channel.IEGateDisplayed);
+}
+
+// --- Templates
+
+void CAScanPresenter::UpdateTemplates() {
+    const CTemplateData* templates = m_channel ? m_channel->TemplateData.get() : nullptr;
+    for (size_t i = 0; i < CTemplateData::MaxEntries; ++i) {
+        ASCAN_CURVE& curve = m_drawing.Curves[AScanDrawing::Template1 + i];
+        const bool isThere = templates && i < templates->Entries.size();
+        curve.Points = isThere ? TemplatePoints(templates->Entries[i]) : std::vector<float>();
+        curve.Visible = isThere && templates->Entries[i].Visible;
+    }
+}
+
+/// The part of a spectrum that the display shows; nothing when there is none.
+static std::span<const int16_t> ShownPart(std::span<const int16_t> spectrum,
+                                          const CPulrec& channel) {
+    const std::optional<SpectrumBand> band = channel.GetFFTBandIndices();
+    if (!band || band->First < 0 || band->First >= band->Last || band->Last > int(spectrum.size()))
+        return {};
+    return spectrum.subspan(size_t(band->First), size_t(band->Last - band->First));
+}
+
+std::vector<float> CAScanPresenter::TemplatePoints(const CSingleTemplateData& entry) const {
+    const float lift = entry.Style * 0.5F / 100; // half percents
+    const int display = DisplayMode();
+    std::vector<float> points;
+    if (entry.SpectrumMode) {
+        for (const int16_t amplitude : ShownPart(entry.DisplayCurve, *m_channel))
+            points.push_back(amplitude / 199.0F + lift);
+    } else if (display != DisplaySpectrum) {
+        CAScan scan(entry.Length);
+        scan.SetData(entry.Trace1, entry.Trace2);
+        m_channel->ProcessAScan(scan);
+        const bool rf = display == DisplayRF;
+        for (const float ordinate : scan.Display())
+            points.push_back((rf ? (ordinate - 255.5F) / 512 : ordinate / 511.5F) + lift);
+    }
+    return points;
+}
+
+// --- The trace
+
+void CAScanPresenter::ApplyOverrides(CAScan& scan) const {
+    CAScanProcParams params = scan.GetProcParams();
+    bool differs = false;
+    const auto fix = [&](ProcFix bit, auto member) {
+        if (!(Overrides.Fixed & bit) ||
+            ((params.Fixed & bit) && params.*member == Overrides.*member))
+            return;
+        params.*member = Overrides.*member;
+        params.Fixed |= bit;
+        differs = true;
+    };
+    fix(PP_FIX_GAIN, &CAScanProcParams::Gain);
+    fix(PP_FIX_DISPLAY, &CAScanProcParams::DisplayMode);
+    fix(PP_FIX_REJECT, &CAScanProcParams::Reject);
+    fix(PP_FIX_LOGIC, &CAScanProcParams::Logic);
+    fix(PP_FIX_TCG, &CAScanProcParams::TcgOn);
+    if ((params.Fixed ^ Overrides.Fixed) & PP_NO_STANDARD_LEVEL) {
+        params.Fixed ^= PP_NO_STANDARD_LEVEL;
+        differs = true;
+    }
+    if (differs)
+        scan.SetProcParams(params);
+}
+
+bool CAScanPresenter::ShowAScan(CAScan& scan) {
+    if (!m_channel || !scan.HasSamples())
+        return false;
+    ApplyOverrides(scan);
+    if (!m_channel->EvaluateGates(scan))
+        return false;
+    m_drawing.DisplayMode = DisplayMode();
+    if (!(Overrides.Fixed & PP_NO_STANDARD_LEVEL))
+        m_drawing.GainText = QString::number(scan.GetProcParams().Gain, 'f', 1) + " dB";
+    m_spectrum.clear();
+    if (DisplayMode() == DisplaySpectrum)
+        ShowSpectrum(scan);
+    else
+        m_drawing.Trace.assign(scan.Display().begin(), scan.Display().end());
+    PlacePeak(scan, scan.GateA, m_drawing.Peaks[0]);
+    PlacePeak(scan, scan.GateB, m_drawing.Peaks[1]);
+    return true;
+}
+
+void CAScanPresenter::ShowSpectrum(const CAScan& scan) {
+    constexpr float Height = 190; // of the 199 that fill the screen
+    m_spectrum = m_channel->ComputeSpectrum(scan, Height);
+    const auto shown = ShownPart(m_spectrum, *m_channel);
+    m_drawing.Trace.assign(shown.begin(), shown.end());
+}
+
+void CAScanPresenter::PlacePeak(const CAScan& scan, const CAScanGateResult& gate,
+                                ASCAN_MARKER& mark) const {
+    const int display = DisplayMode();
+    mark.Visible =
+        PeakMarks && !FixedScheme && display <= DisplayRF && gate.Active && gate.PeakPos >= 0;
+    if (!mark.Visible)
+        return;
+    // A sample is drawn in the middle of its share of the width.
+    const int samples = scan.SampleCount();
+    mark.X = (gate.PeakPos * float(samples - 1) + 0.5F) / float(samples);
+    mark.Y = display == DisplayRF ? (1 - gate.PeakAmp) / 2 : 1 - gate.PeakAmp;
+}
+
+// --- The range
+
+void CAScanPresenter::SetExtendedView(bool on) {
+    if (!m_channel || m_channel->ExtendedView == on)
+        return;
+    m_channel->ExtendedView = on;
+    const float range = m_channel->GetParamFloat(Param::Range);
+    if (on) {
+        m_channel->ApplyRange(range + range * 0.1F);
+        m_rangeBefore = range;
+        m_extendedRange = m_channel->GetParamFloat(Param::Range);
+    } else {
+        // The longest range can't grow by a tenth, nor shrink again by an eleventh.
+        m_channel->ApplyRange(range == m_extendedRange ? m_rangeBefore : range - range / 11);
+    }
+    UpdateAll();
+    Send(m_channel->OwnerWindow(), {MessageId::DacRequest, 1});
+}

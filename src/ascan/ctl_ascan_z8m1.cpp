@@ -1,0 +1,278 @@
+#include "ascan/ctl_ascan_z8m1.h"
+
+#include "ascan/ascan_colors.h"
+#include "foundation/round.h"
+#include "ui/pictures.h"
+#include "ui/theme.h"
+#include "ui/zoom_label.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+
+#include <utility>
+
+CCTL_AScanZ8M1::CCTL_AScanZ8M1(QWidget* parent) : CCTL_AScan(parent) {
+    Presenter.UpdateColors();
+    RegisterColorSchemeWindow(this);
+    connect(this, &CCTL_AScan::GateMoved, this, &CCTL_AScanZ8M1::OnGateMoved);
+}
+
+// --- The channel
+
+void CCTL_AScanZ8M1::AttachPulrec(CPulrec* channel) {
+    if (channel == Channel())
+        return;
+    CancelDrag();
+    EndLookingAround();
+    Presenter.SetChannel(channel);
+    UpdateAll();
+}
+
+void CCTL_AScanZ8M1::UpdateAll() {
+    const int displayBefore = Drawing.DisplayMode;
+    Presenter.UpdateAll();
+    if (Drawing.DisplayMode != DisplaySpectrum)
+        CancelPick();
+    SetGrid(Drawing.Extended ? 11 : 10, 10);
+    if (Drawing.DisplayMode != displayBefore) {
+        // The numbers of the trace mean something else now.
+        AScan.Invalidate();
+        Presenter.ShowAScan(AScan);
+    }
+    update();
+    Redraw();
+}
+
+void CCTL_AScanZ8M1::UpdateCurves() {
+    Presenter.UpdateCurves();
+    Redraw();
+}
+
+void CCTL_AScanZ8M1::UpdateGates(int gates) {
+    Presenter.UpdateGates(gates);
+    Redraw();
+}
+
+void CCTL_AScanZ8M1::UpdateColors() {
+    Presenter.UpdateColors();
+    update();
+}
+
+intptr_t CCTL_AScanZ8M1::OnMessage(const Message& message) {
+    if (message.id == MessageId::ColorSchemeChanged)
+        UpdateColors();
+    else if (message.id == MessageId::InstrumentKey)
+        OnPickKey(InstrumentKey(message.code));
+    else
+        return CCTL_AScan::OnMessage(message);
+    return 0;
+}
+
+void CCTL_AScanZ8M1::OnGateMoved(int gate) {
+    CPulrec* const channel = Channel();
+    if (!channel)
+        return;
+    const auto [visible, draggable, start, width, level, color] = Drawing.Gates[size_t(gate)];
+    const float percent = Drawing.DisplayMode == DisplayRF ? level * 200 - 100 : level * 100;
+    channel->SetGateFromScreen(1 << gate, start, width, int16_t(RoundToInt(percent)));
+    UpdateGates(); // the channel counts in steps
+}
+
+// --- The trace
+
+void CCTL_AScanZ8M1::ShowAScan(const CAScan& scan) {
+    AScan = scan;
+    ProcessAndShow();
+}
+
+void CCTL_AScanZ8M1::RefreshFromPulrec() {
+    if (Channel())
+        ShowAScan(Channel()->CurrentAScan());
+}
+
+void CCTL_AScanZ8M1::ProcessAndShow() {
+    if (!Presenter.ShowAScan(AScan))
+        Drawing.Trace.clear();
+    Redraw();
+}
+
+// --- Drawing
+
+void CCTL_AScanZ8M1::DrawContents(QPainter& painter) {
+    if (!m_message.isEmpty() || Drawing.Trace.empty()) {
+        DrawGrid(painter);
+        if (m_message.isEmpty())
+            DrawBox(painter, QStringLiteral("No A-Scan Mark"), Qt::green);
+        else if (m_blinkOn)
+            DrawBox(painter, m_message, Qt::red);
+        return;
+    }
+    CCTL_AScan::DrawContents(painter);
+    const QSize size = ClientSize();
+    if (GainShown) {
+        painter.setPen(Drawing.TraceColor);
+        painter.setFont(UiFont(10));
+        painter.drawText(QRect(0, 1, size.width() - 3, size.height()), Qt::AlignRight,
+                         Drawing.GainText);
+    }
+    if (StateShown && Drawing.Extended) {
+        const int x = size.width() - size.width() / 11;
+        painter.setPen(QColor(230, 92, 0));
+        painter.drawLine(x, 0, x, size.height());
+    }
+    if (!Channel())
+        return;
+    if (Drawing.DisplayMode == DisplayLogarithmic)
+        DrawLogarithmicLines(painter);
+    if (StateShown)
+        DrawFreezeState(painter);
+}
+
+void CCTL_AScanZ8M1::DrawLogarithmicLines(QPainter& painter) const {
+    const QSize size = ClientSize();
+    const float gain = Channel()->GetParamFloat(Param::Gain);
+    for (const int percent : {1, 50, 100}) {
+        const double level = LogarithmicLevel(percent, gain) / 200;
+        const int y = RoundToInt(size.height() - 1 - level * size.height());
+        painter.setPen(percent == 50 ? QColor(180, 180, 0) : QColor(255, 255, 0));
+        painter.drawLine(0, y, size.width(), y);
+    }
+}
+
+void CCTL_AScanZ8M1::DrawFreezeState(QPainter& painter) const {
+    constexpr int Frozen = 190, PeakHold = 189;
+    const int state = Channel()->Freeze;
+    if (state == 1 || state == 2)
+        PictureIcon(state == 1 ? Frozen : PeakHold).paint(&painter, 0, 0, 32, 32);
+}
+
+void CCTL_AScanZ8M1::DrawBox(QPainter& painter, const QString& text, const QColor& color) const {
+    constexpr int Space = 4;
+    const QRect area(QPoint(), ClientSize());
+    painter.setFont(UiPixelFont(11));
+    const QRect box = painter.boundingRect(area, Qt::AlignCenter | Qt::TextWordWrap, text)
+                          .adjusted(-Space, -Space, Space, Space);
+    painter.setPen(color);
+    painter.setBrush(Qt::black);
+    painter.drawRect(box);
+    painter.drawText(box, Qt::AlignCenter | Qt::TextWordWrap, text);
+}
+
+void CCTL_AScanZ8M1::ShowBlinkingMessage(const QString& text) {
+    constexpr int Interval = 800; // ms
+    m_message = text;
+    if (text.isEmpty())
+        m_blink.stop();
+    else if (!m_blink.isActive())
+        m_blink.start(Interval, this);
+    Redraw();
+}
+
+void CCTL_AScanZ8M1::ShowZoomLabel(bool show) {
+    if (!show || !Channel()) {
+        delete std::exchange(m_zoomLabel, nullptr);
+        return;
+    }
+    if (m_zoomLabel)
+        return;
+    const CPulrec& channel = *Channel();
+    m_zoomLabel = new CZoomLabel(this);
+    m_zoomLabel->SetGates({.A = channel.GateA.On,
+                           .B = channel.GateB.On,
+                           .WithAngle = channel.GetParamFloat(Param::Angle) > 0});
+    m_zoomLabel->HeadlineText = channel.At(Param::Gain).GetValueText();
+    m_zoomLabel->move(ClientRect().right() + 1 - m_zoomLabel->width(), ClientRect().top());
+    m_zoomLabel->show();
+}
+
+void CCTL_AScanZ8M1::resizeEvent(QResizeEvent* event) {
+    CCTL_AScan::resizeEvent(event);
+    if (m_zoomLabel)
+        m_zoomLabel->move(ClientRect().right() + 1 - m_zoomLabel->width(), ClientRect().top());
+}
+
+void CCTL_AScanZ8M1::timerEvent(QTimerEvent* event) {
+    if (event->timerId() == m_blink.timerId()) {
+        m_blinkOn = !m_blinkOn;
+        Redraw();
+    } else if (event->timerId() == m_lookBack.timerId()) {
+        EndLookingAround();
+    } else {
+        CCTL_AScan::timerEvent(event);
+    }
+}
+
+// --- Looking around: the trace follows the pointer, and is back a second after it was let go
+
+void CCTL_AScanZ8M1::BeginLookingAround(QPoint position) {
+    CPulrec& channel = *Channel();
+    const DisplayWindow window = channel.GetDisplayWindow();
+    if (m_lookBack.isActive())
+        m_lookBack.stop(); // the delay to go back to is still the first one
+    else
+        channel.DragSavedDelay = window.Delay;
+    channel.DragBaseDelay = window.Delay;
+    channel.DragScale = float(window.Duration());
+    m_lookedFrom = position.x();
+    m_lookingAround = true;
+}
+
+void CCTL_AScanZ8M1::LookAround(QPoint position) {
+    Channel()->DragDisplayDelay(float(m_lookedFrom - position.x()) / float(ClientSize().width()));
+    UpdateAll();
+}
+
+void CCTL_AScanZ8M1::EndLookingAround() {
+    if (!m_lookingAround && !m_lookBack.isActive())
+        return;
+    m_lookingAround = false;
+    m_lookBack.stop();
+    Channel()->RestoreDisplayDelay();
+    UpdateAll();
+}
+
+void CCTL_AScanZ8M1::mousePressEvent(QMouseEvent* event) {
+    if (IsPicking())
+        return MovePick(PlaceOf(*event).x());
+    const bool wasDragging = Drawing.HeldGate >= 0;
+    CCTL_AScan::mousePressEvent(event);
+    if (event->button() == Qt::LeftButton && DelayDrag && Channel() && !wasDragging &&
+        !IsGateHovered())
+        BeginLookingAround(PlaceOf(*event));
+}
+
+void CCTL_AScanZ8M1::mouseMoveEvent(QMouseEvent* event) {
+    if (IsPicking())
+        MovePick(PlaceOf(*event).x());
+    else if (m_lookingAround)
+        LookAround(PlaceOf(*event));
+    else
+        CCTL_AScan::mouseMoveEvent(event);
+}
+
+void CCTL_AScanZ8M1::mouseReleaseEvent(QMouseEvent* event) {
+    constexpr int LookBackAfter = 1000; // ms
+    if (IsPicking())
+        return event->button() == Qt::RightButton ? CancelPick() : TakePick();
+    if (event->button() == Qt::LeftButton && std::exchange(m_lookingAround, false))
+        m_lookBack.start(LookBackAfter, this);
+    CCTL_AScan::mouseReleaseEvent(event);
+}
+
+bool CCTL_AScanZ8M1::IsOnLastColumn(QPoint position) const {
+    const int width = ClientSize().width();
+    return position.x() > width - width / (Drawing.Extended ? 11 : 10);
+}
+
+void CCTL_AScanZ8M1::mouseDoubleClickEvent(QMouseEvent* event) {
+    CCTL_AScan::mouseDoubleClickEvent(event);
+    if (event->button() != Qt::LeftButton)
+        return;
+    EndLookingAround();
+    if (Channel() && ExtendOnDoubleClick && IsOnLastColumn(PlaceOf(*event))) {
+        Presenter.SetExtendedView(!Drawing.Extended);
+        UpdateAll();
+    } else {
+        emit DoubleClicked();
+    }
+}

@@ -1,0 +1,119 @@
+#pragma once
+
+#include "ascan/ascan_presenter.h"
+#include "ascan/ctl_ascan.h"
+#include "ascan/fft_picker.h"
+#include "ui/key_target.h"
+
+#include <QBasicTimer>
+#include <QPointer>
+
+#include <memory>
+
+class CZoomLabel;
+
+/// The A-scan of a channel, as every screen shows it: trace, gates, curves and readouts. Gates that
+/// the operator moves here move in the channel.
+///
+///     ascan.AttachPulrec(&channel);         // once, and when another channel is to be shown
+///     ascan.ShowAScan(channel.CurrentAScan());
+///     ascan.UpdateGates(CPulrec::BitGateA); // after a change of the channel
+///
+/// The channel isn't owned and has to outlive the binding. Colours follow the operator's choice.
+class CCTL_AScanZ8M1 : public CCTL_AScan {
+    Q_OBJECT
+public:
+    explicit CCTL_AScanZ8M1(QWidget* parent = nullptr);
+
+    /// Shows the settings of another channel; the trace stays until there is a new one. Null
+    /// takes the channel away.
+    void AttachPulrec(CPulrec* channel);
+    CPulrec* Channel() const { return Presenter.Channel(); }
+
+    /// Turns the channel into Drawing. Its options (peak marks, colours, settings of the trace) are
+    /// set here, before UpdateAll.
+    CAScanPresenter Presenter{Drawing};
+    // The same, and shown.
+    void UpdateAll();
+    void UpdateCurves();
+    void UpdateGates(int gates = CPulrec::AllGates);
+
+    /// Copies the A-scan and shows it. One without samples takes the trace away.
+    void ShowAScan(const CAScan& scan);
+    /// The channel's current one.
+    void RefreshFromPulrec();
+    /// Shows AScan again, formed anew where its settings have changed.
+    void ProcessAndShow();
+    void ClearTrace() { SetTrace({}); }
+    CAScan AScan; ///< the A-scan on display
+
+    bool GainShown = false; ///< the gain in the top right corner
+    bool StateShown = true; ///< the freeze state and the end of an extended range
+    bool DelayDrag = false; ///< dragging the trace looks around for a moment
+    bool ExtendOnDoubleClick = true; ///< on the last column
+
+    /// A panel with large readouts; null while it is hidden.
+    void ShowZoomLabel(bool show);
+    CZoomLabel* ZoomLabel() const { return m_zoomLabel; }
+    /// In place of everything else, until it is empty.
+    void ShowBlinkingMessage(const QString& text);
+
+    /// The operator sets this menu's markers on the spectrum, with the mouse or with the arrow keys
+    /// and Enter. The menu isn't owned; null takes it away.
+    void AttachFftMenu(CFFTMenu* menu);
+    /// The markers on the spectrum: the menu's, or without one whatever was put here.
+    std::array<CFFTMenu::Marker, 3> FftMarkers;
+
+    /// Takes the colours again after ColorSchemeChanged, and the keys during a pick.
+    intptr_t OnMessage(const Message& message) override;
+
+signals:
+    void DoubleClicked();
+
+protected:
+    void DrawContents(QPainter& painter) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void timerEvent(QTimerEvent* event) override;
+
+private:
+    void OnGateMoved(int gate);
+    void UpdateColors();
+    void DrawBox(QPainter& painter, const QString& text, const QColor& color) const;
+    void DrawLogarithmicLines(QPainter& painter) const;
+    void DrawFreezeState(QPainter& painter) const;
+
+    bool IsOnLastColumn(QPoint position) const;
+    void BeginLookingAround(QPoint position);
+    void LookAround(QPoint position);
+    void EndLookingAround();
+
+    // ctl_ascan_z8m1_picks.cpp
+    void OnFftCommand(int code);
+    bool IsPicking() const { return m_picker && m_picker->IsPicking(); }
+    void MovePick(int column);
+    void TakePick();
+    void CancelPick();
+    void EndPick();
+    void OnPickKey(InstrumentKey key);
+    CFFTMenu::Marker PickedPoint() const;
+    void DrawFftMarkers(QPainter& painter);
+    void DrawPick(QPainter& painter) const;
+
+    QPointer<CFFTMenu> m_fftMenu;
+    std::unique_ptr<CFftPicker> m_picker;
+    std::unique_ptr<KeyTargetScope> m_pickKeys;
+    int m_pickColumn = 0; ///< the point lies on the trace here
+
+    QString m_message;
+    QBasicTimer m_blink;
+    bool m_blinkOn = false;
+    CZoomLabel* m_zoomLabel = nullptr;
+
+    bool m_lookingAround = false; ///< the delay follows the pointer
+    int m_lookedFrom = 0;         ///< column where that began
+    QBasicTimer m_lookBack;       ///< until the delay goes back to where it was
+};

@@ -1,0 +1,142 @@
+// The markers on the spectrum, and how the operator places them.
+
+#include "ascan/ctl_ascan_z8m1.h"
+#include "foundation/round.h"
+#include "ui/pictures.h"
+
+#include <QPainter>
+
+#include <algorithm>
+
+void CCTL_AScanZ8M1::AttachFftMenu(CFFTMenu* menu) {
+    if (menu == m_fftMenu)
+        return;
+    CancelPick();
+    if (m_fftMenu)
+        m_fftMenu->disconnect(this);
+    m_fftMenu = menu;
+    m_picker.reset();
+    if (!menu)
+        return;
+    m_picker = std::make_unique<CFftPicker>(*menu);
+    connect(menu, &CFFTMenu::Command, this, &CCTL_AScanZ8M1::OnFftCommand);
+    connect(menu, &QObject::destroyed, this, [this] {
+        m_picker.reset();
+        EndPick();
+    });
+}
+
+void CCTL_AScanZ8M1::OnFftCommand(int code) {
+    if (!Channel())
+        return m_fftMenu->CancelPick();
+    switch (code) {
+    case CFFTMenu::PickPeak:
+    case CFFTMenu::PickSingle:
+    case CFFTMenu::PickDifference:
+        m_picker->Begin();
+        PinPointer(Qt::CrossCursor);
+        m_pickKeys = std::make_unique<KeyTargetScope>(
+            this, this, KeyOptions{.ArrowsOnPress = true, .ArrowCapture = true});
+        return MovePick(ClientSize().width() / 2);
+    case CFFTMenu::FindBand3dB:
+        m_picker->MarkBand(3, *Channel(), Presenter.Spectrum());
+        break;
+    case CFFTMenu::FindBand20dB:
+        m_picker->MarkBand(20, *Channel(), Presenter.Spectrum());
+        break;
+    case CFFTMenu::Cleared:
+        EndPick();
+        break;
+    default:
+        break;
+    }
+    Redraw();
+}
+
+// --- A pick: the point stays on the trace and follows the pointer or the arrow keys
+
+CFFTMenu::Marker CCTL_AScanZ8M1::PickedPoint() const {
+    const auto [from, to] = SamplesAt(m_pickColumn);
+    if (from >= to || !Channel())
+        return {};
+    const float low = Channel()->GetParamFloat(Param::LowFFT);
+    const float high = Channel()->GetParamFloat(Param::HighFFT);
+    const int lastColumn = std::max(ClientSize().width() - 1, 1);
+    return {low + (high - low) * float(m_pickColumn) / float(lastColumn),
+            int(Drawing.Trace[FindPeak(from, to)])};
+}
+
+void CCTL_AScanZ8M1::MovePick(int column) {
+    m_pickColumn = std::clamp(column, 0, std::max(ClientSize().width() - 1, 0));
+    m_picker->MoveTo(PickedPoint().Frequency);
+    Redraw();
+}
+
+void CCTL_AScanZ8M1::TakePick() {
+    m_picker->Take(PickedPoint(), *Channel(), Presenter.Spectrum());
+    if (!IsPicking())
+        EndPick();
+    Redraw();
+}
+
+void CCTL_AScanZ8M1::CancelPick() {
+    if (!IsPicking())
+        return;
+    m_fftMenu->CancelPick();
+    EndPick();
+    Redraw();
+}
+
+void CCTL_AScanZ8M1::EndPick() {
+    m_pickKeys.reset();
+    ReleasePointer();
+}
+
+void CCTL_AScanZ8M1::OnPickKey(InstrumentKey key) {
+    if (!IsPicking())
+        return;
+    switch (key) {
+    case InstrumentKey::Left:
+        return MovePick(m_pickColumn - 1);
+    case InstrumentKey::Right:
+        return MovePick(m_pickColumn + 1);
+    case InstrumentKey::Enter:
+        return TakePick();
+    case InstrumentKey::Escape:
+        return CancelPick();
+    default:
+        return;
+    }
+}
+
+// --- Drawing
+
+void CCTL_AScanZ8M1::DrawFftMarkers(QPainter& painter) {
+    if (m_fftMenu)
+        FftMarkers = m_fftMenu->Markers();
+    constexpr int Icons[] = {205, 206, 204};
+    constexpr int IconSize = 19;
+    const QSize size = ClientSize();
+    const float low = Channel()->GetParamFloat(Param::LowFFT);
+    const float band = Channel()->GetParamFloat(Param::HighFFT) - low;
+    for (size_t i = 0; i < FftMarkers.size(); ++i) {
+        const auto [frequency, amplitude] = FftMarkers[i];
+        if (!FftMarkers[i].IsSet() || amplitude < 0 || !(band > 0))
+            continue;
+        const int x = RoundToInt((frequency - low) * float(size.width() - 1) / band);
+        const int y = Rows().Row(DisplaySpectrum, float(amplitude));
+        if (x >= 0 && x < size.width())
+            PictureIcon(Icons[i]).paint(&painter, x - IconSize / 2, y - IconSize / 2, IconSize,
+                                        IconSize);
+    }
+    if (IsPicking())
+        DrawPick(painter);
+}
+
+void CCTL_AScanZ8M1::DrawPick(QPainter& painter) const {
+    constexpr int Arm = 8;
+    const int y = Rows().Row(DisplaySpectrum, float(PickedPoint().Amplitude));
+    painter.setPen(Drawing.TraceColor);
+    painter.drawLine(m_pickColumn - Arm, y, m_pickColumn + Arm, y);
+    painter.drawLine(m_pickColumn, y - Arm, m_pickColumn, y + Arm);
+}

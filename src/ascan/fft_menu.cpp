@@ -1,0 +1,291 @@
+#include "ascan/fft_menu.h"
+
+#include "foundation/language.h"
+#include "foundation/round.h"
+#include "model/pulrec.h"
+#include "ui/pictures.h"
+#include "ui/theme.h"
+
+#include <QPainter>
+
+#include <cmath>
+
+namespace {
+
+/// The buttons, in the order of the commands that they give. Those for the band edges of a peak
+/// lie in the places of the first three and take turns with them.
+enum ButtonIndex { PeakButton, SingleButton, DifferenceButton, Band3, Band20, BackButton, Clear };
+struct ButtonRow {
+    int Left, Icon;
+    QSize IconSize;
+};
+constexpr ButtonRow Buttons[] = {
+    {0, 192, {23, 18}},  {36, 193, {13, 15}}, {72, 194, {24, 18}},  {0, 196, {13, 18}},
+    {36, 197, {13, 18}}, {72, 198, {12, 7}},  {365, 195, {14, 11}},
+};
+constexpr int ButtonSize = 35;
+
+constexpr QRect ReadoutRect(110, 1, 252, 35);
+constexpr QColor ReadoutColor(0, 255, 0);
+constexpr int IconWidth = 11;
+constexpr int MarkerIcons[] = {100, 101, 102};
+
+constexpr int TopRow = 199; // row of amplitude 0 on the spectrum that files keep
+
+QString FrequencyText(const QString& number) {
+    return QStringLiteral(" = ") + number + u' ' + LangText(28);
+}
+/// As precise as need be.
+QString ResultText(float frequency) {
+    return FrequencyText(QString::number(RoundToDecimals(frequency, 3), 'g', 7));
+}
+/// Keeps its length while the pointer moves.
+QString PointerText(float frequency) {
+    return FrequencyText(QString::number(double(frequency), 'f', 3));
+}
+
+} // namespace
+
+CFFTMenu::CFFTMenu(QWidget* parent) : QWidget(parent) {
+    setFixedSize(Width, Height);
+    for (size_t i = 0; i < m_buttons.size(); ++i) {
+        CSmallButton& button = m_buttons[i];
+        const ButtonRow& row = Buttons[i];
+        button.setParent(this);
+        button.setGeometry(row.Left, 1, ButtonSize, ButtonSize);
+        button.SetIcon(PictureIcon(row.Icon), row.IconSize.width(), row.IconSize.height());
+    }
+    ShowBandButtons(false);
+    const auto on = [this](ButtonIndex button, auto action) {
+        connect(&m_buttons[button], &CSmallButton::Command, this, action);
+    };
+    on(PeakButton, [this] { StartPick(Peak); });
+    on(SingleButton, [this] { StartPick(Single); });
+    on(DifferenceButton, [this] { StartPick(Difference); });
+    for (const ButtonIndex band : {Band3, Band20}) {
+        on(band, [this, band] {
+            m_pick = Band;
+            emit Command(band == Band3 ? FindBand3dB : FindBand20dB);
+        });
+    }
+    on(BackButton, [this] { ShowBandButtons(false); });
+    on(Clear, [this] { OnClearMarkers(); });
+}
+
+void CFFTMenu::ShowBandButtons(bool on) {
+    for (const ButtonIndex button : {PeakButton, SingleButton, DifferenceButton})
+        Button(button).setVisible(!on);
+    for (const ButtonIndex button : {Band3, Band20, BackButton})
+        Button(button).setVisible(on);
+}
+
+void CFFTMenu::DisableButtons() {
+    for (CSmallButton& button : m_buttons)
+        button.setEnabled(false);
+}
+
+void CFFTMenu::ClearMarkerValues() {
+    m_markers = {};
+    m_result = Nothing;
+}
+
+void CFFTMenu::OnClearMarkers() {
+    ClearMarkerValues();
+    ShowBandButtons(false);
+    update();
+    emit Command(Cleared);
+}
+
+// --- A pick
+
+void CFFTMenu::StartPick(Measure pick) {
+    ClearMarkerValues();
+    m_pointer = {-1, -1};
+    m_pick = pick;
+    Button(pick).SetPressed(true);
+    setEnabled(false);
+    update();
+    emit Command(pick);
+}
+
+void CFFTMenu::EndPick(Measure result) {
+    if (m_pick >= Peak && m_pick <= Difference)
+        Button(m_pick).SetPressed(false);
+    m_pick = Nothing;
+    m_result = result;
+    setEnabled(true);
+    update();
+}
+
+void CFFTMenu::CancelPick() {
+    ClearMarkerValues();
+    EndPick(Nothing);
+}
+
+void CFFTMenu::SetMarkerFrequency(float frequency, int index) {
+    if (m_pick == Single)
+        index = 0;
+    if (m_pick >= Peak && m_pick <= Difference && (index == 0 || index == 1))
+        m_pointer[size_t(index)] = frequency;
+    update();
+}
+
+void CFFTMenu::SetMarker(float frequency, int amplitude, bool final) {
+    const Marker point = frequency >= 0 ? Marker{frequency, amplitude} : Marker{};
+    auto& [first, second, peak] = m_markers;
+    if (m_pick == Nothing)
+        return;
+    if (m_pick == Single) {
+        first = point;
+        return EndPick(Single);
+    }
+    if (!final) {
+        first = point;
+        return;
+    }
+    switch (m_pick) {
+    case Peak:
+        first = {};
+        peak = point;
+        ShowBandButtons(peak.IsSet());
+        return EndPick(peak.IsSet() ? Peak : Nothing);
+    case Difference:
+        second = point;
+        if (first.Frequency > second.Frequency)
+            std::swap(first, second);
+        return EndPick(Difference);
+    default:
+        second = point;
+        if (!first.IsSet())
+            std::swap(first, second);
+        return EndPick(first.IsSet() ? Band : peak.IsSet() ? Peak : Nothing);
+    }
+}
+
+// --- Files
+
+void CFFTMenu::LoadMarkers(const CPulrec& channel) {
+    ClearMarkerValues();
+    for (size_t i = 0; i < m_markers.size(); ++i) {
+        const FftMarker& stored = channel.FftMarkers[i];
+        if (stored.Frequency >= 0)
+            m_markers[i] = {stored.Frequency, TopRow - stored.Row};
+    }
+    const auto& [first, second, peak] = m_markers;
+    const bool hasEdges = first.IsSet() || second.IsSet();
+    m_result = peak.IsSet()     ? hasEdges ? Band : Peak
+               : second.IsSet() ? Difference
+               : first.IsSet()  ? Single
+                                : Nothing;
+    ShowBandButtons(peak.IsSet());
+    update();
+}
+
+void CFFTMenu::SaveMarkers(CPulrec& channel) const {
+    const float low = channel.GetParamFloat(Param::LowFFT);
+    const float band = channel.GetParamFloat(Param::HighFFT) - low;
+    constexpr int LastColumn = 399;
+    for (size_t i = 0; i < m_markers.size(); ++i) {
+        const Marker& marker = m_markers[i];
+        FftMarker& stored = channel.FftMarkers[i] = {};
+        if (m_result == Nothing || !marker.IsSet())
+            continue;
+        const double column = band > 0 ? (marker.Frequency - low) * LastColumn / band : 0;
+        stored = {.Frequency = marker.Frequency,
+                  .Column = int16_t(std::clamp(RoundToInt(column), INT16_MIN, INT16_MAX)),
+                  .Row = int16_t(TopRow - marker.Amplitude)};
+    }
+    channel.FftMeasure = m_result;
+}
+
+// --- The readout
+
+CFFTMenu::Line CFFTMenu::PickLine() const {
+    const auto [from, to] = m_pointer;
+    const bool hasFirst = to >= 0; // the pointer looks for the second point
+    const QString fromText = from >= 0 ? PointerText(from) : QString();
+    if (m_pick == Difference && hasFirst) {
+        const float distance = to - from;
+        const QString sign = distance < 0 ? QString() : QStringLiteral("+");
+        const QString number = std::abs(distance) < 0.01F
+                                   ? QStringLiteral("0")
+                                   : sign + QString::number(double(distance), 'f', 2);
+        return {{{101, {}}, {0, QStringLiteral("-")}, {100, {}}, {0, FrequencyText(number)}}};
+    }
+    if (m_pick == Peak && hasFirst)
+        return {{{100, {}}, {0, fromText + u' '}, {101, {}}, {0, PointerText(to)}}, 15};
+    return {{{100, {}}, {0, fromText}}};
+}
+
+CFFTMenu::Line CFFTMenu::ResultLine() const {
+    const auto& [first, second, peak] = m_markers;
+    switch (m_result) {
+    case Peak:
+        return {{{102, {}}, {0, ResultText(peak.Frequency)}}};
+    case Single:
+        return {{{100, {}}, {0, ResultText(first.Frequency)}}};
+    case Difference:
+        return {{{101, {}},
+                 {0, QStringLiteral("-")},
+                 {100, {}},
+                 {0, ResultText(second.Frequency - first.Frequency)}}};
+    default:
+        return {};
+    }
+}
+
+void CFFTMenu::DrawLine(QPainter& painter, const Line& line, int left, int width,
+                        bool centred) const {
+    painter.setFont(UiPixelFont(line.FontSize));
+    const QFontMetrics metrics(painter.font(), painter.device());
+    const auto widthOf = [&metrics](const Piece& piece) {
+        return piece.Icon ? IconWidth : metrics.horizontalAdvance(piece.Text);
+    };
+    int length = 0;
+    for (const Piece& piece : line.Pieces)
+        length += widthOf(piece);
+    if (centred)
+        left += std::max(0, (width - length) / 2);
+    for (const Piece& piece : line.Pieces) {
+        const QRect box(left, 1, widthOf(piece), ReadoutRect.height() - 2);
+        if (piece.Icon)
+            PictureIcon(piece.Icon).paint(&painter, box);
+        else
+            painter.drawText(box, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine,
+                             piece.Text);
+        left += box.width();
+    }
+}
+
+/// The peak on the left, the edges that were found beside it.
+void CFFTMenu::DrawBand(QPainter& painter) const {
+    constexpr int FontSize = 11;
+    const int column = (ReadoutRect.width() - 10) / 3;
+    const auto& [first, second, peak] = m_markers;
+    if (peak.IsSet())
+        DrawLine(painter, {{{102, {}}, {0, ResultText(peak.Frequency)}}, FontSize}, 2, column,
+                 false);
+    Line edges{{}, FontSize};
+    if (first.IsSet())
+        edges.Pieces = {{100, {}}, {0, ResultText(first.Frequency) + u' '}};
+    if (second.IsSet()) {
+        edges.Pieces.push_back({101, {}});
+        edges.Pieces.push_back({0, ResultText(second.Frequency)});
+    }
+    DrawLine(painter, edges, column + 5, 2 * column, false);
+}
+
+void CFFTMenu::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.fillRect(rect(), ThemeColor(ThemeBackground));
+    painter.fillRect(ReadoutRect, Qt::black);
+    painter.setPen(ReadoutColor);
+    painter.drawRect(ReadoutRect.adjusted(0, 0, -1, -1));
+    painter.setClipRect(ReadoutRect.adjusted(1, 1, -1, -1));
+    painter.translate(ReadoutRect.topLeft());
+    if (m_pick == Nothing && m_result == Band)
+        DrawBand(painter);
+    else
+        DrawLine(painter, m_pick == Nothing || m_pick == Band ? ResultLine() : PickLine(), 0,
+                 ReadoutRect.width(), true);
+}

@@ -1,0 +1,57 @@
+#include "ascan/fft_picker.h"
+
+#include "foundation/round.h"
+#include "model/pulrec.h"
+
+#include <algorithm>
+#include <cmath>
+
+bool CFftPicker::IsPicking() const {
+    const CFFTMenu::Measure mode = m_menu.PickMode();
+    return mode == CFFTMenu::Peak || mode == CFFTMenu::Single || mode == CFFTMenu::Difference;
+}
+
+void CFftPicker::Take(const CFFTMenu::Marker& point, const CPulrec& channel,
+                      std::span<const int16_t> spectrum) {
+    const bool isLast = m_takenPoints > 0;
+    if (isLast && m_menu.PickMode() == CFFTMenu::Peak) {
+        const SpectrumPeak peak =
+            channel.FindPeakBetween(m_firstFrequency, point.Frequency, spectrum);
+        return m_menu.SetMarker(peak.Frequency, peak.Amplitude, true);
+    }
+    m_menu.SetMarker(point.Frequency, point.Amplitude, isLast);
+    if (!IsPicking())
+        return;
+    m_takenPoints = 1;
+    m_firstFrequency = point.Frequency;
+    MoveTo(point.Frequency);
+}
+
+/// What remains of an amplitude `db` below it.
+static int AmplitudeBelow(int amplitude, int db, const SpectrumState& spectrum) {
+    if (!spectrum.FFTLogNormalize)
+        return RoundToInt(amplitude * std::pow(10.0, -db / 20.0));
+    const double height = std::max(std::abs(spectrum.FFTLogDB), 1); // dB
+    return RoundToInt((height - db) / height * amplitude);
+}
+
+void CFftPicker::MarkBand(int db, const CPulrec& channel, std::span<const int16_t> spectrum) {
+    const CFFTMenu::Marker peak = m_menu.PeakMarker();
+    CFFTMenu::Marker lower, upper;
+    const float top = channel.Spectrum.FftTopFrequency;
+    if (peak.IsSet() && peak.Amplitude >= 0 && top > 0 && spectrum.size() > 1) {
+        const int limit = AmplitudeBelow(peak.Amplitude, db, channel.Spectrum);
+        const int last = int(spectrum.size()) - 1;
+        const int centre = std::clamp(RoundToInt(last * peak.Frequency / top), 0, last);
+        const auto search = [&](int step) {
+            for (int i = centre + step; i >= 0 && i <= last; i += step)
+                if (spectrum[size_t(i)] <= limit)
+                    return CFFTMenu::Marker{float(i) * top / float(last), spectrum[size_t(i)]};
+            return CFFTMenu::Marker{};
+        };
+        lower = search(-1);
+        upper = search(+1);
+    }
+    m_menu.SetMarker(lower.Frequency, lower.Amplitude, false);
+    m_menu.SetMarker(upper.Frequency, upper.Amplitude, true);
+}

@@ -1,0 +1,74 @@
+#include "ascan/gate_panel.h"
+
+#include "ui/pictures.h"
+
+#include <algorithm>
+
+namespace {
+
+enum Action { Earlier, Later, Higher, Lower, Narrower, Wider, Accept, Cancel };
+struct ButtonRow {
+    int Left, Top, Picture;
+};
+constexpr ButtonRow Buttons[] = {
+    {10, 0, 265}, {10, 35, 269}, {50, 0, 257},  {50, 35, 261},
+    {90, 0, 271}, {90, 35, 263}, {160, 0, 267}, {160, 35, 259},
+};
+constexpr int ButtonSize = 30, PictureSize = 18;
+constexpr int RepeatInterval = 150; // ms while a button is held
+
+constexpr double Step = 0.025, Narrowest = 0.1;
+constexpr double Rounding = 1e-4; // a sum of steps may miss the end by this
+
+} // namespace
+
+GatePanel::GatePanel(const Gate& gate, bool rf, QWidget* parent)
+    : QWidget(parent), m_gate(gate), m_rf(rf) {
+    setFixedSize(Width, Height);
+    for (size_t i = 0; i < m_buttons.size(); ++i) {
+        CSmallButton& button = m_buttons[i];
+        const ButtonRow& row = Buttons[i];
+        button.setParent(this);
+        button.setGeometry(row.Left, row.Top, ButtonSize, ButtonSize);
+        button.SetIcon(PictureBitmap(row.Picture, {PictureSize, PictureSize}), PictureSize,
+                       PictureSize);
+        if (i != Accept && i != Cancel)
+            button.SetAutoRepeat(RepeatInterval);
+        connect(&button, &CSmallButton::Command, this, [this, i] { Press(int(i)); });
+    }
+}
+
+void GatePanel::Press(int button) {
+    auto& [start, width, level] = m_gate;
+    const double end = start + width;
+    const bool hasRoom = end + Step <= 1 + Rounding;
+    switch (button) {
+    case Earlier:
+        start = std::max(0.0, start - Step);
+        break;
+    case Later:
+        start += hasRoom ? Step : 0;
+        break;
+    case Higher:
+    case Lower:
+        StepLevel(button == Higher ? 5 : -5);
+        break;
+    case Narrower:
+        width = std::max(std::min(width, Narrowest), width - Step);
+        break;
+    case Wider:
+        width += hasRoom ? Step : 0;
+        break;
+    default:
+        return emit Closed(button == Accept);
+    }
+    emit Changed();
+}
+
+void GatePanel::StepLevel(int step) {
+    constexpr int Least = 5, Most = 95;
+    int level = m_gate.Level + step;
+    if (m_rf && std::abs(level) < Least)
+        level = step > 0 ? Least : -Least;
+    m_gate.Level = std::clamp(level, m_rf ? -Most : Least, Most);
+}

@@ -1,0 +1,60 @@
+#include "ascan/roi_dialog.h"
+
+#include "ui/theme.h"
+
+#include <QPainter>
+
+static constexpr DialogLayout Layout = {.Id = 282, .Frame = DialogLayout::NoFrame};
+
+CROIDlg::CROIDlg(CPulrec& channel, const CAScan& scan, QWidget* parent)
+    : CBaseDialog(Layout, parent), m_channel(channel) {
+    constexpr int PainterId = 1022;
+    constexpr QSize ClientSize(210, 250);
+    ResizeClient(ClientSize);
+    SetResizable(false);
+    AddControl(&m_painter, PainterId);
+    m_painter.move(5, 5);
+
+    connect(&m_painter, &CAScanPainter::RegionPicked, this,
+            [this](const CAScanPainter::Region& region) {
+                Region = region;
+                EndDialog(IDOK);
+            });
+    connect(&m_painter, &CAScanPainter::PickCancelled, this, [this] { EndDialog(IDCANCEL); });
+
+    m_painter.View().Presenter.FixedScheme = 0;
+    m_painter.SetStatic(true);
+    m_painter.AttachPulrec(&channel);
+    m_painter.SetDisplayMode(channel.GetDisplayMode() == DisplayRF ? DisplayRF : DisplayFullWave);
+    m_painter.View().ShowAScan(scan);
+}
+
+void CROIDlg::OnInitDialog() {
+    TakeKeys();
+    AScanDrawing& drawing = m_painter.View().Drawing;
+    const bool rf = drawing.DisplayMode == DisplayRF;
+    for (const int id :
+         {AScanDrawing::DacCurve, AScanDrawing::Curve1, AScanDrawing::Curve2, AScanDrawing::Curve3})
+        drawing.Curves[size_t(id)].Visible =
+            m_channel.GetParamInt(Param::DACMode) != DacOff && !(rf && id == AScanDrawing::Curve3);
+    const float level = m_channel.GetParamFloat(Param::aThreshold) / 100;
+    ASCAN_GATE& region = drawing.Gates[AScanDrawing::GateA];
+    region.Visible = true;
+    region.Start = 0;
+    region.Width = 1;
+    region.Level = rf ? (level + 1) / 2 : level;
+    // Only the region is picked here.
+    drawing.Gates[AScanDrawing::GateB].Visible = drawing.Gates[AScanDrawing::GateIE].Visible =
+        false;
+    m_painter.OpenGatePanel();
+}
+
+void CROIDlg::OnKey(InstrumentKey key) {
+    if (key == InstrumentKey::Enter || key == InstrumentKey::Escape)
+        m_painter.CloseGatePanel(key == InstrumentKey::Enter);
+}
+
+void CROIDlg::OnPaint(QPainter& painter) {
+    painter.setPen(ThemeColor(ThemeText));
+    painter.drawRect(ClientRect().adjusted(0, 0, -1, -1));
+}

@@ -1,0 +1,127 @@
+#include "ascan/ascan_colors.h"
+#include "ascan/ascan_presenter.h"
+#include "support/synthetic_ascan.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+using testing::Each;
+using testing::FloatNear;
+
+namespace {
+
+struct Presented {
+    Presented() {
+        channel.SetParamValue(Param::Range, 100);
+        channel.SetParamValue(Param::Gain, 40);
+    }
+    const ASCAN_CURVE& Curve(AScanDrawing::CurveId id) const { return drawing.Curves[id]; }
+    std::vector<bool> VisibleCurves() const {
+        std::vector<bool> visible;
+        for (int i = AScanDrawing::DacCurve; i <= AScanDrawing::Curve3; ++i)
+            visible.push_back(drawing.Curves[size_t(i)].Visible);
+        return visible;
+    }
+    CPulrec channel;
+    AScanDrawing drawing;
+    CAScanPresenter presenter{drawing, &channel};
+};
+
+} // namespace
+
+TEST(AScanPresenter, ShowsTheCurvesThatBelongToTheDacModeAndDisplay) {
+    struct Case {
+        int Mode, Points, Display;
+        std::vector<bool> Visible; ///< the DAC curve, curves 1 to 3
+    };
+    const Case cases[] = {
+        {DacOff, 3, DisplayFullWave, {false, false, false, false}},
+        {DacCurveShown, 1, DisplayFullWave, {false, false, false, false}},
+        {DacCurveShown, 3, DisplayFullWave, {true, true, true, true}},
+        {DacCurveShown, 1, DisplayRF, {true, true, true, false}},
+        {DacCurveShown, 3, DisplaySpectrum, {false, false, false, false}},
+        {DacCurveShown, 3, DisplayLogarithmic, {true, false, false, false}},
+        {DacRecording, 1, DisplayFullWave, {false, false, false, false}},
+        {DacRecording, 2, DisplayFullWave, {true, true, true, true}},
+        {DacTcg, 3, DisplayFullWave, {false, false, false, false}},
+        {DacDgs, 0, DisplayFullWave, {true, true, true, true}},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(testing::Message()
+                     << "mode " << c.Mode << ", points " << c.Points << ", display " << c.Display);
+        Presented p;
+        p.channel.At(Param::DACMode).ForceValue(float(c.Mode));
+        p.channel.At(Param::DACPoints).SetMax(MaxDacPoints);
+        p.channel.At(Param::DACPoints).ForceValue(float(c.Points));
+        p.channel.At(Param::Display).ForceValue(float(c.Display));
+        ASSERT_EQ(p.channel.GetDisplayMode(), c.Display);
+        p.presenter.UpdateAll();
+        EXPECT_EQ(p.VisibleCurves(), c.Visible);
+    }
+}
+
+TEST(AScanPresenter, KeepsTheOffsetCurvesAtTheirDistance) {
+    Presented p;
+    p.channel.Curves.DacTable[0].fill(0.8F);
+    p.channel.At(Param::DACMode).ForceValue(DacCurveShown);
+    p.channel.At(Param::Curve1).ForceValue(-6);
+    p.channel.At(Param::Curve2).ForceValue(0);
+    p.presenter.UpdateCurves();
+    EXPECT_THAT(p.Curve(AScanDrawing::Curve1).Points, Each(FloatNear(0.8F * 0.5012F, 1e-4F)));
+    EXPECT_THAT(p.Curve(AScanDrawing::Curve2).Points, Each(FloatNear(0.8F, 1e-6F)));
+}
+
+TEST(AScanPresenter, LeavesTheGateInTheOperatorsHandAlone) {
+    Presented p;
+    p.channel.SetParamValue(Param::aSwitch, 1);
+    p.channel.SetGateA(20, 10, 40);
+    p.drawing.HeldGate = AScanDrawing::GateA;
+    p.presenter.UpdateGates();
+    EXPECT_EQ(p.drawing.Gates[AScanDrawing::GateA].Width, 0);
+    p.drawing.HeldGate = -1;
+    p.presenter.UpdateGates();
+    EXPECT_NEAR(p.drawing.Gates[AScanDrawing::GateA].Width, 0.1, 1e-6);
+}
+
+TEST(AScanPresenter, FormsTheTraceWithItsOwnGainAndDisplay) {
+    Presented p;
+    ShowEchoes(p.channel, {{0.5, 0.4}}, 40);
+    CAScan scan = p.channel.CurrentAScan();
+    p.presenter.Overrides = {
+        .Fixed = PP_FIX_GAIN | PP_FIX_DISPLAY, .DisplayMode = DisplayRF, .Gain = 46};
+    p.presenter.UpdateAll();
+    ASSERT_TRUE(p.presenter.ShowAScan(scan));
+    EXPECT_EQ(p.drawing.DisplayMode, DisplayRF);
+    EXPECT_EQ(p.drawing.GainText, "46.0 dB");
+    EXPECT_NEAR(std::ranges::max(p.drawing.Trace), 512 + 256 * 0.8, 2);
+}
+
+TEST(AScanPresenter, DrawsNothingForASpectrumWithoutABand) {
+    Presented p;
+    p.channel.At(Param::Display).ForceValue(DisplaySpectrum);
+    p.channel.ComputeFFTLength();
+    ShowEchoes(p.channel, {{0.5, 0.4}}, 40);
+    CAScan scan = p.channel.CurrentAScan();
+    p.presenter.UpdateAll();
+    ASSERT_TRUE(p.presenter.ShowAScan(scan));
+    EXPECT_FALSE(p.drawing.Trace.empty());
+
+    p.channel.At(Param::LowFFT).SetMax(20);
+    p.channel.At(Param::LowFFT).ForceValue(p.channel.GetParamFloat(Param::HighFFT));
+    p.presenter.ShowAScan(scan);
+    EXPECT_TRUE(p.drawing.Trace.empty());
+}
+
+TEST(AScanPresenter, GivesTheRangeBackAfterTheExtendedView) {
+    const float longest = CPulrec().At(Param::Range).Max();
+    for (const float range : {100.0F, 33.3F, longest}) {
+        Presented p;
+        p.channel.SetParamValue(Param::Range, range);
+        p.presenter.SetExtendedView(true);
+        p.presenter.SetExtendedView(true);
+        EXPECT_NEAR(p.channel.GetParamFloat(Param::Range), std::min(range * 1.1F, longest), 0.01);
+        EXPECT_TRUE(p.drawing.Extended);
+        p.presenter.SetExtendedView(false);
+        EXPECT_FLOAT_EQ(p.channel.GetParamFloat(Param::Range), range);
+    }
+}
