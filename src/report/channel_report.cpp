@@ -1,0 +1,324 @@
+#include "report/channel_report.h"
+
+#include "foundation/language.h"
+#include "model/dgs_data.h"
+#include "model/pulrec.h"
+#include "report/printer_choice.h"
+#include "report/settings_table.h"
+
+static constexpr double PictureWidth = 150; // mm
+static constexpr double TraceHeight = 30;
+
+static bool ShowsSpectrum(const CPulrec& channel) {
+    return channel.GetDisplayMode() == DisplaySpectrum;
+}
+
+/// As high as its proportions make it at this width.
+static QSizeF SizeAtWidth(const QImage& picture, double width) {
+    return {width, picture.isNull() ? 0 : width * picture.height() / picture.width()};
+}
+
+static QSizeF SizeAtHeight(const QImage& picture, double height) {
+    return {picture.isNull() ? 0 : height * picture.width() / picture.height(), height};
+}
+
+// --- Pictures
+
+static void AddSubscript(CPrinter& printer, const QString& text, float size) {
+    printer.SetFontSize(size);
+    printer.AddText(text);
+    printer.SetFontSize(12);
+}
+
+/// What the markers on the spectrum measure.
+static void AddFrequencies(const CPulrec& channel, CPrinter& printer) {
+    const float f1 = channel.FftMarkers[0].Frequency;
+    const float f2 = channel.FftMarkers[1].Frequency;
+    const float fM = channel.FftMarkers[2].Frequency;
+    const auto name = [&](const char* letter, const char* subscript) {
+        printer.AddText(QString::fromLatin1(letter));
+        AddSubscript(printer, QString::fromLatin1(subscript), 6);
+    };
+    const auto value = [&](float frequency) {
+        printer.AddText(QStringLiteral(" = ") + TrimmedNumber(double(frequency), 2) + u' ' +
+                        LangText(28));
+    };
+    enum Measure { Peak, SingleMarker, Difference, BandEdges };
+
+    printer.SetFontSize(12);
+    printer.SetFontStyle(BoldFont);
+    printer.SetAlignment(ReportAlign::Left);
+    printer.AddText(LangText(261) + QStringLiteral(": "));
+    printer.SetFontStyle(PlainFont);
+    switch (channel.FftMeasure) {
+    case Peak:
+        name("f", "M");
+        value(fM);
+        break;
+    case SingleMarker:
+        name("f", "1");
+        value(f1);
+        break;
+    case Difference:
+        name("f", "2");
+        name("-f", "1");
+        value(f2 - f1);
+        break;
+    case BandEdges:
+        name("f", "M");
+        value(fM);
+        for (const auto& [frequency, subscript] : {std::pair(f1, "1"), std::pair(f2, "2")}) {
+            if (frequency > -0.001F) {
+                name(", f", subscript);
+                value(frequency);
+            }
+        }
+        break;
+    default:
+        break;
+    }
+}
+
+static void AddVelocity(const CPulrec& channel, CPrinter& printer,
+                        const ChannelReportParts& parts) {
+    const auto velocity = double(parts.Velocity);
+    printer.SetFontSize(12);
+    printer.SetFontStyle(PlainFont);
+    printer.SetAlignment(ReportAlign::Left);
+    printer.AddText(LangText(39));
+    AddSubscript(printer, QStringLiteral("1"), 8);
+    printer.AddText(QStringLiteral(" = ") +
+                    (channel.MetricUnit != 0
+                         ? TrimmedNumber(velocity, 1) + u' ' + LangText(26)
+                         : QString::number(velocity, 'f', 0) + u' ' + LangText(20)));
+    printer.NewLine();
+    printer.AddText(QStringLiteral("Δs: ") + parts.DeltaS);
+}
+
+static void AddPictures(const CPulrec& channel, CPrinter& printer,
+                        const ChannelReportParts& parts) {
+    const bool spectrum = ShowsSpectrum(channel);
+    const bool measured = spectrum && channel.FftMeasure >= 0;
+    const QSizeF size = SizeAtWidth(parts.AScan, PictureWidth);
+    const QSizeF scale = SizeAtHeight(parts.Scale, size.height());
+    const double row = size.height() + 2;
+
+    TableShape shape{{PictureWidth, scale.width()}, {row}, ReportAlign::Centre};
+    const bool withMeasurement = spectrum || parts.Velocity >= 0;
+    if (withMeasurement)
+        // In the FFT display the middle row holds a line and the trace's picture.
+        shape.RowHeights = {measured ? row + 6 : row, spectrum ? TraceHeight + 6 : 15, row};
+    printer.BeginTable(shape);
+    printer.AddPicture(parts.AScan, size, ReportAlign::Centre);
+    if (!parts.Scale.isNull()) {
+        printer.SelectCell(0, 1);
+        printer.AddPicture(parts.Scale, scale, ReportAlign::Centre);
+    }
+    if (spectrum && !parts.SecondAScan.isNull()) {
+        printer.SelectCell(2, 0);
+        printer.AddPicture(parts.SecondAScan, SizeAtWidth(parts.SecondAScan, PictureWidth),
+                           ReportAlign::Centre);
+    }
+    printer.SelectCell(1, 0);
+    if (measured)
+        AddFrequencies(channel, printer);
+    if (spectrum && !parts.Trace.isNull()) {
+        printer.NewLine();
+        printer.AddPicture(parts.Trace, SizeAtHeight(parts.Trace, TraceHeight), ReportAlign::Right);
+    }
+    if (withMeasurement && !spectrum)
+        AddVelocity(channel, printer, parts);
+    printer.EndTable();
+}
+
+// --- Readouts
+
+/// The labels by the index of the readout; 0 is none.
+static const char* const ReadoutLabels[] = {
+    "",     "T(A)", "s(A)", "t(A)", "a(A)", "V(A)", "H(A)", "T(B)", "s(B)",   "t(B)",
+    "a(B)", "V(B)", "H(B)", "ΔT",   "Δs",   "Δt",   "Δa",   "ΔV",   "ΔVC(A)", "ΔVC(B)"};
+
+static std::vector<std::vector<int>> ReadoutColumns(const CPulrec& channel) {
+    const bool gateA = channel.GetParamInt(Param::aSwitch) != 0;
+    const bool gateB = channel.GetParamInt(Param::bSwitch) != 0;
+    const int dac = channel.GetParamInt(Param::DACMode);
+    const bool curve = dac == DacCurveShown || dac == DacDgs;
+    std::vector<std::vector<int>> columns;
+    if (gateA)
+        columns.push_back({1, 2, 3, 4, 5, 6});
+    if (gateA && curve)
+        columns.back().push_back(18);
+    if (gateB)
+        columns.push_back({7, 8, 9, 10, 11, 12});
+    if (gateB && curve)
+        columns.back().push_back(19);
+    if (gateA && gateB)
+        columns.push_back({13, 14, 15, 16, 17});
+    return columns;
+}
+
+static void AddReadouts(const CPulrec& channel, CPrinter& printer) {
+    const auto columns = ReadoutColumns(channel);
+    if (columns.empty())
+        return;
+    printer.SetFontSize(11);
+    printer.BeginTable({std::vector<double>(columns.size(), 50), {35}});
+    for (size_t column = 0; column < columns.size(); ++column) {
+        printer.SelectCell(0, int(column));
+        printer.SetAlignment(ReportAlign::Left);
+        printer.SetFontStyle(PlainFont);
+        printer.SetFontSize(11);
+        for (const int index : columns[column]) {
+            const auto readout = channel.FormatReadout(channel.CurrentAScan(), index);
+            printer.AddText(QString::fromUtf8(ReadoutLabels[index]) + QStringLiteral(": ") +
+                            (readout ? readout->Text : QString()));
+            printer.NewLine();
+        }
+    }
+    printer.EndTable();
+}
+
+// --- Parameters
+
+namespace {
+
+struct LabelledParam {
+    int LabelTextId;
+    Param Id;
+};
+
+struct ParamCell {
+    int Row, Column;
+    int HeadingTextId; ///< -1 for none
+    std::vector<LabelledParam> Params;
+};
+
+} // namespace
+
+static std::vector<ParamCell> ParamCells() {
+    return {
+        {0,
+         0,
+         105,
+         {{35_text, Param::Gain}, {42_text, Param::Reject}, {39_text, Param::USVelocity}}},
+        {0, 1, -1, {{40_text, Param::Range}, {41_text, Param::DisplayDelay}}},
+        {0,
+         2,
+         106,
+         {{36_text, Param::PulserMode}, {34_text, Param::PRF}, {33_text, Param::PulseWidth}}},
+        {0,
+         3,
+         -1,
+         {{339_text, Param::PulseShape}, {32_text, Param::Damping}, {71_text, Param::FiringLevel}}},
+        {1,
+         0,
+         93,
+         {{48_text, Param::aSwitch}, {50_text, Param::aThreshold}, {398_text, Param::AGain}}},
+        {1, 1, -1, {{47_text, Param::aStart}, {49_text, Param::aWidth}}},
+        {2,
+         0,
+         94,
+         {{53_text, Param::bSwitch}, {51_text, Param::bThreshold}, {374_text, Param::BGain}}},
+        {2, 1, -1, {{52_text, Param::bStart}, {54_text, Param::bWidth}}},
+        {1,
+         2,
+         107,
+         {{37_text, Param::Filter}, {38_text, Param::Frequency}, {43_text, Param::Display}}},
+        {2, 2, 108, {{48_text, Param::AlarmSwitchA}, {53_text, Param::AlarmSwitchB}}},
+        {2, 3, -1, {{214_text, Param::AlarmLogicA}, {215_text, Param::AlarmLogicB}}},
+        {3, 2, 110, {{46_text, Param::ProbeDelay}, {62_text, Param::MeasMode}}},
+        {3, 3, -1, {{63_text, Param::Angle}}},
+    };
+}
+
+static QString ParamLine(const CPulrec& channel, const LabelledParam& param) {
+    return SettingLine(param.LabelTextId, channel.At(param.Id).GetValueText());
+}
+
+/// The cells of the DAC curves.
+static void AddDacCells(const CPulrec& channel, std::vector<SettingsCell>& cells) {
+    const int mode = channel.GetParamInt(Param::DACMode);
+    const bool curves =
+        (mode == DacCurveShown || mode == DacDgs) && channel.GetDisplayMode() <= DisplayPositive;
+    const auto offset = [&](int label, Param curve) {
+        return SettingLine(label, CurveOffsetText(channel.GetParamInt(curve)));
+    };
+    SettingsCell dac{
+        3, 0, LangText(109) + u'/' + LangText(87), {ParamLine(channel, {65_text, Param::DACMode})}};
+    SettingsCell points{3, 1, {}, {ParamLine(channel, {64_text, Param::DACPoints})}};
+    if (curves) {
+        dac.Lines << offset(289_text, Param::Curve1) << offset(291_text, Param::Curve3);
+        points.Lines << offset(290_text, Param::Curve2);
+    }
+    if (channel.GetParamFloat(Param::DBMM) > 0.0009F)
+        points.Lines << ParamLine(channel,
+                                  {channel.MetricUnit != 0 ? 126_text : 92_text, Param::DBMM});
+    cells.push_back(dac);
+    cells.push_back(points);
+}
+
+static void AddParams(const CPulrec& channel, CPrinter& printer) {
+    std::vector<SettingsCell> cells;
+    for (const ParamCell& cell : ParamCells()) {
+        QStringList lines;
+        for (const LabelledParam& param : cell.Params)
+            lines << ParamLine(channel, param);
+        const QString heading = cell.HeadingTextId < 0 ? QString() : LangText(cell.HeadingTextId);
+        cells.push_back({cell.Row, cell.Column, heading, lines});
+    }
+    if (ShowsSpectrum(channel))
+        cells.push_back({1,
+                         3,
+                         {},
+                         {ParamLine(channel, {45_text, Param::LowFFT}),
+                          ParamLine(channel, {44_text, Param::HighFFT})}});
+    AddDacCells(channel, cells);
+
+    printer.SetFontSize(10);
+    printer.NewLine();
+    printer.NewLine();
+    AddSettingsTable(printer, {{40, 40, 40, 40}, {20, 20, 20, channel.DgsApplied ? 15.0 : 20.0}},
+                     cells);
+}
+
+static void AddDgs(const CPulrec& channel, CPrinter& printer) {
+    const CDGSData& dgs = channel.DgsData();
+    const DgsProbe* probe = dgs.SelectedProbe();
+    printer.SetAlignment(ReportAlign::Left);
+    printer.SetFontSize(9);
+    printer.SetFontStyle(PlainFont);
+    for (const QString& line :
+         {LangText(121) + QStringLiteral(": ") + (probe ? probe->Name : QString()),
+          SettingLine(122, dgs.DiameterTexts().value(dgs.DiameterIndex())),
+          ParamLine(channel, {57_text, Param::RefAtten}),
+          ParamLine(channel, {56_text, Param::MatAtten}),
+          ParamLine(channel, {55_text, Param::TransLoss})}) {
+        printer.AddText(line);
+        printer.NewLine();
+    }
+}
+
+void WriteReport(const CPulrec& channel, CPrinter& printer, const ChannelReportParts& parts) {
+    printer.SetPageSetup({.Letter = ReportPaperLetter(), .Margins = {25, 20, 25, 20}});
+    printer.BeginTitle();
+    printer.SetAlignment(ReportAlign::Centre);
+    printer.SetFontSize(22);
+    printer.SetFontStyle(BoldFont);
+    printer.AddText(LangText(ShowsSpectrum(channel) ? 260 : 259));
+    printer.NewLine();
+    printer.SetFontSize(12);
+    printer.NewLine();
+    printer.EndTitle();
+
+    printer.SetAlignment(ReportAlign::Centre);
+    printer.SetFontSize(8);
+    if (!parts.AScan.isNull())
+        AddPictures(channel, printer, parts);
+    if (ShowsSpectrum(channel))
+        printer.NewPage();
+    else
+        AddReadouts(channel, printer);
+    AddParams(channel, printer);
+    if (channel.DgsApplied)
+        AddDgs(channel, printer);
+}

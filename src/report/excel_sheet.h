@@ -1,0 +1,27 @@
+#pragma once
+
+#include "foundation/result_code.h"
+
+#include <QString>
+
+#include <map>
+
+/// A new Excel workbook with one sheet of texts.
+class ExcelSheet {
+public:
+    explicit ExcelSheet(const QString& name) : m_name(name) {}
+
+    /// Row and column count from 0.
+    void SetCell(int row, int column, const QString& text) { m_cells[{row, column}] = text; }
+    /// Empty where there is none.
+    QString Cell(int row, int column) const {
+        const auto cell = m_cells.find({row, column});
+        return cell == m_cells.end() ? QString() : cell->second;
+    }
+    /// An .xls file. NotSupported when a cell lies beyond what such a file can hold.
+    ResultCode Save(const QString& path) const;
+
+private:
+    QString m_name;
+    std::map<std::pair<int, int>, QString> m_cells;
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "foundation/result_code.h"
+
+#include <functional>
+
+class CPrinter;
+class QWidget;
+
+/// Fills an empty report. Called once it is known where it goes.
+using ReportBuilder = std::function<void(CPrinter&)>;
+
+/// What a Print command does: asks where the report goes (printer or Word) and for the name of a
+/// file, has the report built, brings it there, and tells the operator how it ended. False when
+/// nothing was printed.
+bool PrintReport(QWidget* window, const ReportBuilder& build);
+
+/// The same for a report that only a printer is asked for.
+bool PrintReportOnPrinter(QWidget* window, const ReportBuilder& build);
+
+/// Tells the operator how saving a file ended: with the text of this number, or with what went
+/// wrong. True for a file that was saved.
+bool TellSaved(QWidget* window, ResultCode result, int successText);

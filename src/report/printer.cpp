@@ -1,0 +1,85 @@
+#include "report/printer.h"
+
+#include "foundation/file_writer.h"
+#include "report/font_collection.h"
+#include "report/word_report.h"
+
+#include <QBuffer>
+#include <QPageLayout>
+#include <QPainter>
+#include <QPdfWriter>
+
+CPrinter::CPrinter() {
+    m_title.AlignsEndedLine = false;
+}
+
+void CPrinter::SetPageSetup(const PageSetup& setup) {
+    if (IsEmpty())
+        m_setup = setup;
+}
+
+void CPrinter::BeginTitle() {
+    m_title = PrintFlow();
+    m_title.AlignsEndedLine = false;
+    m_current = &m_title;
+}
+
+void CPrinter::NewPage(PageTurn turn) {
+    if (m_current == &m_body)
+        m_body.NewPage(turn);
+}
+
+std::vector<ReportPage> CPrinter::Layout() const {
+    CFontCollection fonts;
+    PagedArea pages(m_setup, m_title, fonts);
+    m_body.Layout(pages);
+    return pages.TakePages();
+}
+
+static QPageLayout PaperLayout(const PageSetup& setup, bool landscape) {
+    QPageLayout layout(QPageSize(setup.Letter ? QPageSize::Letter : QPageSize::A4),
+                       landscape ? QPageLayout::Landscape : QPageLayout::Portrait, {});
+    layout.setMode(QPageLayout::FullPageMode); // the margins are the report's own
+    return layout;
+}
+
+bool CPrinter::Print(QPagedPaintDevice& device) const {
+    if (IsEmpty())
+        return false;
+    CFontCollection fonts;
+    QPainter painter;
+    for (const ReportPage& page : Layout()) {
+        device.setPageLayout(PaperLayout(m_setup, page.Landscape));
+        if (!(painter.isActive() ? device.newPage() : painter.begin(&device)))
+            return false;
+        page.Draw(painter, m_setup, fonts);
+    }
+    return painter.end();
+}
+
+ResultCode CPrinter::ExportToPdf(const QString& path) const {
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    buffer.open(QIODevice::WriteOnly);
+    QPdfWriter pdf(&buffer);
+    pdf.setTitle(QStringLiteral("Pelvista"));
+    pdf.setCreator(QStringLiteral("Pelvista"));
+    if (!Print(pdf))
+        return ResultCode::NotSupported;
+    FileWriter file;
+    file.WriteBytes(bytes);
+    return file.SaveTo(path);
+}
+
+ResultCode CPrinter::ExportToWord(const QString& path) const {
+    if (IsEmpty())
+        return ResultCode::NotSupported;
+    CWordReport word(m_setup);
+    m_title.WriteToWord(word);
+    for (const auto& object : m_body.Objects()) {
+        object->WriteToWord(word);
+        if (object->IsPageBreak())
+            m_title.WriteToWord(word);
+    }
+    return word.SaveAs(path);
+}

@@ -1,0 +1,61 @@
+#include "report/report_page.h"
+
+#include "foundation/round.h"
+#include "report/font_collection.h"
+
+#include <QPainter>
+
+static constexpr double MillimetresPerInch = 25.4;
+
+QSizeF PageSetup::PaperSize(bool landscape) const {
+    const QSizeF portrait = Letter ? QSizeF(215.9, 279.4) : QSizeF(210, 297);
+    return landscape ? portrait.transposed() : portrait;
+}
+
+QSizeF PageSetup::TextArea(bool landscape) const {
+    return PaperSize(landscape).shrunkBy(Margins);
+}
+
+static void SetClip(QPainter& painter, const QRectF& clip) {
+    if (clip.isNull())
+        painter.setClipping(false);
+    else
+        painter.setClipRect(clip);
+}
+
+void ReportPage::Draw(QPainter& painter, const PageSetup& setup, CFontCollection& fonts) const {
+    const double scale = painter.device()->logicalDpiX() / MillimetresPerInch;
+    painter.save();
+    painter.scale(scale, scale);
+    painter.translate(setup.Margins.left(), setup.Margins.top());
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.setPen(Qt::black);
+    for (const PagePicture& picture : Pictures) {
+        SetClip(painter, picture.Clip);
+        painter.drawImage(picture.Place, picture.Picture);
+    }
+    for (const PageText& text : Texts) {
+        SetClip(painter, text.Clip);
+        const QTransform page = painter.worldTransform();
+        painter.translate(text.Baseline);
+        painter.scale(CFontCollection::Unit, CFontCollection::Unit);
+        painter.setFont(fonts.FindOrAddFont(text.Style).Font);
+        painter.drawText(QPointF(), text.Text);
+        painter.setWorldTransform(page);
+    }
+    painter.restore();
+}
+
+QImage ReportPage::Preview(const PageSetup& setup, int dotsPerInch) const {
+    const double scale = dotsPerInch / MillimetresPerInch;
+    const QSizeF paper = setup.PaperSize(Landscape) * scale;
+    QImage image(RoundToInt(paper.width()), RoundToInt(paper.height()), QImage::Format_RGB32);
+    image.setDotsPerMeterX(RoundToInt(scale * 1000));
+    image.setDotsPerMeterY(RoundToInt(scale * 1000));
+    image.fill(Qt::white);
+    QPainter painter(&image);
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
+    CFontCollection fonts;
+    Draw(painter, setup, fonts);
+    return image;
+}

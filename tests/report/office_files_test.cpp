@@ -1,0 +1,146 @@
+#include "report/excel_sheet.h"
+#include "report/printer.h"
+#include "report/texts.h"
+
+#include <QFile>
+#include <QProcess>
+#include <QStandardPaths>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+static QByteArray Read(const QString& path) {
+    QFile file(path);
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << path.toStdString();
+    return file.readAll();
+}
+
+/// What LibreOffice makes of the file; nothing where it is not installed.
+static std::optional<QByteArray> Converted(const QTemporaryDir& folder, const QString& file,
+                                           const QString& format, const QString& result) {
+    const QString office = QStandardPaths::findExecutable("soffice");
+    if (office.isEmpty())
+        return {};
+    QProcess process;
+    process.start(office,
+                  {"-env:UserInstallation=file://" + folder.filePath("profile"), "--headless",
+                   "--convert-to", format, "--outdir", folder.path(), folder.filePath(file)});
+    EXPECT_TRUE(process.waitForFinished(90000));
+    return Read(folder.filePath(result));
+}
+
+class OfficeFiles : public testing::Test {
+protected:
+    QTemporaryDir m_folder;
+    Texts m_texts;
+};
+
+static void WriteSample(CPrinter& report) {
+    report.BeginTitle();
+    report.AddText("Title");
+    report.EndTitle();
+    report.SetFontStyle(BoldFont);
+    report.AddText("Größe {1} \\ Δs");
+    report.NewLine();
+    report.SetFontStyle(PlainFont);
+    report.BeginTable({{30, 40}, {10, 20}, ReportAlign::Centre});
+    report.AddText("a1");
+    report.SelectCell(1, 1);
+    report.AddText("b2\nsecond line");
+    report.EndTable();
+    report.NewPage(PageTurn::Landscape);
+    QImage picture(8, 4, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    report.AddPicture(picture, {100, 50});
+    report.AddText("last");
+}
+
+TEST_F(OfficeFiles, WordDocumentHoldsTheReport) {
+    CPrinter report;
+    WriteSample(report);
+    ASSERT_EQ(report.ExportToWord(m_folder.filePath("r.doc")), ResultCode::Ok);
+    const QByteArray text = Read(m_folder.filePath("r.doc"));
+
+    int depth = 0;
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        if (text[i] == '\\')
+            ++i;
+        else
+            depth += text[i] == '{' ? 1 : text[i] == '}' ? -1 : 0;
+        ASSERT_TRUE(depth > 0 || i >= text.size() - 2) << "the document ends early at " << i;
+    }
+    EXPECT_EQ(depth, 0);
+    qsizetype place = 0;
+    for (const char* part : {"\\paperw11906\\paperh16838",
+                             "\\marglsxn570",
+                             "{\\header",
+                             "Page ",
+                             "PAGE",
+                             " of ",
+                             "NUMPAGES",
+                             "Title",
+                             "\\b Gr\\u246?\\u223?e \\{1\\} \\\\ \\u916?s",
+                             "\\trowd\\trgaph0\\trrh570\\trqc",
+                             "\\cellx1710",
+                             "\\cellx3990",
+                             "a1",
+                             "\\cell",
+                             "\\cell",
+                             "\\row",
+                             "\\trrh1140",
+                             "\\cell",
+                             "b2",
+                             "\\par",
+                             "second line",
+                             "\\cell",
+                             "\\row",
+                             "\\sect\n",
+                             "\\lndscpsxn\\pgwsxn16838\\pghsxn11906",
+                             "Title",
+                             "\\picw8\\pich4\\picwgoal5700\\pichgoal2850",
+                             "last"}) {
+        const qsizetype found = text.indexOf(part, place);
+        ASSERT_GE(found, 0) << part;
+        place = found + qsizetype(strlen(part));
+    }
+}
+
+TEST_F(OfficeFiles, LibreOfficeReadsTheWordDocument) {
+    CPrinter report;
+    WriteSample(report);
+    ASSERT_EQ(report.ExportToWord(m_folder.filePath("r.doc")), ResultCode::Ok);
+    const auto text = Converted(m_folder, "r.doc", "txt:Text (encoded):UTF8", "r.txt");
+    if (!text)
+        GTEST_SKIP() << "needs LibreOffice Writer";
+    QString words = QString::fromUtf8(*text).remove(QChar(0xFEFF)).simplified();
+    EXPECT_EQ(words, "Title Größe {1} \\ Δs a1 b2 second line Title last");
+}
+
+/// Long texts go on in further records of the file.
+TEST_F(OfficeFiles, LibreOfficeReadsTheExcelSheet) {
+    const QString texts[] = {"12.50", "Größe, Δs", QString(9000, u'x'), QString(32767, u'y'), "z"};
+    ExcelSheet sheet("Map Data");
+    QByteArray expected;
+    for (int row = 0; row < 5; ++row) {
+        sheet.SetCell(row, 1, texts[row]);
+        expected += "," + (row == 1 ? "\"" + texts[row] + "\"" : texts[row]).toUtf8() + "\n";
+    }
+    ASSERT_EQ(sheet.Save(m_folder.filePath("s.xls")), ResultCode::Ok);
+    const auto csv =
+        Converted(m_folder, "s.xls", "csv:Text - txt - csv (StarCalc):44,34,76", "s.csv");
+    if (!csv)
+        GTEST_SKIP() << "needs LibreOffice Calc";
+    EXPECT_EQ(*csv, expected);
+}
+
+TEST_F(OfficeFiles, ExcelSheetThatCannotBeSavedLeavesTheOldFile) {
+    const QString path = m_folder.filePath("s.xls");
+    ExcelSheet sheet("Map Data");
+    sheet.SetCell(65535, 255, "last");
+    ASSERT_EQ(sheet.Save(path), ResultCode::Ok);
+    const QByteArray before = Read(path);
+    EXPECT_TRUE(before.startsWith("\xD0\xCF\x11\xE0"));
+    sheet.SetCell(65536, 0, "one too many");
+    EXPECT_EQ(sheet.Save(path), ResultCode::NotSupported);
+    EXPECT_EQ(Read(path), before);
+}
