@@ -1,10 +1,20 @@
+#include "app/application.h"
+#include "platform/quit_signals.h"
+#include "platform/single_instance.h"
+#include "ui/pictures.h"
+
 #include <QApplication>
-#include <QLabel>
 
 int main(int argc, char** argv) {
+    const SingleInstance place;
+    if (!place.IsFirst())
+        return 0;
+
+    QApplication::setApplicationName(QStringLiteral("Pelvista"));
+    QApplication::setApplicationVersion(QStringLiteral(PELVISTA_VERSION));
+    QApplication::setDesktopFileName(QStringLiteral("pelvista"));
     QApplication application(argc, argv);
-    QLabel window(QStringLiteral("Pelvista"));
-    window.resize(800, 600);
-    window.show();
-    return application.exec();
+    QApplication::setWindowIcon(NamedIcon(QStringLiteral("application")));
+    const QuitSignals quitSignals;
+    return CApplication().Run();
 }

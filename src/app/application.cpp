@@ -1,0 +1,83 @@
+#include "app/application.h"
+
+#include "app/results_folders.h"
+#include "foundation/crash.h"
+#include "foundation/logger.h"
+#include "foundation/path_functions.h"
+#include "ui/message_box.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QMessageBox>
+
+/// The log is wanted from the first line on.
+static CZ8M1Settings LoadExternalSettings() {
+    CZ8M1Settings settings;
+    settings.Load();
+    if (settings.outputDebugInfo) {
+        Logger().AddHandler(std::make_unique<TraceLogHandler>());
+        if (settings.logFile)
+            Logger().AddHandler(
+                std::make_unique<FileLogHandler>(QStringLiteral("log-"), Paths::Logs()));
+    }
+    InstallCrashHandlers(settings.createDump ? settings.dumpPath : QString());
+    return settings;
+}
+
+CApplication::CApplication()
+    : m_external(LoadExternalSettings()),
+      m_settings(Paths::Configuration() + QLatin1String("/settings")),
+      m_instrument({.NoDelay = m_external.socketNoDelay, .ShowRates = m_external.showAScansPerSec}),
+      m_keys(qApp) {}
+
+CApplication::~CApplication() {
+    m_preferences.Save();
+}
+
+/// Pictures of inspections that a crash has left behind.
+static void DeleteOldPictures() {
+    const QDir folder(Paths::Runtime());
+    for (const QString& name : folder.entryList({QStringLiteral("pictures-*")}, QDir::Dirs))
+        DeleteFolderTree(folder.filePath(name), FolderItself::Remove);
+}
+
+int CApplication::Run() {
+    if (!CheckInstallation())
+        return 1;
+    m_texts.LoadLanguageChoice();
+    m_theme.Init();
+    ApplyThemeToApplication();
+    AskAboutCrashReports();
+    DeleteOldPictures();
+    CreateResultsFolders();
+    m_channels.Allocate(1, ChannelKind::Live);
+
+    QApplication::setQuitOnLastWindowClosed(false); // the navigation decides
+    QObject::connect(&m_navigation, &CNavigation::Ended, qApp, [] { QApplication::exit(); });
+    m_navigation.OpenBrowser();
+    return QApplication::exec();
+}
+
+/// What the operator can do something about, in plain words: there are no texts yet.
+bool CApplication::CheckInstallation() {
+    const QString texts = Paths::DeliveredFile(QStringLiteral("Pelvista.klg"));
+    QString trouble;
+    if (texts.isEmpty() || Paths::DeliveredFile(QStringLiteral("dgs.bin")).isEmpty())
+        trouble = QStringLiteral("Some files are missing, Try reinstalling the application.");
+    else if (!m_texts.Load(texts))
+        trouble = QStringLiteral("Language support file is missing or corrupted");
+    if (trouble.isEmpty())
+        return true;
+    QMessageBox::critical(nullptr, QStringLiteral("Pelvista"), trouble);
+    return false;
+}
+
+void CApplication::AskAboutCrashReports() {
+    const QString folder = m_external.dumpPath;
+    if (!HasPendingCrashReports(folder))
+        return;
+    const int answer = ModalMessageBox(
+        nullptr, QStringLiteral("Click OK to save diagnostics file to %1").arg(folder),
+        MessageIcon::Error, MessageButtons::OkCancel, QStringLiteral("Unexpected error"));
+    SettleCrashReports(folder, answer == IDOK);
+}

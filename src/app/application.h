@@ -1,0 +1,44 @@
+#pragma once
+
+#include "app/navigation.h"
+#include "foundation/external_settings.h"
+#include "foundation/language.h"
+#include "link/instrument_connection.h"
+#include "model/ascan_pool.h"
+#include "model/channel_list.h"
+#include "model/preferences.h"
+#include "platform/settings_store.h"
+#include "ui/key_target.h"
+#include "ui/theme.h"
+
+/// The program's process-wide objects, in the order in which they are made; they go in the
+/// reverse order. Each is provided to the code that needs it for as long as it lives.
+class CApplication {
+public:
+    CApplication();
+    ~CApplication();
+
+    /// From the first check to the last window; returns the exit code.
+    int Run();
+
+private:
+    template <class T>
+    struct Provided : T {
+        using T::T;
+        Provide<T> Provision{*this};
+    };
+
+    bool CheckInstallation();
+    void AskAboutCrashReports();
+
+    CZ8M1Settings m_external;
+    Provided<SettingsStore> m_settings;
+    Provided<ObjectPool> m_ascans; ///< reports what was not returned when all else is gone
+    Provided<CAppPreferences> m_preferences;
+    Provided<CLDBReader> m_texts;
+    CInstrumentConnection m_instrument;
+    Provided<CTheme> m_theme;
+    KeyRouter m_keys;
+    Provided<ChannelsSettingsManager> m_channels;
+    CNavigation m_navigation;
+};

@@ -1,0 +1,244 @@
+#include "app/browser.h"
+
+#include "app/settings_menu.h"
+#include "foundation/language.h"
+#include "foundation/registry.h"
+#include "foundation/round.h"
+#include "model/preferences.h"
+#include "platform/paths.h"
+#include "ui/buttons.h"
+#include "ui/gray_cover.h"
+#include "ui/message_box.h"
+#include "ui/splitter.h"
+
+#include <QApplication>
+#include <QDragEnterEvent>
+#include <QFileInfo>
+#include <QMimeData>
+#include <QScreen>
+
+namespace {
+
+enum ControlIds { ExitId = 1012, SettingsId = 1002, OpenId = 1034 };
+constexpr int FileListId = 1015, TreeId = 1165, SplitterId = 1166;
+
+constexpr ControlLayout Controls[] = {
+    {TreeId, Make<CFSTree>},
+    {FileListId, Make<CFileListCtrl>},
+    {SplitterId, Make<CSplitter>},
+    {ExitId, Make<CSmallButton>, {}, 101_text},
+    {SettingsId, Make<CSmallButton>, {}, 8_text},
+    {OpenId, Make<CSmallButton>, {}, 3_text},
+};
+constexpr DialogLayout Layout{.Id = 339, .Controls = Controls, .CaptionId = 732_text};
+
+CRegistry PositionKey() {
+    return CRegistry(QStringLiteral("KAVORN\\PELVISTA\\PPBrowser"));
+}
+
+} // namespace
+
+CPPBrowser::CPPBrowser(QWidget* parent)
+    : CBaseDialog(Layout, parent), m_tree(Control<CFSTree>(TreeId)),
+      m_files(Control<CFileListCtrl>(FileListId)) {
+    setWindowFlags(Qt::Window);
+    setAcceptDrops(true);
+    SetSizeLimits({400, 300});
+    m_refresh.setSingleShot(true);
+    m_refresh.setInterval(200);
+    connect(&m_refresh, &QTimer::timeout, this, &CPPBrowser::Refresh);
+    connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this, [this] {
+        if (!m_refresh.isActive())
+            m_refresh.start();
+    });
+    connect(&m_tree, &CFSTree::FolderSelected, this, &CPPBrowser::OnFolderSelected);
+    connect(&m_files, &QAbstractItemView::doubleClicked, this, &CPPBrowser::OnOpen);
+    LoadWindowPosition();
+}
+
+CPPBrowser::~CPPBrowser() {
+    if (!IsInitialised())
+        return;
+    GetAppPreferences().SetCurrentDefaultFolder(m_tree.SelectedFolder());
+    SaveWindowPosition();
+}
+
+void CPPBrowser::OnInitDialog() {
+    const bool found = m_tree.SelectPath(GetAppPreferences().GetCurrentDefaultFolder()) ||
+                       m_tree.SelectPath(Paths::ResultsRoot());
+    if (!found)
+        m_tree.setCurrentItem(m_tree.topLevelItem(0));
+    m_tree.setFocus();
+}
+
+void CPPBrowser::OnSize(const QSize& size) {
+    constexpr int gap = 10, buttonWidth = 100;
+    const int bottom = size.height() - 50;
+    const int treeWidth = RoundToInt(m_treeShare * size.width());
+    m_tree.setGeometry(0, 0, treeWidth, bottom);
+    m_files.setGeometry(treeWidth + 3, 0, size.width() - treeWidth - 3, bottom);
+    Control<CSplitter>(SplitterId).SetPanes(&m_tree, &m_files);
+
+    const auto place = [&](int id, int left) {
+        PlaceControl(id, {left, bottom + gap, buttonWidth, size.height() - bottom - 2 * gap});
+    };
+    place(ExitId, gap);
+    place(OpenId, size.width() - gap - buttonWidth);
+    place(SettingsId, size.width() - 2 * (gap + buttonWidth));
+    CSmallButton::SetCommonFontSize({&Control<CSmallButton>(ExitId),
+                                     &Control<CSmallButton>(SettingsId),
+                                     &Control<CSmallButton>(OpenId)},
+                                    10);
+}
+
+void CPPBrowser::OnLanguageChanged() {
+    setWindowTitle(LangText(732));
+    SetText(ExitId, LangText(101));
+    SetText(SettingsId, LangText(8));
+    SetText(OpenId, LangText(3));
+    OnSize(ClientRect().size());
+}
+
+// --- Folder and files
+
+void CPPBrowser::OnFolderSelected(const QString& folder) {
+    if (!m_watcher.directories().isEmpty())
+        m_watcher.removePaths(m_watcher.directories());
+    // Watched first: what comes while the folder is read is then seen as well.
+    m_watcher.addPath(folder);
+    m_files.ListFolder(folder);
+}
+
+void CPPBrowser::Refresh() {
+    m_tree.RefreshSelected();
+    m_files.ListFolder(m_tree.SelectedFolder());
+}
+
+void CPPBrowser::Open(const QString& path) {
+    if (path.isEmpty())
+        return;
+    m_selectedPath = path;
+    Provide<INavigator>::Current()->Navigate(this, 40, 0);
+}
+
+void CPPBrowser::OnOpen() {
+    Open(m_files.GetSelectedPath());
+}
+
+/// The one dropped file that we know; empty for everything else.
+static QString DroppedFile(const QMimeData* data) {
+    const QList<QUrl> urls = data->urls();
+    const QString path = urls.size() == 1 ? urls.first().toLocalFile() : QString();
+    return FindFileType(path) && QFileInfo(path).isFile() ? path : QString();
+}
+
+void CPPBrowser::dragEnterEvent(QDragEnterEvent* event) {
+    if (!DroppedFile(event->mimeData()).isEmpty())
+        event->acceptProposedAction();
+}
+
+void CPPBrowser::dropEvent(QDropEvent* event) {
+    event->acceptProposedAction();
+    Open(DroppedFile(event->mimeData()));
+}
+
+// --- Commands
+
+void CPPBrowser::OnCommand(int id) {
+    if (id == OpenId)
+        OnOpen();
+    else if (id == SettingsId)
+        OnSettings();
+    else if (id == ExitId)
+        OnExit();
+    else
+        CBaseDialog::OnCommand(id);
+}
+
+/// The tree and the list need the arrows, so the browser leaves the instrument keys alone.
+void CPPBrowser::keyPressEvent(QKeyEvent* event) {
+    switch (event->key()) {
+    case Qt::Key_F11:
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (!event->isAutoRepeat())
+            OnOpen();
+        break;
+    default:
+        CBaseDialog::keyPressEvent(event);
+    }
+}
+
+void CPPBrowser::OnSettings() {
+    CDLG_PPSettings settings(this);
+    DoModalOverGrayCover(this, settings);
+}
+
+void CPPBrowser::OnExit() {
+    QStringList refusing;
+    for (CBaseDialog* window : FileWindows())
+        if (!window->close())
+            refusing << window->windowTitle();
+    if (!refusing.isEmpty()) {
+        ModalMessageBox(this, LangText(2105) + QLatin1String("\n\n") + refusing.join(u'\n'));
+        return;
+    }
+    Provide<INavigator>::Current()->Navigate(this, 27, 1);
+}
+
+// --- The window's place
+
+void CPPBrowser::RememberPlace() {
+    if (isVisible() && !isMaximized() && !isMinimized())
+        m_normalPlace = geometry();
+}
+
+void CPPBrowser::moveEvent(QMoveEvent* event) {
+    CBaseDialog::moveEvent(event);
+    RememberPlace();
+}
+
+void CPPBrowser::resizeEvent(QResizeEvent* event) {
+    if (event->oldSize().width() > 0 && m_tree.width() > 0) // the operator may have moved the bar
+        m_treeShare = double(m_tree.width()) / event->oldSize().width();
+    CBaseDialog::resizeEvent(event);
+    RememberPlace();
+}
+
+void CPPBrowser::changeEvent(QEvent* event) {
+    CBaseDialog::changeEvent(event);
+    if (event->type() == QEvent::ActivationChange && isActiveWindow())
+        m_tree.RefreshPlaces(); // a drive may have been plugged in
+}
+
+void CPPBrowser::LoadWindowPosition() {
+    const QRect screen = QApplication::primaryScreen()->availableGeometry();
+    m_normalPlace.setSize(QSize(1000, 700).boundedTo(screen.size() * 0.9));
+    m_normalPlace.moveCenter(screen.center());
+    const CRegistry key = PositionKey();
+    int32_t left = 0, right = 0, top = 0, bottom = 0, maximised = 1;
+    const bool complete =
+        key.ReadInt(QStringLiteral("PelvistaWndPosLeft"), left) == RegistryResult::Ok &&
+        key.ReadInt(QStringLiteral("PelvistaWndPosRight"), right) == RegistryResult::Ok &&
+        key.ReadInt(QStringLiteral("PelvistaWndPosTop"), top) == RegistryResult::Ok &&
+        key.ReadInt(QStringLiteral("PelvistaWndPosBottom"), bottom) == RegistryResult::Ok;
+    key.ReadInt(QStringLiteral("IsMaximized"), maximised);
+    // The screen that it was on may be gone.
+    const QRect place(QPoint(left, top), QSize(right - left, bottom - top));
+    if (complete && place.isValid() && QApplication::screenAt(place.center()))
+        m_normalPlace = place;
+    setGeometry(m_normalPlace);
+    if (maximised)
+        setWindowState(Qt::WindowMaximized);
+}
+
+void CPPBrowser::SaveWindowPosition() const {
+    CRegistry key = PositionKey();
+    key.WriteInt(QStringLiteral("PelvistaWndPosLeft"), m_normalPlace.left());
+    key.WriteInt(QStringLiteral("PelvistaWndPosRight"),
+                 m_normalPlace.left() + m_normalPlace.width());
+    key.WriteInt(QStringLiteral("PelvistaWndPosTop"), m_normalPlace.top());
+    key.WriteInt(QStringLiteral("PelvistaWndPosBottom"),
+                 m_normalPlace.top() + m_normalPlace.height());
+    key.WriteInt(QStringLiteral("IsMaximized"), isMaximized());
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "app/file_list.h"
+#include "app/folder_tree.h"
+
+#include <QFileSystemWatcher>
+#include <QTimer>
+
+/// The first screen: the folders of this machine and the inspections in them. A file opens in a
+/// window of its own, and the browser stays. The list follows what happens on the disk.
+class CPPBrowser : public CBaseDialog, public IScreen {
+    Q_OBJECT
+public:
+    explicit CPPBrowser(QWidget* parent = nullptr);
+    /// Remembers the folder and the window's place.
+    ~CPPBrowser() override;
+
+    /// The file to open.
+    QString FilePath() const override { return m_selectedPath; }
+    void OnLanguageChanged() override;
+
+protected:
+    void OnInitDialog() override;
+    void OnSize(const QSize& size) override;
+    void OnCommand(int id) override;
+    void OnCancel() override { OnExit(); }
+    void keyPressEvent(QKeyEvent* event) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+    void moveEvent(QMoveEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void changeEvent(QEvent* event) override;
+
+private:
+    void OnFolderSelected(const QString& folder);
+    void Refresh();
+    void OnOpen();
+    void OnSettings();
+    void OnExit();
+    void Open(const QString& path);
+    void RememberPlace();
+    void LoadWindowPosition();
+    void SaveWindowPosition() const;
+
+    CFSTree& m_tree;
+    CFileListCtrl& m_files;
+    QFileSystemWatcher m_watcher;
+    QTimer m_refresh; ///< changes come in bursts
+    QString m_selectedPath;
+    QRect m_normalPlace; ///< of the window while it isn't maximised
+    double m_treeShare = 0.3;
+};

@@ -1,0 +1,135 @@
+#include "app/file_list.h"
+
+#include "foundation/language.h"
+#include "foundation/round.h"
+#include "ui/theme.h"
+
+#include <QCollator>
+#include <QDateTime>
+#include <QDirIterator>
+#include <QHeaderView>
+#include <QPainter>
+#include <QScrollBar>
+
+// --- The model
+
+/// Our files, hidden ones left out, in the order in which people count.
+static QStringList FileNames(const QString& folder) {
+    QCollator collator;
+    collator.setNumericMode(true);
+    collator.setCaseSensitivity(Qt::CaseInsensitive);
+    std::vector<std::pair<QCollatorSortKey, QString>> files;
+    for (QDirIterator file(folder, QDir::Files); file.hasNext();) {
+        file.next();
+        if (FindFileType(file.fileName()))
+            files.emplace_back(collator.sortKey(file.fileName()), file.fileName());
+    }
+    std::ranges::sort(files, [](const auto& a, const auto& b) { return a.first < b.first; });
+    QStringList names;
+    names.reserve(qsizetype(files.size()));
+    for (const auto& [key, name] : files)
+        names << name;
+    return names;
+}
+
+void FileListModel::SetFolder(const QString& folder) {
+    const QStringList names = folder.isEmpty() ? QStringList() : FileNames(folder);
+    if (folder == m_folder && names == m_names) {
+        if (!names.isEmpty())
+            emit dataChanged(index(0, 2), index(int(names.size()) - 1, 2));
+        return;
+    }
+    beginResetModel();
+    m_folder = folder;
+    m_names = names;
+    endResetModel();
+}
+
+QString FileListModel::Path(int row) const {
+    return row >= 0 && row < m_names.size() ? m_folder + u'/' + m_names[row] : QString();
+}
+
+int FileListModel::FindName(const QString& name) const {
+    return int(m_names.indexOf(name));
+}
+
+int FileListModel::rowCount(const QModelIndex& parent) const {
+    return parent.isValid() ? 0 : int(m_names.size());
+}
+
+QVariant FileListModel::data(const QModelIndex& index, int role) const {
+    if (role != Qt::DisplayRole)
+        return {};
+    if (index.column() == 0)
+        return Name(index.row());
+    if (index.column() == 1)
+        return FindFileType(Name(index.row()))->Description();
+    return QFileInfo(Path(index.row()))
+        .lastModified()
+        .toString(QStringLiteral("dd/MM/yyyy  HH:mm"));
+}
+
+QVariant FileListModel::headerData(int section, Qt::Orientation orientation, int role) const {
+    static constexpr int texts[] = {335_text, 336_text, 337_text};
+    if (orientation != Qt::Horizontal || role != Qt::DisplayRole)
+        return QAbstractTableModel::headerData(section, orientation, role);
+    return LangText(texts[section]);
+}
+
+// --- The list
+
+CFileListCtrl::CFileListCtrl(QWidget* parent) : QTableView(parent) {
+    setModel(&m_files);
+    setSelectionBehavior(SelectRows);
+    setSelectionMode(SingleSelection);
+    setTabKeyNavigation(false);
+    setWordWrap(false);
+    setVerticalScrollMode(ScrollPerPixel);
+    verticalHeader()->hide();
+    verticalHeader()->setDefaultSectionSize(26);
+    horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    horizontalHeader()->setHighlightSections(false);
+    horizontalHeader()->setStretchLastSection(true);
+}
+
+void CFileListCtrl::ListFolder(const QString& folder) {
+    const bool again = std::exchange(m_folder, folder) == folder;
+    const int row = again ? currentIndex().row() : 0;
+    const QString name = again ? m_files.Name(row) : QString();
+    const int place = again ? verticalScrollBar()->value() : 0;
+    m_files.SetFolder(folder);
+    const int found = m_files.FindName(name);
+    const int last = m_files.rowCount() - 1;
+    if (last >= 0)
+        setCurrentIndex(m_files.index(found >= 0 ? found : std::clamp(row, 0, last), 0));
+    verticalScrollBar()->setValue(place);
+}
+
+void CFileListCtrl::SetColumnWidths() {
+    const int width = viewport()->width();
+    setColumnWidth(0, RoundToInt(0.3 * width));
+    setColumnWidth(1, RoundToInt(0.5 * width));
+}
+
+void CFileListCtrl::resizeEvent(QResizeEvent* event) {
+    QTableView::resizeEvent(event);
+    if (event->size().width() != event->oldSize().width())
+        SetColumnWidths();
+}
+
+void CFileListCtrl::changeEvent(QEvent* event) {
+    QTableView::changeEvent(event);
+    if (event->type() == QEvent::LanguageChange)
+        emit m_files.headerDataChanged(Qt::Horizontal, 0, 2);
+}
+
+void CFileListCtrl::paintEvent(QPaintEvent* event) {
+    QTableView::paintEvent(event);
+    if (m_files.rowCount() > 0)
+        return;
+    QPainter painter(viewport());
+    painter.setPen(ThemeColor(ThemeSmallButtonTextDisabled));
+    painter.setFont(UiFont(10, QFont::Normal));
+    painter.drawText(viewport()->rect().adjusted(20, 20, -20, -20),
+                     Qt::AlignCenter | Qt::TextWordWrap, LangText(2104));
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "app/file_types.h"
+
+#include <QAbstractTableModel>
+#include <QTableView>
+
+/// The files of one folder that are ours. Thousands of them cost nothing: what a row shows is
+/// looked up when it is drawn.
+class FileListModel : public QAbstractTableModel {
+    Q_OBJECT
+public:
+    using QAbstractTableModel::QAbstractTableModel;
+
+    void SetFolder(const QString& folder);
+    QString Path(int row) const;
+    int FindName(const QString& name) const;
+    QString Name(int row) const { return m_names.value(row); }
+
+    int rowCount(const QModelIndex& parent = {}) const override;
+    int columnCount(const QModelIndex& = {}) const override { return 3; }
+    QVariant data(const QModelIndex& index, int role) const override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
+
+private:
+    QString m_folder;
+    QStringList m_names;
+};
+
+/// The list of inspections: name, type and date. One is always selected when there are any.
+class CFileListCtrl : public QTableView {
+    Q_OBJECT
+public:
+    explicit CFileListCtrl(QWidget* parent = nullptr);
+
+    /// Lists the folder; again for the same one keeps the selection and the place.
+    void ListFolder(const QString& folder);
+    /// Empty when nothing is selected.
+    QString GetSelectedPath() const { return m_files.Path(currentIndex().row()); }
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    void changeEvent(QEvent* event) override;
+
+private:
+    void SetColumnWidths();
+
+    FileListModel m_files;
+    QString m_folder;
+};

@@ -1,0 +1,192 @@
+#include "app/folder_tree.h"
+
+#include "foundation/language.h"
+#include "ui/display_services.h"
+
+#include <QCollator>
+#include <QDir>
+#include <QStorageInfo>
+
+namespace {
+
+constexpr int PathRole = Qt::UserRole;
+constexpr int FilledRole = Qt::UserRole + 1;
+
+struct Place {
+    QString Path;
+    QString Name;
+    QStyle::StandardPixmap Icon;
+    bool operator==(const Place&) const = default;
+};
+
+QString PathOf(const QTreeWidgetItem* item) {
+    return item ? item->data(0, PathRole).toString() : QString();
+}
+
+/// What an operator plugs in or reaches over the network, not what the system mounts for itself.
+bool IsDrive(const QStorageInfo& volume) {
+    static const QStringList folders = {QStringLiteral("/media/"), QStringLiteral("/run/media/"),
+                                        QStringLiteral("/mnt")};
+    static const QList<QByteArray> networks = {"nfs", "nfs4", "cifs", "smb3", "fuse.sshfs"};
+    const auto holds = [&](const QString& folder) { return volume.rootPath().startsWith(folder); };
+    return volume.isReady() &&
+           (std::ranges::any_of(folders, holds) || networks.contains(volume.fileSystemType()));
+}
+
+QList<Place> Places() {
+    QList<Place> places = {
+        {QDir::homePath(), LangText(2102), QStyle::SP_DirHomeIcon},
+        {QDir::rootPath(), LangText(2103), QStyle::SP_ComputerIcon},
+    };
+    for (const QStorageInfo& volume : QStorageInfo::mountedVolumes())
+        if (IsDrive(volume))
+            places << Place{volume.rootPath(), volume.displayName(), QStyle::SP_DriveHDIcon};
+    return places;
+}
+
+/// The subfolders in the order in which people count: 2 before 10, a next to A.
+QFileInfoList SubFolders(const QString& path) {
+    QFileInfoList folders =
+        QDir(path).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::NoSort);
+    QCollator collator;
+    collator.setNumericMode(true);
+    collator.setCaseSensitivity(Qt::CaseInsensitive);
+    std::ranges::sort(folders, [&](const QFileInfo& a, const QFileInfo& b) {
+        return collator.compare(a.fileName(), b.fileName()) < 0;
+    });
+    return folders;
+}
+
+QTreeWidgetItem* MakeItem(const QString& path, const QString& name, const QIcon& icon) {
+    auto* item = new QTreeWidgetItem({name});
+    item->setIcon(0, icon);
+    item->setData(0, PathRole, path);
+    item->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
+    const QFileInfo folder(path);
+    item->setDisabled(!folder.isReadable() || !folder.isExecutable());
+    return item;
+}
+
+} // namespace
+
+CFSTree::CFSTree(QWidget* parent) : QTreeWidget(parent) {
+    setHeaderHidden(true);
+    setUniformRowHeights(true);
+    setIconSize({18, 18});
+    RefreshPlaces();
+    connect(this, &QTreeWidget::itemExpanded, this, &CFSTree::FillChildren);
+    connect(this, &QTreeWidget::itemCollapsed, this, &CFSTree::OnCollapsed);
+    connect(this, &QTreeWidget::currentItemChanged, this, &CFSTree::OnCurrentChanged);
+}
+
+void CFSTree::RefreshPlaces() {
+    const QList<Place> places = Places();
+    for (int i = topLevelItemCount(); i-- > 0;) {
+        const QString path = PathOf(topLevelItem(i));
+        if (std::ranges::none_of(places, [&](const Place& place) { return place.Path == path; }))
+            delete takeTopLevelItem(i);
+    }
+    for (int i = 0; i < places.size(); ++i) {
+        const Place& place = places[i];
+        if (PathOf(topLevelItem(i)) != place.Path)
+            insertTopLevelItem(i,
+                               MakeItem(place.Path, place.Name, style()->standardIcon(place.Icon)));
+        topLevelItem(i)->setText(0, place.Name);
+    }
+}
+
+void CFSTree::changeEvent(QEvent* event) {
+    QTreeWidget::changeEvent(event);
+    if (event->type() == QEvent::LanguageChange)
+        RefreshPlaces();
+}
+
+QString CFSTree::SelectedFolder() const {
+    return PathOf(currentItem());
+}
+
+/// Brings the children in line with the disk; those that stay keep their state.
+void CFSTree::FillChildren(QTreeWidgetItem* item) {
+    const WaitCursor wait;
+    const QFileInfoList folders = SubFolders(PathOf(item));
+    for (int i = item->childCount(); i-- > 0;) {
+        const QString path = PathOf(item->child(i));
+        if (std::ranges::none_of(folders, [&](const auto& f) { return f.filePath() == path; }))
+            delete item->takeChild(i);
+    }
+    const QIcon icon = style()->standardIcon(QStyle::SP_DirIcon);
+    for (int i = 0; i < folders.size(); ++i) {
+        const QString path = folders[i].filePath();
+        if (PathOf(item->child(i)) != path)
+            item->insertChild(i, MakeItem(path, folders[i].fileName(), icon));
+    }
+    item->setData(0, FilledRole, true);
+    item->setChildIndicatorPolicy(QTreeWidgetItem::DontShowIndicatorWhenChildless);
+}
+
+/// A folder that is opened again is read again.
+void CFSTree::OnCollapsed(QTreeWidgetItem* item) {
+    for (const QTreeWidgetItem* above = currentItem(); above; above = above->parent())
+        if (above == item)
+            setCurrentItem(item);
+    if (item->childCount() == 0)
+        return;
+    qDeleteAll(item->takeChildren());
+    item->setData(0, FilledRole, false);
+    item->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
+}
+
+void CFSTree::OnCurrentChanged(QTreeWidgetItem* item) {
+    if (!item)
+        return;
+    if (!item->data(0, FilledRole).toBool())
+        FillChildren(item);
+    emit FolderSelected(PathOf(item));
+}
+
+void CFSTree::RefreshSelected() {
+    QTreeWidgetItem* item = currentItem();
+    while (item && item->parent() && !QFileInfo(PathOf(item)).isDir())
+        item = item->parent();
+    if (!item)
+        return;
+    if (item != currentItem())
+        setCurrentItem(item);
+    FillChildren(item);
+}
+
+static bool IsWithin(const QString& path, const QString& folder) {
+    return path == folder || path.startsWith(folder.endsWith(u'/') ? folder : folder + u'/');
+}
+
+QTreeWidgetItem* CFSTree::FindPath(const QString& path) {
+    // The nearest place: the operator's own folder also lies in the file system.
+    QTreeWidgetItem* item = nullptr;
+    for (int i = 0; i < topLevelItemCount(); ++i) {
+        QTreeWidgetItem* place = topLevelItem(i);
+        if (IsWithin(path, PathOf(place)) && PathOf(place).size() > PathOf(item).size())
+            item = place;
+    }
+    while (item && PathOf(item) != path) {
+        if (!item->data(0, FilledRole).toBool())
+            FillChildren(item);
+        QTreeWidgetItem* next = nullptr;
+        for (int i = 0; i < item->childCount() && !next; ++i)
+            if (IsWithin(path, PathOf(item->child(i))))
+                next = item->child(i);
+        item = next;
+    }
+    return item;
+}
+
+bool CFSTree::SelectPath(const QString& path) {
+    const QString clean = QDir::cleanPath(path);
+    QTreeWidgetItem* item = QFileInfo(clean).isDir() ? FindPath(clean) : nullptr;
+    if (!item || item->isDisabled())
+        return false;
+    for (QTreeWidgetItem* above = item->parent(); above; above = above->parent())
+        above->setExpanded(true);
+    setCurrentItem(item);
+    scrollToItem(item);
+    return true;
+}

@@ -1,0 +1,271 @@
+#include "app/navigation.h"
+
+#include "app/file_types.h"
+#include "foundation/language.h"
+#include "foundation/logger.h"
+#include "link/instrument_connection.h"
+#include "model/channel_list.h"
+#include "model/preferences.h"
+#include "ui/message_box.h"
+
+#include <QApplication>
+
+using namespace std::chrono_literals;
+
+/// The channel as it was left in this kind of inspection.
+static void LoadScanTypeSettings(QString kind) {
+    if (!kind.isEmpty() && !kind.endsWith(u'\\'))
+        kind += u'\\';
+    GetActivePulrec().LoadFromRegistry(kind + QLatin1String("VEX7-4"));
+}
+
+CNavigation::CNavigation(const ScreenTable& screens) : m_screens(screens) {
+    m_timer.setSingleShot(true);
+    m_timer.setInterval(10ms);
+    connect(&m_timer, &QTimer::timeout, this, &CNavigation::OnTimer);
+}
+
+void CNavigation::OpenBrowser() {
+    GetAppPreferences().CurrentScanKind = 20;
+    Open(ScreenId::Browser, {.Code = 27});
+}
+
+void CNavigation::Navigate(QWidget* screen, int code, int result) {
+    if (result < 0 || m_result >= 0 || m_ended) {
+        Logger().Warning("The request (%d, %d) was dropped", code, result);
+        if (screen && screen != m_sender)
+            screen->setEnabled(true);
+        return;
+    }
+    m_code = code;
+    m_result = result;
+    m_sender = screen;
+    m_senderSetup = {};
+    if (const auto* sender = dynamic_cast<IScreen*>(screen)) {
+        m_senderSetup = sender->Setup();
+        m_senderSetup.Path = sender->FilePath();
+    }
+    m_timer.start();
+}
+
+void CNavigation::OnTimer() {
+    const NavigationRow* row = FindNavigationRow(m_code, m_result);
+    if (!row)
+        Logger().Warning("Nothing follows (%d, %d)", m_code, m_result);
+    const bool left = row && Carry(*row);
+    if (!left && m_sender)
+        m_sender->setEnabled(true);
+    m_result = -1;
+    EnsureVisibleWindow();
+}
+
+/// False when the screen that asked stays in use.
+bool CNavigation::Carry(const NavigationRow& row) {
+    if (m_sender)
+        m_sender->setEnabled(true); // it may own a message; screens disable themselves
+    if (!CanOpenAll(row)) {
+        TellNotAvailable(m_sender);
+        return false;
+    }
+    for (const NavigationAction& action : row.Actions)
+        if (!Do(action))
+            return false;
+    return true;
+}
+
+bool CNavigation::CanOpenAll(const NavigationRow& row) const {
+    return std::ranges::all_of(row.Actions, [this](const NavigationAction& action) {
+        const bool opens =
+            action.What == NavigationAction::Open || action.What == NavigationAction::RunDialog;
+        return !opens || m_screens.contains(action.Screen);
+    });
+}
+
+bool CNavigation::Do(const NavigationAction& action) {
+    CAppPreferences& preferences = GetAppPreferences();
+    switch (action.What) {
+    case NavigationAction::Close:
+        CloseScreen(m_sender);
+        break;
+    case NavigationAction::Hide:
+        m_sender->hide();
+        break;
+    case NavigationAction::Open: {
+        if (action.Screen == ScreenId::Browser) {
+            OpenBrowser();
+            break;
+        }
+        const ScreenOpening& opening = action.Opening;
+        Open(action.Screen,
+             {.Code = opening.Code,
+              .Path = opening.File == FileOf::Sender ? m_senderSetup.Path : QString(),
+              .Mask = opening.Mask,
+              .Kind = opening.Kind,
+              .Mode = opening.SameMode ? m_senderSetup.Mode : opening.Mode});
+        break;
+    }
+    case NavigationAction::Return:
+        Return(action.Screen);
+        break;
+    case NavigationAction::RunDialog:
+        RunMenuDialog(m_screens, action.Screen, m_sender);
+        return false;
+    case NavigationAction::OpenFile:
+        OpenSelectedFile(false);
+        break;
+    case NavigationAction::OpenWindow:
+        OpenSelectedFile(true);
+        return false;
+    case NavigationAction::EndProgram:
+        m_ended = true;
+        emit Ended();
+        break;
+    case NavigationAction::CheckCScan:
+        return IsReadyForCScan(action.Number);
+    case NavigationAction::CheckFloorMap:
+        return IsReadyForFloorMap();
+    case NavigationAction::ScanKind:
+        preferences.CurrentScanKind = action.Number;
+        break;
+    case NavigationAction::LoadSettings:
+        LoadScanTypeSettings(QLatin1String(action.Text));
+        break;
+    case NavigationAction::Tofd:
+        GetActivePulrec().TofdView = action.Number;
+        GetActivePulrec().SetParamValue(Param::TofdMode, float(action.Number));
+        break;
+    case NavigationAction::FirstChannel:
+        if (CChannelSettingsEntry* first = ChannelList() ? ChannelList()->GetChannel(1) : nullptr)
+            first->Channel = 1;
+        break;
+    case NavigationAction::SavePreferences:
+        preferences.Save();
+        break;
+    default:
+        DoInstrument(action);
+    }
+    return true;
+}
+
+void CNavigation::DoInstrument(const NavigationAction& action) {
+    CInstrumentConnection* connection = InstrumentConnection();
+    if (!connection)
+        return;
+    CInstrumentLink& link = connection->Link();
+    switch (action.What) {
+    case NavigationAction::Calibration:
+        connection->CalibrationFiles().SendCalibrationToInstrument(uint8_t(action.Number),
+                                                                   uint8_t(action.Second));
+        break;
+    case NavigationAction::StopStreaming:
+        link.SetDataStreaming(false);
+        break;
+    case NavigationAction::BlockSending:
+        link.SetSendBlocked(action.Number);
+        break;
+    case NavigationAction::EncoderMode:
+        link.SendEncoderMode(action.Number);
+        break;
+    case NavigationAction::TrackingMode:
+        link.SendTrackingMode(action.Number);
+        break;
+    case NavigationAction::MotorReady:
+        link.SendCommand4132();
+        break;
+    case NavigationAction::Disconnect:
+        connection->Disconnect();
+        break;
+    default:
+        break;
+    }
+}
+
+// --- Conditions
+
+bool CNavigation::IsReadyForCScan(bool tell) {
+    const CPulrec& channel = GetActivePulrec();
+    QString reason;
+    if (channel.GetDisplayMode() == 4)
+        reason = QLatin1String("XY ") + LangText(185);
+    else if (channel.GetParamInt(Param::Angle) != 0)
+        reason = LangText(186);
+    else if (!channel.IsGateInRange(0) || channel.GetParamInt(Param::aWidth) == 0)
+        reason = LangText(187);
+    if (!reason.isEmpty() && tell)
+        ModalMessageBox(m_sender, reason);
+    return reason.isEmpty();
+}
+
+bool CNavigation::IsReadyForFloorMap() {
+    if (GetActivePulrec().GetDisplayMode() == 0)
+        return true;
+    ModalMessageBox(m_sender, LangText(521));
+    return false;
+}
+
+// --- Screens
+
+CBaseDialog* CNavigation::Open(ScreenId id, const ScreenSetup& setup) {
+    std::erase_if(m_opened, [](const OpenedScreen& screen) { return !screen.Window; });
+    CBaseDialog* window = OpenScreen(m_screens, id, setup);
+    if (!window)
+        return nullptr;
+    m_opened.push_back({id, window});
+    // However it goes away: the operator is left with a window.
+    connect(window, &QObject::destroyed, this,
+            [this] { QTimer::singleShot(0ms, this, &CNavigation::EnsureVisibleWindow); });
+    return window;
+}
+
+/// At once and for good: its destructor writes the settings that the next screen reads.
+void CNavigation::CloseScreen(QWidget* screen) {
+    if (!screen)
+        return;
+    screen->hide();
+    delete screen;
+}
+
+void CNavigation::Return(ScreenId id) {
+    for (const OpenedScreen& screen : m_opened) {
+        if (screen.Id != id || !screen.Window)
+            continue;
+        screen.Window->setEnabled(true);
+        screen.Window->show();
+        screen.Window->activateWindow();
+        return;
+    }
+}
+
+void CNavigation::OpenSelectedFile(bool ownWindow) {
+    const QString path = m_senderSetup.Path;
+    const FileType* type = FindFileType(path);
+    if (!type)
+        return;
+    if (!m_screens.contains(type->Screen)) {
+        ModalMessageBox(m_sender, LangText(2101).arg(type->Description()),
+                        MessageIcon::Information);
+        return;
+    }
+    ScreenSetup setup{.Path = path, .DefectList = type->DefectList, .Kind = type->Kind};
+    if (ownWindow) {
+        OpenScreen(m_screens, type->Screen, setup);
+        return;
+    }
+    CloseScreen(m_sender);
+    if (type->ScanKind >= 0)
+        GetAppPreferences().CurrentScanKind = type->ScanKind;
+    setup.Code = type->Code;
+    setup.Mode = 2;
+    Open(type->Screen, setup);
+}
+
+void CNavigation::EnsureVisibleWindow() {
+    if (m_ended || m_result >= 0)
+        return;
+    const auto widgets = QApplication::topLevelWidgets();
+    const bool any = std::ranges::any_of(widgets, [](const QWidget* widget) {
+        return widget->isVisible() && dynamic_cast<const IScreen*>(widget);
+    });
+    if (!any)
+        OpenBrowser();
+}

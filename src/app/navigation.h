@@ -1,0 +1,58 @@
+#pragma once
+
+#include "app/navigation_table.h"
+#include "foundation/current.h"
+
+#include <QPointer>
+#include <QTimer>
+
+/// Leads from screen to screen, as the navigation table says. It owns the screens that it opens;
+/// the windows of files that the browser opens live by themselves.
+///
+/// A screen that leaves asks for its step and returns; the step follows a moment later, so that no
+/// screen is destroyed inside its own handler. The old screen is gone completely, and has written
+/// its settings, before the next one is made and reads them. One request can wait at a time.
+class CNavigation : public QObject, public INavigator {
+    Q_OBJECT
+public:
+    explicit CNavigation(const ScreenTable& screens = Screens());
+
+    /// Shows the first screen.
+    void OpenBrowser();
+    void Navigate(QWidget* screen, int code, int result) override;
+
+signals:
+    /// The operator left the program.
+    void Ended();
+
+private:
+    void OnTimer();
+    bool Carry(const NavigationRow& row);
+    bool CanOpenAll(const NavigationRow& row) const;
+    /// False when the step ends here and the screen stays.
+    bool Do(const NavigationAction& action);
+    void DoInstrument(const NavigationAction& action);
+    bool IsReadyForCScan(bool tell);
+    bool IsReadyForFloorMap();
+    CBaseDialog* Open(ScreenId id, const ScreenSetup& setup);
+    void CloseScreen(QWidget* screen);
+    void Return(ScreenId id);
+    void OpenSelectedFile(bool ownWindow);
+    /// The program never runs without a window.
+    void EnsureVisibleWindow();
+
+    struct OpenedScreen {
+        ScreenId Id;
+        QPointer<CBaseDialog> Window;
+    };
+    const ScreenTable& m_screens;
+    std::vector<OpenedScreen> m_opened;
+
+    QTimer m_timer;
+    int m_code = 0;
+    int m_result = -1; ///< below 0: no request waits
+    QPointer<QWidget> m_sender;
+    ScreenSetup m_senderSetup; ///< with its file, also when it is closed already
+    bool m_ended = false;
+    Provide<INavigator> m_provide{*this};
+};

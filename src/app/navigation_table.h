@@ -1,0 +1,74 @@
+#pragma once
+
+#include "app/screens.h"
+
+#include <span>
+#include <vector>
+
+/// Which file the next screen works on.
+enum class FileOf {
+    Nobody, ///< none; the channel screen then works on the current channel
+    Sender, ///< that of the screen that asked
+};
+
+/// How a screen opens as a step of the navigation.
+struct ScreenOpening {
+    int Code = 0;
+    unsigned Mask = 0;
+    FileOf File = FileOf::Nobody;
+    int Kind = 0;
+    /// Of a menu: which of its menus. Of a C-scan: 1 after the live scan, 2 from the browser.
+    int Mode = 0;
+    bool SameMode = false; ///< that of the screen that asked
+};
+
+/// One thing that a step does. `Number`, `Second` and `Text` mean what the comment says.
+struct NavigationAction {
+    enum Kind {
+        // Screens
+        Close, ///< the screen that asked
+        Hide,  ///< the same, but it stays for Return
+        Open,
+        Return,     ///< shows Screen again if it is there
+        RunDialog,  ///< Screen, over the screen that asked
+        OpenFile,   ///< the sender's file, in place of the sender
+        OpenWindow, ///< the sender's file, in a window of its own
+        EndProgram,
+        PowerOff,
+        // Conditions: a failure leaves the screen as it is
+        CheckCScan, ///< Number 1: the operator is told why
+        CheckFloorMap,
+        // Settings
+        ScanKind,     ///< Number: the kind of inspection that is current now
+        LoadSettings, ///< Text: the kind whose stored settings the channel takes
+        Tofd,         ///< Number: on or off
+        FirstChannel, ///< the channel list starts with channel 1
+        SavePreferences,
+        // Instrument
+        Calibration, ///< Number: kind, Second: file
+        StopStreaming,
+        BlockSending, ///< Number: on or off
+        EncoderMode,  ///< Number: mode
+        TrackingMode, ///< Number: mode
+        MotorReady,
+        Disconnect,
+    };
+    Kind What;
+    int Number = 0;
+    int Second = 0;
+    const char* Text = "";
+    ScreenId Screen = ScreenId::None;
+    ScreenOpening Opening = {};
+};
+
+/// What happens when the screen with this code leaves with this result.
+struct NavigationRow {
+    static constexpr int AnyResult = -1;
+    int Code;
+    int Result;
+    std::vector<NavigationAction> Actions;
+};
+
+std::span<const NavigationRow> NavigationTable();
+/// Null when nothing belongs to the request.
+const NavigationRow* FindNavigationRow(int code, int result);

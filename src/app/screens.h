@@ -1,0 +1,91 @@
+#pragma once
+
+#include "ui/base_dialog.h"
+#include "ui/screen.h"
+
+#include <map>
+#include <memory>
+#include <set>
+
+/// Every screen that the navigation, the browser or a menu can open.
+enum class ScreenId {
+    None,
+    Browser,
+    MainMenu,
+    ScansMenu,
+    ModeMenu,
+    // Settings
+    Settings,
+    InterfaceSettings,
+    DisplaySettings,
+    AScanColors,
+    Brightness,
+    Encoders,
+    AirborneVelocity,
+    ScanSettings,
+    // The channel
+    Channel,
+    // Live inspections
+    BScan,
+    Abi,
+    Tofd,
+    FieldSweep,
+    HRBScan,
+    MultiAScan,
+    MultiAScanInspection,
+    FDBScan,
+    CScanXY,
+    CScanFloorMap,
+    // Their set-up
+    XYSettings,
+    FloorMapSettings,
+    ProbeLocation,
+    LinearEncoder,
+    MotorXYSettings,
+    MotorStrategy,
+    // Recorded inspections
+    BScanPP,
+    AbiPP,
+    TofdPP,
+    FieldSweepPP,
+    HRBScanPP,
+    MultiAScanPP,
+    MultiStripPP,
+    FDBScanPP,
+    FFTStripPP,
+    CScanXYPP,
+    CScanFloorMapPP,
+    // Dialogs that a menu runs
+    AScanLogic,
+    TimeOfFlight,
+    PeakSettings,
+    FFTLogSettings,
+    GainStep,
+    ProtocolChoice,
+    PrinterChoice,
+    StripsOrientation,
+};
+
+using ScreenFactory = std::unique_ptr<CBaseDialog> (*)();
+/// Which screens there are. The tests bring tables of their own.
+using ScreenTable = std::map<ScreenId, ScreenFactory>;
+
+const ScreenTable& Screens();
+/// Those that are still to come; the operator is told so.
+const std::set<ScreenId>& ScreensToCome();
+
+/// Tells the operator that this version doesn't have what was chosen.
+void TellNotAvailable(QWidget* owner);
+
+/// Opens the screen and shows it. When it has nothing to show, the operator reads why, and nothing
+/// stays behind. Null for a screen that there is not, or that failed at once.
+CBaseDialog* OpenScreen(const ScreenTable& screens, ScreenId id, const ScreenSetup& setup);
+/// Runs a dialog of a menu over its window.
+void RunMenuDialog(const ScreenTable& screens, ScreenId id, QWidget* owner);
+
+/// The open windows of files, without the screens of the navigation.
+std::vector<CBaseDialog*> FileWindows();
+
+/// To be called after a change of the language or the unit: every open window shows it.
+void ShowLanguageEverywhere();
+void ShowUnitEverywhere();

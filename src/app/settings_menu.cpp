@@ -1,0 +1,269 @@
+#include "app/settings_menu.h"
+
+#include "app/screens.h"
+#include "foundation/current.h"
+#include "foundation/language.h"
+#include "foundation/registry.h"
+#include "model/channel_list.h"
+#include "model/preferences.h"
+#include "ui/buttons.h"
+#include "ui/theme.h"
+
+#include <QApplication>
+#include <QLabel>
+#include <QListWidget>
+#include <QPainter>
+#include <QRadioButton>
+#include <QStyledItemDelegate>
+
+// --- The menu
+
+namespace {
+
+struct MenuButton {
+    int Id;
+    int TextId;
+};
+enum MenuIds {
+    LanguageId = 1051,
+    UnitId = 1013,
+    PrinterId = 1200,
+    StripsId = 1165,
+    CloseId = 1021
+};
+constexpr int VersionId = 1527;
+constexpr MenuButton MenuButtons[] = {
+    {LanguageId, 16_text}, {UnitId, 17_text},   {PrinterId, 14_text},
+    {StripsId, 581_text},  {CloseId, 101_text},
+};
+constexpr ControlLayout MenuControls[] = {
+    {VersionId, Make<QLabel>},      {LanguageId, Make<CLargeButton>},
+    {UnitId, Make<CLargeButton>},   {PrinterId, Make<CLargeButton>},
+    {StripsId, Make<CLargeButton>}, {CloseId, Make<CLargeButton>},
+};
+
+} // namespace
+
+CDLG_PPSettings::CDLG_PPSettings(QWidget* parent)
+    : CDialogNC({.Id = 4004, .Controls = MenuControls, .CaptionId = 8_text}, parent) {}
+
+void CDLG_PPSettings::OnInitDialog() {
+    ResizeClient({400, 350});
+    SetResizable(false);
+    CentreWindow();
+    SetTexts();
+    TakeKeys();
+}
+
+void CDLG_PPSettings::SetTexts() {
+    setWindowTitle(LangText(8));
+    FindControl(VersionId)->setFont(UiFont(11, QFont::Normal));
+    SetText(VersionId, LangText(396) + QLatin1String(": ") + QApplication::applicationVersion());
+    for (const MenuButton& button : MenuButtons)
+        SetText(button.Id, LangText(button.TextId));
+}
+
+void CDLG_PPSettings::changeEvent(QEvent* event) {
+    CDialogNC::changeEvent(event);
+    if (event->type() == QEvent::LanguageChange)
+        SetTexts();
+}
+
+void CDLG_PPSettings::OnSize(const QSize& size) {
+    constexpr int width = 300, height = 45;
+    PlaceControl(VersionId, {5, 5, size.width() - 10, 20});
+    const int gap = (size.height() - 250) / 6;
+    int top = gap + 25;
+    for (const MenuButton& button : MenuButtons) {
+        PlaceControl(button.Id, {(size.width() - width) / 2, top, width, height});
+        top += gap + height;
+    }
+}
+
+void CDLG_PPSettings::OnCommand(int id) {
+    switch (id) {
+    case LanguageId:
+        CLangDlg(this).DoModal();
+        break;
+    case UnitId:
+        CMUDialog(this).DoModal();
+        break;
+    case PrinterId:
+        RunMenuDialog(Screens(), ScreenId::PrinterChoice, this);
+        break;
+    case StripsId:
+        RunMenuDialog(Screens(), ScreenId::StripsOrientation, this);
+        break;
+    case CloseId:
+        EndDialog(IDCANCEL);
+        break;
+    default:
+        CDialogNC::OnCommand(id);
+    }
+}
+
+void CDLG_PPSettings::OnKey(InstrumentKey key) {
+    if (key == InstrumentKey::Escape)
+        EndDialog(IDCANCEL);
+}
+
+// --- Language
+
+namespace {
+
+/// A language in its own name, with its flag.
+class LanguageItem : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override {
+        return {100, 40};
+    }
+    void paint(QPainter* painter, const QStyleOptionViewItem& option,
+               const QModelIndex& index) const override {
+        const bool selected = option.state & QStyle::State_Selected;
+        const QRect& box = option.rect;
+        painter->fillRect(box, ThemeGradient(selected ? ThemeListItemSelected : ThemeListItem, 2,
+                                             box.topLeft(), QPointF(box.left(), box.bottom() + 1)));
+        index.data(Qt::DecorationRole)
+            .value<QIcon>()
+            .paint(painter, QRect(box.left() + 6, box.top() + 4, 32, 32));
+        painter->setFont(UiFont(14));
+        painter->setPen(ThemeColor(selected ? ThemeListTextSelected : ThemeListText));
+        painter->drawText(box.adjusted(50, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
+                          index.data().toString());
+    }
+};
+
+constexpr int LanguageListId = 1015;
+constexpr ControlLayout LanguageControls[] = {
+    {LanguageListId, Make<QListWidget>},
+    {IDOK, Make<CSmallButton>, {}, 5_text},
+};
+
+} // namespace
+
+CLangDlg::CLangDlg(QWidget* parent)
+    : CDialogNC({.Id = 148, .Controls = LanguageControls, .CaptionId = 91_text}, parent) {}
+
+void CLangDlg::OnInitDialog() {
+    ResizeClient({300, 250});
+    SetResizable(false);
+    CentreWindow();
+    TakeKeys();
+    Control<CSmallButton>(IDOK).SetFontSize(12);
+    auto& list = Control<QListWidget>(LanguageListId);
+    list.setItemDelegate(new LanguageItem(&list));
+    const CLDBReader& texts = *Provide<CLDBReader>::Current();
+    for (int i = 0; i < texts.LanguageCount(); ++i) {
+        const QIcon flag(QPixmap::fromImage(QImage::fromData(texts.GetLanguageIcon(i))));
+        list.addItem(new QListWidgetItem(flag, texts.GetLanguageName(i)));
+    }
+    list.setCurrentRow(texts.CurrentLanguage());
+    list.setFocus();
+    connect(&list, &QListWidget::currentRowChanged, this, &CLangDlg::OnLanguageSelected);
+}
+
+void CLangDlg::OnSize(const QSize& size) {
+    constexpr int gap = 10, buttonHeight = 36;
+    const int listBottom = size.height() - buttonHeight - 2 * gap;
+    PlaceControl(LanguageListId, {gap, gap, size.width() - 2 * gap, listBottom - gap});
+    PlaceControl(IDOK, {(size.width() - 100) / 2, listBottom + gap, 100, buttonHeight});
+}
+
+void CLangDlg::OnLanguageSelected(int index) {
+    CLDBReader& texts = *Provide<CLDBReader>::Current();
+    texts.SelectLanguage(texts.GetLanguageName(index));
+    texts.SaveLanguageChoice();
+    setWindowTitle(LangText(91));
+    SetText(IDOK, LangText(5));
+    ShowLanguageEverywhere();
+}
+
+void CLangDlg::OnKey(InstrumentKey key) {
+    if (key == InstrumentKey::Escape || key == InstrumentKey::Enter)
+        EndDialog(IDOK);
+}
+
+// --- Unit
+
+namespace {
+
+enum UnitIds { QuestionId = 1013, MetricId = 1050, ImperialId = 1051, SaveId = 1023 };
+constexpr ControlLayout UnitControls[] = {
+    {QuestionId, Make<QLabel>, {}, 127_text},       {MetricId, Make<QRadioButton>, {}, 128_text},
+    {ImperialId, Make<QRadioButton>, {}, 129_text}, {SaveId, Make<CSmallButton>, {}, 4_text},
+    {IDCANCEL, Make<CSmallButton>, {}, 6_text},
+};
+
+} // namespace
+
+CMUDialog::CMUDialog(QWidget* parent)
+    : CDialogNC({.Id = 213, .Controls = UnitControls, .CaptionId = 17_text}, parent) {}
+
+void CMUDialog::OnInitDialog() {
+    ResizeClient({266, 180});
+    SetResizable(false);
+    CentreWindow();
+    TakeKeys();
+    for (const int id : {QuestionId, MetricId, ImperialId})
+        FindControl(id)->setFont(UiFont(10));
+    for (const int id : {int(SaveId), IDCANCEL})
+        Control<CSmallButton>(id).SetFontSize(12);
+    const bool imperial = GetAppPreferences().MeasUnit == 1;
+    Control<QRadioButton>(imperial ? ImperialId : MetricId).setChecked(true);
+}
+
+void CMUDialog::OnSize(const QSize& size) {
+    const int right = size.width() - 20;
+    PlaceControl(QuestionId, {20, 15, right - 20, 24});
+    PlaceControl(MetricId, {40, 50, right - 40, 26});
+    PlaceControl(ImperialId, {40, 82, right - 40, 26});
+    PlaceControl(SaveId, {20, size.height() - 50, 105, 36});
+    PlaceControl(IDCANCEL, {right - 105, size.height() - 50, 105, 36});
+}
+
+void CMUDialog::OnCommand(int id) {
+    if (id == SaveId)
+        OnSave();
+    else
+        CDialogNC::OnCommand(id);
+}
+
+void CMUDialog::OnKey(InstrumentKey key) {
+    if (key == InstrumentKey::F1)
+        Control<QRadioButton>(MetricId).setChecked(true);
+    else if (key == InstrumentKey::F2)
+        Control<QRadioButton>(ImperialId).setChecked(true);
+    else if (key == InstrumentKey::F12 || key == InstrumentKey::Enter)
+        OnSave();
+    else if (key == InstrumentKey::Escape)
+        EndDialog(IDCANCEL);
+}
+
+void CMUDialog::OnSave() {
+    const int unit = Control<QRadioButton>(MetricId).isChecked() ? 0 : 1;
+    if (unit != GetAppPreferences().MeasUnit)
+        ChangeUnit(unit);
+    EndDialog(IDOK);
+}
+
+void ChangeUnit(int unit) {
+    CAppPreferences& preferences = GetAppPreferences();
+    preferences.MeasUnit = unit;
+    preferences.Save();
+
+    // Everything that is stored by kind of inspection has lengths in it.
+    static const QStringList withoutUnit = {QStringLiteral("PPBrowser"),
+                                            QStringLiteral("Theme Color")};
+    const QString family = QStringLiteral("KAVORN\\PELVISTA\\");
+    for (const SettingsStore::KeyInfo& key : CRegistry(family).EnumSubKeys())
+        if (!withoutUnit.contains(key.name, Qt::CaseInsensitive))
+            CRegistry(family + key.name).DeleteKeyTree();
+
+    ChannelsSettingsManager* channels = ChannelList();
+    for (int n = 1; channels && n <= channels->Count(); ++n)
+        if (CPulrec* channel = channels->GetChannelSettings(n))
+            channel->ApplyAppSettings();
+    ShowUnitEverywhere();
+}

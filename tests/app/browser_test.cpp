@@ -1,0 +1,222 @@
+#include "app/browser.h"
+#include "app/navigation.h"
+#include "app/settings_menu.h"
+#include "app_test_support.h"
+#include "foundation/registry.h"
+#include "ui/buttons.h"
+
+#include <QDir>
+#include <QListWidget>
+#include <QMimeData>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Requests : INavigator {
+    std::vector<std::tuple<int, int, QString>> Heard;
+    void Navigate(QWidget* screen, int code, int result) override {
+        Heard.emplace_back(code, result, dynamic_cast<IScreen*>(screen)->FilePath());
+    }
+    Provide<INavigator> provide{*this};
+};
+
+class Browser : public testing::Test {
+protected:
+    Browser() {
+        house.preferences.CurrentScanKind = 20;
+        house.preferences.SetCurrentDefaultFolder(folder.path());
+    }
+    void Write(const QString& name) const {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    }
+    static QStringList Names(const CPPBrowser& browser) {
+        const QAbstractItemModel* files = browser.Control<CFileListCtrl>(1015).model();
+        QStringList names;
+        for (int row = 0; row < files->rowCount(); ++row)
+            names << files->index(row, 0).data().toString();
+        return names;
+    }
+
+    AppHouse house;
+    Requests requests;
+    QTemporaryDir folder;
+};
+
+} // namespace
+
+TEST_F(Browser, ListsWhatItCanOpenInTheOrderInWhichPeopleCount) {
+    for (const char* name : {"scan10.lbsi", "Scan2.LBSI", "old.lbsi.bak", "lbsi", ".hidden.lbsi",
+                             "list.lbdf", "notes.txt"})
+        Write(QLatin1String(name));
+    CPPBrowser browser;
+    browser.show();
+    EXPECT_EQ(Names(browser),
+              QStringList({QStringLiteral("list.lbdf"), QStringLiteral("Scan2.LBSI"),
+                           QStringLiteral("scan10.lbsi")}));
+    const auto& files = browser.Control<CFileListCtrl>(1015);
+    EXPECT_EQ(files.model()->index(1, 1).data().toString(),
+              QStringLiteral("KAVORN Pelvista B-Scan Inspection"));
+    EXPECT_EQ(files.GetSelectedPath(), folder.filePath(QStringLiteral("list.lbdf")));
+}
+
+TEST_F(Browser, FollowsTheDiskAndKeepsTheSelection) {
+    Write(QStringLiteral("b.lbsi"));
+    CPPBrowser browser;
+    browser.show();
+    Write(QStringLiteral("a.lbsi"));
+    QDir(folder.path()).mkdir(QStringLiteral("New"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Names(browser).size() == 2; }, 3000));
+    const auto& files = browser.Control<CFileListCtrl>(1015);
+    EXPECT_EQ(files.GetSelectedPath(), folder.filePath(QStringLiteral("b.lbsi")));
+    EXPECT_EQ(browser.Control<CFSTree>(1165).currentItem()->childCount(), 1);
+    QFile::remove(folder.filePath(QStringLiteral("b.lbsi")));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Names(browser).size() == 1; }, 3000));
+    EXPECT_EQ(files.GetSelectedPath(), folder.filePath(QStringLiteral("a.lbsi")));
+}
+
+TEST_F(Browser, OpensByButtonDoubleClickEnterAndDrop) {
+    Write(QStringLiteral("a.lbsi"));
+    Write(QStringLiteral("strip.lfft"));
+    CPPBrowser browser;
+    browser.show();
+    auto& files = browser.Control<CFileListCtrl>(1015);
+    const QPoint first = files.visualRect(files.model()->index(0, 0)).center();
+    QTest::mouseClick(&browser.Control<CSmallButton>(1034), Qt::LeftButton);
+    QTest::mouseDClick(files.viewport(), Qt::LeftButton, {}, first);
+    QTest::keyClick(&files, Qt::Key_Return);
+    const QPoint nothing(first.x(), files.viewport()->height() - 5);
+    QTest::mouseClick(files.viewport(), Qt::LeftButton, {}, nothing);
+    QTest::mouseDClick(files.viewport(), Qt::LeftButton, {}, nothing);
+    const QString a = folder.filePath(QStringLiteral("a.lbsi"));
+    EXPECT_EQ(files.GetSelectedPath(), a) << "a click beside the files keeps the selection";
+    EXPECT_EQ(requests.Heard, decltype(requests.Heard)(3, {40, 0, a}));
+
+    requests.Heard.clear();
+    const auto drop = [&](const QStringList& names) {
+        QMimeData data;
+        QList<QUrl> urls;
+        for (const QString& name : names)
+            urls << QUrl::fromLocalFile(folder.filePath(name));
+        data.setUrls(urls);
+        QDragEnterEvent enter({}, Qt::CopyAction, &data, Qt::LeftButton, {});
+        QApplication::sendEvent(&browser, &enter);
+        QDropEvent event({}, Qt::CopyAction, &data, Qt::LeftButton, {});
+        QApplication::sendEvent(&browser, &event);
+    };
+    drop({QStringLiteral("a.lbsi"), QStringLiteral("strip.lfft")});
+    drop({QStringLiteral("missing.lbsi")});
+    drop({QStringLiteral("strip.lfft")});
+    EXPECT_EQ(requests.Heard,
+              decltype(requests.Heard)(1, {40, 0, folder.filePath(QStringLiteral("strip.lfft"))}));
+}
+
+TEST_F(Browser, RemembersItsFolderAndPlace) {
+    QDir(folder.path()).mkpath(QStringLiteral("Job/Weld"));
+    QDir(folder.path()).mkpath(QStringLiteral("Job 2"));
+    const QString weld = folder.filePath(QStringLiteral("Job/Weld"));
+    {
+        CPPBrowser browser;
+        browser.show();
+        EXPECT_TRUE(browser.isMaximized());
+        browser.showNormal();
+        browser.setGeometry(40, 50, 610, 420);
+        auto& tree = browser.Control<CFSTree>(1165);
+        EXPECT_FALSE(tree.SelectPath(folder.filePath(QStringLiteral("Jo"))));
+        EXPECT_TRUE(tree.SelectPath(weld + u'/'));
+    }
+    CPPBrowser browser;
+    browser.show();
+    EXPECT_EQ(browser.Control<CFSTree>(1165).SelectedFolder(), weld);
+    EXPECT_FALSE(browser.isMaximized());
+    EXPECT_EQ(browser.geometry(), QRect(40, 50, 610, 420));
+}
+
+TEST_F(Browser, AClosedFolderTakesTheSelectionFromItsSubfolders) {
+    QDir(folder.path()).mkpath(QStringLiteral("Job/Weld"));
+    CFSTree tree;
+    ASSERT_TRUE(tree.SelectPath(folder.filePath(QStringLiteral("Job/Weld"))));
+    tree.currentItem()->parent()->parent()->setExpanded(false);
+    EXPECT_EQ(tree.SelectedFolder(), folder.path());
+}
+
+// --- Leaving and settings
+
+namespace {
+struct FileWindow : CBaseDialog, IScreen {
+    FileWindow() : CBaseDialog({.Size = {100, 50}}) {
+        setWindowTitle(QStringLiteral("Weld 7"));
+        show();
+    }
+    void OnCancel() override {
+        if (!Unsaved)
+            CBaseDialog::OnCancel();
+    }
+    void OnLanguageChanged() override { Told << LangText(1); }
+    void OnUnitChanged() override { Told << QString::number(GetAppPreferences().MeasUnit); }
+    bool Unsaved = true;
+    QStringList Told;
+};
+} // namespace
+
+TEST_F(Browser, EndsTheProgramOnlyWhenEveryWindowCloses) {
+    BoxReader boxes;
+    CPPBrowser browser;
+    browser.show();
+    FileWindow file;
+    browser.close();
+    EXPECT_TRUE(browser.isVisible());
+    EXPECT_TRUE(requests.Heard.empty());
+    ASSERT_EQ(boxes.Texts.size(), 1);
+    EXPECT_TRUE(boxes.Texts[0].endsWith(QStringLiteral("Weld 7")));
+    file.Unsaved = false;
+    browser.close();
+    EXPECT_FALSE(file.isVisible());
+    ASSERT_EQ(requests.Heard.size(), 1u);
+    EXPECT_EQ(std::get<0>(requests.Heard[0]), 27);
+}
+
+TEST_F(Browser, ShowsAnotherLanguageInEveryWindowAtOnce) {
+    CPPBrowser browser;
+    browser.SetUp({.Code = 27});
+    browser.show();
+    FileWindow file;
+    CDLG_PPSettings menu(&browser);
+    menu.show();
+    CLangDlg languages(&menu);
+    languages.show();
+    languages.Control<QListWidget>(1015).setCurrentRow(1);
+    EXPECT_EQ(browser.Control<CSmallButton>(1034).text(), QStringLiteral("Öffnen"));
+    EXPECT_EQ(menu.Control<CLargeButton>(1051).text(), QStringLiteral("Sprache"));
+    EXPECT_EQ(file.Told, QStringList(QStringLiteral("Ja")));
+    house.texts.SelectLanguage({});
+    house.texts.LoadLanguageChoice();
+    EXPECT_EQ(house.texts.CurrentLanguage(), 1) << "the choice is remembered";
+}
+
+TEST_F(Browser, AnotherUnitClearsOnlyWhatHasAUnit) {
+    const QString family = QStringLiteral("KAVORN\\PELVISTA\\");
+    CRegistry(family).WriteString(QStringLiteral("LangName"), QStringLiteral("Deutsch"));
+    CRegistry(family + QLatin1String("PPBrowser")).WriteInt(QStringLiteral("IsMaximized"), 0);
+    house.channels.GetChannelSettings(1)->SaveToRegistry(QStringLiteral("BScan\\VEX7-4"));
+    ASSERT_TRUE(CRegistry(family + QLatin1String("BScan")).Exists());
+    house.preferences.AScanColor = 2;
+    FileWindow file;
+
+    ChangeUnit(1);
+    EXPECT_FALSE(CRegistry(family + QLatin1String("BScan")).Exists());
+    EXPECT_TRUE(CRegistry(family + QLatin1String("PPBrowser")).Exists());
+    QString language;
+    CRegistry(family).ReadString(QStringLiteral("LangName"), language);
+    EXPECT_EQ(language, QStringLiteral("Deutsch"));
+    const CAppPreferences stored;
+    EXPECT_EQ(stored.MeasUnit, 1);
+    EXPECT_EQ(stored.AScanColor, 2);
+    EXPECT_EQ(stored.GetDefaultFolder(20), folder.path());
+    EXPECT_EQ(house.channels.GetChannelSettings(1)->MetricUnit, 1);
+    EXPECT_EQ(file.Told, QStringList(QStringLiteral("1")));
+}

@@ -1,0 +1,201 @@
+#include "app/file_types.h"
+#include "app/navigation.h"
+#include "app_test_support.h"
+
+#include <QTest>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+using testing::ElementsAre;
+
+// --- The table
+
+TEST(NavigationTable, EveryTargetIsBuiltOrKnownToCome) {
+    std::set<ScreenId> targets{ScreenId::PrinterChoice, ScreenId::StripsOrientation};
+    for (const NavigationRow& row : NavigationTable())
+        for (const NavigationAction& action : row.Actions)
+            targets.insert(action.Screen);
+    for (const FileType& type : FileTypes())
+        targets.insert(type.Screen);
+    targets.erase(ScreenId::None);
+    EXPECT_GT(targets.size(), 40u);
+    for (const ScreenId id : targets)
+        EXPECT_NE(Screens().contains(id), ScreensToCome().contains(id)) << "screen " << int(id);
+}
+
+TEST(NavigationTable, EveryScreenThatItOpensCanBeLeft) {
+    std::set<int> codes;
+    for (const NavigationRow& row : NavigationTable())
+        codes.insert(row.Code);
+    for (const NavigationRow& row : NavigationTable())
+        for (const NavigationAction& action : row.Actions)
+            if (action.What == NavigationAction::Open) {
+                EXPECT_TRUE(codes.contains(action.Opening.Code))
+                    << row.Code << ", " << row.Result << " opens " << action.Opening.Code;
+            }
+    for (const FileType& type : FileTypes())
+        EXPECT_TRUE(codes.contains(type.Code)) << type.Extension;
+}
+
+TEST(NavigationTable, HasOneStepForEachRequest) {
+    std::set<std::pair<int, int>> requests;
+    for (const NavigationRow& row : NavigationTable())
+        EXPECT_TRUE(requests.insert({row.Code, row.Result}).second)
+            << row.Code << ", " << row.Result;
+    EXPECT_EQ(FindNavigationRow(30, 5), FindNavigationRow(30, 0));
+    EXPECT_EQ(FindNavigationRow(13, 3), nullptr);
+}
+
+// --- The engine
+
+namespace {
+
+QStringList events;
+
+template <ScreenId Id>
+struct Screen : CBaseDialog, IScreen {
+    Screen() : CBaseDialog({.Size = {100, 50}}) { events << Name() + QLatin1String(" made"); }
+    ~Screen() override { events << Name() + QLatin1String(" gone"); }
+    static QString Name() { return QString::number(int(Id)); }
+    void OpenFile(const FileOpened& opened) override {
+        opened(Setup().Path.contains(QLatin1String("bad")) ? ResultCode::Damaged : ResultCode::Ok);
+    }
+};
+
+template <ScreenId Id>
+std::unique_ptr<CBaseDialog> MakeFake() {
+    return std::make_unique<Screen<Id>>();
+}
+
+class Navigation : public testing::Test {
+protected:
+    Navigation() { events.clear(); }
+
+    template <ScreenId Id>
+    Screen<Id>* Shown() {
+        for (QWidget* widget : QApplication::topLevelWidgets())
+            if (auto* screen = dynamic_cast<Screen<Id>*>(widget); screen && screen->isVisible())
+                return screen;
+        return nullptr;
+    }
+    void TearDown() override {
+        for (QWidget* widget : QApplication::topLevelWidgets())
+            if (dynamic_cast<IScreen*>(widget))
+                delete widget;
+    }
+
+    AppHouse house;
+    const ScreenTable screens{
+        {ScreenId::Browser, MakeFake<ScreenId::Browser>},
+        {ScreenId::BScan, MakeFake<ScreenId::BScan>},
+        {ScreenId::BScanPP, MakeFake<ScreenId::BScanPP>},
+        {ScreenId::CScanXY, MakeFake<ScreenId::CScanXY>},
+        {ScreenId::CScanXYPP, MakeFake<ScreenId::CScanXYPP>},
+    };
+    CNavigation navigation{screens};
+};
+
+QString Made(ScreenId id) {
+    return QString::number(int(id)) + QLatin1String(" made");
+}
+QString Gone(ScreenId id) {
+    return QString::number(int(id)) + QLatin1String(" gone");
+}
+
+} // namespace
+
+TEST_F(Navigation, ClosesTheOldScreenBeforeItMakesTheNewOne) {
+    OpenScreen(screens, ScreenId::BScan, {.Code = 12, .Path = QStringLiteral("/a/B1.lbsi")});
+    events.clear();
+    LeaveScreen(Shown<ScreenId::BScan>(), 2);
+    EXPECT_TRUE(events.isEmpty()) << "a screen is never destroyed inside its own handler";
+    QTest::qWait(50);
+    EXPECT_EQ(events, QStringList({Gone(ScreenId::BScan), Made(ScreenId::BScanPP)}));
+    const auto* recorded = Shown<ScreenId::BScanPP>();
+    ASSERT_TRUE(recorded);
+    EXPECT_EQ(recorded->Setup().Code, 13);
+    EXPECT_EQ(recorded->Setup().Path, QStringLiteral("/a/B1.lbsi"));
+    EXPECT_EQ(house.preferences.CurrentScanKind, 11);
+}
+
+TEST_F(Navigation, TakesOneRequestAtATime) {
+    OpenScreen(screens, ScreenId::BScanPP, {.Code = 13});
+    auto* screen = Shown<ScreenId::BScanPP>();
+    LeaveScreen(screen, -1);
+    LeaveScreen(screen, 100);
+    LeaveScreen(screen, 1);
+    QTest::qWait(50);
+    EXPECT_TRUE(Shown<ScreenId::Browser>());
+    EXPECT_FALSE(Shown<ScreenId::BScan>());
+}
+
+TEST_F(Navigation, KeepsTheScreenUsableWhenNothingFollows) {
+    BoxReader boxes;
+    OpenScreen(screens, ScreenId::BScanPP, {.Code = 13});
+    auto* screen = Shown<ScreenId::BScanPP>();
+    for (const int result : {2, 77}) { // a screen that isn't built, and no step at all
+        screen->setEnabled(false);
+        LeaveScreen(screen, result);
+        QTest::qWait(80);
+        ASSERT_EQ(Shown<ScreenId::BScanPP>(), screen);
+        EXPECT_TRUE(screen->isEnabled());
+    }
+    EXPECT_EQ(boxes.Texts, QStringList(LangText(2100)));
+}
+
+TEST_F(Navigation, ComesBackToALiveScanThatWaits) {
+    OpenScreen(screens, ScreenId::BScan, {.Code = 86}); // where the probe is: the next is the scan
+    LeaveScreen(Shown<ScreenId::BScan>(), 1);
+    QTest::qWait(50);
+    auto* live = Shown<ScreenId::CScanXY>();
+    ASSERT_TRUE(live);
+    for (int round = 0; round < 2; ++round) {
+        LeaveScreen(live, 1);
+        QTest::qWait(50);
+        EXPECT_FALSE(live->isVisible());
+        ASSERT_TRUE(Shown<ScreenId::CScanXYPP>());
+        LeaveScreen(Shown<ScreenId::CScanXYPP>(), 1);
+        QTest::qWait(50);
+        EXPECT_EQ(Shown<ScreenId::CScanXY>(), live);
+    }
+}
+
+TEST_F(Navigation, NeverRunsWithoutAWindow) {
+    OpenScreen(screens, ScreenId::CScanXYPP, {.Code = 90});
+    LeaveScreen(Shown<ScreenId::CScanXYPP>(), 1); // there is no live scan to come back to
+    QTest::qWait(50);
+    ASSERT_TRUE(Shown<ScreenId::Browser>());
+    Shown<ScreenId::Browser>()->close();
+    QTest::qWait(50);
+    EXPECT_TRUE(Shown<ScreenId::Browser>());
+}
+
+TEST_F(Navigation, OpensFilesInWindowsOfTheirOwn) {
+    BoxReader boxes;
+    navigation.OpenBrowser();
+    auto* browser = Shown<ScreenId::Browser>();
+    const auto open = [&](const char* path) {
+        browser->SetUp({.Code = 27, .Path = QLatin1String(path)});
+        navigation.Navigate(browser, 40, 0);
+        QTest::qWait(80);
+        return FileWindows();
+    };
+    ASSERT_EQ(open("/a/one.LBSI").size(), 1u);
+    const auto two = open("/a/two.lbdf");
+    ASSERT_EQ(two.size(), 2u);
+    EXPECT_EQ(
+        std::ranges::count_if(
+            two, [](auto* window) { return dynamic_cast<IScreen*>(window)->Setup().DefectList; }),
+        1);
+    EXPECT_EQ(open("/a/bad.lbsi").size(), 2u) << "a file that fails leaves no window";
+    EXPECT_EQ(open("/a/three.lhrb").size(), 2u);
+    ASSERT_EQ(boxes.Texts.size(), 2);
+    EXPECT_TRUE(boxes.Texts[0].startsWith(QLatin1String("bad.lbsi\n")));
+    EXPECT_TRUE(boxes.Texts[1].contains(LangText(739)));
+
+    LeaveScreen(two.front(), 100);
+    QTest::qWait(30);
+    EXPECT_EQ(FileWindows().size(), 1u);
+    EXPECT_EQ(Shown<ScreenId::Browser>(), browser);
+}
