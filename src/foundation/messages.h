@@ -34,7 +34,7 @@ enum class MessageId : uint32_t {
     ColorSchemeChanged = 0x8142,
     MessageBoxAnswer = 0x8143, ///< code: button
     F10Key = 0x814B,           ///< code: InstrumentKey, pressed while F10 is held
-    DacRequest = 0x815F,       ///< code: 2 point being prepared, 3 reset the lock's offset first
+    DacRequest = 0x815F,       ///< code: 1 extended view, 2 point being prepared, 3 reset lock
     MenuSelection = 0x8163,
     Progress = 0x816F, ///< code: percent
     ButtonHover = 0x8173,

@@ -4,6 +4,7 @@
 #pragma push_macro("emit")
 #undef emit
 #include <oneapi/tbb/parallel_for.h>
+#include <oneapi/tbb/task_group.h>
 #pragma pop_macro("emit")
 
 /// Calls body(0) to body(count - 1) on all cores, in no particular order. What comes out must not
@@ -12,3 +13,7 @@ template <class Body>
 void ParallelFor(size_t count, const Body& body) {
     tbb::parallel_for(size_t(0), count, body);
 }
+
+/// Work beside one's own: run(body) starts it on another core, wait() ends when all is done and
+/// throws what was thrown there.
+using TaskGroup = tbb::task_group;

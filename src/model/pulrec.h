@@ -266,6 +266,12 @@ public:
     void SaveGateSettings();
     void LoadGateSettings();
 
+    // --- Comparison (pulrec_compare.cpp)
+    /// Whether a report needs only one table of settings for both channels.
+    bool HasSameSettings(const CPulrec& other) const;
+    /// The instrument took this A-scan before it heard of the last change of the interface gate.
+    bool HasIeSampleMismatch(const CAScan& scan) const;
+
     // --- Resets and calibration (pulrec_reset.cpp)
     void ResetToDefaults();
     /// The limits by which LowFFT and HighFFT stay apart.
@@ -326,6 +332,8 @@ public:
     bool TemplateLoaded = false;
     int OrgReject = 0;
     bool ReadoutsOn = false;
+    bool ExtendedView = false;    ///< the display shows a tenth more than the range
+    bool IEGateDisplayed = false; ///< the screen shows the interface-echo gate though it is off
     std::array<QString, 8> ReadoutTexts;
     QString ContextName = QStringLiteral("VEX7-4"); ///< where the settings store keeps it
     QString InstrumentName;

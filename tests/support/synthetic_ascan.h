@@ -13,7 +13,8 @@ struct SyntheticEcho {
 };
 
 /// The trace of echoes that stand at their heights when the channel's gain is `gain` dB.
-inline std::vector<int16_t> SyntheticTrace(int samples, std::initializer_list<SyntheticEcho> echoes,
+/// Where echoes overlap, the later one shows.
+inline std::vector<int16_t> SyntheticTrace(int samples, const std::vector<SyntheticEcho>& echoes,
                                            double gain) {
     std::vector<int16_t> trace(size_t(samples), 0);
     for (const SyntheticEcho& echo : echoes) {

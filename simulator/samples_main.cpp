@@ -1,0 +1,37 @@
+// Writes sample inspections: pelvista-samples [<folder>]. Without a folder they go to the user's
+// results, as long as there are none.
+
+#include "model/preferences.h"
+#include "platform/paths.h"
+#include "simulator/sample_inspections.h"
+#include "views/bscan/bscan_file.h"
+
+#include <QCoreApplication>
+#include <QDir>
+
+#include <cstdio>
+
+static bool Write(const SampleInspection& sample, const QDir& folder) {
+    GetAppPreferences().MeasUnit = sample.Setup.Imperial; // the unit of new channels
+    CPulrec channel;
+    const auto scan = Record(sample, channel);
+    if (!scan)
+        return false;
+    scan->InspectionName = QFileInfo(sample.FileName).completeBaseName();
+    JobContext context;
+    return PrepareSave(*scan, folder.filePath(sample.FileName))(context).Code == ResultCode::Ok;
+}
+
+int main(int argc, char** argv) {
+    const QCoreApplication application(argc, argv);
+    const QDir folder(argc > 1 ? QString::fromLocal8Bit(argv[1]) : Paths::ResultsRoot());
+    if (argc == 1 && !folder.isEmpty())
+        return 0;
+    QDir().mkpath(folder.path());
+    for (const SampleInspection& sample : SampleInspections())
+        if (!Write(sample, folder)) {
+            std::fprintf(stderr, "%s cannot be written\n", qPrintable(sample.FileName));
+            return 1;
+        }
+    return 0;
+}

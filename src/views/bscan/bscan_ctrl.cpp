@@ -1,0 +1,143 @@
+#include "views/bscan/bscan_ctrl.h"
+
+#include "foundation/language.h"
+
+/// Two cursors, one after the other: columns for a length, rows for a thickness.
+class CursorPick : public ScanPick {
+public:
+    CursorPick(CBScanCtrl& view, CBScanCtrl::CursorPair pair)
+        : ScanPick(view), m_scan(view), m_pair(pair) {
+        view.ClearCursors(pair);
+    }
+    bool ScrollsAtEdge() const override { return m_pair == CBScanCtrl::Length; }
+    void Move(QPoint place) override {
+        Cursor(m_step) = m_pair == CBScanCtrl::Length ? place.x() : place.y();
+        emit m_scan.CursorsMoved(m_pair);
+    }
+    bool Click() override {
+        if (std::exchange(m_step, 1) == 1)
+            return true;
+        Cursor(1) = Cursor(0);
+        emit m_scan.CursorsMoved(m_pair);
+        return false;
+    }
+    void Cancel() override { m_scan.ClearCursors(m_pair); }
+
+private:
+    int32_t& Cursor(int index) {
+        return m_scan.Data()->Cursors[size_t(m_pair) * 2 + size_t(index)];
+    }
+
+    CBScanCtrl& m_scan;
+    CBScanCtrl::CursorPair m_pair;
+    int m_step = 0;
+};
+
+CBScanCtrl::CBScanCtrl(QWidget* parent) : CCTLT_BaseScan(parent) {
+    setMinimumSize(620, 154);
+}
+
+CBScanCtrl::~CBScanCtrl() {
+    blockSignals(true); // the dialog may be half gone
+    SetData(nullptr);
+}
+
+void CBScanCtrl::SetData(std::unique_ptr<BScanData> scan) {
+    if (m_data)
+        CancelPick();
+    m_probe.reset();
+    BindData(scan.get());
+    const auto former = std::exchange(m_data, std::move(scan));
+    ScrollTo(0);
+    update();
+    if (!m_data)
+        return;
+    SelectColumn(SelectedColumn());
+    emit CursorsMoved(Length);
+    emit CursorsMoved(Thickness);
+}
+
+int CBScanCtrl::SelectedColumn() const {
+    return m_data ? m_data->Cursors[BScanData::SelectedColumn] : -1;
+}
+
+void CBScanCtrl::StoreSelectedColumn(int column) {
+    m_data->Cursors[BScanData::SelectedColumn] = column;
+}
+
+void CBScanCtrl::Reevaluate() {
+    m_data->ReevaluateColumns();
+}
+
+void CBScanCtrl::ToggleFlip() {
+    if (!m_data)
+        return;
+    EndAScanRecovery();
+    m_data->ToggleFlip();
+    ScrollTo(0);
+    update();
+    emit CursorsMoved(Length);
+    emit CursorsMoved(Thickness);
+}
+
+// --- Cursors
+
+void CBScanCtrl::BeginCursorPick(CursorPair pair) {
+    CancelPick();
+    BeginPick(std::make_unique<CursorPick>(*this, pair));
+}
+
+void CBScanCtrl::ClearCursors(CursorPair pair) {
+    for (const int index : {0, 1})
+        m_data->Cursors[size_t(pair) * 2 + size_t(index)] = -1;
+    update();
+    emit CursorsMoved(pair);
+}
+
+std::optional<float> CBScanCtrl::GetCursorValue(CursorPair pair, int index) const {
+    const int32_t place = m_data ? m_data->Cursors[size_t(pair) * 2 + size_t(index)] : -1;
+    if (place < 0)
+        return {};
+    if (pair == Length)
+        return m_data->IndexToPosition(float(place));
+    return m_data->GateStart() + m_data->GateWidth() * float(place) / float(RowCount - 1);
+}
+
+// --- The probe of a running scan
+
+void CBScanCtrl::ShowProbe(float position) {
+    constexpr int Margin = 15, Step = 300;
+    m_probe = position;
+    const int x = m_data->PositionToColumn(position) - FirstColumn();
+    if (x >= BScanData::ImageWidth - Margin)
+        ScrollTo(FirstColumn() + Step);
+    else if (x <= Margin)
+        ScrollTo(FirstColumn() - Step);
+    Redraw();
+}
+
+void CBScanCtrl::HideProbe() {
+    m_probe.reset();
+    update();
+}
+
+// --- Numbers
+
+/// Without zeros at the end, so that nobody takes them for accuracy.
+QString CBScanCtrl::FormatLength(double length, int decimals) const {
+    QString text = QString::number(length, 'f', decimals);
+    while (text.contains(u'.') && (text.endsWith(u'0') || text.endsWith(u'.')))
+        text.chop(1);
+    if (text == QStringLiteral("-0"))
+        text = QStringLiteral("0");
+    return text + u' ' + LangText(m_data->Imperial ? 24 : 19);
+}
+
+QString CBScanCtrl::FormatPosition(double position) const {
+    return FormatLength(position, m_data->Imperial ? 2 : 1);
+}
+
+QString CBScanCtrl::FormatDepth(double depth) const {
+    const bool fine = m_data->GateWidth() <= (m_data->Imperial ? 0.5F : 10.0F);
+    return FormatLength(depth, (m_data->Imperial ? 2 : 1) + (fine ? 1 : 0));
+}

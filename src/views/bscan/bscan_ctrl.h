@@ -1,0 +1,69 @@
+#pragma once
+
+#include "views/bscan/bscan_data.h"
+#include "views/scan/scan_view.h"
+
+class CPrinter;
+
+/// Shows a B-scan: for each column a bar from the start of gate A down to the echo, with the axes,
+/// the cursors and what the operator picks. The picture has 600 columns whatever the size of the
+/// control.
+class CBScanCtrl : public CCTLT_BaseScan {
+    Q_OBJECT
+public:
+    /// Rows that the depth cursors count in, here and in files.
+    static constexpr int RowCount = 174;
+
+    explicit CBScanCtrl(QWidget* parent = nullptr);
+    ~CBScanCtrl() override;
+
+    /// Shows another scan and deletes the former one. Null for none.
+    void SetData(std::unique_ptr<BScanData> scan);
+    BScanData* Data() const override { return m_data.get(); }
+
+    QSize PictureSize() const override { return {BScanData::ImageWidth, RowCount}; }
+    int SelectedColumn() const override;
+    void ToggleFlip();
+
+    enum CursorPair { Length, Thickness };
+    void BeginCursorPick(CursorPair pair);
+    void ClearCursors(CursorPair pair);
+    /// A position along the scan or a depth; nothing for a cursor that isn't set.
+    std::optional<float> GetCursorValue(CursorPair pair, int index) const;
+
+    /// A scan that is being recorded: marks where the probe is and keeps it in sight.
+    void ShowProbe(float position);
+    void HideProbe();
+
+    /// Numbers as the operator reads them, with their unit.
+    QString FormatPosition(double position) const;
+    QString FormatDepth(double depth) const;
+
+    /// The whole scan with axes, cursors, defects and segments, for a report.
+    QImage CreateImageBitmap() const;
+    /// A page with the cursors' values; none without cursors.
+    void AddReportMeasurements(CPrinter& printer) const;
+
+signals:
+    /// Cursors of this pair moved, were set or taken away.
+    void CursorsMoved(CBScanCtrl::CursorPair pair);
+
+protected:
+    QRect PictureRect() const override;
+    void StoreSelectedColumn(int column) override;
+    void Reevaluate() override;
+    QMargins Border() const override { return {}; }
+    void DrawContents(QPainter& painter) override;
+
+private:
+    friend class CursorPick;
+    QString FormatLength(double length, int decimals) const;
+    void DrawFrame(QPainter& painter, const ScanGeometry& geometry) const;
+    void DrawPositionAxis(QPainter& painter, const ScanGeometry& geometry) const;
+    void DrawCursors(QPainter& painter, const ScanGeometry& geometry) const;
+    void DrawCursorMarkers(QPainter& painter, const ScanGeometry& geometry) const;
+    void DrawProbe(QPainter& painter, const ScanGeometry& geometry) const;
+
+    std::unique_ptr<BScanData> m_data;
+    std::optional<float> m_probe;
+};

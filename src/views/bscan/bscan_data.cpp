@@ -1,0 +1,153 @@
+#include "views/bscan/bscan_data.h"
+
+#include "foundation/language.h"
+#include "foundation/round.h"
+#include "model/ascan_evaluator.h"
+#include "views/scan/echo_path.h"
+
+#include <QDate>
+#include <QLocale>
+
+#include <algorithm>
+#include <limits>
+
+// --- The set-up
+
+BScanScale GetBScanScale(float length, bool imperial) {
+    struct Row {
+        int UpTo;
+        int AxisSpan, TickStep;
+        double ColumnsPerUnit;
+    };
+    constexpr int AnyLength = std::numeric_limits<int>::max();
+    static constexpr Row Inches[] = {
+        {200, 40, 4, 15}, {400, 80, 8, 7.5}, {AnyLength, 160, 16, 3.75}};
+    static constexpr Row Millimetres[] = {
+        {5000, 1000, 100, 0.6}, {10000, 2000, 200, 0.3}, {AnyLength, 4000, 400, 0.15}};
+
+    const int rounded = RoundToInt(length);
+    if (rounded <= (imperial ? 40 : 1000)) {
+        const int tick = imperial ? (rounded < 21 ? 2 : 4) : (rounded < 501 ? 25 : 100);
+        return {rounded, tick, BScanData::ImageWidth};
+    }
+    const Row& row = *std::ranges::find_if(imperial ? Inches : Millimetres,
+                                           [rounded](const Row& r) { return rounded <= r.UpTo; });
+    return {row.AxisSpan, row.TickStep,
+            std::max(RoundToInt(rounded * row.ColumnsPerUnit), BScanData::ImageWidth)};
+}
+
+BScanData::BScanData()
+    : ScanName(QLocale::c().toString(QDate::currentDate(), QStringLiteral("dd-MMM-yyyy"))) {
+    ResetCursors();
+}
+
+BScanData::~BScanData() = default;
+
+bool BScanData::IsAllowed(const ScanSetup& setup) {
+    const int longest =
+        setup.ScanTime > 0 ? (setup.Imperial ? 40 : 1000) : (setup.Imperial ? 800 : 20000);
+    return setup.Length > 0 && setup.ScanTime >= 0 && RoundToInt(setup.Length) <= longest;
+}
+
+bool BScanData::BeginScan(const ScanSetup& setup, CPulrec& liveChannel) {
+    if (!IsAllowed(setup))
+        return false;
+    SetLiveSettings(liveChannel);
+    Imperial = setup.Imperial;
+    ScanLength = setup.Length;
+    ScanTime = setup.ScanTime;
+    Spacing.reset();
+    Scale = GetBScanScale(ScanLength, Imperial);
+    m_columns.clear();
+    SetColumnCount(Scale.ColumnCount);
+    std::ranges::fill(m_depths, NeverFilled);
+    m_flipped = DataAdded = false;
+    m_lastLiveColumn = 0;
+    ResetCursors();
+    ClearDefects();
+    RebuildSegmentIndex();
+    return true;
+}
+
+QString BScanData::GetScanTypeName() const {
+    return ScanTime != 0 ? LangText(268) : LangText(267);
+}
+
+void BScanData::SetColumnCount(int count) {
+    m_columns.resize(size_t(count));
+    for (ObjectPool::Handle& column : m_columns)
+        if (!column)
+            column = AScanPool().Take();
+    m_depths.assign(size_t(count), 0);
+}
+
+// --- Columns
+
+const CAScan* BScanData::GetAScan(int column) const {
+    return IsValidIndex(column) ? m_columns[size_t(column)].get() : nullptr;
+}
+
+float BScanData::IndexToPosition(float column) const {
+    const float position = ScanLength * column / float(std::max(GetAScanCount() - 1, 1));
+    return m_flipped ? ScanLength - position : position;
+}
+
+int BScanData::PositionToColumn(float position) const {
+    return ScanLength > 0 ? RoundToInt(double(GetAScanCount() - 1) * position / ScanLength) : 0;
+}
+
+int BScanData::PositionToIndex(float position) const {
+    return PositionToColumn(m_flipped ? ScanLength - position : position);
+}
+
+void BScanData::ToggleFlip() {
+    std::ranges::reverse(m_columns);
+    std::ranges::reverse(m_depths);
+    m_flipped = !m_flipped;
+    ResetCursors();
+    RebuildSegmentIndex();
+}
+
+int BScanData::GetCursorIndex(int firstVisible) const {
+    const int column = Cursors[SelectedColumn] >= 0 ? Cursors[SelectedColumn] : firstVisible;
+    if (!Spacing)
+        return column;
+    return RoundToInt(double(column) * ScanLength / (double(GetAScanCount() - 1) * *Spacing));
+}
+
+void BScanData::ReevaluateColumns() {
+    std::vector<CAScan*> scans(m_columns.size());
+    std::ranges::transform(m_columns, scans.begin(), &ObjectPool::Handle::get);
+    for (CAScan* scan : scans)
+        scan->Invalidate();
+    // Neighbours mostly share their settings, which are collected once for all of them.
+    for (size_t first = 0; first < scans.size();) {
+        const CPulrec& settings = GetSettingsAt(int(first));
+        size_t end = first + 1;
+        while (end < scans.size() && &GetSettingsAt(int(end)) == &settings)
+            ++end;
+        CAScanEvaluator(settings).EvaluateAll(std::span(scans).subspan(first, end - first));
+        const EchoPath path(settings);
+        for (; first < end; ++first)
+            if (m_depths[first] != NeverFilled)
+                m_depths[first] = path(*scans[first]);
+    }
+}
+
+float BScanData::ColumnDepth(CAScan& scan) const {
+    CurrentSettings().EvaluateGates(scan);
+    return EchoPath(CurrentSettings())(scan);
+}
+
+void BScanData::EvaluateDefect(CDefectRecord& defect) const {
+    const int first = std::max(Mirror(PositionToIndex(defect.Start)), 0);
+    const int end = std::min(Mirror(PositionToIndex(defect.End)), GetAScanCount());
+    defect.Depth = GateStart() + GateWidth();
+    for (int i = first; i < end; ++i) {
+        const int column = Mirror(i);
+        const float depth = GetDepth(column) >= 0
+                                ? GetDepth(column)
+                                : GetSettingsAt(column).GetParamFloat(Param::aStart);
+        defect.Depth = std::min(defect.Depth, depth);
+    }
+}

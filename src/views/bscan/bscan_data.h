@@ -1,0 +1,125 @@
+#pragma once
+
+#include "model/ascan_pool.h"
+#include "views/scan/incoming_ascans.h"
+#include "views/scan/scan_data.h"
+
+#include <QImage>
+
+#include <array>
+
+struct CScanPPInput;
+
+/// How a scan of some length is divided.
+struct BScanScale {
+    int AxisSpan = 0;    ///< the length that one width of the picture shows
+    int TickStep = 0;    ///< on the position axis
+    int ColumnCount = 0; ///< of the whole scan
+};
+BScanScale GetBScanScale(float length, bool imperial);
+
+/// A depth profile along one line: each column keeps one A-scan and the depth of its echo in gate
+/// A.
+class BScanData : public ScanData {
+public:
+    /// The width of the picture, which decides how many columns a scan has. Longer scans scroll.
+    static constexpr int ImageWidth = 600;
+    /// Depths of columns without one.
+    static constexpr float NoEcho = -1, NeverFilled = -2;
+
+    BScanData();
+    ~BScanData() override;
+
+    // --- The set-up
+    struct ScanSetup {
+        bool Imperial = false;
+        float Length = 0;
+        int16_t ScanTime = 0; ///< seconds of a time-based scan; 0 for one by encoder
+    };
+    static bool IsAllowed(const ScanSetup& setup);
+    /// Begins an empty scan with the live channel's settings. False, and nothing changed, for a
+    /// length that is not allowed.
+    bool BeginScan(const ScanSetup& setup, CPulrec& liveChannel);
+
+    /// A scan of another view's A-scans, evaluated and with the defects measured anew. Null for a
+    /// length or spacing that is none.
+    static std::unique_ptr<BScanData> FromScanInput(const CScanPPInput& input);
+
+    float ScanLength = 0;
+    int16_t ScanTime = 0;
+    int16_t StartDelay = 0; ///< seconds that the operator had before a time-based scan
+    /// The distance between two recorded A-scans where another view handed it over.
+    std::optional<float> Spacing;
+    BScanScale Scale;
+    QString ScanName; ///< the date of the scan
+    QString GetScanTypeName() const;
+    bool CanUseStandardLevel() const override { return false; }
+    float GetScale() const { return Spacing.value_or(Imperial ? 0.04F : 1.0F); }
+
+    // --- Columns
+    int GetAScanCount() const override { return int(m_columns.size()); }
+    const CAScan* GetAScan(int column) const override;
+    float GetScanLength() const override { return ScanLength; }
+    float IndexToPosition(float column) const override;
+    int PositionToIndex(float position) const override;
+    /// The same for a scan that is never flipped.
+    int PositionToColumn(float position) const;
+    /// In the scan's unit; NoEcho, or NeverFilled.
+    float GetDepth(int column) const { return m_depths[size_t(column)]; }
+    std::span<const float> Depths() const { return m_depths; }
+    bool IsFlipped() const override { return m_flipped; }
+    /// Mirrors the picture and takes the cursors away.
+    void ToggleFlip();
+
+    /// After a change of settings: forms and evaluates all A-scans with the settings of their
+    /// columns, on all processors.
+    void ReevaluateColumns();
+    /// What ReevaluateColumns would find in this A-scan with the current settings; NoEcho for none.
+    float ColumnDepth(CAScan& scan) const;
+
+    // --- A scan that is being recorded
+    /// Places a batch of A-scans. In each column the smallest depth wins.
+    void AddAScans(std::span<const PlacedAScan> scans);
+    /// Places one A-scan from the last one's column to its own; gives its depth.
+    float AddLiveAScan(float position, CAScan& scan);
+    bool DataAdded = false;
+
+    // --- Measuring
+    enum Cursor { LengthFirst, LengthSecond, DepthFirst, DepthSecond, SelectedColumn };
+    std::array<int32_t, 7> Cursors; ///< columns, for depths rows of the picture; -1 where unset
+    void ResetCursors() { Cursors.fill(-1); }
+    /// The number of the recorded A-scan in the selected column, or else in `firstVisible`.
+    int GetCursorIndex(int firstVisible) const;
+    /// The smallest remaining thickness; where there is no echo that is the start of gate A.
+    void EvaluateDefect(CDefectRecord& defect) const override;
+
+    // --- The picture
+    enum Color : uint8_t { Background, Bar, FirstCursor, SecondCursor, SelectedCursor };
+    /// An empty picture with the palette.
+    static QImage MakePicture(int width, int height);
+    /// What the picture shows from top to bottom: gate A of the base settings.
+    float GateStart() const { return BaseSettings().GetParamFloat(Param::aStart); }
+    float GateWidth() const { return BaseSettings().GetParamFloat(Param::aWidth); }
+    /// `width` columns from `first` on, a pixel wide each, as bars from the top down to the echo.
+    QImage DrawColumns(int first, int width, int height) const;
+    /// The whole scan, each column with the gate of its own settings.
+    QImage DrawWholeScan(int height) const;
+
+    /// The depths as text, one item a column. `path`: what the text names as its file.
+    QString ExportText(const QString& path) const;
+    ResultCode ExportCsv(const QString& path) const;
+
+    // --- For readers, which evaluate the columns when all are there
+    void SetColumnCount(int count);
+    static constexpr int MaxColumns = 1 << 16; ///< a greater count is damage
+    CAScan& WritableAScan(int column) { return *m_columns[size_t(column)]; }
+    void SetFlipped(bool flipped) { m_flipped = flipped; }
+
+private:
+    void TakeAScan(int column, const CAScan& scan, float depth);
+
+    std::vector<ObjectPool::Handle> m_columns;
+    std::vector<float> m_depths;
+    bool m_flipped = false;
+    int m_lastLiveColumn = 0;
+};

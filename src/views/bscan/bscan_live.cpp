@@ -1,0 +1,74 @@
+#include "foundation/parallel.h"
+#include "foundation/round.h"
+#include "model/ascan_evaluator.h"
+#include "views/bscan/bscan_data.h"
+#include "views/scan/echo_path.h"
+
+#include <algorithm>
+
+// How the A-scans of a running scan find their columns.
+
+void BScanData::TakeAScan(int column, const CAScan& scan, float depth) {
+    m_columns[size_t(column)]->CopyFrom(scan);
+    m_depths[size_t(column)] = depth;
+    DataAdded = true;
+}
+
+/// An A-scan without an echo fills only empty columns. Of two equal depths the first one stays.
+static bool IsBetter(float depth, float than) {
+    constexpr float Same = 0.0001F;
+    if (depth < 0)
+        return than == BScanData::NeverFilled;
+    return than < 0 || than - depth > Same;
+}
+
+void BScanData::AddAScans(std::span<const PlacedAScan> placed) {
+    std::vector<CAScan*> scans(placed.size());
+    std::ranges::transform(placed, scans.begin(), &PlacedAScan::Scan);
+    CAScanEvaluator(CurrentSettings()).EvaluateAll(scans);
+
+    // Which A-scan a column takes is decided in the order of recording.
+    const EchoPath path(CurrentSettings());
+    std::vector<const CAScan*> chosen(m_columns.size(), nullptr);
+    for (const PlacedAScan& item : placed) {
+        int first = PositionToColumn(item.Boundary), last = PositionToColumn(item.Position);
+        if (!item.Scan->HasSamples() || !ClampIndexRange(first, last))
+            continue;
+        const float depth = path(*item.Scan);
+        for (int c = std::min(first, last); c <= std::max(first, last); ++c) {
+            if (!IsBetter(depth, m_depths[size_t(c)]))
+                continue;
+            m_depths[size_t(c)] = depth;
+            chosen[size_t(c)] = item.Scan;
+        }
+    }
+    ParallelFor(chosen.size(), [&](size_t c) {
+        if (chosen[c])
+            m_columns[c]->CopyFrom(*chosen[c]);
+    });
+    DataAdded |= !placed.empty();
+}
+
+float BScanData::AddLiveAScan(float position, CAScan& scan) {
+    const int count = GetAScanCount();
+    const bool staysBefore = m_lastLiveColumn < 0 && position < 0;
+    const bool staysBehind = m_lastLiveColumn >= count && position > ScanLength;
+    if (staysBefore || staysBehind)
+        return NoEcho;
+    const float depth = ColumnDepth(scan);
+    const int place = PositionToColumn(position);
+    const int column = std::clamp(place, 0, count - 1);
+    const int last = std::exchange(m_lastLiveColumn, place < 0 ? -1 : std::min(place, count));
+
+    // A fast probe leaves gaps, which belong to the A-scan that came after them.
+    int from = last;
+    if (depth < 0 && last != column)
+        from += last < column ? 1 : -1;
+    from = std::clamp(from, 0, count - 1);
+    for (int c = std::min(from, column); c <= std::max(from, column); ++c) {
+        const float before = m_depths[size_t(c)];
+        if (depth >= 0 ? before < 0 || before > depth : before < 0)
+            TakeAScan(c, scan, depth);
+    }
+    return depth;
+}

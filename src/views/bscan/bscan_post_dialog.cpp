@@ -1,0 +1,234 @@
+#include "views/bscan/bscan_post_dialog.h"
+
+#include "foundation/language.h"
+#include "foundation/path_functions.h"
+#include "foundation/result_info.h"
+#include "ui/display_services.h"
+#include "ui/message_box.h"
+#include "views/bscan/bscan_file.h"
+
+static constexpr DialogLayout Layout = {.Id = 251, .SizeButtons = true};
+
+/// Sub-menus that the screen gives a text of their own.
+enum { LengthMenu = 1, ThicknessMenu = 2 };
+
+CBScanPPDlg::CBScanPPDlg(QWidget* parent)
+    : CDLGT_BaseScanPP(Layout, new CBScanCtrl, parent), m_scan(Client()->findChild<CBScanCtrl*>()) {
+    m_panels = {&m_inspection, &m_position, &m_length, &m_thickness};
+    for (ReadoutPanel* panel : m_panels)
+        panel->setParent(Client());
+    connect(m_scan, &CBScanCtrl::CursorsMoved, this, &CBScanPPDlg::ShowCursorReadouts);
+    connect(m_scan, &CBScanCtrl::ColumnSelected, this, &CBScanPPDlg::ShowPositionReadouts);
+}
+
+std::vector<MenuEntry> CBScanPPDlg::Menu() const {
+    const std::vector<MenuEntry> mapSettings = {{82_text, CmdMapSettingsOn},
+                                                {83_text, CmdMapSettingsOff}};
+    const std::vector<MenuEntry> segments = {{792_text, CmdSegmentAdd},
+                                             {793_text, CmdSegmentDelete},
+                                             {794_text, CmdSegmentInstrument},
+                                             {795_text, CmdSegmentShow}};
+    return {
+        {191_text,
+         0,
+         {{3_text, CmdOpen},
+          {4_text, CmdSave},
+          {},
+          {104_text, CmdPrint},
+          {625_text, CmdExport},
+          {},
+          {207_text, CmdExit}}},
+        {224_text,
+         0,
+         {{198_text, CmdInstrument},
+          {499_text, CmdGps},
+          {507_text, CmdCamera},
+          {725_text, CmdDefects}}},
+        {8_text,
+         0,
+         {{524_text, 0, {{790_text, 0, mapSettings}, {791_text, 0, segments}}},
+          {},
+          {209_text, CmdFlip}}},
+        {202_text,
+         0,
+         {{211_text, LengthMenu, {{82_text, CmdLengthOn}, {83_text, CmdLengthOff}}},
+          {210_text, ThicknessMenu, {{82_text, CmdThicknessOn}, {83_text, CmdThicknessOff}}}}},
+        {204_text, 0, {{82_text, CmdRecoveryOn}, {83_text, CmdRecoveryOff}}},
+    };
+}
+
+FileKind CBScanPPDlg::InspectionKind() const {
+    return {LangText(735), QStringLiteral("lbsi")};
+}
+
+QString CBScanPPDlg::KindName() const {
+    const bool timeBased = m_scan->Data() && m_scan->Data()->ScanTime != 0;
+    return timeBased ? QStringLiteral("t-BScan") : QStringLiteral("BScan");
+}
+
+// --- Readouts
+
+void CBScanPPDlg::RefreshTexts() {
+    m_menu.SetItemText(CmdSave, LangText(4) + QStringLiteral("..."));
+    m_menu.SetItemText(LengthMenu, QStringLiteral("X"));
+    m_menu.SetItemText(ThicknessMenu, QStringLiteral("Y"));
+    m_inspection.SetTitle(LangText(205));
+    m_position.SetTitle(LangText(204));
+    m_length.SetTitle(LangText(211));
+    m_thickness.SetTitle(LangText(210));
+    ShowInspectionData();
+    ShowPositionReadouts();
+    ShowCursorReadouts(CBScanCtrl::Length);
+    ShowCursorReadouts(CBScanCtrl::Thickness);
+    RefreshMenuState();
+    Client()->update();
+}
+
+void CBScanPPDlg::ShowInspectionData() {
+    const BScanData* scan = m_scan->Data();
+    if (!scan)
+        return m_inspection.SetRows(std::vector<QStringList>(3));
+    const QString seconds = u' ' + LangText(188);
+    const QString length =
+        LangText(182) + QStringLiteral(" = ") +
+        m_scan->FormatPosition(scan->Imperial ? scan->ScanLength : std::round(scan->ScanLength));
+    if (scan->ScanTime != 0)
+        m_inspection.SetRows(
+            {{length},
+             {LangText(206) + QStringLiteral(" = %1").arg(scan->ScanTime) + seconds},
+             {LangText(184) + QStringLiteral(" = %1").arg(scan->StartDelay) + seconds}});
+    else
+        m_inspection.SetRows({{length}, {LangText(189) + u' ' + scan->InspectionName}, {}});
+}
+
+void CBScanPPDlg::ShowPositionReadouts() {
+    const BScanData* scan = m_scan->Data();
+    const int column = m_scan->SelectedColumn();
+    if (!scan || column < 0) {
+        m_position.SetRows(std::vector<QStringList>(2));
+    } else {
+        const float depth = scan->GetDepth(column);
+        const bool hasEcho = depth >= 0 && depth >= scan->GateStart();
+        m_position.SetRows({{QStringLiteral("L = ") +
+                             m_scan->FormatPosition(scan->IndexToPosition(float(column)))},
+                            {QStringLiteral("D = ") +
+                             (hasEcho ? m_scan->FormatDepth(depth) : QStringLiteral("##"))}});
+    }
+    m_menu.CheckItem(CmdRecoveryOn, column >= 0);
+    m_menu.CheckItem(CmdRecoveryOff, column < 0);
+}
+
+void CBScanPPDlg::ShowCursorReadouts(CBScanCtrl::CursorPair pair) {
+    struct Group {
+        ReadoutPanel CBScanPPDlg::*Panel;
+        QString (CBScanCtrl::*Format)(double) const;
+        char16_t Axis;
+        int On, Off;
+    };
+    static const Group Groups[] = {
+        {&CBScanPPDlg::m_length, &CBScanCtrl::FormatPosition, u'X', CmdLengthOn, CmdLengthOff},
+        {&CBScanPPDlg::m_thickness, &CBScanCtrl::FormatDepth, u'Y', CmdThicknessOn,
+         CmdThicknessOff}};
+    const Group& group = Groups[pair];
+    const std::optional<float> first = m_scan->GetCursorValue(pair, 0);
+    const std::optional<float> second = m_scan->GetCursorValue(pair, 1);
+    const auto text = [&](const QString& name, std::optional<float> value) {
+        return value ? name + QStringLiteral(" = ") + (m_scan->*group.Format)(*value) : QString();
+    };
+    const QString axis(group.Axis);
+    const auto distance = first && second ? std::optional(*second - *first) : std::nullopt;
+    (this->*group.Panel)
+        .SetRows(
+            {{text(u'Δ' + axis, distance)}, {text(axis + u'1', first), text(axis + u'2', second)}});
+    m_menu.CheckItem(group.On, first || second);
+    m_menu.CheckItem(group.Off, !first && !second);
+}
+
+// --- Commands
+
+void CBScanPPDlg::RefreshMenuState() {
+    CDLGT_BaseScanPP::RefreshMenuState();
+    const bool loaded = IsLoaded();
+    for (const int id : {CmdLengthOn, CmdLengthOff, CmdThicknessOn, CmdThicknessOff, CmdRecoveryOn,
+                         CmdRecoveryOff})
+        m_menu.EnableItem(id, loaded);
+}
+
+void CBScanPPDlg::OnCommand(int id) {
+    if (m_scan->Data()) {
+        switch (id) {
+        case CmdExport:
+            return ExportToCsv();
+        case CmdFlip:
+            return m_scan->ToggleFlip();
+        case CmdLengthOn:
+            return m_scan->BeginCursorPick(CBScanCtrl::Length);
+        case CmdThicknessOn:
+            return m_scan->BeginCursorPick(CBScanCtrl::Thickness);
+        case CmdLengthOff:
+        case CmdThicknessOff:
+            m_scan->CancelPick();
+            return m_scan->ClearCursors(id == CmdLengthOff ? CBScanCtrl::Length
+                                                           : CBScanCtrl::Thickness);
+        default:
+            break;
+        }
+    }
+    CDLGT_BaseScanPP::OnCommand(id);
+}
+
+void CBScanPPDlg::ExportToCsv() {
+    const QString proposed = m_lastExport.isEmpty() ? FilePath() : m_lastExport;
+    const SplitPath parts = SplitFilePath(proposed);
+    const QString extension = GetFileExtension(proposed);
+    const QString stem =
+        extension.isEmpty() ? parts.name : parts.name.chopped(extension.size() + 1);
+    const std::optional<QString> path =
+        ShowSaveFileDialog(this, {.Folder = parts.folder,
+                                  .Kinds = {{QStringLiteral("CSV Files"), QStringLiteral("csv")}},
+                                  .Name = stem + QStringLiteral(".csv")});
+    if (!path)
+        return;
+    ResultCode result;
+    {
+        const WaitCursor busy;
+        result = m_scan->Data()->ExportCsv(*path);
+    }
+    if (result != ResultCode::Ok) {
+        ModalMessageBox(this, LangText(627) + u'\n' + GetResultText(result), MessageIcon::Error);
+        return;
+    }
+    m_lastExport = *path;
+    ModalMessageBox(this, LangText(637), MessageIcon::Information);
+}
+
+// --- The file
+
+void CBScanPPDlg::LoadInspection(const QString& path, const FileOpened& done) {
+    m_work.Start(
+        this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
+        [path](JobContext& job) { return OpenInspection(path, job); },
+        [this, path, done](std::future<BScanOpened>& outcome) {
+            BScanOpened opened = outcome.get();
+            if (!opened.Data)
+                return done(opened.Code);
+            m_scan->SetData(std::move(opened.Data));
+            RememberPath(path);
+            RefreshTexts();
+            done(ResultCode::Ok);
+            if (opened.Code == ResultCode::NewerVersion)
+                ModalMessageBox(this, GetResultText(opened.Code), MessageIcon::Information);
+        });
+}
+
+void CBScanPPDlg::SaveInspection(const QString& path) {
+    m_work.Start(this, {}, PrepareSave(*m_scan->Data(), path),
+                 [this, path](std::future<BScanSaved>& outcome) {
+                     const BScanSaved saved = outcome.get();
+                     if (saved.Code != ResultCode::Ok)
+                         return TellFailure(path, saved.Code);
+                     if (!saved.UnreadablePictures.isEmpty())
+                         ModalMessageBox(this, LangText(2000) + u'\n' +
+                                                   saved.UnreadablePictures.join(u'\n'));
+                 });
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "views/bscan/bscan_ctrl.h"
+#include "views/scan/post_dialog.h"
+
+/// The screen on which a recorded B-scan is evaluated.
+class CBScanPPDlg : public CDLGT_BaseScanPP {
+    Q_OBJECT
+public:
+    explicit CBScanPPDlg(QWidget* parent = nullptr);
+
+    const CBScanCtrl& Scan() const { return *m_scan; }
+
+protected:
+    std::vector<MenuEntry> Menu() const override;
+    FileKind InspectionKind() const override;
+    QString FilePrefix() const override { return QStringLiteral("BS"); }
+    QString KindName() const override;
+    void LoadInspection(const QString& path, const FileOpened& done) override;
+    void SaveInspection(const QString& path) override;
+    void RefreshTexts() override;
+    void RefreshMenuState() override;
+    void OnCommand(int id) override;
+
+private:
+    void ShowCursorReadouts(CBScanCtrl::CursorPair pair);
+    void ShowPositionReadouts();
+    void ShowInspectionData();
+    void ExportToCsv();
+
+    CBScanCtrl* m_scan;
+    ReadoutPanel m_inspection, m_position, m_length, m_thickness;
+    QString m_lastExport; ///< the next one is proposed there
+};

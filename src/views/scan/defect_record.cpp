@@ -1,0 +1,52 @@
+#include "views/scan/defect_record.h"
+
+#include "foundation/persistence.h"
+
+int32_t NextDefectId(const DefectMap& defects) {
+    return defects.empty() ? 1 : defects.rbegin()->first + 1;
+}
+
+CDefectRecord& AddDefect(DefectMap& defects, CDefectRecord record) {
+    record.Id = NextDefectId(defects);
+    return defects[record.Id] = record;
+}
+
+void WriteDefectRecord(FileWriter& file, const CDefectRecord& record) {
+    file.Write(record.Id);
+    file.Write(record.ChannelMask);
+    file.Write(record.Start);
+    file.Write(record.End);
+    file.Write(record.Status);
+}
+
+CDefectRecord ReadDefectRecord(FileReader& file) {
+    CDefectRecord record;
+    file.Read(record.Id);
+    file.Read(record.ChannelMask);
+    file.Read(record.Start);
+    file.Read(record.End);
+    file.Read(record.Status);
+    return record;
+}
+
+void SaveDefectMap(FileWriter& file, const DefectMap& defects) {
+    const ObjectSizeFrame frame(file);
+    file.Write(int32_t(defects.size()));
+    for (const auto& [id, record] : defects)
+        WriteDefectRecord(file, record);
+}
+
+void LoadDefectMap(FileReader& file, DefectMap& defects) {
+    constexpr int RecordSize = 20;
+    const ObjectSizeFrame frame(file);
+    const auto count = file.Read<int32_t>();
+    file.CheckCount(count, RecordSize);
+    for (int i = 0; i < count; ++i) {
+        const CDefectRecord record = ReadDefectRecord(file);
+        // The highest number would leave none for the next defect.
+        if (record.Id < 0 || record.Id == INT32_MAX || !std::isfinite(record.Start) ||
+            !std::isfinite(record.End))
+            throw FormatSizeManagerException("A defect without a place");
+        defects.emplace(record.Id, record);
+    }
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "foundation/file_writer.h"
+
+#include <cstdint>
+#include <map>
+
+enum class DefectStatus : int32_t { Note = 0, Ignore = 1, Reject = 2 };
+
+/// A stretch of a scan that detection or the operator marked, and what was measured over it.
+/// Lengths are in the scan's unit.
+struct CDefectRecord {
+    int32_t Id = 0;
+    float Start = 0, End = 0; ///< along the scan; Start is never behind End
+    DefectStatus Status = DefectStatus::Note;
+    uint32_t ChannelMask = 1; ///< bit n-1 for channel n
+
+    float Depth = 0; ///< the smallest remaining thickness, or the depth of the reflector
+    float PeakAmplitude = 0, MeanAmplitude = 0; ///< percent of screen height
+    float PeakVA = 0, MeanVA = 0;               ///< dB relative to gate A's threshold
+    float PeakDeltaVC = 0, MeanDeltaVC = 0;     ///< dB over the DAC curve
+    float SurfaceStart = 0, SurfaceEnd = 0;     ///< projected along the probe angle
+    float Factor = 0.5F;
+};
+
+/// The defects of one scan by their numbers. A record stays in its place while it is in the map.
+using DefectMap = std::map<int32_t, CDefectRecord>;
+
+/// One more than the largest number in this map.
+int32_t NextDefectId(const DefectMap& defects);
+/// Numbers the record and adds it.
+CDefectRecord& AddDefect(DefectMap& defects, CDefectRecord record);
+
+/// The short form of a record in files: what was measured is measured again.
+void WriteDefectRecord(FileWriter& file, const CDefectRecord& record);
+CDefectRecord ReadDefectRecord(FileReader& file);
+/// A block of its own.
+void SaveDefectMap(FileWriter& file, const DefectMap& defects);
+/// Adds the defects of the block; a number that is taken keeps its record.
+void LoadDefectMap(FileReader& file, DefectMap& defects);

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "model/ascan.h"
+
+#include <span>
+#include <vector>
+
+/// An A-scan that was just received, with its place along the scan.
+struct PlacedAScan {
+    CAScan* Scan = nullptr;
+    float Boundary = 0; ///< half a column behind the place before it: where its column begins
+    float Position = 0;
+};
+
+/// Finds the places of the A-scans of a running scan, in the unit of the scan.
+class IncomingAScans {
+public:
+    /// What tells the place.
+    enum class Source {
+        Encoder, ///< millimetres
+        Time,    ///< microseconds, with Speed and StartTime
+        Count,   ///< of A-scans: each is a hundredth behind the one before it
+    };
+    /// Counting begins anew.
+    void SetSource(Source source);
+
+    /// One place for each A-scan: from `encoder` or from `times`. `step`: the width of a column.
+    std::vector<PlacedAScan> Place(std::span<CAScan* const> scans, std::span<const float> encoder,
+                                   std::span<const int64_t> times, float step);
+
+    bool Imperial = false;
+    float Speed = 0; ///< lengths per second
+    int64_t StartTime = 0;
+    float LastPosition = 0;
+
+private:
+    float PositionOf(size_t index, size_t count, std::span<const float> encoder,
+                     std::span<const int64_t> times);
+
+    Source m_source = Source::Encoder;
+    int m_runningCount = 0;
+};

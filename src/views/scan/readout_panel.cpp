@@ -1,0 +1,36 @@
+#include "views/scan/readout_panel.h"
+
+#include "ui/fitting_text.h"
+#include "ui/theme.h"
+
+#include <QPainter>
+
+void ReadoutPanel::SetTitle(const QString& title) {
+    m_title = title;
+    update();
+}
+
+void ReadoutPanel::SetRows(std::vector<QStringList> rows) {
+    if (rows == m_rows)
+        return;
+    m_rows = std::move(rows);
+    update();
+}
+
+void ReadoutPanel::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.setPen(ThemeColor(ThemePostProcessingFrame));
+    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    painter.setFont(UiFont(9));
+    painter.setPen(ThemeColor(ThemeText));
+    DrawFittingText(painter, QRect(1, 1, width() - 2, RowHeight), m_title);
+    painter.setPen(ThemeColor(ThemeReadoutText));
+    int y = RowHeight + 1;
+    for (const QStringList& row : m_rows) {
+        for (int i = 0; i < row.size(); ++i) {
+            const int cell = (width() - 2) / int(row.size());
+            DrawFittingText(painter, QRect(1 + i * cell, y, cell, RowHeight), row[i]);
+        }
+        y += RowHeight;
+    }
+}

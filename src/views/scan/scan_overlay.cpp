@@ -1,0 +1,104 @@
+#include "views/scan/scan_overlay.h"
+
+#include "ascan/ascan_colors.h"
+#include "foundation/language.h"
+#include "foundation/round.h"
+#include "model/preferences.h"
+#include "ui/theme.h"
+#include "views/scan/scan_data.h"
+
+#include <QPainter>
+
+#include <algorithm>
+
+int ScanGeometry::XOf(double column) const {
+    return Area.left() + RoundToInt((column - First) * Area.width() / Count);
+}
+
+/// Stands at the top, left of its edge unless the picture ends there.
+static void DrawLabel(QPainter& painter, const QRect& area, int x, const QString& text,
+                      const ScanBand& band) {
+    if (text.isEmpty())
+        return;
+    constexpr int Height = 16, Space = 3;
+    painter.setFont(UiFont(8, QFont::Normal));
+    const int width = painter.fontMetrics().horizontalAdvance(text) + 2 * Space;
+    const QRect box(x - width < area.left() ? x : x - width, area.top(), width, Height);
+    QColor fill = band.Color;
+    fill.setAlpha(band.Selected ? 0xFF : 0x96);
+    painter.setPen(Qt::white);
+    painter.setBrush(fill);
+    painter.drawRect(box.adjusted(0, 0, -1, -1));
+    painter.setPen(qGray(band.Color.rgb()) > 160 ? Qt::black : Qt::white);
+    painter.drawText(box, Qt::AlignCenter, text);
+}
+
+void DrawScanBand(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
+                  const ScanBand& band) {
+    const QRect& area = geometry.Area;
+    const int start = geometry.XOf(data.PositionToIndex(band.Start));
+    const int end = band.StartOnly ? start : geometry.XOf(data.PositionToIndex(band.End));
+    if (std::max(start, end) < area.left() || std::min(start, end) > area.right() + 1)
+        return;
+    painter.save();
+    painter.setClipRect(area, Qt::IntersectClip);
+    QColor fill = band.Color;
+    fill.setAlpha(band.Selected ? 0x30 : 0x20);
+    painter.fillRect(QRect(std::min(start, end), area.top(), std::abs(end - start), area.height()),
+                     fill);
+    const int lineWidth = band.Selected ? 2 : 1;
+    for (const int x : {start, end})
+        painter.fillRect(
+            QRect(std::min(x, area.right() + 1 - lineWidth), area.top(), lineWidth, area.height()),
+            band.Color);
+    DrawLabel(painter, area, start, band.StartLabel, band);
+    if (!band.StartOnly)
+        DrawLabel(painter, area, end, band.EndLabel, band);
+    painter.restore();
+}
+
+QColor SegmentColor(int level) {
+    const CAppPreferences& preferences = GetAppPreferences();
+    const int chosen[] = {preferences.ScanSettingsColorIndex1, preferences.ScanSettingsColorIndex2,
+                          preferences.ScanSettingsColorIndex3};
+    const int index = std::clamp(chosen[std::clamp(level, 1, 3) - 1], 0, 5);
+    return AScanColor(CurrentAScanScheme(), AScanSegment + index);
+}
+
+void DrawSegments(QPainter& painter, const ScanData& data, const ScanGeometry& geometry) {
+    data.Segments().Visit([&](const Segment& segment) {
+        if (segment.Level() == 0)
+            return;
+        DrawScanBand(painter, data, geometry,
+                     {.Start = segment.Start,
+                      .End = segment.End,
+                      .Color = SegmentColor(segment.Level()),
+                      .Selected = segment.Id == data.SelectedSegment,
+                      .StartLabel = QString::number(segment.Id)});
+    });
+}
+
+static QString StatusText(DefectStatus status) {
+    switch (status) {
+    case DefectStatus::Note:
+        return LangText(591);
+    case DefectStatus::Ignore:
+        return LangText(592);
+    case DefectStatus::Reject:
+        break;
+    }
+    return LangText(42);
+}
+
+void DrawDefects(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
+                 bool withLabels) {
+    for (const auto& [id, defect] : data.Defects) {
+        ScanBand band{.Start = defect.Start,
+                      .End = defect.End,
+                      .Color = DefectColor,
+                      .Selected = id == data.SelectedDefect};
+        if (withLabels)
+            band.StartLabel = QStringLiteral("%1 - %2").arg(id).arg(StatusText(defect.Status));
+        DrawScanBand(painter, data, geometry, band);
+    }
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QColor>
+#include <QRect>
+#include <QString>
+
+class QPainter;
+class ScanData;
+struct Segment;
+
+/// Where the columns of a scan lie in a picture of it, on the screen or in a report.
+struct ScanGeometry {
+    QRect Area;       ///< of the picture, in pixels
+    double First = 0; ///< the column at its left edge
+    double Count = 1; ///< columns over its width
+
+    /// The left edge of a column; 0.5 further is its middle.
+    int XOf(double column) const;
+    bool Shows(double column) const { return column >= First && column < First + Count; }
+};
+
+/// A stretch of the scan, drawn as a translucent band with a label at each edge that has a text.
+struct ScanBand {
+    float Start = 0, End = 0; ///< positions
+    QColor Color;
+    bool Selected = false;
+    bool StartOnly = false; ///< the operator hasn't chosen the end yet
+    QString StartLabel = {}, EndLabel = {};
+};
+void DrawScanBand(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
+                  const ScanBand& band);
+
+/// All segments but the base segment, and all defects. Whether they are to be seen is for the
+/// caller to say.
+void DrawSegments(QPainter& painter, const ScanData& data, const ScanGeometry& geometry);
+void DrawDefects(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
+                 bool withLabels = true);
+
+/// The operator's colour for segments of this level, from 1; the third holds for all deeper ones.
+QColor SegmentColor(int level);
+inline constexpr QColor DefectColor = QColor(0, 0, 255);

@@ -1,0 +1,135 @@
+#pragma once
+
+#include "ascan/ctl_ascan_z8m1.h"
+#include "ui/buttons.h"
+#include "ui/ctlt_base.h"
+#include "ui/key_target.h"
+#include "views/scan/scan_data.h"
+#include "views/scan/scan_pick.h"
+
+#include <QBasicTimer>
+#include <QPointer>
+
+#include <memory>
+
+/// Base of the controls that show a scan along one line as a picture: what is in sight of a long
+/// one, the A-scan of the selected column, segments and defects, and whatever the operator picks
+/// on it. The scan itself is a ScanData that the derived control owns; the picture and its axes
+/// are the derived control's, too.
+///
+/// Columns are those of the whole scan, rows those of the picture.
+class CCTLT_BaseScan : public CCtlT_Base {
+    Q_OBJECT
+public:
+    explicit CCTLT_BaseScan(QWidget* parent = nullptr);
+    ~CCTLT_BaseScan() override;
+
+    /// Null while nothing is shown.
+    virtual ScanData* Data() const = 0;
+    /// Columns that are in sight at once, and rows.
+    virtual QSize PictureSize() const = 0;
+
+    /// The control that shows the A-scan of the selected column; not owned. What the operator
+    /// changes there, such as the gates, holds for the scan.
+    void SetAScanView(CCTL_AScanZ8M1* view);
+    CCTL_AScanZ8M1* AScanView() const { return m_ascanView; }
+
+    /// A list of defects that has borrowed the view shows it without cursors and segments.
+    bool ShowCursors = true;
+    bool ShowDefectLabels = true;
+
+    // --- What is in sight
+    int FirstColumn() const { return m_first; }
+    /// As far as the scan goes.
+    void ScrollTo(int first);
+    /// Brings a column into sight that isn't.
+    void ScrollToColumn(int column);
+    ScanGeometry Geometry() const {
+        return {PictureRect(), double(m_first), double(PictureSize().width())};
+    }
+    /// The place under a point of ClientRect(); beside the picture the nearest one.
+    QPoint PlaceAt(QPoint point) const;
+
+    // --- The selected column
+    virtual int SelectedColumn() const = 0; ///< -1 for none
+    /// Shows its A-scan with the settings of its segment. -1 hides it.
+    void SelectColumn(int column);
+    void SelectDefect(int32_t id);
+
+    // --- Picks. A new one takes the place of the one that is going on.
+    void BeginPick(std::unique_ptr<ScanPick> pick);
+    void CancelPick();
+    const ScanPick* Pick() const { return m_pick.get(); }
+    void BeginAScanRecovery() { BeginPick(std::make_unique<AScanRecoveryPick>(*this)); }
+    void EndAScanRecovery();
+    void BeginMapSettingsPick() { BeginPick(std::make_unique<MapSettingsPick>(*this)); }
+    void BeginSegmentPick() { BeginPick(std::make_unique<SegmentPick>(*this)); }
+    void BeginManualDefect() { BeginPick(std::make_unique<DefectPick>(*this)); }
+
+    /// After a change of settings or segments: evaluates the scan anew and shows it. A segment
+    /// that was picked becomes one of the scan's.
+    void ApplyScanSettings();
+
+    /// Tells the operator something without ending the pick.
+    void ShowNotice(const QString& text);
+
+    /// The instrument keys of a pick, and changed parameters of the settings in use.
+    intptr_t OnMessage(const Message& message) override;
+
+signals:
+    void ColumnSelected(int column); ///< -1 for none
+    void Scrolled();
+    /// The operator has changed settings, or they were applied.
+    void SettingsChanged();
+    /// The A-scan for which the operator wants other settings is selected.
+    void SettingsPicked();
+    /// The text that says what to pick next; -1 for none.
+    void HintChanged(int textId);
+    void DefectSelected(int32_t id);
+    void DefectAdded(int32_t id);
+    void DefectCancelled();
+
+protected:
+    /// Where the picture lies in ClientRect().
+    virtual QRect PictureRect() const = 0;
+    virtual void StoreSelectedColumn(int column) = 0;
+    /// Forms and evaluates all A-scans with the settings of their columns.
+    virtual void Reevaluate() = 0;
+
+    /// To be called with a new scan before the old one is deleted.
+    void BindData(ScanData* scan);
+    /// Segments, defects and the pick, over the picture.
+    void DrawOverlay(QPainter& painter) const;
+
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void timerEvent(QTimerEvent* event) override;
+
+private:
+    int LastFirstColumn() const;
+    void UpdateScrollButtons();
+    void OnScrollButton(ScrollCode code);
+    void MovePick(QPoint place);
+    void ClickPick();
+    std::unique_ptr<ScanPick> ReleasePick();
+    void SelectAt(QPoint point);
+    void StepPointer(InstrumentKey key);
+    void ScrollAtEdge(QPoint point);
+    void ShowSelectedAScan();
+
+    QPointer<CCTL_AScanZ8M1> m_ascanView;
+    CScrollButton m_left{Qt::LeftArrow, this}, m_right{Qt::RightArrow, this};
+    int m_first = 0;
+
+    std::unique_ptr<ScanPick> m_pick;
+    std::unique_ptr<KeyTargetScope> m_keys; ///< while there is a pick
+    TargetRef m_keysBefore;                 ///< who gets the keys that a pick has no use for
+    QPoint m_pointer;                       ///< the place that mouse and arrow keys move
+    int m_edge = 0;                         ///< the scan moves left (-1) or right (1)
+    QBasicTimer m_edgeTimer;
+    bool m_showingNotice = false;
+    bool m_editPending = false;
+};

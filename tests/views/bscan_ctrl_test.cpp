@@ -1,0 +1,264 @@
+#include "ascan/ctl_ascan_z8m1.h"
+#include "report/printer.h"
+#include "simulator/sample_inspections.h"
+#include "views/bscan/bscan_ctrl.h"
+#include "views/bscan/bscan_file.h"
+
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Pair = CBScanCtrl::CursorPair;
+
+/// A sample inspection as its file gives it.
+std::unique_ptr<BScanData> RecordedScan(size_t sample = 0) {
+    static const QTemporaryDir folder;
+    const SampleInspection& inspection = SampleInspections()[sample];
+    const QString path = folder.filePath(inspection.FileName);
+    CPulrec channel;
+    JobContext context;
+    PrepareSave(*Record(inspection, channel), path)(context);
+    return OpenInspection(path, context).Data;
+}
+
+size_t LongestSample() {
+    const auto& samples = SampleInspections();
+    const auto longest = std::ranges::max_element(
+        samples, {}, [](const SampleInspection& s) { return s.Setup.Length; });
+    return size_t(longest - samples.begin());
+}
+
+class BScanControl : public testing::Test {
+protected:
+    BScanControl() : keys(qApp) {
+        view.setParent(&window);
+        ascan.setParent(&window);
+        ascan.setGeometry(0, 230, 300, 200);
+        window.resize(640, 440);
+        view.resize(626, 221); // a picture of 600 x 174 pixels: one for each column and row
+        view.SetAScanView(&ascan);
+        view.SetData(RecordedScan());
+        window.show();
+        window.activateWindow();
+    }
+    QPoint PointOf(int column, int row) const {
+        const ScanGeometry geometry = view.Geometry();
+        return {geometry.XOf(column), geometry.Area.top() + row};
+    }
+    void MoveTo(int column, int row = 50) { QTest::mouseMove(&view, PointOf(column, row)); }
+    void Click(int column, int row = 50) {
+        QTest::mouseClick(&view, Qt::LeftButton, {}, PointOf(column, row));
+    }
+    void RightClick() { QTest::mouseClick(&view, Qt::RightButton, {}, PointOf(10, 10)); }
+    void Press(Qt::Key key) {
+        QTest::keyClick(&view, key);
+        QCoreApplication::processEvents();
+    }
+    BScanData& Data() { return *view.Data(); }
+
+    KeyRouter keys;
+    QWidget window;
+    CCTL_AScanZ8M1 ascan;
+    CBScanCtrl view;
+};
+
+} // namespace
+
+TEST_F(BScanControl, MeasuresALengthWithTwoClicks) {
+    view.BeginCursorPick(Pair::Length);
+    MoveTo(100);
+    EXPECT_FLOAT_EQ(*view.GetCursorValue(Pair::Length, 0), Data().IndexToPosition(100));
+    EXPECT_FALSE(view.GetCursorValue(Pair::Length, 1));
+    Click(100);
+    EXPECT_EQ(Data().Cursors[BScanData::LengthSecond], 100);
+    MoveTo(340);
+    Click(340);
+    EXPECT_FALSE(view.Pick());
+    MoveTo(500);
+    EXPECT_EQ(Data().Cursors[BScanData::LengthFirst], 100);
+    EXPECT_EQ(Data().Cursors[BScanData::LengthSecond], 340);
+}
+
+TEST_F(BScanControl, MeasuresAThicknessWithTheKeys) {
+    view.BeginCursorPick(Pair::Thickness);
+    MoveTo(300, 40);
+    Press(Qt::Key_Down);
+    Press(Qt::Key_Return);
+    for (int i = 0; i < 3; ++i)
+        Press(Qt::Key_Down);
+    Press(Qt::Key_Return);
+    EXPECT_FALSE(view.Pick());
+    EXPECT_EQ(Data().Cursors[BScanData::DepthFirst], 41);
+    EXPECT_EQ(Data().Cursors[BScanData::DepthSecond], 44);
+    const float row = Data().GateWidth() / float(CBScanCtrl::RowCount - 1);
+    EXPECT_NEAR(*view.GetCursorValue(Pair::Thickness, 1) - *view.GetCursorValue(Pair::Thickness, 0),
+                3 * row, 1e-4);
+}
+
+TEST_F(BScanControl, APickIsCancelled) {
+    struct Case {
+        const char* How;
+        std::function<void()> Cancel;
+    };
+    QWidget other(&window);
+    other.setFocusPolicy(Qt::StrongFocus);
+    other.show();
+    const Case cases[] = {{"Esc", [&] { Press(Qt::Key_Escape); }},
+                          {"right click", [&] { RightClick(); }},
+                          {"focus lost", [&] { other.setFocus(); }}};
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.How);
+        view.BeginCursorPick(Pair::Length);
+        MoveTo(100);
+        Click(100);
+        test.Cancel();
+        EXPECT_FALSE(view.Pick());
+        EXPECT_FALSE(view.GetCursorValue(Pair::Length, 0));
+        EXPECT_FALSE(view.GetCursorValue(Pair::Length, 1));
+    }
+}
+
+TEST_F(BScanControl, ShowsTheAScanUnderThePointer) {
+    EXPECT_FALSE(ascan.isVisible());
+    view.BeginAScanRecovery();
+    MoveTo(120);
+    EXPECT_TRUE(ascan.isVisible());
+    EXPECT_EQ(view.SelectedColumn(), 120);
+    const auto shown = ascan.AScan.GetSamples();
+    EXPECT_TRUE(std::ranges::equal(shown, Data().GetAScan(120)->GetSamples()));
+    Press(Qt::Key_Right);
+    EXPECT_EQ(view.SelectedColumn(), 121);
+    RightClick();
+    EXPECT_FALSE(ascan.isVisible());
+    EXPECT_EQ(view.SelectedColumn(), -1);
+}
+
+TEST_F(BScanControl, TheAScanStaysWhileTheOperatorIsInAnotherWindow) {
+    view.BeginAScanRecovery();
+    MoveTo(120);
+    QFocusEvent leave(QEvent::FocusOut, Qt::ActiveWindowFocusReason);
+    QCoreApplication::sendEvent(&view, &leave);
+    EXPECT_FALSE(view.Pick());
+    EXPECT_EQ(view.SelectedColumn(), 120);
+    EXPECT_TRUE(ascan.isVisible());
+}
+
+TEST_F(BScanControl, AGateThatIsMovedInTheAScanHoldsForTheWholeScan) {
+    view.BeginAScanRecovery();
+    MoveTo(300);
+    const QImage before = Data().DrawColumns(0, 600, 174);
+    const float start = Data().GateStart();
+    ascan.Drawing.Gates[AScanDrawing::GateA].Start += 0.2F;
+    emit ascan.GateMoved(AScanDrawing::GateA);
+    EXPECT_GT(Data().GateStart(), start);
+    EXPECT_NE(Data().DrawColumns(0, 600, 174), before);
+    EXPECT_TRUE(Data().MapSettingsChanged);
+    EXPECT_TRUE(view.Pick());
+}
+
+TEST_F(BScanControl, PicksASegmentInsideAnother) {
+    const auto pick = [&](int from, int to) {
+        view.BeginSegmentPick();
+        for (const int column : {from, to, (from + to) / 2}) {
+            MoveTo(column);
+            Click(column);
+        }
+        EXPECT_FALSE(view.Pick());
+        view.ApplyScanSettings();
+    };
+    QSignalSpy hints(&view, &CCTLT_BaseScan::HintChanged);
+    pick(100, 400);
+    EXPECT_EQ(hints.size(), 4);
+    pick(300, 450); // ends where the segment around its start ends
+    ASSERT_EQ(Data().Segments().GetCount(), 3);
+    const Segment& inner = *Data().Segments().FindSegmentById(2);
+    EXPECT_EQ(inner.Parent->Id, 1);
+    EXPECT_EQ(Data().PositionToIndex(inner.Start), 300);
+    EXPECT_EQ(Data().PositionToIndex(inner.End), 400);
+
+    Click(200);
+    EXPECT_EQ(Data().SelectedSegment, 1);
+    Click(350);
+    EXPECT_EQ(Data().SelectedSegment, 2);
+
+    view.BeginSegmentPick();
+    MoveTo(450);
+    Click(450);
+    Press(Qt::Key_Escape);
+    EXPECT_FALSE(Data().PendingSegment);
+    EXPECT_EQ(Data().Segments().GetCount(), 3);
+}
+
+TEST_F(BScanControl, DrawsADefectFromLeftToRight) {
+    for (const bool flipped : {false, true}) {
+        SCOPED_TRACE(flipped);
+        Data().ClearDefects();
+        if (flipped)
+            view.ToggleFlip();
+        QSignalSpy added(&view, &CCTLT_BaseScan::DefectAdded);
+        view.BeginManualDefect();
+        MoveTo(200);
+        Click(200);
+        Click(150); // not behind the start
+        EXPECT_TRUE(view.Pick());
+        MoveTo(260);
+        Click(260);
+        ASSERT_EQ(added.size(), 1);
+        const CDefectRecord& defect = Data().Defects.begin()->second;
+        EXPECT_LT(defect.Start, defect.End);
+        EXPECT_EQ(Data().PositionToIndex(flipped ? defect.End : defect.Start), 200);
+        EXPECT_GT(defect.Depth, 0);
+    }
+    Click(230);
+    EXPECT_EQ(Data().SelectedDefect, Data().Defects.begin()->first);
+}
+
+TEST_F(BScanControl, AFlippedScanIsAMirrorImageWithoutCursors) {
+    const QImage before = Data().DrawColumns(0, 600, 174);
+    view.BeginAScanRecovery();
+    MoveTo(120);
+    view.ToggleFlip();
+    EXPECT_EQ(view.SelectedColumn(), -1);
+    EXPECT_FALSE(ascan.isVisible());
+    EXPECT_EQ(Data().DrawColumns(0, 600, 174), before.mirrored(true, false));
+}
+
+TEST_F(BScanControl, ALongScanMovesOnWhileThePointerIsBesideIt) {
+    view.SetData(RecordedScan(LongestSample()));
+    const int last = Data().GetAScanCount() - 1;
+    ASSERT_GT(last, 1000);
+    view.BeginCursorPick(Pair::Length);
+    const QRect picture = view.Geometry().Area;
+    QTest::mouseMove(&view, {picture.right() + 5, picture.center().y()});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return view.FirstColumn() == last + 1 - 600; }, 20000));
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return Data().Cursors[BScanData::LengthFirst] == last; }, 1000));
+    QTest::mouseMove(&view, picture.center());
+    const int first = view.FirstColumn();
+    QTest::qWait(250);
+    EXPECT_EQ(view.FirstColumn(), first);
+}
+
+TEST_F(BScanControl, SelectingADefectBringsItIntoSight) {
+    view.SetData(RecordedScan(LongestSample()));
+    const CDefectRecord& defect = AddDefect(Data().Defects, {.Start = Data().IndexToPosition(2000),
+                                                             .End = Data().IndexToPosition(2050)});
+    view.SelectDefect(defect.Id);
+    EXPECT_TRUE(view.Geometry().Shows(2000));
+}
+
+TEST_F(BScanControl, TheReportListsThePairsThatAreSet) {
+    CPrinter empty;
+    view.AddReportMeasurements(empty);
+    EXPECT_TRUE(empty.IsEmpty());
+    Data().Cursors[BScanData::DepthFirst] = 10;
+    Data().Cursors[BScanData::DepthSecond] = 20;
+    CPrinter report;
+    view.AddReportMeasurements(report);
+    EXPECT_FALSE(report.IsEmpty());
+    EXPECT_GE(view.CreateImageBitmap().width(), 600);
+}

@@ -1,0 +1,284 @@
+#include "support/synthetic_ascan.h"
+#include "views/bscan/bscan_data.h"
+
+#include <algorithm>
+#include <gmock/gmock.h>
+#include <oneapi/tbb/global_control.h>
+
+using testing::ElementsAre;
+using testing::Field;
+using testing::FieldsAre;
+
+namespace {
+
+constexpr float None = BScanData::NoEcho, Empty = BScanData::NeverFilled;
+
+/// A scan of 599 mm, a column each millimetre, on a display of 100 mm that gate A fills.
+struct BScanDataTest : testing::Test {
+    BScanDataTest() {
+        const std::pair<Param, float> values[] = {
+            {Param::USVelocity, 5000}, {Param::Range, 100},  {Param::DisplayDelay, 0},
+            {Param::aSwitch, 1},       {Param::aStart, 5},   {Param::aWidth, 90},
+            {Param::aThreshold, 30},   {Param::MeasMode, 1}, {Param::Gain, 30}};
+        for (const auto& [param, value] : values)
+            Channel.SetParamValue(param, value);
+        Channel.UpdateGates(CPulrec::AllGates);
+        EXPECT_TRUE(Scan.BeginScan({.Length = 599}, Channel));
+    }
+    /// An A-scan with its echo at a depth; none for a negative one.
+    CAScan* Echo(float depth) {
+        const double height = depth < 0 ? 0 : 0.8;
+        const auto trace = SyntheticTrace(400, {{depth / 100, height}}, 30);
+        CAScan& scan = *m_scans.emplace_back(std::make_unique<CAScan>(400));
+        scan.SetData(trace, trace);
+        return &scan;
+    }
+    void Add(std::initializer_list<std::tuple<float, float, float>> scans) {
+        std::vector<PlacedAScan> placed;
+        for (const auto& [from, to, depth] : scans)
+            placed.push_back({Echo(depth), from, to});
+        Scan.AddAScans(placed);
+    }
+    /// Rounded to whole millimetres.
+    std::vector<float> Depths(int first, int count) const {
+        std::vector<float> depths;
+        for (int i = first; i < first + count; ++i)
+            depths.push_back(std::round(Scan.GetDepth(i)));
+        return depths;
+    }
+
+    CPulrec Channel;
+    BScanData Scan;
+
+private:
+    std::vector<std::unique_ptr<CAScan>> m_scans;
+};
+
+// --- The set-up
+
+TEST(BScanScale, DependsOnLengthAndUnit) {
+    struct Case {
+        float length;
+        bool imperial;
+        int span, tick, columns;
+    };
+    for (const Case& c : {Case{300, false, 300, 25, 600}, Case{500.6F, false, 501, 100, 600},
+                          Case{1000.4F, false, 1000, 100, 600}, Case{1001, false, 1000, 100, 601},
+                          Case{5000, false, 1000, 100, 3000}, Case{10000, false, 2000, 200, 3000},
+                          Case{20000, false, 4000, 400, 3000}, Case{20, true, 20, 2, 600},
+                          Case{21, true, 21, 4, 600}, Case{200, true, 40, 4, 3000},
+                          Case{201, true, 80, 8, 1508}, Case{800, true, 160, 16, 3000}}) {
+        const BScanScale scale = GetBScanScale(c.length, c.imperial);
+        EXPECT_EQ(scale.AxisSpan, c.span) << c.length;
+        EXPECT_EQ(scale.TickStep, c.tick) << c.length;
+        EXPECT_EQ(scale.ColumnCount, c.columns) << c.length;
+    }
+}
+
+TEST_F(BScanDataTest, ScansBeyondTheGreatestLengthDoNotBegin) {
+    struct Case {
+        BScanData::ScanSetup setup;
+        bool allowed;
+    };
+    for (const Case& c : {Case{{false, 1000.4F, 10}, true}, Case{{false, 1000.6F, 10}, false},
+                          Case{{false, 20000, 0}, true}, Case{{false, 20001, 0}, false},
+                          Case{{true, 41, 10}, false}, Case{{true, 800, 0}, true},
+                          Case{{false, 0, 0}, false}, Case{{false, 10, -1}, false}})
+        EXPECT_EQ(Scan.BeginScan(c.setup, Channel), c.allowed) << c.setup.Length;
+}
+
+// --- Placing A-scans
+
+TEST_F(BScanDataTest, TheThinnestPlaceWinsAndNoEchoHidesNone) {
+    Add({{10, 12, 40}, {12, 14, 30}, {13, 14, None}, {14, 15, None}, {15, 15, 50}, {15, 15, 60}});
+    EXPECT_THAT(Depths(9, 8), ElementsAre(Empty, 40, 40, 30, 30, 30, 50, Empty));
+    Add({{10, 10, None}, {11, 11, 20}, {12, 12, 45}, {16, 16, None}});
+    EXPECT_THAT(Depths(9, 8), ElementsAre(Empty, 40, 20, 30, 30, 30, 50, None));
+    Add({{16, 16, 70}, {-9, -5, 10}, {598, 700, 33}});
+    EXPECT_THAT(Depths(16, 1), ElementsAre(70));
+    EXPECT_THAT(Depths(0, 1), ElementsAre(Empty));
+    EXPECT_THAT(Depths(597, 3), ElementsAre(Empty, 33, 33));
+}
+
+TEST_F(BScanDataTest, ThePictureIsTheSameOnAnyNumberOfCores) {
+    std::vector<PlacedAScan> placed;
+    for (int i = 0; i < 900; ++i) // some equal depths, several in each column
+        placed.push_back(
+            {Echo(float(10 + i * 7 % 60)), float(i * 13 % 590), float(i * 13 % 590 + 4)});
+    std::vector<std::vector<int16_t>> traces[2];
+    for (const size_t cores : {1, 8}) {
+        const tbb::global_control limit(tbb::global_control::max_allowed_parallelism, cores);
+        Scan.BeginScan({.Length = 599}, Channel);
+        Scan.AddAScans(placed);
+        for (int i = 0; i < 600; ++i) {
+            const auto samples = Scan.GetAScan(i)->GetSamples();
+            traces[cores == 8].emplace_back(samples.begin(), samples.end());
+        }
+    }
+    EXPECT_EQ(traces[0], traces[1]);
+}
+
+TEST_F(BScanDataTest, SingleAScansFillTheGapBehindThem) {
+    const auto add = [this](float position, float depth) {
+        return std::round(Scan.AddLiveAScan(position, *Echo(depth)));
+    };
+    EXPECT_EQ(add(-3, 40), 40); // before the start: the first column
+    EXPECT_EQ(add(-2, 20), None);
+    EXPECT_EQ(add(3, 50), 50);
+    EXPECT_THAT(Depths(0, 5), ElementsAre(40, 50, 50, 50, Empty));
+    EXPECT_EQ(add(6, None), None);
+    EXPECT_EQ(add(2, 45), 45); // back over it
+    EXPECT_THAT(Depths(0, 8), ElementsAre(40, 50, 45, 45, 45, 45, 45, Empty));
+    EXPECT_EQ(add(700, None), None);
+    EXPECT_EQ(add(701, 30), None); // still behind the end
+    EXPECT_EQ(add(597, 30), 30);
+    EXPECT_THAT(Depths(595, 5), ElementsAre(None, None, 30, 30, 30));
+}
+
+TEST(IncomingAScansTest, PlacesComeFromEncoderTimeOrCount) {
+    std::vector<CAScan*> four(4), two(2);
+    const std::vector<float> encoder = {0, 25.4F, 50.8F, 25.4F};
+    const std::vector<int64_t> times = {1000000, 1500000, 2000000, 2000000};
+    const auto positions = [](const std::vector<PlacedAScan>& placed) {
+        std::vector<float> values;
+        for (const PlacedAScan& p : placed)
+            values.push_back(std::round(p.Position * 1000) / 1000);
+        return values;
+    };
+    IncomingAScans incoming;
+    EXPECT_THAT(positions(incoming.Place(four, encoder, times, 1)),
+                ElementsAre(0, 25.4F, 50.8F, 25.4F));
+    incoming.Imperial = true;
+    incoming.LastPosition = 0;
+    const auto inches = incoming.Place(four, encoder, times, 0.2F);
+    EXPECT_THAT(positions(inches), ElementsAre(0, 1, 2, 1));
+    EXPECT_FLOAT_EQ(inches[1].Boundary, 0.1F);
+    EXPECT_FLOAT_EQ(inches[3].Boundary, 1.9F);
+
+    incoming.SetSource(IncomingAScans::Source::Time);
+    incoming.StartTime = 1000000;
+    incoming.Speed = 10;
+    EXPECT_THAT(positions(incoming.Place(four, encoder, times, 1)), ElementsAre(0, 5, 10, 10));
+    incoming.SetSource(IncomingAScans::Source::Count);
+    EXPECT_THAT(positions(incoming.Place(four, {}, {}, 1)), ElementsAre(0, 0.01F, 0.02F, 0.03F));
+    EXPECT_THAT(positions(incoming.Place(two, {}, {}, 1)), ElementsAre(0.08F, 0.09F));
+}
+
+// --- Defects
+
+TEST_F(BScanDataTest, DetectionFindsRunsOfEchoesInEitherDirection) {
+    Add({{0, 599, None}, {3, 5, 40}, {6, 6, 20}, {9, 9, 60}, {595, 599, 70}});
+    const auto expected = [this] {
+        return ElementsAre(testing::Pair(1, 20.F), testing::Pair(2, 60.F), testing::Pair(3, 70.F));
+    };
+    for (const bool flipped : {false, true}) {
+        SCOPED_TRACE(flipped);
+        Scan.AutoDetectDefects();
+        std::vector<std::pair<int, float>> depths;
+        std::vector<float> places;
+        for (const auto& [id, defect] : Scan.Defects) {
+            depths.emplace_back(id, std::round(defect.Depth));
+            places.insert(places.end(), {std::round(defect.Start), std::round(defect.End)});
+        }
+        EXPECT_THAT(depths, expected());
+        EXPECT_THAT(places, ElementsAre(3, 7, 9, 10, 595, 600));
+        EXPECT_EQ(Scan.FindDefectAtColumn(flipped ? 599 - 9 : 9), 2);
+        Scan.ToggleFlip();
+    }
+    // An end of the gate at 50 mm leaves out what lies deeper.
+    EXPECT_EQ(Scan.DetectDefects(50).size(), 1U);
+    EXPECT_EQ(Scan.DetectDefects(2).size(), 3U);
+}
+
+TEST_F(BScanDataTest, MergingKeepsTheSeverestStatusAndAllChannels) {
+    using enum DefectStatus;
+    AddDefect(Scan.Defects, {.Start = 15, .End = 30, .Status = Reject, .ChannelMask = 2});
+    AddDefect(Scan.Defects, {.Start = 10, .End = 20, .Status = Ignore});
+    AddDefect(Scan.Defects, {.Start = 40, .End = 50, .Status = Ignore});
+    AddDefect(Scan.Defects, {.Start = 42, .End = 45, .Status = Note, .ChannelMask = 4});
+    Scan.MergeDefects();
+    const auto is = [](int id, float start, float end, DefectStatus status, uint32_t mask) {
+        return testing::Pair(id, testing::AllOf(Field(&CDefectRecord::Start, start),
+                                                Field(&CDefectRecord::End, end),
+                                                Field(&CDefectRecord::Status, status),
+                                                Field(&CDefectRecord::ChannelMask, mask)));
+    };
+    EXPECT_THAT(Scan.Defects, ElementsAre(is(2, 10, 30, Reject, 3), is(3, 40, 50, Note, 5)));
+}
+
+TEST_F(BScanDataTest, DefectsByHandAreNumberedAndStoredFromStartToEnd) {
+    Scan.ToggleFlip();
+    Scan.CreatePendingDefect();
+    Scan.PendingDefect->Start = 80;
+    Scan.PendingDefect->End = 60;
+    EXPECT_EQ(Scan.CommitPendingDefect(), 1);
+    EXPECT_EQ(Scan.Defects[1].Start, 60);
+    Scan.CreatePendingDefect();
+    EXPECT_EQ(Scan.PendingDefect->Id, 2);
+
+    FileWriter file;
+    SaveDefectMap(file, {{4, {.Id = 4, .Start = 1, .End = 2}}, {7, {.Id = 7}}});
+    FileReader reader(file.Bytes());
+    DefectMap read;
+    LoadDefectMap(reader, read);
+    EXPECT_EQ(NextDefectId(read), 8);
+    EXPECT_EQ(read[4].End, 2);
+}
+
+// --- Segments
+
+TEST_F(BScanDataTest, ASegmentIsEvaluatedWithItsOwnSettings) {
+    Add({{0, 599, 40}});
+    std::vector<const CPulrec*> shown;
+    Scan.OnCurrentSettings = [&](CPulrec& settings) { shown.push_back(&settings); };
+    Scan.PendingSegment = BScanData::NewSegment{.Start = 599, .End = 300, .Settings = {}};
+    CPulrec& settings = Scan.CreatePendingSegmentSettings();
+    settings.SetGateA(50, 40, 30); // begins below the echo
+    Scan.CommitPendingSegment();
+    for (const bool flipped : {false, true}) {
+        Scan.ReevaluateColumns();
+        const int inside = flipped ? 299 : 300, beside = flipped ? 300 : 299;
+        EXPECT_THAT(Depths(inside, 1), ElementsAre(None)) << flipped;
+        EXPECT_THAT(Depths(beside, 1), ElementsAre(40)) << flipped;
+        EXPECT_THAT(Depths(flipped ? 0 : 599, 1), ElementsAre(None)) << flipped;
+        Scan.ToggleFlip();
+    }
+    Scan.SelectSettingsAt(400);
+    Scan.SelectedSegment = 1;
+    Scan.DeleteSelectedSegment();
+    EXPECT_THAT(shown, ElementsAre(&settings, &Channel));
+    Scan.ReevaluateColumns();
+    EXPECT_THAT(Depths(400, 1), ElementsAre(40));
+}
+
+// --- The picture and the text
+
+TEST_F(BScanDataTest, BarsReachFromTheStartOfTheGateToTheEcho) {
+    Add({{0, 0, 50}, {1, 1, 5.2F}, {2, 2, None}, {3, 3, 94.5F}});
+    const QImage picture = Scan.DrawColumns(0, 600, 91); // a row each millimetre
+    std::vector<int> heights;
+    for (int x = 0; x < 5; ++x) {
+        int height = 0;
+        while (height < 91 && picture.pixelIndex(x, height) == BScanData::Bar)
+            ++height;
+        heights.push_back(height);
+    }
+    EXPECT_THAT(heights, ElementsAre(testing::AnyOf(45, 46, 47), 1, 0, testing::AnyOf(90, 91), 0));
+}
+
+TEST_F(BScanDataTest, TheTextHasOneItemForEachColumn) {
+    Add({{0, 0, 50}, {2, 2, None}});
+    const QStringList lines = Scan.ExportText(QStringLiteral("a.csv")).split(u'\n');
+    ASSERT_EQ(lines.size(), 9);
+    EXPECT_TRUE(lines[0].endsWith(QStringLiteral(": 600")));
+    const QStringList positions = lines[7].split(u','), depths = lines[8].split(u',');
+    EXPECT_EQ(positions.size(), 602);
+    EXPECT_EQ(positions[600], QStringLiteral("598.00"));
+    EXPECT_EQ(depths.size(), 602);
+    EXPECT_NEAR(depths[1].toDouble(), 50, 0.3);
+    EXPECT_EQ(depths[3], QStringLiteral("#"));
+    Scan.ToggleFlip();
+    EXPECT_EQ(Scan.ExportText({}).split(u'\n')[7].split(u',')[1], QStringLiteral("599.00"));
+}
+
+} // namespace
