@@ -34,7 +34,7 @@ static void LiveAScan(benchmark::State& state) {
         view.RefreshFromPulrec();
     }
     constexpr double Rate = 100;
-    state.counters["part of a core"] = benchmark::Counter(
+    state.counters["CPU per second"] = benchmark::Counter(
         1 / Rate, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
 BENCHMARK(LiveAScan)->Arg(DisplayFullWave)->Arg(DisplayRF)->Unit(benchmark::kMicrosecond);

@@ -51,6 +51,7 @@ void Receive(benchmark::State& state) {
     connection.Connect(source.Address());
     WaitUntil([&] { return connection.IsConnected(); });
     channels.GetChannelSettings(1)->SendAllParams();
+    connection.Link().SetDataStreaming(true);
     for (auto _ : state) {
         receiver.Count = 0;
         source.Flood();

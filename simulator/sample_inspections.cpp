@@ -9,6 +9,7 @@
 namespace {
 
 constexpr double Inch = 25.4;
+constexpr double InstrumentClock = 0.0125; ///< microseconds
 
 /// A long plate in the bottom of a tank: corrosion in its middle, and laminations every half metre.
 CSpecimen::Shape LongPlate() {
@@ -71,8 +72,10 @@ std::unique_ptr<BScanData> Record(const SampleInspection& sample, CPulrec& chann
     for (int i = 0; i < ParamCount; ++i)
         instrument.Params[size_t(i)] = channel.GetParamFloat(Param(i));
     PulseSettings pulse = instrument.Trace(false);
-    // The program takes the last sample for the end of the range.
+    // For the program the first sample is the start of the range and the last one its end; each
+    // stands for a stretch of time, whose middle should be there.
     pulse.Range *= double(pulse.SampleCount) / (pulse.SampleCount - 1);
+    pulse.Delay -= (pulse.Duration() / pulse.SampleCount - InstrumentClock) / 2;
     const CSpecimen specimen(sample.Plate, 12);
 
     // The instrument sends the A-scans in batches, two for each column.

@@ -10,7 +10,7 @@ struct SampleInspection {
     QString FileName;
     BScanData::ScanSetup Setup;
     CSpecimen::Shape Plate;
-    float Range = 14; ///< of the display, in millimetres
+    float Range = 25; ///< of the display, in millimetres
     float GateEnd = 13;
 };
 const std::vector<SampleInspection>& SampleInspections();

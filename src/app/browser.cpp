@@ -1,6 +1,7 @@
 #include "app/browser.h"
 
 #include "app/settings_menu.h"
+#include "foundation/current.h"
 #include "foundation/language.h"
 #include "foundation/registry.h"
 #include "foundation/round.h"
@@ -8,7 +9,6 @@
 #include "platform/paths.h"
 #include "ui/buttons.h"
 #include "ui/gray_cover.h"
-#include "ui/message_box.h"
 #include "ui/splitter.h"
 
 #include <QApplication>
@@ -150,7 +150,7 @@ void CPPBrowser::OnCommand(int id) {
     else if (id == SettingsId)
         OnSettings();
     else if (id == ExitId)
-        OnExit();
+        OnCancel();
     else
         CBaseDialog::OnCommand(id);
 }
@@ -172,18 +172,6 @@ void CPPBrowser::keyPressEvent(QKeyEvent* event) {
 void CPPBrowser::OnSettings() {
     CDLG_PPSettings settings(this);
     DoModalOverGrayCover(this, settings);
-}
-
-void CPPBrowser::OnExit() {
-    QStringList refusing;
-    for (CBaseDialog* window : FileWindows())
-        if (!window->close())
-            refusing << window->windowTitle();
-    if (!refusing.isEmpty()) {
-        ModalMessageBox(this, LangText(2105) + QLatin1String("\n\n") + refusing.join(u'\n'));
-        return;
-    }
-    Provide<INavigator>::Current()->Navigate(this, 27, 1);
 }
 
 // --- The window's place

@@ -23,7 +23,7 @@ protected:
     void OnInitDialog() override;
     void OnSize(const QSize& size) override;
     void OnCommand(int id) override;
-    void OnCancel() override { OnExit(); }
+    void OnCancel() override { LeaveScreen(this, 1); }
     void keyPressEvent(QKeyEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;
@@ -36,7 +36,6 @@ private:
     void Refresh();
     void OnOpen();
     void OnSettings();
-    void OnExit();
     void Open(const QString& path);
     void RememberPlace();
     void LoadWindowPosition();

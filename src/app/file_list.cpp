@@ -1,10 +1,10 @@
 #include "app/file_list.h"
 
+#include "app/natural_order.h"
 #include "foundation/language.h"
 #include "foundation/round.h"
 #include "ui/theme.h"
 
-#include <QCollator>
 #include <QDateTime>
 #include <QDirIterator>
 #include <QHeaderView>
@@ -13,16 +13,14 @@
 
 // --- The model
 
-/// Our files, hidden ones left out, in the order in which people count.
+/// Our files, hidden ones left out.
 static QStringList FileNames(const QString& folder) {
-    QCollator collator;
-    collator.setNumericMode(true);
-    collator.setCaseSensitivity(Qt::CaseInsensitive);
+    const QCollator order = NaturalOrder();
     std::vector<std::pair<QCollatorSortKey, QString>> files;
     for (QDirIterator file(folder, QDir::Files); file.hasNext();) {
         file.next();
         if (FindFileType(file.fileName()))
-            files.emplace_back(collator.sortKey(file.fileName()), file.fileName());
+            files.emplace_back(order.sortKey(file.fileName()), file.fileName());
     }
     std::ranges::sort(files, [](const auto& a, const auto& b) { return a.first < b.first; });
     QStringList names;
@@ -90,6 +88,7 @@ CFileListCtrl::CFileListCtrl(QWidget* parent) : QTableView(parent) {
     horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     horizontalHeader()->setHighlightSections(false);
     horizontalHeader()->setStretchLastSection(true);
+    horizontalHeader()->setFixedHeight(26);
 }
 
 void CFileListCtrl::ListFolder(const QString& folder) {
@@ -103,12 +102,18 @@ void CFileListCtrl::ListFolder(const QString& folder) {
     if (last >= 0)
         setCurrentIndex(m_files.index(found >= 0 ? found : std::clamp(row, 0, last), 0));
     verticalScrollBar()->setValue(place);
+    if (!again)
+        SetColumnWidths();
 }
 
+/// Names take what the types leave free, where they need it.
 void CFileListCtrl::SetColumnWidths() {
     const int width = viewport()->width();
-    setColumnWidth(0, RoundToInt(0.3 * width));
-    setColumnWidth(1, RoundToInt(0.5 * width));
+    const int name = RoundToInt(0.3 * width), type = RoundToInt(0.5 * width);
+    const int more = std::clamp(sizeHintForColumn(0) + 8 - name, 0,
+                                std::max(0, type - sizeHintForColumn(1) - 8));
+    setColumnWidth(0, name + more);
+    setColumnWidth(1, type - more);
 }
 
 void CFileListCtrl::resizeEvent(QResizeEvent* event) {

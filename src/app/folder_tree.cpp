@@ -1,10 +1,11 @@
 #include "app/folder_tree.h"
 
+#include "app/natural_order.h"
 #include "foundation/language.h"
 #include "ui/display_services.h"
 
-#include <QCollator>
 #include <QDir>
+#include <QPainter>
 #include <QStorageInfo>
 
 namespace {
@@ -29,8 +30,13 @@ bool IsDrive(const QStorageInfo& volume) {
                                         QStringLiteral("/mnt")};
     static const QList<QByteArray> networks = {"nfs", "nfs4", "cifs", "smb3", "fuse.sshfs"};
     const auto holds = [&](const QString& folder) { return volume.rootPath().startsWith(folder); };
-    return volume.isReady() &&
-           (std::ranges::any_of(folders, holds) || networks.contains(volume.fileSystemType()));
+    const bool pluggedIn =
+        volume.device().startsWith("/dev/") && std::ranges::any_of(folders, holds);
+    return volume.isReady() && (pluggedIn || networks.contains(volume.fileSystemType()));
+}
+
+QString DriveName(const QStorageInfo& volume) {
+    return volume.name().isEmpty() ? QFileInfo(volume.rootPath()).fileName() : volume.name();
 }
 
 QList<Place> Places() {
@@ -40,19 +46,16 @@ QList<Place> Places() {
     };
     for (const QStorageInfo& volume : QStorageInfo::mountedVolumes())
         if (IsDrive(volume))
-            places << Place{volume.rootPath(), volume.displayName(), QStyle::SP_DriveHDIcon};
+            places << Place{volume.rootPath(), DriveName(volume), QStyle::SP_DriveHDIcon};
     return places;
 }
 
-/// The subfolders in the order in which people count: 2 before 10, a next to A.
 QFileInfoList SubFolders(const QString& path) {
     QFileInfoList folders =
         QDir(path).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::NoSort);
-    QCollator collator;
-    collator.setNumericMode(true);
-    collator.setCaseSensitivity(Qt::CaseInsensitive);
+    const QCollator order = NaturalOrder();
     std::ranges::sort(folders, [&](const QFileInfo& a, const QFileInfo& b) {
-        return collator.compare(a.fileName(), b.fileName()) < 0;
+        return order.compare(a.fileName(), b.fileName()) < 0;
     });
     return folders;
 }
@@ -72,7 +75,7 @@ QTreeWidgetItem* MakeItem(const QString& path, const QString& name, const QIcon&
 CFSTree::CFSTree(QWidget* parent) : QTreeWidget(parent) {
     setHeaderHidden(true);
     setUniformRowHeights(true);
-    setIconSize({18, 18});
+    setIconSize({20, 20});
     RefreshPlaces();
     connect(this, &QTreeWidget::itemExpanded, this, &CFSTree::FillChildren);
     connect(this, &QTreeWidget::itemCollapsed, this, &CFSTree::OnCollapsed);
@@ -93,6 +96,12 @@ void CFSTree::RefreshPlaces() {
                                MakeItem(place.Path, place.Name, style()->standardIcon(place.Icon)));
         topLevelItem(i)->setText(0, place.Name);
     }
+}
+
+/// The selection begins at the icon: on its colour the arrows could not be seen.
+void CFSTree::drawBranches(QPainter* painter, const QRect& area, const QModelIndex& index) const {
+    painter->fillRect(area, palette().base());
+    QTreeWidget::drawBranches(painter, area, index);
 }
 
 void CFSTree::changeEvent(QEvent* event) {

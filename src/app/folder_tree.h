@@ -24,6 +24,8 @@ signals:
 
 protected:
     void changeEvent(QEvent* event) override;
+    void drawBranches(QPainter* painter, const QRect& area,
+                      const QModelIndex& index) const override;
 
 private:
     QTreeWidgetItem* FindPath(const QString& path);

@@ -25,6 +25,12 @@ CNavigation::CNavigation(const ScreenTable& screens) : m_screens(screens) {
     connect(&m_timer, &QTimer::timeout, this, &CNavigation::OnTimer);
 }
 
+CNavigation::~CNavigation() {
+    m_ended = true;
+    for (const OpenedScreen& screen : m_opened)
+        delete screen.Window;
+}
+
 void CNavigation::OpenBrowser() {
     GetAppPreferences().CurrentScanKind = 20;
     Open(ScreenId::Browser, {.Code = 27});
@@ -116,6 +122,9 @@ bool CNavigation::Do(const NavigationAction& action) {
     case NavigationAction::OpenWindow:
         OpenSelectedFile(true);
         return false;
+    case NavigationAction::CloseWindows:
+        return CloseFileWindows();
+    case NavigationAction::PowerOff: // the machine is not ours to switch off
     case NavigationAction::EndProgram:
         m_ended = true;
         emit Ended();
@@ -257,6 +266,17 @@ void CNavigation::OpenSelectedFile(bool ownWindow) {
     setup.Code = type->Code;
     setup.Mode = 2;
     Open(type->Screen, setup);
+}
+
+bool CNavigation::CloseFileWindows() {
+    QStringList refusing;
+    for (CBaseDialog* window : FileWindows())
+        if (!window->close())
+            refusing << window->windowTitle();
+    if (refusing.isEmpty())
+        return true;
+    ModalMessageBox(m_sender, LangText(2105) + QLatin1String("\n\n") + refusing.join(u'\n'));
+    return false;
 }
 
 void CNavigation::EnsureVisibleWindow() {

@@ -16,6 +16,7 @@ class CNavigation : public QObject, public INavigator {
     Q_OBJECT
 public:
     explicit CNavigation(const ScreenTable& screens = Screens());
+    ~CNavigation() override;
 
     /// Shows the first screen.
     void OpenBrowser();
@@ -38,6 +39,8 @@ private:
     void CloseScreen(QWidget* screen);
     void Return(ScreenId id);
     void OpenSelectedFile(bool ownWindow);
+    /// False, and the operator knows which, when one of them will not close.
+    bool CloseFileWindows();
     /// The program never runs without a window.
     void EnsureVisibleWindow();
 

@@ -55,6 +55,7 @@ Action Calibration(int kind, int file) {
 
 const Action Close{Action::Close};
 const Action Hide{Action::Hide};
+const Action CloseWindows{Action::CloseWindows};
 const Action TofdOn{Action::Tofd, 1};
 const Action TofdOff{Action::Tofd, 0};
 const Action StopStreaming{Action::StopStreaming};
@@ -86,8 +87,8 @@ const std::vector<NavigationRow> Rows = {
     // Main menu. "Operate" leads on when the instrument is ready.
     {1, 2, {Close, OperateMenu}},
     {1, 3, {Close, Settings}},
-    {1, 4, {Close, {Action::EndProgram}}},
-    {1, 5, {Close, {Action::PowerOff}}},
+    {1, 4, {CloseWindows, Close, {Action::EndProgram}}},
+    {1, 5, {CloseWindows, Close, {Action::PowerOff}}},
     {1, 6, {Close, {Action::Disconnect}, Browser}},
 
     // The channel, opened from the menu; 65 and 308 are its calibration on a stored file.
@@ -279,7 +280,7 @@ const std::vector<NavigationRow> Rows = {
     {204, 3, {Close, SameCScan(Id::CScanXYPP, 204, 3)}},
 
     // Browser
-    {27, 1, {Close, {Action::EndProgram}}},
+    {27, 1, {CloseWindows, Close, {Action::EndProgram}}},
     {27, 2, {{Action::OpenFile}}},
     {27, 3, {Close, MainMenu}},
     {40, NavigationRow::AnyResult, {{Action::OpenWindow}}},

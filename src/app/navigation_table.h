@@ -29,10 +29,11 @@ struct NavigationAction {
         Close, ///< the screen that asked
         Hide,  ///< the same, but it stays for Return
         Open,
-        Return,     ///< shows Screen again if it is there
-        RunDialog,  ///< Screen, over the screen that asked
-        OpenFile,   ///< the sender's file, in place of the sender
-        OpenWindow, ///< the sender's file, in a window of its own
+        Return,       ///< shows Screen again if it is there
+        RunDialog,    ///< Screen, over the screen that asked
+        OpenFile,     ///< the sender's file, in place of the sender
+        OpenWindow,   ///< the sender's file, in a window of its own
+        CloseWindows, ///< of files; the step ends where one of them refuses
         EndProgram,
         PowerOff,
         // Conditions: a failure leaves the screen as it is

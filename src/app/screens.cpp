@@ -7,6 +7,7 @@
 #include "foundation/result_info.h"
 #include "ui/message_box.h"
 #include "ui/theme.h"
+#include "views/bscan/bscan_post_dialog.h"
 
 #include <QApplication>
 
@@ -18,6 +19,7 @@ static std::unique_ptr<CBaseDialog> Make() {
 const ScreenTable& Screens() {
     static const ScreenTable table{
         {ScreenId::Browser, Make<CPPBrowser>},
+        {ScreenId::BScanPP, Make<CBScanPPDlg>},
     };
     return table;
 }
@@ -25,16 +27,52 @@ const ScreenTable& Screens() {
 const std::set<ScreenId>& ScreensToCome() {
     using enum ScreenId;
     static const std::set<ScreenId> screens{
-        MainMenu,        ScansMenu,         ModeMenu,        Settings,      InterfaceSettings,
-        DisplaySettings, AScanColors,       Brightness,      Encoders,      AirborneVelocity,
-        ScanSettings,    Channel,           BScan,           Abi,           Tofd,
-        FieldSweep,      HRBScan,           MultiAScan,      FDBScan,       MultiAScanInspection,
-        CScanXY,         CScanFloorMap,     XYSettings,      ProbeLocation, FloorMapSettings,
-        LinearEncoder,   MotorStrategy,     MotorXYSettings, BScanPP,       AbiPP,
-        TofdPP,          FieldSweepPP,      HRBScanPP,       MultiAScanPP,  MultiStripPP,
-        FDBScanPP,       FFTStripPP,        CScanXYPP,       AScanLogic,    CScanFloorMapPP,
-        TimeOfFlight,    PeakSettings,      FFTLogSettings,  GainStep,      ProtocolChoice,
-        PrinterChoice,   StripsOrientation,
+        MainMenu,
+        ScansMenu,
+        ModeMenu,
+        Settings,
+        InterfaceSettings,
+        DisplaySettings,
+        AScanColors,
+        Brightness,
+        Encoders,
+        AirborneVelocity,
+        ScanSettings,
+        Channel,
+        BScan,
+        Abi,
+        Tofd,
+        FieldSweep,
+        HRBScan,
+        MultiAScan,
+        FDBScan,
+        MultiAScanInspection,
+        CScanXY,
+        CScanFloorMap,
+        XYSettings,
+        ProbeLocation,
+        FloorMapSettings,
+        LinearEncoder,
+        MotorStrategy,
+        MotorXYSettings,
+        AbiPP,
+        TofdPP,
+        FieldSweepPP,
+        HRBScanPP,
+        MultiAScanPP,
+        MultiStripPP,
+        FDBScanPP,
+        FFTStripPP,
+        CScanXYPP,
+        AScanLogic,
+        CScanFloorMapPP,
+        TimeOfFlight,
+        PeakSettings,
+        FFTLogSettings,
+        GainStep,
+        ProtocolChoice,
+        PrinterChoice,
+        StripsOrientation,
     };
     return screens;
 }

@@ -181,8 +181,12 @@ void CLangDlg::OnLanguageSelected(int index) {
 }
 
 void CLangDlg::OnKey(InstrumentKey key) {
+    auto& list = Control<QListWidget>(LanguageListId);
     if (key == InstrumentKey::Escape || key == InstrumentKey::Enter)
         EndDialog(IDOK);
+    else if (key == InstrumentKey::Up || key == InstrumentKey::Down)
+        list.setCurrentRow(std::clamp(list.currentRow() + (key == InstrumentKey::Up ? -1 : 1), 0,
+                                      list.count() - 1));
 }
 
 // --- Unit

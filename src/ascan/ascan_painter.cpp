@@ -177,6 +177,8 @@ void CAScanPainter::Arrange() {
     }
     m_view->SetPlotHeight(m_form == Compact && !m_enlarged ? CompactPlotHeight : 0);
     m_view->ExtendOnDoubleClick = m_mayExtend && !m_enlarged && !m_view->Zoom;
+    m_view->DelayDrag = m_mayDragDelay && m_form == Normal && DisplayMode() != DisplaySpectrum;
+    m_view->ShowZoomLabel(m_enlarged && DisplayMode() <= DisplayRF);
     m_fftMenu.move(0, MenuTop);
     m_fftMenu.setVisible(withMenu);
 }
@@ -188,6 +190,11 @@ void CAScanPainter::resizeEvent(QResizeEvent*) {
 
 void CAScanPainter::AllowExtendedRange(bool on) {
     m_mayExtend = on;
+    Arrange();
+}
+
+void CAScanPainter::AllowDelayDrag(bool on) {
+    m_mayDragDelay = on;
     Arrange();
 }
 
@@ -204,7 +211,6 @@ void CAScanPainter::SetEnlarged(bool on) {
     constexpr int EnlargedInterval = 250; // ms between two redraws with new data
     m_enlarged = on;
     m_view->MinRedrawInterval = on ? EnlargedInterval : 0;
-    m_view->ShowZoomLabel(on && DisplayMode() <= DisplayRF);
     Arrange();
     emit EnlargedChanged(on);
 }

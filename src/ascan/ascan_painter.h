@@ -43,6 +43,8 @@ public:
     bool MayEnlarge; ///< by a double click
     /// A double click on the last column shows a tenth more than the range.
     void AllowExtendedRange(bool on);
+    /// Dragging the trace looks around for a moment.
+    void AllowDelayDrag(bool on);
     /// Draw over everything else, in the plot's pixels.
     using Overlay = std::function<void(QPainter& painter, QSize plot)>;
     void AddOverlay(Overlay overlay);
@@ -88,6 +90,7 @@ private:
     const Form m_form;
     bool m_enlarged = false;
     bool m_mayExtend = false;
+    bool m_mayDragDelay = false;
     PainterView* m_view;
     CFFTMenu m_fftMenu;
     std::unique_ptr<GatePanel> m_gatePanel;

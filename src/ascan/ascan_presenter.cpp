@@ -36,7 +36,7 @@ void CAScanPresenter::UpdateColors() {
     m_drawing.Background = AScanColor(scheme, AScanBackground);
     m_drawing.Grid = AScanColor(scheme, AScanGrid);
     m_drawing.TraceColor = AScanColor(scheme, AScanTrace);
-    m_drawing.Fill = {};
+    m_drawing.Fill = QColor();
     Curve(AScanDrawing::DacCurve).Color = Qt::red;
     for (int i = 0; i < 3; ++i) {
         Curve(AScanDrawing::Curve1 + i).Color = AScanColor(scheme, AScanCurve + i);
@@ -179,7 +179,7 @@ std::vector<float> CAScanPresenter::TemplatePoints(const CSingleTemplateData& en
         for (const int16_t amplitude : ShownPart(entry.DisplayCurve, *m_channel))
             points.push_back(amplitude / 199.0F + lift);
     } else if (display != DisplaySpectrum) {
-        CAScan scan(entry.Length);
+        CAScan scan(int(entry.Trace1.size()));
         scan.SetData(entry.Trace1, entry.Trace2);
         m_channel->ProcessAScan(scan);
         const bool rf = display == DisplayRF;
@@ -245,7 +245,7 @@ void CAScanPresenter::PlacePeak(const CAScan& scan, const CAScanGateResult& gate
                                 ASCAN_MARKER& mark) const {
     const int display = DisplayMode();
     mark.Visible =
-        PeakMarks && !FixedScheme && display <= DisplayRF && gate.Active && gate.PeakPos >= 0;
+        PeakMarks && !FixedScheme && display <= DisplayRF && gate.Active && gate.PeakPos >= 0 && gate.PeakAmp != 0;
     if (!mark.Visible)
         return;
     // A sample is drawn in the middle of its share of the width.

@@ -124,6 +124,8 @@ void CCTL_AScanZ8M1::DrawContents(QPainter& painter) {
         return;
     if (Drawing.DisplayMode == DisplayLogarithmic)
         DrawLogarithmicLines(painter);
+    if (Drawing.DisplayMode == DisplaySpectrum)
+        DrawFftMarkers(painter);
     if (StateShown)
         DrawFreezeState(painter);
 }
@@ -143,7 +145,8 @@ void CCTL_AScanZ8M1::DrawFreezeState(QPainter& painter) const {
     constexpr int Frozen = 190, PeakHold = 189;
     const int state = Channel()->Freeze;
     if (state == 1 || state == 2)
-        PictureIcon(state == 1 ? Frozen : PeakHold).paint(&painter, 0, 0, 32, 32);
+        PictureIcon(state == 1 ? Frozen : PeakHold, Drawing.TraceColor)
+            .paint(&painter, 0, 0, 32, 32);
 }
 
 void CCTL_AScanZ8M1::DrawBox(QPainter& painter, const QString& text, const QColor& color) const {

@@ -47,9 +47,9 @@ public:
     void ClearTrace() { SetTrace({}); }
     CAScan AScan; ///< the A-scan on display
 
-    bool GainShown = false; ///< the gain in the top right corner
-    bool StateShown = true; ///< the freeze state and the end of an extended range
-    bool DelayDrag = false; ///< dragging the trace looks around for a moment
+    bool GainShown = false;          ///< the gain in the top right corner
+    bool StateShown = true;          ///< the freeze state and the end of an extended range
+    bool DelayDrag = false;          ///< dragging the trace looks around for a moment
     bool ExtendOnDoubleClick = true; ///< on the last column
 
     /// A panel with large readouts; null while it is hidden.

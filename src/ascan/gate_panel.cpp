@@ -25,6 +25,8 @@ constexpr double Rounding = 1e-4; // a sum of steps may miss the end by this
 GatePanel::GatePanel(const Gate& gate, bool rf, QWidget* parent)
     : QWidget(parent), m_gate(gate), m_rf(rf) {
     setFixedSize(Width, Height);
+    setPalette(Qt::black);
+    setAutoFillBackground(true);
     for (size_t i = 0; i < m_buttons.size(); ++i) {
         CSmallButton& button = m_buttons[i];
         const ButtonRow& row = Buttons[i];

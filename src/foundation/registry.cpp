@@ -23,10 +23,10 @@ void CRegistry::Create() {
 
 template <class T>
 RegistryResult CRegistry::ReadTyped(const QString& name, T& value) const {
-    const SettingsStore::Value* stored = m_store.Find(m_path, name);
+    const std::optional<SettingsStore::Value> stored = m_store.Get(m_path, name);
     if (!stored)
         return RegistryResult::Missing;
-    const T* content = std::get_if<T>(stored);
+    const T* content = std::get_if<T>(&*stored);
     if (!content)
         return RegistryResult::WrongType;
     value = *content;

@@ -1,6 +1,5 @@
 #include "ascan/ascan_col_dlg.h"
 #include "ascan/ascan_logic_dialog.h"
-#include "ascan/float_ascan.h"
 #include "gallery/gallery.h"
 #include "gallery/painter_samples.h"
 #include "gallery/trace_samples.h"
@@ -9,6 +8,7 @@ static const GalleryTable table{
     {"ascan", [] { return new TraceSample; }, GalleryEntry::WholeScreen},
     {"ascan-colors", [] { return new CAscanColDlg; }},
     {"ascan-displays", [] { return new TraceVariants(TraceVariants::Displays); }},
+    {"ascan-floating", [] { return MakeFloatingAScan(); }},
     {"ascan-forming", [] { return new CDLG_AScanLogic; }},
     {"ascan-readouts", [] { return new MeasSample; }},
     {"ascan-recorded", [] { return new RecordedTraceSample; }},
@@ -17,4 +17,5 @@ static const GalleryTable table{
     {"ascan-small", [] { return new PainterSample(DisplayFullWave); }},
     {"ascan-small-rf", [] { return new PainterSample(DisplayRF); }},
     {"ascan-small-spectrum", [] { return new PainterSample(DisplaySpectrum); }},
+    {"ascan-trace-image", [] { return new TraceImageSample; }},
 };

@@ -8,7 +8,6 @@ static constexpr int MillisecondsPerAScan = 40;
 
 ChannelSample::ChannelSample() : CDialogNC({.Size = {520, 340}, .SizeButtons = true}) {
     setWindowTitle(QStringLiteral("Channel"));
-    Channel().SetOwnerWindow(this);
     Channel().ReadoutsOn = true;
     m_pages.SetChannel(&Channel());
     AddControl(&m_pages, -1);
@@ -32,6 +31,7 @@ ChannelSample::ChannelSample() : CDialogNC({.Size = {520, 340}, .SizeButtons = t
 
 void ChannelSample::OnInitDialog() {
     TakeKeys({.ArrowCapture = true});
+    Channel().SetOwnerWindow(this);
     m_pages.SelectPage(0);
     SelectControl(0);
     TakeAScan();

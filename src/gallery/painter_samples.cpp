@@ -1,5 +1,6 @@
 #include "gallery/painter_samples.h"
 
+#include "ascan/float_ascan.h"
 #include "support/synthetic_ascan.h"
 
 static void SetUp(CPulrec& channel, int display) {
@@ -21,7 +22,7 @@ PainterSample::PainterSample(int display) {
     SetUp(m_channel, display);
     m_painter.setParent(this);
     m_painter.AllowExtendedRange(true);
-    m_painter.View().DelayDrag = true;
+    m_painter.AllowDelayDrag(true);
     m_painter.AttachPulrec(&m_channel);
     m_painter.Render();
     resize(m_painter.size());
@@ -36,6 +37,15 @@ QWidget* MakeRegionPicker() {
     static CPulrec channel;
     SetUp(channel, DisplayFullWave);
     return new CROIDlg(channel, channel.CurrentAScan());
+}
+
+QWidget* MakeFloatingAScan() {
+    static CPulrec channel;
+    SetUp(channel, DisplayFullWave);
+    auto* const window = new DLG_FloatAScan(nullptr);
+    window->AScan.AttachPulrec(&channel);
+    window->AScan.RefreshFromPulrec();
+    return window;
 }
 
 MeasSample::MeasSample() {

@@ -16,6 +16,7 @@ private:
 
 /// The region picker on a recorded A-scan.
 QWidget* MakeRegionPicker();
+QWidget* MakeFloatingAScan();
 
 /// The box of measured values in each of its layouts.
 class MeasSample : public QWidget {

@@ -1,5 +1,7 @@
 #include "gallery/trace_samples.h"
 
+#include "foundation/current.h"
+#include "model/channel_list.h"
 #include "signal/gain_table.h"
 #include "support/synthetic_ascan.h"
 
@@ -8,6 +10,8 @@
 BlockChannel::BlockChannel() {
     Channel.SetParamValue(Param::USVelocity, 5920);
     Channel.SetParamValue(Param::Range, 50);
+    Channel.SetParamValue(Param::ProbeDelay, 0);
+    Channel.SetParamValue(Param::DisplayDelay, 0);
     Channel.SetParamValue(Param::Gain, 40);
     Channel.SetParamValue(Param::aSwitch, 1);
     Channel.SetGateA(12.5F, 7.5F, 30);
@@ -93,6 +97,8 @@ TraceVariants::TraceVariants(Kind kind) {
         DrawDac(channel);
         variant.Block.Measure();
         view.setParent(this);
+        variant.Markings.setParent(this);
+        variant.Markings.SetChannel(&channel);
         view.Presenter.PeakMarks = true;
         view.AttachPulrec(&channel);
         view.RefreshFromPulrec();
@@ -100,10 +106,29 @@ TraceVariants::TraceVariants(Kind kind) {
 }
 
 void TraceVariants::resizeEvent(QResizeEvent*) {
+    constexpr int Markings = 44, Gap = 4;
     const int rows = int(m_variants.size()) / 2;
-    for (int i = 0; i < int(m_variants.size()); ++i)
-        m_variants[size_t(i)]->View.setGeometry(i % 2 * width() / 2, i / 2 * height() / rows,
-                                                width() / 2 - 4, height() / rows - 4);
+    const QSize size(width() / 2 - Gap, height() / rows - Gap);
+    for (int i = 0; i < int(m_variants.size()); ++i) {
+        const QPoint corner(i % 2 * width() / 2, i / 2 * height() / rows);
+        Variant& variant = *m_variants[size_t(i)];
+        variant.Markings.setGeometry(QRect(corner, QSize(Markings, size.height())));
+        variant.View.setGeometry(QRect(corner, size).adjusted(Markings, 0, 0, 0));
+    }
+}
+
+TraceImageSample::TraceImageSample() : m_rf(this), m_logarithmic(this) {
+    resize(320, 109);
+    ChannelsSettingsManager channels;
+    channels.Allocate(1, ChannelKind::Offline);
+    const Provide<ChannelsSettingsManager> provide(channels);
+    BlockChannel block;
+    block.Measure();
+    const CAScan& scan = block.Channel.CurrentAScan();
+    m_rf.DrawTrace(scan.GetSamples(), scan.GetSamples2(), 40, 0, false);
+    m_logarithmic.DrawTrace(scan.GetSamples(), scan.GetSamples2(), 40, 0, true);
+    m_rf.move(5, 5);
+    m_logarithmic.move(165, 5);
 }
 
 RecordedTraceSample::RecordedTraceSample() : m_view(this) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ascan/ascan_markings.h"
+#include "ascan/ascan_trace_image.h"
 #include "ascan/ctl_ascan_z8m1.h"
 
 #include <random>
@@ -31,7 +33,7 @@ private:
     double m_time = 0;
 };
 
-/// The same A-scan side by side: in all displays, or in all colour schemes.
+/// The same A-scan side by side: in all displays with their markings, or in all colour schemes.
 class TraceVariants : public QWidget {
 public:
     enum Kind { Displays, Schemes };
@@ -44,8 +46,18 @@ private:
     struct Variant {
         BlockChannel Block;
         CCTL_AScanZ8M1 View;
+        CCTL_AScanMarkings Markings;
     };
     std::vector<std::unique_ptr<Variant>> m_variants;
+};
+
+/// The small picture for reports, in RF and in its logarithmic form.
+class TraceImageSample : public QWidget {
+public:
+    TraceImageSample();
+
+private:
+    CAScanTraceImage m_rf, m_logarithmic;
 };
 
 /// A channel as an operator has saved it, opened again from its file.

@@ -76,7 +76,7 @@ public:
         m_views.setGeometry(10, 10, 200, 30);
         m_views.SetItems({LangText(460), LangText(469)});
         m_channels.setGeometry(10, 60, 400, 40);
-        m_channels.SetItems({LangText(203), LangText(210), LangText(208), LangText(471)});
+        m_channels.SetItems({LangText(203), LangText(210), LangText(263), LangText(471)});
         m_channels.SetSelected(2);
         m_channels.SetFontSize(16);
     }

@@ -60,7 +60,7 @@ public:
 /// Every drawing with its numbers.
 class PicturesSample : public QWidget {
 public:
-    PicturesSample() { resize(760, 560); }
+    PicturesSample() { resize(780, 580); }
 
 protected:
     void paintEvent(QPaintEvent*) override {
@@ -76,7 +76,7 @@ protected:
             const QList<QByteArray> fields = line.split('\t');
             if (fields.size() < 3)
                 continue;
-            const QRect cell(place % 8 * 95, place / 8 * 75, 95, 75);
+            const QRect cell(place % 8 * 97, place / 8 * 64, 97, 64);
             const QIcon icon = NamedIcon(QString::fromUtf8(fields[2]));
             icon.paint(&painter, cell.x() + 8, cell.y() + 10, 16, 16);
             icon.paint(&painter, cell.x() + 30, cell.y() + 6, 32, 32);
@@ -118,6 +118,7 @@ public:
         m_across.MarkerShown = true;
         m_across.MarkerPos = 133;
         m_across.SetScale({.MajorStep = 20, .Subdivisions = 5, .Length = 300});
+        m_down.SetSampleText(QStringLiteral("100"));
         m_down.setGeometry(0, 34, 40, 220);
         m_down.SetScale(
             {.MajorStep = 20, .Subdivisions = 5, .Length = 110, .Direction = Qt::Vertical});

@@ -15,6 +15,7 @@
 #include <array>
 #include <bitset>
 #include <initializer_list>
+#include <map>
 #include <memory>
 #include <optional>
 
@@ -363,6 +364,9 @@ private:
     bool DecreaseSpecial(Param param);
     void BindPageSlot(int slot);
     void UnbindPageSlot(int slot);
+    void TypeDacPoints(int count);
+    void SaveLastDelay(Param delay, const char* name);
+    void RestoreLastDelay(Param delay, const char* name);
     void EnterFreezeState(int state, int next);
     friend class CTemplateData;
     /// Reads a record into `fresh`, which then is this channel with the record's values.
@@ -384,6 +388,8 @@ private:
     int m_pooledCount = 0;
     std::unique_ptr<CDGSData> m_dgsData;
     int m_lengthDecimals = 1; ///< of the length readouts
+    /// Values that come back when the interface echo or the logarithmic display is left.
+    std::map<Param, float> m_setAside;
 };
 
 /// The channel of entry 1 of the channel list; the application keeps it alive from start-up to

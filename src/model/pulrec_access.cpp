@@ -168,7 +168,7 @@ bool CPulrec::IsEnabledOnRecordedChannel(Param param) const {
 
 void CPulrec::UpdateParamLocks() {
     const int mode = GetParamInt(DACMode);
-    const bool locked = mode == DacCurveShown || mode == DacDgs ||
+    const bool locked = Recorded || mode == DacCurveShown || mode == DacDgs ||
                         (mode == DacRecording && GetParamInt(DACPoints) > 1);
     for (const Param param : {PulseWidth, PulserMode, Damping, Filter, LowCut, HighCut})
         At(param).Enable(!locked);

@@ -14,13 +14,6 @@ constexpr float DbmmOff = 0.0009F;
 constexpr float DacOffsetStep = 0.2F;
 constexpr Param Offsets[] = {Param::Curve1, Param::Curve2, Param::Curve3};
 
-/// For a parameter that only the program changes now.
-void SetAndLock(CPulrec& channel, Param param, float value) {
-    channel.At(param).Enable(true);
-    channel.At(param).SetValue(value);
-    channel.At(param).Enable(false);
-}
-
 bool IsRecordingPoints(const CPulrec& channel) {
     return channel.GetParamInt(Param::DACMode) == DacRecording;
 }
@@ -85,7 +78,7 @@ void UpdateDbmmAmplitudes(CPulrec& channel, PointHeight height) {
 void ShowDacCurve(CPulrec& channel) {
     channel.At(Param::DacCurve).SetMin(1);
     if (channel.GetDisplayMode() == DisplayRF) {
-        SetAndLock(channel, Param::DacCurve, 1);
+        channel.At(Param::DacCurve).SetAndLock(1);
         return;
     }
     channel.RestoreCurveOffsets();
@@ -100,7 +93,7 @@ void StartDacRecording(CPulrec& channel) {
     channel.At(Param::DacCurve).SetMin(0);
     CPulrecParam& points = channel.At(Param::DACPoints);
     if (points.GetValue() > 1)
-        SetAndLock(channel, Param::DacCurve, 1);
+        channel.At(Param::DacCurve).SetAndLock(1);
     const bool recordable = channel.GetParamFloat(Param::DBMM) < DbmmOff;
     points.Enable(recordable);
     if (recordable)
@@ -329,7 +322,7 @@ void CPulrec::ApplyDacMode(int mode) {
     case DacOff:
     case DacTcg:
         At(Param::DacCurve).SetMin(0);
-        SetAndLock(*this, Param::DacCurve, 0);
+        At(Param::DacCurve).SetAndLock(0);
         if (mode == DacOff)
             ClearCurveOffsets();
         At(Param::DACPoints).Enable(false);
@@ -416,7 +409,7 @@ void CPulrec::ClearDbmm() {
     if (!At(Param::DACPoints).IsEnabled()) {
         At(Param::DACPoints).Enable(true);
         At(Param::DACPoints).SetValue(0);
-        SetAndLock(*this, Param::DacCurve, 0);
+        At(Param::DacCurve).SetAndLock(0);
         ClearCurveOffsets();
         Curves.OrgDAC = {};
     }

@@ -48,6 +48,9 @@ void ApplyProbe(CPulrec& channel) {
     channel.At(Param::DisplayDelay).SetValue(delay);
     channel.At(Param::ProbeDelay).SetValue(delay);
     channel.UpdateFftLimits(true);
+    for (const Param param : {Param::USVelocity, Param::Range, Param::DisplayDelay})
+        channel.MarkParamChanged(param);
+    channel.UpdateGates(CPulrec::AllGates);
 
     for (int i = 0; i < 3; ++i) {
         auto& points = channel.Curves.DacPoints[size_t(i)];
@@ -102,6 +105,7 @@ void CPulrec::EnterDgsMode() {
         At(Param::DGSGain).SetValue(GetParamFloat(Param::Gain));
         At(Param::DBMM).SetValue(0);
         At(Param::BGain).SetValue(0);
+        AGainOn = BGainOn = false; // echoes are compared with the curve at one gain
         OnDgsProbeChanged();
     }
     UpdateParamLocks();
@@ -151,8 +155,10 @@ void CPulrec::CloseDgsPanel() {
         HearIn(m_controlSlots[0], At(Param::Gain));
     } else {
         const QString context = ContextName;
+        const auto setAside = m_setAside;
         LoadFromRegistry(SavedContext(*this));
         ContextName = context;
+        m_setAside = setAside;
         m_dgsData->LoadFromRegistry(context);
     }
     ShowIn(m_dgsControls[0], At(Param::DGSGain));

@@ -111,9 +111,8 @@ void EnterView(CPulrec& channel, const Gate& gate) {
     const float gateTime = float(window.TimeAt(record.Start));
     view.GVLastDisplayDelay = window.Delay;
     view.GVLastRange = window.Range;
-    if (IsIEActive(channel))
-        view.GVLastGateStart = channel.GetParamFloat(gate.Start);
-    else
+    view.GVLastGateStart = channel.GetParamFloat(gate.Start);
+    if (!IsIEActive(channel))
         channel.SetParamValue(Param::DisplayDelay, gateTime);
     channel.UpdateGates(CPulrec::AllGates);
     if (IsIEActive(channel)) {

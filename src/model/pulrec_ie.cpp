@@ -21,27 +21,32 @@ CRegistry ChannelKey(const CPulrec& channel) {
     return CRegistry(QStringLiteral("KAVORN\\PELVISTA\\") + channel.ContextName);
 }
 
-/// Saved is what the operator reads, unit included.
-void SaveText(const CPulrec& channel, const char* name, Param param) {
-    CRegistry key = ChannelKey(channel);
-    key.Create();
-    key.WriteString(QLatin1String(name), channel.At(param).GetValueText());
-}
-
-void RestoreFromText(CPulrec& channel, const char* name, Param param) {
+/// The number at the start of what the operator read, unit included.
+std::optional<float> ReadLeadingNumber(const CRegistry& key, const char* name) {
     QString text;
-    if (ChannelKey(channel).ReadString(QLatin1String(name), text) != RegistryResult::Ok)
-        return;
+    if (key.ReadString(QLatin1String(name), text) != RegistryResult::Ok)
+        return {};
     const QByteArray bytes = text.trimmed().toLatin1();
     float value = 0;
-    if (std::from_chars(bytes.begin(), bytes.end(), value).ec != std::errc())
-        return;
-    channel.At(param).SetValue(value);
-    channel.UpdateGates(CPulrec::AllGates);
+    const bool isNumber = std::from_chars(bytes.begin(), bytes.end(), value).ec == std::errc();
+    return isNumber ? std::optional(value) : std::nullopt;
 }
 
 bool IsInGateView(const CPulrec& channel) {
     return channel.GateView.GateAView || channel.GateView.GateBView;
+}
+
+/// Opens the limits for the new gate first: the old ones depend on the old gate.
+void PlaceIEGate(CPulrec& channel, float start, float end) {
+    const float duration = float(channel.GetDisplayWindow().Duration());
+    channel.At(Param::IEStart).SetMin(start - ShortestIEGate);
+    channel.At(Param::IEStart).SetMax(start + duration);
+    channel.At(Param::IEEnd).SetMin(end - duration);
+    channel.At(Param::IEEnd).SetMax(end + ShortestIEGate);
+    channel.At(Param::IEStart).SetValue(start);
+    channel.At(Param::IEEnd).SetValue(end);
+    channel.SetIEGateLimits(channel.GetParamFloat(Param::IEEnd) - ShortestIEGate,
+                            channel.GetParamFloat(Param::IEStart) + ShortestIEGate);
 }
 
 bool Fits(const CPulrec& channel, float length) {
@@ -64,17 +69,8 @@ void CPulrec::SetIEGateLimits(float startMax, float endMin) {
 }
 
 void CPulrec::SetIEGateTimes(float start, float end) {
-    if (!Fits(*this, end - start))
-        return;
-    const float duration = float(GetDisplayWindow().Duration());
-    At(Param::IEStart).SetMin(start - ShortestIEGate);
-    At(Param::IEStart).SetMax(start + duration);
-    At(Param::IEEnd).SetMin(end - duration);
-    At(Param::IEEnd).SetMax(end + ShortestIEGate);
-    At(Param::IEStart).SetValue(start);
-    At(Param::IEEnd).SetValue(end);
-    SetIEGateLimits(GetParamFloat(Param::IEEnd) - ShortestIEGate,
-                    GetParamFloat(Param::IEStart) + ShortestIEGate);
+    if (Fits(*this, end - start))
+        PlaceIEGate(*this, start, end);
 }
 
 bool CPulrec::IEGateFits() const {
@@ -85,7 +81,7 @@ void CPulrec::ClampIEGateToDisplay() {
     if (IsInGateView(*this) || IEGateFits())
         return;
     const DisplayWindow window = GetDisplayWindow();
-    SetIEGateTimes(window.Delay, float(window.End()));
+    PlaceIEGate(*this, window.Delay, float(window.End()));
 }
 
 void CPulrec::OnInstrumentIEFlags() {
@@ -157,23 +153,51 @@ void CPulrec::TrackInterfaceEcho(float time) {
 
 // --- What comes back when the interface echo or the logarithmic display is left
 
+// The channel remembers it by itself, since channels of one screen share their place in the
+// settings store. The store serves after the next start; recordings have no part in it.
+
+void CPulrec::SaveLastDelay(Param delay, const char* name) {
+    m_setAside[delay] = GetParamFloat(delay);
+    if (Recorded)
+        return;
+    CRegistry key = ChannelKey(*this);
+    key.Create();
+    key.WriteString(QLatin1String(name), At(delay).GetValueText());
+}
+
+void CPulrec::RestoreLastDelay(Param delay, const char* name) {
+    std::optional<float> value;
+    if (const auto own = m_setAside.find(delay); own != m_setAside.end())
+        value = own->second;
+    else if (!Recorded)
+        value = ReadLeadingNumber(ChannelKey(*this), name);
+    if (!value)
+        return;
+    At(delay).SetValue(*value);
+    UpdateGates(AllGates);
+}
+
 void CPulrec::SaveLastDisplayDelay() {
-    SaveText(*this, "LastDisplayDelay", Param::DisplayDelay);
+    SaveLastDelay(Param::DisplayDelay, "LastDisplayDelay");
 }
 
 void CPulrec::SaveLastProbeDelay() {
-    SaveText(*this, "LastProbeDelay", Param::ProbeDelay);
+    SaveLastDelay(Param::ProbeDelay, "LastProbeDelay");
 }
 
 void CPulrec::RestoreLastDisplayDelay() {
-    RestoreFromText(*this, "LastDisplayDelay", Param::DisplayDelay);
+    RestoreLastDelay(Param::DisplayDelay, "LastDisplayDelay");
 }
 
 void CPulrec::RestoreLastProbeDelay() {
-    RestoreFromText(*this, "LastProbeDelay", Param::ProbeDelay);
+    RestoreLastDelay(Param::ProbeDelay, "LastProbeDelay");
 }
 
 void CPulrec::SaveGateSettings() {
+    for (const Param param : GateParams)
+        m_setAside[param] = GetParamFloat(param);
+    if (Recorded)
+        return;
     CRegistry key = ChannelKey(*this);
     key.Create();
     for (const Param param : GateParams)
@@ -181,8 +205,13 @@ void CPulrec::SaveGateSettings() {
 }
 
 void CPulrec::LoadGateSettings() {
+    if (m_setAside.contains(GateParams[0])) {
+        for (const Param param : GateParams)
+            SetParamValue(param, m_setAside[param]);
+        return;
+    }
     const CRegistry key = ChannelKey(*this);
-    if (!key.Exists())
+    if (Recorded || !key.Exists())
         return;
     for (const Param param : GateParams)
         At(param).LoadFromRegistry(key);

@@ -217,6 +217,7 @@ void CPulrec::SaveToRegistry(const std::optional<QString>& context) const {
 
 void CPulrec::LoadFromRegistry(const QString& context) {
     ContextName = context;
+    m_setAside.clear();
     const CRegistry key = ChannelKey(context);
     OpenSpectrumLimits(*this);
     At(Param::DacCurve).SetMin(0);

@@ -242,7 +242,7 @@ void SwitchGateA(CPulrec& c, Change&) {
     points.Enable(records);
     if (records)
         points.SetMax(on ? MaxDacPoints : points.GetValue());
-    if (!on && !c.Recorded && c.GateView.GateAView)
+    if (!on && !c.Recorded)
         c.SetGateAView(false);
 }
 
@@ -252,7 +252,7 @@ void SwitchGateB(CPulrec& c, Change&) {
     if (!on && ((readout >= 7 && readout <= 17) || readout == 19))
         DropReadout(c);
     c.At(MeasValue).Enable(on || c.GetParamInt(aSwitch) != 0);
-    if (!on && !c.Recorded && c.GateView.GateBView)
+    if (!on && !c.Recorded)
         c.SetGateBView(false);
 }
 
@@ -319,7 +319,7 @@ void ChangeDbmm(CPulrec& c, Change& change) {
             c.At(DacCurve).SetAndLock(1);
         }
         c.RebuildDacTable();
-    } else if (!points.IsEnabled()) {
+    } else if (change.Old > 0 && !points.IsEnabled()) { // the curve went, and its points
         points.Enable(true);
         points.SetValue(0);
         points.SetMax(c.GetParamInt(aSwitch) != 0 ? MaxDacPoints : 0);

@@ -1,3 +1,4 @@
+#include "foundation/round.h"
 #include "model/pulrec.h"
 
 #include <cmath>
@@ -89,16 +90,15 @@ static int StepDacPoints(CPulrec& channel, bool up) {
 
 static int StepDacMode(CPulrec& channel, bool up) {
     const int mode = channel.GetParamInt(DACMode);
+    // The curve's offsets come back with it.
+    if (mode == DacCurveShown && channel.GetDisplayMode() != DisplayRF)
+        channel.SaveCurveOffsets();
     if (channel.Curves.DacTcgSwitchOnly)
         return mode == DacCurveShown ? DacTcg : DacCurveShown;
     const bool hasCurve = channel.GetParamInt(DACPoints) >= 2;
     switch (mode) {
     case DacOff:
         return up && hasCurve ? PlainStep : DacRecording;
-    case DacCurveShown:
-        if (channel.GetDisplayMode() != DisplayRF)
-            channel.SaveCurveOffsets();
-        return PlainStep;
     case DacRecording:
         if (channel.IsDacDbmmActive())
             channel.UpdateFirstDacPointSample();
@@ -170,9 +170,26 @@ void CPulrec::StepParamDown(Param param) {
     OnParamDecreased(old, param);
 }
 
+/// A point comes from an echo and goes by itself, so a typed count is steps: down to the count, but
+/// up only one, which looks for the next echo.
+void CPulrec::TypeDacPoints(int count) {
+    int before = GetParamInt(DACPoints);
+    if (count > before)
+        StepParamUp(DACPoints);
+    while (count < before) {
+        StepParamDown(DACPoints);
+        const int now = GetParamInt(DACPoints);
+        if (now == before)
+            return;
+        before = now;
+    }
+}
+
 void CPulrec::ChangeParamValue(Param param, float value) {
     if (!std::isfinite(value))
         return;
+    if (param == DACPoints)
+        return TypeDacPoints(RoundToInt(double(value)));
     const float old = GetParamFloat(param);
     const bool up = value > old;
     if (!(up ? IncreaseSpecial(param) : DecreaseSpecial(param)))

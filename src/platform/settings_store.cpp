@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <map>
+#include <mutex>
 #include <new>
 #include <optional>
 #include <utility>
@@ -144,6 +145,7 @@ struct SettingsStore::Private {
     Keys keys;
     bool changed = false;
     QTimer timer;
+    std::mutex lock; ///< of keys, for workers that read while the GUI thread changes them
 
     void Load();
     Key& Create(const QString& path);
@@ -216,10 +218,12 @@ SettingsStore::~SettingsStore() {
 }
 
 bool SettingsStore::HasKey(const QString& path) const {
+    const std::lock_guard guard(d->lock);
     return d->FindKey(path);
 }
 
 void SettingsStore::CreateKey(const QString& path) {
+    const std::lock_guard guard(d->lock);
     d->Create(CleanPath(path));
 }
 
@@ -231,7 +235,15 @@ const SettingsStore::Value* SettingsStore::Find(const QString& path, const QStri
     return found == key->values.end() ? nullptr : &found->second;
 }
 
+std::optional<SettingsStore::Value> SettingsStore::Get(const QString& path,
+                                                       const QString& name) const {
+    const std::lock_guard guard(d->lock);
+    const Value* value = Find(path, name);
+    return value ? std::optional(*value) : std::nullopt;
+}
+
 void SettingsStore::Set(const QString& path, const QString& name, Value value) {
+    const std::lock_guard guard(d->lock);
     Key& key = d->Create(CleanPath(path));
     const auto [entry, isNew] = key.values.try_emplace(name);
     if (!isNew && entry->second == value)
@@ -241,6 +253,7 @@ void SettingsStore::Set(const QString& path, const QString& name, Value value) {
 }
 
 void SettingsStore::Remove(const QString& path, const QString& name) {
+    const std::lock_guard guard(d->lock);
     const auto key = d->keys.find(CleanPath(path));
     if (key == d->keys.end())
         return;
@@ -251,6 +264,7 @@ void SettingsStore::Remove(const QString& path, const QString& name) {
 }
 
 std::vector<SettingsStore::ValueInfo> SettingsStore::Values(const QString& path) const {
+    const std::lock_guard guard(d->lock);
     std::vector<ValueInfo> values;
     if (const Key* key = d->FindKey(path)) {
         for (const auto& [name, value] : key->values)
@@ -260,6 +274,7 @@ std::vector<SettingsStore::ValueInfo> SettingsStore::Values(const QString& path)
 }
 
 std::vector<SettingsStore::KeyInfo> SettingsStore::SubKeys(const QString& path) const {
+    const std::lock_guard guard(d->lock);
     const QString parent = CleanPath(path);
     const qsizetype start = parent.isEmpty() ? 0 : parent.size() + 1;
     std::vector<KeyInfo> keys;
@@ -273,6 +288,7 @@ std::vector<SettingsStore::KeyInfo> SettingsStore::SubKeys(const QString& path) 
 }
 
 bool SettingsStore::DeleteTree(const QString& path) {
+    const std::lock_guard guard(d->lock);
     const QString top = CleanPath(path);
     const auto [first, last] = KeysBelow(d->keys, top);
     d->keys.erase(first, last);

@@ -6,12 +6,14 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <variant>
 #include <vector>
 
 /// The program's settings: a tree of keys with typed values, names without regard to case, paths
 /// with `\` between the keys. Kept in one file that is written in one step soon after a change
-/// and when the store is destroyed. Used on the GUI thread.
+/// and when the store is destroyed. Changed on the GUI thread; workers may read with HasKey, Get,
+/// Values and SubKeys.
 class SettingsStore {
 public:
     using Value = std::variant<uint32_t, uint64_t, QString, QByteArray>;
@@ -32,6 +34,8 @@ public:
     void CreateKey(const QString& path);
     /// Null when the key or the value is missing; valid until the next change.
     const Value* Find(const QString& path, const QString& name) const;
+    /// The same as a copy.
+    std::optional<Value> Get(const QString& path, const QString& name) const;
     void Set(const QString& path, const QString& name, Value value);
     void Remove(const QString& path, const QString& name);
     std::vector<ValueInfo> Values(const QString& path) const;

@@ -75,7 +75,7 @@ static bool PrintOn(const QString& name, const ReportBuilder& build) {
     return printer.isValid() && report.Print(printer) && printer.printerState() != QPrinter::Error;
 }
 
-bool PrintReportOnPrinter(QWidget* window, const ReportBuilder& build) {
+static bool PrintOnChosenPrinter(QWidget* window, const ReportBuilder& build) {
     const QString printer = ChosenPrinter();
     if (printer.isEmpty())
         return SaveReport(
@@ -92,7 +92,7 @@ bool PrintReport(QWidget* window, const ReportBuilder& build) {
     output.DoModal();
     switch (output.Choice) {
     case CDLG_PrintTypeSel::Printer:
-        return PrintReportOnPrinter(window, build);
+        return PrintOnChosenPrinter(window, build);
     case CDLG_PrintTypeSel::Word:
         return SaveReport(window,
                           {{QStringLiteral("Microsoft Word® Document"), QStringLiteral("doc")},

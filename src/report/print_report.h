@@ -15,9 +15,6 @@ using ReportBuilder = std::function<void(CPrinter&)>;
 /// nothing was printed.
 bool PrintReport(QWidget* window, const ReportBuilder& build);
 
-/// The same for a report that only a printer is asked for.
-bool PrintReportOnPrinter(QWidget* window, const ReportBuilder& build);
-
 /// Tells the operator how saving a file ended: with the text of this number, or with what went
 /// wrong. True for a file that was saved.
 bool TellSaved(QWidget* window, ResultCode result, int successText);

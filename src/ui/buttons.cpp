@@ -69,13 +69,13 @@ void CHoldButton::focusOutEvent(QFocusEvent* event) {
     QAbstractButton::focusOutEvent(event);
 }
 
-void CHoldButton::changeEvent(QEvent* event) {
+bool CHoldButton::event(QEvent* event) {
     // Whatever opened over the window swallows the release.
-    if (event->type() == QEvent::ActivationChange && !isActiveWindow() && isDown()) {
+    if (event->type() == QEvent::WindowDeactivate && isDown()) {
         setDown(false);
         EndRepeat();
     }
-    QAbstractButton::changeEvent(event);
+    return QAbstractButton::event(event);
 }
 
 void CHoldButton::hideEvent(QHideEvent* event) {

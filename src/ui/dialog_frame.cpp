@@ -111,10 +111,10 @@ void DialogFrame::DrawButton(QPainter& painter, Part button, const QColor& color
     painter.restore();
 }
 
-void DialogFrame::changeEvent(QEvent* event) {
-    if (event->type() == QEvent::ActivationChange)
+bool DialogFrame::event(QEvent* event) {
+    if (event->type() == QEvent::WindowActivate || event->type() == QEvent::WindowDeactivate)
         update();
-    QWidget::changeEvent(event);
+    return QWidget::event(event);
 }
 
 void DialogFrame::mousePressEvent(QMouseEvent* event) {

@@ -250,6 +250,13 @@ void CFileDialogEx::MakeControls() {
     m_list->setEditTriggers(QAbstractItemView::NoEditTriggers);
     m_list->setFocusPolicy(Qt::NoFocus);
     m_list->setUniformItemSizes(true);
+    m_list->setFont(UiFont(10, QFont::Normal));
+    m_list->setIconSize({20, 20});
+    m_list->setSpacing(2);
+    connect(m_files, &QFileSystemModel::directoryLoaded, this, [this] {
+        m_files->sort(0);
+        m_list->scrollToTop();
+    });
     connect(m_list, &QListView::clicked, this,
             [this](const QModelIndex& item) { OnFileTouched(m_files->filePath(item)); });
 }

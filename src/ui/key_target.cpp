@@ -85,7 +85,9 @@ KeyRouter::KeyRouter(QObject* application) : QObject(application) {
 }
 
 bool KeyRouter::eventFilter(QObject* receiver, QEvent* event) {
-    if (event->type() == QEvent::ApplicationStateChange) // releases may go to another program now
+    if (event->type() == QEvent::ApplicationStateChange &&
+        static_cast<QApplicationStateChangeEvent*>(event)->applicationState() !=
+            Qt::ApplicationActive) // releases may go to another program now
         m_pressedFor = {}, m_f10Held = false;
     if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease)
         return false;
@@ -93,7 +95,8 @@ bool KeyRouter::eventFilter(QObject* receiver, QEvent* event) {
         return false;
     const auto& key = static_cast<const QKeyEvent&>(*event);
     const Seen seen{&key, key.type(), key.key(), key.timestamp()};
-    if (seen == m_seen)
+    const QPointer<QObject> seenBy = std::exchange(m_seenBy, receiver);
+    if (seen == m_seen && seenBy && receiver == seenBy->parent())
         return false;
     const bool taken = OnKeyEvent(static_cast<QWidget*>(receiver), key);
     m_seen = taken ? Seen() : seen;

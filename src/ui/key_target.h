@@ -95,4 +95,5 @@ private:
         uint64_t Time = 0;
         bool operator==(const Seen&) const = default;
     } m_seen;
+    QPointer<QObject> m_seenBy;
 };

@@ -39,7 +39,7 @@ void CMeasDlg::OnPaint(QPainter& painter) {
         painter.setPen(ThemeColor(i == 0 ? ThemeReadoutText : ThemeScale));
         DrawFittingText(painter, {4, i * band, width - 8, band}, Lines[size_t(i)]);
     }
-    painter.setPen(ThemeColor(ThemeFrame));
+    painter.setPen(ThemeColor(ThemeFrameOuter));
     painter.drawRect(ClientRect().adjusted(0, 0, -1, -1));
 }
 

@@ -83,7 +83,7 @@ void CMyMenuBar::AddEntries(QWidget* menu, const std::vector<MenuEntry>& entries
         QAction* action;
         if (entry.Items.empty()) {
             action = new QAction(menu);
-            action->setSeparator(entry.TextId == 0);
+            action->setSeparator(entry.TextId == 0 && entry.Id == 0);
             connect(action, &QAction::triggered, this, [this, action, id = entry.Id] {
                 if (action->isCheckable())
                     action->toggle(); // back again

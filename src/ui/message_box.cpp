@@ -86,9 +86,10 @@ void CDLG_MessageBox::OnSize(const QSize& size) {
     const int count = int(buttons.size());
     const int width = std::min(120, (size.width() - 10 * (count + 1)) / count);
     const int gap = (size.width() - width * count) / (count + 1);
+    for (const int id : {Button1Id, Button2Id, CancelId}) // also those that are hidden
+        FindControl(id)->resize(width, ButtonHeight);
     for (int i = 0; i < count; ++i)
-        buttons[i]->setGeometry(gap + i * (width + gap), size.height() - ButtonStrip, width,
-                                ButtonHeight);
+        buttons[i]->move(gap + i * (width + gap), size.height() - ButtonStrip);
     PlaceControl(TextId, QRect(QPoint(Margin, Margin),
                                QPoint(size.width() - Margin - 1, size.height() - ButtonStrip - 1)));
     CSmallButton::SetCommonFontSize({&Control<CSmallButton>(Button1Id),

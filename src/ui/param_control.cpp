@@ -209,7 +209,7 @@ void CParamControl::PlaceButtons() {
     m_labelHeight = RoundToInt((bottom - top) * 0.4);
     if (m_layout == Layout::ButtonsBelow)
         return PlaceButtonsBelow(height() / 2 + top);
-    const int buttonWidth = RoundToInt((bottom - top) * 0.87) + 1;
+    const int buttonWidth = RoundToInt(bottom * 0.87) + 1; // the same with and without a top line
     const int narrow = RoundToInt(buttonWidth * 0.3 / 0.35);
     const int buttonHeight = bottom - top;
     m_up.setGeometry(width() - buttonWidth, top, buttonWidth, buttonHeight);

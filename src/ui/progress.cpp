@@ -53,7 +53,7 @@ void CProgressDlg::OnSize(const QSize& size) {
 }
 
 void CProgressDlg::OnPaint(QPainter& painter) {
-    painter.setPen(ThemeColor(ThemeFrame));
+    painter.setPen(ThemeColor(ThemeFrameOuter));
     painter.drawRect(QRect(QPoint(), ClientRect().size()).adjusted(0, 0, -1, -1));
     painter.setPen(ThemeColor(ThemeText));
     painter.setFont(UiFont(16));

@@ -86,7 +86,7 @@ void CCTL_Ruler::DrawTicks(QPainter& painter, float start, int pixels) const {
             ++major;
             ++minor; // the small tick at the same place
         } else if (m_scale.EndLabel && i == pixels - 1) {
-            DrawLabel(painter, place, pixels, value, true);
+            DrawLabel(painter, place, pixels, value + m_unitsPerPixel, true); // of its far side
             DrawTick(painter, place, 0.5);
         } else if (value >= float(minor) * minorStep && minor < m_scale.Subdivisions * major) {
             ++minor;

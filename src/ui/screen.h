@@ -13,7 +13,7 @@ struct ScreenSetup {
     /// The number that it sends with its requests to the navigation. 0: it is a window of its own,
     /// opened from the browser, and leaving it just closes it.
     int Code = 0;
-    QString Path;            ///< the file to show
+    QString Path = {};       ///< the file to show
     bool DefectList = false; ///< Path is a defect list of the inspection
     unsigned Mask = 0;       ///< pages and buttons that the pulser/receiver screen offers
     int Kind = 0;            ///< of a C-scan: 1 XY, 2 floor map, 3 motorised XY

@@ -105,8 +105,9 @@ QBrush ThemeGradient(int first, int count, QPointF from, QPointF to) {
         const QColor end = ThemeColor(first + part + 1);
         for (int i = 1; i <= steps; ++i) {
             const double place = double(i) / steps;
-            // Leaving and arriving gently, so that no crease shows where two parts meet.
-            const double share = count > 2 ? place * place * (3 - 2 * place) : place;
+            // Gently where two parts meet, so that no crease shows there.
+            const double arriving = part < count - 2 ? place * (2 - place) : place;
+            const double share = part > 0 ? arriving * place : arriving;
             gradient.setColorAt((part + place) / (count - 1), Mix(begin, end, share));
         }
     }

@@ -96,6 +96,7 @@ void CZoomLabel::DrawGate(QPainter& painter, int gate, int left, int width) cons
         const QString label = QLatin1String(names[row]) + QLatin1String(gate == 0 ? "(A)" : "(B)");
         const int top = GatesTop + row * rowHeight;
         const int next = DrawLine(painter, 10, QRect(left, top, width, 0), label);
-        DrawLine(painter, 12, QRect(left, next, width, 0), m_readouts[size_t(4 * gate + row)]);
+        DrawLine(painter, 12, QRect(left + 3, next, width - 6, 0),
+                 m_readouts[size_t(4 * gate + row)]);
     }
 }

@@ -8,6 +8,7 @@
 #include <QDir>
 #include <QListWidget>
 #include <QMimeData>
+#include <QPointer>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -87,6 +88,7 @@ TEST_F(Browser, OpensByButtonDoubleClickEnterAndDrop) {
     auto& files = browser.Control<CFileListCtrl>(1015);
     const QPoint first = files.visualRect(files.model()->index(0, 0)).center();
     QTest::mouseClick(&browser.Control<CSmallButton>(1034), Qt::LeftButton);
+    QTest::mouseClick(files.viewport(), Qt::LeftButton, {}, first);
     QTest::mouseDClick(files.viewport(), Qt::LeftButton, {}, first);
     QTest::keyClick(&files, Qt::Key_Return);
     const QPoint nothing(first.x(), files.viewport()->height() - 5);
@@ -165,19 +167,24 @@ struct FileWindow : CBaseDialog, IScreen {
 
 TEST_F(Browser, EndsTheProgramOnlyWhenEveryWindowCloses) {
     BoxReader boxes;
-    CPPBrowser browser;
-    browser.show();
+    CNavigation navigation;
+    int ended = 0;
+    QObject::connect(&navigation, &CNavigation::Ended, [&] { ++ended; });
+    navigation.OpenBrowser();
+    const QPointer<QWidget> browser = QApplication::activeWindow();
     FileWindow file;
-    browser.close();
-    EXPECT_TRUE(browser.isVisible());
-    EXPECT_TRUE(requests.Heard.empty());
+    browser->close();
+    QTest::qWait(80);
+    ASSERT_TRUE(browser && browser->isVisible());
+    EXPECT_EQ(ended, 0);
     ASSERT_EQ(boxes.Texts.size(), 1);
     EXPECT_TRUE(boxes.Texts[0].endsWith(QStringLiteral("Weld 7")));
     file.Unsaved = false;
-    browser.close();
+    browser->close();
+    QTest::qWait(80);
     EXPECT_FALSE(file.isVisible());
-    ASSERT_EQ(requests.Heard.size(), 1u);
-    EXPECT_EQ(std::get<0>(requests.Heard[0]), 27);
+    EXPECT_FALSE(browser);
+    EXPECT_EQ(ended, 1);
 }
 
 TEST_F(Browser, ShowsAnotherLanguageInEveryWindowAtOnce) {

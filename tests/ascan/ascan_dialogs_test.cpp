@@ -25,7 +25,7 @@ TEST(AScanLogicDialog, AppliesEachChoiceAndTakesItBackOnCancel) {
     ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
     EXPECT_TRUE(dialog.Control<QRadioButton>(1112).isChecked());
 
-    QTest::mouseClick(dialog.FindControl(1111), Qt::LeftButton);
+    QTest::mouseClick(dialog.FindControl(1111), Qt::LeftButton, {}, {9, 15});
     EXPECT_EQ(preferences.AScanLogic, 2);
     QTest::keyClick(&dialog, Qt::Key_F2);
     EXPECT_EQ(preferences.AScanLogic, 0);
@@ -35,7 +35,7 @@ TEST(AScanLogicDialog, AppliesEachChoiceAndTakesItBackOnCancel) {
     EXPECT_FALSE(dialog.isVisible());
 
     dialog.show();
-    QTest::mouseClick(dialog.FindControl(1109), Qt::LeftButton);
+    QTest::mouseClick(dialog.FindControl(1109), Qt::LeftButton, {}, {9, 15});
     QTest::mouseClick(dialog.FindControl(IDOK), Qt::LeftButton);
     EXPECT_EQ(preferences.AScanLogic, 1);
     EXPECT_EQ(dialog.result(), IDOK);

@@ -55,6 +55,27 @@ TEST(AScanPainter, HasTheFftMenuOnlyBelowASpectrum) {
     EXPECT_EQ(p.painter.size(), QSize(400, 210));
 }
 
+TEST(AScanPainter, PicksTheDistanceOfTwoFrequencies) {
+    Painter p(DisplaySpectrum);
+    p.channel.SetParamValue(Param::LowFFT, 1);
+    p.channel.SetParamValue(Param::HighFFT, 6);
+    p.channel.UpdateFftLimits(true);
+    p.channel.ComputeFFTLength();
+    p.painter.Render();
+    CFFTMenu& menu = *p.painter.findChild<CFFTMenu*>();
+    QTest::mouseClick(menu.childAt(89, 18), Qt::LeftButton);
+    QTest::mouseMove(&p.view, p.At(0.7, 0.5));
+    QTest::mouseClick(&p.view, Qt::LeftButton, {}, p.At(0.7, 0.5));
+    QTest::mouseMove(&p.view, p.At(0.2, 0.5));
+    QTest::mouseClick(&p.view, Qt::LeftButton, {}, p.At(0.2, 0.5));
+    EXPECT_EQ(menu.Result(), CFFTMenu::Difference);
+    EXPECT_NEAR(menu.Markers()[0].Frequency, 2, 0.05);
+    EXPECT_NEAR(menu.Markers()[1].Frequency, 4.5, 0.05);
+    const QImage marked = p.view.grab().toImage();
+    QTest::mouseClick(menu.childAt(382, 18), Qt::LeftButton);
+    EXPECT_NE(p.view.grab().toImage(), marked);
+}
+
 TEST(AScanPainter, MovesGatesOfTheChannel) {
     Painter p;
     p.Drag(p.At(0.4, 0.5), p.At(0.6, 0.7));

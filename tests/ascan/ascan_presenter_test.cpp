@@ -85,10 +85,12 @@ TEST(AScanPresenter, LeavesTheGateInTheOperatorsHandAlone) {
 
 TEST(AScanPresenter, FormsTheTraceWithItsOwnGainAndDisplay) {
     Presented p;
-    ShowEchoes(p.channel, {{0.5, 0.4}}, 40);
+    ShowEchoes(p.channel, {{0.5, -0.4}}, 40); // upwards in RF
     CAScan scan = p.channel.CurrentAScan();
-    p.presenter.Overrides = {
-        .Fixed = PP_FIX_GAIN | PP_FIX_DISPLAY, .DisplayMode = DisplayRF, .Gain = 46};
+    CAScanProcParams& overrides = p.presenter.Overrides;
+    overrides.Fixed = PP_FIX_GAIN | PP_FIX_DISPLAY;
+    overrides.DisplayMode = DisplayRF;
+    overrides.Gain = 46;
     p.presenter.UpdateAll();
     ASSERT_TRUE(p.presenter.ShowAScan(scan));
     EXPECT_EQ(p.drawing.DisplayMode, DisplayRF);

@@ -2,6 +2,7 @@
 #include "ascan/ctl_ascan_z8m1.h"
 #include "foundation/current.h"
 #include "model/preferences.h"
+#include "platform/settings_store.h"
 #include "support/synthetic_ascan.h"
 
 #include <QSignalSpy>
@@ -15,13 +16,16 @@ namespace {
 struct View {
     explicit View(int display = DisplayFullWave) {
         channel.SetParamValue(Param::Range, 50);
+        channel.SetParamValue(Param::ProbeDelay, 0);
+        channel.SetParamValue(Param::DisplayDelay, 0);
         channel.SetParamValue(Param::Gain, 40);
         channel.At(Param::Display).ForceValue(float(display));
         channel.SetParamValue(Param::aSwitch, 1);
         channel.SetGateA(12.5F, 7.5F, 30);
         channel.ComputeFFTLength();
-        ShowEchoes(channel, {{0.3, 0.6}}, 40);
-        view.resize(502, 402 + 20); // a plot of 500 x 400
+        // In RF the samples of a pulse point down.
+        ShowEchoes(channel, {{0.3, display == DisplayRF ? -0.6 : 0.6}}, 40);
+        view.resize(502, 423); // a plot of 500 x 400
         view.Presenter.PeakMarks = true;
         view.AttachPulrec(&channel);
         view.RefreshFromPulrec();
@@ -133,6 +137,8 @@ TEST(AScanView, LooksAroundAndComesBack) {
 }
 
 TEST(AScanView, FollowsTheColourSchemeUnlessItHasItsOwn) {
+    SettingsStore settings;
+    const Provide<SettingsStore> provideSettings(settings);
     CAppPreferences preferences;
     const Provide<CAppPreferences> provide(preferences);
     View v, paper;
@@ -176,9 +182,11 @@ TEST(AScanView, MarksAPeakOfTheSpectrumWithItsBand) {
     EXPECT_LE(peak.Frequency, high);
 
     QTest::mouseClick(menu.childAt(53, 18), Qt::LeftButton); // -20 dB
-    for (const CFFTMenu::Marker& edge : {menu.Markers()[0], menu.Markers()[1]})
-        if (edge.IsSet())
+    for (const CFFTMenu::Marker& edge : {menu.Markers()[0], menu.Markers()[1]}) {
+        if (edge.IsSet()) {
             EXPECT_LE(edge.Amplitude, peak.Amplitude / 10.0 + 1);
+        }
+    }
 
     menu.OnClearMarkers();
     QTest::mouseClick(menu.childAt(53, 18), Qt::LeftButton);

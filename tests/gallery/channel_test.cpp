@@ -20,13 +20,9 @@ TEST(ChannelWindow, TraceAnswersToTheOperator) {
     QTest::qWait(150);
     EXPECT_EQ(seenHeight(), frozen) << "a frozen A-scan still moves";
 
-    // The control of the gain is one of the first page's five; the keys act on the chosen one.
-    int slot = 0;
-    while (slot < 5 && channel.PageParam(0, slot) != Param::Gain)
-        ++slot;
-    ASSERT_LT(slot, 5);
+    // The gain is the first page's first parameter.
     const float gain = channel.GetParamFloat(Param::Gain);
-    QTest::keyClick(&window, Qt::Key(Qt::Key_F1 + slot));
+    QTest::keyClick(&window, Qt::Key_F1);
     QTest::keyClick(&window, Qt::Key_Left);
     EXPECT_LT(channel.GetParamFloat(Param::Gain), gain);
     EXPECT_LT(seenHeight(), frozen);

@@ -301,6 +301,11 @@ TEST(SideEffects, KeepParametersInAgreement) {
          DacCurve,
          false,
          {{DacCurve, 4}, {Curve1, 3}, {Curve2, -3}}},
+        {"there is no slope to switch off",
+         {{DACMode, 1}, {DACPoints, 3}},
+         DBMM,
+         false,
+         {{DACPoints, 3}}},
         {"DGS gain", {{DGSGain, 40}}, DGSGain, true, {{DGSGain, 41}, {Gain, 41}}},
     };
     for (const Case& c : cases) {
@@ -372,6 +377,23 @@ TEST(SideEffects, OfTheDisplayComeUndoneWhicheverWayItIsLeft) {
         }
         EXPECT_EQ(channel.GetDisplayMode(), DisplayFullWave) << "once around";
     }
+}
+
+TEST(SideEffects, OfOneRecordingStayOutOfTheOthers) {
+    SettingsStore store;
+    const Provide<SettingsStore> provide(store);
+    CPulrec first, second;
+    first.Recorded = second.Recorded = true;
+    Set(first, {{aSwitch, 1}, {aStart, 11}});
+    Set(second, {{aSwitch, 1}, {aStart, 22}});
+    for (CPulrec* recording : {&first, &second}) {
+        recording->StepParamDown(Display);
+        ASSERT_EQ(recording->GetDisplayMode(), DisplayLogarithmic);
+    }
+    first.StepParamUp(Display);
+    EXPECT_TRUE(first.GateA.On);
+    EXPECT_EQ(first.GetParamFloat(aStart), 11);
+    EXPECT_FALSE(CRegistry(QStringLiteral("KAVORN\\PELVISTA\\VEX7-4")).Exists());
 }
 
 TEST(SideEffects, SendWhatTheInstrumentNeedsBesides) {

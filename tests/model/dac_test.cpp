@@ -156,6 +156,18 @@ TEST_F(Dac, AttenuationWithoutAnEchoKeepsAFiniteOffset) {
     EXPECT_TRUE(std::isfinite(channel.Curves.DacOffset));
 }
 
+TEST_F(Dac, OfARecordingIsShownOrLevelsTheEchoes) {
+    Set(channel, {{DACMode, DacCurveShown}, {Curve1, 6}});
+    channel.Recorded = true;
+    channel.AllowDacTcgSwitch();
+    for (const int mode : {DacTcg, DacCurveShown, DacTcg, DacCurveShown}) {
+        channel.StepParamUp(DACMode);
+        EXPECT_EQ(channel.GetParamInt(DACMode), mode);
+        EXPECT_FALSE(channel.At(PRF).IsEnabled()) << "as it was recorded";
+    }
+    EXPECT_EQ(channel.GetParamInt(Curve1), 6);
+}
+
 TEST_F(Dac, OffsetsOfTheCurveRestWhileThereIsNone) {
     Set(channel, {{DACMode, DacCurveShown}});
     channel.SetDacCurveOffset(0, 3);

@@ -153,7 +153,8 @@ TEST_F(GateViews, LeavingWithoutEnteringChangesNothing) {
 TEST_F(GateViews, TellTheInstrumentHowFarBehindTheEchoTheGateLies) {
     RecordingInstrument instrument;
     channel.Live = true;
-    Set(channel, {{IEStart, 1}, {IEEnd, 3}, {IEActive, 1}});
+    channel.SetIEGateTimes(1, 3);
+    Set(channel, {{IEActive, 1}});
     channel.SetGateAView(true);
     // The gate starts at 15.333 microseconds, the display at 2.
     EXPECT_NEAR(channel.GateView.GVIEOffset, 13.333, 0.001);

@@ -23,7 +23,7 @@ TEST(Report, LineFeedsEndLinesAndFurtherOnesLeaveThemBlank) {
         QList<int> Lines;
     } cases[] = {
         {"one two", {0}}, {"one\ntwo", {0, 1}}, {"one\n\ntwo", {0, 2}}, {"one\n\n\ntwo", {0, 3}},
-        {"one\n", {0}},      {"\n\none", {1}},     {"one   two", {0}},
+        {"one\n", {0}},   {"\n\none", {1}},     {"one   two", {0}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Text);

@@ -39,6 +39,7 @@ protected:
         control.setFocusPolicy(Qt::StrongFocus);
         window.show();
         control.setFocus();
+        QCoreApplication::processEvents(); // a change of the active program forgets held keys
     }
     KeyRouter router;
     QWidget window;

@@ -79,6 +79,7 @@ TEST(ParamControl, TellsWhichKeyItBelongsTo) {
 }
 
 TEST(ParamControl, TakesATypedValueDownToItsStep) {
+    KeyRouter router(qApp);
     CPulrecParam param;
     param.Setup(Offset());
     CParamControl control;

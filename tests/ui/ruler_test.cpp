@@ -1,4 +1,3 @@
-#include "foundation/current.h"
 #include "model/preferences.h"
 #include "ui/ruler.h"
 #include "ui/theme.h"
@@ -86,12 +85,12 @@ TEST(Ruler, MarkerShowsAPlaceInTheVisibleRange) {
 }
 
 TEST(Ruler, LabelsAreInTheOperatorsUnit) {
-    CAppPreferences preferences;
-    const Provide<CAppPreferences> provide(preferences);
+    CAppPreferences& preferences = GetAppPreferences();
     const Ruler ruler({300, 30}, Scale);
     EXPECT_EQ(ruler.FormatLabel(127.6), QStringLiteral("120"));
     EXPECT_EQ(ruler.FormatLabel(9.6), QStringLiteral("10"));
     preferences.MeasUnit = 1;
     EXPECT_EQ(ruler.FormatLabel(1.25), QStringLiteral("1.30"));
     EXPECT_EQ(ruler.FormatLabel(0.04), QStringLiteral("0.00"));
+    preferences.MeasUnit = 0;
 }

@@ -46,12 +46,12 @@ TEST(ScrollBar, PositionStaysWhereThereIsAPageToShow) {
 TEST(ScrollBar, DraggedThumbTellsWhereItWouldStand) {
     Bar bar;
     bar.Press(89); // the first pixel of the thumb, see below
-    bar.Move(89 + 72);
+    bar.Move(89 + 36);
     bar.Move(500);
     bar.Move(600);
     bar.Release(600);
     EXPECT_THAT(bar.Codes, ElementsAre(Track, Track, Track, End));
-    EXPECT_THAT(bar.Tracked, ElementsAre(0, 30, 30, 30));
+    EXPECT_THAT(bar.Tracked, ElementsAre(0, 15, 30, 30));
 }
 
 TEST(ScrollBar, PartsLieWhereTheRangePutsThem) {

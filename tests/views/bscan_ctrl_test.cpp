@@ -44,6 +44,7 @@ protected:
         view.SetData(RecordedScan());
         window.show();
         window.activateWindow();
+        QTest::mouseMove(&window, {1, 1}); // moves to the same place are none
     }
     QPoint PointOf(int column, int row) const {
         const ScanGeometry geometry = view.Geometry();
@@ -123,17 +124,17 @@ TEST_F(BScanControl, APickIsCancelled) {
 }
 
 TEST_F(BScanControl, ShowsTheAScanUnderThePointer) {
-    EXPECT_FALSE(ascan.isVisible());
+    EXPECT_TRUE(ascan.Drawing.Trace.empty());
     view.BeginAScanRecovery();
     MoveTo(120);
-    EXPECT_TRUE(ascan.isVisible());
+    EXPECT_FALSE(ascan.Drawing.Trace.empty());
     EXPECT_EQ(view.SelectedColumn(), 120);
     const auto shown = ascan.AScan.GetSamples();
     EXPECT_TRUE(std::ranges::equal(shown, Data().GetAScan(120)->GetSamples()));
     Press(Qt::Key_Right);
     EXPECT_EQ(view.SelectedColumn(), 121);
     RightClick();
-    EXPECT_FALSE(ascan.isVisible());
+    EXPECT_TRUE(ascan.Drawing.Trace.empty());
     EXPECT_EQ(view.SelectedColumn(), -1);
 }
 
@@ -144,7 +145,7 @@ TEST_F(BScanControl, TheAScanStaysWhileTheOperatorIsInAnotherWindow) {
     QCoreApplication::sendEvent(&view, &leave);
     EXPECT_FALSE(view.Pick());
     EXPECT_EQ(view.SelectedColumn(), 120);
-    EXPECT_TRUE(ascan.isVisible());
+    EXPECT_FALSE(ascan.Drawing.Trace.empty());
 }
 
 TEST_F(BScanControl, AGateThatIsMovedInTheAScanHoldsForTheWholeScan) {
@@ -223,7 +224,7 @@ TEST_F(BScanControl, AFlippedScanIsAMirrorImageWithoutCursors) {
     MoveTo(120);
     view.ToggleFlip();
     EXPECT_EQ(view.SelectedColumn(), -1);
-    EXPECT_FALSE(ascan.isVisible());
+    EXPECT_TRUE(ascan.Drawing.Trace.empty());
     EXPECT_EQ(Data().DrawColumns(0, 600, 174), before.mirrored(true, false));
 }
 
@@ -231,6 +232,7 @@ TEST_F(BScanControl, ALongScanMovesOnWhileThePointerIsBesideIt) {
     view.SetData(RecordedScan(LongestSample()));
     const int last = Data().GetAScanCount() - 1;
     ASSERT_GT(last, 1000);
+    view.ScrollTo(last - 700);
     view.BeginCursorPick(Pair::Length);
     const QRect picture = view.Geometry().Area;
     QTest::mouseMove(&view, {picture.right() + 5, picture.center().y()});

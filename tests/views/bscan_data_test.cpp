@@ -1,5 +1,6 @@
 #include "support/synthetic_ascan.h"
 #include "views/bscan/bscan_data.h"
+#include "views/scan/scan_input.h"
 
 #include <algorithm>
 #include <gmock/gmock.h>
@@ -164,6 +165,22 @@ TEST(IncomingAScansTest, PlacesComeFromEncoderTimeOrCount) {
     EXPECT_THAT(positions(incoming.Place(two, {}, {}, 1)), ElementsAre(0.08F, 0.09F));
 }
 
+TEST_F(BScanDataTest, AnotherViewsAScansFillTheWayBehindThem) {
+    Channel.SetParamValue(Param::Angle, 45);
+    CScanPPInput input{.Channel = &Channel, .Length = 599, .Spacing = 100};
+    for (const float depth : {10.F, 20.F, None, 40.F})
+        input.AScans.push_back(Echo(depth));
+    input.Defects = {{.Start = 50, .End = 250}, {.Start = 250, .End = 299}};
+    const auto scan = BScanData::FromScanInput(input);
+    std::vector<float> depths;
+    for (const int column : {0, 99, 100, 199, 200, 299, 300})
+        depths.push_back(std::round(scan->GetDepth(column)));
+    EXPECT_THAT(depths, ElementsAre(20, 20, None, None, 40, 40, None));
+    EXPECT_EQ(scan->Defects.at(1).Depth, 5); // the start of the gate, where there is no echo
+    EXPECT_NEAR(scan->Defects.at(2).Depth, 40, 0.3);
+    EXPECT_EQ(Channel.GetParamInt(Param::Angle), 45);
+}
+
 // --- Defects
 
 TEST_F(BScanDataTest, DetectionFindsRunsOfEchoesInEitherDirection) {
@@ -188,6 +205,22 @@ TEST_F(BScanDataTest, DetectionFindsRunsOfEchoesInEitherDirection) {
     // An end of the gate at 50 mm leaves out what lies deeper.
     EXPECT_EQ(Scan.DetectDefects(50).size(), 1U);
     EXPECT_EQ(Scan.DetectDefects(2).size(), 3U);
+}
+
+TEST_F(BScanDataTest, DefectsAreSplitWhereTheReflectorCrossesTheLimit) {
+    struct SplittingScan : BScanData {
+        std::optional<float> GetDefectThreshold() const override { return 30; }
+    };
+    SplittingScan scan;
+    scan.BeginScan({.Length = 599}, Channel);
+    std::vector<PlacedAScan> placed;
+    for (const auto& [position, depth] : {std::pair{10.F, 20.F}, {11, 20}, {12, 40}, {13, 40}})
+        placed.push_back({Echo(depth), position, position});
+    scan.AddAScans(placed);
+    std::vector<float> places;
+    for (const auto& [id, defect] : scan.DetectDefects())
+        places.insert(places.end(), {std::round(defect.Start), std::round(defect.End)});
+    EXPECT_THAT(places, ElementsAre(10, 11, 12, 14));
 }
 
 TEST_F(BScanDataTest, MergingKeepsTheSeverestStatusAndAllChannels) {

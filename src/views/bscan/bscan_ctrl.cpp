@@ -6,9 +6,8 @@
 class CursorPick : public ScanPick {
 public:
     CursorPick(CBScanCtrl& view, CBScanCtrl::CursorPair pair)
-        : ScanPick(view), m_scan(view), m_pair(pair) {
-        view.ClearCursors(pair);
-    }
+        : ScanPick(view), m_scan(view), m_pair(pair) {}
+    void Begin() override { m_scan.ClearCursors(m_pair); }
     bool ScrollsAtEdge() const override { return m_pair == CBScanCtrl::Length; }
     void Move(QPoint place) override {
         Cursor(m_step) = m_pair == CBScanCtrl::Length ? place.x() : place.y();
@@ -83,7 +82,6 @@ void CBScanCtrl::ToggleFlip() {
 // --- Cursors
 
 void CBScanCtrl::BeginCursorPick(CursorPair pair) {
-    CancelPick();
     BeginPick(std::make_unique<CursorPick>(*this, pair));
 }
 

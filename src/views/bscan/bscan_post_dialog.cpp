@@ -136,7 +136,9 @@ void CBScanPPDlg::ShowCursorReadouts(CBScanCtrl::CursorPair pair) {
         return value ? name + QStringLiteral(" = ") + (m_scan->*group.Format)(*value) : QString();
     };
     const QString axis(group.Axis);
-    const auto distance = first && second ? std::optional(*second - *first) : std::nullopt;
+    std::optional<float> distance;
+    if (first && second)
+        distance = *second - *first;
     (this->*group.Panel)
         .SetRows(
             {{text(u'Δ' + axis, distance)}, {text(axis + u'1', first), text(axis + u'2', second)}});

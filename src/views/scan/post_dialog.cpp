@@ -199,7 +199,10 @@ void CDLGT_BaseScanPP::OnCancel() {
 // --- Files
 
 void CDLGT_BaseScanPP::OpenFile(const FileOpened& opened) {
-    LoadInspection(Setup().Path, opened);
+    LoadInspection(Setup().Path, [this, opened](ResultCode result) {
+        activateWindow(); // the display of the progress kept it from that
+        opened(result);
+    });
 }
 
 QString CDLGT_BaseScanPP::InspectionFolder() const {

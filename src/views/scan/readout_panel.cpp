@@ -19,12 +19,13 @@ void ReadoutPanel::SetRows(std::vector<QStringList> rows) {
 
 void ReadoutPanel::paintEvent(QPaintEvent*) {
     QPainter painter(this);
+    painter.fillRect(rect().adjusted(0, RowHeight + 1, 0, 0), ThemeColor(ThemeValue));
     painter.setPen(ThemeColor(ThemePostProcessingFrame));
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
     painter.setFont(UiFont(9));
     painter.setPen(ThemeColor(ThemeText));
     DrawFittingText(painter, QRect(1, 1, width() - 2, RowHeight), m_title);
-    painter.setPen(ThemeColor(ThemeReadoutText));
+    painter.setPen(ThemeColor(ThemeValueText));
     int y = RowHeight + 1;
     for (const QStringList& row : m_rows) {
         for (int i = 0; i < row.size(); ++i) {

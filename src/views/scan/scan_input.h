@@ -10,11 +10,11 @@ struct CScanPPInput {
     const CPulrec* BaseSettings = nullptr;
     bool Imperial = false;
     float Length = 0;
-    float Spacing = 1;                 ///< between two A-scans
-    std::vector<const CAScan*> AScans; ///< in the order of recording
+    float Spacing = 1;                      ///< between two A-scans
+    std::vector<const CAScan*> AScans = {}; ///< in the order of recording
     int16_t ScanTime = 0, StartDelay = 0;
-    QString InspectionName;
-    std::vector<CDefectRecord> Defects;
-    CameraImages Pictures;
-    CColorRepresentation Coloring;
+    QString InspectionName = {};
+    std::vector<CDefectRecord> Defects = {};
+    CameraImages Pictures = {};
+    CColorRepresentation Coloring = {};
 };

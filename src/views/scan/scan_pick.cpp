@@ -46,9 +46,10 @@ void MapSettingsPick::Finish() {
 
 static constexpr int SegmentHints[] = {796_text, 797_text, 798_text};
 
-SegmentPick::SegmentPick(CCTLT_BaseScan& view) : ScanPick(view), m_bounds(ScanPick::Bounds()) {
-    view.Data()->PendingSegment.emplace();
-    emit view.HintChanged(SegmentHints[Start]);
+void SegmentPick::Begin() {
+    m_bounds = ScanPick::Bounds();
+    m_view.Data()->PendingSegment.emplace();
+    emit m_view.HintChanged(SegmentHints[Start]);
 }
 
 void SegmentPick::Confine(float from, float to) {
@@ -132,8 +133,8 @@ void SegmentPick::Draw(QPainter& painter, const ScanGeometry& geometry) const {
 
 // --- A defect
 
-DefectPick::DefectPick(CCTLT_BaseScan& view) : ScanPick(view) {
-    view.Data()->CreatePendingDefect();
+void DefectPick::Begin() {
+    m_view.Data()->CreatePendingDefect();
 }
 
 void DefectPick::Move(QPoint place) {

@@ -15,6 +15,8 @@ public:
     explicit ScanPick(CCTLT_BaseScan& view) : m_view(view) {}
     virtual ~ScanPick() = default;
 
+    /// The view has taken it; the pick before it has ended.
+    virtual void Begin() {}
     /// The places that the pointer can reach now.
     virtual QRect Bounds() const;
     /// At the left and right edge of the picture a long scan moves on.
@@ -27,7 +29,7 @@ public:
     virtual void Finish() {}
     /// Takes back what was chosen so far.
     virtual void Cancel() = 0;
-    /// The operator has gone to another window.
+    /// The operator has gone to another window, or begun another pick.
     virtual void Leave() { Cancel(); }
 
     virtual void Draw(QPainter&, const ScanGeometry&) const {}
@@ -58,7 +60,8 @@ public:
 /// A new segment: its start, its end, and a column inside it for the settings.
 class SegmentPick : public ScanPick {
 public:
-    explicit SegmentPick(CCTLT_BaseScan& view);
+    using ScanPick::ScanPick;
+    void Begin() override;
     QRect Bounds() const override { return m_bounds; }
     void Move(QPoint place) override;
     bool Click() override;
@@ -80,7 +83,8 @@ private:
 /// A defect that detection didn't find: its two ends, from left to right.
 class DefectPick : public ScanPick {
 public:
-    explicit DefectPick(CCTLT_BaseScan& view);
+    using ScanPick::ScanPick;
+    void Begin() override;
     void Move(QPoint place) override;
     bool Click() override;
     void Finish() override;

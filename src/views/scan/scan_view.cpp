@@ -25,7 +25,6 @@ CCTLT_BaseScan::~CCTLT_BaseScan() = default;
 
 void CCTLT_BaseScan::SetAScanView(CCTL_AScanZ8M1* view) {
     m_ascanView = view;
-    view->hide();
     if (ScanData* scan = Data())
         view->AttachPulrec(&scan->CurrentSettings());
     connect(view, &CCTL_AScan::GateMoved, this, [this] {
@@ -45,8 +44,8 @@ void CCTLT_BaseScan::BindData(ScanData* scan) {
         };
         scan->OnCurrentSettings(scan->CurrentSettings());
     } else if (m_ascanView) {
+        m_ascanView->ClearTrace();
         m_ascanView->AttachPulrec(nullptr);
-        m_ascanView->hide();
     }
 }
 
@@ -113,7 +112,6 @@ void CCTLT_BaseScan::ShowSelectedAScan() {
         m_ascanView->ShowAScan(*scan);
     else
         m_ascanView->ClearTrace();
-    m_ascanView->setVisible(SelectedColumn() >= 0);
 }
 
 void CCTLT_BaseScan::EndAScanRecovery() {
@@ -227,10 +225,12 @@ void CCTLT_BaseScan::DrawOverlay(QPainter& painter) const {
 // --- Picks
 
 void CCTLT_BaseScan::BeginPick(std::unique_ptr<ScanPick> pick) {
+    LeavePick();
     m_keysBefore = KeyTargetOf(this);
     m_keys = std::make_unique<KeyTargetScope>(
         this, this, KeyOptions{.ArrowsOnPress = true, .ArrowCapture = true});
     m_pick = std::move(pick);
+    m_pick->Begin();
     setFocus();
     setCursor(Qt::CrossCursor);
     const QSize seen = PictureSize();
@@ -247,6 +247,12 @@ std::unique_ptr<ScanPick> CCTLT_BaseScan::ReleasePick() {
 void CCTLT_BaseScan::CancelPick() {
     if (const auto pick = ReleasePick())
         pick->Cancel();
+    update();
+}
+
+void CCTLT_BaseScan::LeavePick() {
+    if (const auto pick = ReleasePick())
+        pick->Leave();
     update();
 }
 
@@ -309,11 +315,8 @@ void CCTLT_BaseScan::focusOutEvent(QFocusEvent* event) {
     CCtlT_Base::focusOutEvent(event);
     const bool toMenu =
         event->reason() == Qt::PopupFocusReason || event->reason() == Qt::MenuBarFocusReason;
-    if (toMenu || m_showingNotice)
-        return;
-    if (const auto pick = ReleasePick())
-        pick->Leave();
-    update();
+    if (!toMenu && !m_showingNotice)
+        LeavePick();
 }
 
 // --- A long scan moves on while the pointer is beside the picture

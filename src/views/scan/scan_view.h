@@ -52,7 +52,7 @@ public:
 
     // --- The selected column
     virtual int SelectedColumn() const = 0; ///< -1 for none
-    /// Shows its A-scan with the settings of its segment. -1 hides it.
+    /// Shows its A-scan with the settings of its segment; -1 for none.
     void SelectColumn(int column);
     void SelectDefect(int32_t id);
 
@@ -112,6 +112,7 @@ private:
     int LastFirstColumn() const;
     void UpdateScrollButtons();
     void OnScrollButton(ScrollCode code);
+    void LeavePick();
     void MovePick(QPoint place);
     void ClickPick();
     std::unique_ptr<ScanPick> ReleasePick();

@@ -1,0 +1,36 @@
+#include "foundation/current.h"
+#include "foundation/registry.h"
+#include "platform/paths.h"
+
+#include <QProcess>
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+static const QString Program = QStringLiteral(BINARY_DIR "/bin/pelvista");
+
+static bool HasStarted() {
+    const SettingsStore settings(Paths::Configuration() + QLatin1String("/settings"));
+    return settings.HasKey(QStringLiteral("SOFTWARE\\KAVORN\\PELVISTA\\Theme Color"));
+}
+
+TEST(Program, StartsOnceAndEndsInOrder) {
+    QProcess first;
+    first.start(Program);
+    ASSERT_TRUE(QTest::qWaitFor(HasStarted, 30000)) << first.readAllStandardError().toStdString();
+    QTest::qWait(500);
+
+    QProcess second;
+    second.start(Program);
+    ASSERT_TRUE(second.waitForFinished());
+    EXPECT_EQ(second.exitCode(), 0);
+    EXPECT_EQ(first.state(), QProcess::Running);
+
+    first.terminate();
+    ASSERT_TRUE(first.waitForFinished());
+    EXPECT_EQ(first.exitStatus(), QProcess::NormalExit);
+    EXPECT_EQ(first.exitCode(), 0);
+    const SettingsStore settings(Paths::Configuration() + QLatin1String("/settings"));
+    EXPECT_TRUE(settings.HasKey(QStringLiteral("SOFTWARE\\KAVORN\\PELVISTA\\PPBrowser")))
+        << "the browser's place was not saved";
+}

@@ -1,0 +1,196 @@
+#include "model/dgs_data.h"
+#include "platform/settings_store.h"
+#include "support/recording_instrument.h"
+#include "support/synthetic_ascan.h"
+
+#include <gtest/gtest.h>
+
+using enum Param;
+
+namespace {
+
+enum ReadoutOfGateA { Time = 1, SoundPath, Depth, SurfaceDistance, Level, Height, CurveLevel = 18 };
+
+/// Where sound comes back from a test piece, and how high it stands at 30 dB.
+struct Reflector {
+    double Path;
+    double Height;
+};
+
+/// An operator with a probe on a test piece. Everything goes through the steps, typed values and
+/// drags of a screen, and each A-scan is what the instrument would record with the settings.
+class Inspection : public testing::Test {
+protected:
+    Inspection() {
+        Type({{USVelocity, 3000}, {Range, 100}, {DisplayDelay, 0}, {ProbeDelay, 4}});
+        channel.StepParamUp(MeasMode); // at the peak
+    }
+    void Type(std::initializer_list<std::pair<Param, float>> values) {
+        for (const auto& [param, value] : values)
+            channel.ChangeParamValue(param, value);
+    }
+
+    void Scan() {
+        channel.OnInstrumentIEFlags(); // the answer to a change of the range
+        const bool withInterface = channel.GetParamInt(IEActive) != 0;
+        const double start = channel.GetParamFloat(withInterface ? IEStart : DisplayDelay);
+        const double duration = channel.SampleCount / double(SamplesPerMicrosecond);
+        std::vector<SyntheticEcho> echoes;
+        const auto add = [&](double time, double height) {
+            if (time >= start && time <= start + duration)
+                echoes.push_back({(time - start) / duration, height});
+        };
+        if (withInterface)
+            add(surface, 0.9);
+        for (const Reflector& reflector : piece)
+            add(surface + channel.GetDisplayWindow().TimeOfPath(reflector.Path), reflector.Height);
+        const std::vector<int16_t> trace = SyntheticTrace(channel.RequestedPoints, echoes, 30);
+        channel.SetCurrentAScanFromArrays(trace, trace);
+    }
+    void GateOver(double path) {
+        const DisplayWindow window = channel.GetDisplayWindow();
+        const double time = window.TimeOfPath(path) + channel.GetParamFloat(ProbeDelay);
+        const double half = 5 / double(window.Range);
+        channel.SetGateFromScreen(CPulrec::BitGateA, float(window.FractionAt(time) - half),
+                                  float(2 * half), 5);
+    }
+    float Read(ReadoutOfGateA readout) {
+        Scan();
+        return channel.FormatReadout(channel.CurrentAScan(), readout).value_or(Readout()).Value;
+    }
+
+    SettingsStore store{QString()};
+    Provide<SettingsStore> provide{store};
+    RecordingInstrument instrument;
+    CPulrec channel{ChannelKind::Live};
+    std::vector<Reflector> piece;
+    double surface = 4; ///< microseconds until the sound enters the test piece
+};
+
+TEST_F(Inspection, GateTellsWhereTheEchoIs) {
+    piece = {{30, 0.8}, {60, 0.5}};
+    Type({{Angle, 60}});
+    channel.StepParamUp(aSwitch);
+    GateOver(30);
+    EXPECT_NEAR(Read(Time), 20, 0.1);
+    EXPECT_NEAR(Read(SoundPath), 30, 0.15);
+    EXPECT_NEAR(Read(Depth), 15, 0.1);
+    EXPECT_NEAR(Read(SurfaceDistance), 25.98, 0.15);
+    EXPECT_NEAR(Read(Height), 80, 1);
+    EXPECT_NEAR(Read(Level), 20 * std::log10(80.0 / 5), 0.1);
+    Type({{Gain, 24}});
+    EXPECT_NEAR(Read(Height), 40, 1);
+
+    channel.SetGateAView(true);
+    EXPECT_NEAR(Read(SoundPath), 30, 0.05) << "seen closer";
+    channel.StepParamUp(aSwitch);
+    EXPECT_EQ(channel.GetParamFloat(Range), 100) << "the view goes with its gate";
+    channel.StepParamUp(aSwitch);
+    EXPECT_NEAR(Read(SoundPath), 30, 0.15);
+}
+
+TEST_F(Inspection, RecordedCurveRatesEchoes) {
+    const std::vector<Reflector> reference = {{20, 0.9}, {50, 0.4}, {80, 0.15}};
+    piece = reference;
+    channel.StepParamUp(aSwitch);
+    channel.StepParamDown(DACMode);
+    for (const Reflector& hole : reference) {
+        GateOver(hole.Path);
+        Scan();
+        channel.StepParamUp(DACPoints);
+        for (int round = 0; round < 9 && !channel.IsGateAPeakAtTarget(); ++round) {
+            Scan();
+            channel.AutoGainGateA(true);
+        }
+        channel.AddDacPointAtPeak();
+    }
+    ASSERT_EQ(channel.GetParamInt(DACPoints), 3);
+    Type({{DACPoints, 3}});
+    channel.StepParamDown(DACMode);
+    channel.StepParamDown(DACMode);
+    ASSERT_EQ(channel.GetParamInt(DACMode), DacCurveShown);
+
+    piece = {{50, 0.2}, {80, 0.15}};
+    const auto expectRatings = [&](const char* when) {
+        SCOPED_TRACE(when);
+        GateOver(50);
+        EXPECT_NEAR(Read(CurveLevel), -6, 0.2);
+        GateOver(80);
+        EXPECT_NEAR(Read(CurveLevel), 0, 0.2);
+    };
+    expectRatings("as recorded");
+    Type({{Gain, 36}});
+    expectRatings("with more gain");
+    Type({{Range, 60}, {DisplayDelay, 20}});
+    expectRatings("in another part of the display");
+
+    // Typed back to one point: the others are gone, and so is the curve.
+    channel.StepParamUp(DACMode);
+    channel.StepParamUp(DACMode);
+    Type({{DACPoints, 1}});
+    EXPECT_EQ(channel.GetParamInt(DACPoints), 1);
+    EXPECT_EQ(channel.Curves.DacPoints[0][1].SampleLevel, 0);
+    EXPECT_EQ(channel.GetParamInt(DacCurve), 0);
+}
+
+TEST_F(Inspection, DgsCurveRatesEchoes) {
+    channel.StepParamUp(aSwitch);
+    Type({{AGain, 50}}); // for gate A alone
+    ASSERT_TRUE(channel.AGainOn);
+
+    channel.EnterDgsMode();
+    channel.DgsData().SelectProbe(0);
+    channel.DgsData().SelectDiameter(5);
+    channel.OnDgsProbeChanged();
+    ASSERT_TRUE(channel.SetGainFromDgs(false));
+    channel.DgsApplied = true;
+    channel.CloseDgsPanel();
+    ASSERT_EQ(channel.GetParamInt(DACMode), DacDgs);
+
+    const DacPoint& onCurve =
+        channel.Curves.DacPoints[0][size_t(channel.DgsData().PointCount() / 2)];
+    surface = channel.GetParamFloat(ProbeDelay);
+    const double path = channel.GetDisplayWindow().PathOfTime(double(onCurve.Time) - surface);
+    const double heightAt30 =
+        double(onCurve.Amplitude) * std::pow(10, (30 - double(channel.GetParamFloat(Gain))) / 20);
+    piece = {{path, heightAt30 / 2}};
+    channel.StepParamUp(aSwitch);
+    GateOver(path);
+    EXPECT_NEAR(Read(CurveLevel), -6, 0.2);
+    Type({{Gain, channel.GetParamFloat(Gain) + 3}});
+    EXPECT_NEAR(Read(CurveLevel), -6, 0.2);
+    Type({{Range, channel.GetParamFloat(Range) / 2}});
+    GateOver(path);
+
+    // The panel shows the probe's range again. The gate stays over its echo.
+    channel.EnterDgsMode();
+    EXPECT_NEAR(Read(SoundPath), path, 1);
+    channel.BeginDgsModify();
+    channel.CloseDgsPanel();
+    EXPECT_EQ(channel.GetParamInt(DACMode), DacOff);
+    EXPECT_EQ(channel.GetParamFloat(Range), 100);
+    EXPECT_TRUE(channel.AGainOn);
+}
+
+TEST_F(Inspection, InterfaceEchoCarriesTheGateAlong) {
+    piece = {{30, 0.8}};
+    channel.StepParamUp(aSwitch);
+    GateOver(30);
+    channel.SetIEGateTimes(2, 20);
+    channel.StepParamUp(IEActive);
+    // The water path changes, the reflector stays where it is in the piece.
+    for (const double waterPath : {5.0, 12.5, 17.0}) {
+        surface = waterPath;
+        Scan();
+        EXPECT_NEAR(channel.GetParamFloat(DisplayDelay), waterPath, 0.7);
+        EXPECT_NEAR(Read(SoundPath), 30, 1);
+        EXPECT_NEAR(Read(Height), 80, 1);
+    }
+    channel.StepParamUp(IEActive);
+    EXPECT_EQ(channel.GetParamFloat(DisplayDelay), 0);
+    EXPECT_EQ(channel.GetParamFloat(ProbeDelay), 4);
+    surface = 4;
+    EXPECT_NEAR(Read(SoundPath), 30, 0.15);
+}
+
+} // namespace

@@ -1,0 +1,71 @@
+#include "platform/settings_store.h"
+#include "report/print_dialogs.h"
+#include "report/print_report.h"
+#include "report/printer.h"
+#include "report/printer_choice.h"
+#include "report/texts.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QTemporaryDir>
+#include <QTimer>
+
+/// Answers the dialogs of a Print command and notes what the last one said.
+class Operator {
+public:
+    Operator(InstrumentKey output, const QString& file) : m_output(output), m_file(file) {
+        QObject::connect(&m_timer, &QTimer::timeout, [this] { Answer(); });
+        m_timer.start(20);
+    }
+    QString Told;
+
+private:
+    void Answer() {
+        auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        if (auto* output = qobject_cast<CDLG_PrintTypeSel*>(dialog)) {
+            output->OnMessage({MessageId::InstrumentKey, int(m_output)});
+        } else if (auto* files = qobject_cast<QFileDialog*>(dialog)) {
+            files->findChild<QLineEdit*>()->setText(m_file);
+            QMetaObject::invokeMethod(files, "accept");
+        } else if (dialog) {
+            for (const QLabel* label : dialog->findChildren<QLabel*>())
+                Told += label->text();
+            dialog->accept();
+        }
+    }
+
+    InstrumentKey m_output;
+    QString m_file;
+    QTimer m_timer;
+};
+
+TEST(PrintReport, TellsWhatReallyHappened) {
+    const Texts texts;
+    SettingsStore store;
+    const Provide<SettingsStore> provide(store);
+    const QStringList printers = PrinterNames();
+    ChoosePrinter(printers, int(printers.size()) - 1);
+    const QTemporaryDir folder;
+    const struct {
+        InstrumentKey Output;
+        QString File;
+        const char* Told;
+    } cases[] = {
+        {InstrumentKey::F1, folder.filePath("r.pdf"), "The report was saved as a PDF file."},
+        {InstrumentKey::F2, folder.filePath("r.doc"), "The report was saved as a Word document."},
+        {InstrumentKey::F1, "/proc/r.pdf", "The file could not be saved."},
+        {InstrumentKey::F3, folder.filePath("none.pdf"), ""},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.File.toStdString());
+        QWidget window;
+        window.show();
+        Operator person(c.Output, c.File);
+        const bool saved =
+            PrintReport(&window, [](CPrinter& report) { report.AddText("Something"); });
+        EXPECT_EQ(saved, QFile::exists(c.File));
+        EXPECT_EQ(person.Told.section(u'\n', 0, 0), c.Told);
+    }
+}

@@ -1,0 +1,126 @@
+#include "simulator/sample_inspections.h"
+#include "views/bscan/bscan_file.h"
+#include "views/bscan/bscan_post_dialog.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// The screen with what its file dialogs would ask for.
+class Screen : public CBScanPPDlg {
+public:
+    explicit Screen(const QString& path) {
+        SetUp({.Path = path});
+        OpenFile([this](ResultCode result) { Opened = result; });
+        Wait();
+        show();
+    }
+    void Open(const QString& path) {
+        LoadInspection(path, [this](ResultCode result) { Opened = result; });
+        Wait();
+    }
+    void Save(const QString& path) {
+        SaveInspection(path);
+        Wait();
+    }
+    void Choose(int command) { OnCommand(command); }
+    /// What the panels say, row by row.
+    QStringList Readouts() const {
+        QStringList texts;
+        for (const ReadoutPanel* panel : m_panels)
+            for (const QStringList& row : panel->Rows())
+                texts += row;
+        return texts;
+    }
+    void Click(int column, int row) {
+        auto& scan = const_cast<CBScanCtrl&>(Scan());
+        const ScanGeometry geometry = scan.Geometry();
+        const QPoint point(geometry.XOf(column + 0.5), geometry.Area.top() + row);
+        QTest::mouseClick(&scan, Qt::LeftButton, {}, point);
+    }
+
+    std::optional<ResultCode> Opened;
+
+private:
+    void Wait() {
+        EXPECT_TRUE(QTest::qWaitFor([this] { return !m_work.IsRunning(); }, 20000));
+    }
+};
+
+class BScanScreen : public testing::Test {
+protected:
+    BScanScreen() {
+        CPulrec channel;
+        const auto scan = Record(SampleInspections().front(), channel);
+        scan->InspectionName = QStringLiteral("Wheel 1");
+        JobContext context;
+        PrepareSave(*scan, sample)(context);
+    }
+    QTemporaryDir folder;
+    QString sample = folder.filePath(QStringLiteral("sample.lbsi"));
+};
+
+} // namespace
+
+TEST_F(BScanScreen, AnInspectionComesBackAsItWasSaved) {
+    const QString saved = folder.filePath(QStringLiteral("saved.lbsi"));
+    Screen first(sample);
+    ASSERT_EQ(first.Opened, ResultCode::Ok);
+    first.Choose(CmdFlip);
+    first.Choose(CmdSegmentAdd);
+    for (const int column : {50, 150, 100})
+        first.Click(column, 20);
+    first.Choose(CmdLengthOn);
+    first.Click(100, 20);
+    first.Click(200, 20);
+    first.Choose(CmdThicknessOn);
+    first.Click(300, 40);
+    first.Click(300, 90);
+    const QStringList readouts = first.Readouts();
+    EXPECT_GE(readouts.filter(QStringLiteral(" = ")).size(), 9);
+    first.Save(saved);
+
+    Screen second(saved);
+    ASSERT_EQ(second.Opened, ResultCode::Ok);
+    EXPECT_EQ(second.Readouts(), readouts);
+    EXPECT_EQ(second.Scan().Data()->Segments().GetCount(), 2);
+    const auto picture = [](const Screen& screen) {
+        return const_cast<CBScanCtrl&>(screen.Scan()).grab().toImage();
+    };
+    EXPECT_EQ(picture(second), picture(first));
+}
+
+TEST_F(BScanScreen, AFileThatCannotBeReadLeavesTheOpenOne) {
+    const QString damaged = folder.filePath(QStringLiteral("damaged.lbsi"));
+    QFile file(damaged);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("no inspection");
+    file.close();
+
+    Screen screen(sample);
+    const BScanData* const open = screen.Scan().Data();
+    screen.Open(damaged);
+    EXPECT_EQ(screen.Opened, ResultCode::Damaged);
+    EXPECT_EQ(screen.Scan().Data(), open);
+    EXPECT_EQ(screen.FilePath(), sample);
+
+    Screen empty(damaged);
+    EXPECT_EQ(empty.Opened, ResultCode::Damaged);
+}
+
+TEST_F(BScanScreen, ChangedSettingsAreTakenBack) {
+    Screen screen(sample);
+    auto& data = *screen.Scan().Data();
+    const QImage before = data.DrawColumns(0, 600, 174);
+    data.BaseSettings().SetGateA(3, 5, 20);
+    data.MapSettingsChanged = true;
+    const_cast<CBScanCtrl&>(screen.Scan()).ApplyScanSettings();
+    EXPECT_NE(data.DrawColumns(0, 600, 174), before);
+    screen.Choose(CmdMapSettingsOff);
+    EXPECT_EQ(data.DrawColumns(0, 600, 174), before);
+    EXPECT_FALSE(data.MapSettingsChanged);
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <QPoint>
+#include <QRect>
+#include <QString>
+
+#include <functional>
+#include <optional>
+
+class QWidget;
+
+/// Somebody who works with the running program as an inspector does: looks for a control, clicks
+/// it, types, and waits for what comes. The mouse and the keys are those of the X server, so the
+/// window manager and the event loop have their say. Lives on a thread of its own. Where something
+/// does not come in time the tour ends with a picture of the screen and an error.
+class Operator {
+public:
+    /// Where something is on the screen; nothing while it isn't there. Called on the GUI thread.
+    using Place = std::function<std::optional<QRect>()>;
+
+    explicit Operator(QString pictureFolder) : m_folder(std::move(pictureFolder)) {}
+
+    /// The control with this id, in a window of this class.
+    static Place Control(const char* window, int id);
+    /// The window itself, or any widget in it of this class.
+    static Place Widget(const char* className);
+    /// A visible button, label or field with exactly this text.
+    static Place Text(const QString& text);
+    /// A row of a list or tree that begins with this text.
+    static Place Row(const QString& text);
+
+    /// An entry of a menu that is open, or of a menu bar.
+    static Place Entry(const QString& text);
+
+    void Click(const Place& place, int button = 1) { ClickAt(place, {0.5, 0.5}, button); }
+    void DoubleClick(const Place& place);
+    /// Opens one menu after the other, by their texts.
+    void Choose(const QStringList& entries);
+    /// At a part of the width and height.
+    void ClickAt(const Place& place, QPointF part, int button = 1);
+    void MoveTo(const Place& place, QPointF part);
+    void Drag(const Place& place, QPointF from, QPointF to);
+    void Type(const QString& text);
+    /// As xdotool names them: "Escape", "ctrl+s".
+    void Key(const QString& key);
+
+    void WaitFor(const Place& place) { Find(place); }
+    void WaitUntil(const QString& what, const std::function<bool()>& condition);
+    /// Runs on the GUI thread, between two events.
+    static void Ask(const std::function<void()>& question);
+    void Pause(int milliseconds);
+
+    /// The whole screen, as "01 browser.png" and so on.
+    void Picture(const QString& name);
+    const QString& Folder() const { return m_folder; }
+
+private:
+    QRect Find(const Place& place);
+    QPoint MoveMouse(const Place& place, QPointF part);
+    void Run(const QStringList& arguments);
+    [[noreturn]] void Fail(const QString& reason);
+
+    const QString m_folder;
+    int m_pictures = 0;
+};
