@@ -12,6 +12,7 @@
 #include <QProcess>
 #include <QScreen>
 #include <QThread>
+#include <QWindow>
 
 #include <cstdio>
 #include <cstdlib>
@@ -36,7 +37,8 @@ std::optional<QRect> FindWidget(const std::function<bool(const QWidget&)>& wante
     const QWidgetList windows = QApplication::topLevelWidgets();
     const auto matches = [&](const QWidget& widget) { return CanBeUsed(widget) && wanted(widget); };
     for (auto window = windows.rbegin(); window != windows.rend(); ++window) {
-        if (!(*window)->isVisible())
+        const QWindow* surface = (*window)->windowHandle();
+        if (!(*window)->isVisible() || !surface || !surface->isExposed()) // still on its way
             continue;
         if (matches(**window))
             return OnScreen(**window);
@@ -203,9 +205,11 @@ void Operator::Picture(const QString& name) {
 
 QRect Operator::Find(const Place& place) {
     std::optional<QRect> found;
+    int unmoved = 0;
     WaitUntil("Something that should be on the screen isn't there", [&] {
         const auto before = std::exchange(found, place());
-        return found && found == before; // it has stopped moving
+        unmoved = found && found == before ? unmoved + 1 : 0;
+        return unmoved == 4; // it stays where it is
     });
     return *found;
 }

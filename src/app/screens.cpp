@@ -5,11 +5,14 @@
 #include "foundation/logger.h"
 #include "foundation/path_functions.h"
 #include "foundation/result_info.h"
+#include "report/print_dialogs.h"
 #include "ui/message_box.h"
 #include "ui/theme.h"
 #include "views/bscan/bscan_post_dialog.h"
 
 #include <QApplication>
+#include <QPointer>
+#include <QTimer>
 
 template <class Screen>
 static std::unique_ptr<CBaseDialog> Make() {
@@ -20,6 +23,7 @@ const ScreenTable& Screens() {
     static const ScreenTable table{
         {ScreenId::Browser, Make<CPPBrowser>},
         {ScreenId::BScanPP, Make<CBScanPPDlg>},
+        {ScreenId::PrinterChoice, Make<CPrintSelDlg>},
     };
     return table;
 }
@@ -71,9 +75,17 @@ const std::set<ScreenId>& ScreensToCome() {
         FFTLogSettings,
         GainStep,
         ProtocolChoice,
-        PrinterChoice,
         StripsOrientation,
     };
+    return screens;
+}
+
+/// The top-level windows that are screens.
+static std::vector<CBaseDialog*> OpenScreens() {
+    std::vector<CBaseDialog*> screens;
+    for (QWidget* widget : QApplication::topLevelWidgets())
+        if (auto* window = qobject_cast<CBaseDialog*>(widget); dynamic_cast<IScreen*>(window))
+            screens.push_back(window);
     return screens;
 }
 
@@ -81,18 +93,33 @@ void TellNotAvailable(QWidget* owner) {
     ModalMessageBox(owner, LangText(2100), MessageIcon::Information);
 }
 
-/// The outcome of OpenFile, which may come before or after the window is shown.
+/// A window whose file is still being read is open, but not to be seen: most files are there in a
+/// moment, and one that fails leaves no trace.
+static void ShowOnScreen(QWidget* window) {
+    if (!window->isVisible() || !window->testAttribute(Qt::WA_DontShowOnScreen))
+        return;
+    window->hide();
+    window->setAttribute(Qt::WA_DontShowOnScreen, false);
+    window->show();
+    window->activateWindow();
+}
+
 static void OnFileOpened(CBaseDialog* window, ResultCode result) {
     if (result == ResultCode::Ok)
-        return;
+        return ShowOnScreen(window);
     const QString path = dynamic_cast<IScreen*>(window)->Setup().Path;
     Logger().Log(CLogger::LevelWarning, path + QLatin1String(": ") + GetResultText(result, true));
-    const QPointer<CBaseDialog> guard(window);
-    if (result != ResultCode::Cancelled)
-        ModalMessageBox(window->isVisible() ? window : QApplication::activeWindow(),
-                        GetFileNameFromPath(path) + QLatin1String("\n") + GetResultText(result));
-    if (guard)
-        guard->deleteLater();
+    window->hide();
+    window->deleteLater(); // its reader is just calling
+    if (result == ResultCode::Cancelled)
+        return;
+    // Over the screen of the navigation, from which it was opened.
+    const std::vector<CBaseDialog*> screens = OpenScreens();
+    const auto owner = std::ranges::find_if(screens, [](CBaseDialog* screen) {
+        return screen->isVisible() && dynamic_cast<IScreen*>(screen)->Setup().Code != 0;
+    });
+    ModalMessageBox(owner == screens.end() ? nullptr : *owner,
+                    GetFileNameFromPath(path) + QLatin1String("\n") + GetResultText(result));
 }
 
 CBaseDialog* OpenScreen(const ScreenTable& screens, ScreenId id, const ScreenSetup& setup) {
@@ -101,32 +128,30 @@ CBaseDialog* OpenScreen(const ScreenTable& screens, ScreenId id, const ScreenSet
         TellNotAvailable(QApplication::activeWindow());
         return nullptr;
     }
-    std::unique_ptr<CBaseDialog> window = found->second();
+    CBaseDialog* window = found->second().release();
+    window->setAttribute(Qt::WA_DeleteOnClose); // from here on it owns itself
     auto& screen = dynamic_cast<IScreen&>(*window);
     screen.SetUp(setup);
-    window->setAttribute(Qt::WA_DeleteOnClose);
 
-    // The reader of a file may end before OpenFile returns, or much later.
-    struct Outcome {
-        bool Returned = false;
-        ResultCode Result = ResultCode::Ok;
-    };
-    const auto outcome = std::make_shared<Outcome>();
-    const QPointer<CBaseDialog> guard(window.get());
-    screen.OpenFile([outcome, guard](ResultCode result) {
-        if (!outcome->Returned)
-            outcome->Result = result;
-        else if (guard)
-            OnFileOpened(guard, result);
+    // The reader may end before OpenFile returns, or much later.
+    const auto result = std::make_shared<std::optional<ResultCode>>();
+    const auto returned = std::make_shared<bool>(false);
+    screen.OpenFile([=, guard = QPointer(window)](ResultCode code) {
+        *result = code;
+        if (*returned && guard)
+            OnFileOpened(guard, code);
     });
-    outcome->Returned = true;
-    CBaseDialog* opened = window.release(); // deletes itself when it is closed
-    if (outcome->Result != ResultCode::Ok) {
-        OnFileOpened(opened, outcome->Result);
+    *returned = true;
+    if (result->value_or(ResultCode::Ok) != ResultCode::Ok) {
+        OnFileOpened(window, **result);
         return nullptr;
     }
-    opened->show();
-    return opened;
+    if (!*result) {
+        window->setAttribute(Qt::WA_DontShowOnScreen);
+        QTimer::singleShot(150, window, [window] { ShowOnScreen(window); });
+    }
+    window->show();
+    return window;
 }
 
 void RunMenuDialog(const ScreenTable& screens, ScreenId id, QWidget* owner) {
@@ -136,15 +161,6 @@ void RunMenuDialog(const ScreenTable& screens, ScreenId id, QWidget* owner) {
     const std::unique_ptr<CBaseDialog> dialog = found->second();
     dialog->setParent(owner, dialog->windowFlags());
     dialog->DoModal();
-}
-
-/// The top-level windows that are screens and in use.
-static std::vector<CBaseDialog*> OpenScreens() {
-    std::vector<CBaseDialog*> screens;
-    for (QWidget* widget : QApplication::topLevelWidgets())
-        if (auto* window = qobject_cast<CBaseDialog*>(widget); dynamic_cast<IScreen*>(window))
-            screens.push_back(window);
-    return screens;
 }
 
 std::vector<CBaseDialog*> FileWindows() {

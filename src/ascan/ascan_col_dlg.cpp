@@ -40,11 +40,11 @@ void CAscanColDlg::OnOK() {
     preferences.AScanColor = Control<QComboBox>(SchemesId).currentIndex();
     preferences.Validate();
     BroadcastColorScheme();
-    LeaveScreen(this, IDOK);
+    LeaveScreen(this, 0);
 }
 
 void CAscanColDlg::OnCancel() {
-    LeaveScreen(this, IDCANCEL);
+    LeaveScreen(this, 0);
 }
 
 void CAscanColDlg::OnKey(InstrumentKey key) {

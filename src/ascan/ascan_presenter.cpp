@@ -244,8 +244,8 @@ void CAScanPresenter::ShowSpectrum(const CAScan& scan) {
 void CAScanPresenter::PlacePeak(const CAScan& scan, const CAScanGateResult& gate,
                                 ASCAN_MARKER& mark) const {
     const int display = DisplayMode();
-    mark.Visible =
-        PeakMarks && !FixedScheme && display <= DisplayRF && gate.Active && gate.PeakPos >= 0 && gate.PeakAmp != 0;
+    mark.Visible = PeakMarks && !FixedScheme && display <= DisplayRF && gate.Active &&
+                   gate.PeakPos >= 0 && gate.PeakAmp != 0;
     if (!mark.Visible)
         return;
     // A sample is drawn in the middle of its share of the width.

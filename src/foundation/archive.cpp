@@ -63,8 +63,11 @@ QString Archive::ReadText() {
     }
     if (!wide)
         return FromCodePage(m_reader->Take(length));
-    const auto units = m_reader->ReadVector<char16_t>(length);
-    return QString::fromUtf16(units.data(), qsizetype(units.size()));
+    // Taken as they are: a first character that looks like a byte order mark is one of the text.
+    const auto bytes = m_reader->Take(int64_t(length) * 2);
+    QString text(length, Qt::Uninitialized);
+    std::memcpy(text.data(), bytes.data(), bytes.size());
+    return text;
 }
 
 ArchiveResult SerializeClassHeader(Archive& archive, const QString& className, int32_t& version) {

@@ -72,7 +72,8 @@ FileLogHandler::FileLogHandler(const QString& prefix, const QString& folder) {
     // Without a buffer every line is in the file when the program ends in a fault.
     constexpr auto mode = QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered;
     for (int number = 1;; ++number) {
-        m_file.setFileName(QStringLiteral("%1/%2%3.log").arg(folder, prefix).arg(number));
+        m_file.setFileName(folder + u'/' + prefix + QString::number(number) +
+                           QLatin1String(".log"));
         if (m_file.open(mode))
             return;
         const int error = errno;

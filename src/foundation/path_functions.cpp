@@ -29,12 +29,11 @@ SplitPath SplitFilePath(const QString& path) {
 
 QString MakeUniqueNumberedFileName(const QString& folder, const QString& prefix,
                                    const QString& extension) {
-    const int digits = 8 - int(prefix.size());
+    const auto digits = 8 - prefix.size(); // a longer prefix leaves the number as it is
     for (int number = 1;; ++number) {
-        const QString path = QDir(folder).filePath(QStringLiteral("%1%2.%3")
-                                                       .arg(prefix)
-                                                       .arg(number, digits, 10, QLatin1Char('0'))
-                                                       .arg(extension));
+        const QString name =
+            prefix + QString::number(number).rightJustified(digits, u'0') + u'.' + extension;
+        const QString path = QDir(folder).filePath(name);
         if (!QFileInfo::exists(path))
             return path;
     }

@@ -11,7 +11,7 @@ QString CCalibrationFiles::PathOf(uint8_t number) {
 }
 
 void CCalibrationFiles::SendCalibrationToInstrument(uint8_t kind, uint8_t number) {
-    if (!m_link.HasSocket()) // the file would be used up for nothing
+    if (!m_link.IsConnected()) // the file would be used up for nothing
         return;
     if (kind == 0)
         return m_link.SendCalibrationKind(0);

@@ -36,6 +36,21 @@ void ReadPositioning(CLinkDataRecord& record, FileReader& payload) {
     }
 }
 
+/// Whether that many bytes can be the positioning part.
+bool IsPositioningSize(uint16_t flags, int64_t size) {
+    size -= (flags & HasAirborneStatus ? 6 : 0) + (flags & HasMotor ? 20 : 0);
+    return flags & HasTravelTimes ? size == 4 || size == 12 || size == 20 : size == 0;
+}
+
+/// Whether a message was on its way when the encoder mode changed: it ends where it should only
+/// when its encoders are read in the other mode. `sizeIn` gives the bytes before the positioning.
+template <class SizeIn>
+bool IsOfOtherEncoderMode(const CLinkDataRecord& record, int64_t bytesLeft, bool severalEncoders,
+                          SizeIn sizeIn) {
+    return !IsPositioningSize(record.flags, bytesLeft - sizeIn(severalEncoders)) &&
+           IsPositioningSize(record.flags, bytesLeft - sizeIn(!severalEncoders));
+}
+
 } // namespace
 
 /// How an acquisition record of newer hardware holds a channel.
@@ -52,18 +67,28 @@ struct CDataPacketParser::ChannelLayout {
 struct CDataPacketParser::BatchLayout {
     std::vector<ChannelLayout> Channels;
     int64_t RecordCount = 0;
+
+    int64_t RecordSize(uint16_t flags, bool severalEncoders) const {
+        int64_t size = flags & HasTimeStamps ? 8 : 0;
+        if (flags & HasCounters)
+            size += severalEncoders ? 16 : 4;
+        for (const ChannelLayout& channel : Channels)
+            size += channel.Size();
+        return size;
+    }
+    /// With the encoder status behind the records.
+    int64_t Size(uint16_t flags, bool severalEncoders) const {
+        const int64_t status = flags & HasCounters ? (severalEncoders ? 2 : 1) : 0;
+        return RecordCount * RecordSize(flags, severalEncoders) + status;
+    }
 };
 
 template <class T>
 void CDataPacketParser::Pair<T>::Read(FileReader& payload, size_t count, bool hasSecond) {
-    First.resize(count);
-    payload.Read(std::span(First));
-    if (hasSecond) {
-        Second.resize(count);
-        payload.Read(std::span(Second));
-    } else {
-        Second = First;
-    }
+    Buffer.resize(hasSecond ? 2 * count : count);
+    payload.Read(std::span(Buffer));
+    First = std::span(Buffer).first(count);
+    Second = std::span(Buffer).last(count);
 }
 
 ObjectPool::Handle CDataPacketParser::MakeAScan(size_t sampleCount, bool withTimes) {
@@ -94,16 +119,19 @@ PacketResult CDataPacketParser::ParseDataPacket(CLinkDataRecord& record,
     Reset(record);
     if (bytes.empty())
         return PacketResult::Empty;
+    PacketResult result = PacketResult::Cut;
     try {
         FileReader payload(bytes);
-        ReadFirstGeneration(record, payload);
-        return PacketResult::Complete;
+        result = ReadFirstGeneration(record, payload);
     } catch (const CCException&) {
-        return PacketResult::Cut;
+        // the record has what came before
     }
+    if (!IsUsable(result))
+        Reset(record);
+    return result;
 }
 
-void CDataPacketParser::ReadFirstGeneration(CLinkDataRecord& record, FileReader& payload) {
+PacketResult CDataPacketParser::ReadFirstGeneration(CLinkDataRecord& record, FileReader& payload) {
     payload.Read(record.flags);
     if (record.flags & HasAScans) {
         const auto count = payload.Read<uint16_t>();
@@ -113,8 +141,15 @@ void CDataPacketParser::ReadFirstGeneration(CLinkDataRecord& record, FileReader&
         for (CChannelAScans& channel : record.channels)
             channel = ReadChannel(payload);
     }
+    const auto encoderSize = [&](bool severalEncoders) {
+        return (record.flags & HasEncoderStatus ? 4 : 0) +
+               (record.flags & HasEncoderValues ? (severalEncoders ? 32 : 8) : 0);
+    };
+    if (IsOfOtherEncoderMode(record, payload.BytesLeft(), MultiEncoder, encoderSize))
+        return PacketResult::Mismatch;
     ReadEncoders(record, payload);
     ReadPositioning(record, payload);
+    return PacketResult::Complete;
 }
 
 CChannelAScans CDataPacketParser::ReadChannel(FileReader& payload) {
@@ -187,7 +222,7 @@ PacketResult CDataPacketParser::ParseDataPacketV2(CLinkDataRecord& record,
 /// Refuses what the program has not set up.
 PacketResult CDataPacketParser::ReadLayout(CLinkDataRecord& record, FileReader& payload,
                                            std::span<const ExpectedChannel> expected,
-                                           BatchLayout& layout) {
+                                           BatchLayout& layout) const {
     payload.Read(record.flags);
     layout.RecordCount = payload.Read<uint16_t>();
     const size_t channelCount = payload.Read<uint16_t>();
@@ -217,7 +252,10 @@ PacketResult CDataPacketParser::ReadLayout(CLinkDataRecord& record, FileReader& 
         record.channels[i].hasIntegerArrays = hasTimes;
         layout.Channels.push_back({i, sampleCount, logic != LogicOff, hasTimes});
     }
-    return PacketResult::Complete;
+    const auto size = [&](bool several) { return layout.Size(record.flags, several); };
+    return IsOfOtherEncoderMode(record, payload.BytesLeft(), MultiEncoder, size)
+               ? PacketResult::Mismatch
+               : PacketResult::Complete;
 }
 
 /// A count that the bytes do not bear out gives the records that are whole; it never sizes
@@ -226,9 +264,7 @@ PacketResult CDataPacketParser::ReadBatch(CLinkDataRecord& record, FileReader& p
                                           const BatchLayout& layout) {
     const bool hasCounters = record.flags & HasCounters;
     const bool hasTimeStamps = record.flags & HasTimeStamps;
-    int64_t size = (hasCounters ? (MultiEncoder ? 16 : 4) : 0) + (hasTimeStamps ? 8 : 0);
-    for (const ChannelLayout& channel : layout.Channels)
-        size += channel.Size();
+    const int64_t size = layout.RecordSize(record.flags, MultiEncoder);
     if (size == 0 || layout.RecordCount == 0)
         return PacketResult::Complete;
     const int64_t count = std::min(layout.RecordCount, payload.BytesLeft() / size);

@@ -87,11 +87,11 @@ private:
     struct BatchLayout;
 
     void Reset(CLinkDataRecord& record);
-    void ReadFirstGeneration(CLinkDataRecord& record, FileReader& payload);
+    PacketResult ReadFirstGeneration(CLinkDataRecord& record, FileReader& payload);
     CChannelAScans ReadChannel(FileReader& payload);
     void ReadEncoders(CLinkDataRecord& record, FileReader& payload);
-    static PacketResult ReadLayout(CLinkDataRecord& record, FileReader& payload,
-                                   std::span<const ExpectedChannel> expected, BatchLayout& layout);
+    PacketResult ReadLayout(CLinkDataRecord& record, FileReader& payload,
+                            std::span<const ExpectedChannel> expected, BatchLayout& layout) const;
     PacketResult ReadBatch(CLinkDataRecord& record, FileReader& payload, const BatchLayout& layout);
     void ReadCounters(CLinkDataRecord& record, size_t index, FileReader& payload);
     /// Of the samples and, if wanted, the times that were read last.
@@ -100,7 +100,8 @@ private:
     /// Both arrays of a kind; newer hardware leaves out a second one that equals the first.
     template <class T>
     struct Pair {
-        std::vector<T> First, Second;
+        std::span<const T> First, Second;
+        std::vector<T> Buffer;
         void Read(FileReader& payload, size_t count, bool hasSecond = true);
     };
 

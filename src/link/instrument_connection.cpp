@@ -84,7 +84,7 @@ void CInstrumentConnection::OnFrame(int32_t code, std::span<const std::byte> pay
         FileReader reader(payload);
         DispatchInstrumentMessage(code, reader);
     } catch (const CCException&) {
-        Logger().Warning("Message %d of the instrument is too short", code);
+        WarnOncePerSecond(QString::asprintf("Message %d of the instrument is too short", code));
     }
 }
 
@@ -93,7 +93,9 @@ void CInstrumentConnection::DispatchInstrumentMessage(int32_t code, FileReader& 
     case 4098:
         return OnCalibrationFile(payload);
     case 4100:
-        return OnPRF(payload.Read<int16_t>());
+        if (const auto value = payload.Read<int16_t>(); ChannelList())
+            m_link.TakeParamValue(GetActivePulrec().At(Param::PRF), value);
+        return;
     case 4101: {
         const auto message = payload.Take(payload.BytesLeft());
         if (m_encoders.OnInstrumentData(message) == EncoderListMessage::FullList)
@@ -194,20 +196,11 @@ void CInstrumentConnection::OnCalibrationFile(FileReader& payload) {
         Forward(MessageId::CalibrationNotStored);
 }
 
-/// The instrument changed its pulse rate; telling it again would be an echo.
-void CInstrumentConnection::OnPRF(float value) {
-    if (!ChannelList())
-        return;
-    const bool wasBlocked = m_link.SetSendBlocked(true);
-    GetActivePulrec().At(Param::PRF).ForceValue(value);
-    m_link.SetSendBlocked(wasBlocked);
-}
-
-void CInstrumentConnection::WarnOncePerSecond(const char* text) {
+void CInstrumentConnection::WarnOncePerSecond(const QString& text) {
     if (m_lastWarning.isValid() && m_lastWarning.elapsed() < 1000)
         return;
     m_lastWarning.start();
-    Logger().Warning("%s", text);
+    Logger().Warning("%s", qUtf8Printable(text));
 }
 
 CInstrumentConnection* InstrumentConnection() {

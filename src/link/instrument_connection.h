@@ -54,10 +54,9 @@ private:
     PacketResult Parse(std::span<const std::byte> payload);
     void CountRates(bool parsed);
     void OnCalibrationFile(FileReader& payload);
-    void OnPRF(float value);
     void Forward(MessageId id, int code = 0);
     /// The same trouble comes with every message of a second.
-    void WarnOncePerSecond(const char* text);
+    void WarnOncePerSecond(const QString& text);
 
     const Options m_options;
     CEncoderList m_encoders;

@@ -2,6 +2,7 @@
 
 #include "foundation/current.h"
 #include "link/encoder_list.h"
+#include "model/pulrec_param.h"
 
 namespace {
 
@@ -49,6 +50,12 @@ void CInstrumentLink::SendPayload(Command command, const QByteArray& fields) {
     const std::lock_guard guard(m_lock);
     if (m_socket && !m_sendBlocked)
         m_socket->QueueMessage(int32_t(command), AsBytes(payload));
+}
+
+void CInstrumentLink::TakeParamValue(CPulrecParam& param, float value) {
+    m_takenParam = int32_t(param.Id());
+    param.ForceValue(value);
+    m_takenParam = -1;
 }
 
 void CInstrumentLink::SetDataStreaming(bool on) {
@@ -109,7 +116,8 @@ void CInstrumentLink::SendEncoderMode(int32_t mode) {
 }
 
 void CInstrumentLink::SendParamValue(int32_t index, float value) {
-    Send(Command::ParamValue, index, value);
+    if (index != m_takenParam)
+        Send(Command::ParamValue, index, value);
 }
 
 void CInstrumentLink::SendDacTable(std::span<const float> table) {

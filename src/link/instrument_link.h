@@ -8,6 +8,8 @@
 #include <atomic>
 #include <mutex>
 
+class CPulrecParam;
+
 /// Codes of the messages to the instrument. Where the meaning is the instrument's own business
 /// the name is the number.
 enum class Command : int32_t {
@@ -70,6 +72,10 @@ public:
     /// While set, commands are dropped: a screen works on stored settings. Gives the state before.
     bool SetSendBlocked(bool blocked) { return m_sendBlocked.exchange(blocked); }
 
+    /// Gives a parameter the value that the instrument chose. It is not told its own value; what
+    /// follows from it is.
+    void TakeParamValue(CPulrecParam& param, float value);
+
     /// Whether the instrument sends data by itself; else it waits for a request for each message.
     bool IsStreaming() const { return m_streaming; }
     void SetDataStreaming(bool on);
@@ -124,6 +130,7 @@ private:
     std::unique_ptr<CTCPSocket> m_socket;
     std::atomic<int64_t> m_targetChannel = 3;
     std::atomic<bool> m_sendBlocked = false;
+    std::atomic<int32_t> m_takenParam = -1; ///< index of the one that is being taken over
     std::atomic<bool> m_streaming = false;
     std::atomic<int32_t> m_encoderMode = 0;
 };

@@ -78,6 +78,7 @@ public:
         connect(m_socket.get(), &QTcpSocket::errorOccurred, this, &Worker::OnError);
         m_stalled.setInterval(1000);
         connect(&m_stalled, &QTimer::timeout, this, [this] { Report(SocketStatus::Stalled); });
+        m_keepAlive.setTimerType(Qt::PreciseTimer);
         m_keepAlive.setInterval(m_options.KeepAliveInterval);
         connect(&m_keepAlive, &QTimer::timeout, this, [this] { SendKeepAlive(); });
         if (m_options.KeepAliveCode != 0)

@@ -2,6 +2,7 @@
 
 #include "foundation/round.h"
 #include "model/channel_list.h"
+#include "model/param_table.h"
 
 #include <algorithm>
 #include <cmath>
@@ -60,6 +61,13 @@ std::vector<int16_t> StretchSpectrum(std::span<const int16_t> values, int length
     return stretched;
 }
 
+void SettleRange(CPulrec& channel) {
+    const auto [least, most] =
+        RangeLimits(channel.GetParamFloat(Param::USVelocity), channel.MetricUnit != 0);
+    channel.At(Param::Range).SetMin(least);
+    channel.At(Param::Range).SetMax(most);
+}
+
 void SettleInterfaceEcho(CPulrec& channel) {
     channel.SetIEGateLimits(channel.GetParamFloat(Param::IEEnd) - 0.01f,
                             channel.GetParamFloat(Param::IEStart) + 0.01f);
@@ -102,6 +110,7 @@ void SettleModes(CPulrec& channel) {
             channel.At(param).Enable(false);
         channel.At(Param::Gain).Enable(true);
     }
+    channel.UpdateAlarmPage();
     if (display == DisplaySpectrum)
         channel.SelectPage(8);
     for (const Param param : {Param::aThreshold, Param::bThreshold, Param::IEThreshold})

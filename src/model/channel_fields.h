@@ -84,7 +84,14 @@ CRegistry ChannelKey(const QString& context);
 /// Brings a spectrum to another length.
 std::vector<int16_t> StretchSpectrum(std::span<const int16_t> values, int length);
 
+/// Before other parameters are loaded: opens the limits as far as they ever go. Those that the
+/// present set-up drew would cut the new values. (pulrec_define.cpp)
+void OpenLimits(CPulrec& channel);
+
 // What follows from loaded parameters: limits, and which of them are open to the operator.
+
+/// Range goes as far as the sound velocity allows.
+void SettleRange(CPulrec& channel);
 
 /// The interface-echo gate, and the delays that it takes over.
 void SettleInterfaceEcho(CPulrec& channel);

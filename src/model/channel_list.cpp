@@ -64,7 +64,8 @@ void ChannelsSettingsManager::SetChannel(int n, const CChannelSettingsEntry& sou
     CChannelSettingsEntry* entry = GetChannel(n);
     if (!entry || entry == &source)
         return;
-    entry->Settings->CopyFrom(*source.Settings);
+    if (source.Settings)
+        entry->Settings->CopyFrom(*source.Settings);
     *entry = {.Settings = std::move(entry->Settings),
               .FilePath = source.FilePath,
               .StripType = source.StripType,

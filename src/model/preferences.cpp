@@ -37,7 +37,8 @@ static std::map<int, QString> ReadFolders(const QByteArray& bytes) {
         while (reader.BytesLeft() > 0) {
             const auto id = reader.Read<int32_t>();
             const auto length = reader.Read<int32_t>();
-            const auto text = reader.ReadVector<char16_t>(int64_t(length) + 1); // with its NUL
+            const auto text = reader.ReadVector<char16_t>(length);
+            reader.Skip(sizeof(char16_t)); // NUL
             folders.insert_or_assign(id, QString::fromUtf16(text.data(), length));
         }
     } catch (const FormatSizeManagerException&) {

@@ -1,20 +1,55 @@
 #include "foundation/current.h"
+#include "model/channel_fields.h"
 #include "model/dgs_data.h"
 #include "model/param_table.h"
 #include "model/preferences.h"
 #include "model/pulrec.h"
 
+static CPulrecParamDesc Describe(Param param, const CPulrec& channel, float topFrequency) {
+    return DescribeParam(param, {
+                                    .Inches = channel.MetricUnit != 0,
+                                    .HardwareType = CurrentInstrument().HardwareType,
+                                    .USVelocity = channel.GetParamFloat(Param::USVelocity),
+                                    .TopFrequency = topFrequency,
+                                    .GateWidthMax = channel.At(Param::aWidth).Max(),
+                                });
+}
+
 void CPulrec::DefineParam(Param param) {
     if (param == Param::LowFFT || param == Param::HighFFT)
         UpdateFftLimits(false);
-    const ParamContext context{
-        .Inches = MetricUnit != 0,
-        .HardwareType = CurrentInstrument().HardwareType,
-        .USVelocity = GetParamFloat(Param::USVelocity),
-        .TopFrequency = Spectrum.FftTopFrequency,
-        .GateWidthMax = At(Param::aWidth).Max(),
-    };
-    At(param).Setup(DescribeParam(param, context), this);
+    At(param).Setup(Describe(param, *this, Spectrum.FftTopFrequency), this);
+}
+
+static std::pair<float, float> WidestLimits(const CPulrecParam& param, const CPulrec& channel) {
+    if (!param.IsNumeric())
+        return {0, float(param.Items().size() - 1)};
+    const bool inches = channel.MetricUnit != 0;
+    switch (param.Id()) {
+    case Param::Range: // of the slowest and of the fastest material
+        return {RangeLimits(0, inches).first, RangeLimits(1e6f, inches).second};
+    case Param::IEStart:
+        return {0.01f, 400};
+    case Param::IEEnd:
+        return {0, 400};
+    case Param::IEThreshold: // below the zero line in RF
+        return {-95, 95};
+    default:
+        const bool halfRate = CurrentInstrument().IsType9() && !channel.Recorded;
+        const CPulrecParamDesc desc = Describe(param.Id(), channel, halfRate ? 10 : 20);
+        return {desc.Min, desc.Max};
+    }
+}
+
+void OpenLimits(CPulrec& channel) {
+    for (int i = 0; i < ParamCount; ++i) {
+        CPulrecParam& param = channel.At(Param(i));
+        const auto [min, max] = WidestLimits(param, channel);
+        if (param.Min() != min)
+            param.SetMin(min);
+        if (param.Max() != max)
+            param.SetMax(max);
+    }
 }
 
 void CPulrec::DefineParams() {
@@ -31,6 +66,7 @@ void CPulrec::DefineParams() {
     SetUseDiameter(false);
     if (Provide<SettingsStore>::Current())
         m_dgsData->LoadFromRegistry(ContextName);
+    UpdateAlarmPage();
     Freeze = 0;
     NextFreeze = 1;
 }

@@ -80,9 +80,10 @@ void CPulrecParam::Enable(bool on) {
 float CPulrecParam::Limit(float value) {
     if (!IsNumeric())
         value = float(RoundToInt(double(value)));
+    value = std::min(std::max(value, m_desc.Min), m_desc.Max);
     SetFlag(MayDecrease, value > m_desc.Min || m_desc.Wrap);
     SetFlag(MayIncrease, value < m_desc.Max || m_desc.Wrap);
-    return value >= m_desc.Max ? m_desc.Max : std::max(value, m_desc.Min);
+    return value;
 }
 
 void CPulrecParam::SetValue(float value) {

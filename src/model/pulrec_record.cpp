@@ -140,22 +140,6 @@ void ReadAScan(FileReader& file, int version, CPulrec& channel) {
 
 // ---- Parameters
 
-/// Older parameter records hold bare values, which have to fit whatever was set before.
-void WidenLimits(CPulrec& channel) {
-    const auto widen = [&channel](Param param, float min, float max) {
-        channel.At(param).SetMin(min);
-        channel.At(param).SetMax(max);
-    };
-    widen(Param::HighFFT, 0.01f, 20);
-    widen(Param::LowFFT, 0, 19.99f);
-    widen(Param::IEStart, 0.01f, 400);
-    widen(Param::IEEnd, 0, 400);
-    widen(Param::DACPoints, 0, MaxDacPoints);
-    channel.At(Param::DacCurve).SetMin(0);
-    for (const Param param : {Param::aThreshold, Param::bThreshold, Param::IEThreshold})
-        channel.At(param).SetMin(-95);
-}
-
 /// A live channel has the shapes of its own instrument.
 void FitPulseShape(CPulrec& channel, int version) {
     int shape = channel.GetParamInt(Param::PulseShape);
@@ -167,7 +151,7 @@ void FitPulseShape(CPulrec& channel, int version) {
 }
 
 void ReadParams(FileReader& file, int version, CPulrec& channel) {
-    WidenLimits(channel);
+    OpenLimits(channel); // older records of parameters hold bare values
     const ObjectSizeFrame frame(file);
     for (int i = 0; i < ParamCount; ++i)
         channel.At(Param(i)).ReadRecord(file);
@@ -346,9 +330,9 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
         ChannelFields::DisplayBeforeGateView(fresh, read);
     file.Read(fresh.TemplateMode);
     if (fresh.TemplateMode != 0) {
+        // Curves of a newer program are left out.
         fresh.TemplateData = std::make_unique<CTemplateData>(fresh);
-        if (fresh.TemplateData->ReadEntries(file) != ResultCode::Ok)
-            return ResultCode::Damaged;
+        fresh.TemplateData->ReadEntries(file);
     }
     fresh.PreDgsHive.clear();
     if (fresh.DgsApplied) {
@@ -374,6 +358,10 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
 }
 
 void CPulrec::TakeOver(CPulrec& fresh, bool applyFreeze) {
+    if (!Recorded) { // where the settings were saved is not where they are used
+        fresh.GpsValid = GpsValid;
+        fresh.Gps = Gps;
+    }
     CopyFrom(fresh);
     m_dgsData->CopyFrom(*fresh.m_dgsData);
     FftMarkers = fresh.FftMarkers;
@@ -417,6 +405,8 @@ ResultCode CPulrec::ReadRecord(FileReader& file, const ReadOptions& options) {
 
 void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
     Curves.DacOffset = Curves.DacPoints[0][0].Offset;
+    if (!Recorded)
+        SettleRange(*this);
     SettleInterfaceEcho(*this);
     SettleModes(*this);
     if (applyFreeze && TemplateMode == 0)
@@ -455,7 +445,7 @@ ResultCode CPulrec::LoadSettingsFile(const QString& path, CameraFrameSet* camera
         fresh.MotorPositionsInRecord = NameTellsMotorPositions(path).value_or(false);
         const ResultCode read = ReadFresh(file, fresh, cameraFrames);
         if (IsRead(read)) {
-            GateView.GateAViewRequest = GateView.GateBViewRequest = false;
+            fresh.GateView.GateAViewRequest = fresh.GateView.GateBViewRequest = false;
             SetTemplateMode(0);
             TakeOver(fresh, true);
         }

@@ -174,10 +174,10 @@ void OpenSpectrumLimits(CPulrec& channel) {
 }
 
 void LoadParams(const CRegistry& key, CPulrec& channel) {
-    for (const Param param : {Param::aThreshold, Param::bThreshold, Param::IEThreshold})
-        channel.At(param).SetMin(-95);
+    OpenLimits(channel);
     for (int i = 0; i < ParamCount; ++i)
         channel.At(Param(i)).LoadFromRegistry(key);
+    SettleRange(channel);
     channel.At(Param::PulseShape).Enable(channel.GetParamInt(Param::PulseWidth) != 1);
     channel.UpdatePulseWidthLimit();
     SettleInterfaceEcho(channel);
@@ -223,7 +223,9 @@ void CPulrec::LoadFromRegistry(const QString& context) {
     At(Param::DacCurve).SetMin(0);
     SetIEGateLimits(400, 0);
     if (!key.Exists()) {
+        LeaveFreeze(); // the instrument, too, goes on
         ResetToDefaults();
+        DgsApplied = false;
         UpdateLengthUnitText();
         return;
     }

@@ -14,8 +14,10 @@ void CPulrec::KeepSpectrumBand() {
 }
 
 void CPulrec::ResetToDefaults() {
+    OpenLimits(*this);
     for (CPulrecParam& param : m_params)
         param.ResetToDefault();
+    SettleRange(*this);
     SettleInterfaceEcho(*this);
     SettleModes(*this);
     UpdateFftLimits(true);
@@ -29,6 +31,7 @@ void CPulrec::ResetToDefaults() {
     GateView.GVLastDisplayDelay = 0;
     GateView.GVLastRange = 100;
     Freeze = 0;
+    NextFreeze = 1;
     ApplyAllChanges(*this);
 
     At(PulseShape).Enable(GetParamInt(PulseWidth) != 1);

@@ -1,6 +1,5 @@
 #include "foundation/round.h"
-#include "model/param_table.h"
-#include "model/pulrec.h"
+#include "model/channel_fields.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -104,9 +103,7 @@ void LimitIEGate(CPulrec& c, Change&) {
 }
 
 void LimitRange(CPulrec& c, Change&) {
-    const auto [least, most] = RangeLimits(c.GetParamFloat(USVelocity), c.MetricUnit != 0);
-    c.At(Range).SetMin(least);
-    c.At(Range).SetMax(most);
+    SettleRange(c);
 }
 
 void DacTableForDelay(CPulrec& c, Change&) {

@@ -78,7 +78,8 @@ CTemplateData::CTemplateData(CPulrec& channel)
     : Channel(&channel), SpectrumMode(channel.GetDisplayMode() == DisplaySpectrum) {}
 
 void CTemplateData::AddEntry(const CAScan& scan, int colorIndex) {
-    if (Entries.size() >= MaxEntries)
+    const bool fits = Entries.empty() || scan.SampleCount() == SampleCount;
+    if (Entries.size() >= MaxEntries || !scan.HasSamples() || !fits)
         return;
     SampleCount = scan.SampleCount();
     CSingleTemplateData& entry = Entries.emplace_back(SpectrumMode);
@@ -177,6 +178,8 @@ ResultCode CTemplateData::ReadEntries(FileReader& file) {
         CSingleTemplateData& entry = Entries.emplace_back(SpectrumMode);
         entry.Length = SampleCount;
         entry.ReadRecord(file);
+        if (entry.Version < 0) // no curve, or one of a newer program
+            Entries.pop_back();
     }
     return ResultCode::Ok;
 }

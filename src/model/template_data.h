@@ -43,7 +43,8 @@ public:
 
     explicit CTemplateData(CPulrec& channel);
 
-    /// Does nothing when the template is full.
+    /// Does nothing when the template is full, or the A-scan has no samples or other ones than the
+    /// curves before it: a file holds one length for all.
     void AddEntry(const CAScan& scan, int colorIndex);
     void Clear() { Entries.clear(); }
     /// Whether the other channel is set up like this template, gates and readouts aside.

@@ -289,10 +289,12 @@ std::vector<SettingsStore::KeyInfo> SettingsStore::SubKeys(const QString& path) 
 
 bool SettingsStore::DeleteTree(const QString& path) {
     const std::lock_guard guard(d->lock);
+    const size_t before = d->keys.size();
     const QString top = CleanPath(path);
     const auto [first, last] = KeysBelow(d->keys, top);
     d->keys.erase(first, last);
-    const bool existed = d->keys.erase(top) > 0;
+    d->keys.erase(top);
+    const bool existed = d->keys.size() < before;
     if (existed)
         d->Changed();
     return existed;

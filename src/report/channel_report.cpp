@@ -13,6 +13,11 @@ static bool ShowsSpectrum(const CPulrec& channel) {
     return channel.GetDisplayMode() == DisplaySpectrum;
 }
 
+static bool HasDacCurves(const CPulrec& channel) {
+    const int mode = channel.GetParamInt(Param::DACMode);
+    return mode == DacCurveShown || mode == DacDgs;
+}
+
 /// As high as its proportions make it at this width.
 static QSizeF SizeAtWidth(const QImage& picture, double width) {
     return {width, picture.isNull() ? 0 : width * picture.height() / picture.width()};
@@ -141,8 +146,7 @@ static const char* const ReadoutLabels[] = {
 static std::vector<std::vector<int>> ReadoutColumns(const CPulrec& channel) {
     const bool gateA = channel.GetParamInt(Param::aSwitch) != 0;
     const bool gateB = channel.GetParamInt(Param::bSwitch) != 0;
-    const int dac = channel.GetParamInt(Param::DACMode);
-    const bool curve = dac == DacCurveShown || dac == DacDgs;
+    const bool curve = HasDacCurves(channel);
     std::vector<std::vector<int>> columns;
     if (gateA)
         columns.push_back({1, 2, 3, 4, 5, 6});
@@ -181,104 +185,63 @@ static void AddReadouts(const CPulrec& channel, CPrinter& printer) {
 // --- Parameters
 
 namespace {
-
-struct LabelledParam {
+struct ParamPlace {
+    int Row, Column;
     int LabelTextId;
     Param Id;
 };
-
-struct ParamCell {
-    int Row, Column;
-    int HeadingTextId; ///< -1 for none
-    std::vector<LabelledParam> Params;
-};
-
 } // namespace
 
-static std::vector<ParamCell> ParamCells() {
-    return {
-        {0,
-         0,
-         105,
-         {{35_text, Param::Gain}, {42_text, Param::Reject}, {39_text, Param::USVelocity}}},
-        {0, 1, -1, {{40_text, Param::Range}, {41_text, Param::DisplayDelay}}},
-        {0,
-         2,
-         106,
-         {{36_text, Param::PulserMode}, {34_text, Param::PRF}, {33_text, Param::PulseWidth}}},
-        {0,
-         3,
-         -1,
-         {{339_text, Param::PulseShape}, {32_text, Param::Damping}, {71_text, Param::FiringLevel}}},
-        {1,
-         0,
-         93,
-         {{48_text, Param::aSwitch}, {50_text, Param::aThreshold}, {398_text, Param::AGain}}},
-        {1, 1, -1, {{47_text, Param::aStart}, {49_text, Param::aWidth}}},
-        {2,
-         0,
-         94,
-         {{53_text, Param::bSwitch}, {51_text, Param::bThreshold}, {374_text, Param::BGain}}},
-        {2, 1, -1, {{52_text, Param::bStart}, {54_text, Param::bWidth}}},
-        {1,
-         2,
-         107,
-         {{37_text, Param::Filter}, {38_text, Param::Frequency}, {43_text, Param::Display}}},
-        {2, 2, 108, {{48_text, Param::AlarmSwitchA}, {53_text, Param::AlarmSwitchB}}},
-        {2, 3, -1, {{214_text, Param::AlarmLogicA}, {215_text, Param::AlarmLogicB}}},
-        {3, 2, 110, {{46_text, Param::ProbeDelay}, {62_text, Param::MeasMode}}},
-        {3, 3, -1, {{63_text, Param::Angle}}},
-    };
-}
+static constexpr ParamPlace ParamPlaces[] = {
+    {0, 0, 35_text, Param::Gain},         {0, 0, 42_text, Param::Reject},
+    {0, 0, 39_text, Param::USVelocity},   {0, 1, 40_text, Param::Range},
+    {0, 1, 41_text, Param::DisplayDelay}, {0, 2, 36_text, Param::PulserMode},
+    {0, 2, 34_text, Param::PRF},          {0, 2, 33_text, Param::PulseWidth},
+    {0, 3, 339_text, Param::PulseShape},  {0, 3, 32_text, Param::Damping},
+    {0, 3, 71_text, Param::FiringLevel},  {1, 0, 48_text, Param::aSwitch},
+    {1, 0, 50_text, Param::aThreshold},   {1, 0, 398_text, Param::AGain},
+    {1, 1, 47_text, Param::aStart},       {1, 1, 49_text, Param::aWidth},
+    {1, 2, 37_text, Param::Filter},       {1, 2, 38_text, Param::Frequency},
+    {1, 2, 43_text, Param::Display},      {2, 0, 53_text, Param::bSwitch},
+    {2, 0, 51_text, Param::bThreshold},   {2, 0, 374_text, Param::BGain},
+    {2, 1, 52_text, Param::bStart},       {2, 1, 54_text, Param::bWidth},
+    {2, 2, 48_text, Param::AlarmSwitchA}, {2, 2, 53_text, Param::AlarmSwitchB},
+    {2, 3, 214_text, Param::AlarmLogicA}, {2, 3, 215_text, Param::AlarmLogicB},
+    {3, 0, 65_text, Param::DACMode},      {3, 1, 64_text, Param::DACPoints},
+    {3, 2, 46_text, Param::ProbeDelay},   {3, 2, 62_text, Param::MeasMode},
+    {3, 3, 63_text, Param::Angle},
+};
 
-static QString ParamLine(const CPulrec& channel, const LabelledParam& param) {
-    return SettingLine(param.LabelTextId, channel.At(param.Id).GetValueText());
-}
-
-/// The cells of the DAC curves.
-static void AddDacCells(const CPulrec& channel, std::vector<SettingsCell>& cells) {
-    const int mode = channel.GetParamInt(Param::DACMode);
-    const bool curves =
-        (mode == DacCurveShown || mode == DacDgs) && channel.GetDisplayMode() <= DisplayPositive;
-    const auto offset = [&](int label, Param curve) {
-        return SettingLine(label, CurveOffsetText(channel.GetParamInt(curve)));
-    };
-    SettingsCell dac{
-        3, 0, LangText(109) + u'/' + LangText(87), {ParamLine(channel, {65_text, Param::DACMode})}};
-    SettingsCell points{3, 1, {}, {ParamLine(channel, {64_text, Param::DACPoints})}};
-    if (curves) {
-        dac.Lines << offset(289_text, Param::Curve1) << offset(291_text, Param::Curve3);
-        points.Lines << offset(290_text, Param::Curve2);
-    }
-    if (channel.GetParamFloat(Param::DBMM) > 0.0009F)
-        points.Lines << ParamLine(channel,
-                                  {channel.MetricUnit != 0 ? 126_text : 92_text, Param::DBMM});
-    cells.push_back(dac);
-    cells.push_back(points);
+static QString ParamText(const CPulrec& channel, int labelText, Param param) {
+    return SettingText(labelText, channel.At(param).GetValueText());
 }
 
 static void AddParams(const CPulrec& channel, CPrinter& printer) {
-    std::vector<SettingsCell> cells;
-    for (const ParamCell& cell : ParamCells()) {
-        QStringList lines;
-        for (const LabelledParam& param : cell.Params)
-            lines << ParamLine(channel, param);
-        const QString heading = cell.HeadingTextId < 0 ? QString() : LangText(cell.HeadingTextId);
-        cells.push_back({cell.Row, cell.Column, heading, lines});
+    std::vector<SettingsLine> lines;
+    for (const ParamPlace& place : ParamPlaces)
+        lines.push_back({place.Row, place.Column, ParamText(channel, place.LabelTextId, place.Id)});
+    if (ShowsSpectrum(channel)) {
+        lines.push_back({1, 3, ParamText(channel, 45_text, Param::LowFFT)});
+        lines.push_back({1, 3, ParamText(channel, 44_text, Param::HighFFT)});
     }
-    if (ShowsSpectrum(channel))
-        cells.push_back({1,
-                         3,
-                         {},
-                         {ParamLine(channel, {45_text, Param::LowFFT}),
-                          ParamLine(channel, {44_text, Param::HighFFT})}});
-    AddDacCells(channel, cells);
+    if (HasDacCurves(channel) && channel.GetDisplayMode() <= DisplayPositive) {
+        const auto offset = [&](int label, Param curve) {
+            return SettingText(label, CurveOffsetText(channel.GetParamInt(curve)));
+        };
+        lines.push_back({3, 0, offset(289_text, Param::Curve1)});
+        lines.push_back({3, 0, offset(291_text, Param::Curve3)});
+        lines.push_back({3, 1, offset(290_text, Param::Curve2)});
+    }
+    if (channel.GetParamFloat(Param::DBMM) > 0.0009F) {
+        const int label = channel.MetricUnit != 0 ? 126_text : 92_text;
+        lines.push_back({3, 1, ParamText(channel, label, Param::DBMM)});
+    }
 
     printer.SetFontSize(10);
     printer.NewLine();
     printer.NewLine();
-    AddSettingsTable(printer, {{40, 40, 40, 40}, {20, 20, 20, channel.DgsApplied ? 15.0 : 20.0}},
-                     cells);
+    const double lastRow = channel.DgsApplied ? 15 : 20;
+    AddSettingsTable(printer, {{40, 40, 40, 40}, {20, 20, 20, lastRow}}, lines);
 }
 
 static void AddDgs(const CPulrec& channel, CPrinter& printer) {
@@ -289,10 +252,10 @@ static void AddDgs(const CPulrec& channel, CPrinter& printer) {
     printer.SetFontStyle(PlainFont);
     for (const QString& line :
          {LangText(121) + QStringLiteral(": ") + (probe ? probe->Name : QString()),
-          SettingLine(122, dgs.DiameterTexts().value(dgs.DiameterIndex())),
-          ParamLine(channel, {57_text, Param::RefAtten}),
-          ParamLine(channel, {56_text, Param::MatAtten}),
-          ParamLine(channel, {55_text, Param::TransLoss})}) {
+          SettingText(122, dgs.DiameterTexts().value(dgs.DiameterIndex())),
+          ParamText(channel, 57_text, Param::RefAtten),
+          ParamText(channel, 56_text, Param::MatAtten),
+          ParamText(channel, 55_text, Param::TransLoss)}) {
         printer.AddText(line);
         printer.NewLine();
     }

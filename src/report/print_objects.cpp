@@ -79,6 +79,8 @@ private:
             EndLine(m_justified);
         while (width > m_width && word.size() > 1) {
             const qsizetype part = PartThatFits(word, font);
+            if (part == word.size())
+                break;
             const QString first = word.first(part);
             m_line.Add({first, &font, font.Width(first)});
             EndLine(false);
@@ -92,7 +94,7 @@ private:
         qsizetype part = word.size() - 1;
         while (part > 1 && font.Width(word.first(part)) > m_width)
             --part;
-        return part < word.size() - 1 && word[part - 1].isHighSurrogate() ? part + 1 : part;
+        return word[part - 1].isHighSurrogate() ? part + 1 : part;
     }
     void EndLine(bool justify) {
         if (m_line.Fragments.empty())

@@ -37,9 +37,16 @@ void ChoosePrinter(const QStringList& names, int index) {
     key.WriteString(ValueName, index == names.size() - 1 ? QString() : names[index]);
 }
 
+static bool IsSet(const QString& valueName) {
+    int32_t value = 0;
+    CRegistry(GetAppPreferences().RegistryPath).ReadInt(valueName, value);
+    return value != 0;
+}
+
 bool ReportPaperLetter() {
-    int32_t letter = 0;
-    CRegistry(GetAppPreferences().RegistryPath)
-        .ReadInt(QStringLiteral("ReportPaperLetter"), letter);
-    return letter != 0;
+    return IsSet(QStringLiteral("ReportPaperLetter"));
+}
+
+bool ReportLandscape() {
+    return IsSet(QStringLiteral("ReportLandscape"));
 }

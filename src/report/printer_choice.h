@@ -14,6 +14,7 @@ QString ChosenPrinter();
 int ChosenPrinterIndex(const QStringList& names);
 void ChoosePrinter(const QStringList& names, int index);
 
-/// The paper that reports are made for. A4, unless the settings store has "ReportPaperLetter"; no
-/// screen changes it.
+/// The paper that reports are made for: A4 upright, unless the settings store has
+/// "ReportPaperLetter" or "ReportLandscape"; no screen changes them.
 bool ReportPaperLetter();
+bool ReportLandscape();

@@ -11,7 +11,7 @@ class SettingTexts {
 public:
     explicit SettingTexts(const CPulrec& channel) : m_channel(channel) {}
 
-    std::vector<SettingsCell> Cells() const;
+    std::vector<SettingsLine> Lines() const;
 
 private:
     int Int(Param param) const { return m_channel.GetParamInt(param); }
@@ -19,7 +19,7 @@ private:
     bool Inches() const { return m_channel.MetricUnit != 0; }
     int LengthUnit() const { return Inches() ? 24_text : 19_text; }
 
-    static QString OnOff(bool on) { return LangText(on ? 82 : 83); }
+    QString OnOff(Param param) const { return LangText(Int(param) != 0 ? 82 : 83); }
     QString Whole(Param param) const { return QString::number(double(Float(param)), 'f', 0); }
     QString Trimmed(Param param, int decimals) const {
         return TrimmedNumber(double(Float(param)), decimals);
@@ -73,94 +73,58 @@ private:
                                   : Trimmed(Param::DBMM, Inches() ? 2 : 3);
         return LangText(Inches() ? 126 : 92) + QStringLiteral(" = ") + value;
     }
-    QStringList PulserLines() const {
-        QStringList lines = {SettingLine(339, LangText(Int(Param::PulseShape) == 0 ? 340 : 341)),
-                             SettingLine(32, Damping())};
-        if (const int level = Int(Param::FiringLevel); level > 0)
-            lines << SettingLine(71, QString::number(level));
-        return lines;
-    }
-    QStringList DisplayLines() const {
-        QStringList lines = {SettingLine(43, Choice(Param::Display, {77, 88, 89, 80, 81}))};
-        if (m_channel.GetDisplayMode() == DisplaySpectrum)
-            lines << SettingLine(832, u' ' + Band(Param::LowFFT, Param::HighFFT, 2));
-        return lines;
-    }
 
     const CPulrec& m_channel;
 };
 
-std::vector<SettingsCell> SettingTexts::Cells() const {
+std::vector<SettingsLine> SettingTexts::Lines() const {
     const int filterDecimals = CurrentInstrument().IsType9() ? 2 : 1;
-    return {
-        {0,
-         0,
-         LangText(105),
-         {SettingLine(35, WithUnit(Trimmed(Param::Gain, 1), 23)), SettingLine(42, Reject()),
-          SettingLine(39, Velocity())}},
-        {0,
-         1,
-         {},
-         {SettingLine(40, Range()), SettingLine(41, WithUnit(Trimmed(Param::DisplayDelay, 2), 22)),
-          SettingLine(810, m_channel.GetInstrumentID())}},
-        {0,
-         2,
-         LangText(106),
-         {SettingLine(36, LangText(Int(Param::PulserMode) == 0 ? 72 : 73)),
-          SettingLine(34, WithUnit(Whole(Param::PRF), 27)),
-          SettingLine(33, m_channel.At(Param::PulseWidth).GetValueText())}},
-        {0, 3, {}, PulserLines()},
-        {1,
-         0,
-         LangText(93),
-         {SettingLine(48, OnOff(Int(Param::aSwitch))), SettingLine(50, Percent(Param::aThreshold)),
-          SettingLine(398, GateGain(m_channel.AGainOn, Param::AGain))}},
-        {1,
-         1,
-         {},
-         {SettingLine(47, Length(Param::aStart)), SettingLine(49, Length(Param::aWidth))}},
-        {1,
-         2,
-         LangText(107),
-         {SettingLine(37, OnOff(Int(Param::Filter))),
-          SettingLine(38, Band(Param::LowCut, Param::HighCut, filterDecimals))}},
-        {1, 3, {}, DisplayLines()},
-        {2,
-         0,
-         LangText(94),
-         {SettingLine(53, OnOff(Int(Param::bSwitch))), SettingLine(51, Percent(Param::bThreshold)),
-          SettingLine(374, GateGain(m_channel.BGainOn, Param::BGain))}},
-        {2,
-         1,
-         {},
-         {SettingLine(52, Length(Param::bStart)), SettingLine(54, Length(Param::bWidth))}},
-        {2,
-         2,
-         LangText(108),
-         {SettingLine(48, OnOff(Int(Param::AlarmSwitchA))),
-          SettingLine(53, OnOff(Int(Param::AlarmSwitchB)))}},
-        {2,
-         3,
-         {},
-         {SettingLine(214, LangText(Int(Param::AlarmLogicA) == 0 ? 78 : 79)),
-          SettingLine(215, LangText(Int(Param::AlarmLogicB) == 0 ? 78 : 79))}},
-        {3,
-         0,
-         LangText(109) + u'/' + LangText(87),
-         {SettingLine(65, Choice(Param::DACMode, {83, 86, 85, 84, 87})),
-          SettingLine(289, Curve(Param::Curve1)), SettingLine(291, Curve(Param::Curve3))}},
-        {3,
-         1,
-         {},
-         {SettingLine(64, Whole(Param::DACPoints) + u' ') + SettingLine(290, Curve(Param::Curve2)),
-          DecibelPerLength()}},
-        {3,
-         2,
-         LangText(110),
-         {SettingLine(46, WithUnit(QString::number(double(Float(Param::ProbeDelay)), 'f', 2), 22)),
-          SettingLine(62, Choice(Param::MeasMode, {96, 95, 112, 113}))}},
-        {3, 3, {}, {SettingLine(63, Whole(Param::Angle) + LangText(97))}},
+    const QString points = Whole(Param::DACPoints) + u' ';
+    const QString probeDelay = QString::number(double(Float(Param::ProbeDelay)), 'f', 2);
+    std::vector<SettingsLine> lines = {
+        {0, 0, SettingText(35_text, WithUnit(Trimmed(Param::Gain, 1), 23_text))},
+        {0, 0, SettingText(42_text, Reject())},
+        {0, 0, SettingText(39_text, Velocity())},
+        {0, 1, SettingText(40_text, Range())},
+        {0, 1, SettingText(41_text, WithUnit(Trimmed(Param::DisplayDelay, 2), 22_text))},
+        {0, 1, SettingText(810_text, m_channel.GetInstrumentID())},
+        {0, 2, SettingText(36_text, LangText(Int(Param::PulserMode) == 0 ? 72 : 73))},
+        {0, 2, SettingText(34_text, WithUnit(Whole(Param::PRF), 27_text))},
+        {0, 2, SettingText(33_text, m_channel.At(Param::PulseWidth).GetValueText())},
+        {0, 3, SettingText(339_text, LangText(Int(Param::PulseShape) == 0 ? 340 : 341))},
+        {0, 3, SettingText(32_text, Damping())},
+        {1, 0, SettingText(48_text, OnOff(Param::aSwitch))},
+        {1, 0, SettingText(50_text, Percent(Param::aThreshold))},
+        {1, 0, SettingText(398_text, GateGain(m_channel.AGainOn, Param::AGain))},
+        {1, 1, SettingText(47_text, Length(Param::aStart))},
+        {1, 1, SettingText(49_text, Length(Param::aWidth))},
+        {1, 2, SettingText(37_text, OnOff(Param::Filter))},
+        {1, 2, SettingText(38_text, Band(Param::LowCut, Param::HighCut, filterDecimals))},
+        {1, 3, SettingText(43_text, Choice(Param::Display, {77, 88, 89, 80, 81}))},
+        {2, 0, SettingText(53_text, OnOff(Param::bSwitch))},
+        {2, 0, SettingText(51_text, Percent(Param::bThreshold))},
+        {2, 0, SettingText(374_text, GateGain(m_channel.BGainOn, Param::BGain))},
+        {2, 1, SettingText(52_text, Length(Param::bStart))},
+        {2, 1, SettingText(54_text, Length(Param::bWidth))},
+        {2, 2, SettingText(48_text, OnOff(Param::AlarmSwitchA))},
+        {2, 2, SettingText(53_text, OnOff(Param::AlarmSwitchB))},
+        {2, 3, SettingText(214_text, Choice(Param::AlarmLogicA, {78, 79}))},
+        {2, 3, SettingText(215_text, Choice(Param::AlarmLogicB, {78, 79}))},
+        {3, 0, SettingText(65_text, Choice(Param::DACMode, {83, 86, 85, 84, 87}))},
+        {3, 0, SettingText(289_text, Curve(Param::Curve1))},
+        {3, 0, SettingText(291_text, Curve(Param::Curve3))},
+        {3, 1, SettingText(64_text, points + SettingText(290_text, Curve(Param::Curve2)))},
+        {3, 1, DecibelPerLength()},
+        {3, 2, SettingText(46_text, WithUnit(probeDelay, 22_text))},
+        {3, 2, SettingText(62_text, Choice(Param::MeasMode, {96, 95, 112, 113}))},
+        {3, 3, SettingText(63_text, Whole(Param::Angle) + LangText(97))},
     };
+    if (const int level = Int(Param::FiringLevel); level > 0)
+        lines.push_back({0, 3, SettingText(71_text, QString::number(level))});
+    if (m_channel.GetDisplayMode() == DisplaySpectrum)
+        lines.push_back(
+            {1, 3, SettingText(832_text, u' ' + Band(Param::LowFFT, Param::HighFFT, 2))});
+    return lines;
 }
 
 } // namespace
@@ -176,5 +140,5 @@ void WriteSettingsReport(const CPulrec& channel, CPrinter& printer) {
                      {.ColumnWidths = {40, 40, 45, 54},
                       .RowHeights = {20, 20, 20, 20},
                       .Position = ReportAlign::Centre},
-                     SettingTexts(channel).Cells());
+                     SettingTexts(channel).Lines());
 }

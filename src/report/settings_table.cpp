@@ -2,30 +2,47 @@
 
 #include "foundation/language.h"
 
+static QString Heading(int row, int column) {
+    static constexpr int GeneralAndPulserTexts[] = {105, 106};
+    static constexpr int GateAAndReceiverTexts[] = {93, 107};
+    static constexpr int GateBAndAlarmTexts[] = {94, 108};
+    static constexpr int CurveAndMeasureTexts[] = {109, 110};
+    static constexpr const int* RowTexts[] = {GeneralAndPulserTexts, GateAAndReceiverTexts,
+                                              GateBAndAlarmTexts, CurveAndMeasureTexts};
+    if (column % 2 != 0)
+        return {};
+    const QString text = LangText(RowTexts[row][column / 2]);
+    return row == 3 && column == 0 ? text + u'/' + LangText(87) : text;
+}
+
 void AddSettingsTable(CPrinter& printer, const TableShape& shape,
-                      const std::vector<SettingsCell>& cells) {
+                      const std::vector<SettingsLine>& lines) {
+    constexpr int Cells = 16;
     printer.BeginTable(shape);
-    for (const SettingsCell& cell : cells) {
-        printer.SelectCell(cell.Row, cell.Column);
+    for (int cell = 0; cell < Cells; ++cell) {
+        const int row = cell / 4, column = cell % 4;
+        printer.SelectCell(row, column);
         printer.SetAlignment(ReportAlign::Left);
         printer.SetFontSize(10);
         printer.SetFontStyle(BoldFont);
-        if (cell.Heading.isEmpty())
-            printer.NewLine();
+        if (const QString heading = Heading(row, column); heading.isEmpty())
+            printer.NewLine(); // the lines begin beside those of the column with the heading
         else
-            printer.AddText(cell.Heading + u':');
+            printer.AddText(heading + u':');
         printer.NewLine();
         printer.SetFontStyle(PlainFont);
         printer.SetFontSize(9);
-        for (const QString& line : cell.Lines) {
-            printer.AddText(line);
+        for (const SettingsLine& line : lines) {
+            if (line.Row != row || line.Column != column)
+                continue;
+            printer.AddText(line.Text);
             printer.NewLine();
         }
     }
     printer.EndTable();
 }
 
-QString SettingLine(int labelText, const QString& value) {
+QString SettingText(int labelText, const QString& value) {
     return LangText(labelText) + u'=' + value;
 }
 

@@ -2,20 +2,19 @@
 
 #include "report/printer.h"
 
-/// One cell of a table of channel settings: a bold heading, or the room that it would take, and
-/// lines below it.
-struct SettingsCell {
-    int Row = 0, Column = 0;
-    QString Heading;
-    QStringList Lines;
+/// A line in the table of a channel's settings. The table has four rows and columns; a column
+/// with a heading and one without stand side by side for each group.
+struct SettingsLine {
+    int Row, Column;
+    QString Text;
 };
 
-/// A table with these cells filled in.
+/// The lines of a cell stand in the order in which they come.
 void AddSettingsTable(CPrinter& printer, const TableShape& shape,
-                      const std::vector<SettingsCell>& cells);
+                      const std::vector<SettingsLine>& lines);
 
 /// "Gain=40 dB": the label is a text number.
-QString SettingLine(int labelText, const QString& value);
+QString SettingText(int labelText, const QString& value);
 
 /// The number with at most this many decimals, without the zeros at its end.
 QString TrimmedNumber(double value, int decimals);

@@ -86,7 +86,7 @@ public:
         setOptions(DontUseNativeDialog | DontConfirmOverwrite);
         setAcceptMode(mode);
         setFileMode(save ? AnyFile : ExistingFile);
-        setWindowTitle(TitleOf(options, save ? 4_text : 134_text));
+        setWindowTitle(TitleOf(options, save ? 4_text : 135_text));
         setLabelText(Accept, LangText(save ? 4 : 3));
         setLabelText(Reject, LangText(6));
         setLabelText(FileName, LangText(save ? 140 : 141));

@@ -10,13 +10,13 @@
 
 #include <map>
 
-static constexpr int TextId = 1177;
+static constexpr int LabelId = 1177;
 static constexpr int Button1Id = 1175;
 static constexpr int Button2Id = 1176;
 static constexpr int CancelId = 1142;
 
 static constexpr ControlLayout MessageBoxControls[] = {
-    {.Id = TextId, .Factory = Make<QLabel>},
+    {.Id = LabelId, .Factory = Make<QLabel>},
     {.Id = Button1Id, .Factory = Make<CSmallButton>},
     {.Id = Button2Id, .Factory = Make<CSmallButton>},
     {.Id = CancelId, .Factory = Make<CSmallButton>, .TextId = 6},
@@ -40,7 +40,7 @@ void CDLG_MessageBox::SetButton1Text(const QString& text) {
 
 void CDLG_MessageBox::OnInitDialog() {
     setWindowTitle(m_content.Caption);
-    auto& text = Control<QLabel>(TextId);
+    auto& text = Control<QLabel>(LabelId);
     text.setTextFormat(Qt::PlainText);
     text.setWordWrap(true);
     text.setAlignment(Qt::AlignCenter);
@@ -62,7 +62,7 @@ void CDLG_MessageBox::OnInitDialog() {
 
 /// As high as the wrapped text and one more line, around the middle that it has.
 void CDLG_MessageBox::FitHeight() {
-    const QFontMetrics metrics(FindControl(TextId)->font());
+    const QFontMetrics metrics(FindControl(LabelId)->font());
     const QRect space(0, 0, ClientRect().width() - 2 * Margin, QWIDGETSIZE_MAX);
     const QString text = m_content.Text.trimmed();
     const int textHeight =
@@ -90,7 +90,7 @@ void CDLG_MessageBox::OnSize(const QSize& size) {
         FindControl(id)->resize(width, ButtonHeight);
     for (int i = 0; i < count; ++i)
         buttons[i]->move(gap + i * (width + gap), size.height() - ButtonStrip);
-    PlaceControl(TextId, QRect(QPoint(Margin, Margin),
+    PlaceControl(LabelId, QRect(QPoint(Margin, Margin),
                                QPoint(size.width() - Margin - 1, size.height() - ButtonStrip - 1)));
     CSmallButton::SetCommonFontSize({&Control<CSmallButton>(Button1Id),
                                      &Control<CSmallButton>(Button2Id),

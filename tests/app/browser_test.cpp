@@ -171,7 +171,9 @@ TEST_F(Browser, EndsTheProgramOnlyWhenEveryWindowCloses) {
     int ended = 0;
     QObject::connect(&navigation, &CNavigation::Ended, [&] { ++ended; });
     navigation.OpenBrowser();
-    const QPointer<QWidget> browser = QApplication::activeWindow();
+    const auto widgets = QApplication::topLevelWidgets();
+    const QPointer<QWidget> browser = *std::ranges::find_if(
+        widgets, [](QWidget* widget) { return qobject_cast<CPPBrowser*>(widget); });
     FileWindow file;
     browser->close();
     QTest::qWait(80);

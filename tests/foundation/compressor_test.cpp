@@ -2,7 +2,9 @@
 #include "foundation/persistence.h"
 #include "foundation/zip.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
+#include <random>
 #include <zlib.h>
 
 namespace {
@@ -35,6 +37,14 @@ static QByteArray Record(qsizetype size, uint32_t seed) {
     return bytes;
 }
 
+/// Bytes that don't pack at all.
+static QByteArray Noise(qsizetype size) {
+    std::mt19937 random;
+    QByteArray bytes(size, 0);
+    std::ranges::generate(bytes, [&] { return char(random()); });
+    return bytes;
+}
+
 /// Chunks "ab", "" and "c" in an archive by another program: stored, under another name.
 static const QByteArray OthersArchive = QByteArray::fromHex(
     "504b03040a0000000000682e9a5d9136c6d20f0000000f00000009000000737464696e2e6461"
@@ -59,7 +69,8 @@ static ResultCode Read(Records& into, const QByteArray& block) {
 
 TEST(Compressor, RecordsComeBackInOrderAndTheFileGoesOnBehindThem) {
     Records written;
-    written.records = {"", Record(5 << 20, 1), "x"}; // longer than any buffer on the way
+    // Longer than any buffer on the way.
+    written.records = {"", Record(5 << 20, 1), Noise(5 << 20), "x"};
     for (uint32_t i = 0; i < 10000; i++)
         written.records.push_back(Record(1600, i));
     FileWriter file;

@@ -39,6 +39,12 @@ TEST(PathFunctions, FindTheFirstFreeNumber) {
     MakeFile(folder.filePath("MAS00001.lmlt"));
     EXPECT_EQ(MakeUniqueNumberedFileName(folder.path() + "/", "MAS", "lmlt"),
               folder.filePath("MAS00003.lmlt"));
+    // What people type in front of the number is any text.
+    for (const QString prefix : {"Weld 12 shell ", "5%1%2"}) {
+        const QString digits = prefix.size() < 8 ? "001" : "1";
+        EXPECT_EQ(MakeUniqueNumberedFileName(folder.path(), prefix, "lbsc"),
+                  folder.filePath(prefix + digits + ".lbsc"));
+    }
 }
 
 TEST(PathFunctions, DeleteAFolderButNotWhatItsLinksLeadTo) {

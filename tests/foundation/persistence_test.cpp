@@ -181,6 +181,8 @@ TEST(Archive, TextsOfEveryLengthComeBack) {
         FileWriter file;
         Archive out(file);
         QString text(length, u'\u00e4');
+        if (length > 0)
+            text[0] = QChar::ByteOrderMark; // a character like others
         out.Fields(text);
         const int lengthBytes = length < 255 ? 1 : length < 0xFFFE ? 3 : 7;
         EXPECT_EQ(file.GetPosition(), 3 + lengthBytes + 2 * length);

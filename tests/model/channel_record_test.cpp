@@ -188,6 +188,54 @@ TEST(ChannelRecord, ThatCannotBeReadChangesNothing) {
     expectRefused(ChannelRecordBytes{.Params = {{4, NAN}}}.Written().Bytes, ResultCode::Damaged);
 }
 
+/// A block inside the record that is of another class, or of a newer layout, is left out; what
+/// follows it is read.
+TEST(ChannelRecord, SkipsBlocksThatItDoesNotKnow) {
+    ByteWriter templates;
+    templates.Frame([&] { templates.Header(QStringLiteral("Templates"), 3).Put(int32_t(9)); });
+    const ByteWriter whole =
+        ChannelRecordBytes{.DgsBlock = true, .Samples = 8, .Templates = templates.Bytes}.Written();
+    const auto rename = [&](const char* from, const char* to) {
+        const auto utf16 = [](const char* text) {
+            const QString wide = QString::fromLatin1(text);
+            return QByteArray(reinterpret_cast<const char*>(wide.utf16()), wide.size() * 2);
+        };
+        QByteArray bytes = whole.Bytes;
+        const qsizetype place = bytes.indexOf(utf16(from));
+        EXPECT_GT(place, 0);
+        return bytes.replace(place, utf16(from).size(), utf16(to));
+    };
+    const float tuning = ChannelRecordBytes{}.Value(1);
+    struct Case {
+        QByteArray bytes;
+        float damping, attenuation;
+    };
+    // The first parameter is the tuning, so another one is renamed by its place in the file.
+    for (const Case& c :
+         {Case{whole.Bytes, tuning, 51}, Case{rename("CDGSData", "CDGSDatb"), tuning, 41},
+          Case{rename("Templates", "Tamplates"), tuning, 51},
+          Case{rename("CPulrecParam", "CPulrecParan"), tuning, 51}}) {
+        Recording channel;
+        ASSERT_EQ(Read(channel, c.bytes), ResultCode::Ok);
+        EXPECT_EQ(channel.GetParamFloat(Param::Damping), c.damping);
+        EXPECT_EQ(channel.GetParamFloat(Param::MatAtten), c.attenuation);
+        EXPECT_EQ(channel.Curves.DacThreshold, -6) << "the last fields";
+    }
+}
+
+/// A live channel is where its own receiver says, not where the settings were saved.
+TEST(ChannelRecord, OfSettingsBringsNoPlaceToALiveChannel) {
+    const QByteArray bytes = ChannelRecordBytes{.Gps = true}.Written().Bytes;
+    CPulrec live(ChannelKind::Live);
+    ASSERT_EQ(Read(live, bytes), ResultCode::Ok);
+    EXPECT_FALSE(live.GpsValid);
+    live.GpsValid = true;
+    live.Gps.Last = 5;
+    ASSERT_EQ(Read(live, bytes), ResultCode::Ok);
+    EXPECT_TRUE(live.GpsValid);
+    EXPECT_EQ(live.Gps.Last, 5);
+}
+
 TEST(ChannelRecord, OfARecordingStaysAwayFromTheInstrument) {
     RecordingInstrument instrument;
     CPulrec channel(ChannelKind::Live);
@@ -311,8 +359,10 @@ TEST_F(SettingsFile, ThatIsMissingOrDamagedLeavesTheTemplateMode) {
     EXPECT_EQ(channel.LoadSettingsFile(Path("none.prms")), ResultCode::Damaged);
     EXPECT_EQ(channel.TemplateMode, 1);
     Save("good.prms", ChannelRecordBytes{}.Written().Bytes);
+    channel.GateView.GateAViewRequest = true;
     EXPECT_EQ(channel.LoadSettingsFile(Path("good.prms")), ResultCode::Ok);
     EXPECT_EQ(channel.TemplateMode, 0);
+    EXPECT_FALSE(channel.GateView.GateAViewRequest);
 
     EXPECT_EQ(channel.SaveSettingsFile(Path("no/such/folder.prms"), {}), ResultCode::SystemError);
 }

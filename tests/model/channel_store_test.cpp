@@ -1,6 +1,7 @@
 #include "foundation/current.h"
 #include "model/channel_fields.h"
 #include "model/channel_list.h"
+#include "support/channel_record_bytes.h"
 #include "support/recording_instrument.h"
 
 #include <gmock/gmock.h>
@@ -91,6 +92,59 @@ TEST_F(ChannelStore, IgnoresTheOtherUnitAndResetsWithoutASetUp) {
     EXPECT_EQ(channel.GetParamFloat(Param::Gain), 20);
     channel.LoadFromRegistry(QStringLiteral("never used"));
     EXPECT_EQ(channel.GetParamFloat(Param::Gain), 30);
+}
+
+/// One set-up draws limits that would cut the values of the next.
+TEST_F(ChannelStore, IsNotCutByTheLimitsOfTheSetUpBefore) {
+    using enum Param;
+    constexpr std::pair<Param, float> values[] = {
+        {USVelocity, 5920}, {Range, 500},     {PulseWidth, 5}, {PulseShape, 1}, {PulseWidth, 150},
+        {Filter, 1},        {LowCut, 10},     {LowFFT, 3},     {HighFFT, 8},    {UseDiameter, 1},
+        {Diameter, 2000},   {Thickness, 300}, {aSwitch, 1},    {aStart, 450}};
+    CPulrec saved;
+    for (const auto& [param, value] : values)
+        saved.ChangeParamValue(param, value);
+    saved.SetIEGateTimes(100, 120); // behind 75 mm of water
+    saved.SetParamValue(DACMode, DacCurveShown);
+    saved.SetParamValue(DACPoints, 3);
+    saved.SaveToRegistry(Context);
+
+    CPulrec channel;
+    for (const auto& [param, value] : {std::pair(PulseWidth, 5.0f),
+                                       {Filter, 1},
+                                       {HighCut, 5},
+                                       {UseDiameter, 1},
+                                       {Diameter, 100},
+                                       {LowFFT, 9},
+                                       {DACMode, 3},
+                                       {aSwitch, 1},
+                                       {aSwitch, 0}})
+        channel.ChangeParamValue(param, value);
+    channel.UpdateParamLocks();
+    channel.LoadFromRegistry(Context);
+    for (const Param param : {USVelocity, Range, PulseWidth, PulseShape, LowCut, LowFFT, HighFFT,
+                              Diameter, Thickness, aStart, IEStart, IEEnd, DACPoints, DACMode})
+        EXPECT_FLOAT_EQ(channel.GetParamFloat(param), saved.GetParamFloat(param)) << int(param);
+    EXPECT_FLOAT_EQ(channel.At(Range).Min(), 0.74f);
+
+    channel.LoadFromRegistry(QStringLiteral("never used"));
+    const CPulrec fresh;
+    for (int i = 0; i < ParamCount; ++i)
+        EXPECT_FLOAT_EQ(channel.GetParamFloat(Param(i)), fresh.GetParamFloat(Param(i))) << i;
+}
+
+/// Without a stored set-up the channel starts anew, and the instrument with it.
+TEST_F(ChannelStore, WithoutASetUpEndsFreezeAndDgsMode) {
+    RecordingInstrument instrument;
+    CPulrec channel(ChannelKind::Live);
+    channel.SetFreezeMode(1);
+    channel.DgsApplied = true;
+    instrument.Take();
+    channel.LoadFromRegistry(QStringLiteral("never used"));
+    EXPECT_EQ(channel.Freeze, 0);
+    EXPECT_EQ(channel.NextFreeze, 1);
+    EXPECT_FALSE(channel.DgsApplied);
+    EXPECT_THAT(instrument.Log, Contains("100=0"));
 }
 
 TEST_F(ChannelStore, TellsALiveInstrument) {
@@ -195,6 +249,80 @@ TEST_F(ChannelListFile, ThatIsDamagedLeavesTheListAsItWas) {
     for (const QByteArray& damaged : {otherClass, manyEntries, bytes.left(bytes.size() / 2)})
         EXPECT_EQ(Load(loaded, damaged), ResultCode::Damaged);
     EXPECT_EQ(loaded.GetChannelSettings(1), channel);
+}
+
+/// A list as another program writes it.
+ByteWriter ListBytes(const char* className = "ChannelsSettingsManager", int version = 1,
+                     const ChannelRecordBytes& second = {}) {
+    ByteWriter out;
+    out.Frame([&] {
+        out.Header(QString::fromLatin1(className), version).Mark("count").Put(int32_t(2));
+        for (const int n : {1, 2}) {
+            out.Put(int32_t(n == 2)).Put(1.5f).Put(60.0f).Put(80.0f);
+            out.Put(int32_t(n + 5)).Put(int32_t(4)).Text(QStringLiteral("C:\\weld.prms"));
+            out.Mark("record" + std::to_string(n));
+            (n == 2 ? second : ChannelRecordBytes{}).Write(out);
+        }
+        out.Mark("firing").Put(int32_t(0));
+    });
+    return out;
+}
+
+TEST_F(ChannelListFile, OfAnotherProgramIsRead) {
+    ChannelsSettingsManager loaded;
+    ASSERT_EQ(Load(loaded, ListBytes().Bytes), ResultCode::Ok);
+    ASSERT_EQ(loaded.Count(), 2);
+    const CChannelSettingsEntry& entry = *loaded.GetChannel(2);
+    EXPECT_TRUE(entry.Active);
+    EXPECT_FALSE(loaded.GetChannel(1)->Active);
+    EXPECT_EQ(entry.Offset, 1.5f);
+    EXPECT_EQ(entry.TofdBase, 60);
+    EXPECT_EQ(entry.GainLevel, 80);
+    EXPECT_EQ(entry.Channel, 7);
+    EXPECT_EQ(entry.StripType, 4);
+    EXPECT_EQ(entry.FilePath, QStringLiteral("C:\\weld.prms"));
+    EXPECT_EQ(entry.Settings->GetParamFloat(Param::Gain), 42.5f);
+    EXPECT_FALSE(loaded.ParallelFiring);
+    EXPECT_EQ(Load(loaded, ListBytes("ChannelsSettingsManager", 2).Bytes),
+              ResultCode::NewerVersion);
+    EXPECT_EQ(Load(loaded, ListBytes("ChannelsSettingsManager", 1, {.Version = 12}).Bytes),
+              ResultCode::NewerVersion);
+}
+
+TEST_F(ChannelListFile, CutAnywhereLeavesTheListAsItWas) {
+    ChannelsSettingsManager loaded;
+    loaded.Allocate(1, ChannelKind::Offline);
+    const CPulrec* const channel = loaded.GetChannelSettings(1);
+    const auto expect = [&](const QByteArray& file, ResultCode expected) {
+        EXPECT_EQ(Load(loaded, file), expected);
+        EXPECT_EQ(loaded.GetChannelSettings(1), channel);
+        EXPECT_TRUE(loaded.ParallelFiring);
+    };
+    const ByteWriter whole = ListBytes();
+    for (const qsizetype cut : whole.FieldEnds) {
+        // What the records hold is cut elsewhere.
+        const bool inRecord =
+            (cut > whole.Marks.at("record1") + 50 && cut < whole.Marks.at("record2") - 100) ||
+            (cut > whole.Marks.at("record2") + 50 && cut < whole.Marks.at("firing") - 20);
+        if (inRecord || cut >= whole.Marks.at("firing"))
+            continue;
+        SCOPED_TRACE(cut);
+        QByteArray damaged = whole.Bytes.left(cut);
+        expect(damaged, ResultCode::Damaged);
+        if (cut < 16)
+            continue;
+        ByteWriter::PatchFrame(damaged, 0, cut - 16);
+        expect(damaged, ResultCode::Damaged);
+    }
+    for (const int32_t lie : {-1, 3, 0x7FFFFFFF}) {
+        QByteArray damaged = whole.Bytes;
+        ByteWriter::Patch(damaged, whole.Marks.at("count"), lie);
+        expect(damaged, ResultCode::Damaged);
+    }
+    expect(ListBytes("ChannelsSettings").Bytes, ResultCode::Damaged);
+    expect(ListBytes("ChannelsSettingsManager", 1, {.Unit = 1}).Bytes, ResultCode::FileIsImperial);
+    expect(ListBytes("ChannelsSettingsManager", 1, {.ClassName = QStringLiteral("VEX")}).Bytes,
+           ResultCode::Damaged);
 }
 
 TEST_F(ChannelStore, KeepsTheActiveEntriesOfTheList) {

@@ -154,6 +154,9 @@ TEST(Pages, ShowTheirParametersInTheControls) {
     EXPECT_THAT(controls[2].received,
                 Contains(std::pair(MessageId::ParamValue, int(AlarmSwitchB))));
 
+    channel.ResetToDefaults(); // gate A again
+    EXPECT_THAT(shown(), ElementsAre(Gain, Range, AlarmSwitchA, AlarmLogicA, SetupGate));
+
     Set(channel, {{Display, DisplaySpectrum}});
     channel.SelectPage(3);
     EXPECT_EQ(channel.CurrentPage(), 5) << "the spectrum has a page of its own";

@@ -83,9 +83,13 @@ TEST_F(Inspection, GateTellsWhereTheEchoIs) {
 
     channel.SetGateAView(true);
     EXPECT_NEAR(Read(SoundPath), 30, 0.05) << "seen closer";
-    channel.StepParamUp(aSwitch);
-    EXPECT_EQ(channel.GetParamFloat(Range), 100) << "the view goes with its gate";
-    channel.StepParamUp(aSwitch);
+    for (const char* when : {"seen closer", "before the instrument took the view over"}) {
+        channel.StepParamUp(aSwitch);
+        EXPECT_EQ(channel.GetParamFloat(Range), 100) << when;
+        channel.StepParamUp(aSwitch);
+        channel.SetGateAView(true);
+    }
+    channel.SetGateAView(false);
     EXPECT_NEAR(Read(SoundPath), 30, 0.15);
 }
 

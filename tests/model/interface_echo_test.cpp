@@ -148,6 +148,24 @@ TEST_F(InterfaceEcho, SearchLastsNoLongerThanTheDisplay) {
     EXPECT_FLOAT_EQ(channel.GetParamFloat(IEEnd), 15);
 }
 
+TEST_F(InterfaceEcho, SearchFollowsItsStepsAndTheRange) {
+    channel.ChangeParamValue(IEEnd, 30);
+    EXPECT_EQ(channel.GetParamFloat(IEEnd), 8) << "longer than the display";
+    channel.ChangeParamValue(IEEnd, 20);
+    EXPECT_EQ(channel.GetParamFloat(IEEnd), 20);
+
+    channel.ChangeParamValue(Range, 3);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEStart), 5);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEEnd), 7);
+    EXPECT_FLOAT_EQ(channel.GateA.Start, 2) << "the gate lies in the new range";
+
+    channel.GateView.GateAView = true;
+    channel.GateView.GVIEOffset = 1;
+    instrument.Take();
+    channel.StepParamDown(IEEnd); // by 0.1
+    EXPECT_THAT(instrument.Take(), ElementsAre("57=6.9", "ie 232", "11=3"));
+}
+
 TEST_F(InterfaceEcho, DelaysAndGatesComeBack) {
     SettingsStore store(QString{});
     Provide<SettingsStore> provide(store);

@@ -114,6 +114,11 @@ TEST(Param, TakesOnlyWhatFits) {
     EXPECT_EQ(gain.GetValue(), 110);
     gain.SetMax(60);
     EXPECT_EQ(gain.GetValue(), 60);
+    gain.SetMin(60);
+    gain.SetValue(20);
+    EXPECT_EQ(gain.GetValue(), 60);
+    EXPECT_FALSE(gain.CanIncrease() || gain.CanDecrease()) << "only one value is left";
+    gain.SetMin(-30);
     channel.At(Display).SetValue(9);
     EXPECT_EQ(channel.GetDisplayMode(), 5);
     channel.At(Display).SetValue(-3);

@@ -17,8 +17,8 @@ struct Curve {
 };
 
 /// The block of curves as programs of different age wrote it.
-QByteArray Curves(int blockVersion, int samples, const std::vector<Curve>& curves,
-                  bool spectrum = false) {
+ByteWriter CurveBytes(int blockVersion, int samples, const std::vector<Curve>& curves,
+                      bool spectrum = false) {
     ByteWriter out;
     out.Frame([&] {
         out.Header(QStringLiteral("Templates"), blockVersion);
@@ -42,7 +42,11 @@ QByteArray Curves(int blockVersion, int samples, const std::vector<Curve>& curve
                     out.Put(int32_t(curve.Color - 6));
             });
     });
-    return out.Bytes;
+    return out;
+}
+QByteArray Curves(int blockVersion, int samples, const std::vector<Curve>& curves,
+                  bool spectrum = false) {
+    return CurveBytes(blockVersion, samples, curves, spectrum).Bytes;
 }
 
 QByteArray TemplateFile(const ChannelRecordBytes& record, const QByteArray& curves,
@@ -172,6 +176,57 @@ TEST_F(Template, ThatFailsToLoadLeavesEverything) {
         EXPECT_EQ(channel.GetParamFloat(Param::Gain), gain);
         EXPECT_TRUE(owner.modes.empty());
     }
+}
+
+TEST_F(Template, CutAnywhereIsDamaged) {
+    const auto file = [](const ByteWriter& curves) { return TemplateFile({}, curves.Bytes); };
+    const ByteWriter curves = CurveBytes(2, 8, {{4, 9}, {1, 7}});
+    const qsizetype start = file(curves).size() - curves.Bytes.size();
+    channel.At(Param::Gain).SetValue(17);
+    const auto expectDamaged = [&](QByteArray bytes) {
+        Save(bytes);
+        EXPECT_EQ(channel.OpenTemplate(Path()), ResultCode::Damaged);
+        EXPECT_EQ(channel.GetParamFloat(Param::Gain), 17);
+        EXPECT_EQ(channel.TemplateMode, 0);
+    };
+    for (const qsizetype cut : curves.FieldEnds) {
+        SCOPED_TRACE(cut);
+        if (cut == curves.Bytes.size())
+            break;
+        QByteArray bytes = file(curves).left(start + cut);
+        expectDamaged(bytes);
+        ByteWriter::PatchFrame(bytes, 0, bytes.size() - 16); // as a file that ends there
+        expectDamaged(bytes);
+        if (cut < 16)
+            continue;
+        ByteWriter::PatchFrame(bytes, start, cut - 16);
+        expectDamaged(bytes);
+    }
+}
+
+/// A curve of another class is left out, and what is saved afterwards can be read.
+TEST_F(Template, LeavesOutWhatIsNoCurve) {
+    QByteArray curves = Curves(2, 400, {{4, 9}, {4, 10}});
+    const qsizetype firstName = 16 + 18 + 8 + 20 + 2 + 10 + 16 + 18 + 8;
+    ASSERT_EQ(curves[firstName], 'C');
+    curves[firstName] = 'c';
+    Save(TemplateFile({}, curves));
+    ASSERT_EQ(channel.OpenTemplate(Path()), ResultCode::Ok);
+    ASSERT_EQ(channel.TemplateData->Entries.size(), 1u);
+    EXPECT_EQ(channel.TemplateData->Entries[0].ColorIndex, 10);
+
+    // All curves of a file have one length, and samples.
+    CAScan empty(400), shorter(300), fitting(400);
+    const std::vector<int16_t> trace(400, 5);
+    shorter.SetData(trace, trace);
+    fitting.SetData(trace, trace);
+    for (const CAScan* scan : {&empty, &shorter, &fitting})
+        channel.TemplateData->AddEntry(*scan, 6);
+    EXPECT_EQ(channel.TemplateData->Entries.size(), 2u);
+    ASSERT_EQ(channel.TemplateData->SaveFile(Path()), ResultCode::Ok);
+    CPulrec other;
+    ASSERT_EQ(other.OpenTemplate(Path()), ResultCode::Ok);
+    EXPECT_EQ(other.TemplateData->Entries.size(), 2u);
 }
 
 TEST_F(Template, HoldsThreeCurvesAndSurvivesAFailedSave) {

@@ -100,29 +100,39 @@ TEST_F(SettingsStoreTest, SetsAFileAsideThatIsDamagedAnywhere) {
 TEST_F(SettingsStoreTest, IsWholeAfterTheProgramWasKilledWhileWriting) {
     uint32_t last = 0;
     for (int round = 0; round < 20; ++round) {
+        int reports[2]; // the program says what it has written, however slow the machine is
+        ASSERT_EQ(pipe(reports), 0);
         const pid_t child = fork();
         if (child == 0) {
+            close(reports[0]);
             SettingsStore store(path);
             for (uint32_t n = last + 1;; ++n) {
                 store.Set("A", "n", n);
                 store.Set("B", "filling", QByteArray(int(n % 7) * 10000, char(n)));
                 store.Set("C", "n", n);
-                store.Flush();
+                if (!store.Flush() || write(reports[1], &n, sizeof(n)) != sizeof(n))
+                    _exit(1);
             }
         }
-        usleep(useconds_t(3000 + round * 1700));
+        close(reports[1]);
+        const auto readReport = [&] { return read(reports[0], &last, sizeof(last)); };
+        for (int written = 0; written < 3; ++written)
+            EXPECT_EQ(readReport(), ssize_t(sizeof(last)));
+        usleep(useconds_t(round * 170)); // so that it is somewhere else in its work each time
         kill(child, SIGKILL);
         waitpid(child, nullptr, 0);
+        while (readReport() > 0) {
+        }
+        close(reports[0]);
 
         SettingsStore store(path);
         ASSERT_TRUE(store.FileSetAside().isEmpty());
-        if (const Value* n = store.Find("A", "n")) {
-            EXPECT_EQ(*n, *store.Find("C", "n"));
-            EXPECT_GE(std::get<uint32_t>(*n), last);
-            last = std::get<uint32_t>(*n);
-        }
+        const Value* n = store.Find("A", "n");
+        ASSERT_TRUE(n);
+        EXPECT_EQ(*n, *store.Find("C", "n"));
+        EXPECT_GE(std::get<uint32_t>(*n), last); // what it had written is there
+        last = std::get<uint32_t>(*n);
     }
-    EXPECT_GT(last, 20u);
 }
 
 TEST_F(SettingsStoreTest, WritesSoonAfterAChange) {

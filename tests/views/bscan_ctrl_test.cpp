@@ -262,5 +262,5 @@ TEST_F(BScanControl, TheReportListsThePairsThatAreSet) {
     CPrinter report;
     view.AddReportMeasurements(report);
     EXPECT_FALSE(report.IsEmpty());
-    EXPECT_GE(view.CreateImageBitmap().width(), 600);
+    EXPECT_GE(view.CreateImageBitmaps().front().width(), 600);
 }

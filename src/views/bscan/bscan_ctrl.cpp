@@ -139,3 +139,8 @@ QString CBScanCtrl::FormatDepth(double depth) const {
     const bool fine = m_data->GateWidth() <= (m_data->Imperial ? 0.5F : 10.0F);
     return FormatLength(depth, (m_data->Imperial ? 2 : 1) + (fine ? 1 : 0));
 }
+
+QString CBScanCtrl::FormatScanLength() const {
+    const float length = m_data->ScanLength;
+    return FormatPosition(m_data->Imperial ? length : std::round(length));
+}

@@ -38,9 +38,11 @@ public:
     /// Numbers as the operator reads them, with their unit.
     QString FormatPosition(double position) const;
     QString FormatDepth(double depth) const;
+    QString FormatScanLength() const;
 
-    /// The whole scan with axes, cursors, defects and segments, for a report.
-    QImage CreateImageBitmap() const;
+    /// The whole scan with cursors, defects and segments, for a report. A long one comes in several
+    /// strips, each with its own axes.
+    std::vector<QImage> CreateImageBitmaps() const;
     /// A page with the cursors' values; none without cursors.
     void AddReportMeasurements(CPrinter& printer) const;
 
@@ -58,6 +60,7 @@ protected:
 private:
     friend class CursorPick;
     QString FormatLength(double length, int decimals) const;
+    QImage DrawForReport(const QImage& scan, const ScanGeometry& geometry) const;
     void DrawFrame(QPainter& painter, const ScanGeometry& geometry) const;
     void DrawPositionAxis(QPainter& painter, const ScanGeometry& geometry) const;
     void DrawCursors(QPainter& painter, const ScanGeometry& geometry) const;

@@ -3,6 +3,7 @@
 #include "report/printer.h"
 #include "ui/theme.h"
 #include "views/bscan/bscan_ctrl.h"
+#include "views/scan/scan_report.h"
 
 #include <QPainter>
 
@@ -164,18 +165,31 @@ void CBScanCtrl::DrawProbe(QPainter& painter, const ScanGeometry& geometry) cons
 
 // --- The report
 
-QImage CBScanCtrl::CreateImageBitmap() const {
+std::vector<QImage> CBScanCtrl::CreateImageBitmaps() const {
     if (!m_data)
         return {};
-    const int width = std::max(int(std::ceil(m_data->ScanLength)), BScanData::ImageWidth);
-    const QRect area(Around.left(), Around.top(), width, RowCount);
-    QImage report(area.marginsAdded(Around).size(), QImage::Format_RGB32);
-    report.fill(Qt::white);
-    QPainter painter(&report);
-    const ScanGeometry geometry{area, 0, double(m_data->GetAScanCount())};
     QImage scan = m_data->DrawWholeScan(RowCount);
     scan.setColor(BScanData::Bar, qRgb(0, 128, 128)); // takes less ink
-    painter.drawImage(area, scan);
+    const int width = std::max(int(std::ceil(m_data->ScanLength)), BScanData::ImageWidth);
+    const int stripCount = ReportStripCount(width + Around.left() + Around.right());
+    const QRect area(Around.left(), Around.top(), width / stripCount, RowCount);
+    std::vector<QImage> strips;
+    for (int i = 0; i < stripCount; ++i) {
+        const int first = scan.width() * i / stripCount;
+        const int behind = scan.width() * (i + 1) / stripCount;
+        strips.push_back(DrawForReport(scan, {area, double(first), double(behind - first)}));
+    }
+    return strips;
+}
+
+QImage CBScanCtrl::DrawForReport(const QImage& scan, const ScanGeometry& geometry) const {
+    constexpr int Sharpness = 3; // paper has more pixels than the screen
+    QImage report(geometry.Area.marginsAdded(Around).size() * Sharpness, QImage::Format_RGB32);
+    report.setDevicePixelRatio(Sharpness);
+    report.fill(Qt::white);
+    QPainter painter(&report);
+    painter.drawImage(geometry.Area, scan,
+                      QRectF(geometry.First, 0, geometry.Count, scan.height()));
     DrawCursors(painter, geometry);
     if (m_data->ShowDefects)
         DrawDefects(painter, *m_data, geometry, ShowDefectLabels);
@@ -207,6 +221,7 @@ void CBScanCtrl::AddReportMeasurements(CPrinter& printer) const {
     printer.SetFontSize(10);
     printer.SetFontStyle(BoldFont | UnderlinedFont);
     printer.AddText(LangText(202));
+    printer.NewLine();
     printer.NewLine();
     printer.SetFontStyle(PlainFont);
     printer.SetFontSize(8);

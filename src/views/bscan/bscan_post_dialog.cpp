@@ -6,6 +6,7 @@
 #include "ui/display_services.h"
 #include "ui/message_box.h"
 #include "views/bscan/bscan_file.h"
+#include "views/bscan/bscan_report.h"
 
 static constexpr DialogLayout Layout = {.Id = 251, .SizeButtons = true};
 
@@ -66,6 +67,10 @@ QString CBScanPPDlg::KindName() const {
     return timeBased ? QStringLiteral("t-BScan") : QStringLiteral("BScan");
 }
 
+ScanReportParts CBScanPPDlg::ReportParts() const {
+    return BScanReportParts(*m_scan);
+}
+
 // --- Readouts
 
 void CBScanPPDlg::RefreshTexts() {
@@ -89,9 +94,7 @@ void CBScanPPDlg::ShowInspectionData() {
     if (!scan)
         return m_inspection.SetRows(std::vector<QStringList>(3));
     const QString seconds = u' ' + LangText(188);
-    const QString length =
-        LangText(182) + QStringLiteral(" = ") +
-        m_scan->FormatPosition(scan->Imperial ? scan->ScanLength : std::round(scan->ScanLength));
+    const QString length = LangText(182) + QStringLiteral(" = ") + m_scan->FormatScanLength();
     if (scan->ScanTime != 0)
         m_inspection.SetRows(
             {{length},

@@ -18,6 +18,7 @@ protected:
     QString KindName() const override;
     void LoadInspection(const QString& path, const FileOpened& done) override;
     void SaveInspection(const QString& path) override;
+    ScanReportParts ReportParts() const override;
     void RefreshTexts() override;
     void RefreshMenuState() override;
     void OnCommand(int id) override;

@@ -4,6 +4,7 @@
 #include "foundation/path_functions.h"
 #include "foundation/result_info.h"
 #include "model/preferences.h"
+#include "report/print_report.h"
 #include "ui/message_box.h"
 #include "ui/theme.h"
 
@@ -101,11 +102,11 @@ void CDLGT_BaseScanPP::OnPaint(QPainter& painter) {
 
 void CDLGT_BaseScanPP::RefreshMenuState() {
     // These open screens that the program doesn't have yet.
-    for (const int id : {CmdPrint, CmdInstrument, CmdGps, CmdCamera, CmdDefects, CmdMapSettingsOn,
+    for (const int id : {CmdInstrument, CmdGps, CmdCamera, CmdDefects, CmdMapSettingsOn,
                          CmdSegmentInstrument})
         m_menu.EnableItem(id, false);
     const ScanData* scan = m_view->Data();
-    for (const int id : {CmdSave, CmdExport, CmdFlip, CmdSegmentAdd, CmdSegmentShow})
+    for (const int id : {CmdSave, CmdPrint, CmdExport, CmdFlip, CmdSegmentAdd, CmdSegmentShow})
         m_menu.EnableItem(id, scan != nullptr);
     if (!scan)
         return;
@@ -126,6 +127,8 @@ void CDLGT_BaseScanPP::OnCommand(int id) {
     switch (id) {
     case CmdSave:
         return SaveScan();
+    case CmdPrint:
+        return PrintScan();
     case CmdMapSettingsOn:
         if (MayRemoveSegments()) {
             scan->MapSettingsChanged = true;
@@ -199,6 +202,8 @@ void CDLGT_BaseScanPP::OnCancel() {
 // --- Files
 
 void CDLGT_BaseScanPP::OpenFile(const FileOpened& opened) {
+    if (Setup().DefectList) // the dialog of the defects will open here
+        return opened(ResultCode::NotSupported);
     LoadInspection(Setup().Path, [this, opened](ResultCode result) {
         activateWindow(); // the display of the progress kept it from that
         opened(result);
@@ -229,8 +234,16 @@ void CDLGT_BaseScanPP::OpenScan() {
 void CDLGT_BaseScanPP::SaveScan() {
     const std::optional<QString> path = ShowSaveFileDialog(
         this, {.Folder = InspectionFolder(), .Kinds = {InspectionKind()}, .Prefix = FilePrefix()});
-    if (path)
-        SaveInspection(*path);
+    if (!path)
+        return;
+    GetAppPreferences().SetCurrentDefaultFolder(SplitFilePath(*path).folder);
+    SaveInspection(*path);
+}
+
+void CDLGT_BaseScanPP::PrintScan() {
+    PrintReport(this, [this](CPrinter& report) {
+        WriteScanReport(*m_view, m_path, ReportParts(), report);
+    });
 }
 
 void CDLGT_BaseScanPP::TellFailure(const QString& path, ResultCode result) {

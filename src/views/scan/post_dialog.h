@@ -7,6 +7,7 @@
 #include "ui/progress.h"
 #include "ui/screen.h"
 #include "views/scan/readout_panel.h"
+#include "views/scan/scan_report.h"
 #include "views/scan/scan_view.h"
 
 #include <QLabel>
@@ -61,6 +62,7 @@ protected:
     /// Reads the file in a job and shows it. When it cannot be read, what is shown stays.
     virtual void LoadInspection(const QString& path, const FileOpened& done) = 0;
     virtual void SaveInspection(const QString& path) = 0;
+    virtual ScanReportParts ReportParts() const = 0;
     /// All texts anew, after a change of the scan, the language or the unit.
     virtual void RefreshTexts() = 0;
     /// What is enabled and checked, after anything that may change it.
@@ -77,6 +79,7 @@ protected:
     void EditScanSettings();
     void OpenScan();
     void SaveScan();
+    void PrintScan();
     bool IsLoaded() const { return m_view->Data() != nullptr; }
     /// Files are offered where the last one was.
     QString InspectionFolder() const;

@@ -1,0 +1,253 @@
+#include "views/scan/scan_report.h"
+
+#include "ascan/ascan_colors.h"
+#include "foundation/language.h"
+#include "report/printer.h"
+#include "report/printer_choice.h"
+#include "report/settings_report.h"
+#include "views/scan/scan_view.h"
+
+namespace {
+
+class ScanReport {
+public:
+    ScanReport(const CCTLT_BaseScan& view, const QString& path, const ScanReportParts& parts,
+               CPrinter& printer)
+        : m_view(view), m_scan(*view.Data()), m_path(path), m_parts(parts), m_printer(printer) {}
+
+    void Write();
+
+private:
+    void AddTitle();
+    void AddParameters();
+    void AddSignatures();
+    void AddRecordedSettings();
+    void AddAScan();
+    void AddPicture();
+    void AddStandardLevel();
+    void AddGpsPosition();
+    void AddSegments();
+    void AddSegment(const Segment& segment);
+
+    void AddLine(const QString& text) {
+        m_printer.AddText(text);
+        m_printer.NewLine();
+    }
+    void SetStyle(ReportAlign alignment, float size, int font) {
+        m_printer.SetAlignment(alignment);
+        m_printer.SetFontSize(size);
+        m_printer.SetFontStyle(font);
+    }
+    QString LengthUnit() const { return LangText(m_scan.Imperial ? 24 : 19); }
+
+    const CCTLT_BaseScan& m_view;
+    const ScanData& m_scan;
+    const QString& m_path;
+    const ScanReportParts& m_parts;
+    CPrinter& m_printer;
+};
+
+void ScanReport::Write() {
+    m_printer.SetPageSetup({.Letter = ReportPaperLetter(),
+                            .Landscape = ReportLandscape(),
+                            .Margins = {20, 15, 20, 15}});
+    AddTitle();
+    AddParameters();
+    AddSignatures();
+    AddRecordedSettings();
+
+    m_printer.NewPage();
+    AddAScan();
+    AddPicture();
+    AddStandardLevel();
+    if (m_parts.AddMeasurements)
+        m_parts.AddMeasurements(m_printer);
+    AddGpsPosition();
+    AddSegments();
+}
+
+void ScanReport::AddTitle() {
+    m_printer.BeginTitle();
+    SetStyle(ReportAlign::Centre, 20, BoldFont);
+    AddLine(QStringLiteral("Pelvista - ") + LangText(266));
+    m_printer.SetFontSize(18);
+    AddLine(m_parts.ScanType);
+    m_printer.NewLine();
+    m_printer.EndTitle();
+}
+
+/// The settings are those of the whole scan; segments with others have their own tables.
+void ScanReport::AddParameters() {
+    SetStyle(ReportAlign::Left, 10, BoldFont | UnderlinedFont);
+    AddLine(LangText(205));
+    m_printer.NewLine();
+    m_printer.SetFontStyle(PlainFont);
+    AddLine(LangText(227) + u' ' + m_parts.ScanName);
+    for (const QString& line : m_parts.ScanParameters)
+        AddLine(line);
+    m_printer.NewLine();
+    WriteSettingsReport(m_scan.BaseSettings(), m_printer);
+}
+
+void ScanReport::AddSignatures() {
+    const QString lines[2][2] = {
+        {LangText(426), LangText(423)},
+        {LangText(427), LangText(419) + QStringLiteral(" _____________________")}};
+    m_printer.NewLine();
+    m_printer.BeginTable({.ColumnWidths = {85, 85}, .RowHeights = {10, 10}});
+    for (int row = 0; row < 2; ++row) {
+        for (int column = 0; column < 2; ++column) {
+            m_printer.SelectCell(row, column);
+            SetStyle(ReportAlign::Left, 8, PlainFont);
+            m_printer.AddText(lines[row][column]);
+        }
+    }
+    m_printer.EndTable();
+    m_printer.NewLine();
+    SetStyle(ReportAlign::Left, 7, ItalicFont);
+    AddLine(m_path);
+}
+
+void ScanReport::AddRecordedSettings() {
+    if (m_scan.BaseSettings().HasSameSettings(m_scan.OwnSettings()))
+        return;
+    m_printer.NewPage();
+    SetStyle(ReportAlign::Left, 12, BoldFont | UnderlinedFont);
+    AddLine(LangText(643));
+    WriteSettingsReport(m_scan.OwnSettings(), m_printer);
+}
+
+// --- Pictures
+
+/// What the view shows, in the colours of paper and sharp enough for it.
+static QImage DrawForPaper(const CCTL_AScanZ8M1& shown, const QSize& size) {
+    constexpr int Sharpness = 3;
+    CCTL_AScanZ8M1 view;
+    view.StateShown = false;
+    view.resize(size);
+    view.Drawing = shown.Drawing;
+    view.Presenter.FixedScheme = AScanPrintScheme;
+    view.Presenter.UpdateColors();
+    QImage picture(size * Sharpness, QImage::Format_RGB32);
+    picture.setDevicePixelRatio(Sharpness);
+    view.render(&picture, {}, {}, QWidget::DrawChildren);
+    return picture;
+}
+
+void ScanReport::AddAScan() {
+    const CCTL_AScanZ8M1* shown = m_view.AScanView();
+    if (!shown || shown->Drawing.Trace.empty() || m_view.SelectedColumn() < 0)
+        return;
+    constexpr QSize Pixels(200, 160);
+    constexpr double PixelSize = 0.25, Around = 14;
+    const QSizeF size = QSizeF(Pixels) * PixelSize;
+    const float position = m_scan.IndexToPosition(float(m_view.SelectedColumn()));
+    m_printer.BeginTable({.ColumnWidths = {size.width() + Around},
+                          .RowHeights = {size.height() + Around},
+                          .Position = ReportAlign::Centre});
+    SetStyle(ReportAlign::Centre, 10, PlainFont);
+    AddLine(QStringLiteral("L = ") +
+            QString::number(double(position), 'f', m_scan.Imperial ? 2 : 1) + u' ' + LengthUnit());
+    m_printer.AddPicture(DrawForPaper(*shown, Pixels), size, ReportAlign::Centre);
+    m_printer.EndTable();
+    m_printer.NewLine();
+}
+
+void ScanReport::AddPicture() {
+    constexpr double Width = 120, Highest = 210, Heading = 4;
+    const std::vector<QImage>& strips = m_parts.Strips;
+    for (size_t i = 0; i < strips.size(); ++i) {
+        const QSizeF size = QSizeF(strips[i].size()).scaled(Width, Highest, Qt::KeepAspectRatio);
+        m_printer.BeginTable({.ColumnWidths = {size.width()},
+                              .RowHeights = {size.height() + Heading},
+                              .Position = ReportAlign::Centre});
+        SetStyle(ReportAlign::Centre, 7, BoldFont);
+        AddLine(QStringLiteral("%1 Of %2").arg(i + 1).arg(strips.size()));
+        m_printer.AddPicture(strips[i], size * 0.95, ReportAlign::Centre);
+        m_printer.EndTable();
+        m_printer.NewLine();
+    }
+    m_printer.NewLine();
+    SetStyle(ReportAlign::Centre, 8, PlainFont);
+    AddLine(m_parts.PictureNote);
+}
+
+// --- What was found
+
+void ScanReport::AddStandardLevel() {
+    if (!m_scan.CanUseStandardLevel())
+        return;
+    m_printer.SetFontStyle(BoldFont);
+    m_printer.AddText(LangText(525));
+    m_printer.SetFontStyle(PlainFont);
+    AddLine(QStringLiteral(": ") + LangText(m_parts.StandardLevelOn ? 82 : 83));
+}
+
+void ScanReport::AddGpsPosition() {
+    const CPulrec& settings = m_scan.BaseSettings();
+    if (!settings.GpsValid)
+        return;
+    m_printer.NewLine();
+    m_printer.BeginTable(
+        {.ColumnWidths = {50}, .RowHeights = {20}, .Position = ReportAlign::Centre});
+    SetStyle(ReportAlign::Left, 8, BoldFont);
+    AddLine(LangText(489));
+    m_printer.SetFontStyle(PlainFont);
+    constexpr int Texts[] = {492, 493};
+    for (size_t i = 0; i < std::size(Texts); ++i)
+        AddLine(LangText(Texts[i]) + QStringLiteral(": ") +
+                QString::number(settings.Gps.Values[i], 'f', 6));
+    m_printer.EndTable();
+}
+
+void ScanReport::AddSegments() {
+    if (!m_scan.Segments().HasUserSegments())
+        return;
+    m_printer.NewPage();
+    SetStyle(ReportAlign::Centre, 14, BoldFont | UnderlinedFont);
+    AddLine(LangText(808));
+    const int perPage = m_printer.GetPageSetup().Landscape ? 1 : 2;
+    int count = 0;
+    m_scan.Segments().Visit([&](const Segment& segment) {
+        if (&segment == m_scan.Segments().Base())
+            return;
+        if (count != 0 && count % perPage == 0)
+            m_printer.NewPage();
+        else
+            m_printer.NewLine();
+        ++count;
+        AddSegment(segment);
+    });
+}
+
+void ScanReport::AddSegment(const Segment& segment) {
+    const auto position = [this](int label, float value) {
+        return LangText(label) + QStringLiteral(": ") + QString::number(double(value), 'f', 2) +
+               u' ' + LengthUnit();
+    };
+    const QString texts[] = {LangText(807) + QStringLiteral(": %1").arg(segment.Id),
+                             position(587, segment.Start), position(588, segment.End)};
+    m_printer.BeginTable({.ColumnWidths = {50, 50, 50}, .RowHeights = {10}});
+    for (int i = 0; i < 3; ++i) {
+        m_printer.SelectCell(0, i);
+        SetStyle(ReportAlign::Left, 10, i == 0 ? BoldFont : PlainFont);
+        m_printer.AddText(texts[i]);
+    }
+    m_printer.EndTable();
+    WriteSettingsReport(*segment.Settings, m_printer);
+}
+
+} // namespace
+
+int ReportStripCount(int width) {
+    constexpr int Widest = 800;
+    int count = 1;
+    while (width / count > Widest)
+        ++count;
+    return count;
+}
+
+void WriteScanReport(const CCTLT_BaseScan& view, const QString& path, const ScanReportParts& parts,
+                     CPrinter& printer) {
+    ScanReport(view, path, parts, printer).Write();
+}

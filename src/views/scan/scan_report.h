@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QImage>
+#include <QStringList>
+
+#include <functional>
+
+class CCTLT_BaseScan;
+class CPrinter;
+
+/// What one kind of scan adds to the report that all kinds have in common.
+struct ScanReportParts {
+    QString ScanType = {}; ///< in the title
+    QString ScanName = {};
+    QStringList ScanParameters = {}; ///< how it was recorded, a line each
+    std::vector<QImage> Strips = {}; ///< the picture of the scan, from left to right
+    QString PictureNote = {};        ///< below it
+    bool StandardLevelOn = false;
+    std::function<void(CPrinter&)> AddMeasurements = {};
+};
+
+/// The fewest strips that can be read on paper, for a picture of this width on the screen.
+int ReportStripCount(int width);
+
+/// Builds the report of a recorded scan as its view shows it: title, parameters, a place for the
+/// signature, the A-scan of the selected column, the scan, measurements, segments. `path` is the
+/// file that the report names. Nothing of the scan changes.
+void WriteScanReport(const CCTLT_BaseScan& view, const QString& path, const ScanReportParts& parts,
+                     CPrinter& printer);
