@@ -28,12 +28,14 @@ class Receiver : public MessageTarget {
 public:
     intptr_t OnMessage(const Message& message) override {
         if (message.id == MessageId::AScanData) {
+            HasHeard = true;
             const CLinkDataRecord& record = **message.Data<const CLinkDataRecord*>();
             // The instrument's own measurements come in smaller batches.
             Count += record.channels[0].scans.size() == ScansPerMessage;
         }
         return 0;
     }
+    bool HasHeard = false;
     int Count = 0;
 };
 
@@ -52,13 +54,14 @@ void Receive(benchmark::State& state) {
     WaitUntil([&] { return connection.IsConnected(); });
     channels.GetChannelSettings(1)->SendAllParams();
     connection.Link().SetDataStreaming(true);
+    WaitUntil([&] { return receiver.HasHeard; });
     for (auto _ : state) {
         receiver.Count = 0;
         source.Flood();
         QElapsedTimer time;
         time.start();
         while (receiver.Count < Messages)
-            QCoreApplication::processEvents();
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         state.SetIterationTime(double(time.nsecsElapsed()) / 1e9);
     }
     state.counters["A-scans/s"] = benchmark::Counter(

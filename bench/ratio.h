@@ -34,7 +34,7 @@ public:
     void Print(const Ratio& ratio) const {
         const auto time = m_times.find(ratio.measured), base = m_times.find(ratio.reference);
         if (time != m_times.end() && base != m_times.end())
-            std::printf("%s: %.2f times (aim: within %.1f)\n", ratio.what.c_str(),
+            std::printf("%s: %.2f times (aim: within %.2g)\n", ratio.what.c_str(),
                         time->second / base->second, ratio.aim);
     }
 

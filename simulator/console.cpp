@@ -130,17 +130,21 @@ void Console::Find() {
 }
 
 void Console::Connect(const QString& address) {
-    bool answered = false;
+    bool answered = false, compatible = false;
     const auto listening = QObject::connect(&m_search, &CInstrumentSearch::InstrumentFound,
                                             [&](const DiscoveryReply& reply, const QHostAddress&) {
-                                                ApplyInstrumentInfo(reply);
                                                 answered = true;
+                                                compatible = reply.Compatible;
+                                                if (compatible)
+                                                    ApplyInstrumentInfo(reply);
                                             });
     m_search.SendDiscoveryRequest(QHostAddress(address));
     Wait([&] { return answered; });
     QObject::disconnect(listening);
     if (!answered)
         return void(std::printf("No instrument answers at %s\n", qUtf8Printable(address)));
+    if (!compatible)
+        return void(std::printf("%s does not fit this program\n", qUtf8Printable(address)));
     m_address = address;
     m_connection.Connect(address);
     if (!Wait([&] { return m_connection.IsConnected(); }))

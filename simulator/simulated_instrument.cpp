@@ -4,6 +4,7 @@
 
 #include <QNetworkDatagram>
 #include <QNetworkInterface>
+#include <QNetworkProxy>
 #include <QStringList>
 
 namespace {
@@ -13,7 +14,8 @@ constexpr CSimulatedInstrument::OrderInfo Orders[] = {
     {"sweep", "SPEED", "moves the probe back and forth, mm/s; 0 stops it"},
     {"encoder", "on|off", "plugs the encoder in or out"},
     {"airborne", "on|off", "positioning signal received or lost"},
-    {"send", "CODE [HEX]", "sends any message, for example: send 8196 01000000"},
+    {"alarm", "STATE", "raises an alarm; 0 ends it"},
+    {"send", "CODE [HEX]", "sends any message, for example: send 4100 2C01"},
     {"silence", "on|off", "the instrument neither answers nor sends"},
     {"slow", "BYTES", "lets through so many bytes a second; 0 is a good network again"},
     {"lose", "", "cuts the connection"},
@@ -66,9 +68,12 @@ bool CSimulatedInstrument::Start(QString* error) {
          everywhere ? OwnAddresses() : std::vector<QHostAddress>{m_options.Address}) {
         QTcpServer& server = *m_servers.emplace_back(std::make_unique<QTcpServer>());
         connect(&server, &QTcpServer::newConnection, this, [&] { OnConnection(server); });
+        server.setProxy(QNetworkProxy::NoProxy);
         if (!server.listen(address, TcpPort))
             return fail("TCP " + address.toString(), server.errorString());
     }
+    m_search.setProxy(QNetworkProxy::NoProxy);
+    m_orders.setProxy(QNetworkProxy::NoProxy);
     const auto shared = QUdpSocket::ShareAddress | QUdpSocket::ReuseAddressHint;
     if (!m_search.bind(everywhere ? QHostAddress(QHostAddress::AnyIPv4) : m_options.Address,
                        UdpPort, shared))
@@ -129,7 +134,9 @@ void CSimulatedInstrument::OnReceived() {
         Unpacker header(m_received);
         const auto code = header.Take<int32_t>();
         const auto length = header.Take<int32_t>();
-        if (m_received.size() < 8 + length)
+        if (length < 0)
+            return m_client->abort();
+        if (m_received.size() - 8 < length)
             return;
         const QByteArray payload = m_received.mid(8, length);
         m_received.remove(0, 8 + length);
@@ -336,6 +343,8 @@ QString CSimulatedInstrument::Order(const QString& line) {
         m_encoderConnected = on;
     } else if (name == "airborne") {
         m_airborneLost = !on;
+    } else if (name == "alarm") {
+        SendMessage(8196, (Packer() << int32_t(first.toInt())).Bytes);
     } else if (name == "send") {
         SendMessage(first.toInt(), QByteArray::fromHex(words.value(2).toLatin1()));
     } else if (name == "silence") {

@@ -6,6 +6,7 @@
 #include "tour/operator.h"
 
 #include <QApplication>
+#include <QFile>
 #include <QThread>
 
 namespace {
@@ -20,10 +21,9 @@ void Evaluate(Operator& inspector) {
     inspector.DoubleClick(Operator::Row("Tank 12 - shell plate 4, line 1.lbsi"));
     inspector.WaitFor(scan);
     inspector.Picture("B-scan");
-
-    inspector.Choose({LangText(204), LangText(82)});
-    inspector.ClickAt(scan, {0.6, 0.5});
-    inspector.Picture("A-scan of the pocket");
+    inspector.Choose({LangText(8), LangText(209)});
+    inspector.Picture("flipped");
+    inspector.Choose({LangText(8), LangText(209)});
 
     inspector.Choose({LangText(202), "X", LangText(82)});
     inspector.ClickAt(scan, {0.5, 0.5});
@@ -37,8 +37,28 @@ void Evaluate(Operator& inspector) {
     inspector.ClickAt(scan, {0.2, 0.5});
     inspector.ClickAt(scan, {0.4, 0.5});
     inspector.Picture("segment");
-    inspector.Choose({LangText(8), LangText(209)});
-    inspector.Picture("flipped");
+    inspector.ClickAt(scan, {0.3, 0.5});
+
+    inspector.Choose({LangText(204), LangText(82)});
+    inspector.ClickAt(scan, {0.6, 0.5});
+    inspector.Picture("A-scan of the pocket");
+}
+
+/// The desktop of the tour has no printer, so the report becomes a PDF file beside the pictures.
+void Report(Operator& inspector) {
+    const QString report = inspector.Folder() + "/inspection report.pdf";
+    QFile::remove(report); // of an earlier tour
+    inspector.Choose({LangText(191), LangText(104)});
+    inspector.Click(Operator::Text(LangText(418)));
+    inspector.WaitFor(Operator::Widget("QFileDialog"));
+    inspector.Key("ctrl+a");
+    inspector.Type(report);
+    inspector.Picture("print");
+    inspector.Key("Return");
+    inspector.WaitFor(Operator::Text(LangText(1341)));
+    inspector.Picture("printed");
+    inspector.Click(Operator::Text(LangText(5)));
+    inspector.WaitUntil("There is no report", [&] { return QFile(report).size() > 0; });
     inspector.Choose({LangText(191), LangText(207)});
 }
 
@@ -56,6 +76,7 @@ int main(int argc, char** argv) {
     const std::unique_ptr<QThread> tour(QThread::create([&] {
         Browse(inspector);
         Evaluate(inspector);
+        Report(inspector);
         Leave(inspector);
     }));
     tour->start();

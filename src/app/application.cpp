@@ -4,6 +4,8 @@
 #include "foundation/crash.h"
 #include "foundation/logger.h"
 #include "foundation/path_functions.h"
+#include "link/identity_file.h"
+#include "platform/station.h"
 #include "ui/message_box.h"
 
 #include <QApplication>
@@ -30,13 +32,9 @@ CApplication::CApplication()
       m_instrument({.NoDelay = m_external.socketNoDelay, .ShowRates = m_external.showAScansPerSec}),
       m_keys(qApp) {}
 
-CApplication::~CApplication() {
-    m_preferences.Save();
-}
-
 /// Pictures of inspections that a crash has left behind.
 static void DeleteOldPictures() {
-    const QDir folder(Paths::Runtime());
+    const QDir folder(Paths::Temporary());
     for (const QString& name : folder.entryList({QStringLiteral("pictures-*")}, QDir::Dirs))
         DeleteFolderTree(folder.filePath(name), FolderItself::Remove);
 }
@@ -44,9 +42,12 @@ static void DeleteOldPictures() {
 int CApplication::Run() {
     if (!CheckInstallation())
         return 1;
+    CurrentStation().IsInstrument = CheckIdentityFile().has_value();
+    CurrentStation().LocalPrinters = 1; // the one that writes a PDF file is always there
     m_texts.LoadLanguageChoice();
     m_theme.Init();
     ApplyThemeToApplication();
+    TellAboutLostSettings();
     AskAboutCrashReports();
     DeleteOldPictures();
     CreateResultsFolders();
@@ -55,7 +56,15 @@ int CApplication::Run() {
     QApplication::setQuitOnLastWindowClosed(false); // the navigation decides
     QObject::connect(&m_navigation, &CNavigation::Ended, qApp, [] { QApplication::exit(); });
     m_navigation.OpenBrowser();
-    return QApplication::exec();
+    const int result = QApplication::exec();
+    SaveSettings();
+    return result;
+}
+
+void CApplication::SaveSettings() {
+    m_preferences.Save();
+    if (!m_settings.Flush())
+        ModalMessageBox(nullptr, LangText(2107).arg(Paths::Configuration()));
 }
 
 /// What the operator can do something about, in plain words: there are no texts yet.
@@ -70,6 +79,11 @@ bool CApplication::CheckInstallation() {
         return true;
     QMessageBox::critical(nullptr, QStringLiteral("Pelvista"), trouble);
     return false;
+}
+
+void CApplication::TellAboutLostSettings() {
+    if (const QString aside = m_settings.FileSetAside(); !aside.isEmpty())
+        ModalMessageBox(nullptr, LangText(2106).arg(aside));
 }
 
 void CApplication::AskAboutCrashReports() {

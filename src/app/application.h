@@ -16,7 +16,6 @@
 class CApplication {
 public:
     CApplication();
-    ~CApplication();
 
     /// From the first check to the last window; returns the exit code.
     int Run();
@@ -29,7 +28,9 @@ private:
     };
 
     bool CheckInstallation();
+    void TellAboutLostSettings();
     void AskAboutCrashReports();
+    void SaveSettings();
 
     CZ8M1Settings m_external;
     Provided<SettingsStore> m_settings;

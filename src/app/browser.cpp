@@ -105,7 +105,8 @@ void CPPBrowser::OnFolderSelected(const QString& folder) {
     if (!m_watcher.directories().isEmpty())
         m_watcher.removePaths(m_watcher.directories());
     // Watched first: what comes while the folder is read is then seen as well.
-    m_watcher.addPath(folder);
+    if (!m_watcher.addPath(folder))
+        m_refresh.start(); // it may be gone; then its parent is shown
     m_files.ListFolder(folder);
 }
 

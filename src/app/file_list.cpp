@@ -22,7 +22,10 @@ static QStringList FileNames(const QString& folder) {
         if (FindFileType(file.fileName()))
             files.emplace_back(order.sortKey(file.fileName()), file.fileName());
     }
-    std::ranges::sort(files, [](const auto& a, const auto& b) { return a.first < b.first; });
+    std::ranges::sort(files, [](const auto& a, const auto& b) {
+        const int difference = a.first.compare(b.first);
+        return difference != 0 ? difference < 0 : a.second < b.second;
+    });
     QStringList names;
     names.reserve(qsizetype(files.size()));
     for (const auto& [key, name] : files)
@@ -114,6 +117,28 @@ void CFileListCtrl::SetColumnWidths() {
                                 std::max(0, type - sizeHintForColumn(1) - 8));
     setColumnWidth(0, name + more);
     setColumnWidth(1, type - more);
+}
+
+/// The first and the last file, not the first and the last column.
+QModelIndex CFileListCtrl::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) {
+    if (action == MoveHome)
+        return m_files.index(0, 0);
+    if (action == MoveEnd)
+        return m_files.index(m_files.rowCount() - 1, 0);
+    return QTableView::moveCursor(action, modifiers);
+}
+
+/// A click beside the files changes nothing.
+QItemSelectionModel::SelectionFlags CFileListCtrl::selectionCommand(const QModelIndex& index,
+                                                                    const QEvent* event) const {
+    return index.isValid() ? QTableView::selectionCommand(index, event)
+                           : QItemSelectionModel::NoUpdate;
+}
+
+/// Typing looks for a name, wherever in the row the operator has clicked.
+void CFileListCtrl::keyboardSearch(const QString& text) {
+    setCurrentIndex(currentIndex().siblingAtColumn(0));
+    QTableView::keyboardSearch(text);
 }
 
 void CFileListCtrl::resizeEvent(QResizeEvent* event) {

@@ -37,8 +37,12 @@ public:
     void ListFolder(const QString& folder);
     /// Empty when nothing is selected.
     QString GetSelectedPath() const { return m_files.Path(currentIndex().row()); }
+    void keyboardSearch(const QString& text) override;
 
 protected:
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index,
+                                                         const QEvent* event) const override;
     void resizeEvent(QResizeEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void changeEvent(QEvent* event) override;

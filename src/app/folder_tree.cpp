@@ -8,6 +8,8 @@
 #include <QPainter>
 #include <QStorageInfo>
 
+#include <map>
+
 namespace {
 
 constexpr int PathRole = Qt::UserRole;
@@ -44,9 +46,13 @@ QList<Place> Places() {
         {QDir::homePath(), LangText(2102), QStyle::SP_DirHomeIcon},
         {QDir::rootPath(), LangText(2103), QStyle::SP_ComputerIcon},
     };
+    // The system lists them as they were mounted, one over the other if need be.
+    std::map<QString, QString> drives;
     for (const QStorageInfo& volume : QStorageInfo::mountedVolumes())
         if (IsDrive(volume))
-            places << Place{volume.rootPath(), DriveName(volume), QStyle::SP_DriveHDIcon};
+            drives[volume.rootPath()] = DriveName(volume);
+    for (const auto& [path, name] : drives)
+        places << Place{path, name, QStyle::SP_DriveHDIcon};
     return places;
 }
 
@@ -55,7 +61,8 @@ QFileInfoList SubFolders(const QString& path) {
         QDir(path).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::NoSort);
     const QCollator order = NaturalOrder();
     std::ranges::sort(folders, [&](const QFileInfo& a, const QFileInfo& b) {
-        return order.compare(a.fileName(), b.fileName()) < 0;
+        const int difference = order.compare(a.fileName(), b.fileName());
+        return difference != 0 ? difference < 0 : a.fileName() < b.fileName(); // Weld, weld
     });
     return folders;
 }

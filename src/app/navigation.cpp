@@ -6,9 +6,12 @@
 #include "link/instrument_connection.h"
 #include "model/channel_list.h"
 #include "model/preferences.h"
-#include "ui/message_box.h"
+#include "platform/power_off.h"
+#include "platform/station.h"
+#include "ui/theme.h"
 
 #include <QApplication>
+#include <QLabel>
 
 using namespace std::chrono_literals;
 
@@ -62,6 +65,8 @@ void CNavigation::OnTimer() {
     if (!left && m_sender)
         m_sender->setEnabled(true);
     m_result = -1;
+    if (const auto afterwards = std::exchange(m_afterwards, nullptr))
+        afterwards();
     EnsureVisibleWindow();
 }
 
@@ -70,7 +75,7 @@ bool CNavigation::Carry(const NavigationRow& row) {
     if (m_sender)
         m_sender->setEnabled(true); // it may own a message; screens disable themselves
     if (!CanOpenAll(row)) {
-        TellNotAvailable(m_sender);
+        m_afterwards = [this] { TellNotAvailable(m_sender); };
         return false;
     }
     for (const NavigationAction& action : row.Actions)
@@ -114,7 +119,7 @@ bool CNavigation::Do(const NavigationAction& action) {
         Return(action.Screen);
         break;
     case NavigationAction::RunDialog:
-        RunMenuDialog(m_screens, action.Screen, m_sender);
+        m_afterwards = [this, id = action.Screen] { RunMenuDialog(m_screens, id, m_sender); };
         return false;
     case NavigationAction::OpenFile:
         OpenSelectedFile(false);
@@ -124,7 +129,9 @@ bool CNavigation::Do(const NavigationAction& action) {
         return false;
     case NavigationAction::CloseWindows:
         return CloseFileWindows();
-    case NavigationAction::PowerOff: // the machine is not ours to switch off
+    case NavigationAction::PowerOff:
+        PowerOff();
+        break;
     case NavigationAction::EndProgram:
         m_ended = true;
         emit Ended();
@@ -149,6 +156,9 @@ bool CNavigation::Do(const NavigationAction& action) {
         break;
     case NavigationAction::SavePreferences:
         preferences.Save();
+        break;
+    case NavigationAction::Log:
+        Logger().Info("%s", action.Text);
         break;
     default:
         DoInstrument(action);
@@ -189,6 +199,10 @@ void CNavigation::DoInstrument(const NavigationAction& action) {
     }
 }
 
+void CNavigation::Tell(const QString& text, MessageIcon icon) {
+    m_afterwards = [=, this] { ModalMessageBox(m_sender, text, icon); };
+}
+
 // --- Conditions
 
 bool CNavigation::IsReadyForCScan(bool tell) {
@@ -201,14 +215,14 @@ bool CNavigation::IsReadyForCScan(bool tell) {
     else if (!channel.IsGateInRange(0) || channel.GetParamInt(Param::aWidth) == 0)
         reason = LangText(187);
     if (!reason.isEmpty() && tell)
-        ModalMessageBox(m_sender, reason);
+        Tell(reason);
     return reason.isEmpty();
 }
 
 bool CNavigation::IsReadyForFloorMap() {
     if (GetActivePulrec().GetDisplayMode() == 0)
         return true;
-    ModalMessageBox(m_sender, LangText(521));
+    Tell(LangText(521));
     return false;
 }
 
@@ -251,13 +265,12 @@ void CNavigation::OpenSelectedFile(bool ownWindow) {
     if (!type)
         return;
     if (!m_screens.contains(type->Screen)) {
-        ModalMessageBox(m_sender, LangText(2101).arg(type->Description()),
-                        MessageIcon::Information);
+        Tell(LangText(2101).arg(type->Description()), MessageIcon::Information);
         return;
     }
     ScreenSetup setup{.Path = path, .DefectList = type->DefectList, .Kind = type->Kind};
     if (ownWindow) {
-        OpenScreen(m_screens, type->Screen, setup);
+        m_afterwards = [=, this] { OpenScreen(m_screens, type->Screen, setup); };
         return;
     }
     CloseScreen(m_sender);
@@ -268,15 +281,50 @@ void CNavigation::OpenSelectedFile(bool ownWindow) {
     Open(type->Screen, setup);
 }
 
+/// The operator has something to answer there.
+static bool HasOpenDialog(const QWidget* window) {
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [=](const QWidget* dialog) {
+        const QWidget* owner = dialog;
+        while (owner && owner != window)
+            owner = owner->parentWidget();
+        return owner && dialog != window && dialog->isModal() && dialog->isVisible();
+    });
+}
+
 bool CNavigation::CloseFileWindows() {
     QStringList refusing;
-    for (CBaseDialog* window : FileWindows())
-        if (!window->close())
-            refusing << window->windowTitle();
+    QPointer<QWidget> toLookAt;
+    for (CBaseDialog* window : FileWindows()) {
+        if (!HasOpenDialog(window) && window->close())
+            continue;
+        refusing << window->windowTitle();
+        toLookAt = window;
+    }
     if (refusing.isEmpty())
         return true;
-    ModalMessageBox(m_sender, LangText(2105) + QLatin1String("\n\n") + refusing.join(u'\n'));
+    const QString text = LangText(2105) + QLatin1String("\n\n") + refusing.join(u'\n');
+    m_afterwards = [=, this] {
+        ModalMessageBox(m_sender, text);
+        if (toLookAt) {
+            toLookAt->raise();
+            toLookAt->activateWindow();
+        }
+    };
     return false;
+}
+
+/// Only an instrument is ours to switch off. Its system then ends the program like all others.
+void CNavigation::PowerOff() {
+    m_ended = true;
+    if (!CurrentStation().IsInstrument || !SwitchOff()) {
+        emit Ended();
+        return;
+    }
+    auto* notice = new QLabel(LangText(638));
+    notice->setAttribute(Qt::WA_DeleteOnClose);
+    notice->setAlignment(Qt::AlignCenter);
+    notice->setFont(UiFont(16));
+    notice->showFullScreen();
 }
 
 void CNavigation::EnsureVisibleWindow() {

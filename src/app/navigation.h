@@ -2,9 +2,12 @@
 
 #include "app/navigation_table.h"
 #include "foundation/current.h"
+#include "ui/message_box.h"
 
 #include <QPointer>
 #include <QTimer>
+
+#include <functional>
 
 /// Leads from screen to screen, as the navigation table says. It owns the screens that it opens;
 /// the windows of files that the browser opens live by themselves.
@@ -33,6 +36,7 @@ private:
     /// False when the step ends here and the screen stays.
     bool Do(const NavigationAction& action);
     void DoInstrument(const NavigationAction& action);
+    void Tell(const QString& text, MessageIcon icon = MessageIcon::Warning);
     bool IsReadyForCScan(bool tell);
     bool IsReadyForFloorMap();
     CBaseDialog* Open(ScreenId id, const ScreenSetup& setup);
@@ -41,6 +45,7 @@ private:
     void OpenSelectedFile(bool ownWindow);
     /// False, and the operator knows which, when one of them will not close.
     bool CloseFileWindows();
+    void PowerOff();
     /// The program never runs without a window.
     void EnsureVisibleWindow();
 
@@ -56,6 +61,9 @@ private:
     int m_result = -1; ///< below 0: no request waits
     QPointer<QWidget> m_sender;
     ScreenSetup m_senderSetup; ///< with its file, also when it is closed already
+    /// What the step ends with: a message or a dialog that the operator may take his time for.
+    /// Meanwhile the next request can come.
+    std::function<void()> m_afterwards;
     bool m_ended = false;
     Provide<INavigator> m_provide{*this};
 };

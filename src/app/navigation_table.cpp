@@ -49,6 +49,9 @@ Action ScanKind(int kind) {
 Action Load(const char* kind) {
     return {Action::LoadSettings, 0, 0, kind};
 }
+Action Log(const char* text) {
+    return {Action::Log, 0, 0, text};
+}
 Action Calibration(int kind, int file) {
     return {Action::Calibration, kind, file};
 }
@@ -94,8 +97,10 @@ const std::vector<NavigationRow> Rows = {
     // The channel, opened from the menu; 65 and 308 are its calibration on a stored file.
     {2, 1, {Close, MainMenu}},
     {2, 2, {StopStreaming, Close, OperateMenu}},
-    {2, 3, {{Action::BlockSending, 1}, Close, ChannelOnFile(65)}},
-    {65, 1, {{Action::BlockSending, 0}, Close, Calibration(1, 99), Channel(2)}},
+    {2, 3, {{Action::BlockSending, 1}, Log("Opening PP Pulrec"), Close, ChannelOnFile(65)}},
+    {65,
+     1,
+     {{Action::BlockSending, 0}, Log("Closing PP Pulrec"), Close, Calibration(1, 99), Channel(2)}},
     {308, 1, {{Action::BlockSending, 0}, Close, Calibration(1, 99), Channel(301)}},
     {301, NavigationRow::AnyResult, {Close, MainMenu}},
     {30, NavigationRow::AnyResult, {Close, Browser}},

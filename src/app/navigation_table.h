@@ -45,6 +45,7 @@ struct NavigationAction {
         Tofd,         ///< Number: on or off
         FirstChannel, ///< the channel list starts with channel 1
         SavePreferences,
+        Log, ///< Text
         // Instrument
         Calibration, ///< Number: kind, Second: file
         StopStreaming,

@@ -1,18 +1,23 @@
 #include "app/screens.h"
 
 #include "app/browser.h"
+#include "ascan/ascan_col_dlg.h"
+#include "ascan/ascan_logic_dialog.h"
 #include "foundation/language.h"
 #include "foundation/logger.h"
 #include "foundation/path_functions.h"
 #include "foundation/result_info.h"
 #include "report/print_dialogs.h"
+#include "ui/brightness.h"
 #include "ui/message_box.h"
 #include "ui/theme.h"
 #include "views/bscan/bscan_post_dialog.h"
 
 #include <QApplication>
 #include <QPointer>
+#include <QScreen>
 #include <QTimer>
+#include <QWindow>
 
 template <class Screen>
 static std::unique_ptr<CBaseDialog> Make() {
@@ -22,7 +27,10 @@ static std::unique_ptr<CBaseDialog> Make() {
 const ScreenTable& Screens() {
     static const ScreenTable table{
         {ScreenId::Browser, Make<CPPBrowser>},
+        {ScreenId::AScanColors, Make<CAscanColDlg>},
+        {ScreenId::Brightness, Make<CDLG_BrightnessAdjuster>},
         {ScreenId::BScanPP, Make<CBScanPPDlg>},
+        {ScreenId::AScanLogic, Make<CDLG_AScanLogic>},
         {ScreenId::PrinterChoice, Make<CPrintSelDlg>},
     };
     return table;
@@ -37,8 +45,6 @@ const std::set<ScreenId>& ScreensToCome() {
         Settings,
         InterfaceSettings,
         DisplaySettings,
-        AScanColors,
-        Brightness,
         Encoders,
         AirborneVelocity,
         ScanSettings,
@@ -68,7 +74,6 @@ const std::set<ScreenId>& ScreensToCome() {
         FDBScanPP,
         FFTStripPP,
         CScanXYPP,
-        AScanLogic,
         CScanFloorMapPP,
         TimeOfFlight,
         PeakSettings,
@@ -93,13 +98,30 @@ void TellNotAvailable(QWidget* owner) {
     ModalMessageBox(owner, LangText(2100), MessageIcon::Information);
 }
 
+/// Several files lie like cards, so that each can be seen.
+static void PlaceWindow(CBaseDialog* window) {
+    if (window->testAttribute(Qt::WA_Moved))
+        return;
+    constexpr int step = 24, steps = 8;
+    window->CentreWindow();
+    const QRect screen = window->screen()->availableGeometry();
+    const int offset = step * (int(FileWindows().size()) % steps);
+    const QSize room = (screen.size() - window->size()).expandedTo({0, 0});
+    window->move(std::clamp(window->x() + offset, screen.x(), screen.x() + room.width()),
+                 std::clamp(window->y() + offset, screen.y(), screen.y() + room.height()));
+}
+
 /// A window whose file is still being read is open, but not to be seen: most files are there in a
 /// moment, and one that fails leaves no trace.
-static void ShowOnScreen(QWidget* window) {
+static void ShowOnScreen(CBaseDialog* window) {
     if (!window->isVisible() || !window->testAttribute(Qt::WA_DontShowOnScreen))
         return;
     window->hide();
     window->setAttribute(Qt::WA_DontShowOnScreen, false);
+    PlaceWindow(window);
+    // A new surface: with the one that was open unseen, Qt may take the window to be in the corner
+    // of the screen, and opens its menus there.
+    window->windowHandle()->destroy();
     window->show();
     window->activateWindow();
 }
@@ -149,6 +171,8 @@ CBaseDialog* OpenScreen(const ScreenTable& screens, ScreenId id, const ScreenSet
     if (!*result) {
         window->setAttribute(Qt::WA_DontShowOnScreen);
         QTimer::singleShot(150, window, [window] { ShowOnScreen(window); });
+    } else {
+        PlaceWindow(window);
     }
     window->show();
     return window;

@@ -252,18 +252,31 @@ void CMUDialog::OnSave() {
     EndDialog(IDOK);
 }
 
+/// What is stored by kind of inspection has lengths in it, with few exceptions. False when nothing
+/// of the key is left.
+static bool ForgetLengths(const QString& path) {
+    static const QStringList withoutUnit = {
+        QStringLiteral("PPBrowser"), QStringLiteral("Theme Color"), QStringLiteral("Coloring")};
+    if (withoutUnit.contains(path.section(u'\\', -1), Qt::CaseInsensitive))
+        return true;
+    CRegistry key(path);
+    bool anyLeft = false;
+    for (const SettingsStore::KeyInfo& below : key.EnumSubKeys())
+        anyLeft |= ForgetLengths(path + u'\\' + below.name);
+    if (!anyLeft)
+        key.DeleteKeyTree();
+    for (const SettingsStore::ValueInfo& value : key.EnumValues())
+        key.DeleteValue(value.name);
+    return anyLeft;
+}
+
 void ChangeUnit(int unit) {
     CAppPreferences& preferences = GetAppPreferences();
     preferences.MeasUnit = unit;
     preferences.Save();
-
-    // Everything that is stored by kind of inspection has lengths in it.
-    static const QStringList withoutUnit = {QStringLiteral("PPBrowser"),
-                                            QStringLiteral("Theme Color")};
-    const QString family = QStringLiteral("KAVORN\\PELVISTA\\");
-    for (const SettingsStore::KeyInfo& key : CRegistry(family).EnumSubKeys())
-        if (!withoutUnit.contains(key.name, Qt::CaseInsensitive))
-            CRegistry(family + key.name).DeleteKeyTree();
+    const QString family = QStringLiteral("KAVORN\\PELVISTA");
+    for (const SettingsStore::KeyInfo& kind : CRegistry(family).EnumSubKeys())
+        ForgetLengths(family + u'\\' + kind.name);
 
     ChannelsSettingsManager* channels = ChannelList();
     for (int n = 1; channels && n <= channels->Count(); ++n)

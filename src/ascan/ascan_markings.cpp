@@ -7,12 +7,13 @@
 
 #include <QPainter>
 
-static constexpr int ScaleBelow = 11; ///< rows that the A-scan's own scale takes
+#include <algorithm>
 
-/// A label whose middle lies on the row.
+/// A label whose middle lies on the row, as far as there is place.
 static void DrawLabel(QPainter& painter, int row, const QString& text, int left = 0) {
     const int half = painter.fontMetrics().height() / 2 + 1;
-    const QRect line(left, row - half, painter.window().width() - left - 1, 2 * half);
+    const int top = std::max(std::min(row + half, painter.window().height()) - 2 * half, 0);
+    const QRect line(left, top, painter.window().width() - left - 1, 2 * half);
     painter.drawText(line, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine, text);
 }
 
@@ -23,7 +24,7 @@ void CCTL_AScanMarkings::DrawContents(QPainter& painter) {
     painter.setPen(ThemeColor(ThemePanelText));
 
     const int top = painter.fontMetrics().height() / 2;
-    const int bottom = size.height() - ScaleBelow - top;
+    const int bottom = PlotHeight() - top;
     const int display = m_channel ? m_channel->GetDisplayMode() : -1;
     switch (display) {
     case DisplayFullWave:
@@ -43,15 +44,15 @@ void CCTL_AScanMarkings::DrawContents(QPainter& painter) {
     case DisplayLogarithmic:
         for (const int percent : {100, 1}) {
             const double level = LogarithmicLevel(percent, m_channel->GetParamFloat(Param::Gain));
-            const int plot = size.height() - ScaleBelow;
-            DrawLabel(painter, RoundToInt(plot - level / 200 * plot), QString("%1%").arg(percent));
+            DrawLabel(painter, RoundToInt(PlotHeight() * (1 - level / 200)),
+                      QString("%1%").arg(percent));
         }
         break;
     default:
         break;
     }
     painter.setPen(ThemeColor(ThemeParamFrame));
-    painter.drawLine(size.width() - 1, 0, size.width() - 1, size.height() - ScaleBelow);
+    painter.drawLine(size.width() - 1, 0, size.width() - 1, PlotHeight());
 }
 
 void CCTL_AScanMarkings::DrawSpectrumScale(QPainter& painter) const {
@@ -61,9 +62,8 @@ void CCTL_AScanMarkings::DrawSpectrumScale(QPainter& painter) const {
         for (int db = 0; db >= std::min(m_channel->Spectrum.FFTLogDB, -10); db -= 10)
             labels << QString("%1db").arg(db);
     }
-    const float height = float(ClientSize().height());
-    const float first = 0.05F * height;
-    const float step = (height - first - ScaleBelow) / float(labels.size() - 1);
+    const float first = 0.05F * float(PlotHeight());
+    const float step = (float(PlotHeight()) - first) / float(labels.size() - 1);
     for (qsizetype i = 0; i < labels.size(); ++i) {
         const int row = RoundToInt(first + float(i) * step);
         DrawLabel(painter, row, labels[i], 10);

@@ -4,8 +4,8 @@
 
 class CPulrec;
 
-/// The heights of an A-scan, written beside it: percent, or decibels of the spectrum. Its top is
-/// level with the A-scan's, and it is as much higher as the A-scan's scale takes.
+/// The heights of an A-scan, written beside it: percent, or decibels of the spectrum. Top and
+/// height are the A-scan's.
 class CCTL_AScanMarkings : public CCtlT_Base {
     Q_OBJECT
 public:
@@ -13,6 +13,8 @@ public:
 
     /// Not owned. Redraw() after a change of its display.
     void SetChannel(const CPulrec* channel) { m_channel = channel; }
+    /// CCTL_AScan::ScaleHeight of the A-scan.
+    void SetScaleHeight(int height) { m_scaleHeight = height; }
 
 protected:
     void DrawContents(QPainter& painter) override;
@@ -21,5 +23,8 @@ protected:
 private:
     void DrawSpectrumScale(QPainter& painter) const;
 
+    int PlotHeight() const { return ClientSize().height() - m_scaleHeight - 1; }
+
     const CPulrec* m_channel = nullptr;
+    int m_scaleHeight = 10;
 };

@@ -49,13 +49,14 @@ public:
     std::vector<Overlay> Overlays;
 
 protected:
+    bool IsDrawingShown() const override { return true; } // gates and curves also without a trace
     void DrawContents(QPainter& painter) override {
         if (ZoomedIn) {
             AScanDrawing whole = std::exchange(Drawing, Zoomed(Drawing, *Zoom));
-            DrawPlot(painter);
+            CCTL_AScanZ8M1::DrawContents(painter);
             Drawing = std::move(whole);
         } else {
-            DrawPlot(painter);
+            CCTL_AScanZ8M1::DrawContents(painter);
             if (Zoom)
                 MarkZoomWindow(painter);
         }
@@ -70,12 +71,6 @@ protected:
     }
 
 private:
-    void DrawPlot(QPainter& painter) {
-        if (Drawing.Trace.empty())
-            CCTL_AScan::DrawContents(painter); // gates and curves stay
-        else
-            CCTL_AScanZ8M1::DrawContents(painter);
-    }
     void MarkZoomWindow(QPainter& painter) const {
         const QSizeF size = ClientSize();
         painter.fillRect(

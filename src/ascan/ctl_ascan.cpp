@@ -293,7 +293,8 @@ void CCTL_AScan::DrawGate(QPainter& painter, const ASCAN_GATE& gate) const {
 
 void CCTL_AScan::DrawMarker(QPainter& painter, const ASCAN_MARKER& marker) const {
     const QSize size = ClientSize();
-    const double radius = int(float(size.width()) * marker.Size) / 2;
+    constexpr int Largest = 20; // a mark on a large screen needs no more than on a small one
+    const double radius = std::min(int(float(size.width()) * marker.Size), Largest) / 2;
     const QPointF centre(marker.X * float(size.width() - 1) + 0.5,
                          marker.Y * float(size.height() - 1) + 0.5);
     const QRectF box(centre - QPointF(radius, radius), centre + QPointF(radius, radius));
@@ -329,6 +330,8 @@ void CCTL_AScan::DrawMarker(QPainter& painter, const ASCAN_MARKER& marker) const
 CCTL_AScan::Hit CCTL_AScan::HitAt(QPoint position) const {
     constexpr int Reach = 5;
     Hit nearest;
+    if (!IsDrawingShown())
+        return nearest;
     double nearestDistance = INFINITY;
     for (int i = 0; i < AScanDrawing::GateCount; ++i) {
         const ASCAN_GATE& gate = Drawing.Gates[size_t(i)];
@@ -380,9 +383,8 @@ void CCTL_AScan::ReleasePointer() {
 
 void CCTL_AScan::DragGate(QPoint position) {
     constexpr float Shortest = 0.01F;
-    const QPoint moved = position - m_leftPress.Position;
-    const float right = float(moved.x()) / float(ClientSize().width());
-    const float down = float(moved.y()) / float(ClientSize().height());
+    const QPointF moved = FractionsOf(position) - m_heldAt;
+    const float right = float(moved.x()), down = float(moved.y());
     ASCAN_GATE& gate = Drawing.Gates[size_t(Drawing.HeldGate)];
     float start = m_beforeDrag.Start, end = start + m_beforeDrag.Width;
     if (m_heldPart == Part::Body)
@@ -405,6 +407,7 @@ void CCTL_AScan::CancelDrag() {
         return;
     Drawing.Gates[size_t(Drawing.HeldGate)] = m_beforeDrag;
     Drawing.HeldGate = -1;
+    m_leftPress.Forget();
     Redraw();
 }
 
@@ -420,6 +423,11 @@ QPoint CCTL_AScan::PlaceOf(const QMouseEvent& event) const {
             std::clamp(position.y(), 0, std::max(area.bottom(), 0))};
 }
 
+QPointF CCTL_AScan::FractionsOf(QPoint position) const {
+    const QSize size = ClientSize().expandedTo({1, 1});
+    return {double(position.x()) / size.width(), double(position.y()) / size.height()};
+}
+
 void CCTL_AScan::mousePressEvent(QMouseEvent* event) {
     const QPoint position = PlaceOf(*event);
     // The release of a drag can get lost; the next press then ends it.
@@ -427,6 +435,8 @@ void CCTL_AScan::mousePressEvent(QMouseEvent* event) {
     CancelDrag();
     if (event->button() == Qt::RightButton) {
         m_rightPress.Begin(position);
+        if (wasDragging)
+            m_rightPress.Forget();
     } else if (event->button() == Qt::LeftButton) {
         m_leftPress.Begin(position);
         UpdateHover(position);
@@ -434,6 +444,7 @@ void CCTL_AScan::mousePressEvent(QMouseEvent* event) {
             return;
         Drawing.HeldGate = m_hovered.Gate;
         m_heldPart = m_hovered.Of;
+        m_heldAt = FractionsOf(position);
         m_beforeDrag = Drawing.Gates[size_t(m_hovered.Gate)];
     }
 }
@@ -464,6 +475,6 @@ void CCTL_AScan::mouseReleaseEvent(QMouseEvent* event) {
 
 void CCTL_AScan::mouseDoubleClickEvent(QMouseEvent*) {
     // What its second half does is no click.
-    m_leftPress.Time.invalidate();
-    m_rightPress.Time.invalidate();
+    m_leftPress.Forget();
+    m_rightPress.Forget();
 }

@@ -35,6 +35,8 @@ public:
 
     /// Where the plot's numbers lie, in rows of ClientRect().
     AScanRows Rows() const;
+    /// Rows below the plot that the scale takes.
+    int ScaleHeight() const;
 
 signals:
     /// The operator has put a gate somewhere else; Drawing has its new place.
@@ -55,7 +57,11 @@ protected:
 
     /// The pointer's place in the plot; from outside the nearest one.
     QPoint PlaceOf(const QMouseEvent& event) const;
+    /// The same as fractions of the plot, which mean the same when it gets another size.
+    QPointF FractionsOf(QPoint position) const;
     bool IsGateHovered() const { return m_hovered.Gate >= 0; }
+    /// False while something else stands in the drawing's place. What isn't seen can't be moved.
+    virtual bool IsDrawingShown() const { return true; }
     /// Back to the gate that there was before the drag.
     void CancelDrag();
     /// While the pointer means something else, gates don't change its shape.
@@ -88,10 +94,11 @@ private:
             Position = position;
             Time.start();
         }
+        /// Whatever follows is no click.
+        void Forget() { Time.invalidate(); }
         bool IsClick(QPoint released) const;
     };
 
-    int ScaleHeight() const;
     int Columns() const;
     int RowsOfGrid() const;
     int TickLength() const;
@@ -117,6 +124,7 @@ private:
 
     Hit m_hovered;
     Part m_heldPart = Part::Body; ///< of Drawing.HeldGate
+    QPointF m_heldAt;             ///< where the drag began, in fractions of the plot
     ASCAN_GATE m_beforeDrag;
     Press m_leftPress, m_rightPress;
     bool m_pointerPinned = false;

@@ -1,6 +1,7 @@
 #include "ascan/ctl_ascan_z8m1.h"
 
 #include "ascan/ascan_colors.h"
+#include "foundation/language.h"
 #include "foundation/round.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
@@ -15,6 +16,11 @@ CCTL_AScanZ8M1::CCTL_AScanZ8M1(QWidget* parent) : CCTL_AScan(parent) {
     Presenter.UpdateColors();
     RegisterColorSchemeWindow(this);
     connect(this, &CCTL_AScan::GateMoved, this, &CCTL_AScanZ8M1::OnGateMoved);
+}
+
+CCTL_AScanZ8M1::~CCTL_AScanZ8M1() {
+    if (IsLookingAround())
+        Channel()->RestoreDisplayDelay();
 }
 
 // --- The channel
@@ -35,7 +41,9 @@ void CCTL_AScanZ8M1::UpdateAll() {
         CancelPick();
     SetGrid(Drawing.Extended ? 11 : 10, 10);
     if (Drawing.DisplayMode != displayBefore) {
-        // The numbers of the trace mean something else now.
+        // The numbers of the trace and a gate's height mean something else now.
+        CancelDrag();
+        Presenter.UpdateGates();
         AScan.Invalidate();
         Presenter.ShowAScan(AScan);
     }
@@ -99,10 +107,10 @@ void CCTL_AScanZ8M1::ProcessAndShow() {
 // --- Drawing
 
 void CCTL_AScanZ8M1::DrawContents(QPainter& painter) {
-    if (!m_message.isEmpty() || Drawing.Trace.empty()) {
+    if (!IsDrawingShown()) {
         DrawGrid(painter);
         if (m_message.isEmpty())
-            DrawBox(painter, QStringLiteral("No A-Scan Mark"), Qt::green);
+            DrawBox(painter, LangText(1400), Qt::green);
         else if (m_blinkOn)
             DrawBox(painter, m_message, Qt::red);
         return;
@@ -194,6 +202,13 @@ void CCTL_AScanZ8M1::resizeEvent(QResizeEvent* event) {
         m_zoomLabel->move(ClientRect().right() + 1 - m_zoomLabel->width(), ClientRect().top());
 }
 
+void CCTL_AScanZ8M1::hideEvent(QHideEvent* event) {
+    // The release of the button would come too late, or never.
+    CancelDrag();
+    EndLookingAround();
+    CCTL_AScan::hideEvent(event);
+}
+
 void CCTL_AScanZ8M1::timerEvent(QTimerEvent* event) {
     if (event->timerId() == m_blink.timerId()) {
         m_blinkOn = !m_blinkOn;
@@ -210,23 +225,22 @@ void CCTL_AScanZ8M1::timerEvent(QTimerEvent* event) {
 void CCTL_AScanZ8M1::BeginLookingAround(QPoint position) {
     CPulrec& channel = *Channel();
     const DisplayWindow window = channel.GetDisplayWindow();
-    if (m_lookBack.isActive())
-        m_lookBack.stop(); // the delay to go back to is still the first one
-    else
+    if (!IsLookingAround()) // otherwise the delay to go back to is still the first one
         channel.DragSavedDelay = window.Delay;
+    m_lookBack.stop();
     channel.DragBaseDelay = window.Delay;
     channel.DragScale = float(window.Duration());
-    m_lookedFrom = position.x();
+    m_lookedFrom = FractionsOf(position).x();
     m_lookingAround = true;
 }
 
 void CCTL_AScanZ8M1::LookAround(QPoint position) {
-    Channel()->DragDisplayDelay(float(m_lookedFrom - position.x()) / float(ClientSize().width()));
+    Channel()->DragDisplayDelay(float(m_lookedFrom - FractionsOf(position).x()));
     UpdateAll();
 }
 
 void CCTL_AScanZ8M1::EndLookingAround() {
-    if (!m_lookingAround && !m_lookBack.isActive())
+    if (!IsLookingAround())
         return;
     m_lookingAround = false;
     m_lookBack.stop();
@@ -235,8 +249,12 @@ void CCTL_AScanZ8M1::EndLookingAround() {
 }
 
 void CCTL_AScanZ8M1::mousePressEvent(QMouseEvent* event) {
-    if (IsPicking())
+    m_pressTook = IsPicking();
+    if (m_pressTook)
         return MovePick(PlaceOf(*event).x());
+    // Until the display is back, gates are not where they seem to be: the trace is taken again.
+    if (event->button() == Qt::LeftButton && m_lookBack.isActive())
+        return BeginLookingAround(PlaceOf(*event));
     const bool wasDragging = Drawing.HeldGate >= 0;
     CCTL_AScan::mousePressEvent(event);
     if (event->button() == Qt::LeftButton && DelayDrag && Channel() && !wasDragging &&
@@ -255,8 +273,13 @@ void CCTL_AScanZ8M1::mouseMoveEvent(QMouseEvent* event) {
 
 void CCTL_AScanZ8M1::mouseReleaseEvent(QMouseEvent* event) {
     constexpr int LookBackAfter = 1000; // ms
-    if (IsPicking())
-        return event->button() == Qt::RightButton ? CancelPick() : TakePick();
+    if (IsPicking()) {
+        if (event->button() == Qt::RightButton)
+            CancelPick();
+        else if (event->button() == Qt::LeftButton)
+            TakePick();
+        return;
+    }
     if (event->button() == Qt::LeftButton && std::exchange(m_lookingAround, false))
         m_lookBack.start(LookBackAfter, this);
     CCTL_AScan::mouseReleaseEvent(event);
@@ -268,6 +291,10 @@ bool CCTL_AScanZ8M1::IsOnLastColumn(QPoint position) const {
 }
 
 void CCTL_AScanZ8M1::mouseDoubleClickEvent(QMouseEvent* event) {
+    if (IsPicking())
+        return mousePressEvent(event); // for the next point
+    if (std::exchange(m_pressTook, false))
+        return; // the pick ended with its first half
     CCTL_AScan::mouseDoubleClickEvent(event);
     if (event->button() != Qt::LeftButton)
         return;

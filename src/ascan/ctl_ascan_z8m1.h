@@ -24,6 +24,7 @@ class CCTL_AScanZ8M1 : public CCTL_AScan {
     Q_OBJECT
 public:
     explicit CCTL_AScanZ8M1(QWidget* parent = nullptr);
+    ~CCTL_AScanZ8M1() override;
 
     /// Shows the settings of another channel; the trace stays until there is a new one. Null
     /// takes the channel away.
@@ -71,12 +72,14 @@ signals:
     void DoubleClicked();
 
 protected:
+    bool IsDrawingShown() const override { return m_message.isEmpty() && !Drawing.Trace.empty(); }
     void DrawContents(QPainter& painter) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
 
 private:
@@ -87,6 +90,7 @@ private:
     void DrawFreezeState(QPainter& painter) const;
 
     bool IsOnLastColumn(QPoint position) const;
+    bool IsLookingAround() const { return m_lookingAround || m_lookBack.isActive(); }
     void BeginLookingAround(QPoint position);
     void LookAround(QPoint position);
     void EndLookingAround();
@@ -106,7 +110,8 @@ private:
     QPointer<CFFTMenu> m_fftMenu;
     std::unique_ptr<CFftPicker> m_picker;
     std::unique_ptr<KeyTargetScope> m_pickKeys;
-    int m_pickColumn = 0; ///< the point lies on the trace here
+    int m_pickColumn = 0;     ///< the point lies on the trace here
+    bool m_pressTook = false; ///< the last press was for a pick
 
     QString m_message;
     QBasicTimer m_blink;
@@ -114,6 +119,6 @@ private:
     CZoomLabel* m_zoomLabel = nullptr;
 
     bool m_lookingAround = false; ///< the delay follows the pointer
-    int m_lookedFrom = 0;         ///< column where that began
+    double m_lookedFrom = 0;      ///< where that began, as a fraction of the width
     QBasicTimer m_lookBack;       ///< until the delay goes back to where it was
 };

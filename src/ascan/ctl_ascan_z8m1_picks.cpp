@@ -73,7 +73,10 @@ void CCTL_AScanZ8M1::MovePick(int column) {
 }
 
 void CCTL_AScanZ8M1::TakePick() {
-    m_picker->Take(PickedPoint(), *Channel(), Presenter.Spectrum());
+    const CFFTMenu::Marker point = PickedPoint();
+    if (!point.IsSet())
+        return; // there is no spectrum yet
+    m_picker->Take(point, *Channel(), Presenter.Spectrum());
     if (!IsPicking())
         EndPick();
     Redraw();
@@ -136,7 +139,7 @@ void CCTL_AScanZ8M1::DrawFftMarkers(QPainter& painter) {
 void CCTL_AScanZ8M1::DrawPick(QPainter& painter) const {
     constexpr int Arm = 8;
     const int y = Rows().Row(DisplaySpectrum, float(PickedPoint().Amplitude));
-    painter.setPen(Drawing.TraceColor);
+    painter.setPen(QPen(Qt::red, 2)); // stands out from the trace in every colour scheme
     painter.drawLine(m_pickColumn - Arm, y, m_pickColumn + Arm, y);
     painter.drawLine(m_pickColumn, y - Arm, m_pickColumn, y + Arm);
 }

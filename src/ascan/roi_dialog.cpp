@@ -26,7 +26,8 @@ CROIDlg::CROIDlg(CPulrec& channel, const CAScan& scan, QWidget* parent)
     m_painter.SetStatic(true);
     m_painter.AttachPulrec(&channel);
     m_painter.SetDisplayMode(channel.GetDisplayMode() == DisplayRF ? DisplayRF : DisplayFullWave);
-    m_painter.View().ShowAScan(scan);
+    // The samples alone: the picture is made with the channel's settings, not the record's.
+    m_painter.SetAScanData(scan.GetSamples(), scan.GetSamples2());
 }
 
 void CROIDlg::OnInitDialog() {

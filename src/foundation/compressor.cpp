@@ -45,7 +45,9 @@ bool DataStructureCompressor::Decompress(FileReader& file) {
     const ZipArchive archive(file.Take(frame.Size()));
     ZipMember member = archive.OpenFirst();
 
-    // The buffer grows only when it is full of one chunk's data, never by what a length says.
+    // The buffer grows only when it is full of one chunk's data, never by what a length says. A
+    // small archive can unpack to any size, but no record is that long.
+    constexpr size_t longestChunk = 64 << 20;
     std::vector<std::byte> buffer(1 << 20);
     size_t filled = 0;
     while (const size_t count = member.Read(std::span(buffer).subspan(filled))) {
@@ -53,6 +55,8 @@ bool DataStructureCompressor::Decompress(FileReader& file) {
         const size_t used = ConsumeChunks(std::span(buffer).first(filled));
         std::copy(buffer.begin() + used, buffer.begin() + filled, buffer.begin());
         filled -= used;
+        if (filled > longestChunk)
+            throw FormatSizeManagerException("A chunk that is longer than any record");
         if (filled == buffer.size())
             buffer.resize(buffer.size() * 2);
     }

@@ -15,5 +15,27 @@ void ParallelFor(size_t count, const Body& body) {
 }
 
 /// Work beside one's own: run(body) starts it on another core, wait() ends when all is done and
-/// throws what was thrown there.
-using TaskGroup = tbb::task_group;
+/// throws what was thrown there. Left without wait(), by an exception, it gives up what was not
+/// begun.
+class TaskGroup {
+public:
+    TaskGroup() = default;
+    ~TaskGroup() {
+        m_tasks.cancel();
+        try {
+            m_tasks.wait();
+        } catch (...) { // a second exception would end the program
+        }
+    }
+    TaskGroup(const TaskGroup&) = delete;
+    TaskGroup& operator=(const TaskGroup&) = delete;
+
+    template <class Body>
+    void run(Body&& body) {
+        m_tasks.run(std::forward<Body>(body));
+    }
+    void wait() { m_tasks.wait(); }
+
+private:
+    tbb::task_group m_tasks;
+};

@@ -34,7 +34,8 @@ void BlockChannel::Measure(double time) {
         echoes.push_back({double(i) / samples, noise(m_noise)});
     echoes.push_back({place(0), 1.8});
     echoes.push_back({place(reflector), 0.6 * coupling * (1 + 0.2 * std::sin(time))});
-    echoes.push_back({place(block), 0.85 * coupling});
+    // The back wall turns the pulse over, so that each half wave shows something else.
+    echoes.push_back({place(block), -0.85 * coupling});
     const std::vector<int16_t> trace = SyntheticTrace(samples, echoes, referenceGain);
     Channel.SetCurrentAScanFromArrays(trace, trace);
 }
@@ -88,7 +89,9 @@ TraceVariants::TraceVariants(Kind kind) {
         CPulrec& channel = variant.Block.Channel;
         CCTL_AScanZ8M1& view = variant.View;
         if (kind == Displays) {
-            channel.SetParamValue(Param::Display, float(i));
+            channel.ChangeParamValue(Param::Display, float(i));
+            if (i == DisplayRF)
+                channel.ChangeParamValue(Param::aThreshold, -30);
             channel.ComputeFFTLength();
             channel.UpdateFftLimits(true);
         } else {
@@ -114,6 +117,7 @@ void TraceVariants::resizeEvent(QResizeEvent*) {
         Variant& variant = *m_variants[size_t(i)];
         variant.Markings.setGeometry(QRect(corner, QSize(Markings, size.height())));
         variant.View.setGeometry(QRect(corner, size).adjusted(Markings, 0, 0, 0));
+        variant.Markings.SetScaleHeight(variant.View.ScaleHeight());
     }
 }
 

@@ -21,6 +21,7 @@
 #include <QFile>
 #include <QLabel>
 #include <QPainter>
+#include <QScreen>
 #include <QTemporaryDir>
 
 namespace {
@@ -116,6 +117,7 @@ QWidget* Selection() {
 QWidget* Measurement() {
     CurrentStation().LocalPrinters = 1;
     auto* popup = new CMeasDlg;
+    popup->Target = popup->screen()->availableGeometry();
     popup->Lines = {LangText(257) + QStringLiteral(" 1"), QStringLiteral("L = 124.5 mm"),
                     QStringLiteral("H = 12.25 mm"), QStringLiteral("D = 8.40 mm")};
     return popup;

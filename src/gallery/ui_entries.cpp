@@ -5,6 +5,7 @@
 #include "model/pulrec.h"
 #include "ui/brightness.h"
 #include "ui/buttons.h"
+#include "ui/param_control.h"
 #include "ui/pictures.h"
 #include "ui/ruler.h"
 #include "ui/scroll_bar.h"
@@ -26,10 +27,11 @@ class ButtonsSample : public CDialogNC {
 public:
     ButtonsSample() : CDialogNC({.Size = {350, 215}, .SizeButtons = true}) {
         setWindowTitle(QStringLiteral("Buttons"));
-        const char* texts[] = {"Save", "Cancel", "Calibration Method", "Peak Amplitude"};
+        const int texts[] = {4, 6, 390, 748}; // short and long ones
         for (int column = 0; column < 4; ++column) {
             for (int row = 0; row < 4; ++row) {
-                auto* button = new CSmallButton(QString::fromUtf8(texts[column]));
+                auto* button = new CSmallButton(LangText(texts[column]));
+                button->setToolTip(button->text());
                 button->SetFontSize(row == 3 ? 8 : 12);
                 button->SetPressed(row == 1);
                 button->setEnabled(row != 2);
@@ -105,6 +107,32 @@ protected:
         spec.Decimals = 1;
         return spec;
     }
+};
+
+/// The parameter control in each of its layouts, alone and selected.
+class ParametersSample : public QWidget {
+public:
+    ParametersSample() {
+        resize(640, 200);
+        using enum CParamControl::Layout;
+        int place = 0;
+        for (const auto layout : {ButtonsRight, ButtonsBelow, TextOnly}) {
+            for (const bool selected : {false, true}) {
+                auto* control = new CParamControl(this);
+                const int height = layout == ButtonsRight ? 40 : 80;
+                control->setGeometry(10 + place / 2 * 210, 10 + place % 2 * 90, 200, height);
+                control->SetLayoutStyle(layout);
+                control->SetTopLine(true);
+                control->SetSelected(selected);
+                control->SetChannel(&m_channel);
+                control->Bind(m_channel.At(selected ? Param::Gain : Param::Range));
+                ++place;
+            }
+        }
+    }
+
+private:
+    CPulrec m_channel;
 };
 
 /// Rulers on two sides of a view, scrolled by a bar.
@@ -235,6 +263,7 @@ static const GalleryTable table{
     {"brightness-not-available", [] { return new CDLG_BrightnessAdjuster; }},
     {"buttons", [] { return new ButtonsSample; }},
     {"channel", [] { return new ChannelSample; }, GalleryEntry::WholeScreen},
+    {"parameters", [] { return new ParametersSample; }},
     {"pictures", [] { return new PicturesSample; }},
     {"rulers", [] { return new RulersSample; }},
     {"single-parameter", [] { return new OffsetSample; }},

@@ -168,12 +168,10 @@ std::vector<CEncoderInfo> CEncoderList::LoadFromMessage(FileReader& block) {
         FileReader record(block.Take(block.Read<int32_t>()));
         if (record.Read<int32_t>() < 1)
             continue; // a record without a name
-        const int64_t length = record.Read<int32_t>();
+        const auto length = record.Read<int32_t>();
         if (length <= 0)
             continue;
-        record.CheckCount(length, sizeof(char16_t));
-        QString name(length, Qt::Uninitialized);
-        std::memcpy(name.data(), record.Take(length * 2).data(), size_t(length) * 2);
+        const QString name = ReadCharacters(record, length);
         encoders.push_back({.name = name, .scale = record.Read<float>()});
     }
     return encoders;

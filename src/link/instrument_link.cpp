@@ -33,11 +33,6 @@ void CInstrumentLink::CloseInstrumentSocket() {
     socket = std::move(m_socket); // deleted when the lock is free again
 }
 
-bool CInstrumentLink::HasSocket() const {
-    const std::lock_guard guard(m_lock);
-    return m_socket != nullptr;
-}
-
 bool CInstrumentLink::IsConnected() const {
     const std::lock_guard guard(m_lock);
     return m_socket && m_socket->IsConnected();

@@ -59,7 +59,6 @@ public:
     void OpenInstrumentSocket(ISocketOwner& owner, const QString& address, bool noDelay = true);
     /// Never waits for whoever handles the instrument's messages; may be called by them.
     void CloseInstrumentSocket();
-    bool HasSocket() const;
 
     /// The command with its fields; those about a channel begin with the target channel.
     template <class... Fields>

@@ -1,8 +1,11 @@
 #include "link/tcp_socket.h"
 
 #include "foundation/logger.h"
+#include "link/payload.h"
+#include "platform/end_conversation.h"
 
 #include <QElapsedTimer>
+#include <QNetworkProxy>
 #include <QPointer>
 #include <QTcpSocket>
 
@@ -27,10 +30,8 @@ struct Header {
 };
 
 Header HeaderAt(const QByteArray& bytes, qsizetype position) {
-    Header header;
-    std::memcpy(&header.Code, bytes.constData() + position, 4);
-    std::memcpy(&header.Length, bytes.constData() + position + 4, 4);
-    return header;
+    FileReader reader(AsBytes(bytes).subspan(size_t(position), HeaderSize));
+    return {reader.Read<int32_t>(), reader.Read<int32_t>()};
 }
 
 QByteArray MakeFrame(int32_t code, std::span<const std::byte> payload) {
@@ -72,6 +73,7 @@ public:
 
     void Start() {
         m_socket = std::make_unique<QTcpSocket>();
+        m_socket->setProxy(QNetworkProxy::NoProxy); // the office's is no way to an instrument
         connect(m_socket.get(), &QTcpSocket::connected, this, &Worker::OnConnected);
         connect(m_socket.get(), &QTcpSocket::readyRead, this, &Worker::Read);
         connect(m_socket.get(), &QTcpSocket::bytesWritten, this, &Worker::OnBytesWritten);
@@ -126,6 +128,8 @@ public:
 
     void Stop() {
         Send();
+        if (IsConnected())
+            EndConversation(int(m_socket->socketDescriptor()));
         m_ended = true;
         m_stalled.stop();
         m_keepAlive.stop();

@@ -55,7 +55,8 @@ public:
 
     /// Starts to connect at once.
     CTCPSocket(ISocketOwner& owner, const Options& options);
-    /// Sends what the instrument takes without waiting; what was received and not handled is lost.
+    /// Sends what the instrument takes without waiting, and gives it a moment to read that; what
+    /// was received and not handled is lost.
     ~CTCPSocket() override;
 
     /// From any thread. Frames wait for the connection. With too many waiting the frame is dropped.

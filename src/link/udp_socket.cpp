@@ -5,11 +5,12 @@
 
 #include <QNetworkDatagram>
 #include <QNetworkInterface>
+#include <QNetworkProxy>
 
 namespace {
 
 constexpr qsizetype HeaderSize = 8;
-constexpr int ExpiryMilliseconds = 5000;
+constexpr int ExpiryMilliseconds = 1000; ///< the parts of a message follow at once
 constexpr size_t MaxIncomplete = 64;
 
 /// The limited broadcast leaves through one network only, so each one is addressed by itself.
@@ -34,6 +35,7 @@ std::vector<QHostAddress> BroadcastAddresses() {
 
 CUDPSocket::CUDPSocket(uint16_t localPort, MessageHandler onMessage)
     : m_onMessage(std::move(onMessage)) {
+    m_socket.setProxy(QNetworkProxy::NoProxy);
     if (!m_socket.bind(QHostAddress::AnyIPv4, localPort) &&
         !m_socket.bind(QHostAddress::AnyIPv4, 0))
         Logger().Error("No port to search for instruments: %s",

@@ -145,7 +145,8 @@ CAScanGateResult CAScanEvaluator::Measure(const CAScan& scan, const Gate& gate) 
 bool CAScanEvaluator::Evaluate(CAScan& scan) const {
     if (scan.Evaluated)
         return true;
-    Process(scan, scan.GetProcParams());
+    if (!scan.Processed)
+        Process(scan, scan.GetProcParams());
     if (!scan.Processed || scan.Display().empty())
         return false;
     scan.GateA = Measure(scan, m_gateA);
@@ -154,32 +155,30 @@ bool CAScanEvaluator::Evaluate(CAScan& scan) const {
     return true;
 }
 
-/// Has the memory fetched that evaluating an A-scan will need, so that it arrives in time.
-static void Prefetch(const CAScan& scan) {
+/// Has memory fetched that is needed soon. Always inlined: the compiler takes a function that does
+/// nothing else for one without effect, and leaves its calls out.
+template <class T>
+[[gnu::always_inline]] static inline void Prefetch(std::span<const T> samples) {
     constexpr size_t CacheLine = 64;
-    const auto fetch = [](const auto& samples) {
-        const std::span<const std::byte> bytes = std::as_bytes(samples);
-        for (size_t i = 0; i < bytes.size(); i += CacheLine)
-            __builtin_prefetch(bytes.data() + i);
-    };
-    fetch(scan.Display());
-    if (!scan.Processed)
-        fetch(scan.GetSamples());
+    const auto* bytes = reinterpret_cast<const std::byte*>(samples.data());
+    for (size_t i = 0; i < samples.size_bytes(); i += CacheLine)
+        __builtin_prefetch(bytes + i);
 }
 
 void CAScanEvaluator::EvaluateAll(std::span<CAScan* const> scans) const {
     constexpr size_t Chunk = 64;
+    constexpr size_t Ahead = 2; // time enough for the memory, and not more than the cache holds
+    const bool usesFirstTrace = m_params.Logic == 1 || m_params.Logic == 3;
     ParallelFor((scans.size() + Chunk - 1) / Chunk, [&](size_t chunk) {
         const auto rest = scans.subspan(chunk * Chunk);
         const auto mine = rest.first(std::min(Chunk, rest.size()));
         for (size_t i = 0; i < mine.size(); ++i) {
-            static const size_t D = getenv("DIST") ? atoi(getenv("DIST")) : 1;
-            static const size_t O = getenv("OBJ") ? atoi(getenv("OBJ")) : 0;
-            if (O && i + O < mine.size())
-                for (size_t k = 0; k < sizeof(CAScan); k += 64)
-                    __builtin_prefetch(reinterpret_cast<const char*>(mine[i + O]) + k);
-            if (D && i + D < mine.size() && mine[i + D])
-                Prefetch(*mine[i + D]);
+            const CAScan* later = i + Ahead < mine.size() ? mine[i + Ahead] : nullptr;
+            if (later && !later->Evaluated) {
+                if (!later->Processed)
+                    Prefetch(usesFirstTrace ? later->GetSamples() : later->GetSamples2());
+                Prefetch(later->Display());
+            }
             if (mine[i])
                 Evaluate(*mine[i]);
         }

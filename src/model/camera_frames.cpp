@@ -9,6 +9,7 @@
 #include <QFile>
 #include <QTemporaryDir>
 
+#include <cerrno>
 #include <optional>
 
 namespace {
@@ -24,10 +25,10 @@ QString LastComponent(const QString& name) {
 class Unpacker {
 public:
     Unpacker()
-        : m_folder(std::make_shared<QTemporaryDir>(Paths::Runtime() +
+        : m_folder(std::make_shared<QTemporaryDir>(Paths::Temporary() +
                                                    QStringLiteral("/pictures-XXXXXX"))) {
         if (!m_folder->isValid())
-            throw ResultException(ResultCode::SystemError);
+            throw ResultException(ResultCode::SystemError, errno);
     }
 
     /// A damaged recording is kept as far as it goes.
@@ -39,7 +40,7 @@ public:
                                  .arg(LastComponent(storedName).right(60));
         QFile file(m_folder->filePath(name));
         if (!file.open(QIODevice::WriteOnly))
-            throw ResultException(ResultCode::SystemError);
+            throw ResultException(ResultCode::SystemError, errno);
         m_images.Paths += file.fileName();
         try {
             Copy(open(), file);
@@ -58,7 +59,7 @@ private:
         QByteArray piece(PieceSize, Qt::Uninitialized);
         while (const size_t size = member.Read(std::as_writable_bytes(std::span(piece))))
             if (file.write(piece.constData(), qint64(size)) != qint64(size) || !file.flush())
-                throw ResultException(ResultCode::SystemError);
+                throw ResultException(ResultCode::SystemError, errno);
     }
 
     std::shared_ptr<QTemporaryDir> m_folder;

@@ -228,7 +228,8 @@ private:
         size_t size;
         const std::unique_ptr<char, void (*)(void*)> bytes(
             value ? hivex_value_value(m_hive, value, &type, &size) : nullptr, &free);
-        if (!bytes || type != expected)
+        // Compared as bytes: a damaged hive gives numbers that are none of the enum's.
+        if (!bytes || memcmp(&type, &expected, sizeof type) != 0)
             return {};
         return QByteArray(bytes.get(), qsizetype(size));
     }

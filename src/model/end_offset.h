@@ -14,9 +14,9 @@ public:
     ~EndOffset() {
         if (m_writer)
             m_writer->Patch(m_position, m_writer->GetPosition());
-        else if (const int64_t left = m_position - m_reader->GetPosition();
-                 left > 0 && left <= m_reader->BytesLeft())
-            m_reader->Skip(left);
+        else if (const int64_t here = m_reader->GetPosition();
+                 m_position > here && m_position - here <= m_reader->BytesLeft())
+            m_reader->Skip(m_position - here);
     }
     EndOffset(const EndOffset&) = delete;
     EndOffset& operator=(const EndOffset&) = delete;

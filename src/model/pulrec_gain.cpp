@@ -21,8 +21,10 @@ void CPulrec::AutoGainGateA(bool on) {
         ++AutoGainRounds;
         AutoGainRunning = true;
         AGainOn = true;
-        if (!IsGateAPeakAtTarget()) {
-            const float excess = CGainTable::ExcessGain(GateAPeakAtGain(), Target);
+        // Without an echo there is nothing to go by, and the gain stays.
+        const float peak = GateAPeakAtGain();
+        if (peak != 0 && !IsGateAPeakAtTarget()) {
+            const float excess = CGainTable::ExcessGain(peak, Target);
             At(Param::AGain).ForceValue(GetParamFloat(Param::Gain) - excess);
         }
     }

@@ -42,8 +42,9 @@ static void FormEnvelope(const CAScanEvaluator& evaluator, std::span<CAScan* con
     target.SetProcParams(params);
     evaluator.Process(target, params);
     for (size_t i = first + stride; i < batch.size(); i += stride) {
-        // Only ordinates that were made alike can be compared.
-        if (batch[i]->GetProcParams().Fixed != params.Fixed)
+        // Only ordinates that were made alike can be compared. Those of the channel's own settings
+        // are; fixed ones may have had other values.
+        if (batch[i]->GetProcParams().Fixed || params.Fixed)
             batch[i]->Invalidate();
         evaluator.Process(*batch[i], params);
         target.MergePeak(*batch[i]);
@@ -162,8 +163,7 @@ void CPulrec::SetCurrentAScan(CAScan& scan) {
     UpdateDacRecording();
     if (GetParamInt(Param::IEActive) == 1 && current.IETime >= 0)
         TrackInterfaceEcho(current.IETime);
-    if (current.GateA.Active || current.GateB.Active)
-        UpdateReadoutTexts();
+    UpdateReadoutTexts(); // also when no gate is left in sight: the last echo's values are history
     ShowAlarms(current.GateA.Alarm, current.GateB.Alarm);
 }
 

@@ -11,6 +11,13 @@ static QString Folder(QStandardPaths::StandardLocation place, const QString& nam
     return path;
 }
 
+/// One that only this user can look into.
+static QString PrivateFolder(QStandardPaths::StandardLocation place, const QString& name) {
+    const QString path = Folder(place, name);
+    QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    return path;
+}
+
 QString Paths::ResultsRoot() {
     return Folder(QStandardPaths::DocumentsLocation, QStringLiteral("Pelvista Results"));
 }
@@ -31,11 +38,13 @@ QString Paths::Runtime() {
     // A system without a usable runtime folder gets one among the program's own data.
     const bool usable =
         !QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation).isEmpty();
-    const QString path =
-        usable ? Folder(QStandardPaths::RuntimeLocation, QStringLiteral("pelvista"))
-               : Folder(QStandardPaths::GenericDataLocation, QStringLiteral("pelvista/run"));
-    QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-    return path;
+    return usable
+               ? PrivateFolder(QStandardPaths::RuntimeLocation, QStringLiteral("pelvista"))
+               : PrivateFolder(QStandardPaths::GenericDataLocation, QStringLiteral("pelvista/run"));
+}
+
+QString Paths::Temporary() {
+    return PrivateFolder(QStandardPaths::GenericCacheLocation, QStringLiteral("pelvista"));
 }
 
 QString Paths::DeliveredFile(const QString& name) {
@@ -46,6 +55,10 @@ QString Paths::DeliveredFile(const QString& name) {
             return path;
     }
     return {};
+}
+
+QString Paths::MachineFile(const QString& name) {
+    return QLatin1String("/etc/pelvista/") + name;
 }
 
 QString Paths::Program() {

@@ -12,11 +12,16 @@ QString ApplicationData();
 QString Logs();
 /// Settings of this user.
 QString Configuration();
-/// A private folder for sockets and temporary pictures, readable by this user only.
+/// A folder for sockets and small temporary files, readable by this user only. On most machines it
+/// lies in memory.
 QString Runtime();
+/// The same for files of any size, on the disk.
+QString Temporary();
 /// A file that is delivered with the program: beside it, or in its share folder; empty when it
 /// is in neither.
 QString DeliveredFile(const QString& name);
+/// A file that the maker of this machine put there for the program; it need not exist.
+QString MachineFile(const QString& name);
 /// The folder of the executable.
 QString Program();
 } // namespace Paths

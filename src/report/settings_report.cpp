@@ -61,6 +61,12 @@ private:
     QString Band(Param low, Param high, int decimals) const {
         return Trimmed(low, decimals) + u'-' + WithUnit(Trimmed(high, decimals), 28);
     }
+    /// The cuts count only while the filter is on.
+    QString Frequency() const {
+        return Int(Param::Filter) != 0
+                   ? Band(Param::LowCut, Param::HighCut, CurrentInstrument().IsType9() ? 2 : 1)
+                   : m_channel.At(Param::Frequency).GetValueText();
+    }
     QString Curve(Param curve) const {
         const int mode = Int(Param::DACMode);
         const bool shown = (mode == DacCurveShown || mode == DacDgs) &&
@@ -78,7 +84,6 @@ private:
 };
 
 std::vector<SettingsLine> SettingTexts::Lines() const {
-    const int filterDecimals = CurrentInstrument().IsType9() ? 2 : 1;
     const QString points = Whole(Param::DACPoints) + u' ';
     const QString probeDelay = QString::number(double(Float(Param::ProbeDelay)), 'f', 2);
     std::vector<SettingsLine> lines = {
@@ -99,7 +104,7 @@ std::vector<SettingsLine> SettingTexts::Lines() const {
         {1, 1, SettingText(47_text, Length(Param::aStart))},
         {1, 1, SettingText(49_text, Length(Param::aWidth))},
         {1, 2, SettingText(37_text, OnOff(Param::Filter))},
-        {1, 2, SettingText(38_text, Band(Param::LowCut, Param::HighCut, filterDecimals))},
+        {1, 2, SettingText(38_text, Frequency())},
         {1, 3, SettingText(43_text, Choice(Param::Display, {77, 88, 89, 80, 81}))},
         {2, 0, SettingText(53_text, OnOff(Param::bSwitch))},
         {2, 0, SettingText(51_text, Percent(Param::bThreshold))},
@@ -136,8 +141,9 @@ void WriteSettingsReport(const CPulrec& channel, CPrinter& printer) {
     printer.AddText(LangText(269));
     printer.NewLine();
     printer.NewLine();
+    // As wide as the text of an A4 page with the margins of a report.
     AddSettingsTable(printer,
-                     {.ColumnWidths = {40, 40, 45, 54},
+                     {.ColumnWidths = {42, 44, 42, 42},
                       .RowHeights = {20, 20, 20, 20},
                       .Position = ReportAlign::Centre},
                      SettingTexts(channel).Lines());

@@ -8,6 +8,14 @@
 #include <type_traits>
 #include <vector>
 
+/// For loops over whole traces: the compiler makes the function twice, and the program takes the
+/// one that suits the processor.
+#ifdef __x86_64__
+#define ALSO_FOR_AVX2 __attribute__((target_clones("avx2", "default")))
+#else
+#define ALSO_FOR_AVX2
+#endif
+
 namespace {
 
 constexpr int TcgPoints = 400;
@@ -91,12 +99,12 @@ private:
 };
 
 int RejectLevel(const CAScanProcParams& settings) {
-    return RoundToInt(settings.Reject * 5.12);
+    return std::max(RoundToInt(settings.Reject * 5.12), 0);
 }
 
 /// Calls the body with the display mode as a constant, so that no loop asks for it.
 template <class Body>
-void WithDisplayMode(int mode, Body body) {
+[[gnu::always_inline]] inline void WithDisplayMode(int mode, Body body) {
     switch (mode) {
     case 0:
         return body(std::integral_constant<int, 0>());
@@ -117,8 +125,8 @@ T Rectify(T ordinate, T reject) {
         return ordinate;
     } else {
         const T above = 2 * ordinate - 2 * T(ZeroLine);
-        const T amplitude = Mode == 0 ? std::abs(above) : Mode == 1 ? above : -above;
-        return amplitude <= 0 || amplitude < reject ? 0 : amplitude;
+        const T amplitude = Mode == 0 ? std::abs(above) : Mode == 1 ? above : 0 - above;
+        return amplitude >= reject ? amplitude : 0;
     }
 }
 
@@ -151,26 +159,49 @@ private:
     }
 };
 
-template <class Ordinate>
-void Scale(const CGainTable& table, std::span<const int32_t> decoded,
-           std::span<typename Ordinate::Type> ordinates, const CAScanProcParams& settings) {
-    using T = typename Ordinate::Type;
-    const int count = int(std::min(decoded.size(), ordinates.size()));
+/// How a stretch of samples is scaled.
+struct StretchSettings {
+    const float* Tcg; ///< a factor for each sample; null while it is off
+    float Divisor;
+    int DisplayMode;
+    int Reject; ///< as an ordinate
+};
+
+template <class Ordinate, class T = typename Ordinate::Type>
+[[gnu::always_inline]] inline void ScaleStretch(std::span<const int32_t> decoded, T* out,
+                                                const StretchSettings& settings) {
     const int32_t* in = decoded.data();
-    T* out = ordinates.data();
-    const float* tcg = TcgFactors(settings, count);
-    const T reject = T(RejectLevel(settings));
-    WithDisplayMode(settings.DisplayMode, [&](auto mode) {
-        Stretches(table, settings, count).ForEach([&](const Stretch& stretch) {
-            const float divisor = stretch.Divisor;
+    const size_t count = decoded.size();
+    const float* tcg = settings.Tcg;
+    const float divisor = settings.Divisor;
+    const T reject = T(settings.Reject);
+    WithDisplayMode(
+        settings.DisplayMode, [=](auto mode) __attribute__((always_inline)) {
             if (tcg)
-                for (int i = stretch.Begin; i < stretch.End; ++i)
+                for (size_t i = 0; i < count; ++i)
                     out[i] = Rectify<mode.value>(
                         Ordinate::Make(Ordinate::Corrected(in[i], tcg[i]) / divisor), reject);
             else
-                for (int i = stretch.Begin; i < stretch.End; ++i)
+                for (size_t i = 0; i < count; ++i)
                     out[i] = Rectify<mode.value>(Ordinate::Make(float(in[i]) / divisor), reject);
         });
+}
+
+ALSO_FOR_AVX2 void ScaleToFloat(std::span<const int32_t> decoded, float* out,
+                                const StretchSettings& settings) {
+    ScaleStretch<FloatOrdinate>(decoded, out, settings);
+}
+
+template <class T, class Scaler>
+void Scale(const CGainTable& table, std::span<const int32_t> decoded, std::span<T> ordinates,
+           const CAScanProcParams& settings, Scaler scale) {
+    const int count = int(std::min(decoded.size(), ordinates.size()));
+    const float* tcg = TcgFactors(settings, count);
+    const int reject = RejectLevel(settings);
+    Stretches(table, settings, count).ForEach([&](const Stretch& stretch) {
+        const auto begin = size_t(stretch.Begin);
+        scale(decoded.subspan(begin, size_t(stretch.End) - begin), &ordinates[begin],
+              {tcg ? tcg + begin : nullptr, stretch.Divisor, settings.DisplayMode, reject});
     });
 }
 
@@ -205,14 +236,14 @@ double CGainTable::Lookup(float gainDb) const {
 void CGainTable::ScaleAScan(std::span<const int32_t> decoded, std::span<int32_t> ordinates,
                             const CAScanProcParams& settings, bool clamp) const {
     if (clamp)
-        Scale<WholeOrdinate<true>>(*this, decoded, ordinates, settings);
+        Scale(*this, decoded, ordinates, settings, ScaleStretch<WholeOrdinate<true>>);
     else
-        Scale<WholeOrdinate<false>>(*this, decoded, ordinates, settings);
+        Scale(*this, decoded, ordinates, settings, ScaleStretch<WholeOrdinate<false>>);
 }
 
 void CGainTable::ScaleAScanF(std::span<const int32_t> decoded, std::span<float> ordinates,
                              const CAScanProcParams& settings) const {
-    Scale<FloatOrdinate>(*this, decoded, ordinates, settings);
+    Scale(*this, decoded, ordinates, settings, ScaleToFloat);
 }
 
 float CGainTable::ScaleSample(int32_t value, int index, int count,
@@ -232,7 +263,7 @@ double CGainTable::ScaleSampleTCG(int32_t value, int index, int count,
 int32_t CGainTable::SampleLevel(float amplitude, float gainDb) {
     const double level =
         std::pow(10.0, (130 - (gainDb + 20.0) + 20 * std::log10(std::abs(amplitude * 255.5))) / 20);
-    return int32_t(std::min(level, double(INT32_MAX)));
+    return level < INT32_MAX ? int32_t(level) : INT32_MAX;
 }
 
 float CGainTable::ExcessGain(float amplitude, float level) {

@@ -3,7 +3,9 @@
 #include "foundation/round.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
+#include <numeric>
 
 namespace {
 
@@ -18,10 +20,11 @@ Lanes Load(const float* samples) {
     return lanes;
 }
 
-bool Any(LaneMask mask) {
+/// The bits that are set in any lane; they stand in one half of the result or the other.
+uint64_t Fold(LaneMask mask) {
     uint64_t halves[2];
     std::memcpy(halves, &mask, sizeof mask);
-    return (halves[0] | halves[1]) != 0;
+    return halves[0] | halves[1];
 }
 
 /// The order in which a gate looks at ordinates: upwards, or downwards below the zero line.
@@ -39,40 +42,49 @@ struct Downwards {
 /// The first sample in [begin, end) that reaches the level; -1 for none.
 template <class Order>
 int FindFirst(const float* s, int begin, int end, float level) {
+    if (end - begin < Block) {
+        for (int i = begin; i < end; ++i)
+            if (Order::Reaches(s[i], level))
+                return i;
+        return -1;
+    }
     const Lanes levels = {level, level, level, level};
-    int i = begin;
-    for (; i + Block <= end; i += Block)
-        if (Any(Order::Reaches(Load(s + i), levels) | Order::Reaches(Load(s + i + 4), levels) |
-                Order::Reaches(Load(s + i + 8), levels) | Order::Reaches(Load(s + i + 12), levels)))
-            break;
-    for (; i < end; ++i)
-        if (Order::Reaches(s[i], level))
-            return i;
-    return -1;
+    for (int i = begin;; i = std::min(i + Block, end - Block)) { // the last two blocks overlap
+        const LaneMask a = Order::Reaches(Load(s + i), levels);
+        const LaneMask b = Order::Reaches(Load(s + i + 4), levels);
+        const LaneMask c = Order::Reaches(Load(s + i + 8), levels);
+        const LaneMask d = Order::Reaches(Load(s + i + 12), levels);
+        if (Fold(a | b | c | d)) {
+            // A bit for each sample tells which is the first without asking them one by one.
+            constexpr LaneMask bits = {1, 2, 4, 8};
+            const uint64_t reached =
+                Fold((a & bits) | (b & bits << 4) | (c & bits << 8) | (d & bits << 12));
+            return i + std::countr_zero(uint32_t(reached | reached >> 32));
+        }
+        if (i == end - Block)
+            return -1;
+    }
 }
 
 /// The highest of the samples in [begin, end), of which there is at least one.
 template <class Order>
 float FindHighest(const float* s, int begin, int end) {
-    float highest = s[begin];
-    int i = begin;
-    if (end - begin >= Block) {
-        Lanes a = Load(s + i), b = Load(s + i + 4), c = Load(s + i + 8), d = Load(s + i + 12);
-        for (i += Block; i + Block <= end; i += Block) {
-            a = Order::Higher(a, Load(s + i));
-            b = Order::Higher(b, Load(s + i + 4));
-            c = Order::Higher(c, Load(s + i + 8));
-            d = Order::Higher(d, Load(s + i + 12));
-        }
-        a = Order::Higher(Order::Higher(a, b), Order::Higher(c, d));
-        highest = Order::Higher(Order::Higher(a[0], a[1]), Order::Higher(a[2], a[3]));
+    if (end - begin < Block)
+        return std::accumulate(s + begin + 1, s + end, s[begin],
+                               [](float a, float b) { return Order::Higher(a, b); });
+    const float* last = s + end - Block;
+    Lanes a = Load(last), b = Load(last + 4), c = Load(last + 8), d = Load(last + 12);
+    for (const float* block = s + begin; block < last; block += Block) {
+        a = Order::Higher(a, Load(block));
+        b = Order::Higher(b, Load(block + 4));
+        c = Order::Higher(c, Load(block + 8));
+        d = Order::Higher(d, Load(block + 12));
     }
-    for (; i < end; ++i)
-        highest = Order::Higher(highest, s[i]);
-    return highest;
+    a = Order::Higher(Order::Higher(a, b), Order::Higher(c, d));
+    return Order::Higher(Order::Higher(a[0], a[1]), Order::Higher(a[2], a[3]));
 }
 
-/// The same against the thresholds of a curve.
+/// The first sample that reaches the thresholds of a curve; -1 for none.
 int FindFirstOnCurve(const float* s, int begin, int end, std::span<const int32_t> curve, int sign) {
     for (int i = begin; i < end; ++i)
         if (float(sign) * s[i] >= float(curve[std::min(size_t(i), curve.size() - 1)]))
@@ -90,17 +102,19 @@ template <class Order>
 Echo Search(const float* s, int begin, int end, float threshold, std::span<const int32_t> curve) {
     Echo echo;
     const float highest = FindHighest<Order>(s, begin, end);
-    echo.Peak = FindFirst<Order>(s, begin, end, highest);
     if (!curve.empty())
         echo.Flank = FindFirstOnCurve(s, begin, end, curve, Order::Sign);
     else if (Order::Reaches(highest, threshold))
-        echo.Flank = FindFirst<Order>(s, begin, echo.Peak + 1, threshold);
+        echo.Flank = FindFirst<Order>(s, begin, end, threshold);
+    // Nothing before the flank of a level threshold is as high as what comes from there on.
+    const int from = curve.empty() ? std::max(echo.Flank, begin) : begin;
+    echo.Peak = std::max(FindFirst<Order>(s, from, end, highest), from);
     if (echo.Flank < 0)
         return echo;
 
     // From the flank on, the first sample below the highest one so far ends the first peak.
     int i = std::max(echo.Flank, begin + 1);
-    float highestSoFar = FindHighest<Order>(s, begin, i);
+    float highestSoFar = FindHighest<Order>(s, from, std::max(i, from + 1));
     while (i < end && Order::Reaches(s[i], highestSoFar))
         highestSoFar = s[i++];
     if (i < end) {

@@ -71,6 +71,10 @@ static Qt::WindowFlags WindowKind(DialogLayout::FrameKind frame) {
 
 CBaseDialog::CBaseDialog(const DialogLayout& layout, QWidget* parent)
     : QDialog(parent, WindowKind(layout.Frame)), m_frameKind(layout.Frame) {
+    if (layout.Frame == DialogLayout::ChildWindow) {
+        setWindowFlags(Qt::Widget); // QDialog makes itself a window of its own
+        setAttribute(Qt::WA_Moved); // and would centre itself over its parent
+    }
     if (layout.Frame == DialogLayout::OwnFrame)
         m_frame = new DialogFrame(this, layout.CloseButton, layout.SizeButtons);
     m_client = new ClientArea(this);
@@ -147,6 +151,8 @@ void CBaseDialog::OnCommand(int id) {
 }
 
 void CBaseDialog::keyPressEvent(QKeyEvent* event) {
+    if (!isWindow()) // Esc and Enter are for the dialog that this is a part of
+        return event->ignore();
     const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (!enter)
         return QDialog::keyPressEvent(event);

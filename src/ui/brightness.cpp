@@ -55,12 +55,13 @@ void CDLG_BrightnessAdjuster::OnInitDialog() {
     ResizeClient({220, 200});
     CentreWindow();
     SetResizable(false);
-    TakeKeys();
+    TakeKeys({.ArrowCapture = true}); // left and right are for F10, not for the slider
 }
 
 void CDLG_BrightnessAdjuster::OnSize(const QSize& size) {
-    PlaceControl(GroupId, {30, 15, size.width() - 60, 90});
-    PlaceControl(SliderId, {40, 45, size.width() - 80, 45});
+    const bool slides = Control<CBrightnessSliderCtrl>(SliderId).IsSupported();
+    PlaceControl(GroupId, {30, 15, size.width() - 60, slides ? 60 : 90});
+    PlaceControl(SliderId, {35, 34, size.width() - 70, 40}); // in the middle of the frame
     PlaceControl(NoteId, {40, 40, size.width() - 80, 60});
     const int left = (size.width() - 145) / 2;
     PlaceControl(IDOK, {left, size.height() - 45, 70, 40});
@@ -71,7 +72,7 @@ void CDLG_BrightnessAdjuster::OnSize(const QSize& size) {
 
 void CDLG_BrightnessAdjuster::OnCancel() {
     Control<CBrightnessSliderCtrl>(SliderId).setValue(m_positionAtOpen);
-    EndDialog(IDCANCEL);
+    LeaveScreen(this, 0);
 }
 
 void CDLG_BrightnessAdjuster::OnKey(InstrumentKey key) {

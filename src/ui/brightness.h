@@ -2,6 +2,7 @@
 
 #include "platform/backlight.h"
 #include "ui/base_dialog.h"
+#include "ui/screen.h"
 
 #include <QSlider>
 
@@ -22,7 +23,7 @@ private:
 void StepBrightness(bool up);
 
 /// Sets the brightness of the display with a slider; Cancel puts it back to what it was.
-class CDLG_BrightnessAdjuster : public CDialogNC {
+class CDLG_BrightnessAdjuster : public CDialogNC, public IScreen {
     Q_OBJECT
 public:
     explicit CDLG_BrightnessAdjuster(QWidget* parent = nullptr);
@@ -30,6 +31,7 @@ public:
 protected:
     void OnInitDialog() override;
     void OnSize(const QSize& size) override;
+    void OnOK() override { LeaveScreen(this, 0); }
     void OnCancel() override;
     void OnKey(InstrumentKey key) override;
 

@@ -3,6 +3,7 @@
 #include "ui/base_dialog.h"
 #include "ui/theme.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QWindow>
@@ -124,18 +125,31 @@ void DialogFrame::mousePressEvent(QMouseEvent* event) {
     update(CaptionRect());
     if ((m_pressed != Part::Caption && m_pressed != Part::Edge) || IsFixed())
         return;
-    m_dragEdges = m_pressed == Part::Edge ? EdgesAt(event->position().toPoint()) : Qt::Edges();
-    QWindow* window = m_window->windowHandle();
-    const bool byDesktop = m_pressed == Part::Edge ? window->startSystemResize(m_dragEdges)
-                                                   : window->startSystemMove();
-    if (byDesktop)
-        return;
     m_dragStart = event->globalPosition().toPoint();
-    m_dragGeometry = m_window->geometry();
+    m_dragEdges = {};
+    if (m_pressed == Part::Edge) {
+        m_dragEdges = EdgesAt(event->position().toPoint());
+        StartDrag();
+    }
+}
+
+void DialogFrame::StartDrag() {
+    QWindow* window = m_window->windowHandle();
+    const bool byDesktop =
+        m_dragEdges ? window->startSystemResize(m_dragEdges) : window->startSystemMove();
+    if (!byDesktop)
+        m_dragGeometry = m_window->geometry();
+    else
+        m_pressed = Part::None; // the desktop keeps the release
 }
 
 void DialogFrame::mouseMoveEvent(QMouseEvent* event) {
     const QPoint point = event->position().toPoint();
+    // A click on the caption moves nothing: it may be the first of a double click.
+    const QPoint moved = event->globalPosition().toPoint() - m_dragStart;
+    if (event->buttons() && m_pressed == Part::Caption && m_dragGeometry.isNull() && !IsFixed() &&
+        moved.manhattanLength() >= QApplication::startDragDistance())
+        StartDrag();
     if (!m_dragGeometry.isNull())
         return DragWindow(event->globalPosition().toPoint());
     const Part part = PartAt(point);

@@ -32,6 +32,7 @@ private:
     bool IsFixed() const;
     void DrawButton(QPainter& painter, Part button, const QColor& color) const;
     void ToggleMaximised();
+    void StartDrag();
     /// For desktops that don't move windows themselves.
     void DragWindow(const QPoint& pointer);
 

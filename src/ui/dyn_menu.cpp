@@ -9,6 +9,7 @@
 
 CDynMenu::CDynMenu(QWidget* parent) : QWidget(parent) {
     setAttribute(Qt::WA_OpaquePaintEvent);
+    setFocusPolicy(Qt::TabFocus);
 }
 
 void CDynMenu::SetItems(const QStringList& texts) {
@@ -38,14 +39,39 @@ QRect CDynMenu::ItemRect(int item) const {
     return {left, 0, item == count - 1 ? width() - left : itemWidth, height()};
 }
 
-void CDynMenu::mousePressEvent(QMouseEvent* event) {
-    for (int item = 0; item < m_texts.size(); ++item) {
-        if (item == m_selected || !ItemRect(item).contains(event->position().toPoint()))
-            continue;
-        SetSelected(item);
-        emit SelChanged(item);
+void CDynMenu::Choose(int item) {
+    if (item == m_selected || item < 0 || item >= m_texts.size())
         return;
-    }
+    SetSelected(item);
+    emit SelChanged(item);
+}
+
+void CDynMenu::mousePressEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton)
+        return;
+    for (int item = 0; item < m_texts.size(); ++item)
+        if (ItemRect(item).contains(event->position().toPoint()))
+            return Choose(item);
+}
+
+void CDynMenu::keyPressEvent(QKeyEvent* event) {
+    if (m_keyboardFocus && event->key() == Qt::Key_Left)
+        Choose(m_selected - 1);
+    else if (m_keyboardFocus && event->key() == Qt::Key_Right)
+        Choose(m_selected + 1);
+    else
+        QWidget::keyPressEvent(event);
+}
+
+void CDynMenu::focusInEvent(QFocusEvent* event) {
+    m_keyboardFocus =
+        event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason;
+    update();
+}
+
+void CDynMenu::focusOutEvent(QFocusEvent*) {
+    m_keyboardFocus = false;
+    update();
 }
 
 void CDynMenu::paintEvent(QPaintEvent*) {
@@ -63,5 +89,7 @@ void CDynMenu::paintEvent(QPaintEvent*) {
                                             box.topLeft(), box.bottomLeft()));
         painter.setPen(selected ? background : ThemeColor(ThemePageText));
         DrawFittingText(painter, box.adjusted(2, 0, -2, 0), m_texts[item]);
+        if (selected && m_keyboardFocus)
+            painter.drawRect(box.adjusted(2, 2, -3, -3));
     }
 }

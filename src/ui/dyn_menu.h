@@ -5,7 +5,7 @@
 #include <QWidget>
 
 /// A strip of touch buttons of which exactly one is selected. Screens change between views or
-/// channels with it.
+/// channels with it. Once reached with Tab, the left and right arrow select as well.
 class CDynMenu : public QWidget {
     Q_OBJECT
 public:
@@ -25,12 +25,17 @@ signals:
 protected:
     void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
 
 private:
+    void Choose(int item);
     QRect ItemRect(int item) const;
 
     QStringList m_texts;
     int m_selected = 0;
     int m_fontSize = 0;
     QFont::Weight m_weight = QFont::Bold;
+    bool m_keyboardFocus = false; ///< else the arrows belong to the screen
 };

@@ -21,7 +21,6 @@
 #include <QLibraryInfo>
 #include <QLineEdit>
 #include <QListView>
-#include <QRegularExpressionValidator>
 #include <QTranslator>
 
 // --- What both dialogs do
@@ -50,7 +49,8 @@ static bool MayWrite(QWidget* owner, const QString& path) {
     if (!QFileInfo::exists(path))
         return true;
     const QString question = LangText(1320).arg(GetFileNameFromPath(path));
-    return ModalMessageBox(owner, question, MessageIcon::Question, MessageButtons::YesNo) == IDYES;
+    return ModalMessageBox(owner, question, MessageIcon::Question, MessageButtons::YesElseNo) ==
+           IDYES;
 }
 
 // --- On the desktop
@@ -98,7 +98,9 @@ public:
         setDirectory(options.Folder);
         if (save)
             selectFile(ProposedName(options));
-        resize(720, 480);
+        QRect window(0, 0, 720, 480);
+        window.moveCenter(screen()->availableGeometry().center());
+        setGeometry(window);
     }
 
     QString Path() const {
@@ -113,7 +115,10 @@ public:
 protected:
     void accept() override {
         const bool isFolder = QFileInfo(selectedFiles().value(0)).isDir();
-        if (acceptMode() == AcceptOpen || isFolder || MayWrite(this, Path()))
+        const auto mayWrite = [this] {
+            return NameParts(GetFileNameFromPath(Path())).HasName() && MayWrite(this, Path());
+        };
+        if (acceptMode() == AcceptOpen || isFolder || mayWrite())
             QFileDialog::accept();
     }
 
@@ -232,9 +237,7 @@ void CFileDialogEx::MakeControls() {
         Control<CSmallButton>(id).SetFontSize(12);
 
     m_name->setFont(UiFont(11));
-    // What every file system takes: results travel on memory sticks.
-    static const QRegularExpression allowed(QStringLiteral(R"([^/\\:*?"<>|\x00-\x1f]*)"));
-    m_name->setValidator(new QRegularExpressionValidator(allowed, m_name));
+    m_name->setValidator(MakeFileNameValidator(m_name));
     connect(m_name, &QLineEdit::textChanged, this, &CFileDialogEx::OnNameChanged);
     Control<CVirtualKB>(Keyboard).SetTarget(m_name);
 
@@ -245,6 +248,7 @@ void CFileDialogEx::MakeControls() {
 
     m_files->setFilter(QDir::AllDirs | QDir::Files | QDir::NoDotAndDotDot);
     m_files->setNameFilterDisables(false);
+    m_files->setIconProvider(&m_icons);
     m_files->setNameFilters({QStringLiteral("*.") + Extension()});
     m_list->setModel(m_files);
     m_list->setEditTriggers(QAbstractItemView::NoEditTriggers);
@@ -321,6 +325,7 @@ void CFileDialogEx::OpenFolder(const QString& folder) {
 void CFileDialogEx::MakeFolder() {
     CEncNameDlg dialog(this);
     dialog.Prompt = LangText(1321);
+    dialog.IsFileName = true;
     if (dialog.DoModal() != IDOK)
         return;
     const QDir here(m_folder);
@@ -345,7 +350,7 @@ void CFileDialogEx::OnKindChosen() {
 }
 
 void CFileDialogEx::Save() {
-    if (!m_name->text().trimmed().isEmpty() && MayWrite(this, Path()))
+    if (FindControl(SaveButton)->isEnabled() && MayWrite(this, Path()))
         EndDialog(IDOK);
 }
 
@@ -370,6 +375,7 @@ void CFileDialogEx::OnNameChanged() {
     const NameParts parts(m_name->text());
     Control<CSmallButton>(West).SetPressed(parts.Suffix == WestSuffix);
     Control<CSmallButton>(East).SetPressed(parts.Suffix == EastSuffix);
+    EnableControl(SaveButton, parts.HasName());
     if (!m_name->text().startsWith(m_currentPrefix))
         Control<CSmallButton>(PrefixToggle).SetPressed(false);
 }
@@ -402,6 +408,7 @@ void CFileDialogEx::TogglePrefix() {
 void CFileDialogEx::EditPrefix() {
     CEncNameDlg dialog(this);
     dialog.Prompt = LangText(764);
+    dialog.IsFileName = true;
     dialog.Name = CustomPrefix();
     if (dialog.DoModal() == IDOK)
         SetText(PrefixEdit, dialog.Name);

@@ -2,6 +2,8 @@
 
 #include "ui/base_dialog.h"
 
+#include <QFileIconProvider>
+
 #include <optional>
 
 class QFileSystemModel;
@@ -67,6 +69,7 @@ private:
     void SavePrefix() const;
 
     FileDialogOptions m_options;
+    QFileIconProvider m_icons; ///< tells folders from files
     QFileSystemModel* m_files;
     QListView* m_list;
     QLineEdit* m_name;

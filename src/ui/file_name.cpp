@@ -1,5 +1,7 @@
 #include "ui/file_name.h"
 
+#include <QRegularExpressionValidator>
+
 NameParts::NameParts(const QString& name) : Stem(name) {
     const auto cut = [this](qsizetype from) {
         const QString end = Stem.mid(from);
@@ -24,4 +26,9 @@ void NameParts::StepCounter(int step) {
 
 void NameParts::ToggleSuffix(const QString& suffix) {
     Suffix = Suffix == suffix ? QString() : suffix;
+}
+
+QValidator* MakeFileNameValidator(QObject* parent) {
+    static const QRegularExpression allowed(QStringLiteral(R"([^/\\:*?"<>|\x00-\x1f]*)"));
+    return new QRegularExpressionValidator(allowed, parent);
 }

@@ -5,6 +5,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QMenuBar>
 
 /// The scopes that live now, in the order in which they were made.
 static std::vector<const KeyTargetScope*>& Scopes() {
@@ -111,7 +112,7 @@ bool KeyRouter::OnKeyEvent(QWidget* receiver, const QKeyEvent& event) {
     const bool press = event.type() == QEvent::KeyPress;
     const KeyTargetScope* scope = KeyTargetScope::InForce(receiver);
     const bool keepsKeys =
-        QApplication::activePopupWidget() ||
+        QApplication::activePopupWidget() || qobject_cast<QMenuBar*>(receiver) ||
         (receiver->window()->isModal() && scope && !IsOwnedBy(scope->m_window, receiver->window()));
     // A button that was reached with Tab is pressed by Enter, as everywhere.
     const bool pressesButton = key == InstrumentKey::Enter && HasKeyboardFocus(receiver);

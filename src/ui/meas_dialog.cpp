@@ -27,6 +27,7 @@ void CMeasDlg::OnInitDialog() {
     QRect window(QPoint(), size());
     window.moveCenter(Target.center());
     move(window.topLeft());
+    Client()->setFocus(); // Tab then begins with the first button
 }
 
 void CMeasDlg::OnPaint(QPainter& painter) {

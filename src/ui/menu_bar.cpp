@@ -4,6 +4,7 @@
 #include "ui/sub_menu.h"
 #include "ui/theme.h"
 
+#include <QMouseEvent>
 #include <QPainter>
 #include <QProxyStyle>
 #include <QStyleOption>
@@ -20,6 +21,7 @@ public:
         case PM_MenuBarItemSpacing:
             return Gap;
         case PM_MenuBarHMargin:
+            return Border - Gap; // there is a gap before the first entry, too
         case PM_MenuBarVMargin:
             return Border;
         case PM_MenuBarPanelWidth:
@@ -64,6 +66,23 @@ CMyMenuBar::CMyMenuBar(QWidget* parent) : QMenuBar(parent) {
     style->setParent(this);
     setStyle(style);
     setFont(MenuFont());
+    setContextMenuPolicy(Qt::PreventContextMenu);
+}
+
+/// Either button opens a list.
+static QMouseEvent AsLeftButton(const QMouseEvent& event) {
+    return {event.type(),   event.position(),  event.globalPosition(), Qt::LeftButton,
+            Qt::LeftButton, event.modifiers(), event.pointingDevice()};
+}
+
+void CMyMenuBar::mousePressEvent(QMouseEvent* event) {
+    QMouseEvent left = AsLeftButton(*event);
+    QMenuBar::mousePressEvent(&left);
+}
+
+void CMyMenuBar::mouseReleaseEvent(QMouseEvent* event) {
+    QMouseEvent left = AsLeftButton(*event);
+    QMenuBar::mouseReleaseEvent(&left);
 }
 
 void CMyMenuBar::SetMenu(const std::vector<MenuEntry>& entries) {

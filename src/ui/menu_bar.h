@@ -37,6 +37,8 @@ signals:
 
 protected:
     void changeEvent(QEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
     void AddEntries(QWidget* menu, const std::vector<MenuEntry>& entries);

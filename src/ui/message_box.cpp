@@ -46,6 +46,7 @@ void CDLG_MessageBox::OnInitDialog() {
     text.setAlignment(Qt::AlignCenter);
     text.setFont(UiFont(11, QFont::Normal));
     text.setText(m_content.Text);
+    text.setFocus(); // Tab then begins with the first button
     SetText(Button1Id, m_content.Button1);
     SetText(Button2Id, m_content.Button2);
     FindControl(Button2Id)->setVisible(!m_content.Button2.isEmpty());
@@ -90,8 +91,8 @@ void CDLG_MessageBox::OnSize(const QSize& size) {
         FindControl(id)->resize(width, ButtonHeight);
     for (int i = 0; i < count; ++i)
         buttons[i]->move(gap + i * (width + gap), size.height() - ButtonStrip);
-    PlaceControl(LabelId, QRect(QPoint(Margin, Margin),
-                               QPoint(size.width() - Margin - 1, size.height() - ButtonStrip - 1)));
+    PlaceControl(LabelId, QRect(QPoint(Margin, Margin), QPoint(size.width() - Margin - 1,
+                                                               size.height() - ButtonStrip - 1)));
     CSmallButton::SetCommonFontSize({&Control<CSmallButton>(Button1Id),
                                      &Control<CSmallButton>(Button2Id),
                                      &Control<CSmallButton>(CancelId)},
@@ -150,7 +151,8 @@ static QMessageBox::Icon SystemIcon(MessageIcon icon) {
 
 /// Runs the box and returns the place of the button that was pressed, -1 for none. Esc presses
 /// the last button; where it is no way out, one of them must be chosen.
-static int RunBox(QMessageBox& box, const QStringList& labels, bool lastIsWayOut) {
+static int RunBox(QMessageBox& box, const QStringList& labels, bool lastIsWayOut,
+                  bool lastIsDefault = false) {
     box.setTextFormat(Qt::PlainText);
     if (box.parentWidget())
         box.setWindowModality(Qt::WindowModal);
@@ -161,7 +163,7 @@ static int RunBox(QMessageBox& box, const QStringList& labels, bool lastIsWayOut
         box.addButton(button, QMessageBox::ActionRole);
         buttons << button;
     }
-    box.setDefaultButton(buttons.first());
+    box.setDefaultButton(lastIsDefault ? buttons.last() : buttons.first());
     if (lastIsWayOut)
         box.setEscapeButton(buttons.last());
     box.exec();
@@ -184,13 +186,15 @@ int ModalMessageBox(QWidget* owner, const QString& text, MessageIcon icon, Messa
         {MessageButtons::OkCancel, {Ok, Cancel}},
         {MessageButtons::YesNo, {Yes, No}},
         {MessageButtons::YesNoCancel, {Yes, No, Cancel}},
+        {MessageButtons::YesElseNo, {Yes, No}},
     };
     const std::vector<BoxButton>& row = Rows.at(buttons);
     QMessageBox box(SystemIcon(icon), caption, text, QMessageBox::NoButton, owner);
     QStringList labels;
     for (const BoxButton& button : row)
         labels << LangText(button.TextId);
-    const int pressed = RunBox(box, labels, row.back().Result != IDNO);
+    const bool elseNo = buttons == MessageButtons::YesElseNo;
+    const int pressed = RunBox(box, labels, elseNo || row.back().Result != IDNO, elseNo);
     return pressed < 0 ? row.back().Result : row[size_t(pressed)].Result;
 }
 

@@ -51,7 +51,13 @@ private:
 };
 
 enum class MessageIcon { None, Information, Question, Warning, Error };
-enum class MessageButtons { Ok, OkCancel, YesNo, YesNoCancel };
+enum class MessageButtons {
+    Ok,
+    OkCancel,
+    YesNo,
+    YesNoCancel,
+    YesElseNo, ///< Enter and Esc say No: for what can't be undone
+};
 
 /// Tells or asks the operator something and waits; the owner's window is blocked meanwhile.
 /// Returns IDOK, IDCANCEL, IDYES or IDNO.

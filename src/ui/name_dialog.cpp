@@ -2,6 +2,7 @@
 
 #include "foundation/language.h"
 #include "ui/buttons.h"
+#include "ui/file_name.h"
 #include "ui/message_box.h"
 #include "ui/theme.h"
 #include "ui/virtual_kb.h"
@@ -27,6 +28,8 @@ void CEncNameDlg::OnInitDialog() {
     edit.setFont(UiFont(11));
     edit.setMaxLength(100);
     edit.setText(Name);
+    if (IsFileName)
+        edit.setValidator(MakeFileNameValidator(&edit));
     edit.setFocus();
     Control<CVirtualKB>(KeyboardId).SetTarget(&edit);
     ResizeClient({565, 300});

@@ -10,8 +10,9 @@ class CEncNameDlg : public CBaseDialog {
 public:
     explicit CEncNameDlg(QWidget* parent = nullptr);
 
-    QString Name;   ///< shown at first; then, after IDOK, the new one
-    QString Prompt; ///< the caption; "Enter Text" without one
+    QString Name;            ///< shown at first; then, after IDOK, the new one
+    QString Prompt;          ///< the caption; "Enter Text" without one
+    bool IsFileName = false; ///< it takes only the characters of one
     /// Names that are taken, case apart. "Default" is taken as well where there is a list.
     std::optional<QStringList> UsedNames;
 

@@ -1,7 +1,6 @@
 #include "ui/num_pad.h"
 
 #include "foundation/language.h"
-#include "foundation/language.h"
 #include "foundation/round.h"
 #include "ui/buttons.h"
 #include "ui/pictures.h"
@@ -9,6 +8,7 @@
 
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QPainter>
 
 static constexpr int DisplayId = 1247;
 static constexpr int ApplyId = 1260;
@@ -33,9 +33,35 @@ static constexpr DialogLayout NumPadLayout = {
     .Id = 418, .Frame = DialogLayout::OwnFrame, .CloseButton = false};
 static constexpr QSize SmallestWindow = {155, 285};
 
+static bool Deletes(int key) {
+    return key == Qt::Key_Backspace || key == Qt::Key_Delete;
+}
+
+namespace {
+/// Changed by the keypad only, but with a caret that shows where.
+class ValueDisplay : public QLineEdit {
+public:
+    ValueDisplay() { setReadOnly(true); }
+
+protected:
+    void paintEvent(QPaintEvent* event) override {
+        QLineEdit::paintEvent(event);
+        const QRect caret = cursorRect();
+        if (hasFocus() && !hasSelectedText())
+            QPainter(this).fillRect(caret.center().x(), caret.y(), 2, caret.height(),
+                                    palette().text());
+    }
+    void keyPressEvent(QKeyEvent* event) override {
+        if (Deletes(event->key()))
+            event->ignore(); // for the keypad, as the digits are
+        else
+            QLineEdit::keyPressEvent(event);
+    }
+};
+} // namespace
+
 CDLG_NumPad::CDLG_NumPad(QWidget* parent) : CBaseDialog(NumPadLayout, parent) {
-    auto* display = new QLineEdit;
-    display->setReadOnly(true);
+    auto* display = new ValueDisplay;
     display->setAlignment(Qt::AlignRight);
     display->setFont(UiFont(13));
     AddControl(display, DisplayId);
@@ -160,7 +186,7 @@ void CDLG_NumPad::OnCommand(int id) {
     for (const Key& key : Keys)
         if (key.Id == id)
             return Type(key.Character);
-    Value = ParseStart(Display().text());
+    Value = ParseStart(Display().text()) + 0.0; // no negative zero
     if (id == ApplyId || id == IDOK)
         EndDialog(IDOK);
     else if (id == CancelId || id == IDCANCEL)
@@ -177,7 +203,7 @@ void CDLG_NumPad::OnKey(InstrumentKey key) {
 /// The keys of a real keyboard do the same.
 void CDLG_NumPad::keyPressEvent(QKeyEvent* event) {
     int typed = event->key();
-    if (typed == Qt::Key_Backspace || typed == Qt::Key_Delete)
+    if (Deletes(typed))
         typed = '\b';
     if (typed == Qt::Key_Comma)
         typed = '.';

@@ -30,6 +30,8 @@ void CMenuControl::SelectPage(int page) {
 }
 
 void CMenuControl::mousePressEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton)
+        return;
     for (int page = 0; page < PageCount; ++page)
         if (page != m_selected && PageRect(page).contains(event->position().toPoint()))
             return SelectPage(page);

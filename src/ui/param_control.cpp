@@ -14,6 +14,14 @@
 static constexpr int RepeatMs = 250;
 static constexpr int UnnumberedKey = 5;
 
+static void SetKeyMark(CSmallButton& button, int key) {
+    const bool numbered = key != UnnumberedKey;
+    const QString name =
+        numbered ? QStringLiteral("key-%1").arg(key + 1) : QStringLiteral("key-mark");
+    const QSize size = numbered ? QSize(14, 22) : QSize(10, 8);
+    button.SetIcon(NamedIcon(name, ThemeColor(ThemeKeyIcon)), size.width(), size.height());
+}
+
 CParamControl::CParamControl(QWidget* parent)
     : CCtlT_Base(parent), m_down(this), m_stepSize(this), m_up(this) {
     m_down.SetIcon(NamedIcon(QStringLiteral("step-down"), ThemeColor(ThemeKeyIcon)), 24, 24);
@@ -51,6 +59,8 @@ void CParamControl::SetLayoutStyle(Layout layout) {
     m_stepSize.SetAutoRepeat(layout == Layout::ButtonsBelow ? RepeatMs : 0);
     for (CSmallButton* button : {&m_down, &m_stepSize, &m_up})
         button->setVisible(HasButtons());
+    if (layout == Layout::ButtonsBelow)
+        SetKeyMark(m_stepSize, UnnumberedKey);
     PlaceButtons();
     Redraw();
 }
@@ -58,12 +68,10 @@ void CParamControl::SetLayoutStyle(Layout layout) {
 void CParamControl::SetKeyIndex(int key, int clickId) {
     const bool isKey = key >= 0 && key <= UnnumberedKey;
     m_clickId = clickId >= 0 ? clickId : isKey ? key : -1;
-    if (!isKey)
-        return m_stepSize.SetIcon({}, 0, 0);
-    const QString name =
-        key == UnnumberedKey ? QStringLiteral("key-mark") : QStringLiteral("key-%1").arg(key + 1);
-    const QSize size = key == UnnumberedKey ? QSize(10, 8) : QSize(14, 22);
-    m_stepSize.SetIcon(NamedIcon(name, ThemeColor(ThemeKeyIcon)), size.width(), size.height());
+    if (isKey)
+        SetKeyMark(m_stepSize, key);
+    else
+        m_stepSize.SetIcon({}, 0, 0);
 }
 
 void CParamControl::SetSelected(bool on) {

@@ -6,6 +6,7 @@
 #include "ui/fitting_text.h"
 #include "ui/theme.h"
 
+#include <QApplication>
 #include <QPainter>
 #include <QProgressBar>
 #include <QTimer>
@@ -116,6 +117,13 @@ void ProgressJob::Show(QWidget* window, const ProgressOptions& options) {
     m_display = std::make_unique<CProgressDlg>(window, options.Text);
     if (options.MayCancel)
         m_display->AllowCancel([this] { m_job.RequestStop(); });
+    // A window that had just been opened could not become active behind the display.
+    if (window)
+        QObject::connect(m_display.get(), &QObject::destroyed, window->window(),
+                         [waiting = window->window()] {
+                             if (waiting->isVisible() && !QApplication::activeWindow())
+                                 waiting->activateWindow();
+                         });
     auto* clock = new QTimer(m_display.get());
     QObject::connect(clock, &QTimer::timeout, m_display.get(),
                      [this] { m_display->SetPart(m_job.Progress()); });

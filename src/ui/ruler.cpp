@@ -67,6 +67,11 @@ QPixmap CCTL_Ruler::DrawRangeToBitmap(int a, int b) {
     return bitmap;
 }
 
+static QSize LabelSize(const QPainter& painter, const QString& text) {
+    const QFontMetrics metrics = painter.fontMetrics();
+    return {metrics.horizontalAdvance(text), metrics.height()};
+}
+
 /// Walks along the pixels; each tick stands on the first one whose value reaches it.
 void CCTL_Ruler::DrawTicks(QPainter& painter, float start, int pixels) const {
     if (!IsValid())
@@ -74,19 +79,26 @@ void CCTL_Ruler::DrawTicks(QPainter& painter, float start, int pixels) const {
     painter.setPen(ThemeColor(ThemeScale));
     painter.setFont(m_labelFont);
     const float minorStep = m_scale.MajorStep / float(m_scale.Subdivisions);
+    // No other label may run into the one at the end.
+    const float end = start + float(pixels) * m_unitsPerPixel;
+    const QSize endLabel = m_scale.EndLabel ? LabelSize(painter, FormatLabel(end)) : QSize(0, 0);
+    const int endPlace = pixels - (IsVertical() ? endLabel.height() : endLabel.width());
     double major = std::ceil(start / m_scale.MajorStep);
     double minor = std::ceil(start / minorStep);
     for (int i = 0; i < pixels; ++i) {
         const int place = m_scale.Reversed ? pixels - 1 - i : i;
         const float value = start + float(i) * m_unitsPerPixel;
         if (value >= float(major) * m_scale.MajorStep) {
-            if (major >= 0)
-                DrawLabel(painter, place, pixels, std::abs(major) * m_scale.MajorStep, false);
+            const double label = std::abs(major) * m_scale.MajorStep;
+            const QSize size = LabelSize(painter, FormatLabel(label));
+            const int half = (IsVertical() ? size.height() : size.width()) / 2;
+            if (major >= 0 && (!m_scale.EndLabel || i + half < endPlace || i == pixels - 1))
+                DrawLabel(painter, place, pixels, label, false);
             DrawTick(painter, place, 0.5);
             ++major;
             ++minor; // the small tick at the same place
         } else if (m_scale.EndLabel && i == pixels - 1) {
-            DrawLabel(painter, place, pixels, value + m_unitsPerPixel, true); // of its far side
+            DrawLabel(painter, place, pixels, end, true); // of its far side
             DrawTick(painter, place, 0.5);
         } else if (value >= float(minor) * minorStep && minor < m_scale.Subdivisions * major) {
             ++minor;
@@ -108,8 +120,7 @@ void CCTL_Ruler::DrawTick(QPainter& painter, int place, double share) const {
 void CCTL_Ruler::DrawLabel(QPainter& painter, int place, int pixels, double value,
                            bool always) const {
     const QString text = FormatLabel(value);
-    const QFontMetrics metrics = painter.fontMetrics();
-    const QSize size(metrics.horizontalAdvance(text), metrics.height());
+    const QSize size = LabelSize(painter, text);
     const int along = IsVertical() ? size.height() : size.width();
     if (!always && float(along) > m_majorStepPx)
         return;

@@ -163,6 +163,15 @@ void CCScrollBar::Release() {
     Redraw();
 }
 
+bool CCScrollBar::event(QEvent* event) {
+    const bool taken = CCtlT_Base::event(event);
+    // A disabled bar, or one behind a dialog that opened meanwhile, never hears of the release.
+    if (event->type() == QEvent::WindowDeactivate ||
+        (event->type() == QEvent::EnabledChange && !isEnabled()))
+        Release();
+    return taken;
+}
+
 void CCScrollBar::hideEvent(QHideEvent* event) {
     CCtlT_Base::hideEvent(event);
     Release();

@@ -33,6 +33,7 @@ void CDLG_DynamicSelection::EnableButton(int index, bool on) {
 void CDLG_DynamicSelection::OnInitDialog() {
     MoveWindow(QRect(QPoint(), m_windowSize));
     CentreWindow();
+    Client()->setFocus(); // Tab then begins with the first button
     TakeKeys();
 }
 
@@ -53,4 +54,9 @@ void CDLG_DynamicSelection::OnCommand(int id) {
         emit Chosen(m_values[size_t(index)], index);
     else
         CBaseDialog::OnCommand(id);
+}
+
+void CDLG_DynamicSelection::OnKey(InstrumentKey key) {
+    if (key == InstrumentKey::Escape)
+        OnCommand(IDCANCEL);
 }

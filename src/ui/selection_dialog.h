@@ -26,8 +26,9 @@ protected:
     void OnInitDialog() override;
     void OnSize(const QSize& size) override;
     void OnCommand(int id) override;
-    /// The screen's keys rest while there is a choice to make.
-    void OnKey(InstrumentKey) override {}
+    /// The screen's keys rest while there is a choice to make. Esc does what the caption's button
+    /// does.
+    void OnKey(InstrumentKey key) override;
 
 private:
     std::vector<int> m_values;

@@ -163,6 +163,14 @@ public:
             return QProxyStyle::pixelMetric(metric, option, widget);
         }
     }
+
+    /// Tips come when the pointer rests, not while it passes over the buttons.
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* result) const override {
+        return hint == SH_ToolTip_WakeUpDelay
+                   ? 1500
+                   : QProxyStyle::styleHint(hint, option, widget, result);
+    }
 };
 } // namespace
 

@@ -149,6 +149,9 @@ void CVirtualKB::SendKey(int key, const QString& text) {
 
 /// Follows a real keyboard.
 bool CVirtualKB::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::FocusOut) // the releases go elsewhere
+        for (CSmallButton* character : m_characters)
+            character->SetPressed(false);
     const bool press = event->type() == QEvent::KeyPress;
     if (!press && event->type() != QEvent::KeyRelease)
         return QWidget::eventFilter(watched, event);

@@ -3,6 +3,7 @@
 #include "app/settings_menu.h"
 #include "app_test_support.h"
 #include "foundation/registry.h"
+#include "tools/color_representation.h"
 #include "ui/buttons.h"
 
 #include <QDir>
@@ -80,6 +81,43 @@ TEST_F(Browser, FollowsTheDiskAndKeepsTheSelection) {
     EXPECT_EQ(files.GetSelectedPath(), folder.filePath(QStringLiteral("a.lbsi")));
 }
 
+TEST_F(Browser, ShowsTheParentOfAFolderThatIsGone) {
+    QDir(folder.path()).mkpath(QStringLiteral("Job"));
+    CPPBrowser browser;
+    browser.show();
+    auto& tree = browser.Control<CFSTree>(1165);
+    QTreeWidgetItem* job = tree.currentItem()->child(0);
+    tree.currentItem()->setExpanded(true);
+    QTest::qWait(300); // what the watcher has to say about it is over
+    ASSERT_EQ(tree.currentItem()->child(0), job);
+    {
+        const QSignalBlocker blind(browser.findChild<QFileSystemWatcher*>());
+        QDir(folder.path()).rmdir(QStringLiteral("Job"));
+        QTest::qWait(100);
+    }
+    tree.setCurrentItem(job);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return tree.SelectedFolder() == folder.path(); }, 3000));
+    EXPECT_EQ(tree.currentItem()->childCount(), 0);
+}
+
+TEST_F(Browser, FindsFilesWithTheKeyboard) {
+    for (const char* name : {"Plate 1.lbsi", "Plate 2.lbsi", "Weld 1.lbsi", "Weld 2.lbsi"})
+        Write(QLatin1String(name));
+    CPPBrowser browser;
+    browser.show();
+    auto& files = browser.Control<CFileListCtrl>(1015);
+    files.setFocus();
+    const auto selected = [&] { return QFileInfo(files.GetSelectedPath()).completeBaseName(); };
+    const QRect date = files.visualRect(files.model()->index(0, 2));
+    QTest::mouseClick(files.viewport(), Qt::LeftButton, {}, date.center());
+    QTest::keyClicks(&files, QStringLiteral("we"));
+    EXPECT_EQ(selected(), QStringLiteral("Weld 1"));
+    QTest::keyClick(&files, Qt::Key_End);
+    EXPECT_EQ(selected(), QStringLiteral("Weld 2"));
+    QTest::keyClick(&files, Qt::Key_Home);
+    EXPECT_EQ(selected(), QStringLiteral("Plate 1"));
+}
+
 TEST_F(Browser, OpensByButtonDoubleClickEnterAndDrop) {
     Write(QStringLiteral("a.lbsi"));
     Write(QStringLiteral("strip.lfft"));
@@ -96,6 +134,7 @@ TEST_F(Browser, OpensByButtonDoubleClickEnterAndDrop) {
     QTest::mouseDClick(files.viewport(), Qt::LeftButton, {}, nothing);
     const QString a = folder.filePath(QStringLiteral("a.lbsi"));
     EXPECT_EQ(files.GetSelectedPath(), a) << "a click beside the files keeps the selection";
+    EXPECT_TRUE(files.selectionModel()->isRowSelected(0)) << "and shows it";
     EXPECT_EQ(requests.Heard, decltype(requests.Heard)(3, {40, 0, a}));
 
     requests.Heard.clear();
@@ -182,6 +221,14 @@ TEST_F(Browser, EndsTheProgramOnlyWhenEveryWindowCloses) {
     ASSERT_EQ(boxes.Texts.size(), 1);
     EXPECT_TRUE(boxes.Texts[0].endsWith(QStringLiteral("Weld 7")));
     file.Unsaved = false;
+    {
+        CBaseDialog question({.Size = {50, 20}}, &file);
+        question.setWindowModality(Qt::WindowModal);
+        question.show();
+        browser->close();
+        QTest::qWait(80);
+        EXPECT_TRUE(file.isVisible()) << "the operator has not answered yet";
+    }
     browser->close();
     QTest::qWait(80);
     EXPECT_FALSE(file.isVisible());
@@ -212,12 +259,19 @@ TEST_F(Browser, AnotherUnitClearsOnlyWhatHasAUnit) {
     CRegistry(family).WriteString(QStringLiteral("LangName"), QStringLiteral("Deutsch"));
     CRegistry(family + QLatin1String("PPBrowser")).WriteInt(QStringLiteral("IsMaximized"), 0);
     house.channels.GetChannelSettings(1)->SaveToRegistry(QStringLiteral("BScan\\VEX7-4"));
-    ASSERT_TRUE(CRegistry(family + QLatin1String("BScan")).Exists());
+    const CRegistry channel(family + QLatin1String("BScan\\VEX7-4"));
+    ASSERT_TRUE(channel.Exists());
+    CColorRepresentation colors;
+    colors.ColorPaletteNum = 3;
+    colors.SaveToRegistry(QStringLiteral("BScan"));
     house.preferences.AScanColor = 2;
     FileWindow file;
 
     ChangeUnit(1);
-    EXPECT_FALSE(CRegistry(family + QLatin1String("BScan")).Exists());
+    EXPECT_FALSE(channel.Exists());
+    colors = {};
+    colors.LoadFromRegistry(QStringLiteral("BScan"));
+    EXPECT_EQ(colors.ColorPaletteNum, 3);
     EXPECT_TRUE(CRegistry(family + QLatin1String("PPBrowser")).Exists());
     QString language;
     CRegistry(family).ReadString(QStringLiteral("LangName"), language);

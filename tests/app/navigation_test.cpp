@@ -38,6 +38,18 @@ TEST(NavigationTable, EveryScreenThatItOpensCanBeLeft) {
         EXPECT_TRUE(codes.contains(type.Code)) << type.Extension;
 }
 
+TEST(NavigationTable, OpensOnlyScreensThatCanLeaveAgain) {
+    const AppHouse house;
+    for (const NavigationRow& row : NavigationTable())
+        for (const NavigationAction& action : row.Actions) {
+            const auto screen = Screens().find(action.Screen);
+            if (action.What == NavigationAction::Open && screen != Screens().end()) {
+                EXPECT_TRUE(dynamic_cast<IScreen*>(screen->second().get()))
+                    << row.Code << ", " << row.Result;
+            }
+        }
+}
+
 TEST(NavigationTable, HasOneStepForEachRequest) {
     std::set<std::pair<int, int>> requests;
     for (const NavigationRow& row : NavigationTable())
@@ -142,6 +154,23 @@ TEST_F(Navigation, KeepsTheScreenUsableWhenNothingFollows) {
         EXPECT_TRUE(screen->isEnabled());
     }
     EXPECT_EQ(boxes.Texts, QStringList(LangText(2100)));
+}
+
+TEST_F(Navigation, TakesTheNextRequestWhileAMessageWaits) {
+    OpenScreen(screens, ScreenId::BScanPP, {.Code = 13});
+    auto* screen = Shown<ScreenId::BScanPP>();
+    LeaveScreen(screen, 2); // a screen that isn't built
+    bool told = false;
+    QTimer::singleShot(50, [&] {
+        QWidget* box = QApplication::activeModalWidget();
+        told = box;
+        LeaveScreen(screen, 100); // the system ends the program, for example
+        if (box)
+            box->close();
+    });
+    QTest::qWait(150);
+    EXPECT_TRUE(told);
+    EXPECT_TRUE(Shown<ScreenId::Browser>());
 }
 
 TEST_F(Navigation, ComesBackToALiveScanThatWaits) {

@@ -102,6 +102,20 @@ TEST(RegionPicker, KeepsTheRegionInsideItsLimits) {
     EXPECT_EQ(level, -5);
 }
 
+TEST(RegionPicker, ShowsTheSamplesWithTheGainOfTheChannel) {
+    CPulrec channel;
+    channel.SetParamValue(Param::Gain, 40);
+    ShowEchoes(channel, {{0.4, 0.4}}, 40);
+    CAScan recorded = channel.CurrentAScan();
+    CAScanProcParams params = recorded.GetProcParams();
+    params.Fixed |= PP_FIX_GAIN;
+    params.Gain = 46;
+    recorded.SetProcParams(params);
+    const CROIDlg dialog(channel, recorded);
+    const AScanDrawing& drawing = dialog.findChild<CAScanPainter*>()->View().Drawing;
+    EXPECT_NEAR(std::ranges::max(drawing.Trace), 0.4 * 511, 3);
+}
+
 TEST(RegionPicker, CancelPicksNothing) {
     const Picker picker(DisplayFullWave, 40);
     picker.Press(Picker::Cancel);

@@ -71,6 +71,9 @@ TEST(AScanPainter, PicksTheDistanceOfTwoFrequencies) {
     EXPECT_EQ(menu.Result(), CFFTMenu::Difference);
     EXPECT_NEAR(menu.Markers()[0].Frequency, 2, 0.05);
     EXPECT_NEAR(menu.Markers()[1].Frequency, 4.5, 0.05);
+    // A hasty second click is part of the pick.
+    QTest::mouseDClick(&p.view, Qt::LeftButton, {}, p.At(0.2, 0.5));
+    EXPECT_FALSE(p.painter.IsEnlarged());
     const QImage marked = p.view.grab().toImage();
     QTest::mouseClick(menu.childAt(382, 18), Qt::LeftButton);
     EXPECT_NE(p.view.grab().toImage(), marked);

@@ -90,6 +90,14 @@ TEST(AScanView, PutsThePeakMarkOnThePeak) {
     }
 }
 
+TEST(AScanView, MarksPeaksNoLargerOnALargeScreen) {
+    View v;
+    v.view.resize(1920, 1080);
+    const int width = PlaceOf(v.Plot(), Qt::red).width();
+    EXPECT_GT(width, 10);
+    EXPECT_LE(width, 20);
+}
+
 TEST(AScanView, DraggedGatesMoveInTheChannel) {
     struct Case {
         const char* What;
@@ -114,15 +122,38 @@ TEST(AScanView, DraggedGatesMoveInTheChannel) {
 TEST(AScanView, ADragThatIsBrokenOffChangesNothing) {
     View v;
     QSignalSpy moved(&v.view, &CCTL_AScan::GateMoved);
+    QSignalSpy clicked(&v.view, &CCTL_AScan::RightClicked);
     const QPoint from = v.At(0.32, 0.3), to = v.At(0.6, 0.8);
     QTest::mouseMove(&v.view, from);
     QTest::mousePress(&v.view, Qt::LeftButton, {}, from);
     QTest::mouseMove(&v.view, to);
     EXPECT_NE(v.view.Drawing.Gates[0].Level, 0.3F);
     QTest::mousePress(&v.view, Qt::RightButton, {}, to);
+    QTest::mouseRelease(&v.view, Qt::RightButton, {}, to);
     QTest::mouseRelease(&v.view, Qt::LeftButton, {}, to);
     EXPECT_FLOAT_EQ(v.view.Drawing.Gates[0].Level, 0.3F);
     EXPECT_EQ(moved.count(), 0);
+    EXPECT_EQ(clicked.count(), 0);
+}
+
+TEST(AScanView, KeepsTheGateInTheHandWhileItsSizeChanges) {
+    View v;
+    const QPoint from = v.At(0.25, 0.3); // the start of the gate
+    QTest::mouseMove(&v.view, from);
+    QTest::mousePress(&v.view, Qt::LeftButton, {}, from);
+    v.view.resize(1002, 823);
+    const QPoint to = v.At(0.3, 0.3);
+    QTest::mouseMove(&v.view, to);
+    QTest::mouseRelease(&v.view, Qt::LeftButton, {}, to);
+    EXPECT_NEAR(v.channel.GetParamFloat(Param::aStart), 15, 0.11);
+    EXPECT_NEAR(v.channel.GetParamFloat(Param::aWidth), 5, 0.11);
+}
+
+TEST(AScanView, GatesThatAreNotShownStayWhereTheyAre) {
+    View v;
+    v.view.ClearTrace();
+    v.Drag(v.At(0.32, 0.3), v.At(0.6, 0.8));
+    EXPECT_EQ(v.channel.GetParamFloat(Param::aStart), 12.5F);
 }
 
 TEST(AScanView, LooksAroundAndComesBack) {
@@ -134,6 +165,12 @@ TEST(AScanView, LooksAroundAndComesBack) {
                 10 + 0.2 * v.channel.GetDisplayWindow().Duration(), 0.1);
     EXPECT_TRUE(
         QTest::qWaitFor([&] { return v.channel.GetParamFloat(Param::DisplayDelay) == 10; }, 3000));
+
+    // Also when the view goes away meanwhile.
+    v.Drag(v.At(0.8, 0.8), v.At(0.6, 0.8));
+    EXPECT_NE(v.channel.GetParamFloat(Param::DisplayDelay), 10);
+    v.view.hide();
+    EXPECT_EQ(v.channel.GetParamFloat(Param::DisplayDelay), 10);
 }
 
 TEST(AScanView, FollowsTheColourSchemeUnlessItHasItsOwn) {
@@ -194,6 +231,12 @@ TEST(AScanView, MarksAPeakOfTheSpectrumWithItsBand) {
     QTest::mouseClick(&v.view, Qt::RightButton, {}, v.At(0.5, 0.5));
     EXPECT_EQ(menu.PickMode(), CFFTMenu::Nothing);
     EXPECT_EQ(menu.Result(), CFFTMenu::Nothing);
+
+    // There has to be something to mark.
+    v.view.ClearTrace();
+    QTest::mouseClick(menu.childAt(53, 18), Qt::LeftButton);
+    QTest::mouseClick(&v.view, Qt::LeftButton, {}, v.At(0.5, 0.5));
+    EXPECT_EQ(menu.PickMode(), CFFTMenu::Single);
 }
 
 TEST(AScanView, HasTheScaleThatItsHeightAllows) {

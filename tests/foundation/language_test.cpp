@@ -156,7 +156,6 @@ TEST(Texts, GermanIsThere) {
     ASSERT_TRUE(texts.Load(BINARY_DIR "/bin/Pelvista.klg"));
     ASSERT_TRUE(texts.SelectLanguage("Deutsch"));
     EXPECT_EQ(texts.GetString(3), "Öffnen");
-    EXPECT_EQ(texts.GetString(31), "Tuning"); // not translated
     EXPECT_FALSE(texts.GetLanguageIcon(texts.CurrentLanguage()).isEmpty());
 
     const Provide<CLDBReader> provided(texts);

@@ -5,6 +5,8 @@
 #include "platform/paths.h"
 
 #include <QDir>
+#include <QNetworkProxy>
+#include <QScopeGuard>
 
 #include <gmock/gmock.h>
 
@@ -41,9 +43,14 @@ protected:
                          [this](const QString& text) { m_losses += text; });
     }
     ~ConnectionTest() override { CurrentInstrument() = {}; }
+    /// True when the instrument has greeted; before that it takes no orders about the connection.
+    bool WaitForGreeting() {
+        return WaitUntil([&] { return m_screen.Heard(MessageId::IeAvailable); });
+    }
     bool Connect(const QString& address) {
+        m_screen.Notices.clear();
         m_connection.Connect(address);
-        return WaitUntil([&] { return m_connection.IsConnected(); });
+        return WaitForGreeting();
     }
 
     ChannelsSettingsManager m_channels;
@@ -96,7 +103,7 @@ TEST_F(ConnectionTest, RepeatsAttemptsButNotALostConnection) {
     m_connection.Connect(options.Address.toString());
     EXPECT_FALSE(WaitUntil([&] { return m_connection.IsConnected(); }, 100));
     RunningSimulator simulator(options);
-    ASSERT_TRUE(WaitUntil([&] { return m_connection.IsConnected(); }));
+    ASSERT_TRUE(WaitForGreeting());
 
     simulator.Order("lose");
     ASSERT_TRUE(WaitUntil([&] { return !m_losses.empty(); }));
@@ -118,14 +125,15 @@ TEST_F(ConnectionTest, RepeatsAttemptsButNotALostConnection) {
 }
 
 TEST_F(ConnectionTest, SurvivesADamagedStream) {
+    int records = 0;
+    m_screen.OnRecord = [&](const CLinkDataRecord&) { ++records; };
     for (const int16_t generation : {1, 2}) {
         RunningSimulator simulator({.Generation = generation});
         CurrentInstrument().HardwareGeneration = generation;
         for (const char* damage : {"message", "count"}) {
             ASSERT_TRUE(Connect(simulator.Address()));
             simulator.Order(QString("damage ") + damage);
-            int records = 0;
-            m_screen.OnRecord = [&](const CLinkDataRecord&) { ++records; };
+            records = 0;
             EXPECT_TRUE(WaitUntil([&] { return records > 5; })) << damage;
             EXPECT_THAT(m_losses, IsEmpty());
         }
@@ -141,7 +149,6 @@ TEST_F(ConnectionTest, SurvivesADamagedStream) {
 TEST_F(ConnectionTest, PassesNoticesOnToTheScreen) {
     RunningSimulator simulator;
     ASSERT_TRUE(Connect(simulator.Address()));
-    ASSERT_TRUE(WaitUntil([&] { return m_screen.Heard(MessageId::IeAvailable); }));
     struct Case {
         const char* Sent;
         MessageId Id;
@@ -173,6 +180,38 @@ TEST_F(ConnectionTest, PassesNoticesOnToTheScreen) {
 
     simulator.Order("send 4100 2C01");
     EXPECT_TRUE(WaitUntil([&] { return GetActivePulrec().GetParamInt(Param::PRF) == 300; }));
+}
+
+TEST_F(ConnectionTest, ThePulseRateOfTheInstrumentIsNotSentBack) {
+    // What the screen changes because of it does go out.
+    class Follower : public MessageTarget {
+        intptr_t OnMessage(const Message& message) override {
+            if (message.id == MessageId::ParamValue)
+                GetActivePulrec().At(Param::Gain).ForceValue(42);
+            return 0;
+        }
+    } follower;
+    QTcpServer instrument;
+    ASSERT_TRUE(instrument.listen(OwnAddress(6), CInstrumentLink::Port));
+    m_connection.Connect(OwnAddress(6).toString());
+    ASSERT_TRUE(WaitUntil(
+        [&] { return m_connection.IsConnected() && instrument.hasPendingConnections(); }));
+    QTcpSocket* peer = instrument.nextPendingConnection();
+    GetActivePulrec().At(Param::PRF).SetNotifyWindow(&follower);
+    const auto sent = [](Param param, float value) {
+        return MakePayload(int32_t(4096), int32_t(16), int64_t(3), int32_t(param), value);
+    };
+    QByteArray received;
+    ASSERT_TRUE(
+        WaitUntil([&] { return (received += peer->readAll()).endsWith(sent(Param::PRF, 500)); }));
+    received.clear();
+    peer->write(MakePayload(int32_t(4100), int32_t(2), int16_t(300)));
+    ASSERT_TRUE(WaitUntil([&] { return GetActivePulrec().GetParamInt(Param::PRF) == 300; }));
+    GetActivePulrec().At(Param::PRF).ForceValue(400);
+    ASSERT_TRUE(
+        WaitUntil([&] { return (received += peer->readAll()).endsWith(sent(Param::PRF, 400)); }));
+    EXPECT_TRUE(received.contains(sent(Param::Gain, 42)));
+    EXPECT_FALSE(received.contains(sent(Param::PRF, 300)));
 }
 
 TEST_F(ConnectionTest, ACalibrationGoesOutAsSoonAsItsFileIsThere) {
@@ -211,6 +250,19 @@ TEST_F(ConnectionTest, TheEncoderListFollowsTheCommands) {
     EXPECT_EQ(EncoderList().GetEncoders()[0].name, "Old wheel");
     EXPECT_EQ(EncoderList().GetEncoders()[0].scale, 0.3f);
     EXPECT_EQ(EncoderList().GetEncoders()[1].name, "Crawler");
+}
+
+TEST_F(ConnectionTest, GoesPastTheProxyOfTheOffice) {
+    RunningSimulator simulator;
+    QNetworkProxy::setApplicationProxy({QNetworkProxy::Socks5Proxy, "127.0.0.1", 9});
+    const auto restore =
+        qScopeGuard([] { QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy); });
+    CInstrumentSearch search;
+    bool found = false;
+    QObject::connect(&search, &CInstrumentSearch::InstrumentFound, [&] { found = true; });
+    search.SendDiscoveryRequest(QHostAddress(simulator.Address()));
+    EXPECT_TRUE(WaitUntil([&] { return found; }));
+    EXPECT_TRUE(Connect(simulator.Address()));
 }
 
 TEST_F(ConnectionTest, FindsTheInstrumentThatWasAskedFor) {

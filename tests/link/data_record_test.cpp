@@ -169,6 +169,24 @@ TEST_F(DataRecordTest, TakesOnlyWholeRecordsOfABatch) {
     }
 }
 
+TEST_F(DataRecordTest, RefusesWhatWasOnItsWayWhenTheEncoderModeChanged) {
+    // Read in the wrong mode, it would give wrong A-scans and send the axis far away.
+    for (const bool several : {false, true}) {
+        m_parser.MultiEncoder = !several;
+        EXPECT_EQ(ParseV2(BatchMessage(3, 3, several)), PacketResult::Mismatch);
+        Packer older;
+        older << uint16_t(0x16) << int32_t(1) << 12.5f << int32_t(25);
+        if (several)
+            older << Times(6);
+        older << int32_t(3) << Times(4);
+        EXPECT_EQ(Parse(older), PacketResult::Mismatch);
+        EXPECT_EQ(m_encoders.GetAxisTicks(0), 0);
+        m_parser.MultiEncoder = several;
+        EXPECT_EQ(Parse(older), PacketResult::Complete);
+        m_encoders.AssignToAxis("Wheel", 1);
+    }
+}
+
 TEST_F(DataRecordTest, RefusesChannelsThatAreNotSetUp) {
     const QByteArray message = BatchMessage(1, 1);
     m_expected[1].Active = true;

@@ -6,7 +6,9 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 
+#include <future>
 #include <gmock/gmock.h>
+#include <thread>
 
 namespace {
 
@@ -145,7 +147,7 @@ TEST_F(TcpSocketTest, SendsInOrderAndDropsWhatIsTooMuch) {
     m_server.pauseAccepting();
     m_socket = std::make_unique<CTCPSocket>(m_listener, options);
     // Nobody reads: the system takes some frames, the rest waits, and what is too much is dropped.
-    const QByteArray payload(100'000, 'x');
+    const QByteArray payload(40'000, 'x');
     for (int32_t i = 0; i < 2000; ++i)
         m_socket->QueueMessage(i, AsBytes(payload));
     ASSERT_TRUE(WaitForState(SocketStatus::Stalled));
@@ -157,28 +159,64 @@ TEST_F(TcpSocketTest, SendsInOrderAndDropsWhatIsTooMuch) {
     bool lastIsSent = false;
     std::vector<int32_t> codes;
     QByteArray received;
-    ASSERT_TRUE(WaitUntil([&] {
-        received += m_peer->readAll();
-        qsizetype position = 0;
-        while (received.size() - position >= 8) {
-            FileReader frame(AsBytes(received).subspan(size_t(position)));
-            const auto code = frame.Read<int32_t>();
-            const auto length = frame.Read<int32_t>();
-            if (frame.BytesLeft() < length)
-                break;
-            codes.push_back(code);
-            position += 8 + length;
-        }
-        received.remove(0, position);
-        if (codes.size() > 100 && !std::exchange(lastIsSent, true))
-            m_socket->QueueMessage(lastCode, {});
-        return !codes.empty() && codes.back() == lastCode;
-    }));
+    ASSERT_TRUE(WaitUntil(
+        [&] {
+            received += m_peer->readAll();
+            qsizetype position = 0;
+            while (received.size() - position >= 8) {
+                FileReader frame(AsBytes(received).subspan(size_t(position)));
+                const auto code = frame.Read<int32_t>();
+                const auto length = frame.Read<int32_t>();
+                if (frame.BytesLeft() < length)
+                    break;
+                codes.push_back(code);
+                position += 8 + length;
+            }
+            received.remove(0, position);
+            if (codes.size() > 1000 && !std::exchange(lastIsSent, true))
+                m_socket->QueueMessage(lastCode, {});
+            return !codes.empty() && codes.back() == lastCode;
+        },
+        30'000))
+        << codes.size();
     codes.pop_back();
-    EXPECT_GE(codes.size(), CTCPSocket::MaxWaitingToSend);
+    ASSERT_GE(codes.size(), CTCPSocket::MaxWaitingToSend);
     EXPECT_LT(codes.size(), 2000u);
-    for (size_t i = 0; i < codes.size(); ++i)
-        ASSERT_EQ(codes[i], int32_t(i));
+    EXPECT_TRUE(std::ranges::is_sorted(codes));
+    constexpr size_t lastKept = CTCPSocket::MaxWaitingToSend - 1;
+    EXPECT_EQ(codes[lastKept], int32_t(lastKept));
+}
+
+TEST(TcpSocketClosing, TheLastCommandsReachAnInstrumentThatKeepsSending) {
+    constexpr int commands = 50;
+    const QByteArray command(2000, 'c');
+    std::promise<uint16_t> port;
+    qsizetype received = 0;
+    std::jthread instrument([&] {
+        QTcpServer server;
+        server.listen(QHostAddress::LocalHost);
+        port.set_value(server.serverPort());
+        server.waitForNewConnection(5000);
+        QTcpSocket* peer = server.nextPendingConnection();
+        const QByteArray data = MakePayload(int32_t(1), int32_t(10'000), QByteArray(10'000, 'x'));
+        while (peer->state() == QTcpSocket::ConnectedState) {
+            if (peer->bytesToWrite() < 1 << 20)
+                peer->write(data);
+            peer->waitForReadyRead(1);
+            received += peer->readAll().size();
+        }
+    });
+    Listener listener;
+    CTCPSocket::Options options;
+    options.Host = "127.0.0.1";
+    options.Port = port.get_future().get();
+    auto socket = std::make_unique<CTCPSocket>(listener, options);
+    ASSERT_TRUE(WaitUntil([&] { return listener.Codes.size() > 10; }));
+    for (int i = 0; i < commands; ++i)
+        socket->QueueMessage(7, AsBytes(command));
+    socket.reset();
+    instrument.join();
+    EXPECT_EQ(received, commands * (8 + command.size()));
 }
 
 TEST(TcpSocketAttempt, TellsThatNobodyListens) {

@@ -188,6 +188,36 @@ TEST(ChannelRecord, ThatCannotBeReadChangesNothing) {
     expectRefused(ChannelRecordBytes{.Params = {{4, NAN}}}.Written().Bytes, ResultCode::Damaged);
 }
 
+/// Whatever a byte is changed to, reading ends well, and so does the work with what was read.
+TEST(ChannelRecord, WithAnyByteDamagedIsReadOrRefused) {
+    const ByteWriter whole = ChannelRecordBytes{.Params = {{35, 2}, {58, 1}},
+                                                .DgsBlock = true,
+                                                .Samples = 8,
+                                                .Gps = true,
+                                                .GateBView = true}
+                                 .Written();
+    const qsizetype spectrum = whole.Marks.at("spectrum");
+    int refused = 0;
+    for (qsizetype i = 0;
+         i<whole.Bytes.size(); i += i> spectrum && i < spectrum + 8000 ? 997 : 61) {
+        SCOPED_TRACE(i);
+        QByteArray bytes = whole.Bytes;
+        bytes[i] = char(~bytes[i]);
+        Recording channel;
+        const ResultCode result = GuardFileOperation([&] {
+            FileReader file(bytes);
+            return channel.ReadRecord(file, {});
+        });
+        refused += result == ResultCode::Damaged;
+        EXPECT_NE(result, ResultCode::SystemError);
+        channel.EvaluateGates(channel.CurrentAScan());
+        channel.UpdateReadoutTexts();
+        channel.RecomputeSpectrum();
+        Record(channel);
+    }
+    EXPECT_GT(refused, 0);
+}
+
 /// A block inside the record that is of another class, or of a newer layout, is left out; what
 /// follows it is read.
 TEST(ChannelRecord, SkipsBlocksThatItDoesNotKnow) {

@@ -56,6 +56,9 @@ TEST_F(ChannelReports, SettingsArePrintedWithTheirUnits) {
         {{{Param::DACMode, 2}, {Param::Curve1, 2}}, "DAC Mode=TCG Curve 1=Off"},
         {{{Param::DACMode, 1}, {Param::Display, 0}, {Param::Curve1, 2}}, "Curve 1=+2 dB"},
         {{{Param::aSwitch, 0}}, "Gate A=Off"},
+        {{{Param::Filter, 0}, {Param::Frequency, 1}, {Param::LowCut, 2}, {Param::HighCut, 8}},
+         "Filter=Off Frequency=0.35-1.3 MHz"},
+        {{{Param::Filter, 1}}, "Filter=On Frequency=2-8 MHz"},
     };
     for (const Case& c : cases) {
         for (const auto& [param, value] : c.Values)

@@ -5,6 +5,7 @@
 #include <array>
 #include <cmath>
 #include <gtest/gtest.h>
+#include <numeric>
 #include <random>
 
 namespace {
@@ -17,16 +18,20 @@ const double FullHeightAt0dB = 255.5 * std::pow(10.0, 5.5);
 
 TEST(SampleDecoding, EveryWordFollowsTheFormat) {
     constexpr double steps[] = {1, 6, 36, 216, 1296, 10368, 82944, 746496};
+    std::vector<int16_t> words(65536);
+    std::iota(words.begin(), words.end(), int16_t(INT16_MIN));
     for (const double scale : {SampleScale, 2.708559046587216}) {
-        for (int word = 0; word < 65536; ++word) {
-            const int code = (word >> 10) & 7, mantissa = word & 1023;
-            double value = word & 0x8000 ? (1024 - mantissa) * steps[7 - code] * scale
-                                         : -mantissa * steps[code] * scale;
+        std::vector<int32_t> trace(words.size());
+        DecodeSamples(words, trace, scale);
+        for (size_t i = 0; i < words.size(); ++i) {
+            const int word = words[i], code = (word >> 10) & 7, mantissa = word & 1023;
+            double value = word < 0 ? (1024 - mantissa) * steps[7 - code] * scale
+                                    : -mantissa * steps[code] * scale;
             value = std::trunc(std::clamp(value, -2147483648.0, 2147483647.0));
-            const auto packed = int16_t(word);
-            int32_t decoded = 0;
-            DecodeSamples({&packed, 1}, {&decoded, 1}, scale);
-            ASSERT_EQ(decoded, value) << std::hex << word;
+            int32_t alone = 0; // whole traces and single samples are decoded in different ways
+            DecodeSamples({&words[i], 1}, {&alone, 1}, scale);
+            ASSERT_EQ(alone, value) << word;
+            ASSERT_EQ(trace[i], value) << word;
         }
     }
 }
@@ -66,9 +71,9 @@ public:
         const float ordinate = 1023 - (value / Divisor(i) + 511);
         return Shown(ordinate);
     }
-    int WholeOrdinate(int32_t decoded, int i) const {
+    int64_t WholeOrdinate(int32_t decoded, int i) const {
         const float value = m_settings.TcgOn ? std::round(decoded * TcgFactor(i)) : decoded;
-        return Shown(512 - int(value / Divisor(i)));
+        return Shown(int64_t(512) - int(value / Divisor(i)));
     }
 
 private:

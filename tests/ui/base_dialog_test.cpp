@@ -114,4 +114,27 @@ TEST(BaseDialog, DraggedEdgeStopsAtTheLimitAndTheOtherStays) {
     EXPECT_EQ(dialog.geometry(), QRect(250, 100, 300, 200));
     drag({100, 15}, {-30, 20}); // the caption
     EXPECT_EQ(dialog.pos(), QPoint(220, 120));
+    drag({100, 15}, {2, 1}); // a click of an unsteady hand
+    EXPECT_EQ(dialog.pos(), QPoint(220, 120));
+}
+
+TEST(BaseDialog, ChildWindowIsAPartOfItsParent) {
+    struct Panel : CBaseDialog {
+        explicit Panel(QWidget* parent)
+            : CBaseDialog({.Size = {40, 40}, .Frame = DialogLayout::ChildWindow}, parent) {}
+    };
+    Dialog dialog;
+    Panel panel(dialog.Client());
+    panel.move(20, 30);
+    Panel unplaced(dialog.Client());
+    dialog.show();
+    EXPECT_FALSE(panel.isWindow());
+    EXPECT_EQ(panel.pos(), QPoint(20, 30));
+    EXPECT_EQ(unplaced.pos(), QPoint(0, 0));
+    EXPECT_TRUE(panel.isVisible());
+
+    QTest::keyClick(&panel, Qt::Key_Escape);
+    EXPECT_FALSE(dialog.isVisible()) << "Esc closes the dialog, not the panel alone";
+    dialog.show();
+    EXPECT_TRUE(panel.isVisible());
 }

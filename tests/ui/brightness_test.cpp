@@ -22,9 +22,12 @@ TEST(Brightness, SliderSetsTheDisplayAndCancelPutsItBack) {
     const Provide<Backlight> provide(backlight);
     ASSERT_EQ(backlight.LevelCount(), 10);
 
+    KeyRouter keys(qApp);
     CDLG_BrightnessAdjuster dialog;
     dialog.show();
     auto* slider = dialog.findChild<CBrightnessSliderCtrl*>();
+    QTest::keyClick(slider, Qt::Key_Left);
+    EXPECT_EQ(value("brightness"), 100) << "the arrows set it only together with F10";
     slider->setValue(slider->maximum());
     EXPECT_EQ(value("brightness"), 200);
     QTest::mouseClick(dialog.FindControl(IDCANCEL), Qt::LeftButton);

@@ -8,6 +8,7 @@
 #include <QFile>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QListView>
 #include <QMessageBox>
 #include <QTemporaryDir>
 #include <QTest>
@@ -98,6 +99,8 @@ TEST_F(FileDialogs, DesktopAsksBeforeItReplacesAFile) {
         });
         path = ShowSaveFileDialog(&window, Options());
     };
+    save(".lbsi", -1);
+    EXPECT_EQ(path, std::nullopt) << "a file of this name would be hidden";
     save("new", -1);
     EXPECT_EQ(path, In("new.lbsi"));
     save("BS000001", 0);
@@ -110,6 +113,9 @@ TEST_F(FileDialogs, InstrumentBuildsNamesWithButtons) {
     InstrumentDialog dialog(&window, Options());
     dialog.Create();
     EXPECT_EQ(dialog.Name().text(), QStringLiteral("BS000002.lbsi"));
+    const QModelIndex shown = dialog.findChild<QListView*>()->rootIndex();
+    EXPECT_FALSE(shown.data(Qt::DecorationRole).value<QIcon>().isNull())
+        << "folders look like files";
     dialog.Touch(Up);
     dialog.Touch(West);
     EXPECT_EQ(dialog.Name().text(), QStringLiteral("BS000003_West.lbsi"));
@@ -118,6 +124,9 @@ TEST_F(FileDialogs, InstrumentBuildsNamesWithButtons) {
     EXPECT_FALSE(dialog.Control<CSmallButton>(West).IsPressed()) << "the suffix was typed over";
     QTest::keyClicks(&dialog.Name(), QStringLiteral("/"));
     EXPECT_FALSE(dialog.Name().text().contains(u'/'));
+    dialog.Name().setText(QStringLiteral(".lbsi")); // a file of this name would be hidden
+    dialog.Touch(Save);
+    EXPECT_TRUE(dialog.isVisible());
     dialog.Name().setText(QStringLiteral("Tank"));
     dialog.Touch(Save);
     EXPECT_EQ(dialog.result(), IDOK);
@@ -144,9 +153,12 @@ TEST_F(FileDialogs, InstrumentAsksBeforeItReplacesAFile) {
     InstrumentDialog dialog(&window, Options());
     dialog.Create();
     dialog.Name().setText(QStringLiteral("BS000001.lbsi"));
-    AnswerNext(1);
-    dialog.Touch(Save);
-    EXPECT_TRUE(dialog.isVisible());
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Escape}) { // in haste
+        QTimer::singleShot(0, qApp,
+                           [key] { QTest::keyClick(QApplication::activeModalWidget(), key); });
+        dialog.Touch(Save);
+        EXPECT_TRUE(dialog.isVisible());
+    }
     AnswerNext(0);
     QTest::keyClick(&dialog, Qt::Key_F12);
     EXPECT_EQ(dialog.result(), IDOK);

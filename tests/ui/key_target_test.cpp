@@ -2,6 +2,7 @@
 #include "ui/buttons.h"
 
 #include <QLineEdit>
+#include <QMenuBar>
 #include <QTest>
 
 #include <gmock/gmock.h>
@@ -156,6 +157,21 @@ TEST_F(KeyTarget, ModalDialogThatDidNotTakeTheKeysWorksAsUsual) {
     EXPECT_EQ(edit.text(), QStringLiteral("1x2"));
     QTest::keyClick(&edit, Qt::Key_Escape);
     EXPECT_FALSE(dialog.isVisible());
+    EXPECT_TRUE(screen.Heard.empty());
+}
+
+TEST_F(KeyTarget, AMenuBarIsUsedWithItsKeys) {
+    struct : QMenuBar {
+        QList<int> Pressed;
+        void keyPressEvent(QKeyEvent* event) override { Pressed << event->key(); }
+    } bar;
+    bar.setParent(&window);
+    bar.show();
+    KeyTargetScope keys(&window, &screen, {.ArrowCapture = true});
+    const QList<int> all = {Qt::Key_Down, Qt::Key_Return, Qt::Key_Escape};
+    for (const int key : all)
+        QTest::keyClick(&bar, Qt::Key(key));
+    EXPECT_EQ(bar.Pressed, all);
     EXPECT_TRUE(screen.Heard.empty());
 }
 

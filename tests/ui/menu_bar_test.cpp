@@ -27,9 +27,9 @@ struct Bar : CMyMenuBar {
     QMenu* Opened() const { return qobject_cast<QMenu*>(QApplication::activePopupWidget()); }
 };
 
-void Click(QWidget* widget, const QRect& item) {
+void Click(QWidget* widget, const QRect& item, Qt::MouseButton button = Qt::LeftButton) {
     QTest::mouseMove(widget, item.center());
-    QTest::mouseClick(widget, Qt::LeftButton, {}, item.center());
+    QTest::mouseClick(widget, button, {}, item.center());
 }
 
 } // namespace
@@ -46,6 +46,13 @@ TEST(MenuBar, ChoosingAnEntryGivesItsCommandOnce) {
     ASSERT_EQ(commands.count(), 1);
     EXPECT_EQ(commands[0][0].toInt(), Print);
     EXPECT_FALSE(bar.Opened());
+}
+
+TEST(MenuBar, EitherButtonOpensAList) {
+    Bar bar;
+    Click(&bar, bar.actionGeometry(bar.actions()[1]), Qt::RightButton);
+    ASSERT_TRUE(bar.Opened());
+    EXPECT_EQ(bar.Opened(), bar.actions()[1]->menu());
 }
 
 TEST(MenuBar, DisabledAndHiddenEntries) {

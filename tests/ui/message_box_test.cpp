@@ -80,6 +80,19 @@ TEST(MessageBox, KeysAnswer) {
     }
 }
 
+TEST(MessageBox, TabBeginsWithTheFirstButton) {
+    KeyRouter router(qApp);
+    Screen screen;
+    CDLG_MessageBox box(&screen);
+    box.SetContent(Question);
+    box.Create();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&box));
+    for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Return})
+        QTest::keyClick(QApplication::focusWidget(), key);
+    EXPECT_EQ(box.Answer(), 0);
+    EXPECT_FALSE(box.isVisible());
+}
+
 TEST(MessageBox, StaysOpenWhereItIsToldTo) {
     Screen screen;
     CDLG_MessageBox box(&screen);

@@ -72,6 +72,12 @@ TEST(NumPad, WorksWithTheKeyboardToo) {
     EXPECT_EQ(pad.result(), IDOK);
     EXPECT_EQ(pad.Value, 7.5);
 
+    Pad corrected(12, 1);
+    QTest::keyClicks(&corrected.Display(), QStringLiteral("99"));
+    QTest::keyClick(&corrected.Display(), Qt::Key_Backspace);
+    QTest::keyClicks(&corrected.Display(), QStringLiteral("4"));
+    EXPECT_EQ(corrected.Display().text(), QStringLiteral("4.0"));
+
     Pad cancelled(3, 1);
     QTest::keyClick(&cancelled, Qt::Key_Escape);
     EXPECT_EQ(cancelled.result(), IDCANCEL);

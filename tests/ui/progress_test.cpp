@@ -4,6 +4,7 @@
 
 #include <QProgressBar>
 #include <QTest>
+#include <QThread>
 
 #include <gtest/gtest.h>
 
@@ -76,4 +77,16 @@ TEST(Progress, JobCanBeCancelled) {
     QTest::mouseClick(QApplication::activeModalWidget()->findChild<CSmallButton*>(),
                       Qt::LeftButton);
     EXPECT_TRUE(QTest::qWaitFor([&] { return cancelled; }, 2000));
+}
+
+TEST(Progress, WindowIsActiveAfterTheWork) {
+    QWidget window;
+    window.show(); // the work begins before the desktop has given it the focus
+    ProgressJob job;
+    bool done = false;
+    job.Start(
+        &window, {}, [](JobContext&) { QThread::msleep(300); },
+        [&](std::future<void>&) { done = true; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return done; }, 2000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window.isActiveWindow(); }, 1000));
 }

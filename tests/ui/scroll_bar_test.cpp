@@ -96,3 +96,14 @@ TEST(ScrollBar, PagingEndsWhereTheThumbMeetsThePointer) {
     EXPECT_THAT(bar.Codes, ElementsAre(PageBack, PageBack));
     EXPECT_EQ(bar.Pos(), -20);
 }
+
+TEST(ScrollBar, DisablingEndsTheRepeat) {
+    Bar bar;
+    bar.Press(5);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return bar.Codes.size() >= 3; }, 5000));
+    bar.setEnabled(false);
+    const size_t told = bar.Codes.size();
+    EXPECT_EQ(bar.Codes.back(), End);
+    QTest::qWait(120);
+    EXPECT_EQ(bar.Codes.size(), told);
+}

@@ -26,6 +26,12 @@ TEST(SelectionDialog, StaysOpenUntilItsOwnerEndsIt) {
     ASSERT_EQ(chosen.count(), 1);
     EXPECT_EQ(chosen[0], QList<QVariant>({9, 2}));
     EXPECT_TRUE(dialog.isVisible());
+    KeyRouter router(qApp);
+    QTest::keyClick(&dialog, Qt::Key_F2);
+    EXPECT_TRUE(dialog.isVisible());
+    QTest::keyClick(&dialog, Qt::Key_Escape);
+    EXPECT_FALSE(dialog.isVisible());
+    EXPECT_EQ(dialog.result(), IDCANCEL);
 }
 
 TEST(GrayCover, DimsTheWindowWhileTheDialogRuns) {
@@ -78,4 +84,12 @@ TEST(SelectorStrip, TellsANewSelectionOnly) {
     EXPECT_EQ(strip.Selected(), 2);
     strip.SetSelected(0);
     EXPECT_EQ(changes.count(), 2);
+    QTest::keyClick(&strip, Qt::Key_Right); // belongs to the screen
+    EXPECT_EQ(strip.Selected(), 0);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&strip));
+    strip.clearFocus();
+    strip.setFocus(Qt::TabFocusReason);
+    QTest::keyClick(&strip, Qt::Key_Right);
+    EXPECT_EQ(strip.Selected(), 1);
+    EXPECT_EQ(changes.count(), 3);
 }

@@ -60,6 +60,10 @@ TEST(VirtualKeyboard, ShowsTheKeysOfARealOne) {
     QTest::keyRelease(&window.Edit, Qt::Key_Q);
     EXPECT_FALSE(window.Key(QStringLiteral("q"))->IsPressed());
     EXPECT_EQ(window.Edit.text(), QStringLiteral("q"));
+    QTest::keyPress(&window.Edit, Qt::Key_Q, {}, 0);
+    QFocusEvent leave(QEvent::FocusOut);
+    QCoreApplication::sendEvent(&window.Edit, &leave);
+    EXPECT_FALSE(window.Key(QStringLiteral("q"))->IsPressed()) << "its release goes elsewhere";
 }
 
 TEST(NameDialog, RefusesNamesThatAreTaken) {

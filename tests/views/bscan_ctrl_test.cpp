@@ -123,6 +123,14 @@ TEST_F(BScanControl, APickIsCancelled) {
     }
 }
 
+TEST_F(BScanControl, AButtonThatWentDownInAnotherWindowPicksNothing) {
+    view.BeginCursorPick(Pair::Length);
+    for (const Qt::MouseButton button : {Qt::LeftButton, Qt::RightButton})
+        QTest::mouseRelease(&view, button, {}, PointOf(100, 50));
+    EXPECT_TRUE(view.Pick());
+    EXPECT_FALSE(view.GetCursorValue(Pair::Length, 1));
+}
+
 TEST_F(BScanControl, ShowsTheAScanUnderThePointer) {
     EXPECT_TRUE(ascan.Drawing.Trace.empty());
     view.BeginAScanRecovery();
@@ -136,6 +144,25 @@ TEST_F(BScanControl, ShowsTheAScanUnderThePointer) {
     RightClick();
     EXPECT_TRUE(ascan.Drawing.Trace.empty());
     EXPECT_EQ(view.SelectedColumn(), -1);
+}
+
+TEST_F(BScanControl, CursorsAreTakenAwayWithoutEndingAnotherPick) {
+    view.BeginCursorPick(Pair::Length);
+    Click(100);
+    Click(200);
+    view.BeginAScanRecovery();
+    MoveTo(120);
+    view.RemoveCursors(Pair::Length);
+    EXPECT_FALSE(view.GetCursorValue(Pair::Length, 0));
+    EXPECT_EQ(view.SelectedColumn(), 120);
+    EXPECT_TRUE(view.Pick());
+
+    view.BeginCursorPick(Pair::Thickness);
+    view.EndAScanRecovery();
+    EXPECT_EQ(view.SelectedColumn(), -1);
+    EXPECT_TRUE(view.Pick());
+    view.RemoveCursors(Pair::Thickness);
+    EXPECT_FALSE(view.Pick());
 }
 
 TEST_F(BScanControl, TheAScanStaysWhileTheOperatorIsInAnotherWindow) {

@@ -170,14 +170,14 @@ TEST_F(BScanDataTest, AnotherViewsAScansFillTheWayBehindThem) {
     CScanPPInput input{.Channel = &Channel, .Length = 599, .Spacing = 100};
     for (const float depth : {10.F, 20.F, None, 40.F})
         input.AScans.push_back(Echo(depth));
-    input.Defects = {{.Start = 50, .End = 250}, {.Start = 250, .End = 299}};
+    input.Defects = {{.Id = 3, .Start = 50, .End = 250}, {.Id = 7, .Start = 250, .End = 299}};
     const auto scan = BScanData::FromScanInput(input);
     std::vector<float> depths;
     for (const int column : {0, 99, 100, 199, 200, 299, 300})
         depths.push_back(std::round(scan->GetDepth(column)));
     EXPECT_THAT(depths, ElementsAre(20, 20, None, None, 40, 40, None));
-    EXPECT_EQ(scan->Defects.at(1).Depth, 5); // the start of the gate, where there is no echo
-    EXPECT_NEAR(scan->Defects.at(2).Depth, 40, 0.3);
+    EXPECT_EQ(scan->Defects.at(3).Depth, 5); // the start of the gate, where there is no echo
+    EXPECT_NEAR(scan->Defects.at(7).Depth, 40, 0.3);
     EXPECT_EQ(Channel.GetParamInt(Param::Angle), 45);
 }
 

@@ -30,7 +30,8 @@ struct InspectionBytes {
     bool Flipped = false;
     std::vector<int> Cursors = {10, 20, 30, 40, 50, -1, -1}; ///< none: recorded, never looked at
     bool Times = false;
-    bool OneFrame = false; ///< around the A-scans
+    bool OneFrame = false;      ///< around the A-scans
+    bool DamagedAScans = false; ///< all of them, and the end of their stream
     ChannelRecordBytes Channel = {.Samples = Samples};
 
     static bool HasAScan(int column) { return column % 3 == 0; }
@@ -118,12 +119,13 @@ private:
             chunks.Put(int32_t(HasAScan(i)));
             if (!HasAScan(i))
                 continue;
-            chunks.Put(int32_t(Samples)).PutAll(Trace(i)).PutAll(Trace(i));
+            chunks.Put(int32_t(DamagedAScans ? -1 : Samples)).PutAll(Trace(i)).PutAll(Trace(i));
             // 80 MHz samples from 2.5 microseconds before the pulse: all of them at 10
             // microseconds.
             for (int array = 0; Times && array < 2; ++array)
                 chunks.PutAll(std::vector<int32_t>(Samples, 1000));
         }
+        chunks.Bytes.chop(DamagedAScans);
         return chunks.Bytes;
     }
 
@@ -231,6 +233,18 @@ TEST(BScanFile, TheStoredSpacingDecidesTheColumns) {
     EXPECT_EQ(count({.Length = 5000, .Columns = 3000, .Spacing = 1.0F}), 3000);
 }
 
+TEST(BScanFile, AChannelOfANewerProgramIsReadAsFarAsItIsKnown) {
+    for (const int version : {4, 6}) {
+        const BScanOpened opened = Open(InspectionBytes{
+            .Version = version, .Columns = 760, .Channel = {.Version = 12, .Samples = Samples}}
+                                            .Written()
+                                            .Bytes);
+        ASSERT_EQ(opened.Code, ResultCode::NewerVersion) << version;
+        ASSERT_EQ(opened.Data->GetAScanCount(), 760) << version;
+        EXPECT_NEAR(opened.Data->GetDepth(300), TrueDepth(300), 0.51) << version;
+    }
+}
+
 TEST(BScanFile, ReadsAScansInOneFrameAndPreciseTimes) {
     const BScanOpened oneFrame =
         Open(InspectionBytes{.Version = 8, .OneFrame = true}.Written().Bytes);
@@ -254,6 +268,8 @@ TEST(BScanFile, DamagedFilesAreRefused) {
     EXPECT_EQ(codeOf({.Unit = 2}), ResultCode::Damaged);
     EXPECT_EQ(codeOf({.Length = NAN}), ResultCode::Damaged);
     EXPECT_EQ(codeOf({.Length = 1e9F, .Spacing = 1.0F}), ResultCode::Damaged);
+    EXPECT_EQ(codeOf({.DamagedAScans = true}), ResultCode::Damaged);
+    EXPECT_EQ(codeOf({.Length = 1e30F}), ResultCode::Damaged); // an axis without end
     EXPECT_EQ(codeOf({.Version = 4, .Columns = 760, .Channel = {.Samples = 300}}),
               ResultCode::Damaged);
     EXPECT_EQ(codeOf({.Channel = {.Unit = 1}}), ResultCode::FileIsImperial);

@@ -1,89 +1,175 @@
-#include "foundation/language.h"
 #include "foundation/registry.h"
 #include "model/preferences.h"
 #include "platform/settings_store.h"
+#include "report/font_collection.h"
 #include "report/page_text.h"
 #include "report/printer.h"
 #include "report/texts.h"
 #include "simulator/sample_inspections.h"
-#include "views/bscan/bscan_ctrl.h"
 #include "views/bscan/bscan_file.h"
-#include "views/bscan/bscan_report.h"
+#include "views/bscan/bscan_post_dialog.h"
 
 #include <QFile>
 #include <QTemporaryDir>
+#include <QTest>
 
 #include <gtest/gtest.h>
 
 namespace {
 
-/// A recorded scan as the operator has left it on the screen, to be printed.
-class ReportedScan {
+/// The screen with an inspection that the operator has evaluated.
+class Screen : public CBScanPPDlg {
 public:
-    explicit ReportedScan(const SampleInspection& sample) {
+    explicit Screen(const SampleInspection& sample) {
         GetAppPreferences().MeasUnit = sample.Setup.Imperial;
         CPulrec channel;
         JobContext context;
         const QString path = m_folder.filePath(QStringLiteral("scan.lbsi"));
         PrepareSave(*Record(sample, channel), path)(context);
-        View.SetAScanView(&m_ascan);
-        View.SetData(OpenInspection(path, context).Data);
-    }
-    ~ReportedScan() { View.SetData(nullptr); }
+        SetUp({.Path = path});
+        OpenFile([](ResultCode result) { EXPECT_EQ(result, ResultCode::Ok); });
+        EXPECT_TRUE(QTest::qWaitFor([this] { return !m_work.IsRunning(); }, 20000));
 
-    void Measure() {
-        View.SelectColumn(150);
-        View.Data()->Cursors = {100, 450, 40, 90, 150, -1, -1};
+        View().SelectColumn(150);
+        Data().Cursors = {100, 450, 40, 90, 150, -1, -1};
+        RefreshTexts();
     }
+    CBScanCtrl& View() const { return const_cast<CBScanCtrl&>(Scan()); }
+    BScanData& Data() const { return *Scan().Data(); }
+
+    /// Begins and ends at these parts of the scan's length.
     void AddSegment(float start, float end) {
-        View.Data()->PendingSegment.emplace();
-        View.Data()->PendingSegment->Start = start;
-        View.Data()->PendingSegment->End = end;
-        View.Data()->CreatePendingSegmentSettings();
-        View.ApplyScanSettings();
+        Data().PendingSegment.emplace();
+        Data().PendingSegment->Start = start * Data().ScanLength;
+        Data().PendingSegment->End = end * Data().ScanLength;
+        Data().CreatePendingSegmentSettings();
+        View().ApplyScanSettings();
     }
-    CPrinter Print() const {
+    CPrinter Report() const {
         CPrinter report;
-        WriteScanReport(View, QStringLiteral("/inspections/scan.lbsi"), BScanReportParts(View),
-                        report);
+        WriteScanReport(Scan(), FilePath(), ReportParts(), report);
         return report;
+    }
+    QString ReportText() const {
+        QStringList lines;
+        for (const ReportPage& page : Report().Layout())
+            lines += LinesOf(page);
+        return lines.join(u'\n');
+    }
+    /// The numbers on the screen, with their units. The depth in the selected column (D) has no
+    /// line in the report.
+    QStringList Measured() const {
+        QStringList numbers;
+        for (const ReadoutPanel* panel : m_panels)
+            for (const QStringList& row : panel->Rows())
+                for (const QString& text : row)
+                    if (text.contains(QStringLiteral(" = ")) && !text.startsWith(u'D'))
+                        numbers += text.section(QStringLiteral(" = "), 1);
+        return numbers;
     }
     QByteArray Saved() const {
         JobContext context;
         const QString path = m_folder.filePath(QStringLiteral("copy.lbsi"));
-        PrepareSave(*View.Data(), path)(context);
+        PrepareSave(Data(), path)(context);
         QFile file(path);
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }
 
 private:
     QTemporaryDir m_folder;
-    CCTL_AScanZ8M1 m_ascan;
-
-public:
-    CBScanCtrl View;
 };
+
+class ScanReport : public testing::Test {
+protected:
+    Texts texts;
+    SettingsStore store;
+    Provide<SettingsStore> provide{store};
+};
+
+/// What the eye sees of each text and picture on a page.
+std::vector<std::pair<QString, QRectF>> Places(const ReportPage& page) {
+    CFontCollection fonts;
+    std::vector<std::pair<QString, QRectF>> places;
+    for (const PageText& text : page.Texts) {
+        const auto& font = fonts.FindOrAddFont(text.Style);
+        const double height = font.Ascent() * 0.75;
+        const QPointF corner = text.Baseline - QPointF(0, height);
+        places.emplace_back(text.Text, QRectF(corner, QSizeF(font.Width(text.Text), height)));
+    }
+    for (const PagePicture& picture : page.Pictures)
+        places.emplace_back(QStringLiteral("a picture"), picture.Place);
+    return places;
+}
 
 } // namespace
 
-TEST(ScanReport, Look) {
-    const Texts texts;
-    SettingsStore store;
-    const Provide<SettingsStore> provide(store);
+TEST_F(ScanReport, NothingIsCutOffOrLiesOverSomethingElse) {
+    // German words are the longer ones.
+    EXPECT_TRUE(Provide<CLDBReader>::Current()->SelectLanguage(QStringLiteral("Deutsch")));
     CRegistry key(GetAppPreferences().RegistryPath);
     key.Create();
-    for (int v = 0; v < 4; ++v)
-    for (const auto& sample : SampleInspections()) {
-        key.WriteInt("ReportPaperLetter", v & 1);
-        key.WriteInt("ReportLandscape", v >> 1);
-        ReportedScan scan(sample);
-        scan.Measure();
-        const float l = scan.View.Data()->GetScanLength();
-        scan.AddSegment(l * .1F, l * .2F);
-        scan.AddSegment(l * .3F, l * .4F);
-        scan.AddSegment(l * .5F, l * .6F);
-        const auto report = scan.Print();
-        report.ExportToPdf("/tmp/r1look/" + sample.FileName + QString::number(v) + ".pdf");
-        report.ExportToWord("/tmp/r1look/" + sample.FileName + QString::number(v) + ".doc");
+    for (const SampleInspection& sample : SampleInspections()) {
+        Screen screen(sample);
+        for (const float start : {0.1F, 0.3F, 0.5F})
+            screen.AddSegment(start, start + 0.1F);
+        for (const int paper : {0, 1, 2, 3}) {
+            key.WriteInt(QStringLiteral("ReportPaperLetter"), paper & 1);
+            key.WriteInt(QStringLiteral("ReportLandscape"), paper >> 1);
+            const CPrinter report = screen.Report();
+            const PageSetup& setup = report.GetPageSetup();
+            EXPECT_EQ(setup.Letter, (paper & 1) != 0);
+            const QRectF page(QPointF(), setup.TextArea(paper >> 1 != 0));
+            for (const ReportPage& seen : report.Layout()) {
+                const auto places = Places(seen);
+                for (size_t i = 0; i < places.size(); ++i) {
+                    EXPECT_TRUE(page.contains(places[i].second)) << qPrintable(places[i].first);
+                    for (size_t j = 0; j < i; ++j)
+                        EXPECT_FALSE(places[i].second.intersects(places[j].second))
+                            << qPrintable(places[i].first + " over " + places[j].first);
+                }
+                for (const PagePicture& picture : seen.Pictures)
+                    EXPECT_TRUE(picture.Clip.isNull());
+                for (const PageText& text : seen.Texts)
+                    EXPECT_TRUE(text.Clip.isNull()) << qPrintable(text.Text);
+            }
+        }
     }
+}
+
+TEST_F(ScanReport, HasTheNumbersOfTheScreen) {
+    for (const SampleInspection& sample : SampleInspections()) {
+        const Screen screen(sample);
+        const QString report = screen.ReportText();
+        EXPECT_GE(screen.Measured().size(), 8);
+        for (const QString& number : screen.Measured())
+            EXPECT_TRUE(report.contains(number)) << qPrintable(number);
+    }
+}
+
+TEST_F(ScanReport, ShowsTheRecordedSettingsBesideChangedOnes) {
+    Screen screen(SampleInspections().front());
+    const QString recorded = QStringLiteral("A Threshold=15 %");
+    EXPECT_EQ(screen.ReportText().count(recorded), 1);
+    screen.Data().BaseSettings().SetParamValue(Param::aThreshold, 35);
+    screen.AddSegment(0.2F, 0.6F); // the selected column lies in it
+    screen.Data().CurrentSettings().SetParamValue(Param::aThreshold, 45);
+    const QString report = screen.ReportText();
+    for (const QString& text :
+         {recorded, QStringLiteral("A Threshold=35 %"), QStringLiteral("A Threshold=45 %")})
+        EXPECT_EQ(report.count(text), 1) << qPrintable(text);
+}
+
+TEST_F(ScanReport, LeavesTheInspectionAsItWas) {
+    Screen screen(SampleInspections().front());
+    screen.AddSegment(0.2F, 0.6F);
+    const QByteArray before = screen.Saved();
+    const QStringList numbers = screen.Measured();
+    screen.Report();
+    EXPECT_EQ(screen.Saved(), before);
+    EXPECT_EQ(screen.Measured(), numbers);
+}
+
+TEST(ScanReportStrips, AreAtMost800PixelsWide) {
+    for (const auto& [width, count] : {std::pair(800, 1), {801, 2}, {2400, 3}, {2403, 4}})
+        EXPECT_EQ(ReportStripCount(width), count) << width;
 }

@@ -21,6 +21,7 @@ public:
         return false;
     }
     void Cancel() override { m_scan.ClearCursors(m_pair); }
+    CBScanCtrl::CursorPair Pair() const { return m_pair; }
 
 private:
     int32_t& Cursor(int index) {
@@ -71,6 +72,7 @@ void CBScanCtrl::Reevaluate() {
 void CBScanCtrl::ToggleFlip() {
     if (!m_data)
         return;
+    CancelPick();
     EndAScanRecovery();
     m_data->ToggleFlip();
     ScrollTo(0);
@@ -83,6 +85,14 @@ void CBScanCtrl::ToggleFlip() {
 
 void CBScanCtrl::BeginCursorPick(CursorPair pair) {
     BeginPick(std::make_unique<CursorPick>(*this, pair));
+}
+
+void CBScanCtrl::RemoveCursors(CursorPair pair) {
+    const auto* pick = dynamic_cast<const CursorPick*>(Pick());
+    if (pick && pick->Pair() == pair)
+        CancelPick();
+    else
+        ClearCursors(pair);
 }
 
 void CBScanCtrl::ClearCursors(CursorPair pair) {

@@ -27,7 +27,8 @@ public:
 
     enum CursorPair { Length, Thickness };
     void BeginCursorPick(CursorPair pair);
-    void ClearCursors(CursorPair pair);
+    /// Ends their pick, too.
+    void RemoveCursors(CursorPair pair);
     /// A position along the scan or a depth; nothing for a cursor that isn't set.
     std::optional<float> GetCursorValue(CursorPair pair, int index) const;
 
@@ -59,6 +60,7 @@ protected:
 
 private:
     friend class CursorPick;
+    void ClearCursors(CursorPair pair);
     QString FormatLength(double length, int decimals) const;
     QImage DrawForReport(const QImage& scan, const ScanGeometry& geometry) const;
     void DrawFrame(QPainter& painter, const ScanGeometry& geometry) const;

@@ -93,7 +93,11 @@ float BScanData::IndexToPosition(float column) const {
 }
 
 int BScanData::PositionToColumn(float position) const {
-    return ScanLength > 0 ? RoundToInt(double(GetAScanCount() - 1) * position / ScanLength) : 0;
+    if (!(ScanLength > 0))
+        return 0;
+    // Far outside is as good as just outside, and leaves room to calculate with columns.
+    const int count = GetAScanCount();
+    return std::clamp(RoundToInt(double(count - 1) * position / ScanLength), -count, 2 * count);
 }
 
 int BScanData::PositionToIndex(float position) const {

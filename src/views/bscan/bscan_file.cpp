@@ -7,7 +7,6 @@
 #include "views/bscan/bscan_legacy.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 
@@ -88,7 +87,10 @@ void UnpackColumn(FileReader& chunk, bool withTimes, CAScan& scan) {
         read(samples, secondTimes);
     }
     // An A-scan without times among others that have them was written with zeros.
-    if (withTimes && std::ranges::any_of(firstTimes, [](int32_t time) { return time != 0; }))
+    const auto hasTimes = [](const std::vector<int32_t>& times) {
+        return std::ranges::any_of(times, [](int32_t time) { return time != 0; });
+    };
+    if (withTimes && (hasTimes(firstTimes) || hasTimes(secondTimes)))
         scan.SetData(first, second, firstTimes, secondTimes);
     else
         scan.SetData(first, second);
@@ -113,6 +115,10 @@ protected:
     bool NextChunk(FileWriter&) override { return false; }
     bool ConsumeChunk(FileReader& chunk) override {
         m_context.ThrowIfStopped();
+        // A small archive can unpack to any size.
+        m_unpacked += chunk.BytesLeft();
+        if (m_count == BScanData::MaxColumns || m_unpacked > MaxUnpacked)
+            return false;
         if (m_count++ >= m_data.GetAScanCount())
             return true;
         m_context.SetProgress(double(m_count) / m_data.GetAScanCount());
@@ -126,6 +132,7 @@ protected:
 
 private:
     static constexpr size_t BatchSize = 32;
+    static constexpr int64_t MaxUnpacked = 1 << 30;
     struct Batch {
         int First = 0;
         std::vector<std::byte> Bytes;
@@ -147,6 +154,7 @@ private:
     bool m_withTimes;
     JobContext& m_context;
     int m_count = 0;
+    int64_t m_unpacked = 0;
     Batch m_batch;
     TaskGroup* m_tasks = nullptr;
 };
@@ -221,10 +229,6 @@ private:
 
 // ---- Reading
 
-bool IsRead(ResultCode result) {
-    return result == ResultCode::Ok || result == ResultCode::NewerVersion;
-}
-
 /// Gives how many columns the file says it has.
 int ReadScanBlock(FileReader& file, int version, BScanData& data) {
     const ObjectSizeFrame frame(file);
@@ -240,13 +244,12 @@ int ReadScanBlock(FileReader& file, int version, BScanData& data) {
     if (data.ScanTime == 0)
         data.InspectionName = ReadCountedString(file);
 
-    data.Scale = GetBScanScale(data.ScanLength, data.Imperial);
     if (!data.Spacing) {
         SetStoredColumnCount(data, storedCount);
         return storedCount;
     }
-    if (!(*data.Spacing > 0) || data.Scale.ColumnCount > BScanData::MaxColumns)
-        throw FormatSizeManagerException("A scan of impossible size");
+    if (!(*data.Spacing > 0))
+        throw FormatSizeManagerException("A-scans without a distance");
     data.SetColumnCount(data.Scale.ColumnCount);
     return std::min(storedCount, data.Scale.ColumnCount);
 }
@@ -303,6 +306,10 @@ ResultCode ReadCurrentLayout(FileReader& file, int version, BScanData& data, Job
 
 // ---- What both layouts have in common
 
+bool IsRead(ResultCode result) {
+    return result == ResultCode::Ok || result == ResultCode::NewerVersion;
+}
+
 ResultCode ReadRecordedChannel(FileReader& file, BScanData& data) {
     auto own = std::make_unique<CPulrec>();
     own->Recorded = true;
@@ -331,9 +338,12 @@ void ReadCursors(FileReader& file, BScanData& data) {
 void ReadUnitAndLength(FileReader& file, BScanData& data) {
     const auto unit = file.Read<int32_t>();
     file.Read(data.ScanLength);
-    if (unit < 0 || unit > 1 || !std::isfinite(data.ScanLength) || data.ScanLength <= 0)
+    if (unit < 0 || unit > 1 || !(data.ScanLength > 0))
         throw FormatSizeManagerException("A scan without a length");
     data.Imperial = unit == 1;
+    data.Scale = GetBScanScale(data.ScanLength, data.Imperial);
+    if (data.Scale.ColumnCount > BScanData::MaxColumns)
+        throw FormatSizeManagerException("A scan of impossible length");
 }
 
 void SetStoredColumnCount(BScanData& data, int count) {

@@ -15,7 +15,8 @@ static void TakeAsRecorded(CPulrec& settings, const CPulrec& channel) {
 }
 
 std::unique_ptr<BScanData> BScanData::FromScanInput(const CScanPPInput& input) {
-    if (!(input.Length > 0) || !(input.Spacing > 0))
+    const BScanScale scale = GetBScanScale(input.Length, input.Imperial);
+    if (!(input.Length > 0) || !(input.Spacing > 0) || scale.ColumnCount > MaxColumns)
         return nullptr;
     auto scan = std::make_unique<BScanData>();
     auto own = std::make_unique<CPulrec>();
@@ -32,8 +33,8 @@ std::unique_ptr<BScanData> BScanData::FromScanInput(const CScanPPInput& input) {
     scan->InspectionName = input.InspectionName;
     scan->ScanName.clear();
     scan->Pictures = input.Pictures;
-    scan->Scale = GetBScanScale(input.Length, input.Imperial);
-    scan->SetColumnCount(scan->Scale.ColumnCount);
+    scan->Scale = scale;
+    scan->SetColumnCount(scale.ColumnCount);
 
     // Each A-scan stands for the way from the one before it.
     const int count = scan->GetAScanCount();
@@ -47,7 +48,7 @@ std::unique_ptr<BScanData> BScanData::FromScanInput(const CScanPPInput& input) {
     scan->ReevaluateColumns();
     for (CDefectRecord defect : input.Defects) {
         scan->EvaluateDefect(defect);
-        AddDefect(scan->Defects, defect);
+        scan->Defects.emplace(defect.Id, defect); // under the number that the operator knows
     }
     return scan;
 }

@@ -53,7 +53,7 @@ ResultCode ReadView(FileReader& file, int version, BScanData& data) {
         ReadCursors(file, data);
         if (version >= 4) {
             const ResultCode result = data.BaseSettings().ReadRecord(file, {.ApplyFreeze = false});
-            if (result != ResultCode::Ok && result != ResultCode::NewerVersion)
+            if (!IsRead(result))
                 return result;
         }
     }
@@ -66,7 +66,7 @@ ResultCode ReadView(FileReader& file, int version, BScanData& data) {
 
 ResultCode ReadLegacyInspection(FileReader& file, int version, BScanData& data) {
     const ResultCode result = ReadRecordedChannel(file, data);
-    if (result != ResultCode::Ok)
+    if (!IsRead(result))
         return result;
     data.ScanName = ReadCountedString(file);
     ReadUnitAndLength(file, data);
@@ -78,7 +78,6 @@ ResultCode ReadLegacyInspection(FileReader& file, int version, BScanData& data) 
 
     if (data.OwnSettings().APC != TraceSamples)
         return ResultCode::Damaged;
-    data.Scale = GetBScanScale(data.ScanLength, data.Imperial);
     if (!data.Imperial && data.Scale.TickStep == 25)
         data.Scale.TickStep = 50;
     const bool fitsWidth = data.Scale.AxisSpan == RoundToInt(data.ScanLength);
@@ -98,5 +97,5 @@ ResultCode ReadLegacyInspection(FileReader& file, int version, BScanData& data) 
             return view;
     if (version > 2)
         data.Pictures = ReadLegacyCameraImages(file);
-    return ResultCode::Ok;
+    return result;
 }

@@ -8,11 +8,14 @@ ResultCode ReadLegacyInspection(FileReader& file, int version, BScanData& data);
 
 // What both layouts have in common.
 
+/// Everything is there that this version of the program knows.
+bool IsRead(ResultCode result);
 /// The channel as recorded, which becomes the scan's settings.
 ResultCode ReadRecordedChannel(FileReader& file, BScanData& data);
 /// Cursors that point nowhere are left out.
 void ReadCursors(FileReader& file, BScanData& data);
-/// Another value than millimetres or inches, and a length that is none, are damage.
+/// And the scale that follows from them. Another value than millimetres or inches, and a length
+/// that no scan has, are damage.
 void ReadUnitAndLength(FileReader& file, BScanData& data);
 /// Scans without stored spacing divide the axis by the columns that they have.
 void SetStoredColumnCount(BScanData& data, int count);

@@ -53,7 +53,7 @@ float BScanData::AddLiveAScan(float position, CAScan& scan) {
     const int count = GetAScanCount();
     const bool staysBefore = m_lastLiveColumn < 0 && position < 0;
     const bool staysBehind = m_lastLiveColumn >= count && position > ScanLength;
-    if (staysBefore || staysBehind)
+    if (count == 0 || staysBefore || staysBehind)
         return NoEcho;
     const float depth = ColumnDepth(scan);
     const int place = PositionToColumn(position);

@@ -27,7 +27,8 @@ struct DepthScale {
     int BarHeight(float depth) const {
         if (depth < 0 || !(Width > 0))
             return 0;
-        return std::clamp(RoundToInt((depth - Start) * float(Height - 1) / Width) + 1, 0, Height);
+        const int row = RoundToInt((depth - Start) * float(Height - 1) / Width);
+        return std::clamp(row, -1, Height - 1) + 1;
     }
 };
 

@@ -100,8 +100,11 @@ void CBScanPPDlg::ShowInspectionData() {
             {{length},
              {LangText(206) + QStringLiteral(" = %1").arg(scan->ScanTime) + seconds},
              {LangText(184) + QStringLiteral(" = %1").arg(scan->StartDelay) + seconds}});
+    else if (const QString name = LangText(189) + u' ' + scan->InspectionName;
+             ReadoutPanel::Fits(name))
+        m_inspection.SetRows({{length}, {name}, {}});
     else
-        m_inspection.SetRows({{length}, {LangText(189) + u' ' + scan->InspectionName}, {}});
+        m_inspection.SetRows({{length}, {LangText(189)}, {scan->InspectionName}});
 }
 
 void CBScanPPDlg::ShowPositionReadouts() {
@@ -172,9 +175,8 @@ void CBScanPPDlg::OnCommand(int id) {
             return m_scan->BeginCursorPick(CBScanCtrl::Thickness);
         case CmdLengthOff:
         case CmdThicknessOff:
-            m_scan->CancelPick();
-            return m_scan->ClearCursors(id == CmdLengthOff ? CBScanCtrl::Length
-                                                           : CBScanCtrl::Thickness);
+            return m_scan->RemoveCursors(id == CmdLengthOff ? CBScanCtrl::Length
+                                                            : CBScanCtrl::Thickness);
         default:
             break;
         }

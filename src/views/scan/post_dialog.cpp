@@ -42,7 +42,6 @@ void CDLGT_BaseScanPP::OnInitDialog() {
     m_hint.hide();
     m_menu.SetMenu(Menu());
     RefreshTexts();
-    CentreWindow();
     TakeKeys();
 }
 
@@ -102,8 +101,8 @@ void CDLGT_BaseScanPP::OnPaint(QPainter& painter) {
 
 void CDLGT_BaseScanPP::RefreshMenuState() {
     // These open screens that the program doesn't have yet.
-    for (const int id : {CmdInstrument, CmdGps, CmdCamera, CmdDefects, CmdMapSettingsOn,
-                         CmdSegmentInstrument})
+    for (const int id :
+         {CmdInstrument, CmdGps, CmdCamera, CmdDefects, CmdMapSettingsOn, CmdSegmentInstrument})
         m_menu.EnableItem(id, false);
     const ScanData* scan = m_view->Data();
     for (const int id : {CmdSave, CmdPrint, CmdExport, CmdFlip, CmdSegmentAdd, CmdSegmentShow})
@@ -204,10 +203,7 @@ void CDLGT_BaseScanPP::OnCancel() {
 void CDLGT_BaseScanPP::OpenFile(const FileOpened& opened) {
     if (Setup().DefectList) // the dialog of the defects will open here
         return opened(ResultCode::NotSupported);
-    LoadInspection(Setup().Path, [this, opened](ResultCode result) {
-        activateWindow(); // the display of the progress kept it from that
-        opened(result);
-    });
+    LoadInspection(Setup().Path, opened);
 }
 
 QString CDLGT_BaseScanPP::InspectionFolder() const {
@@ -222,8 +218,8 @@ void CDLGT_BaseScanPP::RememberPath(const QString& path) {
 }
 
 void CDLGT_BaseScanPP::OpenScan() {
-    const std::optional<QString> path = ShowOpenFileDialog(
-        this, {.Folder = InspectionFolder(), .Kinds = {InspectionKind()}, .Title = LangText(135)});
+    const std::optional<QString> path =
+        ShowOpenFileDialog(this, {.Folder = InspectionFolder(), .Kinds = {InspectionKind()}});
     if (path)
         LoadInspection(*path, [this, file = *path](ResultCode result) {
             if (result != ResultCode::Ok && result != ResultCode::Cancelled)

@@ -17,6 +17,10 @@ void ReadoutPanel::SetRows(std::vector<QStringList> rows) {
     update();
 }
 
+bool ReadoutPanel::Fits(const QString& text) {
+    return QFontMetrics(UiFont(9)).horizontalAdvance(text) < Width - 4;
+}
+
 void ReadoutPanel::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.fillRect(rect().adjusted(0, RowHeight + 1, 0, 0), ThemeColor(ThemeValue));

@@ -16,6 +16,8 @@ public:
     void SetTitle(const QString& title);
     void SetRows(std::vector<QStringList> rows);
     const std::vector<QStringList>& Rows() const { return m_rows; }
+    /// Whether a row can show this text in its full size.
+    static bool Fits(const QString& text);
     /// For the title and this many rows.
     static constexpr int HeightOf(int rows) { return RowHeight * (rows + 1) + 2; }
 

@@ -151,7 +151,10 @@ void ScanData::SaveSegments(FileWriter& file) const {
 ResultCode ScanData::LoadSegments(FileReader& file) {
     const ObjectSizeFrame frame(file);
     const auto count = file.Read<int32_t>();
+    constexpr int mostSegments = 1000; // each is picked by hand
     file.CheckCount(count, 12);
+    if (count > mostSegments)
+        throw FormatSizeManagerException("More segments than anybody picks");
     ResultCode result = ResultCode::Ok;
     SetCurrentSettings(*m_base);
     m_segments.Clear();

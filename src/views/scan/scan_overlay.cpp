@@ -15,15 +15,21 @@ int ScanGeometry::XOf(double column) const {
     return Area.left() + RoundToInt((column - First) * Area.width() / Count);
 }
 
-/// Stands at the top, left of its edge unless the picture ends there.
-static void DrawLabel(QPainter& painter, const QRect& area, int x, const QString& text,
+static constexpr int LabelHeight = 16;
+
+/// At the top, left of its edge unless the picture ends there.
+static QRect LabelBox(const QPainter& painter, const QRect& area, int x, const QString& text,
+                      int row) {
+    constexpr int Space = 3;
+    const int width = painter.fontMetrics().horizontalAdvance(text) + 2 * Space;
+    return {x - width < area.left() ? x : x - width, area.top() + row * LabelHeight, width,
+            LabelHeight};
+}
+
+static void DrawLabel(QPainter& painter, const QRect& box, const QString& text,
                       const ScanBand& band) {
     if (text.isEmpty())
         return;
-    constexpr int Height = 16, Space = 3;
-    painter.setFont(UiFont(8, QFont::Normal));
-    const int width = painter.fontMetrics().horizontalAdvance(text) + 2 * Space;
-    const QRect box(x - width < area.left() ? x : x - width, area.top(), width, Height);
     QColor fill = band.Color;
     fill.setAlpha(band.Selected ? 0xFF : 0x96);
     painter.setPen(Qt::white);
@@ -51,9 +57,15 @@ void DrawScanBand(QPainter& painter, const ScanData& data, const ScanGeometry& g
         painter.fillRect(
             QRect(std::min(x, area.right() + 1 - lineWidth), area.top(), lineWidth, area.height()),
             band.Color);
-    DrawLabel(painter, area, start, band.StartLabel, band);
-    if (!band.StartOnly)
-        DrawLabel(painter, area, end, band.EndLabel, band);
+    painter.setFont(UiFont(8, QFont::Normal));
+    const QRect startBox = LabelBox(painter, area, start, band.StartLabel, band.LabelRow);
+    DrawLabel(painter, startBox, band.StartLabel, band);
+    if (!band.StartOnly) {
+        QRect endBox = LabelBox(painter, area, end, band.EndLabel, band.LabelRow);
+        if (endBox.intersects(startBox))
+            endBox.translate(0, LabelHeight);
+        DrawLabel(painter, endBox, band.EndLabel, band);
+    }
     painter.restore();
 }
 

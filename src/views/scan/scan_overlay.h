@@ -26,6 +26,7 @@ struct ScanBand {
     bool Selected = false;
     bool StartOnly = false; ///< the operator hasn't chosen the end yet
     QString StartLabel = {}, EndLabel = {};
+    int LabelRow = 0; ///< the operator's choice has its labels below those that are there already
 };
 void DrawScanBand(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
                   const ScanBand& band);

@@ -48,6 +48,7 @@ static constexpr int SegmentHints[] = {796_text, 797_text, 798_text};
 
 void SegmentPick::Begin() {
     m_bounds = ScanPick::Bounds();
+    m_view.SelectColumn(-1);
     m_view.Data()->PendingSegment.emplace();
     emit m_view.HintChanged(SegmentHints[Start]);
 }
@@ -128,7 +129,8 @@ void SegmentPick::Draw(QPainter& painter, const ScanGeometry& geometry) const {
                   .Color = SegmentColor(data.Segments().GetDepthAt(segment.Start)),
                   .StartOnly = m_step == Start,
                   .StartLabel = FormatLengthWithUnit(segment.Start),
-                  .EndLabel = FormatLengthWithUnit(segment.End)});
+                  .EndLabel = FormatLengthWithUnit(segment.End),
+                  .LabelRow = 1});
 }
 
 // --- A defect
@@ -174,5 +176,6 @@ void DefectPick::Draw(QPainter& painter, const ScanGeometry& geometry) const {
                   .Color = DefectColor,
                   .StartOnly = m_end < 0,
                   .StartLabel = FormatLengthWithUnit(defect.Start),
-                  .EndLabel = FormatLengthWithUnit(defect.End)});
+                  .EndLabel = FormatLengthWithUnit(defect.End),
+                  .LabelRow = 1});
 }

@@ -115,7 +115,8 @@ void CCTLT_BaseScan::ShowSelectedAScan() {
 }
 
 void CCTLT_BaseScan::EndAScanRecovery() {
-    CancelPick();
+    if (dynamic_cast<const AScanRecoveryPick*>(Pick()))
+        CancelPick();
     if (Data() && SelectedColumn() >= 0)
         SelectColumn(-1);
 }
@@ -286,6 +287,7 @@ void CCTLT_BaseScan::ShowNotice(const QString& text) {
 }
 
 void CCTLT_BaseScan::mousePressEvent(QMouseEvent* event) {
+    m_pressed = true;
     // A finger comes down without having moved there.
     if (m_pick && event->button() == Qt::LeftButton)
         MovePick(PlaceAt(ToClient(event->position())));
@@ -301,6 +303,8 @@ void CCTLT_BaseScan::mouseMoveEvent(QMouseEvent* event) {
 }
 
 void CCTLT_BaseScan::mouseReleaseEvent(QMouseEvent* event) {
+    if (!std::exchange(m_pressed, false))
+        return;
     if (event->button() == Qt::RightButton)
         return CancelPick();
     if (event->button() != Qt::LeftButton)

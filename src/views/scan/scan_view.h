@@ -61,6 +61,7 @@ public:
     void CancelPick();
     const ScanPick* Pick() const { return m_pick.get(); }
     void BeginAScanRecovery() { BeginPick(std::make_unique<AScanRecoveryPick>(*this)); }
+    /// Takes the A-scan away. A pick of something else goes on.
     void EndAScanRecovery();
     void BeginMapSettingsPick() { BeginPick(std::make_unique<MapSettingsPick>(*this)); }
     void BeginSegmentPick() { BeginPick(std::make_unique<SegmentPick>(*this)); }
@@ -131,6 +132,7 @@ private:
     QPoint m_pointer;                       ///< the place that mouse and arrow keys move
     int m_edge = 0;                         ///< the scan moves left (-1) or right (1)
     QBasicTimer m_edgeTimer;
+    bool m_pressed = false; ///< a release without a press belongs to a window that has closed
     bool m_showingNotice = false;
     bool m_editPending = false;
 };

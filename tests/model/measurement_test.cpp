@@ -1,0 +1,261 @@
+#include "foundation/language.h"
+#include "foundation/round.h"
+#include "support/synthetic_ascan.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using enum Param;
+
+namespace {
+
+constexpr int Samples = 400;
+constexpr double Gain0 = 30; ///< at which the echoes have their heights
+
+CAScan MakeAScan(const std::vector<SyntheticEcho>& echoes, int samples = Samples) {
+    const std::vector<int16_t> trace = SyntheticTrace(samples, echoes, Gain0);
+    CAScan scan(samples);
+    scan.SetData(trace, trace);
+    return scan;
+}
+
+/// The range is 100 mm, 66.7 microseconds; gate A lies over the first half, gate B over the second.
+class Measurement : public testing::Test {
+protected:
+    Measurement() {
+        Set({{USVelocity, 3000}, {Range, 100}, {DisplayDelay, 0}, {ProbeDelay, 0}});
+        Set({{aSwitch, 1}, {aStart, 0}, {aWidth, 50}, {aThreshold, 10}});
+        Set({{bSwitch, 1}, {bStart, 50}, {bWidth, 50}, {bThreshold, 10}});
+        channel.UpdateGates(CPulrec::AllGates);
+    }
+    void Set(std::initializer_list<std::pair<Param, float>> values) {
+        for (const auto& [param, value] : values)
+            channel.SetParamValue(param, value);
+    }
+    /// In percent.
+    static float Height(const CAScan& scan, double position) {
+        return scan.Display()[size_t(std::lround(position * (scan.SampleCount() - 1)))] / 5.11F;
+    }
+    QString Text(int readout) {
+        return channel.FormatReadout(channel.CurrentAScan(), readout).value_or(Readout()).Text;
+    }
+    CPulrec channel;
+};
+
+TEST_F(Measurement, EnvelopeOfABatchHoldsEveryEcho) {
+    for (const int count : {1, 3, 8, 13}) {
+        std::vector<CAScan> scans;
+        for (int i = 0; i < count; ++i)
+            scans.push_back(MakeAScan({{0.05 + i * 0.07, 0.3 + i * 0.04}}));
+        std::vector<CAScan*> batch;
+        for (CAScan& scan : scans)
+            batch.push_back(&scan);
+        // They were shown with another gain before.
+        CAScanProcParams params;
+        params.Fixed = PP_FIX_GAIN;
+        params.Gain = Gain0 - 20;
+        channel.ProcessAScan(scans.back(), params);
+
+        CAScan envelope;
+        params.Gain = Gain0 - 6;
+        envelope.SetProcParams(params);
+        channel.ProcessAScanBatch(batch, envelope);
+        for (int i = 0; i < count; ++i)
+            EXPECT_NEAR(Height(envelope, 0.05 + i * 0.07), (30 + i * 4) / 1.995, 0.5)
+                << i << " of " << count;
+        channel.ProcessAScanBatch({}, envelope);
+        EXPECT_TRUE(envelope.HasSamples());
+    }
+}
+
+TEST_F(Measurement, ManyAreEvaluatedLikeOne) {
+    std::vector<CAScan> scans;
+    for (int i = 0; i < 150; ++i)
+        scans.push_back(MakeAScan({{0.1 + i * 0.002, 0.5}, {0.9 - i * 0.002, 0.7}}));
+    std::vector<CAScan> expected = scans;
+    std::vector<CAScan*> all;
+    for (CAScan& scan : scans)
+        all.push_back(&scan);
+    all[70] = nullptr;
+    channel.EvaluateAll(all);
+    for (size_t i = 0; i < scans.size(); ++i) {
+        EXPECT_EQ(scans[i].Evaluated, i != 70);
+        channel.EvaluateGates(scans[i]);
+        channel.EvaluateGates(expected[i]);
+        EXPECT_EQ(scans[i].GateA.FlankPos, expected[i].GateA.FlankPos);
+        EXPECT_EQ(scans[i].GateB.PeakAmp, expected[i].GateB.PeakAmp);
+        EXPECT_NEAR(scans[i].GateB.PeakAmp, 0.7, 0.01);
+    }
+}
+
+TEST_F(Measurement, InterfaceEchoIsCutOffWithThePartBeforeIt) {
+    Set({{IEActive, 1}, {IEStart, 3}, {IEThreshold, 50}});
+    channel.UpdateGates(CPulrec::AllGates);
+    channel.APC = 400;
+    channel.RequestedPoints = 800;
+    channel.SampleCount = 8000; // 0.125 microseconds for each of them
+    struct Case {
+        const char* name;
+        int echo, offset; ///< of the interface; of a gate view, in samples
+        int start;        ///< of the main part
+        int found;        ///< sample of the flank
+    } const cases[] = {
+        {"early", 100, 0, 98, 98},
+        {"none", -1, 0, 0, 0},
+        {"behind the interface part", 600, 0, 0, 0},
+        {"with a gate view", 100, 50, 148, 148},
+        {"so late that the trace ends early", 390, 200, 588, 588},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        std::vector<SyntheticEcho> echoes = {{700 / 799.0, 0.6}};
+        if (c.echo >= 0)
+            echoes.push_back({c.echo / 799.0, 0.9});
+        CAScan scan = MakeAScan(echoes, 800);
+        channel.GateView.GateAView = c.offset > 0;
+        channel.GateView.GVIEOffset = float(c.offset) * 0.125F;
+        ASSERT_TRUE(channel.SplitIEAScan(scan));
+        ASSERT_EQ(scan.SampleCount(), 400);
+        EXPECT_FLOAT_EQ(scan.IETime, 3 + float(c.found) * 0.125F);
+        if (700 - c.start < 400) {
+            EXPECT_NEAR(scan.Display()[size_t(700 - c.start)], 0.6 * 511, 3);
+        }
+        if (c.start > 400) {
+            EXPECT_THAT(scan.Display().last(size_t(c.start - 400)), testing::Each(0));
+        }
+        EXPECT_FALSE(channel.SplitIEAScan(scan)) << "done already";
+    }
+}
+
+TEST_F(Measurement, StripShowsWhatTheAScanShows) {
+    Set({{Gain, 30}, {AGain, 24}, {BGain, 36}, {bStart, 30}, {bWidth, 50}});
+    channel.AGainOn = channel.BGainOn = true;
+    channel.UpdateGates(CPulrec::AllGates);
+    CAScan scan = MakeAScan({{0.1, 0.4}, {0.4, 0.4}, {0.7, 0.4}, {0.9, 0.4}});
+    for (const bool processed : {false, true}) {
+        if (processed)
+            channel.ProcessAScan(scan);
+        std::vector<int> heights;
+        for (const double position : {0.1, 0.4, 0.7, 0.9}) {
+            const int index = int(std::lround(position * (Samples - 1)));
+            heights.push_back(RoundToInt(channel.ScaleStripSample(&scan, index) / 5.11));
+            if (processed) {
+                EXPECT_EQ(heights.back(), RoundToInt(Height(scan, position)));
+            }
+        }
+        EXPECT_THAT(heights, ElementsAre(20, 20, 80, 40)) << "gate A's gain counts in both gates";
+    }
+    EXPECT_EQ(channel.ScaleStripSample(&scan, Samples), -1);
+    EXPECT_EQ(channel.ScaleStripSample(nullptr, 0), -1);
+}
+
+TEST_F(Measurement, StandardLevelBringsEveryEchoToOneHeight) {
+    ShowEchoes(channel, {{0.2, 0.6}}, Gain0);
+    channel.CaptureStandardLevel();
+    EXPECT_NEAR(channel.StandardLevel, 0.6, 0.01);
+    channel.Recorded = true;
+    channel.EnableStandardLevel(true);
+    for (const double height : {0.15, 0.6, 1.2}) {
+        CAScan scan = MakeAScan({{0.2, height}});
+        channel.EvaluateGates(scan);
+        EXPECT_NEAR(scan.GateA.PeakAmp, 0.6, 0.05) << height;
+        CAScanProcParams asItIs;
+        asItIs.Fixed = PP_NO_STANDARD_LEVEL;
+        scan.SetProcParams(asItIs);
+        channel.EvaluateGates(scan);
+        EXPECT_NEAR(scan.GateA.PeakAmp, height, 0.02);
+    }
+    CAScan silence = MakeAScan({});
+    channel.EvaluateGates(silence);
+    EXPECT_EQ(silence.GetProcParams().Gain, Gain0);
+}
+
+TEST_F(Measurement, AutomaticGainGoesByTheEcho) {
+    ShowEchoes(channel, {{0.2, 0.425}}, Gain0);
+    channel.AutoGainGateA(true);
+    EXPECT_EQ(channel.GetParamFloat(AGain), 36);
+    EXPECT_TRUE(channel.IsGateAPeakAtTarget());
+    ShowEchoes(channel, {}, Gain0); // the probe lost contact
+    channel.AutoGainGateA(true);
+    EXPECT_EQ(channel.GetParamFloat(AGain), 36);
+    for (int round = 3; round <= 9; ++round)
+        channel.AutoGainGateA(true);
+    EXPECT_TRUE(channel.AGainOn);
+    channel.AutoGainGateA(true);
+    EXPECT_FALSE(channel.AGainOn || channel.AutoGainRunning) << "gives up";
+    EXPECT_EQ(channel.GetParamFloat(AGain), 30);
+}
+
+TEST_F(Measurement, HalfWidthOfTheEnvelopeSizesAReflector) {
+    Set({{APIDR, 5}});
+    ShowEchoes(channel, {{0.2, 0.8}}, Gain0);
+    EXPECT_FALSE(channel.DefineFromHalfAmplitudeWidth()) << "live";
+    EXPECT_EQ(channel.EvaluateHalfAmplitudeWidth(), -1);
+    channel.SetFreezeMode(2);
+    ShowEchoes(channel, {{0.2, 0.8}}, Gain0);
+    ASSERT_TRUE(channel.DefineFromHalfAmplitudeWidth());
+    // The echo falls by a fifth with each sample, so that it is 5 samples wide at half its height.
+    EXPECT_NEAR(channel.GetParamFloat(aWidth), 5 * 100 / 399.0, 0.05);
+    EXPECT_NEAR(channel.GateA.Threshold, 40, 1);
+    EXPECT_NEAR(channel.EvaluateHalfAmplitudeWidth(), 5, 0.3);
+}
+
+TEST_F(Measurement, ReadoutsHaveTheirTexts) {
+    Set({{ProbeDelay, 2}, {DisplayDelay, 10}, {USVelocity, 5920}, {Range, 50}, {MeasMode, 1}});
+    Set({{aStart, 24}, {aWidth, 30}, {bStart, 60}, {bWidth, 13}, {aThreshold, 30}});
+    channel.UpdateGates(CPulrec::AllGates);
+    channel.UpdateLengthUnitText();
+    ShowEchoes(channel, {{0.5, 0.6}, {0.9, 0.3}}, Gain0);
+    const QString us = LangText(22), dB = LangText(23), mm = LangText(19), none = LangText(115);
+    const std::pair<int, QString> cases[] = {
+        {0, {}},       {1, "16.47 " + us}, {2, "48.7 " + mm},  {5, "6.0 " + dB},  {6, "60.0%"},
+        {12, "30.0%"}, {13, "6.73 " + us}, {14, "19.9 " + mm}, {17, "-6.0 " + dB}};
+    for (const auto& [readout, text] : cases)
+        EXPECT_EQ(Text(readout), text) << readout;
+    EXPECT_FALSE(channel.FormatReadout(channel.CurrentAScan(), 20)) << "only when selected";
+    EXPECT_FALSE(channel.FormatReadout(MakeAScan({}), 6)) << "not evaluated";
+
+    // No echo: no level, but a height.
+    channel.ReadoutsOn = true;
+    ShowEchoes(channel, {}, Gain0);
+    EXPECT_EQ(Text(5), none);
+    EXPECT_EQ(Text(17), none);
+    EXPECT_EQ(Text(6), "0.0%");
+    ShowEchoes(channel, {{0.5, 0.6}}, Gain0);
+    EXPECT_EQ(channel.ReadoutTexts[0], "6.0 " + dB);
+    Set({{aStart, 500}, {bStart, 500}});
+    channel.UpdateGates(CPulrec::AllGates);
+    ShowEchoes(channel, {{0.5, 0.6}}, Gain0);
+    EXPECT_EQ(channel.ReadoutTexts[0], none) << "the gates lie outside the display";
+}
+
+TEST_F(Measurement, IndicationIsRatedByItsEcho) {
+    channel.At(MeasValue).Enable(true);
+    channel.At(MeasValue).SetValue(20);
+    struct Case {
+        float measMode;
+        double position, height;
+        QString text;
+    } const cases[] = {{0, 0.2, 0.63, "0.0 "},  {0, 0.2, 0.315, "6.0 "},   {1, 0.2, 1.26, "-6.0 "},
+                       {0, 0.4, 0.315, "4.9 "}, {0, 0.2, 2.2, "> 200%"},   {2, 0.2, 0.315, "6.0 "},
+                       {3, 0.2, 2.2, "> 200%"}, {0, 0.2, 0, LangText(115)}};
+    for (const auto& [measMode, position, height, text] : cases) {
+        Set({{MeasMode, measMode}});
+        ShowEchoes(channel, {{position, height}}, Gain0);
+        EXPECT_EQ(Text(-1), text) << height << " at " << position;
+    }
+}
+
+TEST_F(Measurement, AlarmsFollowTheirLogic) {
+    for (const bool withoutEcho : {false, true}) {
+        for (const bool echo : {false, true}) {
+            Set({{AlarmSwitchA, 1}, {AlarmLogicA, float(withoutEcho)}, {AlarmSwitchB, 0}});
+            ShowEchoes(channel, {{0.2, echo ? 0.5 : 0.05}, {0.8, 0.5}}, Gain0);
+            EXPECT_EQ(channel.CurrentAScan().GateA.Alarm, echo != withoutEcho);
+            EXPECT_EQ(channel.IsGateAlarmActive(0), echo != withoutEcho);
+            EXPECT_FALSE(channel.CurrentAScan().GateB.Alarm);
+        }
+    }
+}
+
+} // namespace
