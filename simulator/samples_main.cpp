@@ -6,6 +6,7 @@
 #include "simulator/sample_inspections.h"
 #include "views/bscan/bscan_file.h"
 
+#include <QCommandLineParser>
 #include <QCoreApplication>
 #include <QDir>
 
@@ -24,8 +25,15 @@ static bool Write(const SampleInspection& sample, const QDir& folder) {
 
 int main(int argc, char** argv) {
     const QCoreApplication application(argc, argv);
-    const QDir folder(argc > 1 ? QString::fromLocal8Bit(argv[1]) : Paths::ResultsRoot());
-    if (argc == 1 && !folder.isEmpty())
+    QCommandLineParser parser;
+    parser.setApplicationDescription("Writes sample inspections.");
+    parser.addHelpOption();
+    parser.addPositionalArgument("folder", "Where to; the user's results if there are none yet.",
+                                 "[folder]");
+    parser.process(application);
+    const QStringList folders = parser.positionalArguments();
+    const QDir folder(folders.isEmpty() ? Paths::ResultsRoot() : folders[0]);
+    if (folders.isEmpty() && !folder.isEmpty())
         return 0;
     QDir().mkpath(folder.path());
     for (const SampleInspection& sample : SampleInspections())

@@ -223,6 +223,13 @@ TEST(BScanFile, ReadsEveryVersion) {
     }
 }
 
+TEST(BScanFile, CursorsOutsideThePictureAreLeftOut) {
+    const std::vector<int> stored = {600, 599, 174, 173, -7, -1, -1};
+    const BScanOpened opened = Open(InspectionBytes{.Cursors = stored}.Written().Bytes);
+    ASSERT_TRUE(opened.Data);
+    EXPECT_THAT(opened.Data->Cursors, ElementsAre(-1, 599, -1, 173, -1, -1, -1));
+}
+
 TEST(BScanFile, TheStoredSpacingDecidesTheColumns) {
     const auto count = [](InspectionBytes file) {
         const BScanOpened opened = Open(file.Written().Bytes);

@@ -12,7 +12,7 @@ class CBScanCtrl : public CCTLT_BaseScan {
     Q_OBJECT
 public:
     /// Rows that the depth cursors count in, here and in files.
-    static constexpr int RowCount = 174;
+    static constexpr int RowCount = BScanData::ImageHeight;
 
     explicit CBScanCtrl(QWidget* parent = nullptr);
     ~CBScanCtrl() override;

@@ -24,6 +24,8 @@ class BScanData : public ScanData {
 public:
     /// The width of the picture, which decides how many columns a scan has. Longer scans scroll.
     static constexpr int ImageWidth = 600;
+    /// The rows in which depth cursors are stored.
+    static constexpr int ImageHeight = 174;
     /// Depths of columns without one.
     static constexpr float NoEcho = -1, NeverFilled = -2;
 

@@ -333,6 +333,9 @@ void ReadCursors(FileReader& file, BScanData& data) {
          {BScanData::LengthFirst, BScanData::LengthSecond, BScanData::SelectedColumn})
         if (!data.IsValidIndex(data.Cursors[column]))
             data.Cursors[column] = -1;
+    for (const auto row : {BScanData::DepthFirst, BScanData::DepthSecond})
+        if (data.Cursors[row] >= BScanData::ImageHeight)
+            data.Cursors[row] = -1;
 }
 
 void ReadUnitAndLength(FileReader& file, BScanData& data) {
