@@ -17,11 +17,13 @@
 #include <QFileDialog>
 #include <QFileSystemModel>
 #include <QGroupBox>
+#include <QHeaderView>
 #include <QLabel>
 #include <QLibraryInfo>
 #include <QLineEdit>
 #include <QListView>
 #include <QTranslator>
+#include <QTreeView>
 
 // --- What both dialogs do
 
@@ -98,6 +100,10 @@ public:
         setDirectory(options.Folder);
         if (save)
             selectFile(ProposedName(options));
+        if (auto* list = findChild<QTreeView*>()) { // the name takes what the other columns leave
+            list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+            list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+        }
         QRect window(0, 0, 720, 480);
         window.moveCenter(screen()->availableGeometry().center());
         setGeometry(window);
