@@ -51,10 +51,12 @@ void Receive(benchmark::State& state) {
     CInstrumentConnection connection;
     connection.SetActiveScreen(&receiver);
     connection.Connect(source.Address());
-    WaitUntil([&] { return connection.IsConnected(); });
+    if (!WaitUntil([&] { return connection.IsConnected(); }))
+        std::abort();
     channels.GetChannelSettings(1)->SendAllParams();
     connection.Link().SetDataStreaming(true);
-    WaitUntil([&] { return receiver.HasHeard; });
+    if (!WaitUntil([&] { return receiver.HasHeard; }))
+        std::abort();
     for (auto _ : state) {
         receiver.Count = 0;
         source.Flood();
@@ -80,7 +82,10 @@ void Drop(benchmark::State& state) {
     const auto read = [&](int flags) {
         pollfd waiting{descriptor, POLLIN, 0};
         poll(&waiting, 1, -1);
-        return std::max<int64_t>(recv(descriptor, buffer.data(), buffer.size(), flags), 0);
+        const int64_t count = recv(descriptor, buffer.data(), buffer.size(), flags);
+        if (count <= 0)
+            std::abort();
+        return count;
     };
     for (auto _ : state) {
         source.Flood();

@@ -198,7 +198,12 @@ void Operator::Picture(const QString& name) {
     Pause(300); // for what is still being drawn
     const QString path =
         QStringLiteral("%1/%2 %3.png").arg(m_folder).arg(++m_pictures, 2, 10, QChar('0')).arg(name);
-    Ask([&] { QApplication::primaryScreen()->grabWindow(0).save(path); });
+    bool saved = false;
+    Ask([&] { saved = QApplication::primaryScreen()->grabWindow(0).save(path); });
+    if (!saved) {
+        std::printf("The tour ends here: cannot write %s\n", qUtf8Printable(path));
+        std::_Exit(1);
+    }
     std::printf("  %s\n", qUtf8Printable(path));
     std::fflush(stdout);
 }

@@ -27,8 +27,8 @@ void CreateResultsFolders() {
         for (const int kind : folder.ScanKinds) {
             if (!preferences.GetDefaultFolder(kind).isEmpty())
                 continue;
-            QDir().mkpath(path);
-            preferences.SetDefaultFolder(kind, path);
+            if (QDir().mkpath(path))
+                preferences.SetDefaultFolder(kind, path);
         }
     }
 }

@@ -47,13 +47,6 @@ void CAscanColDlg::OnCancel() {
     LeaveScreen(this, 0);
 }
 
-void CAscanColDlg::OnKey(InstrumentKey key) {
-    if (key == InstrumentKey::F12 || key == InstrumentKey::Enter)
-        OnCommand(IDOK);
-    else if (key == InstrumentKey::Escape)
-        OnCommand(IDCANCEL);
-}
-
 void CAscanColDlg::OnPaint(QPainter& painter) {
     painter.setPen(ThemeColor(ThemeText));
     painter.drawRect(ClientRect().adjusted(0, 0, -1, -1));

@@ -13,6 +13,5 @@ protected:
     void OnInitDialog() override;
     void OnOK() override;
     void OnCancel() override;
-    void OnKey(InstrumentKey key) override;
     void OnPaint(QPainter& painter) override;
 };

@@ -207,7 +207,7 @@ void CCTL_AScan::DrawTrace(QPainter& painter) {
     const std::vector<float>& trace = Drawing.Trace;
     if (trace.empty())
         return;
-    const auto [width, height] = std::pair(ClientSize().width(), ClientSize().height());
+    const int width = ClientSize().width();
     const CIndexScaler scaler(uint32_t(width), uint32_t(trace.size()));
     const AScanRows rows = Rows();
     const auto rowOf = [&](size_t sample) {
@@ -245,8 +245,7 @@ void CCTL_AScan::DrawCurve(QPainter& painter, const ASCAN_CURVE& curve) {
             m_points.emplace_back(intervals ? RoundToInt(double(i) * width / double(intervals)) : 0,
                                   rowOf(values[i]));
     } else {
-        CIndexScaler scaler;
-        scaler.Init(uint32_t(width), uint32_t(intervals));
+        const CIndexScaler scaler{uint32_t(width), uint32_t(intervals)};
         for (int x = 0; x < width; ++x) {
             const auto [from, to] = scaler.MapToSecond(uint32_t(x));
             m_points.emplace_back(

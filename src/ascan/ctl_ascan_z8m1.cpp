@@ -47,6 +47,8 @@ void CCTL_AScanZ8M1::UpdateAll() {
         AScan.Invalidate();
         Presenter.ShowAScan(AScan);
     }
+    if (m_zoomLabel)
+        ShowZoomLabel(true); // with the gain and the gates of now
     update();
     Redraw();
 }
@@ -184,10 +186,9 @@ void CCTL_AScanZ8M1::ShowZoomLabel(bool show) {
         delete std::exchange(m_zoomLabel, nullptr);
         return;
     }
-    if (m_zoomLabel)
-        return;
     const CPulrec& channel = *Channel();
-    m_zoomLabel = new CZoomLabel(this);
+    if (!m_zoomLabel)
+        m_zoomLabel = new CZoomLabel(this);
     m_zoomLabel->SetGates({.A = channel.GateA.On,
                            .B = channel.GateB.On,
                            .WithAngle = channel.GetParamFloat(Param::Angle) > 0});

@@ -45,7 +45,7 @@ public:
     void RefreshFromPulrec();
     /// Shows AScan again, formed anew where its settings have changed.
     void ProcessAndShow();
-    void ClearTrace() { SetTrace({}); }
+    void ClearTrace() { ShowAScan(CAScan()); }
     CAScan AScan; ///< the A-scan on display
 
     bool GainShown = false;          ///< the gain in the top right corner

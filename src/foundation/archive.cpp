@@ -64,10 +64,7 @@ QString Archive::ReadText() {
     if (!wide)
         return FromCodePage(m_reader->Take(length));
     // Taken as they are: a first character that looks like a byte order mark is one of the text.
-    const auto bytes = m_reader->Take(int64_t(length) * 2);
-    QString text(length, Qt::Uninitialized);
-    std::memcpy(text.data(), bytes.data(), bytes.size());
-    return text;
+    return ReadCharacters(*m_reader, length);
 }
 
 ArchiveResult SerializeClassHeader(Archive& archive, const QString& className, int32_t& version) {

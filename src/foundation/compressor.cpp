@@ -13,7 +13,7 @@ void DataStructureCompressor::Compress(FileWriter& file) {
         return;
     WriteZipStream(file, [&](FileWriter& content) {
         if (chunk.GetPosition() > UINT32_MAX)
-            throw ResultException(ResultCode::CompressionFailed);
+            throw ResultException(ResultCode::CompressionFailed, 6); // an entry too large
         content.Write(uint32_t(chunk.GetPosition()));
         content.WriteBytes(chunk.Bytes());
         chunk.Clear();

@@ -38,7 +38,7 @@ static QByteArray DeflateBlock(Bytes before, Bytes block) {
     packed.squeeze();
     deflateEnd(&stream);
     if (!complete)
-        throw ResultException(ResultCode::CompressionFailed);
+        throw ResultException(ResultCode::CompressionFailed, 5); // an error of its own
     return packed;
 }
 

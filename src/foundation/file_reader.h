@@ -91,3 +91,11 @@ private:
     int64_t m_position = 0;
     int64_t m_limit = 0;
 };
+
+/// So many UTF-16 characters. Throws when they are not there.
+inline QString ReadCharacters(FileReader& file, int64_t count) {
+    file.CheckCount(count, sizeof(char16_t));
+    QString text(count, Qt::Uninitialized);
+    std::memcpy(text.data(), file.Take(count * 2).data(), size_t(count) * 2);
+    return text;
+}

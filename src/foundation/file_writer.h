@@ -12,10 +12,8 @@ public:
         Append(&value, sizeof(T));
     }
     template <class T, size_t N>
-        requires PlainValue<std::remove_const_t<T>>
-    void Write(std::span<T, N> values) {
-        Append(values.data(), values.size_bytes());
-    }
+    requires PlainValue<std::remove_const_t<T>>
+    void Write(std::span<T, N> values) { Append(values.data(), values.size_bytes()); }
     void WriteBytes(std::span<const std::byte> bytes) { Append(bytes.data(), bytes.size()); }
     void WriteBytes(const QByteArray& bytes) { m_bytes.append(bytes); }
 

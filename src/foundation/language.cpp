@@ -7,9 +7,7 @@
 
 static QString ReadText(FileReader& file) {
     const auto length = file.Read<int16_t>();
-    const auto bytes = file.Take(int64_t(length) * 2);
-    QString text(length, Qt::Uninitialized);
-    std::memcpy(text.data(), bytes.data(), bytes.size());
+    QString text = ReadCharacters(file, length);
     if (const auto end = text.indexOf(QChar::Null); end >= 0)
         text.truncate(end);
     return text;

@@ -17,7 +17,6 @@ public:
     /// The current language's text; where a translation leaves it empty and `fallback` is set,
     /// the first language's. Numbers that do not exist give the empty text.
     QString GetString(int number, bool fallback = true) const;
-    int TextCount() const { return m_textCount; }
 
     int LanguageCount() const { return int(m_languages.size()); }
     QString GetLanguageName(int index) const;

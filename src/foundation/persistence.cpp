@@ -58,9 +58,7 @@ bool ReadCountedString(FileReader& file, QString& text) {
     const auto check = file.Read<uint32_t>();
     if ((count | check) != 0xFFFFFFFF)
         return false;
-    const auto bytes = file.Take(int64_t(count) * 2);
-    text.resize(count);
-    std::memcpy(text.data(), bytes.data(), bytes.size());
+    text = ReadCharacters(file, count);
     if (const auto end = text.indexOf(QChar::Null); end >= 0)
         text.truncate(end);
     return true;

@@ -12,7 +12,7 @@ enum class ResultCode : int {
     PaletteNeedsDacToo = 7,
     NotSupported = 11,
     NotSupportedArchive = 12,
-    CompressionFailed = 13, ///< detail: archive result
+    CompressionFailed = 13, ///< detail: see GetZipResultText
     SystemError = 14,       ///< detail: errno of the failed call
     SettingsStoreFailed = 15,
     ArchiveResult = 16, ///< detail: archive result
@@ -20,3 +20,8 @@ enum class ResultCode : int {
     OutOfMemory = 18,
     Cancelled = 19, ///< the operator stopped it; nothing to report
 };
+
+/// Everything is there that this version of the program knows.
+inline bool IsRead(ResultCode result) {
+    return result == ResultCode::Ok || result == ResultCode::NewerVersion;
+}

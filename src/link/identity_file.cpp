@@ -1,5 +1,6 @@
 #include "link/identity_file.h"
 
+#include "foundation/persistence.h"
 #include "link/payload.h"
 #include "platform/paths.h"
 
@@ -8,16 +9,6 @@ namespace {
 // Whoever writes identity files uses the same two.
 constexpr QLatin1String Tag("PVIDNT");
 constexpr int32_t CheckKey = 0x5A3C;
-
-/// The count stands twice, the second time as its complement; the text ends at the first NUL.
-QString ReadCountedString(FileReader& file) {
-    const auto count = file.Read<int32_t>();
-    const auto complement = file.Read<int32_t>();
-    if ((count | complement) != -1)
-        throw FormatSizeManagerException("A text's length is damaged");
-    const QString text = ReadCharacters(file, count);
-    return text.left(text.indexOf(QChar(0)));
-}
 
 int ModelOf(int16_t version, int16_t stored) {
     constexpr std::array early = {5, 8, 10};

@@ -34,7 +34,6 @@ public:
 
     /// Who hears the instrument; data records are dropped while there is none.
     void SetActiveScreen(const TargetRef& screen) { m_activeScreen = screen; }
-    const TargetRef& ActiveScreen() const { return m_activeScreen; }
 
     CInstrumentLink& Link() { return m_link; }
     CCalibrationFiles& CalibrationFiles() { return m_calibrationFiles; }

@@ -38,14 +38,6 @@ inline std::span<const std::byte> AsBytes(const QByteArray& bytes) {
     return std::as_bytes(std::span(bytes.constData(), size_t(bytes.size())));
 }
 
-/// So many UTF-16 characters. Throws when they are not there.
-inline QString ReadCharacters(FileReader& payload, int64_t count) {
-    payload.CheckCount(count, sizeof(char16_t));
-    QString text(count, Qt::Uninitialized);
-    std::memcpy(text.data(), payload.Take(count * 2).data(), size_t(count) * 2);
-    return text;
-}
-
 /// A text with its count in front and a NUL behind, as DataVector writes it.
 inline QString ReadPayloadString(FileReader& payload) {
     const QString text = ReadCharacters(payload, payload.Read<int32_t>());

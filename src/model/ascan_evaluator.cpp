@@ -42,7 +42,6 @@ CAScanEvaluator::CAScanEvaluator(const CPulrec& channel)
         m_standardLevel = channel.StandardLevel;
     m_standardDownwards = channel.IsGateABelowZeroLine();
     m_preciseTimes = channel.GetTOFAccuracy() != 0;
-    m_timesLogic = channel.AScanLogic;
     m_probeDelay = channel.GetParamFloat(Param::ProbeDelay);
     CollectGates(channel);
     m_curve = CurveThresholds(channel);
@@ -133,7 +132,7 @@ void CAScanEvaluator::Process(CAScan& scan, const CAScanProcParams& params) cons
 CAScanGateResult CAScanEvaluator::Measure(const CAScan& scan, const Gate& gate) const {
     SampleTimes times;
     if (m_preciseTimes)
-        times = {scan.GetExtra(), scan.GetExtra2(), m_timesLogic, m_probeDelay};
+        times = {scan.GetExtra(), scan.GetExtra2(), m_params.Logic, m_probeDelay};
     CAScanGateResult result = EvaluateGate(scan.Display(), gate.Settings, times);
     const EchoPointValues selected = At(result, gate.Selected);
     result.SelectedPos = selected.Pos;

@@ -50,6 +50,5 @@ private:
     Gate m_gateA, m_gateB;
     std::vector<int32_t> m_curve; ///< threshold of gate A for each sample
     bool m_preciseTimes = false;
-    int m_timesLogic = 0;
     float m_probeDelay = 0;
 };

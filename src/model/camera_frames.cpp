@@ -1,6 +1,7 @@
 #include "model/camera_frames.h"
 
 #include "foundation/logger.h"
+#include "foundation/path_functions.h"
 #include "foundation/persistence.h"
 #include "foundation/zip.h"
 #include "model/end_offset.h"
@@ -15,11 +16,6 @@
 namespace {
 
 constexpr qint64 PieceSize = 1 << 20;
-
-/// The last component of a name that may use either separator.
-QString LastComponent(const QString& name) {
-    return name.mid(std::max(name.lastIndexOf(u'/'), name.lastIndexOf(u'\\')) + 1);
-}
 
 /// Unpacks recordings into the private folder of one inspection.
 class Unpacker {
@@ -37,7 +33,7 @@ public:
         // The number keeps names apart, and makes any name a plain one.
         const QString name = QStringLiteral("%1-%2")
                                  .arg(m_images.Paths.size() + 1)
-                                 .arg(LastComponent(storedName).right(60));
+                                 .arg(GetFileNameFromPath(storedName).right(60));
         QFile file(m_folder->filePath(name));
         if (!file.open(QIODevice::WriteOnly))
             throw ResultException(ResultCode::SystemError, errno);
@@ -115,7 +111,7 @@ QStringList WriteCameraImages(FileWriter& file, const CameraImages& images) {
     file.Write(images.Paths.isEmpty() ? images.EmptyCount : int32_t(images.Paths.size()));
     QStringList unreadable;
     for (const QString& path : images.Paths) {
-        WriteCountedString(file, LastComponent(path));
+        WriteCountedString(file, GetFileNameFromPath(path));
         const ObjectSizeFrame imageFrame(file);
         QFile source(path);
         // Packed aside, so that a source that fails half-way leaves an empty entry.

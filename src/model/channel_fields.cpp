@@ -83,7 +83,7 @@ void SettleInterfaceEcho(CPulrec& channel) {
 static void SettleDacPoints(CPulrec& channel) {
     CPulrecParam& points = channel.At(Param::DACPoints);
     if (channel.GetParamInt(Param::DACMode) == DacRecording &&
-        channel.GetParamFloat(Param::DBMM) <= 0.0009f)
+        channel.GetParamFloat(Param::DBMM) <= DbmmOff)
         points.SetMax(channel.GetParamInt(Param::aSwitch) ? MaxDacPoints : points.GetValue());
     else
         points.Enable(false);

@@ -73,7 +73,6 @@ float ReadNumber(FileReader& file);
 inline constexpr int MaxStoredSamples = 1 << 20;
 
 /// DAC points in the settings store and in hives: six fields of 4 bytes each.
-inline constexpr int StoredDacPointSize = 24;
 QByteArray PackDacPoints(std::span<const DacPoint> points);
 /// False, and nothing taken, when there are fewer or one holds what is no number.
 bool UnpackDacPoints(const QByteArray& bytes, std::span<DacPoint> points);

@@ -156,7 +156,9 @@ public:
         if (hivex_commit(m_hive.get(), nullptr, 0) != 0)
             throw FormatSizeManagerException("Registry hive cannot be written");
         QFile written(m_file.fileName());
-        return written.open(QIODevice::ReadOnly) ? written.readAll() : QByteArray();
+        if (!written.open(QIODevice::ReadOnly))
+            throw FormatSizeManagerException("Registry hive cannot be read back");
+        return written.readAll();
     }
 
 private:

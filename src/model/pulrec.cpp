@@ -62,7 +62,6 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     Curvature = other.Curvature;
     m_changed = other.m_changed;
     m_pooledCount = other.m_pooledCount;
-    m_lengthDecimals = other.m_lengthDecimals;
     m_setAside = other.m_setAside;
     Curves = other.Curves;
     m_currentAScan->CopyFrom(*other.m_currentAScan);

@@ -141,11 +141,12 @@ public:
     /// rating of an indication. Nothing for an A-scan that was not evaluated.
     std::optional<Readout> FormatReadout(const CAScan& scan, int index = -1) const;
     void UpdateReadoutTexts();
-    void UpdateLengthUnitText();
     QString FormatLength(float length) const;
     /// On RF, gate A's threshold lies below the zero line and looks for the lowest sample.
     bool IsGateABelowZeroLine() const;
     bool IsGateAVisible() const;
+    /// While points are recorded each echo has a gain of its own, in gate A. That needs a gate A in
+    /// sight, and no curve that comes from the material instead.
     bool CanRecordDacPoint() const;
     QString GetInstrumentID() const { return InstrumentName; }
 
@@ -246,6 +247,8 @@ public:
     // --- Curved surfaces (pulrec_curvature.cpp)
     void SetUseDiameter(bool on);
     void SetUseThickness(bool on);
+    /// After a change of the angle or of the test piece.
+    void UpdateCurvature();
     float GetDepth(float soundPath) const;
     float GetSurfaceDistance(float soundPath) const;
 
@@ -387,7 +390,6 @@ private:
     ObjectPool::Handle m_currentAScan;
     int m_pooledCount = 0;
     std::unique_ptr<CDGSData> m_dgsData;
-    int m_lengthDecimals = 1; ///< of the length readouts
     /// Values that come back when the interface echo or the logarithmic display is left.
     std::map<Param, float> m_setAside;
 };

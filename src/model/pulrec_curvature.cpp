@@ -14,12 +14,6 @@ TestPiece DescribePiece(const CPulrec& channel) {
     return piece;
 }
 
-void UpdateLeg(CPulrec& channel) {
-    const TestPiece piece = DescribePiece(channel);
-    if (piece.Shape != TestPiece::Form::Solid)
-        channel.Curvature = ComputeLeg(piece);
-}
-
 } // namespace
 
 void CPulrec::SetUseDiameter(bool on) {
@@ -34,16 +28,22 @@ void CPulrec::SetUseDiameter(bool on) {
         At(Param::UseDiameter).SetValue(0);
         thickness.SetMax(MetricUnit == 0 ? 500 : 20);
     }
-    UpdateLeg(*this);
+    UpdateCurvature();
 }
 
 void CPulrec::SetUseThickness(bool on) {
     At(Param::UseThickness).SetValue(on);
     At(Param::Thickness).Enable(on);
     if (on)
-        UpdateLeg(*this);
+        UpdateCurvature();
     else
         SetUseDiameter(false);
+}
+
+void CPulrec::UpdateCurvature() {
+    const TestPiece piece = DescribePiece(*this);
+    if (piece.Shape != TestPiece::Form::Solid)
+        Curvature = ComputeLeg(piece);
 }
 
 float CPulrec::GetDepth(float soundPath) const {

@@ -9,20 +9,11 @@
 
 namespace {
 
-/// DBMM counts as off up to here.
-constexpr float DbmmOff = 0.0009F;
 constexpr float DacOffsetStep = 0.2F;
 constexpr Param Offsets[] = {Param::Curve1, Param::Curve2, Param::Curve3};
 
 bool IsRecordingPoints(const CPulrec& channel) {
     return channel.GetParamInt(Param::DACMode) == DacRecording;
-}
-
-/// While points are recorded each echo has a gain of its own, in gate A. Recording needs a gate A
-/// in sight, and no curve that comes from the material instead.
-bool IsGateGainPossible(const CPulrec& channel) {
-    return IsRecordingPoints(channel) && channel.GetParamInt(Param::aSwitch) == 1 &&
-           channel.GetParamFloat(Param::DBMM) == 0 && channel.IsGateAVisible();
 }
 
 /// The height at which a stored sample shows now.
@@ -98,7 +89,7 @@ void StartDacRecording(CPulrec& channel) {
     points.Enable(recordable);
     if (recordable)
         points.SetMax(channel.GetParamInt(Param::aSwitch) ? MaxDacPoints : points.GetValue());
-    channel.SetDacGateGainMode(IsGateGainPossible(channel));
+    channel.SetDacGateGainMode(channel.CanRecordDacPoint());
 }
 
 } // namespace
@@ -344,7 +335,7 @@ void CPulrec::ApplyDacMode(int mode) {
 }
 
 bool CPulrec::SetDacGateGainMode(bool on) {
-    if (on && !IsGateGainPossible(*this))
+    if (on && !CanRecordDacPoint())
         return false;
     Curves.DacGateGainMode = on;
     CurveState::Saved& saved = Curves.DacSavedValues;
@@ -352,7 +343,6 @@ bool CPulrec::SetDacGateGainMode(bool on) {
         SetBGainFromGain();
         if (!saved.Valid) {
             saved = {.Valid = true,
-                     .AGainOn = AGainOn,
                      .AGain = GetParamFloat(Param::AGain),
                      .MeasMode = GetParamInt(Param::MeasMode),
                      .MeasValue = GetParamInt(Param::MeasValue)};
@@ -380,7 +370,7 @@ bool CPulrec::SetDacGateGainMode(bool on) {
 }
 
 void CPulrec::RecheckDacGateGain() {
-    const bool possible = IsGateGainPossible(*this);
+    const bool possible = CanRecordDacPoint();
     if (possible != Curves.DacGateGainMode) {
         if (!possible)
             SetDacGateGainMode(false);

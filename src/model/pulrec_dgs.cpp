@@ -44,6 +44,7 @@ void ApplyProbe(CPulrec& channel) {
     channel.At(Param::DACPoints).SetValue(float(dgs.PointCount()));
     channel.At(Param::Range).SetValue(probe->Range);
     channel.At(Param::Angle).SetValue(probe->Angle);
+    channel.UpdateCurvature();
     channel.At(Param::USVelocity).SetValue(probe->SoundVelocity);
     channel.At(Param::DisplayDelay).SetValue(delay);
     channel.At(Param::ProbeDelay).SetValue(delay);

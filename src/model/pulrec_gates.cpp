@@ -316,7 +316,6 @@ void CPulrec::ApplyRange(float range) {
     RebuildDacTable();
     UpdateFftLimits(true);
     Unfreeze();
-    UpdateLengthUnitText();
 }
 
 void CPulrec::SetDisplayDelayAndRefresh(float delay) {

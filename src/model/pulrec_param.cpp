@@ -1,6 +1,7 @@
 #include "model/pulrec_param.h"
 
 #include "foundation/language.h"
+#include "foundation/number_text.h"
 #include "foundation/persistence.h"
 #include "foundation/round.h"
 #include "model/channel_fields.h"
@@ -10,20 +11,6 @@
 #include <cmath>
 
 static const QString ClassName = QStringLiteral("CPulrecParam");
-
-static QString WithoutTrailingZeros(QString text) {
-    if (text.contains(u'.')) {
-        while (text.endsWith(u'0'))
-            text.chop(1);
-        if (text.endsWith(u'.'))
-            text.chop(1);
-    }
-    return text == u"-0" ? QStringLiteral("0") : text;
-}
-
-static QString PrintNumber(float value, int decimals) {
-    return WithoutTrailingZeros(QString::number(double(value), 'f', decimals));
-}
 
 void CPulrecParam::Setup(const CPulrecParamDesc& desc, const CPulrec* channel) {
     m_desc = desc;
@@ -207,7 +194,7 @@ QString CPulrecParam::Print(float value, bool withSign) const {
     const int decimals = IsInLowRange(value) ? m_desc.LowDecimals : m_desc.Decimals;
     if (withSign && std::abs(double(value)) < std::pow(10.0, -decimals))
         return QStringLiteral("0");
-    const QString text = PrintNumber(value, decimals);
+    const QString text = TrimmedNumber(double(value), decimals);
     return withSign && value > 0 ? u'+' + text : text;
 }
 
@@ -223,7 +210,7 @@ QString CPulrecParam::GetStepText() const {
     if (!HasSteps())
         return {};
     const int decimals = IsInLowRange(m_desc.Value) ? m_desc.LowDecimals : m_desc.Decimals;
-    return PrintNumber(m_desc.Steps[size_t(m_desc.StepIndex)], decimals);
+    return TrimmedNumber(double(m_desc.Steps[size_t(m_desc.StepIndex)]), decimals);
 }
 
 QString CPulrecParam::GetDefaultText() const {

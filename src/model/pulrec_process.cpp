@@ -206,7 +206,7 @@ void CPulrec::ApplyParamChanges() {
     using enum Param;
     const bool reprocess = IsAnyParamChanged({Display, Gain, Reject, DACMode, AGain, BGain, aStart,
                                               aSwitch, aWidth, bStart, bSwitch, bWidth});
-    if ((!Live || Recorded) &&
+    if (!Live &&
         IsAnyParamChanged({USVelocity, Range, TofdMode, IEEnd, IEStart, IEActive, Display}))
         UpdateSampleCount();
     if (GetParamInt(DACMode) == DacRecording && IsAnyParamChanged({Gain, ProbeDelay, DBMM})) {

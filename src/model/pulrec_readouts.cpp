@@ -219,8 +219,6 @@ std::optional<Readout> CPulrec::FormatReadout(const CAScan& scan, int index) con
 }
 
 void CPulrec::UpdateReadoutTexts() {
-    if (Recorded)
-        UpdateLengthUnitText();
     if (!ReadoutsOn)
         return;
     // Level and sound path, and where they mean something depth and surface distance.
@@ -235,14 +233,10 @@ void CPulrec::UpdateReadoutTexts() {
     }
 }
 
-void CPulrec::UpdateLengthUnitText() {
-    const bool shortRange = GetParamFloat(Param::Range) < 20;
-    m_lengthDecimals = MetricUnit != 0 ? 3 : shortRange ? 2 : 1;
-}
-
 QString CPulrec::FormatLength(float length) const {
     constexpr int MillimetresText = 19, InchesText = 24;
-    return WithUnit(length, m_lengthDecimals, MetricUnit != 0 ? InchesText : MillimetresText);
+    const int decimals = MetricUnit != 0 ? 3 : GetParamFloat(Param::Range) < 20 ? 2 : 1;
+    return WithUnit(length, decimals, MetricUnit != 0 ? InchesText : MillimetresText);
 }
 
 bool CPulrec::IsGateAVisible() const {

@@ -227,10 +227,6 @@ void ReadLastFields(FileReader& file, CPulrec& channel) {
         ChannelFields::DisplayBeforeGateView(channel, read);
 }
 
-bool IsRead(ResultCode result) {
-    return result == ResultCode::Ok || result == ResultCode::NewerVersion;
-}
-
 /// Whether a settings file of this name holds motor positions; nothing for another name.
 std::optional<bool> NameTellsMotorPositions(const QString& path) {
     if (path.endsWith(QLatin1String(".prmm"), Qt::CaseInsensitive))
@@ -428,10 +424,8 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
         SendHighCut();
     }
     UpdateParamLocks();
-    if (Recorded) {
+    if (Recorded)
         DisableForRecording(*this);
-        UpdateLengthUnitText();
-    }
     SetPRFEnabled(PrfEnabled);
     if (HasEchoOffset(*this) && MaySend())
         Instrument()->SendIEGate(GetIESampleCount());

@@ -226,7 +226,6 @@ void CPulrec::LoadFromRegistry(const QString& context) {
         LeaveFreeze(); // the instrument, too, goes on
         ResetToDefaults();
         DgsApplied = false;
-        UpdateLengthUnitText();
         return;
     }
     int32_t unit = -1;
@@ -251,7 +250,6 @@ void CPulrec::LoadFromRegistry(const QString& context) {
     m_dgsData->LoadFromRegistry(context);
     At(Param::DacCurve).SetMin(GetParamInt(Param::DACMode) == DacCurveShown ? 1 : 0);
     SettleModes(*this);
-    UpdateLengthUnitText();
     SendGainZoneAUpdate();
     SendGainZoneBUpdate();
     UpdateParamLocks();

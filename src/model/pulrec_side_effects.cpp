@@ -8,8 +8,6 @@ using enum Param;
 
 namespace {
 
-constexpr float DbmmOff = 0.0009f; ///< up to here dB/mm counts as off
-
 /// A parameter that was stepped or typed, and what it was before.
 struct Change {
     Param Id;
@@ -36,7 +34,6 @@ constexpr FollowUp DgsCurves = [](CPulrec& c, Change&) { c.RecomputeDgsCurves();
 constexpr FollowUp TopFrequency = [](CPulrec& c, Change&) { c.UpdateFftLimits(true); };
 constexpr FollowUp SpectrumLimits = [](CPulrec& c, Change&) { c.KeepSpectrumBand(); };
 constexpr FollowUp SpectrumLength = [](CPulrec& c, Change&) { c.ComputeFFTLength(); };
-constexpr FollowUp LengthTexts = [](CPulrec& c, Change&) { c.UpdateLengthUnitText(); };
 constexpr FollowUp NewGain = [](CPulrec& c, Change&) { c.OnGainChanged(); };
 constexpr FollowUp SendCut = [](CPulrec& c, Change&) { c.SendHighCut(); };
 constexpr FollowUp SendLowCut = [](CPulrec& c, Change&) { c.FixZeroLowCut(); };
@@ -360,8 +357,8 @@ constexpr Row Table[] = {
      {AnnounceRange, LimitIEGate, LimitRange, AllGates, DacTable, TopFrequency, Thaw,
       SendTofAccuracy, Mark}},
     {Range,
-     {AnnounceRange, LimitIEGate, AllGates, DacTable, TopFrequency, Thaw, LengthTexts,
-      SendTofAccuracy, Mark, GateALimits}},
+     {AnnounceRange, LimitIEGate, AllGates, DacTable, TopFrequency, Thaw, SendTofAccuracy, Mark,
+      GateALimits}},
     {DisplayDelay, {AllGates, DacTableForDelay, Thaw, Mark, GateALimits}},
     {Reject, {Mark}},
     {Display, {ChangeDisplay, Mark}},

@@ -28,7 +28,8 @@ struct DacPoint {
 };
 
 inline constexpr int MaxDacPoints = 40;
-inline constexpr int CurveWidth = 400; ///< points of a curve over the display
+inline constexpr float DbmmOff = 0.0009F; ///< up to here dB/mm counts as off
+inline constexpr int CurveWidth = 400;    ///< points of a curve over the display
 
 /// DAC, TCG and DGS curves.
 struct CurveState {
@@ -49,7 +50,6 @@ struct CurveState {
     /// What the gate-gain mode found when it was switched on.
     struct Saved {
         bool Valid = false;
-        bool AGainOn = false;
         float AGain = 0;
         int32_t MeasMode = 0;
         int32_t MeasValue = 0;

@@ -66,7 +66,7 @@ static int StepMeasValue(CPulrec& channel, bool up) {
 }
 
 static int StepDacPoints(CPulrec& channel, bool up) {
-    if (channel.GetParamFloat(DBMM) > 0.0009f)
+    if (channel.GetParamFloat(DBMM) > DbmmOff)
         return NoStep;
     if (!up) {
         channel.RemoveLastDacPoint();

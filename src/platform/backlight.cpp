@@ -40,5 +40,6 @@ bool Backlight::SetLevel(int level) {
         return false;
     const auto value = std::lround(double(m_brightest) * (level + 1) / m_levelCount);
     QFile file(m_device + QStringLiteral("/brightness"));
-    return file.open(QIODevice::WriteOnly) && file.write(QByteArray::number(qlonglong(value))) > 0;
+    return file.open(QIODevice::WriteOnly | QIODevice::Unbuffered) &&
+           file.write(QByteArray::number(qlonglong(value))) > 0;
 }

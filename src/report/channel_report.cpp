@@ -1,6 +1,7 @@
 #include "report/channel_report.h"
 
 #include "foundation/language.h"
+#include "foundation/number_text.h"
 #include "model/dgs_data.h"
 #include "model/pulrec.h"
 #include "report/printer_choice.h"

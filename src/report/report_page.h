@@ -53,7 +53,6 @@ struct ReportPage {
     std::vector<PageText> Texts;
     std::vector<PagePicture> Pictures;
 
-    bool IsBlank() const { return Texts.empty() && Pictures.empty(); }
     /// The painter's origin is the paper's corner, its unit the device's pixel.
     void Draw(QPainter& painter, const PageSetup& setup, CFontCollection& fonts) const;
     /// The whole sheet as a picture.

@@ -1,6 +1,7 @@
 #include "report/settings_report.h"
 
 #include "foundation/language.h"
+#include "foundation/number_text.h"
 #include "model/pulrec.h"
 #include "report/settings_table.h"
 

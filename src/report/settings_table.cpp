@@ -46,17 +46,6 @@ QString SettingText(int labelText, const QString& value) {
     return LangText(labelText) + u'=' + value;
 }
 
-QString TrimmedNumber(double value, int decimals) {
-    QString text = QString::number(value, 'f', decimals);
-    if (text.contains(u'.')) {
-        while (text.endsWith(u'0'))
-            text.chop(1);
-        if (text.endsWith(u'.'))
-            text.chop(1);
-    }
-    return text;
-}
-
 QString CurveOffsetText(int db) {
     return db == 0 ? LangText(83) : QString::asprintf("%+d ", db) + LangText(23);
 }

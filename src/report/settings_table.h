@@ -16,8 +16,5 @@ void AddSettingsTable(CPrinter& printer, const TableShape& shape,
 /// "Gain=40 dB": the label is a text number.
 QString SettingText(int labelText, const QString& value);
 
-/// The number with at most this many decimals, without the zeros at its end.
-QString TrimmedNumber(double value, int decimals);
-
 /// A DAC curve's distance from the recorded one, with its sign; "Off" for none.
 QString CurveOffsetText(int db);

@@ -70,7 +70,7 @@ static Qt::WindowFlags WindowKind(DialogLayout::FrameKind frame) {
 }
 
 CBaseDialog::CBaseDialog(const DialogLayout& layout, QWidget* parent)
-    : QDialog(parent, WindowKind(layout.Frame)), m_frameKind(layout.Frame) {
+    : QDialog(parent, WindowKind(layout.Frame)) {
     if (layout.Frame == DialogLayout::ChildWindow) {
         setWindowFlags(Qt::Widget); // QDialog makes itself a window of its own
         setAttribute(Qt::WA_Moved); // and would centre itself over its parent
@@ -135,6 +135,13 @@ void CBaseDialog::TakeKeys(const KeyOptions& options) {
     m_keys.reset();
     if (isVisible())
         m_keys = std::make_unique<KeyTargetScope>(this, this, options);
+}
+
+void CBaseDialog::OnKey(InstrumentKey key) {
+    if (key == InstrumentKey::F12 || key == InstrumentKey::Enter)
+        OnCommand(IDOK);
+    else if (key == InstrumentKey::Escape)
+        OnCommand(IDCANCEL);
 }
 
 intptr_t CBaseDialog::OnMessage(const Message& message) {
@@ -205,12 +212,6 @@ void CBaseDialog::EnableControl(int id, bool on) {
 
 QMargins CBaseDialog::FrameMargins() const {
     return m_frame ? DialogFrame::Margins : QMargins();
-}
-
-QSize CBaseDialog::FrameSize() const {
-    const QMargins own = FrameMargins();
-    return frameGeometry().size() - size() +
-           QSize(own.left() + own.right(), own.top() + own.bottom());
 }
 
 void CBaseDialog::ResizeClient(const QSize& size) {

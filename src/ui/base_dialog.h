@@ -78,8 +78,6 @@ public:
 
     QWidget* Client() const { return m_client; }
     QRect ClientRect() const { return {QPoint(), size().shrunkBy(FrameMargins())}; }
-    /// What the frame adds to the client area. The desktop's frame has a size only once shown.
-    QSize FrameSize() const;
     void ResizeClient(const QSize& size);
 
     /// The control with this id, or null.
@@ -133,7 +131,8 @@ protected:
     virtual void OnCommand(int id);
     virtual void OnOK() { EndDialog(IDOK); }
     virtual void OnCancel() { EndDialog(IDCANCEL); }
-    virtual void OnKey(InstrumentKey) {}
+    /// F12 and Enter are OK, Esc is Cancel.
+    virtual void OnKey(InstrumentKey key);
     /// The client area has a new size; also called once after OnInitDialog.
     virtual void OnSize(const QSize&) {}
     /// Draws on the client area, below the controls.
@@ -150,7 +149,6 @@ private:
     void Initialise();
     void PlaceClient();
 
-    DialogLayout::FrameKind m_frameKind;
     QWidget* m_frame = nullptr; ///< of an own frame
     QWidget* m_client = nullptr;
     std::unordered_map<int, QWidget*> m_controls;

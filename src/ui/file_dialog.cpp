@@ -335,7 +335,7 @@ void CFileDialogEx::MakeFolder() {
     if (dialog.DoModal() != IDOK)
         return;
     const QDir here(m_folder);
-    if (here.exists(dialog.Name) || here.mkdir(dialog.Name))
+    if (QDir(here.filePath(dialog.Name)).exists() || here.mkdir(dialog.Name))
         OpenFolder(here.filePath(dialog.Name));
     else
         ModalMessageBox(this, LangText(1322));
@@ -476,11 +476,4 @@ void CFileDialogEx::OnCommand(int id) {
     case IDCANCEL:
         return EndDialog(IDCANCEL);
     }
-}
-
-void CFileDialogEx::OnKey(InstrumentKey key) {
-    if (key == InstrumentKey::F12 || key == InstrumentKey::Enter)
-        OnCommand(IDOK);
-    else if (key == InstrumentKey::Escape)
-        OnCommand(IDCANCEL);
 }

@@ -45,7 +45,6 @@ protected:
     void OnInitDialog() override;
     void OnSize(const QSize& size) override;
     void OnCommand(int id) override;
-    void OnKey(InstrumentKey key) override;
     void done(int result) override;
 
 private:

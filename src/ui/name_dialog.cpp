@@ -47,13 +47,6 @@ void CEncNameDlg::OnSize(const QSize& size) {
         {&Control<CSmallButton>(IDOK), &Control<CSmallButton>(IDCANCEL)}, 18);
 }
 
-void CEncNameDlg::OnKey(InstrumentKey key) {
-    if (key == InstrumentKey::Enter || key == InstrumentKey::F12)
-        OnCommand(IDOK);
-    else if (key == InstrumentKey::Escape)
-        OnCommand(IDCANCEL);
-}
-
 void CEncNameDlg::Refuse(int textId) {
     ModalMessageBox(this, LangText(textId));
     FindControl(EditId)->setFocus();

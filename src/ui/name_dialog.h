@@ -20,7 +20,6 @@ protected:
     void OnInitDialog() override;
     void OnSize(const QSize& size) override;
     void OnOK() override;
-    void OnKey(InstrumentKey key) override;
 
 private:
     void Refuse(int textId);

@@ -97,6 +97,10 @@ void CParamControl::TellClick(bool doubleClick) {
         emit Clicked(m_clickId, doubleClick);
 }
 
+CPulrec& CParamControl::Channel() const {
+    return m_channel ? *m_channel : GetActivePulrec();
+}
+
 void CParamControl::OnStepDown() {
     TellClick();
     if (!m_param || !m_down.isEnabled())
@@ -104,7 +108,7 @@ void CParamControl::OnStepDown() {
     if (m_direct)
         m_param->StepDown();
     else
-        (m_channel ? *m_channel : GetActivePulrec()).StepParamDown(m_param->Id());
+        Channel().StepParamDown(m_param->Id());
 }
 
 void CParamControl::OnStepUp() {
@@ -117,7 +121,7 @@ void CParamControl::OnStepUp() {
     if (m_direct)
         m_param->StepUp();
     else
-        (m_channel ? *m_channel : GetActivePulrec()).StepParamUp(m_param->Id());
+        Channel().StepParamUp(m_param->Id());
     m_lastStepUp.start();
 }
 
@@ -163,7 +167,7 @@ void CParamControl::OnEditValue() {
     if (m_direct)
         m_param->SetValue(value);
     else
-        (m_channel ? *m_channel : GetActivePulrec()).ChangeParamValue(m_param->Id(), value);
+        Channel().ChangeParamValue(m_param->Id(), value);
 }
 
 void CParamControl::mousePressEvent(QMouseEvent* event) {

@@ -69,6 +69,8 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent* event) override;
 
 private:
+    /// The one that was set, or the current one.
+    CPulrec& Channel() const;
     void PlaceButtons();
     void PlaceButtonsBelow(int top);
     void UpdateButtons();

@@ -42,15 +42,12 @@ void CTheme::Init() {
 bool CTheme::LoadThemeFile(const QString& path) {
     // A theme written with a version header, and one without.
     const int64_t size = path.isEmpty() ? 0 : QFileInfo(path).size();
-    bool loaded = false;
-    if (size == 338 || size == 300) {
-        try {
-            FileReader file(FileReader::LoadBytes(path));
-            ReadThemeColors(file);
-            loaded = true;
-        } catch (const std::exception&) {
-        }
-    }
+    const auto read = [&] {
+        FileReader file(FileReader::LoadBytes(path));
+        ReadThemeColors(file);
+        return ResultCode::Ok;
+    };
+    const bool loaded = (size == 338 || size == 300) && GuardFileOperation(read) == ResultCode::Ok;
     m_path = path;
     if (!loaded)
         SetDefaults();

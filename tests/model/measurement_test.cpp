@@ -204,7 +204,6 @@ TEST_F(Measurement, ReadoutsHaveTheirTexts) {
     Set({{ProbeDelay, 2}, {DisplayDelay, 10}, {USVelocity, 5920}, {Range, 50}, {MeasMode, 1}});
     Set({{aStart, 24}, {aWidth, 30}, {bStart, 60}, {bWidth, 13}, {aThreshold, 30}});
     channel.UpdateGates(CPulrec::AllGates);
-    channel.UpdateLengthUnitText();
     ShowEchoes(channel, {{0.5, 0.6}, {0.9, 0.3}}, Gain0);
     const QString us = LangText(22), dB = LangText(23), mm = LangText(19), none = LangText(115);
     const std::pair<int, QString> cases[] = {

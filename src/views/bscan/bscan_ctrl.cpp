@@ -1,6 +1,7 @@
 #include "views/bscan/bscan_ctrl.h"
 
 #include "foundation/language.h"
+#include "foundation/number_text.h"
 
 /// Two cursors, one after the other: columns for a length, rows for a thickness.
 class CursorPick : public ScanPick {
@@ -131,14 +132,8 @@ void CBScanCtrl::HideProbe() {
 
 // --- Numbers
 
-/// Without zeros at the end, so that nobody takes them for accuracy.
 QString CBScanCtrl::FormatLength(double length, int decimals) const {
-    QString text = QString::number(length, 'f', decimals);
-    while (text.contains(u'.') && (text.endsWith(u'0') || text.endsWith(u'.')))
-        text.chop(1);
-    if (text == QStringLiteral("-0"))
-        text = QStringLiteral("0");
-    return text + u' ' + LangText(m_data->Imperial ? 24 : 19);
+    return TrimmedNumber(length, decimals) + u' ' + LangText(m_data->Imperial ? 24 : 19);
 }
 
 QString CBScanCtrl::FormatPosition(double position) const {

@@ -306,10 +306,6 @@ ResultCode ReadCurrentLayout(FileReader& file, int version, BScanData& data, Job
 
 // ---- What both layouts have in common
 
-bool IsRead(ResultCode result) {
-    return result == ResultCode::Ok || result == ResultCode::NewerVersion;
-}
-
 ResultCode ReadRecordedChannel(FileReader& file, BScanData& data) {
     auto own = std::make_unique<CPulrec>();
     own->Recorded = true;

@@ -8,8 +8,6 @@ ResultCode ReadLegacyInspection(FileReader& file, int version, BScanData& data);
 
 // What both layouts have in common.
 
-/// Everything is there that this version of the program knows.
-bool IsRead(ResultCode result);
 /// The channel as recorded, which becomes the scan's settings.
 ResultCode ReadRecordedChannel(FileReader& file, BScanData& data);
 /// Cursors that point nowhere are left out.

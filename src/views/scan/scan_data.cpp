@@ -1,6 +1,7 @@
 #include "views/scan/scan_data.h"
 
 #include "foundation/persistence.h"
+#include "model/channel_fields.h"
 
 #include <algorithm>
 #include <cmath>
@@ -160,9 +161,8 @@ ResultCode ScanData::LoadSegments(FileReader& file) {
     m_segments.Clear();
     for (int i = 0; i < count; ++i) {
         const auto id = file.Read<int32_t>();
-        const auto start = file.Read<float>(), end = file.Read<float>();
-        if (id < 0 || id == INT32_MAX || (id == 0) != (i == 0) || !std::isfinite(start) ||
-            !std::isfinite(end))
+        const auto start = ReadNumber(file), end = ReadNumber(file);
+        if (id < 0 || id == INT32_MAX || (id == 0) != (i == 0))
             throw FormatSizeManagerException("A segment without a place");
         std::unique_ptr<CPulrec> settings;
         if (i > 0) {

@@ -180,7 +180,7 @@ void ScanReport::AddStandardLevel() {
     m_printer.SetFontStyle(BoldFont);
     m_printer.AddText(LangText(525));
     m_printer.SetFontStyle(PlainFont);
-    AddLine(QStringLiteral(": ") + LangText(m_parts.StandardLevelOn ? 82 : 83));
+    AddLine(QStringLiteral(": ") + LangText(m_scan.BaseSettings().StandardLevelOn ? 82 : 83));
 }
 
 void ScanReport::AddGpsPosition() {

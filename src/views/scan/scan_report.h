@@ -15,7 +15,6 @@ struct ScanReportParts {
     QStringList ScanParameters = {}; ///< how it was recorded, a line each
     std::vector<QImage> Strips = {}; ///< the picture of the scan, from left to right
     QString PictureNote = {};        ///< below it
-    bool StandardLevelOn = false;
     std::function<void(CPrinter&)> AddMeasurements = {};
 };
 
