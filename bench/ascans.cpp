@@ -1,6 +1,6 @@
 // What it costs to make measurements of recorded A-scans, compared with merely copying their bytes.
 
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 #include "ratio.h"
 #include "signal/sample_decoding.h"
 #include "support/synthetic_ascan.h"

@@ -1,8 +1,8 @@
 // What it costs to open the longest B-scan, compared with merely expanding its A-scans, and to see
 // it with other settings, compared with a frame on the screen.
 
+#include "devtools/samples/sample_inspections.h"
 #include "ratio.h"
-#include "simulator/sample_inspections.h"
 #include "views/bscan/bscan_file.h"
 
 #include <QTemporaryDir>

@@ -3,7 +3,7 @@
 
 #include "link/instrument_connection.h"
 #include "link/link_test_support.h"
-#include "model/channel_list.h"
+#include "model/channel/channel_list.h"
 #include "ratio.h"
 
 #include <QElapsedTimer>

@@ -1,5 +1,5 @@
 # A room is a folder below src/ and a static library of the same name. It takes every source
-# file of its folder, so that a new file needs no entry here.
+# file of its folder and of the folders in it, so that a new file needs no entry here.
 #
 #   pelvista_room(<folder> [USES <room>...] [LINKS <library>...] [WINDOWS])
 #
@@ -18,9 +18,9 @@ endfunction()
 function(pelvista_room folder)
     cmake_parse_arguments(ROOM "WINDOWS" "" "USES;LINKS" ${ARGN})
     string(REPLACE "/" "_" name ${folder})
-    file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${folder}/*.cpp
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${folder}/*.cpp
          ${CMAKE_SOURCE_DIR}/src/${folder}/*.h)
-    file(GLOB compiled CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${folder}/*.cpp)
+    file(GLOB_RECURSE compiled CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${folder}/*.cpp)
     if(compiled)
         add_library(${name} STATIC ${sources})
         set(scope PUBLIC)

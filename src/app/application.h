@@ -5,7 +5,7 @@
 #include "foundation/language.h"
 #include "link/instrument_connection.h"
 #include "model/ascan_pool.h"
-#include "model/channel_list.h"
+#include "model/channel/channel_list.h"
 #include "model/preferences.h"
 #include "platform/settings_store.h"
 #include "ui/key_target.h"

@@ -4,7 +4,7 @@
 #include "foundation/language.h"
 #include "foundation/logger.h"
 #include "link/instrument_connection.h"
-#include "model/channel_list.h"
+#include "model/channel/channel_list.h"
 #include "model/preferences.h"
 #include "platform/power_off.h"
 #include "platform/station.h"

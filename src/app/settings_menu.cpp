@@ -4,7 +4,7 @@
 #include "foundation/current.h"
 #include "foundation/language.h"
 #include "foundation/registry.h"
-#include "model/channel_list.h"
+#include "model/channel/channel_list.h"
 #include "model/preferences.h"
 #include "ui/buttons.h"
 #include "ui/theme.h"

@@ -1,7 +1,7 @@
 #include "ascan/ascan_drawing.h"
 
 #include "foundation/round.h"
-#include "model/param_id.h"
+#include "model/channel/param_id.h"
 
 #include <algorithm>
 #include <cmath>

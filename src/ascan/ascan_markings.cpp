@@ -2,7 +2,7 @@
 
 #include "ascan/ascan_drawing.h"
 #include "foundation/round.h"
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 #include "ui/theme.h"
 
 #include <QPainter>

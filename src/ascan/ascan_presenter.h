@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ascan/ascan_drawing.h"
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 
 #include <optional>
 #include <vector>

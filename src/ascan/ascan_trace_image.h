@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/channel_ports.h"
+#include "model/channel/channel_ports.h"
 
 #include <QPolygon>
 #include <QWidget>

@@ -2,7 +2,7 @@
 
 #include "foundation/index_scaler.h"
 #include "foundation/round.h"
-#include "model/param_id.h"
+#include "model/channel/param_id.h"
 
 #include <QMouseEvent>
 #include <QPainter>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/pulrec_state.h"
+#include "model/channel/pulrec_state.h"
 #include "ui/buttons.h"
 
 #include <QWidget>

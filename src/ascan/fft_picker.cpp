@@ -1,7 +1,7 @@
 #include "ascan/fft_picker.h"
 
 #include "foundation/round.h"
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 
 #include <algorithm>
 #include <cmath>

@@ -3,7 +3,7 @@
 #include "foundation/file_reader.h"
 #include "foundation/language.h"
 #include "foundation/logger.h"
-#include "model/channel_list.h"
+#include "model/channel/channel_list.h"
 
 #include <QScopeGuard>
 

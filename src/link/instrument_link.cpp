@@ -2,7 +2,7 @@
 
 #include "foundation/current.h"
 #include "link/encoder_list.h"
-#include "model/pulrec_param.h"
+#include "model/channel/pulrec_param.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "link/instrument_search.h"
 
 #include "link/payload.h"
-#include "model/channel_list.h"
+#include "model/channel/channel_list.h"
 #include "model/instrument.h"
 
 namespace {

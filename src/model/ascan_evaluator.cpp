@@ -3,7 +3,7 @@
 #include "foundation/parallel.h"
 #include "foundation/round.h"
 #include "model/instrument.h"
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 #include "signal/gain_table.h"
 #include "signal/sample_decoding.h"
 

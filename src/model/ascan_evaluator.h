@@ -1,7 +1,7 @@
 #pragma once
 
 #include "model/ascan.h"
-#include "model/echo_point.h"
+#include "model/channel/echo_point.h"
 
 #include <span>
 #include <vector>

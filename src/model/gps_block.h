@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/file_writer.h"
-#include "model/pulrec_state.h"
+#include "model/channel/pulrec_state.h"
 
 #include <optional>
 

@@ -4,7 +4,7 @@
 #include "foundation/data_vector.h"
 #include "foundation/file_reader.h"
 #include "foundation/registry.h"
-#include "model/channel_list.h"
+#include "model/channel/channel_list.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "model/template_data.h"
 
 #include "foundation/persistence.h"
-#include "model/channel_fields.h"
+#include "model/channel/channel_fields.h"
 #include "model/preferences.h"
 
 #include <QFileInfo>

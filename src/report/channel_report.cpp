@@ -2,8 +2,8 @@
 
 #include "foundation/language.h"
 #include "foundation/number_text.h"
-#include "model/dgs_data.h"
-#include "model/pulrec.h"
+#include "model/channel/dgs_data.h"
+#include "model/channel/pulrec.h"
 #include "report/printer_choice.h"
 #include "report/settings_table.h"
 

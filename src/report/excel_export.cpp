@@ -1,7 +1,7 @@
 #include "report/excel_export.h"
 
 #include "foundation/language.h"
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 #include "report/print_report.h"
 
 static void WriteExcelAScanColumn(ExcelSheet& sheet, const CPulrec& channel) {

@@ -2,7 +2,7 @@
 
 #include "foundation/language.h"
 #include "foundation/number_text.h"
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 #include "report/settings_table.h"
 
 namespace {

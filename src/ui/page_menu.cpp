@@ -2,7 +2,7 @@
 
 #include "foundation/language.h"
 #include "foundation/round.h"
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 #include "ui/fitting_text.h"
 #include "ui/theme.h"
 

@@ -1,7 +1,7 @@
 #include "ui/param_control.h"
 
 #include "foundation/round.h"
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 #include "ui/fitting_text.h"
 #include "ui/num_pad.h"
 #include "ui/pictures.h"

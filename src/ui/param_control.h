@@ -1,7 +1,7 @@
 #pragma once
 
-#include "model/channel_ports.h"
-#include "model/pulrec_param.h"
+#include "model/channel/channel_ports.h"
+#include "model/channel/pulrec_param.h"
 #include "ui/buttons.h"
 #include "ui/ctlt_base.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/pulrec_param.h"
+#include "model/channel/pulrec_param.h"
 #include "ui/base_dialog.h"
 
 /// Base of the small dialogs that edit one value. A subclass says what the parameter is, and what

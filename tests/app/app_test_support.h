@@ -2,7 +2,7 @@
 
 #include "foundation/current.h"
 #include "foundation/language.h"
-#include "model/channel_list.h"
+#include "model/channel/channel_list.h"
 #include "model/preferences.h"
 #include "platform/paths.h"
 #include "platform/settings_store.h"

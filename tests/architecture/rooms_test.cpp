@@ -37,7 +37,9 @@ TEST(Architecture, RoomsIncludeOnlyWhatTheyMayUse) {
         const fs::path folder = fs::path(SOURCE_DIR) / "src" / room;
         if (!fs::exists(folder))
             continue;
-        for (const auto& entry : fs::directory_iterator(folder)) {
+        for (const auto& entry : fs::recursive_directory_iterator(folder)) {
+            if (entry.is_directory())
+                continue;
             std::ifstream file(entry.path());
             for (std::string line; std::getline(file, line);) {
                 std::smatch match;

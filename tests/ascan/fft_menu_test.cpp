@@ -1,5 +1,5 @@
 #include "ascan/fft_menu.h"
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 
 #include <QSignalSpy>
 #include <QTest>

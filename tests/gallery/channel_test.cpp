@@ -1,5 +1,5 @@
-#include "gallery/channel_sample.h"
-#include "gallery/gallery.h"
+#include "devtools/gallery/channel_sample.h"
+#include "devtools/gallery/gallery.h"
 
 #include <QTest>
 

@@ -1,4 +1,4 @@
-#include "gallery/gallery.h"
+#include "devtools/gallery/gallery.h"
 #include "ui/pictures.h"
 
 #include <QFile>

@@ -1,7 +1,7 @@
 #include "link/instrument_connection.h"
 #include "link/instrument_search.h"
 #include "link_test_support.h"
-#include "model/channel_list.h"
+#include "model/channel/channel_list.h"
 #include "platform/paths.h"
 
 #include <QDir>

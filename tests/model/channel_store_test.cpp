@@ -1,6 +1,6 @@
 #include "foundation/current.h"
-#include "model/channel_fields.h"
-#include "model/channel_list.h"
+#include "model/channel/channel_fields.h"
+#include "model/channel/channel_list.h"
 #include "support/channel_record_bytes.h"
 #include "support/recording_instrument.h"
 

@@ -1,5 +1,5 @@
 #include "model/preferences.h"
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 #include "support/recording_instrument.h"
 
 #include <gmock/gmock.h>

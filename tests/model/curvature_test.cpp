@@ -1,4 +1,4 @@
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 #include "support/recording_instrument.h"
 #include "support/synthetic_ascan.h"
 

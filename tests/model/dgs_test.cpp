@@ -1,8 +1,8 @@
 #include "foundation/current.h"
 #include "foundation/persistence.h"
-#include "model/channel_fields.h"
-#include "model/dgs_data.h"
-#include "model/dgs_hive.h"
+#include "model/channel/channel_fields.h"
+#include "model/channel/dgs_data.h"
+#include "model/channel/dgs_hive.h"
 #include "platform/paths.h"
 #include "support/channel_record_bytes.h"
 

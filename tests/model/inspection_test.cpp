@@ -1,4 +1,4 @@
-#include "model/dgs_data.h"
+#include "model/channel/dgs_data.h"
 #include "platform/settings_store.h"
 #include "support/recording_instrument.h"
 #include "support/synthetic_ascan.h"

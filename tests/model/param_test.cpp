@@ -1,5 +1,5 @@
 #include "foundation/persistence.h"
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 #include "support/recording_instrument.h"
 
 #include <gmock/gmock.h>

@@ -1,7 +1,7 @@
 #include "foundation/current.h"
 #include "foundation/data_vector.h"
 #include "foundation/registry.h"
-#include "model/channel_list.h"
+#include "model/channel/channel_list.h"
 #include "model/preferences.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
 #include "model/preferences.h"
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 #include "model/template_data.h"
 #include "support/channel_record_bytes.h"
 

@@ -1,5 +1,5 @@
 #include "model/instrument.h"
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 #include "platform/settings_store.h"
 #include "report/channel_report.h"
 #include "report/excel_export.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 #include "support/packed_samples.h"
 
 #include <cmath>

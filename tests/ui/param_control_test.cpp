@@ -1,4 +1,4 @@
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 #include "ui/page_menu.h"
 #include "ui/param_control.h"
 #include "ui/single_param_dialog.h"

@@ -1,6 +1,6 @@
 #include "ascan/ctl_ascan_z8m1.h"
 #include "report/printer.h"
-#include "simulator/sample_inspections.h"
+#include "devtools/samples/sample_inspections.h"
 #include "views/bscan/bscan_ctrl.h"
 #include "views/bscan/bscan_file.h"
 

@@ -1,4 +1,4 @@
-#include "simulator/sample_inspections.h"
+#include "devtools/samples/sample_inspections.h"
 #include "views/bscan/bscan_file.h"
 #include "views/bscan/bscan_post_dialog.h"
 

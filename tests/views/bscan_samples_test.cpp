@@ -1,5 +1,5 @@
 #include "model/preferences.h"
-#include "simulator/sample_inspections.h"
+#include "devtools/samples/sample_inspections.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>

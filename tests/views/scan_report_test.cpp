@@ -5,7 +5,7 @@
 #include "report/page_text.h"
 #include "report/printer.h"
 #include "report/texts.h"
-#include "simulator/sample_inspections.h"
+#include "devtools/samples/sample_inspections.h"
 #include "views/bscan/bscan_file.h"
 #include "views/bscan/bscan_post_dialog.h"
 

@@ -1,7 +1,7 @@
 #include "views/scan/echo_path.h"
 
-#include "model/echo_point.h"
-#include "model/pulrec.h"
+#include "model/channel/echo_point.h"
+#include "model/channel/pulrec.h"
 
 EchoPath::EchoPath(const CPulrec& channel)
     : m_measMode(channel.GetMeasMode()), m_preciseTimes(channel.GetTOFAccuracy() != 0),

@@ -1,6 +1,6 @@
 #include "foundation/parallel.h"
 #include "model/ascan_evaluator.h"
-#include "model/echo_point.h"
+#include "model/channel/echo_point.h"
 #include "views/scan/echo_path.h"
 #include "views/scan/scan_data.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/pulrec.h"
+#include "model/channel/pulrec.h"
 
 #include <cstdint>
 #include <functional>

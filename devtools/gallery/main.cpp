@@ -1,0 +1,59 @@
+// Opens any dialog, screen or control of the program by its name, or saves a picture of it.
+
+#include "devtools/gallery/gallery.h"
+
+#include <QApplication>
+#include <QCommandLineParser>
+#include <QTextStream>
+
+static QSize ParseSize(const QString& text) {
+    const QStringList parts = text.split(u'x');
+    return parts.size() == 2 ? QSize(parts[0].toInt(), parts[1].toInt()) : QSize();
+}
+
+int main(int argc, char** argv) {
+    // Pictures need no display.
+    const bool picture = std::any_of(argv, argv + argc, [](const char* argument) {
+        return QByteArrayView(argument).startsWith("--picture");
+    });
+    if (picture && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+    QCommandLineParser options;
+    options.setApplicationDescription(
+        QStringLiteral("Opens a dialog, screen or control by its name; lists them without one."));
+    options.addHelpOption();
+    options.addPositionalArgument(QStringLiteral("name"), QStringLiteral("What to open."));
+    options.addOptions({
+        {QStringLiteral("picture"), QStringLiteral("Save a picture instead."),
+         QStringLiteral("file.png")},
+        {QStringLiteral("size"), QStringLiteral("Size of the screen."),
+         QStringLiteral("width x height"), QStringLiteral("800x600")},
+        {QStringLiteral("language"), QStringLiteral("Language of the texts."),
+         QStringLiteral("name")},
+    });
+    options.process(application);
+
+    QTextStream out(stdout);
+    if (options.positionalArguments().isEmpty()) {
+        for (const GalleryEntry& entry : GalleryTable::All())
+            out << entry.Name << '\n';
+        return 0;
+    }
+    const QString name = options.positionalArguments().first();
+    const GalleryEntry* entry = GalleryTable::Find(name);
+    const QSize size = ParseSize(options.value(QStringLiteral("size")));
+    if (!entry || size.isEmpty()) {
+        QTextStream(stderr) << (entry ? "No such size" : "Nothing has the name " + name) << '\n';
+        return 1;
+    }
+
+    const GalleryHouse house(options.value(QStringLiteral("language")));
+    if (options.isSet(QStringLiteral("picture")))
+        return PictureOf(*entry, size).save(options.value(QStringLiteral("picture"))) ? 0 : 1;
+    const std::unique_ptr<QWidget> widget(entry->Make());
+    if (entry->Size == GalleryEntry::WholeScreen)
+        widget->resize(size);
+    widget->show();
+    return application.exec();
+}

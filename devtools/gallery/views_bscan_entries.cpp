@@ -1,0 +1,45 @@
+#include "devtools/gallery/gallery.h"
+#include "devtools/samples/sample_inspections.h"
+#include "views/bscan/bscan_file.h"
+#include "views/bscan/bscan_post_dialog.h"
+
+#include <QCoreApplication>
+#include <QTemporaryDir>
+
+/// The first of the sample inspections, as the file that an operator opens.
+static QString SampleFile() {
+    static const QTemporaryDir folder;
+    const SampleInspection& sample = SampleInspections().front();
+    const QString path = folder.filePath(sample.FileName);
+    CPulrec channel;
+    const auto scan = Record(sample, channel);
+    scan->InspectionName = QStringLiteral("Wheel 1");
+    JobContext context;
+    PrepareSave(*scan, path)(context);
+    return path;
+}
+
+static QWidget* OpenSample() {
+    auto* screen = new CBScanPPDlg;
+    screen->SetUp({.Path = SampleFile()});
+    bool opened = false;
+    screen->OpenFile([&opened](ResultCode) { opened = true; });
+    while (!opened)
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    return screen;
+}
+
+static QWidget* MakeControl() {
+    JobContext context;
+    auto* scan = new CBScanCtrl;
+    scan->resize(620, 220);
+    scan->SetData(OpenInspection(SampleFile(), context).Data);
+    scan->BeginCursorPick(CBScanCtrl::Length);
+    return scan;
+}
+
+static const GalleryTable table{
+    {"bscan", MakeControl},
+    {"bscan-post-processing", OpenSample},
+    {"bscan-post-processing-large", OpenSample, GalleryEntry::WholeScreen},
+};

@@ -1,0 +1,101 @@
+#include "devtools/samples/sample_inspections.h"
+
+#include "model/channel/pulrec.h"
+#include "simulator/channel_setup.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double Inch = 25.4;
+constexpr double InstrumentClock = 0.0125; ///< microseconds
+
+/// A long plate in the bottom of a tank: corrosion in its middle, and laminations every half metre.
+CSpecimen::Shape LongPlate() {
+    CSpecimen::Shape plate;
+    plate.Length = 5000;
+    plate.PocketPosition = 2900;
+    plate.PocketHalfWidth = 260;
+    plate.PocketDepth = 5.2;
+    plate.Inclusions.clear();
+    for (int i = 0; i < 9; ++i)
+        plate.Inclusions.push_back({300.0 + 510 * i, 3.0 + i % 4 * 1.5, 15.0 + i % 3 * 12, 0.4});
+    return plate;
+}
+
+void SetUp(CPulrec& channel, const SampleInspection& sample) {
+    const double unit = sample.Setup.Imperial ? Inch : 1;
+    const auto length = [unit](double millimetres) { return float(millimetres / unit); };
+    const std::pair<Param, float> values[] = {
+        {Param::USVelocity, float(sample.Plate.Velocity / unit)},
+        {Param::Range, length(sample.Range)},
+        {Param::DisplayDelay, 0},
+        {Param::Gain, 30},
+        {Param::Display, DisplayPositive}, // the echoes' main peak points up
+        {Param::aSwitch, 1},
+        {Param::aStart, length(2)},
+        {Param::aWidth, length(sample.GateEnd - 2)},
+        {Param::aThreshold, 15},
+        {Param::MeasValue, 2}, // the sound path in gate A
+        {Param::MeasMode, 3},  // to the first peak
+    };
+    for (const auto& [param, value] : values)
+        channel.SetParamValue(param, value);
+    channel.UpdateSampleCount();
+    channel.UpdateGates(CPulrec::AllGates);
+}
+
+} // namespace
+
+const std::vector<SampleInspection>& SampleInspections() {
+    static const std::vector<SampleInspection> samples = {
+        {QStringLiteral("Tank 12 - shell plate 4, line 1.lbsi"), {.Length = 300}, {}},
+        {QStringLiteral("Tank 12 - shell plate 4, by hand.lbsi"),
+         {.Length = 300, .ScanTime = 30},
+         {}},
+        {QStringLiteral("Tank 12 - shell plate 4, line 1 (inches).lbsi"),
+         {.Imperial = true, .Length = 12},
+         {}},
+        {QStringLiteral("Tank 12 - bottom plate, full length.lbsi"), {.Length = 5000}, LongPlate()},
+    };
+    return samples;
+}
+
+std::unique_ptr<BScanData> Record(const SampleInspection& sample, CPulrec& channel) {
+    SetUp(channel, sample);
+    auto scan = std::make_unique<BScanData>();
+    if (!scan->BeginScan(sample.Setup, channel))
+        return nullptr;
+
+    ChannelSetup instrument;
+    for (int i = 0; i < ParamCount; ++i)
+        instrument.Params[size_t(i)] = channel.GetParamFloat(Param(i));
+    PulseSettings pulse = instrument.Trace(false);
+    // For the program the first sample is the start of the range and the last one its end; each
+    // stands for a stretch of time, whose middle should be there.
+    pulse.Range *= double(pulse.SampleCount) / (pulse.SampleCount - 1);
+    pulse.Delay -= (pulse.Duration() / pulse.SampleCount - InstrumentClock) / 2;
+    const CSpecimen specimen(sample.Plate, 12);
+
+    // The instrument sends the A-scans in batches, two for each column.
+    constexpr int BatchSize = 64;
+    const float step = scan->GetStep() / 2;
+    float before = 0;
+    for (int shot = 0; float(shot) * step <= sample.Setup.Length;) {
+        std::vector<ObjectPool::Handle> batch;
+        std::vector<PlacedAScan> placed;
+        for (; placed.size() < BatchSize && float(shot) * step <= sample.Setup.Length; ++shot) {
+            const float position = float(shot) * step;
+            const double place = position * (sample.Setup.Imperial ? Inch : 1);
+            const RawTraces raw = specimen.Measure(place, pulse, uint64_t(shot));
+            batch.push_back(AScanPool().Take());
+            batch.back()->Resize(pulse.SampleCount);
+            batch.back()->SetData(PackSamples(raw.Maximum), PackSamples(raw.Minimum));
+            placed.push_back({batch.back().get(), before + step, position});
+            before = position;
+        }
+        scan->AddAScans(placed);
+    }
+    return scan;
+}

@@ -1,0 +1,86 @@
+// The tour: an inspection from the file to the report, with mouse and keys, in the real program.
+// Leaves its pictures in the folder that the command line names. scripts/tour gives it a screen.
+
+#include "app/application.h"
+#include "devtools/tour/operator.h"
+#include "foundation/language.h"
+
+#include <QApplication>
+#include <QFile>
+#include <QThread>
+
+namespace {
+
+void Browse(Operator& inspector) {
+    inspector.WaitFor(Operator::Widget("CPPBrowser"));
+    inspector.Picture("browser");
+}
+
+void Evaluate(Operator& inspector) {
+    const auto scan = Operator::Widget("CBScanCtrl");
+    inspector.DoubleClick(Operator::Row("Tank 12 - shell plate 4, line 1.lbsi"));
+    inspector.WaitFor(scan);
+    inspector.Picture("B-scan");
+    inspector.Choose({LangText(8), LangText(209)});
+    inspector.Picture("flipped");
+    inspector.Choose({LangText(8), LangText(209)});
+
+    inspector.Choose({LangText(202), "X", LangText(82)});
+    inspector.ClickAt(scan, {0.5, 0.5});
+    inspector.ClickAt(scan, {0.75, 0.5});
+    inspector.Choose({LangText(202), "Y", LangText(82)});
+    inspector.ClickAt(scan, {0.6, 0.4});
+    inspector.ClickAt(scan, {0.6, 0.7});
+    inspector.Picture("measured");
+
+    inspector.Choose({LangText(8), LangText(524), LangText(791), LangText(792)});
+    inspector.ClickAt(scan, {0.2, 0.5});
+    inspector.ClickAt(scan, {0.4, 0.5});
+    inspector.Picture("segment");
+    inspector.ClickAt(scan, {0.3, 0.5});
+
+    inspector.Choose({LangText(204), LangText(82)});
+    inspector.ClickAt(scan, {0.6, 0.5});
+    inspector.Picture("A-scan of the pocket");
+}
+
+/// The desktop of the tour has no printer, so the report becomes a PDF file beside the pictures.
+void Report(Operator& inspector) {
+    const QString report = inspector.Folder() + "/inspection report.pdf";
+    QFile::remove(report); // of an earlier tour
+    inspector.Choose({LangText(191), LangText(104)});
+    inspector.Click(Operator::Text(LangText(418)));
+    inspector.WaitFor(Operator::Widget("QFileDialog"));
+    inspector.Key("ctrl+a");
+    inspector.Type(report);
+    inspector.Picture("print");
+    inspector.Key("Return");
+    inspector.WaitFor(Operator::Text(LangText(1341)));
+    inspector.Picture("printed");
+    inspector.Click(Operator::Text(LangText(5)));
+    inspector.WaitUntil("There is no report", [&] { return QFile(report).size() > 0; });
+    inspector.Choose({LangText(191), LangText(207)});
+}
+
+void Leave(Operator& inspector) {
+    constexpr int exit = 1012;
+    inspector.Click(Operator::Control("CPPBrowser", exit));
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    QApplication::setApplicationName(QStringLiteral("Pelvista"));
+    QApplication application(argc, argv);
+    Operator inspector(application.arguments().value(1, QStringLiteral(".")));
+    const std::unique_ptr<QThread> tour(QThread::create([&] {
+        Browse(inspector);
+        Evaluate(inspector);
+        Report(inspector);
+        Leave(inspector);
+    }));
+    tour->start();
+    const int result = CApplication().Run();
+    tour->wait();
+    return result;
+}

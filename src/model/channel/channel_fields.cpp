@@ -1,0 +1,137 @@
+#include "model/channel/channel_fields.h"
+
+#include "foundation/round.h"
+#include "model/channel/channel_list.h"
+#include "model/channel/param_table.h"
+
+#include <algorithm>
+#include <cmath>
+
+float ReadNumber(FileReader& file) {
+    const auto value = file.Read<float>();
+    if (!std::isfinite(value))
+        throw FormatSizeManagerException("A value that is no number");
+    return value;
+}
+
+QByteArray PackDacPoints(std::span<const DacPoint> points) {
+    FileWriter packed;
+    for (const DacPoint& point : points) {
+        packed.Write(point.Time);
+        packed.Write(point.Gain);
+        packed.Write(point.SampleLevel);
+        packed.Write(int32_t(point.Level));
+        packed.Write(point.Amplitude);
+        packed.Write(point.Offset);
+    }
+    return packed.Bytes();
+}
+
+bool UnpackDacPoints(const QByteArray& bytes, std::span<DacPoint> points) {
+    std::vector<DacPoint> unpacked(points.size());
+    try {
+        FileReader packed(std::as_bytes(std::span(bytes)));
+        for (DacPoint& point : unpacked) {
+            point.Time = ReadNumber(packed);
+            point.Gain = ReadNumber(packed);
+            packed.Read(point.SampleLevel);
+            point.Level = int16_t(packed.Read<int32_t>());
+            point.Amplitude = ReadNumber(packed);
+            point.Offset = ReadNumber(packed);
+        }
+    } catch (const FormatSizeManagerException&) {
+        return false;
+    }
+    std::ranges::copy(unpacked, points.begin());
+    return true;
+}
+
+CRegistry ChannelKey(const QString& context) {
+    const ChannelsSettingsManager* list = ChannelList();
+    return CRegistry(QStringLiteral("KAVORN\\PELVISTA\\%1\\CH%2")
+                         .arg(context)
+                         .arg(list ? list->FirstActiveChannel() : 0));
+}
+
+std::vector<int16_t> StretchSpectrum(std::span<const int16_t> values, int length) {
+    std::vector<int16_t> stretched(size_t(std::max(length, 0)));
+    if (!values.empty())
+        for (size_t i = 0; i < stretched.size(); ++i)
+            stretched[i] = values[i * values.size() / stretched.size()];
+    return stretched;
+}
+
+void SettleRange(CPulrec& channel) {
+    const auto [least, most] =
+        RangeLimits(channel.GetParamFloat(Param::USVelocity), channel.MetricUnit != 0);
+    channel.At(Param::Range).SetMin(least);
+    channel.At(Param::Range).SetMax(most);
+}
+
+void SettleInterfaceEcho(CPulrec& channel) {
+    channel.SetIEGateLimits(channel.GetParamFloat(Param::IEEnd) - 0.01f,
+                            channel.GetParamFloat(Param::IEStart) + 0.01f);
+    // A recording was made with its interface echo, whatever is connected now.
+    if (!CurrentInstrument().IEAvailable && !channel.Recorded &&
+        channel.GetParamInt(Param::IEActive) != 0)
+        channel.At(Param::IEActive).SetValue(0);
+    const bool followsEcho = channel.GetParamInt(Param::IEActive) != 0;
+    channel.At(Param::DisplayDelay).Enable(!followsEcho);
+    channel.At(Param::ProbeDelay).Enable(!followsEcho);
+}
+
+static void SettleDacPoints(CPulrec& channel) {
+    CPulrecParam& points = channel.At(Param::DACPoints);
+    if (channel.GetParamInt(Param::DACMode) == DacRecording &&
+        channel.GetParamFloat(Param::DBMM) <= DbmmOff)
+        points.SetMax(channel.GetParamInt(Param::aSwitch) ? MaxDacPoints : points.GetValue());
+    else
+        points.Enable(false);
+}
+
+void SettleModes(CPulrec& channel) {
+    const int display = channel.GetDisplayMode();
+    const int dacMode = channel.GetParamInt(Param::DACMode);
+    const bool isRF = display == DisplayRF;
+
+    if (channel.GetParamInt(Param::aSwitch) == 0 && channel.GetParamInt(Param::bSwitch) == 0) {
+        channel.At(Param::MeasValue).SetValue(0);
+        channel.At(Param::MeasValue).Enable(false);
+    }
+    SettleDacPoints(channel);
+    if ((dacMode != DacCurveShown && dacMode != DacDgs) || isRF)
+        channel.At(Param::DacCurve).Enable(false);
+    channel.At(Param::Reject).Enable(!isRF);
+    if (dacMode == DacDgs) {
+        for (const Param param :
+             {Param::DACMode, Param::Damping, Param::PulseWidth, Param::DACPoints, Param::Display,
+              Param::DisplayDelay, Param::ProbeDelay, Param::USVelocity, Param::Filter,
+              Param::Frequency, Param::Tuning, Param::PulserMode, Param::Angle})
+            channel.At(param).Enable(false);
+        channel.At(Param::Gain).Enable(true);
+    }
+    channel.UpdateAlarmPage();
+    if (display == DisplaySpectrum)
+        channel.SelectPage(8);
+    for (const Param param : {Param::aThreshold, Param::bThreshold, Param::IEThreshold})
+        channel.At(param).SetMin(isRF ? -95 : 5);
+
+    if (channel.GetParamInt(Param::UseDiameter))
+        channel.SetUseDiameter(true);
+    else
+        channel.SetUseThickness(channel.GetParamInt(Param::UseThickness) != 0);
+}
+
+void DisableForRecording(CPulrec& channel) {
+    for (int i = 0; i < ParamCount; ++i)
+        if (!channel.IsEnabledOnRecordedChannel(Param(i)))
+            channel.At(Param(i)).Enable(false);
+}
+
+void ApplyAllChanges(CPulrec& channel) {
+    for (const Param param :
+         {Param::PulserMode, Param::AlarmSwitchA, Param::Display, Param::MeasValue,
+          Param::AlarmSwitchB, Param::DACMode, Param::IEActive})
+        channel.MarkParamChanged(param);
+    channel.ApplyParamChanges();
+}

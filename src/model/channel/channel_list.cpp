@@ -1,0 +1,198 @@
+#include "model/channel/channel_list.h"
+
+#include "foundation/current.h"
+#include "foundation/persistence.h"
+#include "model/channel/channel_fields.h"
+
+#include <algorithm>
+
+static const QString ClassName = QStringLiteral("ChannelsSettingsManager");
+static constexpr int16_t Version = 1;
+
+ChannelsSettingsManager::ChannelsSettingsManager() = default;
+ChannelsSettingsManager::~ChannelsSettingsManager() = default;
+
+int ChannelsSettingsManager::Allocate(int count, ChannelKind kind) {
+    Clear();
+    for (int i = 0; i < count; ++i) {
+        m_entries.push_back(std::make_unique<CChannelSettingsEntry>());
+        m_entries.back()->Settings = std::make_unique<CPulrec>(kind);
+    }
+    ResetEntries();
+    return Count();
+}
+
+void ChannelsSettingsManager::Clear() {
+    m_entries.clear();
+}
+
+void ChannelsSettingsManager::ResetEntries() {
+    for (int i = 0; i < Count(); ++i) {
+        CChannelSettingsEntry& entry = *m_entries[size_t(i)];
+        entry = {.Settings = std::move(entry.Settings), .FilePath = {}, .Channel = i + 1};
+    }
+}
+
+CChannelSettingsEntry* ChannelsSettingsManager::GetChannel(int n) {
+    return n >= 1 && n <= Count() ? m_entries[size_t(n - 1)].get() : nullptr;
+}
+
+CPulrec* ChannelsSettingsManager::GetChannelSettings(int n) {
+    const CChannelSettingsEntry* entry = GetChannel(n);
+    return entry ? entry->Settings.get() : nullptr;
+}
+
+std::vector<CChannelSettingsEntry*> ChannelsSettingsManager::CollectActiveChannels() {
+    std::vector<CChannelSettingsEntry*> active;
+    for (const auto& entry : m_entries)
+        if (entry->Active)
+            active.push_back(entry.get());
+    return active;
+}
+
+int ChannelsSettingsManager::FirstActiveChannel() const {
+    const auto first = std::ranges::find_if(m_entries, [](const auto& e) { return e->Active; });
+    return first == m_entries.end() ? 0 : int(first - m_entries.begin()) + 1;
+}
+
+void ChannelsSettingsManager::SetChannelFilePath(int n, const QString& path) {
+    if (CChannelSettingsEntry* entry = GetChannel(n))
+        entry->FilePath = path;
+}
+
+void ChannelsSettingsManager::SetChannel(int n, const CChannelSettingsEntry& source) {
+    CChannelSettingsEntry* entry = GetChannel(n);
+    if (!entry || entry == &source)
+        return;
+    if (source.Settings)
+        entry->Settings->CopyFrom(*source.Settings);
+    *entry = {.Settings = std::move(entry->Settings),
+              .FilePath = source.FilePath,
+              .StripType = source.StripType,
+              .Channel = entry->Channel,
+              .Active = source.Active,
+              .Offset = source.Offset,
+              .TofdBase = source.TofdBase,
+              .GainLevel = source.GainLevel};
+}
+
+void ChannelsSettingsManager::DeactivateAll() {
+    for (const auto& entry : m_entries)
+        entry->Active = false;
+}
+
+// ---- In files
+
+void ChannelsSettingsManager::Save(FileWriter& file) const {
+    const ObjectSizeFrame frame(file);
+    WriteVersionHeader(file, ClassName, Version);
+    file.Write(int32_t(Count()));
+    for (const auto& entry : m_entries) {
+        file.Write(int32_t(entry->Active));
+        file.Write(entry->Offset);
+        file.Write(entry->TofdBase);
+        file.Write(entry->GainLevel);
+        file.Write(int32_t(entry->Channel));
+        file.Write(int32_t(entry->StripType));
+        WriteCountedString(file, entry->FilePath);
+        entry->Settings->WriteRecord(file, {});
+    }
+    file.Write(int32_t(ParallelFiring));
+}
+
+static ResultCode ReadEntry(FileReader& file, CChannelSettingsEntry& entry) {
+    entry.Active = file.Read<int32_t>();
+    entry.Offset = ReadNumber(file);
+    entry.TofdBase = ReadNumber(file);
+    entry.GainLevel = ReadNumber(file);
+    file.Read(entry.Channel);
+    file.Read(entry.StripType);
+    entry.FilePath = ReadCountedString(file);
+    entry.Settings = std::make_unique<CPulrec>();
+    entry.Settings->Recorded = true;
+    return entry.Settings->ReadRecord(file, {});
+}
+
+ResultCode ChannelsSettingsManager::Load(FileReader& file) {
+    const ObjectSizeFrame frame(file);
+    int16_t version = 0;
+    if (ReadVersionHeader(file, ClassName, version) != HeaderResult::Ok)
+        return ResultCode::Damaged;
+    ResultCode result = version > Version ? ResultCode::NewerVersion : ResultCode::Ok;
+
+    const auto count = file.Read<int32_t>();
+    file.CheckCount(count, 6 * 4 + 10 + 16); // numbers, an empty path, the frame of a record
+    std::vector<std::unique_ptr<CChannelSettingsEntry>> entries;
+    for (int i = 0; i < count; ++i) {
+        entries.push_back(std::make_unique<CChannelSettingsEntry>());
+        const ResultCode read = ReadEntry(file, *entries.back());
+        if (read == ResultCode::NewerVersion)
+            result = read;
+        else if (read != ResultCode::Ok)
+            return read;
+    }
+    if (file.BytesLeft() > 0)
+        ParallelFiring = file.Read<int32_t>();
+    m_entries = std::move(entries);
+    return result;
+}
+
+// ---- In the settings store
+
+/// Calls `visit(value, name)` for each value that the store has of entry `n`.
+template <class Entry, class Visit>
+static void VisitStored(Entry& entry, int n, Visit&& visit) {
+    const auto name = [n](const char* stem) { return QLatin1String(stem) + QString::number(n); };
+    visit(entry.Offset, name("CSMOffset"));
+    visit(entry.GainLevel, name("CSMGainLvl"));
+    visit(entry.TofdBase, name("CSMTOFDBase"));
+    visit(entry.Channel, name("CSMChannel"));
+    visit(entry.StripType, name("CSMStripType"));
+    visit(entry.FilePath, name("CSMFilePath"));
+}
+
+void ChannelsSettingsManager::SaveToRegistry(CRegistry& key) const {
+    for (int i = 0; i < Count(); ++i) {
+        const CChannelSettingsEntry& entry = *m_entries[size_t(i)];
+        VisitStored(entry, i + 1, [&]<class T>(const T& value, const QString& name) {
+            if (!entry.Active)
+                key.DeleteValue(name);
+            else if constexpr (std::is_same_v<T, float>)
+                key.WriteFloat(name, value);
+            else if constexpr (std::is_same_v<T, int>)
+                key.WriteInt(name, value);
+            else
+                key.WriteString(name, value);
+        });
+    }
+}
+
+void ChannelsSettingsManager::LoadFromRegistry(const CRegistry& key) {
+    for (int i = 0; i < Count(); ++i) {
+        CChannelSettingsEntry& entry = *m_entries[size_t(i)];
+        entry.Active = true;
+        VisitStored(entry, i + 1, [&]<class T>(T& value, const QString& name) {
+            RegistryResult result;
+            if constexpr (std::is_same_v<T, float>)
+                result = key.ReadFloat(name, value);
+            else if constexpr (std::is_same_v<T, int>)
+                result = key.ReadInt(name, value);
+            else
+                result = key.ReadString(name, value);
+            entry.Active = entry.Active && result == RegistryResult::Ok;
+        });
+    }
+}
+
+// ---- The application's list
+
+ChannelsSettingsManager* ChannelList() {
+    return Provide<ChannelsSettingsManager>::Current();
+}
+
+CPulrec& GetActivePulrec() {
+    CPulrec* channel = ChannelList() ? ChannelList()->GetChannelSettings(1) : nullptr;
+    if (!channel)
+        qFatal("The application provides no channel");
+    return *channel;
+}

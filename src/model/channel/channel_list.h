@@ -1,0 +1,51 @@
+#pragma once
+
+#include "model/channel/pulrec.h"
+
+#include <memory>
+#include <vector>
+
+/// One channel of the channel list.
+struct CChannelSettingsEntry {
+    std::unique_ptr<CPulrec> Settings;
+    QString FilePath;  ///< the settings file it was set up from
+    int StripType = 1; ///< 1 volumetric, 2 PE, 4 TOFD, 8 FFT
+    int Channel = 1;   ///< number on the instrument, from 1
+    bool Active = false;
+    float Offset = 0;
+    float TofdBase = 0;
+    float GainLevel = 0;
+};
+
+/// The channels of an instrument or of a multi-channel inspection. Indexes count from 1.
+class ChannelsSettingsManager {
+public:
+    ChannelsSettingsManager();
+    ~ChannelsSettingsManager();
+
+    int Allocate(int count, ChannelKind kind);
+    void Clear();
+    void ResetEntries();
+    int Count() const { return int(m_entries.size()); }
+    /// Null when out of range.
+    CChannelSettingsEntry* GetChannel(int n);
+    CPulrec* GetChannelSettings(int n);
+    std::vector<CChannelSettingsEntry*> CollectActiveChannels();
+    int FirstActiveChannel() const;
+    void SetChannelFilePath(int n, const QString& path);
+    void SetChannel(int n, const CChannelSettingsEntry& source);
+    void DeactivateAll();
+
+    void Save(FileWriter& file) const;
+    ResultCode Load(FileReader& file);
+    void SaveToRegistry(CRegistry& key) const;
+    void LoadFromRegistry(const CRegistry& key);
+
+    bool ParallelFiring = true;
+
+private:
+    std::vector<std::unique_ptr<CChannelSettingsEntry>> m_entries;
+};
+
+/// The list of the instrument that the application provides, or null.
+ChannelsSettingsManager* ChannelList();

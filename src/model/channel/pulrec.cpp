@@ -1,0 +1,71 @@
+#include "model/channel/pulrec.h"
+
+#include "model/channel/dgs_data.h"
+#include "model/preferences.h"
+#include "model/template_data.h"
+
+#include <algorithm>
+
+CPulrec::CPulrec(ChannelKind kind)
+    : Live(kind == ChannelKind::Live), InstrumentName(CurrentInstrument().Name),
+      m_currentAScan(AScanPool().Take()), m_dgsData(std::make_unique<CDGSData>(*this)) {
+    const CAppPreferences& preferences = GetAppPreferences();
+    StandardLevel = float(preferences.PeakCorrectionPercent) / 100;
+    MetricUnit = preferences.MeasUnit;
+    ApplyAppSettings();
+    DefineParams();
+}
+
+CPulrec::~CPulrec() {
+    if (Alerter)
+        Alerter->SetState(false, false);
+}
+
+void CPulrec::CopyFrom(const CPulrec& other) {
+    if (this == &other)
+        return;
+    for (size_t i = 0; i < m_params.size(); ++i)
+        m_params[i].CopyFrom(other.m_params[i]);
+
+    // Whether this channel talks to the instrument is its own affair. Recorded silences it and
+    // means more besides, so a live one keeps that, too.
+    if (!Live)
+        Recorded = other.Recorded;
+    MetricUnit = other.MetricUnit;
+    Freeze = other.Freeze;
+    NextFreeze = other.NextFreeze;
+    FreezeLocked = other.FreezeLocked;
+    APC = other.APC;
+    RequestedPoints = other.RequestedPoints;
+    SampleCount = other.SampleCount;
+    TofdView = other.TofdView;
+    AScanLogic = other.AScanLogic;
+    ExtraTOFAccuracy = other.ExtraTOFAccuracy;
+    PrfEnabled = other.PrfEnabled;
+    AGainOn = other.AGainOn;
+    BGainOn = other.BGainOn;
+    DgsApplied = other.DgsApplied;
+    DgsPanelOpen = other.DgsPanelOpen;
+    LogSignalEnabled = other.LogSignalEnabled;
+    AutoGainRunning = other.AutoGainRunning;
+    StandardLevel = other.StandardLevel;
+    StandardLevelOn = other.StandardLevelOn;
+    TemplateMode = other.TemplateMode;
+    TemplateLoaded = other.TemplateLoaded;
+    OrgReject = other.OrgReject;
+    ReadoutsOn = other.ReadoutsOn;
+    ReadoutTexts = other.ReadoutTexts;
+    GpsValid = other.GpsValid;
+    Gps = other.Gps;
+    GateView = other.GateView;
+    Spectrum = other.Spectrum;
+    Curvature = other.Curvature;
+    m_changed = other.m_changed;
+    m_pooledCount = other.m_pooledCount;
+    m_setAside = other.m_setAside;
+    Curves = other.Curves;
+    m_currentAScan->CopyFrom(*other.m_currentAScan);
+
+    RebuildDacTable();
+    UpdateGates(AllGates);
+}

@@ -1,0 +1,399 @@
+#pragma once
+
+#include "foundation/file_writer.h"
+#include "foundation/messages.h"
+#include "model/ascan_pool.h"
+#include "model/channel/channel_ports.h"
+#include "model/instrument.h"
+#include "model/channel/param_id.h"
+#include "model/channel/pulrec_param.h"
+#include "model/channel/pulrec_state.h"
+#include "signal/spectrum.h"
+
+#include <QString>
+
+#include <array>
+#include <bitset>
+#include <initializer_list>
+#include <map>
+#include <memory>
+#include <optional>
+
+class CDGSData;
+class CTemplateData;
+class CameraFrameSet;
+
+/// How a channel is made.
+enum class ChannelKind {
+    Offline, ///< recorded or scratch: never talks to the instrument
+    Live,    ///< a channel of the connected instrument
+};
+
+/// A measurement for the operator. Where there was nothing to measure, -1 and the text for that.
+struct Readout {
+    float Value = -1;
+    QString Text;
+};
+
+/// The model of one ultrasonic channel: its 64 parameters, gates and curves, and the A-scan that
+/// it shows. Owned by a screen; needs neither a window nor an instrument. Its operations are
+/// grouped by concern, one source file each (pulrec_<concern>.cpp); the arithmetic is in signal/.
+class CPulrec {
+public:
+    explicit CPulrec(ChannelKind kind = ChannelKind::Offline);
+    ~CPulrec();
+    CPulrec(const CPulrec&) = delete;
+    CPulrec& operator=(const CPulrec&) = delete;
+
+    /// Takes over the other's settings and A-scan. Never its way to the instrument.
+    void CopyFrom(const CPulrec& other);
+
+    // --- Parameters: access (pulrec_access.cpp)
+    CPulrecParam& At(Param param) { return m_params[size_t(param)]; }
+    const CPulrecParam& At(Param param) const { return m_params[size_t(param)]; }
+    /// -1 for a number that is no parameter; GetParamInt knows the freeze state besides.
+    float GetParamFloat(Param param) const;
+    int GetParamInt(Param param) const;
+    int GetDisplayMode() const { return GetParamInt(Param::Display); }
+    int GetMeasMode() const { return GetParamInt(Param::MeasMode); }
+    /// Sets the value also while the parameter is disabled.
+    void SetParamValue(Param param, float value);
+    void MarkParamChanged(Param param);
+    bool IsAnyParamChanged(std::initializer_list<Param> params) const;
+    void SetOwnerWindow(const TargetRef& owner);
+    const TargetRef& OwnerWindow() const { return m_ownerWindow; }
+    void SelectPage(int page);
+    int CurrentPage() const { return m_currentPage; }
+    static constexpr int PageCount = 10, PageSlots = 5;
+    /// The parameter in a slot of a page; None for an empty one. The alarm page follows SetupGate.
+    Param PageParam(int page, int slot) const;
+    /// Null takes the control out again; a control does that before it dies.
+    void BindControlSlot(IParamSlot* control, int slot);
+    /// After a change of SetupGate: the alarm page shows the other gate.
+    void UpdateAlarmPage();
+    void SetTemplateMode(int mode);
+    bool IsEnabledOnRecordedChannel(Param param) const;
+    void UpdateParamLocks();
+    void UpdatePulseWidthLimit();
+    void ResetPulseSettings();
+    void FixZeroLowCut();
+    void SendHighCut();
+    void SetPRFEnabled(bool enabled);
+    void SetInstrumentFlag4118(bool normalise);
+    int GetTOFAccuracy() const;
+    void ApplyAppSettings();
+
+    // --- Parameters: definition (pulrec_define.cpp, param_table.cpp)
+    /// All parameters anew, at their defaults, for the current unit and instrument.
+    void DefineParams();
+    /// Just this one.
+    void DefineParam(Param param);
+
+    // --- The instrument (pulrec_send.cpp)
+    /// Stands in front of every message to the instrument: live, not recorded, connected.
+    bool MaySend() const;
+    /// One value by its number, if the channel may send.
+    void SendValue(Param param, float value) const;
+    void SendAllParams();
+
+    // --- Changing parameters (pulrec_steps.cpp, pulrec_side_effects.cpp)
+    void StepParamUp(Param param);
+    void StepParamDown(Param param);
+    void ChangeParamValue(Param param, float value);
+    void OnGainChanged();
+    void OnParamIncreased(float old, Param param);
+    void OnParamDecreased(float old, Param param);
+    void SetFreezeMode(int state);
+    int ReapplyFreezeMode();
+    /// Goes live unless the channel is recorded or locked in its freeze state.
+    void Unfreeze();
+    /// Goes live in any case; nothing when it is.
+    void LeaveFreeze();
+    bool CanUseAws() const;
+    bool IsSpectrumAvailable() const;
+    /// Carries all marked changes through: processing, gates, readouts, the owner's messages.
+    /// (pulrec_process.cpp)
+    void ApplyParamChanges();
+
+    // --- A-scans (pulrec_process.cpp)
+    CAScan& CurrentAScan() { return *m_currentAScan; }
+    const CAScan& CurrentAScan() const { return *m_currentAScan; }
+    void SetAScanSampleCount(int count);
+    void SetCurrentAScan(CAScan& scan);
+    void SetCurrentAScanFromArrays(std::span<const int16_t> first, std::span<const int16_t> second,
+                                   std::span<const int32_t> firstTimes = {},
+                                   std::span<const int32_t> secondTimes = {});
+    bool SplitIEAScan(CAScan& scan) const;
+    void SplitIEAScansParallel(std::span<CAScan* const> scans) const;
+    void ProcessAScan(CAScan& scan, const CAScanProcParams& params) const;
+    void ProcessAScan(CAScan& scan) const { ProcessAScan(scan, scan.GetProcParams()); }
+    void FillProcessingBlock(const CAScan& scan, CAScanProcParams& params) const;
+    void ProcessAScanBatch(std::span<CAScan* const> batch, CAScan& target) const;
+    double ScaleStripSample(const CAScan* scan, int index) const;
+
+    // --- Gate evaluation and readouts (pulrec_evaluate.cpp, pulrec_readouts.cpp)
+    bool EvaluateGates(CAScan& scan) const;
+    /// Forms and evaluates many, on all processors; the settings are collected only once.
+    void EvaluateAll(std::span<CAScan* const> scans) const;
+    bool IsGateAlarmActive(int gate) const;
+    int GetCurveThreshold(int sampleIndex) const;
+    /// The readout `index` of Param::MeasValue; -1 for the selected one, which alone may be the
+    /// rating of an indication. Nothing for an A-scan that was not evaluated.
+    std::optional<Readout> FormatReadout(const CAScan& scan, int index = -1) const;
+    void UpdateReadoutTexts();
+    QString FormatLength(float length) const;
+    /// On RF, gate A's threshold lies below the zero line and looks for the lowest sample.
+    bool IsGateABelowZeroLine() const;
+    bool IsGateAVisible() const;
+    /// While points are recorded each echo has a gain of its own, in gate A. That needs a gate A in
+    /// sight, and no curve that comes from the material instead.
+    bool CanRecordDacPoint() const;
+    QString GetInstrumentID() const { return InstrumentName; }
+
+    // --- Spectrum (pulrec_spectrum.cpp)
+    void ComputeFFTLength();
+    /// The short spectrum of the FFT strips; until ComputeFFTLength decides again.
+    void UseShortSpectrum();
+    /// The current A-scan's, into Spectrum.FFT.
+    void RecomputeSpectrum();
+    /// The display spectrum of any A-scan, from 0 to `height`.
+    std::vector<int16_t> ComputeSpectrum(const CAScan& scan, float height) const;
+    /// The same in two steps, for views that change only the band.
+    std::vector<float> ComputeStripSpectrum(const CAScan& scan) const;
+    std::vector<int16_t> BuildStripSpectrum(std::span<const float> magnitudes, float height) const;
+    /// The places of LowFFT and HighFFT among a spectrum's values; nothing when they are no band.
+    std::optional<SpectrumBand> GetFFTBandIndices() const;
+    SpectrumPeak FindPeakBetween(float f1, float f2, std::span<const int16_t> values) const;
+    bool FFTControlEnabled() const;
+    /// The sample count and top frequency of the range; with `relimit` also the band's limits.
+    void UpdateFftLimits(bool relimit);
+
+    // --- Automatic gain, half-amplitude width, standard level (pulrec_gain.cpp)
+    void AutoGainGateA(bool on);
+    bool IsGateAPeakAtTarget() const;
+    float GetGainForLevel(float level, CAScan* scan) const;
+    void CaptureStandardLevel();
+    void EnableStandardLevel(bool on);
+    bool CanUseStandardLevel() const;
+    bool DefineFromHalfAmplitudeWidth();
+    float EvaluateHalfAmplitudeWidth();
+
+    // --- Gates, gate views, gain zones (pulrec_gates.cpp)
+    enum GateBits { BitGateA = 1, BitGateB = 2, BitGateIE = 4, AllGates = 7 };
+    void UpdateGates(int which);
+    void SetGateFromScreen(int gateBit, float start, float width, int16_t threshold);
+    void SetGateA(float start, float width, int16_t threshold);
+    bool UpdateGateALimits();
+    void SetGateAView(bool on);
+    void SetGateBView(bool on);
+    bool CanUseGateGain(int gateBit) const;
+    CGainZone GetGainZoneA() const;
+    CGainZone GetGainZoneB() const;
+    static constexpr size_t GainZoneSize = 13;
+    std::array<std::byte, GainZoneSize> PackGainZoneA() const;
+    std::array<std::byte, GainZoneSize> PackGainZoneB() const;
+    void SendGainZoneAUpdate();
+    void SendGainZoneBUpdate();
+    void SetAGainFromGain();
+    void SetBGainFromGain();
+    void DragDisplayDelay(float x);
+    void RestoreDisplayDelay();
+    void ApplyRange(float range);
+    void SetDisplayDelayAndRefresh(float delay);
+    bool IsGateInRange(int gate) const;
+    /// What DisplayDelay, Range and USVelocity make visible.
+    DisplayWindow GetDisplayWindow() const;
+
+    // --- DAC and TCG (pulrec_dac.cpp)
+    void AddDacPointAtPeak();
+    bool CanAddDacPoint() const;
+    void RemoveLastDacPoint();
+    void RecomputeDacAmplitudes();
+    void RebuildDacTable();
+    void BuildDacTable(int count, std::span<DacPoint> points, std::span<float> table, float start,
+                       bool dbmm);
+    void BuildDbmmCurve();
+    float GetMaxDacAmplitude() const;
+    void SendTcgTable();
+    void UpdateDacReference();
+    void SetDacCurveOffset(int curve, int db);
+    void ClearCurveOffsets();
+    void SaveCurveOffsets();
+    void RestoreCurveOffsets();
+    bool IsDacDbmmActive() const;
+    void StepDacOffsetUp();
+    void StepDacOffsetDown();
+    bool SetDacGateGainMode(bool on);
+    void AllowDacTcgSwitch();
+    void ApplyDacMode(int mode);
+    void RecheckDacGateGain();
+    void SendOwnerDacMessage(int request);
+    void UpdateDacPointSamples(std::span<DacPoint> points) const;
+    void UpdateFirstDacPointSample();
+    void ClearDbmm();
+
+    // --- DGS (pulrec_dgs.cpp)
+    CDGSData& DgsData() { return *m_dgsData; }
+    const CDGSData& DgsData() const { return *m_dgsData; }
+    void BindDgsControl(IParamSlot* control, int slot);
+    void OnDgsProbeChanged();
+    bool RecomputeDgsCurves();
+    void EnterDgsMode();
+    bool SetGainFromDgs(bool withProbeOffset);
+    void BeginDgsModify();
+    void CloseDgsPanel();
+    void LeaveDgsMode();
+
+    // --- Curved surfaces (pulrec_curvature.cpp)
+    void SetUseDiameter(bool on);
+    void SetUseThickness(bool on);
+    /// After a change of the angle or of the test piece.
+    void UpdateCurvature();
+    float GetDepth(float soundPath) const;
+    float GetSurfaceDistance(float soundPath) const;
+
+    // --- Interface echo and sample counts (pulrec_ie.cpp)
+    void SetIEGateLimits(float startMax, float endMin);
+    void SetIEGateTimes(float start, float end);
+    void ClampIEGateToDisplay();
+    /// The instrument looks for the interface echo no longer than the display lasts.
+    bool IEGateFits() const;
+    /// The instrument took over the gate views that were requested.
+    void OnInstrumentIEFlags();
+    int GetIESampleCount() const;
+    void UpdateSampleCount();
+    void TrackInterfaceEcho(float time);
+    void SaveLastDisplayDelay();
+    void SaveLastProbeDelay();
+    void RestoreLastDisplayDelay();
+    void RestoreLastProbeDelay();
+    void SaveGateSettings();
+    void LoadGateSettings();
+
+    // --- Comparison (pulrec_compare.cpp)
+    /// Whether a report needs only one table of settings for both channels.
+    bool HasSameSettings(const CPulrec& other) const;
+    /// The instrument took this A-scan before it heard of the last change of the interface gate.
+    bool HasIeSampleMismatch(const CAScan& scan) const;
+
+    // --- Resets and calibration (pulrec_reset.cpp)
+    void ResetToDefaults();
+    /// The limits by which LowFFT and HighFFT stay apart.
+    void KeepSpectrumBand();
+    struct Calibration {
+        float Velocity = 0;
+        float ProbeDelay = 0;
+    };
+    void ApplyCalibration(const Calibration& calibration);
+    std::array<float, 63> ExportParamArray() const;
+
+    // --- Files and the settings store (pulrec_record.cpp, pulrec_registry.cpp)
+    struct WriteOptions {
+        bool IncludeDgs = false;
+        const CameraFrameSet* CameraFrames = nullptr;
+        bool MotorPositions = false;
+    };
+    struct ReadOptions {
+        bool ApplyFreeze = true;
+        CameraFrameSet* CameraFrames = nullptr;
+    };
+    void WriteRecord(FileWriter& file, const WriteOptions& options) const;
+    /// Reads into a fresh channel first: on any failure this one stays as it was.
+    ResultCode ReadRecord(FileReader& file, const ReadOptions& options);
+    void ApplyLoadedRecord(bool applyFreeze);
+    ResultCode LoadSettingsFile(const QString& path, CameraFrameSet* cameraFrames = nullptr);
+    ResultCode SaveSettingsFile(const QString& path, const WriteOptions& options) const;
+    ResultCode OpenTemplate(const QString& path);
+    /// Without a context under the one that the channel was loaded from.
+    void SaveToRegistry(const std::optional<QString>& context = {}) const;
+    void LoadFromRegistry(const QString& context);
+
+    // --- State that screens read and set
+    bool Live = false;     ///< of a connected instrument
+    bool Recorded = false; ///< of a file
+    int MetricUnit = 0;    ///< 0 millimetres, 1 inches
+    int Freeze = 0;        ///< 0 live, 1 frozen, 2 peak hold
+    int NextFreeze = 1;
+    bool FreezeLocked = false;
+    int APC = 0;             ///< shown samples of the main range
+    int RequestedPoints = 0; ///< APC and the interface part
+    int SampleCount = 0;     ///< samples of the range at the instrument's rate
+    bool TofdView = false;   ///< 1600 shown samples instead of 400
+    int16_t AScanLogic = 0;
+    int16_t RecordedAScanLogic = -1;
+    int ExtraTOFAccuracy = 0;
+    bool PrfEnabled = true;
+    /// Which of them stay open to the operator on a recorded channel.
+    bool ProbeDelayEditable = false, AngleEditable = false;
+    bool AGainOn = false, BGainOn = false;
+    bool DgsAllowed = true, DgsApplied = false, DgsPanelOpen = false;
+    bool SpectrumAllowed = true, LogDisplayAllowed = true, LogSignalEnabled = false;
+    bool AutoGainRunning = false;
+    int AutoGainRounds = 0;
+    float StandardLevel = 0;
+    bool StandardLevelOn = false;
+    int TemplateMode = 0;
+    bool TemplateLoaded = false;
+    int OrgReject = 0;
+    bool ReadoutsOn = false;
+    bool ExtendedView = false;    ///< the display shows a tenth more than the range
+    bool IEGateDisplayed = false; ///< the screen shows the interface-echo gate though it is off
+    std::array<QString, 8> ReadoutTexts;
+    QString ContextName = QStringLiteral("VEX7-4"); ///< where the settings store keeps it
+    QString InstrumentName;
+    bool MotorPositionsInRecord = false; ///< of a file that does not tell itself
+    QByteArray PreDgsHive; ///< of a recording: the settings before DGS mode, as its file has them
+    double MotorX = 0, MotorY = 0;
+    double MotorZ = 0; ///< of a recording; else the instrument's own
+    bool GpsValid = false;
+    GpsPosition Gps;
+    float DragBaseDelay = 0, DragSavedDelay = 0, DragScale = 0;
+
+    GateRecord GateA, GateB, IEGate;
+    GateViewState GateView;
+    CurveState Curves;
+    SpectrumState Spectrum;
+    std::array<FftMarker, 3> FftMarkers;
+    int FftMeasure = -1; ///< how the markers measure; -1 not at all
+    CurvatureState Curvature;
+    std::unique_ptr<CTemplateData> TemplateData;
+
+    IAlarmOutput* Alerter = nullptr; ///< not owned
+    ITraceImage* TraceImage = nullptr;
+
+private:
+    /// The special rules of a step; true when the parameter must not take its plain step.
+    bool IncreaseSpecial(Param param);
+    bool DecreaseSpecial(Param param);
+    void BindPageSlot(int slot);
+    void UnbindPageSlot(int slot);
+    void TypeDacPoints(int count);
+    void SaveLastDelay(Param delay, const char* name);
+    void RestoreLastDelay(Param delay, const char* name);
+    void EnterFreezeState(int state, int next);
+    friend class CTemplateData;
+    /// Reads a record into `fresh`, which then is this channel with the record's values.
+    ResultCode ReadFresh(FileReader& file, CPulrec& fresh, CameraFrameSet* cameraFrames) const;
+    void TakeOver(CPulrec& fresh, bool applyFreeze);
+    void ShowAlarms(bool gateA, bool gateB) const;
+    void ShowRawTrace();
+    void UpdateDacRecording();
+    float GateAPeakAtGain() const;
+    bool SetGateAToHalfWidth();
+
+    std::array<CPulrecParam, ParamCount> m_params;
+    std::bitset<ParamCount> m_changed;
+    int m_currentPage = -1;
+    std::array<IParamSlot*, 5> m_controlSlots{};
+    std::array<IParamSlot*, 4> m_dgsControls{};
+    TargetRef m_ownerWindow;
+    ObjectPool::Handle m_currentAScan;
+    int m_pooledCount = 0;
+    std::unique_ptr<CDGSData> m_dgsData;
+    /// Values that come back when the interface echo or the logarithmic display is left.
+    std::map<Param, float> m_setAside;
+};
+
+/// The channel of entry 1 of the channel list; the application keeps it alive from start-up to
+/// shut-down.
+CPulrec& GetActivePulrec();

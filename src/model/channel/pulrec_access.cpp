@@ -1,0 +1,232 @@
+#include "foundation/round.h"
+#include "model/preferences.h"
+#include "model/channel/pulrec.h"
+#include "model/template_data.h"
+
+#include <algorithm>
+
+using enum Param;
+
+/// What the five controls of a screen show, page by page.
+static constexpr Param Pages[CPulrec::PageCount][CPulrec::PageSlots] = {
+    {Gain, Range, USVelocity, DisplayDelay, Reject},
+    {PulseShape, PulserMode, PulseWidth, Damping, PRF},
+    {Filter, LowCut, HighCut, Display, Reject},
+    {Gain, aSwitch, aStart, aWidth, aThreshold},
+    {Gain, bSwitch, bStart, bWidth, bThreshold},
+    {Gain, Range, AlarmSwitchA, AlarmLogicA, SetupGate},
+    {Gain, DACMode, aStart, DACPoints, None},
+    {Gain, MeasValue, MeasMode, ProbeDelay, Angle},
+    {Gain, LowFFT, HighFFT, Display, None},
+    {Gain, Display, Reject, None, None},
+};
+static constexpr int AlarmPage = 5, SpectrumPage = 8;
+
+static bool IsParam(Param param) {
+    return int(param) >= 0 && int(param) < ParamCount;
+}
+
+float CPulrec::GetParamFloat(Param param) const {
+    return IsParam(param) ? At(param).GetValue() : -1;
+}
+
+int CPulrec::GetParamInt(Param param) const {
+    return param == FreezeState ? Freeze : RoundToInt(double(GetParamFloat(param)));
+}
+
+void CPulrec::SetParamValue(Param param, float value) {
+    if (!IsParam(param))
+        return;
+    CPulrecParam& p = At(param);
+    const bool wasEnabled = p.IsEnabled();
+    if (!wasEnabled)
+        p.Enable(true);
+    p.SetValue(value);
+    if (!wasEnabled)
+        p.Enable(false);
+}
+
+void CPulrec::MarkParamChanged(Param param) {
+    if (IsParam(param) && param != Tuning) // nobody waits for a change of the tuning
+        m_changed.set(size_t(param));
+}
+
+bool CPulrec::IsAnyParamChanged(std::initializer_list<Param> params) const {
+    return std::ranges::any_of(
+        params, [&](Param param) { return IsParam(param) && m_changed.test(size_t(param)); });
+}
+
+void CPulrec::SetOwnerWindow(const TargetRef& owner) {
+    m_ownerWindow = owner;
+    if (!owner)
+        return;
+    for (const Param param : {PulserMode, AlarmSwitchA, Display, MeasValue, AlarmSwitchB, DACMode})
+        MarkParamChanged(param);
+    ApplyParamChanges();
+}
+
+Param CPulrec::PageParam(int page, int slot) const {
+    if (page < 0 || page >= PageCount || slot < 0 || slot >= PageSlots)
+        return None;
+    const Param param = Pages[page][slot];
+    const bool ofGateB = GetParamInt(SetupGate) != 0;
+    if (param == AlarmSwitchA && ofGateB)
+        return AlarmSwitchB;
+    if (param == AlarmLogicA && ofGateB)
+        return AlarmLogicB;
+    return param;
+}
+
+void CPulrec::BindPageSlot(int slot) {
+    IParamSlot* control = m_controlSlots[size_t(slot)];
+    if (!control)
+        return;
+    const Param param = PageParam(m_currentPage, slot);
+    control->SetParam(param == None ? nullptr : &At(param));
+    if (param != None)
+        At(param).SetNotifyWindow(control->NotifyTarget());
+}
+
+void CPulrec::UnbindPageSlot(int slot) {
+    if (const Param param = PageParam(m_currentPage, slot); param != None)
+        At(param).SetNotifyWindow({});
+}
+
+void CPulrec::BindControlSlot(IParamSlot* control, int slot) {
+    if (slot < 0 || slot >= PageSlots)
+        return;
+    m_controlSlots[size_t(slot)] = control;
+    if (m_currentPage < 0)
+        return;
+    if (control)
+        BindPageSlot(slot);
+    else
+        UnbindPageSlot(slot);
+}
+
+void CPulrec::SelectPage(int page) {
+    if (GetDisplayMode() == DisplaySpectrum && page != SpectrumPage)
+        return;
+    for (int slot = 0; slot < PageSlots; ++slot)
+        UnbindPageSlot(slot);
+    m_currentPage = page >= 0 && page < PageCount ? page : -1;
+    for (int slot = 0; slot < PageSlots; ++slot)
+        BindPageSlot(slot);
+}
+
+void CPulrec::UpdateAlarmPage() {
+    if (m_currentPage != AlarmPage)
+        return;
+    for (const Param param : {AlarmSwitchA, AlarmLogicA, AlarmSwitchB, AlarmLogicB})
+        At(param).SetNotifyWindow({});
+    BindPageSlot(2);
+    BindPageSlot(3);
+}
+
+void CPulrec::SetTemplateMode(int mode) {
+    if (mode == TemplateMode)
+        return;
+    TemplateMode = mode;
+    if (mode == 0)
+        TemplateData.reset();
+    Send(m_ownerWindow, {MessageId::TemplateMode, mode});
+}
+
+bool CPulrec::IsEnabledOnRecordedChannel(Param param) const {
+    switch (param) {
+    case aStart:
+    case aSwitch:
+    case aWidth:
+    case aThreshold:
+    case bThreshold:
+    case bStart:
+    case bSwitch:
+    case bWidth:
+    case MeasValue:
+    case MeasMode:
+        return true;
+    case HighFFT:
+    case LowFFT:
+        return GetDisplayMode() == DisplaySpectrum;
+    case Gain:
+    case Reject:
+    case Display:
+    case Curve1:
+    case Curve2:
+    case Curve3:
+    case BGain:
+    case AGain:
+        return TemplateMode == 0;
+    case ProbeDelay:
+        return TemplateMode == 0 && ProbeDelayEditable;
+    case Angle:
+        return TemplateMode == 0 && AngleEditable;
+    default:
+        return false;
+    }
+}
+
+void CPulrec::UpdateParamLocks() {
+    const int mode = GetParamInt(DACMode);
+    const bool locked = Recorded || mode == DacCurveShown || mode == DacDgs ||
+                        (mode == DacRecording && GetParamInt(DACPoints) > 1);
+    for (const Param param : {PulseWidth, PulserMode, Damping, Filter, LowCut, HighCut})
+        At(param).Enable(!locked);
+    At(PulseShape).Enable(!locked && GetParamInt(PulseWidth) != 1);
+    At(PRF).Enable(!locked && PrfEnabled);
+    UpdatePulseWidthLimit();
+}
+
+void CPulrec::UpdatePulseWidthLimit() {
+    const int longest = CurrentInstrument().IsType9() ? 1991 : 191;
+    const int last = GetParamInt(PulseShape) == 0 ? 112 : longest;
+    // A recording says how it was made, also when another instrument is connected now.
+    At(PulseWidth).SetMax(float(Recorded ? std::max(last, GetParamInt(PulseWidth)) : last));
+}
+
+void CPulrec::ResetPulseSettings() {
+    SetParamValue(PRF, 200);
+    SetParamValue(PulseWidth, 1);
+    SetParamValue(PulseShape, 0);
+    At(PulseShape).Enable(false);
+}
+
+void CPulrec::FixZeroLowCut() {
+    if (GetParamFloat(LowCut) == 0)
+        At(LowCut).SetValue(CurrentInstrument().IsType9() ? 0 : 0.01f);
+    SendValue(LowCut, GetParamFloat(LowCut));
+}
+
+void CPulrec::SendHighCut() {
+    SendValue(HighCut, GetParamFloat(HighCut));
+}
+
+void CPulrec::SetPRFEnabled(bool enabled) {
+    PrfEnabled = enabled;
+    if (MaySend())
+        Instrument()->SendPRFLock(!enabled);
+    At(PRF).Enable(enabled && !Recorded);
+}
+
+void CPulrec::SetInstrumentFlag4118(bool normalise) {
+    Spectrum.FFTLogNormalize = normalise;
+    if (MaySend())
+        Instrument()->SendCommand4118(normalise);
+    if (Freeze == 1 && GetDisplayMode() == DisplaySpectrum)
+        RecomputeSpectrum();
+}
+
+int CPulrec::GetTOFAccuracy() const {
+    return Recorded ? ExtraTOFAccuracy : GetAppPreferences().ExtraTOFAccuracy;
+}
+
+void CPulrec::ApplyAppSettings() {
+    const CAppPreferences& preferences = GetAppPreferences();
+    AScanLogic = preferences.AScanLogic;
+    ExtraTOFAccuracy = preferences.ExtraTOFAccuracy;
+    if (preferences.FFTLogDB >= -100 && preferences.FFTLogDB <= -1)
+        Spectrum.FFTLogDB = preferences.FFTLogDB;
+    // The values belong to their unit: in another one the channel starts at its defaults.
+    if (MetricUnit != preferences.MeasUnit && !Recorded)
+        DefineParams();
+}

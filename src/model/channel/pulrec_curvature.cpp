@@ -1,0 +1,55 @@
+#include "model/channel/pulrec.h"
+
+namespace {
+
+TestPiece DescribePiece(const CPulrec& channel) {
+    TestPiece piece;
+    if (channel.GetParamInt(Param::UseDiameter) != 0)
+        piece.Shape = TestPiece::Form::Tube;
+    else if (channel.GetParamInt(Param::UseThickness) != 0)
+        piece.Shape = TestPiece::Form::Plate;
+    piece.Angle = channel.GetParamFloat(Param::Angle);
+    piece.Thickness = channel.GetParamFloat(Param::Thickness);
+    piece.Diameter = channel.GetParamFloat(Param::Diameter);
+    return piece;
+}
+
+} // namespace
+
+void CPulrec::SetUseDiameter(bool on) {
+    CPulrecParam& thickness = At(Param::Thickness);
+    At(Param::Diameter).Enable(on);
+    if (on) {
+        thickness.Enable(true);
+        At(Param::UseDiameter).SetValue(1);
+        At(Param::UseThickness).SetValue(1);
+        thickness.SetMax(GetParamFloat(Param::Diameter) / 2);
+    } else {
+        At(Param::UseDiameter).SetValue(0);
+        thickness.SetMax(MetricUnit == 0 ? 500 : 20);
+    }
+    UpdateCurvature();
+}
+
+void CPulrec::SetUseThickness(bool on) {
+    At(Param::UseThickness).SetValue(on);
+    At(Param::Thickness).Enable(on);
+    if (on)
+        UpdateCurvature();
+    else
+        SetUseDiameter(false);
+}
+
+void CPulrec::UpdateCurvature() {
+    const TestPiece piece = DescribePiece(*this);
+    if (piece.Shape != TestPiece::Form::Solid)
+        Curvature = ComputeLeg(piece);
+}
+
+float CPulrec::GetDepth(float soundPath) const {
+    return BeamDepth(DescribePiece(*this), Curvature, soundPath);
+}
+
+float CPulrec::GetSurfaceDistance(float soundPath) const {
+    return BeamSurfaceDistance(DescribePiece(*this), Curvature, soundPath);
+}

@@ -1,0 +1,413 @@
+#include "foundation/round.h"
+#include "model/channel/pulrec.h"
+#include "signal/curves.h"
+#include "signal/gain_table.h"
+#include "signal/sample_decoding.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float DacOffsetStep = 0.2F;
+constexpr Param Offsets[] = {Param::Curve1, Param::Curve2, Param::Curve3};
+
+bool IsRecordingPoints(const CPulrec& channel) {
+    return channel.GetParamInt(Param::DACMode) == DacRecording;
+}
+
+/// The height at which a stored sample shows now.
+class PointHeight {
+public:
+    explicit PointHeight(const CPulrec& channel)
+        : m_window(channel.GetDisplayWindow()), m_count(channel.APC) {
+        const CurveState& curves = channel.Curves;
+        m_settings.Gain = channel.GetParamFloat(Param::Gain);
+        if (curves.DACLock)
+            m_settings.Gain += curves.DACLockOffsetGain;
+        m_settings.DisplayMode = IsRF(channel) ? DisplayRF : DisplayFullWave;
+        if (curves.DacGateGainMode && channel.AutoGainRunning) {
+            m_settings.ZoneA = channel.GetGainZoneA();
+            m_settings.ZoneA.On = true;
+        }
+    }
+
+    float Of(const DacPoint& point, int reject = 0, float raise = 0) {
+        m_settings.Reject = reject;
+        const int index = RoundToInt(m_window.FractionAt(point.Time) * (m_count - 1));
+        const float ordinate =
+            GainTable().ScaleSample(point.SampleLevel, index, m_count, m_settings) + raise;
+        return m_settings.DisplayMode == DisplayRF ? std::abs(ordinate - 511) / 256
+                                                   : ordinate / 511;
+    }
+
+private:
+    static bool IsRF(const CPulrec& channel) { return channel.GetDisplayMode() == DisplayRF; }
+
+    DisplayWindow m_window;
+    int m_count;
+    CAScanProcParams m_settings;
+};
+
+void UpdateDbmmAmplitudes(CPulrec& channel, PointHeight height) {
+    CurveState& curves = channel.Curves;
+    DacPoint& first = curves.DacPoints[0][0];
+    if (IsRecordingPoints(channel))
+        channel.UpdateFirstDacPointSample();
+    first.Amplitude = height.Of(first, channel.GetParamInt(Param::Reject));
+    // The recorded echo carries the curve; without one it stays where it was.
+    if (!IsRecordingPoints(channel) && first.Amplitude > 0) {
+        const DisplayWindow window = channel.GetDisplayWindow();
+        const double path =
+            2 * window.PathOfTime(double(window.Delay) - channel.GetParamFloat(Param::ProbeDelay));
+        curves.DacOffset = float(channel.GetParamFloat(Param::DBMM) * path +
+                                 20 * std::log10(double(first.Amplitude)));
+    }
+    channel.BuildDbmmCurve();
+}
+
+void ShowDacCurve(CPulrec& channel) {
+    channel.At(Param::DacCurve).SetMin(1);
+    if (channel.GetDisplayMode() == DisplayRF) {
+        channel.At(Param::DacCurve).SetAndLock(1);
+        return;
+    }
+    channel.RestoreCurveOffsets();
+    channel.At(Param::DacCurve).Enable(true);
+    channel.At(Param::DacCurve).SetValue(1);
+}
+
+void StartDacRecording(CPulrec& channel) {
+    const CurveState& curves = channel.Curves;
+    if (curves.DACLock)
+        channel.SetParamValue(Param::Gain, curves.DACLockOriginalGain - curves.DACLockOffsetGain);
+    channel.At(Param::DacCurve).SetMin(0);
+    CPulrecParam& points = channel.At(Param::DACPoints);
+    if (points.GetValue() > 1)
+        channel.At(Param::DacCurve).SetAndLock(1);
+    const bool recordable = channel.GetParamFloat(Param::DBMM) < DbmmOff;
+    points.Enable(recordable);
+    if (recordable)
+        points.SetMax(channel.GetParamInt(Param::aSwitch) ? MaxDacPoints : points.GetValue());
+    channel.SetDacGateGainMode(channel.CanRecordDacPoint());
+}
+
+} // namespace
+
+// --- Points
+
+bool CPulrec::CanAddDacPoint() const {
+    const int count = GetParamInt(Param::DACPoints);
+    if (count >= MaxDacPoints || !IsRecordingPoints(*this) || GetParamInt(Param::aSwitch) == 0)
+        return false;
+    if (count <= 0)
+        return true;
+    const float echo = m_currentAScan->GateA.PeakPos;
+    if (echo < 0)
+        return false;
+    const DisplayWindow window = GetDisplayWindow();
+    const double distance = window.TimeAt(echo) - Curves.DacPoints[0][size_t(count - 1)].Time;
+    return distance > 0 && distance >= 2 * window.Duration() / CurveWidth;
+}
+
+void CPulrec::AddDacPointAtPeak() {
+    const int count = GetParamInt(Param::DACPoints);
+    const CAScan& scan = *m_currentAScan;
+    const float echo = scan.GateA.PeakPos;
+    const int index = RoundToInt(double(APC - 1) * echo);
+    const bool found = echo >= 0 && index >= 0 && index < int(scan.GetSamples().size());
+    if (found && count >= 0 && count < MaxDacPoints) {
+        DacPoint& point = Curves.DacPoints[0][size_t(count)];
+        point.Time = float(GetDisplayWindow().TimeAt(echo));
+        point.Gain = GetParamFloat(Param::Gain);
+        point.SampleLevel =
+            DecodeAScanSample(scan.GetSamples()[size_t(index)], scan.GetSamples2()[size_t(index)],
+                              AScanLogic, CurrentInstrument().SampleScale());
+        // Counts the point; a step up at any other time would start the search for its gain.
+        AutoGainRunning = true;
+        StepParamUp(Param::DACPoints);
+    }
+    AutoGainRunning = false;
+    AutoGainRounds = 0;
+    SetAGainFromGain();
+    MarkParamChanged(Param::AGain);
+    ApplyParamChanges();
+    RebuildDacTable();
+}
+
+void CPulrec::RemoveLastDacPoint() {
+    const int count = GetParamInt(Param::DACPoints);
+    if (count < 1 || count > MaxDacPoints)
+        return;
+    Curves.DacPoints[0][size_t(count - 1)] = {};
+    if (count == 1)
+        Curves.DacOffset = 0;
+    RecomputeDacAmplitudes();
+}
+
+void CPulrec::UpdateDacPointSamples(std::span<DacPoint> points) const {
+    const size_t count = size_t(std::max(0, GetParamInt(Param::DACPoints)));
+    for (DacPoint& point : points.first(std::min(count, points.size())))
+        point.SampleLevel = CGainTable::SampleLevel(point.Amplitude, GetParamFloat(Param::Gain));
+}
+
+void CPulrec::UpdateFirstDacPointSample() {
+    DacPoint& first = Curves.DacPoints[0][0];
+    first.SampleLevel = CGainTable::SampleLevel(first.Amplitude, GetParamFloat(Param::Gain));
+}
+
+void CPulrec::RecomputeDacAmplitudes() {
+    const int count = std::min(GetParamInt(Param::DACPoints), MaxDacPoints);
+    if (DgsPanelOpen || count < 2)
+        return;
+    PointHeight height(*this);
+    if (GetParamFloat(Param::DBMM) > 0) {
+        UpdateDbmmAmplitudes(*this, height);
+        return;
+    }
+    for (DacPoint& point : std::span(Curves.DacPoints[0]).first(size_t(count))) {
+        point.Offset = Curves.DacOffset;
+        point.Amplitude = height.Of(point, 0, 10 * Curves.DacOffset);
+    }
+}
+
+void CPulrec::BuildDbmmCurve() {
+    const DisplayWindow window = GetDisplayWindow();
+    const float attenuation = GetParamFloat(Param::DBMM);
+    const double start =
+        2 * window.PathOfTime(double(window.Delay) - GetParamFloat(Param::ProbeDelay));
+    for (int k = 0; k < MaxDacPoints; ++k) {
+        const double fraction = double(k) / (MaxDacPoints - 1);
+        DacPoint& point = Curves.DacPoints[0][size_t(k)];
+        point.Time = float(window.TimeAt(fraction));
+        point.Gain = -attenuation;
+        point.Amplitude =
+            AttenuatedAmplitude(start + 2 * window.Range * fraction, attenuation, Curves.DacOffset);
+        point.Level = int16_t(std::min(RoundToInt(double(point.Amplitude) * 511), INT16_MAX));
+    }
+}
+
+// --- Tables
+
+void CPulrec::UpdateDacReference() {
+    const bool byPoints = Curves.DacGateGainMode && GetParamInt(Param::DACPoints) > 0;
+    if (byPoints || IsDacDbmmActive())
+        Curves.DacReference[2] = float(GetDisplayWindow().PathOfTime(Curves.DacReference[1]));
+}
+
+void CPulrec::RebuildDacTable() {
+    // The DGS panel shows all three curves.
+    for (size_t i = 0; i < (DgsPanelOpen ? Curves.DacPoints.size() : 1); ++i)
+        BuildDacTable(GetParamInt(Param::DACPoints), Curves.DacPoints[i], Curves.DacTable[i],
+                      GetParamFloat(Param::DisplayDelay), false);
+}
+
+void CPulrec::BuildDacTable(int count, std::span<DacPoint> points, std::span<float> table,
+                            float start, bool dbmm) {
+    UpdateDacReference();
+    count = std::min(count, int(points.size()));
+    if (count < 2)
+        return;
+    if (dbmm || IsDacDbmmActive())
+        BuildDbmmCurve();
+    else
+        RecomputeDacAmplitudes();
+
+    std::array<CurvePoint, MaxDacPoints> curve;
+    std::ranges::transform(points.first(size_t(count)), curve.begin(), [](const DacPoint& point) {
+        return CurvePoint{.Time = point.Time, .Amplitude = point.Amplitude};
+    });
+    DisplayWindow window = GetDisplayWindow();
+    window.Delay = start;
+    const bool inSight = DrawCurve(std::span(curve).first(size_t(count)), window, table);
+
+    if (points.data() == Curves.DacPoints[0].data()) {
+        InvertCurve(table, GetMaxDacAmplitude(), Curves.TcgTable);
+        // The instrument corrects the gain from the interface echo on.
+        if (start == 0 && GetParamInt(Param::IEActive) && GetParamInt(Param::DACMode) == DacTcg)
+            SendTcgTable();
+    }
+    if (inSight) {
+        MarkParamChanged(Param::DacCurve);
+        ApplyParamChanges();
+    }
+}
+
+float CPulrec::GetMaxDacAmplitude() const {
+    const int count = std::min(GetParamInt(Param::DACPoints), MaxDacPoints);
+    float highest = 0;
+    for (int i = 0; count >= 2 && i < count; ++i)
+        highest = std::max(highest, Curves.DacPoints[0][size_t(i)].Amplitude);
+    return highest;
+}
+
+void CPulrec::SendTcgTable() {
+    if (MaySend())
+        Instrument()->SendDacTable(Curves.TcgTable);
+}
+
+// --- Offsets
+
+void CPulrec::SetDacCurveOffset(int curve, int db) {
+    const int display = GetDisplayMode();
+    const int mode = GetParamInt(Param::DACMode);
+    if (curve < 0 || curve > 2 || std::abs(db) > 30 || display == DisplayRF ||
+        display == DisplaySpectrum || (mode != DacCurveShown && mode != DacDgs))
+        return;
+    SetParamValue(Offsets[curve], float(db));
+    MarkParamChanged(Offsets[curve]);
+    ApplyParamChanges();
+}
+
+void CPulrec::ClearCurveOffsets() {
+    for (const Param offset : Offsets)
+        SetParamValue(offset, 0);
+}
+
+void CPulrec::SaveCurveOffsets() {
+    for (size_t i = 0; i < 3; ++i)
+        Curves.OrgDAC[i] = GetParamInt(Offsets[i]);
+    ClearCurveOffsets();
+}
+
+void CPulrec::RestoreCurveOffsets() {
+    for (size_t i = 0; i < 3; ++i)
+        SetParamValue(Offsets[i], float(Curves.OrgDAC[i]));
+}
+
+bool CPulrec::IsDacDbmmActive() const {
+    return IsRecordingPoints(*this) && GetParamFloat(Param::DBMM) > 0;
+}
+
+void CPulrec::StepDacOffsetUp() {
+    if (!IsDacDbmmActive() && !Curves.DacGateGainMode)
+        return;
+    if (IsDacDbmmActive())
+        Curves.DacOffset += DacOffsetStep;
+    RebuildDacTable();
+    MarkParamChanged(Param::DACPoints);
+    ApplyParamChanges();
+}
+
+void CPulrec::StepDacOffsetDown() {
+    if (!IsDacDbmmActive() && !Curves.DacGateGainMode)
+        return;
+    // Steps end at 0; an offset that came out negative stays.
+    if (IsDacDbmmActive() && Curves.DacOffset > 0)
+        Curves.DacOffset = std::max(0.0F, Curves.DacOffset - DacOffsetStep);
+    RebuildDacTable();
+    MarkParamChanged(Param::DACPoints);
+    ApplyParamChanges();
+}
+
+// --- Modes
+
+void CPulrec::ApplyDacMode(int mode) {
+    Unfreeze();
+    // The readouts against the curve need one.
+    if (mode != DacCurveShown && GetParamInt(Param::MeasValue) > 17) {
+        SetParamValue(Param::MeasValue, 0);
+        MarkParamChanged(Param::MeasValue);
+    }
+    switch (mode) {
+    case DacOff:
+    case DacTcg:
+        At(Param::DacCurve).SetMin(0);
+        At(Param::DacCurve).SetAndLock(0);
+        if (mode == DacOff)
+            ClearCurveOffsets();
+        At(Param::DACPoints).Enable(false);
+        SetDacGateGainMode(false);
+        break;
+    case DacCurveShown:
+        ShowDacCurve(*this);
+        At(Param::DACPoints).Enable(false);
+        if (Curves.DacGateGainMode)
+            SetDacGateGainMode(false);
+        break;
+    case DacRecording:
+        StartDacRecording(*this);
+        break;
+    default:
+        break;
+    }
+    UpdateParamLocks();
+}
+
+bool CPulrec::SetDacGateGainMode(bool on) {
+    if (on && !CanRecordDacPoint())
+        return false;
+    Curves.DacGateGainMode = on;
+    CurveState::Saved& saved = Curves.DacSavedValues;
+    if (on) {
+        SetBGainFromGain();
+        if (!saved.Valid) {
+            saved = {.Valid = true,
+                     .AGain = GetParamFloat(Param::AGain),
+                     .MeasMode = GetParamInt(Param::MeasMode),
+                     .MeasValue = GetParamInt(Param::MeasValue)};
+        }
+        AGainOn = false;
+        At(Param::AGain).ForceValue(GetParamFloat(Param::Gain));
+        SetParamValue(Param::MeasMode, 1);
+        SetParamValue(Param::MeasValue, 6); // the height of the echo in gate A
+        for (const Param param : {Param::AGain, Param::MeasValue, Param::DACMode})
+            MarkParamChanged(param);
+        OnGainChanged();
+    } else {
+        if (saved.Valid) {
+            SetParamValue(Param::AGain, saved.AGain);
+            SetParamValue(Param::MeasMode, float(saved.MeasMode));
+            SetParamValue(Param::MeasValue, float(saved.MeasValue));
+            saved.Valid = false;
+            AGainOn = false;
+        }
+        MarkParamChanged(Param::AGain);
+        MarkParamChanged(Param::MeasValue);
+    }
+    ApplyParamChanges();
+    return true;
+}
+
+void CPulrec::RecheckDacGateGain() {
+    const bool possible = CanRecordDacPoint();
+    if (possible != Curves.DacGateGainMode) {
+        if (!possible)
+            SetDacGateGainMode(false);
+        ApplyDacMode(GetParamInt(Param::DACMode));
+        MarkParamChanged(Param::DACMode);
+    }
+    UpdateGateALimits();
+    if (!CanUseStandardLevel())
+        StandardLevelOn = false;
+}
+
+void CPulrec::AllowDacTcgSwitch() {
+    const int mode = GetParamInt(Param::DACMode);
+    if (!Recorded || Curves.DacTcgSwitchOnly || (mode != DacCurveShown && mode != DacTcg))
+        return;
+    Curves.DacTcgSwitchOnly = true;
+    At(Param::DACMode).Enable(true);
+}
+
+void CPulrec::SendOwnerDacMessage(int request) {
+    Send(OwnerWindow(), {MessageId::DacRequest, request});
+}
+
+void CPulrec::ClearDbmm() {
+    SetParamValue(Param::DBMM, 0);
+    if (!At(Param::DACPoints).IsEnabled()) {
+        At(Param::DACPoints).Enable(true);
+        At(Param::DACPoints).SetValue(0);
+        At(Param::DacCurve).SetAndLock(0);
+        ClearCurveOffsets();
+        Curves.OrgDAC = {};
+    }
+    Curves.DacOffset = 0;
+    LeaveFreeze();
+    if (IsRecordingPoints(*this))
+        SetDacGateGainMode(true);
+    MarkParamChanged(Param::DBMM);
+    MarkParamChanged(Param::DACPoints);
+    ApplyParamChanges();
+}

@@ -1,0 +1,182 @@
+#include "model/channel/dgs_data.h"
+#include "model/channel/pulrec.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// What the DGS panel's controls show.
+constexpr std::array DgsParams{Param::DGSGain, Param::TransLoss, Param::MatAtten, Param::RefAtten};
+/// What the probe table decides while its curves are in force.
+constexpr Param ProbeParams[] = {Param::DisplayDelay, Param::ProbeDelay, Param::USVelocity,
+                                 Param::Filter,       Param::Frequency,  Param::Tuning,
+                                 Param::PulserMode,   Param::Angle};
+
+void EnableAll(CPulrec& channel, std::span<const Param> params, bool on) {
+    for (const Param param : params)
+        channel.At(param).Enable(on);
+}
+
+/// Where the settings wait that were in force before DGS mode.
+QString SavedContext(const CPulrec& channel) {
+    return channel.ContextName + QStringLiteral("\\PreDGS");
+}
+
+void ShowIn(IParamSlot* control, CPulrecParam& param) {
+    if (control)
+        control->SetParam(&param);
+}
+
+void HearIn(IParamSlot* control, CPulrecParam& param) {
+    if (control)
+        param.SetNotifyWindow(control->NotifyTarget());
+}
+
+/// Sets the channel up for the probe and makes its curves the channel's own.
+void ApplyProbe(CPulrec& channel) {
+    const CDGSData& dgs = channel.DgsData();
+    const DgsProbe* probe = dgs.SelectedProbe();
+    if (!probe)
+        return;
+    const float delay =
+        probe->DelayVelocity > 0 ? probe->DelayPath * 2000 / probe->DelayVelocity : 0;
+    channel.At(Param::DACPoints).SetValue(float(dgs.PointCount()));
+    channel.At(Param::Range).SetValue(probe->Range);
+    channel.At(Param::Angle).SetValue(probe->Angle);
+    channel.UpdateCurvature();
+    channel.At(Param::USVelocity).SetValue(probe->SoundVelocity);
+    channel.At(Param::DisplayDelay).SetValue(delay);
+    channel.At(Param::ProbeDelay).SetValue(delay);
+    channel.UpdateFftLimits(true);
+    for (const Param param : {Param::USVelocity, Param::Range, Param::DisplayDelay})
+        channel.MarkParamChanged(param);
+    channel.UpdateGates(CPulrec::AllGates);
+
+    for (int i = 0; i < 3; ++i) {
+        auto& points = channel.Curves.DacPoints[size_t(i)];
+        std::ranges::copy(dgs.Curve(i), points.begin());
+        for (DacPoint& point : points)
+            point.Amplitude = float(point.Level) / 511;
+        channel.UpdateDacPointSamples(points);
+    }
+    channel.RebuildDacTable();
+}
+
+} // namespace
+
+void CPulrec::BindDgsControl(IParamSlot* control, int slot) {
+    if (slot < 0 || slot >= int(DgsParams.size()))
+        return;
+    m_dgsControls[size_t(slot)] = control;
+    CPulrecParam& param = At(DgsParams[size_t(slot)]);
+    ShowIn(control, param);
+    param.SetNotifyWindow(control ? control->NotifyTarget() : TargetRef());
+}
+
+void CPulrec::OnDgsProbeChanged() {
+    RecomputeDgsCurves();
+}
+
+bool CPulrec::RecomputeDgsCurves() {
+    if (!m_dgsData->IsLoaded())
+        return false;
+    m_dgsData->ComputeCurves();
+    ApplyProbe(*this);
+    return true;
+}
+
+void CPulrec::EnterDgsMode() {
+    SaveCurveOffsets();
+    Unfreeze();
+    DgsPanelOpen = true;
+    if (DgsApplied) {
+        OnDgsProbeChanged();
+        ShowIn(m_dgsControls[0], At(Param::Gain));
+    } else {
+        SaveToRegistry(SavedContext(*this));
+        if (GetParamInt(Param::IEActive) == 0)
+            EnableAll(*this, std::array{Param::DisplayDelay, Param::ProbeDelay}, true);
+        At(Param::aSwitch).SetValue(0);
+        At(Param::bSwitch).SetValue(0);
+        UpdateGates(AllGates);
+        EnableAll(*this, DgsParams, true);
+        At(Param::DACPoints).Enable(true);
+        At(Param::DACPoints).SetMax(MaxDacPoints);
+        At(Param::DGSGain).SetValue(GetParamFloat(Param::Gain));
+        At(Param::DBMM).SetValue(0);
+        At(Param::BGain).SetValue(0);
+        AGainOn = BGainOn = false; // echoes are compared with the curve at one gain
+        OnDgsProbeChanged();
+    }
+    UpdateParamLocks();
+}
+
+bool CPulrec::SetGainFromDgs(bool withProbeOffset) {
+    if (!m_dgsData->IsLoaded())
+        return false;
+    const float sum = m_dgsData->GetDgsGain(withProbeOffset) + GetParamFloat(Param::Gain);
+    const float gain = std::trunc(sum * 2) / 2; // the receiver's steps
+    if (!(gain >= -30 && gain <= 110))
+        return false;
+    At(Param::Gain).SetValue(gain);
+    ShowIn(m_dgsControls[0], At(Param::Gain));
+    At(Param::Gain).Enable(false);
+    At(Param::DacCurve).Enable(true);
+    At(Param::DacCurve).SetValue(1);
+    ClearCurveOffsets();
+    return true;
+}
+
+void CPulrec::BeginDgsModify() {
+    DgsApplied = false;
+    ShowIn(m_controlSlots[0], At(Param::Gain));
+    HearIn(m_controlSlots[0], At(Param::Gain));
+    At(Param::Gain).Enable(true);
+    ShowIn(m_dgsControls[0], At(Param::DGSGain));
+    HearIn(m_dgsControls[0], At(Param::DGSGain));
+    At(Param::Gain).SetValue(GetParamFloat(Param::DGSGain));
+    EnableAll(*this, ProbeParams, true);
+    At(Param::Display).Enable(true);
+    At(Param::DACPoints).Enable(true);
+    At(Param::DACPoints).SetMax(MaxDacPoints);
+}
+
+void CPulrec::CloseDgsPanel() {
+    At(Param::Gain).Enable(true);
+    if (DgsApplied) {
+        SetParamValue(Param::DACPoints, float(m_dgsData->PointCount()));
+        for (auto& points : Curves.DacPoints)
+            UpdateDacPointSamples(points);
+        SetParamValue(Param::DACMode, DacDgs);
+        At(Param::DACMode).Enable(false);
+        At(Param::DacCurve).Enable(true);
+        EnableAll(*this, std::array{Param::Damping, Param::PulseWidth, Param::DACPoints}, false);
+        EnableAll(*this, ProbeParams, false);
+        HearIn(m_controlSlots[0], At(Param::Gain));
+    } else {
+        const QString context = ContextName;
+        const auto setAside = m_setAside;
+        LoadFromRegistry(SavedContext(*this));
+        ContextName = context;
+        m_setAside = setAside;
+        m_dgsData->LoadFromRegistry(context);
+    }
+    ShowIn(m_dgsControls[0], At(Param::DGSGain));
+    RestoreCurveOffsets();
+    UpdateParamLocks();
+    DgsPanelOpen = false;
+}
+
+void CPulrec::LeaveDgsMode() {
+    if (!DgsApplied)
+        return;
+    EnableAll(*this,
+              std::array{Param::DACMode, Param::Display, Param::DisplayDelay, Param::ProbeDelay,
+                         Param::USVelocity, Param::Gain, Param::Frequency, Param::Tuning,
+                         Param::Angle},
+              true);
+    At(Param::DACMode).SetValue(DacCurveShown);
+    At(Param::DacCurve).SetMin(1);
+    DgsApplied = false;
+}

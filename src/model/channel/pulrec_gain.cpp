@@ -1,0 +1,111 @@
+#include "foundation/round.h"
+#include "model/preferences.h"
+#include "model/channel/pulrec.h"
+#include "signal/gain_table.h"
+#include "signal/half_width.h"
+
+#include <cmath>
+
+// --- Automatic gain: brings the echo in gate A to 85 % by a gain of the gate's own
+
+void CPulrec::AutoGainGateA(bool on) {
+    constexpr int Rounds = 10; // the last one gives up
+    constexpr float Target = 0.85F;
+    if (!on || AutoGainRounds + 1 >= Rounds) {
+        AutoGainRunning = false;
+        AutoGainRounds = 0;
+        AGainOn = false;
+        SetParamValue(Param::AGain, GetParamFloat(Param::Gain));
+        OnGainChanged();
+    } else {
+        ++AutoGainRounds;
+        AutoGainRunning = true;
+        AGainOn = true;
+        // Without an echo there is nothing to go by, and the gain stays.
+        const float peak = GateAPeakAtGain();
+        if (peak != 0 && !IsGateAPeakAtTarget()) {
+            const float excess = CGainTable::ExcessGain(peak, Target);
+            At(Param::AGain).ForceValue(GetParamFloat(Param::Gain) - excess);
+        }
+    }
+    MarkParamChanged(Param::AGain);
+    ApplyParamChanges();
+}
+
+/// The height of the current A-scan's echo without the gain of gate A.
+float CPulrec::GateAPeakAtGain() const {
+    CAScan scan = CurrentAScan();
+    CAScanProcParams params;
+    params.Fixed = PP_FIX_ZONE_A;
+    scan.SetProcParams(params);
+    EvaluateGates(scan);
+    return scan.GateA.PeakAmp;
+}
+
+bool CPulrec::IsGateAPeakAtTarget() const {
+    const float peak = CurrentAScan().GateA.PeakAmp;
+    const float height = IsGateABelowZeroLine() ? -peak : peak;
+    return height >= 0.8F && height <= 0.9F;
+}
+
+// --- Standard level
+
+float CPulrec::GetGainForLevel(float level, CAScan* scan) const {
+    if (scan)
+        EvaluateGates(*scan);
+    const float peak = (scan ? *scan : CurrentAScan()).GateA.PeakAmp;
+    return CGainTable::GainForLevel(GetParamFloat(Param::Gain), peak, level,
+                                    IsGateABelowZeroLine());
+}
+
+void CPulrec::CaptureStandardLevel() {
+    CAScan scan = CurrentAScan();
+    scan.ClearProcParams();
+    EvaluateGates(scan);
+    StandardLevel = std::abs(scan.GateA.PeakAmp);
+}
+
+void CPulrec::EnableStandardLevel(bool on) {
+    StandardLevelOn = on;
+    if (on && !Recorded)
+        StandardLevel = float(GetAppPreferences().PeakCorrectionPercent) / 100;
+}
+
+bool CPulrec::CanUseStandardLevel() const {
+    return GetParamInt(Param::aSwitch) == 1 && IsGateInRange(0) && StandardLevel > 0;
+}
+
+// --- Half-amplitude width of a peak-hold envelope
+
+/// Lays gate A over the width; false when there is none.
+bool CPulrec::SetGateAToHalfWidth() {
+    const CAScan& scan = CurrentAScan();
+    if (Freeze != 2 || !scan.Processed)
+        return false;
+    const DisplayWindow window = GetDisplayWindow();
+    const double start = window.PathOfTime(window.Delay - GetParamFloat(Param::ProbeDelay));
+    const auto sampleAt = [&](double path) {
+        return RoundToInt((path - start) * (scan.SampleCount() - 1) / window.Range);
+    };
+    const double gate = GetParamFloat(Param::aStart);
+    const auto width = FindHalfWidth(scan.Display(), sampleAt(gate),
+                                     sampleAt(gate + GetParamFloat(Param::aWidth)));
+    if (!width)
+        return false;
+    const int halfInPercent = RoundToInt(width->Peak * 50 / 511);
+    SetGateFromScreen(BitGateA, width->Start, width->Width, int16_t(halfInPercent));
+    return GetParamFloat(Param::aWidth) > 0;
+}
+
+bool CPulrec::DefineFromHalfAmplitudeWidth() {
+    if (!SetGateAToHalfWidth())
+        return false;
+    At(Param::APIK).SetValue(GetParamFloat(Param::APIDR) / GetParamFloat(Param::aWidth));
+    return true;
+}
+
+float CPulrec::EvaluateHalfAmplitudeWidth() {
+    if (!SetGateAToHalfWidth())
+        return -1;
+    return GetParamFloat(Param::aWidth) * GetParamFloat(Param::APIK);
+}

@@ -1,0 +1,338 @@
+#include "foundation/round.h"
+#include "model/channel/pulrec.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+/// In what gates A and B differ.
+struct Gate {
+    Param Start, Width, Switch, Threshold, Gain;
+    GateRecord CPulrec::*Record;
+    bool CPulrec::*GainOn;
+    bool GateViewState::*View;
+    bool GateViewState::*Request;
+};
+constexpr Gate A{Param::aStart,
+                 Param::aWidth,
+                 Param::aSwitch,
+                 Param::aThreshold,
+                 Param::AGain,
+                 &CPulrec::GateA,
+                 &CPulrec::AGainOn,
+                 &GateViewState::GateAView,
+                 &GateViewState::GateAViewRequest};
+constexpr Gate B{Param::bStart,
+                 Param::bWidth,
+                 Param::bSwitch,
+                 Param::bThreshold,
+                 Param::BGain,
+                 &CPulrec::GateB,
+                 &CPulrec::BGainOn,
+                 &GateViewState::GateBView,
+                 &GateViewState::GateBViewRequest};
+
+bool IsIEActive(const CPulrec& channel) {
+    return channel.GetParamInt(Param::IEActive) == 1;
+}
+
+/// Also while the instrument has not yet confirmed the view.
+bool IsViewed(const CPulrec& channel, const Gate& gate) {
+    return channel.GateView.*gate.View || channel.GateView.*gate.Request;
+}
+
+/// Where the display starts on the scale of the gate's start. The sound path counts from the
+/// test piece's surface; with the interface echo tracked, a viewed gate counts from the pulse.
+double DisplayStart(const CPulrec& channel, const Gate& gate) {
+    const DisplayWindow window = channel.GetDisplayWindow();
+    const bool fromPulse = IsIEActive(channel) && IsViewed(channel, gate);
+    const float probeDelay = fromPulse ? 0 : channel.GetParamFloat(Param::ProbeDelay);
+    return window.PathOfTime(double(window.Delay) - probeDelay);
+}
+
+double PartOfRange(const CPulrec& channel, double path) {
+    const float range = channel.GetParamFloat(Param::Range);
+    return range > 0 ? path / range : 0;
+}
+
+void UpdateRecord(CPulrec& channel, const Gate& gate) {
+    const float start = channel.GetParamFloat(gate.Start);
+    GateRecord& record = channel.*gate.Record;
+    record.On = channel.GetParamInt(gate.Switch) != 0;
+    record.Start = float(PartOfRange(channel, start - DisplayStart(channel, gate)));
+    record.Width = float(PartOfRange(channel, channel.GetParamFloat(gate.Width)));
+    record.Threshold = int16_t(channel.GetParamInt(gate.Threshold));
+    channel.MarkParamChanged(gate.Start);
+}
+
+bool IsZoneOn(const CPulrec& channel, const Gate& gate) {
+    const int display = channel.GetDisplayMode();
+    return channel.*gate.GainOn && channel.GetParamInt(gate.Switch) == 1 &&
+           display != DisplaySpectrum && display != DisplayLogarithmic;
+}
+
+CGainZone GetZone(const CPulrec& channel, const Gate& gate) {
+    const GateRecord& record = channel.*gate.Record;
+    return {.On = IsZoneOn(channel, gate),
+            .Start = record.Start,
+            .End = record.Start + record.Width,
+            .Threshold = record.Threshold,
+            .Gain = channel.GetParamFloat(gate.Gain)};
+}
+
+/// The instrument's form: a byte for on, then start, width and gain.
+std::array<std::byte, CPulrec::GainZoneSize> PackZone(const CPulrec& channel, const Gate& gate) {
+    const GateRecord& record = channel.*gate.Record;
+    const float values[] = {record.Start, record.Width, channel.GetParamFloat(gate.Gain)};
+    std::array<std::byte, CPulrec::GainZoneSize> zone{std::byte(IsZoneOn(channel, gate))};
+    static_assert(sizeof(values) + 1 == CPulrec::GainZoneSize);
+    std::memcpy(zone.data() + 1, values, sizeof(values));
+    return zone;
+}
+
+void TakeGainFromReceiver(CPulrec& channel, const Gate& gate) {
+    channel.*gate.GainOn = false;
+    channel.SetParamValue(gate.Gain, channel.GetParamFloat(Param::Gain));
+    channel.OnGainChanged();
+}
+
+void SendIEGate(const CPulrec& channel, int samples) {
+    if (channel.MaySend())
+        Instrument()->SendIEGate(samples);
+}
+
+/// Shows nothing but the gate. The instrument moves the start when it tracks the interface echo,
+/// so it is told how far behind the echo the gate lies.
+void EnterView(CPulrec& channel, const Gate& gate) {
+    GateViewState& view = channel.GateView;
+    const GateRecord record = channel.*gate.Record;
+    const DisplayWindow window = channel.GetDisplayWindow();
+    const float gateTime = float(window.TimeAt(record.Start));
+    view.GVLastDisplayDelay = window.Delay;
+    view.GVLastRange = window.Range;
+    view.GVLastGateStart = channel.GetParamFloat(gate.Start);
+    if (!IsIEActive(channel))
+        channel.SetParamValue(Param::DisplayDelay, gateTime);
+    channel.UpdateGates(CPulrec::AllGates);
+    if (IsIEActive(channel)) {
+        view.GVIEOffset = gateTime - window.Delay;
+        SendIEGate(channel, channel.GetIESampleCount());
+    }
+    channel.SetParamValue(Param::Range, record.Width * window.Range);
+}
+
+void LeaveView(CPulrec& channel, const Gate& gate) {
+    const GateViewState& view = channel.GateView;
+    SendIEGate(channel, -1);
+    channel.SetParamValue(Param::DisplayDelay, view.GVLastDisplayDelay);
+    channel.SetParamValue(Param::Range, view.GVLastRange);
+    if (IsIEActive(channel))
+        channel.SetParamValue(gate.Start, view.GVLastGateStart);
+}
+
+void SetView(CPulrec& channel, const Gate& gate, const Gate& other, bool on) {
+    if (on == IsViewed(channel, gate))
+        return;
+    if (on && IsViewed(channel, other))
+        SetView(channel, other, gate, false);
+    channel.GateView.*gate.Request = on;
+    if (on) {
+        EnterView(channel, gate);
+    } else {
+        channel.GateView.*gate.View = false;
+        LeaveView(channel, gate);
+    }
+    channel.At(gate.Start).Enable(!on);
+    channel.At(gate.Width).Enable(!on);
+    channel.UpdateGates(CPulrec::AllGates);
+    channel.RebuildDacTable();
+    channel.UpdateFftLimits(true);
+}
+
+/// The display moved: the curve follows, and a frozen A-scan no longer fits.
+void MoveDisplay(CPulrec& channel, float delay) {
+    channel.At(Param::DisplayDelay).SetValue(delay);
+    channel.UpdateGates(CPulrec::AllGates);
+    CurveState& curves = channel.Curves;
+    channel.BuildDacTable(channel.GetParamInt(Param::DACPoints), curves.DacPoints[0],
+                          curves.DacTable[0], channel.GetParamFloat(Param::DisplayDelay),
+                          channel.GetParamFloat(Param::DBMM) > 0);
+    channel.Unfreeze();
+}
+
+} // namespace
+
+DisplayWindow CPulrec::GetDisplayWindow() const {
+    return {.Delay = GetParamFloat(Param::DisplayDelay),
+            .Range = GetParamFloat(Param::Range),
+            .Velocity = GetParamFloat(Param::USVelocity)};
+}
+
+void CPulrec::UpdateGates(int which) {
+    if (which & BitGateA)
+        UpdateRecord(*this, A);
+    if (which & BitGateB)
+        UpdateRecord(*this, B);
+    if (which & BitGateIE) {
+        const DisplayWindow window = GetDisplayWindow();
+        IEGate.Start = float(window.FractionAt(GetParamFloat(Param::IEStart)));
+        IEGate.Width = float(window.FractionAt(GetParamFloat(Param::IEEnd))) - IEGate.Start;
+        IEGate.Threshold = int16_t(GetParamInt(Param::IEThreshold));
+        IEGate.On = IsIEActive(*this);
+        if (IEGate.On)
+            MarkParamChanged(Param::IEStart);
+    }
+    ApplyParamChanges();
+    // The zones lie in the gates, and the range may have moved both.
+    SendGainZoneBUpdate();
+    SendGainZoneAUpdate();
+}
+
+void CPulrec::SetGateFromScreen(int gateBit, float start, float width, int16_t threshold) {
+    const DisplayWindow window = GetDisplayWindow();
+    if (gateBit == BitGateIE) {
+        // The search lasts no longer than the display.
+        const double end = double(start) + std::min(width, 1.0F);
+        SetIEGateTimes(float(window.TimeAt(start)), float(window.TimeAt(end)));
+        At(Param::IEThreshold).SetValue(threshold);
+        UpdateGates(BitGateIE);
+        if (IsIEActive(*this)) {
+            for (const Param param : {Param::IEStart, Param::IEEnd, Param::IEThreshold})
+                MarkParamChanged(param);
+        }
+    } else if (gateBit == BitGateA || gateBit == BitGateB) {
+        const Gate& gate = gateBit == BitGateA ? A : B;
+        const double time = window.TimeAt(start) - GetParamFloat(Param::ProbeDelay);
+        const double path = std::max(0.0, window.PathOfTime(time));
+        const double step = At(Param::aStart).GetBaseStep();
+        At(gate.Start).SetValue(float(step > 0 ? RoundToInt(path / step) * step : path));
+        if (width > -0.1F)
+            At(gate.Width).SetValue(window.Range * width);
+        At(gate.Threshold).SetValue(threshold);
+        UpdateGates(gateBit);
+        for (const Param param : {gate.Start, gate.Width, gate.Threshold})
+            MarkParamChanged(param);
+    }
+    ApplyParamChanges();
+}
+
+void CPulrec::SetGateA(float start, float width, int16_t threshold) {
+    At(Param::aStart).SetValue(start);
+    At(Param::aWidth).SetValue(width);
+    At(Param::aThreshold).SetValue(threshold);
+    UpdateGates(BitGateA | BitGateB);
+}
+
+bool CPulrec::UpdateGateALimits() {
+    if (GetParamInt(Param::aSwitch) == 0)
+        return false;
+    CPulrecParam& start = At(Param::aStart);
+    CPulrecParam& width = At(Param::aWidth);
+    if (StandardLevelOn) {
+        // The echo at the standard level has to stay in sight.
+        const double from = DisplayStart(*this, A);
+        const double to = from + GetParamFloat(Param::Range);
+        start.SetMin(float(from));
+        start.SetMax(float(to - width.GetValue()));
+        width.SetMax(float(to - start.GetValue()));
+    } else {
+        const float longest = MetricUnit == 0 ? 7500 : 295.3F;
+        start.SetMin(0);
+        start.SetMax(longest);
+        width.SetMax(longest);
+    }
+    UpdateGates(AllGates);
+    return true;
+}
+
+void CPulrec::SetGateAView(bool on) {
+    SetView(*this, A, B, on);
+}
+
+void CPulrec::SetGateBView(bool on) {
+    SetView(*this, B, A, on);
+}
+
+bool CPulrec::CanUseGateGain(int gateBit) const {
+    if (gateBit != BitGateA && gateBit != BitGateB)
+        return false;
+    return GetParamInt(gateBit == BitGateA ? A.Switch : B.Switch) == 1 &&
+           GetDisplayMode() != DisplayLogarithmic && !DgsApplied &&
+           GetParamInt(Param::DACMode) != DacRecording;
+}
+
+CGainZone CPulrec::GetGainZoneA() const {
+    return GetZone(*this, A);
+}
+
+CGainZone CPulrec::GetGainZoneB() const {
+    return GetZone(*this, B);
+}
+
+std::array<std::byte, CPulrec::GainZoneSize> CPulrec::PackGainZoneA() const {
+    return PackZone(*this, A);
+}
+
+std::array<std::byte, CPulrec::GainZoneSize> CPulrec::PackGainZoneB() const {
+    return PackZone(*this, B);
+}
+
+void CPulrec::SendGainZoneAUpdate() {
+    if (MaySend())
+        Instrument()->SendGainZoneA(PackGainZoneA());
+}
+
+void CPulrec::SendGainZoneBUpdate() {
+    if (MaySend())
+        Instrument()->SendGainZoneB(PackGainZoneB());
+}
+
+void CPulrec::SetAGainFromGain() {
+    TakeGainFromReceiver(*this, A);
+}
+
+void CPulrec::SetBGainFromGain() {
+    TakeGainFromReceiver(*this, B);
+}
+
+void CPulrec::DragDisplayDelay(float x) {
+    // Tracking the interface echo owns the delay.
+    if (IsIEActive(*this))
+        return;
+    const CPulrecParam& delay = At(Param::DisplayDelay);
+    const float moved = std::min(std::max(DragScale * x + DragBaseDelay, delay.Min()), delay.Max());
+    if (std::abs(moved - delay.GetValue()) >= 0.001F)
+        MoveDisplay(*this, moved);
+}
+
+void CPulrec::RestoreDisplayDelay() {
+    MoveDisplay(*this, DragSavedDelay);
+}
+
+void CPulrec::ApplyRange(float range) {
+    At(Param::Range).SetValue(range);
+    UpdateGates(AllGates);
+    RebuildDacTable();
+    UpdateFftLimits(true);
+    Unfreeze();
+}
+
+void CPulrec::SetDisplayDelayAndRefresh(float delay) {
+    At(Param::DisplayDelay).SetValue(delay);
+    UpdateGates(AllGates);
+    RebuildDacTable();
+    Unfreeze();
+}
+
+bool CPulrec::IsGateInRange(int gateIndex) const {
+    if (gateIndex != 0 && gateIndex != 1)
+        return false;
+    const Gate& gate = gateIndex == 0 ? A : B;
+    if (GetParamInt(gate.Switch) == 0)
+        return false;
+    constexpr double Tolerance = 0.001;
+    const double start = GetParamFloat(gate.Start) - DisplayStart(*this, gate);
+    const double end = start + GetParamFloat(gate.Width);
+    return start >= -Tolerance && end <= GetParamFloat(Param::Range) + Tolerance;
+}

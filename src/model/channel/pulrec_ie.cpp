@@ -1,0 +1,218 @@
+#include "foundation/logger.h"
+#include "foundation/registry.h"
+#include "foundation/round.h"
+#include "model/channel/pulrec.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+namespace {
+
+constexpr float ShortestIEGate = 0.01F; ///< microseconds
+constexpr int ShownPoints = 400;
+constexpr int ShownTofdPoints = 1600;
+
+/// What the logarithmic display sets aside.
+constexpr Param GateParams[] = {Param::aSwitch, Param::aStart, Param::aWidth, Param::aThreshold,
+                                Param::bSwitch, Param::bStart, Param::bWidth, Param::bThreshold};
+
+CRegistry ChannelKey(const CPulrec& channel) {
+    return CRegistry(QStringLiteral("KAVORN\\PELVISTA\\") + channel.ContextName);
+}
+
+/// The number at the start of what the operator read, unit included.
+std::optional<float> ReadLeadingNumber(const CRegistry& key, const char* name) {
+    QString text;
+    if (key.ReadString(QLatin1String(name), text) != RegistryResult::Ok)
+        return {};
+    const QByteArray bytes = text.trimmed().toLatin1();
+    float value = 0;
+    const bool isNumber = std::from_chars(bytes.begin(), bytes.end(), value).ec == std::errc();
+    return isNumber ? std::optional(value) : std::nullopt;
+}
+
+bool IsInGateView(const CPulrec& channel) {
+    return channel.GateView.GateAView || channel.GateView.GateBView;
+}
+
+/// Opens the limits for the new gate first: the old ones depend on the old gate.
+void PlaceIEGate(CPulrec& channel, float start, float end) {
+    const float duration = float(channel.GetDisplayWindow().Duration());
+    channel.At(Param::IEStart).SetMin(start - ShortestIEGate);
+    channel.At(Param::IEStart).SetMax(start + duration);
+    channel.At(Param::IEEnd).SetMin(end - duration);
+    channel.At(Param::IEEnd).SetMax(end + ShortestIEGate);
+    channel.At(Param::IEStart).SetValue(start);
+    channel.At(Param::IEEnd).SetValue(end);
+    channel.SetIEGateLimits(channel.GetParamFloat(Param::IEEnd) - ShortestIEGate,
+                            channel.GetParamFloat(Param::IEStart) + ShortestIEGate);
+}
+
+bool Fits(const CPulrec& channel, float length) {
+    return InterfacePartFits(length, channel.GetDisplayWindow().SampleCount(),
+                             channel.TofdView ? ShownTofdPoints : ShownPoints);
+}
+
+} // namespace
+
+// --- The gate in which the instrument looks for the interface echo
+
+void CPulrec::SetIEGateLimits(float startMax, float endMin) {
+    const float duration = float(GetDisplayWindow().Duration());
+    CPulrecParam& start = At(Param::IEStart);
+    CPulrecParam& end = At(Param::IEEnd);
+    start.SetMax(startMax);
+    end.SetMin(endMin);
+    start.SetMin(std::max(ShortestIEGate, end.GetValue() - duration));
+    end.SetMax(start.GetValue() + duration);
+}
+
+void CPulrec::SetIEGateTimes(float start, float end) {
+    if (Fits(*this, end - start))
+        PlaceIEGate(*this, start, end);
+}
+
+bool CPulrec::IEGateFits() const {
+    return Fits(*this, GetParamFloat(Param::IEEnd) - GetParamFloat(Param::IEStart));
+}
+
+void CPulrec::ClampIEGateToDisplay() {
+    if (IsInGateView(*this) || IEGateFits())
+        return;
+    const DisplayWindow window = GetDisplayWindow();
+    PlaceIEGate(*this, window.Delay, float(window.End()));
+}
+
+void CPulrec::OnInstrumentIEFlags() {
+    GateView.GateAView |= GateView.GateAViewRequest;
+    GateView.GateBView |= GateView.GateBViewRequest;
+    UpdateSampleCount();
+    Send(OwnerWindow(), {MessageId::IeFlagsTaken});
+}
+
+// --- Sample counts
+
+int CPulrec::GetIESampleCount() const {
+    float length = GetParamFloat(Param::IEEnd) - GetParamFloat(Param::IEStart);
+    if (IsInGateView(*this) || GateView.GateAViewRequest || GateView.GateBViewRequest)
+        length += GateView.GVIEOffset;
+    return RoundToInt(length * SamplesPerMicrosecond);
+}
+
+void CPulrec::UpdateSampleCount() {
+    if (Recorded)
+        return;
+    const int samples = GetDisplayWindow().SampleCount();
+    const bool tofd = GetParamInt(Param::TofdMode) == 1;
+    const int shown = tofd ? ShownTofdPoints : ShownPoints;
+    if (GetParamInt(Param::IEActive) == 1) {
+        const AScanLayout layout = LayOutAScan(samples, GetIESampleCount(), shown);
+        if (layout.Shortened)
+            Logger().Warning("IE Gate too long");
+        SampleCount = layout.Samples;
+        APC = layout.Shown;
+        RequestedPoints = layout.Requested;
+        return;
+    }
+    SampleCount = samples;
+    // The spectrum uses every sample.
+    APC = GetDisplayMode() == DisplaySpectrum ? std::min(samples & ~1, AScanLayout::MaxPoints)
+                                              : std::min(samples, shown);
+    RequestedPoints = APC;
+}
+
+// --- Tracking
+
+void CPulrec::TrackInterfaceEcho(float time) {
+    if (!CurrentInstrument().IEAvailable || DgsApplied || Freeze != 0 ||
+        GetParamInt(Param::IEActive) == 0)
+        return;
+    // Without an echo the display starts where the search does.
+    const float start = time == 0 ? GetParamFloat(Param::IEStart) : time;
+    if (std::abs(start - GetParamFloat(Param::DisplayDelay)) < 0.0001F)
+        return;
+    At(Param::DisplayDelay).ForceValue(start);
+    At(Param::ProbeDelay).ForceValue(IsInGateView(*this) ? start - GateView.GVIEOffset : start);
+
+    // A viewed gate starts where the display does.
+    const float gateStart = float(GetDisplayWindow().PathOfTime(start));
+    if (GateView.GateAView)
+        SetParamValue(Param::aStart, gateStart);
+    if (GateView.GateBView)
+        SetParamValue(Param::bStart, gateStart);
+    UpdateGates(AllGates);
+
+    // The instrument's gain correction runs from the interface echo, so it gets the table that
+    // starts at 0. The second table is the one on the screen.
+    BuildDacTable(GetParamInt(Param::DACPoints), Curves.DacPoints[0], Curves.DacTable[0], 0, false);
+    RebuildDacTable();
+    MarkParamChanged(Param::DisplayDelay);
+    ApplyParamChanges();
+}
+
+// --- What comes back when the interface echo or the logarithmic display is left
+
+// The channel remembers it by itself, since channels of one screen share their place in the
+// settings store. The store serves after the next start; recordings have no part in it.
+
+void CPulrec::SaveLastDelay(Param delay, const char* name) {
+    m_setAside[delay] = GetParamFloat(delay);
+    if (Recorded)
+        return;
+    CRegistry key = ChannelKey(*this);
+    key.Create();
+    key.WriteString(QLatin1String(name), At(delay).GetValueText());
+}
+
+void CPulrec::RestoreLastDelay(Param delay, const char* name) {
+    std::optional<float> value;
+    if (const auto own = m_setAside.find(delay); own != m_setAside.end())
+        value = own->second;
+    else if (!Recorded)
+        value = ReadLeadingNumber(ChannelKey(*this), name);
+    if (!value)
+        return;
+    At(delay).SetValue(*value);
+    UpdateGates(AllGates);
+}
+
+void CPulrec::SaveLastDisplayDelay() {
+    SaveLastDelay(Param::DisplayDelay, "LastDisplayDelay");
+}
+
+void CPulrec::SaveLastProbeDelay() {
+    SaveLastDelay(Param::ProbeDelay, "LastProbeDelay");
+}
+
+void CPulrec::RestoreLastDisplayDelay() {
+    RestoreLastDelay(Param::DisplayDelay, "LastDisplayDelay");
+}
+
+void CPulrec::RestoreLastProbeDelay() {
+    RestoreLastDelay(Param::ProbeDelay, "LastProbeDelay");
+}
+
+void CPulrec::SaveGateSettings() {
+    for (const Param param : GateParams)
+        m_setAside[param] = GetParamFloat(param);
+    if (Recorded)
+        return;
+    CRegistry key = ChannelKey(*this);
+    key.Create();
+    for (const Param param : GateParams)
+        At(param).SaveToRegistry(key);
+}
+
+void CPulrec::LoadGateSettings() {
+    if (m_setAside.contains(GateParams[0])) {
+        for (const Param param : GateParams)
+            SetParamValue(param, m_setAside[param]);
+        return;
+    }
+    const CRegistry key = ChannelKey(*this);
+    if (Recorded || !key.Exists())
+        return;
+    for (const Param param : GateParams)
+        At(param).LoadFromRegistry(key);
+}

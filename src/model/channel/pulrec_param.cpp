@@ -1,0 +1,376 @@
+#include "model/channel/pulrec_param.h"
+
+#include "foundation/language.h"
+#include "foundation/number_text.h"
+#include "foundation/persistence.h"
+#include "foundation/round.h"
+#include "model/channel/channel_fields.h"
+#include "model/channel/pulrec.h"
+
+#include <algorithm>
+#include <cmath>
+
+static const QString ClassName = QStringLiteral("CPulrecParam");
+
+void CPulrecParam::Setup(const CPulrecParamDesc& desc, const CPulrec* channel) {
+    m_desc = desc;
+    m_channel = channel;
+    m_kind = desc.IsList ? Kind::List : Kind::Numeric;
+    m_flags = desc.Enabled ? Enabled : 0;
+    RepeatInterval = desc.RepeatInterval;
+    m_unit = desc.UnitTextId > 0 ? LangText(desc.UnitTextId) : QString();
+    if (!m_unit.isEmpty() && m_unit != u"%")
+        m_unit.prepend(u' ');
+    if (desc.IsList) {
+        m_desc.Min = 0;
+        m_desc.Max = float(std::max<qsizetype>(desc.Items.size() - 1, 0));
+        m_desc.Value = float(RoundToInt(double(desc.Value)));
+    } else if (!IsInLowRange(desc.Value) && desc.TwoRange) {
+        m_desc.StepIndex = std::max(desc.StepIndex, desc.ThresholdStep + 1);
+    }
+    SetFlag(MayIncrease, m_desc.Value < m_desc.Max || desc.Wrap);
+    SetFlag(MayDecrease, m_desc.Value > m_desc.Min || desc.Wrap);
+    m_default = m_desc.Value;
+    if (m_desc.SendToInstrument && m_channel)
+        m_channel->SendValue(Id(), GetValue());
+}
+
+void CPulrecParam::Notify(int bits) {
+    if (!NotifyOn)
+        return;
+    const int id = int(Id());
+    if (bits & ValueBit)
+        Send(m_notifyWindow, {MessageId::ParamValue, id});
+    if (bits & StepBit)
+        Send(m_notifyWindow, {MessageId::ParamStep, id});
+    if (bits & StateBit)
+        Send(m_notifyWindow, {MessageId::ParamState, id});
+    // The listener may have changed other parameters meanwhile; the instrument hears of this one
+    // after them.
+    if ((bits & ValueBit) && m_desc.SendToInstrument && m_channel)
+        m_channel->SendValue(Id(), GetValue());
+}
+
+void CPulrecParam::SetNotifyWindow(const TargetRef& target) {
+    if (m_kind == Kind::None)
+        return;
+    m_notifyWindow = target;
+    if (target)
+        Notify(AllBits);
+}
+
+void CPulrecParam::Enable(bool on) {
+    SetFlag(Enabled, on);
+    Notify(StateBit);
+}
+
+float CPulrecParam::Limit(float value) {
+    if (!IsNumeric())
+        value = float(RoundToInt(double(value)));
+    value = std::min(std::max(value, m_desc.Min), m_desc.Max);
+    SetFlag(MayDecrease, value > m_desc.Min || m_desc.Wrap);
+    SetFlag(MayIncrease, value < m_desc.Max || m_desc.Wrap);
+    return value;
+}
+
+void CPulrecParam::SetValue(float value) {
+    if (IsEnabled())
+        ForceValue(value);
+}
+
+void CPulrecParam::ForceValue(float value) {
+    if (m_kind == Kind::None || !std::isfinite(value))
+        return;
+    const float before = std::exchange(m_desc.Value, Limit(value));
+    Notify(ValueBit | StateBit | EnterUpperRange(before));
+}
+
+void CPulrecParam::SetAndLock(float value) {
+    Enable(true);
+    SetValue(value);
+    Enable(false);
+}
+
+int CPulrecParam::EnterUpperRange(float before) {
+    if (!IsInLowRange(before) || IsInLowRange(m_desc.Value))
+        return 0;
+    m_desc.Value = float(RoundToDecimals(double(m_desc.Value), m_desc.Decimals));
+    if (m_desc.StepIndex > m_desc.ThresholdStep)
+        return 0;
+    SetStepIndex(m_desc.ThresholdStep + 1);
+    return StepBit | StateBit;
+}
+
+float CPulrecParam::StepNumber(float value, bool up) const {
+    if (m_desc.Steps.empty())
+        return value;
+    const float step = m_desc.Steps[size_t(m_desc.StepIndex)];
+    const float next = up ? value + step : value - step;
+    // What would show as zero is zero.
+    const float shown = float(std::pow(10.0, -m_desc.Decimals));
+    return std::abs(next) < std::min(shown, m_desc.Steps.front()) / 2 ? 0 : next;
+}
+
+void CPulrecParam::Step(bool up) {
+    if (m_kind == Kind::None || !IsEnabled())
+        return;
+    const Flag ahead = up ? MayIncrease : MayDecrease;
+    const Flag back = up ? MayDecrease : MayIncrease;
+    const float end = up ? m_desc.Max : m_desc.Min;
+    const float otherEnd = up ? m_desc.Min : m_desc.Max;
+
+    int bits = ValueBit | (m_flags & back ? 0 : StateBit);
+    SetFlag(back, true);
+    const float before = m_desc.Value;
+    const auto isPast = [&](float value) { return up ? value > end : value < end; };
+    float next = IsNumeric() ? StepNumber(before, up) : before + (up ? 1 : -1);
+    if (isPast(next))
+        next = m_desc.Wrap ? otherEnd : end;
+    if (next == end && !m_desc.Wrap) {
+        SetFlag(ahead, false);
+        bits |= StateBit;
+    }
+    m_desc.Value = next;
+    Notify(bits | EnterUpperRange(before));
+}
+
+void CPulrecParam::NextStep() {
+    if (!HasSteps())
+        return;
+    const int next = m_desc.StepIndex + 1;
+    const int first = m_desc.TwoRange && !IsInLowRange(m_desc.Value) ? m_desc.ThresholdStep + 1 : 0;
+    SetStepIndex(next < int(m_desc.Steps.size()) ? std::max(next, first) : first);
+    Notify(StepBit);
+}
+
+void CPulrecParam::SetStepIndex(int index) {
+    m_desc.StepIndex = std::clamp(index, 0, std::max(int(m_desc.Steps.size()) - 1, 0));
+}
+
+void CPulrecParam::MoveLimit(float& limit, float to, Flag flag) {
+    if (m_kind == Kind::None || !std::isfinite(to))
+        return;
+    limit = IsNumeric() ? to : float(RoundToInt(double(to)));
+    const bool reached = flag == MayIncrease ? m_desc.Value >= limit : m_desc.Value <= limit;
+    const bool flagBefore = m_flags & flag;
+    SetFlag(flag, !reached || m_desc.Wrap);
+    if (reached) {
+        m_desc.Value = limit;
+        Notify(ValueBit | StateBit);
+    } else if (!flagBefore) {
+        Notify(StateBit);
+    }
+}
+
+void CPulrecParam::SetMin(float min) {
+    MoveLimit(m_desc.Min, min, MayDecrease);
+}
+
+void CPulrecParam::SetMax(float max) {
+    MoveLimit(m_desc.Max, max, MayIncrease);
+}
+
+float CPulrecParam::RoundTyped(float value) const {
+    if (!IsNumeric() || m_desc.TwoRange || m_desc.Steps.empty())
+        return value;
+    const double step = double(m_desc.Steps[HasSteps() ? 0 : size_t(m_desc.StepIndex)]);
+    if (step < 0.0001)
+        return value;
+    // 30 is 299.99999 steps of 0.1 in single precision, and means 300.
+    constexpr double roundingError = 0.001;
+    return float(std::floor(double(value) / step + roundingError) * step);
+}
+
+void CPulrecParam::ResetToDefault() {
+    Enable(true);
+    SetValue(m_default);
+}
+
+void CPulrecParam::UseSignedFormat() {
+    m_desc.Signed = IsNumeric();
+}
+
+QString CPulrecParam::Print(float value, bool withSign) const {
+    const int decimals = IsInLowRange(value) ? m_desc.LowDecimals : m_desc.Decimals;
+    if (withSign && std::abs(double(value)) < std::pow(10.0, -decimals))
+        return QStringLiteral("0");
+    const QString text = TrimmedNumber(double(value), decimals);
+    return withSign && value > 0 ? u'+' + text : text;
+}
+
+QString CPulrecParam::FormatValue() const {
+    return IsNumeric() ? Print(GetValue(), m_desc.Signed) : QString::number(int(GetValue()));
+}
+
+QString CPulrecParam::GetValueText() const {
+    return IsNumeric() ? FormatValue() + m_unit : m_desc.Items.value(int(GetValue()));
+}
+
+QString CPulrecParam::GetStepText() const {
+    if (!HasSteps())
+        return {};
+    const int decimals = IsInLowRange(m_desc.Value) ? m_desc.LowDecimals : m_desc.Decimals;
+    return TrimmedNumber(double(m_desc.Steps[size_t(m_desc.StepIndex)]), decimals);
+}
+
+QString CPulrecParam::GetDefaultText() const {
+    return IsNumeric() ? Print(m_default, m_desc.Signed) : QString::number(int(m_default));
+}
+
+QString CPulrecParam::GetLabel() const {
+    return m_desc.LabelTextId > 0 ? LangText(m_desc.LabelTextId) : QString();
+}
+
+static QString StepName(const QString& key) {
+    return key + QLatin1String("Stp");
+}
+
+void CPulrecParam::SaveToRegistry(CRegistry& key) const {
+    if (m_kind == Kind::None || Key().isEmpty())
+        return;
+    key.WriteFloat(Key(), GetValue());
+    if (HasSteps())
+        key.WriteInt(StepName(Key()), StepIndex());
+}
+
+void CPulrecParam::LoadFromRegistry(const CRegistry& key) {
+    if (m_kind == Kind::None || Key().isEmpty())
+        return;
+    float value = 0;
+    const bool found = key.ReadFloat(Key(), value) == RegistryResult::Ok && std::isfinite(value);
+    if (found) {
+        SetFlag(Enabled, true);
+        SetValue(value);
+    } else {
+        ResetToDefault();
+    }
+    int32_t step = 0;
+    if (HasSteps() && key.ReadInt(StepName(Key()), step) == RegistryResult::Ok)
+        SetStepIndex(step);
+    Notify((found ? StateBit : 0) | (HasSteps() ? StepBit : 0));
+}
+
+/// The print format that files keep, such as "%+4.2f".
+static QString FormatText(int decimals, bool withSign) {
+    const QString start = withSign ? QStringLiteral("%+") : QStringLiteral("%");
+    return start + QString::number(decimals == 0 ? 1 : decimals + 2) + u'.' +
+           QString::number(decimals) + u'f';
+}
+
+static float ZeroBand(int decimals, bool isSigned) {
+    return isSigned ? float(std::pow(10.0, -decimals)) : 0;
+}
+
+void CPulrecParam::WriteRecord(FileWriter& file) const {
+    ObjectSizeFrame frame(file);
+    WriteVersionHeader(file, ClassName, 2);
+    const CPulrecParamDesc& d = m_desc;
+    const bool sends = d.SendToInstrument && m_channel && m_channel->Live;
+    for (const float value : {ZeroBand(d.Decimals, d.Signed), m_default, d.Threshold})
+        file.Write(value);
+    file.Write(int32_t(0));
+    for (const float value :
+         {d.Value, ZeroBand(d.LowDecimals, d.Signed && d.TwoRange), d.Value, d.Min, d.Max})
+        file.Write(value);
+    for (const int value : {d.ThresholdStep, int(d.Id), d.StepIndex})
+        file.Write(int16_t(value));
+    for (const int value :
+         {int(m_kind), d.LabelTextId, int(d.Steps.size()), d.Decimals, d.LowDecimals, int(d.Wrap),
+          int(d.TwoRange), int(sends), int(d.Signed), int(NotifyOn), m_flags})
+        file.Write(int32_t(value));
+    file.Write(std::span<const float>(d.Steps));
+    file.Write(int32_t(d.Items.size()));
+    for (const QString& item : d.Items)
+        WriteCountedString(file, item);
+
+    const bool hasFormat = IsNumeric(), hasLowFormat = hasFormat && d.TwoRange;
+    const auto format = [](bool has, int decimals, bool withSign) {
+        return has ? FormatText(decimals, withSign) : QString();
+    };
+    const QString texts[] = {
+        {}, // a label of its own
+        format(hasFormat, d.Decimals, d.Signed),
+        format(hasLowFormat, d.LowDecimals, d.Signed),
+        d.Key,
+        GetValueText(),
+        GetStepText(),
+        format(hasFormat, d.Decimals, false),
+        format(hasLowFormat, d.LowDecimals, false),
+        m_unit,
+        GetDefaultText(),
+        {},
+    };
+    for (const QString& text : texts)
+        WriteCountedString(file, text);
+}
+
+void CPulrecParam::ReadRecord(FileReader& file) {
+    ObjectSizeFrame frame(file);
+    int16_t version = 0;
+    if (ReadVersionHeader(file, ClassName, version) != HeaderResult::Ok)
+        return;
+    Enable(true);
+    if (version >= 2) {
+        ReadValues(file);
+        return;
+    }
+    const float value = ReadNumber(file);
+    if (IsNumeric())
+        SetStepIndex(file.Read<int16_t>());
+    SetValue(value);
+}
+
+void CPulrecParam::ReadValues(FileReader& file) {
+    ReadNumber(file); // zero band
+    const float standard = ReadNumber(file);
+    const float threshold = ReadNumber(file);
+    file.Skip(4);
+    const float value = ReadNumber(file);
+    file.Skip(8); // low zero band, the value again
+    const float min = ReadNumber(file);
+    const float max = ReadNumber(file);
+    const int thresholdStep = file.Read<int16_t>();
+    file.Skip(2); // parameter index
+    const int stepIndex = file.Read<int16_t>();
+    const auto kind = file.Read<int32_t>();
+    file.Skip(4); // label
+    const auto stepCount = file.Read<int32_t>();
+    file.Skip(8 * 4); // what the definition says, and how the writer's channel notified
+    const std::vector<float> steps = file.ReadVector<float>(stepCount);
+    const auto itemCount = file.Read<int32_t>();
+    file.CheckCount(itemCount, 8);
+    QStringList items;
+    for (int i = 0; i < itemCount; ++i)
+        items.append(ReadCountedString(file));
+    if (kind != int(m_kind))
+        throw FormatSizeManagerException("A parameter is of another kind");
+
+    m_default = standard;
+    m_desc.Threshold = threshold;
+    m_desc.ThresholdStep = thresholdStep;
+    m_desc.Min = min;
+    m_desc.Max = max;
+    m_desc.Value = value;
+    if (IsNumeric()) {
+        if (std::ranges::all_of(steps, [](float step) { return std::isfinite(step) && step > 0; }))
+            m_desc.Steps = steps;
+    } else {
+        // An instrument of another type offers more choices: the record's own texts serve there.
+        m_desc.Items.append(items.mid(m_desc.Items.size()));
+        const auto last = float(std::max<qsizetype>(m_desc.Items.size() - 1, 0));
+        m_desc.Max = std::clamp(float(RoundToInt(double(max))), 0.0f, last);
+        m_desc.Min = std::clamp(float(RoundToInt(double(min))), 0.0f, last);
+        m_desc.Value = std::clamp(float(RoundToInt(double(value))), 0.0f, last);
+    }
+    SetStepIndex(stepIndex);
+    m_flags = Enabled | MayIncrease | MayDecrease;
+}
+
+void CPulrecParam::CopyFrom(const CPulrecParam& other) {
+    m_desc = other.m_desc;
+    m_kind = other.m_kind;
+    m_flags = other.m_flags;
+    m_default = other.m_default;
+    m_unit = other.m_unit;
+    Notify(StateBit);
+}

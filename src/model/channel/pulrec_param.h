@@ -1,0 +1,129 @@
+#pragma once
+
+#include "foundation/file_writer.h"
+#include "foundation/messages.h"
+#include "foundation/registry.h"
+#include "model/channel/param_id.h"
+
+#include <QString>
+#include <QStringList>
+
+#include <vector>
+
+class CPulrec;
+
+/// From what a parameter is built; see param_table.
+struct CPulrecParamDesc {
+    Param Id = Param::None;
+    bool IsList = false;
+    QString Key;
+    int LabelTextId = 0; ///< 0 for none
+    int UnitTextId = 0;
+    float Min = 0, Max = 0, Value = 0;
+    std::vector<float> Steps;
+    int StepIndex = 0;
+    int Decimals = 0;
+    bool Signed = false; ///< shown with its sign
+    /// A parameter with two ranges has another format, and finer steps, below Threshold.
+    bool TwoRange = false;
+    int LowDecimals = 0;
+    float Threshold = 0;
+    int ThresholdStep = -1; ///< from Threshold on only the steps behind this one
+    QStringList Items;
+    bool Wrap = false;
+    bool Enabled = true;
+    bool SendToInstrument = false;
+    int RepeatInterval = -1;
+};
+
+/// One numbered setting of a channel: a value between limits that goes in steps, or a choice from
+/// a list. It has its own texts, and tells one listener, then the instrument, about each change.
+class CPulrecParam {
+public:
+    enum class Kind { None = -1, Numeric = 0, List = 1 };
+    enum Flag { Enabled = 1, MayIncrease = 2, MayDecrease = 4 };
+    enum NotifyBit { ValueBit = 1, StepBit = 2, StateBit = 4, AllBits = 7 };
+
+    /// Sends its value to the instrument at once, as at each change, when `channel` may send.
+    void Setup(const CPulrecParamDesc& desc, const CPulrec* channel = nullptr);
+
+    Param Id() const { return m_desc.Id; }
+    Kind GetKind() const { return m_kind; }
+    bool IsNumeric() const { return m_kind == Kind::Numeric; }
+    const QString& Key() const { return m_desc.Key; }
+
+    /// For a list the index of the item.
+    float GetValue() const { return m_desc.Value; }
+    void SetValue(float value);   ///< only while enabled
+    void ForceValue(float value); ///< also when disabled
+    /// For a parameter that only the program changes from now on.
+    void SetAndLock(float value);
+    void StepUp() { Step(true); }
+    void StepDown() { Step(false); }
+    void NextStep();
+    float Min() const { return m_desc.Min; }
+    float Max() const { return m_desc.Max; }
+    void SetMin(float min);
+    void SetMax(float max);
+    /// The first of several steps, else 0.
+    float GetBaseStep() const { return HasSteps() ? m_desc.Steps.front() : 0; }
+    /// What a number that the operator typed is taken for: the step that it has reached.
+    float RoundTyped(float value) const;
+    int StepIndex() const { return m_desc.StepIndex; }
+    /// The nearest one that there is; tells nobody.
+    void SetStepIndex(int index);
+    const std::vector<float>& Steps() const { return m_desc.Steps; }
+    const QStringList& Items() const { return m_desc.Items; }
+    void ResetToDefault();
+
+    bool IsEnabled() const { return m_flags & Enabled; }
+    bool CanIncrease() const { return (m_flags & MayIncrease) && IsEnabled(); }
+    bool CanDecrease() const { return (m_flags & MayDecrease) && IsEnabled(); }
+    void Enable(bool on);
+
+    QString GetValueText() const; ///< with unit
+    QString FormatValue() const;  ///< without
+    QString GetStepText() const;
+    QString GetDefaultText() const;
+    QString GetLabel() const;
+    QString Unit() const { return m_unit; }
+    void UseSignedFormat();
+
+    /// Tells a new listener the state at once, and a live instrument the value.
+    void SetNotifyWindow(const TargetRef& target);
+    const TargetRef& NotifyWindow() const { return m_notifyWindow; }
+    bool NotifyOn = true;    ///< false silences everything, the instrument included
+    int RepeatInterval = -1; ///< ms between two steps up that a control may ask for, -1 none
+    /// NotifyBits.
+    void Notify(int bits);
+
+    void SaveToRegistry(CRegistry& key) const;
+    void LoadFromRegistry(const CRegistry& key);
+    void WriteRecord(FileWriter& file) const;
+    /// Takes value, limits and steps; what the parameter is stays as defined.
+    void ReadRecord(FileReader& file);
+    /// The listener and the way to the instrument stay.
+    void CopyFrom(const CPulrecParam& other);
+
+private:
+    bool HasSteps() const { return IsNumeric() && m_desc.Steps.size() > 1; }
+    bool IsInLowRange(float value) const { return m_desc.TwoRange && value < m_desc.Threshold; }
+    void SetFlag(Flag flag, bool on) { m_flags = on ? m_flags | flag : m_flags & ~flag; }
+    /// Takes a value beyond a limit to it; the flags say whether one was reached.
+    float Limit(float value);
+    void MoveLimit(float& limit, float to, Flag flag);
+    void Step(bool up);
+    float StepNumber(float value, bool up) const;
+    /// Coming up into the upper range: its steps and decimals only. Gives the bits to notify.
+    int EnterUpperRange(float before);
+    QString Print(float value, bool withSign) const;
+    void ReadValues(FileReader& file);
+
+    CPulrecParamDesc m_desc; ///< the definition with the current value, limits and step
+    Kind m_kind = Kind::None;
+    int m_flags = 0;
+    float m_default = 0;
+    QString m_unit;
+    const CPulrec* m_channel = nullptr;
+    TargetRef m_notifyWindow;
+};

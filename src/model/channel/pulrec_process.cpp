@@ -1,0 +1,229 @@
+#include "foundation/parallel.h"
+#include "foundation/round.h"
+#include "model/ascan_evaluator.h"
+#include "model/channel/pulrec.h"
+#include "signal/gain_table.h"
+#include "signal/sample_decoding.h"
+
+#include <algorithm>
+
+// --- Forming
+
+void CPulrec::ProcessAScan(CAScan& scan, const CAScanProcParams& params) const {
+    if (!scan.Processed)
+        CAScanEvaluator(*this).Process(scan, params);
+}
+
+void CPulrec::FillProcessingBlock(const CAScan& scan, CAScanProcParams& params) const {
+    CAScanEvaluator(*this).FillProcessingBlock(scan, params);
+}
+
+double CPulrec::ScaleStripSample(const CAScan* scan, int index) const {
+    if (!scan || !scan->HasSamples() || index < 0 || index >= scan->SampleCount())
+        return -1;
+    CAScanProcParams params = scan->GetProcParams();
+    if (!scan->Processed) {
+        params = {};
+        CAScanEvaluator(*this).FillProcessingBlock(*scan, params);
+    }
+    params.TcgTable = Curves.TcgTable.data();
+    params.TcgOn = params.TcgOn && GetParamInt(Param::DACMode) == DacTcg;
+    const auto at = size_t(index);
+    const int32_t value = DecodeAScanSample(scan->GetSamples()[at], scan->GetSamples2()[at],
+                                            params.Logic, CurrentInstrument().SampleScale());
+    return GainTable().ScaleSampleTCG(value, index, scan->SampleCount(), params);
+}
+
+/// Forms every `stride`-th A-scan from `first` on, and their peak envelope in the target.
+static void FormEnvelope(const CAScanEvaluator& evaluator, std::span<CAScan* const> batch,
+                         size_t first, size_t stride, const CAScanProcParams& params,
+                         CAScan& target) {
+    target.CopyFrom(*batch[first]);
+    target.SetProcParams(params);
+    evaluator.Process(target, params);
+    for (size_t i = first + stride; i < batch.size(); i += stride) {
+        // Only ordinates that were made alike can be compared. Those of the channel's own settings
+        // are; fixed ones may have had other values.
+        if (batch[i]->GetProcParams().Fixed || params.Fixed)
+            batch[i]->Invalidate();
+        evaluator.Process(*batch[i], params);
+        target.MergePeak(*batch[i]);
+        evaluator.Process(target, params);
+    }
+}
+
+void CPulrec::ProcessAScanBatch(std::span<CAScan* const> batch, CAScan& target) const {
+    if (batch.empty())
+        return;
+    const CAScanEvaluator evaluator(*this);
+    const CAScanProcParams params = target.GetProcParams();
+    constexpr size_t Tasks = 4;
+    if (batch.size() < 2 * Tasks)
+        return FormEnvelope(evaluator, batch, 0, 1, params, target);
+
+    std::array<ObjectPool::Handle, Tasks> parts;
+    for (ObjectPool::Handle& part : parts)
+        part = AScanPool().Take();
+    ParallelFor(Tasks, [&](size_t task) {
+        FormEnvelope(evaluator, batch, task, Tasks, params, *parts[task]);
+    });
+    std::array<CAScan*, Tasks> envelopes;
+    std::ranges::transform(parts, envelopes.begin(), &ObjectPool::Handle::get);
+    FormEnvelope(evaluator, envelopes, 0, 1, params, target);
+}
+
+// --- The interface echo
+
+/// The part of a trace that begins at `start`; silence where the trace ends too early.
+static std::vector<int16_t> CutOut(std::span<const int16_t> trace, size_t start, size_t count) {
+    const auto rest = trace.subspan(std::min(start, trace.size()));
+    std::vector<int16_t> part(count);
+    std::ranges::copy(rest.first(std::min(count, rest.size())), part.begin());
+    return part;
+}
+
+bool CPulrec::SplitIEAScan(CAScan& scan) const {
+    if (GetParamInt(Param::IEActive) != 1 || scan.SampleCount() != RequestedPoints ||
+        !scan.HasSamples())
+        return false;
+    ProcessAScan(scan);
+
+    // The search for the interface echo comes first, the range after it.
+    const int display = GetDisplayMode();
+    const bool bipolar = display == DisplayRF || display == DisplaySpectrum;
+    const float threshold = float(bipolar ? RoundToInt(IEGate.Threshold * 2.56 + 511)
+                                          : RoundToInt(IEGate.Threshold * 5.11F));
+    const bool downwards = bipolar && threshold <= 511;
+    const auto search = scan.Display().first(size_t(std::max(RequestedPoints - APC, 0)));
+    const auto echo = std::ranges::find_if(
+        search, [&](float y) { return downwards ? y < threshold : y > threshold; });
+    int start = echo == search.end() ? 0 : int(echo - search.begin());
+
+    const float perSample = float(SampleCount) / float(RequestedPoints) * 0.0125F; // microseconds
+    float time = float(start) * perSample;
+    if (GateView.GateAView || GateView.GateBView) {
+        time += GateView.GVIEOffset;
+        start = std::max(RoundToInt(time / perSample), 0);
+    }
+
+    const auto first = CutOut(scan.GetSamples(), size_t(start), size_t(APC));
+    const auto second = CutOut(scan.GetSamples2(), size_t(start), size_t(APC));
+    const CAScanProcParams params = scan.GetProcParams();
+    scan.Resize(APC);
+    scan.SetData(first, second);
+    scan.SetProcParams(params);
+    scan.IETime = GetParamFloat(Param::IEStart) + time;
+    ProcessAScan(scan);
+    return true;
+}
+
+void CPulrec::SplitIEAScansParallel(std::span<CAScan* const> scans) const {
+    ParallelFor(scans.size(), [&](size_t i) { SplitIEAScan(*scans[i]); });
+}
+
+// --- The current A-scan
+
+void CPulrec::SetAScanSampleCount(int count) {
+    if (count <= 0 || count == m_pooledCount)
+        return;
+    m_currentAScan->Resize(count);
+    m_pooledCount = count;
+}
+
+void CPulrec::SetCurrentAScanFromArrays(std::span<const int16_t> first,
+                                        std::span<const int16_t> second,
+                                        std::span<const int32_t> firstTimes,
+                                        std::span<const int32_t> secondTimes) {
+    CAScan scan(int(first.size()));
+    scan.SetData(first, second, firstTimes, secondTimes);
+    SetCurrentAScan(scan);
+}
+
+void CPulrec::SetCurrentAScan(CAScan& scan) {
+    CAScan& current = *m_currentAScan;
+    const int countBefore = APC;
+    if (countBefore != scan.SampleCount()) {
+        if (GetParamInt(Param::IEActive) == 1)
+            SplitIEAScan(scan);
+        else
+            APC = scan.SampleCount();
+        if (&scan != &current)
+            SetAScanSampleCount(scan.SampleCount());
+    }
+    const bool canMerge = current.HasSamples() && current.SampleCount() == scan.SampleCount();
+    if (Freeze == 2 && countBefore != 0 && canMerge) {
+        ProcessAScan(scan);
+        ProcessAScan(current);
+        current.MergePeak(scan);
+    } else {
+        current.CopyFrom(scan);
+    }
+    ShowRawTrace();
+    EvaluateGates(current);
+    UpdateDacRecording();
+    if (GetParamInt(Param::IEActive) == 1 && current.IETime >= 0)
+        TrackInterfaceEcho(current.IETime);
+    UpdateReadoutTexts(); // also when no gate is left in sight: the last echo's values are history
+    ShowAlarms(current.GateA.Alarm, current.GateB.Alarm);
+}
+
+void CPulrec::ShowAlarms(bool gateA, bool gateB) const {
+    if (Alerter)
+        Alerter->SetState(gateA, gateB);
+}
+
+/// For the views that draw the samples themselves while the display shows something else.
+void CPulrec::ShowRawTrace() {
+    const int display = GetDisplayMode();
+    const bool spectrum = display == DisplaySpectrum;
+    const bool logarithmic = !spectrum && display != DisplayLogarithmic && LogSignalEnabled;
+    if (spectrum)
+        Spectrum.FFTAPC = APC;
+    if (TraceImage && (logarithmic || (spectrum && Freeze == 1)))
+        TraceImage->DrawTrace(m_currentAScan->GetSamples(), m_currentAScan->GetSamples2(),
+                              GetParamFloat(Param::Gain), GetParamInt(Param::Reject), logarithmic);
+    if (spectrum || logarithmic)
+        ShowAlarms(false, false);
+}
+
+/// While a DAC curve is recorded, another point can be added whenever gate A shows an echo.
+void CPulrec::UpdateDacRecording() {
+    if (GetParamInt(Param::DACMode) != DacRecording || GetParamInt(Param::aSwitch) != 1 ||
+        GetParamFloat(Param::DBMM) != 0)
+        return;
+    CPulrecParam& points = At(Param::DACPoints);
+    if (m_currentAScan->GateA.Active && !Curves.DACLock) {
+        points.SetMax(MaxDacPoints);
+        points.Enable(true);
+    } else {
+        points.SetMax(points.GetValue());
+    }
+}
+
+// --- Parameter changes
+
+void CPulrec::ApplyParamChanges() {
+    using enum Param;
+    const bool reprocess = IsAnyParamChanged({Display, Gain, Reject, DACMode, AGain, BGain, aStart,
+                                              aSwitch, aWidth, bStart, bSwitch, bWidth});
+    if (!Live &&
+        IsAnyParamChanged({USVelocity, Range, TofdMode, IEEnd, IEStart, IEActive, Display}))
+        UpdateSampleCount();
+    if (GetParamInt(DACMode) == DacRecording && IsAnyParamChanged({Gain, ProbeDelay, DBMM})) {
+        Curves.DacReference[0] = GetParamFloat(DBMM);
+        Curves.DacReference[1] = GetParamFloat(ProbeDelay);
+        Curves.DacReference[3] = GetParamFloat(Gain);
+    }
+    if (reprocess && m_currentAScan->HasSamples()) {
+        m_currentAScan->Invalidate();
+        EvaluateGates(*m_currentAScan);
+    }
+    // A listener may change other parameters. Those behind the present one are told in this
+    // round, those before it in the next call.
+    for (size_t i = 0; i < m_changed.size(); ++i) {
+        if (!m_changed.test(i))
+            continue;
+        m_changed.reset(i);
+        Send(m_ownerWindow, {MessageId::ParamValue, int(i)});
+    }
+}

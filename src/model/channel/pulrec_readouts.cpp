@@ -1,0 +1,257 @@
+#include "foundation/language.h"
+#include "foundation/round.h"
+#include "model/channel/echo_point.h"
+#include "model/channel/pulrec.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+enum class Quantity { None, Time, SoundPath, Depth, SurfaceDistance, Level, Height, CurveLevel };
+enum class Place { GateA, GateB, Between }; ///< Between: what gate B has more than gate A
+
+/// The readouts by their number, which is the index of Param::MeasValue.
+constexpr struct {
+    Quantity What;
+    Place Where;
+} Readouts[] = {
+    {Quantity::None, Place::GateA},
+    {Quantity::Time, Place::GateA},
+    {Quantity::SoundPath, Place::GateA},
+    {Quantity::Depth, Place::GateA},
+    {Quantity::SurfaceDistance, Place::GateA},
+    {Quantity::Level, Place::GateA},
+    {Quantity::Height, Place::GateA},
+    {Quantity::Time, Place::GateB},
+    {Quantity::SoundPath, Place::GateB},
+    {Quantity::Depth, Place::GateB},
+    {Quantity::SurfaceDistance, Place::GateB},
+    {Quantity::Level, Place::GateB},
+    {Quantity::Height, Place::GateB},
+    {Quantity::Time, Place::Between},
+    {Quantity::SoundPath, Place::Between},
+    {Quantity::Depth, Place::Between},
+    {Quantity::SurfaceDistance, Place::Between},
+    {Quantity::Level, Place::Between},
+    {Quantity::CurveLevel, Place::GateA},
+    {Quantity::CurveLevel, Place::GateB},
+};
+constexpr int AwsReadout = 20;
+
+bool IsFound(float position) {
+    return position > -0.001F;
+}
+
+/// Nothing for an echo or a reference without height: it has no level.
+std::optional<double> Decibels(double ratio) {
+    if (!(ratio > 0) || std::isinf(ratio))
+        return std::nullopt;
+    return 20 * std::log10(ratio);
+}
+
+/// Takes measurements from one evaluated A-scan. Nothing where no echo was found.
+class Measurement {
+public:
+    Measurement(const CPulrec& channel, const CAScan& scan)
+        : m_channel(channel), m_scan(scan), m_window(channel.GetDisplayWindow()),
+          m_probeDelay(channel.GetParamFloat(Param::ProbeDelay)),
+          m_preciseTimes(channel.GetTOFAccuracy() != 0 && scan.HasExtra()) {}
+
+    std::optional<double> Take(Quantity what, Place where) const {
+        if (where == Place::Between)
+            return what == Quantity::Level ? LevelDifference() : Difference(what);
+        const bool inGateA = where == Place::GateA;
+        const CAScanGateResult& gate = inGateA ? m_scan.GateA : m_scan.GateB;
+        const GateRecord& settings = inGateA ? m_channel.GateA : m_channel.GateB;
+        switch (what) {
+        case Quantity::None:
+            return 0;
+        case Quantity::Level:
+        case Quantity::Height:
+        case Quantity::CurveLevel: {
+            const auto echo = Amplitude(gate);
+            return echo ? Height(what, *echo, settings.Threshold) : std::nullopt;
+        }
+        default: {
+            const auto time = TimeOfFlight(gate);
+            return time ? std::optional(AfterTime(what, std::max(*time, 0.0))) : std::nullopt;
+        }
+        }
+    }
+
+    /// The rating of a weld's indication by its echo: its level below the reference, less 2 dB for
+    /// each inch of sound path behind the first.
+    std::optional<Readout> RateIndication() const {
+        constexpr float Saturated = 2, Reference = 0.63F;
+        const CAScanGateResult& gate = m_scan.GateA;
+        const auto echo = Amplitude(gate);
+        if (!echo)
+            return std::nullopt;
+        const auto place = echo->Amp < Saturated ? EchoPoint::Peak : EchoPoint::Flank;
+        const auto time = TimeOfFlight(gate, place);
+        if (!time)
+            return std::nullopt;
+        if (echo->Amp >= Saturated)
+            return Readout{1000, QStringLiteral("> 200%")};
+        const bool metric = m_channel.MetricUnit == 0;
+        const double inches = std::max(m_window.PathOfTime(*time), 0.0) / (metric ? 25.4 : 1.0);
+        if (metric && inches <= 1 && echo->Amp <= -0.0001F)
+            return Readout{-1, QStringLiteral("< Threshold")};
+        const auto level = Decibels(echo->Amp / Reference);
+        if (!level)
+            return std::nullopt;
+        double rating = -*level - 2 * std::max(inches - 1, 0.0);
+        if (rating > -0.05 && rating < 0)
+            rating = 0;
+        return Readout{float(rating), QString::number(rating, 'f', 1) + u' '};
+    }
+
+private:
+    std::optional<EchoPointValues> Amplitude(const CAScanGateResult& gate) const {
+        const EchoPointValues echo = At(gate, MeasuringPoint(m_channel.GetMeasMode(), true));
+        return gate.Active && IsFound(echo.Pos) ? std::optional(echo) : std::nullopt;
+    }
+
+    std::optional<double> Height(Quantity what, const EchoPointValues& echo, int threshold) const {
+        if (what == Quantity::Height)
+            return std::abs(echo.Amp) * 100.0;
+        if (what == Quantity::Level)
+            return Decibels(echo.Amp * 100.0 / threshold);
+        const int point = std::clamp(RoundToInt(echo.Pos * 399), 0, CurveWidth - 1);
+        return Decibels(double(std::abs(echo.Amp)) / m_channel.Curves.DacTable[0][size_t(point)]);
+    }
+
+    /// Microseconds from the surface of the test piece.
+    std::optional<double> TimeOfFlight(const CAScanGateResult& gate, EchoPoint point) const {
+        const EchoPointValues echo = At(gate, point);
+        if (!gate.Active || !IsFound(m_preciseTimes ? echo.Time : echo.Pos))
+            return std::nullopt;
+        return m_preciseTimes ? double(echo.Time) : m_window.TimeAt(echo.Pos) - m_probeDelay;
+    }
+    std::optional<double> TimeOfFlight(const CAScanGateResult& gate) const {
+        return TimeOfFlight(gate, MeasuringPoint(m_channel.GetMeasMode(), false));
+    }
+
+    double AfterTime(Quantity what, double time) const {
+        const double path = m_window.PathOfTime(time);
+        switch (what) {
+        case Quantity::SoundPath:
+            return path;
+        case Quantity::Depth:
+            return m_channel.GetDepth(float(path));
+        case Quantity::SurfaceDistance:
+            return m_channel.GetSurfaceDistance(float(path));
+        default:
+            return time;
+        }
+    }
+
+    std::optional<double> Difference(Quantity what) const {
+        const auto a = TimeOfFlight(m_scan.GateA), b = TimeOfFlight(m_scan.GateB);
+        if (!a || !b)
+            return std::nullopt;
+        return AfterTime(what, *b) - AfterTime(what, *a);
+    }
+
+    /// As if both gates were shown with the same gain.
+    std::optional<double> LevelDifference() const {
+        const auto a = Amplitude(m_scan.GateA), b = Amplitude(m_scan.GateB);
+        auto level = a && b ? Decibels(std::abs(double(b->Amp) / a->Amp)) : std::nullopt;
+        if (level && m_channel.BGainOn)
+            *level -= GainOver(Param::BGain, Param::Gain);
+        if (level && m_channel.AGainOn)
+            *level -= GainOver(Param::Gain, Param::AGain);
+        return level;
+    }
+    double GainOver(Param gain, Param other) const {
+        return double(m_channel.GetParamFloat(gain)) - m_channel.GetParamFloat(other);
+    }
+
+    const CPulrec& m_channel;
+    const CAScan& m_scan;
+    const DisplayWindow m_window;
+    const float m_probeDelay;
+    const bool m_preciseTimes;
+};
+
+QString WithUnit(double value, int decimals, int unitText) {
+    return QString::number(value, 'f', decimals) + u' ' + LangText(unitText);
+}
+
+QString FormatValue(const CPulrec& channel, Quantity what, double value) {
+    constexpr int MicrosecondsText = 22, DecibelsText = 23;
+    switch (what) {
+    case Quantity::None:
+        return {};
+    case Quantity::Time:
+        return WithUnit(value, channel.GetTOFAccuracy() ? 3 : 2, MicrosecondsText);
+    case Quantity::SoundPath:
+    case Quantity::Depth:
+    case Quantity::SurfaceDistance:
+        return channel.FormatLength(float(value));
+    case Quantity::Height:
+        return QString::number(value, 'f', 1) + u'%';
+    case Quantity::Level:
+    case Quantity::CurveLevel:
+        break;
+    }
+    return WithUnit(value, 1, DecibelsText);
+}
+
+} // namespace
+
+std::optional<Readout> CPulrec::FormatReadout(const CAScan& scan, int index) const {
+    const bool selected = index < 0;
+    if (selected)
+        index = GetParamInt(Param::MeasValue);
+    if (!scan.Evaluated || index < 0 || index > (selected ? AwsReadout : AwsReadout - 1))
+        return std::nullopt;
+
+    constexpr int InvalidText = 115;
+    const Readout invalid{-1, LangText(InvalidText)};
+    const Measurement measurement(*this, scan);
+    if (index == AwsReadout)
+        return measurement.RateIndication().value_or(invalid);
+    const auto [what, where] = Readouts[index];
+    const auto value = measurement.Take(what, where);
+    return value ? Readout{float(*value), FormatValue(*this, what, *value)} : invalid;
+}
+
+void CPulrec::UpdateReadoutTexts() {
+    if (!ReadoutsOn)
+        return;
+    // Level and sound path, and where they mean something depth and surface distance.
+    constexpr int Shown[2][4] = {{5, 2, 3, 4}, {11, 8, 9, 10}};
+    const bool angled = GetParamInt(Param::Angle) > 0;
+    for (size_t i = 0; i < ReadoutTexts.size(); ++i) {
+        const bool on = i < 4 ? GateA.On : GateB.On;
+        const auto readout = on && (angled || i % 4 < 2)
+                                 ? FormatReadout(CurrentAScan(), Shown[i / 4][i % 4])
+                                 : std::nullopt;
+        ReadoutTexts[i] = readout ? readout->Text : QString();
+    }
+}
+
+QString CPulrec::FormatLength(float length) const {
+    constexpr int MillimetresText = 19, InchesText = 24;
+    const int decimals = MetricUnit != 0 ? 3 : GetParamFloat(Param::Range) < 20 ? 2 : 1;
+    return WithUnit(length, decimals, MetricUnit != 0 ? InchesText : MillimetresText);
+}
+
+bool CPulrec::IsGateAVisible() const {
+    if (GetParamInt(Param::aSwitch) == 0)
+        return false;
+    const DisplayWindow window = GetDisplayWindow();
+    const bool fromPulse =
+        GetParamInt(Param::IEActive) == 1 && (GateView.GateAView || GateView.GateAViewRequest);
+    const double delay = window.Delay - (fromPulse ? 0 : GetParamFloat(Param::ProbeDelay));
+    const double start = window.PathOfTime(delay);
+    const float gateStart = GetParamFloat(Param::aStart);
+    return window.Range + start > gateStart && start < gateStart + GetParamFloat(Param::aWidth);
+}
+
+bool CPulrec::CanRecordDacPoint() const {
+    return GetParamInt(Param::DACMode) == DacRecording && GetParamInt(Param::aSwitch) == 1 &&
+           GetParamFloat(Param::DBMM) == 0 && IsGateAVisible();
+}

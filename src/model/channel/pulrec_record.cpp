@@ -1,0 +1,472 @@
+#include "foundation/persistence.h"
+#include "model/camera_frames.h"
+#include "model/channel/channel_fields.h"
+#include "model/channel/dgs_data.h"
+#include "model/channel/dgs_hive.h"
+#include "model/gps_block.h"
+#include "model/template_data.h"
+
+// The record of a channel: the head of every inspection file, and all that a settings file holds.
+
+namespace {
+
+const QString ClassName = QStringLiteral("VEX7-4");
+constexpr int16_t Version = 11;
+
+/// Visitors for ChannelFields: switches and integers take 4 bytes.
+auto WriteTo(FileWriter& file) {
+    return [&file]<class T>(const T& value, const char*, const T&) {
+        if constexpr (std::is_same_v<T, float>)
+            file.Write(value);
+        else
+            file.Write(int32_t(value));
+    };
+}
+auto ReadFrom(FileReader& file) {
+    return [&file]<class T>(T& value, const char*, const T&) {
+        if constexpr (std::is_same_v<T, float>)
+            value = ReadNumber(file);
+        else
+            value = T(file.Read<int32_t>());
+    };
+}
+
+// ---- DAC points
+
+void WriteDacPoint(FileWriter& file, const DacPoint& point) {
+    file.Write(point.Time);
+    file.Write(point.Gain);
+    file.Write(point.Level);
+    file.Write(point.Amplitude);
+    file.Write(point.SampleLevel);
+    file.Write(point.Offset);
+}
+
+DacPoint ReadDacPoint(FileReader& file) {
+    DacPoint point;
+    point.Time = ReadNumber(file);
+    point.Gain = ReadNumber(file);
+    file.Read(point.Level);
+    point.Amplitude = ReadNumber(file);
+    file.Read(point.SampleLevel);
+    point.Offset = ReadNumber(file);
+    return point;
+}
+
+void ReadDacPoints(FileReader& file, CPulrec& channel) {
+    const int count = channel.GetParamInt(Param::DACPoints);
+    if (count < 0 || count > MaxDacPoints)
+        throw FormatSizeManagerException("More DAC points than a channel has");
+    channel.At(Param::DACPoints).SetMax(MaxDacPoints);
+    for (int i = 0; i < count; ++i)
+        channel.Curves.DacPoints[0][size_t(i)] = ReadDacPoint(file);
+}
+
+// ---- The A-scan with its spectrum
+
+template <class T>
+void WriteTrace(FileWriter& file, std::span<const T> trace) {
+    file.Write(int32_t(!trace.empty()));
+    file.Write(trace);
+}
+
+/// Zeros for a trace that is not there.
+template <class T>
+std::vector<T> ReadTrace(FileReader& file, int count, bool& present) {
+    present = file.Read<int32_t>() != 0;
+    return present ? file.ReadVector<T>(count) : std::vector<T>(size_t(count));
+}
+
+void WriteAScan(FileWriter& file, const CPulrec& channel) {
+    const CAScan& scan = channel.CurrentAScan();
+    const int32_t count = scan.HasSamples() ? scan.SampleCount() : channel.APC;
+    file.Write(channel.Spectrum.FFTAPC);
+    file.Write(count);
+    if (count <= 0)
+        return;
+    file.Write(int32_t(channel.Spectrum.FFT.size()));
+    file.Write(std::span<const int16_t>(channel.Spectrum.FFT));
+    WriteTrace(file, scan.GetSamples());
+    WriteTrace(file, scan.GetSamples2());
+    WriteTrace(file, scan.GetExtra());
+    WriteTrace(file, scan.GetExtra2());
+    for (const FftMarker& marker : channel.FftMarkers) {
+        file.Write(marker.Frequency);
+        file.Write(marker.Column);
+        file.Write(marker.Row);
+    }
+}
+
+void ReadSpectrum(FileReader& file, int version, SpectrumState& spectrum) {
+    const int32_t length = version < 10 ? 1024 : version == 10 ? 32768 : file.Read<int32_t>();
+    std::vector<int16_t> values = file.ReadVector<int16_t>(length);
+    if (version == 10) // a buffer of the greatest length
+        values.resize(size_t(std::clamp(spectrum.FftLength, 0, length)));
+    spectrum.FFT = StretchSpectrum(values, spectrum.FftLength);
+}
+
+void ReadAScan(FileReader& file, int version, CPulrec& channel) {
+    const auto readCount = [&] {
+        return version < 10 ? file.Read<int16_t>() : file.Read<int32_t>();
+    };
+    channel.Spectrum.FFTAPC = readCount();
+    channel.APC = readCount();
+    if (channel.APC <= 0) {
+        channel.APC = 0;
+        return;
+    }
+    ReadSpectrum(file, version, channel.Spectrum);
+    // The traces may be left out: the count has to be believable all the same.
+    const int count = channel.APC;
+    if (count > MaxStoredSamples)
+        throw FormatSizeManagerException("More samples than an A-scan has");
+    bool hasFirst = false, hasSecond = false, hasFirstTimes = false, hasSecondTimes = false;
+    const auto first = ReadTrace<int16_t>(file, count, hasFirst);
+    const auto second = ReadTrace<int16_t>(file, count, hasSecond);
+    const auto firstTimes = ReadTrace<int32_t>(file, count, hasFirstTimes);
+    const auto secondTimes = ReadTrace<int32_t>(file, count, hasSecondTimes);
+    CAScan& scan = channel.CurrentAScan();
+    scan.Resize(count);
+    if (hasFirstTimes && hasSecondTimes)
+        scan.SetData(first, second, firstTimes, secondTimes);
+    else
+        scan.SetData(first, second);
+    for (FftMarker& marker : channel.FftMarkers) {
+        marker.Frequency = ReadNumber(file);
+        file.Read(marker.Column);
+        file.Read(marker.Row);
+    }
+}
+
+// ---- Parameters
+
+/// A live channel has the shapes of its own instrument.
+void FitPulseShape(CPulrec& channel, int version) {
+    int shape = channel.GetParamInt(Param::PulseShape);
+    if (shape == 1 && version < 9 && CurrentInstrument().HardwareType >= 10)
+        shape = 2;
+    if (!channel.Recorded)
+        channel.DefineParam(Param::PulseShape);
+    channel.SetParamValue(Param::PulseShape, float(shape));
+}
+
+void ReadParams(FileReader& file, int version, CPulrec& channel) {
+    OpenLimits(channel); // older records of parameters hold bare values
+    const ObjectSizeFrame frame(file);
+    for (int i = 0; i < ParamCount; ++i)
+        channel.At(Param(i)).ReadRecord(file);
+    channel.SetParamValue(Param::TofdMode, channel.TofdView);
+    FitPulseShape(channel, version);
+    channel.UpdateFftLimits(true);
+    channel.ComputeFFTLength();
+}
+
+// ---- The last fields
+
+bool HasEchoOffset(const CPulrec& channel) {
+    return channel.GetParamInt(Param::IEActive) == 1 &&
+           (channel.GateView.GateAView || channel.GateView.GateBView);
+}
+
+/// What the fields behind the motor positions take, if they begin here.
+int64_t LastFieldsSize(FileReader& file, const CPulrec& channel) {
+    if (file.BytesLeft() < 8)
+        return file.BytesLeft() < 4 ? 0 : 4;
+    const int64_t start = file.GetPosition();
+    file.Skip(4);
+    const auto gateBView = file.Read<int32_t>();
+    file.Seek(start);
+    const bool gateView = channel.GateView.GateAView || gateBView;
+    const bool hasEchoOffset = gateView && channel.GetParamInt(Param::IEActive) == 1;
+    return 8 + (hasEchoOffset ? 8 : 0) + (gateBView ? 8 : 0);
+}
+
+/// The record does not say whether motor positions follow; what is left of it does.
+bool MotorPositionsFollow(FileReader& file, const CPulrec& channel, bool expected) {
+    constexpr int Size = 3 * sizeof(double);
+    const int64_t left = file.BytesLeft();
+    if (left < Size || LastFieldsSize(file, channel) == left)
+        return false;
+    const int64_t start = file.GetPosition();
+    file.Skip(Size);
+    const bool fits = LastFieldsSize(file, channel) == file.BytesLeft();
+    file.Seek(start);
+    return fits || expected;
+}
+
+/// Each group is there only in records that are new enough; the rest keeps its values.
+void ReadLastFields(FileReader& file, CPulrec& channel) {
+    const bool expectsMotorPositions = std::exchange(channel.MotorPositionsInRecord, false);
+    const auto read = ReadFrom(file);
+    const auto atEnd = [&file] { return file.BytesLeft() == 0; };
+    if (atEnd())
+        return;
+    channel.StandardLevelOn = file.Read<int32_t>();
+    channel.StandardLevel = ReadNumber(file);
+    if (atEnd())
+        return;
+    ChannelFields::DacLock(channel, read);
+    if (atEnd())
+        return;
+    channel.PrfEnabled = file.Read<int32_t>();
+    channel.MotorPositionsInRecord = MotorPositionsFollow(file, channel, expectsMotorPositions);
+    if (channel.MotorPositionsInRecord) {
+        file.Read(channel.MotorZ);
+        file.Read(channel.MotorX);
+        file.Read(channel.MotorY);
+    }
+    if (atEnd())
+        return;
+    channel.Curves.DacThreshold = ReadNumber(file);
+    if (atEnd())
+        return;
+    ChannelFields::GateBView(channel, read);
+    if (HasEchoOffset(channel))
+        ChannelFields::GateViewBehindEcho(channel, read);
+    if (channel.GateView.GateBView)
+        ChannelFields::DisplayBeforeGateView(channel, read);
+}
+
+/// Whether a settings file of this name holds motor positions; nothing for another name.
+std::optional<bool> NameTellsMotorPositions(const QString& path) {
+    if (path.endsWith(QLatin1String(".prmm"), Qt::CaseInsensitive))
+        return true;
+    if (path.endsWith(QLatin1String(".prms"), Qt::CaseInsensitive))
+        return false;
+    return {};
+}
+
+} // namespace
+
+void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
+    const auto write = WriteTo(file);
+    const ObjectSizeFrame frame(file);
+    WriteVersionHeader(file, ClassName, Version);
+    file.Write(int32_t(MetricUnit));
+    {
+        const ObjectSizeFrame params(file);
+        for (const CPulrecParam& param : m_params)
+            param.WriteRecord(file);
+    }
+    file.Write(int16_t(Freeze == 1 ? -1 : 0));
+    file.Write(int32_t(DgsApplied));
+    file.Write(int32_t(options.IncludeDgs));
+    if (options.IncludeDgs)
+        m_dgsData->WriteRecord(file);
+    ChannelFields::CurveOffsets(*this, write);
+    for (int i = 0; i < GetParamInt(Param::DACPoints); ++i)
+        WriteDacPoint(file, Curves.DacPoints[0][size_t(i)]);
+    ChannelFields::GainZoneSwitches(*this, write);
+    WriteAScan(file, *this);
+    ChannelFields::LogSignal(*this, write);
+    file.Write(AScanLogic);
+    ChannelFields::SpectrumScale(*this, write);
+    ChannelFields::GateAView(*this, write);
+    if (GateView.GateAView)
+        ChannelFields::DisplayBeforeGateView(*this, write);
+    const bool hasTemplate = TemplateMode != 0 && TemplateData;
+    file.Write(int32_t(hasTemplate ? TemplateMode : 0));
+    if (hasTemplate)
+        TemplateData->WriteEntries(file);
+    if (DgsApplied) {
+        const QByteArray hive = Recorded ? PreDgsHive : MakeDgsHive(*this);
+        file.Write(int32_t(hive.size()));
+        file.WriteBytes(hive);
+    }
+    WriteGPSBlock(file, GpsValid ? std::optional(Gps) : std::nullopt);
+    file.Write(int32_t(options.CameraFrames != nullptr));
+    if (options.CameraFrames)
+        WriteCameraFrameBlock(file, options.CameraFrames);
+    file.Write(int32_t(GetTOFAccuracy()));
+    file.Write(int32_t(StandardLevelOn));
+    file.Write(StandardLevel);
+    ChannelFields::DacLock(*this, write);
+    file.Write(int32_t(PrfEnabled));
+    if (options.MotorPositions)
+        for (const double position :
+             {Recorded ? MotorZ : CurrentInstrument().MotorZ, MotorX, MotorY})
+            file.Write(position);
+    file.Write(Curves.DacThreshold);
+    ChannelFields::GateBView(*this, write);
+    if (HasEchoOffset(*this))
+        ChannelFields::GateViewBehindEcho(*this, write);
+    if (GateView.GateBView)
+        ChannelFields::DisplayBeforeGateView(*this, write);
+}
+
+ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
+                              CameraFrameSet* cameraFrames) const {
+    const ObjectSizeFrame frame(file);
+    int16_t version = 0;
+    if (ReadVersionHeader(file, ClassName, version) != HeaderResult::Ok)
+        return ResultCode::Damaged;
+    const auto unit = file.Read<int32_t>();
+    if (unit != 0 && unit != 1)
+        return ResultCode::Damaged;
+    if (unit != MetricUnit)
+        return unit == 0 ? ResultCode::FileIsMetric : ResultCode::FileIsImperial;
+
+    fresh.CopyFrom(*this);
+    fresh.m_dgsData->CopyFrom(*m_dgsData);
+    const auto read = ReadFrom(file);
+    ReadParams(file, version, fresh);
+    file.Skip(sizeof(int16_t)); // whether the writer was frozen
+    fresh.DgsApplied = file.Read<int32_t>();
+    if (file.Read<int32_t>())
+        fresh.m_dgsData->ReadRecord(file);
+    ChannelFields::CurveOffsets(fresh, read);
+    ReadDacPoints(file, fresh);
+    ChannelFields::GainZoneSwitches(fresh, read);
+    ReadAScan(file, version, fresh);
+    ChannelFields::LogSignal(fresh, read);
+    file.Read(fresh.RecordedAScanLogic);
+    ChannelFields::SpectrumScale(fresh, read);
+    ChannelFields::GateAView(fresh, read);
+    if (fresh.GateView.GateAView)
+        ChannelFields::DisplayBeforeGateView(fresh, read);
+    file.Read(fresh.TemplateMode);
+    if (fresh.TemplateMode != 0) {
+        // Curves of a newer program are left out.
+        fresh.TemplateData = std::make_unique<CTemplateData>(fresh);
+        fresh.TemplateData->ReadEntries(file);
+    }
+    fresh.PreDgsHive.clear();
+    if (fresh.DgsApplied) {
+        const auto hive = file.Take(file.Read<int32_t>());
+        fresh.PreDgsHive =
+            QByteArray(reinterpret_cast<const char*>(hive.data()), qsizetype(hive.size()));
+    }
+    fresh.GpsValid = false;
+    CameraFrameSet frames;
+    if (version >= 2) {
+        const std::optional<GpsPosition> position = ReadGPSBlock(file);
+        fresh.GpsValid = position.has_value();
+        fresh.Gps = position.value_or(GpsPosition());
+        if (file.Read<int32_t>())
+            ReadCameraFrameBlock(file, cameraFrames ? &frames : nullptr);
+    }
+    fresh.ExtraTOFAccuracy = version >= 3 ? file.Read<int32_t>() : 0;
+    fresh.PrfEnabled = true;
+    ReadLastFields(file, fresh);
+    if (cameraFrames)
+        *cameraFrames = std::move(frames);
+    return version > Version ? ResultCode::NewerVersion : ResultCode::Ok;
+}
+
+void CPulrec::TakeOver(CPulrec& fresh, bool applyFreeze) {
+    if (!Recorded) { // where the settings were saved is not where they are used
+        fresh.GpsValid = GpsValid;
+        fresh.Gps = Gps;
+    }
+    CopyFrom(fresh);
+    m_dgsData->CopyFrom(*fresh.m_dgsData);
+    FftMarkers = fresh.FftMarkers;
+    RecordedAScanLogic = fresh.RecordedAScanLogic;
+    // In template mode without curves of the record the template that is open brings its own.
+    const bool bringsCurves = fresh.TemplateData != nullptr;
+    if (bringsCurves || TemplateMode == 0)
+        TemplateData = std::move(fresh.TemplateData);
+    if (bringsCurves)
+        TemplateData->Channel = this;
+
+    // Several recordings can be open at once, and none may reach into the stored set-ups.
+    if (Recorded) {
+        PreDgsHive = fresh.PreDgsHive;
+    } else if (DgsApplied) {
+        StoreDgsHive(fresh.PreDgsHive, *this);
+        m_dgsData->SaveToRegistry(ContextName);
+    }
+
+    MotorPositionsInRecord = fresh.MotorPositionsInRecord;
+    if (MotorPositionsInRecord) {
+        MotorX = fresh.MotorX;
+        MotorY = fresh.MotorY;
+        MotorZ = fresh.MotorZ;
+        if (!Recorded)
+            CurrentInstrument().MotorZ = MotorZ;
+        Send(m_ownerWindow, {MessageId::MotorPositionsRead});
+    }
+    ApplyLoadedRecord(applyFreeze);
+    if (bringsCurves)
+        TemplateData->UpdateDisplayCurves();
+}
+
+ResultCode CPulrec::ReadRecord(FileReader& file, const ReadOptions& options) {
+    CPulrec fresh;
+    const ResultCode result = ReadFresh(file, fresh, options.CameraFrames);
+    if (IsRead(result))
+        TakeOver(fresh, options.ApplyFreeze);
+    return result;
+}
+
+void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
+    Curves.DacOffset = Curves.DacPoints[0][0].Offset;
+    if (!Recorded)
+        SettleRange(*this);
+    SettleInterfaceEcho(*this);
+    SettleModes(*this);
+    if (applyFreeze && TemplateMode == 0)
+        SetFreezeMode(1);
+    UpdateGates(AllGates);
+    if (Curves.DACLock)
+        Curves.DACLockOffsetGain = Curves.DACLockOriginalGain - GetParamFloat(Param::Gain);
+    RebuildDacTable();
+    if (!Recorded)
+        SetInstrumentFlag4118(Spectrum.FFTLogNormalize);
+    if (!DgsAllowed && GetParamInt(Param::DACMode) == DacDgs)
+        LeaveDgsMode();
+
+    const bool filters = GetParamInt(Param::Filter) == 1;
+    At(Param::LowCut).Enable(filters);
+    At(Param::HighCut).Enable(filters);
+    if (filters) {
+        FixZeroLowCut();
+        SendHighCut();
+    }
+    UpdateParamLocks();
+    if (Recorded)
+        DisableForRecording(*this);
+    SetPRFEnabled(PrfEnabled);
+    if (HasEchoOffset(*this) && MaySend())
+        Instrument()->SendIEGate(GetIESampleCount());
+    ApplyAllChanges(*this);
+}
+
+ResultCode CPulrec::LoadSettingsFile(const QString& path, CameraFrameSet* cameraFrames) {
+    const ResultCode result = GuardFileOperation([&] {
+        FileReader file(FileReader::LoadBytes(path));
+        CPulrec fresh;
+        fresh.MotorPositionsInRecord = NameTellsMotorPositions(path).value_or(false);
+        const ResultCode read = ReadFresh(file, fresh, cameraFrames);
+        if (IsRead(read)) {
+            fresh.GateView.GateAViewRequest = fresh.GateView.GateBViewRequest = false;
+            SetTemplateMode(0);
+            TakeOver(fresh, true);
+        }
+        return read;
+    });
+    const bool noFile = result == ResultCode::FileMissing || result == ResultCode::SystemError;
+    return noFile ? ResultCode::Damaged : result;
+}
+
+ResultCode CPulrec::SaveSettingsFile(const QString& path, const WriteOptions& options) const {
+    WriteOptions fileOptions = options;
+    fileOptions.MotorPositions = NameTellsMotorPositions(path).value_or(options.MotorPositions);
+    FileWriter file;
+    WriteRecord(file, fileOptions);
+    return file.SaveTo(path);
+}
+
+ResultCode CPulrec::OpenTemplate(const QString& path) {
+    // In place before it is read: who hears of the template mode looks for its curves.
+    auto before = std::exchange(TemplateData, std::make_unique<CTemplateData>(*this));
+    const ResultCode result = TemplateData->LoadFile(path);
+    if (result != ResultCode::Ok) {
+        TemplateData = std::move(before);
+        return result;
+    }
+    TemplateLoaded = true;
+    if (Recorded)
+        DisableForRecording(*this);
+    return result;
+}

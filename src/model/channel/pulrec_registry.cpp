@@ -1,0 +1,257 @@
+#include "foundation/round.h"
+#include "model/channel/channel_fields.h"
+#include "model/channel/dgs_data.h"
+
+#include <algorithm>
+#include <cmath>
+
+// A channel's last set-up in the settings store, so that returning to a kind of inspection
+// restores it.
+
+namespace {
+
+/// Visits what both directions keep, apart from parameters, points and A-scan.
+template <class Channel, class Visit>
+void VisitFields(Channel& c, Visit&& visit) {
+    ChannelFields::CurveOffsets(c, visit);
+    visit(c.OrgReject, "OrgReject", 0);
+    ChannelFields::LogSignal(c, visit);
+    ChannelFields::GainZoneSwitches(c, visit);
+    ChannelFields::SpectrumScale(c, visit);
+    ChannelFields::GateAView(c, visit);
+    ChannelFields::GateBView(c, visit);
+    ChannelFields::DacLock(c, visit);
+    if (c.GateView.GateAView || c.GateView.GateBView) {
+        ChannelFields::DisplayBeforeGateView(c, visit);
+        ChannelFields::GateViewBehindEcho(c, visit);
+    }
+}
+
+auto WriteTo(CRegistry& key) {
+    return [&key]<class T>(const T& value, const char* name, const T&) {
+        if constexpr (std::is_same_v<T, float>)
+            key.WriteFloat(QLatin1String(name), value);
+        else
+            key.WriteInt(QLatin1String(name), int32_t(value));
+    };
+}
+
+auto ReadFrom(const CRegistry& key) {
+    return [&key]<class T>(T& value, const char* name, T standard) {
+        if constexpr (std::is_same_v<T, float>) {
+            float stored = standard;
+            key.ReadFloat(QLatin1String(name), stored);
+            value = std::isfinite(stored) ? stored : standard;
+        } else {
+            int32_t stored = int32_t(standard);
+            key.ReadInt(QLatin1String(name), stored);
+            value = T(stored);
+        }
+    };
+}
+
+// ---- The frozen A-scan
+
+template <class T>
+QByteArray Bytes(std::span<const T> values) {
+    return QByteArray(reinterpret_cast<const char*>(values.data()), qsizetype(values.size_bytes()));
+}
+
+/// Nothing when the store has fewer.
+template <class T>
+std::optional<std::vector<T>> ReadArray(const CRegistry& key, const char* name, int count) {
+    QByteArray bytes;
+    const size_t size = size_t(count) * sizeof(T);
+    if (key.ReadBinary(QLatin1String(name), bytes) != RegistryResult::Ok ||
+        size_t(bytes.size()) < size)
+        return {};
+    std::vector<T> values(static_cast<size_t>(count));
+    memcpy(values.data(), bytes.constData(), size);
+    return values;
+}
+
+void WriteMarkers(CRegistry& key, std::span<const FftMarker> markers) {
+    FileWriter packed;
+    for (const FftMarker& marker : markers) {
+        packed.Write(int32_t(marker.Row));
+        packed.Write(marker.Frequency);
+        packed.Write(int32_t(marker.Column));
+    }
+    key.WriteBinary(QStringLiteral("FFTMarkers"), packed.Bytes());
+}
+
+void ReadMarkers(const CRegistry& key, std::span<FftMarker> markers) {
+    std::ranges::fill(markers, FftMarker());
+    QByteArray bytes;
+    if (key.ReadBinary(QStringLiteral("FFTMarkers"), bytes) != RegistryResult::Ok ||
+        bytes.size() < qsizetype(markers.size()) * 12)
+        return;
+    FileReader packed(bytes);
+    for (FftMarker& marker : markers) {
+        marker.Row = int16_t(packed.Read<int32_t>());
+        packed.Read(marker.Frequency);
+        marker.Column = int16_t(packed.Read<int32_t>());
+    }
+}
+
+void SaveAScan(CRegistry& key, const CPulrec& channel) {
+    const CAScan& scan = channel.CurrentAScan();
+    key.WriteInt(QStringLiteral("FFTAPC"), channel.Spectrum.FFTAPC);
+    key.WriteInt(QStringLiteral("APC"), scan.HasSamples() ? scan.SampleCount() : 0);
+    key.WriteBinary(QStringLiteral("AScanPos"), Bytes(scan.GetSamples()));
+    key.WriteBinary(QStringLiteral("AScanNeg"), Bytes(scan.GetSamples2()));
+    key.WriteBinary(QStringLiteral("TimeAScanPos"), Bytes(scan.GetExtra()));
+    key.WriteBinary(QStringLiteral("TimeAScanNeg"), Bytes(scan.GetExtra2()));
+    key.WriteBinary(QStringLiteral("FFT"), Bytes(std::span<const int16_t>(channel.Spectrum.FFT)));
+    WriteMarkers(key, channel.FftMarkers);
+    key.WriteInt(QStringLiteral("FFTMeasure"), channel.FftMeasure);
+}
+
+void LoadAScan(const CRegistry& key, CPulrec& channel) {
+    int32_t spectrumSource = 0, count = 0;
+    key.ReadInt(QStringLiteral("FFTAPC"), spectrumSource);
+    key.ReadInt(QStringLiteral("APC"), count);
+    channel.Spectrum.FFTAPC = std::max(spectrumSource, 0);
+    channel.APC = count < 0 || count > MaxStoredSamples ? 0 : count;
+    if (channel.APC == 0)
+        return;
+
+    const int16_t filler = channel.GetDisplayMode() >= DisplayRF ? 511 : 0;
+    const std::vector<int16_t> noTrace(size_t(count), filler);
+    const auto first = ReadArray<int16_t>(key, "AScanPos", count).value_or(noTrace);
+    const auto second = ReadArray<int16_t>(key, "AScanNeg", count).value_or(noTrace);
+    const auto firstTimes = ReadArray<int32_t>(key, "TimeAScanPos", count);
+    const auto secondTimes = ReadArray<int32_t>(key, "TimeAScanNeg", count);
+    channel.CurrentAScan().Resize(count);
+    if (firstTimes && secondTimes)
+        channel.CurrentAScan().SetData(first, second, *firstTimes, *secondTimes);
+    else
+        channel.CurrentAScan().SetData(first, second);
+
+    const int length = channel.Spectrum.FftLength;
+    channel.Spectrum.FFT =
+        ReadArray<int16_t>(key, "FFT", length).value_or(std::vector<int16_t>(size_t(length)));
+    ReadMarkers(key, channel.FftMarkers);
+    channel.FftMeasure = -1;
+    key.ReadInt(QStringLiteral("FFTMeasure"), channel.FftMeasure);
+}
+
+// ---- DAC points
+
+bool LoadDacPoints(const CRegistry& key, CPulrec& channel) {
+    const int count = std::min(channel.GetParamInt(Param::DACPoints), MaxDacPoints);
+    QByteArray bytes;
+    CurveState& curves = channel.Curves;
+    if (count <= 0 ||
+        key.ReadBinary(QStringLiteral("DACCurvePoints"), bytes) != RegistryResult::Ok ||
+        !UnpackDacPoints(bytes, std::span(curves.DacPoints[0]).first(size_t(count))))
+        return false;
+    const bool isSlope = channel.GetParamInt(Param::DACMode) == DacRecording &&
+                         channel.GetParamFloat(Param::DBMM) > 0;
+    if (!isSlope)
+        curves.DacOffset = curves.DacPoints[0][0].Offset;
+    return true;
+}
+
+void SwitchDacOff(CPulrec& channel) {
+    for (const Param param : {Param::DACMode, Param::DacCurve, Param::Curve1, Param::Curve2,
+                              Param::Curve3, Param::DACPoints})
+        channel.SetParamValue(param, 0);
+    channel.At(Param::DacCurve).Enable(false);
+    channel.At(Param::DACPoints).Enable(false);
+}
+
+// ---- Parameters
+
+void OpenSpectrumLimits(CPulrec& channel) {
+    const float top = CurrentInstrument().IsType9() ? 10 : 20;
+    CPulrecParam& high = channel.At(Param::HighFFT);
+    high.SetMax(top);
+    high.SetMin(0.01f);
+    channel.SetParamValue(Param::HighFFT, top);
+    channel.At(Param::LowFFT).SetMax(top - 0.01f);
+    channel.At(Param::LowFFT).SetMin(0);
+}
+
+void LoadParams(const CRegistry& key, CPulrec& channel) {
+    OpenLimits(channel);
+    for (int i = 0; i < ParamCount; ++i)
+        channel.At(Param(i)).LoadFromRegistry(key);
+    SettleRange(channel);
+    channel.At(Param::PulseShape).Enable(channel.GetParamInt(Param::PulseWidth) != 1);
+    channel.UpdatePulseWidthLimit();
+    SettleInterfaceEcho(channel);
+    channel.UpdateGates(CPulrec::AllGates);
+    channel.UpdateFftLimits(true);
+    channel.ComputeFFTLength();
+    channel.KeepSpectrumBand();
+}
+
+/// A gate without a gain of its own has the channel's.
+void SettleGateGains(CPulrec& channel) {
+    const float gain = channel.GetParamFloat(Param::Gain);
+    if (!channel.BGainOn)
+        channel.SetParamValue(Param::BGain, gain);
+    if (!channel.AGainOn)
+        channel.SetParamValue(Param::AGain, gain);
+    channel.AGainOn = channel.AGainOn && channel.GetParamInt(Param::aSwitch) != 0;
+    channel.BGainOn = channel.BGainOn && channel.GetParamInt(Param::bSwitch) != 0;
+}
+
+} // namespace
+
+void CPulrec::SaveToRegistry(const std::optional<QString>& context) const {
+    CRegistry key = ChannelKey(context.value_or(ContextName));
+    key.Create();
+    key.WriteInt(QStringLiteral("MetricUnit"), MetricUnit);
+    for (const CPulrecParam& param : m_params)
+        param.SaveToRegistry(key);
+    VisitFields(*this, WriteTo(key));
+    key.WriteInt(QStringLiteral("Freeze"), Freeze);
+    const int points = std::clamp(GetParamInt(Param::DACPoints), 0, MaxDacPoints);
+    key.WriteBinary(QStringLiteral("DACCurvePoints"),
+                    PackDacPoints(std::span(Curves.DacPoints[0]).first(size_t(points))));
+    if (Freeze != 0)
+        SaveAScan(key, *this);
+}
+
+void CPulrec::LoadFromRegistry(const QString& context) {
+    ContextName = context;
+    m_setAside.clear();
+    const CRegistry key = ChannelKey(context);
+    OpenSpectrumLimits(*this);
+    At(Param::DacCurve).SetMin(0);
+    SetIEGateLimits(400, 0);
+    if (!key.Exists()) {
+        LeaveFreeze(); // the instrument, too, goes on
+        ResetToDefaults();
+        DgsApplied = false;
+        return;
+    }
+    int32_t unit = -1;
+    key.ReadInt(QStringLiteral("MetricUnit"), unit);
+    if (unit != MetricUnit)
+        return;
+
+    LoadParams(key, *this);
+    VisitFields(*this, ReadFrom(key));
+    SettleGateGains(*this);
+    if (!LoadDacPoints(key, *this))
+        SwitchDacOff(*this);
+    RebuildDacTable();
+    DgsApplied = GetParamInt(Param::DACMode) == DacDgs;
+
+    int32_t freeze = 0;
+    key.ReadInt(QStringLiteral("Freeze"), freeze);
+    if (freeze == 1)
+        LoadAScan(key, *this);
+    SetFreezeMode(freeze == 1 || freeze == 2 ? freeze : 0);
+
+    m_dgsData->LoadFromRegistry(context);
+    At(Param::DacCurve).SetMin(GetParamInt(Param::DACMode) == DacCurveShown ? 1 : 0);
+    SettleModes(*this);
+    SendGainZoneAUpdate();
+    SendGainZoneBUpdate();
+    UpdateParamLocks();
+    ApplyAllChanges(*this);
+}

@@ -1,0 +1,93 @@
+#include "foundation/round.h"
+#include "model/channel/channel_fields.h"
+#include "model/channel/pulrec.h"
+
+#include <algorithm>
+
+using enum Param;
+
+void CPulrec::KeepSpectrumBand() {
+    constexpr float narrowest = 0.03f;
+    const float highest = CurrentInstrument().IsType9() ? 9.99f : 19.99f;
+    At(LowFFT).SetMax(std::clamp(GetParamFloat(HighFFT) - narrowest, 0.0f, highest));
+    At(HighFFT).SetMin(std::clamp(GetParamFloat(LowFFT) + narrowest, 0.0f, highest));
+}
+
+void CPulrec::ResetToDefaults() {
+    OpenLimits(*this);
+    for (CPulrecParam& param : m_params)
+        param.ResetToDefault();
+    SettleRange(*this);
+    SettleInterfaceEcho(*this);
+    SettleModes(*this);
+    UpdateFftLimits(true);
+    ComputeFFTLength();
+    KeepSpectrumBand();
+
+    OrgReject = 0;
+    LogSignalEnabled = AGainOn = BGainOn = false;
+    Spectrum.FFTLogNormalize = false;
+    GateView.GateAView = false;
+    GateView.GVLastDisplayDelay = 0;
+    GateView.GVLastRange = 100;
+    Freeze = 0;
+    NextFreeze = 1;
+    ApplyAllChanges(*this);
+
+    At(PulseShape).Enable(GetParamInt(PulseWidth) != 1);
+    UpdatePulseWidthLimit();
+}
+
+void CPulrec::ApplyCalibration(const Calibration& calibration) {
+    At(USVelocity).SetValue(calibration.Velocity);
+    At(ProbeDelay).SetValue(calibration.ProbeDelay);
+    UpdateGates(AllGates);
+    RebuildDacTable();
+    UpdateFftLimits(true);
+    Unfreeze();
+}
+
+/// DacCurve as set-ups are compared: off and on, then the odd choices, then the even ones.
+static float RecodedDacCurve(float choice) {
+    const int whole = RoundToInt(double(choice));
+    if (whole < 2)
+        return choice;
+    const bool even = whole % 2 == 0;
+    return float(RoundToInt(double(choice - (even ? 2 : 3)) * 0.5) + (even ? 9 : 2));
+}
+
+std::array<float, 63> CPulrec::ExportParamArray() const {
+    struct Place {
+        int Index;
+        Param Id;
+    };
+    static constexpr Place places[] = {
+        {0, Gain},        {2, PulserMode},    {3, USVelocity},   {4, Damping},
+        {5, PulseWidth},  {6, PRF},           {7, Filter},       {8, Display},
+        {9, Reject},      {10, DisplayDelay}, {11, Range},       {12, aSwitch},
+        {13, bSwitch},    {14, PulseShape},   {15, LowCut},      {16, HighCut},
+        {19, aThreshold}, {20, bThreshold},   {23, aStart},      {24, aWidth},
+        {25, bStart},     {26, bWidth},       {27, Curve1},      {28, Curve2},
+        {29, Curve3},     {31, ProbeDelay},   {33, Angle},       {36, AlarmLogicA},
+        {37, SetupGate},  {38, AlarmSwitchB}, {39, AlarmLogicB}, {40, DACMode},
+        {41, DACPoints},  {43, MeasValue},    {44, MeasMode},    {45, DacCurve},
+        {50, IEStart},    {51, IEEnd},        {52, IEActive},    {53, IEThreshold},
+        {55, BGain},      {59, AGain},        {60, Averaging},   {61, HighFFT},
+        {62, LowFFT},
+    };
+    constexpr float unused = 999.999f;
+    std::array<float, 63> values;
+    values.fill(unused);
+    for (const Place& place : places)
+        values[size_t(place.Index)] = GetParamFloat(place.Id);
+    values[1] = MetricUnit != 0 ? 25.4f : 1.0f;
+    values[17] = 0;
+    values[35] = GetParamFloat(AlarmSwitchA) + float(GetParamInt(FiringLevel) * 10);
+    values[42] = RecodedDacCurve(GetParamFloat(DacCurve));
+    values[46] = Freeze == 1;
+    values[54] = BGainOn;
+    values[56] = Spectrum.FFTLogNormalize;
+    values[57] = GateView.GateAView;
+    values[58] = AGainOn;
+    return values;
+}

@@ -1,0 +1,32 @@
+#include "foundation/file_writer.h"
+#include "model/channel/pulrec.h"
+
+bool CPulrec::MaySend() const {
+    const IInstrument* instrument = Instrument();
+    return Live && !Recorded && instrument && instrument->IsConnected();
+}
+
+void CPulrec::SendValue(Param param, float value) const {
+    if (MaySend())
+        Instrument()->SendParamValue(int32_t(param), value);
+}
+
+void CPulrec::SendAllParams() {
+    if (!MaySend())
+        return;
+    FileWriter payload;
+    payload.Write(int32_t(2)); // layout
+    payload.Write(int32_t(ParamCount));
+    for (const CPulrecParam& param : m_params) {
+        payload.Write(int32_t(param.Id()));
+        payload.Write(param.GetValue());
+    }
+    payload.Write(int32_t(Curves.TcgTable.size()));
+    payload.Write(std::span<const float>(Curves.TcgTable));
+    payload.Write(int32_t(PrfEnabled));
+    payload.Write(AScanLogic);
+    payload.Write(int32_t(GetTOFAccuracy()));
+    payload.WriteBytes(PackGainZoneA());
+    payload.WriteBytes(PackGainZoneB());
+    Instrument()->SendFullChannel(std::as_bytes(std::span(payload.Bytes())));
+}

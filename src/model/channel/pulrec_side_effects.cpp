@@ -1,0 +1,437 @@
+#include "foundation/round.h"
+#include "model/channel/channel_fields.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+using enum Param;
+
+namespace {
+
+/// A parameter that was stepped or typed, and what it was before.
+struct Change {
+    Param Id;
+    float Old;
+    bool Up;               ///< false also when it stayed
+    bool Finished = false; ///< nothing shall follow any more
+};
+
+using FollowUp = void (*)(CPulrec& channel, Change& change);
+
+// --- Small ones, from which the table below is made
+
+constexpr FollowUp Mark = [](CPulrec& c, Change& change) { c.MarkParamChanged(change.Id); };
+constexpr FollowUp Thaw = [](CPulrec& c, Change&) { c.Unfreeze(); };
+constexpr FollowUp ThawAlways = [](CPulrec& c, Change&) { c.LeaveFreeze(); };
+constexpr FollowUp GateA = [](CPulrec& c, Change&) { c.UpdateGates(CPulrec::BitGateA); };
+constexpr FollowUp GateB = [](CPulrec& c, Change&) { c.UpdateGates(CPulrec::BitGateB); };
+constexpr FollowUp GateIE = [](CPulrec& c, Change&) { c.UpdateGates(CPulrec::BitGateIE); };
+constexpr FollowUp AllGates = [](CPulrec& c, Change&) { c.UpdateGates(CPulrec::AllGates); };
+constexpr FollowUp GateALimits = [](CPulrec& c, Change&) { c.UpdateGateALimits(); };
+constexpr FollowUp DacTable = [](CPulrec& c, Change&) { c.RebuildDacTable(); };
+constexpr FollowUp DacGateGain = [](CPulrec& c, Change&) { c.RecheckDacGateGain(); };
+constexpr FollowUp DgsCurves = [](CPulrec& c, Change&) { c.RecomputeDgsCurves(); };
+constexpr FollowUp TopFrequency = [](CPulrec& c, Change&) { c.UpdateFftLimits(true); };
+constexpr FollowUp SpectrumLimits = [](CPulrec& c, Change&) { c.KeepSpectrumBand(); };
+constexpr FollowUp SpectrumLength = [](CPulrec& c, Change&) { c.ComputeFFTLength(); };
+constexpr FollowUp NewGain = [](CPulrec& c, Change&) { c.OnGainChanged(); };
+constexpr FollowUp SendCut = [](CPulrec& c, Change&) { c.SendHighCut(); };
+constexpr FollowUp SendLowCut = [](CPulrec& c, Change&) { c.FixZeroLowCut(); };
+constexpr FollowUp PulseWidthLimit = [](CPulrec& c, Change&) { c.UpdatePulseWidthLimit(); };
+constexpr FollowUp AlarmPage = [](CPulrec& c, Change&) { c.UpdateAlarmPage(); };
+constexpr FollowUp StandardLevelOff = [](CPulrec& c, Change&) { c.StandardLevelOn = false; };
+constexpr FollowUp NewDacMode = [](CPulrec& c, Change&) { c.ApplyDacMode(c.GetParamInt(DACMode)); };
+
+constexpr FollowUp MarkIfRecorded = [](CPulrec& c, Change& change) {
+    if (c.Recorded)
+        c.MarkParamChanged(change.Id);
+};
+constexpr FollowUp AnnounceRange = [](CPulrec& c, Change&) {
+    Send(c.OwnerWindow(), {MessageId::RangeReapplied});
+};
+constexpr FollowUp SendTofAccuracy = [](CPulrec& c, Change&) {
+    if (c.MaySend())
+        Instrument()->SendExtraTofAccuracy(c.GetTOFAccuracy());
+};
+
+// --- Pulser and filter
+
+void SkipShortPulse(CPulrec& c, Change& change) {
+    if (c.GetParamInt(PulseShape) != 0 && c.GetParamInt(PulseWidth) == 1)
+        c.At(PulseWidth).SetValue(change.Up ? 2 : 0);
+    c.At(PulseShape).Enable(c.GetParamInt(PulseWidth) != 1);
+}
+
+void SwitchCuts(CPulrec& c, Change&) {
+    const bool on = c.GetParamInt(Filter) != 0;
+    for (const Param cut : {LowCut, HighCut}) {
+        c.At(cut).Enable(on);
+        if (on)
+            c.SendValue(cut, c.GetParamFloat(cut));
+    }
+}
+
+float CutStep() {
+    return CurrentInstrument().IsType9() ? 0.01f : 0.1f;
+}
+
+void LimitLowCut(CPulrec& c, Change&) {
+    const float highest = CurrentInstrument().IsType9() ? 9.99f : 19.9f;
+    c.At(LowCut).SetMax(std::min(highest, c.GetParamFloat(HighCut) - CutStep()));
+}
+
+void LimitHighCut(CPulrec& c, Change& change) {
+    c.At(HighCut).SetMin(std::max(change.Up ? 0 : CutStep(), c.GetParamFloat(LowCut) + CutStep()));
+}
+
+// --- Range and delays
+
+void KeepIEGateLength(CPulrec& c) {
+    c.SetIEGateLimits(c.GetParamFloat(IEEnd) - 0.01f, c.GetParamFloat(IEStart) + 0.01f);
+}
+
+void LimitIEGate(CPulrec& c, Change&) {
+    if (c.GetParamInt(IEActive) != 1)
+        return;
+    if (c.IEGateFits())
+        KeepIEGateLength(c);
+    else
+        c.ClampIEGateToDisplay();
+}
+
+void LimitRange(CPulrec& c, Change&) {
+    SettleRange(c);
+}
+
+void DacTableForDelay(CPulrec& c, Change&) {
+    if (c.GetParamFloat(DBMM) <= DbmmOff) {
+        c.RebuildDacTable();
+        return;
+    }
+    c.BuildDbmmCurve();
+    c.UpdateFirstDacPointSample();
+    c.BuildDacTable(c.GetParamInt(DACPoints), c.Curves.DacPoints[0], c.Curves.DacTable[0],
+                    c.GetParamFloat(DisplayDelay), true);
+}
+
+void ThawForProbeDelay(CPulrec& c, Change& change) {
+    if (change.Up)
+        c.Unfreeze();
+    else if (!c.Recorded)
+        c.LeaveFreeze();
+}
+
+void MoveIEGate(CPulrec& c, Change& change) {
+    if (c.GateView.GateAView || c.GateView.GateBView) {
+        if (c.MaySend())
+            Instrument()->SendIEGate(c.GetIESampleCount());
+        c.SetParamValue(Range, c.GetParamFloat(Range));
+        change.Finished = true;
+    } else if (!c.IEGateFits()) {
+        c.At(change.Id).SetValue(change.Old);
+    } else {
+        KeepIEGateLength(c);
+        c.UpdateGates(CPulrec::BitGateIE);
+        c.MarkParamChanged(change.Id);
+    }
+}
+
+void SwitchIEGate(CPulrec& c, Change&) {
+    const bool on = c.GetParamInt(IEActive) != 0;
+    if (on)
+        c.ClampIEGateToDisplay();
+    c.At(DisplayDelay).Enable(!on);
+    c.At(ProbeDelay).Enable(!on);
+    if (!on) {
+        c.RestoreLastDisplayDelay();
+        c.RestoreLastProbeDelay();
+        c.RebuildDacTable();
+    }
+}
+
+// --- Display
+
+void LimitThresholds(CPulrec& c, float least) {
+    for (const Param threshold : {aThreshold, bThreshold, IEThreshold})
+        c.At(threshold).SetMin(least);
+    c.UpdateGates(CPulrec::AllGates);
+}
+
+void EnableGatesAndReject(CPulrec& c, bool on) {
+    for (const Param param : {aSwitch, bSwitch, Reject})
+        c.At(param).Enable(on);
+}
+
+void LeaveDisplay(CPulrec& c, int display) {
+    if (display == DisplayLogarithmic) {
+        EnableGatesAndReject(c, true);
+        c.LoadGateSettings();
+        c.UpdateGates(CPulrec::AllGates);
+    } else if (display == DisplayRF) {
+        for (const Param threshold : {aThreshold, bThreshold})
+            c.At(threshold).SetValue(std::abs(c.GetParamFloat(threshold)));
+        LimitThresholds(c, 5);
+        if (c.GetParamInt(DACMode) == DacCurveShown) {
+            c.At(DacCurve).Enable(true);
+            c.At(DacCurve).SetValue(1);
+            c.RestoreCurveOffsets();
+        }
+        c.At(Reject).Enable(true);
+        c.At(Reject).SetValue(float(c.OrgReject));
+    }
+}
+
+void EnterDisplay(CPulrec& c, int display) {
+    if (display == DisplayLogarithmic) { // it has neither gates nor a reject level
+        EnableGatesAndReject(c, false);
+        c.SaveGateSettings();
+        c.At(aSwitch).ForceValue(0);
+        c.At(bSwitch).ForceValue(0);
+        c.UpdateGates(CPulrec::AllGates);
+    } else if (display == DisplayRF) {
+        LimitThresholds(c, -95);
+        if (c.GetParamInt(DACMode) == DacCurveShown) {
+            c.SaveCurveOffsets();
+            c.At(DacCurve).SetAndLock(1);
+        }
+        c.OrgReject = c.GetParamInt(Reject);
+        c.At(Reject).SetAndLock(0);
+    }
+}
+
+void ChangeDisplay(CPulrec& c, Change& change) {
+    const int before = RoundToInt(double(change.Old));
+    const int now = c.GetDisplayMode();
+    if (before == now)
+        return;
+    LeaveDisplay(c, before);
+    EnterDisplay(c, now);
+    if (now == DisplaySpectrum)
+        c.SelectPage(8);
+    else if (before == DisplaySpectrum)
+        c.SelectPage(2);
+}
+
+// --- Gates and readouts
+
+void KeepThresholdOffZero(CPulrec& c, Change& change) {
+    if (c.GetDisplayMode() == DisplayRF && std::abs(c.GetParamInt(change.Id)) <= 4)
+        c.At(change.Id).SetValue(change.Up ? 5 : -5);
+}
+
+void DropReadout(CPulrec& c) {
+    c.SetParamValue(MeasValue, 0);
+    c.MarkParamChanged(MeasValue);
+}
+
+void SwitchGateA(CPulrec& c, Change&) {
+    const bool on = c.GetParamInt(aSwitch) != 0;
+    const int readout = c.GetParamInt(MeasValue);
+    if (!on && ((readout >= 1 && readout <= 6) || (readout >= 13 && readout <= 18)))
+        DropReadout(c);
+    c.At(MeasValue).Enable(on || c.GetParamInt(bSwitch) != 0);
+
+    CPulrecParam& points = c.At(DACPoints); // recorded from the echoes in gate A
+    const bool records = c.GetParamFloat(DBMM) < DbmmOff && c.GetParamInt(DACMode) == DacRecording;
+    points.Enable(records);
+    if (records)
+        points.SetMax(on ? MaxDacPoints : points.GetValue());
+    if (!on && !c.Recorded)
+        c.SetGateAView(false);
+}
+
+void SwitchGateB(CPulrec& c, Change&) {
+    const bool on = c.GetParamInt(bSwitch) != 0;
+    const int readout = c.GetParamInt(MeasValue);
+    if (!on && ((readout >= 7 && readout <= 17) || readout == 19))
+        DropReadout(c);
+    c.At(MeasValue).Enable(on || c.GetParamInt(aSwitch) != 0);
+    if (!on && !c.Recorded)
+        c.SetGateBView(false);
+}
+
+void MeasureFrozenAScan(CPulrec& c, Change&) {
+    const CAScan& scan = c.CurrentAScan();
+    if (c.Freeze == 1 && scan.HasSamples())
+        c.SetCurrentAScanFromArrays(scan.GetSamples(), scan.GetSamples2(), scan.GetExtra(),
+                                    scan.GetExtra2());
+}
+
+void MarkIfStill(CPulrec& c, Change& change) {
+    if (c.Recorded || c.Freeze == 1)
+        c.MarkParamChanged(change.Id);
+}
+
+void BendBeam(CPulrec& c, Change& change) {
+    if (change.Id == Angle && c.GetParamInt(Angle) == 0)
+        return;
+    if (c.GetParamInt(UseDiameter) > 0)
+        c.SetUseDiameter(true);
+    else if (c.GetParamInt(UseThickness) > 0)
+        c.SetUseThickness(true);
+}
+
+// --- DAC
+
+void CountDacPoints(CPulrec& c, Change& change) {
+    const int count = c.GetParamInt(DACPoints);
+    if (count == RoundToInt(double(change.Old)))
+        return;
+    c.RebuildDacTable();
+    if (change.Up && count == 2) { // the first two points make a curve
+        c.At(DacCurve).SetAndLock(1);
+        c.ClearCurveOffsets();
+    } else if (!change.Up && count == 1) {
+        c.ClearCurveOffsets();
+        c.Curves.OrgDAC = {};
+        c.At(DacCurve).SetAndLock(0);
+    }
+    if (!change.Up && c.GetParamInt(aSwitch) == 0)
+        c.At(DACPoints).SetMax(c.GetParamFloat(DACPoints));
+    c.MarkParamChanged(DACPoints);
+}
+
+void SpreadCurves(CPulrec& c, Change&) {
+    const int choice = c.GetParamInt(DacCurve);
+    if (choice < 1)
+        return;
+    c.SetParamValue(Curve1, float(choice - 1));
+    c.SetParamValue(Curve2, float(1 - choice));
+    c.SetParamValue(Curve3, 0);
+}
+
+void ChangeDbmm(CPulrec& c, Change& change) {
+    CPulrecParam& points = c.At(DACPoints);
+    if (c.GetParamFloat(DBMM) > (change.Up ? DbmmOff : 0)) {
+        if (c.GetParamInt(DACPoints) != MaxDacPoints) {
+            if (change.Up) {
+                c.Curves.DACLock = false;
+                c.ClearCurveOffsets();
+            }
+            points.SetMax(MaxDacPoints);
+            points.SetAndLock(MaxDacPoints);
+            c.At(DacCurve).SetAndLock(1);
+        }
+        c.RebuildDacTable();
+    } else if (change.Old > 0 && !points.IsEnabled()) { // the curve went, and its points
+        points.Enable(true);
+        points.SetValue(0);
+        points.SetMax(c.GetParamInt(aSwitch) != 0 ? MaxDacPoints : 0);
+        c.At(DacCurve).SetAndLock(0);
+        c.ClearCurveOffsets();
+    }
+}
+
+void TakeDgsGain(CPulrec& c, Change&) {
+    c.SetParamValue(Gain, c.GetParamFloat(DGSGain));
+}
+
+void TurnOnGainZone(CPulrec& c, Change& change) {
+    (change.Id == AGain ? c.AGainOn : c.BGainOn) = true;
+    c.OnGainChanged();
+    if (change.Id == AGain)
+        c.SendGainZoneAUpdate();
+    else
+        c.SendGainZoneBUpdate();
+}
+
+struct Row {
+    Param Id;
+    std::array<FollowUp, 12> FollowUps; ///< ends with a null
+};
+
+/// What follows from a change of each parameter, in this order. Parameters that are not here
+/// concern nobody else.
+constexpr Row Table[] = {
+    {Tuning, {Thaw}},
+    {Damping, {Thaw}},
+    {PulseWidth, {SkipShortPulse, Thaw}},
+    {PRF, {Thaw}},
+    {Gain, {NewGain}},
+    {PulserMode, {Thaw, Mark}},
+    {Filter, {SwitchCuts, Thaw}},
+    {HighCut, {LimitLowCut, SendCut, Thaw}},
+    {LowCut, {LimitHighCut, SendLowCut, Thaw}},
+    {Frequency, {Thaw}},
+    {USVelocity,
+     {AnnounceRange, LimitIEGate, LimitRange, AllGates, DacTable, TopFrequency, Thaw,
+      SendTofAccuracy, Mark}},
+    {Range,
+     {AnnounceRange, LimitIEGate, AllGates, DacTable, TopFrequency, Thaw, SendTofAccuracy, Mark,
+      GateALimits}},
+    {DisplayDelay, {AllGates, DacTableForDelay, Thaw, Mark, GateALimits}},
+    {Reject, {Mark}},
+    {Display, {ChangeDisplay, Mark}},
+    {HighFFT, {SpectrumLimits, SpectrumLength, Mark}},
+    {LowFFT, {SpectrumLimits, SpectrumLength, Mark}},
+    {ProbeDelay, {AllGates, DacTable, ThawForProbeDelay, MarkIfRecorded}},
+    {aStart, {GateA, DacTable, Mark, DacGateGain}},
+    {aSwitch, {SwitchGateA, DacGateGain, StandardLevelOff, GateA, Mark}},
+    {aWidth, {GateA, DacTable, Mark, DacGateGain}},
+    {aThreshold, {KeepThresholdOffZero, GateA, Mark}},
+    {bThreshold, {KeepThresholdOffZero, GateB, Mark}},
+    {bStart, {GateB, DacTable, Mark}},
+    {bSwitch, {SwitchGateB, GateB, Mark}},
+    {bWidth, {GateB, DacTable, Mark}},
+    {MatAtten, {DgsCurves, Mark}},
+    {RefAtten, {DgsCurves, Mark}},
+    {SetupGate, {AlarmPage}},
+    {AlarmSwitchA, {Mark}},
+    {AlarmSwitchB, {Mark}},
+    {MeasValue, {MeasureFrozenAScan, Mark}},
+    {MeasMode, {MeasureFrozenAScan, MarkIfStill}},
+    {Angle, {BendBeam, Mark}},
+    {DACPoints, {CountDacPoints}},
+    {DACMode, {NewDacMode, Mark}},
+    {DacCurve, {SpreadCurves, Mark}},
+    {FiringLevel, {ThawAlways}},
+    {Thickness, {BendBeam, MarkIfRecorded}},
+    {Diameter, {BendBeam, MarkIfRecorded}},
+    {DGSGain, {TakeDgsGain}},
+    {DBMM, {ChangeDbmm, ThawAlways, Mark}},
+    {BGain, {TurnOnGainZone}},
+    {IEStart, {MoveIEGate}},
+    {IEEnd, {MoveIEGate}},
+    {IEActive, {SwitchIEGate, Mark}},
+    {IEThreshold, {GateIE, Mark}},
+    {PulseShape, {PulseWidthLimit, Thaw}},
+    {AGain, {TurnOnGainZone}},
+};
+
+bool IsOneOf(Param param, std::initializer_list<Param> params) {
+    return std::ranges::find(params, param) != params.end();
+}
+
+/// An open template fits the set-up that it was made with; these may still change.
+bool KeepsTemplate(const CPulrec& c, Param param) {
+    return IsOneOf(param, {aStart, aSwitch, aWidth, aThreshold, bThreshold, bStart, bSwitch, bWidth,
+                           MeasValue, MeasMode, HighFFT, LowFFT, FreezeState}) ||
+           (c.Recorded && IsOneOf(param, {Gain, BGain, AGain}));
+}
+
+void FollowUpChange(CPulrec& c, Change change) {
+    if (!KeepsTemplate(c, change.Id))
+        c.SetTemplateMode(0);
+    if (const auto row = std::ranges::find(Table, change.Id, &Row::Id); row != std::end(Table)) {
+        for (auto followUp = row->FollowUps.begin(); *followUp && !change.Finished; ++followUp)
+            (*followUp)(c, change);
+        if (change.Finished)
+            return;
+    }
+    if (c.Curves.DacDisplayRequest &&
+        !IsOneOf(change.Id, {Gain, BGain, AGain, DisplayDelay, MeasValue})) {
+        c.Curves.DacDisplayRequest = 0;
+        c.SendOwnerDacMessage(1);
+    }
+    c.ApplyParamChanges();
+}
+
+} // namespace
+
+void CPulrec::OnParamIncreased(float old, Param param) {
+    FollowUpChange(*this, {param, old, true});
+}
+
+void CPulrec::OnParamDecreased(float old, Param param) {
+    FollowUpChange(*this, {param, old, false});
+}

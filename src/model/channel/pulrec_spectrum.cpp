@@ -1,0 +1,63 @@
+#include "model/channel/pulrec.h"
+#include "signal/sample_decoding.h"
+
+void CPulrec::ComputeFFTLength() {
+    Spectrum.FftLength =
+        SpectrumLength(GetParamFloat(Param::LowFFT), GetParamFloat(Param::HighFFT));
+    Spectrum.FFT.resize(size_t(Spectrum.FftLength));
+}
+
+void CPulrec::UseShortSpectrum() {
+    constexpr int ShortLength = 1024;
+    Spectrum.FftLength = ShortLength;
+}
+
+void CPulrec::RecomputeSpectrum() {
+    constexpr float Height = 190;
+    Spectrum.FFT = ComputeSpectrum(CurrentAScan(), Height);
+}
+
+std::vector<int16_t> CPulrec::ComputeSpectrum(const CAScan& scan, float height) const {
+    return BuildStripSpectrum(ComputeStripSpectrum(scan), height);
+}
+
+std::vector<float> CPulrec::ComputeStripSpectrum(const CAScan& scan) const {
+    std::vector<int32_t> decoded(scan.GetSamples().size());
+    DecodeAScanTrace(scan.GetSamples(), scan.GetSamples2(), decoded, AScanLogic,
+                     CurrentInstrument().SampleScale());
+    return ComputeMagnitudes(decoded, Spectrum.FftLength);
+}
+
+std::vector<int16_t> CPulrec::BuildStripSpectrum(std::span<const float> magnitudes,
+                                                 float height) const {
+    return ScaleSpectrum(magnitudes, {.Low = GetParamFloat(Param::LowFFT),
+                                      .High = GetParamFloat(Param::HighFFT),
+                                      .Top = Spectrum.FftTopFrequency,
+                                      .Height = height,
+                                      .Logarithmic = Spectrum.FFTLogNormalize,
+                                      .FloorDb = Spectrum.FFTLogDB});
+}
+
+std::optional<SpectrumBand> CPulrec::GetFFTBandIndices() const {
+    return FindSpectrumBand(GetParamFloat(Param::LowFFT), GetParamFloat(Param::HighFFT),
+                            Spectrum.FftTopFrequency, Spectrum.FftLength);
+}
+
+SpectrumPeak CPulrec::FindPeakBetween(float f1, float f2, std::span<const int16_t> values) const {
+    return FindSpectrumPeak(values, f1, f2, Spectrum.FftTopFrequency);
+}
+
+bool CPulrec::FFTControlEnabled() const {
+    return !(Recorded && GetDisplayMode() == DisplaySpectrum && TemplateLoaded);
+}
+
+void CPulrec::UpdateFftLimits(bool relimit) {
+    constexpr int LongestAtFullRate = 4000; // samples; the instrument halves its rate beyond
+    constexpr float NarrowestBand = 0.03F;  // MHz
+    SampleCount = GetDisplayWindow().SampleCount();
+    Spectrum.FftTopFrequency = SampleCount > LongestAtFullRate ? 10 : 20;
+    if (relimit) {
+        At(Param::HighFFT).SetMax(Spectrum.FftTopFrequency);
+        At(Param::LowFFT).SetMax(GetParamFloat(Param::HighFFT) - NarrowestBand);
+    }
+}
