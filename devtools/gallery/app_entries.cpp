@@ -2,7 +2,7 @@
 #include "app/settings_menu.h"
 #include "devtools/gallery/gallery.h"
 
-static const GalleryTable table{
+static const GalleryTable appEntries{
     {"browser", [] { return new CPPBrowser; }, GalleryEntry::WholeScreen},
     {"language", [] { return new CLangDlg; }},
     {"measurement-unit", [] { return new CMUDialog; }},

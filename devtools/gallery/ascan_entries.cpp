@@ -4,7 +4,7 @@
 #include "devtools/gallery/painter_samples.h"
 #include "devtools/gallery/trace_samples.h"
 
-static const GalleryTable table{
+static const GalleryTable ascanEntries{
     {"ascan", [] { return new TraceSample; }, GalleryEntry::WholeScreen},
     {"ascan-colors", [] { return new CAscanColDlg; }},
     {"ascan-displays", [] { return new TraceVariants(TraceVariants::Displays); }},

@@ -17,7 +17,7 @@ struct GalleryEntry {
 
 /// A room's part of the gallery. Each room has one file here, <room>_entries.cpp, with
 ///
-///     static const GalleryTable table{
+///     static const GalleryTable roomEntries{
 ///         {"keypad", [] { return new CDLG_NumPad; }},
 ///     };
 class GalleryTable {

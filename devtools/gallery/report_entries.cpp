@@ -51,7 +51,7 @@ private:
 
 } // namespace
 
-static const GalleryTable table{
+static const GalleryTable reportEntries{
     {"print-to", [] { return new CDLG_PrintTypeSel; }},
     {"report", [] { return new PagesSample; }},
     {"select-printer", [] { return new CPrintSelDlg; }},

@@ -189,7 +189,7 @@ private:
 
 } // namespace
 
-static const GalleryTable table{
+static const GalleryTable uiDialogEntries{
     {"menu-bar", [] { return new MenuSample; }},
     {"message-box",
      [] {

@@ -254,7 +254,7 @@ private:
 
 } // namespace
 
-static const GalleryTable table{
+static const GalleryTable uiEntries{
     {"brightness",
      [] {
          static BrightnessSample display;

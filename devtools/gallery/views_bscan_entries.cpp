@@ -38,7 +38,7 @@ static QWidget* MakeControl() {
     return scan;
 }
 
-static const GalleryTable table{
+static const GalleryTable bscanEntries{
     {"bscan", MakeControl},
     {"bscan-post-processing", OpenSample},
     {"bscan-post-processing-large", OpenSample, GalleryEntry::WholeScreen},

@@ -10,17 +10,17 @@
 #include <QLabel>
 #include <QPainter>
 
-static constexpr int SchemesId = 1041, TitleId = 1067;
-static constexpr ControlLayout Controls[] = {
-    {.Id = TitleId, .Factory = Make<QLabel>, .Place = {7, 7, 163, 10}, .TextId = 144},
+static constexpr int SchemesId = 1041, ColorsTitleId = 1067;
+static constexpr ControlLayout ColorsControls[] = {
+    {.Id = ColorsTitleId, .Factory = Make<QLabel>, .Place = {7, 7, 163, 10}, .TextId = 144},
     {.Id = SchemesId, .Factory = Make<QComboBox>, .Place = {7, 19, 163, 16}},
     {.Id = IDOK, .Factory = Make<CSmallButton>, .Place = {7, 44, 72, 18}, .TextId = 4},
     {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .Place = {98, 44, 72, 18}, .TextId = 6},
 };
-static constexpr DialogLayout Layout = {
-    .Id = 231, .Size = {177, 68}, .Controls = Controls, .CaptionId = 142};
+static constexpr DialogLayout ColorsLayout = {
+    .Id = 231, .Size = {177, 68}, .Controls = ColorsControls, .CaptionId = 142};
 
-CAscanColDlg::CAscanColDlg(QWidget* parent) : CBaseDialog(Layout, parent) {}
+CAscanColDlg::CAscanColDlg(QWidget* parent) : CBaseDialog(ColorsLayout, parent) {}
 
 void CAscanColDlg::OnInitDialog() {
     TakeKeys();
@@ -29,7 +29,7 @@ void CAscanColDlg::OnInitDialog() {
         schemes.addItem(LangText(text));
     schemes.setCurrentIndex(CurrentAScanScheme());
     schemes.setFont(UiFont(10));
-    Control<QLabel>(TitleId).setFont(UiFont(10));
+    Control<QLabel>(ColorsTitleId).setFont(UiFont(10));
     CSmallButton::SetCommonFontSize(
         {&Control<CSmallButton>(IDOK), &Control<CSmallButton>(IDCANCEL)}, 12);
     schemes.setFocus();

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int TitleId = 1067;
+constexpr int LogicTitleId = 1067;
 
 /// The choices from left to right; F1 to F4 choose them.
 struct Choice {
@@ -25,23 +25,23 @@ constexpr Choice Choices[] = {
     {1112, 83_text, 3},  // off
 };
 
-constexpr ControlLayout Controls[] = {
-    {.Id = TitleId, .Factory = Make<QLabel>, .TextId = 367_text},
+constexpr ControlLayout LogicControls[] = {
+    {.Id = LogicTitleId, .Factory = Make<QLabel>, .TextId = 367_text},
     {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = 4_text},
     {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = 6_text},
 };
-constexpr DialogLayout Layout = {.Id = 349, .Controls = Controls, .CaptionId = 541_text};
+constexpr DialogLayout LogicLayout = {.Id = 349, .Controls = LogicControls, .CaptionId = 541_text};
 constexpr QSize ClientSize(440, 160);
 
 } // namespace
 
-CDLG_AScanLogic::CDLG_AScanLogic(QWidget* parent) : CBaseDialog(Layout, parent) {
+CDLG_AScanLogic::CDLG_AScanLogic(QWidget* parent) : CBaseDialog(LogicLayout, parent) {
     ResizeClient(ClientSize);
     SetResizable(false);
 
     const QRect inner = QRect(QPoint(), ClientSize).adjusted(5, 5, -5, -5);
-    PlaceControl(TitleId, {15, 10, inner.width() - 30, 20});
-    Control<QLabel>(TitleId).setFont(UiFont(10));
+    PlaceControl(LogicTitleId, {15, 10, inner.width() - 30, 20});
+    Control<QLabel>(LogicTitleId).setFont(UiFont(10));
 
     constexpr int RowHeight = 30;
     const int distance = (inner.width() - 20) / int(std::size(Choices));

@@ -15,15 +15,15 @@ namespace {
 /// The buttons, in the order of the commands that they give. Those for the band edges of a peak
 /// lie in the places of the first three and take turns with them.
 enum ButtonIndex { PeakButton, SingleButton, DifferenceButton, Band3, Band20, BackButton, Clear };
-struct ButtonRow {
+struct MenuButton {
     int Left, Icon;
     QSize IconSize;
 };
-constexpr ButtonRow Buttons[] = {
+constexpr MenuButton MenuButtons[] = {
     {0, 192, {23, 18}},  {36, 193, {13, 15}}, {72, 194, {24, 18}},  {0, 196, {13, 18}},
     {36, 197, {13, 18}}, {72, 198, {12, 7}},  {365, 195, {14, 11}},
 };
-constexpr int ButtonSize = 35;
+constexpr int MenuButtonSize = 35;
 
 constexpr QRect ReadoutRect(110, 1, 252, 35);
 constexpr QColor ReadoutColor(0, 255, 0);
@@ -50,9 +50,9 @@ CFFTMenu::CFFTMenu(QWidget* parent) : QWidget(parent) {
     setFixedSize(Width, Height);
     for (size_t i = 0; i < m_buttons.size(); ++i) {
         CSmallButton& button = m_buttons[i];
-        const ButtonRow& row = Buttons[i];
+        const MenuButton& row = MenuButtons[i];
         button.setParent(this);
-        button.setGeometry(row.Left, 1, ButtonSize, ButtonSize);
+        button.setGeometry(row.Left, 1, MenuButtonSize, MenuButtonSize);
         button.SetIcon(PictureIcon(row.Icon), row.IconSize.width(), row.IconSize.height());
     }
     ShowBandButtons(false);

@@ -1,8 +1,8 @@
 #include "ascan/float_ascan.h"
 
-static constexpr DialogLayout Layout = {.Id = 371, .Size = {316, 183}};
+static constexpr DialogLayout FloatLayout = {.Id = 371, .Size = {316, 183}};
 
-DLG_FloatAScan::DLG_FloatAScan(QWidget* parent) : CBaseDialog(Layout, parent) {
+DLG_FloatAScan::DLG_FloatAScan(QWidget* parent) : CBaseDialog(FloatLayout, parent) {
     constexpr int AScanId = 1187;
     AddControl(&AScan, AScanId);
     Create();

@@ -7,14 +7,14 @@
 namespace {
 
 enum Action { Earlier, Later, Higher, Lower, Narrower, Wider, Accept, Cancel };
-struct ButtonRow {
+struct GateButton {
     int Left, Top, Picture;
 };
-constexpr ButtonRow Buttons[] = {
+constexpr GateButton GateButtons[] = {
     {10, 0, 265}, {10, 35, 269}, {50, 0, 257},  {50, 35, 261},
     {90, 0, 271}, {90, 35, 263}, {160, 0, 267}, {160, 35, 259},
 };
-constexpr int ButtonSize = 30, PictureSize = 18;
+constexpr int GateButtonSize = 30, PictureSize = 18;
 constexpr int RepeatInterval = 150; // ms while a button is held
 
 constexpr double Step = 0.025, Narrowest = 0.1;
@@ -29,9 +29,9 @@ GatePanel::GatePanel(const Gate& gate, bool rf, QWidget* parent)
     setAutoFillBackground(true);
     for (size_t i = 0; i < m_buttons.size(); ++i) {
         CSmallButton& button = m_buttons[i];
-        const ButtonRow& row = Buttons[i];
+        const GateButton& row = GateButtons[i];
         button.setParent(this);
-        button.setGeometry(row.Left, row.Top, ButtonSize, ButtonSize);
+        button.setGeometry(row.Left, row.Top, GateButtonSize, GateButtonSize);
         button.SetIcon(PictureBitmap(row.Picture, {PictureSize, PictureSize}), PictureSize,
                        PictureSize);
         if (i != Accept && i != Cancel)

@@ -4,10 +4,10 @@
 
 #include <QPainter>
 
-static constexpr DialogLayout Layout = {.Id = 282, .Frame = DialogLayout::NoFrame};
+static constexpr DialogLayout RoiLayout = {.Id = 282, .Frame = DialogLayout::NoFrame};
 
 CROIDlg::CROIDlg(CPulrec& channel, const CAScan& scan, QWidget* parent)
-    : CBaseDialog(Layout, parent), m_channel(channel) {
+    : CBaseDialog(RoiLayout, parent), m_channel(channel) {
     constexpr int PainterId = 1022;
     constexpr QSize ClientSize(210, 250);
     ResizeClient(ClientSize);

@@ -5,7 +5,7 @@
 
 #include <zip.h>
 
-static constexpr int Level = 5;
+static constexpr int ZipLevel = 5;
 
 // ---- Reading
 
@@ -150,7 +150,7 @@ public:
             Throw(zip_get_error(Zip()));
         }
         const auto member = zip_uint64_t(index);
-        Check(zip_set_file_compression(Zip(), member, ZIP_CM_DEFLATE, Level));
+        Check(zip_set_file_compression(Zip(), member, ZIP_CM_DEFLATE, ZipLevel));
         if (!password.isEmpty())
             Check(zip_file_set_encryption(Zip(), member, ZIP_EM_TRAD_PKWARE, password.constData()));
     }

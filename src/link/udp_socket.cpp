@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr qsizetype HeaderSize = 8;
+constexpr qsizetype DatagramHeaderSize = 8;
 constexpr int ExpiryMilliseconds = 1000; ///< the parts of a message follow at once
 constexpr size_t MaxIncomplete = 64;
 
@@ -67,7 +67,7 @@ void CUDPSocket::OnDatagram(const QHostAddress& sender, uint16_t port, const QBy
     std::erase_if(m_incomplete, [](const Incomplete& message) {
         return message.Age.hasExpired(ExpiryMilliseconds);
     });
-    if (Continue(sender, port, datagram) || datagram.size() < HeaderSize)
+    if (Continue(sender, port, datagram) || datagram.size() < DatagramHeaderSize)
         return;
     FileReader reader(AsBytes(datagram));
     const auto code = reader.Read<int32_t>();
@@ -79,7 +79,7 @@ void CUDPSocket::OnDatagram(const QHostAddress& sender, uint16_t port, const QBy
         return m_onMessage(sender, port, code, reader.Take(length));
     if (m_incomplete.size() >= MaxIncomplete)
         m_incomplete.erase(m_incomplete.begin());
-    m_incomplete.push_back({sender, port, code, length, datagram.mid(HeaderSize), {}});
+    m_incomplete.push_back({sender, port, code, length, datagram.mid(DatagramHeaderSize), {}});
     m_incomplete.back().Age.start();
 }
 

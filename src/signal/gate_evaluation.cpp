@@ -12,7 +12,7 @@ namespace {
 /// Four floats that are compared at once, on any processor.
 using Lanes = float __attribute__((vector_size(16)));
 using LaneMask = int32_t __attribute__((vector_size(16)));
-constexpr int Block = 16; ///< samples that are looked at before the next decision
+constexpr int SearchBlock = 16; ///< samples that are looked at before the next decision
 
 Lanes Load(const float* samples) {
     Lanes lanes;
@@ -42,14 +42,15 @@ struct Downwards {
 /// The first sample in [begin, end) that reaches the level; -1 for none.
 template <class Order>
 int FindFirst(const float* s, int begin, int end, float level) {
-    if (end - begin < Block) {
+    if (end - begin < SearchBlock) {
         for (int i = begin; i < end; ++i)
             if (Order::Reaches(s[i], level))
                 return i;
         return -1;
     }
     const Lanes levels = {level, level, level, level};
-    for (int i = begin;; i = std::min(i + Block, end - Block)) { // the last two blocks overlap
+    for (int i = begin;;
+         i = std::min(i + SearchBlock, end - SearchBlock)) { // the last two blocks overlap
         const LaneMask a = Order::Reaches(Load(s + i), levels);
         const LaneMask b = Order::Reaches(Load(s + i + 4), levels);
         const LaneMask c = Order::Reaches(Load(s + i + 8), levels);
@@ -61,7 +62,7 @@ int FindFirst(const float* s, int begin, int end, float level) {
                 Fold((a & bits) | (b & bits << 4) | (c & bits << 8) | (d & bits << 12));
             return i + std::countr_zero(uint32_t(reached | reached >> 32));
         }
-        if (i == end - Block)
+        if (i == end - SearchBlock)
             return -1;
     }
 }
@@ -69,12 +70,12 @@ int FindFirst(const float* s, int begin, int end, float level) {
 /// The highest of the samples in [begin, end), of which there is at least one.
 template <class Order>
 float FindHighest(const float* s, int begin, int end) {
-    if (end - begin < Block)
+    if (end - begin < SearchBlock)
         return std::accumulate(s + begin + 1, s + end, s[begin],
                                [](float a, float b) { return Order::Higher(a, b); });
-    const float* last = s + end - Block;
+    const float* last = s + end - SearchBlock;
     Lanes a = Load(last), b = Load(last + 4), c = Load(last + 8), d = Load(last + 12);
-    for (const float* block = s + begin; block < last; block += Block) {
+    for (const float* block = s + begin; block < last; block += SearchBlock) {
         a = Order::Higher(a, Load(block));
         b = Order::Higher(b, Load(block + 4));
         c = Order::Higher(c, Load(block + 8));

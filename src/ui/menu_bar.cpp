@@ -9,8 +9,8 @@
 #include <QProxyStyle>
 #include <QStyleOption>
 
-static constexpr int Border = 2; ///< around the entries of the bar
-static constexpr int Gap = 5;    ///< between them
+static constexpr int Border = 2;   ///< around the entries of the bar
+static constexpr int EntryGap = 5; ///< between them
 
 namespace {
 class BarStyle : public QProxyStyle {
@@ -19,9 +19,9 @@ public:
                     const QWidget* widget) const override {
         switch (metric) {
         case PM_MenuBarItemSpacing:
-            return Gap;
+            return EntryGap;
         case PM_MenuBarHMargin:
-            return Border - Gap; // there is a gap before the first entry, too
+            return Border - EntryGap; // there is a gap before the first entry, too
         case PM_MenuBarVMargin:
             return Border;
         case PM_MenuBarPanelWidth:

@@ -12,7 +12,7 @@
 
 static constexpr int DisplayId = 1247;
 static constexpr int ApplyId = 1260;
-static constexpr int CancelId = 1261;
+static constexpr int DiscardId = 1261;
 static constexpr int MinusId = 189;
 
 namespace {
@@ -72,7 +72,7 @@ CDLG_NumPad::CDLG_NumPad(QWidget* parent) : CBaseDialog(NumPadLayout, parent) {
         AddControl(button, key.Id);
     }
     Control<CSmallButton>(1251).SetIcon(PictureIcon(420), 30, 26);
-    for (const auto& [id, icon] : {std::pair(ApplyId, 4005), std::pair(CancelId, 183)}) {
+    for (const auto& [id, icon] : {std::pair(ApplyId, 4005), std::pair(DiscardId, 183)}) {
         auto* button = new CSmallButton;
         button->SetIcon(PictureIcon(icon), 13, 14);
         AddControl(button, id);
@@ -89,7 +89,7 @@ void CDLG_NumPad::SetDecimals(int decimals) {
 
 void CDLG_NumPad::OnInitDialog() {
     SetText(ApplyId, LangText(5));
-    SetText(CancelId, LangText(6));
+    SetText(DiscardId, LangText(6));
     Place();
     EnableControl(1259, m_decimals > 0);
     ShowValue();
@@ -121,9 +121,9 @@ void CDLG_NumPad::OnSize(const QSize& size) {
     const int right = RoundToInt(0.75f * float(size.width()));
     PlaceControl(MinusId, {left, 40 + 4 * (height + 5), right - left, height});
     PlaceControl(ApplyId, {5, size.height() - 45, 70, 40});
-    PlaceControl(CancelId, {size.width() - 75, size.height() - 45, 70, 40});
+    PlaceControl(DiscardId, {size.width() - 75, size.height() - 45, 70, 40});
     CSmallButton::SetCommonFontSize(
-        {&Control<CSmallButton>(ApplyId), &Control<CSmallButton>(CancelId)}, 10);
+        {&Control<CSmallButton>(ApplyId), &Control<CSmallButton>(DiscardId)}, 10);
 }
 
 void CDLG_NumPad::ShowValue() {
@@ -189,13 +189,13 @@ void CDLG_NumPad::OnCommand(int id) {
     Value = ParseStart(Display().text()) + 0.0; // no negative zero
     if (id == ApplyId || id == IDOK)
         EndDialog(IDOK);
-    else if (id == CancelId || id == IDCANCEL)
+    else if (id == DiscardId || id == IDCANCEL)
         EndDialog(IDCANCEL);
 }
 
 void CDLG_NumPad::OnKey(InstrumentKey key) {
     if (key == InstrumentKey::Escape)
-        OnCommand(CancelId);
+        OnCommand(DiscardId);
     else if (key == InstrumentKey::Enter && FindControl(ApplyId)->isEnabled())
         OnCommand(ApplyId);
 }

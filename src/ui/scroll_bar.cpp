@@ -8,7 +8,7 @@
 static constexpr int ArrowLength = 17;
 static constexpr int SmallestThumb = 8;
 static constexpr int DelayMs = 350;
-static constexpr int RepeatMs = 50;
+static constexpr int ScrollRepeatMs = 50;
 
 CCScrollBar::CCScrollBar(Qt::Orientation direction, QWidget* parent)
     : CCtlT_Base(parent, QStringLiteral("CCScrollBar")), m_direction(direction) {
@@ -125,7 +125,7 @@ void CCScrollBar::timerEvent(QTimerEvent* event) {
     if (event->timerId() != m_timer.timerId())
         return CCtlT_Base::timerEvent(event);
     if (!std::exchange(m_repeating, true))
-        m_timer.start(RepeatMs, Qt::PreciseTimer, this);
+        m_timer.start(ScrollRepeatMs, Qt::PreciseTimer, this);
     else if (m_held && PartAt(m_pointer) == m_held) // a page ends where the thumb meets the finger
         emit Scroll(*m_held);
 }

@@ -4,8 +4,8 @@
 #include "ui/buttons.h"
 
 static constexpr int FirstButtonId = 5321;
-static constexpr int Gap = 5;
-static constexpr int Margin = 20; ///< above and below the buttons
+static constexpr int ChoiceGap = 5;
+static constexpr int ChoiceMargin = 20; ///< above and below the buttons
 
 static constexpr DialogLayout SelectionLayout = {.Id = 354, .Frame = DialogLayout::OwnFrame};
 
@@ -42,10 +42,12 @@ void CDLG_DynamicSelection::OnSize(const QSize& size) {
     if (count == 0)
         return;
     const int half = RoundToInt(0.75 * size.width()) / 2;
-    const int height = RoundToInt(double(size.height() - Gap * (count - 1) - 2 * Margin) / count);
+    const int height =
+        RoundToInt(double(size.height() - ChoiceGap * (count - 1) - 2 * ChoiceMargin) / count);
     for (int i = 0; i < count; ++i)
-        PlaceControl(FirstButtonId + i,
-                     {size.width() / 2 - half, Margin + i * (height + Gap), 2 * half, height});
+        PlaceControl(
+            FirstButtonId + i,
+            {size.width() / 2 - half, ChoiceMargin + i * (height + ChoiceGap), 2 * half, height});
 }
 
 void CDLG_DynamicSelection::OnCommand(int id) {

@@ -7,19 +7,19 @@ static std::span<const std::byte> Bytes(const QByteArray& bytes) {
 }
 
 /// "MA.temp", packed by another program with the old password scheme.
-static const QByteArray OthersArchive = QByteArray::fromHex(
+static const QByteArray OthersZip = QByteArray::fromHex(
     "504b03040a0009000000642e9a5dbfe92fac1e00000012000000070000004d412e74656d706323a967d8b058"
     "eed501d1d2bff0f1aba040195cc6e2193a7067dd7ad592504b0708bfe92fac1e00000012000000504b01021e"
     "030a0009000000642e9a5dbfe92fac1e00000012000000070000000000000001000000a481000000004d412e"
     "74656d70504b0506000000000100010035000000530000000000");
 
 TEST(Zip, ReadsTheOldPasswordScheme) {
-    const ZipArchive archive(Bytes(OthersArchive), "Grid5");
+    const ZipArchive archive(Bytes(OthersZip), "Grid5");
     EXPECT_EQ(archive.Names(), QStringList("MA.temp"));
     EXPECT_EQ(archive.Open("ma.TEMP").ReadAll(), "sound path 12.5 mm");
     EXPECT_THROW(archive.Open("../MA.temp"), FormatSizeManagerException);
 
-    const ZipArchive locked(Bytes(OthersArchive), "grid5");
+    const ZipArchive locked(Bytes(OthersZip), "grid5");
     EXPECT_THROW(locked.OpenFirst().ReadAll(), FormatSizeManagerException);
 }
 

@@ -1,6 +1,7 @@
-#include "model/preferences.h"
 #include "model/channel/pulrec.h"
+#include "model/preferences.h"
 #include "support/recording_instrument.h"
+#include "support/set_params.h"
 
 #include <gmock/gmock.h>
 
@@ -14,11 +15,6 @@ using enum Param;
 namespace {
 
 using Values = std::initializer_list<std::pair<Param, float>>;
-
-void Set(CPulrec& channel, Values values) {
-    for (const auto& [param, value] : values)
-        channel.SetParamValue(param, value);
-}
 
 class Messages : public MessageTarget {
 public:

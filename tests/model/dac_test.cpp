@@ -1,5 +1,6 @@
 #include "model/channel/pulrec.h"
 #include "support/recording_instrument.h"
+#include "support/set_params.h"
 #include "support/synthetic_ascan.h"
 
 #include <gmock/gmock.h>
@@ -8,13 +9,8 @@ using enum Param;
 
 namespace {
 
-void Set(CPulrec& channel, std::initializer_list<std::pair<Param, float>> values) {
-    for (const auto& [param, value] : values)
-        channel.SetParamValue(param, value);
-}
-
 /// What the owner of a channel is asked for.
-class Owner : public MessageTarget {
+class DacOwner : public MessageTarget {
 public:
     std::vector<int> Requests;
     intptr_t OnMessage(const Message& message) override {
@@ -50,7 +46,7 @@ protected:
         EXPECT_TRUE(channel.IsGateAPeakAtTarget());
         channel.AddDacPointAtPeak();
     }
-    Owner owner;
+    DacOwner owner;
     CPulrec channel;
 };
 

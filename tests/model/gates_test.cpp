@@ -1,5 +1,6 @@
 #include "model/channel/pulrec.h"
 #include "support/recording_instrument.h"
+#include "support/set_params.h"
 
 #include <cstring>
 #include <gmock/gmock.h>
@@ -10,11 +11,6 @@ using enum Param;
 namespace {
 
 /// Sets values in order, whether the operator might or not.
-void Set(CPulrec& channel, std::initializer_list<std::pair<Param, float>> values) {
-    for (const auto& [param, value] : values)
-        channel.SetParamValue(param, value);
-}
-
 TEST(Gates, LieWhereTheirParametersSay) {
     struct Case {
         const char* name;

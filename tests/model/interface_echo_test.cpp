@@ -1,6 +1,7 @@
 #include "foundation/logger.h"
 #include "model/channel/pulrec.h"
 #include "support/recording_instrument.h"
+#include "support/set_params.h"
 
 #include <gmock/gmock.h>
 
@@ -8,11 +9,6 @@ using testing::ElementsAre;
 using enum Param;
 
 namespace {
-
-void Set(CPulrec& channel, std::initializer_list<std::pair<Param, float>> values) {
-    for (const auto& [param, value] : values)
-        channel.SetParamValue(param, value);
-}
 
 /// The limits of the gate as the operator leaves them after a drag to this gate.
 void SetIEGate(CPulrec& channel, float start, float end) {

@@ -12,7 +12,7 @@ namespace {
 constexpr int Samples = 400;
 constexpr double Gain0 = 30; ///< at which the echoes have their heights
 
-CAScan MakeAScan(const std::vector<SyntheticEcho>& echoes, int samples = Samples) {
+CAScan AScanWith(const std::vector<SyntheticEcho>& echoes, int samples = Samples) {
     const std::vector<int16_t> trace = SyntheticTrace(samples, echoes, Gain0);
     CAScan scan(samples);
     scan.SetData(trace, trace);
@@ -46,7 +46,7 @@ TEST_F(Measurement, EnvelopeOfABatchHoldsEveryEcho) {
     for (const int count : {1, 3, 8, 13}) {
         std::vector<CAScan> scans;
         for (int i = 0; i < count; ++i)
-            scans.push_back(MakeAScan({{0.05 + i * 0.07, 0.3 + i * 0.04}}));
+            scans.push_back(AScanWith({{0.05 + i * 0.07, 0.3 + i * 0.04}}));
         std::vector<CAScan*> batch;
         for (CAScan& scan : scans)
             batch.push_back(&scan);
@@ -71,7 +71,7 @@ TEST_F(Measurement, EnvelopeOfABatchHoldsEveryEcho) {
 TEST_F(Measurement, ManyAreEvaluatedLikeOne) {
     std::vector<CAScan> scans;
     for (int i = 0; i < 150; ++i)
-        scans.push_back(MakeAScan({{0.1 + i * 0.002, 0.5}, {0.9 - i * 0.002, 0.7}}));
+        scans.push_back(AScanWith({{0.1 + i * 0.002, 0.5}, {0.9 - i * 0.002, 0.7}}));
     std::vector<CAScan> expected = scans;
     std::vector<CAScan*> all;
     for (CAScan& scan : scans)
@@ -111,7 +111,7 @@ TEST_F(Measurement, InterfaceEchoIsCutOffWithThePartBeforeIt) {
         std::vector<SyntheticEcho> echoes = {{700 / 799.0, 0.6}};
         if (c.echo >= 0)
             echoes.push_back({c.echo / 799.0, 0.9});
-        CAScan scan = MakeAScan(echoes, 800);
+        CAScan scan = AScanWith(echoes, 800);
         channel.GateView.GateAView = c.offset > 0;
         channel.GateView.GVIEOffset = float(c.offset) * 0.125F;
         ASSERT_TRUE(channel.SplitIEAScan(scan));
@@ -131,7 +131,7 @@ TEST_F(Measurement, StripShowsWhatTheAScanShows) {
     Set({{Gain, 30}, {AGain, 24}, {BGain, 36}, {bStart, 30}, {bWidth, 50}});
     channel.AGainOn = channel.BGainOn = true;
     channel.UpdateGates(CPulrec::AllGates);
-    CAScan scan = MakeAScan({{0.1, 0.4}, {0.4, 0.4}, {0.7, 0.4}, {0.9, 0.4}});
+    CAScan scan = AScanWith({{0.1, 0.4}, {0.4, 0.4}, {0.7, 0.4}, {0.9, 0.4}});
     for (const bool processed : {false, true}) {
         if (processed)
             channel.ProcessAScan(scan);
@@ -156,7 +156,7 @@ TEST_F(Measurement, StandardLevelBringsEveryEchoToOneHeight) {
     channel.Recorded = true;
     channel.EnableStandardLevel(true);
     for (const double height : {0.15, 0.6, 1.2}) {
-        CAScan scan = MakeAScan({{0.2, height}});
+        CAScan scan = AScanWith({{0.2, height}});
         channel.EvaluateGates(scan);
         EXPECT_NEAR(scan.GateA.PeakAmp, 0.6, 0.05) << height;
         CAScanProcParams asItIs;
@@ -165,7 +165,7 @@ TEST_F(Measurement, StandardLevelBringsEveryEchoToOneHeight) {
         channel.EvaluateGates(scan);
         EXPECT_NEAR(scan.GateA.PeakAmp, height, 0.02);
     }
-    CAScan silence = MakeAScan({});
+    CAScan silence = AScanWith({});
     channel.EvaluateGates(silence);
     EXPECT_EQ(silence.GetProcParams().Gain, Gain0);
 }
@@ -212,7 +212,7 @@ TEST_F(Measurement, ReadoutsHaveTheirTexts) {
     for (const auto& [readout, text] : cases)
         EXPECT_EQ(Text(readout), text) << readout;
     EXPECT_FALSE(channel.FormatReadout(channel.CurrentAScan(), 20)) << "only when selected";
-    EXPECT_FALSE(channel.FormatReadout(MakeAScan({}), 6)) << "not evaluated";
+    EXPECT_FALSE(channel.FormatReadout(AScanWith({}), 6)) << "not evaluated";
 
     // No echo: no level, but a height.
     channel.ReadoutsOn = true;

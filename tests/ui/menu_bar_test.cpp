@@ -10,8 +10,8 @@ namespace {
 
 enum { File = 1, View, Open, Print, Colors, Grayscale };
 
-struct Bar : CMyMenuBar {
-    Bar() {
+struct TestMenuBar : CMyMenuBar {
+    TestMenuBar() {
         SetMenu(
             {{0, File, {{0, Open}, {}, {0, Print}}}, {0, View, {{0, Colors, {{0, Grayscale}}}}}});
         for (const auto& [id, text] : {std::pair(File, "File"),
@@ -35,7 +35,7 @@ void Click(QWidget* widget, const QRect& item, Qt::MouseButton button = Qt::Left
 } // namespace
 
 TEST(MenuBar, ChoosingAnEntryGivesItsCommandOnce) {
-    Bar bar;
+    TestMenuBar bar;
     QSignalSpy commands(&bar, &CMyMenuBar::Command);
     Click(&bar, bar.actionGeometry(bar.actions()[0]));
     QMenu* list = bar.Opened();
@@ -49,14 +49,14 @@ TEST(MenuBar, ChoosingAnEntryGivesItsCommandOnce) {
 }
 
 TEST(MenuBar, EitherButtonOpensAList) {
-    Bar bar;
+    TestMenuBar bar;
     Click(&bar, bar.actionGeometry(bar.actions()[1]), Qt::RightButton);
     ASSERT_TRUE(bar.Opened());
     EXPECT_EQ(bar.Opened(), bar.actions()[1]->menu());
 }
 
 TEST(MenuBar, DisabledAndHiddenEntries) {
-    Bar bar;
+    TestMenuBar bar;
     bar.EnableItem(File, false);
     Click(&bar, bar.actionGeometry(bar.actions()[0]));
     EXPECT_FALSE(bar.Opened());
@@ -70,7 +70,7 @@ TEST(MenuBar, DisabledAndHiddenEntries) {
 }
 
 TEST(MenuBar, ScreenDecidesWhatIsChecked) {
-    Bar bar;
+    TestMenuBar bar;
     bar.CheckItem(Grayscale, true);
     QMenu* colors = bar.actions()[1]->menu()->actions()[0]->menu();
     ASSERT_TRUE(colors);

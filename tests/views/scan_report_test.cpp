@@ -1,3 +1,4 @@
+#include "devtools/samples/sample_inspections.h"
 #include "foundation/registry.h"
 #include "model/preferences.h"
 #include "platform/settings_store.h"
@@ -5,7 +6,6 @@
 #include "report/page_text.h"
 #include "report/printer.h"
 #include "report/texts.h"
-#include "devtools/samples/sample_inspections.h"
 #include "views/bscan/bscan_file.h"
 #include "views/bscan/bscan_post_dialog.h"
 
@@ -18,9 +18,9 @@
 namespace {
 
 /// The screen with an inspection that the operator has evaluated.
-class Screen : public CBScanPPDlg {
+class ReportingScreen : public CBScanPPDlg {
 public:
-    explicit Screen(const SampleInspection& sample) {
+    explicit ReportingScreen(const SampleInspection& sample) {
         GetAppPreferences().MeasUnit = sample.Setup.Imperial;
         CPulrec channel;
         JobContext context;
@@ -109,7 +109,7 @@ TEST_F(ScanReport, NothingIsCutOffOrLiesOverSomethingElse) {
     CRegistry key(GetAppPreferences().RegistryPath);
     key.Create();
     for (const SampleInspection& sample : SampleInspections()) {
-        Screen screen(sample);
+        ReportingScreen screen(sample);
         for (const float start : {0.1F, 0.3F, 0.5F})
             screen.AddSegment(start, start + 0.1F);
         for (const int paper : {0, 1, 2, 3}) {
@@ -138,7 +138,7 @@ TEST_F(ScanReport, NothingIsCutOffOrLiesOverSomethingElse) {
 
 TEST_F(ScanReport, HasTheNumbersOfTheScreen) {
     for (const SampleInspection& sample : SampleInspections()) {
-        const Screen screen(sample);
+        const ReportingScreen screen(sample);
         const QString report = screen.ReportText();
         EXPECT_GE(screen.Measured().size(), 8);
         for (const QString& number : screen.Measured())
@@ -147,7 +147,7 @@ TEST_F(ScanReport, HasTheNumbersOfTheScreen) {
 }
 
 TEST_F(ScanReport, ShowsTheRecordedSettingsBesideChangedOnes) {
-    Screen screen(SampleInspections().front());
+    ReportingScreen screen(SampleInspections().front());
     const QString recorded = QStringLiteral("A Threshold=15 %");
     EXPECT_EQ(screen.ReportText().count(recorded), 1);
     screen.Data().BaseSettings().SetParamValue(Param::aThreshold, 35);
@@ -160,7 +160,7 @@ TEST_F(ScanReport, ShowsTheRecordedSettingsBesideChangedOnes) {
 }
 
 TEST_F(ScanReport, LeavesTheInspectionAsItWas) {
-    Screen screen(SampleInspections().front());
+    ReportingScreen screen(SampleInspections().front());
     screen.AddSegment(0.2F, 0.6F);
     const QByteArray before = screen.Saved();
     const QStringList numbers = screen.Measured();

@@ -6,8 +6,8 @@
 
 #include <algorithm>
 
-static const QString ClassName = QStringLiteral("ChannelsSettingsManager");
-static constexpr int16_t Version = 1;
+static const QString ListClassName = QStringLiteral("ChannelsSettingsManager");
+static constexpr int16_t ListVersion = 1;
 
 ChannelsSettingsManager::ChannelsSettingsManager() = default;
 ChannelsSettingsManager::~ChannelsSettingsManager() = default;
@@ -85,7 +85,7 @@ void ChannelsSettingsManager::DeactivateAll() {
 
 void ChannelsSettingsManager::Save(FileWriter& file) const {
     const ObjectSizeFrame frame(file);
-    WriteVersionHeader(file, ClassName, Version);
+    WriteVersionHeader(file, ListClassName, ListVersion);
     file.Write(int32_t(Count()));
     for (const auto& entry : m_entries) {
         file.Write(int32_t(entry->Active));
@@ -116,9 +116,9 @@ static ResultCode ReadEntry(FileReader& file, CChannelSettingsEntry& entry) {
 ResultCode ChannelsSettingsManager::Load(FileReader& file) {
     const ObjectSizeFrame frame(file);
     int16_t version = 0;
-    if (ReadVersionHeader(file, ClassName, version) != HeaderResult::Ok)
+    if (ReadVersionHeader(file, ListClassName, version) != HeaderResult::Ok)
         return ResultCode::Damaged;
-    ResultCode result = version > Version ? ResultCode::NewerVersion : ResultCode::Ok;
+    ResultCode result = version > ListVersion ? ResultCode::NewerVersion : ResultCode::Ok;
 
     const auto count = file.Read<int32_t>();
     file.CheckCount(count, 6 * 4 + 10 + 16); // numbers, an empty path, the frame of a record

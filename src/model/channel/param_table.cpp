@@ -66,7 +66,7 @@ constexpr Row Number(Param id, const char* key, int label, int flags, Numbers me
 
 constexpr float One[] = {1};
 constexpr float Pulses[] = {1, 10, 50, 100, 200};
-constexpr float Decibels[] = {0.5f, 1, 2, 6, 20};
+constexpr float DecibelSteps[] = {0.5f, 1, 2, 6, 20};
 constexpr float Attenuations[] = {1, 2, 6};
 constexpr float Counts[] = {1, 2, 5, 10, 20, 50, 100};
 constexpr float Times[] = {0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 2, 5, 10, 20, 50, 100};
@@ -93,8 +93,8 @@ constexpr Numbers LengthInch(float value) {
     return {value, 0, 295.3f, LengthsInch, 4, 3, Inch};
 }
 
-constexpr Numbers GainNumbers{30, -30, 110, Decibels, 1, 1, Decibel};
-constexpr Numbers ZoneGain{0, -30, 110, Decibels, 1, 1, Decibel};
+constexpr Numbers GainNumbers{30, -30, 110, DecibelSteps, 1, 1, Decibel};
+constexpr Numbers ZoneGain{0, -30, 110, DecibelSteps, 1, 1, Decibel};
 constexpr Numbers CurveOffset{0, -30, 30, One, 0, 0, Decibel};
 constexpr Numbers Threshold20{20, -95, 95, First(6, Counts), 3, 0, Percent};
 constexpr Numbers Threshold40{40, -95, 95, First(6, Counts), 3, 0, Percent};

@@ -10,7 +10,7 @@
 #include <algorithm>
 #include <cmath>
 
-static const QString ClassName = QStringLiteral("CPulrecParam");
+static const QString ParamClassName = QStringLiteral("CPulrecParam");
 
 void CPulrecParam::Setup(const CPulrecParamDesc& desc, const CPulrec* channel) {
     m_desc = desc;
@@ -263,7 +263,7 @@ static float ZeroBand(int decimals, bool isSigned) {
 
 void CPulrecParam::WriteRecord(FileWriter& file) const {
     ObjectSizeFrame frame(file);
-    WriteVersionHeader(file, ClassName, 2);
+    WriteVersionHeader(file, ParamClassName, 2);
     const CPulrecParamDesc& d = m_desc;
     const bool sends = d.SendToInstrument && m_channel && m_channel->Live;
     for (const float value : {ZeroBand(d.Decimals, d.Signed), m_default, d.Threshold})
@@ -307,7 +307,7 @@ void CPulrecParam::WriteRecord(FileWriter& file) const {
 void CPulrecParam::ReadRecord(FileReader& file) {
     ObjectSizeFrame frame(file);
     int16_t version = 0;
-    if (ReadVersionHeader(file, ClassName, version) != HeaderResult::Ok)
+    if (ReadVersionHeader(file, ParamClassName, version) != HeaderResult::Ok)
         return;
     Enable(true);
     if (version >= 2) {

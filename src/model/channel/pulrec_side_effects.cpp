@@ -7,6 +7,7 @@
 using enum Param;
 
 namespace {
+namespace follow_ups {
 
 /// A parameter that was stepped or typed, and what it was before.
 struct Change {
@@ -426,12 +427,13 @@ void FollowUpChange(CPulrec& c, Change change) {
     c.ApplyParamChanges();
 }
 
+} // namespace follow_ups
 } // namespace
 
 void CPulrec::OnParamIncreased(float old, Param param) {
-    FollowUpChange(*this, {param, old, true});
+    follow_ups::FollowUpChange(*this, {param, old, true});
 }
 
 void CPulrec::OnParamDecreased(float old, Param param) {
-    FollowUpChange(*this, {param, old, false});
+    follow_ups::FollowUpChange(*this, {param, old, false});
 }
