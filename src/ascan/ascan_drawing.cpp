@@ -18,6 +18,15 @@ int AScanRows::Row(int displayMode, float value) const {
     }
 }
 
+float GateLevelOf(int percent, int displayMode) {
+    const float level = float(percent) / 100;
+    return displayMode == DisplayRF ? (level + 1) / 2 : level;
+}
+
+int GatePercentOf(float level, int displayMode) {
+    return RoundToInt(displayMode == DisplayRF ? level * 200 - 100 : level * 100);
+}
+
 double LogarithmicLevel(double percent, double gainDb) {
     constexpr double Floor = 110;    // dB of gain at which 1 % stands on the bottom
     constexpr double Silence = 1e-6; // stands below it at any gain

@@ -80,6 +80,10 @@ struct AScanRows {
     int Row(int displayMode, float value) const;
 };
 
+/// The ASCAN_GATE::Level of a threshold in percent, and back. In RF 0 % lies in the middle.
+float GateLevelOf(int percent, int displayMode);
+int GatePercentOf(float level, int displayMode);
+
 /// Where an echo stands in the logarithmic display, in dB above the bottom; 200 are the whole
 /// height. `percent` is the echo's height in the linear display.
 double LogarithmicLevel(double percent, double gainDb);

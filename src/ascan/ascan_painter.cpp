@@ -228,7 +228,7 @@ void CAScanPainter::OpenGatePanel() {
         return;
     const bool rf = DisplayMode() == DisplayRF;
     const ASCAN_GATE& gate = m_view->Drawing.Gates[AScanDrawing::GateA];
-    const int level = RoundToInt(rf ? gate.Level * 200 - 100 : gate.Level * 100);
+    const int level = GatePercentOf(gate.Level, DisplayMode());
     m_gatePanel =
         std::make_unique<GatePanel>(GatePanel::Gate{gate.Start, gate.Width, level}, rf, this);
     m_gatePanel->move(0, CompactSize.height());
@@ -244,7 +244,7 @@ void CAScanPainter::ShowGate() {
     ASCAN_GATE& gate = m_view->Drawing.Gates[AScanDrawing::GateA];
     gate.Start = float(start);
     gate.Width = float(width);
-    gate.Level = float(DisplayMode() == DisplayRF ? (level / 100.0 + 1) / 2 : level / 100.0);
+    gate.Level = GateLevelOf(level, DisplayMode());
     m_view->Redraw();
 }
 

@@ -138,9 +138,7 @@ void CAScanPresenter::UpdateGates(int gates) {
         gate.Visible = canShow && on;
         gate.Start = record.Start;
         gate.Width = record.Width;
-        gate.Level = record.Threshold / 100.0F;
-        if (display == DisplayRF)
-            gate.Level = (gate.Level + 1) / 2;
+        gate.Level = GateLevelOf(record.Threshold, display);
     };
     update(CPulrec::BitGateA, AScanDrawing::GateA, channel.GateA,
            channel.GetParamInt(Param::aSwitch) == 1);

@@ -197,10 +197,9 @@ size_t CCTL_AScan::FindPeak(size_t from, size_t to) const {
     return size_t(peak - begin);
 }
 
-CCTL_AScan::SampleRange CCTL_AScan::SamplesAt(int column) const {
+CIndexScaler::Range CCTL_AScan::SamplesAt(int column) const {
     const CIndexScaler scaler(uint32_t(ClientSize().width()), uint32_t(Drawing.Trace.size()));
-    const auto [from, to] = scaler.MapToSecond(uint32_t(column));
-    return {from, to};
+    return scaler.MapToSecond(uint32_t(column));
 }
 
 void CCTL_AScan::DrawTrace(QPainter& painter) {

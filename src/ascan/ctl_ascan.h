@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ascan/ascan_drawing.h"
+#include "foundation/index_scaler.h"
 #include "ui/ctlt_base.h"
 
 #include <QElapsedTimer>
@@ -50,10 +51,7 @@ protected:
     /// line; `to` is behind the last.
     size_t FindPeak(size_t from, size_t to) const;
     /// The samples that are drawn in a column; from == to for none.
-    struct SampleRange {
-        size_t From = 0, To = 0;
-    };
-    SampleRange SamplesAt(int column) const;
+    CIndexScaler::Range SamplesAt(int column) const;
 
     /// The pointer's place in the plot; from outside the nearest one.
     QPoint PlaceOf(const QMouseEvent& event) const;

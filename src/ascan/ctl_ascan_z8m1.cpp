@@ -83,8 +83,8 @@ void CCTL_AScanZ8M1::OnGateMoved(int gate) {
     if (!channel)
         return;
     const auto [visible, draggable, start, width, level, color] = Drawing.Gates[size_t(gate)];
-    const float percent = Drawing.DisplayMode == DisplayRF ? level * 200 - 100 : level * 100;
-    channel->SetGateFromScreen(1 << gate, start, width, int16_t(RoundToInt(percent)));
+    const auto percent = int16_t(GatePercentOf(level, Drawing.DisplayMode));
+    channel->SetGateFromScreen(1 << gate, start, width, percent);
     UpdateGates(); // the channel counts in steps
 }
 

@@ -38,12 +38,11 @@ void CROIDlg::OnInitDialog() {
          {AScanDrawing::DacCurve, AScanDrawing::Curve1, AScanDrawing::Curve2, AScanDrawing::Curve3})
         drawing.Curves[size_t(id)].Visible =
             m_channel.GetParamInt(Param::DACMode) != DacOff && !(rf && id == AScanDrawing::Curve3);
-    const float level = m_channel.GetParamFloat(Param::aThreshold) / 100;
     ASCAN_GATE& region = drawing.Gates[AScanDrawing::GateA];
     region.Visible = true;
     region.Start = 0;
     region.Width = 1;
-    region.Level = rf ? (level + 1) / 2 : level;
+    region.Level = GateLevelOf(m_channel.GetParamInt(Param::aThreshold), drawing.DisplayMode);
     // Only the region is picked here.
     drawing.Gates[AScanDrawing::GateB].Visible = drawing.Gates[AScanDrawing::GateIE].Visible =
         false;

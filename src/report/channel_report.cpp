@@ -139,11 +139,6 @@ static void AddPictures(const CPulrec& channel, CPrinter& printer,
 
 // --- Readouts
 
-/// The labels by the index of the readout; 0 is none.
-static const char* const ReadoutLabels[] = {
-    "",     "T(A)", "s(A)", "t(A)", "a(A)", "V(A)", "H(A)", "T(B)", "s(B)",   "t(B)",
-    "a(B)", "V(B)", "H(B)", "ΔT",   "Δs",   "Δt",   "Δa",   "ΔV",   "ΔVC(A)", "ΔVC(B)"};
-
 static std::vector<std::vector<int>> ReadoutColumns(const CPulrec& channel) {
     const bool gateA = channel.GetParamInt(Param::aSwitch) != 0;
     const bool gateB = channel.GetParamInt(Param::bSwitch) != 0;
@@ -166,6 +161,7 @@ static void AddReadouts(const CPulrec& channel, CPrinter& printer) {
     const auto columns = ReadoutColumns(channel);
     if (columns.empty())
         return;
+    const QStringList& labels = channel.At(Param::MeasValue).Items();
     printer.SetFontSize(11);
     printer.BeginTable({std::vector<double>(columns.size(), 50), {35}});
     for (size_t column = 0; column < columns.size(); ++column) {
@@ -175,7 +171,7 @@ static void AddReadouts(const CPulrec& channel, CPrinter& printer) {
         printer.SetFontSize(11);
         for (const int index : columns[column]) {
             const auto readout = channel.FormatReadout(channel.CurrentAScan(), index);
-            printer.AddText(QString::fromUtf8(ReadoutLabels[index]) + QStringLiteral(": ") +
+            printer.AddText(labels.value(index) + QStringLiteral(": ") +
                             (readout ? readout->Text : QString()));
             printer.NewLine();
         }

@@ -4,10 +4,10 @@
 #include "foundation/messages.h"
 #include "model/ascan_pool.h"
 #include "model/channel/channel_ports.h"
-#include "model/instrument.h"
 #include "model/channel/param_id.h"
 #include "model/channel/pulrec_param.h"
 #include "model/channel/pulrec_state.h"
+#include "model/instrument.h"
 #include "signal/spectrum.h"
 
 #include <QString>
@@ -144,7 +144,6 @@ public:
     QString FormatLength(float length) const;
     /// On RF, gate A's threshold lies below the zero line and looks for the lowest sample.
     bool IsGateABelowZeroLine() const;
-    bool IsGateAVisible() const;
     /// While points are recorded each echo has a gain of its own, in gate A. That needs a gate A in
     /// sight, and no curve that comes from the material instead.
     bool CanRecordDacPoint() const;
@@ -201,6 +200,8 @@ public:
     void ApplyRange(float range);
     void SetDisplayDelayAndRefresh(float delay);
     bool IsGateInRange(int gate) const;
+    /// At least a part of it.
+    bool IsGateAVisible() const;
     /// What DisplayDelay, Range and USVelocity make visible.
     DisplayWindow GetDisplayWindow() const;
 

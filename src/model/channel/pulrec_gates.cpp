@@ -336,3 +336,9 @@ bool CPulrec::IsGateInRange(int gateIndex) const {
     const double end = start + GetParamFloat(gate.Width);
     return start >= -Tolerance && end <= GetParamFloat(Param::Range) + Tolerance;
 }
+
+bool CPulrec::IsGateAVisible() const {
+    const double start = GetParamFloat(A.Start) - DisplayStart(*this, A);
+    return GetParamInt(A.Switch) != 0 && start < GetParamFloat(Param::Range) &&
+           start + GetParamFloat(A.Width) > 0;
+}

@@ -239,18 +239,6 @@ QString CPulrec::FormatLength(float length) const {
     return WithUnit(length, decimals, MetricUnit != 0 ? InchesText : MillimetresText);
 }
 
-bool CPulrec::IsGateAVisible() const {
-    if (GetParamInt(Param::aSwitch) == 0)
-        return false;
-    const DisplayWindow window = GetDisplayWindow();
-    const bool fromPulse =
-        GetParamInt(Param::IEActive) == 1 && (GateView.GateAView || GateView.GateAViewRequest);
-    const double delay = window.Delay - (fromPulse ? 0 : GetParamFloat(Param::ProbeDelay));
-    const double start = window.PathOfTime(delay);
-    const float gateStart = GetParamFloat(Param::aStart);
-    return window.Range + start > gateStart && start < gateStart + GetParamFloat(Param::aWidth);
-}
-
 bool CPulrec::CanRecordDacPoint() const {
     return GetParamInt(Param::DACMode) == DacRecording && GetParamInt(Param::aSwitch) == 1 &&
            GetParamFloat(Param::DBMM) == 0 && IsGateAVisible();

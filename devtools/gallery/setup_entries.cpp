@@ -1,0 +1,3 @@
+#include "devtools/gallery/gallery.h"
+
+static const GalleryTable setupEntries({});
