@@ -119,7 +119,8 @@ void CPPBrowser::Open(const QString& path) {
     if (path.isEmpty())
         return;
     m_selectedPath = path;
-    Provide<INavigator>::Current()->Navigate(this, 40, 0);
+    Provide<INavigator>::Current()->Navigate(this, ScreenCode::BrowserNewWindow,
+                                             BrowserResult::OpenFile);
 }
 
 void CPPBrowser::OnOpen() {

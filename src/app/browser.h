@@ -23,7 +23,7 @@ protected:
     void OnInitDialog() override;
     void OnSize(const QSize& size) override;
     void OnCommand(int id) override;
-    void OnCancel() override { LeaveScreen(this, 1); }
+    void OnCancel() override { LeaveScreen(this, BrowserResult::Exit); }
     void keyPressEvent(QKeyEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/screens.h"
+#include "model/scan_kind.h"
 
 #include <optional>
 #include <span>
@@ -11,9 +12,9 @@ struct FileType {
     int TextId;
     bool ProductName; ///< the product's name stands before the description
     ScreenId Screen;
-    int Code;     ///< of the screen as a step of the navigation
-    int ScanKind; ///< the kind of inspection that is current then
-    int Kind = 0; ///< of a C-scan
+    ScreenCode Code; ///< of the screen as a step of the navigation
+    ScanKind Scan;   ///< the kind of inspection that is current then
+    CScanKind Kind = CScanKind::None;
     bool DefectList = false;
 
     QString Description() const;
@@ -22,6 +23,3 @@ struct FileType {
 std::span<const FileType> FileTypes();
 /// By the text behind the last dot of the path; null for a file that isn't ours.
 const FileType* FindFileType(const QString& path);
-
-/// Captions of file dialogs and message boxes.
-QString MakeProductCaption(const QString& text);

@@ -15,13 +15,6 @@
 
 using namespace std::chrono_literals;
 
-/// The channel as it was left in this kind of inspection.
-static void LoadScanTypeSettings(QString kind) {
-    if (!kind.isEmpty() && !kind.endsWith(u'\\'))
-        kind += u'\\';
-    GetActivePulrec().LoadFromRegistry(kind + QLatin1String("VEX7-4"));
-}
-
 CNavigation::CNavigation(const ScreenTable& screens) : m_screens(screens) {
     m_timer.setSingleShot(true);
     m_timer.setInterval(10ms);
@@ -35,13 +28,13 @@ CNavigation::~CNavigation() {
 }
 
 void CNavigation::OpenBrowser() {
-    GetAppPreferences().CurrentScanKind = 20;
-    Open(ScreenId::Browser, {.Code = 27});
+    GetAppPreferences().CurrentScanKind = ScanKind::Browser;
+    Open(ScreenId::Browser, {.Code = ScreenCode::Browser});
 }
 
-void CNavigation::Navigate(QWidget* screen, int code, int result) {
+void CNavigation::Navigate(QWidget* screen, ScreenCode code, int result) {
     if (result < 0 || m_result >= 0 || m_ended) {
-        Logger().Warning("The request (%d, %d) was dropped", code, result);
+        Logger().Warning("The request (%d, %d) was dropped", int(code), result);
         if (screen && screen != m_sender)
             screen->setEnabled(true);
         return;
@@ -60,7 +53,7 @@ void CNavigation::Navigate(QWidget* screen, int code, int result) {
 void CNavigation::OnTimer() {
     const NavigationRow* row = FindNavigationRow(m_code, m_result);
     if (!row)
-        Logger().Warning("Nothing follows (%d, %d)", m_code, m_result);
+        Logger().Warning("Nothing follows (%d, %d)", int(m_code), m_result);
     const bool left = row && Carry(*row);
     if (!left && m_sender)
         m_sender->setEnabled(true);
@@ -140,8 +133,8 @@ bool CNavigation::Do(const NavigationAction& action) {
         return IsReadyForCScan(action.Number);
     case NavigationAction::CheckFloorMap:
         return IsReadyForFloorMap();
-    case NavigationAction::ScanKind:
-        preferences.CurrentScanKind = action.Number;
+    case NavigationAction::EnterScanKind:
+        preferences.CurrentScanKind = ScanKind(action.Number);
         break;
     case NavigationAction::LoadSettings:
         LoadScanTypeSettings(QLatin1String(action.Text));
@@ -173,8 +166,8 @@ void CNavigation::DoInstrument(const NavigationAction& action) {
     CInstrumentLink& link = connection->Link();
     switch (action.What) {
     case NavigationAction::Calibration:
-        connection->CalibrationFiles().SendCalibrationToInstrument(uint8_t(action.Number),
-                                                                   uint8_t(action.Second));
+        connection->CalibrationFiles().SendCalibrationToInstrument(CalibrationKind(action.Number),
+                                                                   CalibrationFile(action.Second));
         break;
     case NavigationAction::StopStreaming:
         link.SetDataStreaming(false);
@@ -274,10 +267,10 @@ void CNavigation::OpenSelectedFile(bool ownWindow) {
         return;
     }
     CloseScreen(m_sender);
-    if (type->ScanKind >= 0)
-        GetAppPreferences().CurrentScanKind = type->ScanKind;
+    if (type->Scan != ScanKind::None)
+        GetAppPreferences().CurrentScanKind = type->Scan;
     setup.Code = type->Code;
-    setup.Mode = 2;
+    setup.Mode = CScanResult::ToBrowser;
     Open(type->Screen, setup);
 }
 

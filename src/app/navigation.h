@@ -23,7 +23,7 @@ public:
 
     /// Shows the first screen.
     void OpenBrowser();
-    void Navigate(QWidget* screen, int code, int result) override;
+    void Navigate(QWidget* screen, ScreenCode code, int result) override;
 
 signals:
     /// The operator left the program.
@@ -57,7 +57,7 @@ private:
     std::vector<OpenedScreen> m_opened;
 
     QTimer m_timer;
-    int m_code = 0;
+    ScreenCode m_code = ScreenCode::OwnWindow;
     int m_result = -1; ///< below 0: no request waits
     QPointer<QWidget> m_sender;
     ScreenSetup m_senderSetup; ///< with its file, also when it is closed already

@@ -13,11 +13,10 @@ enum class FileOf {
 
 /// How a screen opens as a step of the navigation.
 struct ScreenOpening {
-    int Code = 0;
+    ScreenCode Code = ScreenCode::OwnWindow;
     unsigned Mask = 0;
     FileOf File = FileOf::Nobody;
-    int Kind = 0;
-    /// Of a menu: which of its menus. Of a C-scan: 1 after the live scan, 2 from the browser.
+    CScanKind Kind = CScanKind::None;
     int Mode = 0;
     bool SameMode = false; ///< that of the screen that asked
 };
@@ -40,10 +39,10 @@ struct NavigationAction {
         CheckCScan, ///< Number 1: the operator is told why
         CheckFloorMap,
         // Settings
-        ScanKind,     ///< Number: the kind of inspection that is current now
-        LoadSettings, ///< Text: the kind whose stored settings the channel takes
-        Tofd,         ///< Number: on or off
-        FirstChannel, ///< the channel list starts with channel 1
+        EnterScanKind, ///< Number: the kind of inspection that is current now
+        LoadSettings,  ///< Text: the kind whose stored settings the channel takes
+        Tofd,          ///< Number: on or off
+        FirstChannel,  ///< the channel list starts with channel 1
         SavePreferences,
         Log, ///< Text
         // Instrument
@@ -66,11 +65,11 @@ struct NavigationAction {
 /// What happens when the screen with this code leaves with this result.
 struct NavigationRow {
     static constexpr int AnyResult = -1;
-    int Code;
+    ScreenCode Code;
     int Result;
     std::vector<NavigationAction> Actions;
 };
 
 std::span<const NavigationRow> NavigationTable();
 /// Null when nothing belongs to the request.
-const NavigationRow* FindNavigationRow(int code, int result);
+const NavigationRow* FindNavigationRow(ScreenCode code, int result);

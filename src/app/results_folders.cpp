@@ -6,25 +6,27 @@
 #include <QDir>
 
 void CreateResultsFolders() {
+    using enum ScanKind;
     static const struct {
         const char* Name;
-        std::vector<int> ScanKinds;
+        std::vector<ScanKind> ScanKinds;
     } folders[] = {
-        {"/ABIScan Inspection", {2, 12}},
-        {"/BScan(Th) Inspection", {6, 11}},
-        {"/FieldSweep Inspection", {9, 14}},
-        {"/HR BScan Inspection", {10, 15}},
-        {"/TOFD Inspection", {8, 13}},
-        {"/Pelvista Pulser Receiver", {0, 1, 3, 4, 5, 21}},
-        {"/Multi-Strip Inspection", {18, 16, 17}},
-        {"", {19}},
-        {"/Multi AScan Inspection", {22, 23}},
+        {"/ABIScan Inspection", {AbiChannel, AbiPP}},
+        {"/BScan(Th) Inspection", {BScan, BScanPP}},
+        {"/FieldSweep Inspection", {FieldSweep, FieldSweepPP}},
+        {"/HR BScan Inspection", {HRBScan, HRBScanPP}},
+        {"/TOFD Inspection", {Tofd, TofdPP}},
+        {"/Pelvista Pulser Receiver",
+         {SettingsFile, BScanChannel, TofdChannel, FieldSweepChannel, HRBScanChannel, Channel}},
+        {"/Multi-Strip Inspection", {MultiStripPP, MultiStripChannels, MultiStrip}},
+        {"", {Results}},
+        {"/Multi AScan Inspection", {MultiAScan, MultiAScanPP}},
     };
     CAppPreferences& preferences = GetAppPreferences();
     const QString root = Paths::ResultsRoot();
     for (const auto& folder : folders) {
         const QString path = root + QLatin1String(folder.Name);
-        for (const int kind : folder.ScanKinds) {
+        for (const ScanKind kind : folder.ScanKinds) {
             if (!preferences.GetDefaultFolder(kind).isEmpty())
                 continue;
             if (QDir().mkpath(path))

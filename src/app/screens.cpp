@@ -138,7 +138,8 @@ static void OnFileOpened(CBaseDialog* window, ResultCode result) {
     // Over the screen of the navigation, from which it was opened.
     const std::vector<CBaseDialog*> screens = OpenScreens();
     const auto owner = std::ranges::find_if(screens, [](CBaseDialog* screen) {
-        return screen->isVisible() && dynamic_cast<IScreen*>(screen)->Setup().Code != 0;
+        return screen->isVisible() &&
+               dynamic_cast<IScreen*>(screen)->Setup().Code != ScreenCode::OwnWindow;
     });
     ModalMessageBox(owner == screens.end() ? nullptr : *owner,
                     GetFileNameFromPath(path) + QLatin1String("\n") + GetResultText(result));
@@ -190,7 +191,8 @@ void RunMenuDialog(const ScreenTable& screens, ScreenId id, QWidget* owner) {
 std::vector<CBaseDialog*> FileWindows() {
     std::vector<CBaseDialog*> windows = OpenScreens();
     std::erase_if(windows, [](CBaseDialog* window) {
-        return !window->isVisible() || dynamic_cast<IScreen*>(window)->Setup().Code != 0;
+        return !window->isVisible() ||
+               dynamic_cast<IScreen*>(window)->Setup().Code != ScreenCode::OwnWindow;
     });
     return windows;
 }

@@ -40,11 +40,11 @@ void CAscanColDlg::OnOK() {
     preferences.AScanColor = Control<QComboBox>(SchemesId).currentIndex();
     preferences.Validate();
     BroadcastColorScheme();
-    LeaveScreen(this, 0);
+    LeaveScreen(this, PageResult::Back);
 }
 
 void CAscanColDlg::OnCancel() {
-    LeaveScreen(this, 0);
+    LeaveScreen(this, PageResult::Back);
 }
 
 void CAscanColDlg::OnPaint(QPainter& painter) {

@@ -6,15 +6,15 @@
 
 #include <QFile>
 
-QString CCalibrationFiles::PathOf(uint8_t number) {
-    return Paths::ApplicationData() + QString::asprintf("/calib%03d.dat", number);
+QString CCalibrationFiles::PathOf(CalibrationFile number) {
+    return Paths::ApplicationData() + QString::asprintf("/calib%03d.dat", int(number));
 }
 
-void CCalibrationFiles::SendCalibrationToInstrument(uint8_t kind, uint8_t number) {
+void CCalibrationFiles::SendCalibrationToInstrument(CalibrationKind kind, CalibrationFile number) {
     if (!m_link.IsConnected()) // the file would be used up for nothing
         return;
-    if (kind == 0)
-        return m_link.SendCalibrationKind(0);
+    if (kind == CalibrationKind::End)
+        return m_link.SendCalibrationKind(kind);
     m_pendingKind.reset();
     QFile file(PathOf(number));
     if (!file.open(QFile::ReadOnly)) {
@@ -25,7 +25,8 @@ void CCalibrationFiles::SendCalibrationToInstrument(uint8_t kind, uint8_t number
     file.remove();
 }
 
-bool CCalibrationFiles::SaveCalibrationFile(uint8_t number, std::span<const std::byte> contents) {
+bool CCalibrationFiles::SaveCalibrationFile(CalibrationFile number,
+                                            std::span<const std::byte> contents) {
     FileWriter file;
     file.WriteBytes(contents);
     if (file.SaveTo(PathOf(number)) != ResultCode::Ok)

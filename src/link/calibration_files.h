@@ -1,5 +1,7 @@
 #pragma once
 
+#include "link/calibration_kinds.h"
+
 #include <QString>
 
 #include <cstdint>
@@ -15,15 +17,15 @@ class CCalibrationFiles {
 public:
     explicit CCalibrationFiles(CInstrumentLink& link) : m_link(link) {}
 
-    /// Kind 0 ends a calibration. Any other goes out with the contents of the file; when the file
+    /// Kind End ends a calibration. Any other goes out with the contents of the file; when the file
     /// is missing it is asked for, and the kind goes out as soon as it arrives.
-    void SendCalibrationToInstrument(uint8_t kind, uint8_t number);
+    void SendCalibrationToInstrument(CalibrationKind kind, CalibrationFile number = {});
     /// Takes a file from the instrument; false when it cannot be stored.
-    bool SaveCalibrationFile(uint8_t number, std::span<const std::byte> contents);
+    bool SaveCalibrationFile(CalibrationFile number, std::span<const std::byte> contents);
 
 private:
-    static QString PathOf(uint8_t number);
+    static QString PathOf(CalibrationFile number);
 
     CInstrumentLink& m_link;
-    std::optional<uint8_t> m_pendingKind;
+    std::optional<CalibrationKind> m_pendingKind;
 };

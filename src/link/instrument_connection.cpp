@@ -111,7 +111,7 @@ void CInstrumentConnection::DispatchInstrumentMessage(int32_t code, FileReader& 
         return Forward(MessageId::IeAvailable);
     case 8194: // ready; a calibration that nobody waits for any more is ended
         if (!m_activeScreen)
-            return m_link.SendCalibrationKind(0);
+            return m_link.SendCalibrationKind(CalibrationKind::End);
         return Forward(MessageId::InstrumentReady,
                        payload.BytesLeft() > 0 ? payload.Read<uint8_t>() : 0);
     case 8208:
@@ -191,7 +191,7 @@ void CInstrumentConnection::CountRates(bool parsed) {
 }
 
 void CInstrumentConnection::OnCalibrationFile(FileReader& payload) {
-    const auto number = payload.Read<uint8_t>();
+    const auto number = CalibrationFile(payload.Read<uint8_t>());
     if (!m_calibrationFiles.SaveCalibrationFile(number, payload.Take(payload.BytesLeft())))
         Forward(MessageId::CalibrationNotStored);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "link/calibration_kinds.h"
 #include "link/data_record.h"
 #include "link/payload.h"
 #include "link/tcp_socket.h"
@@ -84,9 +85,9 @@ public:
     void SendDataRate(int32_t rate, bool confirm);
     void SendDataRateEx(uint8_t mode, uint16_t first, uint16_t rate, uint16_t second, uint8_t flag);
 
-    void SendCalibrationKind(uint8_t kind) { Send(Command::Calibration, kind); }
+    void SendCalibrationKind(CalibrationKind kind) { Send(Command::Calibration, kind); }
     void SendCalibrationBlock(const QByteArray& block) { Send(Command::Calibration, block); }
-    void RequestCalibration(uint8_t file) { Send(Command::RequestCalibration, file); }
+    void RequestCalibration(CalibrationFile file) { Send(Command::RequestCalibration, file); }
 
     void SendCommand4115() { Send(Command::Command4115); }
     void SendCommand4132() { Send(Command::Command4132); }

@@ -113,14 +113,14 @@ float CAppPreferences::GetGainStep() const {
     return GainStepIndex < std::size(steps) ? steps[GainStepIndex] : 0;
 }
 
-QString CAppPreferences::GetDefaultFolder(int folderId) const {
-    const auto found = DefaultFolders.find(folderId);
-    return folderId >= 0 && found != DefaultFolders.end() ? found->second : QString();
+QString CAppPreferences::GetDefaultFolder(ScanKind kind) const {
+    const auto found = DefaultFolders.find(int(kind));
+    return int(kind) >= 0 && found != DefaultFolders.end() ? found->second : QString();
 }
 
-void CAppPreferences::SetDefaultFolder(int folderId, const QString& folder) {
-    if (folderId >= 0)
-        DefaultFolders.insert_or_assign(folderId, folder);
+void CAppPreferences::SetDefaultFolder(ScanKind kind, const QString& folder) {
+    if (int(kind) >= 0)
+        DefaultFolders.insert_or_assign(int(kind), folder);
 }
 
 void CAppPreferences::ApplyToChannels() {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "model/scan_kind.h"
+
 #include <QString>
 
 #include <cstdint>
@@ -21,8 +23,8 @@ public:
     /// In dB.
     float GetGainStep() const;
     /// Empty when none was chosen yet.
-    QString GetDefaultFolder(int folderId) const;
-    void SetDefaultFolder(int folderId, const QString& folder);
+    QString GetDefaultFolder(ScanKind kind) const;
+    void SetDefaultFolder(ScanKind kind, const QString& folder);
     /// Of CurrentScanKind.
     QString GetCurrentDefaultFolder() const { return GetDefaultFolder(CurrentScanKind); }
     void SetCurrentDefaultFolder(const QString& folder) {
@@ -44,7 +46,7 @@ public:
     uint32_t Increment = 0;
     uint32_t GainStepIndex = 0;
     int32_t MeasUnit = 0; ///< 0 millimetres, 1 inches
-    int32_t CurrentScanKind = -1;
+    ScanKind CurrentScanKind = ScanKind::None;
     int32_t StripsOrientation = 0;
     int32_t ScanSettingsColorIndex1 = 0;
     int32_t ScanSettingsColorIndex2 = 1;

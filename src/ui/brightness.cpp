@@ -72,7 +72,7 @@ void CDLG_BrightnessAdjuster::OnSize(const QSize& size) {
 
 void CDLG_BrightnessAdjuster::OnCancel() {
     Control<CBrightnessSliderCtrl>(SliderId).setValue(m_positionAtOpen);
-    LeaveScreen(this, 0);
+    LeaveScreen(this, PageResult::Back);
 }
 
 void CDLG_BrightnessAdjuster::OnKey(InstrumentKey key) {

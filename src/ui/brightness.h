@@ -31,7 +31,7 @@ public:
 protected:
     void OnInitDialog() override;
     void OnSize(const QSize& size) override;
-    void OnOK() override { LeaveScreen(this, 0); }
+    void OnOK() override { LeaveScreen(this, PageResult::Back); }
     void OnCancel() override;
     void OnKey(InstrumentKey key) override;
 

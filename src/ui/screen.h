@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/result_code.h"
+#include "ui/screen_codes.h"
 
 #include <QString>
 
@@ -8,16 +9,17 @@
 
 class QWidget;
 
+enum class CScanKind { None, XY, FloorMap, MotorXY };
+
 /// What a screen is told before it opens.
 struct ScreenSetup {
-    /// The number that it sends with its requests to the navigation. 0: it is a window of its own,
-    /// opened from the browser, and leaving it just closes it.
-    int Code = 0;
+    /// Its place in the navigation. Leaving a window of its own just closes it.
+    ScreenCode Code = ScreenCode::OwnWindow;
     QString Path = {};       ///< the file to show
     bool DefectList = false; ///< Path is a defect list of the inspection
-    unsigned Mask = 0;       ///< pages and buttons that the pulser/receiver screen offers
-    int Kind = 0;            ///< of a C-scan: 1 XY, 2 floor map, 3 motorised XY
-    int Mode = 0; ///< of a menu: which of its menus; of a file screen: where it was opened
+    unsigned Mask = 0;       ///< what the scan needs of the channel: bits of `Needs`
+    CScanKind Kind = CScanKind::None;
+    int Mode = 0; ///< of a file screen: where it was opened, as a CScanResult
 };
 
 /// What the application needs of a screen: a top-level window that it opens, owns and deletes when
@@ -59,7 +61,7 @@ public:
     virtual ~INavigator() = default;
     /// Takes the request of the screen with this code; the step follows when the caller has
     /// returned.
-    virtual void Navigate(QWidget* screen, int code, int result) = 0;
+    virtual void Navigate(QWidget* screen, ScreenCode code, int result) = 0;
 };
 
 /// Leaves the screen that this widget belongs to. A screen of the navigation asks for the step

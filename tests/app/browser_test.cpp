@@ -20,8 +20,8 @@ namespace {
 
 struct Requests : INavigator {
     std::vector<std::tuple<int, int, QString>> Heard;
-    void Navigate(QWidget* screen, int code, int result) override {
-        Heard.emplace_back(code, result, dynamic_cast<IScreen*>(screen)->FilePath());
+    void Navigate(QWidget* screen, ScreenCode code, int result) override {
+        Heard.emplace_back(int(code), result, dynamic_cast<IScreen*>(screen)->FilePath());
     }
     Provide<INavigator> provide{*this};
 };
@@ -29,7 +29,7 @@ struct Requests : INavigator {
 class Browser : public testing::Test {
 protected:
     Browser() {
-        house.preferences.CurrentScanKind = 20;
+        house.preferences.CurrentScanKind = ScanKind::Browser;
         house.preferences.SetCurrentDefaultFolder(folder.path());
     }
     void Write(const QString& name) const {
@@ -135,7 +135,7 @@ TEST_F(Browser, OpensByButtonDoubleClickEnterAndDrop) {
     const QString a = folder.filePath(QStringLiteral("a.lbsi"));
     EXPECT_EQ(files.GetSelectedPath(), a) << "a click beside the files keeps the selection";
     EXPECT_TRUE(files.selectionModel()->isRowSelected(0)) << "and shows it";
-    EXPECT_EQ(requests.Heard, decltype(requests.Heard)(3, {40, 0, a}));
+    EXPECT_EQ(requests.Heard, decltype(requests.Heard)(3, {40, 2, a}));
 
     requests.Heard.clear();
     const auto drop = [&](const QStringList& names) {
@@ -153,7 +153,7 @@ TEST_F(Browser, OpensByButtonDoubleClickEnterAndDrop) {
     drop({QStringLiteral("missing.lbsi")});
     drop({QStringLiteral("strip.lfft")});
     EXPECT_EQ(requests.Heard,
-              decltype(requests.Heard)(1, {40, 0, folder.filePath(QStringLiteral("strip.lfft"))}));
+              decltype(requests.Heard)(1, {40, 2, folder.filePath(QStringLiteral("strip.lfft"))}));
 }
 
 TEST_F(Browser, RemembersItsFolderAndPlace) {
@@ -238,7 +238,7 @@ TEST_F(Browser, EndsTheProgramOnlyWhenEveryWindowCloses) {
 
 TEST_F(Browser, ShowsAnotherLanguageInEveryWindowAtOnce) {
     CPPBrowser browser;
-    browser.SetUp({.Code = 27});
+    browser.SetUp({.Code = ScreenCode::Browser});
     browser.show();
     FileWindow file;
     CDLG_PPSettings menu(&browser);
@@ -279,7 +279,7 @@ TEST_F(Browser, AnotherUnitClearsOnlyWhatHasAUnit) {
     const CAppPreferences stored;
     EXPECT_EQ(stored.MeasUnit, 1);
     EXPECT_EQ(stored.AScanColor, 2);
-    EXPECT_EQ(stored.GetDefaultFolder(20), folder.path());
+    EXPECT_EQ(stored.GetDefaultFolder(ScanKind::Browser), folder.path());
     EXPECT_EQ(house.channels.GetChannelSettings(1)->MetricUnit, 1);
     EXPECT_EQ(file.Told, QStringList(QStringLiteral("1")));
 }

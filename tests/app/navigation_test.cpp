@@ -25,14 +25,14 @@ TEST(NavigationTable, EveryTargetIsBuiltOrKnownToCome) {
 }
 
 TEST(NavigationTable, EveryScreenThatItOpensCanBeLeft) {
-    std::set<int> codes;
+    std::set<ScreenCode> codes;
     for (const NavigationRow& row : NavigationTable())
         codes.insert(row.Code);
     for (const NavigationRow& row : NavigationTable())
         for (const NavigationAction& action : row.Actions)
             if (action.What == NavigationAction::Open) {
                 EXPECT_TRUE(codes.contains(action.Opening.Code))
-                    << row.Code << ", " << row.Result << " opens " << action.Opening.Code;
+                    << int(row.Code) << ", " << row.Result << " opens " << int(action.Opening.Code);
             }
     for (const FileType& type : FileTypes())
         EXPECT_TRUE(codes.contains(type.Code)) << type.Extension;
@@ -45,18 +45,19 @@ TEST(NavigationTable, OpensOnlyScreensThatCanLeaveAgain) {
             const auto screen = Screens().find(action.Screen);
             if (action.What == NavigationAction::Open && screen != Screens().end()) {
                 EXPECT_TRUE(dynamic_cast<IScreen*>(screen->second().get()))
-                    << row.Code << ", " << row.Result;
+                    << int(row.Code) << ", " << row.Result;
             }
         }
 }
 
 TEST(NavigationTable, HasOneStepForEachRequest) {
-    std::set<std::pair<int, int>> requests;
+    std::set<std::pair<ScreenCode, int>> requests;
     for (const NavigationRow& row : NavigationTable())
         EXPECT_TRUE(requests.insert({row.Code, row.Result}).second)
-            << row.Code << ", " << row.Result;
-    EXPECT_EQ(FindNavigationRow(30, 5), FindNavigationRow(30, 0));
-    EXPECT_EQ(FindNavigationRow(13, 3), nullptr);
+            << int(row.Code) << ", " << row.Result;
+    EXPECT_EQ(FindNavigationRow(ScreenCode::SettingsFile, 5),
+              FindNavigationRow(ScreenCode::SettingsFile, 0));
+    EXPECT_EQ(FindNavigationRow(ScreenCode::BScanPP, 3), nullptr);
 }
 
 // --- The engine
@@ -118,7 +119,8 @@ QString Gone(ScreenId id) {
 } // namespace
 
 TEST_F(Navigation, ClosesTheOldScreenBeforeItMakesTheNewOne) {
-    OpenScreen(screens, ScreenId::BScan, {.Code = 12, .Path = QStringLiteral("/a/B1.lbsi")});
+    OpenScreen(screens, ScreenId::BScan,
+               {.Code = ScreenCode::BScan, .Path = QStringLiteral("/a/B1.lbsi")});
     events.clear();
     LeaveScreen(Shown<ScreenId::BScan>(), 2);
     EXPECT_TRUE(events.isEmpty()) << "a screen is never destroyed inside its own handler";
@@ -126,16 +128,16 @@ TEST_F(Navigation, ClosesTheOldScreenBeforeItMakesTheNewOne) {
     EXPECT_EQ(events, QStringList({Gone(ScreenId::BScan), Made(ScreenId::BScanPP)}));
     const auto* recorded = Shown<ScreenId::BScanPP>();
     ASSERT_TRUE(recorded);
-    EXPECT_EQ(recorded->Setup().Code, 13);
+    EXPECT_EQ(recorded->Setup().Code, ScreenCode::BScanPP);
     EXPECT_EQ(recorded->Setup().Path, QStringLiteral("/a/B1.lbsi"));
-    EXPECT_EQ(house.preferences.CurrentScanKind, 11);
+    EXPECT_EQ(house.preferences.CurrentScanKind, ScanKind::BScanPP);
 }
 
 TEST_F(Navigation, TakesOneRequestAtATime) {
-    OpenScreen(screens, ScreenId::BScanPP, {.Code = 13});
+    OpenScreen(screens, ScreenId::BScanPP, {.Code = ScreenCode::BScanPP});
     auto* screen = Shown<ScreenId::BScanPP>();
     LeaveScreen(screen, -1);
-    LeaveScreen(screen, 100);
+    LeaveScreen(screen, ScanResult::ToBrowser);
     LeaveScreen(screen, 1);
     QTest::qWait(50);
     EXPECT_TRUE(Shown<ScreenId::Browser>());
@@ -144,7 +146,7 @@ TEST_F(Navigation, TakesOneRequestAtATime) {
 
 TEST_F(Navigation, KeepsTheScreenUsableWhenNothingFollows) {
     BoxReader boxes;
-    OpenScreen(screens, ScreenId::BScanPP, {.Code = 13});
+    OpenScreen(screens, ScreenId::BScanPP, {.Code = ScreenCode::BScanPP});
     auto* screen = Shown<ScreenId::BScanPP>();
     for (const int result : {2, 77}) { // a screen that isn't built, and no step at all
         screen->setEnabled(false);
@@ -157,14 +159,14 @@ TEST_F(Navigation, KeepsTheScreenUsableWhenNothingFollows) {
 }
 
 TEST_F(Navigation, TakesTheNextRequestWhileAMessageWaits) {
-    OpenScreen(screens, ScreenId::BScanPP, {.Code = 13});
+    OpenScreen(screens, ScreenId::BScanPP, {.Code = ScreenCode::BScanPP});
     auto* screen = Shown<ScreenId::BScanPP>();
     LeaveScreen(screen, 2); // a screen that isn't built
     bool told = false;
     QTimer::singleShot(50, [&] {
         QWidget* box = QApplication::activeModalWidget();
         told = box;
-        LeaveScreen(screen, 100); // the system ends the program, for example
+        LeaveScreen(screen, ScanResult::ToBrowser); // the system ends the program, for example
         if (box)
             box->close();
     });
@@ -174,7 +176,8 @@ TEST_F(Navigation, TakesTheNextRequestWhileAMessageWaits) {
 }
 
 TEST_F(Navigation, ComesBackToALiveScanThatWaits) {
-    OpenScreen(screens, ScreenId::BScan, {.Code = 86}); // where the probe is: the next is the scan
+    OpenScreen(screens, ScreenId::BScan,
+               {.Code = ScreenCode::XYProbeLocation}); // where the probe is: the next is the scan
     LeaveScreen(Shown<ScreenId::BScan>(), 1);
     QTest::qWait(50);
     auto* live = Shown<ScreenId::CScanXY>();
@@ -191,7 +194,7 @@ TEST_F(Navigation, ComesBackToALiveScanThatWaits) {
 }
 
 TEST_F(Navigation, NeverRunsWithoutAWindow) {
-    OpenScreen(screens, ScreenId::CScanXYPP, {.Code = 90});
+    OpenScreen(screens, ScreenId::CScanXYPP, {.Code = ScreenCode::XYPP});
     LeaveScreen(Shown<ScreenId::CScanXYPP>(), 1); // there is no live scan to come back to
     QTest::qWait(50);
     ASSERT_TRUE(Shown<ScreenId::Browser>());
@@ -205,8 +208,8 @@ TEST_F(Navigation, OpensFilesInWindowsOfTheirOwn) {
     navigation.OpenBrowser();
     auto* browser = Shown<ScreenId::Browser>();
     const auto open = [&](const char* path) {
-        browser->SetUp({.Code = 27, .Path = QLatin1String(path)});
-        navigation.Navigate(browser, 40, 0);
+        browser->SetUp({.Code = ScreenCode::Browser, .Path = QLatin1String(path)});
+        navigation.Navigate(browser, ScreenCode::BrowserNewWindow, BrowserResult::OpenFile);
         QTest::qWait(80);
         return FileWindows();
     };
@@ -223,7 +226,7 @@ TEST_F(Navigation, OpensFilesInWindowsOfTheirOwn) {
     EXPECT_TRUE(boxes.Texts[0].startsWith(QLatin1String("bad.lbsi\n")));
     EXPECT_TRUE(boxes.Texts[1].contains(LangText(739)));
 
-    LeaveScreen(two.front(), 100);
+    LeaveScreen(two.front(), ScanResult::ToBrowser);
     QTest::qWait(30);
     EXPECT_EQ(FileWindows().size(), 1u);
     EXPECT_EQ(Shown<ScreenId::Browser>(), browser);

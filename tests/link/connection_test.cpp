@@ -218,7 +218,8 @@ TEST_F(ConnectionTest, ACalibrationGoesOutAsSoonAsItsFileIsThere) {
     RunningSimulator simulator;
     ASSERT_TRUE(Connect(simulator.Address()));
     const QDir folder(Paths::ApplicationData());
-    m_connection.CalibrationFiles().SendCalibrationToInstrument(7, 15);
+    m_connection.CalibrationFiles().SendCalibrationToInstrument(CalibrationKind::LineScan,
+                                                                CalibrationFile::BScan);
     EXPECT_TRUE(WaitUntil([&] { return m_screen.Heard(MessageId::InstrumentReady); }));
     EXPECT_FALSE(folder.exists("calib015.dat"));
 
@@ -226,11 +227,13 @@ TEST_F(ConnectionTest, ACalibrationGoesOutAsSoonAsItsFileIsThere) {
     simulator.Order("send 4098 10ABCD");
     ASSERT_TRUE(WaitUntil([&] { return folder.exists("calib016.dat"); }));
     m_connection.Disconnect();
-    m_connection.CalibrationFiles().SendCalibrationToInstrument(1, 16);
+    m_connection.CalibrationFiles().SendCalibrationToInstrument(CalibrationKind::AScans,
+                                                                CalibrationFile::Abi);
     EXPECT_TRUE(folder.exists("calib016.dat"));
     ASSERT_TRUE(Connect(simulator.Address()));
     m_screen.Notices.clear();
-    m_connection.CalibrationFiles().SendCalibrationToInstrument(1, 16);
+    m_connection.CalibrationFiles().SendCalibrationToInstrument(CalibrationKind::AScans,
+                                                                CalibrationFile::Abi);
     EXPECT_FALSE(folder.exists("calib016.dat"));
     EXPECT_TRUE(WaitUntil([&] { return m_screen.Heard(MessageId::InstrumentReady); }));
 }

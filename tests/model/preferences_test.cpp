@@ -23,10 +23,10 @@ TEST_F(PreferencesTest, StayBetweenTwoRuns) {
     before.GainStepIndex = 4;
     before.MeasUnit = 1;
     before.ScanSettingsColorIndex3 = -7;
-    before.CurrentScanKind = 3;
+    before.CurrentScanKind = ScanKind::TofdChannel;
     before.SetCurrentDefaultFolder(QStringLiteral("/welds/Süd"));
-    before.SetDefaultFolder(20, QStringLiteral("/pipes"));
-    before.SetDefaultFolder(-3, QStringLiteral("/nowhere"));
+    before.SetDefaultFolder(ScanKind::Browser, QStringLiteral("/pipes"));
+    before.SetDefaultFolder(ScanKind(-3), QStringLiteral("/nowhere"));
     before.Save();
 
     const CAppPreferences after;
@@ -37,7 +37,7 @@ TEST_F(PreferencesTest, StayBetweenTwoRuns) {
     EXPECT_EQ(after.MeasUnit, 1);
     EXPECT_EQ(after.ScanSettingsColorIndex3, -7);
     EXPECT_EQ(after.DefaultFolders.size(), 2);
-    EXPECT_EQ(after.GetDefaultFolder(3), QStringLiteral("/welds/Süd"));
+    EXPECT_EQ(after.GetDefaultFolder(ScanKind::TofdChannel), QStringLiteral("/welds/Süd"));
     EXPECT_EQ(after.GetCurrentDefaultFolder(), QString());
 }
 
@@ -65,7 +65,7 @@ TEST_F(PreferencesTest, KeepTheFoldersBeforeADamagedOne) {
         m_key.WriteBinary(QStringLiteral("DefaultFolders"), bytes.first(size));
         const CAppPreferences preferences;
         EXPECT_EQ(preferences.DefaultFolders.size(), 1) << size;
-        EXPECT_EQ(preferences.GetDefaultFolder(1), QStringLiteral("/a"));
+        EXPECT_EQ(preferences.GetDefaultFolder(ScanKind::BScanChannel), QStringLiteral("/a"));
     }
     bytes.replace(whole + 4, 4, QByteArray("\xff\xff\xff\x7f", 4)); // a text of 2^31 characters
     m_key.WriteBinary(QStringLiteral("DefaultFolders"), bytes);

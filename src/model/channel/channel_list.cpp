@@ -196,3 +196,9 @@ CPulrec& GetActivePulrec() {
         qFatal("The application provides no channel");
     return *channel;
 }
+
+void LoadScanTypeSettings(QString kind) {
+    if (!kind.isEmpty() && !kind.endsWith(u'\\'))
+        kind += u'\\';
+    GetActivePulrec().LoadFromRegistry(kind + QLatin1String("VEX7-4"));
+}

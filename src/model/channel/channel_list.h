@@ -49,3 +49,6 @@ private:
 
 /// The list of the instrument that the application provides, or null.
 ChannelsSettingsManager* ChannelList();
+
+/// The current channel becomes as it was left in this kind of inspection, such as "BScan".
+void LoadScanTypeSettings(QString kind);

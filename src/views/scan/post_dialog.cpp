@@ -194,8 +194,7 @@ void CDLGT_BaseScanPP::OnKey(InstrumentKey key) {
 }
 
 void CDLGT_BaseScanPP::OnCancel() {
-    constexpr int ToBrowser = 100;
-    LeaveScreen(this, ToBrowser);
+    LeaveScreen(this, ScanResult::ToBrowser);
 }
 
 // --- Files
