@@ -20,7 +20,7 @@ ChannelSample::ChannelSample() : CDialogNC({.Size = {520, 340}, .SizeButtons = t
         AddControl(&control, -1);
         Channel().BindControlSlot(&control, slot);
     }
-    m_freeze.setText(LangText(103));
+    m_freeze.setText(LangText(Text::Freeze));
     m_freeze.SetFontSize(12);
     AddControl(&m_freeze, FreezeId);
     m_view.Presenter.PeakMarks = true;

@@ -37,7 +37,7 @@ private:
         report.SetAlignment(ReportAlign::Centre);
         report.SetFontSize(20);
         report.SetFontStyle(BoldFont);
-        report.AddText(QStringLiteral("Pelvista - ") + LangText(266));
+        report.AddText(QStringLiteral("Pelvista - ") + LangText(Text::InspectionReport));
         report.NewLine();
         report.NewLine();
         report.EndTitle();

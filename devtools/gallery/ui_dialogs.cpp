@@ -38,11 +38,30 @@ public:
     MenuSample() {
         resize(800, 260);
         m_bar.SetMenu({
-            {191, 1, {{3, 10}, {4, 11}, {}, {104, 12}, {625, 13}, {}, {207, 14}}},
-            {224, 2, {{198, 20}, {499, 21}, {507, 22}, {725, 23}}},
-            {8, 3, {{524, 30, {{790, 31}, {791, 32}}}, {}, {209, 33}}},
-            {202, 4, {{203, 40, {{82, 41}, {83, 42}}}, {210, 43, {{82, 44}, {83, 45}}}}},
-            {204, 5, {{82, 50}, {83, 51}}},
+            {Text::File,
+             1,
+             {{Text::Open, 10},
+              {Text::Save, 11},
+              {},
+              {Text::Print, 12},
+              {Text::ExportToExcel, 13},
+              {},
+              {Text::ExitItem, 14}}},
+            {Text::View,
+             2,
+             {{Text::Instrument, 20}, {Text::Gps, 21}, {Text::Pxvu, 22}, {Text::DefectsItem, 23}}},
+            {Text::Settings,
+             3,
+             {{Text::ChangeSettings,
+               30,
+               {{Text::ChangeMapSettings, 31}, {Text::ChangeMapSegmentSettings, 32}}},
+              {},
+              {Text::FlipHorizontal, 33}}},
+            {Text::Measurements,
+             4,
+             {{Text::Length, 40, {{Text::On, 41}, {Text::Off, 42}}},
+              {Text::ThicknessItem, 43, {{Text::On, 44}, {Text::Off, 45}}}}},
+            {Text::AScanRecovery, 5, {{Text::On, 50}, {Text::Off, 51}}},
         });
         m_bar.resize(width(), m_bar.sizeHint().height());
         m_bar.EnableItem(5, false);
@@ -75,9 +94,10 @@ public:
     StripsSample() {
         resize(420, 130);
         m_views.setGeometry(10, 10, 200, 30);
-        m_views.SetItems({LangText(460), LangText(469)});
+        m_views.SetItems({LangText(Text::AScan), LangText(Text::EndView)});
         m_channels.setGeometry(10, 60, 400, 40);
-        m_channels.SetItems({LangText(203), LangText(210), LangText(263), LangText(471)});
+        m_channels.SetItems({LangText(Text::Length), LangText(Text::ThicknessItem),
+                             LangText(Text::Depth), LangText(Text::AngleValue)});
         m_channels.SetSelected(2);
         m_channels.SetFontSize(16);
     }
@@ -94,9 +114,10 @@ QWidget* SaveDialog() {
         QFile file(folder.filePath(QStringLiteral("BS%1.lbsi").arg(i, 6, 10, QLatin1Char('0'))));
         file.open(QIODevice::WriteOnly);
     }
-    return new CFileDialogEx(nullptr, {.Folder = folder.path(),
-                                       .Kinds = {{LangText(735), QStringLiteral("lbsi")}},
-                                       .Prefix = QStringLiteral("BS")});
+    return new CFileDialogEx(nullptr,
+                             {.Folder = folder.path(),
+                              .Kinds = {{LangText(Text::BScanInspection), QStringLiteral("lbsi")}},
+                              .Prefix = QStringLiteral("BS")});
 }
 
 QWidget* Progress(bool cancel) {
@@ -109,8 +130,10 @@ QWidget* Progress(bool cancel) {
 
 QWidget* Selection() {
     auto* dialog = new CDLG_DynamicSelection;
-    dialog->SetTitle(LangText(390));
-    dialog->SetupButtons({{LangText(392), 1}, {LangText(391), 2}, {LangText(6), 3}});
+    dialog->SetTitle(LangText(Text::CalibrationMethod));
+    dialog->SetupButtons({{LangText(Text::MoveEncoder), 1},
+                          {LangText(Text::EnterValue), 2},
+                          {LangText(Text::Cancel), 3}});
     return dialog;
 }
 
@@ -118,14 +141,15 @@ QWidget* Measurement() {
     CurrentStation().LocalPrinters = 1;
     auto* popup = new CMeasDlg;
     popup->Target = popup->screen()->availableGeometry();
-    popup->Lines = {LangText(257) + QStringLiteral(" 1"), QStringLiteral("L = 124.5 mm"),
-                    QStringLiteral("H = 12.25 mm"), QStringLiteral("D = 8.40 mm")};
+    popup->Lines = {LangText(Text::Measurement) + QStringLiteral(" 1"),
+                    QStringLiteral("L = 124.5 mm"), QStringLiteral("H = 12.25 mm"),
+                    QStringLiteral("D = 8.40 mm")};
     return popup;
 }
 
 CDLG_NumPad* NumPad() {
     auto* pad = new CDLG_NumPad;
-    pad->SetTitle(LangText(35));
+    pad->SetTitle(LangText(Text::Gain));
     pad->SetDecimals(2);
     pad->Value = 12.5;
     return pad;
@@ -138,14 +162,18 @@ public:
         setWindowTitle(QStringLiteral("Modal dialogs"));
         m_answer.setGeometry(20, 240, 560, 60);
         m_answer.setWordWrap(true);
-        const FileDialogOptions files = {.Folder = QDir::homePath(),
-                                         .Kinds = {{LangText(735), QStringLiteral("lbsi")}},
-                                         .Prefix = QStringLiteral("BS")};
+        const FileDialogOptions files = {
+            .Folder = QDir::homePath(),
+            .Kinds = {{LangText(Text::BScanInspection), QStringLiteral("lbsi")}},
+            .Prefix = QStringLiteral("BS")};
         Add("Save", [=, this] { return ShowSaveFileDialog(this, files).value_or(QString()); });
         Add("Open", [=, this] { return ShowOpenFileDialog(this, files).value_or(QString()); });
-        Add("Warning", [this] { return QString::number(ModalMessageBox(this, LangText(516))); });
+        Add("Warning", [this] {
+            return QString::number(ModalMessageBox(this, LangText(Text::ProbeSignalLost)));
+        });
         Add("Question", [this] {
-            return QString::number(ModalMessageBox(this, LangText(510), MessageIcon::Question,
+            return QString::number(ModalMessageBox(this, LangText(Text::StopCameraAndSaveQuestion),
+                                                   MessageIcon::Question,
                                                    MessageButtons::YesNoCancel));
         });
         Add("Keypad over a grey cover", [this] {
@@ -193,17 +221,18 @@ static const GalleryTable uiDialogEntries{
     {"menu-bar", [] { return new MenuSample; }},
     {"message-box",
      [] {
-         return MessageBox({.Caption = LangText(647),
-                            .Text = LangText(670),
-                            .Button1 = LangText(101),
+         return MessageBox({.Caption = LangText(Text::MotorConnection),
+                            .Text = LangText(Text::MotorNotConnected),
+                            .Button1 = LangText(Text::Close),
                             .Button1Keys = {InstrumentKey::Enter, InstrumentKey::Escape}});
      }},
     {"message-box-question",
      [] {
-         return MessageBox({.Caption = LangText(191),
-                            .Text = LangText(136) + QStringLiteral("\n\n") + LangText(510),
-                            .Button1 = LangText(379),
-                            .Button2 = LangText(380),
+         return MessageBox({.Caption = LangText(Text::File),
+                            .Text = LangText(Text::FileIsImperial) + QStringLiteral("\n\n") +
+                                    LangText(Text::StopCameraAndSaveQuestion),
+                            .Button1 = LangText(Text::Add),
+                            .Button2 = LangText(Text::Replace),
                             .Cancel = true});
      }},
     {"modal-dialogs", [] { return new ModalSample; }},

@@ -27,7 +27,8 @@ class ButtonsSample : public CDialogNC {
 public:
     ButtonsSample() : CDialogNC({.Size = {350, 215}, .SizeButtons = true}) {
         setWindowTitle(QStringLiteral("Buttons"));
-        const int texts[] = {4, 6, 390, 748}; // short and long ones
+        const Text texts[] = {Text::Save, Text::Cancel, Text::CalibrationMethod,
+                              Text::PeakAmplitude}; // short and long ones
         for (int column = 0; column < 4; ++column) {
             for (int row = 0; row < 4; ++row) {
                 auto* button = new CSmallButton(LangText(texts[column]));
@@ -43,7 +44,8 @@ public:
             }
         }
         for (int column = 0; column < 3; ++column) {
-            auto* button = new CLargeButton(column == 1 ? LangText(8) : LangText(7));
+            auto* button =
+                new CLargeButton(column == 1 ? LangText(Text::Settings) : LangText(Text::Operate));
             button->SetBadge(column == 0 ? 0 : column);
             button->setEnabled(column != 2);
             AddControl(button, -1);
@@ -98,8 +100,8 @@ public:
 protected:
     CPulrecParamDesc GetParamSpec() override {
         CPulrecParamDesc spec;
-        spec.LabelTextId = 571;
-        spec.UnitTextId = 19;
+        spec.LabelTextId = Text::Offset;
+        spec.UnitTextId = Text::Millimetre;
         spec.Min = -100;
         spec.Max = 100;
         spec.Value = 12.5f;

@@ -21,25 +21,26 @@ void Evaluate(Operator& inspector) {
     inspector.DoubleClick(Operator::Row("Tank 12 - shell plate 4, line 1.lbsi"));
     inspector.WaitFor(scan);
     inspector.Picture("B-scan");
-    inspector.Choose({LangText(8), LangText(209)});
+    inspector.Choose({LangText(Text::Settings), LangText(Text::FlipHorizontal)});
     inspector.Picture("flipped");
-    inspector.Choose({LangText(8), LangText(209)});
+    inspector.Choose({LangText(Text::Settings), LangText(Text::FlipHorizontal)});
 
-    inspector.Choose({LangText(202), "X", LangText(82)});
+    inspector.Choose({LangText(Text::Measurements), "X", LangText(Text::On)});
     inspector.ClickAt(scan, {0.5, 0.5});
     inspector.ClickAt(scan, {0.75, 0.5});
-    inspector.Choose({LangText(202), "Y", LangText(82)});
+    inspector.Choose({LangText(Text::Measurements), "Y", LangText(Text::On)});
     inspector.ClickAt(scan, {0.6, 0.4});
     inspector.ClickAt(scan, {0.6, 0.7});
     inspector.Picture("measured");
 
-    inspector.Choose({LangText(8), LangText(524), LangText(791), LangText(792)});
+    inspector.Choose({LangText(Text::Settings), LangText(Text::ChangeSettings),
+                      LangText(Text::ChangeMapSegmentSettings), LangText(Text::AddSegment)});
     inspector.ClickAt(scan, {0.2, 0.5});
     inspector.ClickAt(scan, {0.4, 0.5});
     inspector.Picture("segment");
     inspector.ClickAt(scan, {0.3, 0.5});
 
-    inspector.Choose({LangText(204), LangText(82)});
+    inspector.Choose({LangText(Text::AScanRecovery), LangText(Text::On)});
     inspector.ClickAt(scan, {0.6, 0.5});
     inspector.Picture("A-scan of the pocket");
 }
@@ -48,18 +49,18 @@ void Evaluate(Operator& inspector) {
 void Report(Operator& inspector) {
     const QString report = inspector.Folder() + "/inspection report.pdf";
     QFile::remove(report); // of an earlier tour
-    inspector.Choose({LangText(191), LangText(104)});
-    inspector.Click(Operator::Text(LangText(418)));
+    inspector.Choose({LangText(Text::File), LangText(Text::Print)});
+    inspector.Click(Operator::Text(LangText(Text::Printer)));
     inspector.WaitFor(Operator::Widget("QFileDialog"));
     inspector.Key("ctrl+a");
     inspector.Type(report);
     inspector.Picture("print");
     inspector.Key("Return");
-    inspector.WaitFor(Operator::Text(LangText(1341)));
+    inspector.WaitFor(Operator::Text(LangText(Text::PdfReportSaved)));
     inspector.Picture("printed");
-    inspector.Click(Operator::Text(LangText(5)));
+    inspector.Click(Operator::Text(LangText(Text::Ok)));
     inspector.WaitUntil("There is no report", [&] { return QFile(report).size() > 0; });
-    inspector.Choose({LangText(191), LangText(207)});
+    inspector.Choose({LangText(Text::File), LangText(Text::ExitItem)});
 }
 
 void Leave(Operator& inspector) {

@@ -14,6 +14,8 @@
 
 namespace {
 
+constexpr int KeyColumns = 2; // number and name; the languages follow
+
 struct Language {
     QString fonts[3];
     QByteArray icon;
@@ -47,7 +49,7 @@ void ReadRow(std::vector<Language>& languages, const QStringList& cells, int lin
     const int number = key.toInt(&isNumber);
     for (size_t i = 0; i < languages.size(); i++) {
         Language& language = languages[i];
-        const QString text = Unescape(cells[qsizetype(i) + 1]);
+        const QString text = Unescape(cells[qsizetype(i) + KeyColumns]);
         if (text.size() > INT16_MAX)
             throw TableError(line, "the text is too long");
         if (isNumber && number >= 0) {
@@ -73,11 +75,10 @@ std::vector<Language> ReadTable(const QString& path) {
             continue;
         const QStringList cells = row.split('\t');
         if (languages.empty()) // the first row names the columns
-            languages.resize(size_t(cells.size()) - 1);
-        else if (size_t(cells.size()) - 1 != languages.size())
-            throw TableError(
-                line,
-                QStringLiteral("%1 columns are needed, parted by tabs").arg(languages.size() + 1));
+            languages.resize(size_t(cells.size() - KeyColumns));
+        else if (size_t(cells.size() - KeyColumns) != languages.size())
+            throw TableError(line, QStringLiteral("%1 columns are needed, parted by tabs")
+                                       .arg(languages.size() + KeyColumns));
         else
             ReadRow(languages, cells, line, folder);
     }

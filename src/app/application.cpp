@@ -64,7 +64,7 @@ int CApplication::Run() {
 void CApplication::SaveSettings() {
     m_preferences.Save();
     if (!m_settings.Flush())
-        ModalMessageBox(nullptr, LangText(2107).arg(Paths::Configuration()));
+        ModalMessageBox(nullptr, LangText(Text::SettingsNotSaved).arg(Paths::Configuration()));
 }
 
 /// What the operator can do something about, in plain words: there are no texts yet.
@@ -83,7 +83,7 @@ bool CApplication::CheckInstallation() {
 
 void CApplication::TellAboutLostSettings() {
     if (const QString aside = m_settings.FileSetAside(); !aside.isEmpty())
-        ModalMessageBox(nullptr, LangText(2106).arg(aside));
+        ModalMessageBox(nullptr, LangText(Text::SettingsNotRead).arg(aside));
 }
 
 void CApplication::AskAboutCrashReports() {

@@ -26,11 +26,11 @@ constexpr ControlLayout Controls[] = {
     {TreeId, Make<CFSTree>},
     {FileListId, Make<CFileListCtrl>},
     {SplitterId, Make<CSplitter>},
-    {ExitId, Make<CSmallButton>, {}, 101_text},
-    {SettingsId, Make<CSmallButton>, {}, 8_text},
-    {OpenId, Make<CSmallButton>, {}, 3_text},
+    {ExitId, Make<CSmallButton>, {}, Text::Close},
+    {SettingsId, Make<CSmallButton>, {}, Text::Settings},
+    {OpenId, Make<CSmallButton>, {}, Text::Open},
 };
-constexpr DialogLayout Layout{.Id = 339, .Controls = Controls, .CaptionId = 732_text};
+constexpr DialogLayout Layout{.Id = 339, .Controls = Controls, .CaptionId = Text::PostProcessing};
 
 CRegistry PositionKey() {
     return CRegistry(QStringLiteral("KAVORN\\PELVISTA\\PPBrowser"));
@@ -92,10 +92,10 @@ void CPPBrowser::OnSize(const QSize& size) {
 }
 
 void CPPBrowser::OnLanguageChanged() {
-    setWindowTitle(LangText(732));
-    SetText(ExitId, LangText(101));
-    SetText(SettingsId, LangText(8));
-    SetText(OpenId, LangText(3));
+    setWindowTitle(LangText(Text::PostProcessing));
+    SetText(ExitId, LangText(Text::Close));
+    SetText(SettingsId, LangText(Text::Settings));
+    SetText(OpenId, LangText(Text::Open));
     OnSize(ClientRect().size());
 }
 

@@ -71,7 +71,7 @@ QVariant FileListModel::data(const QModelIndex& index, int role) const {
 }
 
 QVariant FileListModel::headerData(int section, Qt::Orientation orientation, int role) const {
-    static constexpr int texts[] = {335_text, 336_text, 337_text};
+    static constexpr Text texts[] = {Text::FileName, Text::Type, Text::Date};
     if (orientation != Qt::Horizontal || role != Qt::DisplayRole)
         return QAbstractTableModel::headerData(section, orientation, role);
     return LangText(texts[section]);
@@ -161,5 +161,5 @@ void CFileListCtrl::paintEvent(QPaintEvent* event) {
     painter.setPen(ThemeColor(ThemeSmallButtonTextDisabled));
     painter.setFont(UiFont(10, QFont::Normal));
     painter.drawText(viewport()->rect().adjusted(20, 20, -20, -20),
-                     Qt::AlignCenter | Qt::TextWordWrap, LangText(2104));
+                     Qt::AlignCenter | Qt::TextWordWrap, LangText(Text::NoInspectionsHere));
 }

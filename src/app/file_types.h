@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/screens.h"
+#include "foundation/text.h"
 #include "model/scan_kind.h"
 
 #include <optional>
@@ -9,7 +10,7 @@
 /// A kind of file that the browser lists, and the screen that opens it.
 struct FileType {
     const char* Extension; ///< lower case, without the dot
-    int TextId;
+    Text TextId;
     bool ProductName; ///< the product's name stands before the description
     ScreenId Screen;
     ScreenCode Code; ///< of the screen as a step of the navigation

@@ -43,8 +43,8 @@ QString DriveName(const QStorageInfo& volume) {
 
 QList<Place> Places() {
     QList<Place> places = {
-        {QDir::homePath(), LangText(2102), QStyle::SP_DirHomeIcon},
-        {QDir::rootPath(), LangText(2103), QStyle::SP_ComputerIcon},
+        {QDir::homePath(), LangText(Text::Home), QStyle::SP_DirHomeIcon},
+        {QDir::rootPath(), LangText(Text::Computer), QStyle::SP_ComputerIcon},
     };
     // The system lists them as they were mounted, one over the other if need be.
     std::map<QString, QString> drives;

@@ -202,11 +202,11 @@ bool CNavigation::IsReadyForCScan(bool tell) {
     const CPulrec& channel = GetActivePulrec();
     QString reason;
     if (channel.GetDisplayMode() == 4)
-        reason = QLatin1String("XY ") + LangText(185);
+        reason = QLatin1String("XY ") + LangText(Text::NoScanInFft);
     else if (channel.GetParamInt(Param::Angle) != 0)
-        reason = LangText(186);
+        reason = LangText(Text::AngleMustBeZero);
     else if (!channel.IsGateInRange(0) || channel.GetParamInt(Param::aWidth) == 0)
-        reason = LangText(187);
+        reason = LangText(Text::GateAMustBeVisible);
     if (!reason.isEmpty() && tell)
         Tell(reason);
     return reason.isEmpty();
@@ -215,7 +215,7 @@ bool CNavigation::IsReadyForCScan(bool tell) {
 bool CNavigation::IsReadyForFloorMap() {
     if (GetActivePulrec().GetDisplayMode() == 0)
         return true;
-    Tell(LangText(521));
+    Tell(LangText(Text::DisplayMustBeFullWave));
     return false;
 }
 
@@ -258,7 +258,8 @@ void CNavigation::OpenSelectedFile(bool ownWindow) {
     if (!type)
         return;
     if (!m_screens.contains(type->Screen)) {
-        Tell(LangText(2101).arg(type->Description()), MessageIcon::Information);
+        Tell(LangText(Text::FileTypeNotAvailable).arg(type->Description()),
+             MessageIcon::Information);
         return;
     }
     ScreenSetup setup{.Path = path, .DefectList = type->DefectList, .Kind = type->Kind};
@@ -295,7 +296,8 @@ bool CNavigation::CloseFileWindows() {
     }
     if (refusing.isEmpty())
         return true;
-    const QString text = LangText(2105) + QLatin1String("\n\n") + refusing.join(u'\n');
+    const QString text =
+        LangText(Text::WindowsRefuseToClose) + QLatin1String("\n\n") + refusing.join(u'\n');
     m_afterwards = [=, this] {
         ModalMessageBox(m_sender, text);
         if (toLookAt) {
@@ -313,7 +315,7 @@ void CNavigation::PowerOff() {
         emit Ended();
         return;
     }
-    auto* notice = new QLabel(LangText(638));
+    auto* notice = new QLabel(LangText(Text::ShuttingDown));
     notice->setAttribute(Qt::WA_DeleteOnClose);
     notice->setAlignment(Qt::AlignCenter);
     notice->setFont(UiFont(16));

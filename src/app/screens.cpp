@@ -95,7 +95,7 @@ static std::vector<CBaseDialog*> OpenScreens() {
 }
 
 void TellNotAvailable(QWidget* owner) {
-    ModalMessageBox(owner, LangText(2100), MessageIcon::Information);
+    ModalMessageBox(owner, LangText(Text::FunctionNotAvailable), MessageIcon::Information);
 }
 
 /// Several files lie like cards, so that each can be seen.

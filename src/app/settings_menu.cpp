@@ -22,7 +22,7 @@ namespace {
 
 struct MenuButton {
     int Id;
-    int TextId;
+    Text TextId;
 };
 enum MenuIds {
     LanguageId = 1051,
@@ -33,8 +33,9 @@ enum MenuIds {
 };
 constexpr int VersionId = 1527;
 constexpr MenuButton MenuButtons[] = {
-    {LanguageId, 16_text}, {UnitId, 17_text},   {PrinterId, 14_text},
-    {StripsId, 581_text},  {CloseId, 101_text},
+    {LanguageId, Text::Language},     {UnitId, Text::MeasurementUnit},
+    {PrinterId, Text::SelectPrinter}, {StripsId, Text::StripsOrientation},
+    {CloseId, Text::Close},
 };
 constexpr ControlLayout MenuControls[] = {
     {VersionId, Make<QLabel>},      {LanguageId, Make<CLargeButton>},
@@ -45,7 +46,7 @@ constexpr ControlLayout MenuControls[] = {
 } // namespace
 
 CDLG_PPSettings::CDLG_PPSettings(QWidget* parent)
-    : CDialogNC({.Id = 4004, .Controls = MenuControls, .CaptionId = 8_text}, parent) {}
+    : CDialogNC({.Id = 4004, .Controls = MenuControls, .CaptionId = Text::Settings}, parent) {}
 
 void CDLG_PPSettings::OnInitDialog() {
     ResizeClient({400, 350});
@@ -56,9 +57,10 @@ void CDLG_PPSettings::OnInitDialog() {
 }
 
 void CDLG_PPSettings::SetTexts() {
-    setWindowTitle(LangText(8));
+    setWindowTitle(LangText(Text::Settings));
     FindControl(VersionId)->setFont(UiFont(11, QFont::Normal));
-    SetText(VersionId, LangText(396) + QLatin1String(": ") + QApplication::applicationVersion());
+    SetText(VersionId,
+            LangText(Text::Version) + QLatin1String(": ") + QApplication::applicationVersion());
     for (const MenuButton& button : MenuButtons)
         SetText(button.Id, LangText(button.TextId));
 }
@@ -138,13 +140,14 @@ public:
 constexpr int LanguageListId = 1015;
 constexpr ControlLayout LanguageControls[] = {
     {LanguageListId, Make<QListWidget>},
-    {IDOK, Make<CSmallButton>, {}, 5_text},
+    {IDOK, Make<CSmallButton>, {}, Text::Ok},
 };
 
 } // namespace
 
 CLangDlg::CLangDlg(QWidget* parent)
-    : CDialogNC({.Id = 148, .Controls = LanguageControls, .CaptionId = 91_text}, parent) {}
+    : CDialogNC({.Id = 148, .Controls = LanguageControls, .CaptionId = Text::SelectLanguage},
+                parent) {}
 
 void CLangDlg::OnInitDialog() {
     ResizeClient({300, 250});
@@ -175,8 +178,8 @@ void CLangDlg::OnLanguageSelected(int index) {
     CLDBReader& texts = *Provide<CLDBReader>::Current();
     texts.SelectLanguage(texts.GetLanguageName(index));
     texts.SaveLanguageChoice();
-    setWindowTitle(LangText(91));
-    SetText(IDOK, LangText(5));
+    setWindowTitle(LangText(Text::SelectLanguage));
+    SetText(IDOK, LangText(Text::Ok));
     ShowLanguageEverywhere();
 }
 
@@ -195,15 +198,18 @@ namespace {
 
 enum UnitIds { QuestionId = 1013, MetricId = 1050, ImperialId = 1051, SaveId = 1023 };
 constexpr ControlLayout UnitControls[] = {
-    {QuestionId, Make<QLabel>, {}, 127_text},       {MetricId, Make<QRadioButton>, {}, 128_text},
-    {ImperialId, Make<QRadioButton>, {}, 129_text}, {SaveId, Make<CSmallButton>, {}, 4_text},
-    {IDCANCEL, Make<CSmallButton>, {}, 6_text},
+    {QuestionId, Make<QLabel>, {}, Text::SelectMeasurementUnit},
+    {MetricId, Make<QRadioButton>, {}, Text::Metric},
+    {ImperialId, Make<QRadioButton>, {}, Text::Imperial},
+    {SaveId, Make<CSmallButton>, {}, Text::Save},
+    {IDCANCEL, Make<CSmallButton>, {}, Text::Cancel},
 };
 
 } // namespace
 
 CMUDialog::CMUDialog(QWidget* parent)
-    : CDialogNC({.Id = 213, .Controls = UnitControls, .CaptionId = 17_text}, parent) {}
+    : CDialogNC({.Id = 213, .Controls = UnitControls, .CaptionId = Text::MeasurementUnit}, parent) {
+}
 
 void CMUDialog::OnInitDialog() {
     ResizeClient({266, 180});

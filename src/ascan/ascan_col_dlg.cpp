@@ -12,20 +12,26 @@
 
 static constexpr int SchemesId = 1041, ColorsTitleId = 1067;
 static constexpr ControlLayout ColorsControls[] = {
-    {.Id = ColorsTitleId, .Factory = Make<QLabel>, .Place = {7, 7, 163, 10}, .TextId = 144},
+    {.Id = ColorsTitleId,
+     .Factory = Make<QLabel>,
+     .Place = {7, 7, 163, 10},
+     .TextId = Text::SelectAScanColors},
     {.Id = SchemesId, .Factory = Make<QComboBox>, .Place = {7, 19, 163, 16}},
-    {.Id = IDOK, .Factory = Make<CSmallButton>, .Place = {7, 44, 72, 18}, .TextId = 4},
-    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .Place = {98, 44, 72, 18}, .TextId = 6},
+    {.Id = IDOK, .Factory = Make<CSmallButton>, .Place = {7, 44, 72, 18}, .TextId = Text::Save},
+    {.Id = IDCANCEL,
+     .Factory = Make<CSmallButton>,
+     .Place = {98, 44, 72, 18},
+     .TextId = Text::Cancel},
 };
 static constexpr DialogLayout ColorsLayout = {
-    .Id = 231, .Size = {177, 68}, .Controls = ColorsControls, .CaptionId = 142};
+    .Id = 231, .Size = {177, 68}, .Controls = ColorsControls, .CaptionId = Text::AScanColors};
 
 CAscanColDlg::CAscanColDlg(QWidget* parent) : CBaseDialog(ColorsLayout, parent) {}
 
 void CAscanColDlg::OnInitDialog() {
     TakeKeys();
     auto& schemes = Control<QComboBox>(SchemesId);
-    for (const int text : {145_text, 148_text, 146_text, 147_text})
+    for (const Text text : {Text::Black, Text::Gray, Text::Blue, Text::White})
         schemes.addItem(LangText(text));
     schemes.setCurrentIndex(CurrentAScanScheme());
     schemes.setFont(UiFont(10));

@@ -15,22 +15,24 @@ constexpr int LogicTitleId = 1067;
 
 /// The choices from left to right; F1 to F4 choose them.
 struct Choice {
-    int Id, TextId;
+    int Id;
+    Text TextId;
     int Logic; ///< value of the preference
 };
 constexpr Choice Choices[] = {
-    {1109, 368_text, 1}, // maximum: the first trace
-    {1110, 369_text, 0}, // minimum: the second trace
-    {1111, 777_text, 2}, // average
-    {1112, 83_text, 3},  // off
+    {1109, Text::Maximum, 1},      // maximum: the first trace
+    {1110, Text::Minimum, 0},      // minimum: the second trace
+    {1111, Text::AverageValue, 2}, // average
+    {1112, Text::Off, 3},          // off
 };
 
 constexpr ControlLayout LogicControls[] = {
-    {.Id = LogicTitleId, .Factory = Make<QLabel>, .TextId = 367_text},
-    {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = 4_text},
-    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = 6_text},
+    {.Id = LogicTitleId, .Factory = Make<QLabel>, .TextId = Text::SelectAScanForming},
+    {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = Text::Save},
+    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
-constexpr DialogLayout LogicLayout = {.Id = 349, .Controls = LogicControls, .CaptionId = 541_text};
+constexpr DialogLayout LogicLayout = {
+    .Id = 349, .Controls = LogicControls, .CaptionId = Text::AScanForming};
 constexpr QSize ClientSize(440, 160);
 
 } // namespace

@@ -33,7 +33,7 @@ constexpr int MarkerIcons[] = {100, 101, 102};
 constexpr int TopRow = 199; // row of amplitude 0 on the spectrum that files keep
 
 QString FrequencyText(const QString& number) {
-    return QStringLiteral(" = ") + number + u' ' + LangText(28);
+    return QStringLiteral(" = ") + number + u' ' + LangText(Text::Megahertz);
 }
 /// As precise as need be.
 QString ResultText(float frequency) {

@@ -112,7 +112,7 @@ void CLDBReader::SaveLanguageChoice() const {
     key.WriteString(ChoiceName, GetLanguageName(m_current));
 }
 
-QString LangText(int number) {
+QString LangText(Text text) {
     const CLDBReader* reader = Provide<CLDBReader>::Current();
-    return reader ? reader->GetString(number) : QString();
+    return reader ? reader->GetString(int(text)) : QString();
 }

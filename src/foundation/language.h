@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/text.h"
+
 #include <QByteArray>
 #include <QString>
 
@@ -44,11 +46,5 @@ private:
     int m_current = 0;
 };
 
-/// The text of this number in the current language; empty when no language is loaded.
-QString LangText(int number);
-
-/// Marks a text number in a table, as in {Save, 4_text}: the tests find every number that is
-/// written this way or in LangText(4) and see that it has a wording.
-consteval int operator""_text(unsigned long long number) {
-    return int(number);
-}
+/// The text in the current language; empty for NoText, and when no language is loaded.
+QString LangText(Text text);

@@ -28,7 +28,7 @@ static const char* const SupportPage = "https://support.kavorn.example/pelvista"
 namespace {
 struct ResultText {
     ResultCode code;
-    int languageText; ///< 0: there is only the built-in text
+    Text languageText; ///< NoText: there is only the built-in text
     const char* builtIn;
 };
 } // namespace
@@ -37,31 +37,32 @@ static const char* const NormalizeToDacOnly =
     "The palette selected is suitable for \"Normalize to DAC\" mode of imaging only.";
 
 static constexpr ResultText ResultTexts[] = {
-    {ResultCode::Ok, 0, "Okay"},
-    {ResultCode::NewerVersion, 812_text, "File version not supported, software update needed"},
-    {ResultCode::Damaged, 137_text, "Stored Data is Partially Damaged."},
-    {ResultCode::OtherProbe, 0,
+    {ResultCode::Ok, Text::NoText, "Okay"},
+    {ResultCode::NewerVersion, Text::FileIsNewer,
+     "File version not supported, software update needed"},
+    {ResultCode::Damaged, Text::FileIsDamaged, "Stored Data is Partially Damaged."},
+    {ResultCode::OtherProbe, Text::NoText,
      "The probe in the loaded file is different from the current probe.\n"
      "Choose the correct probe and try again."},
-    {ResultCode::FileIsMetric, 138_text,
+    {ResultCode::FileIsMetric, Text::FileIsMetric,
      "The specified file was stored using Metric Measurement Unit. "
      "Please switch the device into Metric Measurement Mode and try again"},
-    {ResultCode::FileIsImperial, 136_text,
+    {ResultCode::FileIsImperial, Text::FileIsImperial,
      "The specified file was stored using Imperial Measurement Unit. "
      "Please switch the device into Imperial Measurement Mode and try again"},
-    {ResultCode::PaletteNeedsDac, 0, NormalizeToDacOnly},
-    {ResultCode::PaletteNeedsDacToo, 0, NormalizeToDacOnly},
-    {ResultCode(8), 0, ""},
-    {ResultCode(9), 0, ""},
-    {ResultCode(10), 0, ""},
-    {ResultCode::NotSupported, 0, "File not supported"},
-    {ResultCode::NotSupportedArchive, 0, "File not supported"},
-    {ResultCode::CompressionFailed, 0, "Compression error"},
-    {ResultCode::SystemError, 0, "The system reported an error."},
-    {ResultCode::SettingsStoreFailed, 0, "Cannot access registry"},
-    {ResultCode::FileMissing, 0, "File does not exist."},
-    {ResultCode::OutOfMemory, 1000_text, "Out of memory"},
-    {ResultCode::Cancelled, 0, "User cancelled"},
+    {ResultCode::PaletteNeedsDac, Text::NoText, NormalizeToDacOnly},
+    {ResultCode::PaletteNeedsDacToo, Text::NoText, NormalizeToDacOnly},
+    {ResultCode(8), Text::NoText, ""},
+    {ResultCode(9), Text::NoText, ""},
+    {ResultCode(10), Text::NoText, ""},
+    {ResultCode::NotSupported, Text::NoText, "File not supported"},
+    {ResultCode::NotSupportedArchive, Text::NoText, "File not supported"},
+    {ResultCode::CompressionFailed, Text::NoText, "Compression error"},
+    {ResultCode::SystemError, Text::NoText, "The system reported an error."},
+    {ResultCode::SettingsStoreFailed, Text::NoText, "Cannot access registry"},
+    {ResultCode::FileMissing, Text::NoText, "File does not exist."},
+    {ResultCode::OutOfMemory, Text::OutOfMemory, "Out of memory"},
+    {ResultCode::Cancelled, Text::NoText, "User cancelled"},
 };
 
 static QString PlainText(ResultCode code) {
@@ -69,7 +70,7 @@ static QString PlainText(ResultCode code) {
                                   [&](const ResultText& r) { return r.code == code; });
     if (row == std::end(ResultTexts))
         return QStringLiteral("Unknown error.");
-    QString text = row->languageText ? LangText(row->languageText) : QString();
+    QString text = LangText(row->languageText);
     if (text.isEmpty())
         return QString::fromUtf8(row->builtIn);
     if (code == ResultCode::NewerVersion)

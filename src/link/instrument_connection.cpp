@@ -67,7 +67,7 @@ void CInstrumentConnection::OnSocketState(SocketStatus status, SocketError error
         Logger().Error("Lost the instrument at %s (%d, %d)", qUtf8Printable(m_address),
                        error.Socket, error.System);
         m_link.CloseInstrumentSocket();
-        emit ConnectionLost(LangText(502) +
+        emit ConnectionLost(LangText(Text::ConnectionLost) +
                             QString::asprintf("(Socket Last Error: %d | Last Error: 0x%x)",
                                               error.Socket, unsigned(error.System)));
         break;

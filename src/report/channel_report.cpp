@@ -47,14 +47,14 @@ static void AddFrequencies(const CPulrec& channel, CPrinter& printer) {
     };
     const auto value = [&](float frequency) {
         printer.AddText(QStringLiteral(" = ") + TrimmedNumber(double(frequency), 2) + u' ' +
-                        LangText(28));
+                        LangText(Text::Megahertz));
     };
     enum Measure { Peak, SingleMarker, Difference, BandEdges };
 
     printer.SetFontSize(12);
     printer.SetFontStyle(BoldFont);
     printer.SetAlignment(ReportAlign::Left);
-    printer.AddText(LangText(261) + QStringLiteral(": "));
+    printer.AddText(LangText(Text::MeasurementHeading) + QStringLiteral(": "));
     printer.SetFontStyle(PlainFont);
     switch (channel.FftMeasure) {
     case Peak:
@@ -91,12 +91,13 @@ static void AddVelocity(const CPulrec& channel, CPrinter& printer,
     printer.SetFontSize(12);
     printer.SetFontStyle(PlainFont);
     printer.SetAlignment(ReportAlign::Left);
-    printer.AddText(LangText(39));
+    printer.AddText(LangText(Text::Velocity));
     AddSubscript(printer, QStringLiteral("1"), 8);
-    printer.AddText(QStringLiteral(" = ") +
-                    (channel.MetricUnit != 0
-                         ? TrimmedNumber(velocity, 1) + u' ' + LangText(26)
-                         : QString::number(velocity, 'f', 0) + u' ' + LangText(20)));
+    printer.AddText(
+        QStringLiteral(" = ") +
+        (channel.MetricUnit != 0
+             ? TrimmedNumber(velocity, 1) + u' ' + LangText(Text::InchesPerMs)
+             : QString::number(velocity, 'f', 0) + u' ' + LangText(Text::MetresPerSecond)));
     printer.NewLine();
     printer.AddText(QStringLiteral("Δs: ") + parts.DeltaS);
 }
@@ -184,32 +185,48 @@ static void AddReadouts(const CPulrec& channel, CPrinter& printer) {
 namespace {
 struct ParamPlace {
     int Row, Column;
-    int LabelTextId;
+    Text LabelTextId;
     Param Id;
 };
 } // namespace
 
 static constexpr ParamPlace ParamPlaces[] = {
-    {0, 0, 35_text, Param::Gain},         {0, 0, 42_text, Param::Reject},
-    {0, 0, 39_text, Param::USVelocity},   {0, 1, 40_text, Param::Range},
-    {0, 1, 41_text, Param::DisplayDelay}, {0, 2, 36_text, Param::PulserMode},
-    {0, 2, 34_text, Param::PRF},          {0, 2, 33_text, Param::PulseWidth},
-    {0, 3, 339_text, Param::PulseShape},  {0, 3, 32_text, Param::Damping},
-    {0, 3, 71_text, Param::FiringLevel},  {1, 0, 48_text, Param::aSwitch},
-    {1, 0, 50_text, Param::aThreshold},   {1, 0, 398_text, Param::AGain},
-    {1, 1, 47_text, Param::aStart},       {1, 1, 49_text, Param::aWidth},
-    {1, 2, 37_text, Param::Filter},       {1, 2, 38_text, Param::Frequency},
-    {1, 2, 43_text, Param::Display},      {2, 0, 53_text, Param::bSwitch},
-    {2, 0, 51_text, Param::bThreshold},   {2, 0, 374_text, Param::BGain},
-    {2, 1, 52_text, Param::bStart},       {2, 1, 54_text, Param::bWidth},
-    {2, 2, 48_text, Param::AlarmSwitchA}, {2, 2, 53_text, Param::AlarmSwitchB},
-    {2, 3, 214_text, Param::AlarmLogicA}, {2, 3, 215_text, Param::AlarmLogicB},
-    {3, 0, 65_text, Param::DACMode},      {3, 1, 64_text, Param::DACPoints},
-    {3, 2, 46_text, Param::ProbeDelay},   {3, 2, 62_text, Param::MeasMode},
-    {3, 3, 63_text, Param::Angle},
+    {0, 0, Text::Gain, Param::Gain},
+    {0, 0, Text::Reject, Param::Reject},
+    {0, 0, Text::Velocity, Param::USVelocity},
+    {0, 1, Text::Range, Param::Range},
+    {0, 1, Text::DisplayDelay, Param::DisplayDelay},
+    {0, 2, Text::PulserMode, Param::PulserMode},
+    {0, 2, Text::Prf, Param::PRF},
+    {0, 2, Text::PulseWidth, Param::PulseWidth},
+    {0, 3, Text::PulseShape, Param::PulseShape},
+    {0, 3, Text::Damping, Param::Damping},
+    {0, 3, Text::FiringLevel, Param::FiringLevel},
+    {1, 0, Text::GateASwitch, Param::aSwitch},
+    {1, 0, Text::AThreshold, Param::aThreshold},
+    {1, 0, Text::AGain, Param::AGain},
+    {1, 1, Text::AStart, Param::aStart},
+    {1, 1, Text::AWidth, Param::aWidth},
+    {1, 2, Text::Filter, Param::Filter},
+    {1, 2, Text::Frequency, Param::Frequency},
+    {1, 2, Text::Display, Param::Display},
+    {2, 0, Text::GateBSwitch, Param::bSwitch},
+    {2, 0, Text::BThreshold, Param::bThreshold},
+    {2, 0, Text::BGain, Param::BGain},
+    {2, 1, Text::BStart, Param::bStart},
+    {2, 1, Text::BWidth, Param::bWidth},
+    {2, 2, Text::GateASwitch, Param::AlarmSwitchA},
+    {2, 2, Text::GateBSwitch, Param::AlarmSwitchB},
+    {2, 3, Text::AlarmLogicA, Param::AlarmLogicA},
+    {2, 3, Text::AlarmLogicB, Param::AlarmLogicB},
+    {3, 0, Text::DacMode, Param::DACMode},
+    {3, 1, Text::DacPoints, Param::DACPoints},
+    {3, 2, Text::ProbeDelay, Param::ProbeDelay},
+    {3, 2, Text::MeasureAt, Param::MeasMode},
+    {3, 3, Text::Angle, Param::Angle},
 };
 
-static QString ParamText(const CPulrec& channel, int labelText, Param param) {
+static QString ParamText(const CPulrec& channel, Text labelText, Param param) {
     return SettingText(labelText, channel.At(param).GetValueText());
 }
 
@@ -218,19 +235,20 @@ static void AddParams(const CPulrec& channel, CPrinter& printer) {
     for (const ParamPlace& place : ParamPlaces)
         lines.push_back({place.Row, place.Column, ParamText(channel, place.LabelTextId, place.Id)});
     if (ShowsSpectrum(channel)) {
-        lines.push_back({1, 3, ParamText(channel, 45_text, Param::LowFFT)});
-        lines.push_back({1, 3, ParamText(channel, 44_text, Param::HighFFT)});
+        lines.push_back({1, 3, ParamText(channel, Text::LowLimit, Param::LowFFT)});
+        lines.push_back({1, 3, ParamText(channel, Text::HighLimit, Param::HighFFT)});
     }
     if (HasDacCurves(channel) && channel.GetDisplayMode() <= DisplayPositive) {
-        const auto offset = [&](int label, Param curve) {
+        const auto offset = [&](Text label, Param curve) {
             return SettingText(label, CurveOffsetText(channel.GetParamInt(curve)));
         };
-        lines.push_back({3, 0, offset(289_text, Param::Curve1)});
-        lines.push_back({3, 0, offset(291_text, Param::Curve3)});
-        lines.push_back({3, 1, offset(290_text, Param::Curve2)});
+        lines.push_back({3, 0, offset(Text::Curve1, Param::Curve1)});
+        lines.push_back({3, 0, offset(Text::Curve3, Param::Curve3)});
+        lines.push_back({3, 1, offset(Text::Curve2, Param::Curve2)});
     }
     if (channel.GetParamFloat(Param::DBMM) > 0.0009F) {
-        const int label = channel.MetricUnit != 0 ? 126_text : 92_text;
+        const Text label =
+            channel.MetricUnit != 0 ? Text::DecibelPerInch : Text::DecibelPerMillimetre;
         lines.push_back({3, 1, ParamText(channel, label, Param::DBMM)});
     }
 
@@ -248,11 +266,11 @@ static void AddDgs(const CPulrec& channel, CPrinter& printer) {
     printer.SetFontSize(9);
     printer.SetFontStyle(PlainFont);
     for (const QString& line :
-         {LangText(121) + QStringLiteral(": ") + (probe ? probe->Name : QString()),
-          SettingText(122, dgs.DiameterTexts().value(dgs.DiameterIndex())),
-          ParamText(channel, 57_text, Param::RefAtten),
-          ParamText(channel, 56_text, Param::MatAtten),
-          ParamText(channel, 55_text, Param::TransLoss)}) {
+         {LangText(Text::Probe) + QStringLiteral(": ") + (probe ? probe->Name : QString()),
+          SettingText(Text::ReflectorDiameter, dgs.DiameterTexts().value(dgs.DiameterIndex())),
+          ParamText(channel, Text::ReferenceAttenuation, Param::RefAtten),
+          ParamText(channel, Text::MaterialAttenuation, Param::MatAtten),
+          ParamText(channel, Text::TransferLoss, Param::TransLoss)}) {
         printer.AddText(line);
         printer.NewLine();
     }
@@ -264,7 +282,7 @@ void WriteReport(const CPulrec& channel, CPrinter& printer, const ChannelReportP
     printer.SetAlignment(ReportAlign::Centre);
     printer.SetFontSize(22);
     printer.SetFontStyle(BoldFont);
-    printer.AddText(LangText(ShowsSpectrum(channel) ? 260 : 259));
+    printer.AddText(LangText(ShowsSpectrum(channel) ? Text::FftReport : Text::AScanReport));
     printer.NewLine();
     printer.SetFontSize(12);
     printer.NewLine();

@@ -14,12 +14,12 @@ static constexpr int WordButton = 1011;
 static constexpr int NowhereButton = 1142;
 
 static constexpr ControlLayout OutputControls[] = {
-    {.Id = PrinterButton, .Factory = Make<CSmallButton>, .TextId = 418},
-    {.Id = WordButton, .Factory = Make<CSmallButton>, .TextId = 417},
-    {.Id = NowhereButton, .Factory = Make<CSmallButton>, .TextId = 6},
+    {.Id = PrinterButton, .Factory = Make<CSmallButton>, .TextId = Text::Printer},
+    {.Id = WordButton, .Factory = Make<CSmallButton>, .TextId = Text::Word},
+    {.Id = NowhereButton, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
 static constexpr DialogLayout OutputLayout = {
-    .Id = 1076, .Controls = OutputControls, .CaptionId = 405};
+    .Id = 1076, .Controls = OutputControls, .CaptionId = Text::PrintTo};
 
 CDLG_PrintTypeSel::CDLG_PrintTypeSel(QWidget* parent) : CDialogNC(OutputLayout, parent) {}
 
@@ -63,13 +63,13 @@ static constexpr int PrinterList = 1041;
 static constexpr int OkButton = 1023;
 
 static constexpr ControlLayout PrinterControls[] = {
-    {.Id = PrinterLabel, .Factory = Make<QLabel>, .TextId = 149},
+    {.Id = PrinterLabel, .Factory = Make<QLabel>, .TextId = Text::SelectPrinterTitle},
     {.Id = PrinterList, .Factory = Make<QComboBox>},
-    {.Id = OkButton, .Factory = Make<CSmallButton>, .TextId = 4},
-    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = 6},
+    {.Id = OkButton, .Factory = Make<CSmallButton>, .TextId = Text::Save},
+    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
 static constexpr DialogLayout PrinterLayout = {
-    .Id = 232, .Controls = PrinterControls, .CaptionId = 149};
+    .Id = 232, .Controls = PrinterControls, .CaptionId = Text::SelectPrinterTitle};
 
 CPrintSelDlg::CPrintSelDlg(QWidget* parent) : CDialogNC(PrinterLayout, parent) {}
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/text.h"
 #include "report/layout_area.h"
 
 class CWordReport;

@@ -17,11 +17,12 @@
 #include <QPrinter>
 #include <QPrinterInfo>
 
-bool TellSaved(QWidget* window, ResultCode result, int successText) {
+bool TellSaved(QWidget* window, ResultCode result, Text successText) {
     if (result == ResultCode::Ok)
         ModalMessageBox(window, LangText(successText), MessageIcon::Information);
     else
-        ModalMessageBox(window, LangText(1343) + u'\n' + GetResultText(result), MessageIcon::Error);
+        ModalMessageBox(window, LangText(Text::FileNotSaved) + u'\n' + GetResultText(result),
+                        MessageIcon::Error);
     return result == ResultCode::Ok;
 }
 
@@ -33,11 +34,11 @@ static std::optional<QString> AskForFile(QWidget* window, const FileKind& kind) 
     key.ReadString(FolderValue, folder);
     if (folder.isEmpty() || !QDir(folder).exists())
         folder = Paths::ResultsRoot();
-    const auto path =
-        ShowSaveFileDialog(window, {.Folder = folder,
-                                    .Kinds = {kind},
-                                    .Prefix = kind.Extension.toUpper(),
-                                    .Title = QStringLiteral("Pelvista ") + LangText(135)});
+    const auto path = ShowSaveFileDialog(
+        window, {.Folder = folder,
+                 .Kinds = {kind},
+                 .Prefix = kind.Extension.toUpper(),
+                 .Title = QStringLiteral("Pelvista ") + LangText(Text::SelectFile)});
     if (path) {
         key.Create();
         key.WriteString(FolderValue, QFileInfo(*path).absolutePath());
@@ -49,7 +50,7 @@ namespace {
 struct ReportFile {
     FileKind Kind;
     ResultCode (CPrinter::*Save)(const QString&) const;
-    int SuccessText;
+    Text SuccessText;
 };
 } // namespace
 
@@ -78,12 +79,14 @@ static bool PrintOn(const QString& name, const ReportBuilder& build) {
 static bool PrintOnChosenPrinter(QWidget* window, const ReportBuilder& build) {
     const QString printer = ChosenPrinter();
     if (printer.isEmpty())
-        return SaveReport(
-            window, {{LangText(1340), QStringLiteral("pdf")}, &CPrinter::ExportToPdf, 1341_text},
-            build);
+        return SaveReport(window,
+                          {{LangText(Text::PdfFile), QStringLiteral("pdf")},
+                           &CPrinter::ExportToPdf,
+                           Text::PdfReportSaved},
+                          build);
     const bool printed = PrintOn(printer, build);
     if (!printed)
-        ModalMessageBox(window, LangText(1342), MessageIcon::Error);
+        ModalMessageBox(window, LangText(Text::ReportNotPrinted), MessageIcon::Error);
     return printed;
 }
 
@@ -97,7 +100,7 @@ bool PrintReport(QWidget* window, const ReportBuilder& build) {
         return SaveReport(window,
                           {{QStringLiteral("Microsoft Word® Document"), QStringLiteral("doc")},
                            &CPrinter::ExportToWord,
-                           483_text},
+                           Text::WordReportSaved},
                           build);
     case CDLG_PrintTypeSel::Nowhere:
         break;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/result_code.h"
+#include "foundation/text.h"
 
 #include <functional>
 
@@ -17,4 +18,4 @@ bool PrintReport(QWidget* window, const ReportBuilder& build);
 
 /// Tells the operator how saving a file ended: with the text of this number, or with what went
 /// wrong. True for a file that was saved.
-bool TellSaved(QWidget* window, ResultCode result, int successText);
+bool TellSaved(QWidget* window, ResultCode result, Text successText);

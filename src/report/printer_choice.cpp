@@ -10,7 +10,7 @@
 static const QString ValueName = QStringLiteral("Printer");
 
 QStringList PrinterNames() {
-    return QPrinterInfo::availablePrinterNames() << LangText(1340);
+    return QPrinterInfo::availablePrinterNames() << LangText(Text::PdfFile);
 }
 
 QString ChosenPrinter() {

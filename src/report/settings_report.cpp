@@ -18,18 +18,18 @@ private:
     int Int(Param param) const { return m_channel.GetParamInt(param); }
     float Float(Param param) const { return m_channel.GetParamFloat(param); }
     bool Inches() const { return m_channel.MetricUnit != 0; }
-    int LengthUnit() const { return Inches() ? 24_text : 19_text; }
+    Text LengthUnit() const { return Inches() ? Text::Inch : Text::Millimetre; }
 
-    QString OnOff(Param param) const { return LangText(Int(param) != 0 ? 82 : 83); }
+    QString OnOff(Param param) const { return LangText(Int(param) != 0 ? Text::On : Text::Off); }
     QString Whole(Param param) const { return QString::number(double(Float(param)), 'f', 0); }
     QString Trimmed(Param param, int decimals) const {
         return TrimmedNumber(double(Float(param)), decimals);
     }
-    QString WithUnit(const QString& number, int unitText) const {
+    QString WithUnit(const QString& number, Text unitText) const {
         return number + u' ' + LangText(unitText);
     }
     /// Nothing for a choice that is not in the list.
-    QString Choice(Param param, std::initializer_list<int> choiceTexts) const {
+    QString Choice(Param param, std::initializer_list<Text> choiceTexts) const {
         const int index = Int(param);
         const bool known = index >= 0 && index < int(choiceTexts.size());
         return known ? LangText(choiceTexts.begin()[index]) : QString();
@@ -41,8 +41,8 @@ private:
         return used ? Percent(Param::Reject) : QStringLiteral("0 %");
     }
     QString Velocity() const {
-        return Inches() ? WithUnit(Trimmed(Param::USVelocity, 1), 26)
-                        : WithUnit(Whole(Param::USVelocity), 20);
+        return Inches() ? WithUnit(Trimmed(Param::USVelocity, 1), Text::InchesPerMs)
+                        : WithUnit(Whole(Param::USVelocity), Text::MetresPerSecond);
     }
     QString Range() const {
         const float range = Float(Param::Range);
@@ -51,16 +51,16 @@ private:
     }
     QString Damping() const {
         const int damping = Int(Param::Damping);
-        return damping == 0 ? LangText(83) : QString::number(damping);
+        return damping == 0 ? LangText(Text::Off) : QString::number(damping);
     }
     QString Length(Param param) const {
         return WithUnit(Trimmed(param, Inches() ? 2 : 1), LengthUnit());
     }
     QString GateGain(bool on, Param gain) const {
-        return on ? WithUnit(Trimmed(gain, 1), 23) : LangText(83);
+        return on ? WithUnit(Trimmed(gain, 1), Text::Decibel) : LangText(Text::Off);
     }
     QString Band(Param low, Param high, int decimals) const {
-        return Trimmed(low, decimals) + u'-' + WithUnit(Trimmed(high, decimals), 28);
+        return Trimmed(low, decimals) + u'-' + WithUnit(Trimmed(high, decimals), Text::Megahertz);
     }
     /// The cuts count only while the filter is on.
     QString Frequency() const {
@@ -78,7 +78,8 @@ private:
         const QString value = Int(Param::DACMode) == DacOff
                                   ? QStringLiteral("0")
                                   : Trimmed(Param::DBMM, Inches() ? 2 : 3);
-        return LangText(Inches() ? 126 : 92) + QStringLiteral(" = ") + value;
+        return LangText(Inches() ? Text::DecibelPerInch : Text::DecibelPerMillimetre) +
+               QStringLiteral(" = ") + value;
     }
 
     const CPulrec& m_channel;
@@ -88,48 +89,67 @@ std::vector<SettingsLine> SettingTexts::Lines() const {
     const QString points = Whole(Param::DACPoints) + u' ';
     const QString probeDelay = QString::number(double(Float(Param::ProbeDelay)), 'f', 2);
     std::vector<SettingsLine> lines = {
-        {0, 0, SettingText(35_text, WithUnit(Trimmed(Param::Gain, 1), 23_text))},
-        {0, 0, SettingText(42_text, Reject())},
-        {0, 0, SettingText(39_text, Velocity())},
-        {0, 1, SettingText(40_text, Range())},
-        {0, 1, SettingText(41_text, WithUnit(Trimmed(Param::DisplayDelay, 2), 22_text))},
-        {0, 1, SettingText(810_text, m_channel.GetInstrumentID())},
-        {0, 2, SettingText(36_text, LangText(Int(Param::PulserMode) == 0 ? 72 : 73))},
-        {0, 2, SettingText(34_text, WithUnit(Whole(Param::PRF), 27_text))},
-        {0, 2, SettingText(33_text, m_channel.At(Param::PulseWidth).GetValueText())},
-        {0, 3, SettingText(339_text, LangText(Int(Param::PulseShape) == 0 ? 340 : 341))},
-        {0, 3, SettingText(32_text, Damping())},
-        {1, 0, SettingText(48_text, OnOff(Param::aSwitch))},
-        {1, 0, SettingText(50_text, Percent(Param::aThreshold))},
-        {1, 0, SettingText(398_text, GateGain(m_channel.AGainOn, Param::AGain))},
-        {1, 1, SettingText(47_text, Length(Param::aStart))},
-        {1, 1, SettingText(49_text, Length(Param::aWidth))},
-        {1, 2, SettingText(37_text, OnOff(Param::Filter))},
-        {1, 2, SettingText(38_text, Frequency())},
-        {1, 3, SettingText(43_text, Choice(Param::Display, {77, 88, 89, 80, 81}))},
-        {2, 0, SettingText(53_text, OnOff(Param::bSwitch))},
-        {2, 0, SettingText(51_text, Percent(Param::bThreshold))},
-        {2, 0, SettingText(374_text, GateGain(m_channel.BGainOn, Param::BGain))},
-        {2, 1, SettingText(52_text, Length(Param::bStart))},
-        {2, 1, SettingText(54_text, Length(Param::bWidth))},
-        {2, 2, SettingText(48_text, OnOff(Param::AlarmSwitchA))},
-        {2, 2, SettingText(53_text, OnOff(Param::AlarmSwitchB))},
-        {2, 3, SettingText(214_text, Choice(Param::AlarmLogicA, {78, 79}))},
-        {2, 3, SettingText(215_text, Choice(Param::AlarmLogicB, {78, 79}))},
-        {3, 0, SettingText(65_text, Choice(Param::DACMode, {83, 86, 85, 84, 87}))},
-        {3, 0, SettingText(289_text, Curve(Param::Curve1))},
-        {3, 0, SettingText(291_text, Curve(Param::Curve3))},
-        {3, 1, SettingText(64_text, points + SettingText(290_text, Curve(Param::Curve2)))},
+        {0, 0, SettingText(Text::Gain, WithUnit(Trimmed(Param::Gain, 1), Text::Decibel))},
+        {0, 0, SettingText(Text::Reject, Reject())},
+        {0, 0, SettingText(Text::Velocity, Velocity())},
+        {0, 1, SettingText(Text::Range, Range())},
+        {0, 1,
+         SettingText(Text::DisplayDelay,
+                     WithUnit(Trimmed(Param::DisplayDelay, 2), Text::Microsecond))},
+        {0, 1, SettingText(Text::InstrumentId, m_channel.GetInstrumentID())},
+        {0, 2,
+         SettingText(Text::PulserMode,
+                     LangText(Int(Param::PulserMode) == 0 ? Text::Single : Text::Dual))},
+        {0, 2, SettingText(Text::Prf, WithUnit(Whole(Param::PRF), Text::Hertz))},
+        {0, 2, SettingText(Text::PulseWidth, m_channel.At(Param::PulseWidth).GetValueText())},
+        {0, 3,
+         SettingText(Text::PulseShape,
+                     LangText(Int(Param::PulseShape) == 0 ? Text::Unipolar : Text::Bipolar))},
+        {0, 3, SettingText(Text::Damping, Damping())},
+        {1, 0, SettingText(Text::GateASwitch, OnOff(Param::aSwitch))},
+        {1, 0, SettingText(Text::AThreshold, Percent(Param::aThreshold))},
+        {1, 0, SettingText(Text::AGain, GateGain(m_channel.AGainOn, Param::AGain))},
+        {1, 1, SettingText(Text::AStart, Length(Param::aStart))},
+        {1, 1, SettingText(Text::AWidth, Length(Param::aWidth))},
+        {1, 2, SettingText(Text::Filter, OnOff(Param::Filter))},
+        {1, 2, SettingText(Text::Frequency, Frequency())},
+        {1, 3,
+         SettingText(Text::Display,
+                     Choice(Param::Display, {Text::FullWave, Text::HalfWaveNegative,
+                                             Text::HalfWavePositive, Text::Rf, Text::Fft}))},
+        {2, 0, SettingText(Text::GateBSwitch, OnOff(Param::bSwitch))},
+        {2, 0, SettingText(Text::BThreshold, Percent(Param::bThreshold))},
+        {2, 0, SettingText(Text::BGain, GateGain(m_channel.BGainOn, Param::BGain))},
+        {2, 1, SettingText(Text::BStart, Length(Param::bStart))},
+        {2, 1, SettingText(Text::BWidth, Length(Param::bWidth))},
+        {2, 2, SettingText(Text::GateASwitch, OnOff(Param::AlarmSwitchA))},
+        {2, 2, SettingText(Text::GateBSwitch, OnOff(Param::AlarmSwitchB))},
+        {2, 3,
+         SettingText(Text::AlarmLogicA,
+                     Choice(Param::AlarmLogicA, {Text::Positive, Text::Negative}))},
+        {2, 3,
+         SettingText(Text::AlarmLogicB,
+                     Choice(Param::AlarmLogicB, {Text::Positive, Text::Negative}))},
+        {3, 0,
+         SettingText(Text::DacMode, Choice(Param::DACMode, {Text::Off, Text::Dac, Text::Tcg,
+                                                            Text::Set, Text::Dgs}))},
+        {3, 0, SettingText(Text::Curve1, Curve(Param::Curve1))},
+        {3, 0, SettingText(Text::Curve3, Curve(Param::Curve3))},
+        {3, 1,
+         SettingText(Text::DacPoints, points + SettingText(Text::Curve2, Curve(Param::Curve2)))},
         {3, 1, DecibelPerLength()},
-        {3, 2, SettingText(46_text, WithUnit(probeDelay, 22_text))},
-        {3, 2, SettingText(62_text, Choice(Param::MeasMode, {96, 95, 112, 113}))},
-        {3, 3, SettingText(63_text, Whole(Param::Angle) + LangText(97))},
+        {3, 2, SettingText(Text::ProbeDelay, WithUnit(probeDelay, Text::Microsecond))},
+        {3, 2,
+         SettingText(Text::MeasureAt,
+                     Choice(Param::MeasMode,
+                            {Text::Flank, Text::Peak, Text::FlankFirstPeak, Text::FirstPeak}))},
+        {3, 3, SettingText(Text::Angle, Whole(Param::Angle) + LangText(Text::Degree))},
     };
     if (const int level = Int(Param::FiringLevel); level > 0)
-        lines.push_back({0, 3, SettingText(71_text, QString::number(level))});
+        lines.push_back({0, 3, SettingText(Text::FiringLevel, QString::number(level))});
     if (m_channel.GetDisplayMode() == DisplaySpectrum)
         lines.push_back(
-            {1, 3, SettingText(832_text, u' ' + Band(Param::LowFFT, Param::HighFFT, 2))});
+            {1, 3, SettingText(Text::FftRange, u' ' + Band(Param::LowFFT, Param::HighFFT, 2))});
     return lines;
 }
 
@@ -139,7 +159,7 @@ void WriteSettingsReport(const CPulrec& channel, CPrinter& printer) {
     printer.SetAlignment(ReportAlign::Centre);
     printer.SetFontSize(10);
     printer.SetFontStyle(BoldFont);
-    printer.AddText(LangText(269));
+    printer.AddText(LangText(Text::PulserReceiverSettings));
     printer.NewLine();
     printer.NewLine();
     // As wide as the text of an A4 page with the margins of a report.

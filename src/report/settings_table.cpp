@@ -3,16 +3,14 @@
 #include "foundation/language.h"
 
 static QString Heading(int row, int column) {
-    static constexpr int GeneralAndPulserTexts[] = {105, 106};
-    static constexpr int GateAAndReceiverTexts[] = {93, 107};
-    static constexpr int GateBAndAlarmTexts[] = {94, 108};
-    static constexpr int CurveAndMeasureTexts[] = {109, 110};
-    static constexpr const int* RowTexts[] = {GeneralAndPulserTexts, GateAAndReceiverTexts,
-                                              GateBAndAlarmTexts, CurveAndMeasureTexts};
+    static constexpr Text RowTexts[][2] = {{Text::General, Text::Pulser},
+                                           {Text::GateA, Text::Receiver},
+                                           {Text::GateB, Text::Alarms},
+                                           {Text::DacPage, Text::MeasurePage}};
     if (column % 2 != 0)
         return {};
     const QString text = LangText(RowTexts[row][column / 2]);
-    return row == 3 && column == 0 ? text + u'/' + LangText(87) : text;
+    return row == 3 && column == 0 ? text + u'/' + LangText(Text::Dgs) : text;
 }
 
 void AddSettingsTable(CPrinter& printer, const TableShape& shape,
@@ -42,10 +40,10 @@ void AddSettingsTable(CPrinter& printer, const TableShape& shape,
     printer.EndTable();
 }
 
-QString SettingText(int labelText, const QString& value) {
+QString SettingText(Text labelText, const QString& value) {
     return LangText(labelText) + u'=' + value;
 }
 
 QString CurveOffsetText(int db) {
-    return db == 0 ? LangText(83) : QString::asprintf("%+d ", db) + LangText(23);
+    return db == 0 ? LangText(Text::Off) : QString::asprintf("%+d ", db) + LangText(Text::Decibel);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/text.h"
 #include "report/printer.h"
 
 /// A line in the table of a channel's settings. The table has four rows and columns; a column
@@ -14,7 +15,7 @@ void AddSettingsTable(CPrinter& printer, const TableShape& shape,
                       const std::vector<SettingsLine>& lines);
 
 /// "Gain=40 dB": the label is a text number.
-QString SettingText(int labelText, const QString& value);
+QString SettingText(Text labelText, const QString& value);
 
 /// A DAC curve's distance from the recorded one, with its sign; "Off" for none.
 QString CurveOffsetText(int db);

@@ -65,9 +65,9 @@ void CWordReport::WriteHeader() {
     const auto field = [](const char* name) {
         return QByteArray("{\\field{\\*\\fldinst ") + name + "}{\\fldrslt 1}}";
     };
-    m_body += "{\\header\\pard\\plain\\ql" + Font(FamilyOf(3), {12}) + Escaped(LangText(522)) +
-              ' ' + field("PAGE") + ' ' + Escaped(LangText(424)) + ' ' + field("NUMPAGES") +
-              "\\par}\n";
+    m_body += "{\\header\\pard\\plain\\ql" + Font(FamilyOf(3), {12}) +
+              Escaped(LangText(Text::Page)) + ' ' + field("PAGE") + ' ' +
+              Escaped(LangText(Text::Of)) + ' ' + field("NUMPAGES") + "\\par}\n";
 }
 
 QByteArray CWordReport::Font(const QString& family, const TextStyle& style) {

@@ -78,12 +78,12 @@ CBaseDialog::CBaseDialog(const DialogLayout& layout, QWidget* parent)
     if (layout.Frame == DialogLayout::OwnFrame)
         m_frame = new DialogFrame(this, layout.CloseButton, layout.SizeButtons);
     m_client = new ClientArea(this);
-    if (layout.CaptionId >= 0)
+    if (layout.CaptionId != Text::NoText)
         setWindowTitle(LangText(layout.CaptionId));
     for (const ControlLayout& row : layout.Controls) {
         QWidget* control = row.Factory(m_client);
         control->setGeometry(DialogUnits(row.Place));
-        if (row.TextId >= 0)
+        if (row.TextId != Text::NoText)
             SetControlText(control, LangText(row.TextId));
         control->setEnabled(row.Enabled);
         control->setVisible(row.Visible);

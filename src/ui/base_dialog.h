@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/text.h"
 #include "ui/key_target.h"
 
 #include <QDialog>
@@ -20,7 +21,7 @@ struct ControlLayout {
     int Id = -1;
     QWidget* (*Factory)(QWidget* parent) = nullptr; ///< Make<CSmallButton>, Make<QLabel> ...
     QRect Place = {}; ///< in dialog units; most screens place their controls anew in OnSize
-    int TextId = -1;  ///< language text, -1 for none
+    Text TextId = Text::NoText;
     bool Enabled = true;
     bool Visible = true;
 };
@@ -40,7 +41,7 @@ struct DialogLayout {
     int Id = 0;      ///< the number by which screens know it
     QSize Size = {}; ///< of the client area, in dialog units
     std::span<const ControlLayout> Controls = {};
-    int CaptionId = -1; ///< language text, -1 for none
+    Text CaptionId = Text::NoText;
     FrameKind Frame = SystemFrame;
     bool CloseButton = true; ///< in the caption of an own frame
     bool SizeButtons = false;

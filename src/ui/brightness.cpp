@@ -32,14 +32,16 @@ static constexpr int GroupId = 1192;
 static constexpr int NoteId = 1193;
 
 static constexpr ControlLayout BrightnessControls[] = {
-    {.Id = GroupId, .Factory = Make<QGroupBox>, .TextId = 372},
+    {.Id = GroupId, .Factory = Make<QGroupBox>, .TextId = Text::Brightness},
     {.Id = SliderId, .Factory = Make<CBrightnessSliderCtrl>},
-    {.Id = NoteId, .Factory = Make<QLabel>, .TextId = 1301},
-    {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = 4},
-    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = 6},
+    {.Id = NoteId, .Factory = Make<QLabel>, .TextId = Text::NoBrightnessControl},
+    {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = Text::Save},
+    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
-static constexpr DialogLayout BrightnessLayout = {
-    .Id = 110, .Controls = BrightnessControls, .CaptionId = 1300, .CloseButton = false};
+static constexpr DialogLayout BrightnessLayout = {.Id = 110,
+                                                  .Controls = BrightnessControls,
+                                                  .CaptionId = Text::DisplayBrightness,
+                                                  .CloseButton = false};
 
 CDLG_BrightnessAdjuster::CDLG_BrightnessAdjuster(QWidget* parent)
     : CDialogNC(BrightnessLayout, parent) {}

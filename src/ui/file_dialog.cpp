@@ -27,7 +27,7 @@
 
 // --- What both dialogs do
 
-static QString TitleOf(const FileDialogOptions& options, int verb) {
+static QString TitleOf(const FileDialogOptions& options, Text verb) {
     return options.Title.isEmpty() ? QStringLiteral("Pelvista ") + LangText(verb) : options.Title;
 }
 
@@ -50,7 +50,7 @@ static QString WithExtension(const QString& path, const QString& extension) {
 static bool MayWrite(QWidget* owner, const QString& path) {
     if (!QFileInfo::exists(path))
         return true;
-    const QString question = LangText(1320).arg(GetFileNameFromPath(path));
+    const QString question = LangText(Text::ReplaceFileQuestion).arg(GetFileNameFromPath(path));
     return ModalMessageBox(owner, question, MessageIcon::Question, MessageButtons::YesElseNo) ==
            IDYES;
 }
@@ -88,11 +88,11 @@ public:
         setOptions(DontUseNativeDialog | DontConfirmOverwrite);
         setAcceptMode(mode);
         setFileMode(save ? AnyFile : ExistingFile);
-        setWindowTitle(TitleOf(options, save ? 4_text : 135_text));
-        setLabelText(Accept, LangText(save ? 4 : 3));
-        setLabelText(Reject, LangText(6));
-        setLabelText(FileName, LangText(save ? 140 : 141));
-        setLabelText(FileType, LangText(139));
+        setWindowTitle(TitleOf(options, save ? Text::Save : Text::SelectFile));
+        setLabelText(Accept, LangText(save ? Text::Save : Text::Open));
+        setLabelText(Reject, LangText(Text::Cancel));
+        setLabelText(FileName, LangText(save ? Text::SaveFileNameLabel : Text::OpenFileNameLabel));
+        setLabelText(FileType, LangText(Text::FileTypeLabel));
         QStringList filters;
         for (const FileKind& kind : options.Kinds)
             filters << FilterOf(kind);
@@ -188,25 +188,25 @@ enum : int {
 static constexpr ControlLayout SaveControls[] = {
     {.Id = FolderLabel, .Factory = Make<QLabel>},
     {.Id = FolderUp, .Factory = Make<CSmallButton>},
-    {.Id = NewFolder, .Factory = Make<CSmallButton>, .TextId = 155},
+    {.Id = NewFolder, .Factory = Make<CSmallButton>, .TextId = Text::New},
     {.Id = FileList, .Factory = Make<QListView>},
-    {.Id = NameLabel, .Factory = Make<QLabel>, .TextId = 140},
+    {.Id = NameLabel, .Factory = Make<QLabel>, .TextId = Text::SaveFileNameLabel},
     {.Id = NameEdit, .Factory = Make<QLineEdit>},
-    {.Id = TypeLabel, .Factory = Make<QLabel>, .TextId = 139},
+    {.Id = TypeLabel, .Factory = Make<QLabel>, .TextId = Text::FileTypeLabel},
     {.Id = TypeBox, .Factory = Make<QComboBox>},
-    {.Id = DirectionGroup, .Factory = Make<QGroupBox>, .TextId = 758},
+    {.Id = DirectionGroup, .Factory = Make<QGroupBox>, .TextId = Text::Direction},
     {.Id = West, .Factory = Make<CSmallButton>},
     {.Id = East, .Factory = Make<CSmallButton>},
-    {.Id = PrefixGroup, .Factory = Make<QGroupBox>, .TextId = 754},
-    {.Id = PrefixToggle, .Factory = Make<CSmallButton>, .TextId = 754},
-    {.Id = PrefixButton, .Factory = Make<CSmallButton>, .TextId = 755},
+    {.Id = PrefixGroup, .Factory = Make<QGroupBox>, .TextId = Text::CustomPrefix},
+    {.Id = PrefixToggle, .Factory = Make<CSmallButton>, .TextId = Text::CustomPrefix},
+    {.Id = PrefixButton, .Factory = Make<CSmallButton>, .TextId = Text::EditPrefix},
     {.Id = PrefixEdit, .Factory = Make<QLineEdit>, .Enabled = false},
     {.Id = Keyboard, .Factory = Make<CVirtualKB>},
-    {.Id = SaveButton, .Factory = Make<CSmallButton>, .TextId = 4},
-    {.Id = CounterLabel, .Factory = Make<QLabel>, .TextId = 756},
+    {.Id = SaveButton, .Factory = Make<CSmallButton>, .TextId = Text::Save},
+    {.Id = CounterLabel, .Factory = Make<QLabel>, .TextId = Text::Counter},
     {.Id = CounterUp, .Factory = Make<CSmallButton>},
     {.Id = CounterDown, .Factory = Make<CSmallButton>},
-    {.Id = CancelButton, .Factory = Make<CSmallButton>, .TextId = 6},
+    {.Id = CancelButton, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
 static constexpr DialogLayout SaveLayout = {
     .Id = 200, .Controls = SaveControls, .Frame = DialogLayout::OwnFrame, .CloseButton = false};
@@ -218,7 +218,7 @@ CFileDialogEx::CFileDialogEx(QWidget* parent, const FileDialogOptions& options)
       m_name(&Control<QLineEdit>(NameEdit)) {}
 
 void CFileDialogEx::OnInitDialog() {
-    setWindowTitle(TitleOf(m_options, 4_text));
+    setWindowTitle(TitleOf(m_options, Text::Save));
     MakeControls();
     const QString name = ProposedName(m_options);
     m_ownPrefix = m_currentPrefix = NameParts(name).Stem;
@@ -330,7 +330,7 @@ void CFileDialogEx::OpenFolder(const QString& folder) {
 
 void CFileDialogEx::MakeFolder() {
     CEncNameDlg dialog(this);
-    dialog.Prompt = LangText(1321);
+    dialog.Prompt = LangText(Text::NewFolder);
     dialog.IsFileName = true;
     if (dialog.DoModal() != IDOK)
         return;
@@ -338,7 +338,7 @@ void CFileDialogEx::MakeFolder() {
     if (QDir(here.filePath(dialog.Name)).exists() || here.mkdir(dialog.Name))
         OpenFolder(here.filePath(dialog.Name));
     else
-        ModalMessageBox(this, LangText(1322));
+        ModalMessageBox(this, LangText(Text::FolderNotMade));
 }
 
 void CFileDialogEx::OnFileTouched(const QString& path) {
@@ -413,7 +413,7 @@ void CFileDialogEx::TogglePrefix() {
 
 void CFileDialogEx::EditPrefix() {
     CEncNameDlg dialog(this);
-    dialog.Prompt = LangText(764);
+    dialog.Prompt = LangText(Text::FileNamePrefix);
     dialog.IsFileName = true;
     dialog.Name = CustomPrefix();
     if (dialog.DoModal() == IDOK)

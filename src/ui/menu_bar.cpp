@@ -102,7 +102,7 @@ void CMyMenuBar::AddEntries(QWidget* menu, const std::vector<MenuEntry>& entries
         QAction* action;
         if (entry.Items.empty()) {
             action = new QAction(menu);
-            action->setSeparator(entry.TextId == 0 && entry.Id == 0);
+            action->setSeparator(entry.TextId == Text::NoText && entry.Id == 0);
             connect(action, &QAction::triggered, this, [this, action, id = entry.Id] {
                 if (action->isCheckable())
                     action->toggle(); // back again
@@ -114,7 +114,7 @@ void CMyMenuBar::AddEntries(QWidget* menu, const std::vector<MenuEntry>& entries
             action = subMenu->menuAction();
         }
         action->setText(Escaped(LangText(entry.TextId)));
-        action->setProperty(TextIdProperty, entry.TextId);
+        action->setProperty(TextIdProperty, int(entry.TextId));
         action->setData(entry.Id);
         menu->addAction(action);
     }
@@ -127,7 +127,7 @@ void CMyMenuBar::changeEvent(QEvent* event) {
     setFont(MenuFont());
     for (QAction* action : findChildren<QAction*>())
         if (const int text = action->property(TextIdProperty).toInt())
-            action->setText(Escaped(LangText(text)));
+            action->setText(Escaped(LangText(Text(text))));
 }
 
 QAction* CMyMenuBar::Find(int id) const {

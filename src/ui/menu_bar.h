@@ -1,12 +1,14 @@
 #pragma once
 
+#include "foundation/text.h"
+
 #include <QMenuBar>
 
 #include <vector>
 
 /// One line of a menu, as a screen writes it down: {} is a separator.
 struct MenuEntry {
-    int TextId = 0; ///< language text; 0 where the screen sets one of its own
+    Text TextId = Text::NoText; ///< none where the screen sets one of its own
     /// The command that the entry gives. One that opens a sub-menu gives none, but may have an id
     /// by which the screen changes it.
     int Id = 0;

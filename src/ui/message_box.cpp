@@ -19,7 +19,7 @@ static constexpr ControlLayout MessageBoxControls[] = {
     {.Id = LabelId, .Factory = Make<QLabel>},
     {.Id = Button1Id, .Factory = Make<CSmallButton>},
     {.Id = Button2Id, .Factory = Make<CSmallButton>},
-    {.Id = CancelId, .Factory = Make<CSmallButton>, .TextId = 6},
+    {.Id = CancelId, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
 static constexpr DialogLayout MessageBoxLayout = {.Id = 353,
                                                   .Controls = MessageBoxControls,
@@ -173,14 +173,14 @@ static int RunBox(QMessageBox& box, const QStringList& labels, bool lastIsWayOut
 namespace {
 struct BoxButton {
     int Result;
-    int TextId;
+    Text TextId;
 };
 } // namespace
 
 int ModalMessageBox(QWidget* owner, const QString& text, MessageIcon icon, MessageButtons buttons,
                     const QString& caption) {
-    static constexpr BoxButton Ok = {IDOK, 5_text}, Cancel = {IDCANCEL, 6_text},
-                               Yes = {IDYES, 1_text}, No = {IDNO, 2_text};
+    static constexpr BoxButton Ok = {IDOK, Text::Ok}, Cancel = {IDCANCEL, Text::Cancel},
+                               Yes = {IDYES, Text::Yes}, No = {IDNO, Text::No};
     static const std::map<MessageButtons, std::vector<BoxButton>> Rows = {
         {MessageButtons::Ok, {Ok}},
         {MessageButtons::OkCancel, {Ok, Cancel}},

@@ -14,8 +14,8 @@ static constexpr int KeyboardId = 1076;
 static constexpr ControlLayout NameControls[] = {
     {.Id = EditId, .Factory = Make<QLineEdit>},
     {.Id = KeyboardId, .Factory = Make<CVirtualKB>},
-    {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = 4},
-    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = 6},
+    {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = Text::Save},
+    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
 static constexpr DialogLayout NameLayout = {
     .Id = 238, .Controls = NameControls, .Frame = DialogLayout::OwnFrame};
@@ -23,7 +23,9 @@ static constexpr DialogLayout NameLayout = {
 CEncNameDlg::CEncNameDlg(QWidget* parent) : CBaseDialog(NameLayout, parent) {}
 
 void CEncNameDlg::OnInitDialog() {
-    setWindowTitle(UsedNames ? LangText(166) : !Prompt.isEmpty() ? Prompt : LangText(759));
+    setWindowTitle(UsedNames           ? LangText(Text::EnterEncoderName)
+                   : !Prompt.isEmpty() ? Prompt
+                                       : LangText(Text::EnterText));
     auto& edit = Control<QLineEdit>(EditId);
     edit.setFont(UiFont(11));
     edit.setMaxLength(100);
@@ -47,7 +49,7 @@ void CEncNameDlg::OnSize(const QSize& size) {
         {&Control<CSmallButton>(IDOK), &Control<CSmallButton>(IDCANCEL)}, 18);
 }
 
-void CEncNameDlg::Refuse(int textId) {
+void CEncNameDlg::Refuse(Text textId) {
     ModalMessageBox(this, LangText(textId));
     FindControl(EditId)->setFocus();
 }
@@ -62,9 +64,9 @@ void CEncNameDlg::OnOK() {
     if (isSame(Name))
         return EndDialog(IDCANCEL); // nothing to change
     if (UsedNames && isSame(QStringLiteral("Default")))
-        return Refuse(167);
+        return Refuse(Text::EncoderNameReserved);
     if (UsedNames && std::ranges::any_of(*UsedNames, isSame))
-        return Refuse(168);
+        return Refuse(Text::EncoderNameTaken);
     Name = name;
     EndDialog(IDOK);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/text.h"
 #include "ui/base_dialog.h"
 
 #include <optional>
@@ -22,5 +23,5 @@ protected:
     void OnOK() override;
 
 private:
-    void Refuse(int textId);
+    void Refuse(Text textId);
 };

@@ -88,8 +88,8 @@ void CDLG_NumPad::SetDecimals(int decimals) {
 }
 
 void CDLG_NumPad::OnInitDialog() {
-    SetText(ApplyId, LangText(5));
-    SetText(DiscardId, LangText(6));
+    SetText(ApplyId, LangText(Text::Ok));
+    SetText(DiscardId, LangText(Text::Cancel));
     Place();
     EnableControl(1259, m_decimals > 0);
     ShowValue();

@@ -9,7 +9,9 @@
 #include <QMouseEvent>
 #include <QPainter>
 
-static constexpr int PageTexts[CMenuControl::PageCount] = {105, 106, 107, 93, 94, 108, 109, 110};
+static constexpr Text PageTexts[CMenuControl::PageCount] = {
+    Text::General, Text::Pulser, Text::Receiver, Text::GateA,
+    Text::GateB,   Text::Alarms, Text::DacPage,  Text::MeasurePage};
 
 CMenuControl::CMenuControl(QWidget* parent) : QWidget(parent) {
     setAttribute(Qt::WA_OpaquePaintEvent);
@@ -41,7 +43,7 @@ void CMenuControl::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.fillRect(rect(), ThemeColor(ThemePanel));
     QStringList texts;
-    for (const int text : PageTexts)
+    for (const Text text : PageTexts)
         texts << LangText(text);
     painter.setFont(
         FittingFont(UiPixelFont(RoundToInt(height() * 0.5)), texts, width() / PageCount - 4));

@@ -14,7 +14,7 @@
 static constexpr int BarId = 1064;
 static constexpr ControlLayout ProgressControls[] = {
     {.Id = BarId, .Factory = Make<QProgressBar>},
-    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = 6, .Visible = false},
+    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel, .Visible = false},
 };
 static constexpr DialogLayout ProgressLayout = {
     .Id = 221, .Controls = ProgressControls, .Frame = DialogLayout::NoFrame};
@@ -22,13 +22,13 @@ static constexpr DialogLayout ProgressLayout = {
 QString ProgressText(ProgressKind kind) {
     switch (kind) {
     case ProgressKind::Loading:
-        return LangText(416);
+        return LangText(Text::Loading);
     case ProgressKind::PleaseWait:
-        return LangText(579);
+        return LangText(Text::PleaseWait);
     case ProgressKind::Processing:
         break;
     }
-    return LangText(415);
+    return LangText(Text::Processing);
 }
 
 CProgressDlg::CProgressDlg(QWidget* window, const QString& text, int minimum, int maximum)

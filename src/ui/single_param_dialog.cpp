@@ -6,8 +6,8 @@
 static constexpr int ParamId = 1201;
 static constexpr ControlLayout SingleParamControls[] = {
     {.Id = ParamId, .Factory = Make<CParamControl>},
-    {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = 4},
-    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = 6},
+    {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = Text::Save},
+    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
 static constexpr DialogLayout SingleParamLayout = {
     .Id = 396, .Size = {188, 75}, .Controls = SingleParamControls};

@@ -74,9 +74,9 @@ void CZoomLabel::paintEvent(QPaintEvent*) {
     painter.fillRect(rect().adjusted(Frame, Frame, -Frame, -Frame), Qt::black);
     painter.setPen(GateAColor);
     const int inside = Width - 2 * Frame;
-    int top = DrawKeyLine(painter, Frame, LangText(35), true);
+    int top = DrawKeyLine(painter, Frame, LangText(Text::Gain), true);
     DrawLine(painter, 15, QRect(Frame, top, inside, 0), HeadlineText);
-    top = DrawKeyLine(painter, TitleTop, LangText(114) + u' ' + m_title, false);
+    top = DrawKeyLine(painter, TitleTop, LangText(Text::Measure) + u' ' + m_title, false);
     DrawLine(painter, 15, QRect(Frame, top, inside, 0), ValueText);
 
     const bool both = m_gates.A && m_gates.B;

@@ -197,7 +197,7 @@ struct FileWindow : CBaseDialog, IScreen {
         if (!Unsaved)
             CBaseDialog::OnCancel();
     }
-    void OnLanguageChanged() override { Told << LangText(1); }
+    void OnLanguageChanged() override { Told << LangText(Text::Yes); }
     void OnUnitChanged() override { Told << QString::number(GetAppPreferences().MeasUnit); }
     bool Unsaved = true;
     QStringList Told;

@@ -155,7 +155,7 @@ TEST_F(Navigation, KeepsTheScreenUsableWhenNothingFollows) {
         ASSERT_EQ(Shown<ScreenId::BScanPP>(), screen);
         EXPECT_TRUE(screen->isEnabled());
     }
-    EXPECT_EQ(boxes.Texts, QStringList(LangText(2100)));
+    EXPECT_EQ(boxes.Texts, QStringList(LangText(Text::FunctionNotAvailable)));
 }
 
 TEST_F(Navigation, TakesTheNextRequestWhileAMessageWaits) {
@@ -224,7 +224,7 @@ TEST_F(Navigation, OpensFilesInWindowsOfTheirOwn) {
     EXPECT_EQ(open("/a/three.lhrb").size(), 2u);
     ASSERT_EQ(boxes.Texts.size(), 2);
     EXPECT_TRUE(boxes.Texts[0].startsWith(QLatin1String("bad.lbsi\n")));
-    EXPECT_TRUE(boxes.Texts[1].contains(LangText(739)));
+    EXPECT_TRUE(boxes.Texts[1].contains(LangText(Text::HrBScanInspection)));
 
     LeaveScreen(two.front(), ScanResult::ToBrowser);
     QTest::qWait(30);

@@ -4,9 +4,6 @@
 #include "foundation/registry.h"
 #include "foundation/result_info.h"
 
-#include <QDirIterator>
-#include <QRegularExpression>
-#include <QSet>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -116,40 +113,6 @@ TEST_F(LanguageFileTest, RemembersTheChoice) {
 }
 
 // ---- The file that the program is delivered with
-
-/// Every text number that a source file names: LangText(4), 4_text, SomeTextId = 4 (also
-/// CaptionId) and tables of numbers whose names end in Texts.
-static QSet<int> UsedNumbers(QString source) {
-    static const QRegularExpression comment("//[^\n]*");
-    static const QRegularExpression uses(
-        R"(\b(?:LangText|GetString)\(([^()]*)\)|\b(\d+)_text\b|(?:TextId|\bCaptionId)\s*=\s*(\d+))"
-        R"(|Texts(?:\[\w*(?:::\w+)*\])?\s*=?\s*\{([\d\s,]+)\})");
-    static const QRegularExpression number("(?<![\\w.])\\d+\\b");
-    source.remove(comment);
-    QSet<int> numbers;
-    for (const auto& use : uses.globalMatch(source))
-        for (int group = 1; group <= use.lastCapturedIndex(); group++)
-            for (const auto& found : number.globalMatch(use.captured(group)))
-                numbers.insert(found.captured().toInt());
-    return numbers;
-}
-
-TEST(Texts, EveryNumberInTheSourcesHasItsWording) {
-    EXPECT_EQ(UsedNumbers("LangText(on ? 82 : 83); {1, 4_text}; // LangText(9)\n"
-                          ".TextId = 12, int PageTexts[Pages::Count] = {105,\n 106};"),
-              (QSet<int>{82, 83, 4, 12, 105, 106}));
-
-    CLDBReader texts;
-    ASSERT_TRUE(texts.Load(BINARY_DIR "/bin/Pelvista.klg"));
-    QDirIterator files(SOURCE_DIR "/src", {"*.h", "*.cpp"}, QDir::Files,
-                       QDirIterator::Subdirectories);
-    while (files.hasNext()) {
-        const QByteArray source = FileReader::LoadBytes(files.next());
-        for (const int number : UsedNumbers(QString::fromUtf8(source)))
-            EXPECT_TRUE(number == 0 || !texts.GetString(number).isEmpty())
-                << "text " << number << " in " << files.filePath().toStdString();
-    }
-}
 
 TEST(Texts, GermanIsThere) {
     CLDBReader texts;

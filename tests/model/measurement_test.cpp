@@ -205,7 +205,8 @@ TEST_F(Measurement, ReadoutsHaveTheirTexts) {
     Set({{aStart, 24}, {aWidth, 30}, {bStart, 60}, {bWidth, 13}, {aThreshold, 30}});
     channel.UpdateGates(CPulrec::AllGates);
     ShowEchoes(channel, {{0.5, 0.6}, {0.9, 0.3}}, Gain0);
-    const QString us = LangText(22), dB = LangText(23), mm = LangText(19), none = LangText(115);
+    const QString us = LangText(Text::Microsecond), dB = LangText(Text::Decibel),
+                  mm = LangText(Text::Millimetre), none = LangText(Text::NoReading);
     const std::pair<int, QString> cases[] = {
         {0, {}},       {1, "16.47 " + us}, {2, "48.7 " + mm},  {5, "6.0 " + dB},  {6, "60.0%"},
         {12, "30.0%"}, {13, "6.73 " + us}, {14, "19.9 " + mm}, {17, "-6.0 " + dB}};
@@ -235,9 +236,10 @@ TEST_F(Measurement, IndicationIsRatedByItsEcho) {
         float measMode;
         double position, height;
         QString text;
-    } const cases[] = {{0, 0.2, 0.63, "0.0 "},  {0, 0.2, 0.315, "6.0 "},   {1, 0.2, 1.26, "-6.0 "},
-                       {0, 0.4, 0.315, "4.9 "}, {0, 0.2, 2.2, "> 200%"},   {2, 0.2, 0.315, "6.0 "},
-                       {3, 0.2, 2.2, "> 200%"}, {0, 0.2, 0, LangText(115)}};
+    } const cases[] = {{0, 0.2, 0.63, "0.0 "},  {0, 0.2, 0.315, "6.0 "},
+                       {1, 0.2, 1.26, "-6.0 "}, {0, 0.4, 0.315, "4.9 "},
+                       {0, 0.2, 2.2, "> 200%"}, {2, 0.2, 0.315, "6.0 "},
+                       {3, 0.2, 2.2, "> 200%"}, {0, 0.2, 0, LangText(Text::NoReading)}};
     for (const auto& [measMode, position, height, text] : cases) {
         Set({{MeasMode, measMode}});
         ShowEchoes(channel, {{position, height}}, Gain0);

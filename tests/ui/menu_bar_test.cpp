@@ -12,8 +12,8 @@ enum { File = 1, View, Open, Print, Colors, Grayscale };
 
 struct TestMenuBar : CMyMenuBar {
     TestMenuBar() {
-        SetMenu(
-            {{0, File, {{0, Open}, {}, {0, Print}}}, {0, View, {{0, Colors, {{0, Grayscale}}}}}});
+        SetMenu({{Text::NoText, File, {{Text::NoText, Open}, {}, {Text::NoText, Print}}},
+                 {Text::NoText, View, {{Text::NoText, Colors, {{Text::NoText, Grayscale}}}}}});
         for (const auto& [id, text] : {std::pair(File, "File"),
                                        {View, "View"},
                                        {Open, "Open"},

@@ -127,7 +127,7 @@ std::vector<float> CDGSData::DiameterValues() const {
 QStringList CDGSData::DiameterTexts() const {
     QStringList texts;
     for (float value : DiameterValues())
-        texts += QString::number(value, 'g', 6) + u' ' + LangText(19);
+        texts += QString::number(value, 'g', 6) + u' ' + LangText(Text::Millimetre);
     return texts;
 }
 

@@ -9,21 +9,6 @@ using enum Param;
 
 namespace {
 
-/// Units and often used words, by their number in the language file.
-enum Text {
-    Millimetre = 19,
-    MetresPerSecond = 20,
-    Microsecond = 22,
-    Decibel = 23,
-    Inch = 24,
-    InchesPerMs = 26,
-    Hertz = 27,
-    Megahertz = 28,
-    Percent = 76,
-    DecibelPerMetre = 90,
-    Degree = 97,
-};
-
 enum Flag {
     Sent = 1,   ///< the instrument hears of each change
     Wraps = 2,  ///< a list that goes on at its other end
@@ -38,30 +23,36 @@ struct Numbers {
     Steps Sizes;
     int StepIndex = 0;
     int Decimals = 0;
-    int Unit = 0;
+    Text Unit = Text::NoText;
+};
+
+/// The choices of a list: its words one by one or, with a pattern, the parts of that between the
+/// '|', where "%1" stands for the first word.
+struct ListItems {
+    std::array<Text, 6> Words{};
+    const char* Pattern = nullptr;
 };
 
 struct Row {
     Param Id;
     const char* Key;
-    int Label;
+    Text Label;
     int Flags;
-    /// The choices of a list, separated by '|'; "{30}" stands for text 30 of the language file.
-    const char* Items;
+    ListItems Items;
     Numbers Metric;
     Numbers Inches; ///< without steps: as in millimetres
 };
 
-constexpr Row List(Param id, const char* key, int label, int flags, const char* items,
+constexpr Row List(Param id, const char* key, Text label, int flags, ListItems items,
                    float value = 0) {
     Numbers numbers;
     numbers.Value = value;
     return {id, key, label, flags, items, numbers, {}};
 }
 
-constexpr Row Number(Param id, const char* key, int label, int flags, Numbers metric,
+constexpr Row Number(Param id, const char* key, Text label, int flags, Numbers metric,
                      Numbers inches = {}) {
-    return {id, key, label, flags, nullptr, metric, inches};
+    return {id, key, label, flags, {}, metric, inches};
 }
 
 constexpr float One[] = {1};
@@ -87,118 +78,140 @@ constexpr Steps First(int count, Steps steps) {
 }
 
 constexpr Numbers Length(float value) {
-    return {value, 0, 7500, Lengths, 4, 1, Millimetre};
+    return {value, 0, 7500, Lengths, 4, 1, Text::Millimetre};
 }
 constexpr Numbers LengthInch(float value) {
-    return {value, 0, 295.3f, LengthsInch, 4, 3, Inch};
+    return {value, 0, 295.3f, LengthsInch, 4, 3, Text::Inch};
 }
 
-constexpr Numbers GainNumbers{30, -30, 110, DecibelSteps, 1, 1, Decibel};
-constexpr Numbers ZoneGain{0, -30, 110, DecibelSteps, 1, 1, Decibel};
-constexpr Numbers CurveOffset{0, -30, 30, One, 0, 0, Decibel};
-constexpr Numbers Threshold20{20, -95, 95, First(6, Counts), 3, 0, Percent};
-constexpr Numbers Threshold40{40, -95, 95, First(6, Counts), 3, 0, Percent};
-constexpr Numbers Attenuation{40, 0, 200, Attenuations, 0, 0, DecibelPerMetre};
-constexpr Numbers Velocity{3255, 300, 20000, Velocities, 3, 0, MetresPerSecond};
-constexpr Numbers VelocityInch{128.1f, 11.8f, 787.4f, VelocitiesInch, 3, 1, InchesPerMs};
+constexpr Numbers GainNumbers{30, -30, 110, DecibelSteps, 1, 1, Text::Decibel};
+constexpr Numbers ZoneGain{0, -30, 110, DecibelSteps, 1, 1, Text::Decibel};
+constexpr Numbers CurveOffset{0, -30, 30, One, 0, 0, Text::Decibel};
+constexpr Numbers Threshold20{20, -95, 95, First(6, Counts), 3, 0, Text::Percent};
+constexpr Numbers Threshold40{40, -95, 95, First(6, Counts), 3, 0, Text::Percent};
+constexpr Numbers Attenuation{40, 0, 200, Attenuations, 0, 0, Text::DecibelPerMetre};
+constexpr Numbers Velocity{3255, 300, 20000, Velocities, 3, 0, Text::MetresPerSecond};
+constexpr Numbers VelocityInch{128.1f, 11.8f, 787.4f, VelocitiesInch, 3, 1, Text::InchesPerMs};
 
-constexpr const char* OffOn = "{83}|{82}";
+constexpr ListItems OffOn = {{Text::Off, Text::On}};
 
 /// The parameters in the order of their definition. What a row cannot say is in ApplyRules.
 const Row Table[] = {
-    List(Tuning, "Tuning", 31, Sent,
-         "{30}|2 {67}|7 {67}|12 {67}|17 {67}|24 {67}|29 {67}|34 {67}|39 {67}|41 {67}|46 {67}|"
-         "51 {67}|56 {67}|63 {67}|68 {67}|73 {67}|78 {67}"),
-    List(Damping, "Damping", 32, Sent, "{83}|1|2|3|4|5|6|7|8|9|10"),
-    List(PulseWidth, "PulseWidth", 33, Sent, "{83}|{70}", 1),
-    Number(PRF, "PRF", 34, Sent, {500, 20, 5000, Pulses, 0, 0, Hertz}),
-    Number(FiringLevel, "FiringLevel", 71, Sent, {14, 1, 14, One, 0, 0}),
-    Number(Gain, "Gain", 35, Sent, GainNumbers),
-    List(PulserMode, "PulserMode", 36, Sent | Wraps, "{72}|{73}"),
-    List(Filter, "Filter", 37, Sent | Wraps, OffOn),
-    Number(LowCut, "LowCut", 342, 0, {19.9f, 0.1f, 19.9f, Cuts, 3, 1, Megahertz}),
-    Number(HighCut, "HighCut", 343, 0, {20, 0.2f, 20, Cuts, 3, 1, Megahertz}),
-    List(Frequency, "Frequency", 38, Sent,
-         "0.35-0.65 {28}|0.35-1.3 {28}|0.7-1.3 {28}|0.35-2.6 {28}|0.7-2.6 {28}|1.4-2.6 {28}|"
-         "0.35-5.2 {28}|0.7-5.2 {28}|1.4-5.2 {28}|2.8-5.2 {28}|0.35-13 {28}|0.7-13 {28}|"
-         "1.4-13 {28}|2.8-13 {28}|7-13 {28}|10.5-13 {28}|0.35-19.5 {28}|0.7-19.5 {28}|"
-         "1.4-19.5 {28}|2.8-19.5 {28}|7-19.5 {28}|10.5-19.5 {28}|0.35-35 {28}|0.7-35 {28}|"
-         "1.4-35 {28}|2.8-35 {28}|7-35 {28}|10.5-35 {28}",
+    List(Tuning, "Tuning", Text::Tuning, Sent,
+         {{Text::NoTuning, Text::Microhenry},
+          "%1|2 %2|7 %2|12 %2|17 %2|24 %2|29 %2|34 %2|39 %2|41 %2|46 %2|"
+          "51 %2|56 %2|63 %2|68 %2|73 %2|78 %2"}),
+    List(Damping, "Damping", Text::Damping, Sent, {{Text::Off}, "%1|1|2|3|4|5|6|7|8|9|10"}),
+    List(PulseWidth, "PulseWidth", Text::PulseWidth, Sent, {{Text::Off, Text::Spike}}, 1),
+    Number(PRF, "PRF", Text::Prf, Sent, {500, 20, 5000, Pulses, 0, 0, Text::Hertz}),
+    Number(FiringLevel, "FiringLevel", Text::FiringLevel, Sent, {14, 1, 14, One, 0, 0}),
+    Number(Gain, "Gain", Text::Gain, Sent, GainNumbers),
+    List(PulserMode, "PulserMode", Text::PulserMode, Sent | Wraps, {{Text::Single, Text::Dual}}),
+    List(Filter, "Filter", Text::Filter, Sent | Wraps, OffOn),
+    Number(LowCut, "LowCut", Text::LowCut, 0, {19.9f, 0.1f, 19.9f, Cuts, 3, 1, Text::Megahertz}),
+    Number(HighCut, "HighCut", Text::HighCut, 0, {20, 0.2f, 20, Cuts, 3, 1, Text::Megahertz}),
+    List(Frequency, "Frequency", Text::Frequency, Sent,
+         {{Text::Megahertz},
+          "0.35-0.65 %1|0.35-1.3 %1|0.7-1.3 %1|0.35-2.6 %1|0.7-2.6 %1|1.4-2.6 %1|"
+          "0.35-5.2 %1|0.7-5.2 %1|1.4-5.2 %1|2.8-5.2 %1|0.35-13 %1|0.7-13 %1|"
+          "1.4-13 %1|2.8-13 %1|7-13 %1|10.5-13 %1|0.35-19.5 %1|0.7-19.5 %1|"
+          "1.4-19.5 %1|2.8-19.5 %1|7-19.5 %1|10.5-19.5 %1|0.35-35 %1|0.7-35 %1|"
+          "1.4-35 %1|2.8-35 %1|7-35 %1|10.5-35 %1"},
          22),
-    Number(USVelocity, "USVelocity", 39, Sent, Velocity, VelocityInch),
-    Number(SecondUS, "SecondUS", 39, 0, Velocity, VelocityInch),
-    Number(Range, "Range", 40, Sent, {100, 0, 0, Lengths, 3, 0, Millimetre},
-           {3.937f, 0, 0, LengthsInch, 3, 2, Inch}),
-    Number(DisplayDelay, "DisplayDelay", 41, Sent, {0.15f, -2.5f, 1500, Times, 3, 2, Microsecond}),
-    Number(Reject, "Reject", 42, Sent, {0, 0, 99, First(6, Counts), 2, 0, Percent}),
-    List(Display, "Display", 43, Sent | Wraps, "{77}|{88}|{89}|{80}|{81}|{352}"),
-    Number(LowFFT, "LowFFT", 45, 0, {0, 0, 0, Frequencies, 0, 2, Megahertz}),
-    Number(HighFFT, "HighFFT", 44, 0, {0, 0.01f, 0, Frequencies, 0, 2, Megahertz}),
-    Number(ProbeDelay, "ProbeDelay", 46, 0, {0, 0, 1500, First(10, Times), 0, 2, Microsecond}),
-    Number(aStart, "aStart", 47, 0, Length(30), LengthInch(1.181f)),
-    Number(bStart, "bStart", 52, 0, Length(50), LengthInch(1.969f)),
-    Number(aWidth, "aWidth", 49, 0, Length(40), LengthInch(1.575f)),
-    Number(bWidth, "bWidth", 54, 0, Length(20), LengthInch(0.787f)),
-    Number(aThreshold, "aThreshold", 50, 0, Threshold20),
-    Number(bThreshold, "bThreshold", 51, 0, Threshold40),
-    List(aSwitch, "aSwitch", 48, Wraps, OffOn),
-    List(bSwitch, "bSwitch", 53, Wraps, OffOn),
-    Number(DGSGain, "DGSGain", 35, 0, GainNumbers),
-    Number(TransLoss, "TransLoss", 55, 0, {0, 0, 40, Attenuations, 0, 0, Decibel}),
-    Number(MatAtten, "MatAtten", 56, 0, Attenuation),
-    Number(RefAtten, "RefAtten", 57, 0, Attenuation),
-    List(SetupGate, "SetupGate", 58, Wraps, "{93}|{94}"),
-    List(AlarmLogicA, "AlarmLogicA", 60, Wraps, "{78}|{79}"),
-    List(AlarmLogicB, "AlarmLogicB", 60, Wraps, "{78}|{79}"),
-    List(AlarmSwitchA, "AlarmSwitchA", 59, Wraps, OffOn),
-    List(AlarmSwitchB, "AlarmSwitchB", 59, Wraps, OffOn),
-    List(MeasValue, "MeasValue", 61, Wraps | Closed,
-         "{83}|T(A)|s(A)|t(A)|a(A)|V(A)|H(A)|T(B)|s(B)|t(B)|a(B)|V(B)|H(B)|ΔT|Δs|Δt|Δa|ΔV|"
-         "ΔVC(A)|ΔVC(B)|AWS"),
-    List(MeasMode, "MeasMode", 62, Wraps, "{96}|{95}|{112}|{113}"),
-    Number(Angle, "Angle", 63, 0, {0, 0, 89, First(6, Counts), 3, 0, Degree}),
-    List(DACMode, "DACMode", 65, Sent | Wraps, "{83}|{86}|{85}|{84}|{87}"),
-    Number(DACPoints, "DACPoints", 64, Closed, {0, 0, 40, One, 0, 0}),
-    List(DacCurve, "DacCurve", 66, Closed,
-         "{99}|{98}|{100}±1{23}|{100}±2{23}|{100}±3{23}|{100}±4{23}|{100}±5{23}|{100}±6{23}|"
-         "{100}±7{23}|{100}±8{23}|{100}±9{23}|{100}±10{23}|{100}±11{23}|{100}±12{23}|"
-         "{100}±13{23}|{100}±14{23}"),
-    Number(Diameter, "Diameter", 116, Closed, {500, 50, 4000, Counts, 3, 0, Millimetre},
-           {20, 2, 160, DiametersInch, 3, 2, Inch}),
-    Number(Thickness, "Thickness", 117, Closed, {10, 5, 500, First(6, Counts), 3, 0, Millimetre},
-           {0.5f, 0.2f, 20, First(6, DiametersInch), 3, 2, Inch}),
-    List(UseThickness, "UseThickness", 59, 0, OffOn),
-    List(UseDiameter, "UseDiameter", 59, 0, OffOn),
-    Number(DBMM, "DBMM", 92, 0, {0, 0, 2, Slopes, 3, 3}, {0, 0, 50, First(9, Times), 3, 2}),
-    Number(MTDSA, "MTDSA", 131, 0, Length(30), LengthInch(1.181f)),
-    Number(MTDSB, "MTDSB", 132, 0, Length(50), LengthInch(1.969f)),
-    List(TofdMode, "TofdMode", 232, Sent | Wraps, OffOn),
-    Number(Averaging, "Averaging", 231, Sent, {0, 0, 500, First(6, Counts), 1, 0}),
-    Number(Curve1, "Curve1", 66, Signed, CurveOffset),
-    Number(Curve2, "Curve2", 66, Signed, CurveOffset),
-    Number(Curve3, "Curve3", 66, Signed, CurveOffset),
-    Number(BGain, "BGain", 374, 0, ZoneGain),
-    Number(AGain, "AGain", 398, 0, ZoneGain),
-    List(IEActive, "IEActive", 300, Sent | Wraps, OffOn),
-    Number(IEStart, "IEStart", 301, Sent, {5, 0.01f, 9.99f, Times, 3, 2, Microsecond}),
-    Number(IEEnd, "IEEnd", 302, Sent, {10, 5.01f, 400, Times, 3, 2, Microsecond}),
-    Number(IEThreshold, "IEThreshold", 303, Sent, {20, 5, 95, First(6, Counts), 3, 0, Percent}),
-    List(PulseShape, "PulseShape", 339, Sent | Wraps, "{340}|{341}"),
-    Number(APIDR, "APIDR", 0, 0, {3, 0.5f, 10, First(6, Lengths), 3, 1, Millimetre},
-           {0.118f, 0.02f, 0.394f, First(7, LengthsInch), 3, 3, Inch}),
-    Number(APIK, "APIK", 0, 0, {0, 0, 0, Hundredth, 0, 2, Millimetre},
-           {0, 0, 0, Thousandth, 0, 3, Inch}),
+    Number(USVelocity, "USVelocity", Text::Velocity, Sent, Velocity, VelocityInch),
+    Number(SecondUS, "SecondUS", Text::Velocity, 0, Velocity, VelocityInch),
+    Number(Range, "Range", Text::Range, Sent, {100, 0, 0, Lengths, 3, 0, Text::Millimetre},
+           {3.937f, 0, 0, LengthsInch, 3, 2, Text::Inch}),
+    Number(DisplayDelay, "DisplayDelay", Text::DisplayDelay, Sent,
+           {0.15f, -2.5f, 1500, Times, 3, 2, Text::Microsecond}),
+    Number(Reject, "Reject", Text::Reject, Sent, {0, 0, 99, First(6, Counts), 2, 0, Text::Percent}),
+    List(Display, "Display", Text::Display, Sent | Wraps,
+         {{Text::FullWave, Text::HalfWaveNegative, Text::HalfWavePositive, Text::Rf, Text::Fft,
+           Text::Logarithmic}}),
+    Number(LowFFT, "LowFFT", Text::LowLimit, 0, {0, 0, 0, Frequencies, 0, 2, Text::Megahertz}),
+    Number(HighFFT, "HighFFT", Text::HighLimit, 0,
+           {0, 0.01f, 0, Frequencies, 0, 2, Text::Megahertz}),
+    Number(ProbeDelay, "ProbeDelay", Text::ProbeDelay, 0,
+           {0, 0, 1500, First(10, Times), 0, 2, Text::Microsecond}),
+    Number(aStart, "aStart", Text::AStart, 0, Length(30), LengthInch(1.181f)),
+    Number(bStart, "bStart", Text::BStart, 0, Length(50), LengthInch(1.969f)),
+    Number(aWidth, "aWidth", Text::AWidth, 0, Length(40), LengthInch(1.575f)),
+    Number(bWidth, "bWidth", Text::BWidth, 0, Length(20), LengthInch(0.787f)),
+    Number(aThreshold, "aThreshold", Text::AThreshold, 0, Threshold20),
+    Number(bThreshold, "bThreshold", Text::BThreshold, 0, Threshold40),
+    List(aSwitch, "aSwitch", Text::GateASwitch, Wraps, OffOn),
+    List(bSwitch, "bSwitch", Text::GateBSwitch, Wraps, OffOn),
+    Number(DGSGain, "DGSGain", Text::Gain, 0, GainNumbers),
+    Number(TransLoss, "TransLoss", Text::TransferLoss, 0,
+           {0, 0, 40, Attenuations, 0, 0, Text::Decibel}),
+    Number(MatAtten, "MatAtten", Text::MaterialAttenuation, 0, Attenuation),
+    Number(RefAtten, "RefAtten", Text::ReferenceAttenuation, 0, Attenuation),
+    List(SetupGate, "SetupGate", Text::SetupGate, Wraps, {{Text::GateA, Text::GateB}}),
+    List(AlarmLogicA, "AlarmLogicA", Text::AlarmLogic, Wraps, {{Text::Positive, Text::Negative}}),
+    List(AlarmLogicB, "AlarmLogicB", Text::AlarmLogic, Wraps, {{Text::Positive, Text::Negative}}),
+    List(AlarmSwitchA, "AlarmSwitchA", Text::Switch, Wraps, OffOn),
+    List(AlarmSwitchB, "AlarmSwitchB", Text::Switch, Wraps, OffOn),
+    List(MeasValue, "MeasValue", Text::Readout, Wraps | Closed,
+         {{Text::Off},
+          "%1|T(A)|s(A)|t(A)|a(A)|V(A)|H(A)|T(B)|s(B)|t(B)|a(B)|V(B)|H(B)|ΔT|Δs|Δt|Δa|ΔV|"
+          "ΔVC(A)|ΔVC(B)|AWS"}),
+    List(MeasMode, "MeasMode", Text::MeasureAt, Wraps,
+         {{Text::Flank, Text::Peak, Text::FlankFirstPeak, Text::FirstPeak}}),
+    Number(Angle, "Angle", Text::Angle, 0, {0, 0, 89, First(6, Counts), 3, 0, Text::Degree}),
+    List(DACMode, "DACMode", Text::DacMode, Sent | Wraps,
+         {{Text::Off, Text::Dac, Text::Tcg, Text::Set, Text::Dgs}}),
+    Number(DACPoints, "DACPoints", Text::DacPoints, Closed, {0, 0, 40, One, 0, 0}),
+    List(DacCurve, "DacCurve", Text::Curve, Closed,
+         {{Text::NoCurve, Text::MainCurve, Text::MainCurvePlus, Text::Decibel},
+          "%1|%2|%3±1%4|%3±2%4|%3±3%4|%3±4%4|%3±5%4|%3±6%4|"
+          "%3±7%4|%3±8%4|%3±9%4|%3±10%4|%3±11%4|%3±12%4|"
+          "%3±13%4|%3±14%4"}),
+    Number(Diameter, "Diameter", Text::Diameter, Closed,
+           {500, 50, 4000, Counts, 3, 0, Text::Millimetre},
+           {20, 2, 160, DiametersInch, 3, 2, Text::Inch}),
+    Number(Thickness, "Thickness", Text::Thickness, Closed,
+           {10, 5, 500, First(6, Counts), 3, 0, Text::Millimetre},
+           {0.5f, 0.2f, 20, First(6, DiametersInch), 3, 2, Text::Inch}),
+    List(UseThickness, "UseThickness", Text::Switch, 0, OffOn),
+    List(UseDiameter, "UseDiameter", Text::Switch, 0, OffOn),
+    Number(DBMM, "DBMM", Text::DecibelPerMillimetre, 0, {0, 0, 2, Slopes, 3, 3},
+           {0, 0, 50, First(9, Times), 3, 2}),
+    Number(MTDSA, "MTDSA", Text::PathA, 0, Length(30), LengthInch(1.181f)),
+    Number(MTDSB, "MTDSB", Text::PathB, 0, Length(50), LengthInch(1.969f)),
+    List(TofdMode, "TofdMode", Text::Tofd, Sent | Wraps, OffOn),
+    Number(Averaging, "Averaging", Text::Averaging, Sent, {0, 0, 500, First(6, Counts), 1, 0}),
+    Number(Curve1, "Curve1", Text::Curve, Signed, CurveOffset),
+    Number(Curve2, "Curve2", Text::Curve, Signed, CurveOffset),
+    Number(Curve3, "Curve3", Text::Curve, Signed, CurveOffset),
+    Number(BGain, "BGain", Text::BGain, 0, ZoneGain),
+    Number(AGain, "AGain", Text::AGain, 0, ZoneGain),
+    List(IEActive, "IEActive", Text::IeGate, Sent | Wraps, OffOn),
+    Number(IEStart, "IEStart", Text::IeStart, Sent,
+           {5, 0.01f, 9.99f, Times, 3, 2, Text::Microsecond}),
+    Number(IEEnd, "IEEnd", Text::IeEnd, Sent, {10, 5.01f, 400, Times, 3, 2, Text::Microsecond}),
+    Number(IEThreshold, "IEThreshold", Text::IeThreshold, Sent,
+           {20, 5, 95, First(6, Counts), 3, 0, Text::Percent}),
+    List(PulseShape, "PulseShape", Text::PulseShape, Sent | Wraps,
+         {{Text::Unipolar, Text::Bipolar}}),
+    Number(APIDR, "APIDR", Text::NoText, 0,
+           {3, 0.5f, 10, First(6, Lengths), 3, 1, Text::Millimetre},
+           {0.118f, 0.02f, 0.394f, First(7, LengthsInch), 3, 3, Text::Inch}),
+    Number(APIK, "APIK", Text::NoText, 0, {0, 0, 0, Hundredth, 0, 2, Text::Millimetre},
+           {0, 0, 0, Thousandth, 0, 3, Text::Inch}),
 };
 static_assert(std::size(Table) == ParamCount);
 
-/// Puts the language's texts in place of "{30}" and the like.
-QString WithTexts(QString text) {
-    for (qsizetype begin; (begin = text.indexOf(u'{')) >= 0;) {
-        const qsizetype length = text.indexOf(u'}', begin) - begin + 1;
-        const int number = text.mid(begin + 1, length - 2).toInt();
-        text.replace(begin, length, LangText(number));
-    }
-    return text;
+QStringList ItemTexts(const ListItems& choices) {
+    QStringList words;
+    for (const Text word : choices.Words)
+        if (word != Text::NoText)
+            words << LangText(word);
+    if (!choices.Pattern)
+        return words;
+    QString items = QString::fromUtf8(choices.Pattern);
+    for (const QString& word : words)
+        items = items.arg(word);
+    return items.split(u'|');
 }
 
 void UseNumbers(CPulrecParamDesc& desc, const Numbers& numbers) {
@@ -223,7 +236,7 @@ void ApplyRules(CPulrecParamDesc& desc, const ParamContext& context) {
     const bool isType9 = context.HardwareType == 9;
     switch (desc.Id) {
     case PulseWidth: {
-        const QString unit = u' ' + LangText(69);
+        const QString unit = u' ' + LangText(Text::Nanosecond);
         for (int nanoseconds = 50; nanoseconds <= (isType9 ? 9995 : 995); nanoseconds += 5)
             desc.Items.append(QString::number(nanoseconds) + unit);
         break;
@@ -231,7 +244,7 @@ void ApplyRules(CPulrecParamDesc& desc, const ParamContext& context) {
     case PulseShape:
         desc.RepeatInterval = 500;
         if (context.HardwareType >= 10)
-            desc.Items = {WithTexts("{340}"), WithTexts("{341} 1"), WithTexts("{341} 2")};
+            desc.Items = ItemTexts({{Text::Unipolar, Text::Bipolar}, "%1|%2 1|%2 2"});
         break;
     case Gain:
     case DGSGain:
@@ -246,11 +259,11 @@ void ApplyRules(CPulrecParamDesc& desc, const ParamContext& context) {
         break;
     case LowCut:
         if (isType9)
-            UseNumbers(desc, {0, 0, 9.99f, CutsOfType9, 3, 2, Megahertz});
+            UseNumbers(desc, {0, 0, 9.99f, CutsOfType9, 3, 2, Text::Megahertz});
         break;
     case HighCut:
         if (isType9)
-            UseNumbers(desc, {10, 0.01f, 10, CutsOfType9, 3, 2, Megahertz});
+            UseNumbers(desc, {10, 0.01f, 10, CutsOfType9, 3, 2, Text::Megahertz});
         break;
     case LowFFT:
         desc.Max = context.TopFrequency - 0.01f;
@@ -259,7 +272,7 @@ void ApplyRules(CPulrecParamDesc& desc, const ParamContext& context) {
         desc.Value = desc.Max = context.TopFrequency;
         break;
     case DBMM:
-        desc.LabelTextId = context.Inches ? 126 : 92;
+        desc.LabelTextId = context.Inches ? Text::DecibelPerInch : Text::DecibelPerMillimetre;
         break;
     case APIK:
         desc.Max = context.GateWidthMax;
@@ -295,12 +308,9 @@ CPulrecParamDesc DescribeParam(Param param, const ParamContext& context) {
     desc.Enabled = !(row.Flags & Closed);
     desc.Wrap = row.Flags & Wraps;
     desc.Signed = row.Flags & Signed;
-    desc.IsList = row.Items != nullptr;
+    desc.IsList = row.Items.Words[0] != Text::NoText;
     UseNumbers(desc, context.Inches && !row.Inches.Sizes.empty() ? row.Inches : row.Metric);
-    if (desc.IsList) {
-        for (const QString& item : QString::fromUtf8(row.Items).split(u'|'))
-            desc.Items.append(WithTexts(item));
-    }
+    desc.Items = ItemTexts(row.Items);
     ApplyRules(desc, context);
     return desc;
 }

@@ -18,7 +18,7 @@ void CPulrecParam::Setup(const CPulrecParamDesc& desc, const CPulrec* channel) {
     m_kind = desc.IsList ? Kind::List : Kind::Numeric;
     m_flags = desc.Enabled ? Enabled : 0;
     RepeatInterval = desc.RepeatInterval;
-    m_unit = desc.UnitTextId > 0 ? LangText(desc.UnitTextId) : QString();
+    m_unit = LangText(desc.UnitTextId);
     if (!m_unit.isEmpty() && m_unit != u"%")
         m_unit.prepend(u' ');
     if (desc.IsList) {
@@ -218,7 +218,7 @@ QString CPulrecParam::GetDefaultText() const {
 }
 
 QString CPulrecParam::GetLabel() const {
-    return m_desc.LabelTextId > 0 ? LangText(m_desc.LabelTextId) : QString();
+    return LangText(m_desc.LabelTextId);
 }
 
 static QString StepName(const QString& key) {
@@ -275,8 +275,8 @@ void CPulrecParam::WriteRecord(FileWriter& file) const {
     for (const int value : {d.ThresholdStep, int(d.Id), d.StepIndex})
         file.Write(int16_t(value));
     for (const int value :
-         {int(m_kind), d.LabelTextId, int(d.Steps.size()), d.Decimals, d.LowDecimals, int(d.Wrap),
-          int(d.TwoRange), int(sends), int(d.Signed), int(NotifyOn), m_flags})
+         {int(m_kind), int(d.LabelTextId), int(d.Steps.size()), d.Decimals, d.LowDecimals,
+          int(d.Wrap), int(d.TwoRange), int(sends), int(d.Signed), int(NotifyOn), m_flags})
         file.Write(int32_t(value));
     file.Write(std::span<const float>(d.Steps));
     file.Write(int32_t(d.Items.size()));

@@ -3,6 +3,7 @@
 #include "foundation/file_writer.h"
 #include "foundation/messages.h"
 #include "foundation/registry.h"
+#include "foundation/text.h"
 #include "model/channel/param_id.h"
 
 #include <QString>
@@ -17,8 +18,8 @@ struct CPulrecParamDesc {
     Param Id = Param::None;
     bool IsList = false;
     QString Key;
-    int LabelTextId = 0; ///< 0 for none
-    int UnitTextId = 0;
+    Text LabelTextId = Text::NoText;
+    Text UnitTextId = Text::NoText;
     float Min = 0, Max = 0, Value = 0;
     std::vector<float> Steps;
     int StepIndex = 0;

@@ -175,17 +175,16 @@ private:
     const bool m_preciseTimes;
 };
 
-QString WithUnit(double value, int decimals, int unitText) {
+QString WithUnit(double value, int decimals, Text unitText) {
     return QString::number(value, 'f', decimals) + u' ' + LangText(unitText);
 }
 
 QString FormatValue(const CPulrec& channel, Quantity what, double value) {
-    constexpr int MicrosecondsText = 22, DecibelsText = 23;
     switch (what) {
     case Quantity::None:
         return {};
     case Quantity::Time:
-        return WithUnit(value, channel.GetTOFAccuracy() ? 3 : 2, MicrosecondsText);
+        return WithUnit(value, channel.GetTOFAccuracy() ? 3 : 2, Text::Microsecond);
     case Quantity::SoundPath:
     case Quantity::Depth:
     case Quantity::SurfaceDistance:
@@ -196,7 +195,7 @@ QString FormatValue(const CPulrec& channel, Quantity what, double value) {
     case Quantity::CurveLevel:
         break;
     }
-    return WithUnit(value, 1, DecibelsText);
+    return WithUnit(value, 1, Text::Decibel);
 }
 
 } // namespace
@@ -208,8 +207,7 @@ std::optional<Readout> CPulrec::FormatReadout(const CAScan& scan, int index) con
     if (!scan.Evaluated || index < 0 || index > (selected ? AwsReadout : AwsReadout - 1))
         return std::nullopt;
 
-    constexpr int InvalidText = 115;
-    const Readout invalid{-1, LangText(InvalidText)};
+    const Readout invalid{-1, LangText(Text::NoReading)};
     const Measurement measurement(*this, scan);
     if (index == AwsReadout)
         return measurement.RateIndication().value_or(invalid);
@@ -234,9 +232,8 @@ void CPulrec::UpdateReadoutTexts() {
 }
 
 QString CPulrec::FormatLength(float length) const {
-    constexpr int MillimetresText = 19, InchesText = 24;
     const int decimals = MetricUnit != 0 ? 3 : GetParamFloat(Param::Range) < 20 ? 2 : 1;
-    return WithUnit(length, decimals, MetricUnit != 0 ? InchesText : MillimetresText);
+    return WithUnit(length, decimals, MetricUnit != 0 ? Text::Inch : Text::Millimetre);
 }
 
 bool CPulrec::CanRecordDacPoint() const {

@@ -133,7 +133,8 @@ void CBScanCtrl::HideProbe() {
 // --- Numbers
 
 QString CBScanCtrl::FormatLength(double length, int decimals) const {
-    return TrimmedNumber(length, decimals) + u' ' + LangText(m_data->Imperial ? 24 : 19);
+    return TrimmedNumber(length, decimals) + u' ' +
+           LangText(m_data->Imperial ? Text::Inch : Text::Millimetre);
 }
 
 QString CBScanCtrl::FormatPosition(double position) const {

@@ -70,7 +70,7 @@ bool BScanData::BeginScan(const ScanSetup& setup, CPulrec& liveChannel) {
 }
 
 QString BScanData::GetScanTypeName() const {
-    return ScanTime != 0 ? LangText(268) : LangText(267);
+    return ScanTime != 0 ? LangText(Text::BScanByTime) : LangText(Text::BScanByEncoder);
 }
 
 void BScanData::SetColumnCount(int count) {

@@ -75,7 +75,7 @@ void CBScanCtrl::DrawFrame(QPainter& painter, const ScanGeometry& geometry) cons
 
     const auto depthText = [this](float depth) {
         return QString::number(depth, 'f', m_data->Imperial ? 3 : 1) + u' ' +
-               LangText(m_data->Imperial ? 24 : 19);
+               LangText(m_data->Imperial ? Text::Inch : Text::Millimetre);
     };
     const float top = m_data->GateStart(), bottom = top + m_data->GateWidth();
     painter.save();
@@ -220,7 +220,7 @@ void CBScanCtrl::AddReportMeasurements(CPrinter& printer) const {
     printer.SetAlignment(ReportAlign::Centre);
     printer.SetFontSize(10);
     printer.SetFontStyle(BoldFont | UnderlinedFont);
-    printer.AddText(LangText(202));
+    printer.AddText(LangText(Text::Measurements));
     printer.NewLine();
     printer.NewLine();
     printer.SetFontStyle(PlainFont);

@@ -23,43 +23,48 @@ CBScanPPDlg::CBScanPPDlg(QWidget* parent)
 }
 
 std::vector<MenuEntry> CBScanPPDlg::Menu() const {
-    const std::vector<MenuEntry> mapSettings = {{82_text, CmdMapSettingsOn},
-                                                {83_text, CmdMapSettingsOff}};
-    const std::vector<MenuEntry> segments = {{792_text, CmdSegmentAdd},
-                                             {793_text, CmdSegmentDelete},
-                                             {794_text, CmdSegmentInstrument},
-                                             {795_text, CmdSegmentShow}};
+    const std::vector<MenuEntry> mapSettings = {{Text::On, CmdMapSettingsOn},
+                                                {Text::Off, CmdMapSettingsOff}};
+    const std::vector<MenuEntry> segments = {{Text::AddSegment, CmdSegmentAdd},
+                                             {Text::DeleteSegment, CmdSegmentDelete},
+                                             {Text::SegmentInstrument, CmdSegmentInstrument},
+                                             {Text::ShowSegments, CmdSegmentShow}};
     return {
-        {191_text,
+        {Text::File,
          0,
-         {{3_text, CmdOpen},
-          {4_text, CmdSave},
+         {{Text::Open, CmdOpen},
+          {Text::Save, CmdSave},
           {},
-          {104_text, CmdPrint},
-          {625_text, CmdExport},
+          {Text::Print, CmdPrint},
+          {Text::ExportToExcel, CmdExport},
           {},
-          {207_text, CmdExit}}},
-        {224_text,
+          {Text::ExitItem, CmdExit}}},
+        {Text::View,
          0,
-         {{198_text, CmdInstrument},
-          {499_text, CmdGps},
-          {507_text, CmdCamera},
-          {725_text, CmdDefects}}},
-        {8_text,
+         {{Text::Instrument, CmdInstrument},
+          {Text::Gps, CmdGps},
+          {Text::Pxvu, CmdCamera},
+          {Text::DefectsItem, CmdDefects}}},
+        {Text::Settings,
          0,
-         {{524_text, 0, {{790_text, 0, mapSettings}, {791_text, 0, segments}}},
+         {{Text::ChangeSettings,
+           0,
+           {{Text::ChangeMapSettings, 0, mapSettings},
+            {Text::ChangeMapSegmentSettings, 0, segments}}},
           {},
-          {209_text, CmdFlip}}},
-        {202_text,
+          {Text::FlipHorizontal, CmdFlip}}},
+        {Text::Measurements,
          0,
-         {{211_text, LengthMenu, {{82_text, CmdLengthOn}, {83_text, CmdLengthOff}}},
-          {210_text, ThicknessMenu, {{82_text, CmdThicknessOn}, {83_text, CmdThicknessOff}}}}},
-        {204_text, 0, {{82_text, CmdRecoveryOn}, {83_text, CmdRecoveryOff}}},
+         {{Text::LengthItem, LengthMenu, {{Text::On, CmdLengthOn}, {Text::Off, CmdLengthOff}}},
+          {Text::ThicknessItem,
+           ThicknessMenu,
+           {{Text::On, CmdThicknessOn}, {Text::Off, CmdThicknessOff}}}}},
+        {Text::AScanRecovery, 0, {{Text::On, CmdRecoveryOn}, {Text::Off, CmdRecoveryOff}}},
     };
 }
 
 FileKind CBScanPPDlg::InspectionKind() const {
-    return {LangText(735), QStringLiteral("lbsi")};
+    return {LangText(Text::BScanInspection), QStringLiteral("lbsi")};
 }
 
 QString CBScanPPDlg::KindName() const {
@@ -74,13 +79,13 @@ ScanReportParts CBScanPPDlg::ReportParts() const {
 // --- Readouts
 
 void CBScanPPDlg::RefreshTexts() {
-    m_menu.SetItemText(CmdSave, LangText(4) + QStringLiteral("..."));
+    m_menu.SetItemText(CmdSave, LangText(Text::Save) + QStringLiteral("..."));
     m_menu.SetItemText(LengthMenu, QStringLiteral("X"));
     m_menu.SetItemText(ThicknessMenu, QStringLiteral("Y"));
-    m_inspection.SetTitle(LangText(205));
-    m_position.SetTitle(LangText(204));
-    m_length.SetTitle(LangText(211));
-    m_thickness.SetTitle(LangText(210));
+    m_inspection.SetTitle(LangText(Text::InspectionData));
+    m_position.SetTitle(LangText(Text::AScanRecovery));
+    m_length.SetTitle(LangText(Text::LengthItem));
+    m_thickness.SetTitle(LangText(Text::ThicknessItem));
     ShowInspectionData();
     ShowPositionReadouts();
     ShowCursorReadouts(CBScanCtrl::Length);
@@ -93,18 +98,20 @@ void CBScanPPDlg::ShowInspectionData() {
     const BScanData* scan = m_scan->Data();
     if (!scan)
         return m_inspection.SetRows(std::vector<QStringList>(3));
-    const QString seconds = u' ' + LangText(188);
-    const QString length = LangText(182) + QStringLiteral(" = ") + m_scan->FormatScanLength();
+    const QString seconds = u' ' + LangText(Text::Second);
+    const QString length =
+        LangText(Text::ScanLength) + QStringLiteral(" = ") + m_scan->FormatScanLength();
     if (scan->ScanTime != 0)
         m_inspection.SetRows(
             {{length},
-             {LangText(206) + QStringLiteral(" = %1").arg(scan->ScanTime) + seconds},
-             {LangText(184) + QStringLiteral(" = %1").arg(scan->StartDelay) + seconds}});
-    else if (const QString name = LangText(189) + u' ' + scan->InspectionName;
+             {LangText(Text::ScanTimeItem) + QStringLiteral(" = %1").arg(scan->ScanTime) + seconds},
+             {LangText(Text::StartDelay) + QStringLiteral(" = %1").arg(scan->StartDelay) +
+              seconds}});
+    else if (const QString name = LangText(Text::EncoderLabel) + u' ' + scan->InspectionName;
              ReadoutPanel::Fits(name))
         m_inspection.SetRows({{length}, {name}, {}});
     else
-        m_inspection.SetRows({{length}, {LangText(189)}, {scan->InspectionName}});
+        m_inspection.SetRows({{length}, {LangText(Text::EncoderLabel)}, {scan->InspectionName}});
 }
 
 void CBScanPPDlg::ShowPositionReadouts() {
@@ -202,11 +209,12 @@ void CBScanPPDlg::ExportToCsv() {
         result = m_scan->Data()->ExportCsv(*path);
     }
     if (result != ResultCode::Ok) {
-        ModalMessageBox(this, LangText(627) + u'\n' + GetResultText(result), MessageIcon::Error);
+        ModalMessageBox(this, LangText(Text::ExportFailed) + u'\n' + GetResultText(result),
+                        MessageIcon::Error);
         return;
     }
     m_lastExport = *path;
-    ModalMessageBox(this, LangText(637), MessageIcon::Information);
+    ModalMessageBox(this, LangText(Text::ExportComplete), MessageIcon::Information);
 }
 
 // --- The file
@@ -235,7 +243,7 @@ void CBScanPPDlg::SaveInspection(const QString& path) {
                      if (saved.Code != ResultCode::Ok)
                          return TellFailure(path, saved.Code);
                      if (!saved.UnreadablePictures.isEmpty())
-                         ModalMessageBox(this, LangText(2000) + u'\n' +
+                         ModalMessageBox(this, LangText(Text::PicturesMissing) + u'\n' +
                                                    saved.UnreadablePictures.join(u'\n'));
                  });
 }

@@ -5,17 +5,20 @@
 
 static QStringList ScanParameters(const CBScanCtrl& view) {
     const BScanData& scan = *view.Data();
-    const auto seconds = [](int label, int value) {
-        return LangText(label) + QStringLiteral(" %1 ").arg(value) + LangText(188);
+    const auto seconds = [](Text label, int value) {
+        return LangText(label) + QStringLiteral(" %1 ").arg(value) + LangText(Text::Second);
     };
-    QStringList lines = {LangText(182) + QStringLiteral(": ") + view.FormatScanLength()};
+    QStringList lines = {LangText(Text::ScanLength) + QStringLiteral(": ") +
+                         view.FormatScanLength()};
     if (scan.ScanTime != 0)
-        lines << seconds(229, scan.ScanTime)
-              << LangText(184) + QStringLiteral(": %1 ").arg(scan.StartDelay) + LangText(188);
+        lines << seconds(Text::ScanTimeLabel, scan.ScanTime)
+              << LangText(Text::StartDelay) + QStringLiteral(": %1 ").arg(scan.StartDelay) +
+                     LangText(Text::Second);
     else
-        lines << LangText(189) + u' ' + scan.InspectionName;
-    return lines << LangText(230) + QStringLiteral(" %1").arg(
-                                        scan.BaseSettings().GetParamInt(Param::Averaging));
+        lines << LangText(Text::EncoderLabel) + u' ' + scan.InspectionName;
+    return lines << LangText(Text::AveragingLabel) +
+                        QStringLiteral(" %1").arg(
+                            scan.BaseSettings().GetParamInt(Param::Averaging));
 }
 
 ScanReportParts BScanReportParts(const CBScanCtrl& view) {
@@ -25,7 +28,8 @@ ScanReportParts BScanReportParts(const CBScanCtrl& view) {
         .ScanName = scan.ScanName,
         .ScanParameters = ScanParameters(view),
         .Strips = view.CreateImageBitmaps(),
-        .PictureNote = LangText(209) + QStringLiteral(": ") + LangText(scan.IsFlipped() ? 82 : 83),
+        .PictureNote = LangText(Text::FlipHorizontal) + QStringLiteral(": ") +
+                       LangText(scan.IsFlipped() ? Text::On : Text::Off),
         .AddMeasurements = [&view](CPrinter& printer) { view.AddReportMeasurements(printer); },
     };
 }

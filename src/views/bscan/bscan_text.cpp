@@ -6,29 +6,29 @@
 #include <QDir>
 
 QString BScanData::ExportText(const QString& path) const {
-    const QString unit = LangText(Imperial ? 24 : 19);
+    const QString unit = LangText(Imperial ? Text::Inch : Text::Millimetre);
     const auto number = [](double value, int decimals = 2) {
         return QString::number(value, 'f', decimals);
     };
     QString text;
-    const auto addLine = [&text](int label, const QString& value) {
+    const auto addLine = [&text](Text label, const QString& value) {
         text += LangText(label) + QStringLiteral(": ") + value + u'\n';
     };
     const int count = GetAScanCount();
-    addLine(620_text, QString::number(count));
-    addLine(182_text, number(ScanLength, 1) + unit);
-    addLine(621_text, number(GateStart()) + unit);
-    addLine(622_text, number(GateStart() + GateWidth()) + unit);
+    addLine(Text::NumberOfColumns, QString::number(count));
+    addLine(Text::ScanLength, number(ScanLength, 1) + unit);
+    addLine(Text::GateAStart, number(GateStart()) + unit);
+    addLine(Text::GateAEnd, number(GateStart() + GateWidth()) + unit);
     if (IsFlipped())
-        addLine(209_text, LangText(82));
+        addLine(Text::FlipHorizontal, LangText(Text::On));
     else
-        addLine(457_text, LangText(83));
-    addLine(623_text, path);
+        addLine(Text::Flip, LangText(Text::Off));
+    addLine(Text::FileHeading, path);
 
-    text += u'\n' + LangText(624) + QStringLiteral(":,");
+    text += u'\n' + LangText(Text::PositionHeading) + QStringLiteral(":,");
     for (int i = 0; i < count; ++i)
         text += number(double(IsFlipped() ? count - i : i) * ScanLength / count) + u',';
-    text += u'\n' + LangText(458) + QStringLiteral(":,");
+    text += u'\n' + LangText(Text::Distance) + QStringLiteral(":,");
     for (const float depth : m_depths)
         text += (depth < 0 ? QStringLiteral("#") : number(depth)) + u',';
     return text;

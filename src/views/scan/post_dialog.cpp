@@ -26,9 +26,9 @@ CDLGT_BaseScanPP::CDLGT_BaseScanPP(const DialogLayout& layout, CCTLT_BaseScan* v
     resize(800, 600);
 
     connect(&m_menu, &CMyMenuBar::Command, this, &CDLGT_BaseScanPP::OnCommand);
-    connect(view, &CCTLT_BaseScan::HintChanged, this, [this](int textId) {
-        m_hint.setText(textId >= 0 ? LangText(textId) : QString());
-        m_hint.setVisible(textId >= 0);
+    connect(view, &CCTLT_BaseScan::HintChanged, this, [this](Text textId) {
+        m_hint.setText(LangText(textId));
+        m_hint.setVisible(textId != Text::NoText);
     });
     connect(view, &CCTLT_BaseScan::SettingsPicked, this, &CDLGT_BaseScanPP::EditScanSettings);
     connect(view, &CCTLT_BaseScan::SettingsChanged, this, [this] { RefreshTexts(); });
@@ -165,7 +165,7 @@ void CDLGT_BaseScanPP::OnCommand(int id) {
 
 bool CDLGT_BaseScanPP::MayRemoveSegments() {
     return !m_view->Data()->Segments().HasUserSegments() ||
-           ModalMessageBox(this, LangText(813), MessageIcon::Question,
+           ModalMessageBox(this, LangText(Text::RemoveSegmentsQuestion), MessageIcon::Question,
                            MessageButtons::YesNoCancel) == IDYES;
 }
 

@@ -93,13 +93,13 @@ void DrawSegments(QPainter& painter, const ScanData& data, const ScanGeometry& g
 static QString StatusText(DefectStatus status) {
     switch (status) {
     case DefectStatus::Note:
-        return LangText(591);
+        return LangText(Text::Note);
     case DefectStatus::Ignore:
-        return LangText(592);
+        return LangText(Text::Ignore);
     case DefectStatus::Reject:
         break;
     }
-    return LangText(42);
+    return LangText(Text::Reject);
 }
 
 void DrawDefects(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,

@@ -44,7 +44,8 @@ void MapSettingsPick::Finish() {
 
 // --- A segment
 
-static constexpr int SegmentHints[] = {796_text, 797_text, 798_text};
+static constexpr Text SegmentHints[] = {Text::PickSegmentStart, Text::PickSegmentEnd,
+                                        Text::PickAScanInSegment};
 
 void SegmentPick::Begin() {
     m_bounds = ScanPick::Bounds();
@@ -78,7 +79,7 @@ bool SegmentPick::TakeStart() {
     const float start = m_view.Data()->PendingSegment->Start;
     constexpr int DeepestLevel = 3;
     if (segments.GetDepthAt(start) > DeepestLevel) {
-        m_view.ShowNotice(LangText(805));
+        m_view.ShowNotice(LangText(Text::SegmentNestingLimit));
         return false;
     }
     Confine(segments.GetLowerBound(start), segments.GetUpperBound(start));
@@ -110,14 +111,14 @@ bool SegmentPick::Click() {
 
 void SegmentPick::Finish() {
     TakeAScanForSettings(m_view);
-    emit m_view.HintChanged(-1);
+    emit m_view.HintChanged(Text::NoText);
     emit m_view.SettingsPicked();
 }
 
 void SegmentPick::Cancel() {
     m_view.Data()->CancelPendingSegment();
     m_view.SelectColumn(-1);
-    emit m_view.HintChanged(-1);
+    emit m_view.HintChanged(Text::NoText);
 }
 
 void SegmentPick::Draw(QPainter& painter, const ScanGeometry& geometry) const {

@@ -38,7 +38,7 @@ private:
         m_printer.SetFontSize(size);
         m_printer.SetFontStyle(font);
     }
-    QString LengthUnit() const { return LangText(m_scan.Imperial ? 24 : 19); }
+    QString LengthUnit() const { return LangText(m_scan.Imperial ? Text::Inch : Text::Millimetre); }
 
     const CCTLT_BaseScan& m_view;
     const ScanData& m_scan;
@@ -69,7 +69,7 @@ void ScanReport::Write() {
 void ScanReport::AddTitle() {
     m_printer.BeginTitle();
     SetStyle(ReportAlign::Centre, 20, BoldFont);
-    AddLine(QStringLiteral("Pelvista - ") + LangText(266));
+    AddLine(QStringLiteral("Pelvista - ") + LangText(Text::InspectionReport));
     m_printer.SetFontSize(18);
     AddLine(m_parts.ScanType);
     m_printer.NewLine();
@@ -79,10 +79,10 @@ void ScanReport::AddTitle() {
 /// The settings are those of the whole scan; segments with others have their own tables.
 void ScanReport::AddParameters() {
     SetStyle(ReportAlign::Left, 10, BoldFont | UnderlinedFont);
-    AddLine(LangText(205));
+    AddLine(LangText(Text::InspectionData));
     m_printer.NewLine();
     m_printer.SetFontStyle(PlainFont);
-    AddLine(LangText(227) + u' ' + m_parts.ScanName);
+    AddLine(LangText(Text::ScanNameLabel) + u' ' + m_parts.ScanName);
     for (const QString& line : m_parts.ScanParameters)
         AddLine(line);
     m_printer.NewLine();
@@ -91,8 +91,9 @@ void ScanReport::AddParameters() {
 
 void ScanReport::AddSignatures() {
     const QString lines[2][2] = {
-        {LangText(426), LangText(423)},
-        {LangText(427), LangText(419) + QStringLiteral(" _____________________")}};
+        {LangText(Text::CompanyLine), LangText(Text::InspectorLine)},
+        {LangText(Text::TestObjectLine),
+         LangText(Text::SignatureLabel) + QStringLiteral(" _____________________")}};
     m_printer.NewLine();
     m_printer.BeginTable({.ColumnWidths = {85, 85}, .RowHeights = {10, 10}});
     for (int row = 0; row < 2; ++row) {
@@ -113,7 +114,7 @@ void ScanReport::AddRecordedSettings() {
         return;
     m_printer.NewPage();
     SetStyle(ReportAlign::Left, 12, BoldFont | UnderlinedFont);
-    AddLine(LangText(643));
+    AddLine(LangText(Text::RecordedSettings));
     WriteSettingsReport(m_scan.OwnSettings(), m_printer);
 }
 
@@ -178,9 +179,10 @@ void ScanReport::AddStandardLevel() {
     if (!m_scan.CanUseStandardLevel())
         return;
     m_printer.SetFontStyle(BoldFont);
-    m_printer.AddText(LangText(525));
+    m_printer.AddText(LangText(Text::StandardLevelItem));
     m_printer.SetFontStyle(PlainFont);
-    AddLine(QStringLiteral(": ") + LangText(m_scan.BaseSettings().StandardLevelOn ? 82 : 83));
+    AddLine(QStringLiteral(": ") +
+            LangText(m_scan.BaseSettings().StandardLevelOn ? Text::On : Text::Off));
 }
 
 void ScanReport::AddGpsPosition() {
@@ -191,9 +193,9 @@ void ScanReport::AddGpsPosition() {
     m_printer.BeginTable(
         {.ColumnWidths = {50}, .RowHeights = {20}, .Position = ReportAlign::Centre});
     SetStyle(ReportAlign::Left, 8, BoldFont);
-    AddLine(LangText(489));
+    AddLine(LangText(Text::DecimalDegrees));
     m_printer.SetFontStyle(PlainFont);
-    constexpr int Texts[] = {492, 493};
+    constexpr Text Texts[] = {Text::Latitude, Text::Longitude};
     for (size_t i = 0; i < std::size(Texts); ++i)
         AddLine(LangText(Texts[i]) + QStringLiteral(": ") +
                 QString::number(settings.Gps.Values[i], 'f', 6));
@@ -205,7 +207,7 @@ void ScanReport::AddSegments() {
         return;
     m_printer.NewPage();
     SetStyle(ReportAlign::Centre, 14, BoldFont | UnderlinedFont);
-    AddLine(LangText(808));
+    AddLine(LangText(Text::SegmentSettingsHeading));
     const int perPage = m_printer.GetPageSetup().Landscape ? 1 : 2;
     int count = 0;
     m_scan.Segments().Visit([&](const Segment& segment) {
@@ -221,12 +223,13 @@ void ScanReport::AddSegments() {
 }
 
 void ScanReport::AddSegment(const Segment& segment) {
-    const auto position = [this](int label, float value) {
+    const auto position = [this](Text label, float value) {
         return LangText(label) + QStringLiteral(": ") + QString::number(double(value), 'f', 2) +
                u' ' + LengthUnit();
     };
-    const QString texts[] = {LangText(807) + QStringLiteral(": %1").arg(segment.Id),
-                             position(587, segment.Start), position(588, segment.End)};
+    const QString texts[] = {
+        LangText(Text::SegmentHeading) + QStringLiteral(": %1").arg(segment.Id),
+        position(Text::DefectStart, segment.Start), position(Text::DefectEnd, segment.End)};
     m_printer.BeginTable({.ColumnWidths = {50, 50, 50}, .RowHeights = {10}});
     for (int i = 0; i < 3; ++i) {
         m_printer.SelectCell(0, i);

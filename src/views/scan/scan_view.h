@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ascan/ctl_ascan_z8m1.h"
+#include "foundation/text.h"
 #include "ui/buttons.h"
 #include "ui/ctlt_base.h"
 #include "ui/key_target.h"
@@ -85,7 +86,7 @@ signals:
     /// The A-scan for which the operator wants other settings is selected.
     void SettingsPicked();
     /// The text that says what to pick next; -1 for none.
-    void HintChanged(int textId);
+    void HintChanged(Text textId);
     void DefectSelected(int32_t id);
     void DefectAdded(int32_t id);
     void DefectCancelled();
