@@ -2,9 +2,10 @@
 // with reading the same bytes from a socket and dropping them.
 
 #include "link/instrument_connection.h"
-#include "link/link_test_support.h"
 #include "model/channel/channel_list.h"
 #include "ratio.h"
+#include "simulator/running_simulator.h"
+#include "support/wait_until.h"
 
 #include <QElapsedTimer>
 

@@ -34,8 +34,9 @@ struct ChannelSetup {
     std::optional<double> FindInterfaceEcho(const CSpecimen& specimen, double position) const;
 
     std::array<float, 64> Params{};
-    int16_t AScanLogic = 3;    ///< 3: one trace is enough
-    bool SendTimes = false;    ///< exact times of flight
+    int16_t AScanLogic = 3; ///< 3: one trace is enough
+    bool SendTimes = false; ///< exact times of flight
+    bool PRFLocked = false;
     int MultiAScanSamples = 0; ///< one long trace at the full sampling rate; 0 off
     int GateSamples = -1;      ///< length of the interface gate when a gate view sets it
 };

@@ -23,6 +23,7 @@ int main(int argc, char** argv) {
         {"generation", "Hardware generation; 1 sends the older data format.", "number", "2"},
         {"type", "Hardware type.", "number", "8"},
         {"channels", "Number of channels.", "number", "1"},
+        {"incompatible", "Answer that the program may not connect."},
         {"water", "Millimetres of water between probe and plate.", "mm", "0"},
     });
     parser.process(application);
@@ -33,6 +34,7 @@ int main(int argc, char** argv) {
     options.Generation = parser.value("generation").toShort();
     options.HardwareType = parser.value("type").toShort();
     options.ChannelCount = int16_t(std::clamp(parser.value("channels").toInt(), 1, 8));
+    options.Compatible = !parser.isSet("incompatible");
     options.Plate.WaterPath = parser.value("water").toDouble();
     CSimulatedInstrument instrument(options);
     QString error;

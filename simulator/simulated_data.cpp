@@ -17,26 +17,36 @@ enum Flag {
     TimeStamps = 0x40,
 };
 
-constexpr double TickLength = 0.05; ///< millimetres; what the encoder's wheel really does
 constexpr int MaxBatch = 250;
 constexpr qint64 Congested = 1 << 20; ///< bytes that wait to be sent; the instrument then pauses
 constexpr int FloodMessages = 64;
 
 } // namespace
 
+void CSimulatedInstrument::Sweep(double speed) {
+    const int64_t now = m_clock.nsecsElapsed() / 1000;
+    m_position = PositionAt(now);
+    m_sweepStart = now;
+    m_speed = speed;
+}
+
+/// A sweep turns round at the edges of the plate.
+double CSimulatedInstrument::PositionAt(int64_t time) const {
+    if (m_speed == 0)
+        return m_position;
+    const double seconds = double(std::max<int64_t>(time - m_sweepStart, 0)) / 1e6;
+    return std::abs(std::remainder(m_position + m_speed * seconds, 2 * m_options.Plate.Length));
+}
+
 void CSimulatedInstrument::OnPulseTimer() {
     const int64_t now = m_clock.nsecsElapsed() / 1000;
     const double elapsed = double(now - m_lastTick) / 1e6;
     m_lastTick = now;
-    if (!m_client || m_client->state() != QTcpSocket::ConnectedState)
+    if (!IsConnected())
         return m_pulseTimer.stop();
 
-    const double before = m_position;
-    m_position += m_speed * elapsed;
-    if ((m_speed > 0 && m_position > m_options.Plate.Length) || (m_speed < 0 && m_position < 0))
-        m_speed = -m_speed;
-
     double rate = m_session.Channels[*m_session.Active.begin()].At(ChannelSetup::PRF);
+    rate = std::max(rate, 1.0);
     if (m_session.RateLimit > 0)
         rate = std::min(rate, double(m_session.RateLimit));
     m_due = std::min(m_due + rate * elapsed, double(MaxBatch));
@@ -47,9 +57,9 @@ void CSimulatedInstrument::OnPulseTimer() {
     auto pulses = std::vector<Pulse>(size_t(m_due));
     m_due -= double(pulses.size());
     for (size_t i = 0; i < pulses.size(); ++i) {
-        const double part = double(i + 1) / double(pulses.size());
-        pulses[i] = {now - int64_t(elapsed * 1e6 * (1 - part)),
-                     before + (m_position - before) * part};
+        const double pulsesAgo = m_due + double(pulses.size() - 1 - i);
+        const int64_t time = now - std::llround(pulsesAgo * 1e6 / rate);
+        pulses[i] = {time, PositionAt(time)};
     }
     if (!m_session.Streaming) {
         --m_session.Requests;
@@ -66,8 +76,8 @@ void CSimulatedInstrument::SendData(const std::vector<Pulse>& pulses) {
         SendMessage(4096, DataMessage(pulse));
 }
 
-int32_t CSimulatedInstrument::Ticks(double millimetres) const {
-    return int32_t(std::lround(millimetres / TickLength));
+std::vector<int16_t> CSimulatedInstrument::Packed(const std::vector<int32_t>& samples) const {
+    return PackSamples(samples, m_options.HardwareType == 7 ? SampleScaleOfType7 : SampleScale);
 }
 
 QByteArray CSimulatedInstrument::DataMessage(const Pulse& pulse) {
@@ -86,20 +96,17 @@ QByteArray CSimulatedInstrument::DataMessage(const Pulse& pulse) {
             trace.Delay = *echo; // this generation aligns the trace itself
         const RawTraces raw = m_specimen.Measure(pulse.Position, trace, ++m_shot);
         message << int32_t(1) << float(echo.value_or(0)) << int16_t(0)
-                << uint16_t(trace.SampleCount) << PackSamples(raw.Maximum)
-                << PackSamples(raw.Minimum) << int32_t(channel.SendTimes);
+                << uint16_t(trace.SampleCount) << Packed(raw.Maximum) << Packed(raw.Minimum)
+                << int32_t(channel.SendTimes);
         if (channel.SendTimes)
             message << raw.MaximumTimes << raw.MinimumTimes;
         message << int32_t(echo.has_value());
     }
-    const int32_t ticks = Ticks(pulse.Position - m_encoderZero);
-    if (m_session.SeveralEncoders) {
-        const int32_t across = Ticks(m_distance);
-        message << int32_t(m_encoderConnected ? 0x03 : 0) << float(ticks) * m_encoderScale << ticks
-                << float(across) * m_encoderScale << across << 0.0f << int32_t(0) << 0.0f
-                << int32_t(0);
-    } else {
-        message << int32_t(m_encoderConnected) << float(ticks) * m_encoderScale << ticks;
+    const bool several = m_session.SeveralEncoders;
+    message << (several ? m_encoders.Mask() : int32_t(m_encoders.Connected));
+    for (size_t input = 0; input < (several ? SimulatedEncoders::InputCount : 1); ++input) {
+        const int32_t ticks = m_encoders.Ticks(input, {pulse.Position, m_distance});
+        message << float(ticks) * m_encoders.Scale(input) << ticks;
     }
     return (message << Positioning(pulse.Position)).Bytes;
 }
@@ -121,23 +128,22 @@ QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses)
             const ChannelSetup& channel = m_session.Channels[number];
             const bool both = channel.AScanLogic != 3;
             const RawTraces raw = m_specimen.Measure(pulse.Position, channel.Trace(true), ++m_shot);
-            message << PackSamples(raw.Maximum);
+            message << Packed(raw.Maximum);
             if (both)
-                message << PackSamples(raw.Minimum);
+                message << Packed(raw.Minimum);
             if (channel.SendTimes)
                 message << raw.MaximumTimes;
             if (channel.SendTimes && both)
                 message << raw.MinimumTimes;
         }
-        const auto counter = [](int32_t ticks) { return ticks & 0xFFFFFF; };
-        message << counter(Ticks(pulse.Position - m_encoderZero));
-        if (m_session.SeveralEncoders)
-            message << counter(Ticks(m_distance)) << int32_t(0) << int32_t(0);
+        const size_t inputs = m_session.SeveralEncoders ? SimulatedEncoders::InputCount : 1;
+        for (size_t input = 0; input < inputs; ++input)
+            message << (m_encoders.Ticks(input, {pulse.Position, m_distance}) & 0xFFFFFF);
         message << pulse.Time;
     }
-    message << uint8_t(m_encoderConnected);
+    message << uint8_t(m_encoders.Connected);
     if (m_session.SeveralEncoders)
-        message << uint8_t(m_encoderConnected ? 0x03 : 0);
+        message << uint8_t(m_encoders.Mask());
     return (message << Positioning(pulses.back().Position)).Bytes;
 }
 
@@ -186,7 +192,7 @@ void CSimulatedInstrument::ContinueFlood() {
 }
 
 void CSimulatedInstrument::SendDamaged(const QString& how) {
-    const Pulse pulse{0, m_position};
+    const Pulse pulse{0, PositionAt(m_lastTick)};
     const QByteArray whole =
         m_options.Generation >= 2 ? DataMessageV2({pulse, pulse, pulse}) : DataMessage(pulse);
     if (how == "message")

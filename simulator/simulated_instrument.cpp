@@ -5,31 +5,10 @@
 #include <QNetworkDatagram>
 #include <QNetworkInterface>
 #include <QNetworkProxy>
-#include <QStringList>
 
 namespace {
 
-constexpr CSimulatedInstrument::OrderInfo Orders[] = {
-    {"probe", "X [D]", "puts the probe at X mm on the plate, D mm from the microphones"},
-    {"sweep", "SPEED", "moves the probe back and forth, mm/s; 0 stops it"},
-    {"encoder", "on|off", "plugs the encoder in or out"},
-    {"airborne", "on|off", "positioning signal received or lost"},
-    {"alarm", "STATE", "raises an alarm; 0 ends it"},
-    {"send", "CODE [HEX]", "sends any message, for example: send 4100 2C01"},
-    {"silence", "on|off", "the instrument neither answers nor sends"},
-    {"slow", "BYTES", "lets through so many bytes a second; 0 is a good network again"},
-    {"lose", "", "cuts the connection"},
-    {"damage", "frame|message|length|count",
-     "half a frame and the end; a data message cut short; impossible lengths"},
-    {"flood", "MESSAGES", "sends prepared data messages as fast as they are taken"},
-};
-
-QString Help() {
-    QString text;
-    for (const auto& order : Orders)
-        text += QString::asprintf("%-9s %-27s %s\n", order.Name, order.Arguments, order.Effect);
-    return text;
-}
+constexpr size_t MostCommandsKept = 10'000;
 
 std::vector<QHostAddress> OwnAddresses() {
     std::vector<QHostAddress> addresses;
@@ -97,15 +76,29 @@ void CSimulatedInstrument::OnSearch() {
         Packer info;
         info << m_options.Name;
         if (m_options.Generation > 0)
-            info << int16_t(4) << m_options.Generation << int32_t(1);
+            info << int16_t(4) << m_options.Generation << int32_t(m_options.Compatible);
         info << int32_t(0) << int16_t(0) << m_options.ChannelCount << m_options.HardwareType;
         if (m_options.Generation > 0)
-            info << m_options.Name + " module" << uint8_t(0);
+            info << m_options.Name + " module" << ProtocolFlags();
         Packer message;
         message << reply << int32_t(info.Bytes.size()) << info.Bytes;
         m_search.writeDatagram(message.Bytes, datagram.senderAddress(),
                                uint16_t(datagram.senderPort()));
     }
+}
+
+uint8_t CSimulatedInstrument::ProtocolFlags() const {
+    constexpr int hasTurbo = 1, tellsWhich = 2, inTurbo = 4;
+    return uint8_t(hasTurbo | tellsWhich | (m_turbo ? inTurbo : 0));
+}
+
+bool CSimulatedInstrument::IsConnected() const {
+    return m_client && m_client->state() == QTcpSocket::ConnectedState;
+}
+
+ChannelSetup CSimulatedInstrument::Channel(int number) const {
+    const auto found = m_session.Channels.find(number);
+    return found == m_session.Channels.end() ? ChannelSetup() : found->second;
 }
 
 void CSimulatedInstrument::OnConnection(QTcpServer& server) {
@@ -140,17 +133,36 @@ void CSimulatedInstrument::OnReceived() {
             return;
         const QByteArray payload = m_received.mid(8, length);
         m_received.remove(0, 8 + length);
+        Remember({code, payload});
         if (!m_silent)
             OnCommand(code, payload);
     }
 }
 
+void CSimulatedInstrument::Remember(const Command& command) {
+    constexpr int32_t keepAlive = 2456, nextRecord = 4101;
+    if (command.Code == keepAlive || command.Code == nextRecord)
+        return;
+    if (m_commands.size() == MostCommandsKept)
+        m_commands.pop_front();
+    m_commands.push_back(command);
+}
+
+/// Kind 0 ends a calibration; any other makes the instrument ready for its file.
+void CSimulatedInstrument::OnCalibration(const QByteArray& payload) {
+    if (Unpacker(payload).Take<uint8_t>() == 0)
+        m_session.ChannelsSettled = false;
+    else if (m_refusing)
+        SendMessage(4097, payload.left(1));
+    else
+        SendMessage(8194, payload.mid(1, 1));
+}
+
 void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
     Unpacker fields(payload);
     switch (code) {
-    case 4097: // calibration: kind 0 ends one, any other makes the instrument ready for it
-        if (fields.Take<uint8_t>() != 0)
-            SendMessage(8194);
+    case 4097:
+        OnCalibration(payload);
         break;
     case 4098: { // asks for a calibration file; the content only has to come back one day
         const auto number = fields.Take<uint8_t>();
@@ -164,11 +176,16 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
         m_session.Streaming = fields.Take<int32_t>() != 0;
         m_session.Requests = 0;
         break;
+    case 4103:
+        ++m_zeroCalibrations;
+        break;
     case 4104:
-        SendEncoderList();
+        SendMessage(4101, m_encoders.List());
         break;
     case 4123:
-        OnEncoderCommand(payload);
+        if (m_encoders.OnCommand(fields, m_session.SeveralEncoders,
+                                 {PositionAt(m_lastTick), m_distance}))
+            SendMessage(8200);
         break;
     case 4124:
         m_session.TrackingMode = fields.Take<int32_t>();
@@ -198,8 +215,11 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
     case 4138: // the motor's height is marked
         SendMessage(8208, (Packer() << 12.5).Bytes);
         break;
-    case 4141:
-        m_session.Channels[1].GateSamples = fields.Take<int32_t>();
+    case 4140:
+        m_turbo = fields.Take<int32_t>() != 0;
+        break;
+    case 4141: // names no channel
+        m_session.Channels[m_session.Target].GateSamples = fields.Take<int32_t>();
         SendMessage(8210);
         break;
     default:
@@ -209,17 +229,25 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
 
 /// The commands that begin with the channel that they mean.
 void CSimulatedInstrument::OnChannelCommand(int32_t code, const QByteArray& payload) {
+    static const std::set<int32_t> codes = {4096, 4099, 4113, 4114, 4115,
+                                            4116, 4117, 4120, 4121, 4122};
+    if (!codes.contains(code))
+        return;
     Unpacker fields(payload);
     const auto target = fields.Take<int64_t>();
     const int number = target >= 1 && target <= m_options.ChannelCount ? int(target) : 1;
+    m_session.Target = number;
     ChannelSetup& channel = m_session.Channels[number];
     switch (code) {
     case 4096: {
         const auto index = fields.Take<uint32_t>();
-        if (index < channel.Params.size())
+        if (index < channel.Params.size() && !(index == ChannelSetup::PRF && channel.PRFLocked))
             channel.Params[index] = fields.Take<float>();
         break;
     }
+    case 4113:
+        channel.PRFLocked = fields.Take<int32_t>() != 0;
+        break;
     case 4116:
         channel.MultiAScanSamples = fields.Take<uint8_t>() ? fields.Take<uint16_t>() : 0;
         break;
@@ -247,63 +275,14 @@ void CSimulatedInstrument::OnFullChannel(int number, Unpacker& fields) {
     }
     for (auto count = fields.Take<int32_t>(); count > 0; --count)
         fields.Take<float>(); // the gain over time is the program's business
-    fields.Take<int32_t>();   // whether the pulse rate is locked
+    channel.PRFLocked = fields.Take<int32_t>() == 0;
     channel.AScanLogic = fields.Take<int16_t>();
     channel.SendTimes = fields.Take<int32_t>() != 0;
-    // The program sends the channels that it uses whole, one right after the other.
-    QElapsedTimer& last = m_session.LastFullChannel;
-    if (!last.isValid() || last.elapsed() > 1000)
+    // The channels that the program sends whole are those that it uses, until it ends its
+    // calibration.
+    if (!std::exchange(m_session.ChannelsSettled, true))
         m_session.Active.clear();
     m_session.Active.insert(number);
-    last.start();
-}
-
-void CSimulatedInstrument::OnEncoderCommand(const QByteArray& payload) {
-    Unpacker fields(payload);
-    const auto command = fields.Take<int32_t>();
-    if (command == 0) { // counts from here
-        m_encoderZero = m_position;
-        return SendMessage(8200);
-    }
-    if (command == 7 && m_session.SeveralEncoders)
-        fields.Take<int32_t>(); // axis mask; the first name is the first axis
-    const QString name = fields.TakeText();
-    if (command == 1) {
-        m_encoders.push_back({name, fields.Take<float>()});
-        return;
-    }
-    const auto encoder = std::ranges::find(m_encoders, name, &Encoder::Name);
-    if (encoder == m_encoders.end())
-        return;
-    switch (command) {
-    case 2:
-        m_encoders.erase(encoder);
-        break;
-    case 3:
-        encoder->Name = fields.TakeText();
-        break;
-    case 4:
-        encoder->Scale = fields.Take<float>();
-        break;
-    case 7:
-        m_encoderScale = encoder->Scale;
-        break;
-    }
-}
-
-void CSimulatedInstrument::SendEncoderList() {
-    Packer list;
-    list << int32_t(m_encoders.size());
-    for (const Encoder& encoder : m_encoders) {
-        Packer record;
-        record << int32_t(1) << int32_t(encoder.Name.size());
-        for (const QChar character : encoder.Name)
-            record << character.unicode();
-        record << encoder.Scale;
-        list << int32_t(record.Bytes.size()) << record.Bytes;
-    }
-    constexpr int32_t fullList = 6;
-    SendMessage(4101, (Packer() << fullList << int32_t(list.Bytes.size()) << list.Bytes).Bytes);
 }
 
 void CSimulatedInstrument::SendMessage(int32_t code, const QByteArray& payload) {
@@ -326,41 +305,4 @@ void CSimulatedInstrument::WriteSlowly() {
     m_waiting.remove(0, std::min<qsizetype>(count, m_waiting.size()));
     if (m_bytesPerSecond == 0)
         m_slowTimer.stop();
-}
-
-QString CSimulatedInstrument::Order(const QString& line) {
-    const QStringList words = line.simplified().split(' ');
-    const QString name = words[0], first = words.value(1);
-    const bool on = first == "on";
-    if (name == "probe" && words.size() > 1) {
-        m_position = first.toDouble();
-        m_speed = 0;
-        if (words.size() > 2)
-            m_distance = words[2].toDouble();
-    } else if (name == "sweep") {
-        m_speed = first.toDouble();
-    } else if (name == "encoder") {
-        m_encoderConnected = on;
-    } else if (name == "airborne") {
-        m_airborneLost = !on;
-    } else if (name == "alarm") {
-        SendMessage(8196, (Packer() << int32_t(first.toInt())).Bytes);
-    } else if (name == "send") {
-        SendMessage(first.toInt(), QByteArray::fromHex(words.value(2).toLatin1()));
-    } else if (name == "silence") {
-        m_silent = on;
-    } else if (name == "slow") {
-        m_bytesPerSecond = first.toInt();
-        m_slowTimer.start(10);
-    } else if (name == "lose") {
-        if (m_client)
-            m_client->abort();
-    } else if (name == "damage") {
-        SendDamaged(first);
-    } else if (name == "flood") {
-        StartFlood(first.toInt());
-    } else {
-        return Help();
-    }
-    return QStringLiteral("ok\n");
 }

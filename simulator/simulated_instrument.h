@@ -1,6 +1,7 @@
 #pragma once
 
 #include "simulator/channel_setup.h"
+#include "simulator/encoders.h"
 #include "simulator/specimen.h"
 
 #include <QElapsedTimer>
@@ -11,6 +12,7 @@
 #include <QTimer>
 #include <QUdpSocket>
 
+#include <deque>
 #include <map>
 #include <memory>
 #include <set>
@@ -34,11 +36,11 @@ public:
         int16_t ChannelCount = 1;
         CSpecimen::Shape Plate = {};
         uint64_t Seed = 1;
+        bool Compatible = true; ///< generation 0 has no way to say no
     };
-    struct OrderInfo {
-        const char* Name;
-        const char* Arguments;
-        const char* Effect;
+    struct Command {
+        int32_t Code = 0;
+        QByteArray Payload;
     };
 
     explicit CSimulatedInstrument(const Options& options);
@@ -50,12 +52,15 @@ public:
     QString Order(const QString& line);
 
     const CSpecimen& Specimen() const { return m_specimen; }
+    bool IsConnected() const;
+    /// What was received, oldest first; without keep-alives and requests for the next record.
+    const std::deque<Command>& Commands() const { return m_commands; }
+    /// As the connected program has set it up; from 1.
+    ChannelSetup Channel(int number) const;
+    int ZeroCalibrations() const { return m_zeroCalibrations; }
 
 private:
-    struct Encoder {
-        QString Name;
-        float Scale = 0; ///< millimetres per tick
-    };
+    struct OrderInfo;
     struct Pulse {
         int64_t Time = 0; ///< microseconds
         double Position = 0;
@@ -64,7 +69,8 @@ private:
     struct Session {
         std::map<int, ChannelSetup> Channels;
         std::set<int> Active = {1};
-        QElapsedTimer LastFullChannel;
+        bool ChannelsSettled = false; ///< else the next whole channel replaces the active ones
+        int Target = 1;               ///< the channel that was named last
         bool Streaming = false;
         int Requests = 0;
         int RateLimit = 0; ///< pulses per second, 0 for none
@@ -77,29 +83,37 @@ private:
     void OnSearch();
     void OnConnection(QTcpServer& server);
     void OnReceived();
+    uint8_t ProtocolFlags() const;
+    void Remember(const Command& command);
+    void OnCalibration(const QByteArray& payload);
     void OnCommand(int32_t code, const QByteArray& payload);
     void OnChannelCommand(int32_t code, const QByteArray& payload);
-    void OnFullChannel(int number, class Unpacker& fields);
-    void OnEncoderCommand(const QByteArray& payload);
-    void SendEncoderList();
+    void OnFullChannel(int number, Unpacker& fields);
     void SendMessage(int32_t code, const QByteArray& payload = {});
     void Write(const QByteArray& bytes);
     void WriteSlowly();
 
+    // Orders (simulated_orders.cpp)
+    void Reshape(double CSpecimen::Shape::*measure, double millimetres);
+    QString Status() const;
+    QString LastCommands() const;
+
     // Measuring (simulated_data.cpp)
+    void Sweep(double speed);
+    double PositionAt(int64_t time) const;
     void OnPulseTimer();
     void SendData(const std::vector<Pulse>& pulses);
     QByteArray DataMessage(const Pulse& pulse);
     QByteArray DataMessageV2(const std::vector<Pulse>& pulses);
     QByteArray Positioning(double position) const;
     int PositioningFlags() const;
-    int32_t Ticks(double millimetres) const;
+    std::vector<int16_t> Packed(const std::vector<int32_t>& samples) const;
     void StartFlood(int messages);
     void ContinueFlood();
     void SendDamaged(const QString& how);
 
-    const Options m_options;
-    const CSpecimen m_specimen;
+    Options m_options;
+    CSpecimen m_specimen;
     std::vector<std::unique_ptr<QTcpServer>> m_servers;
     QUdpSocket m_search;
     QUdpSocket m_orders;
@@ -107,15 +121,16 @@ private:
     QByteArray m_received;
     Session m_session;
 
-    std::vector<Encoder> m_encoders = {{QStringLiteral("Default"), 0.05f},
-                                       {QStringLiteral("Wheel"), 0.1f}};
-    float m_encoderScale = 0.05f; ///< of the selected one
-    double m_encoderZero = 0;
-    bool m_encoderConnected = true;
+    std::deque<Command> m_commands;
+    int m_zeroCalibrations = 0;
+    bool m_turbo = false;
+    bool m_refusing = false;
+    SimulatedEncoders m_encoders;
 
-    double m_position = 0;   ///< of the probe on the plate, millimetres
-    double m_distance = 200; ///< of the probe from the microphones, millimetres
-    double m_speed = 0;      ///< millimetres per second, back and forth over the plate
+    double m_position = 0;    ///< of the probe on the plate when the sweep began, millimetres
+    double m_distance = 200;  ///< of the probe from the microphones, millimetres
+    double m_speed = 0;       ///< millimetres per second, back and forth over the plate
+    int64_t m_sweepStart = 0; ///< microseconds
     bool m_airborneLost = false;
 
     QTimer m_pulseTimer;

@@ -30,9 +30,9 @@ struct RawTraces {
     std::vector<int32_t> MaximumTimes, MinimumTimes;
 };
 
-/// The instrument's 16-bit format: a sign, a coarse exponent and 10 bits. The factor is 2.70856 on
-/// hardware type 7.
+/// The instrument's 16-bit format: a sign, a coarse exponent and 10 bits.
 inline constexpr double SampleScale = 3.1622773203367953;
+inline constexpr double SampleScaleOfType7 = 2.708559046587216;
 int16_t PackSample(int32_t value, double scale = SampleScale);
 std::vector<int16_t> PackSamples(const std::vector<int32_t>& values, double scale = SampleScale);
 

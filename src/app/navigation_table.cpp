@@ -119,7 +119,9 @@ const std::vector<NavigationRow> Rows = {
 
     // The channel, opened from the menu, and its stored files
     {Code::Channel, ScanResult::Back, {Close, MainMenu}},
-    {Code::Channel, ScanResult::Next, {StopStreaming, Close, OperateMenu}},
+    {Code::Channel,
+     ScanResult::Next,
+     {StopStreaming, Calibration(CalibrationKind::End, {}), Close, OperateMenu}},
     {Code::Channel,
      ScanResult::OpenFile,
      {BlockSending, Log("Opening PP Pulrec"), Close, ChannelOnFile(Code::ChannelFile)}},

@@ -15,10 +15,10 @@ void CCalibrationFiles::SendCalibrationToInstrument(CalibrationKind kind, Calibr
         return;
     if (kind == CalibrationKind::End)
         return m_link.SendCalibrationKind(kind);
-    m_pendingKind.reset();
+    ForgetPending();
     QFile file(PathOf(number));
     if (!file.open(QFile::ReadOnly)) {
-        m_pendingKind = kind;
+        m_pending = {kind, number};
         return m_link.RequestCalibration(number);
     }
     m_link.SendCalibrationBlock(MakePayload(kind, number, file.readAll()));
@@ -31,7 +31,7 @@ bool CCalibrationFiles::SaveCalibrationFile(CalibrationFile number,
     file.WriteBytes(contents);
     if (file.SaveTo(PathOf(number)) != ResultCode::Ok)
         return false;
-    if (m_pendingKind)
-        SendCalibrationToInstrument(*m_pendingKind, number);
+    if (m_pending && m_pending->File == number)
+        SendCalibrationToInstrument(m_pending->Kind, number);
     return true;
 }

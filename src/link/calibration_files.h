@@ -22,10 +22,16 @@ public:
     void SendCalibrationToInstrument(CalibrationKind kind, CalibrationFile number = {});
     /// Takes a file from the instrument; false when it cannot be stored.
     bool SaveCalibrationFile(CalibrationFile number, std::span<const std::byte> contents);
+    /// A file that was asked for is only stored when it comes.
+    void ForgetPending() { m_pending.reset(); }
 
 private:
     static QString PathOf(CalibrationFile number);
 
     CInstrumentLink& m_link;
-    std::optional<CalibrationKind> m_pendingKind;
+    struct Pending {
+        CalibrationKind Kind;
+        CalibrationFile File;
+    };
+    std::optional<Pending> m_pending; ///< waits for its file
 };

@@ -55,8 +55,11 @@ void CInstrumentConnection::OnSocketState(SocketStatus status, SocketError error
     switch (status) {
     case SocketStatus::Connected:
         Logger().Info("Connected to the instrument at %s", qUtf8Printable(m_address));
+        m_link.SetSendBlocked(false);
+        m_calibrationFiles.ForgetPending();
         m_link.SetDataStreaming(false);
         m_link.SendCommand4115();
+        m_link.SendEncoderMode(0);
         emit Connected();
         break;
     case SocketStatus::ConnectFailed:

@@ -32,8 +32,10 @@ public:
     bool IsConnected() const { return m_link.IsConnected(); }
     const QString& Address() const { return m_address; }
 
-    /// Who hears the instrument; data records are dropped while there is none.
+    /// Who hears the instrument; data records are dropped while there is none. Screens use an
+    /// ActiveScreenScope.
     void SetActiveScreen(const TargetRef& screen) { m_activeScreen = screen; }
+    const TargetRef& ActiveScreen() const { return m_activeScreen; }
 
     CInstrumentLink& Link() { return m_link; }
     CCalibrationFiles& CalibrationFiles() { return m_calibrationFiles; }

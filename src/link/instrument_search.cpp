@@ -1,5 +1,7 @@
 #include "link/instrument_search.h"
 
+#include "foundation/current.h"
+#include "link/data_record.h"
 #include "link/payload.h"
 #include "model/channel/channel_list.h"
 #include "model/instrument.h"
@@ -53,10 +55,14 @@ void ApplyInstrumentInfo(const DiscoveryReply& reply) {
     info.ChannelCount = reply.ChannelCount;
     info.HardwareType = reply.HardwareType;
     info.HardwareGeneration = reply.HardwareGeneration;
-    if (ChannelsSettingsManager* channels = ChannelList())
-        for (int i = 1; i <= reply.ChannelCount; ++i)
-            if (CPulrec* channel = channels->GetChannelSettings(i))
-                channel->DefineParams();
+    ChannelsSettingsManager* channels = ChannelList();
+    if (!channels)
+        return;
+    channels->Resize(
+        std::clamp<int>(reply.ChannelCount, FewestChannelEntries, CDataPacketParser::MaxChannels),
+        ChannelKind::Live);
+    for (int n = 1; n <= channels->Count(); ++n)
+        channels->GetChannelSettings(n)->DefineParams();
 }
 
 CInstrumentSearch::CInstrumentSearch()
@@ -67,7 +73,10 @@ CInstrumentSearch::CInstrumentSearch()
 
 void CInstrumentSearch::SendDiscoveryRequest(const QHostAddress& address) {
     m_asked = address;
-    m_socket.QueueMessage(RequestCode, AsBytes(MakeDiscoveryRequest(!address.isNull())), address);
+    const QByteArray request = MakeDiscoveryRequest(!address.isNull());
+    const SearchRange* range = address.isNull() ? Provide<SearchRange>::Current() : nullptr;
+    for (const QHostAddress& receiver : range ? range->Addresses : std::vector{address})
+        m_socket.QueueMessage(RequestCode, AsBytes(request), receiver);
 }
 
 void CInstrumentSearch::OnDiscoveryReply(const QHostAddress& sender, uint16_t port, int32_t code,

@@ -24,9 +24,18 @@ QByteArray MakeDiscoveryRequest(bool addressed);
 /// None when not even the name can be read; fields that are cut off keep their defaults.
 std::optional<DiscoveryReply> ParseDiscoveryReply(std::span<const std::byte> payload);
 
-/// Makes the instrument that answered the current one: the channels take its parameter ranges, and
-/// its data is read in its format.
+/// The two-channel set-up needs them, whatever the instrument has.
+inline constexpr int FewestChannelEntries = 2;
+
+/// Makes the instrument that answered the current one: the channel list gets an entry for each of
+/// its channels, they take its parameter ranges, and its data is read in its format.
 void ApplyInstrumentInfo(const DiscoveryReply& reply);
+
+/// Where one is provided, a search asks these in place of the whole network: tests and the tour
+/// meet only their own instruments.
+struct SearchRange {
+    std::vector<QHostAddress> Addresses;
+};
 
 /// Finds the instruments on the local network. One that is busy or in trouble is left out.
 class CInstrumentSearch : public QObject {

@@ -1,8 +1,9 @@
 #include "link/instrument_connection.h"
 #include "link/instrument_search.h"
-#include "link_test_support.h"
 #include "model/channel/channel_list.h"
 #include "platform/paths.h"
+#include "simulator/running_simulator.h"
+#include "support/wait_until.h"
 
 #include <QDir>
 #include <QNetworkProxy>

@@ -1,7 +1,8 @@
 #include "link/instrument_link.h"
 #include "link/instrument_search.h"
-#include "link_test_support.h"
+#include "simulator/running_simulator.h"
 #include "simulator/wire.h"
+#include "support/wait_until.h"
 
 #include <QNetworkDatagram>
 #include <QTcpServer>

@@ -1,6 +1,7 @@
 #include "link/payload.h"
 #include "link/tcp_socket.h"
-#include "link_test_support.h"
+#include "simulator/running_simulator.h"
+#include "support/wait_until.h"
 
 #include <QElapsedTimer>
 #include <QTcpServer>

@@ -14,12 +14,18 @@ ChannelsSettingsManager::~ChannelsSettingsManager() = default;
 
 int ChannelsSettingsManager::Allocate(int count, ChannelKind kind) {
     Clear();
-    for (int i = 0; i < count; ++i) {
-        m_entries.push_back(std::make_unique<CChannelSettingsEntry>());
-        m_entries.back()->Settings = std::make_unique<CPulrec>(kind);
-    }
-    ResetEntries();
+    Resize(count, kind);
     return Count();
+}
+
+void ChannelsSettingsManager::Resize(int count, ChannelKind kind) {
+    m_entries.resize(size_t(std::clamp(count, 0, Count())));
+    while (Count() < count) {
+        CChannelSettingsEntry& entry =
+            *m_entries.emplace_back(std::make_unique<CChannelSettingsEntry>());
+        entry.Settings = std::make_unique<CPulrec>(kind);
+        entry.Channel = Count();
+    }
 }
 
 void ChannelsSettingsManager::Clear() {

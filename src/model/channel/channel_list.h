@@ -24,6 +24,8 @@ public:
     ~ChannelsSettingsManager();
 
     int Allocate(int count, ChannelKind kind);
+    /// The entries that stay keep their channels.
+    void Resize(int count, ChannelKind kind);
     void Clear();
     void ResetEntries();
     int Count() const { return int(m_entries.size()); }

@@ -3,26 +3,10 @@
 #include "simulator/simulated_instrument.h"
 
 #include <QCoreApplication>
-#include <QDeadlineTimer>
-#include <QHostAddress>
 #include <QSemaphore>
 #include <QThread>
 
-#include <functional>
-
-/// Lets events happen until the condition holds; false when it never does.
-inline bool WaitUntil(const std::function<bool()>& condition, int milliseconds = 5000) {
-    const QDeadlineTimer deadline(milliseconds);
-    while (!condition()) {
-        if (deadline.hasExpired())
-            return false;
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
-        QThread::usleep(100);
-    }
-    return true;
-}
-
-/// A loopback address of this test process alone, so that tests run side by side with the
+/// A loopback address of this process alone, so that tests and tours run side by side with the
 /// instrument's fixed ports. `last` gives one process several.
 inline QHostAddress OwnAddress(int last = 0) {
     const auto process = uint32_t(QCoreApplication::applicationPid());
@@ -44,12 +28,28 @@ public:
         wait();
     }
 
-    QString Order(const QString& line) {
-        QString answer;
+    /// Puts a question to the instrument on its thread:
+    /// Ask([](auto& instrument) { return instrument.ZeroCalibrations(); }).
+    template <class Question>
+    auto Ask(Question question) {
+        std::decay_t<decltype(question(*m_instrument))> answer{};
         QMetaObject::invokeMethod(
-            m_instrument, [&] { answer = m_instrument->Order(line); },
-            Qt::BlockingQueuedConnection);
+            m_instrument, [&] { answer = question(*m_instrument); }, Qt::BlockingQueuedConnection);
         return answer;
+    }
+    QString Order(const QString& line) {
+        return Ask([&](auto& instrument) { return instrument.Order(line); });
+    }
+    ChannelSetup Channel(int number = 1) {
+        return Ask([&](auto& instrument) { return instrument.Channel(number); });
+    }
+    /// The payloads of the commands with this code, oldest first.
+    QList<QByteArray> Received(int32_t code) {
+        QList<QByteArray> payloads;
+        for (const auto& command : Ask([](auto& instrument) { return instrument.Commands(); }))
+            if (command.Code == code)
+                payloads << command.Payload;
+        return payloads;
     }
     QString Address() const { return m_options.Address.toString(); }
     QString Error; ///< why it does not run

@@ -1,0 +1,71 @@
+#include "link/instrument_startup.h"
+
+#include "foundation/registry.h"
+#include "link/instrument_connection.h"
+#include "model/preferences.h"
+#include "platform/station.h"
+
+bool ReadExternalTriggerActive() {
+    int32_t active = 0;
+    CRegistry(QStringLiteral("KAVORN\\PELVISTA\\"))
+        .ReadInt(QStringLiteral("ExternalTriggerActive"), active);
+    return active == 1;
+}
+
+CInstrumentStartup::CInstrumentStartup(CInstrumentConnection& connection)
+    : m_connection(connection) {
+    connect(&connection, &CInstrumentConnection::Connected, this, &CInstrumentStartup::OnConnected);
+}
+
+void CInstrumentStartup::Begin(const DiscoveryReply& instrument, const QString& address,
+                               Purpose purpose) {
+    Abort();
+    ApplyInstrumentInfo(instrument); // first: it decides how the instrument's data is read
+    m_awaited = purpose;
+    m_connection.Connect(address);
+}
+
+void CInstrumentStartup::Abort() {
+    m_awaited.reset();
+    m_externalTrigger = false;
+    m_exchange.Cancel();
+    m_connection.Disconnect();
+}
+
+void CInstrumentStartup::OnConnected() {
+    const std::optional<Purpose> purpose = std::exchange(m_awaited, std::nullopt);
+    if (purpose == Purpose::Settings) {
+        m_connection.CalibrationFiles().SendCalibrationToInstrument(CalibrationKind::AScans,
+                                                                    CalibrationFile::Main);
+        m_connection.Link().SendAScanLogic(GetAppPreferences().AScanLogic);
+    } else if (purpose && CurrentStation().IsInstrument && ReadExternalTriggerActive()) {
+        m_exchange.Start(CalibrationKind::Trigger, CalibrationFile::Trigger,
+                         [this](CalibrationAnswer answer) { OnTriggerAnswer(answer); },
+                         {.Patience = {}});
+    } else if (purpose) {
+        SendMainCalibration();
+    }
+}
+
+/// An instrument that will not have the trigger is operated without it.
+void CInstrumentStartup::OnTriggerAnswer(CalibrationAnswer answer) {
+    m_externalTrigger = IsReady(answer);
+    if (m_externalTrigger || answer == CalibrationAnswer::Refused ||
+        answer == CalibrationAnswer::Warning)
+        SendMainCalibration();
+    else
+        End(answer);
+}
+
+void CInstrumentStartup::SendMainCalibration() {
+    m_exchange.Start(CalibrationKind::AScans, CalibrationFile::Main,
+                     [this](CalibrationAnswer answer) { End(answer); },
+                     {.Patience = {}, .IgnoreWarnings = true});
+    m_connection.Link().SendAScanLogic(GetAppPreferences().AScanLogic);
+}
+
+void CInstrumentStartup::End(CalibrationAnswer answer) {
+    if (!IsReady(answer))
+        Abort();
+    emit Ended(answer);
+}

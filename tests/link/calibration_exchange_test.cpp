@@ -1,0 +1,92 @@
+#include "link/calibration_exchange.h"
+#include "model/channel/channel_list.h"
+#include "platform/settings_store.h"
+#include "support/connected_instrument.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using namespace std::chrono_literals;
+
+class Exchange : public testing::Test {
+protected:
+    Exchange() { m_channels.Allocate(1, ChannelKind::Live); }
+
+    SettingsStore m_settings;
+    Provide<SettingsStore> m_provideSettings{m_settings};
+    ChannelsSettingsManager m_channels;
+    Provide<ChannelsSettingsManager> m_provideChannels{m_channels};
+};
+
+TEST_F(Exchange, EndsOnceWithWhatTheInstrumentDid) {
+    using enum CalibrationAnswer;
+    struct Case {
+        QStringList Before, After; ///< orders around the start
+        CalibrationAnswer Answer;
+    };
+    const Case cases[] = {
+        {{}, {}, Ready},
+        {{"refuse on"}, {}, Refused},
+        {{"silence on"}, {}, Silence},
+        {{"silence on"}, {"lose"}, LinkLost},
+        {{"send 8194 10"}, {}, ReadyForOther},
+        {{"send 4102 01"}, {}, Warning},
+    };
+    for (const Case& c : cases) {
+        ConnectedInstrument instrument;
+        for (const QString& order : c.Before)
+            instrument.Simulator.Order(order);
+        std::vector<CalibrationAnswer> answers;
+        CalibrationExchange exchange;
+        exchange.Start(CalibrationKind::LineScan, CalibrationFile::BScan,
+                       [&](CalibrationAnswer answer) { answers.push_back(answer); },
+                       {.Patience = c.Answer == Silence ? 50ms : 30s});
+        for (const QString& order : c.After)
+            instrument.Simulator.Order(order);
+        EXPECT_TRUE(WaitUntil([&] { return !answers.empty(); }));
+        WaitUntil([&] { return answers.size() > 1; }, 30);
+        EXPECT_THAT(answers, testing::ElementsAre(c.Answer));
+        EXPECT_FALSE(instrument.Connection.ActiveScreen());
+    }
+}
+
+TEST_F(Exchange, ACancelledCalibrationDoesNotGoOutWhenItsFileComes) {
+    ConnectedInstrument instrument;
+    CalibrationExchange exchange;
+    exchange.Start(CalibrationKind::Motor, CalibrationFile::Motor, [](auto) { FAIL(); });
+    exchange.Cancel();
+    bool ready = false;
+    exchange.Start(CalibrationKind::LineScan, CalibrationFile::Tofd,
+                   [&](CalibrationAnswer answer) { ready = answer == CalibrationAnswer::Ready; });
+    ASSERT_TRUE(WaitUntil([&] { return ready; }));
+    for (const QByteArray& sent : instrument.Simulator.Received(4097))
+        EXPECT_NE(sent.at(1), char(CalibrationFile::Motor));
+}
+
+TEST_F(Exchange, ADialogBorrowsTheInstrumentAndGivesItBack) {
+    struct Listener : MessageTarget {
+        intptr_t OnMessage(const Message&) override { return 0; }
+    } screen, dialog, other;
+    const CPulrec* first = m_channels.GetChannelSettings(1);
+    ConnectedInstrument instrument({.ChannelCount = 4});
+    EXPECT_EQ(m_channels.Count(), 4);
+    EXPECT_EQ(m_channels.GetChannelSettings(1), first);
+
+    std::optional<ActiveScreenScope> screenScope(std::in_place, &screen, std::vector{2});
+    {
+        const ActiveScreenScope borrowed(&other, {3});
+        EXPECT_EQ(m_channels.FirstActiveChannel(), 3);
+    }
+    EXPECT_EQ(instrument.Connection.ActiveScreen().Get(), &screen);
+    EXPECT_THAT(m_channels.CollectActiveChannels(), testing::ElementsAre(m_channels.GetChannel(2)));
+    InstrumentLink().SendParamValue(ChannelSetup::Gain, 17);
+    EXPECT_TRUE(
+        WaitUntil([&] { return instrument.Simulator.Channel(2).At(ChannelSetup::Gain) == 17; }));
+
+    const ActiveScreenScope listening(&dialog);
+    screenScope.reset();
+    EXPECT_EQ(instrument.Connection.ActiveScreen().Get(), &dialog);
+}
+
+} // namespace
