@@ -7,9 +7,10 @@
 #include "model/end_offset.h"
 #include "platform/paths.h"
 
-#include <QFile>
+#include <QFileInfo>
 #include <QTemporaryDir>
 
+#include <algorithm>
 #include <cerrno>
 #include <optional>
 
@@ -17,12 +18,18 @@ namespace {
 
 constexpr qint64 PieceSize = 1 << 20;
 
+/// What the cameras can have recorded; a small archive can unpack to any size.
+constexpr qint64 FrameSize = 320 * 240 * 2;
+constexpr int MostCameras = 2, MostFrames = INT16_MAX;
+
 /// Unpacks recordings into the private folder of one inspection.
 class Unpacker {
 public:
-    Unpacker()
+    explicit Unpacker(int frames)
         : m_folder(std::make_shared<QTemporaryDir>(Paths::Temporary() +
-                                                   QStringLiteral("/pictures-XXXXXX"))) {
+                                                   QStringLiteral("/pictures-XXXXXX"))),
+          m_mostFiles(MostCameras * std::clamp(frames, 1, MostFrames)),
+          m_bytesLeft(m_mostFiles * FrameSize) {
         if (!m_folder->isValid())
             throw ResultException(ResultCode::SystemError, errno);
     }
@@ -30,18 +37,16 @@ public:
     /// A damaged recording is kept as far as it goes.
     template <class Open>
     void Add(const QString& storedName, Open&& open) {
-        // The number keeps names apart, and makes any name a plain one.
-        const QString name = QStringLiteral("%1-%2")
-                                 .arg(m_images.Paths.size() + 1)
-                                 .arg(GetFileNameFromPath(storedName).right(60));
-        QFile file(m_folder->filePath(name));
+        if (m_images.Paths.size() == m_mostFiles)
+            throw ResultException(ResultCode::Damaged);
+        QFile file(FreePath(storedName));
         if (!file.open(QIODevice::WriteOnly))
             throw ResultException(ResultCode::SystemError, errno);
         m_images.Paths += file.fileName();
         try {
             Copy(open(), file);
         } catch (const FormatSizeManagerException& e) {
-            Logger().Warning("Camera picture %s: %s", qPrintable(name), e.what());
+            Logger().Warning("Camera picture %s: %s", qPrintable(file.fileName()), e.what());
         }
     }
 
@@ -51,15 +56,31 @@ public:
     }
 
 private:
-    static void Copy(ZipMember member, QFile& file) {
+    /// Playback finds a recording by its name. Only a name that is taken, or is none ("", ".."),
+    /// gets a number.
+    QString FreePath(const QString& storedName) const {
+        const QString name = GetFileNameFromPath(storedName).remove(QChar(0)).right(60);
+        QString path = m_folder->path() + u'/' + name;
+        for (auto number = m_images.Paths.size() + 1; QFileInfo::exists(path); ++number)
+            path = m_folder->path() + u'/' + QString::number(number) + u'-' + name;
+        return path;
+    }
+
+    void Copy(ZipMember member, QFile& file) {
         QByteArray piece(PieceSize, Qt::Uninitialized);
-        while (const size_t size = member.Read(std::as_writable_bytes(std::span(piece))))
-            if (file.write(piece.constData(), qint64(size)) != qint64(size) || !file.flush())
+        while (const auto size = qint64(member.Read(std::as_writable_bytes(std::span(piece))))) {
+            m_bytesLeft -= size;
+            if (m_bytesLeft < 0)
+                throw ResultException(ResultCode::Damaged);
+            if (file.write(piece.constData(), size) != size || !file.flush())
                 throw ResultException(ResultCode::SystemError, errno);
+        }
     }
 
     std::shared_ptr<QTemporaryDir> m_folder;
     CameraImages m_images;
+    int m_mostFiles; ///< older files may have one for each frame
+    qint64 m_bytesLeft;
 };
 
 } // namespace
@@ -130,14 +151,14 @@ QStringList WriteCameraImages(FileWriter& file, const CameraImages& images) {
     return unreadable;
 }
 
-CameraImages ReadCameraImages(FileReader& file) {
+CameraImages ReadCameraImages(FileReader& file, int frames) {
     const ObjectSizeFrame frame(file);
     file.Skip(sizeof(uint16_t)); // version, always 1
     const auto count = file.Read<int32_t>();
     if (count <= 0)
         return {.EmptyCount = count};
     file.CheckCount(count, 10 + 16); // a name and a frame, both empty
-    Unpacker unpacker;
+    Unpacker unpacker(frames);
     for (int i = 0; i < count; ++i) {
         const QString name = ReadCountedString(file);
         const ObjectSizeFrame imageFrame(file);
@@ -150,7 +171,7 @@ CameraImages ReadCameraImages(FileReader& file) {
     return unpacker.Take();
 }
 
-CameraImages ReadLegacyCameraImages(FileReader& file) {
+CameraImages ReadLegacyCameraImages(FileReader& file, int frames) {
     const auto count = file.Read<int32_t>();
     if (count < -1 || count == 0)
         return {.EmptyCount = count};
@@ -158,7 +179,7 @@ CameraImages ReadLegacyCameraImages(FileReader& file) {
     if (count == -1) // raw frames, which nothing shows
         return {.EmptyCount = count};
     file.CheckCount(count, sizeof(int64_t));
-    Unpacker unpacker;
+    Unpacker unpacker(frames);
     for (int i = 0; i < count; ++i) {
         const auto packed = file.Take(file.Read<int64_t>());
         try {

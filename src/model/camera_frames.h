@@ -37,7 +37,9 @@ struct CameraImages {
 /// Returns the recordings that cannot be read, for the operator to be told; they become empty
 /// entries.
 QStringList WriteCameraImages(FileWriter& file, const CameraImages& images);
-/// Throws ResultException (SystemError) when there is no room to unpack.
-CameraImages ReadCameraImages(FileReader& file);
+/// The recordings keep their names. `frames`: how many A-scans the inspection was made of, each
+/// with one frame at most. Throws ResultException: Damaged for more than that, SystemError when
+/// there is no room to unpack.
+CameraImages ReadCameraImages(FileReader& file, int frames);
 /// The layout of older inspection files.
-CameraImages ReadLegacyCameraImages(FileReader& file);
+CameraImages ReadLegacyCameraImages(FileReader& file, int frames);

@@ -9,10 +9,13 @@ void WriteGPSBlock(FileWriter& file, const std::optional<GpsPosition>& position)
     const EndOffset end(file);
     file.Write(int16_t(1)); // layout
     file.Write(int16_t(1)); // kind: a position
-    file.Write(std::span(position->Values));
-    file.Write(position->Flag);
-    file.Write(position->Kind);
-    file.Write(position->Last);
+    file.Write(position->Time);
+    file.Write(position->Latitude);
+    file.Write(position->Longitude);
+    file.Write(position->Altitude);
+    file.Write(position->FixQuality);
+    file.Write(position->Satellites);
+    file.Write(position->Hdop);
 }
 
 std::optional<GpsPosition> ReadGPSBlock(FileReader& file) {
@@ -22,9 +25,12 @@ std::optional<GpsPosition> ReadGPSBlock(FileReader& file) {
     if (file.Read<int16_t>() != 1 || file.Read<int16_t>() != 1)
         return {};
     GpsPosition position;
-    file.Read(std::span(position.Values));
-    file.Read(position.Flag);
-    file.Read(position.Kind);
-    file.Read(position.Last);
+    file.Read(position.Time);
+    file.Read(position.Latitude);
+    file.Read(position.Longitude);
+    file.Read(position.Altitude);
+    file.Read(position.FixQuality);
+    file.Read(position.Satellites);
+    file.Read(position.Hdop);
     return position;
 }

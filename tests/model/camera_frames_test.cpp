@@ -42,9 +42,9 @@ TEST_F(CameraPictures, TravelInTheInspectionFile) {
     file.Write(int32_t(1234));
 
     FileReader reader(file.Bytes());
-    CameraImages images = ReadCameraImages(reader);
+    CameraImages images = ReadCameraImages(reader, 600);
     EXPECT_EQ(reader.Read<int32_t>(), 1234);
-    EXPECT_TRUE(images.Paths[0].endsWith(QLatin1String("a.avi")));
+    EXPECT_EQ(images.Paths[0], images.Folder->filePath(QStringLiteral("a.avi")));
     EXPECT_THAT(Contents(images), ElementsAre(large, "", "small"));
 
     const QString folder = images.Folder->path();
@@ -52,12 +52,28 @@ TEST_F(CameraPictures, TravelInTheInspectionFile) {
     EXPECT_FALSE(QFileInfo::exists(folder));
 }
 
+TEST_F(CameraPictures, AreNoMoreThanTheCamerasCanHaveRecorded) {
+    constexpr int Frames = 3, FrameSize = 153'600;
+    const auto codeOf = [this](int files, int size) {
+        FileWriter file;
+        WriteCameraImages(file, {.Paths = QStringList(files, Make("a", QByteArray(size, 0)))});
+        FileReader reader(file.Bytes());
+        return GuardFileOperation([&] {
+            ReadCameraImages(reader, Frames);
+            return ResultCode::Ok;
+        });
+    };
+    EXPECT_EQ(codeOf(2, Frames * FrameSize), ResultCode::Ok);
+    EXPECT_EQ(codeOf(2, Frames * FrameSize + 1), ResultCode::Damaged);
+    EXPECT_EQ(codeOf(100, 0), ResultCode::Damaged);
+}
+
 TEST_F(CameraPictures, OfNoneKeepTheirCount) {
     for (const int32_t count : {0, -1}) {
         FileWriter file;
         WriteCameraImages(file, {.EmptyCount = count});
         FileReader reader(file.Bytes());
-        EXPECT_EQ(ReadCameraImages(reader).EmptyCount, count);
+        EXPECT_EQ(ReadCameraImages(reader, 600).EmptyCount, count);
         EXPECT_EQ(reader.BytesLeft(), 0);
     }
 }
@@ -78,13 +94,13 @@ TEST_F(CameraPictures, FromOutsideStayInTheirFolder) {
         }
     });
     FileReader reader(out.Bytes);
-    const CameraImages images = ReadCameraImages(reader);
+    const CameraImages images = ReadCameraImages(reader, 600);
     EXPECT_THAT(Contents(images), ElementsAre("../../evil", "..\\evil", "", "..", ""));
 
     QByteArray lie = out.Bytes;
     ByteWriter::Patch(lie, 18, int32_t(0x7FFFFFFF));
     FileReader damaged(lie);
-    EXPECT_THROW(ReadCameraImages(damaged), FormatSizeManagerException);
+    EXPECT_THROW(ReadCameraImages(damaged, 600), FormatSizeManagerException);
 }
 
 TEST_F(CameraPictures, OfOlderFilesAreRead) {
@@ -95,7 +111,7 @@ TEST_F(CameraPictures, OfOlderFilesAreRead) {
     out.Put(int32_t(1)).Put(int64_t(4 + 8 + 8 + archive.size() + 3));
     out.Put(int64_t(archive.size())).PutBytes(archive).PutBytes("gap").Put(int32_t(1234));
     FileReader reader(out.Bytes);
-    EXPECT_THAT(Contents(ReadLegacyCameraImages(reader)), ElementsAre("1", "2"));
+    EXPECT_THAT(Contents(ReadLegacyCameraImages(reader, 600)), ElementsAre("1", "2"));
     EXPECT_EQ(reader.Read<int32_t>(), 1234);
 
     // Raw frames are skipped by their end.
@@ -105,7 +121,7 @@ TEST_F(CameraPictures, OfOlderFilesAreRead) {
         .PutBytes(QByteArray(20, 'x'))
         .Put(int32_t(1234));
     FileReader frameReader(frames.Bytes);
-    EXPECT_EQ(ReadLegacyCameraImages(frameReader).EmptyCount, -1);
+    EXPECT_EQ(ReadLegacyCameraImages(frameReader, 600).EmptyCount, -1);
     EXPECT_EQ(frameReader.Read<int32_t>(), 1234);
 }
 

@@ -78,8 +78,8 @@ TEST(ChannelRecord, OfEveryVersionIsRead) {
         EXPECT_EQ(channel.GateView.GVLastRange, 80);
         EXPECT_EQ(channel.GpsValid, version >= 2);
         if (version >= 2) {
-            EXPECT_EQ(channel.Gps.Kind, 7);
-            EXPECT_EQ(channel.Gps.Last, 99);
+            EXPECT_EQ(channel.Gps.Satellites, 7);
+            EXPECT_EQ(channel.Gps.Hdop, 99);
         }
         EXPECT_EQ(channel.ExtraTOFAccuracy, version >= 3 ? 2 : 0);
         EXPECT_EQ(channel.StandardLevelOn, version >= 7);
@@ -184,6 +184,9 @@ TEST(ChannelRecord, ThatCannotBeReadChangesNothing) {
             ByteWriter::Patch(bytes, position, lie);
             expectRefused(bytes, ResultCode::Damaged);
         }
+    // A few bytes must not take megabytes: a scan has a record for each of its segments.
+    expectRefused(ChannelRecordBytes{.Samples = 4001, .Traces = false}.Written().Bytes,
+                  ResultCode::Damaged);
     expectRefused(ChannelRecordBytes{.Params = {{35, 41}}}.Written().Bytes, ResultCode::Damaged);
     expectRefused(ChannelRecordBytes{.Params = {{4, NAN}}}.Written().Bytes, ResultCode::Damaged);
 }
@@ -260,10 +263,10 @@ TEST(ChannelRecord, OfSettingsBringsNoPlaceToALiveChannel) {
     ASSERT_EQ(Read(live, bytes), ResultCode::Ok);
     EXPECT_FALSE(live.GpsValid);
     live.GpsValid = true;
-    live.Gps.Last = 5;
+    live.Gps.Hdop = 5;
     ASSERT_EQ(Read(live, bytes), ResultCode::Ok);
     EXPECT_TRUE(live.GpsValid);
-    EXPECT_EQ(live.Gps.Last, 5);
+    EXPECT_EQ(live.Gps.Hdop, 5);
 }
 
 TEST(ChannelRecord, OfARecordingStaysAwayFromTheInstrument) {

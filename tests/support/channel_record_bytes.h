@@ -15,6 +15,7 @@ struct ChannelRecordBytes {
     std::map<int, float> Params = {}; ///< in place of the defaults below
     bool DgsBlock = false;
     int Samples = 0;
+    bool Traces = true;
     bool Times = false;
     QByteArray Templates = {}; ///< their block
     std::optional<QByteArray> DgsHive = {};
@@ -149,8 +150,11 @@ private:
         if (Version > 10)
             out.Mark("spectrum").Put(int32_t(length));
         out.PutAll(Ramp<int16_t>(length, 0));
-        out.Put(int32_t(1)).PutAll(Ramp<int16_t>(Samples, 100));
-        out.Put(int32_t(1)).PutAll(Ramp<int16_t>(Samples, 200));
+        for (int start : {100, 200}) {
+            out.Put(int32_t(Traces));
+            if (Traces)
+                out.PutAll(Ramp<int16_t>(Samples, start));
+        }
         for (int start : {300, 400}) {
             out.Put(int32_t(Times));
             if (Times)
@@ -166,7 +170,13 @@ private:
         if (Gps) {
             out.Mark("place end");
             out.Put(int64_t(out.Bytes.size() + 8 + 4 + 4 * 8 + 1 + 2 + 8)).Put(int16_t(1));
-            out.Put(int16_t(1)).Put(52.5).Put(13.4).Put(34.0).Put(1.5).Put('N').Put(int16_t(7));
+            out.Put(int16_t(1))
+                .Put(123519.0)
+                .Put(52.5)
+                .Put(13.4)
+                .Put(34.0)
+                .Put('\1')
+                .Put(int16_t(7));
             out.Put(99.0);
         }
         out.Put(int32_t(CameraFrames > 0));

@@ -4,6 +4,7 @@
 #include "support/synthetic_ascan.h"
 #include "views/bscan/bscan_file.h"
 
+#include <QFileInfo>
 #include <QTemporaryDir>
 
 #include <cmath>
@@ -32,9 +33,11 @@ struct InspectionBytes {
     bool Times = false;
     bool OneFrame = false;      ///< around the A-scans
     bool DamagedAScans = false; ///< all of them, and the end of their stream
+    int Surplus = 0;            ///< A-scans beyond the columns
+    int Every = 3;              ///< so many columns, one has an A-scan
     ChannelRecordBytes Channel = {.Samples = Samples};
 
-    static bool HasAScan(int column) { return column % 3 == 0; }
+    bool HasAScan(int column) const { return column % Every == 0; }
     static double EchoAt(int column) { return 0.2 + 0.12 * column / 600; }
     static std::vector<int16_t> Trace(int column) {
         return SyntheticTrace(Samples, {{EchoAt(column), 0.8}}, 42.5);
@@ -113,7 +116,7 @@ private:
 
     QByteArray Chunks() const {
         ByteWriter chunks;
-        for (int i = 0; i < Columns; ++i) {
+        for (int i = 0; i < Columns + Surplus; ++i) {
             const int times = Times ? 8 * Samples : 0;
             chunks.Put(uint32_t(HasAScan(i) ? 8 + 4 * Samples + times : 4));
             chunks.Put(int32_t(HasAScan(i)));
@@ -152,7 +155,7 @@ private:
     }
     QByteArray LegacyTraces() const {
         ByteWriter traces;
-        for (int i = 0; i < Columns; ++i) {
+        for (int i = 0; i < Columns + Surplus; ++i) {
             if (Version == 5)
                 traces.Put(int32_t(HasAScan(i)));
             if (HasAScan(i))
@@ -203,7 +206,7 @@ TEST(BScanFile, ReadsEveryVersion) {
         EXPECT_EQ(data.Scale.AxisSpan, 300 * 600 / file.Columns);
         ASSERT_EQ(data.GetAScanCount(), file.Columns);
         for (int i = 0; i < file.Columns; ++i) {
-            if (InspectionBytes::HasAScan(i))
+            if (file.HasAScan(i))
                 ASSERT_NEAR(data.GetDepth(i), TrueDepth(i), 0.51) << i; // one sample
             else
                 ASSERT_EQ(data.GetDepth(i), BScanData::NoEcho) << i;
@@ -235,7 +238,9 @@ TEST(BScanFile, TheStoredSpacingDecidesTheColumns) {
         const BScanOpened opened = Open(file.Written().Bytes);
         return opened.Data ? opened.Data->GetAScanCount() : -1;
     };
-    EXPECT_EQ(count({.Version = 7, .Length = 30, .Columns = 700, .Spacing = 0.04F}), 600);
+    EXPECT_EQ(
+        count({.Version = 7, .Length = 30, .Columns = 700, .Spacing = 0.04F, .Surplus = -100}),
+        600);
     EXPECT_EQ(count({.Version = 7, .Length = 30, .Columns = 700}), 700);
     EXPECT_EQ(count({.Length = 5000, .Columns = 3000, .Spacing = 1.0F}), 3000);
 }
@@ -277,6 +282,14 @@ TEST(BScanFile, DamagedFilesAreRefused) {
     EXPECT_EQ(codeOf({.Length = 1e9F, .Spacing = 1.0F}), ResultCode::Damaged);
     EXPECT_EQ(codeOf({.DamagedAScans = true}), ResultCode::Damaged);
     EXPECT_EQ(codeOf({.Length = 1e30F}), ResultCode::Damaged); // an axis without end
+    EXPECT_EQ(codeOf({.Version = 8, .Length = 20000, .Columns = 3000}), ResultCode::Ok);
+    EXPECT_EQ(codeOf({.Version = 8, .Length = 20001, .Columns = 3000}), ResultCode::Damaged);
+    EXPECT_EQ(codeOf({.Version = 8, .Length = 20000, .Columns = 3001}), ResultCode::Damaged);
+    for (const int version : {4, 5, 8})
+        for (const int surplus : {-1, 1})
+            EXPECT_EQ(codeOf({.Version = version, .Columns = 760, .Surplus = surplus}),
+                      ResultCode::Damaged)
+                << version << ' ' << surplus;
     EXPECT_EQ(codeOf({.Version = 4, .Columns = 760, .Channel = {.Samples = 300}}),
               ResultCode::Damaged);
     EXPECT_EQ(codeOf({.Channel = {.Unit = 1}}), ResultCode::FileIsImperial);
@@ -288,6 +301,24 @@ TEST(BScanFile, DamagedFilesAreRefused) {
     for (const int32_t count : {-1, 0, 601, INT32_MAX}) {
         ByteWriter::Patch(manyColumns.Bytes, manyColumns.Marks["columns"], count);
         EXPECT_EQ(Open(manyColumns.Bytes).Code, ResultCode::Damaged) << count;
+    }
+}
+
+TEST(BScanFile, AFlippedBitNeverGivesOtherSamples) {
+    for (const int version : {5, 8}) {
+        // Without empty columns the A-scans are exactly as long as they can be.
+        const QByteArray whole =
+            InspectionBytes{.Version = version, .Columns = 760, .Every = 1}.Written().Bytes;
+        const qsizetype start = whole.lastIndexOf("PK\3\4"), end = whole.lastIndexOf("PK\1\2");
+        for (qsizetype at = start + 100; at < end; at += (end - start) / 20) {
+            QByteArray flipped = whole;
+            flipped[at] = char(flipped[at] ^ 4);
+            const BScanOpened opened = Open(flipped);
+            for (int i = 0; opened.Data && i < 760; ++i)
+                ASSERT_TRUE(std::ranges::equal(opened.Data->GetAScan(i)->GetSamples2(),
+                                               InspectionBytes::Trace(i)))
+                    << version << " at " << at;
+        }
     }
 }
 
@@ -346,6 +377,7 @@ TEST(BScanFile, ASavedInspectionOpensWithTheSamePictureAndReadings) {
     EXPECT_EQ(second.Data->Segments().GetCount(), 3);
     EXPECT_EQ(second.Data->GetSettingsAt(599 - 200).GetParamInt(Param::aThreshold), 55);
     ASSERT_EQ(second.Data->Pictures.Paths.size(), 2);
+    EXPECT_EQ(QFileInfo(second.Data->Pictures.Paths[0]).fileName(), QStringLiteral("camera 1.avi"));
     QFile unpacked(second.Data->Pictures.Paths[0]);
     ASSERT_TRUE(unpacked.open(QIODevice::ReadOnly));
     EXPECT_EQ(unpacked.readAll(), "frames");

@@ -6,6 +6,7 @@
 #include "report/page_text.h"
 #include "report/printer.h"
 #include "report/texts.h"
+#include "support/channel_record_bytes.h"
 #include "views/bscan/bscan_file.h"
 #include "views/bscan/bscan_post_dialog.h"
 
@@ -167,6 +168,28 @@ TEST_F(ScanReport, LeavesTheInspectionAsItWas) {
     screen.Report();
     EXPECT_EQ(screen.Saved(), before);
     EXPECT_EQ(screen.Measured(), numbers);
+}
+
+TEST_F(ScanReport, TellsWhereOnEarthTheScanWasMade) {
+    const Screen screen(SampleInspections().front());
+    FileReader record(ChannelRecordBytes{.Gps = true}.Written().Bytes);
+    ASSERT_EQ(screen.Data().BaseSettings().ReadRecord(record, {}), ResultCode::Ok);
+    const QString report = screen.ReportText();
+    EXPECT_TRUE(report.contains(LangText(Text::Latitude) + QStringLiteral(": 52.500000")));
+    EXPECT_TRUE(report.contains(LangText(Text::Longitude) + QStringLiteral(": 13.400000")));
+}
+
+TEST_F(ScanReport, FewerColumnsThanStripsFillThemAll) {
+    const Screen screen(SampleInspections().front());
+    screen.View().SelectColumn(-1);
+    screen.Data().ResetCursors();
+    screen.Data().ScanLength = 6000;
+    screen.Data().SetColumnCount(3);
+    screen.View().ApplyScanSettings();
+    const std::vector<QImage> strips = screen.View().CreateImageBitmaps();
+    EXPECT_EQ(strips.size(), 8);
+    for (const QImage& strip : strips)
+        EXPECT_EQ(strip.pixel(strip.rect().center()), qRgb(0, 128, 128));
 }
 
 TEST(ScanReportStrips, AreAtMost800PixelsWide) {

@@ -69,8 +69,8 @@ void GateViewBehindEcho(Channel& c, Visit&& visit) {
 /// A number of a file; throws for what is no number.
 float ReadNumber(FileReader& file);
 
-/// More samples than any A-scan has: a greater count is damage.
-inline constexpr int MaxStoredSamples = 1 << 20;
+/// What an instrument can send as one A-scan: a greater count is damage.
+inline constexpr int MaxStoredSamples = UINT16_MAX;
 
 /// DAC points in the settings store and in hives: six fields of 4 bytes each.
 QByteArray PackDacPoints(std::span<const DacPoint> points);

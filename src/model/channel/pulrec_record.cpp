@@ -125,6 +125,8 @@ void ReadAScan(FileReader& file, int version, CPulrec& channel) {
     const auto second = ReadTrace<int16_t>(file, count, hasSecond);
     const auto firstTimes = ReadTrace<int32_t>(file, count, hasFirstTimes);
     const auto secondTimes = ReadTrace<int32_t>(file, count, hasSecondTimes);
+    if (!hasFirst && count > AScanLayout::MaxPoints)
+        throw FormatSizeManagerException("More samples than a channel asks for");
     CAScan& scan = channel.CurrentAScan();
     scan.Resize(count);
     if (hasFirstTimes && hasSecondTimes)

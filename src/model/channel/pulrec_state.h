@@ -83,8 +83,10 @@ struct FftMarker {
 
 /// A position on earth as it stands in files.
 struct GpsPosition {
-    std::array<double, 4> Values{};
-    uint8_t Flag = 0;
-    int16_t Kind = 0;
-    double Last = 0;
+    double Time = 0;                    ///< UTC, hhmmss.ss read as a number
+    double Latitude = 0, Longitude = 0; ///< degrees; south and west are negative
+    double Altitude = 0;
+    uint8_t FixQuality = 0; ///< 0 without a fix
+    int16_t Satellites = 0;
+    double Hdop = 0; ///< horizontal dilution of precision
 };

@@ -45,7 +45,7 @@ BScanData::~BScanData() = default;
 
 bool BScanData::IsAllowed(const ScanSetup& setup) {
     const int longest =
-        setup.ScanTime > 0 ? (setup.Imperial ? 40 : 1000) : (setup.Imperial ? 800 : 20000);
+        setup.ScanTime > 0 ? (setup.Imperial ? 40 : 1000) : MaxLength(setup.Imperial);
     return setup.Length > 0 && setup.ScanTime >= 0 && RoundToInt(setup.Length) <= longest;
 }
 
@@ -117,6 +117,11 @@ int BScanData::GetCursorIndex(int firstVisible) const {
     if (!Spacing)
         return column;
     return RoundToInt(double(column) * ScanLength / (double(GetAScanCount() - 1) * *Spacing));
+}
+
+int BScanData::RecordedCount() const {
+    const int handedOver = Spacing ? RoundToInt(ScanLength / *Spacing + 1) : 0;
+    return std::max(handedOver, GetAScanCount());
 }
 
 void BScanData::ReevaluateColumns() {

@@ -38,6 +38,9 @@ public:
         float Length = 0;
         int16_t ScanTime = 0; ///< seconds of a time-based scan; 0 for one by encoder
     };
+    /// No scan is longer or has more columns, whoever recorded it: more in a file is damage.
+    static constexpr int MaxLength(bool imperial) { return imperial ? 800 : 20000; }
+    static constexpr int MaxColumns = 3000;
     static bool IsAllowed(const ScanSetup& setup);
     /// Begins an empty scan with the live channel's settings. False, and nothing changed, for a
     /// length that is not allowed.
@@ -92,6 +95,8 @@ public:
     void ResetCursors() { Cursors.fill(-1); }
     /// The number of the recorded A-scan in the selected column, or else in `firstVisible`.
     int GetCursorIndex(int firstVisible) const;
+    /// How many A-scans the scan was made of.
+    int RecordedCount() const;
     /// The smallest remaining thickness; where there is no echo that is the start of gate A.
     void EvaluateDefect(CDefectRecord& defect) const override;
 
@@ -113,7 +118,6 @@ public:
 
     // --- For readers, which evaluate the columns when all are there
     void SetColumnCount(int count);
-    static constexpr int MaxColumns = 1 << 16; ///< a greater count is damage
     CAScan& WritableAScan(int column) { return *m_columns[size_t(column)]; }
     void SetFlipped(bool flipped) { m_flipped = flipped; }
 

@@ -174,11 +174,9 @@ std::vector<QImage> CBScanCtrl::CreateImageBitmaps() const {
     const int stripCount = ReportStripCount(width + Around.left() + Around.right());
     const QRect area(Around.left(), Around.top(), width / stripCount, RowCount);
     std::vector<QImage> strips;
-    for (int i = 0; i < stripCount; ++i) {
-        const int first = scan.width() * i / stripCount;
-        const int behind = scan.width() * (i + 1) / stripCount;
-        strips.push_back(DrawForReport(scan, {area, double(first), double(behind - first)}));
-    }
+    const double columns = double(scan.width()) / stripCount;
+    for (int i = 0; i < stripCount; ++i)
+        strips.push_back(DrawForReport(scan, {area, i * columns, columns}));
     return strips;
 }
 

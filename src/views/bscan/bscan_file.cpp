@@ -116,12 +116,9 @@ protected:
     bool ConsumeChunk(FileReader& chunk) override {
         m_context.ThrowIfStopped();
         // A small archive can unpack to any size.
-        m_unpacked += chunk.BytesLeft();
-        if (m_count == BScanData::MaxColumns || m_unpacked > MaxUnpacked)
+        if (m_count == m_data.GetAScanCount() || chunk.BytesLeft() > LongestChunk)
             return false;
-        if (m_count++ >= m_data.GetAScanCount())
-            return true;
-        m_context.SetProgress(double(m_count) / m_data.GetAScanCount());
+        m_context.SetProgress(double(++m_count) / m_data.GetAScanCount());
         const auto bytes = chunk.Take(chunk.BytesLeft());
         m_batch.Bytes.insert(m_batch.Bytes.end(), bytes.begin(), bytes.end());
         m_batch.Ends.push_back(m_batch.Bytes.size());
@@ -132,7 +129,8 @@ protected:
 
 private:
     static constexpr size_t BatchSize = 32;
-    static constexpr int64_t MaxUnpacked = 1 << 30;
+    /// Two words, and both traces of the longest A-scan with their times.
+    static constexpr int64_t LongestChunk = 2 * 4 + AScanLayout::MaxPoints * 2 * (2 + 4);
     struct Batch {
         int First = 0;
         std::vector<std::byte> Bytes;
@@ -154,7 +152,6 @@ private:
     bool m_withTimes;
     JobContext& m_context;
     int m_count = 0;
-    int64_t m_unpacked = 0;
     Batch m_batch;
     TaskGroup* m_tasks = nullptr;
 };
@@ -229,8 +226,7 @@ private:
 
 // ---- Reading
 
-/// Gives how many columns the file says it has.
-int ReadScanBlock(FileReader& file, int version, BScanData& data) {
+void ReadScanBlock(FileReader& file, int version, BScanData& data) {
     const ObjectSizeFrame frame(file);
     data.ScanName = ReadCountedString(file);
     ReadUnitAndLength(file, data);
@@ -244,14 +240,11 @@ int ReadScanBlock(FileReader& file, int version, BScanData& data) {
     if (data.ScanTime == 0)
         data.InspectionName = ReadCountedString(file);
 
-    if (!data.Spacing) {
-        SetStoredColumnCount(data, storedCount);
-        return storedCount;
-    }
+    if (!data.Spacing)
+        return SetStoredColumnCount(data, storedCount);
     if (!(*data.Spacing > 0))
         throw FormatSizeManagerException("A-scans without a distance");
     data.SetColumnCount(data.Scale.ColumnCount);
-    return std::min(storedCount, data.Scale.ColumnCount);
 }
 
 /// Says whether the A-scans have times. Throws for what is no Ok or newer version.
@@ -290,14 +283,15 @@ ResultCode ReadCurrentLayout(FileReader& file, int version, BScanData& data, Job
     ResultCode result = ReadRecordedChannel(file, data);
     if (!IsRead(result))
         return result;
-    const int columns = ReadScanBlock(file, version, data);
+    ReadScanBlock(file, version, data);
     const bool withTimes = ReadViewBlock(file, version, data, result);
-    data.Pictures = version < 11 ? ReadLegacyCameraImages(file) : ReadCameraImages(file);
+    data.Pictures = version < 11 ? ReadLegacyCameraImages(file, data.RecordedCount())
+                                 : ReadCameraImages(file, data.RecordedCount());
 
     std::optional<ObjectSizeFrame> frame;
     if (IsFrameInFrame(file))
         frame.emplace(file);
-    if (ColumnReader(data, withTimes, context).Read(file) < columns)
+    if (ColumnReader(data, withTimes, context).Read(file) != data.GetAScanCount())
         return ResultCode::Damaged;
     return version > Version ? ResultCode::NewerVersion : result;
 }
@@ -337,12 +331,11 @@ void ReadCursors(FileReader& file, BScanData& data) {
 void ReadUnitAndLength(FileReader& file, BScanData& data) {
     const auto unit = file.Read<int32_t>();
     file.Read(data.ScanLength);
-    if (unit < 0 || unit > 1 || !(data.ScanLength > 0))
-        throw FormatSizeManagerException("A scan without a length");
     data.Imperial = unit == 1;
-    data.Scale = GetBScanScale(data.ScanLength, data.Imperial);
-    if (data.Scale.ColumnCount > BScanData::MaxColumns)
+    if (unit < 0 || unit > 1 ||
+        !BScanData::IsAllowed({.Imperial = data.Imperial, .Length = data.ScanLength}))
         throw FormatSizeManagerException("A scan of impossible length");
+    data.Scale = GetBScanScale(data.ScanLength, data.Imperial);
 }
 
 void SetStoredColumnCount(BScanData& data, int count) {

@@ -15,9 +15,9 @@ static void TakeAsRecorded(CPulrec& settings, const CPulrec& channel) {
 }
 
 std::unique_ptr<BScanData> BScanData::FromScanInput(const CScanPPInput& input) {
-    const BScanScale scale = GetBScanScale(input.Length, input.Imperial);
-    if (!(input.Length > 0) || !(input.Spacing > 0) || scale.ColumnCount > MaxColumns)
+    if (!IsAllowed({.Imperial = input.Imperial, .Length = input.Length}) || !(input.Spacing > 0))
         return nullptr;
+    const BScanScale scale = GetBScanScale(input.Length, input.Imperial);
     auto scan = std::make_unique<BScanData>();
     auto own = std::make_unique<CPulrec>();
     TakeAsRecorded(*own, *input.Channel);

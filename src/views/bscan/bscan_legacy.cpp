@@ -11,11 +11,11 @@ constexpr int TraceSamples = 400;
 /// One trace of each column, where there is one.
 using Traces = std::vector<std::vector<int16_t>>;
 
-/// The unpacked archive. It is no longer than what the columns need, whatever the file says.
+/// The unpacked archive, up to `limit` and one byte more: only at its end is the checksum tested.
 QByteArray Unpack(FileReader& file, int64_t limit) {
     const ObjectSizeFrame frame(file);
     const ZipArchive archive(file.Take(frame.Size()));
-    QByteArray bytes(limit, Qt::Uninitialized);
+    QByteArray bytes(limit + 1, Qt::Uninitialized);
     const size_t size = archive.OpenFirst().Read(std::as_writable_bytes(std::span(bytes)));
     bytes.truncate(qsizetype(size));
     return bytes;
@@ -36,6 +36,8 @@ Traces ReadTraces(FileReader& file, int version, int columns) {
             content.Seek(start); // it was the first sample
         trace = content.ReadVector<int16_t>(TraceSamples);
     }
+    if (content.BytesLeft() != 0)
+        throw FormatSizeManagerException("More A-scans than columns");
     return traces;
 }
 
@@ -96,6 +98,6 @@ ResultCode ReadLegacyInspection(FileReader& file, int version, BScanData& data) 
         if (const ResultCode view = ReadView(file, version, data); view != ResultCode::Ok)
             return view;
     if (version > 2)
-        data.Pictures = ReadLegacyCameraImages(file);
+        data.Pictures = ReadLegacyCameraImages(file, data.RecordedCount());
     return result;
 }

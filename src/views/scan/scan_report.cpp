@@ -131,6 +131,7 @@ static QImage DrawForPaper(const CCTL_AScanZ8M1& shown, const QSize& size) {
     view.Presenter.UpdateColors();
     QImage picture(size * Sharpness, QImage::Format_RGB32);
     picture.setDevicePixelRatio(Sharpness);
+    picture.fill(Qt::white);
     view.render(&picture, {}, {}, QWidget::DrawChildren);
     return picture;
 }
@@ -195,10 +196,11 @@ void ScanReport::AddGpsPosition() {
     SetStyle(ReportAlign::Left, 8, BoldFont);
     AddLine(LangText(Text::DecimalDegrees));
     m_printer.SetFontStyle(PlainFont);
-    constexpr Text Texts[] = {Text::Latitude, Text::Longitude};
-    for (size_t i = 0; i < std::size(Texts); ++i)
-        AddLine(LangText(Texts[i]) + QStringLiteral(": ") +
-                QString::number(settings.Gps.Values[i], 'f', 6));
+    const auto addDegrees = [this](const QString& label, double degrees) {
+        AddLine(label + QStringLiteral(": ") + QString::number(degrees, 'f', 6));
+    };
+    addDegrees(LangText(Text::Latitude), settings.Gps.Latitude);
+    addDegrees(LangText(Text::Longitude), settings.Gps.Longitude);
     m_printer.EndTable();
 }
 
