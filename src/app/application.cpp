@@ -7,10 +7,10 @@
 #include "link/identity_file.h"
 #include "platform/station.h"
 #include "ui/message_box.h"
+#include "ui/modal.h"
 
 #include <QApplication>
 #include <QDir>
-#include <QMessageBox>
 
 /// The log is wanted from the first line on.
 static CZ8M1Settings LoadExternalSettings() {
@@ -40,6 +40,7 @@ static void DeleteOldPictures() {
 }
 
 int CApplication::Run() {
+    QApplication::setQuitOnLastWindowClosed(false); // the navigation decides
     if (!CheckInstallation())
         return 1;
     CurrentStation().IsInstrument = CheckIdentityFile().has_value();
@@ -53,12 +54,17 @@ int CApplication::Run() {
     CreateResultsFolders();
     m_channels.Allocate(1, ChannelKind::Live);
 
-    QApplication::setQuitOnLastWindowClosed(false); // the navigation decides
-    QObject::connect(&m_navigation, &CNavigation::Ended, qApp, [] { QApplication::exit(); });
+    QObject::connect(&m_navigation, &CNavigation::Ended, qApp, [this] { End(); });
     m_navigation.OpenBrowser();
-    const int result = QApplication::exec();
+    const int result = m_ending ? 0 : QApplication::exec();
+    m_navigation.CloseAllScreens();
     SaveSettings();
     return result;
+}
+
+void CApplication::End() {
+    m_ending = true;
+    AfterAllDialogs([] { QApplication::exit(); });
 }
 
 void CApplication::SaveSettings() {
@@ -77,7 +83,7 @@ bool CApplication::CheckInstallation() {
         trouble = QStringLiteral("Language support file is missing or corrupted");
     if (trouble.isEmpty())
         return true;
-    QMessageBox::critical(nullptr, QStringLiteral("Pelvista"), trouble);
+    ModalMessageBox(nullptr, trouble, MessageIcon::Error);
     return false;
 }
 

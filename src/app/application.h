@@ -7,6 +7,7 @@
 #include "model/ascan_pool.h"
 #include "model/channel/channel_list.h"
 #include "model/preferences.h"
+#include "platform/quit_signals.h"
 #include "platform/settings_store.h"
 #include "ui/key_target.h"
 #include "ui/theme.h"
@@ -30,6 +31,8 @@ private:
     bool CheckInstallation();
     void TellAboutLostSettings();
     void AskAboutCrashReports();
+    /// Ends Run as soon as no dialog is open any more.
+    void End();
     void SaveSettings();
 
     CZ8M1Settings m_external;
@@ -42,4 +45,6 @@ private:
     KeyRouter m_keys;
     Provided<ChannelsSettingsManager> m_channels;
     CNavigation m_navigation;
+    QuitSignals m_quitSignals{[this] { End(); }};
+    bool m_ending = false;
 };

@@ -8,6 +8,7 @@
 #include "model/preferences.h"
 #include "platform/power_off.h"
 #include "platform/station.h"
+#include "ui/modal.h"
 #include "ui/theme.h"
 
 #include <QApplication>
@@ -23,6 +24,14 @@ CNavigation::CNavigation(const ScreenTable& screens) : m_screens(screens) {
 
 CNavigation::~CNavigation() {
     m_ended = true;
+    for (const OpenedScreen& screen : m_opened)
+        delete screen.Window;
+}
+
+void CNavigation::CloseAllScreens() {
+    m_ended = true;
+    m_timer.stop();
+    qDeleteAll(FileWindows());
     for (const OpenedScreen& screen : m_opened)
         delete screen.Window;
 }
@@ -51,6 +60,8 @@ void CNavigation::Navigate(QWidget* screen, ScreenCode code, int result) {
 }
 
 void CNavigation::OnTimer() {
+    if (HasModalDialog(m_sender)) // a lost connection doesn't wait for an answer
+        return AfterDialogs(m_sender, [this] { OnTimer(); });
     const NavigationRow* row = FindNavigationRow(m_code, m_result);
     if (!row)
         Logger().Warning("Nothing follows (%d, %d)", int(m_code), m_result);

@@ -24,6 +24,8 @@ public:
     /// Shows the first screen.
     void OpenBrowser();
     void Navigate(QWidget* screen, ScreenCode code, int result) override;
+    /// At the end of the program, when no dialog runs any more: the windows of files, too.
+    void CloseAllScreens();
 
 signals:
     /// The operator left the program.

@@ -1,6 +1,5 @@
 #include "platform/quit_signals.h"
 
-#include <QCoreApplication>
 #include <QSocketNotifier>
 
 #include <cerrno>
@@ -20,13 +19,13 @@ static void OnQuitSignal(int) {
     errno = error;
 }
 
-QuitSignals::QuitSignals() {
+QuitSignals::QuitSignals(std::function<void()> onSignal) {
     wakeUp = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
     m_notifier = std::make_unique<QSocketNotifier>(wakeUp, QSocketNotifier::Read);
-    QObject::connect(m_notifier.get(), &QSocketNotifier::activated, [] {
+    QObject::connect(m_notifier.get(), &QSocketNotifier::activated, [onSignal] {
         uint64_t count;
         if (read(wakeUp, &count, sizeof(count)) == sizeof(count))
-            QCoreApplication::quit();
+            onSignal();
     });
     for (const int number : signalNumbers)
         std::signal(number, OnQuitSignal);

@@ -1,14 +1,15 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 class QSocketNotifier;
 
-/// Makes SIGTERM and SIGINT end the event loop in order, as if the operator had left the program.
-/// Lives as long as the application object does.
+/// Turns SIGTERM and SIGINT into a call from the event loop, so that the program can end in order.
+/// Lives no longer than the application object does.
 class QuitSignals {
 public:
-    QuitSignals();
+    explicit QuitSignals(std::function<void()> onSignal);
     ~QuitSignals();
     QuitSignals(const QuitSignals&) = delete;
     QuitSignals& operator=(const QuitSignals&) = delete;

@@ -1,5 +1,4 @@
 #include "app/application.h"
-#include "platform/quit_signals.h"
 #include "platform/single_instance.h"
 #include "ui/pictures.h"
 
@@ -15,6 +14,5 @@ int main(int argc, char** argv) {
     QApplication::setDesktopFileName(QStringLiteral("pelvista"));
     QApplication application(argc, argv);
     QApplication::setWindowIcon(NamedIcon(QStringLiteral("application")));
-    const QuitSignals quitSignals;
     return CApplication().Run();
 }

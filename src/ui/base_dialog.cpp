@@ -4,6 +4,7 @@
 #include "foundation/round.h"
 #include "ui/buttons.h"
 #include "ui/dialog_frame.h"
+#include "ui/modal.h"
 #include "ui/theme.h"
 
 #include <QGroupBox>
@@ -111,12 +112,19 @@ int CBaseDialog::DoModal() {
     m_ended = false;
     setWindowModality(Qt::WindowModal);
     Initialise();
-    return m_ended ? result() : exec();
+    return m_ended ? result() : RunModal(*this);
 }
 
 void CBaseDialog::done(int result) {
     m_ended = true;
     QDialog::done(result);
+}
+
+bool CBaseDialog::event(QEvent* event) {
+    if (event->type() != QEvent::DeferredDelete || !HasModalDialog(this))
+        return QDialog::event(event);
+    AfterDialogs(this, [self = QPointer(this)] { delete self; });
+    return true;
 }
 
 void CBaseDialog::setVisible(bool visible) {

@@ -69,7 +69,7 @@ public:
     ~CBaseDialog() override;
 
     /// Shows the dialog, blocks its parent's window (not the other windows of the program), and
-    /// returns what EndDialog was given.
+    /// returns what EndDialog was given. See RunModal.
     int DoModal();
     /// Shows it and returns at once; finished() tells its end. Its owner deletes it.
     void Create() { show(); }
@@ -140,6 +140,8 @@ protected:
     virtual void OnPaint(QPainter&) {}
     bool IsInitialised() const { return m_initialised; }
 
+    /// deleteLater waits for the end of the dialogs that run over this one.
+    bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     /// Where the client area lies in the window.

@@ -59,8 +59,8 @@ void CHoldButton::keyPressEvent(QKeyEvent* event) {
 }
 
 void CHoldButton::focusInEvent(QFocusEvent* event) {
-    m_keyboardFocus =
-        event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason;
+    m_keyboardFocus = m_alwaysShowsFocus || event->reason() == Qt::TabFocusReason ||
+                      event->reason() == Qt::BacktabFocusReason;
     QAbstractButton::focusInEvent(event);
 }
 

@@ -19,6 +19,8 @@ public:
 
     /// The operator came here with the Tab key: the button shows it, and Enter presses it.
     bool HasKeyboardFocus() const { return m_keyboardFocus; }
+    /// The same however the focus came here: for a row of buttons with nothing else to focus.
+    void SetAlwaysShowsFocus() { m_alwaysShowsFocus = true; }
 
 signals:
     void Command();
@@ -40,6 +42,7 @@ private:
     int m_interval = 0;
     bool m_repeating = false;
     bool m_keyboardFocus = false;
+    bool m_alwaysShowsFocus = false;
     QBasicTimer m_timer;
 };
 

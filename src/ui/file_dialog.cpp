@@ -8,6 +8,7 @@
 #include "ui/buttons.h"
 #include "ui/file_name.h"
 #include "ui/message_box.h"
+#include "ui/modal.h"
 #include "ui/name_dialog.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
@@ -138,8 +139,7 @@ static std::optional<QString> RunOnDesktop(QWidget* owner, const FileDialogOptio
                                            QFileDialog::AcceptMode mode) {
     const QtTexts texts;
     DesktopDialog dialog(owner, options, mode);
-    dialog.setWindowModality(Qt::WindowModal);
-    if (dialog.exec() != QDialog::Accepted)
+    if (RunModal(dialog) != QDialog::Accepted)
         return {};
     return dialog.Path();
 }

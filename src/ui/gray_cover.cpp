@@ -25,11 +25,15 @@ protected:
 };
 } // namespace
 
+QWidget* CoverWithGray(QWidget* window) {
+    return new CDLG_GrayDlg(window);
+}
+
 int DoModalOverGrayCover(QWidget* parent, CBaseDialog& dialog) {
     QWidget* window = parent->window();
     if (!dialog.parentWidget())
         dialog.setParent(window, dialog.windowFlags());
-    const QPointer<QWidget> cover = new CDLG_GrayDlg(window); // goes with its window
+    const QPointer<QWidget> cover = CoverWithGray(window);
     const int result = dialog.DoModal();
     delete cover;
     return result;

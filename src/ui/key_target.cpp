@@ -104,15 +104,34 @@ bool KeyRouter::eventFilter(QObject* receiver, QEvent* event) {
     return taken;
 }
 
+/// What a finger that stays on a key would do to the windows that come after the one it meant.
+bool KeyRouter::IsStray(InstrumentKey key, const QWidget* window, const QKeyEvent& event) {
+    QPointer<const QWidget>& wentDownIn = m_wentDownIn[size_t(key)];
+    if (event.type() == QEvent::KeyPress && !event.isAutoRepeat()) {
+        wentDownIn = window;
+        return false;
+    }
+    if (event.isAutoRepeat() && (key == InstrumentKey::Escape || key == InstrumentKey::Enter))
+        return true;
+    if (wentDownIn == window || (IsArrow(key) && QApplication::activePopupWidget()))
+        return false; // a held arrow may walk through menus
+    if (key == InstrumentKey::F10 && !event.isAutoRepeat())
+        m_f10Held = false;
+    return true;
+}
+
 /// True when the key must not reach the focused control.
 bool KeyRouter::OnKeyEvent(QWidget* receiver, const QKeyEvent& event) {
     const InstrumentKey key = MapKeyToInstrumentKey(event.key());
     if (key == InstrumentKey::None)
         return false;
+    if (IsStray(key, receiver->window(), event))
+        return true;
     const bool press = event.type() == QEvent::KeyPress;
     const KeyTargetScope* scope = KeyTargetScope::InForce(receiver);
     const bool keepsKeys =
-        QApplication::activePopupWidget() || qobject_cast<QMenuBar*>(receiver) ||
+        QApplication::activePopupWidget() ||
+        (qobject_cast<QMenuBar*>(receiver) && !IsFunctionKey(key)) ||
         (receiver->window()->isModal() && scope && !IsOwnedBy(scope->m_window, receiver->window()));
     // A button that was reached with Tab is pressed by Enter, as everywhere.
     const bool pressesButton = key == InstrumentKey::Enter && HasKeyboardFocus(receiver);

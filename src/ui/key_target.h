@@ -71,7 +71,8 @@ TargetRef KeyTargetOf(const QWidget* window);
 
 /// Turns keys into instrument keys and sends them to the key target of the window with the focus.
 /// The application has one. Menus, opened lists, and modal dialogs that did not take the keys get
-/// theirs untouched.
+/// theirs untouched. One rule holds for all windows: Esc and Enter never repeat, and a key counts
+/// only in the window in which it went down.
 class KeyRouter : public QObject {
 public:
     explicit KeyRouter(QObject* application);
@@ -79,6 +80,7 @@ public:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
+    bool IsStray(InstrumentKey key, const QWidget* window, const QKeyEvent& event);
     bool OnKeyEvent(QWidget* receiver, const QKeyEvent& event);
     bool Press(InstrumentKey key, const KeyTargetScope& scope);
     bool Release(InstrumentKey key, const KeyTargetScope& scope);
@@ -86,6 +88,7 @@ private:
     /// The scope that had the keys when each key went down; 0 for none. A release that belongs to
     /// somebody else's press reaches nobody.
     std::array<uint64_t, 19> m_pressedFor{};
+    std::array<QPointer<const QWidget>, 19> m_wentDownIn;
     bool m_f10Held = false;
 
     /// The event that was decided last: it comes again for each parent that it climbs to.

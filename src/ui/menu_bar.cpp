@@ -4,6 +4,7 @@
 #include "ui/sub_menu.h"
 #include "ui/theme.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QProxyStyle>
@@ -85,6 +86,20 @@ void CMyMenuBar::mouseReleaseEvent(QMouseEvent* event) {
     QMenuBar::mouseReleaseEvent(&left);
 }
 
+void CMyMenuBar::keyPressEvent(QKeyEvent* event) {
+    QMenuBar::keyPressEvent(event);
+    if (!activeAction()) // Qt keeps the focus where nobody had it before
+        clearFocus();
+}
+
+/// Qt would leave the bar highlighted, and in charge of the keys, until a second Esc.
+void CMyMenuBar::GiveKeysBack() {
+    if (QApplication::activePopupWidget() || window()->focusWidget() != this)
+        return;
+    QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+    keyPressEvent(&escape);
+}
+
 void CMyMenuBar::SetMenu(const std::vector<MenuEntry>& entries) {
     qDeleteAll(findChildren<CSubMenu*>(Qt::FindDirectChildrenOnly));
     qDeleteAll(findChildren<QAction*>(Qt::FindDirectChildrenOnly));
@@ -112,6 +127,9 @@ void CMyMenuBar::AddEntries(QWidget* menu, const std::vector<MenuEntry>& entries
             auto* subMenu = new CSubMenu(menu);
             AddEntries(subMenu, entry.Items);
             action = subMenu->menuAction();
+            if (menu == this)
+                connect(subMenu, &QMenu::aboutToHide, this, &CMyMenuBar::GiveKeysBack,
+                        Qt::QueuedConnection);
         }
         action->setText(Escaped(LangText(entry.TextId)));
         action->setProperty(TextIdProperty, int(entry.TextId));

@@ -39,10 +39,12 @@ signals:
 
 protected:
     void changeEvent(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
     void AddEntries(QWidget* menu, const std::vector<MenuEntry>& entries);
+    void GiveKeysBack();
     QAction* Find(int id) const;
 };

@@ -1,14 +1,12 @@
 #include "ui/message_box.h"
 
 #include "foundation/language.h"
+#include "foundation/logger.h"
+#include "foundation/result_info.h"
 #include "ui/buttons.h"
 #include "ui/theme.h"
 
 #include <QLabel>
-#include <QMessageBox>
-#include <QPushButton>
-
-#include <map>
 
 static constexpr int LabelId = 1177;
 static constexpr int Button1Id = 1175;
@@ -131,76 +129,71 @@ void CDLG_MessageBox::OnKey(InstrumentKey key) {
         GiveAnswer(Button2);
 }
 
-// --- Standard boxes
+// --- Telling and asking
 
-static QMessageBox::Icon SystemIcon(MessageIcon icon) {
-    switch (icon) {
-    case MessageIcon::None:
+static Notice::Button OkButton() {
+    // The box that says that the texts are missing needs its button, too.
+    const QString text = LangText(Text::Ok);
+    return {IDOK, text.isEmpty() ? QStringLiteral("OK") : text};
+}
+
+static std::vector<Notice::Button> ButtonsOf(MessageButtons buttons) {
+    const Notice::Button cancel = {IDCANCEL, LangText(Text::Cancel)},
+                         yes = {IDYES, LangText(Text::Yes)}, no = {IDNO, LangText(Text::No)};
+    switch (buttons) {
+    case MessageButtons::Ok:
         break;
-    case MessageIcon::Information:
-        return QMessageBox::Information;
-    case MessageIcon::Question:
-        return QMessageBox::Question;
-    case MessageIcon::Warning:
-        return QMessageBox::Warning;
-    case MessageIcon::Error:
-        return QMessageBox::Critical;
+    case MessageButtons::OkCancel:
+        return {OkButton(), cancel};
+    case MessageButtons::YesNo:
+    case MessageButtons::YesElseNo:
+        return {yes, no};
+    case MessageButtons::YesNoCancel:
+        return {yes, no, cancel};
     }
-    return QMessageBox::NoIcon;
+    return {OkButton()};
 }
-
-/// Runs the box and returns the place of the button that was pressed, -1 for none. Esc presses
-/// the last button; where it is no way out, one of them must be chosen.
-static int RunBox(QMessageBox& box, const QStringList& labels, bool lastIsWayOut,
-                  bool lastIsDefault = false) {
-    box.setTextFormat(Qt::PlainText);
-    if (box.parentWidget())
-        box.setWindowModality(Qt::WindowModal);
-    QList<QPushButton*> buttons;
-    for (const QString& label : labels) {
-        auto* button = new QPushButton(QString(label).replace(u'&', QStringLiteral("&&")));
-        button->setMinimumSize(90, 32);
-        box.addButton(button, QMessageBox::ActionRole);
-        buttons << button;
-    }
-    box.setDefaultButton(lastIsDefault ? buttons.last() : buttons.first());
-    if (lastIsWayOut)
-        box.setEscapeButton(buttons.last());
-    box.exec();
-    return int(buttons.indexOf(static_cast<QPushButton*>(box.clickedButton())));
-}
-
-namespace {
-struct BoxButton {
-    int Result;
-    Text TextId;
-};
-} // namespace
 
 int ModalMessageBox(QWidget* owner, const QString& text, MessageIcon icon, MessageButtons buttons,
                     const QString& caption) {
-    static constexpr BoxButton Ok = {IDOK, Text::Ok}, Cancel = {IDCANCEL, Text::Cancel},
-                               Yes = {IDYES, Text::Yes}, No = {IDNO, Text::No};
-    static const std::map<MessageButtons, std::vector<BoxButton>> Rows = {
-        {MessageButtons::Ok, {Ok}},
-        {MessageButtons::OkCancel, {Ok, Cancel}},
-        {MessageButtons::YesNo, {Yes, No}},
-        {MessageButtons::YesNoCancel, {Yes, No, Cancel}},
-        {MessageButtons::YesElseNo, {Yes, No}},
-    };
-    const std::vector<BoxButton>& row = Rows.at(buttons);
-    QMessageBox box(SystemIcon(icon), caption, text, QMessageBox::NoButton, owner);
-    QStringList labels;
-    for (const BoxButton& button : row)
-        labels << LangText(button.TextId);
-    const bool elseNo = buttons == MessageButtons::YesElseNo;
-    const int pressed = RunBox(box, labels, elseNo || row.back().Result != IDNO, elseNo);
-    return pressed < 0 ? row.back().Result : row[size_t(pressed)].Result;
+    CNoticeBox box(owner, {.Text = text,
+                           .Icon = icon,
+                           .Caption = caption,
+                           .Buttons = ButtonsOf(buttons),
+                           .Default = buttons == MessageButtons::YesElseNo ? 1u : 0u,
+                           .LastIsWayOut = buttons != MessageButtons::YesNo});
+    const int result = box.DoModal();
+    return box.FindControl(result) ? result : box.Content().Buttons.back().Result;
 }
 
 int MessageBoxWithCustomButtons(QWidget* owner, const QString& text, const QStringList& labels) {
-    QMessageBox box(QMessageBox::NoIcon, QStringLiteral("Pelvista"), text, QMessageBox::NoButton,
-                    owner);
-    const int pressed = RunBox(box, labels, labels.size() != 2);
-    return pressed < 0 ? -1 : pressed + 1;
+    constexpr int FirstId = 101; // clear of IDCANCEL
+    Notice notice{.Text = text, .Icon = MessageIcon::None, .LastIsWayOut = labels.size() != 2};
+    for (int place = 0; place < labels.size(); ++place)
+        notice.Buttons.push_back({FirstId + place, labels[place]});
+    const int result = CNoticeBox(owner, notice).DoModal();
+    return result < FirstId ? -1 : result - FirstId + 1;
+}
+
+void TellFailure(QWidget* owner, const QString& what, const QString& path, const QString& why) {
+    Logger().Log(CLogger::LevelWarning, QStringList{what, path, why}.join(u' '));
+    CNoticeBox(owner, {.Text = what,
+                       .Path = path,
+                       .Reason = why,
+                       .Icon = MessageIcon::Error,
+                       .Buttons = {OkButton()}})
+        .DoModal();
+}
+
+void TellFailure(QWidget* owner, const QString& what, const QString& path, ResultCode why) {
+    if (why != ResultCode::Ok && why != ResultCode::Cancelled)
+        TellFailure(owner, what, path, GetResultText(why));
+}
+
+void ShowResultMessage(QWidget* owner, ResultCode result) {
+    ModalMessageBox(owner, GetResultText(result, true), MessageIcon::Error);
+}
+
+void ShowLastResultMessage(QWidget* owner) {
+    ModalMessageBox(owner, TakeLastResultText(), MessageIcon::Error);
 }

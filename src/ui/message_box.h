@@ -1,6 +1,7 @@
 #pragma once
 
-#include "ui/base_dialog.h"
+#include "foundation/result_code.h"
+#include "ui/notice_box.h"
 
 #include <QFont>
 
@@ -50,7 +51,6 @@ private:
     int m_answer = -1;
 };
 
-enum class MessageIcon { None, Information, Question, Warning, Error };
 enum class MessageButtons {
     Ok,
     OkCancel,
@@ -68,3 +68,14 @@ int ModalMessageBox(QWidget* owner, const QString& text, MessageIcon icon = Mess
 /// Asks with up to three buttons of one's own. Returns 1 for the first label, 2 for the second, 3
 /// for the third, -1 when the operator closed the box without an answer.
 int MessageBoxWithCustomButtons(QWidget* owner, const QString& text, const QStringList& labels);
+
+/// The one way to tell a failure: what failed ("The file could not be saved."), on which file
+/// (empty for none), and why. It goes into the log as well.
+void TellFailure(QWidget* owner, const QString& what, const QString& path, const QString& why);
+/// The same in the words of a result. Ok and Cancelled are no failures: nothing is told.
+void TellFailure(QWidget* owner, const QString& what, const QString& path, ResultCode why);
+
+/// A result alone, with its number, where there is no more to say than that.
+void ShowResultMessage(QWidget* owner, ResultCode result);
+/// The same for the last failure of a file operation, which is forgotten then.
+void ShowLastResultMessage(QWidget* owner);

@@ -1,8 +1,10 @@
 #include "ui/screen.h"
 
 #include "foundation/current.h"
+#include "ui/modal.h"
 
 #include <QDialog>
+#include <QPointer>
 
 void LeaveScreen(QWidget* widget, int result) {
     QWidget* window = widget->window();
@@ -11,8 +13,11 @@ void LeaveScreen(QWidget* widget, int result) {
     const ScreenCode code = screen ? screen->Setup().Code : ScreenCode::OwnWindow;
     if (code != ScreenCode::OwnWindow && navigator)
         navigator->Navigate(window, code, result);
-    else if (auto* dialog = qobject_cast<QDialog*>(window))
-        dialog->done(result); // no question of closing any more: the screen has decided
+    else if (const QPointer dialog = qobject_cast<QDialog*>(window))
+        AfterDialogs(window, [dialog, result] {
+            if (dialog)
+                dialog->done(result); // no question of closing any more: the screen has decided
+        });
     else
         window->close();
 }

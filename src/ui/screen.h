@@ -66,5 +66,5 @@ public:
 
 /// Leaves the screen that this widget belongs to. A screen of the navigation asks for the step
 /// that belongs to its code and `result`, which is carried out after the caller has returned. A
-/// window of its own is closed.
+/// window of its own is closed. Dialogs that are open over the screen are cancelled first.
 void LeaveScreen(QWidget* screen, int result);

@@ -6,10 +6,10 @@
 #include "model/preferences.h"
 #include "platform/paths.h"
 #include "platform/settings_store.h"
+#include "support/box_reader.h"
 #include "ui/theme.h"
 
 #include <QApplication>
-#include <QMessageBox>
 #include <QTimer>
 
 /// The process-wide objects that screens count on, with settings that nobody keeps.
@@ -26,19 +26,4 @@ struct AppHouse {
     Provide<CLDBReader> provideTexts{texts};
     ChannelsSettingsManager channels;
     Provide<ChannelsSettingsManager> provideChannels{channels};
-};
-
-/// Answers the message boxes that come up while it lives, and keeps what they said.
-class BoxReader : public QTimer {
-public:
-    BoxReader() {
-        callOnTimeout([this] {
-            if (auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())) {
-                Texts << box->text();
-                box->buttons().first()->click();
-            }
-        });
-        start(5);
-    }
-    QStringList Texts;
 };

@@ -44,7 +44,7 @@ TEST(SingleInstance, EndsWithItsProcessHoweverThatEnds) {
 }
 
 TEST(QuitSignals, EndTheEventLoopInOrder) {
-    const QuitSignals quitSignals;
+    const QuitSignals quitSignals(QCoreApplication::quit);
     for (const int number : {SIGTERM, SIGINT}) {
         QTimer::singleShot(0, [number] { kill(getpid(), number); });
         EXPECT_EQ(QCoreApplication::exec(), 0);

@@ -1,6 +1,7 @@
 #include "foundation/current.h"
 #include "foundation/registry.h"
 #include "platform/station.h"
+#include "support/box_reader.h"
 #include "ui/buttons.h"
 #include "ui/file_dialog.h"
 #include "ui/file_name.h"
@@ -9,7 +10,6 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QListView>
-#include <QMessageBox>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
@@ -67,9 +67,9 @@ protected:
 /// Answers the next question with its first or second button.
 void AnswerNext(int button) {
     QTimer::singleShot(0, qApp, [button] {
-        auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+        auto* box = OpenBox();
         ASSERT_TRUE(box);
-        box->buttons().at(button)->click();
+        PressButton(*box, size_t(button));
     });
 }
 

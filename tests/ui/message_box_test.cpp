@@ -1,9 +1,8 @@
+#include "support/box_reader.h"
 #include "ui/buttons.h"
 #include "ui/message_box.h"
 
 #include <QLabel>
-#include <QMessageBox>
-#include <QPushButton>
 #include <QTest>
 #include <QTimer>
 
@@ -138,12 +137,12 @@ TEST(MessageBox, StandardBoxesReturnWhatWasPressed) {
     owner.show();
     const auto press = [](int button) {
         QTimer::singleShot(0, qApp, [button] {
-            auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+            auto* box = OpenBox();
             ASSERT_TRUE(box);
             if (button < 0)
                 QTest::keyClick(box, Qt::Key_Escape);
             else
-                box->buttons().at(button)->click();
+                PressButton(*box, size_t(button));
         });
     };
     press(1);

@@ -1,9 +1,9 @@
+#include "support/box_reader.h"
 #include "ui/buttons.h"
 #include "ui/name_dialog.h"
 #include "ui/virtual_kb.h"
 
 #include <QLineEdit>
-#include <QMessageBox>
 #include <QTest>
 #include <QTimer>
 
@@ -86,7 +86,7 @@ TEST(NameDialog, RefusesNamesThatAreTaken) {
         dialog.Create();
         dialog.findChild<QLineEdit*>()->setText(QString::fromLatin1(c.typed));
         QTimer::singleShot(0, &dialog, [] { // the box that refuses
-            if (auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
+            if (auto* box = OpenBox())
                 box->reject();
         });
         QTest::mouseClick(dialog.FindControl(IDOK), Qt::LeftButton);
