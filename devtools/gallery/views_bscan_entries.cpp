@@ -13,7 +13,6 @@ static QString SampleFile() {
     const QString path = folder.filePath(sample.FileName);
     CPulrec channel;
     const auto scan = Record(sample, channel);
-    scan->InspectionName = QStringLiteral("Wheel 1");
     JobContext context;
     PrepareSave(*scan, path)(context);
     return path;
@@ -34,7 +33,7 @@ static QWidget* MakeControl() {
     auto* scan = new CBScanCtrl;
     scan->resize(620, 220);
     scan->SetData(OpenInspection(SampleFile(), context).Data);
-    scan->BeginCursorPick(CBScanCtrl::Length);
+    scan->Data()->Cursors = {100, 450, 40, 90, 360, -1, -1};
     return scan;
 }
 

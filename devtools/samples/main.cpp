@@ -18,7 +18,6 @@ static bool Write(const SampleInspection& sample, const QDir& folder) {
     const auto scan = Record(sample, channel);
     if (!scan)
         return false;
-    scan->InspectionName = QFileInfo(sample.FileName).completeBaseName();
     JobContext context;
     return PrepareSave(*scan, folder.filePath(sample.FileName))(context).Code == ResultCode::Ok;
 }

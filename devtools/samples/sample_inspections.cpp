@@ -55,7 +55,7 @@ const std::vector<SampleInspection>& SampleInspections() {
          {.Length = 300, .ScanTime = 30},
          {}},
         {QStringLiteral("Tank 12 - shell plate 4, line 1 (inches).lbsi"),
-         {.Imperial = true, .Length = 12},
+         {.Imperial = true, .Length = 11.5},
          {}},
         {QStringLiteral("Tank 12 - bottom plate, full length.lbsi"), {.Length = 5000}, LongPlate()},
     };
@@ -67,6 +67,8 @@ std::unique_ptr<BScanData> Record(const SampleInspection& sample, CPulrec& chann
     auto scan = std::make_unique<BScanData>();
     if (!scan->BeginScan(sample.Setup, channel))
         return nullptr;
+    if (sample.Setup.ScanTime == 0)
+        scan->InspectionName = QStringLiteral("Wheel"); // the simulated instrument's encoder
 
     ChannelSetup instrument;
     for (int i = 0; i < ParamCount; ++i)

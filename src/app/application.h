@@ -36,6 +36,7 @@ private:
     void SaveSettings();
 
     CZ8M1Settings m_external;
+    Provide<CZ8M1Settings> m_externalProvision{m_external};
     Provided<SettingsStore> m_settings;
     Provided<ObjectPool> m_ascans; ///< reports what was not returned when all else is gone
     Provided<CAppPreferences> m_preferences;

@@ -1,7 +1,5 @@
 #include "ui/display_services.h"
 
-#include "model/preferences.h"
-
 #include <QApplication>
 
 WaitCursor::WaitCursor() {
@@ -12,7 +10,6 @@ WaitCursor::~WaitCursor() {
     QApplication::restoreOverrideCursor();
 }
 
-QString FormatLengthWithUnit(double length) {
-    const bool inches = GetAppPreferences().MeasUnit != 0;
+QString FormatLengthWithUnit(double length, bool inches) {
     return QString::number(length, 'f', inches ? 2 : 1) + (inches ? "in" : "mm");
 }

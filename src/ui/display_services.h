@@ -11,5 +11,5 @@ public:
     WaitCursor& operator=(const WaitCursor&) = delete;
 };
 
-/// A length in the operator's unit, as "12.3mm" or "12.34in". It isn't converted.
-QString FormatLengthWithUnit(double length);
+/// "12.3mm" or "12.34in". The length isn't converted.
+QString FormatLengthWithUnit(double length, bool inches);

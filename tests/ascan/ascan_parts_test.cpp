@@ -61,9 +61,7 @@ TEST(AScanTraceImage, ShowsTheTraceOfASpectrum) {
     EXPECT_EQ(Bottom(image.CreateBitmap(), 0, 150), -1);
 }
 
-TEST(DisplayServices, WritesLengthsInTheOperatorsUnit) {
-    House house;
-    EXPECT_EQ(FormatLengthWithUnit(12.34), "12.3mm");
-    house.preferences.MeasUnit = 1;
-    EXPECT_EQ(FormatLengthWithUnit(12.34), "12.34in");
+TEST(DisplayServices, WritesLengthsWithTheirUnit) {
+    EXPECT_EQ(FormatLengthWithUnit(12.34, false), "12.3mm");
+    EXPECT_EQ(FormatLengthWithUnit(12.34, true), "12.34in");
 }

@@ -1,9 +1,14 @@
 #include "ascan/ctl_ascan_z8m1.h"
-#include "report/printer.h"
 #include "devtools/samples/sample_inspections.h"
+#include "foundation/current.h"
+#include "foundation/external_settings.h"
+#include "model/preferences.h"
+#include "report/printer.h"
 #include "views/bscan/bscan_ctrl.h"
 #include "views/bscan/bscan_file.h"
 
+#include <QApplication>
+#include <QScopedValueRollback>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
@@ -110,6 +115,7 @@ TEST_F(BScanControl, APickIsCancelled) {
     other.show();
     const Case cases[] = {{"Esc", [&] { Press(Qt::Key_Escape); }},
                           {"right click", [&] { RightClick(); }},
+                          {"hidden", [&] { view.hide(), view.show(); }},
                           {"focus lost", [&] { other.setFocus(); }}};
     for (const Case& test : cases) {
         SCOPED_TRACE(test.How);
@@ -118,9 +124,139 @@ TEST_F(BScanControl, APickIsCancelled) {
         Click(100);
         test.Cancel();
         EXPECT_FALSE(view.Pick());
+        EXPECT_FALSE(QWidget::mouseGrabber());
         EXPECT_FALSE(view.GetCursorValue(Pair::Length, 0));
         EXPECT_FALSE(view.GetCursorValue(Pair::Length, 1));
     }
+}
+
+TEST_F(BScanControl, AClickBesideThePictureCountsAtItsEdge) {
+    const auto clickInWindow = [&](QPoint point) {
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, point);
+    };
+    view.BeginCursorPick(Pair::Thickness);
+    clickInWindow(PointOf(300, 40));
+    clickInWindow(ascan.geometry().center());
+    EXPECT_FALSE(view.Pick());
+    EXPECT_EQ(Data().Cursors[BScanData::DepthSecond], CBScanCtrl::RowCount - 1);
+
+    view.BeginCursorPick(Pair::Length);
+    clickInWindow({-200, -200});
+    clickInWindow({2000, 2000});
+    EXPECT_EQ(Data().Cursors[BScanData::LengthFirst], 0);
+    EXPECT_EQ(Data().Cursors[BScanData::LengthSecond], 599);
+    EXPECT_FALSE(QWidget::mouseGrabber());
+}
+
+TEST_F(BScanControl, ANoticeGetsTheMouseAndThePickGoesOn) {
+    view.BeginSegmentPick();
+    QTimer::singleShot(0, [] {
+        EXPECT_FALSE(QWidget::mouseGrabber());
+        for (QWidget* box : QApplication::topLevelWidgets())
+            if (box->inherits("QDialog"))
+                box->close();
+    });
+    view.ShowNotice(QStringLiteral("Not here"));
+    EXPECT_TRUE(view.Pick());
+    EXPECT_EQ(QWidget::mouseGrabber(), &view);
+}
+
+TEST_F(BScanControl, AClickKeepsTheAScan) {
+    view.BeginAScanRecovery();
+    Click(120);
+    MoveTo(300);
+    EXPECT_FALSE(view.Pick());
+    EXPECT_EQ(view.SelectedColumn(), 120);
+    EXPECT_FALSE(ascan.Drawing.Trace.empty());
+}
+
+TEST_F(BScanControl, TheAScanFollowsTheEndsOfASegment) {
+    view.BeginSegmentPick();
+    for (const int column : {100, 400}) {
+        MoveTo(column);
+        EXPECT_EQ(view.SelectedColumn(), column);
+        EXPECT_TRUE(
+            std::ranges::equal(ascan.AScan.GetSamples(), Data().GetAScan(column)->GetSamples()));
+        Click(column);
+    }
+}
+
+TEST_F(BScanControl, PicksAreLabelledInTheUnitOfTheScan) {
+    for (const auto begin : {&CBScanCtrl::BeginSegmentPick, &CBScanCtrl::BeginManualDefect}) {
+        (view.*begin)();
+        Click(200);
+        MoveTo(400);
+        const QImage metric = view.grab().toImage();
+        const QScopedValueRollback inches(GetAppPreferences().MeasUnit, {1});
+        EXPECT_EQ(view.grab().toImage(), metric);
+    }
+}
+
+TEST_F(BScanControl, CursorLinesHaveOneWidth) {
+    view.resize(784, 221); // some columns are one pixel wide, some two
+    for (int column = 100; column < 108; ++column) {
+        Data().Cursors[BScanData::LengthSecond] = column;
+        const QImage picture = view.grab().toImage();
+        int width = 0;
+        for (int x = 0; x < picture.width(); ++x)
+            width += picture.pixel(x, 60) == qRgb(255, 0, 0);
+        EXPECT_EQ(width, 1) << column;
+    }
+}
+
+TEST_F(BScanControl, ASegmentWithAnotherGateShowsTheSameWall) {
+    const QImage screen = Data().DrawColumns(0, 600, 174);
+    Data().ShowSegments = false;
+    const std::vector<QImage> paper = view.CreateImageBitmaps();
+    Data().PendingSegment = {.Start = 110, .End = 240, .Settings = nullptr};
+    Data().CreatePendingSegmentSettings().SetGateA(5, 12, 15);
+    view.ApplyScanSettings();
+    EXPECT_EQ(Data().DrawColumns(0, 600, 174), screen);
+    EXPECT_EQ(view.CreateImageBitmaps(), paper);
+}
+
+TEST_F(BScanControl, AColumnIsReadWithTheGateOfItsSegment) {
+    // Inclusions lie 5.0 mm deep at 50 mm, and 3.5 mm deep at 255 mm; the plate has 12 mm.
+    Data().BaseSettings().SetGateA(6, 5, 15);
+    Data().PendingSegment = {.Start = 20, .End = 140, .Settings = nullptr};
+    Data().CreatePendingSegmentSettings().SetGateA(2, 11, 15);
+    view.ApplyScanSettings();
+    EXPECT_EQ(view.FormatColumnDepth(Data().PositionToIndex(50)).section(u' ', 0, 0), "5");
+    EXPECT_EQ(view.FormatColumnDepth(Data().PositionToIndex(280)), "##");
+    CDefectRecord sound{.Start = 110, .End = 130};
+    Data().EvaluateDefect(sound);
+    EXPECT_NEAR(sound.Depth, 12, 0.1);
+}
+
+TEST_F(BScanControl, ARecordedCurveMayBecomeTcg) {
+    auto scan = RecordedScan();
+    scan->BaseSettings().At(Param::DACMode).SetValue(1);
+    scan->BaseSettings().At(Param::DACMode).Enable(false);
+    view.SetData(std::move(scan));
+    EXPECT_TRUE(Data().BaseSettings().At(Param::DACMode).IsEnabled());
+    EXPECT_TRUE(Data().BaseSettings().Curves.DacTcgSwitchOnly);
+}
+
+TEST_F(BScanControl, ARunningScanIsPaintedNoMoreOftenThanTheSettingsSay) {
+    struct Counting : CBScanCtrl {
+        void DrawContents(QPainter&) override { ++Paints; }
+        int Paints = 0;
+    };
+    CZ8M1Settings settings;
+    settings.redrawRefreshRate = 5;
+    const Provide<CZ8M1Settings> provide(settings);
+    Counting live;
+    live.SetData(RecordedScan());
+    live.show();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return live.Paints > 0; }));
+    live.Paints = 0;
+    QElapsedTimer time;
+    time.start();
+    for (int i = 0; i < 100; ++i)
+        live.ShowProbe(float(i));
+    const int paints = live.Paints;
+    EXPECT_LE(paints, 1 + time.elapsed() / 199);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return live.Paints > paints; })); // the last place
 }
 
 TEST_F(BScanControl, AButtonThatWentDownInAnotherWindowPicksNothing) {

@@ -56,7 +56,6 @@ protected:
     BScanScreen() {
         CPulrec channel;
         const auto scan = Record(SampleInspections().front(), channel);
-        scan->InspectionName = QStringLiteral("Wheel 1");
         JobContext context;
         PrepareSave(*scan, sample)(context);
     }

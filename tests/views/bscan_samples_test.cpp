@@ -1,5 +1,5 @@
-#include "model/preferences.h"
 #include "devtools/samples/sample_inspections.h"
+#include "model/preferences.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
@@ -34,6 +34,8 @@ TEST(SampleInspections, ShowThePlateAsItIs) {
 
         const CSpecimen plate(sample.Plate, 1);
         const double unit = sample.Setup.Imperial ? 25.4 : 1;
+        EXPECT_LE(sample.Setup.Length * unit, sample.Plate.Length);
+        EXPECT_EQ(scan->InspectionName.isEmpty(), sample.Setup.ScanTime != 0);
         const double rounding = 1e-4;
         const double oneSample = sample.Range / (channel.APC - 1) + rounding,
                      column = scan->GetStep() * unit;

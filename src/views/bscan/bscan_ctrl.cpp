@@ -141,9 +141,20 @@ QString CBScanCtrl::FormatPosition(double position) const {
     return FormatLength(position, m_data->Imperial ? 2 : 1);
 }
 
-QString CBScanCtrl::FormatDepth(double depth) const {
-    const bool fine = m_data->GateWidth() <= (m_data->Imperial ? 0.5F : 10.0F);
+QString CBScanCtrl::FormatDepthIn(const CPulrec& settings, double depth) const {
+    const bool fine = settings.GetParamFloat(Param::aWidth) <= (m_data->Imperial ? 0.5F : 10.0F);
     return FormatLength(depth, (m_data->Imperial ? 2 : 1) + (fine ? 1 : 0));
+}
+
+QString CBScanCtrl::FormatDepth(double depth) const {
+    return FormatDepthIn(m_data->BaseSettings(), depth);
+}
+
+QString CBScanCtrl::FormatColumnDepth(int column) const {
+    const CPulrec& settings = m_data->GetSettingsAt(column);
+    const float depth = m_data->GetDepth(column);
+    const bool hasEcho = depth >= 0 && depth >= settings.GetParamFloat(Param::aStart);
+    return hasEcho ? FormatDepthIn(settings, depth) : QStringLiteral("##");
 }
 
 QString CBScanCtrl::FormatScanLength() const {

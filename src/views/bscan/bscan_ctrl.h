@@ -39,6 +39,8 @@ public:
     /// Numbers as the operator reads them, with their unit.
     QString FormatPosition(double position) const;
     QString FormatDepth(double depth) const;
+    /// As measured with the column's own settings; "##" without an echo.
+    QString FormatColumnDepth(int column) const;
     QString FormatScanLength() const;
 
     /// The whole scan with cursors, defects and segments, for a report. A long one comes in several
@@ -62,6 +64,8 @@ private:
     friend class CursorPick;
     void ClearCursors(CursorPair pair);
     QString FormatLength(double length, int decimals) const;
+    /// A narrow gate gives one decimal more.
+    QString FormatDepthIn(const CPulrec& settings, double depth) const;
     QImage DrawForReport(const QImage& scan, const ScanGeometry& geometry) const;
     void DrawFrame(QPainter& painter, const ScanGeometry& geometry) const;
     void DrawPositionAxis(QPainter& painter, const ScanGeometry& geometry) const;

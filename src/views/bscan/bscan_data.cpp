@@ -157,6 +157,6 @@ void BScanData::EvaluateDefect(CDefectRecord& defect) const {
         const float depth = GetDepth(column) >= 0
                                 ? GetDepth(column)
                                 : GetSettingsAt(column).GetParamFloat(Param::aStart);
-        defect.Depth = std::min(defect.Depth, depth);
+        defect.Depth = i == first ? depth : std::min(defect.Depth, depth);
     }
 }

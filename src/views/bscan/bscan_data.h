@@ -104,13 +104,12 @@ public:
     enum Color : uint8_t { Background, Bar, FirstCursor, SecondCursor, SelectedCursor };
     /// An empty picture with the palette.
     static QImage MakePicture(int width, int height);
-    /// What the picture shows from top to bottom: gate A of the base settings.
+    /// What the picture shows from top to bottom: gate A of the base settings. Segments with other
+    /// gates stand under the same axis, so they have this scale, too.
     float GateStart() const { return BaseSettings().GetParamFloat(Param::aStart); }
     float GateWidth() const { return BaseSettings().GetParamFloat(Param::aWidth); }
     /// `width` columns from `first` on, a pixel wide each, as bars from the top down to the echo.
     QImage DrawColumns(int first, int width, int height) const;
-    /// The whole scan, each column with the gate of its own settings.
-    QImage DrawWholeScan(int height) const;
 
     /// The depths as text, one item a column. `path`: what the text names as its file.
     QString ExportText(const QString& path) const;

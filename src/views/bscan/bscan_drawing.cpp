@@ -100,7 +100,7 @@ void CBScanCtrl::DrawPositionAxis(QPainter& painter, const ScanGeometry& geometr
             column = m_data->GetAScanCount() - 1 - column;
         if (!geometry.Shows(column))
             continue;
-        const int x = geometry.XOf(column + 0.5);
+        const int x = geometry.MiddleOf(column);
         painter.drawLine(x, area.bottom() + 2, x, area.bottom() + 5);
         const QString text = QString::number(value);
         const int width = painter.fontMetrics().horizontalAdvance(text);
@@ -119,10 +119,9 @@ void CBScanCtrl::DrawCursors(QPainter& painter, const ScanGeometry& geometry) co
     }
     for (const CursorLine& cursor : ColumnCursors) {
         const int column = m_data->Cursors[cursor.Cursor];
-        const int x = geometry.XOf(column);
         if (column >= 0 && geometry.Shows(column))
-            painter.fillRect(x, area.top(), std::max(geometry.XOf(column + 1) - x, 1),
-                             area.height(), ColorOf(cursor));
+            painter.fillRect(geometry.MiddleOf(column), area.top(), 1, area.height(),
+                             ColorOf(cursor));
     }
 }
 
@@ -138,7 +137,7 @@ void CBScanCtrl::DrawCursorMarkers(QPainter& painter, const ScanGeometry& geomet
         constexpr int Space = 9;
         const int side = below + Around.bottom() - 6;
         if (geometry.Shows(column))
-            DrawArrow(painter, geometry.XOf(column + 0.5), below + 19, {0, -1}, ColorOf(cursor));
+            DrawArrow(painter, geometry.MiddleOf(column), below + 19, {0, -1}, ColorOf(cursor));
         else if (column < geometry.First)
             DrawArrow(painter, std::exchange(before, before + Space), side, {-1, 0},
                       ColorOf(cursor));
@@ -159,8 +158,8 @@ void CBScanCtrl::DrawProbe(QPainter& painter, const ScanGeometry& geometry) cons
     else if (*m_probe > m_data->ScanLength)
         DrawArrow(painter, area.right() + 8, y, {1, 0}, color);
     else
-        DrawArrow(painter, geometry.XOf(m_data->PositionToColumn(*m_probe) + 0.5),
-                  area.bottom() + 2, {0, -1}, color);
+        DrawArrow(painter, geometry.MiddleOf(m_data->PositionToColumn(*m_probe)), area.bottom() + 2,
+                  {0, -1}, color);
 }
 
 // --- The report
@@ -168,7 +167,7 @@ void CBScanCtrl::DrawProbe(QPainter& painter, const ScanGeometry& geometry) cons
 std::vector<QImage> CBScanCtrl::CreateImageBitmaps() const {
     if (!m_data)
         return {};
-    QImage scan = m_data->DrawWholeScan(RowCount);
+    QImage scan = m_data->DrawColumns(0, m_data->GetAScanCount(), RowCount);
     scan.setColor(BScanData::Bar, qRgb(0, 128, 128)); // takes less ink
     const int width = std::max(int(std::ceil(m_data->ScanLength)), BScanData::ImageWidth);
     const int stripCount = ReportStripCount(width + Around.left() + Around.right());

@@ -52,16 +52,3 @@ QImage BScanData::DrawColumns(int first, int width, int height) const {
     DrawBars(picture, heights);
     return picture;
 }
-
-QImage BScanData::DrawWholeScan(int height) const {
-    QImage picture = MakePicture(GetAScanCount(), height);
-    std::vector<int> heights(m_depths.size());
-    for (int c = 0; c < GetAScanCount(); ++c) {
-        const CPulrec& settings = GetSettingsAt(c);
-        const DepthScale scale{settings.GetParamFloat(Param::aStart),
-                               settings.GetParamFloat(Param::aWidth), height};
-        heights[size_t(c)] = scale.BarHeight(GetDepth(c));
-    }
-    DrawBars(picture, heights);
-    return picture;
-}

@@ -120,12 +120,9 @@ void CBScanPPDlg::ShowPositionReadouts() {
     if (!scan || column < 0) {
         m_position.SetRows(std::vector<QStringList>(2));
     } else {
-        const float depth = scan->GetDepth(column);
-        const bool hasEcho = depth >= 0 && depth >= scan->GateStart();
         m_position.SetRows({{QStringLiteral("L = ") +
                              m_scan->FormatPosition(scan->IndexToPosition(float(column)))},
-                            {QStringLiteral("D = ") +
-                             (hasEcho ? m_scan->FormatDepth(depth) : QStringLiteral("##"))}});
+                            {QStringLiteral("D = ") + m_scan->FormatColumnDepth(column)}});
     }
     m_menu.CheckItem(CmdRecoveryOn, column >= 0);
     m_menu.CheckItem(CmdRecoveryOff, column < 0);
@@ -153,8 +150,9 @@ void CBScanPPDlg::ShowCursorReadouts(CBScanCtrl::CursorPair pair) {
     if (first && second)
         distance = *second - *first;
     (this->*group.Panel)
-        .SetRows(
-            {{text(u'Δ' + axis, distance)}, {text(axis + u'1', first), text(axis + u'2', second)}});
+        .SetRows({{text(u'Δ' + axis, distance)},
+                  {text(axis + u'1', first)},
+                  {text(axis + u'2', second)}});
     m_menu.CheckItem(group.On, first || second);
     m_menu.CheckItem(group.Off, !first && !second);
 }

@@ -18,7 +18,7 @@ void ReadoutPanel::SetRows(std::vector<QStringList> rows) {
 }
 
 bool ReadoutPanel::Fits(const QString& text) {
-    return QFontMetrics(UiFont(9)).horizontalAdvance(text) < Width - 4;
+    return QFontMetrics(UiFont(9)).horizontalAdvance(text) < Width - 2 * Padding;
 }
 
 void ReadoutPanel::paintEvent(QPaintEvent*) {
@@ -28,13 +28,13 @@ void ReadoutPanel::paintEvent(QPaintEvent*) {
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
     painter.setFont(UiFont(9));
     painter.setPen(ThemeColor(ThemeText));
-    DrawFittingText(painter, QRect(1, 1, width() - 2, RowHeight), m_title);
+    DrawFittingText(painter, QRect(Padding, 1, width() - 2 * Padding, RowHeight), m_title);
     painter.setPen(ThemeColor(ThemeValueText));
     int y = RowHeight + 1;
     for (const QStringList& row : m_rows) {
         for (int i = 0; i < row.size(); ++i) {
-            const int cell = (width() - 2) / int(row.size());
-            DrawFittingText(painter, QRect(1 + i * cell, y, cell, RowHeight), row[i]);
+            const int cell = (width() - 2 * Padding) / int(row.size());
+            DrawFittingText(painter, QRect(Padding + i * cell, y, cell, RowHeight), row[i]);
         }
         y += RowHeight;
     }

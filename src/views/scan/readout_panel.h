@@ -25,7 +25,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    static constexpr int RowHeight = 20;
+    static constexpr int RowHeight = 20, Padding = 4;
 
     QString m_title;
     std::vector<QStringList> m_rows;

@@ -63,6 +63,15 @@ void ScanData::RestoreRecordedSettings() {
     ClearSegments();
     if (m_own)
         m_base->CopyFrom(*m_own);
+    AllowDacTcgSwitch();
+}
+
+void ScanData::AllowDacTcgSwitch() {
+    m_base->AllowDacTcgSwitch();
+    m_segments.Visit([](const Segment& segment) {
+        if (segment.Settings)
+            segment.Settings->AllowDacTcgSwitch();
+    });
 }
 
 bool ScanData::CanUseStandardLevel() const {

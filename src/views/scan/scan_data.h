@@ -55,6 +55,8 @@ public:
     std::function<void(CPulrec&)> OnCurrentSettings;
     /// Back to the settings as recorded, without segments.
     void RestoreRecordedSettings();
+    /// What was recorded with DAC or TCG may be evaluated with the other one, too.
+    void AllowDacTcgSwitch();
     /// The operator changed the settings of the whole scan.
     bool MapSettingsChanged = false;
     /// The standard level needs the same changed settings for the whole scan.
@@ -110,7 +112,7 @@ public:
 
     // --- Names and pictures
     bool Imperial = false;  ///< lengths are inches
-    QString InspectionName; ///< that the operator gave
+    QString InspectionName; ///< the name of the encoder
     CameraImages Pictures;
     CameraFrameSet Frames; ///< of the camera, in the channel record
 

@@ -10,9 +10,14 @@
 #include <QPainter>
 
 #include <algorithm>
+#include <cmath>
 
 int ScanGeometry::XOf(double column) const {
     return Area.left() + RoundToInt((column - First) * Area.width() / Count);
+}
+
+int ScanGeometry::MiddleOf(double column) const {
+    return Area.left() + RoundToInt(std::floor((column + 0.5 - First) * Area.width() / Count));
 }
 
 static constexpr int LabelHeight = 16;

@@ -14,8 +14,10 @@ struct ScanGeometry {
     double First = 0; ///< the column at its left edge
     double Count = 1; ///< columns over its width
 
-    /// The left edge of a column; 0.5 further is its middle.
+    /// The left edge of a column.
     int XOf(double column) const;
+    /// The pixel in which the middle of a column lies.
+    int MiddleOf(double column) const;
     bool Shows(double column) const { return column >= First && column < First + Count; }
 };
 

@@ -49,7 +49,6 @@ static constexpr Text SegmentHints[] = {Text::PickSegmentStart, Text::PickSegmen
 
 void SegmentPick::Begin() {
     m_bounds = ScanPick::Bounds();
-    m_view.SelectColumn(-1);
     m_view.Data()->PendingSegment.emplace();
     emit m_view.HintChanged(SegmentHints[Start]);
 }
@@ -70,8 +69,7 @@ void SegmentPick::Move(QPoint place) {
         data.PendingSegment->Start = position;
     else if (m_step == End)
         data.PendingSegment->End = position;
-    else
-        m_view.SelectColumn(m_place);
+    m_view.SelectColumn(m_place);
 }
 
 bool SegmentPick::TakeStart() {
@@ -100,7 +98,7 @@ bool SegmentPick::Click() {
     if (!HasAScan(*m_view.Data(), m_place))
         return false;
     if (m_step == Column)
-        return m_view.SelectedColumn() >= 0;
+        return true;
     if (!(m_step == Start ? TakeStart() : TakeEnd()))
         return false;
     m_step = Step(m_step + 1);
@@ -129,8 +127,8 @@ void SegmentPick::Draw(QPainter& painter, const ScanGeometry& geometry) const {
                   .End = segment.End,
                   .Color = SegmentColor(data.Segments().GetDepthAt(segment.Start)),
                   .StartOnly = m_step == Start,
-                  .StartLabel = FormatLengthWithUnit(segment.Start),
-                  .EndLabel = FormatLengthWithUnit(segment.End),
+                  .StartLabel = FormatLengthWithUnit(segment.Start, data.Imperial),
+                  .EndLabel = FormatLengthWithUnit(segment.End, data.Imperial),
                   .LabelRow = 1});
 }
 
@@ -176,7 +174,7 @@ void DefectPick::Draw(QPainter& painter, const ScanGeometry& geometry) const {
                   .End = defect.End,
                   .Color = DefectColor,
                   .StartOnly = m_end < 0,
-                  .StartLabel = FormatLengthWithUnit(defect.Start),
-                  .EndLabel = FormatLengthWithUnit(defect.End),
+                  .StartLabel = FormatLengthWithUnit(defect.Start, m_view.Data()->Imperial),
+                  .EndLabel = FormatLengthWithUnit(defect.End, m_view.Data()->Imperial),
                   .LabelRow = 1});
 }

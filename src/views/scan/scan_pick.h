@@ -1,49 +1,28 @@
 #pragma once
 
+#include "ui/picker.h"
 #include "views/scan/scan_overlay.h"
-
-#include <QPoint>
-#include <QRect>
 
 class CCTLT_BaseScan;
 
-/// Something that the operator is choosing on a scan, click by click. The view tells it where the
-/// pointer is; mouse, finger and keys are all the same to it. Places are columns of the scan (x)
-/// and rows of the picture (y).
-class ScanPick {
+/// A pick on a scan along one line. Places are columns of the scan (x) and rows of the picture (y).
+class ScanPick : public PointerPick {
 public:
     explicit ScanPick(CCTLT_BaseScan& view) : m_view(view) {}
-    virtual ~ScanPick() = default;
 
-    /// The view has taken it; the pick before it has ended.
-    virtual void Begin() {}
-    /// The places that the pointer can reach now.
-    virtual QRect Bounds() const;
-    /// At the left and right edge of the picture a long scan moves on.
-    virtual bool ScrollsAtEdge() const { return false; }
-
-    virtual void Move(QPoint place) = 0;
-    /// Takes the place that Move was told last. True when that was the last click.
-    virtual bool Click() = 0;
-    /// After the last click, when the view is free for the next pick.
-    virtual void Finish() {}
-    /// Takes back what was chosen so far.
-    virtual void Cancel() = 0;
-    /// The operator has gone to another window, or begun another pick.
-    virtual void Leave() { Cancel(); }
-
+    QRect Bounds() const override;
     virtual void Draw(QPainter&, const ScanGeometry&) const {}
 
 protected:
     CCTLT_BaseScan& m_view;
 };
 
-/// The A-scan of the column under the pointer is shown; there is no last click.
+/// The A-scan of the column under the pointer is shown; a click keeps it.
 class AScanRecoveryPick : public ScanPick {
 public:
     using ScanPick::ScanPick;
     void Move(QPoint place) override;
-    bool Click() override { return false; }
+    bool Click() override { return true; }
     void Cancel() override;
     void Leave() override {} // the A-scan stays
 };

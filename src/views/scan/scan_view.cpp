@@ -1,17 +1,22 @@
 #include "views/scan/scan_view.h"
 
+#include "foundation/current.h"
+#include "foundation/external_settings.h"
+#include "foundation/round.h"
 #include "ui/message_box.h"
 
-#include <QFocusEvent>
 #include <QMouseEvent>
-#include <QScopedValueRollback>
 
 #include <algorithm>
 #include <cmath>
 
 CCTLT_BaseScan::CCTLT_BaseScan(QWidget* parent) : CCtlT_Base(parent) {
     setFocusPolicy(Qt::StrongFocus);
-    setMouseTracking(true);
+    // A running scan brings new columns more often than anybody can see.
+    if (const CZ8M1Settings* settings = Provide<CZ8M1Settings>::Current()) {
+        RedrawRate = settings->redrawRefreshRate;
+        MinRedrawInterval = RoundToInt(settings->RedrawPeriod() * 1000);
+    }
     for (CScrollButton* button : {&m_left, &m_right}) {
         button->resize(button->sizeHint());
         button->hide();
@@ -37,6 +42,7 @@ void CCTLT_BaseScan::SetAScanView(CCTL_AScanZ8M1* view) {
 void CCTLT_BaseScan::BindData(ScanData* scan) {
     m_first = 0;
     if (scan) {
+        scan->AllowDacTcgSwitch();
         scan->OnCurrentSettings = [this](CPulrec& settings) {
             settings.SetOwnerWindow(this);
             if (m_ascanView)
@@ -53,7 +59,7 @@ void CCTLT_BaseScan::ApplyScanSettings() {
     ScanData* scan = Data();
     if (!scan)
         return;
-    if (!m_pick)
+    if (!Pick())
         scan->CommitPendingSegment();
     Reevaluate();
     if (SelectedColumn() >= 0)
@@ -77,20 +83,7 @@ intptr_t CCTLT_BaseScan::OnMessage(const Message& message) {
             });
         return 0;
     }
-    if (message.id != MessageId::InstrumentKey)
-        return CCtlT_Base::OnMessage(message);
-    const auto key = InstrumentKey(message.code);
-    if (!m_pick)
-        return 0;
-    if (key == InstrumentKey::Escape)
-        CancelPick();
-    else if (key == InstrumentKey::Enter)
-        ClickPick();
-    else if (key >= InstrumentKey::Left && key <= InstrumentKey::Down)
-        StepPointer(key);
-    else
-        Send(m_keysBefore, message);
-    return 0;
+    return CCtlT_Base::OnMessage(message);
 }
 
 // --- The selected column
@@ -219,131 +212,45 @@ void CCTLT_BaseScan::DrawOverlay(QPainter& painter) const {
         DrawDefects(painter, scan, Geometry(), ShowDefectLabels);
     if (ShowCursors && scan.ShowSegments)
         DrawSegments(painter, scan, Geometry());
-    if (m_pick)
-        m_pick->Draw(painter, Geometry());
+    if (Pick())
+        Pick()->Draw(painter, Geometry());
 }
 
 // --- Picks
 
 void CCTLT_BaseScan::BeginPick(std::unique_ptr<ScanPick> pick) {
-    LeavePick();
-    m_keysBefore = KeyTargetOf(this);
-    m_keys = std::make_unique<KeyTargetScope>(
-        this, this, KeyOptions{.ArrowsOnPress = true, .ArrowCapture = true});
-    m_pick = std::move(pick);
-    m_pick->Begin();
-    setFocus();
-    setCursor(Qt::CrossCursor);
     const QSize seen = PictureSize();
-    MovePick({m_first + seen.width() / 2, seen.height() / 2});
-}
-
-std::unique_ptr<ScanPick> CCTLT_BaseScan::ReleasePick() {
-    m_edgeTimer.stop();
-    m_keys.reset();
-    unsetCursor();
-    return std::move(m_pick);
-}
-
-void CCTLT_BaseScan::CancelPick() {
-    if (const auto pick = ReleasePick())
-        pick->Cancel();
-    update();
-}
-
-void CCTLT_BaseScan::LeavePick() {
-    if (const auto pick = ReleasePick())
-        pick->Leave();
-    update();
-}
-
-void CCTLT_BaseScan::MovePick(QPoint place) {
-    const QRect bounds = m_pick->Bounds();
-    m_pointer = {std::clamp(place.x(), bounds.left(), bounds.right()),
-                 std::clamp(place.y(), bounds.top(), bounds.bottom())};
-    m_pick->Move(m_pointer);
-    update();
-}
-
-void CCTLT_BaseScan::ClickPick() {
-    if (m_pick->Click())
-        ReleasePick()->Finish();
-    update();
-}
-
-void CCTLT_BaseScan::StepPointer(InstrumentKey key) {
-    QPoint place = m_pointer;
-    if (key == InstrumentKey::Left || key == InstrumentKey::Right)
-        place.rx() += key == InstrumentKey::Right ? 1 : -1;
-    else
-        place.ry() += key == InstrumentKey::Down ? 1 : -1;
-    MovePick(place);
-    ScrollToColumn(m_pointer.x());
+    m_picker.Begin(std::move(pick), {m_first + seen.width() / 2, seen.height() / 2});
 }
 
 void CCTLT_BaseScan::ShowNotice(const QString& text) {
-    const QScopedValueRollback showing(m_showingNotice, true);
-    ModalMessageBox(this, text);
+    m_picker.Interrupt([&] { ModalMessageBox(this, text); });
 }
 
-void CCTLT_BaseScan::mousePressEvent(QMouseEvent* event) {
+bool CCTLT_BaseScan::HasMoreAt(QPoint position) const {
+    const int x = ToClient(position).x();
+    const QRect bounds = Pick()->Bounds();
+    return (x < PictureRect().left() && bounds.left() < m_first) ||
+           (x > PictureRect().right() && bounds.right() >= m_first + PictureSize().width());
+}
+
+QPoint CCTLT_BaseScan::ScrollTowards(QPoint position) {
+    constexpr int Step = 30, Inside = 10;
+    const bool left = ToClient(position).x() < PictureRect().left();
+    ScrollTo(m_first + (left ? -Step : Step));
+    QPoint place = PlaceUnder(position);
+    if (HasMoreAt(position))
+        place.setX(left ? m_first + Inside : m_first + PictureSize().width() - Inside);
+    return place;
+}
+
+// --- The mouse without a pick
+
+void CCTLT_BaseScan::mousePressEvent(QMouseEvent*) {
     m_pressed = true;
-    // A finger comes down without having moved there.
-    if (m_pick && event->button() == Qt::LeftButton)
-        MovePick(PlaceAt(ToClient(event->position())));
-}
-
-void CCTLT_BaseScan::mouseMoveEvent(QMouseEvent* event) {
-    if (!m_pick)
-        return;
-    const QPoint point = ToClient(event->position());
-    ScrollAtEdge(point);
-    if (!m_edgeTimer.isActive())
-        MovePick(PlaceAt(point));
 }
 
 void CCTLT_BaseScan::mouseReleaseEvent(QMouseEvent* event) {
-    if (!std::exchange(m_pressed, false))
-        return;
-    if (event->button() == Qt::RightButton)
-        return CancelPick();
-    if (event->button() != Qt::LeftButton)
-        return;
-    if (m_pick)
-        ClickPick();
-    else
+    if (std::exchange(m_pressed, false) && event->button() == Qt::LeftButton)
         SelectAt(ToClient(event->position()));
-}
-
-void CCTLT_BaseScan::focusOutEvent(QFocusEvent* event) {
-    CCtlT_Base::focusOutEvent(event);
-    const bool toMenu =
-        event->reason() == Qt::PopupFocusReason || event->reason() == Qt::MenuBarFocusReason;
-    if (!toMenu && !m_showingNotice)
-        LeavePick();
-}
-
-// --- A long scan moves on while the pointer is beside the picture
-
-void CCTLT_BaseScan::ScrollAtEdge(QPoint point) {
-    const QRect area = PictureRect();
-    m_edge = point.x() < area.left() ? -1 : point.x() > area.right() ? 1 : 0;
-    if (m_edge == 0 || !m_pick->ScrollsAtEdge() || LastFirstColumn() == 0)
-        m_edgeTimer.stop();
-    else if (!m_edgeTimer.isActive())
-        m_edgeTimer.start(100, this);
-}
-
-void CCTLT_BaseScan::timerEvent(QTimerEvent* event) {
-    if (event->timerId() != m_edgeTimer.timerId())
-        return CCtlT_Base::timerEvent(event);
-    constexpr int Step = 30, Inside = 10;
-    const int seen = PictureSize().width();
-    ScrollTo(m_first + m_edge * Step);
-    int column = m_edge < 0 ? m_first + Inside : m_first + seen - Inside;
-    if (m_first == 0 && m_edge < 0)
-        column = 0;
-    else if (m_first == LastFirstColumn() && m_edge > 0)
-        column = Data()->GetAScanCount() - 1;
-    MovePick({column, m_pointer.y()});
 }

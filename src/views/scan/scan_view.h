@@ -4,11 +4,9 @@
 #include "foundation/text.h"
 #include "ui/buttons.h"
 #include "ui/ctlt_base.h"
-#include "ui/key_target.h"
 #include "views/scan/scan_data.h"
 #include "views/scan/scan_pick.h"
 
-#include <QBasicTimer>
 #include <QPointer>
 
 #include <memory>
@@ -19,7 +17,7 @@
 /// are the derived control's, too.
 ///
 /// Columns are those of the whole scan, rows those of the picture.
-class CCTLT_BaseScan : public CCtlT_Base {
+class CCTLT_BaseScan : public CCtlT_Base, private PickSurface {
     Q_OBJECT
 public:
     explicit CCTLT_BaseScan(QWidget* parent = nullptr);
@@ -59,8 +57,8 @@ public:
 
     // --- Picks. A new one takes the place of the one that is going on.
     void BeginPick(std::unique_ptr<ScanPick> pick);
-    void CancelPick();
-    const ScanPick* Pick() const { return m_pick.get(); }
+    void CancelPick() { m_picker.Cancel(); }
+    const ScanPick* Pick() const { return static_cast<const ScanPick*>(m_picker.Running()); }
     void BeginAScanRecovery() { BeginPick(std::make_unique<AScanRecoveryPick>(*this)); }
     /// Takes the A-scan away. A pick of something else goes on.
     void EndAScanRecovery();
@@ -75,7 +73,7 @@ public:
     /// Tells the operator something without ending the pick.
     void ShowNotice(const QString& text);
 
-    /// The instrument keys of a pick, and changed parameters of the settings in use.
+    /// Changed parameters of the settings in use.
     intptr_t OnMessage(const Message& message) override;
 
 signals:
@@ -104,36 +102,26 @@ protected:
     void DrawOverlay(QPainter& painter) const;
 
     void mousePressEvent(QMouseEvent* event) override;
-    void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
-    void focusOutEvent(QFocusEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
-    void timerEvent(QTimerEvent* event) override;
 
 private:
+    QPoint PlaceUnder(QPoint position) const override { return PlaceAt(ToClient(position)); }
+    void BringIntoSight(QPoint place) override { ScrollToColumn(place.x()); }
+    bool HasMoreAt(QPoint position) const override;
+    QPoint ScrollTowards(QPoint position) override;
+
     int LastFirstColumn() const;
     void UpdateScrollButtons();
     void OnScrollButton(ScrollCode code);
-    void LeavePick();
-    void MovePick(QPoint place);
-    void ClickPick();
-    std::unique_ptr<ScanPick> ReleasePick();
     void SelectAt(QPoint point);
-    void StepPointer(InstrumentKey key);
-    void ScrollAtEdge(QPoint point);
     void ShowSelectedAScan();
 
     QPointer<CCTL_AScanZ8M1> m_ascanView;
     CScrollButton m_left{Qt::LeftArrow, this}, m_right{Qt::RightArrow, this};
     int m_first = 0;
 
-    std::unique_ptr<ScanPick> m_pick;
-    std::unique_ptr<KeyTargetScope> m_keys; ///< while there is a pick
-    TargetRef m_keysBefore;                 ///< who gets the keys that a pick has no use for
-    QPoint m_pointer;                       ///< the place that mouse and arrow keys move
-    int m_edge = 0;                         ///< the scan moves left (-1) or right (1)
-    QBasicTimer m_edgeTimer;
+    Picker m_picker{*this, *this};
     bool m_pressed = false; ///< a release without a press belongs to a window that has closed
-    bool m_showingNotice = false;
     bool m_editPending = false;
 };

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "ui/key_target.h"
+
+#include <QRect>
+#include <QTimer>
+
+#include <functional>
+#include <memory>
+
+class QMouseEvent;
+
+/// Something that the operator is choosing on a picture, click by click. Mouse, finger and keys are
+/// all the same to it: it is told places, which count in the picture's own steps (columns, cells).
+class PointerPick {
+public:
+    virtual ~PointerPick() = default;
+
+    /// The pick before it has ended.
+    virtual void Begin() {}
+    /// The places that the pointer can reach now.
+    virtual QRect Bounds() const = 0;
+    /// A picture that is larger than its control moves on while the pointer is beside it.
+    virtual bool ScrollsAtEdge() const { return true; }
+
+    virtual void Move(QPoint place) = 0;
+    /// Takes the place that Move was told last. True when that was the last click.
+    virtual bool Click() = 0;
+    /// After the last click, when mouse and keys are free again.
+    virtual void Finish() {}
+    /// Takes back what was chosen so far.
+    virtual void Cancel() = 0;
+    /// The operator has gone to another window, or begun another pick.
+    virtual void Leave() { Cancel(); }
+};
+
+/// What a control tells about its picture, so that places can be picked on it. Positions are those
+/// of its mouse events, and may lie anywhere on the desktop.
+class PickSurface {
+public:
+    /// Beside the picture, the nearest place that is in sight.
+    virtual QPoint PlaceUnder(QPoint position) const = 0;
+    /// The arrow keys have moved there.
+    virtual void BringIntoSight(QPoint /*place*/) {}
+    /// There is more of the picture to be seen on the side where this position lies.
+    virtual bool HasMoreAt(QPoint /*position*/) const { return false; }
+    /// Shows one step more of it; gives the place for the pointer.
+    virtual QPoint ScrollTowards(QPoint position) { return PlaceUnder(position); }
+
+protected:
+    ~PickSurface() = default;
+};
+
+/// Runs the picks of one control, one at a time. A running pick holds the mouse and the instrument
+/// keys: a left click anywhere, or Enter, counts at the nearest place; the arrows move by one
+/// place; a right click or Esc cancels. The control sees no mouse event meanwhile, and is repainted
+/// after each step.
+class Picker : public QObject, public MessageTarget {
+public:
+    Picker(QWidget& control, PickSurface& surface);
+    ~Picker() override;
+
+    /// Takes the place of the pick that is running.
+    void Begin(std::unique_ptr<PointerPick> pick, QPoint firstPlace);
+    void Cancel();
+    /// Null while there is none.
+    const PointerPick* Running() const { return m_pick.get(); }
+    /// Lets go of the mouse for a dialog that belongs to the pick, which goes on afterwards.
+    void Interrupt(const std::function<void()>& dialog);
+
+    intptr_t OnMessage(const Message& message) override;
+    bool eventFilter(QObject* control, QEvent* event) override;
+
+private:
+    void OnMouse(const QMouseEvent& event);
+    void HoldMouse();
+    void MoveTo(QPoint place);
+    void Step(QPoint direction);
+    void Click();
+    void Leave();
+    std::unique_ptr<PointerPick> Release();
+
+    QWidget& m_control;
+    PickSurface& m_surface;
+    std::unique_ptr<PointerPick> m_pick;
+    std::unique_ptr<KeyTargetScope> m_keys;
+    TargetRef m_keysBefore; ///< gets the keys that a pick has no use for
+    QPoint m_place;
+    QPoint m_position; ///< of the mouse
+    QTimer m_edgeTimer;
+    bool m_pressed = false; ///< a release without a press belongs to what began the pick
+    bool m_interrupted = false;
+};
