@@ -171,7 +171,7 @@ TEST_F(ScanReport, LeavesTheInspectionAsItWas) {
 }
 
 TEST_F(ScanReport, TellsWhereOnEarthTheScanWasMade) {
-    const Screen screen(SampleInspections().front());
+    const ReportingScreen screen(SampleInspections().front());
     FileReader record(ChannelRecordBytes{.Gps = true}.Written().Bytes);
     ASSERT_EQ(screen.Data().BaseSettings().ReadRecord(record, {}), ResultCode::Ok);
     const QString report = screen.ReportText();
@@ -180,7 +180,7 @@ TEST_F(ScanReport, TellsWhereOnEarthTheScanWasMade) {
 }
 
 TEST_F(ScanReport, FewerColumnsThanStripsFillThemAll) {
-    const Screen screen(SampleInspections().front());
+    const ReportingScreen screen(SampleInspections().front());
     screen.View().SelectColumn(-1);
     screen.Data().ResetCursors();
     screen.Data().ScanLength = 6000;
