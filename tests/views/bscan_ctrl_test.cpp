@@ -230,6 +230,7 @@ TEST_F(BScanControl, AColumnIsReadWithTheGateOfItsSegment) {
 
 TEST_F(BScanControl, ARecordedCurveMayBecomeTcg) {
     auto scan = RecordedScan();
+    scan->BaseSettings().At(Param::DACMode).Enable(true);
     scan->BaseSettings().At(Param::DACMode).SetValue(1);
     scan->BaseSettings().At(Param::DACMode).Enable(false);
     view.SetData(std::move(scan));
