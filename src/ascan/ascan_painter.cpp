@@ -49,7 +49,6 @@ public:
     std::vector<Overlay> Overlays;
 
 protected:
-    bool IsDrawingShown() const override { return true; } // gates and curves also without a trace
     void DrawContents(QPainter& painter) override {
         if (ZoomedIn) {
             AScanDrawing whole = std::exchange(Drawing, Zoomed(Drawing, *Zoom));
@@ -85,7 +84,7 @@ CAScanPainter::CAScanPainter(QWidget* parent, Form form)
     m_view->Presenter.FewColors = true;
     m_view->Presenter.UpdateColors();
     m_view->GateDrag = form == Normal;
-    m_view->EdgesSwap = true;
+    m_view->EdgesSwap = m_view->ShownWithoutTrace = true;
     m_view->AttachFftMenu(&m_fftMenu);
     connect(m_view, &CCTL_AScanZ8M1::DoubleClicked, this, &CAScanPainter::OnDoubleClick);
     Arrange();

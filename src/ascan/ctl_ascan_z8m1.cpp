@@ -112,7 +112,7 @@ void CCTL_AScanZ8M1::DrawContents(QPainter& painter) {
     if (!IsDrawingShown()) {
         DrawGrid(painter);
         if (m_message.isEmpty())
-            DrawBox(painter, LangText(Text::NoAScanMark), Qt::green);
+            DrawBox(painter, LangText(EmptyText), Qt::green);
         else if (m_blinkOn)
             DrawBox(painter, m_message, Qt::red);
         return;

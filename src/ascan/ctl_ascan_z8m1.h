@@ -3,6 +3,7 @@
 #include "ascan/ascan_presenter.h"
 #include "ascan/ctl_ascan.h"
 #include "ascan/fft_picker.h"
+#include "foundation/text.h"
 #include "ui/key_target.h"
 
 #include <QBasicTimer>
@@ -52,6 +53,8 @@ public:
     bool StateShown = true;          ///< the freeze state and the end of an extended range
     bool DelayDrag = false;          ///< dragging the trace looks around for a moment
     bool ExtendOnDoubleClick = true; ///< on the last column
+    bool ShownWithoutTrace = false;  ///< gates and curves, in place of EmptyText
+    Text EmptyText = Text::NoAScanMark;
 
     /// A panel with large readouts; null while it is hidden.
     void ShowZoomLabel(bool show);
@@ -72,7 +75,9 @@ signals:
     void DoubleClicked();
 
 protected:
-    bool IsDrawingShown() const override { return m_message.isEmpty() && !Drawing.Trace.empty(); }
+    bool IsDrawingShown() const override {
+        return m_message.isEmpty() && (ShownWithoutTrace || !Drawing.Trace.empty());
+    }
     void DrawContents(QPainter& painter) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;

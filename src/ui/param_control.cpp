@@ -12,10 +12,9 @@
 #include <QPointer>
 
 static constexpr int RepeatMs = 250;
-static constexpr int UnnumberedKey = 5;
 
 static void SetKeyMark(CSmallButton& button, int key) {
-    const bool numbered = key != UnnumberedKey;
+    const bool numbered = key != CParamControl::UnnumberedKey;
     const QString name =
         numbered ? QStringLiteral("key-%1").arg(key + 1) : QStringLiteral("key-mark");
     const QSize size = numbered ? QSize(14, 22) : QSize(10, 8);

@@ -19,6 +19,8 @@ public:
         TextOnly = 3, ///< doesn't change anything
     };
 
+    static constexpr int UnnumberedKey = 5;
+
     explicit CParamControl(QWidget* parent = nullptr);
 
     /// Shows the parameter. Whoever binds a channel's parameters also makes them notify
@@ -35,8 +37,8 @@ public:
     void SetDirect(bool on) { m_direct = on; }
 
     void SetLayoutStyle(Layout layout);
-    /// The mark of the function key that selects this control: 0 to 4 for F1 to F5, 5 for a mark
-    /// without number, -1 for none. Clicked() then tells `clickId`, or without one the key.
+    /// The mark of the function key that selects this control: 0 to 4 for F1 to F5, UnnumberedKey,
+    /// or -1 for none. Clicked() then tells `clickId`, or without one the key.
     void SetKeyIndex(int key, int clickId = -1);
     /// Shows that the operator's keys act on this control.
     void SetSelected(bool on);
@@ -50,6 +52,8 @@ public:
     void OnStepDown();
     void OnStepUp();
     void OnNextStepSize();
+    /// The key that was stepping is up: the next step need not wait for the repeat interval.
+    void EndRepeat() { m_lastStepUp.invalidate(); }
     /// Lets the operator type a value, where the parameter takes one.
     void OnEditValue();
 
