@@ -10,9 +10,10 @@ namespace {
 /// Writes a channel's values the way the table of settings shows them.
 class SettingTexts {
 public:
-    explicit SettingTexts(const CPulrec& channel) : m_channel(channel) {}
+    SettingTexts(const CPulrec& channel, SettingsShown shown)
+        : m_channel(channel), m_onScreen(shown == SettingsShown::OnScreen) {}
 
-    std::vector<SettingsLine> Lines() const;
+    SettingGroups Groups() const;
 
 private:
     int Int(Param param) const { return m_channel.GetParamInt(param); }
@@ -21,7 +22,10 @@ private:
     Text LengthUnit() const { return Inches() ? Text::Inch : Text::Millimetre; }
 
     QString OnOff(Param param) const { return LangText(Int(param) != 0 ? Text::On : Text::Off); }
-    QString Whole(Param param) const { return QString::number(double(Float(param)), 'f', 0); }
+    QString Fixed(Param param, int decimals) const {
+        return QString::number(double(Float(param)), 'f', decimals);
+    }
+    QString Whole(Param param) const { return Fixed(param, 0); }
     QString Trimmed(Param param, int decimals) const {
         return TrimmedNumber(double(Float(param)), decimals);
     }
@@ -36,7 +40,7 @@ private:
     }
 
     QString Percent(Param param) const { return Whole(param) + QStringLiteral(" %"); }
-    QString Reject() const {
+    QString RejectText() const {
         const bool used = m_channel.GetDisplayMode() != DisplayRF;
         return used ? Percent(Param::Reject) : QStringLiteral("0 %");
     }
@@ -44,17 +48,19 @@ private:
         return Inches() ? WithUnit(Trimmed(Param::USVelocity, 1), Text::InchesPerMs)
                         : WithUnit(Whole(Param::USVelocity), Text::MetresPerSecond);
     }
-    QString Range() const {
+    QString RangeText() const {
         const float range = Float(Param::Range);
         const int decimals = Inches() ? (range < 4 ? 3 : 2) : (range < 100 ? 1 : 0);
         return WithUnit(Trimmed(Param::Range, decimals), LengthUnit());
     }
-    QString Damping() const {
+    QString DampingText() const {
         const int damping = Int(Param::Damping);
         return damping == 0 ? LangText(Text::Off) : QString::number(damping);
     }
     QString Length(Param param) const {
-        return WithUnit(Trimmed(param, Inches() ? 2 : 1), LengthUnit());
+        const int decimals = Inches() ? 2 : 1;
+        return WithUnit(m_onScreen ? Fixed(param, decimals) : Trimmed(param, decimals),
+                        LengthUnit());
     }
     QString GateGain(bool on, Param gain) const {
         return on ? WithUnit(Trimmed(gain, 1), Text::Decibel) : LangText(Text::Off);
@@ -63,7 +69,7 @@ private:
         return Trimmed(low, decimals) + u'-' + WithUnit(Trimmed(high, decimals), Text::Megahertz);
     }
     /// The cuts count only while the filter is on.
-    QString Frequency() const {
+    QString FrequencyText() const {
         return Int(Param::Filter) != 0
                    ? Band(Param::LowCut, Param::HighCut, CurrentInstrument().IsType9() ? 2 : 1)
                    : m_channel.At(Param::Frequency).GetValueText();
@@ -74,86 +80,91 @@ private:
                            m_channel.GetDisplayMode() <= DisplayPositive;
         return CurveOffsetText(shown ? Int(curve) : 0);
     }
-    QString DecibelPerLength() const {
+    Setting DecibelPerLength() const {
         const QString value = Int(Param::DACMode) == DacOff
                                   ? QStringLiteral("0")
                                   : Trimmed(Param::DBMM, Inches() ? 2 : 3);
-        return LangText(Inches() ? Text::DecibelPerInch : Text::DecibelPerMillimetre) +
-               QStringLiteral(" = ") + value;
+        return {Inches() ? Text::DecibelPerInch : Text::DecibelPerMillimetre, value};
     }
 
     const CPulrec& m_channel;
+    const bool m_onScreen;
 };
 
-std::vector<SettingsLine> SettingTexts::Lines() const {
-    const QString points = Whole(Param::DACPoints) + u' ';
-    const QString probeDelay = QString::number(double(Float(Param::ProbeDelay)), 'f', 2);
-    std::vector<SettingsLine> lines = {
-        {0, 0, SettingText(Text::Gain, WithUnit(Trimmed(Param::Gain, 1), Text::Decibel))},
-        {0, 0, SettingText(Text::Reject, Reject())},
-        {0, 0, SettingText(Text::Velocity, Velocity())},
-        {0, 1, SettingText(Text::Range, Range())},
-        {0, 1,
-         SettingText(Text::DisplayDelay,
-                     WithUnit(Trimmed(Param::DisplayDelay, 2), Text::Microsecond))},
-        {0, 1, SettingText(Text::InstrumentId, m_channel.GetInstrumentID())},
-        {0, 2,
-         SettingText(Text::PulserMode,
-                     LangText(Int(Param::PulserMode) == 0 ? Text::Single : Text::Dual))},
-        {0, 2, SettingText(Text::Prf, WithUnit(Whole(Param::PRF), Text::Hertz))},
-        {0, 2, SettingText(Text::PulseWidth, m_channel.At(Param::PulseWidth).GetValueText())},
-        {0, 3,
-         SettingText(Text::PulseShape,
-                     LangText(Int(Param::PulseShape) == 0 ? Text::Unipolar : Text::Bipolar))},
-        {0, 3, SettingText(Text::Damping, Damping())},
-        {1, 0, SettingText(Text::GateASwitch, OnOff(Param::aSwitch))},
-        {1, 0, SettingText(Text::AThreshold, Percent(Param::aThreshold))},
-        {1, 0, SettingText(Text::AGain, GateGain(m_channel.AGainOn, Param::AGain))},
-        {1, 1, SettingText(Text::AStart, Length(Param::aStart))},
-        {1, 1, SettingText(Text::AWidth, Length(Param::aWidth))},
-        {1, 2, SettingText(Text::Filter, OnOff(Param::Filter))},
-        {1, 2, SettingText(Text::Frequency, Frequency())},
-        {1, 3,
-         SettingText(Text::Display,
-                     Choice(Param::Display, {Text::FullWave, Text::HalfWaveNegative,
-                                             Text::HalfWavePositive, Text::Rf, Text::Fft}))},
-        {2, 0, SettingText(Text::GateBSwitch, OnOff(Param::bSwitch))},
-        {2, 0, SettingText(Text::BThreshold, Percent(Param::bThreshold))},
-        {2, 0, SettingText(Text::BGain, GateGain(m_channel.BGainOn, Param::BGain))},
-        {2, 1, SettingText(Text::BStart, Length(Param::bStart))},
-        {2, 1, SettingText(Text::BWidth, Length(Param::bWidth))},
-        {2, 2, SettingText(Text::GateASwitch, OnOff(Param::AlarmSwitchA))},
-        {2, 2, SettingText(Text::GateBSwitch, OnOff(Param::AlarmSwitchB))},
-        {2, 3,
-         SettingText(Text::AlarmLogicA,
-                     Choice(Param::AlarmLogicA, {Text::Positive, Text::Negative}))},
-        {2, 3,
-         SettingText(Text::AlarmLogicB,
-                     Choice(Param::AlarmLogicB, {Text::Positive, Text::Negative}))},
-        {3, 0,
-         SettingText(Text::DacMode, Choice(Param::DACMode, {Text::Off, Text::Dac, Text::Tcg,
-                                                            Text::Set, Text::Dgs}))},
-        {3, 0, SettingText(Text::Curve1, Curve(Param::Curve1))},
-        {3, 0, SettingText(Text::Curve3, Curve(Param::Curve3))},
-        {3, 1,
-         SettingText(Text::DacPoints, points + SettingText(Text::Curve2, Curve(Param::Curve2)))},
-        {3, 1, DecibelPerLength()},
-        {3, 2, SettingText(Text::ProbeDelay, WithUnit(probeDelay, Text::Microsecond))},
-        {3, 2,
-         SettingText(Text::MeasureAt,
-                     Choice(Param::MeasMode,
-                            {Text::Flank, Text::Peak, Text::FlankFirstPeak, Text::FirstPeak}))},
-        {3, 3, SettingText(Text::Angle, Whole(Param::Angle) + LangText(Text::Degree))},
+SettingGroups SettingTexts::Groups() const {
+    using enum Param;
+    const auto logic = [this](Param param) {
+        return Choice(param, {Text::Positive, Text::Negative});
     };
-    if (const int level = Int(Param::FiringLevel); level > 0)
-        lines.push_back({0, 3, SettingText(Text::FiringLevel, QString::number(level))});
+    std::vector<Setting> pulser = {
+        {Text::PulserMode, Choice(PulserMode, {Text::Single, Text::Dual})},
+        {Text::Prf, WithUnit(Whole(PRF), Text::Hertz)},
+        {Text::PulseWidth, m_channel.At(PulseWidth).GetValueText()},
+        {Text::PulseShape, Choice(PulseShape, {Text::Unipolar, Text::Bipolar})},
+        {Text::Damping, DampingText()}};
+    if (Int(FiringLevel) > 0)
+        pulser.push_back({Text::FiringLevel, Whole(FiringLevel)});
+    std::vector<Setting> receiver = {
+        {Text::Filter, OnOff(Filter)},
+        {Text::Frequency, FrequencyText()},
+        {Text::Display, Choice(Param::Display, {Text::FullWave, Text::HalfWaveNegative,
+                                                Text::HalfWavePositive, Text::Rf, Text::Fft})}};
     if (m_channel.GetDisplayMode() == DisplaySpectrum)
-        lines.push_back(
-            {1, 3, SettingText(Text::FftRange, u' ' + Band(Param::LowFFT, Param::HighFFT, 2))});
+        receiver.push_back({Text::FftRange, Band(LowFFT, HighFFT, 2)});
+
+    return {{
+        {{Text::Gain, WithUnit(Trimmed(Gain, 1), Text::Decibel)},
+         {Text::Reject, RejectText()},
+         {Text::Velocity, Velocity()},
+         {Text::Range, RangeText()},
+         {Text::DisplayDelay, WithUnit(Trimmed(DisplayDelay, 2), Text::Microsecond)},
+         {Text::InstrumentId, m_channel.GetInstrumentID()}},
+        pulser,
+        {{Text::GateASwitch, OnOff(aSwitch)},
+         {Text::AThreshold, Percent(aThreshold)},
+         {Text::AGain, GateGain(m_channel.AGainOn, AGain)},
+         {Text::AStart, Length(aStart)},
+         {Text::AWidth, Length(aWidth)}},
+        receiver,
+        {{Text::GateBSwitch, OnOff(bSwitch)},
+         {Text::BThreshold, Percent(bThreshold)},
+         {Text::BGain, GateGain(m_channel.BGainOn, BGain)},
+         {Text::BStart, Length(bStart)},
+         {Text::BWidth, Length(bWidth)}},
+        {{Text::GateASwitch, OnOff(AlarmSwitchA)},
+         {Text::GateBSwitch, OnOff(AlarmSwitchB)},
+         {Text::AlarmLogicA, logic(AlarmLogicA)},
+         {Text::AlarmLogicB, logic(AlarmLogicB)}},
+        {{Text::DacMode, Choice(DACMode, {Text::Off, Text::Dac, Text::Tcg, Text::Set, Text::Dgs})},
+         {Text::Curve1, Curve(Curve1)},
+         {Text::Curve3, Curve(Curve3)},
+         {Text::DacPoints, Whole(DACPoints)},
+         {Text::Curve2, Curve(Curve2)},
+         DecibelPerLength()},
+        {{Text::ProbeDelay, WithUnit(Fixed(ProbeDelay, 2), Text::Microsecond)},
+         {Text::MeasureAt,
+          Choice(MeasMode, {Text::Flank, Text::Peak, Text::FlankFirstPeak, Text::FirstPeak})},
+         {Text::Angle, Whole(Angle) + LangText(Text::Degree)}},
+    }};
+}
+
+/// Each group has two cells, side by side.
+std::vector<SettingsLine> ReportLines(const CPulrec& channel) {
+    std::vector<SettingsLine> lines;
+    for (int group = 0; const auto& settings : DescribeSettings(channel, SettingsShown::OnPaper)) {
+        for (size_t i = 0; i < settings.size(); ++i)
+            lines.push_back({group / 2, group % 2 * 2 + (2 * i >= settings.size()),
+                             SettingText(settings[i].Label, settings[i].Value)});
+        ++group;
+    }
     return lines;
 }
 
 } // namespace
+
+SettingGroups DescribeSettings(const CPulrec& channel, SettingsShown shown) {
+    return SettingTexts(channel, shown).Groups();
+}
 
 void WriteSettingsReport(const CPulrec& channel, CPrinter& printer) {
     printer.SetAlignment(ReportAlign::Centre);
@@ -167,5 +178,5 @@ void WriteSettingsReport(const CPulrec& channel, CPrinter& printer) {
                      {.ColumnWidths = {42, 44, 42, 42},
                       .RowHeights = {20, 20, 20, 20},
                       .Position = ReportAlign::Centre},
-                     SettingTexts(channel).Lines());
+                     ReportLines(channel));
 }

@@ -2,15 +2,12 @@
 
 #include "foundation/language.h"
 
-static QString Heading(int row, int column) {
-    static constexpr Text RowTexts[][2] = {{Text::General, Text::Pulser},
-                                           {Text::GateA, Text::Receiver},
-                                           {Text::GateB, Text::Alarms},
-                                           {Text::DacPage, Text::MeasurePage}};
-    if (column % 2 != 0)
-        return {};
-    const QString text = LangText(RowTexts[row][column / 2]);
-    return row == 3 && column == 0 ? text + u'/' + LangText(Text::Dgs) : text;
+QString SettingsHeading(int group) {
+    static constexpr Text Headings[] = {Text::General,  Text::Pulser,     Text::GateA,
+                                        Text::Receiver, Text::GateB,      Text::Alarms,
+                                        Text::DacPage,  Text::MeasurePage};
+    const QString text = LangText(Headings[group]);
+    return (Headings[group] == Text::DacPage ? text + u'/' + LangText(Text::Dgs) : text) + u':';
 }
 
 void AddSettingsTable(CPrinter& printer, const TableShape& shape,
@@ -23,10 +20,10 @@ void AddSettingsTable(CPrinter& printer, const TableShape& shape,
         printer.SetAlignment(ReportAlign::Left);
         printer.SetFontSize(10);
         printer.SetFontStyle(BoldFont);
-        if (const QString heading = Heading(row, column); heading.isEmpty())
+        if (column % 2 != 0)
             printer.NewLine(); // the lines begin beside those of the column with the heading
         else
-            printer.AddText(heading + u':');
+            printer.AddText(SettingsHeading(cell / 2));
         printer.NewLine();
         printer.SetFontStyle(PlainFont);
         printer.SetFontSize(9);

@@ -10,6 +10,9 @@ struct SettingsLine {
     QString Text;
 };
 
+/// Of the groups 0 to 7: general, pulser, gate A, receiver, gate B, alarms, curves, measuring.
+QString SettingsHeading(int group);
+
 /// The lines of a cell stand in the order in which they come.
 void AddSettingsTable(CPrinter& printer, const TableShape& shape,
                       const std::vector<SettingsLine>& lines);

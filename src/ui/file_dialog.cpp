@@ -33,7 +33,8 @@ static QString TitleOf(const FileDialogOptions& options, Text verb) {
 }
 
 static QString FilterOf(const FileKind& kind) {
-    return QStringLiteral("%1 (*.%2)").arg(kind.Description, kind.Extension).trimmed();
+    const QString extensions = (QStringList(kind.Extension) + kind.MoreExtensions).join(u" *.");
+    return QStringLiteral("%1 (*.%2)").arg(kind.Description, extensions).trimmed();
 }
 
 static QString ProposedName(const FileDialogOptions& options) {
@@ -48,8 +49,8 @@ static QString WithExtension(const QString& path, const QString& extension) {
     return path.endsWith(end, Qt::CaseInsensitive) ? path : path + end;
 }
 
-static bool MayWrite(QWidget* owner, const QString& path) {
-    if (!QFileInfo::exists(path))
+static bool MayWrite(QWidget* owner, const QString& path, const FileDialogOptions& options) {
+    if (!options.AskToReplace || !QFileInfo::exists(path))
         return true;
     const QString question = LangText(Text::ReplaceFileQuestion).arg(GetFileNameFromPath(path));
     return ModalMessageBox(owner, question, MessageIcon::Question, MessageButtons::YesElseNo) ==
@@ -123,7 +124,8 @@ protected:
     void accept() override {
         const bool isFolder = QFileInfo(selectedFiles().value(0)).isDir();
         const auto mayWrite = [this] {
-            return NameParts(GetFileNameFromPath(Path())).HasName() && MayWrite(this, Path());
+            return NameParts(GetFileNameFromPath(Path())).HasName() &&
+                   MayWrite(this, Path(), m_options);
         };
         if (acceptMode() == AcceptOpen || isFolder || mayWrite())
             QFileDialog::accept();
@@ -356,7 +358,7 @@ void CFileDialogEx::OnKindChosen() {
 }
 
 void CFileDialogEx::Save() {
-    if (FindControl(SaveButton)->isEnabled() && MayWrite(this, Path()))
+    if (FindControl(SaveButton)->isEnabled() && MayWrite(this, Path(), m_options))
         EndDialog(IDOK);
 }
 

@@ -12,7 +12,8 @@ class QListView;
 
 struct FileKind {
     QString Description;
-    QString Extension; ///< without the dot
+    QString Extension;               ///< without the dot
+    QStringList MoreExtensions = {}; ///< that are listed with it
 };
 
 /// What a file dialog asks for.
@@ -22,6 +23,7 @@ struct FileDialogOptions {
     QString Prefix = {}; ///< the next free numbered name is proposed, as "BS" for BS000001.lbsi
     QString Name = {};   ///< proposed instead
     QString Title = {};
+    bool AskToReplace = true; ///< off where the caller has a better question
 };
 
 /// Asks where to save: with a dialog like those of the desktop, on the instrument with

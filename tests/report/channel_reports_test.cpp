@@ -1,5 +1,5 @@
-#include "model/instrument.h"
 #include "model/channel/pulrec.h"
+#include "model/instrument.h"
 #include "platform/settings_store.h"
 #include "report/channel_report.h"
 #include "report/excel_export.h"
@@ -52,7 +52,7 @@ TEST_F(ChannelReports, SettingsArePrintedWithTheirUnits) {
         {{{Param::Reject, 5}, {Param::Display, 0}}, "Reject=5 %"},
         {{{Param::Display, 3}}, "Reject=0 %"},
         {{{Param::Display, 4}, {Param::LowFFT, 0.5F}, {Param::HighFFT, 10}},
-         "Display=FFT FFT Range= 0.5-10 MHz"},
+         "Display=FFT FFT Range=0.5-10 MHz"},
         {{{Param::DACMode, 2}, {Param::Curve1, 2}}, "DAC Mode=TCG Curve 1=Off"},
         {{{Param::DACMode, 1}, {Param::Display, 0}, {Param::Curve1, 2}}, "Curve 1=+2 dB"},
         {{{Param::aSwitch, 0}}, "Gate A=Off"},

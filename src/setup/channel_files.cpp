@@ -1,0 +1,192 @@
+#include "setup/channel_files.h"
+
+#include "ascan/ascan_colors.h"
+#include "ascan/ascan_markings.h"
+#include "ascan/ascan_trace_image.h"
+#include "ascan/ctl_ascan_z8m1.h"
+#include "ascan/fft_menu.h"
+#include "foundation/language.h"
+#include "foundation/path_functions.h"
+#include "foundation/result_info.h"
+#include "model/preferences.h"
+#include "model/template_data.h"
+#include "report/excel_export.h"
+#include "report/print_report.h"
+#include "setup/channel_file_kinds.h"
+#include "setup/file_type_menu.h"
+#include "setup/template_manager.h"
+#include "ui/gray_cover.h"
+#include "ui/message_box.h"
+
+#include <QDir>
+#include <QGuiApplication>
+#include <QScopeGuard>
+
+static QString ChannelFolder() {
+    const QString folder = GetAppPreferences().GetCurrentDefaultFolder();
+    return !folder.isEmpty() && QDir().mkpath(folder) ? folder : PulserReceiverFolder();
+}
+
+static void RememberChannelFolder(const QString& path) {
+    GetAppPreferences().SetCurrentDefaultFolder(QFileInfo(path).absolutePath());
+}
+
+// --- Saving
+
+static void SaveSettingsAs(QWidget* screen, const CPulrec& channel, bool excel) {
+    const auto path =
+        ShowSaveFileDialog(screen, {.Folder = ChannelFolder(),
+                                    .Kinds = {SettingsFileKind(excel ? "xls" : "prms")},
+                                    .Prefix = QStringLiteral("PU"),
+                                    .Title = SelectFileTitle()});
+    if (!path)
+        return;
+    RememberChannelFolder(*path);
+    if (excel)
+        ExportToExcel(screen, channel, *path);
+    else
+        TellFailure(screen, LangText(Text::FileNotSaved), *path,
+                    channel.SaveSettingsFile(*path, {.IncludeDgs = true}));
+}
+
+void SaveChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views) {
+    const bool excel = QGuiApplication::keyboardModifiers().testFlag(Qt::ShiftModifier);
+    if (views.FftMenu)
+        views.FftMenu->SaveMarkers(channel);
+    const auto thaw =
+        qScopeGuard([&channel, state = channel.Freeze] { channel.SetFreezeMode(state); });
+    channel.SetFreezeMode(1);
+
+    if (channel.Live) {
+        CDLG_FileTypeMenu menu(screen);
+        if (DoModalOverGrayCover(screen, menu) != IDOK)
+            return;
+        if (menu.Choice() == CDLG_FileTypeMenu::Template)
+            return SaveTemplate(screen, channel);
+    }
+    SaveSettingsAs(screen, channel, excel);
+}
+
+// --- Opening
+
+std::optional<QString> AskForChannelFile(QWidget* screen, ChannelFiles kinds, bool withMotor) {
+    FileDialogOptions options{
+        .Folder = ChannelFolder(), .Kinds = {SettingsFileKind("prms")}, .Title = SelectFileTitle()};
+    if (withMotor)
+        options.Kinds.push_back(SettingsFileKind("prmm"));
+    if (kinds == ChannelFiles::SettingsAndTemplates) {
+        FileKind all = SettingsFileKind("prms");
+        all.MoreExtensions << TemplateFileKind().Extension;
+        if (withMotor)
+            all.MoreExtensions << options.Kinds.back().Extension;
+        options.Kinds.insert(options.Kinds.begin(), all);
+        options.Kinds.push_back(TemplateFileKind());
+    }
+    const auto path = ShowOpenFileDialog(screen, options);
+    if (path)
+        RememberChannelFolder(*path);
+    return path;
+}
+
+static void FormAScanAnew(CPulrec& channel) {
+    if (!channel.CurrentAScan().HasSamples())
+        return;
+    CAScan stored(channel.CurrentAScan());
+    CAScanProcParams params;
+    params.Fixed = PP_NO_STANDARD_LEVEL; // the file has the gain that it showed
+    stored.SetProcParams(params);
+    stored.Invalidate();
+    channel.SetCurrentAScan(stored);
+}
+
+ResultCode LoadChannelFile(CPulrec& channel, const QString& path) {
+    const QString extension = GetFileExtension(path).toLower();
+    if (extension == u"prmt") {
+        const ResultCode result = channel.OpenTemplate(path);
+        if (result == ResultCode::Ok)
+            channel.SetFreezeMode(0); // its curves are to be compared with what the probe hears
+        // Of a newer template nothing is taken.
+        return result == ResultCode::NewerVersion ? ResultCode::NotSupported : result;
+    }
+    if (extension != u"prms" && extension != u"prmm")
+        return ResultCode::NotSupported;
+    const ResultCode result = channel.LoadSettingsFile(path);
+    if (IsRead(result)) {
+        FormAScanAnew(channel);
+        channel.SetFreezeMode(1);
+    }
+    return result;
+}
+
+static bool OperatorAgrees(QWidget* screen, Text question) {
+    return ModalMessageBox(screen, LangText(question), MessageIcon::Question,
+                           MessageButtons::YesNo) == IDYES;
+}
+
+static void OfferColorsOfTemplate(QWidget* screen, const CTemplateData& file) {
+    CAppPreferences& preferences = GetAppPreferences();
+    const int scheme = file.ColorScheme;
+    if (scheme == preferences.AScanColor || !OperatorAgrees(screen, Text::TemplateColorsQuestion))
+        return;
+    preferences.AScanColor = scheme;
+    preferences.Validate();
+    BroadcastColorScheme();
+}
+
+static void OfferLogicOfFile(QWidget* screen, CPulrec& channel) {
+    constexpr int Logics = 4;
+    const int16_t logic = channel.RecordedAScanLogic;
+    if (logic < 0 || logic >= Logics || logic == channel.AScanLogic ||
+        !OperatorAgrees(screen, Text::UseLogicOfFileQuestion))
+        return;
+    // The preference reaches all live channels, and one of them may be in the middle of a scan.
+    if (channel.Live || !Instrument() || !Instrument()->IsConnected())
+        GetAppPreferences().SetAScanLogic(logic);
+    channel.AScanLogic = logic;
+    FormAScanAnew(channel);
+    channel.SendAllParams();
+}
+
+void SettleChannelFile(QWidget* screen, CPulrec& channel) {
+    // Settings that were saved with a template's curves in them come frozen.
+    if (channel.TemplateData && channel.Freeze == 0)
+        OfferColorsOfTemplate(screen, *channel.TemplateData);
+    else
+        OfferLogicOfFile(screen, channel);
+}
+
+bool OpenChannelFile(QWidget* screen, CPulrec& channel, const QString& path) {
+    const ResultCode result = LoadChannelFile(channel, path);
+    if (!IsRead(result)) {
+        TellFailure(screen, LangText(Text::FileNotOpened), path, result);
+        return false;
+    }
+    channel.SendAllParams();
+    if (result == ResultCode::NewerVersion)
+        ModalMessageBox(screen, GetResultText(result), MessageIcon::Information);
+    SettleChannelFile(screen, channel);
+    return true;
+}
+
+// --- The report
+
+ChannelReportParts TakeReportPictures(const CPulrec& channel, const ChannelViews& views) {
+    const auto picture = [](CCtlT_Base* view) {
+        return view ? view->DrawToBitmap().toImage() : QImage();
+    };
+    ChannelReportParts parts{.AScan = picture(views.AScan), .Scale = picture(views.Markings)};
+    if (channel.GetDisplayMode() == DisplaySpectrum) {
+        parts.SecondAScan = picture(views.Reference);
+        if (const auto* trace = dynamic_cast<const CAScanTraceImage*>(channel.TraceImage))
+            parts.Trace = trace->CreateBitmap();
+    }
+    return parts;
+}
+
+void PrintChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views) {
+    PrintReport(screen, [&](CPrinter& printer) {
+        if (views.FftMenu)
+            views.FftMenu->SaveMarkers(channel);
+        WriteReport(channel, printer, TakeReportPictures(channel, views));
+    });
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "foundation/result_code.h"
+#include "report/channel_report.h"
+
+#include <QString>
+
+#include <optional>
+
+class CCTL_AScanMarkings;
+class CCTL_AScanZ8M1;
+class CFFTMenu;
+class QWidget;
+
+// The file commands of a screen that sets a channel up. Each asks its own questions and tells the
+// operator what went wrong; the screen only shows the channel anew afterwards.
+
+/// Where the screen shows the channel; each may be missing.
+struct ChannelViews {
+    CCTL_AScanZ8M1* AScan = nullptr;
+    CCTL_AScanZ8M1* Reference = nullptr; ///< the trace beside a spectrum
+    CCTL_AScanMarkings* Markings = nullptr;
+    const CFFTMenu* FftMenu = nullptr; ///< its markers are saved and printed
+};
+
+/// Saves the settings or, with Shift held, the A-scan as an Excel sheet; for a live channel the
+/// operator may choose a template instead. The channel is frozen meanwhile.
+void SaveChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views = {});
+
+enum class ChannelFiles { Settings, SettingsAndTemplates };
+/// `withMotor` offers the settings files that hold the motor's positions, too.
+std::optional<QString> AskForChannelFile(QWidget* screen, ChannelFiles kinds,
+                                         bool withMotor = false);
+
+/// Reads settings or a template, as the extension says, without a word to the operator. Unless
+/// IsRead(result) the channel is as it was.
+ResultCode LoadChannelFile(CPulrec& channel, const QString& path);
+/// What has to be asked when a file was read: whether its A-scan logic, or a template's colours,
+/// shall be the operator's from now on.
+void SettleChannelFile(QWidget* screen, CPulrec& channel);
+/// Both, and every result but Ok is told. True when the channel has the file's settings; a live one
+/// has sent them all.
+bool OpenChannelFile(QWidget* screen, CPulrec& channel, const QString& path);
+
+ChannelReportParts TakeReportPictures(const CPulrec& channel, const ChannelViews& views);
+/// The report, on paper or as a file.
+void PrintChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views);

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "setup/param_dialog.h"
+
+/// The test piece of an angle beam: flat or a tube, endless or of a thickness. Every change goes to
+/// the channel at once; Cancel takes them all back.
+class CCurveDlg : public CParamDialog {
+    Q_OBJECT
+public:
+    enum ControlIds { Apply = 1046, Flat = 1051, Curved = 1052, Endless = 1053, Walled = 1054 };
+
+    CCurveDlg(QWidget* parent, CPulrec& channel);
+
+protected:
+    void OnCommand(int id) override;
+    void OnCancel() override;
+    void OnPaint(QPainter& painter) override;
+
+private:
+    void AddChoice(int id, const QRect& place, Text text = Text::NoText);
+    bool Uses(Param param) const;
+    void ShowChoices(int selected);
+
+    struct {
+        bool UseDiameter, UseThickness;
+        float Diameter, Thickness;
+    } const m_before;
+};

@@ -1,0 +1,84 @@
+#include "setup/measurement_tools.h"
+
+#include "foundation/language.h"
+#include "setup/curve_dialog.h"
+#include "setup/two_point_calibration.h"
+#include "ui/buttons.h"
+#include "ui/pictures.h"
+
+// Items of Param::MeasValue.
+static constexpr int TimeInGateA = 1, TimeInGateB = 7, PathBetweenGates = 14;
+
+CMeasDialog::CMeasDialog(QWidget* parent, CPulrec& channel)
+    : CParamDialog(parent, channel, {.Id = 224, .Frame = DialogLayout::NoFrame}, {117, 139}) {
+    static constexpr const char* Pictures[] = {"tool-curved-surface", "tool-two-point",
+                                               "tool-second-velocity", "tool-close"};
+    for (int i = 0; const char* picture : Pictures) {
+        CSmallButton& button = AddButton(FirstButton + i, {3, 3 + 34 * i, 111, 31});
+        button.SetIcon(NamedIcon(QLatin1String(picture)), 100, 24);
+        button.setEnabled(CanUse(Tool(++i), channel));
+    }
+}
+
+bool CMeasDialog::CanUse(Tool tool, const CPulrec& channel) {
+    const auto value = [&](Param param) { return channel.GetParamFloat(param); };
+    switch (tool) {
+    case CurvedSurface:
+        return channel.GetParamInt(Param::Angle) > 0;
+    case TwoPointCalibration:
+        return channel.IsGateInRange(0) && channel.IsGateInRange(1) && !channel.DgsApplied &&
+               value(Param::bStart) >= value(Param::aStart) + value(Param::aWidth);
+    case SecondVelocity:
+        return channel.GetParamInt(Param::MeasValue) == PathBetweenGates;
+    case NoTool:
+        break;
+    }
+    return true;
+}
+
+void CMeasDialog::OnCommand(int id) {
+    if (id == IDCANCEL)
+        EndDialog(NoTool);
+    else if (const QWidget* button = FindControl(id); button && button->isEnabled())
+        EndDialog(id - FirstButton + 1);
+}
+
+void CMeasDialog::OnKey(InstrumentKey key) {
+    OnCommand(key == InstrumentKey::Escape ? IDCANCEL
+                                           : FirstButton + int(key) - int(InstrumentKey::F1));
+}
+
+void MeasurementTools::Run(QWidget* screen, CPulrec& channel, const QWidget* button) {
+    CMeasDialog menu(screen, channel);
+    menu.SetAnchor(button->mapToGlobal(button->rect().bottomRight()) + QPoint(menu.width(), 0));
+    const int tool = menu.DoModal();
+    if (tool == CMeasDialog::CurvedSurface) {
+        CCurveDlg(screen, channel).DoModal();
+    } else if (tool == CMeasDialog::TwoPointCalibration) {
+        Calibrate(screen, channel);
+    } else if (tool == CMeasDialog::SecondVelocity) {
+        CDeltaSDlg dialog(screen, channel, ReportPictures);
+        m_deltaS = &dialog;
+        UpdateReadouts(channel);
+        dialog.DoModal();
+    }
+}
+
+void MeasurementTools::Calibrate(QWidget* screen, CPulrec& channel) {
+    CAutoCalDlg dialog(screen, channel);
+    m_calibration = &dialog;
+    UpdateReadouts(channel);
+    if (dialog.DoModal() == IDOK)
+        CAutoCalDlg2(screen, channel, dialog.Result()).DoModal();
+}
+
+void MeasurementTools::UpdateReadouts(const CPulrec& channel) {
+    const auto readout = [&](int index) {
+        return channel.FormatReadout(channel.CurrentAScan(), index)
+            .value_or(Readout{.Text = LangText(Text::NoReading)});
+    };
+    if (m_calibration)
+        m_calibration->SetGateTimes(readout(TimeInGateA), readout(TimeInGateB));
+    if (m_deltaS)
+        m_deltaS->UpdateResult(readout(PathBetweenGates));
+}

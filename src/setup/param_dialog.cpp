@@ -1,0 +1,104 @@
+#include "setup/param_dialog.h"
+
+#include "foundation/language.h"
+#include "model/channel/pulrec.h"
+#include "ui/param_control.h"
+#include "ui/theme.h"
+
+#include <QLabel>
+#include <QPainter>
+#include <QScreen>
+
+CParamDialog::CParamDialog(QWidget* parent, CPulrec& channel, const DialogLayout& layout,
+                           const QSize& size)
+    : CBaseDialog(layout, parent), m_channel(channel) {
+    ResizeClient(size);
+}
+
+CParamControl& CParamDialog::AddParam(Param param, const QRect& place) {
+    auto* control = new CParamControl;
+    AddControl(control, FirstParamId + int(m_loans.size()));
+    control->setGeometry(place);
+    control->SetTopLine(true);
+    control->SetChannel(&m_channel);
+    m_loans.push_back({control, m_channel.At(param).NotifyWindow()});
+    control->Bind(m_channel.At(param));
+
+    std::vector<CParamControl*> controls;
+    for (const Loan& loan : m_loans)
+        controls.push_back(loan.Control);
+    m_selection.SetControls(std::move(controls));
+    return *control;
+}
+
+CSmallButton& CParamDialog::AddButton(int id, const QRect& place, Text text) {
+    auto* button = new CSmallButton(LangText(text));
+    AddControl(button, id);
+    button->setGeometry(place);
+    button->SetFontSize(12);
+    return *button;
+}
+
+QLabel& CParamDialog::AddReadout(int id, const QString& title, const QPoint& corner, int width) {
+    const auto add = [&](int labelId, const QRect& place, double points) -> QLabel& {
+        auto* label = new QLabel;
+        AddControl(label, labelId);
+        QPalette colors = label->palette();
+        colors.setColor(QPalette::Window, Qt::black);
+        colors.setColor(QPalette::WindowText, ThemeColor(ThemePanelText));
+        label->setPalette(colors);
+        label->setAutoFillBackground(true);
+        label->setAlignment(Qt::AlignCenter);
+        label->setFont(UiFont(points));
+        label->setGeometry(place);
+        return *label;
+    };
+    add(-1, {corner, QSize(width, 16)}, 9).setText(title);
+    return add(id, {corner + QPoint(0, 16), QSize(width, 24)}, 11);
+}
+
+void CParamDialog::OnInitDialog() {
+    Place();
+    TakeKeys(SteppingKeys);
+}
+
+void CParamDialog::Place() {
+    const QWidget* parent = parentWidget();
+    if (!m_anchor && (!parent || !FrameMargins().isNull()))
+        return CentreWindow();
+    if (const auto* dialog = qobject_cast<const CBaseDialog*>(parent))
+        parent = dialog->Client();
+    QRect place(QPoint(), size());
+    place.moveBottomRight(m_anchor ? *m_anchor : parent->mapToGlobal(parent->rect().bottomRight()));
+    if (!isWindow())
+        return move(parentWidget()->mapFromGlobal(place.topLeft()));
+    // Its owner may reach over the edge of the desktop.
+    const QRect desktop = screen()->availableVirtualGeometry();
+    move(std::max(desktop.left(), std::min(place.left(), desktop.right() + 1 - width())),
+         std::max(desktop.top(), std::min(place.top(), desktop.bottom() + 1 - height())));
+}
+
+void CParamDialog::OnPaint(QPainter& painter) {
+    if (!FrameMargins().isNull())
+        return;
+    painter.setPen(ThemeColor(ThemeText));
+    painter.drawRect(ClientRect().adjusted(0, 0, -1, -1));
+}
+
+void CParamDialog::OnKey(InstrumentKey key) {
+    if (key == InstrumentKey::Enter)
+        OnCommand(IDOK);
+    else if (key == InstrumentKey::Escape)
+        OnCommand(IDCANCEL);
+    else
+        m_selection.OnKey(key);
+}
+
+void CParamDialog::done(int result) {
+    for (const auto& [control, lender] : std::exchange(m_loans, {})) {
+        CPulrecParam* param = control->GetParam();
+        if (param->NotifyWindow() == control->NotifyTarget())
+            param->SetNotifyWindow(lender);
+    }
+    CBaseDialog::done(result);
+}

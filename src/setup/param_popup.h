@@ -1,0 +1,45 @@
+#pragma once
+
+#include "setup/param_dialog.h"
+
+/// A few parameters in the lower right corner of a screen, which goes on working. It is a part of
+/// the screen's window, so no window manager has a say in when it closes: that is by OK, Enter, Esc
+/// or a touch anywhere else on the screen, which then still does what it does.
+///
+/// Create() shows it. After finished() its owner deletes it with deleteLater().
+class CParamPopup : public CParamDialog {
+    Q_OBJECT
+public:
+    enum class Kind { Dbmm, GainB, GainA, Averaging, FiringLevel, InterfaceEcho };
+    static constexpr int OffButton = 1000;
+
+    CParamPopup(QWidget* screen, CPulrec& channel, Kind kind);
+
+    Kind GetKind() const { return m_kind; }
+    /// While DAC points are recorded, gate A's gain is the program's to set: its popup only shows
+    /// it, stays open, and leaves the keys to the screen.
+    bool IsLocked() const;
+    /// To be called when the channel has entered or left that mode, or template mode.
+    void Refresh();
+
+    void done(int result) override;
+
+signals:
+    /// Up and down, which the screen turns into gain while the interface gate is set.
+    void KeyForOwner(InstrumentKey key);
+
+protected:
+    void OnInitDialog() override;
+    void OnCommand(int id) override;
+    void OnKey(InstrumentKey key) override;
+    void OnOK() override;
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+private:
+    void AddSwitchable(Param param, Text caption);
+    void SwitchOff();
+
+    const Kind m_kind;
+    std::optional<KeyTargetScope> m_ownKeys;
+    bool m_ended = false;
+};

@@ -1,0 +1,151 @@
+#include "setup/preference_dialogs.h"
+
+#include "foundation/language.h"
+#include "foundation/number_text.h"
+#include "foundation/round.h"
+#include "model/preferences.h"
+#include "ui/buttons.h"
+#include "ui/theme.h"
+
+#include <QRadioButton>
+
+static void SavePreferences() {
+    GetAppPreferences().Validate();
+    GetAppPreferences().Save();
+}
+
+// --- A choice
+
+static constexpr ControlLayout ChoiceButtons[] = {
+    {.Id = CChoiceDialog::Save, .Factory = Make<CSmallButton>, .TextId = Text::Save},
+    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
+};
+
+CChoiceDialog::CChoiceDialog(QWidget* parent, Text caption, const QStringList& choices,
+                             uint32_t& preference)
+    : CDialogNC({.Controls = ChoiceButtons, .CaptionId = caption}, parent),
+      m_preference(preference), m_count(int(choices.size())) {
+    constexpr int Width = 260, Row = 35;
+    for (int i = 0; i < m_count; ++i) {
+        auto* choice = new QRadioButton(choices[i]);
+        AddControl(choice, FirstChoice + i);
+        choice->setFont(UiFont(12));
+        choice->setFocusPolicy(Qt::NoFocus);
+        choice->setGeometry(70, 12 + Row * i, Width - 80, Row);
+    }
+    const int bottom = 24 + Row * m_count;
+    ResizeClient({Width, bottom + 50});
+    PlaceControl(Save, {15, bottom, 110, 40});
+    PlaceControl(IDCANCEL, {135, bottom, 110, 40});
+    CSmallButton::SetCommonFontSize(
+        {&Control<CSmallButton>(Save), &Control<CSmallButton>(IDCANCEL)}, 12);
+    Choose(int(preference));
+}
+
+void CChoiceDialog::OnInitDialog() {
+    CentreWindow();
+    TakeKeys({.ArrowCapture = true});
+}
+
+void CChoiceDialog::Choose(int index) {
+    m_chosen = std::clamp(index, 0, m_count - 1);
+    Control<QRadioButton>(FirstChoice + m_chosen).setChecked(true);
+}
+
+void CChoiceDialog::OnCommand(int id) {
+    if (id >= FirstChoice)
+        return Choose(id - FirstChoice);
+    if (id == IDCANCEL)
+        return EndDialog(IDCANCEL);
+    m_preference = uint32_t(m_chosen);
+    SavePreferences();
+    EndDialog(IDOK);
+}
+
+void CChoiceDialog::OnKey(InstrumentKey key) {
+    if (key == InstrumentKey::Up || key == InstrumentKey::Left)
+        Choose(m_chosen - 1);
+    else if (key == InstrumentKey::Down || key == InstrumentKey::Right)
+        Choose(m_chosen + 1);
+    else
+        CDialogNC::OnKey(key);
+}
+
+static QStringList UpToEach(std::initializer_list<double> values, Text unit) {
+    QStringList texts;
+    for (const double value : values)
+        texts << QStringLiteral("<= %1 %2").arg(TrimmedNumber(value, 2), LangText(unit));
+    return texts;
+}
+
+CDLG_GainStep::CDLG_GainStep(QWidget* parent)
+    : CChoiceDialog(parent, Text::GainStep, UpToEach({0.5, 1, 2, 3, 6}, Text::Decibel),
+                    GetAppPreferences().GainStepIndex) {}
+
+static QStringList IncrementChoices() {
+    return QStringList(LangText(Text::DefaultChoice)) +
+           (GetAppPreferences().MeasUnit != 0 ? UpToEach({0.02, 0.04, 0.08, 0.16, 0.32}, Text::Inch)
+                                              : UpToEach({0.5, 1, 2, 4, 8}, Text::Millimetre));
+}
+
+CIncrementDlg::CIncrementDlg(QWidget* parent)
+    : CChoiceDialog(parent, Text::Increment, IncrementChoices(), GetAppPreferences().Increment) {}
+
+// --- The standard level
+
+CDLG_PeakSettings::CDLG_PeakSettings(QWidget* parent) : CDLGT_SingleParam(parent) {
+    setWindowTitle(LangText(Text::StandardLevel));
+}
+
+CPulrecParamDesc CDLG_PeakSettings::GetParamSpec() {
+    CPulrecParamDesc level;
+    level.Id = Param(208); // none of a channel's
+    level.Key = QStringLiteral("PeakCorrectionPercent");
+    level.LabelTextId = Text::StandardLevel;
+    level.UnitTextId = Text::Percent;
+    level.Min = 50;
+    level.Max = 400;
+    level.Steps = {10};
+    level.Value = GetAppPreferences().PeakCorrectionPercent;
+    return level;
+}
+
+void CDLG_PeakSettings::OnSave() {
+    GetAppPreferences().PeakCorrectionPercent = int16_t(RoundToInt(double(m_param.GetValue())));
+    SavePreferences();
+}
+
+// --- Times of flight
+
+CDLG_TOFSettings::CDLG_TOFSettings(QWidget* parent)
+    : CDialogNC({.Id = 356, .CaptionId = Text::TimeOfFlightDecimals}, parent) {
+    ResizeClient({300, 150});
+    for (const int id : {TwoDecimals, ThreeDecimals}) {
+        const bool extra = id == ThreeDecimals;
+        auto* button = new CSmallButton(QLatin1String(extra ? "x.xxx" : "x.xx"));
+        AddControl(button, id);
+        button->setGeometry(extra ? 167 : 33, 50, 100, 50);
+        button->SetFontSize(12);
+        button->SetPressed(extra == (GetAppPreferences().ExtraTOFAccuracy != 0));
+    }
+}
+
+void CDLG_TOFSettings::OnInitDialog() {
+    CentreWindow();
+    TakeKeys();
+}
+
+void CDLG_TOFSettings::OnCommand(int id) {
+    if (id != TwoDecimals && id != ThreeDecimals)
+        return CDialogNC::OnCommand(id);
+    GetAppPreferences().SetExtraTOFAccuracy(id == ThreeDecimals);
+    SavePreferences();
+    EndDialog(IDOK);
+}
+
+void CDLG_TOFSettings::OnKey(InstrumentKey key) {
+    if (key == InstrumentKey::F1 || key == InstrumentKey::F2)
+        OnCommand(key == InstrumentKey::F1 ? TwoDecimals : ThreeDecimals);
+    else if (key == InstrumentKey::Escape)
+        OnCommand(IDCANCEL);
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "ui/single_param_dialog.h"
+
+// Each lets the operator choose one value of the preferences, and saves it on OK.
+
+/// One of a few choices in a column; the arrow keys go through them.
+class CChoiceDialog : public CDialogNC {
+    Q_OBJECT
+public:
+    static constexpr int Save = 1023, FirstChoice = 1125;
+
+protected:
+    /// `preference` holds the index of the choice.
+    CChoiceDialog(QWidget* parent, Text caption, const QStringList& choices, uint32_t& preference);
+
+    void OnInitDialog() override;
+    void OnCommand(int id) override;
+    void OnKey(InstrumentKey key) override;
+
+private:
+    void Choose(int index);
+
+    uint32_t& m_preference;
+    const int m_count;
+    int m_chosen = 0;
+};
+
+/// How far the gain keys go.
+class CDLG_GainStep : public CChoiceDialog {
+    Q_OBJECT
+public:
+    explicit CDLG_GainStep(QWidget* parent = nullptr);
+};
+
+/// The distance between the A-scans of a scan.
+class CIncrementDlg : public CChoiceDialog {
+    Q_OBJECT
+public:
+    explicit CIncrementDlg(QWidget* parent = nullptr);
+};
+
+/// The height to which the standard level brings an echo.
+class CDLG_PeakSettings : public CDLGT_SingleParam {
+    Q_OBJECT
+public:
+    explicit CDLG_PeakSettings(QWidget* parent = nullptr);
+
+protected:
+    CPulrecParamDesc GetParamSpec() override;
+    void OnSave() override;
+};
+
+/// Two or three decimals for times of flight.
+class CDLG_TOFSettings : public CDialogNC {
+    Q_OBJECT
+public:
+    enum ControlIds { TwoDecimals = 1000, ThreeDecimals = 1001 };
+
+    explicit CDLG_TOFSettings(QWidget* parent = nullptr);
+
+protected:
+    void OnInitDialog() override;
+    void OnCommand(int id) override;
+    void OnKey(InstrumentKey key) override;
+};

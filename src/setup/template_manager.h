@@ -1,0 +1,40 @@
+#pragma once
+
+#include "ui/base_dialog.h"
+
+class CPulrec;
+class CTemplateData;
+
+/// Stores the A-scan of a channel as a curve of a template file: as the first of a new one, or
+/// beside those of a file with the same set-up. The operator chooses the curve's colour here. It
+/// ends when the file is written, or the operator gives up.
+class CDLG_TemplateManager : public CDialogNC {
+    Q_OBJECT
+public:
+    enum ControlIds { Save = 1023, Palette = 1178, Label = 1179 };
+
+    CDLG_TemplateManager(QWidget* parent, CPulrec& channel);
+    ~CDLG_TemplateManager() override;
+
+    /// Comes before the dialog is run. False when the operator cancels.
+    bool ChooseFile();
+
+protected:
+    void OnInitDialog() override;
+    void OnCommand(int id) override;
+    void OnKey(InstrumentKey key) override;
+
+private:
+    /// Takes the curves of the chosen file. Gives the reason why none can be added to them.
+    std::optional<Text> OpenExistingFile();
+    void OnSave();
+    /// Who the questions belong to: this dialog once it is shown.
+    QWidget* Asker() { return isVisible() ? this : parentWidget(); }
+
+    CPulrec& m_channel;
+    QString m_path;
+    std::unique_ptr<CTemplateData> m_existing; ///< null for a new file
+};
+
+/// The whole of it, over the veiled screen.
+void SaveTemplate(QWidget* screen, CPulrec& channel);

@@ -1,0 +1,135 @@
+#include "setup/two_point_calibration.h"
+
+#include "foundation/language.h"
+#include "foundation/number_text.h"
+#include "ui/buttons.h"
+#include "ui/message_box.h"
+#include "ui/pictures.h"
+
+#include <QLabel>
+
+std::optional<CPulrec::Calibration> CalibrateOnTwoPoints(const CPulrec& channel, CalibrationPoint a,
+                                                         CalibrationPoint b) {
+    const float delay = (b.Path * a.Time - a.Path * b.Time) / (b.Path - a.Path);
+    const float velocity = b.Path * 2000 / (b.Time - delay);
+    const CPulrecParam& limits = channel.At(Param::USVelocity);
+    if (delay >= 0 && delay <= channel.At(Param::ProbeDelay).Max() && velocity > limits.Min() &&
+        velocity <= limits.Max())
+        return CPulrec::Calibration{.Velocity = velocity, .ProbeDelay = delay};
+    return {};
+}
+
+// --- Measuring
+
+CAutoCalDlg::CAutoCalDlg(QWidget* parent, CPulrec& channel)
+    : CParamDialog(parent, channel, {.Id = 227, .Frame = DialogLayout::NoFrame}, {234, 255}) {
+    constexpr int Left = 5, Width = 224;
+    const auto row = [](int n) { return QPoint(Left, 5 + n * ParamHeight); };
+    channel.SetParamValue(Param::MTDSA, channel.GetParamFloat(Param::aStart));
+    channel.SetParamValue(Param::MTDSB, channel.GetParamFloat(Param::bStart));
+    AddParam(Param::Gain, {row(0), QSize(Width, ParamHeight)});
+    AddParam(Param::MTDSA, {row(1), QSize(Width, ParamHeight)});
+    AddReadout(TimeA, QStringLiteral("T(A)"), row(2), Width).setText(LangText(Text::NoReading));
+    AddParam(Param::MTDSB, {row(3), QSize(Width, ParamHeight)});
+    AddReadout(TimeB, QStringLiteral("T(B)"), row(4), Width).setText(LangText(Text::NoReading));
+    m_selection.OnlyEnabled = true;
+
+    AddButton(IDCANCEL, {Left, 210, 55, 40}).SetIcon(NamedIcon(QStringLiteral("cancel")), 22, 22);
+    AddButton(Back, {71, 210, 40, 40}).SetIcon(NamedIcon(QStringLiteral("back")), 22, 25);
+    CSmallButton& calculate = AddButton(Calculate, {110, 210, 80, 40});
+    calculate.setText(QStringLiteral("AUTOCAL"));
+    calculate.SetFontSize(10);
+    AddButton(Next, {189, 210, 40, 40}).SetIcon(NamedIcon(QStringLiteral("next")), 22, 25);
+    GoTo(Step::MeasureA);
+}
+
+void CAutoCalDlg::GoTo(Step step) {
+    m_step = step;
+    m_channel.At(Param::MTDSA).Enable(step == Step::MeasureA);
+    m_channel.At(Param::MTDSB).Enable(step == Step::MeasureB);
+    EnableControl(Back, step != Step::MeasureA);
+    EnableControl(Next, step != Step::Ready);
+    EnableControl(Calculate, step == Step::Ready);
+    m_selection.Select(step == Step::MeasureA ? 1 : step == Step::MeasureB ? 2 : 0);
+}
+
+void CAutoCalDlg::SetGateTimes(const Readout& a, const Readout& b) {
+    const auto take = [this](const Readout& readout, int label) {
+        if (readout.Value < 0) {
+            SetText(label, readout.Text);
+            return -1.0F;
+        }
+        const float time = readout.Value + m_channel.GetParamFloat(Param::ProbeDelay);
+        SetText(label, QString::number(double(time), 'f', 2) + u' ' + LangText(Text::Microsecond));
+        return time;
+    };
+    if (m_step == Step::MeasureA)
+        m_timeA = take(a, TimeA);
+    if (m_step != Step::Ready)
+        m_timeB = take(b, TimeB);
+}
+
+void CAutoCalDlg::OnCommand(int id) {
+    switch (id) {
+    case Back:
+        return GoTo(m_step == Step::Ready ? Step::MeasureB : Step::MeasureA);
+    case Next:
+        return OnNext();
+    case Calculate:
+        return OnCalculate();
+    case IDOK: // Enter: the keys alone have to get through the steps
+        return m_step == Step::Ready ? OnCalculate() : OnNext();
+    default:
+        return CParamDialog::OnCommand(id);
+    }
+}
+
+void CAutoCalDlg::OnNext() {
+    constexpr float LeastDistance = 0.0009F;
+    const float distance =
+        m_channel.GetParamFloat(Param::MTDSB) - m_channel.GetParamFloat(Param::MTDSA);
+    if (m_step == Step::MeasureA && m_timeA >= 0)
+        GoTo(Step::MeasureB);
+    else if (m_step == Step::MeasureB && m_timeB >= 0 && distance >= LeastDistance)
+        GoTo(Step::Ready);
+}
+
+void CAutoCalDlg::OnCalculate() {
+    const auto result =
+        CalibrateOnTwoPoints(m_channel, {m_channel.GetParamFloat(Param::MTDSA), m_timeA},
+                             {m_channel.GetParamFloat(Param::MTDSB), m_timeB});
+    if (result) {
+        m_result = *result;
+        return EndDialog(IDOK);
+    }
+    GoTo(Step::MeasureA);
+    ModalMessageBox(this, LangText(Text::CalibrationWithoutResult), MessageIcon::Error);
+}
+
+// --- The result
+
+CAutoCalDlg2::CAutoCalDlg2(QWidget* parent, CPulrec& channel, const CPulrec::Calibration& result)
+    : CParamDialog(parent, channel, {.Id = 228, .Frame = DialogLayout::NoFrame}, {200, 135}),
+      m_result(result) {
+    const bool inches = channel.MetricUnit != 0;
+    AddReadout(Velocity, LangText(Text::Velocity), {5, 5}, 190)
+        .setText(TrimmedNumber(double(result.Velocity), inches ? 1 : 0) + u' ' +
+                 LangText(inches ? Text::InchesPerMs : Text::MetresPerSecond));
+    AddReadout(ProbeDelay, LangText(Text::ProbeDelay), {5, 50}, 190)
+        .setText(TrimmedNumber(double(result.ProbeDelay), 2) + u' ' + LangText(Text::Microsecond));
+    CSmallButton::SetCommonFontSize({&AddButton(Apply, {5, 95, 90, 35}, Text::Apply),
+                                     &AddButton(IDCANCEL, {105, 95, 90, 35}, Text::Cancel)},
+                                    12);
+}
+
+void CAutoCalDlg2::OnInitDialog() {
+    CentreWindow();
+    TakeKeys();
+}
+
+void CAutoCalDlg2::OnCommand(int id) {
+    if (id != Apply && id != IDOK)
+        return CParamDialog::OnCommand(id);
+    m_channel.ApplyCalibration(m_result);
+    EndDialog(IDOK);
+}

@@ -1,0 +1,190 @@
+#include "model/template_data.h"
+#include "setup/channel_file_kinds.h"
+#include "setup/channel_files.h"
+#include "setup/dialog_fixture.h"
+#include "setup/file_type_menu.h"
+#include "setup/template_manager.h"
+#include "tools/color_palette.h"
+#include "ui/message_box.h"
+#include "ui/notice_box.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+class ChannelFileCommands : public ChannelDialogs {
+protected:
+    ChannelFileCommands() {
+        preferences.CurrentScanKind = {};
+        preferences.SetCurrentDefaultFolder(folder.path());
+        ShowEchoes(channel, {{0.3, 0.8}}, 30);
+    }
+    /// A box that begins with this text is answered.
+    DialogScript& ExpectBox(const QString& text, int answer = IDOK) {
+        return script.In<CNoticeBox>([=](CNoticeBox& box) {
+            EXPECT_TRUE(box.Content().Text.startsWith(text)) << qPrintable(box.Content().Text);
+            ClickControl(box, answer);
+        });
+    }
+    DialogScript& AddOrReplace(InstrumentKey key) {
+        return script.In<CDLG_MessageBox>([key](CDLG_MessageBox& box) { PressKeys(box, {key}); });
+    }
+    DialogScript& SaveWithSwatch(int swatch) {
+        return script.In<CDLG_TemplateManager>([swatch](CDLG_TemplateManager& manager) {
+            manager.Control<CCTL_ColorPalette>(CDLG_TemplateManager::Palette).SetSelected(swatch);
+            ClickControl(manager, CDLG_TemplateManager::Save);
+        });
+    }
+    std::vector<int> CurveColors(const QString& path) {
+        CPulrec reader;
+        std::vector<int> colors;
+        if (reader.OpenTemplate(path) == ResultCode::Ok)
+            for (const CSingleTemplateData& curve : reader.TemplateData->Entries)
+                colors.push_back(curve.ColorIndex);
+        return colors;
+    }
+
+    QTemporaryDir folder;
+    DialogScript script;
+};
+
+TEST_F(ChannelFileCommands, SettingsAreSavedFrozenUnderTheNextNameAndComeBack) {
+    for (int i = 0; i < 2; ++i) {
+        script.In<CDLG_FileTypeMenu>([&](CDLG_FileTypeMenu& menu) {
+            EXPECT_EQ(channel.GetParamInt(Param::FreezeState), 1);
+            PressKeys(menu, {InstrumentKey::Enter, InstrumentKey::F1});
+        });
+        script.ChooseFile();
+        SaveChannel(&screen, channel);
+        EXPECT_EQ(channel.GetParamInt(Param::FreezeState), 0);
+    }
+    script.Cancel();
+    SaveChannel(&screen, channel);
+    EXPECT_EQ(channel.GetParamInt(Param::FreezeState), 0);
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files),
+              QStringList({"PU000001.prms", "PU000002.prms"}));
+
+    Set({{Param::Gain, 55}});
+    QFile::rename(folder.filePath("PU000002.prms"), folder.filePath("WELD.PRMS"));
+    instrument.Take();
+    ASSERT_TRUE(OpenChannelFile(&screen, channel, folder.filePath("WELD.PRMS")));
+    EXPECT_EQ(Value(Param::Gain), 30);
+    EXPECT_EQ(channel.GetParamInt(Param::FreezeState), 1);
+    EXPECT_NEAR(std::ranges::max(channel.CurrentAScan().Display()) / 511, 0.8, 0.02);
+    EXPECT_THAT(instrument.Log, testing::Contains(testing::StartsWith("channel")));
+}
+
+TEST_F(ChannelFileCommands, WithShiftTheAScanGoesToExcel) {
+    QTest::keyPress(screen.windowHandle(), Qt::Key_A, Qt::ShiftModifier);
+    script.In<CDLG_FileTypeMenu>([&](CDLG_FileTypeMenu& menu) {
+        QTest::keyRelease(menu.windowHandle(), Qt::Key_A);
+        ClickControl(menu, CDLG_FileTypeMenu::Params);
+    });
+    script.ChooseFile().Cancel();
+    SaveChannel(&screen, channel);
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList{"PU000001.xls"});
+}
+
+TEST_F(ChannelFileCommands, AFailedSaveIsTold) {
+    script.Press<CDLG_FileTypeMenu>(CDLG_FileTypeMenu::Params).ChooseFile("/proc/weld.prms");
+    ExpectBox(LangText(Text::FileNotSaved));
+    SaveChannel(&screen, channel);
+    EXPECT_EQ(channel.GetParamInt(Param::FreezeState), 0);
+}
+
+TEST_F(ChannelFileCommands, EveryFailedLoadIsToldAndLeavesTheChannelAlone) {
+    ASSERT_EQ(channel.SaveSettingsFile(folder.filePath("whole.txt"), {}), ResultCode::Ok);
+    for (const char* name : {"cut.prms", "cut.prmt"}) {
+        QFile::copy(folder.filePath("whole.txt"), folder.filePath(name));
+        QFile::resize(folder.filePath(name), 900);
+    }
+    Set({{Param::Gain, 55}});
+    instrument.Take();
+    for (const char* name : {"whole.txt", "cut.prms", "cut.prmt", "missing.prms"}) {
+        ExpectBox({});
+        EXPECT_FALSE(OpenChannelFile(&screen, channel, folder.filePath(name))) << name;
+    }
+    EXPECT_EQ(Value(Param::Gain), 55);
+    EXPECT_EQ(channel.GetParamInt(Param::FreezeState), 0);
+    EXPECT_THAT(instrument.Log, testing::IsEmpty());
+}
+
+TEST_F(ChannelFileCommands, TheLogicOfAFileNeverReachesARunningInstrumentFromAnotherWindow) {
+    const QString path = folder.filePath("maximum.prms");
+    channel.AScanLogic = 1;
+    ASSERT_EQ(channel.SaveSettingsFile(path, {}), ResultCode::Ok);
+    channel.AScanLogic = 3;
+    const QString question = LangText(Text::UseLogicOfFileQuestion);
+
+    CPulrec viewed;
+    viewed.Recorded = true;
+    instrument.Take();
+    ExpectBox(question, IDYES);
+    ASSERT_TRUE(OpenChannelFile(&screen, viewed, path));
+    EXPECT_EQ(viewed.AScanLogic, 1);
+    EXPECT_THAT(instrument.Log, testing::IsEmpty());
+    for (const int answer : {IDNO, IDYES}) {
+        EXPECT_EQ(preferences.AScanLogic, 3);
+        ExpectBox(question, answer);
+        ASSERT_TRUE(OpenChannelFile(&screen, channel, path));
+        EXPECT_EQ(channel.AScanLogic, preferences.AScanLogic);
+    }
+    EXPECT_EQ(preferences.AScanLogic, 1);
+}
+
+TEST_F(ChannelFileCommands, ATemplateTakesThreeCurvesOfItsOwnSetUp) {
+    const QString path = PulserReceiverFolder() + "/TMPL0001.prmt";
+    script.Press<CDLG_FileTypeMenu>(CDLG_FileTypeMenu::Template).ChooseFile();
+    SaveWithSwatch(2);
+    SaveChannel(&screen, channel);
+
+    Set({{Param::Gain, 36}});
+    script.ChooseFile(path);
+    AddOrReplace(InstrumentKey::F1);
+    ExpectBox(LangText(Text::TemplateHasOtherSettings)).Cancel();
+    SaveTemplate(&screen, channel);
+
+    Set({{Param::Gain, 30}});
+    for (const int swatch : {0, 5}) {
+        script.ChooseFile(path);
+        AddOrReplace(InstrumentKey::F1);
+        SaveWithSwatch(swatch);
+        ExpectBox(LangText(Text::AddedToTemplate));
+        SaveTemplate(&screen, channel);
+    }
+    script.ChooseFile(path);
+    AddOrReplace(InstrumentKey::F1);
+    ExpectBox(LangText(Text::TemplateIsFull)).Cancel();
+    SaveTemplate(&screen, channel);
+    EXPECT_THAT(CurveColors(path), testing::ElementsAre(8, 6, 11));
+
+    script.ChooseFile(path);
+    AddOrReplace(InstrumentKey::F2);
+    SaveWithSwatch(1);
+    SaveTemplate(&screen, channel);
+    EXPECT_THAT(CurveColors(path), testing::ElementsAre(7));
+
+    preferences.AScanColor = 2;
+    ExpectBox(LangText(Text::TemplateColorsQuestion), IDYES);
+    ASSERT_TRUE(OpenChannelFile(&screen, channel, path));
+    EXPECT_EQ(preferences.AScanColor, 0);
+    EXPECT_EQ(channel.TemplateMode, 1);
+    QFile::remove(path);
+}
+
+TEST_F(ChannelFileCommands, TheManagerStaysUntilTheTemplateIsWritten) {
+    script.ChooseFile("/proc/weld.prmt");
+    SaveWithSwatch(1);
+    ExpectBox(LangText(Text::TemplateNotSaved)).ChooseFile(folder.filePath("weld.prmt"));
+    SaveWithSwatch(3);
+    SaveTemplate(&screen, channel);
+    EXPECT_THAT(CurveColors(folder.filePath("weld.prmt")), testing::ElementsAre(9));
+
+    CPulrec silent;
+    script.ChooseFile(folder.filePath("empty.prmt"));
+    SaveWithSwatch(0);
+    ExpectBox(LangText(Text::TemplateNotSaved));
+    SaveTemplate(&screen, silent);
+    EXPECT_FALSE(QFile::exists(folder.filePath("empty.prmt"))) << "there was no A-scan";
+}

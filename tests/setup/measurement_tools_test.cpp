@@ -1,0 +1,140 @@
+#include "setup/dialog_fixture.h"
+#include "setup/measurement_tools.h"
+#include "setup/two_point_calibration.h"
+#include "ui/notice_box.h"
+
+#include <QLabel>
+
+class Measuring : public ChannelDialogs {
+protected:
+    Measuring() {
+        Set({{Param::aSwitch, 1},
+             {Param::aStart, 10},
+             {Param::aWidth, 10},
+             {Param::aThreshold, 20},
+             {Param::bSwitch, 1},
+             {Param::bStart, 30},
+             {Param::bWidth, 20},
+             {Param::bThreshold, 20},
+             {Param::MeasMode, 3}});
+    }
+    /// An A-scan arrives; the places are parts of the range, which lasts 20 µs.
+    void Receive(std::initializer_list<SyntheticEcho> echoes) {
+        ShowEchoes(channel, echoes, 30);
+        tools.UpdateReadouts(channel);
+    }
+    void Run() { tools.Run(&screen, channel, &screen); }
+
+    MeasurementTools tools;
+    DialogScript script;
+};
+
+TEST_F(Measuring, TwoPointsGiveDelayAndVelocityWithinTheLimits) {
+    const auto result = CalibrateOnTwoPoints(channel, {10, 4}, {20, 7});
+    ASSERT_TRUE(result);
+    EXPECT_FLOAT_EQ(result->ProbeDelay, 1);
+    EXPECT_NEAR(result->Velocity, 6666.7, 0.05);
+
+    const CPulrecParam& velocity = channel.At(Param::USVelocity);
+    const auto accepts = [&](float v) {
+        return CalibrateOnTwoPoints(channel, {v / 1000, 3}, {v / 500, 5}).has_value();
+    };
+    EXPECT_TRUE(accepts(velocity.Max()));
+    EXPECT_FALSE(accepts(velocity.Min() * 0.99F));
+    EXPECT_FALSE(CalibrateOnTwoPoints(channel, {10, 4}, {20, 4})) << "endless velocity";
+    EXPECT_FALSE(CalibrateOnTwoPoints(channel, {10, 4}, {20, 9})) << "negative delay";
+    EXPECT_FALSE(CalibrateOnTwoPoints(channel, {10, 4}, {10, 4}));
+}
+
+TEST_F(Measuring, CalibrationTakesOneEchoAfterTheOtherAndGivesTheGainControlBack) {
+    CParamControl gain;
+    channel.BindControlSlot(&gain, 0);
+    channel.SelectPage(7);
+    script.Press<CMeasDialog>(CMeasDialog::FirstButton + 1)
+        .In<CAutoCalDlg>([&](CAutoCalDlg& dialog) {
+            ClickControl(dialog, CAutoCalDlg::Next);
+            EXPECT_FALSE(dialog.FindControl(CAutoCalDlg::Back)->isEnabled()) << "no echo yet";
+            channel.ChangeParamValue(Param::MTDSA, 12);
+            Receive({{0.3, 0.8}});
+            ClickControl(dialog, CAutoCalDlg::Next);
+            // The probe goes to the thicker step; what gate A sees there counts no more.
+            channel.ChangeParamValue(Param::MTDSB, 12);
+            Receive({{0.38, 0.8}, {0.7, 0.8}});
+            ClickControl(dialog, CAutoCalDlg::Next);
+            EXPECT_FALSE(dialog.FindControl(CAutoCalDlg::Calculate)->isEnabled()) << "no distance";
+            channel.ChangeParamValue(Param::MTDSB, 36);
+            PressKeys(screen, {InstrumentKey::Enter});
+            Receive({});
+            ClickControl(dialog, CAutoCalDlg::Calculate);
+        })
+        .In<CAutoCalDlg2>([&](CAutoCalDlg2& dialog) {
+            EXPECT_EQ(Value(Param::USVelocity), 5000);
+            ClickControl(dialog, CAutoCalDlg2::Apply);
+        });
+    Run();
+    EXPECT_NEAR(Value(Param::USVelocity), 6000, 40); // 24 mm in 8 µs, to one sample
+    EXPECT_NEAR(Value(Param::ProbeDelay), 2, 0.06);
+    EXPECT_EQ(channel.At(Param::Gain).NotifyWindow(), gain.NotifyTarget());
+    channel.BindControlSlot(nullptr, 0);
+}
+
+TEST_F(Measuring, AnImpossibleResultIsToldAndTheStepsBeginAgain) {
+    Receive({{0.22, 0.8}, {0.95, 0.8}});
+    script.Press<CMeasDialog>(CMeasDialog::FirstButton + 1)
+        .In<CAutoCalDlg>([&](CAutoCalDlg&) {
+            PressKeys(screen, {InstrumentKey::Enter, InstrumentKey::Enter, InstrumentKey::Enter});
+        })
+        .In<CNoticeBox>([](CNoticeBox& box) {
+            EXPECT_EQ(box.Content().Text, LangText(Text::CalibrationWithoutResult));
+            box.reject();
+        })
+        .In<CAutoCalDlg>([&](CAutoCalDlg& dialog) {
+            EXPECT_TRUE(channel.At(Param::MTDSA).IsEnabled());
+            EXPECT_FALSE(dialog.FindControl(CAutoCalDlg::Calculate)->isEnabled());
+            dialog.reject();
+        });
+    Run();
+    EXPECT_EQ(Value(Param::USVelocity), 5000);
+}
+
+TEST_F(Measuring, ToolsAreOfferedWhereTheChannelIsSetUpForThem) {
+    const struct {
+        CMeasDialog::Tool Tool;
+        Param Changed;
+        float Value;
+        bool Offered;
+    } cases[] = {
+        {CMeasDialog::CurvedSurface, Param::Angle, 0, false},
+        {CMeasDialog::CurvedSurface, Param::Angle, 45, true},
+        {CMeasDialog::TwoPointCalibration, Param::bWidth, 20.0005F, true},
+        {CMeasDialog::TwoPointCalibration, Param::bWidth, 20.002F, false},
+        {CMeasDialog::TwoPointCalibration, Param::bStart, 19, false},
+        {CMeasDialog::TwoPointCalibration, Param::aSwitch, 0, false},
+        {CMeasDialog::SecondVelocity, Param::MeasValue, 13, false},
+        {CMeasDialog::SecondVelocity, Param::MeasValue, 14, true},
+    };
+    for (const auto& [tool, param, value, offered] : cases) {
+        const float before = Value(param);
+        Set({{param, value}});
+        CMeasDialog menu(&screen, channel);
+        menu.Create();
+        PressKeys(screen, {InstrumentKey(tool), InstrumentKey::Enter, InstrumentKey::Escape});
+        EXPECT_EQ(menu.result(), offered ? tool : CMeasDialog::NoTool) << int(param) << value;
+        Set({{param, before}});
+    }
+}
+
+TEST_F(Measuring, TheDistanceBetweenTheGatesIsShownAtTheSecondVelocity) {
+    Set({{Param::MeasValue, 14}, {Param::SecondUS, 2500}});
+    Receive({{0.3, 0.8}, {0.7, 0.8}});
+    script.Press<CMeasDialog>(CMeasDialog::FirstButton + 2).In<CDeltaSDlg>([&](CDeltaSDlg& dialog) {
+        const QLabel& result = dialog.Control<QLabel>(CDeltaSDlg::Result);
+        EXPECT_EQ(result.text(), "10.0 mm");
+        channel.ChangeParamValue(Param::SecondUS, 1250);
+        EXPECT_EQ(result.text(), "5.0 mm") << "also without a new A-scan";
+        Receive({{0.3, 0.8}});
+        EXPECT_EQ(result.text(), LangText(Text::NoReading));
+        ClickControl(dialog, CDeltaSDlg::Close);
+    });
+    Run();
+}

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "ui/base_dialog.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QPointer>
+#include <QTimer>
+
+#include <deque>
+#include <functional>
+#include <gtest/gtest.h>
+
+/// Does what an operator would do in the modal dialogs that come up while it lives, step by step.
+/// A dialog that the script doesn't expect fails the test and is cancelled.
+class DialogScript {
+public:
+    DialogScript() {
+        m_timer.callOnTimeout([this] { TakeStep(); });
+        m_timer.start(5);
+    }
+    ~DialogScript() { EXPECT_EQ(m_steps.size(), 0u) << "dialogs that never came"; }
+
+    /// The step may end the dialog, open another over it, or leave it to the next step.
+    template <class Dialog>
+    DialogScript& In(std::function<void(Dialog&)> step) {
+        m_steps.push_back([step](QDialog& open) {
+            auto* dialog = dynamic_cast<Dialog*>(&open);
+            if (!dialog) {
+                ADD_FAILURE() << "not expected: " << open.metaObject()->className();
+                return open.done(IDCANCEL);
+            }
+            step(*dialog);
+        });
+        return *this;
+    }
+    template <class Dialog>
+    DialogScript& Press(int id) {
+        return In<Dialog>([id](Dialog& d) { d.template Control<QAbstractButton>(id).click(); });
+    }
+    /// Types a name into the file dialog; without one the proposed name stays.
+    DialogScript& ChooseFile(const QString& name = {}) {
+        return In<QFileDialog>([name](QFileDialog& dialog) {
+            if (!name.isEmpty())
+                dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))->setText(name);
+            QMetaObject::invokeMethod(&dialog, "accept");
+        });
+    }
+    DialogScript& Cancel() {
+        return In<QDialog>([](QDialog& dialog) { dialog.reject(); });
+    }
+
+private:
+    void TakeStep() {
+        const QPointer dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        if (!dialog || m_waiting)
+            return;
+        // Not from this timer's own event: it has to tick on while the step waits for a dialog.
+        m_waiting = true;
+        QTimer::singleShot(0, &m_timer, [this, dialog] {
+            m_waiting = false;
+            if (!dialog || dialog != QApplication::activeModalWidget())
+                return;
+            if (m_steps.empty()) {
+                ADD_FAILURE() << "one dialog too many: " << dialog->metaObject()->className();
+                return dialog->done(IDCANCEL);
+            }
+            const auto step = std::move(m_steps.front());
+            m_steps.pop_front();
+            step(*dialog);
+        });
+    }
+
+    QTimer m_timer;
+    std::deque<std::function<void(QDialog&)>> m_steps;
+    bool m_waiting = false;
+};
+
+/// Gives instrument keys to whoever has them in this window.
+inline void PressKeys(const QWidget& window, std::initializer_list<InstrumentKey> keys) {
+    for (const InstrumentKey key : keys)
+        Send(KeyTargetOf(&window), {MessageId::InstrumentKey, int(key)});
+}
