@@ -134,6 +134,7 @@ TEST_F(BScanControl, AClickBesideThePictureCountsAtItsEdge) {
     const auto clickInWindow = [&](QPoint point) {
         QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, point);
     };
+    view.resize(620, 220); // fewer pixels than columns and rows
     view.BeginCursorPick(Pair::Thickness);
     clickInWindow(PointOf(300, 40));
     clickInWindow(ascan.geometry().center());
@@ -142,7 +143,7 @@ TEST_F(BScanControl, AClickBesideThePictureCountsAtItsEdge) {
 
     view.BeginCursorPick(Pair::Length);
     clickInWindow({-200, -200});
-    clickInWindow({2000, 2000});
+    clickInWindow(window.rect().bottomRight());
     EXPECT_EQ(Data().Cursors[BScanData::LengthFirst], 0);
     EXPECT_EQ(Data().Cursors[BScanData::LengthSecond], 599);
     EXPECT_FALSE(QWidget::mouseGrabber());
@@ -407,6 +408,23 @@ TEST_F(BScanControl, ALongScanMovesOnWhileThePointerIsBesideIt) {
     const int first = view.FirstColumn();
     QTest::qWait(250);
     EXPECT_EQ(view.FirstColumn(), first);
+}
+
+TEST_F(BScanControl, ASegmentMayBeLongerThanWhatIsInSight) {
+    view.SetData(RecordedScan(LongestSample()));
+    view.BeginSegmentPick();
+    Click(100);
+    const QRect picture = view.Geometry().Area;
+    QTest::mouseMove(&view, {picture.right() + 5, picture.center().y()});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return view.FirstColumn() > 200; }, 20000));
+    const int end = view.FirstColumn() + 550;
+    Click(end);
+    EXPECT_EQ(Data().PositionToIndex(Data().PendingSegment->End), end);
+
+    // Its A-scan is chosen inside it: the scan moves no further than to its start.
+    QTest::mouseMove(&view, {picture.left() - 5, picture.center().y()});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return view.SelectedColumn() == 100; }, 20000));
+    EXPECT_GT(view.FirstColumn(), 0);
 }
 
 TEST_F(BScanControl, SelectingADefectBringsItIntoSight) {

@@ -146,11 +146,13 @@ void CCTLT_BaseScan::SelectAt(QPoint point) {
 QPoint CCTLT_BaseScan::PlaceAt(QPoint point) const {
     const QRect area = PictureRect();
     const QSize seen = PictureSize();
-    const int x = std::clamp(point.x() - area.left(), 0, area.width() - 1);
-    const int y = std::clamp(point.y() - area.top(), 0, area.height() - 1);
-    const int column = m_first + x * seen.width() / std::max(area.width(), 1);
+    const QPoint inside = point - area.topLeft();
+    // The first and the last row lie on the edges, however few pixels there are between them.
+    const double x = std::floor(double(inside.x()) * seen.width() / std::max(area.width(), 1));
+    const double y = double(inside.y()) * (seen.height() - 1) / std::max(area.height() - 1, 1);
+    const int column = m_first + std::clamp(RoundToInt(x), 0, seen.width() - 1);
     return {std::min(column, Data() ? std::max(Data()->GetAScanCount() - 1, 0) : 0),
-            y * seen.height() / std::max(area.height(), 1)};
+            std::clamp(RoundToInt(y), 0, seen.height() - 1)};
 }
 
 int CCTLT_BaseScan::LastFirstColumn() const {
