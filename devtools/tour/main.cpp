@@ -2,8 +2,9 @@
 // Leaves its pictures in the folder that the command line names. scripts/tour gives it a screen.
 
 #include "app/application.h"
-#include "devtools/tour/operator.h"
+#include "devtools/tour/journeys.h"
 #include "foundation/language.h"
+#include "simulator/running_simulator.h"
 
 #include <QApplication>
 #include <QFile>
@@ -74,10 +75,18 @@ int main(int argc, char** argv) {
     QApplication::setApplicationName(QStringLiteral("Pelvista"));
     QApplication application(argc, argv);
     Operator inspector(application.arguments().value(1, QStringLiteral(".")));
+    // The tour has an instrument of its own, and meets no other.
+    RunningSimulator instrument;
+    SearchRange range{{QHostAddress(instrument.Address())}};
+    const Provide<SearchRange> provideRange(range);
     const std::unique_ptr<QThread> tour(QThread::create([&] {
         Browse(inspector);
         Evaluate(inspector);
         Report(inspector);
+        ConnectInstrument(inspector);
+        LookAtScanMenus(inspector);
+        LoseConnection(inspector, instrument);
+        ReturnToBrowser(inspector);
         Leave(inspector);
     }));
     tour->start();

@@ -52,10 +52,13 @@ int CApplication::Run() {
     AskAboutCrashReports();
     DeleteOldPictures();
     CreateResultsFolders();
-    m_channels.Allocate(1, ChannelKind::Live);
+    m_channels.Allocate(FewestChannelEntries, ChannelKind::Live);
 
     QObject::connect(&m_navigation, &CNavigation::Ended, qApp, [this] { End(); });
-    m_navigation.OpenBrowser();
+    if (CurrentStation().IsInstrument)
+        m_navigation.OpenMainMenu();
+    else
+        m_navigation.OpenBrowser();
     const int result = m_ending ? 0 : QApplication::exec();
     m_navigation.CloseAllScreens();
     SaveSettings();

@@ -4,6 +4,7 @@
 #include "foundation/external_settings.h"
 #include "foundation/language.h"
 #include "link/instrument_connection.h"
+#include "link/instrument_startup.h"
 #include "model/ascan_pool.h"
 #include "model/channel/channel_list.h"
 #include "model/preferences.h"
@@ -42,6 +43,7 @@ private:
     Provided<CAppPreferences> m_preferences;
     Provided<CLDBReader> m_texts;
     CInstrumentConnection m_instrument;
+    CInstrumentStartup m_startup{m_instrument};
     Provided<CTheme> m_theme;
     KeyRouter m_keys;
     Provided<ChannelsSettingsManager> m_channels;

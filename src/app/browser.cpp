@@ -27,6 +27,7 @@ constexpr ControlLayout Controls[] = {
     {FileListId, Make<CFileListCtrl>},
     {SplitterId, Make<CSplitter>},
     {ExitId, Make<CSmallButton>, {}, Text::Close},
+    {CPPBrowser::InstrumentId, Make<CSmallButton>, {}, Text::Instrument},
     {SettingsId, Make<CSmallButton>, {}, Text::Settings},
     {OpenId, Make<CSmallButton>, {}, Text::Open},
 };
@@ -43,7 +44,7 @@ CPPBrowser::CPPBrowser(QWidget* parent)
       m_files(Control<CFileListCtrl>(FileListId)) {
     setWindowFlags(Qt::Window);
     setAcceptDrops(true);
-    SetSizeLimits({400, 300});
+    SetSizeLimits({450, 300});
     m_refresh.setSingleShot(true);
     m_refresh.setInterval(200);
     connect(&m_refresh, &QTimer::timeout, this, &CPPBrowser::Refresh);
@@ -85,16 +86,18 @@ void CPPBrowser::OnSize(const QSize& size) {
     place(ExitId, gap);
     place(OpenId, size.width() - gap - buttonWidth);
     place(SettingsId, size.width() - 2 * (gap + buttonWidth));
-    CSmallButton::SetCommonFontSize({&Control<CSmallButton>(ExitId),
-                                     &Control<CSmallButton>(SettingsId),
-                                     &Control<CSmallButton>(OpenId)},
-                                    10);
+    place(InstrumentId, size.width() - 3 * (gap + buttonWidth));
+    CSmallButton::SetCommonFontSize(
+        {&Control<CSmallButton>(InstrumentId), &Control<CSmallButton>(ExitId),
+         &Control<CSmallButton>(SettingsId), &Control<CSmallButton>(OpenId)},
+        10);
 }
 
 void CPPBrowser::OnLanguageChanged() {
     setWindowTitle(LangText(Text::PostProcessing));
     SetText(ExitId, LangText(Text::Close));
     SetText(SettingsId, LangText(Text::Settings));
+    SetText(InstrumentId, LangText(Text::Instrument));
     SetText(OpenId, LangText(Text::Open));
     OnSize(ClientRect().size());
 }
@@ -151,6 +154,8 @@ void CPPBrowser::OnCommand(int id) {
         OnOpen();
     else if (id == SettingsId)
         OnSettings();
+    else if (id == InstrumentId)
+        LeaveScreen(this, BrowserResult::Instrument);
     else if (id == ExitId)
         OnCancel();
     else

@@ -11,6 +11,8 @@
 class CPPBrowser : public CBaseDialog, public IScreen {
     Q_OBJECT
 public:
+    static constexpr int InstrumentId = 1006;
+
     explicit CPPBrowser(QWidget* parent = nullptr);
     /// Remembers the folder and the window's place.
     ~CPPBrowser() override;

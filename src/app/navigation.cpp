@@ -4,6 +4,7 @@
 #include "foundation/language.h"
 #include "foundation/logger.h"
 #include "link/instrument_connection.h"
+#include "link/instrument_startup.h"
 #include "model/channel/channel_list.h"
 #include "model/preferences.h"
 #include "platform/power_off.h"
@@ -16,10 +17,21 @@
 
 using namespace std::chrono_literals;
 
+static void ShowRates(const QString& text) {
+    auto* active = dynamic_cast<QWidget*>(InstrumentConnection()->ActiveScreen().Get());
+    if (QWidget* screen = active ? active : NavigationScreen())
+        screen->window()->setWindowTitle(text);
+}
+
 CNavigation::CNavigation(const ScreenTable& screens) : m_screens(screens) {
     m_timer.setSingleShot(true);
     m_timer.setInterval(10ms);
     connect(&m_timer, &QTimer::timeout, this, &CNavigation::OnTimer);
+    if (const CInstrumentConnection* connection = InstrumentConnection()) {
+        connect(connection, &CInstrumentConnection::ConnectionLost, this,
+                &CNavigation::OnConnectionLost, Qt::QueuedConnection);
+        connect(connection, &CInstrumentConnection::RatesMeasured, this, ShowRates);
+    }
 }
 
 CNavigation::~CNavigation() {
@@ -39,6 +51,27 @@ void CNavigation::CloseAllScreens() {
 void CNavigation::OpenBrowser() {
     GetAppPreferences().CurrentScanKind = ScanKind::Browser;
     Open(ScreenId::Browser, {.Code = ScreenCode::Browser});
+}
+
+void CNavigation::OpenMainMenu() {
+    Open(ScreenId::MainMenu, {.Code = ScreenCode::MainMenu});
+}
+
+/// The dialog in front of all that this window has opened, or the window itself.
+static QWidget* FrontDialogOf(QWidget* window) {
+    for (QDialog* dialog : window->findChildren<QDialog*>())
+        if (dialog->isModal() && dialog->isVisible())
+            return FrontDialogOf(dialog);
+    return window;
+}
+
+void CNavigation::OnConnectionLost(const QString& message) {
+    if (m_result >= 0) // the next screen tells it
+        return QTimer::singleShot(20ms, this, [=, this] { OnConnectionLost(message); });
+    if (CBaseDialog* screen = NavigationScreen()) {
+        screen->setEnabled(true); // it may have been waiting for the instrument
+        ModalMessageBox(FrontDialogOf(screen), message, MessageIcon::Error);
+    }
 }
 
 void CNavigation::Navigate(QWidget* screen, ScreenCode code, int result) {
@@ -196,7 +229,8 @@ void CNavigation::DoInstrument(const NavigationAction& action) {
         link.SendCommand4132();
         break;
     case NavigationAction::Disconnect:
-        connection->Disconnect();
+        if (CInstrumentStartup* startup = Provide<CInstrumentStartup>::Current())
+            startup->Abort();
         break;
     default:
         break;

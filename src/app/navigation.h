@@ -21,8 +21,9 @@ public:
     explicit CNavigation(const ScreenTable& screens = Screens());
     ~CNavigation() override;
 
-    /// Shows the first screen.
+    /// The first screen: the main menu on an instrument, the browser elsewhere.
     void OpenBrowser();
+    void OpenMainMenu();
     void Navigate(QWidget* screen, ScreenCode code, int result) override;
     /// At the end of the program, when no dialog runs any more: the windows of files, too.
     void CloseAllScreens();
@@ -33,6 +34,7 @@ signals:
 
 private:
     void OnTimer();
+    void OnConnectionLost(const QString& message);
     bool Carry(const NavigationRow& row);
     bool CanOpenAll(const NavigationRow& row) const;
     /// False when the step ends here and the screen stays.

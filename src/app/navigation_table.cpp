@@ -34,9 +34,6 @@ Action ChannelOnFile(Code code) {
 Action Recorded(ScreenId screen, Code code) {
     return Open(screen, {.Code = code, .File = FileOf::Sender});
 }
-Action Menu(Code code) {
-    return Open(Id::ModeMenu, code);
-}
 Action CScan(ScreenId screen, Code code, CScanKind kind) {
     return Open(screen, {.Code = code, .Kind = kind});
 }
@@ -72,6 +69,7 @@ Action Calibration(CalibrationKind kind, File file) {
 const Action Close{Action::Close};
 const Action Hide{Action::Hide};
 const Action CloseWindows{Action::CloseWindows};
+const Action Disconnect{Action::Disconnect};
 const Action TofdOn{Action::Tofd, 1};
 const Action TofdOff{Action::Tofd, 0};
 const Action BlockSending{Action::BlockSending, 1};
@@ -104,18 +102,20 @@ const Action FloorMapChannel =
     Channel(Code::FloorMapChannel, FullWave | NoSpectrum | NoLogDisplay | Trigger);
 const Action MotorXYChannel =
     Channel(Code::MotorXYChannel, GateAInRange | NoSpectrum | NoLogDisplay | GateAWidth | Motor);
-const Action OperateMenu = Menu(Code::OperateMenu);
-const Action CScanMenu = Menu(Code::CScanMenu);
-const Action ColorMenu = Menu(Code::ColorMenu);
-const Action OperationMenu = Menu(Code::OperationMenu);
+const Action OperateMenu = Open(Id::OperateMenu, Code::OperateMenu);
+const Action CScanMenu = Open(Id::CScanMenu, Code::CScanMenu);
+const Action ColorMenu = Open(Id::ColorMenu, Code::ColorMenu);
+const Action OperationMenu = Open(Id::OperationMenu, Code::OperationMenu);
 
 const std::vector<NavigationRow> Rows = {
     // Main menu. "Operate" leads on when the instrument is ready.
     {Code::MainMenu, MainMenuResult::Operate, {Close, OperateMenu}},
     {Code::MainMenu, MainMenuResult::Settings, {Close, Settings}},
-    {Code::MainMenu, MainMenuResult::Exit, {CloseWindows, Close, {Action::EndProgram}}},
-    {Code::MainMenu, MainMenuResult::ShutDown, {CloseWindows, Close, {Action::PowerOff}}},
-    {Code::MainMenu, MainMenuResult::PostProcessing, {Close, {Action::Disconnect}, Browser}},
+    {Code::MainMenu, MainMenuResult::Exit, {CloseWindows, Close, Disconnect, {Action::EndProgram}}},
+    {Code::MainMenu,
+     MainMenuResult::ShutDown,
+     {CloseWindows, Close, Disconnect, {Action::PowerOff}}},
+    {Code::MainMenu, MainMenuResult::PostProcessing, {Close, Disconnect, Browser}},
 
     // The channel, opened from the menu, and its stored files
     {Code::Channel, ScanResult::Back, {Close, MainMenu}},
@@ -161,12 +161,13 @@ const std::vector<NavigationRow> Rows = {
     {Code::Brightness, PageResult::Back, {Close, DisplaySettings}},
     {Code::InterfaceSettings, PageResult::Back, {Close, DisplaySettings}},
     {Code::AScanColors, PageResult::Back, {Close, DisplaySettings}},
-    {Code::OperationMenu, OperationResult::Back, {Close, OperationMenu}},
+    {Code::OperationMenu, OperationResult::Back, {Close, Settings}},
     {Code::OperationMenu, OperationResult::AScanLogic, {RunDialog(Id::AScanLogic)}},
     {Code::OperationMenu, OperationResult::TimeOfFlight, {RunDialog(Id::TimeOfFlight)}},
     {Code::OperationMenu, OperationResult::Peak, {RunDialog(Id::PeakSettings)}},
     {Code::OperationMenu, OperationResult::FFTLog, {RunDialog(Id::FFTLogSettings)}},
     {Code::OperationMenu, OperationResult::GainStep, {RunDialog(Id::GainStep)}},
+    {Code::OperationMenu, OperationResult::Protocol, {RunDialog(Id::ProtocolChoice)}},
 
     // What to operate
     {Code::OperateMenu,
@@ -174,6 +175,7 @@ const std::vector<NavigationRow> Rows = {
      {Load(""), Calibration(CalibrationKind::AScans, File::Main), Close, Channel(Code::Channel)}},
     {Code::OperateMenu, OperateResult::Scans, {Close, ScansMenu}},
     {Code::OperateMenu, OperateResult::CScans, {Close, CScanMenu}},
+    {Code::OperateMenu, OperateResult::Back, {Close, MainMenu}},
 
     // Line scans
     {Code::ScansMenu,

@@ -1,6 +1,9 @@
 #include "app/screens.h"
 
 #include "app/browser.h"
+#include "app/main_menu.h"
+#include "app/menus.h"
+#include "app/protocol_dialog.h"
 #include "ascan/ascan_col_dlg.h"
 #include "ascan/ascan_logic_dialog.h"
 #include "foundation/language.h"
@@ -24,9 +27,24 @@ static std::unique_ptr<CBaseDialog> Make() {
     return std::make_unique<Screen>();
 }
 
+template <MenuTable (&Table)()>
+static std::unique_ptr<CBaseDialog> MakeMenu() {
+    return std::make_unique<CMenuScreen>(Table());
+}
+
 const ScreenTable& Screens() {
     static const ScreenTable table{
         {ScreenId::Browser, Make<CPPBrowser>},
+        {ScreenId::MainMenu, Make<CMainMenu>},
+        {ScreenId::OperateMenu, MakeMenu<Menus::Operate>},
+        {ScreenId::ScansMenu, MakeMenu<Menus::Scans>},
+        {ScreenId::CScanMenu, MakeMenu<Menus::CScans>},
+        {ScreenId::Settings, MakeMenu<Menus::Settings>},
+        {ScreenId::OperationMenu, MakeMenu<Menus::Operation>},
+        {ScreenId::DisplaySettings, MakeMenu<Menus::Display>},
+        {ScreenId::ColorMenu, MakeMenu<Menus::Colors>},
+        {ScreenId::InterfaceSettings, MakeMenu<Menus::Interface>},
+        {ScreenId::ProtocolChoice, Make<CDLG_ProtocolSelect>},
         {ScreenId::AScanColors, Make<CAscanColDlg>},
         {ScreenId::Brightness, Make<CDLG_BrightnessAdjuster>},
         {ScreenId::BScanPP, Make<CBScanPPDlg>},
@@ -39,12 +57,6 @@ const ScreenTable& Screens() {
 const std::set<ScreenId>& ScreensToCome() {
     using enum ScreenId;
     static const std::set<ScreenId> screens{
-        MainMenu,
-        ScansMenu,
-        ModeMenu,
-        Settings,
-        InterfaceSettings,
-        DisplaySettings,
         Encoders,
         AirborneVelocity,
         ScanSettings,
@@ -79,7 +91,6 @@ const std::set<ScreenId>& ScreensToCome() {
         PeakSettings,
         FFTLogSettings,
         GainStep,
-        ProtocolChoice,
         StripsOrientation,
     };
     return screens;
@@ -135,13 +146,7 @@ static void OnFileOpened(CBaseDialog* window, ResultCode result) {
     window->deleteLater(); // its reader is just calling
     if (result == ResultCode::Cancelled)
         return;
-    // Over the screen of the navigation, from which it was opened.
-    const std::vector<CBaseDialog*> screens = OpenScreens();
-    const auto owner = std::ranges::find_if(screens, [](CBaseDialog* screen) {
-        return screen->isVisible() &&
-               dynamic_cast<IScreen*>(screen)->Setup().Code != ScreenCode::OwnWindow;
-    });
-    ModalMessageBox(owner == screens.end() ? nullptr : *owner,
+    ModalMessageBox(NavigationScreen(),
                     GetFileNameFromPath(path) + QLatin1String("\n") + GetResultText(result));
 }
 
@@ -186,6 +191,14 @@ void RunMenuDialog(const ScreenTable& screens, ScreenId id, QWidget* owner) {
     const std::unique_ptr<CBaseDialog> dialog = found->second();
     dialog->setParent(owner, dialog->windowFlags());
     dialog->DoModal();
+}
+
+CBaseDialog* NavigationScreen() {
+    for (CBaseDialog* screen : OpenScreens())
+        if (screen->isVisible() &&
+            dynamic_cast<IScreen*>(screen)->Setup().Code != ScreenCode::OwnWindow)
+            return screen;
+    return nullptr;
 }
 
 std::vector<CBaseDialog*> FileWindows() {

@@ -13,11 +13,14 @@ enum class ScreenId {
     Browser,
     MainMenu,
     ScansMenu,
-    ModeMenu,
+    OperateMenu,
+    CScanMenu,
     // Settings
     Settings,
     InterfaceSettings,
     DisplaySettings,
+    OperationMenu,
+    ColorMenu,
     AScanColors,
     Brightness,
     Encoders,
@@ -64,6 +67,9 @@ enum class ScreenId {
     ProtocolChoice,
     PrinterChoice,
     StripsOrientation,
+    ExternalTrigger,
+    SegmentColors,
+    ZeroCalibration,
 };
 
 using ScreenFactory = std::unique_ptr<CBaseDialog> (*)();
@@ -83,6 +89,8 @@ CBaseDialog* OpenScreen(const ScreenTable& screens, ScreenId id, const ScreenSet
 /// Runs a dialog of a menu over its window.
 void RunMenuDialog(const ScreenTable& screens, ScreenId id, QWidget* owner);
 
+/// The screen of the navigation that the operator sees, or null.
+CBaseDialog* NavigationScreen();
 /// The open windows of files, without the screens of the navigation.
 std::vector<CBaseDialog*> FileWindows();
 

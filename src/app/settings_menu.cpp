@@ -45,6 +45,10 @@ constexpr ControlLayout MenuControls[] = {
 
 } // namespace
 
+QString BuildVersionText() {
+    return LangText(Text::Version) + QLatin1String(": ") + QApplication::applicationVersion();
+}
+
 CDLG_PPSettings::CDLG_PPSettings(QWidget* parent)
     : CDialogNC({.Id = 4004, .Controls = MenuControls, .CaptionId = Text::Settings}, parent) {}
 
@@ -59,8 +63,7 @@ void CDLG_PPSettings::OnInitDialog() {
 void CDLG_PPSettings::SetTexts() {
     setWindowTitle(LangText(Text::Settings));
     FindControl(VersionId)->setFont(UiFont(11, QFont::Normal));
-    SetText(VersionId,
-            LangText(Text::Version) + QLatin1String(": ") + QApplication::applicationVersion());
+    SetText(VersionId, BuildVersionText());
     for (const MenuButton& button : MenuButtons)
         SetText(button.Id, LangText(button.TextId));
 }

@@ -2,6 +2,9 @@
 
 #include "ui/base_dialog.h"
 
+/// The line at the head of the settings menus.
+QString BuildVersionText();
+
 /// The settings that matter for recorded inspections, one large button each.
 class CDLG_PPSettings : public CDialogNC {
     Q_OBJECT

@@ -71,7 +71,7 @@ void CInstrumentConnection::OnSocketState(SocketStatus status, SocketError error
                        error.Socket, error.System);
         m_link.CloseInstrumentSocket();
         emit ConnectionLost(LangText(Text::ConnectionLost) +
-                            QString::asprintf("(Socket Last Error: %d | Last Error: 0x%x)",
+                            QString::asprintf("\n(Socket Last Error: %d | Last Error: 0x%x)",
                                               error.Socket, unsigned(error.System)));
         break;
     case SocketStatus::Stalled:

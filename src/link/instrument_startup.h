@@ -1,11 +1,12 @@
 #pragma once
 
+#include "foundation/current.h"
 #include "link/calibration_exchange.h"
 #include "link/instrument_search.h"
 
 /// The steps from an instrument that has answered the search to one that is ready: connect, the
 /// external trigger where there is one, the main calibration, the A-scan logic. The application
-/// provides it, because the menu that begins them may be gone before they end.
+/// owns it, because the menu that begins them may be gone before they end.
 class CInstrumentStartup : public QObject {
     Q_OBJECT
 public:
@@ -38,6 +39,7 @@ private:
     CalibrationExchange m_exchange;
     std::optional<Purpose> m_awaited; ///< while the connection is being made
     bool m_externalTrigger = false;
+    Provide<CInstrumentStartup> m_provideThis{*this};
 };
 
 /// The operator's choice in the settings.

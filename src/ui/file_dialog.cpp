@@ -33,6 +33,8 @@ static QString TitleOf(const FileDialogOptions& options, Text verb) {
 }
 
 static QString FilterOf(const FileKind& kind) {
+    if (kind.Extension.isEmpty())
+        return kind.Description + QLatin1String(" (*)");
     const QString extensions = (QStringList(kind.Extension) + kind.MoreExtensions).join(u" *.");
     return QStringLiteral("%1 (*.%2)").arg(kind.Description, extensions).trimmed();
 }

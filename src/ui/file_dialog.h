@@ -12,7 +12,7 @@ class QListView;
 
 struct FileKind {
     QString Description;
-    QString Extension;               ///< without the dot
+    QString Extension;               ///< without the dot; empty for any file
     QStringList MoreExtensions = {}; ///< that are listed with it
 };
 

@@ -131,5 +131,13 @@ struct DisplayResult {
 };
 
 struct OperationResult {
-    enum { Back = 0, AScanLogic = 1, TimeOfFlight = 2, Peak = 3, FFTLog = 4, GainStep = 5 };
+    enum {
+        Back = 0,
+        AScanLogic = 1,
+        TimeOfFlight = 2,
+        Peak = 3,
+        FFTLog = 4,
+        GainStep = 5,
+        Protocol = 6
+    };
 };

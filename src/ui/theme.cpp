@@ -31,8 +31,12 @@ static CRegistry ThemeKey() {
 }
 static const QString PathValue = QStringLiteral("FolderPath");
 
+QString CTheme::Folder() {
+    return Paths::ResultsRoot() + QStringLiteral("/Theme Colors");
+}
+
 void CTheme::Init() {
-    QDir().mkdir(Paths::ResultsRoot() + QStringLiteral("/Theme Colors"));
+    QDir().mkdir(Folder());
     QString path;
     if (Provide<SettingsStore>::Current())
         ThemeKey().ReadString(PathValue, path);

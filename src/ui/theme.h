@@ -81,6 +81,7 @@ public:
     /// Makes the folder for themes and loads the remembered file. A file that is missing, damaged
     /// or of another size leaves the built-in colours and is forgotten.
     void Init();
+    static QString Folder();
     /// False, and the built-in colours, when the file is no theme.
     bool LoadThemeFile(const QString& path);
     void SetDefaults();

@@ -2,6 +2,8 @@
 
 #include "foundation/current.h"
 #include "foundation/language.h"
+#include "link/instrument_connection.h"
+#include "link/instrument_startup.h"
 #include "model/channel/channel_list.h"
 #include "model/preferences.h"
 #include "platform/paths.h"
@@ -26,4 +28,8 @@ struct AppHouse {
     Provide<CLDBReader> provideTexts{texts};
     ChannelsSettingsManager channels;
     Provide<ChannelsSettingsManager> provideChannels{channels};
+    SearchRange range; ///< no search leaves the test
+    Provide<SearchRange> provideRange{range};
+    CInstrumentConnection connection;
+    CInstrumentStartup startup{connection};
 };

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "devtools/tour/operator.h"
+
+class RunningSimulator;
+
+// The journeys of the tour, each in a file of its own.
+
+/// From the browser to the operate menu of the simulated instrument, and back.
+void ConnectInstrument(Operator& inspector);
+void ReturnToBrowser(Operator& inspector);
+/// These begin and end in the operate menu.
+void LookAtScanMenus(Operator& inspector);
+void LoseConnection(Operator& inspector, RunningSimulator& instrument);

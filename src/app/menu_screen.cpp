@@ -1,0 +1,130 @@
+#include "app/menu_screen.h"
+
+#include "platform/station.h"
+#include "ui/buttons.h"
+#include "ui/message_box.h"
+#include "ui/product_caption.h"
+#include "ui/theme.h"
+
+#include <QLabel>
+#include <QScreen>
+
+static constexpr int MenuLineHeight = 25;
+
+MenuAction LeaveWith(int result) {
+    return [result](CMenuScreen& menu) { LeaveScreen(&menu, result); };
+}
+
+std::vector<QRect> LayoutButtons(const QSize& area, int count) {
+    constexpr int margin = 16, leastGap = 5;
+    int height = 68, gap = margin;
+    int top = (area.height() - count * (gap + height) - gap) / 2;
+    if (top < 0) {
+        gap = (area.height() - count * height) / (count + 1);
+        if (gap < leastGap) {
+            gap = leastGap;
+            height = (area.height() - gap * (count + 1)) / count;
+        }
+        top = gap;
+    }
+    const int width = area.width() < 350 ? area.width() - 2 * margin : 350;
+    std::vector<QRect> places;
+    for (int i = 0; i < count; ++i)
+        places.emplace_back((area.width() - width) / 2, top + i * (height + gap), width, height);
+    return places;
+}
+
+CMenuScreen::CMenuScreen(MenuTable table) : CBaseDialog({}), m_table(std::move(table)) {
+    std::erase_if(m_table.Entries,
+                  [](const MenuChoice& entry) { return entry.Shown && !entry.Shown(); });
+    for (int number = 1; number <= ButtonCount(); ++number) {
+        auto* button = new CLargeButton(Client());
+        button->SetBadge(number);
+        AddControl(button, ButtonIds + number);
+    }
+    for (const int id : {HeadingId, FootingId}) {
+        auto* line = new QLabel(Client());
+        line->setAlignment(Qt::AlignCenter);
+        AddControl(line, id);
+    }
+    // On a desktop the windows of files, and other programs, stay within reach.
+    setWindowFlags(Qt::Window);
+    setMinimumSize(400, 400);
+    setGeometry(screen()->availableGeometry());
+    setWindowState(CurrentStation().IsInstrument ? Qt::WindowFullScreen : Qt::WindowMaximized);
+}
+
+void CMenuScreen::OnInitDialog() {
+    TakeKeys();
+    if (m_table.OnOpen)
+        m_table.OnOpen();
+    Refresh();
+}
+
+void CMenuScreen::Refresh() {
+    setWindowTitle(MakeProductCaption(QStringLiteral("– ") + LangText(m_table.Caption)));
+    int id = ButtonIds;
+    for (const MenuChoice& entry : m_table.Entries) {
+        SetText(++id, LangText(entry.Label));
+        EnableControl(id, !entry.Enabled || entry.Enabled());
+    }
+    SetText(HeadingId, m_table.Heading ? m_table.Heading() : QString());
+    SetText(FootingId, m_table.Footing ? m_table.Footing() : QString());
+    for (const int line : {HeadingId, FootingId})
+        FindControl(line)->setFont(UiFont(11, QFont::Normal));
+}
+
+int CMenuScreen::HeadHeight() const {
+    return m_table.Heading ? MenuLineHeight : 0;
+}
+
+void CMenuScreen::OnSize(const QSize& size) {
+    const int head = HeadHeight(), foot = m_table.Footing ? MenuLineHeight : 0;
+    int id = ButtonIds;
+    for (const QRect& place : LayoutButtons(size - QSize(0, head + foot), ButtonCount()))
+        PlaceControl(++id, place.translated(0, head));
+    const QRect first = FindControl(ButtonIds + 1)->geometry(), last = FindControl(id)->geometry();
+    PlaceHead({first.left(), first.top() - head, first.width(), head});
+    PlaceControl(FootingId, {last.left(), last.bottom() + 3, last.width(), foot});
+}
+
+void CMenuScreen::OnCommand(int id) {
+    if (id > ButtonIds)
+        Press(id - ButtonIds);
+    else if (id == IDCANCEL)
+        OnCancel();
+}
+
+void CMenuScreen::OnKey(InstrumentKey key) {
+    if (IsWaiting())
+        return;
+    m_lastKeys.push_back(key);
+    if (m_lastKeys.size() > m_table.ServiceKeys.size())
+        m_lastKeys.pop_front();
+    if (m_table.Service && m_lastKeys == m_table.ServiceKeys)
+        m_table.Service(*this);
+    else
+        Press(key == InstrumentKey::Escape ? ButtonCount() : int(key));
+}
+
+void CMenuScreen::Press(int number) {
+    if (number >= 1 && number <= ButtonCount() && FindControl(ButtonIds + number)->isEnabled())
+        m_table.Entries[size_t(number - 1)].Action(*this);
+}
+
+void CMenuScreen::SetWaiting(bool waiting) {
+    Client()->setEnabled(!waiting);
+    setCursor(waiting ? Qt::BusyCursor : Qt::ArrowCursor);
+}
+
+void CMenuScreen::Calibrate(CalibrationKind kind, CalibrationFile file, std::function<void()> ready,
+                            bool forAnyFile) {
+    SetWaiting(true);
+    m_exchange.Start(kind, file, [=, this](CalibrationAnswer answer) {
+        SetWaiting(false);
+        if (answer == CalibrationAnswer::Ready || (forAnyFile && IsReady(answer)))
+            ready();
+        else if (!IsReady(answer) && answer != CalibrationAnswer::LinkLost)
+            ModalMessageBox(this, LangText(Text::InstrumentNotReady));
+    });
+}

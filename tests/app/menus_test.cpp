@@ -1,0 +1,346 @@
+#include "app/browser.h"
+#include "app/main_menu.h"
+#include "app/menus.h"
+#include "app/navigation.h"
+#include "app/protocol_dialog.h"
+#include "app_test_support.h"
+#include "foundation/registry.h"
+#include "link/instrument_connection.h"
+#include "platform/station.h"
+#include "simulator/running_simulator.h"
+#include "support/wait_until.h"
+#include "ui/buttons.h"
+
+#include <QDir>
+#include <QLabel>
+#include <QRadioButton>
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using Key = InstrumentKey;
+
+/// Stands in for the screens behind the menus.
+struct ScreenBehindMenus : CBaseDialog, IScreen {
+    ScreenBehindMenus() : CBaseDialog({.Size = {100, 50}}) {}
+    ActiveScreenScope Active{this, {1}};
+};
+
+ScreenTable MenusAlone() {
+    ScreenTable screens = Screens();
+    screens[ScreenId::Channel] = []() -> std::unique_ptr<CBaseDialog> {
+        return std::make_unique<ScreenBehindMenus>();
+    };
+    return screens;
+}
+
+class MenuTest : public testing::Test {
+protected:
+    ~MenuTest() override {
+        navigation.CloseAllScreens();
+        delete NavigationScreen();
+        CurrentInstrument() = {};
+        CurrentStation() = {};
+    }
+
+    RunningSimulator& AddInstrument(CSimulatedInstrument::Options options = {}) {
+        options.Address = OwnAddress(int(house.range.Addresses.size()));
+        house.range.Addresses.push_back(options.Address);
+        return simulators.emplace_back(options);
+    }
+    static bool Reach(ScreenCode code) {
+        return WaitUntil(
+            [=] {
+                const auto* screen = dynamic_cast<IScreen*>(NavigationScreen());
+                return screen && screen->Setup().Code == code;
+            },
+            20'000);
+    }
+    static void Press(Key key) {
+        Send(KeyTargetOf(NavigationScreen()), {MessageId::InstrumentKey, int(key)});
+    }
+    static CLargeButton& Button(int number) {
+        return NavigationScreen()->Control<CLargeButton>(CMenuScreen::ButtonIds + number);
+    }
+    static CInstrumentList& List() {
+        return NavigationScreen()->Control<CInstrumentList>(CMainMenu::ListId);
+    }
+    static bool Listed(int count = 1) {
+        return Reach(ScreenCode::MainMenu) && WaitUntil([=] { return List().count() == count; });
+    }
+    bool Operate() {
+        if (!NavigationScreen())
+            navigation.OpenMainMenu();
+        if (!Listed())
+            return false;
+        Press(Key::F1);
+        return Reach(ScreenCode::OperateMenu);
+    }
+    /// Kind and file of each calibration that has arrived.
+    static QStringList Calibrations(RunningSimulator& simulator) {
+        QStringList sent;
+        for (const QByteArray& payload : simulator.Received(4097))
+            sent << QString::number(uint8_t(payload[0])) +
+                        (payload.size() > 1 ? "/" + QString::number(payload[1]) : QString());
+        return sent;
+    }
+    bool Told(int count = 1) {
+        return WaitUntil([&] { return boxes.Texts.size() >= count; }, 20'000);
+    }
+
+    AppHouse house;
+    std::deque<RunningSimulator> simulators;
+    CInstrumentConnection connection{{.ShowRates = true}};
+    CInstrumentStartup startup{connection};
+    const ScreenTable screens = MenusAlone();
+    CNavigation navigation{screens};
+    BoxReader boxes;
+};
+
+TEST_F(MenuTest, LeadFromTheBrowserToTheBScanWithBothGenerations) {
+    for (const auto& [generation, calibration] : {std::pair{1, "7/15"}, {2, "71/15"}}) {
+        house.range.Addresses.clear();
+        simulators.clear();
+        RunningSimulator& simulator = AddInstrument({.Generation = int16_t(generation)});
+        house.preferences.AScanLogic = 2;
+        navigation.OpenBrowser();
+        NavigationScreen()->Control<CSmallButton>(CPPBrowser::InstrumentId).click();
+        ASSERT_TRUE(Operate());
+        EXPECT_EQ(simulator.Received(4098), QList<QByteArray>{"\x63"});
+        EXPECT_EQ(Calibrations(simulator), QStringList{"1/99"});
+        EXPECT_EQ(simulator.Channel().AScanLogic, 2);
+        EXPECT_EQ(house.channels.Count(), 2);
+
+        Button(2).click();
+        ASSERT_TRUE(Reach(ScreenCode::ScansMenu));
+        simulator.Order("silence on");
+        Press(Key::F1);
+        EXPECT_FALSE(Button(1).isEnabled());
+        ASSERT_TRUE(WaitUntil([&] { return simulator.Received(4098).size() == 2; }));
+        simulator.Order("silence off");
+        simulator.Order("send 8194 11");
+        ASSERT_TRUE(WaitUntil([] { return Button(1).isEnabled(); })) << "ready for another file";
+        Press(Key::F1);
+        ASSERT_TRUE(Reach(ScreenCode::BScanChannel));
+        EXPECT_EQ(Calibrations(simulator), QStringList({"1/99", calibration}));
+        delete NavigationScreen();
+        connection.Disconnect();
+    }
+    EXPECT_EQ(boxes.Texts, QStringList());
+}
+
+TEST_F(MenuTest, ListEachInstrumentOnceAndRememberTheChoice) {
+    AddInstrument({.Name = "NORTH"});
+    AddInstrument({.Name = "SOUTH"});
+    house.range.Addresses.push_back(house.range.Addresses.front()); // answers twice
+    for (const Key key : {Key::Down, Key::Up, Key::Down}) {
+        navigation.OpenMainMenu();
+        ASSERT_TRUE(Listed(2));
+        Press(key);
+        const QString chosen = List().currentText();
+        EXPECT_EQ(List().currentIndex(), key == Key::Down);
+        EXPECT_FALSE(Button(5).isEnabled());
+        delete NavigationScreen();
+        navigation.OpenMainMenu();
+        ASSERT_TRUE(Listed(2));
+        EXPECT_FALSE(WaitUntil([] { return List().count() != 2; }, 50));
+        EXPECT_EQ(List().currentText(), chosen);
+        delete NavigationScreen();
+    }
+}
+
+TEST_F(MenuTest, OfferToShutDownOnlyThisComputer) {
+    AddInstrument();
+    AddInstrument({.Name = QSysInfo::machineHostName().left(15).toUpper()});
+    navigation.OpenMainMenu();
+    ASSERT_TRUE(Listed(2));
+    EXPECT_EQ(List().currentText(), LangText(Text::ThisInstrument));
+    EXPECT_EQ(List().Selected()->ConnectAddress, QHostAddress::LocalHost);
+    EXPECT_TRUE(Button(5).isEnabled());
+    Press(Key::Escape);
+    Press(Key::Down);
+    EXPECT_FALSE(Button(5).isEnabled());
+    EXPECT_FALSE(WaitUntil([] { return !qobject_cast<CMainMenu*>(NavigationScreen()); }, 50));
+}
+
+TEST_F(MenuTest, AnInstrumentThatWillNotGivesOneMessageAndTheMenuWorksAfterwards) {
+    RunningSimulator& simulator = AddInstrument();
+    const std::tuple<const char*, const char*, Text> cases[] = {
+        {"compatible off", "compatible on", Text::HardwareNotCompatible},
+        {"refuse on", "refuse off", Text::CalibrationRefused},
+        {"silence on", "silence off", Text::InstrumentSilent},
+    };
+    QStringList expected;
+    navigation.OpenMainMenu();
+    for (const auto& [trouble, cure, text] : cases) {
+        ASSERT_TRUE(Listed());
+        simulator.Order(trouble);
+        Press(Key::F1);
+        expected << LangText(text);
+        ASSERT_TRUE(Told(int(expected.size())));
+        EXPECT_FALSE(connection.IsConnected());
+        simulator.Order(cure);
+    }
+    ASSERT_TRUE(Listed());
+    simulator.Order("silence on");
+    Press(Key::F3); // nobody answers this one
+    WaitUntil([] { return false; }, 50);
+    simulator.Order("silence off");
+    EXPECT_TRUE(Operate());
+    EXPECT_EQ(boxes.Texts, expected);
+}
+
+TEST_F(MenuTest, ALostConnectionIsToldOnceAndOperateConnectsAgain) {
+    RunningSimulator& simulator = AddInstrument();
+    ASSERT_TRUE(Operate());
+    Press(Key::F2);
+    ASSERT_TRUE(Reach(ScreenCode::ScansMenu));
+    simulator.Order("refuse on");
+    Press(Key::F1);
+    ASSERT_TRUE(Told(1));
+    simulator.Order("refuse off");
+    connection.Link().SendEncoderMode(1);
+    connection.Link().SetSendBlocked(true);
+    Press(Key::F1);
+    simulator.Order("lose");
+    ASSERT_TRUE(Told(2));
+    Press(Key::F1); // without a link
+    ASSERT_TRUE(Told(3));
+    Press(Key::Escape);
+    ASSERT_TRUE(Reach(ScreenCode::OperateMenu));
+    Press(Key::Escape);
+    ASSERT_TRUE(Operate());
+    EXPECT_EQ(connection.Link().EncoderMode(), 0);
+    Press(Key::Escape);
+    ASSERT_TRUE(Listed());
+    EXPECT_FALSE(connection.IsConnected());
+    ASSERT_EQ(boxes.Texts.size(), 3);
+    EXPECT_EQ(boxes.Texts[0], LangText(Text::InstrumentNotReady));
+    EXPECT_TRUE(boxes.Texts[1].startsWith(LangText(Text::ConnectionLost)));
+    EXPECT_EQ(boxes.Texts[2], LangText(Text::InstrumentNotReady));
+}
+
+TEST_F(MenuTest, TheRatesStandInTheCaptionOfTheActiveScreen) {
+    AddInstrument();
+    ASSERT_TRUE(Operate());
+    Press(Key::F1);
+    ASSERT_TRUE(Reach(ScreenCode::Channel));
+    EXPECT_TRUE(
+        WaitUntil([] { return NavigationScreen()->windowTitle().endsWith("AScans/Sec"); }, 20'000));
+}
+
+TEST_F(MenuTest, EachMenuIsReachedByItsKeyAndHasAWayBack) {
+    using enum ScreenCode;
+    RunningSimulator& simulator = AddInstrument();
+    navigation.OpenMainMenu();
+    ASSERT_TRUE(Listed());
+    Press(Key::F3);
+    ASSERT_TRUE(Reach(Settings));
+    // The steps go on without the main menu, and nobody waits for their end.
+    EXPECT_TRUE(WaitUntil([&] { return Calibrations(simulator) == QStringList({"1/99", "0"}); }));
+
+    const std::pair<Key, ScreenCode> way[] = {
+        {Key::F2, OperationMenu},
+        {Key::F7, Settings},
+        {Key::F1, DisplaySettings},
+        {Key::F1, AScanColors},
+        {Key::Escape, DisplaySettings},
+        {Key::F2, ColorMenu},
+        {Key::F3, DisplaySettings},
+        {Key::F5, InterfaceSettings},
+        {Key::Escape, DisplaySettings},
+        {Key::F6, Brightness},
+        {Key::Escape, DisplaySettings},
+        {Key::F7, Settings},
+        {Key::F5, MainMenu},
+    };
+    for (const auto& [key, code] : way) {
+        Press(key);
+        ASSERT_TRUE(Reach(code)) << int(code);
+    }
+    ASSERT_TRUE(Operate());
+    Press(Key::F3);
+    ASSERT_TRUE(Reach(CScanMenu));
+    NavigationScreen()->close();
+    ASSERT_TRUE(Reach(OperateMenu));
+    Press(Key::F4);
+    ASSERT_TRUE(Reach(MainMenu));
+    Press(Key::F2);
+    EXPECT_TRUE(Reach(Browser));
+    EXPECT_EQ(boxes.Texts, QStringList());
+}
+
+TEST_F(MenuTest, OnTheInstrumentTheTriggerComesFirstAndTheProtocolCanBeChanged) {
+    CurrentStation().IsInstrument = true;
+    CRegistry("KAVORN\\PELVISTA").WriteInt("ExternalTriggerActive", 1);
+    RunningSimulator& simulator = AddInstrument();
+    ASSERT_TRUE(Operate());
+    EXPECT_EQ(Calibrations(simulator), QStringList({"128/24", "1/99"}));
+    EXPECT_TRUE(startup.UsesExternalTrigger());
+    EXPECT_EQ(CMenuScreen(Menus::Settings()).findChildren<CLargeButton*>().size(), 6);
+
+    for (int round = 0; round < 2; ++round) { // the second time there is nothing to change
+        CDLG_ProtocolSelect dialog(NavigationScreen());
+        dialog.show();
+        EXPECT_EQ(dialog.Control<QRadioButton>(dialog.TurboId).isChecked(), round == 1);
+        dialog.Control<QRadioButton>(dialog.TurboId).click();
+        dialog.Control<CSmallButton>(IDOK).click();
+    }
+    EXPECT_EQ(boxes.Texts, QStringList(LangText(Text::ChangeProtocolQuestion)));
+    ASSERT_TRUE(WaitUntil([&] { return simulator.Received(4140).size() == 1; }));
+    Press(Key::Escape);
+    ASSERT_TRUE(Operate());
+    EXPECT_EQ(CurrentInstrument().Protocol, 7);
+
+    CurrentStation().IsInstrument = false;
+    CMenuScreen elsewhere(Menus::Operation());
+    elsewhere.Control<CLargeButton>(CMenuScreen::ButtonIds + 6).click();
+    EXPECT_EQ(boxes.Texts.last(), LangText(Text::TurboModeOnlyOnInstrument));
+}
+
+TEST(MenuLayout, ClosesUpAndThenShrinksOnALowScreen) {
+    const std::pair<QSize, QRect> lastOfSeven[] = {
+        {{1280, 800}, {465, 602, 350, 68}},
+        {{800, 600}, {225, 513, 350, 68}},
+        {{300, 400}, {16, 341, 268, 51}},
+    };
+    for (const auto& [area, place] : lastOfSeven)
+        EXPECT_EQ(LayoutButtons(area, 7).back(), place);
+}
+
+TEST(BatteryLine, ShowsTheHighestOfTheLastTenReadings) {
+    const AppHouse house;
+    const QTemporaryDir supplies;
+    const auto set = [&](const QString& path, const QByteArray& value) {
+        QDir().mkpath(supplies.filePath(path.section('/', 0, 0)));
+        QFile file(supplies.filePath(path));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(value + '\n');
+    };
+    CBatteryMonitor monitor;
+    const auto line = [&] {
+        if (const auto reading = ReadBattery(supplies.path()))
+            monitor.AddReading(*reading);
+        return BatteryText(monitor).toStdString();
+    };
+    set("AC/type", "Mains");
+    set("mouse/type", "Battery");
+    set("mouse/scope", "Device");
+    set("mouse/capacity", "5");
+    EXPECT_EQ(line(), "");
+
+    set("BAT0/type", "Battery");
+    set("BAT0/status", "Charging");
+    EXPECT_EQ(line(), "Battery: Charging...");
+    set("BAT0/status", "Discharging");
+    for (int percent = 50; percent <= 61; ++percent) {
+        set("BAT0/capacity", QByteArray::number(percent));
+        EXPECT_EQ(line() == "Battery: Charging...", percent < 59) << percent;
+    }
+    set("BAT0/capacity", "40");
+    EXPECT_EQ(line(), "Battery: 61%");
+}
+
+} // namespace

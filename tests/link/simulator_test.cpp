@@ -1,0 +1,111 @@
+#include "link/active_screen.h"
+#include "model/channel/channel_list.h"
+#include "platform/settings_store.h"
+#include "signal/sample_decoding.h"
+#include "support/connected_instrument.h"
+
+// What every live screen relies on when it is tested against the simulated instrument.
+
+namespace {
+
+class Simulator : public testing::Test, protected MessageTarget {
+protected:
+    Simulator() { m_channels.Allocate(1, ChannelKind::Live); }
+
+    intptr_t OnMessage(const Message& message) override {
+        if (message.id == MessageId::AScanData && m_wanted)
+            m_seen |= m_wanted(**message.Data<const CLinkDataRecord*>());
+        return 0;
+    }
+    bool Delivers(std::function<bool(const CLinkDataRecord&)> wanted) {
+        m_wanted = std::move(wanted);
+        m_seen = false;
+        const bool seen = WaitUntil([&] { return m_seen; });
+        m_wanted = nullptr;
+        return seen;
+    }
+    void SendChannel(int number) {
+        InstrumentLink().SetTargetChannel(number);
+        m_channels.GetChannelSettings(number)->SendAllParams();
+    }
+
+    SettingsStore m_settings;
+    Provide<SettingsStore> m_provideSettings{m_settings};
+    ChannelsSettingsManager m_channels;
+    Provide<ChannelsSettingsManager> m_provideChannels{m_channels};
+    std::function<bool(const CLinkDataRecord&)> m_wanted;
+    bool m_seen = false;
+};
+
+TEST_F(Simulator, EveryHardwareTypeGivesTheSameEchoes) {
+    for (const int16_t type : {7, 8}) {
+        ConnectedInstrument instrument({.HardwareType = type});
+        const ActiveScreenScope active(this, {1});
+        InstrumentLink().SendParamValue(ChannelSetup::DisplayDelay, 3); // behind the pulse itself
+        InstrumentLink().SendParamValue(ChannelSetup::Range, 5);
+        EXPECT_TRUE(Delivers([](const CLinkDataRecord& record) {
+            double highest = 0;
+            for (const auto sample : record.channels[0].scans[0]->GetSamples())
+                highest = std::max(
+                    highest,
+                    std::abs(double(DecodeSample(sample, CurrentInstrument().SampleScale()))));
+            return std::abs(highest / CSpecimen::BackWallLevel - 1) < 0.04;
+        })) << type;
+    }
+}
+
+TEST_F(Simulator, TimeStampsFollowThePulseRate) {
+    ConnectedInstrument instrument;
+    const ActiveScreenScope active(this, {1});
+    InstrumentLink().SendParamValue(ChannelSetup::PRF, 2000);
+    EXPECT_TRUE(Delivers([](const CLinkDataRecord& record) {
+        const auto uneven = [](int64_t a, int64_t b) { return std::abs(b - a - 500) > 1; };
+        return record.timeStamps.size() > 5 &&
+               std::ranges::adjacent_find(record.timeStamps, uneven) == record.timeStamps.end();
+    }));
+}
+
+TEST_F(Simulator, EncodersAreSelectedZeroedAndRecalibrated) {
+    ConnectedInstrument instrument({.Generation = 1});
+    const ActiveScreenScope active(this, {1});
+    CInstrumentLink& link = InstrumentLink();
+    instrument.Simulator.Order("probe 10 100");
+    link.SendEncoderMode(1);
+    link.SendEncoderCommand(MakeEncoderSelectAxesPayload(0b1011, {"Default", "Wheel", "Wheel"}));
+    link.SendEncoderAxisMask(0b1011);
+    link.SendEncoderCalibration("Wheel", 0.2f);
+    const auto shows = [&](float along, float across) {
+        return Delivers([=](const CLinkDataRecord& record) {
+            return record.encoderInputMask == 0b1011 &&
+                   record.encoderSamples[0].positions[0] == along &&
+                   record.encoderSamples[0].positions[1] == across;
+        });
+    };
+    ASSERT_TRUE(shows(0, 0));
+    instrument.Simulator.Order("probe 30 105");
+    EXPECT_TRUE(shows(20, 20));
+}
+
+TEST_F(Simulator, ChannelsKeepTheirOwnState) {
+    ConnectedInstrument instrument({.ChannelCount = 2});
+    const ActiveScreenScope active(this, {1, 2});
+    SendChannel(1);
+    SendChannel(2);
+    InstrumentLink().SendIEGate(123);
+    InstrumentLink().SendPRFLock(true);
+    SendChannel(1);
+    ASSERT_TRUE(WaitUntil([&] { return instrument.Simulator.Received(4122).size() == 3; }));
+    EXPECT_TRUE(Delivers([](const CLinkDataRecord& record) { return record.channels[1].present; }));
+    EXPECT_EQ(instrument.Simulator.Channel(1).GateSamples, -1);
+    EXPECT_EQ(instrument.Simulator.Channel(2).GateSamples, 123);
+    EXPECT_TRUE(instrument.Simulator.Channel(2).PRFLocked);
+    instrument.Simulator.Order("unlock");
+    EXPECT_FALSE(instrument.Simulator.Channel(2).PRFLocked);
+
+    InstrumentLink().SendCalibrationKind(CalibrationKind::End);
+    const ActiveScreenScope alone(this, {2});
+    SendChannel(2);
+    EXPECT_TRUE(Delivers([](const CLinkDataRecord& record) { return record.channels[1].present; }));
+}
+
+} // namespace
