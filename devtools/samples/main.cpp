@@ -22,6 +22,17 @@ static bool Write(const SampleInspection& sample, const QDir& folder) {
     return PrepareSave(*scan, folder.filePath(sample.FileName))(context).Code == ResultCode::Ok;
 }
 
+static bool WriteSettings(const QString& path) {
+    CPulrec channel;
+    SetUpOnPlate(channel);
+    return channel.SaveSettingsFile(path, {.IncludeDgs = true}) == ResultCode::Ok;
+}
+
+static int Fail(const QString& name) {
+    std::fprintf(stderr, "%s cannot be written\n", qPrintable(name));
+    return 1;
+}
+
 int main(int argc, char** argv) {
     const QCoreApplication application(argc, argv);
     QCommandLineParser parser;
@@ -35,10 +46,10 @@ int main(int argc, char** argv) {
     if (folders.isEmpty() && !folder.isEmpty())
         return 0;
     QDir().mkpath(folder.path());
+    if (const QString name = "Tank 12 - shell, 12 mm.prms"; !WriteSettings(folder.filePath(name)))
+        return Fail(name);
     for (const SampleInspection& sample : SampleInspections())
-        if (!Write(sample, folder)) {
-            std::fprintf(stderr, "%s cannot be written\n", qPrintable(sample.FileName));
-            return 1;
-        }
+        if (!Write(sample, folder))
+            return Fail(sample.FileName);
     return 0;
 }

@@ -46,6 +46,18 @@ void SetUp(CPulrec& channel, const SampleInspection& sample) {
     channel.UpdateGates(CPulrec::AllGates);
 }
 
+PulseSettings PulseOf(const CPulrec& channel) {
+    ChannelSetup instrument;
+    for (int i = 0; i < ParamCount; ++i)
+        instrument.Params[size_t(i)] = channel.GetParamFloat(Param(i));
+    PulseSettings pulse = instrument.Trace(false);
+    // For the program the first sample is the start of the range and the last one its end; each
+    // stands for a stretch of time, whose middle should be there.
+    pulse.Range *= double(pulse.SampleCount) / (pulse.SampleCount - 1);
+    pulse.Delay -= (pulse.Duration() / pulse.SampleCount - InstrumentClock) / 2;
+    return pulse;
+}
+
 } // namespace
 
 const std::vector<SampleInspection>& SampleInspections() {
@@ -70,14 +82,7 @@ std::unique_ptr<BScanData> Record(const SampleInspection& sample, CPulrec& chann
     if (sample.Setup.ScanTime == 0)
         scan->InspectionName = QStringLiteral("Wheel"); // the simulated instrument's encoder
 
-    ChannelSetup instrument;
-    for (int i = 0; i < ParamCount; ++i)
-        instrument.Params[size_t(i)] = channel.GetParamFloat(Param(i));
-    PulseSettings pulse = instrument.Trace(false);
-    // For the program the first sample is the start of the range and the last one its end; each
-    // stands for a stretch of time, whose middle should be there.
-    pulse.Range *= double(pulse.SampleCount) / (pulse.SampleCount - 1);
-    pulse.Delay -= (pulse.Duration() / pulse.SampleCount - InstrumentClock) / 2;
+    const PulseSettings pulse = PulseOf(channel);
     const CSpecimen specimen(sample.Plate, 12);
 
     // The instrument sends the A-scans in batches, two for each column.
@@ -100,4 +105,11 @@ std::unique_ptr<BScanData> Record(const SampleInspection& sample, CPulrec& chann
         scan->AddAScans(placed);
     }
     return scan;
+}
+
+void SetUpOnPlate(CPulrec& channel) {
+    const SampleInspection& sample = SampleInspections().front();
+    SetUp(channel, sample);
+    const RawTraces raw = CSpecimen(sample.Plate, 12).Measure(10, PulseOf(channel), 0);
+    channel.SetCurrentAScanFromArrays(PackSamples(raw.Maximum), PackSamples(raw.Minimum));
 }

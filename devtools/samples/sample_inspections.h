@@ -18,3 +18,6 @@ const std::vector<SampleInspection>& SampleInspections();
 /// Moves the probe over the plate and lets the program place what it receives. `channel` is set up
 /// for the plate and must live as long as the result.
 std::unique_ptr<BScanData> Record(const SampleInspection& sample, CPulrec& channel);
+
+/// Sets the channel up as for the first inspection, and gives it the A-scan of the sound plate.
+void SetUpOnPlate(CPulrec& channel);

@@ -5,6 +5,7 @@
 #include "foundation/result_info.h"
 #include "model/preferences.h"
 #include "report/print_report.h"
+#include "setup/instrument_dialog.h"
 #include "ui/message_box.h"
 #include "ui/theme.h"
 
@@ -101,11 +102,11 @@ void CDLGT_BaseScanPP::OnPaint(QPainter& painter) {
 
 void CDLGT_BaseScanPP::RefreshMenuState() {
     // These open screens that the program doesn't have yet.
-    for (const int id :
-         {CmdInstrument, CmdGps, CmdCamera, CmdDefects, CmdMapSettingsOn, CmdSegmentInstrument})
+    for (const int id : {CmdGps, CmdCamera, CmdDefects, CmdMapSettingsOn})
         m_menu.EnableItem(id, false);
     const ScanData* scan = m_view->Data();
-    for (const int id : {CmdSave, CmdPrint, CmdExport, CmdFlip, CmdSegmentAdd, CmdSegmentShow})
+    for (const int id :
+         {CmdSave, CmdPrint, CmdExport, CmdInstrument, CmdFlip, CmdSegmentAdd, CmdSegmentShow})
         m_menu.EnableItem(id, scan != nullptr);
     if (!scan)
         return;
@@ -113,6 +114,7 @@ void CDLGT_BaseScanPP::RefreshMenuState() {
     m_menu.CheckItem(CmdMapSettingsOff, !scan->MapSettingsChanged);
     m_menu.CheckItem(CmdSegmentShow, scan->ShowSegments);
     m_menu.EnableItem(CmdSegmentDelete, scan->ShowSegments);
+    m_menu.EnableItem(CmdSegmentInstrument, scan->ShowSegments);
 }
 
 void CDLGT_BaseScanPP::OnCommand(int id) {
@@ -128,6 +130,14 @@ void CDLGT_BaseScanPP::OnCommand(int id) {
         return SaveScan();
     case CmdPrint:
         return PrintScan();
+    case CmdInstrument:
+        CInstrumentDlg(this, scan->BaseSettings()).DoModal();
+        break;
+    case CmdSegmentInstrument:
+        if (const Segment* segment = scan->Segments().FindSegmentById(scan->SelectedSegment);
+            segment && segment->Settings)
+            CInstrumentDlg(this, *segment->Settings).DoModal();
+        break;
     case CmdMapSettingsOn:
         if (MayRemoveSegments()) {
             scan->MapSettingsChanged = true;
