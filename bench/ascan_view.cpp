@@ -14,7 +14,7 @@ static void LiveAScan(benchmark::State& state) {
     for (const Param gate : {Param::aSwitch, Param::bSwitch})
         channel.SetParamValue(gate, 1);
     channel.SetParamValue(Param::DACPoints, 3);
-    channel.SetParamValue(Param::DACMode, DacCurveShown);
+    channel.SetChoice(DacMode::Curve);
     channel.Curves.DacTable[0].fill(0.6F);
     channel.UpdateGates(CPulrec::AllGates);
 
@@ -37,7 +37,10 @@ static void LiveAScan(benchmark::State& state) {
     state.counters["CPU per second"] = benchmark::Counter(
         1 / Rate, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
-BENCHMARK(LiveAScan)->Arg(DisplayFullWave)->Arg(DisplayRF)->Unit(benchmark::kMicrosecond);
+BENCHMARK(LiveAScan)
+    ->Arg(int(DisplayMode::FullWave))
+    ->Arg(int(DisplayMode::RF))
+    ->Unit(benchmark::kMicrosecond);
 
 int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");

@@ -47,7 +47,7 @@ private:
         Set(Param::Range, 25);
         Set(Param::Gain, 30);
         Set(Param::aSwitch, 1);
-        Set(Param::MeasMode, 1); // the highest point of the echo
+        Set(Param::MeasMode, ValueOf(MeasuringMode::Peak));
         SetGate(2.5, 11, 15);
     }
 
@@ -92,9 +92,8 @@ intptr_t Console::OnMessage(const Message& message) {
     CAScan& scan = channel.CurrentAScan();
     channel.ProcessAScan(scan);
     channel.EvaluateGates(scan);
-    constexpr int soundPath = 2, height = 6;
-    m_measured = {channel.FormatReadout(scan, soundPath).value_or(Readout()),
-                  channel.FormatReadout(scan, height).value_or(Readout()),
+    m_measured = {channel.FormatReadout(scan, ReadoutKind::SoundPathA).value_or(Readout()),
+                  channel.FormatReadout(scan, ReadoutKind::HeightA).value_or(Readout()),
                   EncoderList().GetAxisPosition(0)};
     if (CurrentInstrument().HardwareGeneration < 2)
         m_measured.Position = record.positions.back();

@@ -14,8 +14,8 @@ static const GalleryTable ascanEntries{
     {"ascan-recorded", [] { return new RecordedTraceSample; }},
     {"ascan-region", [] { return MakeRegionPicker(); }},
     {"ascan-schemes", [] { return new TraceVariants(TraceVariants::Schemes); }},
-    {"ascan-small", [] { return new PainterSample(DisplayFullWave); }},
-    {"ascan-small-rf", [] { return new PainterSample(DisplayRF); }},
-    {"ascan-small-spectrum", [] { return new PainterSample(DisplaySpectrum); }},
+    {"ascan-small", [] { return new PainterSample(DisplayMode::FullWave); }},
+    {"ascan-small-rf", [] { return new PainterSample(DisplayMode::RF); }},
+    {"ascan-small-spectrum", [] { return new PainterSample(DisplayMode::Spectrum); }},
     {"ascan-trace-image", [] { return new TraceImageSample; }},
 };

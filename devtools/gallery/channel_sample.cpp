@@ -57,7 +57,8 @@ void ChannelSample::SelectControl(int slot) {
 void ChannelSample::OnCommand(int id) {
     if (id != FreezeId)
         return CDialogNC::OnCommand(id);
-    Channel().SetFreezeMode(Channel().Freeze == 0 ? 1 : 0);
+    Channel().SetFreezeMode(Channel().Freeze == FreezeMode::Live ? FreezeMode::Frozen
+                                                                 : FreezeMode::Live);
 }
 
 void ChannelSample::OnKey(InstrumentKey key) {
@@ -78,7 +79,7 @@ void ChannelSample::OnKey(InstrumentKey key) {
 intptr_t ChannelSample::OnMessage(const Message& message) {
     if (message.id != MessageId::ParamValue)
         return CDialogNC::OnMessage(message);
-    m_freeze.SetPressed(Channel().Freeze != 0);
+    m_freeze.SetPressed(Channel().Freeze != FreezeMode::Live);
     m_view.UpdateAll();
     m_view.RefreshFromPulrec();
     ShowReadouts();
@@ -87,7 +88,7 @@ intptr_t ChannelSample::OnMessage(const Message& message) {
 
 void ChannelSample::timerEvent(QTimerEvent*) {
     m_time += MillisecondsPerAScan / 1000.0;
-    if (Channel().Freeze != 1)
+    if (Channel().Freeze != FreezeMode::Frozen)
         TakeAScan();
 }
 

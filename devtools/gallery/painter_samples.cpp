@@ -3,10 +3,10 @@
 #include "ascan/float_ascan.h"
 #include "support/synthetic_ascan.h"
 
-static void SetUp(CPulrec& channel, int display) {
+static void SetUp(CPulrec& channel, DisplayMode display) {
     channel.SetParamValue(Param::Range, 100);
     channel.SetParamValue(Param::Gain, 40);
-    channel.SetParamValue(Param::Display, float(display));
+    channel.SetChoice(display);
     channel.SetParamValue(Param::aSwitch, 1);
     channel.SetParamValue(Param::bSwitch, 1);
     channel.SetGateA(20, 20, 40);
@@ -18,7 +18,7 @@ static void SetUp(CPulrec& channel, int display) {
     ShowEchoes(channel, {{0.02, 1}, {0.31, 0.72}, {0.33, 0.3}, {0.66, 0.45}, {0.9, 0.2}}, 40);
 }
 
-PainterSample::PainterSample(int display) {
+PainterSample::PainterSample(DisplayMode display) {
     SetUp(m_channel, display);
     m_painter.setParent(this);
     m_painter.AllowExtendedRange(true);
@@ -35,13 +35,13 @@ PainterSample::PainterSample(int display) {
 
 QWidget* MakeRegionPicker() {
     static CPulrec channel;
-    SetUp(channel, DisplayFullWave);
+    SetUp(channel, DisplayMode::FullWave);
     return new CROIDlg(channel, channel.CurrentAScan());
 }
 
 QWidget* MakeFloatingAScan() {
     static CPulrec channel;
-    SetUp(channel, DisplayFullWave);
+    SetUp(channel, DisplayMode::FullWave);
     auto* const window = new DLG_FloatAScan(nullptr);
     window->AScan.AttachPulrec(&channel);
     window->AScan.RefreshFromPulrec();

@@ -7,7 +7,7 @@
 /// The A-scan of the set-up dialogs with a channel to try it on. A double click enlarges it.
 class PainterSample : public QWidget {
 public:
-    explicit PainterSample(int display);
+    explicit PainterSample(DisplayMode display);
 
 private:
     CPulrec m_channel;

@@ -56,7 +56,7 @@ static void DrawDac(CPulrec& channel) {
     channel.SetParamValue(Param::Curve1, -6);
     channel.SetParamValue(Param::Curve2, -12);
     channel.SetParamValue(Param::Curve3, 2);
-    channel.SetParamValue(Param::DACMode, DacCurveShown);
+    channel.SetChoice(DacMode::Curve);
     channel.RebuildDacTable();
 }
 
@@ -90,7 +90,7 @@ TraceVariants::TraceVariants(Kind kind) {
         CCTL_AScanZ8M1& view = variant.View;
         if (kind == Displays) {
             channel.ChangeParamValue(Param::Display, float(i));
-            if (i == DisplayRF)
+            if (channel.GetDisplayMode() == DisplayMode::RF)
                 channel.ChangeParamValue(Param::aThreshold, -30);
             channel.ComputeFFTLength();
             channel.UpdateFftLimits(true);

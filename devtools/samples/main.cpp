@@ -13,7 +13,9 @@
 #include <cstdio>
 
 static bool Write(const SampleInspection& sample, const QDir& folder) {
-    GetAppPreferences().MeasUnit = sample.Setup.Imperial; // the unit of new channels
+    GetAppPreferences().MeasUnit = sample.Setup.Imperial
+                                       ? LengthUnit::Inches
+                                       : LengthUnit::Millimetres; // the unit of new channels
     CPulrec channel;
     const auto scan = Record(sample, channel);
     if (!scan)

@@ -32,13 +32,13 @@ void SetUp(CPulrec& channel, const SampleInspection& sample) {
         {Param::Range, length(sample.Range)},
         {Param::DisplayDelay, 0},
         {Param::Gain, 30},
-        {Param::Display, DisplayPositive}, // the echoes' main peak points up
+        {Param::Display, ValueOf(DisplayMode::Positive)}, // the echoes' main peak points up
         {Param::aSwitch, 1},
         {Param::aStart, length(2)},
         {Param::aWidth, length(sample.GateEnd - 2)},
         {Param::aThreshold, 15},
-        {Param::MeasValue, 2}, // the sound path in gate A
-        {Param::MeasMode, 3},  // to the first peak
+        {Param::MeasValue, ValueOf(ReadoutKind::SoundPathA)},
+        {Param::MeasMode, ValueOf(MeasuringMode::FirstPeak)},
     };
     for (const auto& [param, value] : values)
         channel.SetParamValue(param, value);

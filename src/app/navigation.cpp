@@ -246,7 +246,7 @@ void CNavigation::Tell(const QString& text, MessageIcon icon) {
 bool CNavigation::IsReadyForCScan(bool tell) {
     const CPulrec& channel = GetActivePulrec();
     QString reason;
-    if (channel.GetDisplayMode() == 4)
+    if (channel.GetDisplayMode() == DisplayMode::Spectrum)
         reason = QLatin1String("XY ") + LangText(Text::NoScanInFft);
     else if (channel.GetParamInt(Param::Angle) != 0)
         reason = LangText(Text::AngleMustBeZero);
@@ -258,7 +258,7 @@ bool CNavigation::IsReadyForCScan(bool tell) {
 }
 
 bool CNavigation::IsReadyForFloorMap() {
-    if (GetActivePulrec().GetDisplayMode() == 0)
+    if (GetActivePulrec().GetDisplayMode() == DisplayMode::FullWave)
         return true;
     Tell(LangText(Text::DisplayMustBeFullWave));
     return false;

@@ -223,7 +223,7 @@ void CMUDialog::OnInitDialog() {
         FindControl(id)->setFont(UiFont(10));
     for (const int id : {int(SaveId), IDCANCEL})
         Control<CSmallButton>(id).SetFontSize(12);
-    const bool imperial = GetAppPreferences().MeasUnit == 1;
+    const bool imperial = GetAppPreferences().InInches();
     Control<QRadioButton>(imperial ? ImperialId : MetricId).setChecked(true);
 }
 
@@ -255,7 +255,8 @@ void CMUDialog::OnKey(InstrumentKey key) {
 }
 
 void CMUDialog::OnSave() {
-    const int unit = Control<QRadioButton>(MetricId).isChecked() ? 0 : 1;
+    const LengthUnit unit =
+        Control<QRadioButton>(MetricId).isChecked() ? LengthUnit::Millimetres : LengthUnit::Inches;
     if (unit != GetAppPreferences().MeasUnit)
         ChangeUnit(unit);
     EndDialog(IDOK);
@@ -279,7 +280,7 @@ static bool ForgetLengths(const QString& path) {
     return anyLeft;
 }
 
-void ChangeUnit(int unit) {
+void ChangeUnit(LengthUnit unit) {
     CAppPreferences& preferences = GetAppPreferences();
     preferences.MeasUnit = unit;
     preferences.Save();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "model/length_unit.h"
 #include "ui/base_dialog.h"
 
 /// The line at the head of the settings menus.
@@ -56,4 +57,4 @@ private:
 
 /// Makes this the program's unit. Channel settings are kept in their unit, so the stored ones are
 /// forgotten, and the live channels start at their defaults.
-void ChangeUnit(int unit);
+void ChangeUnit(LengthUnit unit);

@@ -6,25 +6,25 @@
 #include <algorithm>
 #include <cmath>
 
-int AScanRows::Row(int displayMode, float value) const {
+int AScanRows::Row(DisplayMode displayMode, float value) const {
     constexpr double ZeroLine = 511, FullHeight = 256, TopOrdinate = 1023, TopAmplitude = 199;
     switch (displayMode) {
-    case DisplayRF:
+    case DisplayMode::RF:
         return Centre - RoundToInt((value - ZeroLine) / FullHeight * Half);
-    case DisplaySpectrum:
+    case DisplayMode::Spectrum:
         return Bottom - RoundToInt(value / TopAmplitude * Bottom);
     default:
         return Bottom - RoundToInt(value / TopOrdinate * Full);
     }
 }
 
-float GateLevelOf(int percent, int displayMode) {
+float GateLevelOf(int percent, DisplayMode displayMode) {
     const float level = float(percent) / 100;
-    return displayMode == DisplayRF ? (level + 1) / 2 : level;
+    return displayMode == DisplayMode::RF ? (level + 1) / 2 : level;
 }
 
-int GatePercentOf(float level, int displayMode) {
-    return RoundToInt(displayMode == DisplayRF ? level * 200 - 100 : level * 100);
+int GatePercentOf(float level, DisplayMode displayMode) {
+    return RoundToInt(displayMode == DisplayMode::RF ? level * 200 - 100 : level * 100);
 }
 
 double LogarithmicLevel(double percent, double gainDb) {

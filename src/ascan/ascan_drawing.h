@@ -1,5 +1,7 @@
 #pragma once
 
+#include "signal/display_mode.h"
+
 #include <QColor>
 #include <QString>
 
@@ -48,7 +50,7 @@ struct AScanDrawing {
     enum GateId { GateA, GateB, GateIE, GateCount };
     enum CurveId { DacCurve, Curve1, Curve2, Curve3, Template1, Template2, Template3, CurveCount };
 
-    int DisplayMode = 0;   ///< a value of Param::Display; it says what the trace's numbers mean
+    ::DisplayMode DisplayMode = DisplayMode::FullWave; ///< says what the trace's numbers mean
     bool Extended = false; ///< the last eleventh of the width lies beyond the range
     /// The trace, from the first to the last sample: display ordinates, where 511 is full screen
     /// height and in RF the zero line; in the spectrum display amplitudes up to 199.
@@ -77,12 +79,12 @@ struct AScanRows {
     double Half = 0; ///< rows between the zero line and 100 % in RF
 
     /// The row of one number of a trace. Numbers above the screen give rows above the plot.
-    int Row(int displayMode, float value) const;
+    int Row(DisplayMode displayMode, float value) const;
 };
 
 /// The ASCAN_GATE::Level of a threshold in percent, and back. In RF 0 % lies in the middle.
-float GateLevelOf(int percent, int displayMode);
-int GatePercentOf(float level, int displayMode);
+float GateLevelOf(int percent, DisplayMode displayMode);
+int GatePercentOf(float level, DisplayMode displayMode);
 
 /// Where an echo stands in the logarithmic display, in dB above the bottom; 200 are the whole
 /// height. `percent` is the echo's height in the linear display.

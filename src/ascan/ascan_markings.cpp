@@ -23,36 +23,38 @@ void CCTL_AScanMarkings::DrawContents(QPainter& painter) {
     painter.setFont(UiFont(8));
     painter.setPen(ThemeColor(ThemePanelText));
 
+    if (m_channel)
+        DrawScale(painter);
+    painter.setPen(ThemeColor(ThemeParamFrame));
+    painter.drawLine(size.width() - 1, 0, size.width() - 1, PlotHeight());
+}
+
+void CCTL_AScanMarkings::DrawScale(QPainter& painter) const {
     const int top = painter.fontMetrics().height() / 2;
     const int bottom = PlotHeight() - top;
-    const int display = m_channel ? m_channel->GetDisplayMode() : -1;
-    switch (display) {
-    case DisplayFullWave:
-    case DisplayNegative:
-    case DisplayPositive:
+    switch (m_channel->GetDisplayMode()) {
+    case DisplayMode::FullWave:
+    case DisplayMode::Negative:
+    case DisplayMode::Positive:
         DrawLabel(painter, top, QStringLiteral("100%"));
         DrawLabel(painter, bottom, QStringLiteral("0%"));
         break;
-    case DisplayRF:
+    case DisplayMode::RF:
         DrawLabel(painter, top, QStringLiteral("100%"));
         DrawLabel(painter, (top + bottom) / 2, QStringLiteral("0%"));
         DrawLabel(painter, bottom, QStringLiteral("-100%"));
         break;
-    case DisplaySpectrum:
+    case DisplayMode::Spectrum:
         DrawSpectrumScale(painter);
         break;
-    case DisplayLogarithmic:
+    case DisplayMode::Logarithmic:
         for (const int percent : {100, 1}) {
             const double level = LogarithmicLevel(percent, m_channel->GetParamFloat(Param::Gain));
             DrawLabel(painter, RoundToInt(PlotHeight() * (1 - level / 200)),
                       QString("%1%").arg(percent));
         }
         break;
-    default:
-        break;
     }
-    painter.setPen(ThemeColor(ThemeParamFrame));
-    painter.drawLine(size.width() - 1, 0, size.width() - 1, PlotHeight());
 }
 
 void CCTL_AScanMarkings::DrawSpectrumScale(QPainter& painter) const {

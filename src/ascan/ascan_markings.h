@@ -21,6 +21,7 @@ protected:
     QMargins Border() const override { return {}; }
 
 private:
+    void DrawScale(QPainter& painter) const;
     void DrawSpectrumScale(QPainter& painter) const;
 
     int PlotHeight() const { return ClientSize().height() - m_scaleHeight - 1; }

@@ -103,7 +103,7 @@ void CAScanPainter::AttachPulrec(CPulrec* channel) {
     Arrange();
 }
 
-void CAScanPainter::SetDisplayMode(int mode) {
+void CAScanPainter::SetDisplayMode(DisplayMode mode) {
     if (m_fftMenu.PickMode() != CFFTMenu::Nothing)
         m_fftMenu.CancelPick();
     m_fftMenu.OnClearMarkers();
@@ -153,12 +153,14 @@ void CAScanPainter::AddOverlay(Overlay overlay) {
 QSize CAScanPainter::OwnSize() const {
     if (m_form == Compact)
         return CompactSize + QSize(0, m_gatePanel ? GatePanel::Height : 0);
-    return DisplayMode() == DisplaySpectrum ? QSize(NormalSize.width(), MenuTop + CFFTMenu::Height)
-                                            : NormalSize;
+    return GetDisplayMode() == DisplayMode::Spectrum
+               ? QSize(NormalSize.width(), MenuTop + CFFTMenu::Height)
+               : NormalSize;
 }
 
 void CAScanPainter::Arrange() {
-    const bool withMenu = m_form == Normal && !m_enlarged && DisplayMode() == DisplaySpectrum;
+    const bool withMenu =
+        m_form == Normal && !m_enlarged && GetDisplayMode() == DisplayMode::Spectrum;
     if (m_enlarged) {
         setMinimumSize(0, 0);
         setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
@@ -171,8 +173,9 @@ void CAScanPainter::Arrange() {
     }
     m_view->SetPlotHeight(m_form == Compact && !m_enlarged ? CompactPlotHeight : 0);
     m_view->ExtendOnDoubleClick = m_mayExtend && !m_enlarged && !m_view->Zoom;
-    m_view->DelayDrag = m_mayDragDelay && m_form == Normal && DisplayMode() != DisplaySpectrum;
-    m_view->ShowZoomLabel(m_enlarged && DisplayMode() <= DisplayRF);
+    m_view->DelayDrag =
+        m_mayDragDelay && m_form == Normal && GetDisplayMode() != DisplayMode::Spectrum;
+    m_view->ShowZoomLabel(m_enlarged && IsLinearTrace(GetDisplayMode()));
     m_fftMenu.move(0, MenuTop);
     m_fftMenu.setVisible(withMenu);
 }
@@ -225,9 +228,9 @@ void CAScanPainter::OnDoubleClick() {
 void CAScanPainter::OpenGatePanel() {
     if (m_form != Compact || m_gatePanel)
         return;
-    const bool rf = DisplayMode() == DisplayRF;
+    const bool rf = GetDisplayMode() == DisplayMode::RF;
     const ASCAN_GATE& gate = m_view->Drawing.Gates[AScanDrawing::GateA];
-    const int level = GatePercentOf(gate.Level, DisplayMode());
+    const int level = GatePercentOf(gate.Level, GetDisplayMode());
     m_gatePanel =
         std::make_unique<GatePanel>(GatePanel::Gate{gate.Start, gate.Width, level}, rf, this);
     m_gatePanel->move(0, CompactSize.height());
@@ -243,7 +246,7 @@ void CAScanPainter::ShowGate() {
     ASCAN_GATE& gate = m_view->Drawing.Gates[AScanDrawing::GateA];
     gate.Start = float(start);
     gate.Width = float(width);
-    gate.Level = GateLevelOf(level, DisplayMode());
+    gate.Level = GateLevelOf(level, GetDisplayMode());
     m_view->Redraw();
 }
 

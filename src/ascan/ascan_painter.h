@@ -22,7 +22,7 @@ public:
     /// Shows the settings of a channel. It isn't owned.
     void AttachPulrec(CPulrec* channel);
     /// Of the channel, or one that this view shows instead.
-    void SetDisplayMode(int mode);
+    void SetDisplayMode(DisplayMode mode);
     /// Shows the traces with the channel's gain or one of their own. Without samples only what
     /// lies over the trace is left.
     void SetAScanData(std::span<const int16_t> first, std::span<const int16_t> second,
@@ -81,7 +81,7 @@ protected:
 
 private:
     class PainterView;
-    int DisplayMode() const { return View().Drawing.DisplayMode; }
+    DisplayMode GetDisplayMode() const { return View().Drawing.DisplayMode; }
     QSize OwnSize() const;
     void Arrange();
     void OnDoubleClick();

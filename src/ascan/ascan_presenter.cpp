@@ -16,13 +16,13 @@ static std::vector<float> Transformed(std::span<const float> points, auto functi
 CAScanPresenter::CAScanPresenter(AScanDrawing& drawing, CPulrec* channel)
     : m_drawing(drawing), m_channel(channel) {}
 
-int CAScanPresenter::DisplayMode() const {
+DisplayMode CAScanPresenter::GetDisplayMode() const {
     return Overrides.Fixed & PP_FIX_DISPLAY ? Overrides.DisplayMode : m_channel->GetDisplayMode();
 }
 
 void CAScanPresenter::UpdateAll() {
     if (m_channel) {
-        m_drawing.DisplayMode = DisplayMode();
+        m_drawing.DisplayMode = GetDisplayMode();
         m_drawing.Extended = m_channel->ExtendedView;
         UpdateCurves();
         UpdateGates();
@@ -74,30 +74,30 @@ void CAScanPresenter::UpdateCurves() {
         return ShowOffsetCurves(!channel.DgsApplied, !channel.DgsApplied, false);
     }
 
-    const int display = DisplayMode();
-    const int mode = channel.GetParamInt(Param::DACMode);
+    const DisplayMode display = GetDisplayMode();
+    const DacMode mode = channel.GetDacMode();
     const bool hasPoints = channel.GetParamInt(Param::DACPoints) > 1;
     ASCAN_CURVE& dac = Curve(AScanDrawing::DacCurve);
-    dac.Visible = mode == DacCurveShown  ? hasPoints || display == DisplayRF
-                  : mode == DacRecording ? hasPoints
-                                         : mode == DacDgs;
+    dac.Visible = mode == DacMode::Curve       ? hasPoints || display == DisplayMode::RF
+                  : mode == DacMode::Recording ? hasPoints
+                                               : mode == DacMode::Dgs;
     const bool isShown = dac.Visible || channel.DgsApplied;
     const std::span<const float> table = tables[0];
     dac.Points.assign(table.begin(), table.end());
     switch (display) {
-    case DisplayRF:
+    case DisplayMode::RF:
         // The curve counts from the bottom; the two beside it from the zero line, up and down.
         Curve(AScanDrawing::Curve1).Points =
             Transformed(table, [](float v) { return 0.5F + 0.5F * v; });
         Curve(AScanDrawing::Curve2).Points =
             Transformed(table, [](float v) { return 0.5F - 0.5F * v; });
         return ShowOffsetCurves(isShown, isShown, false);
-    case DisplayLogarithmic:
+    case DisplayMode::Logarithmic:
         dac.Points = Transformed(table, [gain = channel.GetParamFloat(Param::Gain)](float v) {
             return float(LogarithmicLevel(std::abs(v) * 100, gain) / 199);
         });
         return ShowOffsetCurves(false, false, false);
-    case DisplaySpectrum:
+    case DisplayMode::Spectrum:
         dac.Visible = false;
         return ShowOffsetCurves(false, false, false);
     default:
@@ -107,10 +107,10 @@ void CAScanPresenter::UpdateCurves() {
 }
 
 void CAScanPresenter::UpdateOffsetCurves() {
-    if (!m_channel || m_channel->DgsPanelOpen || DisplayMode() == DisplayRF)
+    if (!m_channel || m_channel->DgsPanelOpen || GetDisplayMode() == DisplayMode::RF)
         return;
-    const int mode = m_channel->GetParamInt(Param::DACMode);
-    const bool apart = mode == DacCurveShown || mode == DacDgs;
+    const DacMode mode = m_channel->GetDacMode();
+    const bool apart = RatesAgainstCurve(mode);
     const Param distances[] = {Param::Curve1, Param::Curve2, Param::Curve3};
     for (int i = 0; i < 3; ++i)
         PlaceOffsetCurve(AScanDrawing::Curve1 + i,
@@ -129,8 +129,8 @@ void CAScanPresenter::UpdateGates(int gates) {
     if (!m_channel)
         return;
     const CPulrec& channel = *m_channel;
-    const int display = DisplayMode();
-    const bool canShow = display != DisplaySpectrum && display != DisplayLogarithmic;
+    const DisplayMode display = GetDisplayMode();
+    const bool canShow = display != DisplayMode::Spectrum && display != DisplayMode::Logarithmic;
     const auto update = [&](int bit, AScanDrawing::GateId id, const GateRecord& record, bool on) {
         if (!(gates & bit) || m_drawing.HeldGate == id)
             return;
@@ -171,16 +171,16 @@ static std::span<const int16_t> ShownPart(std::span<const int16_t> spectrum,
 
 std::vector<float> CAScanPresenter::TemplatePoints(const CSingleTemplateData& entry) const {
     const float lift = entry.Style * 0.5F / 100; // half percents
-    const int display = DisplayMode();
+    const DisplayMode display = GetDisplayMode();
     std::vector<float> points;
     if (entry.SpectrumMode) {
         for (const int16_t amplitude : ShownPart(entry.DisplayCurve, *m_channel))
             points.push_back(amplitude / 199.0F + lift);
-    } else if (display != DisplaySpectrum) {
+    } else if (display != DisplayMode::Spectrum) {
         CAScan scan(int(entry.Trace1.size()));
         scan.SetData(entry.Trace1, entry.Trace2);
         m_channel->ProcessAScan(scan);
-        const bool rf = display == DisplayRF;
+        const bool rf = display == DisplayMode::RF;
         for (const float ordinate : scan.Display())
             points.push_back((rf ? (ordinate - 255.5F) / 512 : ordinate / 511.5F) + lift);
     }
@@ -219,11 +219,11 @@ bool CAScanPresenter::ShowAScan(CAScan& scan) {
     ApplyOverrides(scan);
     if (!m_channel->EvaluateGates(scan))
         return false;
-    m_drawing.DisplayMode = DisplayMode();
+    m_drawing.DisplayMode = GetDisplayMode();
     if (!(Overrides.Fixed & PP_NO_STANDARD_LEVEL))
         m_drawing.GainText = QString::number(scan.GetProcParams().Gain, 'f', 1) + " dB";
     m_spectrum.clear();
-    if (DisplayMode() == DisplaySpectrum)
+    if (GetDisplayMode() == DisplayMode::Spectrum)
         ShowSpectrum(scan);
     else
         m_drawing.Trace.assign(scan.Display().begin(), scan.Display().end());
@@ -241,15 +241,15 @@ void CAScanPresenter::ShowSpectrum(const CAScan& scan) {
 
 void CAScanPresenter::PlacePeak(const CAScan& scan, const CAScanGateResult& gate,
                                 ASCAN_MARKER& mark) const {
-    const int display = DisplayMode();
-    mark.Visible = PeakMarks && !FixedScheme && display <= DisplayRF && gate.Active &&
+    const DisplayMode display = GetDisplayMode();
+    mark.Visible = PeakMarks && !FixedScheme && IsLinearTrace(display) && gate.Active &&
                    gate.PeakPos >= 0 && gate.PeakAmp != 0;
     if (!mark.Visible)
         return;
     // A sample is drawn in the middle of its share of the width.
     const int samples = scan.SampleCount();
     mark.X = (gate.PeakPos * float(samples - 1) + 0.5F) / float(samples);
-    mark.Y = display == DisplayRF ? (1 - gate.PeakAmp) / 2 : 1 - gate.PeakAmp;
+    mark.Y = display == DisplayMode::RF ? (1 - gate.PeakAmp) / 2 : 1 - gate.PeakAmp;
 }
 
 // --- The range

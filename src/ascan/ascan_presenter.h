@@ -54,7 +54,7 @@ public:
     void SetExtendedView(bool on);
 
 private:
-    int DisplayMode() const;
+    DisplayMode GetDisplayMode() const;
     ASCAN_CURVE& Curve(int index) { return m_drawing.Curves[size_t(index)]; }
     void ShowOffsetCurves(bool first, bool second, bool third);
     void PlaceOffsetCurve(int curve, int db);

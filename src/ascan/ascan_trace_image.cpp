@@ -1,8 +1,8 @@
 #include "ascan/ascan_trace_image.h"
 
 #include "foundation/round.h"
-#include "model/instrument.h"
 #include "model/channel/pulrec.h"
+#include "model/instrument.h"
 #include "signal/gain_table.h"
 #include "signal/sample_decoding.h"
 
@@ -22,7 +22,7 @@ static void ScaleLogarithmically(std::span<int32_t> values) {
     const CPulrec& active = GetActivePulrec();
     CAScanProcParams settings;
     settings.TcgTable = active.Curves.TcgTable.data();
-    settings.TcgOn = active.GetParamInt(Param::DACMode) == DacTcg;
+    settings.TcgOn = active.GetDacMode() == DacMode::Tcg;
     ApplyLogScale(values, settings);
     for (int32_t& value : values)
         value *= Stretch;
@@ -30,7 +30,7 @@ static void ScaleLogarithmically(std::span<int32_t> values) {
 
 static void ScaleAsRf(std::span<int32_t> values, float gain, int reject) {
     CAScanProcParams settings;
-    settings.DisplayMode = DisplayRF;
+    settings.DisplayMode = DisplayMode::RF;
     settings.Gain = gain;
     settings.Reject = reject;
     const std::vector<int32_t> decoded(values.begin(), values.end());

@@ -190,7 +190,7 @@ size_t CCTL_AScan::FindPeak(size_t from, size_t to) const {
     const auto begin = Drawing.Trace.begin();
     const auto first = begin + ptrdiff_t(from), last = begin + ptrdiff_t(to);
     constexpr float ZeroLine = 511;
-    const auto peak = Drawing.DisplayMode == DisplayRF
+    const auto peak = Drawing.DisplayMode == DisplayMode::RF
                           ? std::ranges::max_element(first, last, {},
                                                      [](float v) { return std::abs(v - ZeroLine); })
                           : std::max_element(first, last);
@@ -214,7 +214,7 @@ void CCTL_AScan::DrawTrace(QPainter& painter) {
     };
 
     m_points.clear();
-    if (trace.size() > size_t(width) && Drawing.DisplayMode != DisplayRF) {
+    if (trace.size() > size_t(width) && Drawing.DisplayMode != DisplayMode::RF) {
         for (int x = 0; x < width; ++x) {
             const auto [from, to] = scaler.MapToSecond(uint32_t(x));
             m_points.emplace_back(x, rowOf(FindPeak(from, to)));

@@ -35,9 +35,9 @@ void CCTL_AScanZ8M1::AttachPulrec(CPulrec* channel) {
 }
 
 void CCTL_AScanZ8M1::UpdateAll() {
-    const int displayBefore = Drawing.DisplayMode;
+    const DisplayMode displayBefore = Drawing.DisplayMode;
     Presenter.UpdateAll();
-    if (Drawing.DisplayMode != DisplaySpectrum)
+    if (Drawing.DisplayMode != DisplayMode::Spectrum)
         CancelPick();
     SetGrid(Drawing.Extended ? 11 : 10, 10);
     if (Drawing.DisplayMode != displayBefore) {
@@ -132,9 +132,9 @@ void CCTL_AScanZ8M1::DrawContents(QPainter& painter) {
     }
     if (!Channel())
         return;
-    if (Drawing.DisplayMode == DisplayLogarithmic)
+    if (Drawing.DisplayMode == DisplayMode::Logarithmic)
         DrawLogarithmicLines(painter);
-    if (Drawing.DisplayMode == DisplaySpectrum)
+    if (Drawing.DisplayMode == DisplayMode::Spectrum)
         DrawFftMarkers(painter);
     if (StateShown)
         DrawFreezeState(painter);
@@ -153,9 +153,9 @@ void CCTL_AScanZ8M1::DrawLogarithmicLines(QPainter& painter) const {
 
 void CCTL_AScanZ8M1::DrawFreezeState(QPainter& painter) const {
     constexpr int Frozen = 190, PeakHold = 189;
-    const int state = Channel()->Freeze;
-    if (state == 1 || state == 2)
-        PictureIcon(state == 1 ? Frozen : PeakHold, Drawing.TraceColor)
+    const FreezeMode state = Channel()->Freeze;
+    if (state != FreezeMode::Live)
+        PictureIcon(state == FreezeMode::Frozen ? Frozen : PeakHold, Drawing.TraceColor)
             .paint(&painter, 0, 0, 32, 32);
 }
 

@@ -127,7 +127,7 @@ void CCTL_AScanZ8M1::DrawFftMarkers(QPainter& painter) {
         if (!FftMarkers[i].IsSet() || amplitude < 0 || !(band > 0))
             continue;
         const int x = RoundToInt((frequency - low) * float(size.width() - 1) / band);
-        const int y = Rows().Row(DisplaySpectrum, float(amplitude));
+        const int y = Rows().Row(DisplayMode::Spectrum, float(amplitude));
         if (x >= 0 && x < size.width())
             PictureIcon(Icons[i]).paint(&painter, x - IconSize / 2, y - IconSize / 2, IconSize,
                                         IconSize);
@@ -138,7 +138,7 @@ void CCTL_AScanZ8M1::DrawFftMarkers(QPainter& painter) {
 
 void CCTL_AScanZ8M1::DrawPick(QPainter& painter) const {
     constexpr int Arm = 8;
-    const int y = Rows().Row(DisplaySpectrum, float(PickedPoint().Amplitude));
+    const int y = Rows().Row(DisplayMode::Spectrum, float(PickedPoint().Amplitude));
     painter.setPen(QPen(Qt::red, 2)); // stands out from the trace in every colour scheme
     painter.drawLine(m_pickColumn - Arm, y, m_pickColumn + Arm, y);
     painter.drawLine(m_pickColumn, y - Arm, m_pickColumn, y + Arm);

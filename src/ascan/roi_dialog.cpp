@@ -25,7 +25,8 @@ CROIDlg::CROIDlg(CPulrec& channel, const CAScan& scan, QWidget* parent)
     m_painter.View().Presenter.FixedScheme = 0;
     m_painter.SetStatic(true);
     m_painter.AttachPulrec(&channel);
-    m_painter.SetDisplayMode(channel.GetDisplayMode() == DisplayRF ? DisplayRF : DisplayFullWave);
+    m_painter.SetDisplayMode(channel.GetDisplayMode() == DisplayMode::RF ? DisplayMode::RF
+                                                                         : DisplayMode::FullWave);
     // The samples alone: the picture is made with the channel's settings, not the record's.
     m_painter.SetAScanData(scan.GetSamples(), scan.GetSamples2());
 }
@@ -33,11 +34,11 @@ CROIDlg::CROIDlg(CPulrec& channel, const CAScan& scan, QWidget* parent)
 void CROIDlg::OnInitDialog() {
     TakeKeys();
     AScanDrawing& drawing = m_painter.View().Drawing;
-    const bool rf = drawing.DisplayMode == DisplayRF;
+    const bool rf = drawing.DisplayMode == DisplayMode::RF;
     for (const int id :
          {AScanDrawing::DacCurve, AScanDrawing::Curve1, AScanDrawing::Curve2, AScanDrawing::Curve3})
         drawing.Curves[size_t(id)].Visible =
-            m_channel.GetParamInt(Param::DACMode) != DacOff && !(rf && id == AScanDrawing::Curve3);
+            m_channel.GetDacMode() != DacMode::Off && !(rf && id == AScanDrawing::Curve3);
     ASCAN_GATE& region = drawing.Gates[AScanDrawing::GateA];
     region.Visible = true;
     region.Start = 0;

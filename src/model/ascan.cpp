@@ -89,7 +89,6 @@ void CAScan::CopyFrom(const CAScan& other) {
 }
 
 bool CAScan::MergePeak(const CAScan& other) {
-    constexpr int rfMode = 3;
     constexpr float rfZero = 512, rfTolerance = 0.0001f;
     if (this == &other || !m_hasSamples || !other.m_hasSamples ||
         m_sampleCount != other.m_sampleCount || !Processed || !other.Processed ||
@@ -97,7 +96,7 @@ bool CAScan::MergePeak(const CAScan& other) {
         return false;
 
     const auto mine = Display(), theirs = other.Display();
-    const auto isStronger = [&, rf = m_procParams.DisplayMode == rfMode](size_t i) {
+    const auto isStronger = [&, rf = m_procParams.DisplayMode == DisplayMode::RF](size_t i) {
         return rf ? std::abs(theirs[i] - rfZero) - std::abs(mine[i] - rfZero) >= rfTolerance
                   : theirs[i] > mine[i];
     };
@@ -139,7 +138,7 @@ void CAScan::StoreProcParams(const CAScanProcParams& params) {
                     .Reject = int16_t(params.Reject),
                     .Logic = params.Logic,
                     .Fixed = uint8_t(params.Fixed),
-                    .DisplayMode = uint8_t(params.DisplayMode),
+                    .DisplayMode = params.DisplayMode,
                     .TcgOn = params.TcgOn,
                     .ZoneAOn = a.On,
                     .ZoneBOn = b.On};

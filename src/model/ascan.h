@@ -82,7 +82,7 @@ private:
         int16_t ThresholdA, ThresholdB;
         int16_t Reject, Logic;
         uint8_t Fixed;
-        uint8_t DisplayMode;
+        ::DisplayMode DisplayMode;
         bool TcgOn, ZoneAOn, ZoneBOn;
     };
 

@@ -2,8 +2,8 @@
 
 #include "foundation/parallel.h"
 #include "foundation/round.h"
-#include "model/instrument.h"
 #include "model/channel/pulrec.h"
+#include "model/instrument.h"
 #include "signal/gain_table.h"
 #include "signal/sample_decoding.h"
 
@@ -21,9 +21,10 @@ std::vector<int32_t> CurveThresholds(const CPulrec& channel) {
         const int point = std::min(RoundToInt(double(i) / samples * CurveWidth), CurveWidth - 1);
         const double percent = factor * curves.DacTable[0][size_t(point)] * 100;
         const int ordinate = RoundToInt(percent * 2.56 + 511);
-        thresholds[size_t(i)] = channel.GetDisplayMode() != DisplayRF ? RoundToInt(percent * 5.11)
-                                : ordinate >= 511                     ? ordinate
-                                                                      : -ordinate;
+        thresholds[size_t(i)] = channel.GetDisplayMode() != DisplayMode::RF
+                                    ? RoundToInt(percent * 5.11)
+                                : ordinate >= 511 ? ordinate
+                                                  : -ordinate;
     }
     return thresholds;
 }
@@ -34,7 +35,7 @@ CAScanEvaluator::CAScanEvaluator(const CPulrec& channel)
     m_params.DisplayMode = channel.GetDisplayMode();
     m_params.Gain = channel.GetParamFloat(Param::Gain);
     m_params.TcgTable = channel.Curves.TcgTable.data();
-    m_params.TcgOn = channel.GetParamInt(Param::DACMode) == DacTcg;
+    m_params.TcgOn = channel.GetDacMode() == DacMode::Tcg;
     m_params.ZoneA = channel.GetGainZoneA();
     m_params.ZoneB = channel.GetGainZoneB();
     m_params.Logic = channel.AScanLogic;
@@ -50,8 +51,8 @@ CAScanEvaluator::CAScanEvaluator(const CPulrec& channel)
 
 void CAScanEvaluator::CollectGates(const CPulrec& channel) {
     const bool bipolar =
-        m_params.DisplayMode == DisplayRF || m_params.DisplayMode == DisplaySpectrum;
-    const int readout = channel.GetParamInt(Param::MeasValue);
+        m_params.DisplayMode == DisplayMode::RF || m_params.DisplayMode == DisplayMode::Spectrum;
+    const ReadoutKind readout = channel.GetReadoutKind();
     const auto collect = [&](const GateRecord& record, bool lengthReadout, bool amplitudeReadout,
                              Param gateSwitch, Param alarmSwitch, Param alarmLogic) {
         Gate gate;
@@ -66,16 +67,17 @@ void CAScanEvaluator::CollectGates(const CPulrec& channel) {
         gate.AlarmWithoutEcho = channel.GetParamInt(alarmLogic) != 0;
         return gate;
     };
-    // The numbers of the readouts that measure in each gate; 13 to 17 measure in both.
-    const auto isOneOf = [readout](int first, int last) {
+    using enum ReadoutKind;
+    const auto isOneOf = [readout](ReadoutKind first, ReadoutKind last) {
         return readout >= first && readout <= last;
     };
-    m_gateA =
-        collect(channel.GateA, isOneOf(1, 4) || isOneOf(13, 16), isOneOf(5, 6) || isOneOf(17, 18),
-                Param::aSwitch, Param::AlarmSwitchA, Param::AlarmLogicA);
-    m_gateB = collect(channel.GateB, isOneOf(7, 10) || isOneOf(13, 16),
-                      isOneOf(11, 12) || readout == 17 || readout == 19, Param::bSwitch,
-                      Param::AlarmSwitchB, Param::AlarmLogicB);
+    const bool between = isOneOf(TimeBetween, SurfaceDistanceBetween);
+    m_gateA = collect(channel.GateA, isOneOf(TimeA, SurfaceDistanceA) || between,
+                      isOneOf(LevelA, HeightA) || isOneOf(LevelBetween, CurveLevelA),
+                      Param::aSwitch, Param::AlarmSwitchA, Param::AlarmLogicA);
+    m_gateB = collect(channel.GateB, isOneOf(TimeB, SurfaceDistanceB) || between,
+                      isOneOf(LevelB, HeightB) || readout == LevelBetween || readout == CurveLevelB,
+                      Param::bSwitch, Param::AlarmSwitchB, Param::AlarmLogicB);
     m_gateA.Settings.PeakZero = 512;
 }
 
@@ -104,7 +106,7 @@ void CAScanEvaluator::FormOrdinates(const CAScan& scan, const CAScanProcParams& 
     thread_local std::vector<int32_t> decoded;
     decoded.resize(ordinates.size());
     DecodeAScanTrace(scan.GetSamples(), scan.GetSamples2(), decoded, params.Logic, m_sampleScale);
-    if (params.DisplayMode != DisplayLogarithmic)
+    if (params.DisplayMode != DisplayMode::Logarithmic)
         return GainTable().ScaleAScanF(decoded, ordinates, params);
     constexpr float Stretch = 2.555F;
     ApplyLogScaleF(decoded, ordinates, params);

@@ -72,7 +72,8 @@ void CAppPreferences::Validate() {
     keepRange(PeakCorrectionPercent, 50, 400, defaults.PeakCorrectionPercent);
     keepRange(Increment, 0, 5, defaults.Increment);
     keepRange(GainStepIndex, 0, 4, defaults.GainStepIndex);
-    keepRange(MeasUnit, 0, 1, defaults.MeasUnit);
+    if (!InInches())
+        MeasUnit = LengthUnit::Millimetres;
     keepRange(StripsOrientation, 0, 1, defaults.StripsOrientation);
 }
 
@@ -90,7 +91,8 @@ bool CAppPreferences::Load() {
         DefaultFolders = ReadFolders(folders);
 
     const CRegistry unitKey(UnitPath);
-    unitKey.ReadInt(UnitName, MeasUnit);
+    if (int32_t unit = 0; unitKey.ReadInt(UnitName, unit) == RegistryResult::Ok)
+        MeasUnit = LengthUnit(unit);
     return unitKey.Exists();
 }
 
@@ -105,7 +107,7 @@ void CAppPreferences::Save() const {
             folders.WriteInt32(id).WriteString(folder);
         key.WriteBinary(FoldersName, folders.Bytes());
     }
-    CRegistry(UnitPath).WriteInt(UnitName, MeasUnit);
+    CRegistry(UnitPath).WriteInt(UnitName, int32_t(MeasUnit));
 }
 
 float CAppPreferences::GetGainStep() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "model/length_unit.h"
 #include "model/scan_kind.h"
 
 #include <QString>
@@ -20,6 +21,7 @@ public:
     bool Load();
     void Save() const;
 
+    bool InInches() const { return MeasUnit == LengthUnit::Inches; }
     /// In dB.
     float GetGainStep() const;
     /// Empty when none was chosen yet.
@@ -45,7 +47,7 @@ public:
     int16_t PeakCorrectionPercent = 50;
     uint32_t Increment = 0;
     uint32_t GainStepIndex = 0;
-    int32_t MeasUnit = 0; ///< 0 millimetres, 1 inches
+    LengthUnit MeasUnit = LengthUnit::Millimetres;
     ScanKind CurrentScanKind = ScanKind::None;
     int32_t StripsOrientation = 0;
     int32_t ScanSettingsColorIndex1 = 0;

@@ -75,7 +75,7 @@ void CSingleTemplateData::ReadRecord(FileReader& file) {
 // ---- The template
 
 CTemplateData::CTemplateData(CPulrec& channel)
-    : Channel(&channel), SpectrumMode(channel.GetDisplayMode() == DisplaySpectrum) {}
+    : Channel(&channel), SpectrumMode(channel.GetDisplayMode() == DisplayMode::Spectrum) {}
 
 void CTemplateData::AddEntry(const CAScan& scan, int colorIndex) {
     const bool fits = Entries.empty() || scan.SampleCount() == SampleCount;
@@ -171,7 +171,7 @@ ResultCode CTemplateData::ReadEntries(FileReader& file) {
     SampleCount = version > 1 ? file.Read<int32_t>() : file.Read<int16_t>();
     const auto count = file.Read<int16_t>();
     file.Read(Reserved);
-    SpectrumMode = Channel->GetDisplayMode() == DisplaySpectrum;
+    SpectrumMode = Channel->GetDisplayMode() == DisplayMode::Spectrum;
     Clear();
     file.CheckCount(count, 16); // a frame each
     for (int i = 0; i < count; ++i) {

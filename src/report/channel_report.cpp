@@ -11,12 +11,12 @@ static constexpr double PictureWidth = 150; // mm
 static constexpr double TraceHeight = 30;
 
 static bool ShowsSpectrum(const CPulrec& channel) {
-    return channel.GetDisplayMode() == DisplaySpectrum;
+    return channel.GetDisplayMode() == DisplayMode::Spectrum;
 }
 
 static bool HasDacCurves(const CPulrec& channel) {
-    const int mode = channel.GetParamInt(Param::DACMode);
-    return mode == DacCurveShown || mode == DacDgs;
+    const DacMode mode = channel.GetDacMode();
+    return RatesAgainstCurve(mode);
 }
 
 /// As high as its proportions make it at this width.
@@ -95,7 +95,7 @@ static void AddVelocity(const CPulrec& channel, CPrinter& printer,
     AddSubscript(printer, QStringLiteral("1"), 8);
     printer.AddText(
         QStringLiteral(" = ") +
-        (channel.MetricUnit != 0
+        (channel.InInches()
              ? TrimmedNumber(velocity, 1) + u' ' + LangText(Text::InchesPerMs)
              : QString::number(velocity, 'f', 0) + u' ' + LangText(Text::MetresPerSecond)));
     printer.NewLine();
@@ -171,7 +171,7 @@ static void AddReadouts(const CPulrec& channel, CPrinter& printer) {
         printer.SetFontStyle(PlainFont);
         printer.SetFontSize(11);
         for (const int index : columns[column]) {
-            const auto readout = channel.FormatReadout(channel.CurrentAScan(), index);
+            const auto readout = channel.FormatReadout(channel.CurrentAScan(), ReadoutKind(index));
             printer.AddText(labels.value(index) + QStringLiteral(": ") +
                             (readout ? readout->Text : QString()));
             printer.NewLine();
@@ -238,7 +238,7 @@ static void AddParams(const CPulrec& channel, CPrinter& printer) {
         lines.push_back({1, 3, ParamText(channel, Text::LowLimit, Param::LowFFT)});
         lines.push_back({1, 3, ParamText(channel, Text::HighLimit, Param::HighFFT)});
     }
-    if (HasDacCurves(channel) && channel.GetDisplayMode() <= DisplayPositive) {
+    if (HasDacCurves(channel) && IsRectified(channel.GetDisplayMode())) {
         const auto offset = [&](Text label, Param curve) {
             return SettingText(label, CurveOffsetText(channel.GetParamInt(curve)));
         };
@@ -247,8 +247,7 @@ static void AddParams(const CPulrec& channel, CPrinter& printer) {
         lines.push_back({3, 1, offset(Text::Curve2, Param::Curve2)});
     }
     if (channel.GetParamFloat(Param::DBMM) > 0.0009F) {
-        const Text label =
-            channel.MetricUnit != 0 ? Text::DecibelPerInch : Text::DecibelPerMillimetre;
+        const Text label = channel.InInches() ? Text::DecibelPerInch : Text::DecibelPerMillimetre;
         lines.push_back({3, 1, ParamText(channel, label, Param::DBMM)});
     }
 

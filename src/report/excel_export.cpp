@@ -33,7 +33,7 @@ static void WriteSpectrumColumn(ExcelSheet& sheet, const CPulrec& channel) {
 ExcelSheet MakeAScanSheet(const CPulrec& channel) {
     ExcelSheet sheet(QStringLiteral("Map Data"));
     WriteExcelAScanColumn(sheet, channel);
-    if (channel.GetDisplayMode() == DisplaySpectrum && channel.CurrentAScan().HasSamples())
+    if (channel.GetDisplayMode() == DisplayMode::Spectrum && channel.CurrentAScan().HasSamples())
         WriteSpectrumColumn(sheet, channel);
     return sheet;
 }

@@ -18,8 +18,8 @@ public:
 private:
     int Int(Param param) const { return m_channel.GetParamInt(param); }
     float Float(Param param) const { return m_channel.GetParamFloat(param); }
-    bool Inches() const { return m_channel.MetricUnit != 0; }
-    Text LengthUnit() const { return Inches() ? Text::Inch : Text::Millimetre; }
+    bool Inches() const { return m_channel.InInches(); }
+    Text UnitOfLength() const { return Inches() ? Text::Inch : Text::Millimetre; }
 
     QString OnOff(Param param) const { return LangText(Int(param) != 0 ? Text::On : Text::Off); }
     QString Fixed(Param param, int decimals) const {
@@ -41,7 +41,7 @@ private:
 
     QString Percent(Param param) const { return Whole(param) + QStringLiteral(" %"); }
     QString RejectText() const {
-        const bool used = m_channel.GetDisplayMode() != DisplayRF;
+        const bool used = m_channel.GetDisplayMode() != DisplayMode::RF;
         return used ? Percent(Param::Reject) : QStringLiteral("0 %");
     }
     QString Velocity() const {
@@ -51,7 +51,7 @@ private:
     QString RangeText() const {
         const float range = Float(Param::Range);
         const int decimals = Inches() ? (range < 4 ? 3 : 2) : (range < 100 ? 1 : 0);
-        return WithUnit(Trimmed(Param::Range, decimals), LengthUnit());
+        return WithUnit(Trimmed(Param::Range, decimals), UnitOfLength());
     }
     QString DampingText() const {
         const int damping = Int(Param::Damping);
@@ -60,7 +60,7 @@ private:
     QString Length(Param param) const {
         const int decimals = Inches() ? 2 : 1;
         return WithUnit(m_onScreen ? Fixed(param, decimals) : Trimmed(param, decimals),
-                        LengthUnit());
+                        UnitOfLength());
     }
     QString GateGain(bool on, Param gain) const {
         return on ? WithUnit(Trimmed(gain, 1), Text::Decibel) : LangText(Text::Off);
@@ -75,13 +75,12 @@ private:
                    : m_channel.At(Param::Frequency).GetValueText();
     }
     QString Curve(Param curve) const {
-        const int mode = Int(Param::DACMode);
-        const bool shown = (mode == DacCurveShown || mode == DacDgs) &&
-                           m_channel.GetDisplayMode() <= DisplayPositive;
+        const DacMode mode = m_channel.GetDacMode();
+        const bool shown = RatesAgainstCurve(mode) && IsRectified(m_channel.GetDisplayMode());
         return CurveOffsetText(shown ? Int(curve) : 0);
     }
     Setting DecibelPerLength() const {
-        const QString value = Int(Param::DACMode) == DacOff
+        const QString value = m_channel.GetDacMode() == DacMode::Off
                                   ? QStringLiteral("0")
                                   : Trimmed(Param::DBMM, Inches() ? 2 : 3);
         return {Inches() ? Text::DecibelPerInch : Text::DecibelPerMillimetre, value};
@@ -109,7 +108,7 @@ SettingGroups SettingTexts::Groups() const {
         {Text::Frequency, FrequencyText()},
         {Text::Display, Choice(Param::Display, {Text::FullWave, Text::HalfWaveNegative,
                                                 Text::HalfWavePositive, Text::Rf, Text::Fft})}};
-    if (m_channel.GetDisplayMode() == DisplaySpectrum)
+    if (m_channel.GetDisplayMode() == DisplayMode::Spectrum)
         receiver.push_back({Text::FftRange, Band(LowFFT, HighFFT, 2)});
 
     return {{

@@ -55,7 +55,7 @@ void SaveChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views) {
         views.FftMenu->SaveMarkers(channel);
     const auto thaw =
         qScopeGuard([&channel, state = channel.Freeze] { channel.SetFreezeMode(state); });
-    channel.SetFreezeMode(1);
+    channel.SetFreezeMode(FreezeMode::Frozen);
 
     if (channel.Live) {
         CDLG_FileTypeMenu menu(screen);
@@ -104,7 +104,8 @@ ResultCode LoadChannelFile(CPulrec& channel, const QString& path) {
     if (extension == u"prmt") {
         const ResultCode result = channel.OpenTemplate(path);
         if (result == ResultCode::Ok)
-            channel.SetFreezeMode(0); // its curves are to be compared with what the probe hears
+            channel.SetFreezeMode(
+                FreezeMode::Live); // its curves are to be compared with what the probe hears
         // Of a newer template nothing is taken.
         return result == ResultCode::NewerVersion ? ResultCode::NotSupported : result;
     }
@@ -113,7 +114,7 @@ ResultCode LoadChannelFile(CPulrec& channel, const QString& path) {
     const ResultCode result = channel.LoadSettingsFile(path);
     if (IsRead(result)) {
         FormAScanAnew(channel);
-        channel.SetFreezeMode(1);
+        channel.SetFreezeMode(FreezeMode::Frozen);
     }
     return result;
 }
@@ -149,7 +150,7 @@ static void OfferLogicOfFile(QWidget* screen, CPulrec& channel) {
 
 void SettleChannelFile(QWidget* screen, CPulrec& channel) {
     // Settings that were saved with a template's curves in them come frozen.
-    if (channel.TemplateData && channel.Freeze == 0)
+    if (channel.TemplateData && channel.Freeze == FreezeMode::Live)
         OfferColorsOfTemplate(screen, *channel.TemplateData);
     else
         OfferLogicOfFile(screen, channel);
@@ -175,7 +176,7 @@ ChannelReportParts TakeReportPictures(const CPulrec& channel, const ChannelViews
         return view ? view->DrawToBitmap().toImage() : QImage();
     };
     ChannelReportParts parts{.AScan = picture(views.AScan), .Scale = picture(views.Markings)};
-    if (channel.GetDisplayMode() == DisplaySpectrum) {
+    if (channel.GetDisplayMode() == DisplayMode::Spectrum) {
         parts.SecondAScan = picture(views.Reference);
         if (const auto* trace = dynamic_cast<const CAScanTraceImage*>(channel.TraceImage))
             parts.Trace = trace->CreateBitmap();

@@ -6,9 +6,6 @@
 #include "ui/buttons.h"
 #include "ui/pictures.h"
 
-// Items of Param::MeasValue.
-static constexpr int TimeInGateA = 1, TimeInGateB = 7, PathBetweenGates = 14;
-
 CMeasDialog::CMeasDialog(QWidget* parent, CPulrec& channel)
     : CParamDialog(parent, channel, {.Id = 224, .Frame = DialogLayout::NoFrame}, {117, 139}) {
     static constexpr const char* Pictures[] = {"tool-curved-surface", "tool-two-point",
@@ -29,7 +26,7 @@ bool CMeasDialog::CanUse(Tool tool, const CPulrec& channel) {
         return channel.IsGateInRange(0) && channel.IsGateInRange(1) && !channel.DgsApplied &&
                value(Param::bStart) >= value(Param::aStart) + value(Param::aWidth);
     case SecondVelocity:
-        return channel.GetParamInt(Param::MeasValue) == PathBetweenGates;
+        return channel.GetReadoutKind() == ReadoutKind::SoundPathBetween;
     case NoTool:
         break;
     }
@@ -73,12 +70,12 @@ void MeasurementTools::Calibrate(QWidget* screen, CPulrec& channel) {
 }
 
 void MeasurementTools::UpdateReadouts(const CPulrec& channel) {
-    const auto readout = [&](int index) {
-        return channel.FormatReadout(channel.CurrentAScan(), index)
+    const auto readout = [&](ReadoutKind kind) {
+        return channel.FormatReadout(channel.CurrentAScan(), kind)
             .value_or(Readout{.Text = LangText(Text::NoReading)});
     };
     if (m_calibration)
-        m_calibration->SetGateTimes(readout(TimeInGateA), readout(TimeInGateB));
+        m_calibration->SetGateTimes(readout(ReadoutKind::TimeA), readout(ReadoutKind::TimeB));
     if (m_deltaS)
-        m_deltaS->UpdateResult(readout(PathBetweenGates));
+        m_deltaS->UpdateResult(readout(ReadoutKind::SoundPathBetween));
 }

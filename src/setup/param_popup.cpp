@@ -15,7 +15,7 @@ CParamPopup::CParamPopup(QWidget* screen, CPulrec& channel, Kind kind)
     switch (kind) {
     case Kind::Dbmm:
         AddSwitchable(Param::DBMM,
-                      channel.MetricUnit != 0 ? Text::DecibelPerInch : Text::DecibelPerMillimetre);
+                      channel.InInches() ? Text::DecibelPerInch : Text::DecibelPerMillimetre);
         break;
     case Kind::GainB:
         AddSwitchable(Param::BGain, Text::BGain);

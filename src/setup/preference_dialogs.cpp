@@ -84,8 +84,8 @@ CDLG_GainStep::CDLG_GainStep(QWidget* parent)
 
 static QStringList IncrementChoices() {
     return QStringList(LangText(Text::DefaultChoice)) +
-           (GetAppPreferences().MeasUnit != 0 ? UpToEach({0.02, 0.04, 0.08, 0.16, 0.32}, Text::Inch)
-                                              : UpToEach({0.5, 1, 2, 4, 8}, Text::Millimetre));
+           (GetAppPreferences().InInches() ? UpToEach({0.02, 0.04, 0.08, 0.16, 0.32}, Text::Inch)
+                                           : UpToEach({0.5, 1, 2, 4, 8}, Text::Millimetre));
 }
 
 CIncrementDlg::CIncrementDlg(QWidget* parent)

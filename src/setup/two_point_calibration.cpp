@@ -111,7 +111,7 @@ void CAutoCalDlg::OnCalculate() {
 CAutoCalDlg2::CAutoCalDlg2(QWidget* parent, CPulrec& channel, const CPulrec::Calibration& result)
     : CParamDialog(parent, channel, {.Id = 228, .Frame = DialogLayout::NoFrame}, {200, 135}),
       m_result(result) {
-    const bool inches = channel.MetricUnit != 0;
+    const bool inches = channel.InInches();
     AddReadout(Velocity, LangText(Text::Velocity), {5, 5}, 190)
         .setText(TrimmedNumber(double(result.Velocity), inches ? 1 : 0) + u' ' +
                  LangText(inches ? Text::InchesPerMs : Text::MetresPerSecond));

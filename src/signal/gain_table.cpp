@@ -104,28 +104,30 @@ int RejectLevel(const CAScanProcParams& settings) {
 
 /// Calls the body with the display mode as a constant, so that no loop asks for it.
 template <class Body>
-[[gnu::always_inline]] inline void WithDisplayMode(int mode, Body body) {
+[[gnu::always_inline]] inline void WithDisplayMode(DisplayMode mode, Body body) {
     switch (mode) {
-    case 0:
-        return body(std::integral_constant<int, 0>());
-    case 1:
-        return body(std::integral_constant<int, 1>());
-    case 2:
-        return body(std::integral_constant<int, 2>());
+    case DisplayMode::FullWave:
+        return body(std::integral_constant<DisplayMode, DisplayMode::FullWave>());
+    case DisplayMode::Negative:
+        return body(std::integral_constant<DisplayMode, DisplayMode::Negative>());
+    case DisplayMode::Positive:
+        return body(std::integral_constant<DisplayMode, DisplayMode::Positive>());
     default:
-        return body(std::integral_constant<int, 3>());
+        return body(std::integral_constant<DisplayMode, DisplayMode::RF>());
     }
 }
 
 /// What the display mode shows of an ordinate: both sides of the zero line folded up, one of
 /// them, or the ordinate itself.
-template <int Mode, class T>
+template <DisplayMode Mode, class T>
 T Rectify(T ordinate, T reject) {
-    if constexpr (Mode > 2) {
+    if constexpr (!IsRectified(Mode)) {
         return ordinate;
     } else {
         const T above = 2 * ordinate - 2 * T(ZeroLine);
-        const T amplitude = Mode == 0 ? std::abs(above) : Mode == 1 ? above : 0 - above;
+        const T amplitude = Mode == DisplayMode::FullWave   ? std::abs(above)
+                            : Mode == DisplayMode::Negative ? above
+                                                            : 0 - above;
         return amplitude >= reject ? amplitude : 0;
     }
 }
@@ -163,7 +165,7 @@ private:
 struct StretchSettings {
     const float* Tcg; ///< a factor for each sample; null while it is off
     float Divisor;
-    int DisplayMode;
+    ::DisplayMode DisplayMode;
     int Reject; ///< as an ordinate
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "signal/display_mode.h"
 #include "signal/gain_zone.h"
 
 #include <cstdint>
@@ -19,8 +20,8 @@ enum ProcFix : uint32_t {
 /// The settings with which an A-scan's display ordinates were computed.
 struct CAScanProcParams {
     uint32_t Fixed = 0;
-    int32_t Reject = 0;              ///< percent
-    int32_t DisplayMode = 0;         ///< values of the Display parameter
+    int32_t Reject = 0; ///< percent
+    ::DisplayMode DisplayMode = DisplayMode::FullWave;
     float Gain = 0;                  ///< dB
     const float* TcgTable = nullptr; ///< 400 factors of the channel; null in a stored block
     bool TcgOn = false;

@@ -133,7 +133,7 @@ void CCTL_Ruler::DrawLabel(QPainter& painter, int place, int pixels, double valu
 // --- CCTL_LengthRuler
 
 QString CCTL_LengthRuler::FormatLabel(double value) const {
-    if (GetAppPreferences().MeasUnit != 0)
+    if (GetAppPreferences().InInches())
         return QString::number(RoundToInt(value * 10) / 10.0, 'f', 2);
     return QString::number(RoundToInt(value) / 10 * 10);
 }

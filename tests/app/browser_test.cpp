@@ -198,7 +198,7 @@ struct FileWindow : CBaseDialog, IScreen {
             CBaseDialog::OnCancel();
     }
     void OnLanguageChanged() override { Told << LangText(Text::Yes); }
-    void OnUnitChanged() override { Told << QString::number(GetAppPreferences().MeasUnit); }
+    void OnUnitChanged() override { Told << QString::number(int(GetAppPreferences().MeasUnit)); }
     bool Unsaved = true;
     QStringList Told;
 };
@@ -267,7 +267,7 @@ TEST_F(Browser, AnotherUnitClearsOnlyWhatHasAUnit) {
     house.preferences.AScanColor = 2;
     FileWindow file;
 
-    ChangeUnit(1);
+    ChangeUnit(LengthUnit::Inches);
     EXPECT_FALSE(channel.Exists());
     colors = {};
     colors.LoadFromRegistry(QStringLiteral("BScan"));
@@ -277,9 +277,9 @@ TEST_F(Browser, AnotherUnitClearsOnlyWhatHasAUnit) {
     CRegistry(family).ReadString(QStringLiteral("LangName"), language);
     EXPECT_EQ(language, QStringLiteral("Deutsch"));
     const CAppPreferences stored;
-    EXPECT_EQ(stored.MeasUnit, 1);
+    EXPECT_EQ(stored.MeasUnit, LengthUnit::Inches);
     EXPECT_EQ(stored.AScanColor, 2);
     EXPECT_EQ(stored.GetDefaultFolder(ScanKind::Browser), folder.path());
-    EXPECT_EQ(house.channels.GetChannelSettings(1)->MetricUnit, 1);
+    EXPECT_EQ(house.channels.GetChannelSettings(1)->MetricUnit, LengthUnit::Inches);
     EXPECT_EQ(file.Told, QStringList(QStringLiteral("1")));
 }

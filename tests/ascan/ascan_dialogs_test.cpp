@@ -54,9 +54,9 @@ namespace {
 
 /// The region picker as the operator has it in front of him.
 struct Picker {
-    Picker(int display, float level) {
+    Picker(DisplayMode display, float level) {
         channel.SetParamValue(Param::Gain, 40);
-        channel.SetParamValue(Param::Display, float(display));
+        channel.SetChoice(display);
         channel.At(Param::aThreshold).ForceValue(level);
         ShowEchoes(channel, {{0.4, 0.8}}, 40);
         dialog = std::make_unique<CROIDlg>(channel, channel.CurrentAScan());
@@ -76,7 +76,7 @@ struct Picker {
 } // namespace
 
 TEST(RegionPicker, GivesTheRegionThatTheButtonsMade) {
-    const Picker picker(DisplayFullWave, 40);
+    const Picker picker(DisplayMode::FullWave, 40);
     picker.Press(Picker::Wider); // it has the whole width already
     picker.Press(Picker::Narrower, 20);
     picker.Press(Picker::Later, 10);
@@ -91,7 +91,7 @@ TEST(RegionPicker, GivesTheRegionThatTheButtonsMade) {
 }
 
 TEST(RegionPicker, KeepsTheRegionInsideItsLimits) {
-    const Picker picker(DisplayRF, 10);
+    const Picker picker(DisplayMode::RF, 10);
     picker.Press(Picker::Narrower, 50);
     picker.Press(Picker::Later, 50);
     picker.Press(Picker::Lower, 2); // from 10 over the zero line
@@ -117,7 +117,7 @@ TEST(RegionPicker, ShowsTheSamplesWithTheGainOfTheChannel) {
 }
 
 TEST(RegionPicker, CancelPicksNothing) {
-    const Picker picker(DisplayFullWave, 40);
+    const Picker picker(DisplayMode::FullWave, 40);
     picker.Press(Picker::Cancel);
     EXPECT_FALSE(picker.dialog->isVisible());
     EXPECT_EQ(picker.dialog->result(), IDCANCEL);

@@ -10,10 +10,10 @@ namespace {
 
 /// A painter with an echo at 40 % of a range of 100 mm and gate A around it.
 struct Painter {
-    explicit Painter(int display = DisplayFullWave) {
+    explicit Painter(DisplayMode display = DisplayMode::FullWave) {
         channel.SetParamValue(Param::Range, 100);
         channel.SetParamValue(Param::Gain, 40);
-        channel.SetParamValue(Param::Display, float(display));
+        channel.SetChoice(display);
         channel.SetParamValue(Param::aSwitch, 1);
         channel.SetGateA(30, 20, 50);
         ShowEchoes(channel, {{0.4, 0.8}}, 40);
@@ -44,19 +44,19 @@ TEST(AScanPainter, HasTheFftMenuOnlyBelowASpectrum) {
     CFFTMenu& menu = *p.painter.findChild<CFFTMenu*>();
     EXPECT_EQ(p.painter.size(), QSize(400, 210));
     EXPECT_FALSE(menu.isVisible());
-    p.painter.SetDisplayMode(DisplaySpectrum);
+    p.painter.SetDisplayMode(DisplayMode::Spectrum);
     EXPECT_EQ(p.painter.size(), QSize(400, 242));
     EXPECT_TRUE(menu.isVisible());
 
     QTest::mouseClick(menu.childAt(53, 18), Qt::LeftButton);
     menu.SetMarker(2.5F, 80, true);
-    p.painter.SetDisplayMode(DisplayRF);
+    p.painter.SetDisplayMode(DisplayMode::RF);
     EXPECT_EQ(menu.Result(), CFFTMenu::Nothing);
     EXPECT_EQ(p.painter.size(), QSize(400, 210));
 }
 
 TEST(AScanPainter, PicksTheDistanceOfTwoFrequencies) {
-    Painter p(DisplaySpectrum);
+    Painter p(DisplayMode::Spectrum);
     p.channel.SetParamValue(Param::LowFFT, 1);
     p.channel.SetParamValue(Param::HighFFT, 6);
     p.channel.UpdateFftLimits(true);

@@ -31,29 +31,31 @@ struct Presented {
 
 TEST(AScanPresenter, ShowsTheCurvesThatBelongToTheDacModeAndDisplay) {
     struct Case {
-        int Mode, Points, Display;
+        DacMode Mode;
+        int Points;
+        DisplayMode Display;
         std::vector<bool> Visible; ///< the DAC curve, curves 1 to 3
     };
     const Case cases[] = {
-        {DacOff, 3, DisplayFullWave, {false, false, false, false}},
-        {DacCurveShown, 1, DisplayFullWave, {false, false, false, false}},
-        {DacCurveShown, 3, DisplayFullWave, {true, true, true, true}},
-        {DacCurveShown, 1, DisplayRF, {true, true, true, false}},
-        {DacCurveShown, 3, DisplaySpectrum, {false, false, false, false}},
-        {DacCurveShown, 3, DisplayLogarithmic, {true, false, false, false}},
-        {DacRecording, 1, DisplayFullWave, {false, false, false, false}},
-        {DacRecording, 2, DisplayFullWave, {true, true, true, true}},
-        {DacTcg, 3, DisplayFullWave, {false, false, false, false}},
-        {DacDgs, 0, DisplayFullWave, {true, true, true, true}},
+        {DacMode::Off, 3, DisplayMode::FullWave, {false, false, false, false}},
+        {DacMode::Curve, 1, DisplayMode::FullWave, {false, false, false, false}},
+        {DacMode::Curve, 3, DisplayMode::FullWave, {true, true, true, true}},
+        {DacMode::Curve, 1, DisplayMode::RF, {true, true, true, false}},
+        {DacMode::Curve, 3, DisplayMode::Spectrum, {false, false, false, false}},
+        {DacMode::Curve, 3, DisplayMode::Logarithmic, {true, false, false, false}},
+        {DacMode::Recording, 1, DisplayMode::FullWave, {false, false, false, false}},
+        {DacMode::Recording, 2, DisplayMode::FullWave, {true, true, true, true}},
+        {DacMode::Tcg, 3, DisplayMode::FullWave, {false, false, false, false}},
+        {DacMode::Dgs, 0, DisplayMode::FullWave, {true, true, true, true}},
     };
     for (const Case& c : cases) {
-        SCOPED_TRACE(testing::Message()
-                     << "mode " << c.Mode << ", points " << c.Points << ", display " << c.Display);
+        SCOPED_TRACE(testing::Message() << "mode " << int(c.Mode) << ", points " << c.Points
+                                        << ", display " << int(c.Display));
         Presented p;
-        p.channel.At(Param::DACMode).ForceValue(float(c.Mode));
+        p.channel.SetChoice(c.Mode);
         p.channel.At(Param::DACPoints).SetMax(MaxDacPoints);
         p.channel.At(Param::DACPoints).ForceValue(float(c.Points));
-        p.channel.At(Param::Display).ForceValue(float(c.Display));
+        p.channel.SetChoice(c.Display);
         ASSERT_EQ(p.channel.GetDisplayMode(), c.Display);
         p.presenter.UpdateAll();
         EXPECT_EQ(p.VisibleCurves(), c.Visible);
@@ -63,7 +65,7 @@ TEST(AScanPresenter, ShowsTheCurvesThatBelongToTheDacModeAndDisplay) {
 TEST(AScanPresenter, KeepsTheOffsetCurvesAtTheirDistance) {
     Presented p;
     p.channel.Curves.DacTable[0].fill(0.8F);
-    p.channel.At(Param::DACMode).ForceValue(DacCurveShown);
+    p.channel.SetChoice(DacMode::Curve);
     p.channel.At(Param::Curve1).ForceValue(-6);
     p.channel.At(Param::Curve2).ForceValue(0);
     p.presenter.UpdateCurves();
@@ -89,18 +91,18 @@ TEST(AScanPresenter, FormsTheTraceWithItsOwnGainAndDisplay) {
     CAScan scan = p.channel.CurrentAScan();
     CAScanProcParams& overrides = p.presenter.Overrides;
     overrides.Fixed = PP_FIX_GAIN | PP_FIX_DISPLAY;
-    overrides.DisplayMode = DisplayRF;
+    overrides.DisplayMode = DisplayMode::RF;
     overrides.Gain = 46;
     p.presenter.UpdateAll();
     ASSERT_TRUE(p.presenter.ShowAScan(scan));
-    EXPECT_EQ(p.drawing.DisplayMode, DisplayRF);
+    EXPECT_EQ(p.drawing.DisplayMode, DisplayMode::RF);
     EXPECT_EQ(p.drawing.GainText, "46.0 dB");
     EXPECT_NEAR(std::ranges::max(p.drawing.Trace), 512 + 256 * 0.8, 2);
 }
 
 TEST(AScanPresenter, DrawsNothingForASpectrumWithoutABand) {
     Presented p;
-    p.channel.At(Param::Display).ForceValue(DisplaySpectrum);
+    p.channel.SetChoice(DisplayMode::Spectrum);
     p.channel.ComputeFFTLength();
     ShowEchoes(p.channel, {{0.5, 0.4}}, 40);
     CAScan scan = p.channel.CurrentAScan();

@@ -14,17 +14,17 @@ namespace {
 
 /// An A-scan of 50 mm with gate A from 12.5 to 20 mm and an echo in it.
 struct View {
-    explicit View(int display = DisplayFullWave) {
+    explicit View(DisplayMode display = DisplayMode::FullWave) {
         channel.SetParamValue(Param::Range, 50);
         channel.SetParamValue(Param::ProbeDelay, 0);
         channel.SetParamValue(Param::DisplayDelay, 0);
         channel.SetParamValue(Param::Gain, 40);
-        channel.At(Param::Display).ForceValue(float(display));
+        channel.SetChoice(display);
         channel.SetParamValue(Param::aSwitch, 1);
         channel.SetGateA(12.5F, 7.5F, 30);
         channel.ComputeFFTLength();
         // In RF the samples of a pulse point down.
-        ShowEchoes(channel, {{0.3, display == DisplayRF ? -0.6 : 0.6}}, 40);
+        ShowEchoes(channel, {{0.3, display == DisplayMode::RF ? -0.6 : 0.6}}, 40);
         view.resize(502, 423); // a plot of 500 x 400
         view.Presenter.PeakMarks = true;
         view.AttachPulrec(&channel);
@@ -76,7 +76,7 @@ TEST(AScanView, DrawsAGateWhereTheChannelHasIt) {
 }
 
 TEST(AScanView, PutsThePeakMarkOnThePeak) {
-    for (const int display : {DisplayFullWave, DisplayRF}) {
+    for (const DisplayMode display : {DisplayMode::FullWave, DisplayMode::RF}) {
         View v(display);
         const QImage plot = v.Plot();
         const QPoint mark = PlaceOf(plot, Qt::red).center();
@@ -84,9 +84,9 @@ TEST(AScanView, PutsThePeakMarkOnThePeak) {
         v.view.RefreshFromPulrec();
         // The highest point of the trace alone.
         const QRect trace = PlaceOf(v.Plot(), AScanColor(0, AScanTrace));
-        EXPECT_NEAR(mark.y(), trace.top(), 1) << "display " << display;
+        EXPECT_NEAR(mark.y(), trace.top(), 1) << "display " << int(display);
         EXPECT_NEAR(mark.x(), 0.3 * 500, 2);
-        EXPECT_NEAR(mark.y(), display == DisplayRF ? 200 - 0.6 * 200 : 400 - 0.6 * 400, 3);
+        EXPECT_NEAR(mark.y(), display == DisplayMode::RF ? 200 - 0.6 * 200 : 400 - 0.6 * 400, 3);
     }
 }
 
@@ -201,7 +201,7 @@ TEST(AScanView, DrawsAnyNumberOfSamples) {
 }
 
 TEST(AScanView, MarksAPeakOfTheSpectrumWithItsBand) {
-    View v(DisplaySpectrum);
+    View v(DisplayMode::Spectrum);
     CFFTMenu menu;
     menu.show();
     v.view.AttachFftMenu(&menu);

@@ -14,7 +14,7 @@ TEST(ChannelWindow, TraceAnswersToTheOperator) {
     const auto seenHeight = [&] { return channel.CurrentAScan().GateA.PeakAmp; };
 
     QTest::keyClick(&window, Qt::Key_F6); // freeze
-    ASSERT_EQ(channel.Freeze, 1);
+    ASSERT_EQ(channel.Freeze, FreezeMode::Frozen);
     const float frozen = seenHeight();
     ASSERT_GT(frozen, 0);
     QTest::qWait(150);

@@ -17,7 +17,8 @@ CAScan MakeAScan(std::vector<int16_t> first, std::vector<int16_t> second,
     return scan;
 }
 
-void Process(CAScan& scan, std::vector<float> ordinates, int displayMode = 0) {
+void Process(CAScan& scan, std::vector<float> ordinates,
+             DisplayMode displayMode = DisplayMode::FullWave) {
     std::ranges::copy(ordinates, scan.WritableDisplay().begin());
     CAScanProcParams params;
     params.DisplayMode = displayMode;
@@ -65,7 +66,7 @@ TEST(AScan, KeepsWhatItWasProcessedWith) {
     CAScanProcParams params;
     params.Fixed = PP_FIX_GAIN | PP_NO_STANDARD_LEVEL;
     params.Reject = 99;
-    params.DisplayMode = 5;
+    params.DisplayMode = DisplayMode::Logarithmic;
     params.Gain = -29.5F;
     params.TcgOn = true;
     params.ZoneA = {true, 0.1F, 0.2F, -95, 40};
@@ -76,7 +77,7 @@ TEST(AScan, KeepsWhatItWasProcessedWith) {
     const CAScanProcParams kept = scan.GetProcParams();
     EXPECT_EQ(kept.Fixed, params.Fixed);
     EXPECT_EQ(kept.Reject, 99);
-    EXPECT_EQ(kept.DisplayMode, 5);
+    EXPECT_EQ(kept.DisplayMode, DisplayMode::Logarithmic);
     EXPECT_EQ(kept.Gain, -29.5F);
     EXPECT_TRUE(kept.TcgOn);
     EXPECT_EQ(kept.Logic, 2);
@@ -89,14 +90,14 @@ TEST(AScan, KeepsWhatItWasProcessedWith) {
 
 TEST(AScan, PeakHoldKeepsTheStrongerSample) {
     struct Case {
-        int displayMode;
+        DisplayMode displayMode;
         std::vector<float> held, next;
         std::vector<int16_t> expected;
     };
     const Case cases[] = {
-        {0, {100, 100, 100}, {99, 100, 101}, {1, 1, 2}},
+        {DisplayMode::FullWave, {100, 100, 100}, {99, 100, 101}, {1, 1, 2}},
         // In RF the distance from the zero line at 512 counts.
-        {3, {500, 524, 600}, {530, 500, 520}, {2, 1, 1}},
+        {DisplayMode::RF, {500, 524, 600}, {530, 500, 520}, {2, 1, 1}},
     };
     for (const Case& c : cases) {
         CAScan held = MakeAScan({1, 1, 1}, {1, 1, 1}, {1, 1, 1});
@@ -111,8 +112,8 @@ TEST(AScan, PeakHoldKeepsTheStrongerSample) {
         EXPECT_FALSE(held.MergePeak(next)) << "not processed since";
     }
     CAScan held = MakeAScan({1}, {1}), other = MakeAScan({2}, {2});
-    Process(held, {1}, 0);
-    Process(other, {2}, 1);
+    Process(held, {1}, DisplayMode::FullWave);
+    Process(other, {2}, DisplayMode::Negative);
     EXPECT_FALSE(held.MergePeak(other)) << "processed for another display";
     EXPECT_TRUE(held.Processed);
 }

@@ -141,12 +141,12 @@ TEST(ChannelRecord, ThatCannotBeReadChangesNothing) {
                   ResultCode::Damaged);
     expectRefused(ChannelRecordBytes{.Unit = 1}.Written().Bytes, ResultCode::FileIsImperial);
     expectRefused(ChannelRecordBytes{.Unit = 2}.Written().Bytes, ResultCode::Damaged);
-    channel.MetricUnit = 1;
+    channel.MetricUnit = LengthUnit::Inches;
     const QByteArray beforeInInches = Record(channel);
     FileReader metric(ChannelRecordBytes{}.Written().Bytes);
     EXPECT_EQ(channel.ReadRecord(metric, {}), ResultCode::FileIsMetric);
     EXPECT_TRUE(Record(channel) == beforeInInches);
-    channel.MetricUnit = 0;
+    channel.MetricUnit = LengthUnit::Millimetres;
 
     const ChannelRecordBytes record{.Params = {{35, 2}},
                                     .DgsBlock = true,
@@ -285,7 +285,7 @@ TEST(ChannelRecord, OfARecordingStaysAwayFromTheInstrument) {
     channel.Recorded = false;
     ASSERT_EQ(Read(channel, bytes), ResultCode::Ok);
     EXPECT_THAT(instrument.Log, testing::Contains("100=1")); // frozen
-    EXPECT_EQ(channel.Freeze, 1);
+    EXPECT_EQ(channel.Freeze, FreezeMode::Frozen);
     EXPECT_TRUE(channel.At(Param::Range).IsEnabled());
 }
 

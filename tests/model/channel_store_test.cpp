@@ -27,7 +27,7 @@ TEST_F(ChannelStore, BringsBackTheLastSetUp) {
     saved.At(Param::Range).SetValue(50);
     saved.At(Param::aSwitch).SetValue(1);
     saved.At(Param::aThreshold).SetValue(45);
-    saved.At(Param::DACMode).SetValue(DacCurveShown);
+    saved.SetChoice(DacMode::Curve);
     saved.At(Param::DACPoints).SetMax(MaxDacPoints);
     saved.SetParamValue(Param::DACPoints, 3);
     for (int i = 0; i < 3; ++i)
@@ -41,7 +41,7 @@ TEST_F(ChannelStore, BringsBackTheLastSetUp) {
     saved.CurrentAScan().Resize(50);
     saved.CurrentAScan().SetData(first, second);
     saved.FftMarkers[1] = {.Frequency = 3.5f, .Column = 10, .Row = 20};
-    saved.Freeze = 1;
+    saved.Freeze = FreezeMode::Frozen;
     saved.SaveToRegistry();
 
     CPulrec loaded;
@@ -55,7 +55,7 @@ TEST_F(ChannelStore, BringsBackTheLastSetUp) {
     EXPECT_EQ(loaded.GetParamFloat(Param::AGain), 12);
     EXPECT_EQ(loaded.GetParamFloat(Param::BGain), loaded.GetParamFloat(Param::Gain));
     EXPECT_EQ(loaded.GateView.GVLastRange, 77);
-    EXPECT_EQ(loaded.Freeze, 1);
+    EXPECT_EQ(loaded.Freeze, FreezeMode::Frozen);
     ASSERT_EQ(loaded.CurrentAScan().SampleCount(), 50);
     EXPECT_EQ(loaded.CurrentAScan().GetSamples()[49], 300);
     EXPECT_EQ(loaded.FftMarkers[1].Row, 20);
@@ -70,14 +70,14 @@ TEST_F(ChannelStore, BringsBackTheLastSetUp) {
     other.LoadFromRegistry(Context);
     EXPECT_THAT(other.CurrentAScan().GetSamples2(), Each(511));
     EXPECT_EQ(other.GetParamInt(Param::DACPoints), 0);
-    EXPECT_EQ(other.GetParamInt(Param::DACMode), 0);
+    EXPECT_EQ(other.GetDacMode(), DacMode::Off);
     EXPECT_EQ(other.GetParamFloat(Param::Range), 100);
 
     // Peak hold is taken up again, but not its A-scan.
     key.WriteInt(QStringLiteral("Freeze"), 2);
     CPulrec held;
     held.LoadFromRegistry(Context);
-    EXPECT_EQ(held.Freeze, 2);
+    EXPECT_EQ(held.Freeze, FreezeMode::PeakHold);
     EXPECT_FALSE(held.CurrentAScan().HasSamples());
 }
 
@@ -105,7 +105,7 @@ TEST_F(ChannelStore, IsNotCutByTheLimitsOfTheSetUpBefore) {
     for (const auto& [param, value] : values)
         saved.ChangeParamValue(param, value);
     saved.SetIEGateTimes(100, 120); // behind 75 mm of water
-    saved.SetParamValue(DACMode, DacCurveShown);
+    saved.SetChoice(DacMode::Curve);
     saved.SetParamValue(DACPoints, 3);
     saved.SaveToRegistry(Context);
 
@@ -137,12 +137,12 @@ TEST_F(ChannelStore, IsNotCutByTheLimitsOfTheSetUpBefore) {
 TEST_F(ChannelStore, WithoutASetUpEndsFreezeAndDgsMode) {
     RecordingInstrument instrument;
     CPulrec channel(ChannelKind::Live);
-    channel.SetFreezeMode(1);
+    channel.SetFreezeMode(FreezeMode::Frozen);
     channel.DgsApplied = true;
     instrument.Take();
     channel.LoadFromRegistry(QStringLiteral("never used"));
-    EXPECT_EQ(channel.Freeze, 0);
-    EXPECT_EQ(channel.NextFreeze, 1);
+    EXPECT_EQ(channel.Freeze, FreezeMode::Live);
+    EXPECT_EQ(channel.NextFreeze, FreezeMode::Frozen);
     EXPECT_FALSE(channel.DgsApplied);
     EXPECT_THAT(instrument.Log, Contains("100=0"));
 }

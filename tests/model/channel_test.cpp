@@ -14,7 +14,7 @@ using enum Param;
 
 namespace {
 
-using Values = std::initializer_list<std::pair<Param, float>>;
+using Values = std::vector<Setting>;
 
 class Messages : public MessageTarget {
 public:
@@ -51,7 +51,7 @@ TEST(Channel, OnlyALiveOneTalksToTheInstrument) {
     instrument.Take();
     offline.CopyFrom(live);
     Set(offline, {{Gain, 60}});
-    offline.SetFreezeMode(1);
+    offline.SetFreezeMode(FreezeMode::Frozen);
     offline.SendAllParams();
     EXPECT_THAT(instrument.Take(), IsEmpty());
     EXPECT_EQ(live.GetParamFloat(Gain), 50);
@@ -88,9 +88,9 @@ TEST(Channel, CopiesStandAlone) {
 
 TEST(Channel, FollowsTheUnitAndTheInstrument) {
     CAppPreferences& preferences = GetAppPreferences();
-    preferences.MeasUnit = 1;
+    preferences.MeasUnit = LengthUnit::Inches;
     CPulrec channel;
-    preferences.MeasUnit = 0;
+    preferences.MeasUnit = LengthUnit::Millimetres;
     EXPECT_EQ(channel.At(Range).FormatValue(), QStringLiteral("3.937"));
     Set(channel, {{Range, 12.345F}});
     EXPECT_EQ(channel.At(Range).FormatValue(), QStringLiteral("12.35"));
@@ -112,7 +112,7 @@ TEST(Channel, ReadsAndWritesParametersByNumber) {
     CPulrec channel;
     EXPECT_EQ(channel.GetParamInt(Param(64)), -1);
     EXPECT_EQ(channel.GetParamFloat(None), -1);
-    channel.Freeze = 2;
+    channel.Freeze = FreezeMode::PeakHold;
     EXPECT_EQ(channel.GetParamInt(FreezeState), 2);
     Set(channel, {{DisplayDelay, -2.5F}, {MeasValue, 3}, {Param(64), 1}});
     EXPECT_EQ(channel.GetParamInt(DisplayDelay), -3);
@@ -153,12 +153,12 @@ TEST(Pages, ShowTheirParametersInTheControls) {
     channel.ResetToDefaults(); // gate A again
     EXPECT_THAT(shown(), ElementsAre(Gain, Range, AlarmSwitchA, AlarmLogicA, SetupGate));
 
-    Set(channel, {{Display, DisplaySpectrum}});
+    Set(channel, {DisplayMode::Spectrum});
     channel.SelectPage(3);
     EXPECT_EQ(channel.CurrentPage(), 5) << "the spectrum has a page of its own";
     channel.SelectPage(8);
     EXPECT_EQ(channel.CurrentPage(), 8);
-    Set(channel, {{Display, DisplayFullWave}});
+    Set(channel, {DisplayMode::FullWave});
     channel.SelectPage(10);
     EXPECT_EQ(channel.CurrentPage(), -1);
     EXPECT_THAT(shown(), testing::Each(None));
@@ -188,7 +188,8 @@ TEST(Steps, SkipDisplaysThatCannotBeShown) {
             channel.StepParamUp(Display);
         else
             channel.StepParamDown(Display);
-        EXPECT_EQ(channel.GetDisplayMode(), c.to) << "from " << c.from << (c.up ? " up" : " down");
+        EXPECT_EQ(channel.GetDisplayMode(), DisplayMode(c.to))
+            << "from " << c.from << (c.up ? " up" : " down");
     }
 }
 
@@ -212,7 +213,7 @@ TEST(Steps, SkipReadoutsWithoutAnythingToShow) {
     };
     for (const Case& c : cases) {
         CPulrec channel;
-        Set(channel, {{aSwitch, c.a}, {bSwitch, c.b}, {DACMode, float(c.dacMode)}});
+        Set(channel, {{aSwitch, float(c.a)}, {bSwitch, float(c.b)}, {DACMode, float(c.dacMode)}});
         channel.At(MeasValue).Enable(true);
         channel.At(MeasValue).SetValue(float(c.from));
         if (c.up)
@@ -227,13 +228,16 @@ TEST(Steps, SkipReadoutsWithoutAnythingToShow) {
 TEST(Freeze, GoesRoundAndTellsEverybody) {
     struct Case {
         float display, ieActive;
-        std::vector<int> states;
+        std::vector<FreezeMode> states;
     };
-    const Case cases[] = {{1, 0, {1, 2, 0, 1}}, {1, 1, {1, 0, 1, 0}}, {3, 0, {1, 0, 1, 0}}};
+    using enum FreezeMode;
+    const Case cases[] = {{1, 0, {Frozen, PeakHold, Live, Frozen}},
+                          {1, 1, {Frozen, Live, Frozen, Live}},
+                          {3, 0, {Frozen, Live, Frozen, Live}}};
     for (const Case& c : cases) {
         CPulrec channel;
         Set(channel, {{Display, c.display}, {IEActive, c.ieActive}});
-        for (const int expected : c.states) {
+        for (const FreezeMode expected : c.states) {
             channel.SetFreezeMode(channel.NextFreeze);
             EXPECT_EQ(channel.Freeze, expected);
         }
@@ -244,21 +248,21 @@ TEST(Freeze, GoesRoundAndTellsEverybody) {
     channel.SetOwnerWindow(&owner);
     owner.received.clear();
     instrument.Take();
-    channel.SetFreezeMode(2);
+    channel.SetFreezeMode(FreezeMode::PeakHold);
     EXPECT_THAT(owner.received, Contains(std::pair(MessageId::ParamValue, 100)));
     EXPECT_THAT(instrument.Take(), Contains("100=2"));
     channel.StepParamUp(Gain);
-    EXPECT_EQ(channel.Freeze, 0) << "peaks of another gain are no peaks";
+    EXPECT_EQ(channel.Freeze, FreezeMode::Live) << "peaks of another gain are no peaks";
     EXPECT_THAT(instrument.Take(), Contains("100=0"));
 
-    channel.SetFreezeMode(1);
+    channel.SetFreezeMode(FreezeMode::Frozen);
     channel.FreezeLocked = true;
     channel.StepParamUp(PRF);
-    EXPECT_EQ(channel.Freeze, 1);
+    EXPECT_EQ(channel.Freeze, FreezeMode::Frozen);
     channel.StepParamUp(FiringLevel);
-    EXPECT_EQ(channel.Freeze, 0);
-    channel.SetFreezeMode(7);
-    EXPECT_EQ(channel.Freeze, 0);
+    EXPECT_EQ(channel.Freeze, FreezeMode::Live);
+    channel.SetFreezeMode(FreezeMode(7));
+    EXPECT_EQ(channel.Freeze, FreezeMode::Live);
 }
 
 TEST(SideEffects, KeepParametersInAgreement) {
@@ -276,7 +280,7 @@ TEST(SideEffects, KeepParametersInAgreement) {
          false,
          {{PulseWidth, 0}}},
         {"a threshold in RF is not near zero",
-         {{Display, 3}, {aThreshold, 0}},
+         {DisplayMode::RF, {aThreshold, 0}},
          aThreshold,
          false,
          {{aThreshold, -5}}},
@@ -291,17 +295,17 @@ TEST(SideEffects, KeepParametersInAgreement) {
          false,
          {{MeasValue, 8}}},
         {"the curve's offsets, up",
-         {{DACMode, 1}, {DacCurve, 3}},
+         {DacMode::Curve, {DacCurve, 3}},
          DacCurve,
          true,
          {{DacCurve, 4}, {Curve1, 3}, {Curve2, -3}}},
         {"the curve's offsets, down",
-         {{DACMode, 1}, {DacCurve, 5}},
+         {DacMode::Curve, {DacCurve, 5}},
          DacCurve,
          false,
          {{DacCurve, 4}, {Curve1, 3}, {Curve2, -3}}},
         {"there is no slope to switch off",
-         {{DACMode, 1}, {DACPoints, 3}},
+         {DacMode::Curve, {DACPoints, 3}},
          DBMM,
          false,
          {{DACPoints, 3}}},
@@ -344,7 +348,7 @@ TEST(SideEffects, OfTheDisplayComeUndoneWhicheverWayItIsLeft) {
     const Provide<SettingsStore> provide(store);
     for (const bool up : {true, false}) {
         CPulrec channel;
-        Set(channel, {{Reject, 12}, {aSwitch, 1}, {aThreshold, 33}, {bSwitch, 1}, {DACMode, 1}});
+        Set(channel, {{Reject, 12}, {aSwitch, 1}, {aThreshold, 33}, {bSwitch, 1}, DacMode::Curve});
         Set(channel, {{Curve1, 3}, {Curve2, -3}});
         channel.UpdateGates(CPulrec::AllGates);
         const auto step = [&] {
@@ -361,20 +365,20 @@ TEST(SideEffects, OfTheDisplayComeUndoneWhicheverWayItIsLeft) {
         };
         for (int steps = 0; steps < 5; ++steps) { // there is no spectrum with a DAC curve
             step();
-            const int display = channel.GetDisplayMode();
-            if (display == DisplayRF) {
+            const DisplayMode display = channel.GetDisplayMode();
+            if (display == DisplayMode::RF) {
                 EXPECT_EQ(channel.GetParamFloat(Reject), 0);
                 EXPECT_EQ(channel.GetParamFloat(Curve1), 0);
                 EXPECT_EQ(channel.At(aThreshold).Min(), -95);
                 Set(channel, {{aThreshold, -33}});
-            } else if (display == DisplayLogarithmic) {
+            } else if (display == DisplayMode::Logarithmic) {
                 EXPECT_FALSE(channel.GateA.On || channel.GateB.On);
                 EXPECT_FALSE(channel.At(Reject).IsEnabled());
             } else {
                 expectAsBefore(up ? "up" : "down");
             }
         }
-        EXPECT_EQ(channel.GetDisplayMode(), DisplayFullWave) << "once around";
+        EXPECT_EQ(channel.GetDisplayMode(), DisplayMode::FullWave) << "once around";
     }
 }
 
@@ -387,7 +391,7 @@ TEST(SideEffects, OfOneRecordingStayOutOfTheOthers) {
     Set(second, {{aSwitch, 1}, {aStart, 22}});
     for (CPulrec* recording : {&first, &second}) {
         recording->StepParamDown(Display);
-        ASSERT_EQ(recording->GetDisplayMode(), DisplayLogarithmic);
+        ASSERT_EQ(recording->GetDisplayMode(), DisplayMode::Logarithmic);
     }
     first.StepParamUp(Display);
     EXPECT_TRUE(first.GateA.On);
@@ -422,39 +426,39 @@ TEST(SideEffects, SendWhatTheInstrumentNeedsBesides) {
 
 TEST(SideEffects, OfTheCurveLockThePulser) {
     CPulrec channel;
-    const auto locked = [&](float mode, float points) {
-        Set(channel, {{DACMode, mode}, {DACPoints, points}});
+    const auto locked = [&](DacMode mode, float points) {
+        Set(channel, {mode, {DACPoints, points}});
         channel.UpdateParamLocks();
         return !channel.At(Damping).IsEnabled();
     };
-    EXPECT_FALSE(locked(DacRecording, 1));
-    EXPECT_TRUE(locked(DacRecording, 2));
-    EXPECT_TRUE(locked(DacCurveShown, 0));
-    EXPECT_FALSE(locked(DacTcg, 5));
+    EXPECT_FALSE(locked(DacMode::Recording, 1));
+    EXPECT_TRUE(locked(DacMode::Recording, 2));
+    EXPECT_TRUE(locked(DacMode::Curve, 0));
+    EXPECT_FALSE(locked(DacMode::Tcg, 5));
     EXPECT_EQ(channel.At(PulseWidth).Max(), 112) << "without a pulse shape";
 }
 
 TEST(Reset, BringsBackTheDefaults) {
     CPulrec channel;
-    Set(channel, {{Gain, 50}, {Display, 3}, {aSwitch, 1}, {HighFFT, 3}, {DACMode, 4}});
+    Set(channel, {{Gain, 50}, DisplayMode::RF, {aSwitch, 1}, {HighFFT, 3}, DacMode::Dgs});
     channel.AGainOn = true;
-    channel.Freeze = 1;
+    channel.Freeze = FreezeMode::Frozen;
     channel.ResetToDefaults();
     EXPECT_EQ(channel.GetParamFloat(Gain), 30);
-    EXPECT_EQ(channel.GetDisplayMode(), 0);
+    EXPECT_EQ(channel.GetDisplayMode(), DisplayMode::FullWave);
     EXPECT_EQ(channel.At(aThreshold).Min(), 5);
     EXPECT_TRUE(channel.At(DACMode).IsEnabled());
     EXPECT_FALSE(channel.At(MeasValue).IsEnabled());
     EXPECT_FALSE(channel.At(PulseShape).IsEnabled());
     EXPECT_FALSE(channel.At(Thickness).IsEnabled());
-    EXPECT_EQ(channel.Freeze, 0);
+    EXPECT_EQ(channel.Freeze, FreezeMode::Live);
     EXPECT_FALSE(channel.AGainOn);
 }
 
 TEST(Reset, ExportsTheSetupForComparison) {
     CPulrec channel;
-    channel.MetricUnit = 1;
-    channel.Freeze = 1;
+    channel.MetricUnit = LengthUnit::Inches;
+    channel.Freeze = FreezeMode::Frozen;
     Set(channel, {{FiringLevel, 7}, {AlarmSwitchA, 1}, {LowFFT, 2}});
     for (const auto& [choice, recoded] :
          {std::pair(1, 1), {2, 9}, {3, 2}, {4, 10}, {5, 3}, {15, 8}}) {

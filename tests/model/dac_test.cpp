@@ -53,7 +53,7 @@ protected:
 TEST_F(Dac, ThreeRecordedEchoesStandLevelWithTimeCorrectedGain) {
     const std::initializer_list<SyntheticEcho> echoes = {{0.2, 0.9}, {0.5, 0.4}, {0.8, 0.15}};
     channel.StepParamDown(DACMode);
-    ASSERT_EQ(channel.GetParamInt(DACMode), DacRecording);
+    ASSERT_EQ(channel.GetDacMode(), DacMode::Recording);
     for (const SyntheticEcho& echo : echoes)
         RecordPoint(echo.Position, echoes);
     ASSERT_EQ(channel.GetParamInt(DACPoints), 3);
@@ -65,7 +65,7 @@ TEST_F(Dac, ThreeRecordedEchoesStandLevelWithTimeCorrectedGain) {
     }
 
     channel.StepParamDown(DACMode);
-    ASSERT_EQ(channel.GetParamInt(DACMode), DacTcg);
+    ASSERT_EQ(channel.GetDacMode(), DacMode::Tcg);
     for (const SyntheticEcho& echo : echoes)
         EXPECT_NEAR(HeightAt(echo.Position), 0.9, 0.02);
 
@@ -76,14 +76,14 @@ TEST_F(Dac, ThreeRecordedEchoesStandLevelWithTimeCorrectedGain) {
 }
 
 TEST_F(Dac, RecordingLeavesGainAndReadoutAsTheyWere) {
-    Set(channel, {{Gain, 40}, {AGain, 46}, {MeasMode, 0}, {MeasValue, 2}, {DACMode, DacRecording}});
-    channel.ApplyDacMode(DacRecording);
+    Set(channel, {{Gain, 40}, {AGain, 46}, {MeasMode, 0}, {MeasValue, 2}, DacMode::Recording});
+    channel.ApplyDacMode(DacMode::Recording);
     EXPECT_TRUE(channel.Curves.DacGateGainMode);
     EXPECT_EQ(channel.GetParamFloat(AGain), 40);
     EXPECT_EQ(channel.GetParamInt(MeasValue), 6);
-    channel.ApplyDacMode(DacRecording); // must not take the changed values for the operator's
-    Set(channel, {{DACMode, DacOff}});
-    channel.ApplyDacMode(DacOff);
+    channel.ApplyDacMode(DacMode::Recording); // must not take the changed values for the operator's
+    Set(channel, {DacMode::Off});
+    channel.ApplyDacMode(DacMode::Off);
     EXPECT_FALSE(channel.Curves.DacGateGainMode);
     EXPECT_EQ(channel.GetParamFloat(AGain), 46);
     EXPECT_EQ(channel.GetParamInt(MeasMode), 0);
@@ -91,7 +91,7 @@ TEST_F(Dac, RecordingLeavesGainAndReadoutAsTheyWere) {
 }
 
 TEST_F(Dac, PointsNeedAnEchoBehindTheLastOne) {
-    Set(channel, {{DACMode, DacRecording}, {aStart, 0}, {aWidth, 100}});
+    Set(channel, {DacMode::Recording, {aStart, 0}, {aWidth, 100}});
     channel.UpdateGates(CPulrec::AllGates);
     channel.At(DACPoints).SetMax(40);
     struct Case {
@@ -119,7 +119,7 @@ TEST_F(Dac, PointsNeedAnEchoBehindTheLastOne) {
 }
 
 TEST_F(Dac, MaterialAttenuationMakesTheCurve) {
-    Set(channel, {{DACMode, DacRecording}, {DBMM, 0.1F}});
+    Set(channel, {DacMode::Recording, {DBMM, 0.1F}});
     channel.At(DACPoints).SetMax(40);
     Set(channel, {{DACPoints, 40}});
     channel.RebuildDacTable();
@@ -145,7 +145,7 @@ TEST_F(Dac, MaterialAttenuationMakesTheCurve) {
 }
 
 TEST_F(Dac, AttenuationWithoutAnEchoKeepsAFiniteOffset) {
-    Set(channel, {{DACMode, DacCurveShown}, {DBMM, 0.1F}});
+    Set(channel, {DacMode::Curve, {DBMM, 0.1F}});
     channel.At(DACPoints).SetMax(40);
     Set(channel, {{DACPoints, 40}});
     channel.RebuildDacTable();
@@ -153,25 +153,25 @@ TEST_F(Dac, AttenuationWithoutAnEchoKeepsAFiniteOffset) {
 }
 
 TEST_F(Dac, OfARecordingIsShownOrLevelsTheEchoes) {
-    Set(channel, {{DACMode, DacCurveShown}, {Curve1, 6}});
+    Set(channel, {DacMode::Curve, {Curve1, 6}});
     channel.Recorded = true;
     channel.AllowDacTcgSwitch();
-    for (const int mode : {DacTcg, DacCurveShown, DacTcg, DacCurveShown}) {
+    for (const DacMode mode : {DacMode::Tcg, DacMode::Curve, DacMode::Tcg, DacMode::Curve}) {
         channel.StepParamUp(DACMode);
-        EXPECT_EQ(channel.GetParamInt(DACMode), mode);
+        EXPECT_EQ(channel.GetDacMode(), mode);
         EXPECT_FALSE(channel.At(PRF).IsEnabled()) << "as it was recorded";
     }
     EXPECT_EQ(channel.GetParamInt(Curve1), 6);
 }
 
 TEST_F(Dac, OffsetsOfTheCurveRestWhileThereIsNone) {
-    Set(channel, {{DACMode, DacCurveShown}});
+    Set(channel, {DacMode::Curve});
     channel.SetDacCurveOffset(0, 3);
     channel.SetDacCurveOffset(2, -6);
     channel.SetDacCurveOffset(1, 31);
     channel.SaveCurveOffsets();
     EXPECT_EQ(channel.GetParamInt(Curve1), 0);
-    channel.ApplyDacMode(DacCurveShown);
+    channel.ApplyDacMode(DacMode::Curve);
     EXPECT_EQ(channel.GetParamInt(Curve1), 3);
     EXPECT_EQ(channel.GetParamInt(Curve2), 0);
     EXPECT_EQ(channel.GetParamInt(Curve3), -6);

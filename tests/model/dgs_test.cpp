@@ -168,7 +168,7 @@ protected:
         channel.At(Param::Range).SetValue(123.4f);
         channel.At(Param::Range).SetStepIndex(4);
         channel.At(Param::Filter).SetValue(1);
-        channel.At(Param::DACMode).SetValue(DacCurveShown);
+        channel.SetChoice(DacMode::Curve);
         channel.At(Param::DACPoints).SetMax(MaxDacPoints);
         channel.SetParamValue(Param::DACPoints, 2);
         channel.Curves.DacPoints[0][0] = {.Time = 5, .Gain = 30, .SampleLevel = 900};

@@ -14,7 +14,7 @@ namespace {
 TEST(Gates, LieWhereTheirParametersSay) {
     struct Case {
         const char* name;
-        std::initializer_list<std::pair<Param, float>> settings;
+        std::vector<Setting> settings;
         bool viewed;
         float start, width;
     };
@@ -84,8 +84,8 @@ TEST(Gates, TellTheInstrumentBothGainZones) {
     EXPECT_EQ(instrument.GainZoneA[0], std::byte(1));
     EXPECT_THAT(values, ElementsAre(0.25F, 0.1F, 42.0F));
 
-    for (const int display : {DisplaySpectrum, DisplayLogarithmic}) {
-        Set(channel, {{Display, float(display)}});
+    for (const DisplayMode display : {DisplayMode::Spectrum, DisplayMode::Logarithmic}) {
+        Set(channel, {display});
         EXPECT_EQ(channel.PackGainZoneA()[0], std::byte(0));
         EXPECT_FALSE(channel.GetGainZoneA().On);
     }

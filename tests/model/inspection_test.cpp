@@ -9,7 +9,7 @@ using enum Param;
 
 namespace {
 
-enum ReadoutOfGateA { Time = 1, SoundPath, Depth, SurfaceDistance, Level, Height, CurveLevel = 18 };
+using enum ReadoutKind;
 
 /// Where sound comes back from a test piece, and how high it stands at 30 dB.
 struct Reflector {
@@ -54,7 +54,7 @@ protected:
         channel.SetGateFromScreen(CPulrec::BitGateA, float(window.FractionAt(time) - half),
                                   float(2 * half), 5);
     }
-    float Read(ReadoutOfGateA readout) {
+    float Read(ReadoutKind readout) {
         Scan();
         return channel.FormatReadout(channel.CurrentAScan(), readout).value_or(Readout()).Value;
     }
@@ -72,17 +72,17 @@ TEST_F(Inspection, GateTellsWhereTheEchoIs) {
     Type({{Angle, 60}});
     channel.StepParamUp(aSwitch);
     GateOver(30);
-    EXPECT_NEAR(Read(Time), 20, 0.1);
-    EXPECT_NEAR(Read(SoundPath), 30, 0.15);
-    EXPECT_NEAR(Read(Depth), 15, 0.1);
-    EXPECT_NEAR(Read(SurfaceDistance), 25.98, 0.15);
-    EXPECT_NEAR(Read(Height), 80, 1);
-    EXPECT_NEAR(Read(Level), 20 * std::log10(80.0 / 5), 0.1);
+    EXPECT_NEAR(Read(TimeA), 20, 0.1);
+    EXPECT_NEAR(Read(SoundPathA), 30, 0.15);
+    EXPECT_NEAR(Read(DepthA), 15, 0.1);
+    EXPECT_NEAR(Read(SurfaceDistanceA), 25.98, 0.15);
+    EXPECT_NEAR(Read(HeightA), 80, 1);
+    EXPECT_NEAR(Read(LevelA), 20 * std::log10(80.0 / 5), 0.1);
     Type({{Gain, 24}});
-    EXPECT_NEAR(Read(Height), 40, 1);
+    EXPECT_NEAR(Read(HeightA), 40, 1);
 
     channel.SetGateAView(true);
-    EXPECT_NEAR(Read(SoundPath), 30, 0.05) << "seen closer";
+    EXPECT_NEAR(Read(SoundPathA), 30, 0.05) << "seen closer";
     for (const char* when : {"seen closer", "before the instrument took the view over"}) {
         channel.StepParamUp(aSwitch);
         EXPECT_EQ(channel.GetParamFloat(Range), 100) << when;
@@ -90,7 +90,7 @@ TEST_F(Inspection, GateTellsWhereTheEchoIs) {
         channel.SetGateAView(true);
     }
     channel.SetGateAView(false);
-    EXPECT_NEAR(Read(SoundPath), 30, 0.15);
+    EXPECT_NEAR(Read(SoundPathA), 30, 0.15);
 }
 
 TEST_F(Inspection, RecordedCurveRatesEchoes) {
@@ -112,15 +112,15 @@ TEST_F(Inspection, RecordedCurveRatesEchoes) {
     Type({{DACPoints, 3}});
     channel.StepParamDown(DACMode);
     channel.StepParamDown(DACMode);
-    ASSERT_EQ(channel.GetParamInt(DACMode), DacCurveShown);
+    ASSERT_EQ(channel.GetDacMode(), DacMode::Curve);
 
     piece = {{50, 0.2}, {80, 0.15}};
     const auto expectRatings = [&](const char* when) {
         SCOPED_TRACE(when);
         GateOver(50);
-        EXPECT_NEAR(Read(CurveLevel), -6, 0.2);
+        EXPECT_NEAR(Read(CurveLevelA), -6, 0.2);
         GateOver(80);
-        EXPECT_NEAR(Read(CurveLevel), 0, 0.2);
+        EXPECT_NEAR(Read(CurveLevelA), 0, 0.2);
     };
     expectRatings("as recorded");
     Type({{Gain, 36}});
@@ -149,7 +149,7 @@ TEST_F(Inspection, DgsCurveRatesEchoes) {
     ASSERT_TRUE(channel.SetGainFromDgs(false));
     channel.DgsApplied = true;
     channel.CloseDgsPanel();
-    ASSERT_EQ(channel.GetParamInt(DACMode), DacDgs);
+    ASSERT_EQ(channel.GetDacMode(), DacMode::Dgs);
 
     const DacPoint& onCurve =
         channel.Curves.DacPoints[0][size_t(channel.DgsData().PointCount() / 2)];
@@ -160,18 +160,18 @@ TEST_F(Inspection, DgsCurveRatesEchoes) {
     piece = {{path, heightAt30 / 2}};
     channel.StepParamUp(aSwitch);
     GateOver(path);
-    EXPECT_NEAR(Read(CurveLevel), -6, 0.2);
+    EXPECT_NEAR(Read(CurveLevelA), -6, 0.2);
     Type({{Gain, channel.GetParamFloat(Gain) + 3}});
-    EXPECT_NEAR(Read(CurveLevel), -6, 0.2);
+    EXPECT_NEAR(Read(CurveLevelA), -6, 0.2);
     Type({{Range, channel.GetParamFloat(Range) / 2}});
     GateOver(path);
 
     // The panel shows the probe's range again. The gate stays over its echo.
     channel.EnterDgsMode();
-    EXPECT_NEAR(Read(SoundPath), path, 1);
+    EXPECT_NEAR(Read(SoundPathA), path, 1);
     channel.BeginDgsModify();
     channel.CloseDgsPanel();
-    EXPECT_EQ(channel.GetParamInt(DACMode), DacOff);
+    EXPECT_EQ(channel.GetDacMode(), DacMode::Off);
     EXPECT_EQ(channel.GetParamFloat(Range), 100);
     EXPECT_TRUE(channel.AGainOn);
 }
@@ -187,14 +187,14 @@ TEST_F(Inspection, InterfaceEchoCarriesTheGateAlong) {
         surface = waterPath;
         Scan();
         EXPECT_NEAR(channel.GetParamFloat(DisplayDelay), waterPath, 0.7);
-        EXPECT_NEAR(Read(SoundPath), 30, 1);
-        EXPECT_NEAR(Read(Height), 80, 1);
+        EXPECT_NEAR(Read(SoundPathA), 30, 1);
+        EXPECT_NEAR(Read(HeightA), 80, 1);
     }
     channel.StepParamUp(IEActive);
     EXPECT_EQ(channel.GetParamFloat(DisplayDelay), 0);
     EXPECT_EQ(channel.GetParamFloat(ProbeDelay), 4);
     surface = 4;
-    EXPECT_NEAR(Read(SoundPath), 30, 0.15);
+    EXPECT_NEAR(Read(SoundPathA), 30, 0.15);
 }
 
 } // namespace

@@ -52,7 +52,7 @@ protected:
         Set(channel, {{USVelocity, 3000}, {Range, 30}, {DisplayDelay, 5}, {ProbeDelay, 5}});
         Set(channel, {{IEStart, 4}, {IEEnd, 8}, {IEActive, 1}, {aStart, 6}, {aSwitch, 1}});
         channel.At(DACPoints).SetMax(40);
-        Set(channel, {{DACPoints, 2}, {DACMode, float(DacTcg)}});
+        Set(channel, {{DACPoints, 2}, DacMode::Tcg});
         const float gain = channel.GetParamFloat(Gain);
         channel.APC = 400;
         channel.Curves.DacPoints[0][0] = {.Time = 10, .SampleLevel = Level(0.8F, gain)};
@@ -94,9 +94,9 @@ TEST_F(InterfaceEcho, IsIgnoredWhenTheDisplayStandsStill) {
         {"hardly moved", [&] { channel.TrackInterfaceEcho(5.00005F); }},
         {"frozen",
          [&] {
-             channel.Freeze = 1;
+             channel.Freeze = FreezeMode::Frozen;
              channel.TrackInterfaceEcho(10);
-             channel.Freeze = 0;
+             channel.Freeze = FreezeMode::Live;
          }},
         {"DGS",
          [&] {

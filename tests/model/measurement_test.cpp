@@ -37,7 +37,11 @@ protected:
         return scan.Display()[size_t(std::lround(position * (scan.SampleCount() - 1)))] / 5.11F;
     }
     QString Text(int readout) {
-        return channel.FormatReadout(channel.CurrentAScan(), readout).value_or(Readout()).Text;
+        return channel
+            .FormatReadout(channel.CurrentAScan(),
+                           readout < 0 ? std::nullopt : std::optional(ReadoutKind(readout)))
+            .value_or(Readout())
+            .Text;
     }
     CPulrec channel;
 };
@@ -191,7 +195,7 @@ TEST_F(Measurement, HalfWidthOfTheEnvelopeSizesAReflector) {
     ShowEchoes(channel, {{0.2, 0.8}}, Gain0);
     EXPECT_FALSE(channel.DefineFromHalfAmplitudeWidth()) << "live";
     EXPECT_EQ(channel.EvaluateHalfAmplitudeWidth(), -1);
-    channel.SetFreezeMode(2);
+    channel.SetFreezeMode(FreezeMode::PeakHold);
     ShowEchoes(channel, {{0.2, 0.8}}, Gain0);
     ASSERT_TRUE(channel.DefineFromHalfAmplitudeWidth());
     // The echo falls by a fifth with each sample, so that it is 5 samples wide at half its height.
@@ -212,8 +216,9 @@ TEST_F(Measurement, ReadoutsHaveTheirTexts) {
         {12, "30.0%"}, {13, "6.73 " + us}, {14, "19.9 " + mm}, {17, "-6.0 " + dB}};
     for (const auto& [readout, text] : cases)
         EXPECT_EQ(Text(readout), text) << readout;
-    EXPECT_FALSE(channel.FormatReadout(channel.CurrentAScan(), 20)) << "only when selected";
-    EXPECT_FALSE(channel.FormatReadout(AScanWith({}), 6)) << "not evaluated";
+    EXPECT_FALSE(channel.FormatReadout(channel.CurrentAScan(), ReadoutKind::Aws))
+        << "only when selected";
+    EXPECT_FALSE(channel.FormatReadout(AScanWith({}), ReadoutKind::HeightA)) << "not evaluated";
 
     // No echo: no level, but a height.
     channel.ReadoutsOn = true;

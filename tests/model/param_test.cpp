@@ -120,9 +120,9 @@ TEST(Param, TakesOnlyWhatFits) {
     EXPECT_FALSE(gain.CanIncrease() || gain.CanDecrease()) << "only one value is left";
     gain.SetMin(-30);
     channel.At(Display).SetValue(9);
-    EXPECT_EQ(channel.GetDisplayMode(), 5);
+    EXPECT_EQ(channel.GetDisplayMode(), DisplayMode::Logarithmic);
     channel.At(Display).SetValue(-3);
-    EXPECT_EQ(channel.GetDisplayMode(), 0);
+    EXPECT_EQ(channel.GetDisplayMode(), DisplayMode::FullWave);
     gain.SetStepIndex(99);
     gain.StepDown();
     EXPECT_EQ(gain.GetValue(), 40) << "the last step there is: 20 dB";
@@ -233,7 +233,7 @@ TEST(ParamRecord, ReadsWhatItWrote) {
     EXPECT_EQ(file.BytesLeft(), 0);
     EXPECT_EQ(target.GetParamFloat(Gain), 45);
     EXPECT_EQ(target.At(Gain).Max(), 90);
-    EXPECT_EQ(target.GetDisplayMode(), 3);
+    EXPECT_EQ(target.GetDisplayMode(), DisplayMode::RF);
 }
 
 TEST(ParamRecord, RefusesDamage) {

@@ -21,7 +21,7 @@ TEST_F(PreferencesTest, StayBetweenTwoRuns) {
     before.AScanLogic = 1;
     before.Increment = 5;
     before.GainStepIndex = 4;
-    before.MeasUnit = 1;
+    before.MeasUnit = LengthUnit::Inches;
     before.ScanSettingsColorIndex3 = -7;
     before.CurrentScanKind = ScanKind::TofdChannel;
     before.SetCurrentDefaultFolder(QStringLiteral("/welds/Süd"));
@@ -34,7 +34,7 @@ TEST_F(PreferencesTest, StayBetweenTwoRuns) {
     EXPECT_EQ(after.AScanLogic, 1);
     EXPECT_EQ(after.Increment, 5);
     EXPECT_EQ(after.GetGainStep(), 6);
-    EXPECT_EQ(after.MeasUnit, 1);
+    EXPECT_EQ(after.MeasUnit, LengthUnit::Inches);
     EXPECT_EQ(after.ScanSettingsColorIndex3, -7);
     EXPECT_EQ(after.DefaultFolders.size(), 2);
     EXPECT_EQ(after.GetDefaultFolder(ScanKind::TofdChannel), QStringLiteral("/welds/Süd"));
@@ -88,7 +88,7 @@ TEST_F(PreferencesTest, ReachEveryChannel) {
     EXPECT_EQ(channels.GetChannelSettings(2)->AScanLogic, 3);
 
     // Another unit of length: a range of 100 mm is no range of 100 inches.
-    preferences.MeasUnit = 1;
+    preferences.MeasUnit = LengthUnit::Inches;
     channels.GetChannelSettings(1)->ApplyAppSettings();
     EXPECT_FLOAT_EQ(channels.GetChannelSettings(1)->GetParamFloat(Param::Range), 3.937F);
 }

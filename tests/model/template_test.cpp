@@ -1,5 +1,5 @@
-#include "model/preferences.h"
 #include "model/channel/pulrec.h"
+#include "model/preferences.h"
 #include "model/template_data.h"
 #include "support/channel_record_bytes.h"
 
@@ -94,7 +94,7 @@ TEST_F(Template, BringsSetUpAndCurves) {
     EXPECT_EQ(channel.TemplateMode, 1);
     EXPECT_TRUE(channel.TemplateLoaded);
     EXPECT_EQ(channel.GetParamFloat(Param::Gain), 42.5f);
-    EXPECT_NE(channel.Freeze, 1);
+    EXPECT_NE(channel.Freeze, FreezeMode::Frozen);
     const CTemplateData& data = *channel.TemplateData;
     EXPECT_EQ(data.ColorScheme, 2);
     EXPECT_EQ(data.Reserved, 77);

@@ -68,7 +68,7 @@ TEST_F(ChannelReports, SettingsArePrintedWithTheirUnits) {
     m_channel.At(Param::FiringLevel).SetMin(0);
     m_channel.At(Param::FiringLevel).ForceValue(0);
     EXPECT_THAT(Settings(), Not(HasSubstr("Firing Level")));
-    m_channel.MetricUnit = 1;
+    m_channel.MetricUnit = LengthUnit::Inches;
     m_channel.At(Param::Range).ForceValue(3.5F);
     EXPECT_THAT(Settings(), HasSubstr("Range=3.5 in "));
 }
@@ -95,7 +95,7 @@ TEST_F(ChannelReports, ReadoutsFollowTheGates) {
 }
 
 TEST_F(ChannelReports, SpectrumReportHasItsMarkersAndParametersOnTheNextPage) {
-    m_channel.At(Param::Display).ForceValue(DisplaySpectrum);
+    m_channel.SetChoice(DisplayMode::Spectrum);
     m_channel.FftMeasure = 3;
     m_channel.FftMarkers[0].Frequency = 3.25F;
     m_channel.FftMarkers[2].Frequency = 5;
@@ -120,7 +120,7 @@ TEST_F(ChannelReports, SettingsAreTheSameUntilOneOfThoseThatCountDiffers) {
     EXPECT_FALSE(same(Param::MeasMode, 1));
     EXPECT_TRUE(same(Param::AlarmSwitchA, 1));
     EXPECT_TRUE(same(Param::HighFFT, -1));
-    m_channel.At(Param::Display).ForceValue(DisplaySpectrum);
+    m_channel.SetChoice(DisplayMode::Spectrum);
     EXPECT_FALSE(same(Param::HighFFT, -1)) << "in the FFT display the band counts";
 }
 
@@ -151,7 +151,7 @@ TEST_F(ChannelReports, ExcelSheetHasEveryValueAndLeavesTheChannelAlone) {
     EXPECT_EQ(sheet.Cell(401, 0), "");
     EXPECT_EQ(sheet.Cell(0, 1), "") << "the spectrum belongs to the FFT display";
 
-    m_channel.SetParamValue(Param::Display, DisplaySpectrum);
+    m_channel.SetChoice(DisplayMode::Spectrum);
     m_channel.SetParamValue(Param::HighFFT, 6);
     m_channel.SetParamValue(Param::LowFFT, 4);
     m_channel.ApplyParamChanges();

@@ -80,13 +80,13 @@ private:
     template <class T>
     T Shown(T y) const {
         const int reject = int(std::lround(m_settings.Reject * 5.12));
-        if (m_settings.DisplayMode > 2)
+        if (m_settings.DisplayMode >= DisplayMode::RF)
             return y;
         const T above = y < 512 ? 0 : 2 * y - 1024;
         const T below = y < 512 ? 2 * (512 - y) : 0;
-        const T shown = m_settings.DisplayMode == 0   ? above + below
-                        : m_settings.DisplayMode == 1 ? above
-                                                      : below;
+        const T shown = m_settings.DisplayMode == DisplayMode::FullWave   ? above + below
+                        : m_settings.DisplayMode == DisplayMode::Negative ? above
+                                                                          : below;
         return shown < reject ? 0 : shown;
     }
     float TcgFactor(int i) const {
@@ -123,7 +123,7 @@ TEST(GainTable, ScalesAsDefinedInEveryMode) {
         for (const auto& [zoneA, zoneB] : zones) {
             for (const int count : {1, 13, 400, 800, 1600}) {
                 CAScanProcParams settings;
-                settings.DisplayMode = mode;
+                settings.DisplayMode = DisplayMode(mode);
                 settings.Gain = float(random() % 200) / 2;
                 settings.Reject = int(random() % 30);
                 settings.ZoneA = zoneA;
@@ -184,7 +184,7 @@ TEST(GainTable, LookupTakesTheNearestHalfDecibel) {
 
 TEST(GainTable, ClampKeepsDrawingOnScreen) {
     CAScanProcParams settings;
-    settings.DisplayMode = 3;
+    settings.DisplayMode = DisplayMode::RF;
     settings.Gain = 110;
     const std::array<int32_t, 3> decoded{INT32_MAX, INT32_MIN, 100};
     std::array<int32_t, 3> ordinates{};

@@ -2,11 +2,17 @@
 
 #include "model/channel/pulrec.h"
 
-#include <initializer_list>
-#include <utility>
+/// A parameter with its value: `{Param::Gain, 40}`, or just `DacMode::Tcg`.
+struct Setting {
+    Setting(Param id, float value) : Id(id), Value(value) {}
+    Setting(ListItem auto item) : Id(ParamOf<decltype(item)>), Value(ValueOf(item)) {}
 
-/// Gives the parameters their values, one after the other.
-inline void Set(CPulrec& channel, std::initializer_list<std::pair<Param, float>> values) {
-    for (const auto& [param, value] : values)
+    Param Id;
+    float Value;
+};
+
+/// Puts the values into the channel, without what would follow from the operator's change.
+inline void Set(CPulrec& channel, const std::vector<Setting>& settings) {
+    for (const auto& [param, value] : settings)
         channel.SetParamValue(param, value);
 }

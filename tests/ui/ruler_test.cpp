@@ -89,8 +89,8 @@ TEST(Ruler, LabelsAreInTheOperatorsUnit) {
     const Ruler ruler({300, 30}, Scale);
     EXPECT_EQ(ruler.FormatLabel(127.6), QStringLiteral("120"));
     EXPECT_EQ(ruler.FormatLabel(9.6), QStringLiteral("10"));
-    preferences.MeasUnit = 1;
+    preferences.MeasUnit = LengthUnit::Inches;
     EXPECT_EQ(ruler.FormatLabel(1.25), QStringLiteral("1.30"));
     EXPECT_EQ(ruler.FormatLabel(0.04), QStringLiteral("0.00"));
-    preferences.MeasUnit = 0;
+    preferences.MeasUnit = LengthUnit::Millimetres;
 }

@@ -188,7 +188,7 @@ TEST_F(BScanControl, PicksAreLabelledInTheUnitOfTheScan) {
         Click(200);
         MoveTo(400);
         const QImage metric = view.grab().toImage();
-        const QScopedValueRollback inches(GetAppPreferences().MeasUnit, {1});
+        const QScopedValueRollback inches(GetAppPreferences().MeasUnit, LengthUnit::Inches);
         EXPECT_EQ(view.grab().toImage(), metric);
     }
 }

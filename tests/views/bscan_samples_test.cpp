@@ -26,10 +26,11 @@ struct TrueDepths {
 TEST(SampleInspections, ShowThePlateAsItIs) {
     for (const SampleInspection& sample : SampleInspections()) {
         SCOPED_TRACE(sample.FileName.toStdString());
-        GetAppPreferences().MeasUnit = sample.Setup.Imperial;
+        GetAppPreferences().MeasUnit =
+            sample.Setup.Imperial ? LengthUnit::Inches : LengthUnit::Millimetres;
         CPulrec channel;
         const auto scan = Record(sample, channel);
-        GetAppPreferences().MeasUnit = 0;
+        GetAppPreferences().MeasUnit = LengthUnit::Millimetres;
         ASSERT_TRUE(scan);
 
         const CSpecimen plate(sample.Plate, 1);

@@ -22,7 +22,8 @@ namespace {
 class ReportingScreen : public CBScanPPDlg {
 public:
     explicit ReportingScreen(const SampleInspection& sample) {
-        GetAppPreferences().MeasUnit = sample.Setup.Imperial;
+        GetAppPreferences().MeasUnit =
+            sample.Setup.Imperial ? LengthUnit::Inches : LengthUnit::Millimetres;
         CPulrec channel;
         JobContext context;
         const QString path = m_folder.filePath(QStringLiteral("scan.lbsi"));

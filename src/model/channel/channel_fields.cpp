@@ -63,7 +63,7 @@ std::vector<int16_t> StretchSpectrum(std::span<const int16_t> values, int length
 
 void SettleRange(CPulrec& channel) {
     const auto [least, most] =
-        RangeLimits(channel.GetParamFloat(Param::USVelocity), channel.MetricUnit != 0);
+        RangeLimits(channel.GetParamFloat(Param::USVelocity), channel.InInches());
     channel.At(Param::Range).SetMin(least);
     channel.At(Param::Range).SetMax(most);
 }
@@ -82,27 +82,26 @@ void SettleInterfaceEcho(CPulrec& channel) {
 
 static void SettleDacPoints(CPulrec& channel) {
     CPulrecParam& points = channel.At(Param::DACPoints);
-    if (channel.GetParamInt(Param::DACMode) == DacRecording &&
-        channel.GetParamFloat(Param::DBMM) <= DbmmOff)
+    if (channel.GetDacMode() == DacMode::Recording && channel.GetParamFloat(Param::DBMM) <= DbmmOff)
         points.SetMax(channel.GetParamInt(Param::aSwitch) ? MaxDacPoints : points.GetValue());
     else
         points.Enable(false);
 }
 
 void SettleModes(CPulrec& channel) {
-    const int display = channel.GetDisplayMode();
-    const int dacMode = channel.GetParamInt(Param::DACMode);
-    const bool isRF = display == DisplayRF;
+    const DisplayMode display = channel.GetDisplayMode();
+    const DacMode dacMode = channel.GetDacMode();
+    const bool isRF = display == DisplayMode::RF;
 
     if (channel.GetParamInt(Param::aSwitch) == 0 && channel.GetParamInt(Param::bSwitch) == 0) {
         channel.At(Param::MeasValue).SetValue(0);
         channel.At(Param::MeasValue).Enable(false);
     }
     SettleDacPoints(channel);
-    if ((dacMode != DacCurveShown && dacMode != DacDgs) || isRF)
+    if ((dacMode != DacMode::Curve && dacMode != DacMode::Dgs) || isRF)
         channel.At(Param::DacCurve).Enable(false);
     channel.At(Param::Reject).Enable(!isRF);
-    if (dacMode == DacDgs) {
+    if (dacMode == DacMode::Dgs) {
         for (const Param param :
              {Param::DACMode, Param::Damping, Param::PulseWidth, Param::DACPoints, Param::Display,
               Param::DisplayDelay, Param::ProbeDelay, Param::USVelocity, Param::Filter,
@@ -111,8 +110,8 @@ void SettleModes(CPulrec& channel) {
         channel.At(Param::Gain).Enable(true);
     }
     channel.UpdateAlarmPage();
-    if (display == DisplaySpectrum)
-        channel.SelectPage(8);
+    if (display == DisplayMode::Spectrum)
+        channel.SelectPage(CPulrec::SpectrumPage);
     for (const Param param : {Param::aThreshold, Param::bThreshold, Param::IEThreshold})
         channel.At(param).SetMin(isRF ? -95 : 5);
 

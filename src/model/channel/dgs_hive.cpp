@@ -346,7 +346,7 @@ void StoreDgsHive(const QByteArray& hive, const CPulrec& channel) {
     try {
         const HiveFile file(hive, 0);
         store.Create();
-        store.WriteInt(QStringLiteral("MetricUnit"), channel.MetricUnit);
+        store.WriteInt(QStringLiteral("MetricUnit"), int32_t(channel.MetricUnit));
         CopyToStore(Pulser, HiveReader(file, "Pulser"), channel, store);
         CopyToStore(Receiver, HiveReader(file, "Receiver"), channel, store);
         const HiveReader digital(file, "Digital");

@@ -1,20 +1,21 @@
 #pragma once
 
+#include "model/channel/modes.h"
 #include "signal/gate_evaluation.h"
 
 /// The points of an echo that can be measured.
 enum class EchoPoint { None, Flank, FirstPeak, Peak };
 
 /// The point that Param::MeasMode chooses, for times and lengths or for amplitudes.
-constexpr EchoPoint MeasuringPoint(int measMode, bool ofAmplitude) {
-    switch (measMode) {
-    case 0:
+constexpr EchoPoint MeasuringPoint(MeasuringMode mode, bool ofAmplitude) {
+    switch (mode) {
+    case MeasuringMode::Flank:
         return ofAmplitude ? EchoPoint::Peak : EchoPoint::Flank;
-    case 1:
+    case MeasuringMode::Peak:
         return EchoPoint::Peak;
-    case 2:
+    case MeasuringMode::FlankFirstPeak:
         return ofAmplitude ? EchoPoint::FirstPeak : EchoPoint::Flank;
-    case 3:
+    case MeasuringMode::FirstPeak:
         return EchoPoint::FirstPeak;
     default:
         return EchoPoint::None;

@@ -79,16 +79,3 @@ enum class Param : int16_t {
 #pragma GCC diagnostic pop
 
 inline constexpr int ParamCount = 64;
-
-/// Values of Param::Display.
-enum DisplayMode {
-    DisplayFullWave = 0,
-    DisplayNegative = 1,
-    DisplayPositive = 2,
-    DisplayRF = 3,
-    DisplaySpectrum = 4,
-    DisplayLogarithmic = 5,
-};
-
-/// Values of Param::DACMode.
-enum DacModeValue { DacOff = 0, DacCurveShown = 1, DacTcg = 2, DacRecording = 3, DacDgs = 4 };

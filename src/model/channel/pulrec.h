@@ -4,10 +4,11 @@
 #include "foundation/messages.h"
 #include "model/ascan_pool.h"
 #include "model/channel/channel_ports.h"
-#include "model/channel/param_id.h"
+#include "model/channel/modes.h"
 #include "model/channel/pulrec_param.h"
 #include "model/channel/pulrec_state.h"
 #include "model/instrument.h"
+#include "model/length_unit.h"
 #include "signal/spectrum.h"
 
 #include <QString>
@@ -54,14 +55,32 @@ public:
     /// -1 for a number that is no parameter; GetParamInt knows the freeze state besides.
     float GetParamFloat(Param param) const;
     int GetParamInt(Param param) const;
-    int GetDisplayMode() const { return GetParamInt(Param::Display); }
-    int GetMeasMode() const { return GetParamInt(Param::MeasMode); }
+    DisplayMode GetDisplayMode() const { return DisplayMode(GetParamInt(Param::Display)); }
+    DacMode GetDacMode() const { return DacMode(GetParamInt(Param::DACMode)); }
+    MeasuringMode GetMeasMode() const { return MeasuringMode(GetParamInt(Param::MeasMode)); }
+    ReadoutKind GetReadoutKind() const { return ReadoutKind(GetParamInt(Param::MeasValue)); }
+    bool InInches() const { return MetricUnit == LengthUnit::Inches; }
+    /// Either gate fills the display.
+    bool InGateView() const { return GateView.GateAView || GateView.GateBView; }
     /// Sets the value also while the parameter is disabled.
     void SetParamValue(Param param, float value);
+    /// The same for a list whose items have names: `SetChoice(DacMode::Tcg)`.
+    void SetChoice(ListItem auto item) { SetParamValue(ParamOf<decltype(item)>, ValueOf(item)); }
     void MarkParamChanged(Param param);
     bool IsAnyParamChanged(std::initializer_list<Param> params) const;
     void SetOwnerWindow(const TargetRef& owner);
     const TargetRef& OwnerWindow() const { return m_ownerWindow; }
+    enum Page {
+        BasicsPage,
+        PulserPage,
+        ReceiverPage,
+        GateAPage,
+        GateBPage,
+        AlarmPage,
+        DacPage,
+        MeasurePage,
+        SpectrumPage
+    };
     void SelectPage(int page);
     int CurrentPage() const { return m_currentPage; }
     static constexpr int PageCount = 10, PageSlots = 5;
@@ -103,8 +122,8 @@ public:
     void OnGainChanged();
     void OnParamIncreased(float old, Param param);
     void OnParamDecreased(float old, Param param);
-    void SetFreezeMode(int state);
-    int ReapplyFreezeMode();
+    void SetFreezeMode(FreezeMode state);
+    FreezeMode ReapplyFreezeMode();
     /// Goes live unless the channel is recorded or locked in its freeze state.
     void Unfreeze();
     /// Goes live in any case; nothing when it is.
@@ -137,9 +156,10 @@ public:
     void EvaluateAll(std::span<CAScan* const> scans) const;
     bool IsGateAlarmActive(int gate) const;
     int GetCurveThreshold(int sampleIndex) const;
-    /// The readout `index` of Param::MeasValue; -1 for the selected one, which alone may be the
-    /// rating of an indication. Nothing for an A-scan that was not evaluated.
-    std::optional<Readout> FormatReadout(const CAScan& scan, int index = -1) const;
+    /// Without a kind the selected readout, which alone may be the rating of an indication.
+    /// Nothing for an A-scan that was not evaluated.
+    std::optional<Readout> FormatReadout(const CAScan& scan,
+                                         std::optional<ReadoutKind> kind = {}) const;
     void UpdateReadoutTexts();
     QString FormatLength(float length) const;
     /// On RF, gate A's threshold lies below the zero line and looks for the lowest sample.
@@ -226,7 +246,7 @@ public:
     void StepDacOffsetDown();
     bool SetDacGateGainMode(bool on);
     void AllowDacTcgSwitch();
-    void ApplyDacMode(int mode);
+    void ApplyDacMode(DacMode mode);
     void RecheckDacGateGain();
     void SendOwnerDacMessage(int request);
     void UpdateDacPointSamples(std::span<DacPoint> points) const;
@@ -312,9 +332,9 @@ public:
     // --- State that screens read and set
     bool Live = false;     ///< of a connected instrument
     bool Recorded = false; ///< of a file
-    int MetricUnit = 0;    ///< 0 millimetres, 1 inches
-    int Freeze = 0;        ///< 0 live, 1 frozen, 2 peak hold
-    int NextFreeze = 1;
+    LengthUnit MetricUnit = LengthUnit::Millimetres;
+    FreezeMode Freeze = FreezeMode::Live;
+    FreezeMode NextFreeze = FreezeMode::Frozen; ///< where the freeze key leads
     bool FreezeLocked = false;
     int APC = 0;             ///< shown samples of the main range
     int RequestedPoints = 0; ///< APC and the interface part
@@ -371,7 +391,7 @@ private:
     void TypeDacPoints(int count);
     void SaveLastDelay(Param delay, const char* name);
     void RestoreLastDelay(Param delay, const char* name);
-    void EnterFreezeState(int state, int next);
+    void EnterFreezeState(FreezeMode state, FreezeMode next);
     friend class CTemplateData;
     /// Reads a record into `fresh`, which then is this channel with the record's values.
     ResultCode ReadFresh(FileReader& file, CPulrec& fresh, CameraFrameSet* cameraFrames) const;

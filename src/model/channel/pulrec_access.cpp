@@ -1,6 +1,6 @@
 #include "foundation/round.h"
-#include "model/preferences.h"
 #include "model/channel/pulrec.h"
+#include "model/preferences.h"
 #include "model/template_data.h"
 
 #include <algorithm>
@@ -20,7 +20,6 @@ static constexpr Param Pages[CPulrec::PageCount][CPulrec::PageSlots] = {
     {Gain, LowFFT, HighFFT, Display, None},
     {Gain, Display, Reject, None, None},
 };
-static constexpr int AlarmPage = 5, SpectrumPage = 8;
 
 static bool IsParam(Param param) {
     return int(param) >= 0 && int(param) < ParamCount;
@@ -31,7 +30,7 @@ float CPulrec::GetParamFloat(Param param) const {
 }
 
 int CPulrec::GetParamInt(Param param) const {
-    return param == FreezeState ? Freeze : RoundToInt(double(GetParamFloat(param)));
+    return param == FreezeState ? int(Freeze) : RoundToInt(double(GetParamFloat(param)));
 }
 
 void CPulrec::SetParamValue(Param param, float value) {
@@ -105,7 +104,7 @@ void CPulrec::BindControlSlot(IParamSlot* control, int slot) {
 }
 
 void CPulrec::SelectPage(int page) {
-    if (GetDisplayMode() == DisplaySpectrum && page != SpectrumPage)
+    if (GetDisplayMode() == DisplayMode::Spectrum && page != SpectrumPage)
         return;
     for (int slot = 0; slot < PageSlots; ++slot)
         UnbindPageSlot(slot);
@@ -147,7 +146,7 @@ bool CPulrec::IsEnabledOnRecordedChannel(Param param) const {
         return true;
     case HighFFT:
     case LowFFT:
-        return GetDisplayMode() == DisplaySpectrum;
+        return GetDisplayMode() == DisplayMode::Spectrum;
     case Gain:
     case Reject:
     case Display:
@@ -167,9 +166,9 @@ bool CPulrec::IsEnabledOnRecordedChannel(Param param) const {
 }
 
 void CPulrec::UpdateParamLocks() {
-    const int mode = GetParamInt(DACMode);
-    const bool locked = Recorded || mode == DacCurveShown || mode == DacDgs ||
-                        (mode == DacRecording && GetParamInt(DACPoints) > 1);
+    const DacMode mode = GetDacMode();
+    const bool locked = Recorded || RatesAgainstCurve(mode) ||
+                        (mode == DacMode::Recording && GetParamInt(DACPoints) > 1);
     for (const Param param : {PulseWidth, PulserMode, Damping, Filter, LowCut, HighCut})
         At(param).Enable(!locked);
     At(PulseShape).Enable(!locked && GetParamInt(PulseWidth) != 1);
@@ -212,7 +211,7 @@ void CPulrec::SetInstrumentFlag4118(bool normalise) {
     Spectrum.FFTLogNormalize = normalise;
     if (MaySend())
         Instrument()->SendCommand4118(normalise);
-    if (Freeze == 1 && GetDisplayMode() == DisplaySpectrum)
+    if (Freeze == FreezeMode::Frozen && GetDisplayMode() == DisplayMode::Spectrum)
         RecomputeSpectrum();
 }
 

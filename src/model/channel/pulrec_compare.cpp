@@ -19,7 +19,7 @@ bool CPulrec::HasSameSettings(const CPulrec& other) const {
         return std::abs(GetParamFloat(param) - other.GetParamFloat(param)) <= Tolerance;
     };
     return std::ranges::all_of(ComparedParams, agrees) &&
-           (GetDisplayMode() != DisplaySpectrum ||
+           (GetDisplayMode() != DisplayMode::Spectrum ||
             (agrees(Param::HighFFT) && agrees(Param::LowFFT)));
 }
 

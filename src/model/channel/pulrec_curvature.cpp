@@ -26,7 +26,7 @@ void CPulrec::SetUseDiameter(bool on) {
         thickness.SetMax(GetParamFloat(Param::Diameter) / 2);
     } else {
         At(Param::UseDiameter).SetValue(0);
-        thickness.SetMax(MetricUnit == 0 ? 500 : 20);
+        thickness.SetMax(InInches() ? 20 : 500);
     }
     UpdateCurvature();
 }

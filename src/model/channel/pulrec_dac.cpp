@@ -13,7 +13,7 @@ constexpr float DacOffsetStep = 0.2F;
 constexpr Param Offsets[] = {Param::Curve1, Param::Curve2, Param::Curve3};
 
 bool IsRecordingPoints(const CPulrec& channel) {
-    return channel.GetParamInt(Param::DACMode) == DacRecording;
+    return channel.GetDacMode() == DacMode::Recording;
 }
 
 /// The height at which a stored sample shows now.
@@ -25,7 +25,7 @@ public:
         m_settings.Gain = channel.GetParamFloat(Param::Gain);
         if (curves.DACLock)
             m_settings.Gain += curves.DACLockOffsetGain;
-        m_settings.DisplayMode = IsRF(channel) ? DisplayRF : DisplayFullWave;
+        m_settings.DisplayMode = IsRF(channel) ? DisplayMode::RF : DisplayMode::FullWave;
         if (curves.DacGateGainMode && channel.AutoGainRunning) {
             m_settings.ZoneA = channel.GetGainZoneA();
             m_settings.ZoneA.On = true;
@@ -37,12 +37,12 @@ public:
         const int index = RoundToInt(m_window.FractionAt(point.Time) * (m_count - 1));
         const float ordinate =
             GainTable().ScaleSample(point.SampleLevel, index, m_count, m_settings) + raise;
-        return m_settings.DisplayMode == DisplayRF ? std::abs(ordinate - 511) / 256
-                                                   : ordinate / 511;
+        return m_settings.DisplayMode == DisplayMode::RF ? std::abs(ordinate - 511) / 256
+                                                         : ordinate / 511;
     }
 
 private:
-    static bool IsRF(const CPulrec& channel) { return channel.GetDisplayMode() == DisplayRF; }
+    static bool IsRF(const CPulrec& channel) { return channel.GetDisplayMode() == DisplayMode::RF; }
 
     DisplayWindow m_window;
     int m_count;
@@ -68,7 +68,7 @@ void UpdateDbmmAmplitudes(CPulrec& channel, PointHeight height) {
 
 void ShowDacCurve(CPulrec& channel) {
     channel.At(Param::DacCurve).SetMin(1);
-    if (channel.GetDisplayMode() == DisplayRF) {
+    if (channel.GetDisplayMode() == DisplayMode::RF) {
         channel.At(Param::DacCurve).SetAndLock(1);
         return;
     }
@@ -224,7 +224,7 @@ void CPulrec::BuildDacTable(int count, std::span<DacPoint> points, std::span<flo
     if (points.data() == Curves.DacPoints[0].data()) {
         InvertCurve(table, GetMaxDacAmplitude(), Curves.TcgTable);
         // The instrument corrects the gain from the interface echo on.
-        if (start == 0 && GetParamInt(Param::IEActive) && GetParamInt(Param::DACMode) == DacTcg)
+        if (start == 0 && GetParamInt(Param::IEActive) && GetDacMode() == DacMode::Tcg)
             SendTcgTable();
     }
     if (inSight) {
@@ -249,10 +249,10 @@ void CPulrec::SendTcgTable() {
 // --- Offsets
 
 void CPulrec::SetDacCurveOffset(int curve, int db) {
-    const int display = GetDisplayMode();
-    const int mode = GetParamInt(Param::DACMode);
-    if (curve < 0 || curve > 2 || std::abs(db) > 30 || display == DisplayRF ||
-        display == DisplaySpectrum || (mode != DacCurveShown && mode != DacDgs))
+    const DisplayMode display = GetDisplayMode();
+    const DacMode mode = GetDacMode();
+    if (curve < 0 || curve > 2 || std::abs(db) > 30 || display == DisplayMode::RF ||
+        display == DisplayMode::Spectrum || !RatesAgainstCurve(mode))
         return;
     SetParamValue(Offsets[curve], float(db));
     MarkParamChanged(Offsets[curve]);
@@ -302,30 +302,30 @@ void CPulrec::StepDacOffsetDown() {
 
 // --- Modes
 
-void CPulrec::ApplyDacMode(int mode) {
+void CPulrec::ApplyDacMode(DacMode mode) {
     Unfreeze();
     // The readouts against the curve need one.
-    if (mode != DacCurveShown && GetParamInt(Param::MeasValue) > 17) {
-        SetParamValue(Param::MeasValue, 0);
+    if (mode != DacMode::Curve && GetReadoutKind() >= ReadoutKind::CurveLevelA) {
+        SetChoice(ReadoutKind::Off);
         MarkParamChanged(Param::MeasValue);
     }
     switch (mode) {
-    case DacOff:
-    case DacTcg:
+    case DacMode::Off:
+    case DacMode::Tcg:
         At(Param::DacCurve).SetMin(0);
         At(Param::DacCurve).SetAndLock(0);
-        if (mode == DacOff)
+        if (mode == DacMode::Off)
             ClearCurveOffsets();
         At(Param::DACPoints).Enable(false);
         SetDacGateGainMode(false);
         break;
-    case DacCurveShown:
+    case DacMode::Curve:
         ShowDacCurve(*this);
         At(Param::DACPoints).Enable(false);
         if (Curves.DacGateGainMode)
             SetDacGateGainMode(false);
         break;
-    case DacRecording:
+    case DacMode::Recording:
         StartDacRecording(*this);
         break;
     default:
@@ -349,8 +349,8 @@ bool CPulrec::SetDacGateGainMode(bool on) {
         }
         AGainOn = false;
         At(Param::AGain).ForceValue(GetParamFloat(Param::Gain));
-        SetParamValue(Param::MeasMode, 1);
-        SetParamValue(Param::MeasValue, 6); // the height of the echo in gate A
+        SetChoice(MeasuringMode::Peak);
+        SetChoice(ReadoutKind::HeightA);
         for (const Param param : {Param::AGain, Param::MeasValue, Param::DACMode})
             MarkParamChanged(param);
         OnGainChanged();
@@ -374,7 +374,7 @@ void CPulrec::RecheckDacGateGain() {
     if (possible != Curves.DacGateGainMode) {
         if (!possible)
             SetDacGateGainMode(false);
-        ApplyDacMode(GetParamInt(Param::DACMode));
+        ApplyDacMode(GetDacMode());
         MarkParamChanged(Param::DACMode);
     }
     UpdateGateALimits();
@@ -383,8 +383,8 @@ void CPulrec::RecheckDacGateGain() {
 }
 
 void CPulrec::AllowDacTcgSwitch() {
-    const int mode = GetParamInt(Param::DACMode);
-    if (!Recorded || Curves.DacTcgSwitchOnly || (mode != DacCurveShown && mode != DacTcg))
+    const DacMode mode = GetDacMode();
+    if (!Recorded || Curves.DacTcgSwitchOnly || (mode != DacMode::Curve && mode != DacMode::Tcg))
         return;
     Curves.DacTcgSwitchOnly = true;
     At(Param::DACMode).Enable(true);

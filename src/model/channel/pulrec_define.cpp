@@ -2,12 +2,12 @@
 #include "model/channel/channel_fields.h"
 #include "model/channel/dgs_data.h"
 #include "model/channel/param_table.h"
-#include "model/preferences.h"
 #include "model/channel/pulrec.h"
+#include "model/preferences.h"
 
 static CPulrecParamDesc Describe(Param param, const CPulrec& channel, float topFrequency) {
     return DescribeParam(param, {
-                                    .Inches = channel.MetricUnit != 0,
+                                    .Inches = channel.InInches(),
                                     .HardwareType = CurrentInstrument().HardwareType,
                                     .USVelocity = channel.GetParamFloat(Param::USVelocity),
                                     .TopFrequency = topFrequency,
@@ -24,7 +24,7 @@ void CPulrec::DefineParam(Param param) {
 static std::pair<float, float> WidestLimits(const CPulrecParam& param, const CPulrec& channel) {
     if (!param.IsNumeric())
         return {0, float(param.Items().size() - 1)};
-    const bool inches = channel.MetricUnit != 0;
+    const bool inches = channel.InInches();
     switch (param.Id()) {
     case Param::Range: // of the slowest and of the fastest material
         return {RangeLimits(0, inches).first, RangeLimits(1e6f, inches).second};
@@ -67,6 +67,6 @@ void CPulrec::DefineParams() {
     if (Provide<SettingsStore>::Current())
         m_dgsData->LoadFromRegistry(ContextName);
     UpdateAlarmPage();
-    Freeze = 0;
-    NextFreeze = 1;
+    Freeze = FreezeMode::Live;
+    NextFreeze = FreezeMode::Frozen;
 }

@@ -148,7 +148,7 @@ void CPulrec::CloseDgsPanel() {
         SetParamValue(Param::DACPoints, float(m_dgsData->PointCount()));
         for (auto& points : Curves.DacPoints)
             UpdateDacPointSamples(points);
-        SetParamValue(Param::DACMode, DacDgs);
+        SetChoice(DacMode::Dgs);
         At(Param::DACMode).Enable(false);
         At(Param::DacCurve).Enable(true);
         EnableAll(*this, std::array{Param::Damping, Param::PulseWidth, Param::DACPoints}, false);
@@ -176,7 +176,7 @@ void CPulrec::LeaveDgsMode() {
                          Param::USVelocity, Param::Gain, Param::Frequency, Param::Tuning,
                          Param::Angle},
               true);
-    At(Param::DACMode).SetValue(DacCurveShown);
+    At(Param::DACMode).SetValue(ValueOf(DacMode::Curve));
     At(Param::DacCurve).SetMin(1);
     DgsApplied = false;
 }

@@ -30,5 +30,5 @@ int CPulrec::GetCurveThreshold(int sampleIndex) const {
 }
 
 bool CPulrec::IsGateABelowZeroLine() const {
-    return GetDisplayMode() == DisplayRF && GateA.Threshold < 0;
+    return GetDisplayMode() == DisplayMode::RF && GateA.Threshold < 0;
 }

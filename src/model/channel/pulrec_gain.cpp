@@ -1,6 +1,6 @@
 #include "foundation/round.h"
-#include "model/preferences.h"
 #include "model/channel/pulrec.h"
+#include "model/preferences.h"
 #include "signal/gain_table.h"
 #include "signal/half_width.h"
 
@@ -80,7 +80,7 @@ bool CPulrec::CanUseStandardLevel() const {
 /// Lays gate A over the width; false when there is none.
 bool CPulrec::SetGateAToHalfWidth() {
     const CAScan& scan = CurrentAScan();
-    if (Freeze != 2 || !scan.Processed)
+    if (Freeze != FreezeMode::PeakHold || !scan.Processed)
         return false;
     const DisplayWindow window = GetDisplayWindow();
     const double start = window.PathOfTime(window.Delay - GetParamFloat(Param::ProbeDelay));

@@ -67,9 +67,9 @@ void UpdateRecord(CPulrec& channel, const Gate& gate) {
 }
 
 bool IsZoneOn(const CPulrec& channel, const Gate& gate) {
-    const int display = channel.GetDisplayMode();
+    const DisplayMode display = channel.GetDisplayMode();
     return channel.*gate.GainOn && channel.GetParamInt(gate.Switch) == 1 &&
-           display != DisplaySpectrum && display != DisplayLogarithmic;
+           display != DisplayMode::Spectrum && display != DisplayMode::Logarithmic;
 }
 
 CGainZone GetZone(const CPulrec& channel, const Gate& gate) {
@@ -237,7 +237,7 @@ bool CPulrec::UpdateGateALimits() {
         start.SetMax(float(to - width.GetValue()));
         width.SetMax(float(to - start.GetValue()));
     } else {
-        const float longest = MetricUnit == 0 ? 7500 : 295.3F;
+        const float longest = InInches() ? 295.3F : 7500;
         start.SetMin(0);
         start.SetMax(longest);
         width.SetMax(longest);
@@ -258,8 +258,8 @@ bool CPulrec::CanUseGateGain(int gateBit) const {
     if (gateBit != BitGateA && gateBit != BitGateB)
         return false;
     return GetParamInt(gateBit == BitGateA ? A.Switch : B.Switch) == 1 &&
-           GetDisplayMode() != DisplayLogarithmic && !DgsApplied &&
-           GetParamInt(Param::DACMode) != DacRecording;
+           GetDisplayMode() != DisplayMode::Logarithmic && !DgsApplied &&
+           GetDacMode() != DacMode::Recording;
 }
 
 CGainZone CPulrec::GetGainZoneA() const {

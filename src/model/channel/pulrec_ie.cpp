@@ -117,15 +117,15 @@ void CPulrec::UpdateSampleCount() {
     }
     SampleCount = samples;
     // The spectrum uses every sample.
-    APC = GetDisplayMode() == DisplaySpectrum ? std::min(samples & ~1, AScanLayout::MaxPoints)
-                                              : std::min(samples, shown);
+    APC = GetDisplayMode() == DisplayMode::Spectrum ? std::min(samples & ~1, AScanLayout::MaxPoints)
+                                                    : std::min(samples, shown);
     RequestedPoints = APC;
 }
 
 // --- Tracking
 
 void CPulrec::TrackInterfaceEcho(float time) {
-    if (!CurrentInstrument().IEAvailable || DgsApplied || Freeze != 0 ||
+    if (!CurrentInstrument().IEAvailable || DgsApplied || Freeze != FreezeMode::Live ||
         GetParamInt(Param::IEActive) == 0)
         return;
     // Without an echo the display starts where the search does.

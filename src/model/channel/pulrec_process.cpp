@@ -27,7 +27,7 @@ double CPulrec::ScaleStripSample(const CAScan* scan, int index) const {
         CAScanEvaluator(*this).FillProcessingBlock(*scan, params);
     }
     params.TcgTable = Curves.TcgTable.data();
-    params.TcgOn = params.TcgOn && GetParamInt(Param::DACMode) == DacTcg;
+    params.TcgOn = params.TcgOn && GetDacMode() == DacMode::Tcg;
     const auto at = size_t(index);
     const int32_t value = DecodeAScanSample(scan->GetSamples()[at], scan->GetSamples2()[at],
                                             params.Logic, CurrentInstrument().SampleScale());
@@ -89,8 +89,8 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
     ProcessAScan(scan);
 
     // The search for the interface echo comes first, the range after it.
-    const int display = GetDisplayMode();
-    const bool bipolar = display == DisplayRF || display == DisplaySpectrum;
+    const DisplayMode display = GetDisplayMode();
+    const bool bipolar = display == DisplayMode::RF || display == DisplayMode::Spectrum;
     const float threshold = float(bipolar ? RoundToInt(IEGate.Threshold * 2.56 + 511)
                                           : RoundToInt(IEGate.Threshold * 5.11F));
     const bool downwards = bipolar && threshold <= 511;
@@ -151,7 +151,7 @@ void CPulrec::SetCurrentAScan(CAScan& scan) {
             SetAScanSampleCount(scan.SampleCount());
     }
     const bool canMerge = current.HasSamples() && current.SampleCount() == scan.SampleCount();
-    if (Freeze == 2 && countBefore != 0 && canMerge) {
+    if (Freeze == FreezeMode::PeakHold && countBefore != 0 && canMerge) {
         ProcessAScan(scan);
         ProcessAScan(current);
         current.MergePeak(scan);
@@ -174,12 +174,12 @@ void CPulrec::ShowAlarms(bool gateA, bool gateB) const {
 
 /// For the views that draw the samples themselves while the display shows something else.
 void CPulrec::ShowRawTrace() {
-    const int display = GetDisplayMode();
-    const bool spectrum = display == DisplaySpectrum;
-    const bool logarithmic = !spectrum && display != DisplayLogarithmic && LogSignalEnabled;
+    const DisplayMode display = GetDisplayMode();
+    const bool spectrum = display == DisplayMode::Spectrum;
+    const bool logarithmic = !spectrum && display != DisplayMode::Logarithmic && LogSignalEnabled;
     if (spectrum)
         Spectrum.FFTAPC = APC;
-    if (TraceImage && (logarithmic || (spectrum && Freeze == 1)))
+    if (TraceImage && (logarithmic || (spectrum && Freeze == FreezeMode::Frozen)))
         TraceImage->DrawTrace(m_currentAScan->GetSamples(), m_currentAScan->GetSamples2(),
                               GetParamFloat(Param::Gain), GetParamInt(Param::Reject), logarithmic);
     if (spectrum || logarithmic)
@@ -188,7 +188,7 @@ void CPulrec::ShowRawTrace() {
 
 /// While a DAC curve is recorded, another point can be added whenever gate A shows an echo.
 void CPulrec::UpdateDacRecording() {
-    if (GetParamInt(Param::DACMode) != DacRecording || GetParamInt(Param::aSwitch) != 1 ||
+    if (GetDacMode() != DacMode::Recording || GetParamInt(Param::aSwitch) != 1 ||
         GetParamFloat(Param::DBMM) != 0)
         return;
     CPulrecParam& points = At(Param::DACPoints);
@@ -209,7 +209,7 @@ void CPulrec::ApplyParamChanges() {
     if (!Live &&
         IsAnyParamChanged({USVelocity, Range, TofdMode, IEEnd, IEStart, IEActive, Display}))
         UpdateSampleCount();
-    if (GetParamInt(DACMode) == DacRecording && IsAnyParamChanged({Gain, ProbeDelay, DBMM})) {
+    if (GetDacMode() == DacMode::Recording && IsAnyParamChanged({Gain, ProbeDelay, DBMM})) {
         Curves.DacReference[0] = GetParamFloat(DBMM);
         Curves.DacReference[1] = GetParamFloat(ProbeDelay);
         Curves.DacReference[3] = GetParamFloat(Gain);

@@ -11,7 +11,7 @@ namespace {
 enum class Quantity { None, Time, SoundPath, Depth, SurfaceDistance, Level, Height, CurveLevel };
 enum class Place { GateA, GateB, Between }; ///< Between: what gate B has more than gate A
 
-/// The readouts by their number, which is the index of Param::MeasValue.
+/// The readouts in the order of ReadoutKind.
 constexpr struct {
     Quantity What;
     Place Where;
@@ -37,7 +37,6 @@ constexpr struct {
     {Quantity::CurveLevel, Place::GateA},
     {Quantity::CurveLevel, Place::GateB},
 };
-constexpr int AwsReadout = 20;
 
 bool IsFound(float position) {
     return position > -0.001F;
@@ -94,7 +93,7 @@ public:
             return std::nullopt;
         if (echo->Amp >= Saturated)
             return Readout{1000, QStringLiteral("> 200%")};
-        const bool metric = m_channel.MetricUnit == 0;
+        const bool metric = !m_channel.InInches();
         const double inches = std::max(m_window.PathOfTime(*time), 0.0) / (metric ? 25.4 : 1.0);
         if (metric && inches <= 1 && echo->Amp <= -0.0001F)
             return Readout{-1, QStringLiteral("< Threshold")};
@@ -200,16 +199,16 @@ QString FormatValue(const CPulrec& channel, Quantity what, double value) {
 
 } // namespace
 
-std::optional<Readout> CPulrec::FormatReadout(const CAScan& scan, int index) const {
-    const bool selected = index < 0;
-    if (selected)
-        index = GetParamInt(Param::MeasValue);
-    if (!scan.Evaluated || index < 0 || index > (selected ? AwsReadout : AwsReadout - 1))
+std::optional<Readout> CPulrec::FormatReadout(const CAScan& scan,
+                                              std::optional<ReadoutKind> kind) const {
+    const auto index = size_t(kind.value_or(GetReadoutKind()));
+    const bool rating = !kind && GetReadoutKind() == ReadoutKind::Aws;
+    if (!scan.Evaluated || (index >= std::size(Readouts) && !rating))
         return std::nullopt;
 
     const Readout invalid{-1, LangText(Text::NoReading)};
     const Measurement measurement(*this, scan);
-    if (index == AwsReadout)
+    if (rating)
         return measurement.RateIndication().value_or(invalid);
     const auto [what, where] = Readouts[index];
     const auto value = measurement.Take(what, where);
@@ -220,7 +219,9 @@ void CPulrec::UpdateReadoutTexts() {
     if (!ReadoutsOn)
         return;
     // Level and sound path, and where they mean something depth and surface distance.
-    constexpr int Shown[2][4] = {{5, 2, 3, 4}, {11, 8, 9, 10}};
+    using enum ReadoutKind;
+    constexpr ReadoutKind Shown[2][4] = {{LevelA, SoundPathA, DepthA, SurfaceDistanceA},
+                                         {LevelB, SoundPathB, DepthB, SurfaceDistanceB}};
     const bool angled = GetParamInt(Param::Angle) > 0;
     for (size_t i = 0; i < ReadoutTexts.size(); ++i) {
         const bool on = i < 4 ? GateA.On : GateB.On;
@@ -232,11 +233,11 @@ void CPulrec::UpdateReadoutTexts() {
 }
 
 QString CPulrec::FormatLength(float length) const {
-    const int decimals = MetricUnit != 0 ? 3 : GetParamFloat(Param::Range) < 20 ? 2 : 1;
-    return WithUnit(length, decimals, MetricUnit != 0 ? Text::Inch : Text::Millimetre);
+    const int decimals = InInches() ? 3 : GetParamFloat(Param::Range) < 20 ? 2 : 1;
+    return WithUnit(length, decimals, InInches() ? Text::Inch : Text::Millimetre);
 }
 
 bool CPulrec::CanRecordDacPoint() const {
-    return GetParamInt(Param::DACMode) == DacRecording && GetParamInt(Param::aSwitch) == 1 &&
+    return GetDacMode() == DacMode::Recording && GetParamInt(Param::aSwitch) == 1 &&
            GetParamFloat(Param::DBMM) == 0 && IsGateAVisible();
 }

@@ -166,8 +166,7 @@ void ReadParams(FileReader& file, int version, CPulrec& channel) {
 // ---- The last fields
 
 bool HasEchoOffset(const CPulrec& channel) {
-    return channel.GetParamInt(Param::IEActive) == 1 &&
-           (channel.GateView.GateAView || channel.GateView.GateBView);
+    return channel.GetParamInt(Param::IEActive) == 1 && channel.InGateView();
 }
 
 /// What the fields behind the motor positions take, if they begin here.
@@ -250,7 +249,7 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
         for (const CPulrecParam& param : m_params)
             param.WriteRecord(file);
     }
-    file.Write(int16_t(Freeze == 1 ? -1 : 0));
+    file.Write(int16_t(Freeze == FreezeMode::Frozen ? -1 : 0));
     file.Write(int32_t(DgsApplied));
     file.Write(int32_t(options.IncludeDgs));
     if (options.IncludeDgs)
@@ -302,11 +301,11 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     int16_t version = 0;
     if (ReadVersionHeader(file, ClassName, version) != HeaderResult::Ok)
         return ResultCode::Damaged;
-    const auto unit = file.Read<int32_t>();
-    if (unit != 0 && unit != 1)
+    const auto unit = LengthUnit(file.Read<int32_t>());
+    if (unit != LengthUnit::Millimetres && unit != LengthUnit::Inches)
         return ResultCode::Damaged;
     if (unit != MetricUnit)
-        return unit == 0 ? ResultCode::FileIsMetric : ResultCode::FileIsImperial;
+        return InInches() ? ResultCode::FileIsMetric : ResultCode::FileIsImperial;
 
     fresh.CopyFrom(*this);
     fresh.m_dgsData->CopyFrom(*m_dgsData);
@@ -408,14 +407,14 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
     SettleInterfaceEcho(*this);
     SettleModes(*this);
     if (applyFreeze && TemplateMode == 0)
-        SetFreezeMode(1);
+        SetFreezeMode(FreezeMode::Frozen);
     UpdateGates(AllGates);
     if (Curves.DACLock)
         Curves.DACLockOffsetGain = Curves.DACLockOriginalGain - GetParamFloat(Param::Gain);
     RebuildDacTable();
     if (!Recorded)
         SetInstrumentFlag4118(Spectrum.FFTLogNormalize);
-    if (!DgsAllowed && GetParamInt(Param::DACMode) == DacDgs)
+    if (!DgsAllowed && GetDacMode() == DacMode::Dgs)
         LeaveDgsMode();
 
     const bool filters = GetParamInt(Param::Filter) == 1;

@@ -21,7 +21,7 @@ void VisitFields(Channel& c, Visit&& visit) {
     ChannelFields::GateAView(c, visit);
     ChannelFields::GateBView(c, visit);
     ChannelFields::DacLock(c, visit);
-    if (c.GateView.GateAView || c.GateView.GateBView) {
+    if (c.InGateView()) {
         ChannelFields::DisplayBeforeGateView(c, visit);
         ChannelFields::GateViewBehindEcho(c, visit);
     }
@@ -116,7 +116,7 @@ void LoadAScan(const CRegistry& key, CPulrec& channel) {
     if (channel.APC == 0)
         return;
 
-    const int16_t filler = channel.GetDisplayMode() >= DisplayRF ? 511 : 0;
+    const int16_t filler = !IsRectified(channel.GetDisplayMode()) ? 511 : 0;
     const std::vector<int16_t> noTrace(size_t(count), filler);
     const auto first = ReadArray<int16_t>(key, "AScanPos", count).value_or(noTrace);
     const auto second = ReadArray<int16_t>(key, "AScanNeg", count).value_or(noTrace);
@@ -146,8 +146,8 @@ bool LoadDacPoints(const CRegistry& key, CPulrec& channel) {
         key.ReadBinary(QStringLiteral("DACCurvePoints"), bytes) != RegistryResult::Ok ||
         !UnpackDacPoints(bytes, std::span(curves.DacPoints[0]).first(size_t(count))))
         return false;
-    const bool isSlope = channel.GetParamInt(Param::DACMode) == DacRecording &&
-                         channel.GetParamFloat(Param::DBMM) > 0;
+    const bool isSlope =
+        channel.GetDacMode() == DacMode::Recording && channel.GetParamFloat(Param::DBMM) > 0;
     if (!isSlope)
         curves.DacOffset = curves.DacPoints[0][0].Offset;
     return true;
@@ -203,15 +203,15 @@ void SettleGateGains(CPulrec& channel) {
 void CPulrec::SaveToRegistry(const std::optional<QString>& context) const {
     CRegistry key = ChannelKey(context.value_or(ContextName));
     key.Create();
-    key.WriteInt(QStringLiteral("MetricUnit"), MetricUnit);
+    key.WriteInt(QStringLiteral("MetricUnit"), int32_t(MetricUnit));
     for (const CPulrecParam& param : m_params)
         param.SaveToRegistry(key);
     VisitFields(*this, WriteTo(key));
-    key.WriteInt(QStringLiteral("Freeze"), Freeze);
+    key.WriteInt(QStringLiteral("Freeze"), int32_t(Freeze));
     const int points = std::clamp(GetParamInt(Param::DACPoints), 0, MaxDacPoints);
     key.WriteBinary(QStringLiteral("DACCurvePoints"),
                     PackDacPoints(std::span(Curves.DacPoints[0]).first(size_t(points))));
-    if (Freeze != 0)
+    if (Freeze != FreezeMode::Live)
         SaveAScan(key, *this);
 }
 
@@ -230,7 +230,7 @@ void CPulrec::LoadFromRegistry(const QString& context) {
     }
     int32_t unit = -1;
     key.ReadInt(QStringLiteral("MetricUnit"), unit);
-    if (unit != MetricUnit)
+    if (LengthUnit(unit) != MetricUnit)
         return;
 
     LoadParams(key, *this);
@@ -239,16 +239,18 @@ void CPulrec::LoadFromRegistry(const QString& context) {
     if (!LoadDacPoints(key, *this))
         SwitchDacOff(*this);
     RebuildDacTable();
-    DgsApplied = GetParamInt(Param::DACMode) == DacDgs;
+    DgsApplied = GetDacMode() == DacMode::Dgs;
 
-    int32_t freeze = 0;
-    key.ReadInt(QStringLiteral("Freeze"), freeze);
-    if (freeze == 1)
+    int32_t stored = 0;
+    key.ReadInt(QStringLiteral("Freeze"), stored);
+    const auto freeze = FreezeMode(stored);
+    if (freeze == FreezeMode::Frozen)
         LoadAScan(key, *this);
-    SetFreezeMode(freeze == 1 || freeze == 2 ? freeze : 0);
+    SetFreezeMode(
+        freeze == FreezeMode::Frozen || freeze == FreezeMode::PeakHold ? freeze : FreezeMode::Live);
 
     m_dgsData->LoadFromRegistry(context);
-    At(Param::DacCurve).SetMin(GetParamInt(Param::DACMode) == DacCurveShown ? 1 : 0);
+    At(Param::DacCurve).SetMin(GetDacMode() == DacMode::Curve ? 1 : 0);
     SettleModes(*this);
     SendGainZoneAUpdate();
     SendGainZoneBUpdate();

@@ -30,8 +30,8 @@ void CPulrec::ResetToDefaults() {
     GateView.GateAView = false;
     GateView.GVLastDisplayDelay = 0;
     GateView.GVLastRange = 100;
-    Freeze = 0;
-    NextFreeze = 1;
+    Freeze = FreezeMode::Live;
+    NextFreeze = FreezeMode::Frozen;
     ApplyAllChanges(*this);
 
     At(PulseShape).Enable(GetParamInt(PulseWidth) != 1);
@@ -80,11 +80,11 @@ std::array<float, 63> CPulrec::ExportParamArray() const {
     values.fill(unused);
     for (const Place& place : places)
         values[size_t(place.Index)] = GetParamFloat(place.Id);
-    values[1] = MetricUnit != 0 ? 25.4f : 1.0f;
+    values[1] = InInches() ? 25.4f : 1.0f;
     values[17] = 0;
     values[35] = GetParamFloat(AlarmSwitchA) + float(GetParamInt(FiringLevel) * 10);
     values[42] = RecodedDacCurve(GetParamFloat(DacCurve));
-    values[46] = Freeze == 1;
+    values[46] = Freeze == FreezeMode::Frozen;
     values[54] = BGainOn;
     values[56] = Spectrum.FFTLogNormalize;
     values[57] = GateView.GateAView;

@@ -41,7 +41,7 @@ constexpr FollowUp SendLowCut = [](CPulrec& c, Change&) { c.FixZeroLowCut(); };
 constexpr FollowUp PulseWidthLimit = [](CPulrec& c, Change&) { c.UpdatePulseWidthLimit(); };
 constexpr FollowUp AlarmPage = [](CPulrec& c, Change&) { c.UpdateAlarmPage(); };
 constexpr FollowUp StandardLevelOff = [](CPulrec& c, Change&) { c.StandardLevelOn = false; };
-constexpr FollowUp NewDacMode = [](CPulrec& c, Change&) { c.ApplyDacMode(c.GetParamInt(DACMode)); };
+constexpr FollowUp NewDacMode = [](CPulrec& c, Change&) { c.ApplyDacMode(c.GetDacMode()); };
 
 constexpr FollowUp MarkIfRecorded = [](CPulrec& c, Change& change) {
     if (c.Recorded)
@@ -123,7 +123,7 @@ void ThawForProbeDelay(CPulrec& c, Change& change) {
 }
 
 void MoveIEGate(CPulrec& c, Change& change) {
-    if (c.GateView.GateAView || c.GateView.GateBView) {
+    if (c.InGateView()) {
         if (c.MaySend())
             Instrument()->SendIEGate(c.GetIESampleCount());
         c.SetParamValue(Range, c.GetParamFloat(Range));
@@ -163,16 +163,16 @@ void EnableGatesAndReject(CPulrec& c, bool on) {
         c.At(param).Enable(on);
 }
 
-void LeaveDisplay(CPulrec& c, int display) {
-    if (display == DisplayLogarithmic) {
+void LeaveDisplay(CPulrec& c, DisplayMode display) {
+    if (display == DisplayMode::Logarithmic) {
         EnableGatesAndReject(c, true);
         c.LoadGateSettings();
         c.UpdateGates(CPulrec::AllGates);
-    } else if (display == DisplayRF) {
+    } else if (display == DisplayMode::RF) {
         for (const Param threshold : {aThreshold, bThreshold})
             c.At(threshold).SetValue(std::abs(c.GetParamFloat(threshold)));
         LimitThresholds(c, 5);
-        if (c.GetParamInt(DACMode) == DacCurveShown) {
+        if (c.GetDacMode() == DacMode::Curve) {
             c.At(DacCurve).Enable(true);
             c.At(DacCurve).SetValue(1);
             c.RestoreCurveOffsets();
@@ -182,16 +182,16 @@ void LeaveDisplay(CPulrec& c, int display) {
     }
 }
 
-void EnterDisplay(CPulrec& c, int display) {
-    if (display == DisplayLogarithmic) { // it has neither gates nor a reject level
+void EnterDisplay(CPulrec& c, DisplayMode display) {
+    if (display == DisplayMode::Logarithmic) { // it has neither gates nor a reject level
         EnableGatesAndReject(c, false);
         c.SaveGateSettings();
         c.At(aSwitch).ForceValue(0);
         c.At(bSwitch).ForceValue(0);
         c.UpdateGates(CPulrec::AllGates);
-    } else if (display == DisplayRF) {
+    } else if (display == DisplayMode::RF) {
         LimitThresholds(c, -95);
-        if (c.GetParamInt(DACMode) == DacCurveShown) {
+        if (c.GetDacMode() == DacMode::Curve) {
             c.SaveCurveOffsets();
             c.At(DacCurve).SetAndLock(1);
         }
@@ -201,39 +201,48 @@ void EnterDisplay(CPulrec& c, int display) {
 }
 
 void ChangeDisplay(CPulrec& c, Change& change) {
-    const int before = RoundToInt(double(change.Old));
-    const int now = c.GetDisplayMode();
+    const auto before = DisplayMode(RoundToInt(double(change.Old)));
+    const DisplayMode now = c.GetDisplayMode();
     if (before == now)
         return;
     LeaveDisplay(c, before);
     EnterDisplay(c, now);
-    if (now == DisplaySpectrum)
-        c.SelectPage(8);
-    else if (before == DisplaySpectrum)
-        c.SelectPage(2);
+    if (now == DisplayMode::Spectrum)
+        c.SelectPage(CPulrec::SpectrumPage);
+    else if (before == DisplayMode::Spectrum)
+        c.SelectPage(CPulrec::ReceiverPage);
 }
 
 // --- Gates and readouts
 
 void KeepThresholdOffZero(CPulrec& c, Change& change) {
-    if (c.GetDisplayMode() == DisplayRF && std::abs(c.GetParamInt(change.Id)) <= 4)
+    if (c.GetDisplayMode() == DisplayMode::RF && std::abs(c.GetParamInt(change.Id)) <= 4)
         c.At(change.Id).SetValue(change.Up ? 5 : -5);
 }
 
+bool NeedsGateA(ReadoutKind kind) {
+    using enum ReadoutKind;
+    return (kind >= TimeA && kind <= HeightA) || (kind >= TimeBetween && kind <= CurveLevelA);
+}
+
+bool NeedsGateB(ReadoutKind kind) {
+    using enum ReadoutKind;
+    return (kind >= TimeB && kind <= LevelBetween) || kind == CurveLevelB;
+}
+
 void DropReadout(CPulrec& c) {
-    c.SetParamValue(MeasValue, 0);
+    c.SetChoice(ReadoutKind::Off);
     c.MarkParamChanged(MeasValue);
 }
 
 void SwitchGateA(CPulrec& c, Change&) {
     const bool on = c.GetParamInt(aSwitch) != 0;
-    const int readout = c.GetParamInt(MeasValue);
-    if (!on && ((readout >= 1 && readout <= 6) || (readout >= 13 && readout <= 18)))
+    if (!on && NeedsGateA(c.GetReadoutKind()))
         DropReadout(c);
     c.At(MeasValue).Enable(on || c.GetParamInt(bSwitch) != 0);
 
     CPulrecParam& points = c.At(DACPoints); // recorded from the echoes in gate A
-    const bool records = c.GetParamFloat(DBMM) < DbmmOff && c.GetParamInt(DACMode) == DacRecording;
+    const bool records = c.GetParamFloat(DBMM) < DbmmOff && c.GetDacMode() == DacMode::Recording;
     points.Enable(records);
     if (records)
         points.SetMax(on ? MaxDacPoints : points.GetValue());
@@ -243,8 +252,7 @@ void SwitchGateA(CPulrec& c, Change&) {
 
 void SwitchGateB(CPulrec& c, Change&) {
     const bool on = c.GetParamInt(bSwitch) != 0;
-    const int readout = c.GetParamInt(MeasValue);
-    if (!on && ((readout >= 7 && readout <= 17) || readout == 19))
+    if (!on && NeedsGateB(c.GetReadoutKind()))
         DropReadout(c);
     c.At(MeasValue).Enable(on || c.GetParamInt(aSwitch) != 0);
     if (!on && !c.Recorded)
@@ -253,13 +261,13 @@ void SwitchGateB(CPulrec& c, Change&) {
 
 void MeasureFrozenAScan(CPulrec& c, Change&) {
     const CAScan& scan = c.CurrentAScan();
-    if (c.Freeze == 1 && scan.HasSamples())
+    if (c.Freeze == FreezeMode::Frozen && scan.HasSamples())
         c.SetCurrentAScanFromArrays(scan.GetSamples(), scan.GetSamples2(), scan.GetExtra(),
                                     scan.GetExtra2());
 }
 
 void MarkIfStill(CPulrec& c, Change& change) {
-    if (c.Recorded || c.Freeze == 1)
+    if (c.Recorded || c.Freeze == FreezeMode::Frozen)
         c.MarkParamChanged(change.Id);
 }
 

@@ -48,7 +48,7 @@ SpectrumPeak CPulrec::FindPeakBetween(float f1, float f2, std::span<const int16_
 }
 
 bool CPulrec::FFTControlEnabled() const {
-    return !(Recorded && GetDisplayMode() == DisplaySpectrum && TemplateLoaded);
+    return !(Recorded && GetDisplayMode() == DisplayMode::Spectrum && TemplateLoaded);
 }
 
 void CPulrec::UpdateFftLimits(bool relimit) {

@@ -5,67 +5,77 @@
 
 using enum Param;
 
-// What a special rule answers when it does not name the next value itself.
-static constexpr int PlainStep = -1; ///< the parameter's own step
-static constexpr int NoStep = -2;    ///< the value stays
+namespace {
 
-static int StepDisplay(CPulrec& channel, bool up) {
+/// What a special rule answers: the next item, or one of the two below.
+struct Next {
+    constexpr explicit Next(int value) : Value(value) {}
+    constexpr Next(ListItem auto item) : Value(int(item)) {}
+    bool operator==(const Next&) const = default;
+    int Value;
+};
+constexpr Next PlainStep(-1); ///< the parameter's own step
+constexpr Next NoStep(-2);    ///< the value stays
+
+} // namespace
+
+static Next StepDisplay(CPulrec& channel, bool up) {
+    using enum DisplayMode;
     const bool log = channel.LogDisplayAllowed;
     const bool spectrum = channel.SpectrumAllowed && channel.IsSpectrumAvailable();
-    const int display = channel.GetDisplayMode();
+    const DisplayMode display = channel.GetDisplayMode();
     if (up) {
-        if (display == DisplayRF && !spectrum)
-            return log ? DisplayLogarithmic : DisplayFullWave;
-        return display == DisplaySpectrum && !log ? DisplayFullWave : PlainStep;
+        if (display == RF && !spectrum)
+            return log ? Logarithmic : FullWave;
+        return display == Spectrum && !log ? FullWave : PlainStep;
     }
-    if (display == DisplayFullWave && !log)
-        return spectrum ? DisplaySpectrum : DisplayRF;
-    return display == DisplayLogarithmic && !spectrum ? DisplayRF : PlainStep;
+    if (display == FullWave && !log)
+        return spectrum ? Spectrum : RF;
+    return display == Logarithmic && !spectrum ? RF : PlainStep;
 }
 
-// The readouts come in groups: 1..6 of gate A, 7..12 of gate B, 13..17 between the gates, 18 and
-// 19 against the curve, 20 AWS. A step jumps over the groups that have nothing to show.
-static int StepMeasValue(CPulrec& channel, bool up) {
+// A step jumps over the groups of readouts that have nothing to show.
+static Next StepMeasValue(CPulrec& channel, bool up) {
+    using enum ReadoutKind;
     const bool a = channel.GetParamInt(aSwitch) != 0;
     const bool b = channel.GetParamInt(bSwitch) != 0;
-    const int dacMode = channel.GetParamInt(DACMode);
-    const bool curve = dacMode == DacCurveShown || dacMode == DacDgs;
-    const int value = channel.GetParamInt(MeasValue);
+    const bool curve = RatesAgainstCurve(channel.GetDacMode());
+    const ReadoutKind value = channel.GetReadoutKind();
     if (up) {
         switch (value) {
-        case 0:
-            return a ? PlainStep : b ? 7 : NoStep;
-        case 6:
-            return a && b ? PlainStep : !curve ? 0 : a ? 18 : 19;
-        case 12:
-            return a ? PlainStep : curve ? 19 : 0;
-        case 17:
-            return curve ? PlainStep : 0;
-        case 18:
-            return channel.CanUseAws() ? 20 : b ? PlainStep : 0;
+        case Off:
+            return a ? PlainStep : b ? TimeB : NoStep;
+        case HeightA:
+            return a && b ? PlainStep : !curve ? Off : a ? CurveLevelA : CurveLevelB;
+        case HeightB:
+            return a ? PlainStep : curve ? CurveLevelB : Off;
+        case LevelBetween:
+            return curve ? PlainStep : Off;
+        case CurveLevelA:
+            return channel.CanUseAws() ? Aws : b ? PlainStep : Off;
         default:
             return PlainStep;
         }
     }
     switch (value) {
-    case 0:
+    case Off:
         if (!a && !b)
             return NoStep;
         if (channel.CanUseAws())
-            return 20;
+            return Aws;
         if (curve)
-            return b ? PlainStep : 18;
-        return a && b ? 17 : b ? 12 : 6;
-    case 7:
-        return a ? PlainStep : 0;
-    case 18:
-        return a && b ? PlainStep : b ? 12 : 6;
+            return b ? PlainStep : CurveLevelA;
+        return a && b ? LevelBetween : b ? HeightB : HeightA;
+    case TimeB:
+        return a ? PlainStep : Off;
+    case CurveLevelA:
+        return a && b ? PlainStep : b ? HeightB : HeightA;
     default:
         return PlainStep;
     }
 }
 
-static int StepDacPoints(CPulrec& channel, bool up) {
+static Next StepDacPoints(CPulrec& channel, bool up) {
     if (channel.GetParamFloat(DBMM) > DbmmOff)
         return NoStep;
     if (!up) {
@@ -88,36 +98,36 @@ static int StepDacPoints(CPulrec& channel, bool up) {
     return NoStep;
 }
 
-static int StepDacMode(CPulrec& channel, bool up) {
-    const int mode = channel.GetParamInt(DACMode);
+static Next StepDacMode(CPulrec& channel, bool up) {
+    const DacMode mode = channel.GetDacMode();
     // The curve's offsets come back with it.
-    if (mode == DacCurveShown && channel.GetDisplayMode() != DisplayRF)
+    if (mode == DacMode::Curve && channel.GetDisplayMode() != DisplayMode::RF)
         channel.SaveCurveOffsets();
     if (channel.Curves.DacTcgSwitchOnly)
-        return mode == DacCurveShown ? DacTcg : DacCurveShown;
+        return mode == DacMode::Curve ? DacMode::Tcg : DacMode::Curve;
     const bool hasCurve = channel.GetParamInt(DACPoints) >= 2;
     switch (mode) {
-    case DacOff:
-        return up && hasCurve ? PlainStep : DacRecording;
-    case DacRecording:
+    case DacMode::Off:
+        return up && hasCurve ? PlainStep : DacMode::Recording;
+    case DacMode::Recording:
         if (channel.IsDacDbmmActive())
             channel.UpdateFirstDacPointSample();
-        return up || !hasCurve ? DacOff : PlainStep;
-    case DacDgs:
+        return up || !hasCurve ? DacMode::Off : PlainStep;
+    case DacMode::Dgs:
         return NoStep;
     default:
         return PlainStep;
     }
 }
 
-static int StepDacCurve(CPulrec& channel, bool up) {
-    const int mode = channel.GetParamInt(DACMode);
-    const bool hasCurve = mode == DacCurveShown || mode == DacDgs;
+static Next StepDacCurve(CPulrec& channel, bool up) {
+    const DacMode mode = channel.GetDacMode();
+    const bool hasCurve = RatesAgainstCurve(mode);
     const bool isLast = !up && channel.GetParamInt(DacCurve) == 1;
-    return hasCurve && channel.GetDisplayMode() != DisplayRF && !isLast ? PlainStep : NoStep;
+    return hasCurve && channel.GetDisplayMode() != DisplayMode::RF && !isLast ? PlainStep : NoStep;
 }
 
-static int StepIEActive(CPulrec& channel, bool) {
+static Next StepIEActive(CPulrec& channel, bool) {
     if (channel.GetParamInt(IEActive) == 0) { // the interface echo will move both
         channel.SaveLastDisplayDelay();
         channel.SaveLastProbeDelay();
@@ -127,7 +137,7 @@ static int StepIEActive(CPulrec& channel, bool) {
 
 static constexpr struct {
     Param Id;
-    int (*Next)(CPulrec& channel, bool up);
+    Next (*Step)(CPulrec& channel, bool up);
 } SpecialRules[] = {
     {Display, StepDisplay}, {MeasValue, StepMeasValue}, {DACPoints, StepDacPoints},
     {DACMode, StepDacMode}, {DacCurve, StepDacCurve},   {IEActive, StepIEActive},
@@ -140,9 +150,9 @@ static bool StepSpecially(CPulrec& channel, Param param, bool up) {
         CPulrecParam& p = channel.At(param);
         if (up ? !p.CanIncrease() : !p.CanDecrease())
             return true;
-        const int next = rule.Next(channel, up);
-        if (next >= 0)
-            p.SetValue(float(next));
+        const Next next = rule.Step(channel, up);
+        if (next.Value >= 0)
+            p.SetValue(float(next.Value));
         return next != PlainStep;
     }
     return false;
@@ -205,9 +215,9 @@ void CPulrec::ChangeParamValue(Param param, float value) {
 void CPulrec::OnGainChanged() {
     SetTemplateMode(0);
     MarkParamChanged(Gain);
-    if (Freeze == 2 && !FreezeLocked)
+    if (Freeze == FreezeMode::PeakHold && !FreezeLocked)
         LeaveFreeze();
-    if (Curves.DACLock && GetParamInt(DACMode) == DacRecording) {
+    if (Curves.DACLock && GetDacMode() == DacMode::Recording) {
         Curves.DACLockOffsetGain = Curves.DACLockOriginalGain - GetParamFloat(Gain);
         SetParamValue(Gain, GetParamFloat(Gain)); // the instrument hears of it again
     }
@@ -215,27 +225,28 @@ void CPulrec::OnGainChanged() {
     ApplyParamChanges();
 }
 
-void CPulrec::EnterFreezeState(int state, int next) {
+void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
     Freeze = state;
     NextFreeze = next;
     Send(m_ownerWindow, {MessageId::ParamValue, int(FreezeState)});
-    SendValue(FreezeState, float(state));
+    SendValue(FreezeState, float(int(state)));
     ApplyParamChanges();
 }
 
-void CPulrec::SetFreezeMode(int state) {
-    if (state == 0) {
-        EnterFreezeState(0, 1);
-    } else if (state == 1) {
-        const bool canHoldPeaks = GetDisplayMode() < DisplayRF && GetParamInt(IEActive) == 0;
-        EnterFreezeState(1, canHoldPeaks ? 2 : 0);
-    } else if (state == 2) {
+void CPulrec::SetFreezeMode(FreezeMode state) {
+    if (state == FreezeMode::Live) {
+        EnterFreezeState(FreezeMode::Live, FreezeMode::Frozen);
+    } else if (state == FreezeMode::Frozen) {
+        const bool canHoldPeaks = IsRectified(GetDisplayMode()) && GetParamInt(IEActive) == 0;
+        EnterFreezeState(FreezeMode::Frozen,
+                         canHoldPeaks ? FreezeMode::PeakHold : FreezeMode::Live);
+    } else if (state == FreezeMode::PeakHold) {
         At(Display).Enable(true);
-        EnterFreezeState(2, 0);
+        EnterFreezeState(FreezeMode::PeakHold, FreezeMode::Live);
     }
 }
 
-int CPulrec::ReapplyFreezeMode() {
+FreezeMode CPulrec::ReapplyFreezeMode() {
     SetFreezeMode(Freeze);
     return Freeze;
 }
@@ -246,28 +257,28 @@ void CPulrec::Unfreeze() {
 }
 
 void CPulrec::LeaveFreeze() {
-    if (Freeze != 0)
-        EnterFreezeState(0, 1);
+    if (Freeze != FreezeMode::Live)
+        EnterFreezeState(FreezeMode::Live, FreezeMode::Frozen);
 }
 
 bool CPulrec::CanUseAws() const {
-    const bool inches = MetricUnit != 0;
+    const bool inches = InInches();
     const float dbmm = GetParamFloat(DBMM);
     const int velocity = GetParamInt(USVelocity);
     const bool isSteel = inches ? velocity >= 126 && velocity <= 133 // shear waves
                                 : velocity >= 3200 && velocity <= 3400;
     const bool isDbmm =
         inches ? std::abs(dbmm - 2.01f) <= 0.001f : std::abs(dbmm - 0.079f) <= 0.0001f;
-    return isDbmm && isSteel && GetMeasMode() == 1 && GetParamInt(Angle) > 0 &&
-           GetParamInt(DACMode) == DacCurveShown;
+    return isDbmm && isSteel && GetMeasMode() == MeasuringMode::Peak && GetParamInt(Angle) > 0 &&
+           GetDacMode() == DacMode::Curve;
 }
 
 bool CPulrec::IsSpectrumAvailable() const {
     constexpr int longestTrace = 8000;
-    const bool hasOldTrace = Freeze == 1 || Recorded;
-    if (GetDisplayMode() != DisplaySpectrum && hasOldTrace && Spectrum.FFTAPC != APC)
+    const bool hasOldTrace = Freeze == FreezeMode::Frozen || Recorded;
+    if (GetDisplayMode() != DisplayMode::Spectrum && hasOldTrace && Spectrum.FFTAPC != APC)
         return false;
-    const int dacMode = GetParamInt(DACMode);
-    return SampleCount <= longestTrace && !AGainOn && !BGainOn && dacMode != DacCurveShown &&
-           dacMode != DacTcg;
+    const DacMode dacMode = GetDacMode();
+    return SampleCount <= longestTrace && !AGainOn && !BGainOn && dacMode != DacMode::Curve &&
+           dacMode != DacMode::Tcg;
 }

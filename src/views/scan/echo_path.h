@@ -1,6 +1,7 @@
 #pragma once
 
 #include "model/ascan.h"
+#include "model/channel/modes.h"
 
 class CPulrec;
 
@@ -15,7 +16,7 @@ public:
     float operator()(const CAScan& scan) const;
 
 private:
-    int m_measMode;
+    MeasuringMode m_measMode;
     bool m_preciseTimes;
     float m_lengthOfTime; ///< for each microsecond
     float m_start, m_range;

@@ -85,7 +85,7 @@ void ScanData::AutoDetectDefects(std::optional<float> gateEnd) {
 }
 
 void ScanData::SetThicknessLimit(float limit) {
-    const bool curveOn = m_current->GetParamInt(Param::DACMode) == DacCurveShown;
+    const bool curveOn = m_current->GetDacMode() == DacMode::Curve;
     m_current->Curves.DacThreshold = curveOn ? limit : -1;
     m_evaluateForDefects = true;
 }
