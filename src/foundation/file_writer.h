@@ -3,6 +3,11 @@
 #include "foundation/file_reader.h"
 #include "foundation/result_code.h"
 
+class SafeFile;
+
+/// Ends a file that was written in pieces. Ok or SystemError; the operator is told by the caller.
+ResultCode CommitFile(SafeFile& file);
+
 /// Builds the bytes of a file in memory. SaveTo puts them into place in one step, so that a
 /// failure leaves an earlier file as it was.
 class FileWriter {

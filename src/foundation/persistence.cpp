@@ -1,7 +1,8 @@
 #include "foundation/persistence.h"
 
+#include "platform/safe_file.h"
+
 #include <QFile>
-#include <QSaveFile>
 
 #include <cerrno>
 
@@ -37,13 +38,17 @@ void FileReader::ThrowShortRead() {
     throw FormatSizeManagerException("Data read exceeded max size");
 }
 
-ResultCode FileWriter::SaveTo(const QString& path) const {
-    QSaveFile file(path);
-    errno = 0;
-    if (file.open(QIODevice::WriteOnly) && file.write(m_bytes) == m_bytes.size() && file.commit())
+ResultCode CommitFile(SafeFile& file) {
+    if (file.Commit())
         return ResultCode::Ok;
-    KeepResultDetail(ResultCode::SystemError, errno);
+    KeepResultDetail(ResultCode::SystemError, file.Error());
     return ResultCode::SystemError;
+}
+
+ResultCode FileWriter::SaveTo(const QString& path) const {
+    SafeFile file(path);
+    file.Write(m_bytes);
+    return CommitFile(file);
 }
 
 void WriteCountedString(FileWriter& file, const QString& text) {

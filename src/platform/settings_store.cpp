@@ -1,9 +1,10 @@
 #include "platform/settings_store.h"
 
+#include "platform/safe_file.h"
+
 #include <QDataStream>
 #include <QDir>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QTimer>
 
 #include <algorithm>
@@ -304,12 +305,9 @@ bool SettingsStore::Flush() {
     if (!d->changed || d->filePath.isEmpty())
         return true;
     QDir().mkpath(QFileInfo(d->filePath).path());
-    QSaveFile file(d->filePath);
-    if (!file.open(QIODevice::WriteOnly))
-        return false;
-    file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
-    file.write(ToBytes(d->keys));
-    d->changed = !file.commit();
+    SafeFile file(d->filePath, SafeFile::Readers::OnlyOwner);
+    file.Write(ToBytes(d->keys));
+    d->changed = !file.Commit();
     return !d->changed;
 }
 

@@ -1,5 +1,7 @@
 #include "platform/settings_store.h"
 
+#include "support/full_disk.h"
+
 #include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QFile>
@@ -153,4 +155,20 @@ TEST_F(SettingsStoreTest, TellsWhenItCannotWriteAndTriesAgain) {
     inTheWay.remove();
     EXPECT_TRUE(store.Flush());
     EXPECT_TRUE(SettingsStore(path).HasKey("Key"));
+}
+
+TEST_F(SettingsStoreTest, OutlivesAFullDiskAndTriesAgain) {
+    SettingsStore store(path);
+    store.Set("Probe", "Angle", uint32_t(45));
+    ASSERT_TRUE(store.Flush());
+    const QByteArray before = Bytes();
+    store.Set("Probe", "Angle", uint32_t(70));
+    const bool flushed = [&] {
+        const FullDisk full(10);
+        return store.Flush();
+    }();
+    EXPECT_FALSE(flushed);
+    EXPECT_EQ(Bytes(), before);
+    EXPECT_TRUE(store.Flush());
+    EXPECT_NE(Bytes(), before);
 }

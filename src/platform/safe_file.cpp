@@ -1,0 +1,41 @@
+#include "platform/safe_file.h"
+
+#include <cerrno>
+#include <unistd.h>
+
+// QSaveFile finds the place and does the renaming. The bytes go past it: its commit() passes over
+// a failure of its buffer and of the disk.
+
+SafeFile::SafeFile(const QString& path, Readers readers) : m_file(path) {
+    errno = 0;
+    if (Check(m_file.open(QIODevice::WriteOnly)) && readers == Readers::OnlyOwner)
+        m_file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+}
+
+bool SafeFile::Check(bool succeeded) {
+    if (!succeeded)
+        m_error = errno != 0 ? errno : EIO;
+    return succeeded;
+}
+
+bool SafeFile::Write(std::span<const std::byte> bytes) {
+    return Patch(std::exchange(m_size, m_size + std::ssize(bytes)), bytes);
+}
+
+bool SafeFile::Patch(int64_t position, std::span<const std::byte> bytes) {
+    while (m_error == 0 && !bytes.empty()) {
+        errno = 0;
+        const ssize_t written = pwrite(m_file.handle(), bytes.data(), bytes.size(), position);
+        if (errno != EINTR && Check(written > 0)) {
+            bytes = bytes.subspan(size_t(written));
+            position += written;
+        }
+    }
+    return m_error == 0;
+}
+
+bool SafeFile::Commit() {
+    // A network drive may tell only now that it is full. Some file systems cannot be asked.
+    return m_error == 0 && Check(fsync(m_file.handle()) == 0 || errno == EINVAL) &&
+           Check(m_file.commit());
+}

@@ -1,0 +1,59 @@
+#include "foundation/file_writer.h"
+#include "platform/safe_file.h"
+#include "support/full_disk.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+class SafeFiles : public testing::Test {
+protected:
+    SafeFiles() {
+        SafeFile file(path);
+        file.Write("old");
+        EXPECT_TRUE(file.Commit());
+    }
+    QByteArray Content() const { return FileReader::LoadBytes(path); }
+
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("wall.csv"));
+};
+
+TEST_F(SafeFiles, AppearWholeOrNotAtAll) {
+    SafeFile(path).Write("given up");
+    SafeFile file(path);
+    file.Write("one, ");
+    file.Write("two, ");
+    file.Patch(0, std::as_bytes(std::span("ONE", 3)));
+    file.Write("three");
+    EXPECT_EQ(Content(), "old");
+    EXPECT_TRUE(file.Commit());
+    EXPECT_EQ(Content(), "ONE, two, three");
+}
+
+TEST_F(SafeFiles, OutliveAFullDisk) {
+    for (const int size : {100, 1'000'000}) {
+        FileWriter writer;
+        writer.WriteBytes(QByteArray(size, 'x'));
+        const ResultCode result = [&] {
+            const FullDisk full(size - 1);
+            return writer.SaveTo(path);
+        }();
+        EXPECT_EQ(result, ResultCode::SystemError) << size;
+        EXPECT_EQ(Content(), "old") << size;
+        EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size(), 1);
+    }
+}
+
+TEST_F(SafeFiles, RememberALostPiece) {
+    SafeFile file(path);
+    {
+        const FullDisk full(2);
+        file.Write("first");
+    }
+    file.Write("second");
+    EXPECT_FALSE(file.Commit());
+    EXPECT_EQ(file.Error(), EFBIG);
+    EXPECT_EQ(Content(), "old");
+}
