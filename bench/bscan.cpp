@@ -77,11 +77,6 @@ void MoveGate(benchmark::State& state) {
     }
 }
 
-void Frame(benchmark::State& state) {
-    for (auto _ : state)
-        state.SetIterationTime(1.0 / 60);
-}
-
 BENCHMARK(OpenLongest)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(9);
 BENCHMARK(ExpandLongest)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(9);
 BENCHMARK(MoveGate)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(5);

@@ -14,6 +14,12 @@ struct Ratio {
     double aim;
 };
 
+/// One of a screen at 60 Hz, to compare with; needs UseManualTime.
+inline void Frame(benchmark::State& state) {
+    for (auto _ : state)
+        state.SetIterationTime(1.0 / 60);
+}
+
 /// Shows the medians of repeated runs and keeps them for the ratios.
 class MedianReporter : public benchmark::ConsoleReporter {
 public:

@@ -1,7 +1,10 @@
 #include "devtools/gallery/gallery.h"
 #include "devtools/samples/sample_inspections.h"
+#include "views/bscan/bscan_defect_list.h"
 #include "views/bscan/bscan_file.h"
 #include "views/bscan/bscan_post_dialog.h"
+#include "views/bscan/bscan_report.h"
+#include "views/scan/defects/line_scan_defects.h"
 
 #include <QCoreApplication>
 #include <QTemporaryDir>
@@ -28,6 +31,21 @@ static QWidget* OpenSample() {
     return screen;
 }
 
+/// The dialog alone, over a screen that is never seen.
+static QWidget* OpenSampleDefects() {
+    auto* screen = new QWidget;
+    screen->resize(800, 600);
+    auto* view = new CBScanCtrl(screen);
+    const auto parts = [view] { return BScanReportParts(*view); };
+    auto* dialog = new CDLG_LineScanDefects(*view, {BScanDefectListKind(), parts, {}, {}});
+    QObject::connect(dialog, &QObject::destroyed, screen, &QObject::deleteLater);
+    JobContext context;
+    const QString path = WriteSampleDefectList(SampleFile());
+    dialog->ShowList(LoadDefectList(path, BScanDefectListKind(), context), path);
+    view->SelectDefect(3);
+    return dialog;
+}
+
 static QWidget* MakeControl() {
     JobContext context;
     auto* scan = new CBScanCtrl;
@@ -39,6 +57,7 @@ static QWidget* MakeControl() {
 
 static const GalleryTable bscanEntries{
     {"bscan", MakeControl},
+    {"bscan-defects", OpenSampleDefects},
     {"bscan-post-processing", OpenSample},
     {"bscan-post-processing-large", OpenSample, GalleryEntry::WholeScreen},
 };

@@ -53,5 +53,7 @@ int main(int argc, char** argv) {
     for (const SampleInspection& sample : SampleInspections())
         if (!Write(sample, folder))
             return Fail(sample.FileName);
+    if (WriteSampleDefectList(folder.filePath(SampleInspections().front().FileName)).isEmpty())
+        return Fail("The list of defects");
     return 0;
 }

@@ -2,6 +2,8 @@
 
 #include "model/channel/pulrec.h"
 #include "simulator/channel_setup.h"
+#include "views/bscan/bscan_defect_list.h"
+#include "views/bscan/bscan_file.h"
 
 #include <algorithm>
 #include <cmath>
@@ -112,4 +114,20 @@ void SetUpOnPlate(CPulrec& channel) {
     SetUp(channel, sample);
     const RawTraces raw = CSpecimen(sample.Plate, 12).Measure(10, PulseOf(channel), 0);
     channel.SetCurrentAScanFromArrays(PackSamples(raw.Maximum), PackSamples(raw.Minimum));
+}
+
+QString WriteSampleDefectList(const QString& inspection) {
+    constexpr float Limit = 11, LongestAllowed = 25;
+    JobContext context;
+    const auto scan = OpenInspection(inspection, context).Data;
+    if (!scan)
+        return {};
+    scan->AutoDetectDefects(Limit);
+    for (auto& [id, defect] : scan->Defects)
+        if (defect.End - defect.Start > LongestAllowed)
+            defect.Status = DefectStatus::Reject;
+    const DefectListKind kind = BScanDefectListKind();
+    const QString path = inspection.left(inspection.lastIndexOf(u'.') + 1) + kind.Extension;
+    const ResultCode saved = SaveDefectList(path, kind, *scan, Limit, context).Code;
+    return saved == ResultCode::Ok ? path : QString();
 }

@@ -21,3 +21,7 @@ std::unique_ptr<BScanData> Record(const SampleInspection& sample, CPulrec& chann
 
 /// Sets the channel up as for the first inspection, and gives it the A-scan of the sound plate.
 void SetUpOnPlate(CPulrec& channel);
+
+/// Searches a saved sample in millimetres, rejects what is long, and saves the list beside it.
+/// Gives its path; empty for a failure.
+QString WriteSampleDefectList(const QString& inspection);

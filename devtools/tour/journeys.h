@@ -6,6 +6,10 @@ class RunningSimulator;
 
 // The journeys of the tour, each in a file of its own.
 
+/// On the B-scan screen of the first sample: finds its defects, rejects one, saves the list and
+/// prints it.
+void ListDefects(Operator& inspector);
+
 /// From the browser to the operate menu of the simulated instrument, and back.
 void ConnectInstrument(Operator& inspector);
 void ReturnToBrowser(Operator& inspector);

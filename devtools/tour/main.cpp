@@ -82,6 +82,7 @@ int main(int argc, char** argv) {
     const std::unique_ptr<QThread> tour(QThread::create([&] {
         Browse(inspector);
         Evaluate(inspector);
+        ListDefects(inspector);
         Report(inspector);
         ConnectInstrument(inspector);
         LookAtScanMenus(inspector);

@@ -29,6 +29,8 @@ public:
     bool Evaluate(CAScan& scan) const;
     /// The same for many, on all processors.
     void EvaluateAll(std::span<CAScan* const> scans) const;
+    /// What gate A finds in an A-scan that is left as it is. One that was formed is taken so.
+    CAScanGateResult MeasureGateA(const CAScan& scan) const;
 
 private:
     struct Gate {

@@ -46,9 +46,13 @@ static QString ProposedName(const FileDialogOptions& options) {
                                                           options.Kinds.front().Extension));
 }
 
-static QString WithExtension(const QString& path, const QString& extension) {
-    const QString end = u'.' + extension;
-    return path.endsWith(end, Qt::CaseInsensitive) ? path : path + end;
+/// A name that was typed with the extension of any kind that is offered keeps it.
+static QString WithExtension(const QString& path, const QString& chosen,
+                             const FileDialogOptions& options) {
+    const bool typed = std::ranges::any_of(options.Kinds, [&](const FileKind& kind) {
+        return path.endsWith(u'.' + kind.Extension, Qt::CaseInsensitive);
+    });
+    return typed ? path : path + u'.' + chosen;
 }
 
 static bool MayWrite(QWidget* owner, const QString& path, const FileDialogOptions& options) {
@@ -118,8 +122,8 @@ public:
         if (acceptMode() == AcceptOpen)
             return path;
         const qsizetype kind = nameFilters().indexOf(selectedNameFilter());
-        return WithExtension(path,
-                             m_options.Kinds.at(size_t(std::max<qsizetype>(kind, 0))).Extension);
+        return WithExtension(
+            path, m_options.Kinds.at(size_t(std::max<qsizetype>(kind, 0))).Extension, m_options);
     }
 
 protected:
@@ -314,7 +318,7 @@ QString CFileDialogEx::Extension() const {
 }
 
 QString CFileDialogEx::Path() const {
-    return WithExtension(QDir(m_folder).filePath(m_name->text().trimmed()), Extension());
+    return WithExtension(QDir(m_folder).filePath(m_name->text().trimmed()), Extension(), m_options);
 }
 
 /// Shows the folder and, where names are numbered, proposes the next one there.

@@ -83,6 +83,11 @@ public:
     }
     bool IsRunning() const { return m_job.IsRunning(); }
     void RequestStop() { m_job.RequestStop(); }
+    /// Ends the work and waits for it; `done` is not called any more.
+    void Abandon() {
+        m_job.Abandon();
+        m_display.reset();
+    }
 
 private:
     void Show(QWidget* window, const ProgressOptions& options);

@@ -1,33 +1,7 @@
 #include "report/excel_sheet.h"
 #include "report/printer.h"
 #include "report/texts.h"
-
-#include <QFile>
-#include <QProcess>
-#include <QStandardPaths>
-#include <QTemporaryDir>
-
-#include <gtest/gtest.h>
-
-static QByteArray Read(const QString& path) {
-    QFile file(path);
-    EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << path.toStdString();
-    return file.readAll();
-}
-
-/// What LibreOffice makes of the file; nothing where it is not installed.
-static std::optional<QByteArray> Converted(const QTemporaryDir& folder, const QString& file,
-                                           const QString& format, const QString& result) {
-    const QString office = QStandardPaths::findExecutable("soffice");
-    if (office.isEmpty())
-        return {};
-    QProcess process;
-    process.start(office,
-                  {"-env:UserInstallation=file://" + folder.filePath("profile"), "--headless",
-                   "--convert-to", format, "--outdir", folder.path(), folder.filePath(file)});
-    EXPECT_TRUE(process.waitForFinished(90000));
-    return Read(folder.filePath(result));
-}
+#include "support/libre_office.h"
 
 class OfficeFiles : public testing::Test {
 protected:
@@ -59,7 +33,7 @@ TEST_F(OfficeFiles, WordDocumentHoldsTheReport) {
     CPrinter report;
     WriteSample(report);
     ASSERT_EQ(report.ExportToWord(m_folder.filePath("r.doc")), ResultCode::Ok);
-    const QByteArray text = Read(m_folder.filePath("r.doc"));
+    const QByteArray text = ReadFile(m_folder.filePath("r.doc"));
 
     int depth = 0;
     for (qsizetype i = 0; i < text.size(); ++i) {
@@ -138,9 +112,9 @@ TEST_F(OfficeFiles, ExcelSheetThatCannotBeSavedLeavesTheOldFile) {
     ExcelSheet sheet("Map Data");
     sheet.SetCell(65535, 255, "last");
     ASSERT_EQ(sheet.Save(path), ResultCode::Ok);
-    const QByteArray before = Read(path);
+    const QByteArray before = ReadFile(path);
     EXPECT_TRUE(before.startsWith("\xD0\xCF\x11\xE0"));
     sheet.SetCell(65536, 0, "one too many");
     EXPECT_EQ(sheet.Save(path), ResultCode::NotSupported);
-    EXPECT_EQ(Read(path), before);
+    EXPECT_EQ(ReadFile(path), before);
 }

@@ -133,6 +133,16 @@ TEST_F(FileDialogs, InstrumentBuildsNamesWithButtons) {
     EXPECT_EQ(dialog.Path(), In("Tank.lbsi"));
 }
 
+TEST_F(FileDialogs, TheTypedExtensionChoosesTheKind) {
+    InstrumentDialog dialog(
+        &window, {.Folder = folder.path(), .Kinds = {{"Excel", "xls"}, {"Text", "txt"}}});
+    dialog.Create();
+    for (const auto& [typed, saved] : {std::pair("a.txt", "a.txt"), {"a.csv", "a.csv.xls"}}) {
+        dialog.Name().setText(typed);
+        EXPECT_EQ(dialog.Path(), In(saved));
+    }
+}
+
 TEST_F(FileDialogs, InstrumentRemembersThePrefix) {
     CRegistry(QStringLiteral("KAVORN"))
         .WriteString(QStringLiteral("CustomPrefix"), QStringLiteral("AREA7"));

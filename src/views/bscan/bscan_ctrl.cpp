@@ -43,19 +43,22 @@ CBScanCtrl::~CBScanCtrl() {
     SetData(nullptr);
 }
 
-void CBScanCtrl::SetData(std::unique_ptr<BScanData> scan) {
+std::unique_ptr<ScanData> CBScanCtrl::ExchangeData(std::unique_ptr<ScanData> scan) {
+    Q_ASSERT(!scan || dynamic_cast<BScanData*>(scan.get()));
     if (m_data)
         CancelPick();
     m_probe.reset();
     BindData(scan.get());
-    const auto former = std::exchange(m_data, std::move(scan));
+    std::unique_ptr<ScanData> former = std::move(m_data);
+    m_data.reset(static_cast<BScanData*>(scan.release()));
     ScrollTo(0);
     update();
     if (!m_data)
-        return;
+        return former;
     SelectColumn(SelectedColumn());
     emit CursorsMoved(Length);
     emit CursorsMoved(Thickness);
+    return former;
 }
 
 int CBScanCtrl::SelectedColumn() const {

@@ -18,7 +18,8 @@ public:
     ~CBScanCtrl() override;
 
     /// Shows another scan and deletes the former one. Null for none.
-    void SetData(std::unique_ptr<BScanData> scan);
+    void SetData(std::unique_ptr<BScanData> scan) { ExchangeData(std::move(scan)); }
+    std::unique_ptr<ScanData> ExchangeData(std::unique_ptr<ScanData> scan) final;
     BScanData* Data() const override { return m_data.get(); }
 
     QSize PictureSize() const override { return {BScanData::ImageWidth, RowCount}; }

@@ -59,7 +59,7 @@ public:
     QString ScanName; ///< the date of the scan
     QString GetScanTypeName() const;
     bool CanUseStandardLevel() const override { return false; }
-    float GetScale() const { return Spacing.value_or(Imperial ? 0.04F : 1.0F); }
+    float GetScale() const override { return Spacing.value_or(Imperial ? 0.04F : 1.0F); }
 
     // --- Columns
     int GetAScanCount() const override { return int(m_columns.size()); }

@@ -5,8 +5,10 @@
 #include "foundation/result_info.h"
 #include "ui/display_services.h"
 #include "ui/message_box.h"
+#include "views/bscan/bscan_defect_list.h"
 #include "views/bscan/bscan_file.h"
 #include "views/bscan/bscan_report.h"
+#include "views/scan/defects/detection_limit_dialog.h"
 
 static constexpr DialogLayout Layout = {.Id = 251, .SizeButtons = true};
 
@@ -65,6 +67,10 @@ std::vector<MenuEntry> CBScanPPDlg::Menu() const {
 
 FileKind CBScanPPDlg::InspectionKind() const {
     return {LangText(Text::BScanInspection), QStringLiteral("lbsi")};
+}
+
+DefectListKind CBScanPPDlg::ListKind() const {
+    return BScanDefectListKind();
 }
 
 QString CBScanPPDlg::KindName() const {
@@ -187,6 +193,14 @@ void CBScanPPDlg::OnCommand(int id) {
         }
     }
     CDLGT_BaseScanPP::OnCommand(id);
+}
+
+void CBScanPPDlg::OnDefects() {
+    const BScanData& scan = *m_scan->Data();
+    CDLG_ThicknessLimitSetup limit(scan.GateStart(), scan.GateStart() + scan.GateWidth(),
+                                   scan.Imperial, this);
+    if (limit.DoModal() == IDOK)
+        FindDefects(limit.Value());
 }
 
 void CBScanPPDlg::ExportToCsv() {

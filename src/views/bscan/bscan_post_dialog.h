@@ -15,6 +15,7 @@ protected:
     std::vector<MenuEntry> Menu() const override;
     FileKind InspectionKind() const override;
     QString FilePrefix() const override { return QStringLiteral("BS"); }
+    DefectListKind ListKind() const override;
     QString KindName() const override;
     void LoadInspection(const QString& path, const FileOpened& done) override;
     void SaveInspection(const QString& path) override;
@@ -22,6 +23,7 @@ protected:
     void RefreshTexts() override;
     void RefreshMenuState() override;
     void OnCommand(int id) override;
+    void OnDefects() override;
 
 private:
     void ShowCursorReadouts(CBScanCtrl::CursorPair pair);

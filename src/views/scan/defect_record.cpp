@@ -1,6 +1,24 @@
 #include "views/scan/defect_record.h"
 
+#include "foundation/language.h"
 #include "foundation/persistence.h"
+
+#include <algorithm>
+
+QString StatusText(DefectStatus status) {
+    static constexpr Text Texts[] = {Text::Note, Text::Ignore, Text::RejectDefect};
+    return LangText(Texts[int(status)]);
+}
+
+bool DefectEntriesEqual(const CDefectRecord& a, const CDefectRecord& b) {
+    constexpr float Tolerance = 0.0001F;
+    return a.Id == b.Id && a.Status == b.Status && a.ChannelMask == b.ChannelMask &&
+           std::abs(a.Start - b.Start) < Tolerance && std::abs(a.End - b.End) < Tolerance;
+}
+
+CDefectRecord* FindDefect(DefectMap* defects, int32_t id) {
+    return defects && defects->contains(id) ? &defects->at(id) : nullptr;
+}
 
 int32_t NextDefectId(const DefectMap& defects) {
     return defects.empty() ? 1 : defects.rbegin()->first + 1;
@@ -26,6 +44,8 @@ CDefectRecord ReadDefectRecord(FileReader& file) {
     file.Read(record.Start);
     file.Read(record.End);
     file.Read(record.Status);
+    if (std::ranges::count(DefectStatuses, record.Status) == 0)
+        throw FormatSizeManagerException("A defect of unknown status");
     return record;
 }
 

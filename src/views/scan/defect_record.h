@@ -6,6 +6,10 @@
 #include <map>
 
 enum class DefectStatus : int32_t { Note = 0, Ignore = 1, Reject = 2 };
+inline constexpr DefectStatus DefectStatuses[] = {DefectStatus::Note, DefectStatus::Ignore,
+                                                  DefectStatus::Reject};
+/// In the operator's language.
+QString StatusText(DefectStatus status);
 
 /// A stretch of a scan that detection or the operator marked, and what was measured over it.
 /// Lengths are in the scan's unit.
@@ -23,9 +27,14 @@ struct CDefectRecord {
     float Factor = 0.5F;
 };
 
+/// Whether the operator would see no change; what was measured doesn't count.
+bool DefectEntriesEqual(const CDefectRecord& a, const CDefectRecord& b);
+
 /// The defects of one scan by their numbers. A record stays in its place while it is in the map.
 using DefectMap = std::map<int32_t, CDefectRecord>;
 
+/// Null without a map, or without that number in it.
+CDefectRecord* FindDefect(DefectMap* defects, int32_t id);
 /// One more than the largest number in this map.
 int32_t NextDefectId(const DefectMap& defects);
 /// Numbers the record and adds it.

@@ -8,6 +8,7 @@
 #include "setup/instrument_dialog.h"
 #include "ui/message_box.h"
 #include "ui/theme.h"
+#include "views/scan/defects/line_scan_defects.h"
 
 #include <QDir>
 #include <QPainter>
@@ -35,6 +36,10 @@ CDLGT_BaseScanPP::CDLGT_BaseScanPP(const DialogLayout& layout, CCTLT_BaseScan* v
     connect(view, &CCTLT_BaseScan::SettingsChanged, this, [this] { RefreshTexts(); });
 }
 
+CDLGT_BaseScanPP::~CDLGT_BaseScanPP() {
+    hide(); // a view that comes back now must not have half a screen painted
+}
+
 void CDLGT_BaseScanPP::OnInitDialog() {
     QPalette red = m_hint.palette();
     red.setColor(QPalette::WindowText, Qt::red);
@@ -59,7 +64,8 @@ void CDLGT_BaseScanPP::OnSize(const QSize& size) {
     const int menuHeight = m_menu.sizeHint().height();
     m_menu.setGeometry(0, 0, size.width(), menuHeight);
     const int viewHeight = ViewHeight + std::max(size.height() - DesignHeight, 0) / 2;
-    m_view->setGeometry(11, menuHeight + 10, size.width() - 16, viewHeight);
+    if (!m_defects)
+        m_view->setGeometry(11, menuHeight + 10, size.width() - 16, viewHeight);
     const int below = menuHeight + 10 + viewHeight;
     m_hint.setGeometry(11, below, 500, HintHeight);
     const QRect lower(11, below + HintHeight, size.width() - 16,
@@ -102,11 +108,11 @@ void CDLGT_BaseScanPP::OnPaint(QPainter& painter) {
 
 void CDLGT_BaseScanPP::RefreshMenuState() {
     // These open screens that the program doesn't have yet.
-    for (const int id : {CmdGps, CmdCamera, CmdDefects, CmdMapSettingsOn})
+    for (const int id : {CmdGps, CmdCamera, CmdMapSettingsOn})
         m_menu.EnableItem(id, false);
     const ScanData* scan = m_view->Data();
-    for (const int id :
-         {CmdSave, CmdPrint, CmdExport, CmdInstrument, CmdFlip, CmdSegmentAdd, CmdSegmentShow})
+    for (const int id : {CmdSave, CmdPrint, CmdExport, CmdInstrument, CmdDefects, CmdFlip,
+                         CmdSegmentAdd, CmdSegmentShow})
         m_menu.EnableItem(id, scan != nullptr);
     if (!scan)
         return;
@@ -138,6 +144,8 @@ void CDLGT_BaseScanPP::OnCommand(int id) {
             segment && segment->Settings)
             CInstrumentDlg(this, *segment->Settings).DoModal();
         break;
+    case CmdDefects:
+        return OnDefects();
     case CmdMapSettingsOn:
         if (MayRemoveSegments()) {
             scan->MapSettingsChanged = true;
@@ -207,11 +215,48 @@ void CDLGT_BaseScanPP::OnCancel() {
     LeaveScreen(this, ScanResult::ToBrowser);
 }
 
+// --- Defects
+
+CDLG_LineScanDefects& CDLGT_BaseScanPP::MakeDefectsDialog() {
+    m_defects = std::make_unique<CDLG_LineScanDefects>(
+        *m_view, LineScanDefectsSetup{.Kind = ListKind(),
+                                      .ReportParts = [this] { return ReportParts(); },
+                                      .InspectionName = m_path,
+                                      .Folder = InspectionFolder()});
+    connect(m_defects.get(), &QDialog::finished, this, [this] {
+        m_defects.release()->deleteLater();
+        if (!IsLoaded()) // it was opened for a list alone
+            return OnCancel();
+        OnSize(ClientRect().size());
+        RefreshTexts();
+    });
+    return *m_defects;
+}
+
+void CDLGT_BaseScanPP::FindDefects(std::optional<float> limit) {
+    MakeDefectsDialog().Detect(limit);
+}
+
+void CDLGT_BaseScanPP::OpenDefectList(const FileOpened& opened) {
+    const QString path = Setup().Path;
+    m_work.Start(
+        this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
+        [path, kind = ListKind()](JobContext& job) { return LoadDefectList(path, kind, job); },
+        [this, path, opened](std::future<DefectList>& outcome) {
+            DefectList list = outcome.get();
+            if (!list.Scan)
+                return opened(list.Code);
+            RememberPath(path);
+            opened(ResultCode::Ok);
+            MakeDefectsDialog().ShowList(std::move(list), path);
+        });
+}
+
 // --- Files
 
 void CDLGT_BaseScanPP::OpenFile(const FileOpened& opened) {
-    if (Setup().DefectList) // the dialog of the defects will open here
-        return opened(ResultCode::NotSupported);
+    if (Setup().DefectList)
+        return OpenDefectList(opened);
     LoadInspection(Setup().Path, opened);
 }
 

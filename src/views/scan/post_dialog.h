@@ -6,11 +6,14 @@
 #include "ui/menu_bar.h"
 #include "ui/progress.h"
 #include "ui/screen.h"
+#include "views/scan/defects/defect_list_file.h"
 #include "views/scan/readout_panel.h"
 #include "views/scan/scan_report.h"
 #include "views/scan/scan_view.h"
 
 #include <QLabel>
+
+class CDLG_LineScanDefects;
 
 /// The commands of the menus with which recorded scans are evaluated.
 enum ScanCommand {
@@ -44,6 +47,8 @@ enum ScanCommand {
 class CDLGT_BaseScanPP : public CDialogNC, public IScreen {
     Q_OBJECT
 public:
+    ~CDLGT_BaseScanPP() override;
+
     void OpenFile(const FileOpened& opened) override;
     QString FilePath() const override { return m_path; }
     void OnLanguageChanged() override;
@@ -57,6 +62,7 @@ protected:
     /// How the inspection's files are called.
     virtual FileKind InspectionKind() const = 0;
     virtual QString FilePrefix() const = 0;
+    virtual DefectListKind ListKind() const = 0;
     /// What the banner calls this kind of scan.
     virtual QString KindName() const = 0;
     /// Reads the file in a job and shows it. When it cannot be read, what is shown stays.
@@ -77,6 +83,9 @@ protected:
 
     /// The settings of the whole scan, or of a new segment, are to be changed.
     void EditScanSettings();
+    /// A kind of scan may ask for a limit first.
+    virtual void OnDefects() { FindDefects({}); }
+    void FindDefects(std::optional<float> limit);
     void OpenScan();
     void SaveScan();
     void PrintScan();
@@ -93,6 +102,8 @@ protected:
     ProgressJob m_work;
 
 private:
+    CDLG_LineScanDefects& MakeDefectsDialog();
+    void OpenDefectList(const FileOpened& opened);
     void SetMapSettingsOff();
     bool MayRemoveSegments();
     void SetPanelPlaces(const QRect& area);
@@ -100,4 +111,5 @@ private:
     CCTLT_BaseScan* m_view;
     QLabel m_hint;
     QString m_path;
+    std::unique_ptr<CDLG_LineScanDefects> m_defects; ///< while it has the view
 };

@@ -33,6 +33,10 @@ public:
     bool ClampIndexRange(int& first, int& last) const;
     /// The length that one column covers.
     float GetStep() const;
+    /// The distance between two A-scans as they were recorded.
+    virtual float GetScale() const { return GetStep(); }
+    /// Positions run from 0 towards negative values.
+    virtual bool UsesDepthMerge() const { return false; }
 
     // --- Settings
     /// A recorded scan keeps the settings as recorded and never changes them. It is evaluated with
@@ -93,9 +97,10 @@ public:
     bool ShowDefects = true;
     std::optional<CDefectRecord> PendingDefect; ///< that the operator is drawing
 
-    /// A defect for each run of A-scans with an echo in gate A; `gateEnd` may end the gate earlier.
+    /// A defect for each run of A-scans with an echo in gate A of their settings; `gateEnd` may end
+    /// the gate earlier.
     DefectMap DetectDefects(std::optional<float> gateEnd = {}) const;
-    /// The same in place of the defects that there are. The view asks the operator first.
+    /// The same in place of the defects that there are. The caller asks the operator first.
     void AutoDetectDefects(std::optional<float> gateEnd = {});
     /// The threshold of detection in dB relative to the DAC curve; only with that curve on.
     void SetThicknessLimit(float limit);
@@ -117,8 +122,6 @@ public:
     CameraFrameSet Frames; ///< of the camera, in the channel record
 
 protected:
-    /// Positions run from 0 towards negative values.
-    virtual bool UsesDepthMerge() const { return false; }
     /// New defects are split where the reflector crosses this depth.
     virtual std::optional<float> GetDefectThreshold() const { return {}; }
 
@@ -127,6 +130,7 @@ protected:
 
 private:
     void UpdateBaseSegment();
+    std::vector<uint8_t> FindEchoes(std::optional<float> gateEnd) const;
     void SplitLastDefect(DefectMap& defects, float threshold) const;
 
     std::unique_ptr<CPulrec> m_own, m_ownedBase;

@@ -20,26 +20,30 @@ static std::unique_ptr<CPulrec> CutGate(const CPulrec& settings, std::optional<f
     return cut;
 }
 
-DefectMap ScanData::DetectDefects(std::optional<float> gateEnd) const {
-    const auto settings = CutGate(*m_current, gateEnd);
-    const CAScanEvaluator evaluator(*settings);
+/// Which A-scans have one, in the order of recording. The view's results stay as they are.
+std::vector<uint8_t> ScanData::FindEchoes(std::optional<float> gateEnd) const {
     const bool useResults = !gateEnd && !m_evaluateForDefects;
     const int count = GetAScanCount();
     std::vector<uint8_t> hasEcho(size_t(count), 0);
-    ParallelFor(hasEcho.size(), [&](size_t i) {
-        const CAScan* scan = GetAScan(Mirror(int(i)));
-        if (!scan || !scan->HasSamples())
-            return;
-        if (scan->Evaluated && useResults) {
-            hasEcho[i] = HasFlank(scan->GateA);
-            return;
-        }
-        thread_local CAScan work; // the view's results stay as they are
-        work.CopyFrom(*scan);
-        work.Invalidate();
-        hasEcho[i] = evaluator.Evaluate(work) && HasFlank(work.GateA);
-    });
+    for (int first = 0, end = 0; first < count; first = end) {
+        const CPulrec& settings = GetSettingsAt(first);
+        while (end < count && &GetSettingsAt(end) == &settings)
+            ++end;
+        const auto cut = CutGate(settings, gateEnd);
+        const CAScanEvaluator evaluator(*cut);
+        ParallelFor(size_t(end - first), [&](size_t i) {
+            const int column = first + int(i);
+            const CAScan* scan = GetAScan(column);
+            if (scan && scan->HasSamples())
+                hasEcho[size_t(Mirror(column))] = HasFlank(
+                    scan->Evaluated && useResults ? scan->GateA : evaluator.MeasureGateA(*scan));
+        });
+    }
+    return hasEcho;
+}
 
+DefectMap ScanData::DetectDefects(std::optional<float> gateEnd) const {
+    const std::vector<uint8_t> hasEcho = FindEchoes(gateEnd);
     DefectMap defects;
     const std::optional<float> threshold = GetDefectThreshold();
     for (auto run = std::ranges::find(hasEcho, 1); run != hasEcho.end();) {

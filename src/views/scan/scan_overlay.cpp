@@ -58,10 +58,16 @@ void DrawScanBand(QPainter& painter, const ScanData& data, const ScanGeometry& g
     painter.fillRect(QRect(std::min(start, end), area.top(), std::abs(end - start), area.height()),
                      fill);
     const int lineWidth = band.Selected ? 2 : 1;
-    for (const int x : {start, end})
-        painter.fillRect(
-            QRect(std::min(x, area.right() + 1 - lineWidth), area.top(), lineWidth, area.height()),
-            band.Color);
+    for (const int x : {start, end}) {
+        const QRect line(std::min(x, area.right() + 1 - lineWidth), area.top(), lineWidth,
+                         area.height());
+        painter.fillRect(line, band.Color);
+        // A dark line would be lost on the dark parts of the scan.
+        constexpr int Dark = 64, Dash = 4;
+        if (qGray(band.Color.rgb()) < Dark)
+            for (int y = line.top(); y < line.bottom(); y += 3 * Dash)
+                painter.fillRect(line.left(), y, lineWidth, Dash, Qt::white);
+    }
     painter.setFont(UiFont(8, QFont::Normal));
     const QRect startBox = LabelBox(painter, area, start, band.StartLabel, band.LabelRow);
     DrawLabel(painter, startBox, band.StartLabel, band);
@@ -93,18 +99,6 @@ void DrawSegments(QPainter& painter, const ScanData& data, const ScanGeometry& g
                       .Selected = segment.Id == data.SelectedSegment,
                       .StartLabel = QString::number(segment.Id)});
     });
-}
-
-static QString StatusText(DefectStatus status) {
-    switch (status) {
-    case DefectStatus::Note:
-        return LangText(Text::Note);
-    case DefectStatus::Ignore:
-        return LangText(Text::Ignore);
-    case DefectStatus::Reject:
-        break;
-    }
-    return LangText(Text::Reject);
 }
 
 void DrawDefects(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,

@@ -7,51 +7,29 @@
 #include "report/settings_report.h"
 #include "views/scan/scan_view.h"
 
-namespace {
+ScanReportWriter::ScanReportWriter(const CCTLT_BaseScan& view, const QString& path,
+                                   const ScanReportParts& parts, CPrinter& printer)
+    : m_view(view), m_scan(*view.Data()), m_path(path), m_parts(parts), m_printer(printer) {}
 
-class ScanReport {
-public:
-    ScanReport(const CCTLT_BaseScan& view, const QString& path, const ScanReportParts& parts,
-               CPrinter& printer)
-        : m_view(view), m_scan(*view.Data()), m_path(path), m_parts(parts), m_printer(printer) {}
+void ScanReportWriter::AddLine(const QString& text) {
+    m_printer.AddText(text);
+    m_printer.NewLine();
+}
 
-    void Write();
+void ScanReportWriter::SetStyle(ReportAlign alignment, float size, int font) {
+    m_printer.SetAlignment(alignment);
+    m_printer.SetFontSize(size);
+    m_printer.SetFontStyle(font);
+}
 
-private:
-    void AddTitle();
-    void AddParameters();
-    void AddSignatures();
-    void AddRecordedSettings();
-    void AddAScan();
-    void AddPicture();
-    void AddStandardLevel();
-    void AddGpsPosition();
-    void AddSegments();
-    void AddSegment(const Segment& segment);
+QString ScanReportWriter::LengthUnit() const {
+    return LangText(m_scan.Imperial ? Text::Inch : Text::Millimetre);
+}
 
-    void AddLine(const QString& text) {
-        m_printer.AddText(text);
-        m_printer.NewLine();
-    }
-    void SetStyle(ReportAlign alignment, float size, int font) {
-        m_printer.SetAlignment(alignment);
-        m_printer.SetFontSize(size);
-        m_printer.SetFontStyle(font);
-    }
-    QString LengthUnit() const { return LangText(m_scan.Imperial ? Text::Inch : Text::Millimetre); }
-
-    const CCTLT_BaseScan& m_view;
-    const ScanData& m_scan;
-    const QString& m_path;
-    const ScanReportParts& m_parts;
-    CPrinter& m_printer;
-};
-
-void ScanReport::Write() {
-    m_printer.SetPageSetup({.Letter = ReportPaperLetter(),
-                            .Landscape = ReportLandscape(),
-                            .Margins = {20, 15, 20, 15}});
-    AddTitle();
+void ScanReportWriter::Write() {
+    m_printer.SetPageSetup(
+        {.Letter = ReportPaperLetter(), .Landscape = ReportLandscape(), .Margins = Margins});
+    AddTitle(Text::InspectionReport);
     AddParameters();
     AddSignatures();
     AddRecordedSettings();
@@ -66,10 +44,10 @@ void ScanReport::Write() {
     AddSegments();
 }
 
-void ScanReport::AddTitle() {
+void ScanReportWriter::AddTitle(Text title) {
     m_printer.BeginTitle();
     SetStyle(ReportAlign::Centre, 20, BoldFont);
-    AddLine(QStringLiteral("Pelvista - ") + LangText(Text::InspectionReport));
+    AddLine(QStringLiteral("Pelvista - ") + LangText(title));
     m_printer.SetFontSize(18);
     AddLine(m_parts.ScanType);
     m_printer.NewLine();
@@ -77,7 +55,7 @@ void ScanReport::AddTitle() {
 }
 
 /// The settings are those of the whole scan; segments with others have their own tables.
-void ScanReport::AddParameters() {
+void ScanReportWriter::AddParameters() {
     SetStyle(ReportAlign::Left, 10, BoldFont | UnderlinedFont);
     AddLine(LangText(Text::InspectionData));
     m_printer.NewLine();
@@ -89,7 +67,7 @@ void ScanReport::AddParameters() {
     WriteSettingsReport(m_scan.BaseSettings(), m_printer);
 }
 
-void ScanReport::AddSignatures() {
+void ScanReportWriter::AddSignatures() {
     const QString lines[2][2] = {
         {LangText(Text::CompanyLine), LangText(Text::InspectorLine)},
         {LangText(Text::TestObjectLine),
@@ -109,7 +87,7 @@ void ScanReport::AddSignatures() {
     AddLine(m_path);
 }
 
-void ScanReport::AddRecordedSettings() {
+void ScanReportWriter::AddRecordedSettings() {
     if (m_scan.BaseSettings().HasSameSettings(m_scan.OwnSettings()))
         return;
     m_printer.NewPage();
@@ -136,7 +114,7 @@ static QImage DrawForPaper(const CCTL_AScanZ8M1& shown, const QSize& size) {
     return picture;
 }
 
-void ScanReport::AddAScan() {
+void ScanReportWriter::AddAScan() {
     const CCTL_AScanZ8M1* shown = m_view.AScanView();
     if (!shown || shown->Drawing.Trace.empty() || m_view.SelectedColumn() < 0)
         return;
@@ -155,7 +133,7 @@ void ScanReport::AddAScan() {
     m_printer.NewLine();
 }
 
-void ScanReport::AddPicture() {
+void ScanReportWriter::AddPicture() {
     constexpr double Width = 120, Highest = 210, Heading = 4;
     const std::vector<QImage>& strips = m_parts.Strips;
     for (size_t i = 0; i < strips.size(); ++i) {
@@ -176,7 +154,7 @@ void ScanReport::AddPicture() {
 
 // --- What was found
 
-void ScanReport::AddStandardLevel() {
+void ScanReportWriter::AddStandardLevel() {
     if (!m_scan.CanUseStandardLevel())
         return;
     m_printer.SetFontStyle(BoldFont);
@@ -186,7 +164,7 @@ void ScanReport::AddStandardLevel() {
             LangText(m_scan.BaseSettings().StandardLevelOn ? Text::On : Text::Off));
 }
 
-void ScanReport::AddGpsPosition() {
+void ScanReportWriter::AddGpsPosition() {
     const CPulrec& settings = m_scan.BaseSettings();
     if (!settings.GpsValid)
         return;
@@ -204,7 +182,7 @@ void ScanReport::AddGpsPosition() {
     m_printer.EndTable();
 }
 
-void ScanReport::AddSegments() {
+void ScanReportWriter::AddSegments() {
     if (!m_scan.Segments().HasUserSegments())
         return;
     m_printer.NewPage();
@@ -224,7 +202,7 @@ void ScanReport::AddSegments() {
     });
 }
 
-void ScanReport::AddSegment(const Segment& segment) {
+void ScanReportWriter::AddSegment(const Segment& segment) {
     const auto position = [this](Text label, float value) {
         return LangText(label) + QStringLiteral(": ") + QString::number(double(value), 'f', 2) +
                u' ' + LengthUnit();
@@ -242,8 +220,6 @@ void ScanReport::AddSegment(const Segment& segment) {
     WriteSettingsReport(*segment.Settings, m_printer);
 }
 
-} // namespace
-
 int ReportStripCount(int width) {
     constexpr int Widest = 800;
     int count = 1;
@@ -254,5 +230,5 @@ int ReportStripCount(int width) {
 
 void WriteScanReport(const CCTLT_BaseScan& view, const QString& path, const ScanReportParts& parts,
                      CPrinter& printer) {
-    ScanReport(view, path, parts, printer).Write();
+    ScanReportWriter(view, path, parts, printer).Write();
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "foundation/language.h"
+#include "report/report_page.h"
+
 #include <QImage>
 #include <QStringList>
 
@@ -7,6 +10,8 @@
 
 class CCTLT_BaseScan;
 class CPrinter;
+class ScanData;
+struct Segment;
 
 /// What one kind of scan adds to the report that all kinds have in common.
 struct ScanReportParts {
@@ -26,3 +31,36 @@ int ReportStripCount(int width);
 /// file that the report names. Nothing of the scan changes.
 void WriteScanReport(const CCTLT_BaseScan& view, const QString& path, const ScanReportParts& parts,
                      CPrinter& printer);
+
+/// Writes that report, and lends its sections to other reports of a scan. It lives for one report.
+class ScanReportWriter {
+public:
+    static constexpr QMarginsF Margins = {20, 15, 20, 15};
+
+    ScanReportWriter(const CCTLT_BaseScan& view, const QString& path, const ScanReportParts& parts,
+                     CPrinter& printer);
+    void Write();
+
+    void AddTitle(Text title);
+    void AddSignatures();
+    void AddRecordedSettings();
+    void AddPicture();
+    void AddStandardLevel();
+
+private:
+    void AddParameters();
+    void AddAScan();
+    void AddGpsPosition();
+    void AddSegments();
+    void AddSegment(const Segment& segment);
+
+    void AddLine(const QString& text);
+    void SetStyle(ReportAlign alignment, float size, int font);
+    QString LengthUnit() const;
+
+    const CCTLT_BaseScan& m_view;
+    const ScanData& m_scan;
+    const QString& m_path;
+    const ScanReportParts& m_parts;
+    CPrinter& m_printer;
+};

@@ -1,5 +1,6 @@
 #include "views/scan/scan_view.h"
 
+#include "ascan/ascan_colors.h"
 #include "foundation/current.h"
 #include "foundation/external_settings.h"
 #include "foundation/round.h"
@@ -17,6 +18,7 @@ CCTLT_BaseScan::CCTLT_BaseScan(QWidget* parent) : CCtlT_Base(parent) {
         RedrawRate = settings->redrawRefreshRate;
         MinRedrawInterval = RoundToInt(settings->RedrawPeriod() * 1000);
     }
+    RegisterColorSchemeWindow(this); // for the colours of the segments
     for (CScrollButton* button : {&m_left, &m_right}) {
         button->resize(button->sizeHint());
         button->hide();
@@ -29,7 +31,11 @@ CCTLT_BaseScan::~CCTLT_BaseScan() = default;
 // --- The scan and its settings
 
 void CCTLT_BaseScan::SetAScanView(CCTL_AScanZ8M1* view) {
+    if (m_ascanView)
+        disconnect(m_ascanView, &CCTL_AScan::GateMoved, this, nullptr);
     m_ascanView = view;
+    if (!view)
+        return;
     if (ScanData* scan = Data())
         view->AttachPulrec(&scan->CurrentSettings());
     connect(view, &CCTL_AScan::GateMoved, this, [this] {
@@ -83,6 +89,8 @@ intptr_t CCTLT_BaseScan::OnMessage(const Message& message) {
             });
         return 0;
     }
+    if (message.id == MessageId::ColorSchemeChanged)
+        update();
     return CCtlT_Base::OnMessage(message);
 }
 

@@ -25,6 +25,8 @@ public:
 
     /// Null while nothing is shown.
     virtual ScanData* Data() const = 0;
+    /// Shows another scan of the same kind, or none, and gives the former one.
+    virtual std::unique_ptr<ScanData> ExchangeData(std::unique_ptr<ScanData> scan) = 0;
     /// Columns that are in sight at once, and rows.
     virtual QSize PictureSize() const = 0;
 

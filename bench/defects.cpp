@@ -1,0 +1,117 @@
+// The defects of the longest B-scan: finding them, moving an end while there are as many as there
+// can be, and opening their list.
+
+#include "devtools/samples/sample_inspections.h"
+#include "foundation/current.h"
+#include "ratio.h"
+#include "ui/theme.h"
+#include "views/bscan/bscan_ctrl.h"
+#include "views/bscan/bscan_defect_list.h"
+#include "views/bscan/bscan_file.h"
+#include "views/scan/defects/line_scan_defects.h"
+
+#include <QApplication>
+#include <QTemporaryDir>
+
+namespace {
+
+/// The same scan as an inspection, and as a list with a defect in every other column.
+struct Files {
+    Files() {
+        CPulrec channel;
+        JobContext context;
+        PrepareSave(*Record(SampleInspections().back(), channel), Inspection)(context);
+        const auto scan = OpenInspection(Inspection, context).Data;
+        for (int column = 0; column < scan->GetAScanCount(); column += 2)
+            AddDefect(scan->Defects, {.Start = scan->IndexToPosition(float(column)),
+                                      .End = scan->IndexToPosition(float(column + 1))});
+        if (scan->Defects.size() != 1500 ||
+            SaveDefectList(List, BScanDefectListKind(), *scan, 11, context).Code != ResultCode::Ok)
+            std::abort();
+    }
+    QTemporaryDir Folder;
+    QString Inspection = Folder.filePath("longest.lbsi"), List = Folder.filePath("longest.lbdf");
+};
+
+const Files& Longest() {
+    static const Files files;
+    return files;
+}
+
+std::unique_ptr<BScanData> OpenScan() {
+    JobContext context;
+    return OpenInspection(Longest().Inspection, context).Data;
+}
+
+DefectList OpenDefects() {
+    JobContext context;
+    return LoadDefectList(Longest().List, BScanDefectListKind(), context);
+}
+
+void Detect(benchmark::State& state) {
+    const auto scan = OpenScan();
+    for (auto _ : state)
+        scan->AutoDetectDefects(11);
+}
+
+void Evaluate(benchmark::State& state) {
+    const auto scan = OpenScan();
+    for (auto _ : state)
+        scan->ReevaluateColumns();
+}
+
+void OpenList(benchmark::State& state) {
+    Longest();
+    for (auto _ : state)
+        benchmark::DoNotOptimize(OpenDefects());
+}
+
+void OpenInspectionFile(benchmark::State& state) {
+    Longest();
+    for (auto _ : state)
+        benchmark::DoNotOptimize(OpenScan());
+}
+
+/// From the key to the painted table and picture.
+void StepAnEnd(benchmark::State& state) {
+    QWidget screen;
+    screen.resize(800, 600);
+    CBScanCtrl view(&screen);
+    CDLG_LineScanDefects dialog(view, {BScanDefectListKind(), {}, {}, {}});
+    dialog.ShowList(OpenDefects(), Longest().List);
+    view.SelectDefect(750);
+    QApplication::processEvents();
+    const float& start = view.Data()->Defects[750].Start;
+    for (bool back = true; auto _ : state) {
+        const float before = start;
+        const auto key = std::exchange(back, !back) ? InstrumentKey::Left : InstrumentKey::Right;
+        dialog.OnMessage({MessageId::InstrumentKey, int(key)});
+        QApplication::processEvents();
+        if (start == before)
+            std::abort();
+    }
+}
+
+BENCHMARK(Detect)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(5);
+BENCHMARK(Evaluate)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(5);
+BENCHMARK(OpenList)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(9);
+BENCHMARK(OpenInspectionFile)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(9);
+BENCHMARK(StepAnEnd)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(5);
+BENCHMARK(Frame)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(10)->Repetitions(5);
+
+} // namespace
+
+int main(int argc, char** argv) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    CLDBReader texts;
+    if (!texts.Load(QApplication::applicationDirPath() + "/Pelvista.klg"))
+        return 1;
+    const Provide provided(texts);
+    ApplyThemeToApplication();
+    return RunWithRatios(
+        argc, argv,
+        {{"find defects, against evaluating all columns", "Detect", "Evaluate", 1.5},
+         {"step an end among 1,500 defects, against a frame at 60 Hz", "StepAnEnd", "Frame", 1},
+         {"open a list, against its scan alone", "OpenList", "OpenInspectionFile", 1.1}});
+}

@@ -1,0 +1,40 @@
+#include "devtools/tour/journeys.h"
+#include "foundation/language.h"
+#include "views/scan/defects/line_scan_defects.h"
+
+#include <QFile>
+
+/// Answers the file dialog with a file beside the pictures.
+static void SaveAs(Operator& inspector, const QString& name) {
+    const QString path = inspector.Folder() + u'/' + name;
+    QFile::remove(path); // of an earlier tour
+    inspector.WaitFor(Operator::Widget("QFileDialog"));
+    inspector.Key("ctrl+a");
+    inspector.Type(path);
+    inspector.Key("Return");
+    inspector.WaitUntil("There is no " + name, [&] { return QFile(path).size() > 0; });
+}
+
+void ListDefects(Operator& inspector) {
+    using Dialog = CDLG_LineScanDefects;
+    const auto button = [](int id) { return Operator::Control("CDLG_LineScanDefects", id); };
+    inspector.Choose({LangText(Text::View), LangText(Text::DefectsItem)});
+    inspector.WaitFor(Operator::Text(LangText(Text::EnterThicknessLimit)));
+    inspector.Key("Left"); // a step before the back wall
+    inspector.Picture("thickness limit");
+    inspector.Click(Operator::Text(LangText(Text::Next)));
+
+    inspector.WaitFor(Operator::Row("4"));
+    inspector.Click(Operator::Row("3"), 3);
+    inspector.Choose({LangText(Text::RejectDefect)});
+    inspector.WaitFor(Operator::Text(LangText(Text::DefectEdit) + " - 3"));
+    inspector.Picture("defects");
+
+    inspector.Click(button(Dialog::SaveButton));
+    SaveAs(inspector, "defects.lbdf");
+    inspector.Click(button(Dialog::PrintButton));
+    inspector.Click(Operator::Text(LangText(Text::Printer)));
+    SaveAs(inspector, "defect report.pdf");
+    inspector.Click(Operator::Text(LangText(Text::Ok)));
+    inspector.Click(button(Dialog::CloseButton));
+}

@@ -1,0 +1,243 @@
+#include "views/scan/defects/defect_edit.h"
+
+#include "foundation/language.h"
+#include "model/preferences.h"
+#include "ui/message_box.h"
+#include "ui/theme.h"
+
+#include <QEvent>
+#include <QScopedValueRollback>
+
+#include <algorithm>
+
+CCTL_DefectEdit::CCTL_DefectEdit(QWidget* parent)
+    : QWidget(parent), m_tall(GetAppPreferences().StripsOrientation == 1) {
+    for (const End end : {StartEnd, FarEnd}) {
+        CParamControl& control = m_ends[end];
+        control.SetDirect(true);
+        control.SetKeyIndex(end);
+        control.SetTopLine(end == StartEnd);
+        connect(&control, &CParamControl::Clicked, this, [this, end] { SelectEnd(end); });
+        connect(&control, &CParamControl::ValueChanged, this, [this, end] { OnEndMoved(end); });
+    }
+    for (QLabel* label : {&m_title, &m_statusLabel})
+        label->setFont(UiFont(9));
+    connect(&m_status, &QComboBox::activated, this, &CCTL_DefectEdit::OnStatusChanged);
+    connect(&m_apply, &CHoldButton::Command, this, &CCTL_DefectEdit::AcceptChanges);
+    connect(&m_undo, &CHoldButton::Command, this, &CCTL_DefectEdit::RevertChanges);
+    connect(&m_delete, &CHoldButton::Command, this, &CCTL_DefectEdit::DeleteDefect);
+    Refresh();
+}
+
+void CCTL_DefectEdit::SetUp(DefectMap& defects, const DefectEditSetup& setup) {
+    constexpr size_t MaskBits = 32;
+    m_defects = &defects;
+    m_setup = setup;
+    m_channels.clear();
+    for (int i = 0; i < int(std::min(setup.ActiveChannels.size(), MaskBits)); ++i) {
+        QCheckBox& box = m_channels.emplace_back(QString::number(i + 1), this);
+        connect(&box, &QCheckBox::clicked, this, [this, i] { ToggleChannel(i); });
+        box.show();
+    }
+    setMinimumSize(sizeHint());
+    m_tall ? LayoutTall() : LayoutWide();
+    ClearDefect();
+}
+
+// --- Showing
+
+void CCTL_DefectEdit::ShowDefect(int32_t id) {
+    const CDefectRecord* defect = FindDefect(m_defects, id);
+    m_id = defect ? id : -1;
+    m_kept = defect ? *defect : CDefectRecord();
+    Refresh();
+    SelectEnd(defect ? StartEnd : -1);
+}
+
+void CCTL_DefectEdit::TakeStatus() {
+    if (const CDefectRecord* defect = Current())
+        m_kept.Status = defect->Status;
+    Refresh();
+}
+
+void CCTL_DefectEdit::Refresh() {
+    const CDefectRecord* defect = Current();
+    m_title.setText(LangText(Text::DefectEdit) +
+                    (defect ? QStringLiteral(" - %1").arg(m_id) : QString()));
+    m_channelGroup.setTitle(LangText(Text::ChannelLabel));
+    m_statusLabel.setText(LangText(Text::Status));
+    m_apply.setText(LangText(Text::Apply));
+    m_undo.setText(LangText(Text::Cancel));
+    m_delete.setText(LangText(Text::DeleteDefect));
+
+    DefineParams();
+    m_status.clear();
+    for (const DefectStatus status : DefectStatuses)
+        m_status.addItem(StatusText(status));
+    m_status.setCurrentIndex(defect ? int(defect->Status) : -1);
+    m_status.setEnabled(defect);
+    for (size_t i = 0; i < m_channels.size(); ++i) {
+        m_channels[i].setEnabled(defect && m_setup.ActiveChannels[i]);
+        m_channels[i].setChecked(m_channels[i].isEnabled() && (defect->ChannelMask >> i & 1));
+    }
+    m_delete.setEnabled(defect);
+    UpdateModifiedState();
+}
+
+void CCTL_DefectEdit::changeEvent(QEvent* event) {
+    if (event->type() == QEvent::LanguageChange)
+        Refresh();
+    QWidget::changeEvent(event);
+}
+
+// --- The two ends
+
+/// Times ten and times five in turn, up to one that crosses a screen of the scan.
+static std::vector<float> PositionSteps(const DefectEditSetup& setup) {
+    constexpr float Finest = 1e-4F;
+    const float largest = setup.Imperial ? 20 : 500;
+    std::vector<float> steps = {std::max(setup.PositionStep, Finest)};
+    while (steps.back() < largest)
+        steps.push_back(steps.back() * (steps.size() % 2 ? 10 : 5));
+    return steps;
+}
+
+void CCTL_DefectEdit::DefineParams() {
+    constexpr auto StartPosition = Param(209), EndPosition = Param(210);
+    const QScopedValueRollback showing(m_showing, true);
+    const CDefectRecord* defect = Current();
+    const std::vector<float> steps = PositionSteps(m_setup);
+    for (const End end : {StartEnd, FarEnd}) {
+        CPulrecParamDesc position;
+        position.Id = end == StartEnd ? StartPosition : EndPosition;
+        position.LabelTextId = end == StartEnd ? Text::DefectStart : Text::DefectEnd;
+        position.UnitTextId = m_setup.Imperial ? Text::Inch : Text::Millimetre;
+        position.Decimals = m_setup.Imperial ? 2 : 1;
+        position.Enabled = defect;
+        if (defect)
+            position.Value = end == StartEnd ? defect->Start : defect->End;
+        position.Min = position.Max = position.Value;
+        position.Steps = steps;
+        // The operator's choice holds from one defect to the next.
+        position.StepIndex = m_params[end].Steps() == steps ? m_params[end].StepIndex()
+                                                            : std::min(1, int(steps.size()) - 1);
+        m_params[end].Setup(position);
+        m_ends[end].Bind(m_params[end]);
+    }
+    UpdateParamLimits();
+}
+
+/// Each end stays on the scan and stops a step before the other. What was detected can be shorter
+/// than that or end behind the scan, so the limits give way to where an end is.
+void CCTL_DefectEdit::UpdateParamLimits() {
+    const QScopedValueRollback showing(m_showing, true);
+    const float direction = m_setup.NegativeDirection ? -1 : 1;
+    const float step = direction * m_setup.PositionStep;
+    const float start = m_params[StartEnd].GetValue(), end = m_params[FarEnd].GetValue();
+    const auto allow = [](CPulrecParam& param, float from, float to) {
+        param.SetMin(std::min(from, param.GetValue()));
+        param.SetMax(std::max(to, param.GetValue()));
+    };
+    if (m_setup.NegativeDirection) {
+        allow(m_params[StartEnd], end - step, 0);
+        allow(m_params[FarEnd], -m_setup.ScanLength, start + step);
+    } else {
+        allow(m_params[StartEnd], 0, end - step);
+        allow(m_params[FarEnd], start + step, m_setup.ScanLength);
+    }
+}
+
+void CCTL_DefectEdit::SelectEnd(int end) {
+    m_selectedEnd = Current() ? end : -1;
+    for (const End each : {StartEnd, FarEnd})
+        m_ends[each].SetSelected(each == m_selectedEnd);
+}
+
+void CCTL_DefectEdit::OnEndMoved(End end) {
+    CDefectRecord* defect = Current();
+    if (m_showing || !defect)
+        return;
+    (end == StartEnd ? defect->Start : defect->End) = m_params[end].GetValue();
+    UpdateParamLimits();
+    UpdateModifiedState();
+    emit Edited(m_id);
+}
+
+void CCTL_DefectEdit::OnKey(InstrumentKey key) {
+    if (!Current())
+        return;
+    if (key == InstrumentKey::F1 || key == InstrumentKey::F2) {
+        const End end = key == InstrumentKey::F1 ? StartEnd : FarEnd;
+        end == m_selectedEnd ? m_ends[end].OnNextStepSize() : SelectEnd(end);
+    } else if (key == InstrumentKey::Left) {
+        m_ends[size_t(m_selectedEnd)].OnStepDown();
+    } else if (key == InstrumentKey::Right) {
+        m_ends[size_t(m_selectedEnd)].OnStepUp();
+    }
+}
+
+// --- Status and channels
+
+void CCTL_DefectEdit::OnStatusChanged(int index) {
+    CDefectRecord* defect = Current();
+    if (!defect)
+        return;
+    defect->Status = DefectStatus(index);
+    UpdateModifiedState();
+    emit Edited(m_id);
+}
+
+void CCTL_DefectEdit::ToggleChannel(int index) {
+    CDefectRecord* defect = Current();
+    if (!defect)
+        return;
+    const uint32_t mask = defect->ChannelMask ^ (1U << index);
+    if (mask == 0) {
+        m_channels[size_t(index)].setChecked(true);
+        return TellChannelNeeded();
+    }
+    defect->ChannelMask = mask;
+    UpdateModifiedState();
+    emit Edited(m_id);
+}
+
+void CCTL_DefectEdit::TellChannelNeeded() {
+    ModalMessageBox(this, LangText(Text::DefectNeedsChannel));
+}
+
+// --- Apply, undo, delete
+
+bool CCTL_DefectEdit::IsModified() const {
+    return Current() && !DefectEntriesEqual(*Current(), m_kept);
+}
+
+void CCTL_DefectEdit::UpdateModifiedState() {
+    for (CSmallButton* button : {&m_apply, &m_undo})
+        button->setEnabled(IsModified());
+}
+
+void CCTL_DefectEdit::AcceptChanges() {
+    if (!Current())
+        return;
+    if (Current()->ChannelMask == 0)
+        return TellChannelNeeded();
+    m_kept = *Current();
+    UpdateModifiedState();
+    emit Accepted(m_id);
+}
+
+void CCTL_DefectEdit::RevertChanges() {
+    if (!IsModified())
+        return;
+    *Current() = m_kept;
+    const int32_t id = m_id;
+    ClearDefect();
+    emit Reverted(id);
+}
+
+void CCTL_DefectEdit::DeleteDefect() {
+    const int32_t id = m_id;
+    ClearDefect();
+    if (id >= 0)
+        emit Deleted(id);
+}

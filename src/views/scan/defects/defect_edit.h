@@ -1,0 +1,94 @@
+#pragma once
+
+#include "ui/param_control.h"
+#include "views/scan/defect_record.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QGroupBox>
+#include <QLabel>
+
+#include <array>
+#include <deque>
+
+enum class InstrumentKey;
+
+/// What the edit panel has to know of a scan.
+struct DefectEditSetup {
+    float ScanLength = 0;
+    float PositionStep = 1; ///< the finest step of an end, and how short a defect can be made
+    bool Imperial = false;
+    bool NegativeDirection = false;            ///< positions run from 0 down to -ScanLength
+    std::vector<bool> ActiveChannels = {true}; ///< from channel 1 on; a box for each
+};
+
+/// The panel in which the operator changes one defect of a map that belongs to somebody else: its
+/// ends, its status, its channels. Edits act on the record at once; Apply confirms them and Undo
+/// takes them back. Showing a defect never changes it.
+class CCTL_DefectEdit : public QWidget {
+    Q_OBJECT
+public:
+    explicit CCTL_DefectEdit(QWidget* parent = nullptr);
+
+    /// Empties the panel.
+    void SetUp(DefectMap& defects, const DefectEditSetup& setup);
+    /// Edits of the former one stay as they are. A number without a defect empties the panel.
+    void ShowDefect(int32_t id);
+    void ClearDefect() { ShowDefect(-1); }
+    int32_t CurrentDefect() const { return m_id; } ///< -1 for none
+    /// The status was set somewhere else, and is not for Undo to take back.
+    void TakeStatus();
+
+    bool IsModified() const;
+    void AcceptChanges();
+    /// Empties the panel, if there was anything to take back.
+    void RevertChanges();
+    void DeleteDefect();
+    /// F1 and F2 choose an end or its next step size, left and right move it.
+    void OnKey(InstrumentKey key);
+
+    QSize sizeHint() const override;
+
+signals:
+    void Edited(int32_t id);
+    void Accepted(int32_t id);
+    void Reverted(int32_t id);
+    /// Whoever owns the map takes the defect out.
+    void Deleted(int32_t id);
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+    void changeEvent(QEvent* event) override;
+
+private:
+    enum End { StartEnd, FarEnd };
+    CDefectRecord* Current() const { return FindDefect(m_defects, m_id); }
+    void Refresh();
+    void DefineParams();
+    void UpdateParamLimits();
+    void SelectEnd(int end);
+    void OnEndMoved(End end);
+    void OnStatusChanged(int index);
+    void ToggleChannel(int index);
+    void UpdateModifiedState();
+    void TellChannelNeeded();
+    void LayoutWide();
+    void LayoutTall();
+
+    DefectMap* m_defects = nullptr;
+    DefectEditSetup m_setup;
+    int32_t m_id = -1;
+    CDefectRecord m_kept; ///< as it was when it was shown or last applied
+    int m_selectedEnd = StartEnd;
+    bool m_showing = false; ///< what the parameters tell now is not the operator's doing
+    const bool m_tall;      ///< beside strips that run from top to bottom
+
+    std::array<CPulrecParam, 2> m_params;
+    QLabel m_title{this};
+    std::array<CParamControl, 2> m_ends{CParamControl(this), CParamControl(this)};
+    QGroupBox m_channelGroup{this};
+    std::deque<QCheckBox> m_channels;
+    QLabel m_statusLabel{this};
+    QComboBox m_status{this};
+    CSmallButton m_apply{this}, m_undo{this}, m_delete{this};
+};

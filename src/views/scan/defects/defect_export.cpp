@@ -1,0 +1,62 @@
+#include "views/scan/defects/defect_export.h"
+
+#include "foundation/path_functions.h"
+#include "report/excel_sheet.h"
+#include "report/print_report.h"
+#include "ui/file_dialog.h"
+
+static QString SheetValue(const DefectColumn& column, const CDefectRecord& defect) {
+    static constexpr const char* Statuses[] = {"Note", "Ignore", "Reject"};
+    return column.Holds == DefectColumn::Status ? QLatin1String(Statuses[int(defect.Status)])
+                                                : column.Value(defect);
+}
+
+ResultCode ExportDefectsToExcel(const QString& path, const DefectMap& defects,
+                                const DefectColumns& columns) {
+    ExcelSheet sheet(QStringLiteral("Map Data"));
+    sheet.SetCell(0, 0, QStringLiteral("Pelvista"));
+    sheet.SetCell(0, 1, LangText(Text::DefectsTitle));
+    for (int i = 0; const DefectColumn& column : columns) {
+        int row = 1;
+        sheet.SetCell(row, i, column.HeadingWithUnit());
+        for (const auto& [id, defect] : defects)
+            sheet.SetCell(++row, i, SheetValue(column, defect));
+        ++i;
+    }
+    return sheet.Save(path);
+}
+
+ResultCode ExportDefectsToText(const QString& path, const DefectMap& defects,
+                               const DefectColumns& columns) {
+    constexpr int IdWidth = 15, HeadingWidth = 25, ValueWidth = 30;
+    const QString lineBreak = QStringLiteral("\r\n");
+    QString text;
+    for (const DefectColumn& column : columns)
+        text += column.HeadingWithUnit()
+                    .replace(u'Δ', QStringLiteral("Delta "))
+                    .leftJustified(column.Holds == DefectColumn::Id ? IdWidth : HeadingWidth);
+    text += lineBreak;
+    for (const auto& [id, defect] : defects) {
+        text += lineBreak;
+        for (const DefectColumn& column : columns)
+            text += column.Value(defect).leftJustified(
+                column.Holds == DefectColumn::Id ? IdWidth : ValueWidth);
+    }
+    FileWriter file;
+    file.WriteBytes(text.toUtf8());
+    return file.SaveTo(path);
+}
+
+void ExportDefects(QWidget* window, const QString& folder, const DefectMap& defects,
+                   const DefectColumns& columns) {
+    const FileKind sheet = {QStringLiteral("Excel"), QStringLiteral("xls")};
+    const FileKind text = {QStringLiteral("Text"), QStringLiteral("txt")};
+    const auto path = ShowSaveFileDialog(window, {.Folder = folder, .Kinds = {sheet, text}});
+    if (!path)
+        return;
+    if (GetFileExtension(*path).compare(text.Extension, Qt::CaseInsensitive) != 0)
+        TellSaved(window, ExportDefectsToExcel(*path, defects, columns), Text::ExcelFileSaved);
+    else if (const auto result = ExportDefectsToText(*path, defects, columns);
+             result != ResultCode::Ok)
+        TellSaved(window, result, Text::NoText);
+}

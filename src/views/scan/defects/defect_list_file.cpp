@@ -1,0 +1,56 @@
+#include "views/scan/defects/defect_list_file.h"
+
+#include "foundation/persistence.h"
+
+static const QString DefectListClass = QStringLiteral("LinescanDefectList");
+static constexpr int16_t DefectListVersion = 1;
+static constexpr float NoStoredLimit = -1;
+
+static DefectList ReadDefectList(FileReader& file, const DefectListKind& kind,
+                                 JobContext& context) {
+    const ObjectSizeFrame frame(file);
+    int16_t anyVersion = 0;
+    if (ReadVersionHeader(file, DefectListClass, anyVersion) != HeaderResult::Ok)
+        return {};
+    DefectList list = kind.ReadScan(file, context);
+    if (!list.Scan)
+        return list;
+    if (DefectTableKind(file.Read<uint16_t>()) == DefectTableKind::Thickness)
+        if (const auto limit = file.Read<float>(); limit != NoStoredLimit)
+            list.Limit = limit;
+    LoadDefectMap(file, list.Scan->Defects);
+    for (auto& [id, defect] : list.Scan->Defects) {
+        context.ThrowIfStopped();
+        list.Scan->EvaluateDefect(defect);
+    }
+    return list;
+}
+
+DefectList LoadDefectList(const QString& path, const DefectListKind& kind, JobContext& context) {
+    DefectList list;
+    list.Code = GuardFileOperation([&] {
+        FileReader file(FileReader::LoadBytes(path));
+        list = ReadDefectList(file, kind, context);
+        return list.Code;
+    });
+    return list;
+}
+
+DefectListSaved SaveDefectList(const QString& path, const DefectListKind& kind,
+                               const ScanData& scan, std::optional<float> limit,
+                               JobContext& context) {
+    DefectListSaved saved;
+    saved.Code = GuardFileOperation([&] {
+        FileWriter file;
+        ObjectSizeFrame frame(file);
+        WriteVersionHeader(file, DefectListClass, DefectListVersion);
+        saved.UnreadablePictures = kind.WriteScan(file, scan, context);
+        file.Write(uint16_t(kind.Table));
+        if (kind.Table == DefectTableKind::Thickness)
+            file.Write(limit.value_or(NoStoredLimit));
+        SaveDefectMap(file, scan.Defects);
+        frame.Detach();
+        return file.SaveTo(path);
+    });
+    return saved;
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "views/scan/defects/defect_columns.h"
+#include "views/scan/scan_report.h"
+
+/// Builds the report of a scan's defects: settings, a place for the signature, the scan as its own
+/// report shows it, and a row for each defect. `name` says which inspection it is.
+void WriteDefectReport(const CCTLT_BaseScan& view, const QString& name,
+                       const ScanReportParts& parts, const DefectColumns& columns,
+                       CPrinter& printer);

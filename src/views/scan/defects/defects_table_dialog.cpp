@@ -1,0 +1,86 @@
+#include "views/scan/defects/defects_table_dialog.h"
+
+#include "model/preferences.h"
+#include "ui/buttons.h"
+#include "ui/message_box.h"
+#include "views/scan/defects/defect_export.h"
+#include "views/scan/defects/defects_table.h"
+
+namespace {
+enum { GoToButton = 1524, SaveAsButton = 1525, BareTable = 1536 };
+constexpr ControlLayout BareTableControls[] = {
+    {.Id = BareTable, .Factory = Make<CCTL_DefectsTable>},
+    {.Id = GoToButton, .Factory = Make<CSmallButton>, .TextId = Text::GoTo, .Enabled = false},
+    {.Id = SaveAsButton, .Factory = Make<CSmallButton>, .TextId = Text::SaveDefectsAs},
+    {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = Text::Ok},
+    {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
+};
+constexpr DialogLayout BareTableLayout = {
+    .Id = 109, .Size = {360, 220}, .Controls = BareTableControls, .CaptionId = Text::DefectsTitle};
+} // namespace
+
+CDLG_DefectsTable::CDLG_DefectsTable(DefectMap& defects, bool imperial, QWidget* parent)
+    : CBaseDialog(BareTableLayout, parent), m_defects(defects),
+      m_table(Control<CCTL_DefectsTable>(BareTable)) {
+    m_table.SetupColumns(ColumnsOf(DefectTableKind::Plain, imperial));
+    m_table.SetDefects(defects);
+    connect(&m_table, &CCTL_DefectsTable::DefectSelected, this,
+            [this] { EnableControl(GoToButton, true); });
+}
+
+int32_t CDLG_DefectsTable::SelectedDefect() const {
+    return m_table.SelectedDefect();
+}
+
+void CDLG_DefectsTable::OnInitDialog() {
+    if (parentWidget())
+        resize(parentWidget()->window()->size());
+    CentreWindow();
+    TakeKeys();
+}
+
+void CDLG_DefectsTable::OnSize(const QSize& size) {
+    constexpr QSize Button(100, 40);
+    constexpr int Gap = 5, Pitch = Button.width() + Gap;
+    const int top = size.height() - Button.height() - Gap;
+    PlaceControl(BareTable, {Gap, Gap, size.width() - 2 * Gap, top - 2 * Gap});
+    PlaceControl(GoToButton, {{Gap, top}, Button});
+    PlaceControl(SaveAsButton, {{Gap + Pitch, top}, Button});
+    PlaceControl(IDOK, {{size.width() - 2 * Pitch, top}, Button});
+    PlaceControl(IDCANCEL, {{size.width() - Pitch, top}, Button});
+}
+
+void CDLG_DefectsTable::OnCommand(int id) {
+    if (id == GoToButton)
+        GoTo();
+    else if (id == SaveAsButton)
+        ExportDefects(this, GetAppPreferences().GetDefaultFolder(ScanKind::MultiStripPP), m_defects,
+                      m_table.Columns());
+    else
+        CBaseDialog::OnCommand(id);
+}
+
+void CDLG_DefectsTable::OnKey(InstrumentKey key) {
+    if (key == InstrumentKey::Up || key == InstrumentKey::Down)
+        m_table.StepSelection(key == InstrumentKey::Up ? -1 : 1);
+    else
+        CBaseDialog::OnKey(key);
+}
+
+void CDLG_DefectsTable::OnCancel() {
+    m_table.RevertEdits();
+    CBaseDialog::OnCancel();
+}
+
+void CDLG_DefectsTable::GoTo() {
+    const int keep = !m_table.IsModified()
+                         ? IDNO
+                         : ModalMessageBox(this, LangText(Text::KeepDefectChangesQuestion),
+                                           MessageIcon::Question, MessageButtons::YesNoCancel);
+    if (keep == IDYES) {
+        EndDialog(GoToChanged);
+    } else if (keep == IDNO) {
+        m_table.RevertEdits();
+        EndDialog(GoToUnchanged);
+    }
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "ui/base_dialog.h"
+#include "views/scan/defect_record.h"
+
+class CCTL_DefectsTable;
+
+/// The bare table of some defects, without their scan: the operator changes statuses, exports
+/// them, or chooses the defect to go to.
+class CDLG_DefectsTable : public CBaseDialog {
+    Q_OBJECT
+public:
+    /// Results beside IDOK, which keeps the changes, and IDCANCEL, which takes them back.
+    enum { GoToUnchanged = 3, GoToChanged = 4 };
+
+    CDLG_DefectsTable(DefectMap& defects, bool imperial, QWidget* parent = nullptr);
+
+    int32_t SelectedDefect() const; ///< -1 for none
+
+protected:
+    void OnInitDialog() override;
+    void OnSize(const QSize& size) override;
+    void OnCommand(int id) override;
+    void OnKey(InstrumentKey key) override;
+    void OnCancel() override;
+
+private:
+    void GoTo();
+
+    DefectMap& m_defects;
+    CCTL_DefectsTable& m_table;
+};

@@ -1,0 +1,271 @@
+#include "views/scan/defects/line_scan_defects.h"
+
+#include "ui/display_services.h"
+#include "ui/message_box.h"
+#include "ui/pictures.h"
+#include "views/scan/defects/defect_edit.h"
+#include "views/scan/defects/defect_export.h"
+#include "views/scan/defects/defects_table.h"
+
+#include <QEvent>
+
+namespace line_defects {
+using enum CDLG_LineScanDefects::ControlId;
+
+constexpr ControlLayout Parts[] = {
+    {.Id = Table, .Factory = Make<CCTL_DefectsTable>},
+    {.Id = EditPanel, .Factory = Make<CCTL_DefectEdit>},
+    {.Id = AScanView, .Factory = Make<CCTL_AScanZ8M1>, .Visible = false},
+    {.Id = LabelsBox, .Factory = Make<QCheckBox>},
+};
+constexpr DialogLayout Layout = {.Id = 516, .Controls = Parts};
+
+struct Button {
+    int Id;
+    Text Caption;
+    int Icon = 0;
+};
+/// In two rows.
+constexpr Button Buttons[] = {
+    {AddManualButton, Text::AddManual}, {AutoDetectButton, Text::AutoDetect},
+    {DeleteAllButton, Text::DeleteAll}, {ExportButton, Text::ExportToExcel},
+    {CloseButton, Text::Close, 150},    {SaveButton, Text::Save, 151},
+    {LoadButton, Text::Open, 177},      {PrintButton, Text::Print, 178},
+};
+} // namespace line_defects
+
+CDLG_LineScanDefects::CDLG_LineScanDefects(CCTLT_BaseScan& view, LineScanDefectsSetup setup)
+    : CDialogNC(line_defects::Layout, view.window()), m_view(view), m_setup(std::move(setup)),
+      m_table(Control<CCTL_DefectsTable>(Table)), m_edit(Control<CCTL_DefectEdit>(EditPanel)) {
+    for (const line_defects::Button& row : line_defects::Buttons) {
+        auto* button = new CSmallButton;
+        if (row.Icon)
+            button->SetIcon(PictureIcon(row.Icon), 16, 14);
+        AddControl(button, row.Id);
+    }
+    auto& ascan = Control<CCTL_AScanZ8M1>(AScanView);
+    ascan.setAttribute(Qt::WA_TransparentForMouseEvents); // it only shows
+    Control<QCheckBox>(LabelsBox).setChecked(true);
+    SetTexts();
+    SetSizeLimits({800, 600});
+    setGeometry(parentWidget()->geometry());
+    setWindowModality(Qt::WindowModal);
+    TakeKeys({.ArrowsOnPress = true, .ArrowCapture = true});
+    m_borrowed.emplace(view, *Client(), ascan);
+    ConnectParts();
+}
+
+CDLG_LineScanDefects::~CDLG_LineScanDefects() {
+    if (!m_borrowed)
+        return;
+    const QSignalBlocker silent(m_view); // the screen is going, too
+    GiveViewBack();
+}
+
+void CDLG_LineScanDefects::done(int result) {
+    GiveViewBack();
+    CDialogNC::done(result);
+}
+
+void CDLG_LineScanDefects::GiveViewBack() {
+    m_work.Abandon();
+    disconnect(&m_view, nullptr, this, nullptr);
+    m_edit.ClearDefect();
+    m_table.ForgetDefects();
+    m_borrowed.reset();
+    Control<CCTL_AScanZ8M1>(AScanView).AttachPulrec(nullptr);
+}
+
+void CDLG_LineScanDefects::ConnectParts() {
+    using Dialog = CDLG_LineScanDefects;
+    connect(&m_table, &CCTL_DefectsTable::DefectSelected, &m_view, &CCTLT_BaseScan::SelectDefect);
+    connect(&m_table, &CCTL_DefectsTable::StatusChanged, this, [this](int32_t id) {
+        if (id == m_edit.CurrentDefect())
+            m_edit.TakeStatus();
+        m_view.update();
+    });
+
+    connect(&m_view, &CCTLT_BaseScan::DefectSelected, this, &Dialog::OnDefectSelected,
+            Qt::QueuedConnection);
+    connect(&m_view, &CCTLT_BaseScan::DefectCancelled, this, [this] { ShowManualPick(false); });
+    connect(&m_view, &CCTLT_BaseScan::DefectAdded, this, [this] {
+        Scan().MergeDefects();
+        ShowDefects();
+        ShowManualPick(false);
+    });
+
+    connect(&m_edit, &CCTL_DefectEdit::Edited, this, &Dialog::OnDefectEdited);
+    connect(&m_edit, &CCTL_DefectEdit::Reverted, this, [this] { Select(-1); });
+    connect(&m_edit, &CCTL_DefectEdit::Accepted, this, [this](int32_t id) {
+        Scan().SelectedDefect = id;
+        Scan().MergeDefects(); // the selection goes to the one that remains
+        ShowDefects(Scan().SelectedDefect);
+    });
+    connect(&m_edit, &CCTL_DefectEdit::Deleted, this, [this](int32_t id) {
+        Scan().Defects.erase(id);
+        ShowDefects();
+    });
+}
+
+// --- Opening
+
+void CDLG_LineScanDefects::Detect(std::optional<float> limit) {
+    m_limit = limit;
+    TakeScan();
+    show();
+    QTimer::singleShot(0, this, [this] {
+        if (m_borrowed)
+            AutoDetect();
+    });
+}
+
+void CDLG_LineScanDefects::TakeScan() {
+    ScanData& scan = Scan();
+    scan.ShowDefects = true;
+    m_edit.SetUp(scan.Defects, {.ScanLength = scan.GetScanLength(),
+                                .PositionStep = scan.GetScale(),
+                                .Imperial = scan.Imperial,
+                                .NegativeDirection = scan.UsesDepthMerge()});
+    ShowDefects();
+    m_table.SetupColumns(ColumnsOf(m_setup.Kind.Table, scan.Imperial));
+}
+
+// --- Look
+
+void CDLG_LineScanDefects::SetTexts() {
+    setWindowTitle(m_listName.isEmpty() ? LangText(Text::DefectsTitle) : m_listName);
+    SetText(LabelsBox, LangText(Text::ShowLabels));
+    for (const line_defects::Button& button : line_defects::Buttons)
+        SetText(button.Id, LangText(button.Caption));
+}
+
+/// A larger window shares its height between the table and the scan.
+void CDLG_LineScanDefects::OnSize(const QSize& size) {
+    constexpr int Margin = 8, Gap = 6, ButtonHeight = 40, ViewHeight = 220, TableHeight = 150;
+    const QRect area = QRect({}, size).marginsRemoved({Margin, Margin, Margin, Margin});
+    QRect panel({}, m_edit.sizeHint());
+    panel.moveBottomRight(area.bottomRight());
+    m_edit.setGeometry(panel);
+    PlaceControl(AScanView, panel);
+
+    const int above = panel.top() - area.top() - 2 * Margin;
+    const int viewHeight = ViewHeight + std::max(above - ViewHeight - TableHeight, 0) / 2;
+    m_table.setGeometry(area.left(), area.top(), area.width(), above - viewHeight);
+    m_view.setGeometry(area.left(), panel.top() - Margin - viewHeight, area.width(), viewHeight);
+
+    const int pitch = std::min((panel.left() - area.left()) / 4, 180);
+    PlaceControl(LabelsBox, {area.left(), panel.top(), 2 * pitch, 24});
+    for (int i = 0; const line_defects::Button& button : line_defects::Buttons) {
+        const int top = area.bottom() + 1 - ButtonHeight - (i < 4 ? ButtonHeight + Gap : 0);
+        PlaceControl(button.Id, {area.left() + i++ % 4 * pitch, top, pitch - Gap, ButtonHeight});
+    }
+}
+
+bool CDLG_LineScanDefects::event(QEvent* event) {
+    const bool handled = CDialogNC::event(event);
+    if (event->type() == QEvent::LanguageChange)
+        SetTexts();
+    // The screen, which has a hole where its view was, stays behind this window.
+    const bool moved = event->type() == QEvent::Move || event->type() == QEvent::Resize;
+    if (moved && isVisible() && parentWidget()->windowState() == Qt::WindowNoState)
+        parentWidget()->setGeometry(geometry());
+    return handled;
+}
+
+// --- The defects
+
+/// After defects have come or gone.
+void CDLG_LineScanDefects::ShowDefects(int32_t selected) {
+    m_table.SetDefects(Scan().Defects);
+    Select(selected);
+}
+
+/// In picture, table and panel alike.
+void CDLG_LineScanDefects::Select(int32_t id) {
+    Scan().SelectedDefect = id;
+    m_table.SelectDefect(id);
+    m_table.FillRows();
+    m_edit.ShowDefect(id);
+    m_view.update();
+}
+
+void CDLG_LineScanDefects::OnDefectSelected(int32_t id) {
+    // Posted: something else may have happened since.
+    if (!m_borrowed || id != Scan().SelectedDefect || id == m_edit.CurrentDefect())
+        return;
+    m_view.Redraw();
+    m_edit.RevertChanges();
+    Select(id);
+}
+
+void CDLG_LineScanDefects::OnDefectEdited(int32_t id) {
+    Scan().EvaluateDefect(Scan().Defects.at(id));
+    m_table.FillRows();
+    m_view.update();
+}
+
+void CDLG_LineScanDefects::ShowManualPick(bool on) {
+    FindControl(AScanView)->setVisible(on);
+    m_edit.setVisible(!on);
+}
+
+void CDLG_LineScanDefects::AutoDetect() {
+    if (!Scan().Defects.empty() &&
+        ModalMessageBox(this, LangText(Text::ReplaceDefectsQuestion), MessageIcon::Question,
+                        MessageButtons::OkCancel) != IDOK)
+        return;
+    const WaitCursor busy;
+    Scan().AutoDetectDefects(m_limit);
+    ShowDefects();
+}
+
+// --- Commands
+
+void CDLG_LineScanDefects::OnCommand(int id) {
+    if (id == CloseButton || id == IDCANCEL)
+        return OnCancel();
+    if (!m_borrowed || IsBusy())
+        return;
+    m_view.CancelPick();
+    switch (id) {
+    case AddManualButton:
+        ShowManualPick(true);
+        return m_view.BeginManualDefect();
+    case AutoDetectButton:
+        return AutoDetect();
+    case DeleteAllButton:
+        Scan().ClearDefects();
+        return ShowDefects();
+    case ExportButton:
+        return ExportDefects(this, m_setup.Folder, Scan().Defects, m_table.Columns());
+    case SaveButton:
+        return AskAndSave();
+    case LoadButton:
+        return AskAndLoad();
+    case PrintButton:
+        return Print();
+    case LabelsBox:
+        m_view.ShowDefectLabels = Control<QCheckBox>(LabelsBox).isChecked();
+        return m_view.update();
+    default:
+        return;
+    }
+}
+
+void CDLG_LineScanDefects::OnKey(InstrumentKey key) {
+    if (IsBusy())
+        return;
+    switch (key) {
+    case InstrumentKey::F11:
+        return OnCommand(LoadButton);
+    case InstrumentKey::F12:
+        return OnCommand(SaveButton);
+    case InstrumentKey::Escape:
+        return OnCancel();
+    case InstrumentKey::Up:
+    case InstrumentKey::Down:
+        return m_table.StepSelection(key == InstrumentKey::Up ? -1 : 1);
+    default:
+        return m_edit.OnKey(key);
+    }
+}

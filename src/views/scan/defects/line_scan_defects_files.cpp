@@ -1,0 +1,87 @@
+// What the dialog of the defects stores, loads and prints.
+
+#include "foundation/path_functions.h"
+#include "foundation/result_info.h"
+#include "model/preferences.h"
+#include "report/print_report.h"
+#include "ui/file_dialog.h"
+#include "ui/message_box.h"
+#include "ui/product_caption.h"
+#include "views/scan/defects/defect_edit.h"
+#include "views/scan/defects/defect_report.h"
+#include "views/scan/defects/defects_table.h"
+#include "views/scan/defects/line_scan_defects.h"
+
+static FileDialogOptions DefectListOptions(const LineScanDefectsSetup& setup) {
+    return {.Folder = setup.Folder,
+            .Kinds = {{MakeProductCaption(LangText(setup.Kind.Description)), setup.Kind.Extension}},
+            .Prefix = QStringLiteral("DEF"),
+            .Title = QStringLiteral("Pelvista ") + LangText(Text::SelectFile)};
+}
+
+void CDLG_LineScanDefects::RememberFolderOf(const QString& path) {
+    m_setup.Folder = SplitFilePath(path).folder;
+    GetAppPreferences().SetCurrentDefaultFolder(m_setup.Folder);
+}
+
+void CDLG_LineScanDefects::AskAndLoad() {
+    if (const auto path = ShowOpenFileDialog(this, DefectListOptions(m_setup)))
+        Load(*path);
+}
+
+void CDLG_LineScanDefects::Load(const QString& path) {
+    m_work.Start(
+        this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
+        [path, kind = m_setup.Kind](JobContext& job) { return LoadDefectList(path, kind, job); },
+        [this, path](std::future<DefectList>& outcome) {
+            DefectList list = outcome.get();
+            if (list.Scan)
+                ShowList(std::move(list), path);
+            else if (list.Code != ResultCode::Cancelled)
+                TellFailure(this, LangText(Text::FileNotOpened), path, list.Code);
+        });
+}
+
+void CDLG_LineScanDefects::ShowList(DefectList list, const QString& path) {
+    m_table.ForgetDefects();
+    m_edit.ClearDefect();
+    m_borrowed->Show(std::move(list.Scan));
+    m_limit = list.Limit;
+    m_setup.InspectionName = path;
+    m_listName = GetFileNameFromPath(path);
+    RememberFolderOf(path);
+    SetTexts();
+    TakeScan();
+    show();
+    if (list.Code == ResultCode::NewerVersion)
+        ModalMessageBox(this, GetResultText(list.Code), MessageIcon::Information);
+}
+
+void CDLG_LineScanDefects::AskAndSave() {
+    if (const auto path = ShowSaveFileDialog(this, DefectListOptions(m_setup)))
+        Save(*path);
+}
+
+void CDLG_LineScanDefects::Save(const QString& path) {
+    RememberFolderOf(path);
+    m_work.Start(
+        this, {},
+        [path, kind = m_setup.Kind, &scan = Scan(), limit = m_limit](JobContext& job) {
+            return SaveDefectList(path, kind, scan, limit, job);
+        },
+        [this, path](std::future<DefectListSaved>& outcome) {
+            const DefectListSaved saved = outcome.get();
+            if (saved.Code != ResultCode::Ok)
+                TellFailure(this, LangText(Text::FileNotSaved), path, saved.Code);
+            else if (!saved.UnreadablePictures.isEmpty())
+                ModalMessageBox(this, LangText(Text::PicturesMissing) + u'\n' +
+                                          saved.UnreadablePictures.join(u'\n'));
+        });
+}
+
+void CDLG_LineScanDefects::Print() {
+    PrintReport(this, [this](CPrinter& report) {
+        WriteDefectReport(m_view, m_setup.InspectionName, m_setup.ReportParts(), m_table.Columns(),
+                          report);
+    });
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QFile>
+#include <QProcess>
+#include <QStandardPaths>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+#include <optional>
+
+inline QByteArray ReadFile(const QString& path) {
+    QFile file(path);
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << path.toStdString();
+    return file.readAll();
+}
+
+/// What LibreOffice makes of the file; nothing where it is not installed.
+inline std::optional<QByteArray> Converted(const QTemporaryDir& folder, const QString& file,
+                                           const QString& format, const QString& result) {
+    const QString office = QStandardPaths::findExecutable("soffice");
+    if (office.isEmpty())
+        return {};
+    QProcess process;
+    process.start(office,
+                  {"-env:UserInstallation=file://" + folder.filePath("profile"), "--headless",
+                   "--convert-to", format, "--outdir", folder.path(), folder.filePath(file)});
+    EXPECT_TRUE(process.waitForFinished(90000));
+    return ReadFile(folder.filePath(result));
+}

@@ -1,0 +1,159 @@
+#include "defects_test_support.h"
+#include "report/texts.h"
+#include "support/byte_writer.h"
+#include "support/libre_office.h"
+#include "views/bscan/bscan_defect_list.h"
+#include "views/scan/defects/defect_export.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+TEST(DefectSearch, FindsWhatThePlateHas) {
+    for (const auto& [number, flipped] : {std::pair(0U, false), {0U, true}, {2U, false}}) {
+        SCOPED_TRACE(testing::Message() << "sample " << number << ", flipped " << flipped);
+        const SampleInspection& sample = SampleInspections()[number];
+        const auto scan = RecordedSample(number);
+        if (flipped)
+            scan->ToggleFlip();
+        const double unit = scan->Imperial ? 25.4 : 1;
+        scan->AutoDetectDefects(float(11 / unit));
+
+        const CSpecimen plate(sample.Plate, 1);
+        const double places[] = {50, 95, 180, 255};
+        const double oneSample = sample.Range / (scan->BaseSettings().APC - 1);
+        ASSERT_EQ(scan->Defects.size(), std::size(places));
+        for (const auto& [id, defect] : scan->Defects) {
+            EXPECT_LT(defect.Start * unit, places[id - 1] - 2);
+            EXPECT_GT(defect.End * unit, places[id - 1] + 2);
+            double thinnest = sample.Plate.Thickness;
+            for (double x = defect.Start * unit; x < defect.End * unit; x += 0.05) {
+                const double depth = plate.InclusionDepth(x).value_or(plate.Thickness(x));
+                thinnest = std::min(thinnest, depth);
+            }
+            EXPECT_NEAR(defect.Depth * unit, thinnest, oneSample) << "defect " << id;
+        }
+    }
+}
+
+TEST(DefectSearch, EachColumnIsSearchedWithItsOwnSettings) {
+    const auto scan = RecordedSample(0);
+    scan->PendingSegment = {.Start = 30, .End = 70, .Settings = {}};
+    scan->CreatePendingSegmentSettings().SetGateA(8, 5, 15); // behind the first inclusion
+    scan->CommitPendingSegment();
+    scan->ReevaluateColumns();
+    for (const float selected : {50.0F, 200.0F}) {
+        scan->SelectSettingsAt(scan->PositionToIndex(selected));
+        const DefectMap found = scan->DetectDefects(11);
+        ASSERT_FALSE(found.empty());
+        EXPECT_GT(found.rbegin()->second.Start, 240) << "the last inclusion, at 3.5 mm";
+    }
+}
+
+class DefectFiles : public testing::Test {
+protected:
+    struct Stored {
+        int Version = 1;
+        uint16_t Kind = 1;
+        int32_t Status = 2;
+        QString Class = "LinescanDefectList";
+    };
+    QByteArray ListBytes(const Stored& stored) {
+        FileWriter body;
+        WriteInspection(body, *scan, context);
+        ByteWriter file;
+        file.Frame([&] {
+            file.Header(stored.Class, stored.Version).PutBytes(body.Bytes()).Put(stored.Kind);
+            if (stored.Kind == 1)
+                file.Put(11.0F);
+            file.Frame(
+                [&] { file.Put(1).Put(7).Put(1U).Put(40.0F).Put(60.0F).Put(stored.Status); });
+        });
+        return file.Bytes;
+    }
+    DefectList Load(const QByteArray& bytes) {
+        QFile file(path);
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(bytes);
+        file.close();
+        return LoadDefectList(path, BScanDefectListKind(), context);
+    }
+
+    Texts texts;
+    QTemporaryDir folder;
+    QString path = folder.filePath("list.lbdf");
+    JobContext context;
+    std::unique_ptr<BScanData> scan = RecordedSample(0);
+    DefectMap defects = {
+        {3, {.Id = 3, .Start = 12.5F, .End = 20, .Depth = 4.256F, .PeakDeltaVC = -3.04F}},
+        {9, {.Id = 9, .Start = 100, .End = 1234.5F, .Status = DefectStatus::Reject, .Depth = 7}}};
+};
+
+TEST_F(DefectFiles, AListIsReadAndWrittenAsItsLayoutSays) {
+    for (const Stored& stored : {Stored{}, Stored{.Version = 2}, Stored{.Kind = 0}}) {
+        const DefectList list = Load(ListBytes(stored));
+        ASSERT_EQ(list.Code, ResultCode::Ok);
+        EXPECT_EQ(list.Limit, stored.Kind == 1 ? std::optional(11.0F) : std::nullopt);
+        ASSERT_EQ(list.Scan->Defects.size(), 1U);
+        const CDefectRecord& defect = list.Scan->Defects.at(7);
+        EXPECT_TRUE(DefectEntriesEqual(defect, {7, 40, 60, DefectStatus::Reject}));
+        EXPECT_NEAR(defect.Depth, 5, 0.1);
+    }
+
+    scan->Defects[7] = {7, 40, 60, DefectStatus::Reject};
+    ASSERT_EQ(SaveDefectList(path, BScanDefectListKind(), *scan, 11, context).Code, ResultCode::Ok);
+    const QByteArray saved = ReadFile(path), expected = ListBytes({});
+    EXPECT_EQ(saved.size(), expected.size());
+    EXPECT_EQ(saved.left(200), expected.left(200)); // the archive between them has a date
+    EXPECT_EQ(saved.right(46), expected.right(46));
+}
+
+TEST_F(DefectFiles, ADamagedListGivesNoScan) {
+    QByteArray tooMany = ListBytes({});
+    ByteWriter::Patch(tooMany, tooMany.size() - 24, 2);
+    for (const QByteArray& bytes :
+         {ListBytes({.Status = 3}), ListBytes({.Status = -1}), ListBytes({.Class = "CBScanCtrl"}),
+          ListBytes({}).chopped(1), tooMany, QByteArray()}) {
+        const DefectList list = Load(bytes);
+        EXPECT_EQ(list.Code, ResultCode::Damaged);
+        EXPECT_FALSE(list.Scan);
+    }
+}
+
+TEST_F(DefectFiles, TheTextHasColumnsOfFixedWidth) {
+    const DefectColumns columns = ColumnsOf(DefectTableKind::Thickness, true);
+    ASSERT_EQ(ExportDefectsToText(path, defects, columns), ResultCode::Ok);
+    const char* const row = "\r\n%-15s%-30s%-30s%-30s%-30s";
+    EXPECT_EQ(QString::fromUtf8(ReadFile(path)),
+              QString::asprintf("%-15s%-25s%-25s%-25s%-25s\r\n", "ID", "Start (in)", "End (in)",
+                                "Min. Thickness (in)", "Status") +
+                  QString::asprintf(row, "3", "12.50", "20.00", "4.26", "Note") +
+                  QString::asprintf(row, "9", "100.00", "1234.50", "7.00", "Reject"));
+
+    defects.erase(9);
+    defects[3].SurfaceStart = 1;
+    ExportDefectsToText(path, defects, ColumnsOf(DefectTableKind::AngledEchoOverDac, false));
+    EXPECT_EQ(ReadFile(path).simplified(),
+              "ID Start (mm) End (mm) Peak Amplitude (%) Average Amplitude (%) Delta VC (dB) "
+              "Average Delta VC (dB) Depth (mm) Factor Status "
+              "3 1.00 0.00 0.00 0.00 -3.0 0.0 4.26 0.5 Note");
+    EXPECT_NE(ExportDefectsToText(folder.filePath("no/such.txt"), defects, columns),
+              ResultCode::Ok);
+}
+
+TEST_F(DefectFiles, LibreOfficeReadsTheSheet) {
+    ASSERT_TRUE(Provide<CLDBReader>::Current()->SelectLanguage("Deutsch"));
+    ASSERT_EQ(ExportDefectsToExcel(folder.filePath("d.xls"), defects,
+                                   ColumnsOf(DefectTableKind::Thickness, false)),
+              ResultCode::Ok);
+    const auto csv =
+        Converted(folder, "d.xls", "csv:Text - txt - csv (StarCalc):44,34,76", "d.csv");
+    if (!csv)
+        GTEST_SKIP() << "needs LibreOffice Calc";
+    EXPECT_EQ(*csv, "Pelvista,Fehler,,,\n"
+                    "ID,Start (mm),Ende (mm),Min. Dicke (mm),Status\n"
+                    "3,12.50,20.00,4.26,Note\n"
+                    "9,100.00,1234.50,7.00,Reject\n");
+}
+
+} // namespace
