@@ -15,6 +15,7 @@
 #include "ui/message_box.h"
 #include "ui/theme.h"
 #include "views/bscan/bscan_post_dialog.h"
+#include "views/scan/segment_colors_dialog.h"
 
 #include <QApplication>
 #include <QPointer>
@@ -47,6 +48,7 @@ const ScreenTable& Screens() {
         {ScreenId::ProtocolChoice, Make<CDLG_ProtocolSelect>},
         {ScreenId::AScanColors, Make<CAscanColDlg>},
         {ScreenId::Brightness, Make<CDLG_BrightnessAdjuster>},
+        {ScreenId::SegmentColors, Make<CDLG_SegmentColorsManager>},
         {ScreenId::BScanPP, Make<CBScanPPDlg>},
         {ScreenId::AScanLogic, Make<CDLG_AScanLogic>},
         {ScreenId::PrinterChoice, Make<CPrintSelDlg>},
