@@ -11,6 +11,8 @@
 #include "foundation/path_functions.h"
 #include "foundation/result_info.h"
 #include "report/print_dialogs.h"
+#include "setup/preference_dialogs.h"
+#include "setup/zero_calibration.h"
 #include "ui/brightness.h"
 #include "ui/message_box.h"
 #include "ui/theme.h"
@@ -52,6 +54,10 @@ const ScreenTable& Screens() {
         {ScreenId::BScanPP, Make<CBScanPPDlg>},
         {ScreenId::AScanLogic, Make<CDLG_AScanLogic>},
         {ScreenId::PrinterChoice, Make<CPrintSelDlg>},
+        {ScreenId::TimeOfFlight, Make<CDLG_TOFSettings>},
+        {ScreenId::PeakSettings, Make<CDLG_PeakSettings>},
+        {ScreenId::GainStep, Make<CDLG_GainStep>},
+        {ScreenId::ZeroCalibration, Make<CZeroCalib>},
     };
     return table;
 }
@@ -89,10 +95,7 @@ const std::set<ScreenId>& ScreensToCome() {
         FFTStripPP,
         CScanXYPP,
         CScanFloorMapPP,
-        TimeOfFlight,
-        PeakSettings,
         FFTLogSettings,
-        GainStep,
         StripsOrientation,
     };
     return screens;

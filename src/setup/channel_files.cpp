@@ -103,9 +103,8 @@ ResultCode LoadChannelFile(CPulrec& channel, const QString& path) {
     const QString extension = GetFileExtension(path).toLower();
     if (extension == u"prmt") {
         const ResultCode result = channel.OpenTemplate(path);
-        if (result == ResultCode::Ok)
-            channel.SetFreezeMode(
-                FreezeMode::Live); // its curves are to be compared with what the probe hears
+        if (result == ResultCode::Ok) // its curves are to be compared with what the probe hears
+            channel.SetFreezeMode(FreezeMode::Live);
         // Of a newer template nothing is taken.
         return result == ResultCode::NewerVersion ? ResultCode::NotSupported : result;
     }
