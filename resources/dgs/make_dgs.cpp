@@ -36,7 +36,7 @@ double HoleEcho(double diameter, double distance) {
         const double v = i * width;
         const double value = i == 0 ? diameter / 2 : std::cyl_bessel_j(1, diameter * v) / v;
         const double weight = i == 0 || i == Steps ? 1 : i % 2 ? 4 : 2;
-        sum += weight * std::polar(value, (1 + diameter * diameter) * v / 2);
+        sum += weight * value * std::polar(1.0, (1 + diameter * diameter) * v / 2);
     }
     return std::norm(sum * width / 3.0);
 }

@@ -14,10 +14,11 @@ inline QByteArray ReadFile(const QString& path) {
     return file.readAll();
 }
 
-/// What LibreOffice makes of the file; nothing where it is not installed.
+/// What LibreOffice makes of the file; nothing where its program for that kind is not installed.
 inline std::optional<QByteArray> Converted(const QTemporaryDir& folder, const QString& file,
                                            const QString& format, const QString& result) {
-    const QString office = QStandardPaths::findExecutable("soffice");
+    const QString office =
+        QStandardPaths::findExecutable(file.endsWith(".xls") ? "localc" : "lowriter");
     if (office.isEmpty())
         return {};
     QProcess process;
