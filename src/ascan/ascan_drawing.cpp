@@ -8,13 +8,17 @@
 
 int AScanRows::Row(DisplayMode displayMode, float value) const {
     constexpr double ZeroLine = 511, FullHeight = 256, TopOrdinate = 1023, TopAmplitude = 199;
+    const auto rows = [](double height) {
+        constexpr double FarOutside = 1e6;
+        return RoundToInt(std::clamp(height, -FarOutside, FarOutside));
+    };
     switch (displayMode) {
     case DisplayMode::RF:
-        return Centre - RoundToInt((value - ZeroLine) / FullHeight * Half);
+        return Centre - rows((value - ZeroLine) / FullHeight * Half);
     case DisplayMode::Spectrum:
-        return Bottom - RoundToInt(value / TopAmplitude * Bottom);
+        return Bottom - rows(value / TopAmplitude * Bottom);
     default:
-        return Bottom - RoundToInt(value / TopOrdinate * Full);
+        return Bottom - rows(value / TopOrdinate * Full);
     }
 }
 
