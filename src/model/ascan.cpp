@@ -89,27 +89,18 @@ void CAScan::CopyFrom(const CAScan& other) {
 }
 
 bool CAScan::MergePeak(const CAScan& other) {
-    constexpr float rfZero = 512, rfTolerance = 0.0001f;
     if (this == &other || !m_hasSamples || !other.m_hasSamples ||
         m_sampleCount != other.m_sampleCount || !Processed || !other.Processed ||
         m_procParams.DisplayMode != other.m_procParams.DisplayMode)
         return false;
 
-    const auto mine = Display(), theirs = other.Display();
-    const auto isStronger = [&, rf = m_procParams.DisplayMode == DisplayMode::RF](size_t i) {
-        return rf ? std::abs(theirs[i] - rfZero) - std::abs(mine[i] - rfZero) >= rfTolerance
-                  : theirs[i] > mine[i];
-    };
-    const bool withExtra = m_hasExtra && other.m_hasExtra;
-    for (size_t i = 0; i < mine.size(); ++i) {
-        if (!isStronger(i))
-            continue;
-        for (const int trace : {0, 1}) {
-            Trace(trace)[i] = other.Trace(trace)[i];
-            if (withExtra)
-                Array<int32_t>(2 + trace)[i] = other.Array<int32_t>(2 + trace)[i];
-        }
+    WritableTraces traces{Trace(0), Trace(1)};
+    if (m_hasExtra) {
+        traces.FirstTimes = Array<int32_t>(2);
+        traces.SecondTimes = Array<int32_t>(3);
     }
+    TakeStrongerSamples(traces, Display(), other.Traces(), other.Display(),
+                        m_procParams.DisplayMode == DisplayMode::RF);
     Invalidate();
     return true;
 }

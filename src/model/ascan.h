@@ -1,5 +1,6 @@
 #pragma once
 
+#include "model/traces.h"
 #include "signal/gate_evaluation.h"
 #include "signal/processing.h"
 
@@ -10,8 +11,8 @@
 #include <vector>
 
 /// One A-scan: the raw samples of one pulse, the display ordinates made from them and what the
-/// gates found. Inspections hold hundreds of thousands of them, so it is compact and comes from
-/// AScanPool; bench/ascan_record says what one costs.
+/// gates found. A B-scan holds thousands of them, which come from AScanPool; larger recordings
+/// keep only the samples, in a TraceStore.
 class CAScan {
 public:
     explicit CAScan(int sampleCount = 0) { Resize(sampleCount); }
@@ -43,6 +44,7 @@ public:
     std::span<const int16_t> GetSamples2() const { return Samples(1); }
     std::span<const int32_t> GetExtra() const { return Extra(0); }
     std::span<const int32_t> GetExtra2() const { return Extra(1); }
+    TraceRecord Traces() const { return {Samples(0), Samples(1), Extra(0), Extra(1)}; }
     /// The display ordinates: 0..511 is 0..100 % of screen height; in RF the zero line is 512.
     /// Empty until they were written.
     std::span<const float> Display() const {

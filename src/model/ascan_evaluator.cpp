@@ -4,6 +4,7 @@
 #include "foundation/round.h"
 #include "model/channel/pulrec.h"
 #include "model/instrument.h"
+#include "model/trace_store.h"
 #include "signal/gain_table.h"
 #include "signal/sample_decoding.h"
 
@@ -81,7 +82,8 @@ void CAScanEvaluator::CollectGates(const CPulrec& channel) {
     m_gateA.Settings.PeakZero = 512;
 }
 
-void CAScanEvaluator::FillProcessingBlock(const CAScan& scan, CAScanProcParams& params) const {
+void CAScanEvaluator::FillProcessingBlock(const TraceRecord& traces,
+                                          CAScanProcParams& params) const {
     const auto fill = [&](ProcFix bit, auto member) {
         if (!(params.Fixed & bit))
             params.*member = m_params.*member;
@@ -93,7 +95,7 @@ void CAScanEvaluator::FillProcessingBlock(const CAScan& scan, CAScanProcParams& 
     fill(PP_FIX_DISPLAY, &CAScanProcParams::DisplayMode);
     fill(PP_FIX_GAIN, &CAScanProcParams::Gain);
     if (m_standardLevel > 0 && !(params.Fixed & (PP_FIX_GAIN | PP_NO_STANDARD_LEVEL)))
-        params.Gain = GainForStandardLevel(scan);
+        params.Gain = GainForStandardLevel(traces);
     fill(PP_FIX_TCG, &CAScanProcParams::TcgOn);
     // Stored settings have no table. Only the channel's own one is used, while it is in force.
     if (params.Fixed & PP_FIX_TCG)
@@ -101,11 +103,11 @@ void CAScanEvaluator::FillProcessingBlock(const CAScan& scan, CAScanProcParams& 
     params.TcgTable = m_params.TcgTable;
 }
 
-void CAScanEvaluator::FormOrdinates(const CAScan& scan, const CAScanProcParams& params,
+void CAScanEvaluator::FormOrdinates(const TraceRecord& traces, const CAScanProcParams& params,
                                     std::span<float> ordinates) const {
     thread_local std::vector<int32_t> decoded;
     decoded.resize(ordinates.size());
-    DecodeAScanTrace(scan.GetSamples(), scan.GetSamples2(), decoded, params.Logic, m_sampleScale);
+    DecodeAScanTrace(traces.First, traces.Second, decoded, params.Logic, m_sampleScale);
     if (params.DisplayMode != DisplayMode::Logarithmic)
         return GainTable().ScaleAScanF(decoded, ordinates, params);
     constexpr float Stretch = 2.555F;
@@ -114,33 +116,45 @@ void CAScanEvaluator::FormOrdinates(const CAScan& scan, const CAScanProcParams& 
         ordinate *= Stretch;
 }
 
-float CAScanEvaluator::GainForStandardLevel(const CAScan& scan) const {
+float CAScanEvaluator::GainForStandardLevel(const TraceRecord& traces) const {
     thread_local std::vector<float> ordinates;
-    ordinates.resize(size_t(scan.SampleCount()));
-    FormOrdinates(scan, m_params, ordinates);
+    ordinates.resize(traces.First.size());
+    FormOrdinates(traces, m_params, ordinates);
     const float peak = EvaluateGate(ordinates, m_gateA.Settings).PeakAmp;
     return CGainTable::GainForLevel(m_params.Gain, peak, m_standardLevel, m_standardDownwards);
 }
 
-void CAScanEvaluator::Process(CAScan& scan, const CAScanProcParams& params) const {
-    if (scan.Processed || !scan.HasSamples())
-        return;
+void CAScanEvaluator::Form(const TraceRecord& traces, const CAScanProcParams& params,
+                           CAScan& scan) const {
     CAScanProcParams filled = params;
-    FillProcessingBlock(scan, filled);
-    FormOrdinates(scan, filled, scan.WritableDisplay());
+    FillProcessingBlock(traces, filled);
+    FormOrdinates(traces, filled, scan.WritableDisplay());
     scan.SetProcessed(filled);
 }
 
-CAScanGateResult CAScanEvaluator::Measure(const CAScan& scan, const Gate& gate) const {
+void CAScanEvaluator::Process(CAScan& scan, const CAScanProcParams& params) const {
+    if (!scan.Processed && scan.HasSamples())
+        Form(scan.Traces(), params, scan);
+}
+
+CAScanGateResult CAScanEvaluator::Measure(const TraceRecord& traces,
+                                          std::span<const float> ordinates,
+                                          const Gate& gate) const {
     SampleTimes times;
     if (m_preciseTimes)
-        times = {scan.GetExtra(), scan.GetExtra2(), m_params.Logic, m_probeDelay};
-    CAScanGateResult result = EvaluateGate(scan.Display(), gate.Settings, times);
+        times = {traces.FirstTimes, traces.SecondTimes, m_params.Logic, m_probeDelay};
+    CAScanGateResult result = EvaluateGate(ordinates, gate.Settings, times);
     const EchoPointValues selected = At(result, gate.Selected);
     result.SelectedPos = selected.Pos;
     result.SelectedAmp = selected.Amp;
     result.Alarm = result.Active && gate.AlarmOn && HasFlank(result) != gate.AlarmWithoutEcho;
     return result;
+}
+
+void CAScanEvaluator::MeasureGates(const TraceRecord& traces, CAScan& scan) const {
+    scan.GateA = Measure(traces, scan.Display(), m_gateA);
+    scan.GateB = Measure(traces, scan.Display(), m_gateB);
+    scan.Evaluated = true;
 }
 
 bool CAScanEvaluator::Evaluate(CAScan& scan) const {
@@ -150,15 +164,13 @@ bool CAScanEvaluator::Evaluate(CAScan& scan) const {
         Process(scan, scan.GetProcParams());
     if (!scan.Processed || scan.Display().empty())
         return false;
-    scan.GateA = Measure(scan, m_gateA);
-    scan.GateB = Measure(scan, m_gateB);
-    scan.Evaluated = true;
+    MeasureGates(scan.Traces(), scan);
     return true;
 }
 
 CAScanGateResult CAScanEvaluator::MeasureGateA(const CAScan& scan) const {
     if (scan.Processed)
-        return Measure(scan, m_gateA);
+        return Measure(scan.Traces(), scan.Display(), m_gateA);
     thread_local CAScan formed;
     formed.CopyFrom(scan);
     formed.Invalidate();
@@ -175,10 +187,13 @@ template <class T>
         __builtin_prefetch(bytes + i);
 }
 
+std::span<const int16_t> CAScanEvaluator::ShownTrace(const TraceRecord& traces) const {
+    return m_params.Logic == 1 || m_params.Logic == 3 ? traces.First : traces.Second;
+}
+
 void CAScanEvaluator::EvaluateAll(std::span<CAScan* const> scans) const {
     constexpr size_t Chunk = 64;
     constexpr size_t Ahead = 2; // time enough for the memory, and not more than the cache holds
-    const bool usesFirstTrace = m_params.Logic == 1 || m_params.Logic == 3;
     ParallelFor((scans.size() + Chunk - 1) / Chunk, [&](size_t chunk) {
         const auto rest = scans.subspan(chunk * Chunk);
         const auto mine = rest.first(std::min(Chunk, rest.size()));
@@ -186,11 +201,54 @@ void CAScanEvaluator::EvaluateAll(std::span<CAScan* const> scans) const {
             const CAScan* later = i + Ahead < mine.size() ? mine[i + Ahead] : nullptr;
             if (later && !later->Evaluated) {
                 if (!later->Processed)
-                    Prefetch(usesFirstTrace ? later->GetSamples() : later->GetSamples2());
+                    Prefetch(ShownTrace(later->Traces()));
                 Prefetch(later->Display());
             }
             if (mine[i])
                 Evaluate(*mine[i]);
         }
     });
+}
+
+// --- Records of a store
+
+const CAScan* CAScanEvaluator::Evaluate(const TraceRecord& traces,
+                                        const CAScanProcParams& params) const {
+    if (!traces.HasSamples())
+        return nullptr;
+    thread_local CAScan scratch;
+    if (scratch.SampleCount() != traces.SampleCount())
+        scratch.Resize(traces.SampleCount());
+    Form(traces, params, scratch);
+    MeasureGates(traces, scratch);
+    return &scratch;
+}
+
+void CAScanEvaluator::EvaluateAll(
+    const TraceStore& store, const std::function<void(size_t number, const CAScan& scan)>& take,
+    const CAScanProcParams& params) const {
+    constexpr size_t Chunk = 512, Ahead = 2;
+    ParallelFor((store.Count() + Chunk - 1) / Chunk, [&](size_t chunk) {
+        const size_t end = std::min((chunk + 1) * Chunk, store.Count());
+        for (size_t number = chunk * Chunk; number < end; ++number) {
+            Prefetch(ShownTrace(store[number + Ahead]));
+            if (const CAScan* scan = Evaluate(store[number], params))
+                take(number, *scan);
+        }
+    });
+}
+
+bool CAScanEvaluator::MergePeak(TraceStore& store, size_t number, const TraceRecord& traces,
+                                const CAScanProcParams& params) const {
+    if (!traces.HasSamples() || traces.SampleCount() != store.SampleCount())
+        return false;
+    const TraceRecord stored = store[number];
+    if (!stored.HasSamples())
+        return store.Set(number, traces);
+    CAScan mine(store.SampleCount()), theirs(store.SampleCount());
+    Form(stored, params, mine);
+    Form(traces, params, theirs);
+    TakeStrongerSamples(store.Writable(number), mine.Display(), traces, theirs.Display(),
+                        mine.GetProcParams().DisplayMode == DisplayMode::RF);
+    return true;
 }

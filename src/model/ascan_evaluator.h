@@ -3,10 +3,12 @@
 #include "model/ascan.h"
 #include "model/channel/echo_point.h"
 
+#include <functional>
 #include <span>
 #include <vector>
 
 class CPulrec;
+class TraceStore;
 
 /// Gate A's threshold relative to the DAC curve, as an ordinate for each sample; the last one holds
 /// for all behind it. Empty while that threshold is off.
@@ -22,7 +24,7 @@ public:
     CAScanEvaluator& operator=(const CAScanEvaluator&) = delete;
 
     /// Fills in what the caller did not fix.
-    void FillProcessingBlock(const CAScan& scan, CAScanProcParams& params) const;
+    void FillProcessingBlock(const TraceRecord& traces, CAScanProcParams& params) const;
     /// Makes the display ordinates, unless they are current.
     void Process(CAScan& scan, const CAScanProcParams& params) const;
     /// Finds the echoes in both gates, unless that was done. False for an A-scan without samples.
@@ -32,6 +34,20 @@ public:
     /// What gate A finds in an A-scan that is left as it is. One that was formed is taken so.
     CAScanGateResult MeasureGateA(const CAScan& scan) const;
 
+    // --- Records of a TraceStore. `params`: what the caller fixes.
+    /// The ordinates and the gate results of raw traces, but not their samples: in the calling
+    /// thread's scratch A-scan, which its next call overwrites. Null for an empty record.
+    const CAScan* Evaluate(const TraceRecord& traces, const CAScanProcParams& params = {}) const;
+    /// The same for every record that is not empty. `take` is called on all processors, in no
+    /// order.
+    void EvaluateAll(const TraceStore& store,
+                     const std::function<void(size_t number, const CAScan& scan)>& take,
+                     const CAScanProcParams& params = {}) const;
+    /// Peak hold, as CAScan::MergePeak; an empty record becomes these traces. False, and nothing
+    /// changes, when they do not match.
+    bool MergePeak(TraceStore& store, size_t number, const TraceRecord& traces,
+                   const CAScanProcParams& params = {}) const;
+
 private:
     struct Gate {
         GateSettings Settings;
@@ -39,10 +55,14 @@ private:
         bool AlarmOn = false;
         bool AlarmWithoutEcho = false;
     };
-    void FormOrdinates(const CAScan& scan, const CAScanProcParams& params,
+    void Form(const TraceRecord& traces, const CAScanProcParams& params, CAScan& scan) const;
+    void FormOrdinates(const TraceRecord& traces, const CAScanProcParams& params,
                        std::span<float> ordinates) const;
-    float GainForStandardLevel(const CAScan& scan) const;
-    CAScanGateResult Measure(const CAScan& scan, const Gate& gate) const;
+    float GainForStandardLevel(const TraceRecord& traces) const;
+    void MeasureGates(const TraceRecord& traces, CAScan& scan) const;
+    CAScanGateResult Measure(const TraceRecord& traces, std::span<const float> ordinates,
+                             const Gate& gate) const;
+    std::span<const int16_t> ShownTrace(const TraceRecord& traces) const;
     void CollectGates(const CPulrec& channel);
 
     CAScanProcParams m_params; ///< the channel's own, with its TCG table

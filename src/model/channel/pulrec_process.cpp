@@ -15,7 +15,7 @@ void CPulrec::ProcessAScan(CAScan& scan, const CAScanProcParams& params) const {
 }
 
 void CPulrec::FillProcessingBlock(const CAScan& scan, CAScanProcParams& params) const {
-    CAScanEvaluator(*this).FillProcessingBlock(scan, params);
+    CAScanEvaluator(*this).FillProcessingBlock(scan.Traces(), params);
 }
 
 double CPulrec::ScaleStripSample(const CAScan* scan, int index) const {
@@ -24,7 +24,7 @@ double CPulrec::ScaleStripSample(const CAScan* scan, int index) const {
     CAScanProcParams params = scan->GetProcParams();
     if (!scan->Processed) {
         params = {};
-        CAScanEvaluator(*this).FillProcessingBlock(*scan, params);
+        CAScanEvaluator(*this).FillProcessingBlock(scan->Traces(), params);
     }
     params.TcgTable = Curves.TcgTable.data();
     params.TcgOn = params.TcgOn && GetDacMode() == DacMode::Tcg;
