@@ -1,66 +1,116 @@
 #include "foundation/compressor.h"
 
+#include "foundation/parallel.h"
 #include "foundation/persistence.h"
 #include "foundation/zip.h"
 
-// The unpacked stream is the chunks one after another, each with its length in front. The block
-// around it is a size frame; a row without records leaves the frame empty.
+#include <optional>
 
-void DataStructureCompressor::Compress(FileWriter& file) {
-    ObjectSizeFrame frame(file);
-    FileWriter chunk;
-    if (!NextChunk(chunk))
-        return;
+namespace {
+
+/// Unpacked bytes, and the whole chunks among them, which a task consumes.
+struct UnpackedPiece {
+    static constexpr size_t Size = 256 << 10;
+
+    std::vector<std::byte> Bytes;
+    std::vector<std::span<const std::byte>> Chunks;
+    TaskGroup Task; ///< ends before the rest
+};
+
+/// Takes the chunk at the front off these bytes, if it is whole.
+std::optional<std::span<const std::byte>> CutChunk(std::span<const std::byte>& bytes,
+                                                   const ChunkFormat& format) {
+    const size_t start = format.Length ? 0 : sizeof(uint32_t);
+    if (bytes.size() < start)
+        return {};
+    const size_t length = format.Length ? format.Length : FileReader(bytes).Read<uint32_t>();
+    if (!format.Length && length > format.Longest)
+        throw FormatSizeManagerException("A chunk that is longer than any record");
+    if (bytes.size() - start < length)
+        return {};
+    const auto chunk = bytes.subspan(start, length);
+    bytes = bytes.subspan(start + length);
+    return chunk;
+}
+
+} // namespace
+
+void DataStructureCompressor::ReportProgress(size_t done) const {
+    m_context.ThrowIfStopped();
+    if (m_format.Count)
+        m_context.SetProgress(double(done) / double(m_format.Count));
+}
+
+void DataStructureCompressor::Compress(FileWriter& file, const NextChunk& next) const {
+    const ObjectSizeFrame frame(file);
+    if (m_format.Count)
+        Pack(file, next);
+}
+
+size_t DataStructureCompressor::Decompress(FileReader& file, const ConsumeChunk& consume) const {
+    const FileSection archive = TakeFramed(file);
+    return archive.Size() ? Unpack(archive, consume) : 0;
+}
+
+void DataStructureCompressor::Pack(FileWriter& file, const NextChunk& next) const {
+    size_t count = 0;
     WriteZipStream(file, [&](FileWriter& content) {
-        if (chunk.GetPosition() > UINT32_MAX)
+        if (count == m_format.Count)
+            return false;
+        if (!m_format.Length)
+            content.Write(uint32_t(0));
+        const int64_t start = content.GetPosition();
+        next(count++, content);
+        const auto length = size_t(content.GetPosition() - start);
+        // Nothing is written that would be refused when it is read.
+        if (m_format.Length ? length != m_format.Length : length > m_format.Longest)
             throw ResultException(ResultCode::CompressionFailed, 6); // an entry too large
-        content.Write(uint32_t(chunk.GetPosition()));
-        content.WriteBytes(chunk.Bytes());
-        chunk.Clear();
-        return NextChunk(chunk);
+        if (!m_format.Length)
+            content.Patch(start - int64_t(sizeof(uint32_t)), uint32_t(length));
+        ReportProgress(count);
+        return true;
     });
 }
 
-/// Hands on the whole chunks at the front of these bytes and returns how many bytes they took.
-size_t DataStructureCompressor::ConsumeChunks(std::span<const std::byte> bytes) {
-    size_t position = 0;
-    uint32_t length;
-    while (bytes.size() - position >= sizeof(length)) {
-        std::memcpy(&length, bytes.data() + position, sizeof(length));
-        const size_t start = position + sizeof(length);
-        if (bytes.size() - start < length)
+size_t DataStructureCompressor::Unpack(const FileSection& archive,
+                                       const ConsumeChunk& consume) const {
+    const ZipArchive zip(archive);
+    ZipMember member = zip.OpenFirst();
+    std::vector<UnpackedPiece> pieces(PiecesUnderWay());
+    std::span<const std::byte> rest; // the beginning of a chunk, in the piece before
+    size_t count = 0;
+    for (size_t turn = 0;; ++turn) {
+        ReportProgress(count);
+        UnpackedPiece& piece = pieces[turn % pieces.size()];
+        piece.Task.wait();
+        // It grows with the data that came, never by what a length says.
+        piece.Bytes.resize(std::max(UnpackedPiece::Size, 2 * rest.size()));
+        std::ranges::copy(rest, piece.Bytes.begin());
+        const size_t read = member.Read(std::span(piece.Bytes).subspan(rest.size()));
+        if (read == 0)
             break;
-        FileReader chunk(bytes.subspan(start, length));
-        if (!ConsumeChunk(chunk))
-            throw FormatSizeManagerException("A chunk was refused");
-        position = start + length;
-    }
-    return position;
-}
+        rest = std::span(piece.Bytes).first(rest.size() + read);
 
-bool DataStructureCompressor::Decompress(FileReader& file) {
-    ObjectSizeFrame frame(file);
-    if (frame.Size() == 0)
-        return false;
-    const ZipArchive archive(file.Take(frame.Size()));
-    ZipMember member = archive.OpenFirst();
-
-    // The buffer grows only when it is full of one chunk's data, never by what a length says. A
-    // small archive can unpack to any size, but no record is that long.
-    constexpr size_t longestChunk = 64 << 20;
-    std::vector<std::byte> buffer(1 << 20);
-    size_t filled = 0;
-    while (const size_t count = member.Read(std::span(buffer).subspan(filled))) {
-        filled += count;
-        const size_t used = ConsumeChunks(std::span(buffer).first(filled));
-        std::copy(buffer.begin() + used, buffer.begin() + filled, buffer.begin());
-        filled -= used;
-        if (filled > longestChunk)
-            throw FormatSizeManagerException("A chunk that is longer than any record");
-        if (filled == buffer.size())
-            buffer.resize(buffer.size() * 2);
+        const size_t first = count;
+        piece.Chunks.clear();
+        for (; count < m_format.Count; ++count) {
+            const auto chunk = CutChunk(rest, m_format);
+            if (!chunk)
+                break;
+            piece.Chunks.push_back(*chunk);
+        }
+        if (count == m_format.Count && rest.size() > m_format.SpareBytes)
+            throw FormatSizeManagerException("More chunks than there should be");
+        piece.Task.run([&piece, &consume, first] {
+            for (size_t i = 0; i < piece.Chunks.size(); ++i) {
+                FileReader chunk(piece.Chunks[i]);
+                consume(first + i, chunk);
+            }
+        });
     }
-    if (filled)
+    for (UnpackedPiece& piece : pieces)
+        piece.Task.wait();
+    if (count < m_format.Count && !rest.empty())
         throw FormatSizeManagerException("The stream ends inside a chunk");
-    return true;
+    return count;
 }

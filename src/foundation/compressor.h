@@ -1,27 +1,50 @@
 #pragma once
 
-#include "foundation/file_reader.h"
 #include "foundation/file_writer.h"
+#include "foundation/jobs.h"
 
-/// Base of objects that keep a long row of records (A-scans, strip samples) compressed inside a
-/// file. The object hands out one record at a time, as a chunk, and takes them back in the same
-/// order.
+#include <functional>
+
+/// What a packed member holds.
+struct ChunkFormat {
+    /// How many chunks are written, and the most that are read: more are damage.
+    size_t Count = 0;
+    /// The bytes of every chunk. 0: they differ, and each has its length in front.
+    size_t Length = 0;
+    /// Of chunks that differ; a longer one is damage. A small archive can unpack to any size.
+    size_t Longest = 1 << 20;
+    /// What some writers leave behind the last chunk.
+    size_t SpareBytes = 0;
+};
+
+/// Packs a long row of records (A-scans, strip samples) into a file, each as one chunk of a ZIP
+/// member, and unpacks them. Only a few megabytes of them are under way at any time. Between two
+/// such pieces it tells the context how far it is, and throws when that says stop.
 class DataStructureCompressor {
 public:
-    virtual ~DataStructureCompressor() = default;
+    /// Appends one record. Called in order, on the caller's thread.
+    using NextChunk = std::function<void(size_t number, FileWriter& chunk)>;
+    /// Takes one record, of which `chunk` holds exactly the bytes, or throws. Called on all
+    /// cores, in no order, while the next ones are unpacked: the place to evaluate it, too. The
+    /// checksum is tested last, so nothing counts before the whole call has returned.
+    using ConsumeChunk = std::function<void(size_t number, FileReader& chunk)>;
 
-    /// Writes one block with all chunks; an empty one when there are none.
-    void Compress(FileWriter& file);
-    /// Reads one block. False when it is empty. Throws FormatSizeManagerException when it is
-    /// damaged or a chunk is refused; the chunks before that were consumed.
-    bool Decompress(FileReader& file);
+    DataStructureCompressor(const ChunkFormat& format, JobContext& context)
+        : m_format(format), m_context(context) {}
 
-protected:
-    /// Appends the next record; false, and nothing appended, when there is none left.
-    virtual bool NextChunk(FileWriter& chunk) = 0;
-    /// Rebuilds one record. `chunk` holds exactly its bytes. False refuses it.
-    virtual bool ConsumeChunk(FileReader& chunk) = 0;
+    /// The archive in a size frame, which stays empty when there are no chunks.
+    void Compress(FileWriter& file, const NextChunk& next) const;
+    /// Gives how many chunks there were. Throws FormatSizeManagerException for damage.
+    size_t Decompress(FileReader& file, const ConsumeChunk& consume) const;
+
+    /// The same for a bare archive. Those of one file can be unpacked side by side: take their
+    /// sections from the reader, and give each to a task.
+    void Pack(FileWriter& file, const NextChunk& next) const;
+    size_t Unpack(const FileSection& archive, const ConsumeChunk& consume) const;
 
 private:
-    size_t ConsumeChunks(std::span<const std::byte> bytes);
+    void ReportProgress(size_t done) const;
+
+    ChunkFormat m_format;
+    JobContext& m_context;
 };

@@ -3,71 +3,118 @@
 #include "foundation/exceptions.h"
 #include "foundation/parallel.h"
 
-#include <numeric>
+#include <isa-l/crc.h>
+#include <isa-l/igzip_lib.h>
 #include <zlib.h>
 
-static constexpr size_t BlockSize = 256 << 10;
-static constexpr size_t WindowSize = 32 << 10;
-static constexpr int Level = 5;
-static constexpr int MemoryLevel = 8;
-
-using Bytes = std::span<const std::byte>;
-
-static Bytef* ZlibBytes(Bytes bytes) {
-    return reinterpret_cast<Bytef*>(const_cast<std::byte*>(bytes.data()));
+static uint8_t* IsalBytes(std::span<const std::byte> bytes) {
+    return reinterpret_cast<uint8_t*>(const_cast<std::byte*>(bytes.data()));
 }
 
-/// Packs a block that may refer back to the bytes before it. It ends on a whole byte, so that
-/// the next block's output simply follows.
-static QByteArray DeflateBlock(Bytes before, Bytes block) {
-    z_stream stream{};
-    if (deflateInit2(&stream, Level, Z_DEFLATED, -MAX_WBITS, MemoryLevel, Z_DEFAULT_STRATEGY))
-        throw std::bad_alloc();
-    if (!before.empty())
-        deflateSetDictionary(&stream, ZlibBytes(before), uInt(before.size()));
-    // The bound is that of a finished stream; the flush in place of the end takes a little more.
-    QByteArray packed(qsizetype(deflateBound(&stream, uLong(block.size()))) + 16,
-                      Qt::Uninitialized);
-    stream.next_in = ZlibBytes(block);
-    stream.avail_in = uInt(block.size());
-    stream.next_out = reinterpret_cast<Bytef*>(packed.data());
-    stream.avail_out = uInt(packed.size());
-    const int result = deflate(&stream, Z_SYNC_FLUSH);
-    const bool complete = result == Z_OK && stream.avail_in == 0 && stream.avail_out > 0;
-    packed.truncate(packed.size() - stream.avail_out);
-    packed.squeeze();
-    deflateEnd(&stream);
-    if (!complete)
+// ---- Packing
+
+/// A part of the stream that refers to nothing before it and ends on a whole byte, so that the
+/// next one simply follows.
+struct ParallelDeflate::Block {
+    static constexpr int64_t Size = 512 << 10;
+
+    void Pack(bool last);
+
+    FileWriter Content;
+    std::vector<std::byte> Packed;
+    size_t PackedSize = 0;
+    uint32_t Crc = 0;
+    TaskGroup Task; ///< ends before the rest
+};
+
+void ParallelDeflate::Block::Pack(bool last) {
+    const auto content = std::as_bytes(std::span(Content.Bytes()));
+    if (content.size() > INT32_MAX)
+        throw ResultException(ResultCode::CompressionFailed, 6); // an entry too large
+    // What cannot be packed is stored, with a few bytes in front of every 64 KB.
+    Packed.resize(std::max(Packed.size(), content.size() + content.size() / 1024 + 1024));
+
+    thread_local std::vector<uint8_t> tables(ISAL_DEF_LVL1_DEFAULT);
+    thread_local const auto stream = std::make_unique<isal_zstream>();
+    isal_deflate_stateless_init(stream.get());
+    stream->level = 1;
+    stream->level_buf = tables.data();
+    stream->level_buf_size = uint32_t(tables.size());
+    stream->flush = last ? NO_FLUSH : FULL_FLUSH;
+    stream->end_of_stream = last;
+    stream->next_in = IsalBytes(content);
+    stream->avail_in = uint32_t(content.size());
+    stream->next_out = IsalBytes(Packed);
+    stream->avail_out = uint32_t(Packed.size());
+    if (isal_deflate_stateless(stream.get()) != COMP_OK)
         throw ResultException(ResultCode::CompressionFailed, 5); // an error of its own
-    return packed;
+    PackedSize = stream->total_out;
+    Crc = crc32_gzip_refl(0, IsalBytes(content), content.size());
 }
 
-void ParallelDeflate::Add(Bytes bytes) {
-    const size_t count = (bytes.size() + BlockSize - 1) / BlockSize;
-    const size_t first = m_blocks.size();
-    m_blocks.resize(first + count);
-    std::vector<uint32_t> checks(count);
-    const auto blockAt = [&](size_t i) {
-        return bytes.subspan(i * BlockSize, std::min(BlockSize, bytes.size() - i * BlockSize));
-    };
-    ParallelFor(count, [&](size_t i) {
-        const Bytes block = blockAt(i);
-        const Bytes before = i ? bytes.subspan(i * BlockSize - WindowSize, WindowSize) : m_window;
-        m_blocks[first + i] = DeflateBlock(before, block);
-        checks[i] = uint32_t(crc32_z(0, ZlibBytes(block), block.size()));
-    });
-    for (size_t i = 0; i < count; i++)
-        m_crc = uint32_t(crc32_combine(m_crc, checks[i], z_off_t(blockAt(i).size())));
-    m_size += bytes.size();
-    const Bytes window = bytes.last(std::min(WindowSize, bytes.size()));
-    m_window.assign(window.begin(), window.end());
+ParallelDeflate::ParallelDeflate(Producer produce)
+    : m_produce(std::move(produce)), m_blocks(PiecesUnderWay()) {}
+
+ParallelDeflate::~ParallelDeflate() = default;
+
+void ParallelDeflate::BeginBlocks() {
+    while (m_more && m_begun - m_finished < m_blocks.size()) {
+        Block& block = m_blocks[m_begun++ % m_blocks.size()];
+        block.Content.Clear();
+        while (m_more && block.Content.GetPosition() < Block::Size)
+            m_more = m_produce(block.Content);
+        block.Task.run([&block, last = !m_more] { block.Pack(last); });
+    }
 }
 
-void ParallelDeflate::Finish() {
-    m_blocks.push_back(QByteArray("\x03\x00", 2)); // an empty last block
+size_t ParallelDeflate::Read(std::span<std::byte> buffer) {
+    if (m_ready.empty()) {
+        BeginBlocks();
+        if (m_finished == m_begun)
+            return 0;
+        Block& block = m_blocks[m_finished++ % m_blocks.size()];
+        block.Task.wait();
+        m_ready = std::span(block.Packed).first(block.PackedSize);
+        m_crc = uint32_t(crc32_combine(m_crc, block.Crc, block.Content.GetPosition()));
+        m_size += uint64_t(block.Content.GetPosition());
+    }
+    const size_t count = std::min(buffer.size(), m_ready.size());
+    std::ranges::copy(m_ready.first(count), buffer.begin());
+    m_ready = m_ready.subspan(count);
+    return count;
 }
 
-uint64_t ParallelDeflate::PackedSize() const {
-    return std::accumulate(m_blocks.begin(), m_blocks.end(), uint64_t(0),
-                           [](uint64_t sum, const QByteArray& b) { return sum + b.size(); });
+// ---- Unpacking
+
+Inflater::Inflater(Source source)
+    : m_source(std::move(source)), m_state(std::make_unique<inflate_state>()), m_packed(256 << 10) {
+    isal_inflate_init(m_state.get());
+    m_state->crc_flag = ISAL_GZIP_NO_HDR; // a bare stream, but with the checksum that ZIP uses too
+}
+
+Inflater::~Inflater() = default;
+
+uint32_t Inflater::Crc() const {
+    return m_state->crc;
+}
+
+size_t Inflater::Read(std::span<std::byte> buffer) {
+    inflate_state& state = *m_state;
+    const auto room = uint32_t(std::min<size_t>(buffer.size(), INT32_MAX));
+    state.next_out = IsalBytes(buffer);
+    state.avail_out = room;
+    while (state.avail_out > 0 && state.block_state != ISAL_BLOCK_FINISH) {
+        if (state.avail_in == 0) {
+            state.next_in = IsalBytes(m_packed);
+            state.avail_in = uint32_t(m_source(m_packed));
+        }
+        const uint32_t packed = state.avail_in, free = state.avail_out;
+        if (isal_inflate(&state) != ISAL_DECOMP_OK)
+            throw FormatSizeManagerException("Damaged deflate stream");
+        if (state.avail_in == packed && state.avail_out == free &&
+            state.block_state != ISAL_BLOCK_FINISH)
+            throw FormatSizeManagerException("The deflate stream breaks off");
+    }
+    m_size += room - state.avail_out;
+    return room - state.avail_out;
 }

@@ -1,31 +1,62 @@
 #pragma once
 
-#include <QByteArray>
+#include "foundation/file_writer.h"
 
-#include <cstddef>
-#include <cstdint>
-#include <span>
+#include <functional>
+#include <memory>
 #include <vector>
 
-/// Packs a long run of bytes with all cores into one deflate stream. The bytes are the same
-/// whatever the number of cores.
+struct inflate_state;
+
+// Ordinary deflate streams, made and unpacked by ISA-L. Neither side ever holds a whole one.
+
+/// Packs a long run of bytes with all cores into one stream, a few megabytes ahead of whoever
+/// takes it. The bytes are the same whatever the number of cores.
 class ParallelDeflate {
 public:
-    /// As many bytes as are worth an Add.
-    static constexpr int64_t BatchSize = 8 << 20;
+    /// Appends the next piece to `content` and says whether more follow. Called on the thread
+    /// that calls Read.
+    using Producer = std::function<bool(FileWriter& content)>;
+    explicit ParallelDeflate(Producer produce);
+    ~ParallelDeflate();
 
-    void Add(std::span<const std::byte> bytes);
-    /// Ends the stream.
-    void Finish();
-
-    const std::vector<QByteArray>& Blocks() const { return m_blocks; }
-    uint64_t PackedSize() const;
+    /// The next bytes of the stream; none only at its end.
+    size_t Read(std::span<std::byte> buffer);
+    /// Of the content that is packed so far.
     uint64_t Size() const { return m_size; }
     uint32_t Crc() const { return m_crc; }
 
 private:
-    std::vector<QByteArray> m_blocks; ///< the stream in pieces
-    std::vector<std::byte> m_window;  ///< what the next block may refer back to
+    struct Block;
+    void BeginBlocks();
+
+    Producer m_produce;
+    bool m_more = true;
+    std::vector<Block> m_blocks; ///< used in turn
+    size_t m_begun = 0, m_finished = 0;
+    std::span<const std::byte> m_ready; ///< what is left of the last finished block
     uint64_t m_size = 0;
     uint32_t m_crc = 0;
+};
+
+/// Unpacks a stream that anybody may have made.
+class Inflater {
+public:
+    /// Puts the next bytes of the stream into the buffer and says how many; none at its end.
+    using Source = std::function<size_t(std::span<std::byte> buffer)>;
+    explicit Inflater(Source source);
+    ~Inflater();
+
+    /// The next bytes of the content; none only at its end. Throws FormatSizeManagerException
+    /// for a stream that is damaged or breaks off.
+    size_t Read(std::span<std::byte> buffer);
+    /// Of the content that was read.
+    uint64_t Size() const { return m_size; }
+    uint32_t Crc() const;
+
+private:
+    Source m_source;
+    std::unique_ptr<inflate_state> m_state;
+    std::vector<std::byte> m_packed;
+    uint64_t m_size = 0;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/exceptions.h"
+#include "foundation/file_section.h"
 
 #include <QByteArray>
 #include <QString>
@@ -12,6 +13,7 @@
 #include <cstring>
 #include <span>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 static_assert(std::endian::native == std::endian::little, "files are little-endian");
@@ -19,19 +21,21 @@ static_assert(std::endian::native == std::endian::little, "files are little-endi
 template <class T>
 concept PlainValue = std::is_arithmetic_v<T> || std::is_enum_v<T>;
 
-/// Reads the fields of a file front to back, out of memory. A read never goes beyond the
-/// innermost ObjectSizeFrame, and a short read throws FormatSizeManagerException; so whoever
-/// reads a value has it.
+/// Reads the fields of a file front to back, out of memory or piece by piece from the disk. A read
+/// never goes beyond the innermost ObjectSizeFrame, and a short read throws
+/// FormatSizeManagerException; so whoever reads a value has it.
 class FileReader {
 public:
     /// Borrows the bytes.
     explicit FileReader(std::span<const std::byte> bytes);
     /// Keeps the bytes.
     explicit FileReader(QByteArray bytes);
+    /// For files of any size: FileReader file(FileSection::Open(path)).
+    explicit FileReader(FileSection section);
     FileReader(const FileReader&) = delete;
     FileReader& operator=(const FileReader&) = delete;
 
-    /// Reads the whole file into memory. Throws ResultException (FileMissing, SystemError).
+    /// Reads a small file into memory. Throws ResultException (FileMissing, SystemError).
     static QByteArray LoadBytes(const QString& path);
 
     template <PlainValue T>
@@ -60,15 +64,17 @@ public:
         Read(std::span<T>(values));
         return values;
     }
-    /// The next bytes where they lie, without a copy.
+    /// The next bytes where they lie, without a copy. Those from the disk last only until the
+    /// next read.
     std::span<const std::byte> Take(int64_t count) {
-        if (count < 0 || count > m_limit - m_position)
-            ThrowShortRead();
-        const auto bytes = m_bytes.subspan(size_t(m_position), size_t(count));
-        m_position += count;
-        return bytes;
+        const int64_t start = Advance(count);
+        if (start < m_pieceStart || m_position > m_pieceStart + std::ssize(m_piece))
+            LoadPiece(start, count);
+        return m_piece.subspan(size_t(start - m_pieceStart), size_t(count));
     }
-    void Skip(int64_t count) { Take(count); }
+    /// The next bytes, to be read later or by another thread.
+    FileSection TakeSection(int64_t count) { return m_section.Part(Advance(count), count); }
+    void Skip(int64_t count) { Advance(count); }
 
     /// Throws when `count` items of at least `itemSize` bytes cannot follow.
     void CheckCount(int64_t count, int64_t itemSize) const {
@@ -85,9 +91,18 @@ public:
 private:
     friend class ObjectSizeFrame;
     [[noreturn]] static void ThrowShortRead();
+    /// Gives the position before.
+    int64_t Advance(int64_t count) {
+        if (count < 0 || count > BytesLeft())
+            ThrowShortRead();
+        return std::exchange(m_position, m_position + count);
+    }
+    void LoadPiece(int64_t start, int64_t count);
 
     QByteArray m_kept;
-    std::span<const std::byte> m_bytes;
+    FileSection m_section;
+    std::span<const std::byte> m_piece; ///< what of the section is in memory
+    int64_t m_pieceStart = 0;
     int64_t m_position = 0;
     int64_t m_limit = 0;
 };

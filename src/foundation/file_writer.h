@@ -8,10 +8,16 @@ class SafeFile;
 /// Ends a file that was written in pieces. Ok or SystemError; the operator is told by the caller.
 ResultCode CommitFile(SafeFile& file);
 
-/// Builds the bytes of a file in memory. SaveTo puts them into place in one step, so that a
-/// failure leaves an earlier file as it was.
+/// Builds the bytes of a file. A small one is built in memory and ends with SaveTo; a large one
+/// goes to the disk piece by piece, from StreamTo to Commit. Either is put into place in one step,
+/// so that a failure leaves an earlier file as it was.
 class FileWriter {
 public:
+    FileWriter();
+    FileWriter(FileWriter&&) noexcept;
+    FileWriter& operator=(FileWriter&&) noexcept;
+    ~FileWriter();
+
     template <PlainValue T>
     void Write(T value) {
         Append(&value, sizeof(T));
@@ -20,24 +26,41 @@ public:
     requires PlainValue<std::remove_const_t<T>>
     void Write(std::span<T, N> values) { Append(values.data(), values.size_bytes()); }
     void WriteBytes(std::span<const std::byte> bytes) { Append(bytes.data(), bytes.size()); }
-    void WriteBytes(const QByteArray& bytes) { m_bytes.append(bytes); }
+    void WriteBytes(const QByteArray& bytes) { Append(bytes.constData(), size_t(bytes.size())); }
 
-    int64_t GetPosition() const { return m_bytes.size(); }
+    int64_t GetPosition() const { return m_streamed + m_bytes.size(); }
+    /// What is in memory.
     const QByteArray& Bytes() const { return m_bytes; }
-    /// Starts again, keeping the memory.
+    /// Starts a file in memory again, keeping the memory.
     void Clear() { m_bytes.resize(0); }
     /// Overwrites a value that was written before, such as a size that is known only now.
     template <PlainValue T>
-    void Patch(int64_t position, T value) {
-        std::memcpy(m_bytes.data() + position, &value, sizeof(T));
+    void Patch(int64_t position, T value) noexcept {
+        PatchBytes(position, std::as_bytes(std::span(&value, 1)));
     }
+    void PatchBytes(int64_t position, std::span<const std::byte> bytes) noexcept;
 
     /// Ok or SystemError; the operator is told by the caller.
     ResultCode SaveTo(const QString& path) const;
 
+    /// What is written so far stays valid, and frames may be open. From here on any write may
+    /// throw ResultException: SystemError, or Cancelled when the context says stop.
+    void StreamTo(const QString& path, const JobContext& context);
+    /// After the last frame has ended. Throws the same.
+    void Commit();
+
 private:
+    static constexpr qsizetype PieceSize = 1 << 20;
+
     void Append(const void* data, size_t size) {
         m_bytes.append(static_cast<const char*>(data), qsizetype(size));
+        if (m_stream && m_bytes.size() >= PieceSize)
+            WritePiece();
     }
+    void WritePiece();
+
+    struct Stream;
     QByteArray m_bytes;
+    std::unique_ptr<Stream> m_stream;
+    int64_t m_streamed = 0; ///< the bytes before m_bytes
 };

@@ -4,14 +4,23 @@
 #pragma push_macro("emit")
 #undef emit
 #include <oneapi/tbb/parallel_for.h>
+#include <oneapi/tbb/task_arena.h>
 #include <oneapi/tbb/task_group.h>
 #pragma pop_macro("emit")
+
+#include <algorithm>
 
 /// Calls body(0) to body(count - 1) on all cores, in no particular order. What comes out must not
 /// depend on it: store results by index.
 template <class Body>
 void ParallelFor(size_t count, const Body& body) {
     tbb::parallel_for(size_t(0), count, body);
+}
+
+/// How many pieces of a long stream are in work at once: enough for every core to find the next
+/// one ready, and few enough to cost little memory.
+inline size_t PiecesUnderWay() {
+    return 3 * size_t(std::min(tbb::this_task_arena::max_concurrency(), 16));
 }
 
 /// Work beside one's own: run(body) starts it on another core, wait() ends when all is done and

@@ -1,56 +1,5 @@
 #include "foundation/persistence.h"
 
-#include "platform/safe_file.h"
-
-#include <QFile>
-
-#include <cerrno>
-
-FileReader::FileReader(std::span<const std::byte> bytes)
-    : m_bytes(bytes), m_limit(int64_t(bytes.size())) {}
-
-FileReader::FileReader(QByteArray bytes)
-    : m_kept(std::move(bytes)),
-      m_bytes(std::as_bytes(std::span(m_kept.constData(), m_kept.size()))), m_limit(m_kept.size()) {
-}
-
-QByteArray FileReader::LoadBytes(const QString& path) {
-    QFile file(path);
-    errno = 0;
-    if (!file.open(QIODevice::ReadOnly)) {
-        const int error = errno;
-        throw ResultException(error == ENOENT ? ResultCode::FileMissing : ResultCode::SystemError,
-                              error);
-    }
-    QByteArray bytes = file.readAll();
-    if (file.error() != QFileDevice::NoError)
-        throw ResultException(ResultCode::SystemError, errno);
-    return bytes;
-}
-
-void FileReader::Seek(int64_t position) {
-    if (position < 0 || position > m_limit)
-        ThrowShortRead();
-    m_position = position;
-}
-
-void FileReader::ThrowShortRead() {
-    throw FormatSizeManagerException("Data read exceeded max size");
-}
-
-ResultCode CommitFile(SafeFile& file) {
-    if (file.Commit())
-        return ResultCode::Ok;
-    KeepResultDetail(ResultCode::SystemError, file.Error());
-    return ResultCode::SystemError;
-}
-
-ResultCode FileWriter::SaveTo(const QString& path) const {
-    SafeFile file(path);
-    file.Write(m_bytes);
-    return CommitFile(file);
-}
-
 void WriteCountedString(FileWriter& file, const QString& text) {
     const auto count = uint32_t(text.size()) + 1;
     file.Write(count);
@@ -138,4 +87,9 @@ int64_t ObjectSizeFrame::Detach() noexcept {
         return m_bound;
     }
     return 0;
+}
+
+FileSection TakeFramed(FileReader& file) {
+    const ObjectSizeFrame frame(file);
+    return file.TakeSection(frame.Size());
 }

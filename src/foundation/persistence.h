@@ -45,3 +45,6 @@ private:
     int64_t m_bound = 0;      ///< writing: where the data begins; reading: where it ends
     int64_t m_outerLimit = 0; ///< reading: the limit of the frame around this one
 };
+
+/// Passes over the next frame and gives its block, to be read later or by another thread.
+FileSection TakeFramed(FileReader& file);

@@ -135,17 +135,13 @@ QStringList WriteCameraImages(FileWriter& file, const CameraImages& images) {
         WriteCountedString(file, GetFileNameFromPath(path));
         const ObjectSizeFrame imageFrame(file);
         QFile source(path);
-        // Packed aside, so that a source that fails half-way leaves an empty entry.
-        FileWriter packed;
         if (source.open(QIODevice::ReadOnly))
-            WriteZipStream(packed, [&source](FileWriter& content) {
+            WriteZipStream(file, [&source](FileWriter& content) {
                 const QByteArray piece = source.read(PieceSize);
                 content.WriteBytes(piece);
-                return !piece.isEmpty();
+                return !piece.isEmpty() && source.error() == QFileDevice::NoError;
             });
-        if (source.error() == QFileDevice::NoError)
-            file.WriteBytes(packed.Bytes());
-        else
+        if (source.error() != QFileDevice::NoError)
             unreadable += path;
     }
     return unreadable;
@@ -161,10 +157,10 @@ CameraImages ReadCameraImages(FileReader& file, int frames) {
     Unpacker unpacker(frames);
     for (int i = 0; i < count; ++i) {
         const QString name = ReadCountedString(file);
-        const ObjectSizeFrame imageFrame(file);
+        const FileSection packed = TakeFramed(file);
         std::optional<ZipArchive> archive;
         unpacker.Add(name, [&] {
-            archive.emplace(file.Take(imageFrame.Size()));
+            archive.emplace(packed);
             return archive->OpenFirst();
         });
     }
@@ -181,7 +177,7 @@ CameraImages ReadLegacyCameraImages(FileReader& file, int frames) {
     file.CheckCount(count, sizeof(int64_t));
     Unpacker unpacker(frames);
     for (int i = 0; i < count; ++i) {
-        const auto packed = file.Take(file.Read<int64_t>());
+        const FileSection packed = file.TakeSection(file.Read<int64_t>());
         try {
             const ZipArchive archive(packed);
             for (const QString& name : archive.Names())

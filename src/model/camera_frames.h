@@ -34,8 +34,8 @@ struct CameraImages {
     std::shared_ptr<QTemporaryDir> Folder = nullptr;
 };
 
-/// Returns the recordings that cannot be read, for the operator to be told; they become empty
-/// entries.
+/// Returns the recordings that cannot be read, for the operator to be told; their entries hold
+/// what could be read of them.
 QStringList WriteCameraImages(FileWriter& file, const CameraImages& images);
 /// The recordings keep their names. `frames`: how many A-scans the inspection was made of, each
 /// with one frame at most. Throws ResultException: Damaged for more than that, SystemError when

@@ -2,32 +2,16 @@
 #include "foundation/persistence.h"
 #include "foundation/zip.h"
 
+#include <QProcess>
+#include <QTemporaryDir>
+
 #include <algorithm>
 #include <gtest/gtest.h>
+#include <oneapi/tbb/global_control.h>
 #include <random>
 #include <zlib.h>
 
-namespace {
-class Records : public DataStructureCompressor {
-public:
-    std::vector<QByteArray> records;
-    size_t refused = SIZE_MAX;
-
-private:
-    bool NextChunk(FileWriter& chunk) override {
-        if (m_next == records.size())
-            return false;
-        chunk.WriteBytes(records[m_next++]);
-        return true;
-    }
-    bool ConsumeChunk(FileReader& chunk) override {
-        const auto bytes = chunk.Take(chunk.BytesLeft());
-        records.emplace_back(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-        return records.size() <= refused;
-    }
-    size_t m_next = 0;
-};
-} // namespace
+using Chunks = std::vector<QByteArray>;
 
 /// Bytes that pack about as well as samples do.
 static QByteArray Record(qsizetype size, uint32_t seed) {
@@ -60,38 +44,104 @@ static QByteArray Framed(const QByteArray& archive) {
     return file.Bytes();
 }
 
-static ResultCode Read(Records& into, const QByteArray& block) {
-    return GuardFileOperation([&] {
-        FileReader file(block);
-        return into.Decompress(file) ? ResultCode::Ok : ResultCode::Cancelled;
+static QByteArray Packed(const Chunks& chunks, ChunkFormat format = {}) {
+    format.Count = chunks.size();
+    FileWriter file;
+    JobContext context;
+    DataStructureCompressor(format, context).Compress(file, [&](size_t number, FileWriter& chunk) {
+        chunk.WriteBytes(chunks[number]);
     });
+    return file.Bytes();
 }
 
-TEST(Compressor, RecordsComeBackInOrderAndTheFileGoesOnBehindThem) {
-    Records written;
-    // Longer than any buffer on the way.
-    written.records = {"", Record(5 << 20, 1), Noise(5 << 20), "x"};
-    for (uint32_t i = 0; i < 10000; i++)
-        written.records.push_back(Record(1600, i));
-    FileWriter file;
-    written.Compress(file);
-    file.Write(4711);
+/// Throws for damage.
+static Chunks Unpacked(FileReader& file, const ChunkFormat& format) {
+    Chunks chunks(format.Count);
+    JobContext context;
+    const auto keep = [&](size_t number, FileReader& chunk) {
+        const auto bytes = chunk.Take(chunk.BytesLeft());
+        chunks.at(number).append(reinterpret_cast<const char*>(bytes.data()), std::ssize(bytes));
+    };
+    chunks.resize(DataStructureCompressor(format, context).Decompress(file, keep));
+    return chunks;
+}
 
-    FileReader reader(file.Bytes());
-    Records read;
-    EXPECT_TRUE(read.Decompress(reader));
-    EXPECT_EQ(read.records, written.records);
-    EXPECT_EQ(reader.Read<int>(), 4711);
+static Chunks Unpacked(const QByteArray& block, const ChunkFormat& format = {.Count = 10}) {
+    FileReader file(block);
+    return Unpacked(file, format);
+}
+
+/// More than is ever under way at once.
+static Chunks ManyRecords() {
+    Chunks chunks;
+    for (uint32_t i = 0; i < 10000; i++)
+        chunks.push_back(Record(1600, i));
+    return chunks;
+}
+
+TEST(Compressor, RecordsComeBackUnderTheirNumbersAndTheFileGoesOnBehindThem) {
+    const Chunks alike = ManyRecords();
+    // Longer than any buffer on the way.
+    Chunks differing = {"", Record(5 << 20, 1), Noise(5 << 20), "x"};
+    differing.insert(differing.end(), alike.begin(), alike.end());
+    const std::pair<const Chunks&, ChunkFormat> cases[] = {
+        {differing, {.Count = differing.size(), .Longest = 5 << 20}},
+        {alike, {.Count = alike.size(), .Length = 1600}}};
+    for (const auto& [chunks, format] : cases) {
+        FileReader file(Packed(chunks, format) + 'Z');
+        EXPECT_TRUE(Unpacked(file, format) == chunks);
+        EXPECT_EQ(file.Read<char>(), 'Z');
+    }
+}
+
+TEST(Compressor, OneCoreWritesAndReadsTheSame) {
+    const Chunks chunks = ManyRecords();
+    const QByteArray byAll = Packed(chunks);
+    const tbb::global_control one(tbb::global_control::max_allowed_parallelism, 1);
+    // But for the time of day in the two headers.
+    const auto stream = [](const QByteArray& block) { return block.mid(50).chopped(100); };
+    EXPECT_TRUE(stream(Packed(chunks)) == stream(byAll));
+    EXPECT_TRUE(Unpacked(byAll, {.Count = chunks.size()}) == chunks);
+}
+
+TEST(Compressor, UnzipReadsWhatWeWriteAndWeReadWhatZipWrites) {
+    const QTemporaryDir folder;
+    const auto shell = [&](const QString& command) {
+        QProcess process;
+        process.setWorkingDirectory(folder.path());
+        process.start("sh", {"-c", command});
+        EXPECT_TRUE(process.waitForFinished(-1) && process.exitCode() == 0)
+            << command.toStdString() << ": " << process.readAllStandardError().toStdString();
+        return process.readAllStandardOutput();
+    };
+    Chunks chunks = ManyRecords();
+    chunks.resize(1000);
+    const QByteArray noise = Noise(1600 * 1000);
+    for (qsizetype i = 0; i < noise.size(); i += 1600)
+        chunks.push_back(noise.mid(i, 1600));
+    const ChunkFormat format{.Count = chunks.size(), .Length = 1600};
+    FileWriter ours;
+    ours.WriteBytes(Packed(chunks, format).mid(16));
+    ASSERT_EQ(ours.SaveTo(folder.filePath("ours.zip")), ResultCode::Ok);
+    shell("unzip ours.zip");
+    const QByteArray content = FileReader::LoadBytes(folder.filePath("ASCANS"));
+    ASSERT_TRUE(content == QByteArrayList(chunks.begin(), chunks.end()).join());
+
+    // Into a pipe zip writes the sizes behind the data.
+    for (const QString command : {"zip -q -0 z ASCANS; cat z.zip", "zip -q -9 z ASCANS; cat z.zip",
+                                  "zip -q -1 - ASCANS | cat"})
+        EXPECT_TRUE(Unpacked(Framed(shell(command)), format) == chunks) << command.toStdString();
+    const QByteArray locked = shell("zip -q -P Grid5 locked ASCANS; cat locked.zip");
+    const auto open = [&](const QByteArray& password) {
+        return ZipArchive(std::as_bytes(std::span(locked)), password).OpenFirst().ReadAll();
+    };
+    EXPECT_TRUE(open("Grid5") == content);
+    EXPECT_THROW(open("grid5"), FormatSizeManagerException);
 }
 
 TEST(Compressor, WritesOneMemberThatAnyUnzipperReads) {
-    Records written;
-    written.records = {"ab", "c"};
-    FileWriter file;
-    written.Compress(file);
-
-    const QByteArray archive = file.Bytes().mid(16);
-    ASSERT_EQ(archive.first(4), "PK\x03\x04");
+    const QByteArray archive = Packed({"ab", "c"}).mid(16);
+    ASSERT_EQ(archive.first(6).toHex(), "504b03041400"); // needs version 2.0: no 64-bit sizes
     const int nameLength = archive[26], extraLength = archive[28];
     EXPECT_EQ(archive.mid(30, nameLength), "ASCANS");
 
@@ -112,17 +162,12 @@ TEST(Compressor, WritesOneMemberThatAnyUnzipperReads) {
 }
 
 TEST(Compressor, ReadsTheFirstMemberWhateverItsName) {
-    Records read;
-    EXPECT_EQ(Read(read, Framed(OthersArchive)), ResultCode::Ok);
-    EXPECT_EQ(read.records, (std::vector<QByteArray>{"ab", "", "c"}));
+    EXPECT_EQ(Unpacked(Framed(OthersArchive)), (Chunks{"ab", "", "c"}));
 }
 
 TEST(Compressor, NothingToWriteGivesAnEmptyBlock) {
-    Records none;
-    FileWriter file;
-    none.Compress(file);
-    EXPECT_EQ(file.Bytes().toHex(), "0000000000000000ffffffffffffffff");
-    EXPECT_EQ(Read(none, file.Bytes()), ResultCode::Cancelled); // false: an empty block
+    EXPECT_EQ(Packed({}).toHex(), "0000000000000000ffffffffffffffff");
+    EXPECT_EQ(Unpacked(Packed({})), Chunks());
 }
 
 TEST(Compressor, DamageIsReported) {
@@ -130,27 +175,65 @@ TEST(Compressor, DamageIsReported) {
     ASSERT_GT(content, 0);
     QByteArray wrongCheck = OthersArchive, cutOff = OthersArchive.chopped(30);
     wrongCheck[content + 4] = 'x';
-    for (const auto& archive : {wrongCheck, cutOff, QByteArray("PK")}) {
-        Records read;
-        EXPECT_EQ(Read(read, Framed(archive)), ResultCode::Damaged);
-    }
-
-    Records refusing;
-    refusing.refused = 1;
-    EXPECT_EQ(Read(refusing, Framed(OthersArchive)), ResultCode::Damaged);
+    for (const auto& archive : {wrongCheck, cutOff, QByteArray("PK")})
+        EXPECT_THROW(Unpacked(Framed(archive)), FormatSizeManagerException);
 }
 
-TEST(Compressor, StreamThatEndsInsideAChunkIsDamaged) {
-    for (const char* digits : {"050000006162", "ffffffff6162", "6162"}) {
-        FileWriter file;
-        ObjectSizeFrame frame(file);
-        WriteZipStream(file, [&](FileWriter& stream) {
+TEST(Compressor, NoFlippedBitGivesOtherRecords) {
+    const Chunks chunks = {Record(300, 1), Record(300, 1), Record(300, 2)};
+    const QByteArray block = Packed(chunks);
+    for (qsizetype bit = 0; bit < block.size() * 8; ++bit) {
+        QByteArray flipped = block;
+        flipped[bit / 8] ^= char(1 << bit % 8);
+        try {
+            ASSERT_TRUE(Unpacked(flipped, {.Count = 3}) == chunks) << "bit " << bit;
+        } catch (const FormatSizeManagerException&) {
+        }
+    }
+}
+
+TEST(Compressor, HoldsTheStreamToItsFormat) {
+    const struct {
+        const char* Digits;
+        ChunkFormat Format;
+        std::optional<Chunks> Expected = {}; ///< none: damage
+    } cases[] = {
+        {"050000006162", {.Count = 2}}, // these end inside a chunk
+        {"6162", {.Count = 2}},
+        {"616263", {.Count = 2, .Length = 2}},
+        {"ffffffff6162", {.Count = 2}}, // too long
+        {"03000000616263", {.Count = 2, .Longest = 2}},
+        {"010000006100000000", {.Count = 1}}, // too many
+        {"61626364", {.Count = 1, .Length = 2, .SpareBytes = 1}},
+        {"61626364", {.Count = 1, .Length = 2, .SpareBytes = 2}, Chunks{"ab"}},
+        {"61626364", {.Count = 3, .Length = 2}, Chunks{"ab", "cd"}},
+        {"", {.Count = 0, .Length = 2}, Chunks{}},
+    };
+    for (const auto& [digits, format, expected] : cases) {
+        FileWriter archive;
+        WriteZipStream(archive, [&](FileWriter& stream) {
             stream.WriteBytes(QByteArray::fromHex(digits));
             return false;
         });
-        frame.Detach();
-        Records read;
-        EXPECT_EQ(Read(read, file.Bytes()), ResultCode::Damaged);
-        EXPECT_TRUE(read.records.empty());
+        std::optional<Chunks> read;
+        try {
+            read = Unpacked(Framed(archive.Bytes()), format);
+        } catch (const FormatSizeManagerException&) {
+        }
+        EXPECT_EQ(read, expected) << digits;
+    }
+    EXPECT_THROW(Packed({"abc"}, {.Length = 2}), ResultException);
+}
+
+TEST(Compressor, WhatAConsumerThrowsEndsTheReading) {
+    const QByteArray block = Packed(ManyRecords());
+    for (const size_t refused : {0, 9999}) {
+        FileReader file(block);
+        JobContext context;
+        const auto refuse = [refused](size_t number, FileReader& chunk) {
+            chunk.Skip(number == refused ? 1601 : 1600);
+        };
+        EXPECT_THROW(DataStructureCompressor({.Count = 10000}, context).Decompress(file, refuse),
+                     FormatSizeManagerException);
     }
 }

@@ -89,7 +89,7 @@ TEST_F(LanguageFileTest, DamagedFilesAreRefusedAndTheLoadedTextsStay) {
     for (const auto& [position, value] : damages) {
         FileWriter file = Build();
         file.Patch(position, value);
-        EXPECT_FALSE(Load(file)) << position << " " << value;
+        EXPECT_FALSE(Load(std::move(file))) << position << " " << value;
     }
     FileWriter wrongLength = Build();
     ASSERT_EQ(wrongLength.SaveTo(m_path), ResultCode::Ok);

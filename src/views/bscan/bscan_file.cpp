@@ -1,7 +1,6 @@
 #include "views/bscan/bscan_file.h"
 
 #include "foundation/compressor.h"
-#include "foundation/parallel.h"
 #include "foundation/persistence.h"
 #include "foundation/round.h"
 #include "views/bscan/bscan_legacy.h"
@@ -16,145 +15,63 @@ constexpr int LastLegacyVersion = 5;
 
 // ---- The columns
 
-/// The raw A-scans of all columns as they stand in the file, copied so that the scan itself can be
-/// used while they are packed.
-class PackedColumns : public DataStructureCompressor {
+/// A chunk for each column.
+ChunkFormat ColumnFormat(size_t count) {
+    // Two words, and both traces of the longest A-scan with their times.
+    return {.Count = count, .Longest = 2 * 4 + AScanLayout::MaxPoints * 2 * (2 + 4)};
+}
+
+/// The chunks of all columns, copied so that the scan itself can be used while they are packed.
+class ColumnChunks {
 public:
-    PackedColumns(const BScanData& data, bool withTimes) {
-        for (int i = 0; i < data.GetAScanCount(); ++i) {
-            WriteColumn(*data.GetAScan(i), withTimes);
-            m_ends.push_back(m_chunks.GetPosition());
+    ColumnChunks(const BScanData& data, bool withTimes) : m_chunks(size_t(data.GetAScanCount())) {
+        for (size_t i = 0; i < m_chunks.size(); ++i) {
+            const CAScan& scan = *data.GetAScan(int(i));
+            m_chunks[i].Write(int32_t(scan.HasSamples()));
+            if (!scan.HasSamples())
+                continue;
+            m_chunks[i].Write(int32_t(scan.SampleCount()));
+            WriteTraces(m_chunks[i], scan.Traces(), scan.SampleCount(), withTimes);
         }
     }
-    void Write(FileWriter& file, JobContext& context) {
-        m_context = &context;
-        m_next = 0;
-        Compress(file);
+    void Write(FileWriter& file, JobContext& context) const {
+        DataStructureCompressor(ColumnFormat(m_chunks.size()), context)
+            .Compress(file, [this](size_t i, FileWriter& chunk) {
+                chunk.WriteBytes(m_chunks[i].Bytes());
+            });
     }
-
-protected:
-    bool NextChunk(FileWriter& chunk) override {
-        m_context->ThrowIfStopped();
-        if (m_next == m_ends.size())
-            return false;
-        const int64_t start = m_next ? m_ends[m_next - 1] : 0;
-        const auto bytes = std::as_bytes(std::span(m_chunks.Bytes()));
-        chunk.WriteBytes(bytes.subspan(size_t(start), size_t(m_ends[m_next] - start)));
-        m_context->SetProgress(double(++m_next) / double(m_ends.size()));
-        return true;
-    }
-    bool ConsumeChunk(FileReader&) override { return false; }
 
 private:
-    void WriteColumn(const CAScan& scan, bool withTimes) {
-        m_chunks.Write(int32_t(scan.HasSamples()));
-        if (!scan.HasSamples())
-            return;
-        m_chunks.Write(int32_t(scan.SampleCount()));
-        m_chunks.Write(scan.GetSamples());
-        m_chunks.Write(scan.GetSamples2());
-        if (!withTimes)
-            return;
-        const std::vector<int32_t> none(scan.HasExtra() ? 0 : size_t(scan.SampleCount()));
-        m_chunks.Write(scan.HasExtra() ? scan.GetExtra() : std::span<const int32_t>(none));
-        m_chunks.Write(scan.HasExtra() ? scan.GetExtra2() : std::span<const int32_t>(none));
-    }
-
-    FileWriter m_chunks;
-    std::vector<int64_t> m_ends;
-    size_t m_next = 0;
-    JobContext* m_context = nullptr;
+    std::vector<FileWriter> m_chunks;
 };
 
 /// Makes the A-scan of one column from its chunk.
 void UnpackColumn(FileReader& chunk, bool withTimes, CAScan& scan) {
-    const auto read = [&chunk]<class T>(int count, std::vector<T>& values) -> std::span<const T> {
-        chunk.CheckCount(count, sizeof(T));
-        values.resize(size_t(count));
-        chunk.Read(std::span<T>(values));
-        return values;
-    };
-    thread_local std::vector<int16_t> first, second;
-    thread_local std::vector<int32_t> firstTimes, secondTimes;
     if (chunk.Read<int32_t>() == 0)
         return;
     const auto samples = chunk.Read<int32_t>();
-    read(samples, first);
-    read(samples, second);
+    chunk.CheckCount(samples, 2 * sizeof(int16_t));
+    thread_local std::vector<int16_t> first, second;
+    thread_local std::vector<int32_t> firstTimes, secondTimes;
+    for (auto* trace : {&first, &second})
+        trace->resize(size_t(samples));
+    for (auto* times : {&firstTimes, &secondTimes})
+        times->resize(withTimes ? size_t(samples) : 0);
     scan.Resize(samples);
-    if (withTimes) {
-        read(samples, firstTimes);
-        read(samples, secondTimes);
-    }
-    // An A-scan without times among others that have them was written with zeros.
-    const auto hasTimes = [](const std::vector<int32_t>& times) {
-        return std::ranges::any_of(times, [](int32_t time) { return time != 0; });
-    };
-    if (withTimes && (hasTimes(firstTimes) || hasTimes(secondTimes)))
+    if (ReadTraces(chunk, {first, second, firstTimes, secondTimes}))
         scan.SetData(first, second, firstTimes, secondTimes);
     else
         scan.SetData(first, second);
 }
 
-/// Expands the stream; the other cores make A-scans of what is there already.
-class ColumnReader : public DataStructureCompressor {
-public:
-    ColumnReader(BScanData& data, bool withTimes, JobContext& context)
-        : m_data(data), m_withTimes(withTimes), m_context(context) {}
-    /// Gives how many there were.
-    int Read(FileReader& file) {
-        TaskGroup tasks;
-        m_tasks = &tasks;
-        Decompress(file);
-        UnpackBatch();
-        tasks.wait();
-        return m_count;
-    }
-
-protected:
-    bool NextChunk(FileWriter&) override { return false; }
-    bool ConsumeChunk(FileReader& chunk) override {
-        m_context.ThrowIfStopped();
-        // A small archive can unpack to any size.
-        if (m_count == m_data.GetAScanCount() || chunk.BytesLeft() > LongestChunk)
-            return false;
-        m_context.SetProgress(double(++m_count) / m_data.GetAScanCount());
-        const auto bytes = chunk.Take(chunk.BytesLeft());
-        m_batch.Bytes.insert(m_batch.Bytes.end(), bytes.begin(), bytes.end());
-        m_batch.Ends.push_back(m_batch.Bytes.size());
-        if (m_batch.Ends.size() == BatchSize)
-            UnpackBatch();
-        return true;
-    }
-
-private:
-    static constexpr size_t BatchSize = 32;
-    /// Two words, and both traces of the longest A-scan with their times.
-    static constexpr int64_t LongestChunk = 2 * 4 + AScanLayout::MaxPoints * 2 * (2 + 4);
-    struct Batch {
-        int First = 0;
-        std::vector<std::byte> Bytes;
-        std::vector<size_t> Ends;
+void ReadColumns(FileReader& file, bool withTimes, BScanData& data, JobContext& context) {
+    const auto count = size_t(data.GetAScanCount());
+    const auto unpack = [&](size_t column, FileReader& chunk) {
+        UnpackColumn(chunk, withTimes, data.WritableAScan(int(column)));
     };
-
-    void UnpackBatch() {
-        const int next = m_batch.First + int(m_batch.Ends.size());
-        m_tasks->run(
-            [this, batch = std::exchange(m_batch, {.First = next, .Bytes = {}, .Ends = {}})] {
-                for (size_t i = 0, start = 0; i < batch.Ends.size(); start = batch.Ends[i++]) {
-                    FileReader chunk(std::span(batch.Bytes).subspan(start, batch.Ends[i] - start));
-                    UnpackColumn(chunk, m_withTimes, m_data.WritableAScan(batch.First + int(i)));
-                }
-            });
-    }
-
-    BScanData& m_data;
-    bool m_withTimes;
-    JobContext& m_context;
-    int m_count = 0;
-    Batch m_batch;
-    TaskGroup* m_tasks = nullptr;
-};
+    if (DataStructureCompressor(ColumnFormat(count), context).Decompress(file, unpack) != count)
+        throw FormatSizeManagerException("Fewer A-scans than columns");
+}
 
 // ---- Writing
 
@@ -221,7 +138,7 @@ private:
     FileWriter& m_file;
     ObjectSizeFrame m_frame;
     CameraImages m_pictures;
-    PackedColumns m_columns;
+    ColumnChunks m_columns;
 };
 
 // ---- Reading
@@ -291,8 +208,7 @@ ResultCode ReadCurrentLayout(FileReader& file, int version, BScanData& data, Job
     std::optional<ObjectSizeFrame> frame;
     if (IsFrameInFrame(file))
         frame.emplace(file);
-    if (ColumnReader(data, withTimes, context).Read(file) != data.GetAScanCount())
-        return ResultCode::Damaged;
+    ReadColumns(file, withTimes, data, context);
     return version > Version ? ResultCode::NewerVersion : result;
 }
 
@@ -367,7 +283,7 @@ BScanOpened ReadInspection(FileReader& file, JobContext& context) {
 BScanOpened OpenInspection(const QString& path, JobContext& context) {
     BScanOpened opened;
     opened.Code = GuardFileOperation([&] {
-        FileReader file(FileReader::LoadBytes(path));
+        FileReader file(FileSection::Open(path, &context));
         opened = ReadInspection(file, context);
         return opened.Code;
     });
@@ -387,8 +303,10 @@ std::function<BScanSaved(JobContext&)> PrepareSave(const BScanData& data, const 
     return [unfinished = std::make_shared<Unfinished>(data), path](JobContext& context) {
         BScanSaved saved;
         saved.Code = GuardFileOperation([&] {
+            unfinished->File.StreamTo(path, context);
             saved.UnreadablePictures = unfinished->Inspection.Finish(context);
-            return unfinished->File.SaveTo(path);
+            unfinished->File.Commit();
+            return ResultCode::Ok;
         });
         return saved;
     };

@@ -1,5 +1,6 @@
 #include "views/bscan/bscan_legacy.h"
 
+#include "foundation/parallel.h"
 #include "foundation/persistence.h"
 #include "foundation/round.h"
 #include "foundation/zip.h"
@@ -12,19 +13,18 @@ constexpr int TraceSamples = 400;
 using Traces = std::vector<std::vector<int16_t>>;
 
 /// The unpacked archive, up to `limit` and one byte more: only at its end is the checksum tested.
-QByteArray Unpack(FileReader& file, int64_t limit) {
-    const ObjectSizeFrame frame(file);
-    const ZipArchive archive(file.Take(frame.Size()));
+QByteArray Unpack(const FileSection& packed, int64_t limit) {
+    const ZipArchive archive(packed);
     QByteArray bytes(limit + 1, Qt::Uninitialized);
     const size_t size = archive.OpenFirst().Read(std::as_writable_bytes(std::span(bytes)));
     bytes.truncate(qsizetype(size));
     return bytes;
 }
 
-Traces ReadTraces(FileReader& file, int version, int columns) {
+Traces UnpackTraces(const FileSection& packed, int version, int columns) {
     const bool hasPresenceWord = version == 5;
     constexpr int64_t longestEntry = 4 + 2 * TraceSamples;
-    FileReader content(Unpack(file, columns * longestEntry));
+    FileReader content(Unpack(packed, columns * longestEntry));
     Traces traces(static_cast<size_t>(columns));
     for (auto& trace : traces) {
         const int64_t start = content.GetPosition();
@@ -84,8 +84,11 @@ ResultCode ReadLegacyInspection(FileReader& file, int version, BScanData& data) 
         data.Scale.TickStep = 50;
     const bool fitsWidth = data.Scale.AxisSpan == RoundToInt(data.ScanLength);
     SetStoredColumnCount(data, !fitsWidth ? data.Scale.ColumnCount : version == 1 ? 766 : 760);
-    const Traces first = ReadTraces(file, version, data.GetAScanCount());
-    const Traces second = ReadTraces(file, version, data.GetAScanCount());
+    const FileSection packed[] = {TakeFramed(file), TakeFramed(file)};
+    Traces traces[2];
+    ParallelFor(
+        2, [&](size_t i) { traces[i] = UnpackTraces(packed[i], version, data.GetAScanCount()); });
+    const auto& [first, second] = traces;
     const std::vector<int16_t> silence(TraceSamples);
     for (size_t i = 0; i < second.size(); ++i) {
         if (second[i].empty())
