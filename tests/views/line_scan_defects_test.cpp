@@ -1,9 +1,12 @@
 #include "defects_test_support.h"
+#include "foundation/result_info.h"
 #include "platform/settings_store.h"
 #include "report/page_text.h"
 #include "report/printer.h"
 #include "report/texts.h"
 #include "support/box_reader.h"
+#include "support/byte_writer.h"
+#include "tools/color_palette.h"
 #include "views/bscan/bscan_defect_list.h"
 #include "views/bscan/bscan_post_dialog.h"
 #include "views/bscan/bscan_report.h"
@@ -11,6 +14,7 @@
 #include "views/scan/defects/defect_report.h"
 #include "views/scan/defects/defects_table.h"
 #include "views/scan/defects/line_scan_defects.h"
+#include "views/scan/segment_colors_dialog.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -209,6 +213,50 @@ TEST_F(DefectsScreen, TheScreenGetsItsViewBackAsItWas) {
     EXPECT_EQ(view->AScanView(), ascan);
     EXPECT_EQ(KeyTargetOf(screen.get()).Get(), screen.get());
     EXPECT_EQ(screen->Client()->grab().toImage(), before);
+}
+
+TEST_F(DefectsScreen, AListOfANewerProgramIsShownWithANotice) {
+    OpenSample();
+    Search();
+    Shown()->Save(list);
+    WaitForWork();
+    Press(Dialog::DeleteAllButton);
+    QFile file(list);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    const QByteArray header = ByteWriter().Text("CBScanCtrl").Bytes;
+    file.seek(file.readAll().indexOf(header) + header.size());
+    file.write(ByteWriter().Put(int16_t(12)).Bytes);
+    file.close();
+
+    const BoxReader told;
+    Shown()->Load(list);
+    WaitForWork();
+    EXPECT_EQ(told.Texts, QStringList{GetResultText(ResultCode::NewerVersion)});
+    EXPECT_EQ(Rows().size(), 4);
+}
+
+TEST_F(DefectsScreen, SavedSegmentColoursAreSeenAtOnce) {
+    const QScopedValueRollback second(GetAppPreferences().ScanSettingsColorIndex2);
+    OpenSample();
+    QApplication::processEvents();
+    struct PaintCounter : QObject {
+        bool eventFilter(QObject*, QEvent* event) override {
+            Count += event->type() == QEvent::Paint;
+            return false;
+        }
+        int Count = 0;
+    } painted;
+    view->installEventFilter(&painted);
+    const QColor firstLevel = SegmentColor(1), secondLevel = SegmentColor(2);
+    for (const int button : {IDCANCEL, IDOK}) {
+        CDLG_SegmentColorsManager dialog;
+        dialog.findChild<QComboBox*>()->setCurrentIndex(1);
+        emit dialog.findChild<CCTL_ColorPalette*>()->Picked(4);
+        dialog.Control<QAbstractButton>(button).click();
+        EXPECT_EQ(SegmentColor(1), firstLevel);
+        EXPECT_EQ(SegmentColor(2), button == IDOK ? QColor(0, 255, 0) : secondLevel);
+    }
+    EXPECT_TRUE(QTest::qWaitFor([&] { return painted.Count > 0; }));
 }
 
 TEST_F(DefectsScreen, TheReportHasTheRowsOfTheTable) {

@@ -68,14 +68,16 @@ void DrawScanBand(QPainter& painter, const ScanData& data, const ScanGeometry& g
             for (int y = line.top(); y < line.bottom(); y += 3 * Dash)
                 painter.fillRect(line.left(), y, lineWidth, Dash, Qt::white);
     }
-    painter.setFont(UiFont(8, QFont::Normal));
-    const QRect startBox = LabelBox(painter, area, start, band.StartLabel, band.LabelRow);
-    DrawLabel(painter, startBox, band.StartLabel, band);
-    if (!band.StartOnly) {
-        QRect endBox = LabelBox(painter, area, end, band.EndLabel, band.LabelRow);
-        if (endBox.intersects(startBox))
-            endBox.translate(0, LabelHeight);
-        DrawLabel(painter, endBox, band.EndLabel, band);
+    if (!band.StartLabel.isEmpty()) {
+        painter.setFont(UiFont(8, QFont::Normal));
+        const QRect startBox = LabelBox(painter, area, start, band.StartLabel, band.LabelRow);
+        DrawLabel(painter, startBox, band.StartLabel, band);
+        if (!band.StartOnly) {
+            QRect endBox = LabelBox(painter, area, end, band.EndLabel, band.LabelRow);
+            if (endBox.intersects(startBox))
+                endBox.translate(0, LabelHeight);
+            DrawLabel(painter, endBox, band.EndLabel, band);
+        }
     }
     painter.restore();
 }
@@ -101,15 +103,50 @@ void DrawSegments(QPainter& painter, const ScanData& data, const ScanGeometry& g
     });
 }
 
+static ScanBand BandOf(const ScanData& data, const CDefectRecord& defect) {
+    return {.Start = defect.Start,
+            .End = defect.End,
+            .Color = DefectColor,
+            .Selected = defect.Id == data.SelectedDefect};
+}
+
+/// None covers another: a label goes down a row, and where the rows are full it is left out.
+static void DrawDefectLabels(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
+                             const std::vector<const CDefectRecord*>& defects) {
+    constexpr int Rows = 3;
+    const QRect& area = geometry.Area;
+    painter.save();
+    painter.setFont(UiFont(8, QFont::Normal));
+    std::vector<QRect> taken;
+    for (const CDefectRecord* defect : defects) {
+        const QString text =
+            QStringLiteral("%1 - %2").arg(defect->Id).arg(StatusText(defect->Status));
+        const int x = std::clamp(geometry.XOf(data.PositionToIndex(defect->Start)), area.left(),
+                                 area.right() + 1);
+        QRect box = LabelBox(painter, area, x, text, 0);
+        for (int row = 0; row < Rows; ++row, box.translate(0, LabelHeight)) {
+            if (std::ranges::any_of(taken,
+                                    [&](const QRect& other) { return other.intersects(box); }))
+                continue;
+            DrawLabel(painter, box, text, BandOf(data, *defect));
+            taken.push_back(box);
+            break;
+        }
+    }
+    painter.restore();
+}
+
 void DrawDefects(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
                  bool withLabels) {
+    std::vector<const CDefectRecord*> seen; // the selected one first
     for (const auto& [id, defect] : data.Defects) {
-        ScanBand band{.Start = defect.Start,
-                      .End = defect.End,
-                      .Color = DefectColor,
-                      .Selected = id == data.SelectedDefect};
-        if (withLabels)
-            band.StartLabel = QStringLiteral("%1 - %2").arg(id).arg(StatusText(defect.Status));
-        DrawScanBand(painter, data, geometry, band);
+        const auto [first, last] =
+            std::minmax({data.PositionToIndex(defect.Start), data.PositionToIndex(defect.End)});
+        if (last < geometry.First || first > geometry.First + geometry.Count)
+            continue;
+        DrawScanBand(painter, data, geometry, BandOf(data, defect));
+        seen.insert(id == data.SelectedDefect ? seen.begin() : seen.end(), &defect);
     }
+    if (withLabels)
+        DrawDefectLabels(painter, data, geometry, seen);
 }

@@ -128,7 +128,8 @@ void CCTLT_BaseScan::SelectDefect(int32_t id) {
     if (defect == scan.Defects.end())
         return;
     scan.SelectedDefect = id;
-    ScrollToColumn(scan.PositionToIndex(defect->second.Start));
+    for (const float edge : {defect->second.End, defect->second.Start})
+        ScrollToColumn(scan.PositionToIndex(edge));
     update();
     emit DefectSelected(id);
 }
