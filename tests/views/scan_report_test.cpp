@@ -180,17 +180,18 @@ TEST_F(ScanReport, TellsWhereOnEarthTheScanWasMade) {
     EXPECT_TRUE(report.contains(LangText(Text::Longitude) + QStringLiteral(": 13.400000")));
 }
 
-TEST_F(ScanReport, FewerColumnsThanStripsFillThemAll) {
+TEST_F(ScanReport, FewerColumnsThanStripsStayInTheirPlaces) {
     const ReportingScreen screen(SampleInspections().front());
     screen.View().SelectColumn(-1);
     screen.Data().ResetCursors();
     screen.Data().ScanLength = 6000;
     screen.Data().SetColumnCount(3);
+    screen.Data().WritableAScan(0).Reset(); // no bar in the first third
     screen.View().ApplyScanSettings();
     const std::vector<QImage> strips = screen.View().CreateImageBitmaps();
     EXPECT_EQ(strips.size(), 8);
-    for (const QImage& strip : strips)
-        EXPECT_EQ(strip.pixel(strip.rect().center()), qRgb(0, 128, 128));
+    for (size_t i = 0; i < strips.size(); ++i)
+        EXPECT_EQ(strips[i].pixelColor(strips[i].rect().center()) == Qt::white, i < 3) << i;
 }
 
 TEST(ScanReportStrips, AreAtMost800PixelsWide) {
