@@ -19,7 +19,7 @@ std::vector<QRect> LayoutButtons(const QSize& area, int count) {
     constexpr int margin = 16, leastGap = 5;
     int height = 68, gap = margin;
     int top = (area.height() - count * (gap + height) - gap) / 2;
-    if (top < 0) {
+    if (top < leastGap) {
         gap = (area.height() - count * height) / (count + 1);
         if (gap < leastGap) {
             gap = leastGap;
