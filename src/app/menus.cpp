@@ -104,7 +104,7 @@ MenuTable Operation() {
     return {Text::OperationSettings,
             {{Text::AScanForming, LeaveWith(OperationResult::AScanLogic)},
              {Text::TimeOfFlightDecimals, LeaveWith(OperationResult::TimeOfFlight)},
-             {Text::PeakAmplitude, LeaveWith(OperationResult::Peak)},
+             {Text::StandardLevel, LeaveWith(OperationResult::Peak)},
              {Text::FftLogRange, LeaveWith(OperationResult::FFTLog)},
              {Text::GainStep, LeaveWith(OperationResult::GainStep)},
              {Text::TurboMode, ChooseProtocol},
