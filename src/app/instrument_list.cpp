@@ -24,6 +24,7 @@ static bool IsSameSender(const QHostAddress& one, const QHostAddress& other) {
 CInstrumentList::CInstrumentList(QWidget* parent) : QComboBox(parent) {
     ConnectionKey().ReadString(ConnectionValue, m_preferredName);
     setEnabled(false);
+    setPlaceholderText(LangText(Text::SearchingInstruments));
     QPalette colors = palette(); // a single instrument is no choice, but its name is to be read
     for (const auto role : {QPalette::ButtonText, QPalette::Text})
         colors.setColor(QPalette::Disabled, role, colors.color(QPalette::Active, role));
@@ -60,7 +61,7 @@ void CInstrumentList::AddInstrument(const QString& name, const QHostAddress& sen
     if (m_preferredListed)
         return;
     m_preferredListed = StoredName(entry).compare(m_preferredName, Qt::CaseInsensitive) == 0;
-    if (m_preferredListed || here)
+    if (m_preferredListed || here || count() == 1)
         setCurrentIndex(index);
 }
 

@@ -47,7 +47,9 @@ static void CalibrateZero(CMenuScreen& menu) {
         CPulrec& channel = GetActivePulrec();
         channel.At(Param::Gain).SetValue(0);
         channel.At(Param::PulserMode).SetValue(1);
-        channel.At(Param::Display).SetValue(3);
+        channel.At(Param::Display).SetValue(ValueOf(DisplayMode::RF));
+        // It may have been changed since connecting; data of another logic is refused.
+        InstrumentLink().SendAScanLogic(channel.AScanLogic);
         RunMenuDialog(Screens(), ScreenId::ZeroCalibration, &menu);
     };
     menu.Calibrate(CalibrationKind::AScans, CalibrationFile::Main, ready, true);

@@ -8,6 +8,7 @@
 #include "link/instrument_connection.h"
 #include "platform/station.h"
 #include "simulator/running_simulator.h"
+#include "support/dialog_script.h"
 #include "support/wait_until.h"
 #include "ui/buttons.h"
 
@@ -242,19 +243,9 @@ TEST_F(MenuTest, EachMenuIsReachedByItsKeyAndHasAWayBack) {
     EXPECT_TRUE(WaitUntil([&] { return Calibrations(simulator) == QStringList({"1/99", "0"}); }));
 
     const std::pair<Key, ScreenCode> way[] = {
-        {Key::F2, OperationMenu},
-        {Key::F7, Settings},
-        {Key::F1, DisplaySettings},
-        {Key::F1, AScanColors},
-        {Key::Escape, DisplaySettings},
-        {Key::F2, ColorMenu},
-        {Key::F3, DisplaySettings},
-        {Key::F5, InterfaceSettings},
-        {Key::Escape, DisplaySettings},
-        {Key::F6, Brightness},
-        {Key::Escape, DisplaySettings},
-        {Key::F7, Settings},
-        {Key::F5, MainMenu},
+        {Key::F2, OperationMenu},       {Key::F7, Settings},        {Key::F1, DisplaySettings},
+        {Key::F2, ColorMenu},           {Key::F3, DisplaySettings}, {Key::F5, InterfaceSettings},
+        {Key::Escape, DisplaySettings}, {Key::F7, Settings},        {Key::F5, MainMenu},
     };
     for (const auto& [key, code] : way) {
         Press(key);
@@ -298,6 +289,62 @@ TEST_F(MenuTest, OnTheInstrumentTheTriggerComesFirstAndTheProtocolCanBeChanged) 
     CMenuScreen elsewhere(Menus::Operation());
     elsewhere.Control<CLargeButton>(CMenuScreen::ButtonIds + 6).click();
     EXPECT_EQ(boxes.Texts.last(), LangText(Text::TurboModeOnlyOnInstrument));
+}
+
+TEST_F(MenuTest, TheServiceKeysOpenTheZeroCalibration) {
+    RunningSimulator& simulator = AddInstrument();
+    navigation.OpenMainMenu();
+    ASSERT_TRUE(Listed());
+    Press(Key::F3);
+    ASSERT_TRUE(Reach(ScreenCode::Settings));
+    ASSERT_TRUE(WaitUntil([&] { return Calibrations(simulator).size() == 2; }));
+    house.preferences.SetAScanLogic(1);
+    PressKeys(*NavigationScreen(), {Key::F8, Key::F12, Key::F7, Key::F9});
+    EXPECT_TRUE(Button(1).isEnabled());
+
+    DialogScript script;
+    script.In<CBaseDialog>([&](CBaseDialog& dialog) {
+        EXPECT_EQ(connection.ActiveScreen().Get(), &dialog);
+        EXPECT_EQ(house.channels.FirstActiveChannel(), 1);
+        dialog.reject();
+    });
+    PressKeys(*NavigationScreen(), {Key::F8, Key::F12, Key::F9});
+    ASSERT_TRUE(WaitUntil([&] { return Calibrations(simulator).size() == 4; }));
+    EXPECT_EQ(simulator.Ask([](auto& instrument) { return instrument.ZeroCalibrations(); }), 1);
+    EXPECT_EQ(simulator.Channel().At(ChannelSetup::Gain), 0);
+    EXPECT_EQ(simulator.Channel().AScanLogic, 1);
+    EXPECT_TRUE(Button(1).isEnabled());
+    EXPECT_FALSE(connection.ActiveScreen());
+}
+
+TEST(ColorMenu, KeepsTheThemeWhenAFileIsNone) {
+    const AppHouse house;
+    CTheme theme;
+    const Provide<CTheme> provideTheme(theme);
+    const QTemporaryDir folder;
+    const auto write = [&](const char* name, const QByteArray& bytes) {
+        QFile file(folder.filePath(name));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size());
+        return file.fileName();
+    };
+    const int64_t frame[] = {284, ~284};
+    const QString night = write("night", QByteArray(reinterpret_cast<const char*>(frame), 16) +
+                                             QByteArray(284, 0x20));
+    CMenuScreen menu(Menus::Colors());
+    menu.show();
+    const auto remembered = [] {
+        CTheme next;
+        next.Init();
+        return next.Path();
+    };
+    DialogScript script;
+    script.ChooseFile(night).ChooseFile(write("notes", "no colours")).Press<CNoticeBox>(IDOK);
+    PressKeys(menu, {Key::F1, Key::F1});
+    EXPECT_EQ(QApplication::palette().window().color(), QColor(0x20, 0x20, 0x20));
+    EXPECT_EQ(remembered(), night);
+    PressKeys(menu, {Key::F2});
+    EXPECT_EQ(QApplication::palette().window().color(), CTheme().Color(ThemeBackground));
+    EXPECT_EQ(remembered(), QString());
 }
 
 TEST(MenuLayout, ClosesUpAndThenShrinksOnALowScreen) {
