@@ -21,6 +21,7 @@ int ScanGeometry::MiddleOf(double column) const {
 }
 
 static constexpr int LabelHeight = 16;
+static constexpr int DashPeriod = 12; ///< of the edges of a band
 
 /// At the top, left of its edge unless the picture ends there.
 static QRect LabelBox(const QPainter& painter, const QRect& area, int x, const QString& text,
@@ -65,7 +66,7 @@ void DrawScanBand(QPainter& painter, const ScanData& data, const ScanGeometry& g
         // A dark line would be lost on the dark parts of the scan.
         constexpr int Dark = 64, Dash = 4;
         if (qGray(band.Color.rgb()) < Dark)
-            for (int y = line.top(); y < line.bottom(); y += 3 * Dash)
+            for (int y = line.top(); y < line.bottom(); y += DashPeriod)
                 painter.fillRect(line.left(), y, lineWidth, Dash, Qt::white);
     }
     if (!band.StartLabel.isEmpty()) {
@@ -138,15 +139,24 @@ static void DrawDefectLabels(QPainter& painter, const ScanData& data, const Scan
 
 void DrawDefects(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
                  bool withLabels) {
+    // Hundreds of tall, narrow bands are slow to draw: a few rows of them are repeated instead.
+    QImage rows(geometry.Area.width(), DashPeriod, QImage::Format_ARGB32_Premultiplied);
+    if (data.Defects.empty() || rows.isNull())
+        return;
+    rows.fill(Qt::transparent);
+    QPainter onRows(&rows);
     std::vector<const CDefectRecord*> seen; // the selected one first
     for (const auto& [id, defect] : data.Defects) {
         const auto [first, last] =
             std::minmax({data.PositionToIndex(defect.Start), data.PositionToIndex(defect.End)});
         if (last < geometry.First || first > geometry.First + geometry.Count)
             continue;
-        DrawScanBand(painter, data, geometry, BandOf(data, defect));
+        DrawScanBand(onRows, data, {rows.rect(), geometry.First, geometry.Count},
+                     BandOf(data, defect));
         seen.insert(id == data.SelectedDefect ? seen.begin() : seen.end(), &defect);
     }
+    onRows.end();
+    painter.drawTiledPixmap(geometry.Area, QPixmap::fromImage(rows));
     if (withLabels)
         DrawDefectLabels(painter, data, geometry, seen);
 }
