@@ -1,0 +1,215 @@
+#include "devtools/careless/careless_operator.h"
+
+#include "platform/paths.h"
+
+#include <QApplication>
+#include <QDirIterator>
+#include <QTimer>
+#include <QWindow>
+
+#include <csignal>
+#include <cstdio>
+
+using namespace std::chrono_literals;
+
+CarelessOperator::CarelessOperator(uint32_t seed, int steps) : m_random(seed), m_stepsLeft(steps) {
+    m_instrument.emplace();
+    QTimer::singleShot(0ms, [this] { Tick(); });
+}
+
+void CarelessOperator::Say(const QString& what) const {
+    std::printf("%5d %s\n", m_stepsLeft, qUtf8Printable(what));
+    std::fflush(stdout); // the next move may be the last
+}
+
+void CarelessOperator::PrintVisits() const {
+    for (const auto& [window, steps] : m_visits.asKeyValueRange())
+        std::printf("visited %-28s %d\n", qUtf8Printable(window), steps);
+}
+
+// --- The course
+
+void CarelessOperator::Tick() {
+    // Before the move, which may begin a dialog and not return. The pause between two steps is
+    // now shorter, now longer than the navigation takes.
+    const auto pause = m_hands.IsIdle() ? 4ms : 0ms;
+    QTimer::singleShot(pause, [this] { Tick(); });
+    if (!m_hands.IsIdle())
+        m_hands.Move();
+    else if (!MustWait())
+        Step();
+}
+
+bool CarelessOperator::MustWait() {
+    const QString trouble =
+        m_stepsLeft < 0 ? QStringLiteral("The program does not end") : Trouble();
+    if (trouble.isEmpty()) {
+        m_patience.reset();
+        return IsAtWork() &&
+               std::rand() % 40 != 0; // not with the seeded choices: it takes its time
+    }
+    if (!m_patience)
+        m_patience.emplace(30s);
+    if (m_patience->hasExpired()) {
+        Say("FAILED: " + trouble);
+        std::_Exit(1);
+    }
+    return true;
+}
+
+void CarelessOperator::Step() {
+    if (m_stepsLeft-- == 0) {
+        Say("SIGTERM");
+        std::raise(SIGTERM);
+        return;
+    }
+    using Self = CarelessOperator;
+    static const struct {
+        int Weight;
+        std::function<void(Self&, QWidget*)> Do;
+    } habits[] = {
+        {90, [](Self& self, QWidget* window) { self.Press(window, true); }},
+        {30, [](Self& self, QWidget* window) { self.Press(window, false); }},
+        {16, &Self::Overshoot},
+        {36, &Self::HitKey},
+        {8, &Self::Type},
+        {7, &Self::Close},
+        {2, &Self::Resize},
+        {10, &Self::DropFile},
+        {1, &Self::Mishap},
+    };
+    QWidget* window = ChooseWindow();
+    ++m_visits[QLatin1String(window->metaObject()->className())];
+    if (window->windowType() == Qt::Popup && !OneIn(6))
+        return Press(window, window->inherits("QMenu"));
+    int draw = Below(std::transform_reduce(std::begin(habits), std::end(habits), 0, std::plus(),
+                                           [](const auto& habit) { return habit.Weight; }));
+    for (const auto& habit : habits)
+        if ((draw -= habit.Weight) < 0)
+            return habit.Do(*this, window);
+}
+
+/// Mostly the one that he is in, or one that has just come up.
+QWidget* CarelessOperator::ChooseWindow() {
+    const QWidgetList windows = ShownWindows();
+    const QWidgetList known = std::exchange(m_known, windows);
+    if (QWidget* popup = QApplication::activePopupWidget())
+        return popup;
+    QWidgetList usable = windows;
+    if (!OneIn(10))
+        usable.removeIf(IsBlocked);
+    if (usable.isEmpty())
+        usable = windows;
+    if (!known.contains(windows.last()))
+        m_window = windows.last();
+    if (!usable.contains(m_window) || OneIn(6))
+        m_window = usable[Below(usable.size())];
+    if (m_window->isMinimized())
+        m_window->showNormal();
+    if (!IsBlocked(m_window) && QApplication::activeWindow() != m_window)
+        m_window->activateWindow(); // as the desktop does at a click
+    return m_window;
+}
+
+/// The least tried of a few.
+std::optional<Aim> CarelessOperator::ChooseAim(QWidget* window, bool command) {
+    std::vector<Aim> aims = AimsIn(window);
+    std::erase_if(aims, [=](const Aim& aim) { return aim.Commands != command; });
+    if (aims.empty())
+        return {};
+    const Aim* best = nullptr;
+    for (int looks = 1 + Below(3); looks > 0; --looks) {
+        const Aim& aim = aims[size_t(Below(std::ssize(aims)))];
+        if (!best || m_tries[aim.Name] < m_tries[best->Name])
+            best = &aim;
+    }
+    ++m_tries[best->Name];
+    return *best;
+}
+
+QPoint CarelessOperator::PointIn(const Aim& aim) {
+    const int x = Below(aim.Place.width()), y = Below(aim.Place.height());
+    return aim.Widget->mapToGlobal(aim.Place.topLeft() + QPoint(x, y));
+}
+
+// --- His habits
+
+void CarelessOperator::Press(QWidget* window, bool command) {
+    const std::optional<Aim> aim = ChooseAim(window, command);
+    if (!aim)
+        return HitKey(window);
+    const int times = OneIn(command ? 12 : 3) ? 2 : 1;
+    Say((times == 2 ? "double-clicks " : "clicks ") + aim->Name);
+    m_hands.Click(window, PointIn(*aim), times);
+}
+
+void CarelessOperator::Overshoot(QWidget* window) {
+    const std::optional<Aim> aim = ChooseAim(window, false);
+    if (!aim)
+        return;
+    const QPoint from = PointIn(*aim);
+    const int reach = OneIn(2) ? 60 : 1500;
+    const int x = Below(2 * reach) - reach, y = Below(2 * reach) - reach;
+    Say(QStringLiteral("drags %1 by %2, %3").arg(aim->Name).arg(x).arg(y));
+    m_hands.Drag(window, from, from + QPoint(x, y), OneIn(5) ? Qt::RightButton : Qt::LeftButton);
+}
+
+void CarelessOperator::HitKey(QWidget*) {
+    static constexpr Qt::Key keys[] = {
+        Qt::Key_Escape, Qt::Key_Return, Qt::Key_Return, Qt::Key_F11,      Qt::Key_F12,
+        Qt::Key_Left,   Qt::Key_Right,  Qt::Key_Up,     Qt::Key_Down,     Qt::Key_Tab,
+        Qt::Key_Space,  Qt::Key_Alt,    Qt::Key_Delete, Qt::Key_Backspace};
+    const int key = OneIn(3) ? Qt::Key_F1 + Below(12) : keys[Below(std::ssize(keys))];
+    const int repeats = OneIn(4) ? Below(12) : 0;
+    Say(QStringLiteral("presses %1, %2 repeats").arg(QKeySequence(key).toString()).arg(repeats));
+    m_hands.Key(key, repeats);
+}
+
+void CarelessOperator::Type(QWidget*) {
+    static const QString texts[] = {"0",         "7",    "-1",     "2.5",
+                                    "999999999", "weld", "ä %1 &", "\"a\" \"b\""};
+    const QString& text = texts[Below(std::ssize(texts))];
+    Say("types " + text);
+    for (const QChar letter : text)
+        m_hands.Key(letter.toUpper().unicode(), 0, letter);
+    if (OneIn(2))
+        m_hands.Key(Qt::Key_Return);
+}
+
+void CarelessOperator::Close(QWidget* window) {
+    Say(QStringLiteral("closes ") + window->metaObject()->className());
+    m_hands.Then([window = QPointer(window)] {
+        if (window && !IsBlocked(window)) // Qt keeps the desktop's request from a blocked one
+            window->close();
+    });
+}
+
+void CarelessOperator::Resize(QWidget* window) {
+    const int width = Below(1600), height = Below(1200);
+    Say(QStringLiteral("resizes %1").arg(window->metaObject()->className()));
+    window->resize(width, height);
+}
+
+/// Any of the results: samples, and whatever he has saved.
+void CarelessOperator::DropFile(QWidget* window) {
+    if (!window->acceptDrops() || m_known.size() > 5)
+        return Press(window, true);
+    QStringList files;
+    for (QDirIterator all(Paths::ResultsRoot(), QDir::Files, QDirIterator::Subdirectories);
+         all.hasNext();)
+        files << all.next();
+    files.sort();
+    const QString file = files.value(Below(files.size()));
+    Say("drops " + file);
+    m_hands.Drop(window, file);
+}
+
+void CarelessOperator::Mishap(QWidget*) {
+    if (OneIn(5)) {
+        Say("SIGTERM");
+        std::raise(SIGTERM);
+        return;
+    }
+    Say("switches the instrument off and on");
+    m_instrument.emplace();
+}

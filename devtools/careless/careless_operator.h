@@ -1,0 +1,55 @@
+#pragma once
+
+#include "devtools/careless/hands.h"
+#include "devtools/careless/windows.h"
+#include "simulator/running_simulator.h"
+
+#include <QDeadlineTimer>
+#include <QHash>
+
+#include <optional>
+#include <random>
+
+/// Works whatever windows there are at random, and prints each step. He prefers what he has tried
+/// least, so he finds his way into every screen. When his steps are done he ends the program as
+/// the system would; when a Trouble lasts, he ends the process with an error.
+///
+/// The seed decides all his choices, but not when a file has been read or an instrument answers.
+class CarelessOperator {
+public:
+    CarelessOperator(uint32_t seed, int steps);
+
+    bool IsDone() const { return m_stepsLeft <= 0; }
+    void PrintVisits() const;
+
+private:
+    void Tick();
+    bool MustWait();
+    void Step();
+    QWidget* ChooseWindow();
+    std::optional<Aim> ChooseAim(QWidget* window, bool command);
+
+    void Press(QWidget* window, bool command);
+    void Overshoot(QWidget* window);
+    void HitKey(QWidget* window);
+    void Type(QWidget* window);
+    void Close(QWidget* window);
+    void Resize(QWidget* window);
+    void DropFile(QWidget* window);
+    void Mishap(QWidget* window);
+
+    int Below(qsizetype limit) { return int(m_random() % uint32_t(std::max<qsizetype>(limit, 1))); }
+    bool OneIn(int times) { return Below(times) == 0; }
+    QPoint PointIn(const Aim& aim);
+    void Say(const QString& what) const;
+
+    std::mt19937 m_random;
+    int m_stepsLeft;
+    Hands m_hands;
+    QPointer<QWidget> m_window;
+    QWidgetList m_known;                      ///< the windows of the last step
+    QHash<QString, int> m_tries;              ///< by the name of the aim
+    QMap<QString, int> m_visits;              ///< steps by the class of the window
+    std::optional<QDeadlineTimer> m_patience; ///< while he waits
+    std::optional<RunningSimulator> m_instrument;
+};
