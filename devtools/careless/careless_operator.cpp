@@ -2,6 +2,7 @@
 
 #include "platform/paths.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QDirIterator>
 #include <QTimer>
@@ -11,6 +12,8 @@
 #include <cstdio>
 
 using namespace std::chrono_literals;
+
+static constexpr char StepsHere[] = "carelessSteps"; ///< a property of each window
 
 CarelessOperator::CarelessOperator(uint32_t seed, int steps) : m_random(seed), m_stepsLeft(steps) {
     m_instrument.emplace();
@@ -75,13 +78,18 @@ void CarelessOperator::Step() {
         {8, &Self::Type},
         {7, &Self::Close},
         {2, &Self::Resize},
-        {10, &Self::DropFile},
         {1, &Self::Mishap},
     };
+    if (m_acted && (!m_actedIn || !m_actedIn->isVisible()))
+        m_waysOut << *m_acted;
+    m_acted.reset();
     QWidget* window = ChooseWindow();
+    window->setProperty(StepsHere, window->property(StepsHere).toInt() + 1);
     ++m_visits[QLatin1String(window->metaObject()->className())];
     if (window->windowType() == Qt::Popup && !OneIn(6))
         return Press(window, window->inherits("QMenu"));
+    if (window->acceptDrops() && m_known.size() < 4 && OneIn(4))
+        return DropFile(window);
     int draw = Below(std::transform_reduce(std::begin(habits), std::end(habits), 0, std::plus(),
                                            [](const auto& habit) { return habit.Weight; }));
     for (const auto& habit : habits)
@@ -102,13 +110,32 @@ QWidget* CarelessOperator::ChooseWindow() {
         usable = windows;
     if (!known.contains(windows.last()))
         m_window = windows.last();
-    if (!usable.contains(m_window) || OneIn(6))
+    if (!usable.contains(m_window) || OneIn(8))
         m_window = usable[Below(usable.size())];
     if (m_window->isMinimized())
         m_window->showNormal();
     if (!IsBlocked(m_window) && QApplication::activeWindow() != m_window)
         m_window->activateWindow(); // as the desktop does at a click
     return m_window;
+}
+
+/// He stays the longer, the more there is to try; now and then he forgets himself.
+bool CarelessOperator::WantsToStay(QWidget* window) {
+    const auto things =
+        window->findChildren<QAbstractButton*>().size() + window->findChildren<QAction*>().size();
+    const auto stay = window->isModal() ? things / 8 : things * things / 12;
+    return window->property(StepsHere).toInt() < std::min<qsizetype>(stay, 250) && !OneIn(12);
+}
+
+/// False when it is known to close a window in which he wants to stay.
+bool CarelessOperator::Dares(QWidget* window, const QString& action) {
+    if (window->windowType() == Qt::Popup && window->parentWidget())
+        return Dares(window->parentWidget()->window(), action);
+    if (m_waysOut.contains(action) && WantsToStay(window))
+        return false;
+    m_acted = action;
+    m_actedIn = window;
+    return true;
 }
 
 /// The least tried of a few.
@@ -138,6 +165,8 @@ void CarelessOperator::Press(QWidget* window, bool command) {
     const std::optional<Aim> aim = ChooseAim(window, command);
     if (!aim)
         return HitKey(window);
+    if (command && !Dares(window, aim->Name))
+        return;
     const int times = OneIn(command ? 12 : 3) ? 2 : 1;
     Say((times == 2 ? "double-clicks " : "clicks ") + aim->Name);
     m_hands.Click(window, PointIn(*aim), times);
@@ -154,12 +183,14 @@ void CarelessOperator::Overshoot(QWidget* window) {
     m_hands.Drag(window, from, from + QPoint(x, y), OneIn(5) ? Qt::RightButton : Qt::LeftButton);
 }
 
-void CarelessOperator::HitKey(QWidget*) {
+void CarelessOperator::HitKey(QWidget* window) {
     static constexpr Qt::Key keys[] = {
         Qt::Key_Escape, Qt::Key_Return, Qt::Key_Return, Qt::Key_F11,      Qt::Key_F12,
         Qt::Key_Left,   Qt::Key_Right,  Qt::Key_Up,     Qt::Key_Down,     Qt::Key_Tab,
         Qt::Key_Space,  Qt::Key_Alt,    Qt::Key_Delete, Qt::Key_Backspace};
     const int key = OneIn(3) ? Qt::Key_F1 + Below(12) : keys[Below(std::ssize(keys))];
+    if (!Dares(window, window->metaObject()->className() + QString::number(key)))
+        return;
     const int repeats = OneIn(4) ? Below(12) : 0;
     Say(QStringLiteral("presses %1, %2 repeats").arg(QKeySequence(key).toString()).arg(repeats));
     m_hands.Key(key, repeats);
@@ -177,6 +208,8 @@ void CarelessOperator::Type(QWidget*) {
 }
 
 void CarelessOperator::Close(QWidget* window) {
+    if (WantsToStay(window))
+        return;
     Say(QStringLiteral("closes ") + window->metaObject()->className());
     m_hands.Then([window = QPointer(window)] {
         if (window && !IsBlocked(window)) // Qt keeps the desktop's request from a blocked one
@@ -192,8 +225,6 @@ void CarelessOperator::Resize(QWidget* window) {
 
 /// Any of the results: samples, and whatever he has saved.
 void CarelessOperator::DropFile(QWidget* window) {
-    if (!window->acceptDrops() || m_known.size() > 5)
-        return Press(window, true);
     QStringList files;
     for (QDirIterator all(Paths::ResultsRoot(), QDir::Files, QDirIterator::Subdirectories);
          all.hasNext();)

@@ -6,6 +6,7 @@
 
 #include <QDeadlineTimer>
 #include <QHash>
+#include <QSet>
 
 #include <optional>
 #include <random>
@@ -27,6 +28,8 @@ private:
     bool MustWait();
     void Step();
     QWidget* ChooseWindow();
+    bool WantsToStay(QWidget* window);
+    bool Dares(QWidget* window, const QString& action);
     std::optional<Aim> ChooseAim(QWidget* window, bool command);
 
     void Press(QWidget* window, bool command);
@@ -47,9 +50,12 @@ private:
     int m_stepsLeft;
     Hands m_hands;
     QPointer<QWidget> m_window;
-    QWidgetList m_known;                      ///< the windows of the last step
-    QHash<QString, int> m_tries;              ///< by the name of the aim
-    QMap<QString, int> m_visits;              ///< steps by the class of the window
+    QWidgetList m_known;            ///< the windows of the last step
+    QHash<QString, int> m_tries;    ///< by the name of the aim
+    QMap<QString, int> m_visits;    ///< steps by the class of the window
+    std::optional<QString> m_acted; ///< in the last step
+    QPointer<QWidget> m_actedIn;
+    QSet<QString> m_waysOut;                  ///< actions after which a window was gone
     std::optional<QDeadlineTimer> m_patience; ///< while he waits
     std::optional<RunningSimulator> m_instrument;
 };

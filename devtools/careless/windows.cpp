@@ -1,6 +1,5 @@
 #include "devtools/careless/windows.h"
 
-#include "ui/modal.h"
 #include "ui/progress.h"
 
 #include <QAbstractButton>
@@ -63,7 +62,8 @@ static void AddRows(QAbstractItemView* list, const QString& name, std::vector<Ai
 
 std::vector<Aim> AimsIn(QWidget* window) {
     std::vector<Aim> aims;
-    for (QWidget* widget : window->findChildren<QWidget*>() << window) {
+    const QWidgetList widgets = window->findChildren<QWidget*>() << window;
+    for (QWidget* widget : widgets) {
         if (widget->window() != window || !widget->isVisible() || !widget->isEnabled())
             continue;
         const QString name = ClassOf(window) + u' ' + ClassOf(widget);

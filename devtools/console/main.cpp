@@ -32,6 +32,8 @@ public:
 
     /// False for a word that is no order.
     bool Obey(const QStringList& words);
+    /// An order could not be carried out.
+    bool HasFailed() const { return m_failed; }
 
 private:
     CPulrec& Channel() { return *m_channels.GetChannelSettings(1); }
@@ -53,9 +55,10 @@ private:
 
     intptr_t OnMessage(const Message& message) override;
     bool Wait(const std::function<bool()>& condition, int milliseconds = 2000) const;
+    void Fail(const QString& why);
     void Find();
     void Connect(const QString& address);
-    QString MoveProbe(const QString& order);
+    void MoveProbe(const QString& order);
     void Measure();
     void Survey();
 
@@ -66,6 +69,7 @@ private:
     QString m_address = QStringLiteral("127.0.0.1");
     Measured m_measured;
     int m_records = 0;
+    bool m_failed = false;
 };
 
 constexpr struct {
@@ -112,6 +116,11 @@ bool Console::Wait(const std::function<bool()>& condition, int milliseconds) con
     return true;
 }
 
+void Console::Fail(const QString& why) {
+    std::fprintf(stderr, "%s\n", qUtf8Printable(why));
+    m_failed = true;
+}
+
 void Console::Find() {
     int found = 0;
     const auto listening = QObject::connect(
@@ -125,6 +134,8 @@ void Console::Find() {
     m_search.SendDiscoveryRequest();
     Wait([] { return false; }, 1000);
     QObject::disconnect(listening);
+    if (found == 0)
+        return Fail("No instrument answers");
     std::printf("%d found\n", found);
 }
 
@@ -141,13 +152,13 @@ void Console::Connect(const QString& address) {
     Wait([&] { return answered; });
     QObject::disconnect(listening);
     if (!answered)
-        return void(std::printf("No instrument answers at %s\n", qUtf8Printable(address)));
+        return Fail("No instrument answers at " + address);
     if (!compatible)
-        return void(std::printf("%s does not fit this program\n", qUtf8Printable(address)));
+        return Fail(address + " does not fit this program");
     m_address = address;
     m_connection.Connect(address);
     if (!Wait([&] { return m_connection.IsConnected(); }))
-        return void(std::printf("%s takes no connection\n", qUtf8Printable(address)));
+        return Fail(address + " takes no connection");
     SetUpForPlate(); // an instrument that was found gives the parameters its own ranges
     Channel().SendAllParams();
     CInstrumentLink& link = m_connection.Link();
@@ -164,17 +175,18 @@ void Console::Connect(const QString& address) {
 }
 
 /// Orders to the simulated instrument travel beside the link.
-QString Console::MoveProbe(const QString& order) {
+void Console::MoveProbe(const QString& order) {
     QUdpSocket socket;
     socket.writeDatagram(order.toUtf8(), QHostAddress(m_address), CSimulatedInstrument::OrderPort);
-    return socket.waitForReadyRead(1000) ? QString() : QStringLiteral("No simulated instrument\n");
+    if (!socket.waitForReadyRead(1000))
+        Fail("No simulated instrument");
 }
 
 void Console::Measure() {
     // What was on its way may still be from before the last change.
     const int before = m_records;
     if (!Wait([&] { return m_records > before + 5; }))
-        return void(std::puts("No data from the instrument"));
+        return Fail("No data from the instrument");
     std::printf("probe at %6.1f mm   echo at %6s mm   height %6s   gain %.0f dB\n",
                 double(m_measured.Position), qUtf8Printable(m_measured.Depth.Text),
                 qUtf8Printable(m_measured.Height.Text),
@@ -187,7 +199,7 @@ void Console::Survey() {
         Set(Param::Gain, gain);
         Measure();
     }
-    for (int position = 0; position <= 300; position += 20) {
+    for (int position = 0; position <= 300 && m_connection.IsConnected(); position += 20) {
         MoveProbe("probe " + QString::number(position));
         Measure();
     }
@@ -207,7 +219,7 @@ bool Console::Obey(const QStringList& words) {
     else if (order == "gain" && words.size() == 2)
         Set(Param::Gain, number(1));
     else if (order == "probe" && words.size() == 2)
-        std::fputs(qUtf8Printable(MoveProbe(words.join(' '))), stdout);
+        MoveProbe(words.join(' '));
     else if (order == "measure")
         Measure();
     else if (order == "survey")
@@ -223,14 +235,17 @@ int main(int argc, char** argv) {
     QCoreApplication application(argc, argv);
     Console console;
     // Orders come from the command line ("pelvista-console connect survey"), or one in each line.
-    for (const QString& order : application.arguments().mid(1))
+    for (const QString& order : application.arguments().mid(1)) {
         if (!console.Obey(order.simplified().split(' ')))
             return std::printf("\"%s\" is no order\n", qUtf8Printable(order)), 1;
+        if (console.HasFailed())
+            return 1;
+    }
     if (argc > 1)
         return 0;
     for (std::string line; std::getline(std::cin, line) && line != "quit";)
         if (!console.Obey(QString::fromStdString(line).simplified().split(' ')))
             for (const auto& order : Orders)
                 std::printf("%-8s %-22s %s\n", order.Name, order.Arguments, order.Effect);
-    return 0;
+    return console.HasFailed() ? 1 : 0;
 }

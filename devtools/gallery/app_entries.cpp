@@ -4,7 +4,12 @@
 #include "app/protocol_dialog.h"
 #include "app/settings_menu.h"
 #include "devtools/gallery/gallery.h"
+#include "devtools/samples/sample_inspections.h"
 #include "link/instrument_connection.h"
+#include "model/preferences.h"
+#include "views/bscan/bscan_file.h"
+
+#include <QTemporaryDir>
 
 namespace {
 
@@ -28,8 +33,22 @@ GalleryEntry EntryOfMenu(const char* name) {
 
 } // namespace
 
+static QWidget* BrowserWithSamples() {
+    static const QTemporaryDir folder;
+    CPulrec channel;
+    const auto scan = Record(SampleInspections().front(), channel);
+    for (const SampleInspection& sample : SampleInspections()) { // only their names are seen
+        JobContext context;
+        PrepareSave(*scan, folder.filePath(sample.FileName))(context);
+    }
+    GetAppPreferences().SetDefaultFolder(ScanKind::Browser, folder.path());
+    auto* browser = new CPPBrowser;
+    browser->setWindowState(Qt::WindowNoState); // the gallery gives it its size
+    return browser;
+}
+
 static const GalleryTable appEntries{
-    {"browser", [] { return new CPPBrowser; }, GalleryEntry::WholeScreen},
+    {"browser", BrowserWithSamples, GalleryEntry::WholeScreen},
     {"language", [] { return new CLangDlg; }},
     {"measurement-unit", [] { return new CMUDialog; }},
     {"menu-main", [] { return new SampleMainMenu; }, GalleryEntry::WholeScreen},

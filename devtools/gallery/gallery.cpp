@@ -51,7 +51,7 @@ GalleryHouse::~GalleryHouse() = default;
 
 QPixmap PictureOf(const GalleryEntry& entry, const QSize& screen) {
     const std::unique_ptr<QWidget> widget(entry.Make());
-    if (entry.Size == GalleryEntry::WholeScreen)
+    if (entry.Size != GalleryEntry::OwnSize)
         widget->resize(screen);
     widget->show();
     widget->activateWindow();

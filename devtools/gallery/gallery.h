@@ -12,7 +12,12 @@
 struct GalleryEntry {
     QString Name;
     std::function<QWidget*()> Make;
-    enum Extent { OwnSize, WholeScreen } Size = OwnSize;
+    enum Extent { OwnSize, WholeScreen, LargeScreen } Size = OwnSize;
+
+    /// The screen that it is shown on, when this one was asked for.
+    QSize ScreenFor(const QSize& asked) const {
+        return Size == LargeScreen ? asked.expandedTo({1400, 1000}) : asked;
+    }
 };
 
 /// A room's part of the gallery. Each room has one file here, <room>_entries.cpp, with

@@ -50,10 +50,13 @@ int main(int argc, char** argv) {
 
     const GalleryHouse house(options.value(QStringLiteral("language")));
     if (options.isSet(QStringLiteral("picture")))
-        return PictureOf(*entry, size).save(options.value(QStringLiteral("picture"))) ? 0 : 1;
+        return PictureOf(*entry, entry->ScreenFor(size))
+                       .save(options.value(QStringLiteral("picture")))
+                   ? 0
+                   : 1;
     const std::unique_ptr<QWidget> widget(entry->Make());
-    if (entry->Size == GalleryEntry::WholeScreen)
-        widget->resize(size);
+    if (entry->Size != GalleryEntry::OwnSize)
+        widget->resize(entry->ScreenFor(size));
     widget->show();
     return application.exec();
 }

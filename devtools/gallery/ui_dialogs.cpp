@@ -218,6 +218,16 @@ private:
 } // namespace
 
 static const GalleryTable uiDialogEntries{
+    {"failure",
+     [] {
+         return new CNoticeBox(nullptr,
+                               {.Text = LangText(Text::FileNotSaved),
+                                .Path = "/media/stick/Tank farm north/Tank 12/Shell/Second course, "
+                                        "seen from the stairs/BS000012.lbsi",
+                                .Reason = FormatSystemError(ENOSPC),
+                                .Icon = MessageIcon::Error,
+                                .Buttons = {{IDOK, LangText(Text::Ok)}}});
+     }},
     {"menu-bar", [] { return new MenuSample; }},
     {"message-box",
      [] {

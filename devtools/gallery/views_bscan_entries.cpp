@@ -59,5 +59,5 @@ static const GalleryTable bscanEntries{
     {"bscan", MakeControl},
     {"bscan-defects", OpenSampleDefects},
     {"bscan-post-processing", OpenSample},
-    {"bscan-post-processing-large", OpenSample, GalleryEntry::WholeScreen},
+    {"bscan-post-processing-large", OpenSample, GalleryEntry::LargeScreen},
 };

@@ -60,12 +60,12 @@ CPPBrowser::CPPBrowser(QWidget* parent)
 CPPBrowser::~CPPBrowser() {
     if (!IsInitialised())
         return;
-    GetAppPreferences().SetCurrentDefaultFolder(m_tree.SelectedFolder());
+    GetAppPreferences().SetDefaultFolder(ScanKind::Browser, m_tree.SelectedFolder());
     SaveWindowPosition();
 }
 
 void CPPBrowser::OnInitDialog() {
-    const bool found = m_tree.SelectPath(GetAppPreferences().GetCurrentDefaultFolder()) ||
+    const bool found = m_tree.SelectPath(GetAppPreferences().GetDefaultFolder(ScanKind::Browser)) ||
                        m_tree.SelectPath(Paths::ResultsRoot());
     if (!found)
         m_tree.setCurrentItem(m_tree.topLevelItem(0));
@@ -122,8 +122,8 @@ void CPPBrowser::Open(const QString& path) {
     if (path.isEmpty())
         return;
     m_selectedPath = path;
-    Provide<INavigator>::Current()->Navigate(this, ScreenCode::BrowserNewWindow,
-                                             BrowserResult::OpenFile);
+    if (INavigator* navigator = Provide<INavigator>::Current())
+        navigator->Navigate(this, ScreenCode::BrowserNewWindow, BrowserResult::OpenFile);
 }
 
 void CPPBrowser::OnOpen() {

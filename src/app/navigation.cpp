@@ -266,7 +266,8 @@ bool CNavigation::IsReadyForFloorMap() {
 
 // --- Screens
 
-CBaseDialog* CNavigation::Open(ScreenId id, const ScreenSetup& setup) {
+CBaseDialog* CNavigation::Open(ScreenId id, ScreenSetup setup) {
+    setup.Scan = GetAppPreferences().CurrentScanKind;
     std::erase_if(m_opened, [](const OpenedScreen& screen) { return !screen.Window; });
     CBaseDialog* window = OpenScreen(m_screens, id, setup);
     if (!window)
@@ -307,7 +308,8 @@ void CNavigation::OpenSelectedFile(bool ownWindow) {
              MessageIcon::Information);
         return;
     }
-    ScreenSetup setup{.Path = path, .DefectList = type->DefectList, .Kind = type->Kind};
+    ScreenSetup setup{
+        .Path = path, .DefectList = type->DefectList, .Kind = type->Kind, .Scan = type->Scan};
     if (ownWindow) {
         m_afterwards = [=, this] { OpenScreen(m_screens, type->Screen, setup); };
         return;

@@ -43,7 +43,7 @@ private:
     void Tell(const QString& text, MessageIcon icon = MessageIcon::Warning);
     bool IsReadyForCScan(bool tell);
     bool IsReadyForFloorMap();
-    CBaseDialog* Open(ScreenId id, const ScreenSetup& setup);
+    CBaseDialog* Open(ScreenId id, ScreenSetup setup);
     void CloseScreen(QWidget* screen);
     void Return(ScreenId id);
     void OpenSelectedFile(bool ownWindow);

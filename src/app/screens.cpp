@@ -146,13 +146,9 @@ static void OnFileOpened(CBaseDialog* window, ResultCode result) {
     if (result == ResultCode::Ok)
         return ShowOnScreen(window);
     const QString path = dynamic_cast<IScreen*>(window)->Setup().Path;
-    Logger().Log(CLogger::LevelWarning, path + QLatin1String(": ") + GetResultText(result, true));
     window->hide();
     window->deleteLater(); // its reader is just calling
-    if (result == ResultCode::Cancelled)
-        return;
-    ModalMessageBox(NavigationScreen(),
-                    GetFileNameFromPath(path) + QLatin1String("\n") + GetResultText(result));
+    TellFailure(NavigationScreen(), LangText(Text::FileNotOpened), path, result);
 }
 
 CBaseDialog* OpenScreen(const ScreenTable& screens, ScreenId id, const ScreenSetup& setup) {

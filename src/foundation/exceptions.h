@@ -38,7 +38,8 @@ private:
     int m_detail;
 };
 
-/// Keeps the detail of a failure, like errno but for all threads, until the operator is told.
+/// Keeps the last failure and its detail, like errno but for all threads, until the operator is
+/// told.
 void KeepResultDetail(ResultCode code, int detail);
 
 /// Runs a reader and turns whatever it throws into the code that the operator is told.
@@ -50,8 +51,10 @@ ResultCode GuardFileOperation(Operation&& operation) {
         KeepResultDetail(e.Code(), e.Detail());
         return e.Code();
     } catch (const std::bad_alloc&) {
+        KeepResultDetail(ResultCode::OutOfMemory, 0);
         return ResultCode::OutOfMemory;
     } catch (const CCException&) {
+        KeepResultDetail(ResultCode::Damaged, 0);
         return ResultCode::Damaged;
     }
 }

@@ -39,5 +39,5 @@ ExcelSheet MakeAScanSheet(const CPulrec& channel) {
 }
 
 bool ExportToExcel(QWidget* window, const CPulrec& channel, const QString& path) {
-    return TellSaved(window, MakeAScanSheet(channel).Save(path), Text::ExcelFileSaved);
+    return TellSaved(window, path, MakeAScanSheet(channel).Save(path), Text::ExcelFileSaved);
 }

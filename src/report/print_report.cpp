@@ -2,7 +2,6 @@
 
 #include "foundation/language.h"
 #include "foundation/registry.h"
-#include "foundation/result_info.h"
 #include "model/preferences.h"
 #include "platform/paths.h"
 #include "report/print_dialogs.h"
@@ -17,12 +16,11 @@
 #include <QPrinter>
 #include <QPrinterInfo>
 
-bool TellSaved(QWidget* window, ResultCode result, Text successText) {
+bool TellSaved(QWidget* window, const QString& path, ResultCode result, Text successText) {
     if (result == ResultCode::Ok)
         ModalMessageBox(window, LangText(successText), MessageIcon::Information);
     else
-        ModalMessageBox(window, LangText(Text::FileNotSaved) + u'\n' + GetResultText(result),
-                        MessageIcon::Error);
+        TellFailure(window, LangText(Text::FileNotSaved), path, result);
     return result == ResultCode::Ok;
 }
 
@@ -64,7 +62,7 @@ static bool SaveReport(QWidget* window, const ReportFile& file, const ReportBuil
         build(report);
         return (report.*file.Save)(*path);
     };
-    return TellSaved(window, save(), file.SuccessText);
+    return TellSaved(window, *path, save(), file.SuccessText);
 }
 
 static bool PrintOn(const QString& name, const ReportBuilder& build) {
@@ -86,7 +84,8 @@ static bool PrintOnChosenPrinter(QWidget* window, const ReportBuilder& build) {
                           build);
     const bool printed = PrintOn(printer, build);
     if (!printed)
-        ModalMessageBox(window, LangText(Text::ReportNotPrinted), MessageIcon::Error);
+        TellFailure(window, LangText(Text::ReportNotPrinted), {},
+                    LangText(Text::PrinterRefused).arg(printer));
     return printed;
 }
 

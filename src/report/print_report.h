@@ -18,4 +18,4 @@ bool PrintReport(QWidget* window, const ReportBuilder& build);
 
 /// Tells the operator how saving a file ended: with the text of this number, or with what went
 /// wrong. True for a file that was saved.
-bool TellSaved(QWidget* window, ResultCode result, Text successText);
+bool TellSaved(QWidget* window, const QString& path, ResultCode result, Text successText);

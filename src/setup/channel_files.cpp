@@ -17,31 +17,32 @@
 #include "setup/template_manager.h"
 #include "ui/gray_cover.h"
 #include "ui/message_box.h"
+#include "ui/screen.h"
 
 #include <QDir>
 #include <QGuiApplication>
 #include <QScopeGuard>
 
-static QString ChannelFolder() {
-    const QString folder = GetAppPreferences().GetCurrentDefaultFolder();
+static QString ChannelFolder(const QWidget* screen) {
+    const QString folder = DefaultFolderOf(screen);
     return !folder.isEmpty() && QDir().mkpath(folder) ? folder : PulserReceiverFolder();
 }
 
-static void RememberChannelFolder(const QString& path) {
-    GetAppPreferences().SetCurrentDefaultFolder(QFileInfo(path).absolutePath());
+static void RememberChannelFolder(const QWidget* screen, const QString& path) {
+    SetDefaultFolderOf(screen, QFileInfo(path).absolutePath());
 }
 
 // --- Saving
 
 static void SaveSettingsAs(QWidget* screen, const CPulrec& channel, bool excel) {
     const auto path =
-        ShowSaveFileDialog(screen, {.Folder = ChannelFolder(),
+        ShowSaveFileDialog(screen, {.Folder = ChannelFolder(screen),
                                     .Kinds = {SettingsFileKind(excel ? "xls" : "prms")},
                                     .Prefix = QStringLiteral("PU"),
                                     .Title = SelectFileTitle()});
     if (!path)
         return;
-    RememberChannelFolder(*path);
+    RememberChannelFolder(screen, *path);
     if (excel)
         ExportToExcel(screen, channel, *path);
     else
@@ -70,8 +71,9 @@ void SaveChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views) {
 // --- Opening
 
 std::optional<QString> AskForChannelFile(QWidget* screen, ChannelFiles kinds, bool withMotor) {
-    FileDialogOptions options{
-        .Folder = ChannelFolder(), .Kinds = {SettingsFileKind("prms")}, .Title = SelectFileTitle()};
+    FileDialogOptions options{.Folder = ChannelFolder(screen),
+                              .Kinds = {SettingsFileKind("prms")},
+                              .Title = SelectFileTitle()};
     if (withMotor)
         options.Kinds.push_back(SettingsFileKind("prmm"));
     if (kinds == ChannelFiles::SettingsAndTemplates) {
@@ -84,7 +86,7 @@ std::optional<QString> AskForChannelFile(QWidget* screen, ChannelFiles kinds, bo
     }
     const auto path = ShowOpenFileDialog(screen, options);
     if (path)
-        RememberChannelFolder(*path);
+        RememberChannelFolder(screen, *path);
     return path;
 }
 

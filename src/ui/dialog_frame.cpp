@@ -1,6 +1,7 @@
 #include "ui/dialog_frame.h"
 
 #include "ui/base_dialog.h"
+#include "ui/fitting_text.h"
 #include "ui/theme.h"
 
 #include <QApplication>
@@ -83,9 +84,8 @@ void DialogFrame::paintEvent(QPaintEvent*) {
     const QRect title = caption.adjusted(4, 0, -4 - ButtonWidth * int(m_buttons.size()), 0);
     painter.setPen(color);
     painter.setFont(UiPixelFont(14));
-    painter.drawText(
-        title, Qt::TextSingleLine | Qt::AlignLeft | Qt::AlignVCenter,
-        painter.fontMetrics().elidedText(m_window->windowTitle(), Qt::ElideRight, title.width()));
+    painter.drawText(title, Qt::TextSingleLine | Qt::AlignLeft | Qt::AlignVCenter,
+                     FittingPath(painter.fontMetrics(), m_window->windowTitle(), title.width()));
 }
 
 void DialogFrame::DrawButton(QPainter& painter, Part button, const QColor& color) const {

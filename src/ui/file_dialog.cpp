@@ -4,6 +4,7 @@
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
 #include "foundation/registry.h"
+#include "foundation/result_info.h"
 #include "platform/station.h"
 #include "ui/buttons.h"
 #include "ui/file_name.h"
@@ -14,15 +15,19 @@
 #include "ui/theme.h"
 #include "ui/virtual_kb.h"
 
+#include <QApplication>
 #include <QComboBox>
+#include <QCompleter>
 #include <QFileDialog>
 #include <QFileSystemModel>
 #include <QGroupBox>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLibraryInfo>
 #include <QLineEdit>
 #include <QListView>
+#include <QShortcut>
 #include <QTranslator>
 #include <QTreeView>
 
@@ -111,6 +116,13 @@ public:
         if (auto* list = findChild<QTreeView*>()) { // the name takes what the other columns leave
             list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
             list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+            list->hideColumn(TypeColumn); // the desktop knows none of our types
+        }
+        KeepQtFromAsking();
+        installEventFilter(this);
+        if (auto* name = findChild<QLineEdit*>(); name && name->completer()) {
+            name->installEventFilter(this);
+            name->completer()->popup()->installEventFilter(this);
         }
         QRect window(0, 0, 720, 480);
         window.moveCenter(screen()->availableGeometry().center());
@@ -133,11 +145,47 @@ protected:
             return NameParts(GetFileNameFromPath(Path())).HasName() &&
                    MayWrite(this, Path(), m_options);
         };
-        if (acceptMode() == AcceptOpen || isFolder || mayWrite())
+        if (isFolder || (acceptMode() == AcceptOpen ? IsThere() : mayWrite()))
             QFileDialog::accept();
     }
 
+    /// F11 confirms. The name's edit and its list of completions would keep the key.
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        const auto* key =
+            event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+        if (!key || key->key() != Qt::Key_F11 || key->isAutoRepeat())
+            return QFileDialog::eventFilter(watched, event);
+        if (QWidget* completions = QApplication::activePopupWidget())
+            completions->hide();
+        accept();
+        return true;
+    }
+
 private:
+    static constexpr int TypeColumn = 2;
+
+    /// Qt would run boxes and menus of its own, outside RunModal, to delete files and about
+    /// folders that are gone.
+    void KeepQtFromAsking() {
+        setHistory({});
+        for (QWidget* child : findChildren<QWidget*>())
+            if (child->contextMenuPolicy() != Qt::DefaultContextMenu)
+                child->setContextMenuPolicy(Qt::NoContextMenu);
+        for (QShortcut* shortcut : findChildren<QShortcut*>())
+            if (shortcut->keys().contains(QKeySequence(Qt::Key_Delete)))
+                shortcut->setEnabled(false);
+    }
+
+    bool IsThere() {
+        for (const QString& path : selectedFiles()) {
+            if (QFileInfo::exists(path))
+                continue;
+            TellFailure(this, LangText(Text::FileNotOpened), path, ResultCode::FileMissing);
+            return false;
+        }
+        return true;
+    }
+
     const FileDialogOptions& m_options;
 };
 
@@ -346,7 +394,8 @@ void CFileDialogEx::MakeFolder() {
     if (QDir(here.filePath(dialog.Name)).exists() || here.mkdir(dialog.Name))
         OpenFolder(here.filePath(dialog.Name));
     else
-        ModalMessageBox(this, LangText(Text::FolderNotMade));
+        TellFailure(this, LangText(Text::FolderNotMade), here.filePath(dialog.Name),
+                    FormatSystemError(errno));
 }
 
 void CFileDialogEx::OnFileTouched(const QString& path) {
@@ -457,6 +506,10 @@ void CFileDialogEx::SavePrefix() const {
 void CFileDialogEx::done(int result) {
     SavePrefix();
     CBaseDialog::done(result);
+}
+
+void CFileDialogEx::OnKey(InstrumentKey key) {
+    CBaseDialog::OnKey(key == InstrumentKey::F11 ? InstrumentKey::Enter : key);
 }
 
 void CFileDialogEx::OnCommand(int id) {

@@ -47,6 +47,7 @@ protected:
     void OnInitDialog() override;
     void OnSize(const QSize& size) override;
     void OnCommand(int id) override;
+    void OnKey(InstrumentKey key) override;
     void done(int result) override;
 
 private:

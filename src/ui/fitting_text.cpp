@@ -26,3 +26,14 @@ void DrawFittingText(QPainter& painter, const QRect& box, const QString& text, T
         ellipsis ? metrics.elidedText(text, Qt::ElideRight, box.width()) : text);
     painter.restore();
 }
+
+QString FittingPath(const QFontMetrics& metrics, const QString& text, int width) {
+    const qsizetype slash = text.lastIndexOf(u'/');
+    if (slash < 0 || metrics.horizontalAdvance(text) <= width)
+        return metrics.elidedText(text, Qt::ElideRight, width);
+    const QString name = text.mid(slash);
+    const QString folders = metrics.elidedText(text.left(slash), Qt::ElideMiddle,
+                                               width - metrics.horizontalAdvance(name));
+    return folders.isEmpty() ? metrics.elidedText(name.mid(1), Qt::ElideMiddle, width)
+                             : folders + name;
+}

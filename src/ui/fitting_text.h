@@ -3,6 +3,7 @@
 #include <QFont>
 #include <QStringList>
 
+class QFontMetrics;
 class QPainter;
 class QRect;
 
@@ -19,3 +20,7 @@ enum class TextCut { AtTheEdge, WithEllipsis };
 /// One line of text centred in the box, in the painter's font or a smaller one.
 void DrawFittingText(QPainter& painter, const QRect& box, const QString& text,
                      TextCut cut = TextCut::WithEllipsis);
+
+/// A text that ends in a path, with as much of the middle of its folders left out as this width
+/// needs. The file's name is shortened only where it is too long by itself.
+QString FittingPath(const QFontMetrics& metrics, const QString& text, int width);

@@ -1,6 +1,7 @@
 #include "ui/screen.h"
 
 #include "foundation/current.h"
+#include "model/preferences.h"
 #include "ui/modal.h"
 
 #include <QDialog>
@@ -20,4 +21,20 @@ void LeaveScreen(QWidget* widget, int result) {
         });
     else
         window->close();
+}
+
+static ScanKind ScanKindOf(const QWidget* widget) {
+    for (; widget; widget = widget->parentWidget())
+        if (const auto* screen = dynamic_cast<const IScreen*>(widget);
+            screen && screen->Setup().Scan != ScanKind::None)
+            return screen->Setup().Scan;
+    return ScanKind::None;
+}
+
+QString DefaultFolderOf(const QWidget* widget) {
+    return GetAppPreferences().GetDefaultFolder(ScanKindOf(widget));
+}
+
+void SetDefaultFolderOf(const QWidget* widget, const QString& folder) {
+    GetAppPreferences().SetDefaultFolder(ScanKindOf(widget), folder);
 }

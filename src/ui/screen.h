@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/result_code.h"
+#include "model/scan_kind.h"
 #include "ui/screen_codes.h"
 
 #include <QString>
@@ -19,7 +20,8 @@ struct ScreenSetup {
     bool DefectList = false; ///< Path is a defect list of the inspection
     unsigned Mask = 0;       ///< what the scan needs of the channel: bits of `Needs`
     CScanKind Kind = CScanKind::None;
-    int Mode = 0; ///< of a file screen: where it was opened, as a CScanResult
+    int Mode = 0;                   ///< of a file screen: where it was opened, as a CScanResult
+    ScanKind Scan = ScanKind::None; ///< under which it remembers its folder
 };
 
 /// What the application needs of a screen: a top-level window that it opens, owns and deletes when
@@ -68,3 +70,8 @@ public:
 /// that belongs to its code and `result`, which is carried out after the caller has returned. A
 /// window of its own is closed. Dialogs that are open over the screen are cancelled first.
 void LeaveScreen(QWidget* screen, int result);
+
+/// The folder that is remembered for the kind of inspection of the screen which this widget, or
+/// dialog, belongs to. Empty when there is none.
+QString DefaultFolderOf(const QWidget* widget);
+void SetDefaultFolderOf(const QWidget* widget, const QString& folder);

@@ -28,10 +28,7 @@ struct Requests : INavigator {
 
 class Browser : public testing::Test {
 protected:
-    Browser() {
-        house.preferences.CurrentScanKind = ScanKind::Browser;
-        house.preferences.SetCurrentDefaultFolder(folder.path());
-    }
+    Browser() { house.preferences.SetDefaultFolder(ScanKind::Browser, folder.path()); }
     void Write(const QString& name) const {
         QFile file(folder.filePath(name));
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));

@@ -130,7 +130,7 @@ TEST_F(Navigation, ClosesTheOldScreenBeforeItMakesTheNewOne) {
     ASSERT_TRUE(recorded);
     EXPECT_EQ(recorded->Setup().Code, ScreenCode::BScanPP);
     EXPECT_EQ(recorded->Setup().Path, QStringLiteral("/a/B1.lbsi"));
-    EXPECT_EQ(house.preferences.CurrentScanKind, ScanKind::BScanPP);
+    EXPECT_EQ(recorded->Setup().Scan, ScanKind::BScanPP);
 }
 
 TEST_F(Navigation, TakesOneRequestAtATime) {
@@ -162,17 +162,28 @@ TEST_F(Navigation, TakesTheNextRequestWhileAMessageWaits) {
     OpenScreen(screens, ScreenId::BScanPP, {.Code = ScreenCode::BScanPP});
     auto* screen = Shown<ScreenId::BScanPP>();
     LeaveScreen(screen, 2); // a screen that isn't built
-    bool told = false;
-    QTimer::singleShot(50, [&] {
-        QWidget* box = QApplication::activeModalWidget();
-        told = box;
-        LeaveScreen(screen, ScanResult::ToBrowser); // the system ends the program, for example
-        if (box)
-            box->close();
+    QTimer watch;
+    watch.callOnTimeout([&] {
+        if (!OpenBox())
+            return;
+        watch.stop();
+        LeaveScreen(screen, ScanResult::ToBrowser); // the connection is lost, for example
     });
-    QTest::qWait(150);
-    EXPECT_TRUE(told);
-    EXPECT_TRUE(Shown<ScreenId::Browser>());
+    watch.start(5);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Shown<ScreenId::Browser>() != nullptr; }, 20'000));
+    EXPECT_FALSE(OpenBox());
+}
+
+TEST_F(Navigation, AWindowRemembersItsFolderUnderItsOwnKind) {
+    auto* browser =
+        OpenScreen(screens, ScreenId::Browser, {.Code = ScreenCode::Browser, .Path = "/a/B1.lbsi"});
+    navigation.Navigate(browser, ScreenCode::BrowserNewWindow, 0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Shown<ScreenId::BScanPP>() != nullptr; }));
+    navigation.OpenBrowser(); // the navigation goes its own ways meanwhile
+    const QWidget dialog(Shown<ScreenId::BScanPP>(), Qt::Dialog);
+    SetDefaultFolderOf(&dialog, "/a");
+    EXPECT_EQ(house.preferences.GetDefaultFolder(ScanKind::BScanPP), "/a");
+    EXPECT_EQ(house.preferences.GetDefaultFolder(ScanKind::Browser), "");
 }
 
 TEST_F(Navigation, ComesBackToALiveScanThatWaits) {
@@ -223,7 +234,7 @@ TEST_F(Navigation, OpensFilesInWindowsOfTheirOwn) {
     EXPECT_EQ(open("/a/bad.lbsi").size(), 2u) << "a file that fails leaves no window";
     EXPECT_EQ(open("/a/three.lhrb").size(), 2u);
     ASSERT_EQ(boxes.Texts.size(), 2);
-    EXPECT_TRUE(boxes.Texts[0].startsWith(QLatin1String("bad.lbsi\n")));
+    EXPECT_TRUE(boxes.Texts[0].contains(QLatin1String("bad.lbsi\n")));
     EXPECT_TRUE(boxes.Texts[1].contains(LangText(Text::HrBScanInspection)));
 
     LeaveScreen(two.front(), ScanResult::ToBrowser);

@@ -4,10 +4,10 @@
 #include "report/printer.h"
 #include "report/printer_choice.h"
 #include "report/texts.h"
+#include "ui/notice_box.h"
 
 #include <QApplication>
 #include <QFileDialog>
-#include <QLabel>
 #include <QLineEdit>
 #include <QTemporaryDir>
 #include <QTimer>
@@ -29,9 +29,8 @@ private:
         } else if (auto* files = qobject_cast<QFileDialog*>(dialog)) {
             files->findChild<QLineEdit*>()->setText(m_file);
             QMetaObject::invokeMethod(files, "accept");
-        } else if (dialog) {
-            for (const QLabel* label : dialog->findChildren<QLabel*>())
-                Told += label->text();
+        } else if (auto* box = qobject_cast<CNoticeBox*>(dialog)) {
+            Told = box->Content().Text;
             dialog->accept();
         }
     }
@@ -66,6 +65,6 @@ TEST(PrintReport, TellsWhatReallyHappened) {
         const bool saved =
             PrintReport(&window, [](CPrinter& report) { report.AddText("Something"); });
         EXPECT_EQ(saved, QFile::exists(c.File));
-        EXPECT_EQ(person.Told.section(u'\n', 0, 0), c.Told);
+        EXPECT_EQ(person.Told, c.Told);
     }
 }

@@ -7,6 +7,7 @@
 #include "tools/color_palette.h"
 #include "ui/message_box.h"
 #include "ui/notice_box.h"
+#include "ui/screen.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -16,8 +17,8 @@
 class ChannelFileCommands : public ChannelDialogs {
 protected:
     ChannelFileCommands() {
-        preferences.CurrentScanKind = {};
-        preferences.SetCurrentDefaultFolder(folder.path());
+        screen.SetUp({.Scan = ScanKind::Channel});
+        SetDefaultFolderOf(&screen, folder.path());
         ShowEchoes(channel, {{0.3, 0.8}}, 30);
     }
     /// A box that begins with this text is answered.

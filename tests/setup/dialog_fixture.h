@@ -8,6 +8,7 @@
 #include "support/recording_instrument.h"
 #include "support/synthetic_ascan.h"
 #include "ui/param_control.h"
+#include "ui/screen.h"
 
 /// A live channel that is not the application's, and a window in place of its screen.
 class ChannelDialogs : public testing::Test, public MessageTarget {
@@ -40,7 +41,8 @@ protected:
     Provide<CAppPreferences> providePreferences{preferences};
     RecordingInstrument instrument;
     CPulrec channel{ChannelKind::Live};
-    QWidget screen;
+    struct BareScreen : QWidget, IScreen {
+    } screen;
     std::vector<Param> told; ///< what the channel's owner heard
 };
 

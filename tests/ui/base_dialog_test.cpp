@@ -1,6 +1,7 @@
 #include "ui/base_dialog.h"
 #include "ui/buttons.h"
 #include "ui/dialog_frame.h"
+#include "ui/fitting_text.h"
 
 #include <QLabel>
 #include <QTest>
@@ -137,4 +138,17 @@ TEST(BaseDialog, ChildWindowIsAPartOfItsParent) {
     EXPECT_FALSE(dialog.isVisible()) << "Esc closes the dialog, not the panel alone";
     dialog.show();
     EXPECT_TRUE(panel.isVisible());
+}
+
+TEST(Caption, ALongPathKeepsTheNameOfItsFile) {
+    const QFontMetrics metrics{QFont()};
+    const QString name = "Tank 12 - shell plate 4, line 1.lbsi";
+    const QString path = "/media" + QStringLiteral("/folder").repeated(30) + u'/' + name;
+    for (const int room : {1, 100, 400}) {
+        const int width = metrics.horizontalAdvance(name) + room;
+        const QString shown = FittingPath(metrics, path, width);
+        EXPECT_TRUE(shown.endsWith(name)) << shown.toStdString();
+        EXPECT_EQ(shown.startsWith("/me"), room > 1);
+        EXPECT_LE(metrics.horizontalAdvance(shown), width + 1);
+    }
 }

@@ -13,6 +13,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
+#include <QTreeView>
 
 #include <gtest/gtest.h>
 
@@ -172,4 +173,22 @@ TEST_F(FileDialogs, InstrumentAsksBeforeItReplacesAFile) {
     AnswerNext(0);
     QTest::keyClick(&dialog, Qt::Key_F12);
     EXPECT_EQ(dialog.result(), IDOK);
+}
+
+TEST_F(FileDialogs, F11ConfirmsAndAMissingFileIsToldInOurOwnBox) {
+    const BoxReader boxes;
+    QTimer::singleShot(0, qApp, [] {
+        auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(dialog);
+        EXPECT_TRUE(dialog->findChild<QTreeView*>()->isColumnHidden(2)) << "types are unknown";
+        auto* edit = dialog->findChild<QLineEdit*>();
+        for (const char* name : {"gone.lbsi", "BS000001.lbsi"}) {
+            edit->setText(name);
+            QTest::keyClick(edit, Qt::Key_F11);
+        }
+        if (dialog->isVisible())
+            dialog->reject();
+    });
+    EXPECT_EQ(ShowOpenFileDialog(&window, Options()), In("BS000001.lbsi"));
+    EXPECT_EQ(boxes.Texts, QStringList(In("gone.lbsi") + "\nFile does not exist."));
 }

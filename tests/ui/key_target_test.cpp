@@ -1,5 +1,6 @@
 #include "ui/base_dialog.h"
 #include "ui/buttons.h"
+#include "ui/menu_bar.h"
 
 #include <QLineEdit>
 #include <QMenuBar>
@@ -184,4 +185,50 @@ TEST_F(KeyTarget, HeldKeyRepeats) {
         QCoreApplication::sendEvent(&control, event);
     EXPECT_THAT(screen.Heard,
                 ElementsAre(std::pair(MessageId::KeyRepeat, 14), std::pair(KeyMessage, 14)));
+}
+
+TEST_F(KeyTarget, AHeldKeyEndsOnlyTheWindowInWhichItWentDown) {
+    struct Closable : CBaseDialog {
+        explicit Closable(bool takesKeys) : CBaseDialog({.Size = {100, 50}}) {
+            AddControl(new CSmallButton, IDOK);
+            if (takesKeys)
+                TakeKeys();
+            show();
+        }
+    };
+    for (const Qt::Key key : {Qt::Key_Escape, Qt::Key_Return}) {
+        for (const bool takesKeys : {false, true}) {
+            Closable box(false), behind(takesKeys);
+            QTest::keyPress(&box, key);
+            EXPECT_FALSE(box.isVisible());
+            for (const bool press : {false, true, false, true})
+                QTest::simulateEvent(&behind, press, key, {}, {}, true);
+            QTest::keyRelease(&behind, key);
+            EXPECT_TRUE(behind.isVisible()) << key << ' ' << takesKeys;
+            QTest::keyClick(&behind, key);
+            EXPECT_FALSE(behind.isVisible());
+        }
+    }
+}
+
+TEST_F(KeyTarget, AMenuThatIsLeftWithEscGivesTheKeysBack) {
+    const KeyTargetScope keys(&window, &screen);
+    CMyMenuBar bar(&window);
+    bar.SetMenu({{Text::NoText, 1, {{Text::NoText, 2}}}});
+    bar.SetItemText(1, "File");
+    bar.setGeometry(0, 0, 100, 30);
+    bar.show();
+    for (const bool hadFocus : {true, false}) {
+        if (!hadFocus)
+            control.clearFocus();
+        screen.Heard.clear();
+        QTest::mouseClick(&bar, Qt::LeftButton, {}, bar.actionGeometry(bar.actions()[0]).center());
+        ASSERT_TRUE(QApplication::activePopupWidget());
+        QTest::keyClick(window.windowHandle(), Qt::Key_Escape);
+        QTest::keyClick(window.windowHandle(), Qt::Key_F12);
+        QTest::keyClick(window.windowHandle(), Qt::Key_Escape);
+        EXPECT_THAT(screen.Keys(), ElementsAre(12, 17));
+        EXPECT_FALSE(bar.activeAction());
+        EXPECT_EQ(window.focusWidget() == &control, hadFocus);
+    }
 }

@@ -1,3 +1,4 @@
+#include "foundation/exceptions.h"
 #include "support/box_reader.h"
 #include "ui/buttons.h"
 #include "ui/message_box.h"
@@ -156,4 +157,25 @@ TEST(MessageBox, StandardBoxesReturnWhatWasPressed) {
     const QStringList labels = {QStringLiteral("First"), QStringLiteral("Second")};
     press(1);
     EXPECT_EQ(MessageBoxWithCustomButtons(&owner, QStringLiteral("Which?"), labels), 2);
+}
+
+TEST(MessageBox, AFailureSaysWhatWhereAndWhy) {
+    BoxReader boxes;
+    const auto fail = [] {
+        return GuardFileOperation(
+            []() -> ResultCode { throw ResultException(ResultCode::SystemError, ENOSPC); });
+    };
+    TellFailure(nullptr, "Not saved.", "/stick/a.lbsi", ResultCode::Cancelled);
+    TellFailure(nullptr, "Not saved.", "/stick/a.lbsi", fail());
+    ShowResultMessage(nullptr, ResultCode::FileMissing);
+    fail();
+    ShowLastResultMessage(nullptr);
+    ShowLastResultMessage(nullptr);
+    GuardFileOperation([]() -> ResultCode { throw FormatSizeManagerException("short"); });
+    ShowLastResultMessage(nullptr);
+    EXPECT_THAT(boxes.Texts,
+                ElementsAre("Not saved.\n/stick/a.lbsi\nNo space left on device (0x0000001c)",
+                            "File does not exist. (0x00000011)",
+                            "No space left on device (0x0000001c) (0x0000000e)",
+                            "Okay (0x00000000)", "Stored Data is Partially Damaged. (0x00000002)"));
 }

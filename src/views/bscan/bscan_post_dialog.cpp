@@ -220,11 +220,8 @@ void CBScanPPDlg::ExportToCsv() {
         const WaitCursor busy;
         result = m_scan->Data()->ExportCsv(*path);
     }
-    if (result != ResultCode::Ok) {
-        ModalMessageBox(this, LangText(Text::ExportFailed) + u'\n' + GetResultText(result),
-                        MessageIcon::Error);
-        return;
-    }
+    if (result != ResultCode::Ok)
+        return TellFailure(this, LangText(Text::ExportFailed), *path, result);
     m_lastExport = *path;
     ModalMessageBox(this, LangText(Text::ExportComplete), MessageIcon::Information);
 }
@@ -253,7 +250,7 @@ void CBScanPPDlg::SaveInspection(const QString& path) {
                  [this, path](std::future<BScanSaved>& outcome) {
                      const BScanSaved saved = outcome.get();
                      if (saved.Code != ResultCode::Ok)
-                         return TellFailure(path, saved.Code);
+                         return TellFailure(this, LangText(Text::FileNotSaved), path, saved.Code);
                      if (!saved.UnreadablePictures.isEmpty())
                          ModalMessageBox(this, LangText(Text::PicturesMissing) + u'\n' +
                                                    saved.UnreadablePictures.join(u'\n'));

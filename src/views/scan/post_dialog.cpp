@@ -2,7 +2,6 @@
 
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
-#include "foundation/result_info.h"
 #include "model/preferences.h"
 #include "report/print_report.h"
 #include "setup/instrument_dialog.h"
@@ -261,14 +260,13 @@ void CDLGT_BaseScanPP::OpenFile(const FileOpened& opened) {
 }
 
 QString CDLGT_BaseScanPP::InspectionFolder() const {
-    return m_path.isEmpty() ? GetAppPreferences().GetCurrentDefaultFolder()
-                            : SplitFilePath(m_path).folder;
+    return m_path.isEmpty() ? DefaultFolderOf(this) : SplitFilePath(m_path).folder;
 }
 
 void CDLGT_BaseScanPP::RememberPath(const QString& path) {
     m_path = path;
     setWindowTitle(path);
-    GetAppPreferences().SetCurrentDefaultFolder(InspectionFolder());
+    SetDefaultFolderOf(this, InspectionFolder());
 }
 
 void CDLGT_BaseScanPP::OpenScan() {
@@ -276,8 +274,7 @@ void CDLGT_BaseScanPP::OpenScan() {
         ShowOpenFileDialog(this, {.Folder = InspectionFolder(), .Kinds = {InspectionKind()}});
     if (path)
         LoadInspection(*path, [this, file = *path](ResultCode result) {
-            if (result != ResultCode::Ok && result != ResultCode::Cancelled)
-                TellFailure(file, result);
+            TellFailure(this, LangText(Text::FileNotOpened), file, result);
         });
 }
 
@@ -286,7 +283,7 @@ void CDLGT_BaseScanPP::SaveScan() {
         this, {.Folder = InspectionFolder(), .Kinds = {InspectionKind()}, .Prefix = FilePrefix()});
     if (!path)
         return;
-    GetAppPreferences().SetCurrentDefaultFolder(SplitFilePath(*path).folder);
+    SetDefaultFolderOf(this, SplitFilePath(*path).folder);
     SaveInspection(*path);
 }
 
@@ -294,9 +291,4 @@ void CDLGT_BaseScanPP::PrintScan() {
     PrintReport(this, [this](CPrinter& report) {
         WriteScanReport(*m_view, m_path, ReportParts(), report);
     });
-}
-
-void CDLGT_BaseScanPP::TellFailure(const QString& path, ResultCode result) {
-    ModalMessageBox(this, GetFileNameFromPath(path) + u'\n' + GetResultText(result),
-                    MessageIcon::Error);
 }

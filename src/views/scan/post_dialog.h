@@ -93,8 +93,6 @@ protected:
     /// Files are offered where the last one was.
     QString InspectionFolder() const;
     void RememberPath(const QString& path);
-    /// A failure, in the words of its result.
-    void TellFailure(const QString& path, ResultCode result);
 
     CMyMenuBar m_menu;
     CCTL_AScanZ8M1 m_ascan;

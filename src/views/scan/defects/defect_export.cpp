@@ -55,8 +55,9 @@ void ExportDefects(QWidget* window, const QString& folder, const DefectMap& defe
     if (!path)
         return;
     if (GetFileExtension(*path).compare(text.Extension, Qt::CaseInsensitive) != 0)
-        TellSaved(window, ExportDefectsToExcel(*path, defects, columns), Text::ExcelFileSaved);
+        TellSaved(window, *path, ExportDefectsToExcel(*path, defects, columns),
+                  Text::ExcelFileSaved);
     else if (const auto result = ExportDefectsToText(*path, defects, columns);
              result != ResultCode::Ok)
-        TellSaved(window, result, Text::NoText);
+        TellSaved(window, *path, result, Text::NoText);
 }

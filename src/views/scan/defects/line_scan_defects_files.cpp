@@ -2,11 +2,11 @@
 
 #include "foundation/path_functions.h"
 #include "foundation/result_info.h"
-#include "model/preferences.h"
 #include "report/print_report.h"
 #include "ui/file_dialog.h"
 #include "ui/message_box.h"
 #include "ui/product_caption.h"
+#include "ui/screen.h"
 #include "views/scan/defects/defect_edit.h"
 #include "views/scan/defects/defect_report.h"
 #include "views/scan/defects/defects_table.h"
@@ -21,7 +21,7 @@ static FileDialogOptions DefectListOptions(const LineScanDefectsSetup& setup) {
 
 void CDLG_LineScanDefects::RememberFolderOf(const QString& path) {
     m_setup.Folder = SplitFilePath(path).folder;
-    GetAppPreferences().SetCurrentDefaultFolder(m_setup.Folder);
+    SetDefaultFolderOf(this, m_setup.Folder);
 }
 
 void CDLG_LineScanDefects::AskAndLoad() {
