@@ -26,8 +26,8 @@ CInstrumentList::CInstrumentList(QWidget* parent) : QComboBox(parent) {
     setEnabled(false);
     setPlaceholderText(LangText(Text::SearchingInstruments));
     QPalette colors = palette(); // a single instrument is no choice, but its name is to be read
-    for (const auto role : {QPalette::ButtonText, QPalette::Text})
-        colors.setColor(QPalette::Disabled, role, colors.color(QPalette::Active, role));
+    for (const auto role : {QPalette::ButtonText, QPalette::Text, QPalette::PlaceholderText})
+        colors.setColor(QPalette::Disabled, role, colors.color(QPalette::Active, QPalette::Text));
     setPalette(colors);
     connect(this, &QComboBox::activated, this, &CInstrumentList::OnInstrumentSelected);
 }
