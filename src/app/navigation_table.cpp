@@ -75,6 +75,8 @@ const Action TofdOff{Action::Tofd, 0};
 const Action BlockSending{Action::BlockSending, 1};
 const Action UnblockSending{Action::BlockSending, 0};
 const Action StopStreaming{Action::StopStreaming};
+const Action TrackProbe{Action::TrackingMode, 2};
+const Action SingleEncoder{Action::EncoderMode, 0};
 const Action Browser = Open(Id::Browser, Code::Browser);
 const Action MainMenu = Open(Id::MainMenu, Code::MainMenu);
 const Action ScansMenu = Open(Id::ScansMenu, Code::ScansMenu);
@@ -363,9 +365,7 @@ const std::vector<NavigationRow> Rows = {
     {Code::CScanMenu, CScanMenuResult::FloorMap, {Load("XYFloormap"), Close, FloorMapChannel}},
     {Code::CScanMenu,
      CScanMenuResult::LinearEncoder,
-     {{Action::TrackingMode, 2},
-      Calibration(CalibrationKind::Airborne, File::Main),
-      Close,
+     {TrackProbe, Calibration(CalibrationKind::Airborne, File::Main), Close,
       Open(Id::LinearEncoder, Code::LinearEncoder)}},
     {Code::CScanMenu,
      CScanMenuResult::MotorXY,
@@ -419,7 +419,7 @@ const std::vector<NavigationRow> Rows = {
      {Close, SameCScan(Id::CScanFloorMapPP, Code::FloorMapPP, CScanKind::FloorMap)}},
 
     // Motorised XY C-scan
-    {Code::MotorXYChannel, ScanResult::Back, {Close, {Action::EncoderMode, 0}, CScanMenu}},
+    {Code::MotorXYChannel, ScanResult::Back, {Close, SingleEncoder, CScanMenu}},
     {Code::MotorXYChannel,
      ScanResult::Next,
      {{Action::CheckCScan}, Close, Open(Id::MotorXYSettings, Code::MotorXYSettings)}},

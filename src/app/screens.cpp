@@ -97,6 +97,7 @@ const std::set<ScreenId>& ScreensToCome() {
         CScanFloorMapPP,
         FFTLogSettings,
         StripsOrientation,
+        ExternalTrigger,
     };
     return screens;
 }

@@ -12,7 +12,8 @@ using testing::ElementsAre;
 // --- The table
 
 TEST(NavigationTable, EveryTargetIsBuiltOrKnownToCome) {
-    std::set<ScreenId> targets{ScreenId::PrinterChoice, ScreenId::StripsOrientation};
+    std::set<ScreenId> targets{ScreenId::PrinterChoice, ScreenId::StripsOrientation,
+                               ScreenId::ExternalTrigger, ScreenId::ZeroCalibration};
     for (const NavigationRow& row : NavigationTable())
         for (const NavigationAction& action : row.Actions)
             targets.insert(action.Screen);
