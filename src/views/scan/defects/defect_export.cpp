@@ -4,6 +4,7 @@
 #include "report/excel_sheet.h"
 #include "report/print_report.h"
 #include "ui/file_dialog.h"
+#include "ui/message_box.h"
 
 static QString SheetValue(const DefectColumn& column, const CDefectRecord& defect) {
     static constexpr const char* Statuses[] = {"Note", "Ignore", "Reject"};
@@ -57,7 +58,7 @@ void ExportDefects(QWidget* window, const QString& folder, const DefectMap& defe
     if (GetFileExtension(*path).compare(text.Extension, Qt::CaseInsensitive) != 0)
         TellSaved(window, *path, ExportDefectsToExcel(*path, defects, columns),
                   Text::ExcelFileSaved);
-    else if (const auto result = ExportDefectsToText(*path, defects, columns);
-             result != ResultCode::Ok)
-        TellSaved(window, *path, result, Text::NoText);
+    else // nothing is told of a success
+        TellFailure(window, LangText(Text::FileNotSaved), *path,
+                    ExportDefectsToText(*path, defects, columns));
 }

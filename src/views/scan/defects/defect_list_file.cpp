@@ -29,7 +29,7 @@ static DefectList ReadDefectList(FileReader& file, const DefectListKind& kind,
 DefectList LoadDefectList(const QString& path, const DefectListKind& kind, JobContext& context) {
     DefectList list;
     list.Code = GuardFileOperation([&] {
-        FileReader file(FileReader::LoadBytes(path));
+        FileReader file(FileSection::Open(path, &context));
         list = ReadDefectList(file, kind, context);
         return list.Code;
     });
@@ -42,6 +42,7 @@ DefectListSaved SaveDefectList(const QString& path, const DefectListKind& kind,
     DefectListSaved saved;
     saved.Code = GuardFileOperation([&] {
         FileWriter file;
+        file.StreamTo(path, context);
         ObjectSizeFrame frame(file);
         WriteVersionHeader(file, DefectListClass, DefectListVersion);
         saved.UnreadablePictures = kind.WriteScan(file, scan, context);
@@ -50,7 +51,8 @@ DefectListSaved SaveDefectList(const QString& path, const DefectListKind& kind,
             file.Write(limit.value_or(NoStoredLimit));
         SaveDefectMap(file, scan.Defects);
         frame.Detach();
-        return file.SaveTo(path);
+        file.Commit();
+        return ResultCode::Ok;
     });
     return saved;
 }
