@@ -1,7 +1,10 @@
 #include "link/calibration_exchange.h"
 #include "model/channel/channel_list.h"
+#include "platform/paths.h"
 #include "platform/settings_store.h"
 #include "support/connected_instrument.h"
+
+#include <QDir>
 
 #include <gmock/gmock.h>
 
@@ -11,7 +14,12 @@ using namespace std::chrono_literals;
 
 class Exchange : public testing::Test {
 protected:
-    Exchange() { m_channels.Allocate(1, ChannelKind::Live); }
+    Exchange() {
+        m_channels.Allocate(1, ChannelKind::Live);
+        QDir folder(Paths::ApplicationData()); // every file has to be fetched
+        for (const QString& name : folder.entryList({"calib*.dat"}))
+            folder.remove(name);
+    }
 
     SettingsStore m_settings;
     Provide<SettingsStore> m_provideSettings{m_settings};
