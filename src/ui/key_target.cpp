@@ -104,18 +104,30 @@ bool KeyRouter::eventFilter(QObject* receiver, QEvent* event) {
     return taken;
 }
 
+/// X11 repeats a key as a release and a press at one moment. Qt marks them only when it happens
+/// to get the two together.
+bool KeyRouter::IsRepeated(const QKeyEvent& event) {
+    const std::pair stroke(event.nativeScanCode(), event.timestamp());
+    if (event.type() == QEvent::KeyRelease)
+        m_lastRelease = stroke;
+    else if (event.nativeScanCode() != 0 && stroke.first == m_lastRelease.first &&
+             stroke.second - m_lastRelease.second <= 1)
+        return true;
+    return event.isAutoRepeat();
+}
+
 /// What a finger that stays on a key would do to the windows that come after the one it meant.
-bool KeyRouter::IsStray(InstrumentKey key, const QWidget* window, const QKeyEvent& event) {
+bool KeyRouter::IsStray(InstrumentKey key, const QWidget* window, bool press, bool repeated) {
     QPointer<const QWidget>& wentDownIn = m_wentDownIn[size_t(key)];
-    if (event.type() == QEvent::KeyPress && !event.isAutoRepeat()) {
+    if (press && !repeated) {
         wentDownIn = window;
         return false;
     }
-    if (event.isAutoRepeat() && (key == InstrumentKey::Escape || key == InstrumentKey::Enter))
+    if (repeated && (key == InstrumentKey::Escape || key == InstrumentKey::Enter))
         return true;
     if (wentDownIn == window || (IsArrow(key) && QApplication::activePopupWidget()))
         return false; // a held arrow may walk through menus
-    if (key == InstrumentKey::F10 && !event.isAutoRepeat())
+    if (key == InstrumentKey::F10 && !repeated)
         m_f10Held = false;
     return true;
 }
@@ -125,9 +137,10 @@ bool KeyRouter::OnKeyEvent(QWidget* receiver, const QKeyEvent& event) {
     const InstrumentKey key = MapKeyToInstrumentKey(event.key());
     if (key == InstrumentKey::None)
         return false;
-    if (IsStray(key, receiver->window(), event))
-        return true;
     const bool press = event.type() == QEvent::KeyPress;
+    const bool repeated = IsRepeated(event);
+    if (IsStray(key, receiver->window(), press, repeated))
+        return true;
     const KeyTargetScope* scope = KeyTargetScope::InForce(receiver);
     const bool keepsKeys =
         QApplication::activePopupWidget() ||
@@ -140,13 +153,13 @@ bool KeyRouter::OnKeyEvent(QWidget* receiver, const QKeyEvent& event) {
         pressedFor = 0;
         return false;
     }
-    if (key == InstrumentKey::F10 && !event.isAutoRepeat())
+    if (key == InstrumentKey::F10 && !repeated)
         m_f10Held = press;
-    if (!press && event.isAutoRepeat()) // X11 repeats releases as well
+    if (!press && repeated) // X11 repeats releases as well
         return scope->Options.ArrowCapture || !IsArrow(key);
     if (press) {
         pressedFor = scope->m_number;
-        if (event.isAutoRepeat())
+        if (repeated)
             Send(scope->m_target, {MessageId::KeyRepeat, int(key)});
         return Press(key, *scope);
     }

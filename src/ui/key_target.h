@@ -80,7 +80,8 @@ public:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
-    bool IsStray(InstrumentKey key, const QWidget* window, const QKeyEvent& event);
+    bool IsRepeated(const QKeyEvent& event);
+    bool IsStray(InstrumentKey key, const QWidget* window, bool press, bool repeated);
     bool OnKeyEvent(QWidget* receiver, const QKeyEvent& event);
     bool Press(InstrumentKey key, const KeyTargetScope& scope);
     bool Release(InstrumentKey key, const KeyTargetScope& scope);
@@ -89,6 +90,7 @@ private:
     /// somebody else's press reaches nobody.
     std::array<uint64_t, 19> m_pressedFor{};
     std::array<QPointer<const QWidget>, 19> m_wentDownIn;
+    std::pair<quint32, quint64> m_lastRelease; ///< which key of the keyboard, and when
     bool m_f10Held = false;
 
     /// The event that was decided last: it comes again for each parent that it climbs to.

@@ -232,3 +232,23 @@ TEST_F(KeyTarget, AMenuThatIsLeftWithEscGivesTheKeysBack) {
         EXPECT_EQ(window.focusWidget() == &control, hadFocus);
     }
 }
+
+TEST_F(KeyTarget, RepeatsThatQtDoesNotMarkAreKnownByTheirTime) {
+    CBaseDialog box({.Size = {100, 50}}), behind({.Size = {100, 50}});
+    box.show();
+    behind.show();
+    const auto escape = [](QWidget& focused, QEvent::Type type, quint64 time) {
+        QKeyEvent event(type, Qt::Key_Escape, {}, 9, 0, 0);
+        event.setTimestamp(time);
+        QApplication::sendEvent(&focused, &event);
+    };
+    escape(box, QEvent::KeyPress, 1000);
+    for (const quint64 time : {1500u, 1540u}) {
+        escape(behind, QEvent::KeyRelease, time);
+        escape(behind, QEvent::KeyPress, time);
+    }
+    escape(behind, QEvent::KeyRelease, 1550);
+    EXPECT_TRUE(behind.isVisible());
+    escape(behind, QEvent::KeyPress, 1620);
+    EXPECT_FALSE(behind.isVisible());
+}
