@@ -98,9 +98,7 @@ TEST(Compressor, OneCoreWritesAndReadsTheSame) {
     const Chunks chunks = ManyRecords();
     const QByteArray byAll = Packed(chunks);
     const tbb::global_control one(tbb::global_control::max_allowed_parallelism, 1);
-    // But for the time of day in the two headers.
-    const auto stream = [](const QByteArray& block) { return block.mid(50).chopped(100); };
-    EXPECT_TRUE(stream(Packed(chunks)) == stream(byAll));
+    EXPECT_TRUE(Packed(chunks) == byAll);
     EXPECT_TRUE(Unpacked(byAll, {.Count = chunks.size()}) == chunks);
 }
 
@@ -142,6 +140,7 @@ TEST(Compressor, UnzipReadsWhatWeWriteAndWeReadWhatZipWrites) {
 TEST(Compressor, WritesOneMemberThatAnyUnzipperReads) {
     const QByteArray archive = Packed({"ab", "c"}).mid(16);
     ASSERT_EQ(archive.first(6).toHex(), "504b03041400"); // needs version 2.0: no 64-bit sizes
+    EXPECT_EQ(archive.mid(10, 4).toHex(), "00002100") << "a date that never changes";
     const int nameLength = archive[26], extraLength = archive[28];
     EXPECT_EQ(archive.mid(30, nameLength), "ASCANS");
 

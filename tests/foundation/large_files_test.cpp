@@ -3,14 +3,13 @@
 #include "foundation/compressor.h"
 #include "foundation/parallel.h"
 #include "foundation/persistence.h"
+#include "support/full_disk.h"
 
 #include <QDir>
 #include <QTemporaryDir>
 
-#include <csignal>
 #include <gtest/gtest.h>
 #include <random>
-#include <sys/resource.h>
 
 namespace {
 
@@ -90,15 +89,8 @@ TEST_F(LargeFile, AStoppedSaveLeavesTheOldOne) {
 }
 
 TEST_F(LargeFile, AFullDiskEndsTheSaveAndLeavesTheOldOne) {
-    rlimit before;
-    getrlimit(RLIMIT_FSIZE, &before);
-    const rlimit small{3 << 20, before.rlim_max};
-    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &small);
-    const ResultCode result = Save([] { ADD_FAILURE() << "it went on in vain"; });
-    setrlimit(RLIMIT_FSIZE, &before);
-    std::signal(SIGXFSZ, handler);
-    EXPECT_EQ(result, ResultCode::SystemError);
+    const FullDisk disk(3 << 20);
+    EXPECT_EQ(Save([] { ADD_FAILURE() << "it went on in vain"; }), ResultCode::SystemError);
     ExpectOnlyTheOldFile();
 }
 
