@@ -26,6 +26,11 @@ struct ChannelSetup {
 
     ChannelSetup();
     float At(Param param) const { return Params[param]; }
+    /// Whether the number of samples can depend on this parameter.
+    static bool ShapesTrace(uint32_t param) {
+        return param == USVelocity || param == Range || param == Display || param == TofdMode ||
+               (param >= IEStart && param <= IEActive);
+    }
 
     /// The trace of the display range; with the interface gate on, this hardware generation puts
     /// the gate's samples in front of it.

@@ -243,6 +243,8 @@ void CSimulatedInstrument::OnChannelCommand(int32_t code, const QByteArray& payl
         const auto index = fields.Take<uint32_t>();
         if (index < channel.Params.size() && !(index == ChannelSetup::PRF && channel.PRFLocked))
             channel.Params[index] = fields.Take<float>();
+        if (ChannelSetup::ShapesTrace(index))
+            SendMessage(8210); // from here on the traces have their new length
         break;
     }
     case 4113:
@@ -260,6 +262,8 @@ void CSimulatedInstrument::OnChannelCommand(int32_t code, const QByteArray& payl
         break;
     case 4122:
         OnFullChannel(number, fields);
+        if (channel.At(ChannelSetup::IEActive) != 0)
+            SendMessage(8210);
         break;
     }
 }

@@ -12,6 +12,7 @@
 #include "foundation/result_info.h"
 #include "report/print_dialogs.h"
 #include "setup/preference_dialogs.h"
+#include "setup/pulser/pulrec_dlg.h"
 #include "setup/zero_calibration.h"
 #include "ui/brightness.h"
 #include "ui/message_box.h"
@@ -51,6 +52,7 @@ const ScreenTable& Screens() {
         {ScreenId::AScanColors, Make<CAscanColDlg>},
         {ScreenId::Brightness, Make<CDLG_BrightnessAdjuster>},
         {ScreenId::SegmentColors, Make<CDLG_SegmentColorsManager>},
+        {ScreenId::Channel, Make<CPulrecDlg>},
         {ScreenId::BScanPP, Make<CBScanPPDlg>},
         {ScreenId::AScanLogic, Make<CDLG_AScanLogic>},
         {ScreenId::PrinterChoice, Make<CPrintSelDlg>},
@@ -68,7 +70,6 @@ const std::set<ScreenId>& ScreensToCome() {
         Encoders,
         AirborneVelocity,
         ScanSettings,
-        Channel,
         BScan,
         Abi,
         Tofd,

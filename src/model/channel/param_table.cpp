@@ -193,7 +193,7 @@ const Row Table[] = {
            {20, 5, 95, First(6, Counts), 3, 0, Text::Percent}),
     List(PulseShape, "PulseShape", Text::PulseShape, Sent | Wraps,
          {{Text::Unipolar, Text::Bipolar}}),
-    Number(APIDR, "APIDR", Text::NoText, 0,
+    Number(APIDR, "APIDR", Text::ReflectorDiameter, 0,
            {3, 0.5f, 10, First(6, Lengths), 3, 1, Text::Millimetre},
            {0.118f, 0.02f, 0.394f, First(7, LengthsInch), 3, 3, Text::Inch}),
     Number(APIK, "APIK", Text::NoText, 0, {0, 0, 0, Hundredth, 0, 2, Text::Millimetre},

@@ -1,0 +1,40 @@
+#include "setup/pulser/api_tools.h"
+
+#include "setup/pulser/button_states.h"
+#include "setup/pulser/pulser_layout.h"
+#include "ui/base_dialog.h"
+
+static constexpr char NoHalfWidth[] = "Out Of Range";
+
+ApiTools::ApiTools(CBaseDialog& screen, CPulrec& channel, const ScreenState& state)
+    : m_channel(channel), m_state(state) {
+    const QRect area = PulserLayout::ApiTools, results = area.adjusted(0, 45, 0, 0);
+    screen.AddControl(&m_referenceSize, 1026);
+    screen.AddControl(&m_factor, 1198);
+    screen.AddControl(&m_size, 1197);
+    m_referenceSize.setGeometry({area.topLeft(), QSize(area.width(), PulserLayout::SlotHeight)});
+    m_factor.setGeometry(PulserLayout::Cell(results, 1, 4));
+    m_size.setGeometry(PulserLayout::Cell(results, 3, 4));
+    m_referenceSize.SetTopLine(true);
+    m_referenceSize.SetKeyIndex(CParamControl::UnnumberedKey);
+    m_referenceSize.SetChannel(&channel);
+    m_referenceSize.Bind(channel.At(Param::APIDR));
+}
+
+void ApiTools::Define() {
+    m_factor.setText(m_channel.DefineFromHalfAmplitudeWidth()
+                         ? QString::asprintf("K = %.2f", m_channel.GetParamFloat(Param::APIK))
+                         : NoHalfWidth);
+}
+
+void ApiTools::Evaluate() {
+    const float size = m_channel.EvaluateHalfAmplitudeWidth();
+    m_size.setText(size != -1 ? QString::asprintf("D = %.2f", size) : NoHalfWidth);
+}
+
+void ApiTools::Refresh() {
+    const bool shown = SideToolsOf(m_channel, m_state) == SideTools::Api;
+    m_referenceSize.setVisible(shown);
+    m_factor.setVisible(shown);
+    m_size.setVisible(shown);
+}

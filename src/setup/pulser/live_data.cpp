@@ -1,0 +1,65 @@
+#include "setup/pulser/live_data.h"
+
+#include "link/instrument_link.h"
+#include "model/channel/pulrec.h"
+
+#include <utility>
+
+void LiveData::Start(unsigned conditions) {
+    constexpr int AScansPerSecond = 25;
+    CInstrumentLink& link = InstrumentLink();
+    if (CurrentInstrument().HardwareGeneration >= 2)
+        link.SendDataRateEx(2, 0, 0, 0, 0);
+    link.SendDataRate(AScansPerSecond, false);
+
+    link.SendExtraTofAccuracy(m_channel.GetTOFAccuracy());
+    m_channel.SendAllParams();
+
+    if (m_channel.Freeze != FreezeMode::Frozen) { // what it holds is of another time
+        m_channel.CurrentAScan().Reset();
+        m_channel.CurrentAScan().Invalidate();
+    }
+    if (conditions & Needs::Trigger)
+        link.SendTrackingMode(1);
+    link.SetDataStreaming(link.IsStreaming());
+}
+
+bool LiveData::Take(const CLinkDataRecord& record) {
+    if (record.channels.size() < ChannelNumber)
+        return false;
+    const CChannelAScans& item = record.channels[ChannelNumber - 1];
+    if (!item.present || item.scans.empty())
+        return false;
+    m_scanner.ProbeSignal = record.airborneStatus != 0;
+    m_scanner.MotorController = record.motorStatus != 0;
+    if (CurrentInstrument().HardwareGeneration < 2 && item.HasInterfaceEcho())
+        m_channel.TrackInterfaceEcho(item.interfaceEcho);
+    if (m_channel.Freeze == FreezeMode::Frozen)
+        return true;
+
+    m_batch.clear();
+    for (const ObjectPool::Handle& scan : item.scans)
+        m_batch.push_back(scan.get());
+    const ObjectPool::Handle envelope = AScanPool().Take();
+    CAScanProcParams params;
+    params.Fixed = PP_NO_STANDARD_LEVEL;
+    envelope->SetProcParams(params);
+    m_channel.ProcessAScanBatch(m_batch, *envelope);
+    if (m_channel.HasIeSampleMismatch(*envelope))
+        return true;
+    m_channel.SetCurrentAScan(*envelope);
+    const GateAlarms now = CurrentAlarms();
+    m_alarms = {m_alarms[0] || now[0], m_alarms[1] || now[1]};
+    return true;
+}
+
+GateAlarms LiveData::CurrentAlarms() const {
+    if (!m_channel.CurrentAScan().Evaluated || !IsLinearTrace(m_channel.GetDisplayMode()))
+        return {};
+    return {m_channel.IsGateAlarmActive(0), m_channel.IsGateAlarmActive(1)};
+}
+
+GateAlarms LiveData::TakeAlarms() {
+    const GateAlarms before = std::exchange(m_alarms, {}), now = CurrentAlarms();
+    return {before[0] || now[0], before[1] || now[1]};
+}

@@ -1,0 +1,93 @@
+#include "setup/pulser/parameter_pages.h"
+
+#include "setup/pulser/pulser_layout.h"
+#include "ui/base_dialog.h"
+
+ParameterPages::ParameterPages(CBaseDialog& screen, CPulrec& channel, ScreenState& state)
+    : m_channel(channel), m_state(state) {
+    constexpr int FirstSlotId = 1016, MenuId = 1024;
+    using PulserLayout::Slots, PulserLayout::SlotHeight;
+    std::vector<CParamControl*> controls;
+    for (int i = 0; i < CPulrec::PageSlots; ++i) {
+        CParamControl& slot = m_slots[size_t(i)];
+        screen.AddControl(&slot, FirstSlotId + i);
+        slot.setGeometry(Slots.x(), Slots.y() + i * SlotHeight, Slots.width(), SlotHeight);
+        slot.SetTopLine(i == 0);
+        slot.SetChannel(&channel);
+        channel.BindControlSlot(&slot, i);
+        connect(&slot, &CParamControl::Clicked, this, &ParameterPages::OnSlotClicked);
+        controls.push_back(&slot);
+    }
+    m_selection.SetControls(controls);
+    m_selection.Select(0);
+
+    screen.AddControl(&m_menu, MenuId);
+    m_menu.setGeometry(PulserLayout::PageMenu);
+    m_menu.SetChannel(&channel);
+    connect(&m_menu, &CMenuControl::PageSelected, this, &ParameterPages::OnPageSelected);
+}
+
+ParameterPages::~ParameterPages() {
+    for (int i = 0; i < CPulrec::PageSlots; ++i)
+        m_channel.BindControlSlot(nullptr, i);
+}
+
+void ParameterPages::ShowFirstPage() {
+    if (m_channel.GetDisplayMode() != DisplayMode::Spectrum)
+        return m_menu.SelectPage(CPulrec::BasicsPage);
+    m_menu.SelectPage(CPulrec::ReceiverPage); // where the spectrum is left
+    m_channel.SelectPage(CPulrec::SpectrumPage);
+}
+
+void ParameterPages::ShowNextPage() {
+    m_menu.SelectPage((m_menu.SelectedPage() + 1) % CMenuControl::PageCount);
+}
+
+void ParameterPages::TakeParametersBack() {
+    for (int i = 0; i < CPulrec::PageSlots; ++i)
+        m_channel.BindControlSlot(&m_slots[size_t(i)], i);
+}
+
+void ParameterPages::OnPageSelected(int page) {
+    m_state.Page = page;
+    m_state.SelectedCurve = -1;
+    if (page == CPulrec::ReceiverPage && m_channel.DgsApplied)
+        for (const Param param : {Param::Filter, Param::HighCut, Param::LowCut, Param::Display})
+            m_channel.At(param).Enable(false);
+    emit Changed();
+}
+
+/// A double click on the DAC mode makes a DGS curve an ordinary one.
+void ParameterPages::OnSlotClicked(int slot, bool doubleClick) {
+    if (!doubleClick || m_channel.PageParam(m_state.Page, slot) != Param::DACMode ||
+        !m_state.IsLive())
+        return;
+    m_channel.LeaveDgsMode();
+    emit Changed();
+}
+
+void ParameterPages::OnArrowReleased() {
+    for (CParamControl& slot : m_slots)
+        slot.EndRepeat();
+}
+
+void ParameterPages::Refresh() {
+    const bool spectrum = m_channel.GetDisplayMode() == DisplayMode::Spectrum;
+    const bool onDacPage = m_state.Page == CPulrec::DacPage && !spectrum;
+    const bool panel = m_channel.DgsPanelOpen;
+    // The keys are elsewhere: in the panel, on a slider, or in a popup that doesn't leave them
+    // here.
+    const bool hasKeys = !panel && (!m_state.Popup || m_channel.Curves.DacGateGainMode);
+    m_menu.setVisible(!spectrum);
+    m_menu.setEnabled(!panel);
+    for (int i = 0; i < CPulrec::PageSlots; ++i) {
+        CParamControl& slot = m_slots[size_t(i)];
+        const bool isLast = i == CPulrec::PageSlots - 1; // the curves' buttons take its place
+        slot.setVisible(!onDacPage || (!isLast && m_state.SelectedCurve < 0));
+        if (slot.isEnabledTo(slot.parentWidget()) == panel) {
+            slot.setEnabled(!panel);
+            slot.SetKeyIndex(panel ? CParamControl::UnnumberedKey : i, i);
+        }
+        slot.SetSelected(hasKeys && i == m_selection.Selected());
+    }
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "setup/param_selection.h"
+#include "setup/pulser/screen_state.h"
+#include "ui/page_menu.h"
+#include "ui/param_control.h"
+
+#include <array>
+
+class CBaseDialog;
+
+/// The five parameters beside the A-scan, and the menu that says which they are. The channel knows
+/// the controls for as long as this object lives.
+class ParameterPages : public QObject {
+    Q_OBJECT
+public:
+    ParameterPages(CBaseDialog& screen, CPulrec& channel, ScreenState& state);
+    ~ParameterPages() override;
+
+    /// The first page, or in the spectrum display its own.
+    void ShowFirstPage();
+    void ShowNextPage();
+    /// After a dialog has shown parameters of the page in controls of its own.
+    void TakeParametersBack();
+
+    /// F1 to F5, left and right. False for other keys.
+    bool OnKey(InstrumentKey key) { return m_selection.OnKey(key); }
+    /// The next step of the selected parameter need not wait for the one before.
+    void OnArrowReleased();
+
+    void Refresh();
+
+signals:
+    void Changed();
+
+private:
+    void OnPageSelected(int page);
+    void OnSlotClicked(int slot, bool doubleClick);
+
+    CPulrec& m_channel;
+    ScreenState& m_state;
+    std::array<CParamControl, CPulrec::PageSlots> m_slots;
+    CMenuControl m_menu;
+    ParamSelection m_selection;
+};

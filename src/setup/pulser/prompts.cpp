@@ -1,0 +1,77 @@
+#include "setup/pulser/prompts.h"
+
+#include "foundation/language.h"
+#include "setup/pulser/curve_tools.h"
+#include "setup/pulser/pulser_layout.h"
+
+void Prompts::Open(Purpose purpose, MessageBoxContent content, const QRect& place) {
+    m_purpose = purpose;
+    content.CloseOnAnswer = false;
+    m_box = std::make_unique<CDLG_MessageBox>(&m_screen);
+    m_box->SetContent(std::move(content));
+    m_box->SetPlacement(place);
+    m_screen.Client()->setEnabled(false);
+    m_box->Create();
+}
+
+/// Below the A-scan, so that the operator sees what the question is about.
+void Prompts::Ask(Purpose purpose, Text caption, Text question) {
+    if (m_box)
+        return;
+    const QRect place = PulserLayout::Reference;
+    Open(purpose,
+         {.Caption = QLatin1String("Pelvista - ") + LangText(caption),
+          .Text = LangText(question),
+          .Button1 = LangText(Text::Yes),
+          .Button2 = LangText(Text::No),
+          .Button1Keys = {InstrumentKey::Enter},
+          .Button2Keys = {InstrumentKey::Escape}},
+         {m_screen.Client()->mapToGlobal(place.topLeft()), place.size()});
+}
+
+void Prompts::AskForDacPoint() {
+    if (!m_channel.AutoGainRunning)
+        return;
+    if (!m_channel.IsGateAPeakAtTarget())
+        m_channel.AutoGainGateA(true);
+    Ask(Purpose::DacPoint, Text::DacPoint, Text::AddDacPointQuestion);
+}
+
+void Prompts::AskToReleaseLock() {
+    m_channel.AutoGainGateA(false);
+    Ask(Purpose::DacLock, Text::DacLock, Text::ReleaseDacLockQuestion);
+}
+
+void Prompts::Tell(const QString& text) {
+    Dismiss();
+    Open(Purpose::Notice,
+         {.Caption = QStringLiteral("Pelvista"),
+          .Text = text,
+          .Button1 = LangText(Text::Close),
+          .Button1Keys = {InstrumentKey::Enter, InstrumentKey::Escape}},
+         {});
+}
+
+void Prompts::OnAnswer(int answer) {
+    if (!m_box)
+        return;
+    const bool yes = answer == CDLG_MessageBox::Button1;
+    if (m_purpose == Purpose::DacLock && yes) {
+        m_curves.ToggleDacLock();
+    } else if (m_purpose == Purpose::DacPoint) {
+        if (!yes || !m_channel.Curves.DacGateGainMode)
+            m_channel.AutoGainGateA(false);
+        else if (m_channel.IsGateAPeakAtTarget())
+            m_channel.AddDacPointAtPeak();
+        else
+            return m_channel.AutoGainGateA(true); // and the question stays
+    }
+    m_box.reset();
+    m_screen.Client()->setEnabled(true);
+    m_screen.activateWindow();
+}
+
+void Prompts::Refresh() {
+    if (m_box && m_purpose == Purpose::DacPoint)
+        m_box->SetButton1Text(LangText(m_channel.IsGateAPeakAtTarget() ? Text::Yes : Text::Set));
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "ui/message_box.h"
+
+#include <memory>
+
+class CPulrec;
+class CurveTools;
+
+/// The one box in which the pulser/receiver screen asks or tells something while its A-scan goes
+/// on running. The screen's controls wait for the answer.
+class Prompts {
+public:
+    Prompts(CBaseDialog& screen, CPulrec& channel, CurveTools& curves)
+        : m_screen(screen), m_channel(channel), m_curves(curves) {}
+
+    /// The channel has given the echo in gate A a gain of its own: shall it become a DAC point?
+    void AskForDacPoint();
+    /// The DAC lock stands in the way of a point.
+    void AskToReleaseLock();
+    void Tell(const QString& text);
+
+    void OnAnswer(int answer);
+    /// Takes the box away as if the operator had said No.
+    void Dismiss() { OnAnswer(CDLG_MessageBox::Cancel); }
+    bool IsOpen() const { return m_box != nullptr; }
+    /// A point can be taken only while its echo has the right height; the box offers what is due.
+    void Refresh();
+
+private:
+    enum class Purpose { Notice, DacPoint, DacLock };
+    void Ask(Purpose purpose, Text caption, Text question);
+    void Open(Purpose purpose, MessageBoxContent content, const QRect& place);
+
+    CBaseDialog& m_screen;
+    CPulrec& m_channel;
+    CurveTools& m_curves;
+    Purpose m_purpose = Purpose::Notice;
+    std::unique_ptr<CDLG_MessageBox> m_box;
+};

@@ -1,0 +1,357 @@
+#include "setup/pulser/pulrec_dlg.h"
+
+#include "ascan/ascan_colors.h"
+#include "foundation/path_functions.h"
+#include "foundation/result_info.h"
+#include "link/data_record.h"
+#include "model/channel/dgs_data.h"
+#include "setup/channel_files.h"
+#include "setup/pulser/pulrec_dlg_parts.h"
+#include "setup/pulser/pulser_layout.h"
+
+#include <QScopedValueRollback>
+
+// --- Its life
+
+CPulrecDlg::CPulrecDlg(QWidget* parent) : CDialogNC({.Id = 149}, parent) {
+    SetSizeLimits(PulserLayout::Window, PulserLayout::Window);
+    m_nextPicture.setSingleShot(true);
+    m_nextPicture.setTimerType(Qt::PreciseTimer);
+    connect(&m_nextPicture, &QTimer::timeout, this, [this] { m_stale ? Refresh() : ShowData(); });
+}
+
+/// Whichever way the screen is left, the instrument's channel goes on without it.
+CPulrecDlg::~CPulrecDlg() {
+    if (!m_parts)
+        return;
+    CPulrec& channel = Channel();
+    channel.SetOwnerWindow({});
+    m_parts->Prompt.Dismiss();
+    m_parts->Traces.SetFullScreen(false);
+    m_parts->Dgs.Close();
+    m_parts->Traces.SaveMarkers();
+    m_parts.reset();
+    if (!m_ownChannel) {
+        channel.SetTemplateMode(0);
+        channel.SaveToRegistry();
+    }
+}
+
+CPulrec& CPulrecDlg::Channel() const {
+    return m_ownChannel ? *m_ownChannel : GetActivePulrec();
+}
+
+void CPulrecDlg::SetPostProcessingRecord(CPulrec& record) {
+    record.ProbeDelayEditable = record.AngleEditable = false;
+    record.At(Param::ProbeDelay).Enable(false);
+    record.At(Param::Angle).Enable(false);
+    m_record = &record;
+    m_ownChannel = std::make_unique<CPulrec>();
+    m_ownChannel->CopyFrom(record);
+    m_ownChannel->DgsData().CopyFrom(record.DgsData());
+    m_ownChannel->InstrumentName = record.InstrumentName;
+}
+
+void CPulrecDlg::ApplySettings() {
+    Channel().CurrentAScan().ClearProcParams(); // how this screen showed it is no setting
+    m_record->CopyFrom(Channel());
+}
+
+void CPulrecDlg::OpenFile(const FileOpened& opened) {
+    const QString path = Setup().Path;
+    if (path.isEmpty())
+        return opened(ResultCode::Ok);
+    m_ownChannel = std::make_unique<CPulrec>();
+    m_ownChannel->Recorded = true;
+    const ResultCode result = LoadChannelFile(*m_ownChannel, path);
+    // Behind a live screen only the navigation can bring that one back, and let it send again.
+    const bool hasWayBack =
+        Setup().Code != ScreenCode::OwnWindow && Setup().Code != ScreenCode::SettingsFile;
+    if (!IsRead(result) && !hasWayBack)
+        return opened(result);
+    QTimer::singleShot(0, this, [this, path, result] { // when there is a window to ask over
+        if (!IsRead(result)) {
+            TellFailure(this, LangText(Text::FileNotOpened), path, result);
+            return LeaveScreen(this, ScanResult::Back);
+        }
+        if (result == ResultCode::NewerVersion)
+            ModalMessageBox(this, GetResultText(result), MessageIcon::Information);
+        SettleChannelFile(this, Channel());
+        Refresh();
+    });
+    opened(ResultCode::Ok);
+}
+
+QString CPulrecDlg::FilePath() const {
+    return m_chosenFile.isEmpty() ? Setup().Path : m_chosenFile;
+}
+
+void CPulrecDlg::OnInitDialog() {
+    CPulrec& channel = Channel();
+    const ChannelSource source = m_record       ? ChannelSource::Recording
+                                 : m_ownChannel ? ChannelSource::File
+                                                : ChannelSource::Live;
+    m_parts.reset(
+        new Parts{*this,
+                  channel,
+                  {.Source = source,
+                   .Motorised = Setup().Code == ScreenCode::MotorXYChannel,
+                   .TemplateFile = source == ChannelSource::File && channel.TemplateLoaded}});
+    Parts& parts = *m_parts;
+    AddControl(&parts.Measure, 1031);
+    AddControl(&parts.Module, 1163);
+    AddControl(&parts.MotorPosition, 1556);
+    parts.Module.setGeometry(PulserLayout::Reference);
+    parts.MotorPosition.setGeometry(PulserLayout::OffsetRow);
+
+    connect(&parts.Pages, &ParameterPages::Changed, this, &CPulrecDlg::RequestRefresh);
+    connect(&parts.Curves, &CurveTools::Changed, this, &CPulrecDlg::RequestRefresh);
+    connect(&parts.Dgs, &DgsPanel::Changed, this, &CPulrecDlg::RequestRefresh);
+    connect(&parts.Popups, &PulserPopups::Changed, this, &CPulrecDlg::RequestRefresh);
+    connect(&parts.Popups, &PulserPopups::Key, this, &CPulrecDlg::OnKey);
+    connect(&parts.Traces, &TraceViews::DoubleClicked, this, [this] {
+        m_parts->Traces.SetFullScreen(!m_parts->State.FullScreen);
+        Refresh();
+    });
+    parts.Tools.ReportPictures = [&parts] {
+        return TakeReportPictures(parts.Channel, parts.Traces.Views());
+    };
+    RegisterColorSchemeWindow(this);
+    TakeKeys({.ArrowsOnPress = true, .ArrowReleases = true, .ArrowCapture = true});
+
+    channel.SetOwnerWindow(this);
+    if (source == ChannelSource::Live)
+        StartLive();
+    ShowLoadedChannel();
+}
+
+void CPulrecDlg::StartLive() {
+    CPulrec& channel = Channel();
+    m_parts->Listening.emplace(this, std::vector{LiveData::ChannelNumber});
+    OnIEGateCapability();
+    channel.EnableStandardLevel(channel.StandardLevelOn);
+    m_parts->Data.Start(Setup().Mask);
+}
+
+/// The screen begins anew with what the channel holds.
+void CPulrecDlg::ShowLoadedChannel() {
+    CPulrec& channel = Channel();
+    const auto lock = [&](bool locked, std::initializer_list<Param> params) {
+        for (const Param param : params)
+            channel.At(param).Enable(!locked);
+    };
+    lock(channel.GetDisplayMode() == DisplayMode::Logarithmic, {Param::aSwitch, Param::bSwitch});
+    lock(IsGateViewed(channel, 0), {Param::aStart, Param::aWidth});
+    lock(IsGateViewed(channel, 1), {Param::bStart, Param::bWidth});
+    if (m_parts->State.IsLive() && channel.GetDacMode() == DacMode::Recording)
+        channel.RecheckDacGateGain();
+    if (channel.MotorPositionsInRecord)
+        OnMessage({MessageId::MotorPositionsRead});
+    m_parts->State.LogarithmicReference = false;
+    m_parts->State.SelectedTemplate = -1;
+    m_parts->Traces.LoadMarkers();
+    m_parts->Pages.ShowFirstPage();
+    Refresh();
+}
+
+// --- What it hears
+
+intptr_t CPulrecDlg::OnMessage(const Message& message) {
+    if (!m_parts)
+        return 0;
+    switch (message.id) {
+    case MessageId::AScanData:
+        OnDataPacket(message);
+        return 0;
+    case MessageId::ArrowReleased:
+        m_parts->Pages.OnArrowReleased();
+        return 0;
+    case MessageId::ParamValue:
+        OnParamChanged(Param(message.code));
+        break;
+    case MessageId::DacRequest:
+        OnChannelRequest(message.code);
+        break;
+    case MessageId::RangeReapplied:
+        LeaveGateViews();
+        break;
+    case MessageId::TemplateMode:
+        m_parts->State.SelectedTemplate = -1;
+        break;
+    case MessageId::MessageBoxAnswer:
+        m_parts->Prompt.OnAnswer(message.code);
+        break;
+    case MessageId::Alarm:
+        OnInstrumentAlarm(message.code != 0);
+        break;
+    case MessageId::IeAvailable:
+        OnIEGateCapability();
+        if (!Channel().DgsPanelOpen)
+            m_parts->Pages.ShowFirstPage();
+        break;
+    case MessageId::MotorPositionsRead:
+        m_parts->MotorPosition.setText(
+            LangText(Text::ZPositionLabel) + QString::asprintf(" %.2f ", Channel().MotorZ) +
+            LangText(Channel().InInches() ? Text::Inch : Text::Millimetre));
+        break;
+    case MessageId::IeFlagsTaken:
+    case MessageId::PRFReleased:
+    case MessageId::ColorSchemeChanged:
+        break;
+    default:
+        return CDialogNC::OnMessage(message);
+    }
+    RequestRefresh();
+    return 0;
+}
+
+/// Only what a change means for the channel itself. It comes in the middle of the channel's work,
+/// many times for one step, and also for a value that stayed.
+void CPulrecDlg::OnParamChanged(Param param) {
+    CPulrec& channel = Channel();
+    if (!m_parts->State.IsLive())
+        return;
+    switch (param) {
+    case Param::DisplayDelay:
+    case Param::ProbeDelay:
+        if (channel.GetParamInt(Param::IEActive) != 1)
+            LeaveGateViews();
+        break;
+    case Param::Display:
+        if (std::exchange(m_parts->KnownDisplay, channel.GetDisplayMode()) !=
+            channel.GetDisplayMode())
+            channel.Unfreeze();
+        break;
+    case Param::DACPoints:
+        m_parts->Curves.CheckDacLock();
+        break;
+    case Param::DACMode:
+        if (channel.GetDacMode() == DacMode::Recording && channel.StandardLevelOn)
+            SetStandardLevel(false);
+        break;
+    default:
+        break;
+    }
+}
+
+void CPulrecDlg::OnChannelRequest(int request) {
+    constexpr int DacPoint = 2, BlockedByDacLock = 3;
+    if (request == DacPoint)
+        m_parts->Prompt.AskForDacPoint();
+    else if (request == BlockedByDacLock)
+        m_parts->Prompt.AskToReleaseLock();
+}
+
+void CPulrecDlg::OnDataPacket(const Message& message) {
+    const auto* record = message.Data<const CLinkDataRecord*>();
+    if (!record || !*record || !m_parts->State.IsLive())
+        return;
+    const QScopedValueRollback inRecord(m_inRecord, true);
+    const ScannerStatus scanner = m_parts->Data.Scanner();
+    const bool wasEvaluated = Channel().CurrentAScan().Evaluated;
+    if (!m_parts->Data.Take(**record))
+        return;
+    m_stale |= !std::exchange(m_parts->State.HasData, true) || scanner != m_parts->Data.Scanner() ||
+               wasEvaluated != Channel().CurrentAScan().Evaluated;
+    if (m_nextPicture.isActive())
+        return;
+    const qint64 interval = m_parts->State.FullScreen ? 66 : 20; // ms between two pictures
+    m_nextPicture.start(int(std::max<qint64>(interval - m_lastPicture.elapsed(), 0)));
+}
+
+/// The pulser is made safe at once; the warning waits until the link has gone on.
+void CPulrecDlg::OnInstrumentAlarm(bool on) {
+    if (on)
+        Channel().ResetPulseSettings();
+    m_parts->Traces.ShowPulserAlarm(on);
+    if (!std::exchange(m_parts->PulserAlarm, on) && on)
+        QTimer::singleShot(0, this,
+                           [this] { ModalMessageBox(this, LangText(Text::PulserAlarmResetToo)); });
+}
+
+void CPulrecDlg::OnIEGateCapability() {
+    if (!CurrentInstrument().IEAvailable && Channel().GetParamInt(Param::IEActive) != 0)
+        Channel().ChangeParamValue(Param::IEActive, 0);
+}
+
+// --- What it shows
+
+void CPulrecDlg::RequestRefresh() {
+    m_stale = true;
+    if (!m_inRecord)
+        m_nextPicture.start(0);
+}
+
+void CPulrecDlg::Refresh() {
+    if (!m_parts)
+        return;
+    Parts& parts = *m_parts;
+    CPulrec& channel = Channel();
+    parts.Popups.Refresh();
+    m_stale = false;
+    m_nextPicture.stop();
+
+    // Readouts tell the echo as it is; only the second A-scan has the standard level.
+    CAScan& scan = channel.CurrentAScan();
+    CAScanProcParams params = scan.GetProcParams();
+    params.Fixed |= PP_NO_STANDARD_LEVEL;
+    scan.SetProcParams(params);
+    channel.EvaluateGates(scan);
+    channel.UpdateReadoutTexts();
+
+    setWindowTitle(Caption());
+    parts.Traces.Refresh();
+    parts.Pages.Refresh();
+    parts.Curves.Refresh();
+    parts.Api.Refresh();
+    parts.Dgs.Refresh();
+    parts.Buttons.Refresh(UnmetConditions(Setup().Mask, channel, parts.Data.Scanner()).empty());
+
+    const bool panel = channel.DgsPanelOpen;
+    const SideTools tools = SideToolsOf(channel, parts.State);
+    const bool motor = parts.State.Motorised && !panel && tools == SideTools::None &&
+                       !parts.MotorPosition.text().isEmpty();
+    QRect measure = PulserLayout::Side;
+    if (tools != SideTools::None || motor)
+        measure.setBottom(
+            (tools == SideTools::Api ? PulserLayout::ApiTools : PulserLayout::OffsetRow).top() - 6);
+    parts.Measure.setGeometry(measure);
+    parts.Measure.setVisible(!panel);
+    parts.MotorPosition.setVisible(motor);
+    parts.Module.setVisible(!panel &&
+                            ReferenceViewOf(channel, parts.State) == ReferenceView::Hidden);
+    ShowMeasurements();
+}
+
+void CPulrecDlg::ShowData() {
+    m_parts->Traces.ShowAScan();
+    ShowMeasurements();
+}
+
+void CPulrecDlg::ShowMeasurements() {
+    m_lastPicture.start();
+    m_parts->Measure.Show(Channel(), m_parts->Data.TakeAlarms());
+    m_parts->Prompt.Refresh();
+    m_parts->Tools.UpdateReadouts(Channel());
+}
+
+QString CPulrecDlg::Caption() const {
+    if (m_parts->State.Source == ChannelSource::File)
+        return GetFileNameFromPath(Setup().Path);
+    const CDGSData& dgs = Channel().DgsData();
+    if (!Channel().DgsApplied || !dgs.SelectedProbe())
+        return LangText(Text::PulserReceiver);
+    return QString("%1 (%2: %3, %4 FBH)")
+        .arg(LangText(Text::PulserReceiver), LangText(Text::DgsButton), dgs.SelectedProbe()->Name,
+             dgs.DiameterTexts().value(dgs.DiameterIndex()));
+}
+
+void CPulrecDlg::OnPaint(QPainter& painter) {
+    if (!m_parts)
+        return;
+    const QRect band(QPoint(PulserLayout::Slots.left(), PulserLayout::Slots.bottom() + 1),
+                     PulserLayout::PageMenu.bottomRight());
+    if (Channel().GetDisplayMode() != DisplayMode::Spectrum)
+        painter.fillRect(band, ThemeColor(ThemePanel));
+    m_parts->Curves.PaintSliderFrames(painter);
+}

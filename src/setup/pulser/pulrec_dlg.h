@@ -1,0 +1,92 @@
+#pragma once
+
+#include "ui/base_dialog.h"
+#include "ui/screen.h"
+
+#include <QElapsedTimer>
+#include <QTimer>
+
+#include <memory>
+
+class CPulrec;
+enum class Param : int16_t;
+enum class PulserButton;
+
+/// The pulser/receiver screen: one channel is set up on its A-scan. Without a file it works on the
+/// instrument's channel; with one (Setup().Path) on a channel of its own, and nothing is sent.
+/// Setup().Mask says what the scan behind it asks of the set-up. Over a recorded scan:
+///
+///     CPulrecDlg screen(view);
+///     screen.SetUp({.Mask = conditions});
+///     screen.SetPostProcessingRecord(record);
+///     if (screen.DoModal() == IDOK) // the record has the new settings
+///
+/// It only passes commands, keys and messages to its parts. Whatever changes, they are refreshed
+/// once afterwards, from the channel and the ScreenState.
+class CPulrecDlg : public CDialogNC, public IScreen {
+    Q_OBJECT
+public:
+    explicit CPulrecDlg(QWidget* parent = nullptr);
+    ~CPulrecDlg() override;
+
+    /// Works on a copy of the record, which has to outlive the screen.
+    void SetPostProcessingRecord(CPulrec& record);
+    /// The channel that is edited; there is one from OpenFile or SetPostProcessingRecord on.
+    CPulrec& Channel() const;
+
+    void OpenFile(const FileOpened& opened) override;
+    QString FilePath() const override;
+    void OnLanguageChanged() override { Refresh(); }
+
+    intptr_t OnMessage(const Message& message) override;
+
+protected:
+    /// Copies the edited channel into the record.
+    virtual void ApplySettings();
+
+    void OnInitDialog() override;
+    void OnCommand(int id) override;
+    void OnKey(InstrumentKey key) override;
+    void OnCancel() override;
+    void OnPaint(QPainter& painter) override;
+
+private:
+    struct Parts;
+
+    // pulrec_dlg.cpp: its life, and what it hears
+    void StartLive();
+    void ShowLoadedChannel();
+    void OnParamChanged(Param param);
+    void OnChannelRequest(int request);
+    void OnDataPacket(const Message& message);
+    void OnInstrumentAlarm(bool on);
+    void OnIEGateCapability();
+    void RequestRefresh();
+    void Refresh();
+    void ShowData();
+    void ShowMeasurements();
+    QString Caption() const;
+
+    // pulrec_dlg_commands.cpp: what the operator asks for
+    void Run(PulserButton button);
+    /// As a click does: nothing while the button can't be pressed.
+    void Press(PulserButton button);
+    void OnFullScreenKey(InstrumentKey key);
+    void StepGain(bool up);
+    void ToggleGateView(int gate);
+    void LeaveGateViews();
+    void SetStandardLevel(bool on);
+    void OnOpen();
+    void ReopenOnFile();
+    void OnApply();
+
+    std::unique_ptr<CPulrec> m_ownChannel; ///< of a file or a recording
+    CPulrec* m_record = nullptr;
+    QString m_chosenFile; ///< for the screen that follows
+    std::unique_ptr<Parts> m_parts;
+
+    QTimer m_nextPicture;
+    QElapsedTimer m_lastPicture;
+    bool m_stale = false;    ///< more than the A-scan is new
+    bool m_inRecord = false; ///< what a record changes waits for the next picture
+};

@@ -1,0 +1,262 @@
+// What the operator asks of the pulser/receiver screen, by its buttons and by keys.
+
+#include "link/instrument_link.h"
+#include "model/preferences.h"
+#include "setup/channel_files.h"
+#include "setup/pulser/pulrec_dlg_parts.h"
+
+// --- Buttons
+
+void CPulrecDlg::OnCommand(int id) {
+    if (id == IDCANCEL)
+        OnCancel();
+    else
+        Press(PulserButton(id));
+}
+
+void CPulrecDlg::Press(PulserButton button) {
+    if (!m_parts || !StateOf(button, Channel(), m_parts->State).CanPress())
+        return;
+    Run(button);
+    Refresh();
+}
+
+void CPulrecDlg::Run(PulserButton button) {
+    using Popup = CParamPopup::Kind;
+    Parts& parts = *m_parts;
+    CPulrec& channel = Channel();
+    switch (button) {
+    case PulserButton::Close:
+        return OnCancel();
+    case PulserButton::Freeze:
+        return channel.SetFreezeMode(channel.NextFreeze);
+    case PulserButton::NextPage:
+        return parts.Pages.ShowNextPage();
+    case PulserButton::Dgs:
+        return parts.Dgs.Open();
+    case PulserButton::Save:
+        return SaveChannel(this, channel, parts.Traces.Views());
+    case PulserButton::Open:
+        return OnOpen();
+    case PulserButton::Print:
+        return PrintChannel(this, channel, parts.Traces.Views());
+    case PulserButton::Next:
+        return OnApply();
+
+    case PulserButton::InterfaceGate:
+        return parts.Popups.Open(Popup::InterfaceEcho);
+    case PulserButton::FiringLevel:
+        return parts.Popups.Open(Popup::FiringLevel);
+    case PulserButton::GainA:
+        return parts.Popups.Open(Popup::GainA);
+    case PulserButton::GainB:
+        return parts.Popups.Open(Popup::GainB);
+    case PulserButton::Dbmm:
+        return parts.Popups.Open(Popup::Dbmm);
+    case PulserButton::Averaging:
+    case PulserButton::SpectrumAveraging:
+        return parts.Popups.Open(Popup::Averaging);
+    case PulserButton::PrfLock:
+        return channel.SetPRFEnabled(!channel.PrfEnabled);
+    case PulserButton::Reference:
+        parts.State.LogarithmicReference =
+            !parts.State.LogarithmicReference || channel.StandardLevelOn;
+        return SetStandardLevel(false);
+    case PulserButton::StandardLevel:
+        parts.State.LogarithmicReference = false;
+        return SetStandardLevel(!channel.StandardLevelOn);
+    case PulserButton::MeasurementTools:
+        parts.Tools.Run(this, channel, FindControl(int(button)));
+        return parts.Pages.TakeParametersBack();
+    case PulserButton::ViewA:
+        return ToggleGateView(0);
+    case PulserButton::ViewB:
+        return ToggleGateView(1);
+    case PulserButton::SpectrumMode:
+        return parts.Traces.ToggleSpectrumMode();
+    case PulserButton::Gps:
+    case PulserButton::SpectrumGps:
+        return;
+
+    case PulserButton::Api:
+        parts.State.ApiMode = !parts.State.ApiMode;
+        return;
+    case PulserButton::Define:
+        return parts.Api.Define();
+    case PulserButton::Evaluate:
+        return parts.Api.Evaluate();
+
+    case PulserButton::Curve1:
+    case PulserButton::Curve2:
+    case PulserButton::Curve3:
+        return parts.Curves.ToggleSliders(int(button) - int(PulserButton::Curve1));
+    case PulserButton::DacLock:
+        return parts.Curves.ToggleDacLock();
+    case PulserButton::OffsetUp:
+    case PulserButton::OffsetDown:
+        return parts.Curves.StepOffset(button == PulserButton::OffsetUp);
+    case PulserButton::Template1:
+    case PulserButton::Template2:
+    case PulserButton::Template3:
+        return parts.Curves.ToggleTemplateCurve(int(button) - int(PulserButton::Template1));
+    case PulserButton::OffsetZero:
+        return parts.Curves.ResetTemplateOffset();
+
+    case PulserButton::DgsBlockGain:
+    case PulserButton::DgsBackWallGain:
+        return parts.Dgs.SetGain(button == PulserButton::DgsBlockGain);
+    case PulserButton::DgsModify:
+        return parts.Dgs.Modify();
+    case PulserButton::DgsApply:
+        return parts.Dgs.Apply();
+    case PulserButton::DgsClose:
+        parts.Dgs.Close();
+        return parts.Pages.ShowFirstPage();
+    }
+}
+
+// --- Keys
+
+void CPulrecDlg::OnKey(InstrumentKey key) {
+    Parts& parts = *m_parts;
+    if (Channel().AutoGainRunning || !isEnabled())
+        return;
+    // These open dialogs, which must not run inside the key's own handling.
+    const auto later = [this](auto command) { QTimer::singleShot(0, this, command); };
+    if (parts.State.FullScreen) {
+        OnFullScreenKey(key);
+    } else if (Channel().DgsPanelOpen) {
+        if (key == InstrumentKey::Escape)
+            return Press(PulserButton::DgsClose);
+        parts.Dgs.OnKey(key);
+    } else if (!parts.Curves.OnKey(key) && !parts.Pages.OnKey(key)) {
+        switch (key) {
+        case InstrumentKey::Up:
+        case InstrumentKey::Down:
+            StepGain(key == InstrumentKey::Up);
+            break;
+        case InstrumentKey::F6:
+            return Press(PulserButton::Freeze);
+        case InstrumentKey::F7:
+            return Press(PulserButton::NextPage);
+        case InstrumentKey::F8:
+            return Press(PulserButton::Next);
+        case InstrumentKey::F9:
+            return later([this] { ReopenOnFile(); });
+        case InstrumentKey::F11:
+            return later([this] { Press(PulserButton::Open); });
+        case InstrumentKey::F12:
+            return later([this] { Press(PulserButton::Save); });
+        case InstrumentKey::Escape:
+            return later([this] { Press(PulserButton::Close); });
+        default:
+            return;
+        }
+    }
+    Refresh();
+}
+
+void CPulrecDlg::OnFullScreenKey(InstrumentKey key) {
+    switch (key) {
+    case InstrumentKey::F6:
+        return Press(PulserButton::Freeze);
+    case InstrumentKey::Left:
+        return Channel().StepParamDown(Param::MeasValue);
+    case InstrumentKey::Right:
+        return Channel().StepParamUp(Param::MeasValue);
+    case InstrumentKey::Up:
+    case InstrumentKey::Down:
+        return StepGain(key == InstrumentKey::Up);
+    case InstrumentKey::Escape:
+        return m_parts->Traces.SetFullScreen(false);
+    default:
+        return;
+    }
+}
+
+// --- Tools
+
+void CPulrecDlg::StepGain(bool up) {
+    CPulrecParam& gain = Channel().At(Param::Gain);
+    if (!gain.IsEnabled())
+        return;
+    const float step = GetAppPreferences().GetGainStep();
+    gain.SetValue(gain.GetValue() + (up ? step : -step));
+    Channel().OnGainChanged();
+}
+
+void CPulrecDlg::ToggleGateView(int gate) {
+    CPulrec& channel = Channel();
+    const bool on = !IsGateViewed(channel, gate);
+    channel.LeaveFreeze();
+    channel.SetTemplateMode(0);
+    gate == 0 ? channel.SetGateAView(on) : channel.SetGateBView(on);
+}
+
+/// The operator has chosen another part of the signal than the gate.
+void CPulrecDlg::LeaveGateViews() {
+    for (const int gate : {0, 1})
+        if (m_parts->State.IsLive() && IsGateViewed(Channel(), gate))
+            ToggleGateView(gate);
+}
+
+void CPulrecDlg::SetStandardLevel(bool on) {
+    Channel().EnableStandardLevel(on);
+    Channel().UpdateGateALimits();
+}
+
+// --- Files
+
+void CPulrecDlg::OnOpen() {
+    const auto path =
+        AskForChannelFile(this, ChannelFiles::SettingsAndTemplates, m_parts->State.Motorised);
+    if (path && OpenChannelFile(this, Channel(), *path))
+        ShowLoadedChannel();
+}
+
+/// Shows a settings file in place of the live channel, which comes back afterwards.
+void CPulrecDlg::ReopenOnFile() {
+    const ScreenCode code = Setup().Code;
+    const bool hasStep = code != ScreenCode::OwnWindow && code != ScreenCode::XYChannel &&
+                         code != ScreenCode::FloorMapChannel && code != ScreenCode::MotorXYChannel;
+    if (!hasStep || !StateOf(PulserButton::Open, Channel(), m_parts->State).CanPress())
+        return;
+    m_chosenFile = AskForChannelFile(this, ChannelFiles::Settings).value_or(QString());
+    if (m_chosenFile.isEmpty())
+        return;
+    InstrumentLink().SendCalibrationKind(CalibrationKind::End);
+    setEnabled(false);
+    LeaveScreen(this, ScanResult::OpenFile);
+}
+
+// --- Leaving
+
+void CPulrecDlg::OnApply() {
+    CPulrec& channel = Channel();
+    QStringList reasons;
+    for (const Text reason : UnmetConditions(Setup().Mask, channel, m_parts->Data.Scanner()))
+        reasons << LangText(reason);
+    if (!reasons.isEmpty())
+        return m_parts->Prompt.Tell(reasons.join(u'\n'));
+    if (m_record) {
+        ApplySettings();
+        return EndDialog(IDOK);
+    }
+    channel.Unfreeze();
+    channel.SetTemplateMode(0);
+    setEnabled(false);
+    LeaveScreen(this, ScanResult::Next);
+}
+
+void CPulrecDlg::OnCancel() {
+    if (m_record || !m_parts)
+        return EndDialog(IDCANCEL);
+    if (m_parts->State.IsLive() && Channel().GetDacMode() == DacMode::Recording) {
+        ModalMessageBox(this, LangText(Text::FinishDacRecording), MessageIcon::Error,
+                        MessageButtons::Ok, LangText(Text::DacButton));
+        return;
+    }
+    m_parts->Traces.SetFullScreen(false);
+    Channel().SendValue(Param::TofdMode, 0);
+    LeaveScreen(this, ScanResult::Back);
+}

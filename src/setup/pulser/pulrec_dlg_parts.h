@@ -1,0 +1,41 @@
+#pragma once
+
+#include "link/active_screen.h"
+#include "setup/measurement_tools.h"
+#include "setup/pulser/api_tools.h"
+#include "setup/pulser/button_panel.h"
+#include "setup/pulser/curve_tools.h"
+#include "setup/pulser/dgs_panel.h"
+#include "setup/pulser/live_data.h"
+#include "setup/pulser/module_label.h"
+#include "setup/pulser/parameter_pages.h"
+#include "setup/pulser/prompts.h"
+#include "setup/pulser/pulrec_dlg.h"
+#include "setup/pulser/pulser_popups.h"
+#include "setup/pulser/trace_views.h"
+
+/// What the screen is made of, for its own source files. The parts are made when the channel is
+/// known, and let go of it when they end.
+struct CPulrecDlg::Parts {
+    CPulrecDlg& Screen;
+    CPulrec& Channel;
+    ScreenState State;
+
+    TraceViews Traces{Screen, Channel, State};
+    ParameterPages Pages{Screen, Channel, State};
+    CurveTools Curves{Screen, Channel, State};
+    ApiTools Api{Screen, Channel, State};
+    DgsPanel Dgs{Screen, Channel, State};
+    ButtonPanel Buttons{Screen, Channel, State};
+    MeasurePanel Measure{};
+    ModuleLabel Module{};
+    ValueLabel MotorPosition{};
+    PulserPopups Popups{Screen, Channel, State};
+    Prompts Prompt{Screen, Channel, Curves};
+    MeasurementTools Tools{};
+    LiveData Data{Channel};
+    std::optional<ActiveScreenScope> Listening{};
+
+    DisplayMode KnownDisplay = Channel.GetDisplayMode();
+    bool PulserAlarm = false;
+};

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "foundation/language.h"
+#include "model/channel/channel_mask.h"
+
+#include <vector>
+
+class CPulrec;
+
+/// What the scanner has told of itself.
+struct ScannerStatus {
+    bool ProbeSignal = false; ///< the microphones hear the probe
+    bool MotorController = false;
+    bool MotorProgram = false; ///< the program that drives the motors has answered
+    bool operator==(const ScannerStatus&) const = default;
+};
+
+/// The words for each of these conditions (Needs) that is not met; none when the scan can begin.
+std::vector<Text> UnmetConditions(unsigned conditions, const CPulrec& channel,
+                                  const ScannerStatus& scanner);

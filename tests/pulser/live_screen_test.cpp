@@ -1,0 +1,373 @@
+#include "pulser/pulser_test_support.h"
+#include "setup/measurement_tools.h"
+#include "support/box_reader.h"
+#include "ui/message_box.h"
+#include "ui/zoom_label.h"
+
+#include <QComboBox>
+#include <QLabel>
+
+using namespace Qt;
+
+INSTANTIATE_TEST_SUITE_P(Generation, LivePulser, testing::Values(1, 2),
+                         testing::PrintToStringParamName());
+
+TEST_P(LivePulser, MeasuresThePlateAndItsInclusion) {
+    Open();
+    EXPECT_TRUE(Reads(12.0, OneSample));
+    Order("probe 50");
+    Set(Param::aWidth, 7);
+    EXPECT_TRUE(Reads(5.0, OneSample));
+}
+
+TEST_P(LivePulser, GainFollowsKeysAndTouch) {
+    Open();
+    Keys({Key_F7, Key_F7, Key_F7, Key_F7, Key_F7, Key_F7, Key_F7, Key_F2});
+    Keys({Key_Right, Key_Right, Key_Right, Key_Right});
+    EXPECT_THAT(Measure().Title().toStdString(), testing::EndsWith("H(A)"));
+    EXPECT_TRUE(Reads(80, 1.5));
+
+    House.preferences.GainStepIndex = 4; // 6 dB
+    Keys({Key_Down});
+    EXPECT_NEAR(HeightBetween(AScan(), 10, 14), 0.4, 0.02); // at once, not with the next record
+    EXPECT_TRUE(Reads(40, 1));
+    EXPECT_TRUE(InstrumentHas(Param::Gain, 24));
+
+    Keys({Key_F7}); // after the last page the first
+    Touch(*Slot(1).findChildren<CSmallButton*>().last());
+    EXPECT_GT(Value(Param::Range), 50);
+    EXPECT_TRUE(Slot(1).IsSelected());
+    EXPECT_TRUE(InstrumentHas(Param::Range, Value(Param::Range)));
+}
+
+TEST_P(LivePulser, LampsFreezeAndPeakHold) {
+    Open();
+    Set(Param::aWidth, 7); // before the back wall
+    Set(Param::AlarmSwitchA, 1);
+    const auto inclusion = [&] { return HeightBetween(AScan(), 4, 6); };
+    EXPECT_EQ(Measure().Lamps(), (GateAlarms{false, false}));
+    Order("probe 50");
+    EXPECT_TRUE(WaitUntil([&] { return Measure().Lamps() == GateAlarms{true, false}; }));
+
+    Keys({Key_F6});
+    EXPECT_EQ(Button(PulserButton::Freeze).text(), "Peak Hold");
+    const std::vector<float> frozen = AScan().Drawing.Trace;
+    Order("probe 95");
+    AwaitRecords();
+    EXPECT_EQ(AScan().Drawing.Trace, frozen);
+
+    Touch(PulserButton::Freeze);
+    EXPECT_TRUE(WaitUntil([&] { return HeightBetween(AScan(), 7, 8) > 0.15; }));
+    EXPECT_GT(inclusion(), 0.25);
+
+    Order("probe 20");
+    Touch(PulserButton::Freeze);
+    EXPECT_TRUE(WaitUntil([&] { return inclusion() < 0.05 && !Measure().Lamps()[0]; }));
+}
+
+TEST_P(LivePulser, GateViewsShowTheGateAndEndWithTheRange) {
+    Open();
+    Set(Param::bSwitch, 1);
+    Set(Param::bStart, 20);
+    Set(Param::bWidth, 8);
+    Touch(PulserButton::ViewA);
+    EXPECT_TRUE(InstrumentHas(Param::Range, Value(Param::Range)));
+    EXPECT_NEAR(Value(Param::Range), 12, 0.01);
+    EXPECT_TRUE(Reads(12.0, 0.06));
+
+    Touch(PulserButton::ViewB);
+    EXPECT_NEAR(Value(Param::Range), 8, 0.01);
+    EXPECT_FALSE(Button(PulserButton::ViewA).IsPressed());
+    EXPECT_TRUE(Button(PulserButton::ViewB).IsPressed());
+
+    Keys({Key_F2, Key_Right});
+    EXPECT_FALSE(Button(PulserButton::ViewB).IsPressed());
+    EXPECT_EQ(Value(Param::Range), 50);
+    EXPECT_TRUE(Reads(12.0, OneSample));
+}
+
+TEST_P(LivePulser, TheInterfaceGateFollowsTheSurface) {
+    Order("water 5");
+    Open();
+    Touch(PulserButton::InterfaceGate);
+    EXPECT_TRUE(AScan().Drawing.Gates[AScanDrawing::GateIE].Visible);
+    Keys({Key_Right, Key_Up}); // on; the gain stays with the screen
+    EXPECT_EQ(Value(Param::Gain), 30.5);
+    EXPECT_TRUE(Reads(12.0, 0.5));
+    AwaitRecords();
+    const float surface = Value(Param::DisplayDelay);
+    EXPECT_NEAR(surface, 6.75, 0.2);
+
+    Touch(Measure());
+    EXPECT_EQ(Screen->findChild<CParamPopup*>(), nullptr);
+    EXPECT_TRUE(Button(PulserButton::InterfaceGate).IsPressed());
+    Order("water 6.5");
+    EXPECT_TRUE(WaitUntil([&] { return Value(Param::DisplayDelay) > surface + 1.5; }));
+    EXPECT_TRUE(Reads(12.0, 0.5));
+}
+
+TEST_P(LivePulser, TheSpectrumHasItsOwnToolsAndIsNoSetUpForAScan) {
+    Open({.Mask = 0x6});
+    ShowPage(CPulrec::ReceiverPage);
+    Keys({Key_F4, Key_Right, Key_Right, Key_Right, Key_Right});
+    ASSERT_EQ(Channel().GetDisplayMode(), DisplayMode::Spectrum);
+    EXPECT_TRUE(Control(1049).isVisible());
+    EXPECT_FALSE(Control(1024).isVisible());
+    EXPECT_EQ(Slot(1).GetParam()->Id(), Param::LowFFT);
+    EXPECT_TRUE(Reference().isVisible());
+    EXPECT_EQ(Reference().Drawing.DisplayMode, DisplayMode::RF);
+    EXPECT_TRUE(WaitUntil([&] { // the echoes ring at 5 MHz
+        const std::vector<float>& trace = AScan().Drawing.Trace;
+        const float place = float(std::ranges::max_element(trace) - trace.begin());
+        return Channel().APC > 400 &&
+               std::abs(place / float(trace.size()) * Value(Param::HighFFT) - 5) < 0.7;
+    }));
+
+    Keys({Key_F8});
+    const auto* box = Screen->findChild<CDLG_MessageBox*>();
+    ASSERT_TRUE(box);
+    EXPECT_EQ(box->findChild<QLabel*>()->text(), LangText(Text(521)) + '\n' + LangText(Text(185)));
+    Keys({Key_Escape});
+    ASSERT_TRUE(Screen->isVisible());
+
+    Keys({Key_Right, Key_Right}); // over the logarithmic display back to full wave
+    EXPECT_TRUE(Reads(12.0, OneSample));
+    Keys({Key_F8});
+    EXPECT_FALSE(Screen->isVisible());
+}
+
+TEST_P(LivePulser, TheFullScreenViewHasMoreSamples) {
+    Open();
+    Set(Param::Range, 100);
+    QTest::mouseDClick(&AScan(), LeftButton);
+    EXPECT_EQ(AScan().size(), Screen->size());
+    EXPECT_TRUE(WaitUntil([&] { return AScan().Drawing.Trace.size() == 1600; }));
+    Keys({Key_Up, Key_F7});
+    ASSERT_TRUE(AScan().ZoomLabel());
+    EXPECT_EQ(AScan().ZoomLabel()->HeadlineText, "30.5 dB");
+    EXPECT_NEAR(AScan().ZoomLabel()->ValueText.chopped(3).toDouble(), 12, OneSample);
+
+    Keys({Key_Escape});
+    EXPECT_TRUE(WaitUntil([&] { return AScan().Drawing.Trace.size() == 400; }));
+    EXPECT_TRUE(Screen->isVisible());
+    EXPECT_TRUE(Button(PulserButton::Close).isVisible());
+    EXPECT_FALSE(Reference().isVisible());
+    EXPECT_EQ(Slot(1).GetParam()->Id(), Param::Range);
+}
+
+TEST_P(LivePulser, TheStandardLevelChangesOnlyTheSecondAScan) {
+    Open();
+    Channel().SetChoice(ReadoutKind::HeightA);
+    Touch(PulserButton::StandardLevel);
+    EXPECT_TRUE(Reference().isVisible());
+    EXPECT_NEAR(HeightBetween(Reference(), 10, 14), 0.5, 0.03);
+    EXPECT_NEAR(HeightBetween(AScan(), 10, 14), 0.8, 0.03);
+    EXPECT_TRUE(Reads(80, 1.5));
+
+    ShowPage(CPulrec::ReceiverPage);
+    Touch(PulserButton::Reference);
+    EXPECT_FALSE(Channel().StandardLevelOn);
+    EXPECT_EQ(Reference().Drawing.DisplayMode, DisplayMode::Logarithmic);
+}
+
+TEST_P(LivePulser, ADacPassesThroughItsEchoesAndTcgLevelsThem) {
+    Open();
+    Set(Param::aWidth, 6);
+    ShowPage(CPulrec::DacPage);
+    Keys({Key_F2, Key_Right, Key_F4});
+    ASSERT_EQ(Channel().GetDacMode(), DacMode::Recording);
+    EXPECT_TRUE(Screen->findChild<CParamPopup*>());
+    {
+        BoxReader boxes;
+        Keys({Key_Escape});
+        EXPECT_EQ(boxes.Texts, QStringList{LangText(Text(544))});
+    }
+    for (const int echo : {1, 2, 3}) {
+        Set(Param::aStart, float(12 * echo - 3));
+        Keys({Key_Right});
+        ASSERT_TRUE(Screen->findChild<CDLG_MessageBox*>());
+        ASSERT_TRUE(WaitUntil([&] {
+            Keys({Key_Return});
+            return !Screen->findChild<CDLG_MessageBox*>();
+        }));
+        ASSERT_EQ(Value(Param::DACPoints), echo);
+    }
+
+    // The lock keeps the curve while the gain changes, and stands in the way of a point.
+    Touch(PulserButton::DacLock);
+    Keys({Key_Up, Key_Up});
+    Set(Param::aStart, 44);
+    Keys({Key_Right});
+    ASSERT_TRUE(Screen->findChild<CDLG_MessageBox*>());
+    Keys({Key_Return});
+    EXPECT_FALSE(Button(PulserButton::DacLock).IsPressed());
+    EXPECT_EQ(Value(Param::Gain), 30);
+    Keys({Key_Right, Key_Escape}); // a point that is declined leaves the keys working
+    EXPECT_EQ(Value(Param::DACPoints), 3);
+
+    Keys({Key_F2, Key_Left});
+    ASSERT_EQ(Channel().GetDacMode(), DacMode::Tcg);
+    EXPECT_FALSE(Screen->findChild<CParamPopup*>());
+    for (const float path : {12.0F, 24.0F, 36.0F})
+        EXPECT_NEAR(HeightBetween(AScan(), path - 1, path + 1), 0.8, 0.06) << path;
+
+    Keys({Key_Left});
+    const auto& curves = AScan().Drawing.Curves;
+    const auto curveAt = [&](int curve, float path) {
+        return curves[size_t(curve)].Points[size_t(path / 50 * 400)];
+    };
+    ASSERT_TRUE(curves[AScanDrawing::DacCurve].Visible);
+    for (const float path : {12.0F, 24.0F, 36.0F})
+        EXPECT_NEAR(curveAt(AScanDrawing::DacCurve, path),
+                    HeightBetween(AScan(), path - 1, path + 1), 0.02);
+
+    Touch(PulserButton::Curve1);
+    Keys({Key_F2, Key_Down, Key_Down, Key_Down, Key_Down, Key_Down, Key_Down});
+    EXPECT_EQ(Button(PulserButton::Curve2).text(), "-6 dB");
+    EXPECT_NEAR(curveAt(AScanDrawing::Curve2, 12), 0.4, 0.02);
+    EXPECT_EQ(Value(Param::Gain), 30);
+}
+
+TEST_P(LivePulser, DgsIsAppliedModifiedAndLeft) {
+    Open();
+    Channel().SetAGainFromGain();
+    Channel().SetBGainFromGain();
+    const auto before = Channel().ExportParamArray();
+    Touch(PulserButton::Dgs);
+    EXPECT_FALSE(Button(PulserButton::Close).isVisible());
+    auto& probes = Control<QComboBox>(1041);
+    Touch(Control(1042));
+    Keys({Key_Right, Key_Up});
+    EXPECT_EQ(Value(Param::Gain), 30.5);
+    const QString probe = probes.currentText();
+    EXPECT_EQ(probe, probes.itemText(1));
+    Touch(PulserButton::DgsBackWallGain);
+    const float gain = Value(Param::Gain);
+    EXPECT_GT(gain, 30.5);
+    Keys({Key_Up});
+    Touch(PulserButton::DgsApply);
+    Keys({Key_Escape});
+    EXPECT_EQ(Channel().GetDacMode(), DacMode::Dgs);
+    EXPECT_THAT(Screen->windowTitle().toStdString(), testing::HasSubstr(probe.toStdString()));
+    EXPECT_TRUE(AScan().Drawing.Curves[AScanDrawing::DacCurve].Visible);
+    EXPECT_TRUE(InstrumentHas(Param::Gain, gain));
+
+    Touch(PulserButton::Dgs);
+    EXPECT_FALSE(probes.isEnabled());
+    Touch(PulserButton::DgsModify);
+    Touch(PulserButton::DgsClose);
+    EXPECT_THAT(Channel().ExportParamArray(), testing::ElementsAreArray(before));
+    EXPECT_EQ(Screen->windowTitle(), "Pulser/Receiver");
+    EXPECT_TRUE(InstrumentHas(Param::Range, 50));
+    EXPECT_TRUE(Reads(12.0, OneSample));
+}
+
+TEST_P(LivePulser, TwoEchoesCalibrateDelayAndVelocity) {
+    Order("water 3.7");
+    Open();
+    for (const auto& [param, value] : {std::pair{Param::USVelocity, 5000.0F},
+                                       {Param::aStart, 19},
+                                       {Param::aWidth, 5},
+                                       {Param::bSwitch, 1},
+                                       {Param::bStart, 30},
+                                       {Param::bWidth, 5}})
+        Set(param, value);
+    Keys({Key_F6, Key_F6, Key_F6});
+    ShowPage(CPulrec::MeasurePage);
+
+    // Each step of the modal dialogs, when the one before has had its effect.
+    QTimer steps;
+    int turns = 0;
+    steps.callOnTimeout([&] {
+        auto* dialog = qobject_cast<CBaseDialog*>(QApplication::activeModalWidget());
+        const auto press = [&](int id) {
+            auto* button =
+                dialog ? qobject_cast<QAbstractButton*>(dialog->FindControl(id)) : nullptr;
+            if (!button || !button->isEnabled())
+                return false;
+            button->click();
+            return true;
+        };
+        if (dialog && ++turns > 300)
+            return dialog->reject();
+        if (dialog && dialog->inherits("CAutoCalDlg")) {
+            Channel().SetParamValue(Param::MTDSA, 12);
+            Channel().SetParamValue(Param::MTDSB, 24);
+            if (std::abs(Channel().FormatReadout(Channel().CurrentAScan())->Value - 22.6) > 0.2)
+                return; // still of the earlier velocity
+        }
+        press(CMeasDialog::FirstButton + 1) || press(1054) || press(1053) || press(1046);
+    });
+    steps.start(50);
+    Touch(PulserButton::MeasurementTools);
+
+    constexpr double Sample = 20.0 / 400; // microseconds
+    EXPECT_NEAR(Value(Param::ProbeDelay), 5.0, 1.5 * Sample);
+    EXPECT_NEAR(Value(Param::USVelocity), 5920, 5920 * Sample / 4.05);
+    Keys({Key_F1, Key_Right});
+    EXPECT_EQ(Channel().At(Param::Gain).NotifyWindow(), Slot(0).NotifyTarget());
+}
+
+TEST_P(LivePulser, ApiSizesByTheHalfAmplitudeWidth) {
+    Open();
+    Touch(PulserButton::Api);
+    Keys({Key_F6, Key_F6});
+    Touch(PulserButton::Define);
+    EXPECT_THAT(Control<QLabel>(1198).text().toStdString(), testing::StartsWith("K = "));
+    Keys({Key_F6});
+    Set(Param::Gain, 24);
+    Keys({Key_F6, Key_F6});
+    Touch(PulserButton::Evaluate);
+    EXPECT_EQ(Control<QLabel>(1197).text(), "Out Of Range");
+}
+
+TEST_P(LivePulser, ThePulseRateIsLockedUntilTheInstrumentReleasesIt) {
+    Open();
+    ShowPage(CPulrec::PulserPage);
+    Touch(PulserButton::PrfLock);
+    EXPECT_TRUE(Button(PulserButton::PrfLock).IsPressed());
+    EXPECT_TRUE(WaitUntil([&] { return Instrument.Simulator.Channel().PRFLocked; }));
+    Order("unlock");
+    EXPECT_TRUE(WaitUntil([&] { return !Button(PulserButton::PrfLock).IsPressed(); }));
+}
+
+TEST_P(LivePulser, AnAlarmMakesThePulserSafeBeforeAnybodyAnswers) {
+    Open();
+    Set(Param::PRF, 2000);
+    int warnings = 0;
+    QTimer reader;
+    reader.callOnTimeout([&] {
+        // Under the open box the link goes on: the end of the alarm and new A-scans come through.
+        if (!OpenBox() || Instrument.Simulator.Channel().Params[size_t(Param::PRF)] != 200)
+            return;
+        Order("plate 7.5");
+        if (HeightBetween(AScan(), 7, 8) > 0.2) {
+            ++warnings;
+            PressButton(*OpenBox(), 0);
+        }
+    });
+    reader.start(10);
+    Order("alarm 1");
+    Order("alarm 1");
+    EXPECT_TRUE(WaitUntil([&] { return warnings > 0; }));
+    AwaitRecords();
+    EXPECT_EQ(warnings, 1);
+}
+
+TEST_P(LivePulser, TheChannelOutlivesTheScreenAndIsStored) {
+    Open();
+    Set(Param::Gain, 33);
+    Touch(PulserButton::Dgs); // left in the middle of something
+    Close();
+
+    CPulrec& channel = GetActivePulrec();
+    EXPECT_FALSE(channel.DgsPanelOpen);
+    EXPECT_FALSE(channel.OwnerWindow());
+    channel.SelectPage(CPulrec::GateAPage); // would reach the controls
+    channel.EnterDgsMode();
+    channel.CloseDgsPanel();
+    CPulrec stored;
+    stored.LoadFromRegistry(channel.ContextName);
+    EXPECT_EQ(stored.GetParamFloat(Param::Gain), 33);
+    EXPECT_EQ(stored.GetParamFloat(Param::Range), 50);
+}

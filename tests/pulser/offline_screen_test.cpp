@@ -1,0 +1,159 @@
+#include "app/navigation.h"
+#include "model/template_data.h"
+#include "pulser/pulser_test_support.h"
+#include "support/box_reader.h"
+#include "support/dialog_script.h"
+
+#include <QTemporaryDir>
+
+using namespace Qt;
+
+namespace {
+
+CPulrecDlg* ShownPulserScreen() {
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (auto* screen = qobject_cast<CPulrecDlg*>(window); screen && screen->isVisible())
+            return screen;
+    return nullptr;
+}
+
+} // namespace
+
+class PulserFiles : public LivePulser {
+protected:
+    /// The settings of now with the back wall at 40 %; the live channel goes on at 80 %.
+    QString SaveSettings(const QString& name = "PU000001.PRMS") {
+        Open();
+        Set(Param::Gain, 24);
+        EXPECT_EQ(Channel().SaveSettingsFile(Folder.filePath(name), {}), ResultCode::Ok);
+        Set(Param::Gain, 30);
+        EXPECT_TRUE(InstrumentHas(Param::Gain, 30));
+        return Folder.filePath(name);
+    }
+    /// What the instrument was told, requests for data aside.
+    int CommandsReceived() {
+        Set(Param::Reject, Value(Param::Reject) + 1); // arrives after all that was sent before
+        EXPECT_TRUE(InstrumentHas(Param::Reject, Value(Param::Reject)));
+        int count = 0;
+        for (const int code : {4096, 4097, 4102, 4113, 4114, 4118, 4120, 4121, 4122, 4129, 4130})
+            count += int(Instrument.Simulator.Received(code).size());
+        return count;
+    }
+    QTemporaryDir Folder;
+};
+INSTANTIATE_TEST_SUITE_P(Generation, PulserFiles, testing::Values(2),
+                         testing::PrintToStringParamName());
+
+TEST_P(PulserFiles, AFileBesideTheLiveScreenShowsItsAScanAndSendsNothing) {
+    const QString path = SaveSettings();
+    const int before = CommandsReceived();
+
+    const PulserOperator file{
+        qobject_cast<CPulrecDlg*>(OpenScreen(Screens(), ScreenId::Channel, {.Path = path}))};
+    ASSERT_TRUE(file.Screen);
+    EXPECT_EQ(file.Screen->windowTitle(), "PU000001.PRMS");
+    EXPECT_TRUE(file.Reads(12.0, OneSample));
+    EXPECT_NEAR(file.HeightBetween(file.AScan(), 10, 14), 0.4, 0.02);
+    House.preferences.GainStepIndex = 4;
+    file.Keys({Key_Up, Key_F6});
+    EXPECT_NEAR(file.HeightBetween(file.AScan(), 10, 14), 0.8, 0.03);
+    QTest::mouseDClick(&file.AScan(), LeftButton);
+    const QPointer window(file.Screen);
+    file.Keys({Key_Escape, Key_Escape});
+    EXPECT_TRUE(WaitUntil([&] { return !window || !window->isVisible(); }));
+    delete window;
+
+    EXPECT_EQ(CommandsReceived(), before + 1);
+    Order("plate 8");
+    EXPECT_TRUE(Reads(8, OneSample));
+}
+
+TEST_P(PulserFiles, OpenedSettingsReachTheInstrument) {
+    DialogScript dialogs;
+    dialogs.ChooseFile(SaveSettings("wall.prms"));
+    ShowPage(CPulrec::DacPage);
+    Keys({Key_F11});
+    EXPECT_TRUE(InstrumentHas(Param::Gain, 24));
+    EXPECT_EQ(Channel().Freeze, FreezeMode::Frozen);
+    EXPECT_EQ(Slot(1).GetParam()->Id(), Param::Range);
+    EXPECT_NEAR(HeightBetween(AScan(), 10, 14), 0.4, 0.02);
+}
+
+TEST_P(PulserFiles, ATemplatesCurveMovesUntilTheSetUpChanges) {
+    Open();
+    CTemplateData stored(Channel());
+    stored.AddEntry(Channel().CurrentAScan(), 6);
+    ASSERT_EQ(stored.SaveFile(Folder.filePath("wall.prmt")), ResultCode::Ok);
+    DialogScript dialogs;
+    dialogs.ChooseFile(Folder.filePath("wall.prmt"));
+    Touch(PulserButton::Open);
+
+    const ASCAN_CURVE& curve = AScan().Drawing.Curves[AScanDrawing::Template1];
+    ASSERT_TRUE(curve.Visible);
+    const float height = curve.Points[200];
+    Touch(PulserButton::Template1);
+    Touch(PulserButton::OffsetUp);
+    EXPECT_NEAR(curve.Points[200], height + 0.01, 1e-4);
+    Touch(PulserButton::OffsetZero);
+    EXPECT_EQ(curve.Points[200], height);
+    Keys({Key_Up});
+    EXPECT_FALSE(curve.Visible);
+    EXPECT_FALSE(Button(PulserButton::Template1).isVisible());
+}
+
+TEST_P(PulserFiles, F9ShowsAFileAndTheLiveScreenComesBackAlsoAfterAFailure) {
+    const QString good = SaveSettings("good.prms"), bad = Folder.filePath("bad.prms");
+    QFile damaged(bad);
+    ASSERT_TRUE(damaged.open(QFile::WriteOnly));
+    damaged.write("no settings");
+    damaged.close();
+    Close();
+
+    CNavigation navigation(Screens());
+    const Provide<INavigator> provided(navigation);
+    OpenScreen(Screens(), ScreenId::Channel, {.Code = ScreenCode::Channel});
+    const auto shows = [&](ScreenCode code) {
+        return WaitUntil(
+            [&] { return (Screen = ShownPulserScreen()) && Screen->Setup().Code == code; });
+    };
+    ASSERT_TRUE(shows(ScreenCode::Channel));
+    DialogScript dialogs;
+    dialogs.ChooseFile(good);
+    QTest::keyClick(Screen, Key_F9);
+    ASSERT_TRUE(shows(ScreenCode::ChannelFile));
+    EXPECT_EQ(Value(Param::Gain), 24);
+    QTest::keyClick(Screen, Key_Escape);
+    ASSERT_TRUE(shows(ScreenCode::Channel));
+    EXPECT_EQ(Value(Param::Gain), 30);
+
+    QString told;
+    dialogs.ChooseFile(bad).In<CNoticeBox>([&](CNoticeBox& box) {
+        told = box.Content().Path;
+        PressButton(box, 0);
+    });
+    QTest::keyClick(Screen, Key_F9);
+    ASSERT_TRUE(WaitUntil([&] { return told == bad; }));
+    ASSERT_TRUE(shows(ScreenCode::Channel));
+    Keys({Key_Up});
+    EXPECT_TRUE(InstrumentHas(Param::Gain, 30.5));
+}
+
+TEST_P(PulserFiles, ARecordingChangesOnlyWithApply) {
+    CPulrec record;
+    record.Recorded = true;
+    ASSERT_EQ(record.LoadSettingsFile(SaveSettings("record.prms")), ResultCode::Ok);
+    for (const auto& [button, result, gain] :
+         {std::tuple{PulserButton::Close, IDCANCEL, 24.0F}, {PulserButton::Next, IDOK, 24.5F}}) {
+        CPulrecDlg screen;
+        screen.SetUp({.Mask = 0x1D});
+        screen.SetPostProcessingRecord(record);
+        QTimer::singleShot(0, [&screen, button = button] {
+            const PulserOperator recording{&screen};
+            recording.Keys({Key_Up});
+            recording.Touch(button);
+        });
+        EXPECT_EQ(screen.DoModal(), result);
+        EXPECT_EQ(record.GetParamFloat(Param::Gain), gain);
+    }
+    EXPECT_EQ(Value(Param::Gain), 30);
+}
