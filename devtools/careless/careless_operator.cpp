@@ -32,6 +32,13 @@ void CarelessOperator::PrintVisits() const {
 
 // --- The course
 
+/// In steps: the longer, the more there is to try.
+static int StayIn(const QWidget* window) {
+    const auto things = int(window->findChildren<QAbstractButton*>().size() +
+                            window->findChildren<QAction*>().size());
+    return std::min(window->isModal() ? things / 8 : things * things / 12, 250);
+}
+
 void CarelessOperator::Tick() {
     // Before the move, which may begin a dialog and not return. The pause between two steps is
     // now shorter, now longer than the navigation takes.
@@ -90,6 +97,10 @@ void CarelessOperator::Step() {
         return Press(window, window->inherits("QMenu"));
     if (window->acceptDrops() && m_known.size() < 4 && OneIn(4))
         return DropFile(window);
+    if (window->isModal() && window->property(StepsHere).toInt() > 4 + StayIn(window) && OneIn(4)) {
+        Say(QStringLiteral("has enough of ") + window->metaObject()->className());
+        return m_hands.Key(OneIn(3) ? Qt::Key_Escape : Qt::Key_Return);
+    }
     int draw = Below(std::transform_reduce(std::begin(habits), std::end(habits), 0, std::plus(),
                                            [](const auto& habit) { return habit.Weight; }));
     for (const auto& habit : habits)
@@ -119,12 +130,9 @@ QWidget* CarelessOperator::ChooseWindow() {
     return m_window;
 }
 
-/// He stays the longer, the more there is to try; now and then he forgets himself.
+/// Now and then he forgets himself.
 bool CarelessOperator::WantsToStay(QWidget* window) {
-    const auto things =
-        window->findChildren<QAbstractButton*>().size() + window->findChildren<QAction*>().size();
-    const auto stay = window->isModal() ? things / 8 : things * things / 12;
-    return window->property(StepsHere).toInt() < std::min<qsizetype>(stay, 250) && !OneIn(12);
+    return window->property(StepsHere).toInt() < StayIn(window) && !OneIn(12);
 }
 
 /// False when it is known to close a window in which he wants to stay.

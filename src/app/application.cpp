@@ -4,6 +4,7 @@
 #include "foundation/crash.h"
 #include "foundation/logger.h"
 #include "foundation/path_functions.h"
+#include "foundation/result_info.h"
 #include "link/identity_file.h"
 #include "platform/station.h"
 #include "ui/message_box.h"
@@ -26,9 +27,12 @@ static CZ8M1Settings LoadExternalSettings() {
     return settings;
 }
 
+static QString SettingsPath() {
+    return Paths::Configuration() + QLatin1String("/settings");
+}
+
 CApplication::CApplication()
-    : m_external(LoadExternalSettings()),
-      m_settings(Paths::Configuration() + QLatin1String("/settings")),
+    : m_external(LoadExternalSettings()), m_settings(SettingsPath()),
       m_instrument({.NoDelay = m_external.socketNoDelay, .ShowRates = m_external.showAScansPerSec}),
       m_keys(qApp) {}
 
@@ -73,7 +77,8 @@ void CApplication::End() {
 void CApplication::SaveSettings() {
     m_preferences.Save();
     if (!m_settings.Flush())
-        ModalMessageBox(nullptr, LangText(Text::SettingsNotSaved).arg(Paths::Configuration()));
+        TellFailure(nullptr, LangText(Text::SettingsNotSaved), SettingsPath(),
+                    FormatSystemError(m_settings.FlushError()));
 }
 
 /// What the operator can do something about, in plain words: there are no texts yet.

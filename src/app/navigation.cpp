@@ -49,7 +49,7 @@ void CNavigation::CloseAllScreens() {
 }
 
 void CNavigation::OpenBrowser() {
-    GetAppPreferences().CurrentScanKind = ScanKind::Browser;
+    m_scanKind = ScanKind::Browser;
     Open(ScreenId::Browser, {.Code = ScreenCode::Browser});
 }
 
@@ -178,7 +178,7 @@ bool CNavigation::Do(const NavigationAction& action) {
     case NavigationAction::CheckFloorMap:
         return IsReadyForFloorMap();
     case NavigationAction::EnterScanKind:
-        preferences.CurrentScanKind = ScanKind(action.Number);
+        m_scanKind = ScanKind(action.Number);
         break;
     case NavigationAction::LoadSettings:
         LoadScanTypeSettings(QLatin1String(action.Text));
@@ -267,7 +267,7 @@ bool CNavigation::IsReadyForFloorMap() {
 // --- Screens
 
 CBaseDialog* CNavigation::Open(ScreenId id, ScreenSetup setup) {
-    setup.Scan = GetAppPreferences().CurrentScanKind;
+    setup.Scan = m_scanKind;
     std::erase_if(m_opened, [](const OpenedScreen& screen) { return !screen.Window; });
     CBaseDialog* window = OpenScreen(m_screens, id, setup);
     if (!window)
@@ -316,7 +316,7 @@ void CNavigation::OpenSelectedFile(bool ownWindow) {
     }
     CloseScreen(m_sender);
     if (type->Scan != ScanKind::None)
-        GetAppPreferences().CurrentScanKind = type->Scan;
+        m_scanKind = type->Scan;
     setup.Code = type->Code;
     setup.Mode = CScanResult::ToBrowser;
     Open(type->Screen, setup);

@@ -27,11 +27,6 @@ public:
     /// Empty when none was chosen yet.
     QString GetDefaultFolder(ScanKind kind) const;
     void SetDefaultFolder(ScanKind kind, const QString& folder);
-    /// Of CurrentScanKind.
-    QString GetCurrentDefaultFolder() const { return GetDefaultFolder(CurrentScanKind); }
-    void SetCurrentDefaultFolder(const QString& folder) {
-        SetDefaultFolder(CurrentScanKind, folder);
-    }
 
     /// These three also reach every channel of the channel list.
     void SetFFTLogDB(int value);
@@ -48,7 +43,6 @@ public:
     uint32_t Increment = 0;
     uint32_t GainStepIndex = 0;
     LengthUnit MeasUnit = LengthUnit::Millimetres;
-    ScanKind CurrentScanKind = ScanKind::None;
     int32_t StripsOrientation = 0;
     int32_t ScanSettingsColorIndex1 = 0;
     int32_t ScanSettingsColorIndex2 = 1;

@@ -142,6 +142,7 @@ std::optional<Keys> FromBytes(const QByteArray& file) {
 
 struct SettingsStore::Private {
     QString filePath;
+    int flushError = 0;
     QString fileSetAside;
     Keys keys;
     bool changed = false;
@@ -308,7 +309,12 @@ bool SettingsStore::Flush() {
     SafeFile file(d->filePath, SafeFile::Readers::OnlyOwner);
     file.Write(ToBytes(d->keys));
     d->changed = !file.Commit();
+    d->flushError = file.Error();
     return !d->changed;
+}
+
+int SettingsStore::FlushError() const {
+    return d->flushError;
 }
 
 QString SettingsStore::FileSetAside() const {

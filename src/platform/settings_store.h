@@ -45,6 +45,8 @@ public:
 
     /// Writes what has changed now; false when the file cannot be written.
     bool Flush();
+    /// The system's number for why the last Flush failed.
+    int FlushError() const;
     /// Where a file that could not be read was put when the store was opened, so that nothing
     /// overwrites it; empty when all was well.
     QString FileSetAside() const;

@@ -23,8 +23,7 @@ TEST_F(PreferencesTest, StayBetweenTwoRuns) {
     before.GainStepIndex = 4;
     before.MeasUnit = LengthUnit::Inches;
     before.ScanSettingsColorIndex3 = -7;
-    before.CurrentScanKind = ScanKind::TofdChannel;
-    before.SetCurrentDefaultFolder(QStringLiteral("/welds/Süd"));
+    before.SetDefaultFolder(ScanKind::TofdChannel, QStringLiteral("/welds/Süd"));
     before.SetDefaultFolder(ScanKind::Browser, QStringLiteral("/pipes"));
     before.SetDefaultFolder(ScanKind(-3), QStringLiteral("/nowhere"));
     before.Save();
@@ -38,7 +37,7 @@ TEST_F(PreferencesTest, StayBetweenTwoRuns) {
     EXPECT_EQ(after.ScanSettingsColorIndex3, -7);
     EXPECT_EQ(after.DefaultFolders.size(), 2);
     EXPECT_EQ(after.GetDefaultFolder(ScanKind::TofdChannel), QStringLiteral("/welds/Süd"));
-    EXPECT_EQ(after.GetCurrentDefaultFolder(), QString());
+    EXPECT_EQ(after.GetDefaultFolder(ScanKind::None), QString());
 }
 
 TEST_F(PreferencesTest, ReplaceWhatIsOutOfRange) {
