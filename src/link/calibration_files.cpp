@@ -11,7 +11,8 @@ QString CCalibrationFiles::PathOf(CalibrationFile number) {
 }
 
 void CCalibrationFiles::SendCalibrationToInstrument(CalibrationKind kind, CalibrationFile number) {
-    if (!m_link.IsConnected()) // the file would be used up for nothing
+    // Without a link the file would be used up for nothing.
+    if (kind == CalibrationKind::None || !m_link.IsConnected())
         return;
     if (kind == CalibrationKind::End)
         return m_link.SendCalibrationKind(kind);

@@ -13,6 +13,7 @@ enum class CalibrationKind : uint8_t {
     MotorScan = 39,
     TimedLineScan = 71, ///< with time stamps, which only newer hardware has
     Trigger = 128,
+    None = 255, ///< no calibration is wanted: the instrument hears nothing
 };
 
 /// The instrument keeps a calibration for each use, under these numbers.

@@ -81,7 +81,7 @@ void CInstrumentConnection::OnSocketState(SocketStatus status, SocketError error
 }
 
 void CInstrumentConnection::OnFrame(int32_t code, std::span<const std::byte> payload) {
-    if (code == 4096)
+    if (code == CInstrumentLink::DataMessage)
         return OnDataMessage(payload);
     try {
         FileReader reader(payload);
@@ -136,10 +136,8 @@ void CInstrumentConnection::Forward(MessageId id, int code) {
 }
 
 void CInstrumentConnection::OnDataMessage(std::span<const std::byte> payload) {
-    // Asked for before the record is read, so that the instrument works meanwhile: one request is
-    // outstanding at any time, never two.
-    if (!m_link.IsStreaming())
-        m_link.RequestNextPacket();
+    // Asked for before the record is read, so that the instrument works meanwhile.
+    m_link.OnDataMessage();
     // A screen that opened an event loop in its handler, and another connection in that, still
     // reads the record.
     if (!m_activeScreen || m_recordInUse)

@@ -24,6 +24,8 @@ void CInstrumentLink::OpenInstrumentSocket(ISocketOwner& owner, const QString& a
     options.Port = Port;
     options.NoDelay = noDelay;
     options.KeepAliveCode = int32_t(Command::KeepAlive);
+    options.CountedCode = DataMessage;
+    m_leftOver = 0;
     m_socket = std::make_unique<CTCPSocket>(owner, options);
 }
 
@@ -55,8 +57,23 @@ void CInstrumentLink::TakeParamValue(CPulrecParam& param, float value) {
 
 void CInstrumentLink::SetDataStreaming(bool on) {
     m_streaming = on;
+    m_leftOver = WaitingDataMessages();
     Send(Command::DataStreaming, int32_t(on));
     RequestNextPacket();
+}
+
+int CInstrumentLink::WaitingDataMessages() const {
+    const std::lock_guard guard(m_lock);
+    return m_socket ? m_socket->CountedFramesWaiting() : 0;
+}
+
+// A message does not say whether it was asked for. Those that had arrived before the last switch
+// were not; of those that were still on their way and come in a row, only the last one asks.
+void CInstrumentLink::OnDataMessage() {
+    if (m_leftOver > 0)
+        --m_leftOver;
+    else if (!m_streaming && WaitingDataMessages() == 0)
+        RequestNextPacket();
 }
 
 void CInstrumentLink::SendDataRate(int32_t rate, bool confirm) {

@@ -52,6 +52,7 @@ enum class Command : int32_t {
 /// socket itself belongs to this object and is opened and closed on the GUI thread.
 class CInstrumentLink : public IInstrument {
 public:
+    static constexpr int32_t DataMessage = 4096; ///< the code of the instrument's records
     static constexpr uint16_t Port = 2035;
 
     ~CInstrumentLink() override { CloseInstrumentSocket(); }
@@ -80,6 +81,8 @@ public:
     bool IsStreaming() const { return m_streaming; }
     void SetDataStreaming(bool on);
     void RequestNextPacket() { Send(Command::NextPacket); }
+    /// For each data message: asks for the next, if that leaves one request outstanding.
+    void OnDataMessage();
     /// A-scans per second; 0 or less lifts the limit. `confirm` asks newer hardware for the answer
     /// that older hardware always gives.
     void SendDataRate(int32_t rate, bool confirm);
@@ -124,6 +127,7 @@ public:
 
 private:
     void SendPayload(Command command, const QByteArray& fields);
+    int WaitingDataMessages() const;
 
     /// Guards the pointer: whoever sends holds it, so that no socket is deleted under a sender.
     mutable std::mutex m_lock;
@@ -132,6 +136,7 @@ private:
     std::atomic<bool> m_sendBlocked = false;
     std::atomic<int32_t> m_takenParam = -1; ///< index of the one that is being taken over
     std::atomic<bool> m_streaming = false;
+    std::atomic<int> m_leftOver = 0; ///< data messages that waited at the last switch, and still do
     std::atomic<int32_t> m_encoderMode = 0;
 };
 

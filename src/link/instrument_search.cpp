@@ -1,6 +1,7 @@
 #include "link/instrument_search.h"
 
 #include "foundation/current.h"
+#include "foundation/external_settings.h"
 #include "link/data_record.h"
 #include "link/payload.h"
 #include "model/channel/channel_list.h"
@@ -16,8 +17,10 @@ constexpr int64_t ShortReply = 10; ///< bytes behind the name when there are no 
 
 QByteArray MakeDiscoveryRequest(bool addressed) {
     constexpr int16_t version = 2;
-    return MakePayload(int32_t(3500), int32_t(-3501), QStringLiteral("KZ8xx"), version, int32_t(0),
-                       uint8_t(addressed), version);
+    const CZ8M1Settings* settings = Provide<CZ8M1Settings>::Current();
+    const int32_t clientFilter = settings ? settings->clientFilter : 0;
+    return MakePayload(int32_t(3500), int32_t(-3501), QStringLiteral("KZ8xx"), version,
+                       clientFilter, uint8_t(addressed), version);
 }
 
 std::optional<DiscoveryReply> ParseDiscoveryReply(std::span<const std::byte> payload) {

@@ -3,6 +3,7 @@
 #include "foundation/logger.h"
 #include "link/payload.h"
 #include "platform/end_conversation.h"
+#include "platform/line_watch.h"
 
 #include <QElapsedTimer>
 #include <QNetworkProxy>
@@ -80,6 +81,8 @@ public:
         connect(m_socket.get(), &QTcpSocket::errorOccurred, this, &Worker::OnError);
         m_stalled.setInterval(1000);
         connect(&m_stalled, &QTimer::timeout, this, [this] { Report(SocketStatus::Stalled); });
+        m_lineCheck.setInterval(500);
+        connect(&m_lineCheck, &QTimer::timeout, this, &Worker::CheckLine);
         m_keepAlive.setTimerType(Qt::PreciseTimer);
         m_keepAlive.setInterval(m_options.KeepAliveInterval);
         connect(&m_keepAlive, &QTimer::timeout, this, [this] { SendKeepAlive(); });
@@ -133,6 +136,7 @@ public:
         m_ended = true;
         m_stalled.stop();
         m_keepAlive.stop();
+        m_lineCheck.stop();
         m_socket.reset();
         thread()->quit();
     }
@@ -143,10 +147,16 @@ private:
     }
 
     void OnConnected() {
-        m_socket->setSocketOption(QTcpSocket::KeepAliveOption, 1);
+        WatchLine(int(m_socket->socketDescriptor()));
+        m_lineCheck.start();
         m_socket->setSocketOption(QTcpSocket::LowDelayOption, m_options.NoDelay ? 1 : 0);
         Report(SocketStatus::Connected);
         Send();
+    }
+
+    void CheckLine() {
+        if (IsConnected() && IsLineDead(int(m_socket->socketDescriptor()), m_options.Patience))
+            End(SocketStatus::Closed, ETIMEDOUT);
     }
 
     void OnBytesWritten() {
@@ -166,6 +176,7 @@ private:
         m_ended = true;
         m_stalled.stop();
         m_keepAlive.stop();
+        m_lineCheck.stop();
         Report(status, {int(m_socket->error()), systemError});
         m_socket->abort();
     }
@@ -212,13 +223,15 @@ private:
     /// same.
     bool HandOnWholeFrames() {
         qsizetype end = 0;
+        int counted = 0;
         bool valid = true;
         while (m_filled - end >= HeaderSize) {
-            const int32_t length = HeaderAt(m_received, end).Length;
+            const auto [code, length] = HeaderAt(m_received, end);
             valid = length >= 0 && length <= MaxPayload;
             if (!valid || m_filled - end < HeaderSize + length)
                 break;
             end += HeaderSize + length;
+            counted += code == m_options.CountedCode;
         }
         if (end == 0)
             return valid;
@@ -230,6 +243,7 @@ private:
                 next.resize(m_received.size());
             std::memcpy(next.data(), m_received.constData() + end, size_t(rest));
         }
+        m_connection->m_countedWaiting += counted;
         HandOn({std::move(m_received), end, {}, {}});
         m_received = std::move(next);
         m_filled = rest;
@@ -261,6 +275,7 @@ private:
     std::unique_ptr<QTcpSocket> m_socket;
     QTimer m_stalled{this};
     QTimer m_keepAlive{this};
+    QTimer m_lineCheck{this};
     QByteArray m_received; ///< begins with a header; filled up to m_filled
     qsizetype m_filled = 0;
     bool m_wasConnected = false;
@@ -268,7 +283,7 @@ private:
 };
 
 CTCPSocket::CTCPSocket(ISocketOwner& owner, const Options& options)
-    : m_owner(owner), m_exchange(std::make_shared<Exchange>()),
+    : m_owner(owner), m_countedCode(options.CountedCode), m_exchange(std::make_shared<Exchange>()),
       m_worker(new Worker(options, this)) {
     m_turn.setInterval(0);
     connect(&m_turn, &QTimer::timeout, this, &CTCPSocket::Deliver);
@@ -322,6 +337,7 @@ bool CTCPSocket::DeliverNext() {
         const Header header = HeaderAt(frames, m_position);
         const qsizetype payload = m_position + HeaderSize;
         m_position = payload + header.Length;
+        m_countedWaiting -= header.Code == m_countedCode;
         m_owner.OnFrame(header.Code, std::as_bytes(std::span(frames.constData() + payload,
                                                              size_t(header.Length))));
         return true;

@@ -51,6 +51,9 @@ public:
         /// An empty frame with this code goes out in this interval, whatever else is sent.
         int32_t KeepAliveCode = 0;
         std::chrono::milliseconds KeepAliveInterval{10000};
+        /// The connection counts as lost when nothing at the other end has answered for so long.
+        std::chrono::milliseconds Patience{8000};
+        int32_t CountedCode = 0; ///< see CountedFramesWaiting
     };
 
     /// Starts to connect at once.
@@ -63,6 +66,8 @@ public:
     void QueueMessage(int32_t code, std::span<const std::byte> payload);
     /// From any thread; true from the owner's Connected call to its Closed call.
     bool IsConnected() const { return m_connected; }
+    /// How many frames with the options' CountedCode were received and not yet given to the owner.
+    int CountedFramesWaiting() const { return m_countedWaiting; }
 
 private:
     class Worker;
@@ -72,6 +77,8 @@ private:
     bool DeliverNext();
 
     ISocketOwner& m_owner;
+    const int32_t m_countedCode;
+    std::atomic<int> m_countedWaiting = 0;
     std::shared_ptr<Exchange> m_exchange; ///< what the two threads share
     QThread m_thread;
     Worker* m_worker; ///< lives on m_thread and ends with it

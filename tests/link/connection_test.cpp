@@ -1,5 +1,6 @@
 #include "link/instrument_connection.h"
 #include "link/instrument_search.h"
+#include "link/payload.h"
 #include "model/channel/channel_list.h"
 #include "platform/paths.h"
 #include "simulator/running_simulator.h"
@@ -8,6 +9,8 @@
 #include <QDir>
 #include <QNetworkProxy>
 #include <QScopeGuard>
+#include <QTcpServer>
+#include <QTcpSocket>
 
 #include <gmock/gmock.h>
 
@@ -79,6 +82,49 @@ TEST_F(ConnectionTest, AHundredThousandRecordsReachASlowScreenInOrder) {
     simulator.Order("flood " + QString::number(count));
     EXPECT_TRUE(WaitUntil([&] { return received == count; }, 30'000)) << received;
     EXPECT_EQ(wrong, 0);
+}
+
+TEST_F(ConnectionTest, HasOneRequestOutstandingAfterAStream) {
+    QTcpServer server;
+    ASSERT_TRUE(server.listen(OwnAddress(4), CInstrumentLink::Port));
+    m_connection.Connect(OwnAddress(4).toString());
+    ASSERT_TRUE(
+        WaitUntil([&] { return server.hasPendingConnections() && m_connection.IsConnected(); }));
+    QTcpSocket& instrument = *server.nextPendingConnection();
+    CInstrumentLink& link = m_connection.Link();
+
+    // Sends records and a notice behind them. Gives the requests that came until all was handled.
+    const auto requestsAfter = [&](int records) {
+        m_screen.Notices.clear();
+        instrument.write(MakePayload(int32_t(4096), int32_t(0)).repeated(records) +
+                         MakePayload(int32_t(8200), int32_t(0)));
+        EXPECT_TRUE(WaitUntil([&] { return m_screen.Heard(MessageId::EncodersZeroed); }));
+        link.RequestEncoderList();
+        QByteArray heard;
+        EXPECT_TRUE(WaitUntil([&] {
+            return (heard += instrument.readAll()).endsWith(MakePayload(int32_t(4104), int32_t(0)));
+        }));
+        return heard.count(MakePayload(int32_t(4101), int32_t(0)));
+    };
+    link.SetDataStreaming(true);
+    requestsAfter(0);
+    EXPECT_EQ(requestsAfter(5), 0);
+
+    // The screen closes while a hundred wait.
+    struct Closing : MessageTarget {
+        intptr_t OnMessage(const Message&) override {
+            InstrumentLink().SetDataStreaming(false);
+            InstrumentConnection()->SetActiveScreen(Next);
+            return 0;
+        }
+        TargetRef Next;
+    } closing;
+    closing.Next = &m_screen;
+    m_connection.SetActiveScreen(&closing);
+    instrument.write(MakePayload(int32_t(8198), int32_t(0)));
+    EXPECT_EQ(requestsAfter(100), 1);
+    EXPECT_EQ(requestsAfter(100), 1) << "these were still on their way";
+    EXPECT_EQ(requestsAfter(1), 1);
 }
 
 TEST_F(ConnectionTest, CanBeClosedWhileAScreenHasTheRecord) {
@@ -233,6 +279,9 @@ TEST_F(ConnectionTest, ACalibrationGoesOutAsSoonAsItsFileIsThere) {
     EXPECT_TRUE(folder.exists("calib016.dat"));
     ASSERT_TRUE(Connect(simulator.Address()));
     m_screen.Notices.clear();
+    m_connection.CalibrationFiles().SendCalibrationToInstrument(CalibrationKind::None,
+                                                                CalibrationFile::Abi);
+    EXPECT_TRUE(folder.exists("calib016.dat")) << "nothing was sent";
     m_connection.CalibrationFiles().SendCalibrationToInstrument(CalibrationKind::AScans,
                                                                 CalibrationFile::Abi);
     EXPECT_FALSE(folder.exists("calib016.dat"));

@@ -1,3 +1,5 @@
+#include "foundation/current.h"
+#include "foundation/external_settings.h"
 #include "link/instrument_link.h"
 #include "link/instrument_search.h"
 #include "simulator/running_simulator.h"
@@ -106,6 +108,10 @@ TEST(Discovery, RequestsAndRepliesAreReadByteForByte) {
     EXPECT_EQ(MakeDiscoveryRequest(true).toHex(), "ac0d000053f2ffff05000000"
                                                   "4b005a003800780078000000"
                                                   "020000000000010200");
+    CZ8M1Settings settings;
+    settings.clientFilter = 0x04030201;
+    const Provide<CZ8M1Settings> provide(settings);
+    EXPECT_EQ(MakeDiscoveryRequest(false).mid(26).toHex(), "01020304000200");
     const auto parse = [](const Packer& reply) {
         return ParseDiscoveryReply(AsBytes(reply.Bytes));
     };

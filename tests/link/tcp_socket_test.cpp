@@ -9,6 +9,8 @@
 
 #include <future>
 #include <gmock/gmock.h>
+#include <linux/filter.h>
+#include <sys/socket.h>
 #include <thread>
 
 namespace {
@@ -41,8 +43,7 @@ protected:
         m_server.listen(QHostAddress::LocalHost);
         Connect();
     }
-    void Connect() {
-        CTCPSocket::Options options;
+    void Connect(CTCPSocket::Options options = {}) {
         options.Host = "127.0.0.1";
         options.Port = m_server.serverPort();
         m_socket = std::make_unique<CTCPSocket>(m_listener, options);
@@ -62,6 +63,40 @@ protected:
     std::unique_ptr<QTcpSocket> m_peer;
     std::unique_ptr<CTCPSocket> m_socket;
 };
+
+TEST_F(TcpSocketTest, APulledCableIsToldWhetherCommandsAreSentOrNot) {
+    for (const bool sends : {false, true}) {
+        m_socket.reset();
+        m_listener.States.clear();
+        CTCPSocket::Options options;
+        options.Patience = std::chrono::seconds(1);
+        Connect(options);
+        ASSERT_TRUE(WaitForState(SocketStatus::Connected));
+        // From now on the system drops every packet for the peer, and answers none.
+        sock_filter drop = BPF_STMT(BPF_RET | BPF_K, 0);
+        const sock_fprog filter{1, &drop};
+        ASSERT_EQ(setsockopt(int(m_peer->socketDescriptor()), SOL_SOCKET, SO_ATTACH_FILTER, &filter,
+                             sizeof(filter)),
+                  0);
+        if (sends)
+            m_socket->QueueMessage(1, {});
+        EXPECT_TRUE(
+            WaitUntil([&] { return m_listener.States.back() == SocketStatus::Closed; }, 20'000))
+            << sends;
+    }
+}
+
+TEST_F(TcpSocketTest, AnInstrumentThatIsTooBusyToReadIsNotGivenUp) {
+    m_socket.reset();
+    CTCPSocket::Options options;
+    options.Patience = std::chrono::milliseconds(500);
+    Connect(options);
+    m_peer->setReadBufferSize(1);
+    m_socket->QueueMessage(1, std::vector<std::byte>(32 << 20));
+    ASSERT_TRUE(WaitUntil(
+        [&] { return std::ranges::count(m_listener.States, SocketStatus::Stalled) >= 3; }, 20'000));
+    EXPECT_TRUE(m_socket->IsConnected());
+}
 
 TEST_F(TcpSocketTest, FramesArriveWholeHoweverTheyAreCut) {
     const QByteArray bytes = Frame(1, "abc") + Frame(2) + Frame(3, QByteArray(300'000, 'x'));
