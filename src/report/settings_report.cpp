@@ -68,11 +68,8 @@ private:
     QString Band(Param low, Param high, int decimals) const {
         return Trimmed(low, decimals) + u'-' + WithUnit(Trimmed(high, decimals), Text::Megahertz);
     }
-    /// The cuts count only while the filter is on.
     QString FrequencyText() const {
-        return Int(Param::Filter) != 0
-                   ? Band(Param::LowCut, Param::HighCut, CurrentInstrument().IsType9() ? 2 : 1)
-                   : m_channel.At(Param::Frequency).GetValueText();
+        return Band(Param::LowCut, Param::HighCut, CurrentInstrument().IsType9() ? 2 : 1);
     }
     QString Curve(Param curve) const {
         const DacMode mode = m_channel.GetDacMode();
