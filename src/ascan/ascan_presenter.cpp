@@ -255,18 +255,7 @@ void CAScanPresenter::PlacePeak(const CAScan& scan, const CAScanGateResult& gate
 // --- The range
 
 void CAScanPresenter::SetExtendedView(bool on) {
-    if (!m_channel || m_channel->ExtendedView == on)
-        return;
-    m_channel->ExtendedView = on;
-    const float range = m_channel->GetParamFloat(Param::Range);
-    if (on) {
-        m_channel->ApplyRange(range + range * 0.1F);
-        m_rangeBefore = range;
-        m_extendedRange = m_channel->GetParamFloat(Param::Range);
-    } else {
-        // The longest range can't grow by a tenth, nor shrink again by an eleventh.
-        m_channel->ApplyRange(range == m_extendedRange ? m_rangeBefore : range - range / 11);
-    }
+    if (m_channel)
+        m_channel->SetExtendedView(on);
     UpdateAll();
-    Send(m_channel->OwnerWindow(), {MessageId::DacRequest, 1});
 }

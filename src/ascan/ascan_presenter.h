@@ -49,8 +49,7 @@ public:
     /// The whole spectrum that the trace is a part of; empty in other display modes.
     const std::vector<int16_t>& Spectrum() const { return m_spectrum; }
 
-    /// Shows a tenth more than the range; and back, to the range that there was. The channel's
-    /// owner hears of it. Nothing happens when it is so already.
+    /// Asks the channel for it, and draws what came of that.
     void SetExtendedView(bool on);
 
 private:
@@ -66,5 +65,4 @@ private:
     AScanDrawing& m_drawing;
     CPulrec* m_channel;
     std::vector<int16_t> m_spectrum;
-    float m_rangeBefore = 0, m_extendedRange = 0; ///< of the last extended view
 };

@@ -301,7 +301,7 @@ void CCTL_AScanZ8M1::mouseDoubleClickEvent(QMouseEvent* event) {
         return;
     EndLookingAround();
     if (Channel() && ExtendOnDoubleClick && IsOnLastColumn(PlaceOf(*event))) {
-        Presenter.SetExtendedView(!Drawing.Extended);
+        Presenter.SetExtendedView(!Channel()->ExtendedView);
         UpdateAll();
     } else {
         emit DoubleClicked();

@@ -15,6 +15,7 @@ static const QString EntryClass = QStringLiteral("CSingleTemplateData");
 // Files count the colours of curves from the first one that a curve may have, and keep the number
 // of an older program besides.
 static constexpr int32_t FirstCurveColor = 6;
+static constexpr int32_t SchemeColors = 21;
 
 // ---- One curve
 
@@ -69,7 +70,9 @@ void CSingleTemplateData::ReadRecord(FileReader& file) {
     file.Read(ColorIndex);
     file.Read(Style);
     Visible = file.Read<int32_t>();
-    ColorIndex = version == 1 ? ColorIndex + 1 : file.Read<int32_t>() + FirstCurveColor;
+    const int64_t color =
+        version == 1 ? int64_t(ColorIndex) + 1 : int64_t(file.Read<int32_t>()) + FirstCurveColor;
+    ColorIndex = color >= 0 && color < SchemeColors ? int32_t(color) : FirstCurveColor;
 }
 
 // ---- The template

@@ -40,9 +40,10 @@ bool DrawCurve(std::span<const CurvePoint> points, const DisplayWindow& window,
         const int64_t to = indexOf(points[j]);
         if (from >= to)
             continue;
-        const float slope = (points[j].Amplitude - points[j - 1].Amplitude) / float(to - from);
+        // Exact at both points: a rounding error in place of a 0 would be a gain of millions.
         for (int64_t k = std::max<int64_t>(from, 0); k <= std::min(to, end - 1); ++k)
-            curve[size_t(k)] = Divisible(points[j].Amplitude - float(to - k) * slope);
+            curve[size_t(k)] = Divisible(std::lerp(points[j - 1].Amplitude, points[j].Amplitude,
+                                                   float(k - from) / float(to - from)));
     }
     level(indexOf(last), end, last.Amplitude);
     return true;
@@ -54,5 +55,6 @@ void InvertCurve(std::span<const float> curve, float height, std::span<float> fa
 }
 
 float AttenuatedAmplitude(double path, float dbPerLength, float offset) {
-    return float(std::pow(10.0, -(path * dbPerLength - offset) / 20));
+    const double amplitude = std::pow(10.0, -(path * dbPerLength - offset) / 20);
+    return float(std::clamp(amplitude, 1.0 / HighestAmplitude, double(HighestAmplitude)));
 }

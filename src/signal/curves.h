@@ -7,6 +7,9 @@
 // Curves over the display: how high the echo of one reflector stands at each depth, and the gain
 // that would bring all of them to one height. Amplitudes are fractions of screen height.
 
+/// Far beyond any screen, yet a number still when it is divided by its own inverse.
+inline constexpr float HighestAmplitude = 1e12F;
+
 struct CurvePoint {
     float Time = 0; ///< microseconds
     float Amplitude = 0;
@@ -23,5 +26,6 @@ bool DrawCurve(std::span<const CurvePoint> points, const DisplayWindow& window,
 void InvertCurve(std::span<const float> curve, float height, std::span<float> factors);
 
 /// How high an echo stands after this sound path (there and back) in a material that takes away
-/// `dbPerLength`; `offset` dB is its level without any path.
+/// `dbPerLength`; `offset` dB is its level without any path. Never beyond HighestAmplitude or
+/// its inverse.
 float AttenuatedAmplitude(double path, float dbPerLength, float offset);

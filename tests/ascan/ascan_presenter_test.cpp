@@ -129,3 +129,10 @@ TEST(AScanPresenter, GivesTheRangeBackAfterTheExtendedView) {
         EXPECT_FLOAT_EQ(p.channel.GetParamFloat(Param::Range), range);
     }
 }
+
+TEST(AScanPresenter, HasNoExtendedViewWhereTheRangeIsLocked) {
+    Presented p;
+    p.channel.At(Param::Range).Enable(false);
+    p.presenter.SetExtendedView(true);
+    EXPECT_FALSE(p.drawing.Extended);
+}

@@ -1,10 +1,12 @@
 #include "foundation/persistence.h"
 #include "model/camera_frames.h"
 #include "model/channel/dgs_data.h"
+#include "model/channel/param_table.h"
 #include "model/channel/pulrec.h"
 #include "model/template_data.h"
 #include "support/channel_record_bytes.h"
 #include "support/recording_instrument.h"
+#include "support/set_params.h"
 
 #include <QTemporaryDir>
 
@@ -219,6 +221,100 @@ TEST(ChannelRecord, WithAnyByteDamagedIsReadOrRefused) {
         Record(channel);
     }
     EXPECT_GT(refused, 0);
+}
+
+TEST(ChannelRecord, KeepsTheOffsetOfTheCurve) {
+    Recording first, second;
+    ASSERT_EQ(Read(first, ChannelRecordBytes{.Params = {{35, 2}}}.Written().Bytes), ResultCode::Ok);
+    EXPECT_EQ(first.Curves.DacOffset, 1.2f);
+    ASSERT_EQ(Read(second, Record(first)), ResultCode::Ok);
+    EXPECT_EQ(second.Curves.DacOffset, 1.2f);
+
+    CPulrec slope; // where the operator steps it
+    slope.StepParamDown(Param::DACMode);
+    slope.ChangeParamValue(Param::DBMM, 0.1f);
+    slope.StepDacOffsetUp();
+    ASSERT_EQ(Read(second, Record(slope)), ResultCode::Ok);
+    EXPECT_EQ(second.Curves.DacOffset, 0.2f);
+    EXPECT_EQ(second.Curves.DacTable[0], slope.Curves.DacTable[0]);
+}
+
+bool HasFiniteCurves(const CPulrec& channel) {
+    const auto finite = [](float value) { return std::isfinite(value); };
+    return std::ranges::all_of(channel.Curves.DacTable[0], finite) &&
+           std::ranges::all_of(channel.Curves.TcgTable, finite);
+}
+
+TEST(ChannelRecord, OfTheSteepestCurveIsReadAgain) {
+    using enum Param;
+    CPulrec channel, other;
+    Set(channel, {DacMode::Recording,
+                  {DACPoints, 2},
+                  {DBMM, 2},
+                  {USVelocity, 5920},
+                  {ProbeDelay, 70},
+                  {DisplayDelay, 0}});
+    for (const float range : {100.0f, 20000.0f}) {
+        channel.ApplyRange(range);
+        EXPECT_TRUE(HasFiniteCurves(channel));
+        EXPECT_EQ(Read(other, Record(channel)), ResultCode::Ok);
+    }
+}
+
+/// Refused, or else fit for work and for being saved. The sanitizers see the overflows.
+void ExpectRefusedOrSound(const QByteArray& bytes) {
+    SettingsStore store;
+    const Provide<SettingsStore> provide(store);
+    for (const bool recorded : {true, false}) {
+        CPulrec channel;
+        channel.Recorded = recorded;
+        FileReader file(bytes);
+        if (!IsRead(GuardFileOperation([&] { return channel.ReadRecord(file, {}); })))
+            return;
+        for (const Param param : {Param::Gain, Param::Range, Param::IEStart, Param::MatAtten})
+            channel.StepParamUp(param);
+        channel.UpdateSampleCount();
+        channel.SetCurrentAScan(channel.CurrentAScan());
+        for (int kind = 0; kind < int(ReadoutKind::Aws); ++kind)
+            channel.FormatReadout(channel.CurrentAScan(), ReadoutKind(kind));
+        EXPECT_GE(std::min({channel.SampleCount, channel.APC, channel.RequestedPoints}), 0);
+        EXPECT_TRUE(HasFiniteCurves(channel));
+        Recording again;
+        EXPECT_TRUE(IsRead(Read(again, Record(channel))));
+    }
+}
+
+TEST(ChannelRecord, WithAnyNumberAbsurdIsRefusedOrSound) {
+    const ChannelRecordBytes usual{.Params = {{35, 2}, {36, 2}, {43, 1}, {44, 1}, {58, 1}},
+                                   .DgsBlock = true,
+                                   .Samples = 8,
+                                   .GateBView = true};
+    for (const auto& [param, value] : {std::pair(Param::Range, 1e30f), {Param::IEStart, -3e9f}}) {
+        Recording channel;
+        const ChannelRecordBytes record{.Params = {{int(param), value}}};
+        EXPECT_EQ(Read(channel, record.Written().Bytes), ResultCode::Damaged);
+    }
+    for (int param = 0; param < ParamCount; ++param) {
+        const auto [least, most] = BelievableLimits(Param(param));
+        for (const float value : {least, most, 0.0f}) {
+            SCOPED_TRACE(testing::Message() << "parameter " << param << " = " << value);
+            ChannelRecordBytes record = usual;
+            record.Params[param] = Param(param) == Param::DACPoints ? 0 : value;
+            ExpectRefusedOrSound(record.Written().Bytes);
+        }
+    }
+    const ByteWriter whole = usual.Written();
+    for (size_t i = 1; i < whole.FieldEnds.size(); ++i) {
+        const qsizetype field = whole.FieldEnds[i - 1];
+        if (field < whole.Marks.at("samples") - 130 || whole.FieldEnds[i] != field + 4)
+            continue;
+        for (const float value : {3e38f, -3e38f, 1e-38f}) {
+            SCOPED_TRACE(testing::Message() << "at " << field << " = " << value);
+            QByteArray bytes = whole.Bytes;
+            ByteWriter::Patch(bytes, field, value);
+            ExpectRefusedOrSound(bytes);
+        }
+    }
 }
 
 /// A block inside the record that is of another class, or of a newer layout, is left out; what

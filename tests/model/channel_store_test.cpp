@@ -346,3 +346,22 @@ TEST_F(ChannelStore, KeepsTheActiveEntriesOfTheList) {
 }
 
 } // namespace
+
+TEST_F(ChannelStore, ASetUpInTheLogarithmicDisplayHasItsGatesLocked) {
+    CPulrec saved, fromStore, fromRecord;
+    saved.StepParamDown(Param::Display);
+    ASSERT_EQ(saved.GetDisplayMode(), DisplayMode::Logarithmic);
+    saved.SaveToRegistry(Context);
+    fromStore.LoadFromRegistry(Context);
+    FileWriter written;
+    saved.WriteRecord(written, {});
+    FileReader file(written.Bytes());
+    ASSERT_EQ(fromRecord.ReadRecord(file, {}), ResultCode::Ok);
+    for (CPulrec* loaded : {&fromStore, &fromRecord}) {
+        for (const bool open : {false, true}) {
+            for (const Param param : {Param::aSwitch, Param::bSwitch, Param::Reject})
+                EXPECT_EQ(loaded->At(param).IsEnabled(), open) << int(param);
+            loaded->StepParamUp(Param::Display);
+        }
+    }
+}

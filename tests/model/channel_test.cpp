@@ -1,3 +1,4 @@
+#include "foundation/language.h"
 #include "model/channel/pulrec.h"
 #include "model/preferences.h"
 #include "support/recording_instrument.h"
@@ -478,3 +479,48 @@ TEST(Reset, ExportsTheSetupForComparison) {
 }
 
 } // namespace
+
+TEST(Channel, SwitchesItsGatesOffWithAReset) {
+    CPulrec channel;
+    channel.StepParamUp(aSwitch);
+    channel.StepParamUp(bSwitch);
+    channel.SetGateBView(true);
+    channel.OnInstrumentIEFlags();
+    channel.ResetToDefaults();
+    EXPECT_FALSE(channel.GateA.On);
+    EXPECT_FALSE(channel.GateB.On);
+    EXPECT_FALSE(channel.InGateView());
+}
+
+TEST(Channel, SpeaksTheLanguageThatIsChosenNow) {
+    CLDBReader texts;
+    ASSERT_TRUE(texts.Load(BINARY_DIR "/bin/Pelvista.klg"));
+    const Provide<CLDBReader> provide(texts);
+    CPulrec channel;
+    channel.SetParamValue(PulseWidth, 2);
+    EXPECT_EQ(channel.At(MeasMode).GetValueText(), "Flank");
+    ASSERT_TRUE(texts.SelectLanguage(texts.GetLanguageName(1)));
+    EXPECT_EQ(channel.At(MeasMode).GetValueText(), "Flanke");
+    EXPECT_EQ(channel.At(PulseWidth).GetValueText(), "50 ns");
+}
+
+TEST(Steps, OfTheSurfaceSwitchesGoRound) {
+    for (const Param param : {UseThickness, UseDiameter}) {
+        CPulrec channel;
+        channel.StepParamDown(param);
+        EXPECT_EQ(channel.GetParamInt(param), 1);
+        channel.StepParamUp(param);
+        EXPECT_EQ(channel.GetParamInt(param), 0);
+    }
+}
+
+TEST(Steps, OfANumberThatIsNoParameterDoNothing) {
+    CPulrec channel;
+    channel.TemplateMode = 1; // any change would end it
+    for (const Param param : {None, Param(ParamCount), FreezeState}) {
+        channel.StepParamUp(param);
+        channel.StepParamDown(param);
+        channel.ChangeParamValue(param, 1);
+    }
+    EXPECT_EQ(channel.TemplateMode, 1);
+}

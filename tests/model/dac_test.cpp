@@ -178,3 +178,53 @@ TEST_F(Dac, OffsetsOfTheCurveRestWhileThereIsNone) {
 }
 
 } // namespace
+
+TEST_F(Dac, TheCurveFollowsTheDisplayIntoRFAndBack) {
+    const std::initializer_list<SyntheticEcho> echoes = {{0.2, 0.9}, {0.5, 0.4}};
+    channel.StepParamDown(DACMode);
+    for (const SyntheticEcho& echo : echoes)
+        RecordPoint(echo.Position, echoes);
+    channel.Curves.DacOffset = 1.5F; // raises a curve in RF twice as far
+    channel.SetChoice(DisplayMode::Positive);
+    channel.RebuildDacTable();
+    const float rectified = channel.Curves.DacTable[0][399];
+
+    channel.StepParamUp(Display);
+    const float rf = channel.Curves.DacTable[0][399];
+    EXPECT_GT(std::abs(rf - rectified), 0.01);
+    channel.RebuildDacTable();
+    EXPECT_EQ(channel.Curves.DacTable[0][399], rf);
+    channel.StepParamDown(Display);
+    EXPECT_EQ(channel.Curves.DacTable[0][399], rectified);
+}
+
+TEST(DacRecording, TellsTheInstrumentThatTheGatesLoseTheirGains) {
+    RecordingInstrument instrument;
+    CPulrec channel(ChannelKind::Live);
+    Set(channel, {{aSwitch, 1}, {bSwitch, 1}});
+    channel.ChangeParamValue(AGain, 50);
+    channel.ChangeParamValue(BGain, 60);
+    ASSERT_EQ(instrument.GainZoneA.at(0), std::byte(1));
+    ASSERT_EQ(instrument.GainZoneB.at(0), std::byte(1));
+    channel.StepParamDown(DACMode);
+    EXPECT_EQ(instrument.GainZoneA.at(0), std::byte(0));
+    EXPECT_EQ(instrument.GainZoneB.at(0), std::byte(0));
+}
+
+TEST_F(Dac, TheExtendedViewEndsWithMostChanges) {
+    const std::pair<Param, bool> cases[] = {{Gain, true},         {AGain, true},   {BGain, true},
+                                            {DisplayDelay, true}, {Reject, false}, {aStart, false}};
+    for (const auto& [param, stays] : cases) {
+        SCOPED_TRACE(int(param));
+        channel.SetExtendedView(true);
+        owner.Requests.clear();
+        channel.StepParamUp(param);
+        EXPECT_EQ(channel.ExtendedView, stays);
+        EXPECT_FLOAT_EQ(channel.GetParamFloat(Range), stays ? 110 : 100);
+        EXPECT_EQ(owner.Requests, stays ? std::vector<int>() : std::vector{1});
+    }
+    channel.SetExtendedView(true);
+    channel.ChangeParamValue(Range, 50);
+    EXPECT_FALSE(channel.ExtendedView);
+    EXPECT_EQ(channel.GetParamFloat(Range), 50);
+}

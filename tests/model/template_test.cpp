@@ -86,6 +86,16 @@ protected:
     CPulrec channel;
 };
 
+TEST_F(Template, ACurveOfAColourThatNoSchemeHasGetsTheFirst) {
+    for (const int32_t color : {2147483646, INT32_MIN, 15}) {
+        QByteArray curves = Curves(2, 400, {{4, 9}});
+        ByteWriter::Patch(curves, curves.size() - 4, color);
+        Save(TemplateFile({}, curves));
+        ASSERT_EQ(channel.OpenTemplate(Path()), ResultCode::Ok);
+        EXPECT_EQ(channel.TemplateData->Entries.at(0).ColorIndex, 6) << color;
+    }
+}
+
 TEST_F(Template, BringsSetUpAndCurves) {
     Save(TemplateFile({}, Curves(2, 400, {{4, 9}, {2, 6}, {1, 11}}), 2));
     channel.SetOwnerWindow(&owner);

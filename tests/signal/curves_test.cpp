@@ -61,3 +61,13 @@ TEST(Curves, AttenuationCountsThereAndBack) {
 }
 
 } // namespace
+
+TEST(Curves, APointWithoutHeightBringsNoGainOfMillions) {
+    const CurvePoint points[] = {{10, 0}, {26, 0.8F}};
+    std::array<float, 400> curve, factors;
+    DrawCurve(points, {.Delay = 10, .Range = 32, .Velocity = 4000}, curve);
+    InvertCurve(curve, 0.8F, factors);
+    EXPECT_EQ(curve[0], 1);
+    EXPECT_EQ(factors[0], 0.8F);
+    EXPECT_NEAR(factors[1], 399, 0.01);
+}

@@ -3,15 +3,27 @@
 #include "foundation/round.h"
 #include "model/channel/channel_list.h"
 #include "model/channel/param_table.h"
+#include "signal/curves.h"
 
 #include <algorithm>
 #include <cmath>
+
+float Bounded(float number) {
+    return std::clamp(number, -1e6f, 1e6f);
+}
 
 float ReadNumber(FileReader& file) {
     const auto value = file.Read<float>();
     if (!std::isfinite(value))
         throw FormatSizeManagerException("A value that is no number");
-    return value;
+    return Bounded(value);
+}
+
+float ReadAmplitude(FileReader& file) {
+    const auto value = file.Read<float>();
+    if (std::isnan(value))
+        throw FormatSizeManagerException("An amplitude that is no number");
+    return std::clamp(value, -HighestAmplitude, HighestAmplitude);
 }
 
 QByteArray PackDacPoints(std::span<const DacPoint> points) {
@@ -36,7 +48,7 @@ bool UnpackDacPoints(const QByteArray& bytes, std::span<DacPoint> points) {
             point.Gain = ReadNumber(packed);
             packed.Read(point.SampleLevel);
             point.Level = int16_t(packed.Read<int32_t>());
-            point.Amplitude = ReadNumber(packed);
+            point.Amplitude = ReadAmplitude(packed);
             point.Offset = ReadNumber(packed);
         }
     } catch (const FormatSizeManagerException&) {
@@ -98,9 +110,12 @@ void SettleModes(CPulrec& channel) {
         channel.At(Param::MeasValue).Enable(false);
     }
     SettleDacPoints(channel);
-    if ((dacMode != DacMode::Curve && dacMode != DacMode::Dgs) || isRF)
+    if (!RatesAgainstCurve(dacMode) || isRF)
         channel.At(Param::DacCurve).Enable(false);
-    channel.At(Param::Reject).Enable(!isRF);
+    const bool logarithmic = display == DisplayMode::Logarithmic;
+    channel.At(Param::Reject).Enable(!isRF && !logarithmic);
+    channel.At(Param::aSwitch).Enable(!logarithmic);
+    channel.At(Param::bSwitch).Enable(!logarithmic);
     if (dacMode == DacMode::Dgs) {
         for (const Param param :
              {Param::DACMode, Param::Damping, Param::PulseWidth, Param::DACPoints, Param::Display,

@@ -66,8 +66,13 @@ void GateViewBehindEcho(Channel& c, Visit&& visit) {
 
 } // namespace ChannelFields
 
-/// A number of a file; throws for what is no number.
+/// No time, length or gain of a channel comes near a million; what is stored is held to that, so
+/// that all that is computed from it stays a number.
+float Bounded(float number);
+/// A bounded number of a file; throws for what is no number.
 float ReadNumber(FileReader& file);
+/// The height of a curve's point. Other programs let that of a steep dB/mm curve become infinite.
+float ReadAmplitude(FileReader& file);
 
 /// What an instrument can send as one A-scan: a greater count is damage.
 inline constexpr int MaxStoredSamples = UINT16_MAX;

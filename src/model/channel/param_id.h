@@ -79,3 +79,7 @@ enum class Param : int16_t {
 #pragma GCC diagnostic pop
 
 inline constexpr int ParamCount = 64;
+
+constexpr bool IsParam(Param param) {
+    return int(param) >= 0 && int(param) < ParamCount;
+}

@@ -1,7 +1,5 @@
 #include "model/channel/param_table.h"
 
-#include "foundation/language.h"
-
 #include <algorithm>
 #include <array>
 
@@ -29,7 +27,7 @@ struct Numbers {
 /// The choices of a list: its words one by one or, with a pattern, the parts of that between the
 /// '|', where "%1" stands for the first word.
 struct ListItems {
-    std::array<Text, 6> Words{};
+    ItemWords Words{};
     const char* Pattern = nullptr;
 };
 
@@ -172,8 +170,8 @@ const Row Table[] = {
     Number(Thickness, "Thickness", Text::Thickness, Closed,
            {10, 5, 500, First(6, Counts), 3, 0, Text::Millimetre},
            {0.5f, 0.2f, 20, First(6, DiametersInch), 3, 2, Text::Inch}),
-    List(UseThickness, "UseThickness", Text::Switch, 0, OffOn),
-    List(UseDiameter, "UseDiameter", Text::Switch, 0, OffOn),
+    List(UseThickness, "UseThickness", Text::Switch, Wraps, OffOn),
+    List(UseDiameter, "UseDiameter", Text::Switch, Wraps, OffOn),
     Number(DBMM, "DBMM", Text::DecibelPerMillimetre, 0, {0, 0, 2, Slopes, 3, 3},
            {0, 0, 50, First(9, Times), 3, 2}),
     Number(MTDSA, "MTDSA", Text::PathA, 0, Length(30), LengthInch(1.181f)),
@@ -201,17 +199,14 @@ const Row Table[] = {
 };
 static_assert(std::size(Table) == ParamCount);
 
-QStringList ItemTexts(const ListItems& choices) {
-    QStringList words;
-    for (const Text word : choices.Words)
-        if (word != Text::NoText)
-            words << LangText(word);
-    if (!choices.Pattern)
-        return words;
-    QString items = QString::fromUtf8(choices.Pattern);
-    for (const QString& word : words)
-        items = items.arg(word);
-    return items.split(u'|');
+void UseItems(CPulrecParamDesc& desc, const ListItems& choices) {
+    desc.Words = choices.Words;
+    if (choices.Pattern) {
+        desc.Items = QString::fromUtf8(choices.Pattern).split(u'|');
+        return;
+    }
+    for (size_t i = 0; i < choices.Words.size() && choices.Words[i] != Text::NoText; ++i)
+        desc.Items << u'%' + QString::number(i + 1);
 }
 
 void UseNumbers(CPulrecParamDesc& desc, const Numbers& numbers) {
@@ -236,15 +231,15 @@ void ApplyRules(CPulrecParamDesc& desc, const ParamContext& context) {
     const bool isType9 = context.HardwareType == 9;
     switch (desc.Id) {
     case PulseWidth: {
-        const QString unit = u' ' + LangText(Text::Nanosecond);
+        desc.Words[2] = Text::Nanosecond;
         for (int nanoseconds = 50; nanoseconds <= (isType9 ? 9995 : 995); nanoseconds += 5)
-            desc.Items.append(QString::number(nanoseconds) + unit);
+            desc.Items.append(QString::number(nanoseconds) + QLatin1String(" %3"));
         break;
     }
     case PulseShape:
         desc.RepeatInterval = 500;
         if (context.HardwareType >= 10)
-            desc.Items = ItemTexts({{Text::Unipolar, Text::Bipolar}, "%1|%2 1|%2 2"});
+            UseItems(desc, {{Text::Unipolar, Text::Bipolar}, "%1|%2 1|%2 2"});
         break;
     case Gain:
     case DGSGain:
@@ -289,6 +284,40 @@ std::pair<float, float> RangeLimits(float velocity, bool inches) {
             std::min(velocity * 3.5f, inches ? 787.4f : 20000.0f)};
 }
 
+std::pair<float, float> BelievableLimits(Param param) {
+    switch (param) {
+    case USVelocity:
+    case SecondUS:
+        return {10, 25000};
+    case Range:
+        return {0.001f, 25000};
+    case Gain:
+    case DGSGain:
+    case AGain:
+    case BGain:
+        return {-200, 200};
+    case TransLoss:
+    case MatAtten:
+    case RefAtten:
+        return {0, 1000};
+    case Angle:
+        return {-90, 90};
+    case Reject:
+    case aThreshold:
+    case bThreshold:
+    case IEThreshold:
+    case Curve1:
+    case Curve2:
+    case Curve3:
+    case LowFFT:
+    case HighFFT:
+    case DBMM:
+        return {-100, 100};
+    default:
+        return {-200'000, 200'000};
+    }
+}
+
 std::span<const Param> ParamDefinitionOrder() {
     static const auto order = [] {
         std::array<Param, ParamCount> params{};
@@ -310,7 +339,7 @@ CPulrecParamDesc DescribeParam(Param param, const ParamContext& context) {
     desc.Signed = row.Flags & Signed;
     desc.IsList = row.Items.Words[0] != Text::NoText;
     UseNumbers(desc, context.Inches && !row.Inches.Sizes.empty() ? row.Inches : row.Metric);
-    desc.Items = ItemTexts(row.Items);
+    UseItems(desc, row.Items);
     ApplyRules(desc, context);
     return desc;
 }

@@ -14,8 +14,12 @@ struct ParamContext {
 /// What Range can be at a sound velocity: least and most.
 std::pair<float, float> RangeLimits(float velocity, bool inches);
 
+/// Least and most that a stored number can be without being damage: wider than the limits in any
+/// unit and of any instrument, and narrow enough for every count of samples to fit an int.
+std::pair<float, float> BelievableLimits(Param param);
+
 /// All parameters, in the order in which they are defined: later ones depend on earlier ones.
 std::span<const Param> ParamDefinitionOrder();
 
-/// The definition of a parameter, with its texts in the current language.
+/// The definition of a parameter.
 CPulrecParamDesc DescribeParam(Param param, const ParamContext& context);

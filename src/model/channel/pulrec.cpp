@@ -57,6 +57,8 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     ReadoutTexts = other.ReadoutTexts;
     GpsValid = other.GpsValid;
     Gps = other.Gps;
+    ExtendedView = other.ExtendedView;
+    m_extension = other.m_extension;
     GateView = other.GateView;
     Spectrum = other.Spectrum;
     Curvature = other.Curvature;

@@ -218,6 +218,9 @@ public:
     void DragDisplayDelay(float x);
     void RestoreDisplayDelay();
     void ApplyRange(float range);
+    /// Shows a tenth more than the range, unless that is locked; and back, to the range that there
+    /// was. The owner hears of it. Most changes of a parameter end it.
+    void SetExtendedView(bool on);
     void SetDisplayDelayAndRefresh(float delay);
     bool IsGateInRange(int gate) const;
     /// At least a part of it.
@@ -413,6 +416,10 @@ private:
     std::unique_ptr<CDGSData> m_dgsData;
     /// Values that come back when the interface echo or the logarithmic display is left.
     std::map<Param, float> m_setAside;
+    /// What the extended view did to Range.
+    struct Extension {
+        float From = 0, To = 0;
+    } m_extension;
 };
 
 /// The channel of entry 1 of the channel list; the application keeps it alive from start-up to

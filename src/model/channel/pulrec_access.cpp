@@ -21,10 +21,6 @@ static constexpr Param Pages[CPulrec::PageCount][CPulrec::PageSlots] = {
     {Gain, Display, Reject, None, None},
 };
 
-static bool IsParam(Param param) {
-    return int(param) >= 0 && int(param) < ParamCount;
-}
-
 float CPulrec::GetParamFloat(Param param) const {
     return IsParam(param) ? At(param).GetValue() : -1;
 }

@@ -181,6 +181,7 @@ void CPulrec::BuildDbmmCurve() {
         DacPoint& point = Curves.DacPoints[0][size_t(k)];
         point.Time = float(window.TimeAt(fraction));
         point.Gain = -attenuation;
+        point.Offset = Curves.DacOffset;
         point.Amplitude =
             AttenuatedAmplitude(start + 2 * window.Range * fraction, attenuation, Curves.DacOffset);
         point.Level = int16_t(std::min(RoundToInt(double(point.Amplitude) * 511), INT16_MAX));
@@ -365,6 +366,7 @@ bool CPulrec::SetDacGateGainMode(bool on) {
         MarkParamChanged(Param::AGain);
         MarkParamChanged(Param::MeasValue);
     }
+    SendGainZoneAUpdate();
     ApplyParamChanges();
     return true;
 }

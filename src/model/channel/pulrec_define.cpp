@@ -23,7 +23,7 @@ void CPulrec::DefineParam(Param param) {
 
 static std::pair<float, float> WidestLimits(const CPulrecParam& param, const CPulrec& channel) {
     if (!param.IsNumeric())
-        return {0, float(param.Items().size() - 1)};
+        return {0, float(param.ItemCount() - 1)};
     const bool inches = channel.InInches();
     switch (param.Id()) {
     case Param::Range: // of the slowest and of the fastest material
@@ -55,6 +55,7 @@ void OpenLimits(CPulrec& channel) {
 void CPulrec::DefineParams() {
     MetricUnit = GetAppPreferences().MeasUnit;
     Curves.OrgDAC = {};
+    ExtendedView = false;
     for (const Param param : ParamDefinitionOrder())
         DefineParam(param);
 

@@ -290,10 +290,12 @@ void CPulrec::SendGainZoneBUpdate() {
 
 void CPulrec::SetAGainFromGain() {
     TakeGainFromReceiver(*this, A);
+    SendGainZoneAUpdate();
 }
 
 void CPulrec::SetBGainFromGain() {
     TakeGainFromReceiver(*this, B);
+    SendGainZoneBUpdate();
 }
 
 void CPulrec::DragDisplayDelay(float x) {
@@ -316,6 +318,22 @@ void CPulrec::ApplyRange(float range) {
     RebuildDacTable();
     UpdateFftLimits(true);
     Unfreeze();
+}
+
+void CPulrec::SetExtendedView(bool on) {
+    const bool rangeIsOpen = At(Param::Range).IsEnabled() && !Recorded;
+    if (on == ExtendedView || (on && !rangeIsOpen))
+        return;
+    ExtendedView = on;
+    const float range = GetParamFloat(Param::Range);
+    if (on) {
+        ApplyRange(range + range * 0.1F);
+        m_extension = {.From = range, .To = GetParamFloat(Param::Range)};
+    } else if (rangeIsOpen) {
+        // The longest range can't grow by a tenth, nor shrink again by an eleventh.
+        ApplyRange(range == m_extension.To ? m_extension.From : range - range / 11);
+    }
+    SendOwnerDacMessage(1);
 }
 
 void CPulrec::SetDisplayDelayAndRefresh(float delay) {

@@ -32,10 +32,6 @@ std::optional<float> ReadLeadingNumber(const CRegistry& key, const char* name) {
     return isNumber ? std::optional(value) : std::nullopt;
 }
 
-bool IsInGateView(const CPulrec& channel) {
-    return channel.GateView.GateAView || channel.GateView.GateBView;
-}
-
 /// Opens the limits for the new gate first: the old ones depend on the old gate.
 void PlaceIEGate(CPulrec& channel, float start, float end) {
     const float duration = float(channel.GetDisplayWindow().Duration());
@@ -78,7 +74,7 @@ bool CPulrec::IEGateFits() const {
 }
 
 void CPulrec::ClampIEGateToDisplay() {
-    if (IsInGateView(*this) || IEGateFits())
+    if (InGateView() || IEGateFits())
         return;
     const DisplayWindow window = GetDisplayWindow();
     PlaceIEGate(*this, window.Delay, float(window.End()));
@@ -95,9 +91,9 @@ void CPulrec::OnInstrumentIEFlags() {
 
 int CPulrec::GetIESampleCount() const {
     float length = GetParamFloat(Param::IEEnd) - GetParamFloat(Param::IEStart);
-    if (IsInGateView(*this) || GateView.GateAViewRequest || GateView.GateBViewRequest)
+    if (InGateView() || GateView.GateAViewRequest || GateView.GateBViewRequest)
         length += GateView.GVIEOffset;
-    return RoundToInt(length * SamplesPerMicrosecond);
+    return std::max(RoundToInt(length * SamplesPerMicrosecond), 0);
 }
 
 void CPulrec::UpdateSampleCount() {
@@ -133,7 +129,7 @@ void CPulrec::TrackInterfaceEcho(float time) {
     if (std::abs(start - GetParamFloat(Param::DisplayDelay)) < 0.0001F)
         return;
     At(Param::DisplayDelay).ForceValue(start);
-    At(Param::ProbeDelay).ForceValue(IsInGateView(*this) ? start - GateView.GVIEOffset : start);
+    At(Param::ProbeDelay).ForceValue(InGateView() ? start - GateView.GVIEOffset : start);
 
     // A viewed gate starts where the display does.
     const float gateStart = float(GetDisplayWindow().PathOfTime(start));

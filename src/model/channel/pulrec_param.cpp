@@ -5,6 +5,7 @@
 #include "foundation/persistence.h"
 #include "foundation/round.h"
 #include "model/channel/channel_fields.h"
+#include "model/channel/param_table.h"
 #include "model/channel/pulrec.h"
 
 #include <algorithm>
@@ -18,9 +19,6 @@ void CPulrecParam::Setup(const CPulrecParamDesc& desc, const CPulrec* channel) {
     m_kind = desc.IsList ? Kind::List : Kind::Numeric;
     m_flags = desc.Enabled ? Enabled : 0;
     RepeatInterval = desc.RepeatInterval;
-    m_unit = LangText(desc.UnitTextId);
-    if (!m_unit.isEmpty() && m_unit != u"%")
-        m_unit.prepend(u' ');
     if (desc.IsList) {
         m_desc.Min = 0;
         m_desc.Max = float(std::max<qsizetype>(desc.Items.size() - 1, 0));
@@ -150,7 +148,9 @@ void CPulrecParam::SetStepIndex(int index) {
 void CPulrecParam::MoveLimit(float& limit, float to, Flag flag) {
     if (m_kind == Kind::None || !std::isfinite(to))
         return;
-    limit = IsNumeric() ? to : float(RoundToInt(double(to)));
+    // So no value is ever written that would be taken for damage.
+    const auto [least, most] = BelievableLimits(Id());
+    limit = IsNumeric() ? std::clamp(to, least, most) : float(RoundToInt(double(to)));
     const bool reached = flag == MayIncrease ? m_desc.Value >= limit : m_desc.Value <= limit;
     const bool flagBefore = m_flags & flag;
     SetFlag(flag, !reached || m_desc.Wrap);
@@ -202,8 +202,30 @@ QString CPulrecParam::FormatValue() const {
     return IsNumeric() ? Print(GetValue(), m_desc.Signed) : QString::number(int(GetValue()));
 }
 
+QString CPulrecParam::Unit() const {
+    const QString unit = LangText(m_desc.UnitTextId);
+    return unit.isEmpty() || unit == u"%" ? unit : u' ' + unit;
+}
+
+QString CPulrecParam::ItemText(int index) const {
+    QString text = m_desc.Items.value(index);
+    for (qsizetype at = text.size() - 2; at >= 0; --at) {
+        const auto word = size_t(text.at(at + 1).unicode() - u'1');
+        if (text.at(at) == u'%' && word < m_desc.Words.size())
+            text.replace(at, 2, LangText(m_desc.Words[word]));
+    }
+    return text;
+}
+
+QStringList CPulrecParam::Items() const {
+    QStringList items;
+    for (int i = 0; i < ItemCount(); ++i)
+        items << ItemText(i);
+    return items;
+}
+
 QString CPulrecParam::GetValueText() const {
-    return IsNumeric() ? FormatValue() + m_unit : m_desc.Items.value(int(GetValue()));
+    return IsNumeric() ? FormatValue() + Unit() : ItemText(int(GetValue()));
 }
 
 QString CPulrecParam::GetStepText() const {
@@ -280,7 +302,7 @@ void CPulrecParam::WriteRecord(FileWriter& file) const {
         file.Write(int32_t(value));
     file.Write(std::span<const float>(d.Steps));
     file.Write(int32_t(d.Items.size()));
-    for (const QString& item : d.Items)
+    for (const QString& item : Items())
         WriteCountedString(file, item);
 
     const bool hasFormat = IsNumeric(), hasLowFormat = hasFormat && d.TwoRange;
@@ -296,7 +318,7 @@ void CPulrecParam::WriteRecord(FileWriter& file) const {
         GetStepText(),
         format(hasFormat, d.Decimals, false),
         format(hasLowFormat, d.LowDecimals, false),
-        m_unit,
+        Unit(),
         GetDefaultText(),
         {},
     };
@@ -352,6 +374,11 @@ void CPulrecParam::ReadValues(FileReader& file) {
     m_desc.Max = max;
     m_desc.Value = value;
     if (IsNumeric()) {
+        const auto [least, most] = BelievableLimits(Id());
+        if (value < least || value > most)
+            throw FormatSizeManagerException("A parameter is far beyond its limits");
+        for (float* number : {&m_default, &m_desc.Min, &m_desc.Max})
+            *number = std::clamp(*number, least, most);
         if (std::ranges::all_of(steps, [](float step) { return std::isfinite(step) && step > 0; }))
             m_desc.Steps = steps;
     } else {
@@ -371,6 +398,5 @@ void CPulrecParam::CopyFrom(const CPulrecParam& other) {
     m_kind = other.m_kind;
     m_flags = other.m_flags;
     m_default = other.m_default;
-    m_unit = other.m_unit;
     Notify(StateBit);
 }

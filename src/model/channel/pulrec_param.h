@@ -9,9 +9,12 @@
 #include <QString>
 #include <QStringList>
 
+#include <array>
 #include <vector>
 
 class CPulrec;
+
+using ItemWords = std::array<Text, 6>;
 
 /// From what a parameter is built; see param_table.
 struct CPulrecParamDesc {
@@ -30,7 +33,9 @@ struct CPulrecParamDesc {
     int LowDecimals = 0;
     float Threshold = 0;
     int ThresholdStep = -1; ///< from Threshold on only the steps behind this one
+    /// "%1" stands for the first of the words, in whatever language is chosen when it is shown.
     QStringList Items;
+    ItemWords Words{};
     bool Wrap = false;
     bool Enabled = true;
     bool SendToInstrument = false;
@@ -74,7 +79,8 @@ public:
     /// The nearest one that there is; tells nobody.
     void SetStepIndex(int index);
     const std::vector<float>& Steps() const { return m_desc.Steps; }
-    const QStringList& Items() const { return m_desc.Items; }
+    int ItemCount() const { return int(m_desc.Items.size()); }
+    QStringList Items() const;
     void ResetToDefault();
 
     bool IsEnabled() const { return m_flags & Enabled; }
@@ -87,7 +93,7 @@ public:
     QString GetStepText() const;
     QString GetDefaultText() const;
     QString GetLabel() const;
-    QString Unit() const { return m_unit; }
+    QString Unit() const; ///< with the space before it
     void UseSignedFormat();
 
     /// Tells a new listener the state at once, and a live instrument the value.
@@ -118,13 +124,13 @@ private:
     /// Coming up into the upper range: its steps and decimals only. Gives the bits to notify.
     int EnterUpperRange(float before);
     QString Print(float value, bool withSign) const;
+    QString ItemText(int index) const;
     void ReadValues(FileReader& file);
 
     CPulrecParamDesc m_desc; ///< the definition with the current value, limits and step
     Kind m_kind = Kind::None;
     int m_flags = 0;
     float m_default = 0;
-    QString m_unit;
     const CPulrec* m_channel = nullptr;
     TargetRef m_notifyWindow;
 };

@@ -101,7 +101,7 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
 
     const float perSample = float(SampleCount) / float(RequestedPoints) * 0.0125F; // microseconds
     float time = float(start) * perSample;
-    if (GateView.GateAView || GateView.GateBView) {
+    if (InGateView()) {
         time += GateView.GVIEOffset;
         start = std::max(RoundToInt(time / perSample), 0);
     }

@@ -47,7 +47,7 @@ DacPoint ReadDacPoint(FileReader& file) {
     point.Time = ReadNumber(file);
     point.Gain = ReadNumber(file);
     file.Read(point.Level);
-    point.Amplitude = ReadNumber(file);
+    point.Amplitude = ReadAmplitude(file);
     file.Read(point.SampleLevel);
     point.Offset = ReadNumber(file);
     return point;
@@ -58,8 +58,12 @@ void ReadDacPoints(FileReader& file, CPulrec& channel) {
     if (count < 0 || count > MaxDacPoints)
         throw FormatSizeManagerException("More DAC points than a channel has");
     channel.At(Param::DACPoints).SetMax(MaxDacPoints);
+    auto& points = channel.Curves.DacPoints[0];
+    points = {};
     for (int i = 0; i < count; ++i)
-        channel.Curves.DacPoints[0][size_t(i)] = ReadDacPoint(file);
+        points[size_t(i)] = ReadDacPoint(file);
+    // At once: whatever builds the curve next writes the channel's offset into the points.
+    channel.Curves.DacOffset = points[0].Offset;
 }
 
 // ---- The A-scan with its spectrum
@@ -309,6 +313,7 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
 
     fresh.CopyFrom(*this);
     fresh.m_dgsData->CopyFrom(*m_dgsData);
+    fresh.ExtendedView = false;
     const auto read = ReadFrom(file);
     ReadParams(file, version, fresh);
     file.Skip(sizeof(int16_t)); // whether the writer was frozen
@@ -401,7 +406,6 @@ ResultCode CPulrec::ReadRecord(FileReader& file, const ReadOptions& options) {
 }
 
 void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
-    Curves.DacOffset = Curves.DacPoints[0][0].Offset;
     if (!Recorded)
         SettleRange(*this);
     SettleInterfaceEcho(*this);

@@ -41,7 +41,7 @@ auto ReadFrom(const CRegistry& key) {
         if constexpr (std::is_same_v<T, float>) {
             float stored = standard;
             key.ReadFloat(QLatin1String(name), stored);
-            value = std::isfinite(stored) ? stored : standard;
+            value = std::isfinite(stored) ? Bounded(stored) : standard;
         } else {
             int32_t stored = int32_t(standard);
             key.ReadInt(QLatin1String(name), stored);
@@ -89,7 +89,8 @@ void ReadMarkers(const CRegistry& key, std::span<FftMarker> markers) {
     FileReader packed(bytes);
     for (FftMarker& marker : markers) {
         marker.Row = int16_t(packed.Read<int32_t>());
-        packed.Read(marker.Frequency);
+        const auto frequency = packed.Read<float>();
+        marker.Frequency = std::isfinite(frequency) ? Bounded(frequency) : -1;
         marker.Column = int16_t(packed.Read<int32_t>());
     }
 }
@@ -233,6 +234,7 @@ void CPulrec::LoadFromRegistry(const QString& context) {
     if (LengthUnit(unit) != MetricUnit)
         return;
 
+    ExtendedView = false;
     LoadParams(key, *this);
     VisitFields(*this, ReadFrom(key));
     SettleGateGains(*this);

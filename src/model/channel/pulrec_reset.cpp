@@ -27,11 +27,11 @@ void CPulrec::ResetToDefaults() {
     OrgReject = 0;
     LogSignalEnabled = AGainOn = BGainOn = false;
     Spectrum.FFTLogNormalize = false;
-    GateView.GateAView = false;
-    GateView.GVLastDisplayDelay = 0;
-    GateView.GVLastRange = 100;
+    GateView = {};
+    ExtendedView = false;
     Freeze = FreezeMode::Live;
     NextFreeze = FreezeMode::Frozen;
+    UpdateGates(AllGates);
     ApplyAllChanges(*this);
 
     At(PulseShape).Enable(GetParamInt(PulseWidth) != 1);

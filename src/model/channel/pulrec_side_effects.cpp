@@ -370,7 +370,7 @@ constexpr Row Table[] = {
       GateALimits}},
     {DisplayDelay, {AllGates, DacTableForDelay, Thaw, Mark, GateALimits}},
     {Reject, {Mark}},
-    {Display, {ChangeDisplay, Mark}},
+    {Display, {ChangeDisplay, DacTable, Mark}},
     {HighFFT, {SpectrumLimits, SpectrumLength, Mark}},
     {LowFFT, {SpectrumLimits, SpectrumLength, Mark}},
     {ProbeDelay, {AllGates, DacTable, ThawForProbeDelay, MarkIfRecorded}},
@@ -427,11 +427,8 @@ void FollowUpChange(CPulrec& c, Change change) {
         if (change.Finished)
             return;
     }
-    if (c.Curves.DacDisplayRequest &&
-        !IsOneOf(change.Id, {Gain, BGain, AGain, DisplayDelay, MeasValue})) {
-        c.Curves.DacDisplayRequest = 0;
-        c.SendOwnerDacMessage(1);
-    }
+    if (!IsOneOf(change.Id, {Gain, BGain, AGain, DisplayDelay, MeasValue}))
+        c.SetExtendedView(false);
     c.ApplyParamChanges();
 }
 

@@ -44,7 +44,6 @@ struct CurveState {
     bool DACLock = false;
     float DACLockOriginalGain = 0, DACLockOffsetGain = 0;
     bool DacTcgSwitchOnly = false;
-    int32_t DacDisplayRequest = 0;
 
     bool DacGateGainMode = false;
     /// What the gate-gain mode found when it was switched on.

@@ -167,6 +167,8 @@ bool CPulrec::DecreaseSpecial(Param param) {
 }
 
 void CPulrec::StepParamUp(Param param) {
+    if (!IsParam(param))
+        return;
     const float old = GetParamFloat(param);
     if (!IncreaseSpecial(param))
         At(param).StepUp();
@@ -174,6 +176,8 @@ void CPulrec::StepParamUp(Param param) {
 }
 
 void CPulrec::StepParamDown(Param param) {
+    if (!IsParam(param))
+        return;
     const float old = GetParamFloat(param);
     if (!DecreaseSpecial(param))
         At(param).StepDown();
@@ -196,8 +200,10 @@ void CPulrec::TypeDacPoints(int count) {
 }
 
 void CPulrec::ChangeParamValue(Param param, float value) {
-    if (!std::isfinite(value))
+    if (!IsParam(param) || !std::isfinite(value))
         return;
+    if (param == Range) // a typed range is meant as it stands
+        SetExtendedView(false);
     if (param == DACPoints)
         return TypeDacPoints(RoundToInt(double(value)));
     const float old = GetParamFloat(param);
