@@ -208,10 +208,12 @@ QString CPulrecParam::Unit() const {
 }
 
 QString CPulrecParam::ItemText(int index) const {
-    QString text = m_desc.Items.value(index);
-    for (qsizetype at = text.size() - 2; at >= 0; --at) {
-        const auto word = size_t(text.at(at + 1).unicode() - u'1');
-        if (text.at(at) == u'%' && word < m_desc.Words.size())
+    const QString item = m_desc.Items.value(index);
+    QString text = item;
+    // From the end, so that the places before a word stay where they are.
+    for (qsizetype at = item.size() - 2; at >= 0; --at) {
+        const auto word = size_t(item[at + 1].unicode() - u'1');
+        if (item[at] == u'%' && word < m_desc.Words.size())
             text.replace(at, 2, LangText(m_desc.Words[word]));
     }
     return text;
