@@ -71,6 +71,8 @@ void CNavigation::OnConnectionLost(const QString& message) {
     if (CBaseDialog* screen = NavigationScreen()) {
         screen->setEnabled(true); // it may have been waiting for the instrument
         ModalMessageBox(FrontDialogOf(screen), message, MessageIcon::Error);
+        if (m_result >= 0) // a step has taken the message away unread
+            OnConnectionLost(message);
     }
 }
 

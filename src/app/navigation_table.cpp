@@ -111,7 +111,7 @@ const Action OperationMenu = Open(Id::OperationMenu, Code::OperationMenu);
 
 const std::vector<NavigationRow> Rows = {
     // Main menu. "Operate" leads on when the instrument is ready.
-    {Code::MainMenu, MainMenuResult::Operate, {Close, OperateMenu}},
+    {Code::MainMenu, MainMenuResult::Operate, {Close, Enter(ScanKind::Channel), OperateMenu}},
     {Code::MainMenu, MainMenuResult::Settings, {Close, Settings}},
     {Code::MainMenu, MainMenuResult::Exit, {CloseWindows, Close, Disconnect, {Action::EndProgram}}},
     {Code::MainMenu,

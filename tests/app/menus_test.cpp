@@ -169,9 +169,9 @@ TEST_F(MenuTest, OfferToShutDownOnlyThisComputer) {
 TEST_F(MenuTest, AnInstrumentThatWillNotGivesOneMessageAndTheMenuWorksAfterwards) {
     RunningSimulator& simulator = AddInstrument();
     const std::tuple<const char*, const char*, Text> cases[] = {
-        {"compatible off", "compatible on", Text::HardwareNotCompatible},
-        {"refuse on", "refuse off", Text::CalibrationRefused},
         {"silence on", "silence off", Text::InstrumentSilent},
+        {"refuse on", "refuse off", Text::CalibrationRefused},
+        {"compatible off", "compatible on", Text::HardwareNotCompatible},
     };
     QStringList expected;
     navigation.OpenMainMenu();
@@ -184,6 +184,7 @@ TEST_F(MenuTest, AnInstrumentThatWillNotGivesOneMessageAndTheMenuWorksAfterwards
         EXPECT_FALSE(connection.IsConnected());
         simulator.Order(cure);
     }
+    EXPECT_FALSE(WaitUntil([&] { return boxes.Texts != expected; }, 5'500)) << "a time-out runs on";
     ASSERT_TRUE(Listed());
     simulator.Order("silence on");
     Press(Key::F3); // nobody answers this one
@@ -221,6 +222,36 @@ TEST_F(MenuTest, ALostConnectionIsToldOnceAndOperateConnectsAgain) {
     EXPECT_EQ(boxes.Texts[0], LangText(Text::InstrumentNotReady));
     EXPECT_TRUE(boxes.Texts[1].startsWith(LangText(Text::ConnectionLost)));
     EXPECT_EQ(boxes.Texts[2], LangText(Text::InstrumentNotReady));
+}
+
+TEST_F(MenuTest, ALostConnectionIsToldAgainWhenItsScreenGoesAwayUnderTheMessage) {
+    RunningSimulator& simulator = AddInstrument();
+    ASSERT_TRUE(Operate());
+    boxes.stop();
+    QTimer leave; // as a menu does whose instrument reported ready just before the end
+    leave.callOnTimeout([&] {
+        if (!OpenBox())
+            return;
+        leave.stop();
+        QObject::connect(NavigationScreen(), &QObject::destroyed, &boxes,
+                         qOverload<>(&QTimer::start));
+        LeaveScreen(NavigationScreen(), OperateResult::Scans);
+    });
+    leave.start(5);
+    simulator.Order("lose");
+    ASSERT_TRUE(Reach(ScreenCode::ScansMenu));
+    ASSERT_TRUE(Told());
+    EXPECT_TRUE(boxes.Texts[0].startsWith(LangText(Text::ConnectionLost)));
+}
+
+TEST_F(MenuTest, TheChannelScreenHasAFolderOfItsOwn) {
+    AddInstrument();
+    house.preferences.SetDefaultFolder(ScanKind::Browser, "/inspections");
+    house.preferences.SetDefaultFolder(ScanKind::Channel, "/settings");
+    ASSERT_TRUE(Operate());
+    Press(Key::F1);
+    ASSERT_TRUE(Reach(ScreenCode::Channel));
+    EXPECT_EQ(DefaultFolderOf(NavigationScreen()), "/settings");
 }
 
 TEST_F(MenuTest, TheRatesStandInTheCaptionOfTheActiveScreen) {
