@@ -44,9 +44,8 @@ public:
     void Start(CalibrationKind kind, CalibrationFile file, Done done) {
         Start(kind, file, std::move(done), Options());
     }
-    /// No answer will come, and a calibration whose file is still on its way stays here.
+    /// No answer will come, and a calibration whose file is still on its way does not go out.
     void Cancel();
-    bool IsRunning() const { return bool(m_done); }
 
 private:
     intptr_t OnMessage(const Message& message) override;
