@@ -46,11 +46,7 @@ void CAscanColDlg::OnOK() {
     preferences.AScanColor = Control<QComboBox>(SchemesId).currentIndex();
     preferences.Validate();
     BroadcastColorScheme();
-    LeaveScreen(this, PageResult::Back);
-}
-
-void CAscanColDlg::OnCancel() {
-    LeaveScreen(this, PageResult::Back);
+    EndDialog(IDOK);
 }
 
 void CAscanColDlg::OnPaint(QPainter& painter) {

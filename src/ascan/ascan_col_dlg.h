@@ -1,10 +1,9 @@
 #pragma once
 
 #include "ui/base_dialog.h"
-#include "ui/screen.h"
 
 /// The operator chooses one of the A-scan colour schemes.
-class CAscanColDlg : public CBaseDialog, public IScreen {
+class CAscanColDlg : public CBaseDialog {
     Q_OBJECT
 public:
     explicit CAscanColDlg(QWidget* parent = nullptr);
@@ -12,6 +11,5 @@ public:
 protected:
     void OnInitDialog() override;
     void OnOK() override;
-    void OnCancel() override;
     void OnPaint(QPainter& painter) override;
 };

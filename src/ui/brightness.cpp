@@ -74,7 +74,7 @@ void CDLG_BrightnessAdjuster::OnSize(const QSize& size) {
 
 void CDLG_BrightnessAdjuster::OnCancel() {
     Control<CBrightnessSliderCtrl>(SliderId).setValue(m_positionAtOpen);
-    LeaveScreen(this, PageResult::Back);
+    EndDialog(IDCANCEL);
 }
 
 void CDLG_BrightnessAdjuster::OnKey(InstrumentKey key) {

@@ -2,7 +2,6 @@
 
 #include "platform/backlight.h"
 #include "ui/base_dialog.h"
-#include "ui/screen.h"
 
 #include <QSlider>
 
@@ -23,7 +22,7 @@ private:
 void StepBrightness(bool up);
 
 /// Sets the brightness of the display with a slider; Cancel puts it back to what it was.
-class CDLG_BrightnessAdjuster : public CDialogNC, public IScreen {
+class CDLG_BrightnessAdjuster : public CDialogNC {
     Q_OBJECT
 public:
     explicit CDLG_BrightnessAdjuster(QWidget* parent = nullptr);
@@ -31,7 +30,6 @@ public:
 protected:
     void OnInitDialog() override;
     void OnSize(const QSize& size) override;
-    void OnOK() override { LeaveScreen(this, PageResult::Back); }
     void OnCancel() override;
     void OnKey(InstrumentKey key) override;
 
