@@ -18,7 +18,7 @@ void CreateResultsFolders() {
         {"/TOFD Inspection", {Tofd, TofdPP}},
         {"/Pelvista Pulser Receiver",
          {SettingsFile, BScanChannel, TofdChannel, FieldSweepChannel, HRBScanChannel, Channel}},
-        {"/Multi-Strip Inspection", {MultiStripPP, MultiStripChannels, MultiStrip}},
+        {"/Multi-Strip Inspection", {MultiStrip, MultiStripSpare, MultiChannelSettings}},
         {"", {Results}},
         {"/Multi AScan Inspection", {MultiAScan, MultiAScanPP}},
     };

@@ -22,12 +22,12 @@ enum class ScanKind : int32_t {
     TofdPP = 13,
     FieldSweepPP = 14,
     HRBScanPP = 15,
-    MultiStripChannels = 16,
-    MultiStrip = 17,
-    MultiStripPP = 18,
-    Results = 19, ///< the folder above all others
+    MultiStripSpare = 16, ///< no screen has it; a folder is stored for it all the same
+    MultiChannelSettings = 17,
+    MultiStrip = 18, ///< live and recorded
+    Results = 19,    ///< the folder above all others
     Browser = 20,
-    Channel = 21,
+    Channel = 21, ///< from connecting until a kind of scan is chosen
     MultiAScan = 22,
     MultiAScanPP = 23,
     FDBScanChannel = 24,
