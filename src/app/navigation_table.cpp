@@ -99,9 +99,9 @@ const Action MultiAScanChannel =
             NoSpectrum | NoLogDisplay | StraightBeam | NoInterfaceGate | NoGateView);
 const Action FDBScanChannel = Channel(Code::FDBScanChannel, Spectrum);
 const Action XYChannel =
-    Channel(Code::XYChannel, GateAInRange | NoSpectrum | NoLogDisplay | GateAWidth | Trigger);
+    Channel(Code::XYChannel, GateAInRange | NoSpectrum | NoLogDisplay | GateAWidth | ProbeSignal);
 const Action FloorMapChannel =
-    Channel(Code::FloorMapChannel, FullWave | NoSpectrum | NoLogDisplay | Trigger);
+    Channel(Code::FloorMapChannel, FullWave | NoSpectrum | NoLogDisplay | ProbeSignal);
 const Action MotorXYChannel =
     Channel(Code::MotorXYChannel, GateAInRange | NoSpectrum | NoLogDisplay | GateAWidth | Motor);
 const Action OperateMenu = Open(Id::OperateMenu, Code::OperateMenu);

@@ -10,7 +10,7 @@ enum : unsigned {
     StraightBeam = 0x10,
     GateAWidth = 0x20,
     RFDisplay = 0x40,
-    Trigger = 0x80,
+    ProbeSignal = 0x80, ///< the microphones hear where the probe is
     GateAInRangeIfOn = 0x100,
     NoAngledStandardLevel = 0x200,
     NoStandardLevel = 0x400,

@@ -19,7 +19,7 @@ void LiveData::Start(unsigned conditions) {
         m_channel.CurrentAScan().Reset();
         m_channel.CurrentAScan().Invalidate();
     }
-    if (conditions & Needs::Trigger)
+    if (conditions & Needs::ProbeSignal)
         link.SendTrackingMode(1);
     link.SetDataStreaming(link.IsStreaming());
 }
