@@ -43,9 +43,10 @@ CNavigation::~CNavigation() {
 void CNavigation::CloseAllScreens() {
     m_ended = true;
     m_timer.stop();
-    qDeleteAll(FileWindows());
+    for (CBaseDialog* window : FileWindows())
+        CloseScreen(window);
     for (const OpenedScreen& screen : m_opened)
-        delete screen.Window;
+        CloseScreen(screen.Window);
 }
 
 void CNavigation::OpenBrowser() {
@@ -281,7 +282,8 @@ CBaseDialog* CNavigation::Open(ScreenId id, ScreenSetup setup) {
     return window;
 }
 
-/// At once and for good: its destructor writes the settings that the next screen reads.
+/// At once and for good: its destructor writes the settings that the next screen reads. It is
+/// hidden while it is still whole, since that ends picks and moves the focus.
 void CNavigation::CloseScreen(QWidget* screen) {
     if (!screen)
         return;

@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QPointer>
 #include <QProxyStyle>
 #include <QStyleOption>
 
@@ -101,8 +102,18 @@ void CMyMenuBar::GiveKeysBack() {
 }
 
 void CMyMenuBar::SetMenu(const std::vector<MenuEntry>& entries) {
-    qDeleteAll(findChildren<CSubMenu*>(Qt::FindDirectChildrenOnly));
-    qDeleteAll(findChildren<QAction*>(Qt::FindDirectChildrenOnly));
+    // Qt comes back to the entry that it is running, whose dialog may still be open.
+    clear();
+    for (CSubMenu* list : findChildren<CSubMenu*>(Qt::FindDirectChildrenOnly)) {
+        list->setParent(nullptr, list->windowFlags());
+        m_replaced.emplace_back(list);
+    }
+    for (QAction* entry : findChildren<QAction*>(Qt::FindDirectChildrenOnly)) {
+        entry->setParent(nullptr);
+        m_replaced.emplace_back(entry);
+    }
+    if (m_commandsRunning == 0)
+        m_replaced.clear();
     AddEntries(this, entries);
 }
 
@@ -121,7 +132,11 @@ void CMyMenuBar::AddEntries(QWidget* menu, const std::vector<MenuEntry>& entries
             connect(action, &QAction::triggered, this, [this, action, id = entry.Id] {
                 if (action->isCheckable())
                     action->toggle(); // back again
+                const QPointer self(this);
+                ++m_commandsRunning;
                 emit Command(id);
+                if (self)
+                    --m_commandsRunning;
             });
         } else {
             auto* subMenu = new CSubMenu(menu);

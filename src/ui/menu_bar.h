@@ -4,6 +4,7 @@
 
 #include <QMenuBar>
 
+#include <memory>
 #include <vector>
 
 /// One line of a menu, as a screen writes it down: {} is a separator.
@@ -47,4 +48,7 @@ private:
     void AddEntries(QWidget* menu, const std::vector<MenuEntry>& entries);
     void GiveKeysBack();
     QAction* Find(int id) const;
+
+    int m_commandsRunning = 0;
+    std::vector<std::unique_ptr<QObject>> m_replaced; ///< lists and entries of earlier menus
 };

@@ -51,3 +51,15 @@ TEST(Architecture, RoomsIncludeOnlyWhatTheyMayUse) {
         }
     }
 }
+
+/// A loop beside those of RunModal would keep a window's code running when the window is gone.
+TEST(Architecture, OnlyRunModalWaitsForTheOperator) {
+    const std::regex loop("(\\.|->)exec\\(|QEventLoop|processEvents|QMessageBox");
+    for (const auto& entry : fs::recursive_directory_iterator(fs::path(SOURCE_DIR) / "src")) {
+        if (entry.is_directory() || entry.path().filename() == "modal.cpp")
+            continue;
+        std::ifstream file(entry.path());
+        for (std::string line; std::getline(file, line);)
+            EXPECT_FALSE(std::regex_search(line, loop)) << entry.path() << ": " << line;
+    }
+}

@@ -79,3 +79,19 @@ TEST(MenuBar, ScreenDecidesWhatIsChecked) {
     bar.CheckItem(Grayscale, false);
     EXPECT_FALSE(bar.IsItemChecked(Grayscale));
 }
+
+/// The language is changed in another window while the entry's dialog is open.
+TEST(MenuBar, TheRunningEntryOutlivesANewMenu) {
+    TestMenuBar bar;
+    Click(&bar, bar.actionGeometry(bar.actions()[0]));
+    const QPointer<QMenu> list = bar.Opened();
+    ASSERT_TRUE(list);
+    QObject::connect(&bar, &CMyMenuBar::Command, [&] {
+        bar.SetMenu({{Text::NoText, File, {{Text::NoText, Open}}}});
+        EXPECT_TRUE(list);
+        bar.CheckItem(Open, true);
+    });
+    Click(list, list->actionGeometry(list->actions()[0]));
+    ASSERT_EQ(bar.actions().size(), 1);
+    EXPECT_TRUE(bar.actions()[0]->menu()->actions()[0]->isChecked());
+}
