@@ -36,6 +36,7 @@ CDLGT_BaseScanPP::CDLGT_BaseScanPP(const DialogLayout& layout, CCTLT_BaseScan* v
 }
 
 CDLGT_BaseScanPP::~CDLGT_BaseScanPP() {
+    m_view->disconnect(this); // a pick that ends now must not tell the part that is gone
     hide(); // a view that comes back now must not have half a screen painted
 }
 
