@@ -44,7 +44,7 @@ public:
     void Start(CalibrationKind kind, CalibrationFile file, Done done) {
         Start(kind, file, std::move(done), Options());
     }
-    /// No answer will come, and a calibration whose file is still on its way does not go out.
+    /// No answer will come, and a calibration whose file is still on its way stays here.
     void Cancel();
 
 private:

@@ -20,29 +20,19 @@ void CCalibrationFiles::SendCalibrationToInstrument(CalibrationKind kind, Calibr
     QFile file(PathOf(number));
     if (!file.open(QFile::ReadOnly)) {
         m_pending = {kind, number};
-        m_asked.insert(number);
         return m_link.RequestCalibration(number);
     }
     m_link.SendCalibrationBlock(MakePayload(kind, number, file.readAll()));
     file.remove();
 }
 
-void CCalibrationFiles::OnNewConnection() {
-    m_pending.reset();
-    m_asked.clear();
-}
-
 bool CCalibrationFiles::SaveCalibrationFile(CalibrationFile number,
                                             std::span<const std::byte> contents) {
-    const bool awaited = m_pending && m_pending->File == number;
-    const bool asked = !m_asked.extract(number).empty();
-    if (asked && !awaited) // too late; if it were kept, another instrument might get it
-        return true;
     FileWriter file;
     file.WriteBytes(contents);
     if (file.SaveTo(PathOf(number)) != ResultCode::Ok)
         return false;
-    if (awaited)
+    if (m_pending && m_pending->File == number)
         SendCalibrationToInstrument(m_pending->Kind, number);
     return true;
 }

@@ -6,7 +6,6 @@
 
 #include <cstdint>
 #include <optional>
-#include <set>
 #include <span>
 
 class CInstrumentLink;
@@ -23,9 +22,8 @@ public:
     void SendCalibrationToInstrument(CalibrationKind kind, CalibrationFile number = {});
     /// Takes a file from the instrument; false when it cannot be stored.
     bool SaveCalibrationFile(CalibrationFile number, std::span<const std::byte> contents);
-    /// A file that was asked for is dropped when it comes.
+    /// A file that was asked for is only stored when it comes.
     void ForgetPending() { m_pending.reset(); }
-    void OnNewConnection();
 
 private:
     static QString PathOf(CalibrationFile number);
@@ -35,6 +33,5 @@ private:
         CalibrationKind Kind;
         CalibrationFile File;
     };
-    std::optional<Pending> m_pending;       ///< waits for its file
-    std::multiset<CalibrationFile> m_asked; ///< on their way from the instrument
+    std::optional<Pending> m_pending; ///< waits for its file
 };

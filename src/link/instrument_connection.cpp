@@ -56,7 +56,7 @@ void CInstrumentConnection::OnSocketState(SocketStatus status, SocketError error
     case SocketStatus::Connected:
         Logger().Info("Connected to the instrument at %s", qUtf8Printable(m_address));
         m_link.SetSendBlocked(false);
-        m_calibrationFiles.OnNewConnection();
+        m_calibrationFiles.ForgetPending();
         m_link.SetDataStreaming(false);
         m_link.SendCommand4115();
         m_link.SendEncoderMode(0);

@@ -70,8 +70,6 @@ TEST_F(Exchange, ACancelledCalibrationDoesNotGoOutWhenItsFileComes) {
     ASSERT_TRUE(WaitUntil([&] { return ready; }));
     for (const QByteArray& sent : instrument.Simulator.Received(4097))
         EXPECT_NE(sent.at(1), char(CalibrationFile::Motor));
-    EXPECT_EQ(QDir(Paths::ApplicationData()).entryList({"calib*.dat"}), QStringList())
-        << "it would go to the next instrument";
 }
 
 TEST_F(Exchange, ADialogBorrowsTheInstrumentAndGivesItBack) {
