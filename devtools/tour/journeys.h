@@ -15,4 +15,5 @@ void ConnectInstrument(Operator& inspector);
 void ReturnToBrowser(Operator& inspector);
 /// These begin and end in the operate menu.
 void LookAtScanMenus(Operator& inspector);
+void SetUpChannel(Operator& inspector, RunningSimulator& instrument);
 void LoseConnection(Operator& inspector, RunningSimulator& instrument);

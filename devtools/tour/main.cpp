@@ -85,6 +85,7 @@ int main(int argc, char** argv) {
         ListDefects(inspector);
         Report(inspector);
         ConnectInstrument(inspector);
+        SetUpChannel(inspector, instrument);
         LookAtScanMenus(inspector);
         LoseConnection(inspector, instrument);
         ReturnToBrowser(inspector);

@@ -194,6 +194,7 @@ TEST_P(LivePulser, ADacPassesThroughItsEchoesAndTcgLevelsThem) {
     }
 
     // The lock keeps the curve while the gain changes, and stands in the way of a point.
+    Keys({Key_F6});
     Touch(PulserButton::DacLock);
     Keys({Key_Up, Key_Up});
     Set(Param::aStart, 44);
@@ -202,7 +203,9 @@ TEST_P(LivePulser, ADacPassesThroughItsEchoesAndTcgLevelsThem) {
     Keys({Key_Return});
     EXPECT_FALSE(Button(PulserButton::DacLock).IsPressed());
     EXPECT_EQ(Value(Param::Gain), 30);
-    Keys({Key_Right, Key_Escape}); // a point that is declined leaves the keys working
+    Keys({Key_Right});
+    ASSERT_TRUE(Screen->findChild<CDLG_MessageBox*>());
+    Keys({Key_Escape}); // a point that is declined leaves the keys working
     EXPECT_EQ(Value(Param::DACPoints), 3);
 
     Keys({Key_F2, Key_Left});
