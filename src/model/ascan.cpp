@@ -99,7 +99,7 @@ bool CAScan::MergePeak(const CAScan& other) {
         traces.FirstTimes = Array<int32_t>(2);
         traces.SecondTimes = Array<int32_t>(3);
     }
-    TakeStrongerSamples(traces, Display(), other.Traces(), other.Display(),
+    TakeStrongerSamples(traces, WritableDisplay(), other.Traces(), other.Display(),
                         m_procParams.DisplayMode == DisplayMode::RF);
     Invalidate();
     return true;

@@ -248,7 +248,7 @@ bool CAScanEvaluator::MergePeak(TraceStore& store, size_t number, const TraceRec
     CAScan mine(store.SampleCount()), theirs(store.SampleCount());
     Form(stored, params, mine);
     Form(traces, params, theirs);
-    TakeStrongerSamples(store.Writable(number), mine.Display(), traces, theirs.Display(),
+    TakeStrongerSamples(store.Writable(number), mine.WritableDisplay(), traces, theirs.Display(),
                         mine.GetProcParams().DisplayMode == DisplayMode::RF);
     return true;
 }

@@ -5,22 +5,36 @@
 #include <algorithm>
 #include <cmath>
 
-void TakeStrongerSamples(const WritableTraces& traces, std::span<const float> ordinates,
+/// Without a branch: noise makes each sample a toss of a coin, and many go at once this way.
+template <class T>
+static void TakeWhere(std::span<const int32_t> wanted, std::span<const T> from, std::span<T> to) {
+    for (size_t i = 0; i < wanted.size(); ++i) {
+        const T theirs = from[i], mine = to[i];
+        to[i] = wanted[i] ? theirs : mine;
+    }
+}
+
+void TakeStrongerSamples(const WritableTraces& traces, std::span<float> ordinates,
                          const TraceRecord& other, std::span<const float> otherOrdinates, bool rf) {
-    constexpr float rfZero = 512, rfTolerance = 0.0001f;
-    const bool withTimes = traces.HasTimes() && other.HasTimes();
-    for (size_t i = 0; i < ordinates.size(); ++i) {
-        const float mine = ordinates[i], theirs = otherOrdinates[i];
-        const bool stronger =
-            rf ? std::abs(theirs - rfZero) - std::abs(mine - rfZero) >= rfTolerance : theirs > mine;
-        if (!stronger)
-            continue;
-        traces.First[i] = other.First[i];
-        traces.Second[i] = other.Second[i];
-        if (withTimes) {
-            traces.FirstTimes[i] = other.FirstTimes[i];
-            traces.SecondTimes[i] = other.SecondTimes[i];
-        }
+    static constexpr float rfZero = 512, rfTolerance = 0.0001f;
+    thread_local std::vector<int32_t> stronger;
+    stronger.resize(ordinates.size());
+    const auto compare = [&](auto isStronger) {
+        std::transform(ordinates.begin(), ordinates.end(), otherOrdinates.begin(), stronger.begin(),
+                       isStronger);
+    };
+    if (rf)
+        compare([](float mine, float theirs) {
+            return std::abs(theirs - rfZero) - std::abs(mine - rfZero) >= rfTolerance;
+        });
+    else
+        compare([](float mine, float theirs) { return theirs > mine; });
+    TakeWhere(stronger, otherOrdinates, ordinates);
+    TakeWhere(stronger, other.First, traces.First);
+    TakeWhere(stronger, other.Second, traces.Second);
+    if (traces.HasTimes() && other.HasTimes()) {
+        TakeWhere(stronger, other.FirstTimes, traces.FirstTimes);
+        TakeWhere(stronger, other.SecondTimes, traces.SecondTimes);
     }
 }
 

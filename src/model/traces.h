@@ -21,8 +21,8 @@ using TraceRecord = TraceSpans<const int16_t, const int32_t>;
 using WritableTraces = TraceSpans<int16_t, int32_t>;
 
 /// Peak hold: takes the other's samples wherever its ordinate is the stronger one; `rf`: the one
-/// further from the zero line. Times go along where both have them.
-void TakeStrongerSamples(const WritableTraces& traces, std::span<const float> ordinates,
+/// further from the zero line. The ordinates go along, and times where both have them.
+void TakeStrongerSamples(const WritableTraces& traces, std::span<float> ordinates,
                          const TraceRecord& other, std::span<const float> otherOrdinates, bool rf);
 
 /// Traces as files have them: both, then the times of both if the file has any. What the record

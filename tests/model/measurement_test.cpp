@@ -48,7 +48,8 @@ protected:
 
 TEST_F(Measurement, EnvelopeOfABatchHoldsEveryEcho) {
     for (const int count : {1, 3, 8, 13}) {
-        std::vector<CAScan> scans;
+        // The largest batch, which begins with silence, is shared among processors.
+        std::vector<CAScan> scans(count == 13 ? 60 : 0, AScanWith({}));
         for (int i = 0; i < count; ++i)
             scans.push_back(AScanWith({{0.05 + i * 0.07, 0.3 + i * 0.04}}));
         std::vector<CAScan*> batch;

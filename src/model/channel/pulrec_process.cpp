@@ -47,7 +47,10 @@ static void FormEnvelope(const CAScanEvaluator& evaluator, std::span<CAScan* con
         if (batch[i]->GetProcParams().Fixed || params.Fixed)
             batch[i]->Invalidate();
         evaluator.Process(*batch[i], params);
-        target.MergePeak(*batch[i]);
+        // The merged ordinates are right as they are, unless the standard level chose the gains.
+        const bool oneGain = target.GetProcParams().Gain == batch[i]->GetProcParams().Gain;
+        if (target.MergePeak(*batch[i]) && oneGain)
+            target.Processed = true;
         evaluator.Process(target, params);
     }
 }
@@ -58,7 +61,8 @@ void CPulrec::ProcessAScanBatch(std::span<CAScan* const> batch, CAScan& target) 
     const CAScanEvaluator evaluator(*this);
     const CAScanProcParams params = target.GetProcParams();
     constexpr size_t Tasks = 4;
-    if (batch.size() < 2 * Tasks)
+    constexpr size_t WorthSharing = 64; // fewer are done before a second processor has woken
+    if (batch.size() < WorthSharing)
         return FormEnvelope(evaluator, batch, 0, 1, params, target);
 
     std::array<ObjectPool::Handle, Tasks> parts;
