@@ -1,13 +1,28 @@
 #include "link/calibration_files.h"
 
 #include "foundation/file_writer.h"
+#include "foundation/registry.h"
 #include "link/instrument_link.h"
 #include "platform/paths.h"
 
+#include <QDir>
 #include <QFile>
 
 QString CCalibrationFiles::PathOf(CalibrationFile number) {
     return Paths::ApplicationData() + QString::asprintf("/calib%03d.dat", int(number));
+}
+
+void CCalibrationFiles::KeepOnlyFilesOf(const QString& instrument) {
+    CRegistry key(QStringLiteral("KAVORN\\PELVISTA\\"));
+    const QString value = QStringLiteral("CalibrationFilesOf");
+    QString owner;
+    key.ReadString(value, owner);
+    if (owner == instrument)
+        return;
+    QDir folder(Paths::ApplicationData());
+    for (const QString& name : folder.entryList({QStringLiteral("calib???.dat")}, QDir::Files))
+        folder.remove(name);
+    key.WriteString(value, instrument);
 }
 
 void CCalibrationFiles::SendCalibrationToInstrument(CalibrationKind kind, CalibrationFile number) {

@@ -17,6 +17,8 @@ class CCalibrationFiles {
 public:
     explicit CCalibrationFiles(CInstrumentLink& link) : m_link(link) {}
 
+    /// Before connecting: the files that another instrument has left go away.
+    static void KeepOnlyFilesOf(const QString& instrument);
     /// Kind End ends a calibration. Any other goes out with the contents of the file; when the file
     /// is missing it is asked for, and the kind goes out as soon as it arrives.
     void SendCalibrationToInstrument(CalibrationKind kind, CalibrationFile number = {});

@@ -21,6 +21,8 @@ void CInstrumentStartup::Begin(const DiscoveryReply& instrument, const QString& 
                                Purpose purpose) {
     Abort();
     ApplyInstrumentInfo(instrument); // first: it decides how the instrument's data is read
+    CCalibrationFiles::KeepOnlyFilesOf(
+        QStringList{instrument.Name, instrument.ModuleName, address}.join(u'|'));
     m_awaited = purpose;
     m_connection.Connect(address);
 }

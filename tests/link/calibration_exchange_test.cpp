@@ -72,6 +72,19 @@ TEST_F(Exchange, ACancelledCalibrationDoesNotGoOutWhenItsFileComes) {
         EXPECT_NE(sent.at(1), char(CalibrationFile::Motor));
 }
 
+TEST_F(Exchange, AStoredFileGoesOnlyToTheInstrumentThatSentIt) {
+    const QByteArray left = QByteArray::fromHex("0163C0FFEE");
+    const std::pair<const char*, bool> visits[] = {
+        {"NORTH", false}, {"NORTH", true}, {"SOUTH", false}};
+    for (const auto& [name, getsIt] : visits) {
+        ConnectedInstrument instrument({.Name = name});
+        EXPECT_EQ(instrument.Simulator.Received(4097).contains(left), getsIt) << name;
+        instrument.Simulator.Order("send 4098 63C0FFEE");
+        ASSERT_TRUE(
+            WaitUntil([] { return QDir(Paths::ApplicationData()).exists("calib099.dat"); }));
+    }
+}
+
 TEST_F(Exchange, ADialogBorrowsTheInstrumentAndGivesItBack) {
     struct Listener : MessageTarget {
         intptr_t OnMessage(const Message&) override { return 0; }
