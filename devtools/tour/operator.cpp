@@ -1,6 +1,7 @@
 #include "devtools/tour/operator.h"
 
 #include "ui/base_dialog.h"
+#include "ui/second_tap.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -224,7 +225,10 @@ QPoint Operator::MoveMouse(const Place& place, QPointF part) {
     const QPoint point =
         area.topLeft() + QPoint(int(area.width() * part.x()), int(area.height() * part.y()));
     Run({"mousemove", QString::number(point.x()), QString::number(point.y())});
-    Pause(50);
+    // On the same spot, a click that came at once would be half of a double tap.
+    const QPoint before = std::exchange(m_mouse, point);
+    const bool sameSpot = (point - before).manhattanLength() <= SecondTapFilter::FingerWidth;
+    Pause(sameSpot ? QApplication::doubleClickInterval() : 50);
     return point;
 }
 

@@ -62,4 +62,5 @@ private:
 
     const QString m_folder;
     int m_pictures = 0;
+    QPoint m_mouse;
 };

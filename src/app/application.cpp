@@ -34,7 +34,7 @@ static QString SettingsPath() {
 CApplication::CApplication()
     : m_external(LoadExternalSettings()), m_settings(SettingsPath()),
       m_instrument({.NoDelay = m_external.socketNoDelay, .ShowRates = m_external.showAScansPerSec}),
-      m_keys(qApp) {}
+      m_keys(qApp), m_taps(qApp) {}
 
 /// Pictures of inspections that a crash has left behind.
 static void DeleteOldPictures() {

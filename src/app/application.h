@@ -11,6 +11,7 @@
 #include "platform/quit_signals.h"
 #include "platform/settings_store.h"
 #include "ui/key_target.h"
+#include "ui/second_tap.h"
 #include "ui/theme.h"
 
 /// The program's process-wide objects, in the order in which they are made; they go in the
@@ -46,6 +47,7 @@ private:
     CInstrumentStartup m_startup{m_instrument};
     Provided<CTheme> m_theme;
     KeyRouter m_keys;
+    SecondTapFilter m_taps;
     Provided<ChannelsSettingsManager> m_channels;
     CNavigation m_navigation;
     QuitSignals m_quitSignals{[this] { End(); }};

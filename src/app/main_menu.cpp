@@ -6,6 +6,7 @@
 #include "ui/pictures.h"
 #include "ui/theme.h"
 
+#include <QApplication>
 #include <QLabel>
 
 QString BatteryText(const CBatteryMonitor& battery) {
@@ -21,14 +22,21 @@ MenuTable CMainMenu::Table(CMainMenu* self) {
     const auto connectFor = [self](Purpose purpose) {
         return [=](CMenuScreen&) { self->Connect(purpose); };
     };
+    // The key that was Back in the menu before may come twice.
+    const auto endWith = [self](int result) {
+        return [=](CMenuScreen& menu) {
+            if (self->m_sinceOpening.hasExpired(QApplication::doubleClickInterval()))
+                LeaveScreen(&menu, result);
+        };
+    };
     const auto found = [self] { return self->m_list.Selected() != nullptr; };
     const auto here = [=] { return found() && self->m_list.Selected()->IsThisComputer; };
     return {.Caption = Text::MainMenu,
             .Entries = {{Text::Operate, connectFor(Purpose::Operate), {}, found},
                         {Text::PostProcessingButton, LeaveWith(MainMenuResult::PostProcessing)},
                         {Text::Settings, connectFor(Purpose::Settings), {}, found},
-                        {Text::Exit, LeaveWith(MainMenuResult::Exit)},
-                        {Text::ShutDown, LeaveWith(MainMenuResult::ShutDown), {}, here}},
+                        {Text::Exit, endWith(MainMenuResult::Exit)},
+                        {Text::ShutDown, endWith(MainMenuResult::ShutDown), {}, here}},
             .Heading = [] { return LangText(Text::ConnectTo); },
             .Footing = [self] { return BatteryText(self->m_battery); }};
 }
@@ -72,6 +80,7 @@ void CMainMenu::OnInitDialog() {
     OnSearch();
     OnBatteryTimer();
     m_batteryTimer.start();
+    m_sinceOpening.start();
 }
 
 void CMainMenu::PlaceHead(const QRect& head) {

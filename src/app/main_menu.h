@@ -6,6 +6,8 @@
 #include "platform/battery.h"
 #include "ui/message_box.h"
 
+#include <QElapsedTimer>
+
 /// Finds the instruments and connects to the one that the operator chooses. While it is open there
 /// is no connection but the one that it is making.
 class CMainMenu : public CMenuScreen {
@@ -46,6 +48,7 @@ private:
     std::optional<Request> m_request; ///< until the chosen instrument has answered
     CBatteryMonitor m_battery;
     QTimer m_searchTimer, m_connectTimer, m_batteryTimer;
+    QElapsedTimer m_sinceOpening;
 };
 
 /// The line about the battery; empty without one.

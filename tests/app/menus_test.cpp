@@ -15,6 +15,7 @@
 #include <QDir>
 #include <QLabel>
 #include <QRadioButton>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 
 #include <gmock/gmock.h>
@@ -164,6 +165,24 @@ TEST_F(MenuTest, OfferToShutDownOnlyThisComputer) {
     Press(Key::Down);
     EXPECT_FALSE(Button(5).isEnabled());
     EXPECT_FALSE(WaitUntil([] { return !qobject_cast<CMainMenu*>(NavigationScreen()); }, 50));
+}
+
+TEST_F(MenuTest, BackPressedTwiceDoesNotEndTheProgram) {
+    AddInstrument();
+    bool ended = false;
+    QObject::connect(&navigation, &CNavigation::Ended, [&] { ended = true; });
+    const auto restore = qScopeGuard([before = QApplication::doubleClickInterval()] {
+        QApplication::setDoubleClickInterval(before);
+    });
+    QApplication::setDoubleClickInterval(60'000);
+    ASSERT_TRUE(Operate());
+    Press(Key::F4);
+    ASSERT_TRUE(Reach(ScreenCode::MainMenu));
+    Press(Key::F4);
+    ASSERT_FALSE(WaitUntil([&] { return ended; }, 50));
+    QApplication::setDoubleClickInterval(10);
+    Press(Key::F4);
+    EXPECT_TRUE(WaitUntil([&] { return ended; }));
 }
 
 TEST_F(MenuTest, AnInstrumentThatWillNotGivesOneMessageAndTheMenuWorksAfterwards) {
