@@ -4,11 +4,11 @@
 #include "foundation/language.h"
 #include "model/preferences.h"
 #include "ui/buttons.h"
+#include "ui/list_keys.h"
 #include "ui/theme.h"
 
 #include <QComboBox>
 #include <QLabel>
-#include <QPainter>
 
 static constexpr int SchemesId = 1041, ColorsTitleId = 1067;
 static constexpr ControlLayout ColorsControls[] = {
@@ -23,12 +23,17 @@ static constexpr ControlLayout ColorsControls[] = {
      .Place = {98, 44, 72, 18},
      .TextId = Text::Cancel},
 };
-static constexpr DialogLayout ColorsLayout = {
-    .Id = 231, .Size = {177, 68}, .Controls = ColorsControls, .CaptionId = Text::AScanColors};
+static constexpr DialogLayout ColorsLayout = {.Id = 231,
+                                              .Size = {177, 68},
+                                              .Controls = ColorsControls,
+                                              .CaptionId = Text::AScanColors,
+                                              .Frame = DialogLayout::OwnFrame};
 
 CAscanColDlg::CAscanColDlg(QWidget* parent) : CBaseDialog(ColorsLayout, parent) {}
 
 void CAscanColDlg::OnInitDialog() {
+    SetResizable(false);
+    CentreWindow();
     TakeKeys();
     auto& schemes = Control<QComboBox>(SchemesId);
     for (const Text text : {Text::Black, Text::Gray, Text::Blue, Text::White})
@@ -41,15 +46,15 @@ void CAscanColDlg::OnInitDialog() {
     schemes.setFocus();
 }
 
+void CAscanColDlg::OnKey(InstrumentKey key) {
+    if (!StepList(Control<QComboBox>(SchemesId), key))
+        CBaseDialog::OnKey(key);
+}
+
 void CAscanColDlg::OnOK() {
     CAppPreferences& preferences = GetAppPreferences();
     preferences.AScanColor = Control<QComboBox>(SchemesId).currentIndex();
     preferences.Validate();
     BroadcastColorScheme();
     EndDialog(IDOK);
-}
-
-void CAscanColDlg::OnPaint(QPainter& painter) {
-    painter.setPen(ThemeColor(ThemeText));
-    painter.drawRect(ClientRect().adjusted(0, 0, -1, -1));
 }

@@ -10,6 +10,6 @@ public:
 
 protected:
     void OnInitDialog() override;
+    void OnKey(InstrumentKey key) override;
     void OnOK() override;
-    void OnPaint(QPainter& painter) override;
 };

@@ -6,7 +6,6 @@
 #include "ui/theme.h"
 
 #include <QLabel>
-#include <QPainter>
 #include <QRadioButton>
 
 namespace {
@@ -31,8 +30,10 @@ constexpr ControlLayout LogicControls[] = {
     {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = Text::Save},
     {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
-constexpr DialogLayout LogicLayout = {
-    .Id = 349, .Controls = LogicControls, .CaptionId = Text::AScanForming};
+constexpr DialogLayout LogicLayout = {.Id = 349,
+                                      .Controls = LogicControls,
+                                      .CaptionId = Text::AScanForming,
+                                      .Frame = DialogLayout::OwnFrame};
 constexpr QSize ClientSize(440, 160);
 
 } // namespace
@@ -66,6 +67,7 @@ CDLG_AScanLogic::CDLG_AScanLogic(QWidget* parent) : CBaseDialog(LogicLayout, par
 }
 
 void CDLG_AScanLogic::OnInitDialog() {
+    CentreWindow();
     TakeKeys();
     m_logicBefore = GetAppPreferences().AScanLogic;
     for (const Choice& choice : Choices)
@@ -99,9 +101,4 @@ void CDLG_AScanLogic::OnOK() {
 void CDLG_AScanLogic::OnCancel() {
     GetAppPreferences().SetAScanLogic(m_logicBefore);
     EndDialog(IDCANCEL);
-}
-
-void CDLG_AScanLogic::OnPaint(QPainter& painter) {
-    painter.setPen(ThemeColor(ThemeText));
-    painter.drawRect(ClientRect().adjusted(0, 0, -1, -1));
 }

@@ -15,7 +15,6 @@ protected:
     void OnOK() override;
     void OnCancel() override;
     void OnKey(InstrumentKey key) override;
-    void OnPaint(QPainter& painter) override;
 
 private:
     int m_logicBefore = 0;

@@ -2,6 +2,7 @@
 
 #include "report/printer_choice.h"
 #include "ui/buttons.h"
+#include "ui/list_keys.h"
 #include "ui/theme.h"
 
 #include <QComboBox>
@@ -113,4 +114,6 @@ void CPrintSelDlg::OnKey(InstrumentKey key) {
         OnCommand(OkButton);
     else if (key == InstrumentKey::Escape)
         OnCommand(IDCANCEL);
+    else
+        StepList(Control<QComboBox>(PrinterList), key);
 }

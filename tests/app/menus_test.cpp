@@ -367,6 +367,14 @@ TEST_F(MenuTest, TheServiceKeysOpenTheZeroCalibration) {
     EXPECT_FALSE(connection.ActiveScreen());
 }
 
+// On the instrument nothing would bring them back.
+TEST_F(MenuTest, TheDialogsOfTheSettingsCannotBeMinimised) {
+    using enum ScreenId;
+    for (const ScreenId id : {AScanColors, AScanLogic, Brightness, SegmentColors, PrinterChoice,
+                              TimeOfFlight, PeakSettings, GainStep, ProtocolChoice})
+        EXPECT_TRUE(screens.at(id)()->windowFlags().testFlag(Qt::FramelessWindowHint)) << int(id);
+}
+
 TEST(ColorMenu, KeepsTheThemeWhenAFileIsNone) {
     const AppHouse house;
     CTheme theme;

@@ -41,7 +41,9 @@ TEST(AScanColorsDialog, AppliesTheChoiceOnlyWhenSaved) {
         auto& schemes = *dialog.findChild<QComboBox*>();
         EXPECT_EQ(schemes.count(), AScanSchemeCount);
         EXPECT_EQ(schemes.currentIndex(), 2);
-        schemes.setCurrentIndex(3);
+        for (const auto arrow :
+             {InstrumentKey::Up, InstrumentKey::Down, InstrumentKey::Down, InstrumentKey::Down})
+            Send(KeyTargetOf(&dialog), {MessageId::InstrumentKey, int(arrow)});
         QTest::keyClick(&dialog, key);
         EXPECT_EQ(house.preferences.AScanColor, expected);
     }

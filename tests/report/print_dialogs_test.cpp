@@ -46,6 +46,9 @@ TEST(PrintDialogs, ThePrinterIsRememberedUntilItIsGone) {
         EXPECT_EQ(list.count(), names.size());
         EXPECT_EQ(list.currentIndex(), names.size() - 1);
         EXPECT_EQ(list.isEnabled(), names.size() > 1);
+        list.addItem("Another");
+        Send(KeyTargetOf(&dialog), {MessageId::InstrumentKey, int(InstrumentKey::Down)});
+        EXPECT_EQ(list.currentText(), "Another");
     }
     ChoosePrinter({"A printer that was sold", "PDF"}, 0);
     EXPECT_NE(ChosenPrinter(), "A printer that was sold");
