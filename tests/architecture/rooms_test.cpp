@@ -63,3 +63,15 @@ TEST(Architecture, OnlyRunModalWaitsForTheOperator) {
             EXPECT_FALSE(std::regex_search(line, loop)) << entry.path() << ": " << line;
     }
 }
+
+TEST(Architecture, RunBuildsTheProgramsThatTheReadmeNames) {
+    const auto read = [](const char* name) {
+        std::ifstream file(fs::path(SOURCE_DIR) / name);
+        return std::string(std::istreambuf_iterator<char>(file), {});
+    };
+    const std::string readme = read("README.md"), run = read("run");
+    const std::regex program("build/release/bin/([a-z-]+)");
+    for (std::sregex_iterator it(readme.begin(), readme.end(), program), end; it != end; ++it)
+        EXPECT_TRUE(std::regex_search(run, std::regex("--target.* " + it->str(1) + "\\s")))
+            << it->str(1);
+}
