@@ -1,11 +1,14 @@
 #include "ascan/ascan_painter.h"
 #include "link/calibration_exchange.h"
 #include "model/channel/channel_list.h"
+#include "platform/settings_store.h"
 #include "setup/zero_calibration.h"
 #include "support/connected_instrument.h"
 #include "support/dialog_script.h"
 
 TEST(ZeroCalibration, CalibratesOnOpeningAndOnRequestAndStopsTheInstrumentHoweverItEnds) {
+    SettingsStore settings;
+    const Provide<SettingsStore> provideSettings{settings};
     ChannelsSettingsManager channels;
     const Provide<ChannelsSettingsManager> provide{channels};
     ConnectedInstrument instrument;

@@ -8,8 +8,8 @@
 #include <gtest/gtest.h>
 
 /// A simulated instrument as Operate leaves it: found, connected and ready, with no screen active.
-/// Make it after the preferences and the channel list are provided; the test program links
-/// `simulated_instrument`.
+/// Make it after the settings store, the preferences and the channel list are provided; the test
+/// program links `simulated_instrument`.
 struct ConnectedInstrument {
     explicit ConnectedInstrument(const CSimulatedInstrument::Options& options = {})
         : Simulator(options) {
