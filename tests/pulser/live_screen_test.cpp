@@ -109,7 +109,9 @@ TEST_P(LivePulser, TheInterfaceGateFollowsTheSurface) {
 TEST_P(LivePulser, TheSpectrumHasItsOwnToolsAndIsNoSetUpForAScan) {
     Open({.Mask = 0x6});
     ShowPage(CPulrec::ReceiverPage);
+    Button(PulserButton::Api).setFocus(TabFocusReason);
     Keys({Key_F4, Key_Right, Key_Right, Key_Right, Key_Right});
+    EXPECT_EQ(Screen->focusWidget(), Screen); // not Close, which comes next
     ASSERT_EQ(Channel().GetDisplayMode(), DisplayMode::Spectrum);
     EXPECT_TRUE(Control(1049).isVisible());
     EXPECT_FALSE(Control(1024).isVisible());

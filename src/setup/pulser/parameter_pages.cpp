@@ -19,7 +19,6 @@ ParameterPages::ParameterPages(CBaseDialog& screen, CPulrec& channel, ScreenStat
         controls.push_back(&slot);
     }
     m_selection.SetControls(controls);
-    m_selection.Select(0);
 
     screen.AddControl(&m_menu, MenuId);
     m_menu.setGeometry(PulserLayout::PageMenu);
@@ -33,6 +32,7 @@ ParameterPages::~ParameterPages() {
 }
 
 void ParameterPages::ShowFirstPage() {
+    m_selection.Select(0);
     if (m_channel.GetDisplayMode() != DisplayMode::Spectrum)
         return m_menu.SelectPage(CPulrec::BasicsPage);
     m_menu.SelectPage(CPulrec::ReceiverPage); // where the spectrum is left

@@ -10,6 +10,7 @@ void Prompts::Open(Purpose purpose, MessageBoxContent content, const QRect& plac
     m_box = std::make_unique<CDLG_MessageBox>(&m_screen);
     m_box->SetContent(std::move(content));
     m_box->SetPlacement(place);
+    m_screen.setFocus(); // or it would wander to some button
     m_screen.Client()->setEnabled(false);
     m_box->Create();
 }

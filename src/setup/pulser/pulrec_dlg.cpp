@@ -9,6 +9,7 @@
 #include "setup/pulser/pulrec_dlg_parts.h"
 #include "setup/pulser/pulser_layout.h"
 
+#include <QPointer>
 #include <QScopedValueRollback>
 
 // --- Its life
@@ -116,6 +117,7 @@ void CPulrecDlg::OnInitDialog() {
     parts.Tools.ReportPictures = [&parts] {
         return TakeReportPictures(parts.Channel, parts.Traces.Views());
     };
+    setFocus();
     RegisterColorSchemeWindow(this);
     TakeKeys({.ArrowsOnPress = true, .ArrowReleases = true, .ArrowCapture = true});
 
@@ -287,6 +289,7 @@ void CPulrecDlg::Refresh() {
         return;
     Parts& parts = *m_parts;
     CPulrec& channel = Channel();
+    const QPointer focus = focusWidget();
     parts.Popups.Refresh();
     m_stale = false;
     m_nextPicture.stop();
@@ -299,7 +302,11 @@ void CPulrecDlg::Refresh() {
     channel.EvaluateGates(scan);
     channel.UpdateReadoutTexts();
 
-    setWindowTitle(Caption());
+    if (const QString caption = Caption(); std::exchange(parts.KnownCaption, caption) != caption)
+        setWindowTitle(caption); // the application may have added to it
+    const std::pair background(parts.State.SelectedCurve, channel.GetDisplayMode());
+    if (std::exchange(parts.Background, background) != background)
+        Client()->update();
     parts.Traces.Refresh();
     parts.Pages.Refresh();
     parts.Curves.Refresh();
@@ -320,6 +327,9 @@ void CPulrecDlg::Refresh() {
     parts.MotorPosition.setVisible(motor);
     parts.Module.setVisible(!panel &&
                             ReferenceViewOf(channel, parts.State) == ReferenceView::Hidden);
+    // From a control that goes, Qt hands the focus to any button, and Enter would press that.
+    if (focusWidget() != focus)
+        setFocus();
     ShowMeasurements();
 }
 

@@ -37,5 +37,7 @@ struct CPulrecDlg::Parts {
     std::optional<ActiveScreenScope> Listening{};
 
     DisplayMode KnownDisplay = Channel.GetDisplayMode();
+    QString KnownCaption{};
+    std::pair<int, DisplayMode> Background{}; ///< what OnPaint depends on
     bool PulserAlarm = false;
 };
