@@ -93,6 +93,11 @@ private:
     QTranslator m_translator; // removes itself
 };
 
+/// Qt would read the beginning of every file to name its type, and wait for ever on some.
+struct IconsWithoutTypes : QFileIconProvider {
+    QString type(const QFileInfo&) const override { return {}; }
+};
+
 class DesktopDialog : public QFileDialog {
 public:
     DesktopDialog(QWidget* owner, const FileDialogOptions& options, AcceptMode mode)
@@ -194,7 +199,9 @@ private:
 static std::optional<QString> RunOnDesktop(QWidget* owner, const FileDialogOptions& options,
                                            QFileDialog::AcceptMode mode) {
     const QtTexts texts;
+    IconsWithoutTypes icons;
     DesktopDialog dialog(owner, options, mode);
+    dialog.setIconProvider(&icons);
     if (RunModal(dialog) != QDialog::Accepted)
         return {};
     return dialog.Path();
