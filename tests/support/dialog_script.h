@@ -55,7 +55,7 @@ public:
 private:
     void TakeStep() {
         const QPointer dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
-        if (!dialog || m_waiting)
+        if (!dialog || dialog->inherits("CProgressDlg") || m_waiting)
             return;
         // Not from this timer's own event: it has to tick on while the step waits for a dialog.
         m_waiting = true;

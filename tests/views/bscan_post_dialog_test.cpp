@@ -1,4 +1,9 @@
 #include "devtools/samples/sample_inspections.h"
+#include "setup/instrument_dialog.h"
+#include "setup/pulser/button_states.h"
+#include "setup/pulser/pulrec_dlg.h"
+#include "support/dialog_script.h"
+#include "ui/notice_box.h"
 #include "views/bscan/bscan_file.h"
 #include "views/bscan/bscan_post_dialog.h"
 
@@ -71,6 +76,8 @@ TEST_F(BScanScreen, AnInspectionComesBackAsItWasSaved) {
     ASSERT_EQ(first.Opened, ResultCode::Ok);
     first.Choose(CmdFlip);
     first.Choose(CmdSegmentAdd);
+    DialogScript script;
+    script.Press<CPulrecDlg>(int(PulserButton::Next));
     for (const int column : {50, 150, 100})
         first.Click(column, 20);
     first.Choose(CmdLengthOn);
@@ -122,4 +129,63 @@ TEST_F(BScanScreen, ChangedSettingsAreTakenBack) {
     screen.Choose(CmdMapSettingsOff);
     EXPECT_EQ(data.DrawColumns(0, 600, 174), before);
     EXPECT_FALSE(data.MapSettingsChanged);
+}
+
+TEST_F(BScanScreen, EditedSettingsChangeThePictureOnlyWhenTheyAreApplied) {
+    Screen screen(sample);
+    BScanData& data = *screen.Scan().Data();
+    const auto picture = [&] { return data.DrawColumns(0, 600, 174); };
+    DialogScript script;
+    const auto turnGainDown = [&](PulserButton way) {
+        script.In<CPulrecDlg>([way](CPulrecDlg& pulser) {
+            EXPECT_TRUE(pulser.Channel().CurrentAScan().HasSamples());
+            pulser.Channel().ChangeParamValue(Param::Gain, 10); // no echo reaches the gate
+            pulser.Control<QAbstractButton>(int(way)).click();
+        });
+    };
+    const auto addSegment = [&](PulserButton way) {
+        turnGainDown(way);
+        screen.Choose(CmdSegmentAdd);
+        for (const int column : {50, 150, 100})
+            screen.Click(column, 20);
+    };
+    const QImage recorded = picture();
+    addSegment(PulserButton::Close);
+    EXPECT_EQ(picture(), recorded);
+    EXPECT_FALSE(data.PendingSegment || data.Segments().HasUserSegments());
+
+    addSegment(PulserButton::Next);
+    const QImage withSegment = picture();
+    EXPECT_NE(withSegment.copy(50, 0, 100, 174), recorded.copy(50, 0, 100, 174));
+    EXPECT_EQ(withSegment.copy(160, 0, 400, 174), recorded.copy(160, 0, 400, 174));
+    screen.Click(100, 20);
+    for (const auto& [item, gain] :
+         {std::pair(CmdSegmentInstrument, "10"), {CmdInstrument, "30"}}) {
+        script.In<CInstrumentDlg>([gain = gain](CInstrumentDlg& dialog) {
+            const auto& table = dialog.Control<CCTL_Instrument>(CInstrumentDlg::Table);
+            EXPECT_TRUE(table.Sections()[0].Rows[0].contains(gain));
+            dialog.reject();
+        });
+        screen.Choose(item);
+    }
+
+    const auto changeAll = [&] {
+        script.Press<CNoticeBox>(IDYES);
+        screen.Choose(CmdMapSettingsOn);
+    };
+    changeAll();
+    PressKeys(screen, {InstrumentKey::Escape}); // only the pick
+    changeAll();
+    turnGainDown(PulserButton::Close);
+    screen.Click(300, 20);
+    EXPECT_EQ(picture(), withSegment);
+    EXPECT_FALSE(data.MapSettingsChanged);
+
+    changeAll();
+    turnGainDown(PulserButton::Next);
+    screen.Click(300, 20);
+    EXPECT_NE(picture().copy(160, 0, 400, 174), recorded.copy(160, 0, 400, 174));
+    EXPECT_FALSE(data.Segments().HasUserSegments());
+    screen.Choose(CmdMapSettingsOff);
+    EXPECT_EQ(picture(), recorded);
 }

@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
 #include "foundation/result_info.h"
+#include "model/channel/channel_mask.h"
 #include "ui/display_services.h"
 #include "ui/message_box.h"
 #include "views/bscan/bscan_defect_list.h"
@@ -76,6 +77,10 @@ DefectListKind CBScanPPDlg::ListKind() const {
 QString CBScanPPDlg::KindName() const {
     const bool timeBased = m_scan->Data() && m_scan->Data()->ScanTime != 0;
     return timeBased ? QStringLiteral("t-BScan") : QStringLiteral("BScan");
+}
+
+unsigned CBScanPPDlg::GetPulrecDlgMode() const {
+    return Needs::GateAInRange | Needs::NoSpectrum | Needs::NoLogDisplay | Needs::StraightBeam;
 }
 
 ScanReportParts CBScanPPDlg::ReportParts() const {

@@ -17,6 +17,8 @@ protected:
     QString FilePrefix() const override { return QStringLiteral("BS"); }
     DefectListKind ListKind() const override;
     QString KindName() const override;
+    unsigned GetPulrecDlgMode() const override;
+    ScanKind ChannelScanKind() const override { return ScanKind::BScanChannel; }
     void LoadInspection(const QString& path, const FileOpened& done) override;
     void SaveInspection(const QString& path) override;
     ScanReportParts ReportParts() const override;

@@ -5,9 +5,11 @@
 #include "model/preferences.h"
 #include "report/print_report.h"
 #include "setup/instrument_dialog.h"
+#include "setup/pulser/pulrec_dlg.h"
 #include "ui/message_box.h"
 #include "ui/theme.h"
 #include "views/scan/defects/line_scan_defects.h"
+#include "views/scan/settings_edit.h"
 
 #include <QDir>
 #include <QPainter>
@@ -108,11 +110,11 @@ void CDLGT_BaseScanPP::OnPaint(QPainter& painter) {
 
 void CDLGT_BaseScanPP::RefreshMenuState() {
     // These open screens that the program doesn't have yet.
-    for (const int id : {CmdGps, CmdCamera, CmdMapSettingsOn})
+    for (const int id : {CmdGps, CmdCamera})
         m_menu.EnableItem(id, false);
     const ScanData* scan = m_view->Data();
     for (const int id : {CmdSave, CmdPrint, CmdExport, CmdInstrument, CmdDefects, CmdFlip,
-                         CmdSegmentAdd, CmdSegmentShow})
+                         CmdMapSettingsOn, CmdSegmentAdd, CmdSegmentShow})
         m_menu.EnableItem(id, scan != nullptr);
     if (!scan)
         return;
@@ -147,10 +149,8 @@ void CDLGT_BaseScanPP::OnCommand(int id) {
     case CmdDefects:
         return OnDefects();
     case CmdMapSettingsOn:
-        if (MayRemoveSegments()) {
-            scan->MapSettingsChanged = true;
+        if (MayRemoveSegments())
             m_view->BeginMapSettingsPick();
-        }
         break;
     case CmdMapSettingsOff:
         SetMapSettingsOff();
@@ -196,9 +196,14 @@ void CDLGT_BaseScanPP::SetMapSettingsOff() {
 }
 
 void CDLGT_BaseScanPP::EditScanSettings() {
-    // The pulser/receiver screen will edit the current settings here, or those of the pending
-    // segment; when it is cancelled, so is the change. Until then the gates in the A-scan are
-    // what the operator can change: a new segment begins with the settings around it.
+    ScanSettingsEdit edit(*m_view->Data(), m_view->SelectedColumn());
+    CPulrecDlg screen(this);
+    screen.SetUp({.Mask = GetPulrecDlgMode(), .Scan = ChannelScanKind()});
+    screen.SetPostProcessingRecord(edit.Settings());
+    screen.CentreWindow();
+    if (screen.DoModal() != IDOK)
+        return m_view->update();
+    edit.Commit();
     m_view->ApplyScanSettings();
 }
 

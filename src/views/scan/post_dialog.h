@@ -65,6 +65,10 @@ protected:
     virtual DefectListKind ListKind() const = 0;
     /// What the banner calls this kind of scan.
     virtual QString KindName() const = 0;
+    /// What this kind of scan needs of its settings: bits of Needs.
+    virtual unsigned GetPulrecDlgMode() const { return 0; }
+    /// Under which the pulser/receiver screen remembers its folder.
+    virtual ScanKind ChannelScanKind() const { return ScanKind::Channel; }
     /// Reads the file in a job and shows it. When it cannot be read, what is shown stays.
     virtual void LoadInspection(const QString& path, const FileOpened& done) = 0;
     virtual void SaveInspection(const QString& path) = 0;

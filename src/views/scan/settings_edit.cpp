@@ -1,8 +1,12 @@
 #include "views/scan/settings_edit.h"
 
+#include "model/channel/dgs_data.h"
+
 ScanSettingsEdit::ScanSettingsEdit(ScanData& scan, int column) : m_scan(scan) {
     m_settings.CopyFrom(scan.PendingSegment ? scan.CreatePendingSegmentSettings()
                                             : scan.GetSettingsAt(column));
+    m_settings.DgsData().CopyFrom(scan.OwnSettings().DgsData()); // for reports and saved settings
+    m_settings.PreDgsHive = scan.OwnSettings().PreDgsHive;
     m_segment = std::exchange(scan.PendingSegment, std::nullopt);
 
     CAScan shown(*scan.GetAScan(column));
