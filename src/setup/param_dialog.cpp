@@ -21,8 +21,12 @@ CParamControl& CParamDialog::AddParam(Param param, const QRect& place) {
     control->setGeometry(place);
     control->SetTopLine(true);
     control->SetChannel(&m_channel);
-    m_loans.push_back({control, m_channel.At(param).NotifyWindow()});
+    const TargetRef lender = m_channel.At(param).NotifyWindow();
+    m_loans.push_back({control, lender});
     control->Bind(m_channel.At(param));
+    // It may be in sight behind the dialog, and must not show another value.
+    connect(control, &CParamControl::ValueChanged, this,
+            [lender](Param changed) { Send(lender, {MessageId::ParamValue, int(changed)}); });
 
     std::vector<CParamControl*> controls;
     for (const Loan& loan : m_loans)

@@ -4,6 +4,7 @@
 #include "ui/notice_box.h"
 
 #include <QLabel>
+#include <QSignalSpy>
 
 class Measuring : public ChannelDialogs {
 protected:
@@ -54,6 +55,9 @@ TEST_F(Measuring, CalibrationTakesOneEchoAfterTheOtherAndGivesTheGainControlBack
         .In<CAutoCalDlg>([&](CAutoCalDlg& dialog) {
             ClickControl(dialog, CAutoCalDlg::Next);
             EXPECT_FALSE(dialog.FindControl(CAutoCalDlg::Back)->isEnabled()) << "no echo yet";
+            const QSignalSpy shownBehind(&gain, &CParamControl::ValueChanged);
+            channel.ChangeParamValue(Param::Gain, 30);
+            EXPECT_FALSE(shownBehind.isEmpty());
             channel.ChangeParamValue(Param::MTDSA, 12);
             Receive({{0.3, 0.8}});
             ClickControl(dialog, CAutoCalDlg::Next);
