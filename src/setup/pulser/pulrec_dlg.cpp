@@ -51,6 +51,7 @@ void CPulrecDlg::SetPostProcessingRecord(CPulrec& record) {
     m_ownChannel->CopyFrom(record);
     m_ownChannel->DgsData().CopyFrom(record.DgsData());
     m_ownChannel->InstrumentName = record.InstrumentName;
+    m_ownChannel->PreDgsHive = record.PreDgsHive;
 }
 
 void CPulrecDlg::ApplySettings() {
