@@ -22,11 +22,12 @@ struct Files {
         JobContext context;
         PrepareSave(*Record(SampleInspections().back(), channel), Inspection)(context);
         const auto scan = OpenInspection(Inspection, context).Data;
+        scan->DefectLimit = 11;
         for (int column = 0; column < scan->GetAScanCount(); column += 2)
             AddDefect(scan->Defects, {.Start = scan->IndexToPosition(float(column)),
                                       .End = scan->IndexToPosition(float(column + 1))});
         if (scan->Defects.size() != 1500 ||
-            SaveDefectList(List, BScanDefectListKind(), *scan, 11, context).Code != ResultCode::Ok)
+            SaveDefectList(List, BScanDefectListKind(), *scan, context).Code != ResultCode::Ok)
             std::abort();
     }
     QTemporaryDir Folder;

@@ -128,6 +128,6 @@ QString WriteSampleDefectList(const QString& inspection) {
             defect.Status = DefectStatus::Reject;
     const DefectListKind kind = BScanDefectListKind();
     const QString path = inspection.left(inspection.lastIndexOf(u'.') + 1) + kind.Extension;
-    const ResultCode saved = SaveDefectList(path, kind, *scan, Limit, context).Code;
+    const ResultCode saved = SaveDefectList(path, kind, *scan, context).Code;
     return saved == ResultCode::Ok ? path : QString();
 }

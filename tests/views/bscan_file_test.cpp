@@ -363,7 +363,7 @@ TEST(BScanFile, ASavedInspectionOpensWithTheSamePictureAndReadings) {
     const auto save = PrepareSave(data, path);
     data.ToggleFlip(); // the file holds what was there when the operator saved
     JobContext context;
-    const BScanSaved saved = save(context);
+    const ScanSaved saved = save(context);
     EXPECT_EQ(saved.Code, ResultCode::Ok);
     EXPECT_THAT(saved.UnreadablePictures, ElementsAre(folder.filePath(QStringLiteral("gone.avi"))));
     data.ToggleFlip();

@@ -4,6 +4,9 @@
 #include "support/libre_office.h"
 #include "views/bscan/bscan_defect_list.h"
 #include "views/scan/defects/defect_export.h"
+#include "views/scan/scan_overlay.h"
+
+#include <QPainter>
 
 #include <gmock/gmock.h>
 
@@ -50,6 +53,51 @@ TEST(DefectSearch, EachColumnIsSearchedWithItsOwnSettings) {
     }
 }
 
+TEST(DefectSearch, AGateBehindTheLimitHasNoDefects) {
+    const auto scan = RecordedSample(0);
+    scan->PendingSegment = {.Start = 10, .End = 30, .Settings = {}};
+    scan->CreatePendingSegmentSettings().SetGateA(11.2F, 2, 15); // around the sound back wall
+    scan->CommitPendingSegment();
+    scan->ReevaluateColumns();
+    ASSERT_NEAR(scan->GetDepth(scan->PositionToIndex(20)), 12, 0.3);
+    EXPECT_EQ(scan->DetectDefects(11).size(), 4U);
+}
+
+TEST(DefectSearch, AnEchoWeakerThanTheBackWallGivesTheDepthAllTheSame) {
+    const auto scan = RecordedSample(0);
+    scan->BaseSettings().SetChoice(MeasuringMode::Peak);
+    scan->ReevaluateColumns();
+    ASSERT_NEAR(scan->GetDepth(scan->PositionToIndex(95)), 12, 0.1);
+    scan->AutoDetectDefects(11);
+    EXPECT_NEAR(scan->Defects.at(2).Depth, 7.5, 0.1);
+}
+
+TEST(DefectSearch, ADefectShorterThanAColumnHasThatColumnsDepth) {
+    const auto scan = RecordedSample(3);
+    const float inclusion = scan->IndexToPosition(float(scan->PositionToIndex(300)));
+    CDefectRecord defect{.Start = inclusion - 0.5F, .End = inclusion + 0.5F};
+    scan->EvaluateDefect(defect);
+    EXPECT_NEAR(defect.Depth, 3, 0.1);
+}
+
+TEST(DefectSearch, ABandLiesOverTheColumnsOfItsDefect) {
+    constexpr int Zoom = 10;
+    const Texts texts;
+    const auto scan = RecordedSample(0);
+    const int count = scan->GetAScanCount();
+    AddDefect(scan->Defects, {.Start = scan->IndexToPosition(7), .End = scan->IndexToPosition(8)});
+    for (const int column : {7, count - 1 - 7}) {
+        QImage picture(count * Zoom, 20, QImage::Format_ARGB32);
+        picture.fill(Qt::transparent);
+        QPainter painter(&picture);
+        DrawDefects(painter, *scan, {picture.rect(), 0, double(count)}, false);
+        for (const int beside : {-1, 0, 1})
+            EXPECT_EQ(qAlpha(picture.pixel((column + beside) * Zoom + Zoom / 2, 5)) > 0,
+                      beside == 0);
+        scan->ToggleFlip();
+    }
+}
+
 class DefectFiles : public testing::Test {
 protected:
     struct Stored {
@@ -93,19 +141,41 @@ TEST_F(DefectFiles, AListIsReadAndWrittenAsItsLayoutSays) {
     for (const Stored& stored : {Stored{}, Stored{.Version = 2}, Stored{.Kind = 0}}) {
         const DefectList list = Load(ListBytes(stored));
         ASSERT_EQ(list.Code, ResultCode::Ok);
-        EXPECT_EQ(list.Limit, stored.Kind == 1 ? std::optional(11.0F) : std::nullopt);
+        EXPECT_EQ(list.Scan->DefectLimit, stored.Kind == 1 ? std::optional(11.0F) : std::nullopt);
         ASSERT_EQ(list.Scan->Defects.size(), 1U);
         const CDefectRecord& defect = list.Scan->Defects.at(7);
         EXPECT_TRUE(DefectEntriesEqual(defect, {7, 40, 60, DefectStatus::Reject}));
         EXPECT_NEAR(defect.Depth, 5, 0.1);
     }
 
+    scan->DefectLimit = 11;
     scan->Defects[7] = {7, 40, 60, DefectStatus::Reject};
-    ASSERT_EQ(SaveDefectList(path, BScanDefectListKind(), *scan, 11, context).Code, ResultCode::Ok);
+    ASSERT_EQ(SaveDefectList(path, BScanDefectListKind(), *scan, context).Code, ResultCode::Ok);
     const QByteArray saved = ReadFile(path), expected = ListBytes({});
     EXPECT_EQ(saved.size(), expected.size());
     EXPECT_EQ(saved.left(200), expected.left(200)); // the archive between them has a date
     EXPECT_EQ(saved.right(46), expected.right(46));
+}
+
+TEST_F(DefectFiles, TheEndsOnAFlippedScanMayBeStoredFromLeftToRight) {
+    scan->ToggleFlip();
+    scan->AutoDetectDefects(11);
+    const DefectMap found = scan->Defects;
+    for (const bool fromLeft : {false, true}) {
+        if (fromLeft)
+            for (auto& [id, defect] : scan->Defects) { // its first column, and the one behind it
+                const int left = scan->PositionToIndex(defect.End) + 1;
+                defect.End = scan->IndexToPosition(float(scan->PositionToIndex(defect.Start) + 1));
+                defect.Start = scan->IndexToPosition(float(left));
+            }
+        SaveDefectList(path, BScanDefectListKind(), *scan, context);
+        const DefectList list = LoadDefectList(path, BScanDefectListKind(), context);
+        ASSERT_TRUE(list.Scan);
+        for (const auto& [id, defect] : found) {
+            EXPECT_TRUE(DefectEntriesEqual(list.Scan->Defects.at(id), defect));
+            EXPECT_EQ(list.Scan->Defects.at(id).Depth, defect.Depth);
+        }
+    }
 }
 
 TEST_F(DefectFiles, ADamagedListGivesNoScan) {

@@ -178,10 +178,12 @@ TEST_F(DefectsScreen, TheScreenGetsItsViewBackAsItWas) {
     const auto inches = RecordedSample(2);
     inches->AutoDetectDefects(0.43F);
     JobContext context;
-    SaveDefectList(list, BScanDefectListKind(), *inches, {}, context);
+    SaveDefectList(list, BScanDefectListKind(), *inches, context);
 
     OpenSample(3);
-    const BScanData* const own = view->Data();
+    BScanData* const own = view->Data();
+    own->PendingSegment = {.Start = 1800, .End = 2000, .Settings = {}};
+    view->ApplyScanSettings();
     view->BeginAScanRecovery();
     view->SelectColumn(1300);
     view->ScrollTo(1000);
@@ -190,6 +192,7 @@ TEST_F(DefectsScreen, TheScreenGetsItsViewBackAsItWas) {
 
     Search();
     const QStringList found = Rows();
+    ClickScan(1900); // where the segment is, unseen now
     const BoxReader told;
     Shown()->Load(folder.filePath("sample.lbsi"));
     WaitForWork();

@@ -148,15 +148,26 @@ float BScanData::ColumnDepth(CAScan& scan) const {
     return EchoPath(CurrentSettings())(scan);
 }
 
+float BScanData::ThicknessAt(int column) const {
+    const CPulrec& settings = GetSettingsAt(column);
+    const float depth = GetDepth(column);
+    if (depth < 0)
+        return settings.GetParamFloat(Param::aStart);
+    if (!DefectLimit || depth <= *DefectLimit)
+        return depth;
+    // The highest echo is often the back wall, behind the one that made this a defect.
+    const float first = EchoPath(settings).To(EchoPoint::FirstPeak, *GetAScan(column));
+    return first >= 0 && first <= *DefectLimit ? first : depth;
+}
+
 void BScanData::EvaluateDefect(CDefectRecord& defect) const {
-    const int first = std::max(Mirror(PositionToIndex(defect.Start)), 0);
-    const int end = std::min(Mirror(PositionToIndex(defect.End)), GetAScanCount());
+    const int start = Mirror(PositionToIndex(defect.Start));
+    // Both ends can lie in one column.
+    const int end = std::max(Mirror(PositionToIndex(defect.End)), start + 1);
+    const int first = std::max(start, 0);
     defect.Depth = GateStart() + GateWidth();
-    for (int i = first; i < end; ++i) {
-        const int column = Mirror(i);
-        const float depth = GetDepth(column) >= 0
-                                ? GetDepth(column)
-                                : GetSettingsAt(column).GetParamFloat(Param::aStart);
+    for (int i = first; i < std::min(end, GetAScanCount()); ++i) {
+        const float depth = ThicknessAt(Mirror(i));
         defect.Depth = i == first ? depth : std::min(defect.Depth, depth);
     }
 }

@@ -121,6 +121,7 @@ public:
     void SetFlipped(bool flipped) { m_flipped = flipped; }
 
 private:
+    float ThicknessAt(int column) const;
     void TakeAScan(int column, const CAScan& scan, float depth);
 
     std::vector<ObjectPool::Handle> m_columns;

@@ -294,14 +294,14 @@ QStringList WriteInspection(FileWriter& file, const BScanData& data, JobContext&
     return UnfinishedInspection(file, data).Finish(context);
 }
 
-std::function<BScanSaved(JobContext&)> PrepareSave(const BScanData& data, const QString& path) {
+std::function<ScanSaved(JobContext&)> PrepareSave(const BScanData& data, const QString& path) {
     struct Unfinished {
         explicit Unfinished(const BScanData& scan) : Inspection(File, scan) {}
         FileWriter File;
         UnfinishedInspection Inspection;
     };
     return [unfinished = std::make_shared<Unfinished>(data), path](JobContext& context) {
-        BScanSaved saved;
+        ScanSaved saved;
         saved.Code = GuardFileOperation([&] {
             unfinished->File.StreamTo(path, context);
             saved.UnreadablePictures = unfinished->Inspection.Finish(context);

@@ -252,12 +252,7 @@ void CBScanPPDlg::LoadInspection(const QString& path, const FileOpened& done) {
 
 void CBScanPPDlg::SaveInspection(const QString& path) {
     m_work.Start(this, {}, PrepareSave(*m_scan->Data(), path),
-                 [this, path](std::future<BScanSaved>& outcome) {
-                     const BScanSaved saved = outcome.get();
-                     if (saved.Code != ResultCode::Ok)
-                         return TellFailure(this, LangText(Text::FileNotSaved), path, saved.Code);
-                     if (!saved.UnreadablePictures.isEmpty())
-                         ModalMessageBox(this, LangText(Text::PicturesMissing) + u'\n' +
-                                                   saved.UnreadablePictures.join(u'\n'));
+                 [this, path](std::future<ScanSaved>& outcome) {
+                     TellScanSaved(this, path, outcome.get());
                  });
 }

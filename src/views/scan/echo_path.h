@@ -1,7 +1,7 @@
 #pragma once
 
 #include "model/ascan.h"
-#include "model/channel/modes.h"
+#include "model/channel/echo_point.h"
 
 class CPulrec;
 
@@ -13,10 +13,12 @@ public:
 
     explicit EchoPath(const CPulrec& channel);
     /// In the unit of the channel; None without an echo.
-    float operator()(const CAScan& scan) const;
+    float operator()(const CAScan& scan) const { return To(m_point, scan); }
+    /// The same for another point of the echo than the channel measures at.
+    float To(EchoPoint point, const CAScan& scan) const;
 
 private:
-    MeasuringMode m_measMode;
+    EchoPoint m_point;
     bool m_preciseTimes;
     float m_lengthOfTime; ///< for each microsecond
     float m_start, m_range;

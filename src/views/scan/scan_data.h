@@ -96,6 +96,7 @@ public:
     int32_t SelectedDefect = -1;
     bool ShowDefects = true;
     std::optional<CDefectRecord> PendingDefect; ///< that the operator is drawing
+    std::optional<float> DefectLimit;           ///< the depth down to which they were searched
 
     /// A defect for each run of A-scans with an echo in gate A of their settings; `gateEnd` may end
     /// the gate earlier.

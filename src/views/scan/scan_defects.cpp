@@ -23,12 +23,15 @@ static std::unique_ptr<CPulrec> CutGate(const CPulrec& settings, std::optional<f
 /// Which A-scans have one, in the order of recording. The view's results stay as they are.
 std::vector<uint8_t> ScanData::FindEchoes(std::optional<float> gateEnd) const {
     const bool useResults = !gateEnd && !m_evaluateForDefects;
+    const bool endsEarlier = gateEnd && *gateEnd > m_base->GetParamFloat(Param::aStart);
     const int count = GetAScanCount();
     std::vector<uint8_t> hasEcho(size_t(count), 0);
     for (int first = 0, end = 0; first < count; first = end) {
         const CPulrec& settings = GetSettingsAt(first);
         while (end < count && &GetSettingsAt(end) == &settings)
             ++end;
+        if (endsEarlier && *gateEnd <= settings.GetParamFloat(Param::aStart))
+            continue; // all that this segment's gate sees is deeper
         const auto cut = CutGate(settings, gateEnd);
         const CAScanEvaluator evaluator(*cut);
         ParallelFor(size_t(end - first), [&](size_t i) {
@@ -82,6 +85,7 @@ void ScanData::SplitLastDefect(DefectMap& defects, float threshold) const {
 }
 
 void ScanData::AutoDetectDefects(std::optional<float> gateEnd) {
+    DefectLimit = gateEnd;
     Defects = DetectDefects(gateEnd);
     SelectedDefect = -1;
     for (auto& [id, defect] : Defects)

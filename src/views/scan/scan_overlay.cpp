@@ -23,6 +23,11 @@ int ScanGeometry::MiddleOf(double column) const {
 static constexpr int LabelHeight = 16;
 static constexpr int DashPeriod = 12; ///< of the edges of a band
 
+/// Where the column of a position begins; on a flipped scan that is its right edge.
+static int EdgeAt(const ScanData& data, const ScanGeometry& geometry, float position) {
+    return geometry.XOf(data.PositionToIndex(position) + (data.IsFlipped() ? 1 : 0));
+}
+
 /// At the top, left of its edge unless the picture ends there.
 static QRect LabelBox(const QPainter& painter, const QRect& area, int x, const QString& text,
                       int row) {
@@ -48,8 +53,8 @@ static void DrawLabel(QPainter& painter, const QRect& box, const QString& text,
 void DrawScanBand(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
                   const ScanBand& band) {
     const QRect& area = geometry.Area;
-    const int start = geometry.XOf(data.PositionToIndex(band.Start));
-    const int end = band.StartOnly ? start : geometry.XOf(data.PositionToIndex(band.End));
+    const int start = EdgeAt(data, geometry, band.Start);
+    const int end = band.StartOnly ? start : EdgeAt(data, geometry, band.End);
     if (std::max(start, end) < area.left() || std::min(start, end) > area.right() + 1)
         return;
     painter.save();
@@ -122,8 +127,8 @@ static void DrawDefectLabels(QPainter& painter, const ScanData& data, const Scan
     for (const CDefectRecord* defect : defects) {
         const QString text =
             QStringLiteral("%1 - %2").arg(defect->Id).arg(StatusText(defect->Status));
-        const int x = std::clamp(geometry.XOf(data.PositionToIndex(defect->Start)), area.left(),
-                                 area.right() + 1);
+        const int x =
+            std::clamp(EdgeAt(data, geometry, defect->Start), area.left(), area.right() + 1);
         QRect box = LabelBox(painter, area, x, text, 0);
         for (int row = 0; row < Rows; ++row, box.translate(0, LabelHeight)) {
             if (std::ranges::any_of(taken,

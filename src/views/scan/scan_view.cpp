@@ -145,7 +145,7 @@ void CCTLT_BaseScan::SelectAt(QPoint point) {
         SelectDefect(defect);
     const int32_t segment =
         scan->Segments().FindIdAt(std::abs(scan->IndexToPosition(float(column))));
-    if (scan->ShowSegments && segment > 0)
+    if (ShowCursors && scan->ShowSegments && segment > 0)
         scan->SelectedSegment = segment;
     update();
 }

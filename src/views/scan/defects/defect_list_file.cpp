@@ -6,6 +6,17 @@ static const QString DefectListClass = QStringLiteral("LinescanDefectList");
 static constexpr int16_t DefectListVersion = 1;
 static constexpr float NoStoredLimit = -1;
 
+/// The list of a flipped scan may give a defect from left to right: its first column in the
+/// picture, and the one behind its last.
+static void OrderStoredEnds(const ScanData& scan, CDefectRecord& defect) {
+    if (scan.UsesDepthMerge() ? defect.Start >= defect.End : defect.Start <= defect.End)
+        return;
+    std::swap(defect.Start, defect.End);
+    if (scan.IsFlipped())
+        for (float* end : {&defect.Start, &defect.End})
+            *end = scan.IndexToPosition(float(scan.PositionToIndex(*end) - 1));
+}
+
 static DefectList ReadDefectList(FileReader& file, const DefectListKind& kind,
                                  JobContext& context) {
     const ObjectSizeFrame frame(file);
@@ -17,10 +28,11 @@ static DefectList ReadDefectList(FileReader& file, const DefectListKind& kind,
         return list;
     if (DefectTableKind(file.Read<uint16_t>()) == DefectTableKind::Thickness)
         if (const auto limit = file.Read<float>(); limit != NoStoredLimit)
-            list.Limit = limit;
+            list.Scan->DefectLimit = limit;
     LoadDefectMap(file, list.Scan->Defects);
     for (auto& [id, defect] : list.Scan->Defects) {
         context.ThrowIfStopped();
+        OrderStoredEnds(*list.Scan, defect);
         list.Scan->EvaluateDefect(defect);
     }
     return list;
@@ -36,10 +48,9 @@ DefectList LoadDefectList(const QString& path, const DefectListKind& kind, JobCo
     return list;
 }
 
-DefectListSaved SaveDefectList(const QString& path, const DefectListKind& kind,
-                               const ScanData& scan, std::optional<float> limit,
-                               JobContext& context) {
-    DefectListSaved saved;
+ScanSaved SaveDefectList(const QString& path, const DefectListKind& kind, const ScanData& scan,
+                         JobContext& context) {
+    ScanSaved saved;
     saved.Code = GuardFileOperation([&] {
         FileWriter file;
         file.StreamTo(path, context);
@@ -48,7 +59,7 @@ DefectListSaved SaveDefectList(const QString& path, const DefectListKind& kind,
         saved.UnreadablePictures = kind.WriteScan(file, scan, context);
         file.Write(uint16_t(kind.Table));
         if (kind.Table == DefectTableKind::Thickness)
-            file.Write(limit.value_or(NoStoredLimit));
+            file.Write(scan.DefectLimit.value_or(NoStoredLimit));
         SaveDefectMap(file, scan.Defects);
         frame.Detach();
         file.Commit();

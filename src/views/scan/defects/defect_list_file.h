@@ -3,6 +3,7 @@
 #include "foundation/jobs.h"
 #include "views/scan/defects/defect_columns.h"
 #include "views/scan/scan_data.h"
+#include "views/scan/scan_saved.h"
 
 // A defect list: a whole scan, the limit with which it was searched, and its defects. All of it
 // can run on a worker.
@@ -10,9 +11,8 @@
 /// A list as it was read.
 struct DefectList {
     ResultCode Code = ResultCode::Damaged;
-    /// Evaluated, with its defects measured; null unless the code is Ok or NewerVersion.
+    /// Evaluated, with its limit and defects; null unless the code is Ok or NewerVersion.
     std::unique_ptr<ScanData> Scan = {};
-    std::optional<float> Limit = {}; ///< of the thickness
 };
 
 /// What the lists of one kind of scan have of their own.
@@ -28,11 +28,6 @@ struct DefectListKind {
 
 DefectList LoadDefectList(const QString& path, const DefectListKind& kind, JobContext& context);
 
-struct DefectListSaved {
-    ResultCode Code = ResultCode::Ok;
-    QStringList UnreadablePictures; ///< missing in the file; the operator has to be told
-};
 /// Nobody may change the scan meanwhile.
-DefectListSaved SaveDefectList(const QString& path, const DefectListKind& kind,
-                               const ScanData& scan, std::optional<float> limit,
-                               JobContext& context);
+ScanSaved SaveDefectList(const QString& path, const DefectListKind& kind, const ScanData& scan,
+                         JobContext& context);

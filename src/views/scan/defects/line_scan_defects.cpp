@@ -110,7 +110,7 @@ void CDLG_LineScanDefects::ConnectParts() {
 // --- Opening
 
 void CDLG_LineScanDefects::Detect(std::optional<float> limit) {
-    m_limit = limit;
+    Scan().DefectLimit = limit;
     TakeScan();
     show();
     QTimer::singleShot(0, this, [this] {
@@ -215,7 +215,7 @@ void CDLG_LineScanDefects::AutoDetect() {
                         MessageButtons::OkCancel) != IDOK)
         return;
     const WaitCursor busy;
-    Scan().AutoDetectDefects(m_limit);
+    Scan().AutoDetectDefects(Scan().DefectLimit);
     ShowDefects();
 }
 

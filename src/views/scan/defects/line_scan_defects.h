@@ -85,7 +85,6 @@ private:
     LineScanDefectsSetup m_setup;
     CCTL_DefectsTable& m_table;
     CCTL_DefectEdit& m_edit;
-    std::optional<float> m_limit;
     QString m_listName; ///< of the list that was loaded
     std::optional<BorrowedView> m_borrowed;
     ProgressJob m_work; ///< may be reading the scan

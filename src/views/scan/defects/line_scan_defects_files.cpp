@@ -46,7 +46,6 @@ void CDLG_LineScanDefects::ShowList(DefectList list, const QString& path) {
     m_table.ForgetDefects();
     m_edit.ClearDefect();
     m_borrowed->Show(std::move(list.Scan));
-    m_limit = list.Limit;
     m_setup.InspectionName = path;
     m_listName = GetFileNameFromPath(path);
     RememberFolderOf(path);
@@ -66,16 +65,11 @@ void CDLG_LineScanDefects::Save(const QString& path) {
     RememberFolderOf(path);
     m_work.Start(
         this, {},
-        [path, kind = m_setup.Kind, &scan = Scan(), limit = m_limit](JobContext& job) {
-            return SaveDefectList(path, kind, scan, limit, job);
+        [path, kind = m_setup.Kind, &scan = Scan()](JobContext& job) {
+            return SaveDefectList(path, kind, scan, job);
         },
-        [this, path](std::future<DefectListSaved>& outcome) {
-            const DefectListSaved saved = outcome.get();
-            if (saved.Code != ResultCode::Ok)
-                TellFailure(this, LangText(Text::FileNotSaved), path, saved.Code);
-            else if (!saved.UnreadablePictures.isEmpty())
-                ModalMessageBox(this, LangText(Text::PicturesMissing) + u'\n' +
-                                          saved.UnreadablePictures.join(u'\n'));
+        [this, path](std::future<ScanSaved>& outcome) {
+            TellScanSaved(this, path, outcome.get());
         });
 }
 
