@@ -1,41 +1,45 @@
 #include "model/traces.h"
 
 #include "foundation/file_writer.h"
+#include "signal/avx2.h"
 
 #include <algorithm>
 #include <cmath>
 
 /// Without a branch: noise makes each sample a toss of a coin, and many go at once this way.
-template <class T>
-static void TakeWhere(std::span<const int32_t> wanted, std::span<const T> from, std::span<T> to) {
-    for (size_t i = 0; i < wanted.size(); ++i) {
-        const T theirs = from[i], mine = to[i];
-        to[i] = wanted[i] ? theirs : mine;
+template <class T, class IsStronger>
+[[gnu::always_inline]] static inline void
+TakeWhere(IsStronger isStronger, size_t count, const T* __restrict first,
+          const T* __restrict second, T* __restrict myFirst, T* __restrict mySecond) {
+    for (size_t i = 0; i < count; ++i) {
+        const T mask = T(-int(isStronger(i)));
+        myFirst[i] = T((first[i] & mask) | (myFirst[i] & ~mask));
+        mySecond[i] = T((second[i] & mask) | (mySecond[i] & ~mask));
     }
 }
 
-void TakeStrongerSamples(const WritableTraces& traces, std::span<float> ordinates,
-                         const TraceRecord& other, std::span<const float> otherOrdinates, bool rf) {
+ALSO_FOR_AVX2 void TakeStrongerSamples(const WritableTraces& traces, std::span<float> ordinates,
+                                       const TraceRecord& other,
+                                       std::span<const float> otherOrdinates, bool rf) {
     static constexpr float rfZero = 512, rfTolerance = 0.0001f;
-    thread_local std::vector<int32_t> stronger;
-    stronger.resize(ordinates.size());
-    const auto compare = [&](auto isStronger) {
-        std::transform(ordinates.begin(), ordinates.end(), otherOrdinates.begin(), stronger.begin(),
-                       isStronger);
+    const size_t count = ordinates.size();
+    float* const mine = ordinates.data();
+    const float* const theirs = otherOrdinates.data();
+    const auto take = [&](auto isStronger) __attribute__((always_inline)) {
+        TakeWhere(isStronger, count, other.First.data(), other.Second.data(), traces.First.data(),
+                  traces.Second.data());
+        if (traces.HasTimes() && other.HasTimes())
+            TakeWhere(isStronger, count, other.FirstTimes.data(), other.SecondTimes.data(),
+                      traces.FirstTimes.data(), traces.SecondTimes.data());
+        for (size_t i = 0; i < count; ++i)
+            mine[i] = isStronger(i) ? theirs[i] : mine[i];
     };
     if (rf)
-        compare([](float mine, float theirs) {
-            return std::abs(theirs - rfZero) - std::abs(mine - rfZero) >= rfTolerance;
+        take([=](size_t i) {
+            return std::abs(theirs[i] - rfZero) - std::abs(mine[i] - rfZero) >= rfTolerance;
         });
     else
-        compare([](float mine, float theirs) { return theirs > mine; });
-    TakeWhere(stronger, otherOrdinates, ordinates);
-    TakeWhere(stronger, other.First, traces.First);
-    TakeWhere(stronger, other.Second, traces.Second);
-    if (traces.HasTimes() && other.HasTimes()) {
-        TakeWhere(stronger, other.FirstTimes, traces.FirstTimes);
-        TakeWhere(stronger, other.SecondTimes, traces.SecondTimes);
-    }
+        take([=](size_t i) { return theirs[i] > mine[i]; });
 }
 
 void WriteTraces(FileWriter& file, const TraceRecord& traces, int sampleCount, bool withTimes) {

@@ -2,19 +2,12 @@
 
 #include "foundation/index_scaler.h"
 #include "foundation/round.h"
+#include "signal/avx2.h"
 
 #include <algorithm>
 #include <cmath>
 #include <type_traits>
 #include <vector>
-
-/// For loops over whole traces: the compiler makes the function twice, and the program takes the
-/// one that suits the processor.
-#ifdef __x86_64__
-#define ALSO_FOR_AVX2 __attribute__((target_clones("avx2", "default")))
-#else
-#define ALSO_FOR_AVX2
-#endif
 
 namespace {
 
