@@ -106,6 +106,27 @@ TEST_P(LivePulser, TheInterfaceGateFollowsTheSurface) {
     EXPECT_TRUE(Reads(12.0, 0.5));
 }
 
+TEST_P(LivePulser, PopupsTakeTheKeysAndGiveThemBack) {
+    Open();
+    Set(Param::bSwitch, 1);
+    ShowPage(CPulrec::PulserPage);
+    for (const auto& [button, param, key] :
+         {std::tuple{PulserButton::GainA, Param::AGain, Key_Left},
+          {PulserButton::GainB, Param::BGain, Key_Left},
+          {PulserButton::Averaging, Param::Averaging, Key_Right},
+          {PulserButton::FiringLevel, Param::FiringLevel, Key_Left}}) {
+        Touch(button);
+        const float before = Value(param);
+        Keys({key, Key_Return});
+        EXPECT_NE(Value(param), before) << int(button);
+        EXPECT_FALSE(Screen->findChild<CParamPopup*>());
+        EXPECT_EQ(Button(button).IsPressed(), button != PulserButton::FiringLevel);
+    }
+    EXPECT_NEAR(HeightBetween(AScan(), 10, 14), 0.8 / 1.12, 0.03); // gate A has 1 dB less
+    Keys({Key_Up});
+    EXPECT_EQ(Value(Param::Gain), 30.5);
+}
+
 TEST_P(LivePulser, TheSpectrumHasItsOwnToolsAndIsNoSetUpForAScan) {
     Open({.Mask = 0x6});
     ShowPage(CPulrec::ReceiverPage);

@@ -17,7 +17,6 @@ CurveTools::CurveTools(CBaseDialog& screen, CPulrec& channel, ScreenState& state
         slider.setGeometry(QRect(QPoint(button.left() + 14, PulserLayout::Slots.top()),
                                  QPoint(button.right() - 14, button.top() - 7)));
         slider.SetScrollInfo({.Min = -30, .Max = 39, .Page = 10}); // +30 dB at the top
-        slider.TrackColor = QColor(0xF0, 0xF0, 0xF0);
         connect(&slider, &CCScrollBar::Scroll, this,
                 [this, curve](ScrollCode code) { OnCurveSlider(curve, code); });
     }
@@ -104,6 +103,7 @@ void CurveTools::Refresh() {
     for (size_t i = 0; i < m_sliders.size(); ++i) {
         CCScrollBar& slider = m_sliders[i];
         slider.FaceColor = AScanColor(CurrentAScanScheme(), AScanCurve + int(i));
+        slider.TrackColor = AScanColor(CurrentAScanScheme(), AScanBackground); // some are white
         slider.SetScrollPos(-m_channel.GetParamInt(Param(int(Param::Curve1) + int(i))));
         slider.setVisible(m_state.SelectedCurve >= 0);
     }
