@@ -40,6 +40,9 @@ void Evaluate(Operator& inspector) {
     inspector.ClickAt(scan, {0.4, 0.5});
     inspector.Picture("segment");
     inspector.ClickAt(scan, {0.3, 0.5});
+    inspector.WaitFor(Operator::Widget("CPulrecDlg"));
+    inspector.Picture("settings of the segment");
+    inspector.Click(Operator::Text(LangText(Text::Apply)));
 
     inspector.Choose({LangText(Text::AScanRecovery), LangText(Text::On)});
     inspector.ClickAt(scan, {0.6, 0.5});
