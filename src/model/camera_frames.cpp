@@ -18,7 +18,7 @@ namespace {
 
 constexpr qint64 PieceSize = 1 << 20;
 
-/// What the cameras can have recorded; a small archive can unpack to any size.
+/// What playback can show; a small archive can unpack to any size.
 constexpr qint64 FrameSize = 320 * 240 * 2;
 constexpr int MostCameras = 2, MostFrames = INT16_MAX;
 
@@ -34,7 +34,7 @@ public:
             throw ResultException(ResultCode::SystemError, errno);
     }
 
-    /// A damaged recording is kept as far as it goes.
+    /// A damaged recording is kept as far as it goes, one that is too long as far as it may.
     template <class Open>
     void Add(const QString& storedName, Open&& open) {
         if (m_images.Paths.size() == m_mostFiles)
@@ -66,14 +66,17 @@ private:
         return path;
     }
 
+    /// A probe that goes back and forth leaves frames beyond the last A-scan, without limit. Nobody
+    /// can ever see those, and they are no reason to refuse the inspection.
     void Copy(ZipMember member, QFile& file) {
         QByteArray piece(PieceSize, Qt::Uninitialized);
-        while (const auto size = qint64(member.Read(std::as_writable_bytes(std::span(piece))))) {
+        while (const auto read = qint64(member.Read(std::as_writable_bytes(std::span(piece))))) {
+            const qint64 size = std::min(read, m_bytesLeft);
             m_bytesLeft -= size;
-            if (m_bytesLeft < 0)
-                throw ResultException(ResultCode::Damaged);
             if (file.write(piece.constData(), size) != size || !file.flush())
                 throw ResultException(ResultCode::SystemError, errno);
+            if (size < read)
+                throw FormatSizeManagerException("More frames than A-scans");
         }
     }
 

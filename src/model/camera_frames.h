@@ -37,9 +37,9 @@ struct CameraImages {
 /// Returns the recordings that cannot be read, for the operator to be told; their entries hold
 /// what could be read of them.
 QStringList WriteCameraImages(FileWriter& file, const CameraImages& images);
-/// The recordings keep their names. `frames`: how many A-scans the inspection was made of, each
-/// with one frame at most. Throws ResultException: Damaged for more than that, SystemError when
-/// there is no room to unpack.
+/// The recordings keep their names. `frames`: how many A-scans the inspection was made of; what no
+/// A-scan has for its frame may be left out. Throws ResultException: Damaged for more recordings
+/// than frames, SystemError when there is no room to unpack.
 CameraImages ReadCameraImages(FileReader& file, int frames);
 /// The layout of older inspection files.
 CameraImages ReadLegacyCameraImages(FileReader& file, int frames);

@@ -52,20 +52,21 @@ TEST_F(CameraPictures, TravelInTheInspectionFile) {
     EXPECT_FALSE(QFileInfo::exists(folder));
 }
 
-TEST_F(CameraPictures, AreNoMoreThanTheCamerasCanHaveRecorded) {
+TEST_F(CameraPictures, TakeNoMoreRoomThanPlaybackCanUse) {
     constexpr int Frames = 3, FrameSize = 153'600;
-    const auto codeOf = [this](int files, int size) {
+    const auto framesKept = [this](int files, int frames) {
         FileWriter file;
-        WriteCameraImages(file, {.Paths = QStringList(files, Make("a", QByteArray(size, 0)))});
+        const QString recording = Make("a", QByteArray(frames * FrameSize, 0));
+        WriteCameraImages(file, {.Paths = QStringList(files, recording)});
         FileReader reader(file.Bytes());
-        return GuardFileOperation([&] {
-            ReadCameraImages(reader, Frames);
-            return ResultCode::Ok;
-        });
+        std::vector<double> kept;
+        for (const QByteArray& content : Contents(ReadCameraImages(reader, Frames)))
+            kept.push_back(double(content.size()) / FrameSize);
+        return kept;
     };
-    EXPECT_EQ(codeOf(2, Frames * FrameSize), ResultCode::Ok);
-    EXPECT_EQ(codeOf(2, Frames * FrameSize + 1), ResultCode::Damaged);
-    EXPECT_EQ(codeOf(100, 0), ResultCode::Damaged);
+    EXPECT_THAT(framesKept(2, Frames), ElementsAre(3, 3));
+    EXPECT_THAT(framesKept(1, 20 * Frames), ElementsAre(6)) << "the probe went back and forth";
+    EXPECT_THROW(framesKept(100, 0), ResultException);
 }
 
 TEST_F(CameraPictures, OfNoneKeepTheirCount) {
