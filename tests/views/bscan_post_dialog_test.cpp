@@ -1,4 +1,5 @@
 #include "devtools/samples/sample_inspections.h"
+#include "report/texts.h"
 #include "setup/instrument_dialog.h"
 #include "setup/pulser/button_states.h"
 #include "setup/pulser/pulrec_dlg.h"
@@ -39,6 +40,15 @@ public:
         for (const ReadoutPanel* panel : m_panels)
             for (const QStringList& row : panel->Rows())
                 texts += row;
+        return texts;
+    }
+    /// Those that have less room than they need.
+    QStringList CrampedReadouts() const {
+        QStringList texts;
+        for (const ReadoutPanel* panel : m_panels)
+            for (const QStringList& row : panel->Rows())
+                if (!ReadoutPanel::Fits(row.join(u' ')))
+                    texts += row;
         return texts;
     }
     void Click(int column, int row) {
@@ -98,6 +108,27 @@ TEST_F(BScanScreen, AnInspectionComesBackAsItWasSaved) {
         return const_cast<CBScanCtrl&>(screen.Scan()).grab().toImage();
     };
     EXPECT_EQ(picture(second), picture(first));
+}
+
+TEST_F(BScanScreen, TheReadoutsOfTheLongestScanFitTheirFrames) {
+    const Texts texts;
+    Screen screen(sample);
+    const_cast<BScanData*>(screen.Scan().Data())->ScanLength = BScanData::MaxLength(false);
+    screen.Choose(CmdLengthOn);
+    screen.Click(590, 20);
+    screen.Click(400, 20);
+    ASSERT_TRUE(screen.Readouts().contains(QStringLiteral("X2 = 13355.6 mm")));
+    EXPECT_EQ(screen.CrampedReadouts().join(u'|').toStdString(), "");
+}
+
+TEST_F(BScanScreen, CanEndInTheMiddleOfAnyPick) {
+    for (const int command : {CmdLengthOn, CmdThicknessOn, CmdRecoveryOn, CmdSegmentAdd}) {
+        auto screen = std::make_unique<Screen>(sample);
+        screen->Choose(command);
+        ASSERT_TRUE(screen->Scan().Pick()) << command;
+        screen.reset();
+        EXPECT_FALSE(QWidget::mouseGrabber());
+    }
 }
 
 TEST_F(BScanScreen, AFileThatCannotBeReadLeavesTheOpenOne) {
