@@ -281,4 +281,20 @@ TEST_F(DefectsScreen, TheReportHasTheRowsOfTheTable) {
     EXPECT_TRUE(report(ColumnsOf(DefectTableKind::EchoOverDac, false)).last().endsWith("Note"));
 }
 
+TEST_F(DefectsScreen, TheReportTellsOfASegmentWhoseLowerGainHidesADefect) {
+    OpenSample();
+    ScanData& scan = *view->Data();
+    scan.PendingSegment = {.Start = 70, .End = 140, .Settings = {}};
+    scan.CreatePendingSegmentSettings().SetParamValue(Param::Gain, 24);
+    view->ApplyScanSettings();
+    Search();
+    ASSERT_EQ(Rows().size(), 3);
+
+    CPrinter printer;
+    WriteDefectReport(*view, "plate 4", BScanReportParts(*view), Table().Columns(), printer);
+    const std::vector<ReportPage> pages = printer.Layout();
+    EXPECT_TRUE(LinesOf(pages.front()).join(u' ').contains("Gain=30 dB"));
+    EXPECT_TRUE(LinesOf(pages.back()).join(u' ').contains("Gain=24 dB"));
+}
+
 } // namespace

@@ -46,12 +46,12 @@ public:
     void AddRecordedSettings();
     void AddPicture();
     void AddStandardLevel();
+    void AddSegments();
 
 private:
     void AddParameters();
     void AddAScan();
     void AddGpsPosition();
-    void AddSegments();
     void AddSegment(const Segment& segment);
 
     void AddLine(const QString& text);

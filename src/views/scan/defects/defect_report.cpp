@@ -63,4 +63,5 @@ void WriteDefectReport(const CCTLT_BaseScan& view, const QString& name,
     sections.AddStandardLevel();
     if (!scan.Defects.empty())
         AddDefectTable(scan.Defects, columns, printer);
+    sections.AddSegments();
 }
