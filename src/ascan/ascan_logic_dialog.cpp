@@ -2,6 +2,7 @@
 
 #include "foundation/language.h"
 #include "model/preferences.h"
+#include "signal/trace_logic.h"
 #include "ui/buttons.h"
 #include "ui/theme.h"
 
@@ -19,10 +20,10 @@ struct Choice {
     int Logic; ///< value of the preference
 };
 constexpr Choice Choices[] = {
-    {1109, Text::Maximum, 1},      // maximum: the first trace
-    {1110, Text::Minimum, 0},      // minimum: the second trace
-    {1111, Text::AverageValue, 2}, // average
-    {1112, Text::Off, 3},          // off
+    {1109, Text::Maximum, TraceLogic::Maximum},
+    {1110, Text::Minimum, TraceLogic::Minimum},
+    {1111, Text::AverageValue, TraceLogic::Average},
+    {1112, Text::Off, TraceLogic::Off},
 };
 
 constexpr ControlLayout LogicControls[] = {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "model/channel/channel_ports.h"
+#include "signal/trace_logic.h"
 
 #include <QPolygon>
 #include <QWidget>
@@ -19,7 +20,7 @@ public:
     /// The trace in black on white, for paper.
     QImage CreateBitmap() const;
 
-    int16_t AScanLogic = 3; ///< which of the two traces
+    int16_t AScanLogic = TraceLogic::Off;
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -64,7 +64,7 @@ void DataStructureCompressor::Pack(FileWriter& file, const NextChunk& next) cons
         const auto length = size_t(content.GetPosition() - start);
         // Nothing is written that would be refused when it is read.
         if (m_format.Length ? length != m_format.Length : length > m_format.Longest)
-            throw ResultException(ResultCode::CompressionFailed, 6); // an entry too large
+            throw ResultException(ZipResult::EntryTooLarge);
         if (!m_format.Length)
             content.Patch(start - int64_t(sizeof(uint32_t)), uint32_t(length));
         ReportProgress(count);

@@ -30,7 +30,7 @@ struct ParallelDeflate::Block {
 void ParallelDeflate::Block::Pack(bool last) {
     const auto content = std::as_bytes(std::span(Content.Bytes()));
     if (content.size() > INT32_MAX)
-        throw ResultException(ResultCode::CompressionFailed, 6); // an entry too large
+        throw ResultException(ZipResult::EntryTooLarge);
     // What cannot be packed is stored, with a few bytes in front of every 64 KB.
     Packed.resize(std::max(Packed.size(), content.size() + content.size() / 1024 + 1024));
 
@@ -47,7 +47,7 @@ void ParallelDeflate::Block::Pack(bool last) {
     stream->next_out = IsalBytes(Packed);
     stream->avail_out = uint32_t(Packed.size());
     if (isal_deflate_stateless(stream.get()) != COMP_OK)
-        throw ResultException(ResultCode::CompressionFailed, 5); // an error of its own
+        throw ResultException(ZipResult::InternalError);
     PackedSize = stream->total_out;
     Crc = crc32_gzip_refl(0, IsalBytes(content), content.size());
 }

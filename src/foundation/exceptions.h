@@ -30,6 +30,8 @@ public:
     /// `detail`: what GetResultText needs besides the code, such as the system's error number.
     explicit ResultException(ResultCode code, int detail = 0)
         : CCException("file result"), m_code(code), m_detail(detail) {}
+    explicit ResultException(ZipResult result)
+        : ResultException(ResultCode::CompressionFailed, int(result)) {}
     ResultCode Code() const { return m_code; }
     int Detail() const { return m_detail; }
 

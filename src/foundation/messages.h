@@ -22,11 +22,11 @@ enum class MessageId : uint32_t {
     PRFReleased = 0x8119,       ///< the pulse rate may be set again
     IeAvailable = 0x8132,
     NumericPadRequested = 0x8139,
-    TemplateMode = 0x813F, ///< code: mode
+    TemplateMode = 0x813F, ///< code: on or off
     ColorSchemeChanged = 0x8142,
     MessageBoxAnswer = 0x8143, ///< code: button
     F10Key = 0x814B,           ///< code: InstrumentKey, pressed while F10 is held
-    DacRequest = 0x815F,       ///< code: 1 extended view, 2 point being prepared, 3 reset lock
+    DacRequest = 0x815F,       ///< code: DacRequest
     KeyRepeat = 0x8176,        ///< code: InstrumentKey that is held down
     RateAcknowledged = 0x8179,
     ConnectedResults = 0x817D, ///< code: count in the low four bits

@@ -12,13 +12,29 @@ enum class ResultCode : int {
     PaletteNeedsDacToo = 7,
     NotSupported = 11,
     NotSupportedArchive = 12,
-    CompressionFailed = 13, ///< detail: see GetZipResultText
+    CompressionFailed = 13, ///< detail: ZipResult
     SystemError = 14,       ///< detail: errno of the failed call
     SettingsStoreFailed = 15,
     ArchiveResult = 16, ///< detail: archive result
     FileMissing = 17,
     OutOfMemory = 18,
     Cancelled = 19, ///< the operator stopped it; nothing to report
+};
+
+/// Why packing failed. GetZipResultText has the words for each.
+enum class ZipResult {
+    UnexpectedEnd = 2,
+    BadStructure = 3,
+    OutOfMemory = 4,
+    InternalError = 5,
+    EntryTooLarge = 6,
+    Cancelled = 9,
+    TemporaryFileFailed = 10,
+    ReadFailed = 11,
+    WriteFailed = 14,
+    BadParameters = 16,
+    NotCompleted = 17,
+    OpenFailed = 18,
 };
 
 /// Everything is there that this version of the program knows.

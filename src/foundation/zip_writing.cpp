@@ -2,39 +2,38 @@
 #include "foundation/zip.h"
 #include "foundation/zip_source.h"
 
-/// The number by which GetZipResultText knows this error.
-static int ZipResult(int error) {
+static ZipResult ResultOfZipError(int error) {
     switch (error) {
     case ZIP_ER_EOF:
-        return 2;
+        return ZipResult::UnexpectedEnd;
     case ZIP_ER_CRC:
     case ZIP_ER_NOZIP:
     case ZIP_ER_INCONS:
     case ZIP_ER_COMPRESSED_DATA:
-        return 3;
+        return ZipResult::BadStructure;
     case ZIP_ER_MEMORY:
-        return 4;
+        return ZipResult::OutOfMemory;
     case ZIP_ER_INTERNAL:
-        return 5;
+        return ZipResult::InternalError;
     case ZIP_ER_CANCELLED:
-        return 9;
+        return ZipResult::Cancelled;
     case ZIP_ER_TMPOPEN:
     case ZIP_ER_RENAME:
-        return 10;
+        return ZipResult::TemporaryFileFailed;
     case ZIP_ER_READ:
     case ZIP_ER_SEEK:
     case ZIP_ER_TELL:
-        return 11;
+        return ZipResult::ReadFailed;
     case ZIP_ER_WRITE:
     case ZIP_ER_CLOSE:
-        return 14;
+        return ZipResult::WriteFailed;
     case ZIP_ER_INVAL:
-        return 16;
+        return ZipResult::BadParameters;
     case ZIP_ER_OPEN:
     case ZIP_ER_NOENT:
-        return 18;
+        return ZipResult::OpenFailed;
     default:
-        return 17;
+        return ZipResult::NotCompleted;
     }
 }
 
@@ -110,7 +109,7 @@ private:
 
     [[noreturn]] void Throw(zip_error_t* error) const {
         ThrowKept(error);
-        throw ResultException(ResultCode::CompressionFailed, ZipResult(zip_error_code_zip(error)));
+        throw ResultException(ResultOfZipError(zip_error_code_zip(error)));
     }
     void Check(int result) const {
         if (result < 0)
@@ -140,7 +139,7 @@ private:
         case ZIP_SOURCE_READ: {
             const size_t count = m_packed.Read({static_cast<std::byte*>(data), size});
             if (m_packed.Size() >= UINT32_MAX)
-                throw ResultException(ResultCode::CompressionFailed, 6); // an entry too large
+                throw ResultException(ZipResult::EntryTooLarge);
             return int64_t(count);
         }
         default:

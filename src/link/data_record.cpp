@@ -16,8 +16,6 @@ enum Flag : uint16_t {
     HasCounters = HasEncoderStatus | HasEncoderValues, ///< newer hardware: either
 };
 
-constexpr int16_t LogicOff = 3; ///< newer hardware then sends one trace
-
 /// What both generations send alike behind everything else.
 void ReadPositioning(CLinkDataRecord& record, FileReader& payload) {
     if (record.flags & HasAirborneStatus) {
@@ -250,7 +248,7 @@ PacketResult CDataPacketParser::ReadLayout(CLinkDataRecord& record, FileReader& 
         record.channels[i].present = layout.RecordCount > 0;
         record.channels[i].sampleCount = sampleCount;
         record.channels[i].hasIntegerArrays = hasTimes;
-        layout.Channels.push_back({i, sampleCount, logic != LogicOff, hasTimes});
+        layout.Channels.push_back({i, sampleCount, logic != TraceLogic::Off, hasTimes});
     }
     const auto size = [&](bool several) { return layout.Size(record.flags, several); };
     return IsOfOtherEncoderMode(record, payload.BytesLeft(), MultiEncoder, size)

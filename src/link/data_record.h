@@ -1,6 +1,7 @@
 #pragma once
 
 #include "model/ascan_pool.h"
+#include "signal/trace_logic.h"
 
 #include <array>
 #include <cstdint>
@@ -52,7 +53,7 @@ struct CLinkDataRecord {
 /// What the program expects of a channel in the data of newer hardware.
 struct ExpectedChannel {
     bool Active = false;
-    int16_t AScanLogic = 0;
+    int16_t AScanLogic = TraceLogic::Minimum;
 };
 
 enum class PacketResult {

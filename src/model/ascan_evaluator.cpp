@@ -188,7 +188,7 @@ template <class T>
 }
 
 std::span<const int16_t> CAScanEvaluator::ShownTrace(const TraceRecord& traces) const {
-    return m_params.Logic == 1 || m_params.Logic == 3 ? traces.First : traces.Second;
+    return m_params.Logic == TraceLogic::Minimum ? traces.Second : traces.First;
 }
 
 void CAScanEvaluator::EvaluateAll(std::span<CAScan* const> scans) const {

@@ -67,7 +67,7 @@ void CAppPreferences::Validate() {
     if (FFTLogDB != -100 && FFTLogDB != -20)
         FFTLogDB = defaults.FFTLogDB;
     keepRange(AScanColor, 0, 3, defaults.AScanColor);
-    keepRange(AScanLogic, 0, 3, defaults.AScanLogic);
+    keepRange(AScanLogic, TraceLogic::Minimum, TraceLogic::Off, defaults.AScanLogic);
     keepRange(ExtraTOFAccuracy, 0, 1, defaults.ExtraTOFAccuracy);
     keepRange(PeakCorrectionPercent, 50, 400, defaults.PeakCorrectionPercent);
     keepRange(Increment, 0, 5, defaults.Increment);

@@ -2,6 +2,7 @@
 
 #include "model/length_unit.h"
 #include "model/scan_kind.h"
+#include "signal/trace_logic.h"
 
 #include <QString>
 
@@ -37,7 +38,7 @@ public:
     std::map<int, QString> DefaultFolders;
     int32_t FFTLogDB = -40;
     int32_t AScanColor = 0;
-    int16_t AScanLogic = 3;
+    int16_t AScanLogic = TraceLogic::Off;
     int32_t ExtraTOFAccuracy = 0;
     int16_t PeakCorrectionPercent = 50;
     uint32_t Increment = 0;

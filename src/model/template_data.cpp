@@ -146,8 +146,8 @@ ResultCode CTemplateData::LoadFile(const QString& path) {
         SpectrumMode = curves.SpectrumMode;
         Reserved = curves.Reserved;
         Entries = std::move(curves.Entries);
-        Channel->SetTemplateMode(1);
-        fresh.TemplateMode = 1;
+        Channel->SetTemplateMode(true);
+        fresh.TemplateMode = true;
         fresh.TemplateData.reset();
         Channel->TakeOver(fresh, false);
         UpdateDisplayCurves();

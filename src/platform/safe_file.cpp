@@ -9,7 +9,7 @@
 SafeFile::SafeFile(const QString& path, Readers readers) : m_file(path) {
     errno = 0;
     if (Check(m_file.open(QIODevice::WriteOnly)) && readers == Readers::OnlyOwner)
-        m_file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+        m_file.setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner);
 }
 
 bool SafeFile::Check(bool succeeded) {

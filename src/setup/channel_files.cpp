@@ -136,9 +136,8 @@ static void OfferColorsOfTemplate(QWidget* screen, const CTemplateData& file) {
 }
 
 static void OfferLogicOfFile(QWidget* screen, CPulrec& channel) {
-    constexpr int Logics = 4;
     const int16_t logic = channel.RecordedAScanLogic;
-    if (logic < 0 || logic >= Logics || logic == channel.AScanLogic ||
+    if (!TraceLogic::IsKnown(logic) || logic == channel.AScanLogic ||
         !OperatorAgrees(screen, Text::UseLogicOfFileQuestion))
         return;
     // The preference reaches all live channels, and one of them may be in the middle of a scan.

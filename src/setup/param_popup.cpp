@@ -69,7 +69,7 @@ void CParamPopup::Refresh() {
     const bool locked = IsLocked();
     const bool gateGain = m_kind == Kind::GainA || m_kind == Kind::GainB;
     const bool fixed =
-        m_channel.Recorded && (m_kind == Kind::Dbmm || (gateGain && m_channel.TemplateMode != 0));
+        m_channel.Recorded && (m_kind == Kind::Dbmm || (gateGain && m_channel.TemplateMode));
     EnableControl(OffButton, !fixed);
     setEnabled(!locked);
     if (locked) {

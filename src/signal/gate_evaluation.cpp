@@ -127,12 +127,12 @@ Echo Search(const float* s, int begin, int end, float threshold, std::span<const
 
 /// Microseconds of a sample by the times that came with it; -1 without them.
 float TimeOf(const SampleTimes& times, int index) {
-    if (index < 0 || times.Logic < 0 || times.Logic > 3)
+    if (index < 0 || !TraceLogic::IsKnown(times.Logic))
         return -1;
     const double first = times.First[size_t(index)], second = times.Second[size_t(index)];
-    const double ticks = times.Logic == 0   ? second
-                         : times.Logic == 2 ? (first + second) * 0.5
-                                            : first;
+    const double ticks = times.Logic == TraceLogic::Minimum   ? second
+                         : times.Logic == TraceLogic::Average ? (first + second) * 0.5
+                                                              : first;
     return float(ticks * 0.0125 - 2.5 - times.ProbeDelay); // ticks of the 80 MHz clock
 }
 

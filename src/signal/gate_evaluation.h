@@ -1,5 +1,7 @@
 #pragma once
 
+#include "signal/trace_logic.h"
+
 #include <cstdint>
 #include <span>
 
@@ -33,7 +35,7 @@ struct GateSettings {
 /// The precise times of flight that came with the samples; both arrays, or none.
 struct SampleTimes {
     std::span<const int32_t> First, Second;
-    int Logic = 0; ///< which of them, as for the traces
+    int Logic = TraceLogic::Minimum; ///< which of them, as for the traces
     float ProbeDelay = 0;
 };
 

@@ -2,6 +2,7 @@
 
 #include "signal/display_mode.h"
 #include "signal/gain_zone.h"
+#include "signal/trace_logic.h"
 
 #include <cstdint>
 
@@ -27,5 +28,5 @@ struct CAScanProcParams {
     bool TcgOn = false;
     CGainZone ZoneA;
     CGainZone ZoneB;
-    int16_t Logic = 0; ///< which trace: 0 second, 1 first, 2 mean, 3 first
+    int16_t Logic = TraceLogic::Minimum;
 };

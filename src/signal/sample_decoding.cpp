@@ -118,12 +118,12 @@ void DecodeSamples(std::span<const int16_t> words, std::span<int32_t> values, do
 void DecodeAScanTrace(std::span<const int16_t> first, std::span<const int16_t> second,
                       std::span<int32_t> values, int logic, double scale) {
     switch (logic) {
-    case 0:
+    case TraceLogic::Minimum:
         return DecodeSamples(second, values, scale);
-    case 1:
-    case 3:
+    case TraceLogic::Maximum:
+    case TraceLogic::Off:
         return DecodeSamples(first, values, scale);
-    case 2: {
+    case TraceLogic::Average: {
         thread_local std::vector<int32_t> others;
         others.resize(std::min({first.size(), second.size(), values.size()}));
         DecodeSamples(second, others, scale);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "signal/trace_logic.h"
+
 #include <cstdint>
 #include <span>
 
@@ -10,9 +12,8 @@
 int32_t DecodeSample(int16_t word, double scale);
 void DecodeSamples(std::span<const int16_t> words, std::span<int32_t> values, double scale);
 
-/// Two traces come with each pulse; the A-scan logic says which makes the A-scan: 0 the second,
-/// 1 and 3 the first, 2 the mean of both. Any other logic leaves the values as they are. A trace
-/// that the logic does not need may be empty.
+/// The A-scan that a TraceLogic makes of the two traces of a pulse; any other number leaves the
+/// values as they are. A trace that the logic does not need may be empty.
 void DecodeAScanTrace(std::span<const int16_t> first, std::span<const int16_t> second,
                       std::span<int32_t> values, int logic, double scale);
 /// The same for one sample; 0 for any other logic.

@@ -482,15 +482,15 @@ TEST_F(SettingsFile, CarriesMotorPositionsByItsName) {
 
 TEST_F(SettingsFile, ThatIsMissingOrDamagedLeavesTheTemplateMode) {
     CPulrec channel;
-    channel.SetTemplateMode(1);
+    channel.SetTemplateMode(true);
     Save("cut.prms", ChannelRecordBytes{}.Written().Bytes.left(3000));
     EXPECT_EQ(channel.LoadSettingsFile(Path("cut.prms")), ResultCode::Damaged);
     EXPECT_EQ(channel.LoadSettingsFile(Path("none.prms")), ResultCode::Damaged);
-    EXPECT_EQ(channel.TemplateMode, 1);
+    EXPECT_TRUE(channel.TemplateMode);
     Save("good.prms", ChannelRecordBytes{}.Written().Bytes);
     channel.GateView.GateAViewRequest = true;
     EXPECT_EQ(channel.LoadSettingsFile(Path("good.prms")), ResultCode::Ok);
-    EXPECT_EQ(channel.TemplateMode, 0);
+    EXPECT_FALSE(channel.TemplateMode);
     EXPECT_FALSE(channel.GateView.GateAViewRequest);
 
     EXPECT_EQ(channel.SaveSettingsFile(Path("no/such/folder.prms"), {}), ResultCode::SystemError);

@@ -516,11 +516,11 @@ TEST(Steps, OfTheSurfaceSwitchesGoRound) {
 
 TEST(Steps, OfANumberThatIsNoParameterDoNothing) {
     CPulrec channel;
-    channel.TemplateMode = 1; // any change would end it
+    channel.TemplateMode = true; // any change would end it
     for (const Param param : {None, Param(ParamCount), FreezeState}) {
         channel.StepParamUp(param);
         channel.StepParamDown(param);
         channel.ChangeParamValue(param, 1);
     }
-    EXPECT_EQ(channel.TemplateMode, 1);
+    EXPECT_TRUE(channel.TemplateMode);
 }

@@ -101,7 +101,7 @@ TEST_F(Template, BringsSetUpAndCurves) {
     channel.SetOwnerWindow(&owner);
     ASSERT_EQ(channel.OpenTemplate(Path()), ResultCode::Ok);
     EXPECT_THAT(owner.modes, testing::ElementsAre(1));
-    EXPECT_EQ(channel.TemplateMode, 1);
+    EXPECT_TRUE(channel.TemplateMode);
     EXPECT_TRUE(channel.TemplateLoaded);
     EXPECT_EQ(channel.GetParamFloat(Param::Gain), 42.5f);
     EXPECT_NE(channel.Freeze, FreezeMode::Frozen);
@@ -132,7 +132,7 @@ TEST_F(Template, BringsSetUpAndCurves) {
     ASSERT_TRUE(recording.TemplateData);
     EXPECT_EQ(recording.TemplateData->Channel, &recording);
     EXPECT_EQ(recording.TemplateData->Entries.size(), 3u);
-    channel.SetTemplateMode(0);
+    channel.SetTemplateMode(false);
     EXPECT_FALSE(channel.TemplateData);
 }
 
@@ -197,7 +197,7 @@ TEST_F(Template, CutAnywhereIsDamaged) {
         Save(bytes);
         EXPECT_EQ(channel.OpenTemplate(Path()), ResultCode::Damaged);
         EXPECT_EQ(channel.GetParamFloat(Param::Gain), 17);
-        EXPECT_EQ(channel.TemplateMode, 0);
+        EXPECT_FALSE(channel.TemplateMode);
     };
     for (const qsizetype cut : curves.FieldEnds) {
         SCOPED_TRACE(cut);

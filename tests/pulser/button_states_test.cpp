@@ -17,7 +17,7 @@ std::string WordsFor(const ButtonState& state) {
 void OpenTemplateOfTwoCurves(CPulrec& channel) {
     channel.TemplateData = std::make_unique<CTemplateData>(channel);
     channel.TemplateData->Entries.assign(2, CSingleTemplateData(false));
-    channel.TemplateMode = 1;
+    channel.TemplateMode = true;
 }
 
 } // namespace

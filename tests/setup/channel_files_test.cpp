@@ -170,7 +170,7 @@ TEST_F(ChannelFileCommands, ATemplateTakesThreeCurvesOfItsOwnSetUp) {
     ExpectBox(LangText(Text::TemplateColorsQuestion), IDYES);
     ASSERT_TRUE(OpenChannelFile(&screen, channel, path));
     EXPECT_EQ(preferences.AScanColor, 0);
-    EXPECT_EQ(channel.TemplateMode, 1);
+    EXPECT_TRUE(channel.TemplateMode);
     QFile::remove(path);
 }
 

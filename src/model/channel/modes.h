@@ -15,6 +15,12 @@ constexpr bool RatesAgainstCurve(DacMode mode) {
     return mode == DacMode::Curve || mode == DacMode::Dgs;
 }
 
+/// What a channel asks of its screen with MessageId::DacRequest.
+enum class DacRequest { ExtendedViewChanged = 1, PreparePoint, ReleaseLock };
+
+/// The item of Param::PulseWidth that has no width, and so no shape.
+inline constexpr int SpikePulse = 1;
+
 /// The items of Param::MeasMode: the point of an echo that is measured.
 enum class MeasuringMode { Flank, Peak, FlankFirstPeak, FirstPeak };
 

@@ -10,6 +10,7 @@
 #include "model/instrument.h"
 #include "model/length_unit.h"
 #include "signal/spectrum.h"
+#include "signal/trace_logic.h"
 
 #include <QString>
 
@@ -90,7 +91,7 @@ public:
     void BindControlSlot(IParamSlot* control, int slot);
     /// After a change of SetupGate: the alarm page shows the other gate.
     void UpdateAlarmPage();
-    void SetTemplateMode(int mode);
+    void SetTemplateMode(bool on);
     bool IsEnabledOnRecordedChannel(Param param) const;
     void UpdateParamLocks();
     void UpdatePulseWidthLimit();
@@ -251,7 +252,7 @@ public:
     void AllowDacTcgSwitch();
     void ApplyDacMode(DacMode mode);
     void RecheckDacGateGain();
-    void SendOwnerDacMessage(int request);
+    void SendOwnerDacMessage(DacRequest request);
     void UpdateDacPointSamples(std::span<DacPoint> points) const;
     void UpdateFirstDacPointSample();
     void ClearDbmm();
@@ -343,7 +344,7 @@ public:
     int RequestedPoints = 0; ///< APC and the interface part
     int SampleCount = 0;     ///< samples of the range at the instrument's rate
     bool TofdView = false;   ///< 1600 shown samples instead of 400
-    int16_t AScanLogic = 0;
+    int16_t AScanLogic = TraceLogic::Minimum;
     int16_t RecordedAScanLogic = -1;
     int ExtraTOFAccuracy = 0;
     bool PrfEnabled = true;
@@ -356,7 +357,7 @@ public:
     int AutoGainRounds = 0;
     float StandardLevel = 0;
     bool StandardLevelOn = false;
-    int TemplateMode = 0;
+    bool TemplateMode = false;
     bool TemplateLoaded = false;
     int OrgReject = 0;
     bool ReadoutsOn = false;

@@ -118,13 +118,13 @@ void CPulrec::UpdateAlarmPage() {
     BindPageSlot(3);
 }
 
-void CPulrec::SetTemplateMode(int mode) {
-    if (mode == TemplateMode)
+void CPulrec::SetTemplateMode(bool on) {
+    if (on == TemplateMode)
         return;
-    TemplateMode = mode;
-    if (mode == 0)
+    TemplateMode = on;
+    if (!on)
         TemplateData.reset();
-    Send(m_ownerWindow, {MessageId::TemplateMode, mode});
+    Send(m_ownerWindow, {MessageId::TemplateMode, on});
 }
 
 bool CPulrec::IsEnabledOnRecordedChannel(Param param) const {
@@ -151,11 +151,11 @@ bool CPulrec::IsEnabledOnRecordedChannel(Param param) const {
     case Curve3:
     case BGain:
     case AGain:
-        return TemplateMode == 0;
+        return !TemplateMode;
     case ProbeDelay:
-        return TemplateMode == 0 && ProbeDelayEditable;
+        return !TemplateMode && ProbeDelayEditable;
     case Angle:
-        return TemplateMode == 0 && AngleEditable;
+        return !TemplateMode && AngleEditable;
     default:
         return false;
     }
@@ -167,7 +167,7 @@ void CPulrec::UpdateParamLocks() {
                         (mode == DacMode::Recording && GetParamInt(DACPoints) > 1);
     for (const Param param : {PulseWidth, PulserMode, Damping, Filter, LowCut, HighCut})
         At(param).Enable(!locked);
-    At(PulseShape).Enable(!locked && GetParamInt(PulseWidth) != 1);
+    At(PulseShape).Enable(!locked && GetParamInt(PulseWidth) != SpikePulse);
     At(PRF).Enable(!locked && PrfEnabled);
     UpdatePulseWidthLimit();
 }

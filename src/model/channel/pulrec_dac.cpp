@@ -392,8 +392,8 @@ void CPulrec::AllowDacTcgSwitch() {
     At(Param::DACMode).Enable(true);
 }
 
-void CPulrec::SendOwnerDacMessage(int request) {
-    Send(OwnerWindow(), {MessageId::DacRequest, request});
+void CPulrec::SendOwnerDacMessage(DacRequest request) {
+    Send(OwnerWindow(), {MessageId::DacRequest, int(request)});
 }
 
 void CPulrec::ClearDbmm() {

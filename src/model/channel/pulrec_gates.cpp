@@ -333,7 +333,7 @@ void CPulrec::SetExtendedView(bool on) {
         // The longest range can't grow by a tenth, nor shrink again by an eleventh.
         ApplyRange(range == m_extension.To ? m_extension.From : range - range / 11);
     }
-    SendOwnerDacMessage(1);
+    SendOwnerDacMessage(DacRequest::ExtendedViewChanged);
 }
 
 void CPulrec::SetDisplayDelayAndRefresh(float delay) {

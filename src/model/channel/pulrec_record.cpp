@@ -269,8 +269,8 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     ChannelFields::GateAView(*this, write);
     if (GateView.GateAView)
         ChannelFields::DisplayBeforeGateView(*this, write);
-    const bool hasTemplate = TemplateMode != 0 && TemplateData;
-    file.Write(int32_t(hasTemplate ? TemplateMode : 0));
+    const bool hasTemplate = TemplateMode && TemplateData;
+    file.Write(int32_t(hasTemplate));
     if (hasTemplate)
         TemplateData->WriteEntries(file);
     if (DgsApplied) {
@@ -330,8 +330,8 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     ChannelFields::GateAView(fresh, read);
     if (fresh.GateView.GateAView)
         ChannelFields::DisplayBeforeGateView(fresh, read);
-    file.Read(fresh.TemplateMode);
-    if (fresh.TemplateMode != 0) {
+    fresh.TemplateMode = file.Read<int32_t>() != 0;
+    if (fresh.TemplateMode) {
         // Curves of a newer program are left out.
         fresh.TemplateData = std::make_unique<CTemplateData>(fresh);
         fresh.TemplateData->ReadEntries(file);
@@ -370,7 +370,7 @@ void CPulrec::TakeOver(CPulrec& fresh, bool applyFreeze) {
     RecordedAScanLogic = fresh.RecordedAScanLogic;
     // In template mode without curves of the record the template that is open brings its own.
     const bool bringsCurves = fresh.TemplateData != nullptr;
-    if (bringsCurves || TemplateMode == 0)
+    if (bringsCurves || !TemplateMode)
         TemplateData = std::move(fresh.TemplateData);
     if (bringsCurves)
         TemplateData->Channel = this;
@@ -410,7 +410,7 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
         SettleRange(*this);
     SettleInterfaceEcho(*this);
     SettleModes(*this);
-    if (applyFreeze && TemplateMode == 0)
+    if (applyFreeze && !TemplateMode)
         SetFreezeMode(FreezeMode::Frozen);
     UpdateGates(AllGates);
     if (Curves.DACLock)
@@ -445,7 +445,7 @@ ResultCode CPulrec::LoadSettingsFile(const QString& path, CameraFrameSet* camera
         const ResultCode read = ReadFresh(file, fresh, cameraFrames);
         if (IsRead(read)) {
             fresh.GateView.GateAViewRequest = fresh.GateView.GateBViewRequest = false;
-            SetTemplateMode(0);
+            SetTemplateMode(false);
             TakeOver(fresh, true);
         }
         return read;

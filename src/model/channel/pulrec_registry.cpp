@@ -179,7 +179,7 @@ void LoadParams(const CRegistry& key, CPulrec& channel) {
     for (int i = 0; i < ParamCount; ++i)
         channel.At(Param(i)).LoadFromRegistry(key);
     SettleRange(channel);
-    channel.At(Param::PulseShape).Enable(channel.GetParamInt(Param::PulseWidth) != 1);
+    channel.At(Param::PulseShape).Enable(channel.GetParamInt(Param::PulseWidth) != SpikePulse);
     channel.UpdatePulseWidthLimit();
     SettleInterfaceEcho(channel);
     channel.UpdateGates(CPulrec::AllGates);

@@ -34,7 +34,7 @@ void CPulrec::ResetToDefaults() {
     UpdateGates(AllGates);
     ApplyAllChanges(*this);
 
-    At(PulseShape).Enable(GetParamInt(PulseWidth) != 1);
+    At(PulseShape).Enable(GetParamInt(PulseWidth) != SpikePulse);
     UpdatePulseWidthLimit();
 }
 

@@ -58,9 +58,9 @@ constexpr FollowUp SendTofAccuracy = [](CPulrec& c, Change&) {
 // --- Pulser and filter
 
 void SkipShortPulse(CPulrec& c, Change& change) {
-    if (c.GetParamInt(PulseShape) != 0 && c.GetParamInt(PulseWidth) == 1)
+    if (c.GetParamInt(PulseShape) != 0 && c.GetParamInt(PulseWidth) == SpikePulse)
         c.At(PulseWidth).SetValue(change.Up ? 2 : 0);
-    c.At(PulseShape).Enable(c.GetParamInt(PulseWidth) != 1);
+    c.At(PulseShape).Enable(c.GetParamInt(PulseWidth) != SpikePulse);
 }
 
 void SwitchCuts(CPulrec& c, Change&) {
@@ -420,7 +420,7 @@ bool KeepsTemplate(const CPulrec& c, Param param) {
 
 void FollowUpChange(CPulrec& c, Change change) {
     if (!KeepsTemplate(c, change.Id))
-        c.SetTemplateMode(0);
+        c.SetTemplateMode(false);
     if (const auto row = std::ranges::find(Table, change.Id, &Row::Id); row != std::end(Table)) {
         for (auto followUp = row->FollowUps.begin(); *followUp && !change.Finished; ++followUp)
             (*followUp)(c, change);

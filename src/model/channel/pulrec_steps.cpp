@@ -86,7 +86,7 @@ static Next StepDacPoints(CPulrec& channel, bool up) {
     if (channel.GetParamInt(aSwitch) == 0 || !channel.CanAddDacPoint())
         return NoStep;
     if (channel.Curves.DACLock && std::abs(channel.Curves.DACLockOffsetGain) > 0.01f) {
-        channel.SendOwnerDacMessage(3);
+        channel.SendOwnerDacMessage(DacRequest::ReleaseLock);
         return NoStep;
     }
     channel.LeaveFreeze();
@@ -94,7 +94,7 @@ static Next StepDacPoints(CPulrec& channel, bool up) {
         return PlainStep;
     // The point is added when the gain has brought its echo to a good height.
     channel.AutoGainGateA(true);
-    channel.SendOwnerDacMessage(2);
+    channel.SendOwnerDacMessage(DacRequest::PreparePoint);
     return NoStep;
 }
 
@@ -219,7 +219,7 @@ void CPulrec::ChangeParamValue(Param param, float value) {
 }
 
 void CPulrec::OnGainChanged() {
-    SetTemplateMode(0);
+    SetTemplateMode(false);
     MarkParamChanged(Gain);
     if (Freeze == FreezeMode::PeakHold && !FreezeLocked)
         LeaveFreeze();

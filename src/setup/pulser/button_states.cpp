@@ -24,7 +24,7 @@ struct ButtonRules {
     const bool Recording = Dac == DacMode::Recording;
     const bool HasDbmm = Channel.GetParamFloat(Param::DBMM) > DbmmOff;
     const bool FollowsEcho = Channel.GetParamInt(Param::IEActive) == 1;
-    const bool Template = Channel.TemplateMode != 0;
+    const bool Template = Channel.TemplateMode;
 
     bool OnPage(int page) const { return Screen.Page == page; }
     bool IsOpen(CParamPopup::Kind popup) const { return Screen.Popup == popup; }

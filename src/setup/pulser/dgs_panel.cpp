@@ -94,7 +94,7 @@ DgsPanel::~DgsPanel() {
 
 void DgsPanel::Open() {
     m_state.ApiMode = false;
-    m_channel.SetTemplateMode(0);
+    m_channel.SetTemplateMode(false);
     m_channel.SetGateAView(false); // the probe decides the range
     m_channel.SetGateBView(false);
     m_channel.EnterDgsMode();

@@ -33,7 +33,7 @@ CPulrecDlg::~CPulrecDlg() {
     m_parts->Traces.SaveMarkers();
     m_parts.reset();
     if (!m_ownChannel) {
-        channel.SetTemplateMode(0);
+        channel.SetTemplateMode(false);
         channel.SaveToRegistry();
     }
 }
@@ -173,7 +173,7 @@ intptr_t CPulrecDlg::OnMessage(const Message& message) {
         OnParamChanged(Param(message.code));
         break;
     case MessageId::DacRequest:
-        OnChannelRequest(message.code);
+        OnChannelRequest(DacRequest(message.code));
         break;
     case MessageId::RangeReapplied:
         LeaveGateViews();
@@ -237,11 +237,10 @@ void CPulrecDlg::OnParamChanged(Param param) {
     }
 }
 
-void CPulrecDlg::OnChannelRequest(int request) {
-    constexpr int DacPoint = 2, BlockedByDacLock = 3;
-    if (request == DacPoint)
+void CPulrecDlg::OnChannelRequest(DacRequest request) {
+    if (request == DacRequest::PreparePoint)
         m_parts->Prompt.AskForDacPoint();
-    else if (request == BlockedByDacLock)
+    else if (request == DacRequest::ReleaseLock)
         m_parts->Prompt.AskToReleaseLock();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "model/channel/modes.h"
 #include "ui/base_dialog.h"
 #include "ui/screen.h"
 
@@ -57,7 +58,7 @@ private:
     void StartLive();
     void ShowLoadedChannel();
     void OnParamChanged(Param param);
-    void OnChannelRequest(int request);
+    void OnChannelRequest(DacRequest request);
     void OnDataPacket(const Message& message);
     void OnInstrumentAlarm(bool on);
     void OnIEGateCapability();

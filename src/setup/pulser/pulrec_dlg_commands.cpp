@@ -189,7 +189,7 @@ void CPulrecDlg::ToggleGateView(int gate) {
     CPulrec& channel = Channel();
     const bool on = !IsGateViewed(channel, gate);
     channel.LeaveFreeze();
-    channel.SetTemplateMode(0);
+    channel.SetTemplateMode(false);
     gate == 0 ? channel.SetGateAView(on) : channel.SetGateBView(on);
 }
 
@@ -243,7 +243,7 @@ void CPulrecDlg::OnApply() {
         return EndDialog(IDOK);
     }
     channel.Unfreeze();
-    channel.SetTemplateMode(0);
+    channel.SetTemplateMode(false);
     setEnabled(false);
     LeaveScreen(this, ScanResult::Next);
 }

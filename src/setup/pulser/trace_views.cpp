@@ -152,7 +152,7 @@ void TraceViews::SetFullScreen(bool on) {
 }
 
 void TraceViews::ToggleSpectrumMode() {
-    m_channel.SetTemplateMode(0);
+    m_channel.SetTemplateMode(false);
     m_channel.SetInstrumentFlag4118(!m_channel.Spectrum.FFTLogNormalize);
     m_fftMenu.OnClearMarkers();
 }
