@@ -11,16 +11,29 @@
 /// any thread. Work can also be called directly, with a context of its own.
 class JobContext {
 public:
-    bool StopRequested() const { return m_stop.load(std::memory_order_relaxed); }
+    JobContext() = default;
+    /// For one of several parts of the work, which may run side by side: it stops with the whole,
+    /// and fills `share` of its progress.
+    JobContext(JobContext& whole, double share) : m_whole(&whole), m_share(share) {}
+
+    bool StopRequested() const {
+        return m_stop.load(std::memory_order_relaxed) || (m_whole && m_whole->StopRequested());
+    }
     void RequestStop() { m_stop.store(true, std::memory_order_relaxed); }
     /// Throws ResultException (Cancelled) when a stop was requested.
     void ThrowIfStopped() const;
 
     /// The part that is done, from 0 to 1.
     double Progress() const { return m_progress.load(std::memory_order_relaxed); }
-    void SetProgress(double part) { m_progress.store(part, std::memory_order_relaxed); }
+    void SetProgress(double part) {
+        double gain = part - m_progress.exchange(part, std::memory_order_relaxed);
+        for (const JobContext* inner = this; inner->m_whole; inner = inner->m_whole)
+            inner->m_whole->m_progress.fetch_add(gain *= inner->m_share, std::memory_order_relaxed);
+    }
 
 private:
+    JobContext* m_whole = nullptr;
+    double m_share = 1;
     std::atomic<bool> m_stop = false;
     std::atomic<double> m_progress = 0;
 };

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/exceptions.h"
+
 // Qt's keyword of this name is a function's name in oneTBB.
 #pragma push_macro("emit")
 #undef emit
@@ -43,7 +45,12 @@ public:
     void run(Body&& body) {
         m_tasks.run(std::forward<Body>(body));
     }
-    void wait() { m_tasks.wait(); }
+    void wait() {
+        // Inside a task beside which another one has failed, work is left out. That failure, being
+        // the first, is the one that is told.
+        if (m_tasks.wait() == tbb::canceled)
+            throw ResultException(ResultCode::Cancelled);
+    }
 
 private:
     tbb::task_group m_tasks;

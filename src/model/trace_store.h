@@ -31,6 +31,7 @@ public:
     /// there or traces of another length.
     bool Set(size_t number, const TraceRecord& traces);
     /// A record to change in place; one that was empty begins as silence. It has to be there.
+    /// Threads can fill its arrays side by side once it is no longer empty.
     WritableTraces Writable(size_t number);
 
     /// A record as WriteTraces has it, with times if the layout has them. It has to be there.

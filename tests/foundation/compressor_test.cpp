@@ -1,4 +1,5 @@
 #include "foundation/compressor.h"
+#include "foundation/parallel.h"
 #include "foundation/persistence.h"
 #include "foundation/zip.h"
 
@@ -235,4 +236,21 @@ TEST(Compressor, WhatAConsumerThrowsEndsTheReading) {
         EXPECT_THROW(DataStructureCompressor({.Count = 10000}, context).Decompress(file, refuse),
                      FormatSizeManagerException);
     }
+}
+
+TEST(Compressor, BesideAMemberThatFailedNothingIsGivenAsDone) {
+    const Chunks chunks = ManyRecords();
+    const QByteArray block = Packed(chunks);
+    const auto besideAFailure = [](const std::function<void()>& work) {
+        bool returned = false;
+        tbb::task_group members;
+        members.run_and_wait([&] {
+            members.cancel(); // what an exception in another one does
+            work();
+            returned = true;
+        });
+        return returned;
+    };
+    EXPECT_FALSE(besideAFailure([&] { EXPECT_TRUE(Unpacked(block, {.Count = 10000}) == chunks); }));
+    EXPECT_FALSE(besideAFailure([&] { EXPECT_TRUE(Packed(chunks) == block); }));
 }

@@ -112,11 +112,13 @@ TEST_F(LargeFile, OneThatIsDeletedWhileItIsReadIsReadToItsEnd) {
 
 TEST_F(LargeFile, ItsMembersAreUnpackedSideBySide) {
     constexpr size_t Members = 4, Count = 1000;
-    const DataStructureCompressor compressor({.Count = Count, .Length = Format.Length}, m_context);
+    constexpr ChunkFormat format{.Count = Count, .Length = Format.Length};
     FileWriter writer;
     for (size_t member = 0; member < Members; ++member)
-        compressor.Compress(
-            writer, [&](size_t i, FileWriter& chunk) { chunk.Write(Content(member * Count + i)); });
+        DataStructureCompressor(format, m_context)
+            .Compress(writer, [&](size_t i, FileWriter& chunk) {
+                chunk.Write(Content(member * Count + i));
+            });
     ASSERT_EQ(writer.SaveTo(m_path), ResultCode::Ok);
 
     FileReader file(FileSection::Open(m_path));
@@ -124,13 +126,28 @@ TEST_F(LargeFile, ItsMembersAreUnpackedSideBySide) {
     while (file.BytesLeft())
         archives.push_back(TakeFramed(file));
     std::atomic<size_t> right = 0;
-    ParallelFor(archives.size(), [&](size_t member) {
-        compressor.Unpack(archives[member], [&](size_t i, FileReader& chunk) {
+    JobContext reading;
+    const auto unpack = [&](size_t member) {
+        JobContext part(reading, 1.0 / Members);
+        const auto check = [&](size_t i, FileReader& chunk) {
             right +=
                 std::ranges::equal(chunk.ReadVector<uint32_t>(1000), Content(member * Count + i));
-        });
-    });
+        };
+        DataStructureCompressor(format, part).Unpack(archives[member], check);
+    };
+    ParallelFor(Members - 1, unpack);
+    EXPECT_NEAR(reading.Progress(), 0.75, 1e-9);
+    unpack(Members - 1);
     EXPECT_EQ(right, Members * Count);
+
+    archives[0] = archives[0].Part(0, 100);
+    const auto unpackAll = [&] {
+        ParallelFor(Members, unpack);
+        return ResultCode::Ok;
+    };
+    EXPECT_EQ(GuardFileOperation(unpackAll), ResultCode::Damaged);
+    reading.RequestStop();
+    EXPECT_THROW(unpack(1), ResultException);
 }
 
 TEST_F(LargeFile, FieldsAndFramesLieAcrossThePieces) {
