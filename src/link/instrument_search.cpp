@@ -64,8 +64,11 @@ void ApplyInstrumentInfo(const DiscoveryReply& reply) {
     channels->Resize(
         std::clamp<int>(reply.ChannelCount, FewestChannelEntries, CDataPacketParser::MaxChannels),
         ChannelKind::Live);
-    for (int n = 1; n <= channels->Count(); ++n)
-        channels->GetChannelSettings(n)->DefineParams();
+    for (int n = 1; n <= channels->Count(); ++n) {
+        CPulrec& channel = *channels->GetChannelSettings(n);
+        channel.InstrumentName = info.Name;
+        channel.DefineParams();
+    }
 }
 
 CInstrumentSearch::CInstrumentSearch()

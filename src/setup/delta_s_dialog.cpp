@@ -12,7 +12,7 @@ CDeltaSDlg::CDeltaSDlg(QWidget* parent, CPulrec& channel, Pictures pictures)
       m_pictures(std::move(pictures)) {
     const CParamControl& velocity = AddParam(Param::SecondUS, {5, 5, 240, ParamHeight});
     m_selection.Select(0);
-    AddReadout(Result, QStringLiteral("Δs"), {5, 50}, 240);
+    AddResult(Result, QStringLiteral("Δs"), {5, 50}, 240);
     AddButton(Close, {5, 95, 115, 30}, Text::Close);
     AddButton(Print, {130, 95, 115, 30}, Text::Print);
     // No A-scan follows on a frozen channel.

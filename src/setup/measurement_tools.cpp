@@ -23,7 +23,8 @@ bool CMeasDialog::CanUse(Tool tool, const CPulrec& channel) {
     case CurvedSurface:
         return channel.GetParamInt(Param::Angle) > 0;
     case TwoPointCalibration:
-        return channel.IsGateInRange(0) && channel.IsGateInRange(1) && !channel.DgsApplied &&
+        return channel.At(Param::USVelocity).IsEnabled() && // a file's would not take the result
+               channel.IsGateInRange(0) && channel.IsGateInRange(1) && !channel.DgsApplied &&
                value(Param::bStart) >= value(Param::aStart) + value(Param::aWidth);
     case SecondVelocity:
         return channel.GetReadoutKind() == ReadoutKind::SoundPathBetween;

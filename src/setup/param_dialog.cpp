@@ -25,8 +25,9 @@ CParamControl& CParamDialog::AddParam(Param param, const QRect& place) {
     m_loans.push_back({control, lender});
     control->Bind(m_channel.At(param));
     // It may be in sight behind the dialog, and must not show another value.
-    connect(control, &CParamControl::ValueChanged, this,
-            [lender](Param changed) { Send(lender, {MessageId::ParamValue, int(changed)}); });
+    connect(control, &CParamControl::ValueChanged, this, [lender](Param changed) {
+        Send(lender, {MessageId::ParamValue, int(changed)});
+    });
 
     std::vector<CParamControl*> controls;
     for (const Loan& loan : m_loans)
@@ -61,6 +62,11 @@ QLabel& CParamDialog::AddReadout(int id, const QString& title, const QPoint& cor
     return add(id, {corner + QPoint(0, 16), QSize(width, 24)}, 11);
 }
 
+QLabel& CParamDialog::AddResult(int id, const QString& title, const QPoint& corner, int width) {
+    m_results.emplace_back(corner, QSize(width, ParamHeight));
+    return AddReadout(id, title, corner, width);
+}
+
 void CParamDialog::OnInitDialog() {
     Place();
     TakeKeys(SteppingKeys);
@@ -83,6 +89,8 @@ void CParamDialog::Place() {
 }
 
 void CParamDialog::OnPaint(QPainter& painter) {
+    for (const QRect& result : m_results)
+        painter.fillRect(result.adjusted(-1, -1, 1, 1), Qt::green);
     if (!FrameMargins().isNull())
         return;
     painter.setPen(ThemeColor(ThemeText));

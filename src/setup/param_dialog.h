@@ -28,6 +28,8 @@ protected:
     CSmallButton& AddButton(int id, const QRect& place, Text text = Text::NoText);
     /// A small title over a value on black, 40 pixels high. `id` is the value's.
     QLabel& AddReadout(int id, const QString& title, const QPoint& corner, int width);
+    /// A readout in a green frame: what the dialog has found.
+    QLabel& AddResult(int id, const QString& title, const QPoint& corner, int width);
 
     void Place();
     static constexpr KeyOptions SteppingKeys = {.ArrowsOnPress = true, .ArrowCapture = true};
@@ -47,5 +49,6 @@ private:
         TargetRef Lender;
     };
     std::vector<Loan> m_loans;
+    std::vector<QRect> m_results;
     std::optional<QPoint> m_anchor;
 };

@@ -112,10 +112,10 @@ CAutoCalDlg2::CAutoCalDlg2(QWidget* parent, CPulrec& channel, const CPulrec::Cal
     : CParamDialog(parent, channel, {.Id = 228, .Frame = DialogLayout::NoFrame}, {200, 135}),
       m_result(result) {
     const bool inches = channel.InInches();
-    AddReadout(Velocity, LangText(Text::Velocity), {5, 5}, 190)
+    AddResult(Velocity, LangText(Text::Velocity), {5, 5}, 190)
         .setText(TrimmedNumber(double(result.Velocity), inches ? 1 : 0) + u' ' +
                  LangText(inches ? Text::InchesPerMs : Text::MetresPerSecond));
-    AddReadout(ProbeDelay, LangText(Text::ProbeDelay), {5, 50}, 190)
+    AddResult(ProbeDelay, LangText(Text::ProbeDelay), {5, 50}, 190)
         .setText(TrimmedNumber(double(result.ProbeDelay), 2) + u' ' + LangText(Text::Microsecond));
     CSmallButton::SetCommonFontSize({&AddButton(Apply, {5, 95, 90, 35}, Text::Apply),
                                      &AddButton(IDCANCEL, {105, 95, 90, 35}, Text::Cancel)},

@@ -1,3 +1,5 @@
+#include "foundation/file_reader.h"
+#include "foundation/file_writer.h"
 #include "link/instrument_connection.h"
 #include "link/instrument_search.h"
 #include "link/payload.h"
@@ -334,6 +336,27 @@ TEST_F(ConnectionTest, FindsTheInstrumentThatWasAskedFor) {
     EXPECT_EQ(CurrentInstrument().HardwareGeneration, 2);
     EXPECT_TRUE(CurrentInstrument().IsType9());
     EXPECT_EQ(GetActivePulrec().At(Param::PulseWidth).Items().size(), 1992);
+}
+
+TEST_F(ConnectionTest, OnlyWhatAnInstrumentMeasuredBearsItsName) {
+    const auto connectTo = [](const QString& name) {
+        DiscoveryReply reply;
+        reply.ModuleName = name;
+        ApplyInstrumentInfo(reply);
+    };
+    connectTo("North");
+    CPulrec recording;
+    recording.CopyFrom(GetActivePulrec());
+    connectTo("South");
+    EXPECT_EQ(GetActivePulrec().GetInstrumentID(), "South");
+    EXPECT_EQ(recording.GetInstrumentID(), "North");
+
+    FileWriter saved;
+    recording.WriteRecord(saved, {});
+    FileReader file(saved.Bytes());
+    CPulrec opened;
+    ASSERT_EQ(opened.ReadRecord(file, {}), ResultCode::Ok);
+    EXPECT_EQ(opened.GetInstrumentID(), "") << "a file does not say who made it";
 }
 
 } // namespace

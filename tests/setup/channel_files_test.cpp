@@ -174,6 +174,39 @@ TEST_F(ChannelFileCommands, ATemplateTakesThreeCurvesOfItsOwnSetUp) {
     QFile::remove(path);
 }
 
+TEST_F(ChannelFileCommands, ATemplateKnowsEverySetUpAgainThatItWasMadeWith) {
+    using enum Param;
+    const std::vector<std::pair<Param, float>> setUps[] = {
+        {{Display, ValueOf(DisplayMode::RF)}},
+        {{Display, ValueOf(DisplayMode::Logarithmic)}},
+        {{Display, ValueOf(DisplayMode::Spectrum)}},
+        {{Display, 0}, {Reject, 10}, {Filter, 1}, {Averaging, 2}},
+        {{Filter, 0}, {Angle, 45}, {ProbeDelay, 3.37F}, {Range, 123.4F}},
+        {{USVelocity, 3255}, {PulseWidth, 30}, {PulseShape, 1}, {PRF, 1000}},
+        {{aSwitch, 1}, {AGain, 41}, {bSwitch, 1}, {BGain, 22}},
+        {{AlarmSwitchA, 1}, {AlarmLogicA, 1}, {FiringLevel, 2}, {Damping, 300}},
+        {{IEActive, 1}},
+    };
+    CurrentInstrument().IEAvailable = true;
+    for (int n = 0; const auto& setUp : setUps) {
+        SCOPED_TRACE(++n);
+        for (const auto& [param, value] : setUp)
+            channel.ChangeParamValue(param, value);
+        ShowEchoes(channel, {{0.3, 0.8}}, 30);
+        const QString path = folder.filePath(QString::number(n) + ".prmt");
+        script.ChooseFile(path);
+        SaveWithSwatch(0);
+        SaveTemplate(&screen, channel);
+        script.ChooseFile(path);
+        AddOrReplace(InstrumentKey::F1);
+        SaveWithSwatch(1);
+        ExpectBox(LangText(Text::AddedToTemplate));
+        SaveTemplate(&screen, channel);
+        ASSERT_THAT(CurveColors(path), testing::ElementsAre(6, 7));
+    }
+    CurrentInstrument() = {};
+}
+
 TEST_F(ChannelFileCommands, TheManagerStaysUntilTheTemplateIsWritten) {
     script.ChooseFile("/proc/weld.prmt");
     SaveWithSwatch(1);

@@ -1,3 +1,5 @@
+#include "foundation/file_reader.h"
+#include "foundation/file_writer.h"
 #include "setup/dialog_fixture.h"
 #include "setup/measurement_tools.h"
 #include "setup/two_point_calibration.h"
@@ -126,6 +128,17 @@ TEST_F(Measuring, ToolsAreOfferedWhereTheChannelIsSetUpForThem) {
         EXPECT_EQ(menu.result(), offered ? tool : CMeasDialog::NoTool) << int(param) << value;
         Set({{param, before}});
     }
+}
+
+TEST_F(Measuring, ARecordingIsNotOfferedACalibrationThatItCannotTake) {
+    ASSERT_TRUE(CMeasDialog::CanUse(CMeasDialog::TwoPointCalibration, channel));
+    FileWriter saved;
+    channel.WriteRecord(saved, {});
+    FileReader file(saved.Bytes());
+    CPulrec recording;
+    recording.Recorded = true;
+    ASSERT_EQ(recording.ReadRecord(file, {}), ResultCode::Ok);
+    EXPECT_FALSE(CMeasDialog::CanUse(CMeasDialog::TwoPointCalibration, recording));
 }
 
 TEST_F(Measuring, TheDistanceBetweenTheGatesIsShownAtTheSecondVelocity) {

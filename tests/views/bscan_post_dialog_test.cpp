@@ -162,6 +162,33 @@ TEST_F(BScanScreen, ChangedSettingsAreTakenBack) {
     EXPECT_FALSE(data.MapSettingsChanged);
 }
 
+TEST_F(BScanScreen, TheStandardLevelIsUndoneWhileSettingsAreEdited) {
+    Screen screen(sample);
+    BScanData& data = *screen.Scan().Data();
+    CPulrec& settings = data.BaseSettings();
+    settings.StandardLevelOn = true;
+    settings.StandardLevel = 0.4F; // half of what the back wall has at 30 dB
+    const_cast<CBScanCtrl&>(screen.Scan()).ApplyScanSettings();
+    const QImage levelled = data.DrawColumns(0, 600, 174);
+
+    DialogScript script;
+    script.In<CPulrecDlg>([](CPulrecDlg& pulser) {
+        CPulrec& channel = pulser.Channel();
+        const auto height = [&] { return std::abs(channel.CurrentAScan().GateA.PeakAmp); };
+        const float gain = channel.GetParamFloat(Param::Gain);
+        EXPECT_NEAR(gain, 24, 1);
+        EXPECT_NEAR(height(), 0.4, 0.03);
+        for (int i = 0; i < 100 && channel.GetParamFloat(Param::Gain) < gain + 6; ++i)
+            PressKeys(pulser, {InstrumentKey::Up});
+        EXPECT_NEAR(height(), 0.8, 0.06);
+        pulser.reject();
+    });
+    screen.Choose(CmdMapSettingsOn);
+    screen.Click(20, 20);
+    EXPECT_EQ(settings.GetParamFloat(Param::Gain), 30);
+    EXPECT_EQ(data.DrawColumns(0, 600, 174), levelled);
+}
+
 TEST_F(BScanScreen, EditedSettingsChangeThePictureOnlyWhenTheyAreApplied) {
     Screen screen(sample);
     BScanData& data = *screen.Scan().Data();

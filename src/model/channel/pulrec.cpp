@@ -7,7 +7,7 @@
 #include <algorithm>
 
 CPulrec::CPulrec(ChannelKind kind)
-    : Live(kind == ChannelKind::Live), InstrumentName(CurrentInstrument().Name),
+    : Live(kind == ChannelKind::Live), InstrumentName(Live ? CurrentInstrument().Name : QString()),
       m_currentAScan(AScanPool().Take()), m_dgsData(std::make_unique<CDGSData>(*this)) {
     const CAppPreferences& preferences = GetAppPreferences();
     StandardLevel = float(preferences.PeakCorrectionPercent) / 100;
@@ -29,8 +29,10 @@ void CPulrec::CopyFrom(const CPulrec& other) {
 
     // Whether this channel talks to the instrument is its own affair. Recorded silences it and
     // means more besides, so a live one keeps that, too.
-    if (!Live)
+    if (!Live) {
         Recorded = other.Recorded;
+        InstrumentName = other.InstrumentName; // files hold none
+    }
     MetricUnit = other.MetricUnit;
     Freeze = other.Freeze;
     NextFreeze = other.NextFreeze;
