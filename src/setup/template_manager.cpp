@@ -1,6 +1,9 @@
 #include "setup/template_manager.h"
 
 #include "ascan/ascan_colors.h"
+#include "foundation/exceptions.h"
+#include "foundation/file_reader.h"
+#include "foundation/file_writer.h"
 #include "foundation/language.h"
 #include "foundation/result_info.h"
 #include "model/channel/pulrec.h"
@@ -77,6 +80,18 @@ bool CDLG_TemplateManager::ChooseFile() {
     }
 }
 
+/// Reading fits some values to their limits, such as an idle interface gate to a short range. So a
+/// file is compared with what would be read of the channel.
+static bool HasSetupOf(const CTemplateData& file, const CPulrec& channel) {
+    FileWriter saved;
+    channel.WriteRecord(saved, {.IncludeDgs = true});
+    FileReader record(saved.Bytes());
+    CPulrec setup;
+    setup.Recorded = true;
+    const ResultCode read = GuardFileOperation([&] { return setup.ReadRecord(record, {}); });
+    return read == ResultCode::Ok && file.MatchesSetup(setup);
+}
+
 std::optional<Text> CDLG_TemplateManager::OpenExistingFile() {
     CPulrec setup;
     setup.Recorded = true; // looking into a file must not change the stored set-ups
@@ -85,7 +100,7 @@ std::optional<Text> CDLG_TemplateManager::OpenExistingFile() {
         return Text::TemplateFileFailed;
     const bool sameLength =
         file.Entries.empty() || file.SampleCount == m_channel.CurrentAScan().SampleCount();
-    if (!file.MatchesSetup(m_channel) || !sameLength)
+    if (!HasSetupOf(file, m_channel) || !sameLength)
         return Text::TemplateHasOtherSettings;
     if (file.Entries.size() >= CTemplateData::MaxEntries)
         return Text::TemplateIsFull;

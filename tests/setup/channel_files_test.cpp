@@ -1,3 +1,5 @@
+#include "foundation/persistence.h"
+#include "foundation/result_info.h"
 #include "model/template_data.h"
 #include "setup/channel_file_kinds.h"
 #include "setup/channel_files.h"
@@ -111,6 +113,20 @@ TEST_F(ChannelFileCommands, EveryFailedLoadIsToldAndLeavesTheChannelAlone) {
     EXPECT_THAT(instrument.Log, testing::IsEmpty());
 }
 
+TEST_F(ChannelFileCommands, ANewerFileIsShownWithItsMessage) {
+    FileWriter file, header;
+    channel.WriteRecord(file, {});
+    WriteVersionHeader(header, QStringLiteral("VEX7-4"), 0);
+    const QByteArray name = header.Bytes().chopped(sizeof(int16_t));
+    ASSERT_TRUE(file.Bytes().contains(name));
+    file.Patch(file.Bytes().indexOf(name) + name.size(), int16_t(99));
+    ASSERT_EQ(file.SaveTo(folder.filePath("newer.prms")), ResultCode::Ok);
+    Set({{Param::Gain, 55}});
+    ExpectBox(GetResultText(ResultCode::NewerVersion));
+    EXPECT_TRUE(OpenChannelFile(&screen, channel, folder.filePath("newer.prms")));
+    EXPECT_EQ(Value(Param::Gain), 30);
+}
+
 TEST_F(ChannelFileCommands, TheLogicOfAFileNeverReachesARunningInstrumentFromAnotherWindow) {
     const QString path = folder.filePath("maximum.prms");
     channel.AScanLogic = 1;
@@ -177,6 +193,7 @@ TEST_F(ChannelFileCommands, ATemplateTakesThreeCurvesOfItsOwnSetUp) {
 TEST_F(ChannelFileCommands, ATemplateKnowsEverySetUpAgainThatItWasMadeWith) {
     using enum Param;
     const std::vector<std::pair<Param, float>> setUps[] = {
+        {{aSwitch, 1}, {aStart, 3}, {aWidth, 8}}, // viewed: shorter than the idle interface gate
         {{Display, ValueOf(DisplayMode::RF)}},
         {{Display, ValueOf(DisplayMode::Logarithmic)}},
         {{Display, ValueOf(DisplayMode::Spectrum)}},
@@ -192,6 +209,8 @@ TEST_F(ChannelFileCommands, ATemplateKnowsEverySetUpAgainThatItWasMadeWith) {
         SCOPED_TRACE(++n);
         for (const auto& [param, value] : setUp)
             channel.ChangeParamValue(param, value);
+        if (n <= 2)
+            channel.SetGateAView(n == 1);
         ShowEchoes(channel, {{0.3, 0.8}}, 30);
         const QString path = folder.filePath(QString::number(n) + ".prmt");
         script.ChooseFile(path);

@@ -1,5 +1,6 @@
 #include "foundation/file_reader.h"
 #include "foundation/file_writer.h"
+#include "report/print_dialogs.h"
 #include "setup/dialog_fixture.h"
 #include "setup/measurement_tools.h"
 #include "setup/two_point_calibration.h"
@@ -7,6 +8,7 @@
 
 #include <QLabel>
 #include <QSignalSpy>
+#include <QTemporaryDir>
 
 class Measuring : public ChannelDialogs {
 protected:
@@ -154,4 +156,22 @@ TEST_F(Measuring, TheDistanceBetweenTheGatesIsShownAtTheSecondVelocity) {
         ClickControl(dialog, CDeltaSDlg::Close);
     });
     Run();
+}
+
+TEST_F(Measuring, TheSecondVelocityAndItsDistanceArePrinted) {
+    Set({{Param::MeasValue, 14}, {Param::SecondUS, 1250}});
+    Receive({{0.3, 0.8}, {0.7, 0.8}});
+    tools.ReportPictures = [this] { return ChannelReportParts{.AScan = screen.grab().toImage()}; };
+    const QTemporaryDir folder;
+    QFile report(folder.filePath("cladding.doc"));
+    script.Press<CMeasDialog>(CMeasDialog::FirstButton + 2).Press<CDeltaSDlg>(CDeltaSDlg::Print);
+    script.In<CDLG_PrintTypeSel>([](CDLG_PrintTypeSel& output) {
+        PressKeys(output, {InstrumentKey::F2}); // Word
+    });
+    script.ChooseFile(report.fileName()).Cancel().Press<CDeltaSDlg>(CDeltaSDlg::Close);
+    Run();
+    ASSERT_TRUE(report.open(QIODevice::ReadOnly));
+    const QByteArray text = report.readAll();
+    for (const char* words : {"= 1250 m/s", "s: 5.0 mm", "Velocity=5000 m/s"})
+        EXPECT_TRUE(text.contains(words)) << words;
 }
