@@ -78,6 +78,22 @@ TEST_F(ChannelFileCommands, SettingsAreSavedFrozenUnderTheNextNameAndComeBack) {
     EXPECT_THAT(instrument.Log, testing::Contains(testing::StartsWith("channel")));
 }
 
+TEST_F(ChannelFileCommands, TheInterfaceGateComesBackWholeFromAShorterGateView) {
+    CurrentInstrument().IEAvailable = true;
+    Set({{Param::aSwitch, 1}, {Param::aStart, 10}, {Param::aWidth, 5}});
+    channel.ChangeParamValue(Param::IEActive, 1);
+    channel.SetGateAView(true);
+    channel.OnInstrumentIEFlags();
+    const float start = Value(Param::IEStart), end = Value(Param::IEEnd);
+    ASSERT_GT(end - start, channel.GetDisplayWindow().Duration());
+    const QString path = folder.filePath("viewed.prms");
+    ASSERT_EQ(channel.SaveSettingsFile(path, {}), ResultCode::Ok);
+    ASSERT_TRUE(OpenChannelFile(&screen, channel, path));
+    EXPECT_EQ(Value(Param::IEStart), start);
+    EXPECT_EQ(Value(Param::IEEnd), end);
+    CurrentInstrument() = {};
+}
+
 TEST_F(ChannelFileCommands, WithShiftTheAScanGoesToExcel) {
     QTest::keyPress(screen.windowHandle(), Qt::Key_A, Qt::ShiftModifier);
     script.In<CDLG_FileTypeMenu>([&](CDLG_FileTypeMenu& menu) {
@@ -193,8 +209,8 @@ TEST_F(ChannelFileCommands, ATemplateTakesThreeCurvesOfItsOwnSetUp) {
 TEST_F(ChannelFileCommands, ATemplateKnowsEverySetUpAgainThatItWasMadeWith) {
     using enum Param;
     const std::vector<std::pair<Param, float>> setUps[] = {
-        {{aSwitch, 1}, {aStart, 3}, {aWidth, 8}}, // viewed: shorter than the idle interface gate
-        {{Display, ValueOf(DisplayMode::RF)}},
+        {{Range, 10}}, // shorter than the idle interface gate
+        {{Range, 50}, {Display, ValueOf(DisplayMode::RF)}},
         {{Display, ValueOf(DisplayMode::Logarithmic)}},
         {{Display, ValueOf(DisplayMode::Spectrum)}},
         {{Display, 0}, {Reject, 10}, {Filter, 1}, {Averaging, 2}},
@@ -209,8 +225,6 @@ TEST_F(ChannelFileCommands, ATemplateKnowsEverySetUpAgainThatItWasMadeWith) {
         SCOPED_TRACE(++n);
         for (const auto& [param, value] : setUp)
             channel.ChangeParamValue(param, value);
-        if (n <= 2)
-            channel.SetGateAView(n == 1);
         ShowEchoes(channel, {{0.3, 0.8}}, 30);
         const QString path = folder.filePath(QString::number(n) + ".prmt");
         script.ChooseFile(path);

@@ -55,9 +55,11 @@ bool Fits(const CPulrec& channel, float length) {
 // --- The gate in which the instrument looks for the interface echo
 
 void CPulrec::SetIEGateLimits(float startMax, float endMin) {
-    const float duration = float(GetDisplayWindow().Duration());
     CPulrecParam& start = At(Param::IEStart);
     CPulrecParam& end = At(Param::IEEnd);
+    // A gate view shows only a part of the range that the interface gate was made for.
+    const float kept = InGateView() ? end.GetValue() - start.GetValue() : 0;
+    const float duration = std::max(float(GetDisplayWindow().Duration()), kept);
     start.SetMax(startMax);
     end.SetMin(endMin);
     start.SetMin(std::max(ShortestIEGate, end.GetValue() - duration));
