@@ -104,6 +104,8 @@ void TraceStore::Write(size_t number, FileWriter& file) const {
 }
 
 void TraceStore::Read(size_t number, FileReader& file) {
+    if (number >= m_count)
+        throw FormatSizeManagerException("A record outside the recording");
     file.CheckCount(int64_t(RecordBytes()), 1);
     const bool withTimes = ReadTraces(file, Place(ArraysOf(number), number, m_layout.Times));
     SetContent(number, withTimes ? Content::SamplesAndTimes : Content::Samples);

@@ -36,6 +36,7 @@ public:
 
     /// A record as WriteTraces has it, with times if the layout has them. It has to be there.
     void Write(size_t number, FileWriter& file) const;
+    /// `number` may come from the file: one that is not there is damage.
     void Read(size_t number, FileReader& file);
     size_t RecordBytes() const { return size_t(SampleCount()) * (m_layout.Times ? 12 : 4); }
 

@@ -66,6 +66,14 @@ TEST(TraceStore, ReadsAndWritesRecordsAsFilesHaveThem) {
     EXPECT_EQ(writer.Bytes(), bytes.first(24) + QByteArray(12, 0));
 }
 
+TEST(TraceStore, ARecordsNumberFromADamagedFileIsRefused) {
+    TraceStore store({.SampleCount = 1}, 3);
+    for (const size_t number : {size_t(3), size_t(1) << 30}) { // in the last block, and behind it
+        FileReader reader(QByteArray(4, 1));
+        EXPECT_THROW(store.Read(number, reader), FormatSizeManagerException) << number;
+    }
+}
+
 /// Gate A lies over all of a range of 100 mm.
 class StoredEchoes : public testing::Test {
 protected:
