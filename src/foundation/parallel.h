@@ -16,7 +16,10 @@
 /// depend on it: store results by index.
 template <class Body>
 void ParallelFor(size_t count, const Body& body) {
-    tbb::parallel_for(size_t(0), count, body);
+    tbb::task_group_context loop;
+    tbb::parallel_for(size_t(0), count, body, loop);
+    if (loop.is_group_execution_cancelled()) // half done, as in TaskGroup::wait
+        throw ResultException(ResultCode::Cancelled);
 }
 
 /// How many pieces of a long stream are in work at once: enough for every core to find the next

@@ -253,4 +253,5 @@ TEST(Compressor, BesideAMemberThatFailedNothingIsGivenAsDone) {
     };
     EXPECT_FALSE(besideAFailure([&] { EXPECT_TRUE(Unpacked(block, {.Count = 10000}) == chunks); }));
     EXPECT_FALSE(besideAFailure([&] { EXPECT_TRUE(Packed(chunks) == block); }));
+    EXPECT_FALSE(besideAFailure([] { ParallelFor(1000, [](size_t) {}); }));
 }
