@@ -2,13 +2,22 @@
 
 #include <QApplication>
 #include <QMouseEvent>
+#include <QWidget>
+#include <QWindow>
+
+static const QWidget* ControlAt(const QWindow& window, QPoint place) {
+    const QWidget* whole = QWidget::find(window.winId());
+    const QWidget* control = whole ? whole->childAt(place) : nullptr;
+    return control ? control : whole;
+}
 
 SecondTapFilter::SecondTapFilter(QObject* application) {
     application->installEventFilter(this);
 }
 
 bool SecondTapFilter::IsStray(const QObject* window, const QMouseEvent& press) const {
-    return m_last.Time != 0 && window != m_last.Window && !QApplication::activePopupWidget() &&
+    const bool replaced = window != m_last.Window || !m_pressed || !m_pressed->isVisible();
+    return m_last.Time != 0 && replaced && !QApplication::activePopupWidget() &&
            press.timestamp() - m_last.Time < quint64(QApplication::doubleClickInterval()) &&
            (press.globalPosition() - m_last.Place).manhattanLength() <= FingerWidth;
 }
@@ -22,9 +31,13 @@ bool SecondTapFilter::eventFilter(QObject* receiver, QEvent* event) {
     const auto& mouse = static_cast<const QMouseEvent&>(*event);
     if (mouse.button() != Qt::LeftButton)
         return false;
-    if (type == QEvent::MouseButtonPress)
+    if (type == QEvent::MouseButtonPress) {
         m_swallowing = IsStray(receiver, mouse);
-    else if (type == QEvent::MouseButtonRelease && !m_swallowing)
+        if (!m_swallowing)
+            m_pressed =
+                ControlAt(static_cast<const QWindow&>(*receiver), mouse.position().toPoint());
+    } else if (type == QEvent::MouseButtonRelease && !m_swallowing) {
         m_last = {receiver, mouse.globalPosition(), mouse.timestamp()};
+    }
     return m_swallowing;
 }
