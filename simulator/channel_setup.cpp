@@ -35,8 +35,14 @@ PulseSettings ChannelSetup::Trace(bool gateInFront) const {
                       : At(TofdMode) == 1   ? 1600
                                             : 400;
     trace.SampleCount = PointCount(trace, limit);
-    if (spectrum)
+    if (const double samples = trace.Duration() * SamplesPerMicrosecond;
+        spectrum && int(samples) > MaxPoints) {
+        // A spectrum needs a known rate: half the usual one, as far as the points reach.
+        trace.SampleCount = std::min(int(samples / 2), MaxPoints) & ~1;
+        trace.Range *= (2 * trace.SampleCount + 0.5) / samples;
+    } else if (spectrum) {
         trace.SampleCount &= ~1;
+    }
     if (At(IEActive) == 0 || !gateInFront)
         return trace;
 
