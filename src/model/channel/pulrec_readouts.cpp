@@ -175,7 +175,8 @@ private:
 };
 
 QString WithUnit(double value, int decimals, Text unitText) {
-    return QString::number(value, 'f', decimals) + u' ' + LangText(unitText);
+    const bool zero = std::abs(value) < 0.5 * std::pow(10, -decimals); // it has no sign
+    return QString::number(zero ? 0 : value, 'f', decimals) + u' ' + LangText(unitText);
 }
 
 QString FormatValue(const CPulrec& channel, Quantity what, double value) {
