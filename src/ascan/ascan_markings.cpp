@@ -4,6 +4,7 @@
 #include "foundation/round.h"
 #include "model/channel/pulrec.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QPainter>
 
@@ -20,7 +21,7 @@ static void DrawLabel(QPainter& painter, int row, const QString& text, int left 
 void CCTL_AScanMarkings::DrawContents(QPainter& painter) {
     const QSize size = ClientSize();
     painter.fillRect(QRect(QPoint(), size), ThemeColor(ThemePanel));
-    painter.setFont(UiFont(8));
+    painter.setFont(UiFont(8 * ZoomOf(*this)));
     painter.setPen(ThemeColor(ThemePanelText));
 
     if (m_channel)

@@ -18,6 +18,7 @@
 #include "ui/gray_cover.h"
 #include "ui/message_box.h"
 #include "ui/screen.h"
+#include "ui/zoom.h"
 
 #include <QDir>
 #include <QGuiApplication>
@@ -173,7 +174,11 @@ bool OpenChannelFile(QWidget* screen, CPulrec& channel, const QString& path) {
 
 ChannelReportParts TakeReportPictures(const CPulrec& channel, const ChannelViews& views) {
     const auto picture = [](CCtlT_Base* view) {
-        return view ? view->DrawToBitmap().toImage() : QImage();
+        QImage image;
+        if (view)
+            AsDesigned(view->parentWidget() ? *view->parentWidget() : *view,
+                       [&] { image = view->DrawToBitmap().toImage(); });
+        return image;
     };
     ChannelReportParts parts{.AScan = picture(views.AScan), .Scale = picture(views.Markings)};
     if (channel.GetDisplayMode() == DisplayMode::Spectrum) {

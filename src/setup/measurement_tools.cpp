@@ -5,6 +5,7 @@
 #include "setup/two_point_calibration.h"
 #include "ui/buttons.h"
 #include "ui/pictures.h"
+#include "ui/zoom.h"
 
 CMeasDialog::CMeasDialog(QWidget* parent, CPulrec& channel)
     : CParamDialog(parent, channel, {.Id = 224, .Frame = DialogLayout::NoFrame}, {117, 139}) {
@@ -48,7 +49,8 @@ void CMeasDialog::OnKey(InstrumentKey key) {
 
 void MeasurementTools::Run(QWidget* screen, CPulrec& channel, const QWidget* button) {
     CMeasDialog menu(screen, channel);
-    menu.SetAnchor(button->mapToGlobal(button->rect().bottomRight()) + QPoint(menu.width(), 0));
+    menu.SetAnchor(button->mapToGlobal(button->rect().bottomRight()) +
+                   QPoint(menu.width(), 0) * ZoomOf(*button));
     const int tool = menu.DoModal();
     if (tool == CMeasDialog::CurvedSurface) {
         CCurveDlg(screen, channel).DoModal();

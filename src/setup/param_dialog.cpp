@@ -4,6 +4,7 @@
 #include "model/channel/pulrec.h"
 #include "ui/param_control.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QLabel>
 #include <QPainter>
@@ -74,10 +75,15 @@ void CParamDialog::OnInitDialog() {
 
 void CParamDialog::Place() {
     const QWidget* parent = parentWidget();
+    if (!m_designSize.isValid())
+        m_designSize = size();
     if (!m_anchor && (!parent || !FrameMargins().isNull()))
         return CentreWindow();
     if (const auto* dialog = qobject_cast<const CBaseDialog*>(parent))
         parent = dialog->Client();
+    resize(m_designSize * ZoomOf(*parent));
+    Client()->resize(size());
+    ZoomControls(*Client(), m_designSize);
     QRect place(QPoint(), size());
     place.moveBottomRight(m_anchor ? *m_anchor : parent->mapToGlobal(parent->rect().bottomRight()));
     if (!isWindow())

@@ -51,4 +51,5 @@ private:
     std::vector<Loan> m_loans;
     std::vector<QRect> m_results;
     std::optional<QPoint> m_anchor;
+    QSize m_designSize; ///< without a frame it grows with the screen that it lies on
 };

@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QLabel>
 #include <QMouseEvent>
+#include <QTimer>
 
 CParamPopup::CParamPopup(QWidget* screen, CPulrec& channel, Kind kind)
     : CParamDialog(screen, channel, {.Frame = DialogLayout::ChildWindow}, {222, 110}),
@@ -90,6 +91,9 @@ void CParamPopup::done(int result) {
 }
 
 bool CParamPopup::eventFilter(QObject* receiver, QEvent* event) {
+    const auto* screen = qobject_cast<CBaseDialog*>(parentWidget());
+    if (event->type() == QEvent::Resize && screen && receiver == screen->Client())
+        QTimer::singleShot(0, this, [this] { Place(); }); // when the screen has followed
     if (event->type() != QEvent::MouseButtonPress || !receiver->isWidgetType() || IsLocked())
         return false;
     // By place, not by receiver: a press that nobody here wants climbs on to the screen.

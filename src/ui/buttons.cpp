@@ -2,6 +2,7 @@
 
 #include "ui/fitting_text.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QKeyEvent>
 #include <QPainter>
@@ -182,10 +183,11 @@ void CSmallButton::paintEvent(QPaintEvent*) {
 }
 
 void CSmallButton::DrawContent(QPainter& painter, const QColor& color) const {
-    painter.setFont(UiFont(m_fontSize, m_fontWeight));
+    const double zoom = ZoomOf(*this);
+    painter.setFont(UiFont(m_fontSize * zoom, m_fontWeight));
     painter.setPen(color);
     const int textHeight = text().isEmpty() ? 0 : painter.fontMetrics().height();
-    const QSize picture = icon().isNull() ? QSize(0, 0) : iconSize();
+    const QSize picture = icon().isNull() ? QSize(0, 0) : iconSize() * zoom;
     int top = (height() - textHeight - picture.height()) / 2;
     if (!icon().isNull()) {
         icon().paint(&painter, (width() - picture.width()) / 2, top, picture.width(),

@@ -6,6 +6,7 @@
 #include "ui/num_pad.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -259,7 +260,7 @@ void CParamControl::DrawContents(QPainter& painter) {
     const QString step = !m_stepLabel.isEmpty()           ? m_stepLabel
                          : HasStepSizes() && HasButtons() ? m_param->GetStepText()
                                                           : QString();
-    painter.setFont(UiFont(8.5));
+    painter.setFont(UiFont(8.5 * ZoomOf(*this)));
     if (!step.isEmpty()) {
         const int stepWidth = painter.fontMetrics().horizontalAdvance(step);
         painter.drawText(label, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine, step);
@@ -267,7 +268,7 @@ void CParamControl::DrawContents(QPainter& painter) {
     }
     DrawFittingText(painter, label, m_param->GetLabel());
 
-    painter.setFont(UiFont(11));
+    painter.setFont(UiFont(11 * ZoomOf(*this)));
     DrawFittingText(painter,
                     QRect(QPoint(panel.left() + 2, label.bottom() + 1),
                           QPoint(panel.right() - 2, panel.bottom())),

@@ -1,4 +1,5 @@
 #include "pulser/pulser_test_support.h"
+#include "setup/channel_files.h"
 #include "setup/measurement_tools.h"
 #include "support/box_reader.h"
 #include "ui/message_box.h"
@@ -127,6 +128,29 @@ TEST_P(LivePulser, PopupsTakeTheKeysAndGiveThemBack) {
     EXPECT_EQ(Value(Param::Gain), 30.5);
 }
 
+TEST_P(LivePulser, FillsALargerWindowButNotTheReport) {
+    Open();
+    const auto picture = [&] {
+        return TakeReportPictures(Channel(), {.AScan = &AScan()}).AScan.size();
+    };
+    const QSize printed = picture();
+    const QRect next = Button(PulserButton::Next).geometry();
+    Touch(PulserButton::Averaging);
+    Screen->resize(1920, 1080);
+    Settle();
+    EXPECT_EQ(picture(), printed);
+    EXPECT_GT(AScan().width(), 900);
+    EXPECT_LT(AScan().ScaleHeight(), 20);
+    EXPECT_GT(Button(PulserButton::Next).geometry().right(), 1880);
+    EXPECT_GT(Measure().geometry().right(), 1880);
+    EXPECT_EQ(Screen->findChild<CParamPopup*>()->geometry().bottomRight(),
+              Screen->Client()->geometry().bottomRight());
+
+    Screen->resize(800, 600);
+    Settle();
+    EXPECT_EQ(Button(PulserButton::Next).geometry(), next);
+}
+
 TEST_P(LivePulser, TheSpectrumHasItsOwnToolsAndIsNoSetUpForAScan) {
     Open({.Mask = 0x6});
     ShowPage(CPulrec::ReceiverPage);
@@ -139,12 +163,15 @@ TEST_P(LivePulser, TheSpectrumHasItsOwnToolsAndIsNoSetUpForAScan) {
     EXPECT_EQ(Slot(1).GetParam()->Id(), Param::LowFFT);
     EXPECT_TRUE(Reference().isVisible());
     EXPECT_EQ(Reference().Drawing.DisplayMode, DisplayMode::RF);
-    EXPECT_TRUE(WaitUntil([&] { // the echoes ring at 5 MHz
+    // The echoes ring at 5 MHz; over long ranges the instrument takes half as many samples.
+    for (const float range : {180.0F, 400.0F, 50.0F}) {
+        Set(Param::Range, range);
+        ASSERT_TRUE(InstrumentHas(Param::Range, range));
+        AwaitRecords();
         const std::vector<float>& trace = AScan().Drawing.Trace;
         const float place = float(std::ranges::max_element(trace) - trace.begin());
-        return Channel().APC > 400 &&
-               std::abs(place / float(trace.size()) * Value(Param::HighFFT) - 5) < 0.7;
-    }));
+        EXPECT_NEAR(place / float(trace.size()) * Value(Param::HighFFT), 5, 0.7) << range;
+    }
 
     Keys({Key_F8});
     const auto* box = Screen->findChild<CDLG_MessageBox*>();
@@ -259,7 +286,9 @@ TEST_P(LivePulser, DgsIsAppliedModifiedAndLeft) {
     Channel().SetAGainFromGain();
     Channel().SetBGainFromGain();
     const auto before = Channel().ExportParamArray();
+    ShowPage(CPulrec::DacPage);
     Touch(PulserButton::Dgs);
+    EXPECT_EQ(Slot(1).GetParam()->Id(), Param::Range); // what the probe's choice changes
     EXPECT_FALSE(Button(PulserButton::Close).isVisible());
     auto& probes = Control<QComboBox>(1041);
     Touch(Control(1042));

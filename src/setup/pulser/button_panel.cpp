@@ -8,6 +8,7 @@
 #include "ui/buttons.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QPainter>
 
@@ -264,5 +265,5 @@ void ButtonPanel::PlaceTemplateRow() {
          {PulserButton::OffsetUp, PulserButton::Template1, PulserButton::Template2,
           PulserButton::Template3, PulserButton::OffsetDown, PulserButton::OffsetZero})
         if (!Button(id).isHidden())
-            Button(id).setGeometry(InOffsetRow(id, place++).Place);
+            PlaceZoomed(Button(id), InOffsetRow(id, place++).Place);
 }

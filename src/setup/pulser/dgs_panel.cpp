@@ -9,6 +9,7 @@
 #include "ui/message_box.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QEvent>
 #include <QPainter>
@@ -27,13 +28,16 @@ BlockCorrection BlockCorrectionOf(float range, float correctionDb) {
 }
 
 /// The drawing with a line of rich text below it.
-static QPixmap GainButtonFace(int picture, const QString& caption, double pixelRatio) {
+static QPixmap GainButtonFace(int picture, const QString& caption, const QWidget& button) {
     constexpr QSize Face(204, 222), Drawing(193, 182);
-    QPixmap face(Face * pixelRatio);
-    face.setDevicePixelRatio(pixelRatio);
+    const double zoom = ZoomOf(button);
+    QPixmap face(Face * zoom * button.devicePixelRatioF());
+    face.setDevicePixelRatio(button.devicePixelRatioF());
     face.fill(Qt::transparent);
     QPainter painter(&face);
-    painter.drawPixmap((Face.width() - Drawing.width()) / 2, 0, PictureBitmap(picture, Drawing));
+    painter.scale(zoom, zoom);
+    painter.drawPixmap({QPoint((Face.width() - Drawing.width()) / 2, 0), Drawing},
+                       PictureBitmap(picture, Drawing * zoom));
     QTextDocument text;
     text.setDefaultFont(UiFont(11));
     text.setTextWidth(Face.width());
@@ -158,16 +162,18 @@ void DgsPanel::FillLists() {
     };
     fill(m_probe, Text::Probe, dgs.ProbeNames(), dgs.ProbeIndex());
     fill(m_diameter, Text::ReflectorDiameter, dgs.DiameterTexts(), dgs.DiameterIndex());
+    DrawGainButtons();
+}
 
+void DgsPanel::DrawGainButtons() {
     constexpr int BackWallPicture = 185;
-    const DgsProbe* probe = dgs.SelectedProbe();
+    const DgsProbe* probe = m_channel.DgsData().SelectedProbe();
     const auto [picture, block, index, value] =
         BlockCorrectionOf(m_channel.GetParamFloat(Param::Range), probe ? probe->GainOffset : 0);
-    const double ratio = m_screen.devicePixelRatioF();
-    m_blockGain.SetImage(
-        GainButtonFace(picture, QString("%1 ΔV<sub>%2</sub>=%3").arg(block, index, value), ratio));
+    m_blockGain.SetImage(GainButtonFace(
+        picture, QString("%1 ΔV<sub>%2</sub>=%3").arg(block, index, value), m_blockGain));
     m_backWallGain.SetImage(
-        GainButtonFace(BackWallPicture, LangText(Text::BackWall).toHtmlEscaped(), ratio));
+        GainButtonFace(BackWallPicture, LangText(Text::BackWall).toHtmlEscaped(), m_backWallGain));
 }
 
 // --- Keys
@@ -216,7 +222,8 @@ void DgsPanel::Refresh() {
     for (Choice* choice : {&m_probe, &m_diameter}) {
         const bool hasKeys =
             editing && m_selection.Selected() < 0 && m_listWithKeys == &choice->List;
-        choice->Label.setFont(UiFont(11, hasKeys ? QFont::Bold : QFont::Normal));
+        choice->Label.setFont(
+            UiFont(11 * ZoomOf(choice->Label), hasKeys ? QFont::Bold : QFont::Normal));
         show(choice->Label);
         show(choice->List);
     }

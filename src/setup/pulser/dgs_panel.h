@@ -30,6 +30,8 @@ public:
     /// F1 to F4 and the arrows.
     void OnKey(InstrumentKey key);
     void Refresh();
+    /// For the probe and range that are set, as large as the buttons are.
+    void DrawGainButtons();
 
     bool eventFilter(QObject* watched, QEvent* event) override;
 

@@ -5,6 +5,7 @@
 #include "ui/fitting_text.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QPainter>
 
@@ -39,14 +40,17 @@ void MeasurePanel::paintEvent(QPaintEvent*) {
     constexpr int LampsWidth = 84, Gap = 5;
     constexpr int DarkLamp = 165, LitLamps[] = {166, 164};
     QPainter painter(this);
+    const double zoom = ZoomOf(*this);
+    painter.scale(zoom, zoom);
+    const QRect area(QPoint(), size() / zoom);
 
-    const QRect value = DrawBox(painter, rect().adjusted(0, 0, -LampsWidth - Gap, 0), m_title);
+    const QRect value = DrawBox(painter, area.adjusted(0, 0, -LampsWidth - Gap, 0), m_title);
     painter.setPen(ThemeColor(ThemeValueText));
     painter.setFont(UiPixelFont(std::min(value.height() * 3 / 5, 52)));
     DrawFittingText(painter, value.adjusted(6, 0, -6, 0), m_value);
 
     const QRect lamps =
-        DrawBox(painter, rect().adjusted(width() - LampsWidth, 0, 0, 0), LangText(Text::Alarm));
+        DrawBox(painter, area.adjusted(area.width() - LampsWidth, 0, 0, 0), LangText(Text::Alarm));
     const int rowHeight = lamps.height() / 2;
     const int size = std::min(rowHeight - 4, 36);
     painter.setFont(UiFont(12));
@@ -54,7 +58,8 @@ void MeasurePanel::paintEvent(QPaintEvent*) {
     for (size_t gate = 0; gate < m_lamps.size(); ++gate) {
         const QRect row(lamps.x(), lamps.y() + int(gate) * rowHeight, lamps.width(), rowHeight);
         painter.drawText(row.adjusted(6, 0, -54, 0), Qt::AlignCenter, gate == 0 ? "A" : "B");
-        painter.drawPixmap(row.x() + 54 - size / 2, row.center().y() + 1 - size / 2,
-                           PictureBitmap(m_lamps[gate] ? LitLamps[gate] : DarkLamp, {size, size}));
+        painter.drawPixmap(
+            row.x() + 54 - size / 2, row.center().y() + 1 - size / 2, size, size,
+            PictureBitmap(m_lamps[gate] ? LitLamps[gate] : DarkLamp, QSize(size, size) * zoom));
     }
 }

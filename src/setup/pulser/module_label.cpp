@@ -1,12 +1,13 @@
 #include "setup/pulser/module_label.h"
 
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QPainter>
 #include <QPainterPath>
 
 void ModuleLabel::paintEvent(QPaintEvent*) {
-    QFont font = UiPixelFont(56);
+    QFont font = UiPixelFont(int(56 * ZoomOf(*this)));
     font.setItalic(true);
     QPainterPath name;
     name.addText(0, 0, font, QStringLiteral("VEX7-4"));

@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "setup/pulser/curve_tools.h"
 #include "setup/pulser/pulser_layout.h"
+#include "ui/zoom.h"
 
 void Prompts::Open(Purpose purpose, MessageBoxContent content, const QRect& place) {
     m_purpose = purpose;
@@ -19,7 +20,7 @@ void Prompts::Open(Purpose purpose, MessageBoxContent content, const QRect& plac
 void Prompts::Ask(Purpose purpose, Text caption, Text question) {
     if (m_box)
         return;
-    const QRect place = PulserLayout::Reference;
+    const QRect place = ZoomedPlace(*m_screen.Client(), PulserLayout::Reference);
     Open(purpose,
          {.Caption = QLatin1String("Pelvista - ") + LangText(caption),
           .Text = LangText(question),

@@ -5,17 +5,21 @@
 #include "foundation/result_info.h"
 #include "link/data_record.h"
 #include "model/channel/dgs_data.h"
+#include "platform/station.h"
 #include "setup/channel_files.h"
 #include "setup/pulser/pulrec_dlg_parts.h"
 #include "setup/pulser/pulser_layout.h"
+#include "ui/zoom.h"
 
 #include <QPointer>
 #include <QScopedValueRollback>
 
 // --- Its life
 
-CPulrecDlg::CPulrecDlg(QWidget* parent) : CDialogNC({.Id = 149}, parent) {
-    SetSizeLimits(PulserLayout::Window, PulserLayout::Window);
+CPulrecDlg::CPulrecDlg(QWidget* parent)
+    : CDialogNC({.Id = 149, .SizeButtons = !parent && !CurrentStation().IsInstrument}, parent) {
+    SetSizeLimits(PulserLayout::Window);
+    resize(PulserLayout::Window);
     m_nextPicture.setSingleShot(true);
     m_nextPicture.setTimerType(Qt::PreciseTimer);
     connect(&m_nextPicture, &QTimer::timeout, this, [this] { m_stale ? Refresh() : ShowData(); });
@@ -58,6 +62,11 @@ void CPulrecDlg::ApplySettings() {
     m_record->CopyFrom(Channel());
 }
 
+/// The live screen, or a file in its place; not a file from the browser, nor a recording.
+bool CPulrecDlg::FollowsMenu() const {
+    return Setup().Code != ScreenCode::OwnWindow && Setup().Code != ScreenCode::SettingsFile;
+}
+
 void CPulrecDlg::OpenFile(const FileOpened& opened) {
     const QString path = Setup().Path;
     if (path.isEmpty())
@@ -66,9 +75,7 @@ void CPulrecDlg::OpenFile(const FileOpened& opened) {
     m_ownChannel->Recorded = true;
     const ResultCode result = LoadChannelFile(*m_ownChannel, path);
     // Behind a live screen only the navigation can bring that one back, and let it send again.
-    const bool hasWayBack =
-        Setup().Code != ScreenCode::OwnWindow && Setup().Code != ScreenCode::SettingsFile;
-    if (!IsRead(result) && !hasWayBack)
+    if (!IsRead(result) && !FollowsMenu())
         return opened(result);
     QTimer::singleShot(0, this, [this, path, result] { // when there is a window to ask over
         if (!IsRead(result)) {
@@ -125,6 +132,8 @@ void CPulrecDlg::OnInitDialog() {
     if (source == ChannelSource::Live)
         StartLive();
     ShowLoadedChannel();
+    if (FollowsMenu())
+        setWindowState(CurrentStation().IsInstrument ? Qt::WindowFullScreen : Qt::WindowMaximized);
 }
 
 void CPulrecDlg::StartLive() {
@@ -321,7 +330,7 @@ void CPulrecDlg::Refresh() {
     if (tools != SideTools::None || motor)
         measure.setBottom(
             (tools == SideTools::Api ? PulserLayout::ApiTools : PulserLayout::OffsetRow).top() - 6);
-    parts.Measure.setGeometry(measure);
+    PlaceZoomed(parts.Measure, measure);
     parts.Measure.setVisible(!panel);
     parts.MotorPosition.setVisible(motor);
     parts.Module.setVisible(!panel &&
@@ -355,12 +364,20 @@ QString CPulrecDlg::Caption() const {
              dgs.DiameterTexts().value(dgs.DiameterIndex()));
 }
 
+void CPulrecDlg::OnSize(const QSize&) {
+    ZoomControls(*Client(), PulserLayout::Window.shrunkBy(FrameMargins()));
+    m_parts->Traces.Place();
+    if (Channel().DgsPanelOpen)
+        m_parts->Dgs.DrawGainButtons();
+    Refresh();
+}
+
 void CPulrecDlg::OnPaint(QPainter& painter) {
     if (!m_parts)
         return;
     const QRect band(QPoint(PulserLayout::Slots.left(), PulserLayout::Slots.bottom() + 1),
                      PulserLayout::PageMenu.bottomRight());
     if (Channel().GetDisplayMode() != DisplayMode::Spectrum)
-        painter.fillRect(band, ThemeColor(ThemePanel));
+        painter.fillRect(ZoomedPlace(*Client(), band), ThemeColor(ThemePanel));
     m_parts->Curves.PaintSliderFrames(painter);
 }

@@ -49,12 +49,14 @@ protected:
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
     void OnCancel() override;
+    void OnSize(const QSize& size) override;
     void OnPaint(QPainter& painter) override;
 
 private:
     struct Parts;
 
     // pulrec_dlg.cpp: its life, and what it hears
+    bool FollowsMenu() const;
     void StartLive();
     void ShowLoadedChannel();
     void OnParamChanged(Param param);

@@ -33,7 +33,8 @@ void CPulrecDlg::Run(PulserButton button) {
     case PulserButton::NextPage:
         return parts.Pages.ShowNextPage();
     case PulserButton::Dgs:
-        return parts.Dgs.Open();
+        parts.Dgs.Open();
+        return parts.Pages.ShowFirstPage();
     case PulserButton::Save:
         return SaveChannel(this, channel, parts.Traces.Views());
     case PulserButton::Open:

@@ -3,7 +3,7 @@
 #include <QRect>
 
 /// The areas of the pulser/receiver screen, in its client area. Each part places its controls in
-/// its own.
+/// its own. In a larger window they all grow (ui/zoom.h).
 namespace PulserLayout {
 
 inline constexpr QSize Window(800, 600);

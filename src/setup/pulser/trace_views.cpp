@@ -2,11 +2,12 @@
 
 #include "foundation/language.h"
 #include "setup/pulser/pulser_layout.h"
+#include "ui/zoom.h"
 #include "ui/zoom_label.h"
 
 namespace {
 
-constexpr int PulserPlotHeight = 200;
+constexpr int PulserScaleHeight = 8; ///< below the plot, which has 200 rows in the design
 
 /// A view paints at once after each change; while this lives, it paints once after all of them.
 class PaintOnce {
@@ -55,7 +56,6 @@ TraceViews::TraceViews(CBaseDialog& screen, CPulrec& channel, ScreenState& state
     add(m_fftMenu, 1049,
         {PulserLayout::PageMenu.topLeft(), QSize(CFFTMenu::Width, CFFTMenu::Height)});
 
-    m_main.SetPlotHeight(PulserPlotHeight);
     m_main.EmptyText = Text::NoAScanHere;
     m_main.ShownWithoutTrace = state.TemplateFile;
     m_main.Presenter.PeakMarks = true;
@@ -64,7 +64,7 @@ TraceViews::TraceViews(CBaseDialog& screen, CPulrec& channel, ScreenState& state
     m_main.AttachFftMenu(&m_fftMenu);
     connect(&m_main, &CCTL_AScanZ8M1::DoubleClicked, this, &TraceViews::DoubleClicked);
     m_markings.SetChannel(&channel);
-    m_markings.SetScaleHeight(m_main.ScaleHeight());
+    m_markings.SetScaleHeight(PulserScaleHeight);
     SetUpSecondView(m_reference, channel);
     if (state.TemplateFile)
         m_fftMenu.DisableButtons();
@@ -129,13 +129,18 @@ void TraceViews::ShowLargeReadouts() {
     label->SetReadouts(m_channel.ReadoutTexts);
 }
 
+void TraceViews::Place() {
+    const bool whole = m_state.FullScreen;
+    m_main.setGeometry(whole ? m_screen.rect() : ZoomedPlace(m_main, PulserLayout::AScan));
+    m_main.SetPlotHeight(whole ? 0 : m_main.height() - 2 - PulserScaleHeight);
+}
+
 void TraceViews::SetFullScreen(bool on) {
     if (std::exchange(m_state.FullScreen, on) == on)
         return;
     // Over the frame as well; all other controls keep their state below it.
     m_main.setParent(on ? &m_screen : m_screen.Client());
-    m_main.setGeometry(on ? m_screen.rect() : PulserLayout::AScan);
-    m_main.SetPlotHeight(on ? 0 : PulserPlotHeight);
+    Place();
     m_main.show();
     m_screen.Client()->setVisible(!on);
     m_channel.ReadoutsOn = on;

@@ -21,6 +21,8 @@ public:
     /// The trace alone, when nothing else is new.
     void ShowAScan();
 
+    /// After the screen has got another size.
+    void Place();
     void SetFullScreen(bool on);
     void ToggleSpectrumMode();
     /// In place of the A-scan while it lasts.

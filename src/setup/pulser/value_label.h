@@ -2,6 +2,7 @@
 
 #include "ui/fitting_text.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QLabel>
 #include <QPainter>
@@ -13,7 +14,7 @@ protected:
         QPainter painter(this);
         painter.fillRect(rect(), ThemeColor(ThemeValue));
         painter.setPen(ThemeColor(ThemeValueText));
-        painter.setFont(UiFont(11));
+        painter.setFont(UiFont(11 * ZoomOf(*this)));
         DrawFittingText(painter, rect().adjusted(3, 0, -3, 0), text());
     }
 };

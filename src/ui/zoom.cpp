@@ -1,0 +1,74 @@
+#include "ui/zoom.h"
+
+#include "foundation/round.h"
+
+#include <QDialog>
+#include <QVariant>
+
+static constexpr char StretchProperty[] = "stretch";
+static constexpr char DesignPlaceProperty[] = "designPlace";
+static constexpr char DesignFontProperty[] = "designFont";
+
+/// A dialog does not grow with the area that it lies on.
+static QSizeF StretchOf(const QWidget& control) {
+    for (const QWidget* area = &control; area && !qobject_cast<const QDialog*>(area);
+         area = area->parentWidget())
+        if (const QVariant stretch = area->property(StretchProperty); stretch.isValid())
+            return stretch.toSizeF();
+    return {1, 1};
+}
+
+double ZoomOf(const QWidget& control) {
+    const QSizeF stretch = StretchOf(control);
+    return std::min(stretch.width(), stretch.height());
+}
+
+QRect ZoomedPlace(const QWidget& area, const QRect& place) {
+    const QSizeF stretch = StretchOf(area);
+    const auto corner = [&](int x, int y) {
+        return QPoint(RoundToInt(x * stretch.width()), RoundToInt(y * stretch.height()));
+    };
+    // By their edges, so that neighbours go on touching.
+    return {corner(place.left(), place.top()),
+            corner(place.right() + 1, place.bottom() + 1) - QPoint(1, 1)};
+}
+
+void PlaceZoomed(QWidget& control, const QRect& place) {
+    control.setProperty(DesignPlaceProperty, place);
+    control.setGeometry(ZoomedPlace(control, place));
+}
+
+/// For controls that write with the font that they were given.
+static void ZoomFont(QWidget& control) {
+    if (!control.property(DesignFontProperty).isValid())
+        control.setProperty(DesignFontProperty, control.font());
+    auto font = control.property(DesignFontProperty).value<QFont>();
+    font.setPixelSize(RoundToInt(QFontInfo(font).pixelSize() * ZoomOf(control)));
+    control.setFont(font);
+}
+
+static void StretchControls(QWidget& area, const QSizeF& stretch) {
+    area.setProperty(StretchProperty, stretch);
+    for (QWidget* control : area.findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
+        if (qobject_cast<QDialog*>(control))
+            continue;
+        const QVariant place = control->property(DesignPlaceProperty);
+        PlaceZoomed(*control, place.isValid() ? place.toRect() : control->geometry());
+        if (control->testAttribute(Qt::WA_SetFont))
+            ZoomFont(*control);
+    }
+}
+
+void ZoomControls(QWidget& area, const QSize& design) {
+    StretchControls(
+        area, {double(area.width()) / design.width(), double(area.height()) / design.height()});
+}
+
+void AsDesigned(QWidget& area, const std::function<void()>& work) {
+    const QSizeF stretch = StretchOf(area);
+    if (stretch == QSizeF(1, 1))
+        return work();
+    StretchControls(area, {1, 1});
+    work();
+    StretchControls(area, stretch);
+}
