@@ -140,21 +140,23 @@ static void AddPictures(const CPulrec& channel, CPrinter& printer,
 
 // --- Readouts
 
-static std::vector<std::vector<int>> ReadoutColumns(const CPulrec& channel) {
+static std::vector<std::vector<ReadoutKind>> ReadoutColumns(const CPulrec& channel) {
+    using enum ReadoutKind;
     const bool gateA = channel.GetParamInt(Param::aSwitch) != 0;
     const bool gateB = channel.GetParamInt(Param::bSwitch) != 0;
     const bool curve = HasDacCurves(channel);
-    std::vector<std::vector<int>> columns;
+    std::vector<std::vector<ReadoutKind>> columns;
     if (gateA)
-        columns.push_back({1, 2, 3, 4, 5, 6});
+        columns.push_back({TimeA, SoundPathA, DepthA, SurfaceDistanceA, LevelA, HeightA});
     if (gateA && curve)
-        columns.back().push_back(18);
+        columns.back().push_back(CurveLevelA);
     if (gateB)
-        columns.push_back({7, 8, 9, 10, 11, 12});
+        columns.push_back({TimeB, SoundPathB, DepthB, SurfaceDistanceB, LevelB, HeightB});
     if (gateB && curve)
-        columns.back().push_back(19);
+        columns.back().push_back(CurveLevelB);
     if (gateA && gateB)
-        columns.push_back({13, 14, 15, 16, 17});
+        columns.push_back(
+            {TimeBetween, SoundPathBetween, DepthBetween, SurfaceDistanceBetween, LevelBetween});
     return columns;
 }
 
@@ -170,9 +172,9 @@ static void AddReadouts(const CPulrec& channel, CPrinter& printer) {
         printer.SetAlignment(ReportAlign::Left);
         printer.SetFontStyle(PlainFont);
         printer.SetFontSize(11);
-        for (const int index : columns[column]) {
-            const auto readout = channel.FormatReadout(channel.CurrentAScan(), ReadoutKind(index));
-            printer.AddText(labels.value(index) + QStringLiteral(": ") +
+        for (const ReadoutKind kind : columns[column]) {
+            const auto readout = channel.FormatReadout(channel.CurrentAScan(), kind);
+            printer.AddText(labels.value(int(kind)) + QStringLiteral(": ") +
                             (readout ? readout->Text : QString()));
             printer.NewLine();
         }
