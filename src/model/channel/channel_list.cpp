@@ -206,5 +206,8 @@ CPulrec& GetActivePulrec() {
 void LoadScanTypeSettings(QString kind) {
     if (!kind.isEmpty() && !kind.endsWith(u'\\'))
         kind += u'\\';
-    GetActivePulrec().LoadFromRegistry(kind + QLatin1String("VEX7-4"));
+    CPulrec& channel = GetActivePulrec();
+    // The key has the number of the first active entry, and the screen will save with this one.
+    ChannelList()->GetChannel(1)->Active = true;
+    channel.LoadFromRegistry(kind + QLatin1String("VEX7-4"));
 }
