@@ -106,7 +106,11 @@ void CPulrec::EnterDgsMode() {
         At(Param::DGSGain).SetValue(GetParamFloat(Param::Gain));
         At(Param::DBMM).SetValue(0);
         At(Param::BGain).SetValue(0);
-        AGainOn = BGainOn = false; // echoes are compared with the curve at one gain
+        // Echoes are compared with the curve at one gain, and no earlier curve moves either.
+        AGainOn = BGainOn = Curves.DACLock = false;
+        Curves.DacOffset = 0;
+        if (GetDacMode() == DacMode::Tcg)
+            SetChoice(DacMode::Off);
         OnDgsProbeChanged();
     }
     UpdateParamLocks();

@@ -328,6 +328,7 @@ void ChangeDbmm(CPulrec& c, Change& change) {
         points.SetMax(c.GetParamInt(aSwitch) != 0 ? MaxDacPoints : 0);
         c.At(DacCurve).SetAndLock(0);
         c.ClearCurveOffsets();
+        c.Curves.DacOffset = 0; // it would raise the points that are recorded next
     }
 }
 
