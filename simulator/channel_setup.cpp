@@ -4,7 +4,7 @@
 #include <cmath>
 
 namespace {
-constexpr double SamplesPerMicrosecond = 80;
+constexpr float SamplesPerMicrosecond = 80;
 constexpr int MaxPoints = 4000;
 } // namespace
 
@@ -46,11 +46,14 @@ PulseSettings ChannelSetup::Trace(bool gateInFront) const {
     if (At(IEActive) == 0 || !gateInFront)
         return trace;
 
-    const double gate = GateSamples >= 0
-                            ? GateSamples
-                            : std::round((At(IEEnd) - At(IEStart)) * SamplesPerMicrosecond);
-    const double shown = trace.Duration() * SamplesPerMicrosecond;
-    int gatePoints = std::max(1, int(gate / shown * trace.SampleCount));
+    // Whole samples in single precision, as the protocol has it: a program drops any other count.
+    const float gate = GateSamples >= 0
+                           ? float(GateSamples)
+                           : std::round((At(IEEnd) - At(IEStart)) * SamplesPerMicrosecond);
+    const float shown = std::max(
+        std::trunc(At(Range) * 1000 * 2 / float(trace.Velocity) * SamplesPerMicrosecond), 1.0F);
+    trace.SampleCount = std::min(int(shown), limit);
+    int gatePoints = std::max(1, int(gate / shown * float(trace.SampleCount)));
     if (trace.SampleCount + gatePoints > MaxPoints) {
         gatePoints = int(gate / (gate + shown) * MaxPoints);
         trace.SampleCount = MaxPoints - gatePoints;
@@ -61,6 +64,13 @@ PulseSettings ChannelSetup::Trace(bool gateInFront) const {
     return trace;
 }
 
+/// A gate view makes the gate longer by as much as it begins behind the echo.
+double ChannelSetup::ViewOffset() const {
+    return GateSamples < 0
+               ? 0
+               : double(GateSamples) / SamplesPerMicrosecond - (At(IEEnd) - At(IEStart));
+}
+
 std::optional<double> ChannelSetup::FindInterfaceEcho(const CSpecimen& specimen,
                                                       double position) const {
     if (At(IEActive) == 0)
@@ -69,6 +79,6 @@ std::optional<double> ChannelSetup::FindInterfaceEcho(const CSpecimen& specimen,
     for (const CSpecimen::Echo& echo : specimen.Echoes(position))
         if (echo.Time >= At(IEStart) && echo.Time <= At(IEEnd) &&
             echo.Level >= At(IEThreshold) / 100 * fullScreen)
-            return echo.Time;
+            return echo.Time + ViewOffset();
     return {};
 }

@@ -35,8 +35,10 @@ struct ChannelSetup {
     /// The trace of the display range; with the interface gate on, this hardware generation puts
     /// the gate's samples in front of it.
     PulseSettings Trace(bool gateInFront) const;
-    /// Microseconds; none while the gate is off or finds nothing.
+    /// Microseconds, of the start of a gate view if there is one; none while the gate is off or
+    /// finds nothing.
     std::optional<double> FindInterfaceEcho(const CSpecimen& specimen, double position) const;
+    double ViewOffset() const;
 
     std::array<float, 64> Params{};
     int16_t AScanLogic = 3; ///< 3: one trace is enough

@@ -243,7 +243,7 @@ void CSimulatedInstrument::OnChannelCommand(int32_t code, const QByteArray& payl
         const auto index = fields.Take<uint32_t>();
         if (index < channel.Params.size() && !(index == ChannelSetup::PRF && channel.PRFLocked))
             channel.Params[index] = fields.Take<float>();
-        if (ChannelSetup::ShapesTrace(index))
+        if (m_confirming && ChannelSetup::ShapesTrace(index))
             SendMessage(8210); // from here on the traces have their new length
         break;
     }
@@ -262,7 +262,7 @@ void CSimulatedInstrument::OnChannelCommand(int32_t code, const QByteArray& payl
         break;
     case 4122:
         OnFullChannel(number, fields);
-        if (channel.At(ChannelSetup::IEActive) != 0)
+        if (m_confirming && channel.At(ChannelSetup::IEActive) != 0)
             SendMessage(8210);
         break;
     }

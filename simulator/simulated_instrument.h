@@ -125,6 +125,7 @@ private:
     int m_zeroCalibrations = 0;
     bool m_turbo = false;
     bool m_refusing = false;
+    bool m_confirming = true;
     SimulatedEncoders m_encoders;
 
     double m_position = 0;    ///< of the probe on the plate when the sweep began, millimetres

@@ -50,6 +50,8 @@ QString CSimulatedInstrument::Order(const QString& line) {
          }},
         {"refuse", "on|off", "calibrations are refused",
          [](auto& it, auto& talk) { it.m_refusing = talk.On(); }},
+        {"confirm", "on|off", "a new length of the traces is confirmed, not only a gate view",
+         [](auto& it, auto& talk) { it.m_confirming = talk.On(); }},
         {"compatible", "on|off", "what the answer to a search says",
          [](auto& it, auto& talk) { it.m_options.Compatible = talk.On(); }},
         {"status", "", "tells the instrument's state",

@@ -107,6 +107,30 @@ TEST_P(LivePulser, TheInterfaceGateFollowsTheSurface) {
     EXPECT_TRUE(Reads(12.0, 0.5));
 }
 
+TEST_P(LivePulser, TheInterfaceGateMeasuresInEveryViewWithoutBeingConfirmed) {
+    Order("confirm off");
+    Order("water 5");
+    Open();
+    Channel().SetChoice(MeasuringMode::Flank);
+    Set(Param::IEActive, 1);
+    double thickness = 12;
+    const auto followsThePlate = [&] {
+        thickness = 22 - thickness;
+        Order("plate " + QString::number(thickness));
+        return Reads(thickness, GetParam() == 1 ? 0.5 : 0.2); // the first tracks the echo's peak
+    };
+    EXPECT_TRUE(followsThePlate());
+    Set(Param::Range, 70);
+    EXPECT_TRUE(followsThePlate());
+    QTest::mouseDClick(&AScan(), LeftButton);
+    EXPECT_TRUE(followsThePlate());
+    Keys({Key_Escape});
+    Touch(PulserButton::ViewA);
+    EXPECT_TRUE(followsThePlate());
+    Touch(PulserButton::ViewA);
+    EXPECT_TRUE(followsThePlate());
+}
+
 TEST_P(LivePulser, PopupsTakeTheKeysAndGiveThemBack) {
     Open();
     Set(Param::bSwitch, 1);

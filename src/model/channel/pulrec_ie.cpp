@@ -106,7 +106,7 @@ void CPulrec::UpdateSampleCount() {
     const int shown = tofd ? ShownTofdPoints : ShownPoints;
     if (GetParamInt(Param::IEActive) == 1) {
         const AScanLayout layout = LayOutAScan(samples, GetIESampleCount(), shown);
-        if (layout.Shortened)
+        if (layout.Shortened && layout.Shown != APC)
             Logger().Warning("IE Gate too long");
         SampleCount = layout.Samples;
         APC = layout.Shown;

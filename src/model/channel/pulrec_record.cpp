@@ -445,6 +445,8 @@ ResultCode CPulrec::LoadSettingsFile(const QString& path, CameraFrameSet* camera
         const ResultCode read = ReadFresh(file, fresh, cameraFrames);
         if (IsRead(read)) {
             fresh.GateView.GateAViewRequest = fresh.GateView.GateBViewRequest = false;
+            SetGateAView(false); // the instrument has to hear of its end
+            SetGateBView(false);
             SetTemplateMode(false);
             TakeOver(fresh, true);
         }

@@ -217,6 +217,8 @@ void CPulrec::SaveToRegistry(const std::optional<QString>& context) const {
 }
 
 void CPulrec::LoadFromRegistry(const QString& context) {
+    SetGateAView(false); // of the set-up before; the instrument has to hear of its end
+    SetGateBView(false);
     ContextName = context;
     m_setAside.clear();
     const CRegistry key = ChannelKey(context);

@@ -14,6 +14,8 @@ void LiveData::Start(unsigned conditions) {
 
     link.SendExtraTofAccuracy(m_channel.GetTOFAccuracy());
     m_channel.SendAllParams();
+    if (m_channel.GetParamInt(Param::IEActive) == 1 && m_channel.InGateView())
+        link.SendIEGate(m_channel.GetIESampleCount());
 
     if (m_channel.Freeze != FreezeMode::Frozen) { // what it holds is of another time
         m_channel.CurrentAScan().Reset();
@@ -36,6 +38,10 @@ bool LiveData::Take(const CLinkDataRecord& record) {
         m_channel.TrackInterfaceEcho(item.interfaceEcho);
     if (m_channel.Freeze == FreezeMode::Frozen)
         return true;
+    // These counts tell the A-scans of earlier settings from those of now, and where the range
+    // begins in them. An instrument need confirm nothing but a gate view.
+    if (m_channel.GetParamInt(Param::IEActive) == 1)
+        m_channel.UpdateSampleCount();
 
     m_batch.clear();
     for (const ObjectPool::Handle& scan : item.scans)

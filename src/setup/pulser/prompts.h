@@ -23,7 +23,6 @@ public:
     void OnAnswer(int answer);
     /// Takes the box away as if the operator had said No.
     void Dismiss() { OnAnswer(CDLG_MessageBox::Cancel); }
-    bool IsOpen() const { return m_box != nullptr; }
     /// A point can be taken only while its echo has the right height; the box offers what is due.
     void Refresh();
 
