@@ -361,11 +361,20 @@ bool CNavigation::CloseFileWindows() {
 
 /// Only an instrument is ours to switch off. Its system then ends the program like all others.
 void CNavigation::PowerOff() {
-    m_ended = true;
-    if (!CurrentStation().IsInstrument || !SwitchOff()) {
+    if (!CurrentStation().IsInstrument) {
+        m_ended = true;
         emit Ended();
         return;
     }
+    if (!SwitchOff()) { // whoever took it for off would pull the battery from a running system
+        OpenMainMenu();
+        m_afterwards = [] {
+            TellFailure(NavigationScreen(), LangText(Text::NotSwitchedOff), {},
+                        LangText(Text::SystemRefused));
+        };
+        return;
+    }
+    m_ended = true;
     auto* notice = new QLabel(LangText(Text::ShuttingDown));
     notice->setAttribute(Qt::WA_DeleteOnClose);
     notice->setAlignment(Qt::AlignCenter);

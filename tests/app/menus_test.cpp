@@ -167,6 +167,21 @@ TEST_F(MenuTest, OfferToShutDownOnlyThisComputer) {
     EXPECT_FALSE(WaitUntil([] { return !qobject_cast<CMainMenu*>(NavigationScreen()); }, 50));
 }
 
+TEST_F(MenuTest, ARefusedShutDownIsToldAndLeavesTheMainMenu) {
+    const QTemporaryDir noCommands; // nothing here can switch the machine off
+    const auto restore = qScopeGuard([before = qgetenv("PATH")] { qputenv("PATH", before); });
+    qputenv("PATH", QFile::encodeName(noCommands.path()));
+    CurrentStation().IsInstrument = true;
+    bool ended = false;
+    QObject::connect(&navigation, &CNavigation::Ended, [&] { ended = true; });
+    navigation.OpenMainMenu();
+    LeaveScreen(NavigationScreen(), MainMenuResult::ShutDown);
+    ASSERT_TRUE(WaitUntil([&] { return ended || !boxes.Texts.isEmpty(); }));
+    EXPECT_FALSE(ended);
+    EXPECT_TRUE(boxes.Texts.value(0).startsWith(LangText(Text::NotSwitchedOff)));
+    EXPECT_TRUE(Reach(ScreenCode::MainMenu));
+}
+
 TEST_F(MenuTest, BackPressedTwiceDoesNotEndTheProgram) {
     AddInstrument();
     bool ended = false;
