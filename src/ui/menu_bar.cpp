@@ -174,8 +174,10 @@ QAction* CMyMenuBar::Find(int id) const {
 
 void CMyMenuBar::SetItemText(int id, const QString& text) {
     QAction* item = Find(id);
-    if (item && !text.trimmed().isEmpty())
-        item->setText(Escaped(text.trimmed()));
+    if (!item || text.trimmed().isEmpty())
+        return;
+    item->setText(Escaped(text.trimmed()));
+    item->setProperty(TextIdProperty, {}); // each file dialog looks like a change of language
 }
 
 void CMyMenuBar::ShowItem(int id, bool on) {

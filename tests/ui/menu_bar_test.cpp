@@ -95,3 +95,12 @@ TEST(MenuBar, TheRunningEntryOutlivesANewMenu) {
     ASSERT_EQ(bar.actions().size(), 1);
     EXPECT_TRUE(bar.actions()[0]->menu()->actions()[0]->isChecked());
 }
+
+TEST(MenuBar, ATextOfTheScreenOutlastsQtsTranslators) {
+    CMyMenuBar bar;
+    bar.SetMenu({{Text::LengthItem, File}});
+    bar.SetItemText(File, "X");
+    QEvent change(QEvent::LanguageChange); // as when a file dialog comes or goes
+    QCoreApplication::sendEvent(&bar, &change);
+    EXPECT_EQ(bar.actions()[0]->text(), "X");
+}
