@@ -22,8 +22,11 @@ namespace {
 
 constexpr int Patience = 30'000; ///< milliseconds; only a program that hangs needs so long
 
-QRect OnScreen(const QWidget& widget) {
-    return {widget.mapToGlobal(QPoint()), widget.size()};
+using Spot = Operator::Spot;
+
+Spot SpotOf(const QWidget& widget, const QRect& area) {
+    QWidget* window = widget.window();
+    return {window, window->winId(), {widget.mapTo(window, area.topLeft()), area.size()}};
 }
 
 bool CanBeUsed(const QWidget& widget) {
@@ -34,7 +37,7 @@ bool CanBeUsed(const QWidget& widget) {
 }
 
 /// Windows opened last come first: a dialog lies over what it belongs to.
-std::optional<QRect> FindWidget(const std::function<bool(const QWidget&)>& wanted) {
+std::optional<Spot> FindWidget(const std::function<bool(const QWidget&)>& wanted) {
     const QWidgetList windows = QApplication::topLevelWidgets();
     const auto matches = [&](const QWidget& widget) { return CanBeUsed(widget) && wanted(widget); };
     for (auto window = windows.rbegin(); window != windows.rend(); ++window) {
@@ -42,10 +45,10 @@ std::optional<QRect> FindWidget(const std::function<bool(const QWidget&)>& wante
         if (!(*window)->isVisible() || !surface || !surface->isExposed()) // still on its way
             continue;
         if (matches(**window))
-            return OnScreen(**window);
+            return SpotOf(**window, (*window)->rect());
         for (const QWidget* widget : (*window)->findChildren<QWidget*>())
             if (matches(*widget))
-                return OnScreen(*widget);
+                return SpotOf(*widget, widget->rect());
     }
     return {};
 }
@@ -96,8 +99,8 @@ Operator::Place Operator::Text(const QString& text) {
 }
 
 Operator::Place Operator::Row(const QString& text) {
-    return [=]() -> std::optional<QRect> {
-        std::optional<QRect> place;
+    return [=]() -> std::optional<Spot> {
+        std::optional<Spot> place;
         FindWidget([&](const QWidget& widget) {
             const auto* view = qobject_cast<const QAbstractItemView*>(&widget);
             const auto row = view && view->model() ? FindRow(*view->model(), text) : std::nullopt;
@@ -106,7 +109,7 @@ Operator::Place Operator::Row(const QString& text) {
             const QRect cell = view->visualRect(*row) & view->viewport()->rect();
             if (cell.isEmpty())
                 return false;
-            place = {view->viewport()->mapToGlobal(cell.topLeft()), cell.size()};
+            place = SpotOf(*view->viewport(), cell);
             return true;
         });
         return place;
@@ -114,8 +117,8 @@ Operator::Place Operator::Row(const QString& text) {
 }
 
 Operator::Place Operator::Entry(const QString& text) {
-    return [=]() -> std::optional<QRect> {
-        std::optional<QRect> place;
+    return [=]() -> std::optional<Spot> {
+        std::optional<Spot> place;
         FindWidget([&](const QWidget& widget) {
             const auto* bar = qobject_cast<const QMenuBar*>(&widget);
             const auto* menu = qobject_cast<const QMenu*>(&widget);
@@ -125,7 +128,7 @@ Operator::Place Operator::Entry(const QString& text) {
                 if (!action->isEnabled() || action->text().remove('&') != text)
                     continue;
                 const QRect area = bar ? bar->actionGeometry(action) : menu->actionGeometry(action);
-                place = {widget.mapToGlobal(area.topLeft()), area.size()};
+                place = SpotOf(widget, area);
                 return true;
             }
             return false;
@@ -141,12 +144,12 @@ void Operator::Choose(const QStringList& entries) {
 
 void Operator::ClickAt(const Place& place, QPointF part, int button) {
     MoveMouse(place, part);
-    Run({"click", QString::number(button)});
+    Press({"click", QString::number(button)});
 }
 
 void Operator::DoubleClick(const Place& place) {
     MoveMouse(place, {0.5, 0.5});
-    Run({"click", "--repeat", "2", "--delay", "60", "1"});
+    Press({"click", "--repeat", "2", "--delay", "60", "1"}, 2);
 }
 
 void Operator::MoveTo(const Place& place, QPointF part) {
@@ -154,25 +157,22 @@ void Operator::MoveTo(const Place& place, QPointF part) {
 }
 
 void Operator::Drag(const Place& place, QPointF from, QPointF to) {
-    const QPoint start = MoveMouse(place, from);
-    Run({"mousedown", "1"});
-    const QRect area = Find(place);
-    const QPoint end =
-        area.topLeft() + QPoint(int(area.width() * to.x()), int(area.height() * to.y()));
+    MoveMouse(place, from);
+    Press({"mousedown", "1"});
+    const Spot spot = Find(place);
     constexpr int steps = 12;
-    for (int i = 1; i <= steps; ++i) {
-        const QPoint point = start + (end - start) * i / steps;
-        Run({"mousemove", QString::number(point.x()), QString::number(point.y())});
-        Pause(15);
-    }
+    for (int i = 1; i <= steps; ++i)
+        PointAt(spot, from + (to - from) * i / steps);
     Run({"mouseup", "1"});
 }
 
 void Operator::Type(const QString& text) {
+    WaitForFocus();
     Run({"type", "--delay", "20", text});
 }
 
 void Operator::Key(const QString& key) {
+    WaitForFocus();
     Run({"key", key});
 }
 
@@ -209,27 +209,63 @@ void Operator::Picture(const QString& name) {
     std::fflush(stdout);
 }
 
-QRect Operator::Find(const Place& place) {
-    std::optional<QRect> found;
+Operator::Spot Operator::Find(const Place& place) {
+    std::optional<Spot> found;
     int unmoved = 0;
     WaitUntil("Something that should be on the screen isn't there", [&] {
         const auto before = std::exchange(found, place());
         unmoved = found && found == before ? unmoved + 1 : 0;
         return unmoved == 4; // it stays where it is
     });
+    m_window = found->Window;
     return *found;
 }
 
-QPoint Operator::MoveMouse(const Place& place, QPointF part) {
-    const QRect area = Find(place);
-    const QPoint point =
-        area.topLeft() + QPoint(int(area.width() * part.x()), int(area.height() * part.y()));
-    Run({"mousemove", QString::number(point.x()), QString::number(point.y())});
+void Operator::MoveMouse(const Place& place, QPointF part) {
+    const QPoint before = m_mouse;
+    // The frame of a window that has gone takes the clicks until the window manager removes it.
+    for (const QDeadlineTimer deadline(Patience); !PointAt(Find(place), part);)
+        if (deadline.hasExpired())
+            Fail("Another window is in the way");
     // On the same spot, a click that came at once would be half of a double tap.
-    const QPoint before = std::exchange(m_mouse, point);
-    const bool sameSpot = (point - before).manhattanLength() <= SecondTapFilter::FingerWidth;
-    Pause(sameSpot ? QApplication::doubleClickInterval() : 50);
-    return point;
+    if ((m_mouse - before).manhattanLength() <= SecondTapFilter::FingerWidth)
+        Pause(QApplication::doubleClickInterval());
+}
+
+/// False when another window lies over that point.
+bool Operator::PointAt(const Spot& spot, QPointF part) {
+    const QRect& area = spot.Area;
+    Run({"mousemove", "--window", QString::number(spot.WindowId),
+         QString::number(area.x() + int(area.width() * part.x())),
+         QString::number(area.y() + int(area.height() * part.y()))});
+    bool free = false;
+    Ask([&] { // Qt passes both questions on to the X server
+        m_mouse = QCursor::pos();
+        free = spot.Window && QApplication::topLevelAt(m_mouse) == spot.Window;
+    });
+    return free;
+}
+
+/// The window manager sees each click first. Keys that came meanwhile would overtake it.
+void Operator::Press(const QStringList& arguments, int presses) {
+    Ask([this] { qApp->installEventFilter(this); }); // again: the latest filter is asked first
+    m_presses.acquire(m_presses.available());
+    Run(arguments);
+    if (!m_presses.tryAcquire(presses, Patience)) // no question: the click may end the program
+        Fail("A click did not arrive");
+}
+
+bool Operator::eventFilter(QObject* receiver, QEvent* event) {
+    if (receiver->isWindowType() && event->type() == QEvent::MouseButtonPress)
+        m_presses.release();
+    return false;
+}
+
+void Operator::WaitForFocus() {
+    WaitUntil("The window does not get the keys", [this] {
+        const QWidget* active = QApplication::activeWindow();
+        return active && (active == m_window || !m_window || !m_window->isVisible());
+    });
 }
 
 void Operator::Run(const QStringList& arguments) {
@@ -240,6 +276,14 @@ void Operator::Run(const QStringList& arguments) {
 
 void Operator::Fail(const QString& reason) {
     std::printf("The tour ends here: %s\n", qUtf8Printable(reason));
+    std::printf("The mouse was at %d, %d. Windows:\n", m_mouse.x(), m_mouse.y());
+    Ask([] {
+        for (const QWidget* window : QApplication::topLevelWidgets())
+            if (window->isVisible())
+                std::printf("  %s at %d, %d%s\n", window->metaObject()->className(),
+                            window->geometry().x(), window->geometry().y(),
+                            window->isActiveWindow() ? ", active" : "");
+    });
     Picture("end");
     std::_Exit(1);
 }

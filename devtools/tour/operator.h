@@ -1,22 +1,28 @@
 #pragma once
 
-#include <QPoint>
-#include <QRect>
-#include <QString>
+#include <QPointer>
+#include <QSemaphore>
+#include <QWidget>
 
 #include <functional>
 #include <optional>
-
-class QWidget;
 
 /// Somebody who works with the running program as an inspector does: looks for a control, clicks
 /// it, types, and waits for what comes. The mouse and the keys are those of the X server, so the
 /// window manager and the event loop have their say. Lives on a thread of its own. Where something
 /// does not come in time the tour ends with a picture of the screen and an error.
-class Operator {
+class Operator : QObject {
 public:
-    /// Where something is on the screen; nothing while it isn't there. Called on the GUI thread.
-    using Place = std::function<std::optional<QRect>()>;
+    /// An area of a window. Where the window lies only the X server knows for sure: with a slow
+    /// window manager, Qt goes on believing a new dialog to be in the corner of the screen.
+    struct Spot {
+        QPointer<QWidget> Window;
+        WId WindowId;
+        QRect Area;
+        bool operator==(const Spot&) const = default;
+    };
+    /// Where something is; nothing while it isn't there. Called on the GUI thread.
+    using Place = std::function<std::optional<Spot>()>;
 
     explicit Operator(QString pictureFolder) : m_folder(std::move(pictureFolder)) {}
 
@@ -40,6 +46,7 @@ public:
     void ClickAt(const Place& place, QPointF part, int button = 1);
     void MoveTo(const Place& place, QPointF part);
     void Drag(const Place& place, QPointF from, QPointF to);
+    /// Keys wait until the window in which something was found last has the focus.
     void Type(const QString& text);
     /// As xdotool names them: "Escape", "ctrl+s".
     void Key(const QString& key);
@@ -55,12 +62,18 @@ public:
     const QString& Folder() const { return m_folder; }
 
 private:
-    QRect Find(const Place& place);
-    QPoint MoveMouse(const Place& place, QPointF part);
+    Spot Find(const Place& place);
+    void MoveMouse(const Place& place, QPointF part);
+    bool PointAt(const Spot& spot, QPointF part);
+    void Press(const QStringList& arguments, int presses = 1);
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+    void WaitForFocus();
     void Run(const QStringList& arguments);
     [[noreturn]] void Fail(const QString& reason);
 
     const QString m_folder;
     int m_pictures = 0;
     QPoint m_mouse;
+    QPointer<QWidget> m_window; ///< in which something was found last
+    QSemaphore m_presses;       ///< of mouse buttons, that have reached the program
 };
