@@ -76,9 +76,13 @@ void CApplication::End() {
 
 void CApplication::SaveSettings() {
     m_preferences.Save();
-    if (!m_settings.Flush())
-        TellFailure(nullptr, LangText(Text::SettingsNotSaved), SettingsPath(),
-                    FormatSystemError(m_settings.FlushError()));
+    if (m_settings.Flush())
+        return;
+    const QString why = FormatSystemError(m_settings.FlushError());
+    if (m_signalled)
+        Logger().Error("The settings were not saved: %s", qUtf8Printable(why));
+    else
+        TellFailure(nullptr, LangText(Text::SettingsNotSaved), SettingsPath(), why);
 }
 
 /// What the operator can do something about, in plain words: there are no texts yet.

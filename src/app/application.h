@@ -50,6 +50,10 @@ private:
     SecondTapFilter m_taps;
     Provided<ChannelsSettingsManager> m_channels;
     CNavigation m_navigation;
-    QuitSignals m_quitSignals{[this] { End(); }};
+    QuitSignals m_quitSignals{[this] {
+        m_signalled = true;
+        End();
+    }};
     bool m_ending = false;
+    bool m_signalled = false; ///< the system ends the program: nobody is there to answer a box
 };

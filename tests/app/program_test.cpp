@@ -2,6 +2,7 @@
 #include "foundation/registry.h"
 #include "platform/paths.h"
 
+#include <QDir>
 #include <QProcess>
 #include <QTest>
 
@@ -33,4 +34,17 @@ TEST(Program, StartsOnceAndEndsInOrder) {
     const SettingsStore settings(Paths::Configuration() + QLatin1String("/settings"));
     EXPECT_TRUE(settings.HasKey(QStringLiteral("SOFTWARE\\KAVORN\\PELVISTA\\PPBrowser")))
         << "the browser's place was not saved";
+}
+
+TEST(Program, EndsAtASignalThoughItsSettingsCannotBeSaved) {
+    const QString settings = Paths::Configuration() + QLatin1String("/settings");
+    QFile::remove(settings);
+    QProcess program;
+    program.start(Program);
+    ASSERT_TRUE(QTest::qWaitFor(HasStarted, 30000));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::remove(settings), QDir().mkdir(settings); }));
+    program.terminate();
+    EXPECT_TRUE(program.waitForFinished());
+    EXPECT_EQ(program.exitCode(), 0);
+    QDir().rmdir(settings);
 }
