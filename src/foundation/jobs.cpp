@@ -38,9 +38,12 @@ void Job::RequestStop() {
 }
 
 void Job::Abandon() {
-    if (IsRunning()) {
-        m_task->context.RequestStop();
+    RequestStop();
+    AbandonWhenDone();
+}
+
+void Job::AbandonWhenDone() {
+    if (IsRunning())
         m_task->thread.join();
-    }
     m_task.reset();
 }

@@ -113,6 +113,13 @@ std::unique_ptr<CProgressDlg> BeginProgressByKind(QWidget* window, int minimum, 
     return BeginProgress(window, ProgressText(kind), minimum, maximum);
 }
 
+void ProgressJob::Abandon() {
+    if (m_mayCancel)
+        m_job.RequestStop();
+    m_job.AbandonWhenDone();
+    m_display.reset();
+}
+
 void ProgressJob::Show(QWidget* window, const ProgressOptions& options) {
     m_display = std::make_unique<CProgressDlg>(window, options.Text);
     if (options.MayCancel)

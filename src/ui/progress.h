@@ -58,7 +58,9 @@ std::unique_ptr<CProgressDlg> BeginProgressByKind(QWidget* window, int minimum, 
 /// How a ProgressJob shows itself.
 struct ProgressOptions {
     QString Text = ProgressText(ProgressKind::Processing);
-    bool MayCancel = false; ///< the work must then look at its context often
+    /// The work must then look at its context often. Other work, such as a save, is finished even
+    /// when its window or the program has to end.
+    bool MayCancel = false;
 };
 
 /// Long work of a window: runs it on a thread of its own, blocks the window and shows the progress
@@ -69,12 +71,15 @@ struct ProgressOptions {
 ///                     [this](std::future<Data>& result) { Show(result.get()); });
 class ProgressJob {
 public:
+    ~ProgressJob() { Abandon(); }
+
     /// Ends what still runs. When `done` is called the display is gone and the window usable; it
     /// may start the next job or destroy this one. Work that was cancelled ends with whatever it
     /// throws then, as a rule ResultException with ResultCode::Cancelled.
     template <class Work, class Done>
     void Start(QWidget* window, const ProgressOptions& options, Work work, Done done) {
-        m_job = {};
+        Abandon();
+        m_mayCancel = options.MayCancel;
         m_job = Job(std::move(work), [this, done = std::move(done)](auto& result) mutable {
             m_display.reset();
             done(result);
@@ -84,14 +89,12 @@ public:
     bool IsRunning() const { return m_job.IsRunning(); }
     void RequestStop() { m_job.RequestStop(); }
     /// Ends the work and waits for it; `done` is not called any more.
-    void Abandon() {
-        m_job.Abandon();
-        m_display.reset();
-    }
+    void Abandon();
 
 private:
     void Show(QWidget* window, const ProgressOptions& options);
 
     std::unique_ptr<CProgressDlg> m_display;
-    Job m_job; ///< ends before the display
+    Job m_job;
+    bool m_mayCancel = false;
 };

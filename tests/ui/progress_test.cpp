@@ -79,6 +79,17 @@ TEST(Progress, JobCanBeCancelled) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return cancelled; }, 2000));
 }
 
+TEST(Progress, ASaveIsFinishedWhenItsWindowHasToGo) {
+    QWidget window;
+    bool saved = false;
+    const auto save = [&](JobContext& context) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        saved = !context.StopRequested();
+    };
+    ProgressJob().Start(&window, {}, save, [](std::future<void>&) {});
+    EXPECT_TRUE(saved);
+}
+
 TEST(Progress, WindowIsActiveAfterTheWork) {
     QWidget window;
     window.show(); // the work begins before the desktop has given it the focus
