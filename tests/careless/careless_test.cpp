@@ -1,26 +1,43 @@
 // CARELESS_SEED=7 CARELESS_STEPS=20000 test_careless gives him other ideas and more time.
 
 #include <QProcess>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
+#include <csignal>
 #include <gtest/gtest.h>
 
 static QString FromOutside(const char* variable, int otherwise) {
     return qEnvironmentVariable(variable, QString::number(otherwise));
 }
 
+/// The last of his numbered steps, and all that came after them: the trace of a crash, whole.
+static std::string EndOf(const QByteArray& output) {
+    constexpr qsizetype StepsShown = 8000; // bytes
+    const qsizetype last = QString::fromLatin1(output).lastIndexOf(
+        QRegularExpression(QStringLiteral(R"(\n[ \d-]{4}\d+ \S)")));
+    return output.mid(std::max<qsizetype>(last - StepsShown, 0)).toStdString();
+}
+
 TEST(CarelessOperator, NeitherCrashesNorLocksTheProgram) {
     constexpr int NoFence = 77;
+    constexpr int LongestSilence = 90'000; // milliseconds; he tells each step
     const QTemporaryDir folder;
     const QString seed = FromOutside("CARELESS_SEED", 1);
     QProcess program;
     program.setProcessChannelMode(QProcess::MergedChannels);
     program.start(QStringLiteral(BINARY_DIR "/bin/pelvista-careless"),
                   {folder.path(), seed, FromOutside("CARELESS_STEPS", 1500)});
-    ASSERT_TRUE(program.waitForFinished(-1));
+    ASSERT_TRUE(program.waitForStarted());
+    while (program.waitForReadyRead(LongestSilence)) {
+    }
+    if (program.state() == QProcess::Running) // its crash report says where it hangs
+        kill(pid_t(program.processId()), SIGABRT);
+    program.waitForFinished();
     if (program.exitCode() == NoFence)
         GTEST_SKIP() << "this kernel has no Landlock to keep him from other files";
-    EXPECT_TRUE(program.exitStatus() == QProcess::NormalExit && program.exitCode() == 0)
+    EXPECT_TRUE(program.state() == QProcess::NotRunning &&
+                program.exitStatus() == QProcess::NormalExit && program.exitCode() == 0)
         << "seed " << seed.toStdString() << ", his last steps:\n"
-        << program.readAll().right(20000).toStdString();
+        << EndOf(program.readAll());
 }
