@@ -115,8 +115,12 @@ CAutoCalDlg2::CAutoCalDlg2(QWidget* parent, CPulrec& channel, const CPulrec::Cal
     AddResult(Velocity, LangText(Text::Velocity), {5, 5}, 190)
         .setText(TrimmedNumber(double(result.Velocity), inches ? 1 : 0) + u' ' +
                  LangText(inches ? Text::InchesPerMs : Text::MetresPerSecond));
-    AddResult(ProbeDelay, LangText(Text::ProbeDelay), {5, 50}, 190)
-        .setText(TrimmedNumber(double(result.ProbeDelay), 2) + u' ' + LangText(Text::Microsecond));
+    // Behind the interface gate the echo sets the zero, and Apply leaves the delay alone.
+    const QString delay =
+        channel.At(Param::ProbeDelay).IsEnabled()
+            ? TrimmedNumber(double(result.ProbeDelay), 2) + u' ' + LangText(Text::Microsecond)
+            : LangText(Text::NoReading);
+    AddResult(ProbeDelay, LangText(Text::ProbeDelay), {5, 50}, 190).setText(delay);
     CSmallButton::SetCommonFontSize({&AddButton(Apply, {5, 95, 90, 35}, Text::Apply),
                                      &AddButton(IDCANCEL, {105, 95, 90, 35}, Text::Cancel)},
                                     12);

@@ -86,6 +86,16 @@ TEST_F(Measuring, CalibrationTakesOneEchoAfterTheOtherAndGivesTheGainControlBack
     channel.BindControlSlot(nullptr, 0);
 }
 
+TEST_F(Measuring, TheResultShowsNoDelayThatApplyWillNotTake) {
+    channel.StepParamUp(Param::IEActive);
+    const float delay = Value(Param::ProbeDelay);
+    CAutoCalDlg2 dialog(&screen, channel, {.Velocity = 5920, .ProbeDelay = 3});
+    EXPECT_EQ(dialog.Control<QLabel>(CAutoCalDlg2::ProbeDelay).text(), LangText(Text::NoReading));
+    ClickControl(dialog, CAutoCalDlg2::Apply);
+    EXPECT_EQ(Value(Param::USVelocity), 5920);
+    EXPECT_EQ(Value(Param::ProbeDelay), delay);
+}
+
 TEST_F(Measuring, AnImpossibleResultIsToldAndTheStepsBeginAgain) {
     Receive({{0.22, 0.8}, {0.95, 0.8}});
     script.Press<CMeasDialog>(CMeasDialog::FirstButton + 1)
