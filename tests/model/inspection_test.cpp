@@ -176,6 +176,17 @@ TEST_F(Inspection, DgsCurveRatesEchoes) {
     EXPECT_TRUE(channel.AGainOn);
 }
 
+TEST_F(Inspection, CancellingDgsDoesNotUndoWhatAPulserAlarmDid) {
+    for (const bool alarm : {true, false}) {
+        Type({{PRF, 2000}});
+        channel.EnterDgsMode();
+        if (alarm)
+            channel.ResetPulseSettings();
+        channel.CloseDgsPanel();
+        EXPECT_EQ(channel.GetParamFloat(PRF), alarm ? 200 : 2000);
+    }
+}
+
 TEST_F(Inspection, InterfaceEchoCarriesTheGateAlong) {
     piece = {{30, 0.8}};
     channel.StepParamUp(aSwitch);

@@ -417,6 +417,8 @@ private:
     std::unique_ptr<CDGSData> m_dgsData;
     /// Values that come back when the interface echo or the logarithmic display is left.
     std::map<Param, float> m_setAside;
+    /// A pulser alarm since DGS put the earlier settings by: their pulses must not come back.
+    bool m_pulserWasReset = false;
     /// What the extended view did to Range.
     struct Extension {
         float From = 0, To = 0;

@@ -180,6 +180,7 @@ void CPulrec::UpdatePulseWidthLimit() {
 }
 
 void CPulrec::ResetPulseSettings() {
+    m_pulserWasReset = true;
     SetParamValue(PRF, 200);
     SetParamValue(PulseWidth, 1);
     SetParamValue(PulseShape, 0);

@@ -95,6 +95,7 @@ void CPulrec::EnterDgsMode() {
         ShowIn(m_dgsControls[0], At(Param::Gain));
     } else {
         SaveToRegistry(SavedContext(*this));
+        m_pulserWasReset = false;
         if (GetParamInt(Param::IEActive) == 0)
             EnableAll(*this, std::array{Param::DisplayDelay, Param::ProbeDelay}, true);
         At(Param::aSwitch).SetValue(0);
@@ -165,6 +166,8 @@ void CPulrec::CloseDgsPanel() {
         ContextName = context;
         m_setAside = setAside;
         m_dgsData->LoadFromRegistry(context);
+        if (m_pulserWasReset)
+            ResetPulseSettings();
     }
     ShowIn(m_dgsControls[0], At(Param::DGSGain));
     RestoreCurveOffsets();
