@@ -77,6 +77,7 @@ const Action UnblockSending{Action::BlockSending, 0};
 const Action StopStreaming{Action::StopStreaming};
 const Action TrackProbe{Action::TrackingMode, 2};
 const Action SingleEncoder{Action::EncoderMode, 0};
+const Action CheckCScanAndTell{Action::CheckCScan, 1};
 const Action Browser = Open(Id::Browser, Code::Browser);
 const Action MainMenu = Open(Id::MainMenu, Code::MainMenu);
 const Action ScansMenu = Open(Id::ScansMenu, Code::ScansMenu);
@@ -324,7 +325,7 @@ const std::vector<NavigationRow> Rows = {
     {Code::MultiAScan, ScanResult::ToBrowser, {Close, Browser}},
     {Code::MultiAScanInspection,
      ScanResult::Back,
-     {Close, Open(Id::MultiAScan, {.Code = Code::MultiAScan, .Mode = 1})}},
+     {Close, Open(Id::MultiAScan, {.Code = Code::MultiAScan, .Mode = MultiAScanEntry::KeepViews})}},
     {Code::MultiAScanInspection,
      ScanResult::Next,
      {Close, Enter(ScanKind::MultiAScanPP), Recorded(Id::MultiAScanPP, Code::MultiAScanPP)}},
@@ -376,7 +377,7 @@ const std::vector<NavigationRow> Rows = {
     {Code::XYChannel, ScanResult::Back, {Close, CScanMenu}},
     {Code::XYChannel,
      ScanResult::Next,
-     {{Action::CheckCScan, 1}, Close, Open(Id::XYSettings, Code::XYSettings)}},
+     {CheckCScanAndTell, Close, Open(Id::XYSettings, Code::XYSettings)}},
     {Code::XYSettings, PageResult::Back, {Close, XYChannel}},
     {Code::XYSettings,
      PageResult::Next,
