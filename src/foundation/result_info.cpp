@@ -4,6 +4,8 @@
 #include "foundation/language.h"
 
 #include <atomic>
+#include <cerrno>
+#include <map>
 
 namespace {
 struct KeptResult {
@@ -119,7 +121,15 @@ ResultCode MapArchiveResult(ArchiveResult result) {
 }
 
 QString FormatSystemError(int error) {
-    return WithNumber(qt_error_string(error), error);
+    // The system speaks its own language; the common reasons are worth having in the operator's.
+    static const std::map<int, Text> Reasons = {{ENOSPC, Text::DiskIsFull},
+                                                {EACCES, Text::PermissionDenied},
+                                                {EROFS, Text::DiskIsReadOnly},
+                                                {ENOENT, Text::NoSuchFile},
+                                                {EIO, Text::InputOutputError}};
+    const auto reason = Reasons.find(error);
+    const QString text = reason != Reasons.end() ? LangText(reason->second) : QString();
+    return WithNumber(text.isEmpty() ? qt_error_string(error) : text, error);
 }
 
 QString GetZipResultText(int result) {

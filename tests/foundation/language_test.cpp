@@ -124,4 +124,5 @@ TEST(Texts, GermanIsThere) {
     const Provide<CLDBReader> provided(texts);
     EXPECT_EQ(GetResultText(ResultCode::Damaged),
               "Die gespeicherten Daten sind teilweise beschädigt.");
+    EXPECT_EQ(FormatSystemError(EACCES), "Keine Berechtigung (0x0000000d)");
 }
