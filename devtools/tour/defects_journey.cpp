@@ -10,7 +10,7 @@ static void SaveAs(Operator& inspector, const QString& name) {
     QFile::remove(path); // of an earlier tour
     inspector.WaitFor(Operator::Widget("QFileDialog"));
     inspector.Key("ctrl+a");
-    inspector.Type(path);
+    inspector.Paste(path);
     inspector.Key("Return");
     inspector.WaitUntil("There is no " + name, [&] { return QFile(path).size() > 0; });
 }

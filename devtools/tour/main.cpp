@@ -57,7 +57,7 @@ void Report(Operator& inspector) {
     inspector.Click(Operator::Text(LangText(Text::Printer)));
     inspector.WaitFor(Operator::Widget("QFileDialog"));
     inspector.Key("ctrl+a");
-    inspector.Type(report);
+    inspector.Paste(report);
     inspector.Picture("print");
     inspector.Key("Return");
     inspector.WaitFor(Operator::Text(LangText(Text::PdfReportSaved)));

@@ -6,6 +6,7 @@
 #include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QClipboard>
 #include <QDeadlineTimer>
 #include <QLabel>
 #include <QLineEdit>
@@ -169,6 +170,11 @@ void Operator::Drag(const Place& place, QPointF from, QPointF to) {
 void Operator::Type(const QString& text) {
     WaitForFocus();
     Run({"type", "--delay", "20", text});
+}
+
+void Operator::Paste(const QString& text) {
+    Ask([&] { QApplication::clipboard()->setText(text); });
+    Key("ctrl+v");
 }
 
 void Operator::Key(const QString& key) {

@@ -48,6 +48,9 @@ public:
     void Drag(const Place& place, QPointF from, QPointF to);
     /// Keys wait until the window in which something was found last has the focus.
     void Type(const QString& text);
+    /// For paths. Typed, they would open and close a list of completions, and each time the keys
+    /// are lost until the window manager has given the focus back.
+    void Paste(const QString& text);
     /// As xdotool names them: "Escape", "ctrl+s".
     void Key(const QString& key);
 
