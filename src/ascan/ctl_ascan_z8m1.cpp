@@ -5,6 +5,7 @@
 #include "foundation/round.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 #include "ui/zoom_label.h"
 
 #include <QMouseEvent>
@@ -162,7 +163,7 @@ void CCTL_AScanZ8M1::DrawFreezeState(QPainter& painter) const {
 void CCTL_AScanZ8M1::DrawBox(QPainter& painter, const QString& text, const QColor& color) const {
     constexpr int Space = 4;
     const QRect area(QPoint(), ClientSize());
-    painter.setFont(UiPixelFont(11));
+    painter.setFont(UiPixelFont(int(11 * ZoomOf(*this))));
     const QRect box = painter.boundingRect(area, Qt::AlignCenter | Qt::TextWordWrap, text)
                           .adjusted(-Space, -Space, Space, Space);
     painter.setPen(color);

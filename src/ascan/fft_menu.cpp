@@ -5,6 +5,7 @@
 #include "model/channel/pulrec.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QPainter>
 
@@ -47,7 +48,7 @@ QString PointerText(float frequency) {
 } // namespace
 
 CFFTMenu::CFFTMenu(QWidget* parent) : QWidget(parent) {
-    setFixedSize(Width, Height);
+    resize(Width, Height);
     for (size_t i = 0; i < m_buttons.size(); ++i) {
         CSmallButton& button = m_buttons[i];
         const MenuButton& row = MenuButtons[i];
@@ -70,6 +71,10 @@ CFFTMenu::CFFTMenu(QWidget* parent) : QWidget(parent) {
     }
     on(BackButton, [this] { ShowBandButtons(false); });
     on(Clear, [this] { OnClearMarkers(); });
+}
+
+void CFFTMenu::resizeEvent(QResizeEvent*) {
+    ZoomControls(*this, {Width, Height});
 }
 
 void CFFTMenu::ShowBandButtons(bool on) {
@@ -278,11 +283,15 @@ void CFFTMenu::DrawBand(QPainter& painter) const {
 void CFFTMenu::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.fillRect(rect(), ThemeColor(ThemeBackground));
-    painter.fillRect(ReadoutRect, Qt::black);
+    const double zoom = ZoomOf(*this);
+    const QRect readout = ZoomedPlace(*this, ReadoutRect);
+    painter.fillRect(readout, Qt::black);
     painter.setPen(ReadoutColor);
-    painter.drawRect(ReadoutRect.adjusted(0, 0, -1, -1));
-    painter.setClipRect(ReadoutRect.adjusted(1, 1, -1, -1));
-    painter.translate(ReadoutRect.topLeft());
+    painter.drawRect(readout.adjusted(0, 0, -1, -1));
+    painter.setClipRect(readout.adjusted(1, 1, -1, -1));
+    painter.translate(QRectF(readout).center());
+    painter.scale(zoom, zoom);
+    painter.translate(-ReadoutRect.width() / 2.0, -ReadoutRect.height() / 2.0);
     if (m_pick == Nothing && m_result == Band)
         DrawBand(painter);
     else

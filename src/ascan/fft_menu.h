@@ -70,6 +70,7 @@ signals:
 
 protected:
     void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
 
 private:
     /// A part of the readout: an icon, or a text where there is none.

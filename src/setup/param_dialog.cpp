@@ -73,17 +73,23 @@ void CParamDialog::OnInitDialog() {
     TakeKeys(SteppingKeys);
 }
 
-void CParamDialog::Place() {
-    const QWidget* parent = parentWidget();
+void CParamDialog::GrowWithOwner() {
+    if (!parentWidget() || !FrameMargins().isNull())
+        return;
     if (!m_designSize.isValid())
         m_designSize = size();
+    resize(m_designSize * ZoomOf(*parentWidget()));
+    Client()->resize(size());
+    ZoomControls(*Client(), m_designSize);
+}
+
+void CParamDialog::Place() {
+    const QWidget* parent = parentWidget();
+    GrowWithOwner();
     if (!m_anchor && (!parent || !FrameMargins().isNull()))
         return CentreWindow();
     if (const auto* dialog = qobject_cast<const CBaseDialog*>(parent))
         parent = dialog->Client();
-    resize(m_designSize * ZoomOf(*parent));
-    Client()->resize(size());
-    ZoomControls(*Client(), m_designSize);
     QRect place(QPoint(), size());
     place.moveBottomRight(m_anchor ? *m_anchor : parent->mapToGlobal(parent->rect().bottomRight()));
     if (!isWindow())

@@ -31,6 +31,8 @@ protected:
     /// A readout in a green frame: what the dialog has found.
     QLabel& AddResult(int id, const QString& title, const QPoint& corner, int width);
 
+    /// Without a frame it is a part of the screen that it lies on, and is zoomed like that.
+    void GrowWithOwner();
     void Place();
     static constexpr KeyOptions SteppingKeys = {.ArrowsOnPress = true, .ArrowCapture = true};
 
@@ -51,5 +53,5 @@ private:
     std::vector<Loan> m_loans;
     std::vector<QRect> m_results;
     std::optional<QPoint> m_anchor;
-    QSize m_designSize; ///< without a frame it grows with the screen that it lies on
+    QSize m_designSize;
 };

@@ -1,20 +1,24 @@
 #include "ui/zoom.h"
 
 #include "foundation/round.h"
+#include "ui/base_dialog.h"
 
-#include <QDialog>
 #include <QVariant>
 
 static constexpr char StretchProperty[] = "stretch";
 static constexpr char DesignPlaceProperty[] = "designPlace";
 static constexpr char DesignFontProperty[] = "designFont";
 
-/// A dialog does not grow with the area that it lies on.
+/// A dialog grows with its own client area, not with the one that it lies on.
 static QSizeF StretchOf(const QWidget& control) {
-    for (const QWidget* area = &control; area && !qobject_cast<const QDialog*>(area);
-         area = area->parentWidget())
-        if (const QVariant stretch = area->property(StretchProperty); stretch.isValid())
+    for (const QWidget* area = &control; area; area = area->parentWidget()) {
+        const auto* dialog = qobject_cast<const CBaseDialog*>(area);
+        const QVariant stretch = (dialog ? dialog->Client() : area)->property(StretchProperty);
+        if (stretch.isValid())
             return stretch.toSizeF();
+        if (dialog)
+            break;
+    }
     return {1, 1};
 }
 

@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "ui/fitting_text.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QPainter>
 
@@ -22,7 +23,10 @@ CZoomLabel::CZoomLabel(QWidget* parent) : QWidget(parent) {
 void CZoomLabel::SetGates(const Gates& gates) {
     m_gates = gates;
     m_readouts = {};
-    setFixedSize(Width, !gates.A && !gates.B ? 100 : gates.WithAngle ? 250 : 180);
+    setFixedSize(QSize(Width, !gates.A && !gates.B ? 100
+                              : gates.WithAngle    ? 250
+                                                   : 180) *
+                 ZoomOf(*this));
     update();
 }
 
@@ -72,6 +76,7 @@ void CZoomLabel::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.fillRect(rect(), GateAColor);
     painter.fillRect(rect().adjusted(Frame, Frame, -Frame, -Frame), Qt::black);
+    painter.scale(ZoomOf(*this), ZoomOf(*this));
     painter.setPen(GateAColor);
     const int inside = Width - 2 * Frame;
     int top = DrawKeyLine(painter, Frame, LangText(Text::Gain), true);
