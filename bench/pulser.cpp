@@ -114,11 +114,6 @@ void KeyToPicture(benchmark::State& state) {
     state.counters["A-scans/s"] = station.Records.AScans * 1000.0 / double(whole.elapsed());
 }
 
-void OneFrame(benchmark::State& state) {
-    for (auto _ : state)
-        state.SetIterationTime(1.0 / 60);
-}
-
 BENCHMARK(FloodShown)->UseManualTime()->Unit(benchmark::kMillisecond)->Repetitions(5);
 BENCHMARK(FloodCounted)->UseManualTime()->Unit(benchmark::kMillisecond)->Repetitions(5);
 BENCHMARK(KeyToPicture)
@@ -126,7 +121,7 @@ BENCHMARK(KeyToPicture)
     ->Unit(benchmark::kMillisecond)
     ->Iterations(40)
     ->Repetitions(5);
-BENCHMARK(OneFrame)->UseManualTime()->Unit(benchmark::kMillisecond)->Repetitions(2);
+BENCHMARK(Frame)->UseManualTime()->Unit(benchmark::kMillisecond)->Repetitions(2);
 
 } // namespace
 
@@ -135,9 +130,9 @@ int main(int argc, char** argv) {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication application(argc, argv);
-    return RunWithRatios(argc, argv,
-                         {{"records through the pulser/receiver screen, against counting them",
-                           "FloodShown", "FloodCounted", 2},
-                          {"from a key to the new picture, against a frame at 60 Hz",
-                           "KeyToPicture", "OneFrame", 1}});
+    return RunWithRatios(
+        argc, argv,
+        {{"records through the pulser/receiver screen, against counting them", "FloodShown",
+          "FloodCounted", 2},
+         {"from a key to the new picture, against a frame at 60 Hz", "KeyToPicture", "Frame", 1}});
 }

@@ -7,13 +7,14 @@
 #include "model/ascan_evaluator.h"
 #include "model/channel/pulrec.h"
 #include "model/trace_store.h"
+#include "peak_memory.h"
 #include "ratio.h"
 #include "simulator/specimen.h"
+#include "zlib_loop.h"
 
 #include <QFileInfo>
 #include <QTemporaryDir>
 
-#include <fstream>
 #include <malloc.h>
 #include <zlib.h>
 
@@ -92,26 +93,6 @@ void Load(std::vector<float>& places) {
     });
 }
 
-// ---- Memory
-
-double StatusMegabytes(const std::string& key) {
-    std::ifstream status("/proc/self/status");
-    std::string word;
-    while (status >> word && word != key)
-        ;
-    double kilobytes = 0;
-    status >> kilobytes;
-    return kilobytes * 1024 / 1e6;
-}
-
-/// The most that the whole process holds meanwhile.
-double PeakMegabytes(const std::function<void()>& work) {
-    malloc_trim(0);
-    std::ofstream("/proc/self/clear_refs") << "5"; // forgets the peak so far
-    work();
-    return StatusMegabytes("VmHWM:");
-}
-
 // ---- Time
 
 void Write(benchmark::State& state) {
@@ -143,28 +124,11 @@ void Read(benchmark::State& state) {
     CheckEchoes(places);
 }
 
-/// The member of the same file, unpacked into one small buffer and thrown away.
 void ReadZlib(benchmark::State& state) {
     for (auto _ : state) {
         FileReader file(FileSection::Open(FilePath("scan")));
-        file.Skip(16 + 26); // the frame, and the header up to the lengths of what follows it
-        const int name = file.Read<uint16_t>(), extra = file.Read<uint16_t>();
-        file.Skip(name + extra);
-        z_stream stream{};
-        inflateInit2(&stream, -MAX_WBITS);
-        std::vector<Bytef> packed(256 << 10), bytes(256 << 10);
-        for (int result = Z_OK; result != Z_STREAM_END;) {
-            if (stream.avail_in == 0) {
-                stream.avail_in = uInt(std::min<int64_t>(file.BytesLeft(), std::ssize(packed)));
-                stream.next_in = packed.data();
-                file.Read(std::span(packed).first(stream.avail_in));
-            }
-            stream.next_out = bytes.data();
-            stream.avail_out = uInt(bytes.size());
-            if ((result = inflate(&stream, Z_NO_FLUSH)) < 0)
-                std::abort();
-        }
-        inflateEnd(&stream);
+        file.Skip(16); // the frame
+        ExpandWithZlib(file);
     }
 }
 

@@ -12,7 +12,8 @@ bool SimulatedEncoders::OnCommand(Unpacker fields, bool several, const Places& p
     const auto command = fields.Take<int32_t>();
     if (command == Zero) {
         m_mask = fields.Take<int32_t>();
-        m_zero = places;
+        for (size_t input = 0; input < InputCount; ++input)
+            m_zero[input] = places[input] + Wheels[input].Rolled;
         return true;
     }
     if (command == Choose) {
@@ -43,7 +44,19 @@ void SimulatedEncoders::Select(Unpacker& fields, int32_t mask) {
 }
 
 int32_t SimulatedEncoders::Ticks(size_t input, const Places& places) const {
-    return int32_t(std::lround((places[input] - m_zero[input]) / TickLength));
+    const double way = places[input] + Wheels[input].Rolled - m_zero[input];
+    return int32_t(std::lround((Wheels[input].Backwards ? -way : way) / TickLength));
+}
+
+int32_t SimulatedEncoders::Mask() const {
+    int32_t plugged = 0;
+    for (size_t input = 0; input < InputCount; ++input)
+        plugged |= Wheels[input].Plugged << input;
+    return m_mask & plugged;
+}
+
+bool SimulatedEncoders::IsConnected(bool several) const {
+    return several ? std::ranges::any_of(Wheels, &Wheel::Plugged) : Wheels.front().Plugged;
 }
 
 float SimulatedEncoders::Scale(size_t input) const {

@@ -6,7 +6,7 @@
 #include <vector>
 
 /// The simulated instrument's encoder inputs, and its list of the encoders that it knows. The wheel
-/// at input 1 runs along the plate, that at input 2 across it; the others stand still.
+/// at input 1 runs along the plate, that at input 2 across it; any of them can be rolled by hand.
 class SimulatedEncoders {
 public:
     static constexpr size_t InputCount = 4;
@@ -22,10 +22,21 @@ public:
     int32_t Ticks(size_t input, const Places& places) const;
     /// Millimetres per tick, as the encoder that is selected for the input was calibrated.
     float Scale(size_t input) const;
-    /// The inputs that were asked for.
-    int32_t Mask() const { return Connected ? m_mask : 0; }
+    /// What the instrument's counter of 24 bits reads.
+    int32_t Counter(size_t input, const Places& places) const {
+        return Ticks(input, places) & 0xFFFFFF;
+    }
+    /// The inputs that were asked for and have an encoder.
+    int32_t Mask() const;
+    /// With one encoder only the first input counts.
+    bool IsConnected(bool several) const;
 
-    bool Connected = true;
+    struct Wheel {
+        bool Plugged = true;
+        bool Backwards = false; ///< mounted the other way round
+        double Rolled = 0;      ///< millimetres by hand, besides the way of the probe
+    };
+    std::array<Wheel, InputCount> Wheels;
 
 private:
     struct Encoder {

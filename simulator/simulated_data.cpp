@@ -23,23 +23,13 @@ constexpr int FloodMessages = 64;
 
 } // namespace
 
-void CSimulatedInstrument::Sweep(double speed) {
-    const int64_t now = m_clock.nsecsElapsed() / 1000;
-    m_position = PositionAt(now);
-    m_sweepStart = now;
-    m_speed = speed;
-}
-
-/// A sweep turns round at the edges of the plate.
-double CSimulatedInstrument::PositionAt(int64_t time) const {
-    if (m_speed == 0)
-        return m_position;
-    const double seconds = double(std::max<int64_t>(time - m_sweepStart, 0)) / 1e6;
-    return std::abs(std::remainder(m_position + m_speed * seconds, 2 * m_options.Plate.Length));
+double CSimulatedInstrument::ProbePlace(int channel, double position) const {
+    const auto offset = m_options.ProbeOffsets.find(channel);
+    return offset == m_options.ProbeOffsets.end() ? position : position + offset->second;
 }
 
 void CSimulatedInstrument::OnPulseTimer() {
-    const int64_t now = m_clock.nsecsElapsed() / 1000;
+    const int64_t now = Now();
     const double elapsed = double(now - m_lastTick) / 1e6;
     m_lastTick = now;
     if (!IsConnected())
@@ -50,7 +40,7 @@ void CSimulatedInstrument::OnPulseTimer() {
     if (m_session.RateLimit > 0)
         rate = std::min(rate, double(m_session.RateLimit));
     m_due = std::min(m_due + rate * elapsed, double(MaxBatch));
-    if (m_due < 1 || m_floodRounds > 0 || m_client->bytesToWrite() > Congested ||
+    if (m_due < 1 || m_silent || m_floodRounds > 0 || m_client->bytesToWrite() > Congested ||
         m_waiting.size() > Congested || (!m_session.Streaming && m_session.Requests == 0))
         return;
 
@@ -91,10 +81,11 @@ QByteArray CSimulatedInstrument::DataMessage(const Pulse& pulse) {
         }
         const ChannelSetup& channel = m_session.Channels[number];
         PulseSettings trace = channel.Trace(false);
-        const std::optional<double> echo = channel.FindInterfaceEcho(m_specimen, pulse.Position);
+        const double place = ProbePlace(number, pulse.Position);
+        const std::optional<double> echo = channel.FindInterfaceEcho(m_specimen, place);
         if (echo)
             trace.Delay = *echo; // this generation aligns the trace itself
-        const RawTraces raw = m_specimen.Measure(pulse.Position, trace, ++m_shot);
+        const RawTraces raw = m_specimen.Measure(place, trace, ++m_shot);
         message << int32_t(1) << float(echo.value_or(0)) << int16_t(0)
                 << uint16_t(trace.SampleCount) << Packed(raw.Maximum) << Packed(raw.Minimum)
                 << int32_t(channel.SendTimes);
@@ -103,10 +94,11 @@ QByteArray CSimulatedInstrument::DataMessage(const Pulse& pulse) {
         message << int32_t(echo.has_value());
     }
     const bool several = m_session.SeveralEncoders;
-    message << (several ? m_encoders.Mask() : int32_t(m_encoders.Connected));
+    message << (several ? m_encoders.Mask() : int32_t(m_encoders.IsConnected(false)));
     for (size_t input = 0; input < (several ? SimulatedEncoders::InputCount : 1); ++input) {
-        const int32_t ticks = m_encoders.Ticks(input, {pulse.Position, m_distance});
-        message << float(ticks) * m_encoders.Scale(input) << ticks;
+        const SimulatedEncoders::Places places = {pulse.Position, m_distance};
+        message << float(m_encoders.Ticks(input, places)) * m_encoders.Scale(input)
+                << m_encoders.Counter(input, places);
     }
     return (message << Positioning(pulse.Position)).Bytes;
 }
@@ -127,7 +119,8 @@ QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses)
         for (const int number : m_session.Active) {
             const ChannelSetup& channel = m_session.Channels[number];
             const bool both = channel.AScanLogic != 3;
-            const RawTraces raw = m_specimen.Measure(pulse.Position, channel.Trace(true), ++m_shot);
+            const RawTraces raw = m_specimen.Measure(ProbePlace(number, pulse.Position),
+                                                     channel.Trace(true), ++m_shot);
             message << Packed(raw.Maximum);
             if (both)
                 message << Packed(raw.Minimum);
@@ -138,10 +131,10 @@ QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses)
         }
         const size_t inputs = m_session.SeveralEncoders ? SimulatedEncoders::InputCount : 1;
         for (size_t input = 0; input < inputs; ++input)
-            message << (m_encoders.Ticks(input, {pulse.Position, m_distance}) & 0xFFFFFF);
+            message << m_encoders.Counter(input, {pulse.Position, m_distance});
         message << pulse.Time;
     }
-    message << uint8_t(m_encoders.Connected);
+    message << uint8_t(m_encoders.IsConnected(m_session.SeveralEncoders));
     if (m_session.SeveralEncoders)
         message << uint8_t(m_encoders.Mask());
     return (message << Positioning(pulses.back().Position)).Bytes;
@@ -152,21 +145,13 @@ int CSimulatedInstrument::PositioningFlags() const {
            (m_session.MotorOn ? Motor : 0);
 }
 
-/// Two sources behind one another on the probe, and two microphones 500 mm apart. Times are in
-/// 0.1 microseconds.
+/// Microphones and motor both count from the left end of the bar.
 QByteArray CSimulatedInstrument::Positioning(double position) const {
-    constexpr double base = 500, soundVelocity = 0.038, microphoneRadius = 4.2, sourceGap = 30;
-    const auto time = [&](double x, double y) {
-        return int32_t(std::lround((std::hypot(x, y) - 2 * microphoneRadius) / soundVelocity));
-    };
     Packer fields;
-    if (m_session.TrackingMode != 0) {
-        fields << int32_t(!m_airborneLost) << int16_t(m_airborneLost ? -1 : 0) << int32_t(3);
-        for (const double y : {m_distance, m_distance + sourceGap})
-            fields << time(base - position, y) << time(position, y);
-    }
+    if (m_session.TrackingMode != 0)
+        fields << m_airborne.Fields(position, m_distance);
     if (m_session.MotorOn)
-        fields << int32_t(1) << position << m_distance;
+        fields << int32_t(m_motorPresent) << position << m_distance;
     return fields.Bytes;
 }
 

@@ -32,6 +32,7 @@ CSimulatedInstrument::CSimulatedInstrument(const Options& options)
     connect(&m_pulseTimer, &QTimer::timeout, this, &CSimulatedInstrument::OnPulseTimer);
     connect(&m_slowTimer, &QTimer::timeout, this, &CSimulatedInstrument::WriteSlowly);
     m_clock.start();
+    m_hand.Reach = options.Plate.Length;
 }
 
 bool CSimulatedInstrument::Start(QString* error) {
@@ -134,7 +135,7 @@ void CSimulatedInstrument::OnReceived() {
         const QByteArray payload = m_received.mid(8, length);
         m_received.remove(0, 8 + length);
         Remember({code, payload});
-        if (!m_silent)
+        if (!m_silent || code == 4101) // a request for a record waits for its answer
             OnCommand(code, payload);
     }
 }
@@ -175,6 +176,10 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
     case 4102:
         m_session.Streaming = fields.Take<int32_t>() != 0;
         m_session.Requests = 0;
+        // Older hardware is told nothing when a scan by time begins.
+        if (!std::exchange(m_session.SettingUp, false) && m_session.Streaming &&
+            m_options.Generation < 2)
+            m_hand.OnScanBegins(Now());
         break;
     case 4103:
         ++m_zeroCalibrations;
@@ -183,6 +188,9 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
         SendMessage(4101, m_encoders.List());
         break;
     case 4123:
+        if (m_session.Streaming &&
+            Unpacker(payload).Take<int32_t>() == 0) // the counters are zeroed
+            m_hand.OnScanBegins(Now());
         if (m_encoders.OnCommand(fields, m_session.SeveralEncoders,
                                  {PositionAt(m_lastTick), m_distance}))
             SendMessage(8200);
@@ -192,8 +200,7 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
         break;
     case 4129: {
         const bool unlimited = fields.Take<int32_t>() != 0;
-        m_session.RateLimit = unlimited ? 0 : fields.Take<int32_t>();
-        SendMessage(4112);
+        OnRateLimit(unlimited ? 0 : fields.Take<int32_t>(), true);
         break;
     }
     case 4130: {
@@ -201,19 +208,23 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
         fields.Take<uint16_t>();
         const auto rate = fields.Take<uint16_t>();
         fields.Take<uint16_t>();
-        m_session.RateLimit = mode == 0 ? rate : 0;
-        if (fields.Take<uint8_t>() != 0)
-            SendMessage(4112);
+        OnRateLimit(mode == 0 ? rate : 0, fields.Take<uint8_t>() != 0);
         break;
     }
+    case 4132: // is there a motor?
+        m_session.MotorOn = true;
+        SendMessage(8199, (Packer() << int32_t(m_motorPresent)).Bytes);
+        break;
     case 4133:
         m_session.MotorOn = fields.Take<int32_t>() != 0;
         break;
     case 4136:
         m_session.SeveralEncoders = fields.Take<int32_t>() != 0;
+        if (m_session.SeveralEncoders)
+            SendMessage(8209); // its inputs have no encoders yet
         break;
     case 4138: // the motor's height is marked
-        SendMessage(8208, (Packer() << 12.5).Bytes);
+        SendMessage(8208, (Packer() << m_height).Bytes);
         break;
     case 4140:
         m_turbo = fields.Take<int32_t>() != 0;
@@ -225,6 +236,24 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
     default:
         OnChannelCommand(code, payload);
     }
+}
+
+void CSimulatedInstrument::OnRateLimit(int rate, bool answered) {
+    constexpr int setUpRate = 25;
+    m_session.RateLimit = rate;
+    m_session.SettingUp = rate == setUpRate && (m_options.Generation < 2 || !answered);
+    if (m_session.SettingUp)
+        m_hand.OnSetUpBegins();
+    else if (answered && m_session.Streaming)
+        m_hand.OnScanBegins(Now());
+    if (!answered)
+        return;
+    if (m_answerDelay < 0)
+        ++m_heldAnswers;
+    else if (m_answerDelay == 0)
+        SendMessage(4112);
+    else
+        QTimer::singleShot(m_answerDelay, m_client, [this] { SendMessage(4112); });
 }
 
 /// The commands that begin with the channel that they mean.

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "simulator/airborne_bar.h"
 #include "simulator/channel_setup.h"
 #include "simulator/encoders.h"
+#include "simulator/hand.h"
 #include "simulator/specimen.h"
 
 #include <QElapsedTimer>
@@ -34,6 +36,8 @@ public:
         int16_t Generation = 2; ///< below 2: the older data format
         int16_t HardwareType = 8;
         int16_t ChannelCount = 1;
+        /// Millimetres by which a channel's probe stands ahead of the holder; channels from 1.
+        std::map<int, double> ProbeOffsets = {};
         CSpecimen::Shape Plate = {};
         uint64_t Seed = 1;
         bool Compatible = true; ///< generation 0 has no way to say no
@@ -52,6 +56,7 @@ public:
     QString Order(const QString& line);
 
     const CSpecimen& Specimen() const { return m_specimen; }
+    double ProbePosition() const { return PositionAt(Now()); }
     bool IsConnected() const;
     /// What was received, oldest first; without keep-alives and requests for the next record.
     const std::deque<Command>& Commands() const { return m_commands; }
@@ -77,6 +82,7 @@ private:
         int TrackingMode = 0;
         bool SeveralEncoders = false;
         bool MotorOn = false;
+        bool SettingUp = false; ///< the slow rate of a set-up screen was asked for just now
     };
 
     // Talking (simulated_instrument.cpp)
@@ -89,6 +95,7 @@ private:
     void OnCommand(int32_t code, const QByteArray& payload);
     void OnChannelCommand(int32_t code, const QByteArray& payload);
     void OnFullChannel(int number, Unpacker& fields);
+    void OnRateLimit(int rate, bool answered);
     void SendMessage(int32_t code, const QByteArray& payload = {});
     void Write(const QByteArray& bytes);
     void WriteSlowly();
@@ -99,8 +106,10 @@ private:
     QString LastCommands() const;
 
     // Measuring (simulated_data.cpp)
-    void Sweep(double speed);
-    double PositionAt(int64_t time) const;
+    int64_t Now() const { return m_clock.nsecsElapsed() / 1000; } ///< microseconds
+    double PositionAt(int64_t time) const { return m_hand.PositionAt(time); }
+    /// Where the probe of a channel is while the holder is at `position`.
+    double ProbePlace(int channel, double position) const;
     void OnPulseTimer();
     void SendData(const std::vector<Pulse>& pulses);
     QByteArray DataMessage(const Pulse& pulse);
@@ -126,13 +135,15 @@ private:
     bool m_turbo = false;
     bool m_refusing = false;
     bool m_confirming = true;
+    int m_answerDelay = 0; ///< ms until a rate is answered; -1 holds the answers back
+    int m_heldAnswers = 0;
     SimulatedEncoders m_encoders;
 
-    double m_position = 0;    ///< of the probe on the plate when the sweep began, millimetres
-    double m_distance = 200;  ///< of the probe from the microphones, millimetres
-    double m_speed = 0;       ///< millimetres per second, back and forth over the plate
-    int64_t m_sweepStart = 0; ///< microseconds
-    bool m_airborneLost = false;
+    SimulatedHand m_hand;
+    double m_distance = 200; ///< of the probe from the microphones, millimetres
+    AirborneBar m_airborne;
+    bool m_motorPresent = true;
+    double m_height = 12.5; ///< of the motor's Z axis
 
     QTimer m_pulseTimer;
     QElapsedTimer m_clock;

@@ -1,6 +1,9 @@
+#include "simulator/long_specimen.h"
 #include "simulator/simulated_instrument.h"
 
 #include <QStringList>
+
+#include <span>
 
 // What happens around the instrument, ordered in words.
 
@@ -12,6 +15,11 @@ struct CSimulatedInstrument::OrderInfo {
 
         bool On() const { return Words.value(0) == "on"; }
         double Number(int index = 0) const { return Words.value(index).toDouble(); }
+        /// The one whose number is the second word, or all.
+        std::span<SimulatedEncoders::Wheel> Named(std::span<SimulatedEncoders::Wheel> all) const {
+            const size_t number = Words.value(1).toUInt();
+            return number >= 1 && number <= all.size() ? all.subspan(number - 1, 1) : all;
+        }
     };
     const char* Name;
     const char* Arguments;
@@ -23,21 +31,85 @@ QString CSimulatedInstrument::Order(const QString& line) {
     static const OrderInfo orders[] = {
         {"probe", "X [D]", "puts the probe at X mm on the plate, D mm from the microphones",
          [](auto& it, auto& talk) {
-             it.m_position = talk.Number();
-             it.m_speed = 0;
+             it.m_hand.Put(talk.Number());
              if (talk.Words.size() > 1)
                  it.m_distance = talk.Number(1);
          }},
         {"sweep", "SPEED", "moves the probe back and forth, mm/s; 0 stops it",
-         [](auto& it, auto& talk) { it.Sweep(talk.Number()); }},
+         [](auto& it, auto& talk) { it.m_hand.Sweep(talk.Number(), it.Now()); }},
+        {"move", "SPEED [X]", "moves the probe one way: to X, or else to the end of the plate",
+         [](auto& it, auto& talk) {
+             const double end = talk.Number() < 0 ? 0 : it.m_hand.Reach;
+             it.m_hand.Move(talk.Number(), talk.Words.size() > 1 ? talk.Number(1) : end, it.Now());
+         }},
+        {"pass", "SPEED", "leaves the probe to the hand again, which begins a pass with each scan",
+         [](auto& it, auto& talk) { it.m_hand.LeaveAlone(talk.Number()); }},
+        {"long", "on|off", "takes the plate of 5 m, or the short one again",
+         [](auto& it, auto& talk) {
+             it.m_options.Plate = talk.On() ? LongPlate() : CSpecimen::Shape();
+             it.Reshape(&CSpecimen::Shape::Length, it.m_options.Plate.Length);
+         }},
+        {"answer", "MS|hold", "answers a new rate so much later, or only with the next such order",
+         [](auto& it, auto& talk) {
+             it.m_answerDelay =
+                 talk.Words.value(0) == "hold" ? -1 : std::max(int(talk.Number()), 0);
+             for (; it.m_answerDelay >= 0 && it.m_heldAnswers > 0; --it.m_heldAnswers)
+                 it.SendMessage(4112);
+         }},
         {"plate", "MM", "takes a plate of this thickness",
          [](auto& it, auto& talk) { it.Reshape(&CSpecimen::Shape::Thickness, talk.Number()); }},
         {"water", "MM", "puts water between probe and plate",
          [](auto& it, auto& talk) { it.Reshape(&CSpecimen::Shape::WaterPath, talk.Number()); }},
-        {"encoder", "on|off", "plugs the encoder in or out",
-         [](auto& it, auto& talk) { it.m_encoders.Connected = talk.On(); }},
+        {"coarse", "FROM TO",
+         "gives a stretch of the plate a coarse grain, which lowers the echoes' frequency",
+         [](auto& it, auto& talk) {
+             it.Reshape(&CSpecimen::Shape::CoarseFrom, talk.Number());
+             it.Reshape(&CSpecimen::Shape::CoarseTo, talk.Number(1));
+         }},
+        {"offset", "CHANNEL MM", "mounts the probe of a channel so far ahead of the holder",
+         [](auto& it, auto& talk) {
+             it.m_options.ProbeOffsets[int(talk.Number())] = talk.Number(1);
+         }},
+        {"encoder", "on|off [INPUT]", "plugs all encoders in or out, or that of input 1 to 4",
+         [](auto& it, auto& talk) {
+             for (auto& wheel : talk.Named(it.m_encoders.Wheels))
+                 wheel.Plugged = talk.On();
+         }},
+        {"backwards", "on|off [INPUT]", "the wheels count backwards",
+         [](auto& it, auto& talk) {
+             for (auto& wheel : talk.Named(it.m_encoders.Wheels))
+                 wheel.Backwards = talk.On();
+         }},
+        {"roll", "MM [INPUT]", "rolls the wheels by hand; the probe stays",
+         [](auto& it, auto& talk) {
+             for (auto& wheel : talk.Named(it.m_encoders.Wheels))
+                 wheel.Rolled += talk.Number();
+         }},
         {"airborne", "on|off", "positioning signal received or lost",
-         [](auto& it, auto& talk) { it.m_airborneLost = !talk.On(); }},
+         [](auto& it, auto& talk) { it.m_airborne.Lost = !talk.On(); }},
+        {"base", "MM", "puts the microphones so far apart",
+         [](auto& it, auto& talk) { it.m_airborne.Base = talk.Number(); }},
+        {"air", "VELOCITY", "of sound in air, m/s",
+         [](auto& it, auto& talk) { it.m_airborne.Velocity = std::max(talk.Number(), 1.0); }},
+        {"angle", "DEGREES [behind]", "swivels the probe; the microphones may stand behind it",
+         [](auto& it, auto& talk) {
+             it.m_airborne.Angle = talk.Number();
+             it.m_airborne.Behind = talk.Words.value(1) == "behind";
+         }},
+        {"motor", "on|off", "plugs the motor's controller in or out",
+         [](auto& it, auto& talk) {
+             it.m_motorPresent = talk.On();
+             it.SendMessage(8199, (Packer() << int32_t(talk.On())).Bytes);
+         }},
+        {"height", "MM", "moves the motor's Z axis",
+         [](auto& it, auto& talk) { it.m_height = talk.Number(); }},
+        {"arrived", "", "the motor's move has ended",
+         [](auto& it, auto&) { it.SendMessage(8198); }},
+        {"where", "", "tells the probe's X and D, and the motor's height",
+         [](auto& it, auto& talk) {
+             talk.Answer = QString::asprintf("%.9g %.9g %.9g\n", it.PositionAt(it.m_lastTick),
+                                             it.m_distance, it.m_height);
+         }},
         {"alarm", "STATE", "raises an alarm of the pulser; 0 ends it",
          [](auto& it, auto& talk) {
              it.SendMessage(8196, (Packer() << int32_t(talk.Number())).Bytes);
@@ -98,6 +170,7 @@ QString CSimulatedInstrument::Order(const QString& line) {
 void CSimulatedInstrument::Reshape(double CSpecimen::Shape::*measure, double millimetres) {
     m_options.Plate.*measure = std::max(millimetres, 0.0);
     m_specimen = CSpecimen(m_options.Plate, m_options.Seed);
+    m_hand.Reach = m_options.Plate.Length;
 }
 
 QString CSimulatedInstrument::Status() const {

@@ -15,8 +15,8 @@ constexpr int MaxMultiples = 40;
 /// A short oscillation with its peak at time 0, tabulated finer than the instrument samples.
 class Burst {
 public:
-    explicit Burst(double pulseWidth) {
-        const double frequency = 500 / std::clamp(pulseWidth, 20.0, 10000.0); // MHz
+    /// In MHz.
+    explicit Burst(double frequency) {
         m_length = 0.6 / frequency;
         const int count = int(std::ceil(Reach() * Steps * SamplesPerMicrosecond)) + 2;
         m_values.resize(size_t(count));
@@ -77,65 +77,94 @@ std::vector<int16_t> PackSamples(const std::vector<int32_t>& values, double scal
     return packed;
 }
 
-double CSpecimen::Thickness(double position) const {
-    const double x = (position - m_shape.PocketPosition) / m_shape.PocketHalfWidth;
-    if (std::abs(x) >= 1)
+double CSpecimen::Inclusion::Area() const {
+    return std::numbers::pi * HalfWidth * HalfWidth;
+}
+
+/// From 0 at its middle to 1 at its rim.
+static double FromMiddle(const CSpecimen::Inclusion& inclusion, double position, double across) {
+    return std::hypot(position - inclusion.Position, across - inclusion.Across) /
+           inclusion.HalfWidth;
+}
+
+double CSpecimen::Thickness(double position, double across) const {
+    const double aside = across - m_shape.PocketAcross;
+    const double x = std::hypot(position - m_shape.PocketPosition, aside) / m_shape.PocketHalfWidth;
+    if (x >= 1)
         return m_shape.Thickness;
     // A bowl with a rough floor.
     const double bowl = (1 + std::cos(std::numbers::pi * x)) / 2;
-    const double rough = 0.06 * std::sin(position * 1.7) + 0.04 * std::sin(position * 3.9);
+    const double rough = 0.06 * std::sin(position * 1.7) * std::cos(aside * 1.3) +
+                         0.04 * std::sin(position * 3.9) * std::cos(aside * 2.3);
     return m_shape.Thickness - m_shape.PocketDepth * bowl * (1 + rough);
 }
 
-std::optional<double> CSpecimen::InclusionDepth(double position) const {
+std::optional<double> CSpecimen::InclusionDepth(double position, double across) const {
     for (const Inclusion& inclusion : m_shape.Inclusions)
-        if (std::abs(position - inclusion.Position) < inclusion.HalfWidth)
+        if (FromMiddle(inclusion, position, across) < 1)
             return inclusion.Depth;
     return {};
+}
+
+double CSpecimen::EchoFrequency(double position, const PulseSettings& settings) const {
+    constexpr double LeftByCoarseGrain = 0.66;
+    const double frequency = 500 / std::clamp(settings.PulseWidth, 20.0, 10000.0);
+    const bool coarse = position >= m_shape.CoarseFrom && position < m_shape.CoarseTo;
+    return coarse ? frequency * LeftByCoarseGrain : frequency;
 }
 
 double CSpecimen::TimeOf(double depth) const {
     return m_shape.WaterPath * 2000 / WaterVelocity + depth * 2000 / m_shape.Velocity;
 }
 
-std::vector<CSpecimen::Echo> CSpecimen::Echoes(double position) const {
+std::vector<CSpecimen::Echo> CSpecimen::Echoes(double position, double across) const {
     std::vector<Echo> echoes = {{0, 2 * BackWallLevel}}; // the pulse itself
-    if (position < 0 || position > m_shape.Length)
+    if (position < 0 || position > m_shape.Length || std::abs(across) > m_shape.Width / 2)
         return echoes;
     if (m_shape.WaterPath > 0)
         echoes.push_back({TimeOf(0), 1.5 * BackWallLevel});
     double passing = 1;
     for (const Inclusion& inclusion : m_shape.Inclusions) {
-        const double x = std::abs(position - inclusion.Position) / inclusion.HalfWidth;
+        const double x = FromMiddle(inclusion, position, across);
         if (x >= 1)
             continue;
-        const double reflected = inclusion.Strength * std::cos(x * std::numbers::pi / 2);
+        const double reflected =
+            inclusion.Strength * (inclusion.Flat ? 1 : std::cos(x * std::numbers::pi / 2));
         passing -= reflected;
         echoes.push_back({TimeOf(inclusion.Depth), reflected * BackWallLevel});
     }
     // The sides of the pocket reflect part of the sound away.
-    const double slope = std::abs(Thickness(position + 0.5) - Thickness(position - 0.5));
-    const double wall = Thickness(position);
+    const double slope =
+        std::hypot(Thickness(position + 0.5, across) - Thickness(position - 0.5, across),
+                   Thickness(position, across + 0.5) - Thickness(position, across - 0.5));
+    const double wall = Thickness(position, across);
     double level = BackWallLevel * passing * passing / (1 + 2 * slope);
     for (int n = 1; n <= MaxMultiples; ++n, level *= 0.62)
         echoes.push_back({TimeOf(n * wall), level});
     return echoes;
 }
 
-RawTraces CSpecimen::Measure(double position, const PulseSettings& settings, uint64_t shot) const {
+RawTraces CSpecimen::Measure(double position, const PulseSettings& settings, uint64_t shot,
+                             double across) const {
+    return Receive(Echoes(position, across),
+                   {EchoFrequency(position, settings), m_shape.Noise, m_seed, shot}, settings);
+}
+
+RawTraces Receive(const std::vector<CSpecimen::Echo>& echoes, const Reception& reception,
+                  const PulseSettings& settings) {
     const int rawCount =
         std::max(int(settings.Duration() * SamplesPerMicrosecond), settings.SampleCount);
     std::vector<float> raw(size_t(std::max(rawCount, 1)));
 
-    const float noiseLevel = float(m_shape.Noise * 2 * BackWallLevel /
+    const float noiseLevel = float(reception.Noise * 2 * CSpecimen::BackWallLevel /
                                    std::sqrt(double(std::max(settings.Averaging, 1))));
-    Noise noise{m_seed * 0x9E3779B97F4A7C15u + shot * 0xD1B54A32D192ED03u};
+    Noise noise{reception.Seed * 0x9E3779B97F4A7C15u + reception.Shot * 0xD1B54A32D192ED03u};
     for (float& sample : raw)
         sample = noiseLevel * noise();
 
-    const Burst burst(settings.PulseWidth);
+    const Burst burst(reception.Frequency);
     const double step = settings.Duration() / double(raw.size()); // microseconds
-    for (const Echo& echo : Echoes(position)) {
+    for (const CSpecimen::Echo& echo : echoes) {
         const double middle = (echo.Time - settings.Delay) / step;
         const double reach = burst.Reach() / step;
         const int first = int(std::max(0.0, std::ceil(middle - reach)));

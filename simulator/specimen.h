@@ -37,30 +37,40 @@ int16_t PackSample(int32_t value, double scale = SampleScale);
 std::vector<int16_t> PackSamples(const std::vector<int32_t>& values, double scale = SampleScale);
 
 /// The plate: 300 mm long, with a corroded pocket in its back wall and a few inclusions. Positions
-/// are millimetres from its left edge; a probe beside it has no contact.
+/// are millimetres from its left edge, and `across` from its middle line, on which line scans run.
+/// Pocket and inclusions are round. A probe beside the plate has no contact.
 class CSpecimen {
 public:
     struct Inclusion {
         double Position, Depth, HalfWidth;
         double Strength; ///< part of the sound that it reflects at its middle
+        double Across = 0;
+        bool Flat = false; ///< reflects as much all over, so that a scan shows its whole area
+
+        double Area() const;
     };
     struct Shape {
-        double Length = 300;
+        double Length = 300, Width = 1200;
         double Thickness = 12;
         double Velocity = 5920;
         double PocketPosition = 180, PocketHalfWidth = 35, PocketDepth = 4.5;
+        double PocketAcross = 0;
         std::vector<Inclusion> Inclusions = {
             {50, 5.0, 8, 0.45}, {95, 7.5, 5, 0.30}, {255, 3.5, 10, 0.55}};
         double WaterPath = 0; ///< mm of water between probe and plate
         double Noise = 0.004; ///< part of the back wall echo
+        /// Coarse grain scatters the higher frequencies: echoes ring lower from here to there.
+        double CoarseFrom = 0, CoarseTo = 0;
     };
 
     explicit CSpecimen(uint64_t seed = 1) : CSpecimen(Shape(), seed) {}
     CSpecimen(const Shape& shape, uint64_t seed) : m_shape(shape), m_seed(seed) {}
 
     /// What is true at a position, for tests.
-    double Thickness(double position) const;
-    std::optional<double> InclusionDepth(double position) const;
+    double Thickness(double position, double across = 0) const;
+    std::optional<double> InclusionDepth(double position, double across = 0) const;
+    /// Of the echoes, in MHz.
+    double EchoFrequency(double position, const PulseSettings& settings) const;
 
     /// A peak of the received signal.
     struct Echo {
@@ -68,14 +78,24 @@ public:
         double Level = 0; ///< decoded sample value; BackWallLevel is 80 % of the screen at 30 dB
     };
     static constexpr double BackWallLevel = 0.8 * 255.5 * 1e4;
-    std::vector<Echo> Echoes(double position) const;
+    std::vector<Echo> Echoes(double position, double across = 0) const;
     /// When the sound is back from a depth.
     double TimeOf(double depth) const;
 
     /// The same shot at the same place gives the same noise.
-    RawTraces Measure(double position, const PulseSettings& settings, uint64_t shot) const;
+    RawTraces Measure(double position, const PulseSettings& settings, uint64_t shot,
+                      double across = 0) const;
 
 private:
     Shape m_shape;
     uint64_t m_seed;
 };
+
+/// What the instrument makes of the echoes of any specimen.
+struct Reception {
+    double Frequency = 5; ///< MHz
+    double Noise = 0;     ///< part of BackWallLevel
+    uint64_t Seed = 0, Shot = 0;
+};
+RawTraces Receive(const std::vector<CSpecimen::Echo>& echoes, const Reception& reception,
+                  const PulseSettings& settings);

@@ -56,6 +56,7 @@ static const GalleryTable appEntries{
     EntryOfMenu<Menus::Scans>("menu-scans"),
     EntryOfMenu<Menus::CScans>("menu-cscans"),
     EntryOfMenu<Menus::Settings>("menu-settings"),
+    EntryOfMenu<Menus::Encoders>("menu-encoders"),
     EntryOfMenu<Menus::Operation>("menu-operation"),
     EntryOfMenu<Menus::Display>("menu-display"),
     EntryOfMenu<Menus::Colors>("menu-colors"),

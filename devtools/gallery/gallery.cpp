@@ -54,6 +54,10 @@ QPixmap PictureOf(const GalleryEntry& entry, const QSize& screen) {
     if (entry.Size != GalleryEntry::OwnSize)
         widget->resize(screen);
     widget->show();
+    if (widget->isMaximized()) { // to the desktop, which is not the screen that was asked for
+        widget->showNormal();
+        widget->resize(screen);
+    }
     widget->activateWindow();
     // Time for what screens do just after they have opened.
     QElapsedTimer timer;

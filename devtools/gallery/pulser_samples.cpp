@@ -47,6 +47,12 @@ private:
     std::vector<PulserButton> m_presses;
 };
 
+QWidget* PulserOfMotorScan() {
+    auto* screen = new PulserSample;
+    screen->SetUp({.Code = ScreenCode::MotorXYChannel});
+    return screen;
+}
+
 QWidget* PulserWithSliders() {
     std::vector presses(CPulrec::DacPage, PulserButton::NextPage);
     presses.push_back(PulserButton::Curve2);
@@ -59,6 +65,7 @@ static const GalleryTable pulserSamples{
     {"pulser", [] { return new PulserSample; }},
     {"pulser-curves", PulserWithSliders},
     {"pulser-dgs", [] { return new PulserSample({PulserButton::Dgs}); }},
+    {"pulser-motor", PulserOfMotorScan},
     {"pulser-spectrum", [] { return new PulserSample({}, DisplayMode::Spectrum); }},
     {"pulser-tools",
      [] {

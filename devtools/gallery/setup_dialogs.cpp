@@ -55,6 +55,8 @@ static const GalleryTable setupDialogEntries{
      }},
     {"setup-curved-surface", [] { return new CCurveDlg(nullptr, DialogsChannel()); }},
     {"setup-gain", [] { return new CGCDlg({}, CGCDlg::Mode::Gain, DialogsChannel()); }},
+    {"setup-fft-log-range", [] { return new CDLG_FFTLog_Settings; }},
+    {"setup-strips-orientation", [] { return new CDLG_StripsOrentationSettings; }},
     {"setup-gain-step", [] { return new CDLG_GainStep; }},
     {"setup-increment", [] { return new CIncrementDlg; }},
     {"setup-inspection-data",

@@ -1,4 +1,5 @@
 #include "devtools/gallery/gallery.h"
+#include "devtools/gallery/opened_screen.h"
 #include "devtools/samples/sample_inspections.h"
 #include "views/bscan/bscan_defect_list.h"
 #include "views/bscan/bscan_file.h"
@@ -6,7 +7,6 @@
 #include "views/bscan/bscan_report.h"
 #include "views/scan/defects/line_scan_defects.h"
 
-#include <QCoreApplication>
 #include <QTemporaryDir>
 
 /// The first of the sample inspections, as the file that an operator opens.
@@ -22,13 +22,7 @@ static QString SampleFile() {
 }
 
 static QWidget* OpenSample() {
-    auto* screen = new CBScanPPDlg;
-    screen->SetUp({.Path = SampleFile()});
-    bool opened = false;
-    screen->OpenFile([&opened](ResultCode) { opened = true; });
-    while (!opened)
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    return screen;
+    return OpenedScreen<CBScanPPDlg>({.Path = SampleFile()});
 }
 
 /// The dialog alone, over a screen that is never seen.

@@ -1,8 +1,12 @@
 // Writes sample inspections: pelvista-samples [<folder>]. Without a folder they go to the user's
 // results, as long as there are none.
 
+#include "devtools/samples/cscan_samples.h"
+#include "devtools/samples/painted_camera.h"
 #include "devtools/samples/sample_inspections.h"
-#include "model/preferences.h"
+#include "devtools/samples/sample_unit.h"
+#include "devtools/samples/strips_samples.h"
+#include "devtools/samples/tofd_samples.h"
 #include "platform/paths.h"
 #include "views/bscan/bscan_file.h"
 
@@ -13,13 +17,13 @@
 #include <cstdio>
 
 static bool Write(const SampleInspection& sample, const QDir& folder) {
-    GetAppPreferences().MeasUnit = sample.Setup.Imperial
-                                       ? LengthUnit::Inches
-                                       : LengthUnit::Millimetres; // the unit of new channels
+    const auto unit = UseSampleUnit(sample.Setup.Imperial);
     CPulrec channel;
     const auto scan = Record(sample, channel);
     if (!scan)
         return false;
+    if (sample.WithCamera)
+        scan->Pictures = PaintedRecording(scan->ScanLength, scan->GetAScanCount());
     JobContext context;
     return PrepareSave(*scan, folder.filePath(sample.FileName))(context).Code == ResultCode::Ok;
 }
@@ -55,5 +59,16 @@ int main(int argc, char** argv) {
             return Fail(sample.FileName);
     if (WriteSampleDefectList(folder.filePath(SampleInspections().front().FileName)).isEmpty())
         return Fail("The list of defects");
+    for (const StripSample& sample : {PlateStrips(), WeldStrips(), FdbScanSample()})
+        if (WriteStripSample(sample, folder.path()).isEmpty())
+            return Fail(sample.FileName);
+    if (WriteFftSample(FdbScanSample(), folder.path()).isEmpty())
+        return Fail("The strip of spectra");
+    for (const TofdSample& sample : TofdSamples())
+        if (WriteTofdSample(sample, folder.path()).isEmpty())
+            return Fail(sample.FileName);
+    for (const CScanSample& sample : CScanSamples())
+        if (WriteCScanSample(sample, folder.path()).isEmpty())
+            return Fail(sample.FileName);
     return 0;
 }

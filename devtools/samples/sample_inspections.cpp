@@ -1,7 +1,9 @@
 #include "devtools/samples/sample_inspections.h"
 
+#include "foundation/inch.h"
 #include "model/channel/pulrec.h"
 #include "simulator/channel_setup.h"
+#include "simulator/long_specimen.h"
 #include "views/bscan/bscan_defect_list.h"
 #include "views/bscan/bscan_file.h"
 
@@ -10,24 +12,10 @@
 
 namespace {
 
-constexpr double Inch = 25.4;
 constexpr double InstrumentClock = 0.0125; ///< microseconds
 
-/// A long plate in the bottom of a tank: corrosion in its middle, and laminations every half metre.
-CSpecimen::Shape LongPlate() {
-    CSpecimen::Shape plate;
-    plate.Length = 5000;
-    plate.PocketPosition = 2900;
-    plate.PocketHalfWidth = 260;
-    plate.PocketDepth = 5.2;
-    plate.Inclusions.clear();
-    for (int i = 0; i < 9; ++i)
-        plate.Inclusions.push_back({300.0 + 510 * i, 3.0 + i % 4 * 1.5, 15.0 + i % 3 * 12, 0.4});
-    return plate;
-}
-
 void SetUp(CPulrec& channel, const SampleInspection& sample) {
-    const double unit = sample.Setup.Imperial ? Inch : 1;
+    const double unit = MillimetresPerUnit(sample.Setup.Imperial);
     const auto length = [unit](double millimetres) { return float(millimetres / unit); };
     const std::pair<Param, float> values[] = {
         {Param::USVelocity, float(sample.Plate.Velocity / unit)},
@@ -48,6 +36,8 @@ void SetUp(CPulrec& channel, const SampleInspection& sample) {
     channel.UpdateGates(CPulrec::AllGates);
 }
 
+} // namespace
+
 PulseSettings PulseOf(const CPulrec& channel) {
     ChannelSetup instrument;
     for (int i = 0; i < ParamCount; ++i)
@@ -60,14 +50,13 @@ PulseSettings PulseOf(const CPulrec& channel) {
     return pulse;
 }
 
-} // namespace
-
 const std::vector<SampleInspection>& SampleInspections() {
     static const std::vector<SampleInspection> samples = {
         {QStringLiteral("Tank 12 - shell plate 4, line 1.lbsi"), {.Length = 300}, {}},
-        {QStringLiteral("Tank 12 - shell plate 4, by hand.lbsi"),
-         {.Length = 300, .ScanTime = 30},
-         {}},
+        {.FileName = QStringLiteral("Tank 12 - shell plate 4, by hand.lbsi"),
+         .Setup = {.Length = 300, .ScanTime = 30},
+         .Plate = {},
+         .WithCamera = true},
         {QStringLiteral("Tank 12 - shell plate 4, line 1 (inches).lbsi"),
          {.Imperial = true, .Length = 11.5},
          {}},
@@ -96,7 +85,7 @@ std::unique_ptr<BScanData> Record(const SampleInspection& sample, CPulrec& chann
         std::vector<PlacedAScan> placed;
         for (; placed.size() < BatchSize && float(shot) * step <= sample.Setup.Length; ++shot) {
             const float position = float(shot) * step;
-            const double place = position * (sample.Setup.Imperial ? Inch : 1);
+            const double place = position * MillimetresPerUnit(sample.Setup.Imperial);
             const RawTraces raw = specimen.Measure(place, pulse, uint64_t(shot));
             batch.push_back(AScanPool().Take());
             batch.back()->Resize(pulse.SampleCount);
@@ -109,8 +98,7 @@ std::unique_ptr<BScanData> Record(const SampleInspection& sample, CPulrec& chann
     return scan;
 }
 
-void SetUpOnPlate(CPulrec& channel) {
-    const SampleInspection& sample = SampleInspections().front();
+void SetUpOnPlate(CPulrec& channel, const SampleInspection& sample) {
     SetUp(channel, sample);
     const RawTraces raw = CSpecimen(sample.Plate, 12).Measure(10, PulseOf(channel), 0);
     channel.SetCurrentAScanFromArrays(PackSamples(raw.Maximum), PackSamples(raw.Minimum));

@@ -2,19 +2,6 @@
 #include "foundation/language.h"
 #include "views/scan/defects/line_scan_defects.h"
 
-#include <QFile>
-
-/// Answers the file dialog with a file beside the pictures.
-static void SaveAs(Operator& inspector, const QString& name) {
-    const QString path = inspector.Folder() + u'/' + name;
-    QFile::remove(path); // of an earlier tour
-    inspector.WaitFor(Operator::Widget("QFileDialog"));
-    inspector.Key("ctrl+a");
-    inspector.Paste(path);
-    inspector.Key("Return");
-    inspector.WaitUntil("There is no " + name, [&] { return QFile(path).size() > 0; });
-}
-
 void ListDefects(Operator& inspector) {
     using Dialog = CDLG_LineScanDefects;
     const auto button = [](int id) { return Operator::Control("CDLG_LineScanDefects", id); };
@@ -33,8 +20,6 @@ void ListDefects(Operator& inspector) {
     inspector.Click(button(Dialog::SaveButton));
     SaveAs(inspector, "defects.lbdf");
     inspector.Click(button(Dialog::PrintButton));
-    inspector.Click(Operator::Text(LangText(Text::Printer)));
-    SaveAs(inspector, "defect report.pdf");
-    inspector.Click(Operator::Text(LangText(Text::Ok)));
+    PrintAs(inspector, "defect report.pdf");
     inspector.Click(button(Dialog::CloseButton));
 }

@@ -2,7 +2,26 @@
 
 #include "devtools/tour/operator.h"
 
+#include <QApplication>
+
+#include <algorithm>
+
 class RunningSimulator;
+
+/// Answers the file dialog.
+void PickFile(Operator& inspector, const QString& name);
+/// The same with a file beside the pictures, and waits for that file.
+void SaveAs(Operator& inspector, const QString& name);
+/// After a command to print: the desktop has no printer, so the report becomes such a file.
+void PrintAs(Operator& inspector, const QString& name);
+
+/// On the GUI thread, while there is one.
+template <class Widget>
+Widget& TheOnly() {
+    const QWidgetList widgets = QApplication::allWidgets();
+    return *static_cast<Widget*>(*std::ranges::find_if(
+        widgets, [](QWidget* widget) { return qobject_cast<Widget*>(widget); }));
+}
 
 // The journeys of the tour, each in a file of its own.
 
@@ -10,10 +29,23 @@ class RunningSimulator;
 /// prints it.
 void ListDefects(Operator& inspector);
 
+/// From the browser and back: straightens the weld that was scanned by hand, measures its crack and
+/// prints the report.
+void MeasureCrack(Operator& inspector);
+/// From the browser and back: measures the pocket of a C-scan, turns it in 3D and prints.
+void MeasurePocket(Operator& inspector);
+
+/// From the browser to the sample with two strips: finds its defects, prints it, and comes back.
+void EvaluateStrips(Operator& inspector);
+
 /// From the browser to the operate menu of the simulated instrument, and back.
 void ConnectInstrument(Operator& inspector);
 void ReturnToBrowser(Operator& inspector);
 /// These begin and end in the operate menu.
 void LookAtScanMenus(Operator& inspector);
 void SetUpChannel(Operator& inspector, RunningSimulator& instrument);
+void TestEncoder(Operator& inspector, RunningSimulator& instrument);
+/// With the settings of that channel: records a B-scan, saves it, opens it and comes back.
+void RecordBScan(Operator& inspector, RunningSimulator& instrument);
+void SetUpMotorScan(Operator& inspector, RunningSimulator& instrument);
 void LoseConnection(Operator& inspector, RunningSimulator& instrument);

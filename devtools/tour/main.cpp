@@ -87,9 +87,15 @@ int main(int argc, char** argv) {
         Evaluate(inspector);
         ListDefects(inspector);
         Report(inspector);
+        MeasureCrack(inspector);
+        MeasurePocket(inspector);
+        EvaluateStrips(inspector);
         ConnectInstrument(inspector);
         SetUpChannel(inspector, instrument);
         LookAtScanMenus(inspector);
+        TestEncoder(inspector, instrument);
+        RecordBScan(inspector, instrument);
+        SetUpMotorScan(inspector, instrument);
         LoseConnection(inspector, instrument);
         ReturnToBrowser(inspector);
         Leave(inspector);

@@ -107,6 +107,7 @@ Operator::Place Operator::Row(const QString& text) {
             const auto row = view && view->model() ? FindRow(*view->model(), text) : std::nullopt;
             if (!row)
                 return false;
+            const_cast<QAbstractItemView*>(view)->scrollTo(*row);
             const QRect cell = view->visualRect(*row) & view->viewport()->rect();
             if (cell.isEmpty())
                 return false;

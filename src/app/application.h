@@ -1,8 +1,12 @@
 #pragma once
 
+#include "app/motor_client_desk.h"
 #include "app/navigation.h"
 #include "foundation/external_settings.h"
 #include "foundation/language.h"
+#include "link/devices/alarm_output.h"
+#include "link/devices/gps_receiver.h"
+#include "link/devices/trigger_box.h"
 #include "link/instrument_connection.h"
 #include "link/instrument_startup.h"
 #include "model/ascan_pool.h"
@@ -43,8 +47,13 @@ private:
     Provided<ObjectPool> m_ascans; ///< reports what was not returned when all else is gone
     Provided<CAppPreferences> m_preferences;
     Provided<CLDBReader> m_texts;
+    Provided<CUSBAlerter> m_alarmOutput;
+    Provided<CTriggerBoxPoller> m_triggerBox;
+    Provided<CGPSReceiver> m_gps{CGPSReceiver::Options{.Port = m_external.gpsPort}};
     CInstrumentConnection m_instrument;
     CInstrumentStartup m_startup{m_instrument};
+    CMotorClient m_motor{{.Program = m_external.motorClientPath}};
+    MotorClientDesk m_motorDesk{m_motor};
     Provided<CTheme> m_theme;
     KeyRouter m_keys;
     SecondTapFilter m_taps;

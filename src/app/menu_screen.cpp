@@ -1,5 +1,6 @@
 #include "app/menu_screen.h"
 
+#include "link/instrument_connection.h"
 #include "platform/station.h"
 #include "ui/buttons.h"
 #include "ui/message_box.h"
@@ -58,6 +59,10 @@ void CMenuScreen::OnInitDialog() {
     TakeKeys();
     if (m_table.OnOpen)
         m_table.OnOpen();
+    if (CInstrumentConnection* connection = InstrumentConnection()) {
+        connect(connection, &CInstrumentConnection::Connected, this, &CMenuScreen::Refresh);
+        connect(connection, &CInstrumentConnection::ConnectionLost, this, &CMenuScreen::Refresh);
+    }
     Refresh();
 }
 
@@ -103,8 +108,10 @@ void CMenuScreen::OnKey(InstrumentKey key) {
         m_lastKeys.pop_front();
     if (m_table.Service && m_lastKeys == m_table.ServiceKeys)
         m_table.Service(*this);
+    else if (key == InstrumentKey::Escape)
+        OnCancel();
     else
-        Press(key == InstrumentKey::Escape ? ButtonCount() : int(key));
+        Press(int(key));
 }
 
 void CMenuScreen::Press(int number) {
@@ -127,4 +134,9 @@ void CMenuScreen::Calibrate(CalibrationKind kind, CalibrationFile file, std::fun
         else if (!IsReady(answer) && answer != CalibrationAnswer::LinkLost)
             ModalMessageBox(this, LangText(Text::InstrumentNotReady));
     });
+}
+
+void CMenuScreen::OnCancel() {
+    const auto back = std::ranges::find(m_table.Entries, Text::Back, &MenuChoice::Label);
+    (back == m_table.Entries.end() ? m_table.Entries.back() : *back).Action(*this);
 }

@@ -21,7 +21,7 @@ struct MenuChoice {
 
 struct MenuTable {
     Text Caption;
-    /// The last one is the way back; Esc presses it too.
+    /// Esc presses the one that is called Back, or else the last.
     std::vector<MenuChoice> Entries;
     /// Lines of text above and below the buttons.
     std::function<QString()> Heading = {}, Footing = {};
@@ -68,7 +68,7 @@ protected:
     void OnSize(const QSize& size) override;
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
-    void OnCancel() override { m_table.Entries.back().Action(*this); }
+    void OnCancel() override;
 
 private:
     int ButtonCount() const { return int(m_table.Entries.size()); }

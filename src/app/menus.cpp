@@ -7,6 +7,9 @@
 #include "link/instrument_link.h"
 #include "model/channel/channel_list.h"
 #include "platform/station.h"
+#include "setup/encoders/encoder_settings.h"
+#include "setup/encoders/splitter_test.h"
+#include "setup/preference_dialogs.h"
 #include "ui/message_box.h"
 
 namespace Menus {
@@ -25,8 +28,6 @@ static MenuAction Scan(CalibrationFile file, int result) {
 }
 
 static void SetUpExternalTrigger(CMenuScreen& menu) {
-    if (!Screens().contains(ScreenId::ExternalTrigger))
-        return TellNotAvailable(&menu);
     menu.Calibrate(
         CalibrationKind::Trigger, CalibrationFile::Trigger,
         [&menu] { Run(ScreenId::ExternalTrigger)(menu); }, true);
@@ -102,6 +103,21 @@ MenuTable Settings() {
             .Service = CalibrateZero};
 }
 
+template <class Dialog>
+static void RunOver(CMenuScreen& menu) {
+    Dialog(&menu).DoModal();
+}
+
+MenuTable Encoders() {
+    const auto connected = [] { return InstrumentLink().IsConnected(); };
+    return {Text::Encoders,
+            {{Text::EncoderSettings, RunOver<CEncSettings>, {}, connected},
+             {Text::Increment, RunOver<CIncrementDlg>},
+             {Text::XyEncoder, LeaveWith(PageResult::Next)},
+             {Text::Back, LeaveWith(PageResult::Back)},
+             {Text::EncoderSplitter, RunOver<CDLG_EncoderSplitterTest>, {}, connected}}};
+}
+
 MenuTable Operation() {
     return {Text::OperationSettings,
             {{Text::AScanForming, LeaveWith(OperationResult::AScanLogic)},
@@ -133,8 +149,8 @@ MenuTable Colors() {
 
 MenuTable Interface() {
     return {Text::InternationalSettings,
-            {{Text::Language, [](CMenuScreen& menu) { CLangDlg(&menu).DoModal(); }},
-             {Text::MeasurementUnit, [](CMenuScreen& menu) { CMUDialog(&menu).DoModal(); }},
+            {{Text::Language, RunOver<CLangDlg>},
+             {Text::MeasurementUnit, RunOver<CMUDialog>},
              {Text::Back, LeaveWith(PageResult::Back)}}};
 }
 

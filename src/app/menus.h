@@ -10,6 +10,7 @@ MenuTable Scans();
 MenuTable CScans();
 
 MenuTable Settings();
+MenuTable Encoders();
 MenuTable Operation();
 MenuTable Display();
 MenuTable Colors();

@@ -10,6 +10,7 @@
 #include "platform/power_off.h"
 #include "platform/station.h"
 #include "ui/modal.h"
+#include "ui/modeless_notice.h"
 #include "ui/theme.h"
 
 #include <QApplication>
@@ -56,14 +57,6 @@ void CNavigation::OpenBrowser() {
 
 void CNavigation::OpenMainMenu() {
     Open(ScreenId::MainMenu, {.Code = ScreenCode::MainMenu});
-}
-
-/// The dialog in front of all that this window has opened, or the window itself.
-static QWidget* FrontDialogOf(QWidget* window) {
-    for (QDialog* dialog : window->findChildren<QDialog*>())
-        if (dialog->isModal() && dialog->isVisible())
-            return FrontDialogOf(dialog);
-    return window;
 }
 
 void CNavigation::OnConnectionLost(const QString& message) {
@@ -177,7 +170,7 @@ bool CNavigation::Do(const NavigationAction& action) {
         emit Ended();
         break;
     case NavigationAction::CheckCScan:
-        return IsReadyForCScan(action.Number);
+        return IsReadyForCScan();
     case NavigationAction::CheckFloorMap:
         return IsReadyForFloorMap();
     case NavigationAction::EnterScanKind:
@@ -185,6 +178,7 @@ bool CNavigation::Do(const NavigationAction& action) {
         break;
     case NavigationAction::LoadSettings:
         LoadScanTypeSettings(QLatin1String(action.Text));
+        GetActivePulrec().DgsAllowed = action.Number == 0;
         break;
     case NavigationAction::Tofd:
         GetActivePulrec().TofdView = action.Number;
@@ -246,16 +240,16 @@ void CNavigation::Tell(const QString& text, MessageIcon icon) {
 
 // --- Conditions
 
-bool CNavigation::IsReadyForCScan(bool tell) {
+bool CNavigation::IsReadyForCScan() {
     const CPulrec& channel = GetActivePulrec();
     QString reason;
     if (channel.GetDisplayMode() == DisplayMode::Spectrum)
         reason = QLatin1String("XY ") + LangText(Text::NoScanInFft);
     else if (channel.GetParamInt(Param::Angle) != 0)
         reason = LangText(Text::AngleMustBeZero);
-    else if (!channel.IsGateInRange(0) || channel.GetParamInt(Param::aWidth) == 0)
+    else if (!channel.IsGateInRange(0) || channel.GetParamFloat(Param::aWidth) <= 0)
         reason = LangText(Text::GateAMustBeVisible);
-    if (!reason.isEmpty() && tell)
+    if (!reason.isEmpty())
         Tell(reason);
     return reason.isEmpty();
 }

@@ -41,7 +41,7 @@ private:
     bool Do(const NavigationAction& action);
     void DoInstrument(const NavigationAction& action);
     void Tell(const QString& text, MessageIcon icon = MessageIcon::Warning);
-    bool IsReadyForCScan(bool tell);
+    bool IsReadyForCScan();
     bool IsReadyForFloorMap();
     CBaseDialog* Open(ScreenId id, ScreenSetup setup);
     void CloseScreen(QWidget* screen);

@@ -31,8 +31,9 @@ Action Channel(Code code, unsigned mask = 0) {
 Action ChannelOnFile(Code code) {
     return Open(Id::Channel, {.Code = code, .File = FileOf::Sender});
 }
+/// From its live screen, to which it leads back.
 Action Recorded(ScreenId screen, Code code) {
-    return Open(screen, {.Code = code, .File = FileOf::Sender});
+    return Open(screen, {.Code = code, .File = FileOf::Sender, .Mode = CScanResult::ToLiveScan});
 }
 Action CScan(ScreenId screen, Code code, CScanKind kind) {
     return Open(screen, {.Code = code, .Kind = kind});
@@ -70,6 +71,7 @@ const Action Close{Action::Close};
 const Action Hide{Action::Hide};
 const Action CloseWindows{Action::CloseWindows};
 const Action Disconnect{Action::Disconnect};
+const Action LoadBScan{Action::LoadSettings, 1, 0, "BScan"};
 const Action TofdOn{Action::Tofd, 1};
 const Action TofdOff{Action::Tofd, 0};
 const Action BlockSending{Action::BlockSending, 1};
@@ -77,7 +79,7 @@ const Action UnblockSending{Action::BlockSending, 0};
 const Action StopStreaming{Action::StopStreaming};
 const Action TrackProbe{Action::TrackingMode, 2};
 const Action SingleEncoder{Action::EncoderMode, 0};
-const Action CheckCScanAndTell{Action::CheckCScan, 1};
+const Action CheckCScan{Action::CheckCScan};
 const Action Browser = Open(Id::Browser, Code::Browser);
 const Action MainMenu = Open(Id::MainMenu, Code::MainMenu);
 const Action ScansMenu = Open(Id::ScansMenu, Code::ScansMenu);
@@ -177,7 +179,7 @@ const std::vector<NavigationRow> Rows = {
     // Line scans
     {Code::ScansMenu,
      ScansResult::BScan,
-     {Load("BScan"), Enter(ScanKind::BScanChannel), Close, BScanChannel}},
+     {LoadBScan, Enter(ScanKind::BScanChannel), Close, BScanChannel}},
     {Code::ScansMenu,
      ScansResult::Abi,
      {Load("ABIScan"), Enter(ScanKind::AbiChannel), Close, AbiChannel}},
@@ -209,7 +211,7 @@ const std::vector<NavigationRow> Rows = {
      {Calibration(CalibrationKind::LineScan, File::BScan), Close, BScanChannel}},
     {Code::BScan,
      ScanResult::Back,
-     {Load("BScan"), Close, Enter(ScanKind::BScanChannel), BScanChannel}},
+     {LoadBScan, Close, Enter(ScanKind::BScanChannel), BScanChannel}},
     {Code::BScan,
      ScanResult::Next,
      {Close, Enter(ScanKind::BScanPP), Recorded(Id::BScanPP, Code::BScanPP)}},
@@ -377,7 +379,7 @@ const std::vector<NavigationRow> Rows = {
     {Code::XYChannel, ScanResult::Back, {Close, CScanMenu}},
     {Code::XYChannel,
      ScanResult::Next,
-     {CheckCScanAndTell, Close, Open(Id::XYSettings, Code::XYSettings)}},
+     {CheckCScan, Close, Open(Id::XYSettings, Code::XYSettings)}},
     {Code::XYSettings, PageResult::Back, {Close, XYChannel}},
     {Code::XYSettings,
      PageResult::Next,
@@ -423,7 +425,7 @@ const std::vector<NavigationRow> Rows = {
     {Code::MotorXYChannel, ScanResult::Back, {Close, SingleEncoder, CScanMenu}},
     {Code::MotorXYChannel,
      ScanResult::Next,
-     {{Action::CheckCScan}, Close, Open(Id::MotorXYSettings, Code::MotorXYSettings)}},
+     {CheckCScan, Close, Open(Id::MotorXYSettings, Code::MotorXYSettings)}},
     {Code::MotorXYSettings, PageResult::Back, {Close, MotorXYChannel}},
     {Code::MotorXYSettings,
      PageResult::Next,

@@ -36,11 +36,11 @@ struct NavigationAction {
         EndProgram,
         PowerOff,
         // Conditions: a failure leaves the screen as it is
-        CheckCScan, ///< Number 1: the operator is told why
+        CheckCScan,
         CheckFloorMap,
         // Settings
         EnterScanKind, ///< Number: the kind of inspection that is current now
-        LoadSettings,  ///< Text: the kind whose stored settings the channel takes
+        LoadSettings,  ///< Text: the kind whose settings the channel takes; Number 1: no DGS
         Tofd,          ///< Number: on or off
         FirstChannel,  ///< the channel list starts with channel 1
         SavePreferences,

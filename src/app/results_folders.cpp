@@ -19,6 +19,8 @@ void CreateResultsFolders() {
         {"/Pelvista Pulser Receiver",
          {SettingsFile, BScanChannel, TofdChannel, FieldSweepChannel, HRBScanChannel, Channel}},
         {"/Multi-Strip Inspection", {MultiStrip, MultiStripSpare, MultiChannelSettings}},
+        {"/FD BScan Inspection", {FDBScan, FDBScanPP}},
+        {"/FD BScan Inspection/FFT Strip PP", {FFTStripPP}},
         {"", {Results}},
         {"/Multi AScan Inspection", {MultiAScan, MultiAScanPP}},
     };

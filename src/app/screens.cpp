@@ -11,14 +11,27 @@
 #include "foundation/path_functions.h"
 #include "foundation/result_info.h"
 #include "report/print_dialogs.h"
+#include "setup/cscan/airborne_velocity_page.h"
+#include "setup/cscan/floor_map_page.h"
+#include "setup/cscan/linear_encoder_page.h"
+#include "setup/cscan/motor_settings_page.h"
+#include "setup/cscan/motor_strategy_page.h"
+#include "setup/cscan/probe_monitor_page.h"
+#include "setup/cscan/xy_settings_page.h"
+#include "setup/devices/trigger_dialog.h"
 #include "setup/preference_dialogs.h"
 #include "setup/pulser/pulrec_dlg.h"
 #include "setup/zero_calibration.h"
 #include "ui/brightness.h"
 #include "ui/message_box.h"
 #include "ui/theme.h"
+#include "views/bscan/bscan_dialog.h"
 #include "views/bscan/bscan_post_dialog.h"
+#include "views/cscan/screen/cscan_post_dialog.h"
 #include "views/scan/segment_colors_dialog.h"
+#include "views/strips/fft/fdb_screen.h"
+#include "views/strips/fft/fft_screen.h"
+#include "views/tofd/screen/tofd_post_dialog.h"
 
 #include <QApplication>
 #include <QPointer>
@@ -44,6 +57,8 @@ const ScreenTable& Screens() {
         {ScreenId::ScansMenu, MakeMenu<Menus::Scans>},
         {ScreenId::CScanMenu, MakeMenu<Menus::CScans>},
         {ScreenId::Settings, MakeMenu<Menus::Settings>},
+        {ScreenId::Encoders, MakeMenu<Menus::Encoders>},
+        {ScreenId::ExternalTrigger, Make<CDLG_ExternalTrigger>},
         {ScreenId::OperationMenu, MakeMenu<Menus::Operation>},
         {ScreenId::DisplaySettings, MakeMenu<Menus::Display>},
         {ScreenId::ColorMenu, MakeMenu<Menus::Colors>},
@@ -53,12 +68,28 @@ const ScreenTable& Screens() {
         {ScreenId::Brightness, Make<CDLG_BrightnessAdjuster>},
         {ScreenId::SegmentColors, Make<CDLG_SegmentColorsManager>},
         {ScreenId::Channel, Make<CPulrecDlg>},
+        {ScreenId::BScan, Make<CBScanDialog>},
+        {ScreenId::AirborneVelocity, Make<CDLG_AirborneVelocity>},
+        {ScreenId::XYSettings, Make<CDLG_XYSettings>},
+        {ScreenId::FloorMapSettings, Make<CDLG_FloorMapSettings>},
+        {ScreenId::ProbeLocation, Make<CDLG_ProbeLocationMonitor>},
+        {ScreenId::LinearEncoder, Make<CDLG_CXYEncoderLinearSettings>},
+        {ScreenId::MotorXYSettings, Make<CDLG_MotorXYSettings>},
+        {ScreenId::MotorStrategy, Make<CDLG_MotorXyScanningStrategy>},
         {ScreenId::BScanPP, Make<CBScanPPDlg>},
+        {ScreenId::CScanXYPP, Make<CDLGT_CScanPP>},
+        {ScreenId::CScanFloorMapPP, Make<CDLGT_CScanPP>},
+        {ScreenId::TofdPP, Make<CTOFDPPDlg>},
+        {ScreenId::MultiStripPP, Make<CDLG_MultiStripPP>},
+        {ScreenId::FDBScanPP, Make<CDLG_FDBScanPP>},
+        {ScreenId::FFTStripPP, Make<CDLG_FFTStripPP>},
         {ScreenId::AScanLogic, Make<CDLG_AScanLogic>},
         {ScreenId::PrinterChoice, Make<CPrintSelDlg>},
         {ScreenId::TimeOfFlight, Make<CDLG_TOFSettings>},
         {ScreenId::PeakSettings, Make<CDLG_PeakSettings>},
         {ScreenId::GainStep, Make<CDLG_GainStep>},
+        {ScreenId::FFTLogSettings, Make<CDLG_FFTLog_Settings>},
+        {ScreenId::StripsOrientation, Make<CDLG_StripsOrentationSettings>},
         {ScreenId::ZeroCalibration, Make<CZeroCalib>},
     };
     return table;
@@ -67,38 +98,10 @@ const ScreenTable& Screens() {
 const std::set<ScreenId>& ScreensToCome() {
     using enum ScreenId;
     static const std::set<ScreenId> screens{
-        Encoders,
-        AirborneVelocity,
-        ScanSettings,
-        BScan,
-        Abi,
-        Tofd,
-        FieldSweep,
-        HRBScan,
-        MultiAScan,
-        FDBScan,
-        MultiAScanInspection,
-        CScanXY,
-        CScanFloorMap,
-        XYSettings,
-        ProbeLocation,
-        FloorMapSettings,
-        LinearEncoder,
-        MotorStrategy,
-        MotorXYSettings,
-        AbiPP,
-        TofdPP,
-        FieldSweepPP,
-        HRBScanPP,
-        MultiAScanPP,
-        MultiStripPP,
-        FDBScanPP,
-        FFTStripPP,
-        CScanXYPP,
-        CScanFloorMapPP,
-        FFTLogSettings,
-        StripsOrientation,
-        ExternalTrigger,
+        ScanSettings, Abi,           Tofd,    FieldSweep,
+        HRBScan,      MultiAScan,    FDBScan, MultiAScanInspection,
+        CScanXY,      CScanFloorMap, AbiPP,   FieldSweepPP,
+        HRBScanPP,    MultiAScanPP,
     };
     return screens;
 }
@@ -147,7 +150,14 @@ static void ShowOnScreen(CBaseDialog* window) {
 static void OnFileOpened(CBaseDialog* window, ResultCode result) {
     if (result == ResultCode::Ok)
         return ShowOnScreen(window);
-    const QString path = dynamic_cast<IScreen*>(window)->Setup().Path;
+    const ScreenSetup& setup = dynamic_cast<IScreen*>(window)->Setup();
+    const QString path = setup.Path;
+    // Only a step of the navigation brings the live screen back that has opened it.
+    if (setup.Mode == CScanResult::ToLiveScan && window->isVisible()) {
+        ShowOnScreen(window);
+        TellFailure(window, LangText(Text::FileNotOpened), path, result);
+        return LeaveScreen(window, ScanResult::Back);
+    }
     window->hide();
     window->deleteLater(); // its reader is just calling
     TellFailure(NavigationScreen(), LangText(Text::FileNotOpened), path, result);

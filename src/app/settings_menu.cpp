@@ -266,7 +266,10 @@ void CMUDialog::OnSave() {
 /// of the key is left.
 static bool ForgetLengths(const QString& path) {
     static const QStringList withoutUnit = {
-        QStringLiteral("PPBrowser"), QStringLiteral("Theme Color"), QStringLiteral("Coloring")};
+        QStringLiteral("PPBrowser"),         QStringLiteral("Theme Color"),
+        QStringLiteral("Coloring"),          QStringLiteral("PositionCalc"),
+        QStringLiteral("Motor Params"),      QStringLiteral("cscan state"),
+        QStringLiteral("cscan Motor state"), QStringLiteral("Motor XY Strategy")};
     if (withoutUnit.contains(path.section(u'\\', -1), Qt::CaseInsensitive))
         return true;
     CRegistry key(path);

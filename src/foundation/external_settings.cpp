@@ -77,10 +77,12 @@ void CZ8M1Settings::SetDefaults() {
 }
 
 void CZ8M1Settings::OnKey(const QString& key, const QString& value) {
-    if (key == QLatin1String("dumpPath")) {
-        dumpPath = value;
-        return;
-    }
+    for (const auto& [name, text] : {std::pair{"dumpPath", &dumpPath},
+                                     {"GpsPort", &gpsPort},
+                                     {"MapAddress", &mapAddress},
+                                     {"MotorClientPath", &motorClientPath}})
+        if (key == QLatin1String(name) && !value.isEmpty())
+            *text = value;
     const auto setting =
         std::find_if(std::begin(numberSettings), std::end(numberSettings),
                      [&](const NumberSetting& s) { return key == QLatin1String(s.key); });

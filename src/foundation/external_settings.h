@@ -44,6 +44,13 @@ public:
     bool hideWindows = true;
     int redrawRefreshRate = 50; ///< per second; 0 is no limit
     int redrawRefreshRateXY = 8;
+    /// The program that drives a motorised scanner; a relative path begins beside this program.
+    QString motorClientPath = QStringLiteral("MotionAgent");
+    QString gpsPort; ///< empty: the GPS receiver is searched for
+    /// Of a web map; {lat} and {lon} stand for decimal degrees, {dms} for both in minutes and
+    /// seconds.
+    QString mapAddress =
+        QStringLiteral("https://www.openstreetmap.org/?mlat={lat}&mlon={lon}#map=17/{lat}/{lon}");
 
     /// Seconds between two redraws; 0 is no limit.
     float RedrawPeriod() const {

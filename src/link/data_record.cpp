@@ -124,6 +124,7 @@ PacketResult CDataPacketParser::ParseDataPacket(CLinkDataRecord& record,
     } catch (const CCException&) {
         // the record has what came before
     }
+    record.cut = result == PacketResult::Cut;
     if (!IsUsable(result))
         Reset(record);
     return result;
@@ -212,6 +213,7 @@ PacketResult CDataPacketParser::ParseDataPacketV2(CLinkDataRecord& record,
         if (result == PacketResult::Complete) // the acquisition records are whole
             result = PacketResult::Cut;
     }
+    record.cut = result == PacketResult::Cut;
     if (!IsUsable(result))
         Reset(record);
     return result;

@@ -1,16 +1,9 @@
 #include "link/instrument_startup.h"
 
-#include "foundation/registry.h"
+#include "link/devices/trigger_box.h"
 #include "link/instrument_connection.h"
 #include "model/preferences.h"
 #include "platform/station.h"
-
-bool ReadExternalTriggerActive() {
-    int32_t active = 0;
-    CRegistry(QStringLiteral("KAVORN\\PELVISTA\\"))
-        .ReadInt(QStringLiteral("ExternalTriggerActive"), active);
-    return active == 1;
-}
 
 CInstrumentStartup::CInstrumentStartup(CInstrumentConnection& connection)
     : m_connection(connection) {
@@ -29,7 +22,8 @@ void CInstrumentStartup::Begin(const DiscoveryReply& instrument, const QString& 
 
 void CInstrumentStartup::Abort() {
     m_awaited.reset();
-    m_externalTrigger = false;
+    if (TriggerBox())
+        TriggerBox()->Stop();
     m_exchange.Cancel();
     m_connection.Disconnect();
 }
@@ -51,8 +45,9 @@ void CInstrumentStartup::OnConnected() {
 
 /// An instrument that will not have the trigger is operated without it.
 void CInstrumentStartup::OnTriggerAnswer(CalibrationAnswer answer) {
-    m_externalTrigger = IsReady(answer);
-    if (m_externalTrigger || answer == CalibrationAnswer::Refused ||
+    if (IsReady(answer) && TriggerBox())
+        TriggerBox()->Start();
+    if (IsReady(answer) || answer == CalibrationAnswer::Refused ||
         answer == CalibrationAnswer::Warning)
         SendMainCalibration();
     else

@@ -22,9 +22,6 @@ public:
     /// Ends the steps, the connection and the attempts at one.
     void Abort();
 
-    /// The external trigger is switched on, and the instrument has agreed to it.
-    bool UsesExternalTrigger() const { return m_externalTrigger; }
-
 signals:
     /// Unless the instrument is ready, the connection is closed by now.
     void Ended(CalibrationAnswer answer);
@@ -38,9 +35,5 @@ private:
     CInstrumentConnection& m_connection;
     CalibrationExchange m_exchange;
     std::optional<Purpose> m_awaited; ///< while the connection is being made
-    bool m_externalTrigger = false;
     Provide<CInstrumentStartup> m_provideThis{*this};
 };
-
-/// The operator's choice in the settings.
-bool ReadExternalTriggerActive();

@@ -74,7 +74,7 @@ static bool PrintOn(const QString& name, const ReportBuilder& build) {
     return printer.isValid() && report.Print(printer) && printer.printerState() != QPrinter::Error;
 }
 
-static bool PrintOnChosenPrinter(QWidget* window, const ReportBuilder& build) {
+bool PrintOnChosenPrinter(QWidget* window, const ReportBuilder& build) {
     const QString printer = ChosenPrinter();
     if (printer.isEmpty())
         return SaveReport(window,

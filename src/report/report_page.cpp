@@ -1,11 +1,10 @@
 #include "report/report_page.h"
 
+#include "foundation/inch.h"
 #include "foundation/round.h"
 #include "report/font_collection.h"
 
 #include <QPainter>
-
-static constexpr double MillimetresPerInch = 25.4;
 
 QSizeF PageSetup::PaperSize(bool landscape) const {
     const QSizeF portrait = Letter ? QSizeF(215.9, 279.4) : QSizeF(210, 297);

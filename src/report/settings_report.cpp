@@ -2,6 +2,7 @@
 
 #include "foundation/language.h"
 #include "foundation/number_text.h"
+#include "foundation/value_texts.h"
 #include "model/channel/pulrec.h"
 #include "report/settings_table.h"
 
@@ -19,9 +20,9 @@ private:
     int Int(Param param) const { return m_channel.GetParamInt(param); }
     float Float(Param param) const { return m_channel.GetParamFloat(param); }
     bool Inches() const { return m_channel.InInches(); }
-    Text UnitOfLength() const { return Inches() ? Text::Inch : Text::Millimetre; }
+    Text UnitOfLength() const { return LengthUnitTextId(Inches()); }
 
-    QString OnOff(Param param) const { return LangText(Int(param) != 0 ? Text::On : Text::Off); }
+    QString OnOff(Param param) const { return OnOrOff(Int(param) != 0); }
     QString Fixed(Param param, int decimals) const {
         return QString::number(double(Float(param)), 'f', decimals);
     }
@@ -76,7 +77,7 @@ private:
         const bool shown = RatesAgainstCurve(mode) && IsRectified(m_channel.GetDisplayMode());
         return CurveOffsetText(shown ? Int(curve) : 0);
     }
-    Setting DecibelPerLength() const {
+    SettingRow DecibelPerLength() const {
         const QString value = m_channel.GetDacMode() == DacMode::Off
                                   ? QStringLiteral("0")
                                   : Trimmed(Param::DBMM, Inches() ? 2 : 3);
@@ -92,7 +93,7 @@ SettingGroups SettingTexts::Groups() const {
     const auto logic = [this](Param param) {
         return Choice(param, {Text::Positive, Text::Negative});
     };
-    std::vector<Setting> pulser = {
+    std::vector<SettingRow> pulser = {
         {Text::PulserMode, Choice(PulserMode, {Text::Single, Text::Dual})},
         {Text::Prf, WithUnit(Whole(PRF), Text::Hertz)},
         {Text::PulseWidth, m_channel.At(PulseWidth).GetValueText()},
@@ -100,7 +101,7 @@ SettingGroups SettingTexts::Groups() const {
         {Text::Damping, DampingText()}};
     if (Int(FiringLevel) > 0)
         pulser.push_back({Text::FiringLevel, Whole(FiringLevel)});
-    std::vector<Setting> receiver = {
+    std::vector<SettingRow> receiver = {
         {Text::Filter, OnOff(Filter)},
         {Text::Frequency, FrequencyText()},
         {Text::Display, Choice(Param::Display, {Text::FullWave, Text::HalfWaveNegative,
@@ -169,9 +170,11 @@ void WriteSettingsReport(const CPulrec& channel, CPrinter& printer) {
     printer.AddText(LangText(Text::PulserReceiverSettings));
     printer.NewLine();
     printer.NewLine();
-    // As wide as the text of an A4 page with the margins of a report.
+    // As wide as the text of an A4 page with the margins of most reports, or narrower.
+    const PageSetup& page = printer.GetPageSetup();
+    const double share = std::min(page.TextArea(page.Landscape).width() / 170, 1.0);
     AddSettingsTable(printer,
-                     {.ColumnWidths = {42, 44, 42, 42},
+                     {.ColumnWidths = {42 * share, 44 * share, 42 * share, 42 * share},
                       .RowHeights = {20, 20, 20, 20},
                       .Position = ReportAlign::Centre},
                      ReportLines(channel));

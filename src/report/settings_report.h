@@ -10,12 +10,12 @@
 class CPrinter;
 class CPulrec;
 
-struct Setting {
+struct SettingRow {
     Text Label;
     QString Value;
 };
 /// In the order of SettingsHeading.
-using SettingGroups = std::array<std::vector<Setting>, 8>;
+using SettingGroups = std::array<std::vector<SettingRow>, 8>;
 enum class SettingsShown { OnPaper, OnScreen };
 
 /// A channel's settings in words.

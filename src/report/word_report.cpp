@@ -2,6 +2,7 @@
 
 #include "foundation/current.h"
 #include "foundation/file_writer.h"
+#include "foundation/inch.h"
 #include "foundation/language.h"
 #include "foundation/round.h"
 
@@ -14,7 +15,7 @@ static QByteArray Twips(double millimetres) {
 }
 
 static QByteArray PaperTwips(double millimetres) {
-    return QByteArray::number(RoundToInt(millimetres * 1440 / 25.4));
+    return QByteArray::number(RoundToInt(millimetres * 1440 / MillimetresPerInch));
 }
 
 /// The current language's family 1 to 3.

@@ -5,11 +5,14 @@
 #include "ascan/ascan_trace_image.h"
 #include "ascan/ctl_ascan_z8m1.h"
 #include "ascan/fft_menu.h"
+#include "camera/camera_manager.h"
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
 #include "foundation/result_info.h"
+#include "link/devices/gps_receiver.h"
 #include "model/preferences.h"
 #include "model/template_data.h"
+#include "report/camera_pictures.h"
 #include "report/excel_export.h"
 #include "report/print_report.h"
 #include "setup/channel_file_kinds.h"
@@ -35,12 +38,17 @@ static void RememberChannelFolder(const QWidget* screen, const QString& path) {
 
 // --- Saving
 
-static void SaveSettingsAs(QWidget* screen, const CPulrec& channel, bool excel) {
-    const auto path =
-        ShowSaveFileDialog(screen, {.Folder = ChannelFolder(screen),
-                                    .Kinds = {SettingsFileKind(excel ? "xls" : "prms")},
-                                    .Prefix = QStringLiteral("PU"),
-                                    .Title = SelectFileTitle()});
+static void SaveSettingsAs(QWidget* screen, const CPulrec& channel, bool excel,
+                           const MotorSaving& motor, const CameraFrameSet& frames) {
+    if (motor.BeforeDialog)
+        motor.BeforeDialog();
+    const char* extension = motor.BeforeDialog ? "prmm" : excel ? "xls" : "prms";
+    const auto path = ShowSaveFileDialog(screen, {.Folder = ChannelFolder(screen),
+                                                  .Kinds = {SettingsFileKind(extension)},
+                                                  .Prefix = QStringLiteral("PU"),
+                                                  .Title = SelectFileTitle()});
+    if (motor.AfterDialog)
+        motor.AfterDialog(path.has_value());
     if (!path)
         return;
     RememberChannelFolder(screen, *path);
@@ -48,25 +56,36 @@ static void SaveSettingsAs(QWidget* screen, const CPulrec& channel, bool excel) 
         ExportToExcel(screen, channel, *path);
     else
         TellFailure(screen, LangText(Text::FileNotSaved), *path,
-                    channel.SaveSettingsFile(*path, {.IncludeDgs = true}));
+                    channel.SaveSettingsFile(
+                        *path, {.IncludeDgs = true,
+                                .CameraFrames = frames.Frames.empty() ? nullptr : &frames}));
 }
 
-void SaveChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views) {
-    const bool excel = QGuiApplication::keyboardModifiers().testFlag(Qt::ShiftModifier);
+void SaveChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views,
+                 const MotorSaving& motor) {
+    const bool excel =
+        !motor.BeforeDialog && QGuiApplication::keyboardModifiers().testFlag(Qt::ShiftModifier);
     if (views.FftMenu)
         views.FftMenu->SaveMarkers(channel);
     const auto thaw =
         qScopeGuard([&channel, state = channel.Freeze] { channel.SetFreezeMode(state); });
     channel.SetFreezeMode(FreezeMode::Frozen);
+    CameraFrameSet frames; // of the same moment as the A-scan
+    std::optional<CCameraManager::Aside> aside;
+    if (views.Camera && !excel) {
+        frames = views.Camera->FetchFrames();
+        aside.emplace(*views.Camera);
+    }
 
     if (channel.Live) {
+        TakeGpsPosition(channel);
         CDLG_FileTypeMenu menu(screen);
         if (DoModalOverGrayCover(screen, menu) != IDOK)
             return;
         if (menu.Choice() == CDLG_FileTypeMenu::Template)
             return SaveTemplate(screen, channel);
     }
-    SaveSettingsAs(screen, channel, excel);
+    SaveSettingsAs(screen, channel, excel, motor, AskForCameraFrames(screen, frames));
 }
 
 // --- Opening
@@ -102,7 +121,7 @@ static void FormAScanAnew(CPulrec& channel) {
     channel.SetCurrentAScan(stored);
 }
 
-ResultCode LoadChannelFile(CPulrec& channel, const QString& path) {
+ResultCode LoadChannelFile(CPulrec& channel, const QString& path, CameraFrameSet* cameraFrames) {
     const QString extension = GetFileExtension(path).toLower();
     if (extension == u"prmt") {
         const ResultCode result = channel.OpenTemplate(path);
@@ -113,7 +132,7 @@ ResultCode LoadChannelFile(CPulrec& channel, const QString& path) {
     }
     if (extension != u"prms" && extension != u"prmm")
         return ResultCode::NotSupported;
-    const ResultCode result = channel.LoadSettingsFile(path);
+    const ResultCode result = channel.LoadSettingsFile(path, cameraFrames);
     if (IsRead(result)) {
         FormAScanAnew(channel);
         channel.SetFreezeMode(FreezeMode::Frozen);
@@ -157,8 +176,9 @@ void SettleChannelFile(QWidget* screen, CPulrec& channel) {
         OfferLogicOfFile(screen, channel);
 }
 
-bool OpenChannelFile(QWidget* screen, CPulrec& channel, const QString& path) {
-    const ResultCode result = LoadChannelFile(channel, path);
+bool OpenChannelFile(QWidget* screen, CPulrec& channel, const QString& path,
+                     CameraFrameSet* cameraFrames) {
+    const ResultCode result = LoadChannelFile(channel, path, cameraFrames);
     if (!IsRead(result)) {
         TellFailure(screen, LangText(Text::FileNotOpened), path, result);
         return false;
@@ -194,5 +214,7 @@ void PrintChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views) 
         if (views.FftMenu)
             views.FftMenu->SaveMarkers(channel);
         WriteReport(channel, printer, TakeReportPictures(channel, views));
+        if (views.Camera)
+            AddCameraPictures(printer, views.Camera->GetFrameBitmaps(), ReportAlign::Left);
     });
 }

@@ -5,8 +5,11 @@
 
 #include <QString>
 
+#include <functional>
 #include <optional>
 
+class CameraFrameSet;
+class CCameraManager;
 class CCTL_AScanMarkings;
 class CCTL_AScanZ8M1;
 class CFFTMenu;
@@ -21,11 +24,19 @@ struct ChannelViews {
     CCTL_AScanZ8M1* Reference = nullptr; ///< the trace beside a spectrum
     CCTL_AScanMarkings* Markings = nullptr;
     const CFFTMenu* FftMenu = nullptr; ///< its markers are saved and printed
+    CCameraManager* Camera = nullptr;  ///< and its pictures, while it is on
+};
+
+/// With these the settings file also holds the motor's positions, which they put in place.
+struct MotorSaving {
+    std::function<void()> BeforeDialog = {};
+    std::function<void(bool saving)> AfterDialog = {};
 };
 
 /// Saves the settings or, with Shift held, the A-scan as an Excel sheet; for a live channel the
 /// operator may choose a template instead. The channel is frozen meanwhile.
-void SaveChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views = {});
+void SaveChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views = {},
+                 const MotorSaving& motor = {});
 
 enum class ChannelFiles { Settings, SettingsAndTemplates };
 /// `withMotor` offers the settings files that hold the motor's positions, too.
@@ -34,13 +45,15 @@ std::optional<QString> AskForChannelFile(QWidget* screen, ChannelFiles kinds,
 
 /// Reads settings or a template, as the extension says, without a word to the operator. Unless
 /// IsRead(result) the channel is as it was.
-ResultCode LoadChannelFile(CPulrec& channel, const QString& path);
+ResultCode LoadChannelFile(CPulrec& channel, const QString& path,
+                           CameraFrameSet* cameraFrames = nullptr);
 /// What has to be asked when a file was read: whether its A-scan logic, or a template's colours,
 /// shall be the operator's from now on.
 void SettleChannelFile(QWidget* screen, CPulrec& channel);
 /// Both, and every result but Ok is told. True when the channel has the file's settings; a live one
 /// has sent them all.
-bool OpenChannelFile(QWidget* screen, CPulrec& channel, const QString& path);
+bool OpenChannelFile(QWidget* screen, CPulrec& channel, const QString& path,
+                     CameraFrameSet* cameraFrames = nullptr);
 
 ChannelReportParts TakeReportPictures(const CPulrec& channel, const ChannelViews& views);
 /// The report, on paper or as a file.

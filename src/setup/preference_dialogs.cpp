@@ -23,8 +23,13 @@ static constexpr ControlLayout ChoiceButtons[] = {
 
 CChoiceDialog::CChoiceDialog(QWidget* parent, Text caption, const QStringList& choices,
                              uint32_t& preference)
+    : CChoiceDialog(parent, caption, choices, int(preference),
+                    [&preference](int index) { preference = uint32_t(index); }) {}
+
+CChoiceDialog::CChoiceDialog(QWidget* parent, Text caption, const QStringList& choices, int chosen,
+                             std::function<void(int)> store)
     : CDialogNC({.Controls = ChoiceButtons, .CaptionId = caption}, parent),
-      m_preference(preference), m_count(int(choices.size())) {
+      m_store(std::move(store)), m_count(int(choices.size())) {
     constexpr int Width = 260, Row = 35;
     for (int i = 0; i < m_count; ++i) {
         auto* choice = new QRadioButton(choices[i]);
@@ -39,7 +44,7 @@ CChoiceDialog::CChoiceDialog(QWidget* parent, Text caption, const QStringList& c
     PlaceControl(IDCANCEL, {135, bottom, 110, 40});
     CSmallButton::SetCommonFontSize(
         {&Control<CSmallButton>(Save), &Control<CSmallButton>(IDCANCEL)}, 12);
-    Choose(int(preference));
+    Choose(chosen);
 }
 
 void CChoiceDialog::OnInitDialog() {
@@ -57,7 +62,7 @@ void CChoiceDialog::OnCommand(int id) {
         return Choose(id - FirstChoice);
     if (id == IDCANCEL)
         return EndDialog(IDCANCEL);
-    m_preference = uint32_t(m_chosen);
+    m_store(m_chosen);
     SavePreferences();
     EndDialog(IDOK);
 }
@@ -90,6 +95,33 @@ static QStringList IncrementChoices() {
 
 CIncrementDlg::CIncrementDlg(QWidget* parent)
     : CChoiceDialog(parent, Text::Increment, IncrementChoices(), GetAppPreferences().Increment) {}
+
+static constexpr std::array<int, 3> FftLogRanges = {-20, -40, -100}; // dB
+
+static QStringList FftLogChoices() {
+    QStringList texts;
+    for (const int range : FftLogRanges)
+        texts << QStringLiteral("%1dB").arg(range);
+    return texts;
+}
+
+static int FftLogChoice() {
+    const auto found = std::ranges::find(FftLogRanges, GetAppPreferences().FFTLogDB);
+    return found == FftLogRanges.end() ? 1 : int(found - FftLogRanges.begin());
+}
+
+CDLG_FFTLog_Settings::CDLG_FFTLog_Settings(QWidget* parent)
+    : CChoiceDialog(parent, Text::FftLogRange, FftLogChoices(), FftLogChoice(), [](int index) {
+          GetAppPreferences().SetFFTLogDB(FftLogRanges[size_t(index)]);
+      }) {
+    SetText(Save, LangText(Text::Ok));
+}
+
+CDLG_StripsOrentationSettings::CDLG_StripsOrentationSettings(QWidget* parent)
+    : CChoiceDialog(parent, Text::StripsOrientationButton,
+                    {LangText(Text::Vertical), LangText(Text::Horizontal)},
+                    GetAppPreferences().StripsOrientation == 1 ? 0 : 1,
+                    [](int index) { GetAppPreferences().StripsOrientation = index == 0; }) {}
 
 // --- The standard level
 

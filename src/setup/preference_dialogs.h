@@ -11,6 +11,9 @@ public:
     static constexpr int Save = 1023, FirstChoice = 1125;
 
 protected:
+    /// `store` puts the index of the choice into the preferences.
+    CChoiceDialog(QWidget* parent, Text caption, const QStringList& choices, int chosen,
+                  std::function<void(int)> store);
     /// `preference` holds the index of the choice.
     CChoiceDialog(QWidget* parent, Text caption, const QStringList& choices, uint32_t& preference);
 
@@ -21,7 +24,7 @@ protected:
 private:
     void Choose(int index);
 
-    uint32_t& m_preference;
+    const std::function<void(int)> m_store;
     const int m_count;
     int m_chosen = 0;
 };
@@ -38,6 +41,20 @@ class CIncrementDlg : public CChoiceDialog {
     Q_OBJECT
 public:
     explicit CIncrementDlg(QWidget* parent = nullptr);
+};
+
+/// How far below its maximum a logarithmic spectrum ends.
+class CDLG_FFTLog_Settings : public CChoiceDialog {
+    Q_OBJECT
+public:
+    explicit CDLG_FFTLog_Settings(QWidget* parent = nullptr);
+};
+
+/// Whether the strips of screens that open from now on stand side by side or lie in rows.
+class CDLG_StripsOrentationSettings : public CChoiceDialog {
+    Q_OBJECT
+public:
+    explicit CDLG_StripsOrentationSettings(QWidget* parent = nullptr);
 };
 
 /// The height to which the standard level brings an echo.

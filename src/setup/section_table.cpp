@@ -71,7 +71,8 @@ void SectionTable::SetSections(std::vector<Section> sections) {
         m_corners.emplace_back(FirstSection.x() + column * (SectionWidth + SectionGap), top);
         next = std::max(next, top + SectionHeight(section) + SectionGap);
     }
-    m_size = {2 * (FirstSection.x() + SectionWidth) + SectionGap, next + SectionGap};
+    const int width = m_sections.size() > 1 ? 2 * SectionWidth + SectionGap : SectionWidth;
+    m_size = {2 * FirstSection.x() + width, next + SectionGap};
     updateGeometry();
     update();
 }

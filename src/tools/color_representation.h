@@ -28,4 +28,6 @@ struct CColorRepresentation {
     void SaveToRegistry(const QString& viewKey) const;
     /// False, and all defaults, when the view has none.
     bool LoadFromRegistry(const QString& viewKey);
+
+    bool operator==(const CColorRepresentation&) const = default;
 };

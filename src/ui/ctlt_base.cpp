@@ -73,7 +73,7 @@ void CCtlT_Base::DrawBorder(QPainter& painter) {
     const QColor shades[2][2] = {{face.darker(140), face.lighter(130)},
                                  {face.darker(220), face.lighter(110)}};
     for (int i = 0; i < 2; ++i) {
-        const QRect ring = rect().adjusted(i, i, -i - 1, -i - 1);
+        const QRect ring = rect().adjusted(i, i, -i, -i);
         painter.setPen(shades[i][1]);
         painter.drawLine(ring.bottomLeft(), ring.bottomRight());
         painter.drawLine(ring.topRight(), ring.bottomRight());

@@ -153,14 +153,17 @@ bool KeyRouter::OnKeyEvent(QWidget* receiver, const QKeyEvent& event) {
         pressedFor = 0;
         return false;
     }
-    if (key == InstrumentKey::F10 && !repeated)
+    if (key == InstrumentKey::F10 && (press || !repeated))
         m_f10Held = press;
     if (!press && repeated) // X11 repeats releases as well
         return scope->Options.ArrowCapture || !IsArrow(key);
     if (press) {
-        pressedFor = scope->m_number;
         if (repeated)
             Send(scope->m_target, {MessageId::KeyRepeat, int(key)});
+        // The release before this repeat may have passed for the last one, and has counted then.
+        if (repeated && IsFunctionKey(key))
+            return m_f10Held;
+        pressedFor = scope->m_number;
         return Press(key, *scope);
     }
     if (std::exchange(pressedFor, 0) != scope->m_number)

@@ -108,9 +108,17 @@ void ModalStack::RaiseLatest() const {
 }
 
 bool ModalStack::eventFilter(QObject* receiver, QEvent* event) {
-    if (m_runs.size() < 2 || !receiver->isWidgetType())
+    if (!receiver->isWidgetType())
         return false;
     const QEvent::Type type = event->type();
+    // Some window managers activate a blocked window at a click; the keys would then go nowhere.
+    if (type == QEvent::WindowActivate && m_runs.back()->Owners.contains(receiver))
+        QTimer::singleShot(0, this, [this] {
+            if (!m_runs.empty() && m_runs.back()->Owners.contains(QApplication::activeWindow()))
+                RaiseLatest();
+        });
+    if (m_runs.size() < 2)
+        return false;
     const bool touches = type == QEvent::MouseButtonPress || type == QEvent::KeyPress ||
                          type == QEvent::MouseButtonDblClick || type == QEvent::Close;
     if (!touches && !event->isInputEvent())

@@ -266,7 +266,7 @@ void CParamControl::DrawContents(QPainter& painter) {
         painter.drawText(label, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine, step);
         label.setLeft(label.left() + stepWidth + 4);
     }
-    DrawFittingText(painter, label, m_param->GetLabel());
+    DrawFittingText(painter, label, m_label.isEmpty() ? m_param->GetLabel() : m_label);
 
     painter.setFont(UiFont(11 * ZoomOf(*this)));
     DrawFittingText(painter,

@@ -45,6 +45,8 @@ public:
     bool IsSelected() const { return m_selected; }
     /// A line along the top as well; for the first of a column.
     void SetTopLine(bool on);
+    /// Shown in place of the parameter's own.
+    void SetLabel(const QString& text) { m_label = text; }
     /// Shown in place of the step size.
     void SetStepLabel(const QString& text);
     void SetNumericPad(bool on) { m_numericPad = on; }
@@ -93,6 +95,6 @@ private:
     bool m_numericPad = true;
     int m_clickId = -1;
     int m_labelHeight = 0;
-    QString m_stepLabel;
+    QString m_label, m_stepLabel;
     QElapsedTimer m_lastStepUp;
 };

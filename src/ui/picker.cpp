@@ -8,7 +8,6 @@
 Picker::Picker(QWidget& control, PickSurface& surface) : m_control(control), m_surface(surface) {
     control.setMouseTracking(true);
     control.installEventFilter(this);
-    m_edgeTimer.setInterval(100);
     connect(&m_edgeTimer, &QTimer::timeout, this, [this] {
         MoveTo(m_surface.ScrollTowards(m_position));
         if (!m_surface.HasMoreAt(m_position))
@@ -36,7 +35,7 @@ void Picker::Begin(std::unique_ptr<PointerPick> pick, QPoint firstPlace) {
 
 void Picker::HoldMouse() {
     if (m_pick && m_control.isVisible())
-        m_control.grabMouse(Qt::CrossCursor);
+        m_control.grabMouse(m_pick->Pointer());
 }
 
 std::unique_ptr<PointerPick> Picker::Release() {
@@ -79,7 +78,7 @@ void Picker::MoveTo(QPoint place) {
 
 void Picker::Step(QPoint direction) {
     m_edgeTimer.stop();
-    MoveTo(m_place + direction);
+    MoveTo(m_place + m_surface.PlaceStep(direction));
     m_surface.BringIntoSight(m_place);
 }
 
@@ -126,13 +125,15 @@ void Picker::OnMouse(const QMouseEvent& event) {
             m_edgeTimer.stop();
             MoveTo(m_surface.PlaceUnder(m_position));
         } else if (!m_edgeTimer.isActive()) {
-            m_edgeTimer.start();
+            m_edgeTimer.start(m_surface.ScrollInterval());
         }
     } else if (event.type() != QEvent::MouseButtonRelease) {
         m_pressed = true;
         m_edgeTimer.stop();
-        if (event.button() == Qt::LeftButton) // a finger comes down without having moved there
+        if (event.button() == Qt::LeftButton) { // a finger comes down without having moved there
             MoveTo(m_surface.PlaceUnder(m_position));
+            m_pick->Press();
+        }
     } else if (std::exchange(m_pressed, false)) {
         if (event.button() == Qt::LeftButton)
             Click();

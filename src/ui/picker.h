@@ -2,6 +2,7 @@
 
 #include "ui/key_target.h"
 
+#include <QCursor>
 #include <QRect>
 #include <QTimer>
 
@@ -22,8 +23,12 @@ public:
     virtual QRect Bounds() const = 0;
     /// A picture that is larger than its control moves on while the pointer is beside it.
     virtual bool ScrollsAtEdge() const { return true; }
+    virtual QCursor Pointer() const { return Qt::CrossCursor; }
 
     virtual void Move(QPoint place) = 0;
+    /// The left button went down at the place that Move was told last; Click follows when it comes
+    /// up. For picks that can be dragged.
+    virtual void Press() {}
     /// Takes the place that Move was told last. True when that was the last click.
     virtual bool Click() = 0;
     /// After the last click, when mouse and keys are free again.
@@ -40,12 +45,16 @@ class PickSurface {
 public:
     /// Beside the picture, the nearest place that is in sight.
     virtual QPoint PlaceUnder(QPoint position) const = 0;
+    /// How an arrow key moves the place, where the picture is turned or mirrored.
+    virtual QPoint PlaceStep(QPoint direction) const { return direction; }
     /// The arrow keys have moved there.
     virtual void BringIntoSight(QPoint /*place*/) {}
     /// There is more of the picture to be seen on the side where this position lies.
     virtual bool HasMoreAt(QPoint /*position*/) const { return false; }
     /// Shows one step more of it; gives the place for the pointer.
     virtual QPoint ScrollTowards(QPoint position) { return PlaceUnder(position); }
+    /// Milliseconds between two such steps.
+    virtual int ScrollInterval() const { return 100; }
 
 protected:
     ~PickSurface() = default;
@@ -63,6 +72,8 @@ public:
     /// Takes the place of the pick that is running.
     void Begin(std::unique_ptr<PointerPick> pick, QPoint firstPlace);
     void Cancel();
+    /// As if the operator had pointed there. Only while a pick is running.
+    void MoveTo(QPoint place);
     /// Null while there is none.
     const PointerPick* Running() const { return m_pick.get(); }
     /// Lets go of the mouse for a dialog that belongs to the pick, which goes on afterwards.
@@ -74,7 +85,6 @@ public:
 private:
     void OnMouse(const QMouseEvent& event);
     void HoldMouse();
-    void MoveTo(QPoint place);
     void Step(QPoint direction);
     void Click();
     void Leave();

@@ -89,10 +89,11 @@ void CCTL_Ruler::DrawTicks(QPainter& painter, float start, int pixels) const {
         const int place = m_scale.Reversed ? pixels - 1 - i : i;
         const float value = start + float(i) * m_unitsPerPixel;
         if (value >= float(major) * m_scale.MajorStep) {
-            const double label = std::abs(major) * m_scale.MajorStep;
+            const double label = (major == 0 ? 0 : major) * m_scale.MajorStep; // never -0
             const QSize size = LabelSize(painter, FormatLabel(label));
             const int half = (IsVertical() ? size.height() : size.width()) / 2;
-            if (major >= 0 && (!m_scale.EndLabel || i + half < endPlace || i == pixels - 1))
+            if ((major >= 0 || m_scale.NegativeLabels) &&
+                (!m_scale.EndLabel || i + half < endPlace || i == pixels - 1))
                 DrawLabel(painter, place, pixels, label, false);
             DrawTick(painter, place, 0.5);
             ++major;

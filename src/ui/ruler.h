@@ -14,7 +14,8 @@ struct RulerScale {
         TicksFirst, ///< at the top or left edge
         TicksLast,  ///< at the bottom or right edge
     } Ticks = TicksLast;
-    bool EndLabel = false; ///< the last pixel has a label too
+    bool EndLabel = false;       ///< the last pixel has a label too
+    bool NegativeLabels = false; ///< else the ticks before 0 have none
 };
 
 /// A scale along the edge of a view: large ticks with their values, small ones between them.

@@ -6,6 +6,7 @@
 #include "foundation/registry.h"
 #include "foundation/round.h"
 #include "platform/paths.h"
+#include "ui/zoom.h"
 
 #include <QApplication>
 #include <QDir>
@@ -159,7 +160,7 @@ public:
         case PM_IndicatorHeight:
         case PM_ExclusiveIndicatorWidth:
         case PM_ExclusiveIndicatorHeight:
-            return 18;
+            return RoundToInt(18 * (widget ? ZoomOf(*widget) : 1));
         default:
             return QProxyStyle::pixelMetric(metric, option, widget);
         }

@@ -3,6 +3,7 @@
 #include "app/settings_menu.h"
 #include "app_test_support.h"
 #include "foundation/registry.h"
+#include "support/wait_until.h"
 #include "tools/color_representation.h"
 #include "ui/buttons.h"
 
@@ -212,7 +213,10 @@ TEST_F(Browser, EndsTheProgramOnlyWhenEveryWindowCloses) {
         widgets, [](QWidget* widget) { return qobject_cast<CPPBrowser*>(widget); });
     FileWindow file;
     browser->close();
-    QTest::qWait(80);
+    const auto told = [&](int count) {
+        return WaitUntil([&] { return boxes.Texts.size() >= count && !OpenBox(); });
+    };
+    ASSERT_TRUE(told(1));
     ASSERT_TRUE(browser && browser->isVisible());
     EXPECT_EQ(ended, 0);
     ASSERT_EQ(boxes.Texts.size(), 1);
@@ -223,13 +227,12 @@ TEST_F(Browser, EndsTheProgramOnlyWhenEveryWindowCloses) {
         question.setWindowModality(Qt::WindowModal);
         question.show();
         browser->close();
-        QTest::qWait(80);
+        ASSERT_TRUE(told(2));
         EXPECT_TRUE(file.isVisible()) << "the operator has not answered yet";
     }
     browser->close();
-    QTest::qWait(80);
+    EXPECT_TRUE(WaitUntil([&] { return !browser && ended > 0; }));
     EXPECT_FALSE(file.isVisible());
-    EXPECT_FALSE(browser);
     EXPECT_EQ(ended, 1);
 }
 

@@ -5,10 +5,12 @@
 #include "app/protocol_dialog.h"
 #include "app_test_support.h"
 #include "foundation/registry.h"
+#include "link/devices/trigger_box.h"
 #include "link/instrument_connection.h"
 #include "platform/station.h"
 #include "simulator/running_simulator.h"
 #include "support/dialog_script.h"
+#include "support/usb_box.h"
 #include "support/wait_until.h"
 #include "ui/buttons.h"
 
@@ -331,10 +333,12 @@ TEST_F(MenuTest, EachMenuIsReachedByItsKeyAndHasAWayBack) {
 TEST_F(MenuTest, OnTheInstrumentTheTriggerComesFirstAndTheProtocolCanBeChanged) {
     CurrentStation().IsInstrument = true;
     CRegistry("KAVORN\\PELVISTA").WriteInt("ExternalTriggerActive", 1);
+    CTriggerBoxPoller triggerBox(std::make_unique<UsbBox>());
+    const Provide<CTriggerBoxPoller> provideBox(triggerBox);
     RunningSimulator& simulator = AddInstrument();
     ASSERT_TRUE(Operate());
     EXPECT_EQ(Calibrations(simulator), QStringList({"128/24", "1/99"}));
-    EXPECT_TRUE(startup.UsesExternalTrigger());
+    EXPECT_TRUE(triggerBox.IsRunning());
     EXPECT_EQ(CMenuScreen(Menus::Settings()).findChildren<CLargeButton*>().size(), 6);
 
     for (int round = 0; round < 2; ++round) { // the second time there is nothing to change

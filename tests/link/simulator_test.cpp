@@ -86,6 +86,28 @@ TEST_F(Simulator, EncodersAreSelectedZeroedAndRecalibrated) {
     EXPECT_TRUE(shows(20, 20));
 }
 
+TEST_F(Simulator, EachProbeSeesThePlateAtItsOffset) {
+    for (const int16_t generation : {1, 2}) {
+        ConnectedInstrument instrument({.Generation = generation, .ChannelCount = 2});
+        const ActiveScreenScope active(this, {1, 2});
+        instrument.Simulator.Order("probe -10");
+        instrument.Simulator.Order("offset 2 20");
+        SendChannel(1);
+        SendChannel(2);
+        const auto hasEchoes = [](const auto& channel) { // behind the pulse itself
+            return std::ranges::any_of(channel.scans[0]->GetSamples().subspan(20),
+                                       [](int16_t sample) {
+                                           return std::abs(DecodeSample(sample, SampleScale)) >
+                                                  CSpecimen::BackWallLevel / 2;
+                                       });
+        };
+        EXPECT_TRUE(Delivers([&](const CLinkDataRecord& record) {
+            return record.channels[0].present && record.channels[1].present &&
+                   !hasEchoes(record.channels[0]) && hasEchoes(record.channels[1]);
+        })) << generation;
+    }
+}
+
 TEST_F(Simulator, ChannelsKeepTheirOwnState) {
     ConnectedInstrument instrument({.ChannelCount = 2});
     const ActiveScreenScope active(this, {1, 2});

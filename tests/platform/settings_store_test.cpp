@@ -1,5 +1,4 @@
 #include "platform/settings_store.h"
-
 #include "support/full_disk.h"
 
 #include <QCoreApplication>

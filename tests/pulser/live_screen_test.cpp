@@ -450,3 +450,15 @@ TEST_P(LivePulser, TheChannelOutlivesTheScreenAndIsStored) {
     EXPECT_EQ(stored.GetParamFloat(Param::Gain), 33);
     EXPECT_EQ(stored.GetParamFloat(Param::Range), 50);
 }
+
+TEST_P(LivePulser, TheEchoOfASilentInstrumentDoesNotStay) {
+    Open();
+    ASSERT_TRUE(Reads(12.0, OneSample));
+    Order("silence on");
+    ASSERT_TRUE(WaitUntil([&] { return Screen->windowTitle().contains("No data"); }, 20'000));
+    EXPECT_LT(HeightBetween(AScan(), 10, 14), 0.05);
+    EXPECT_FALSE(Measure().Value().contains("12"));
+    Order("silence off");
+    EXPECT_TRUE(Reads(12.0, OneSample));
+    EXPECT_FALSE(Screen->windowTitle().contains("No data"));
+}

@@ -163,6 +163,13 @@ TEST_F(Popups, PreferencesChangeOnlyWhenTheyAreSaved) {
     EXPECT_EQ(use(CIncrementDlg(&screen), {Left, Right, Right, Enter}).Increment, 2u);
     EXPECT_EQ(use(CDLG_PeakSettings(&screen), {Left, Right, Enter}).PeakCorrectionPercent, 60);
     EXPECT_EQ(use(CDLG_TOFSettings(&screen), {F2}).ExtraTOFAccuracy, 1);
+    EXPECT_EQ(use(CDLG_FFTLog_Settings(&screen), {Down, Enter}).FFTLogDB, -100);
+    EXPECT_EQ(use(CDLG_FFTLog_Settings(&screen), {Up, Up, Escape}).FFTLogDB, -100);
+    EXPECT_EQ(use(CDLG_FFTLog_Settings(&screen), {Up, Enter}).FFTLogDB, -40);
+    EXPECT_EQ(use(CDLG_StripsOrentationSettings(&screen), {Up, F12}).StripsOrientation, 1);
+    EXPECT_EQ(use(CDLG_StripsOrentationSettings(&screen), {Enter}).StripsOrientation, 1);
+    use(CDLG_StripsOrentationSettings(&screen), {Down, Escape});
+    EXPECT_EQ(preferences.StripsOrientation, 1);
     use(CDLG_GainStep(&screen), {Up, Escape});
     use(CDLG_PeakSettings(&screen), {Right, Escape});
     EXPECT_EQ(preferences.GainStepIndex, 3u);

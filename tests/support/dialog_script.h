@@ -7,6 +7,7 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QPointer>
+#include <QScopeGuard>
 #include <QTimer>
 
 #include <deque>
@@ -51,6 +52,13 @@ public:
     DialogScript& Cancel() {
         return In<QDialog>([](QDialog& dialog) { dialog.reject(); });
     }
+    /// For a step that waits for something in its dialog: no other is taken while this lives.
+    [[nodiscard]] auto Hold() {
+        m_timer.stop();
+        return qScopeGuard([this] { m_timer.start(); });
+    }
+    /// The dialogs from now on are somebody else's business.
+    void End() { m_timer.stop(); }
 
 private:
     void TakeStep() {

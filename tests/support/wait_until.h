@@ -12,6 +12,8 @@ inline bool WaitUntil(const std::function<bool()>& condition, int milliseconds =
     while (!condition()) {
         if (deadline.hasExpired())
             return false;
+        // Inside a queued call, those that were queued behind it would wait for one more to come.
+        QCoreApplication::sendPostedEvents();
         QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
         QThread::usleep(100);
     }

@@ -233,6 +233,38 @@ TEST_F(KeyTarget, AMenuThatIsLeftWithEscGivesTheKeysBack) {
     }
 }
 
+TEST_F(KeyTarget, AHeldFunctionKeyCountsOnce) {
+    KeyTargetScope keys(&window, &screen);
+    quint64 now = 0;
+    const auto stroke = [&](Qt::Key key, QEvent::Type type) {
+        QKeyEvent event(type, key, {}, quint32(key), 0, 0);
+        event.setTimestamp(now);
+        QApplication::sendEvent(&control, &event);
+    };
+    const auto hold = [&](Qt::Key key) { // with repeats that Qt does not mark
+        now += 100;
+        stroke(key, QEvent::KeyPress);
+        for (int repeat = 0; repeat < 3; ++repeat) {
+            now += 40;
+            stroke(key, QEvent::KeyRelease);
+            stroke(key, QEvent::KeyPress);
+        }
+    };
+    const auto heard = [&](MessageId id, InstrumentKey key) {
+        return std::ranges::count(screen.Heard, std::pair(id, int(key)));
+    };
+    hold(Qt::Key_F8);
+    stroke(Qt::Key_F8, QEvent::KeyRelease);
+    EXPECT_EQ(heard(KeyMessage, InstrumentKey::F8), 1);
+
+    hold(Qt::Key_F10);
+    hold(Qt::Key_F1);
+    stroke(Qt::Key_F1, QEvent::KeyRelease);
+    stroke(Qt::Key_F10, QEvent::KeyRelease);
+    EXPECT_EQ(heard(MessageId::F10Key, InstrumentKey::F1), 1);
+    EXPECT_EQ(heard(KeyMessage, InstrumentKey::F1), 0);
+}
+
 TEST_F(KeyTarget, RepeatsThatQtDoesNotMarkAreKnownByTheirTime) {
     CBaseDialog box({.Size = {100, 50}}), behind({.Size = {100, 50}});
     box.show();

@@ -4,6 +4,7 @@
 #include "ui/modal.h"
 #include "ui/screen.h"
 
+#include <QSignalSpy>
 #include <QTest>
 
 #include <gmock/gmock.h>
@@ -51,6 +52,21 @@ TEST(Modal, ADialogBeneathALaterOneTakesNoAnswerAndRaisesIt) {
         save.ClickOk();
     });
     EXPECT_EQ(save.DoModal(), IDOK);
+}
+
+TEST(Modal, ADialogKeepsTheKeysWhenItsOwnerIsActivated) {
+    OkWindow scan;
+    scan.show();
+    OkWindow question(&scan);
+    Meanwhile([&] {
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&question));
+        const QSignalSpy changes(qApp, &QGuiApplication::focusWindowChanged);
+        scan.activateWindow();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !changes.isEmpty(); }));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == &question; }));
+        question.ClickOk();
+    });
+    EXPECT_EQ(question.DoModal(), IDOK);
 }
 
 TEST(Modal, AWindowOutlivesItsDialogsWhichEndInOrder) {

@@ -169,7 +169,7 @@ TEST_F(BScanDataTest, AnotherViewsAScansFillTheWayBehindThem) {
     Channel.SetParamValue(Param::Angle, 45);
     CScanPPInput input{.Channel = &Channel, .Length = 599, .Spacing = 100};
     for (const float depth : {10.F, 20.F, None, 40.F})
-        input.AScans.push_back(Echo(depth));
+        input.AScans.push_back(Echo(depth)->Traces());
     input.Defects = {{.Id = 3, .Start = 50, .End = 250}, {.Id = 7, .Start = 250, .End = 299}};
     const auto scan = BScanData::FromScanInput(input);
     std::vector<float> depths;

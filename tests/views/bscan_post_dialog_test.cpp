@@ -4,6 +4,7 @@
 #include "setup/pulser/button_states.h"
 #include "setup/pulser/pulrec_dlg.h"
 #include "support/dialog_script.h"
+#include "support/operated_screen.h"
 #include "ui/notice_box.h"
 #include "views/bscan/bscan_file.h"
 #include "views/bscan/bscan_post_dialog.h"
@@ -17,7 +18,7 @@
 namespace {
 
 /// The screen with what its file dialogs would ask for.
-class Screen : public CBScanPPDlg {
+class Screen : public Operated<CBScanPPDlg> {
 public:
     explicit Screen(const QString& path) {
         SetUp({.Path = path});
@@ -25,15 +26,6 @@ public:
         Wait();
         show();
     }
-    void Open(const QString& path) {
-        LoadInspection(path, [this](ResultCode result) { Opened = result; });
-        Wait();
-    }
-    void Save(const QString& path) {
-        SaveInspection(path);
-        Wait();
-    }
-    void Choose(int command) { OnCommand(command); }
     /// What the panels say, row by row.
     QStringList Readouts() const {
         QStringList texts;
@@ -56,13 +48,6 @@ public:
         const ScanGeometry geometry = scan.Geometry();
         const QPoint point(geometry.XOf(column + 0.5), geometry.Area.top() + row);
         QTest::mouseClick(&scan, Qt::LeftButton, {}, point);
-    }
-
-    std::optional<ResultCode> Opened;
-
-private:
-    void Wait() {
-        EXPECT_TRUE(QTest::qWaitFor([this] { return !m_work.IsRunning(); }, 20000));
     }
 };
 

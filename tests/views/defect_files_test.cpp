@@ -195,7 +195,7 @@ TEST_F(DefectFiles, TheTextHasColumnsOfFixedWidth) {
     ASSERT_EQ(ExportDefectsToText(path, defects, columns), ResultCode::Ok);
     const char* const row = "\r\n%-15s%-30s%-30s%-30s%-30s";
     EXPECT_EQ(QString::fromUtf8(ReadFile(path)),
-              QString::asprintf("%-15s%-25s%-25s%-25s%-25s\r\n", "ID", "Start (in)", "End (in)",
+              QString::asprintf("%-15s%-30s%-30s%-30s%-30s\r\n", "ID", "Start (in)", "End (in)",
                                 "Min. Thickness (in)", "Status") +
                   QString::asprintf(row, "3", "12.50", "20.00", "4.26", "Note") +
                   QString::asprintf(row, "9", "100.00", "1234.50", "7.00", "Reject"));

@@ -7,6 +7,7 @@
 #include "report/printer.h"
 #include "report/texts.h"
 #include "support/channel_record_bytes.h"
+#include "support/operated_screen.h"
 #include "views/bscan/bscan_file.h"
 #include "views/bscan/bscan_post_dialog.h"
 
@@ -19,7 +20,7 @@
 namespace {
 
 /// The screen with an inspection that the operator has evaluated.
-class ReportingScreen : public CBScanPPDlg {
+class ReportingScreen : public Operated<CBScanPPDlg> {
 public:
     explicit ReportingScreen(const SampleInspection& sample) {
         GetAppPreferences().MeasUnit =
@@ -30,7 +31,7 @@ public:
         PrepareSave(*Record(sample, channel), path)(context);
         SetUp({.Path = path});
         OpenFile([](ResultCode result) { EXPECT_EQ(result, ResultCode::Ok); });
-        EXPECT_TRUE(QTest::qWaitFor([this] { return !m_work.IsRunning(); }, 20000));
+        Wait();
 
         View().SelectColumn(150);
         Data().Cursors = {100, 450, 40, 90, 150, -1, -1};

@@ -48,7 +48,7 @@ CPulrec* ChannelsSettingsManager::GetChannelSettings(int n) {
     return entry ? entry->Settings.get() : nullptr;
 }
 
-std::vector<CChannelSettingsEntry*> ChannelsSettingsManager::CollectActiveChannels() {
+std::vector<CChannelSettingsEntry*> ChannelsSettingsManager::CollectActiveChannels() const {
     std::vector<CChannelSettingsEntry*> active;
     for (const auto& entry : m_entries)
         if (entry->Active)

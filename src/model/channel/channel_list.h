@@ -32,7 +32,7 @@ public:
     /// Null when out of range.
     CChannelSettingsEntry* GetChannel(int n);
     CPulrec* GetChannelSettings(int n);
-    std::vector<CChannelSettingsEntry*> CollectActiveChannels();
+    std::vector<CChannelSettingsEntry*> CollectActiveChannels() const;
     int FirstActiveChannel() const;
     void SetChannelFilePath(int n, const QString& path);
     void SetChannel(int n, const CChannelSettingsEntry& source);

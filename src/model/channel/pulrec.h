@@ -172,8 +172,6 @@ public:
 
     // --- Spectrum (pulrec_spectrum.cpp)
     void ComputeFFTLength();
-    /// The short spectrum of the FFT strips; until ComputeFFTLength decides again.
-    void UseShortSpectrum();
     /// The current A-scan's, into Spectrum.FFT.
     void RecomputeSpectrum();
     /// The display spectrum of any A-scan, from 0 to `height`.

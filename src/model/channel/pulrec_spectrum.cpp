@@ -7,11 +7,6 @@ void CPulrec::ComputeFFTLength() {
     Spectrum.FFT.resize(size_t(Spectrum.FftLength));
 }
 
-void CPulrec::UseShortSpectrum() {
-    constexpr int ShortLength = 1024;
-    Spectrum.FftLength = ShortLength;
-}
-
 void CPulrec::RecomputeSpectrum() {
     constexpr float Height = 190;
     Spectrum.FFT = ComputeSpectrum(CurrentAScan(), Height);

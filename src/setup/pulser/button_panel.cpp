@@ -44,6 +44,9 @@ constexpr ButtonPlace InOffsetRow(PulserButton id, int index) {
 constexpr ButtonPlace InApiTools(PulserButton id, int index) {
     return {id, PulserLayout::Cell(PulserLayout::ApiTools.adjusted(0, 45, 0, 0), index, 4), 0, 10};
 }
+constexpr ButtonPlace InMotorRow(PulserButton id, int index) {
+    return {id, PulserLayout::Cell(PulserLayout::MotorRow, index, 3), 0, 8};
+}
 constexpr ButtonPlace InDgsRow(PulserButton id, int index) {
     return {id, PulserLayout::Cell(PulserLayout::DgsRow, index, 3), 0, 12};
 }
@@ -62,6 +65,9 @@ constexpr ButtonPlace ButtonPlaces[] = {
     InOffsetRow(PulserButton::OffsetZero, 5),
     InApiTools(PulserButton::Define, 0),
     InApiTools(PulserButton::Evaluate, 2),
+    InMotorRow(PulserButton::MarkZ, 0),
+    InMotorRow(PulserButton::GoToZ, 1),
+    InMotorRow(PulserButton::GoToXY, 2),
 
     InToolRow(PulserButton::InterfaceGate, 0),
     InToolRow(PulserButton::FiringLevel, 1),
@@ -217,6 +223,12 @@ ButtonPanel::Face ButtonPanel::FaceOf(PulserButton button, bool ready) const {
         return {LangText(Text::ApiDefine)};
     case PulserButton::Evaluate:
         return {LangText(Text::ApiEvaluate)};
+    case PulserButton::MarkZ:
+        return {LangText(Text::MarkZPosition)};
+    case PulserButton::GoToZ:
+        return {LangText(Text::GoToZPosition)};
+    case PulserButton::GoToXY:
+        return {LangText(Text::GoToXyPosition)};
     case PulserButton::DgsModify:
         return {LangText(Text::Modify)};
     case PulserButton::DgsApply:

@@ -101,6 +101,10 @@ struct ButtonRules {
             return {true, Screen.SelectedTemplate >= 0};
         return {tools == SideTools::DacOffset, true};
     }
+    ButtonState MotorTool(bool enabled) const {
+        return {SideToolsOf(Channel, Screen) == SideTools::Motor,
+                enabled && Screen.Motor.Connected && Screen.Motor.Present};
+    }
     ButtonState TemplateCurve(int curve) const {
         return {SideToolsOf(Channel, Screen) == SideTools::Template && curve < TemplateCurves(),
                 true, Screen.SelectedTemplate == curve};
@@ -109,11 +113,16 @@ struct ButtonRules {
 
 } // namespace
 
+static bool HasGpsPosition(const CPulrec& channel, const ScreenState& screen) {
+    return screen.Source == ChannelSource::File ? channel.GpsValid : screen.GpsFix;
+}
+
 ButtonState StateOf(PulserButton button, const CPulrec& channel, const ScreenState& screen) {
     using Popup = CParamPopup::Kind;
     const ButtonRules is{channel, screen};
     switch (button) {
     case PulserButton::Close:
+        return is.Command(!screen.Motor.Waiting);
     case PulserButton::Print:
         return is.Command(true);
     case PulserButton::Freeze:
@@ -162,15 +171,15 @@ ButtonState StateOf(PulserButton button, const CPulrec& channel, const ScreenSta
         return is.StandardLevel();
     case PulserButton::Api:
         return is.Tool(is.Live && !is.Template, screen.ApiMode);
-    case PulserButton::Gps: // there is no receiver
-        return screen.Motorised ? ButtonState() : is.Tool(false);
+    case PulserButton::Gps:
+        return screen.Motorised ? ButtonState() : is.Tool(HasGpsPosition(channel, screen));
 
     case PulserButton::SpectrumMode:
         return is.SpectrumTool(channel.FFTControlEnabled(), channel.Spectrum.FFTLogNormalize);
     case PulserButton::SpectrumAveraging:
         return is.Averaging(is.Spectrum);
     case PulserButton::SpectrumGps:
-        return is.SpectrumTool(false);
+        return is.SpectrumTool(HasGpsPosition(channel, screen));
 
     case PulserButton::Curve1:
     case PulserButton::Curve2:
@@ -195,6 +204,12 @@ ButtonState StateOf(PulserButton button, const CPulrec& channel, const ScreenSta
     case PulserButton::Evaluate:
         return {SideToolsOf(channel, screen) == SideTools::Api,
                 channel.GetParamInt(Param::aSwitch) == 1 && channel.Freeze == FreezeMode::PeakHold};
+
+    case PulserButton::MarkZ:
+    case PulserButton::GoToZ:
+        return is.MotorTool(!screen.Motor.AwaitingZ);
+    case PulserButton::GoToXY:
+        return is.MotorTool(screen.Motor.FileOpened);
 
     case PulserButton::DgsBlockGain:
     case PulserButton::DgsBackWallGain:
@@ -229,5 +244,7 @@ SideTools SideToolsOf(const CPulrec& channel, const ScreenState& screen) {
         return SideTools::DacOffset;
     if (is.Template)
         return is.TemplateCurves() > 0 ? SideTools::Template : SideTools::None;
-    return screen.ApiMode && !is.Spectrum ? SideTools::Api : SideTools::None;
+    if (screen.ApiMode && !is.Spectrum)
+        return SideTools::Api;
+    return screen.Motorised ? SideTools::Motor : SideTools::None;
 }

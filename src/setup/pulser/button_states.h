@@ -50,6 +50,10 @@ enum class PulserButton {
     // API evaluation
     Define = 1059,
     Evaluate = 1058,
+    // The motorised scanner
+    MarkZ = 1552,
+    GoToZ = 1553,
+    GoToXY = 1555,
     // The DGS panel
     DgsBlockGain = 1000,
     DgsBackWallGain = 1001,
@@ -71,7 +75,7 @@ enum class ReferenceView { Hidden, Logarithmic, StandardLevel, RF };
 ReferenceView ReferenceViewOf(const CPulrec& channel, const ScreenState& screen);
 
 /// What stands below the readout.
-enum class SideTools { None, DacOffset, Template, Api };
+enum class SideTools { None, DacOffset, Template, Api, Motor };
 SideTools SideToolsOf(const CPulrec& channel, const ScreenState& screen);
 
 /// Also while the instrument has not yet confirmed the view. 0 is gate A, 1 gate B.

@@ -1,5 +1,7 @@
 #include "setup/pulser/live_data.h"
 
+#include "foundation/current.h"
+#include "foundation/external_settings.h"
 #include "link/instrument_link.h"
 #include "model/channel/pulrec.h"
 
@@ -23,7 +25,8 @@ void LiveData::Start(unsigned conditions) {
     }
     if (conditions & Needs::ProbeSignal)
         link.SendTrackingMode(1);
-    link.SetDataStreaming(link.IsStreaming());
+    const CZ8M1Settings* settings = Provide<CZ8M1Settings>::Current();
+    link.SetDataStreaming(settings && settings->asyncPulrec); // a scan has left it on
 }
 
 bool LiveData::Take(const CLinkDataRecord& record) {
@@ -32,8 +35,7 @@ bool LiveData::Take(const CLinkDataRecord& record) {
     const CChannelAScans& item = record.channels[ChannelNumber - 1];
     if (!item.present || item.scans.empty())
         return false;
-    m_scanner.ProbeSignal = record.airborneStatus != 0;
-    m_scanner.MotorController = record.motorStatus != 0;
+    m_probeSignal = record.airborneStatus != 0;
     if (CurrentInstrument().HardwareGeneration < 2 && item.HasInterfaceEcho())
         m_channel.TrackInterfaceEcho(item.interfaceEcho);
     if (m_channel.Freeze == FreezeMode::Frozen)

@@ -24,7 +24,8 @@ public:
 
     /// The alarms of now, and those that came and went since the last call.
     GateAlarms TakeAlarms();
-    const ScannerStatus& Scanner() const { return m_scanner; }
+    /// The microphones hear the probe.
+    bool HasProbeSignal() const { return m_probeSignal; }
 
 private:
     GateAlarms CurrentAlarms() const;
@@ -32,5 +33,5 @@ private:
     CPulrec& m_channel;
     std::vector<CAScan*> m_batch;
     GateAlarms m_alarms{};
-    ScannerStatus m_scanner;
+    bool m_probeSignal = false;
 };

@@ -73,11 +73,12 @@ void CPulrecDlg::OpenFile(const FileOpened& opened) {
         return opened(ResultCode::Ok);
     m_ownChannel = std::make_unique<CPulrec>();
     m_ownChannel->Recorded = true;
-    const ResultCode result = LoadChannelFile(*m_ownChannel, path);
+    CameraFrameSet frames;
+    const ResultCode result = LoadChannelFile(*m_ownChannel, path, &frames);
     // Behind a live screen only the navigation can bring that one back, and let it send again.
     if (!IsRead(result) && !FollowsMenu())
         return opened(result);
-    QTimer::singleShot(0, this, [this, path, result] { // when there is a window to ask over
+    QTimer::singleShot(0, this, [this, path, result, frames] { // when there is a window to ask over
         if (!IsRead(result)) {
             TellFailure(this, LangText(Text::FileNotOpened), path, result);
             return LeaveScreen(this, ScanResult::Back);
@@ -85,6 +86,8 @@ void CPulrecDlg::OpenFile(const FileOpened& opened) {
         if (result == ResultCode::NewerVersion)
             ModalMessageBox(this, GetResultText(result), MessageIcon::Information);
         SettleChannelFile(this, Channel());
+        if (m_parts)
+            m_parts->Pictures.Open(path, frames);
         Refresh();
     });
     opened(ResultCode::Ok);
@@ -108,13 +111,14 @@ void CPulrecDlg::OnInitDialog() {
     Parts& parts = *m_parts;
     AddControl(&parts.Measure, 1031);
     AddControl(&parts.Module, 1163);
-    AddControl(&parts.MotorPosition, 1556);
     parts.Module.setGeometry(PulserLayout::Reference);
-    parts.MotorPosition.setGeometry(PulserLayout::OffsetRow);
 
     connect(&parts.Pages, &ParameterPages::Changed, this, &CPulrecDlg::RequestRefresh);
     connect(&parts.Curves, &CurveTools::Changed, this, &CPulrecDlg::RequestRefresh);
     connect(&parts.Dgs, &DgsPanel::Changed, this, &CPulrecDlg::RequestRefresh);
+    connect(&parts.Motor, &MotorTools::Changed, this, &CPulrecDlg::RequestRefresh);
+    connect(&parts.Motor, &MotorTools::Refused, this,
+            [&parts](const QString& text) { parts.Prompt.Tell(text); });
     connect(&parts.Popups, &PulserPopups::Changed, this, &CPulrecDlg::RequestRefresh);
     connect(&parts.Popups, &PulserPopups::Key, this, &CPulrecDlg::OnKey);
     connect(&parts.Traces, &TraceViews::DoubleClicked, this, [this] {
@@ -141,7 +145,13 @@ void CPulrecDlg::StartLive() {
     m_parts->Listening.emplace(this, std::vector{LiveData::ChannelNumber});
     OnIEGateCapability();
     channel.EnableStandardLevel(channel.StandardLevelOn);
+    m_parts->Motor.Start();
     m_parts->Data.Start(Setup().Mask);
+    m_parts->Silence.setSingleShot(true);
+    m_parts->Silence.callOnTimeout(this, &CPulrecDlg::OnSilence);
+    m_parts->Silence.start(std::chrono::seconds(3));
+    if (!m_parts->State.Motorised)
+        connect(&m_parts->Gps.emplace(), &ScreenGps::Changed, this, &CPulrecDlg::RequestRefresh);
 }
 
 /// The screen begins anew with what the channel holds.
@@ -156,8 +166,6 @@ void CPulrecDlg::ShowLoadedChannel() {
     lock(IsGateViewed(channel, 1), {Param::bStart, Param::bWidth});
     if (m_parts->State.IsLive() && channel.GetDacMode() == DacMode::Recording)
         channel.RecheckDacGateGain();
-    if (channel.MotorPositionsInRecord)
-        OnMessage({MessageId::MotorPositionsRead});
     m_parts->State.LogarithmicReference = false;
     m_parts->State.SelectedTemplate = -1;
     m_parts->Traces.LoadMarkers();
@@ -176,6 +184,16 @@ intptr_t CPulrecDlg::OnMessage(const Message& message) {
         return 0;
     case MessageId::ArrowReleased:
         m_parts->Pages.OnArrowReleased();
+        return 0;
+    case MessageId::F10Key:
+        if (InstrumentKey(message.code) == InstrumentKey::F1)
+            m_parts->Camera().ToggleCamera();
+        if (InstrumentKey(message.code) == InstrumentKey::F2)
+            QTimer::singleShot(0, this, [this] {
+                Press(Channel().GetDisplayMode() == DisplayMode::Spectrum
+                          ? PulserButton::SpectrumGps
+                          : PulserButton::Gps);
+            });
         return 0;
     case MessageId::ParamValue:
         OnParamChanged(Param(message.code));
@@ -200,11 +218,13 @@ intptr_t CPulrecDlg::OnMessage(const Message& message) {
         if (!Channel().DgsPanelOpen)
             m_parts->Pages.ShowFirstPage();
         break;
-    case MessageId::MotorPositionsRead:
-        m_parts->MotorPosition.setText(
-            LangText(Text::ZPositionLabel) + QString::asprintf(" %.2f ", Channel().MotorZ) +
-            LangText(Channel().InInches() ? Text::Inch : Text::Millimetre));
+    case MessageId::MotorController:
+    case MessageId::MotorScanDone:
+    case MessageId::MotorZPosition:
+    case MessageId::ConnectedResults:
+        m_parts->Motor.OnMessage(message);
         break;
+    case MessageId::MotorPositionsRead:
     case MessageId::IeFlagsTaken:
     case MessageId::PRFReleased:
     case MessageId::ColorSchemeChanged:
@@ -257,16 +277,31 @@ void CPulrecDlg::OnDataPacket(const Message& message) {
     if (!record || !*record || !m_parts->State.IsLive())
         return;
     const QScopedValueRollback inRecord(m_inRecord, true);
-    const ScannerStatus scanner = m_parts->Data.Scanner();
+    const ScannerStatus scanner = m_parts->Scanner();
     const bool wasEvaluated = Channel().CurrentAScan().Evaluated;
     if (!m_parts->Data.Take(**record))
         return;
-    m_stale |= !std::exchange(m_parts->State.HasData, true) || scanner != m_parts->Data.Scanner() ||
+    m_parts->Motor.OnRecord(**record);
+    m_parts->Silence.start();
+    m_stale |= std::exchange(m_parts->State.Silent, false);
+    m_stale |= !std::exchange(m_parts->State.HasData, true) || scanner != m_parts->Scanner() ||
                wasEvaluated != Channel().CurrentAScan().Evaluated;
     if (m_nextPicture.isActive())
         return;
     const qint64 interval = m_parts->State.FullScreen ? 66 : 20; // ms between two pictures
     m_nextPicture.start(int(std::max<qint64>(interval - m_lastPicture.elapsed(), 0)));
+}
+
+/// An echo that stays on the screen would be taken for what the probe sees now.
+void CPulrecDlg::OnSilence() {
+    m_parts->State.Silent = true;
+    if (Channel().Freeze == FreezeMode::Live) {
+        Channel().CurrentAScan().Reset();
+        Channel().CurrentAScan().Invalidate();
+        if (IAlarmOutput* output = Channel().Alerter)
+            output->SetState(false, false);
+    }
+    Refresh();
 }
 
 /// The pulser is made safe at once; the warning waits until the link has gone on.
@@ -310,7 +345,9 @@ void CPulrecDlg::Refresh() {
     channel.EvaluateGates(scan);
     channel.UpdateReadoutTexts();
 
-    if (const QString caption = Caption(); std::exchange(parts.KnownCaption, caption) != caption)
+    parts.State.GpsFix = parts.Gps && parts.Gps->HasFix();
+    const QString caption = parts.Gps ? parts.Gps->Caption(Caption()) : Caption();
+    if (std::exchange(parts.KnownCaption, caption) != caption)
         setWindowTitle(caption); // the application may have added to it
     const std::pair background(parts.State.SelectedCurve, channel.GetDisplayMode());
     if (std::exchange(parts.Background, background) != background)
@@ -319,20 +356,18 @@ void CPulrecDlg::Refresh() {
     parts.Pages.Refresh();
     parts.Curves.Refresh();
     parts.Api.Refresh();
+    parts.Motor.Refresh();
     parts.Dgs.Refresh();
-    parts.Buttons.Refresh(UnmetConditions(Setup().Mask, channel, parts.Data.Scanner()).empty());
+    parts.Buttons.Refresh(UnmetConditions(Setup().Mask, channel, parts.Scanner()).empty());
 
     const bool panel = channel.DgsPanelOpen;
     const SideTools tools = SideToolsOf(channel, parts.State);
-    const bool motor = parts.State.Motorised && !panel && tools == SideTools::None &&
-                       !parts.MotorPosition.text().isEmpty();
+    const bool twoRows = tools == SideTools::Api || tools == SideTools::Motor;
     QRect measure = PulserLayout::Side;
-    if (tools != SideTools::None || motor)
-        measure.setBottom(
-            (tools == SideTools::Api ? PulserLayout::ApiTools : PulserLayout::OffsetRow).top() - 6);
+    if (tools != SideTools::None)
+        measure.setBottom((twoRows ? PulserLayout::ApiTools : PulserLayout::OffsetRow).top() - 6);
     PlaceZoomed(parts.Measure, measure);
     parts.Measure.setVisible(!panel);
-    parts.MotorPosition.setVisible(motor);
     parts.Module.setVisible(!panel &&
                             ReferenceViewOf(channel, parts.State) == ReferenceView::Hidden);
     // From a control that goes, Qt hands the focus to any button, and Enter would press that.
@@ -356,6 +391,11 @@ void CPulrecDlg::ShowMeasurements() {
 QString CPulrecDlg::Caption() const {
     if (m_parts->State.Source == ChannelSource::File)
         return GetFileNameFromPath(Setup().Path);
+    if (m_parts->State.Motor.Waiting)
+        return LangText(Text::WaitingForMotorProgram);
+    if (m_parts->State.Silent)
+        return LangText(Text::PulserReceiver) + QLatin1String(" - ") +
+               LangText(Text::NoInstrumentData);
     const CDGSData& dgs = Channel().DgsData();
     if (!Channel().DgsApplied || !dgs.SelectedProbe())
         return LangText(Text::PulserReceiver);

@@ -62,6 +62,7 @@ private:
     void OnParamChanged(Param param);
     void OnChannelRequest(DacRequest request);
     void OnDataPacket(const Message& message);
+    void OnSilence();
     void OnInstrumentAlarm(bool on);
     void OnIEGateCapability();
     void RequestRefresh();

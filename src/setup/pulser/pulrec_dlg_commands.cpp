@@ -3,6 +3,7 @@
 #include "link/instrument_link.h"
 #include "model/preferences.h"
 #include "setup/channel_files.h"
+#include "setup/devices/gps_dialog.h"
 #include "setup/pulser/pulrec_dlg_parts.h"
 
 // --- Buttons
@@ -29,6 +30,7 @@ void CPulrecDlg::Run(PulserButton button) {
     case PulserButton::Close:
         return OnCancel();
     case PulserButton::Freeze:
+        parts.Camera().CloseCamera();
         return channel.SetFreezeMode(channel.NextFreeze);
     case PulserButton::NextPage:
         return parts.Pages.ShowNextPage();
@@ -36,11 +38,12 @@ void CPulrecDlg::Run(PulserButton button) {
         parts.Dgs.Open();
         return parts.Pages.ShowFirstPage();
     case PulserButton::Save:
-        return SaveChannel(this, channel, parts.Traces.Views());
+        SaveChannel(this, channel, parts.Views(), parts.Motor.ForSaving());
+        return parts.Motor.OnFileDialogEnded();
     case PulserButton::Open:
         return OnOpen();
     case PulserButton::Print:
-        return PrintChannel(this, channel, parts.Traces.Views());
+        return PrintChannel(this, channel, parts.Views());
     case PulserButton::Next:
         return OnApply();
 
@@ -77,7 +80,7 @@ void CPulrecDlg::Run(PulserButton button) {
         return parts.Traces.ToggleSpectrumMode();
     case PulserButton::Gps:
     case PulserButton::SpectrumGps:
-        return;
+        return parts.Gps ? parts.Gps->ShowPosition(this) : ShowStoredGPSPosition(this, channel.Gps);
 
     case PulserButton::Api:
         parts.State.ApiMode = !parts.State.ApiMode;
@@ -86,6 +89,13 @@ void CPulrecDlg::Run(PulserButton button) {
         return parts.Api.Define();
     case PulserButton::Evaluate:
         return parts.Api.Evaluate();
+
+    case PulserButton::MarkZ:
+        return parts.Motor.MarkZ();
+    case PulserButton::GoToZ:
+        return parts.Motor.GoToZ();
+    case PulserButton::GoToXY:
+        return parts.Motor.GoToXY();
 
     case PulserButton::Curve1:
     case PulserButton::Curve2:
@@ -211,8 +221,14 @@ void CPulrecDlg::SetStandardLevel(bool on) {
 void CPulrecDlg::OnOpen() {
     const auto path =
         AskForChannelFile(this, ChannelFiles::SettingsAndTemplates, m_parts->State.Motorised);
-    if (path && OpenChannelFile(this, Channel(), *path))
+    CameraFrameSet frames;
+    if (path && OpenChannelFile(this, Channel(), *path, &frames)) {
+        m_parts->Motor.OnFileOpened(*path);
         ShowLoadedChannel();
+        if (m_parts->State.Source == ChannelSource::File)
+            m_parts->Pictures.Open(*path, frames);
+    }
+    m_parts->Motor.OnFileDialogEnded();
 }
 
 /// Shows a settings file in place of the live channel, which comes back afterwards.
@@ -235,7 +251,7 @@ void CPulrecDlg::ReopenOnFile() {
 void CPulrecDlg::OnApply() {
     CPulrec& channel = Channel();
     QStringList reasons;
-    for (const Text reason : UnmetConditions(Setup().Mask, channel, m_parts->Data.Scanner()))
+    for (const Text reason : UnmetConditions(Setup().Mask, channel, m_parts->Scanner()))
         reasons << LangText(reason);
     if (!reasons.isEmpty())
         return m_parts->Prompt.Tell(reasons.join(u'\n'));
@@ -245,6 +261,7 @@ void CPulrecDlg::OnApply() {
     }
     channel.Unfreeze();
     channel.SetTemplateMode(false);
+    m_parts->Motor.OnApply();
     setEnabled(false);
     LeaveScreen(this, ScanResult::Next);
 }
@@ -259,5 +276,6 @@ void CPulrecDlg::OnCancel() {
     }
     m_parts->Traces.SetFullScreen(false);
     Channel().SendValue(Param::TofdMode, 0);
+    m_parts->Motor.OnClose();
     LeaveScreen(this, ScanResult::Back);
 }

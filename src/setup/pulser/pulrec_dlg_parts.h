@@ -1,6 +1,9 @@
 #pragma once
 
+#include "camera/live_camera.h"
+#include "camera/stored_camera.h"
 #include "link/active_screen.h"
+#include "setup/devices/screen_devices.h"
 #include "setup/measurement_tools.h"
 #include "setup/pulser/api_tools.h"
 #include "setup/pulser/button_panel.h"
@@ -8,6 +11,7 @@
 #include "setup/pulser/dgs_panel.h"
 #include "setup/pulser/live_data.h"
 #include "setup/pulser/module_label.h"
+#include "setup/pulser/motor_tools.h"
 #include "setup/pulser/parameter_pages.h"
 #include "setup/pulser/prompts.h"
 #include "setup/pulser/pulrec_dlg.h"
@@ -25,19 +29,36 @@ struct CPulrecDlg::Parts {
     ParameterPages Pages{Screen, Channel, State};
     CurveTools Curves{Screen, Channel, State};
     ApiTools Api{Screen, Channel, State};
+    MotorTools Motor{Screen, Channel, State};
     DgsPanel Dgs{Screen, Channel, State};
     ButtonPanel Buttons{Screen, Channel, State};
     MeasurePanel Measure{};
     ModuleLabel Module{};
-    ValueLabel MotorPosition{};
     PulserPopups Popups{Screen, Channel, State};
     Prompts Prompt{Screen, Channel, Curves};
     MeasurementTools Tools{};
     LiveData Data{Channel};
     std::optional<ActiveScreenScope> Listening{};
+    std::optional<ScreenGps> Gps{};
+    QTimer Silence{};
+    LiveCamera Lens{&Screen};
+    StoredCamera Pictures{&Screen}; ///< of a file
 
     DisplayMode KnownDisplay = Channel.GetDisplayMode();
     QString KnownCaption{};
     std::pair<int, DisplayMode> Background{}; ///< what OnPaint depends on
     bool PulserAlarm = false;
+
+    ScannerStatus Scanner() const {
+        return {Data.HasProbeSignal(), State.Motor.Present, State.Motor.Connected};
+    }
+    CCameraManager& Camera() {
+        return State.IsLive() ? static_cast<CCameraManager&>(Lens) : Pictures;
+    }
+    /// What goes into a file or a report.
+    ChannelViews Views() {
+        ChannelViews views = Traces.Views();
+        views.Camera = &Camera();
+        return views;
+    }
 };

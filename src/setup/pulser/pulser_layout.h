@@ -20,6 +20,8 @@ inline constexpr QRect Reference(Left, 257, 400, 164);
 inline constexpr QRect Side(410, 257, 373, 164);
 inline constexpr QRect OffsetRow(410, 368, 373, 53);
 inline constexpr QRect ApiTools(410, 341, 373, 80);
+inline constexpr QRect MotorHeight(410, 341, 373, 30);
+inline constexpr QRect MotorRow(410, 376, 373, 45);
 inline constexpr QRect ToolRow(Left, 426, Width, 45);
 inline constexpr QRect BottomRow(Left, 484, Width, 80);
 /// In place of everything below the page menu.

@@ -19,6 +19,15 @@ enum class DgsStage {
     Applied,
 };
 
+/// Of the motorised scanner.
+struct MotorState {
+    bool Present = false;    ///< the instrument reports its controller
+    bool Waiting = false;    ///< for the motor-control client to answer
+    bool Connected = false;  ///< it has
+    bool AwaitingZ = false;  ///< the instrument was asked for the height
+    bool FileOpened = false; ///< the channel holds a place to drive to
+};
+
 /// What the pulser/receiver screen knows besides its channel. Its parts share one of these: each
 /// changes its own fields, and all that is shown follows from this and the channel.
 struct ScreenState {
@@ -26,6 +35,8 @@ struct ScreenState {
     bool Motorised = false;    ///< the set-up of a motorised scan
     bool TemplateFile = false; ///< the file that is shown is a template
     bool HasData = false;      ///< the instrument has sent a record
+    bool Silent = false;       ///< and none for some seconds
+    bool GpsFix = false;       ///< the receiver has one now
     bool FullScreen = false;
     int Page = CPulrec::BasicsPage; ///< of the page menu
     std::optional<CParamPopup::Kind> Popup = {};
@@ -34,6 +45,7 @@ struct ScreenState {
     int SelectedCurve = -1;            ///< whose slider the keys move; -1 hides the sliders
     int SelectedTemplate = -1;         ///< the curve of the template that the offset buttons move
     DgsStage Dgs = DgsStage::Editing;
+    MotorState Motor = {};
 
     bool IsLive() const { return Source == ChannelSource::Live; }
 };

@@ -1,7 +1,7 @@
 #include "views/bscan/bscan_ctrl.h"
 
-#include "foundation/language.h"
 #include "foundation/number_text.h"
+#include "foundation/value_texts.h"
 
 /// Two cursors, one after the other: columns for a length, rows for a thickness.
 class CursorPick : public ScanPick {
@@ -136,8 +136,7 @@ void CBScanCtrl::HideProbe() {
 // --- Numbers
 
 QString CBScanCtrl::FormatLength(double length, int decimals) const {
-    return TrimmedNumber(length, decimals) + u' ' +
-           LangText(m_data->Imperial ? Text::Inch : Text::Millimetre);
+    return TrimmedNumber(length, decimals) + u' ' + LengthUnitText(m_data->Imperial);
 }
 
 QString CBScanCtrl::FormatPosition(double position) const {

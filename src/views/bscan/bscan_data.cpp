@@ -36,8 +36,11 @@ BScanScale GetBScanScale(float length, bool imperial) {
             std::max(RoundToInt(rounded * row.ColumnsPerUnit), BScanData::ImageWidth)};
 }
 
-BScanData::BScanData()
-    : ScanName(QLocale::c().toString(QDate::currentDate(), QStringLiteral("dd-MMM-yyyy"))) {
+static QString NameOfToday() {
+    return QLocale::c().toString(QDate::currentDate(), QStringLiteral("dd-MMM-yyyy"));
+}
+
+BScanData::BScanData() : ScanName(NameOfToday()) {
     ResetCursors();
 }
 
@@ -53,6 +56,7 @@ bool BScanData::BeginScan(const ScanSetup& setup, CPulrec& liveChannel) {
     if (!IsAllowed(setup))
         return false;
     SetLiveSettings(liveChannel);
+    ScanName = NameOfToday();
     Imperial = setup.Imperial;
     ScanLength = setup.Length;
     ScanTime = setup.ScanTime;
@@ -110,13 +114,6 @@ void BScanData::ToggleFlip() {
     m_flipped = !m_flipped;
     ResetCursors();
     RebuildSegmentIndex();
-}
-
-int BScanData::GetCursorIndex(int firstVisible) const {
-    const int column = Cursors[SelectedColumn] >= 0 ? Cursors[SelectedColumn] : firstVisible;
-    if (!Spacing)
-        return column;
-    return RoundToInt(double(column) * ScanLength / (double(GetAScanCount() - 1) * *Spacing));
 }
 
 int BScanData::RecordedCount() const {

@@ -53,8 +53,6 @@ public:
     float ScanLength = 0;
     int16_t ScanTime = 0;
     int16_t StartDelay = 0; ///< seconds that the operator had before a time-based scan
-    /// The distance between two recorded A-scans where another view handed it over.
-    std::optional<float> Spacing;
     BScanScale Scale;
     QString ScanName; ///< the date of the scan
     QString GetScanTypeName() const;
@@ -88,13 +86,13 @@ public:
     /// Places one A-scan from the last one's column to its own; gives its depth.
     float AddLiveAScan(float position, CAScan& scan);
     bool DataAdded = false;
+    /// An A-scan has found a column.
+    bool HasScanData() const;
 
     // --- Measuring
     enum Cursor { LengthFirst, LengthSecond, DepthFirst, DepthSecond, SelectedColumn };
     std::array<int32_t, 7> Cursors; ///< columns, for depths rows of the picture; -1 where unset
     void ResetCursors() { Cursors.fill(-1); }
-    /// The number of the recorded A-scan in the selected column, or else in `firstVisible`.
-    int GetCursorIndex(int firstVisible) const;
     /// How many A-scans the scan was made of.
     int RecordedCount() const;
     /// The smallest remaining thickness; where there is no echo that is the start of gate A.

@@ -1,6 +1,8 @@
 #include "foundation/language.h"
 #include "foundation/round.h"
+#include "foundation/value_texts.h"
 #include "report/printer.h"
+#include "report/white_sheet.h"
 #include "ui/theme.h"
 #include "views/bscan/bscan_ctrl.h"
 #include "views/scan/scan_report.h"
@@ -75,7 +77,7 @@ void CBScanCtrl::DrawFrame(QPainter& painter, const ScanGeometry& geometry) cons
 
     const auto depthText = [this](float depth) {
         return QString::number(depth, 'f', m_data->Imperial ? 3 : 1) + u' ' +
-               LangText(m_data->Imperial ? Text::Inch : Text::Millimetre);
+               LengthUnitText(m_data->Imperial);
     };
     const float top = m_data->GateStart(), bottom = top + m_data->GateWidth();
     painter.save();
@@ -180,10 +182,7 @@ std::vector<QImage> CBScanCtrl::CreateImageBitmaps() const {
 }
 
 QImage CBScanCtrl::DrawForReport(const QImage& scan, const ScanGeometry& geometry) const {
-    constexpr int Sharpness = 3; // paper has more pixels than the screen
-    QImage report(geometry.Area.marginsAdded(Around).size() * Sharpness, QImage::Format_RGB32);
-    report.setDevicePixelRatio(Sharpness);
-    report.fill(Qt::white);
+    QImage report = WhiteSheet(geometry.Area.marginsAdded(Around).size());
     QPainter painter(&report);
     painter.drawImage(geometry.Area, scan,
                       QRectF(geometry.First, 0, geometry.Count, scan.height()));

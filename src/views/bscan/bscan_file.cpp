@@ -281,13 +281,8 @@ BScanOpened ReadInspection(FileReader& file, JobContext& context) {
 }
 
 BScanOpened OpenInspection(const QString& path, JobContext& context) {
-    BScanOpened opened;
-    opened.Code = GuardFileOperation([&] {
-        FileReader file(FileSection::Open(path, &context));
-        opened = ReadInspection(file, context);
-        return opened.Code;
-    });
-    return opened;
+    return OpenScanFile(path, context,
+                        [&](FileReader& file) { return ReadInspection(file, context); });
 }
 
 QStringList WriteInspection(FileWriter& file, const BScanData& data, JobContext& context) {
@@ -301,13 +296,7 @@ std::function<ScanSaved(JobContext&)> PrepareSave(const BScanData& data, const Q
         UnfinishedInspection Inspection;
     };
     return [unfinished = std::make_shared<Unfinished>(data), path](JobContext& context) {
-        ScanSaved saved;
-        saved.Code = GuardFileOperation([&] {
-            unfinished->File.StreamTo(path, context);
-            saved.UnreadablePictures = unfinished->Inspection.Finish(context);
-            unfinished->File.Commit();
-            return ResultCode::Ok;
-        });
-        return saved;
+        return FinishScanFile(unfinished->File, path, context,
+                              [&](FileWriter&) { return unfinished->Inspection.Finish(context); });
     };
 }

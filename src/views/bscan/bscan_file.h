@@ -2,7 +2,7 @@
 
 #include "foundation/jobs.h"
 #include "views/bscan/bscan_data.h"
-#include "views/scan/scan_saved.h"
+#include "views/scan/scan_file.h"
 
 #include <functional>
 
@@ -13,11 +13,7 @@
 //     m_job = Job(PrepareSave(data, path), [this](std::future<ScanSaved>& outcome) { ...
 //     });
 
-struct BScanOpened {
-    ResultCode Code = ResultCode::Damaged;
-    /// Evaluated and ready to be shown; null unless the code is Ok or NewerVersion.
-    std::unique_ptr<BScanData> Data;
-};
+using BScanOpened = ScanOpened<BScanData>;
 BScanOpened OpenInspection(const QString& path, JobContext& context);
 /// From inside another file. Throws what GuardFileOperation knows.
 BScanOpened ReadInspection(FileReader& file, JobContext& context);

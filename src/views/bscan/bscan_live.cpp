@@ -1,10 +1,10 @@
-#include "foundation/parallel.h"
 #include "foundation/round.h"
 #include "model/ascan_evaluator.h"
 #include "views/bscan/bscan_data.h"
 #include "views/scan/echo_path.h"
 
 #include <algorithm>
+#include <map>
 
 // How the A-scans of a running scan find their columns.
 
@@ -12,6 +12,10 @@ void BScanData::TakeAScan(int column, const CAScan& scan, float depth) {
     m_columns[size_t(column)]->CopyFrom(scan);
     m_depths[size_t(column)] = depth;
     DataAdded = true;
+}
+
+bool BScanData::HasScanData() const {
+    return std::ranges::any_of(m_depths, [](float depth) { return depth != NeverFilled; });
 }
 
 /// An A-scan without an echo fills only empty columns. Of two equal depths the first one stays.
@@ -29,7 +33,7 @@ void BScanData::AddAScans(std::span<const PlacedAScan> placed) {
 
     // Which A-scan a column takes is decided in the order of recording.
     const EchoPath path(CurrentSettings());
-    std::vector<const CAScan*> chosen(m_columns.size(), nullptr);
+    std::map<int, const CAScan*> chosen;
     for (const PlacedAScan& item : placed) {
         int first = PositionToColumn(item.Boundary), last = PositionToColumn(item.Position);
         if (!item.Scan->HasSamples() || !ClampIndexRange(first, last))
@@ -39,13 +43,12 @@ void BScanData::AddAScans(std::span<const PlacedAScan> placed) {
             if (!IsBetter(depth, m_depths[size_t(c)]))
                 continue;
             m_depths[size_t(c)] = depth;
-            chosen[size_t(c)] = item.Scan;
+            chosen[c] = item.Scan;
         }
     }
-    ParallelFor(chosen.size(), [&](size_t c) {
-        if (chosen[c])
-            m_columns[c]->CopyFrom(*chosen[c]);
-    });
+    // A record reaches a few columns: they are copied before a second processor has woken.
+    for (const auto& [column, scan] : chosen)
+        m_columns[size_t(column)]->CopyFrom(*scan);
     DataAdded |= !placed.empty();
 }
 

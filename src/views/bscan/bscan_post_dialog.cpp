@@ -1,11 +1,8 @@
 #include "views/bscan/bscan_post_dialog.h"
 
 #include "foundation/language.h"
-#include "foundation/path_functions.h"
-#include "foundation/result_info.h"
 #include "model/channel/channel_mask.h"
 #include "ui/display_services.h"
-#include "ui/message_box.h"
 #include "views/bscan/bscan_defect_list.h"
 #include "views/bscan/bscan_file.h"
 #include "views/bscan/bscan_report.h"
@@ -17,7 +14,7 @@ static constexpr DialogLayout Layout = {.Id = 251, .SizeButtons = true};
 enum { LengthMenu = 1, ThicknessMenu = 2 };
 
 CBScanPPDlg::CBScanPPDlg(QWidget* parent)
-    : CDLGT_BaseScanPP(Layout, new CBScanCtrl, parent), m_scan(Client()->findChild<CBScanCtrl*>()) {
+    : CLineScanScreen(Layout, new CBScanCtrl, parent), m_scan(Client()->findChild<CBScanCtrl*>()) {
     m_panels = {&m_inspection, &m_position, &m_length, &m_thickness};
     for (ReadoutPanel* panel : m_panels)
         panel->setParent(Client());
@@ -26,36 +23,15 @@ CBScanPPDlg::CBScanPPDlg(QWidget* parent)
 }
 
 std::vector<MenuEntry> CBScanPPDlg::Menu() const {
-    const std::vector<MenuEntry> mapSettings = {{Text::On, CmdMapSettingsOn},
-                                                {Text::Off, CmdMapSettingsOff}};
-    const std::vector<MenuEntry> segments = {{Text::AddSegment, CmdSegmentAdd},
-                                             {Text::DeleteSegment, CmdSegmentDelete},
-                                             {Text::SegmentInstrument, CmdSegmentInstrument},
-                                             {Text::ShowSegments, CmdSegmentShow}};
     return {
-        {Text::File,
-         0,
-         {{Text::Open, CmdOpen},
-          {Text::Save, CmdSave},
-          {},
-          {Text::Print, CmdPrint},
-          {Text::ExportToExcel, CmdExport},
-          {},
-          {Text::ExitItem, CmdExit}}},
+        FileMenu({{Text::ExportToExcel, CmdExport}}),
         {Text::View,
          0,
          {{Text::Instrument, CmdInstrument},
           {Text::Gps, CmdGps},
           {Text::Pxvu, CmdCamera},
           {Text::DefectsItem, CmdDefects}}},
-        {Text::Settings,
-         0,
-         {{Text::ChangeSettings,
-           0,
-           {{Text::ChangeMapSettings, 0, mapSettings},
-            {Text::ChangeMapSegmentSettings, 0, segments}}},
-          {},
-          {Text::FlipHorizontal, CmdFlip}}},
+        {Text::Settings, 0, {ChangeSettingsMenu(), {}, {Text::FlipHorizontal, CmdFlip}}},
         {Text::Measurements,
          0,
          {{Text::LengthItem, LengthMenu, {{Text::On, CmdLengthOn}, {Text::Off, CmdLengthOff}}},
@@ -171,7 +147,7 @@ void CBScanPPDlg::ShowCursorReadouts(CBScanCtrl::CursorPair pair) {
 // --- Commands
 
 void CBScanPPDlg::RefreshMenuState() {
-    CDLGT_BaseScanPP::RefreshMenuState();
+    CLineScanScreen::RefreshMenuState();
     const bool loaded = IsLoaded();
     for (const int id : {CmdLengthOn, CmdLengthOff, CmdThicknessOn, CmdThicknessOff, CmdRecoveryOn,
                          CmdRecoveryOff})
@@ -197,7 +173,7 @@ void CBScanPPDlg::OnCommand(int id) {
             break;
         }
     }
-    CDLGT_BaseScanPP::OnCommand(id);
+    CLineScanScreen::OnCommand(id);
 }
 
 void CBScanPPDlg::OnDefects() {
@@ -209,15 +185,7 @@ void CBScanPPDlg::OnDefects() {
 }
 
 void CBScanPPDlg::ExportToCsv() {
-    const QString proposed = m_lastExport.isEmpty() ? FilePath() : m_lastExport;
-    const SplitPath parts = SplitFilePath(proposed);
-    const QString extension = GetFileExtension(proposed);
-    const QString stem =
-        extension.isEmpty() ? parts.name : parts.name.chopped(extension.size() + 1);
-    const std::optional<QString> path =
-        ShowSaveFileDialog(this, {.Folder = parts.folder,
-                                  .Kinds = {{QStringLiteral("CSV Files"), QStringLiteral("csv")}},
-                                  .Name = stem + QStringLiteral(".csv")});
+    const std::optional<QString> path = AskCsvPath();
     if (!path)
         return;
     ResultCode result;
@@ -225,34 +193,32 @@ void CBScanPPDlg::ExportToCsv() {
         const WaitCursor busy;
         result = m_scan->Data()->ExportCsv(*path);
     }
-    if (result != ResultCode::Ok)
-        return TellFailure(this, LangText(Text::ExportFailed), *path, result);
-    m_lastExport = *path;
-    ModalMessageBox(this, LangText(Text::ExportComplete), MessageIcon::Information);
+    TellExported(*path, result);
 }
 
 // --- The file
 
+void CBScanPPDlg::ShowScan(std::unique_ptr<BScanData> scan) {
+    m_scan->SetData(std::move(scan));
+    SetCameraImages(m_scan->Data()->RecordedCount());
+    RefreshTexts();
+}
+
 void CBScanPPDlg::LoadInspection(const QString& path, const FileOpened& done) {
-    m_work.Start(
-        this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
-        [path](JobContext& job) { return OpenInspection(path, job); },
-        [this, path, done](std::future<BScanOpened>& outcome) {
-            BScanOpened opened = outcome.get();
-            if (!opened.Data)
-                return done(opened.Code);
-            m_scan->SetData(std::move(opened.Data));
-            RememberPath(path);
-            RefreshTexts();
-            done(ResultCode::Ok);
-            if (opened.Code == ResultCode::NewerVersion)
-                ModalMessageBox(this, GetResultText(opened.Code), MessageIcon::Information);
-        });
+    LoadInJob(
+        path, done, [path](JobContext& job) { return OpenInspection(path, job); },
+        [this](std::unique_ptr<BScanData> scan) { ShowScan(std::move(scan)); });
+}
+
+bool CBScanPPDlg::OpenFromInput(const CScanPPInput& input) {
+    std::unique_ptr<BScanData> scan = BScanData::FromScanInput(input);
+    if (!scan)
+        return false;
+    RememberInput(input);
+    ShowScan(std::move(scan));
+    return true;
 }
 
 void CBScanPPDlg::SaveInspection(const QString& path) {
-    m_work.Start(this, {}, PrepareSave(*m_scan->Data(), path),
-                 [this, path](std::future<ScanSaved>& outcome) {
-                     TellScanSaved(this, path, outcome.get());
-                 });
+    SaveInJob(path, PrepareSave(*m_scan->Data(), path));
 }

@@ -1,13 +1,16 @@
 #pragma once
 
 #include "views/bscan/bscan_ctrl.h"
-#include "views/scan/post_dialog.h"
+#include "views/scan/line_scan_screen.h"
 
 /// The screen on which a recorded B-scan is evaluated.
-class CBScanPPDlg : public CDLGT_BaseScanPP {
+class CBScanPPDlg : public CLineScanScreen {
     Q_OBJECT
 public:
     explicit CBScanPPDlg(QWidget* parent = nullptr);
+
+    /// In place of a file. False for a scan that is too long.
+    bool OpenFromInput(const CScanPPInput& input);
 
     const CBScanCtrl& Scan() const { return *m_scan; }
 
@@ -30,10 +33,10 @@ protected:
 private:
     void ShowCursorReadouts(CBScanCtrl::CursorPair pair);
     void ShowPositionReadouts();
+    void ShowScan(std::unique_ptr<BScanData> scan);
     void ShowInspectionData();
     void ExportToCsv();
 
     CBScanCtrl* m_scan;
     ReadoutPanel m_inspection, m_position, m_length, m_thickness;
-    QString m_lastExport; ///< the next one is proposed there
 };

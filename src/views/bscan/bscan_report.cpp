@@ -1,6 +1,7 @@
 #include "views/bscan/bscan_report.h"
 
 #include "foundation/language.h"
+#include "foundation/value_texts.h"
 #include "views/bscan/bscan_ctrl.h"
 
 static QStringList ScanParameters(const CBScanCtrl& view) {
@@ -28,8 +29,8 @@ ScanReportParts BScanReportParts(const CBScanCtrl& view) {
         .ScanName = scan.ScanName,
         .ScanParameters = ScanParameters(view),
         .Strips = view.CreateImageBitmaps(),
-        .PictureNote = LangText(Text::FlipHorizontal) + QStringLiteral(": ") +
-                       LangText(scan.IsFlipped() ? Text::On : Text::Off),
+        .PictureNote =
+            LangText(Text::FlipHorizontal) + QStringLiteral(": ") + OnOrOff(scan.IsFlipped()),
         .AddMeasurements = [&view](CPrinter& printer) { view.AddReportMeasurements(printer); },
     };
 }

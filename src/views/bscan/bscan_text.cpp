@@ -1,12 +1,13 @@
 #include "foundation/file_writer.h"
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
+#include "foundation/value_texts.h"
 #include "views/bscan/bscan_data.h"
 
 #include <QDir>
 
 QString BScanData::ExportText(const QString& path) const {
-    const QString unit = LangText(Imperial ? Text::Inch : Text::Millimetre);
+    const QString unit = LengthUnitText(Imperial);
     const auto number = [](double value, int decimals = 2) {
         return QString::number(value, 'f', decimals);
     };

@@ -16,6 +16,14 @@ bool DefectEntriesEqual(const CDefectRecord& a, const CDefectRecord& b) {
            std::abs(a.Start - b.Start) < Tolerance && std::abs(a.End - b.End) < Tolerance;
 }
 
+std::vector<float> PositionSteps(float finest, bool imperial) {
+    const float largest = imperial ? 20 : 500;
+    std::vector<float> steps = {std::max(finest, 1e-4F)};
+    while (steps.back() < largest)
+        steps.push_back(steps.back() * (steps.size() % 2 ? 10 : 5));
+    return steps;
+}
+
 CDefectRecord* FindDefect(DefectMap* defects, int32_t id) {
     return defects && defects->contains(id) ? &defects->at(id) : nullptr;
 }
@@ -49,16 +57,14 @@ CDefectRecord ReadDefectRecord(FileReader& file) {
     return record;
 }
 
-void SaveDefectMap(FileWriter& file, const DefectMap& defects) {
-    const ObjectSizeFrame frame(file);
+void WriteDefects(FileWriter& file, const DefectMap& defects) {
     file.Write(int32_t(defects.size()));
     for (const auto& [id, record] : defects)
         WriteDefectRecord(file, record);
 }
 
-void LoadDefectMap(FileReader& file, DefectMap& defects) {
+void ReadDefects(FileReader& file, DefectMap& defects) {
     constexpr int RecordSize = 20;
-    const ObjectSizeFrame frame(file);
     const auto count = file.Read<int32_t>();
     file.CheckCount(count, RecordSize);
     for (int i = 0; i < count; ++i) {
@@ -69,4 +75,14 @@ void LoadDefectMap(FileReader& file, DefectMap& defects) {
             throw FormatSizeManagerException("A defect without a place");
         defects.emplace(record.Id, record);
     }
+}
+
+void SaveDefectMap(FileWriter& file, const DefectMap& defects) {
+    const ObjectSizeFrame frame(file);
+    WriteDefects(file, defects);
+}
+
+void LoadDefectMap(FileReader& file, DefectMap& defects) {
+    const ObjectSizeFrame frame(file);
+    ReadDefects(file, defects);
 }

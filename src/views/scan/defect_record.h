@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <map>
+#include <vector>
 
 enum class DefectStatus : int32_t { Note = 0, Ignore = 1, Reject = 2 };
 inline constexpr DefectStatus DefectStatuses[] = {DefectStatus::Note, DefectStatus::Ignore,
@@ -30,6 +31,10 @@ struct CDefectRecord {
 /// Whether the operator would see no change; what was measured doesn't count.
 bool DefectEntriesEqual(const CDefectRecord& a, const CDefectRecord& b);
 
+/// In which a place along a scan is moved: from the finest, times ten and times five in turn, up to
+/// one that crosses a screen of the scan.
+std::vector<float> PositionSteps(float finest, bool imperial);
+
 /// The defects of one scan by their numbers. A record stays in its place while it is in the map.
 using DefectMap = std::map<int32_t, CDefectRecord>;
 
@@ -43,7 +48,9 @@ CDefectRecord& AddDefect(DefectMap& defects, CDefectRecord record);
 /// The short form of a record in files: what was measured is measured again.
 void WriteDefectRecord(FileWriter& file, const CDefectRecord& record);
 CDefectRecord ReadDefectRecord(FileReader& file);
-/// A block of its own.
+/// The count and the records. A number that is taken keeps its record.
+void WriteDefects(FileWriter& file, const DefectMap& defects);
+void ReadDefects(FileReader& file, DefectMap& defects);
+/// The same as a block of its own.
 void SaveDefectMap(FileWriter& file, const DefectMap& defects);
-/// Adds the defects of the block; a number that is taken keeps its record.
 void LoadDefectMap(FileReader& file, DefectMap& defects);

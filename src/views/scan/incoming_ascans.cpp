@@ -1,5 +1,7 @@
 #include "views/scan/incoming_ascans.h"
 
+#include "foundation/inch.h"
+
 void IncomingAScans::SetSource(Source source) {
     m_source = source;
     m_runningCount = 0;
@@ -7,7 +9,7 @@ void IncomingAScans::SetSource(Source source) {
 
 float IncomingAScans::PositionOf(size_t index, size_t count, std::span<const float> encoder,
                                  std::span<const int64_t> times) {
-    constexpr float MillimetresPerInch = 25.4F, AScansPerUnit = 100;
+    constexpr float AScansPerUnit = 100;
     switch (m_source) {
     case Source::Count: {
         const float position = float(m_runningCount) / float(count) / AScansPerUnit;
@@ -20,7 +22,7 @@ float IncomingAScans::PositionOf(size_t index, size_t count, std::span<const flo
         break;
     case Source::Encoder:
         if (index < encoder.size())
-            return Imperial ? encoder[index] / MillimetresPerInch : encoder[index];
+            return Imperial ? encoder[index] / MillimetresPerInchF : encoder[index];
         break;
     }
     return LastPosition; // nobody told another place

@@ -1,117 +1,63 @@
 #pragma once
 
 #include "ascan/ctl_ascan_z8m1.h"
-#include "ui/base_dialog.h"
-#include "ui/file_dialog.h"
-#include "ui/menu_bar.h"
-#include "ui/progress.h"
-#include "ui/screen.h"
-#include "views/scan/defects/defect_list_file.h"
-#include "views/scan/readout_panel.h"
+#include "views/scan/instrument_watch.h"
+#include "views/scan/recorded_screen.h"
 #include "views/scan/scan_report.h"
 #include "views/scan/scan_view.h"
 
 #include <QLabel>
 
-class CDLG_LineScanDefects;
+/// The sub-menu with the commands for settings and segments; with ids for who wants to disable it,
+/// or the part for segments.
+MenuEntry ChangeSettingsMenu(int id = 0, int segmentsId = 0);
+struct CScanPPInput;
 
-/// The commands of the menus with which recorded scans are evaluated.
-enum ScanCommand {
-    CmdOpen = 57601,
-    CmdSave = 57603,
-    CmdPrint = 57607,
-    CmdExport = 33115,
-    CmdExit = 32807,
-    CmdInstrument = 32821,
-    CmdGps = 33000,
-    CmdCamera = 33005,
-    CmdDefects = 33121,
-    CmdMapSettingsOn = 33017,
-    CmdMapSettingsOff = 33018,
-    CmdSegmentAdd = 33190,
-    CmdSegmentDelete = 33193,
-    CmdSegmentInstrument = 33201,
-    CmdSegmentShow = 33202,
-    CmdFlip = 32813,
-    CmdLengthOn = 32814,
-    CmdLengthOff = 32815,
-    CmdThicknessOn = 32816,
-    CmdThicknessOff = 32817,
-    CmdRecoveryOn = 32818,
-    CmdRecoveryOff = 32819,
-};
-
-/// Base of the screens that evaluate a recorded scan: the scan above, below it readouts and the
-/// A-scan of the selected column. It has the commands that all kinds of scans share. The derived
-/// screen owns the view and knows its file.
-class CDLGT_BaseScanPP : public CDialogNC, public IScreen {
+/// Base of the screens that evaluate a scan along one line. It has the A-scan of the selected
+/// column, the commands for settings and segments, and the report. The derived screen makes the
+/// view, places everything and knows its file.
+class CDLGT_BaseScanPP : public CRecordedScreen {
     Q_OBJECT
 public:
     ~CDLGT_BaseScanPP() override;
-
-    void OpenFile(const FileOpened& opened) override;
-    QString FilePath() const override { return m_path; }
-    void OnLanguageChanged() override;
-    void OnUnitChanged() override { RefreshTexts(); }
 
 protected:
     /// `view` becomes a child of the dialog.
     CDLGT_BaseScanPP(const DialogLayout& layout, CCTLT_BaseScan* view, QWidget* parent);
 
-    virtual std::vector<MenuEntry> Menu() const = 0;
-    /// How the inspection's files are called.
-    virtual FileKind InspectionKind() const = 0;
-    virtual QString FilePrefix() const = 0;
-    virtual DefectListKind ListKind() const = 0;
-    /// What the banner calls this kind of scan.
-    virtual QString KindName() const = 0;
     /// What this kind of scan needs of its settings: bits of Needs.
     virtual unsigned GetPulrecDlgMode() const { return 0; }
     /// Under which the pulser/receiver screen remembers its folder.
     virtual ScanKind ChannelScanKind() const { return ScanKind::Channel; }
-    /// Reads the file in a job and shows it. When it cannot be read, what is shown stays.
-    virtual void LoadInspection(const QString& path, const FileOpened& done) = 0;
-    virtual void SaveInspection(const QString& path) = 0;
     virtual ScanReportParts ReportParts() const = 0;
-    /// All texts anew, after a change of the scan, the language or the unit.
-    virtual void RefreshTexts() = 0;
-    /// What is enabled and checked, after anything that may change it.
-    virtual void RefreshMenuState();
 
+    /// To be called when another scan is shown.
+    void SetCameraImages(int frameCount);
+
+    const CPulrec* RecordedChannel() const override;
+    void PrintScan() override;
+    void RefreshMenuState() override;
     void OnInitDialog() override;
-    void OnSize(const QSize& size) override;
-    void OnPaint(QPainter& painter) override;
     void OnCommand(int id) override;
-    void OnKey(InstrumentKey key) override;
-    void OnCancel() override;
 
+    /// Path and caption of a scan that another view has handed over.
+    void RememberInput(const CScanPPInput& input);
     /// The settings of the whole scan, or of a new segment, are to be changed.
     void EditScanSettings();
-    /// A kind of scan may ask for a limit first.
-    virtual void OnDefects() { FindDefects({}); }
-    void FindDefects(std::optional<float> limit);
-    void OpenScan();
-    void SaveScan();
-    void PrintScan();
-    bool IsLoaded() const { return m_view->Data() != nullptr; }
-    /// Files are offered where the last one was.
-    QString InspectionFolder() const;
-    void RememberPath(const QString& path);
+    /// They were changed; the scan is about to be evaluated with them.
+    virtual void RefreshStandardLevel() {}
+    /// For destructors: the view tells nothing any more, and nothing is painted.
+    void Detach();
 
-    CMyMenuBar m_menu;
     CCTL_AScanZ8M1 m_ascan;
-    std::vector<ReadoutPanel*> m_panels; ///< below each other, in two columns
-    ProgressJob m_work;
+    CCTLT_BaseScan* const m_view;
+    QLabel m_hint; ///< what to pick next
 
 private:
-    CDLG_LineScanDefects& MakeDefectsDialog();
-    void OpenDefectList(const FileOpened& opened);
+    /// Which frame of the camera's recording was taken at this column.
+    int CameraFrameAt(int column) const;
     void SetMapSettingsOff();
     bool MayRemoveSegments();
-    void SetPanelPlaces(const QRect& area);
 
-    CCTLT_BaseScan* m_view;
-    QLabel m_hint;
-    QString m_path;
-    std::unique_ptr<CDLG_LineScanDefects> m_defects; ///< while it has the view
+    std::optional<InstrumentWatch> m_instrument; ///< of a screen that a live one has opened
 };

@@ -1,7 +1,6 @@
 #include "views/scan/scan_data.h"
 
 #include "foundation/persistence.h"
-#include "model/channel/channel_fields.h"
 
 #include <algorithm>
 #include <cmath>
@@ -147,45 +146,16 @@ void ScanData::ClearSegments() {
 
 void ScanData::SaveSegments(FileWriter& file) const {
     const ObjectSizeFrame frame(file);
-    file.Write(int32_t(m_segments.GetCount()));
-    m_segments.Visit([&file](const Segment& segment) {
-        file.Write(segment.Id);
-        file.Write(segment.Start);
-        file.Write(segment.End);
-        if (segment.Settings)
-            segment.Settings->WriteRecord(file, {});
-    });
+    m_segments.Write(file);
     file.Write(int32_t(ShowSegments));
 }
 
 ResultCode ScanData::LoadSegments(FileReader& file) {
     const ObjectSizeFrame frame(file);
-    const auto count = file.Read<int32_t>();
-    constexpr int mostSegments = 1000; // each is picked by hand
-    file.CheckCount(count, 12);
-    if (count > mostSegments)
-        throw FormatSizeManagerException("More segments than anybody picks");
-    ResultCode result = ResultCode::Ok;
     SetCurrentSettings(*m_base);
-    m_segments.Clear();
-    for (int i = 0; i < count; ++i) {
-        const auto id = file.Read<int32_t>();
-        const auto start = ReadNumber(file), end = ReadNumber(file);
-        if (id < 0 || id == INT32_MAX || (id == 0) != (i == 0))
-            throw FormatSizeManagerException("A segment without a place");
-        std::unique_ptr<CPulrec> settings;
-        if (i > 0) {
-            settings = std::make_unique<CPulrec>();
-            settings->Recorded = true;
-            const ResultCode read = settings->ReadRecord(file, {});
-            if (read == ResultCode::NewerVersion)
-                result = read;
-            else if (read != ResultCode::Ok)
-                return read;
-            settings->LeaveFreeze();
-        }
-        m_segments.InsertSegment(id, start, end, std::move(settings));
-    }
+    const ResultCode result = m_segments.Read(file);
+    if (!IsRead(result))
+        return result;
     ShowSegments = file.Read<int32_t>() != 0;
     RebuildSegmentIndex();
     return result;

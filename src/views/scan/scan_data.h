@@ -35,6 +35,8 @@ public:
     float GetStep() const;
     /// The distance between two A-scans as they were recorded.
     virtual float GetScale() const { return GetStep(); }
+    /// That distance where another view has handed the A-scans over.
+    std::optional<float> Spacing;
     /// Positions run from 0 towards negative values.
     virtual bool UsesDepthMerge() const { return false; }
 
@@ -58,7 +60,7 @@ public:
     /// shows them (the A-scan views) takes the new ones here.
     std::function<void(CPulrec&)> OnCurrentSettings;
     /// Back to the settings as recorded, without segments.
-    void RestoreRecordedSettings();
+    virtual void RestoreRecordedSettings();
     /// What was recorded with DAC or TCG may be evaluated with the other one, too.
     void AllowDacTcgSwitch();
     /// The operator changed the settings of the whole scan.
@@ -123,6 +125,10 @@ public:
     CameraFrameSet Frames; ///< of the camera, in the channel record
 
 protected:
+    /// Takes what every kind has of a hand-over. Its settings are taken for good, changed by
+    /// `adapt` as this kind needs them: what changes later is only evaluated.
+    void TakeInput(const struct CScanPPInput& input, void (*adapt)(CPulrec& settings));
+
     /// New defects are split where the reflector crosses this depth.
     virtual std::optional<float> GetDefectThreshold() const { return {}; }
 

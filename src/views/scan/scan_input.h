@@ -10,11 +10,18 @@ struct CScanPPInput {
     const CPulrec* BaseSettings = nullptr;
     bool Imperial = false;
     float Length = 0;
-    float Spacing = 1;                      ///< between two A-scans
-    std::vector<const CAScan*> AScans = {}; ///< in the order of recording
+    float Spacing = 1;                    ///< between two A-scans
+    std::vector<TraceRecord> AScans = {}; ///< in the order of recording; some may be empty
     int16_t ScanTime = 0, StartDelay = 0;
     QString InspectionName = {};
     std::vector<CDefectRecord> Defects = {};
     CameraImages Pictures = {};
     CColorRepresentation Coloring = {};
+
+    // --- For a TOFD scan
+    float Separation = 0; ///< of the probes
+    int16_t TofdPalette = 0, TofdLogic = 0, TofdContrast = 0;
+    QString ScanName = {};
+    QString InspectionPath = {}; ///< with the channel's number, for the caption
+    int ChannelNumber = 0;
 };

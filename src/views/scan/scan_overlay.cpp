@@ -23,17 +23,28 @@ int ScanGeometry::MiddleOf(double column) const {
 static constexpr int LabelHeight = 16;
 static constexpr int DashPeriod = 12; ///< of the edges of a band
 
-/// Where the column of a position begins; on a flipped scan that is its right edge.
-static int EdgeAt(const ScanData& data, const ScanGeometry& geometry, float position) {
-    return geometry.XOf(data.PositionToIndex(position) + (data.IsFlipped() ? 1 : 0));
+/// A rectangle from its place along the scan and across it.
+static QRect AlongScan(const BandCanvas& canvas, int along, int across, int length, int width) {
+    return canvas.Vertical ? QRect(across, along, width, length)
+                           : QRect(along, across, length, width);
 }
 
-/// At the top, left of its edge unless the picture ends there.
-static QRect LabelBox(const QPainter& painter, const QRect& area, int x, const QString& text,
-                      int row) {
-    constexpr int Space = 3;
+/// The area as if the scan ran from left to right.
+static QRect LyingArea(const BandCanvas& canvas) {
+    const QRect& area = canvas.Area;
+    return AlongScan(canvas, area.left(), area.top(), area.width(), area.height());
+}
+
+/// Before its edge, unless the picture ends there: at the top, or at the right of a vertical scan.
+static QRect LabelBox(const QPainter& painter, const BandCanvas& canvas, int edge,
+                      const QString& text, int row) {
+    constexpr int Space = 3, RowWidth = 64;
+    const QRect& area = canvas.Area;
     const int width = painter.fontMetrics().horizontalAdvance(text) + 2 * Space;
-    return {x - width < area.left() ? x : x - width, area.top() + row * LabelHeight, width,
+    if (canvas.Vertical)
+        return {std::max(area.right() + 1 - width - row * RowWidth, area.left()),
+                edge - LabelHeight < area.top() ? edge : edge - LabelHeight, width, LabelHeight};
+    return {edge - width < area.left() ? edge : edge - width, area.top() + row * LabelHeight, width,
             LabelHeight};
 }
 
@@ -41,47 +52,52 @@ static void DrawLabel(QPainter& painter, const QRect& box, const QString& text,
                       const ScanBand& band) {
     if (text.isEmpty())
         return;
-    QColor fill = band.Color;
-    fill.setAlpha(band.Selected ? 0xFF : 0x96);
+    const bool ownColor = band.LabelColor.isValid();
+    QColor fill = ownColor ? band.LabelColor : band.Color;
+    fill.setAlpha(band.Selected || ownColor ? 0xFF : 0x96);
     painter.setPen(Qt::white);
     painter.setBrush(fill);
     painter.drawRect(box.adjusted(0, 0, -1, -1));
-    painter.setPen(qGray(band.Color.rgb()) > 160 ? Qt::black : Qt::white);
+    const QColor legible = qGray(fill.rgb()) > 160 ? Qt::black : Qt::white;
+    painter.setPen(band.TextColor.isValid() ? band.TextColor : legible);
     painter.drawText(box, Qt::AlignCenter, text);
 }
 
-void DrawScanBand(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
-                  const ScanBand& band) {
-    const QRect& area = geometry.Area;
-    const int start = EdgeAt(data, geometry, band.Start);
-    const int end = band.StartOnly ? start : EdgeAt(data, geometry, band.End);
+void DrawScanBand(QPainter& painter, const BandCanvas& canvas, const ScanBand& band) {
+    const QRect area = LyingArea(canvas);
+    const int start = canvas.EdgeAt(band.Start);
+    const int end = band.StartOnly ? start : canvas.EdgeAt(band.End);
     if (std::max(start, end) < area.left() || std::min(start, end) > area.right() + 1)
         return;
     painter.save();
-    painter.setClipRect(area, Qt::IntersectClip);
+    painter.setClipRect(canvas.Area, Qt::IntersectClip);
     QColor fill = band.Color;
     fill.setAlpha(band.Selected ? 0x30 : 0x20);
-    painter.fillRect(QRect(std::min(start, end), area.top(), std::abs(end - start), area.height()),
-                     fill);
+    const int from = std::max(std::min(start, end), area.left());
+    const int to = std::min(std::max(start, end), area.right() + 1);
+    painter.fillRect(AlongScan(canvas, from, area.top(), to - from, area.height()), fill);
+    const auto isSeen = [=](int edge) { return edge >= from && edge <= to; };
     const int lineWidth = band.Selected ? 2 : 1;
-    for (const int x : {start, end}) {
-        const QRect line(std::min(x, area.right() + 1 - lineWidth), area.top(), lineWidth,
-                         area.height());
-        painter.fillRect(line, band.Color);
+    for (const int edge : {start, end}) {
+        if (!isSeen(edge))
+            continue;
+        const int x = std::min(edge, area.right() + 1 - lineWidth);
+        painter.fillRect(AlongScan(canvas, x, area.top(), lineWidth, area.height()), band.Color);
         // A dark line would be lost on the dark parts of the scan.
         constexpr int Dark = 64, Dash = 4;
         if (qGray(band.Color.rgb()) < Dark)
-            for (int y = line.top(); y < line.bottom(); y += DashPeriod)
-                painter.fillRect(line.left(), y, lineWidth, Dash, Qt::white);
+            for (int y = area.top(); y < area.bottom(); y += DashPeriod)
+                painter.fillRect(AlongScan(canvas, x, y, lineWidth, Dash), Qt::white);
     }
     if (!band.StartLabel.isEmpty()) {
         painter.setFont(UiFont(8, QFont::Normal));
-        const QRect startBox = LabelBox(painter, area, start, band.StartLabel, band.LabelRow);
-        DrawLabel(painter, startBox, band.StartLabel, band);
-        if (!band.StartOnly) {
-            QRect endBox = LabelBox(painter, area, end, band.EndLabel, band.LabelRow);
+        const QRect startBox = LabelBox(painter, canvas, start, band.StartLabel, band.LabelRow);
+        if (isSeen(start))
+            DrawLabel(painter, startBox, band.StartLabel, band);
+        if (!band.StartOnly && isSeen(end)) {
+            QRect endBox = LabelBox(painter, canvas, end, band.EndLabel, band.LabelRow);
             if (endBox.intersects(startBox))
-                endBox.translate(0, LabelHeight);
+                endBox = LabelBox(painter, canvas, end, band.EndLabel, band.LabelRow + 1);
             DrawLabel(painter, endBox, band.EndLabel, band);
         }
     }
@@ -96,45 +112,37 @@ QColor SegmentColor(int level) {
     return AScanColor(CurrentAScanScheme(), AScanSegment + index);
 }
 
-void DrawSegments(QPainter& painter, const ScanData& data, const ScanGeometry& geometry) {
-    data.Segments().Visit([&](const Segment& segment) {
+void DrawSegments(QPainter& painter, const BandCanvas& canvas, const CSegmentTree& segments,
+                  int32_t selected, int labelRow) {
+    segments.Visit([&](const Segment& segment) {
         if (segment.Level() == 0)
             return;
-        DrawScanBand(painter, data, geometry,
+        DrawScanBand(painter, canvas,
                      {.Start = segment.Start,
                       .End = segment.End,
                       .Color = SegmentColor(segment.Level()),
-                      .Selected = segment.Id == data.SelectedSegment,
-                      .StartLabel = QString::number(segment.Id)});
+                      .Selected = segment.Id == selected,
+                      .StartLabel = QString::number(segment.Id),
+                      .LabelRow = labelRow});
     });
 }
 
-static ScanBand BandOf(const ScanData& data, const CDefectRecord& defect) {
-    return {.Start = defect.Start,
-            .End = defect.End,
-            .Color = DefectColor,
-            .Selected = defect.Id == data.SelectedDefect};
-}
-
-/// None covers another: a label goes down a row, and where the rows are full it is left out.
-static void DrawDefectLabels(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
-                             const std::vector<const CDefectRecord*>& defects) {
+/// None covers another: a label goes to the next row, and where the rows are full it is left out.
+static void DrawDefectLabels(QPainter& painter, const BandCanvas& canvas,
+                             const std::vector<ScanBand>& bands) {
     constexpr int Rows = 3;
-    const QRect& area = geometry.Area;
+    const QRect area = LyingArea(canvas);
     painter.save();
     painter.setFont(UiFont(8, QFont::Normal));
     std::vector<QRect> taken;
-    for (const CDefectRecord* defect : defects) {
-        const QString text =
-            QStringLiteral("%1 - %2").arg(defect->Id).arg(StatusText(defect->Status));
-        const int x =
-            std::clamp(EdgeAt(data, geometry, defect->Start), area.left(), area.right() + 1);
-        QRect box = LabelBox(painter, area, x, text, 0);
-        for (int row = 0; row < Rows; ++row, box.translate(0, LabelHeight)) {
+    for (const ScanBand& band : bands) {
+        const int edge = std::clamp(canvas.EdgeAt(band.Start), area.left(), area.right() + 1);
+        for (int row = 0; row < Rows; ++row) {
+            const QRect box = LabelBox(painter, canvas, edge, band.StartLabel, row);
             if (std::ranges::any_of(taken,
                                     [&](const QRect& other) { return other.intersects(box); }))
                 continue;
-            DrawLabel(painter, box, text, BandOf(data, *defect));
+            DrawLabel(painter, box, band.StartLabel, band);
             taken.push_back(box);
             break;
         }
@@ -142,26 +150,61 @@ static void DrawDefectLabels(QPainter& painter, const ScanData& data, const Scan
     painter.restore();
 }
 
-void DrawDefects(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
-                 bool withLabels) {
+void DrawDefects(QPainter& painter, const BandCanvas& canvas,
+                 std::span<const CDefectRecord* const> defects,
+                 std::initializer_list<int32_t> selected, bool withLabels) {
     // Hundreds of tall, narrow bands are slow to draw: a few rows of them are repeated instead.
-    QImage rows(geometry.Area.width(), DashPeriod, QImage::Format_ARGB32_Premultiplied);
-    if (data.Defects.empty() || rows.isNull())
+    const QRect area = LyingArea(canvas);
+    BandCanvas few = canvas;
+    few.Area = AlongScan(canvas, area.left(), area.top(), area.width(), DashPeriod);
+    if (defects.empty() || few.Area.isEmpty())
         return;
+    QImage rows(few.Area.size(), QImage::Format_ARGB32_Premultiplied);
     rows.fill(Qt::transparent);
     QPainter onRows(&rows);
-    std::vector<const CDefectRecord*> seen; // the selected one first
-    for (const auto& [id, defect] : data.Defects) {
-        const auto [first, last] =
-            std::minmax({data.PositionToIndex(defect.Start), data.PositionToIndex(defect.End)});
-        if (last < geometry.First || first > geometry.First + geometry.Count)
+    onRows.translate(-few.Area.topLeft());
+    std::vector<ScanBand> seen; // the selected ones first
+    for (const CDefectRecord* defect : defects) {
+        const auto [from, to] =
+            std::minmax({canvas.EdgeAt(defect->Start), canvas.EdgeAt(defect->End)});
+        if (to < area.left() || from > area.right() + 1)
             continue;
-        DrawScanBand(onRows, data, {rows.rect(), geometry.First, geometry.Count},
-                     BandOf(data, defect));
-        seen.insert(id == data.SelectedDefect ? seen.begin() : seen.end(), &defect);
+        ScanBand band = {.Start = defect->Start,
+                         .End = defect->End,
+                         .Color = DefectColor,
+                         .Selected = std::ranges::count(selected, defect->Id) > 0};
+        DrawScanBand(onRows, few, band);
+        band.StartLabel = QStringLiteral("%1 - %2").arg(defect->Id).arg(StatusText(defect->Status));
+        seen.insert(band.Selected ? seen.begin() : seen.end(), band);
     }
     onRows.end();
-    painter.drawTiledPixmap(geometry.Area, QPixmap::fromImage(rows));
+    painter.drawTiledPixmap(canvas.Area, QPixmap::fromImage(rows));
     if (withLabels)
-        DrawDefectLabels(painter, data, geometry, seen);
+        DrawDefectLabels(painter, canvas, seen);
+}
+
+// --- On a ScanData
+
+/// On a flipped scan a column begins at its right edge.
+static BandCanvas CanvasOf(const ScanData& data, const ScanGeometry& geometry) {
+    return {geometry.Area, [&](float position) {
+                return geometry.XOf(data.PositionToIndex(position) + (data.IsFlipped() ? 1 : 0));
+            }};
+}
+
+void DrawScanBand(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
+                  const ScanBand& band) {
+    DrawScanBand(painter, CanvasOf(data, geometry), band);
+}
+
+void DrawSegments(QPainter& painter, const ScanData& data, const ScanGeometry& geometry) {
+    DrawSegments(painter, CanvasOf(data, geometry), data.Segments(), data.SelectedSegment);
+}
+
+void DrawDefects(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
+                 bool withLabels) {
+    std::vector<const CDefectRecord*> defects;
+    for (const auto& [id, defect] : data.Defects)
+        defects.push_back(&defect);
+    DrawDefects(painter, CanvasOf(data, geometry), defects, {data.SelectedDefect}, withLabels);
 }

@@ -4,8 +4,13 @@
 #include <QRect>
 #include <QString>
 
+#include <functional>
+#include <span>
+
+class CSegmentTree;
 class QPainter;
 class ScanData;
+struct CDefectRecord;
 struct Segment;
 
 /// Where the columns of a scan lie in a picture of it, on the screen or in a report.
@@ -29,7 +34,26 @@ struct ScanBand {
     bool StartOnly = false; ///< the operator hasn't chosen the end yet
     QString StartLabel = {}, EndLabel = {};
     int LabelRow = 0; ///< the operator's choice has its labels below those that are there already
+    QColor LabelColor = {}, TextColor = {}; ///< where they don't follow from Color
 };
+
+/// A picture of any scan, as far as its bands need to know it.
+struct BandCanvas {
+    QRect Area;
+    /// The line between two pixels at which a position begins; it may be out of sight.
+    std::function<int(float position)> EdgeAt;
+    bool Vertical = false; ///< the scan runs down the picture
+};
+void DrawScanBand(QPainter& painter, const BandCanvas& canvas, const ScanBand& band);
+void DrawSegments(QPainter& painter, const BandCanvas& canvas, const CSegmentTree& segments,
+                  int32_t selected, int labelRow = 0);
+/// `selected`: the numbers of those that stand out.
+void DrawDefects(QPainter& painter, const BandCanvas& canvas,
+                 std::span<const CDefectRecord* const> defects,
+                 std::initializer_list<int32_t> selected, bool withLabels = true);
+
+// The same for a ScanData.
+
 void DrawScanBand(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
                   const ScanBand& band);
 

@@ -13,7 +13,7 @@ static bool HasAScan(const ScanData& data, int column) {
 }
 
 QRect ScanPick::Bounds() const {
-    return {0, 0, m_view.Data()->GetAScanCount(), m_view.PictureSize().height()};
+    return {0, m_view.FirstRow(), m_view.Data()->GetAScanCount(), m_view.PictureSize().height()};
 }
 
 // --- A column
@@ -75,8 +75,7 @@ void SegmentPick::Move(QPoint place) {
 bool SegmentPick::TakeStart() {
     const CSegmentTree& segments = m_view.Data()->Segments();
     const float start = m_view.Data()->PendingSegment->Start;
-    constexpr int DeepestLevel = 3;
-    if (segments.GetDepthAt(start) > DeepestLevel) {
+    if (!segments.MayNestAt(start)) {
         m_view.ShowNotice(LangText(Text::SegmentNestingLimit));
         return false;
     }

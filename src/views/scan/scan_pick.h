@@ -10,6 +10,7 @@ class ScanPick : public PointerPick {
 public:
     explicit ScanPick(CCTLT_BaseScan& view) : m_view(view) {}
 
+    /// All columns, and the rows that are in sight.
     QRect Bounds() const override;
     virtual void Draw(QPainter&, const ScanGeometry&) const {}
 

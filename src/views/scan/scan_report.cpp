@@ -2,28 +2,31 @@
 
 #include "ascan/ascan_colors.h"
 #include "foundation/language.h"
+#include "foundation/value_texts.h"
+#include "report/camera_pictures.h"
 #include "report/printer.h"
 #include "report/printer_choice.h"
 #include "report/settings_report.h"
+#include "report/white_sheet.h"
 #include "views/scan/scan_view.h"
 
 ScanReportWriter::ScanReportWriter(const CCTLT_BaseScan& view, const QString& path,
                                    const ScanReportParts& parts, CPrinter& printer)
-    : m_view(view), m_scan(*view.Data()), m_path(path), m_parts(parts), m_printer(printer) {}
+    : ReportSections(printer), m_view(view), m_scan(*view.Data()), m_path(path), m_parts(parts) {}
 
-void ScanReportWriter::AddLine(const QString& text) {
+void ReportSections::AddLine(const QString& text) {
     m_printer.AddText(text);
     m_printer.NewLine();
 }
 
-void ScanReportWriter::SetStyle(ReportAlign alignment, float size, int font) {
+void ReportSections::SetStyle(ReportAlign alignment, float size, int font) {
     m_printer.SetAlignment(alignment);
     m_printer.SetFontSize(size);
     m_printer.SetFontStyle(font);
 }
 
-QString ScanReportWriter::LengthUnit() const {
-    return LangText(m_scan.Imperial ? Text::Inch : Text::Millimetre);
+QString SpacedLength(double length, bool imperial) {
+    return QString::number(length, 'f', imperial ? 2 : 1) + u' ' + LengthUnitText(imperial);
 }
 
 void ScanReportWriter::Write() {
@@ -35,8 +38,12 @@ void ScanReportWriter::Write() {
     AddRecordedSettings();
 
     m_printer.NewPage();
-    AddAScan();
+    if (const int column = m_view.SelectedColumn(); m_view.AScanView() && column >= 0)
+        AddAScan(*m_view.AScanView(), m_scan.IndexToPosition(float(column)), m_scan.Imperial);
+    PrintCameraImages(m_printer, m_parts.CameraPictures);
     AddPicture();
+    if (m_parts.AddImageContent)
+        m_parts.AddImageContent(m_printer);
     AddStandardLevel();
     if (m_parts.AddMeasurements)
         m_parts.AddMeasurements(m_printer);
@@ -44,12 +51,12 @@ void ScanReportWriter::Write() {
     AddSegments();
 }
 
-void ScanReportWriter::AddTitle(Text title) {
+void ReportSections::AddTitle(Text title, const QString& scanType) {
     m_printer.BeginTitle();
     SetStyle(ReportAlign::Centre, 20, BoldFont);
     AddLine(QStringLiteral("Pelvista - ") + LangText(title));
     m_printer.SetFontSize(18);
-    AddLine(m_parts.ScanType);
+    AddLine(scanType);
     m_printer.NewLine();
     m_printer.EndTitle();
 }
@@ -67,7 +74,7 @@ void ScanReportWriter::AddParameters() {
     WriteSettingsReport(m_scan.BaseSettings(), m_printer);
 }
 
-void ScanReportWriter::AddSignatures() {
+void ReportSections::AddSignatures(const QString& path) {
     const QString lines[2][2] = {
         {LangText(Text::CompanyLine), LangText(Text::InspectorLine)},
         {LangText(Text::TestObjectLine),
@@ -84,7 +91,7 @@ void ScanReportWriter::AddSignatures() {
     m_printer.EndTable();
     m_printer.NewLine();
     SetStyle(ReportAlign::Left, 7, ItalicFont);
-    AddLine(m_path);
+    AddLine(path);
 }
 
 void ScanReportWriter::AddRecordedSettings() {
@@ -98,37 +105,34 @@ void ScanReportWriter::AddRecordedSettings() {
 
 // --- Pictures
 
-/// What the view shows, in the colours of paper and sharp enough for it.
-static QImage DrawForPaper(const CCTL_AScanZ8M1& shown, const QSize& size) {
-    constexpr int Sharpness = 3;
+QImage DrawForPaper(const CCTL_AScanZ8M1& shown, const QSize& size) {
     CCTL_AScanZ8M1 view;
     view.StateShown = false;
     view.resize(size);
+    if (shown.Drawing.DisplayMode == DisplayMode::Spectrum) { // its markers stand at frequencies
+        view.AttachPulrec(shown.Channel());
+        view.FftMarkers = shown.FftMarkers;
+    }
     view.Drawing = shown.Drawing;
     view.Presenter.FixedScheme = AScanPrintScheme;
     view.Presenter.UpdateColors();
-    QImage picture(size * Sharpness, QImage::Format_RGB32);
-    picture.setDevicePixelRatio(Sharpness);
-    picture.fill(Qt::white);
+    QImage picture = WhiteSheet(size);
     view.render(&picture, {}, {}, QWidget::DrawChildren);
     return picture;
 }
 
-void ScanReportWriter::AddAScan() {
-    const CCTL_AScanZ8M1* shown = m_view.AScanView();
-    if (!shown || shown->Drawing.Trace.empty() || m_view.SelectedColumn() < 0)
+void ReportSections::AddAScan(const CCTL_AScanZ8M1& shown, float position, bool imperial) {
+    if (shown.Drawing.Trace.empty())
         return;
     constexpr QSize Pixels(200, 160);
     constexpr double PixelSize = 0.25, Around = 14;
     const QSizeF size = QSizeF(Pixels) * PixelSize;
-    const float position = m_scan.IndexToPosition(float(m_view.SelectedColumn()));
     m_printer.BeginTable({.ColumnWidths = {size.width() + Around},
                           .RowHeights = {size.height() + Around},
                           .Position = ReportAlign::Centre});
     SetStyle(ReportAlign::Centre, 10, PlainFont);
-    AddLine(QStringLiteral("L = ") +
-            QString::number(double(position), 'f', m_scan.Imperial ? 2 : 1) + u' ' + LengthUnit());
-    m_printer.AddPicture(DrawForPaper(*shown, Pixels), size, ReportAlign::Centre);
+    AddLine(QStringLiteral("L = ") + SpacedLength(position, imperial));
+    m_printer.AddPicture(DrawForPaper(shown, Pixels), size, ReportAlign::Centre);
     m_printer.EndTable();
     m_printer.NewLine();
 }
@@ -160,8 +164,7 @@ void ScanReportWriter::AddStandardLevel() {
     m_printer.SetFontStyle(BoldFont);
     m_printer.AddText(LangText(Text::StandardLevelItem));
     m_printer.SetFontStyle(PlainFont);
-    AddLine(QStringLiteral(": ") +
-            LangText(m_scan.BaseSettings().StandardLevelOn ? Text::On : Text::Off));
+    AddLine(QStringLiteral(": ") + OnOrOff(m_scan.BaseSettings().StandardLevelOn));
 }
 
 void ScanReportWriter::AddGpsPosition() {
@@ -188,24 +191,28 @@ void ScanReportWriter::AddSegments() {
     m_printer.NewPage();
     SetStyle(ReportAlign::Centre, 14, BoldFont | UnderlinedFont);
     AddLine(LangText(Text::SegmentSettingsHeading));
+    AddSegmentTables(m_scan.Segments(), m_scan.Imperial);
+}
+
+void ReportSections::AddSegmentTables(const CSegmentTree& segments, bool imperial) {
     const int perPage = m_printer.GetPageSetup().Landscape ? 1 : 2;
     int count = 0;
-    m_scan.Segments().Visit([&](const Segment& segment) {
-        if (&segment == m_scan.Segments().Base())
+    segments.Visit([&](const Segment& segment) {
+        if (&segment == segments.Base())
             return;
         if (count != 0 && count % perPage == 0)
             m_printer.NewPage();
         else
             m_printer.NewLine();
         ++count;
-        AddSegment(segment);
+        AddSegment(segment, imperial);
     });
 }
 
-void ScanReportWriter::AddSegment(const Segment& segment) {
-    const auto position = [this](Text label, float value) {
+void ReportSections::AddSegment(const Segment& segment, bool imperial) {
+    const auto position = [imperial](Text label, float value) {
         return LangText(label) + QStringLiteral(": ") + QString::number(double(value), 'f', 2) +
-               u' ' + LengthUnit();
+               u' ' + LengthUnitText(imperial);
     };
     const QString texts[] = {
         LangText(Text::SegmentHeading) + QStringLiteral(": %1").arg(segment.Id),

@@ -8,8 +8,10 @@
 
 #include <functional>
 
+class CCTL_AScanZ8M1;
 class CCTLT_BaseScan;
 class CPrinter;
+class CSegmentTree;
 class ScanData;
 struct Segment;
 
@@ -20,11 +22,16 @@ struct ScanReportParts {
     QStringList ScanParameters = {}; ///< how it was recorded, a line each
     std::vector<QImage> Strips = {}; ///< the picture of the scan, from left to right
     QString PictureNote = {};        ///< below it
+    std::function<void(CPrinter&)> AddImageContent = {}; ///< below that
     std::function<void(CPrinter&)> AddMeasurements = {};
+    std::vector<QImage> CameraPictures = {};
 };
 
 /// The fewest strips that can be read on paper, for a picture of this width on the screen.
 int ReportStripCount(int width);
+
+/// What the view shows, in the colours of paper and sharp enough for it.
+QImage DrawForPaper(const CCTL_AScanZ8M1& shown, const QSize& size);
 
 /// Builds the report of a recorded scan as its view shows it: title, parameters, a place for the
 /// signature, the A-scan of the selected column, the scan, measurements, segments. `path` is the
@@ -32,17 +39,43 @@ int ReportStripCount(int width);
 void WriteScanReport(const CCTLT_BaseScan& view, const QString& path, const ScanReportParts& parts,
                      CPrinter& printer);
 
-/// Writes that report, and lends its sections to other reports of a scan. It lives for one report.
-class ScanReportWriter {
+/// "12.3 mm" or "12.34 in".
+QString SpacedLength(double length, bool imperial);
+
+/// The sections that the reports of all kinds of scans share. It lives for one report.
+class ReportSections {
 public:
     static constexpr QMarginsF Margins = {20, 15, 20, 15};
 
+    explicit ReportSections(CPrinter& printer) : m_printer(printer) {}
+
+    void AddLine(const QString& text);
+    void SetStyle(ReportAlign alignment, float size, int font);
+
+    void AddTitle(Text title, const QString& scanType);
+    /// And the file that the report names.
+    void AddSignatures(const QString& path);
+    /// Nothing while the view has no trace.
+    void AddAScan(const CCTL_AScanZ8M1& shown, float position, bool imperial);
+    /// Place and settings of all but the base segment.
+    void AddSegmentTables(const CSegmentTree& segments, bool imperial);
+
+protected:
+    CPrinter& m_printer;
+
+private:
+    void AddSegment(const Segment& segment, bool imperial);
+};
+
+/// Writes the report of a line scan, and lends its sections to other reports of the scan.
+class ScanReportWriter : public ReportSections {
+public:
     ScanReportWriter(const CCTLT_BaseScan& view, const QString& path, const ScanReportParts& parts,
                      CPrinter& printer);
     void Write();
 
-    void AddTitle(Text title);
-    void AddSignatures();
+    void AddTitle(Text title) { ReportSections::AddTitle(title, m_parts.ScanType); }
+    void AddSignatures() { ReportSections::AddSignatures(m_path); }
     void AddRecordedSettings();
     void AddPicture();
     void AddStandardLevel();
@@ -50,17 +83,10 @@ public:
 
 private:
     void AddParameters();
-    void AddAScan();
     void AddGpsPosition();
-    void AddSegment(const Segment& segment);
-
-    void AddLine(const QString& text);
-    void SetStyle(ReportAlign alignment, float size, int font);
-    QString LengthUnit() const;
 
     const CCTLT_BaseScan& m_view;
     const ScanData& m_scan;
     const QString& m_path;
     const ScanReportParts& m_parts;
-    CPrinter& m_printer;
 };

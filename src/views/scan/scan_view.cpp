@@ -19,10 +19,14 @@ CCTLT_BaseScan::CCTLT_BaseScan(QWidget* parent) : CCtlT_Base(parent) {
         MinRedrawInterval = RoundToInt(settings->RedrawPeriod() * 1000);
     }
     RegisterColorSchemeWindow(this); // for the colours of the segments
-    for (CScrollButton* button : {&m_left, &m_right}) {
+    for (CScrollButton* button : {&m_left, &m_right, &m_up, &m_down}) {
         button->resize(button->sizeHint());
         button->hide();
-        connect(button, &CScrollButton::Scroll, this, &CCTLT_BaseScan::OnScrollButton);
+        const bool across = button == &m_left || button == &m_right;
+        connect(button, &CScrollButton::Scroll, this, [this, across](ScrollCode code) {
+            const int step = StepOf(code);
+            ScrollTo(m_first + (across ? step : 0), m_firstRow + (across ? 0 : step));
+        });
     }
 }
 
@@ -46,7 +50,7 @@ void CCTLT_BaseScan::SetAScanView(CCTL_AScanZ8M1* view) {
 }
 
 void CCTLT_BaseScan::BindData(ScanData* scan) {
-    m_first = 0;
+    m_first = m_firstRow = 0;
     if (scan) {
         scan->AllowDacTcgSwitch();
         scan->OnCurrentSettings = [this](CPulrec& settings) {
@@ -106,9 +110,12 @@ void CCTLT_BaseScan::SelectColumn(int column) {
 }
 
 void CCTLT_BaseScan::ShowSelectedAScan() {
-    if (!m_ascanView)
-        return;
-    const CAScan* scan = Data()->GetAScan(SelectedColumn());
+    if (m_ascanView)
+        ShowColumnAScan(SelectedColumn());
+}
+
+void CCTLT_BaseScan::ShowColumnAScan(int column) {
+    const CAScan* scan = Data()->GetAScan(column);
     if (scan && scan->HasSamples())
         m_ascanView->ShowAScan(*scan);
     else
@@ -161,18 +168,19 @@ QPoint CCTLT_BaseScan::PlaceAt(QPoint point) const {
     const double y = double(inside.y()) * (seen.height() - 1) / std::max(area.height() - 1, 1);
     const int column = m_first + std::clamp(RoundToInt(x), 0, seen.width() - 1);
     return {std::min(column, Data() ? std::max(Data()->GetAScanCount() - 1, 0) : 0),
-            std::clamp(RoundToInt(y), 0, seen.height() - 1)};
+            m_firstRow + std::clamp(RoundToInt(y), 0, seen.height() - 1)};
 }
 
 int CCTLT_BaseScan::LastFirstColumn() const {
     return Data() ? std::max(Data()->GetAScanCount() - PictureSize().width(), 0) : 0;
 }
 
-void CCTLT_BaseScan::ScrollTo(int first) {
-    first = std::clamp(first, 0, LastFirstColumn());
-    const bool moved = std::exchange(m_first, first) != first;
+void CCTLT_BaseScan::ScrollTo(int first, int firstRow) {
+    const QPoint before(m_first, m_firstRow);
+    m_first = std::clamp(first, 0, LastFirstColumn());
+    m_firstRow = std::clamp(firstRow, 0, LastFirstRow());
     UpdateScrollButtons();
-    if (!moved)
+    if (QPoint(m_first, m_firstRow) == before)
         return;
     update();
     emit Scrolled();
@@ -185,20 +193,22 @@ void CCTLT_BaseScan::ScrollToColumn(int column) {
         ScrollTo(column < m_first ? column - Context : column + Context - seen);
 }
 
-void CCTLT_BaseScan::OnScrollButton(ScrollCode code) {
+int CCTLT_BaseScan::StepOf(ScrollCode code) const {
+    constexpr int Page = 100;
     switch (code) {
     case ScrollCode::LineBack:
-        return ScrollTo(m_first - 200);
+        return -ScrollStep;
     case ScrollCode::LineForward:
-        return ScrollTo(m_first + 200);
+        return ScrollStep;
     case ScrollCode::PageBack:
-        return ScrollTo(m_first - 100);
+        return -Page;
     case ScrollCode::PageForward:
-        return ScrollTo(m_first + 100);
+        return Page;
     case ScrollCode::Track:
     case ScrollCode::End:
         break;
     }
+    return 0;
 }
 
 void CCTLT_BaseScan::UpdateScrollButtons() {
@@ -210,11 +220,18 @@ void CCTLT_BaseScan::UpdateScrollButtons() {
         button->setVisible(LastFirstColumn() > 0);
     m_left.setEnabled(m_first > 0);
     m_right.setEnabled(m_first < LastFirstColumn());
+
+    m_up.move(ClientRect().right() + 1 - m_up.width(), area.top() - 1);
+    m_down.move(m_up.x(), area.bottom() + 2 - m_down.height());
+    for (CScrollButton* button : {&m_up, &m_down})
+        button->setVisible(LastFirstRow() > 0);
+    m_up.setEnabled(m_firstRow > 0);
+    m_down.setEnabled(m_firstRow < LastFirstRow());
 }
 
 void CCTLT_BaseScan::resizeEvent(QResizeEvent* event) {
     CCtlT_Base::resizeEvent(event);
-    UpdateScrollButtons();
+    ScrollTo(m_first);
 }
 
 void CCTLT_BaseScan::DrawOverlay(QPainter& painter) const {
@@ -230,28 +247,41 @@ void CCTLT_BaseScan::DrawOverlay(QPainter& painter) const {
 // --- Picks
 
 void CCTLT_BaseScan::BeginPick(std::unique_ptr<ScanPick> pick) {
-    const QSize seen = PictureSize();
-    m_picker.Begin(std::move(pick), {m_first + seen.width() / 2, seen.height() / 2});
+    const auto middle = [this] {
+        return Seen().topLeft() + QPoint(Seen().width() / 2, Seen().height() / 2);
+    };
+    const QPoint first = middle();
+    m_picker.Begin(std::move(pick), first);
+    if (Pick() && middle() != first) // the screen has made room for an A-scan
+        m_picker.MoveTo(middle());
 }
 
 void CCTLT_BaseScan::ShowNotice(const QString& text) {
     m_picker.Interrupt([&] { ModalMessageBox(this, text); });
 }
 
-bool CCTLT_BaseScan::HasMoreAt(QPoint position) const {
-    const int x = ToClient(position).x();
-    const QRect bounds = Pick()->Bounds();
-    return (x < PictureRect().left() && bounds.left() < m_first) ||
-           (x > PictureRect().right() && bounds.right() >= m_first + PictureSize().width());
+void CCTLT_BaseScan::BringIntoSight(QPoint place) {
+    ScrollToColumn(place.x());
+    ScrollTo(m_first, std::clamp(m_firstRow, place.y() + 1 - Seen().height(), place.y()));
+}
+
+/// -1, 0 or 1 for each axis: where the pointer is beside the picture and the pick could go on.
+QPoint CCTLT_BaseScan::DirectionOfMore(QPoint position) const {
+    const QPoint point = ToClient(position);
+    const QRect area = PictureRect(), bounds = Pick()->Bounds(), seen = Seen();
+    return {(point.x() > area.right() && bounds.right() > seen.right()) -
+                (point.x() < area.left() && bounds.left() < seen.left()),
+            (point.y() > area.bottom() && bounds.bottom() > seen.bottom()) -
+                (point.y() < area.top() && bounds.top() < seen.top())};
 }
 
 QPoint CCTLT_BaseScan::ScrollTowards(QPoint position) {
     constexpr int Step = 30, Inside = 10;
-    const bool left = ToClient(position).x() < PictureRect().left();
-    ScrollTo(m_first + (left ? -Step : Step));
+    const QPoint step = DirectionOfMore(position) * Step;
+    ScrollTo(m_first + step.x(), m_firstRow + step.y());
     QPoint place = PlaceUnder(position);
-    if (HasMoreAt(position))
-        place.setX(left ? m_first + Inside : m_first + PictureSize().width() - Inside);
+    if (const int more = DirectionOfMore(position).x())
+        place.setX(more < 0 ? m_first + Inside : m_first + PictureSize().width() - Inside);
     return place;
 }
 

@@ -27,8 +27,10 @@ public:
     virtual ScanData* Data() const = 0;
     /// Shows another scan of the same kind, or none, and gives the former one.
     virtual std::unique_ptr<ScanData> ExchangeData(std::unique_ptr<ScanData> scan) = 0;
-    /// Columns that are in sight at once, and rows.
+    /// The columns and rows that are in sight at once.
     virtual QSize PictureSize() const = 0;
+    /// Of the whole picture.
+    virtual int TotalRows() const { return PictureSize().height(); }
 
     /// The control that shows the A-scan of the selected column; not owned. What the operator
     /// changes there, such as the gates, holds for the scan.
@@ -41,8 +43,10 @@ public:
 
     // --- What is in sight
     int FirstColumn() const { return m_first; }
+    int FirstRow() const { return m_firstRow; }
     /// As far as the scan goes.
-    void ScrollTo(int first);
+    void ScrollTo(int first, int firstRow);
+    void ScrollTo(int first) { ScrollTo(first, m_firstRow); }
     /// Brings a column into sight that isn't.
     void ScrollToColumn(int column);
     ScanGeometry Geometry() const {
@@ -97,6 +101,12 @@ protected:
     virtual void StoreSelectedColumn(int column) = 0;
     /// Forms and evaluates all A-scans with the settings of their columns.
     virtual void Reevaluate() = 0;
+    /// In the A-scan view, which exists. As it was recorded, unless a kind of scan knows better.
+    virtual void ShowColumnAScan(int column);
+    void ShowSelectedAScan();
+
+    /// Columns or rows by which a scroll button moves at first.
+    int ScrollStep = 200;
 
     /// To be called with a new scan before the old one is deleted.
     void BindData(ScanData* scan);
@@ -109,19 +119,23 @@ protected:
 
 private:
     QPoint PlaceUnder(QPoint position) const override { return PlaceAt(ToClient(position)); }
-    void BringIntoSight(QPoint place) override { ScrollToColumn(place.x()); }
-    bool HasMoreAt(QPoint position) const override;
+    void BringIntoSight(QPoint place) override;
+    bool HasMoreAt(QPoint position) const override { return !DirectionOfMore(position).isNull(); }
     QPoint ScrollTowards(QPoint position) override;
 
+    /// The places that are in sight.
+    QRect Seen() const { return {{m_first, m_firstRow}, PictureSize()}; }
+    QPoint DirectionOfMore(QPoint position) const;
     int LastFirstColumn() const;
+    int LastFirstRow() const { return std::max(TotalRows() - PictureSize().height(), 0); }
     void UpdateScrollButtons();
-    void OnScrollButton(ScrollCode code);
+    int StepOf(ScrollCode code) const;
     void SelectAt(QPoint point);
-    void ShowSelectedAScan();
 
     QPointer<CCTL_AScanZ8M1> m_ascanView;
     CScrollButton m_left{Qt::LeftArrow, this}, m_right{Qt::RightArrow, this};
-    int m_first = 0;
+    CScrollButton m_up{Qt::UpArrow, this}, m_down{Qt::DownArrow, this};
+    int m_first = 0, m_firstRow = 0;
 
     Picker m_picker{*this, *this};
     bool m_pressed = false; ///< a release without a press belongs to a window that has closed

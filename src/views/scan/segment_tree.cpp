@@ -1,7 +1,8 @@
 #include "views/scan/segment_tree.h"
 
+#include "model/channel/channel_fields.h"
+
 #include <algorithm>
-#include <cmath>
 
 int Segment::Level() const {
     return Parent ? Parent->Level() + 1 : 0;
@@ -22,13 +23,20 @@ int32_t CSegmentTree::InsertSegment(int32_t id, float start, float end,
         return id;
     }
     m_lastId = std::max(m_lastId, id);
-    const auto holds = [start](const Segment& s) { return s.Start <= start && start <= s.End; };
+    const auto holds = [=](const Segment& s) { return s.Start <= start && end <= s.End; };
     Segment* parent = Find(holds);
     segment->Parent = parent ? parent : m_base.get();
     auto& siblings = segment->Parent->Children;
     siblings.push_back(std::move(segment));
-    std::ranges::stable_sort(siblings, {}, [](const auto& s) { return std::abs(s->Start); });
+    std::ranges::stable_sort(siblings, {}, [](const auto& s) { return s->Start; });
     return id;
+}
+
+void CSegmentTree::SetBase(float start, float end) {
+    if (IsEmpty())
+        AddSegment(start, end, nullptr);
+    m_base->Start = start;
+    m_base->End = end;
 }
 
 // --- Finding
@@ -121,4 +129,46 @@ void CSegmentTree::RemoveAllButBase() {
 void CSegmentTree::Clear() {
     m_base.reset();
     m_lastId = -1;
+}
+
+// --- In files
+
+void CSegmentTree::Write(FileWriter& file) const {
+    file.Write(int32_t(GetCount()));
+    Visit([&file](const Segment& segment) {
+        file.Write(segment.Id);
+        file.Write(segment.Start);
+        file.Write(segment.End);
+        if (segment.Settings)
+            segment.Settings->WriteRecord(file, {});
+    });
+}
+
+ResultCode CSegmentTree::Read(FileReader& file) {
+    const auto count = file.Read<int32_t>();
+    constexpr int mostSegments = 1000; // each is picked by hand
+    file.CheckCount(count, 12);
+    if (count > mostSegments)
+        throw FormatSizeManagerException("More segments than anybody picks");
+    ResultCode result = ResultCode::Ok;
+    Clear();
+    for (int i = 0; i < count; ++i) {
+        const auto id = file.Read<int32_t>();
+        const auto start = ReadNumber(file), end = ReadNumber(file);
+        if (id < 0 || id == INT32_MAX || (id == 0) != (i == 0))
+            throw FormatSizeManagerException("A segment without a place");
+        std::unique_ptr<CPulrec> settings;
+        if (i > 0) {
+            settings = std::make_unique<CPulrec>();
+            settings->Recorded = true;
+            const ResultCode read = settings->ReadRecord(file, {});
+            if (read == ResultCode::NewerVersion)
+                result = read;
+            else if (read != ResultCode::Ok)
+                return read;
+            settings->LeaveFreeze();
+        }
+        InsertSegment(id, start, end, std::move(settings));
+    }
+    return result;
 }

@@ -20,12 +20,13 @@ struct Segment {
 };
 
 /// The segments of one scan. The first is the base segment, number 0: the whole scan; all others
-/// lie inside it. Scans that run towards negative positions use their absolute values here.
+/// lie inside it. Positions may be negative; scans that run towards negative ones use their
+/// absolute values here.
 class CSegmentTree {
 public:
     /// Gives the new segment's number.
     int32_t AddSegment(float start, float end, std::unique_ptr<CPulrec> settings);
-    /// Puts it into the innermost segment at its start. The caller sees to it that it fits there.
+    /// Puts it into the innermost segment that holds it. The caller sees to it that it fits there.
     int32_t InsertSegment(int32_t id, float start, float end, std::unique_ptr<CPulrec> settings);
 
     /// The innermost one; null outside the scan.
@@ -37,6 +38,8 @@ public:
     float GetUpperBound(float position) const;
     /// 1 + the level of the innermost segment; 1 outside the scan.
     int GetDepthAt(float position) const;
+    /// Segments lie three levels deep at most.
+    bool MayNestAt(float position) const { return GetDepthAt(position) <= 3; }
 
     bool IsEmpty() const { return !m_base; }
     int GetCount() const; ///< with the base segment
@@ -49,6 +52,12 @@ public:
     void EraseSegment(int32_t id);
     void RemoveAllButBase();
     void Clear();
+    /// Makes the base segment, or gives it these ends.
+    void SetBase(float start, float end);
+
+    void Write(FileWriter& file) const;
+    /// In place of those that there are. Gives the result of their settings; throws for damage.
+    ResultCode Read(FileReader& file);
 
 private:
     Segment* Find(const std::function<bool(const Segment&)>& matches) const;

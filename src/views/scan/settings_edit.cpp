@@ -1,23 +1,37 @@
 #include "views/scan/settings_edit.h"
 
 #include "model/channel/dgs_data.h"
+#include "model/channel/echo_point.h"
 
-ScanSettingsEdit::ScanSettingsEdit(ScanData& scan, int column) : m_scan(scan) {
-    m_settings.CopyFrom(scan.PendingSegment ? scan.CreatePendingSegmentSettings()
-                                            : scan.GetSettingsAt(column));
-    m_settings.DgsData().CopyFrom(scan.OwnSettings().DgsData()); // for reports and saved settings
-    m_settings.PreDgsHive = scan.OwnSettings().PreDgsHive;
-    m_segment = std::exchange(scan.PendingSegment, std::nullopt);
-
-    CAScan shown(*scan.GetAScan(column));
-    if (m_settings.StandardLevelOn) { // or no change of the gain would be seen
-        m_settings.SetParamValue(Param::Gain, shown.GetProcParams().Gain);
+void PrepareForEditing(CPulrec& settings, const CPulrec& recorded, CAScan shown) {
+    settings.DgsData().CopyFrom(recorded.DgsData()); // for reports and saved settings
+    settings.PreDgsHive = recorded.PreDgsHive;
+    if (settings.StandardLevelOn) { // or no change of the gain would be seen
+        settings.SetParamValue(Param::Gain, shown.GetProcParams().Gain);
         CAScanProcParams params;
         params.Fixed = PP_NO_STANDARD_LEVEL;
         shown.SetProcParams(params);
     }
     shown.Invalidate();
-    m_settings.SetCurrentAScan(shown);
+    settings.SetCurrentAScan(shown);
+}
+
+void TakeSeenEchoAsLevel(CPulrec& settings) {
+    const bool levelOn = std::exchange(settings.StandardLevelOn, false);
+    CAScan& seen = settings.CurrentAScan();
+    seen.Invalidate();
+    seen.ClearProcParams();
+    settings.EvaluateGates(seen);
+    if (HasFlank(seen.GateA))
+        settings.CaptureStandardLevel();
+    settings.StandardLevelOn = levelOn && settings.CanUseStandardLevel();
+}
+
+ScanSettingsEdit::ScanSettingsEdit(ScanData& scan, int column) : m_scan(scan) {
+    m_settings.CopyFrom(scan.PendingSegment ? scan.CreatePendingSegmentSettings()
+                                            : scan.GetSettingsAt(column));
+    m_segment = std::exchange(scan.PendingSegment, std::nullopt);
+    PrepareForEditing(m_settings, scan.OwnSettings(), *scan.GetAScan(column));
 }
 
 void ScanSettingsEdit::Commit() {

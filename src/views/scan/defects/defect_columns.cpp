@@ -1,5 +1,7 @@
 #include "views/scan/defects/defect_columns.h"
 
+#include "foundation/value_texts.h"
+
 DefectColumns ColumnsOf(DefectTableKind kind, bool imperial) {
     using C = DefectColumn;
     using R = CDefectRecord;
@@ -51,7 +53,7 @@ QString DefectColumn::Value(const CDefectRecord& defect) const {
 QString DefectColumn::Unit() const {
     switch (Holds) {
     case Length:
-        return LangText(Imperial ? Text::Inch : Text::Millimetre);
+        return LengthUnitText(Imperial);
     case Percent:
         return LangText(Text::Percent);
     case Decibel:

@@ -1,6 +1,7 @@
 #include "views/scan/defects/defect_edit.h"
 
 #include "foundation/language.h"
+#include "foundation/value_texts.h"
 #include "model/preferences.h"
 #include "ui/message_box.h"
 #include "ui/theme.h"
@@ -92,26 +93,16 @@ void CCTL_DefectEdit::changeEvent(QEvent* event) {
 
 // --- The two ends
 
-/// Times ten and times five in turn, up to one that crosses a screen of the scan.
-static std::vector<float> PositionSteps(const DefectEditSetup& setup) {
-    constexpr float Finest = 1e-4F;
-    const float largest = setup.Imperial ? 20 : 500;
-    std::vector<float> steps = {std::max(setup.PositionStep, Finest)};
-    while (steps.back() < largest)
-        steps.push_back(steps.back() * (steps.size() % 2 ? 10 : 5));
-    return steps;
-}
-
 void CCTL_DefectEdit::DefineParams() {
     constexpr auto StartPosition = Param(209), EndPosition = Param(210);
     const QScopedValueRollback showing(m_showing, true);
     const CDefectRecord* defect = Current();
-    const std::vector<float> steps = PositionSteps(m_setup);
+    const std::vector<float> steps = PositionSteps(m_setup.PositionStep, m_setup.Imperial);
     for (const End end : {StartEnd, FarEnd}) {
         CPulrecParamDesc position;
         position.Id = end == StartEnd ? StartPosition : EndPosition;
         position.LabelTextId = end == StartEnd ? Text::DefectStart : Text::DefectEnd;
-        position.UnitTextId = m_setup.Imperial ? Text::Inch : Text::Millimetre;
+        position.UnitTextId = LengthUnitTextId(m_setup.Imperial);
         position.Decimals = m_setup.Imperial ? 2 : 1;
         position.Enabled = defect;
         if (defect)
@@ -142,8 +133,8 @@ void CCTL_DefectEdit::UpdateParamLimits() {
         allow(m_params[StartEnd], end - step, 0);
         allow(m_params[FarEnd], -m_setup.ScanLength, start + step);
     } else {
-        allow(m_params[StartEnd], 0, end - step);
-        allow(m_params[FarEnd], start + step, m_setup.ScanLength);
+        allow(m_params[StartEnd], m_setup.ScanStart, end - step);
+        allow(m_params[FarEnd], start + step, m_setup.ScanStart + m_setup.ScanLength);
     }
 }
 

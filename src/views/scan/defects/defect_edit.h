@@ -20,6 +20,7 @@ struct DefectEditSetup {
     bool Imperial = false;
     bool NegativeDirection = false;            ///< positions run from 0 down to -ScanLength
     std::vector<bool> ActiveChannels = {true}; ///< from channel 1 on; a box for each
+    float ScanStart = 0; ///< of a scan in the positive direction; ScanLength counts from here
 };
 
 /// The panel in which the operator changes one defect of a map that belongs to somebody else: its

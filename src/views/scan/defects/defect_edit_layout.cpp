@@ -13,13 +13,21 @@ constexpr int RightColumn = StartControl.right() + 1 + Gap;
 constexpr int StatusWidth = 100;
 constexpr QSize Box(40, 22);
 constexpr int GroupTitle = 22;
+
+/// The tall panel has up to three rows of boxes, and grows wider only when they are full.
+int BoxesInTallRow(size_t count) {
+    return std::max(3, int(count + 2) / 3);
+}
 } // namespace panel
 
 QSize CCTL_DefectEdit::sizeHint() const {
     using namespace panel;
     const int count = int(m_channels.size());
-    if (m_tall)
-        return {std::max(RightColumn - Gap, 80 + Gap + count * Box.width()) + Edge, 200};
+    if (m_tall) {
+        const int inRow = BoxesInTallRow(m_channels.size());
+        return {std::max(RightColumn - Gap, 80 + inRow * Box.width()) + Edge,
+                200 + (count - 1) / inRow * Box.height()};
+    }
     const int boxes = Gap + (count + 1) / 2 * (Box.width() + Gap);
     return {RightColumn + std::max(boxes, StatusWidth) + Edge, 147};
 }
@@ -65,6 +73,10 @@ void CCTL_DefectEdit::LayoutTall() {
     m_status.setGeometry(Left, Top - Edge + TitleHeight, columnWidth, ButtonHeight);
     const int groupTop = m_status.geometry().bottom() + Gap;
     m_channelGroup.setGeometry(Left, groupTop, columnWidth, height() - Edge - groupTop);
-    for (int x = Left + Gap; QCheckBox & box : m_channels)
-        box.setGeometry({{std::exchange(x, x + Box.width()), groupTop + GroupTitle}, Box});
+    const int inRow = BoxesInTallRow(m_channels.size());
+    for (int i = 0; QCheckBox & box : m_channels) {
+        const QPoint place(Gap + i % inRow * Box.width(), GroupTitle + i / inRow * Box.height());
+        box.setGeometry({m_channelGroup.pos() + place, Box});
+        ++i;
+    }
 }

@@ -29,13 +29,13 @@ ResultCode ExportDefectsToExcel(const QString& path, const DefectMap& defects,
 
 ResultCode ExportDefectsToText(const QString& path, const DefectMap& defects,
                                const DefectColumns& columns) {
-    constexpr int IdWidth = 15, HeadingWidth = 25, ValueWidth = 30;
+    constexpr int IdWidth = 15, ValueWidth = 30;
     const QString lineBreak = QStringLiteral("\r\n");
     QString text;
     for (const DefectColumn& column : columns)
         text += column.HeadingWithUnit()
                     .replace(u'Δ', QStringLiteral("Delta "))
-                    .leftJustified(column.Holds == DefectColumn::Id ? IdWidth : HeadingWidth);
+                    .leftJustified(column.Holds == DefectColumn::Id ? IdWidth : ValueWidth);
     text += lineBreak;
     for (const auto& [id, defect] : defects) {
         text += lineBreak;

@@ -1,6 +1,7 @@
 #include "views/scan/defects/defect_list_file.h"
 
 #include "foundation/persistence.h"
+#include "views/scan/scan_file.h"
 
 static const QString DefectListClass = QStringLiteral("LinescanDefectList");
 static constexpr int16_t DefectListVersion = 1;
@@ -39,31 +40,20 @@ static DefectList ReadDefectList(FileReader& file, const DefectListKind& kind,
 }
 
 DefectList LoadDefectList(const QString& path, const DefectListKind& kind, JobContext& context) {
-    DefectList list;
-    list.Code = GuardFileOperation([&] {
-        FileReader file(FileSection::Open(path, &context));
-        list = ReadDefectList(file, kind, context);
-        return list.Code;
-    });
-    return list;
+    return OpenScanFile(path, context,
+                        [&](FileReader& file) { return ReadDefectList(file, kind, context); });
 }
 
 ScanSaved SaveDefectList(const QString& path, const DefectListKind& kind, const ScanData& scan,
                          JobContext& context) {
-    ScanSaved saved;
-    saved.Code = GuardFileOperation([&] {
-        FileWriter file;
-        file.StreamTo(path, context);
-        ObjectSizeFrame frame(file);
+    return SaveScanFile(path, context, [&](FileWriter& file) {
+        const ObjectSizeFrame frame(file);
         WriteVersionHeader(file, DefectListClass, DefectListVersion);
-        saved.UnreadablePictures = kind.WriteScan(file, scan, context);
+        QStringList unreadable = kind.WriteScan(file, scan, context);
         file.Write(uint16_t(kind.Table));
         if (kind.Table == DefectTableKind::Thickness)
             file.Write(scan.DefectLimit.value_or(NoStoredLimit));
         SaveDefectMap(file, scan.Defects);
-        frame.Detach();
-        file.Commit();
-        return ResultCode::Ok;
+        return unreadable;
     });
-    return saved;
 }

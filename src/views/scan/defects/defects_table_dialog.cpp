@@ -20,7 +20,7 @@ constexpr DialogLayout BareTableLayout = {
 } // namespace
 
 CDLG_DefectsTable::CDLG_DefectsTable(DefectMap& defects, bool imperial, QWidget* parent)
-    : CBaseDialog(BareTableLayout, parent), m_defects(defects),
+    : CDialogNC(BareTableLayout, parent), m_defects(defects),
       m_table(Control<CCTL_DefectsTable>(BareTable)) {
     m_table.SetupColumns(ColumnsOf(DefectTableKind::Plain, imperial));
     m_table.SetDefects(defects);
@@ -57,19 +57,19 @@ void CDLG_DefectsTable::OnCommand(int id) {
         ExportDefects(this, GetAppPreferences().GetDefaultFolder(ScanKind::MultiStrip), m_defects,
                       m_table.Columns());
     else
-        CBaseDialog::OnCommand(id);
+        CDialogNC::OnCommand(id);
 }
 
 void CDLG_DefectsTable::OnKey(InstrumentKey key) {
     if (key == InstrumentKey::Up || key == InstrumentKey::Down)
         m_table.StepSelection(key == InstrumentKey::Up ? -1 : 1);
     else
-        CBaseDialog::OnKey(key);
+        CDialogNC::OnKey(key);
 }
 
 void CDLG_DefectsTable::OnCancel() {
     m_table.RevertEdits();
-    CBaseDialog::OnCancel();
+    CDialogNC::OnCancel();
 }
 
 void CDLG_DefectsTable::GoTo() {

@@ -7,7 +7,7 @@ class CCTL_DefectsTable;
 
 /// The bare table of some defects, without their scan: the operator changes statuses, exports
 /// them, or chooses the defect to go to.
-class CDLG_DefectsTable : public CBaseDialog {
+class CDLG_DefectsTable : public CDialogNC {
     Q_OBJECT
 public:
     /// Results beside IDOK, which keeps the changes, and IDCANCEL, which takes them back.

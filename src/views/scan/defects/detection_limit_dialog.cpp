@@ -1,6 +1,7 @@
 #include "views/scan/defects/detection_limit_dialog.h"
 
 #include "foundation/language.h"
+#include "foundation/value_texts.h"
 #include "ui/param_control.h"
 #include "ui/theme.h"
 
@@ -44,7 +45,7 @@ static CPulrecParamDesc ThicknessLimitParam(float gateStart, float gateEnd, bool
     CPulrecParamDesc limit;
     limit.Id = Param(211);
     limit.LabelTextId = Text::ThicknessLimit;
-    limit.UnitTextId = imperial ? Text::Inch : Text::Millimetre;
+    limit.UnitTextId = LengthUnitTextId(imperial);
     limit.Decimals = imperial ? 3 : 1;
     if (imperial)
         limit.Steps = {0.001F, 0.002F, 0.005F, 0.01F, 0.02F, 0.05F, 0.1F, 0.2F, 0.5F, 1, 2, 5};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <fstream>
+#include <functional>
+#include <malloc.h>
+#include <string>
+
+inline double StatusMegabytes(const std::string& key) {
+    std::ifstream status("/proc/self/status");
+    std::string word;
+    while (status >> word && word != key)
+        ;
+    double kilobytes = 0;
+    status >> kilobytes;
+    return kilobytes * 1024 / 1e6;
+}
+
+/// The most that the whole process holds meanwhile.
+inline double PeakMegabytes(const std::function<void()>& work) {
+    malloc_trim(0);
+    std::ofstream("/proc/self/clear_refs") << "5"; // forgets the peak so far
+    work();
+    return StatusMegabytes("VmHWM:");
+}

@@ -1,0 +1,201 @@
+// What it costs to open and to look at the longest strip inspection: two strips of 40,000 columns
+// with 1600 samples (512 MB). The files lie in TMPDIR.
+
+#include "devtools/samples/strips_samples.h"
+#include "peak_memory.h"
+#include "ratio.h"
+#include "views/strips/screen/strip_screen.h"
+#include "zlib_loop.h"
+
+#include <QApplication>
+#include <QTemporaryDir>
+
+#include <kiss_fftr.h>
+
+namespace {
+
+constexpr int Columns = 40'000, Samples = 1600;
+constexpr size_t SampleBytes = size_t(2) * Columns * Samples * 4;
+
+/// The plate again and again, with as many samples as a TOFD strip has.
+QString WriteLongScan(StripSample sample, const StripFileFormat& format) {
+    static const QTemporaryDir folder;
+    sample.Length = 20'000;
+    sample.Plate = {.Length = 20'100, .PocketPosition = 9000, .PocketHalfWidth = 4000};
+    sample.Range = 59.21F;
+    sample.AllSamples = true;
+    const QString path = folder.filePath(sample.FileName);
+    const auto scan = Record(sample);
+    JobContext context;
+    if (scan->Strips[1].Count() != Columns || scan->Strips[1].Columns->SampleCount() != Samples ||
+        SaveStripFile(path, format, *scan, context).Code != ResultCode::Ok)
+        std::abort();
+    return path;
+}
+
+QString stripFile, fdbFile;
+
+/// Up to the first picture.
+std::unique_ptr<CDLG_MultiStripPP> OpenScreen(const QString& path) {
+    JobContext context;
+    auto scan = OpenStripFile(path, path == fdbFile ? FdbScanFormat : MultiStripFormat, context);
+    if (!scan.Data)
+        std::abort();
+    auto screen = std::make_unique<CDLG_MultiStripPP>();
+    screen->resize(1920, 1080);
+    screen->SetInspection(std::move(scan.Data));
+    screen->show();
+    QApplication::processEvents();
+    return screen;
+}
+
+void Open(benchmark::State& state, const QString* path) {
+    for (auto _ : state) {
+        auto screen = OpenScreen(*path);
+        state.PauseTiming();
+        screen.reset();
+        state.ResumeTiming();
+    }
+}
+
+void Expand(benchmark::State& state, const QString* path) {
+    std::vector<qsizetype> archives;
+    {
+        const QByteArray bytes = FileReader::LoadBytes(*path);
+        const QString blockClass = QStringLiteral("CCTL_AScanStrip");
+        const QByteArray name(reinterpret_cast<const char*>(blockClass.utf16()),
+                              2 * (blockClass.size() + 1));
+        for (qsizetype at = 0; (at = bytes.indexOf(name, at)) >= 0;)
+            archives.push_back(at = bytes.indexOf("PK\x03\x04", at));
+    }
+    if (archives.size() != 2)
+        std::abort();
+    for (auto _ : state)
+        for (const qsizetype archive : archives) {
+            FileReader file(FileSection::Open(*path));
+            file.Skip(archive);
+            ExpandWithZlib(file);
+        }
+}
+
+/// Each change is followed by the picture of the whole screen. A map and a PE strip, or two TOFD
+/// strips.
+using Change = void (*)(CDLG_MultiStripPP& screen, int turn);
+void Look(benchmark::State& state, Change change, bool tofd) {
+    static const auto screen = OpenScreen(stripFile).release(); // never after the application
+    for (int i = 0; const StripType type : {StripType::Map, StripType::Pe})
+        screen->ApplyStripEdit({.Type = tofd ? StripType::Tofd : type,
+                                .StripIndex = i++,
+                                .Changed = StripEditRecord::TypeChange});
+    screen->resize(1920, 1080);
+    QApplication::processEvents();
+    int turn = 0;
+    for (auto _ : state) {
+        change(*screen, ++turn);
+        QApplication::processEvents();
+    }
+}
+
+void Scroll(CDLG_MultiStripPP& screen, int turn) {
+    screen.Chart().ScrollStripsTo(turn * 2900 % 38'000); // nothing of the last picture is left
+}
+
+void Resize(CDLG_MultiStripPP& screen, int turn) {
+    screen.resize(1920 - turn % 2 * 10, 1080 - turn % 2 * 10);
+}
+
+void Gain(CDLG_MultiStripPP& screen, int turn) {
+    for (Strip& strip : screen.Inspection()->Strips)
+        strip.Settings().SetParamValue(Param::Gain, float(30 + turn % 2));
+    screen.Chart().RedrawAllStrips();
+}
+
+const StripInspection& Scan() {
+    JobContext context;
+    static const auto scan = OpenStripFile(fdbFile, FdbScanFormat, context).Data;
+    return *scan;
+}
+
+void Evaluate(benchmark::State& state) {
+    JobContext context;
+    const auto scan = OpenStripFile(stripFile, MultiStripFormat, context).Data;
+    for (auto _ : state)
+        for (const Strip& strip : scan->Strips)
+            benchmark::DoNotOptimize(strip.EvaluateAllSamples());
+}
+
+void Copy(benchmark::State& state) {
+    const std::vector<char> from(SampleBytes, 1);
+    std::vector<char> to(from.size(), 2);
+    for (auto _ : state) {
+        std::memcpy(to.data(), from.data(), from.size());
+        benchmark::DoNotOptimize(to.data());
+        benchmark::ClobberMemory();
+    }
+}
+
+void MainFrequency(benchmark::State& state) {
+    const StripInspection& scan = Scan();
+    for (auto _ : state)
+        if (std::abs(EvaluateSpectra(scan)->Frequencies.at(Columns - 1).Main.Frequency - 5) > 0.5F)
+            std::abort();
+}
+
+void BareTransforms(benchmark::State& state) {
+    const int length = 4 * Scan().Strips.back().Settings().Spectrum.FftLength;
+    const kiss_fftr_cfg plan = kiss_fftr_alloc(length, 0, nullptr, nullptr);
+    std::vector<float> input(size_t(length), 0);
+    std::ranges::copy(Scan().Strips.back().Traces(0).First, input.begin());
+    std::vector<kiss_fft_cpx> output(size_t(length / 2 + 1));
+    for (auto _ : state)
+        for (int column = 0; column < Columns; ++column)
+            kiss_fftr(plan, input.data(), output.data());
+    kiss_fftr_free(plan);
+}
+
+void Times(benchmark::internal::Benchmark* benchmark, int iterations) {
+    benchmark->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
+    benchmark->Iterations(iterations)->Repetitions(3);
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    stripFile = WriteLongScan(PlateStrips(), MultiStripFormat);
+    fdbFile = WriteLongScan(FdbScanSample(), FdbScanFormat);
+    const double peak = PeakMegabytes([] { OpenScreen(stripFile); });
+
+    using benchmark::RegisterBenchmark;
+    Times(RegisterBenchmark("Open", Open, &stripFile), 1);
+    Times(RegisterBenchmark("Expand", Expand, &stripFile), 1);
+    Times(RegisterBenchmark("OpenFdb", Open, &fdbFile), 1);
+    Times(RegisterBenchmark("ExpandFdb", Expand, &fdbFile), 1);
+    std::vector<Ratio> ratios = {
+        {"Opening, against expanding both streams", "Open", "Expand", 0.75},
+        {"Opening an FDB scan, against the same", "OpenFdb", "ExpandFdb", 0.75},
+        {"Evaluating all columns, against one memcpy", "Evaluate", "Copy", 1},
+        {"The main frequency, against bare transforms on one core", "MainFrequency",
+         "BareTransforms", 1.0 / 6}};
+    for (const bool tofd : {false, true})
+        for (const auto& [what, change] : {std::pair<const char*, Change>("Scroll", Scroll),
+                                           {"Resize", Resize},
+                                           {"Gain", Gain}}) {
+            const std::string name = what + std::string(tofd ? "Tofd" : "MapAndPe");
+            Times(RegisterBenchmark(name.c_str(), Look, change, tofd), 20);
+            ratios.push_back({name + " at 1920 x 1080, against a frame", name, "Frame", 1});
+        }
+    Times(RegisterBenchmark("Evaluate", Evaluate), 5);
+    Times(RegisterBenchmark("Copy", Copy), 5);
+    Times(RegisterBenchmark("MainFrequency", MainFrequency), 1);
+    Times(RegisterBenchmark("BareTransforms", BareTransforms), 1);
+    RegisterBenchmark("Frame", Frame)
+        ->Iterations(1)
+        ->Repetitions(2)
+        ->UseManualTime()
+        ->Unit(benchmark::kMillisecond);
+    RunWithRatios(argc, argv, ratios);
+    std::printf("Peak memory, against the samples: %.2f times (aim: within 1.25)\n",
+                peak * 1e6 / double(SampleBytes));
+}

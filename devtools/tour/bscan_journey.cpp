@@ -1,0 +1,77 @@
+#include "devtools/samples/painted_camera.h"
+#include "devtools/tour/journeys.h"
+#include "foundation/language.h"
+#include "setup/pulser/button_states.h"
+#include "simulator/running_simulator.h"
+#include "views/bscan/bscan_dialog.h"
+
+#include <QApplication>
+
+namespace {
+
+const CBScanDialog* LiveBScan() {
+    for (const QWidget* window : QApplication::topLevelWidgets())
+        if (const auto* screen = qobject_cast<const CBScanDialog*>(window))
+            return screen;
+    return nullptr;
+}
+
+void WaitUntilReadyToScan(Operator& inspector) {
+    inspector.WaitUntil("The scan cannot be started", [] {
+        return LiveBScan() && LiveBScan()->FindControl(CBScanDialog::IdStartStop)->isEnabled();
+    });
+    inspector.WaitFor(Operator::Widget("CBScanDialog"));
+}
+
+} // namespace
+
+void RecordBScan(Operator& inspector, RunningSimulator& instrument) {
+    std::optional<PaintedCamera> camera;
+    Operator::Ask([&] {
+        camera.emplace([&] { return instrument.Ask([](auto& it) { return it.ProbePosition(); }); });
+    });
+    instrument.Order("pass 40");
+    inspector.Key("F2");
+    inspector.Click(Operator::Text(LangText(Text::BScan)));
+    inspector.Click(Operator::Control("CPulrecDlg", int(PulserButton::Open)));
+    PickFile(inspector, "PU000001.prms");
+    inspector.WaitUntil("The settings were not taken",
+                        [] { return GetActivePulrec().GetParamInt(Param::aWidth) == 12; });
+    inspector.Click(Operator::Control("CPulrecDlg", int(PulserButton::Next)));
+
+    WaitUntilReadyToScan(inspector);
+    inspector.Key("F10+F1");
+    inspector.WaitUntil("The camera shows nothing",
+                        [] { return !LiveBScan()->Camera().GetFrameBitmaps().empty(); });
+    inspector.Key("F8");
+    inspector.WaitUntil("The scan does not grow", [] {
+        const BScanData& scan = LiveBScan()->Scan();
+        return scan.GetDepth(scan.PositionToColumn(70)) > 0;
+    });
+    inspector.Picture("live B-scan");
+    inspector.Key("Escape");
+    inspector.Key("F12");
+    inspector.Click(Operator::Text(LangText(Text::Yes)));
+    PickFile(inspector, "BS000001.lbsi");
+    inspector.WaitUntil("The scan was not saved", [] {
+        return QFile::exists(DefaultFolderOf(LiveBScan()) + "/BS000001.lbsi") &&
+               !QApplication::activeModalWidget();
+    });
+    WaitUntilReadyToScan(inspector);
+    inspector.Key("F11");
+    PickFile(inspector, "BS000001.lbsi");
+    inspector.WaitFor(Operator::Widget("CBScanPPDlg"));
+    inspector.Choose({LangText(Text::View), LangText(Text::Pxvu)});
+    inspector.Choose({LangText(Text::AScanRecovery), LangText(Text::On)});
+    inspector.ClickAt(Operator::Widget("CBScanCtrl"), {0.5, 0.5});
+    inspector.Picture("the scan as it was recorded");
+
+    inspector.Key("Escape");
+    WaitUntilReadyToScan(inspector);
+    inspector.Key("Escape");
+    inspector.Click(Operator::Control("CPulrecDlg", int(PulserButton::Close)));
+    inspector.WaitFor(Operator::Text(LangText(Text::BScan)));
+    inspector.Key("Escape");
+    inspector.WaitFor(Operator::Text(LangText(Text::PulserReceiver)));
+    Operator::Ask([&] { camera.reset(); });
+}

@@ -1,0 +1,52 @@
+#include "devtools/tour/journeys.h"
+#include "foundation/language.h"
+#include "views/tofd/screen/tofd_ctrl.h"
+
+static const CTOFDPPCtrl& TofdView() {
+    return TheOnly<CTOFDPPCtrl>();
+}
+
+/// Clicks at columns and rows, once the pick has begun and the picture has its size for it.
+static void PickPlaces(Operator& inspector, std::initializer_list<QPoint> places) {
+    inspector.WaitUntil("No pick has begun", [] { return TofdView().Pick() != nullptr; });
+    for (const QPoint place : places) {
+        QPointF part;
+        Operator::Ask([&] {
+            const QPointF point = TofdView().Sight().At(place) + QPointF(0.5, 0.5);
+            part = {point.x() / TofdView().width(), point.y() / TofdView().height()};
+        });
+        inspector.ClickAt(Operator::Widget("CTOFDPPCtrl"), part);
+    }
+}
+
+void MeasureCrack(Operator& inspector) {
+    inspector.DoubleClick(Operator::Row("Vessel 7 - seam 2, by hand.ltfd"));
+    inspector.WaitFor(Operator::Widget("CTOFDPPCtrl"));
+    inspector.Picture("TOFD scan");
+
+    inspector.Choose({LangText(Text::Edit), LangText(Text::RemoveLateralWave), LangText(Text::On)});
+    PickPlaces(inspector, {{1, 60}, {1, 48}, {1, 72}, {0, 60}, {340, 60}});
+    inspector.WaitUntil("The lateral wave is still there",
+                        [] { return TofdView().Data()->IsLateralWaveRemoved(); });
+
+    const auto measure = [&](Text kind) {
+        inspector.Choose(
+            {LangText(Text::Measurements), LangText(Text::AddMeasurement), LangText(kind)});
+    };
+    measure(Text::Length);
+    PickPlaces(inspector, {{202, 75}, {275, 75}});
+    measure(Text::Height);
+    PickPlaces(inspector, {{238, 75}, {238, 75}});
+    inspector.MoveTo(Operator::Widget("CTOFDPPCtrl"), {0.6, 0.21});
+    inspector.Picture("height of the crack");
+    PickPlaces(inspector, {{238, 92}});
+    inspector.WaitUntil("The crack is not measured",
+                        [] { return TofdView().Data()->Measurements.size() == 2; });
+
+    inspector.Choose({LangText(Text::File), LangText(Text::Print)});
+    PrintAs(inspector, "TOFD report.pdf");
+
+    inspector.Choose({LangText(Text::Edit), LangText(Text::Saft), LangText(Text::On)});
+    inspector.Picture("SAFT");
+    inspector.Choose({LangText(Text::File), LangText(Text::ExitItem)});
+}

@@ -1,0 +1,68 @@
+#include "camera/camera_thread.h"
+
+CCameraThread::CCameraThread(const CCameraControl& control)
+    : m_control(control), m_thread([this](std::stop_token stop) { Run(stop); }) {}
+
+void CCameraThread::SetCapturing(bool on) {
+    const std::scoped_lock lock(m_lock);
+    m_capturing = on;
+    m_changed.notify_all();
+}
+
+void CCameraThread::SetRecording(std::shared_ptr<CameraRecording> recording) {
+    const std::scoped_lock lock(m_lock);
+    m_recording.swap(recording);
+}
+
+QByteArray CCameraThread::TakeFrame() {
+    const std::scoped_lock lock(m_lock);
+    m_announced = false;
+    return m_frame;
+}
+
+void CCameraThread::Run(std::stop_token stop) {
+    while (true) {
+        {
+            std::unique_lock lock(m_lock);
+            m_changed.wait(lock, stop, [this] { return m_capturing; });
+        }
+        if (stop.stop_requested())
+            return;
+        const std::unique_ptr<IFrameSource> source = m_control.ConnectCamera();
+        if (source && Capture(*source, stop))
+            continue;
+        SetCapturing(false);
+        emit CameraFailed();
+    }
+}
+
+/// False when the camera has ended it.
+bool CCameraThread::Capture(IFrameSource& source, std::stop_token stop) {
+    for (QByteArray frame;;) {
+        const auto next = std::chrono::steady_clock::now() + Period;
+        if (!source.GrabFrame(frame))
+            return false;
+        if (frame.size() == CameraFrameBytes)
+            Deliver(frame);
+        std::unique_lock lock(m_lock);
+        if (m_changed.wait_until(lock, stop, next, [this] { return !m_capturing; }) ||
+            stop.stop_requested())
+            return true;
+    }
+}
+
+void CCameraThread::Deliver(const QByteArray& frame) {
+    std::unique_lock lock(m_lock);
+    m_frame = frame;
+    const bool announced = std::exchange(m_announced, true);
+    const std::shared_ptr<CameraRecording> recording = m_recording;
+    const int place = m_place;
+    lock.unlock();
+    if (!announced)
+        emit FrameArrived();
+    if (!recording || recording->Error() != 0)
+        return;
+    recording->Add(frame, place);
+    if (recording->Error() != 0)
+        emit RecordingFailed();
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "camera/camera_control.h"
+#include "camera/camera_recording.h"
+
+#include <QObject>
+
+#include <atomic>
+#include <condition_variable>
+#include <thread>
+
+/// The worker of the live camera: it connects, grabs ten frames a second and writes them into the
+/// recording. No call waits for camera or disk, except that its end waits for the frame in hand.
+/// Its signals come from its own thread.
+class CCameraThread : public QObject {
+    Q_OBJECT
+public:
+    static constexpr std::chrono::milliseconds Period{100};
+
+    explicit CCameraThread(const CCameraControl& control);
+
+    /// Connects the camera, or lets go of it.
+    void SetCapturing(bool on);
+    /// Where frames go from now on; null for nowhere.
+    void SetRecording(std::shared_ptr<CameraRecording> recording);
+    void SetPlace(int place) { m_place.store(place, std::memory_order_relaxed); }
+    /// The newest frame; empty before the first. Until it is taken, no other is announced.
+    QByteArray TakeFrame();
+
+signals:
+    void FrameArrived();
+    /// It could not be connected, or is gone; capturing has ended.
+    void CameraFailed();
+    /// Once for a recording.
+    void RecordingFailed();
+
+private:
+    void Run(std::stop_token stop);
+    bool Capture(IFrameSource& source, std::stop_token stop);
+    void Deliver(const QByteArray& frame);
+
+    const CCameraControl& m_control;
+    std::atomic<int> m_place = -1;
+    std::mutex m_lock; ///< never held while camera or disk are at work
+    std::condition_variable_any m_changed;
+    bool m_capturing = false;
+    bool m_announced = false;
+    QByteArray m_frame;
+    std::shared_ptr<CameraRecording> m_recording;
+    std::jthread m_thread;
+};

@@ -1,0 +1,74 @@
+#include "platform/mailslot.h"
+
+#include "platform/paths.h"
+
+#include <QFile>
+
+#include <cerrno>
+#include <cstdio>
+#include <fcntl.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+/// Makes a socket and binds or connects it; the error's number, or 0. The folder goes by its
+/// descriptor, since its path may be longer than a socket's address holds.
+static int OpenMailslot(int& descriptor, const QString& name,
+                        int (*attach)(int, const sockaddr*, socklen_t)) {
+    descriptor = socket(AF_UNIX, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    const int folder = open(QFile::encodeName(Paths::Runtime()), O_PATH | O_CLOEXEC);
+    if (descriptor < 0 || folder < 0) {
+        const int error = errno;
+        close(folder);
+        return error;
+    }
+    sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
+    std::snprintf(address.sun_path, sizeof address.sun_path, "/proc/self/fd/%d/%.80s", folder,
+                  QFile::encodeName(name).constData());
+    const int error =
+        attach(descriptor, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0 ? 0 : errno;
+    close(folder);
+    return error;
+}
+
+CMailslotServer::CMailslotServer(const QString& name,
+                                 std::function<void(const QByteArray&)> onMessage)
+    : m_name(name) {
+    m_error = OpenMailslot(m_socket, name, bind);
+    if (m_error != 0)
+        return;
+    m_notifier = std::make_unique<QSocketNotifier>(m_socket, QSocketNotifier::Read);
+    QObject::connect(m_notifier.get(), &QSocketNotifier::activated, [this, onMessage] {
+        const ssize_t size = recv(m_socket, nullptr, 0, MSG_PEEK | MSG_TRUNC);
+        QByteArray message(std::max<ssize_t>(size, 0), Qt::Uninitialized);
+        if (size >= 0 && recv(m_socket, message.data(), size_t(size), 0) == size)
+            onMessage(message);
+    });
+}
+
+CMailslotServer::~CMailslotServer() {
+    m_notifier.reset();
+    close(m_socket);
+    if (m_error == 0)
+        RemoveMailslot(m_name);
+}
+
+CMailslotClient::CMailslotClient(const QString& name) {
+    OpenMailslot(m_socket, name, connect);
+    // A message has to fit as a whole, and the longest is more than the usual size.
+    const int size = 1 << 20;
+    setsockopt(m_socket, SOL_SOCKET, SO_SNDBUF, &size, sizeof size);
+}
+
+CMailslotClient::~CMailslotClient() {
+    close(m_socket);
+}
+
+bool CMailslotClient::Write(const QByteArray& message) {
+    return send(m_socket, message.constData(), size_t(message.size()), MSG_NOSIGNAL) ==
+           message.size();
+}
+
+void RemoveMailslot(const QString& name) {
+    QFile::remove(Paths::Runtime() + u'/' + name);
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <QByteArray>
+#include <QSocketNotifier>
+#include <QString>
+
+#include <functional>
+#include <memory>
+
+// Whole messages between two programs of this user. A mailslot is a datagram socket in
+// Paths::Runtime() whose file has the mailslot's name. Nothing here ever waits.
+
+/// A mailslot of this program. Messages arrive from the event loop, one with each turn.
+class CMailslotServer {
+public:
+    CMailslotServer(const QString& name, std::function<void(const QByteArray&)> onMessage);
+    ~CMailslotServer();
+    CMailslotServer(const CMailslotServer&) = delete;
+    CMailslotServer& operator=(const CMailslotServer&) = delete;
+
+    /// 0, or the system's number for why there is no mailslot; as when the name is taken.
+    int Error() const { return m_error; }
+
+private:
+    QString m_name;
+    int m_socket = -1;
+    int m_error = 0;
+    std::unique_ptr<QSocketNotifier> m_notifier;
+};
+
+/// The way to a mailslot of another program.
+class CMailslotClient {
+public:
+    explicit CMailslotClient(const QString& name);
+    ~CMailslotClient();
+    CMailslotClient(const CMailslotClient&) = delete;
+    CMailslotClient& operator=(const CMailslotClient&) = delete;
+
+    /// False when there is no such mailslot, or it is full.
+    bool Write(const QByteArray& message);
+
+private:
+    int m_socket = -1;
+};
+
+/// Removes what an owner that has ended left of its mailslot.
+void RemoveMailslot(const QString& name);

@@ -1,0 +1,318 @@
+#include "setup/cscan/motor_settings_page.h"
+
+#include "ascan/ctl_ascan_z8m1.h"
+#include "foundation/inch.h"
+#include "foundation/language.h"
+#include "foundation/round.h"
+#include "link/instrument_link.h"
+#include "model/scan_memory.h"
+#include "setup/cscan/page_params.h"
+#include "ui/buttons.h"
+#include "ui/pictures.h"
+
+#include <QLabel>
+
+static constexpr double SmallestRegion = 50;
+static constexpr double RegionTolerance = 0.001; ///< mm; sizes pass through inches
+
+static PageParam MotorRegionParam(int id, Text label, double most) {
+    return {id,
+            label,
+            {float(SmallestRegion), float(most), 1, {0.1F, 0.5F, 1, 2, 10, 50}},
+            {float(SmallestRegion / MillimetresPerInch),
+             float(most / MillimetresPerInch),
+             2,
+             {0.1F, 0.2F, 0.5F, 1, 2, 10}},
+            2};
+}
+
+CDLG_MotorXYSettings::CDLG_MotorXYSettings()
+    : CMapPage(510, LangText(Text::MotorXySettings), {590, 540}, MapOf::MotorXY) {
+    auto* view = new CCTL_AScanZ8M1;
+    AddControl(view, AScan);
+    view->setGeometry(5, 5, 285, 160);
+    view->GateDrag = view->ExtendOnDoubleClick = false;
+    view->EmptyText = Text::NoAScanHere;
+    view->Presenter.Overrides.Fixed = PP_NO_STANDARD_LEVEL;
+    view->AttachPulrec(&m_channel);
+    m_nextPicture.setSingleShot(true);
+    m_nextPicture.callOnTimeout([view] {
+        view->UpdateGates(); // they follow the interface echo
+        view->RefreshFromPulrec();
+    });
+
+    m_functionKeys = 3;
+    const auto row = [](int index) { return QRect(295, 5 + RowHeight * index, 290, RowHeight); };
+    AddParam(MotorStepParam(ScanIdx, Text::ScanIndex, 1), row(0), double(m_settings.ScanIdx));
+    AddParam(MotorRegionParam(RegionWidth, Text::RegionWidth, MotorTravel.X), row(1), 0);
+    AddParam(MotorRegionParam(RegionLength, Text::RegionLength, MotorTravel.Y), row(2), 0);
+    AddParam(ScanSpeedParam(ScanSpeed), row(3), m_settings.ScanSpeed / m_factor);
+    AddAreaControls();
+    AddMapGroups({5, 365, 190, 120}, m_settings.ScanMethod, m_settings.NormalizeToDAC);
+    AddGroup(1551, Text::ZPosition, {395, 365, 190, 120});
+    AddButton(MarkZPosition, Text::MarkZPosition, {405, 392, 170, RowHeight});
+    AddButton(GoToZPosition, Text::GoToZPosition, {405, 437, 170, RowHeight});
+    AddBackAndNext();
+    LoadCorners();
+
+    connect(&MotorClient(), &CMotorClient::Ended, this, [this] {
+        m_moving = false;
+        Refresh();
+    });
+}
+
+void CDLG_MotorXYSettings::AddAreaControls() {
+    AddGroup(1521, Text::ScanAreaPositioning, {5, 170, 285, 190});
+    AddChoices(
+        {{RelativePosition, Text::StartPosition}, {TwoPointsRectangle, Text::TwoPointsRectangle}},
+        {15, 198, 270, 24}, HasTwoPoints());
+    AddButton(ShowArea, Text::ShowArea, {15, 262, 265, RowHeight});
+    AddButton(GotoPos1, Text::GotoPos1, {15, 310, 130, RowHeight});
+    AddButton(GotoPos2, Text::GotoPos2, {150, 310, 130, RowHeight});
+
+    AddGroup(1539, Text::MarkPoints, {295, 170, 290, 190});
+    AddLabel(1534, LangText(Text::CurrentLocation), {305, 196, 270, 20});
+    AddReadout(CurrentLocation, {305, 218, 270, 34}, 11)
+        .setText(QStringLiteral("0,0(%1)").arg(UnitText()));
+    AddButton(MarkTopLeft, Text::MarkTopLeftPoint, {305, 262, 170, RowHeight})
+        .SetIcon(PictureIcon(499), 16, 16);
+    AddButton(MarkBottomRight, Text::MarkBottomRightPoint, {305, 310, 170, RowHeight})
+        .SetIcon(PictureIcon(500), 16, 16);
+    AddLabel(FirstCorner, {}, {478, 262, 104, RowHeight});
+    AddLabel(SecondCorner, {}, {478, 310, 104, RowHeight});
+}
+
+CDLG_MotorXYSettings::~CDLG_MotorXYSettings() {
+    StoreCorners();
+    m_settings.SaveToRegistry();
+}
+
+void CDLG_MotorXYSettings::OnInitDialog() {
+    CInstrumentLink& link = InstrumentLink();
+    link.SendCommand4133(1);
+    link.Send(Command::Command4135);
+    MotorClient().SendMotorCode(MotorCode::Code7);
+    link.RequestNextPacket();
+}
+
+void CDLG_MotorXYSettings::Refresh() {
+    m_settings.ScanIdx = float(ValueOf(ScanIdx));
+    m_settings.RegionWidth = ValueOf(RegionWidth);
+    m_settings.RegionLength = float(ValueOf(RegionLength));
+    m_settings.ScanSpeed = WholeScanSpeed(ValueOf(ScanSpeed) * m_factor);
+    m_settings.ScanMethod = ChosenTechnique();
+    m_settings.NormalizeToDAC = IsChecked(NormalizeToDAC);
+
+    SetText(FirstCorner, u'(' + PlaceText(m_first) + u')');
+    SetText(SecondCorner, u'(' + PlaceText(m_second) + u')');
+    EnableParam(RegionWidth, !HasTwoPoints());
+    EnableParam(RegionLength, !HasTwoPoints());
+    EnableControl(MarkTopLeft, !m_moving && m_current);
+    EnableControl(MarkBottomRight, !m_moving && m_current && HasTwoPoints());
+    EnableControl(ShowArea, !m_moving && m_warnings.isEmpty());
+    EnableControl(GotoPos1, !m_moving);
+    EnableControl(GotoPos2, !m_moving);
+    EnableControl(MarkZPosition, !m_awaitingZ);
+    EnableControl(GoToZPosition, !m_awaitingZ);
+    ShowNextIcon(!m_warnings.isEmpty());
+}
+
+// --- The area
+
+MotorPlace CDLG_MotorXYSettings::Size() const {
+    return {ValueOf(RegionWidth) * m_factor, ValueOf(RegionLength) * m_factor};
+}
+
+MotorPlace CDLG_MotorXYSettings::Origin() const {
+    return {std::min(m_first.X, m_second.X), std::min(m_first.Y, m_second.Y)};
+}
+
+QString CDLG_MotorXYSettings::PlaceText(MotorPlace place) const {
+    return QString::asprintf("%.1f , %.1f", place.X / m_factor, place.Y / m_factor);
+}
+
+void CDLG_MotorXYSettings::LoadCorners() {
+    m_first = HasTwoPoints() ? m_settings.TwoPointsPoint1 : m_settings.RelativePoint1;
+    m_second = HasTwoPoints() ? m_settings.TwoPointsPoint2 : m_settings.RelativePoint2;
+    LimitSize();
+    TakeSizeFromCorners();
+    if (!HasTwoPoints()) {
+        m_warnings.clear();
+        FitCornersToSize();
+    }
+}
+
+void CDLG_MotorXYSettings::StoreCorners() {
+    (HasTwoPoints() ? m_settings.TwoPointsPoint1 : m_settings.RelativePoint1) = m_first;
+    (HasTwoPoints() ? m_settings.TwoPointsPoint2 : m_settings.RelativePoint2) = m_second;
+}
+
+/// To what is left of the travel. Where that is too little, Next says so.
+void CDLG_MotorXYSettings::LimitSize() {
+    const MotorPlace start = HasTwoPoints() ? MotorPlace() : m_first;
+    const auto limit = [this](int id, double travel, double from) {
+        SetMax(id, std::clamp(travel - from, SmallestRegion, travel) / m_factor);
+    };
+    limit(RegionWidth, MotorTravel.X, start.X);
+    limit(RegionLength, MotorTravel.Y, start.Y);
+}
+
+void CDLG_MotorXYSettings::TakeSizeFromCorners() {
+    const double width = std::abs(m_first.X - m_second.X);
+    const double length = std::abs(m_first.Y - m_second.Y);
+    m_warnings.clear();
+    const auto warn = [this](bool x, bool y, Text both, Text onlyX, Text onlyY) {
+        if (x || y)
+            m_warnings << LangText(x && y ? both : x ? onlyX : onlyY);
+    };
+    warn(width >= MotorTravel.X, length >= MotorTravel.Y, Text::AreaTooWideAndLong,
+         Text::AreaTooWide, Text::AreaTooLong);
+    warn(width <= SmallestRegion, length <= SmallestRegion, Text::AreaTooNarrowAndShort,
+         Text::AreaTooNarrow, Text::AreaTooShort);
+    ShowValue(RegionWidth, width / m_factor);
+    ShowValue(RegionLength, length / m_factor);
+}
+
+void CDLG_MotorXYSettings::FitCornersToSize() {
+    for (const auto axis : {&MotorPlace::X, &MotorPlace::Y}) {
+        if (HasTwoPoints() && m_second.*axis < m_first.*axis)
+            m_first.*axis = m_second.*axis + Size().*axis;
+        else
+            m_second.*axis = m_first.*axis + Size().*axis;
+    }
+}
+
+void CDLG_MotorXYSettings::OnParamChanged(int id) {
+    if (id == RegionWidth || id == RegionLength)
+        FitCornersToSize();
+}
+
+void CDLG_MotorXYSettings::OnButton(int id) {
+    switch (id) {
+    case RelativePosition:
+    case TwoPointsRectangle:
+        StoreCorners();
+        m_settings.ScanAreaPos =
+            id == RelativePosition ? AreaPlacing::StartPosition : AreaPlacing::TwoPoints;
+        return LoadCorners();
+    case MarkTopLeft:
+    case MarkBottomRight:
+        (id == MarkTopLeft ? m_first : m_second) = *m_current;
+        LimitSize();
+        return HasTwoPoints() ? TakeSizeFromCorners() : FitCornersToSize();
+    case ShowArea:
+        if (std::min(std::abs(m_first.X - m_second.X), std::abs(m_first.Y - m_second.Y)) >=
+            SmallestRegion - RegionTolerance)
+            Move(OutlineOf(Origin(), Size().X, Size().Y));
+        return;
+    case GotoPos1:
+        return Move(std::array{MOTOR_POINT{m_first.X, m_first.Y}});
+    case GotoPos2:
+        return Move(std::array{MOTOR_POINT{m_second.X, m_second.Y}});
+    case MarkZPosition:
+        m_awaitingZ = true;
+        return InstrumentLink().Send(Command::MarkZ);
+    case GoToZPosition:
+        return Tell(MotorClient().SendMotorZPosition(CurrentInstrument().MotorZ));
+    }
+}
+
+// --- The motor
+
+void CDLG_MotorXYSettings::Move(std::span<const MOTOR_POINT> points) {
+    const MotorRefusal refusal = MotorClient().Move(points);
+    m_moving = !refusal;
+    Tell(refusal);
+}
+
+void CDLG_MotorXYSettings::Tell(MotorRefusal refusal) {
+    if (refusal)
+        ModalMessageBox(this, LangText(*refusal));
+}
+
+intptr_t CDLG_MotorXYSettings::OnMessage(const Message& message) {
+    if (message.id == MessageId::MotorScanDone) {
+        MotorClient().SendMotorCode(MotorCode::MoveEnded);
+        m_moving = false;
+    } else if (message.id == MessageId::MotorZPosition) {
+        if (std::exchange(m_awaitingZ, false))
+            SaveMotorZPosition(CurrentInstrument().MotorZ);
+    } else {
+        return CMapPage::OnMessage(message);
+    }
+    Refresh();
+    return 0;
+}
+
+void CDLG_MotorXYSettings::OnDataPacket(const CLinkDataRecord& record) {
+    if (m_motor.Take(record.motorStatus == 1))
+        ShowPopup(Text::MotorConnection,
+                  m_motor.Present ? Text::MotorConnected : Text::MotorNotConnected);
+    const bool knewPlace = std::exchange(m_current, {}).has_value();
+    if (m_motor.Present && std::isfinite(record.motorX + record.motorY)) {
+        const auto cut = [](double place) { return std::trunc(place * 100 + 1e-6) / 100; };
+        m_current = {cut(record.motorX), cut(record.motorY)};
+        SetText(CurrentLocation, PlaceText(*m_current) + u'(' + UnitText() + u')');
+        if (m_data.Take(record) && !m_nextPicture.isActive())
+            m_nextPicture.start(20);
+    }
+    if (m_current.has_value() == knewPlace)
+        return;
+    if (!m_current)
+        SetText(CurrentLocation, QStringLiteral("---"));
+    m_moving &= m_motor.Present; // a motor that is gone will not report the end of its move
+    Refresh();
+}
+
+// --- Leaving
+
+void CDLG_MotorXYSettings::OnNext() {
+    if (!m_warnings.isEmpty()) {
+        ModalMessageBox(this, std::exchange(m_warnings, {}).join(u'\n'));
+        return;
+    }
+    if (!CheckMemory() || !SnapRegionToIndex())
+        return;
+    m_settings.OffsetX = Origin().X;
+    m_settings.OffsetY = Origin().Y;
+    Leave(PageResult::Next);
+}
+
+bool CDLG_MotorXYSettings::CheckMemory() {
+    const double index = ValueOf(ScanIdx);
+    const auto cells = [&](int id) { return std::ceil(ValueOf(id) / index - 1e-6); };
+    const int samples = RoundToInt(
+        double(m_channel.GetParamFloat(Param::aWidth) / m_channel.GetParamFloat(Param::Range)) *
+        m_channel.APC);
+    // Only a trial: the scan will reserve its share itself.
+    if (ScanMemory().Reserve({cells(RegionWidth) * cells(RegionLength), double(samples)}))
+        return true;
+    ModalMessageBox(this, LangText(Text::ScanNeedsMoreMemory), MessageIcon::Error);
+    return false;
+}
+
+bool CDLG_MotorXYSettings::SnapRegionToIndex() {
+    const double index = ValueOf(ScanIdx) * m_factor;
+    const MotorPlace size = Size();
+    MotorPlace snapped;
+    for (const auto axis : {&MotorPlace::X, &MotorPlace::Y}) {
+        snapped.*axis = SnapToIndex(size.*axis, index, MotorTravel.*axis - Origin().*axis);
+        if (snapped.*axis < SmallestRegion - RegionTolerance)
+            snapped.*axis += index;
+    }
+    if (const MotorRefusal refusal = CheckMotorPath(OutlineOf(Origin(), snapped.X, snapped.Y))) {
+        Tell(refusal);
+        return false;
+    }
+    ShowValue(RegionWidth, snapped.X / m_factor);
+    ShowValue(RegionLength, snapped.Y / m_factor);
+    FitCornersToSize();
+    Refresh();
+    for (const auto axis : {&MotorPlace::X, &MotorPlace::Y})
+        if (snapped.*axis < size.*axis - RegionTolerance)
+            ModalMessageBox(this,
+                            LangText(Text::RegionReduced) +
+                                QString::asprintf(" %.2f", snapped.*axis / m_factor),
+                            MessageIcon::Information);
+    return true;
+}

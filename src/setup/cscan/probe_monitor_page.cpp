@@ -1,0 +1,64 @@
+#include "setup/cscan/probe_monitor_page.h"
+
+#include "foundation/language.h"
+#include "foundation/round.h"
+#include "link/instrument_link.h"
+
+CDLG_ProbeLocationMonitor::CDLG_ProbeLocationMonitor()
+    : CSetupPage(171, LangText(Text::ProbeLocationMonitor), {331, 293}) {
+    AddReadout(Readout, {95, 5, 140, RowHeight}, 16);
+    AddButton(SetZeroLine, Text::SetZeroLine, {95, 50, 140, RowHeight});
+    AddPicture(1185, 345, {5, 95});
+    AddBackAndNext();
+}
+
+CDLG_ProbeLocationMonitor::~CDLG_ProbeLocationMonitor() {
+    InstrumentLink().SendTrackingMode(1);
+}
+
+void CDLG_ProbeLocationMonitor::OnInitDialog() {
+    InstrumentLink().SendTrackingMode(2);
+}
+
+void CDLG_ProbeLocationMonitor::Refresh() {
+    const double offset = IsFloorMap() ? m_floorMap.GetZeroLineOffset() : m_xy.ZeroLineOffset;
+    const int decimals = InInches() ? 2 : 0;
+    // The sum makes 0 of -0.
+    const double distance =
+        RoundToDecimals((offset + Direction() * m_fromBar) / m_factor, decimals) + 0.0;
+    SetText(Readout, m_signal.Present ? QString::number(distance, 'f', decimals) + u' ' + UnitText()
+                                      : QStringLiteral("---"));
+    EnableControl(SetZeroLine, m_signal.Present);
+    EnableControl(Next, m_signal.Present);
+}
+
+void CDLG_ProbeLocationMonitor::OnButton(int id) {
+    if (id != SetZeroLine || !m_signal.Present)
+        return;
+    const double offset = -Direction() * m_fromBar;
+    if (IsFloorMap()) {
+        m_floorMap.SetZeroLineOffset(offset);
+        m_floorMap.SaveToRegistry();
+    } else {
+        m_xy.ZeroLineOffset = offset;
+        m_xy.SaveToRegistry();
+    }
+}
+
+void CDLG_ProbeLocationMonitor::OnKey(InstrumentKey key) {
+    if (key == InstrumentKey::Enter)
+        OnCommand(SetZeroLine);
+    else
+        CSetupPage::OnKey(key);
+}
+
+void CDLG_ProbeLocationMonitor::OnDataPacket(const CLinkDataRecord& record) {
+    if (m_signal.Take(record.airborneStatus == 1))
+        ShowProbePopup(m_signal.Present);
+    const int32_t first = record.travelTimes[0], second = record.travelTimes[1];
+    const double base = double(IsFloorMap() ? m_floorMap.base : m_xy.BaseWidth) * m_factor;
+    m_fromBar = first == 0 && second == 0
+                    ? 0
+                    : FlatPosition(m_calc.Distance(second), m_calc.Distance(first), base).Y;
+    Refresh();
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "setup/encoders/encoder_step.h"
+
+/// Shows how far the encoder has gone by the scale that is being tested. It ends with IDOK to
+/// accept that, with Again to calibrate once more.
+class CEncTest : public CEncoderStep {
+    Q_OBJECT
+public:
+    enum Ids { Zero = 1000, Title = 1059, Readout = 1060, Repeat = 1076 };
+    static constexpr int Again = 456;
+
+    /// `scale` is millimetres per tick.
+    CEncTest(float scale, bool inInches, QWidget* parent);
+
+protected:
+    void OnTicks(std::span<const int32_t> counters) override;
+    void OnCommand(int id) override;
+    void OnPaint(QPainter& painter) override;
+
+private:
+    const float m_scale;
+    const bool m_inInches;
+};

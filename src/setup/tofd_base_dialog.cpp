@@ -1,0 +1,33 @@
+#include "setup/tofd_base_dialog.h"
+
+#include "foundation/language.h"
+#include "foundation/value_texts.h"
+#include "model/channel/channel_list.h"
+#include "model/preferences.h"
+
+#include <cmath>
+
+CDLG_TOFDBaseParam::CDLG_TOFDBaseParam(int channel, QWidget* parent)
+    : CDLGT_SingleParam(parent), m_channel(channel) {
+    setWindowTitle(LangText(Text::Base));
+}
+
+CPulrecParamDesc CDLG_TOFDBaseParam::GetParamSpec() {
+    const CAppPreferences& preferences = GetAppPreferences();
+    const bool inches = preferences.InInches();
+    const uint32_t increment = preferences.Increment;
+    const int finestSteps = increment >= 1 && increment <= 5 ? 1 << (increment - 1) : 2;
+    const double step = finestSteps * (inches ? 0.02 : 0.5);
+    constexpr double Tolerance = 1e-6; // 0.02 is no binary fraction
+
+    CPulrecParamDesc base;
+    base.Id = Param(0);
+    base.LabelTextId = Text::Base;
+    base.UnitTextId = LengthUnitTextId(inches);
+    base.Decimals = inches ? 2 : step < 1 ? 1 : 0;
+    base.Max = float(std::floor((inches ? 80 : 2000) / step + Tolerance) * step);
+    base.Steps = {float(step), float(10 * step), float(50 * step)};
+    if (const auto* entry = ChannelList() ? ChannelList()->GetChannel(m_channel) : nullptr)
+        base.Value = entry->TofdBase;
+    return base;
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+
+/// Where in the ordinates of a line, from `first` to before `limit`, a piece begins that is most
+/// like this one; of equal places the first. Nothing when none correlates with 0.7 or more.
+std::optional<int> FindPiece(std::span<const int32_t> piece, std::span<const int32_t> candidate,
+                             int first, int limit);
+
+/// How many samples later than in `reference` the piece from `start` to `end`, both included, lies
+/// in `candidate`; it is looked for half its length to either side.
+std::optional<int> CorrelateColumns(std::span<const int32_t> reference,
+                                    std::span<const int32_t> candidate, int start, int end);
+
+/// Moves the amplitudes `shift` samples earlier; silence follows them.
+void ShiftColumn(std::span<int32_t> amplitudes, int shift);

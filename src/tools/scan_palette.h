@@ -1,0 +1,61 @@
+#pragma once
+
+#include "tools/color_representation.h"
+
+#include <QList>
+#include <QRgb>
+
+#include <cstdint>
+
+/// Scan pictures hold levels, not colours: 0 to 252 are the colour scale, on which a lower level
+/// is a stronger echo, and three more say that there is nothing to show.
+constexpr uint8_t LevelWeakest = 252;
+constexpr uint8_t LevelNoData = 253;
+constexpr uint8_t LevelNotDrawn = 254;
+constexpr uint8_t LevelReserved = 255;
+/// The filter cut that hides nothing.
+constexpr int NoFilterCut = 253;
+
+/// `CColorRepresentation::ColorPaletteNum`.
+enum ScanPaletteNumber : int32_t {
+    PaletteRainbow,
+    PaletteRainbowReverse,
+    PaletteLinearGrey,
+    PaletteRedYellow,
+    PaletteInverseGrey,
+    PaletteYellowRed,
+    PaletteBands, ///< thirteen fixed bands: it has no gradient to edit
+    ScanPaletteCount
+};
+
+/// What an amplitude is measured against: the screen's height, or the DAC curve.
+enum class ColorMode { Linear, Dac };
+
+/// How a palette's colours are spread over the levels.
+struct PaletteGradient {
+    int colors = 255;
+    int origin = 1;   ///< the level at which the gradient starts
+    int interval = 1; ///< levels for each colour
+
+    bool operator==(const PaletteGradient&) const = default;
+};
+PaletteGradient GradientOf(const CColorRepresentation& colors, ColorMode mode);
+void SetGradient(CColorRepresentation& colors, ColorMode mode, const PaletteGradient& gradient);
+
+/// 256 colours, as `QImage::setColorTable` takes them.
+using ColorTable = QList<QRgb>;
+
+/// The gradient alone, over all 256 entries. An unknown palette is the rainbow.
+ColorTable BuildPalette(int palette, const PaletteGradient& gradient);
+/// The table of a scan picture: the gradient, and the colours of the three reserved levels.
+ColorTable ScanColorTable(int palette, const PaletteGradient& gradient);
+ColorTable ScanColorTable(const CColorRepresentation& colors, ColorMode mode);
+
+/// Greys out the levels weaker than `cut`, but never a part of one colour. Returns the cut in
+/// force: the last level that keeps its colour, or NoFilterCut.
+int ApplyFilterCut(ColorTable& table, int cut);
+
+/// The amplitude in dB at a fraction of the colour scale, from 0 at its strong end to 1. Plain
+/// amplitudes count from 1 % of the screen's height; with `cap100` from all of it.
+double DecibelsOnScale(const CColorRepresentation& colors, ColorMode mode, double fraction,
+                       bool cap100 = false);

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "ui/notice_box.h"
+
+/// The dialog in front of all that this window has opened, or the window itself.
+QWidget* FrontDialogOf(QWidget* window);
+
+/// Whether a dialog or a display of progress keeps the operator's keys away from this window.
+bool IsBehindDialog(const QWidget& window);
+
+/// For what comes unasked: shows the notice in front of the window and its dialogs, and returns at
+/// once. The box blocks nothing, but has the window's keys. It deletes itself when it is answered.
+CNoticeBox* ShowModelessNotice(QWidget* window, Notice notice);

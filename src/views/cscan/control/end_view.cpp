@@ -1,0 +1,91 @@
+#include "views/cscan/control/end_view.h"
+
+#include "foundation/language.h"
+#include "report/white_sheet.h"
+#include "ui/theme.h"
+#include "views/cscan/control/cscan_ctrl.h"
+#include "views/cscan/control/cscan_painter.h"
+#include "views/cscan/cscan_pictures.h"
+
+CCTL_EndView::CCTL_EndView(CCTLT_CScan& plan, QWidget* parent) : QWidget(parent), m_plan(plan) {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    connect(&plan, &CCTLT_CScan::AboutToSuspend, this, [this] { m_kept = grab(); });
+    connect(&plan, &CCTLT_CScan::Refreshed, this, [this] {
+        if (m_plan.Data())
+            m_kept = {};
+        update();
+    });
+}
+
+static QRect EndImageBeside(const QRect& plan, int width) {
+    return {24, plan.top(), std::max(width - 52, 1), plan.height()};
+}
+
+QRect CCTL_EndView::ImageRect() const {
+    return m_plan.Data() ? EndImageBeside(m_plan.Geometry().Plan, width()) : QRect();
+}
+
+static void DrawEndCursors(QPainter& painter, const CScanView& view, const CScanGeometry& g,
+                           const QRect& image) {
+    const auto drawDepth = [&](double depth) {
+        const double x =
+            image.right() + 1 - (depth - g.DepthStart) * image.width() / g.Depth.Extent;
+        if (const auto pixel = LinePixel(x, image.left(), image.width()))
+            painter.drawLine(*pixel, image.top(), *pixel, image.bottom());
+    };
+    for (const int which : {0, 1}) {
+        painter.setPen(MeasurePen(which));
+        const CScanMeasureItem& width = view.Cursor(CScanMeasure::Width, which);
+        if (const auto y = LinePixel(g.YOf(width.Value), image.top(), image.height());
+            y && width.On)
+            painter.drawLine(image.left(), *y, image.right(), *y);
+        if (const CScanMeasureItem& depth = view.Cursor(CScanMeasure::Depth, which); depth.On)
+            drawDepth(depth.Value);
+    }
+    painter.setPen(ProfilePen());
+    if (view.Section.Mode == CScanSectionState::Kind::Slice)
+        drawDepth(view.Section.Depth);
+}
+
+void CCTL_EndView::Draw(QPainter& painter, const CScanGeometry& g, const QRect& image,
+                        const QColor& ink) const {
+    const CScanData* scan = m_plan.Data();
+    if (!scan->HasSections())
+        return;
+    const CScanGrid& grid = scan->Grid();
+    DrawFramedPicture(painter, image,
+                      SectionPicture(*scan, DepthProfile::Of::Columns, g.InDetail(g.Width),
+                                     g.Scroll.y() * g.Detail, image.height() * g.Detail,
+                                     grid.DepthAxis(image.width())));
+
+    painter.setPen(ink);
+    if (scan->Kind() != CScanKind::MotorXY) // that has its scale beside the plan
+        DrawUpwards(painter, image.left() - 1, image, ExtentText(*scan, grid.WidthExtent),
+                    ExtentText(*scan, 0));
+    painter.setFont(UiFont(7, QFont::Normal));
+    const QRect below(image.left(), image.bottom() + 2, image.width(), 13);
+    painter.drawText(below, Qt::AlignLeft, ExtentText(*scan, grid.DepthEnd()));
+    painter.drawText(below, Qt::AlignRight, ExtentText(*scan, grid.DepthStart));
+    painter.setFont(UiFont(8));
+    painter.drawText(QRect(image.left(), 1, image.width(), 13), Qt::AlignCenter | Qt::TextDontClip,
+                     LangText(Text::EndView));
+    DrawEndCursors(painter, scan->View, g, image);
+}
+
+void CCTL_EndView::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.fillRect(rect(), ThemeColor(ThemeBackground));
+    if (m_plan.Data())
+        Draw(painter, m_plan.Geometry(), ImageRect(), ThemeColor(ThemeScale));
+    else
+        painter.drawPixmap(0, 0, m_kept);
+}
+
+QImage CCTL_EndView::CreateSnapshotBitmap(const CScanGeometry& plan) const {
+    constexpr int Width = 200, Depths = 17;
+    QImage image = WhiteSheet({Width, plan.Plan.bottom() + Depths}, plan.Detail);
+    QPainter painter(&image);
+    Draw(painter, plan, EndImageBeside(plan.Plan, Width), Qt::black);
+    painter.end();
+    return image;
+}

@@ -1,0 +1,202 @@
+#include "views/cscan/cscan_data.h"
+
+#include "foundation/exceptions.h"
+#include "foundation/value_texts.h"
+#include "views/cscan/cscan_evaluator.h"
+
+#include <QDateTime>
+
+namespace {
+
+std::unique_ptr<CPulrec> OwnCopy(const CPulrec& channel) {
+    auto copy = std::make_unique<CPulrec>();
+    copy->CopyFrom(channel);
+    return copy;
+}
+
+CScanGrid GridOrThrow(const CXYEncoderSettings& setup, const CPulrec& channel, int samples) {
+    const auto grid = MakeCScanGrid(setup, channel, CScanGate::Of(channel), samples);
+    if (!grid)
+        throw ResultException(ResultCode::Damaged);
+    return *grid;
+}
+
+} // namespace
+
+CScanData::CScanData(const CXYEncoderSettings& setup, const CPulrec& channel)
+    : CScanData(setup, OwnCopy(channel), channel.APC, 0) {
+    Date = QLocale::c().toString(QDateTime::currentDateTime(), u"d-MMM-yyyy HH:mm");
+    ClearVolume();
+}
+
+CScanData::CScanData(const CXYEncoderSettings& setup, std::unique_ptr<CPulrec> channel, int samples,
+                     size_t records)
+    : Normalized(NormalizesToDac(setup)), RecordedGate(CScanGate::Of(*channel)),
+      ExtraTOFAccuracy(channel->ExtraTOFAccuracy), AScanLogic(channel->AScanLogic), m_setup(setup),
+      m_channel(std::move(channel)), m_nextGrid(GridOrThrow(setup, *m_channel, samples)),
+      m_samples(samples), m_volume(ReserveOrThrow(records)),
+      m_records(std::make_shared<CScanRecordMap>(m_nextGrid, samples, records)) {
+    DepthWindow = WholeDepth();
+    const DisplayWindow window = m_channel->GetDisplayWindow();
+    m_sampleStep = window.Range * UnitFactor() / (samples - 1);
+    m_depthOffset =
+        UnitFactor() *
+        window.PathOfTime(double(m_channel->GetParamFloat(Param::ProbeDelay)) - window.Delay);
+}
+
+CScanData::~CScanData() = default;
+
+bool CScanData::Reserve(const CScanGrid& grid, size_t records) {
+    const double recordBytes = 4.0 * m_samples + sizeof(CScanRecord);
+    if (!m_memory.Reserve(
+            {double(grid.CellCount()), double(grid.Slices), double(records) * recordBytes}))
+        return false;
+    m_reservedRecords = records;
+    return true;
+}
+
+const CScanGrid& CScanData::ReserveOrThrow(size_t records) {
+    if (!Reserve(m_nextGrid, records))
+        throw ResultException(ResultCode::OutOfMemory);
+    return m_nextGrid;
+}
+
+// --- Questions
+
+QString CScanData::UnitText() const {
+    return LengthUnitText(InInches());
+}
+
+bool CScanData::IsCurved() const {
+    const auto* setup = std::get_if<CXYScanSettings>(&m_setup);
+    return setup && setup->IsCurvatureDiameterOn;
+}
+
+bool CScanData::IsFiltered() const {
+    const CScanDepthWindow whole = WholeDepth();
+    const bool windowed = std::abs(DepthWindow.Start - whole.Start) > 0.01 ||
+                          std::abs(DepthWindow.End - whole.End) > 0.01;
+    return ShownCut() != NoFilterCut || (windowed && !IsFloorMap());
+}
+
+std::optional<double> CScanData::Distance(CScanCell cell) const {
+    const uint16_t sample = m_volume.FirstEcho(cell);
+    return sample < CScanVolume::NoEcho ? std::optional(DepthOfSample(sample)) : std::nullopt;
+}
+
+std::optional<size_t> CScanData::RecordOf(CScanCell cell) const {
+    if (IsFloorMap() || !Grid().Contains(cell))
+        return {};
+    // A last cell may have its record one past the grid.
+    const int lastRow = cell.Row + (cell.Row == Grid().Rows - 1);
+    const int lastColumn = cell.Column + (cell.Column == Grid().Columns - 1);
+    for (int column = cell.Column; column <= lastColumn; ++column)
+        for (int row = cell.Row; row <= lastRow; ++row)
+            if (const auto number = m_records->Find({column, row}))
+                return number;
+    return {};
+}
+
+std::optional<CAScan> CScanData::AScanAt(CScanCell cell) const {
+    const auto number = RecordOf(cell);
+    if (!number)
+        return {};
+    const TraceRecord traces = m_records->Traces()[*number];
+    CAScan scan(m_samples);
+    scan.SetData(traces.First, traces.Second);
+    m_channel->EvaluateGates(scan);
+    return scan;
+}
+
+std::optional<CAScan> CScanData::MarkedAScan() const {
+    return View.Mark ? AScanAt(Grid().CellAt(*View.Mark)) : std::nullopt;
+}
+
+// --- Changes
+
+void CScanData::SetGain(float gain) {
+    m_channel->SetParamValue(Param::Gain, gain);
+    m_channel->OnGainChanged();
+    GainChange = m_channel->GetParamFloat(Param::Gain);
+}
+
+ResultCode CScanData::SetGate(const CScanGate& gate) {
+    const auto set = [this](const CScanGate& to) {
+        m_channel->SetParamValue(Param::aStart, to.Start);
+        m_channel->SetParamValue(Param::aWidth, to.Width);
+        m_channel->SetParamValue(Param::aThreshold, float(to.Threshold));
+        m_channel->UpdateGates(CPulrec::BitGateA);
+    };
+    if (!MakeCScanGrid(m_setup, *m_channel, gate, m_samples))
+        return ResultCode::Damaged;
+    const CScanGate before = CScanGate::Of(*m_channel);
+    set(gate); // the channel has limits of its own
+    const auto grid = MakeCScanGrid(m_setup, *m_channel, CScanGate::Of(*m_channel), m_samples);
+    if (!grid || !Reserve(*grid, m_reservedRecords)) {
+        set(before);
+        return grid ? ResultCode::OutOfMemory : ResultCode::Damaged;
+    }
+    m_nextGrid = *grid;
+    DepthWindow = {grid->DepthStart, grid->DepthEnd()};
+    View.Section.Depth = std::clamp(View.Section.Depth, DepthWindow.Start, DepthWindow.End);
+    return ResultCode::Ok;
+}
+
+void CScanData::ClearVolume() {
+    if (m_nextGrid != Grid())
+        m_volume = CScanVolume(m_nextGrid);
+    m_volume.Clear();
+    if (IsFloorMap()) {
+        m_layers.Highest.assign(Grid().CellCount(), 0);
+        m_layers.Amplitudes.assign(HasDac() ? Grid().CellCount() : 0, LevelNotDrawn);
+    }
+    m_evaluator = std::make_unique<CScanEvaluator>(*this, m_volume, m_layers);
+}
+
+void CScanData::Project(size_t number) {
+    if (const CAScan* scan = m_evaluator->AScans().Evaluate(m_records->Traces()[number]))
+        m_evaluator->Put((*m_records)[number], scan->Display());
+}
+
+void CScanData::RebuildFromRecords(JobContext& context) {
+    constexpr size_t ProgressStep = 4096;
+    ClearVolume();
+    std::atomic<size_t> done = 0;
+    const CScanRecordMap& records = *m_records;
+    m_evaluator->AScans().EvaluateAll(records.Traces(), [&](size_t number, const CAScan& scan) {
+        m_evaluator->Put(records[number], scan.Display());
+        if (number % ProgressStep == 0)
+            context.SetProgress(double(done.fetch_add(ProgressStep)) / double(records.Count()));
+    });
+    context.SetProgress(1);
+}
+
+void CScanData::ReadRecords(const std::function<void(TraceStore&, const PutRecord&)>& fill) {
+    ClearVolume();
+    fill(m_records->Traces(), [this](size_t number, const CScanRecord& place) {
+        m_records->SetPlace(number, place);
+        Project(number);
+    });
+    m_records->IndexAll();
+}
+
+CScanData::Added CScanData::AddRecord(const CScanRecord& place, const TraceRecord& traces) {
+    constexpr size_t ReservedAtOnce = 1024;
+    const CScanCell cell{place.Row, place.Column};
+    if (traces.SampleCount() != m_samples || traces.Second.size() != traces.First.size() ||
+        !Grid().Contains(IsFloorMap() ? CScanCell{place.Row, 0} : cell))
+        return Added::Unfit;
+
+    auto number = m_records->Find(place);
+    if (!number) {
+        if (m_records->Count() >= m_reservedRecords &&
+            !Reserve(m_nextGrid, m_records->Count() + ReservedAtOnce))
+            return Added::NoMemory;
+        number = m_records->Add(place);
+    } else if (!IsFloorMap()) {
+        m_volume.Erase(cell); // its peaks may move; a floor map's samples only grow
+    }
+    m_evaluator->AScans().MergePeak(m_records->Traces(), *number, traces);
+    Project(*number);
+    return Added::Yes;
+}

@@ -1,0 +1,125 @@
+#pragma once
+
+#include "foundation/inch.h"
+#include "foundation/jobs.h"
+#include "foundation/result_code.h"
+#include "model/camera_frames.h"
+#include "model/channel/pulrec.h"
+#include "model/scan_memory.h"
+#include "tools/color_representation.h"
+#include "views/cscan/cscan_records.h"
+#include "views/cscan/cscan_view.h"
+
+class CScanEvaluator;
+
+/// A C-scan of any kind, without widgets: set-up, its own channel, the records, what they come to,
+/// and how it is looked at. Owned by its screen.
+///
+/// What the levels depend on counts from the next RebuildFromRecords: gain, gate, DepthWindow,
+/// Normalized, and the amplitude limits of Colors. Palette, cuts and View only need a repaint.
+class CScanData {
+public:
+    /// An empty scan with a copy of the channel. Throws ResultException: Damaged where the numbers
+    /// make no grid, OutOfMemory.
+    CScanData(const CXYEncoderSettings& setup, const CPulrec& channel);
+    /// For a reader: with room for the records that it will put. Unusable before they are in.
+    CScanData(const CXYEncoderSettings& setup, std::unique_ptr<CPulrec> channel, int samples,
+              size_t records);
+    ~CScanData();
+
+    CScanKind Kind() const { return KindOf(m_setup); }
+    const CXYEncoderSettings& Setup() const { return m_setup; }
+    bool IsFloorMap() const { return Kind() == CScanKind::FloorMap; }
+    bool IsAttenuation() const { return MapsAttenuation(m_setup); }
+    /// Side view, end view, distances, profiles and 3D make sense.
+    bool HasSections() const { return !IsFloorMap() && !IsAttenuation(); }
+    bool IsCurved() const;
+    /// The set-up allows Normalized.
+    bool HasDac() const { return NormalizesToDac(m_setup); }
+
+    /// Dialogs may work on it; gain and gate count only through SetGain and SetGate.
+    CPulrec& Channel() { return *m_channel; }
+    const CPulrec& Channel() const { return *m_channel; }
+    bool InInches() const { return m_channel->InInches(); }
+    QString UnitText() const;
+    /// Millimetres in the channel's unit.
+    double UnitFactor() const { return MillimetresPerUnit(InInches()); }
+
+    const CScanGrid& Grid() const { return m_volume.Grid(); }
+    const CScanVolume& Volume() const { return m_volume; }
+    const FloorMapLayers& Layers() const { return m_layers; }
+    const CScanRecordMap& Records() const { return *m_records; }
+    /// For a job that may outlive the scan. Nothing may be added while it reads.
+    std::shared_ptr<const CScanRecordMap> SharedRecords() const { return m_records; }
+    int SampleCount() const { return m_samples; }
+
+    /// In millimetres, as the A-scan shows it.
+    double DepthOfSample(int sample) const { return sample * m_sampleStep - m_depthOffset; }
+    /// Of a cell's first echo.
+    std::optional<double> Distance(CScanCell cell) const;
+    /// Formed and evaluated with the channel as it is. Nothing without a record, and on a floor
+    /// map.
+    std::optional<CAScan> AScanAt(CScanCell cell) const;
+    std::optional<CAScan> MarkedAScan() const;
+
+    ColorMode ShownColorMode() const { return Normalized ? ColorMode::Dac : ColorMode::Linear; }
+    /// The cut of the picture that is shown.
+    int16_t& ShownCut() { return ShowsSecondVolume() ? View.DacCut : View.LinearCut; }
+    int16_t ShownCut() const { return ShowsSecondVolume() ? View.DacCut : View.LinearCut; }
+    bool ShowsSecondVolume() const { return IsFloorMap() && HasDac() && !Normalized; }
+    CScanDepthWindow WholeDepth() const { return {Grid().DepthStart, Grid().DepthEnd()}; }
+    /// By a cut or by the depth window.
+    bool IsFiltered() const;
+
+    // --- Changes that need a rebuild
+    void SetGain(float gain);
+    /// Opens the depth window, too. Anything but Ok (Damaged, OutOfMemory) has changed nothing.
+    ResultCode SetGate(const CScanGate& gate);
+    /// Evaluates all records anew, on all cores; meant for a job, and nothing may read the scan
+    /// meanwhile (CCTLT_CScan::Suspend). It is short, and always runs to its end.
+    void RebuildFromRecords(JobContext& context);
+
+    // --- Recording
+    enum class Added { Yes, Unfit, NoMemory };
+    /// A new record, or peak hold with the one that is there; either is evaluated at once.
+    Added AddRecord(const CScanRecord& place, const TraceRecord& traces);
+
+    /// Makes the volume empty, lets `fill` put records from any thread, each through the function
+    /// that it is given, and then finds them by their places.
+    using PutRecord = std::function<void(size_t number, const CScanRecord& place)>;
+    void ReadRecords(const std::function<void(TraceStore& traces, const PutRecord& put)>& fill);
+
+    CScanView View;
+    CColorRepresentation Colors;
+    CScanDepthWindow DepthWindow;
+    /// Levels relative to the DAC curve are shown, with the DAC half of Colors. Only with HasDac.
+    /// A floor map holds both pictures and needs no rebuild for it.
+    bool Normalized = false;
+    float GainChange = 0;   ///< the gain that SetGain set; 0 while there was none
+    CScanGate RecordedGate; ///< what the scan was recorded with
+    QString Date;           ///< of its beginning
+    QString FilePath;       ///< from which it was opened
+    CameraFrameSet CameraFrames;
+    /// Of the recording instrument; only passed on.
+    int32_t ExtraTOFAccuracy = 0;
+    int16_t AScanLogic = 0;
+
+private:
+    bool Reserve(const CScanGrid& grid, size_t records);
+    const CScanGrid& ReserveOrThrow(size_t records);
+    void ClearVolume();
+    void Project(size_t number);
+    std::optional<size_t> RecordOf(CScanCell cell) const;
+
+    CXYEncoderSettings m_setup;
+    std::unique_ptr<CPulrec> m_channel;
+    CScanGrid m_nextGrid; ///< that of the next rebuild
+    ScanMemory m_memory;
+    int m_samples;
+    size_t m_reservedRecords = 0;
+    CScanVolume m_volume;
+    FloorMapLayers m_layers;
+    std::shared_ptr<CScanRecordMap> m_records;
+    std::unique_ptr<CScanEvaluator> m_evaluator; ///< with the settings of the last rebuild
+    double m_sampleStep = 0, m_depthOffset = 0;
+};

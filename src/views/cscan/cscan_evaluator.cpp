@@ -1,0 +1,137 @@
+#include "views/cscan/cscan_evaluator.h"
+
+#include "foundation/round.h"
+#include "views/cscan/cscan_data.h"
+
+#include <QtMath>
+
+CScanEvaluator::CScanEvaluator(const CScanData& data, CScanVolume& volume, FloorMapLayers& layers)
+    : m_ascans(data.Channel()), m_volume(volume), m_layers(layers),
+      m_scale(data.Colors, data.IsFloorMap() ? FloorScaleTop : EchoScaleTop),
+      m_samples(size_t(data.SampleCount())), m_floorMap(data.IsFloorMap()),
+      m_attenuation(data.IsAttenuation()), m_onCurve(m_floorMap ? data.HasDac() : data.Normalized) {
+    const CPulrec& channel = data.Channel();
+    const CScanGrid& grid = volume.Grid();
+    const int last = data.SampleCount() - 1;
+    if (m_floorMap)
+        m_swivels = std::get<CFloorMapSettings>(data.Setup()).ProbeSwiveling;
+
+    // The samples that gate A covers on the screen.
+    const double zero = data.DepthOfSample(0), step = data.DepthOfSample(1) - zero;
+    const auto sampleAt = [&](double depth) {
+        return std::clamp(RoundToInt((depth - zero) / step), -1, last + 1);
+    };
+    m_search = {.First = std::max(sampleAt(grid.DepthStart), 0),
+                .End = std::min(sampleAt(grid.DepthEnd()), last) + 1,
+                .Threshold = channel.GetParamInt(Param::aThreshold),
+                .RF = channel.GetDisplayMode() == DisplayMode::RF};
+
+    const float curveScale = !m_floorMap ? 400 : m_swivels ? 511 : 512;
+    constexpr double Slack = 1e-3;
+    for (int i = 0; i <= last; ++i) {
+        const double depth =
+            std::clamp<double>(data.DepthOfSample(i), grid.DepthStart, grid.DepthEnd());
+        const auto point = size_t(RoundToInt(double(i) / last * (CurveWidth - 1)));
+        m_samples[size_t(i)] = {
+            .Slice = grid.SliceAt(depth),
+            .InWindow =
+                depth > data.DepthWindow.Start - Slack && depth < data.DepthWindow.End + Slack,
+            .PerCurve = 1 / std::max(channel.Curves.DacTable[0][point] * curveScale, 1e-6F)};
+    }
+}
+
+void CScanEvaluator::Put(const CScanRecord& place, std::span<const float> ordinates) const {
+    if (m_floorMap)
+        return PutBeam(place, ordinates);
+    // Older files have the far edge in a cell of its own, one past the grid.
+    const CScanGrid& grid = m_volume.Grid();
+    const CScanCell cell{std::min(place.Row, grid.Rows - 1),
+                         std::min(place.Column, grid.Columns - 1)};
+    m_attenuation ? PutPeak(cell, ordinates) : PutEchoes(cell, ordinates);
+}
+
+// --- XY scans
+
+double CScanEvaluator::HeightOf(const EchoItem& echo) const {
+    return m_onCurve ? m_scale.HeightOnCurve(echo.Amplitude * m_samples[size_t(echo.Peak)].PerCurve)
+                     : m_scale.Height(echo.Amplitude);
+}
+
+void CScanEvaluator::PutEchoes(CScanCell cell, std::span<const float> ordinates) const {
+    constexpr size_t CacheLine = 64;
+    const auto levels = m_volume.Levels(cell); // they are fetched while the echoes are searched for
+    for (size_t slice = 0; slice < levels.size(); slice += CacheLine)
+        __builtin_prefetch(&levels[slice], 1);
+    EchoItem echoes[MostEchoes];
+    uint16_t first = CScanVolume::NoEcho;
+    for (const EchoItem& echo : std::span(echoes, FindEchoes(ordinates, m_search, echoes))) {
+        if (m_samples[size_t(echo.Start)].InWindow)
+            first = std::min(first, uint16_t(echo.Start));
+        if (const Sample& peak = m_samples[size_t(echo.Peak)]; peak.InWindow)
+            m_volume.PutLevel(cell, peak.Slice, m_scale.EchoLevel(HeightOf(echo)));
+    }
+    m_volume.PutFirstEcho(cell, first);
+}
+
+void CScanEvaluator::PutPeak(CScanCell cell, std::span<const float> ordinates) const {
+    if (const auto peak = FindPeak(ordinates, m_search))
+        m_volume.PutLevel(cell, m_samples[size_t(peak->Peak)].Slice,
+                          m_scale.AttenuationLevel(HeightOf(*peak)));
+    m_volume.PutFirstEcho(cell, CScanVolume::NoEcho);
+}
+
+// --- Floor maps
+
+void CScanEvaluator::PutBeam(const CScanRecord& place, std::span<const float> ordinates) const {
+    const CScanGrid& grid = m_volume.Grid();
+    const auto cellsOf = [](int steps, float size) {
+        return int(std::clamp(std::floor(steps * double(size)), -1e6, 1e6));
+    };
+    // The beam runs from the bottom of the map upwards.
+    const CScanCell probe{std::min(cellsOf(place.Row, grid.RowSize), grid.Rows - 1),
+                          RoundToInt(grid.WidthExtent) - 1 -
+                              cellsOf(place.Column, grid.ColumnSize)};
+    const double angle = m_swivels ? qDegreesToRadians(double(place.Angle)) : 0;
+    const double upwards = std::cos(angle) * grid.ColumnSize;
+    const double sideways = std::sin(angle) * grid.ColumnSize;
+
+    std::optional<BeamSpot> spot;
+    int columnBefore = std::min(probe.Column, grid.Columns - 1);
+    for (size_t i = 0; i < ordinates.size(); ++i) {
+        const double up = double(i) * upwards;
+        const CScanCell cell{probe.Row + RoundToInt(double(i) * sideways),
+                             probe.Column - (m_swivels ? RoundToInt(up) : int(up))};
+        if (cell.Column >= grid.Columns)
+            continue;
+        if (!grid.Contains(cell))
+            break;
+        if (spot && spot->Cell != cell) {
+            PutSpot(*spot, columnBefore);
+            columnBefore = spot->Cell.Column;
+            spot.reset();
+        }
+        if (!spot)
+            spot = BeamSpot{cell};
+        const float amplitude = m_search.RF ? 2 * std::abs(ordinates[i] - 512) : ordinates[i];
+        spot->Amplitude = std::max(spot->Amplitude, amplitude);
+        spot->OnCurve = std::max(spot->OnCurve, amplitude * m_samples[i].PerCurve);
+    }
+    if (spot)
+        PutSpot(*spot, columnBefore);
+}
+
+void CScanEvaluator::PutSpot(const BeamSpot& spot, int columnBefore) const {
+    const uint8_t plain = m_scale.FloorLevel(m_scale.Height(spot.Amplitude));
+    const uint8_t level =
+        m_onCurve ? m_scale.FloorLevel(m_scale.HeightOnCurve(spot.OnCurve)) : plain;
+    const auto highest =
+        int16_t(spot.Amplitude < 1 ? 0 : std::min(RoundToInt(spot.Amplitude), INT16_MAX));
+    CScanCell cell = spot.Cell;
+    do {
+        const size_t index = m_volume.Grid().IndexOf(cell);
+        m_volume.PutLevel(cell, 0, level);
+        KeepBetter(m_layers.Highest[index], highest, std::greater());
+        if (m_onCurve)
+            KeepBetter(m_layers.Amplitudes[index], plain);
+    } while (++cell.Column < columnBefore);
+}

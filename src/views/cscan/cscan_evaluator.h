@@ -1,0 +1,46 @@
+#pragma once
+
+#include "model/ascan_evaluator.h"
+#include "views/cscan/cscan_echoes.h"
+#include "views/cscan/cscan_records.h"
+#include "views/cscan/cscan_volume.h"
+
+class CScanData;
+
+/// Puts records into a volume, with the settings that a scan had when it was made. Threads may
+/// share one.
+class CScanEvaluator {
+public:
+    CScanEvaluator(const CScanData& data, CScanVolume& volume, FloorMapLayers& layers);
+
+    const CAScanEvaluator& AScans() const { return m_ascans; }
+    void Put(const CScanRecord& place, std::span<const float> ordinates) const;
+
+private:
+    void PutEchoes(CScanCell cell, std::span<const float> ordinates) const;
+    void PutPeak(CScanCell cell, std::span<const float> ordinates) const;
+    double HeightOf(const EchoItem& echo) const;
+
+    /// The strongest of the samples of one beam that fall into one cell.
+    struct BeamSpot {
+        CScanCell Cell;
+        float Amplitude = 0, OnCurve = 0;
+    };
+    void PutBeam(const CScanRecord& place, std::span<const float> ordinates) const;
+    /// Also into the columns between its own and that of the spot before.
+    void PutSpot(const BeamSpot& spot, int columnBefore) const;
+
+    struct Sample {
+        int Slice = 0;
+        bool InWindow = false;
+        float PerCurve = 0; ///< one over the DAC curve's ordinate
+    };
+
+    CAScanEvaluator m_ascans;
+    CScanVolume& m_volume;
+    FloorMapLayers& m_layers;
+    LevelScale m_scale;
+    EchoSearch m_search;
+    std::vector<Sample> m_samples;
+    bool m_floorMap, m_attenuation, m_onCurve, m_swivels = false;
+};

@@ -1,0 +1,23 @@
+#include "views/cscan/cscan_logic.h"
+
+const CCScanLogic& CCScanLogic::Of(CScanKind kind) {
+    static constexpr CCScanLogic Kinds[] = {
+        {CScanKind::XY, "0-deg C-Scan Inspection", "cscan state", "lxyc", "XY", Text::XyCScan,
+         Text::ProbeSignalFound, Text::ProbeSignalLost, Text::ProbeSignal, ScreenCode::XY,
+         ScreenCode::XYPP, true, true},
+        {CScanKind::MotorXY, "0-deg Motor C-Scan Inspection", "cscan Motor state", "mxyc", "MXY",
+         Text::MotorizedXyCScan, Text::MotorConnected, Text::MotorNotConnected,
+         Text::MotorConnection, ScreenCode::MotorXY, ScreenCode::MotorXYPP, true, false},
+        {CScanKind::FloorMap, "XYTorva-CBScan Inspection", "cscan state", "lfmc", "FM",
+         Text::FloorMapCScan, Text::ProbeSignalFound, Text::ProbeSignalLost, Text::ProbeSignal,
+         ScreenCode::FloorMap, ScreenCode::FloorMapPP, false, true},
+    };
+    for (const CCScanLogic& logic : Kinds)
+        if (logic.Kind == kind)
+            return logic;
+    return Kinds[0];
+}
+
+QString CCScanLogic::GetName() const {
+    return LangText(Name).replace(u'?', u'\u03B2'); // an older language file cannot spell the beta
+}

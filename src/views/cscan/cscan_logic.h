@@ -1,0 +1,24 @@
+#pragma once
+
+#include "foundation/language.h"
+#include "ui/screen.h"
+
+/// What differs between the three kinds of C-scan in names, folders and ways.
+struct CCScanLogic {
+    CScanKind Kind;
+    const char* InspectionFolder;
+    const char* StateFolder;
+    const char* Extension;
+    const char* ShortName;
+    Text Name;
+    Text ConnectedMessage, DisconnectedMessage, LinkMessageTitle;
+    ScreenCode LiveScreen, RecordedScreen;
+    bool RescansFromPP; ///< the recorded screen has a way back to the live one
+    bool TracksProbe;   ///< the instrument is told a tracking mode
+
+    static const CCScanLogic& Of(CScanKind kind);
+
+    QString GetName() const;
+    QString GetNamePP() const { return GetName() + QStringLiteral("PP"); }
+    QString GetShortNamePP() const { return QLatin1String(ShortName) + QStringLiteral("PP"); }
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "views/cscan/cscan_data.h"
+
+/// Where a probe is, in millimetres: X across the scan as the scanner counts it, Y along it.
+struct ProbePosition {
+    double X = 0, Y = 0;
+    int Angle = 0; ///< degrees; only a floor map's swivelling probe has one
+};
+
+/// Finds the record for each A-scan of a running scan, and adds it there. One for each scan.
+class CScanPlacement {
+public:
+    explicit CScanPlacement(CScanData& data) : m_data(data) {}
+
+    enum class Placed { Yes, Outside, Unfit, NoMemory };
+    Placed AddAScan(const ProbePosition& position, const TraceRecord& traces);
+
+    /// Nothing outside the area.
+    std::optional<CScanRecord> RecordAt(const ProbePosition& position) const;
+
+private:
+    CScanRecord FillGap(const CScanRecord& place);
+
+    CScanData& m_data;
+    std::optional<CScanRecord> m_last; ///< of a motorised scan
+};

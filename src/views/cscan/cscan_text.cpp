@@ -1,0 +1,81 @@
+#include "foundation/language.h"
+#include "foundation/value_texts.h"
+#include "views/cscan/cscan_file.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+namespace {
+
+/// A file's name may have commas in it; it stays one cell.
+QString AsOneCell(QString text) {
+    const auto special = [](QChar character) {
+        return QStringView(u",\"\r\n").contains(character);
+    };
+    if (std::ranges::none_of(text, special))
+        return text;
+    return u'"' + text.replace(u'"', QStringLiteral("\"\"")) + u'"';
+}
+
+QByteArray TableHeading(const CScanData& data) {
+    const CScanGrid& grid = data.Grid();
+    const QString unit = data.UnitText();
+    const auto length = [&](float millimetres) {
+        return QString::number(millimetres / data.UnitFactor(), 'f', 2) + unit;
+    };
+    const bool flipped = data.View.Flipped;
+    const std::pair<Text, QString> lines[] = {
+        {Text::Columns, QString::number(grid.Columns)},
+        {Text::Rows, QString::number(grid.Rows)},
+        {Text::ScanWidth, length(grid.WidthExtent)},
+        {Text::ScanLength, length(grid.LengthExtent)},
+        {Text::ColumnSize, length(grid.ColumnSize)},
+        {Text::RowSize, length(grid.RowSize)},
+        {Text::GateAStart, length(grid.DepthStart)},
+        {Text::GateAEnd, length(grid.DepthEnd())},
+        {flipped ? Text::FlipHorizontal : Text::Flip, OnOrOff(flipped)},
+        {Text::FileHeading, data.FilePath}};
+    QString heading;
+    for (const auto& [name, value] : lines)
+        heading += AsOneCell(LangText(name) + QStringLiteral(": ") + value) + u'\n';
+    return (heading + u'\n').toUtf8();
+}
+
+void WriteTable(FileWriter& file, const CScanData& data, JobContext& context) {
+    const CScanGrid& grid = data.Grid();
+    const auto number = [&](double millimetres, int decimals) {
+        return QByteArray::number(millimetres / data.UnitFactor(), 'f', decimals);
+    };
+    std::vector<QByteArray> depths; // a million cells have only so many different ones
+    for (int sample = 0; sample < data.SampleCount(); ++sample)
+        depths.push_back(number(data.DepthOfSample(sample), data.InInches() ? 3 : 1) + ',');
+
+    QByteArray line;
+    for (int row = 0; row < grid.Rows; ++row)
+        line += ',' + number(row * double(grid.RowSize), 2);
+    file.WriteBytes(line + '\n');
+    for (int column = 0; column < grid.Columns; ++column) {
+        line = '\n' + number(column * double(grid.ColumnSize), 2) + ',';
+        for (int row = 0; row < grid.Rows; ++row) {
+            const uint16_t sample = data.Volume().FirstEcho({row, column});
+            line.append(sample < depths.size() ? QByteArrayView(depths[sample])
+                                               : QByteArrayView("#,"));
+        }
+        file.WriteBytes(line);
+        context.SetProgress(double(column) / grid.Columns);
+    }
+}
+
+} // namespace
+
+ResultCode ExportText(const CScanData& data, const QString& path, JobContext& context) {
+    return GuardFileOperation([&] {
+        QDir().mkpath(QFileInfo(path).path());
+        FileWriter file;
+        file.StreamTo(path, context);
+        file.WriteBytes(TableHeading(data));
+        WriteTable(file, data, context);
+        file.Commit();
+        return ResultCode::Ok;
+    });
+}

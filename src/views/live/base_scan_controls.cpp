@@ -1,0 +1,160 @@
+// The controls that all screens for scans along a line have, and what they show.
+
+#include "foundation/language.h"
+#include "foundation/number_text.h"
+#include "foundation/value_texts.h"
+#include "ui/pictures.h"
+#include "ui/theme.h"
+#include "ui/zoom.h"
+#include "views/live/base_scan.h"
+
+#include <QLabel>
+
+enum LiveIcon { StartIcon = 246, StopIcon, BackIcon, GpsIcon = 379 };
+
+/// A double click is one press: its second half would start anew and erase the scan just stopped.
+class StartStopButton : public CSmallButton {
+protected:
+    void mouseDoubleClickEvent(QMouseEvent*) override {}
+};
+
+void CDLGT_BaseScan::MakeControls() {
+    m_menu.setParent(Client());
+    connect(&m_menu, &CMyMenuBar::Command, this, &CDLGT_BaseScan::OnCommand);
+    AddControl(&m_ascan, IdAScan);
+    connect(&m_ascan, &LiveAScan::Shown, this, [this] { ShowReadouts(); });
+    AddReadout(IdLength);
+
+    const std::pair<CParamControl*, CPulrecParam*> rows[] = {
+        {&m_scanLength, &m_parameters.ScanLength},
+        {&m_scanTime, &m_parameters.ScanTime},
+        {&m_timeOut, &m_parameters.TimeOut}};
+    for (int id = IdScanLength; const auto& [control, param] : rows) {
+        AddControl(control, id++);
+        control->SetDirect(true);
+        control->Bind(*param);
+        connect(control, &CParamControl::ValueChanged, this, &CDLGT_BaseScan::OnParametersChanged);
+    }
+    m_scanLength.SetTopLine(true);
+    connect(&m_selection, &ParamSelection::Chosen, this, [this] { setFocus(); });
+    connect(&m_encoder, &EncoderChoice::Focused, this,
+            [this] { m_selection.Select(ParamSelection::NoControl); });
+
+    AddControl(new QLabel(LangText(Text::EncoderLabel)), IdEncoderLabel);
+    AddControl(&m_encoder, IdEncoder);
+    AddControl(new QCheckBox(LangText(Text::TimeBased)), IdTimeBased);
+    for (const int id : {IdEncoderLabel, IdEncoder, IdTimeBased})
+        FindControl(id)->setFont(UiFont(12));
+
+    AddControl(new StartStopButton, IdStartStop);
+    AddControl(new CSmallButton, IdGps);
+    AddControl(new CSmallButton(LangText(Text::Close)), IdBack);
+    Control<CSmallButton>(IdGps).SetIcon(PictureIcon(GpsIcon), 32, 32);
+    Control<CSmallButton>(IdBack).SetIcon(PictureIcon(BackIcon), 24, 24);
+    connect(&m_services.Gps, &ScreenGps::Changed, this, [this] {
+        UpdateCaption();
+        EnableControls();
+    });
+}
+
+void CDLGT_BaseScan::AddReadout(int id) {
+    auto* readout = new QLabel;
+    QPalette colors = readout->palette();
+    colors.setColor(QPalette::Window, ThemeColor(ThemeValue));
+    colors.setColor(QPalette::WindowText, ThemeColor(ThemeValueText));
+    readout->setPalette(colors);
+    readout->setAutoFillBackground(true);
+    readout->setAlignment(Qt::AlignCenter);
+    readout->setFont(UiFont(12));
+    AddControl(readout, id);
+}
+
+std::vector<MenuEntry> CDLGT_BaseScan::Menu() const {
+    return {{Text::File,
+             0,
+             {{Text::Save, CmdSave}, {Text::Open, CmdOpen}, {}, {Text::Close, CmdClose}}},
+            {Text::View, 0, {{Text::InstrumentItem, CmdInstrument}}}};
+}
+
+std::vector<CParamControl*> CDLGT_BaseScan::KeyedControls() {
+    if (m_parameters.IsTimeBased())
+        return {&m_scanLength, &m_scanTime, &m_timeOut};
+    return {&m_scanLength};
+}
+
+void CDLGT_BaseScan::ShowScanMode() {
+    const bool byTime = m_parameters.IsTimeBased();
+    Control<QCheckBox>(IdTimeBased).setChecked(byTime);
+    for (const int id : {IdScanTime, IdTimeOut})
+        FindControl(id)->setVisible(byTime);
+    for (const int id : {IdEncoderLabel, IdEncoder})
+        FindControl(id)->setVisible(!byTime);
+    m_selection.SetControls(KeyedControls());
+    m_selection.Select(0);
+    LayoutControls();
+    if (!byTime)
+        m_encoder.RequestEncoderList();
+    EnableControls();
+}
+
+void CDLGT_BaseScan::OnSize(const QSize& size) {
+    const QFont menuFont = m_menu.font(); // menus are the same in every window
+    ZoomControls(*Client(), DesignSize);
+    m_menu.setFont(menuFont);
+    m_menu.setGeometry(0, 0, size.width(), m_menu.sizeHint().height());
+}
+
+void CDLGT_BaseScan::UpdateCaption() {
+    setWindowTitle(m_services.Gps.Caption(LangText(m_kind.Caption)));
+}
+
+bool CDLGT_BaseScan::CanStartOrStop() const {
+    return IsAcquiring() ||
+           (m_acquisition.CanStart() && (m_parameters.IsTimeBased() || m_encoder.count() > 0));
+}
+
+/// Also when the instrument is lost: what was scanned is still there.
+bool CDLGT_BaseScan::CanUseFiles() const {
+    return GetState() == State::Idle || GetState() == State::Lost;
+}
+
+void CDLGT_BaseScan::EnableControls() {
+    const bool idle = GetState() == State::Idle, acquiring = IsAcquiring();
+    const QWidget* const focus = focusWidget();
+    for (CParamControl* control : KeyedControls())
+        control->setEnabled(idle);
+    for (const int id : {IdEncoderLabel, IdEncoder, IdTimeBased})
+        EnableControl(id, idle);
+    EnableControl(IdStartStop, CanStartOrStop());
+    EnableControl(IdBack, !acquiring);
+    EnableControl(IdGps, m_services.Gps.HasFix());
+    for (const int id : {CmdSave, CmdOpen, CmdInstrument})
+        m_menu.EnableItem(id, CanUseFiles());
+    m_menu.EnableItem(CmdClose, !acquiring);
+    // From a control that goes, Qt hands the focus to any button, and Enter would press that.
+    if (focusWidget() != focus)
+        setFocus();
+
+    auto& button = Control<CSmallButton>(IdStartStop);
+    button.setText(LangText(acquiring ? Text::Stop : Text::Start));
+    button.SetIcon(PictureIcon(acquiring ? StopIcon : StartIcon), 24, 24);
+    ShowReadouts();
+}
+
+static QString ScannedLengthText(float position, bool imperial) {
+    const bool zero = std::abs(position) < (imperial ? 0.005F : 0.5F); // which has no sign
+    return QStringLiteral("L = %1 %2")
+        .arg(QString::number(zero ? 0 : position, 'f', imperial ? 2 : 0), LengthUnitText(imperial));
+}
+
+void CDLGT_BaseScan::ShowReadouts() {
+    QString text;
+    if (const std::optional<float> seconds = m_acquisition.Countdown())
+        text = TrimmedNumber(*seconds, 1) + u' ' + LangText(Text::Second);
+    else if (IsAcquiring())
+        text = ScannedLengthText(m_acquisition.Position(), m_channel.InInches());
+    else if (GetState() == State::Idle && !m_parameters.IsTimeBased() &&
+             m_acquisition.LacksEncoder())
+        text = LangText(Text::NoEncoderShort);
+    SetText(IdLength, text);
+}

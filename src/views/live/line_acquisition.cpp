@@ -1,0 +1,213 @@
+#include "views/live/line_acquisition.h"
+
+#include "foundation/inch.h"
+#include "foundation/round.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int RateWhileMeasuring = 2500;
+/// The parts of the measured rate that are asked for.
+constexpr double EncoderRatio = 0.65, TimedStartRatio = 0.85;
+constexpr LiveTime StartPatience = 5s, DataPatience = 3s;
+
+float SecondsOf(LiveTime time) {
+    return std::chrono::duration<float>(time).count();
+}
+
+/// 0 would lift the limit.
+int RateLimitOf(double rate) {
+    return int(std::clamp(rate, 1.0, 1e6));
+}
+
+} // namespace
+
+double RedrawRatio(int redrawsPerSecond) {
+    return redrawsPerSecond == 0 ? 0.85
+                                 : 0.95 - (std::max(redrawsPerSecond, 20) - 20) * 0.0012499995;
+}
+
+// --- The rate
+
+void LineAcquisition::Open(LiveTime now, std::optional<double> storedRate) {
+    m_lastTick = now;
+    BeginMeasurement(now);
+    if (!storedRate)
+        return;
+    m_measurement.Abandon();
+    m_state = State::Idle;
+    m_rate = *storedRate;
+    ExpectData(now);
+    if (m_rules.NewerHardware)
+        SendMeasuredRate(false);
+}
+
+void LineAcquisition::MeasureAgain(LiveTime now) {
+    if (m_state == State::Idle)
+        BeginMeasurement(now);
+}
+
+void LineAcquisition::BeginMeasurement(LiveTime now) {
+    if (m_rules.NewerHardware) {
+        m_listener.LiftRateLimit();
+        m_listener.SendDataRate(RateWhileMeasuring, false);
+    }
+    m_state = State::Measuring;
+    m_measurement.Begin(now);
+    m_deadline = m_measurement.Deadline();
+}
+
+void LineAcquisition::SendMeasuredRate(bool confirm) {
+    const double rate = m_rate * (Setup.TimeBased ? m_rules.TimeRatio : EncoderRatio);
+    m_listener.SendDataRate(RateLimitOf(rate + (m_rules.NearestRate && confirm ? 0.5 : 1)),
+                            confirm);
+}
+
+LinePlace LineAcquisition::WhileMeasuring(LiveTime now, const LineRecord& record) {
+    const bool counted = m_measurement.OnRecord(now, record.AScans);
+    m_deadline = std::max(*m_deadline, m_measurement.Deadline());
+    if (!counted)
+        return {};
+    if (m_measurement.GetPhase() == RateMeasurement::Phase::Confirming) {
+        m_rate = m_measurement.AScansPerSecond();
+        SendMeasuredRate(true);
+    }
+    return {LinePlace::Counted};
+}
+
+void LineAcquisition::OnRateAcknowledged(LiveTime now) {
+    if (m_state == State::Starting) {
+        Arm(now);
+    } else if (m_state == State::Measuring && m_measurement.OnAcknowledged()) {
+        m_state = State::Idle;
+        ExpectData(now);
+        m_listener.OnRateMeasured(m_rate);
+    }
+}
+
+// --- The scan
+
+bool LineAcquisition::IsAcquiring() const {
+    return m_state == State::Starting || m_state == State::Armed || m_state == State::Scanning;
+}
+
+void LineAcquisition::Start(LiveTime now) {
+    if (!CanStart())
+        return;
+    m_position = 0;
+    m_countdown = Setup.StartDelay;
+    if (m_rules.StartIsConfirmed) {
+        m_state = State::Starting;
+        m_deadline = now + StartPatience;
+        const double ratio = Setup.TimeBased ? TimedStartRatio : EncoderRatio;
+        m_listener.SendDataRate(RateLimitOf(m_rate * ratio + 0.5), true);
+    } else {
+        Arm(now);
+    }
+    if (!Setup.TimeBased)
+        m_listener.ZeroEncoder();
+}
+
+void LineAcquisition::Arm(LiveTime now) {
+    m_state = State::Armed;
+    m_since = now;
+    ExpectData(now);
+}
+
+void LineAcquisition::Stop() {
+    if (m_state == State::Starting)
+        m_deadline.reset(); // the next record sets one
+    if (IsAcquiring())
+        m_state = State::Idle;
+}
+
+std::optional<float> LineAcquisition::Countdown() const {
+    const bool waits = m_state == State::Starting || m_state == State::Armed;
+    return waits && Setup.TimeBased && m_countdown > 0 ? std::optional(m_countdown) : std::nullopt;
+}
+
+LinePlace LineAcquisition::OnRecord(LiveTime now, const LineRecord& record) {
+    if (record.Cut || m_state == State::Lost)
+        return {};
+    m_hasEncoder = record.HasEncoder;
+    const bool clockStands = std::exchange(m_lastStamp, record.TimeStamp) == record.TimeStamp;
+    if (m_state == State::Measuring)
+        return WhileMeasuring(now, record);
+    if (IsAcquiring() && !Setup.TimeBased && !record.HasEncoder) {
+        Stop();
+        m_listener.OnTrouble(LineTrouble::NoEncoder);
+    }
+    if (m_state == State::Starting)
+        return {};
+    // Records whose time stands still bring a scan by time no further than none do.
+    if (m_state == State::Idle || !(Setup.TimeBased && m_rules.NewerHardware && clockStands))
+        ExpectData(now);
+    if (m_state == State::Idle)
+        return {};
+    return Setup.TimeBased ? ByTime(now, record) : ByEncoder(record);
+}
+
+LinePlace LineAcquisition::ByEncoder(const LineRecord& record) {
+    const bool begins = m_state == State::Armed;
+    if (!std::isfinite(record.Encoder) ||
+        (begins && std::abs(record.Encoder) >= m_rules.StartWindow))
+        return {};
+    m_state = State::Scanning;
+    m_position = Setup.Imperial ? record.Encoder / MillimetresPerInchF : record.Encoder;
+    return {begins ? LinePlace::First : LinePlace::Next, m_position};
+}
+
+LinePlace LineAcquisition::ByTime(LiveTime now, const LineRecord& record) {
+    if (m_state == State::Armed) {
+        m_countdown = Setup.StartDelay - SecondsOf(now - m_since);
+        if (m_countdown > 0)
+            return {};
+        m_state = State::Scanning;
+        m_since = now;
+        m_startStamp = record.TimeStamp;
+        return {LinePlace::First, 0};
+    }
+    const double seconds = m_rules.NewerHardware
+                               ? (double(record.TimeStamp) - double(m_startStamp)) / 1e6
+                               : SecondsOf(now - m_since);
+    const auto position = float(seconds * Setup.Speed());
+    if (position > Setup.Length)
+        Stop();
+    else
+        m_position = position;
+    return {LinePlace::Next, position};
+}
+
+// --- What does not come
+
+void LineAcquisition::ExpectData(LiveTime now) {
+    const float delay = IsAcquiring() && Setup.TimeBased ? Setup.StartDelay : 0;
+    m_deadline = now + DataPatience + std::chrono::milliseconds(RoundToInt(delay * 1000));
+}
+
+void LineAcquisition::OnTick(LiveTime now) {
+    // While the program itself stood still, the instrument's messages could not get through.
+    const LiveTime gap = now - std::exchange(m_lastTick, now);
+    if (m_deadline && gap > 1s)
+        *m_deadline += gap;
+    if (!m_deadline || now < *m_deadline)
+        return;
+    m_deadline.reset();
+    if (m_state == State::Measuring || m_state == State::Starting) {
+        OnConnectionLost();
+        m_listener.OnTrouble(LineTrouble::NoAnswer);
+    } else {
+        Stop();
+        m_listener.OnTrouble(LineTrouble::NoData);
+    }
+}
+
+void LineAcquisition::OnConnectionLost() {
+    m_measurement.Abandon();
+    m_deadline.reset();
+    m_state = State::Lost;
+}

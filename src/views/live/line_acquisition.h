@@ -1,0 +1,143 @@
+#pragma once
+
+#include "views/live/rate_measurement.h"
+
+#include <cstdint>
+
+/// How a kind of scan and a generation of hardware differ from the others.
+struct LineRules {
+    RatePlan Rate = {};
+    bool NewerHardware = true; ///< batches of A-scans with time stamps
+    /// Start sends the rate and waits for the answer.
+    bool StartIsConfirmed = true;
+    /// The rate after the measurement is the nearest one, not the next higher one.
+    bool NearestRate = false;
+    /// The part of the measured rate that a scan by time is given; see RedrawRatio.
+    double TimeRatio = 0.85;
+    /// A scan by encoder begins when that is nearer to zero than so many millimetres.
+    float StartWindow = 5;
+};
+/// The more often the picture is drawn, the fewer A-scans can be taken. 0 is no limit.
+double RedrawRatio(int redrawsPerSecond);
+
+/// What the operator has chosen. Lengths are in the scan's unit.
+struct LineSetup {
+    bool TimeBased = false;
+    bool Imperial = false;
+    float Length = 0;
+    float ScanTime = 10, StartDelay = 0; ///< seconds
+
+    float Speed() const { return Length / ScanTime; }
+};
+
+/// What counts of one record of the instrument.
+struct LineRecord {
+    int AScans = 1;
+    bool Cut = false;
+    bool HasEncoder = false;
+    float Encoder = 0;     ///< millimetres, at the first A-scan
+    int64_t TimeStamp = 0; ///< microseconds, of the last A-scan; newer hardware
+};
+
+/// Where the A-scans of a record go.
+struct LinePlace {
+    enum Kind {
+        Nowhere,
+        Counted, ///< by their number: they are only there to be measured
+        First,   ///< the scan begins with this record
+        Next,
+    };
+    Kind What = Nowhere;
+    float Position = 0;
+};
+
+enum class LineTrouble {
+    NoAnswer,  ///< to the rate; the screen cannot scan any more
+    NoData,    ///< a scan that ran has ended
+    NoEncoder, ///< the same
+};
+
+/// The commands of a line acquisition to the instrument, and what its screen has to know. They come
+/// while it handles an event; none may call it back.
+class ILineListener {
+public:
+    virtual ~ILineListener() = default;
+    virtual void LiftRateLimit() = 0;
+    virtual void SendDataRate(int rate, bool confirm) = 0;
+    virtual void ZeroEncoder() = 0;
+    virtual void OnRateMeasured(double ascansPerSecond) = 0;
+    virtual void OnTrouble(LineTrouble trouble) = 0;
+};
+
+/// The states of a scan along one line, from the rate measurement to its end. Records, the time
+/// and the operator's commands go in; places and commands come out. It knows no widget, no picture
+/// and no A-scan.
+class LineAcquisition {
+public:
+    enum class State {
+        Measuring,
+        Idle,
+        Starting, ///< the instrument has not answered Start yet
+        Armed,    ///< for the start delay to pass, or the encoder to be at zero
+        Scanning,
+        Lost, ///< for good
+    };
+
+    LineAcquisition(ILineListener& listener, const LineRules& rules)
+        : m_listener(listener), m_rules(rules), m_measurement(rules.Rate) {}
+
+    /// Holds from the next start, or the next rate that is sent.
+    LineSetup Setup;
+
+    /// With the rate of an earlier visit nothing is measured.
+    void Open(LiveTime now, std::optional<double> storedRate);
+    /// While idle.
+    void MeasureAgain(LiveTime now);
+    /// While it CanStart.
+    void Start(LiveTime now);
+    /// While it IsAcquiring. Nothing is sent.
+    void Stop();
+
+    LinePlace OnRecord(LiveTime now, const LineRecord& record);
+    void OnRateAcknowledged(LiveTime now);
+    /// Several times a second: it finds out what has not come.
+    void OnTick(LiveTime now);
+    void OnConnectionLost();
+
+    State GetState() const { return m_state; }
+    bool IsAcquiring() const;
+    /// By encoder only while the records report one.
+    bool CanStart() const { return m_state == State::Idle && (Setup.TimeBased || HasEncoder()); }
+    bool HasEncoder() const { return m_hasEncoder.value_or(false); }
+    /// The records say so; nothing is known before the first.
+    bool LacksEncoder() const { return !m_hasEncoder.value_or(true); }
+    const RateMeasurement& Measurement() const { return m_measurement; }
+    /// Seconds until a scan by time begins.
+    std::optional<float> Countdown() const;
+    /// Of the scan that runs, or ran last; by time never beyond its length.
+    float Position() const { return m_position; }
+    /// The time stamp at which a scan by time began.
+    int64_t StartStamp() const { return m_startStamp; }
+
+private:
+    void BeginMeasurement(LiveTime now);
+    void SendMeasuredRate(bool confirm);
+    void Arm(LiveTime now);
+    void ExpectData(LiveTime now);
+    LinePlace WhileMeasuring(LiveTime now, const LineRecord& record);
+    LinePlace ByEncoder(const LineRecord& record);
+    LinePlace ByTime(LiveTime now, const LineRecord& record);
+
+    ILineListener& m_listener;
+    const LineRules m_rules;
+    RateMeasurement m_measurement;
+    State m_state = State::Idle;
+    double m_rate = 0; ///< A-scans a second, as measured
+
+    std::optional<LiveTime> m_deadline; ///< for what the state waits for
+    LiveTime m_lastTick{};
+    LiveTime m_since{}; ///< the start delay or the scan began
+    int64_t m_startStamp = 0, m_lastStamp = 0;
+    std::optional<bool> m_hasEncoder;
+    float m_countdown = 0, m_position = 0;
+};

@@ -1,0 +1,59 @@
+#include "views/live/live_services.h"
+
+#include "ascan/ctl_ascan_z8m1.h"
+#include "foundation/language.h"
+#include "model/channel/pulrec.h"
+#include "ui/modal.h"
+
+#include <QTimer>
+
+LiveServices::LiveServices(CBaseDialog& screen) : Camera(&screen), m_screen(screen) {
+    PressF8OnTrigger(screen);
+}
+
+bool LiveServices::OnF10Key(InstrumentKey key) {
+    // They may open dialogs, which must not run inside the key's own handling.
+    if (key == InstrumentKey::F1)
+        QTimer::singleShot(0, &Camera, [this] { Camera.ToggleCamera(); });
+    else if (key == InstrumentKey::F2)
+        QTimer::singleShot(0, &Camera, [this] { ShowGpsData(); });
+    return key == InstrumentKey::F1 || key == InstrumentKey::F2;
+}
+
+void LiveServices::ShowGpsData() {
+    const CCameraManager::Aside aside(Camera);
+    Gps.ShowPosition(&m_screen);
+}
+
+void LiveServices::OnInstrumentAlarm(bool on, const std::vector<CPulrec*>& channels,
+                                     CCTL_AScanZ8M1* ascan) {
+    if (on)
+        for (CPulrec* channel : channels)
+            channel->ResetPulseSettings();
+    if (ascan)
+        ascan->ShowBlinkingMessage(on ? LangText(Text::PulserAlarm) : QString());
+    if (!std::exchange(m_alarm, on) && on)
+        TellSoon(LangText(Text::PulserAlarmResetToo), MessageIcon::Warning);
+}
+
+void LiveServices::ShowStatusMessage(const QString& caption, const QString& text) {
+    m_status = std::make_unique<CDLG_MessageBox>(&m_screen);
+    m_status->SetContent({.Caption = caption,
+                          .Text = text,
+                          .Button1 = LangText(Text::Close),
+                          .Button1Keys = {InstrumentKey::Enter, InstrumentKey::Escape}});
+    ShowStatusWhenFree();
+}
+
+void LiveServices::ShowStatusWhenFree() {
+    constexpr int LookAgain = 100; // ms
+    if (HasModalDialog(&m_screen))
+        QTimer::singleShot(LookAgain, m_status.get(), [this] { ShowStatusWhenFree(); });
+    else
+        m_status->Create();
+}
+
+void LiveServices::TellSoon(const QString& text, MessageIcon icon) {
+    QTimer::singleShot(0, &m_screen,
+                       [screen = &m_screen, text, icon] { ModalMessageBox(screen, text, icon); });
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <chrono>
+#include <optional>
+
+/// The time of the machines of a live screen, from any beginning. They are told it; none has a
+/// clock of its own.
+using LiveTime = std::chrono::microseconds;
+
+/// How long a kind of scan measures.
+struct RatePlan {
+    LiveTime Settling = std::chrono::seconds(1);
+    LiveTime Counting = std::chrono::seconds(3);
+    /// For the first record, and from the beginning of the count for the instrument's answer.
+    LiveTime Patience = std::chrono::seconds(9);
+};
+
+/// Finds out how many A-scans a second a screen can take: it lets the stream settle, counts what
+/// the screen has worked off, and waits until the instrument has answered the rate that follows
+/// from it. Sending that rate is its owner's business.
+class RateMeasurement {
+public:
+    enum class Phase {
+        Off,
+        Waiting, ///< for the first record
+        Settling,
+        Counting,
+        Confirming, ///< the rate is known, and is to be sent
+    };
+
+    explicit RateMeasurement(const RatePlan& plan = {}) : m_plan(plan) {}
+
+    void Begin(LiveTime now);
+    /// True when its A-scans are counted: they have to take the road that those of a scan take.
+    bool OnRecord(LiveTime now, int ascans);
+    /// True when it was waited for, and the measurement is over.
+    bool OnAcknowledged();
+    void Abandon() { m_phase = Phase::Off; }
+
+    Phase GetPhase() const { return m_phase; }
+    /// When the instrument has to be given up.
+    LiveTime Deadline() const { return m_deadline; }
+    /// From 0 to 1 once it counts.
+    std::optional<double> Progress() const;
+    double AScansPerSecond() const;
+
+private:
+    RatePlan m_plan;
+    Phase m_phase = Phase::Off;
+    LiveTime m_since{}, m_elapsed{}, m_deadline{};
+    long long m_count = 0;
+};

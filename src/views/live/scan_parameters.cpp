@@ -1,0 +1,90 @@
+#include "views/live/scan_parameters.h"
+
+#include "foundation/registry.h"
+#include "foundation/value_texts.h"
+#include "model/preferences.h"
+
+static CPulrecParamDesc SecondsParam(int id, const char* key, Text label, float min, float max,
+                                     float value) {
+    CPulrecParamDesc desc;
+    desc.Id = Param(id);
+    desc.Key = QLatin1String(key);
+    desc.LabelTextId = label;
+    desc.UnitTextId = Text::Second;
+    desc.Min = min;
+    desc.Max = max;
+    desc.Value = value;
+    desc.Steps = {1};
+    return desc;
+}
+
+CPulrecParamDesc ScanTimeParam(float longest) {
+    return SecondsParam(201, "ScanTime", Text::ScanTime, 10, longest, 10);
+}
+
+CPulrecParamDesc StartDelayParam() {
+    return SecondsParam(202, "TimeOut", Text::StartDelay, 0, 15, 3);
+}
+
+CPulrecParamDesc ScanLengthParam(bool imperial) {
+    CPulrecParamDesc desc;
+    desc.Id = Param(200);
+    desc.Key = QStringLiteral("ScanLength");
+    desc.LabelTextId = Text::ScanLength;
+    desc.UnitTextId = LengthUnitTextId(imperial);
+    return desc;
+}
+
+LineScanParameters::LineScanParameters(const ScanLengthTable& table, bool imperial)
+    : m_limits(imperial ? table.Inches : table.Millimetres), m_imperial(imperial) {
+    DefineScanLength(m_limits.Default, m_limits.StepIndex);
+    ScanTime.Setup(ScanTimeParam(60));
+    TimeOut.Setup(StartDelayParam());
+}
+
+void LineScanParameters::DefineScanLength(float value, int stepIndex) {
+    const std::vector<float>& byEncoder = m_limits.MaxByEncoder;
+    const size_t increment = GetAppPreferences().Increment;
+    CPulrecParamDesc desc = ScanLengthParam(m_imperial);
+    desc.Decimals = m_limits.Decimals;
+    desc.Min = m_limits.Min;
+    desc.Max = m_timeBased                                      ? m_limits.MaxByTime
+               : increment >= 1 && increment < byEncoder.size() ? byEncoder[increment - 1]
+                                                                : byEncoder.back();
+    desc.Value = std::min(value, desc.Max);
+    desc.Steps = m_limits.Steps;
+    if (m_timeBased)
+        desc.Steps.resize(m_limits.StepsByTime);
+    desc.StepIndex = std::min(stepIndex, int(desc.Steps.size()) - 1);
+    const TargetRef listener = ScanLength.NotifyWindow();
+    ScanLength.Setup(desc);
+    ScanLength.SetNotifyWindow(listener);
+}
+
+void LineScanParameters::SetTimeBased(bool on) {
+    m_timeBased = on;
+    DefineScanLength(ScanLength.GetValue(), ScanLength.StepIndex());
+}
+
+LineSetup LineScanParameters::Setup() const {
+    return {m_timeBased, m_imperial, ScanLength.GetValue(), ScanTime.GetValue(),
+            TimeOut.GetValue()};
+}
+
+void LineScanParameters::LoadSettings(const CRegistry& key) {
+    int32_t timeBased = 0, imperial = m_imperial;
+    key.ReadInt("TimeBased", timeBased);
+    key.ReadInt("Imperial", imperial);
+    SetTimeBased(timeBased != 0);
+    if ((imperial != 0) == m_imperial)
+        ScanLength.LoadFromRegistry(key);
+    ScanTime.LoadFromRegistry(key);
+    TimeOut.LoadFromRegistry(key);
+}
+
+void LineScanParameters::SaveSettings(CRegistry& key) const {
+    for (const CPulrecParam* param : {&ScanLength, &ScanTime, &TimeOut})
+        param->SaveToRegistry(key);
+    key.WriteInt("TimeBased", m_timeBased);
+    key.WriteInt("Imperial", m_imperial);
+}

@@ -1,0 +1,42 @@
+#include "views/live/stored_rate.h"
+
+#include "foundation/registry.h"
+#include "foundation/round.h"
+#include "model/preferences.h"
+
+#include <cmath>
+
+/// The store holds the A-scans of so many seconds.
+static constexpr double StoredSeconds = 3;
+static constexpr char CountName[] = "ProcessedAScans";
+
+static bool HasSetting(const CRegistry& key, const RateSetting& setting) {
+    if (const auto* whole = std::get_if<int32_t>(&setting.Value)) {
+        int32_t stored = 0;
+        return key.ReadInt(setting.Name, stored) == RegistryResult::Ok && stored == *whole;
+    }
+    float stored = 0;
+    return key.ReadFloat(setting.Name, stored) == RegistryResult::Ok &&
+           std::abs(stored - std::get<float>(setting.Value)) <= 0.01F;
+}
+
+std::optional<double> StoredRate::Restore() const {
+    const CRegistry key(GetAppPreferences().RegistryPath + Key);
+    const auto isStored = [&key](const RateSetting& setting) { return HasSetting(key, setting); };
+    int32_t count = 0;
+    key.ReadInt(CountName, count);
+    if (count <= 0 || !std::ranges::all_of(Settings, isStored))
+        return {};
+    return count / StoredSeconds;
+}
+
+void StoredRate::Save(double ascansPerSecond) const {
+    CRegistry key(GetAppPreferences().RegistryPath + Key);
+    for (const RateSetting& setting : Settings) {
+        if (const auto* whole = std::get_if<int32_t>(&setting.Value))
+            key.WriteInt(setting.Name, *whole);
+        else
+            key.WriteFloat(setting.Name, std::get<float>(setting.Value));
+    }
+    key.WriteInt(CountName, RoundToInt(ascansPerSecond * StoredSeconds));
+}

@@ -1,0 +1,25 @@
+#include "views/scan/instrument_watch.h"
+
+#include "foundation/language.h"
+#include "ui/message_box.h"
+#include "ui/screen.h"
+
+#include <QTimer>
+
+InstrumentWatch::InstrumentWatch(QWidget& screen) : m_screen(screen) {
+    m_listening.emplace(static_cast<MessageTarget*>(this));
+}
+
+intptr_t InstrumentWatch::OnMessage(const Message& message) {
+    if (message.id == MessageId::InstrumentReady) {
+        m_listening.reset();
+        LeaveScreen(&m_screen, ScanResult::Back);
+    } else if (message.id == MessageId::CalibrationNotStored) {
+        m_listening.reset();
+        QTimer::singleShot(0, &m_screen, [screen = &m_screen] {
+            ModalMessageBox(screen, LangText(Text::CalibrationNotWritten), MessageIcon::Error);
+            LeaveScreen(screen, ScanResult::ToMainMenu);
+        });
+    }
+    return 0;
+}

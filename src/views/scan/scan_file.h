@@ -1,0 +1,37 @@
+#pragma once
+
+#include "foundation/jobs.h"
+#include "foundation/persistence.h"
+#include "views/scan/scan_saved.h"
+
+#include <functional>
+#include <memory>
+
+// What opening and saving is for every kind of scan. All of it can run on a worker.
+
+template <class Scan>
+struct ScanOpened {
+    ResultCode Code = ResultCode::Damaged;
+    /// Evaluated and ready to be shown; null unless the code is Ok or NewerVersion.
+    std::unique_ptr<Scan> Data = {};
+};
+
+/// Gives what `read` makes of the file. What it throws becomes the Code of an empty result.
+template <class Read>
+auto OpenScanFile(const QString& path, JobContext& context, Read read) {
+    std::invoke_result_t<Read, FileReader&> opened;
+    opened.Code = GuardFileOperation([&] {
+        FileReader file(FileSection::Open(path, &context));
+        opened = read(file);
+        return opened.Code;
+    });
+    return opened;
+}
+
+/// Gives the pictures that could not be read.
+using ScanWriter = std::function<QStringList(FileWriter&)>;
+/// Any failure leaves an earlier file as it was.
+ScanSaved SaveScanFile(const QString& path, JobContext& context, const ScanWriter& write);
+/// The same for a file that was begun in memory.
+ScanSaved FinishScanFile(FileWriter& file, const QString& path, JobContext& context,
+                         const ScanWriter& write);

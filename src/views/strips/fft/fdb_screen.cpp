@@ -1,0 +1,14 @@
+#include "views/strips/fft/fdb_screen.h"
+
+static constexpr StripScreenKind FdbScanScreen = {.DialogId = 4010,
+                                                  .Format = FdbScanFormat,
+                                                  .Extension = u"lfdb",
+                                                  .Prefix = u"FDB",
+                                                  .FileTypeName = Text::FdbScanInspection,
+                                                  .Name = Text::FdbScan,
+                                                  .NameAsTitle = true,
+                                                  .Folder = ScanKind::FDBScanPP,
+                                                  .FixedStrips = true,
+                                                  .OneChannel = true};
+
+CDLG_FDBScanPP::CDLG_FDBScanPP(QWidget* parent) : CDLG_MultiStripPP(FdbScanScreen, parent) {}

@@ -1,0 +1,157 @@
+#include "views/strips/fft/fft_file.h"
+
+#include "foundation/persistence.h"
+#include "views/strips/strip_block.h"
+#include "views/strips/strip_view_section.h"
+
+#include <cmath>
+
+namespace {
+
+const QString FftTag = QStringLiteral("FFTStrip");
+constexpr int16_t FftVersion = 1;
+
+/// Some bits of the view's state word, and what they hold when the operator has finished.
+struct StateBits {
+    uint32_t Mask, Done;
+    uint32_t If(bool done) const { return done ? Done : 0; }
+    bool AreDoneIn(uint32_t word) const { return (word & Mask) == Done; }
+};
+constexpr StateBits RecoveryBits = {0x3, 0x3}, MainFrequencyBits = {0x38, 0x30},
+                    RangeBits = {0x1C0, 0x180}, SettingsBit = {1U << 26, 1U << 26};
+
+/// As they stand in the file.
+struct ViewFields {
+    int32_t Flip = 0;
+    float Step = 1, Length = 100;
+    uint32_t State = 0;
+    int32_t Mode = 0; ///< of a pick that was running; it is not taken up again
+    int32_t MainEnabled = 1, BandShown = 0;
+    int32_t RangeEnabled = 1, Row1 = -1, Row2 = -1, RangePixel = -1;
+    int32_t CursorPixel = -1;
+
+    void Visit(auto&& visit) {
+        std::apply([&](auto&... field) { (visit(field), ...); },
+                   std::tie(Flip, Step, Length, State, Mode, MainEnabled, BandShown, RangeEnabled,
+                            Row1, Row2, RangePixel, CursorPixel));
+    }
+};
+
+ViewFields FieldsOf(const FftInspection& inspection) {
+    const StripGeometry geometry = inspection.Chart.Geometry(FftInspection::FileLength);
+    const int recovered = inspection.RecoveredColumn();
+    ViewFields fields = {.Flip = inspection.Chart.Flip,
+                         .Step = inspection.Chart.Step,
+                         .Length = inspection.Chart.ScanLength.GetValue(),
+                         .State = RecoveryBits.If(recovered >= 0) |
+                                  MainFrequencyBits.If(!inspection.Frequencies.empty()) |
+                                  RangeBits.If(inspection.Range.has_value()) |
+                                  SettingsBit.If(inspection.SettingsChanged()),
+                         .BandShown = inspection.Band().has_value()};
+    if (recovered >= 0)
+        fields.CursorPixel = geometry.ContentOf(recovered);
+    if (const auto& range = inspection.Range) {
+        fields.Row1 = range->Row1;
+        fields.Row2 = range->Row2;
+        fields.RangePixel = geometry.ContentOf(range->Column);
+    }
+    return fields;
+}
+
+/// Gives the pictures that could not be read.
+QStringList WriteFftStripFile(FileWriter& file, const FftInspection& inspection,
+                              JobContext& context) {
+    const ObjectSizeFrame frame(file);
+    WriteVersionHeader(file, FftTag, FftVersion);
+    ObjectSizeFrame viewFrame(file);
+    FieldsOf(inspection).Visit([&](auto field) { file.Write(field); });
+    viewFrame.Detach();
+    inspection.Recorded().WriteRecord(file, {});
+    inspection.Current().WriteRecord(file, {});
+    ObjectSizeFrame cameraFrame(file);
+    const QStringList unreadable = WriteCameraImages(file, inspection.Chart.Pictures);
+    cameraFrame.Detach();
+    SaveBlock(file, inspection.Spectra(), false, context);
+    return unreadable;
+}
+
+ViewFields ReadViewFields(FileReader& file) {
+    const ObjectSizeFrame frame(file);
+    ViewFields fields;
+    fields.Visit([&](auto& field) { file.Read(field); });
+    if (!(StripInspection::IsPossibleStep(fields.Step) && fields.Length > 0 &&
+          fields.Length <= fields.Step * StripColumns::MaxColumns))
+        throw FormatSizeManagerException("A scan of impossible length");
+    return fields;
+}
+
+/// When the columns are there.
+void RestoreMeasurements(const ViewFields& fields, FftInspection& inspection, JobContext& context) {
+    Strip& strip = inspection.Spectra();
+    inspection.Chart.Flip = fields.Flip != 0;
+    strip.SettingsEdited = SettingsBit.AreDoneIn(fields.State);
+    if (strip.Count() == 0)
+        return;
+    const StripGeometry geometry = inspection.Chart.Geometry(FftInspection::FileLength);
+    const auto column = [&](int pixel) {
+        return std::clamp(geometry.SlotAtContent(pixel), 0, strip.Count() - 1);
+    };
+    const auto row = [](int value) { return std::clamp(value, 0, FftInspection::Rows - 1); };
+    if (RecoveryBits.AreDoneIn(fields.State))
+        strip.Cursor = strip.PositionOf(column(fields.CursorPixel));
+    if (RangeBits.AreDoneIn(fields.State) && fields.RangeEnabled)
+        inspection.Range = {column(fields.RangePixel), row(fields.Row1), row(fields.Row2)};
+    if (!MainFrequencyBits.AreDoneIn(fields.State))
+        return;
+    for (const float cursor : {strip.Fft.FirstCursor, strip.Fft.SecondCursor})
+        if (constexpr float Highest = 1000; !(std::abs(cursor) <= Highest)) // MHz
+            throw FormatSizeManagerException("An impossible frequency");
+    inspection.Frequencies = inspection.CalcMainFrequency(context);
+    if (fields.BandShown)
+        inspection.ShowBand(BandDepth(strip.Fft.BandMode));
+}
+
+ResultCode ReadFftStripFile(FileReader& file, FftInspection& inspection, JobContext& context) {
+    const ObjectSizeFrame frame(file);
+    int16_t version = 0;
+    if (ReadVersionHeader(file, FftTag, version) != HeaderResult::Ok || version < 1)
+        return ResultCode::Damaged;
+    ResultCode result = version > FftVersion ? ResultCode::NewerVersion : ResultCode::Ok;
+    const ViewFields fields = ReadViewFields(file);
+    for (CPulrec* channel : {&inspection.Recorded(), &inspection.Current()}) {
+        KeepResult(result, channel->ReadRecord(file, {}));
+        channel->LeaveFreeze();
+        channel->ApplyParamChanges();
+    }
+    inspection.BeginStrip(fields.Step, fields.Length);
+
+    const FileSection pictures = TakeFramed(file);
+    const double unpacking = MainFrequencyBits.AreDoneIn(fields.State) ? 0.5 : 1;
+    JobContext first(context, unpacking), second(context, 1 - unpacking);
+    if (LoadBlock(TakeFramed(file), inspection.Spectra(), first).NewerVersion)
+        result = ResultCode::NewerVersion;
+    inspection.Spectra().UpdateBaseSegment();
+    if (pictures.Size() > 0) {
+        FileReader reader(pictures);
+        inspection.Chart.Pictures = ReadCameraImages(reader, inspection.Chart.Geometry(1).Slots);
+    }
+    RestoreMeasurements(fields, inspection, second);
+    return result;
+}
+
+} // namespace
+
+FftOpened OpenFftStripFile(const QString& path, JobContext& context) {
+    return OpenScanFile(path, context, [&](FileReader& file) {
+        auto inspection = std::make_unique<FftInspection>();
+        const ResultCode code = ReadFftStripFile(file, *inspection, context);
+        return FftOpened{code, IsRead(code) ? std::move(inspection) : nullptr};
+    });
+}
+
+ScanSaved SaveFftStripFile(const QString& path, const FftInspection& inspection,
+                           JobContext& context) {
+    return SaveScanFile(path, context, [&](FileWriter& file) {
+        return WriteFftStripFile(file, inspection, context);
+    });
+}

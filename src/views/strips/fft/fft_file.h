@@ -1,0 +1,14 @@
+#pragma once
+
+#include "views/scan/scan_file.h"
+#include "views/strips/fft/fft_inspection.h"
+
+// The file of one strip of spectra. All of it can run on a worker.
+
+using FftOpened = ScanOpened<FftInspection>;
+/// The main frequency is measured again.
+FftOpened OpenFftStripFile(const QString& path, JobContext& context);
+
+/// Nobody may change the inspection meanwhile. Any failure leaves an earlier file as it was.
+ScanSaved SaveFftStripFile(const QString& path, const FftInspection& inspection,
+                           JobContext& context);

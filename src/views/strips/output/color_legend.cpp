@@ -1,0 +1,85 @@
+#include "views/strips/output/color_legend.h"
+
+#include "foundation/language.h"
+#include "foundation/number_text.h"
+#include "ui/theme.h"
+#include "views/strips/strip_kinds.h"
+
+#include <QPainter>
+
+#include <cmath>
+
+/// `level` is told the strength of a colour, from 1 down to 0.
+static ColorScale ScaleOfLevels(Text unit, const std::function<double(double)>& level) {
+    ColorScale scale = {LangText(unit), {}};
+    for (size_t i = 0; i < scale.Levels.size(); ++i)
+        scale.Levels[i] = level(1 - double(i) / double(scale.Levels.size() - 1));
+    return scale;
+}
+
+static ColorScale EvenScale(Text unit, double weakest, double strongest) {
+    return ScaleOfLevels(unit, [=](double share) { return std::lerp(weakest, strongest, share); });
+}
+
+/// The colours follow the amplitude; its level counts from one percent of screen height.
+static ColorScale MapScale(const CColorRepresentation& colors) {
+    const auto level = [](double amplitude) {
+        return amplitude > 0 ? std::clamp(20 * std::log10(amplitude) + 40, 0.0, 42.0) : 0;
+    };
+    const double low = level(colors.MinDB), high = level(colors.MaxDB);
+    return ScaleOfLevels(Text::Decibel, [=](double share) {
+        return share > 0 ? std::max(high + 20 * std::log10(share), low) : low;
+    });
+}
+
+std::optional<ColorScale> ColorScaleOf(const Strip& strip, const StripColoring& coloring) {
+    const SpectrumState& spectrum = strip.Settings().Spectrum;
+    const auto percent = [](int ordinate) { return (ordinate - 511) / 2.56; }; // of an RF trace
+    switch (strip.Type()) {
+    case StripType::Pe:
+        return {};
+    case StripType::Tofd:
+        return EvenScale(Text::Percent, std::round(percent(strip.Tofd.Lower)),
+                         std::round(percent(strip.Tofd.Upper)));
+    case StripType::Fft: // relative to the column's peak
+        return spectrum.FFTLogNormalize ? EvenScale(Text::Decibel, spectrum.FFTLogDB, 0)
+                                        : EvenScale(Text::Percent, 0, 100);
+    default:
+        return coloring.IsOverDac(strip)
+                   ? EvenScale(Text::Decibel, coloring.Colors.MinDBDAC, coloring.Colors.MaxDBDAC)
+                   : MapScale(coloring.Colors);
+    }
+}
+
+QImage CreateColorScaleBitmap(const Strip& strip, const StripColoring& coloring) {
+    const std::optional<ColorScale> scale = ColorScaleOf(strip, coloring);
+    if (!scale)
+        return {};
+    constexpr int Sharpness = 3, ColorWidth = 2, Subdivisions = 5;
+    constexpr QRect Band(50, 20, (StripWeakest + 1) * ColorWidth, 40);
+    QImage image(QSize(606, 80) * Sharpness, QImage::Format_RGB32);
+    image.fill(Qt::white);
+    QPainter painter(&image);
+    painter.scale(Sharpness, Sharpness);
+    const QList<QRgb> colors = KindOf(strip).Palette(strip, coloring);
+    for (int i = 0; i <= StripWeakest; ++i)
+        painter.fillRect(Band.left() + i * ColorWidth, Band.top(), ColorWidth, Band.height(),
+                         QColor(colors[i]));
+    painter.setPen(Qt::black);
+    painter.setFont(UiFont(8));
+    painter.drawRect(Band);
+    painter.drawText(QRect(Band.left(), 0, Band.width(), 14), Qt::AlignCenter, scale->Unit);
+
+    const int ticks = int(scale->Levels.size() - 1) * Subdivisions;
+    const double top = Band.top(), bottom = top + Band.height();
+    for (int tick = 0; tick <= ticks; ++tick) {
+        const bool major = tick % Subdivisions == 0;
+        const double x = Band.left() + double(tick) * Band.width() / ticks, length = major ? 5 : 3;
+        painter.drawLine(QLineF(x, top - length, x, top));
+        painter.drawLine(QLineF(x, bottom, x, bottom + length));
+        if (major)
+            painter.drawText(QRectF(x - 25, bottom + length, 50, 15), Qt::AlignCenter,
+                             TrimmedNumber(scale->Levels[size_t(tick / Subdivisions)], 1));
+    }
+    return image;
+}

@@ -1,0 +1,31 @@
+#include "views/strips/output/strip_hand_over.h"
+
+#include "views/strips/strip_tofd_display.h"
+
+CScanPPInput PrepareViewParams(const StripInspection& inspection, const Strip& strip,
+                               const QString& path) {
+    const CPulrec* recorded = inspection.AsLoadedSettings(strip);
+    const TofdDisplay display = DisplayOf(strip.Tofd);
+    CScanPPInput input = {.Channel = recorded ? recorded : &strip.Settings(),
+                          .BaseSettings = &strip.Settings(),
+                          .Imperial = inspection.Imperial,
+                          .Length = inspection.ScanLength.GetValue(),
+                          .Spacing = inspection.Step,
+                          .InspectionName = inspection.EncoderName,
+                          .Pictures = inspection.Pictures,
+                          .Coloring = inspection.Coloring.Colors,
+                          .Separation = strip.Entry().TofdBase,
+                          .TofdPalette = int16_t(display.Palette),
+                          .TofdLogic = int16_t(display.Logic),
+                          .TofdContrast = int16_t(display.Contrast),
+                          .ScanName = inspection.InspectionDate,
+                          .InspectionPath = path,
+                          .ChannelNumber = strip.Entry().Channel};
+    if (inspection.TimeBased) {
+        input.ScanTime = int16_t(inspection.ScanTime.GetValue());
+        input.StartDelay = int16_t(inspection.TimeOut.GetValue());
+    }
+    for (int column = 0; column < strip.Count(); ++column)
+        input.AScans.push_back(strip.Traces(column));
+    return input;
+}

@@ -1,0 +1,140 @@
+#include "views/strips/output/strip_report.h"
+
+#include "foundation/value_texts.h"
+#include "report/printer.h"
+#include "views/strips/output/color_legend.h"
+
+namespace {
+
+Text StripTypeName(StripType type) {
+    return type == StripType::Pe     ? Text::Pe
+           : type == StripType::Tofd ? Text::TofdScan
+           : type == StripType::Fft  ? Text::Fft
+                                     : Text::Map;
+}
+
+QString ChannelsOfMask(uint32_t mask) {
+    QStringList channels;
+    for (int channel = 1; mask != 0; ++channel, mask >>= 1)
+        if (mask & 1)
+            channels << QString::number(channel);
+    return channels.join(QStringLiteral(", "));
+}
+
+class StripReportWriter : public StripReportSections {
+public:
+    using StripReportSections::StripReportSections;
+
+    void AddGeneral(const QString& path) {
+        SetStyle(ReportAlign::Left, 10, PlainFont);
+        AddLine(QStringLiteral("Date: ") + m_inspection.InspectionDate);
+        AddLine(QStringLiteral("Number of strips: %1").arg(m_inspection.Strips.size()));
+        AddScanLength();
+        AddLine(LangText(Text::ScanTimeItem) + QStringLiteral(": ") +
+                QString::number(double(m_inspection.ScanTime.GetValue()), 'f', 1) +
+                LangText(Text::Second));
+        AddSignatures(path);
+        m_printer.NewLine();
+    }
+
+    void AddStrip(int index, const StripReportInput& input) {
+        const Strip& strip = m_inspection.Strips[size_t(index)];
+        AddSetup(strip);
+        AddSettings(strip);
+        if (index < std::ssize(input.AScans))
+            AddShownAScan(strip, input.AScans[size_t(index)]);
+        AddPieces(RenderPieces(index, LayoutOnPaper(input.Vertical)), input.Vertical);
+        AddMeasurement(strip);
+        if (const QImage legend = CreateColorScaleBitmap(strip, m_inspection.Coloring);
+            !legend.isNull()) {
+            m_printer.AddPicture(legend, QSizeF(legend.size()).scaled(170, 40, Qt::KeepAspectRatio),
+                                 ReportAlign::Centre);
+            m_printer.NewLine();
+        }
+    }
+
+    void AddOptions() {
+        AddHeading(QStringLiteral("Multi-Strip Data"));
+        const bool flipped = m_inspection.Flip;
+        for (const auto& [label, on] :
+             {std::pair(flipped ? Text::FlipHorizontal : Text::Flip, flipped),
+              std::pair(Text::AlignMarkers, m_inspection.AlignMarkers),
+              std::pair(Text::NormalizeToDac, m_inspection.Coloring.NormalizeToDac)})
+            AddLine(LangText(label) + QStringLiteral(" = ") + OnOrOff(on));
+    }
+
+    void AddDefects() {
+        const DefectMap& defects = m_inspection.Defects;
+        if (defects.empty())
+            return;
+        m_printer.NewPage();
+        AddHeading(LangText(Text::Defects));
+        m_printer.BeginTable(
+            {.ColumnWidths = {60, 60}, .RowHeights = std::vector((defects.size() + 1) / 2, 25.0)});
+        for (int i = 0; const auto& [id, defect] : defects) {
+            m_printer.SelectCell(i / 2, i % 2);
+            ++i;
+            SetStyle(ReportAlign::Left, 10, PlainFont);
+            AddLine(QStringLiteral("ID = %1").arg(id));
+            AddLine(QStringLiteral("StartX = ") + Length(defect.Start));
+            AddLine(QStringLiteral("EndX = ") + Length(defect.End));
+            AddLine(QStringLiteral("Status = ") + StatusText(defect.Status));
+            m_printer.AddText(
+                QStringLiteral("Affected Strips = [%1]").arg(ChannelsOfMask(defect.ChannelMask)));
+        }
+        m_printer.EndTable();
+    }
+
+    void AddSegments() {
+        bool first = true;
+        for (const int index : m_inspection.VisibleStrips()) {
+            const CSegmentTree& segments = m_inspection.Strips[size_t(index)].Segments;
+            if (!segments.HasUserSegments())
+                continue;
+            m_printer.NewPage();
+            if (std::exchange(first, false)) {
+                AddHeading(LangText(Text::SegmentSettings), 14);
+                m_printer.NewLine();
+            }
+            AddHeading(QStringLiteral("Strip %1").arg(index + 1));
+            AddSegmentTables(segments, m_inspection.Imperial);
+        }
+    }
+
+private:
+    void AddSetup(const Strip& strip) {
+        AddHeading(QStringLiteral("Strip %1 Setup").arg(strip.Entry().Channel), 10);
+        QStringList cells = {LangText(Text::StripType) + QStringLiteral(": ") +
+                             LangText(StripTypeName(strip.Type()))};
+        if (strip.Type() == StripType::Tofd)
+            cells << LangText(Text::TofdBase) + QStringLiteral(": ") +
+                         SpacedLength(strip.Entry().TofdBase, m_inspection.Imperial);
+        cells << QStringLiteral("Standard Level: ") + OnOrOff(strip.Settings().StandardLevelOn);
+        m_printer.BeginTable({.ColumnWidths = {50, 50},
+                              .RowHeights = std::vector(size_t(cells.size() + 1) / 2, 10.0)});
+        for (int i = 0; i < cells.size(); ++i) {
+            m_printer.SelectCell(i / 2, i % 2);
+            SetStyle(ReportAlign::Left, 10, PlainFont);
+            m_printer.AddText(cells[i]);
+        }
+        m_printer.EndTable();
+        m_printer.NewLine();
+    }
+};
+
+} // namespace
+
+void WriteStripReport(const StripInspection& inspection, const StripReportInput& input,
+                      CPrinter& printer) {
+    StripReportWriter report(inspection, printer);
+    report.AddTitle(Text::InspectionReport, LangText(Text::MultiStripInspection));
+    report.AddGeneral(input.Path);
+    for (bool first = true; const int strip : inspection.VisibleStrips()) {
+        if (!std::exchange(first, false))
+            printer.NewPage();
+        report.AddStrip(strip, input);
+    }
+    report.AddOptions();
+    report.AddDefects();
+    report.AddSegments();
+}

@@ -1,0 +1,77 @@
+#include "views/strips/screen/strip_markers.h"
+
+#include "views/strips/screen/strip_picks.h"
+
+StripMarkers::StripMarkers(StripChart& chart) : m_chart(chart) {
+    connect(&chart, &StripChart::Hovered, this, &StripMarkers::OnHovered);
+}
+
+void StripMarkers::CreatePanels() {
+    m_panels.clear();
+    for (int i = 0; i < std::ssize(Inspection().Strips); ++i) {
+        StripPanel* panel = m_panels.emplace_back(new StripPanel(&m_chart));
+        connect(&panel->CursorButton, &CHoldButton::Command, this, [this, i] { ToggleCursor(i); });
+        connect(&panel->MeasureButton, &CHoldButton::Command, this,
+                [this, i] { ToggleMeasurement(i); });
+    }
+    for (int i = 0; StripPanel * panel : m_panels)
+        m_chart.SetSideWidget(i++, panel, StripPanel::Footer);
+    Refresh();
+}
+
+void StripMarkers::Refresh() {
+    for (int i = 0; i < std::ssize(m_panels); ++i) {
+        const Strip& strip = StripAt(i);
+        StripPanel& panel = Panel(i);
+        m_chart.StripAt(i).Passing = {};
+        if (strip.Cursor)
+            ShowSlot(i, m_chart.Geometry().SlotOf(*strip.Cursor));
+        else
+            panel.ShowSampleAScan(strip, -1);
+        panel.ShowMeasurement(strip.Measurement, Inspection().Imperial);
+        panel.CursorButton.SetPressed(strip.Cursor.has_value());
+        panel.MeasureButton.SetPressed(strip.Measurement.has_value());
+    }
+    m_chart.UpdateStrips();
+}
+
+std::vector<int> StripMarkers::StripsWith(int strip) const {
+    return Inspection().AlignMarkers ? Inspection().VisibleStrips() : std::vector{strip};
+}
+
+void StripMarkers::ShowSlot(int strip, int slot) {
+    Panel(strip).ShowSampleAScan(StripAt(strip), slot - StripAt(strip).Lead());
+    if (Panel(strip).ShownColumn() >= 0)
+        emit ColumnShown(Panel(strip).ShownColumn());
+}
+
+void StripMarkers::OnHovered(int strip, int slot) {
+    if (strip < 0)
+        return Refresh();
+    const StripInspection& inspection = Inspection();
+    const Strip& under = StripAt(strip);
+    const int32_t defect = inspection.FindMarkAt(under, slot - under.Lead()).Defect;
+    for (int i = 0; i < std::ssize(m_panels); ++i)
+        m_chart.StripAt(i).Passing.HighlightedDefect = defect;
+    for (const int i : StripsWith(strip)) {
+        if (!StripAt(i).Cursor) {
+            m_chart.StripAt(i).Passing.Pointer = m_chart.Geometry().PositionOf(slot);
+            ShowSlot(i, slot);
+        }
+    }
+    m_chart.UpdateStrips();
+}
+
+void StripMarkers::ToggleCursor(int strip) {
+    const bool placed = StripAt(strip).Cursor.has_value();
+    for (const int i : StripsWith(strip))
+        StripAt(i).Cursor.reset();
+    placed ? Refresh() : BeginCursorPick(*this, strip);
+}
+
+void StripMarkers::ToggleMeasurement(int strip) {
+    const bool measured = StripAt(strip).Measurement.has_value();
+    for (const int i : StripsWith(strip))
+        StripAt(i).Measurement.reset();
+    measured ? Refresh() : BeginMeasurementPick(*this, strip);
+}

@@ -1,0 +1,125 @@
+#include "views/strips/screen/strip_options.h"
+
+#include "foundation/language.h"
+#include "tools/palette_editor.h"
+#include "ui/gray_cover.h"
+#include "ui/theme.h"
+#include "views/strips/strip_tofd_display.h"
+#include "views/tofd/screen/display_dialog.h"
+
+// The last entry of each opens a dialog.
+static constexpr Text MapColorings[] = {
+    Text::Rainbow,           Text::RainbowInverted, Text::Grayscale, Text::Thermal,
+    Text::GrayscaleInverted, Text::ThermalInverted, Text::Customize};
+static constexpr Text TofdColorings[] = {Text::Grayscale, Text::Thermal, Text::Customize};
+
+StripOptions::StripOptions(StripChart& chart, QWidget* parent) : QWidget(parent), m_chart(chart) {
+    connect(&chart, &StripChart::ActiveStripChanged, this, &StripOptions::Refresh);
+    connect(&Coloring, &QComboBox::activated, this, &StripOptions::OnColoringChosen);
+    connect(&Normalize, &QCheckBox::clicked, this, [this](bool on) {
+        Inspection().Coloring.NormalizeToDac = on;
+        m_chart.RedrawAllStrips();
+    });
+    connect(&Flip, &QCheckBox::clicked, this, [this](bool on) {
+        Inspection().Flip = on;
+        Inspection().FirstSlot = 0;
+        m_chart.RelayoutStrips();
+    });
+    connect(&Align, &QCheckBox::clicked, this, [this](bool on) {
+        Inspection().AlignMarkers = on;
+        Inspection().SyncStripCursors();
+        emit AlignmentChanged();
+    });
+    Refresh();
+}
+
+const Strip& StripOptions::ActiveStrip() const {
+    return Inspection().Strips[size_t(Inspection().ActiveStrip)];
+}
+
+static bool HasDacCurve(const Strip& strip) {
+    return strip.Settings().GetDacMode() == DacMode::Curve;
+}
+
+void StripOptions::Refresh() {
+    Title.setFont(UiFont(9));
+    Title.setText(LangText(Text::Coloring));
+    Normalize.setText(LangText(Text::NormalizeToDac));
+    Flip.setText(LangText(Text::Flip));
+    Align.setText(LangText(Text::AlignMarkers));
+    setEnabled(m_chart.Inspection() && !Inspection().Strips.empty());
+    if (!m_chart.Inspection() || Inspection().Strips.empty())
+        return;
+    StripInspection& inspection = Inspection();
+    FillColoringCombo();
+    const bool anyCurve = std::ranges::any_of(inspection.Strips, HasDacCurve);
+    inspection.Coloring.NormalizeToDac &= anyCurve;
+    Normalize.setChecked(inspection.Coloring.NormalizeToDac);
+    Normalize.setEnabled(anyCurve && ActiveStrip().Type() == StripType::Map &&
+                         RatesAgainstCurve(ActiveStrip().Settings().GetDacMode()));
+    Flip.setChecked(inspection.Flip);
+    Flip.setEnabled(!m_chart.Geometry().Vertical);
+    const bool several = inspection.VisibleStrips().size() > 1;
+    inspection.AlignMarkers &= several;
+    Align.setChecked(inspection.AlignMarkers);
+    Align.setEnabled(several);
+}
+
+void StripOptions::resizeEvent(QResizeEvent*) {
+    constexpr int TitleHeight = 18, ComboHeight = 28, BoxHeight = 23;
+    Title.setGeometry(0, 0, width(), TitleHeight);
+    Coloring.setGeometry(0, TitleHeight, width(), ComboHeight);
+    for (int y = Height - 3 * BoxHeight; QCheckBox * box : {&Normalize, &Flip, &Align})
+        box->setGeometry(0, std::exchange(y, y + BoxHeight), width(), BoxHeight);
+}
+
+// --- Colours
+
+void StripOptions::FillColoringCombo() {
+    const auto fill = [this](Text title, std::span<const Text> entries, int chosen) {
+        Title.setText(LangText(title));
+        for (const Text entry : entries)
+            Coloring.addItem(LangText(entry));
+        Coloring.setCurrentIndex(chosen);
+    };
+    Coloring.clear();
+    if (ActiveStrip().Type() == StripType::Map)
+        fill(Text::MapColoring, MapColorings, Inspection().Coloring.Colors.ColorPaletteNum);
+    else if (ActiveStrip().Type() == StripType::Tofd)
+        fill(Text::TofdColoring, TofdColorings, ActiveStrip().Tofd.Thermal);
+    Coloring.setEnabled(Coloring.count() > 0);
+}
+
+void StripOptions::OnColoringChosen(int entry) {
+    const bool customize = entry == Coloring.count() - 1;
+    if (ActiveStrip().Type() == StripType::Tofd)
+        customize ? EditTofdDisplay() : Inspection().SetTofdThermal(entry != 0);
+    else if (customize)
+        EditPalette();
+    else
+        Inspection().Coloring.Colors.ColorPaletteNum = entry;
+    FillColoringCombo();
+    m_chart.RedrawAllStrips();
+}
+
+void StripOptions::EditPalette() {
+    StripColoring& coloring = Inspection().Coloring;
+    std::optional mode = coloring.NormalizeToDac ? ColorMode::Dac : ColorMode::Linear;
+    if (coloring.NormalizeToDac && !std::ranges::all_of(Inspection().Strips, HasDacCurve))
+        mode = AskColorMode(this);
+    if (!mode)
+        return;
+    CDLG_CustomColor editor(coloring.Colors,
+                            {.Mode = *mode, .ViewKey = QStringLiteral("MultiStrip")}, this);
+    DoModalOverGrayCover(this, editor);
+}
+
+void StripOptions::EditTofdDisplay() {
+    CTFDDisplay dialog({.ShowRectified = true,
+                        .RegistryPath = CTFDDisplay::TofdKey(),
+                        .Preset = DisplayOf(ActiveStrip().Tofd)},
+                       this);
+    if (dialog.DoModal() == IDOK)
+        for (Strip& strip : Inspection().Strips)
+            strip.Tofd = StripLookOf(dialog.Choice());
+}

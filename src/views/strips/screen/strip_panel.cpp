@@ -1,0 +1,59 @@
+#include "views/strips/screen/strip_panel.h"
+
+#include "ui/display_services.h"
+#include "ui/fitting_text.h"
+#include "ui/pictures.h"
+#include "ui/theme.h"
+
+#include <QPainter>
+
+StripPanel::StripPanel(QWidget* parent) : QWidget(parent) {
+    constexpr int CursorIcon = 391, MeasureIcon = 392, IconSize = 24;
+    CursorButton.SetIcon(PictureIcon(CursorIcon), IconSize, IconSize);
+    MeasureButton.SetIcon(PictureIcon(MeasureIcon), IconSize, IconSize);
+    // Settings are changed in the strip's dialog, where that can be cancelled.
+    Pane.GateDrag = Pane.ExtendOnDoubleClick = Pane.StateShown = false;
+    ShowMeasurement({}, false);
+}
+
+void StripPanel::ShowSampleAScan(const Strip& strip, int column) {
+    m_column = strip.HasSampleData(column) ? column : -1;
+    Pane.AttachPulrec(m_column < 0 ? &strip.Settings() : &strip.GetSampleSettings(column));
+    Pane.ShowAScan(strip.GetAScan(column));
+}
+
+void StripPanel::ShowMeasurement(std::optional<StripMeasurement> measurement, bool imperial,
+                                 bool startOnly) {
+    const auto text = [imperial](float length) { return FormatLengthWithUnit(length, imperial); };
+    m_position = m_length = QStringLiteral("N/A");
+    if (measurement)
+        m_position = text(measurement->Start);
+    if (measurement && !startOnly) {
+        m_position += u'-' + text(measurement->End);
+        m_length = QStringLiteral("Δ=") + text(std::abs(measurement->End - measurement->Start));
+    }
+    update(m_captions);
+}
+
+void StripPanel::resizeEvent(QResizeEvent*) {
+    constexpr int Button = 34, Gap = Footer - Button;
+    const int paneHeight = std::max(std::min(height() - Footer, width() * 2 / 3), 0);
+    const int paneWidth = std::min(width(), (paneHeight * 3 + 3) / 2);
+    Pane.setGeometry((width() - paneWidth) / 2, 0, paneWidth, paneHeight);
+    const int top = paneHeight + Gap, left = 2 * (Button + Gap);
+    CursorButton.setGeometry(0, top, Button, Button);
+    MeasureButton.setGeometry(Button + Gap, top, Button, Button);
+    m_captions = {left, top, width() - left, Button};
+}
+
+void StripPanel::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.setPen(ThemeColor(ThemeValueText));
+    painter.setFont(UiPixelFont(12, QFont::Normal));
+    QRect box(m_captions.topLeft(), QSize(m_captions.width(), m_captions.height() / 2 - 1));
+    for (const QString* text : {&m_position, &m_length}) {
+        painter.fillRect(box, ThemeColor(ThemeValue));
+        DrawFittingText(painter, box, *text);
+        box.moveBottom(m_captions.bottom());
+    }
+}

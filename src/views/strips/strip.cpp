@@ -1,0 +1,109 @@
+#include "views/strips/strip.h"
+
+#include "foundation/parallel.h"
+#include "foundation/round.h"
+#include "model/ascan_evaluator.h"
+
+#include <algorithm>
+
+void TofdStripLook::SetContrast(Contrast contrast) {
+    DisplayChoice = contrast;
+    Upper = contrast == Soft ? 1022 : contrast == Sharp ? 638 : 766;
+    Lower = contrast == Soft ? 0 : contrast == Sharp ? 383 : 256;
+}
+
+Strip::Strip(CChannelSettingsEntry& entry, float step)
+    : Columns(std::make_shared<StripColumns>(entry.Settings->GetTOFAccuracy() != 0)),
+      m_entry(&entry), m_step(step), m_origin(entry.Offset) {}
+
+// --- Columns
+
+CAScan Strip::GetAScan(int column) const {
+    const TraceRecord traces = Traces(column);
+    CAScan scan(traces.SampleCount());
+    if (traces.HasSamples())
+        scan.SetData(traces.First, traces.Second, traces.FirstTimes, traces.SecondTimes);
+    return scan;
+}
+
+float Strip::PositionOf(int column) const {
+    return float(double(m_origin) + (double(m_lead) + column) * m_step);
+}
+
+int Strip::ColumnAt(float position) const {
+    constexpr double Far = 1e8; // beyond every scan, and no trouble to add to
+    return RoundToInt(std::clamp((double(position) - m_origin) / m_step, -Far, Far)) - m_lead;
+}
+
+void Strip::SetOrigin(float origin) {
+    m_origin = origin;
+    m_lead = RoundToInt((double(m_entry->Offset) - origin) / m_step);
+}
+
+// --- Evaluation
+
+CPulrec& Strip::GetSampleSettings(int column) const {
+    const Segment* segment = Segments.FindSegmentAt(MiddleOf(column));
+    return segment && segment->Settings ? *segment->Settings : Settings();
+}
+
+void Strip::ForEachRun(ColumnRange range,
+                       const std::function<void(ColumnRange, const CPulrec&)>& take) const {
+    const int last = std::min(range.End, Count());
+    const bool hasSegments = Segments.HasUserSegments();
+    for (int first = std::max(range.First, 0), end = first; first < last; first = end) {
+        const CPulrec& settings = GetSampleSettings(first);
+        end = hasSegments ? first + 1 : last;
+        while (end < last && &GetSampleSettings(end) == &settings)
+            ++end;
+        take({first, end}, settings);
+    }
+}
+
+std::vector<ColumnResult> Strip::Evaluate(ColumnRange range) const {
+    std::vector<ColumnResult> results(size_t(std::max(range.Count(), 0)));
+    ForEachRun(range, [&](ColumnRange run, const CPulrec& settings) {
+        const CAScanEvaluator evaluator(settings);
+        const float length = settings.GetParamFloat(Param::Range);
+        const float start = (settings.GetParamFloat(Param::DisplayDelay) -
+                             settings.GetParamFloat(Param::ProbeDelay)) *
+                            (settings.GetParamFloat(Param::USVelocity) / 2000);
+        ParallelFor(size_t(run.Count()), [&](size_t i) {
+            const int column = run.First + int(i);
+            if (const CAScan* scan = evaluator.Evaluate(Traces(column)))
+                results[size_t(column - range.First)] = {.HasData = true,
+                                                         .Echo = HasFlank(scan->GateA),
+                                                         .Depth =
+                                                             length * scan->GateA.FlankPos + start,
+                                                         .Amplitude = scan->GateA.FirstPeakAmp};
+        });
+    });
+    return results;
+}
+
+void Strip::ApplySettings() {
+    Tofd.SetContrast(TofdStripLook::Sharp);
+    Tofd.Inverted = false;
+    Tofd.Thermal = false;
+}
+
+// --- Segments
+
+void Strip::UpdateBaseSegment() {
+    Segments.SetBase(PositionOf(0), PositionOf(Count()));
+}
+
+int32_t Strip::AddSegment(float start, float end, std::unique_ptr<CPulrec> settings) {
+    UpdateBaseSegment();
+    return Segments.AddSegment(std::min(start, end), std::max(start, end), std::move(settings));
+}
+
+void Strip::RemoveSegment(int32_t id) {
+    Segments.EraseSegment(id);
+    SelectedSegment = -1;
+}
+
+void Strip::ClearSegments() {
+    Segments.RemoveAllButBase();
+    SelectedSegment = -1;
+}

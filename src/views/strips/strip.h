@@ -1,0 +1,120 @@
+#pragma once
+
+#include "model/channel/channel_list.h"
+#include "views/scan/segment_tree.h"
+#include "views/strips/strip_columns.h"
+
+/// How a strip shows its A-scans. Files hold the number.
+enum class StripType : int32_t { Map = 1, Pe = 2, Tofd = 4, Fft = 8 };
+
+/// How a TOFD strip turns ordinates into colours.
+struct TofdStripLook {
+    enum Contrast : int32_t { Soft = 0, Natural = 1, Sharp = 2 };
+
+    Contrast DisplayChoice = Natural;
+    bool Inverted = false;
+    int Upper = 766, Lower = 256; ///< the ordinates at the two ends of the palette
+    bool Thermal = false;         ///< from red to yellow, not grey
+    bool Rectified = false;       ///< both half waves look the same
+
+    /// With its levels.
+    void SetContrast(Contrast contrast);
+    bool operator==(const TofdStripLook&) const = default;
+};
+
+/// Where the main frequency of an FFT strip is looked for, and which band around it.
+struct FftStripLook {
+    float FirstCursor = 0, SecondCursor = 0; ///< MHz
+    int32_t BandMode = 0;                    ///< dB
+};
+
+/// What gate A found in one column.
+struct ColumnResult {
+    bool HasData = false;
+    bool Echo = false;
+    float Depth = 0;     ///< of the echo's flank, in the channel's unit
+    float Amplitude = 0; ///< of its first peak, as a fraction of screen height
+};
+
+/// Two positions along the scan, in the order in which they were picked.
+struct StripMeasurement {
+    float Start = 0, End = 0;
+    bool operator==(const StripMeasurement&) const = default;
+};
+
+/// One channel along a scan, as data: its columns, the settings with which they are evaluated, and
+/// what the operator has marked on it. Nothing that follows from the settings is kept, so a change
+/// of them needs only a new picture. Positions are lengths along the scan, in its unit.
+class Strip {
+public:
+    /// `entry` outlives the strip. `step`: the length of a column.
+    Strip(CChannelSettingsEntry& entry, float step);
+
+    CChannelSettingsEntry& Entry() const { return *m_entry; }
+    CPulrec& Settings() const { return *m_entry->Settings; }
+    StripType Type() const { return StripType(m_entry->StripType); }
+    /// In the mask of a defect.
+    uint32_t ChannelBit() const { return 1U << (m_entry->Channel - 1); }
+
+    // --- Columns
+    std::shared_ptr<StripColumns> Columns; ///< never null
+    int Count() const { return Columns->Count(); }
+    TraceRecord Traces(int column) const { return Columns->Traces(column); }
+    bool HasSampleData(int column) const { return Traces(column).HasSamples(); }
+    /// A copy, not yet formed; without samples where there are none.
+    CAScan GetAScan(int column) const;
+    /// The columns of all strips of a chart lie in steps from its origin; the first one as near to
+    /// the channel's offset as that allows.
+    void SetOrigin(float origin);
+    /// The slot of the chart in which the first column lies.
+    int Lead() const { return m_lead; }
+    /// Where a column begins.
+    float PositionOf(int column) const;
+    /// The column that begins nearest to it; it may be outside the strip.
+    int ColumnAt(float position) const;
+
+    // --- Evaluation
+    /// Those of the innermost segment in which the column lies, else the strip's.
+    CPulrec& GetSampleSettings(int column) const;
+    /// Cuts the columns that exist of a range into runs with the same settings.
+    void
+    ForEachRun(ColumnRange range,
+               const std::function<void(ColumnRange run, const CPulrec& settings)>& take) const;
+    /// A result for each column of the range, on all cores.
+    std::vector<ColumnResult> Evaluate(ColumnRange range) const;
+    std::vector<ColumnResult> EvaluateAllSamples() const { return Evaluate({0, Count()}); }
+    /// Defects are looked for on map and PE strips that are not hidden.
+    bool IsSearched() const {
+        return !Hidden && (Type() == StripType::Map || Type() == StripType::Pe);
+    }
+    /// After a change of the settings: a TOFD strip is sharp and positive again.
+    void ApplySettings();
+
+    // --- Segments. The base segment is the whole strip.
+    CSegmentTree Segments;
+    int32_t SelectedSegment = -1;
+    bool ShowSegments = true;
+    /// A position that lies in no other column and on no segment's edge.
+    float MiddleOf(int column) const { return PositionOf(column) + m_step / 2; }
+    /// Fits the base segment to the columns, or makes it.
+    void UpdateBaseSegment();
+    /// Gives its number.
+    int32_t AddSegment(float start, float end, std::unique_ptr<CPulrec> settings);
+    /// With those inside it.
+    void RemoveSegment(int32_t id);
+    void ClearSegments();
+
+    // --- How it is shown
+    bool Hidden = false;
+    bool FlipAcross = false; ///< the columns of a map or FFT strip stand on their heads
+    bool SettingsEdited = false;
+    TofdStripLook Tofd;
+    FftStripLook Fft;
+    std::optional<float> Cursor; ///< that the operator has placed
+    std::optional<StripMeasurement> Measurement;
+
+private:
+    CChannelSettingsEntry* m_entry;
+    float m_step, m_origin;
+    int m_lead = 0;
+};

@@ -1,0 +1,58 @@
+#include "views/strips/strip_columns.h"
+
+#include "foundation/file_reader.h"
+#include "signal/geometry.h"
+
+#include <algorithm>
+
+StripColumns::StripColumns(bool times, int maximum)
+    : m_times(times), m_maximum(std::clamp(maximum, 1, MaxColumns)) {}
+
+ColumnState StripColumns::State(int column) const {
+    return column >= 0 && column < Count() ? m_states[size_t(column)] : ColumnState::Empty;
+}
+
+TraceRecord StripColumns::Traces(int column) const {
+    return State(column) == ColumnState::Empty ? TraceRecord() : (*m_store)[size_t(column)];
+}
+
+void StripColumns::Grow(int count) {
+    m_states.resize(size_t(std::max(Count(), std::min(count, m_maximum))), ColumnState::Empty);
+}
+
+/// Whether A-scans of this length can be kept. The first one decides.
+bool StripColumns::TakeLength(int sampleCount) {
+    if (sampleCount <= 0 || sampleCount > AScanLayout::MaxPoints)
+        return false;
+    std::call_once(m_storeMade, [&] {
+        m_store.emplace(TraceStore::Layout{sampleCount, m_times}, size_t(m_maximum));
+    });
+    return sampleCount == m_store->SampleCount();
+}
+
+ColumnRange StripColumns::PutAScan(const TraceRecord& traces, int column) {
+    column = std::min(column, m_maximum - 1);
+    if (column < 0 || !TakeLength(traces.SampleCount()) || !m_store->Set(size_t(column), traces))
+        return {};
+    Grow(column + 1);
+    m_states[size_t(column)] = ColumnState::Recorded;
+    const ColumnRange changed = {std::min(m_lastPut + 1, column), std::max(m_lastPut, column + 1)};
+    for (auto gap = size_t(changed.First); gap < size_t(changed.End); ++gap) {
+        if (m_states[gap] != ColumnState::Recorded) {
+            m_store->Set(gap, traces);
+            m_states[gap] = ColumnState::GapCopy;
+        }
+    }
+    m_lastPut = column;
+    return changed;
+}
+
+void StripColumns::ReadColumn(int column, ColumnState state, int sampleCount, FileReader& file) {
+    if (state == ColumnState::Empty || sampleCount == 0)
+        return;
+    if ((state != ColumnState::GapCopy && state != ColumnState::Recorded) ||
+        !TakeLength(sampleCount))
+        throw FormatSizeManagerException("A column that is no A-scan of its strip");
+    m_store->Read(size_t(column), file);
+    m_states[size_t(column)] = state;
+}

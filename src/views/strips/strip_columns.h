@@ -1,0 +1,57 @@
+#pragma once
+
+#include "model/trace_store.h"
+
+#include <mutex>
+#include <optional>
+#include <vector>
+
+/// Files hold the number.
+enum class ColumnState : int32_t { Empty = 0, GapCopy = 1, Recorded = 2 };
+
+/// Columns from First up to, not including, End.
+struct ColumnRange {
+    int First = 0, End = 0;
+    int Count() const { return End - First; }
+    bool operator==(const ColumnRange&) const = default;
+};
+
+/// The A-scans of one probe along a scan, a column for each, as raw traces. All have the length of
+/// the first one. Several strips may show the same columns.
+class StripColumns {
+public:
+    /// 20 m at 0.5 mm, with both ends.
+    static constexpr int MaxColumns = 40'001;
+
+    /// `times`: A-scans keep their exact times. There will be `maximum` columns at most.
+    explicit StripColumns(bool times = false, int maximum = MaxColumns);
+
+    int Count() const { return int(m_states.size()); }
+    /// 0 before the first A-scan.
+    int SampleCount() const { return m_store ? m_store->SampleCount() : 0; }
+    /// Empty outside the strip.
+    ColumnState State(int column) const;
+    TraceRecord Traces(int column) const;
+
+    /// Records an A-scan, behind the maximum in the last column. The columns between it and the one
+    /// before get copies, unless they were recorded themselves. Gives the columns that may have
+    /// changed: none for an A-scan of another length or before the start.
+    ColumnRange PutAScan(const TraceRecord& traces, int column);
+    ColumnRange AppendAScan(const TraceRecord& traces) { return PutAScan(traces, Count()); }
+
+    /// Adds empty columns until there are that many.
+    void Grow(int count);
+    /// For readers, on all cores: the traces of a column that is there, as WriteTraces has them.
+    /// Throws for a length that is impossible or not that of the others.
+    void ReadColumn(int column, ColumnState state, int sampleCount, FileReader& file);
+
+private:
+    bool TakeLength(int sampleCount);
+
+    bool m_times;
+    int m_maximum;
+    int m_lastPut = -1;
+    std::vector<ColumnState> m_states;
+    std::once_flag m_storeMade;
+    std::optional<TraceStore> m_store;
+};

@@ -1,0 +1,92 @@
+#pragma once
+
+#include "model/camera_frames.h"
+#include "tools/color_representation.h"
+#include "views/scan/defect_record.h"
+#include "views/strips/strip.h"
+#include "views/strips/strip_geometry.h"
+
+/// The colours of all strips of a chart.
+struct StripColoring {
+    CColorRepresentation Colors = {}; ///< of the map strips, with the number of their palette
+    bool TofdThermal = false;         ///< what TOFD strips get when their settings are applied
+    bool NormalizeToDac = false;
+
+    /// Whether the strip shows its echoes relative to the DAC curve.
+    bool IsOverDac(const Strip& strip) const;
+};
+
+/// A defect or a segment of a strip, or neither.
+struct StripMark {
+    int32_t Defect = -1, Segment = -1;
+    bool operator==(const StripMark&) const = default;
+};
+
+/// The length of a column for a level of the Increment preference.
+float StripStep(unsigned level, bool imperial);
+
+/// As files and reports have it.
+QString InspectionDateText(const QDateTime& time);
+
+/// Several strips along one scan, with all that a file holds of them. It knows no widget.
+struct StripInspection {
+    static constexpr int MaxLength(bool imperial) { return imperial ? 800 : 20000; }
+    /// For the length of a column that comes from a file.
+    static constexpr bool IsPossibleStep(float step) { return step >= 0.01F && step <= 100; }
+
+    // --- The scan. Whoever makes one sets the first three, then calls the two functions.
+    bool Imperial = false;
+    float Step = 1; ///< the length of a column
+    ChannelsSettingsManager Channels;
+    /// The three parameters anew, at their defaults, for the step and the channels' offsets.
+    void DefineScanParams();
+    /// An empty strip for each active channel.
+    void CreateStrips();
+
+    CPulrecParam ScanLength, ScanTime, TimeOut;
+    std::vector<Strip> Strips;
+    bool TimeBased = true;
+    QString EncoderName;
+    float DistancePerCount = 0;
+    int64_t InspectionTime = 0; ///< seconds since 1970
+    QString InspectionDate;
+    void SetInspectionDateNow();
+    CameraImages Pictures;
+
+    /// Of a horizontal view of this length, at the start of the scan and not flipped. It has a slot
+    /// for every column of every strip.
+    StripGeometry Geometry(int viewLength) const;
+
+    // --- How it is shown
+    StripColoring Coloring;
+    bool Flip = false;
+    bool AlignMarkers = false; ///< all strips have the same cursor and measurement
+    int ActiveStrip = 0;
+    int FirstSlot = 0; ///< in sight
+    /// The numbers of the strips that are not hidden.
+    std::vector<int> VisibleStrips() const;
+    void SetTofdThermal(bool on);
+    /// All strips take cursor and measurement of the first visible one, if markers are aligned.
+    void SyncStripCursors();
+    /// What a live screen remembers from one scan to the next.
+    void LoadViewSettings(const CRegistry& key);
+    void SaveViewSettings(CRegistry& key) const;
+
+    // --- The settings as they were recorded
+    ChannelsSettingsManager AsLoaded;
+    /// Copies the channels, unless there are such settings already.
+    void KeepAsLoadedSettings();
+    /// Null where there are none.
+    const CPulrec* AsLoadedSettings(const Strip& strip) const;
+
+    // --- Defects
+    DefectMap Defects;
+    bool ShowDefects = true;
+    int32_t SelectedDefect = -1;
+    /// A defect for each run of columns with an echo in gate A, on the map and PE strips that are
+    /// not hidden. Runs of several strips at the same place are one.
+    DefectMap DetectDefects() const;
+    /// Of the defects and segments that the strip shows over a column, the innermost; of two that
+    /// overlap, the one that begins later.
+    StripMark FindMarkAt(const Strip& strip, int column) const;
+};

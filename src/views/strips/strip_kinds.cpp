@@ -1,0 +1,144 @@
+#include "views/strips/strip_kinds.h"
+
+#include "foundation/parallel.h"
+#include "model/ascan_evaluator.h"
+#include "tools/scan_palette.h"
+#include "views/strips/fft/strip_spectra.h"
+#include "views/strips/strip_tofd_display.h"
+
+namespace {
+
+constexpr QRgb StripGrey = qRgb(0xEA, 0xEA, 0xEA);
+constexpr QColor MarkOnThermal = QColor(0, 0xFF, 0xD2);
+
+/// Forms each A-scan for this display, whatever its channel shows, and has its ordinates drawn by
+/// `column`.
+template <class Column>
+ColumnPainter PainterOfOrdinates(const CPulrec& settings, DisplayMode display, Column column) {
+    CAScanProcParams params;
+    params.Fixed = PP_FIX_DISPLAY;
+    params.DisplayMode = display;
+    return [evaluator = std::make_shared<const CAScanEvaluator>(settings), params,
+            column = std::move(column)](const TraceRecord& traces, std::span<uint8_t> line) {
+        column.Render(evaluator->Evaluate(traces, params)->Display(), line);
+    };
+}
+
+// --- Map: the whole A-scan as colours
+
+QList<QRgb> MapStripPalette(const Strip& strip, const StripColoring& coloring) {
+    QList<QRgb> colors = ScanColorTable(
+        coloring.Colors, coloring.IsOverDac(strip) ? ColorMode::Dac : ColorMode::Linear);
+    colors[StripBackground] = StripGrey;
+    return colors;
+}
+
+void DrawMapStrip(const Strip& strip, const StripColoring& coloring, const StripLines& lines) {
+    const int samples = strip.Columns->SampleCount(), pixels = lines.Thickness();
+    const CColorRepresentation& colors = coloring.Colors;
+    DrawEachColumn(strip, lines, [&](const CPulrec& settings) {
+        return PainterOfOrdinates(settings, DisplayMode::FullWave,
+                                  coloring.IsOverDac(strip)
+                                      ? MapColumn(samples, pixels, settings.Curves.DacTable[0],
+                                                  colors.MinDBDAC, colors.MaxDBDAC)
+                                      : MapColumn(samples, pixels, colors.MinDB, colors.MaxDB));
+    });
+}
+
+QColor MapMarkColor(const Strip&, const StripColoring& coloring) {
+    switch (coloring.Colors.ColorPaletteNum) {
+    case PaletteRainbow:
+    case PaletteRedYellow:
+        return Qt::blue;
+    case PaletteYellowRed:
+        return MarkOnThermal;
+    default:
+        return Qt::red;
+    }
+}
+
+// --- PE: where in gate A the echo lies, and how high it is
+
+QList<QRgb> PeStripPalette(const Strip&, const StripColoring&) {
+    QList<QRgb> colors(256, qRgb(0xFF, 0xFF, 0xFF));
+    colors[PeDot] = qRgb(0, 0, 0);
+    colors[PeBar] = qRgb(0xA0, 0xA0, 0xA0);
+    colors[StripBackground] = StripGrey;
+    return colors;
+}
+
+void DrawPeStrip(const Strip& strip, const StripColoring&, const StripLines& lines) {
+    const int before = lines.Columns().First - 1; // its dot is joined, too
+    const std::vector<ColumnResult> results = strip.Evaluate({before, lines.Columns().End});
+    strip.ForEachRun(lines.Columns(), [&](ColumnRange run, const CPulrec& settings) {
+        const float start = settings.GetParamFloat(Param::aStart);
+        const float width = settings.GetParamFloat(Param::aWidth);
+        ParallelFor(size_t(run.Count()), [&](size_t i) {
+            const int column = run.First + int(i);
+            const ColumnResult& result = results[size_t(column - before)];
+            const ColumnResult& neighbour = results[size_t(column - before - 1)];
+            if (!result.HasData)
+                return;
+            const float share = result.Echo && width > 0 ? (result.Depth - start) / width : 0;
+            DrawPeColumn(lines.Line(column), share, result.Amplitude);
+            lines.Repeat(column);
+            if (neighbour.HasData && lines.ShowsStartOf(column))
+                JoinPeDots(lines.Line(column), neighbour.Amplitude, result.Amplitude);
+        });
+    });
+}
+
+QColor BlueMark(const Strip&, const StripColoring&) {
+    return Qt::blue;
+}
+
+// --- TOFD: the phases of the RF trace
+
+QList<QRgb> TofdStripPalette(const Strip& strip, const StripColoring&) {
+    QList<QRgb> colors = DisplayOf(strip.Tofd).Colors();
+    colors[StripBackground] = StripGrey;
+    return colors;
+}
+
+void DrawTofdStrip(const Strip& strip, const StripColoring&, const StripLines& lines) {
+    DrawEachColumn(strip, lines, [&](const CPulrec& settings) {
+        return PainterOfOrdinates(settings, DisplayMode::RF,
+                                  TofdStripColumn(strip.Columns->SampleCount(), lines.Thickness(),
+                                                  strip.Tofd.Lower, strip.Tofd.Upper));
+    });
+}
+
+QColor TofdMarkColor(const Strip& strip, const StripColoring&) {
+    return strip.Tofd.Thermal ? MarkOnThermal : QColor(Qt::red);
+}
+
+// --- FFT: the spectrum
+
+QList<QRgb> SpectrumPalette(const Strip&, const StripColoring&) {
+    return FftStripPalette();
+}
+
+void DrawFftStrip(const Strip& strip, const StripColoring&, const StripLines& lines) {
+    DrawEachColumn(strip, lines, [](const CPulrec& settings) {
+        return std::bind_front(&StripSpectra::DrawColumn, StripSpectra(settings));
+    });
+}
+
+} // namespace
+
+const StripKind& KindOf(const Strip& strip) {
+    static constexpr StripKind Map = {MapStripPalette, DrawMapStrip, MapMarkColor};
+    static constexpr StripKind Pe = {PeStripPalette, DrawPeStrip, BlueMark};
+    static constexpr StripKind Tofd = {TofdStripPalette, DrawTofdStrip, TofdMarkColor};
+    static constexpr StripKind Fft = {SpectrumPalette, DrawFftStrip, BlueMark};
+    switch (strip.Type()) {
+    case StripType::Fft:
+        return Fft;
+    case StripType::Pe:
+        return Pe;
+    case StripType::Tofd:
+        return Tofd;
+    default:
+        return Map;
+    }
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "views/scan/scan_overlay.h"
+
+#include <QMargins>
+
+class QImage;
+class TofdData;
+
+/// Which part of a TOFD picture lies where, on the screen or on paper. A column is one pixel wide;
+/// the rows are spread over the height. Places are columns (x) and rows (y) of the whole picture.
+struct TofdSight {
+    /// What lies around the frame: rulers and scroll buttons.
+    static constexpr QMargins Around = {15, 21, 15, 33};
+
+    /// `size` includes what is around. A scan that is narrower lies at the end where it begins.
+    TofdSight(const TofdData& scan, QSize size, QPoint firstPlace, int rows);
+
+    QRect Frame; ///< inside its line
+    QRect Area;  ///< the part of it that has columns
+    QRect Seen;  ///< places
+
+    int XOf(int column) const { return Area.left() + column - Seen.left(); }
+    /// The first and the last row lie on the edges.
+    int YOf(double row) const;
+    QPoint At(QPoint place) const { return {XOf(place.x()), YOf(place.y())}; }
+    ScanGeometry Columns() const { return {Area, double(Seen.left()), double(Seen.width())}; }
+};
+
+/// Cursors, picks and measurements.
+inline constexpr QColor TofdMarkColor = QColor(0, 0, 255);
+QFont TofdRulerFont();
+
+/// The part of `picture` that is in sight, in its frame, with positions below it and times or
+/// depths beside it.
+void DrawTofdScan(QPainter& painter, const TofdData& scan, const QImage& picture,
+                  const TofdSight& sight);
+/// Two texts that are read upwards, at the ends of a strip left of a picture.
+void DrawSideTexts(QPainter& painter, const QRect& strip, const QString& top,
+                   const QString& bottom);
+/// Over the whole height; nothing out of sight.
+void DrawColumnLine(QPainter& painter, const TofdSight& sight, int column);
+
+/// The round length between two labels of the position ruler.
+double TofdLabelStep(double columnsPerUnit, bool inches);
+
+/// White, and with more pixels than `size`: paper has more than the screen.
+QImage BlankReportPicture(QSize size);

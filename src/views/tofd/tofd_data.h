@@ -1,0 +1,278 @@
+#pragma once
+
+#include "model/trace_store.h"
+#include "views/scan/incoming_ascans.h"
+#include "views/scan/scan_data.h"
+#include "views/tofd/tofd_display.h"
+
+#include <QImage>
+
+class CAScanEvaluator;
+struct CScanPPInput;
+
+/// A length or a height that the operator has measured. The vertical values are rows while the
+/// scan is linearised, else samples.
+struct MeasurementItem {
+    int Column1 = 0, Sample1 = 0; ///< of a height the upper end
+    int Column2 = 0, Sample2 = 0;
+    QRect Label = {}; ///< as the view placed it last; empty when out of sight
+    bool IsHeight() const { return Column1 == Column2; }
+    bool operator==(const MeasurementItem&) const = default;
+};
+
+/// The piece of a scan around the lateral wave that the operator has picked; all ends included.
+struct TofdWindow {
+    int Left = 0, Right = 0;
+    int FirstSample = 0, LastSample = 0;
+    int Reference = 0; ///< the column by which the others go
+    bool operator==(const TofdWindow&) const = default;
+};
+
+/// What the operator has in sight, kept with the file. The view reads it when it gets the scan, and
+/// keeps it current.
+struct TofdViewState {
+    int FirstColumn = 0;
+    int FirstRow = 0;      ///< of the picture; 0 to ImageRows() - ViewHeight
+    int CursorColumn = -1; ///< whose A-scan is shown
+    bool FollowCursor = false;
+    bool CalibrationPicked = false; ///< the zero line was marked
+    bool operator==(const TofdViewState&) const = default;
+};
+
+/// What a live scan begins with, beside the settings of its channel.
+struct TofdMapSetup {
+    bool Imperial = false;
+    float Separation = 0;
+    int Length = 0;
+    int SampleCount = 0;
+    int16_t AScanLogic = TraceLogic::Minimum;
+};
+
+/// The number of a file as a TraceLogic; one that is none leaves the first trace.
+constexpr int16_t ToTraceLogic(int16_t number) {
+    return TraceLogic::IsKnown(number) ? number : TraceLogic::Off;
+}
+
+/// A TOFD scan: one line of raw traces and a gain for each column, what the operator has done with
+/// them, and the picture that follows from both. The traces never change, so every step can be
+/// undone; the picture is always made in one order: decode, shift, subtract, scale, linearise,
+/// SAFT. Whatever changes the picture has made it anew when it returns, on all processors.
+class TofdData : public ScanData {
+public:
+    /// Files hold rows but not the height of the picture, so that is the same everywhere.
+    static constexpr int ViewHeight = 484;
+    /// The fewest columns of a new scan.
+    static constexpr int MapWidth = 551;
+    static constexpr int MaxMeasurements = 10;
+    /// More in a file is damage.
+    static constexpr int MaxColumns = 100'000, MaxSamples = 4096;
+
+    /// The lines of a scan; all of them begin empty.
+    struct Layout {
+        int Columns = 0, Samples = 0;
+        bool Times = false;
+        bool Flipped = false;
+    };
+    explicit TofdData(const Layout& layout);
+    ~TofdData() override;
+
+    /// How many columns a new scan of this length has.
+    static int ColumnsOfMap(int length, bool imperial);
+    /// An empty scan with the live channel's settings. Null for a set-up that is not allowed.
+    static std::unique_ptr<TofdData> CreateMap(const TofdMapSetup& setup, CPulrec& liveChannel,
+                                               const TofdDisplay& display = {});
+    /// A scan of another view's A-scans. Null for a length or spacing that is none, or without any
+    /// A-scan.
+    static std::unique_ptr<TofdData> FromScanInput(const CScanPPInput& input);
+
+    // --- The set-up
+    QString ScanName; ///< the date of the scan
+    float ScanLength = 0;
+    float ProbeSeparation = 0; ///< changed by SetProbeSettings
+    int16_t ScanTime = 0;      ///< seconds of a time-based scan; 0 for one by encoder
+    int16_t StartDelay = 0;    ///< seconds that the operator had before it
+    int16_t Averaging = 0;
+    int16_t AScanLogic = TraceLogic::Minimum;
+    std::array<float, CurveWidth> TcgTable{}; ///< of the time of the scan
+    QString GetScanTypeName() const;
+    float GetScale() const override { return Spacing.value_or(GetStep()); }
+
+    // --- Lines (tofd_data.cpp)
+    int GetAScanCount() const override { return int(m_gains.size()); }
+    int SampleCount() const { return m_traces.SampleCount(); }
+    /// As recorded; it lasts until the next call.
+    const CAScan* GetAScan(int column) const override;
+    /// Empty where nothing was recorded, and outside the scan.
+    TraceRecord Traces(int column) const;
+    bool IsFilled(int column) const { return Traces(column).HasSamples(); }
+    float GainAt(int column) const { return m_gains[size_t(column)]; }
+    /// Decoded, shifted and without what was removed; empty for a column that is not filled.
+    std::vector<int32_t> Amplitudes(int column) const;
+    /// The same as the A-scan pane shows it: ordinates from 0 to 1024, with the line's gain.
+    std::vector<int32_t> Ordinates(int column) const;
+
+    float GetScanLength() const override { return ScanLength; }
+    float IndexToPosition(float column) const override;
+    int PositionToIndex(float position) const override;
+    /// The same for a scan that is never flipped; it may lie outside.
+    int PositionToColumn(float position) const;
+    bool IsFlipped() const override { return m_flipped; }
+    /// Mirrors the scan with all that was done to it. Takes measurements and cursor away, and goes
+    /// back to the first column.
+    void ReverseDirection();
+
+    // --- Gains
+    /// After a change of settings or segments: the gains of the lines, and the picture.
+    void Reevaluate();
+    bool IsStandardLevelOn() const { return BaseSettings().StandardLevelOn; }
+    bool CanUseStandardLevel() const override;
+    void SetStandardLevel(bool on);
+
+    // --- Times and depths (tofd_depth.cpp). Rows are those of the whole picture.
+    /// Of the base settings.
+    TofdGeometry Geometry() const;
+    /// Nothing when the lateral wave comes too late: then nothing can be linearised or measured.
+    std::optional<DepthScale> GetDepthScale() const { return Geometry().FindDepthScale(); }
+    /// These three are for the time axis.
+    int RowToSample(int row) const;
+    int SampleToRow(int sample) const;
+    double RowToTime(int row) const;
+    /// On either axis; nothing above the lateral wave.
+    std::optional<double> RowToDepth(int row) const;
+
+    struct ProbeSettings {
+        float Velocity = 0, ProbeDelay = 0, Separation = 0;
+    };
+    /// A new velocity keeps the recorded time. Takes the measurements away. False when there is no
+    /// depth scale now; linearisation has then ended.
+    bool SetProbeSettings(const ProbeSettings& settings);
+    /// What the operator has found out about the probes stays.
+    void RestoreRecordedSettings() override;
+    enum class ZeroLine { Marked = 0, NoDepthScale = 1, ImpossibleDelay = 2 };
+    /// Finds the probe delay with which the lateral wave lies at this sample. With ImpossibleDelay
+    /// nothing has changed; otherwise as SetProbeSettings.
+    ZeroLine MarkZeroLine(int sample);
+
+    bool IsLinearized() const { return m_linearized; }
+    /// Switching takes measurements and cursor away; off ends SAFT. Nothing without a depth scale.
+    void SetLinearized(bool on);
+    bool IsSaftOn() const { return m_saftOn; }
+    /// On linearises.
+    void SetSaft(bool on);
+
+    // --- The lateral wave (tofd_lateral_wave.cpp)
+    /// Narrowed to the columns that could be aligned; nothing while it is off.
+    const std::optional<TofdWindow>& StraightenWindow() const { return m_straightened; }
+    bool IsStraightened() const { return m_straightened.has_value(); }
+    bool IsLateralWaveRemoved() const { return !m_removedWave.empty(); }
+    /// In place of an earlier straightening and removal. False when no column could be aligned;
+    /// both are off then.
+    bool StraightenColumns(const TofdWindow& window);
+    /// The same, and subtracts the reference column's window from all aligned columns.
+    bool RemoveLateralWave(const TofdWindow& window);
+    /// Straightening stays.
+    void RestoreLateralWave();
+    /// Ends the removal, too.
+    void EndStraightening();
+    /// By how many samples straightening has moved a column up.
+    int ShiftAt(int column) const { return m_shifts.empty() ? 0 : m_shifts[size_t(column)]; }
+
+    // --- The picture (tofd_picture.cpp)
+    /// A pixel for each column and row, indexed by TofdLevel, with the display's colours. It may be
+    /// very wide: draw a copy() of the part that is in sight.
+    const QImage& Picture() const { return m_picture; }
+    /// For the screen: the SAFT picture while that is on.
+    const QImage& ShownPicture() const { return m_saftOn ? m_saftPicture : m_picture; }
+    /// At least ViewHeight; just that while linearised.
+    int ImageRows() const { return m_linearized ? ViewHeight : RowsAtZoom(m_zoomLevel); }
+    const TofdDisplay& Display() const { return m_display; }
+    void SetDisplay(const TofdDisplay& display);
+
+    int ZoomLevel() const { return m_zoomLevel; }
+    int MaxZoomLevel() const;
+    int RowsAtZoom(int level) const;
+    /// 0 for a level that there is not.
+    int GetZoomPercent(int level) const;
+    /// The time at the top of the view stays, as far as it can.
+    void SetVerticalZoom(int level);
+
+    // --- What the view keeps here
+    TofdViewState View;
+    std::vector<MeasurementItem> Measurements; ///< at most MaxMeasurements
+
+    // --- A scan that is being recorded (tofd_live.cpp). Only the new columns are drawn.
+    /// Fills the columns from the last A-scan's to its own. Nothing outside the scan, or for an
+    /// A-scan of another length.
+    void AppendAScan(const CAScan& scan, float position);
+    /// Each fills the columns from its boundary to its position; in a column the last one wins.
+    void AddAScans(std::span<const PlacedAScan> scans);
+    bool HasScanData() const { return m_hasScanData; }
+    /// Where the probes were last; outside the scan its nearer end.
+    struct Head {
+        int Column = 0;
+        bool OnMap = true;
+    };
+    const std::optional<Head>& LiveHead() const { return m_head; }
+    /// The first column with which a view of this width keeps the probes in sight.
+    int FollowHead(int firstColumn, int viewWidth) const;
+
+    // --- For readers
+    /// Begins as silence. Threads can fill a line's arrays side by side once it is there.
+    WritableTraces WritableLine(int column);
+    /// All that was done to a scan.
+    struct Processing {
+        TofdDisplay Display = {};
+        int ZoomLevel = 0;
+        bool Linearized = false, SaftOn = false, LateralWaveRemoved = false;
+        std::optional<TofdWindow> Straightened = {};
+    };
+    /// When lines, settings, view and measurements are in place: does what can be done of it, drops
+    /// what lies outside the scan, and makes the picture, once.
+    void ApplyViewState(const Processing& processing);
+
+private:
+    /// Columns that take one A-scan, both ends included.
+    struct Stretch {
+        const CAScan* Scan = nullptr;
+        int First = 0, Last = 0;
+    };
+
+    void WriteAmplitudes(int column, std::span<int32_t> amplitudes) const;
+    CAScanProcParams ScalingOf(const CPulrec& settings, float gain) const;
+    /// That of the settings, or the one that brings the line to their standard level.
+    static float GainFor(const CAScanEvaluator& evaluator, const TraceRecord& traces);
+    void UpdateGains();
+    void SwitchAxis(bool linearized);
+
+    /// Walks from the reference column to one side; gives the last column that it could align.
+    int AlignSide(const TofdWindow& window, int step, std::span<int> shifts) const;
+    bool FindShifts(TofdWindow window);
+    void TakeRemovedWave();
+
+    ColumnRenderer MakeRenderer() const;
+    void RenderImage();
+    void RenderColumns(std::span<const int> columns);
+    void RenderColumn(int column, const ColumnRenderer& renderer, std::span<uint8_t> levels) const;
+    void ComputeSaftImage();
+
+    bool Fits(const CAScan& scan) const;
+    void TakeLines(std::span<const Stretch> stretches);
+
+    TraceStore m_traces; ///< in the order of recording; all else is by column
+    std::vector<float> m_gains;
+    bool m_flipped = false;
+    mutable CAScan m_shownLine;
+
+    std::optional<TofdWindow> m_straightened;
+    std::vector<int> m_shifts;          ///< empty unless straightened
+    std::vector<int32_t> m_removedWave; ///< the reference column's window
+    bool m_linearized = false, m_saftOn = false;
+
+    TofdDisplay m_display;
+    int m_zoomLevel = 0;
+    QImage m_picture, m_saftPicture;
+
+    std::optional<Head> m_head;
+    int m_lastColumn = -1;
+    bool m_hasScanData = false;
+};

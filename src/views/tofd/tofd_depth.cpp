@@ -1,0 +1,109 @@
+#include "views/tofd/tofd_data.h"
+
+// Times, depths, and the settings of the probes from which they follow.
+
+namespace {
+
+/// What follows from the recording may lie beyond what an operator can set.
+void SetBeyondLimits(CPulrec& settings, Param param, float value) {
+    CPulrecParam& own = settings.At(param);
+    own.SetMax(std::max(own.Max(), value));
+    own.SetMin(std::min(own.Min(), value));
+    settings.SetParamValue(param, value);
+}
+
+void SetProbeOf(CPulrec& settings, const TofdData::ProbeSettings& probe) {
+    // Range and gates are lengths, but stand for times of the recording.
+    const double stretch = double(probe.Velocity) / settings.GetParamFloat(Param::USVelocity);
+    for (const Param length :
+         {Param::Range, Param::aStart, Param::aWidth, Param::bStart, Param::bWidth})
+        SetBeyondLimits(settings, length, float(settings.GetParamFloat(length) * stretch));
+    SetBeyondLimits(settings, Param::USVelocity, probe.Velocity);
+    SetBeyondLimits(settings, Param::ProbeDelay, probe.ProbeDelay);
+    settings.UpdateGates(CPulrec::AllGates);
+    settings.RebuildDacTable();
+}
+
+} // namespace
+
+TofdGeometry TofdData::Geometry() const {
+    const CPulrec& settings = BaseSettings();
+    return {.Velocity = settings.GetParamFloat(Param::USVelocity),
+            .Range = settings.GetParamFloat(Param::Range),
+            .DisplayDelay = settings.GetParamFloat(Param::DisplayDelay),
+            .ProbeDelay = settings.GetParamFloat(Param::ProbeDelay),
+            .Separation = ProbeSeparation,
+            .SampleCount = SampleCount()};
+}
+
+int TofdData::RowToSample(int row) const {
+    return Respace(row, RowsAtZoom(m_zoomLevel), SampleCount());
+}
+
+int TofdData::SampleToRow(int sample) const {
+    return Respace(sample, SampleCount(), RowsAtZoom(m_zoomLevel));
+}
+
+double TofdData::RowToTime(int row) const {
+    const TofdGeometry geometry = Geometry();
+    return geometry.StartTime() + row * geometry.TimeRange() / (RowsAtZoom(m_zoomLevel) - 1);
+}
+
+std::optional<double> TofdData::RowToDepth(int row) const {
+    if (!m_linearized)
+        return Geometry().DepthAtTime(RowToTime(row));
+    const DepthScale scale = GetDepthScale().value_or(DepthScale());
+    return scale.TopDepth + row * (double(scale.BottomDepth) - scale.TopDepth) / (ViewHeight - 1);
+}
+
+bool TofdData::SetProbeSettings(const ProbeSettings& settings) {
+    Measurements.clear();
+    ProbeSeparation = settings.Separation;
+    SetProbeOf(BaseSettings(), settings);
+    Segments().Visit([&settings](const Segment& segment) {
+        if (segment.Settings)
+            SetProbeOf(*segment.Settings, settings);
+    });
+    Reevaluate();
+    return GetDepthScale().has_value();
+}
+
+void TofdData::RestoreRecordedSettings() {
+    const TofdGeometry probes = Geometry();
+    ScanData::RestoreRecordedSettings();
+    if (Geometry() != probes)
+        SetProbeOf(BaseSettings(), {probes.Velocity, probes.ProbeDelay, probes.Separation});
+}
+
+TofdData::ZeroLine TofdData::MarkZeroLine(int sample) {
+    const TofdGeometry geometry = Geometry();
+    const auto delay = float(geometry.ProbeDelayForLateralWave(sample));
+    if (delay < 0)
+        return ZeroLine::ImpossibleDelay;
+    View.CalibrationPicked = true;
+    return SetProbeSettings({geometry.Velocity, delay, ProbeSeparation}) ? ZeroLine::Marked
+                                                                         : ZeroLine::NoDepthScale;
+}
+
+void TofdData::SwitchAxis(bool linearized) {
+    m_linearized = linearized;
+    m_saftOn = false;
+    Measurements.clear();
+    View.FirstRow = 0;
+    View.CursorColumn = -1;
+    View.FollowCursor = false;
+}
+
+void TofdData::SetLinearized(bool on) {
+    if (on == m_linearized || (on && !GetDepthScale()))
+        return;
+    SwitchAxis(on);
+    RenderImage();
+}
+
+void TofdData::SetSaft(bool on) {
+    if (on)
+        SetLinearized(true);
+    m_saftOn = on && m_linearized;
+    ComputeSaftImage();
+}

@@ -1,0 +1,44 @@
+#include "foundation/parallel.h"
+#include "views/scan/scan_input.h"
+#include "views/tofd/tofd_data.h"
+
+#include <algorithm>
+
+std::unique_ptr<TofdData> TofdData::FromScanInput(const CScanPPInput& input) {
+    const auto& scans = input.AScans;
+    const auto first = std::ranges::find_if(scans, &TraceRecord::HasSamples);
+    if (!(input.Length > 0) || !(input.Spacing > 0) || !input.Channel || first == scans.end() ||
+        first->SampleCount() > MaxSamples)
+        return nullptr;
+    const int columns = int(std::clamp<size_t>(scans.size(), MapWidth, MaxColumns));
+    auto scan =
+        std::make_unique<TofdData>(Layout{columns, first->SampleCount(), first->HasTimes()});
+    scan->TakeInput(input, [](CPulrec& settings) { settings.SetChoice(DisplayMode::RF); });
+
+    const CPulrec& settings = scan->OwnSettings();
+    scan->ScanLength = input.Length;
+    scan->ProbeSeparation = input.Separation;
+    scan->ScanName = input.ScanName;
+    scan->ScanTime = input.ScanTime;
+    scan->StartDelay = input.StartDelay;
+    scan->Averaging = int16_t(settings.GetParamInt(Param::Averaging));
+    scan->AScanLogic = ToTraceLogic(settings.AScanLogic);
+    scan->TcgTable = settings.Curves.TcgTable;
+
+    // Each A-scan stands for the way to the next one; the last one for its own column.
+    const auto columnOf = [&](size_t i) {
+        return std::min(scan->PositionToColumn(float(i) * input.Spacing), columns);
+    };
+    ParallelFor(scans.size(), [&](size_t i) {
+        if (scans[i].SampleCount() != scan->SampleCount())
+            return;
+        const int end = i + 1 < scans.size() ? columnOf(i + 1) : std::min(columnOf(i) + 1, columns);
+        for (int column = columnOf(i); column < end; ++column)
+            scan->m_traces.Set(size_t(column), scans[i]);
+    });
+    scan->View.CursorColumn = 0;
+    scan->ApplyViewState(
+        {.Display = {ToTofdPalette(input.TofdPalette), ToTofdLogic(input.TofdLogic),
+                     ToTofdContrast(input.TofdContrast)}});
+    return scan;
+}

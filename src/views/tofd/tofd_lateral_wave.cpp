@@ -1,0 +1,106 @@
+#include "foundation/parallel.h"
+#include "signal/correlation.h"
+#include "signal/gain_table.h"
+#include "views/tofd/tofd_data.h"
+
+#include <algorithm>
+
+// Straightening, and the removal of the straightened lateral wave.
+
+int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shifts) const {
+    const auto samples = size_t(SampleCount());
+    std::vector<int32_t> neighbour(samples), candidate(samples);
+    std::vector<int32_t> neighbourOrdinates(samples), candidateOrdinates(samples);
+    int last = window.Reference;
+    CAScanProcParams scaling = ScalingOf(BaseSettings(), GainAt(last));
+    WriteAmplitudes(last, neighbour);
+    GainTable().ScaleAScan(neighbour, neighbourOrdinates, scaling);
+    const std::vector<int32_t> reference(neighbourOrdinates.begin() + window.FirstSample,
+                                         neighbourOrdinates.begin() + window.LastSample + 1);
+
+    for (int c = last + step; (step < 0 ? c >= window.Left : c <= window.Right) && IsFilled(c);
+         c += step) {
+        // Both are compared at the gain of the new one.
+        if (std::exchange(scaling.Gain, GainAt(c)) != GainAt(c))
+            GainTable().ScaleAScan(neighbour, neighbourOrdinates, scaling);
+        WriteAmplitudes(c, candidate);
+        GainTable().ScaleAScan(candidate, candidateOrdinates, scaling);
+
+        // The window follows the wave, however far it drifts.
+        const int before = shifts[size_t(last)];
+        const auto found =
+            CorrelateColumns(neighbourOrdinates, candidateOrdinates, window.FirstSample + before,
+                             window.LastSample + before);
+        if (!found)
+            break;
+        // Neighbours never show a drift of less than half a sample, so the reference column has
+        // the last word on a sample more or less, as long as it is alike.
+        const int place = window.FirstSample + before + *found;
+        shifts[size_t(c)] =
+            FindPiece(reference, candidateOrdinates, place - 1, place + 2).value_or(place) -
+            window.FirstSample;
+        last = c;
+        neighbour.swap(candidate);
+        neighbourOrdinates.swap(candidateOrdinates);
+    }
+    return last;
+}
+
+bool TofdData::FindShifts(TofdWindow window) {
+    m_straightened.reset();
+    m_shifts.clear();
+    m_removedWave.clear();
+    if (!IsFilled(window.Reference) || !IsValidIndex(window.Left) || !IsValidIndex(window.Right) ||
+        window.FirstSample < 0 || window.LastSample < window.FirstSample ||
+        window.LastSample >= SampleCount())
+        return false;
+
+    std::vector<int> shifts(m_gains.size());
+    std::array<int, 2> ends{};
+    ParallelFor(ends.size(),
+                [&](size_t side) { ends[side] = AlignSide(window, side ? 1 : -1, shifts); });
+    const auto [left, right] = ends;
+    if (left == right)
+        return false;
+    window.Left = left < window.Reference ? left : left + 1;
+    window.Right = right > window.Reference ? right : right - 1;
+    m_straightened = window;
+    m_shifts = std::move(shifts);
+    return true;
+}
+
+void TofdData::TakeRemovedWave() {
+    const std::vector<int32_t> reference = Amplitudes(m_straightened->Reference);
+    m_removedWave.assign(reference.begin() + m_straightened->FirstSample,
+                         reference.begin() + m_straightened->LastSample + 1);
+}
+
+bool TofdData::StraightenColumns(const TofdWindow& window) {
+    const bool aligned = FindShifts(window);
+    RenderImage();
+    return aligned;
+}
+
+bool TofdData::RemoveLateralWave(const TofdWindow& window) {
+    const bool aligned = FindShifts(window);
+    if (aligned)
+        TakeRemovedWave();
+    RenderImage();
+    return aligned;
+}
+
+void TofdData::RestoreLateralWave() {
+    if (!IsLateralWaveRemoved())
+        return;
+    m_removedWave.clear();
+    RenderImage();
+}
+
+void TofdData::EndStraightening() {
+    if (!IsStraightened())
+        return;
+    m_straightened.reset();
+    m_shifts.clear();
+    m_removedWave.clear();
+    RenderImage();
+}

@@ -1,0 +1,113 @@
+#include "foundation/inch.h"
+#include "foundation/round.h"
+#include "model/ascan_evaluator.h"
+#include "views/tofd/tofd_data.h"
+
+#include <QDate>
+#include <QLocale>
+
+#include <algorithm>
+#include <ranges>
+#include <set>
+
+// How the A-scans of a running scan find their columns.
+
+int TofdData::ColumnsOfMap(int length, bool imperial) {
+    if (!imperial) {
+        const double perMillimetre = length <= 5000 ? 1 : length <= 10000 ? 0.5 : 0.25;
+        return std::max(RoundToInt(length * perMillimetre), MapWidth);
+    }
+    const int millimetres = length <= 200 ? 1 : length <= MapWidth ? 2 : 4; // of a column
+    const int inchesInSight = RoundToInt(millimetres * MapWidth / MillimetresPerInch);
+    return std::max(RoundToInt(double(length) / inchesInSight * MapWidth), MapWidth);
+}
+
+std::unique_ptr<TofdData> TofdData::CreateMap(const TofdMapSetup& setup, CPulrec& liveChannel,
+                                              const TofdDisplay& display) {
+    const auto value = [&](Param param) { return liveChannel.GetParamFloat(param); };
+    const bool allowed = setup.Separation > 0 && setup.SampleCount > 0 &&
+                         setup.SampleCount <= MaxSamples && setup.Length > 0 &&
+                         setup.Length <= (setup.Imperial ? 800 : 20000) &&
+                         TraceLogic::IsKnown(setup.AScanLogic) && value(Param::Range) > 0 &&
+                         value(Param::ProbeDelay) >= 0 && value(Param::USVelocity) > 0;
+    if (!allowed)
+        return nullptr;
+    auto scan = std::make_unique<TofdData>(
+        Layout{ColumnsOfMap(setup.Length, setup.Imperial), setup.SampleCount, true});
+    scan->SetLiveSettings(liveChannel);
+    scan->ScanName = QLocale::c().toString(QDate::currentDate(), QStringLiteral("d-MMM-yyyy"));
+    scan->Imperial = setup.Imperial;
+    scan->ScanLength = float(setup.Length);
+    scan->ProbeSeparation = setup.Separation;
+    scan->Averaging = int16_t(liveChannel.GetParamInt(Param::Averaging));
+    scan->AScanLogic = setup.AScanLogic;
+    scan->TcgTable = liveChannel.Curves.TcgTable;
+    scan->m_display = display;
+    scan->m_display.Rectified = false;
+    scan->RebuildSegmentIndex();
+    scan->Reevaluate();
+    return scan;
+}
+
+void TofdData::TakeLines(std::span<const Stretch> stretches) {
+    // A column belongs to the last A-scan that reaches it, so they are taken from the last on.
+    const CAScanEvaluator evaluator(BaseSettings());
+    std::set<int> taken;
+    for (const Stretch& stretch : std::views::reverse(stretches)) {
+        const TraceRecord traces = stretch.Scan->Traces();
+        std::optional<float> gain;
+        for (int column = stretch.First; column <= stretch.Last; ++column) {
+            if (!taken.insert(column).second)
+                continue;
+            if (!gain)
+                gain = GainFor(evaluator, traces);
+            m_traces.Set(size_t(Mirror(column)), traces);
+            m_gains[size_t(column)] = *gain;
+        }
+    }
+    const std::vector<int> columns(taken.begin(), taken.end());
+    RenderColumns(columns);
+    m_hasScanData = m_hasScanData || !columns.empty();
+}
+
+bool TofdData::Fits(const CAScan& scan) const {
+    return scan.HasSamples() && scan.SampleCount() == SampleCount();
+}
+
+void TofdData::AppendAScan(const CAScan& scan, float position) {
+    const int column = std::clamp(PositionToColumn(position), 0, GetAScanCount() - 1);
+    m_head = {column, position >= 0 && position <= ScanLength};
+    if (!m_head->OnMap || !Fits(scan))
+        return;
+    // A fast probe leaves gaps, which belong to the A-scan that came after them.
+    const int last = std::exchange(m_lastColumn, column);
+    const Stretch stretch{&scan, std::min(column, last + 1), std::max(column, last - 1)};
+    TakeLines({&stretch, 1});
+}
+
+void TofdData::AddAScans(std::span<const PlacedAScan> scans) {
+    std::vector<Stretch> stretches;
+    for (const PlacedAScan& placed : scans) {
+        const int column = PositionToColumn(placed.Position);
+        m_head = {std::clamp(column, 0, GetAScanCount() - 1), IsValidIndex(column)};
+        m_lastColumn = std::clamp(column, -1, GetAScanCount());
+        int from = PositionToColumn(placed.Boundary), to = column;
+        if (Fits(*placed.Scan) && ClampIndexRange(from, to))
+            stretches.push_back({placed.Scan, std::min(from, to), std::max(from, to)});
+    }
+    TakeLines(stretches);
+}
+
+int TofdData::FollowHead(int firstColumn, int viewWidth) const {
+    constexpr int Margin = 20, Jump = 200;
+    if (!m_head)
+        return firstColumn;
+    const int lastFirst = std::max(GetAScanCount() - viewWidth, 0);
+    const int column = m_head->Column;
+    int first = std::clamp(firstColumn, 0, lastFirst);
+    while (column - first > viewWidth - Margin && first < lastFirst)
+        first = std::min(first + Jump, lastFirst);
+    while (column - first < Margin && first > 0)
+        first = std::max(first - Jump, 0);
+    return first;
+}

@@ -1,0 +1,95 @@
+#include "signal/airborne.h"
+#include "signal/motor_path.h"
+
+#include <cmath>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using Point = MOTOR_POINT;
+
+TEST(Airborne, TwoDistancesGiveAPlace) {
+    const ProbePlace flat = FlatPosition(60, 80, 100);
+    EXPECT_DOUBLE_EQ(flat.X, 36);
+    EXPECT_DOUBLE_EQ(flat.Y, 48);
+    EXPECT_EQ(FlatPosition(10, 200, 100).Y, 0); // no triangle
+
+    EXPECT_NEAR(ScanLengthOnShell(100, 200), 54.19, 0.01);
+    EXPECT_NEAR(ArcPosition(0, 100, 100, 200).X, 0, 1e-9);
+    EXPECT_EQ(ArcPosition(0, 100, 100, 200).Y, -1);
+    const ProbePlace middle = ArcPosition(130, 130, 100, 200);
+    EXPECT_NEAR(middle.X, 54.19 / 2, 0.01);
+    EXPECT_NEAR(middle.Y, 120, 1e-9);
+    EXPECT_NEAR(SpanOfBase(480, 140), 116, 0.1);
+}
+
+TEST(Airborne, AngleOfTwoSources) {
+    const CPositionCalc calc{.USVelocity = 0.001, .MicRad = 0};
+    const auto angle = [&](ProbePlace first, ProbePlace second, bool behind) {
+        const auto time = [](double x, double y) { return int32_t(std::hypot(x, y) * 1000); };
+        return calc.ComputeProbeAngle({time(100 - first.X, first.Y), time(first.X, first.Y),
+                                       time(100 - second.X, second.Y), time(second.X, second.Y)},
+                                      100, behind);
+    };
+    EXPECT_NEAR(*angle({50, 100}, {30, 120}, false), 45, 0.05);
+    EXPECT_NEAR(*angle({50, 120}, {30, 100}, true), -45, 0.05);
+    EXPECT_EQ(angle({50, 120}, {30, 100}, false), 90); // turned round
+    EXPECT_EQ(angle({50, 100}, {30, 120}, true), -90);
+    EXPECT_EQ(angle({50, 100}, {50, 100}, false), std::nullopt);
+}
+
+TEST(Airborne, CalibrationTakesOnlyVelocitiesOfAir) {
+    const CPositionCalc calc{.USVelocity = 0.0343};
+    const CPositionCalc found = calc.Calibrated(60, 62, 124).value();
+    EXPECT_NEAR(found.MetresPerSecond(), 331.9, 0.05);
+    EXPECT_NEAR(found.ZeroOffset(), 8.13, 0.01);
+    for (const double second : {62, 72, 2, 200})
+        EXPECT_FALSE(calc.Calibrated(60, 62, second)) << second;
+}
+
+TEST(MotorPath, Patterns) {
+    MotorScan scan{
+        .Pattern = ScanPattern::Width, .Origin = {}, .Width = 10, .Length = 20, .Pitch = 10};
+    EXPECT_THAT(BuildPath(scan), ElementsAre(Point{0, 0, 1}, Point{10, 0}, Point{10, 10},
+                                             Point{0, 10}, Point{0, 20}));
+    scan = {
+        .Pattern = ScanPattern::Length, .Origin = {1, 2}, .Width = 15, .Length = 20, .Pitch = 10};
+    EXPECT_THAT(BuildPath(scan), ElementsAre(Point{1, 2, 1}, Point{1, 22}, Point{11, 22},
+                                             Point{11, 2}, Point{16, 2}));
+    scan = {.Pattern = ScanPattern::Spiral, .Origin = {}, .Width = 100, .Length = 100, .Pitch = 10};
+    const auto spiral = BuildPath(scan);
+    ASSERT_EQ(spiral.size(), 20u);
+    EXPECT_THAT(std::vector(spiral.end() - 4, spiral.end()),
+                ElementsAre(Point{30, 40}, Point{60, 40}, Point{60, 60}, Point{40, 60}));
+
+    for (const double pitch : {0.0, -1.0, 1e-9, std::nan("")}) {
+        scan.Pitch = pitch;
+        EXPECT_TRUE(BuildPath(scan).empty()) << pitch;
+    }
+    scan.Pitch = 10;
+    scan.Pattern = ScanPattern(3);
+    EXPECT_TRUE(BuildPath(scan).empty());
+}
+
+TEST(MotorPath, TimeEstimate) {
+    const struct {
+        ScanPattern Pattern;
+        bool Encoder;
+        double EnteredPitch, Seconds;
+    } cases[] = {
+        {ScanPattern::Width, false, 3, 60.0 / 20},
+        {ScanPattern::Width, false, 1, 3 * (1.03 + 0.385 / 15)},
+        {ScanPattern::Width, true, 3, 20.0 / 20 + 40.0 / 10},
+        {ScanPattern::Length, true, 3, 40.0 / 20 + 20 / 3.448},
+    };
+    for (const auto& c : cases) {
+        const MotorScan scan{c.Pattern, {}, 20, 20, 10, 20, c.Encoder};
+        EXPECT_NEAR(EstimateScanTime(scan, BuildPath(scan), c.EnteredPitch), c.Seconds, 1e-9);
+    }
+}
+
+TEST(MotorPath, SizesBecomeMultiplesOfTheIndex) {
+    EXPECT_DOUBLE_EQ(SnapToIndex(519, 5, 520), 520);
+    EXPECT_DOUBLE_EQ(SnapToIndex(519, 7, 520), 518);
+    EXPECT_DOUBLE_EQ(SnapToIndex(70, double(0.7F), 520), 70);
+    EXPECT_DOUBLE_EQ(SnapToIndex(520, double(0.1F), 520), 520);
+}

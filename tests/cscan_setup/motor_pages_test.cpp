@@ -1,0 +1,254 @@
+#include "cscan_setup/pages_test_support.h"
+#include "link/devices/trigger_box.h"
+#include "setup/cscan/motor_settings_page.h"
+#include "setup/cscan/motor_strategy_page.h"
+
+#include <QComboBox>
+
+namespace {
+
+using Area = CDLG_MotorXYSettings;
+using Strategy = CDLG_MotorXyScanningStrategy;
+
+class MotorPages : public SetupPages {
+protected:
+    void OpenMotorChannel() {
+        OpenChannel(CScanMenuResult::MotorXY, ScreenCode::MotorXYChannel);
+        ASSERT_TRUE(WaitUntil([&] { return m_motor.IsConnected(); }, 20'000));
+        AwaitRecords();
+    }
+    void OpenArea() {
+        OpenMotorChannel();
+        Click(PulserButton::Next);
+        ASSERT_TRUE(Reaches(ScreenCode::MotorXYSettings));
+    }
+    void OpenStrategy() {
+        OpenArea();
+        Click(Area::Next);
+        ASSERT_TRUE(Reaches(ScreenCode::MotorStrategy));
+    }
+    void Mark(int button, const QString& place) {
+        Order("probe " + place);
+        AwaitRecords();
+        Click(button);
+    }
+    [[nodiscard]] bool MotorComesTo(const QString& place) {
+        return WaitUntil([&] { return m_instrument.Simulator.Order("where").startsWith(place); },
+                         20'000);
+    }
+    static QComboBox& List(int id) { return Screen().Control<QComboBox>(id); }
+    static void Choose(int id, const QString& text) {
+        ASSERT_TRUE(WaitUntil([&] { return List(id).findText(text) >= 0; }));
+        List(id).setCurrentText(text);
+        emit List(id).activated(List(id).currentIndex());
+    }
+    static CMotorXYScanSettings Saved() {
+        return CMotorXYScanSettings::LoadFromRegistry(GetAppPreferences().MeasUnit);
+    }
+};
+INSTANTIATE_TEST_SUITE_P(Generations, MotorPages, testing::Values(1, 2));
+
+TEST_P(MotorPages, APlaceIsSavedAndVisitedAgain) {
+    m_boxes.stop();
+    Order("probe 20 30");
+    OpenMotorChannel();
+    EXPECT_FALSE(IsEnabled(int(PulserButton::GoToXY)));
+    Click(PulserButton::MarkZ);
+    EXPECT_TRUE(Shows(1556, "Z Position: 12.50 mm"));
+    EXPECT_EQ(LoadMotorZPosition(), 12.5);
+
+    const QString file = m_folder.filePath("place.prmm");
+    DialogScript script;
+    script.In<CBaseDialog>([](auto& menu) { PressKeys(menu, {InstrumentKey::F1}); })
+        .ChooseFile(file);
+    Click(PulserButton::Save);
+    Order("probe 25 20");
+    Order("height 3");
+    Click(PulserButton::MarkZ);
+    EXPECT_TRUE(Shows(1556, "Z Position: 3.00 mm"));
+    script.ChooseFile(file);
+    Click(PulserButton::Open);
+    Click(PulserButton::GoToZ);
+    Click(PulserButton::GoToXY);
+    EXPECT_TRUE(MotorComesTo("20 30 12.5"));
+    EXPECT_TRUE(Hears("3"));
+    EXPECT_EQ(Heard(), QStringList({"7", "7", "17 12.5", "0 50 50 (20 30 0)", "1", "3"}));
+
+    GetActivePulrec().MotorX = 600; // as a file may have it
+    Click(PulserButton::GoToXY);
+    EXPECT_TRUE(PopsUp(Text::OutsideMotorTravel));
+    PressKeys(Screen(), {InstrumentKey::Enter});
+
+    script.Press<CDLG_MessageBox>(1175); // keep the height
+    Click(PulserButton::Close);
+    ASSERT_TRUE(Reaches(ScreenCode::CScanMenu));
+    EXPECT_EQ(LoadMotorZPosition(), 12.5);
+    EXPECT_TRUE(WaitUntil([&] { return Received(Command::Command4134).size() == 1; }));
+}
+
+TEST_P(MotorPages, AFileSavedWithoutAMotorLeadsNowhere) {
+    m_boxes.stop();
+    Order("probe 20 30");
+    OpenMotorChannel();
+    Order("motor off");
+    AwaitRecords();
+    const QString file = m_folder.filePath("place.prmm");
+    DialogScript script;
+    script.In<CBaseDialog>([](auto& menu) { PressKeys(menu, {InstrumentKey::F1}); })
+        .ChooseFile(file);
+    Click(PulserButton::Save);
+    Order("motor on");
+    script.ChooseFile(file);
+    Click(PulserButton::Open);
+    Click(PulserButton::GoToXY);
+    EXPECT_TRUE(PopsUp(Text::OutsideMotorTravel));
+}
+
+TEST_P(MotorPages, TheMotorGoesToTheCornersAndRoundTheArea) {
+    OpenArea();
+    EXPECT_TRUE(Hears("18 01000000"));
+    Mark(Area::MarkTopLeft, "100 200");
+    EXPECT_EQ(TextOf(Area::SecondCorner), "(150.0 , 250.0)");
+    EXPECT_EQ(ParamOf(Area::RegionWidth).Max(), 420);
+    Order("probe 145 250");
+    Click(Area::GotoPos2);
+    EXPECT_FALSE(IsEnabled(Area::ShowArea));
+    EXPECT_TRUE(Shows(Area::CurrentLocation, "150.0 , 250.0(mm)"));
+    Click(Area::ShowArea);
+    EXPECT_TRUE(Hears("0 50 50 (100 200 0) (150 200 0) (150 250 0) (100 250 0) (100 200 0)"));
+
+    Click(Area::Back); // the client stays
+    ASSERT_TRUE(Reaches(ScreenCode::MotorXYChannel));
+    AwaitRecords();
+    Click(PulserButton::Next);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorXYSettings));
+    EXPECT_EQ(TextOf(Area::FirstCorner), "(100.0 , 200.0)");
+}
+
+TEST_P(MotorPages, AnAreaHasToFitTravelIndexAndMemory) {
+    OpenArea();
+    Click(Area::TwoPointsRectangle);
+    Mark(Area::MarkTopLeft, "515 100");
+    Mark(Area::MarkBottomRight, "520 300");
+    Click(Area::Next);
+    Click(Area::Next);
+    EXPECT_EQ(std::exchange(m_boxes.Texts, {}),
+              QStringList({LangText(Text::AreaTooNarrow), LangText(Text::OutsideMotorTravel)}));
+
+    Click(Area::RelativePosition);
+    Mark(Area::MarkTopLeft, "0 0");
+    ParamOf(Area::RegionWidth).SetValue(519);
+    ParamOf(Area::RegionLength).SetValue(500);
+    ParamOf(Area::ScanIdx).SetValue(0.1F);
+    Click(Area::Next);
+    ParamOf(Area::ScanIdx).SetValue(7);
+    Click(Area::Next);
+    EXPECT_EQ(m_boxes.Texts, QStringList({LangText(Text::ScanNeedsMoreMemory),
+                                          LangText(Text::RegionReduced) + " 518.00"}));
+    ASSERT_TRUE(Reaches(ScreenCode::MotorStrategy));
+    EXPECT_EQ(std::tuple(Saved().RegionWidth, Saved().RegionLength, Saved().OffsetX),
+              std::tuple(518.0, 504.0F, 0.0));
+}
+
+TEST_P(MotorPages, InInchesTheCornersStayMillimetres) {
+    UseInches();
+    OpenArea();
+    Click(Area::TwoPointsRectangle);
+    Mark(Area::MarkTopLeft, "254 254");
+    Mark(Area::MarkBottomRight, "127 178");
+    ParamOf(Area::ScanSpeed).SetValue(8);
+    Click(Area::Next);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorStrategy));
+    EXPECT_EQ(std::tuple(Saved().OffsetX, Saved().OffsetY, Saved().RegionWidth,
+                         Saved().RegionLength, Saved().ScanSpeed),
+              std::tuple(127.0, 178.0, 5.0, 3.0F, 198));
+}
+
+TEST_P(MotorPages, InInchesAnAreaMayReachTheEndOfTheTravel) {
+    UseInches();
+    OpenArea();
+    Click(Area::TwoPointsRectangle);
+    Mark(Area::MarkTopLeft, "124 100"); // 396 mm are 15.5906 in, and those are 396.0012 mm
+    Mark(Area::MarkBottomRight, "520 227");
+    Click(Area::ShowArea);
+    EXPECT_TRUE(Hears("0 50 50 (124 100 0) (520 100 0) (520 227 0) (124 227 0) (124 100 0)"));
+}
+
+TEST_P(MotorPages, AnAngleProbeIsRefusedWithItsReason) {
+    OpenMotorChannel();
+    GetActivePulrec().ChangeParamValue(Param::Angle, 45);
+    Click(PulserButton::Next);
+    EXPECT_TRUE(WaitUntil([&] { return m_boxes.Texts.contains(LangText(Text::AngleMustBeZero)); }));
+    EXPECT_TRUE(Reaches(ScreenCode::MotorXYChannel));
+}
+
+TEST_P(MotorPages, WithoutAClientAMoveIsToldAndBlocksNothing) {
+    ASSERT_TRUE(Step(ScreenCode::MotorStrategy, PageResult::Back, ScreenCode::MotorXYSettings));
+    Click(Area::GotoPos1);
+    EXPECT_EQ(m_boxes.Texts, QStringList{LangText(Text::MotorCommandNotSent)});
+    EXPECT_TRUE(IsEnabled(Area::GotoPos1));
+    AwaitRecords();
+    Order("motor off");
+    EXPECT_TRUE(PopsUp(Text::MotorNotConnected));
+}
+
+TEST_P(MotorPages, NoCornerIsMarkedWhereTheMotorStoodBeforeTheInstrumentFellSilent) {
+    Order("probe 100 200");
+    OpenArea();
+    ASSERT_TRUE(Shows(Area::CurrentLocation, "100.0 , 200.0(mm)"));
+    Order("silence on");
+    Order("probe 150 250");
+    EXPECT_TRUE(Shows(Area::CurrentLocation, "---"));
+    EXPECT_TRUE(PopsUp(Text::MotorNotConnected));
+    EXPECT_FALSE(IsEnabled(Area::MarkTopLeft));
+    Order("silence off");
+    EXPECT_TRUE(Shows(Area::CurrentLocation, "150.0 , 250.0(mm)"));
+    EXPECT_TRUE(IsEnabled(Area::MarkTopLeft));
+}
+
+TEST_P(MotorPages, TwoEncodersGoOutInTheOrderOfTheirInputs) {
+    OpenStrategy();
+    Click(Strategy::UseEncoder);
+    Click(Strategy::SpiralPattern);
+    EXPECT_FALSE(IsEnabled(Strategy::SingleEncoder));
+    Choose(Strategy::YInput, "3");
+    Choose(Strategy::XInput, "3");
+    Choose(Strategy::XList, "Wheel");
+    Click(Strategy::Next);
+    EXPECT_TRUE(PopsUp(Text::EncodersShareInput));
+
+    Choose(Strategy::YInput, "1");
+    Click(Strategy::Next);
+    const QByteArray choice = MakePayload(7, 5, QString("Default"), QString("Wheel"));
+    EXPECT_TRUE(WaitUntil([&] { return Received(Command::Encoder).contains(choice); }));
+    EXPECT_EQ(EncoderList().GetAxis(2)->name, "Wheel");
+
+    // The scan itself is not there yet; the page goes on working.
+    ASSERT_TRUE(WaitUntil([&] { return !m_boxes.Texts.isEmpty(); }));
+    AwaitRecords();
+    EXPECT_EQ(List(Strategy::XInput).currentText(), "3");
+    Click(Strategy::Back);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorXYSettings));
+    EXPECT_EQ(InstrumentLink().EncoderMode(), 1);
+    const CMotorXYScanSettings saved = Saved();
+    EXPECT_EQ(std::tuple(saved.ScanStrategy, saved.XAxisEncoderIndex, saved.YAxisEncoderIndex),
+              std::tuple(ScanPattern::Spiral, 2, 0));
+    EXPECT_EQ(saved.XAxisEncoderName, "Wheel 10.000 Ticks/MM");
+    EXPECT_EQ(saved.YAxisEncoderName, "Default 20.000 Ticks/MM"); // its list was not touched
+
+    Click(Area::Next);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorStrategy));
+    AwaitRecords();
+    EXPECT_EQ(List(Strategy::XInput).currentText() + List(Strategy::YInput).currentText(), "31");
+}
+
+TEST_P(MotorPages, TheTriggerBoxPressesNext) {
+    CTriggerBoxPoller box;
+    const Provide<CTriggerBoxPoller> provided(box);
+    OpenArea();
+    ASSERT_TRUE(WaitUntil([] { return IsEnabled(Area::Next); }, 20'000));
+    emit box.Triggered();
+    EXPECT_TRUE(Reaches(ScreenCode::MotorStrategy));
+}
+
+} // namespace

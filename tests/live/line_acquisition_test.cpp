@@ -1,0 +1,173 @@
+#include "views/live/line_acquisition.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace std::chrono_literals;
+
+/// Plays a script of events, and writes down what comes out and each new state:
+///     open, open:RATE, again, start, stop, ack, cut, lose
+///     +MS        so much time passes without a record
+///     stall:MS   the same, but the program itself stands still
+///     at:MM      a record; "at:-" has no encoder, "old" has the time stamp of the one before
+///     flow:MS    records of 10 A-scans, every 100 ms; their places are not written down
+class LineScript : ILineListener {
+public:
+    LineScript(const LineRules& rules, const LineSetup& setup) : m_machine(*this, rules) {
+        m_machine.Setup = setup;
+    }
+    QString Play(const QString& script) {
+        for (const QString& word : script.split(u' ')) {
+            Do(word.section(u':', 0, 0), word.section(u':', 1));
+            NoteState();
+        }
+        return m_log.join(u' ');
+    }
+
+private:
+    void Do(const QString& what, const QString& value) {
+        if (what == "open")
+            m_machine.Open(m_now, value.isEmpty() ? std::nullopt : std::optional(value.toDouble()));
+        else if (what == "again")
+            m_machine.MeasureAgain(m_now);
+        else if (what == "start")
+            m_machine.Start(m_now);
+        else if (what == "stop")
+            m_machine.Stop();
+        else if (what == "ack")
+            m_machine.OnRateAcknowledged(m_now);
+        else if (what == "lose")
+            m_machine.OnConnectionLost();
+        else if (what == "cut")
+            NotePlace(m_machine.OnRecord(m_now, {.Cut = true}));
+        else if (what == "old")
+            m_machine.OnRecord(m_now, {.TimeStamp = m_stamp});
+        else if (what == "at")
+            NotePlace(Record(value));
+        else if (what == "stall")
+            m_machine.OnTick(m_now += 1ms * value.toInt());
+        else
+            Pass((what == "flow" ? value : what).toInt(), what == "flow");
+    }
+    LinePlace Record(const QString& position) {
+        m_stamp = 7'000'000'000 + m_now.count();
+        return m_machine.OnRecord(m_now, {.AScans = 10,
+                                          .HasEncoder = position != "-",
+                                          .Encoder = position.toFloat(),
+                                          .TimeStamp = m_stamp});
+    }
+    void Pass(int milliseconds, bool withRecords) {
+        for (; milliseconds > 0; milliseconds -= 100) {
+            m_now += 100ms;
+            if (withRecords)
+                Record("0");
+            m_machine.OnTick(m_now);
+            NoteState();
+        }
+    }
+    void NotePlace(const LinePlace& place) {
+        static const char* const kinds[] = {"", "counted", "first", "next"};
+        if (place.What != LinePlace::Nowhere)
+            m_log << QString::asprintf("%s:%.4g", kinds[place.What], double(place.Position));
+    }
+    void NoteState() {
+        static const char* const names[] = {"Measuring", "Idle",     "Starting",
+                                            "Armed",     "Scanning", "Lost"};
+        if (std::exchange(m_state, m_machine.GetState()) != m_machine.GetState())
+            m_log << names[int(m_machine.GetState())];
+    }
+    void LiftRateLimit() override { m_log << "lift"; }
+    void SendDataRate(int rate, bool confirm) override {
+        m_log << QString("rate:%1%2").arg(rate).arg(confirm ? "?" : "");
+    }
+    void ZeroEncoder() override { m_log << "zero"; }
+    void OnRateMeasured(double rate) override { m_log << QString("measured:%1").arg(rate); }
+    void OnTrouble(LineTrouble trouble) override {
+        static const char* const names[] = {"no-answer", "no-data", "no-encoder"};
+        m_log << names[int(trouble)];
+    }
+
+    LineAcquisition m_machine;
+    LineAcquisition::State m_state = LineAcquisition::State::Idle;
+    LiveTime m_now = 1h;
+    int64_t m_stamp = 0;
+    QStringList m_log;
+};
+
+TEST(LineAcquisition, FollowsItsEvents) {
+    const LineRules newer{.TimeRatio = 0.9125};
+    const LineRules older{.NewerHardware = false, .StartIsConfirmed = false, .TimeRatio = 0.9125};
+    const LineRules confirmed{.NewerHardware = false, .NearestRate = true};
+    const LineSetup wheel{.Length = 100}, inches{.Imperial = true, .Length = 4};
+    const LineSetup timed{.TimeBased = true, .Length = 100, .StartDelay = 2};
+    const LineSetup timedInches{.TimeBased = true, .Imperial = true, .Length = 4};
+    const struct {
+        const char* What;
+        LineRules Rules;
+        LineSetup Setup;
+        const char *Script, *Outcome;
+    } cases[] = {
+        {"settles, counts, sends and waits", newer, wheel, "open flow:1000 at:0 flow:200 at:0",
+         "lift rate:2500 Measuring counted:0"},
+        {"only the answer to the rate ends it", newer, wheel,
+         "open ack flow:2000 ack flow:2100 at:0 start ack",
+         "lift rate:2500 Measuring rate:66? measured:100 Idle"},
+        {"by time it asks for more", older, timed, "open flow:4100 ack",
+         "Measuring rate:92? measured:100 Idle"},
+        {"another kind rounds otherwise", confirmed, wheel, "open flow:4100 ack start",
+         "Measuring rate:65? measured:100 Idle rate:65? zero Starting"},
+        {"no data at all", older, wheel, "open +8900 start +100 at:0 ack start",
+         "Measuring no-answer Lost"},
+        {"a late answer", older, wheel, "open flow:10000 ack",
+         "Measuring rate:66? measured:100 Idle"},
+        {"an answer after nine seconds", older, wheel, "open flow:10100 ack",
+         "Measuring rate:66? no-answer Lost"},
+        {"a stored rate", newer, timed, "open:1000", "lift rate:2500 rate:913"},
+        {"measuring again, only when idle", older, wheel, "open:1000 at:0 start again stop again",
+         "zero Armed Idle Measuring"},
+        {"an answer that nobody waits for", older, wheel, "open:1000 at:0 ack at:0", ""},
+
+        {"no start without an encoder", older, wheel, "open:1000 start at:- start", ""},
+        {"begins near zero, with its sign", newer, wheel,
+         "open:1000 at:40 start at:0 ack at:5 at:-5 at:-4.9 at:120 stop at:3",
+         "lift rate:2500 rate:651 rate:650? zero Starting Armed first:-4.9 Scanning next:120 Idle"},
+        {"the window is in millimetres", older, inches, "open:1000 at:0 start at:6 at:2.54 at:50.8",
+         "zero Armed first:0.1 Scanning next:2"},
+        {"a second press before the answer", confirmed, wheel,
+         "open:1000 at:0 start stop ack at:0 flow:6000", "rate:650? zero Starting Idle"},
+        {"no answer to Start", confirmed, wheel, "open:1000 at:0 start flow:5000 ack at:0",
+         "rate:650? zero Starting no-answer Lost"},
+        {"a cut record is passed over", older, wheel, "open:1000 at:0 start cut at:1 cut at:2",
+         "zero Armed first:1 Scanning next:2"},
+        {"the encoder is pulled", older, wheel, "open:1000 at:0 start at:- at:0 start at:0 at:-",
+         "zero Armed no-encoder Idle zero Armed first:0 Scanning no-encoder Idle"},
+        {"silence is told once", older, wheel, "open:1000 at:0 start at:0 +2900 at:1 +9000",
+         "zero Armed first:0 Scanning next:1 no-data Idle"},
+        {"the program's own pause is none", older, wheel, "open:1000 at:0 start stall:8000 at:0",
+         "zero Armed first:0 Scanning"},
+        {"the connection is cut", older, wheel, "open:1000 at:0 start at:0 lose +9000 start",
+         "zero Armed first:0 Scanning Lost"},
+
+        {"by the clock, after the delay", older, timed,
+         "open:1000 start +1900 at:- +100 at:- +2500 at:- flow:7500 at:- +100 at:-",
+         "Armed first:0 Scanning next:25 next:100 next:101 Idle"},
+        {"by time stamps, in parts of an inch", newer, timedInches,
+         "open:1000 start ack at:- +700 at:- flow:9200 +200 at:-",
+         "lift rate:2500 rate:913 rate:850? Starting Armed first:0 Scanning next:0.28 next:4.04 "
+         "Idle"},
+        {"time stamps that stand still", newer, timed,
+         "open:1000 start ack flow:2500 +2500 old +2400 old +100",
+         "lift rate:2500 rate:913 rate:850? Starting Armed Scanning no-data Idle"},
+    };
+    for (const auto& [what, rules, setup, script, outcome] : cases)
+        EXPECT_EQ(LineScript(rules, setup).Play(script).toStdString(), outcome) << what;
+}
+
+TEST(LineAcquisition, AsksForLessTheMoreOftenItDraws) {
+    for (const auto& [redraws, ratio] :
+         {std::pair{50, 0.9125}, {0, 0.85}, {10, 0.95}, {120, 0.825}})
+        EXPECT_NEAR(RedrawRatio(redraws), ratio, 1e-4) << redraws;
+}
+
+} // namespace

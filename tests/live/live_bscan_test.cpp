@@ -1,0 +1,366 @@
+#include "link/devices/trigger_box.h"
+#include "live/live_test_support.h"
+#include "support/full_disk.h"
+#include "views/bscan/bscan_post_dialog.h"
+
+namespace {
+
+using LiveBScanEverywhere = LiveBScanTest;
+using LiveBScanHardware = LiveBScanTest;
+using LiveBScanScreen = LiveBScanTest;
+INSTANTIATE_TEST_SUITE_P(, LiveBScanEverywhere,
+                         testing::Values(LiveCase{1}, LiveCase{2}, LiveCase{1, true},
+                                         LiveCase{2, true}));
+INSTANTIATE_TEST_SUITE_P(, LiveBScanHardware, testing::Values(LiveCase{1}, LiveCase{2}));
+INSTANTIATE_TEST_SUITE_P(, LiveBScanScreen, testing::Values(LiveCase{2}));
+
+/// Each column up to `end` has a depth that the plate has within `columns` of it, to one sample.
+/// The scan measures to the flank, which comes a little before the peak.
+void ExpectPlate(BScanData& scan, double unit, double end, double columns = 1) {
+    const CSpecimen plate;
+    const double column = scan.GetStep() * unit;
+    const double sample = 50.0 / 399 + 5.92 / 80 / 2; // it is made of whole ticks of 80 MHz
+    EXPECT_NEAR(scan.GetDepth(scan.PositionToColumn(float(20 / unit))) * unit, 12, 0.5);
+    scan.BaseSettings().SetChoice(MeasuringMode::FirstPeak);
+    scan.ReevaluateColumns();
+    int inclusionColumns = 0;
+    for (int i = 1; i < scan.PositionToColumn(float(end / unit)); ++i) {
+        const double position = scan.IndexToPosition(float(i)) * unit;
+        double least = 1e9, greatest = 0;
+        for (double part = -columns; part <= columns; part += 0.125) {
+            const double x = position + part * column;
+            least = std::min(least, plate.InclusionDepth(x).value_or(plate.Thickness(x)));
+            greatest = std::max(greatest, plate.Thickness(x));
+        }
+        const double depth = scan.GetDepth(i) * unit;
+        ASSERT_GE(depth, least - sample) << "at " << position;
+        ASSERT_LE(depth, greatest + sample) << "at " << position;
+        inclusionColumns += depth < plate.Thickness(position) - 1;
+    }
+    EXPECT_GT(inclusionColumns * column, 10);
+}
+
+bool IsMenuItemEnabled(const QWidget& screen, Text text) {
+    for (const QAction* action : screen.findChildren<QAction*>())
+        if (action->text().startsWith(LangText(text)))
+            return action->isEnabled();
+    return false;
+}
+
+QString StatusOf(const QWidget& screen) {
+    const auto* box = screen.findChild<CDLG_MessageBox*>();
+    QString text;
+    if (box && box->isVisible())
+        for (const QLabel* label : box->findChildren<QLabel*>())
+            text += label->text();
+    return text;
+}
+
+bool Comes(const char* screen) {
+    return WaitUntil([=] {
+        return NavigationScreen() && NavigationScreen()->inherits(screen) &&
+               !QApplication::activeModalWidget();
+    });
+}
+
+TEST_P(LiveBScanEverywhere, RecordsThePlateThereAndBack) {
+    Open();
+    BeginScan();
+    EXPECT_FALSE(IsEnabled(CBScanDialog::IdBack) || IsEnabled(CBScanDialog::IdScanLength) ||
+                 IsMenuItemEnabled(*Screen, Text::Save));
+    for (const int millimetres : {100, 200, 290})
+        MoveTo(millimetres);
+    Order("damage message"); // is no pulled encoder
+    for (const int millimetres : {200, 140})
+        MoveTo(millimetres);
+    Press(Key::Escape);
+    ASSERT_EQ(Screen->GetState(), State::Idle);
+
+    const auto scan = SaveAndRead();
+    ASSERT_TRUE(scan);
+    EXPECT_EQ(scan->Imperial, GetParam().Imperial);
+    EXPECT_EQ(scan->InspectionName, "Default");
+    EXPECT_TRUE(std::ranges::equal(scan->Depths(), Screen->Scan().Depths()));
+    ExpectPlate(*scan, Unit(), 280);
+}
+
+TEST_P(LiveBScanHardware, RecordsThePlateOnTheWayFromThePulserScreenAndBack) {
+    GetActivePulrec().SetChoice(DisplayMode::FullWave);
+    GetActivePulrec().SaveToRegistry();
+    CNavigation navigation(Screens());
+    const Provide<INavigator> provided(navigation);
+    navigation.Navigate(nullptr, ScreenCode::ScansMenu, ScansResult::BScan);
+    ASSERT_TRUE(Comes("CPulrecDlg"));
+    QWidget& next =
+        *static_cast<CPulrecDlg*>(NavigationScreen())->FindControl(int(PulserButton::Next));
+    ASSERT_TRUE(WaitUntil([&] { return next.isEnabled(); }, Patience));
+    PulserOperator::Touch(next);
+    ASSERT_TRUE(Comes("CBScanDialog"));
+    Screen = static_cast<CBScanDialog*>(NavigationScreen());
+    EXPECT_EQ(Screen->GetState(), State::Measuring);
+
+    BeginScan();
+    constexpr int Speed = 25;
+    MoveTo(65, Speed);
+    Press(Key::F8);
+    const auto scan = SaveAndRead();
+    ASSERT_TRUE(scan);
+    // Older hardware keeps the pulser screen's 25 A-scans a second, which lie columns apart.
+    int32_t counted = 0;
+    CRegistry("KAVORN\\PELVISTA\\BScanInit").ReadInt("ProcessedAScans", counted);
+    const double measured = counted / 3.0;
+    ASSERT_GT(measured, GetParam().Generation >= 2 ? 100 : 10);
+    ExpectPlate(*scan, 1, 65, std::max(1.0, Speed / (0.65 * measured) / scan->GetStep() + 0.5));
+
+    Press(Key::Escape);
+    ASSERT_TRUE(Comes("CPulrecDlg"));
+    EXPECT_FALSE(InstrumentLink().IsStreaming());
+}
+
+TEST_P(LiveBScanHardware, ScansByTimeWithTheHandLeftAlone) {
+    Choices().WriteInt("TimeBased", 1);
+    Choices().WriteFloat("TimeOut", 0);
+    Choices().WriteFloat("ScanLength", 600);
+    Order("encoder off");
+    Order("pass 60");
+    Open();
+    Start();
+    const BScanData& live = Screen->Scan();
+    ASSERT_TRUE(WaitUntil([&] { return live.GetDepth(live.PositionToColumn(70)) > 0; }, Patience));
+    Press(Key::F8);
+    const auto scan = SaveAndRead();
+    ASSERT_TRUE(scan);
+    EXPECT_EQ(scan->ScanTime, 10);
+    if (GetParam().Generation >= 2) // older hardware tells no time, so a busy machine shifts it
+        ExpectPlate(*scan, 1, 65, 3);
+}
+
+TEST_P(LiveBScanHardware, MeasuresFromTheInterfaceEcho) {
+    Order("water 5");
+    GetActivePulrec().ChangeParamValue(Param::aStart, 3);
+    GetActivePulrec().ChangeParamValue(Param::IEActive, 1);
+    Open();
+    BeginScan();
+    MoveTo(20);
+    Order("water 6.5");
+    MoveTo(60);
+    Press(Key::F8);
+    const auto scan = SaveAndRead();
+    for (const auto& [position, depth] : {std::pair{10.0F, 12}, {30, 12}, {50, 5}})
+        EXPECT_NEAR(scan->GetDepth(scan->PositionToColumn(position)), depth, 0.5) << position;
+}
+
+TEST_P(LiveBScanHardware, MeasuresItsRateOnceForTheSameSettings) {
+    const size_t before = Instrument.Simulator.Ask([](auto& it) { return it.Commands().size(); });
+    Open(true);
+    EXPECT_EQ(Screen->GetState(), State::Measuring);
+    Press(Key::Escape);
+    ASSERT_TRUE(Reaches(State::Idle));
+    EXPECT_FALSE(Screen->Scan().HasScanData());
+    EXPECT_EQ(QApplication::activeModalWidget(), nullptr);
+
+    std::vector<int32_t> codes;
+    for (const auto& command : Instrument.Simulator.Ask([](auto& it) { return it.Commands(); }))
+        codes.push_back(command.Code);
+    codes.erase(codes.begin(), codes.begin() + ptrdiff_t(before));
+    std::erase_if(codes, [](int code) { return code < 4102 || (code > 4104 && code < 4122); });
+    const std::vector<int32_t> newer = {4130, 4130, 4122, 4104, 4102, 4123, 4130};
+    const std::vector<int32_t> older = {4122, 4104, 4102, 4123, 4129};
+    EXPECT_EQ(codes, GetParam().Generation >= 2 ? newer : older);
+
+    Open(true);
+    EXPECT_EQ(Screen->GetState(), State::Idle);
+    GetActivePulrec().ChangeParamValue(Param::aStart, 2.5);
+    Open(true);
+    EXPECT_EQ(Screen->GetState(), State::Measuring);
+    GetActivePulrec().ChangeParamValue(Param::aStart, 2); // what did not finish was not stored
+    Open(true);
+    EXPECT_EQ(Screen->GetState(), State::Idle);
+    CRegistry("KAVORN\\PELVISTA\\BScanInit").WriteInt("ProcessedAScans", 0);
+    Open(true);
+    EXPECT_EQ(Screen->GetState(), State::Measuring);
+}
+
+TEST_P(LiveBScanScreen, KeepsTheScanWhateverHappensToTheInstrument) {
+    Open();
+    for (const auto& [trouble, cure, told] :
+         {std::tuple{"encoder off", "encoder on", Text::EncoderLostInScan},
+          {"silence on", "silence off", Text::NoDataFromInstrument},
+          {"lose", "", Text::NoText}}) {
+        SCOPED_TRACE(trouble);
+        BeginScan();
+        MoveTo(60);
+        Order(trouble);
+        ASSERT_TRUE(Reaches(told == Text::NoText ? State::Lost : State::Idle));
+        EXPECT_EQ(StatusOf(*Screen), LangText(told));
+        EXPECT_EQ(Readout(CBScanDialog::IdDepth).isEmpty(), told != Text::EncoderLostInScan);
+        if (told != Text::NoText)
+            Press(Key::Enter);
+        EXPECT_TRUE(IsEnabled(CBScanDialog::IdBack));
+        ExpectPlate(*SaveAndRead(), 1, 60);
+        Order(cure);
+    }
+    EXPECT_FALSE(IsEnabled(CBScanDialog::IdStartStop));
+    Press(Key::Escape);
+    EXPECT_FALSE(Screen->isVisible());
+}
+
+TEST_P(LiveBScanScreen, TellsOfSilenceWhenItsDialogHasEnded) {
+    Open();
+    BeginScan();
+    Press(Key::F8);
+    DialogScript script;
+    script.In<QDialog>([&](QDialog& dialog) {
+        const auto hold = script.Hold();
+        Order("silence on");
+        EXPECT_TRUE(WaitUntil([&] { return Readout(CBScanDialog::IdDepth).isEmpty(); }, Patience));
+        EXPECT_EQ(StatusOf(*Screen), "");
+        dialog.reject();
+    });
+    Press(Key::F12);
+    EXPECT_TRUE(WaitUntil([&] { return StatusOf(*Screen) == LangText(Text::NoDataFromInstrument); },
+                          Patience));
+}
+
+TEST_P(LiveBScanScreen, WaitsForTheAnswerToStartButNotForEver) {
+    Open();
+    Order("answer hold");
+    Start();
+    EXPECT_EQ(Screen->GetState(), State::Starting);
+    Press(Key::Escape);
+    EXPECT_TRUE(Screen->isVisible());
+    BoxReader boxes;
+    Start();
+    ASSERT_TRUE(WaitUntil([&] { return !boxes.Texts.isEmpty(); }, Patience));
+    EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::LostConnectionInScan)});
+    EXPECT_TRUE(IsEnabled(CBScanDialog::IdBack));
+}
+
+TEST_P(LiveBScanScreen, FollowsTheProbeOverALongPlate) {
+    Choices().WriteFloat("ScanLength", 5000);
+    Order("long on");
+    Order("answer 200");
+    Open();
+    BeginScan();
+    Order("move 3000 2900");
+    const auto& picture = Screen->Control<CBScanCtrl>(CBScanDialog::IdPicture);
+    const int pocket = Screen->Scan().PositionToColumn(2900);
+    ASSERT_TRUE(WaitUntil(
+        [&] { return Screen->Scan().GetDepth(pocket) > 0 && picture.Geometry().Shows(pocket); },
+        Patience));
+    EXPECT_NEAR(Screen->Scan().GetDepth(pocket), 6.8, 0.8);
+}
+
+TEST_P(LiveBScanScreen, MakesThePulserSafeAndScansOn) {
+    GetActivePulrec().ChangeParamValue(Param::PulseWidth, 200);
+    Open();
+    BeginScan();
+    BoxReader boxes;
+    Order("alarm 1");
+    Order("alarm 1");
+    MoveTo(40);
+    EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::PulserAlarmResetToo)});
+    EXPECT_LT(GetActivePulrec().GetParamFloat(Param::PulseWidth), 200);
+}
+
+TEST_P(LiveBScanScreen, SavesNothingBeforeAScanAndTriesAgainAfterAFailure) {
+    Open();
+    {
+        BoxReader boxes;
+        Press(Key::F12);
+        EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::NoScanToSave)});
+    }
+    Press(Key::Right);
+    EXPECT_EQ(Screen->Scan().ScanLength, 290);
+    BeginScan();
+    MoveTo(60);
+    Press(Key::Right);
+    Press(Key::F8);
+    QTest::mouseDClick(Screen->FindControl(CBScanDialog::IdStartStop), Qt::LeftButton);
+    QTest::mouseRelease(Screen->FindControl(CBScanDialog::IdStartStop), Qt::LeftButton);
+    Press(Key::Right);
+    EXPECT_EQ(Screen->Scan().ScanLength, 290);
+    {
+        const FullDisk full(20'000);
+        QString told;
+        DialogScript script;
+        script.ChooseFile().In<CNoticeBox>([&](CNoticeBox& box) {
+            told = box.Content().Text;
+            PressButton(box, 0);
+        });
+        Press(Key::F12);
+        ASSERT_TRUE(WaitUntil([&] { return told == LangText(Text::FileNotSaved); }, Patience));
+    }
+    ExpectPlate(*SaveAndRead(), 1, 60);
+}
+
+TEST_P(LiveBScanScreen, RemembersItsChoicesWithinTheirLimits) {
+    Choices().WriteFloat("ScanLength", 5000);
+    Choices().WriteString("Encoder", "wheel");
+    Open();
+    auto& encoder = Screen->Control<QComboBox>(CBScanDialog::IdEncoder);
+    ASSERT_TRUE(WaitUntil([&] { return encoder.currentText() == "Wheel"; }));
+    EXPECT_EQ(EncoderList().GetAxis(0)->scale, 0.1F);
+    EXPECT_EQ(Screen->Scan().GetAScanCount(), 3000);
+
+    auto& byTime = Screen->Control<QCheckBox>(CBScanDialog::IdTimeBased);
+    byTime.click();
+    for (const Key key : {Key::F2, Key::Right, Key::F3, Key::Left})
+        Press(key);
+    Open();
+    EXPECT_EQ(Screen->Scan().ScanLength, 1000);
+    EXPECT_EQ(Screen->Scan().ScanTime, 11);
+    EXPECT_EQ(Screen->Scan().StartDelay, 2);
+    Start();
+    EXPECT_EQ(Readout(CBScanDialog::IdLength), "2 s");
+}
+
+TEST_P(LiveBScanScreen, StartsAndStopsByTheTriggerBox) {
+    CTriggerBoxPoller box;
+    const Provide<CTriggerBoxPoller> provided(box);
+    Open();
+    ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CBScanDialog::IdStartStop); }));
+    emit box.Triggered();
+    ASSERT_TRUE(Reaches(State::Scanning));
+    emit box.Triggered();
+    EXPECT_EQ(Screen->GetState(), State::Idle);
+}
+
+TEST_P(LiveBScanScreen, OpensItsFileAndComesBack) {
+    Open();
+    BeginScan();
+    MoveTo(20);
+    Press(Key::F8);
+    DialogScript script;
+    const QString path = Save(script);
+    TearDown();
+
+    CNavigation navigation(Screens());
+    const Provide<INavigator> provided(navigation);
+    navigation.Navigate(nullptr, ScreenCode::BScanChannel, ScanResult::Next);
+    for (const bool byKey : {true, false}) {
+        ASSERT_TRUE(Comes("CBScanDialog"));
+        script.ChooseFile(path);
+        PressKeys(*NavigationScreen(), {Key::F11});
+        ASSERT_TRUE(Comes("CBScanPPDlg"));
+        if (byKey)
+            PressKeys(*NavigationScreen(), {Key::Escape});
+        else
+            Order("send 8194");
+    }
+    ASSERT_TRUE(Comes("CBScanDialog"));
+    QFile::resize(path, 1000);
+    bool told = false;
+    script.ChooseFile(path).In<CNoticeBox>([&](CNoticeBox& box) {
+        told = true;
+        PressButton(box, 0);
+    });
+    PressKeys(*NavigationScreen(), {Key::F11});
+    ASSERT_TRUE(WaitUntil([&] { return told; }, Patience));
+    ASSERT_TRUE(Comes("CBScanDialog"));
+    PressKeys(*NavigationScreen(), {Key::Escape});
+    ASSERT_TRUE(Comes("CPulrecDlg"));
+    EXPECT_FALSE(GetActivePulrec().DgsAllowed);
+}
+
+} // namespace

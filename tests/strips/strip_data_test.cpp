@@ -1,0 +1,230 @@
+#include "foundation/current.h"
+#include "strips/strip_test_support.h"
+#include "views/strips/screen/strip_ruler.h"
+#include "views/strips/strip_edit.h"
+#include "views/strips/strip_kinds.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+TEST(StripColumns, GapsAreFilledButNothingRecordedIsLost) {
+    StripColumns columns(false, 10);
+    const auto put = [&](int16_t mark, int column, size_t samples = 4) {
+        const std::vector<int16_t> trace(samples, mark);
+        return columns.PutAScan({trace, trace}, column);
+    };
+    // Capitals were recorded, small letters are copies.
+    const auto text = [&] {
+        std::string marks;
+        for (int i = 0; i < columns.Count(); ++i)
+            marks += char(columns.Traces(i).First[0] +
+                          (columns.State(i) == ColumnState::GapCopy ? 'a' - 'A' : 0));
+        return marks;
+    };
+    EXPECT_EQ(put('A', 2), (ColumnRange{0, 3}));
+    put('B', 4);
+    put('C', 7);
+    EXPECT_EQ(text(), "aaAbBccC");
+    EXPECT_EQ(put('D', 1), (ColumnRange{1, 7}));
+    EXPECT_EQ(text(), "aDAdBddC");
+    put('E', 150);
+    EXPECT_EQ(text(), "aDAeBeeCeE");
+    EXPECT_EQ(put('F', 3, 5).Count() + put('G', -1).Count(), 0);
+    EXPECT_EQ(text(), "aDAeBeeCeE");
+}
+
+TEST(StripGeometry, BandsMeetAndEveryPixelFindsItsSlotAgain) {
+    StripGeometry geometry = {.Origin = -20, .Step = 0.5F, .Slots = 4};
+    geometry.Fit(6);
+    EXPECT_THAT((std::vector{geometry.ContentOf(0), geometry.ContentOf(1), geometry.ContentOf(2),
+                             geometry.ContentOf(3), geometry.ContentOf(4)}),
+                ElementsAre(0, 2, 3, 5, 6));
+    for (const int count : {1, 77, 560, 40'000})
+        for (const bool flipped : {false, true}) {
+            geometry = {.Origin = -20, .Step = 0.5F, .Slots = count, .Flipped = flipped};
+            geometry.Fit(560);
+            geometry.Scroll = geometry.MaxScroll();
+            const auto [first, end] = geometry.VisibleSlots();
+            EXPECT_EQ(end, count);
+            EXPECT_EQ(geometry.EdgeOf(geometry.PositionOf(end)), flipped ? 0 : 560);
+            for (int slot = first; slot < end; ++slot)
+                ASSERT_EQ(geometry.SlotAtView(geometry.MiddleOf(geometry.PositionOf(slot))), slot);
+        }
+}
+
+TEST(StripRuler, ItsLabelsFindRoom) {
+    EXPECT_EQ(StripRuler::TickStep(200, false), 20);
+    EXPECT_EQ(StripRuler::TickStep(600, false), 40);
+    EXPECT_EQ(StripRuler::TickStep(10, true), 1);
+    EXPECT_EQ(StripRuler::TickStep(45, true), 5);
+}
+
+TEST(StripPicture, AFlawStandsAtItsPlaceInEveryStripHoweverItLies) {
+    const auto inspection = TestInspection({{StripType::Map, -10, {{50, 51}}},
+                                            {StripType::Pe, 20, {{50, 51}}},
+                                            {StripType::Tofd, 0, {{50, 51}}}});
+    StripGeometry geometry = inspection->Geometry(230);
+    ASSERT_EQ(geometry.Slots, 230);
+    for (const auto& [vertical, flipped] : {std::pair{false, false}, {false, true}, {true, false}})
+        for (const Strip& strip : inspection->Strips) {
+            geometry.Vertical = vertical;
+            geometry.Flipped = flipped;
+            const QImage picture = DrawStripColumns(strip, {}, geometry, 100);
+            const auto line = [&](float position) {
+                return picture.copy(geometry.LineAt(geometry.MiddleOf(position), 100));
+            };
+            EXPECT_EQ(line(49), line(100));
+            EXPECT_NE(line(50), line(100));
+            EXPECT_EQ(line(52), line(100));
+            EXPECT_EQ(line(-10) == line(100), strip.Entry().Offset == -10);
+            EXPECT_EQ(line(219) == line(100), strip.Entry().Offset == 20);
+        }
+}
+
+TEST(StripPicture, ThePeBarIsTheEchosShareOfTheGate) {
+    const auto inspection = TestInspection({{StripType::Pe, 0, {{50, 60}}}});
+    const Strip& strip = inspection->Strips[0];
+    const auto barAt = [&](int x) {
+        const QImage picture = DrawStripColumns(strip, {}, inspection->Geometry(200), 160);
+        int bar = 0;
+        for (int y = 0; y < 160; ++y)
+            bar += picture.pixel(x, y) == qRgb(0xA0, 0xA0, 0xA0);
+        return bar;
+    };
+    EXPECT_NEAR(barAt(55), (29.5 - 20) * 4, 1); // the flank is two samples before the peak
+    EXPECT_EQ(barAt(70), 0);
+    strip.Settings().At(Param::aWidth).SetMin(0);
+    strip.Settings().SetParamValue(Param::aWidth, 0);
+    EXPECT_EQ(barAt(55), 0);
+}
+
+TEST(StripPicture, PiecesAreThePictureOfTheWhole) {
+    for (const StripType type : {StripType::Map, StripType::Pe, StripType::Tofd}) {
+        const auto inspection = TestInspection({{type, 0, {{20, 21}, {30, 45}}}}, 100);
+        const Strip& strip = inspection->Strips[0];
+        const StripGeometry geometry = inspection->Geometry(333);
+        const QImage whole = DrawStripColumns(strip, {}, geometry, 51);
+        for (int from = 60; from < 160; from += 7)
+            ASSERT_EQ(DrawStripColumns(strip, {}, geometry.Piece(from, from + 9), 51),
+                      whole.copy(from, 0, 9, 51));
+    }
+}
+
+TEST(StripPicture, AMapIsFullWaveWhateverTheChannelShows) {
+    const auto inspection = TestInspection({{StripType::Map, 0, {{50, 60}}}});
+    const Strip& strip = inspection->Strips[0];
+    const auto picture = [&] { return DrawStripColumns(strip, {}, inspection->Geometry(200), 80); };
+    const QImage fullWave = picture();
+    strip.Settings().SetChoice(DisplayMode::RF);
+    EXPECT_EQ(picture(), fullWave);
+    strip.Settings().SetParamValue(Param::Gain, TestGain - 6);
+    EXPECT_NE(picture(), fullWave);
+}
+
+TEST(StripPicture, OverTheCurveEchoesOfOneSizeLookAlikeAtAnyDepth) {
+    const auto inspection = TestInspection({{StripType::Map, 0, {{50, 60}}}});
+    const Strip& strip = inspection->Strips[0];
+    const auto lookAlike = [&](bool normalize) {
+        const QImage picture =
+            DrawStripColumns(strip, {.NormalizeToDac = normalize}, inspection->Geometry(200), 400);
+        return picture.pixel(55, 120) == picture.pixel(55, 319);
+    };
+    auto& curve = strip.Settings().Curves.DacTable[0];
+    std::fill(curve.begin(), curve.begin() + 200, 0.6F);
+    std::fill(curve.begin() + 200, curve.end(), 0.9F);
+    EXPECT_FALSE(lookAlike(true)); // the curve is off
+    strip.Settings().At(Param::DACMode).SetMax(ValueOf(DacMode::Curve));
+    strip.Settings().SetChoice(DacMode::Curve);
+    EXPECT_TRUE(lookAlike(true));
+    EXPECT_FALSE(lookAlike(false));
+}
+
+TEST(StripDefects, RunsAtOnePlaceAreOneDefect) {
+    const auto inspection =
+        TestInspection({{StripType::Map, -10, {{-8, -4}, {50, 60}, {100, 150}, {180, 200}}},
+                        {StripType::Pe, 20, {{51.5F, 62}, {100, 152.5F}}},
+                        {StripType::Tofd, 0, {{70, 80}}}},
+                       200, 0.5F);
+    EXPECT_THAT(DefectTexts(inspection->DetectDefects()),
+                ElementsAre("1: -8--4 in 1", "2: 50-60 in 3", "3: 100-150 in 1",
+                            "4: 100-152.5 in 2", "5: 180-189.5 in 1"));
+    inspection->Strips[0].Hidden = true;
+    EXPECT_THAT(DefectTexts(inspection->DetectDefects()),
+                ElementsAre("1: 51.5-62 in 2", "2: 100-152.5 in 2"));
+}
+
+TEST(StripDefects, TheToleranceIsTwoMillimetresInInchesToo) {
+    const auto inspection = TestInspection({{StripType::Map, 0, {{1, 1.2F}, {3, 3.2F}}},
+                                            {StripType::Map, 0, {{1.04F, 1.24F}, {3.4F, 3.6F}}}},
+                                           5, 0.04F);
+    inspection->Imperial = true;
+    EXPECT_THAT(DefectTexts(inspection->DetectDefects()),
+                ElementsAre("1: 1-1.2 in 3", "2: 3-3.2 in 1", "3: 3.4-3.6 in 2"));
+}
+
+TEST(StripSegments, TheInnermostHoldsAlsoBeforeZero) {
+    const auto inspection = TestInspection({{StripType::Pe, -100, {{-100, 0}}}});
+    Strip& strip = inspection->Strips[0];
+    const int32_t quiet = strip.AddSegment(-30, -10, AtGain(strip, TestGain - 20));
+    strip.AddSegment(-80, -60, AtGain(strip, TestGain - 20));
+    strip.AddSegment(-60, -50, AtGain(strip, TestGain - 20)); // beside it, not inside
+    strip.AddSegment(-25, -20, AtGain(strip, TestGain));
+    EXPECT_EQ(strip.Segments.GetDepthAt(-55), 2);
+    EXPECT_EQ(strip.Segments.GetUpperBound(-90), -80);
+    EXPECT_EQ(strip.Segments.GetLowerBound(-40), -50);
+    EXPECT_THAT(
+        DefectTexts(inspection->DetectDefects()),
+        ElementsAre("1: -100--80 in 1", "2: -50--30 in 1", "3: -25--20 in 1", "4: -10-0 in 1"));
+    strip.RemoveSegment(quiet);
+    EXPECT_EQ(inspection->DetectDefects().size(), 2U);
+}
+
+TEST(StripEdits, NewSettingsAndRestoreConcernOneStrip) {
+    const auto inspection =
+        TestInspection({{StripType::Map, 0, {{50, 60}}}, {StripType::Pe, 0, {{50, 60}}}});
+    for (Strip& strip : inspection->Strips)
+        strip.AddSegment(100, 120, AtGain(strip, TestGain));
+    Strip& first = inspection->Strips[0];
+    SetStripSettings(*inspection, first, *AtGain(first, TestGain - 20));
+    EXPECT_FALSE(first.Segments.HasUserSegments());
+    EXPECT_TRUE(inspection->Strips[1].Segments.HasUserSegments());
+    EXPECT_THAT(DefectTexts(inspection->DetectDefects()), ElementsAre("1: 50-60 in 2"));
+
+    ApplyStripEdit(*inspection, {.Changed = StripEditRecord::Restore});
+    EXPECT_FALSE(first.SettingsEdited);
+    EXPECT_THAT(DefectTexts(inspection->DetectDefects()), ElementsAre("1: 50-60 in 3"));
+
+    for (const int strip : {0, 1})
+        ApplyStripEdit(
+            *inspection,
+            {.Hidden = true, .StripIndex = strip, .Changed = StripEditRecord::Visibility});
+    EXPECT_THAT(inspection->VisibleStrips(), ElementsAre(1));
+}
+
+TEST(StripInspection, TheScanIsLongEnoughForItsProbes) {
+    EXPECT_EQ(StripStep(3, false), 2);
+    EXPECT_FLOAT_EQ(StripStep(3, true), 0.08F);
+    EXPECT_EQ(StripStep(0, false), 1);
+    const auto inspection = TestInspection({{StripType::Map, -61}}, 200, 4);
+    inspection->DefineScanParams();
+    EXPECT_EQ(inspection->ScanLength.Min(), 124);
+    EXPECT_EQ(inspection->ScanLength.GetValue(), 124);
+    EXPECT_THAT(inspection->ScanLength.Steps(), ElementsAre(4, 40, 200, 2000));
+}
+
+TEST(StripInspection, ALiveScreenGetsBackWhatItCanUse) {
+    SettingsStore store(QString{});
+    const Provide<SettingsStore> provide(store);
+    CRegistry key(QStringLiteral("KAVORN\\PELVISTA\\MultiStripTest\\"));
+    const auto before = TestInspection({{}}, 300), after = TestInspection({{}}, 100);
+    before->Flip = true;
+    before->TimeBased = false;
+    before->Coloring.Colors.ColorPaletteNum = 6;
+    before->SaveViewSettings(key);
+    after->LoadViewSettings(key);
+    EXPECT_EQ(after->ScanLength.GetValue(), 300);
+    EXPECT_TRUE(after->Flip && !after->TimeBased);
+    EXPECT_EQ(after->Coloring.Colors.ColorPaletteNum, 0);
+}

@@ -1,0 +1,362 @@
+#include "foundation/zip.h"
+#include "strips/strip_test_support.h"
+#include "support/channel_record_bytes.h"
+#include "support/full_disk.h"
+#include "views/strips/strip_file.h"
+#include "views/strips/strip_view_section.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+/// Writes a file of two strips, a map and a TOFD strip 20 mm behind it, as the layout tables say.
+/// The second column of each is empty, and every sample is its column's number.
+struct StripFileBytes {
+    static constexpr int Samples = 8, Columns = 5;
+
+    QString Tag = QStringLiteral("CDLG_MultiStrip");
+    int Version = 5;
+    int Fields = Version; ///< the version whose fields it has
+    int Section = 4;      ///< 0 for none
+    int Block = 5;
+    int ChannelUnit = 0;
+    bool FramedOldPictures = false;
+    int Surplus = 0; ///< chunks beyond the columns
+    int OddColumnSamples = Samples;
+
+    ByteWriter Written() const {
+        ByteWriter out;
+        out.Frame([&] {
+            out.Header(Tag, Version);
+            out.Frame([&] { WriteView(out); });
+            WriteChannels(out, "");
+            out.Frame([&] { WritePictures(out); });
+            out.Frame([&] {
+                if (Fields >= 3)
+                    out.Put(int32_t(0)).Text(QStringLiteral("Wheel")).Put(0.25F);
+                if (Section)
+                    WriteSection(out);
+            });
+            for (const bool tofd : {false, true})
+                out.Frame([&] { WriteBlock(out, tofd); });
+        });
+        return out;
+    }
+
+    static void Ints(ByteWriter& out, std::initializer_list<int32_t> values) {
+        for (const int32_t value : values)
+            out.Put(value);
+    }
+
+private:
+    static ByteWriter& ArchiveText(ByteWriter& out, const QByteArray& text) {
+        return out.Put(uint8_t(text.size())).PutBytes(text);
+    }
+
+    void WritePictures(ByteWriter& out) const {
+        const QString name = QStringLiteral("a.dat");
+        const QByteArray packed = ZipFiles({{{name, "frames"}}});
+        const auto theOldWay = [&] {
+            out.Put(1).Put(int64_t(out.Bytes.size() + 16 + packed.size()));
+            out.Put(int64_t(packed.size())).PutBytes(packed);
+        };
+        if (Fields >= 5)
+            out.Frame([&] {
+                out.Put(uint16_t(1)).Put(1).Text(name).Frame([&] { out.PutBytes(packed); });
+            });
+        else if (FramedOldPictures)
+            out.Frame(theOldWay);
+        else
+            theOldWay();
+    }
+
+    void WriteView(ByteWriter& out) const {
+        Ints(out, {0, 3, 1, 1, 0});
+        out.Mark("step").Put(2.0F).Put(int64_t(86400)).Text(QStringLiteral("2-Jan-1970 00:00"));
+        for (const float value : {120.0F, 30.0F, 5.0F})
+            out.Frame(
+                [&] { out.Header(QStringLiteral("CPulrecParam"), 1).Put(value).Put(int16_t(0)); });
+        if (Fields >= 2)
+            out.Frame([&] {
+                out.Header(QStringLiteral("CColorRepresentation"), 1);
+                for (const float least : {0.2F, -20.0F})
+                    out.Put(16).Put(1).Put(15).Put(least).Put(1.0F);
+                out.Put(3);
+            });
+        if (Fields >= 4)
+            out.Put(int32_t(1));
+    }
+
+    void WriteChannels(ByteWriter& out, const std::string& prefix) const {
+        out.Frame([&] {
+            out.Header(QStringLiteral("ChannelsSettingsManager"), 1).Put(int32_t(2));
+            for (const int n : {1, 2}) {
+                out.Put(int32_t(1)).Mark(prefix + "offset").Put(n == 1 ? 0.0F : 20.0F);
+                out.Put(60.0F).Put(0.0F).Mark(prefix + "channel").Put(n);
+                out.Mark(prefix + "type").Put(n == 1 ? 1 : 4).Text({});
+                ChannelRecordBytes{.Unit = ChannelUnit}.Write(out); // it has exact times
+            }
+            out.Put(int32_t(1));
+        });
+    }
+
+    void WriteSection(ByteWriter& out) const {
+        // The chart has 70 columns of 2 mm.
+        const auto pixel = [](int slot) { return slot * FileStripLength / 70 + 1; };
+        out.Frame([&] {
+            out.Header(QStringLiteral("CDLG_MultiStripPP"), Section).Mark("strips").Put(2);
+            const int unfinishedPicks = int(1U << 31) | 1 | 8;
+            for (const int state : {3 | 12, unfinishedPicks | 1 << 24}) {
+                Ints(out, {1, pixel(3), state, 1, 3, pixel(10), pixel(25)});
+                for (int label = 0; label < 2; ++label)
+                    out.Put(1).Put(u'x').Put(u'\0');
+            }
+            Ints(out, {0, Columns, 0, 70});
+        });
+        out.Frame([&] {
+            out.Mark("defects").Put(1).Put(7).Put(3).Put(4.0F).Put(8.0F).Put(2);
+            if (Section >= 2)
+                out.Put(0);
+        });
+        WriteChannels(out, "first ");
+        if (Section >= 3)
+            out.Frame([&] {
+                out.Put(0).Put(1);
+                out.Put(2).Put(0).Put(20.0F).Put(140.0F).Put(1).Put(24.0F).Put(28.0F);
+                ChannelRecordBytes{.Params = {{int(Param::Gain), 11}}}.Write(out);
+                out.Put(1);
+            });
+    }
+
+    void WriteBlock(ByteWriter& out, bool tofd) const {
+        out.Header(QStringLiteral("CCTL_AScanStrip"), Block).Put(0).Mark("last").Put(Columns);
+        ArchiveText(out, "CCtlT_Base").Put(1);
+        Ints(out, {0, 0, 0, 1, 0, 1});
+        ArchiveText(out, "CCtlStrip");
+        ArchiveText(out, "CCtlStrip").Put(Block < 3 ? 1 : 2);
+        if (Block < 3)
+            Ints(out, {99, 99});
+        ArchiveText(out, "CCTL_AScanStrip").Put(Block).Put(int32_t(tofd)).Put(Columns);
+        if (Block >= 3)
+            out.Put(0);
+        if (Block >= 4)
+            ArchiveText(out, tofd ? "CCTL_TOFDStrip" : "CCTL_VolumetricStrip").Put(1);
+        if (Block >= 4 && tofd)
+            out.Put(0).Put(1).Put(int16_t(1022)).Put(int16_t(0)).Put(int16_t(0)).Put(1);
+        out.Frame([&] { out.PutBytes(ZipFiles({{{QStringLiteral("ASCANS"), Chunks()}}})); });
+    }
+
+    QByteArray Chunks() const {
+        ByteWriter out;
+        for (int column = 0; column < Columns + Surplus; ++column) {
+            const int samples = column == 3 ? OddColumnSamples : Samples;
+            out.Put(8 + samples * (Block >= 5 ? 12 : 4)).Put(column == 1 ? 0 : 2).Put(samples);
+            out.PutAll(std::vector(2 * size_t(samples), int16_t(column)));
+            if (Block >= 5)
+                out.PutAll(std::vector(2 * size_t(samples), 1000 + column));
+        }
+        return out.Bytes;
+    }
+};
+
+class StripFiles : public testing::Test {
+protected:
+    StripsOpened Open(const QByteArray& bytes, const StripFileFormat& format = MultiStripFormat) {
+        QFile out(path);
+        out.open(QIODevice::WriteOnly);
+        out.write(bytes);
+        out.close();
+        return OpenStripFile(path, format, context);
+    }
+
+    static void ExpectContents(const StripFileBytes& file, const StripInspection& read) {
+        ASSERT_EQ(read.Strips.size(), 2U);
+        const Strip &map = read.Strips[0], &tofd = read.Strips[1];
+        EXPECT_EQ(read.ScanLength.GetValue(), 120);
+        EXPECT_EQ(read.TimeOut.GetValue(), 5);
+        EXPECT_EQ(read.InspectionDate, QStringLiteral("2-Jan-1970 00:00"));
+        EXPECT_TRUE(read.Flip && read.Coloring.TofdThermal && !read.TimeBased);
+        EXPECT_EQ(read.Coloring.Colors.ColorPaletteNum, 3);
+        EXPECT_EQ(read.Coloring.Colors.NumOfColors, file.Fields >= 2 ? 16 : 255);
+        EXPECT_EQ(read.EncoderName, file.Fields >= 3 ? QStringLiteral("Wheel") : QString());
+        EXPECT_EQ(read.AlignMarkers, file.Fields >= 4);
+        EXPECT_EQ(read.ActiveStrip, file.Section ? 0 : 1); // the section hides the second
+
+        ASSERT_EQ(read.Pictures.Paths.size(), 1);
+        EXPECT_EQ(FileReader::LoadBytes(read.Pictures.Paths[0]), "frames");
+
+        EXPECT_EQ(tofd.Count(), 5);
+        EXPECT_EQ(tofd.PositionOf(4), 28);
+        EXPECT_FALSE(map.HasSampleData(1));
+        EXPECT_EQ(tofd.Traces(4).Second[7], 4);
+        EXPECT_EQ(tofd.Traces(4).HasTimes(), file.Block >= 5);
+        EXPECT_EQ(tofd.Settings().GetTOFAccuracy() != 0, file.Block >= 5);
+        const TofdStripLook stored = {TofdStripLook::Soft, true, 1022, 0, false, true};
+        const TofdStripLook applied = {TofdStripLook::Sharp, false, 638, 383, true, false};
+        EXPECT_EQ(tofd.Tofd, file.Block >= 4 ? stored : applied);
+
+        EXPECT_NE(read.AsLoadedSettings(tofd), nullptr);
+        EXPECT_EQ(tofd.GetSampleSettings(2).GetParamFloat(Param::Gain) == 11, file.Section >= 3);
+        EXPECT_EQ(&tofd.GetSampleSettings(4), &tofd.Settings());
+        EXPECT_EQ(read.ShowDefects, file.Section < 2);
+        if (!file.Section)
+            return;
+        EXPECT_THAT(DefectTexts(read.Defects), ElementsAre("7: 4-8 in 3"));
+        EXPECT_EQ(map.Cursor, 6);
+        EXPECT_EQ(map.Measurement, (StripMeasurement{20, 50}));
+        EXPECT_TRUE(tofd.Hidden && !tofd.Cursor && !tofd.Measurement);
+    }
+
+    QTemporaryDir folder;
+    QString path = folder.filePath(QStringLiteral("a.lmss"));
+    JobContext context;
+};
+
+} // namespace
+
+TEST_F(StripFiles, EveryLayoutIsReadAndComesBackFromOurOwn) {
+    const QString fdb = QStringLiteral("FDBScan");
+    for (const StripFileBytes& file :
+         std::vector<StripFileBytes>{{},
+                                     {.Version = 1, .Section = 0, .Block = 2},
+                                     {.Version = 2, .Section = 1, .Block = 3},
+                                     {.Version = 3, .Section = 2, .Block = 4},
+                                     {.Version = 4, .Section = 3, .FramedOldPictures = true},
+                                     {.Tag = fdb, .Version = 1, .Fields = 5, .Section = 0},
+                                     {.Tag = fdb}}) {
+        SCOPED_TRACE(testing::Message() << file.Version << ' ' << file.Tag.toStdString());
+        const StripFileFormat& format = file.Tag == fdb ? FdbScanFormat : MultiStripFormat;
+        const StripsOpened opened = Open(file.Written().Bytes, format);
+        ASSERT_EQ(opened.Code, ResultCode::Ok);
+        ExpectContents(file, *opened.Data);
+
+        ASSERT_EQ(SaveStripFile(path, format, *opened.Data, context).Code, ResultCode::Ok);
+        const StripsOpened again = OpenStripFile(path, format, context);
+        ASSERT_EQ(again.Code, ResultCode::Ok);
+        ExpectContents(file, *again.Data);
+    }
+}
+
+TEST_F(StripFiles, WhatOurReaderPassesOverIsWrittenForOthers) {
+    const StripsOpened opened = Open(StripFileBytes().Written().Bytes);
+    ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *opened.Data, context).Code, ResultCode::Ok);
+    const QByteArray saved = FileReader::LoadBytes(path);
+
+    constexpr int LevelOn = 1 << 25, Hidden = 1 << 24;
+    ByteWriter markers; // 70 columns in 560 pixels
+    markers.Frame([&] {
+        markers.Header(QStringLiteral("CDLG_MultiStripPP"), 4);
+        StripFileBytes::Ints(markers, {2, 1, 24, 3 | 12 | LevelOn, 1, 3, 80, 200});
+        for (const std::u16string label : {u"20.0mm", u"50.0mm"})
+            markers.Put(6).PutAll(std::vector(label.begin(), label.end())).Put(u'\0');
+        StripFileBytes::Ints(markers, {0, -1, Hidden | LevelOn, 0, 0, 0, 0});
+        markers.Put(0).Put(u'\0').Put(0).Put(u'\0');
+        StripFileBytes::Ints(markers, {0, 5, 0, 70});
+    });
+    EXPECT_TRUE(saved.contains(markers.Bytes));
+
+    ByteWriter head;
+    const auto name = [&](const std::u16string& text) -> ByteWriter& {
+        head.PutBytes("\xFF\xFE\xFF").Put(uint8_t(text.size()));
+        return head.PutAll(std::vector(text.begin(), text.end()));
+    };
+    name(u"CCtlStrip").Put(2);
+    name(u"CCTL_AScanStrip").Put(5).Put(0).Put(5).Put(0);
+    name(u"CCTL_TOFDStrip").Put(1);
+    EXPECT_TRUE(saved.contains(head.Bytes));
+}
+
+TEST_F(StripFiles, AStandardLevelThatIsOffIsNotTakenFromTheFile) {
+    const auto inspection = TestInspection({{}, {}});
+    for (Strip& strip : inspection->Strips) {
+        strip.Settings().StandardLevel = 0.5F;
+        strip.SettingsEdited = true;
+    }
+    inspection->Strips[1].Settings().StandardLevelOn = true;
+    ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *inspection, context).Code, ResultCode::Ok);
+    const StripsOpened opened = OpenStripFile(path, MultiStripFormat, context);
+    EXPECT_EQ(opened.Data->Strips[0].Settings().StandardLevel, 0);
+    EXPECT_EQ(opened.Data->Strips[1].Settings().StandardLevel, 0.5F);
+}
+
+TEST_F(StripFiles, SegmentsFindTheSameDefectsAfterSaving) {
+    const auto inspection = TestInspection({{StripType::Pe, -100, {{-90, -10}}}});
+    Strip& strip = inspection->Strips[0];
+    strip.AddSegment(-70, -20, AtGain(strip, TestGain - 20));
+    strip.AddSegment(-50, -40, AtGain(strip, TestGain));
+    auto atBackWall = AtGain(strip, TestGain);
+    atBackWall->SetParamValue(Param::aStart, 55);
+    strip.AddSegment(10, 30, std::move(atBackWall));
+    ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *inspection, context).Code, ResultCode::Ok);
+    EXPECT_THAT(
+        DefectTexts(OpenStripFile(path, MultiStripFormat, context).Data->DetectDefects()),
+        ElementsAre("1: -90--70 in 1", "2: -50--40 in 1", "3: -20--10 in 1", "4: 10-30 in 1"));
+}
+
+TEST_F(StripFiles, WhatIsNewerOrForeignIsTold) {
+    using enum ResultCode;
+    for (const auto& [file, result] : std::vector<std::pair<StripFileBytes, ResultCode>>{
+             {{.Version = 6}, NewerVersion},
+             {{.Section = 5}, NewerVersion},
+             {{.Tag = QStringLiteral("FDBScan")}, Damaged},
+             {{.ChannelUnit = 1}, FileIsImperial},
+             {{.Surplus = -1}, Damaged},
+             {{.Surplus = 1}, Damaged},
+             {{.OddColumnSamples = 9}, Damaged}}) {
+        const StripsOpened opened = Open(file.Written().Bytes);
+        EXPECT_EQ(opened.Code, result);
+        EXPECT_EQ(opened.Data != nullptr, result == NewerVersion);
+    }
+    EXPECT_EQ(OpenStripFile(folder.filePath("none"), MultiStripFormat, context).Code, FileMissing);
+}
+
+TEST_F(StripFiles, ImpossibleNumbersAndCutFilesAreDamage) {
+    const ByteWriter file = StripFileBytes().Written();
+    const auto bits = [](float value) { return std::bit_cast<int32_t>(value); };
+    for (const auto& [field, value] :
+         std::vector<std::pair<std::string, int32_t>>{{"step", bits(0)},
+                                                      {"step", bits(NAN)},
+                                                      {"offset", bits(1e6F)},
+                                                      {"channel", 0},
+                                                      {"channel", 1},
+                                                      {"channel", 33},
+                                                      {"type", 3},
+                                                      {"type", 16},
+                                                      {"strips", 3},
+                                                      {"defects", 1 << 30},
+                                                      {"last", -1},
+                                                      {"last", 1 << 30}}) {
+        QByteArray bytes = file.Bytes;
+        ByteWriter::Patch(bytes, file.Marks.at(field), value);
+        EXPECT_EQ(Open(bytes).Code, ResultCode::Damaged) << field << ' ' << value;
+    }
+    for (qsizetype size = file.Bytes.size() - 1; size > 16; size -= size / 8 + 1) {
+        QByteArray bytes = file.Bytes.first(size);
+        ByteWriter::PatchFrame(bytes, 0, size - 16);
+        EXPECT_EQ(Open(bytes).Code, ResultCode::Damaged) << size;
+    }
+}
+
+TEST_F(StripFiles, EveryColumnIsSavedHoweverFarTheProbesAreApart) {
+    const auto inspection = TestInspection({{}, {StripType::Pe, 900}}, 1800, 8);
+    ASSERT_EQ(SaveStripFile(path, MultiStripFormat.AsRecorded(), *inspection, context).Code,
+              ResultCode::Ok);
+    const StripsOpened opened = OpenStripFile(path, MultiStripFormat, context);
+    ASSERT_TRUE(opened.Data);
+    EXPECT_EQ(opened.Data->Strips[1].Count(), 225);
+    EXPECT_EQ(opened.Data->Geometry(100).Slots, 113 + 225);
+}
+
+TEST_F(StripFiles, AFailedSaveKeepsTheOldFile) {
+    const QByteArray old = StripFileBytes().Written().Bytes;
+    const StripsOpened opened = Open(old);
+    const FullDisk disk(1000);
+    EXPECT_EQ(SaveStripFile(path, MultiStripFormat, *opened.Data, context).Code,
+              ResultCode::SystemError);
+    EXPECT_EQ(FileReader::LoadBytes(path), old);
+}

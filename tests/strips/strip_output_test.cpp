@@ -1,0 +1,200 @@
+#include "platform/settings_store.h"
+#include "report/page_text.h"
+#include "report/printer.h"
+#include "report/texts.h"
+#include "strips/strip_test_support.h"
+#include "support/box_reader.h"
+#include "support/dialog_script.h"
+#include "views/bscan/bscan_post_dialog.h"
+#include "views/strips/output/color_legend.h"
+#include "views/strips/output/strip_report.h"
+#include "views/strips/screen/strip_edit_dialog.h"
+#include "views/strips/screen/strip_picks.h"
+#include "views/strips/screen/strip_screen.h"
+#include "views/strips/strip_kinds.h"
+#include "views/tofd/screen/tofd_post_dialog.h"
+
+#include <QTemporaryDir>
+#include <QThread>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+class StripOutput : public testing::Test {
+protected:
+    static std::string TextOf(const StripInspection& inspection, bool vertical = false) {
+        CPrinter printer;
+        WriteStripReport(inspection, {QStringLiteral("a.lmss"), vertical}, printer);
+        QStringList lines;
+        for (const ReportPage& page : printer.Layout())
+            lines += LinesOf(page);
+        return lines.join(u'\n').toStdString();
+    }
+    static void Choose(CDLG_MultiStripPP& screen, int command) {
+        emit screen.findChild<CMyMenuBar*>()->Command(command);
+    }
+
+    Texts texts;
+    SettingsStore settings;
+    Provide<SettingsStore> provideSettings{settings};
+};
+
+TEST_F(StripOutput, TheReportTellsWhatIsShown) {
+    using testing::HasSubstr, testing::Not;
+    const auto scan =
+        TestInspection({{StripType::Tofd}, {StripType::Pe}, {StripType::Map, 0, {{50, 60}}}}, 2500);
+    scan->InspectionDate = QStringLiteral("3-Mar-2011 09:15");
+    const std::string plain = TextOf(*scan);
+    for (const char* absent : {"Original Pulrec", "Defects", "Segment", "X1 ="})
+        EXPECT_THAT(plain, Not(HasSubstr(absent)));
+
+    scan->Strips[1].Hidden = true;
+    Strip& map = scan->Strips[2];
+    map.Settings().SetParamValue(Param::Gain, 46);
+    map.Measurement = {130, 100.5F};
+    map.AddSegment(20, 40, AtGain(map, 50));
+    AddDefect(scan->Defects,
+              {.Start = 50, .End = 60, .Status = DefectStatus::Reject, .ChannelMask = 5});
+    const std::string text = TextOf(*scan);
+    for (const char* present :
+         {"Date: 3-Mar-2011 09:15", "Number of strips: 3", "Scan Length: 2500.0mm", "Strip 1 Setup",
+          "Strip Type: TOFD", "Strip 3 Setup", "Original Pulrec:", "4 Of 4", "X1 = 130.0mm",
+          "ΔX = 29.5mm", "StartX = 50.0mm", "Status = Reject", "Affected Strips = [1, 3]",
+          "Start: 20.00 mm"})
+        EXPECT_THAT(text, HasSubstr(present));
+    EXPECT_THAT(text, Not(HasSubstr("Strip 2 Setup")));
+    EXPECT_THAT(TextOf(*scan, true), HasSubstr("1 Of 3 2 Of 3 3 Of 3"));
+}
+
+TEST_F(StripOutput, TheLegendNamesTheLevelsOfItsColors) {
+    const auto scan = TestInspection({{StripType::Map}, {StripType::Pe}, {StripType::Tofd}}, 50);
+    const ColorScale map = ColorScaleOf(scan->Strips[0], scan->Coloring).value();
+    EXPECT_EQ(map.Levels.front(), 42);
+    EXPECT_NEAR(map.Levels[5], 36, 0.05);
+    EXPECT_NEAR(map.Levels.back(), 0, 0.001);
+    EXPECT_FALSE(ColorScaleOf(scan->Strips[1], scan->Coloring));
+    const ColorScale tofd = ColorScaleOf(scan->Strips[2], scan->Coloring).value();
+    EXPECT_EQ(std::pair(tofd.Levels.front(), tofd.Levels.back()), std::pair(50.0, -50.0));
+}
+
+TEST_F(StripOutput, ALongPictureHasEveryColumnAtItsPlace) {
+    const auto scan = TestInspection({{StripType::Map, 0, {{17'500, 17'510}}}}, 100, 0.5F);
+    Strip& strip = scan->Strips[0];
+    const std::vector<int16_t> sound = TestTrace(false), flaw = TestTrace(true);
+    constexpr int FlawColumn = 33'500, Thickness = 10;
+    strip.Columns->Grow(FlawColumn + 100);
+    strip.Columns->PutAScan({sound, sound}, FlawColumn - 1);
+    strip.Columns->PutAScan({flaw, flaw}, FlawColumn);
+    for (const auto& [vertical, flipped] : {std::pair(false, true), std::pair(true, false)}) {
+        StripGeometry geometry = scan->Geometry(600);
+        geometry.Vertical = vertical;
+        geometry.Flipped = flipped;
+        const QImage image =
+            RenderStripRange(*scan, {0}, {geometry, Thickness}, 10, geometry.Extent);
+        const int ruler = StripRuler::ThicknessFor(vertical), length = geometry.Extent - 10;
+        ASSERT_EQ(image.size(), geometry.Piece(0, length).ViewSize(ruler + Thickness));
+        const StripGeometry around = geometry.Piece(FlawColumn - 5, FlawColumn + 5);
+        const int along = flipped ? geometry.Extent - FlawColumn - 5 : FlawColumn - 5 - 10;
+        EXPECT_EQ(image.copy({vertical ? QPoint(ruler, along) : QPoint(along, ruler),
+                              around.ViewSize(Thickness)}),
+                  DrawStripColumns(strip, scan->Coloring, around, Thickness));
+    }
+}
+
+TEST_F(StripOutput, APickedRangeIsExportedAndAFailureIsTold) {
+    using enum InstrumentKey;
+    CDLG_MultiStripPP screen;
+    screen.SetInspection(TestInspection({{StripType::Map}, {StripType::Pe}}, 2000));
+    screen.show();
+    const QTemporaryDir folder;
+    const auto exportTo = [&] {
+        Choose(screen, CmdExportImage);
+        PressKeys(screen, {Enter, Right, Right, Right, Right});
+        QThread::msleep(LongestStripClick + 10); // a quicker second click leaves the drag running
+        PressKeys(screen, {Enter});
+    };
+    DialogScript script;
+    script.ChooseFile(folder.filePath(QStringLiteral("a.bmp")));
+    exportTo();
+    const QImage image(folder.filePath(QStringLiteral("a.bmp")));
+    EXPECT_NEAR(image.width(), 4, 1);
+    EXPECT_EQ(image.height(), StripRuler::ThicknessFor(false) +
+                                  2 * screen.Chart().StripAt(0).GetStripThickness() + 1);
+
+    QString told;
+    script.ChooseFile(QStringLiteral("/proc/a.bmp")).In<CNoticeBox>([&](CNoticeBox& box) {
+        told = box.Content().Text;
+        box.reject();
+    });
+    exportTo();
+    EXPECT_EQ(told, LangText(Text::ExportFailed));
+}
+
+TEST_F(StripOutput, EachKindOfStripOpensInItsView) {
+    CDLG_MultiStripPP screen;
+    auto scan =
+        TestInspection({{StripType::Map}, {StripType::Pe, 0, {{50, 60}}}, {StripType::Tofd}});
+    scan->Strips[2].Entry().TofdBase = 40;
+    screen.SetInspection(std::move(scan));
+    screen.show();
+    DialogScript script;
+    Choose(screen, CmdStripInView); // a map has no view
+    script.In<CBScanPPDlg>([](CBScanPPDlg& view) {
+        const BScanData& data = *view.Scan().Data();
+        EXPECT_NEAR(data.GetDepth(data.PositionToColumn(55)), 30, 1);
+        EXPECT_TRUE(view.windowTitle().endsWith(QStringLiteral(" - Channel: 2")));
+        view.reject();
+    });
+    Choose(screen, CmdStripInView + 1);
+    script.In<CTOFDPPDlg>([](CTOFDPPDlg& view) { view.reject(); });
+    Choose(screen, CmdStripInView + 2);
+    EXPECT_TRUE(screen.isVisible());
+}
+
+TEST_F(StripOutput, TheDialogOfAStripOffersWhatCanBeDoneWithIt) {
+    using enum CDLG_StripEdit::ControlIds;
+    using testing::UnorderedElementsAre;
+    CDLG_MultiStripPP screen;
+    screen.SetInspection(TestInspection({{StripType::Map}, {StripType::Tofd}}));
+    screen.show();
+    const std::vector<Strip>& strips = screen.Inspection()->Strips;
+    const auto disabled = [](const CDLG_StripEdit& dialog) {
+        std::vector<int> ids;
+        for (const QAbstractButton* button : dialog.Client()->findChildren<QAbstractButton*>())
+            if (!button->isEnabled())
+                ids.push_back(ControlId(button));
+        return ids;
+    };
+    DialogScript script;
+    script.In<CDLG_StripEdit>([&](CDLG_StripEdit& dialog) {
+        const auto click = [&](int id) { dialog.Control<QAbstractButton>(id).click(); };
+        EXPECT_EQ(dialog.windowTitle(), QStringLiteral("Channel 1 Edit"));
+        EXPECT_THAT(disabled(dialog), UnorderedElementsAre(TofdChoice));
+        click(PeChoice);
+        EXPECT_EQ(strips[0].Type(), StripType::Pe);
+        click(LevelBox);
+        EXPECT_TRUE(strips[0].Settings().StandardLevelOn);
+        EXPECT_THAT(disabled(dialog),
+                    UnorderedElementsAre(TofdChoice, SegmentChangeButton, SegmentDeleteButton,
+                                         SegmentInstrumentButton, ShowSegmentsBox));
+        click(RestoreButton);
+        EXPECT_FALSE(dialog.Control<QAbstractButton>(LevelBox).isChecked());
+        click(ShowSegmentsBox);
+        EXPECT_THAT(disabled(dialog),
+                    UnorderedElementsAre(TofdChoice, SegmentDeleteButton, SegmentInstrumentButton));
+        click(HiddenBox);
+        EXPECT_TRUE(strips[0].Hidden);
+        EXPECT_EQ(disabled(dialog).size(), 11u) << "all but Hidden and Close";
+        click(IDOK);
+    });
+    Choose(screen, CmdStripSettings);
+    script.In<CDLG_StripEdit>([&](CDLG_StripEdit& dialog) {
+        EXPECT_THAT(disabled(dialog), UnorderedElementsAre(HiddenBox));
+        dialog.Control<QAbstractButton>(ChangeButton).click();
+    });
+    Choose(screen, CmdStripSettings + 1);
+    EXPECT_TRUE(screen.Chart().Pick());
+}
+
+} // namespace

@@ -1,0 +1,170 @@
+#include "devtools/samples/tofd_samples.h"
+#include "model/preferences.h"
+#include "signal/gain_table.h"
+#include "views/scan/scan_input.h"
+#include "views/tofd/tofd_file.h"
+
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+/// A map of 1101 columns, one for each millimetre from 0 to 1100 but for a hair.
+class TofdMap : public testing::Test {
+protected:
+    static constexpr int Samples = 600;
+    TofdMap() { SetUpOnWeld(m_channel); }
+
+    std::unique_ptr<TofdData> Create(int length = 1101, bool imperial = false,
+                                     int samples = Samples) {
+        return TofdData::CreateMap({imperial, 80, length, samples, TraceLogic::Maximum}, m_channel);
+    }
+    /// Its second trace tells it from the others; the first has an echo of that height at 30 dB.
+    static CAScan Numbered(int16_t number, float height = 0.4F, int samples = Samples) {
+        CAScan scan(samples);
+        std::vector<int16_t> first(static_cast<size_t>(samples));
+        first[first.size() / 2] = PackSample(-CGainTable::SampleLevel(height, 30));
+        scan.SetData(first, std::vector<int16_t>(first.size(), number));
+        return scan;
+    }
+    /// Of the first columns; 0 for an empty one.
+    static std::vector<int> Numbers(const TofdData& scan, int count) {
+        std::vector<int> numbers;
+        for (int column = 0; column < count; ++column) {
+            numbers.push_back(scan.IsFilled(column) ? scan.Traces(column).Second[0] : 0);
+            EXPECT_EQ(scan.Picture().pixelIndex(column, 0) != 255, scan.IsFilled(column));
+        }
+        return numbers;
+    }
+    static int PeakOf(const TofdData& scan, int column) {
+        return std::ranges::max(scan.Ordinates(column)) - 512;
+    }
+
+    CPulrec m_channel;
+};
+
+} // namespace
+
+TEST_F(TofdMap, HasTheColumnsOfItsLength) {
+    const std::tuple<int, bool, int> cases[] = {
+        {300, false, 551}, {5000, false, 5000}, {7000, false, 3500}, {20000, false, 5000},
+        {20001, false, 0}, {0, false, 0},       {10, true, 551},     {200, true, 5009},
+        {201, true, 2576}, {551, true, 7060},   {800, true, 5067},   {801, true, 0}};
+    for (const auto& [length, imperial, columns] : cases) {
+        const auto scan = Create(length, imperial);
+        EXPECT_EQ(scan ? scan->GetAScanCount() : 0, columns) << length;
+    }
+    EXPECT_FALSE(Create(300, false, 0));
+}
+
+TEST_F(TofdMap, AnAScanFillsTheWayFromTheLastOne) {
+    const auto scan = Create();
+    scan->AppendAScan(Numbered(9), -0.2F);
+    scan->AppendAScan(Numbered(9, 0.4F, 400), 1);
+    EXPECT_FALSE(scan->HasScanData());
+    for (const auto& [number, position] : {std::pair{1, 2}, {2, 6}, {3, 4}, {4, 4}})
+        scan->AppendAScan(Numbered(int16_t(number)), float(position));
+    EXPECT_THAT(Numbers(*scan, 8), testing::ElementsAre(1, 1, 1, 2, 4, 3, 2, 0));
+    EXPECT_TRUE(scan->HasScanData() && scan->LiveHead()->OnMap);
+
+    scan->AppendAScan(Numbered(9), 1102);
+    EXPECT_FALSE(scan->IsFilled(1100) || scan->LiveHead()->OnMap);
+    EXPECT_EQ(scan->LiveHead()->Column, 1100);
+}
+
+TEST_F(TofdMap, InABatchTheLastAScanOfAColumnWins) {
+    const auto scan = Create();
+    std::array scans{Numbered(1), Numbered(2), Numbered(3), Numbered(4), Numbered(5, 0.4F, 400)};
+    scan->AddAScans({{{&scans[0], -9, -5}}});
+    EXPECT_FALSE(scan->HasScanData() || scan->LiveHead()->OnMap);
+    scan->AddAScans(
+        {{{&scans[1], -0.4F, 3}, {&scans[2], 3, 6}, {&scans[3], 5, 4}, {&scans[4], 4, 7}}});
+    EXPECT_THAT(Numbers(*scan, 8), testing::ElementsAre(2, 2, 2, 3, 4, 4, 3, 0));
+    EXPECT_TRUE(scan->HasScanData());
+
+    const QImage grown = scan->Picture();
+    scan->Reevaluate();
+    EXPECT_EQ(scan->Picture(), grown);
+}
+
+TEST_F(TofdMap, TheViewJumpsAfterTheProbes) {
+    const auto scan = Create();
+    const std::tuple<int, int, int> cases[] = {{480, 0, 0},     {481, 0, 200},  {219, 200, 0},
+                                               {220, 200, 200}, {1099, 0, 601}, {5, 150, 0}};
+    for (const auto& [column, before, after] : cases) {
+        scan->AppendAScan(Numbered(1), scan->IndexToPosition(float(column)));
+        EXPECT_EQ(scan->FollowHead(before, 500), after) << column;
+    }
+}
+
+TEST_F(TofdMap, TheStandardLevelGivesEachLineAGain) {
+    for (const auto& [param, value] : {std::pair{Param::aSwitch, 1},
+                                       {Param::aStart, 50},
+                                       {Param::aWidth, 25},
+                                       {Param::aThreshold, 10}})
+        m_channel.SetParamValue(param, float(value));
+    m_channel.UpdateGates(CPulrec::AllGates);
+    m_channel.AScanLogic = TraceLogic::Maximum;
+    m_channel.EnableStandardLevel(true);
+    const double level = m_channel.StandardLevel * 255.5;
+    const auto live = Create();
+    std::array scans{Numbered(1, 0.2F), Numbered(2, 0.4F)};
+    live->AddAScans({{{&scans[0], 0, 1}, {&scans[1], 2, 2}}});
+    EXPECT_EQ(live->GainAt(0), live->GainAt(1));
+    EXPECT_EQ(live->GainAt(0) - live->GainAt(2), 6);
+
+    const QTemporaryDir folder;
+    JobContext context;
+    ASSERT_EQ(PrepareSave(*live, folder.filePath("a"))(context).Code, ResultCode::Ok);
+    const auto scan = OpenTofd(folder.filePath("a"), context).Data;
+    EXPECT_EQ(scan->Picture(), live->Picture());
+    EXPECT_NEAR(PeakOf(*scan, 0), level, level * 0.04);
+    scan->SetStandardLevel(false);
+    EXPECT_NEAR(PeakOf(*scan, 0), 0.2 * 255.5, 1);
+    EXPECT_NE(scan->Picture(), live->Picture());
+}
+
+TEST_F(TofdMap, ZoomKeepsTheTimeAtTheTop) {
+    const std::pair<int, std::array<int, 3>> percents[] = {
+        {484, {100, 0, 0}}, {726, {100, 150, 0}}, {1600, {100, 200, 331}}, {4000, {100, 200, 400}}};
+    for (const auto& [samples, expected] : percents)
+        for (int level = 0; level < 3; ++level)
+            EXPECT_EQ(Create(300, false, samples)->GetZoomPercent(level), expected[size_t(level)]);
+
+    const auto scan = Create(300, false, 1600);
+    scan->SetVerticalZoom(1);
+    scan->View.FirstRow = 300;
+    const double time = scan->RowToTime(300);
+    scan->SetVerticalZoom(7);
+    EXPECT_EQ(scan->Picture().height(), 1600);
+    EXPECT_NEAR(scan->RowToTime(scan->View.FirstRow), time, 0.007);
+    scan->View.FirstRow = 1100;
+    scan->SetVerticalZoom(1);
+    EXPECT_EQ(scan->View.FirstRow, 484);
+}
+
+TEST_F(TofdMap, AnotherViewsAScansAreSpreadByPosition) {
+    const std::array scans{Numbered(1), CAScan(Samples), Numbered(3), Numbered(4)};
+    CScanPPInput input{.Channel = &m_channel, .Length = 550, .Spacing = 2, .Separation = 80};
+    EXPECT_FALSE(TofdData::FromScanInput(input));
+    for (const CAScan& one : scans)
+        input.AScans.push_back(one.Traces());
+    const auto scan = TofdData::FromScanInput(input);
+    EXPECT_THAT(Numbers(*scan, 8), testing::ElementsAre(1, 1, 0, 0, 3, 3, 4, 0));
+    EXPECT_TRUE(scan->IsRecorded() && scan->GetDepthScale());
+}
+
+TEST(TofdDisplay, ColoursFollowPaletteAndLogic) {
+    using enum TofdPalette;
+    using enum TofdLogic;
+    const std::tuple<TofdDisplay, int, QRgb> cases[] = {
+        {{Grayscale, Negative}, 10, qRgb(10, 10, 10)},
+        {{Thermal, Positive}, 10, qRgb(255, 245, 0)},
+        {{Grayscale, Negative, {}, true}, 137, qRgb(234, 234, 234)},
+        {{Thermal, Positive, {}, true}, 117, qRgb(255, 21, 0)},
+        {{Thermal, Positive, {}, true}, 254, qRgb(0, 0, 255)},
+        {{Grayscale, Positive}, 255, qRgb(255, 255, 255)}};
+    for (const auto& [display, level, color] : cases)
+        EXPECT_EQ(display.Colors().at(level), color) << level;
+}

@@ -1,0 +1,230 @@
+// What is measured on the samples, against what the virtual weld is like.
+
+#include "devtools/samples/tofd_samples.h"
+#include "model/preferences.h"
+#include "views/tofd/tofd_file.h"
+
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class TofdWeld : public testing::Test {
+protected:
+    void TearDown() override { GetAppPreferences().MeasUnit = LengthUnit::Millimetres; }
+
+    void Load(const TofdSample& sample) {
+        m_unit = sample.Imperial ? 25.4 : 1;
+        GetAppPreferences().MeasUnit =
+            sample.Imperial ? LengthUnit::Inches : LengthUnit::Millimetres;
+        Open(WriteTofdSample(sample, m_folder.path()));
+    }
+    void Open(const QString& path) {
+        JobContext context;
+        TofdOpened opened = OpenTofd(path, context);
+        if (opened.Code != ResultCode::Ok)
+            throw std::runtime_error("not opened");
+        m_scan = std::move(opened.Data);
+    }
+    void SaveAndOpen() {
+        JobContext context;
+        const QString path = m_folder.filePath("again.ltfd");
+        ASSERT_EQ(PrepareSave(*m_scan, path)(context).Code, ResultCode::Ok);
+        Open(path);
+    }
+
+    int ColumnAt(double mm) const { return m_scan->PositionToIndex(float(mm / m_unit)); }
+    /// Of the highest amplitude; with a negative sign, the lowest.
+    int PeakSample(int column, int from, int to, int sign) const {
+        const auto line = m_scan->Amplitudes(column);
+        return int(std::ranges::max_element(line.begin() + from, line.begin() + to, {},
+                                            [sign](int v) { return v * sign; }) -
+                   line.begin());
+    }
+    int LateralWaveAt(int column) const { return PeakSample(column, 170, 230, 1); }
+    /// The depth of the middle of the rows that show the strongest level between two depths.
+    double ShownDepth(int column, double from, double to, int sign) const {
+        int best = INT_MIN, first = 0, last = 0;
+        for (int row = 0; row < m_scan->ImageRows(); ++row) {
+            const double depth = m_scan->RowToDepth(row).value_or(-1) * m_unit;
+            const int level = sign * m_scan->ShownPicture().pixelIndex(column, row);
+            if (depth < from || depth > to || level < best)
+                continue;
+            first = level > best ? row : first;
+            last = row;
+            best = level;
+        }
+        return (*m_scan->RowToDepth(first) + *m_scan->RowToDepth(last)) / 2 * m_unit;
+    }
+    /// The strongest amplitude around the lateral wave.
+    int StrongestAtSurface(int column) const {
+        const auto line = m_scan->Amplitudes(column);
+        const auto [low, high] = std::minmax_element(line.begin() + 185, line.begin() + 220);
+        return std::max(-*low, *high);
+    }
+    TofdWindow Surface() const {
+        return {0, m_scan->GetAScanCount() - 1, m_scan->RowToSample(48), m_scan->RowToSample(72),
+                m_scan->IsFlipped() ? 550 - 121 : 121}; // where the wander is none
+    }
+
+    QTemporaryDir m_folder;
+    std::unique_ptr<TofdData> m_scan;
+    double m_unit = 1;
+};
+
+} // namespace
+
+TEST_F(TofdWeld, TheCrackLiesWhereItIsInBothUnits) {
+    for (const size_t sample : {0, 2}) {
+        Load(TofdSamples()[sample]);
+        ASSERT_EQ(m_scan->SampleCount(), 1600);
+        EXPECT_EQ(m_scan->GetDepthScale()->LateralWaveSample, 201);
+        const int column = ColumnAt(130);
+        EXPECT_NEAR(LateralWaveAt(column), 201, 1);
+        const auto depthAt = [&](int c, int from, int to, int sign) {
+            return *m_scan->Geometry().DepthOfSample(PeakSample(c, from, to, sign)) * m_unit;
+        };
+        EXPECT_NEAR(depthAt(column, 235, 280, -1), 12, 0.2);
+        EXPECT_NEAR(depthAt(column, 290, 330, 1), 18, 0.2);
+        // Beside the crack its tip leaves an arc: 10 mm away it seems 15.6 mm deep.
+        for (const double position : {100, 160})
+            EXPECT_NEAR(depthAt(ColumnAt(position), 260, 300, -1), 15.6, 0.3);
+
+        m_scan->SetLinearized(true);
+        const double row = (*m_scan->RowToDepth(1) - *m_scan->RowToDepth(0)) * m_unit;
+        m_scan->SetDisplay({.Contrast = TofdContrast::Soft}); // the back wall is not cut off
+        for (const bool saft : {false, true}) {
+            m_scan->SetSaft(saft);
+            EXPECT_NEAR(ShownDepth(column, 9, 15, -1), 12, row) << saft;
+            EXPECT_NEAR(ShownDepth(column, 16, 21, 1), 18, row) << saft;
+            EXPECT_NEAR(ShownDepth(column, 27, 33, -1), 30, row) << saft;
+        }
+    }
+}
+
+TEST_F(TofdWeld, StraighteningLevelsTheScanAndRemovalUncoversTheShallowCrack) {
+    Load(TofdSamples()[1]);
+    const QImage untouched = m_scan->Picture();
+    const int lastFilled = 494;
+    ASSERT_TRUE(m_scan->IsFilled(lastFilled) && !m_scan->IsFilled(lastFilled + 1));
+    const auto spread = [&] {
+        std::vector<int> samples;
+        for (int column = 0; column <= lastFilled; ++column)
+            samples.push_back(LateralWaveAt(column));
+        return std::ranges::max(samples) - std::ranges::min(samples);
+    };
+    EXPECT_GT(spread(), 18);
+
+    ASSERT_TRUE(m_scan->StraightenColumns(Surface()));
+    EXPECT_LE(spread(), 3);
+    EXPECT_EQ(m_scan->StraightenWindow()->Left, 0);
+    EXPECT_EQ(m_scan->StraightenWindow()->Right, lastFilled);
+    const QImage straight = m_scan->Picture();
+
+    const int wave = StrongestAtSurface(ColumnAt(50));
+    ASSERT_TRUE(m_scan->RemoveLateralWave(Surface()));
+    EXPECT_EQ(StrongestAtSurface(Surface().Reference), 0);
+    for (const double sound : {10, 50, 170})
+        EXPECT_LT(StrongestAtSurface(ColumnAt(sound)), wave / 4) << sound;
+    EXPECT_GT(StrongestAtSurface(ColumnAt(228)), wave / 3);
+
+    m_scan->RestoreLateralWave();
+    EXPECT_EQ(m_scan->Picture(), straight);
+    m_scan->EndStraightening();
+    EXPECT_EQ(m_scan->Picture(), untouched);
+}
+
+TEST_F(TofdWeld, NoiseCannotBeStraightened) {
+    Load(TofdSamples()[0]);
+    const QImage untouched = m_scan->Picture();
+    EXPECT_FALSE(m_scan->RemoveLateralWave({0, 550, 1200, 1300, 100}));
+    EXPECT_FALSE(m_scan->IsStraightened() || m_scan->IsLateralWaveRemoved());
+    EXPECT_EQ(m_scan->Picture(), untouched);
+}
+
+TEST_F(TofdWeld, MarkingTheZeroLineFindsTheProbeDelay) {
+    Load({.FileName = "weld.ltfd", .Finished = 0.02, .ProbeDelay = 30});
+    EXPECT_FALSE(m_scan->GetDepthScale());
+    m_scan->SetSaft(true);
+    EXPECT_FALSE(m_scan->IsLinearized() || m_scan->IsSaftOn());
+
+    EXPECT_EQ(m_scan->MarkZeroLine(1500), TofdData::ZeroLine::NoDepthScale);
+    EXPECT_EQ(m_scan->MarkZeroLine(LateralWaveAt(3)), TofdData::ZeroLine::Marked);
+    EXPECT_NEAR(m_scan->Geometry().ProbeDelay, 4, 0.013);
+    EXPECT_NEAR(m_scan->RowToTime(0), 11, 0.013);
+    const TofdGeometry found = m_scan->Geometry();
+    m_scan->BaseSettings().SetParamValue(Param::Gain, 40);
+    m_scan->MapSettingsChanged = true;
+    m_scan->RestoreRecordedSettings();
+    EXPECT_EQ(m_scan->BaseSettings().GetParamFloat(Param::Gain), 30);
+    EXPECT_EQ(m_scan->Geometry(), found);
+
+    m_scan->SetLinearized(true);
+    EXPECT_FALSE(m_scan->SetProbeSettings({5920, 4, 200}));
+    EXPECT_FALSE(m_scan->IsLinearized());
+    EXPECT_EQ(m_scan->MarkZeroLine(201), TofdData::ZeroLine::ImpossibleDelay);
+    EXPECT_EQ(m_scan->Geometry().ProbeDelay, 4);
+}
+
+TEST_F(TofdWeld, AnyVelocityKeepsTheTimesOfLinesAndGates) {
+    Load({.Finished = 0.02});
+    SaveAndOpen();
+    EXPECT_TRUE(m_scan->BaseSettings().HasSameSettings(m_scan->OwnSettings()));
+    for (const auto& [param, value] :
+         {std::pair(Param::aSwitch, 1.0F), {Param::aStart, 41.2F}, {Param::aWidth, 40.0F}})
+        m_scan->BaseSettings().SetParamValue(param, value);
+    m_scan->BaseSettings().UpdateGates(CPulrec::AllGates);
+    const CGainZone gate = m_scan->BaseSettings().GetGainZoneA();
+    for (const float velocity : {20000.0F, 300.0F, 5920.0F}) {
+        m_scan->SetProbeSettings({velocity, 4, 80});
+        SaveAndOpen();
+        EXPECT_EQ(m_scan->Geometry().Velocity, velocity);
+        EXPECT_NEAR(m_scan->Geometry().TimeRange(), 20, 1e-4) << velocity;
+        EXPECT_NEAR(m_scan->BaseSettings().GetGainZoneA().Start, gate.Start, 1e-4) << velocity;
+        EXPECT_NEAR(m_scan->BaseSettings().GetGainZoneA().End, gate.End, 1e-4) << velocity;
+        EXPECT_EQ(m_scan->OwnSettings().GetParamFloat(Param::USVelocity), 5920);
+    }
+}
+
+TEST_F(TofdWeld, ProcessedFlippedAndSavedItReadsTheSameAndCanBeUndone) {
+    Load(TofdSamples()[1]);
+    const QImage untouched = m_scan->Picture();
+    ASSERT_TRUE(m_scan->SetProbeSettings({6000, 4.1F, 81}));
+    EXPECT_NEAR(m_scan->Geometry().TimeRange(), 20, 1e-4);
+    m_scan->PendingSegment = {20, 90, nullptr};
+    m_scan->CreatePendingSegmentSettings().SetParamValue(Param::Gain, 33);
+    m_scan->CommitPendingSegment();
+    m_scan->Reevaluate();
+    m_scan->SetVerticalZoom(1);
+    ASSERT_TRUE(m_scan->StraightenColumns({0, 550, 160, 240, 121}));
+    const QImage straight = m_scan->Picture();
+    m_scan->RemoveLateralWave({0, 550, 160, 240, 121});
+    m_scan->SetSaft(true);
+    const QImage depths = m_scan->Picture(), focused = m_scan->ShownPicture();
+    const float position = m_scan->IndexToPosition(100);
+
+    m_scan->Measurements = {{3, 4, 3, 9}};
+    m_scan->ReverseDirection();
+    EXPECT_TRUE(m_scan->Measurements.empty());
+    EXPECT_EQ(m_scan->Picture(), depths.mirrored(true, false));
+    EXPECT_EQ(m_scan->ShownPicture(), focused.mirrored(true, false));
+    const std::vector<MeasurementItem> items{{300, 68, 300, 103}, {270, 70, 340, 70}};
+    m_scan->Measurements = items;
+    const TofdGeometry geometry = m_scan->Geometry();
+
+    SaveAndOpen();
+    EXPECT_EQ(m_scan->Geometry(), geometry);
+    EXPECT_EQ(m_scan->Measurements, items);
+    EXPECT_EQ(m_scan->IndexToPosition(450), position);
+    EXPECT_EQ(m_scan->ShownPicture(), focused.mirrored(true, false));
+    m_scan->SetLinearized(false);
+    m_scan->RestoreLateralWave();
+    EXPECT_EQ(m_scan->Picture(), straight.mirrored(true, false));
+    m_scan->EndStraightening();
+    m_scan->SetVerticalZoom(0);
+    m_scan->ClearSegments();
+    m_scan->Reevaluate();
+    m_scan->ReverseDirection();
+    EXPECT_EQ(m_scan->Picture(), untouched);
+}
