@@ -1,0 +1,175 @@
+#include "model/multi_ascan.h"
+
+#include "model/channel/channel_fields.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+const QString MultiAScanKey = QStringLiteral("KAVORN\\PELVISTA\\MultiAScan");
+const QString NumOfViewsName = QStringLiteral("NumOfViews");
+const QString ScanTypeName = QStringLiteral("ScanType");
+
+QString ViewContext(int n) {
+    return QStringLiteral("MultiAScan\\View %1").arg(n);
+}
+
+/// The keys of channels carry the number of the instrument's first active one. That is the wide
+/// channel's, also between two screens, when none is active.
+class WideEntryActive {
+public:
+    WideEntryActive() : m_entry(ChannelList() ? ChannelList()->GetChannel(1) : nullptr) {
+        if (m_entry)
+            m_wasActive = std::exchange(m_entry->Active, true);
+    }
+    ~WideEntryActive() {
+        if (m_entry)
+            m_entry->Active = m_wasActive;
+    }
+
+private:
+    CChannelSettingsEntry* m_entry;
+    bool m_wasActive = false;
+};
+
+/// `target` has the window's length, and is silent so far.
+template <class T>
+std::span<const T> CopyOverlap(std::span<const T> wide, SampleWindow window, std::span<T> target) {
+    const int from = std::clamp(window.Start, 0, int(wide.size()));
+    const int to = std::clamp(window.Start + window.Count, from, int(wide.size()));
+    if (from < to)
+        std::copy(wide.begin() + from, wide.begin() + to, target.begin() + (from - window.Start));
+    return target;
+}
+
+void SettleView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
+    CPulrec& channel = *view.Settings;
+    channel.ContextName = ViewContext(view.Channel);
+    channel.FreezeLocked = false;
+    channel.LeaveFreeze();
+    channel.CurrentAScan().Reset();
+    KeepWindowInside(channel, wideChannel);
+    view.Active = true;
+    view.GainLevel = channel.GetParamFloat(Param::Gain);
+}
+
+} // namespace
+
+TraceRecord WindowCutter::Cut(const TraceRecord& wide, SampleWindow window) {
+    if (!wide.HasSamples() || window.Count <= 0)
+        return {};
+    const auto count = size_t(window.Count);
+    if (window.LiesInside(wide.SampleCount())) {
+        const auto part = [&](auto all) {
+            return all.empty() ? all : all.subspan(size_t(window.Start), count);
+        };
+        return {part(wide.First), part(wide.Second), part(wide.FirstTimes), part(wide.SecondTimes)};
+    }
+    m_samples.assign(2 * count, 0);
+    TraceRecord cut{CopyOverlap(wide.First, window, std::span(m_samples).first(count)),
+                    CopyOverlap(wide.Second, window, std::span(m_samples).last(count))};
+    if (wide.HasTimes()) {
+        m_times.assign(2 * count, 0);
+        cut.FirstTimes = CopyOverlap(wide.FirstTimes, window, std::span(m_times).first(count));
+        cut.SecondTimes = CopyOverlap(wide.SecondTimes, window, std::span(m_times).last(count));
+    }
+    return cut;
+}
+
+void ExtractChannelWindow(const CPulrec& wideChannel, const CPulrec& view, const TraceRecord& wide,
+                          CAScan& target) {
+    WindowCutter cutter;
+    const TraceRecord cut =
+        cutter.Cut(wide, CutWindow(wideChannel.GetDisplayWindow(), wide.SampleCount(),
+                                   view.GetDisplayWindow()));
+    if (target.SampleCount() != cut.SampleCount())
+        target.Resize(cut.SampleCount());
+    target.SetData(cut.First, cut.Second, cut.FirstTimes, cut.SecondTimes);
+}
+
+void ProcessWideAScan(const CPulrec& wideChannel, CPulrec& view, const TraceRecord& wide) {
+    CAScan window;
+    ExtractChannelWindow(wideChannel, view, wide, window);
+    if (window.HasSamples())
+        view.SetCurrentAScan(window);
+}
+
+void KeepWindowInside(CPulrec& view, const CPulrec& wideChannel) {
+    const DisplayWindow before = view.GetDisplayWindow();
+    const WindowLimits limits = LimitWindow(wideChannel.GetDisplayWindow(), before);
+    CPulrecParam& delay = view.At(Param::DisplayDelay);
+    CPulrecParam& range = view.At(Param::Range);
+    if (delay.Min() == limits.MinDelay && delay.Max() == limits.MaxDelay &&
+        range.Max() == limits.MaxRange && before.Delay == limits.Delay &&
+        before.Range == limits.Range)
+        return;
+
+    // Nobody hears of one limit before the other is in place.
+    const bool notified[] = {std::exchange(delay.NotifyOn, false),
+                             std::exchange(range.NotifyOn, false)};
+    delay.SetMin(limits.MinDelay);
+    delay.SetMax(limits.MaxDelay);
+    range.SetMax(limits.MaxRange);
+    const bool moved = before.Delay != limits.Delay || before.Range != limits.Range;
+    if (moved) {
+        delay.ForceValue(limits.Delay);
+        range.ForceValue(limits.Range);
+        view.UpdateGates(CPulrec::AllGates);
+        view.RebuildDacTable();
+    }
+    delay.NotifyOn = notified[0];
+    range.NotifyOn = notified[1];
+    for (CPulrecParam* param : {&delay, &range})
+        param->Notify(CPulrecParam::StateBit | (moved ? CPulrecParam::ValueBit : 0));
+}
+
+int LoadNumOfViews() {
+    int32_t count = 0;
+    CRegistry(MultiAScanKey).ReadInt(NumOfViewsName, count);
+    return count >= FewestViews && count <= MostViews ? count : FewestViews;
+}
+
+void SaveNumOfViews(int count) {
+    CRegistry key(MultiAScanKey);
+    key.Create();
+    key.WriteInt(NumOfViewsName, count);
+}
+
+CRegistry ViewKey(int n) {
+    return CRegistry(QStringLiteral("KAVORN\\PELVISTA\\") + ViewContext(n));
+}
+
+void StartView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
+    view.Settings->CopyFrom(wideChannel);
+    view.StripType = 1;
+    SettleView(view, wideChannel);
+}
+
+void LoadView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
+    const WideEntryActive active;
+    StartView(view, wideChannel);
+    int32_t unit = -1;
+    ChannelKey(ViewContext(view.Channel)).ReadInt(QStringLiteral("MetricUnit"), unit);
+    if (LengthUnit(unit) != wideChannel.MetricUnit)
+        return;
+    view.Settings->LoadFromRegistry(ViewContext(view.Channel));
+    int32_t type = 1;
+    ViewKey(view.Channel).ReadInt(ScanTypeName, type);
+    view.StripType = type == 2 || type == 4 ? type : 1;
+    SettleView(view, wideChannel);
+}
+
+void SaveView(const CChannelSettingsEntry& view) {
+    const WideEntryActive active;
+    view.Settings->SaveToRegistry(ViewContext(view.Channel));
+    CRegistry key = ViewKey(view.Channel);
+    key.Create();
+    key.WriteInt(ScanTypeName, view.StripType);
+}
+
+void LoadViews(ChannelsSettingsManager& views, const CPulrec& wideChannel) {
+    const int count = views.Allocate(LoadNumOfViews(), ChannelKind::Offline);
+    for (int n = 1; n <= count; ++n)
+        LoadView(*views.GetChannel(n), wideChannel);
+}

@@ -1,0 +1,39 @@
+#include "signal/ascan_window.h"
+
+#include "foundation/round.h"
+
+#include <algorithm>
+
+SampleWindow CutWindow(const DisplayWindow& wide, int wideSamples, const DisplayWindow& view) {
+    if (wideSamples <= 0)
+        return {};
+    if (!(wide.Duration() > 0))
+        return {0, wideSamples};
+    const double perMicrosecond = wideSamples / wide.Duration();
+    const int start = RoundToInt((double(view.Delay) - wide.Delay) * perMicrosecond);
+    const int count = RoundToInt(view.Duration() * perMicrosecond);
+    return {std::clamp(start, -wideSamples, wideSamples), std::clamp(count, 1, wideSamples)};
+}
+
+WindowLimits LimitWindow(const DisplayWindow& wide, const DisplayWindow& view) {
+    // Limits have three decimals. A value that reached one must not push the other value about by
+    // what was rounded there.
+    constexpr double rounding = 0.0006;
+    const auto limit = [](double value) { return float(RoundToDecimals(value, 3)); };
+
+    const double longest = view.PathOfTime(wide.Duration());
+    const float range = view.Range > longest + rounding ? limit(longest) : view.Range;
+    const double latest = wide.End() - view.TimeOfPath(range);
+    const bool tooLate = view.Delay > latest + rounding + view.TimeOfPath(rounding);
+    const float delay = std::max(tooLate ? limit(latest) : view.Delay, wide.Delay);
+    return {.Delay = delay,
+            .Range = range,
+            .MinDelay = wide.Delay,
+            .MaxDelay = std::max(limit(latest), delay),
+            .MaxRange = std::max(limit(view.PathOfTime(wide.End() - delay)), range)};
+}
+
+int WideSampleCount(const DisplayWindow& wide) {
+    constexpr int most = 1600;
+    return std::clamp(RoundToInt(wide.Duration() * SamplesPerMicrosecond), 0, most);
+}
