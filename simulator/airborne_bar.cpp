@@ -5,17 +5,26 @@
 #include <cmath>
 #include <numbers>
 
-QByteArray AirborneBar::Fields(double along, double away) const {
-    constexpr double microphoneRadius = 4.2, sourceGap = 30;
-    const auto time = [&](double x, double y) { // in 0.1 microseconds
-        return int32_t(std::lround((std::hypot(x, y) - 2 * microphoneRadius) * 10000 / Velocity));
+QByteArray AirborneBar::Fields(const ProbePose& probe) const {
+    constexpr double microphoneRadius = 4.2, sourceGap = 30, aboveShell = 80;
+    const auto time = [&](double distance) { // in 0.1 microseconds
+        const double way = State == Signal::NoTimes ? 0 : distance - 2 * microphoneRadius;
+        return int32_t(std::lround(way * 10000 / Velocity));
     };
-    const double turn = Angle * std::numbers::pi / 180;
+    const double turn = probe.Angle * std::numbers::pi / 180;
+    const bool bad = State == Signal::Lost || State == Signal::BadCode;
     Packer fields;
-    fields << int32_t(!Lost) << int16_t(Lost ? -1 : 0) << int32_t(3);
+    fields << int32_t(State != Signal::Lost) << int16_t(bad ? -1 : 0) << int32_t(3);
     for (const double gap : {0.0, Behind ? -sourceGap : sourceGap}) {
-        const double x = along - gap * std::sin(turn), y = away + gap * std::cos(turn);
-        fields << time(Base - x, y) << time(x, y);
+        double x = probe.Along - gap * std::sin(turn), below = 0;
+        const double y = probe.Away + gap * std::cos(turn);
+        if (Diameter > 0) { // the source stands on a mast, as high as the middle of the bar
+            const double toAxis = aboveShell + Diameter / 2;
+            const double direction = std::atan(Base / 2 / toAxis) - x / (Diameter / 2);
+            x = Base / 2 - toAxis * std::tan(direction);
+            below = toAxis * (1 - std::cos(direction));
+        }
+        fields << time(std::hypot(Base - x, y, below)) << time(std::hypot(x, y, below));
     }
     return fields.Bytes;
 }

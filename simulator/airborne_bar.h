@@ -1,16 +1,26 @@
 #pragma once
 
+#include "simulator/hand.h"
+
 #include <QByteArray>
 
 /// Two microphones on a bar, and two sources of sound on the probe, one behind the other.
 struct AirborneBar {
+    enum class Signal {
+        Received,
+        Lost,     ///< status 0 and code -1
+        NoStatus, ///< the records say nothing of the microphones
+        BadCode,  ///< status 1, but code -1
+        NoTimes,  ///< a good status, and travel times of 0
+    };
+
     double Base = 100;     ///< between the microphones, millimetres
     double Velocity = 343; ///< of sound in air, m/s
-    double Angle = 0;      ///< by which the probe is swivelled, degrees
+    double Diameter = 0;   ///< of the pipe above which it stands; 0 on a plate
     bool Behind = false;   ///< the probe looks away from the microphones
-    bool Lost = false;
+    Signal State = Signal::Received;
 
-    /// The positioning fields of a data message. The first source is `along` the bar from the
-    /// second microphone, and `away` from it.
-    QByteArray Fields(double along, double away) const;
+    /// The positioning fields of a data message. The first source is `Along` the bar from the
+    /// second microphone, on a pipe as an arc from the point under it.
+    QByteArray Fields(const ProbePose& probe) const;
 };

@@ -7,6 +7,7 @@
 
 /// 100 x 60 mm of plate with a whole pocket and two inclusions of known area in it.
 CSpecimen::Shape PlatePatch();
+inline constexpr double PatchLength = 100, PatchWidth = 60;
 
 /// The wall of a pipe, unrolled: positions are arcs on its outer surface.
 struct PipeSpecimen {

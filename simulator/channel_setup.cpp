@@ -71,12 +71,12 @@ double ChannelSetup::ViewOffset() const {
                : double(GateSamples) / SamplesPerMicrosecond - (At(IEEnd) - At(IEStart));
 }
 
-std::optional<double> ChannelSetup::FindInterfaceEcho(const CSpecimen& specimen,
-                                                      double position) const {
+std::optional<double>
+ChannelSetup::FindInterfaceEcho(const std::vector<CSpecimen::Echo>& echoes) const {
     if (At(IEActive) == 0)
         return {};
     const double fullScreen = 255.5 * std::pow(10, 5.5 - At(Gain) / 20);
-    for (const CSpecimen::Echo& echo : specimen.Echoes(position))
+    for (const CSpecimen::Echo& echo : echoes)
         if (echo.Time >= At(IEStart) && echo.Time <= At(IEEnd) &&
             echo.Level >= At(IEThreshold) / 100 * fullScreen)
             return echo.Time + ViewOffset();

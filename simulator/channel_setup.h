@@ -16,6 +16,7 @@ struct ChannelSetup {
         Range = 11,
         DisplayDelay = 12,
         Display = 14,
+        Angle = 34,
         Averaging = 50,
         TofdMode = 51,
         IEStart = 56,
@@ -37,7 +38,7 @@ struct ChannelSetup {
     PulseSettings Trace(bool gateInFront) const;
     /// Microseconds, of the start of a gate view if there is one; none while the gate is off or
     /// finds nothing.
-    std::optional<double> FindInterfaceEcho(const CSpecimen& specimen, double position) const;
+    std::optional<double> FindInterfaceEcho(const std::vector<CSpecimen::Echo>& echoes) const;
     double ViewOffset() const;
 
     std::array<float, 64> Params{};

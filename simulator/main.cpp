@@ -14,7 +14,7 @@ int main(int argc, char** argv) {
     QCoreApplication application(argc, argv);
     QCommandLineParser parser;
     parser.setApplicationDescription(
-        "Simulates an instrument with its probe on a virtual steel plate.\n"
+        "Simulates an instrument with its probe on a virtual plate, pipe, floor or weld.\n"
         "Type orders while it runs; \"help\" lists them, \"quit\" ends it.");
     parser.addHelpOption();
     parser.addOptions({

@@ -23,20 +23,44 @@ constexpr int FloodMessages = 64;
 
 } // namespace
 
-double CSimulatedInstrument::ProbePlace(int channel, double position) const {
-    const auto offset = m_options.ProbeOffsets.find(channel);
-    return offset == m_options.ProbeOffsets.end() ? position : position + offset->second;
+CSimulatedInstrument::Pulse CSimulatedInstrument::PulseAt(int64_t time) const {
+    if (m_raster) {
+        const ProbePose pose = m_raster->Path.At(m_raster->Done);
+        return {time, pose.Along, pose.Away, pose.Angle + m_angle};
+    }
+    const bool waitsForScanByHand = m_hand.IsLeftAlone() && m_session.TrackingMode != 0 &&
+                                    (m_bench.Purpose == Workbench::Work::ByHand ||
+                                     m_bench.Purpose == Workbench::Work::SwivellingByHand);
+    if (waitsForScanByHand)
+        return {time, m_airborne.Base / 2, Workbench::EdgeOfArea, m_angle};
+    return {time, PositionAt(time), m_distance, m_angle};
+}
+
+ProbePose CSimulatedInstrument::ProbePlace(int channel, const Pulse& pulse) const {
+    double along = pulse.Position;
+    if (const auto offset = m_options.ProbeOffsets.find(channel);
+        offset != m_options.ProbeOffsets.end())
+        along += offset->second;
+    if (!m_session.Parallel) {
+        const auto turn = std::distance(m_session.Active.begin(), m_session.Active.find(channel));
+        const int64_t later = std::llround(double(turn) * 1e6 / PulseRate());
+        along += PositionAt(pulse.Time + later) - PositionAt(pulse.Time);
+    }
+    return {along, pulse.Distance, pulse.Angle};
+}
+
+double CSimulatedInstrument::PulseRate() const {
+    return std::max(Channel(*m_session.Active.begin()).At(ChannelSetup::PRF), 1.0F);
 }
 
 void CSimulatedInstrument::OnPulseTimer() {
     const int64_t now = Now();
-    const double elapsed = double(now - m_lastTick) / 1e6;
-    m_lastTick = now;
+    const int64_t before = std::exchange(m_lastTick, now);
+    const double elapsed = double(now - before) / 1e6;
     if (!IsConnected())
         return m_pulseTimer.stop();
 
-    double rate = m_session.Channels[*m_session.Active.begin()].At(ChannelSetup::PRF);
-    rate = std::max(rate, 1.0);
+    double rate = PulseRate() / double(m_session.Parallel ? 1 : m_session.Active.size());
     if (m_session.RateLimit > 0)
         rate = std::min(rate, double(m_session.RateLimit));
     m_due = std::min(m_due + rate * elapsed, double(MaxBatch));
@@ -44,12 +68,14 @@ void CSimulatedInstrument::OnPulseTimer() {
         m_waiting.size() > Congested || (!m_session.Streaming && m_session.Requests == 0))
         return;
 
+    if (!m_orderedRecords.empty())
+        return SendOrderedRecord(before, now);
     auto pulses = std::vector<Pulse>(size_t(m_due));
     m_due -= double(pulses.size());
     for (size_t i = 0; i < pulses.size(); ++i) {
         const double pulsesAgo = m_due + double(pulses.size() - 1 - i);
         const int64_t time = now - std::llround(pulsesAgo * 1e6 / rate);
-        pulses[i] = {time, PositionAt(time)};
+        pulses[i] = PulseAt(time);
     }
     if (!m_session.Streaming) {
         --m_session.Requests;
@@ -57,6 +83,41 @@ void CSimulatedInstrument::OnPulseTimer() {
             pulses = {pulses.back()};
     }
     SendData(pulses);
+    AdvanceRaster();
+}
+
+void CSimulatedInstrument::SendOrderedRecord(int64_t from, int64_t to) {
+    const std::vector<double> places = std::move(m_orderedRecords.front());
+    m_orderedRecords.pop_front();
+    std::vector<Pulse> pulses;
+    for (const double place : places)
+        pulses.push_back({from + (to - from) * (std::ssize(pulses) + 1) / std::ssize(places), place,
+                          m_distance, m_angle});
+    m_hand.Put(places.back());
+    m_due = 0;
+    m_session.Requests -= !m_session.Streaming;
+    SendData(pulses);
+}
+
+void CSimulatedInstrument::AdvanceRaster() {
+    if (!m_raster || m_lastTick < m_raster->From)
+        return;
+    if (m_raster->Done + 1 < m_raster->Path.Count())
+        ++m_raster->Done;
+    else if (m_raster->Endless)
+        m_raster->Done = 0;
+    else
+        TakeProbe();
+}
+
+/// From a raster; it stays where it is.
+void CSimulatedInstrument::TakeProbe() {
+    if (!m_raster)
+        return;
+    const Pulse here = PulseAt(m_lastTick);
+    m_raster.reset();
+    m_hand.Put(here.Position);
+    m_distance = here.Distance;
 }
 
 void CSimulatedInstrument::SendData(const std::vector<Pulse>& pulses) {
@@ -81,11 +142,12 @@ QByteArray CSimulatedInstrument::DataMessage(const Pulse& pulse) {
         }
         const ChannelSetup& channel = m_session.Channels[number];
         PulseSettings trace = channel.Trace(false);
-        const double place = ProbePlace(number, pulse.Position);
-        const std::optional<double> echo = channel.FindInterfaceEcho(m_specimen, place);
+        const ProbePose place = ProbePlace(number, pulse);
+        const std::optional<double> echo =
+            channel.FindInterfaceEcho(m_bench.Echoes(place, channel));
         if (echo)
             trace.Delay = *echo; // this generation aligns the trace itself
-        const RawTraces raw = m_specimen.Measure(place, trace, ++m_shot);
+        const RawTraces raw = m_bench.Measure(place, channel, trace, ++m_shot);
         message << int32_t(1) << float(echo.value_or(0)) << int16_t(0)
                 << uint16_t(trace.SampleCount) << Packed(raw.Maximum) << Packed(raw.Minimum)
                 << int32_t(channel.SendTimes);
@@ -96,11 +158,11 @@ QByteArray CSimulatedInstrument::DataMessage(const Pulse& pulse) {
     const bool several = m_session.SeveralEncoders;
     message << (several ? m_encoders.Mask() : int32_t(m_encoders.IsConnected(false)));
     for (size_t input = 0; input < (several ? SimulatedEncoders::InputCount : 1); ++input) {
-        const SimulatedEncoders::Places places = {pulse.Position, m_distance};
+        const SimulatedEncoders::Places places = {pulse.Position, pulse.Distance};
         message << float(m_encoders.Ticks(input, places)) * m_encoders.Scale(input)
                 << m_encoders.Counter(input, places);
     }
-    return (message << Positioning(pulse.Position)).Bytes;
+    return (message << Positioning(pulse)).Bytes;
 }
 
 QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses) {
@@ -119,8 +181,8 @@ QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses)
         for (const int number : m_session.Active) {
             const ChannelSetup& channel = m_session.Channels[number];
             const bool both = channel.AScanLogic != 3;
-            const RawTraces raw = m_specimen.Measure(ProbePlace(number, pulse.Position),
-                                                     channel.Trace(true), ++m_shot);
+            const RawTraces raw =
+                m_bench.Measure(ProbePlace(number, pulse), channel, channel.Trace(true), ++m_shot);
             message << Packed(raw.Maximum);
             if (both)
                 message << Packed(raw.Minimum);
@@ -131,27 +193,28 @@ QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses)
         }
         const size_t inputs = m_session.SeveralEncoders ? SimulatedEncoders::InputCount : 1;
         for (size_t input = 0; input < inputs; ++input)
-            message << m_encoders.Counter(input, {pulse.Position, m_distance});
+            message << m_encoders.Counter(input, {pulse.Position, pulse.Distance});
         message << pulse.Time;
     }
     message << uint8_t(m_encoders.IsConnected(m_session.SeveralEncoders));
     if (m_session.SeveralEncoders)
         message << uint8_t(m_encoders.Mask());
-    return (message << Positioning(pulses.back().Position)).Bytes;
+    return (message << Positioning(pulses.back())).Bytes;
 }
 
 int CSimulatedInstrument::PositioningFlags() const {
-    return (m_session.TrackingMode != 0 ? AirborneStatus | TravelTimes : 0) |
-           (m_session.MotorOn ? Motor : 0);
+    const bool airborne =
+        m_session.TrackingMode != 0 && m_airborne.State != AirborneBar::Signal::NoStatus;
+    return (airborne ? AirborneStatus | TravelTimes : 0) | (m_session.MotorOn ? Motor : 0);
 }
 
 /// Microphones and motor both count from the left end of the bar.
-QByteArray CSimulatedInstrument::Positioning(double position) const {
+QByteArray CSimulatedInstrument::Positioning(const Pulse& pulse) const {
     Packer fields;
-    if (m_session.TrackingMode != 0)
-        fields << m_airborne.Fields(position, m_distance);
+    if (PositioningFlags() & AirborneStatus)
+        fields << m_airborne.Fields({pulse.Position, pulse.Distance, pulse.Angle});
     if (m_session.MotorOn)
-        fields << int32_t(m_motorPresent) << position << m_distance;
+        fields << int32_t(m_motorPresent) << pulse.Position << pulse.Distance;
     return fields.Bytes;
 }
 
@@ -159,7 +222,7 @@ QByteArray CSimulatedInstrument::Positioning(double position) const {
 void CSimulatedInstrument::StartFlood(int messages) {
     m_flood.clear();
     for (int i = 0; i < FloodMessages; ++i) {
-        const Pulse pulse{i, double(i)};
+        const Pulse pulse{i, double(i), m_distance};
         const QByteArray payload = m_options.Generation >= 2
                                        ? DataMessageV2(std::vector<Pulse>(20, pulse))
                                        : DataMessage(pulse);
@@ -177,7 +240,7 @@ void CSimulatedInstrument::ContinueFlood() {
 }
 
 void CSimulatedInstrument::SendDamaged(const QString& how) {
-    const Pulse pulse{0, PositionAt(m_lastTick)};
+    const Pulse pulse{0, PositionAt(m_lastTick), m_distance};
     const QByteArray whole =
         m_options.Generation >= 2 ? DataMessageV2({pulse, pulse, pulse}) : DataMessage(pulse);
     if (how == "message")

@@ -21,7 +21,7 @@ std::vector<QHostAddress> OwnAddresses() {
 } // namespace
 
 CSimulatedInstrument::CSimulatedInstrument(const Options& options)
-    : m_options(options), m_specimen(options.Plate, options.Seed) {
+    : m_options(options), m_bench(options.Plate, options.Seed) {
     connect(&m_search, &QUdpSocket::readyRead, this, &CSimulatedInstrument::OnSearch);
     connect(&m_orders, &QUdpSocket::readyRead, this, [this] {
         while (m_orders.hasPendingDatagrams()) {
@@ -111,6 +111,8 @@ void CSimulatedInstrument::OnConnection(QTcpServer& server) {
         m_waiting.clear();
         m_floodRounds = 0;
         m_session = {};
+        OnTrackingMode(0);
+        m_bench.Purpose = Workbench::Work::LineScan;
         client->setSocketOption(QTcpSocket::LowDelayOption, 1);
         connect(client, &QTcpSocket::readyRead, this, &CSimulatedInstrument::OnReceived);
         connect(client, &QTcpSocket::bytesWritten, this, &CSimulatedInstrument::ContinueFlood);
@@ -151,12 +153,41 @@ void CSimulatedInstrument::Remember(const Command& command) {
 
 /// Kind 0 ends a calibration; any other makes the instrument ready for its file.
 void CSimulatedInstrument::OnCalibration(const QByteArray& payload) {
-    if (Unpacker(payload).Take<uint8_t>() == 0)
-        m_session.ChannelsSettled = false;
-    else if (m_refusing)
-        SendMessage(4097, payload.left(1));
-    else
-        SendMessage(8194, payload.mid(1, 1));
+    constexpr int tofdFile = 17, motorFile = 23;
+    Unpacker fields(payload);
+    m_session.ChannelsSettled = false;
+    if (fields.Take<uint8_t>() == 0)
+        return;
+    if (m_refusing)
+        return SendMessage(4097, payload.left(1));
+    const int file = m_session.CalibrationFile = fields.Take<uint8_t>();
+    m_bench.Purpose = file == tofdFile    ? Workbench::Work::Tofd
+                      : file == motorFile ? Workbench::Work::Motor
+                                          : Workbench::Work::LineScan;
+    SendMessage(8194, payload.mid(1, 1));
+}
+
+/// Left alone, the hand waits at the edge of the area while a scan is set up, and goes over it when
+/// the scan has had its warm-up.
+void CSimulatedInstrument::OnTrackingMode(int mode) {
+    using Work = Workbench::Work;
+    constexpr int locating = 2, swivelling = 3;
+    constexpr int64_t warmUp = 3'200'000;
+    m_session.TrackingMode = mode;
+    if (mode != 0)
+        m_bench.Purpose = mode == swivelling ? Work::SwivellingByHand : Work::ByHand;
+    else if (m_bench.Purpose == Work::ByHand || m_bench.Purpose == Work::SwivellingByHand)
+        m_bench.Purpose = Work::LineScan;
+    if (mode < locating) {
+        m_session.ScanComes = false;
+        if (m_raster && m_raster->Endless)
+            m_raster.reset();
+    } else if (m_session.ScanComes && m_hand.IsLeftAlone() && !m_raster) {
+        Raster path{{0, Workbench::EdgeOfArea}, m_airborne.Base, PatchWidth};
+        if (m_bench.UnderProbe(Channel(1)) == Workbench::Specimen::Floor)
+            path.Index = 10, path.Width = 40, path.Swivel = mode == swivelling ? 8 : 0;
+        m_raster = {path, 0, Now() + warmUp, true};
+    }
 }
 
 void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
@@ -172,10 +203,15 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
     }
     case 4101:
         ++m_session.Requests;
+        if (m_hurrying && !m_session.Streaming) {
+            m_due = std::max(m_due, 1.0);
+            OnPulseTimer();
+        }
         break;
     case 4102:
         m_session.Streaming = fields.Take<int32_t>() != 0;
         m_session.Requests = 0;
+        m_session.ScanComes = true;
         // Older hardware is told nothing when a scan by time begins.
         if (!std::exchange(m_session.SettingUp, false) && m_session.Streaming &&
             m_options.Generation < 2)
@@ -188,7 +224,9 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
         SendMessage(4101, m_encoders.List());
         break;
     case 4123:
-        if (m_session.Streaming &&
+        // Of the scans along a line, only that of spectra works on request.
+        if (constexpr int spectraFile = 25;
+            (m_session.Streaming || m_session.CalibrationFile == spectraFile) &&
             Unpacker(payload).Take<int32_t>() == 0) // the counters are zeroed
             m_hand.OnScanBegins(Now());
         if (m_encoders.OnCommand(fields, m_session.SeveralEncoders,
@@ -196,7 +234,11 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
             SendMessage(8200);
         break;
     case 4124:
-        m_session.TrackingMode = fields.Take<int32_t>();
+        OnTrackingMode(fields.Take<int32_t>());
+        break;
+    case 4127:
+        m_session.Parallel = fields.Take<int32_t>() != 0;
+        m_session.ChannelsSettled = false;
         break;
     case 4129: {
         const bool unlimited = fields.Take<int32_t>() != 0;
@@ -311,8 +353,8 @@ void CSimulatedInstrument::OnFullChannel(int number, Unpacker& fields) {
     channel.PRFLocked = fields.Take<int32_t>() == 0;
     channel.AScanLogic = fields.Take<int16_t>();
     channel.SendTimes = fields.Take<int32_t>() != 0;
-    // The channels that the program sends whole are those that it uses, until it ends its
-    // calibration.
+    // The channels that the program sends whole are those that it uses, until it calibrates
+    // or chooses how they fire.
     if (!std::exchange(m_session.ChannelsSettled, true))
         m_session.Active.clear();
     m_session.Active.insert(number);

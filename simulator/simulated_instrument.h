@@ -4,7 +4,7 @@
 #include "simulator/channel_setup.h"
 #include "simulator/encoders.h"
 #include "simulator/hand.h"
-#include "simulator/specimen.h"
+#include "simulator/workbench.h"
 
 #include <QElapsedTimer>
 #include <QHostAddress>
@@ -20,7 +20,7 @@
 #include <set>
 #include <vector>
 
-/// An instrument whose probe moves over the virtual plate. It answers the search, takes one
+/// An instrument whose probe moves over a virtual specimen. It answers the search, takes one
 /// program at a time and behaves as that program asks. What happens around an instrument (the
 /// probe moves, the network fails) is ordered in words; see Order.
 class CSimulatedInstrument : public QObject {
@@ -55,7 +55,11 @@ public:
     /// Carries out one order; gives an answer for whoever typed it. "help" lists them.
     QString Order(const QString& line);
 
-    const CSpecimen& Specimen() const { return m_specimen; }
+    const CSpecimen& Specimen() const { return m_bench.Plate(); }
+    const CWeldSpecimen& Weld() const { return m_bench.Weld(); }
+    /// Records until an ordered raster has been through its area.
+    int64_t RasterLeft() const { return m_raster ? m_raster->Path.Count() - m_raster->Done : 0; }
+    bool FiresInParallel() const { return m_session.Parallel; }
     double ProbePosition() const { return PositionAt(Now()); }
     bool IsConnected() const;
     /// What was received, oldest first; without keep-alives and requests for the next record.
@@ -69,6 +73,14 @@ private:
     struct Pulse {
         int64_t Time = 0; ///< microseconds
         double Position = 0;
+        double Distance = 0; ///< from the microphones, or along the motor's Y axis
+        double Angle = 0;
+    };
+    struct RunningRaster {
+        Raster Path;
+        int64_t Done = 0;
+        int64_t From = 0;     ///< microseconds; until then the probe waits at the first place
+        bool Endless = false; ///< the hand's own, which lasts as long as the scan
     };
     /// What the connected program has told so far.
     struct Session {
@@ -82,6 +94,9 @@ private:
         int TrackingMode = 0;
         bool SeveralEncoders = false;
         bool MotorOn = false;
+        bool Parallel = true; ///< else the active channels fire one after another
+        int CalibrationFile = 0;
+        bool ScanComes = false; ///< a screen has asked for records, and no set-up page followed
         bool SettingUp = false; ///< the slow rate of a set-up screen was asked for just now
     };
 
@@ -95,6 +110,7 @@ private:
     void OnCommand(int32_t code, const QByteArray& payload);
     void OnChannelCommand(int32_t code, const QByteArray& payload);
     void OnFullChannel(int number, Unpacker& fields);
+    void OnTrackingMode(int mode);
     void OnRateLimit(int rate, bool answered);
     void SendMessage(int32_t code, const QByteArray& payload = {});
     void Write(const QByteArray& bytes);
@@ -102,19 +118,26 @@ private:
 
     // Orders (simulated_orders.cpp)
     void Reshape(double CSpecimen::Shape::*measure, double millimetres);
+    bool ChooseSpecimen(const QString& name, double size);
+    void TakeProbe();
     QString Status() const;
     QString LastCommands() const;
 
     // Measuring (simulated_data.cpp)
     int64_t Now() const { return m_clock.nsecsElapsed() / 1000; } ///< microseconds
     double PositionAt(int64_t time) const { return m_hand.PositionAt(time); }
-    /// Where the probe of a channel is while the holder is at `position`.
-    double ProbePlace(int channel, double position) const;
+    /// Where the holder is at that time.
+    Pulse PulseAt(int64_t time) const;
+    /// Where the probe of a channel is when its turn in this pulse has come.
+    ProbePose ProbePlace(int channel, const Pulse& pulse) const;
+    double PulseRate() const;
+    void SendOrderedRecord(int64_t from, int64_t to);
+    void AdvanceRaster();
     void OnPulseTimer();
     void SendData(const std::vector<Pulse>& pulses);
     QByteArray DataMessage(const Pulse& pulse);
     QByteArray DataMessageV2(const std::vector<Pulse>& pulses);
-    QByteArray Positioning(double position) const;
+    QByteArray Positioning(const Pulse& pulse) const;
     int PositioningFlags() const;
     std::vector<int16_t> Packed(const std::vector<int32_t>& samples) const;
     void StartFlood(int messages);
@@ -122,7 +145,7 @@ private:
     void SendDamaged(const QString& how);
 
     Options m_options;
-    CSpecimen m_specimen;
+    Workbench m_bench;
     std::vector<std::unique_ptr<QTcpServer>> m_servers;
     QUdpSocket m_search;
     QUdpSocket m_orders;
@@ -140,7 +163,11 @@ private:
     SimulatedEncoders m_encoders;
 
     SimulatedHand m_hand;
-    double m_distance = 200; ///< of the probe from the microphones, millimetres
+    double m_distance = Workbench::MiddleOfPlate; ///< of the probe from the microphones
+    double m_angle = 0;
+    std::optional<RunningRaster> m_raster;
+    std::deque<std::vector<double>> m_orderedRecords; ///< the places of their A-scans
+    bool m_hurrying = false;
     AirborneBar m_airborne;
     bool m_motorPresent = true;
     double m_height = 12.5; ///< of the motor's Z axis

@@ -14,7 +14,9 @@ struct CSimulatedInstrument::OrderInfo {
         QString Answer = QStringLiteral("ok\n");
 
         bool On() const { return Words.value(0) == "on"; }
-        double Number(int index = 0) const { return Words.value(index).toDouble(); }
+        double Number(int index = 0, double otherwise = 0) const {
+            return index < Words.size() ? Words[index].toDouble() : otherwise;
+        }
         /// The one whose number is the second word, or all.
         std::span<SimulatedEncoders::Wheel> Named(std::span<SimulatedEncoders::Wheel> all) const {
             const size_t number = Words.value(1).toUInt();
@@ -31,19 +33,60 @@ QString CSimulatedInstrument::Order(const QString& line) {
     static const OrderInfo orders[] = {
         {"probe", "X [D]", "puts the probe at X mm on the plate, D mm from the microphones",
          [](auto& it, auto& talk) {
+             it.TakeProbe();
              it.m_hand.Put(talk.Number());
              if (talk.Words.size() > 1)
                  it.m_distance = talk.Number(1);
          }},
         {"sweep", "SPEED", "moves the probe back and forth, mm/s; 0 stops it",
-         [](auto& it, auto& talk) { it.m_hand.Sweep(talk.Number(), it.Now()); }},
+         [](auto& it, auto& talk) {
+             it.TakeProbe();
+             it.m_hand.Sweep(talk.Number(), it.Now());
+         }},
         {"move", "SPEED [X]", "moves the probe one way: to X, or else to the end of the plate",
          [](auto& it, auto& talk) {
              const double end = talk.Number() < 0 ? 0 : it.m_hand.Reach;
+             it.TakeProbe();
              it.m_hand.Move(talk.Number(), talk.Words.size() > 1 ? talk.Number(1) : end, it.Now());
          }},
         {"pass", "SPEED", "leaves the probe to the hand again, which begins a pass with each scan",
-         [](auto& it, auto& talk) { it.m_hand.LeaveAlone(talk.Number()); }},
+         [](auto& it, auto& talk) {
+             it.TakeProbe();
+             it.m_hand.LeaveAlone(talk.Number());
+         }},
+        {"raster", "[X D LENGTH WIDTH STEP INDEX SWIVEL]",
+         "leads the probe once over an area, one cell for each record; else over the patch",
+         [](auto& it, auto& talk) {
+             constexpr double least = 0.01;
+             const double step = std::max(talk.Number(4, 1), least);
+             it.m_hand.Put(it.ProbePosition());
+             it.m_raster = RunningRaster{{{talk.Number(), talk.Number(1, Workbench::EdgeOfArea)},
+                                          talk.Number(2, PatchLength),
+                                          talk.Number(3, PatchWidth),
+                                          step,
+                                          std::max(talk.Number(5, step), least),
+                                          talk.Number(6)}};
+         }},
+        {"hurry", "on|off", "a request for a record is answered at once, whatever the rate",
+         [](auto& it, auto& talk) { it.m_hurrying = talk.On(); }},
+        {"record", "X X ...",
+         "the next record has its A-scans at these places; the probe then stays",
+         [](auto& it, auto& talk) {
+             it.TakeProbe();
+             it.m_hand.Put(it.PositionAt(it.m_lastTick));
+             std::vector<double>& places = it.m_orderedRecords.emplace_back();
+             for (int i = 0; i < std::max<qsizetype>(talk.Words.size(), 1); ++i)
+                 places.push_back(talk.Number(i));
+         }},
+        {"specimen", "NAME [MM]",
+         "plate, patch, tiles, floor, pipe [diameter], weld [probe separation]; auto suits the "
+         "scan",
+         [](auto& it, auto& talk) {
+             if (!it.ChooseSpecimen(talk.Words.value(0), talk.Number(1)))
+                 talk.Answer = "no such specimen\n";
+         }},
+        {"lay", "X D", "moves the specimen's origin there",
+         [](auto& it, auto& talk) { it.m_bench.Lay(talk.Number(), talk.Number(1)); }},
         {"long", "on|off", "takes the plate of 5 m, or the short one again",
          [](auto& it, auto& talk) {
              it.m_options.Plate = talk.On() ? LongPlate() : CSpecimen::Shape();
@@ -85,16 +128,22 @@ QString CSimulatedInstrument::Order(const QString& line) {
              for (auto& wheel : talk.Named(it.m_encoders.Wheels))
                  wheel.Rolled += talk.Number();
          }},
-        {"airborne", "on|off", "positioning signal received or lost",
-         [](auto& it, auto& talk) { it.m_airborne.Lost = !talk.On(); }},
+        {"airborne", "on|off|none|code|zero",
+         "the positioning signal is received; lost; has no status; has code -1; has no times",
+         [](auto& it, auto& talk) {
+             const QStringList names = {"on", "off", "none", "code", "zero"};
+             const qsizetype index = names.indexOf(talk.Words.value(0));
+             it.m_airborne.State =
+                 index < 0 ? AirborneBar::Signal::Lost : AirborneBar::Signal(index);
+         }},
         {"base", "MM", "puts the microphones so far apart",
          [](auto& it, auto& talk) { it.m_airborne.Base = talk.Number(); }},
         {"air", "VELOCITY", "of sound in air, m/s",
          [](auto& it, auto& talk) { it.m_airborne.Velocity = std::max(talk.Number(), 1.0); }},
         {"angle", "DEGREES [behind]", "swivels the probe; the microphones may stand behind it",
          [](auto& it, auto& talk) {
-             it.m_airborne.Angle = talk.Number();
-             it.m_airborne.Behind = talk.Words.value(1) == "behind";
+             it.m_angle = talk.Number();
+             it.m_airborne.Behind = it.m_bench.MicrophonesBehind = talk.Words.value(1) == "behind";
          }},
         {"motor", "on|off", "plugs the motor's controller in or out",
          [](auto& it, auto& talk) {
@@ -107,8 +156,9 @@ QString CSimulatedInstrument::Order(const QString& line) {
          [](auto& it, auto&) { it.SendMessage(8198); }},
         {"where", "", "tells the probe's X and D, and the motor's height",
          [](auto& it, auto& talk) {
-             talk.Answer = QString::asprintf("%.9g %.9g %.9g\n", it.PositionAt(it.m_lastTick),
-                                             it.m_distance, it.m_height);
+             const auto here = it.PulseAt(it.m_lastTick);
+             talk.Answer =
+                 QString::asprintf("%.9g %.9g %.9g\n", here.Position, here.Distance, it.m_height);
          }},
         {"alarm", "STATE", "raises an alarm of the pulser; 0 ends it",
          [](auto& it, auto& talk) {
@@ -162,21 +212,54 @@ QString CSimulatedInstrument::Order(const QString& line) {
             order.Do(*this, talk);
             return talk.Answer;
         }
-        help += QString::asprintf("%-10s %-27s %s\n", order.Name, order.Arguments, order.Effect);
+        help += QString::asprintf("%-10s %-36s %s\n", order.Name, order.Arguments, order.Effect);
     }
     return help;
 }
 
 void CSimulatedInstrument::Reshape(double CSpecimen::Shape::*measure, double millimetres) {
     m_options.Plate.*measure = std::max(millimetres, 0.0);
-    m_specimen = CSpecimen(m_options.Plate, m_options.Seed);
+    m_bench.SetPlate(m_options.Plate);
     m_hand.Reach = m_options.Plate.Length;
+}
+
+/// Without a size, pipe and weld have their usual one.
+bool CSimulatedInstrument::ChooseSpecimen(const QString& name, double size) {
+    using Kind = Workbench::Specimen;
+    struct Choice {
+        std::optional<Kind> Specimen;
+        double Away = Workbench::MiddleOfPlate;
+        CSpecimen::Shape Plate = {};
+    };
+    const PipeSpecimen pipe;
+    const std::map<QString, Choice> choices = {
+        {"auto", {}},
+        {"plate", {Kind::Plate}},
+        {"patch", {Kind::Plate, Workbench::EdgeOfArea, PlatePatch()}},
+        {"pipe", {Kind::Plate, Workbench::EdgeOfArea, pipe.Wall}},
+        {"tiles", {Kind::Tiles, Workbench::EdgeOfArea}},
+        {"floor", {Kind::Floor, Workbench::EdgeOfArea}},
+        {"weld", {Kind::Weld}},
+    };
+    const auto found = choices.find(name);
+    if (found == choices.end())
+        return false;
+    const Choice& choice = found->second;
+    m_bench.Choose(choice.Specimen, choice.Away);
+    m_options.Plate = choice.Plate;
+    Reshape(&CSpecimen::Shape::Length, choice.Plate.Length);
+    m_airborne.Diameter = name != "pipe" ? 0 : size > 0 ? size : pipe.Diameter;
+    m_bench.SetWeld(name == "weld" && size > 0 ? CWeldSpecimen::Shape{.Separation = size}
+                                               : CWeldSpecimen::Shape());
+    return true;
 }
 
 QString CSimulatedInstrument::Status() const {
     const auto yes = [](bool on) { return on ? "yes" : "no"; };
     QString text = QString::asprintf("connected: %s\nturbo: %s\nzero calibrations: %d\n",
                                      yes(IsConnected()), yes(m_turbo), m_zeroCalibrations);
+    if (m_session.Active.size() > 1)
+        text += m_session.Parallel ? "firing: parallel\n" : "firing: sequential\n";
     for (const int number : m_session.Active)
         text += QString::asprintf(
             "channel %d: %g dB, %g Hz%s\n", number, Channel(number).At(ChannelSetup::Gain),
