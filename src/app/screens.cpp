@@ -27,6 +27,7 @@
 #include "ui/theme.h"
 #include "views/bscan/bscan_dialog.h"
 #include "views/bscan/bscan_post_dialog.h"
+#include "views/cscan/live/live_cscan.h"
 #include "views/cscan/screen/cscan_post_dialog.h"
 #include "views/scan/segment_colors_dialog.h"
 #include "views/strips/fft/fdb_screen.h"
@@ -77,6 +78,8 @@ const ScreenTable& Screens() {
         {ScreenId::MotorXYSettings, Make<CDLG_MotorXYSettings>},
         {ScreenId::MotorStrategy, Make<CDLG_MotorXyScanningStrategy>},
         {ScreenId::BScanPP, Make<CBScanPPDlg>},
+        {ScreenId::CScanXY, Make<CDLGT_CScan>},
+        {ScreenId::CScanFloorMap, Make<CDLGT_CScan>},
         {ScreenId::CScanXYPP, Make<CDLGT_CScanPP>},
         {ScreenId::CScanFloorMapPP, Make<CDLGT_CScanPP>},
         {ScreenId::TofdPP, Make<CTOFDPPDlg>},
@@ -98,10 +101,8 @@ const ScreenTable& Screens() {
 const std::set<ScreenId>& ScreensToCome() {
     using enum ScreenId;
     static const std::set<ScreenId> screens{
-        ScanSettings, Abi,           Tofd,    FieldSweep,
-        HRBScan,      MultiAScan,    FDBScan, MultiAScanInspection,
-        CScanXY,      CScanFloorMap, AbiPP,   FieldSweepPP,
-        HRBScanPP,    MultiAScanPP,
+        ScanSettings,         Abi,   Tofd,         FieldSweep, HRBScan,      MultiAScan, FDBScan,
+        MultiAScanInspection, AbiPP, FieldSweepPP, HRBScanPP,  MultiAScanPP,
     };
     return screens;
 }

@@ -23,8 +23,10 @@ CScanGrid GridOrThrow(const CXYEncoderSettings& setup, const CPulrec& channel, i
 
 } // namespace
 
-CScanData::CScanData(const CXYEncoderSettings& setup, const CPulrec& channel)
+CScanData::CScanData(const CXYEncoderSettings& setup, const CPulrec& channel,
+                     const CColorRepresentation& colors)
     : CScanData(setup, OwnCopy(channel), channel.APC, 0) {
+    Colors = colors;
     Date = QLocale::c().toString(QDateTime::currentDateTime(), u"d-MMM-yyyy HH:mm");
     ClearVolume();
 }

@@ -21,7 +21,8 @@ class CScanData {
 public:
     /// An empty scan with a copy of the channel. Throws ResultException: Damaged where the numbers
     /// make no grid, OutOfMemory.
-    CScanData(const CXYEncoderSettings& setup, const CPulrec& channel);
+    CScanData(const CXYEncoderSettings& setup, const CPulrec& channel,
+              const CColorRepresentation& colors = {});
     /// For a reader: with room for the records that it will put. Unusable before they are in.
     CScanData(const CXYEncoderSettings& setup, std::unique_ptr<CPulrec> channel, int samples,
               size_t records);

@@ -2,11 +2,15 @@
 
 #include <cmath>
 
+double BeyondZeroLine(const CFloorMapSettings& setup, const ProbePosition& position) {
+    return setup.GetZeroLineOffset() + (setup.MicrophonesBehind() ? position.X : -position.X);
+}
+
 static std::optional<CScanRecord> FloorRecordAt(const CScanGrid& grid,
                                                 const CFloorMapSettings& setup,
                                                 const ProbePosition& position) {
     constexpr double HalfLane = 50; // the probe stays so near to the zero line
-    const double across = grid.WidthOffset + (setup.MicrophonesBehind() ? position.X : -position.X);
+    const double across = BeyondZeroLine(setup, position);
     const int angle = setup.ProbeSwiveling ? position.Angle : 0;
     if (!(std::abs(across) <= HalfLane))
         return {};

@@ -8,6 +8,15 @@ struct ProbePosition {
     int Angle = 0; ///< degrees; only a floor map's swivelling probe has one
 };
 
+/// How far a floor map's probe is from the zero line, in the direction of its beam.
+double BeyondZeroLine(const CFloorMapSettings& setup, const ProbePosition& position);
+
+/// The probe of a running scan, as its picture shows it.
+struct CScanProbe {
+    ProbePosition Position;
+    bool Outside = false;
+};
+
 /// Finds the record for each A-scan of a running scan, and adds it there. One for each scan.
 class CScanPlacement {
 public:

@@ -77,6 +77,8 @@ void CCTLT_CScan::Draw(QPainter& painter, const CScanGeometry& geometry, const Q
     if (withScale)
         parts.DrawColourScale();
     parts.DrawCursors();
+    if (m_probe)
+        parts.DrawProbe(*m_probe);
     if (const auto* pick = static_cast<const CScanPick*>(m_picker.Running())) {
         painter.setClipRect(geometry.Plan);
         pick->Draw(painter, geometry);

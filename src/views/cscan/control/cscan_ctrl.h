@@ -3,7 +3,7 @@
 #include "ui/picker.h"
 #include "views/cscan/control/cscan_geometry.h"
 #include "views/cscan/cscan_area.h"
-#include "views/cscan/cscan_data.h"
+#include "views/cscan/cscan_placement.h"
 
 #include <QWidget>
 
@@ -41,6 +41,9 @@ public:
     /// keep their pictures. Resume refreshes, and tells the mark's A-scan again.
     void Suspend();
     void Resume();
+
+    /// Refreshes a running scan, with its probe if there is one; a plan that scrolls follows it.
+    void TrackProbePosition(const std::optional<CScanProbe>& probe);
 
     /// Begins a pick, which writes into the scan's View as it goes. Off cancels the one that runs.
     /// Cancelling takes away what the pick had made: mark, both cursors, profile or line.
@@ -113,6 +116,7 @@ private:
     QPoint m_scroll;
     CScanMouseMode m_mode = CScanMouseMode::Off;
     std::optional<CScanCell> m_shownCell;
+    std::optional<CScanProbe> m_probe;
     bool m_rightPressed = false;
     std::vector<CScrollButton*> m_scrollButtons;
     Picker m_picker;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "views/cscan/control/cscan_geometry.h"
+#include "views/cscan/cscan_placement.h"
 
 #include <QPainter>
 
@@ -15,8 +16,11 @@ public:
     void DrawAxes();
     void DrawColourScale();
     void DrawCursors();
+    void DrawProbe(const CScanProbe& probe);
 
 private:
+    void DrawOutOfArea();
+    void DrawProbeMarker(const ProbePosition& position);
     void DrawCurvedSection();
     void DrawLengthAxis(const QRect& title);
     void DrawWidthAxis();

@@ -49,7 +49,6 @@ private:
     /// Evaluates the records anew, in a job.
     void Rebuild();
     void OnColoringChanged(int entry);
-    void EditColorRepresentation();
     void OnNormalizedCheck(bool on);
     void ChangeGain();
     void EditFilter();

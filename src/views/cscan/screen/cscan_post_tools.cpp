@@ -2,8 +2,8 @@
 #include "foundation/path_functions.h"
 #include "setup/gain_dialog.h"
 #include "tools/filter_dialog.h"
-#include "tools/palette_editor.h"
 #include "ui/message_box.h"
+#include "views/cscan/screen/cscan_coloring.h"
 #include "views/cscan/screen/cscan_menu.h"
 #include "views/cscan/screen/cscan_post_dialog.h"
 #include "views/cscan/screen/cscan_readouts.h"
@@ -128,29 +128,9 @@ void CDLGT_CScanPP::Rebuild() {
 void CDLGT_CScanPP::OnColoringChanged(int entry) {
     if (!m_plan.Data())
         return;
-    if (entry == ScanPaletteCount)
-        EditColorRepresentation();
-    else
-        m_scan->Colors.ColorPaletteNum = entry;
-    ShowView();
-}
-
-void CDLGT_CScanPP::EditColorRepresentation() {
-    const PaletteBar::Content scale = ColorScaleOf(*m_scan);
-    const PaletteEditorInput input{.Mode = scale.Mode,
-                                   .Distances =
-                                       m_scan->View.DistanceMap ? scale.Distances : std::nullopt,
-                                   .Cap100 = scale.Cap100};
-    CColorRepresentation edited = m_scan->Colors;
-    if (CDLG_CustomColor(edited, input, this).DoModal() != IDOK)
-        return;
-    const auto limitsOf = [](const CColorRepresentation& colors) {
-        return std::array{colors.MinDB, colors.MaxDB, colors.MinDBDAC, colors.MaxDBDAC};
-    };
-    const bool otherLevels = limitsOf(edited) != limitsOf(m_scan->Colors);
-    m_scan->Colors = edited;
-    if (otherLevels)
+    if (ChooseColoring(entry, *m_scan, m_scan->Colors, this))
         Rebuild();
+    ShowView();
 }
 
 void CDLGT_CScanPP::OnNormalizedCheck(bool on) {

@@ -5,6 +5,7 @@
 #include "ui/pictures.h"
 #include "ui/theme.h"
 #include "views/cscan/control/cscan_ctrl.h"
+#include "views/cscan/screen/cscan_coloring.h"
 #include "views/cscan/screen/cscan_readouts.h"
 
 CScanSidePanel::Field::Field(QWidget* parent) : Title(parent), Value(parent) {
@@ -55,13 +56,8 @@ void CScanSidePanel::ShowParts() {
     m_measures.SetSelected(std::min(m_measures.Selected(), int(measures.size()) - 1));
     m_measures.SetItems(measures);
 
-    QStringList palettes;
-    for (const Text name :
-         {Text::Rainbow, Text::RainbowInverted, Text::Grayscale, Text::Thermal,
-          Text::GrayscaleInvertedPalette, Text::ThermalInverted, Text::ColorBands, Text::Customize})
-        palettes << LangText(name);
     Coloring.clear();
-    Coloring.addItems(palettes);
+    Coloring.addItems(ColoringNames());
     Arrange();
 }
 
@@ -127,9 +123,6 @@ void CScanSidePanel::Arrange() {
     Back.setGeometry(0, bottom, 54, BackHeight);
     m_coloringTitle.setGeometry(58, bottom, width() - 58, TitleHeight);
     Coloring.setGeometry(58, bottom + TitleHeight, width() - 58, BackHeight - TitleHeight);
-    QStringList palettes;
-    for (int i = 0; i < Coloring.count(); ++i)
-        palettes << Coloring.itemText(i);
-    Coloring.setFont(FittingFont(UiFont(9, QFont::Normal), palettes, Coloring.width() - 28));
+    Coloring.setFont(FittingFont(UiFont(9, QFont::Normal), ColoringNames(), Coloring.width() - 28));
     ShowReadouts();
 }

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "signal/airborne.h"
+#include "views/cscan/cscan_placement.h"
+
+#include <array>
+
+class CEncoderList;
+struct CLinkDataRecord;
+
+// Where the probe was when the instrument made a record: from the record and a set-up that is in
+// millimetres, to millimetres or to no position at all.
+
+// --- By hand
+
+struct AirbornePositioning {
+    CPositionCalc Calc;
+    double Base = 100;
+    double Diameter = 0; ///< of the shell; 0 on a plate
+    bool Swivelling = false, MicrophonesBehind = false;
+
+    /// Of an XY scan or a floor map.
+    static AirbornePositioning Of(const CXYEncoderSettings& setup, LengthUnit unit,
+                                  const CPositionCalc& calc);
+};
+
+/// X is the distance from the microphones' bar, Y the place along it.
+std::optional<ProbePosition> GetPacketPosition(const AirbornePositioning& setup,
+                                               const CLinkDataRecord& record);
+
+// --- By the motor. `step` is the point of the path that it is heading for.
+
+struct MotorPositioning {
+    MotorScan Scan;
+    double Index = 1;
+    bool SingleEncoder = true;
+    int XAxis = 0, YAxis = 0;      ///< the instrument's inputs
+    std::array<float, 4> Scales{}; ///< of the inputs, millimetres for a tick; 0 without an encoder
+
+    static MotorPositioning Of(const CMotorXYScanSettings& setup, LengthUnit unit,
+                               const CEncoderList& encoders);
+};
+
+/// One for all A-scans of the record.
+std::optional<ProbePosition> GetPacketPosition(const MotorPositioning& setup,
+                                               const CLinkDataRecord& record, int step);
+/// Of the record's A-scan with this index. `heldLine` is the caller's to keep from call to call:
+/// with two encoders, the line on which the index axis was found last.
+std::optional<ProbePosition> GetAScanPosition(const MotorPositioning& setup,
+                                              const CLinkDataRecord& record, size_t index, int step,
+                                              double& heldLine);

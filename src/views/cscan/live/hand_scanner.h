@@ -1,0 +1,34 @@
+#pragma once
+
+#include "setup/cscan/setup_page.h"
+#include "views/cscan/live/cscan_positions.h"
+#include "views/cscan/live/live_scanner.h"
+
+class CDLGT_CScan;
+
+/// A probe that the operator moves and that is found by airborne sound, on an XY scan or a floor
+/// map. Whenever its signal comes the positioning warms up; from then on every record that has a
+/// position is recorded.
+class HandScanner : public LiveScanner {
+public:
+    HandScanner(CDLGT_CScan& screen, const CXYEncoderSettings& setup);
+
+    ScannerState State() const override;
+    void OnOpened() override;
+    void OnHidden() override;
+    void OnShownAgain() override;
+    void OnClosed() override;
+    void OnRecord(const CLinkDataRecord& record, std::span<CAScan* const> scans) override;
+    void OnTick() override;
+
+private:
+    enum class Positioning { Cold, WarmingUp, Ready };
+    void FollowSignal(bool present);
+
+    CDLGT_CScan& m_screen;
+    const AirbornePositioning m_setup;
+    const bool m_floorMap;
+    Presence m_signal;
+    Positioning m_positioning = Positioning::Cold;
+    LiveTime m_warmUpBegin{}, m_warmedUp{};
+};

@@ -1,0 +1,222 @@
+#include "views/cscan/live/live_cscan.h"
+
+#include "foundation/exceptions.h"
+#include "link/instrument_connection.h"
+#include "model/channel/channel_list.h"
+#include "platform/station.h"
+#include "views/cscan/live/hand_scanner.h"
+
+static constexpr int TickInterval = 100, PictureInterval = 50; ///< ms
+/// Ticks, and not time: while the screen is busy, records wait for it.
+static constexpr int TicksOfSilence = 30;
+
+static CXYEncoderSettings LoadScanSetup(CScanKind kind, LengthUnit unit) {
+    if (kind == CScanKind::FloorMap)
+        return CFloorMapSettings::LoadFromRegistry(unit);
+    if (kind == CScanKind::MotorXY)
+        return CMotorXYScanSettings::LoadFromRegistry(unit);
+    return CXYScanSettings::LoadFromRegistry(unit);
+}
+
+static std::unique_ptr<LiveScanner> MakeScanner(CDLGT_CScan& screen,
+                                                const CXYEncoderSettings& setup) {
+    return std::make_unique<HandScanner>(screen, setup);
+}
+
+// --- Its life
+
+CDLGT_CScan::CDLGT_CScan(QWidget* parent)
+    : CDialogNC({.Id = 108, .SizeButtons = !CurrentStation().IsInstrument}, parent),
+      m_channel(GetActivePulrec()) {
+    ResizeClient(DesignSize);
+    SetSizeLimits(size());
+    MakeControls();
+    m_clock.start();
+    m_nextPicture.setSingleShot(true);
+    m_nextPicture.setInterval(PictureInterval);
+    m_nextPicture.callOnTimeout(this, &CDLGT_CScan::ShowProbe);
+    m_tick.callOnTimeout(this, &CDLGT_CScan::OnTick);
+}
+
+CDLGT_CScan::~CDLGT_CScan() {
+    LetGo();
+    m_work.Abandon();
+}
+
+void CDLGT_CScan::OnInitDialog() {
+    m_setup = LoadScanSetup(Logic().Kind, Unit());
+    m_scanner = MakeScanner(*this, m_setup);
+    LoadViewState();
+    Listen();
+    m_channel.UpdateSampleCount();
+    m_channel.SendAllParams();
+    m_ascan.SetChannel(m_channel);
+    ShowTexts();
+    LayoutControls();
+    ClearScan();
+    setFocus();
+    TakeKeys();
+    if (Setup().Code != ScreenCode::OwnWindow) // as large as the screen that it follows
+        setWindowState(CurrentStation().IsInstrument ? Qt::WindowFullScreen : Qt::WindowMaximized);
+
+    if (const CInstrumentConnection* connection = InstrumentConnection())
+        connect(connection, &CInstrumentConnection::ConnectionLost, this, [this] {
+            m_quietTicks = TicksOfSilence; // the navigation tells it
+            if (m_listening)
+                OnSilence();
+        });
+    if (!Is(CScanKind::FloorMap))
+        InstrumentLink().Send(Command::Command4135);
+    m_scanner->OnOpened();
+    FollowState();
+}
+
+void CDLGT_CScan::Listen() {
+    m_listening.emplace(this, std::vector{1});
+    m_activity = Activity::Listening;
+    m_channel.CurrentAScan().Reset(); // what it holds is of another time
+    m_quietTicks = 0;
+    m_tick.start(TickInterval);
+}
+
+void CDLGT_CScan::StopListening(Activity activity) {
+    m_activity = activity;
+    m_listening.reset();
+    m_tick.stop();
+    m_progress.reset();
+    m_services.CloseStatusMessage();
+}
+
+void CDLGT_CScan::showEvent(QShowEvent* event) {
+    CDialogNC::showEvent(event);
+    if (m_activity != Activity::Away || event->spontaneous())
+        return;
+    Listen();
+    m_probe.reset();
+    m_ascan.ForgetAScan();
+    m_scanner->OnShownAgain();
+    setFocus();
+    FollowState();
+}
+
+/// The motor stands and no more records come before any member goes.
+void CDLGT_CScan::LetGo() {
+    if (m_activity == Activity::Gone)
+        return;
+    m_scanner->OnClosed();
+    StopListening(Activity::Gone);
+    SaveViewState();
+}
+
+// --- The scan
+
+void CDLGT_CScan::ClearScan() {
+    m_plan.SetData(nullptr);
+    m_placement.reset();
+    m_scan.reset(); // there may be no room for two
+    m_probe.reset();
+    m_full = false;
+    const ResultCode result = GuardFileOperation([this] {
+        m_scan = std::make_unique<CScanData>(m_setup, m_channel, m_colors);
+        return ResultCode::Ok;
+    });
+    if (result != ResultCode::Ok) {
+        QTimer::singleShot(0, this, [this] {
+            ModalMessageBox(this, LangText(Text::ScanNeedsMoreMemory), MessageIcon::Error);
+            OnBack();
+        });
+        return;
+    }
+    m_placement.emplace(*m_scan);
+    m_plan.SetData(m_scan.get());
+    ShowView();
+    ShowProbe();
+}
+
+void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const CAScan& scan) {
+    using Placed = CScanPlacement::Placed;
+    if (!m_scan || m_full || m_activity != Activity::Listening || (!position && !m_probe))
+        return;
+    if (!m_nextPicture.isActive())
+        m_nextPicture.start();
+    m_probe.reset();
+    if (!position)
+        return;
+    const Placed placed = m_placement->AddAScan(*position, scan.Traces());
+    if (placed != Placed::NoMemory) {
+        m_probe = {*position, placed == Placed::Outside};
+        return;
+    }
+    m_full = true;
+    m_services.TellSoon(LangText(Text::ScanNeedsMoreMemory), MessageIcon::Error);
+}
+
+void CDLGT_CScan::ShowProbe() {
+    m_plan.TrackProbePosition(m_shownState.Recording ? m_probe : std::nullopt);
+    ShowProbePosition();
+}
+
+void CDLGT_CScan::ShowLinkStateBox(bool connected) {
+    m_services.ShowStatusMessage(
+        LangText(Logic().LinkMessageTitle),
+        LangText(connected ? Logic().ConnectedMessage : Logic().DisconnectedMessage));
+}
+
+// --- What it hears
+
+intptr_t CDLGT_CScan::OnMessage(const Message& message) {
+    if (!m_listening)
+        return 0;
+    if (message.id == MessageId::AScanData) {
+        if (const auto* record = message.Data<const CLinkDataRecord*>(); record && *record)
+            OnDataPacket(**record);
+    } else if (message.id == MessageId::Alarm) {
+        m_services.OnInstrumentAlarm(message.code != 0, {&m_channel}, &m_ascan);
+    } else if (message.id == MessageId::F10Key) {
+        if (!Is(CScanKind::MotorXY) || InstrumentKey(message.code) != InstrumentKey::F2)
+            m_services.OnF10Key(InstrumentKey(message.code));
+    } else if (m_scanner->OnMessage(message)) {
+        FollowState();
+    } else {
+        return CDialogNC::OnMessage(message);
+    }
+    return 0;
+}
+
+void CDLGT_CScan::OnDataPacket(const CLinkDataRecord& record) {
+    const CChannelAScans* item = ActiveChannelItem(record);
+    const auto scans = item ? m_ascan.ProcessIncomingData(*item) : std::span<CAScan* const>();
+    if (scans.empty())
+        return;
+    if (std::exchange(m_quietTicks, 0) >= TicksOfSilence && !(m_scan && m_scan->Records().Count()))
+        m_services.CloseStatusMessage(); // nothing is left to be said
+    if (m_activity != Activity::Listening)
+        return;
+    const bool wasFull = m_full;
+    m_scanner->OnRecord(record, scans);
+    if (m_full && !wasFull) // not from inside its own call
+        m_scanner->OnMemoryFull();
+    // The bar of a wait follows the ticks.
+    ScannerState state = m_scanner->State();
+    if (state.Waiting && m_shownState.Waiting)
+        state.Waiting = m_shownState.Waiting;
+    if (state != m_shownState || m_full != wasFull)
+        FollowState();
+}
+
+void CDLGT_CScan::OnTick() {
+    if (m_quietTicks < TicksOfSilence && ++m_quietTicks == TicksOfSilence) {
+        OnSilence();
+        m_services.ShowStatusMessage(Logic().GetName(), LangText(Text::NoDataFromInstrument));
+    }
+    m_scanner->OnTick();
+    FollowState();
+}
+
+void CDLGT_CScan::OnSilence() {
+    m_ascan.ForgetAScan();
+    m_probe.reset();
+    m_scanner->OnSilence();
+    FollowState();
+    ShowProbe();
+}

@@ -1,0 +1,199 @@
+// What the operator asks of a live C-scan.
+
+#include "foundation/path_functions.h"
+#include "link/devices/gps_receiver.h"
+#include "link/instrument_link.h"
+#include "model/cscan_store.h"
+#include "platform/paths.h"
+#include "ui/modal.h"
+#include "ui/product_caption.h"
+#include "views/cscan/cscan_file.h"
+#include "views/cscan/live/live_cscan.h"
+#include "views/cscan/screen/cscan_coloring.h"
+
+#include <QApplication>
+#include <QDir>
+
+bool CDLGT_CScan::MayDo(int id) const {
+    if (m_activity != Activity::Listening)
+        return false;
+    const ScannerState state = m_scanner->State();
+    switch (id) {
+    case IdSave:
+    case IdOpen:
+    case CmdSave:
+    case CmdOpen:
+        return state.Files;
+    case IdBack:
+    case CmdExit:
+    case IDCANCEL:
+        return state.Back;
+    case IdClear:
+    case CmdClear:
+        return state.Clear;
+    default:
+        return true;
+    }
+}
+
+void CDLGT_CScan::OnCommand(int id) {
+    if (!MayDo(id))
+        return;
+    if (m_scanner->OnCommand(id))
+        return FollowState();
+    if (ChangeView(id))
+        ShowView();
+    else if (id == IdSave || id == CmdSave)
+        OnFileSave();
+    else if (id == IdOpen || id == CmdOpen)
+        OnFileOpen();
+    else if (id == IdClear || id == CmdClear)
+        ClearScan();
+    else if (id == IdGps)
+        m_services.ShowGpsData();
+    else if (id == IdBack || id == CmdExit || id == IDCANCEL)
+        return OnBack();
+    m_scanner->AfterCommand(id);
+    FollowState();
+}
+
+void CDLGT_CScan::OnKey(InstrumentKey key) {
+    if (key == InstrumentKey::Escape)
+        OnCommand(IDCANCEL);
+    // Dialogs must not run inside the key's own handling.
+    if (key == InstrumentKey::F11 || key == InstrumentKey::F12)
+        QTimer::singleShot(0, this, [this, key] {
+            if (!HasModalDialog(this))
+                OnCommand(key == InstrumentKey::F11 ? CmdOpen : CmdSave);
+        });
+}
+
+void CDLGT_CScan::OnBack() {
+    if (m_activity == Activity::Gone)
+        return;
+    InstrumentLink().Send(Command::Command4135);
+    m_scanner->OnBack();
+    LetGo();
+    setEnabled(false);
+    LeaveScreen(this, PageResult::Back);
+}
+
+// --- How the scan is looked at
+
+bool CDLGT_CScan::ChangeView(int id) {
+    if (id == IdFlip)
+        m_view.Flipped = !m_view.Flipped;
+    else if (id == IdAmplitude || id == IdDistance)
+        m_view.DistanceMap = id == IdDistance;
+    else if (id == IdThickness)
+        m_view.ThicknessMask = !m_view.ThicknessMask;
+    else if (id == IdRealShape)
+        m_view.CurvedSection = !m_view.CurvedSection;
+    else
+        return false;
+    return true;
+}
+
+void CDLGT_CScan::OnColoringChanged(int entry) {
+    if (m_scan && ChooseColoring(entry, *m_scan, m_colors, this) && m_scan) {
+        // Here, and not in a job: the records that come meanwhile wait, and none is lost.
+        QApplication::setOverrideCursor(Qt::WaitCursor);
+        m_scan->Colors = m_colors;
+        JobContext context;
+        m_scan->RebuildFromRecords(context);
+        QApplication::restoreOverrideCursor();
+    }
+    ShowView();
+    setFocus();
+}
+
+static QString GetColoringKey(CScanKind kind) {
+    return kind == CScanKind::FloorMap ? QStringLiteral("CScanFloorMap")
+                                       : QStringLiteral("CScanXY");
+}
+
+static MapOf MapOfKind(CScanKind kind) {
+    return kind == CScanKind::MotorXY ? MapOf::MotorXY : MapOf::XY;
+}
+
+static constexpr std::pair<const char*, bool CScanView::*> StoredViewSwitches[] = {
+    {"Flipped", &CScanView::Flipped},
+    {"Thickness", &CScanView::ThicknessMask},
+    {"curvature", &CScanView::CurvedSection}};
+
+void CDLGT_CScan::LoadViewState() {
+    m_colors.LoadFromRegistry(GetColoringKey(Logic().Kind));
+    if (Is(CScanKind::FloorMap))
+        return;
+    m_view.DistanceMap = !LoadAmplitudeMapChoice(MapOfKind(Logic().Kind));
+    const CRegistry key = SetupKey(Logic().StateFolder);
+    for (const auto& [name, member] : StoredViewSwitches) {
+        int32_t on = 0;
+        key.ReadInt(QLatin1String(name), on);
+        m_view.*member = on != 0;
+    }
+    const auto* xy = std::get_if<CXYScanSettings>(&m_setup);
+    m_view.CurvedSection &= xy && xy->IsCurvatureDiameterOn;
+}
+
+void CDLGT_CScan::SaveViewState() const {
+    m_colors.SaveToRegistry(GetColoringKey(Logic().Kind));
+    if (Is(CScanKind::FloorMap))
+        return;
+    SaveAmplitudeMapChoice(MapOfKind(Logic().Kind), !m_view.DistanceMap);
+    CRegistry key = SetupKey(Logic().StateFolder);
+    for (const auto& [name, member] : StoredViewSwitches)
+        key.WriteInt(QLatin1String(name), m_view.*member);
+}
+
+// --- Files
+
+FileDialogOptions CDLGT_CScan::FileOptions() const {
+    const QString folder = DefaultFolderOf(this);
+    return {.Folder = !folder.isEmpty() && QDir().mkpath(folder) ? folder : Paths::ResultsRoot(),
+            .Kinds = {{Logic().GetName(), QLatin1String(Logic().Extension)}},
+            .Title = MakeProductCaption(Logic().GetName())};
+}
+
+void CDLGT_CScan::OnFileSave() {
+    if (!m_scan || !m_scan->Records().Count()) {
+        ModalMessageBox(this, LangText(Text::NoCScanToSave), MessageIcon::Error);
+        return;
+    }
+    const auto goOn = [this] {
+        if (m_activity == Activity::Saving)
+            m_activity = Activity::Listening;
+    };
+    m_activity = Activity::Saving;
+    m_probe.reset();
+    ShowProbe();
+    const CCameraManager::Aside aside(m_services.Camera);
+    m_scan->CameraFrames = m_services.Camera.ConfirmCameraStop().Still;
+    FileDialogOptions options = FileOptions();
+    options.Prefix = QLatin1String(Logic().ShortName);
+    const std::optional<QString> path = ShowSaveFileDialog(this, options);
+    if (!path || !m_scan)
+        return goOn();
+    SetDefaultFolderOf(this, SplitFilePath(*path).folder);
+
+    if (!Is(CScanKind::MotorXY))
+        TakeGpsPosition(m_scan->Channel());
+    m_work.Start(this, {}, PrepareSave(*m_scan, *path, CScanSavedFrom::LiveScreen),
+                 [this, path, goOn](std::future<ScanSaved>& outcome) {
+                     TellScanSaved(this, *path, outcome.get());
+                     goOn();
+                 });
+}
+
+void CDLGT_CScan::OnFileOpen() {
+    const std::optional<QString> path = ShowOpenFileDialog(this, FileOptions());
+    if (!path || m_activity != Activity::Listening)
+        return;
+    m_chosenFile = *path;
+    SetDefaultFolderOf(this, SplitFilePath(*path).folder);
+    m_scanner->OnHidden();
+    StopListening(Activity::Away);
+    m_services.Camera.CloseCamera();
+    setEnabled(false);
+    LeaveScreen(this, PageResult::Next);
+}

@@ -1,0 +1,34 @@
+#include "views/cscan/screen/cscan_coloring.h"
+
+#include "foundation/language.h"
+#include "tools/palette_editor.h"
+#include "views/cscan/screen/cscan_readouts.h"
+
+QStringList ColoringNames() {
+    QStringList names;
+    for (const Text name :
+         {Text::Rainbow, Text::RainbowInverted, Text::Grayscale, Text::Thermal,
+          Text::GrayscaleInvertedPalette, Text::ThermalInverted, Text::ColorBands, Text::Customize})
+        names << LangText(name);
+    return names;
+}
+
+bool ChooseColoring(int entry, const CScanData& scan, CColorRepresentation& colors,
+                    QWidget* owner) {
+    if (entry < ScanPaletteCount) {
+        colors.ColorPaletteNum = entry;
+        return false;
+    }
+    const PaletteBar::Content scale = ColorScaleOf(scan);
+    const PaletteEditorInput input{.Mode = scale.Mode,
+                                   .Distances =
+                                       scan.View.DistanceMap ? scale.Distances : std::nullopt,
+                                   .Cap100 = scale.Cap100};
+    CColorRepresentation edited = colors;
+    if (CDLG_CustomColor(edited, input, owner).DoModal() != IDOK)
+        return false;
+    const auto limitsOf = [](const CColorRepresentation& of) {
+        return std::array{of.MinDB, of.MaxDB, of.MinDBDAC, of.MaxDBDAC};
+    };
+    return limitsOf(std::exchange(colors, edited)) != limitsOf(edited);
+}

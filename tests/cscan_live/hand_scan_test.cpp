@@ -1,0 +1,398 @@
+#include "devtools/samples/painted_camera.h"
+#include "live_cscan_support.h"
+#include "support/full_disk.h"
+#include "tools/palette_editor.h"
+#include "ui/buttons.h"
+#include "ui/theme.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+using Ids = CDLGT_CScan::Ids;
+
+/// The simulated specimens begin so far from the microphones.
+constexpr double Edge = Workbench::EdgeOfArea;
+
+const CScanSample HandPatch{.Setup = CXYScanSettings{.ScanIdx = 4, .ZeroLineOffset = -Edge}};
+
+struct HandDesk : LiveCScanDesk {
+    explicit HandDesk(const CScanSample& sample = HandPatch, int16_t generation = 2)
+        : LiveCScanDesk(sample, generation) {
+        Order("specimen patch");
+        Order("probe 50 300"); // beside every area
+    }
+    void WarmUp() {
+        ASSERT_TRUE(Soon([&] { return IsWaiting(); }));
+        Screen->Time += std::chrono::seconds(3);
+        ASSERT_TRUE(Soon([&] { return !IsWaiting(); }));
+    }
+    void Begin() {
+        Open();
+        WarmUp();
+    }
+    void PutProbe(double along, double away) {
+        Order(QString("probe %1 %2").arg(along).arg(away));
+        Listen();
+    }
+    void Raster(const QString& area) {
+        Order("hurry on");
+        Order("raster " + area);
+        ASSERT_TRUE(Soon([&] {
+            Listen();
+            return !Instrument.Simulator.Ask([](auto& it) { return it.RasterLeft(); });
+        }));
+        Order("hurry off");
+        PutProbe(50, 300);
+    }
+    size_t Count() const { return Scan().Records().Count(); }
+    int Tracking() { return Unpacker(Instrument.Simulator.Received(4124).back()).Take<int32_t>(); }
+    bool IsRed(int id) const {
+        return Screen->FindControl(id)->palette().window() == ThemeColor(ThemeFloorMapMark);
+    }
+};
+
+QImage PicturesOf(const CScanData& scan) {
+    CCTLT_CScan plan;
+    const CCTL_EndView end(plan);
+    plan.resize(570, 541);
+    plan.SetData(const_cast<CScanData*>(&scan));
+    QImage both(770, 541, QImage::Format_RGB32);
+    both.fill(Qt::white);
+    QPainter painter(&both);
+    painter.drawImage(0, 0, end.CreateSnapshotBitmap(plan.Geometry()));
+    painter.drawImage(200, 0, plan.CreateSnapshotBitmap());
+    return both;
+}
+
+struct PlateCase {
+    const char* Name;
+    CScanSample Sample;
+    int16_t Generation;
+    QStringList Orders;
+};
+void PrintTo(const PlateCase& plate, std::ostream* out) {
+    *out << plate.Name;
+}
+using HandScanOf = testing::TestWithParam<PlateCase>;
+
+TEST_P(HandScanOf, ShowsThePlateAsItsFileDoes) {
+    const CScanSample& sample = GetParam().Sample;
+    HandDesk desk(sample, GetParam().Generation);
+    for (const QString& order : GetParam().Orders)
+        desk.Order(order);
+    desk.Begin();
+    const CScanGrid grid = desk.Scan().Grid();
+    desk.Raster(QString("0 %1 %2 %3 %4")
+                    .arg(Edge)
+                    .arg((grid.Rows - 0.1) * grid.RowSize)
+                    .arg((grid.Columns - 0.1) * grid.RowSize)
+                    .arg(grid.RowSize));
+    ASSERT_EQ(desk.Count(), grid.CellCount());
+
+    const CSpecimen plate(sample.Plate, 0);
+    int flawed = 0;
+    for (int column = 0; column < grid.Columns; ++column)
+        for (int row = 0; row < grid.Rows; ++row) {
+            const double length = (row + 0.5) * grid.RowSize, width = (column + 0.5) * grid.RowSize;
+            const double truth =
+                plate.InclusionDepth(length, width).value_or(plate.Thickness(length, width));
+            flawed += truth < sample.Plate.Thickness - 1;
+            // The flank lies a little before the peak, which is the reflector's place.
+            ASSERT_NEAR(desk.Scan().Distance({row, column}).value_or(0), truth, 1.2 * 25 / 399)
+                << row << ", " << column;
+        }
+    EXPECT_GT(flawed, 20);
+
+    desk.Click(Ids::IdFlip);
+    desk.Click(Ids::IdRealShape);
+    const auto reopened = desk.SaveAndRead();
+    ASSERT_TRUE(reopened);
+    EXPECT_EQ(reopened->View.CurvedSection, reopened->IsCurved());
+    EXPECT_EQ(PicturesOf(*reopened), PicturesOf(desk.Scan()));
+}
+
+CScanSample OnPipe(bool inches) {
+    const double unit = inches ? 25 : 1; // for round numbers
+    return {.Setup = CXYScanSettings{.ScanIdx = float(5 / unit),
+                                     .BaseWidth = float(100 / unit),
+                                     .RegionWidth = 40 / unit,
+                                     .CurvatureDiameter = 200 / unit,
+                                     .ZeroLineOffset = -Edge,
+                                     .IsCurvatureDiameterOn = true},
+            .Imperial = inches,
+            .Plate = PipeSpecimen().Wall,
+            .GateEnd = 11};
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    , HandScanOf,
+    testing::Values(PlateCase{"plate", HandPatch, 2, {}},
+                    PlateCase{"older hardware", HandPatch, 1, {}},
+                    PlateCase{"inches",
+                              {.Setup = CXYScanSettings{.ScanIdx = 0.16F,
+                                                        .BaseWidth = 4,
+                                                        .RegionWidth = 2.4,
+                                                        .ZeroLineOffset = -Edge},
+                               .Imperial = true},
+                              2,
+                              {"base 101.6"}},
+                    PlateCase{"pipe", OnPipe(false), 2, {"specimen pipe"}},
+                    PlateCase{
+                        "pipe in inches", OnPipe(true), 1, {"specimen pipe 203.2", "base 101.6"}}));
+
+CScanSample FloorSample(bool swivelling, bool behind) {
+    CFloorMapSettings setup{.base = 100,
+                            .microphonePos =
+                                behind ? MicrophonePlace::Behind : MicrophonePlace::OnTheShell,
+                            .ProbeSwiveling = swivelling,
+                            .Range = 100};
+    setup.SetZeroLineOffset(behind ? -100 : 100);
+    return {.Setup = setup, .Range = 100, .GateStart = 10, .GateEnd = 95};
+}
+
+TEST(LiveFloorMap, FindsThePitAndShowsItAsItsFileDoes) {
+    for (const auto& [swivelling, behind] :
+         {std::pair(false, false), {true, false}, {true, true}}) {
+        SCOPED_TRACE(testing::Message() << swivelling << behind);
+        HandDesk desk(FloorSample(swivelling, behind));
+        desk.Order("specimen floor");
+        desk.Order("lay 0 100");
+        desk.Order(behind ? "angle 0 behind" : "angle 0");
+        desk.Begin();
+        EXPECT_EQ(desk.Tracking(), swivelling ? 3 : 2);
+        desk.Raster(swivelling ? "25 105 30 1 1 1 8.5" : "25 105 30 1 1 1");
+        EXPECT_EQ(desk.Count(), swivelling ? 90u : 30u);
+
+        // The pit is 40 mm along the bar and 35 mm beyond the zero line, counted from the bottom.
+        const CScanCell pit = desk.Scan().Volume().StrongestOf({0, 100}, {0, 90});
+        EXPECT_NEAR(pit.Row, 40, 1);
+        EXPECT_NEAR(99 - pit.Column, 35, 1);
+        EXPECT_EQ(PicturesOf(*desk.SaveAndRead()), PicturesOf(desk.Scan()));
+    }
+}
+
+TEST(LiveFloorMap, ReadoutsTurnRedOutsideTheirLimits) {
+    HandDesk desk(FloorSample(true, false));
+    desk.Begin();
+    const struct {
+        double Along, Away, Angle;
+        int Id;
+        const char* Text;
+        bool Recorded;
+    } cases[] = {{30, 80, 5.5, Ids::IdPosX, " PosX  20mm", true},
+                 {30, 160, 5.5, Ids::IdPosX, " PosX -60mm", false},
+                 {104, 80, 5.5, Ids::IdPosY, " PosY 104mm", false},
+                 {40, 80, -12.5, Ids::IdAngle, " Angle -12°", false}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Text);
+        desk.PutProbe(50, 300);
+        const size_t before = desk.Count();
+        desk.Order(QString("angle %1").arg(c.Angle));
+        desk.PutProbe(c.Along, c.Away);
+        ASSERT_TRUE(desk.Soon([&] { return desk.Label(c.Id) == c.Text; }));
+        for (const int id : {Ids::IdPosX, Ids::IdPosY, Ids::IdAngle})
+            EXPECT_TRUE(desk.Soon([&] { return desk.IsRed(id) == (id == c.Id && !c.Recorded); }));
+        EXPECT_EQ(desk.Count() - before, c.Recorded);
+    }
+    desk.Order("airborne code");
+    EXPECT_TRUE(desk.Soon([&] { return desk.Label(Ids::IdPosY) == " PosY ---"; }));
+}
+
+TEST(HandScan, RecordsOnlyWhenWarmedUpAndFound) {
+    HandDesk desk;
+    desk.Order("probe 50 30");
+    desk.Open();
+    desk.Listen();
+    EXPECT_EQ(desk.Count(), 0u);
+    EXPECT_EQ(desk.Status(), "");
+
+    // A loss during the warm-up gives the window back.
+    ASSERT_TRUE(desk.IsWaiting());
+    for (const char* loss : {"airborne none", "airborne off"}) {
+        desk.Order(loss);
+        ASSERT_TRUE(desk.Soon([&] { return desk.Status().contains("was lost"); })) << loss;
+        EXPECT_FALSE(desk.IsWaiting());
+        EXPECT_TRUE(desk.Screen->FindControl(Ids::IdBack)->isEnabled());
+        desk.Screen->Time += std::chrono::seconds(5);
+        desk.Order("airborne on");
+        desk.Listen();
+        EXPECT_THAT(desk.Status().toStdString(), HasSubstr("signal found"));
+        EXPECT_EQ(desk.Count(), 0u);
+    }
+    desk.WarmUp();
+    desk.Listen();
+    EXPECT_EQ(desk.Count(), 1u);
+
+    for (const char* loss : {"airborne zero", "airborne code", "airborne none"}) {
+        desk.Order(loss);
+        desk.PutProbe(10, 50);
+        EXPECT_EQ(desk.Count(), 1u) << loss;
+        EXPECT_TRUE(GetActivePulrec().CurrentAScan().HasSamples());
+    }
+}
+
+TEST(HandScan, ShowsWhereTheProbeIs) {
+    HandDesk desk;
+    desk.Begin();
+    const auto colorAt = [&](CScanPlace place) {
+        const CCTLT_CScan& plan = desk.Screen->Plan();
+        const QPointF position = plan.Geometry().PositionOf(place);
+        return plan.CreateSnapshotBitmap().pixelColor(int(position.x()), int(position.y()));
+    };
+    EXPECT_TRUE(desk.Soon([&] { return colorAt({50, 30}) != Qt::white; })) << "outside";
+    const CScanGeometry g = desk.Screen->Plan().Geometry();
+    const CScanPlace probe{g.Length.ToMillimetres(100.5), g.Width.ToMillimetres(50.5)};
+    desk.PutProbe(probe.Length, probe.Width + Edge);
+    EXPECT_TRUE(desk.Soon([&] { return colorAt({probe.Length, 55}) == Qt::magenta; }));
+    EXPECT_EQ(colorAt({90, probe.Width}), Qt::magenta);
+    EXPECT_EQ(colorAt({50, 30}), Qt::white);
+}
+
+TEST(HandScan, CanBeSavedAndLeftWithoutItsInstrument) {
+    for (const char* trouble : {"silence on", "lose"}) {
+        HandDesk desk;
+        desk.Begin();
+        desk.PutProbe(50, 32);
+        desk.Order(trouble);
+        ASSERT_TRUE(desk.Soon([] { return !GetActivePulrec().CurrentAScan().HasSamples(); }));
+        EXPECT_EQ(desk.Status().isEmpty(), trouble == QLatin1String("lose"));
+        EXPECT_EQ(desk.SaveAndRead()->Records().Count(), 1u);
+        desk.Click(Ids::IdBack);
+        EXPECT_EQ(desk.Left, std::vector{0});
+    }
+}
+
+TEST(HandScan, SavingAddsNothingAndAFailureLosesNothing) {
+    HandDesk desk;
+    const PaintedCamera camera([] { return 42.0; });
+    desk.Begin();
+    {
+        BoxReader boxes;
+        desk.Click(Ids::IdSave);
+        EXPECT_EQ(boxes.Texts, QStringList{"There is no scan to save."});
+    }
+    desk.PutProbe(50, 32);
+    {
+        const FullDisk disk(1000);
+        DialogScript script;
+        QString told;
+        script
+            .In<QFileDialog>([&](QFileDialog&) {
+                const auto held = script.Hold();
+                desk.PutProbe(10, 50);
+                EXPECT_EQ(desk.Count(), 1u);
+            })
+            .ChooseFile()
+            .In<CNoticeBox>([&](CNoticeBox& box) {
+                told = box.Content().Path;
+                PressButton(box, 0);
+            });
+        PressKeys(*desk.Screen, {InstrumentKey::F12});
+        ASSERT_TRUE(desk.Soon([&] { return told.endsWith("XY000001.lxyc"); }));
+    }
+    desk.Listen();
+    EXPECT_EQ(desk.Count(), 2u);
+
+    // The file has the settings of its records, and the camera's picture.
+    const float gain = GetActivePulrec().GetParamFloat(Param::Gain);
+    GetActivePulrec().SetParamValue(Param::Gain, gain + 6);
+    desk.Screen->OnMessage({MessageId::F10Key, int(InstrumentKey::F1)});
+    ASSERT_TRUE(
+        desk.Soon([&] { return !desk.Screen->Services().Camera.GetFrameBitmaps().empty(); }));
+    DialogScript script;
+    script.Press<CNoticeBox>(IDYES).ChooseFile();
+    desk.Click(Ids::IdSave);
+    ASSERT_TRUE(desk.Soon([&] { return !desk.IsWaiting(); }));
+    JobContext job;
+    const auto saved = OpenCScan(desk.Kind, desk.Folder.filePath("XY000001.lxyc"), job).Data;
+    ASSERT_TRUE(saved);
+    EXPECT_EQ(saved->Channel().GetParamFloat(Param::Gain), gain);
+    EXPECT_EQ(saved->CameraFrames.Frames.size(), 1u);
+    desk.Screen.reset();
+}
+
+TEST(HandScan, WaitsBehindARecordedScanAndGoesOn) {
+    HandDesk desk;
+    desk.Begin();
+    desk.PutProbe(50, 32);
+    const QString path = desk.Save();
+    {
+        DialogScript script;
+        script.ChooseFile(path);
+        desk.Click(Ids::IdOpen);
+    }
+    EXPECT_EQ(desk.Left, std::vector{1});
+    EXPECT_EQ(desk.Screen->FilePath(), path);
+    EXPECT_TRUE(desk.Soon([&] { return desk.Tracking() == 0; }));
+    desk.Screen->hide();
+    desk.Order("probe 10 50");
+
+    desk.Screen->setEnabled(true);
+    desk.Screen->show();
+    EXPECT_EQ(desk.Count(), 1u);
+    EXPECT_TRUE(desk.Soon([&] { return desk.Count() == 2; }));
+    EXPECT_EQ(desk.Status(), "");
+
+    PressKeys(*desk.Screen, {InstrumentKey::Escape});
+    EXPECT_EQ(desk.Left, (std::vector{1, 0}));
+    EXPECT_TRUE(desk.Soon([&] { return desk.Tracking() == 1; }));
+    EXPECT_EQ(desk.Instrument.Simulator.Received(4135).size(), 2);
+}
+
+TEST(HandScan, KeepsItsLookThroughClearAndUntilTheNextVisit) {
+    HandDesk desk;
+    desk.Begin();
+    desk.PutProbe(50, 32);
+    desk.PutProbe(50, 300);
+    const CScanCell cell = desk.Scan().Grid().CellAt({50, 32 - Edge});
+    const int level = desk.Scan().Volume().Strongest(cell);
+    auto& coloring = desk.Screen->Control<QComboBox>(Ids::IdColoring);
+    emit coloring.activated(2);
+    for (const int id : {Ids::IdFlip, Ids::IdDistance, Ids::IdThickness})
+        desk.Click(id);
+    const CScanView view{.Flipped = true, .DistanceMap = true, .ThicknessMask = true};
+
+    desk.Click(Ids::IdClear);
+    EXPECT_EQ(desk.Count(), 0u);
+    EXPECT_EQ(desk.Scan().View, view);
+    desk.Screen.reset();
+
+    CColorRepresentation colors;
+    ASSERT_TRUE(colors.LoadFromRegistry("CScanXY"));
+    EXPECT_EQ(colors.ColorPaletteNum, 2);
+    colors.MaxDB = 1;
+    colors.SaveToRegistry("CScanXY");
+    desk.Begin();
+    desk.PutProbe(50, 32);
+    EXPECT_EQ(desk.Scan().View, view);
+    EXPECT_TRUE(desk.Screen->Control<CSmallButton>(Ids::IdFlip).IsPressed());
+    EXPECT_LT(desk.Scan().Volume().Strongest(cell), level - 10);
+}
+
+TEST(HandScan, StopsAtTheLimitOfMemoryAndCanBeSaved) {
+    HandDesk desk({.Setup = CXYScanSettings{.ZeroLineOffset = -Edge}});
+    desk.Begin();
+    desk.PutProbe(0.5, Edge + 0.5);
+    ScanMemory others;
+    double bytes = 0;
+    for (double more = 1e9; more > 1000; more /= 2)
+        while (others.Reserve({.RecordBytes = bytes + more}))
+            bytes += more;
+
+    BoxReader boxes;
+    desk.Order("hurry on");
+    desk.Order("raster");
+    ASSERT_TRUE(desk.Soon([&] { return !boxes.Texts.isEmpty(); }));
+    desk.Order("hurry off");
+    const size_t count = desk.Count();
+    desk.Listen();
+    EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::ScanNeedsMoreMemory)});
+    EXPECT_EQ(desk.Count(), count);
+    boxes.stop();
+    ASSERT_TRUE(others.Reserve({}));
+    EXPECT_EQ(desk.SaveAndRead()->Records().Count(), count);
+}
+
+} // namespace

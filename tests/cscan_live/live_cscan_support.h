@@ -1,0 +1,99 @@
+#pragma once
+
+#include "app/app_test_support.h"
+#include "devtools/samples/cscan_samples.h"
+#include "model/cscan_store.h"
+#include "support/connected_instrument.h"
+#include "support/dialog_script.h"
+#include "views/cscan/cscan_file.h"
+#include "views/cscan/live/live_cscan.h"
+
+#include <QLabel>
+#include <QTemporaryDir>
+
+/// A live C-scan whose time passes only when the test says so.
+struct SteppedCScan : CDLGT_CScan {
+    LiveTime Now() const override { return Time; }
+    intptr_t OnMessage(const Message& message) override {
+        Records += message.id == MessageId::AScanData;
+        return CDLGT_CScan::OnMessage(message);
+    }
+    LiveTime Time{};
+    int Records = 0;
+};
+
+/// An operator at a live C-scan on the simulated instrument, set up as for a sample.
+struct LiveCScanDesk : private INavigator {
+    static constexpr int Patience = 60'000;
+
+    explicit LiveCScanDesk(const CScanSample& sample, int16_t generation = 2)
+        : Kind(sample.Kind()), Instrument({.Generation = generation}) {
+        if (sample.Imperial) {
+            GetAppPreferences().MeasUnit = LengthUnit::Inches;
+            House.channels.Allocate(1, ChannelKind::Live);
+        }
+        GetActivePulrec().CopyFrom(*MakeChannelFor(sample));
+        GetActivePulrec().ChangeParamValue(Param::PRF, 200);
+        std::visit([](const auto& setup) { setup.SaveToRegistry(); }, sample.Setup);
+        SavePositionCalc({.USVelocity = 0.0343});
+        GetAppPreferences().SetDefaultFolder(ScanKind::BScan, Folder.path());
+    }
+
+    void Open() {
+        Screen.reset();
+        Screen.emplace();
+        Screen->SetUp(
+            {.Code = CCScanLogic::Of(Kind).LiveScreen, .Kind = Kind, .Scan = ScanKind::BScan});
+        Screen->show();
+    }
+    const CScanData& Scan() const { return *Screen->Plan().Data(); }
+    void Order(const QString& order) { Instrument.Simulator.Order(order); }
+    void Click(int id) { Screen->Control<QAbstractButton>(id).click(); }
+    QString Label(int id) const { return Screen->Control<QLabel>(id).text(); }
+    [[nodiscard]] static bool Soon(const std::function<bool()>& condition) {
+        return WaitUntil(condition, Patience);
+    }
+    /// Until records have come that were made after everything before this call.
+    void Listen() {
+        EXPECT_TRUE(
+            Soon([this, enough = Screen->Records + 4] { return Screen->Records > enough; }));
+    }
+    bool IsWaiting() const { return Screen->findChild<CProgressDlg*>(); }
+    /// What the modeless box says; empty without one.
+    QString Status() const {
+        QStringList texts;
+        if (const auto* box = Screen->findChild<CDLG_MessageBox*>(); box && box->isVisible())
+            for (const QLabel* label : box->findChildren<QLabel*>())
+                texts << label->text();
+        return texts.join(u'\n');
+    }
+    /// Under the proposed name.
+    QString Save() {
+        const CCScanLogic& logic = CCScanLogic::Of(Kind);
+        const QString path =
+            Folder.filePath(QLatin1String(logic.ShortName).toString().leftJustified(7, u'0') +
+                            QString("%1.%2").arg(++m_saved).arg(logic.Extension));
+        DialogScript script;
+        script.ChooseFile();
+        Click(CDLGT_CScan::IdSave);
+        EXPECT_TRUE(Soon([&] { return QFile::exists(path) && !IsWaiting(); }));
+        return path;
+    }
+    std::unique_ptr<CScanData> SaveAndRead() {
+        JobContext job;
+        return OpenCScan(Kind, Save(), job).Data;
+    }
+
+    const CScanKind Kind;
+    QTemporaryDir Folder;
+    AppHouse House;
+    KeyRouter Router{qApp};
+    ConnectedInstrument Instrument;
+    std::vector<int> Left; ///< the results with which the screen has asked to be left
+    std::optional<SteppedCScan> Screen;
+
+private:
+    void Navigate(QWidget*, ScreenCode, int result) override { Left.push_back(result); }
+    Provide<INavigator> m_navigator{*this};
+    int m_saved = 0;
+};
