@@ -78,6 +78,7 @@ public:
     explicit KeyRouter(QObject* application);
 
     bool eventFilter(QObject* receiver, QEvent* event) override;
+    static bool IsF10Held() { return m_f10Held; }
 
 private:
     bool IsRepeated(const QKeyEvent& event);
@@ -91,7 +92,7 @@ private:
     std::array<uint64_t, 19> m_pressedFor{};
     std::array<QPointer<const QWidget>, 19> m_wentDownIn;
     std::pair<quint32, quint64> m_lastRelease; ///< which key of the keyboard, and when
-    bool m_f10Held = false;
+    static inline bool m_f10Held = false;
 
     /// The event that was decided last: it comes again for each parent that it climbs to.
     struct Seen {

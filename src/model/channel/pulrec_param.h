@@ -67,6 +67,7 @@ public:
     void StepUp() { Step(true); }
     void StepDown() { Step(false); }
     void NextStep();
+    int Decimals() const { return m_desc.Decimals; }
     float Min() const { return m_desc.Min; }
     float Max() const { return m_desc.Max; }
     void SetMin(float min);

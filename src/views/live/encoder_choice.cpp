@@ -19,11 +19,11 @@ EncoderChoice::~EncoderChoice() {
 }
 
 void EncoderChoice::LoadSettings(const CRegistry& key) {
-    key.ReadString("Encoder", m_name);
+    key.ReadString(StoredName, m_name);
 }
 
 void EncoderChoice::SaveSettings(CRegistry& key) const {
-    key.WriteString("Encoder", m_name);
+    key.WriteString(StoredName, m_name);
 }
 
 void EncoderChoice::RequestEncoderList() {

@@ -15,6 +15,7 @@ public:
     const QString& Name() const { return m_name; }
     void LoadSettings(const CRegistry& key);
     void SaveSettings(CRegistry& key) const;
+    const char* StoredName = "Encoder"; ///< in the settings store
 
     /// It is empty until the instrument has answered.
     void RequestEncoderList();

@@ -11,8 +11,8 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int RateWhileMeasuring = 2500;
-/// The parts of the measured rate that are asked for.
-constexpr double EncoderRatio = 0.65, TimedStartRatio = 0.85;
+/// The part of the measured rate that is asked for.
+constexpr double TimedStartRatio = 0.85;
 constexpr LiveTime StartPatience = 5s, DataPatience = 3s;
 
 float SecondsOf(LiveTime time) {
@@ -46,6 +46,11 @@ void LineAcquisition::Open(LiveTime now, std::optional<double> storedRate) {
         SendMeasuredRate(false);
 }
 
+void LineAcquisition::SkipMeasurement(LiveTime now) {
+    if (m_state == State::Measuring)
+        EndMeasurement(now);
+}
+
 void LineAcquisition::MeasureAgain(LiveTime now) {
     if (m_state == State::Idle)
         BeginMeasurement(now);
@@ -53,7 +58,8 @@ void LineAcquisition::MeasureAgain(LiveTime now) {
 
 void LineAcquisition::BeginMeasurement(LiveTime now) {
     if (m_rules.NewerHardware) {
-        m_listener.LiftRateLimit();
+        if (m_rules.LiftsRateLimit)
+            m_listener.LiftRateLimit();
         m_listener.SendDataRate(RateWhileMeasuring, false);
     }
     m_state = State::Measuring;
@@ -62,9 +68,12 @@ void LineAcquisition::BeginMeasurement(LiveTime now) {
 }
 
 void LineAcquisition::SendMeasuredRate(bool confirm) {
-    const double rate = m_rate * (Setup.TimeBased ? m_rules.TimeRatio : EncoderRatio);
-    m_listener.SendDataRate(RateLimitOf(rate + (m_rules.NearestRate && confirm ? 0.5 : 1)),
-                            confirm);
+    const double rate = m_rate * (Setup.TimeBased ? m_rules.TimeRatio : m_rules.EncoderRatio);
+    const double rounding = !confirm                  ? 1
+                            : m_rules.RateRoundedDown ? 0
+                            : m_rules.NearestRate     ? 0.5
+                                                      : 1;
+    m_listener.SendDataRate(RateLimitOf(rate + rounding), confirm);
 }
 
 LinePlace LineAcquisition::WhileMeasuring(LiveTime now, const LineRecord& record) {
@@ -82,11 +91,18 @@ LinePlace LineAcquisition::WhileMeasuring(LiveTime now, const LineRecord& record
 void LineAcquisition::OnRateAcknowledged(LiveTime now) {
     if (m_state == State::Starting) {
         Arm(now);
-    } else if (m_state == State::Measuring && m_measurement.OnAcknowledged()) {
-        m_state = State::Idle;
-        ExpectData(now);
-        m_listener.OnRateMeasured(m_rate);
+    } else if (m_state == State::Measuring &&
+               m_measurement.GetPhase() == RateMeasurement::Phase::Confirming) {
+        EndMeasurement(now);
     }
+}
+
+void LineAcquisition::EndMeasurement(LiveTime now) {
+    m_state = State::Idle;
+    ExpectData(now);
+    if (m_measurement.OnAcknowledged())
+        m_listener.OnRateMeasured(m_rate);
+    m_measurement.Abandon();
 }
 
 // --- The scan
@@ -103,7 +119,7 @@ void LineAcquisition::Start(LiveTime now) {
     if (m_rules.StartIsConfirmed) {
         m_state = State::Starting;
         m_deadline = now + StartPatience;
-        const double ratio = Setup.TimeBased ? TimedStartRatio : EncoderRatio;
+        const double ratio = Setup.TimeBased ? TimedStartRatio : m_rules.EncoderRatio;
         m_listener.SendDataRate(RateLimitOf(m_rate * ratio + 0.5), true);
     } else {
         Arm(now);
@@ -115,7 +131,21 @@ void LineAcquisition::Start(LiveTime now) {
 void LineAcquisition::Arm(LiveTime now) {
     m_state = State::Armed;
     m_since = now;
+    m_awaitsFirst = false;
     ExpectData(now);
+}
+
+void LineAcquisition::TickWhileArmed(LiveTime now) {
+    if (!Setup.TimeBased)
+        return m_listener.ZeroEncoder();
+    m_countdown = Setup.StartDelay - SecondsOf(now - m_since);
+    m_awaitsFirst = m_countdown <= 0;
+    if (m_awaitsFirst)
+        m_state = State::Scanning;
+}
+
+std::chrono::milliseconds LineAcquisition::TickPeriod() const {
+    return m_rules.TicksWhileArmed && m_state == State::Armed ? 10ms : 100ms;
 }
 
 void LineAcquisition::Stop() {
@@ -162,9 +192,14 @@ LinePlace LineAcquisition::ByEncoder(const LineRecord& record) {
 }
 
 LinePlace LineAcquisition::ByTime(LiveTime now, const LineRecord& record) {
+    if (std::exchange(m_awaitsFirst, false)) {
+        m_since = now;
+        m_startStamp = record.FirstStamp;
+        return {LinePlace::First, 0};
+    }
     if (m_state == State::Armed) {
         m_countdown = Setup.StartDelay - SecondsOf(now - m_since);
-        if (m_countdown > 0)
+        if (m_countdown > 0 || m_rules.TicksWhileArmed)
             return {};
         m_state = State::Scanning;
         m_since = now;
@@ -194,10 +229,14 @@ void LineAcquisition::OnTick(LiveTime now) {
     const LiveTime gap = now - std::exchange(m_lastTick, now);
     if (m_deadline && gap > 1s)
         *m_deadline += gap;
+    if (m_rules.TicksWhileArmed && m_state == State::Armed)
+        TickWhileArmed(now);
     if (!m_deadline || now < *m_deadline)
         return;
     m_deadline.reset();
-    if (m_state == State::Measuring || m_state == State::Starting) {
+    if (m_state == State::Measuring && m_rules.ScansWithoutRate) {
+        EndMeasurement(now);
+    } else if (m_state == State::Measuring || m_state == State::Starting) {
         OnConnectionLost();
         m_listener.OnTrouble(LineTrouble::NoAnswer);
     } else {

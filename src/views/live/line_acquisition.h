@@ -16,6 +16,15 @@ struct LineRules {
     double TimeRatio = 0.85;
     /// A scan by encoder begins when that is nearer to zero than so many millimetres.
     float StartWindow = 5;
+    /// The part of the measured rate that a scan by encoder is given.
+    double EncoderRatio = 0.65;
+    bool RateRoundedDown = false; ///< after the measurement
+    bool LiftsRateLimit = true;   ///< before it
+    /// A measurement that gets no data or no answer just ends; else the screen is lost.
+    bool ScansWithoutRate = false;
+    /// The ticks end the wait for a scan by time, which then begins with the first A-scan of the
+    /// next record. By encoder each tick zeroes it again, until it reads zero.
+    bool TicksWhileArmed = false;
 };
 /// The more often the picture is drawn, the fewer A-scans can be taken. 0 is no limit.
 double RedrawRatio(int redrawsPerSecond);
@@ -35,8 +44,9 @@ struct LineRecord {
     int AScans = 1;
     bool Cut = false;
     bool HasEncoder = false;
-    float Encoder = 0;     ///< millimetres, at the first A-scan
-    int64_t TimeStamp = 0; ///< microseconds, of the last A-scan; newer hardware
+    float Encoder = 0;      ///< millimetres, at the first A-scan
+    int64_t TimeStamp = 0;  ///< microseconds, of the last A-scan; newer hardware
+    int64_t FirstStamp = 0; ///< of the first one
 };
 
 /// Where the A-scans of a record go.
@@ -91,6 +101,8 @@ public:
 
     /// With the rate of an earlier visit nothing is measured.
     void Open(LiveTime now, std::optional<double> storedRate);
+    /// The instrument keeps the rate that it has.
+    void SkipMeasurement(LiveTime now);
     /// While idle.
     void MeasureAgain(LiveTime now);
     /// While it CanStart.
@@ -100,10 +112,13 @@ public:
 
     LinePlace OnRecord(LiveTime now, const LineRecord& record);
     void OnRateAcknowledged(LiveTime now);
-    /// Several times a second: it finds out what has not come.
+    /// It finds out what has not come.
     void OnTick(LiveTime now);
+    /// From one tick to the next, in this state.
+    std::chrono::milliseconds TickPeriod() const;
     void OnConnectionLost();
 
+    const LineRules& Rules() const { return m_rules; }
     State GetState() const { return m_state; }
     bool IsAcquiring() const;
     /// By encoder only while the records report one.
@@ -122,7 +137,9 @@ public:
 private:
     void BeginMeasurement(LiveTime now);
     void SendMeasuredRate(bool confirm);
+    void EndMeasurement(LiveTime now);
     void Arm(LiveTime now);
+    void TickWhileArmed(LiveTime now);
     void ExpectData(LiveTime now);
     LinePlace WhileMeasuring(LiveTime now, const LineRecord& record);
     LinePlace ByEncoder(const LineRecord& record);
@@ -139,5 +156,6 @@ private:
     LiveTime m_since{}; ///< the start delay or the scan began
     int64_t m_startStamp = 0, m_lastStamp = 0;
     std::optional<bool> m_hasEncoder;
+    bool m_awaitsFirst = false; ///< a tick has begun the scan, and no record has come since
     float m_countdown = 0, m_position = 0;
 };

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "ascan/ctl_ascan_z8m1.h"
+#include "views/live/channel_feed.h"
 
 #include <QTimer>
 
-struct CChannelAScans;
 struct CLinkDataRecord;
 
 /// What the first active channel sent in this record; null when it has no A-scans there.
@@ -18,12 +18,8 @@ public:
     explicit LiveAScan(QWidget* parent = nullptr);
 
     void SetChannel(CPulrec& channel);
-    /// Makes the envelope of the item's A-scans the channel's current one. Gives the A-scans as a
-    /// scan keeps them, without the part of the interface echo; they last as long as the record.
-    /// None when they were taken with other settings.
+    /// These two as ChannelFeed has them, with a picture.
     std::span<CAScan* const> ProcessIncomingData(const CChannelAScans& item);
-    /// For an instrument that sends nothing: an echo that stayed would be taken for what the probe
-    /// sees now.
     void ForgetAScan();
 
 signals:
@@ -31,10 +27,8 @@ signals:
     void Shown();
 
 private:
-    void FollowInterfaceEcho(const CChannelAScans& item);
     void ShowCurrent();
 
-    std::vector<CAScan*> m_batch;
-    CAScan m_envelope;
+    std::optional<ChannelFeed> m_feed;
     QTimer m_nextPicture;
 };

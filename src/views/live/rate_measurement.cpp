@@ -21,8 +21,10 @@ bool RateMeasurement::OnRecord(LiveTime now, int ascans) {
     } else if (m_phase == Phase::Counting) {
         m_count += ascans;
         m_elapsed = now - m_since;
-        if (m_elapsed >= m_plan.Counting)
+        if (m_elapsed >= m_plan.Counting) {
             m_phase = Phase::Confirming;
+            m_deadline = std::max(m_deadline, now + m_plan.AnswerPatience);
+        }
         return true;
     }
     return false;

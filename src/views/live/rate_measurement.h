@@ -13,6 +13,8 @@ struct RatePlan {
     LiveTime Counting = std::chrono::seconds(3);
     /// For the first record, and from the beginning of the count for the instrument's answer.
     LiveTime Patience = std::chrono::seconds(9);
+    /// The answer has this long from the end of the count, where that is later.
+    LiveTime AnswerPatience = {};
 };
 
 /// Finds out how many A-scans a second a screen can take: it lets the stream settle, counts what

@@ -55,10 +55,20 @@ void LineScanParameters::DefineScanLength(float value, int stepIndex) {
     desc.Steps = m_limits.Steps;
     if (m_timeBased)
         desc.Steps.resize(m_limits.StepsByTime);
-    desc.StepIndex = std::min(stepIndex, int(desc.Steps.size()) - 1);
+    desc.StepIndex = std::max(std::min(stepIndex, int(desc.Steps.size()) - 1), 0);
     const TargetRef listener = ScanLength.NotifyWindow();
     ScanLength.Setup(desc);
     ScanLength.SetNotifyWindow(listener);
+}
+
+void LineScanParameters::TakeScanLength(const CPulrecParam& length) {
+    m_limits = {.Decimals = length.Decimals(),
+                .Min = length.Min(),
+                .MaxByTime = length.Max(),
+                .MaxByEncoder = {length.Max()},
+                .Steps = length.Steps(),
+                .StepsByTime = length.Steps().size()};
+    DefineScanLength(length.GetValue(), length.StepIndex());
 }
 
 void LineScanParameters::SetTimeBased(bool on) {
@@ -72,8 +82,8 @@ LineSetup LineScanParameters::Setup() const {
 }
 
 void LineScanParameters::LoadSettings(const CRegistry& key) {
-    int32_t timeBased = 0, imperial = m_imperial;
-    key.ReadInt("TimeBased", timeBased);
+    int32_t timeBased = m_timeBased, imperial = m_imperial;
+    key.ReadInt(TimeBasedName, timeBased);
     key.ReadInt("Imperial", imperial);
     SetTimeBased(timeBased != 0);
     if ((imperial != 0) == m_imperial)
@@ -85,6 +95,6 @@ void LineScanParameters::LoadSettings(const CRegistry& key) {
 void LineScanParameters::SaveSettings(CRegistry& key) const {
     for (const CPulrecParam* param : {&ScanLength, &ScanTime, &TimeOut})
         param->SaveToRegistry(key);
-    key.WriteInt("TimeBased", m_timeBased);
+    key.WriteInt(TimeBasedName, m_timeBased);
     key.WriteInt("Imperial", m_imperial);
 }

@@ -18,13 +18,13 @@ struct ScanLengthLimits {
     float Min = 0, Default = 0;
     float MaxByTime = 0;
     /// By the preference Increment from 1 on; the last one for every other value.
-    std::vector<float> MaxByEncoder;
-    std::vector<float> Steps;
+    std::vector<float> MaxByEncoder = {0};
+    std::vector<float> Steps = {};
     int StepIndex = 0;
     size_t StepsByTime = 0; ///< how many of them a scan by time has
 };
 struct ScanLengthTable {
-    ScanLengthLimits Millimetres, Inches;
+    ScanLengthLimits Millimetres = {}, Inches = {};
 };
 
 /// What the operator sets before a scan along a line: by time or by encoder, its length, its time
@@ -34,6 +34,8 @@ public:
     LineScanParameters(const ScanLengthTable& table, bool imperial);
 
     CPulrecParam ScanLength, ScanTime, TimeOut;
+    /// In place of the table's: limits, steps and value of this one, by time and by encoder.
+    void TakeScanLength(const CPulrecParam& length);
 
     bool IsTimeBased() const { return m_timeBased; }
     /// A length beyond the new limit is lowered to it, and stays so.
@@ -43,6 +45,7 @@ public:
     /// What is missing has its default. So has a length that was set in the other unit.
     void LoadSettings(const CRegistry& key);
     void SaveSettings(CRegistry& key) const;
+    const char* TimeBasedName = "TimeBased"; ///< in the settings store
 
 private:
     void DefineScanLength(float value, int stepIndex);

@@ -6,7 +6,7 @@
 #include "ui/pictures.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
-#include "views/live/base_scan.h"
+#include "views/live/line_screen.h"
 
 #include <QLabel>
 
@@ -18,11 +18,9 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent*) override {}
 };
 
-void CDLGT_BaseScan::MakeControls() {
+void CLineScreen::MakeControls() {
     m_menu.setParent(Client());
-    connect(&m_menu, &CMyMenuBar::Command, this, &CDLGT_BaseScan::OnCommand);
-    AddControl(&m_ascan, IdAScan);
-    connect(&m_ascan, &LiveAScan::Shown, this, [this] { ShowReadouts(); });
+    connect(&m_menu, &CMyMenuBar::Command, this, &CLineScreen::OnCommand);
     AddReadout(IdLength);
 
     const std::pair<CParamControl*, CPulrecParam*> rows[] = {
@@ -33,7 +31,7 @@ void CDLGT_BaseScan::MakeControls() {
         AddControl(control, id++);
         control->SetDirect(true);
         control->Bind(*param);
-        connect(control, &CParamControl::ValueChanged, this, &CDLGT_BaseScan::OnParametersChanged);
+        connect(control, &CParamControl::ValueChanged, this, &CLineScreen::OnParametersChanged);
     }
     m_scanLength.SetTopLine(true);
     connect(&m_selection, &ParamSelection::Chosen, this, [this] { setFocus(); });
@@ -57,7 +55,7 @@ void CDLGT_BaseScan::MakeControls() {
     });
 }
 
-void CDLGT_BaseScan::AddReadout(int id) {
+void CLineScreen::AddReadout(int id) {
     auto* readout = new QLabel;
     QPalette colors = readout->palette();
     colors.setColor(QPalette::Window, ThemeColor(ThemeValue));
@@ -69,20 +67,19 @@ void CDLGT_BaseScan::AddReadout(int id) {
     AddControl(readout, id);
 }
 
-std::vector<MenuEntry> CDLGT_BaseScan::Menu() const {
+std::vector<MenuEntry> CLineScreen::Menu() const {
     return {{Text::File,
              0,
-             {{Text::Save, CmdSave}, {Text::Open, CmdOpen}, {}, {Text::Close, CmdClose}}},
-            {Text::View, 0, {{Text::InstrumentItem, CmdInstrument}}}};
+             {{Text::Save, CmdSave}, {Text::Open, CmdOpen}, {}, {Text::Close, CmdClose}}}};
 }
 
-std::vector<CParamControl*> CDLGT_BaseScan::KeyedControls() {
+std::vector<CParamControl*> CLineScreen::KeyedControls() {
     if (m_parameters.IsTimeBased())
         return {&m_scanLength, &m_scanTime, &m_timeOut};
     return {&m_scanLength};
 }
 
-void CDLGT_BaseScan::ShowScanMode() {
+void CLineScreen::UpdateTimeModeControls() {
     const bool byTime = m_parameters.IsTimeBased();
     Control<QCheckBox>(IdTimeBased).setChecked(byTime);
     for (const int id : {IdScanTime, IdTimeOut})
@@ -97,29 +94,28 @@ void CDLGT_BaseScan::ShowScanMode() {
     EnableControls();
 }
 
-void CDLGT_BaseScan::OnSize(const QSize& size) {
+void CLineScreen::OnSize(const QSize& size) {
     const QFont menuFont = m_menu.font(); // menus are the same in every window
     ZoomControls(*Client(), DesignSize);
     m_menu.setFont(menuFont);
     m_menu.setGeometry(0, 0, size.width(), m_menu.sizeHint().height());
 }
 
-void CDLGT_BaseScan::UpdateCaption() {
+void CLineScreen::UpdateCaption() {
     setWindowTitle(m_services.Gps.Caption(LangText(m_kind.Caption)));
 }
 
-bool CDLGT_BaseScan::CanStartOrStop() const {
-    return IsAcquiring() ||
+bool CLineScreen::CanStartOrStop() const {
+    return IsAcquiring() || IsHolding() ||
            (m_acquisition.CanStart() && (m_parameters.IsTimeBased() || m_encoder.count() > 0));
 }
 
-/// Also when the instrument is lost: what was scanned is still there.
-bool CDLGT_BaseScan::CanUseFiles() const {
-    return GetState() == State::Idle || GetState() == State::Lost;
+bool CLineScreen::IsHolding() const {
+    return m_kind.HoldsScan && IsAtRest() && HasScanData();
 }
 
-void CDLGT_BaseScan::EnableControls() {
-    const bool idle = GetState() == State::Idle, acquiring = IsAcquiring();
+void CLineScreen::EnableControls() {
+    const bool idle = CanSetUp(), acquiring = IsAcquiring();
     const QWidget* const focus = focusWidget();
     for (CParamControl* control : KeyedControls())
         control->setEnabled(idle);
@@ -128,16 +124,16 @@ void CDLGT_BaseScan::EnableControls() {
     EnableControl(IdStartStop, CanStartOrStop());
     EnableControl(IdBack, !acquiring);
     EnableControl(IdGps, m_services.Gps.HasFix());
-    for (const int id : {CmdSave, CmdOpen, CmdInstrument})
-        m_menu.EnableItem(id, CanUseFiles());
+    m_menu.EnableItem(CmdSave, CanSave());
+    m_menu.EnableItem(CmdOpen, CanOpen());
     m_menu.EnableItem(CmdClose, !acquiring);
     // From a control that goes, Qt hands the focus to any button, and Enter would press that.
     if (focusWidget() != focus)
         setFocus();
 
     auto& button = Control<CSmallButton>(IdStartStop);
-    button.setText(LangText(acquiring ? Text::Stop : Text::Start));
-    button.SetIcon(PictureIcon(acquiring ? StopIcon : StartIcon), 24, 24);
+    button.setText(LangText(acquiring ? Text::Stop : IsHolding() ? Text::Clear : Text::Start));
+    button.SetIcon(IsHolding() ? QIcon() : PictureIcon(acquiring ? StopIcon : StartIcon), 24, 24);
     ShowReadouts();
 }
 
@@ -147,12 +143,12 @@ static QString ScannedLengthText(float position, bool imperial) {
         .arg(QString::number(zero ? 0 : position, 'f', imperial ? 2 : 0), LengthUnitText(imperial));
 }
 
-void CDLGT_BaseScan::ShowReadouts() {
+void CLineScreen::ShowReadouts() {
     QString text;
     if (const std::optional<float> seconds = m_acquisition.Countdown())
         text = TrimmedNumber(*seconds, 1) + u' ' + LangText(Text::Second);
     else if (IsAcquiring())
-        text = ScannedLengthText(m_acquisition.Position(), m_channel.InInches());
+        text = ScannedLengthText(m_acquisition.Position(), m_imperial);
     else if (GetState() == State::Idle && !m_parameters.IsTimeBased() &&
              m_acquisition.LacksEncoder())
         text = LangText(Text::NoEncoderShort);

@@ -2,40 +2,35 @@
 
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
-#include "link/devices/gps_receiver.h"
 #include "link/instrument_link.h"
 #include "platform/paths.h"
 #include "setup/channel_file_kinds.h"
-#include "setup/instrument_dialog.h"
 #include "ui/modal.h"
 #include "ui/product_caption.h"
-#include "views/live/base_scan.h"
-#include "views/scan/scan_data.h"
+#include "views/live/line_screen.h"
 
 #include <QDir>
 
-void CDLGT_BaseScan::OnCommand(int id) {
-    if (!m_listening)
+void CLineScreen::OnCommand(int id) {
+    if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
         return;
     if (id == IdStartStop)
         OnStartStop();
     else if (id == IdTimeBased)
-        OnTimeBasedClicked();
+        SetTimeBased(Control<QCheckBox>(IdTimeBased).isChecked());
     else if (id == IdGps)
         m_services.ShowGpsData();
     else if ((id == IdBack || id == CmdClose) && !IsAcquiring())
         Leave(ScanResult::Back);
-    else if (id == CmdSave && CanUseFiles())
+    else if (id == CmdSave && CanSave())
         OnSaveScan();
-    else if (id == CmdOpen && CanUseFiles())
+    else if (id == CmdOpen && CanOpen())
         OnOpenScan();
-    else if (id == CmdInstrument && CanUseFiles())
-        CInstrumentDlg(this, m_channel).DoModal();
     else if (id == IDCANCEL)
         OnCancel();
 }
 
-void CDLGT_BaseScan::OnKey(InstrumentKey key) {
+void CLineScreen::OnKey(InstrumentKey key) {
     // These open dialogs, which must not run inside the key's own handling.
     const auto later = [this](int command) {
         QTimer::singleShot(0, this, [this, command] {
@@ -53,11 +48,11 @@ void CDLGT_BaseScan::OnKey(InstrumentKey key) {
         later(CmdSave);
     else if (key == InstrumentKey::Escape)
         OnCommand(IDCANCEL);
-    else if (GetState() == State::Idle)
+    else if (CanSetUp())
         m_selection.OnKey(key);
 }
 
-void CDLGT_BaseScan::OnCancel() {
+void CLineScreen::OnCancel() {
     if (IsAcquiring())
         OnStartStop();
     else
@@ -66,9 +61,14 @@ void CDLGT_BaseScan::OnCancel() {
 
 // --- The scan
 
-void CDLGT_BaseScan::OnStartStop() {
+void CLineScreen::OnStartStop() {
     if (IsAcquiring()) {
         m_acquisition.Stop();
+    } else if (IsHolding()) {
+        m_services.Camera.DiscardRecording();
+        SendStartRecord();
+        ZeroEncoder();
+        EnableControls();
     } else if (CanStartOrStop()) {
         m_services.CloseStatusMessage();
         SendStartRecord();
@@ -78,14 +78,14 @@ void CDLGT_BaseScan::OnStartStop() {
     FollowState();
 }
 
-void CDLGT_BaseScan::OnTimeBasedClicked() {
-    m_parameters.SetTimeBased(Control<QCheckBox>(IdTimeBased).isChecked());
+void CLineScreen::SetTimeBased(bool on) {
+    m_parameters.SetTimeBased(on);
     OnParametersChanged();
-    ShowScanMode();
+    UpdateTimeModeControls();
     setFocus();
 }
 
-void CDLGT_BaseScan::OnParametersChanged() {
+void CLineScreen::OnParametersChanged() {
     if (!IsInitialised() || IsAcquiring())
         return;
     m_acquisition.Setup = m_parameters.Setup();
@@ -95,20 +95,22 @@ void CDLGT_BaseScan::OnParametersChanged() {
 
 // --- Files
 
-FileDialogOptions CDLGT_BaseScan::FileOptions() const {
+FileDialogOptions CLineScreen::FileOptions() const {
     const QString folder = DefaultFolderOf(this);
     return {.Folder = !folder.isEmpty() && QDir().mkpath(folder) ? folder : Paths::ResultsRoot(),
             .Kinds = {{MakeProductCaption(LangText(m_kind.FileDescription)), m_kind.Extension}},
             .Title = SelectFileTitle()};
 }
 
-void CDLGT_BaseScan::OnSaveScan() {
+void CLineScreen::OnSaveScan() {
     if (!HasScanData()) {
         ModalMessageBox(this, LangText(Text::NoScanToSave));
         return;
     }
     const CCameraManager::Aside aside(m_services.Camera);
-    const LiveCamera::ForFile camera = m_services.Camera.ConfirmCameraStop();
+    const LiveCamera::ForFile camera = m_kind.StillPicture || m_services.Camera.HasRecording()
+                                           ? m_services.Camera.ConfirmCameraStop()
+                                           : LiveCamera::ForFile();
     FileDialogOptions options = FileOptions();
     options.Prefix = m_kind.FilePrefix;
     const std::optional<QString> path = ShowSaveFileDialog(this, options);
@@ -116,11 +118,7 @@ void CDLGT_BaseScan::OnSaveScan() {
         return;
     SetDefaultFolderOf(this, SplitFilePath(*path).folder);
 
-    TakeGpsPosition(m_channel);
-    Scan().Frames = camera.Still;
-    Scan().Pictures = camera.Recording;
-    const auto write = PrepareFile(*path);
-    Scan().Pictures = {}; // the recording stays the camera's
+    const FileJob write = PrepareSaving(*path, camera);
     m_work.Start(
         this, {},
         [camera, write](JobContext& job) {
@@ -133,17 +131,18 @@ void CDLGT_BaseScan::OnSaveScan() {
         });
 }
 
-void CDLGT_BaseScan::OnOpenScan() {
+void CLineScreen::OnOpenScan() {
     const std::optional<QString> path = ShowOpenFileDialog(this, FileOptions());
     if (!path)
         return;
     m_chosenFile = *path;
     SetDefaultFolderOf(this, SplitFilePath(*path).folder);
-    InstrumentLink().SendCalibrationKind(CalibrationKind::End);
+    if (m_kind.OpenEndsCalibration)
+        InstrumentLink().SendCalibrationKind(CalibrationKind::End);
     Leave(ScanResult::Next);
 }
 
-void CDLGT_BaseScan::Leave(int result) {
+void CLineScreen::Leave(int result) {
     LetGo();
     setEnabled(false);
     LeaveScreen(this, result);

@@ -1,0 +1,44 @@
+#include "views/live/channel_feed.h"
+
+#include "link/data_record.h"
+#include "model/channel/pulrec.h"
+
+#include <algorithm>
+
+void ChannelFeed::FollowInterfaceEcho(const CChannelAScans& item) {
+    CPulrec& channel = Channel();
+    if (CurrentInstrument().HardwareGeneration < 2) { // it has aligned the trace itself
+        if (item.HasInterfaceEcho())
+            channel.TrackInterfaceEcho(item.interfaceEcho);
+        return;
+    }
+    channel.UpdateSampleCount();
+    if (std::ranges::any_of(m_batch,
+                            [&](CAScan* scan) { return channel.HasIeSampleMismatch(*scan); }))
+        return m_batch.clear();
+    channel.SplitIEAScansParallel(m_batch);
+}
+
+std::span<CAScan* const> ChannelFeed::ProcessChannelItem(const CChannelAScans& item) {
+    CPulrec& channel = Channel();
+    m_batch.clear();
+    for (const ObjectPool::Handle& scan : item.scans)
+        m_batch.push_back(scan.get());
+    if (channel.GetParamInt(Param::IEActive) == 1)
+        FollowInterfaceEcho(item);
+    if (m_batch.empty())
+        return {};
+    m_envelope.ClearProcParams();
+    channel.ProcessAScanBatch(m_batch, m_envelope);
+    for (const CAScan* scan : m_batch) // the channel follows the earliest interface echo
+        if (scan->IETime >= 0)
+            m_envelope.IETime = std::min(m_envelope.IETime, scan->IETime);
+    channel.SetCurrentAScan(m_envelope);
+    return m_batch;
+}
+
+void ChannelFeed::Forget() {
+    Channel().CurrentAScan().Reset();
+    if (IAlarmOutput* output = Channel().Alerter)
+        output->SetState(false, false);
+}

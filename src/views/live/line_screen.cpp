@@ -1,0 +1,226 @@
+#include "views/live/line_screen.h"
+
+#include "foundation/current.h"
+#include "foundation/external_settings.h"
+#include "foundation/language.h"
+#include "foundation/round.h"
+#include "link/instrument_connection.h"
+#include "model/preferences.h"
+#include "platform/station.h"
+#include "ui/key_target.h"
+
+LineRules RulesOf(const LiveScanKind& kind) {
+    const CZ8M1Settings* settings = Provide<CZ8M1Settings>::Current();
+    const bool newer = CurrentInstrument().HardwareGeneration >= 2;
+    return {.NewerHardware = newer,
+            .StartIsConfirmed = newer || kind.StartIsConfirmedOnOlderHardware,
+            .NearestRate = kind.NearestRate,
+            .TimeRatio = RedrawRatio(settings ? settings->redrawRefreshRate : 0)};
+}
+
+// --- Its life
+
+CLineScreen::CLineScreen(const LiveScanKind& kind, const LineRules& rules, bool imperial,
+                         QWidget* parent)
+    : CDialogNC({.Id = kind.DialogId, .SizeButtons = !CurrentStation().IsInstrument}, parent),
+      m_parameters(kind.Lengths, imperial), m_kind(kind), m_imperial(imperial),
+      m_acquisition(*this, rules) {
+    ResizeClient(DesignSize);
+    SetSizeLimits(size());
+    MakeControls();
+    m_clock.start();
+    // No record waits for a picture, and however long one takes, records have their turn after it.
+    const CZ8M1Settings* settings = Provide<CZ8M1Settings>::Current();
+    m_nextPicture.setInterval(settings ? RoundToInt(settings->RedrawPeriod() * 1000) : 20);
+    m_nextPicture.setSingleShot(true);
+    m_nextPicture.callOnTimeout(this, [this] { ShowProbe(m_acquisition.Position()); });
+    m_tick.callOnTimeout(this, [this] {
+        m_acquisition.OnTick(Now());
+        FollowState();
+    });
+}
+
+void CLineScreen::OnInitDialog() {
+    m_listening.emplace(this, Entries());
+    LoadSettings(CRegistry(GetAppPreferences().RegistryPath + m_kind.SettingsKey));
+    m_acquisition.Setup = m_parameters.Setup();
+    m_acquisition.Open(Now(), Rate().Restore());
+    if (m_kind.F10SkipsMeasurement && KeyRouter::IsF10Held())
+        m_acquisition.SkipMeasurement(Now());
+    OpenChannels();
+    SendStartRecord();
+
+    m_menu.SetMenu(Menu());
+    m_menu.SetItemText(CmdSave, LangText(Text::Save) + QStringLiteral("..."));
+    UpdateCaption();
+    UpdateTimeModeControls();
+    FollowState();
+    setFocus();
+    TakeKeys({.ArrowsOnPress = true});
+    if (Setup().Code != ScreenCode::OwnWindow) // as large as the screen that it follows
+        setWindowState(CurrentStation().IsInstrument ? Qt::WindowFullScreen : Qt::WindowMaximized);
+
+    if (const CInstrumentConnection* connection = InstrumentConnection())
+        connect(connection, &CInstrumentConnection::ConnectionLost, this, [this] {
+            m_acquisition.OnConnectionLost(); // the navigation tells it
+            ForgetAScans();
+            FollowState();
+        });
+    m_tick.start(m_acquisition.TickPeriod());
+    InstrumentLink().SetDataStreaming(m_kind.Streaming);
+}
+
+void CLineScreen::LetGo() {
+    constexpr int RateAfterwards = 2000;
+    if (!m_listening)
+        return;
+    m_listening.reset();
+    m_tick.stop();
+    m_progress.reset();
+    CRegistry key(GetAppPreferences().RegistryPath + m_kind.SettingsKey);
+    SaveSettings(key);
+    if (m_kind.RestoresRate && !IsNewerHardware())
+        SendDataRate(RateAfterwards, false);
+}
+
+void CLineScreen::LoadSettings(const CRegistry& key) {
+    m_parameters.LoadSettings(key);
+    m_encoder.LoadSettings(key);
+}
+
+void CLineScreen::SaveSettings(CRegistry& key) {
+    m_parameters.SaveSettings(key);
+    m_encoder.SaveSettings(key);
+}
+
+// --- What it hears
+
+intptr_t CLineScreen::OnMessage(const Message& message) {
+    if (!m_listening)
+        return 0;
+    switch (message.id) {
+    case MessageId::AScanData:
+        if (const auto* record = message.Data<const CLinkDataRecord*>(); record && *record)
+            OnDataPacket(**record);
+        break;
+    case MessageId::RateAcknowledged:
+        m_acquisition.OnRateAcknowledged(Now());
+        break;
+    case MessageId::EncoderList:
+        if (!IsAcquiring()) // a new choice would take the scan's zero away
+            m_encoder.OnEncoderListChanged();
+        EnableControls();
+        break;
+    case MessageId::Alarm:
+        OnInstrumentAlarm(message.code != 0);
+        break;
+    case MessageId::F10Key:
+        if (!m_services.OnF10Key(InstrumentKey(message.code)) &&
+            InstrumentKey(message.code) == InstrumentKey::F5 && !IsHolding())
+            m_acquisition.MeasureAgain(Now());
+        break;
+    default:
+        return CDialogNC::OnMessage(message);
+    }
+    FollowState();
+    return 0;
+}
+
+LinePlace CLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans) {
+    if (std::exchange(m_silentWhileIdle, false)) // nothing is left to be said
+        m_services.CloseStatusMessage();
+    const auto encoder = [this] {
+        return std::pair(m_acquisition.HasEncoder(), m_acquisition.LacksEncoder());
+    };
+    const auto before = encoder();
+    const LinePlace place = m_acquisition.OnRecord(
+        Now(), {.AScans = ascans,
+                .Cut = record.cut,
+                .HasEncoder = record.encoderConnected != 0,
+                .Encoder = record.positions.front(),
+                .TimeStamp = record.timeStamps.empty() ? 0 : record.timeStamps.back(),
+                .FirstStamp = record.timeStamps.empty() ? 0 : record.timeStamps.front()});
+    if (place.What == LinePlace::First) {
+        const LineSetup& setup = m_acquisition.Setup;
+        m_incoming.SetSource(setup.TimeBased ? IncomingAScans::Source::Time
+                                             : IncomingAScans::Source::Encoder);
+        m_incoming.Imperial = setup.Imperial;
+        m_incoming.Speed = setup.Speed();
+        m_incoming.StartTime = m_acquisition.StartStamp();
+        m_incoming.LastPosition = 0;
+    }
+    if (encoder() != before)
+        EnableControls();
+    return place;
+}
+
+void CLineScreen::FollowPlace(const LinePlace& place, int frame, int frames) {
+    if (place.What == LinePlace::Counted)
+        return;
+    if (place.What == LinePlace::First)
+        m_services.Camera.BeginRecording(frames, frame);
+    else
+        m_services.Camera.SetPlace(frame);
+    if (!m_nextPicture.isActive())
+        m_nextPicture.start();
+}
+
+/// After whatever the acquisition was told.
+void CLineScreen::FollowState() {
+    if (const std::optional<double> part = m_acquisition.Measurement().Progress(); !part)
+        m_progress.reset();
+    else if (!m_progress)
+        m_progress = BeginProgressByKind(this, 0, CProgressDlg::Steps, ProgressKind::PleaseWait);
+    else
+        m_progress->SetPart(*part);
+
+    const State state = GetState(), before = std::exchange(m_shownState, state);
+    if (state == before)
+        return;
+    m_tick.setInterval(m_acquisition.TickPeriod());
+    if (state == State::Measuring) {
+        m_incoming.SetSource(IncomingAScans::Source::Count);
+        m_incoming.LastPosition = 0;
+        m_services.Camera.DiscardRecording();
+    }
+    // The A-scans of the measurement go where those of a scan go, and none of them may stay.
+    if (state == State::Measuring || before == State::Measuring)
+        SendStartRecord();
+    if (!IsAcquiring()) {
+        m_services.Camera.EndScan();
+        m_nextPicture.stop();
+        ShowProbe({});
+    }
+    EnableControls();
+}
+
+// --- What the acquisition asks for
+
+void CLineScreen::LiftRateLimit() {
+    InstrumentLink().SendDataRateEx(1, 0, 0, 0, 0);
+}
+
+void CLineScreen::SendDataRate(int rate, bool confirm) {
+    InstrumentLink().SendDataRate(rate, confirm);
+}
+
+void CLineScreen::ZeroEncoder() {
+    InstrumentLink().SendEncoderAxisMask(1);
+}
+
+void CLineScreen::OnRateMeasured(double ascansPerSecond) {
+    Rate().Save(ascansPerSecond);
+}
+
+void CLineScreen::OnTrouble(LineTrouble trouble) {
+    const bool silent = trouble == LineTrouble::NoData;
+    m_silentWhileIdle = silent && m_shownState == State::Idle;
+    if (trouble != LineTrouble::NoEncoder)
+        ForgetAScans();
+    if (trouble == LineTrouble::NoAnswer)
+        m_services.TellSoon(LangText(Text::LostConnectionInScan), MessageIcon::Error);
+    else
+        m_services.ShowStatusMessage(
+            m_kind.StatusCaption,
+            LangText(silent ? Text::NoDataFromInstrument : Text::EncoderLostInScan));
+}
