@@ -1,52 +1,21 @@
 // What it costs to open and to look at the longest strip inspection: two strips of 40,000 columns
 // with 1600 samples (512 MB). The files lie in TMPDIR.
 
-#include "devtools/samples/strips_samples.h"
+#include "long_strips.h"
 #include "peak_memory.h"
-#include "ratio.h"
-#include "views/strips/screen/strip_screen.h"
 #include "zlib_loop.h"
-
-#include <QApplication>
-#include <QTemporaryDir>
 
 #include <kiss_fftr.h>
 
 namespace {
 
-constexpr int Columns = 40'000, Samples = 1600;
-constexpr size_t SampleBytes = size_t(2) * Columns * Samples * 4;
-
-/// The plate again and again, with as many samples as a TOFD strip has.
-QString WriteLongScan(StripSample sample, const StripFileFormat& format) {
-    static const QTemporaryDir folder;
-    sample.Length = 20'000;
-    sample.Plate = {.Length = 20'100, .PocketPosition = 9000, .PocketHalfWidth = 4000};
-    sample.Range = 59.21F;
-    sample.AllSamples = true;
-    const QString path = folder.filePath(sample.FileName);
-    const auto scan = Record(sample);
-    JobContext context;
-    if (scan->Strips[1].Count() != Columns || scan->Strips[1].Columns->SampleCount() != Samples ||
-        SaveStripFile(path, format, *scan, context).Code != ResultCode::Ok)
-        std::abort();
-    return path;
-}
+constexpr size_t SampleBytes = 2 * BytesOfOneProbe;
 
 QString stripFile, fdbFile;
 
-/// Up to the first picture.
 std::unique_ptr<CDLG_MultiStripPP> OpenScreen(const QString& path) {
-    JobContext context;
-    auto scan = OpenStripFile(path, path == fdbFile ? FdbScanFormat : MultiStripFormat, context);
-    if (!scan.Data)
-        std::abort();
-    auto screen = std::make_unique<CDLG_MultiStripPP>();
-    screen->resize(1920, 1080);
-    screen->SetInspection(std::move(scan.Data));
-    screen->show();
-    QApplication::processEvents();
-    return screen;
+    return ShowLongScan<CDLG_MultiStripPP>(path,
+                                           path == fdbFile ? FdbScanFormat : MultiStripFormat);
 }
 
 void Open(benchmark::State& state, const QString* path) {
@@ -124,16 +93,6 @@ void Evaluate(benchmark::State& state) {
             benchmark::DoNotOptimize(strip.EvaluateAllSamples());
 }
 
-void Copy(benchmark::State& state) {
-    const std::vector<char> from(SampleBytes, 1);
-    std::vector<char> to(from.size(), 2);
-    for (auto _ : state) {
-        std::memcpy(to.data(), from.data(), from.size());
-        benchmark::DoNotOptimize(to.data());
-        benchmark::ClobberMemory();
-    }
-}
-
 void MainFrequency(benchmark::State& state) {
     const StripInspection& scan = Scan();
     for (auto _ : state)
@@ -153,18 +112,13 @@ void BareTransforms(benchmark::State& state) {
     kiss_fftr_free(plan);
 }
 
-void Times(benchmark::internal::Benchmark* benchmark, int iterations) {
-    benchmark->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
-    benchmark->Iterations(iterations)->Repetitions(3);
-}
-
 } // namespace
 
 int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication application(argc, argv);
-    stripFile = WriteLongScan(PlateStrips(), MultiStripFormat);
-    fdbFile = WriteLongScan(FdbScanSample(), FdbScanFormat);
+    stripFile = WriteLongScan(PlateStrips());
+    fdbFile = WriteLongScan(FdbScanSample());
     const double peak = PeakMegabytes([] { OpenScreen(stripFile); });
 
     using benchmark::RegisterBenchmark;
@@ -187,14 +141,10 @@ int main(int argc, char** argv) {
             ratios.push_back({name + " at 1920 x 1080, against a frame", name, "Frame", 1});
         }
     Times(RegisterBenchmark("Evaluate", Evaluate), 5);
-    Times(RegisterBenchmark("Copy", Copy), 5);
+    Times(RegisterBenchmark("Copy", Copy, SampleBytes), 5);
     Times(RegisterBenchmark("MainFrequency", MainFrequency), 1);
     Times(RegisterBenchmark("BareTransforms", BareTransforms), 1);
-    RegisterBenchmark("Frame", Frame)
-        ->Iterations(1)
-        ->Repetitions(2)
-        ->UseManualTime()
-        ->Unit(benchmark::kMillisecond);
+    RegisterFrame();
     RunWithRatios(argc, argv, ratios);
     std::printf("Peak memory, against the samples: %.2f times (aim: within 1.25)\n",
                 peak * 1e6 / double(SampleBytes));

@@ -4,6 +4,7 @@
 #include "model/preferences.h"
 #include "views/strips/fft/fdb_screen.h"
 #include "views/strips/fft/fft_screen.h"
+#include "views/strips/multi/multi_ascan_screen.h"
 #include "views/strips/screen/strip_edit_dialog.h"
 
 template <class Screen>
@@ -11,7 +12,9 @@ static QWidget* ShowStrips(const StripSample& sample, bool vertical) {
     const QScopedValueRollback orientation(GetAppPreferences().StripsOrientation, int(vertical));
     const auto unit = UseSampleUnit(sample.Imperial);
     auto inspection = Record(sample);
-    if (!sample.Imperial)
+    if (inspection->Vertical)
+        inspection->Vertical = vertical;
+    else if (!sample.Imperial)
         inspection->Defects = inspection->DetectDefects();
     for (Strip& strip : inspection->Strips)
         strip.Cursor = strip.PositionOf(250);
@@ -48,6 +51,11 @@ static const GalleryTable stripEntries{
     {"strips-fdb-vertical", [] { return ShowStrips<CDLG_FDBScanPP>(FdbScanSample(), true); }},
     {"strips-fft", ShowSpectra},
     {"strips-fft-large", ShowSpectra, GalleryEntry::LargeScreen},
+    {"strips-views", [] { return ShowStrips<CDLG_MultiAScanPP>(MultiAScanSample(), false); }},
+    {"strips-views-vertical",
+     [] { return ShowStrips<CDLG_MultiAScanPP>(MultiAScanSample(), true); }},
+    {"strips-views-large", [] { return ShowStrips<CDLG_MultiAScanPP>(MultiAScanSample(), true); },
+     GalleryEntry::LargeScreen},
     {"strips-weld-large", [] { return ShowStrips<CDLG_MultiStripPP>(WeldStrips(), false); },
      GalleryEntry::LargeScreen},
 };

@@ -59,7 +59,8 @@ int main(int argc, char** argv) {
             return Fail(sample.FileName);
     if (WriteSampleDefectList(folder.filePath(SampleInspections().front().FileName)).isEmpty())
         return Fail("The list of defects");
-    for (const StripSample& sample : {PlateStrips(), WeldStrips(), FdbScanSample()})
+    for (const StripSample& sample :
+         {PlateStrips(), WeldStrips(), FdbScanSample(), MultiAScanSample(), MultiAScanInInches()})
         if (WriteStripSample(sample, folder.path()).isEmpty())
             return Fail(sample.FileName);
     if (WriteFftSample(FdbScanSample(), folder.path()).isEmpty())

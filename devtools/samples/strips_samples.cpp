@@ -54,14 +54,37 @@ void SetUpProbe(CChannelSettingsEntry& entry, const SampleProbe& probe, const St
     entry.Active = true;
 }
 
+void SetUpView(CChannelSettingsEntry& entry, const SampleProbe& probe, const CPulrec& wide) {
+    const double unit = MillimetresPerUnit(wide.InInches());
+    CPulrec& view = *entry.Settings;
+    view.CopyFrom(wide);
+    const std::pair<Param, double> values[] = {
+        {Param::Range, (probe.To - probe.From) / unit},
+        {Param::DisplayDelay, wide.GetDisplayWindow().TimeOfPath(probe.From / unit)},
+        {Param::aStart, probe.GateStart / unit},
+        {Param::aWidth, (probe.GateEnd - probe.GateStart) / unit},
+        {Param::Gain, probe.Gain}};
+    for (const auto& [param, value] : values)
+        view.SetParamValue(param, float(value));
+    if (probe.Type == StripType::Tofd) {
+        view.SetChoice(DisplayMode::RF);
+        view.SetParamValue(Param::aSwitch, 0);
+    }
+    view.UpdateGates(CPulrec::AllGates);
+    entry.StripType = int(probe.Type);
+    entry.GainLevel = probe.Gain;
+    entry.Active = true;
+}
+
 /// Where the probe is follows from the holder alone, not from where the strip shows a column.
 void MoveProbe(Strip& strip, const SampleProbe& probe, const StripSample& sample) {
     const float stepInUnit = StripStep(1, sample.Imperial);
     const int columns = RoundToInt(sample.Length / stepInUnit);
     const double step = stepInUnit * MillimetresPerUnit(sample.Imperial);
-    PulseSettings pulse = PulseOf(strip.Settings());
+    PulseSettings pulse = PulseOf(strip.Wide() ? *strip.Wide() : strip.Settings());
+    const bool onWeld = strip.Type() == StripType::Tofd && !strip.Wide();
     constexpr double FlankBeforePeak = 0.043; // µs; the plate's probes are calibrated on flanks
-    if (strip.Type() != StripType::Tofd)
+    if (!onWeld)
         pulse.Delay -= FlankBeforePeak;
     const CSpecimen plate(sample.Plate, 12);
     const CWeldSpecimen weld(WeldOf(sample), 7);
@@ -72,9 +95,8 @@ void MoveProbe(Strip& strip, const SampleProbe& probe, const StripSample& sample
         ParallelFor(batch.size(), [&](size_t i) {
             const int column = first + int(i);
             const double place = probe.Offset + column * step;
-            const RawTraces raw = strip.Type() == StripType::Tofd
-                                      ? weld.Measure(place, pulse, uint64_t(column))
-                                      : plate.Measure(place, pulse, uint64_t(column));
+            const RawTraces raw = onWeld ? weld.Measure(place, pulse, uint64_t(column))
+                                         : plate.Measure(place, pulse, uint64_t(column));
             batch[i] = {PackSamples(raw.Maximum), PackSamples(raw.Minimum)};
         });
         for (const auto& [maximum, minimum] : batch)
@@ -105,13 +127,49 @@ StripSample FdbScanSample() {
             .AllSamples = true};
 }
 
+StripSample MultiAScanSample() {
+    return {.FileName = QStringLiteral("Tank 12 - shell plate 4, four views.lmai"),
+            .Probes = {{.From = 1.5F, .To = 15},
+                       {.Type = StripType::Pe, .GateEnd = 13, .From = 5, .To = 15, .GateStart = 6},
+                       {.Type = StripType::Pe,
+                        .GateEnd = 25,
+                        .From = 14,
+                        .To = 28,
+                        .GateStart = 15,
+                        .Gain = 38},
+                       {.Type = StripType::Tofd, .From = 3, .To = 27}},
+            .Range = 50,
+            .AllSamples = true};
+}
+
+StripSample MultiAScanInInches() {
+    StripSample sample = MultiAScanSample();
+    sample.FileName = QStringLiteral("Tank 12 - shell plate 4, two views (inches).lmai");
+    sample.Probes.resize(2);
+    sample.Imperial = true;
+    sample.Length = 11;
+    return sample;
+}
+
+StripFileFormat StripSample::Format() const {
+    return IsMultiAScan() ? MultiAScanFormat : IsFdbScan() ? FdbScanFormat : MultiStripFormat;
+}
+
 std::unique_ptr<StripInspection> Record(const StripSample& sample) {
     auto scan = std::make_unique<StripInspection>();
     scan->Imperial = sample.Imperial;
     scan->Step = StripStep(1, sample.Imperial);
     scan->Channels.Allocate(int(sample.Probes.size()), ChannelKind::Offline);
-    for (int n = 1; const SampleProbe& probe : sample.Probes)
-        SetUpProbe(*scan->Channels.GetChannel(n++), probe, sample);
+    if (sample.IsMultiAScan()) {
+        CChannelSettingsEntry wide = {.Settings = std::make_unique<CPulrec>(), .FilePath = {}};
+        SetUpProbe(wide, {}, sample);
+        scan->Wide = std::move(wide.Settings);
+        scan->Vertical = false;
+    }
+    for (int n = 1; const SampleProbe& probe : sample.Probes) {
+        CChannelSettingsEntry& entry = *scan->Channels.GetChannel(n++);
+        scan->Wide ? SetUpView(entry, probe, *scan->Wide) : SetUpProbe(entry, probe, sample);
+    }
     scan->DefineScanParams();
     scan->ScanLength.SetValue(sample.Length);
     scan->TimeBased = false;
@@ -119,7 +177,9 @@ std::unique_ptr<StripInspection> Record(const StripSample& sample) {
     scan->SetInspectionDateNow();
     scan->CreateStrips();
     for (size_t i = 0; Strip & strip : scan->Strips) {
-        MoveProbe(strip, sample.Probes[i++], sample);
+        if (strip.Count() == 0) // views get their columns with the first one
+            MoveProbe(strip, sample.Probes[i++], sample);
+        strip.FitWindow();
         strip.UpdateBaseSegment();
         strip.Settings().Recorded = true;
     }
@@ -139,10 +199,10 @@ std::unique_ptr<FftInspection> EvaluateSpectra(const StripInspection& scan) {
 
 QString WriteStripSample(const StripSample& sample, const QString& folder) {
     const auto unit = UseSampleUnit(sample.Imperial);
-    const StripFileFormat format = sample.IsFdbScan() ? FdbScanFormat : MultiStripFormat;
     const QString path = QDir(folder).filePath(sample.FileName);
     JobContext context;
-    const ScanSaved saved = SaveStripFile(path, format.AsRecorded(), *Record(sample), context);
+    const ScanSaved saved =
+        SaveStripFile(path, sample.Format().AsRecorded(), *Record(sample), context);
     return saved.Code == ResultCode::Ok ? path : QString();
 }
 

@@ -10,6 +10,9 @@ struct SampleProbe {
     float Offset = 0; ///< millimetres ahead of the holder
     /// Of gate A, in millimetres. Before the back wall only flaws are in it.
     float GateEnd = 11.3F;
+    /// Of a view of a multi-A-scan, in millimetres: its window, and where its gate A begins.
+    float From = 0, To = 0, GateStart = 2;
+    float Gain = 30;
 };
 
 /// A strip inspection as an inspector would have recorded it, with a column for each half
@@ -23,6 +26,9 @@ struct StripSample {
     float Range = 25;        ///< of the probes on the plate, in millimetres
     bool AllSamples = false; ///< up to 1600 in place of 400; a spectrum needs them
 
+    /// There is one probe, and the others are views of its A-scans.
+    bool IsMultiAScan() const { return Probes.back().To > 0; }
+    StripFileFormat Format() const;
     /// It has spectra, and all its strips show one probe.
     bool IsFdbScan() const { return Probes.back().Type == StripType::Fft; }
 };
@@ -32,6 +38,11 @@ StripSample PlateStrips();
 StripSample WeldStrips();
 /// The plate has a coarse grain from 110 to 140 mm.
 StripSample FdbScanSample();
+/// Four views of 50 mm: the wall, the thickness from the first and the second echo, and their
+/// phase.
+StripSample MultiAScanSample();
+/// In inches: the wall and its thickness.
+StripSample MultiAScanInInches();
 
 /// In the program's unit, which has to be the sample's.
 std::unique_ptr<StripInspection> Record(const StripSample& sample);

@@ -32,6 +32,7 @@
 #include "views/scan/segment_colors_dialog.h"
 #include "views/strips/fft/fdb_screen.h"
 #include "views/strips/fft/fft_screen.h"
+#include "views/strips/multi/multi_ascan_screen.h"
 #include "views/tofd/screen/tofd_post_dialog.h"
 
 #include <QApplication>
@@ -84,6 +85,7 @@ const ScreenTable& Screens() {
         {ScreenId::CScanFloorMapPP, Make<CDLGT_CScanPP>},
         {ScreenId::TofdPP, Make<CTOFDPPDlg>},
         {ScreenId::MultiStripPP, Make<CDLG_MultiStripPP>},
+        {ScreenId::MultiAScanPP, Make<CDLG_MultiAScanPP>},
         {ScreenId::FDBScanPP, Make<CDLG_FDBScanPP>},
         {ScreenId::FFTStripPP, Make<CDLG_FFTStripPP>},
         {ScreenId::AScanLogic, Make<CDLG_AScanLogic>},
@@ -101,8 +103,8 @@ const ScreenTable& Screens() {
 const std::set<ScreenId>& ScreensToCome() {
     using enum ScreenId;
     static const std::set<ScreenId> screens{
-        ScanSettings,         Abi,   Tofd,         FieldSweep, HRBScan,      MultiAScan, FDBScan,
-        MultiAScanInspection, AbiPP, FieldSweepPP, HRBScanPP,  MultiAScanPP,
+        ScanSettings,         Abi,   Tofd,         FieldSweep, HRBScan, MultiAScan, FDBScan,
+        MultiAScanInspection, AbiPP, FieldSweepPP, HRBScanPP,
     };
     return screens;
 }

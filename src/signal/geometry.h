@@ -20,6 +20,7 @@ struct DisplayWindow {
     }
     /// The samples that the instrument takes meanwhile.
     int SampleCount() const;
+    bool operator==(const DisplayWindow&) const = default;
 };
 
 /// How long an A-scan is. The stretch before the display in which the instrument looks for the

@@ -15,6 +15,8 @@ class CCScrollBar : public CCtlT_Base {
 public:
     explicit CCScrollBar(Qt::Orientation direction, QWidget* parent = nullptr);
 
+    void SetDirection(Qt::Orientation direction) { m_direction = direction; }
+
     /// Positions go from Min to Max - Page + 1.
     struct Range {
         int Min = 0;

@@ -28,6 +28,7 @@ struct StripFileBytes {
     bool FramedOldPictures = false;
     int Surplus = 0; ///< chunks beyond the columns
     int OddColumnSamples = Samples;
+    std::map<int, float> ChannelParams = {};
 
     ByteWriter Written() const {
         ByteWriter out;
@@ -53,7 +54,7 @@ struct StripFileBytes {
             out.Put(value);
     }
 
-private:
+protected:
     static ByteWriter& ArchiveText(ByteWriter& out, const QByteArray& text) {
         return out.Put(uint8_t(text.size())).PutBytes(text);
     }
@@ -77,7 +78,12 @@ private:
 
     void WriteView(ByteWriter& out) const {
         Ints(out, {0, 3, 1, 1, 0});
-        out.Mark("step").Put(2.0F).Put(int64_t(86400)).Text(QStringLiteral("2-Jan-1970 00:00"));
+        out.Mark("step").Put(2.0F);
+        WriteViewFromDate(out);
+    }
+
+    void WriteViewFromDate(ByteWriter& out) const {
+        out.Put(int64_t(86400)).Text(QStringLiteral("2-Jan-1970 00:00"));
         for (const float value : {120.0F, 30.0F, 5.0F})
             out.Frame(
                 [&] { out.Header(QStringLiteral("CPulrecParam"), 1).Put(value).Put(int16_t(0)); });
@@ -99,7 +105,8 @@ private:
                 out.Put(int32_t(1)).Mark(prefix + "offset").Put(n == 1 ? 0.0F : 20.0F);
                 out.Put(60.0F).Put(0.0F).Mark(prefix + "channel").Put(n);
                 out.Mark(prefix + "type").Put(n == 1 ? 1 : 4).Text({});
-                ChannelRecordBytes{.Unit = ChannelUnit}.Write(out); // it has exact times
+                ChannelRecordBytes{.Unit = ChannelUnit, .Params = ChannelParams}.Write(
+                    out); // it has exact times
             }
             out.Put(int32_t(1));
         });
@@ -159,6 +166,61 @@ private:
             out.PutAll(std::vector(2 * size_t(samples), int16_t(column)));
             if (Block >= 5)
                 out.PutAll(std::vector(2 * size_t(samples), 1000 + column));
+        }
+        return out.Bytes;
+    }
+};
+
+/// The same two strips as views of a multi-A-scan: both show the third quarter of the wide A-scan,
+/// whose samples are ten times their column's number plus their own.
+struct MultiAScanBytes : StripFileBytes {
+    explicit MultiAScanBytes(int version, int section = 0) {
+        Version = version;
+        Fields = std::max(version + 1, 3); // it has always had colours and the encoder
+        Section = section;
+        ChannelParams = {{int(Param::Range), 50}, {int(Param::DisplayDelay), 35.3F}};
+    }
+    int Unit = 0;
+    QString WideClass = ChannelRecordBytes().ClassName;
+
+    ByteWriter Written() const {
+        ByteWriter out;
+        out.Frame([&] {
+            out.Header(QStringLiteral("MultiAScan"), Version);
+            out.Frame([&] {
+                Ints(out, {Unit, 2, 3, 1, 0, 0});
+                WriteViewFromDate(out.Put(2.0F).Put(1));
+            });
+            WriteChannels(out, "");
+            out.Frame([&] { WritePictures(out); });
+            out.Frame([&] {
+                out.Put(0).Text(QStringLiteral("Wheel")).Put(0.25F);
+                out.Mark("count").Put(Columns).Mark("views").Put(int16_t(2)).Put(60);
+                ChannelRecordBytes{.ClassName = WideClass}.Write(out);
+                out.Mark("stream").Frame([&] {
+                    out.Frame([&] { out.PutBytes(ZipFiles({{{"ASCANS", WideChunks()}}})); });
+                });
+                if (Section)
+                    WriteSection(out);
+            });
+        });
+        return out;
+    }
+
+    QByteArray WideChunks() const {
+        ByteWriter out;
+        for (int column = 0; column < Columns + Surplus; ++column) {
+            const int samples = column == 3 ? OddColumnSamples : Samples;
+            if (column == 1) {
+                out.Put(4).Put(0);
+                continue;
+            }
+            out.Put(12 + samples * (Version >= 2 ? 12 : 4));
+            Ints(out, {1, column == 2 ? 1 : 2, samples});
+            for (int i = 0; i < 2 * samples; ++i)
+                out.Put(int16_t(10 * column + i % samples));
+            for (int i = 0; Version >= 2 && i < 2 * samples; ++i)
+                out.Put(1000 + i);
         }
         return out.Bytes;
     }
@@ -359,4 +421,91 @@ TEST_F(StripFiles, AFailedSaveKeepsTheOldFile) {
     EXPECT_EQ(SaveStripFile(path, MultiStripFormat, *opened.Data, context).Code,
               ResultCode::SystemError);
     EXPECT_EQ(FileReader::LoadBytes(path), old);
+}
+
+// --- Multi-A-scans
+
+TEST_F(StripFiles, EveryVersionOfAMultiAScanIsReadAndComesBackFromOurOwn) {
+    for (const MultiAScanBytes& file :
+         {MultiAScanBytes(1), MultiAScanBytes(2, 2), MultiAScanBytes(3), MultiAScanBytes(4, 4)}) {
+        SCOPED_TRACE(file.Version);
+        StripsOpened opened = Open(file.Written().Bytes, MultiAScanFormat);
+        for (int turn = 0; turn < 2; ++turn) {
+            ASSERT_EQ(opened.Code, ResultCode::Ok);
+            const StripInspection& read = *opened.Data;
+            const Strip &map = read.Strips.at(0), &tofd = read.Strips.at(1);
+            EXPECT_EQ(read.Vertical, true);
+            EXPECT_EQ(read.Coloring.Colors.NumOfColors, 16);
+            EXPECT_EQ(read.EncoderName, QStringLiteral("Wheel"));
+            EXPECT_EQ(read.AlignMarkers, file.Version >= 3);
+            EXPECT_EQ(FileReader::LoadBytes(read.Pictures.Paths.value(0)), "frames");
+            EXPECT_EQ(read.Defects.size(), file.Section ? 1U : 0U);
+
+            EXPECT_EQ(map.Columns, tofd.Columns);
+            EXPECT_FALSE(map.HasSampleData(1));
+            EXPECT_EQ(map.Columns->State(2), ColumnState::GapCopy);
+            const TraceRecord last = tofd.Traces(4);
+            EXPECT_THAT(std::vector(last.Second.begin(), last.Second.end()), ElementsAre(44, 45));
+            EXPECT_EQ(last.HasTimes() ? last.SecondTimes[0] : 0, file.Version >= 2 ? 1012 : 0);
+
+            ASSERT_EQ(SaveStripFile(path, MultiAScanFormat, read, context).Code, ResultCode::Ok);
+            opened = OpenStripFile(path, MultiAScanFormat, context);
+        }
+    }
+}
+
+TEST_F(StripFiles, AMultiAScanIsWrittenAsOthersReadIt) {
+    const MultiAScanBytes file(4);
+    const StripsOpened opened = Open(file.Written().Bytes, MultiAScanFormat);
+    SaveStripFile(path, MultiAScanFormat.AsRecorded(), *opened.Data, context);
+    const QByteArray saved = FileReader::LoadBytes(path);
+
+    ByteWriter header, view, block;
+    header.Header(QStringLiteral("MultiAScan"), 4);
+    EXPECT_TRUE(saved.sliced(16).startsWith(header.Bytes));
+    StripFileBytes::Ints(view, {0, 2, 3, 1, 0, 0});
+    view.Put(2.0F).Put(1).Put(int64_t(86400));
+    EXPECT_TRUE(saved.sliced(32 + header.Bytes.size()).startsWith(view.Bytes));
+
+    block.Put(0).Text(QStringLiteral("Wheel")).Put(0.25F).Put(5).Put(int16_t(2)).Put(60);
+    ASSERT_TRUE(saved.contains(block.Bytes));
+    FileReader rest(saved.sliced(saved.indexOf(block.Bytes) + block.Bytes.size()));
+    TakeFramed(rest); // the wide channel
+    FileReader outer(TakeFramed(rest));
+    EXPECT_EQ(rest.BytesLeft(), 0);
+    const ZipArchive stream(TakeFramed(outer));
+    QByteArray chunks(1000, 0);
+    chunks.resize(qsizetype(stream.OpenFirst().Read(std::as_writable_bytes(std::span(chunks)))));
+    EXPECT_EQ(chunks, file.WideChunks());
+}
+
+TEST_F(StripFiles, AMultiAScanThatCannotBeUsedSaysWhy) {
+    using enum ResultCode;
+    using Change = void (*)(MultiAScanBytes&);
+    for (int i = 0; const auto& [change, result] : std::vector<std::pair<Change, ResultCode>>{
+                        {[](auto& file) { file.Version = 5; }, NewerVersion},
+                        {[](auto& file) { file.Unit = 1; }, FileIsImperial},
+                        {[](auto& file) { file.Unit = 7; }, Ok},
+                        {[](auto& file) { file.WideClass = QStringLiteral("Other"); }, Damaged},
+                        {[](auto& file) { file.Surplus = 1; }, Damaged},
+                        {[](auto& file) { file.Surplus = -1; }, Damaged},
+                        {[](auto& file) { file.OddColumnSamples = 9; }, Damaged}}) {
+        MultiAScanBytes file(4);
+        change(file);
+        EXPECT_EQ(Open(file.Written().Bytes, MultiAScanFormat).Code, result) << i++;
+    }
+    EXPECT_EQ(Open(StripFileBytes().Written().Bytes, MultiAScanFormat).Code, Damaged);
+
+    const ByteWriter file = MultiAScanBytes(4).Written();
+    for (const auto& [field, value] : std::vector<std::pair<std::string, int32_t>>{
+             {"count", -1}, {"count", 1 << 30}, {"views", 1}, {"views", -1}, {"stream", 0}}) {
+        QByteArray bytes = file.Bytes;
+        ByteWriter::Patch(bytes, file.Marks.at(field), value);
+        EXPECT_EQ(Open(bytes, MultiAScanFormat).Code, Damaged) << field << ' ' << value;
+    }
+    for (qsizetype size = file.Bytes.size() - 1; size > 16; size -= size / 8 + 1) {
+        QByteArray bytes = file.Bytes.first(size);
+        ByteWriter::PatchFrame(bytes, 0, size - 16);
+        EXPECT_EQ(Open(bytes, MultiAScanFormat).Code, Damaged) << size;
+    }
 }

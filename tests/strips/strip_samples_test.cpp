@@ -24,8 +24,7 @@ protected:
         GetAppPreferences().MeasUnit =
             sample.Imperial ? LengthUnit::Inches : LengthUnit::Millimetres;
         JobContext context;
-        return OpenStripFile(path, sample.IsFdbScan() ? FdbScanFormat : MultiStripFormat, context)
-            .Data;
+        return OpenStripFile(path, sample.Format(), context).Data;
     }
     /// The PE strip's gate takes the back wall in.
     std::unique_ptr<StripInspection> OpenWithThickness() const {

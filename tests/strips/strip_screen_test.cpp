@@ -2,10 +2,10 @@
 #include "report/texts.h"
 #include "setup/pulser/button_states.h"
 #include "setup/pulser/pulrec_dlg.h"
+#include "strips/operated_strips.h"
 #include "strips/strip_test_support.h"
 #include "support/box_reader.h"
 #include "support/dialog_script.h"
-#include "support/operated_screen.h"
 #include "views/scan/defects/defects_table.h"
 #include "views/scan/defects/defects_table_dialog.h"
 #include "views/strips/screen/strip_picks.h"
@@ -22,46 +22,7 @@ using testing::ElementsAre;
 
 namespace {
 
-/// The screen with an operator at it.
-class OperatedStrips : public Operated<CDLG_MultiStripPP> {
-public:
-    explicit OperatedStrips(std::unique_ptr<StripInspection> inspection = {}) {
-        show();
-        if (inspection)
-            SetInspection(std::move(inspection));
-    }
-    /// As if the dialog of the strip had ended with it.
-    void ChooseFor(int strip, StripEditRecord::Result result) { OnStripEditResult(strip, result); }
-
-    Strip& At(int strip) { return Inspection()->Strips[size_t(strip)]; }
-    StripPanel& Panel(int strip) { return Markers().Panel(strip); }
-    StripOptions& Options() { return *findChild<StripOptions*>(); }
-    CCTL_DefectEdit& Editor() { return Control<CCTL_DefectEdit>(DefectEditor); }
-    std::string Readout(int strip) {
-        return (Panel(strip).PositionCaption() + u' ' + Panel(strip).LengthCaption()).toStdString();
-    }
-
-    void Mouse(QEvent::Type type, int strip, float position,
-               Qt::MouseButton button = Qt::LeftButton) {
-        CCTL_AScanStrip& control = Chart().StripAt(strip);
-        const StripGeometry& geometry = Chart().Geometry();
-        const QPoint point = geometry.LineAt(geometry.MiddleOf(position), 80).center() +
-                             control.ClientRect().topLeft();
-        QMouseEvent event(type, point, control.mapToGlobal(point),
-                          type == QEvent::MouseMove ? Qt::NoButton : button, button, {});
-        QApplication::sendEvent(&control, &event);
-    }
-    void Click(int strip, float position, Qt::MouseButton button = Qt::LeftButton) {
-        Mouse(QEvent::MouseButtonPress, strip, position, button);
-        Mouse(QEvent::MouseButtonRelease, strip, position, button);
-    }
-    void Drag(int strip, float from, float to) {
-        Mouse(QEvent::MouseButtonPress, strip, from);
-        Mouse(QEvent::MouseMove, strip, to);
-        QThread::msleep(LongestStripClick + 10);
-        Mouse(QEvent::MouseButtonRelease, strip, to);
-    }
-};
+using OperatedStrips = OperatedStripScreen<CDLG_MultiStripPP>;
 
 class StripScreen : public testing::Test {
 protected:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "model/trace_store.h"
 #include "tools/color_representation.h"
 #include "views/scan/scan_data.h"
 
@@ -10,8 +11,9 @@ struct CScanPPInput {
     const CPulrec* BaseSettings = nullptr;
     bool Imperial = false;
     float Length = 0;
-    float Spacing = 1;                    ///< between two A-scans
-    std::vector<TraceRecord> AScans = {}; ///< in the order of recording; some may be empty
+    float Spacing = 1;                       ///< between two A-scans
+    std::vector<TraceRecord> AScans = {};    ///< in the order of recording; some may be empty
+    std::shared_ptr<TraceStore> Copies = {}; ///< those of them that lie nowhere else
     int16_t ScanTime = 0, StartDelay = 0;
     QString InspectionName = {};
     std::vector<CDefectRecord> Defects = {};

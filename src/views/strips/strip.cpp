@@ -1,8 +1,10 @@
 #include "views/strips/strip.h"
 
+#include "foundation/language.h"
 #include "foundation/parallel.h"
 #include "foundation/round.h"
 #include "model/ascan_evaluator.h"
+#include "model/multi_ascan.h"
 
 #include <algorithm>
 
@@ -12,11 +14,26 @@ void TofdStripLook::SetContrast(Contrast contrast) {
     Lower = contrast == Soft ? 0 : contrast == Sharp ? 383 : 256;
 }
 
-Strip::Strip(CChannelSettingsEntry& entry, float step)
+Strip::Strip(CChannelSettingsEntry& entry, float step, const CPulrec* wide)
     : Columns(std::make_shared<StripColumns>(entry.Settings->GetTOFAccuracy() != 0)),
-      m_entry(&entry), m_step(step), m_origin(entry.Offset) {}
+      m_entry(&entry), m_wide(wide), m_step(step), m_origin(entry.Offset) {}
+
+QString StripName(const Strip& strip) {
+    return QStringLiteral("%1 %2").arg(LangText(Text::ChannelLabel)).arg(strip.Entry().Channel);
+}
 
 // --- Columns
+
+SampleWindow Strip::Window() const {
+    const int all = Columns->SampleCount();
+    return m_wide ? CutWindow(m_wide->GetDisplayWindow(), all, Settings().GetDisplayWindow())
+                  : SampleWindow{0, all};
+}
+
+TraceRecord Strip::Traces(int column) const {
+    thread_local WindowCutter cutter;
+    return m_wide ? cutter.Cut(Columns->Traces(column), Window()) : Columns->Traces(column);
+}
 
 CAScan Strip::GetAScan(int column) const {
     const TraceRecord traces = Traces(column);
@@ -85,6 +102,19 @@ void Strip::ApplySettings() {
     Tofd.SetContrast(TofdStripLook::Sharp);
     Tofd.Inverted = false;
     Tofd.Thermal = false;
+    FitWindow();
+}
+
+void Strip::FitWindow() {
+    if (!m_wide)
+        return;
+    CPulrec& settings = Settings();
+    KeepWindowInside(settings, *m_wide);
+    for (const Param param : {Param::DisplayDelay, Param::Range}) // a segment cannot move it
+        settings.At(param).Enable(false);
+    if (SampleCount() > 0)
+        settings.APC = SampleCount();
+    settings.RebuildDacTable();
 }
 
 // --- Segments

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "model/channel/channel_list.h"
+#include "signal/ascan_window.h"
 #include "views/scan/segment_tree.h"
 #include "views/strips/strip_columns.h"
 
@@ -47,8 +48,8 @@ struct StripMeasurement {
 /// of them needs only a new picture. Positions are lengths along the scan, in its unit.
 class Strip {
 public:
-    /// `entry` outlives the strip. `step`: the length of a column.
-    Strip(CChannelSettingsEntry& entry, float step);
+    /// `entry` outlives the strip, and so does `wide`. `step`: the length of a column.
+    Strip(CChannelSettingsEntry& entry, float step, const CPulrec* wide = nullptr);
 
     CChannelSettingsEntry& Entry() const { return *m_entry; }
     CPulrec& Settings() const { return *m_entry->Settings; }
@@ -59,8 +60,17 @@ public:
     // --- Columns
     std::shared_ptr<StripColumns> Columns; ///< never null
     int Count() const { return Columns->Count(); }
-    TraceRecord Traces(int column) const { return Columns->Traces(column); }
-    bool HasSampleData(int column) const { return Traces(column).HasSamples(); }
+    /// Not null for a view of a multi-A-scan: the columns are this channel's, and the strip shows
+    /// what its own DisplayDelay and Range cut out of them.
+    const CPulrec* Wide() const { return m_wide; }
+    /// Of each A-scan; 0 before the first.
+    int SampleCount() const { return Window().Count; }
+    /// Which samples of the columns these are.
+    SampleWindow Window() const;
+    /// They lie in the columns. Only those of a window that reaches beyond the wide A-scan are a
+    /// copy, filled up with silence, which the calling thread's next call overwrites.
+    TraceRecord Traces(int column) const;
+    bool HasSampleData(int column) const { return Columns->Traces(column).HasSamples(); }
     /// A copy, not yet formed; without samples where there are none.
     CAScan GetAScan(int column) const;
     /// The columns of all strips of a chart lie in steps from its origin; the first one as near to
@@ -89,6 +99,8 @@ public:
     }
     /// After a change of the settings: a TOFD strip is sharp and positive again.
     void ApplySettings();
+    /// A view's settings learn the limits of the wide window, and how many samples they cut out.
+    void FitWindow();
 
     // --- Segments. The base segment is the whole strip.
     CSegmentTree Segments;
@@ -115,6 +127,10 @@ public:
 
 private:
     CChannelSettingsEntry* m_entry;
+    const CPulrec* m_wide;
     float m_step, m_origin;
     int m_lead = 0;
 };
+
+/// "Channel 2".
+QString StripName(const Strip& strip);

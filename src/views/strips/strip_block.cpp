@@ -80,11 +80,45 @@ struct BlockHead {
 };
 
 ChunkFormat StripChunks(int count) {
-    // Two words, and both traces of the longest A-scan with their times.
-    return {.Count = size_t(count), .Longest = 2 * 4 + AScanLayout::MaxPoints * 2 * (2 + 4)};
+    // Three words, and both traces of the longest A-scan with their times.
+    return {.Count = size_t(count), .Longest = 3 * 4 + AScanLayout::MaxPoints * 2 * (2 + 4)};
 }
 
 } // namespace
+
+void PackColumns(FileWriter& file, const StripColumns& columns, const ColumnChunks& chunks,
+                 JobContext& context) {
+    DataStructureCompressor(StripChunks(columns.Count()), context)
+        .Compress(file, [&](size_t column, FileWriter& chunk) {
+            const TraceRecord traces = columns.Traces(int(column));
+            if (chunks.Flagged)
+                chunk.Write(int32_t(traces.HasSamples()));
+            if (chunks.Flagged && !traces.HasSamples())
+                return;
+            chunk.Write(columns.State(int(column)));
+            chunk.Write(int32_t(traces.SampleCount()));
+            WriteTraces(chunk, traces, traces.SampleCount(), chunks.Times);
+        });
+}
+
+std::shared_ptr<StripColumns> UnpackColumns(FileReader& file, int count, const ColumnChunks& chunks,
+                                            JobContext& context) {
+    if (count < 0 || count > StripColumns::MaxColumns)
+        throw FormatSizeManagerException("A strip of impossible length");
+    auto columns = std::make_shared<StripColumns>(chunks.Times);
+    columns->Grow(count);
+    const size_t read = DataStructureCompressor(StripChunks(count), context)
+                            .Decompress(file, [&](size_t column, FileReader& chunk) {
+                                if (chunks.Flagged && chunk.Read<int32_t>() == 0)
+                                    return;
+                                const auto state = chunk.Read<ColumnState>();
+                                const auto samples = chunk.Read<int32_t>();
+                                columns->ReadColumn(int(column), state, samples, chunk);
+                            });
+    if (read != size_t(count))
+        throw FormatSizeManagerException("Fewer A-scans than columns");
+    return columns;
+}
 
 void SaveBlock(FileWriter& file, const Strip& strip, bool active, JobContext& context) {
     const ObjectSizeFrame frame(file);
@@ -94,14 +128,7 @@ void SaveBlock(FileWriter& file, const Strip& strip, bool active, JobContext& co
     Archive archive(file);
     BlockHead{strip.Type(), strip.Tofd, strip.Fft, active, strip.Count()}.Serialize(archive);
 
-    const bool withTimes = strip.Settings().GetTOFAccuracy() != 0;
-    DataStructureCompressor(StripChunks(strip.Count()), context)
-        .Compress(file, [&](size_t column, FileWriter& chunk) {
-            const TraceRecord traces = strip.Traces(int(column));
-            chunk.Write(strip.Columns->State(int(column)));
-            chunk.Write(int32_t(traces.SampleCount()));
-            WriteTraces(chunk, traces, traces.SampleCount(), withTimes);
-        });
+    PackColumns(file, *strip.Columns, {.Times = strip.Settings().GetTOFAccuracy() != 0}, context);
 }
 
 LoadedBlock LoadBlock(const FileSection& block, Strip& strip, JobContext& context) {
@@ -115,22 +142,11 @@ LoadedBlock LoadBlock(const FileSection& block, Strip& strip, JobContext& contex
     Archive archive(file);
     BlockHead head{strip.Type(), strip.Tofd, strip.Fft};
     head.Serialize(archive);
-    if (first < 0 || count < 0 || count > StripColumns::MaxColumns || count != head.Count)
+    if (first < 0 || count != head.Count)
         throw FormatSizeManagerException("A strip of impossible length");
 
     const bool withTimes = head.Version >= FirstWithTimes && strip.Settings().GetTOFAccuracy() != 0;
-    auto columns = std::make_shared<StripColumns>(withTimes);
-    columns->Grow(head.Count);
-    const size_t read = DataStructureCompressor(StripChunks(head.Count), context)
-                            .Decompress(file, [&](size_t column, FileReader& chunk) {
-                                const auto state = chunk.Read<ColumnState>();
-                                const auto samples = chunk.Read<int32_t>();
-                                columns->ReadColumn(int(column), state, samples, chunk);
-                            });
-    if (read != size_t(count))
-        throw FormatSizeManagerException("Fewer A-scans than columns");
-
-    strip.Columns = std::move(columns);
+    strip.Columns = UnpackColumns(file, head.Count, {.Times = withTimes}, context);
     strip.Tofd = head.Tofd;
     strip.Fft = head.Fft;
     if (head.Version < FirstWithTimes)

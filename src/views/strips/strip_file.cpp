@@ -3,6 +3,7 @@
 #include "foundation/parallel.h"
 #include "foundation/persistence.h"
 #include "model/preferences.h"
+#include "views/strips/multi/wide_block.h"
 #include "views/strips/strip_block.h"
 #include "views/strips/strip_view_section.h"
 
@@ -11,18 +12,36 @@
 
 namespace {
 
-/// The versions in which fields were added.
-constexpr int WithColors = 2, WithEncoder = 3, WithAlignment = 4, WithPicturesOfToday = 5;
+/// What has been added to the files from version to version.
+struct StripFileFields {
+    bool Colors = true, Encoder = true, Alignment = true, PicturesOfToday = true;
+    bool WideTimes = true;
+};
+
+StripFileFields FieldsOf(const StripFileFormat& format, int version) {
+    if (format.Wide)
+        return {
+            .Alignment = version >= 3, .PicturesOfToday = version >= 4, .WideTimes = version >= 2};
+    if (format.FieldsByVersion)
+        return {version >= 2, version >= 3, version >= 4, version >= 5};
+    return {};
+}
 
 // ---- Writing
 
-void WriteViewFrame(FileWriter& file, const StripInspection& inspection) {
+void WriteViewFrame(FileWriter& file, const StripFileFormat& format,
+                    const StripInspection& inspection) {
     const ObjectSizeFrame frame(file);
     const StripColoring& coloring = inspection.Coloring;
-    for (const int32_t value : {0, coloring.Colors.ColorPaletteNum, int(coloring.TofdThermal),
+    if (format.Wide)
+        file.Write(int32_t(inspection.Imperial));
+    const int strips = format.Wide ? int(inspection.Strips.size()) : 0;
+    for (const int32_t value : {strips, coloring.Colors.ColorPaletteNum, int(coloring.TofdThermal),
                                 int(inspection.Flip), int(coloring.NormalizeToDac)})
         file.Write(value);
     file.Write(inspection.Step);
+    if (format.Wide)
+        file.Write(int32_t(inspection.Vertical.value_or(false)));
     file.Write(inspection.InspectionTime);
     WriteCountedString(file, inspection.InspectionDate);
     for (const auto* param : {&inspection.ScanLength, &inspection.ScanTime, &inspection.TimeOut})
@@ -32,13 +51,15 @@ void WriteViewFrame(FileWriter& file, const StripInspection& inspection) {
 }
 
 void WriteScreenSection(FileWriter& file, const StripFileFormat& format,
-                        const StripInspection& inspection) {
+                        const StripInspection& inspection, JobContext& context) {
     const ObjectSizeFrame frame(file);
     file.Write(int32_t(inspection.TimeBased));
     if (!inspection.TimeBased) {
         WriteCountedString(file, inspection.EncoderName);
         file.Write(inspection.DistancePerCount);
     }
+    if (format.Wide)
+        SaveWideBlock(file, inspection, context);
     if (format.Evaluation)
         WriteViewSection(file, inspection);
 }
@@ -48,12 +69,14 @@ QStringList WriteStripFile(FileWriter& file, const StripFileFormat& format,
                            const StripInspection& inspection, JobContext& context) {
     const ObjectSizeFrame frame(file);
     WriteVersionHeader(file, QString::fromUtf16(format.Tag), format.Version);
-    WriteViewFrame(file, inspection);
+    WriteViewFrame(file, format, inspection);
     inspection.Channels.Save(file);
     ObjectSizeFrame cameraFrame(file);
     const QStringList unreadable = WriteCameraImages(file, inspection.Pictures);
     cameraFrame.Detach();
-    WriteScreenSection(file, format, inspection);
+    WriteScreenSection(file, format, inspection, context);
+    if (format.Wide)
+        return unreadable;
     for (int i = 0; const Strip& strip : inspection.Strips) {
         JobContext part(context, 1.0 / double(inspection.Strips.size()));
         SaveBlock(file, strip, i++ == inspection.ActiveStrip, part);
@@ -63,9 +86,18 @@ QStringList WriteStripFile(FileWriter& file, const StripFileFormat& format,
 
 // ---- Reading
 
-void ReadViewFrame(FileReader& file, int version, StripInspection& inspection) {
+void ReadUnit(FileReader& file, const StripInspection& inspection) {
+    if (file.Read<int32_t>() == int(!inspection.Imperial))
+        throw ResultException(inspection.Imperial ? ResultCode::FileIsMetric
+                                                  : ResultCode::FileIsImperial);
+}
+
+void ReadViewFrame(FileReader& file, const StripFileFormat& format, const StripFileFields& fields,
+                   StripInspection& inspection) {
     const ObjectSizeFrame frame(file);
     StripColoring& coloring = inspection.Coloring;
+    if (format.Wide)
+        ReadUnit(file, inspection);
     file.Skip(sizeof(int32_t));
     const auto palette = file.Read<int32_t>();
     coloring.TofdThermal = file.Read<int32_t>() > 0;
@@ -74,16 +106,18 @@ void ReadViewFrame(FileReader& file, int version, StripInspection& inspection) {
     file.Read(inspection.Step);
     if (!StripInspection::IsPossibleStep(inspection.Step))
         throw FormatSizeManagerException("Columns of impossible length");
+    if (format.Wide)
+        inspection.Vertical = file.Read<int32_t>() != 0;
     file.Read(inspection.InspectionTime);
     inspection.InspectionDate = ReadCountedString(file);
     inspection.DefineScanParams();
     for (auto* param : {&inspection.ScanLength, &inspection.ScanTime, &inspection.TimeOut})
         param->ReadRecord(file);
-    if (version >= WithColors && !coloring.Colors.Read(file))
+    if (fields.Colors && !coloring.Colors.Read(file))
         throw FormatSizeManagerException("No colours where they belong");
     if (constexpr int LastPalette = 6; palette >= 0 && palette <= LastPalette)
         coloring.Colors.ColorPaletteNum = palette;
-    if (version >= WithAlignment)
+    if (fields.Alignment)
         inspection.AlignMarkers = file.Read<int32_t>() != 0;
 }
 
@@ -111,8 +145,9 @@ void CheckScan(const StripInspection& inspection) {
         throw FormatSizeManagerException("A scan that nobody recorded");
 }
 
-/// Side by side. Ok or NewerVersion.
+/// Makes the strips and reads them side by side. Ok or NewerVersion.
 ResultCode ReadStripBlocks(FileReader& file, StripInspection& inspection, JobContext& context) {
+    inspection.CreateStrips();
     const size_t count = inspection.Strips.size();
     std::vector<LoadedBlock> loaded(count);
     std::deque<JobContext> parts;
@@ -138,12 +173,13 @@ bool BeginsWithFrame(const FileSection& section) {
     return file.Read<int64_t>() == ~size;
 }
 
-void ReadPictures(const FileSection& section, int version, StripInspection& inspection) {
+void ReadPictures(const FileSection& section, const StripFileFields& fields,
+                  StripInspection& inspection) {
     if (section.Size() == 0)
         return;
     FileReader file(section);
     const int frames = inspection.Geometry(1).Slots;
-    if (version >= WithPicturesOfToday) {
+    if (fields.PicturesOfToday) {
         inspection.Pictures = ReadCameraImages(file, frames);
         return;
     }
@@ -153,17 +189,15 @@ void ReadPictures(const FileSection& section, int version, StripInspection& insp
     inspection.Pictures = ReadLegacyCameraImages(file, frames);
 }
 
-ResultCode ReadScreenSection(const FileSection& section, int version, StripInspection& inspection) {
-    FileReader file(section);
+void ReadEncoder(FileReader& file, const StripFileFields& fields, StripInspection& inspection) {
     inspection.TimeBased = false;
-    if (version >= WithEncoder && file.BytesLeft() > 0) {
+    if (fields.Encoder && file.BytesLeft() > 0) {
         inspection.TimeBased = file.Read<int32_t>() != 0;
         if (!inspection.TimeBased) {
             inspection.EncoderName = ReadCountedString(file);
             file.Read(inspection.DistancePerCount);
         }
     }
-    return file.BytesLeft() > 0 ? ReadViewSection(file, inspection) : ResultCode::Ok;
 }
 
 void PrepareForEvaluation(StripInspection& inspection) {
@@ -191,18 +225,21 @@ ResultCode ReadStripFile(FileReader& file, const StripFileFormat& format,
         version < 1)
         return ResultCode::Damaged;
     ResultCode result = version > format.Version ? ResultCode::NewerVersion : ResultCode::Ok;
-    const int fields = format.FieldsByVersion ? version : WithPicturesOfToday;
+    const StripFileFields fields = FieldsOf(format, version);
 
     inspection.Imperial = GetAppPreferences().InInches(); // channels of the other unit are refused
-    ReadViewFrame(file, fields, inspection);
+    ReadViewFrame(file, format, fields, inspection);
     KeepResult(result, inspection.Channels.Load(file));
     CheckScan(inspection);
-    inspection.CreateStrips();
-    // These two count in the strips' columns, which come behind them.
-    const FileSection pictures = TakeFramed(file), section = TakeFramed(file);
-    KeepResult(result, ReadStripBlocks(file, inspection, context));
+    // Pictures and markers count in the strips' columns, which may come behind them.
+    const FileSection pictures = TakeFramed(file);
+    FileReader section(TakeFramed(file));
+    ReadEncoder(section, fields, inspection);
+    KeepResult(result, format.Wide ? LoadWideBlock(section, inspection, fields.WideTimes, context)
+                                   : ReadStripBlocks(file, inspection, context));
     ReadPictures(pictures, fields, inspection);
-    KeepResult(result, ReadScreenSection(section, fields, inspection));
+    if (section.BytesLeft() > 0)
+        KeepResult(result, ReadViewSection(section, inspection));
     PrepareForEvaluation(inspection);
     return result;
 }

@@ -12,14 +12,17 @@ struct StripFileFormat {
     int16_t Version = 5;         ///< that is written, and the newest that is known
     bool FieldsByVersion = true; ///< else even version 1 has all fields
     bool Evaluation = true;      ///< is written: cursors, defects, segments, first settings
+    bool Wide = false;           ///< one row of wide A-scans in place of a block for each strip
 
     /// As a live screen writes it.
     constexpr StripFileFormat AsRecorded() const {
-        return {Tag, FieldsByVersion ? Version : int16_t(1), FieldsByVersion, false};
+        return {Tag, FieldsByVersion ? Version : int16_t(1), FieldsByVersion, false, Wide};
     }
 };
 inline constexpr StripFileFormat MultiStripFormat = {.Tag = u"CDLG_MultiStrip"};
 inline constexpr StripFileFormat FdbScanFormat = {.Tag = u"FDBScan", .FieldsByVersion = false};
+inline constexpr StripFileFormat MultiAScanFormat = {
+    .Tag = u"MultiAScan", .Version = 4, .Wide = true};
 
 using StripsOpened = ScanOpened<StripInspection>;
 /// The inspection has at least one strip that is not hidden.

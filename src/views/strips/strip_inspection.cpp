@@ -57,11 +57,20 @@ static float OriginOf(const std::vector<Strip>& strips) {
 void StripInspection::CreateStrips() {
     Strips.clear();
     for (CChannelSettingsEntry* entry : Channels.CollectActiveChannels())
-        Strips.emplace_back(*entry, Step).ApplySettings();
+        Strips.emplace_back(*entry, Step, Wide.get()).ApplySettings();
+    if (Wide)
+        SetWideColumns(std::make_shared<StripColumns>(Wide->GetTOFAccuracy() != 0));
     for (const float origin = OriginOf(Strips); Strip & strip : Strips)
         strip.SetOrigin(origin);
     SetTofdThermal(Coloring.TofdThermal);
     ActiveStrip = 0;
+}
+
+void StripInspection::SetWideColumns(const std::shared_ptr<StripColumns>& columns) {
+    for (Strip& strip : Strips) {
+        strip.Columns = columns;
+        strip.FitWindow();
+    }
 }
 
 void StripInspection::SetInspectionDateNow() {

@@ -38,10 +38,14 @@ struct StripInspection {
     bool Imperial = false;
     float Step = 1; ///< the length of a column
     ChannelsSettingsManager Channels;
+    /// Of a multi-A-scan: the only channel that records. The others are views of its A-scans.
+    std::unique_ptr<CPulrec> Wide;
     /// The three parameters anew, at their defaults, for the step and the channels' offsets.
     void DefineScanParams();
-    /// An empty strip for each active channel.
+    /// An empty strip for each active channel. Views have their columns in common.
     void CreateStrips();
+    /// For views: they become windows on these columns.
+    void SetWideColumns(const std::shared_ptr<StripColumns>& columns);
 
     CPulrecParam ScanLength, ScanTime, TimeOut;
     std::vector<Strip> Strips;
@@ -59,6 +63,7 @@ struct StripInspection {
 
     // --- How it is shown
     StripColoring Coloring;
+    std::optional<bool> Vertical; ///< a multi-A-scan's own; the others follow the preference
     bool Flip = false;
     bool AlignMarkers = false; ///< all strips have the same cursor and measurement
     int ActiveStrip = 0;

@@ -34,7 +34,7 @@ QList<QRgb> MapStripPalette(const Strip& strip, const StripColoring& coloring) {
 }
 
 void DrawMapStrip(const Strip& strip, const StripColoring& coloring, const StripLines& lines) {
-    const int samples = strip.Columns->SampleCount(), pixels = lines.Thickness();
+    const int samples = strip.SampleCount(), pixels = lines.Thickness();
     const CColorRepresentation& colors = coloring.Colors;
     DrawEachColumn(strip, lines, [&](const CPulrec& settings) {
         return PainterOfOrdinates(settings, DisplayMode::FullWave,
@@ -103,7 +103,7 @@ QList<QRgb> TofdStripPalette(const Strip& strip, const StripColoring&) {
 void DrawTofdStrip(const Strip& strip, const StripColoring&, const StripLines& lines) {
     DrawEachColumn(strip, lines, [&](const CPulrec& settings) {
         return PainterOfOrdinates(settings, DisplayMode::RF,
-                                  TofdStripColumn(strip.Columns->SampleCount(), lines.Thickness(),
+                                  TofdStripColumn(strip.SampleCount(), lines.Thickness(),
                                                   strip.Tofd.Lower, strip.Tofd.Upper));
     });
 }

@@ -5,6 +5,8 @@
 CScanPPInput PrepareViewParams(const StripInspection& inspection, const Strip& strip,
                                const QString& path) {
     const CPulrec* recorded = inspection.AsLoadedSettings(strip);
+    if (recorded && recorded->GetDisplayWindow() != strip.Settings().GetDisplayWindow())
+        recorded = nullptr; // they would give the A-scans of a moved window wrong depths
     const TofdDisplay display = DisplayOf(strip.Tofd);
     CScanPPInput input = {.Channel = recorded ? recorded : &strip.Settings(),
                           .BaseSettings = &strip.Settings(),
@@ -25,7 +27,15 @@ CScanPPInput PrepareViewParams(const StripInspection& inspection, const Strip& s
         input.ScanTime = int16_t(inspection.ScanTime.GetValue());
         input.StartDelay = int16_t(inspection.TimeOut.GetValue());
     }
-    for (int column = 0; column < strip.Count(); ++column)
-        input.AScans.push_back(strip.Traces(column));
+    if (!strip.Window().LiesInside(strip.Columns->SampleCount()))
+        input.Copies = std::make_shared<TraceStore>(
+            TraceStore::Layout{strip.SampleCount(), strip.Settings().GetTOFAccuracy() != 0},
+            size_t(strip.Count()));
+    for (int column = 0; column < strip.Count(); ++column) {
+        TraceRecord traces = strip.Traces(column);
+        if (input.Copies && input.Copies->Set(size_t(column), traces))
+            traces = (*input.Copies)[size_t(column)];
+        input.AScans.push_back(traces);
+    }
     return input;
 }

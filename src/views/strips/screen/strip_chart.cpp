@@ -47,7 +47,7 @@ void StripChart::SetInspection(StripInspection* inspection) {
             m_rows.push_back({std::make_unique<CCTL_AScanStrip>(*inspection, i, this)});
             StripAt(i).installEventFilter(this);
         }
-        inspection->Flip &= !m_geometry.Vertical;
+        Turn(inspection->Vertical.value_or(m_geometry.Vertical));
         if (!m_rows.empty())
             SelectStrip(inspection->ActiveStrip);
     }
@@ -80,6 +80,23 @@ void StripChart::SelectStrip(int strip) {
 }
 
 // --- Layout
+
+void StripChart::Turn(bool vertical) {
+    m_inspection->Flip &= !vertical;
+    if (std::exchange(m_geometry.Vertical, vertical) == vertical)
+        return;
+    m_lengthBar.SetDirection(vertical ? Qt::Vertical : Qt::Horizontal);
+    m_listBar.SetDirection(vertical ? Qt::Horizontal : Qt::Vertical);
+    emit Turned();
+}
+
+void StripChart::SetVertical(bool vertical) {
+    CancelPick();
+    m_inspection->Vertical = vertical;
+    m_inspection->FirstSlot = m_firstRow = 0;
+    Turn(vertical);
+    RelayoutStrips();
+}
 
 /// Along the scan, with the gap behind it.
 int StripChart::SideLength(int rowThickness) const {

@@ -25,6 +25,9 @@ public:
     /// pixels below.
     void SetSideWidget(int strip, QWidget* widget, int footer = 0);
 
+    /// A pick is cancelled, and the start of the scan comes into sight.
+    void SetVertical(bool vertical);
+
     int RowsInSight = 2;
     int Gutter = 0; ///< free pixels at the start of the strips, for the screen's labels
 
@@ -54,6 +57,8 @@ signals:
     /// Strips have moved, or show another part of the scan.
     void Arranged();
     void ActiveStripChanged(int strip);
+    /// Between horizontal and vertical; they are arranged next.
+    void Turned();
     /// Without a pick: the pointer is over a strip, or over none (-1) any more.
     void Hovered(int strip, int slot);
     /// Without a pick: the left button went down and up again on a strip.
@@ -78,6 +83,7 @@ private:
     int ScrollInterval() const override { return 50; }
 
     void DestroyStripControls();
+    void Turn(bool vertical);
     int SideLength(int rowThickness) const;
     /// From the chart's own coordinates to those of the picture of the strip that is picked on.
     QPoint InPicture(QPoint position) const;

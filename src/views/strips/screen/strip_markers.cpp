@@ -14,9 +14,11 @@ void StripMarkers::CreatePanels() {
         connect(&panel->MeasureButton, &CHoldButton::Command, this,
                 [this, i] { ToggleMeasurement(i); });
     }
-    for (int i = 0; StripPanel * panel : m_panels)
-        m_chart.SetSideWidget(i++, panel, StripPanel::Footer);
     Refresh();
+    for (int i = 0; StripPanel * panel : m_panels)
+        m_chart.SetSideWidget(i++, panel,
+                              StripPanel::Footer +
+                                  (panel->Title.isEmpty() ? 0 : StripPanel::TitleHeight));
 }
 
 void StripMarkers::Refresh() {
@@ -24,6 +26,8 @@ void StripMarkers::Refresh() {
         const Strip& strip = StripAt(i);
         StripPanel& panel = Panel(i);
         m_chart.StripAt(i).Passing = {};
+        if (strip.Wide()) // views look much alike
+            panel.Title = StripName(strip);
         if (strip.Cursor)
             ShowSlot(i, m_chart.Geometry().SlotOf(*strip.Cursor));
         else

@@ -25,6 +25,10 @@ StripOptions::StripOptions(StripChart& chart, QWidget* parent) : QWidget(parent)
         Inspection().FirstSlot = 0;
         m_chart.RelayoutStrips();
     });
+    connect(&Vertical, &QCheckBox::clicked, this, [this](bool on) {
+        m_chart.SetVertical(on);
+        Refresh();
+    });
     connect(&Align, &QCheckBox::clicked, this, [this](bool on) {
         Inspection().AlignMarkers = on;
         Inspection().SyncStripCursors();
@@ -47,6 +51,10 @@ void StripOptions::Refresh() {
     Normalize.setText(LangText(Text::NormalizeToDac));
     Flip.setText(LangText(Text::Flip));
     Align.setText(LangText(Text::AlignMarkers));
+    Vertical.setText(LangText(Text::VerticalDirection));
+    Vertical.setVisible(m_chart.Inspection() && Inspection().Vertical.has_value());
+    Vertical.setChecked(m_chart.Geometry().Vertical);
+    PlaceControls();
     setEnabled(m_chart.Inspection() && !Inspection().Strips.empty());
     if (!m_chart.Inspection() || Inspection().Strips.empty())
         return;
@@ -65,12 +73,16 @@ void StripOptions::Refresh() {
     Align.setEnabled(several);
 }
 
-void StripOptions::resizeEvent(QResizeEvent*) {
+void StripOptions::PlaceControls() {
     constexpr int TitleHeight = 18, ComboHeight = 28, BoxHeight = 23;
     Title.setGeometry(0, 0, width(), TitleHeight);
     Coloring.setGeometry(0, TitleHeight, width(), ComboHeight);
     for (int y = Height - 3 * BoxHeight; QCheckBox * box : {&Normalize, &Flip, &Align})
         box->setGeometry(0, std::exchange(y, y + BoxHeight), width(), BoxHeight);
+    if (!Vertical.isHidden()) {
+        Flip.resize(width() / 2, BoxHeight);
+        Vertical.setGeometry(Flip.geometry().translated(Flip.width(), 0));
+    }
 }
 
 // --- Colours

@@ -22,16 +22,18 @@ public:
     QLabel Title{this};
     QComboBox Coloring{this};
     QCheckBox Normalize{this}, Flip{this}, Align{this};
+    QCheckBox Vertical{this}; ///< only for inspections that have an orientation of their own
 
 signals:
     void AlignmentChanged();
 
 protected:
-    void resizeEvent(QResizeEvent* event) override;
+    void resizeEvent(QResizeEvent*) override { PlaceControls(); }
 
 private:
     StripInspection& Inspection() const { return *m_chart.Inspection(); }
     const Strip& ActiveStrip() const;
+    void PlaceControls();
     void FillColoringCombo();
     void OnColoringChosen(int entry);
     void EditPalette();

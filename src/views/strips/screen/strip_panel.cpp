@@ -37,10 +37,11 @@ void StripPanel::ShowMeasurement(std::optional<StripMeasurement> measurement, bo
 
 void StripPanel::resizeEvent(QResizeEvent*) {
     constexpr int Button = 34, Gap = Footer - Button;
-    const int paneHeight = std::max(std::min(height() - Footer, width() * 2 / 3), 0);
+    const int paneTop = Title.isEmpty() ? 0 : TitleHeight;
+    const int paneHeight = std::max(std::min(height() - paneTop - Footer, width() * 2 / 3), 0);
     const int paneWidth = std::min(width(), (paneHeight * 3 + 3) / 2);
-    Pane.setGeometry((width() - paneWidth) / 2, 0, paneWidth, paneHeight);
-    const int top = paneHeight + Gap, left = 2 * (Button + Gap);
+    Pane.setGeometry((width() - paneWidth) / 2, paneTop, paneWidth, paneHeight);
+    const int top = paneTop + paneHeight + Gap, left = 2 * (Button + Gap);
     CursorButton.setGeometry(0, top, Button, Button);
     MeasureButton.setGeometry(Button + Gap, top, Button, Button);
     m_captions = {left, top, width() - left, Button};
@@ -48,8 +49,9 @@ void StripPanel::resizeEvent(QResizeEvent*) {
 
 void StripPanel::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    painter.setPen(ThemeColor(ThemeValueText));
     painter.setFont(UiPixelFont(12, QFont::Normal));
+    DrawFittingText(painter, {0, 0, width(), TitleHeight}, Title);
+    painter.setPen(ThemeColor(ThemeValueText));
     QRect box(m_captions.topLeft(), QSize(m_captions.width(), m_captions.height() / 2 - 1));
     for (const QString* text : {&m_position, &m_length}) {
         painter.fillRect(box, ThemeColor(ThemeValue));

@@ -11,6 +11,8 @@ class StripPanel : public QWidget {
 public:
     /// Below the A-scan.
     static constexpr int Footer = 37;
+    /// Above it, if there is one.
+    static constexpr int TitleHeight = 17;
 
     explicit StripPanel(QWidget* parent = nullptr);
 
@@ -24,6 +26,7 @@ public:
     const QString& PositionCaption() const { return m_position; }
     const QString& LengthCaption() const { return m_length; }
 
+    QString Title; ///< whether there is one has to be settled before the panel is placed
     CCTL_AScanZ8M1 Pane{this};
     CSmallButton CursorButton{this}, MeasureButton{this};
 

@@ -18,11 +18,13 @@ CDLG_MultiStripPP::CDLG_MultiStripPP(const StripScreenKind& kind, QWidget* paren
       m_kind(kind), m_chart(GetAppPreferences().StripsOrientation == 1, Client()),
       m_editor(Control<CCTL_DefectEdit>(DefectEditor)) {
     m_options.setParent(Client());
+    CountStripsInSight();
     for (const auto& [id, icon] :
          {std::pair{BackButton, 248}, {OpenButton, 177}, {SaveButton, 151}})
         Control<CSmallButton>(id).SetIcon(PictureIcon(icon), 20, 20);
 
     connect(&m_chart, &StripChart::ActiveStripChanged, this, [this] { RefreshMenuState(); });
+    connect(&m_chart, &StripChart::Turned, this, &CDLG_MultiStripPP::CountStripsInSight);
     connect(&m_chart, &StripChart::Clicked, this, &CDLG_MultiStripPP::OnStripClicked);
     connect(&m_options, &StripOptions::AlignmentChanged, &m_markers, &StripMarkers::Refresh);
     connect(&m_markers, &StripMarkers::HintChanged, this,
@@ -129,9 +131,7 @@ void CDLG_MultiStripPP::RefreshTexts() {
         setWindowTitle(LangText(m_kind.Name));
     for (int i = 0; m_inspection && i < std::ssize(m_inspection->Strips); ++i)
         for (const int first : {CmdStripSettings, CmdStripInView})
-            m_menu.SetItemText(first + i, QStringLiteral("%1 %2")
-                                              .arg(LangText(Text::ChannelLabel))
-                                              .arg(StripAt(i).Entry().Channel));
+            m_menu.SetItemText(first + i, StripName(StripAt(i)));
     for (const auto& [id, text] : {std::pair{BackButton, Text::ExitItem},
                                    {OpenButton, Text::Open},
                                    {SaveButton, Text::Save}})
@@ -163,6 +163,10 @@ void CDLG_MultiStripPP::RefreshMenuState() {
 
 static constexpr int StripScreenMargin = 5;
 
+void CDLG_MultiStripPP::CountStripsInSight() {
+    m_chart.RowsInSight = m_chart.Geometry().Vertical ? m_kind.VerticalStrips : 2;
+}
+
 void CDLG_MultiStripPP::OnSize(const QSize& size) {
     constexpr int Margin = StripScreenMargin, Gap = 6, ButtonHeight = 40;
     const int top = PlaceMenu() + Margin, buttonsTop = top + BannerSize.height() + Gap;
@@ -172,7 +176,7 @@ void CDLG_MultiStripPP::OnSize(const QSize& size) {
     const int below = buttonsTop + ButtonHeight + Gap;
     const QSize editor = m_editor.sizeHint();
     QRect strips = QRect(QPoint(), size).adjusted(Margin, top, -Margin, -Margin);
-    if (m_chart.Geometry().Vertical) {
+    if (m_chart.Geometry().Vertical && m_kind.VerticalStrips <= 2) {
         constexpr int HintHeight = 50;
         m_options.setGeometry(Margin, below, editor.width(), StripOptions::Height);
         const int hintTop = below + StripOptions::Height + Gap;

@@ -19,6 +19,9 @@ struct StripScreenKind {
     ScanKind Folder;          ///< under which its folder is remembered
     bool FixedStrips = false; ///< none can be hidden or get another type
     bool OneChannel = false;  ///< all show one probe: defects and segments are the first strip's
+    /// Vertical ones in sight. More than two leave no room beside them for the controls.
+    int VerticalStrips = 2;
+    unsigned SettingsNeeds = 0; ///< bits of Needs, beside those of a strip's type
 };
 inline constexpr StripScreenKind MultiStripScreen = {.DialogId = 400,
                                                      .Format = MultiStripFormat,
@@ -90,6 +93,7 @@ protected:
 
 private:
     Strip& StripAt(int strip) const { return m_inspection->Strips[size_t(strip)]; }
+    void CountStripsInSight();
 
     // strip_screen_defects.cpp
     void SetUpDefects();

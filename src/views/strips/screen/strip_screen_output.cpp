@@ -45,7 +45,7 @@ void CDLG_MultiStripPP::SaveStripsImage(ColumnRange range) {
 /// The views of map strips, and of angled PE strips, are still to come.
 bool CDLG_MultiStripPP::CanOpenStripInView(int index) const {
     const Strip& strip = StripAt(index);
-    if (strip.Columns->SampleCount() == 0)
+    if (strip.SampleCount() == 0)
         return false;
     if (m_kind.OneChannel)
         return strip.Type() == StripType::Fft;

@@ -1,0 +1,18 @@
+#include "views/strips/multi/multi_ascan_screen.h"
+
+#include "model/channel/channel_mask.h"
+
+static constexpr StripScreenKind MultiAScanScreen = {
+    .DialogId = 4002,
+    .Format = MultiAScanFormat,
+    .Extension = u"lmai",
+    .Prefix = u"MA",
+    .FileTypeName = Text::MultiAScanInspection,
+    .Name = Text::MultiAScan,
+    .Folder = ScanKind::MultiAScanPP,
+    .VerticalStrips = 4,
+    .SettingsNeeds =
+        Needs::NoSpectrum | Needs::NoLogDisplay | Needs::StraightBeam | Needs::NoInterfaceGate};
+
+CDLG_MultiAScanPP::CDLG_MultiAScanPP(QWidget* parent)
+    : CDLG_MultiStripPP(MultiAScanScreen, parent) {}
