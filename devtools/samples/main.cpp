@@ -7,6 +7,7 @@
 #include "devtools/samples/sample_unit.h"
 #include "devtools/samples/strips_samples.h"
 #include "devtools/samples/tofd_samples.h"
+#include "devtools/samples/two_channel_sample.h"
 #include "platform/paths.h"
 #include "views/bscan/bscan_file.h"
 
@@ -65,6 +66,8 @@ int main(int argc, char** argv) {
             return Fail(sample.FileName);
     if (WriteFftSample(FdbScanSample(), folder.path()).isEmpty())
         return Fail("The strip of spectra");
+    if (WriteTwoChannelSample(folder.path()).isEmpty())
+        return Fail(TwoChannelSample::SetupFile);
     for (const TofdSample& sample : TofdSamples())
         if (WriteTofdSample(sample, folder.path()).isEmpty())
             return Fail(sample.FileName);

@@ -38,6 +38,12 @@ void MeasurePocket(Operator& inspector);
 /// From the browser to the sample with two strips: finds its defects, prints it, and comes back.
 void EvaluateStrips(Operator& inspector);
 
+/// From the operate menu: gives two channels their files, loads and prints their set-up, and stays
+/// there. The second probe is 20 mm ahead.
+void SetUpTwoChannels(Operator& inspector, RunningSimulator& instrument);
+/// From there back to the operate menu.
+void LeaveTwoChannels(Operator& inspector);
+
 /// From the browser to the operate menu of the simulated instrument, and back.
 void ConnectInstrument(Operator& inspector);
 void ReturnToBrowser(Operator& inspector);

@@ -79,7 +79,7 @@ int main(int argc, char** argv) {
     QApplication application(argc, argv);
     Operator inspector(application.arguments().value(1, QStringLiteral(".")));
     // The tour has an instrument of its own, and meets no other.
-    RunningSimulator instrument;
+    RunningSimulator instrument({.ChannelCount = 2});
     SearchRange range{{QHostAddress(instrument.Address())}};
     const Provide<SearchRange> provideRange(range);
     const std::unique_ptr<QThread> tour(QThread::create([&] {
@@ -96,6 +96,8 @@ int main(int argc, char** argv) {
         TestEncoder(inspector, instrument);
         RecordBScan(inspector, instrument);
         SetUpMotorScan(inspector, instrument);
+        SetUpTwoChannels(inspector, instrument);
+        LeaveTwoChannels(inspector);
         LoseConnection(inspector, instrument);
         ReturnToBrowser(inspector);
         Leave(inspector);

@@ -1,5 +1,6 @@
 #include "app/browser.h"
 
+#include "app/file_types.h"
 #include "app/settings_menu.h"
 #include "foundation/current.h"
 #include "foundation/language.h"
@@ -33,6 +34,16 @@ constexpr ControlLayout Controls[] = {
 };
 constexpr DialogLayout Layout{.Id = 339, .Controls = Controls, .CaptionId = Text::PostProcessing};
 
+FileListKind InspectionList() {
+    return {.GroupOf =
+                [](const QString& name) {
+                    return FindFileType(name) ? std::optional(0) : std::nullopt;
+                },
+            .TypeOf = [](const QString& name) { return FindFileType(name)->Description(); },
+            .EmptyText = Text::NoInspectionsHere,
+            .AlwaysSelected = true};
+}
+
 CRegistry PositionKey() {
     return CRegistry(QStringLiteral("KAVORN\\PELVISTA\\PPBrowser"));
 }
@@ -45,6 +56,7 @@ CPPBrowser::CPPBrowser(QWidget* parent)
     setWindowFlags(Qt::Window);
     setAcceptDrops(true);
     SetSizeLimits({450, 300});
+    m_files.SetKind(InspectionList());
     m_refresh.setSingleShot(true);
     m_refresh.setInterval(200);
     connect(&m_refresh, &QTimer::timeout, this, &CPPBrowser::Refresh);

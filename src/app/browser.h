@@ -1,7 +1,9 @@
 #pragma once
 
-#include "app/file_list.h"
-#include "app/folder_tree.h"
+#include "ui/base_dialog.h"
+#include "ui/file_list.h"
+#include "ui/folder_tree.h"
+#include "ui/screen.h"
 
 #include <QFileSystemWatcher>
 #include <QTimer>

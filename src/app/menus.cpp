@@ -50,17 +50,19 @@ static void CalibrateZero(CMenuScreen& menu) {
         channel.At(Param::PulserMode).SetValue(1);
         channel.At(Param::Display).SetValue(ValueOf(DisplayMode::RF));
         // It may have been changed since connecting; data of another logic is refused.
-        InstrumentLink().SendAScanLogic(channel.AScanLogic);
+        InstrumentLink().SendAScanLogic(channel.ChannelNumber, channel.AScanLogic);
         RunMenuDialog(Screens(), ScreenId::ZeroCalibration, &menu);
     };
     menu.Calibrate(CalibrationKind::AScans, CalibrationFile::Main, ready, true);
 }
 
 MenuTable Operate() {
+    const auto hasTwo = [] { return CurrentInstrument().ChannelCount >= 2; };
     return {Text::Operate,
             {{Text::PulserReceiver, LeaveWith(OperateResult::Channel)},
              {Text::ScanTypes, LeaveWith(OperateResult::Scans)},
              {Text::CScans, LeaveWith(OperateResult::CScans)},
+             {Text::MultiChannelSettings, LeaveWith(OperateResult::TwoChannels), hasTwo},
              {Text::Back, LeaveWith(OperateResult::Back)}}};
 }
 

@@ -108,6 +108,9 @@ const Action FloorMapChannel =
 const Action MotorXYChannel =
     Channel(Code::MotorXYChannel, GateAInRange | NoSpectrum | NoLogDisplay | GateAWidth | Motor);
 const Action OperateMenu = Open(Id::OperateMenu, Code::OperateMenu);
+const Action ChannelChooser = Open(Id::ChannelChooser, Code::ChannelChooser);
+const Action TwoChannels = Open(Id::TwoChannels, Code::TwoChannels);
+const Action LiveStrips = Open(Id::MultiStrip, Code::MultiStrip);
 const Action CScanMenu = Open(Id::CScanMenu, Code::CScanMenu);
 const Action ColorMenu = Open(Id::ColorMenu, Code::ColorMenu);
 const Action OperationMenu = Open(Id::OperationMenu, Code::OperationMenu);
@@ -174,6 +177,10 @@ const std::vector<NavigationRow> Rows = {
      {Load(""), Calibration(CalibrationKind::AScans, File::Main), Close, Channel(Code::Channel)}},
     {Code::OperateMenu, OperateResult::Scans, {Close, ScansMenu}},
     {Code::OperateMenu, OperateResult::CScans, {Close, CScanMenu}},
+    {Code::OperateMenu,
+     OperateResult::TwoChannels,
+     {Calibration(CalibrationKind::AScans, File::Main), Close, Enter(ScanKind::Channel),
+      ChannelChooser}},
     {Code::OperateMenu, OperateResult::Back, {Close, MainMenu}},
 
     // Line scans
@@ -357,6 +364,24 @@ const std::vector<NavigationRow> Rows = {
      {Close, Load("FDBScan"), Calibration(CalibrationKind::LineScan, File::FDBScan),
       Open(Id::FDBScan, Code::FDBScan)}},
     {Code::FDBScanPP, CScanResult::ToBrowser, {Close, Browser}},
+
+    // Two channels: their settings files, both side by side, live strips, recorded
+    {Code::ChannelChooser,
+     ScanResult::Back,
+     {StopStreaming, Calibration(CalibrationKind::End, {}), Close, OperateMenu}},
+    {Code::ChannelChooser,
+     ScanResult::Next,
+     {Close, Enter(ScanKind::MultiChannelSettings), TwoChannels}},
+    {Code::TwoChannels, ScanResult::Back, {Close, Enter(ScanKind::Channel), ChannelChooser}},
+    {Code::TwoChannels, ScanResult::Next, {Close, Enter(ScanKind::MultiStrip), LiveStrips}},
+    {Code::MultiStrip,
+     ScanResult::Back,
+     {Close, Enter(ScanKind::MultiChannelSettings), TwoChannels}},
+    {Code::MultiStrip,
+     ScanResult::Next,
+     {Close, Recorded(Id::MultiStripPP, Code::MultiStripRecorded)}},
+    {Code::MultiStripRecorded, ScanResult::Back, {Close, LiveStrips}},
+    {Code::MultiStripRecorded, CScanResult::ToBrowser, {Close, Browser}},
 
     // Strips
     {Code::FFTStripPP, ScanResult::Back, {Close, Browser}},

@@ -21,6 +21,8 @@
 #include "setup/devices/trigger_dialog.h"
 #include "setup/preference_dialogs.h"
 #include "setup/pulser/pulrec_dlg.h"
+#include "setup/two_channels/file_chooser.h"
+#include "setup/two_channels/multi_channel_dialog.h"
 #include "setup/zero_calibration.h"
 #include "ui/brightness.h"
 #include "ui/message_box.h"
@@ -71,6 +73,8 @@ const ScreenTable& Screens() {
         {ScreenId::SegmentColors, Make<CDLG_SegmentColorsManager>},
         {ScreenId::Channel, Make<CPulrecDlg>},
         {ScreenId::BScan, Make<CBScanDialog>},
+        {ScreenId::ChannelChooser, Make<CDLG_MultiChFileSel>},
+        {ScreenId::TwoChannels, Make<CDLG_MultiChannel>},
         {ScreenId::AirborneVelocity, Make<CDLG_AirborneVelocity>},
         {ScreenId::XYSettings, Make<CDLG_XYSettings>},
         {ScreenId::FloorMapSettings, Make<CDLG_FloorMapSettings>},
@@ -103,8 +107,8 @@ const ScreenTable& Screens() {
 const std::set<ScreenId>& ScreensToCome() {
     using enum ScreenId;
     static const std::set<ScreenId> screens{
-        ScanSettings,         Abi,   Tofd,         FieldSweep, HRBScan, MultiAScan, FDBScan,
-        MultiAScanInspection, AbiPP, FieldSweepPP, HRBScanPP,
+        ScanSettings,         Abi,   Tofd,         FieldSweep, HRBScan,    MultiAScan, FDBScan,
+        MultiAScanInspection, AbiPP, FieldSweepPP, HRBScanPP,  MultiStrip,
     };
     return screens;
 }

@@ -37,6 +37,7 @@ enum class ScreenId {
     MultiAScan,
     MultiAScanInspection,
     FDBScan,
+    MultiStrip,
     CScanXY,
     CScanFloorMap,
     // Their set-up
@@ -46,6 +47,8 @@ enum class ScreenId {
     LinearEncoder,
     MotorXYSettings,
     MotorStrategy,
+    ChannelChooser,
+    TwoChannels,
     // Recorded inspections
     BScanPP,
     AbiPP,

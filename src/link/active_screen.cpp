@@ -49,6 +49,4 @@ void ActiveScreenScope::ActivateEntries() const {
     for (const int n : m_entries)
         if (CChannelSettingsEntry* entry = channels->GetChannel(n))
             entry->Active = true;
-    if (const CChannelSettingsEntry* first = channels->GetChannel(m_entries.front()))
-        InstrumentLink().SetTargetChannel(first->Channel);
 }

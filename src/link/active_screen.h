@@ -9,7 +9,7 @@
 class ActiveScreenScope {
 public:
     /// `entries` of the channel list, from 1, are those that the screen measures with: they alone
-    /// are active and feed the alarm output, and commands mean the first. A dialog that only
+    /// are active and feed the alarm output. A dialog that only
     /// listens names none, and leaves the channels as they are.
     explicit ActiveScreenScope(TargetRef screen, std::vector<int> entries = {});
     ~ActiveScreenScope();

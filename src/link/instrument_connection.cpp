@@ -28,6 +28,16 @@ int ReadNumber(FileReader& payload, int size) {
     return size == 0 ? 0 : size == 1 ? payload.Read<uint8_t>() : payload.Read<int32_t>();
 }
 
+/// Whom a message of the instrument means that names no channel: the active ones, or the first.
+std::vector<CPulrec*> PulsingChannels() {
+    if (!ChannelList())
+        return {};
+    std::vector<CPulrec*> channels;
+    for (const CChannelSettingsEntry* entry : ChannelList()->CollectActiveChannels())
+        channels.push_back(entry->Settings.get());
+    return channels.empty() ? std::vector{&GetActivePulrec()} : channels;
+}
+
 } // namespace
 
 CInstrumentConnection::CInstrumentConnection(const Options& options) : m_options(options) {
@@ -96,8 +106,8 @@ void CInstrumentConnection::DispatchInstrumentMessage(int32_t code, FileReader& 
     case 4098:
         return OnCalibrationFile(payload);
     case 4100:
-        if (const auto value = payload.Read<int16_t>(); ChannelList())
-            m_link.TakeParamValue(GetActivePulrec().At(Param::PRF), value);
+        for (const auto value = payload.Read<int16_t>(); CPulrec * channel : PulsingChannels())
+            m_link.TakeParamValue(channel->At(Param::PRF), value);
         return;
     case 4101: {
         const auto message = payload.Take(payload.BytesLeft());
@@ -106,8 +116,8 @@ void CInstrumentConnection::DispatchInstrumentMessage(int32_t code, FileReader& 
         return;
     }
     case 4104:
-        if (ChannelList())
-            GetActivePulrec().SetPRFEnabled(true);
+        for (CPulrec* channel : PulsingChannels())
+            channel->SetPRFEnabled(true);
         return Forward(MessageId::PRFReleased);
     case 4105:
         CurrentInstrument().IEAvailable = payload.Read<uint8_t>() != 0;
@@ -122,8 +132,8 @@ void CInstrumentConnection::DispatchInstrumentMessage(int32_t code, FileReader& 
         ::Send(m_activeScreen, {MessageId::MotorZPosition, 0, CurrentInstrument().MotorZ});
         return;
     case 8210:
-        if (ChannelList())
-            GetActivePulrec().OnInstrumentIEFlags();
+        for (CPulrec* channel : PulsingChannels())
+            channel->OnInstrumentIEFlags();
         return;
     }
     const auto notice = std::ranges::find(Notices, code, &Notice::Code);

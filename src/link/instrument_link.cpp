@@ -4,16 +4,6 @@
 #include "link/encoder_list.h"
 #include "model/channel/pulrec_param.h"
 
-namespace {
-
-/// The commands whose payload begins with the target channel.
-constexpr Command AboutChannel[] = {
-    Command::ParamValue,  Command::DacTable,   Command::PRFLock,        Command::GainZoneB,
-    Command::Command4115, Command::AScanLogic, Command::MultiAScanMode, Command::TofAccuracy,
-    Command::GainZoneA,   Command::FullChannel};
-
-} // namespace
-
 void CInstrumentLink::OpenInstrumentSocket(ISocketOwner& owner, const QString& address,
                                            bool noDelay) {
     const std::lock_guard guard(m_lock);
@@ -40,10 +30,7 @@ bool CInstrumentLink::IsConnected() const {
     return m_socket && m_socket->IsConnected();
 }
 
-void CInstrumentLink::SendPayload(Command command, const QByteArray& fields) {
-    const bool aboutChannel = std::ranges::find(AboutChannel, command) != std::end(AboutChannel);
-    const QByteArray payload =
-        aboutChannel ? MakePayload(int64_t(m_targetChannel), fields) : fields;
+void CInstrumentLink::SendPayload(Command command, const QByteArray& payload) {
     const std::lock_guard guard(m_lock);
     if (m_socket && !m_sendBlocked)
         m_socket->QueueMessage(int32_t(command), AsBytes(payload));
@@ -89,7 +76,7 @@ void CInstrumentLink::SendDataRateEx(uint8_t mode, uint16_t first, uint16_t rate
 }
 
 void CInstrumentLink::SendMultiAScanMode(bool on, uint16_t sampleCount) {
-    Send(Command::MultiAScanMode, uint8_t(on), on ? sampleCount : uint16_t(0));
+    SendAbout(1, Command::MultiAScanMode, uint8_t(on), on ? sampleCount : uint16_t(0));
 }
 
 void CInstrumentLink::SendEncoderCommand(const QByteArray& payload) {
@@ -127,25 +114,25 @@ void CInstrumentLink::SendEncoderMode(int32_t mode) {
     Send(Command::EncoderMode, mode);
 }
 
-void CInstrumentLink::SendParamValue(int32_t index, float value) {
+void CInstrumentLink::SendParamValue(int channel, int32_t index, float value) {
     if (index != m_takenParam)
-        Send(Command::ParamValue, index, value);
+        SendAbout(channel, Command::ParamValue, index, value);
 }
 
-void CInstrumentLink::SendDacTable(std::span<const float> table) {
-    Send(Command::DacTable, table);
+void CInstrumentLink::SendDacTable(int channel, std::span<const float> table) {
+    SendAbout(channel, Command::DacTable, table);
 }
 
-void CInstrumentLink::SendPRFLock(bool locked) {
-    Send(Command::PRFLock, int32_t(locked));
+void CInstrumentLink::SendPRFLock(int channel, bool locked) {
+    SendAbout(channel, Command::PRFLock, int32_t(locked));
 }
 
-void CInstrumentLink::SendGainZoneA(std::span<const std::byte> zone) {
-    Send(Command::GainZoneA, zone);
+void CInstrumentLink::SendGainZoneA(int channel, std::span<const std::byte> zone) {
+    SendAbout(channel, Command::GainZoneA, zone);
 }
 
-void CInstrumentLink::SendGainZoneB(std::span<const std::byte> zone) {
-    Send(Command::GainZoneB, zone);
+void CInstrumentLink::SendGainZoneB(int channel, std::span<const std::byte> zone) {
+    SendAbout(channel, Command::GainZoneB, zone);
 }
 
 void CInstrumentLink::SendCommand4118(int32_t normalise) {
@@ -156,12 +143,12 @@ void CInstrumentLink::SendIEGate(int32_t samples) {
     Send(Command::IEGate, samples);
 }
 
-void CInstrumentLink::SendExtraTofAccuracy(int32_t accuracy) {
-    Send(Command::TofAccuracy, accuracy);
+void CInstrumentLink::SendExtraTofAccuracy(int channel, int32_t accuracy) {
+    SendAbout(channel, Command::TofAccuracy, accuracy);
 }
 
-void CInstrumentLink::SendFullChannel(std::span<const std::byte> payload) {
-    Send(Command::FullChannel, payload);
+void CInstrumentLink::SendFullChannel(int channel, std::span<const std::byte> payload) {
+    SendAbout(channel, Command::FullChannel, payload);
 }
 
 CInstrumentLink& InstrumentLink() {

@@ -54,6 +54,8 @@ class CInstrumentLink : public IInstrument {
 public:
     static constexpr int32_t DataMessage = 4096; ///< the code of the instrument's records
     static constexpr uint16_t Port = 2035;
+    /// Stands in the place of the channel in what is sent before any has been set up.
+    static constexpr int NoChannelYet = 3;
 
     ~CInstrumentLink() override { CloseInstrumentSocket(); }
 
@@ -62,14 +64,12 @@ public:
     /// Never waits for whoever handles the instrument's messages; may be called by them.
     void CloseInstrumentSocket();
 
-    /// The command with its fields; those about a channel begin with the target channel.
+    /// The command with its fields.
     template <class... Fields>
     void Send(Command command, const Fields&... fields) {
         SendPayload(command, MakePayload(fields...));
     }
 
-    /// Whom the commands about a channel mean, from 1.
-    void SetTargetChannel(int64_t channel) { m_targetChannel = channel; }
     /// While set, commands are dropped: a screen works on stored settings. Gives the state before.
     bool SetSendBlocked(bool blocked) { return m_sendBlocked.exchange(blocked); }
 
@@ -92,14 +92,17 @@ public:
     void SendCalibrationBlock(const QByteArray& block) { Send(Command::Calibration, block); }
     void RequestCalibration(CalibrationFile file) { Send(Command::RequestCalibration, file); }
 
-    void SendCommand4115() { Send(Command::Command4115); }
+    void SendCommand4115() { SendAbout(NoChannelYet, Command::Command4115); }
     void SendCommand4132() { Send(Command::Command4132); }
     void SendCommand4133(int32_t on) { Send(Command::Command4133, on); }
     void SendCommand4134() { Send(Command::Command4134); }
     void SendTransferProtocol(int32_t choice) { Send(Command::TransferProtocol, choice); }
     void SendTrackingMode(int32_t mode) { Send(Command::TrackingMode, mode); }
+    /// Of channel 1.
     void SendMultiAScanMode(bool on, uint16_t sampleCount);
-    void SendAScanLogic(int16_t logic) { Send(Command::AScanLogic, logic); }
+    void SendAScanLogic(int channel, int16_t logic) {
+        SendAbout(channel, Command::AScanLogic, logic);
+    }
 
     void RequestEncoderList() { Send(Command::RequestEncoderList); }
     /// A payload of the builders in encoder_list.h; nothing for an empty one.
@@ -115,24 +118,28 @@ public:
     int32_t EncoderMode() const { return m_encoderMode; }
 
     bool IsConnected() const override;
-    void SendParamValue(int32_t index, float value) override;
-    void SendDacTable(std::span<const float> table) override;
-    void SendPRFLock(bool locked) override;
-    void SendGainZoneA(std::span<const std::byte> zone) override;
-    void SendGainZoneB(std::span<const std::byte> zone) override;
+    void SendParamValue(int channel, int32_t index, float value) override;
+    void SendDacTable(int channel, std::span<const float> table) override;
+    void SendPRFLock(int channel, bool locked) override;
+    void SendGainZoneA(int channel, std::span<const std::byte> zone) override;
+    void SendGainZoneB(int channel, std::span<const std::byte> zone) override;
     void SendCommand4118(int32_t normalise) override;
     void SendIEGate(int32_t samples) override;
-    void SendExtraTofAccuracy(int32_t accuracy) override;
-    void SendFullChannel(std::span<const std::byte> payload) override;
+    void SendExtraTofAccuracy(int channel, int32_t accuracy) override;
+    void SendFullChannel(int channel, std::span<const std::byte> payload) override;
 
 private:
-    void SendPayload(Command command, const QByteArray& fields);
+    /// A command about a channel begins with its number.
+    template <class... Fields>
+    void SendAbout(int channel, Command command, const Fields&... fields) {
+        Send(command, int64_t(channel), fields...);
+    }
+    void SendPayload(Command command, const QByteArray& payload);
     int WaitingDataMessages() const;
 
     /// Guards the pointer: whoever sends holds it, so that no socket is deleted under a sender.
     mutable std::mutex m_lock;
     std::unique_ptr<CTCPSocket> m_socket;
-    std::atomic<int64_t> m_targetChannel = 3;
     std::atomic<bool> m_sendBlocked = false;
     std::atomic<int32_t> m_takenParam = -1; ///< index of the one that is being taken over
     std::atomic<bool> m_streaming = false;

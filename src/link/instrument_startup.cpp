@@ -33,7 +33,8 @@ void CInstrumentStartup::OnConnected() {
     if (purpose == Purpose::Settings) {
         m_connection.CalibrationFiles().SendCalibrationToInstrument(CalibrationKind::AScans,
                                                                     CalibrationFile::Main);
-        m_connection.Link().SendAScanLogic(GetAppPreferences().AScanLogic);
+        m_connection.Link().SendAScanLogic(CInstrumentLink::NoChannelYet,
+                                           GetAppPreferences().AScanLogic);
     } else if (purpose && CurrentStation().IsInstrument && ReadExternalTriggerActive()) {
         m_exchange.Start(CalibrationKind::Trigger, CalibrationFile::Trigger,
                          [this](CalibrationAnswer answer) { OnTriggerAnswer(answer); },
@@ -58,7 +59,8 @@ void CInstrumentStartup::SendMainCalibration() {
     m_exchange.Start(CalibrationKind::AScans, CalibrationFile::Main,
                      [this](CalibrationAnswer answer) { End(answer); },
                      {.Patience = {}, .IgnoreWarnings = true});
-    m_connection.Link().SendAScanLogic(GetAppPreferences().AScanLogic);
+    m_connection.Link().SendAScanLogic(CInstrumentLink::NoChannelYet,
+                                       GetAppPreferences().AScanLogic);
 }
 
 void CInstrumentStartup::End(CalibrationAnswer answer) {

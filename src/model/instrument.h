@@ -8,21 +8,22 @@
 
 /// The channel's way to the instrument; the link implements it. Every call does nothing while
 /// there is no connection. Whether a channel may send at all is decided by
-/// CPulrec::MaySend, never here.
+/// CPulrec::MaySend, never here. `channel` is the sender's number on the instrument, from 1.
 class IInstrument {
 public:
     virtual ~IInstrument() = default;
     virtual bool IsConnected() const = 0;
-    virtual void SendParamValue(int32_t index, float value) = 0;
-    virtual void SendDacTable(std::span<const float> table) = 0;
-    virtual void SendPRFLock(bool locked) = 0;
-    virtual void SendGainZoneA(std::span<const std::byte> zone) = 0;
-    virtual void SendGainZoneB(std::span<const std::byte> zone) = 0;
+    virtual void SendParamValue(int channel, int32_t index, float value) = 0;
+    virtual void SendDacTable(int channel, std::span<const float> table) = 0;
+    virtual void SendPRFLock(int channel, bool locked) = 0;
+    virtual void SendGainZoneA(int channel, std::span<const std::byte> zone) = 0;
+    virtual void SendGainZoneB(int channel, std::span<const std::byte> zone) = 0;
     virtual void SendCommand4118(int32_t normalise) = 0;
+    /// Names no channel; it follows a message that does.
     virtual void SendIEGate(int32_t samples) = 0;
-    virtual void SendExtraTofAccuracy(int32_t accuracy) = 0;
+    virtual void SendExtraTofAccuracy(int channel, int32_t accuracy) = 0;
     /// The payload of the message that carries a whole channel (4122), without link prefix.
-    virtual void SendFullChannel(std::span<const std::byte> payload) = 0;
+    virtual void SendFullChannel(int channel, std::span<const std::byte> payload) = 0;
 };
 
 /// What the connected instrument said about itself; the defaults hold without one.

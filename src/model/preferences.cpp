@@ -120,6 +120,11 @@ QString CAppPreferences::GetDefaultFolder(ScanKind kind) const {
     return int(kind) >= 0 && found != DefaultFolders.end() ? found->second : QString();
 }
 
+double CAppPreferences::IncrementLength() const {
+    const int finestSteps = Increment >= 1 && Increment <= 5 ? 1 << (Increment - 1) : 2;
+    return finestSteps * (InInches() ? 0.02 : 0.5);
+}
+
 void CAppPreferences::SetDefaultFolder(ScanKind kind, const QString& folder) {
     if (int(kind) >= 0)
         DefaultFolders.insert_or_assign(int(kind), folder);

@@ -25,6 +25,8 @@ public:
     bool InInches() const { return MeasUnit == LengthUnit::Inches; }
     /// In dB.
     float GetGainStep() const;
+    /// The length of a scan's column that Increment means, in the current unit.
+    double IncrementLength() const;
     /// Empty when none was chosen yet.
     QString GetDefaultFolder(ScanKind kind) const;
     void SetDefaultFolder(ScanKind kind, const QString& folder);

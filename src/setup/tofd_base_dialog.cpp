@@ -15,9 +15,7 @@ CDLG_TOFDBaseParam::CDLG_TOFDBaseParam(int channel, QWidget* parent)
 CPulrecParamDesc CDLG_TOFDBaseParam::GetParamSpec() {
     const CAppPreferences& preferences = GetAppPreferences();
     const bool inches = preferences.InInches();
-    const uint32_t increment = preferences.Increment;
-    const int finestSteps = increment >= 1 && increment <= 5 ? 1 << (increment - 1) : 2;
-    const double step = finestSteps * (inches ? 0.02 : 0.5);
+    const double step = preferences.IncrementLength();
     constexpr double Tolerance = 1e-6; // 0.02 is no binary fraction
 
     CPulrecParamDesc base;

@@ -72,6 +72,10 @@ enum class ScreenCode {
     StripChannel = 301,
     MultiStripPP = 307,
     StripChannelFile = 308,
+    ChannelChooser = 310,
+    TwoChannels = 311,
+    MultiStrip = 312,
+    MultiStripRecorded = 313, ///< behind its live screen
 };
 
 // What a screen leaves with.
@@ -105,7 +109,7 @@ struct MainMenuResult {
 };
 
 struct OperateResult {
-    enum { Channel = 0, Scans = 1, CScans = 2, Back = 3 };
+    enum { Channel = 0, Scans = 1, CScans = 2, Back = 3, TwoChannels = 4 };
 };
 
 struct ScansResult {

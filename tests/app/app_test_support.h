@@ -18,7 +18,7 @@
 struct AppHouse {
     AppHouse() {
         texts.Load(Paths::DeliveredFile(QStringLiteral("Pelvista.klg")));
-        channels.Allocate(1, ChannelKind::Live);
+        channels.Allocate(FewestChannelEntries, ChannelKind::Live);
     }
     SettingsStore settings;
     Provide<SettingsStore> provideSettings{settings};

@@ -27,10 +27,9 @@ TEST(InstrumentLink, WritesEachCommandAsTheInstrumentReadsIt) {
     ASSERT_TRUE(instrument.listen(OwnAddress(3), CInstrumentLink::Port));
     SilentOwner owner;
     CInstrumentLink link;
-    link.SendParamValue(1, 1); // nobody there: not kept for later
+    link.SendParamValue(2, 1, 1); // nobody there: not kept for later
     link.SendEncoderMode(1);
     link.OpenInstrumentSocket(owner, OwnAddress(3).toString());
-    link.SetTargetChannel(2);
 
     const std::vector<float> table(400, 0.5f);
     const std::vector<std::byte> zone(13, std::byte(7));
@@ -41,12 +40,12 @@ TEST(InstrumentLink, WritesEachCommandAsTheInstrumentReadsIt) {
     const auto number = [](int32_t value) { return Packer() << value; };
     const auto channel = [] { return Packer() << int64_t(2); };
     const std::vector<Case> cases = {
-        {[&] { link.SendParamValue(14, 3); }, {{4096, channel() << int32_t(14) << 3.0f}}},
-        {[&] { link.SendDacTable(table); }, {{4099, channel() << table}}},
-        {[&] { link.SendGainZoneA(zone); }, {{4121, channel() << QByteArray(13, 7)}}},
-        {[&] { link.SendCommand4115(); }, {{4115, channel()}}},
+        {[&] { link.SendParamValue(2, 14, 3); }, {{4096, channel() << int32_t(14) << 3.0f}}},
+        {[&] { link.SendDacTable(2, table); }, {{4099, channel() << table}}},
+        {[&] { link.SendGainZoneA(2, zone); }, {{4121, channel() << QByteArray(13, 7)}}},
+        {[&] { link.SendCommand4115(); }, {{4115, Packer() << int64_t(3)}}},
         {[&] { link.SendMultiAScanMode(true, 1600); },
-         {{4116, channel() << uint8_t(1) << uint16_t(1600)}}},
+         {{4116, Packer() << int64_t(1) << uint8_t(1) << uint16_t(1600)}}},
         {[&] { link.SendCalibrationBlock("abc"); }, {{4097, Packer() << QByteArray("abc")}}},
         {[&] { link.SetDataStreaming(true); }, {{4102, number(1)}, {4101, Packer()}}},
         {[&] { link.SendDataRate(0, true); }, {{4129, number(1) << int32_t(0)}}},
@@ -94,7 +93,7 @@ TEST(InstrumentLink, SendersOfAnyThreadMeetNoDeletedSocket) {
     for (int i = 0; i < 3; ++i)
         senders.emplace_back([&] {
             while (!done)
-                link.SendParamValue(1, 2);
+                link.SendParamValue(2, 1, 2);
         });
     for (int i = 0; i < 100; ++i) {
         link.OpenInstrumentSocket(owner, OwnAddress(3).toString());

@@ -24,10 +24,7 @@ protected:
         m_wanted = nullptr;
         return seen;
     }
-    void SendChannel(int number) {
-        InstrumentLink().SetTargetChannel(number);
-        m_channels.GetChannelSettings(number)->SendAllParams();
-    }
+    void SendChannel(int number) { m_channels.GetChannelSettings(number)->SendAllParams(); }
 
     SettingsStore m_settings;
     Provide<SettingsStore> m_provideSettings{m_settings};
@@ -41,8 +38,9 @@ TEST_F(Simulator, EveryHardwareTypeGivesTheSameEchoes) {
     for (const int16_t type : {7, 8}) {
         ConnectedInstrument instrument({.HardwareType = type});
         const ActiveScreenScope active(this, {1});
-        InstrumentLink().SendParamValue(ChannelSetup::DisplayDelay, 3); // behind the pulse itself
-        InstrumentLink().SendParamValue(ChannelSetup::Range, 5);
+        InstrumentLink().SendParamValue(1, ChannelSetup::DisplayDelay,
+                                        3); // behind the pulse itself
+        InstrumentLink().SendParamValue(1, ChannelSetup::Range, 5);
         EXPECT_TRUE(Delivers([](const CLinkDataRecord& record) {
             double highest = 0;
             for (const auto sample : record.channels[0].scans[0]->GetSamples())
@@ -57,7 +55,7 @@ TEST_F(Simulator, EveryHardwareTypeGivesTheSameEchoes) {
 TEST_F(Simulator, TimeStampsFollowThePulseRate) {
     ConnectedInstrument instrument;
     const ActiveScreenScope active(this, {1});
-    InstrumentLink().SendParamValue(ChannelSetup::PRF, 2000);
+    InstrumentLink().SendParamValue(1, ChannelSetup::PRF, 2000);
     EXPECT_TRUE(Delivers([](const CLinkDataRecord& record) {
         const auto uneven = [](int64_t a, int64_t b) { return std::abs(b - a - 500) > 1; };
         return record.timeStamps.size() > 5 &&
@@ -114,7 +112,7 @@ TEST_F(Simulator, ChannelsKeepTheirOwnState) {
     SendChannel(1);
     SendChannel(2);
     InstrumentLink().SendIEGate(123);
-    InstrumentLink().SendPRFLock(true);
+    InstrumentLink().SendPRFLock(2, true);
     SendChannel(1);
     ASSERT_TRUE(WaitUntil([&] { return instrument.Simulator.Received(4122).size() == 3; }));
     EXPECT_TRUE(Delivers([](const CLinkDataRecord& record) { return record.channels[1].present; }));

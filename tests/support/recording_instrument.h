@@ -18,21 +18,23 @@ public:
     std::vector<std::string> Take() { return std::exchange(Log, {}); }
 
     bool IsConnected() const override { return Connected; }
-    void SendParamValue(int32_t index, float value) override {
+    void SendParamValue(int, int32_t index, float value) override {
         char line[40];
         std::snprintf(line, sizeof(line), "%d=%g", int(index), double(value));
         Log.emplace_back(line);
     }
-    void SendDacTable(std::span<const float> table) override {
+    void SendDacTable(int, std::span<const float> table) override {
         DacTable.assign(table.begin(), table.end());
         Log.emplace_back("dac table");
     }
-    void SendPRFLock(bool locked) override { Log.emplace_back(locked ? "prf lock" : "prf free"); }
-    void SendGainZoneA(std::span<const std::byte> zone) override {
+    void SendPRFLock(int, bool locked) override {
+        Log.emplace_back(locked ? "prf lock" : "prf free");
+    }
+    void SendGainZoneA(int, std::span<const std::byte> zone) override {
         GainZoneA.assign(zone.begin(), zone.end());
         Log.emplace_back("zone A");
     }
-    void SendGainZoneB(std::span<const std::byte> zone) override {
+    void SendGainZoneB(int, std::span<const std::byte> zone) override {
         GainZoneB.assign(zone.begin(), zone.end());
         Log.emplace_back("zone B");
     }
@@ -40,10 +42,10 @@ public:
         Log.push_back("4118 " + std::to_string(normalise));
     }
     void SendIEGate(int32_t samples) override { Log.push_back("ie " + std::to_string(samples)); }
-    void SendExtraTofAccuracy(int32_t accuracy) override {
+    void SendExtraTofAccuracy(int, int32_t accuracy) override {
         Log.push_back("tof " + std::to_string(accuracy));
     }
-    void SendFullChannel(std::span<const std::byte> payload) override {
+    void SendFullChannel(int, std::span<const std::byte> payload) override {
         Log.push_back("channel " + std::to_string(payload.size()));
     }
 

@@ -24,7 +24,7 @@ void ChannelsSettingsManager::Resize(int count, ChannelKind kind) {
         CChannelSettingsEntry& entry =
             *m_entries.emplace_back(std::make_unique<CChannelSettingsEntry>());
         entry.Settings = std::make_unique<CPulrec>(kind);
-        entry.Channel = Count();
+        entry.Channel = entry.Settings->ChannelNumber = Count();
     }
 }
 
@@ -33,10 +33,13 @@ void ChannelsSettingsManager::Clear() {
 }
 
 void ChannelsSettingsManager::ResetEntries() {
-    for (int i = 0; i < Count(); ++i) {
-        CChannelSettingsEntry& entry = *m_entries[size_t(i)];
-        entry = {.Settings = std::move(entry.Settings), .FilePath = {}, .Channel = i + 1};
-    }
+    for (int n = 1; n <= Count(); ++n)
+        ResetEntry(n);
+}
+
+void ChannelsSettingsManager::ResetEntry(int n) {
+    if (CChannelSettingsEntry* entry = GetChannel(n))
+        *entry = {.Settings = std::move(entry->Settings), .FilePath = {}, .Channel = n};
 }
 
 CChannelSettingsEntry* ChannelsSettingsManager::GetChannel(int n) {
@@ -54,6 +57,14 @@ std::vector<CChannelSettingsEntry*> ChannelsSettingsManager::CollectActiveChanne
         if (entry->Active)
             active.push_back(entry.get());
     return active;
+}
+
+std::vector<int> ChannelsSettingsManager::ActiveNumbers() const {
+    std::vector<int> numbers;
+    for (int n = 1; n <= Count(); ++n)
+        if (m_entries[size_t(n - 1)]->Active)
+            numbers.push_back(n);
+    return numbers;
 }
 
 int ChannelsSettingsManager::FirstActiveChannel() const {

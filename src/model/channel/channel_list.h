@@ -28,11 +28,13 @@ public:
     void Resize(int count, ChannelKind kind);
     void Clear();
     void ResetEntries();
+    void ResetEntry(int n);
     int Count() const { return int(m_entries.size()); }
     /// Null when out of range.
     CChannelSettingsEntry* GetChannel(int n);
     CPulrec* GetChannelSettings(int n);
     std::vector<CChannelSettingsEntry*> CollectActiveChannels() const;
+    std::vector<int> ActiveNumbers() const;
     int FirstActiveChannel() const;
     void SetChannelFilePath(int n, const QString& path);
     void SetChannel(int n, const CChannelSettingsEntry& source);
@@ -44,6 +46,11 @@ public:
     void LoadFromRegistry(const CRegistry& key);
 
     bool ParallelFiring = true;
+    /// The file that both channels were last loaded from together. It is not stored with the list.
+    struct {
+        QString Path;
+        bool Loaded = false; ///< the channels still stand for it
+    } SetupFile;
 
 private:
     std::vector<std::unique_ptr<CChannelSettingsEntry>> m_entries;

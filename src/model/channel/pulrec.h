@@ -120,6 +120,8 @@ public:
     void StepParamUp(Param param);
     void StepParamDown(Param param);
     void ChangeParamValue(Param param, float value);
+    /// By the step that the operator has chosen for the keys up and down.
+    void StepGain(bool up);
     void OnGainChanged();
     void OnParamIncreased(float old, Param param);
     void OnParamDecreased(float old, Param param);
@@ -334,6 +336,7 @@ public:
     // --- State that screens read and set
     bool Live = false;     ///< of a connected instrument
     bool Recorded = false; ///< of a file
+    int ChannelNumber = 1; ///< on the instrument: it names itself so in all that it sends
     LengthUnit MetricUnit = LengthUnit::Millimetres;
     FreezeMode Freeze = FreezeMode::Live;
     FreezeMode NextFreeze = FreezeMode::Frozen; ///< where the freeze key leads

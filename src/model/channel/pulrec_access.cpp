@@ -200,7 +200,7 @@ void CPulrec::SendHighCut() {
 void CPulrec::SetPRFEnabled(bool enabled) {
     PrfEnabled = enabled;
     if (MaySend())
-        Instrument()->SendPRFLock(!enabled);
+        Instrument()->SendPRFLock(ChannelNumber, !enabled);
     At(PRF).Enable(enabled && !Recorded);
 }
 

@@ -244,7 +244,7 @@ float CPulrec::GetMaxDacAmplitude() const {
 
 void CPulrec::SendTcgTable() {
     if (MaySend())
-        Instrument()->SendDacTable(Curves.TcgTable);
+        Instrument()->SendDacTable(ChannelNumber, Curves.TcgTable);
 }
 
 // --- Offsets

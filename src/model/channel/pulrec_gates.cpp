@@ -280,12 +280,12 @@ std::array<std::byte, CPulrec::GainZoneSize> CPulrec::PackGainZoneB() const {
 
 void CPulrec::SendGainZoneAUpdate() {
     if (MaySend())
-        Instrument()->SendGainZoneA(PackGainZoneA());
+        Instrument()->SendGainZoneA(ChannelNumber, PackGainZoneA());
 }
 
 void CPulrec::SendGainZoneBUpdate() {
     if (MaySend())
-        Instrument()->SendGainZoneB(PackGainZoneB());
+        Instrument()->SendGainZoneB(ChannelNumber, PackGainZoneB());
 }
 
 void CPulrec::SetAGainFromGain() {

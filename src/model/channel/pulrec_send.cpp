@@ -8,7 +8,7 @@ bool CPulrec::MaySend() const {
 
 void CPulrec::SendValue(Param param, float value) const {
     if (MaySend())
-        Instrument()->SendParamValue(int32_t(param), value);
+        Instrument()->SendParamValue(ChannelNumber, int32_t(param), value);
 }
 
 void CPulrec::SendAllParams() {
@@ -28,5 +28,5 @@ void CPulrec::SendAllParams() {
     payload.Write(int32_t(GetTOFAccuracy()));
     payload.WriteBytes(PackGainZoneA());
     payload.WriteBytes(PackGainZoneB());
-    Instrument()->SendFullChannel(std::as_bytes(std::span(payload.Bytes())));
+    Instrument()->SendFullChannel(ChannelNumber, std::as_bytes(std::span(payload.Bytes())));
 }

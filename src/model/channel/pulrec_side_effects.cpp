@@ -52,7 +52,7 @@ constexpr FollowUp AnnounceRange = [](CPulrec& c, Change&) {
 };
 constexpr FollowUp SendTofAccuracy = [](CPulrec& c, Change&) {
     if (c.MaySend())
-        Instrument()->SendExtraTofAccuracy(c.GetTOFAccuracy());
+        Instrument()->SendExtraTofAccuracy(c.ChannelNumber, c.GetTOFAccuracy());
 };
 
 // --- Pulser and filter

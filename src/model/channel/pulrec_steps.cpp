@@ -1,5 +1,6 @@
 #include "foundation/round.h"
 #include "model/channel/pulrec.h"
+#include "model/preferences.h"
 
 #include <cmath>
 
@@ -216,6 +217,15 @@ void CPulrec::ChangeParamValue(Param param, float value) {
         OnParamDecreased(old, param);
     MarkParamChanged(param);
     ApplyParamChanges();
+}
+
+void CPulrec::StepGain(bool up) {
+    CPulrecParam& gain = At(Gain);
+    if (!gain.IsEnabled())
+        return;
+    const float step = GetAppPreferences().GetGainStep();
+    gain.SetValue(gain.GetValue() + (up ? step : -step));
+    OnGainChanged();
 }
 
 void CPulrec::OnGainChanged() {

@@ -75,7 +75,7 @@ void CEncSettings::OnInitDialog() {
     SetResizable(false);
     TakeKeys();
     m_session.emplace(*this);
-    InstrumentLink().SendExtraTofAccuracy(0);
+    InstrumentLink().SendExtraTofAccuracy(1, 0);
     InstrumentLink().RequestEncoderList();
 }
 

@@ -12,7 +12,7 @@ EncoderSession::EncoderSession(MessageTarget& dialog) : m_listening(&dialog, {1}
     CPulrec& channel = GetActivePulrec();
     channel.SendAllParams();
     // It may have been changed since connecting; data of another logic is refused.
-    InstrumentLink().SendAScanLogic(channel.AScanLogic);
+    InstrumentLink().SendAScanLogic(channel.ChannelNumber, channel.AScanLogic);
     InstrumentLink().SetDataStreaming(InstrumentLink().IsStreaming());
 }
 

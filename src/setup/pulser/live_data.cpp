@@ -7,32 +7,50 @@
 
 #include <utility>
 
-void LiveData::Start(unsigned conditions) {
+void RequestSetUpRate() {
     constexpr int AScansPerSecond = 25;
-    CInstrumentLink& link = InstrumentLink();
     if (CurrentInstrument().HardwareGeneration >= 2)
-        link.SendDataRateEx(2, 0, 0, 0, 0);
-    link.SendDataRate(AScansPerSecond, false);
+        InstrumentLink().SendDataRateEx(2, 0, 0, 0, 0);
+    InstrumentLink().SendDataRate(AScansPerSecond, false);
+}
 
-    link.SendExtraTofAccuracy(m_channel.GetTOFAccuracy());
-    m_channel.SendAllParams();
-    if (m_channel.GetParamInt(Param::IEActive) == 1 && m_channel.InGateView())
-        link.SendIEGate(m_channel.GetIESampleCount());
+void SendWholeChannel(CPulrec& channel) {
+    InstrumentLink().SendExtraTofAccuracy(channel.ChannelNumber, channel.GetTOFAccuracy());
+    channel.SendAllParams();
+    if (channel.GetParamInt(Param::IEActive) == 1 && channel.InGateView())
+        InstrumentLink().SendIEGate(channel.GetIESampleCount());
+}
 
+void StreamForSetUp() {
+    const CZ8M1Settings* settings = Provide<CZ8M1Settings>::Current();
+    InstrumentLink().SetDataStreaming(settings && settings->asyncPulrec);
+}
+
+void LiveData::Start(unsigned conditions) {
+    RequestSetUpRate();
+    SendWholeChannel(m_channel);
     if (m_channel.Freeze != FreezeMode::Frozen) { // what it holds is of another time
         m_channel.CurrentAScan().Reset();
         m_channel.CurrentAScan().Invalidate();
     }
     if (conditions & Needs::ProbeSignal)
-        link.SendTrackingMode(1);
-    const CZ8M1Settings* settings = Provide<CZ8M1Settings>::Current();
-    link.SetDataStreaming(settings && settings->asyncPulrec); // a scan has left it on
+        InstrumentLink().SendTrackingMode(1);
+    StreamForSetUp();
+}
+
+void LiveData::ForgetAScan() {
+    if (m_channel.Freeze != FreezeMode::Live)
+        return;
+    m_channel.CurrentAScan().Reset();
+    m_channel.CurrentAScan().Invalidate();
+    if (IAlarmOutput* output = m_channel.Alerter)
+        output->SetState(false, false);
 }
 
 bool LiveData::Take(const CLinkDataRecord& record) {
-    if (record.channels.size() < ChannelNumber)
+    if (std::ssize(record.channels) < m_channel.ChannelNumber)
         return false;
-    const CChannelAScans& item = record.channels[ChannelNumber - 1];
+    const CChannelAScans& item = record.channels[size_t(m_channel.ChannelNumber - 1)];
     if (!item.present || item.scans.empty())
         return false;
     m_probeSignal = record.airborneStatus != 0;

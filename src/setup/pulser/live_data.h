@@ -8,19 +8,24 @@
 class CAScan;
 struct CLinkDataRecord;
 
+// A set-up screen begins with these three, in this order.
+void RequestSetUpRate();
+void SendWholeChannel(CPulrec& channel);
+/// Streaming as the settings have it for set-ups; a scan has left it on.
+void StreamForSetUp();
+
 /// Brings the instrument's records into the channel that is being set up. It shows nothing: every
 /// A-scan counts for peak hold and alarms, however few of them a screen has time to draw.
 class LiveData {
 public:
-    /// The instrument's channel that the screen works on.
-    static constexpr int ChannelNumber = 1;
-
     explicit LiveData(CPulrec& channel) : m_channel(channel) {}
 
-    /// Sends the channel and asks for its A-scans; it has to be the link's target by then.
+    /// Sends the channel and asks for its A-scans.
     void Start(unsigned conditions);
     /// False for a record without A-scans of the channel.
     bool Take(const CLinkDataRecord& record);
+    /// An echo that stayed would be taken for what the probe sees now. A frozen one stays.
+    void ForgetAScan();
 
     /// The alarms of now, and those that came and went since the last call.
     GateAlarms TakeAlarms();

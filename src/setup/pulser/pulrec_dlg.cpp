@@ -142,7 +142,7 @@ void CPulrecDlg::OnInitDialog() {
 
 void CPulrecDlg::StartLive() {
     CPulrec& channel = Channel();
-    m_parts->Listening.emplace(this, std::vector{LiveData::ChannelNumber});
+    m_parts->Listening.emplace(this, std::vector{channel.ChannelNumber});
     OnIEGateCapability();
     channel.EnableStandardLevel(channel.StandardLevelOn);
     m_parts->Motor.Start();
@@ -292,15 +292,9 @@ void CPulrecDlg::OnDataPacket(const Message& message) {
     m_nextPicture.start(int(std::max<qint64>(interval - m_lastPicture.elapsed(), 0)));
 }
 
-/// An echo that stays on the screen would be taken for what the probe sees now.
 void CPulrecDlg::OnSilence() {
     m_parts->State.Silent = true;
-    if (Channel().Freeze == FreezeMode::Live) {
-        Channel().CurrentAScan().Reset();
-        Channel().CurrentAScan().Invalidate();
-        if (IAlarmOutput* output = Channel().Alerter)
-            output->SetState(false, false);
-    }
+    m_parts->Data.ForgetAScan();
     Refresh();
 }
 

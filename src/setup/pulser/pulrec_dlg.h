@@ -76,7 +76,6 @@ private:
     /// As a click does: nothing while the button can't be pressed.
     void Press(PulserButton button);
     void OnFullScreenKey(InstrumentKey key);
-    void StepGain(bool up);
     void ToggleGateView(int gate);
     void LeaveGateViews();
     void SetStandardLevel(bool on);

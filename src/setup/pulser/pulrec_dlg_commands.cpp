@@ -144,7 +144,7 @@ void CPulrecDlg::OnKey(InstrumentKey key) {
         switch (key) {
         case InstrumentKey::Up:
         case InstrumentKey::Down:
-            StepGain(key == InstrumentKey::Up);
+            Channel().StepGain(key == InstrumentKey::Up);
             break;
         case InstrumentKey::F6:
             return Press(PulserButton::Freeze);
@@ -177,7 +177,7 @@ void CPulrecDlg::OnFullScreenKey(InstrumentKey key) {
         return Channel().StepParamUp(Param::MeasValue);
     case InstrumentKey::Up:
     case InstrumentKey::Down:
-        return StepGain(key == InstrumentKey::Up);
+        return Channel().StepGain(key == InstrumentKey::Up);
     case InstrumentKey::Escape:
         return m_parts->Traces.SetFullScreen(false);
     default:
@@ -186,15 +186,6 @@ void CPulrecDlg::OnFullScreenKey(InstrumentKey key) {
 }
 
 // --- Tools
-
-void CPulrecDlg::StepGain(bool up) {
-    CPulrecParam& gain = Channel().At(Param::Gain);
-    if (!gain.IsEnabled())
-        return;
-    const float step = GetAppPreferences().GetGainStep();
-    gain.SetValue(gain.GetValue() + (up ? step : -step));
-    Channel().OnGainChanged();
-}
 
 void CPulrecDlg::ToggleGateView(int gate) {
     CPulrec& channel = Channel();

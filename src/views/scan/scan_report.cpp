@@ -14,21 +14,6 @@ ScanReportWriter::ScanReportWriter(const CCTLT_BaseScan& view, const QString& pa
                                    const ScanReportParts& parts, CPrinter& printer)
     : ReportSections(printer), m_view(view), m_scan(*view.Data()), m_path(path), m_parts(parts) {}
 
-void ReportSections::AddLine(const QString& text) {
-    m_printer.AddText(text);
-    m_printer.NewLine();
-}
-
-void ReportSections::SetStyle(ReportAlign alignment, float size, int font) {
-    m_printer.SetAlignment(alignment);
-    m_printer.SetFontSize(size);
-    m_printer.SetFontStyle(font);
-}
-
-QString SpacedLength(double length, bool imperial) {
-    return QString::number(length, 'f', imperial ? 2 : 1) + u' ' + LengthUnitText(imperial);
-}
-
 void ScanReportWriter::Write() {
     m_printer.SetPageSetup(
         {.Letter = ReportPaperLetter(), .Landscape = ReportLandscape(), .Margins = Margins});
@@ -49,16 +34,6 @@ void ScanReportWriter::Write() {
         m_parts.AddMeasurements(m_printer);
     AddGpsPosition();
     AddSegments();
-}
-
-void ReportSections::AddTitle(Text title, const QString& scanType) {
-    m_printer.BeginTitle();
-    SetStyle(ReportAlign::Centre, 20, BoldFont);
-    AddLine(QStringLiteral("Pelvista - ") + LangText(title));
-    m_printer.SetFontSize(18);
-    AddLine(scanType);
-    m_printer.NewLine();
-    m_printer.EndTitle();
 }
 
 /// The settings are those of the whole scan; segments with others have their own tables.
@@ -105,34 +80,16 @@ void ScanReportWriter::AddRecordedSettings() {
 
 // --- Pictures
 
-QImage DrawForPaper(const CCTL_AScanZ8M1& shown, const QSize& size) {
-    CCTL_AScanZ8M1 view;
-    view.StateShown = false;
-    view.resize(size);
-    if (shown.Drawing.DisplayMode == DisplayMode::Spectrum) { // its markers stand at frequencies
-        view.AttachPulrec(shown.Channel());
-        view.FftMarkers = shown.FftMarkers;
-    }
-    view.Drawing = shown.Drawing;
-    view.Presenter.FixedScheme = AScanPrintScheme;
-    view.Presenter.UpdateColors();
-    QImage picture = WhiteSheet(size);
-    view.render(&picture, {}, {}, QWidget::DrawChildren);
-    return picture;
-}
-
 void ReportSections::AddAScan(const CCTL_AScanZ8M1& shown, float position, bool imperial) {
     if (shown.Drawing.Trace.empty())
         return;
-    constexpr QSize Pixels(200, 160);
-    constexpr double PixelSize = 0.25, Around = 14;
-    const QSizeF size = QSizeF(Pixels) * PixelSize;
-    m_printer.BeginTable({.ColumnWidths = {size.width() + Around},
-                          .RowHeights = {size.height() + Around},
+    constexpr double Around = 14;
+    m_printer.BeginTable({.ColumnWidths = {AScanSize.width() + Around},
+                          .RowHeights = {AScanSize.height() + Around},
                           .Position = ReportAlign::Centre});
     SetStyle(ReportAlign::Centre, 10, PlainFont);
     AddLine(QStringLiteral("L = ") + SpacedLength(position, imperial));
-    m_printer.AddPicture(DrawForPaper(shown, Pixels), size, ReportAlign::Centre);
+    m_printer.AddPicture(DrawForPaper(shown, AScanPixels), AScanSize, ReportAlign::Centre);
     m_printer.EndTable();
     m_printer.NewLine();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/language.h"
-#include "report/report_page.h"
+#include "report/report_writer.h"
 
 #include <QImage>
 #include <QStringList>
@@ -30,38 +30,23 @@ struct ScanReportParts {
 /// The fewest strips that can be read on paper, for a picture of this width on the screen.
 int ReportStripCount(int width);
 
-/// What the view shows, in the colours of paper and sharp enough for it.
-QImage DrawForPaper(const CCTL_AScanZ8M1& shown, const QSize& size);
-
 /// Builds the report of a recorded scan as its view shows it: title, parameters, a place for the
 /// signature, the A-scan of the selected column, the scan, measurements, segments. `path` is the
 /// file that the report names. Nothing of the scan changes.
 void WriteScanReport(const CCTLT_BaseScan& view, const QString& path, const ScanReportParts& parts,
                      CPrinter& printer);
 
-/// "12.3 mm" or "12.34 in".
-QString SpacedLength(double length, bool imperial);
-
 /// The sections that the reports of all kinds of scans share. It lives for one report.
-class ReportSections {
+class ReportSections : public ReportWriter {
 public:
-    static constexpr QMarginsF Margins = {20, 15, 20, 15};
+    using ReportWriter::ReportWriter;
 
-    explicit ReportSections(CPrinter& printer) : m_printer(printer) {}
-
-    void AddLine(const QString& text);
-    void SetStyle(ReportAlign alignment, float size, int font);
-
-    void AddTitle(Text title, const QString& scanType);
     /// And the file that the report names.
     void AddSignatures(const QString& path);
     /// Nothing while the view has no trace.
     void AddAScan(const CCTL_AScanZ8M1& shown, float position, bool imperial);
     /// Place and settings of all but the base segment.
     void AddSegmentTables(const CSegmentTree& segments, bool imperial);
-
-protected:
-    CPrinter& m_printer;
 
 private:
     void AddSegment(const Segment& segment, bool imperial);

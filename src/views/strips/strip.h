@@ -1,13 +1,12 @@
 #pragma once
 
 #include "model/channel/channel_list.h"
+#include "model/channel/strip_type.h"
 #include "signal/ascan_window.h"
 #include "views/scan/segment_tree.h"
 #include "views/strips/strip_columns.h"
 
 /// How a strip shows its A-scans. Files hold the number.
-enum class StripType : int32_t { Map = 1, Pe = 2, Tofd = 4, Fft = 8 };
-
 /// How a TOFD strip turns ordinates into colours.
 struct TofdStripLook {
     enum Contrast : int32_t { Soft = 0, Natural = 1, Sharp = 2 };

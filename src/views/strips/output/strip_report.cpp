@@ -6,13 +6,6 @@
 
 namespace {
 
-Text StripTypeName(StripType type) {
-    return type == StripType::Pe     ? Text::Pe
-           : type == StripType::Tofd ? Text::TofdScan
-           : type == StripType::Fft  ? Text::Fft
-                                     : Text::Map;
-}
-
 QString ChannelsOfMask(uint32_t mask) {
     QStringList channels;
     for (int channel = 1; mask != 0; ++channel, mask >>= 1)

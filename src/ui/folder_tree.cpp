@@ -1,8 +1,8 @@
-#include "app/folder_tree.h"
+#include "ui/folder_tree.h"
 
-#include "app/natural_order.h"
 #include "foundation/language.h"
 #include "ui/display_services.h"
+#include "ui/natural_order.h"
 
 #include <QDir>
 #include <QPainter>

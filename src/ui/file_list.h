@@ -1,16 +1,31 @@
 #pragma once
 
-#include "app/file_types.h"
+#include "foundation/text.h"
 
 #include <QAbstractTableModel>
 #include <QTableView>
 
-/// The files of one folder that are ours. Thousands of them cost nothing: what a row shows is
+#include <functional>
+#include <optional>
+
+/// Which files a list shows, and how.
+struct FileListKind {
+    /// Lower groups come first, each in the order of its names. Nothing for a file that is left
+    /// out.
+    std::function<std::optional<int>(const QString& name)> GroupOf;
+    std::function<QString(const QString& name)> TypeOf;
+    Text EmptyText = Text::NoText;
+    bool AlwaysSelected = false; ///< one is, when there are any
+};
+
+/// The files of one folder that are of a kind. Thousands of them cost nothing: what a row shows is
 /// looked up when it is drawn.
 class FileListModel : public QAbstractTableModel {
     Q_OBJECT
 public:
     using QAbstractTableModel::QAbstractTableModel;
+
+    FileListKind Kind;
 
     void SetFolder(const QString& folder);
     QString Path(int row) const;
@@ -27,16 +42,18 @@ private:
     QStringList m_names;
 };
 
-/// The list of inspections: name, type and date. One is always selected when there are any.
+/// A list of files: name, type and date.
 class CFileListCtrl : public QTableView {
     Q_OBJECT
 public:
     explicit CFileListCtrl(QWidget* parent = nullptr);
 
+    /// Before the first folder is listed.
+    void SetKind(FileListKind kind) { m_files.Kind = std::move(kind); }
     /// Lists the folder; again for the same one keeps the selection and the place.
     void ListFolder(const QString& folder);
     /// Empty when nothing is selected.
-    QString GetSelectedPath() const { return m_files.Path(currentIndex().row()); }
+    QString GetSelectedPath() const;
     void keyboardSearch(const QString& text) override;
 
 protected:

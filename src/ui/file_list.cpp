@@ -1,8 +1,8 @@
-#include "app/file_list.h"
+#include "ui/file_list.h"
 
-#include "app/natural_order.h"
 #include "foundation/language.h"
 #include "foundation/round.h"
+#include "ui/natural_order.h"
 #include "ui/theme.h"
 
 #include <QDateTime>
@@ -13,28 +13,25 @@
 
 // --- The model
 
-/// Our files, hidden ones left out.
-static QStringList FileNames(const QString& folder) {
+/// Hidden ones are left out.
+static QStringList FileNames(const QString& folder, const FileListKind& kind) {
     const QCollator order = NaturalOrder();
-    std::vector<std::pair<QCollatorSortKey, QString>> files;
+    std::vector<std::tuple<int, QCollatorSortKey, QString>> files;
     for (QDirIterator file(folder, QDir::Files); file.hasNext();) {
         file.next();
-        if (FindFileType(file.fileName()))
-            files.emplace_back(order.sortKey(file.fileName()), file.fileName());
+        if (const std::optional<int> group = kind.GroupOf(file.fileName()))
+            files.emplace_back(*group, order.sortKey(file.fileName()), file.fileName());
     }
-    std::ranges::sort(files, [](const auto& a, const auto& b) {
-        const int difference = a.first.compare(b.first);
-        return difference != 0 ? difference < 0 : a.second < b.second;
-    });
+    std::sort(files.begin(), files.end());
     QStringList names;
     names.reserve(qsizetype(files.size()));
-    for (const auto& [key, name] : files)
+    for (const auto& [group, key, name] : files)
         names << name;
     return names;
 }
 
 void FileListModel::SetFolder(const QString& folder) {
-    const QStringList names = folder.isEmpty() ? QStringList() : FileNames(folder);
+    const QStringList names = folder.isEmpty() ? QStringList() : FileNames(folder, Kind);
     if (folder == m_folder && names == m_names) {
         if (!names.isEmpty())
             emit dataChanged(index(0, 2), index(int(names.size()) - 1, 2));
@@ -64,7 +61,7 @@ QVariant FileListModel::data(const QModelIndex& index, int role) const {
     if (index.column() == 0)
         return Name(index.row());
     if (index.column() == 1)
-        return FindFileType(Name(index.row()))->Description();
+        return Kind.TypeOf(Name(index.row()));
     return QFileInfo(Path(index.row()))
         .lastModified()
         .toString(QStringLiteral("dd/MM/yyyy  HH:mm"));
@@ -102,11 +99,16 @@ void CFileListCtrl::ListFolder(const QString& folder) {
     m_files.SetFolder(folder);
     const int found = m_files.FindName(name);
     const int last = m_files.rowCount() - 1;
-    if (last >= 0)
+    if (last >= 0 && m_files.Kind.AlwaysSelected)
         setCurrentIndex(m_files.index(found >= 0 ? found : std::clamp(row, 0, last), 0));
     verticalScrollBar()->setValue(place);
     if (!again)
         SetColumnWidths();
+}
+
+QString CFileListCtrl::GetSelectedPath() const {
+    const bool selected = m_files.Kind.AlwaysSelected || selectionModel()->hasSelection();
+    return selected ? m_files.Path(currentIndex().row()) : QString();
 }
 
 /// Names take what the types leave free, where they need it.
@@ -128,11 +130,12 @@ QModelIndex CFileListCtrl::moveCursor(CursorAction action, Qt::KeyboardModifiers
     return QTableView::moveCursor(action, modifiers);
 }
 
-/// A click beside the files changes nothing.
+/// A click beside the files selects none, where that may be.
 QItemSelectionModel::SelectionFlags CFileListCtrl::selectionCommand(const QModelIndex& index,
                                                                     const QEvent* event) const {
-    return index.isValid() ? QTableView::selectionCommand(index, event)
-                           : QItemSelectionModel::NoUpdate;
+    if (index.isValid())
+        return QTableView::selectionCommand(index, event);
+    return m_files.Kind.AlwaysSelected ? QItemSelectionModel::NoUpdate : QItemSelectionModel::Clear;
 }
 
 /// Typing looks for a name, wherever in the row the operator has clicked.
@@ -161,5 +164,5 @@ void CFileListCtrl::paintEvent(QPaintEvent* event) {
     painter.setPen(ThemeColor(ThemeSmallButtonTextDisabled));
     painter.setFont(UiFont(10, QFont::Normal));
     painter.drawText(viewport()->rect().adjusted(20, 20, -20, -20),
-                     Qt::AlignCenter | Qt::TextWordWrap, LangText(Text::NoInspectionsHere));
+                     Qt::AlignCenter | Qt::TextWordWrap, LangText(m_files.Kind.EmptyText));
 }

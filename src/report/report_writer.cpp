@@ -1,0 +1,48 @@
+#include "report/report_writer.h"
+
+#include "ascan/ascan_colors.h"
+#include "ascan/ctl_ascan_z8m1.h"
+#include "foundation/value_texts.h"
+#include "report/printer.h"
+#include "report/white_sheet.h"
+
+QImage DrawForPaper(const CCTL_AScanZ8M1& shown, const QSize& size) {
+    CCTL_AScanZ8M1 view;
+    view.StateShown = false;
+    view.resize(size);
+    if (shown.Drawing.DisplayMode == DisplayMode::Spectrum) { // its markers stand at frequencies
+        view.AttachPulrec(shown.Channel());
+        view.FftMarkers = shown.FftMarkers;
+    }
+    view.Drawing = shown.Drawing;
+    view.Presenter.FixedScheme = AScanPrintScheme;
+    view.Presenter.UpdateColors();
+    QImage picture = WhiteSheet(size);
+    view.render(&picture, {}, {}, QWidget::DrawChildren);
+    return picture;
+}
+
+QString SpacedLength(double length, bool imperial) {
+    return QString::number(length, 'f', imperial ? 2 : 1) + u' ' + LengthUnitText(imperial);
+}
+
+void ReportWriter::AddLine(const QString& text) {
+    m_printer.AddText(text);
+    m_printer.NewLine();
+}
+
+void ReportWriter::SetStyle(ReportAlign alignment, float size, int font) {
+    m_printer.SetAlignment(alignment);
+    m_printer.SetFontSize(size);
+    m_printer.SetFontStyle(font);
+}
+
+void ReportWriter::AddTitle(Text title, const QString& scanType) {
+    m_printer.BeginTitle();
+    SetStyle(ReportAlign::Centre, 20, BoldFont);
+    AddLine(QStringLiteral("Pelvista - ") + LangText(title));
+    m_printer.SetFontSize(18);
+    AddLine(scanType);
+    m_printer.NewLine();
+    m_printer.EndTitle();
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "foundation/text.h"
+#include "report/report_page.h"
+
+class CCTL_AScanZ8M1;
+class CPrinter;
+
+/// What the view shows, in the colours of paper and sharp enough for it.
+QImage DrawForPaper(const CCTL_AScanZ8M1& shown, const QSize& size);
+
+/// "12.3 mm" or "12.34 in".
+QString SpacedLength(double length, bool imperial);
+
+/// Margins, title and lines of an inspection's report. It lives for one report.
+class ReportWriter {
+public:
+    static constexpr QMarginsF Margins = {20, 15, 20, 15};
+    /// An A-scan is drawn with so many pixels, and printed so large.
+    static constexpr QSize AScanPixels = {200, 160};
+    static constexpr QSizeF AScanSize = {50, 40};
+
+    explicit ReportWriter(CPrinter& printer) : m_printer(printer) {}
+
+    void AddLine(const QString& text);
+    void SetStyle(ReportAlign alignment, float size, int font);
+    void AddTitle(Text title, const QString& scanType);
+
+protected:
+    CPrinter& m_printer;
+};

@@ -1,0 +1,166 @@
+#include "setup/two_channels/channel_pair.h"
+
+#include "foundation/persistence.h"
+#include "model/channel/channel_fields.h"
+
+#include <QFileInfo>
+
+bool CanFeed(const CPulrec& channel, StripType type) {
+    return type == StripType::Map || (type == StripType::Pe && channel.IsGateInRange(0)) ||
+           (type == StripType::Tofd && channel.GetDisplayMode() == DisplayMode::RF);
+}
+
+namespace {
+
+const QString SetupClassName = QStringLiteral("CDLG_MultiChannel");
+const QString BlockClassName = QStringLiteral("CCTL_ChannelSettings");
+constexpr int16_t SetupVersion = 1;
+
+/// Whether the set-up screen can have made entry `n` so, in either unit.
+bool IsPossibleEntry(const CChannelSettingsEntry& entry, int n) {
+    const auto type = StripType(entry.StripType);
+    return entry.Channel == n &&
+           (type == StripType::Map || type == StripType::Pe || type == StripType::Tofd) &&
+           std::abs(entry.Offset) <= 400 && entry.TofdBase >= 0 && entry.TofdBase <= 2000;
+}
+
+std::unique_ptr<CPulrec> MakeSilentChannel() {
+    auto channel = std::make_unique<CPulrec>();
+    channel->Recorded = true;
+    return channel;
+}
+
+/// Channel 1 serves all other screens, too. What they left in it must not tell it from channel 2,
+/// and a file's DGS data must not take the place of theirs in the settings store.
+void LeaveOtherScreens(CPulrec& channel) {
+    channel.ContextName = QStringLiteral("MultiChannel%1\\VEX7-4").arg(channel.ChannelNumber);
+    channel.DgsAllowed = true;
+    channel.TofdView = false;
+}
+
+void ReadSetupHeader(FileReader& file, const QString& className) {
+    int16_t version = 0;
+    if (const HeaderResult header = ReadVersionHeader(file, className, version);
+        header != HeaderResult::Ok)
+        throw ResultException(header == HeaderResult::NoHeader ? ResultCode::Damaged
+                                                               : ResultCode::NotSupportedArchive);
+}
+
+void ReadChannelBlock(FileReader& file, CChannelSettingsEntry& entry, int n) {
+    const ObjectSizeFrame frame(file);
+    ReadSetupHeader(file, BlockClassName);
+    entry.Active = file.Read<int32_t>();
+    if (!entry.Active)
+        return;
+    LeaveOtherScreens(*entry.Settings);
+    if (const ResultCode result = entry.Settings->ReadRecord(file, {}); result != ResultCode::Ok)
+        throw ResultException(result);
+    entry.GainLevel = ReadNumber(file);
+    file.Read(entry.Channel);
+    file.Read(entry.StripType);
+    entry.Active = file.Read<int32_t>();
+    entry.Offset = ReadNumber(file);
+    entry.TofdBase = ReadNumber(file);
+    entry.FilePath = ReadCountedString(file);
+    if (!IsPossibleEntry(entry, n))
+        throw ResultException(ResultCode::Damaged);
+}
+
+/// Gives the active panel.
+int ReadSetup(const QByteArray& bytes, ChannelsSettingsManager& list) {
+    FileReader file(bytes);
+    const ObjectSizeFrame frame(file);
+    ReadSetupHeader(file, SetupClassName);
+    for (const int n : PairedChannels)
+        ReadChannelBlock(file, *list.GetChannel(n), n);
+    const auto activePanel = file.Read<int32_t>();
+    if (!std::ranges::count(PairedChannels, activePanel))
+        throw ResultException(ResultCode::Damaged);
+    if (file.BytesLeft() > 0)
+        list.ParallelFiring = file.Read<int32_t>();
+    return activePanel;
+}
+
+void WriteChannelBlock(FileWriter& file, const CChannelSettingsEntry& entry) {
+    const ObjectSizeFrame frame(file);
+    WriteVersionHeader(file, BlockClassName, SetupVersion);
+    file.Write(int32_t(entry.Active));
+    if (!entry.Active)
+        return;
+    entry.Settings->WriteRecord(file, {.IncludeDgs = true});
+    file.Write(entry.GainLevel);
+    file.Write(int32_t(entry.Channel));
+    file.Write(int32_t(entry.StripType));
+    file.Write(int32_t(entry.Active));
+    file.Write(entry.Offset);
+    file.Write(entry.TofdBase);
+    WriteCountedString(file, entry.FilePath);
+}
+
+CRegistry ChannelListKey() {
+    return CRegistry(QStringLiteral("KAVORN\\PELVISTA\\MultiChFileSel\\"));
+}
+
+} // namespace
+
+// A live channel tells the instrument what it reads. So it gets only what a silent one has read
+// to the end.
+ResultCode LoadSetupFile(const QString& path, ChannelsSettingsManager& list, int& activePanel) {
+    return GuardFileOperation([&] {
+        const QByteArray bytes = FileReader::LoadBytes(path);
+        ChannelsSettingsManager trial;
+        trial.Allocate(std::ssize(PairedChannels), ChannelKind::Offline);
+        for (const int n : PairedChannels)
+            trial.GetChannelSettings(n)->Recorded = true;
+        ReadSetup(bytes, trial);
+        activePanel = ReadSetup(bytes, list);
+        return ResultCode::Ok;
+    });
+}
+
+ResultCode SaveSetupFile(const QString& path, ChannelsSettingsManager& list, int activePanel) {
+    FileWriter file;
+    {
+        const ObjectSizeFrame frame(file);
+        WriteVersionHeader(file, SetupClassName, SetupVersion);
+        for (const int n : PairedChannels)
+            WriteChannelBlock(file, *list.GetChannel(n));
+        file.Write(int32_t(activePanel));
+        file.Write(int32_t(list.ParallelFiring));
+    }
+    return file.SaveTo(path);
+}
+
+std::unique_ptr<CPulrec> PreviewSettingsFile(const QString& path, ResultCode& result) {
+    std::unique_ptr<CPulrec> channel = MakeSilentChannel();
+    result = !QFileInfo::exists(path) ? ResultCode::FileMissing : channel->LoadSettingsFile(path);
+    return result == ResultCode::Ok ? std::move(channel) : nullptr;
+}
+
+ResultCode AssignSettingsFile(const QString& path, CChannelSettingsEntry& entry) {
+    ResultCode result;
+    if (!PreviewSettingsFile(path, result))
+        return result;
+    LeaveOtherScreens(*entry.Settings);
+    result = entry.Settings->LoadSettingsFile(path);
+    if (result == ResultCode::Ok) {
+        entry.Settings->LeaveFreeze();
+        entry.FilePath = path;
+        entry.Active = true;
+    }
+    return result;
+}
+
+void StoreChannelList(const ChannelsSettingsManager& list) {
+    CRegistry key = ChannelListKey();
+    list.SaveToRegistry(key);
+}
+
+void RecallChannelList(ChannelsSettingsManager& list) {
+    list.LoadFromRegistry(ChannelListKey());
+    for (int n = 1; n <= list.Count(); ++n) {
+        CChannelSettingsEntry& entry = *list.GetChannel(n);
+        if (!entry.Active || !std::ranges::count(PairedChannels, n) || !IsPossibleEntry(entry, n))
+            list.ResetEntry(n);
+    }
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "model/channel/channel_list.h"
+#include "model/channel/strip_type.h"
+
+// Entries 1 and 2 of the channel list as the operator sets them up together: their settings files,
+// and the one file that holds both (.lmcs). No widgets. A list has both entries.
+
+inline constexpr int PairedChannels[] = {1, 2};
+inline const QString SetupFileExtension = QStringLiteral("lmcs");
+
+/// Whether the channel's A-scans can make such a strip: a PE strip measures in gate A, and TOFD
+/// needs the phase.
+bool CanFeed(const CPulrec& channel, StripType type);
+
+/// Replaces both entries, the firing mode and `activePanel`; or nothing, unless the result is Ok.
+ResultCode LoadSetupFile(const QString& path, ChannelsSettingsManager& list, int& activePanel);
+ResultCode SaveSetupFile(const QString& path, ChannelsSettingsManager& list, int activePanel);
+
+/// A channel with the settings of this file that never talks to the instrument and leaves the
+/// settings store alone. Null for any result but Ok.
+std::unique_ptr<CPulrec> PreviewSettingsFile(const QString& path, ResultCode& result);
+/// Gives the entry this settings file and makes it active; or nothing, unless the result is Ok.
+ResultCode AssignSettingsFile(const QString& path, CChannelSettingsEntry& entry);
+
+/// Which files the channels have, with strip type, offset and base, from one session to the next.
+void StoreChannelList(const ChannelsSettingsManager& list);
+/// The stored entries become the active ones. Their files are not read yet.
+void RecallChannelList(ChannelsSettingsManager& list);

@@ -1,0 +1,249 @@
+#include "setup/two_channels/multi_channel_dialog.h"
+
+#include "foundation/language.h"
+#include "foundation/path_functions.h"
+#include "link/instrument_link.h"
+#include "model/preferences.h"
+#include "platform/paths.h"
+#include "report/print_report.h"
+#include "setup/channel_file_kinds.h"
+#include "setup/two_channels/channel_pair.h"
+#include "setup/two_channels/setup_report.h"
+#include "ui/file_dialog.h"
+#include "ui/message_box.h"
+#include "ui/pictures.h"
+#include "ui/theme.h"
+#include "ui/zoom.h"
+
+#include <QPainter>
+
+CDLG_MultiChannel::CDLG_MultiChannel() : CChannelListScreen(393, IdNext) {
+    MakeControls();
+    m_sendAgain.setSingleShot(true);
+    m_sendAgain.callOnTimeout(this, [this] { SendAllChannelParams(); });
+}
+
+/// Strip types and offsets are there again next time, with files that the chooser can open.
+CDLG_MultiChannel::~CDLG_MultiChannel() {
+    const auto active = m_list.CollectActiveChannels();
+    const auto hasFile = [](const auto* entry) { return QFileInfo::exists(entry->FilePath); };
+    if (IsInitialised() && !active.empty() && std::ranges::all_of(active, hasFile))
+        StoreChannelList(m_list);
+}
+
+void CDLG_MultiChannel::MakeControls() {
+    constexpr int PanelIds[] = {1490, 1492};
+    QRect half(5, 5, (DesignSize().width() - 15) / 2, DesignSize().height() - 55);
+    for (const int n : PairedChannels) {
+        m_panels[size_t(n - 1)] =
+            std::make_unique<CCTL_ChannelSettings>(*m_list.GetChannel(n), half.size());
+        Put(&Panel(n), PanelIds[n - 1], half);
+        connect(&Panel(n), &CCTL_ChannelSettings::Touched, this,
+                [=, this] { SelectActivePanel(n); });
+        half.translate(half.width() + 5, 0);
+    }
+
+    const int top = ButtonPlace(0).top();
+    Put(new QGroupBox(LangText(Text::FiringMode)), IdFiringMode, {85, top - 4, 225, 44});
+    Put(new QRadioButton(LangText(Text::Parallel)), IdParallel, {95, top + 16, 95, 20});
+    Put(new QRadioButton(LangText(Text::Sequential)), IdSequential, {195, top + 16, 110, 20});
+    for (const int id : {IdFiringMode, IdParallel, IdSequential})
+        FindControl(id)->setFont(UiFont(8.5));
+
+    constexpr std::tuple<int, Text, int> Buttons[] = {{IdFreeze, Text::Freeze, 173},
+                                                      {IdPrint, Text::Print, 178},
+                                                      {IdLoad, Text::Open, 177},
+                                                      {IdSave, Text::Save, 151}};
+    for (int left = 325; const auto& [id, text, icon] : Buttons)
+        AddButton(id, LangText(text), ButtonPlace(left += 75)).SetIcon(PictureIcon(icon), 16, 16);
+}
+
+void CDLG_MultiChannel::OnInitDialog() {
+    TakeKeys({.ArrowsOnPress = true, .ArrowCapture = true});
+    setFocus();
+    const QString path = m_list.SetupFile.Path;
+    const bool reload = m_list.SetupFile.Loaded && !path.isEmpty();
+    const ResultCode result = reload ? LoadFile(path) : ResultCode::Ok;
+    m_list.SetupFile.Loaded = reload && result == ResultCode::Ok;
+    SetFrozen(m_list.SetupFile.Loaded);
+    m_activePanel = 1;
+    RefreshPanels();
+    if (!IsFrozen())
+        for (const auto& panel : m_panels)
+            panel->ForgetAScan();
+
+    RequestSetUpRate();
+    SendChannels();
+    StreamForSetUp();
+    if (reload)
+        QTimer::singleShot(0, this, [=, this] { // when there is a window to ask over
+            if (result != ResultCode::Ok)
+                TellFailure(this, LangText(Text::FileNotOpened), path, result);
+            else if (CheckPrfConsistency())
+                SendChannels();
+        });
+}
+
+// --- What it shows
+
+/// After every change of which channels there are.
+void CDLG_MultiChannel::RefreshPanels() {
+    Listen();
+    const size_t count = m_list.ActiveNumbers().size();
+    for (const int n : PairedChannels)
+        Panel(n).BindChannel(n == m_list.FirstActiveChannel());
+    SelectActivePanel(count == 1 ? m_list.FirstActiveChannel() : m_activePanel);
+
+    m_list.ParallelFiring |= count < 2;
+    Control<QRadioButton>(m_list.ParallelFiring ? IdParallel : IdSequential).setChecked(true);
+    for (const int id : {IdFiringMode, IdParallel, IdSequential})
+        FindControl(id)->setVisible(count > 1);
+    for (const int id : {IdFreeze, IdPrint, IdNext})
+        EnableControl(id, count > 0);
+
+    QString caption = LangText(Text::MultiChannelSettings);
+    if (const SplitPath file = SplitFilePath(m_list.SetupFile.Path);
+        m_list.SetupFile.Loaded && file.hasExtension)
+        caption += QLatin1String(" - ") + file.name;
+    setWindowTitle(caption);
+    Client()->update();
+}
+
+void CDLG_MultiChannel::SelectActivePanel(int n) {
+    m_activePanel = n;
+    for (const int other : PairedChannels)
+        Panel(other).SetActive(other == n);
+}
+
+void CDLG_MultiChannel::OnPaint(QPainter& painter) {
+    painter.setPen(ThemeColor(ThemeSmallButtonTextDisabled));
+    painter.setFont(UiFont(11 * ZoomOf(*this)));
+    for (const int n : PairedChannels)
+        if (Panel(n).isHidden())
+            painter.drawText(Panel(n).geometry(), Qt::AlignCenter,
+                             LangText(Text::ChannelNotUsed).arg(n));
+}
+
+void CDLG_MultiChannel::ShowPulserAlarm(bool on) {
+    for (const auto& panel : m_panels)
+        panel->AScan().ShowBlinkingMessage(on ? LangText(Text::PulserAlarm) : QString());
+}
+
+void CDLG_MultiChannel::WriteReport(CPrinter& printer) const {
+    WriteSetupReport(m_list, {{1, &Panel(1).AScan()}, {2, &Panel(2).AScan()}}, printer);
+}
+
+// --- The instrument
+
+/// And once more, when the instrument has had time for its firing mode.
+void CDLG_MultiChannel::SendChannels() {
+    SendAllChannelParams();
+    SendFiringMode();
+    m_sendAgain.start(std::chrono::milliseconds(500));
+}
+
+void CDLG_MultiChannel::SendFiringMode() {
+    InstrumentLink().Send(Command::FiringMode, int32_t(m_list.ParallelFiring));
+}
+
+void CDLG_MultiChannel::OnDataPacket(const CLinkDataRecord& record) {
+    for (const auto& panel : m_panels)
+        panel->OnDataPacket(record);
+}
+
+bool CDLG_MultiChannel::IsFrozen() const {
+    const CPulrec* first = m_list.GetChannelSettings(m_list.FirstActiveChannel());
+    return first && first->Freeze != FreezeMode::Live;
+}
+
+void CDLG_MultiChannel::SetFrozen(bool on) {
+    for (const CChannelSettingsEntry* entry : m_list.CollectActiveChannels())
+        entry->Settings->SetFreezeMode(on ? FreezeMode::Frozen : FreezeMode::Live);
+    SetText(IdFreeze, LangText(on ? Text::Unfreeze : Text::Freeze));
+}
+
+// --- Commands
+
+void CDLG_MultiChannel::OnCommand(int id) {
+    for (const auto& panel : m_panels) // no strip goes on that the last change has made impossible
+        panel->Refresh();
+    switch (id) {
+    case IdFreeze:
+        return SetFrozen(!IsFrozen());
+    case IdPrint:
+        PrintReport(this, [this](CPrinter& printer) { WriteReport(printer); });
+        return;
+    case IdLoad:
+        return OnLoad();
+    case IdSave:
+        return OnSave();
+    case IdNext: // whoever comes back finds the channels as he left them, not as the file has them
+        m_list.SetupFile.Loaded = false;
+        return Leave(ScanResult::Next);
+    case IdParallel:
+    case IdSequential:
+        m_list.ParallelFiring = id == IdParallel;
+        return SendFiringMode();
+    default:
+        CChannelListScreen::OnCommand(id);
+    }
+}
+
+void CDLG_MultiChannel::OnKey(InstrumentKey key) {
+    switch (key) {
+    case InstrumentKey::F6:
+        return PressSoon(IdFreeze);
+    case InstrumentKey::F11:
+        return PressSoon(IdLoad);
+    case InstrumentKey::F12:
+        return PressSoon(IdSave);
+    case InstrumentKey::F8:
+    case InstrumentKey::Escape:
+        return CChannelListScreen::OnKey(key);
+    default:
+        Panel(m_activePanel).OnInstrumentKey(key);
+    }
+}
+
+// --- The file
+
+static FileDialogOptions SetupFileOptions() {
+    const QString folder = GetAppPreferences().GetDefaultFolder(ScanKind::MultiChannelSettings);
+    return {.Folder = QFileInfo(folder).isDir() ? folder : Paths::ResultsRoot(),
+            .Kinds = {{LangText(Text::MultiChannelSettings), SetupFileExtension}},
+            .Prefix = QStringLiteral("MCS"),
+            .Title = SelectFileTitle()};
+}
+
+static std::optional<QString> RememberSetupFolder(std::optional<QString> path) {
+    if (path)
+        GetAppPreferences().SetDefaultFolder(ScanKind::MultiChannelSettings,
+                                             QFileInfo(*path).absolutePath());
+    return path;
+}
+
+void CDLG_MultiChannel::OnSave() {
+    if (const auto path = RememberSetupFolder(ShowSaveFileDialog(this, SetupFileOptions())))
+        TellFailure(this, LangText(Text::FileNotSaved), *path,
+                    SaveSetupFile(*path, m_list, m_activePanel));
+}
+
+void CDLG_MultiChannel::OnLoad() {
+    const auto path = RememberSetupFolder(ShowOpenFileDialog(this, SetupFileOptions()));
+    if (!path)
+        return;
+    if (const ResultCode result = LoadFile(*path); result != ResultCode::Ok)
+        return TellFailure(this, LangText(Text::FileNotOpened), *path, result);
+    SetFrozen(true);
+    RefreshPanels();
+    m_sendAgain.stop();
+    if (CheckPrfConsistency())
+        SendChannels();
+}
+
+ResultCode CDLG_MultiChannel::LoadFile(const QString& path) {
+    const ResultCode result = LoadSetupFile(path, m_list, m_activePanel);
+    if (result == ResultCode::Ok)
+        m_list.SetupFile = {path, true};
+    return result;
+}

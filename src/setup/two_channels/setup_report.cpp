@@ -1,0 +1,96 @@
+#include "setup/two_channels/setup_report.h"
+
+#include "ascan/ctl_ascan_z8m1.h"
+#include "foundation/language.h"
+#include "model/channel/channel_list.h"
+#include "model/channel/strip_type.h"
+#include "report/printer.h"
+#include "report/printer_choice.h"
+#include "report/report_writer.h"
+#include "report/settings_report.h"
+
+namespace {
+
+class SetupReportWriter : public ReportWriter {
+public:
+    SetupReportWriter(const ChannelsSettingsManager& list, CPrinter& printer)
+        : ReportWriter(printer), m_list(list) {}
+
+    void PrintReportHeader() {
+        SetStyle(ReportAlign::Left, 14, BoldFont | UnderlinedFont);
+        AddLine(LangText(Text::GeneralSettings));
+        SetStyle(ReportAlign::Left, 10, PlainFont);
+        AddLine(Named(Text::FiringModeInReport,
+                      LangText(m_list.ParallelFiring ? Text::Parallel : Text::Sequential)));
+        m_printer.NewLine();
+        SetStyle(ReportAlign::Left, 8, PlainFont);
+        for (const Text line : {Text::CompanyLine, Text::TestObjectLine, Text::InspectorLine})
+            AddLine(LangText(line));
+        AddLine(LangText(Text::SignatureLabel) + QStringLiteral(" _____________________"));
+        m_printer.NewLine();
+        SetStyle(ReportAlign::Left, 7, ItalicFont);
+        if (m_list.SetupFile.Loaded)
+            AddLine(LangText(Text::OpenFileNameLabel) + u' ' + m_list.SetupFile.Path);
+        m_printer.NewLine();
+    }
+
+    void PrintChannelSection(const CChannelSettingsEntry& entry, bool isReference,
+                             const CCTL_AScanZ8M1& shown) {
+        SetStyle(ReportAlign::Centre, 12, BoldFont | UnderlinedFont);
+        AddLine(QStringLiteral("%1 %2 %3")
+                    .arg(LangText(Text::Channel), QString::number(entry.Channel),
+                         LangText(Text::Settings)));
+        AddCells(CellsOf(entry, isReference));
+        WriteSettingsReport(*entry.Settings, m_printer);
+        if (!shown.Drawing.Trace.empty())
+            m_printer.AddPicture(DrawForPaper(shown, AScanPixels), AScanSize, ReportAlign::Centre);
+    }
+
+private:
+    static QString Named(Text name, const QString& value) {
+        return LangText(name) + QStringLiteral(": ") + value;
+    }
+
+    QStringList CellsOf(const CChannelSettingsEntry& entry, bool isReference) const {
+        const bool inches = entry.Settings->InInches();
+        const auto type = StripType(entry.StripType);
+        QStringList cells = {Named(Text::StripType, LangText(StripTypeName(type)))};
+        if (type == StripType::Tofd)
+            cells << Named(Text::TofdBase, SpacedLength(entry.TofdBase, inches));
+        if (!isReference)
+            cells << Named(Text::Offset, SpacedLength(entry.Offset, inches));
+        if (!entry.FilePath.isEmpty() && !m_list.SetupFile.Loaded)
+            cells << Named(Text::FilePath, entry.FilePath);
+        return cells;
+    }
+
+    void AddCells(const QStringList& cells) {
+        m_printer.BeginTable({.ColumnWidths = {50, 50},
+                              .RowHeights = std::vector(size_t(cells.size() + 1) / 2, 14.0),
+                              .Position = ReportAlign::Centre});
+        for (int i = 0; i < cells.size(); ++i) {
+            m_printer.SelectCell(i / 2, i % 2);
+            SetStyle(ReportAlign::Left, 10, PlainFont);
+            m_printer.AddText(cells[i]);
+        }
+        m_printer.EndTable();
+        m_printer.NewLine();
+    }
+
+    const ChannelsSettingsManager& m_list;
+};
+
+} // namespace
+
+void WriteSetupReport(const ChannelsSettingsManager& list,
+                      const std::map<int, const CCTL_AScanZ8M1*>& ascans, CPrinter& printer) {
+    printer.SetPageSetup({.Letter = ReportPaperLetter(), .Margins = ReportWriter::Margins});
+    SetupReportWriter report(list, printer);
+    report.AddTitle(Text::InspectionReport, LangText(Text::MultiChannelSettings));
+    report.PrintReportHeader();
+    for (bool first = true; const CChannelSettingsEntry* entry : list.CollectActiveChannels()) {
+        if (!first)
+            printer.NewPage();
+        report.PrintChannelSection(*entry, std::exchange(first, false), *ascans.at(entry->Channel));
+    }
+}

@@ -1,0 +1,156 @@
+#include "app/app_test_support.h"
+#include "setup/two_channels/channel_pair.h"
+#include "support/channel_record_bytes.h"
+#include "support/recording_instrument.h"
+
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+/// A set-up of two channels, byte by byte.
+struct SetupBytes {
+    struct Block {
+        int Channel;
+        int Strip;
+        float Offset = 0, Base = 0;
+        int Active = 1;
+        QString ClassName = "CCTL_ChannelSettings";
+        ChannelRecordBytes Record = {};
+        QByteArray RecordBytes = {}; ///< in its place
+    };
+    QString ClassName = "CDLG_MultiChannel";
+    std::array<Block, 2> Blocks = {
+        Block{.Channel = 1, .Strip = 2, .Record = {.Params = {{int(Param::Gain), 21}}}},
+        Block{.Channel = 2,
+              .Strip = 4,
+              .Offset = -12.5,
+              .Base = 60,
+              .Record = {.Params = {{int(Param::Gain), 42}}}}};
+    int ActivePanel = 2;
+    std::optional<int> Parallel = 0;
+
+    ByteWriter Write() const {
+        ByteWriter out;
+        out.Frame([&] {
+            out.Header(ClassName, 1);
+            for (const Block& block : Blocks)
+                out.Frame([&] { WriteBlock(out, block); });
+            out.Put(int32_t(ActivePanel));
+            if (Parallel)
+                out.Put(int32_t(*Parallel));
+        });
+        return out;
+    }
+    static void WriteBlock(ByteWriter& out, const Block& block) {
+        out.Header(block.ClassName, 1).Put(int32_t(block.Active));
+        if (!block.Active)
+            return;
+        block.RecordBytes.isEmpty() ? block.Record.Write(out)
+                                    : void(out.PutBytes(block.RecordBytes));
+        out.Put(33.5F).Put(int32_t(block.Channel)).Put(int32_t(block.Strip)).Put(int32_t(1));
+        out.Put(block.Offset)
+            .Put(block.Base)
+            .Text(QString("C:\\Probes\\%1.prms").arg(block.Channel));
+    }
+};
+
+class SetupFile : public testing::Test {
+protected:
+    ResultCode Load(const QByteArray& bytes) {
+        QFile file(Path);
+        EXPECT_TRUE(file.open(QFile::WriteOnly));
+        file.write(bytes);
+        file.close();
+        return LoadSetupFile(Path, List, ActivePanel);
+    }
+    float Gain(int n) { return List.GetChannelSettings(n)->GetParamFloat(Param::Gain); }
+
+    AppHouse House;
+    ChannelsSettingsManager& List = House.channels;
+    QTemporaryDir Folder;
+    const QString Path = Folder.filePath("MCS00001.lmcs");
+    int ActivePanel = 1;
+};
+
+TEST_F(SetupFile, IsReadAndWrittenFieldByField) {
+    SetupBytes setup;
+    ASSERT_EQ(Load(setup.Write().Bytes), ResultCode::Ok);
+    const CChannelSettingsEntry& second = *List.GetChannel(2);
+    EXPECT_EQ(std::tuple(Gain(1), Gain(2), ActivePanel, List.ParallelFiring),
+              std::tuple(21, 42, 2, false));
+    EXPECT_EQ(std::tuple(second.Active, second.StripType, second.Offset, second.TofdBase,
+                         second.GainLevel),
+              std::tuple(true, 4, -12.5, 60, 33.5));
+    EXPECT_EQ(second.FilePath, "C:\\Probes\\2.prms");
+
+    // The channel's record is the one of its settings file.
+    const QString settings = Folder.filePath("2.prms");
+    ASSERT_EQ(second.Settings->SaveSettingsFile(settings, {.IncludeDgs = true}), ResultCode::Ok);
+    setup.Blocks[1].RecordBytes = FileReader::LoadBytes(settings);
+    setup.Blocks[0].Active = List.GetChannel(1)->Active = false;
+    ASSERT_EQ(SaveSetupFile(Path, List, 2), ResultCode::Ok);
+    EXPECT_TRUE(FileReader::LoadBytes(Path) == setup.Write().Bytes);
+}
+
+TEST_F(SetupFile, MayLackAChannelAndTheFiringMode) {
+    List.GetChannel(1)->Active = true;
+    SetupBytes setup{.Parallel = {}};
+    setup.Blocks[0].Active = 0;
+    for (const bool parallel : {false, true}) {
+        List.ParallelFiring = parallel;
+        ASSERT_EQ(Load(setup.Write().Bytes), ResultCode::Ok);
+        EXPECT_EQ(List.ParallelFiring, parallel);
+    }
+    EXPECT_THAT(List.ActiveNumbers(), testing::ElementsAre(2));
+}
+
+TEST_F(SetupFile, ChangesAndSendsNothingUnlessAllOfItIsGood) {
+    using enum ResultCode;
+    const std::pair<void (*)(SetupBytes&), ResultCode> faults[] = {
+        {[](SetupBytes& s) { s.ClassName = "CDLG_MultiAScan"; }, NotSupportedArchive},
+        {[](SetupBytes& s) { s.Blocks[1].ClassName = "CCTL_Other"; }, NotSupportedArchive},
+        {[](SetupBytes& s) { s.Blocks[1].Channel = 1; }, Damaged},
+        {[](SetupBytes& s) { s.Blocks[1].Channel = 3; }, Damaged},
+        {[](SetupBytes& s) { s.Blocks[1].Strip = 8; }, Damaged},
+        {[](SetupBytes& s) { s.Blocks[1].Offset = 1e9F; }, Damaged},
+        {[](SetupBytes& s) { s.Blocks[1].Base = NAN; }, Damaged},
+        {[](SetupBytes& s) { s.Blocks[1].Record.Unit = 1; }, FileIsImperial},
+        {[](SetupBytes& s) { s.Blocks[1].Record.Version = 99; }, NewerVersion},
+        {[](SetupBytes& s) { s.ActivePanel = 3; }, Damaged},
+    };
+    const RecordingInstrument instrument;
+    const float gain = Gain(1);
+    for (int i = 0; const auto& [spoil, result] : faults) {
+        SetupBytes setup;
+        spoil(setup);
+        EXPECT_EQ(Load(setup.Write().Bytes), result) << "fault " << i++;
+    }
+    const QByteArray whole = SetupBytes().Write().Bytes;
+    for (const qsizetype size :
+         {qsizetype(0), whole.size() / 3, whole.size() - 30, whole.size() - 6}) {
+        QByteArray cut = whole.left(size);
+        if (size > 0)
+            ByteWriter::PatchFrame(cut, 0, size - 16);
+        EXPECT_EQ(Load(cut), Damaged) << size;
+    }
+    EXPECT_EQ(LoadSetupFile(Path + "x", List, ActivePanel), FileMissing);
+
+    EXPECT_EQ(std::tuple(Gain(1), ActivePanel, List.ParallelFiring), std::tuple(gain, 1, true));
+    EXPECT_THAT(List.ActiveNumbers(), testing::IsEmpty());
+    EXPECT_THAT(instrument.Log, testing::IsEmpty());
+}
+
+TEST_F(SetupFile, AStoredListThatCannotBeOursIsNotUsed) {
+    List.Resize(3, ChannelKind::Live);
+    for (const int n : {1, 2, 3})
+        List.GetChannel(n)->Active = true;
+    List.GetChannel(1)->Channel = 2;
+    StoreChannelList(List);
+    RecallChannelList(List);
+    EXPECT_THAT(List.ActiveNumbers(), testing::ElementsAre(2));
+    EXPECT_EQ(List.GetChannel(1)->Channel, 1);
+}
+
+} // namespace
