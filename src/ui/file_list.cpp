@@ -111,12 +111,14 @@ QString CFileListCtrl::GetSelectedPath() const {
     return selected ? m_files.Path(currentIndex().row()) : QString();
 }
 
-/// Names take what the types leave free, where they need it.
+/// Where they need it, names take what the types leave free, or else a third of their room.
 void CFileListCtrl::SetColumnWidths() {
     const int width = viewport()->width();
-    const int name = RoundToInt(0.3 * width), type = RoundToInt(0.5 * width);
+    const int date = std::max({RoundToInt(0.2 * width), sizeHintForColumn(2) + 8,
+                               horizontalHeader()->defaultSectionSize()});
+    const int name = RoundToInt(0.3 * width), type = std::max(width - name - date, 0);
     const int more = std::clamp(sizeHintForColumn(0) + 8 - name, 0,
-                                std::max(0, type - sizeHintForColumn(1) - 8));
+                                std::max(type / 3, type - sizeHintForColumn(1) - 8));
     setColumnWidth(0, name + more);
     setColumnWidth(1, type - more);
 }

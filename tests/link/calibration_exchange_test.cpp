@@ -101,7 +101,7 @@ TEST_F(Exchange, ADialogBorrowsTheInstrumentAndGivesItBack) {
     }
     EXPECT_EQ(instrument.Connection.ActiveScreen().Get(), &screen);
     EXPECT_THAT(m_channels.CollectActiveChannels(), testing::ElementsAre(m_channels.GetChannel(2)));
-    InstrumentLink().SendParamValue(1, ChannelSetup::Gain, 17);
+    m_channels.GetChannelSettings(2)->SendValue(Param::Gain, 17);
     EXPECT_TRUE(
         WaitUntil([&] { return instrument.Simulator.Channel(2).At(ChannelSetup::Gain) == 17; }));
 

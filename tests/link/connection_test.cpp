@@ -248,7 +248,7 @@ TEST_F(ConnectionTest, ThePulseRateOfTheInstrumentIsNotSentBack) {
     QTcpSocket* peer = instrument.nextPendingConnection();
     GetActivePulrec().At(Param::PRF).SetNotifyWindow(&follower);
     const auto sent = [](Param param, float value) {
-        return MakePayload(int32_t(4096), int32_t(16), int64_t(3), int32_t(param), value);
+        return MakePayload(int32_t(4096), int32_t(16), int64_t(1), int32_t(param), value);
     };
     QByteArray received;
     ASSERT_TRUE(

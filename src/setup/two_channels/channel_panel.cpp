@@ -42,10 +42,10 @@ void CCTL_ChannelSettings::LayoutChildren() {
             SetControlText(&control, text);
     };
     const int width = m_design.width() - 10, paramWidth = (2 * width - 10) / 3;
-    const int top = 30 + width / 2, left = width - paramWidth - 5;
+    const int top = m_design.height() - 245, left = width - paramWidth - 5;
     put(m_title, IdTitle, {5, 5, width, 20},
         LangText(Text::Channel) + u' ' + QString::number(m_entry.Channel));
-    put(m_ascan, IdAScan, {5, 30, width, width / 2});
+    put(m_ascan, IdAScan, {5, 30, width, top - 30});
     for (int i = 0; CParamControl & control : m_params) {
         put(control, IdFirstParam + i, {left + 10, top + 40 * i, paramWidth, 40});
         ++i;
