@@ -8,6 +8,7 @@
 #include "devtools/samples/strips_samples.h"
 #include "devtools/samples/tofd_samples.h"
 #include "devtools/samples/two_channel_sample.h"
+#include "devtools/samples/view_package_sample.h"
 #include "platform/paths.h"
 #include "views/bscan/bscan_file.h"
 
@@ -68,6 +69,8 @@ int main(int argc, char** argv) {
         return Fail("The strip of spectra");
     if (WriteTwoChannelSample(folder.path()).isEmpty())
         return Fail(TwoChannelSample::SetupFile);
+    if (WriteViewPackageSample(folder.path()).isEmpty())
+        return Fail("The package of views");
     for (const TofdSample& sample : TofdSamples())
         if (WriteTofdSample(sample, folder.path()).isEmpty())
             return Fail(sample.FileName);

@@ -55,3 +55,7 @@ void TestEncoder(Operator& inspector, RunningSimulator& instrument);
 void RecordBScan(Operator& inspector, RunningSimulator& instrument);
 void SetUpMotorScan(Operator& inspector, RunningSimulator& instrument);
 void LoseConnection(Operator& inspector, RunningSimulator& instrument);
+
+/// From the operate menu to three running views of a multi-A-scan, and from there back.
+void SetUpViews(Operator& inspector, RunningSimulator& instrument);
+void LeaveViews(Operator& inspector);

@@ -95,6 +95,8 @@ int main(int argc, char** argv) {
         LookAtScanMenus(inspector);
         TestEncoder(inspector, instrument);
         RecordBScan(inspector, instrument);
+        SetUpViews(inspector, instrument);
+        LeaveViews(inspector);
         SetUpMotorScan(inspector, instrument);
         SetUpTwoChannels(inspector, instrument);
         LeaveTwoChannels(inspector);

@@ -19,6 +19,7 @@
 #include "setup/cscan/probe_monitor_page.h"
 #include "setup/cscan/xy_settings_page.h"
 #include "setup/devices/trigger_dialog.h"
+#include "setup/multi_ascan/multi_ascan_dialog.h"
 #include "setup/preference_dialogs.h"
 #include "setup/pulser/pulrec_dlg.h"
 #include "setup/two_channels/file_chooser.h"
@@ -75,6 +76,7 @@ const ScreenTable& Screens() {
         {ScreenId::BScan, Make<CBScanDialog>},
         {ScreenId::ChannelChooser, Make<CDLG_MultiChFileSel>},
         {ScreenId::TwoChannels, Make<CDLG_MultiChannel>},
+        {ScreenId::MultiAScan, Make<CDLG_MultiAscan>},
         {ScreenId::AirborneVelocity, Make<CDLG_AirborneVelocity>},
         {ScreenId::XYSettings, Make<CDLG_XYSettings>},
         {ScreenId::FloorMapSettings, Make<CDLG_FloorMapSettings>},
@@ -107,7 +109,7 @@ const ScreenTable& Screens() {
 const std::set<ScreenId>& ScreensToCome() {
     using enum ScreenId;
     static const std::set<ScreenId> screens{
-        ScanSettings,         Abi,   Tofd,         FieldSweep, HRBScan,    MultiAScan, FDBScan,
+        ScanSettings,         Abi,   Tofd,         FieldSweep, HRBScan,    FDBScan,
         MultiAScanInspection, AbiPP, FieldSweepPP, HRBScanPP,  MultiStrip,
     };
     return screens;

@@ -5,6 +5,7 @@
 #include <QStringList>
 
 #include <functional>
+#include <limits>
 #include <memory>
 
 class Inflater;
@@ -21,8 +22,8 @@ public:
     /// The next bytes; fewer than asked for only at the end, where the checksum is tested. Throws
     /// for a damaged member.
     size_t Read(std::span<std::byte> buffer);
-    /// All that is left.
-    QByteArray ReadAll();
+    /// All that is left. More than `limit` bytes are damage.
+    QByteArray ReadAll(qsizetype limit = std::numeric_limits<qsizetype>::max());
 
 private:
     friend class ZipArchive;

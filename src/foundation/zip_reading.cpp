@@ -93,13 +93,15 @@ size_t ZipMember::Read(std::span<std::byte> buffer) {
     return filled;
 }
 
-QByteArray ZipMember::ReadAll() {
+QByteArray ZipMember::ReadAll(qsizetype limit) {
     // Grows with the data: the size that the archive claims is not to be trusted.
     QByteArray bytes(64 << 10, Qt::Uninitialized);
     qsizetype filled = 0;
     while (const size_t count = Read(std::as_writable_bytes(
                std::span(bytes.data() + filled, size_t(bytes.size() - filled))))) {
         filled += qsizetype(count);
+        if (filled > limit)
+            throw FormatSizeManagerException("A member is too large");
         if (filled == bytes.size())
             bytes.resize(bytes.size() * 2);
     }

@@ -1,6 +1,7 @@
 #include "model/multi_ascan.h"
 
 #include "model/channel/channel_fields.h"
+#include "model/channel/dgs_data.h"
 
 #include <algorithm>
 #include <utility>
@@ -46,7 +47,9 @@ std::span<const T> CopyOverlap(std::span<const T> wide, SampleWindow window, std
 void SettleView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
     CPulrec& channel = *view.Settings;
     channel.ContextName = ViewContext(view.Channel);
-    channel.FreezeLocked = false;
+    channel.DgsData().CopyFrom(wideChannel.DgsData());
+    channel.FreezeLocked = channel.ExtendedView = channel.StandardLevelOn = false;
+    channel.TemplateMode = channel.ReadoutsOn = false;
     channel.LeaveFreeze();
     channel.CurrentAScan().Reset();
     KeepWindowInside(channel, wideChannel);
@@ -95,6 +98,17 @@ void ProcessWideAScan(const CPulrec& wideChannel, CPulrec& view, const TraceReco
         view.SetCurrentAScan(window);
 }
 
+void CutAnew(const CPulrec& wideChannel, CPulrec& view, const TraceRecord& wide) {
+    view.CurrentAScan().Reset();
+    ProcessWideAScan(wideChannel, view, wide);
+}
+
+void OpenWindowParams(CPulrec& view) {
+    for (const Param param : {Param::DisplayDelay, Param::Range})
+        if (view.Recorded && !view.At(param).IsEnabled())
+            view.At(param).Enable(true);
+}
+
 void KeepWindowInside(CPulrec& view, const CPulrec& wideChannel) {
     const DisplayWindow before = view.GetDisplayWindow();
     const WindowLimits limits = LimitWindow(wideChannel.GetDisplayWindow(), before);
@@ -140,6 +154,12 @@ CRegistry ViewKey(int n) {
     return CRegistry(QStringLiteral("KAVORN\\PELVISTA\\") + ViewContext(n));
 }
 
+int LoadScanType(int n) {
+    int32_t type = 1;
+    ViewKey(n).ReadInt(ScanTypeName, type);
+    return type == 2 || type == 4 ? type : 1;
+}
+
 void StartView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
     view.Settings->CopyFrom(wideChannel);
     view.StripType = 1;
@@ -154,9 +174,7 @@ void LoadView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
     if (LengthUnit(unit) != wideChannel.MetricUnit)
         return;
     view.Settings->LoadFromRegistry(ViewContext(view.Channel));
-    int32_t type = 1;
-    ViewKey(view.Channel).ReadInt(ScanTypeName, type);
-    view.StripType = type == 2 || type == 4 ? type : 1;
+    view.StripType = LoadScanType(view.Channel);
     SettleView(view, wideChannel);
 }
 

@@ -33,7 +33,13 @@ void ExtractChannelWindow(const CPulrec& wideChannel, const CPulrec& view, const
 /// Nothing for a wide A-scan without samples.
 void ProcessWideAScan(const CPulrec& wideChannel, CPulrec& view, const TraceRecord& wide);
 
+/// After the window has moved: nothing stays of the A-scan before, not even peaks that were held.
+void CutAnew(const CPulrec& wideChannel, CPulrec& view, const TraceRecord& wide);
+
 // --- Limiting
+
+/// Of a recorded view, too, the operator may move the window.
+void OpenWindowParams(CPulrec& view);
 
 /// Gives DisplayDelay and Range the limits by which they stay inside the wide window, and moves a
 /// window that lies outside. After every change of the view. It does nothing where all is in place,
@@ -48,6 +54,8 @@ void SaveNumOfViews(int count);
 
 /// The key of view `n`, from 1. Its name is the same in every language.
 CRegistry ViewKey(int n);
+/// 1 map, 2 PE, 4 TOFD; the map where none is stored.
+int LoadScanType(int n);
 /// The view begins as the wide channel is set up, with the whole window.
 void StartView(CChannelSettingsEntry& view, const CPulrec& wideChannel);
 /// Settings and strip type of the entry's number; as StartView where none are stored in this unit.

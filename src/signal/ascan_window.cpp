@@ -22,15 +22,17 @@ WindowLimits LimitWindow(const DisplayWindow& wide, const DisplayWindow& view) {
     const auto limit = [](double value) { return float(RoundToDecimals(value, 3)); };
 
     const double longest = view.PathOfTime(wide.Duration());
-    const float range = view.Range > longest + rounding ? limit(longest) : view.Range;
+    const float range = view.Range > longest + rounding ? float(longest) : view.Range;
     const double latest = wide.End() - view.TimeOfPath(range);
-    const bool tooLate = view.Delay > latest + rounding + view.TimeOfPath(rounding);
-    const float delay = std::max(tooLate ? limit(latest) : view.Delay, wide.Delay);
+    const double timeRounding = rounding + view.TimeOfPath(rounding);
+    const float delay =
+        std::max(view.Delay > latest + timeRounding ? limit(latest) : view.Delay, wide.Delay);
+    const bool atEnd = delay >= latest - timeRounding;
     return {.Delay = delay,
             .Range = range,
             .MinDelay = wide.Delay,
-            .MaxDelay = std::max(limit(latest), delay),
-            .MaxRange = std::max(limit(view.PathOfTime(wide.End() - delay)), range)};
+            .MaxDelay = atEnd ? delay : limit(latest),
+            .MaxRange = atEnd ? range : limit(view.PathOfTime(wide.End() - delay))};
 }
 
 int WideSampleCount(const DisplayWindow& wide) {

@@ -110,6 +110,13 @@ QIcon SwatchIcon(const QColor& color) {
 
 } // namespace
 
+std::pair<Text, int> FreezeButtonFace(FreezeMode next) {
+    if (next == FreezeMode::Frozen)
+        return {Text::Freeze, 173};
+    return next == FreezeMode::PeakHold ? std::pair(Text::PeakHold, 189)
+                                        : std::pair(Text::Unfreeze, 246);
+}
+
 ButtonPanel::ButtonPanel(CBaseDialog& screen, const CPulrec& channel, const ScreenState& state)
     : m_screen(screen), m_channel(channel), m_state(state) {
     for (const ButtonPlace& row : ButtonPlaces) {
@@ -137,11 +144,11 @@ ButtonPanel::Face ButtonPanel::FaceOf(PulserButton button, bool ready) const {
     switch (button) {
     case PulserButton::Close:
         return recording ? Face{LangText(Text::Cancel), 183} : Face{LangText(Text::Close), 150};
-    case PulserButton::Freeze:
-        if (m_channel.NextFreeze == FreezeMode::Frozen || !m_state.IsLive())
-            return {LangText(Text::Freeze), 173};
-        return m_channel.NextFreeze == FreezeMode::PeakHold ? Face{LangText(Text::PeakHold), 189}
-                                                            : Face{LangText(Text::Unfreeze), 246};
+    case PulserButton::Freeze: {
+        const auto [caption, icon] =
+            FreezeButtonFace(m_state.IsLive() ? m_channel.NextFreeze : FreezeMode::Frozen);
+        return {LangText(caption), icon};
+    }
     case PulserButton::NextPage:
         return {LangText(Text::NextPage), 348};
     case PulserButton::Dgs:

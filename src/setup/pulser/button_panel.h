@@ -1,9 +1,14 @@
 #pragma once
 
+#include "foundation/text.h"
+#include "model/channel/modes.h"
 #include "setup/pulser/button_states.h"
 
 class CBaseDialog;
 class CSmallButton;
+
+/// Caption and icon of a button that leads to this state.
+std::pair<Text, int> FreezeButtonFace(FreezeMode next);
 
 /// Gives the pulser/receiver screen its buttons, and shows on them what StateOf says. The screen
 /// owns them and hears of presses in OnCommand.

@@ -48,6 +48,7 @@ void LiveData::ForgetAScan() {
 }
 
 bool LiveData::Take(const CLinkDataRecord& record) {
+    m_envelope.Reset();
     if (std::ssize(record.channels) < m_channel.ChannelNumber)
         return false;
     const CChannelAScans& item = record.channels[size_t(m_channel.ChannelNumber - 1)];
@@ -66,14 +67,15 @@ bool LiveData::Take(const CLinkDataRecord& record) {
     m_batch.clear();
     for (const ObjectPool::Handle& scan : item.scans)
         m_batch.push_back(scan.get());
-    const ObjectPool::Handle envelope = AScanPool().Take();
     CAScanProcParams params;
     params.Fixed = PP_NO_STANDARD_LEVEL;
-    envelope->SetProcParams(params);
-    m_channel.ProcessAScanBatch(m_batch, *envelope);
-    if (m_channel.HasIeSampleMismatch(*envelope))
+    m_envelope.SetProcParams(params);
+    m_channel.ProcessAScanBatch(m_batch, m_envelope);
+    if (m_channel.HasIeSampleMismatch(m_envelope)) {
+        m_envelope.Reset();
         return true;
-    m_channel.SetCurrentAScan(*envelope);
+    }
+    m_channel.SetCurrentAScan(m_envelope);
     const GateAlarms now = CurrentAlarms();
     m_alarms = {m_alarms[0] || now[0], m_alarms[1] || now[1]};
     return true;

@@ -1,11 +1,11 @@
 #pragma once
 
+#include "model/ascan.h"
 #include "setup/pulser/measure_panel.h"
 #include "setup/pulser/readiness.h"
 
 #include <vector>
 
-class CAScan;
 struct CLinkDataRecord;
 
 // A set-up screen begins with these three, in this order.
@@ -24,6 +24,8 @@ public:
     void Start(unsigned conditions);
     /// False for a record without A-scans of the channel.
     bool Take(const CLinkDataRecord& record);
+    /// The peaks of that record alone; without samples when the channel did not take them.
+    const CAScan& Envelope() const { return m_envelope; }
     /// An echo that stayed would be taken for what the probe sees now. A frozen one stays.
     void ForgetAScan();
 
@@ -37,6 +39,7 @@ private:
 
     CPulrec& m_channel;
     std::vector<CAScan*> m_batch;
+    CAScan m_envelope;
     GateAlarms m_alarms{};
     bool m_probeSignal = false;
 };

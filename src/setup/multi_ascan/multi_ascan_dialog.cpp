@@ -1,0 +1,338 @@
+#include "setup/multi_ascan/multi_ascan_dialog.h"
+
+#include "foundation/language.h"
+#include "foundation/path_functions.h"
+#include "foundation/result_info.h"
+#include "link/data_record.h"
+#include "model/multi_ascan.h"
+#include "platform/paths.h"
+#include "platform/station.h"
+#include "setup/channel_file_kinds.h"
+#include "setup/devices/screen_devices.h"
+#include "setup/multi_ascan/option_selector.h"
+#include "setup/pulser/button_panel.h"
+#include "setup/pulser/pulser_layout.h"
+#include "ui/message_box.h"
+#include "ui/pictures.h"
+#include "ui/product_caption.h"
+#include "ui/zoom.h"
+
+#include <QDir>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int ViewButtonIconSize = 32;
+constexpr QRect ViewButtonRow(PulserLayout::Left, 496, PulserLayout::Width, 68);
+
+/// The selector takes the places 4 to 6.
+constexpr struct {
+    int Id;
+    int Place;
+    int Icon;
+    Text Caption;
+    bool NeedsInstrument;
+} ViewButtons[] = {
+    {CDLG_MultiAscan::IdClose, 0, 150, Text::Close, false},
+    {CDLG_MultiAscan::IdSave, 1, 151, Text::Save, false},
+    {CDLG_MultiAscan::IdOpen, 2, 177, Text::Open, true},
+    {CDLG_MultiAscan::IdFreeze, 3, 173, Text::Freeze, true},
+    {CDLG_MultiAscan::IdNext, 7, 179, Text::Next, true},
+};
+
+} // namespace
+
+// --- Its life
+
+CDLG_MultiAscan::CDLG_MultiAscan(QWidget* parent)
+    : CDialogNC({.Id = 341, .SizeButtons = !CurrentStation().IsInstrument}, parent) {
+    SetSizeLimits(PulserLayout::Window);
+    resize(PulserLayout::Window);
+    for (const auto& row : ViewButtons) {
+        auto* button = new CSmallButton(Client());
+        AddControl(button, row.Id);
+        button->setGeometry(PulserLayout::Cell(ViewButtonRow, row.Place, 8));
+        button->SetCornerSize(4);
+        button->SetFontSize(10);
+        button->SetIcon(PictureIcon(row.Icon), ViewButtonIconSize, ViewButtonIconSize);
+    }
+    auto* selector = new CCTL_MultiOptnSelector(Client());
+    AddControl(selector, IdSelector);
+    selector->setGeometry(
+        (PulserLayout::Cell(ViewButtonRow, 4, 8) | PulserLayout::Cell(ViewButtonRow, 6, 8))
+            .adjusted(0, 4, 0, -4));
+    connect(selector, &CCTL_MultiOptnSelector::Clicked, this, &CDLG_MultiAscan::SelectViewCount);
+
+    m_nextPicture.setSingleShot(true);
+    m_nextPicture.setInterval(40ms);
+    m_nextPicture.callOnTimeout(this, [this] { m_grid->ShowAScans(); });
+    m_silence.setSingleShot(true);
+    m_silence.setInterval(3s);
+    m_silence.callOnTimeout(this, &CDLG_MultiAscan::OnSilence);
+}
+
+/// Whichever way it is left, the next screen finds the settings stored and the mode off.
+CDLG_MultiAscan::~CDLG_MultiAscan() {
+    if (!m_live)
+        return;
+    m_grid->disconnect(this);
+    m_grid->SetFreezeMode(FreezeMode::Live);
+    m_grid->SaveSettings();
+    WideChannel().SaveToRegistry();
+}
+
+CPulrec& CDLG_MultiAscan::WideChannel() const {
+    return m_fileChannel ? *m_fileChannel : GetActivePulrec();
+}
+
+void CDLG_MultiAscan::CreateGrid() {
+    m_grid = std::make_unique<CCTL_MGPRAScan>(Client(), WideChannel());
+    AddControl(m_grid.get(), IdGrid);
+    m_grid->setGeometry(PulserLayout::Left, 7, PulserLayout::Width, 482);
+}
+
+void CDLG_MultiAscan::OpenFile(const FileOpened& opened) {
+    if (Setup().Path.isEmpty())
+        return opened(ResultCode::Ok);
+    ViewPackage package;
+    const ResultCode result = OpenViewPackage(Setup().Path, package);
+    if (!IsRead(result))
+        return opened(result);
+    m_fileChannel = std::make_unique<CPulrec>();
+    m_fileChannel->Recorded = true;
+    CreateGrid();
+    m_grid->TakePackage(package);
+    if (result == ResultCode::NewerVersion) // when there is a window to tell it over
+        QTimer::singleShot(0, this, [this, result] {
+            ModalMessageBox(this, GetResultText(result), MessageIcon::Information);
+        });
+    opened(ResultCode::Ok);
+}
+
+void CDLG_MultiAscan::OnInitDialog() {
+    if (!m_fileChannel)
+        StartLive();
+    for (const auto& row : ViewButtons)
+        FindControl(row.Id)->setVisible(m_live || !row.NeedsInstrument);
+    connect(m_grid.get(), &CCTL_MGPRAScan::ZoomAsked, this, &CDLG_MultiAscan::ToggleZoom);
+    connect(m_grid.get(), &CCTL_MGPRAScan::ViewChanged, this, &CDLG_MultiAscan::Refresh);
+    setFocus();
+    TakeKeys({.ArrowsOnPress = true, .ArrowReleases = true, .ArrowCapture = true});
+    OnLanguageChanged();
+    if (m_live && Setup().Code != ScreenCode::OwnWindow)
+        setWindowState(CurrentStation().IsInstrument ? Qt::WindowFullScreen : Qt::WindowMaximized);
+}
+
+void CDLG_MultiAscan::StartLive() {
+    CPulrec& wide = WideChannel();
+    m_live.reset(new Live{ActiveScreenScope(this, {wide.ChannelNumber}), LiveData(wide)});
+    wide.LeaveFreeze();
+    m_live->Data.Start(0);
+    m_live->Mode.emplace(wide);
+    m_silence.start();
+    PressF8OnTrigger(*this);
+
+    CreateGrid();
+    if (Setup().Mode == MultiAScanEntry::KeepViews)
+        m_grid->LoadSettings();
+    else
+        m_grid->StartViews();
+}
+
+// --- What it shows
+
+void CDLG_MultiAscan::OnLanguageChanged() {
+    if (!m_grid)
+        return;
+    for (const auto& row : ViewButtons)
+        SetText(row.Id, LangText(row.Caption));
+    for (int i = 0; i < m_grid->Count(); ++i)
+        m_grid->Pane(i).Refresh();
+    QString caption = LangText(Text::MultiAScanSetup);
+    if (m_fileChannel)
+        caption += QLatin1String(" - ") + GetFileNameFromPath(Setup().Path);
+    else if (m_live->Silent)
+        caption += QLatin1String(" - ") + LangText(Text::NoInstrumentData);
+    setWindowTitle(caption);
+}
+
+void CDLG_MultiAscan::Refresh() {
+    const auto [caption, icon] = FreezeButtonFace(m_grid->NextFreeze());
+    auto& freeze = Control<CSmallButton>(IdFreeze);
+    freeze.setText(LangText(caption));
+    freeze.SetIcon(PictureIcon(icon), ViewButtonIconSize, ViewButtonIconSize);
+    Control<CCTL_MultiOptnSelector>(IdSelector).Light(m_grid->Count());
+    for (int i = 0; m_live && i < m_grid->Count(); ++i)
+        m_grid->Pane(i).AScan().ShowBlinkingMessage(
+            m_live->PulserAlarm ? LangText(Text::PulserAlarm) : QString());
+}
+
+void CDLG_MultiAscan::OnSize(const QSize&) {
+    ZoomControls(*Client(), PulserLayout::Window.shrunkBy(FrameMargins()));
+    if (m_grid->ActivePane().IsZoomed())
+        m_grid->ActivePane().AScan().setGeometry(rect());
+}
+
+void CDLG_MultiAscan::ToggleZoom() {
+    CCTL_MASinglePRAScan& pane = m_grid->ActivePane();
+    const bool on = !pane.IsZoomed();
+    pane.ZoomInto(on ? this : nullptr); // over the frame as well
+    Client()->setVisible(!on);
+    setFocus();
+}
+
+// --- What it hears
+
+intptr_t CDLG_MultiAscan::OnMessage(const Message& message) {
+    if (message.id == MessageId::ArrowReleased) {
+        m_grid->ActivePane().OnArrowReleased();
+    } else if (message.id == MessageId::AScanData && m_live) {
+        if (const auto* record = message.Data<const CLinkDataRecord*>(); record && *record)
+            OnDataPacket(**record);
+    } else if (message.id == MessageId::Alarm && m_live) {
+        OnInstrumentAlarm(message.code != 0);
+    } else {
+        return CDialogNC::OnMessage(message);
+    }
+    return 0;
+}
+
+void CDLG_MultiAscan::OnDataPacket(const CLinkDataRecord& record) {
+    if (!m_live->Data.Take(record))
+        return;
+    m_silence.start();
+    if (std::exchange(m_live->Silent, false))
+        OnLanguageChanged();
+    if (!m_live->Data.Envelope().HasSamples())
+        return;
+    m_grid->TakeAScan(m_live->Data.Envelope());
+    if (!m_nextPicture.isActive())
+        m_nextPicture.start();
+}
+
+/// An echo that stays on the screen would be taken for what the probe sees now.
+void CDLG_MultiAscan::OnSilence() {
+    CPulrec& wide = WideChannel();
+    if (wide.Freeze == FreezeMode::Frozen)
+        return;
+    m_live->Silent = true;
+    m_live->Data.ForgetAScan();
+    if (wide.Freeze == FreezeMode::Live)
+        m_grid->ForgetAScans();
+    OnLanguageChanged();
+}
+
+/// The pulser is made safe at once; the warning waits until the link has gone on.
+void CDLG_MultiAscan::OnInstrumentAlarm(bool on) {
+    if (on) {
+        WideChannel().ResetPulseSettings();
+        for (int i = 0; i < m_grid->Count(); ++i) // reports tell the pulser by them
+            m_grid->Pane(i).Channel().ResetPulseSettings();
+    }
+    if (!std::exchange(m_live->PulserAlarm, on) && on)
+        QTimer::singleShot(0, this,
+                           [this] { ModalMessageBox(this, LangText(Text::PulserAlarmReset)); });
+    Refresh();
+}
+
+// --- What the operator asks for
+
+void CDLG_MultiAscan::OnKey(InstrumentKey key) {
+    if (!isEnabled())
+        return;
+    // These open dialogs or end the screen, which must not happen inside the key's own handling.
+    const auto later = [this](int id) {
+        if (FindControl(id)->isVisible())
+            QTimer::singleShot(0, this, [this, id] { OnCommand(id); });
+    };
+    switch (key) {
+    case InstrumentKey::F6:
+        return OnCommand(IdFreeze);
+    case InstrumentKey::F8:
+        return later(IdNext);
+    case InstrumentKey::F9:
+    case InstrumentKey::F11:
+        return later(IdOpen);
+    case InstrumentKey::F12:
+        return QTimer::singleShot(0, this, &CDLG_MultiAscan::OnSave);
+    case InstrumentKey::Escape:
+        return m_grid->ActivePane().IsZoomed() ? ToggleZoom() : later(IdClose);
+    default:
+        return m_grid->ActivePane().OnKey(key);
+    }
+}
+
+void CDLG_MultiAscan::OnCommand(int id) {
+    switch (id) {
+    case IdFreeze:
+        return SetFreezeMode(m_grid->NextFreeze());
+    case IdSave:
+        return OnSave();
+    case IdOpen:
+        return OnOpen();
+    case IdNext:
+        SaveNumOfViews(m_grid->Count());
+        return Leave(ScanResult::Next);
+    case IdClose:
+    case IDCANCEL:
+        return OnCancel();
+    }
+}
+
+void CDLG_MultiAscan::OnCancel() {
+    Leave(m_fileChannel ? ScanResult::ToBrowser : ScanResult::Back);
+}
+
+void CDLG_MultiAscan::Leave(int result) {
+    setEnabled(false);
+    LeaveScreen(this, result);
+}
+
+void CDLG_MultiAscan::SetFreezeMode(FreezeMode mode) {
+    m_grid->SetFreezeMode(mode);
+    if (m_live)
+        m_silence.start();
+}
+
+void CDLG_MultiAscan::SelectViewCount(int count) {
+    if (count < FewestViews || count == m_grid->Count())
+        return;
+    m_grid->SetCount(count);
+    SetFreezeMode(m_live ? FreezeMode::Live : FreezeMode::Frozen);
+}
+
+FileDialogOptions CDLG_MultiAscan::FileOptions() const {
+    const QString folder = DefaultFolderOf(this);
+    return {.Folder = !folder.isEmpty() && QDir().mkpath(folder) ? folder : Paths::ResultsRoot(),
+            .Kinds = {{MakeProductCaption(LangText(Text::MultiAScanInspection)),
+                       QLatin1String(ViewPackage::Extension)}},
+            .Title = SelectFileTitle()};
+}
+
+void CDLG_MultiAscan::OnSave() {
+    const ViewPackage package = m_grid->MakePackage(); // what the operator sees now
+    FileDialogOptions options = FileOptions();
+    options.Prefix = QStringLiteral("MAS");
+    const std::optional<QString> path = ShowSaveFileDialog(this, options);
+    if (!path)
+        return;
+    SetDefaultFolderOf(this, SplitFilePath(*path).folder);
+    TellFailure(this, LangText(Text::FileNotSaved), *path, SaveViewPackage(*path, package));
+}
+
+void CDLG_MultiAscan::OnOpen() {
+    const std::optional<QString> path = ShowOpenFileDialog(this, FileOptions());
+    if (!path)
+        return;
+    SetDefaultFolderOf(this, SplitFilePath(*path).folder);
+    ViewPackage package;
+    const ResultCode result = OpenViewPackage(*path, package);
+    if (!IsRead(result))
+        return TellFailure(this, LangText(Text::FileNotOpened), *path, result);
+    m_grid->TakePackage(package);
+    WideChannel().SendAllParams();
+    m_live->Mode->SendModeOn();
+    if (result == ResultCode::NewerVersion)
+        ModalMessageBox(this, GetResultText(result), MessageIcon::Information);
+}

@@ -1,0 +1,160 @@
+#include "setup/multi_ascan/pane_grid.h"
+
+#include "model/multi_ascan.h"
+#include "ui/base_dialog.h"
+
+static const QString MenuModeName = QStringLiteral("MenuMode");
+
+static PaneChoices StoredChoices(int view) {
+    int16_t menuMode = 0;
+    ViewKey(view).ReadShort(MenuModeName, menuMode);
+    return {.Measurements = menuMode == 1, .ScanType = LoadScanType(view)};
+}
+
+CCTL_MGPRAScan::CCTL_MGPRAScan(QWidget* parent, CPulrec& wideChannel)
+    : QWidget(parent), m_wideChannel(wideChannel) {}
+
+// --- The views
+
+void CCTL_MGPRAScan::CreatePanes() {
+    constexpr int FirstPaneId = 13312;
+    for (int i = Count(); i < m_views.Count(); ++i) {
+        auto& pane = *m_panes.emplace_back(std::make_unique<CCTL_MASinglePRAScan>(
+            this, *m_views.GetChannel(i + 1), m_wideChannel));
+        SetControlId(&pane, FirstPaneId + i);
+        if (!IsOfFile())
+            pane.SetChoices(StoredChoices(i + 1));
+        connect(&pane, &CCTL_MASinglePRAScan::Changed, this, &CCTL_MGPRAScan::ViewChanged);
+        connect(&pane, &CCTL_MASinglePRAScan::Activated, this, [this, i] { Activate(i); });
+        connect(&pane, &CCTL_MASinglePRAScan::ZoomAsked, this, [this, i] {
+            Activate(i);
+            emit ZoomAsked();
+        });
+    }
+    Activate(0);
+    Layout();
+    for (const auto& pane : m_panes)
+        pane->show();
+}
+
+void CCTL_MGPRAScan::StartViews() {
+    m_panes.clear();
+    m_views.Allocate(FewestViews, ChannelKind::Offline);
+    for (int n = 1; n <= m_views.Count(); ++n)
+        StartView(*m_views.GetChannel(n), m_wideChannel);
+    CreatePanes();
+}
+
+void CCTL_MGPRAScan::LoadSettings() {
+    m_panes.clear();
+    LoadViews(m_views, m_wideChannel);
+    CreatePanes();
+}
+
+void CCTL_MGPRAScan::SaveSettings() const {
+    if (IsOfFile())
+        return;
+    for (const CChannelSettingsEntry* view : m_views.CollectActiveChannels()) {
+        SaveView(*view);
+        ViewKey(view->Channel)
+            .WriteShort(MenuModeName, Pane(view->Channel - 1).Choices().Measurements);
+    }
+}
+
+void CCTL_MGPRAScan::SetCount(int count) {
+    SaveSettings(); // of those that go, too
+    const int before = Count();
+    m_panes.resize(size_t(std::min(count, before)));
+    m_views.Resize(count, ChannelKind::Offline);
+    for (int n = before + 1; n <= count; ++n) {
+        StartView(*m_views.GetChannel(n), m_wideChannel);
+        m_views.GetChannelSettings(n)->CopyFrom(Pane(before - 1).Channel());
+    }
+    CreatePanes();
+}
+
+ViewPackage CCTL_MGPRAScan::MakePackage() const {
+    ViewPackage package{RecordOf(m_wideChannel), {}, Pane(0).Channel().AScanLogic};
+    for (const auto& pane : m_panes)
+        package.Panes.push_back({RecordOf(pane->Channel()), pane->Choices()});
+    return package;
+}
+
+void CCTL_MGPRAScan::TakePackage(const ViewPackage& package) {
+    SaveSettings();
+    m_panes.clear();
+    TakeRecord(m_wideChannel, package.WideChannel);
+    m_views.Allocate(int(package.Panes.size()), ChannelKind::Offline);
+    for (int n = 1; const ViewPackage::Pane& stored : package.Panes) {
+        CChannelSettingsEntry& view = *m_views.GetChannel(n++);
+        StartView(view, m_wideChannel);
+        view.Settings->AScanLogic = package.AScanLogic;
+        TakeRecord(*view.Settings, stored.Channel);
+        OpenWindowParams(*view.Settings);
+    }
+    CreatePanes();
+    for (int i = 0; i < Count(); ++i)
+        if (const auto& choices = package.Panes[size_t(i)].Choices)
+            Pane(i).SetChoices(*choices);
+    Activate(0);
+    SetFreezeMode(FreezeMode::Frozen);
+}
+
+// --- A-scans
+
+void CCTL_MGPRAScan::TakeAScan(const CAScan& wide) {
+    for (const auto& pane : m_panes)
+        ProcessWideAScan(m_wideChannel, pane->Channel(), wide.Traces());
+}
+
+void CCTL_MGPRAScan::ShowAScans() {
+    for (const auto& pane : m_panes)
+        pane->ShowAScan();
+}
+
+void CCTL_MGPRAScan::ForgetAScans() {
+    for (const auto& pane : m_panes)
+        pane->Channel().CurrentAScan().Reset();
+    ShowAScans();
+}
+
+void CCTL_MGPRAScan::SetFreezeMode(FreezeMode mode) {
+    m_wideChannel.SetFreezeMode(mode);
+    for (const auto& pane : m_panes) {
+        CPulrec& view = pane->Channel();
+        // No change of one view releases it alone.
+        view.FreezeLocked = mode != FreezeMode::Live;
+        // What comes from the instrument is formed as the inspection will, not as a package was.
+        if (mode != FreezeMode::Frozen && !IsOfFile())
+            view.AScanLogic = m_wideChannel.AScanLogic;
+        view.SetFreezeMode(mode);
+    }
+}
+
+FreezeMode CCTL_MGPRAScan::NextFreeze() const {
+    if (m_wideChannel.Freeze == FreezeMode::Live)
+        return FreezeMode::Frozen;
+    const bool rectified = std::ranges::all_of(
+        m_panes, [](const auto& pane) { return IsRectified(pane->Channel().GetDisplayMode()); });
+    return m_wideChannel.Freeze == FreezeMode::Frozen && rectified ? FreezeMode::PeakHold
+                                                                   : FreezeMode::Live;
+}
+
+// --- Look
+
+void CCTL_MGPRAScan::Activate(int index) {
+    m_active = index;
+    for (int i = 0; i < Count(); ++i)
+        Pane(i).SetActive(i == index);
+}
+
+void CCTL_MGPRAScan::Layout() {
+    constexpr int Gap = 6;
+    const int rows = (Count() + 1) / 2;
+    for (int i = 0; i < Count(); ++i) {
+        const QSize cell((width() + Gap) / 2, (height() + Gap) / rows);
+        Pane(i).setGeometry(i % 2 * cell.width(), i / 2 * cell.height(), cell.width() - Gap,
+                            cell.height() - Gap);
+        Pane(i).SetTall(rows == 1);
+    }
+}

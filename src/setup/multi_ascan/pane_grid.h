@@ -1,0 +1,61 @@
+#pragma once
+
+#include "setup/multi_ascan/pane.h"
+
+#include <memory>
+
+/// Two to four panes in two columns, with the list of their channels. They are frozen and released
+/// together with the wide channel, which outlives the grid.
+class CCTL_MGPRAScan : public QWidget {
+    Q_OBJECT
+public:
+    CCTL_MGPRAScan(QWidget* parent, CPulrec& wideChannel);
+
+    // --- The views. Those of a file (a recorded wide channel) never touch the settings store.
+    /// Two, set up like the wide channel.
+    void StartViews();
+    /// Those that were stored last.
+    void LoadSettings();
+    void SaveSettings() const;
+    /// New views are set up like the last one.
+    void SetCount(int count);
+    int Count() const { return int(m_panes.size()); }
+    CCTL_MASinglePRAScan& Pane(int index) const { return *m_panes[size_t(index)]; }
+    CCTL_MASinglePRAScan& ActivePane() const { return Pane(m_active); }
+
+    ViewPackage MakePackage() const;
+    /// The wide channel too; all is frozen on the package's A-scans.
+    void TakePackage(const ViewPackage& package);
+
+    // --- A-scans
+    /// Every view takes its window; nothing is drawn.
+    void TakeAScan(const CAScan& wide);
+    void ShowAScans();
+    /// For an instrument that sends nothing.
+    void ForgetAScans();
+
+    void SetFreezeMode(FreezeMode mode);
+    /// Where the freeze key leads: peaks are held only while no view shows RF.
+    FreezeMode NextFreeze() const;
+
+signals:
+    /// For the active pane.
+    void ZoomAsked();
+    /// NextFreeze may have another answer.
+    void ViewChanged();
+
+protected:
+    void resizeEvent(QResizeEvent*) override { Layout(); }
+
+private:
+    bool IsOfFile() const { return m_wideChannel.Recorded; }
+    /// For the entries of the list that have none yet.
+    void CreatePanes();
+    void Activate(int index);
+    void Layout();
+
+    CPulrec& m_wideChannel;
+    ChannelsSettingsManager m_views;
+    std::vector<std::unique_ptr<CCTL_MASinglePRAScan>> m_panes;
+    int m_active = 0;
+};
