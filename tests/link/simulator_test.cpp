@@ -1,6 +1,7 @@
 #include "link/active_screen.h"
 #include "model/channel/channel_list.h"
 #include "platform/settings_store.h"
+#include "signal/airborne.h"
 #include "signal/sample_decoding.h"
 #include "support/connected_instrument.h"
 
@@ -104,6 +105,57 @@ TEST_F(Simulator, EachProbeSeesThePlateAtItsOffset) {
                    !hasEchoes(record.channels[0]) && hasEchoes(record.channels[1]);
         })) << generation;
     }
+}
+
+TEST_F(Simulator, ARasterOnThePipeIsFoundCellByCell) {
+    ConnectedInstrument instrument;
+    const ActiveScreenScope active(this, {1});
+    instrument.Simulator.Order("specimen pipe 200");
+    instrument.Simulator.Order("hurry on");
+    InstrumentLink().SendTrackingMode(2);
+    ASSERT_TRUE(Delivers([](const CLinkDataRecord& record) { return record.airborneStatus == 1; }));
+    instrument.Simulator.Order("raster 4 30 40 12 4");
+    std::set<std::pair<long, long>> middles;
+    EXPECT_TRUE(Delivers([&](const CLinkDataRecord& record) {
+        const CPositionCalc air{.USVelocity = 0.0343};
+        const ProbePlace at = ArcPosition(air.Distance(record.travelTimes[1]),
+                                          air.Distance(record.travelTimes[0]), 100, 200);
+        if (at.Y > 20)
+            middles.insert({std::lround(at.X), std::lround(at.Y)});
+        return middles.size() == 30;
+    }));
+    EXPECT_EQ(*middles.begin(), std::pair(6L, 32L));
+    EXPECT_EQ(*middles.rbegin(), std::pair(42L, 40L));
+
+    for (const auto& [loss, status, code] :
+         {std::tuple("code", 1, -1), std::tuple("none", 0, 0), std::tuple("off", 0, -1)}) {
+        instrument.Simulator.Order(QString("airborne ") + loss);
+        EXPECT_TRUE(Delivers([status = status, code = code](const CLinkDataRecord& record) {
+            return record.airborneStatus == status && record.airborneCode == code;
+        })) << loss;
+    }
+}
+
+TEST_F(Simulator, TheProbeTurnsBackInsideOneRecord) {
+    ConnectedInstrument instrument;
+    const ActiveScreenScope active(this, {1});
+    instrument.Simulator.Order("record 1 4 2");
+    EXPECT_TRUE(Delivers([](const CLinkDataRecord& record) {
+        return record.ticks == std::vector{20, 80, 40};
+    }));
+}
+
+TEST_F(Simulator, ChannelsThatFireInTurnShareThePulseRate) {
+    ConnectedInstrument instrument({.ChannelCount = 2});
+    const ActiveScreenScope active(this, {1, 2});
+    InstrumentLink().Send(Command::FiringMode, int32_t(0));
+    SendChannel(1);
+    SendChannel(2);
+    const double period = 1e6 / m_channels.GetChannelSettings(1)->GetParamFloat(Param::PRF);
+    EXPECT_TRUE(Delivers([&](const CLinkDataRecord& record) {
+        return record.timeStamps.size() > 1 &&
+               std::abs(double(record.timeStamps[1] - record.timeStamps[0]) - 2 * period) < 2;
+    }));
 }
 
 TEST_F(Simulator, ChannelsKeepTheirOwnState) {
