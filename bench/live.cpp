@@ -1,15 +1,19 @@
 // The live B-scan while it scans: a flood of records through the shown screen, with and without a
 // recording camera, compared with a handler that only counts them; the share of a core that 5,000
-// A-scans a second take; and its memory after as many of them as ten minutes bring.
+// A-scans a second take; and its memory after as many of them as ten minutes bring. The live
+// TOFD scan: its share of a core, and what a record costs on a short and on a long map.
 
 #include "app/app_test_support.h"
 #include "devtools/samples/painted_camera.h"
 #include "devtools/samples/sample_inspections.h"
+#include "devtools/samples/tofd_samples.h"
+#include "foundation/registry.h"
 #include "ratio.h"
 #include "simulator/running_simulator.h"
 #include "support/private_home.h"
 #include "support/wait_until.h"
 #include "views/bscan/bscan_dialog.h"
+#include "views/tofd/screen/tofd_dialog.h"
 
 #include <malloc.h>
 
@@ -18,18 +22,37 @@ namespace {
 constexpr int Messages = 64 * 100, ScansPerMessage = 20; ///< A-scans of 400 samples
 constexpr int TopRate = 5000;
 
+struct OnPlate {
+    using Screen = CBScanDialog;
+    static constexpr char RateKey[] = "BScanInit";
+    static constexpr int Rate = TopRate;
+    static void SetUp(CPulrec& channel) { SetUpOnPlate(channel); }
+};
+/// A-scans of 1,600 samples, on a map with a column for each millimetre.
+template <int Columns>
+struct OnWeld {
+    using Screen = CTOFDDlg;
+    static constexpr char RateKey[] = "TOFDInit";
+    static constexpr int Rate = 2500;
+    static void SetUp(CPulrec& channel) {
+        SetUpOnWeld(channel);
+        CRegistry(GetAppPreferences().RegistryPath + "TOFD").WriteFloat("ScanLength", Columns);
+    }
+};
+
 /// Counts the records, and unless it is Bare takes them as the screen does.
-struct CountingScreen : CBScanDialog {
+template <class Kind>
+struct CountingScreen : Kind::Screen {
     void OnBeforeInitDialog() override {
-        StoredRate{"BScanInit", RateSettings()}.Save(2 * TopRate);
+        StoredRate{Kind::RateKey, this->RateSettings()}.Save(2 * TopRate);
     }
     intptr_t OnMessage(const Message& message) override {
         if (message.id != MessageId::AScanData)
-            return CBScanDialog::OnMessage(message);
+            return Kind::Screen::OnMessage(message);
         const size_t count = (*message.Data<const CLinkDataRecord*>())->channels[0].scans.size();
         AScans += int(count);
         Flooded += count == ScansPerMessage; // the instrument's own batches are larger
-        return Bare ? 0 : CBScanDialog::OnMessage(message);
+        return Bare ? 0 : Kind::Screen::OnMessage(message);
     }
     bool Bare = false;
     int AScans = 0, Flooded = 0;
@@ -41,21 +64,22 @@ void Require(const std::function<bool()>& condition) {
 }
 
 /// A scan by encoder that has begun.
+template <class Kind = OnPlate>
 struct Scanning {
     explicit Scanning(bool withCamera) {
         CurrentInstrument().HardwareGeneration = 2;
         House.connection.Connect(Simulator.Address());
         Require([&] { return House.connection.IsConnected(); });
-        SetUpOnPlate(GetActivePulrec());
-        GetActivePulrec().ChangeParamValue(Param::PRF, TopRate);
+        Kind::SetUp(GetActivePulrec());
+        GetActivePulrec().ChangeParamValue(Param::PRF, Kind::Rate);
         Screen.emplace();
         Screen->show();
         if (withCamera)
             Screen->OnMessage({MessageId::F10Key, int(InstrumentKey::F1)});
-        auto& start = Screen->Control<QAbstractButton>(CBScanDialog::IdStartStop);
+        auto& start = Screen->template Control<QAbstractButton>(CLineScreen::IdStartStop);
         Require([&] { return start.isEnabled() && Screen->Camera().IsOn() == withCamera; });
         start.click();
-        Require([&] { return Screen->GetState() == CBScanDialog::State::Scanning; });
+        Require([&] { return Screen->GetState() == CLineScreen::State::Scanning; });
     }
     double FloodSeconds() {
         Screen->Flooded = 0;
@@ -75,7 +99,7 @@ struct Scanning {
     AppHouse House;
     RunningSimulator Simulator{{.Generation = 2}};
     PaintedCamera Camera{[] { return 42.0; }};
-    std::optional<CountingScreen> Screen;
+    std::optional<CountingScreen<Kind>> Screen;
 };
 
 void Flood(benchmark::State& state, bool bare, bool withCamera) {
@@ -103,8 +127,8 @@ double CpuSeconds(clockid_t clock) {
 }
 
 /// Of all threads but the simulator's, in one second.
-void ProcessorTime(benchmark::State& state) {
-    Scanning scan(false);
+template <class Kind>
+void MeasureProcessorTime(benchmark::State& state, Scanning<Kind>& scan) {
     const auto used = [&] {
         return CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) -
                scan.Simulator.Ask([](auto&) { return CpuSeconds(CLOCK_THREAD_CPUTIME_ID); });
@@ -112,14 +136,61 @@ void ProcessorTime(benchmark::State& state) {
     for (auto _ : state) {
         scan.Screen->AScans = 0;
         const double before = used();
-        Scanning::GoOnFor(1000);
+        scan.GoOnFor(1000);
         state.SetIterationTime(used() - before);
     }
     state.counters["A-scans/s"] = scan.Screen->AScans;
 }
+void ProcessorTime(benchmark::State& state) {
+    Scanning scan(false);
+    MeasureProcessorTime(state, scan);
+}
+void TofdProcessorTime(benchmark::State& state) {
+    Scanning<OnWeld<551>> scan(false);
+    scan.Simulator.Order("specimen weld");
+    scan.Simulator.Order("sweep 150");
+    MeasureProcessorTime(state, scan);
+}
 void OneSecond(benchmark::State& state) {
     for (auto _ : state)
         state.SetIterationTime(1);
+}
+
+/// Records of 25 A-scans, each five columns further, along the whole map and back; the picture is
+/// painted after every other one.
+template <int Columns>
+void TofdRecord(benchmark::State& state) {
+    constexpr int Scans = 25;
+    Scanning<OnWeld<Columns>> scan(false);
+    scan.Simulator.Order("silence on");
+    scan.GoOnFor(100);
+    if (scan.Screen->Scan().GetAScanCount() != Columns)
+        std::abort();
+    const RawTraces raw = CWeldSpecimen().Measure(130, PulseOf(GetActivePulrec()), 1);
+    CLinkDataRecord record;
+    record.encoderConnected = 1;
+    record.positions.resize(Scans);
+    auto& scans = record.channels.emplace_back().scans;
+    for (int i = 0; i < Scans; ++i) {
+        CAScan& fresh = *scans.emplace_back(AScanPool().Take());
+        fresh.Resize(1600);
+        fresh.SetData(PackSamples(raw.Maximum), PackSamples(raw.Minimum));
+    }
+    auto& picture = scan.Screen->template Control<CTOFDPPCtrl>(CTOFDDlg::IdPicture);
+    int shot = 0;
+    for (auto _ : state) {
+        for (size_t i = 0; i < Scans; ++i) {
+            record.positions[i] = float(std::abs(std::remainder(++shot * 0.2, 2 * Columns)));
+            scans[i]->Invalidate();
+        }
+        scan.Screen->OnMessage({MessageId::AScanData, 0, &std::as_const(record)});
+        if (shot % (2 * Scans) == 0) {
+            picture.ShowLiveColumns();
+            picture.repaint();
+        }
+    }
+    if (!scan.Screen->Scan().IsFilled(Columns - 1))
+        std::abort();
 }
 
 /// A megabyte counts as a millisecond. In the end the probe stands still under the camera.
@@ -129,7 +200,7 @@ void Memory(benchmark::State& state, int floods) {
         for (int i = 0; i < floods; ++i)
             scan.FloodSeconds();
         scan.Simulator.Order("probe 20");
-        Scanning::GoOnFor(floods > 1 ? 6000 : 2000);
+        scan.GoOnFor(floods > 1 ? 6000 : 2000);
         const struct mallinfo2 heap = mallinfo2();
         state.SetIterationTime(double(heap.uordblks + heap.hblkhd) / 1e9);
     }
@@ -146,6 +217,9 @@ LIVE_BENCHMARK(FloodCounted)->Repetitions(5);
 LIVE_BENCHMARK(FloodScanned)->Repetitions(5);
 LIVE_BENCHMARK(FloodFilmed)->Repetitions(5);
 LIVE_BENCHMARK(ProcessorTime)->Iterations(1)->Repetitions(3);
+LIVE_BENCHMARK(TofdProcessorTime)->Iterations(1)->Repetitions(3);
+BENCHMARK(TofdRecord<551>)->Name("TofdShortMap")->Iterations(2000)->Repetitions(5);
+BENCHMARK(TofdRecord<5000>)->Name("TofdLongMap")->Iterations(2000)->Repetitions(5);
 LIVE_BENCHMARK(OneSecond)->Iterations(1)->Repetitions(2);
 LIVE_BENCHMARK(MemoryAtFirst)->Iterations(1)->Repetitions(2);
 LIVE_BENCHMARK(MemoryLater)->Iterations(1)->Repetitions(2);
@@ -162,6 +236,8 @@ int main(int argc, char** argv) {
         {{"records into a shown B-scan, against counting them", "FloodScanned", "FloodCounted", 2},
          {"the same with a recording camera, against without", "FloodFilmed", "FloodScanned", 1.05},
          {"5,000 A-scans a second, against one core", "ProcessorTime", "OneSecond", 0.25},
+         {"2,500 TOFD A-scans a second, against one core", "TofdProcessorTime", "OneSecond", 0.2},
+         {"a TOFD record on 5,000 columns, against 551", "TofdLongMap", "TofdShortMap", 1.2},
          {"memory after ten minutes' A-scans, against the first pass", "MemoryLater",
           "MemoryAtFirst", 1}});
 }

@@ -3,18 +3,20 @@
 #include "devtools/gallery/gallery.h"
 #include "devtools/samples/painted_camera.h"
 #include "devtools/samples/sample_inspections.h"
+#include "devtools/samples/tofd_samples.h"
 #include "link/data_record.h"
 #include "link/encoder_list.h"
 #include "model/channel/channel_list.h"
 #include "views/bscan/bscan_dialog.h"
+#include "views/tofd/screen/tofd_dialog.h"
 
 namespace {
 
-/// The instrument's channel, set up for the plate, and its list of encoders.
-struct PlateInstrument {
-    PlateInstrument() {
+/// The instrument's channel and its list of encoders.
+struct LineInstrument {
+    explicit LineInstrument(void (*setUp)(CPulrec&)) {
         Channels.Allocate(1, ChannelKind::Live);
-        SetUpOnPlate(GetActivePulrec());
+        setUp(GetActivePulrec());
         Encoders.Add(QStringLiteral("Wheel"), 0.1F);
     }
     ChannelsSettingsManager Channels;
@@ -23,42 +25,58 @@ struct PlateInstrument {
     Provide<CEncoderList> ProvidedEncoders{Encoders};
 };
 
-/// The live B-scan, hearing the A-scans of a sample inspection as an older instrument sends them.
-class LiveBScanSample : private PlateInstrument, public CBScanDialog {
+struct PlateSample {
+    using Screen = CBScanDialog;
+    static constexpr char RateKey[] = "BScanInit";
+    static void SetUp(CPulrec& channel) { SetUpOnPlate(channel); }
+    static auto Scan(CPulrec& channel) { return Record(SampleInspections().front(), channel); }
+};
+struct WeldSample {
+    using Screen = CTOFDDlg;
+    static constexpr char RateKey[] = "TOFDInit";
+    static void SetUp(CPulrec& channel) { SetUpOnWeld(channel); }
+    static auto Scan(CPulrec& channel) { return Record(TofdSamples().front(), channel); }
+};
+
+/// A live screen, hearing the A-scans of a sample inspection as an older instrument sends them.
+template <class Sample>
+class LiveLineSample : private LineInstrument, public Sample::Screen {
 public:
-    explicit LiveBScanSample(bool byTime) : m_byTime(byTime) {}
+    explicit LiveLineSample(bool byTime) : LineInstrument(Sample::SetUp), m_byTime(byTime) {}
 
 protected:
     void OnBeforeInitDialog() override {
-        StoredRate{QStringLiteral("BScanInit"), RateSettings()}.Save(1000);
+        StoredRate{Sample::RateKey, this->RateSettings()}.Save(1000);
     }
     void LoadSettings(const CRegistry&) override {
-        m_parameters.ScanLength.SetValue(300);
-        m_parameters.SetTimeBased(m_byTime);
+        this->m_parameters.ScanLength.SetValue(300);
+        this->m_parameters.SetTimeBased(m_byTime);
     }
     void OnAfterInitDialog() override {
         CPulrec channel;
-        const auto plate = Record(SampleInspections().front(), channel);
-        OnMessage({MessageId::EncoderList});
-        Hear(*plate, 0);
-        if (!m_byTime)
-            OnCommand(IdStartStop);
+        const auto recorded = Sample::Scan(channel);
+        this->OnMessage({MessageId::EncoderList});
+        Hear(*recorded, 0);
+        if (!m_byTime) {
+            this->OnCommand(CLineScreen::IdStartStop);
+            this->OnMessage({MessageId::RateAcknowledged});
+        }
         for (int column = 0; column < 400; ++column)
-            Hear(*plate, column);
-        m_ascan.RefreshFromPulrec();
-        ShowReadouts();
+            Hear(*recorded, column);
+        this->m_ascan.RefreshFromPulrec();
+        this->ShowReadouts();
     }
 
 private:
-    void Hear(const BScanData& plate, int column) {
+    void Hear(const ScanData& recorded, int column) {
         CLinkDataRecord record;
         record.encoderConnected = 1;
-        record.positions = {plate.IndexToPosition(float(column))};
+        record.positions = {recorded.IndexToPosition(float(column))};
         record.channels.emplace_back().scans.push_back(AScanPool().Take());
         CAScan& scan = *record.channels[0].scans[0];
-        scan = *plate.GetAScan(column);
+        scan = *recorded.GetAScan(column);
         scan.Invalidate();
-        OnMessage({MessageId::AScanData, 0, static_cast<const CLinkDataRecord*>(&record)});
+        this->OnMessage({MessageId::AScanData, 0, static_cast<const CLinkDataRecord*>(&record)});
     }
     bool m_byTime;
 };
@@ -79,11 +97,13 @@ QWidget* CameraWindowSample(const std::vector<double>& positions) {
 } // namespace
 
 static const GalleryTable liveEntries{
-    {"bscan-live", [] { return new LiveBScanSample(false); }},
-    {"bscan-live-by-time", [] { return new LiveBScanSample(true); }},
+    {"bscan-live", [] { return new LiveLineSample<PlateSample>(false); }},
+    {"bscan-live-by-time", [] { return new LiveLineSample<PlateSample>(true); }},
     {"camera", [] { return CameraWindowSample({42}); }},
     {"camera-two-pictures",
      [] {
          return CameraWindowSample({42, 180});
      }},
+    {"tofd-live", [] { return new LiveLineSample<WeldSample>(false); }},
+    {"tofd-live-by-time", [] { return new LiveLineSample<WeldSample>(true); }},
 };

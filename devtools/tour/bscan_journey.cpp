@@ -16,14 +16,26 @@ const CBScanDialog* LiveBScan() {
     return nullptr;
 }
 
-void WaitUntilReadyToScan(Operator& inspector) {
-    inspector.WaitUntil("The scan cannot be started", [] {
-        return LiveBScan() && LiveBScan()->FindControl(CBScanDialog::IdStartStop)->isEnabled();
+} // namespace
+
+void WaitUntilReadyToScan(Operator& inspector, const char* screen) {
+    inspector.WaitUntil("The scan cannot be started", [screen] {
+        return std::ranges::any_of(QApplication::topLevelWidgets(), [screen](QWidget* window) {
+            return window->inherits(screen) &&
+                   static_cast<CLineScreen*>(window)->FindControl(CLineScreen::IdStartStop)->isEnabled();
+        });
     });
-    inspector.WaitFor(Operator::Widget("CBScanDialog"));
+    inspector.WaitFor(Operator::Widget(screen));
 }
 
-} // namespace
+void LeaveLineScan(Operator& inspector, const char* screen) {
+    WaitUntilReadyToScan(inspector, screen);
+    inspector.Key("Escape");
+    inspector.Click(Operator::Control("CPulrecDlg", int(PulserButton::Close)));
+    inspector.WaitFor(Operator::Text(LangText(Text::BScan)));
+    inspector.Key("Escape");
+    inspector.WaitFor(Operator::Text(LangText(Text::PulserReceiver)));
+}
 
 void RecordBScan(Operator& inspector, RunningSimulator& instrument) {
     std::optional<PaintedCamera> camera;
@@ -39,7 +51,7 @@ void RecordBScan(Operator& inspector, RunningSimulator& instrument) {
                         [] { return GetActivePulrec().GetParamInt(Param::aWidth) == 12; });
     inspector.Click(Operator::Control("CPulrecDlg", int(PulserButton::Next)));
 
-    WaitUntilReadyToScan(inspector);
+    WaitUntilReadyToScan(inspector, "CBScanDialog");
     inspector.Key("F10+F1");
     inspector.WaitUntil("The camera shows nothing",
                         [] { return !LiveBScan()->Camera().GetFrameBitmaps().empty(); });
@@ -57,7 +69,7 @@ void RecordBScan(Operator& inspector, RunningSimulator& instrument) {
         return QFile::exists(DefaultFolderOf(LiveBScan()) + "/BS000001.lbsi") &&
                !QApplication::activeModalWidget();
     });
-    WaitUntilReadyToScan(inspector);
+    WaitUntilReadyToScan(inspector, "CBScanDialog");
     inspector.Key("F11");
     PickFile(inspector, "BS000001.lbsi");
     inspector.WaitFor(Operator::Widget("CBScanPPDlg"));
@@ -67,11 +79,6 @@ void RecordBScan(Operator& inspector, RunningSimulator& instrument) {
     inspector.Picture("the scan as it was recorded");
 
     inspector.Key("Escape");
-    WaitUntilReadyToScan(inspector);
-    inspector.Key("Escape");
-    inspector.Click(Operator::Control("CPulrecDlg", int(PulserButton::Close)));
-    inspector.WaitFor(Operator::Text(LangText(Text::BScan)));
-    inspector.Key("Escape");
-    inspector.WaitFor(Operator::Text(LangText(Text::PulserReceiver)));
+    LeaveLineScan(inspector, "CBScanDialog");
     Operator::Ask([&] { camera.reset(); });
 }

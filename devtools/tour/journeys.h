@@ -23,6 +23,11 @@ Widget& TheOnly() {
         widgets, [](QWidget* widget) { return qobject_cast<Widget*>(widget); }));
 }
 
+/// On a live screen of this class, that records along a line.
+void WaitUntilReadyToScan(Operator& inspector, const char* screen);
+/// From there through the pulser screen to the operate menu.
+void LeaveLineScan(Operator& inspector, const char* screen);
+
 // The journeys of the tour, each in a file of its own.
 
 /// On the B-scan screen of the first sample: finds its defects, rejects one, saves the list and
@@ -53,6 +58,8 @@ void SetUpChannel(Operator& inspector, RunningSimulator& instrument);
 void TestEncoder(Operator& inspector, RunningSimulator& instrument);
 /// With the settings of that channel: records a B-scan, saves it, opens it and comes back.
 void RecordBScan(Operator& inspector, RunningSimulator& instrument);
+/// Scans the weld with a pair of TOFD probes, saves the scan and opens it.
+void RecordTofdScan(Operator& inspector, RunningSimulator& instrument);
 void SetUpMotorScan(Operator& inspector, RunningSimulator& instrument);
 void LoseConnection(Operator& inspector, RunningSimulator& instrument);
 

@@ -95,6 +95,7 @@ int main(int argc, char** argv) {
         LookAtScanMenus(inspector);
         TestEncoder(inspector, instrument);
         RecordBScan(inspector, instrument);
+        RecordTofdScan(inspector, instrument);
         SetUpViews(inspector, instrument);
         LeaveViews(inspector);
         SetUpMotorScan(inspector, instrument);

@@ -1,6 +1,11 @@
+#include "devtools/samples/tofd_samples.h"
 #include "devtools/tour/journeys.h"
 #include "foundation/language.h"
-#include "views/tofd/screen/tofd_ctrl.h"
+#include "setup/pulser/button_states.h"
+#include "simulator/running_simulator.h"
+#include "views/tofd/screen/tofd_dialog.h"
+
+#include <QApplication>
 
 static const CTOFDPPCtrl& TofdView() {
     return TheOnly<CTOFDPPCtrl>();
@@ -49,4 +54,37 @@ void MeasureCrack(Operator& inspector) {
     inspector.Choose({LangText(Text::Edit), LangText(Text::Saft), LangText(Text::On)});
     inspector.Picture("SAFT");
     inspector.Choose({LangText(Text::File), LangText(Text::ExitItem)});
+}
+
+void RecordTofdScan(Operator& inspector, RunningSimulator& instrument) {
+    instrument.Order("pass 60");
+    inspector.Key("F2");
+    inspector.Click(Operator::Text(LangText(Text::TofdScan)));
+    inspector.WaitFor(Operator::Widget("CPulrecDlg"));
+    Operator::Ask([] { SetUpOnWeld(GetActivePulrec()); });
+    inspector.Click(Operator::Control("CPulrecDlg", int(PulserButton::Next)));
+
+    WaitUntilReadyToScan(inspector, "CTOFDDlg");
+    for (const char* key : {"F1", "F1", "Right", "F2", "Left", "Left", "F8"}) // 150 mm, 80 apart
+        inspector.Key(key);
+    inspector.WaitUntil("The crack does not come into the picture", [] {
+        const TofdData& scan = *TofdView().Data();
+        return scan.ProbeSeparation == 80 && scan.IsFilled(scan.PositionToColumn(140));
+    });
+    inspector.Picture("live TOFD scan");
+    inspector.Key("Escape");
+    inspector.Key("F12");
+    PickFile(inspector, "LTFD0001.ltfd");
+    inspector.WaitUntil("The scan was not saved", [] {
+        return QFile::exists(DefaultFolderOf(TofdView().window()) + "/LTFD0001.ltfd") &&
+               !QApplication::activeModalWidget();
+    });
+    WaitUntilReadyToScan(inspector, "CTOFDDlg");
+    inspector.Key("F11");
+    PickFile(inspector, "LTFD0001.ltfd");
+    inspector.WaitFor(Operator::Widget("CTOFDPPDlg"));
+    inspector.Picture("the weld as it was recorded");
+
+    inspector.Key("Escape");
+    LeaveLineScan(inspector, "CTOFDDlg");
 }

@@ -36,6 +36,7 @@
 #include "views/strips/fft/fdb_screen.h"
 #include "views/strips/fft/fft_screen.h"
 #include "views/strips/multi/multi_ascan_screen.h"
+#include "views/tofd/screen/tofd_dialog.h"
 #include "views/tofd/screen/tofd_post_dialog.h"
 
 #include <QApplication>
@@ -89,6 +90,7 @@ const ScreenTable& Screens() {
         {ScreenId::CScanFloorMap, Make<CDLGT_CScan>},
         {ScreenId::CScanXYPP, Make<CDLGT_CScanPP>},
         {ScreenId::CScanFloorMapPP, Make<CDLGT_CScanPP>},
+        {ScreenId::Tofd, Make<CTOFDDlg>},
         {ScreenId::TofdPP, Make<CTOFDPPDlg>},
         {ScreenId::MultiStripPP, Make<CDLG_MultiStripPP>},
         {ScreenId::MultiAScanPP, Make<CDLG_MultiAScanPP>},
@@ -109,7 +111,7 @@ const ScreenTable& Screens() {
 const std::set<ScreenId>& ScreensToCome() {
     using enum ScreenId;
     static const std::set<ScreenId> screens{
-        ScanSettings,         Abi,   Tofd,         FieldSweep, HRBScan,    FDBScan,
+        ScanSettings,         Abi,           FieldSweep, HRBScan,    FDBScan,
         MultiAScanInspection, AbiPP, FieldSweepPP, HRBScanPP,  MultiStrip,
     };
     return screens;

@@ -40,13 +40,6 @@ void ExpectPlate(BScanData& scan, double unit, double end, double columns = 1) {
     EXPECT_GT(inclusionColumns * column, 10);
 }
 
-bool IsMenuItemEnabled(const QWidget& screen, Text text) {
-    for (const QAction* action : screen.findChildren<QAction*>())
-        if (action->text().startsWith(LangText(text)))
-            return action->isEnabled();
-    return false;
-}
-
 QString StatusOf(const QWidget& screen) {
     const auto* box = screen.findChild<CDLG_MessageBox*>();
     QString text;
@@ -56,18 +49,11 @@ QString StatusOf(const QWidget& screen) {
     return text;
 }
 
-bool Comes(const char* screen) {
-    return WaitUntil([=] {
-        return NavigationScreen() && NavigationScreen()->inherits(screen) &&
-               !QApplication::activeModalWidget();
-    });
-}
-
 TEST_P(LiveBScanEverywhere, RecordsThePlateThereAndBack) {
     Open();
     BeginScan();
     EXPECT_FALSE(IsEnabled(CBScanDialog::IdBack) || IsEnabled(CBScanDialog::IdScanLength) ||
-                 IsMenuItemEnabled(*Screen, Text::Save));
+                 IsMenuItemEnabled(Text::Save));
     for (const int millimetres : {100, 200, 290})
         MoveTo(millimetres);
     Order("damage message"); // is no pulled encoder

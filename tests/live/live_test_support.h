@@ -19,48 +19,53 @@ inline void PrintTo(const LiveCase& live, std::ostream* out) {
     *out << "generation " << live.Generation << (live.Imperial ? ", inches" : "");
 }
 
-/// The live B-scan on the simulated plate, with an operator who works it by keys.
-class LiveBScanTest : public testing::TestWithParam<LiveCase> {
+inline bool Comes(const char* screen) {
+    return WaitUntil([=] {
+        return NavigationScreen() && NavigationScreen()->inherits(screen) &&
+               !QApplication::activeModalWidget();
+    });
+}
+
+/// A screen that records one channel along a line, on the simulated instrument, with an operator
+/// who works it by keys.
+template <class LiveScreen>
+class LiveScanTest : public testing::TestWithParam<LiveCase> {
 protected:
-    using State = CBScanDialog::State;
+    using State = CLineScreen::State;
     using Key = InstrumentKey;
     static constexpr int Patience = 30'000;
 
-    void SetUp() override {
+    /// The names of its settings, and of its files with their number.
+    LiveScanTest(ScanKind kind, const char* name, const char* file)
+        : m_kind(kind), m_name(name), m_file(file) {
         if (GetParam().Imperial) {
             GetAppPreferences().MeasUnit = LengthUnit::Inches;
             House.channels.Allocate(1, ChannelKind::Live);
         }
-        LoadScanTypeSettings("BScan");
-        SampleInspection sample = SampleInspections().front();
-        sample.Setup.Imperial = GetParam().Imperial;
-        sample.Range = 50;
-        SetUpOnPlate(GetActivePulrec(), sample);
-        GetActivePulrec().ChangeParamValue(Param::PRF, 500);
-        Choices().WriteFloat("ScanLength", float(280 / Unit()));
-        GetAppPreferences().SetDefaultFolder(ScanKind::BScan, Folder.path());
+        LoadScanTypeSettings(name);
+        GetAppPreferences().SetDefaultFolder(kind, Folder.path());
     }
-    static CRegistry Choices() { return CRegistry("KAVORN\\PELVISTA\\BScan"); }
+    CRegistry Choices() const { return CRegistry("KAVORN\\PELVISTA\\" + m_name); }
     static double Unit() { return GetParam().Imperial ? 25.4 : 1; }
 
     /// With the rate of an earlier visit, unless it has to measure.
     void Open(bool measure = false) {
-        struct Visited : CBScanDialog {
-            void StoreRate() const { StoredRate{"BScanInit", RateSettings()}.Save(1600); }
+        struct Visited : LiveScreen {
+            void StoreRate(const QString& key) const { StoredRate{key, this->RateSettings()}.Save(1600); }
         };
         m_screen.reset();
         m_screen = std::make_unique<Visited>();
         if (!measure)
-            static_cast<Visited&>(*m_screen).StoreRate();
+            static_cast<Visited&>(*m_screen).StoreRate(m_name + "Init");
         Screen = m_screen.get();
-        Screen->SetUp({.Scan = ScanKind::BScan});
+        Screen->SetUp({.Scan = m_kind});
         Screen->show();
     }
     [[nodiscard]] bool Reaches(State state) const {
         return WaitUntil([&] { return Screen->GetState() == state; }, Patience);
     }
     bool IsEnabled(int id) const { return Screen->FindControl(id)->isEnabled(); }
-    QString Readout(int id) const { return Screen->Control<QLabel>(id).text(); }
+    QString Readout(int id) const { return Screen->template Control<QLabel>(id).text(); }
     void Press(Key key) const {
         PressKeys(*Screen, {key});
         PulserOperator::Settle();
@@ -70,10 +75,10 @@ protected:
         PulserOperator::Settle();
     }
     void Start() const {
-        ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CBScanDialog::IdStartStop); }, Patience));
+        ASSERT_TRUE(WaitUntil([&] { return IsEnabled(LiveScreen::IdStartStop); }, Patience));
         Press(Key::F8);
     }
-    /// Starts at the plate's edge.
+    /// Starts at the specimen's edge.
     void BeginScan() {
         Order("probe 0");
         Start();
@@ -85,21 +90,22 @@ protected:
         const QString there = GetParam().Imperial
                                   ? QString::asprintf("L = %.2f in", millimetres / Unit())
                                   : QString("L = %1 mm").arg(millimetres);
-        ASSERT_TRUE(WaitUntil([&] { return Readout(CBScanDialog::IdLength) == there; }, Patience));
+        ASSERT_TRUE(WaitUntil([&] { return Readout(LiveScreen::IdLength) == there; }, Patience));
     }
     /// Under the proposed name, after `script` has answered what comes first.
     QString Save(DialogScript& script) {
-        const QString path = Folder.filePath(QString::asprintf("BS%06d.lbsi", ++m_saved));
+        const QString path = Folder.filePath(QString::asprintf(m_file, ++m_saved));
         script.ChooseFile();
         Press(Key::F12);
         EXPECT_TRUE(WaitUntil(
             [&] { return QFile::exists(path) && !QApplication::activeModalWidget(); }, Patience));
         return path;
     }
-    std::unique_ptr<BScanData> SaveAndRead() {
-        DialogScript script;
-        JobContext job;
-        return OpenInspection(Save(script), job).Data;
+    bool IsMenuItemEnabled(Text text) const {
+        for (const QAction* action : Screen->template findChildren<QAction*>())
+            if (action->text().startsWith(LangText(text)))
+                return action->isEnabled();
+        return false;
     }
     void Order(const QString& order) { Instrument.Simulator.Order(order); }
 
@@ -107,11 +113,31 @@ protected:
     AppHouse House;
     KeyRouter Router{qApp};
     ConnectedInstrument Instrument{{.Generation = GetParam().Generation}};
-    CBScanDialog* Screen = nullptr;
+    LiveScreen* Screen = nullptr;
 
     void TearDown() override { m_screen.reset(); }
 
 private:
-    std::unique_ptr<CBScanDialog> m_screen;
+    const ScanKind m_kind;
+    const QString m_name;
+    const char* const m_file;
+    std::unique_ptr<LiveScreen> m_screen;
     int m_saved = 0;
+};
+
+class LiveBScanTest : public LiveScanTest<CBScanDialog> {
+protected:
+    LiveBScanTest() : LiveScanTest(ScanKind::BScan, "BScan", "BS%06d.lbsi") {
+        SampleInspection sample = SampleInspections().front();
+        sample.Setup.Imperial = GetParam().Imperial;
+        sample.Range = 50;
+        SetUpOnPlate(GetActivePulrec(), sample);
+        GetActivePulrec().ChangeParamValue(Param::PRF, 500);
+        Choices().WriteFloat("ScanLength", float(280 / Unit()));
+    }
+    std::unique_ptr<BScanData> SaveAndRead() {
+        DialogScript script;
+        JobContext job;
+        return OpenInspection(Save(script), job).Data;
+    }
 };

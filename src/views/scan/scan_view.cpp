@@ -193,6 +193,12 @@ void CCTLT_BaseScan::ScrollToColumn(int column) {
         ScrollTo(column < m_first ? column - Context : column + Context - seen);
 }
 
+void CCTLT_BaseScan::SetFollowing(bool on) {
+    m_following = on;
+    setAttribute(Qt::WA_TransparentForMouseEvents, on);
+    UpdateScrollButtons();
+}
+
 int CCTLT_BaseScan::StepOf(ScrollCode code) const {
     constexpr int Page = 100;
     switch (code) {
@@ -217,7 +223,7 @@ void CCTLT_BaseScan::UpdateScrollButtons() {
     m_left.move(area.left() - 1, top);
     m_right.move(area.right() + 2 - m_right.width(), top);
     for (CScrollButton* button : {&m_left, &m_right})
-        button->setVisible(LastFirstColumn() > 0);
+        button->setVisible(LastFirstColumn() > 0 && !m_following);
     m_left.setEnabled(m_first > 0);
     m_right.setEnabled(m_first < LastFirstColumn());
 

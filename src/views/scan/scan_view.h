@@ -49,6 +49,8 @@ public:
     void ScrollTo(int first) { ScrollTo(first, m_firstRow); }
     /// Brings a column into sight that isn't.
     void ScrollToColumn(int column);
+    /// While a scan runs the view follows the probe: it has no scroll buttons and takes no mouse.
+    void SetFollowing(bool on);
     ScanGeometry Geometry() const {
         return {PictureRect(), double(m_first), double(PictureSize().width())};
     }
@@ -139,5 +141,6 @@ private:
 
     Picker m_picker{*this, *this};
     bool m_pressed = false; ///< a release without a press belongs to a window that has closed
+    bool m_following = false;
     bool m_editPending = false;
 };

@@ -213,6 +213,8 @@ public:
         bool OnMap = true;
     };
     const std::optional<Head>& LiveHead() const { return m_head; }
+    /// The scan has ended.
+    void ForgetHead() { m_head.reset(); }
     /// The first column with which a view of this width keeps the probes in sight.
     int FollowHead(int firstColumn, int viewWidth) const;
 

@@ -16,11 +16,14 @@ struct TofdSight {
     /// `size` includes what is around. A scan that is narrower lies at the end where it begins.
     TofdSight(const TofdData& scan, QSize size, QPoint firstPlace, int rows);
 
+    /// Spreads the columns over the whole frame.
+    void FillWidth() { Area = Frame; }
+
     QRect Frame; ///< inside its line
     QRect Area;  ///< the part of it that has columns
     QRect Seen;  ///< places
 
-    int XOf(int column) const { return Area.left() + column - Seen.left(); }
+    int XOf(int column) const { return Columns().MiddleOf(column); }
     /// The first and the last row lie on the edges.
     int YOf(double row) const;
     QPoint At(QPoint place) const { return {XOf(place.x()), YOf(place.y())}; }

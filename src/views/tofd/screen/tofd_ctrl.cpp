@@ -70,7 +70,14 @@ void CTOFDPPCtrl::ShowLiveColumns() {
 // --- What is in sight
 
 TofdSight CTOFDPPCtrl::Sight() const {
-    return {*m_data, ClientSize(), {FirstColumn(), FirstRow()}, TofdData::ViewHeight};
+    TofdSight sight(*m_data, ClientSize(), {FirstColumn(), FirstRow()}, TofdData::ViewHeight);
+    if (FillsWidth)
+        sight.FillWidth();
+    return sight;
+}
+
+QSize CTOFDPPCtrl::PictureSize() const {
+    return {m_data ? Sight().Seen.width() : PictureRect().width(), TofdData::ViewHeight};
 }
 
 QRect CTOFDPPCtrl::PictureRect() const {

@@ -26,7 +26,10 @@ public:
     /// After new A-scans of a running scan: keeps the probes in sight.
     void ShowLiveColumns();
 
-    QSize PictureSize() const override { return {PictureRect().width(), TofdData::ViewHeight}; }
+    /// A scan with fewer columns than there are pixels is spread over them.
+    bool FillsWidth = false;
+
+    QSize PictureSize() const override;
     int TotalRows() const override { return m_data ? m_data->ImageRows() : TofdData::ViewHeight; }
     int SelectedColumn() const override { return m_data ? m_data->View.CursorColumn : -1; }
     /// Only with a scan.

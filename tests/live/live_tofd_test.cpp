@@ -1,0 +1,275 @@
+#include "devtools/samples/tofd_samples.h"
+#include "live/live_test_support.h"
+#include "support/full_disk.h"
+#include "views/tofd/screen/display_dialog.h"
+#include "views/tofd/screen/tofd_dialog.h"
+#include "views/tofd/tofd_file.h"
+
+// What the live TOFD screen has in common with the live B-scan is tested there.
+
+namespace {
+
+class LiveTofdTest : public LiveScanTest<CTOFDDlg> {
+protected:
+    LiveTofdTest() : LiveScanTest(ScanKind::Tofd, "TOFD", "LTFD%04d.ltfd") {
+        SetUpOnWeld(GetActivePulrec(), {.Imperial = GetParam().Imperial});
+        GetActivePulrec().ChangeParamValue(Param::PRF, 500);
+        Choices().WriteFloat("ScanLength", GetParam().Imperial ? 8 : 200);
+        Choices().WriteFloat("Base", GetParam().Imperial ? 3.1F : 80);
+        Order("specimen weld 80");
+    }
+    std::unique_ptr<TofdData> SaveAndRead() {
+        DialogScript script;
+        JobContext job;
+        return OpenTofd(Save(script), job).Data;
+    }
+    const TofdData& Shown() const {
+        return *Screen->Control<CTOFDPPCtrl>(CTOFDDlg::IdPicture).Data();
+    }
+    void ChooseMapping(int item) const {
+        auto& mapping = Screen->Control<QComboBox>(CTOFDDlg::IdMapping);
+        mapping.setCurrentIndex(item);
+        emit mapping.activated(item);
+        PulserOperator::Settle();
+    }
+    void ScanTo(int millimetres) {
+        BeginScan();
+        MoveTo(millimetres);
+        Press(Key::F8);
+    }
+};
+using LiveTofdEverywhere = LiveTofdTest;
+using LiveTofdHardware = LiveTofdTest;
+using LiveTofdScreen = LiveTofdTest;
+INSTANTIATE_TEST_SUITE_P(, LiveTofdEverywhere,
+                         testing::Values(LiveCase{1}, LiveCase{2}, LiveCase{1, true},
+                                         LiveCase{2, true}));
+INSTANTIATE_TEST_SUITE_P(, LiveTofdHardware, testing::Values(LiveCase{1}, LiveCase{2}));
+INSTANTIATE_TEST_SUITE_P(, LiveTofdScreen, testing::Values(LiveCase{2}));
+
+/// Microseconds from the start of the trace to the highest (+1) or lowest (-1) point between two
+/// such times, finer than the samples.
+double PeakTime(const TofdData& scan, int column, double from, double to, int sign) {
+    constexpr double PerMicrosecond = 80;
+    const std::vector<int32_t> line = scan.Amplitudes(column);
+    const auto peak = std::ranges::max_element(
+        line.begin() + int(from * PerMicrosecond), line.begin() + int(to * PerMicrosecond), {},
+        [sign](int32_t value) { return sign * value; });
+    const double before = peak[-3], after = peak[3];
+    const double aside = 1.5 * (before - after) / (before - 2.0 * *peak + after);
+    return (double(peak - line.begin()) + aside) / PerMicrosecond;
+}
+
+TEST_P(LiveTofdEverywhere, RecordsTheCrackAtItsPlaceAndTime) {
+    Open();
+    BeginScan();
+    EXPECT_FALSE(IsEnabled(CTOFDDlg::IdBase) || IsEnabled(CTOFDDlg::IdAveraging) ||
+                 IsEnabled(CTOFDDlg::IdMapping) || IsEnabled(CTOFDDlg::IdBack));
+    // An A-scan for each fifth of a millimetre, however busy the machine is.
+    for (int tenths = 0; tenths <= 2030; tenths += 290) {
+        QString record = "record";
+        for (int i = 1; i <= 290; i += 2)
+            record += " " + QString::number((tenths + i) / 10.0);
+        Order(record);
+    }
+    ASSERT_TRUE(WaitUntil(
+        [&] { return Instrument.Simulator.Ask([](auto& it) { return it.ProbePosition(); }) > 230; },
+        Patience));
+    MoveTo(240); // by encoder it runs on
+    Press(Key::Escape);
+
+    const auto scan = SaveAndRead();
+    ASSERT_TRUE(scan);
+    EXPECT_EQ(scan->Imperial, GetParam().Imperial);
+    EXPECT_EQ(scan->InspectionName, "Default");
+    EXPECT_NEAR(scan->ProbeSeparation * Unit(), 80, 1.3);
+    EXPECT_EQ(scan->SampleCount(), 1600);
+    EXPECT_EQ(scan->Picture(), Shown().Picture());
+
+    const auto columnAt = [&](double mm) { return scan->PositionToColumn(float(mm / Unit())); };
+    const auto tipDelay = [&](int column) {
+        return PeakTime(*scan, column, 2.9, 3.45, -1) - PeakTime(*scan, column, 2.4, 2.6, 1);
+    };
+    double sum = 0;
+    for (int column = columnAt(111); column < columnAt(149); ++column)
+        sum += tipDelay(column);
+    EXPECT_NEAR(sum / (columnAt(149) - columnAt(111)), 0.595, 0.005);
+
+    // Beyond the crack's ends the tip comes later, by as much as the probes are away from them.
+    const CWeldSpecimen weld;
+    for (const auto& [end, outwards] : {std::pair{110, -1}, {150, 1}}) {
+        double shift = 0;
+        constexpr int Columns = 12;
+        for (int i = 0; i < Columns; ++i) {
+            const int column = columnAt(end + outwards * 7) + outwards * i;
+            const double path = (weld.TimeOf(0) - 4 + tipDelay(column)) * 5.92 / 2;
+            const double aside = std::sqrt(path * path - 40 * 40 - 12 * 12);
+            shift += scan->IndexToPosition(float(column)) * Unit() - outwards * aside - end;
+        }
+        EXPECT_NEAR(shift / Columns, 0, scan->GetStep() * Unit()) << "at " << end;
+    }
+}
+
+TEST_P(LiveTofdHardware, MeasuresUnseenOnTheWayFromThePulserScreenAndScansLeftAlone) {
+    Order("specimen auto");
+    GetActivePulrec().ChangeParamValue(Param::Averaging, 4);
+    GetActivePulrec().SaveToRegistry();
+    CNavigation navigation(Screens());
+    const Provide<INavigator> provided(navigation);
+    Instrument.Connection.CalibrationFiles().SendCalibrationToInstrument(CalibrationKind::LineScan,
+                                                                         CalibrationFile::Tofd);
+    navigation.Navigate(nullptr, ScreenCode::ScansMenu, ScansResult::Tofd);
+    ASSERT_TRUE(Comes("CPulrecDlg"));
+    QWidget& next =
+        *static_cast<CPulrecDlg*>(NavigationScreen())->FindControl(int(PulserButton::Next));
+    ASSERT_TRUE(WaitUntil([&] { return next.isEnabled(); }, Patience));
+    PulserOperator::Touch(next);
+    ASSERT_TRUE(Comes("CTOFDDlg"));
+    Screen = static_cast<CTOFDDlg*>(NavigationScreen());
+    ASSERT_TRUE(WaitUntil([&] { return Screen->Scan().HasScanData(); }, Patience));
+    EXPECT_EQ(Screen->GetState(), State::Measuring);
+    EXPECT_FALSE(Shown().HasScanData());
+    ASSERT_TRUE(Reaches(State::Idle));
+    EXPECT_FALSE(Screen->Scan().HasScanData());
+    int32_t points = 0;
+    CRegistry("KAVORN\\PELVISTA\\TOFDInit").ReadInt("PointsCount", points);
+    EXPECT_EQ(points, 1600);
+
+    Start();
+    ASSERT_TRUE(WaitUntil([&] { return Shown().IsFilled(Shown().PositionToColumn(6)); }, Patience));
+    EXPECT_NEAR(PeakTime(Shown(), 5, 0.1, 4, 1), CWeldSpecimen().TimeOf(0) - 15, 0.02);
+    Press(Key::Escape);
+    Press(Key::Escape);
+    ASSERT_TRUE(Comes("CPulrecDlg"));
+    EXPECT_EQ(GetActivePulrec().GetParamInt(Param::Averaging), 4);
+    EXPECT_EQ(GetActivePulrec().GetParamInt(Param::TofdMode), 1);
+}
+
+TEST_P(LiveTofdHardware, StartsOnlyByTheConfirmationThatItAskedFor) {
+    Open();
+    Order("send 4112");
+    Order("answer hold");
+    Order("probe 0");
+    ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CTOFDDlg::IdStartStop); }, Patience));
+    EXPECT_EQ(Screen->GetState(), State::Idle);
+    Start();
+    ASSERT_TRUE(WaitUntil([&] { return Instrument.Simulator.Received(4123).size() == 2; }));
+    EXPECT_EQ(Screen->GetState(), State::Starting);
+    Order("probe -3"); // and a scan that begins just below 0 can be saved
+    Order("answer 0");
+    ASSERT_TRUE(Reaches(State::Scanning));
+    MoveTo(10);
+    Press(Key::F8);
+    EXPECT_TRUE(SaveAndRead()->IsFilled(0));
+}
+
+TEST_P(LiveTofdHardware, CountsDownAndScansByTime) {
+    Choices().WriteInt("TimeBased", 1);
+    Choices().WriteFloat("TimeOut", 1);
+    Order("encoder off");
+    Open();
+    for (const Key key : {Key::F4, Key::Right, Key::F5, Key::Right, Key::Right})
+        Press(key);
+    Start();
+    EXPECT_EQ(Readout(CTOFDDlg::IdLength), "1 s");
+    ASSERT_TRUE(WaitUntil([&] { return Shown().IsFilled(10); }, Patience));
+    Press(Key::F8);
+    const auto scan = SaveAndRead();
+    EXPECT_EQ(std::tuple(scan->ScanTime, scan->StartDelay, scan->ProbeSeparation),
+              std::tuple(10, 1, 90));
+    EXPECT_GT(scan->Averaging, 0);
+    EXPECT_EQ(scan->Averaging, Instrument.Simulator.Channel().At(ChannelSetup::Averaging));
+}
+
+TEST_P(LiveTofdHardware, PlacesWhatComesBehindTheInterfaceGate) {
+    for (const auto& [param, value] :
+         {std::pair{Param::IEEnd, 19}, {Param::IEStart, 16}, {Param::IEActive, 1}})
+        GetActivePulrec().ChangeParamValue(param, float(value));
+    Open();
+    ScanTo(20);
+    EXPECT_TRUE(Shown().IsFilled(Shown().PositionToColumn(15)));
+}
+
+TEST_P(LiveTofdScreen, SavesTheSettingsOfTheScanAlsoAtTheSecondTry) {
+    GetActivePulrec().ChangeParamValue(Param::PulseWidth, 14);
+    Open();
+    ScanTo(30);
+    for (const Key key : {Key::Left, Key::F2, Key::Right, Key::F3, Key::Right})
+        Press(key);
+    {
+        BoxReader boxes;
+        Order("alarm 1");
+        ASSERT_TRUE(WaitUntil([&] { return !boxes.Texts.isEmpty(); }, Patience));
+    }
+    {
+        const FullDisk full(20'000);
+        QString told;
+        DialogScript script;
+        script.ChooseFile().In<CNoticeBox>([&](CNoticeBox& box) {
+            told = box.Content().Text;
+            PressButton(box, 0);
+        });
+        Press(Key::F12);
+        ASSERT_TRUE(WaitUntil([&] { return told == LangText(Text::FileNotSaved); }, Patience));
+    }
+    const auto scan = SaveAndRead();
+    ASSERT_TRUE(scan);
+    EXPECT_EQ(std::pair(scan->ScanLength, scan->ProbeSeparation), std::pair(200.0F, 80.0F));
+    for (const auto& [param, value] :
+         {std::pair{Param::PRF, 500}, {Param::PulseWidth, 14}, {Param::Averaging, 0}}) {
+        EXPECT_EQ(scan->OwnSettings().GetParamInt(param), value);
+        EXPECT_NE(GetActivePulrec().GetParamInt(param), value);
+    }
+}
+
+TEST_P(LiveTofdScreen, RedrawsWithWhatIsAcceptedAndKeepsIt) {
+    Choices().WriteInt("ColorPaletteNum", 7);
+    Open();
+    ScanTo(30);
+    EXPECT_EQ(Shown().Display(), TofdDisplay());
+    const QImage natural = Shown().Picture().copy();
+    for (const int end : {IDCANCEL, IDOK}) {
+        DialogScript script;
+        script.Press<CTFDDisplay>(CTFDDisplay::Sharp).Press<CTFDDisplay>(CTFDDisplay::Positive);
+        script.Press<CTFDDisplay>(end);
+        ChooseMapping(CTOFDDlg::CustomizeItem);
+        EXPECT_EQ(Screen->Control<QComboBox>(CTOFDDlg::IdMapping).currentIndex(), 0);
+        QImage levels = Shown().Picture().copy();
+        EXPECT_EQ(levels.colorTable() == natural.colorTable(), end == IDCANCEL);
+        levels.setColorTable(natural.colorTable());
+        EXPECT_EQ(levels == natural, end == IDCANCEL);
+    }
+    ChooseMapping(1);
+    Open();
+    EXPECT_EQ(Shown().Display(),
+              (TofdDisplay{TofdPalette::Thermal, TofdLogic::Positive, TofdContrast::Sharp}));
+}
+
+TEST_P(LiveTofdScreen, BringsTheLinesToTheStandardLevel) {
+    Open();
+    EXPECT_FALSE(IsMenuItemEnabled(Text::StandardLevelItem));
+    CPulrec& channel = GetActivePulrec();
+    for (const auto& [param, value] :
+         {std::pair{Param::aSwitch, 1}, {Param::aStart, 37}, {Param::aWidth, 4}, {Param::Gain, 20}})
+        channel.ChangeParamValue(param, float(value));
+    channel.StandardLevel = 0.8F;
+    Open();
+    ScanTo(20);
+    ASSERT_TRUE(IsMenuItemEnabled(Text::StandardLevelItem));
+    EXPECT_EQ(Shown().GainAt(10), 20);
+    emit Screen->findChild<CMyMenuBar*>()->Command(CTOFDDlg::CmdStandardLevel);
+    EXPECT_GT(Shown().GainAt(10), 24);
+    EXPECT_EQ(SaveAndRead()->Picture(), Shown().Picture());
+}
+
+TEST_P(LiveTofdEverywhere, LimitsItsLengthInItsUnit) {
+    const bool inches = GetParam().Imperial;
+    GetAppPreferences().Increment = 3;
+    Choices().WriteFloat("ScanLength", 30000);
+    Open();
+    EXPECT_EQ(Shown().ScanLength, inches ? 400 : 10000);
+    Screen->Control<QCheckBox>(CTOFDDlg::IdTimeBased).click();
+    EXPECT_EQ(Shown().ScanLength, inches ? 40 : 1000);
+}
+
+} // namespace
