@@ -139,6 +139,8 @@ TEST_F(Simulator, ARasterOnThePipeIsFoundCellByCell) {
 TEST_F(Simulator, TheProbeTurnsBackInsideOneRecord) {
     ConnectedInstrument instrument;
     const ActiveScreenScope active(this, {1});
+    EncoderList().Add("Wheel", 0.1F);
+    EncoderList().AssignToAxis("Wheel", 1);
     instrument.Simulator.Order("record 1 4 2");
     EXPECT_TRUE(Delivers([](const CLinkDataRecord& record) {
         return record.ticks == std::vector{20, 80, 40};

@@ -8,6 +8,8 @@
 #include "setup/instrument_dialog.h"
 #include "views/scan/scan_data.h"
 
+#include <QScopeGuard>
+
 CDLGT_BaseScan::CDLGT_BaseScan(const LiveScanKind& kind, QWidget* parent)
     : CLineScreen(kind, RulesOf(kind), GetActivePulrec().InInches(), parent),
       m_channel(GetActivePulrec()) {
@@ -61,6 +63,9 @@ void CDLGT_BaseScan::OnDataPacket(const CLinkDataRecord& record) {
         m_counted = 0;
     if (place.What == LinePlace::Nowhere)
         return;
+    if (place.What == LinePlace::First)
+        for (size_t i = 0; i < ShotParams.size(); ++i)
+            m_recordedWith[i].CopyFrom(m_channel.At(ShotParams[i]));
     if (!IsNewerHardware())
         AddLiveAScan(counted ? float(m_counted++) / 10 : place.Position, *scans.front());
     else if (place.What == LinePlace::First && m_parameters.IsTimeBased())
@@ -91,11 +96,23 @@ void CDLGT_BaseScan::OnCommand(int id) {
         CInstrumentDlg(this, m_channel).DoModal();
 }
 
+/// The instrument hears nothing of it.
+void CDLGT_BaseScan::ExchangeShotParams() {
+    for (size_t i = 0; i < ShotParams.size(); ++i) {
+        CPulrecParam now;
+        now.CopyFrom(m_channel.At(ShotParams[i]));
+        m_channel.At(ShotParams[i]).CopyFrom(m_recordedWith[i]);
+        m_recordedWith[i].CopyFrom(now);
+    }
+}
+
 CLineScreen::FileJob CDLGT_BaseScan::PrepareSaving(const QString& path,
                                                    const LiveCamera::ForFile& camera) {
     TakeGpsPosition(m_channel);
     Scan().Frames = camera.Still;
     Scan().Pictures = camera.Recording;
+    ExchangeShotParams();
+    const auto back = qScopeGuard([this] { ExchangeShotParams(); });
     FileJob write = PrepareFile(path);
     Scan().Pictures = {}; // the recording stays the camera's
     return write;

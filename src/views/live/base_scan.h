@@ -43,5 +43,12 @@ private:
     void ForgetAScans() override { m_ascan.ForgetAScan(); }
     FileJob PrepareSaving(const QString& path, const LiveCamera::ForFile& camera) override;
 
+    /// Those of the channel's settings that can change behind a scan, by an alarm or by the
+    /// operator, as they were when it began.
+    static constexpr std::array ShotParams = {Param::PRF, Param::PulseWidth, Param::PulseShape,
+                                              Param::Averaging};
+    std::array<CPulrecParam, ShotParams.size()> m_recordedWith;
+    void ExchangeShotParams();
+
     int m_counted = 0; ///< A-scans of the rate measurement
 };

@@ -81,12 +81,17 @@ LineSetup LineScanParameters::Setup() const {
             TimeOut.GetValue()};
 }
 
-void LineScanParameters::LoadSettings(const CRegistry& key) {
-    int32_t timeBased = m_timeBased, imperial = m_imperial;
-    key.ReadInt(TimeBasedName, timeBased);
+bool LineScanParameters::HasSameUnit(const CRegistry& key) const {
+    int32_t imperial = m_imperial;
     key.ReadInt("Imperial", imperial);
+    return (imperial != 0) == m_imperial;
+}
+
+void LineScanParameters::LoadSettings(const CRegistry& key) {
+    int32_t timeBased = m_timeBased;
+    key.ReadInt(TimeBasedName, timeBased);
     SetTimeBased(timeBased != 0);
-    if ((imperial != 0) == m_imperial)
+    if (HasSameUnit(key))
         ScanLength.LoadFromRegistry(key);
     ScanTime.LoadFromRegistry(key);
     TimeOut.LoadFromRegistry(key);

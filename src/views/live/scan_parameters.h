@@ -45,6 +45,8 @@ public:
     /// What is missing has its default. So has a length that was set in the other unit.
     void LoadSettings(const CRegistry& key);
     void SaveSettings(CRegistry& key) const;
+    /// Whether the lengths that are stored there were set in this unit.
+    bool HasSameUnit(const CRegistry& key) const;
     const char* TimeBasedName = "TimeBased"; ///< in the settings store
 
 private:
