@@ -21,8 +21,9 @@ const CBScanDialog* LiveBScan() {
 void WaitUntilReadyToScan(Operator& inspector, const char* screen) {
     inspector.WaitUntil("The scan cannot be started", [screen] {
         return std::ranges::any_of(QApplication::topLevelWidgets(), [screen](QWidget* window) {
-            return window->inherits(screen) &&
-                   static_cast<CLineScreen*>(window)->FindControl(CLineScreen::IdStartStop)->isEnabled();
+            return window->inherits(screen) && static_cast<CLineScreen*>(window)
+                                                   ->FindControl(CLineScreen::IdStartStop)
+                                                   ->isEnabled();
         });
     });
     inspector.WaitFor(Operator::Widget(screen));

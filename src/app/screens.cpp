@@ -111,8 +111,8 @@ const ScreenTable& Screens() {
 const std::set<ScreenId>& ScreensToCome() {
     using enum ScreenId;
     static const std::set<ScreenId> screens{
-        ScanSettings,         Abi,           FieldSweep, HRBScan,    FDBScan,
-        MultiAScanInspection, AbiPP, FieldSweepPP, HRBScanPP,  MultiStrip,
+        ScanSettings,         Abi,   FieldSweep,   HRBScan,   FDBScan,
+        MultiAScanInspection, AbiPP, FieldSweepPP, HRBScanPP, MultiStrip,
     };
     return screens;
 }

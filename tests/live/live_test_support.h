@@ -51,7 +51,9 @@ protected:
     /// With the rate of an earlier visit, unless it has to measure.
     void Open(bool measure = false) {
         struct Visited : LiveScreen {
-            void StoreRate(const QString& key) const { StoredRate{key, this->RateSettings()}.Save(1600); }
+            void StoreRate(const QString& key) const {
+                StoredRate{key, this->RateSettings()}.Save(1600);
+            }
         };
         m_screen.reset();
         m_screen = std::make_unique<Visited>();

@@ -52,9 +52,9 @@ INSTANTIATE_TEST_SUITE_P(, LiveTofdScreen, testing::Values(LiveCase{2}));
 double PeakTime(const TofdData& scan, int column, double from, double to, int sign) {
     constexpr double PerMicrosecond = 80;
     const std::vector<int32_t> line = scan.Amplitudes(column);
-    const auto peak = std::ranges::max_element(
-        line.begin() + int(from * PerMicrosecond), line.begin() + int(to * PerMicrosecond), {},
-        [sign](int32_t value) { return sign * value; });
+    const auto peak = std::ranges::max_element(line.begin() + int(from * PerMicrosecond),
+                                               line.begin() + int(to * PerMicrosecond), {},
+                                               [sign](int32_t value) { return sign * value; });
     const double before = peak[-3], after = peak[3];
     const double aside = 1.5 * (before - after) / (before - 2.0 * *peak + after);
     return (double(peak - line.begin()) + aside) / PerMicrosecond;
@@ -95,18 +95,24 @@ TEST_P(LiveTofdEverywhere, RecordsTheCrackAtItsPlaceAndTime) {
         sum += tipDelay(column);
     EXPECT_NEAR(sum / (columnAt(149) - columnAt(111)), 0.595, 0.005);
 
-    // Beyond the crack's ends the tip comes later, by as much as the probes are away from them.
-    const CWeldSpecimen weld;
-    for (const auto& [end, outwards] : {std::pair{110, -1}, {150, 1}}) {
-        double shift = 0;
-        constexpr int Columns = 12;
-        for (int i = 0; i < Columns; ++i) {
-            const int column = columnAt(end + outwards * 7) + outwards * i;
-            const double path = (weld.TimeOf(0) - 4 + tipDelay(column)) * 5.92 / 2;
-            const double aside = std::sqrt(path * path - 40 * 40 - 12 * 12);
-            shift += scan->IndexToPosition(float(column)) * Unit() - outwards * aside - end;
-        }
-        EXPECT_NEAR(shift / Columns, 0, scan->GetStep() * Unit()) << "at " << end;
+    // The arcs at the crack's ends fit the weld best where they lie, not some columns aside.
+    const CWeldSpecimen weld({.Noise = 0}, 1);
+    const PulseSettings pulse = PulseOf(GetActivePulrec());
+    for (const int arc : {97, 163}) {
+        const auto misfit = [&](double aside) {
+            double squares = 0;
+            for (int column = columnAt(arc - 3); column <= columnAt(arc + 3); ++column) {
+                const double position = scan->IndexToPosition(float(column + aside)) * Unit();
+                const auto truth = weld.Measure(position, pulse, 0).Maximum;
+                const auto line = scan->Amplitudes(column);
+                for (size_t i = 230; i < 330; ++i)
+                    squares += std::pow(double(line[i]) - truth[i], 2);
+            }
+            return squares;
+        };
+        const double best =
+            std::ranges::min({-3., -2., -1.25, -0.5, 0., 0.5, 1.25, 2., 3.}, {}, misfit);
+        EXPECT_LT(std::abs(best), 1) << "at " << arc;
     }
 }
 

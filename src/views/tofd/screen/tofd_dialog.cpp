@@ -215,19 +215,14 @@ std::vector<CParamControl*> CTOFDDlg::KeyedControls() {
 
 void CTOFDDlg::LayoutControls() {
     constexpr int Top = 28, Left = 3, Width = 198, Row = 38, RowsTop = 196;
-    for (int y = RowsTop; CParamControl* row : KeyedControls())
+    for (int y = RowsTop; CParamControl * row : KeyedControls())
         PlaceZoomed(*row, {Left, std::exchange(y, y + Row), Width, Row});
     const std::pair<int, QRect> places[] = {
-        {IdAScan, {Left, Top, Width, 146}},
-        {IdLength, {Left, 174, Width, 22}},
-        {IdEncoderLabel, {Left, 324, Width, 22}},
-        {IdEncoder, {Left, 346, Width, 32}},
-        {IdMappingLabel, {Left, 392, Width, 22}},
-        {IdMapping, {Left, 414, Width, 32}},
-        {IdTimeBased, {Left, 464, Width, 28}},
-        {IdBack, {Left, 506, 68, 60}},
-        {IdStartStop, {Left + 70, 506, 68, 60}},
-        {IdGps, {Left + 140, 506, 58, 60}},
+        {IdAScan, {Left, Top, Width, 146}},       {IdLength, {Left, 174, Width, 22}},
+        {IdEncoderLabel, {Left, 324, Width, 22}}, {IdEncoder, {Left, 346, Width, 32}},
+        {IdMappingLabel, {Left, 392, Width, 22}}, {IdMapping, {Left, 414, Width, 32}},
+        {IdTimeBased, {Left, 464, Width, 28}},    {IdBack, {Left, 506, 68, 60}},
+        {IdStartStop, {Left + 70, 506, 68, 60}},  {IdGps, {Left + 140, 506, 58, 60}},
         {IdPicture, {204, Top, 582, 538}},
     };
     for (const auto& [id, place] : places)
