@@ -2,6 +2,7 @@
 
 #include "devtools/samples/sample_unit.h"
 #include "devtools/samples/strips_samples.h"
+#include "foundation/current.h"
 #include "model/preferences.h"
 #include "report/texts.h"
 #include "setup/pulser/button_states.h"
@@ -70,7 +71,7 @@ TEST_F(MultiAScanView, EachViewMeasuresItsOwnEchoInBothUnits) {
     }
 }
 
-TEST_F(MultiAScanView, DISABLED_AMovedWindowShowsWhatWouldHaveBeenRecordedThere) {
+TEST_F(MultiAScanView, AMovedWindowShowsWhatWouldHaveBeenRecordedThere) {
     StripSample first = ShortSample(), second = first;
     first.Probes[0] = {.From = 8, .To = 16};
     second.Probes[0] = {.From = 20, .To = 30};
@@ -140,4 +141,19 @@ TEST_F(MultiAScanView, TheOrientationIsTheFilesOwnAndKeepsTheMarks) {
     other.Options().Vertical.click();
     EXPECT_EQ(inSight(other), 2);
     EXPECT_TRUE(other.Options().Flip.isEnabled());
+}
+
+TEST_F(MultiAScanView, ExitAsksForTheStepBackWhereverItWasOpened) {
+    struct Navigator : INavigator {
+        void Navigate(QWidget*, ScreenCode, int result) override { Result = result; }
+        int Result = 0;
+    };
+    for (const ScreenCode code : {ScreenCode::MultiAScanPP, ScreenCode::MultiAScanFile}) {
+        Navigator navigator;
+        const Provide<INavigator> provide(navigator);
+        OperatedViews screen;
+        screen.SetUp({.Code = code});
+        screen.Choose(CmdExit);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return navigator.Result == ScanResult::Back; }));
+    }
 }

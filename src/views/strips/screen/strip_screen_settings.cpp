@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "model/channel/channel_mask.h"
 #include "setup/instrument_dialog.h"
+#include "setup/multi_ascan/view_settings_dialog.h"
 #include "setup/pulser/pulrec_dlg.h"
 #include "ui/message_box.h"
 #include "views/scan/settings_edit.h"
@@ -109,11 +110,18 @@ void CDLG_MultiStripPP::EditSettings(int index, int column, std::optional<Column
     settings->ProcessAScan(shown);
     PrepareForEditing(*settings, strip.Settings(), shown);
 
-    CPulrecDlg screen(this);
-    screen.SetUp({.Mask = StripTypeToReportFlag(strip.Type()), .Scan = m_kind.Folder});
-    screen.SetPostProcessingRecord(*settings);
-    screen.CentreWindow();
-    if (screen.DoModal() != IDOK)
+    std::unique_ptr<CPulrecDlg> screen;
+    if (strip.Wide() && !segment) { // a segment has the window of its strip
+        screen = std::make_unique<CDLG_MAPulrecSettings>(this, *settings, *strip.Wide(),
+                                                         strip.Columns->Traces(column));
+    } else {
+        screen = std::make_unique<CPulrecDlg>(this);
+        screen->SetPostProcessingRecord(*settings);
+    }
+    screen->SetUp({.Mask = StripTypeToReportFlag(strip.Type()) | m_kind.SettingsNeeds,
+                   .Scan = m_kind.Folder});
+    screen->CentreWindow();
+    if (screen->DoModal() != IDOK)
         return;
     settings->LeaveFreeze();
     if (!segment)
