@@ -136,7 +136,7 @@ StripSample MultiAScanSample() {
                         .From = 14,
                         .To = 28,
                         .GateStart = 15,
-                        .Gain = 38},
+                        .Gain = 33.5F},
                        {.Type = StripType::Tofd, .From = 3, .To = 27}},
             .Range = 50,
             .AllSamples = true};
