@@ -46,3 +46,16 @@ void ReportWriter::AddTitle(Text title, const QString& scanType) {
     m_printer.NewLine();
     m_printer.EndTitle();
 }
+
+void ReportWriter::AddCells(const QStringList& cells, double rowHeight, ReportAlign position) {
+    m_printer.BeginTable({.ColumnWidths = {50, 50},
+                          .RowHeights = std::vector(size_t(cells.size() + 1) / 2, rowHeight),
+                          .Position = position});
+    for (int i = 0; i < cells.size(); ++i) {
+        m_printer.SelectCell(i / 2, i % 2);
+        SetStyle(ReportAlign::Left, 10, PlainFont);
+        m_printer.AddText(cells[i]);
+    }
+    m_printer.EndTable();
+    m_printer.NewLine();
+}

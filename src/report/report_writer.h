@@ -3,6 +3,8 @@
 #include "foundation/text.h"
 #include "report/report_page.h"
 
+#include <QStringList>
+
 class CCTL_AScanZ8M1;
 class CPrinter;
 
@@ -25,6 +27,8 @@ public:
     void AddLine(const QString& text);
     void SetStyle(ReportAlign alignment, float size, int font);
     void AddTitle(Text title, const QString& scanType);
+    /// A table of two columns, filled row by row.
+    void AddCells(const QStringList& cells, double rowHeight, ReportAlign position);
 
 protected:
     CPrinter& m_printer;

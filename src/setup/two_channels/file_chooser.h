@@ -41,5 +41,6 @@ private:
     CFSTree m_tree;
     CFileListCtrl m_files;
     CCTL_AScanZ8M1 m_preview;
+    QTimer m_silence;         ///< after which the file's own A-scan is shown again
     std::set<int> m_unloaded; ///< channels whose stored file could not be loaded
 };

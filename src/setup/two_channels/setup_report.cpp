@@ -40,7 +40,13 @@ public:
         AddLine(QStringLiteral("%1 %2 %3")
                     .arg(LangText(Text::Channel), QString::number(entry.Channel),
                          LangText(Text::Settings)));
-        AddCells(CellsOf(entry, isReference));
+        m_printer.NewLine();
+        AddCells(CellsOf(entry, isReference), 7, ReportAlign::Centre);
+        if (!entry.FilePath.isEmpty() && !m_list.SetupFile.Loaded) { // a cell would cut it off
+            SetStyle(ReportAlign::Left, 10, PlainFont);
+            AddLine(Named(Text::FilePath, entry.FilePath));
+            m_printer.NewLine();
+        }
         WriteSettingsReport(*entry.Settings, m_printer);
         if (!shown.Drawing.Trace.empty())
             m_printer.AddPicture(DrawForPaper(shown, AScanPixels), AScanSize, ReportAlign::Centre);
@@ -51,7 +57,7 @@ private:
         return LangText(name) + QStringLiteral(": ") + value;
     }
 
-    QStringList CellsOf(const CChannelSettingsEntry& entry, bool isReference) const {
+    static QStringList CellsOf(const CChannelSettingsEntry& entry, bool isReference) {
         const bool inches = entry.Settings->InInches();
         const auto type = StripType(entry.StripType);
         QStringList cells = {Named(Text::StripType, LangText(StripTypeName(type)))};
@@ -59,22 +65,7 @@ private:
             cells << Named(Text::TofdBase, SpacedLength(entry.TofdBase, inches));
         if (!isReference)
             cells << Named(Text::Offset, SpacedLength(entry.Offset, inches));
-        if (!entry.FilePath.isEmpty() && !m_list.SetupFile.Loaded)
-            cells << Named(Text::FilePath, entry.FilePath);
         return cells;
-    }
-
-    void AddCells(const QStringList& cells) {
-        m_printer.BeginTable({.ColumnWidths = {50, 50},
-                              .RowHeights = std::vector(size_t(cells.size() + 1) / 2, 14.0),
-                              .Position = ReportAlign::Centre});
-        for (int i = 0; i < cells.size(); ++i) {
-            m_printer.SelectCell(i / 2, i % 2);
-            SetStyle(ReportAlign::Left, 10, PlainFont);
-            m_printer.AddText(cells[i]);
-        }
-        m_printer.EndTable();
-        m_printer.NewLine();
     }
 
     const ChannelsSettingsManager& m_list;

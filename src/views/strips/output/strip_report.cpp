@@ -103,15 +103,7 @@ private:
             cells << LangText(Text::TofdBase) + QStringLiteral(": ") +
                          SpacedLength(strip.Entry().TofdBase, m_inspection.Imperial);
         cells << QStringLiteral("Standard Level: ") + OnOrOff(strip.Settings().StandardLevelOn);
-        m_printer.BeginTable({.ColumnWidths = {50, 50},
-                              .RowHeights = std::vector(size_t(cells.size() + 1) / 2, 10.0)});
-        for (int i = 0; i < cells.size(); ++i) {
-            m_printer.SelectCell(i / 2, i % 2);
-            SetStyle(ReportAlign::Left, 10, PlainFont);
-            m_printer.AddText(cells[i]);
-        }
-        m_printer.EndTable();
-        m_printer.NewLine();
+        AddCells(cells, 10, ReportAlign::Left);
     }
 };
 
