@@ -14,7 +14,7 @@
 
 namespace {
 
-enum class ToMotorClient : int16_t { PointList = 0, GoToZ = 17, Applied = 18 };
+enum class ToMotorClient : int16_t { PointList = 0, Flag = 16, GoToZ = 17, Applied = 18 };
 enum class FromMotorClient : int16_t { Ready = 5, Announced = 6, Front = 14, Key = 15, Asks = 20 };
 
 /// The client names keys by their virtual-key codes. 0 for one that the instrument doesn't have.
@@ -186,6 +186,10 @@ MotorRefusal CMotorClient::SendMotorZPosition(double z) {
 
 bool CMotorClient::SendMotorCode(MotorCode code) {
     return Write(MakePayload(code));
+}
+
+void CMotorClient::SendMotorIpcFlag(bool on) {
+    Write(MakePayload(ToMotorClient::Flag, int32_t(on)));
 }
 
 void CMotorClient::NotifyMotionAgentOnApply() {

@@ -19,12 +19,16 @@ class CompanionProcess;
 /// number.
 enum class MotorCode : int16_t {
     Go = 1,        ///< run the point list
-    MoveEnded = 3, ///< the instrument has said so
+    Pause = 2,
+    Stop = 3,      ///< also when the instrument has said that a move has ended
     Code7 = 7,     ///< a page has opened, or a file dialog has ended
-    Code13 = 13,
-    Code16 = 16,
+    Resume = 10,
+    Code13 = 13, ///< the motor was seen on its point, and the scan records
     Confirmed = 19, ///< the operator's Yes to its question
 };
+
+/// What the client says of a scan.
+enum class MotorReport : int16_t { Paused = 8, Report9 = 9, Stopped = 11, Ready = 12 };
 
 /// The words for why the motor gets no such order; nothing when all is well.
 using MotorRefusal = std::optional<Text>;
@@ -60,6 +64,8 @@ public:
     [[nodiscard]] MotorRefusal SendMotorZPosition(double z);
     /// False when it did not go out, as without a client.
     bool SendMotorCode(MotorCode code);
+    /// On while no scan records with two encoders; what for is the client's own business.
+    void SendMotorIpcFlag(bool on);
     /// The operator has finished setting the channel up.
     void NotifyMotionAgentOnApply();
 
@@ -72,7 +78,7 @@ signals:
     void NotStarted(const QString& program, const QString& why);
     void Ended();
 
-    /// Of a scan: its message 8, 9, 11 or 12.
+    /// The number of a MotorReport.
     void Reported(int type);
     void FrontWanted();
     /// An instrument key, by its number, was pressed in the client's window.

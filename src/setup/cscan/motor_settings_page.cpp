@@ -232,7 +232,7 @@ void CDLG_MotorXYSettings::Tell(MotorRefusal refusal) {
 
 intptr_t CDLG_MotorXYSettings::OnMessage(const Message& message) {
     if (message.id == MessageId::MotorScanDone) {
-        MotorClient().SendMotorCode(MotorCode::MoveEnded);
+        MotorClient().SendMotorCode(MotorCode::Stop);
         m_moving = false;
     } else if (message.id == MessageId::MotorZPosition) {
         if (std::exchange(m_awaitingZ, false))

@@ -55,7 +55,7 @@ void MotorTools::OnMessage(const Message& message) {
             MotorClient().Start();
         break;
     case MessageId::MotorScanDone:
-        MotorClient().SendMotorCode(MotorCode::MoveEnded);
+        MotorClient().SendMotorCode(MotorCode::Stop);
         break;
     case MessageId::MotorZPosition:
         m_state.Motor.AwaitingZ = false;

@@ -1,0 +1,355 @@
+#include "views/cscan/live/motor_scan.h"
+
+#include "foundation/language.h"
+#include "foundation/round.h"
+#include "link/encoder_list.h"
+#include "model/cscan_settings.h"
+
+#include <cmath>
+
+using MotorEncoders = MotorPlan::Encoders;
+
+static int32_t MaskOfInput(int input) {
+    return input >= 0 && input < CEncoderList::AxisCount ? 1 << input : 0;
+}
+
+MotorPlan MotorPlan::Of(const CMotorXYScanSettings& setup, LengthUnit unit, bool newerHardware) {
+    constexpr int32_t IndexSpeed = 10; // from line to line, with encoders
+    const MotorScan scan = setup.InMillimetres(unit);
+    const auto speed = [&](ScanPattern slow) {
+        return scan.UsingEncoder && scan.Pattern == slow ? IndexSpeed : scan.Speed;
+    };
+    MotorPlan plan{.Path = BuildPath(scan),
+                   .Outline = OutlineOf(scan.Origin, scan.Width, scan.Length),
+                   .Speed = scan.Speed,
+                   .SpeedX = speed(ScanPattern::Length),
+                   .SpeedY = speed(ScanPattern::Width),
+                   .Counting = !setup.UsingEncoder   ? Encoders::None
+                               : setup.SingleEncoder ? Encoders::One
+                                                     : Encoders::Two,
+                   .NewerHardware = newerHardware};
+    plan.ScanTime =
+        std::chrono::seconds(int64_t(EstimateScanTime(scan, plan.Path, setup.ScanPitch)));
+    if (plan.Counting == Encoders::Two)
+        plan.AxisMask = MaskOfInput(setup.XAxisEncoderIndex) | MaskOfInput(setup.YAxisEncoderIndex);
+    return plan;
+}
+
+// --- Its life
+
+MotorScanControl::MotorScanControl(IMotorListener& listener, MotorPlan plan)
+    : m_listener(listener), m_plan(std::move(plan)), m_measurement(m_plan.Rate) {
+    ResetProgress();
+}
+
+void MotorScanControl::Open(LiveTime now) {
+    SendMotorPath();
+    m_measurement.Begin(now);
+    m_listener.SendCode(MotorCode::Code7);
+    m_listener.SendMotorIpcFlag(true);
+}
+
+void MotorScanControl::Close() {
+    ResetToStopped();
+    m_measurement.Abandon();
+    m_state = State::Stopped;
+    m_link = Link::Unknown;
+}
+
+// --- The operator
+
+void MotorScanControl::StartOrPause() {
+    if (!CanStartOrPause())
+        return;
+    if (m_state == State::Paused) {
+        SendOrStop(MotorCode::Resume, State::Resuming);
+    } else if (IsScanning()) {
+        SendOrStop(MotorCode::Pause, State::Pausing);
+    } else {
+        m_state = State::Asking;
+        m_listener.SendCode(MotorCode::Code7);
+    }
+}
+
+void MotorScanControl::OnMessageBoxAnswer(bool yes) {
+    if (m_state != State::Asking)
+        return;
+    m_state = State::Idle;
+    if (yes)
+        StartScan();
+}
+
+void MotorScanControl::StartScan() {
+    if (!m_pathPending)
+        if (const MotorRefusal refusal = SendMotorPath())
+            return m_listener.OnTrouble(*refusal);
+    m_listener.SwitchMotorOn();
+    if (!Go({}))
+        return;
+    m_state = State::Running;
+    m_stage = Stage::AwaitingClient;
+    ResetProgress();
+}
+
+void MotorScanControl::ShowArea() {
+    if (!CanShowArea())
+        return;
+    OnMessageBoxAnswer(false);
+    if (Go(m_listener.SendPoints(m_plan.Outline, m_plan.Speed, m_plan.Speed)))
+        m_state = State::ShowingArea;
+}
+
+void MotorScanControl::StopMotorScan() {
+    SendMotorPath();
+    ResetToStopped();
+}
+
+void MotorScanControl::OnCleared() {
+    if (!IsAtRest())
+        return;
+    m_state = State::Idle;
+    ResetProgress();
+}
+
+// --- What the client is told
+
+MotorRefusal MotorScanControl::SendMotorPath() {
+    const MotorRefusal refusal = m_listener.SendPoints(m_plan.Path, m_plan.SpeedX, m_plan.SpeedY);
+    m_pathPending = !refusal;
+    return refusal;
+}
+
+/// Never after points that did not go out: the client would run those before them.
+bool MotorScanControl::Go(MotorRefusal ofThePoints) {
+    m_pathPending = false;
+    if (!ofThePoints && m_listener.SendCode(MotorCode::Go))
+        return true;
+    m_listener.OnTrouble(ofThePoints.value_or(Text::MotorCommandNotSent));
+    return false;
+}
+
+void MotorScanControl::SendOrStop(MotorCode code, State then) {
+    if (m_listener.SendCode(code)) {
+        m_state = then;
+        return;
+    }
+    ComeToRest();
+    m_stopUnanswered = m_listener.SendCode(MotorCode::Stop);
+    m_listener.OnTrouble(Text::MotorCommandNotSent);
+}
+
+void MotorScanControl::ResetToStopped() {
+    m_stopUnanswered = m_listener.SendCode(MotorCode::Stop);
+    if (!m_stopUnanswered && IsUnderWay())
+        m_listener.OnTrouble(Text::MotorNotStopped);
+    ComeToRest();
+}
+
+/// The rate measurement is none of the motor's business, and an empty scan needs no clearing.
+void MotorScanControl::ComeToRest() {
+    OnMessageBoxAnswer(false);
+    if (!IsUnderWay())
+        return;
+    m_remaining = TimeLeft();
+    m_runningSince.reset();
+    m_state = State::Stopped;
+}
+
+// --- The instrument
+
+bool MotorScanControl::OnRecord(LiveTime now, const MotorRecord& record) {
+    if (m_state == State::Measuring || m_state == State::Unanswered)
+        return WhileMeasuring(now, record) && record.Motor && !record.Cut;
+    if (record.Cut)
+        return false;
+    WatchLink(record);
+    // The word to go on must not follow the one to pause.
+    if (m_state == State::Running)
+        ShakeHands(*record.Motor);
+    return IsRecording();
+}
+
+bool MotorScanControl::WhileMeasuring(LiveTime now, const MotorRecord& record) {
+    if (m_measurement.GetPhase() == RateMeasurement::Phase::Confirming)
+        return false;
+    if (std::exchange(m_state, State::Measuring) == State::Unanswered)
+        m_measurement.Begin(now); // the silence is no part of the rate
+    if (!m_measurement.OnRecord(now, record.AScans))
+        return false;
+    if (m_measurement.GetPhase() == RateMeasurement::Phase::Confirming) {
+        const double part = m_plan.NewerHardware                     ? 1
+                            : m_plan.Counting == MotorEncoders::None ? 0.85
+                                                                     : 0.6;
+        // 0 would lift the limit.
+        m_listener.SendDataRate(std::max(RoundToInt(part * m_measurement.AScansPerSecond()), 1));
+    }
+    return true;
+}
+
+void MotorScanControl::OnInstrumentConfirm() {
+    if (!m_measurement.OnAcknowledged())
+        return;
+    m_state = State::Idle;
+    m_listener.ClearScan();
+}
+
+void MotorScanControl::WatchLink(const MotorRecord& record) {
+    const bool hasEncoders =
+        m_plan.Counting != MotorEncoders::Two || record.EncoderInputs == m_plan.AxisMask;
+    const Link link = record.Motor && hasEncoders ? Link::Up : Link::Down;
+    const Link before = std::exchange(m_link, link);
+    if (link == before || (link == Link::Up && before == Link::Unknown))
+        return;
+    if (link == Link::Down)
+        ResetToStopped();
+    m_listener.ShowLinkState(link == Link::Up);
+}
+
+void MotorScanControl::OnSilence() {
+    m_link = Link::Unknown;
+    if (IsUnderWay())
+        ResetToStopped();
+    OnMessageBoxAnswer(false);
+}
+
+void MotorScanControl::OnMotorStep(LiveTime now, int step) {
+    if (!IsScanning() || step < 0 || step > LastStep())
+        return;
+    m_step = step;
+    m_now = now;
+    if (m_plan.Counting == MotorEncoders::One && step % 4 == 0) // back where the lines begin
+        m_listener.ZeroAxes(1);
+    if (m_state == State::Resuming) {
+        m_state = State::Reentering;
+    } else if (m_state == State::Reentering || (m_state == State::Running && step == 1)) {
+        m_state = State::Running;
+        m_runningSince = m_runningSince.value_or(now);
+    }
+}
+
+void MotorScanControl::OnMotorScanDone() {
+    const bool scanned = IsScanning();
+    ResetToStopped();
+    if (scanned)
+        m_remaining = {};
+    SendMotorPath();
+}
+
+// --- The handshake: the client is ready, the encoders are zeroed, the motor is on its point
+
+void MotorScanControl::OnMotorReady() {
+    m_pathPending = false;
+    if (!IsScanning())
+        return;
+    if (m_plan.Counting == MotorEncoders::None || m_stage > Stage::Zeroing) {
+        m_stage = Stage::AwaitingFirstPoint;
+        return;
+    }
+    m_stage = Stage::Zeroing;
+    if (ZeroesInTheInstrument())
+        m_listener.ZeroCounters(m_plan.AxisMask);
+}
+
+bool MotorScanControl::ZeroesInTheInstrument() const {
+    return m_plan.Counting == MotorEncoders::Two && !m_plan.NewerHardware;
+}
+
+void MotorScanControl::OnEncodersZeroed() {
+    if (IsScanning() && m_stage == Stage::Zeroing && ZeroesInTheInstrument())
+        m_stage = Stage::AwaitingFirstPoint;
+}
+
+void MotorScanControl::ShakeHands(MotorPlace motor) {
+    constexpr double OnThePoint = 0.02 + 1e-9;
+    const MOTOR_POINT& point = m_plan.Path[size_t(m_step)];
+    if (!(std::abs(point.x - motor.X) <= OnThePoint && std::abs(point.y - motor.Y) <= OnThePoint))
+        return;
+    if (m_stage == Stage::Zeroing && !ZeroesInTheInstrument()) {
+        // Not before: the client's word overtakes records, and the axes count what those say.
+        m_listener.ZeroAxes(m_plan.Counting == MotorEncoders::One ? 1 : 15);
+        m_stage = Stage::AwaitingFirstPoint;
+    } else if (m_stage == Stage::AwaitingFirstPoint) {
+        m_stage = Stage::Recording;
+        SendOrStop(MotorCode::Code13, State::Running);
+        if (m_plan.Counting == MotorEncoders::Two)
+            m_listener.SendMotorIpcFlag(false);
+    }
+}
+
+// --- The client
+
+void MotorScanControl::OnMotorPaused(LiveTime now) {
+    if (!IsScanning()) // else also when it was paused in the client's own window
+        return;
+    m_state = State::Paused;
+    if (m_runningSince)
+        m_remaining -= now - *std::exchange(m_runningSince, {});
+}
+
+void MotorScanControl::OnMotorStopped() {
+    // The late answer to an earlier stop: the motor may be going again, and must not go unwatched.
+    if (std::exchange(m_stopUnanswered, false) && IsUnderWay())
+        ResetToStopped();
+    else if (IsUnderWay())
+        ComeToRest();
+    m_listener.SendMotorIpcFlag(true);
+}
+
+void MotorScanControl::OnClientEnded() {
+    m_pathPending = m_stopUnanswered = false;
+    ComeToRest();
+}
+
+// --- What follows from the state
+
+void MotorScanControl::OnTick(LiveTime now) {
+    m_now = now;
+    if (m_state != State::Measuring || now < m_measurement.Deadline())
+        return;
+    m_state = State::Unanswered;
+    m_listener.OnTrouble(Text::InstrumentDidNotAnswer);
+}
+
+bool MotorScanControl::IsAtRest() const {
+    return m_state == State::Idle || m_state == State::Asking || m_state == State::Stopped;
+}
+
+bool MotorScanControl::IsRecording() const {
+    return (m_state == State::Running || m_state == State::Pausing) && m_stage == Stage::Recording;
+}
+
+bool MotorScanControl::CanStartOrPause() const {
+    return IsLinkUp() && (m_state == State::Idle || (IsScanning() && m_state != State::Pausing));
+}
+
+std::optional<double> MotorScanControl::Waiting() const {
+    return m_state == State::Measuring ? m_measurement.Progress() : std::nullopt;
+}
+
+void MotorScanControl::ResetProgress() {
+    m_step = 0;
+    m_remaining = m_plan.ScanTime;
+    m_runningSince.reset();
+}
+
+int MotorScanControl::Percent() const {
+    if (LastStep() == 0)
+        return m_plan.Path.empty() ? 0 : 100;
+    return RoundToInt(float(m_step) / float(LastStep()) * 100);
+}
+
+std::chrono::seconds MotorScanControl::TimeLeft() const {
+    const LiveTime left = m_remaining - (m_now - m_runningSince.value_or(m_now));
+    return std::chrono::floor<std::chrono::seconds>(std::max(left, LiveTime()));
+}
+
+QString FormatTimeLeft(std::chrono::seconds time) {
+    const long long seconds = time.count();
+    return LangText(Text::TimeLeft) + QString::asprintf(" : %lld:%02lld:%02lld", seconds / 3600,
+                                                        seconds / 60 % 60, seconds % 60);
+}
+
+QString FormatStep(const MotorScanControl& scan) {
+    return LangText(Text::StepOf).replace(u'?', QString::number(scan.Step())) +
+           QString::asprintf(" %d\n(%d%%)", scan.LastStep(), scan.Percent());
+}

@@ -1,0 +1,161 @@
+#pragma once
+
+#include "link/motor_client.h"
+#include "views/live/rate_measurement.h"
+
+#include <QString>
+
+struct CMotorXYScanSettings;
+enum class LengthUnit : int32_t;
+
+/// What the motor is to do, and with which encoders. Millimetres.
+struct MotorPlan {
+    std::vector<MOTOR_POINT> Path, Outline;
+    int32_t Speed = 0;                  ///< round the outline
+    int32_t SpeedX = 0, SpeedY = 0;     ///< along the path
+    std::chrono::seconds ScanTime = {}; ///< estimated
+    enum class Encoders { None, One, Two } Counting = Encoders::None;
+    int32_t AxisMask = 0; ///< the inputs of two encoders
+    bool NewerHardware = true;
+    RatePlan Rate = {.Counting = std::chrono::seconds(5), .Patience = std::chrono::seconds(15)};
+
+    static MotorPlan Of(const CMotorXYScanSettings& setup, LengthUnit unit, bool newerHardware);
+};
+
+/// What counts of one record of the instrument.
+struct MotorRecord {
+    int AScans = 1;
+    bool Cut = false;
+    std::optional<MotorPlace> Motor = {}; ///< nothing without the motor's status
+    int32_t EncoderInputs = 0;
+};
+
+/// What a motor scan tells client, instrument and operator. These come while it handles an event;
+/// none may call it back.
+class IMotorListener {
+public:
+    virtual ~IMotorListener() = default;
+    virtual MotorRefusal SendPoints(std::span<const MOTOR_POINT> points, int32_t speedX,
+                                    int32_t speedY) = 0;
+    /// False when it did not go out.
+    virtual bool SendCode(MotorCode code) = 0;
+    virtual void SendMotorIpcFlag(bool on) = 0;
+
+    virtual void SwitchMotorOn() = 0;
+    virtual void SendDataRate(int rate) = 0;
+    /// The program's axis slots of this mask read 0 from now on.
+    virtual void ZeroAxes(int32_t mask) = 0;
+    /// The instrument's own counters; it says when that is done.
+    virtual void ZeroCounters(int32_t mask) = 0;
+
+    virtual void ClearScan() = 0;
+    virtual void ShowLinkState(bool connected) = 0;
+    virtual void OnTrouble(Text what) = 0;
+};
+
+/// The states of a motorised scan, from the rate measurement on. The operator, the instrument, the
+/// motor-control client and the time go in; messages come out. It knows no widget and no A-scan.
+///
+/// Only ShowArea, Yes to its question, and StartOrPause in a pause set the motor going, and the
+/// first two send their own points before. Whatever goes wrong while it moves stops it.
+class MotorScanControl {
+public:
+    enum class State {
+        Measuring,
+        Unanswered, ///< the measurement has not come to its end in time; it still may
+        Idle,       ///< the scan is empty
+        Asking,     ///< whether to start
+        ShowingArea,
+        Running,
+        Pausing, ///< the motor has not come to rest yet
+        Paused,
+        Resuming,   ///< for the first step message
+        Reentering, ///< for the second
+        Stopped,    ///< until the scan is cleared
+    };
+    /// How far a scan has come with its handshake. A pause leaves that as it is.
+    enum class Stage { AwaitingClient, Zeroing, AwaitingFirstPoint, Recording };
+
+    MotorScanControl(IMotorListener& listener, MotorPlan plan);
+
+    void Open(LiveTime now);
+    /// However the screen ends.
+    void Close();
+
+    // --- The operator. What is not possible now does nothing.
+    void StartOrPause();
+    void OnMessageBoxAnswer(bool yes);
+    void ShowArea();
+    void StopMotorScan();
+    void OnCleared();
+
+    // --- The instrument
+    /// True when its A-scans go into the scan.
+    bool OnRecord(LiveTime now, const MotorRecord& record);
+    void OnInstrumentConfirm();
+    void OnMotorStep(LiveTime now, int step);
+    void OnMotorScanDone();
+    void OnEncodersZeroed();
+    /// No records come, or none are listened to. That they are back is not told.
+    void OnSilence();
+
+    // --- The client
+    void OnMotorReady();
+    void OnMotorPaused(LiveTime now);
+    void OnMotorStopped();
+    void OnClientEnded();
+
+    /// Several times a second.
+    void OnTick(LiveTime now);
+
+    State GetState() const { return m_state; }
+    /// The records report the motor, and the encoders that it needs.
+    bool IsLinkUp() const { return m_link == Link::Up; }
+    /// From the start to the stop, pauses included.
+    bool IsScanning() const { return m_state >= State::Running && m_state != State::Stopped; }
+    /// The motor has an order that it has not finished.
+    bool IsUnderWay() const { return IsScanning() || m_state == State::ShowingArea; }
+    bool IsAtRest() const;
+    bool IsRecording() const;
+    bool CanStartOrPause() const;
+    bool CanShowArea() const { return IsAtRest() && IsLinkUp(); }
+    /// From 0 to 1 while the rate is being counted.
+    std::optional<double> Waiting() const;
+
+    /// The point of the path that the motor is heading for.
+    int Step() const { return m_step; }
+    int LastStep() const { return std::max(int(m_plan.Path.size()) - 1, 0); }
+    int Percent() const;
+    std::chrono::seconds TimeLeft() const;
+
+private:
+    enum class Link { Unknown, Up, Down };
+
+    MotorRefusal SendMotorPath();
+    bool Go(MotorRefusal ofThePoints);
+    void StartScan();
+    void SendOrStop(MotorCode code, State then);
+    void ResetToStopped();
+    void ComeToRest();
+    void ResetProgress();
+    bool WhileMeasuring(LiveTime now, const MotorRecord& record);
+    void WatchLink(const MotorRecord& record);
+    void ShakeHands(MotorPlace motor);
+    bool ZeroesInTheInstrument() const;
+
+    IMotorListener& m_listener;
+    const MotorPlan m_plan;
+    RateMeasurement m_measurement;
+    State m_state = State::Measuring;
+    Stage m_stage = Stage::AwaitingClient;
+    Link m_link = Link::Unknown;
+    bool m_pathPending = false; ///< the client holds the scan's path, and has not begun with it
+    bool m_stopUnanswered = false;
+
+    int m_step = 0;
+    LiveTime m_remaining{}, m_now{};
+    std::optional<LiveTime> m_runningSince; ///< m_remaining is of that moment
+};
+
+QString FormatTimeLeft(std::chrono::seconds time);
+QString FormatStep(const MotorScanControl& scan);
