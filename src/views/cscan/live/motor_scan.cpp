@@ -287,11 +287,12 @@ void MotorScanControl::OnMotorPaused(LiveTime now) {
 }
 
 void MotorScanControl::OnMotorStopped() {
-    // The late answer to an earlier stop: the motor may be going again, and must not go unwatched.
-    if (std::exchange(m_stopUnanswered, false) && IsUnderWay())
-        ResetToStopped();
-    else if (IsUnderWay())
+    if (!std::exchange(m_stopUnanswered, false)) {
+        m_pathPending = false;
         ComeToRest();
+    } else if (IsUnderWay()) { // it may only answer an earlier stop, and the motor be going again
+        ResetToStopped();
+    }
     m_listener.SendMotorIpcFlag(true);
 }
 
