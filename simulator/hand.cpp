@@ -49,11 +49,11 @@ void SimulatedHand::LeaveAlone(double speed) {
 }
 
 void SimulatedHand::OnScanBegins(int64_t now) {
-    if (m_passSpeed)
+    if (m_passSpeed && !Clamped)
         m_motion = {0, *m_passSpeed, now};
 }
 
 void SimulatedHand::OnSetUpBegins() {
-    if (m_passSpeed)
+    if (m_passSpeed && !Clamped)
         m_motion = {};
 }

@@ -28,9 +28,13 @@ class SimulatedHand {
 public:
     double Reach = 0; ///< where it turns round
 
+    bool Clamped = false; ///< the probe is in the motor's holder, where the hand leaves it
+
     double PositionAt(int64_t time) const;
 
     void Put(double position);
+    /// By the motor, from which the hand gets it back.
+    void Carry(double position) { m_motion = {position}; }
     /// To and fro, in millimetres a second.
     void Sweep(double speed, int64_t now);
     /// One way; then it stands.

@@ -53,12 +53,44 @@ double CSimulatedInstrument::PulseRate() const {
     return std::max(Channel(*m_session.Active.begin()).At(ChannelSetup::PRF), 1.0F);
 }
 
+SimulatedEncoders::Places CSimulatedInstrument::WheelPlaces(const Pulse& pulse) const {
+    if (m_hand.Clamped && m_motor.WheelOnY && !m_session.SeveralEncoders)
+        return {pulse.Distance};
+    return {pulse.Position, pulse.Distance};
+}
+
+CSimulatedInstrument::Pulse CSimulatedInstrument::AdvanceMotor(int64_t time, double seconds,
+                                                               double most) {
+    const QPointF place = m_motor.Advance({PositionAt(time), m_distance}, seconds, most);
+    m_hand.Carry(place.x());
+    m_distance = place.y();
+    return PulseAt(time);
+}
+
+/// A message has one place of the motor for all its A-scans, so it holds no long way.
+void CSimulatedInstrument::SendWhileDriving(std::vector<Pulse> pulses, double rate) {
+    std::vector<Pulse> batch;
+    for (Pulse& pulse : pulses) {
+        pulse = AdvanceMotor(pulse.Time, 1 / rate, SimulatedMotor::Stride);
+        if (!batch.empty() &&
+            std::hypot(pulse.Position - batch.front().Position,
+                       pulse.Distance - batch.front().Distance) > SimulatedMotor::Stride / 2)
+            SendData(std::exchange(batch, {}));
+        batch.push_back(pulse);
+    }
+    SendData(batch);
+}
+
 void CSimulatedInstrument::OnPulseTimer() {
     const int64_t now = Now();
     const int64_t before = std::exchange(m_lastTick, now);
     const double elapsed = double(now - before) / 1e6;
     if (!IsConnected())
         return m_pulseTimer.stop();
+    // While records are streamed, the motor keeps step with the pulses.
+    const bool driving = m_motor.IsDriving(now), inStep = m_session.Streaming && !m_silent;
+    if (driving && !inStep)
+        AdvanceMotor(now, elapsed, INFINITY);
 
     double rate = PulseRate() / double(m_session.Parallel ? 1 : m_session.Active.size());
     if (m_session.RateLimit > 0)
@@ -77,6 +109,8 @@ void CSimulatedInstrument::OnPulseTimer() {
         const int64_t time = now - std::llround(pulsesAgo * 1e6 / rate);
         pulses[i] = PulseAt(time);
     }
+    if (driving && inStep)
+        return SendWhileDriving(std::move(pulses), rate);
     if (!m_session.Streaming) {
         --m_session.Requests;
         if (m_options.Generation < 2)
@@ -158,7 +192,7 @@ QByteArray CSimulatedInstrument::DataMessage(const Pulse& pulse) {
     const bool several = m_session.SeveralEncoders;
     message << (several ? m_encoders.Mask() : int32_t(m_encoders.IsConnected(false)));
     for (size_t input = 0; input < (several ? SimulatedEncoders::InputCount : 1); ++input) {
-        const SimulatedEncoders::Places places = {pulse.Position, pulse.Distance};
+        const SimulatedEncoders::Places places = WheelPlaces(pulse);
         message << float(m_encoders.Ticks(input, places)) * m_encoders.Scale(input)
                 << m_encoders.Counter(input, places);
     }
@@ -193,7 +227,7 @@ QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses)
         }
         const size_t inputs = m_session.SeveralEncoders ? SimulatedEncoders::InputCount : 1;
         for (size_t input = 0; input < inputs; ++input)
-            message << m_encoders.Counter(input, {pulse.Position, pulse.Distance});
+            message << m_encoders.Counter(input, WheelPlaces(pulse));
         message << pulse.Time;
     }
     message << uint8_t(m_encoders.IsConnected(m_session.SeveralEncoders));

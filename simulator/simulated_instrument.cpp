@@ -164,6 +164,8 @@ void CSimulatedInstrument::OnCalibration(const QByteArray& payload) {
     m_bench.Purpose = file == tofdFile    ? Workbench::Work::Tofd
                       : file == motorFile ? Workbench::Work::Motor
                                           : Workbench::Work::LineScan;
+    if (std::exchange(m_hand.Clamped, file == motorFile) && !m_hand.Clamped && m_hand.IsLeftAlone())
+        m_distance = Workbench::MiddleOfPlate;
     SendMessage(8194, payload.mid(1, 1));
 }
 
@@ -230,7 +232,7 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
             Unpacker(payload).Take<int32_t>() == 0) // the counters are zeroed
             m_hand.OnScanBegins(Now());
         if (m_encoders.OnCommand(fields, m_session.SeveralEncoders,
-                                 {PositionAt(m_lastTick), m_distance}))
+WheelPlaces({m_lastTick, PositionAt(m_lastTick), m_distance})))
             SendMessage(8200);
         break;
     case 4124:

@@ -4,6 +4,7 @@
 #include "simulator/channel_setup.h"
 #include "simulator/encoders.h"
 #include "simulator/hand.h"
+#include "simulator/motor.h"
 #include "simulator/workbench.h"
 
 #include <QElapsedTimer>
@@ -133,6 +134,10 @@ private:
     double PulseRate() const;
     void SendOrderedRecord(int64_t from, int64_t to);
     void AdvanceRaster();
+    /// What the wheels at the encoder inputs have rolled along.
+    SimulatedEncoders::Places WheelPlaces(const Pulse& pulse) const;
+    Pulse AdvanceMotor(int64_t time, double seconds, double most);
+    void SendWhileDriving(std::vector<Pulse> pulses, double rate);
     void OnPulseTimer();
     void SendData(const std::vector<Pulse>& pulses);
     QByteArray DataMessage(const Pulse& pulse);
@@ -169,6 +174,7 @@ private:
     std::deque<std::vector<double>> m_orderedRecords; ///< the places of their A-scans
     bool m_hurrying = false;
     AirborneBar m_airborne;
+    SimulatedMotor m_motor;
     bool m_motorPresent = true;
     double m_height = 12.5; ///< of the motor's Z axis
 

@@ -152,6 +152,23 @@ QString CSimulatedInstrument::Order(const QString& line) {
          }},
         {"height", "MM", "moves the motor's Z axis",
          [](auto& it, auto& talk) { it.m_height = talk.Number(); }},
+        {"drive", "X Y SPEED SPEED", "the motor goes towards X, Y for a moment; tells where it is",
+         [](auto& it, auto& talk) {
+             it.TakeProbe();
+             const auto here = it.PulseAt(it.m_lastTick);
+             it.m_hand.Carry(here.Position);
+             if (it.m_motorPresent)
+                 it.m_motor.Drive({talk.Number(), talk.Number(1)}, {talk.Number(2), talk.Number(3)},
+                                  it.Now());
+             talk.Answer = QString::asprintf("at %.17g %.17g\n", here.Position, here.Distance);
+         }},
+        {"halt", "", "the motor stands at once", [](auto& it, auto&) { it.m_motor.Halt(); }},
+        {"mount", "x|y", "puts the single encoder on this axis of the motor",
+         [](auto& it, auto& talk) { it.m_motor.WheelOnY = talk.Words.value(0) == "y"; }},
+        {"step", "POINT", "the motor heads for this point of its path",
+         [](auto& it, auto& talk) {
+             it.SendMessage(8197, (Packer() << int32_t(talk.Number())).Bytes);
+         }},
         {"arrived", "", "the motor's move has ended",
          [](auto& it, auto&) { it.SendMessage(8198); }},
         {"where", "", "tells the probe's X and D, and the motor's height",

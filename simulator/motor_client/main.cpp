@@ -5,7 +5,8 @@
 #include <cstdio>
 
 /// MotionAgent: a motor-control client for the simulated instrument. Pelvista starts it, in the
-/// folder of the mailslots. MOTOR_CLIENT_RECORD may name a file for what it is told.
+/// folder of the mailslots. MOTOR_CLIENT_RECORD may name a file for what it is told, and
+/// MOTOR_CLIENT_PACE say how many times faster than that it is to drive.
 int main(int argc, char** argv) {
     const QCoreApplication application(argc, argv);
     const QStringList words = QCoreApplication::arguments();
@@ -15,7 +16,8 @@ int main(int argc, char** argv) {
     MotorStandIn client({.Instrument = QHostAddress(value("-ip")),
                          .ProgramSlot = QFile::encodeName(value("-ipcc")),
                          .OwnSlot = QFile::encodeName(value("-ipcs")),
-                         .Record = qEnvironmentVariable("MOTOR_CLIENT_RECORD")});
+                         .Record = qEnvironmentVariable("MOTOR_CLIENT_RECORD"),
+ .Pace = double(std::max(qEnvironmentVariableIntValue("MOTOR_CLIENT_PACE"), 1))});
     if (value("-ipcs").isEmpty() || !client.Start()) {
         std::fputs("Usage: MotionAgent -ip ADDRESS -ipcc MAILSLOT -ipcs MAILSLOT -hide 0\n",
                    stderr);

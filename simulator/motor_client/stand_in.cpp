@@ -6,15 +6,16 @@
 #include <QNetworkDatagram>
 #include <QNetworkProxy>
 
-#include <cmath>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <unistd.h>
 
 namespace {
 
-enum Heard : int16_t { PointList = 0, Go = 1, GoToZ = 17 };
-enum Said : int16_t { Ready = 5, Announced = 6 };
+enum Heard : int16_t { PointList = 0, Go = 1, Pause = 2, Stop = 3, Resume = 10, Seen = 13, GoToZ = 17 };
+enum Said : int16_t { Ready = 5, Announced = 6, Paused = 8, Stopped = 11, OnFirstPoint = 12 };
+
+constexpr size_t MostPointsShown = 6; ///< on a terminal
 
 struct SlotAddress : sockaddr_un {
     explicit SlotAddress(const QByteArray& file) : sockaddr_un{AF_UNIX, {}} {
@@ -67,20 +68,37 @@ void MotorStandIn::OnMessage() {
     Unpacker fields(message);
     const auto code = fields.Take<int16_t>();
     QString line = QString::number(code);
+    const bool underWay = !m_running.Points.empty();
     if (code == PointList) {
-        m_speed.rx() = fields.Take<int32_t>();
-        m_speed.ry() = fields.Take<int32_t>();
-        line += QString::asprintf(" %g %g", m_speed.x(), m_speed.y());
-        m_list.clear();
+        m_next = {};
+        m_next.Speed.rx() = fields.Take<int32_t>();
+        m_next.Speed.ry() = fields.Take<int32_t>();
+        line += QString::asprintf(" %g %g", m_next.Speed.x(), m_next.Speed.y());
         for (qsizetype left = (message.size() - 10) / 20; left > 0; --left) {
             const auto x = fields.Take<double>(), y = fields.Take<double>();
-            line += QString::asprintf(" (%g %g %d)", x, y, fields.Take<int32_t>());
-            m_list.emplace_back(x, y);
+            const auto flag = fields.Take<int32_t>();
+            if (m_next.Points.size() < MostPointsShown || !m_options.Record.isEmpty())
+                line += QString::asprintf(" (%g %g %d)", x, y, flag);
+            else if (left == 1)
+                line += " ...";
+            m_next.Points.emplace_back(x, y);
+            m_next.IsScan |= flag == 1;
         }
     } else if (code == Go) {
-        m_driving.stop();
-        m_ahead.assign(m_list.begin(), m_list.end());
-        Order("where"); // somebody may have moved it meanwhile
+        Begin();
+    } else if (code == Pause && underWay) {
+        m_paused = true;
+        Halt();
+        Say(Paused);
+    } else if (code == Resume && underWay && std::exchange(m_paused, false)) {
+        HeadFor(m_point);
+        HeadFor(m_point);
+    } else if (code == Stop) {
+        m_running = {};
+        Halt();
+        Say(Stopped);
+    } else if (code == Seen && underWay && std::exchange(m_awaiting13, false)) {
+        GoOn();
     } else if (code == GoToZ) {
         const QString z = QString::number(fields.Take<double>());
         line += ' ' + z;
@@ -97,36 +115,55 @@ void MotorStandIn::OnMessage() {
 void MotorStandIn::OnAnswer() {
     while (m_orders.hasPendingDatagrams()) {
         const QByteArrayList words = m_orders.receiveDatagram().data().simplified().split(' ');
-        if (words.size() < 2 || m_driving.isActive())
-            continue; // only "where" is answered with numbers
-        m_place = {words[0].toDouble(), words[1].toDouble()};
         if (!std::exchange(m_ready, true))
             Say(Ready);
-        if (!m_ahead.empty()) {
-            m_lastStep.start();
-            m_driving.start(10);
-        }
+        if (words.size() != 3 || words[0] != "at" || !m_driving.isActive() ||
+            QPointF(words[1].toDouble(), words[2].toDouble()) != m_running.Points[m_point])
+            continue;
+        m_driving.stop();
+        m_awaiting13 = m_running.IsScan && m_point == 0;
+        if (m_awaiting13)
+            Say(OnFirstPoint);
+        else
+            GoOn();
     }
 }
 
-/// In straight lines, as fast as the slower axis allows.
+/// A list is run once.
+void MotorStandIn::Begin() {
+    Halt();
+    m_running = std::exchange(m_next, {});
+    m_paused = m_awaiting13 = false;
+    const std::vector<QPointF>& points = m_running.Points;
+    if (m_running.IsScan && points.size() > 1)
+        Order(points[1].x() == points[0].x() ? "mount y" : "mount x");
+    if (!points.empty())
+        HeadFor(0);
+}
+
+void MotorStandIn::HeadFor(size_t point) {
+    m_point = point;
+    if (m_paused)
+        return;
+    if (m_running.IsScan)
+        Order(QString::asprintf("step %zu", point));
+    if (!m_awaiting13)
+        m_driving.start(5);
+}
+
+void MotorStandIn::GoOn() {
+    if (m_point + 1 < m_running.Points.size())
+        return HeadFor(m_point + 1);
+    m_running = {};
+    Order("arrived");
+}
+
+void MotorStandIn::Halt() {
+    m_driving.stop();
+    Order("halt");
+}
+
 void MotorStandIn::Drive() {
-    double seconds = double(m_lastStep.restart()) / 1000;
-    while (!m_ahead.empty()) {
-        const QPointF way = m_ahead.front() - m_place;
-        const double needed = std::max(std::abs(way.x()) / std::max(m_speed.x(), 1.0),
-                                       std::abs(way.y()) / std::max(m_speed.y(), 1.0));
-        if (needed > seconds) {
-            m_place += way * (seconds / needed);
-            break;
-        }
-        seconds -= needed;
-        m_place = m_ahead.front();
-        m_ahead.pop_front();
-    }
-    Order(QString::asprintf("probe %.9g %.9g", m_place.x(), m_place.y()));
-    if (m_ahead.empty()) {
-        m_driving.stop();
-        Order("arrived");
-    }
+    const QPointF goal = m_running.Points[m_point], speed = m_running.Speed * m_options.Pace;
+    Order(QString::asprintf("drive %.17g %.17g %g %g", goal.x(), goal.y(), speed.x(), speed.y()));
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QElapsedTimer>
 #include <QFile>
 #include <QHostAddress>
 #include <QPointF>
@@ -8,19 +7,23 @@
 #include <QTimer>
 #include <QUdpSocket>
 
-#include <deque>
 #include <optional>
 #include <vector>
 
 /// Stands in for the motor-control client. It announces itself, is ready once a simulated
-/// instrument answers, and runs point lists by ordering that instrument's probe about. Of every
+/// instrument answers, and runs point lists with that instrument's motor. Of every
 /// message that it gets it writes a line: the code, and what follows it.
+///
+/// How a real client goes about a scan is not known. This one goes to the first point, reports 12
+/// and waits for 13. A step is the point that the motor is heading for; after a resume it is told
+/// twice before the motor goes on. A pause is answered with 8, a stop with 11.
 class MotorStandIn : public QObject {
 public:
     struct Options {
         QHostAddress Instrument;
         QByteArray ProgramSlot, OwnSlot; ///< files of sockets
         QString Record;                  ///< a file to append to; empty for the standard output
+        double Pace = 1;                 ///< times as fast as it is told
     };
     explicit MotorStandIn(const Options& options) : m_options(options) {}
     ~MotorStandIn() override;
@@ -30,6 +33,10 @@ public:
 private:
     void OnMessage();
     void OnAnswer();
+    void Begin();
+    void HeadFor(size_t point);
+    void GoOn();
+    void Halt();
     void Drive();
     void Say(int16_t type);
     void Order(const QString& order);
@@ -41,10 +48,13 @@ private:
     QFile m_record;
     bool m_ready = false;
 
-    std::vector<QPointF> m_list;
-    QPointF m_speed;             ///< of each axis, mm/s
-    std::deque<QPointF> m_ahead; ///< of the list that is being run
-    QPointF m_place;
+    struct List {
+        std::vector<QPointF> Points;
+        QPointF Speed;       ///< of each axis, mm/s
+        bool IsScan = false; ///< else a move, which has neither steps nor a handshake
+    };
+    List m_next, m_running; ///< the second has no points while the motor has nothing to do
+    size_t m_point = 0;
+    bool m_paused = false, m_awaiting13 = false;
     QTimer m_driving;
-    QElapsedTimer m_lastStep;
 };
