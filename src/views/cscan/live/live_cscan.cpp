@@ -5,6 +5,7 @@
 #include "model/channel/channel_list.h"
 #include "platform/station.h"
 #include "views/cscan/live/hand_scanner.h"
+#include "views/cscan/live/motor_scanner.h"
 
 static constexpr int TickInterval = 100, PictureInterval = 50; ///< ms
 /// Ticks, and not time: while the screen is busy, records wait for it.
@@ -20,6 +21,8 @@ static CXYEncoderSettings LoadScanSetup(CScanKind kind, LengthUnit unit) {
 
 static std::unique_ptr<LiveScanner> MakeScanner(CDLGT_CScan& screen,
                                                 const CXYEncoderSettings& setup) {
+    if (const auto* motor = std::get_if<CMotorXYScanSettings>(&setup))
+        return std::make_unique<MotorScanner>(screen, *motor);
     return std::make_unique<HandScanner>(screen, setup);
 }
 
@@ -67,6 +70,8 @@ void CDLGT_CScan::OnInitDialog() {
         });
     if (!Is(CScanKind::FloorMap))
         InstrumentLink().Send(Command::Command4135);
+    if (Is(CScanKind::XY))
+        MotorClient().SendMotorIpcFlag(true);
     m_scanner->OnOpened();
     FollowState();
 }

@@ -29,6 +29,7 @@ bool CDLGT_CScan::MayDo(int id) const {
     case IDCANCEL:
         return state.Back;
     case IdClear:
+        return state.Clear || state.Stop;
     case CmdClear:
         return state.Clear;
     default:

@@ -219,7 +219,7 @@ void CDLGT_CScan::FollowState() {
                                                    {IdBack, CmdExit, state.Back},
                                                    {IdClear, CmdClear, state.Clear}};
     for (const auto& [button, entry, enabled] : commands) {
-        EnableControl(button, enabled);
+        EnableControl(button, enabled || (button == IdClear && state.Stop));
         m_menu.EnableItem(entry, enabled);
     }
     EnableControl(IdGps, m_services.Gps.HasFix());

@@ -11,6 +11,8 @@ struct CLinkDataRecord;
 /// What the screen lets the operator do, as its scanner sees it.
 struct ScannerState {
     bool Files = true, Back = true, Clear = true;
+    /// The Clear button stops the scanner.
+    bool Stop = false;
     /// The picture shows where the probe is.
     bool Recording = false;
     /// From 0 to 1 while the operator has to wait; the window takes no input then.

@@ -1,3 +1,4 @@
+#include "app/app_test_support.h"
 #include "foundation/language.h"
 #include "model/cscan_settings.h"
 #include "views/cscan/live/motor_scan.h"
@@ -257,6 +258,7 @@ TEST(MotorScan, TheRateIsMeasuredFirst) {
 }
 
 TEST(MotorScan, StepsAndTimeLeft) {
+    const AppHouse withTexts;
     MotorStory story;
     const auto after = [&](const char* events) {
         story.Play(events);

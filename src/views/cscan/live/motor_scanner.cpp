@@ -1,0 +1,232 @@
+#include "views/cscan/live/motor_scanner.h"
+
+#include "link/encoder_list.h"
+#include "link/instrument_link.h"
+#include "ui/buttons.h"
+#include "ui/pictures.h"
+#include "views/cscan/live/live_cscan.h"
+
+using MotorState = MotorScanControl::State;
+
+MotorScanner::MotorScanner(CDLGT_CScan& screen, const CMotorXYScanSettings& setup)
+    : m_screen(screen), m_newerHardware(CurrentInstrument().HardwareGeneration >= 2),
+      m_positioning(MotorPositioning::Of(setup, screen.Unit(), EncoderList())),
+      m_control(*this, MotorPlan::Of(setup, screen.Unit(), m_newerHardware)) {}
+
+// --- Its life
+
+void MotorScanner::OnOpened() {
+    connect(&MotorClient(), &CMotorClient::Reported, this,
+            [this](int type) { OnReport(MotorReport(type)); });
+    connect(&MotorClient(), &CMotorClient::Ended, this, [this] {
+        m_control.OnClientEnded(); // its desk tells the operator
+        m_screen.FollowState();
+    });
+    InstrumentLink().SetDataStreaming(true);
+    m_control.Open(m_screen.Now());
+    LimitRateForEncoders();
+}
+
+void MotorScanner::OnClosed() {
+    MotorClient().disconnect(this);
+    m_control.Close();
+    m_question.reset();
+    InstrumentLink().SetDataStreaming(false);
+    LimitRateForEncoders();
+}
+
+void MotorScanner::LimitRateForEncoders() const {
+    constexpr int Rate = 2500;
+    if (m_newerHardware && m_positioning.Scan.UsingEncoder)
+        InstrumentLink().SendDataRate(Rate, false);
+}
+
+// --- What it shows
+
+ScannerState MotorScanner::State() const {
+    return {.Files = m_control.IsAtRest(),
+            .Clear = m_control.GetState() == MotorState::Stopped,
+            .Stop = m_control.IsUnderWay(),
+            .Recording = m_control.IsRecording(),
+            .Waiting = m_control.Waiting()};
+}
+
+void MotorScanner::ShowControls() {
+    constexpr int Play = 503, Pause = 501, Stop = 504, Clear = 4011;
+    const MotorState state = m_control.GetState();
+    if (state == MotorState::Pausing || state == MotorState::Paused)
+        ShowFace(CDLGT_CScan::IdStart, Play, Text::Resume, m_startIcon);
+    else if (m_control.IsScanning())
+        ShowFace(CDLGT_CScan::IdStart, Pause, Text::Pause, m_startIcon);
+    else
+        ShowFace(CDLGT_CScan::IdStart, Play, Text::Start, m_startIcon);
+    if (state == MotorState::Stopped)
+        ShowFace(CDLGT_CScan::IdClear, Clear, Text::Clear, m_clearIcon);
+    else
+        ShowFace(CDLGT_CScan::IdClear, Stop, Text::Stop, m_clearIcon);
+
+    m_screen.FindControl(CDLGT_CScan::IdStart)->setVisible(m_control.IsLinkUp());
+    m_screen.EnableControl(CDLGT_CScan::IdStart, m_control.CanStartOrPause());
+    m_screen.EnableControl(CDLGT_CScan::IdArea, m_control.CanShowArea());
+    m_screen.SetText(CDLGT_CScan::IdStep, FormatStep(m_control));
+    m_screen.SetText(CDLGT_CScan::IdTimeLeft, FormatTimeLeft(m_control.TimeLeft()));
+    ShowQuestion();
+}
+
+void MotorScanner::ShowFace(int id, int icon, Text text, int& shownIcon) {
+    if (std::exchange(shownIcon, icon) != icon)
+        m_screen.Control<CSmallButton>(id).SetIcon(PictureIcon(icon), 16, 16);
+    m_screen.SetText(id, LangText(text));
+}
+
+/// The answer is taken from the box itself: the Close of any other box has the code of its Yes.
+void MotorScanner::ShowQuestion() {
+    if (m_control.GetState() != MotorState::Asking)
+        return m_question.reset();
+    if (m_question)
+        return;
+    m_screen.Services().CloseStatusMessage();
+    m_question = std::make_unique<CDLG_MessageBox>(&m_screen);
+    m_question->SetContent({.Caption = LangText(Text::MotorConnection),
+                            .Text = LangText(Text::StartScannerQuestion),
+                            .Button1 = LangText(Text::Yes),
+                            .Button2 = LangText(Text::No),
+                            .Button1Keys = {InstrumentKey::Enter},
+                            .Button2Keys = {InstrumentKey::Escape}});
+    connect(m_question.get(), &QDialog::finished, this, [this] {
+        if (!m_question) // it is being withdrawn
+            return;
+        const bool yes = m_question->Answer() == CDLG_MessageBox::Button1;
+        m_question->disconnect(this);
+        m_question.release()->deleteLater(); // it is just calling
+        m_control.OnMessageBoxAnswer(yes);
+        m_screen.FollowState();
+    });
+    m_question->Create();
+}
+
+// --- What it hears
+
+bool MotorScanner::OnCommand(int id) {
+    if (id == CDLGT_CScan::IdStart) {
+        m_control.StartOrPause();
+    } else if (id == CDLGT_CScan::IdArea) {
+        m_control.ShowArea();
+    } else if (id == CDLGT_CScan::IdClear && m_control.IsUnderWay()) {
+        m_control.StopMotorScan();
+    } else {
+        // Whoever does something else has not said Yes, and must not behind a file dialog.
+        m_control.OnMessageBoxAnswer(false);
+        m_question.reset();
+        return false;
+    }
+    return true;
+}
+
+void MotorScanner::AfterCommand(int id) {
+    if (id == CDLGT_CScan::IdClear || id == CDLGT_CScan::CmdClear)
+        m_control.OnCleared();
+    else if (id == CDLGT_CScan::IdSave || id == CDLGT_CScan::IdOpen)
+        SendCode(MotorCode::Code7);
+}
+
+bool MotorScanner::OnMessage(const Message& message) {
+    if (message.id == MessageId::RateAcknowledged)
+        m_control.OnInstrumentConfirm();
+    else if (message.id == MessageId::MotorStep)
+        m_control.OnMotorStep(m_screen.Now(), int(message.code));
+    else if (message.id == MessageId::MotorScanDone)
+        m_control.OnMotorScanDone();
+    else if (message.id == MessageId::EncodersZeroed)
+        m_control.OnEncodersZeroed();
+    else
+        return false;
+    return true;
+}
+
+void MotorScanner::OnReport(MotorReport report) {
+    if (report == MotorReport::Paused)
+        m_control.OnMotorPaused(m_screen.Now());
+    else if (report == MotorReport::Stopped)
+        m_control.OnMotorStopped();
+    else if (report == MotorReport::Ready)
+        m_control.OnMotorReady();
+    m_screen.FollowState();
+}
+
+void MotorScanner::OnTick() {
+    m_control.OnTick(m_screen.Now());
+}
+
+void MotorScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* const> scans) {
+    MotorRecord heard{
+        .AScans = int(scans.size()), .Cut = record.cut, .EncoderInputs = record.encoderInputMask};
+    if (record.motorStatus != 0)
+        heard.Motor = {record.motorX, record.motorY};
+    if (!m_control.OnRecord(m_screen.Now(), heard))
+        return;
+    const int step = m_control.Step();
+    const bool betweenLines = m_positioning.SingleEncoder && step % 2 == 0;
+    if (!m_newerHardware || betweenLines)
+        return m_screen.AddAScan(PacketPosition(record), *scans.front());
+    for (size_t i = 0; i < scans.size(); ++i)
+        m_screen.AddAScan(GetAScanPosition(m_positioning, record, i, step, m_heldLine), *scans[i]);
+}
+
+/// Older hardware tells a single encoder's place from its own zero, which is not the scan's.
+std::optional<ProbePosition> MotorScanner::PacketPosition(const CLinkDataRecord& record) {
+    if (m_newerHardware || !m_positioning.SingleEncoder)
+        return GetPacketPosition(m_positioning, record, m_control.Step());
+    m_recounted.motorStatus = record.motorStatus;
+    m_recounted.motorX = record.motorX;
+    m_recounted.motorY = record.motorY;
+    m_recounted.encoderConnected = record.encoderConnected;
+    m_recounted.positions.front() = EncoderList().GetAxisPosition(0);
+    return GetPacketPosition(m_positioning, m_recounted, m_control.Step());
+}
+
+// --- What its control asks for
+
+MotorRefusal MotorScanner::SendPoints(std::span<const MOTOR_POINT> points, int32_t speedX,
+                                      int32_t speedY) {
+    return MotorClient().SendMotorPointList(points, speedX, speedY);
+}
+
+bool MotorScanner::SendCode(MotorCode code) {
+    return MotorClient().SendMotorCode(code);
+}
+
+void MotorScanner::SendMotorIpcFlag(bool on) {
+    MotorClient().SendMotorIpcFlag(on);
+}
+
+void MotorScanner::SwitchMotorOn() {
+    InstrumentLink().SendCommand4133(1);
+}
+
+void MotorScanner::SendDataRate(int rate) {
+    InstrumentLink().SendDataRate(rate, true);
+}
+
+void MotorScanner::ZeroAxes(int32_t mask) {
+    for (int slot = 0; slot < CEncoderList::AxisCount; ++slot)
+        if (CEncoderInfo& axis = *EncoderList().GetAxis(slot); mask >> slot & 1)
+            axis.zeroTicks = axis.ticks;
+}
+
+void MotorScanner::ZeroCounters(int32_t mask) {
+    InstrumentLink().SendEncoderAxisMask(mask);
+}
+
+void MotorScanner::ClearScan() {
+    m_screen.ClearScan();
+}
+
+void MotorScanner::ShowLinkState(bool connected) {
+    m_question.reset();
+    m_screen.ShowLinkStateBox(connected);
+}
+
+void MotorScanner::OnTrouble(Text what) {
+    m_screen.Services().TellSoon(LangText(what), MessageIcon::Error);
+}

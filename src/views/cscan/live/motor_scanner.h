@@ -1,0 +1,61 @@
+#pragma once
+
+#include "link/data_record.h"
+#include "ui/message_box.h"
+#include "views/cscan/live/cscan_positions.h"
+#include "views/cscan/live/live_scanner.h"
+#include "views/cscan/live/motor_scan.h"
+
+class CDLGT_CScan;
+
+/// The motorised scanner of a live C-scan. It decides nothing: it joins a MotorScanControl to the
+/// screen's controls, the instrument and the motor-control client.
+class MotorScanner : public QObject, public LiveScanner, private IMotorListener {
+public:
+    MotorScanner(CDLGT_CScan& screen, const CMotorXYScanSettings& setup);
+
+    ScannerState State() const override;
+    void ShowControls() override;
+
+    void OnOpened() override;
+    void OnHidden() override { m_control.OnSilence(); }
+    void OnBack() override { m_control.StopMotorScan(); }
+    void OnClosed() override;
+
+    void OnRecord(const CLinkDataRecord& record, std::span<CAScan* const> scans) override;
+    bool OnMessage(const Message& message) override;
+    void OnTick() override;
+    void OnSilence() override { m_control.OnSilence(); }
+    void OnMemoryFull() override { m_control.StopMotorScan(); }
+
+    bool OnCommand(int id) override;
+    void AfterCommand(int id) override;
+
+private:
+    void OnReport(MotorReport report);
+    void ShowQuestion();
+    void ShowFace(int id, int icon, Text text, int& shownIcon);
+    void LimitRateForEncoders() const;
+    std::optional<ProbePosition> PacketPosition(const CLinkDataRecord& record);
+
+    MotorRefusal SendPoints(std::span<const MOTOR_POINT> points, int32_t speedX,
+                            int32_t speedY) override;
+    bool SendCode(MotorCode code) override;
+    void SendMotorIpcFlag(bool on) override;
+    void SwitchMotorOn() override;
+    void SendDataRate(int rate) override;
+    void ZeroAxes(int32_t mask) override;
+    void ZeroCounters(int32_t mask) override;
+    void ClearScan() override;
+    void ShowLinkState(bool connected) override;
+    void OnTrouble(Text what) override;
+
+    CDLGT_CScan& m_screen;
+    const bool m_newerHardware;
+    const MotorPositioning m_positioning;
+    MotorScanControl m_control;
+    double m_heldLine = 0;
+    CLinkDataRecord m_recounted; ///< see PacketPosition
+    std::unique_ptr<CDLG_MessageBox> m_question;
+    int m_startIcon = 0, m_clearIcon = 0;
+};
