@@ -62,6 +62,7 @@ public:
     int64_t RasterLeft() const { return m_raster ? m_raster->Path.Count() - m_raster->Done : 0; }
     bool FiresInParallel() const { return m_session.Parallel; }
     double ProbePosition() const { return PositionAt(Now()); }
+    bool Drives() const { return m_motor.IsDriving(Now()); }
     bool IsConnected() const;
     /// What was received, oldest first; without keep-alives and requests for the next record.
     const std::deque<Command>& Commands() const { return m_commands; }

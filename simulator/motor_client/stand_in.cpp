@@ -92,7 +92,9 @@ void MotorStandIn::OnMessage() {
         Say(Paused);
     } else if (code == Resume && underWay && std::exchange(m_paused, false)) {
         HeadFor(m_point);
-        HeadFor(m_point);
+        m_backing = m_running.IsScan && m_point > 0;
+        if (!m_backing)
+            HeadFor(m_point);
     } else if (code == Stop) {
         m_running = {};
         Halt();
@@ -118,8 +120,12 @@ void MotorStandIn::OnAnswer() {
         if (!std::exchange(m_ready, true))
             Say(Ready);
         if (words.size() != 3 || words[0] != "at" || !m_driving.isActive() ||
-            QPointF(words[1].toDouble(), words[2].toDouble()) != m_running.Points[m_point])
+            QPointF(words[1].toDouble(), words[2].toDouble()) != Goal())
             continue;
+        if (std::exchange(m_backing, false)) {
+            HeadFor(m_point);
+            continue;
+        }
         m_driving.stop();
         m_awaiting13 = m_running.IsScan && m_point == 0;
         if (m_awaiting13)
@@ -133,7 +139,7 @@ void MotorStandIn::OnAnswer() {
 void MotorStandIn::Begin() {
     Halt();
     m_running = std::exchange(m_next, {});
-    m_paused = m_awaiting13 = false;
+    m_paused = m_awaiting13 = m_backing = false;
     const std::vector<QPointF>& points = m_running.Points;
     if (m_running.IsScan && points.size() > 1)
         Order(points[1].x() == points[0].x() ? "mount y" : "mount x");
@@ -164,6 +170,6 @@ void MotorStandIn::Halt() {
 }
 
 void MotorStandIn::Drive() {
-    const QPointF goal = m_running.Points[m_point], speed = m_running.Speed * m_options.Pace;
+    const QPointF goal = Goal(), speed = m_running.Speed * m_options.Pace;
     Order(QString::asprintf("drive %.17g %.17g %g %g", goal.x(), goal.y(), speed.x(), speed.y()));
 }

@@ -15,8 +15,8 @@
 /// message that it gets it writes a line: the code, and what follows it.
 ///
 /// How a real client goes about a scan is not known. This one goes to the first point, reports 12
-/// and waits for 13. A step is the point that the motor is heading for; after a resume it is told
-/// twice before the motor goes on. A pause is answered with 8, a stop with 11.
+/// and waits for 13. A step is the point that the motor is heading for; a resume tells it, goes back to the
+/// beginning of the line, and tells it again. A pause is answered with 8, a stop with 11.
 class MotorStandIn : public QObject {
 public:
     struct Options {
@@ -38,6 +38,7 @@ private:
     void GoOn();
     void Halt();
     void Drive();
+    QPointF Goal() const { return m_running.Points[m_point - (m_backing ? 1 : 0)]; }
     void Say(int16_t type);
     void Order(const QString& order);
 
@@ -56,5 +57,6 @@ private:
     List m_next, m_running; ///< the second has no points while the motor has nothing to do
     size_t m_point = 0;
     bool m_paused = false, m_awaiting13 = false;
+    bool m_backing = false; ///< after a resume, to where the interrupted line began
     QTimer m_driving;
 };

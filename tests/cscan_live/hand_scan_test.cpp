@@ -53,19 +53,6 @@ struct HandDesk : LiveCScanDesk {
     }
 };
 
-QImage PicturesOf(const CScanData& scan) {
-    CCTLT_CScan plan;
-    const CCTL_EndView end(plan);
-    plan.resize(570, 541);
-    plan.SetData(const_cast<CScanData*>(&scan));
-    QImage both(770, 541, QImage::Format_RGB32);
-    both.fill(Qt::white);
-    QPainter painter(&both);
-    painter.drawImage(0, 0, end.CreateSnapshotBitmap(plan.Geometry()));
-    painter.drawImage(200, 0, plan.CreateSnapshotBitmap());
-    return both;
-}
-
 struct PlateCase {
     const char* Name;
     CScanSample Sample;
@@ -376,10 +363,7 @@ TEST(HandScan, StopsAtTheLimitOfMemoryAndCanBeSaved) {
     desk.Begin();
     desk.PutProbe(0.5, Edge + 0.5);
     ScanMemory others;
-    double bytes = 0;
-    for (double more = 1e9; more > 1000; more /= 2)
-        while (others.Reserve({.RecordBytes = bytes + more}))
-            bytes += more;
+    TakeAllThatIsLeft(others);
 
     BoxReader boxes;
     desk.Order("hurry on");

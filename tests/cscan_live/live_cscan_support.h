@@ -9,6 +9,7 @@
 #include "views/cscan/live/live_cscan.h"
 
 #include <QLabel>
+#include <QPainter>
 #include <QTemporaryDir>
 
 /// A live C-scan whose time passes only when the test says so.
@@ -21,6 +22,26 @@ struct SteppedCScan : CDLGT_CScan {
     LiveTime Time{};
     int Records = 0;
 };
+
+inline QImage PicturesOf(const CScanData& scan) {
+    CCTLT_CScan plan;
+    const CCTL_EndView end(plan);
+    plan.resize(570, 541);
+    plan.SetData(const_cast<CScanData*>(&scan));
+    QImage both(770, 541, QImage::Format_RGB32);
+    both.fill(Qt::white);
+    QPainter painter(&both);
+    painter.drawImage(0, 0, end.CreateSnapshotBitmap(plan.Geometry()));
+    painter.drawImage(200, 0, plan.CreateSnapshotBitmap());
+    return both;
+}
+
+inline void TakeAllThatIsLeft(ScanMemory& others) {
+    double bytes = 0;
+    for (double more = 1e9; more > 1000; more /= 2)
+        while (others.Reserve({.RecordBytes = bytes + more}))
+            bytes += more;
+}
 
 /// An operator at a live C-scan on the simulated instrument, set up as for a sample.
 struct LiveCScanDesk : private INavigator {

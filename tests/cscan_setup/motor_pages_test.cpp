@@ -223,8 +223,9 @@ TEST_P(MotorPages, TwoEncodersGoOutInTheOrderOfTheirInputs) {
     EXPECT_TRUE(WaitUntil([&] { return Received(Command::Encoder).contains(choice); }));
     EXPECT_EQ(EncoderList().GetAxis(2)->name, "Wheel");
 
-    // The scan itself is not there yet; the page goes on working.
-    ASSERT_TRUE(WaitUntil([&] { return !m_boxes.Texts.isEmpty(); }));
+    ASSERT_TRUE(Reaches(ScreenCode::MotorXY));
+    PressKeys(Screen(), {InstrumentKey::Escape});
+    ASSERT_TRUE(Reaches(ScreenCode::MotorStrategy));
     AwaitRecords();
     EXPECT_EQ(List(Strategy::XInput).currentText(), "3");
     Click(Strategy::Back);

@@ -7,6 +7,7 @@
 #include "pulser/pulser_test_support.h"
 #include "setup/cscan/setup_page.h"
 #include "support/dialog_script.h"
+#include "support/motor_client_record.h"
 
 #include <QLabel>
 #include <QTemporaryDir>
@@ -15,8 +16,6 @@
 /// parameter is the hardware generation.
 class SetupPages : public testing::TestWithParam<int> {
 protected:
-    SetupPages() { qputenv("MOTOR_CLIENT_RECORD", QFile::encodeName(m_folder.filePath("heard"))); }
-
     void UseInches() { ChangeUnit(LengthUnit::Inches); }
     void Order(const QString& order) { m_instrument.Simulator.Order(order); }
     QList<QByteArray> Received(Command code) { return m_instrument.Simulator.Received(int(code)); }
@@ -82,13 +81,7 @@ protected:
         const ActiveScreenScope listening(&counter);
         ASSERT_TRUE(WaitUntil([&] { return counter.Records >= 4; }));
     }
-    /// What the client was told, a line for each message.
-    QStringList Heard() const {
-        QFile file(m_folder.filePath("heard"));
-        return file.open(QIODevice::ReadOnly)
-                   ? QString(file.readAll()).split(u'\n', Qt::SkipEmptyParts)
-                   : QStringList();
-    }
+    QStringList Heard() const { return m_heard.Lines(); }
     [[nodiscard]] testing::AssertionResult Hears(const QString& line) const {
         if (WaitUntil([&] { return Heard().contains(line); }))
             return testing::AssertionSuccess();
@@ -96,6 +89,7 @@ protected:
     }
 
     QTemporaryDir m_folder;
+    MotorClientRecord m_heard;
     AppHouse m_house;
     KeyRouter m_keys{qApp};
     ConnectedInstrument m_instrument{{.Generation = int16_t(GetParam())}};

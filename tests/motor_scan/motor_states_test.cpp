@@ -13,7 +13,6 @@
 namespace {
 
 using namespace std::chrono_literals;
-using MotorState = MotorScanControl::State;
 
 enum class With { NoEncoder, OneEncoder, TwoEncoders };
 
@@ -127,7 +126,7 @@ struct MotorSequence {
     const char* Name;
     QString Before, Events; ///< what comes of the first is not looked at
     const char* Expected;
-    MotorState Then;
+    MotorScanControl::State Then;
     With Encoders = With::NoEncoder;
     bool Newer = true;
 };

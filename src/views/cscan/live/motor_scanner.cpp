@@ -6,7 +6,7 @@
 #include "ui/pictures.h"
 #include "views/cscan/live/live_cscan.h"
 
-using MotorState = MotorScanControl::State;
+using MotorScanState = MotorScanControl::State;
 
 MotorScanner::MotorScanner(CDLGT_CScan& screen, const CMotorXYScanSettings& setup)
     : m_screen(screen), m_newerHardware(CurrentInstrument().HardwareGeneration >= 2),
@@ -45,7 +45,7 @@ void MotorScanner::LimitRateForEncoders() const {
 
 ScannerState MotorScanner::State() const {
     return {.Files = m_control.IsAtRest(),
-            .Clear = m_control.GetState() == MotorState::Stopped,
+            .Clear = m_control.GetState() == MotorScanState::Stopped,
             .Stop = m_control.IsUnderWay(),
             .Recording = m_control.IsRecording(),
             .Waiting = m_control.Waiting()};
@@ -53,14 +53,14 @@ ScannerState MotorScanner::State() const {
 
 void MotorScanner::ShowControls() {
     constexpr int Play = 503, Pause = 501, Stop = 504, Clear = 4011;
-    const MotorState state = m_control.GetState();
-    if (state == MotorState::Pausing || state == MotorState::Paused)
+    const MotorScanState state = m_control.GetState();
+    if (state == MotorScanState::Pausing || state == MotorScanState::Paused)
         ShowFace(CDLGT_CScan::IdStart, Play, Text::Resume, m_startIcon);
     else if (m_control.IsScanning())
         ShowFace(CDLGT_CScan::IdStart, Pause, Text::Pause, m_startIcon);
     else
         ShowFace(CDLGT_CScan::IdStart, Play, Text::Start, m_startIcon);
-    if (state == MotorState::Stopped)
+    if (state == MotorScanState::Stopped)
         ShowFace(CDLGT_CScan::IdClear, Clear, Text::Clear, m_clearIcon);
     else
         ShowFace(CDLGT_CScan::IdClear, Stop, Text::Stop, m_clearIcon);
@@ -81,7 +81,7 @@ void MotorScanner::ShowFace(int id, int icon, Text text, int& shownIcon) {
 
 /// The answer is taken from the box itself: the Close of any other box has the code of its Yes.
 void MotorScanner::ShowQuestion() {
-    if (m_control.GetState() != MotorState::Asking)
+    if (m_control.GetState() != MotorScanState::Asking)
         return m_question.reset();
     if (m_question)
         return;

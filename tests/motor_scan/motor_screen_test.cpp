@@ -1,0 +1,317 @@
+#include "cscan_live/live_cscan_support.h"
+#include "link/motor_client.h"
+#include "support/motor_client_record.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+#include <csignal>
+#include <gmock/gmock.h>
+
+namespace {
+
+using namespace std::chrono_literals;
+using testing::HasSubstr;
+using Ids = CDLGT_CScan::Ids;
+
+/// 12 x 8 cells of the patch, with a part of an inclusion and of the pocket.
+CScanSample MotorPatch(ScanPattern pattern = ScanPattern::Width, int encoders = 0,
+                       bool inches = false) {
+    const double cell = inches ? 0.15 : 4;
+    return {.Setup = CMotorXYScanSettings{.ScanIdx = float(cell),
+                                          .RegionWidth = 12 * cell,
+                                          .RegionLength = float(8 * cell),
+                                          .ScanSpeed = 100,
+                                          .ScanPitch = cell,
+                                          .ScanStrategy = pattern,
+                                          .OffsetX = 17.3,
+                                          .OffsetY = 9.1,
+                                          .UsingEncoder = encoders > 0,
+                                          .SingleEncoder = encoders < 2,
+                                          .YAxisEncoderIndex = 1},
+            .Imperial = inches};
+}
+
+/// The live screen after its rate measurement, as the set-up pages leave instrument and client.
+struct MotorDesk : LiveCScanDesk {
+    explicit MotorDesk(const CScanSample& sample = MotorPatch(), int16_t generation = 2,
+                       int pace = 50)
+        : LiveCScanDesk(sample, generation) {
+        qputenv("MOTOR_CLIENT_PACE", QByteArray::number(pace));
+        GetActivePulrec().ChangeParamValue(Param::PRF, 1000);
+        for (const char* order : {"specimen patch", "lay 0 0", "probe 30 20"})
+            Order(order);
+        Client.Start();
+        CInstrumentLink& link = InstrumentLink();
+        link.SendCalibrationBlock(MakePayload(CalibrationKind::MotorScan, CalibrationFile::Motor));
+        link.SendCommand4133(1);
+        link.RequestEncoderList();
+        EXPECT_TRUE(Soon([&] { return Client.IsConnected() && EncoderList().Contains("Default"); }));
+        for (const int axis : {1, 2})
+            EncoderList().AssignToAxis("Default", axis);
+        if (!std::get<CMotorXYScanSettings>(sample.Setup).SingleEncoder) {
+            link.SendEncoderMode(1);
+            link.SendEncoderAxisMask(3);
+        }
+        Open();
+    }
+    ~MotorDesk() { Screen.reset(); }
+
+    void Measure() {
+        Listen();
+        Screen->Time += 1s;
+        ASSERT_TRUE(Soon([&] { return IsWaiting(); }));
+        Screen->Time += 5s;
+    }
+    void GetReady() {
+        Measure();
+        ASSERT_TRUE(Soon([&] { return !IsWaiting(); }));
+        InstrumentLink().SendDataRate(0, false); // few records came in those five seconds
+        ASSERT_TRUE(Offers(Ids::IdStart, Text::Start));
+        EXPECT_EQ(Count(), 0u);
+    }
+    [[nodiscard]] bool Offers(int id, Text text) const {
+        const auto& button = Screen->Control<QAbstractButton>(id);
+        return Soon([&] {
+            return button.isVisible() && button.isEnabled() && button.text() == LangText(text);
+        });
+    }
+    void Press(int id, Text text) {
+        ASSERT_TRUE(Offers(id, text)) << LangText(text).toStdString();
+        Click(id);
+    }
+    void PressInBox(InstrumentKey key) {
+        PressKeys(*Screen->findChildren<CDLG_MessageBox*>().back(), {key});
+    }
+    void Start() {
+        Press(Ids::IdStart, Text::Start);
+        ASSERT_THAT(Status().toStdString(), HasSubstr("will start to move"));
+        PressInBox(InstrumentKey::Enter);
+    }
+    void StartAndRecord() {
+        GetReady();
+        Start();
+        ASSERT_TRUE(Soon([&] { return Count() > 1; }));
+    }
+    [[nodiscard]] bool Ends() const { return Offers(Ids::IdClear, Text::Clear); }
+    [[nodiscard]] bool Hears(const QString& line) const {
+        return Soon([&] { return Heard.Lines().contains(line); });
+    }
+    [[nodiscard]] bool MotorStands() {
+        return Soon([&] { return !Instrument.Simulator.Ask([](auto& it) { return it.Drives(); }); });
+    }
+    /// The codes that the client was told, without what follows them.
+    std::string Codes() const {
+        return Heard.Lines().replaceInStrings(QRegularExpression(" .*"), {}).join(u' ').toStdString();
+    }
+    size_t Count() const { return Scan().Records().Count(); }
+
+    MotorClientRecord Heard;
+    CMotorClient Client{{.Program = "MotionAgent"}};
+};
+
+/// Each cell shows a depth that the plate has in it, or half a millimetre from it.
+void ExpectThePlate(const CScanData& scan, const CScanSample& sample, int mayBeMissing) {
+    const auto& setup = std::get<CMotorXYScanSettings>(sample.Setup);
+    const CSpecimen plate(sample.Plate, 0);
+    const double cell = scan.Grid().RowSize, tolerance = 1.2 * 25 / 399;
+    int missing = 0, flawed = 0;
+    for (int column = 0; column < 12; ++column)
+        for (int row = 0; row < 8; ++row) {
+            double least = INFINITY, most = 0;
+            for (double dx = -0.5; dx < cell + 0.6; dx += 0.25)
+                for (double dy = -0.5; dy < cell + 0.6; dy += 0.25) {
+                    const double x = setup.OffsetX + column * cell + dx;
+                    const double y = setup.OffsetY + row * cell + dy;
+                    const double depth = plate.InclusionDepth(x, y).value_or(plate.Thickness(x, y));
+                    least = std::min(least, depth);
+                    most = std::max(most, depth);
+                }
+            const std::optional<double> shown = scan.Distance({row, column});
+            missing += !shown;
+            flawed += shown && most < sample.Plate.Thickness - 1;
+            EXPECT_TRUE(!shown || (*shown > least - tolerance && *shown < most + tolerance))
+                << *shown << " in row " << row << ", column " << column;
+        }
+    EXPECT_LE(missing, mayBeMissing);
+    EXPECT_GT(flawed, 10);
+}
+
+using MotorisedScan = testing::TestWithParam<std::tuple<int, int, int, bool>>;
+
+TEST_P(MotorisedScan, ShowsThePlateAsItsFileDoes) {
+    const auto [pattern, encoders, generation, inches] = GetParam();
+    const CScanSample sample = MotorPatch(ScanPattern(pattern), encoders, inches);
+    MotorDesk desk(sample, int16_t(generation));
+    desk.StartAndRecord();
+    ASSERT_TRUE(desk.Ends());
+    EXPECT_THAT(desk.Label(Ids::IdStep).toStdString(), testing::EndsWith("(100%)"));
+    EXPECT_EQ(desk.Label(Ids::IdTimeLeft), "Time Left : 0:00:00");
+    // The spiral ends before the middle line.
+    ExpectThePlate(desk.Scan(), sample, ScanPattern(pattern) == ScanPattern::Spiral ? 6 : 0);
+
+    const std::string codes = encoders == 2 ? "0 7 16 7 1 13 16 3 0 16" : "0 7 16 7 1 13 3 0 16";
+    EXPECT_TRUE(desk.Soon([&] { return desk.Codes() == codes; })) << desk.Codes();
+    const auto reopened = desk.SaveAndRead();
+    ASSERT_TRUE(reopened);
+    EXPECT_EQ(PicturesOf(*reopened), PicturesOf(desk.Scan()));
+    EXPECT_TRUE(desk.Soon([&] { return desk.Codes() == codes + " 7"; }));
+}
+
+std::string NameOfMotorCase(const testing::TestParamInfo<MotorisedScan::ParamType>& info) {
+    const auto [pattern, encoders, generation, inches] = info.param;
+    return QString("%1_%2Encoders_Generation%3_%4")
+        .arg(std::array{"Width", "Length", "Spiral"}[size_t(pattern)])
+        .arg(encoders)
+        .arg(generation)
+        .arg(inches ? "in" : "mm")
+        .toStdString();
+}
+INSTANTIATE_TEST_SUITE_P(Lines, MotorisedScan,
+                         testing::Combine(testing::Values(0, 1), testing::Values(0, 1, 2),
+                                          testing::Values(1, 2), testing::Bool()),
+                         NameOfMotorCase);
+// One encoder is not offered for it.
+INSTANTIATE_TEST_SUITE_P(Spiral, MotorisedScan,
+                         testing::Combine(testing::Values(2), testing::Values(0, 2),
+                                          testing::Values(1, 2), testing::Bool()),
+                         NameOfMotorCase);
+
+TEST(MotorScreen, AreaPauseResumeAndASecondScan) {
+    const CScanSample sample = MotorPatch(ScanPattern::Length, 1);
+    MotorDesk desk(sample, 2, 4);
+    desk.GetReady();
+    desk.Click(Ids::IdArea);
+    EXPECT_TRUE(desk.Offers(Ids::IdClear, Text::Stop));
+    EXPECT_TRUE(
+        desk.Hears("0 100 100 (17.3 9.1 0) (65.3 9.1 0) (65.3 41.1 0) (17.3 41.1 0) (17.3 9.1 0)"));
+    desk.Press(Ids::IdClear, Text::Clear);
+    EXPECT_EQ(desk.Count(), 0u);
+    ASSERT_TRUE(desk.Soon([&] { return desk.Codes().ends_with("3 0 16"); }));
+
+    desk.Start();
+    ASSERT_TRUE(desk.Soon([&] { return desk.Count() > 1; }));
+    desk.Press(Ids::IdClear, Text::Stop);
+    ASSERT_TRUE(desk.Soon([&] { return desk.Codes().ends_with("13 0 3 16"); }));
+    EXPECT_TRUE(desk.MotorStands());
+    EXPECT_GT(desk.Count(), 1u);
+    desk.Press(Ids::IdClear, Text::Clear);
+    EXPECT_EQ(desk.Count(), 0u);
+
+    desk.Start();
+    ASSERT_TRUE(desk.Soon([&] { return desk.Count() > 3; }));
+    desk.Press(Ids::IdStart, Text::Pause);
+    ASSERT_TRUE(desk.Offers(Ids::IdStart, Text::Resume));
+    EXPECT_TRUE(desk.MotorStands());
+    EXPECT_FALSE(desk.Screen->FindControl(Ids::IdSave)->isEnabled());
+    desk.Click(Ids::IdStart);
+    ASSERT_TRUE(desk.Ends());
+    ExpectThePlate(desk.Scan(), sample, 0);
+}
+
+TEST(MotorScreen, ClosingAnotherBoxIsNoYes) {
+    MotorDesk desk;
+    desk.GetReady();
+    desk.Click(Ids::IdStart);
+    desk.PressInBox(InstrumentKey::Escape);
+    desk.Press(Ids::IdStart, Text::Start);
+    desk.Order("motor off");
+    ASSERT_TRUE(desk.Soon([&] { return desk.Status().contains("not available"); }));
+    EXPECT_FALSE(desk.Screen->FindControl(Ids::IdStart)->isVisible());
+    desk.Order("motor on");
+    ASSERT_TRUE(desk.Soon([&] { return desk.Status().contains("now connected"); }));
+    desk.PressInBox(InstrumentKey::Enter);
+    desk.Click(Ids::IdStart); // the answer of that box is still on its way
+    desk.Listen();
+    desk.Click(Ids::IdBack);
+    const std::string codes = "0 7 16 7 7 3 16 7 0 3 3";
+    EXPECT_TRUE(desk.Soon([&] { return desk.Codes() == codes; })) << desk.Codes();
+}
+
+void KillOwnChildren() {
+    for (const QString& process : QDir("/proc").entryList({"[0-9]*"}))
+        if (QFile status("/proc/" + process + "/status");
+            status.open(QIODevice::ReadOnly) &&
+            status.readAll().contains("\nPPid:\t" + QByteArray::number(getpid()) + '\n'))
+            kill(process.toInt(), SIGKILL);
+}
+
+struct MotorTrouble {
+    const char* Name;
+    std::function<void(MotorDesk&)> Happen;
+    const char* Told = "";
+};
+void PrintTo(const MotorTrouble& trouble, std::ostream* out) {
+    *out << trouble.Name;
+}
+using MotorScanWith = testing::TestWithParam<MotorTrouble>;
+
+TEST_P(MotorScanWith, StopsAndCanBeSaved) {
+    MotorDesk desk(MotorPatch(ScanPattern::Length, 2), 2, 1);
+    desk.StartAndRecord();
+    GetParam().Happen(desk);
+    ASSERT_TRUE(desk.Ends());
+    EXPECT_TRUE(!desk.Client.IsConnected() || desk.Hears("3"));
+    EXPECT_TRUE(desk.MotorStands());
+    EXPECT_THAT(desk.Status().toStdString(), HasSubstr(GetParam().Told));
+    const auto saved = desk.SaveAndRead();
+    ASSERT_TRUE(saved);
+    EXPECT_EQ(saved->Records().Count(), desk.Count());
+    desk.Click(Ids::IdBack);
+    EXPECT_EQ(desk.Left, std::vector<int>{PageResult::Back});
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    , MotorScanWith,
+    testing::Values(
+        MotorTrouble{"NoMotor", [](auto& desk) { desk.Order("motor off"); }, "not available"},
+        MotorTrouble{"NoEncoder", [](auto& desk) { desk.Order("encoder off 2"); }, "not available"},
+        MotorTrouble{"Silence", [](auto& desk) { desk.Order("silence on"); }, "data"},
+        MotorTrouble{"NoLine", [](auto& desk) { desk.Order("lose"); }},
+        MotorTrouble{"NoClient", [](auto& desk) { KillOwnChildren(); }}),
+    testing::PrintToStringParamName());
+
+TEST(MotorScreen, LeavingStopsTheMotor) {
+    for (const bool byKey : {true, false}) {
+        MotorDesk desk(MotorPatch(ScanPattern::Length, 2), 2, 1);
+        desk.StartAndRecord();
+        if (byKey)
+            PressKeys(*desk.Screen, {InstrumentKey::Escape});
+        else
+            desk.Screen.reset();
+        EXPECT_TRUE(desk.Hears("3"));
+        EXPECT_TRUE(desk.MotorStands());
+        EXPECT_FALSE(InstrumentLink().IsStreaming());
+    }
+}
+
+TEST(MotorScreen, TheLimitOfMemoryStopsTheMotor) {
+    CScanSample sample = MotorPatch();
+    std::get<CMotorXYScanSettings>(sample.Setup).ScanIdx = 0.5;
+    std::get<CMotorXYScanSettings>(sample.Setup).ScanPitch = 0.5;
+    MotorDesk desk(sample);
+    desk.StartAndRecord();
+    ScanMemory others;
+    TakeAllThatIsLeft(others);
+    BoxReader boxes;
+    ASSERT_TRUE(desk.Soon([&] { return !boxes.Texts.isEmpty(); }));
+    EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::ScanNeedsMoreMemory)});
+    EXPECT_TRUE(desk.Ends() && desk.Hears("3") && desk.MotorStands());
+    EXPECT_FALSE(desk.Label(Ids::IdStep).endsWith("(100%)"));
+}
+
+TEST(MotorScreen, AnUnansweredRateGivesTheWindowBack) {
+    MotorDesk desk;
+    desk.Order("answer hold");
+    desk.Measure();
+    bool told = false;
+    DialogScript script;
+    script.In<QDialog>([&](QDialog& box) { told = true, box.accept(); });
+    desk.Screen->Time += 15s;
+    ASSERT_TRUE(desk.Soon([&] { return told; }));
+    EXPECT_FALSE(desk.IsWaiting());
+    PressKeys(*desk.Screen, {InstrumentKey::Escape});
+    EXPECT_EQ(desk.Left, std::vector<int>{PageResult::Back});
+}
+
+} // namespace
