@@ -83,9 +83,10 @@ struct LiveCScanDesk : private INavigator {
     /// What the modeless box says; empty without one.
     QString Status() const {
         QStringList texts;
-        if (const auto* box = Screen->findChild<CDLG_MessageBox*>(); box && box->isVisible())
+        for (const auto* box : Screen->findChildren<CDLG_MessageBox*>())
             for (const QLabel* label : box->findChildren<QLabel*>())
-                texts << label->text();
+                if (box->isVisible())
+                    texts << label->text();
         return texts.join(u'\n');
     }
     /// Under the proposed name.

@@ -115,12 +115,14 @@ void ExpectThePlate(const CScanData& scan, const CScanSample& sample, int mayBeM
     const auto& setup = std::get<CMotorXYScanSettings>(sample.Setup);
     const CSpecimen plate(sample.Plate, 0);
     const double cell = scan.Grid().RowSize, tolerance = 1.2 * 25 / 399;
+    // Two encoders count what is within half an index of a line to that line.
+    const double margin = setup.SingleEncoder ? 0.5 : 0.5 + cell / 2;
     int missing = 0, flawed = 0;
     for (int column = 0; column < 12; ++column)
         for (int row = 0; row < 8; ++row) {
             double least = INFINITY, most = 0;
-            for (double dx = -0.5; dx < cell + 0.6; dx += 0.25)
-                for (double dy = -0.5; dy < cell + 0.6; dy += 0.25) {
+            for (double dx = -margin; dx < cell + margin; dx += 0.25)
+                for (double dy = -margin; dy < cell + margin; dy += 0.25) {
                     const double x = setup.OffsetX + column * cell + dx;
                     const double y = setup.OffsetY + row * cell + dy;
                     const double depth = plate.InclusionDepth(x, y).value_or(plate.Thickness(x, y));
@@ -268,7 +270,7 @@ INSTANTIATE_TEST_SUITE_P(
         MotorTrouble{"NoEncoder", [](auto& desk) { desk.Order("encoder off 2"); }, "not available"},
         MotorTrouble{"Silence", [](auto& desk) { desk.Order("silence on"); }, "data"},
         MotorTrouble{"NoLine", [](auto& desk) { desk.Order("lose"); }},
-        MotorTrouble{"NoClient", [](auto& desk) { KillOwnChildren(); }}),
+        MotorTrouble{"NoClient", [](auto&) { KillOwnChildren(); }}),
     testing::PrintToStringParamName());
 
 TEST(MotorScreen, LeavingStopsTheMotor) {
