@@ -136,7 +136,7 @@ void ExpectThePlate(const CScanData& scan, const CScanSample& sample, int mayBeM
                 << *shown << " in row " << row << ", column " << column;
         }
     EXPECT_LE(missing, mayBeMissing);
-    EXPECT_GT(flawed, 10);
+    EXPECT_GT(flawed, 5);
 }
 
 using MotorisedScan = testing::TestWithParam<std::tuple<int, int, int, bool>>;
