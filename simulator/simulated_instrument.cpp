@@ -232,7 +232,7 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
             Unpacker(payload).Take<int32_t>() == 0) // the counters are zeroed
             m_hand.OnScanBegins(Now());
         if (m_encoders.OnCommand(fields, m_session.SeveralEncoders,
-WheelPlaces({m_lastTick, PositionAt(m_lastTick), m_distance})))
+                                 WheelPlaces({m_lastTick, PositionAt(m_lastTick), m_distance})))
             SendMessage(8200);
         break;
     case 4124:

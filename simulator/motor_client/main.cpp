@@ -13,11 +13,12 @@ int main(int argc, char** argv) {
     const auto value = [&](const char* option) {
         return words.contains(option) ? words.value(words.indexOf(option) + 1) : QString();
     };
-    MotorStandIn client({.Instrument = QHostAddress(value("-ip")),
-                         .ProgramSlot = QFile::encodeName(value("-ipcc")),
-                         .OwnSlot = QFile::encodeName(value("-ipcs")),
-                         .Record = qEnvironmentVariable("MOTOR_CLIENT_RECORD"),
- .Pace = double(std::max(qEnvironmentVariableIntValue("MOTOR_CLIENT_PACE"), 1))});
+    MotorStandIn client(
+        {.Instrument = QHostAddress(value("-ip")),
+         .ProgramSlot = QFile::encodeName(value("-ipcc")),
+         .OwnSlot = QFile::encodeName(value("-ipcs")),
+         .Record = qEnvironmentVariable("MOTOR_CLIENT_RECORD"),
+         .Pace = double(std::max(qEnvironmentVariableIntValue("MOTOR_CLIENT_PACE"), 1))});
     if (value("-ipcs").isEmpty() || !client.Start()) {
         std::fputs("Usage: MotionAgent -ip ADDRESS -ipcc MAILSLOT -ipcs MAILSLOT -hide 0\n",
                    stderr);

@@ -12,7 +12,15 @@
 
 namespace {
 
-enum Heard : int16_t { PointList = 0, Go = 1, Pause = 2, Stop = 3, Resume = 10, Seen = 13, GoToZ = 17 };
+enum Heard : int16_t {
+    PointList = 0,
+    Go = 1,
+    Pause = 2,
+    Stop = 3,
+    Resume = 10,
+    Seen = 13,
+    GoToZ = 17
+};
 enum Said : int16_t { Ready = 5, Announced = 6, Paused = 8, Stopped = 11, OnFirstPoint = 12 };
 
 constexpr size_t MostPointsShown = 6; ///< on a terminal

@@ -15,8 +15,9 @@
 /// message that it gets it writes a line: the code, and what follows it.
 ///
 /// How a real client goes about a scan is not known. This one goes to the first point, reports 12
-/// and waits for 13. A step is the point that the motor is heading for; a resume tells it, goes back to the
-/// beginning of the line, and tells it again. A pause is answered with 8, a stop with 11.
+/// and waits for 13. A step is the point that the motor is heading for; a resume tells it, goes
+/// back to the beginning of the line, and tells it again. A pause is answered with 8, a stop
+/// with 11.
 class MotorStandIn : public QObject {
 public:
     struct Options {

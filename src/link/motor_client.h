@@ -18,12 +18,12 @@ class CompanionProcess;
 /// What is sent as a code alone. Where the meaning is the client's own business the name is the
 /// number.
 enum class MotorCode : int16_t {
-    Go = 1,        ///< run the point list
+    Go = 1, ///< run the point list
     Pause = 2,
-    Stop = 3,      ///< also when the instrument has said that a move has ended
-    Code7 = 7,     ///< a page has opened, or a file dialog has ended
+    Stop = 3,  ///< also when the instrument has said that a move has ended
+    Code7 = 7, ///< a page has opened, or a file dialog has ended
     Resume = 10,
-    Code13 = 13, ///< the motor was seen on its point, and the scan records
+    Code13 = 13,    ///< the motor was seen on its point, and the scan records
     Confirmed = 19, ///< the operator's Yes to its question
 };
 

@@ -46,7 +46,8 @@ struct MotorDesk : LiveCScanDesk {
         link.SendCalibrationBlock(MakePayload(CalibrationKind::MotorScan, CalibrationFile::Motor));
         link.SendCommand4133(1);
         link.RequestEncoderList();
-        EXPECT_TRUE(Soon([&] { return Client.IsConnected() && EncoderList().Contains("Default"); }));
+        EXPECT_TRUE(
+            Soon([&] { return Client.IsConnected() && EncoderList().Contains("Default"); }));
         for (const int axis : {1, 2})
             EncoderList().AssignToAxis("Default", axis);
         if (!std::get<CMotorXYScanSettings>(sample.Setup).SingleEncoder) {
@@ -98,11 +99,15 @@ struct MotorDesk : LiveCScanDesk {
         return Soon([&] { return Heard.Lines().contains(line); });
     }
     [[nodiscard]] bool MotorStands() {
-        return Soon([&] { return !Instrument.Simulator.Ask([](auto& it) { return it.Drives(); }); });
+        return Soon(
+            [&] { return !Instrument.Simulator.Ask([](auto& it) { return it.Drives(); }); });
     }
     /// The codes that the client was told, without what follows them.
     std::string Codes() const {
-        return Heard.Lines().replaceInStrings(QRegularExpression(" .*"), {}).join(u' ').toStdString();
+        return Heard.Lines()
+            .replaceInStrings(QRegularExpression(" .*"), {})
+            .join(u' ')
+            .toStdString();
     }
     size_t Count() const { return Scan().Records().Count(); }
 

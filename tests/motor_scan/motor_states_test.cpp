@@ -6,7 +6,6 @@
 #include <QStringList>
 
 #include <gtest/gtest.h>
-
 #include <map>
 #include <random>
 
@@ -69,7 +68,10 @@ private:
             {"clear", [&] { Scan.OnCleared(); }},
             {"close", [&] { Scan.Close(); }},
             {"on", [&] { Record({.Motor = first, .EncoderInputs = 5}); }},
-            {"beside", [&] { Record({.Motor = {{5.021, 7}}, .EncoderInputs = 5}); }},
+            {"beside",
+             [&] {
+                 Record({.Motor = {{5.021, 7}}, .EncoderInputs = 5});
+             }},
             {"thousand", [&] { Record({.AScans = 1000, .Motor = first}); }},
             {"nomotor", [&] { Record({.EncoderInputs = 5}); }},
             {"unplugged", [&] { Record({.Motor = first, .EncoderInputs = 1}); }},
@@ -141,8 +143,8 @@ TEST(MotorScan, Sequences) {
         {"Yes goes", "start", "yes yes", "4133 1", Running},
         {"ready, then the first point", started, "on 12 beside on beside", "13 recorded recorded",
          Running},
-        {"one encoder", "start yes", "step=0 on 12 beside on on",
-         "zero=1 zero=1 13 recorded", Running, With::OneEncoder, false},
+        {"one encoder", "start yes", "step=0 on 12 beside on on", "zero=1 zero=1 13 recorded",
+         Running, With::OneEncoder, false},
         {"one encoder is zeroed at every fourth step", recording, "step=2 step=3 step=4", "zero=1",
          Running, With::OneEncoder},
         {"two encoders", started, "on 12 beside on on", "zero=15 13 16(0) recorded", Running,
@@ -166,8 +168,8 @@ TEST(MotorScan, Sequences) {
         {"a pause while resuming counts anew", paused, "start step=1 start 8 start step=1 on",
          "10 2 10", Reentering},
         {"no 13 after a pause", started + "12", "start on 8 on", "2", Paused},
-        {"but after the resume", started + "12 start 8", "start step=0 step=0 on",
-         "10 13 recorded", Running},
+        {"but after the resume", started + "12 start 8", "start step=0 step=0 on", "10 13 recorded",
+         Running},
         {"stop", recording, "stop on 11 12 start yes", "path 3 16(1)", Stopped},
         {"stop in a pause", paused, "stop start", "path 3", Stopped},
         {"no clearing while it moves", recording, "clear area", "", Running},
@@ -191,8 +193,8 @@ TEST(MotorScan, Sequences) {
         {"silence", recording, "silence clear start area", "3", Idle},
         {"silence is no Yes", "start", "silence on yes", "", Idle},
         {"the client ends", recording, "ended on clear start yes area", "unsent unsent", Idle},
-        {"no Go without the points", "area 11 clear nopoints", "start yes area",
-         "7 unsent unsent", Idle},
+        {"no Go without the points", "area 11 clear nopoints", "start yes area", "7 unsent unsent",
+         Idle},
         {"a pause that does not go out", recording, "deaf start on", "unsent", Stopped},
         {"a stop that does not go out", recording, "deaf stop", "unstopped", Stopped},
     };

@@ -223,7 +223,7 @@ void MotorScanner::ClearScan() {
 }
 
 void MotorScanner::ShowLinkState(bool connected) {
-    m_question.reset();
+    m_screen.FollowState(); // the question goes, Start comes or goes
     m_screen.ShowLinkStateBox(connected);
 }
 
