@@ -35,6 +35,7 @@
 #include "views/scan/segment_colors_dialog.h"
 #include "views/strips/fft/fdb_screen.h"
 #include "views/strips/fft/fft_screen.h"
+#include "views/strips/live/live_fdb.h"
 #include "views/strips/multi/multi_ascan_screen.h"
 #include "views/tofd/screen/tofd_dialog.h"
 #include "views/tofd/screen/tofd_post_dialog.h"
@@ -92,6 +93,8 @@ const ScreenTable& Screens() {
         {ScreenId::CScanFloorMapPP, Make<CDLGT_CScanPP>},
         {ScreenId::Tofd, Make<CTOFDDlg>},
         {ScreenId::TofdPP, Make<CTOFDPPDlg>},
+        {ScreenId::MultiStrip, Make<CDLG_MultiStrip>},
+        {ScreenId::FDBScan, Make<CDLG_FDBScan>},
         {ScreenId::MultiStripPP, Make<CDLG_MultiStripPP>},
         {ScreenId::MultiAScanPP, Make<CDLG_MultiAScanPP>},
         {ScreenId::FDBScanPP, Make<CDLG_FDBScanPP>},
@@ -111,8 +114,8 @@ const ScreenTable& Screens() {
 const std::set<ScreenId>& ScreensToCome() {
     using enum ScreenId;
     static const std::set<ScreenId> screens{
-        ScanSettings,         Abi,   FieldSweep,   HRBScan,   FDBScan,
-        MultiAScanInspection, AbiPP, FieldSweepPP, HRBScanPP, MultiStrip,
+        ScanSettings,         Abi,   FieldSweep,   HRBScan,
+        MultiAScanInspection, AbiPP, FieldSweepPP, HRBScanPP,
     };
     return screens;
 }

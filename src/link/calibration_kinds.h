@@ -11,6 +11,7 @@ enum class CalibrationKind : uint8_t {
     Airborne = 25,
     Motor = 33,
     MotorScan = 39,
+    ScanByTime = 67,    ///< A-scans with time stamps, and whether there is an encoder
     TimedLineScan = 71, ///< with time stamps, which only newer hardware has
     Trigger = 128,
     None = 255, ///< no calibration is wanted: the instrument hears nothing

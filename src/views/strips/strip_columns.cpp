@@ -5,6 +5,14 @@
 
 #include <algorithm>
 
+ColumnRange& ColumnRange::operator|=(ColumnRange other) {
+    if (Count() <= 0)
+        *this = other;
+    else if (other.Count() > 0)
+        *this = {std::min(First, other.First), std::max(End, other.End)};
+    return *this;
+}
+
 StripColumns::StripColumns(bool times, int maximum)
     : m_times(times), m_maximum(std::clamp(maximum, 1, MaxColumns)) {}
 

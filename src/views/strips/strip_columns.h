@@ -14,6 +14,8 @@ struct ColumnRange {
     int First = 0, End = 0;
     int Count() const { return End - First; }
     bool operator==(const ColumnRange&) const = default;
+    /// Widens it so that it covers the other one, too.
+    ColumnRange& operator|=(ColumnRange other);
 };
 
 /// The A-scans of one probe along a scan, a column for each, as raw traces. All have the length of

@@ -191,13 +191,12 @@ void StripChart::ScrollStripsTo(int pixel) {
     ShowGeometry();
 }
 
-void StripChart::ScrollToSlot(int slot) {
-    constexpr int Context = 20;
+void StripChart::ScrollToSlot(int slot, int context) {
     const auto [first, end] = m_geometry.VisibleSlots();
     if (slot < first)
-        ScrollStripsTo(m_geometry.ContentOf(slot) - Context);
+        ScrollStripsTo(m_geometry.ContentOf(slot) - context);
     else if (slot >= end)
-        ScrollStripsTo(m_geometry.ContentOf(slot + 1) + Context - m_geometry.ViewLength);
+        ScrollStripsTo(m_geometry.ContentOf(slot + 1) + context - m_geometry.ViewLength);
 }
 
 void StripChart::ScrollToStrip(int strip) {
@@ -207,6 +206,14 @@ void StripChart::ScrollToStrip(int strip) {
         m_firstRow = rank;
         RelayoutStrips();
     }
+}
+
+void StripChart::ShowMarker(std::optional<float> position) {
+    if (position == (m_ruler.MarkerShown ? std::optional(m_ruler.MarkerPos) : std::nullopt))
+        return;
+    m_ruler.MarkerShown = position.has_value();
+    m_ruler.MarkerPos = position.value_or(0);
+    m_ruler.update();
 }
 
 void StripChart::wheelEvent(QWheelEvent* event) {

@@ -42,9 +42,11 @@ public:
 
     /// To this first pixel of the content, as far as the scan goes.
     void ScrollStripsTo(int pixel);
-    /// These two bring it into sight, if it isn't.
-    void ScrollToSlot(int slot);
+    /// These two bring it into sight, if it isn't; a slot with `context` pixels beyond it.
+    void ScrollToSlot(int slot, int context = 20);
     void ScrollToStrip(int strip);
+    /// A line on the ruler, or none.
+    void ShowMarker(std::optional<float> position);
 
     /// Takes the place of the pick that is running. Rows count across `strip`.
     void BeginPick(std::unique_ptr<PointerPick> pick, int strip);

@@ -25,7 +25,34 @@ void CCTL_AScanStrip::RedrawStrip() {
     update();
 }
 
-/// After a scroll only the columns that have come into sight are drawn.
+void CCTL_AScanStrip::RedrawColumns(ColumnRange columns) {
+    if (columns.Count() <= 0)
+        return;
+    const int joined = Shown().Type() == StripType::Pe; // its dot with that of the next column
+    const ColumnRange stale = {Shown().Lead() + columns.First,
+                               Shown().Lead() + columns.End + joined};
+    m_stale |= stale;
+    const auto edge = [this](int slot) {
+        return m_geometry.LineAt(m_geometry.ContentToView(m_geometry.ContentOf(slot)),
+                                 GetStripThickness());
+    };
+    update((edge(stale.First) | edge(stale.End)).translated(ClientRect().topLeft()));
+}
+
+QPoint CCTL_AScanStrip::PlaceOf(const StripGeometry& piece) const {
+    return m_geometry.LineAt(m_geometry.ContentToView(piece.ViewToContent(0)), 1).topLeft();
+}
+
+void CCTL_AScanStrip::DrawPiece(int from, int to) {
+    if (from >= to)
+        return;
+    const StripGeometry piece = m_geometry.Piece(from, to);
+    QPainter(&m_picture)
+        .drawImage(PlaceOf(piece),
+                   DrawStripColumns(Shown(), m_inspection.Coloring, piece, GetStripThickness()));
+}
+
+/// Only the columns that have changed or come into sight are drawn.
 const QImage& CCTL_AScanStrip::Picture() {
     const int thickness = GetStripThickness(), length = m_geometry.ViewLength;
     const int from = m_geometry.Scroll, moved = from - m_drawn.Scroll;
@@ -34,21 +61,20 @@ const QImage& CCTL_AScanStrip::Picture() {
                         std::abs(moved) < length;
     if (!inPart) {
         m_picture = DrawStripColumns(Shown(), m_inspection.Coloring, m_geometry, thickness);
-    } else if (moved != 0) {
-        const StripGeometry fresh = moved > 0
-                                        ? m_geometry.Piece(from + length - moved, from + length)
-                                        : m_geometry.Piece(from, from - moved);
-        const auto placeOf = [&](const StripGeometry& piece) {
-            return m_geometry.LineAt(m_geometry.ContentToView(piece.ViewToContent(0)), 1).topLeft();
-        };
-        QImage scrolled(m_picture.size(), m_picture.format());
-        QPainter painter(&scrolled);
-        painter.drawImage(placeOf(m_drawn), m_picture);
-        painter.drawImage(placeOf(fresh),
-                          DrawStripColumns(Shown(), m_inspection.Coloring, fresh, thickness));
-        painter.end();
-        m_picture = std::move(scrolled);
+    } else {
+        if (moved != 0) {
+            const QImage before =
+                std::exchange(m_picture, QImage(m_picture.size(), m_picture.format()));
+            QPainter(&m_picture).drawImage(PlaceOf(m_drawn), before);
+        }
+        const int keptFrom = from + std::max(-moved, 0),
+                  keptTo = from + length - std::max(moved, 0);
+        DrawPiece(from, keptFrom);
+        DrawPiece(std::max(m_geometry.ContentOf(m_stale.First), keptFrom),
+                  std::min(m_geometry.ContentOf(m_stale.End), keptTo));
+        DrawPiece(keptTo, from + length);
     }
+    m_stale = {};
     m_drawn = m_geometry;
     return m_picture;
 }

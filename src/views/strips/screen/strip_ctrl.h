@@ -18,6 +18,8 @@ public:
     void SetGeometry(const StripGeometry& geometry);
     /// After a change of columns, settings, type or colours. Marks need only update().
     void RedrawStrip();
+    /// The same where only these have changed.
+    void RedrawColumns(ColumnRange columns);
     /// The columns as they are shown, without marks.
     const QImage& Picture();
 
@@ -33,9 +35,14 @@ protected:
     void DrawBorder(QPainter& painter) override;
 
 private:
+    /// Pixels of the content that are in sight.
+    void DrawPiece(int from, int to);
+    QPoint PlaceOf(const StripGeometry& piece) const;
+
     const StripInspection& m_inspection;
     int m_strip;
     StripGeometry m_geometry;
     QImage m_picture;      ///< null when it has to be drawn
     StripGeometry m_drawn; ///< what it shows
+    ColumnRange m_stale;   ///< slots of which it shows an earlier state
 };

@@ -1,0 +1,36 @@
+#include "views/strips/live/live_strip_pane.h"
+
+#include "foundation/language.h"
+#include "model/channel/pulrec.h"
+
+LiveStripPane::LiveStripPane(CPulrec& settings, QWidget* parent) : QWidget(parent) {
+    AScan.ExtendOnDoubleClick = AScan.StateShown = false;
+    AScan.EmptyText = Text::NoAScanHere;
+    AScan.AttachPulrec(&settings);
+    AScan.DisableIEGateDrag();
+    StandardLevel.setText(LangText(Text::StandardLevelItem));
+    StandardLevel.setChecked(settings.StandardLevelOn);
+}
+
+void LiveStripPane::ShowLive(const CAScan& scan, float interfaceEcho) {
+    CPulrec& settings = *AScan.Channel();
+    if (!scan.HasSamples())
+        return AScan.ClearTrace();
+    m_latest.CopyFrom(scan);
+    m_latest.ClearProcParams(); // it was formed with other settings
+    m_latest.Invalidate();
+    m_latest.IETime = interfaceEcho;
+    settings.SetCurrentAScan(m_latest);
+    if (settings.GetParamInt(Param::IEActive) == 1) {
+        AScan.Presenter.UpdateGates(CPulrec::AllGates);
+        AScan.DisableIEGateDrag();
+    }
+    AScan.RefreshFromPulrec();
+}
+
+void LiveStripPane::resizeEvent(QResizeEvent*) {
+    const int paneHeight = std::max(std::min(height() - Footer, width() * 3 / 4), 0);
+    const int paneWidth = std::min(width(), paneHeight * 2);
+    AScan.setGeometry((width() - paneWidth) / 2, 0, paneWidth, paneHeight);
+    StandardLevel.setGeometry(AScan.x(), paneHeight, paneWidth, Footer);
+}

@@ -1,0 +1,260 @@
+#include "views/strips/live/live_strips.h"
+
+#include "foundation/language.h"
+#include "foundation/round.h"
+#include "link/devices/gps_receiver.h"
+#include "link/encoder_list.h"
+#include "link/instrument_link.h"
+#include "model/preferences.h"
+
+#include <cmath>
+
+static void CopyActiveChannels(StripInspection& inspection) {
+    ChannelsSettingsManager& live = *ChannelList();
+    inspection.Channels.Allocate(live.Count(), ChannelKind::Offline);
+    inspection.Channels.ParallelFiring = live.ParallelFiring;
+    for (const CChannelSettingsEntry* entry : live.CollectActiveChannels())
+        inspection.Channels.SetChannel(entry->Channel, *entry);
+}
+
+LiveStripKind MultiChannelStrips() {
+    using namespace std::chrono_literals;
+    const LiveScanKind screen = {.DialogId = 394,
+                                 .Caption = Text::MultiChannelStripInspection,
+                                 .StatusCaption = LangText(Text::MultiChannelScan),
+                                 .SettingsKey = QStringLiteral("MultiStrip"),
+                                 .RateKey = QStringLiteral("MultiStripInit"),
+                                 .FileDescription = Text::MultiStripInspectionFile,
+                                 .Extension = QStringLiteral("lmss"),
+                                 .FilePrefix = QStringLiteral("MSS"),
+                                 .HoldsScan = true,
+                                 .StillPicture = false,
+                                 .F10SkipsMeasurement = true,
+                                 .OpenEndsCalibration = false,
+                                 .RestoresRate = false};
+    LineRules rules = RulesOf(screen);
+    rules.Rate = {.Settling = 500ms, .Patience = 4s, .AnswerPatience = 5s};
+    rules.StartIsConfirmed = rules.LiftsRateLimit = false;
+    rules.RateRoundedDown = rules.ScansWithoutRate = rules.TicksWhileArmed = true;
+    rules.EncoderRatio = rules.TimeRatio;
+    rules.StartWindow = 2;
+    return {screen, rules, MultiStripFormat, CopyActiveChannels};
+}
+
+// --- Its life
+
+CDLG_MultiStrip::CDLG_MultiStrip(const LiveStripKind& kind, QWidget* parent)
+    : CLineScreen(kind.Screen, kind.Rules, GetAppPreferences().InInches(), parent),
+      m_stripKind(kind), m_inspection(std::make_shared<StripInspection>()),
+      m_chart(GetAppPreferences().StripsOrientation == 1, Client()) {
+    m_parameters.TimeBasedName = "IsTimeMode";
+    m_encoder.StoredName = "EncoderName";
+    MakeStripControls();
+}
+
+CDLG_MultiStrip::~CDLG_MultiStrip() {
+    LetGo();
+    hide();
+}
+
+void CDLG_MultiStrip::OnInitDialog() {
+    StripInspection& inspection = Inspection();
+    inspection.Imperial = GetAppPreferences().InInches();
+    inspection.Step = StripStep(GetAppPreferences().Increment, inspection.Imperial);
+    m_stripKind.SetUpChannels(inspection);
+    inspection.DefineScanParams();
+    inspection.CreateStrips();
+    for (int i = 0; i < std::ssize(inspection.Strips); ++i) {
+        CPulrec& settings = StripAt(i).Settings();
+        settings.LeaveFreeze();
+        settings.ApplyParamChanges();
+        const int number = m_stripKind.OneProbe ? 1 : StripAt(i).Entry().Channel;
+        if (m_probes.empty() || m_probes.back().Number != number)
+            m_probes.push_back({number, ChannelFeed(*ChannelList()->GetChannelSettings(number))});
+        m_probes.back().Strips.push_back(i);
+    }
+    CLineScreen::OnInitDialog();
+}
+
+std::vector<int> CDLG_MultiStrip::Entries() const {
+    std::vector<int> entries;
+    std::ranges::transform(m_probes, std::back_inserter(entries), &Probe::Number);
+    return entries;
+}
+
+CPulrec* CDLG_MultiStrip::OwnChannelOf(int strip) const {
+    return m_stripKind.OneProbe ? nullptr : &m_probes[size_t(strip)].Feed.Channel();
+}
+
+std::vector<RateSetting> CDLG_MultiStrip::RateSettings() const {
+    std::vector<RateSetting> settings = {
+        {"ChannelCount", int32_t(Inspection().Strips.size())},
+        {"ParallelFiring", int32_t(Inspection().Channels.ParallelFiring)}};
+    for (int i = 0; i < std::ssize(Inspection().Strips); ++i) {
+        const CPulrec& channel = StripAt(i).Settings();
+        const auto named = [i](const char* name) { return QString::asprintf("%s %d", name, i); };
+        settings.push_back({named("Range"), channel.GetParamFloat(Param::Range)});
+        for (const auto& [name, param] : {std::pair{"PRF", Param::PRF},
+                                          {"Angle", Param::Angle},
+                                          {"DACMode", Param::DACMode},
+                                          {"DisplayMode", Param::Display}})
+            settings.push_back({named(name), int32_t(channel.GetParamInt(param))});
+    }
+    return settings;
+}
+
+void CDLG_MultiStrip::LoadSettings(const CRegistry& key) {
+    StripInspection& inspection = Inspection();
+    m_parameters.TakeScanLength(inspection.ScanLength);
+    m_parameters.ScanTime.SetMax(inspection.ScanTime.Max());
+    m_parameters.SetTimeBased(inspection.TimeBased);
+    CLineScreen::LoadSettings(key);
+    inspection.LoadViewSettings(key);
+    inspection.SetTofdThermal(inspection.Coloring.TofdThermal);
+}
+
+void CDLG_MultiStrip::SaveSettings(CRegistry& key) {
+    Inspection().SaveViewSettings(key);
+    CLineScreen::SaveSettings(key); // the parameters of now, not those of the last scan
+    if (m_stripKind.OneProbe)       // it is loaded again from there, also after a pulser alarm
+        GetActivePulrec().SaveToRegistry();
+}
+
+void CDLG_MultiStrip::OpenChannels() {
+    for (Probe& probe : m_probes) {
+        probe.Feed.Channel().LeaveFreeze();
+        probe.Feed.Channel().SendAllParams();
+        probe.Feed.Forget(); // what it holds is of another time
+    }
+    m_chart.SetInspection(&Inspection());
+    CreatePanes();
+}
+
+// --- The scan
+
+void CDLG_MultiStrip::SendStartRecord() {
+    StripInspection& inspection = Inspection();
+    inspection.ScanLength.CopyFrom(m_parameters.ScanLength);
+    inspection.ScanTime.CopyFrom(m_parameters.ScanTime);
+    inspection.TimeOut.CopyFrom(m_parameters.TimeOut);
+    inspection.TimeBased = m_parameters.IsTimeBased();
+    inspection.EncoderName = m_encoder.Name();
+    inspection.DistancePerCount = EncoderList().GetAxis(0)->scale;
+    inspection.SetInspectionDateNow();
+    inspection.Pictures = {};
+    inspection.FirstSlot = 0;
+    m_placement = {inspection.Step, RoundToInt(inspection.ScanLength.GetValue() / inspection.Step)};
+    m_position = 0;
+    for (Probe& probe : m_probes) {
+        const CPulrec& channel = probe.Feed.Channel();
+        const auto columns =
+            std::make_shared<StripColumns>(channel.GetTOFAccuracy() != 0, m_placement.Columns);
+        for (const int i : probe.Strips) {
+            StripAt(i).Columns = columns;
+            m_chart.StripAt(i).Passing = {};
+            for (const Param pulse : {Param::PRF, Param::PulseWidth, Param::PulseShape})
+                StripAt(i).Settings().At(pulse).CopyFrom(channel.At(pulse)); // an alarm resets them
+        }
+        probe.Changed = {};
+    }
+    m_chart.RedrawAllStrips();
+    m_chart.RelayoutStrips();
+}
+
+bool CDLG_MultiStrip::HasScanData() const {
+    return GetState() != State::Measuring &&
+           std::ranges::any_of(Inspection().Strips, &Strip::Count);
+}
+
+/// Gives the A-scans of the first probe that has any. Items without a strip are dropped.
+std::span<CAScan* const> CDLG_MultiStrip::ProcessChannelItems(const CLinkDataRecord& record) {
+    std::span<CAScan* const> first;
+    for (Probe& probe : m_probes) {
+        const auto item = size_t(probe.Number - 1);
+        probe.Received = item < record.channels.size()
+                             ? probe.Feed.ProcessChannelItem(record.channels[item])
+                             : std::span<CAScan* const>();
+        if (first.empty())
+            first = probe.Received;
+    }
+    return first;
+}
+
+void CDLG_MultiStrip::OnDataPacket(const CLinkDataRecord& record) {
+    const std::span<CAScan* const> first = ProcessChannelItems(record);
+    if (first.empty())
+        return;
+    if (!m_nextPanes.isActive())
+        m_nextPanes.start();
+    // The instrument sends time stamps only when it has heard that the scan goes by time.
+    if (IsAcquiring() && m_parameters.IsTimeBased() && IsNewerHardware() &&
+        record.timeStamps.empty())
+        return;
+    if (const LinePlace place = TakeRecord(record, int(first.size()));
+        place.What != LinePlace::Nowhere)
+        PlaceAScans(place, record, first);
+    if (Acquisition().LacksEncoder() && !m_parameters.IsTimeBased())
+        SetTimeBased(true);
+}
+
+void CDLG_MultiStrip::PlaceAScans(const LinePlace& place, const CLinkDataRecord& record,
+                                  std::span<CAScan* const> first) {
+    const float length = Inspection().ScanLength.GetValue();
+    m_incoming.LastPosition = place.Position; // of an A-scan without a time stamp
+    std::vector<PlacedAScan> placed =
+        m_incoming.Place(first, record.positions, record.timeStamps, m_placement.Step);
+    if (place.What == LinePlace::Counted)
+        for (PlacedAScan& scan : placed)
+            scan.Position = std::fmod(scan.Position, length);
+    else if (const float last = placed.back().Position; std::isfinite(last))
+        m_position = Inspection().TimeBased ? std::min(last, length) : last;
+
+    for (Probe& probe : m_probes) {
+        const size_t count = std::min(placed.size(), probe.Received.size());
+        for (size_t i = 0; i < count; ++i)
+            placed[i].Scan = probe.Received[i];
+        probe.Changed |=
+            PutAScans(*StripAt(probe.Strips.front()).Columns, std::span(placed).first(count));
+    }
+    FollowPlace(place, m_placement.ColumnOf(m_position), m_placement.Columns);
+}
+
+ColumnRange CDLG_MultiStrip::PutAScans(StripColumns& columns, std::span<const PlacedAScan> scans) {
+    return m_placement.PutAScans(columns, scans);
+}
+
+// --- What goes wrong
+
+void CDLG_MultiStrip::OnInstrumentAlarm(bool on) {
+    std::vector<CPulrec*> channels;
+    for (const Probe& probe : m_probes)
+        channels.push_back(&probe.Feed.Channel());
+    m_services.OnInstrumentAlarm(on, channels, nullptr);
+    for (LiveStripPane* pane : m_panes)
+        pane->AScan.ShowBlinkingMessage(on ? LangText(Text::PulserAlarm) : QString());
+}
+
+void CDLG_MultiStrip::OnTrouble(LineTrouble trouble) {
+    if (trouble == LineTrouble::NoEncoder)
+        m_services.TellSoon(LangText(Text::SwitchedToTimeBased), MessageIcon::Error);
+    else
+        CLineScreen::OnTrouble(trouble);
+}
+
+void CDLG_MultiStrip::ForgetAScans() {
+    for (Probe& probe : m_probes)
+        probe.Feed.Forget();
+    for (LiveStripPane* pane : m_panes)
+        pane->AScan.ClearTrace();
+}
+
+// --- The file
+
+CLineScreen::FileJob CDLG_MultiStrip::PrepareSaving(const QString& path,
+                                                    const LiveCamera::ForFile& camera) {
+    for (const Strip& strip : Inspection().Strips)
+        TakeGpsPosition(strip.Settings());
+    Inspection().Pictures = camera.Recording;
+    return [path, format = m_stripKind.Format.AsRecorded(), inspection = m_inspection](
+               JobContext& job) { return SaveStripFile(path, format, *inspection, job); };
+}
