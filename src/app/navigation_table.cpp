@@ -320,14 +320,14 @@ const std::vector<NavigationRow> Rows = {
 
     // Multi-A-scan: channel, views, inspection, recorded
     {Code::MultiAScanChannel, ScanResult::Back, {TofdOff, Close, ScansMenu}},
-    {Code::MultiAScanChannel, ScanResult::Next, {Close, Open(Id::MultiAScan, Code::MultiAScan)}},
+    {Code::MultiAScanChannel, ScanResult::Next, {Close, Enter(ScanKind::MultiAScan), Open(Id::MultiAScan, Code::MultiAScan)}},
     {Code::MultiAScanChannel,
      ScanResult::OpenFile,
      {Close, ChannelOnFile(Code::MultiAScanChannelFile)}},
     {Code::MultiAScanChannelFile,
      ScanResult::Back,
      {Calibration(CalibrationKind::LineScan, File::MultiAScan), Close, MultiAScanChannel}},
-    {Code::MultiAScan, ScanResult::Back, {Close, Load("MultiAScan"), MultiAScanChannel}},
+    {Code::MultiAScan, ScanResult::Back, {Close, Load("MultiAScan"), Enter(ScanKind::Channel), MultiAScanChannel}},
     {Code::MultiAScan,
      ScanResult::Next,
      {Close, Open(Id::MultiAScanInspection, Code::MultiAScanInspection)}},
@@ -340,7 +340,7 @@ const std::vector<NavigationRow> Rows = {
      {Close, Enter(ScanKind::MultiAScanPP), Recorded(Id::MultiAScanPP, Code::MultiAScanPP)}},
     {Code::MultiAScanPP,
      ScanResult::Back,
-     {Close, Load("MultiAScan"), Calibration(CalibrationKind::LineScan, File::MultiAScan),
+     {Close, Load("MultiAScan"), Enter(ScanKind::MultiAScan), Calibration(CalibrationKind::LineScan, File::MultiAScan),
       Open(Id::MultiAScanInspection, Code::MultiAScanInspection)}},
     {Code::MultiAScanFile, ScanResult::Back, {Close, Browser}},
 

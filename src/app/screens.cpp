@@ -36,6 +36,7 @@
 #include "views/strips/fft/fdb_screen.h"
 #include "views/strips/fft/fft_screen.h"
 #include "views/strips/live/live_fdb.h"
+#include "views/strips/multi/live_multi_ascan.h"
 #include "views/strips/multi/multi_ascan_screen.h"
 #include "views/tofd/screen/tofd_dialog.h"
 #include "views/tofd/screen/tofd_post_dialog.h"
@@ -96,6 +97,7 @@ const ScreenTable& Screens() {
         {ScreenId::MultiStrip, Make<CDLG_MultiStrip>},
         {ScreenId::FDBScan, Make<CDLG_FDBScan>},
         {ScreenId::MultiStripPP, Make<CDLG_MultiStripPP>},
+        {ScreenId::MultiAScanInspection, Make<CDLG_MAInsp>},
         {ScreenId::MultiAScanPP, Make<CDLG_MultiAScanPP>},
         {ScreenId::FDBScanPP, Make<CDLG_FDBScanPP>},
         {ScreenId::FFTStripPP, Make<CDLG_FFTStripPP>},
@@ -115,7 +117,7 @@ const std::set<ScreenId>& ScreensToCome() {
     using enum ScreenId;
     static const std::set<ScreenId> screens{
         ScanSettings,         Abi,   FieldSweep,   HRBScan,
-        MultiAScanInspection, AbiPP, FieldSweepPP, HRBScanPP,
+        AbiPP, FieldSweepPP, HRBScanPP,
     };
     return screens;
 }

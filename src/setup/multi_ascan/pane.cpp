@@ -1,6 +1,7 @@
 #include "setup/multi_ascan/pane.h"
 
 #include "foundation/language.h"
+#include "model/channel/strip_type.h"
 #include "model/multi_ascan.h"
 #include "setup/instrument_dialog.h"
 #include "ui/pictures.h"
@@ -117,12 +118,15 @@ void CCTL_MASinglePRAScan::SetMenuMode(bool measurements) {
 
 void CCTL_MASinglePRAScan::FillScanTypeCombo() {
     const CPulrec& channel = Channel();
+    const auto offer = [this](StripType type) {
+        m_scanType.addItem(LangText(StripTypeName(type)), int(type));
+    };
     m_scanType.clear();
-    m_scanType.addItem(LangText(Text::Map), 1);
+    offer(StripType::Map);
     if (channel.GetParamInt(Param::aSwitch) != 0 && channel.IsGateInRange(0))
-        m_scanType.addItem(LangText(Text::Pe), 2);
+        offer(StripType::Pe);
     if (channel.GetDisplayMode() == DisplayMode::RF)
-        m_scanType.addItem(LangText(Text::TofdScan), 4);
+        offer(StripType::Tofd);
     m_scanType.setCurrentIndex(std::max(m_scanType.findData(m_view.StripType), 0));
     m_view.StripType = m_scanType.currentData().toInt();
 }

@@ -45,17 +45,7 @@ CBScanDialog::~CBScanDialog() {
 }
 
 std::vector<RateSetting> CBScanDialog::RateSettings() const {
-    const auto whole = [this](Param param) { return int32_t(m_channel.GetParamInt(param)); };
-    const auto real = [this](Param param) { return m_channel.GetParamFloat(param); };
-    return {{"PRF", whole(Param::PRF)},
-            {"Range", real(Param::Range)},
-            {"ASwitch", real(Param::aSwitch)},
-            {"AStart", real(Param::aStart)},
-            {"AWidth", real(Param::aWidth)},
-            {"AThreshold", whole(Param::aThreshold)},
-            {"USVel", real(Param::USVelocity)},
-            {"DispDelay", real(Param::DisplayDelay)},
-            {"ProbeDelay", real(Param::ProbeDelay)}};
+    return GateRateSettings(m_channel);
 }
 
 void CBScanDialog::PrepareChannel() {

@@ -2,6 +2,7 @@
 
 #include "foundation/registry.h"
 #include "foundation/round.h"
+#include "model/channel/pulrec.h"
 #include "model/preferences.h"
 
 #include <cmath>
@@ -9,6 +10,20 @@
 /// The store holds the A-scans of so many seconds.
 static constexpr double StoredSeconds = 3;
 static constexpr char CountName[] = "ProcessedAScans";
+
+std::vector<RateSetting> GateRateSettings(const CPulrec& channel) {
+    const auto whole = [&](Param param) { return int32_t(channel.GetParamInt(param)); };
+    const auto real = [&](Param param) { return channel.GetParamFloat(param); };
+    return {{"PRF", whole(Param::PRF)},
+            {"Range", real(Param::Range)},
+            {"ASwitch", real(Param::aSwitch)},
+            {"AStart", real(Param::aStart)},
+            {"AWidth", real(Param::aWidth)},
+            {"AThreshold", whole(Param::aThreshold)},
+            {"USVel", real(Param::USVelocity)},
+            {"DispDelay", real(Param::DisplayDelay)},
+            {"ProbeDelay", real(Param::ProbeDelay)}};
+}
 
 static bool HasSetting(const CRegistry& key, const RateSetting& setting) {
     if (const auto* whole = std::get_if<int32_t>(&setting.Value)) {

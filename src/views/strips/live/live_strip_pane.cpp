@@ -10,6 +10,14 @@ LiveStripPane::LiveStripPane(CPulrec& settings, QWidget* parent) : QWidget(paren
     AScan.DisableIEGateDrag();
     StandardLevel.setText(LangText(Text::StandardLevelItem));
     StandardLevel.setChecked(settings.StandardLevelOn);
+    m_caption.setAlignment(Qt::AlignCenter);
+    m_caption.hide();
+}
+
+void LiveStripPane::SetCaption(const QString& text) {
+    StandardLevel.hide();
+    m_caption.setText(text);
+    m_caption.show();
 }
 
 void LiveStripPane::ShowLive(const CAScan& scan, float interfaceEcho) {
@@ -33,4 +41,5 @@ void LiveStripPane::resizeEvent(QResizeEvent*) {
     const int paneWidth = std::min(width(), paneHeight * 2);
     AScan.setGeometry((width() - paneWidth) / 2, 0, paneWidth, paneHeight);
     StandardLevel.setGeometry(AScan.x(), paneHeight, paneWidth, Footer);
+    m_caption.setGeometry(StandardLevel.geometry());
 }

@@ -3,6 +3,7 @@
 #include "ascan/ctl_ascan_z8m1.h"
 
 #include <QCheckBox>
+#include <QLabel>
 
 /// What stands at the start of a live strip: its A-scan, and the box for the standard level.
 class LiveStripPane : public QWidget {
@@ -14,6 +15,8 @@ public:
     /// The strip's settings outlive the pane.
     explicit LiveStripPane(CPulrec& settings, QWidget* parent = nullptr);
 
+    /// In place of the box.
+    void SetCaption(const QString& text);
     /// Makes a copy of it the current A-scan of the strip's settings, and shows that.
     void ShowLive(const CAScan& scan, float interfaceEcho);
 
@@ -24,5 +27,6 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    QLabel m_caption{this};
     CAScan m_latest;
 };

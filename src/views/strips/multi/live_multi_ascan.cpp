@@ -1,0 +1,145 @@
+#include "views/strips/multi/live_multi_ascan.h"
+
+#include "foundation/language.h"
+#include "link/data_record.h"
+#include "link/devices/gps_receiver.h"
+#include "model/multi_ascan.h"
+#include "views/live/live_ascan.h"
+
+static const QString ViewLayoutName = QStringLiteral("Layout");
+
+static void SetUpViewChannels(StripInspection& inspection) {
+    const CPulrec& live = GetActivePulrec();
+    inspection.Wide = std::make_unique<CPulrec>();
+    inspection.Wide->CopyFrom(live);
+    LoadViews(inspection.Channels, live);
+}
+
+static LiveStripKind MultiAScanStrips() {
+    const LiveScanKind screen = {.DialogId = 343,
+                                 .Caption = Text::MultiAScan,
+                                 .StatusCaption = LangText(Text::MultiAScan),
+                                 .SettingsKey = QStringLiteral("MultiAScan"),
+                                 .RateKey = QStringLiteral("MultiAScan"),
+                                 .FileDescription = Text::MultiAScanInspection,
+                                 .Extension = QStringLiteral("lmai"),
+                                 .FilePrefix = QStringLiteral("MA"),
+                                 .NearestRate = true,
+                                 .HoldsScan = true,
+                                 .StillPicture = false,
+                                 .OpenEndsCalibration = false};
+    LineRules rules = RulesOf(screen);
+    rules.StartIsConfirmed = false;
+    rules.TicksWhileArmed = true;
+    rules.StartWindow = 2;
+    return {screen, rules, MultiAScanFormat, SetUpViewChannels, true};
+}
+
+// --- Its life
+
+CDLG_MAInsp::CDLG_MAInsp(QWidget* parent) : CDLG_MultiStrip(MultiAScanStrips(), parent) {
+    m_encoder.StoredName = "Encoder";
+    connect(&m_chart, &StripChart::Turned, this, &CDLG_MAInsp::LayoutControls);
+}
+
+CDLG_MAInsp::~CDLG_MAInsp() {
+    LetGo();
+}
+
+std::vector<RateSetting> CDLG_MAInsp::RateSettings() const {
+    const CPulrec& channel = GetActivePulrec();
+    std::vector<RateSetting> settings = GateRateSettings(channel);
+    for (const auto& [name, param] : {std::pair{"Angle", Param::Angle},
+                                      {"DACMode", Param::DACMode},
+                                      {"DisplayMode", Param::Display}})
+        settings.push_back({name, int32_t(channel.GetParamInt(param))});
+    settings.push_back({"PointsCount", int32_t(WideSampleCount(channel.GetDisplayWindow()))});
+    return settings;
+}
+
+void CDLG_MAInsp::LoadSettings(const CRegistry& key) {
+    CDLG_MultiStrip::LoadSettings(key);
+    int32_t layout = 0;
+    key.ReadInt(ViewLayoutName, layout);
+    Inspection().Vertical = key.Exists() ? layout != 0 : m_chart.Geometry().Vertical;
+}
+
+void CDLG_MAInsp::SaveSettings(CRegistry& key) {
+    CDLG_MultiStrip::SaveSettings(key);
+    key.WriteInt(ViewLayoutName, m_chart.Geometry().Vertical);
+}
+
+void CDLG_MAInsp::OpenChannels() {
+    CDLG_MultiStrip::OpenChannels();
+    m_mode.emplace(GetActivePulrec());
+    for (int i = 0; const Strip& strip : Inspection().Strips)
+        Pane(i++).SetCaption(StripName(strip));
+}
+
+// --- The scan
+
+void CDLG_MAInsp::SendStartRecord() {
+    CDLG_MultiStrip::SendStartRecord();
+    Inspection().Wide->CopyFrom(GetActivePulrec()); // an alarm resets its pulser
+}
+
+/// A scan that begins just after the switch to wide A-scans may begin with some of the length
+/// before. All its columns have one length, so it has to do without those.
+void CDLG_MAInsp::OnDataPacket(const CLinkDataRecord& record) {
+    StripInspection& inspection = Inspection();
+    const int kept = inspection.Strips.front().Columns->SampleCount();
+    const int wanted = WideSampleCount(inspection.Wide->GetDisplayWindow());
+    const CChannelAScans* item = ActiveChannelItem(record);
+    if (item && kept > 0 && (IsAcquiring() || GetState() == State::Measuring) &&
+        std::abs(item->scans.front()->SampleCount() - wanted) < std::abs(kept - wanted))
+        SendStartRecord();
+    CDLG_MultiStrip::OnDataPacket(record);
+}
+
+ColumnRange CDLG_MAInsp::PutAScans(StripColumns& columns, std::span<const PlacedAScan> scans) {
+    const bool first = columns.SampleCount() == 0;
+    ColumnRange changed;
+    if (IsNewerHardware())
+        changed = m_processor.AddAScans(columns, m_placement, scans);
+    else if (!scans.empty() && !IsAtRest()) // the record that ends a scan by time is behind it
+        changed = CMAInspProcessor::StoreAScan(columns, m_placement, scans.back());
+    if (first)
+        for (Strip& strip : Inspection().Strips)
+            strip.FitWindow();
+    return changed;
+}
+
+CLineScreen::FileJob CDLG_MAInsp::PrepareSaving(const QString& path,
+                                                const LiveCamera::ForFile& camera) {
+    TakeGpsPosition(*Inspection().Wide);
+    return CDLG_MultiStrip::PrepareSaving(path, camera);
+}
+
+// --- What it shows
+
+void CDLG_MAInsp::ShowLiveAScan(int strip, const CPulrec& channel) {
+    ExtractChannelWindow(channel, Inspection().Strips[size_t(strip)].Settings(),
+                         channel.CurrentAScan().Traces(), m_window);
+    Pane(strip).ShowLive(m_window, -1);
+}
+
+void CDLG_MAInsp::LayoutControls() {
+    m_chart.RowsInSight = m_chart.Geometry().Vertical ? 4 : 3;
+    CDLG_MultiStrip::LayoutControls();
+}
+
+void CDLG_MAInsp::EnableControls() {
+    CDLG_MultiStrip::EnableControls();
+    m_options.Vertical.setEnabled(CanSetUp());
+}
+
+/// The calibration that the menu has sent serves both kinds of scan.
+void CDLG_MAInsp::UpdateTimeModeControls() {
+    CLineScreen::UpdateTimeModeControls();
+}
+
+void CDLG_MAInsp::OnKey(InstrumentKey key) {
+    const bool advances =
+        key == InstrumentKey::Up || key == InstrumentKey::Down || key == InstrumentKey::Escape;
+    CDLG_MultiStrip::OnKey(advances && (IsAcquiring() || IsHolding()) ? InstrumentKey::F8 : key);
+}

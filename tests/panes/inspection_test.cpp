@@ -1,0 +1,234 @@
+#include "app/app_test_support.h"
+#include "devtools/samples/view_package_sample.h"
+#include "foundation/inch.h"
+#include "link/data_record.h"
+#include "model/multi_ascan.h"
+#include "support/connected_instrument.h"
+#include "support/dialog_script.h"
+#include "views/strips/multi/live_multi_ascan.h"
+#include "views/strips/strip_kinds.h"
+
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+/// The three views of the sample, as the set-up screen leaves them, on the simulated plate. The
+/// parameters are the hardware generation and whether lengths are inches.
+class Inspection : public testing::TestWithParam<std::tuple<int, bool>> {
+protected:
+    using State = CLineScreen::State;
+    static constexpr int Patience = 30'000;
+
+    void SetUp() override {
+        House.preferences.MeasUnit = LengthUnit(std::get<1>(GetParam()));
+        House.preferences.Increment = 2;
+        House.preferences.SetDefaultFolder(ScanKind::MultiAScan, Folder.path());
+        CPulrec& wide = GetActivePulrec();
+        wide.ApplyAppSettings();
+        LoadScanTypeSettings("MultiAScan");
+        const ViewPackage package = PlateViews();
+        TakeRecord(wide, package.WideChannel);
+        ChannelsSettingsManager views;
+        SaveNumOfViews(views.Allocate(3, ChannelKind::Offline));
+        for (int n = 1; const ViewPackage::Pane& pane : package.Panes) {
+            CChannelSettingsEntry& view = *views.GetChannel(n++);
+            TakeRecord(*view.Settings, pane.Channel);
+            view.StripType = pane.Choices->ScanType;
+            SaveView(view);
+        }
+        Choices().WriteInt("IsTimeMode", 0);
+        Choices().WriteFloat("TimeOut", 0);
+    }
+    static CRegistry Choices() { return CRegistry("KAVORN\\PELVISTA\\MultiAScan"); }
+    static double Unit() { return MillimetresPerUnit(std::get<1>(GetParam())); }
+
+    /// With the rate of an earlier visit.
+    void Open(float millimetres = 250, float seconds = 10) {
+        struct Visited : CDLG_MAInsp {
+            void LoadSettings(const CRegistry& key) override {
+                CDLG_MAInsp::LoadSettings(key);
+                StoredRate{"MultiAScan", RateSettings()}.Save(300);
+                m_parameters.ScanLength.SetValue(Length);
+                m_parameters.ScanTime.SetMin(0);
+                m_parameters.ScanTime.SetValue(Seconds);
+            }
+            float Length, Seconds;
+        };
+        Screen.reset();
+        auto screen = std::make_unique<Visited>();
+        screen->Length = float(millimetres / Unit());
+        screen->Seconds = seconds;
+        Screen = std::move(screen);
+        Screen->SetUp({.Scan = ScanKind::MultiAScan});
+        Screen->show();
+    }
+    void Start() {
+        Instrument.Simulator.Order("probe 0");
+        ASSERT_TRUE(WaitUntil(
+            [&] { return Screen->FindControl(CLineScreen::IdStartStop)->isEnabled(); }, Patience));
+        PressKeys(*Screen, {InstrumentKey::F8});
+        ASSERT_TRUE(WaitUntil([&] { return Columns().Count() > 0; }, Patience));
+    }
+    const StripColumns& Columns() const { return *Screen->Inspection().Strips[0].Columns; }
+
+    QTemporaryDir Folder;
+    AppHouse House;
+    KeyRouter Router{qApp};
+    ConnectedInstrument Instrument{{.Generation = int16_t(std::get<0>(GetParam()))}};
+    std::unique_ptr<CDLG_MAInsp> Screen;
+};
+class OneInspection : public Inspection {};
+
+/// With one echo.
+CAScan WideAScanWith(int echoAt, int samples = 8) {
+    std::vector<int32_t> values(static_cast<size_t>(samples));
+    values[size_t(echoAt)] = 2000;
+    CAScan scan(samples);
+    scan.SetData(PackSamples(values), PackSamples(values));
+    return scan;
+}
+
+std::vector<int> EchoesIn(const TraceRecord& traces) {
+    std::vector<int> echoes;
+    for (int i = 0; i < traces.SampleCount(); ++i)
+        if (traces.First[size_t(i)] != 0)
+            echoes.push_back(i);
+    return echoes;
+}
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(Plate, Inspection,
+                         testing::Combine(testing::Values(1, 2), testing::Bool()));
+INSTANTIATE_TEST_SUITE_P(Plate, OneInspection, testing::Values(std::tuple(2, false)));
+
+TEST(WidePlacement, NewerHardwareRoundsAndMergesAndOlderTruncates) {
+    using testing::ElementsAre;
+    const AppHouse house;
+    const StripPlacement scan{.Step = 2, .Columns = 10};
+    const float positions[] = {-3, 5, 9, 6.9F, NAN, 8.9F, 300};
+    std::vector<CAScan> scans;
+    std::vector<PlacedAScan> placed;
+    scans.reserve(std::size(positions));
+    for (const float position : positions)
+        placed.push_back({&scans.emplace_back(WideAScanWith(int(placed.size()))), 0, position});
+
+    StripColumns newer(false, scan.Columns);
+    EXPECT_EQ(CMAInspProcessor(GetActivePulrec()).AddAScans(newer, scan, placed),
+              (ColumnRange{0, 10}));
+    EXPECT_THAT(EchoesIn(newer.Traces(0)), ElementsAre(0));
+    EXPECT_THAT(EchoesIn(newer.Traces(3)), ElementsAre(1, 3));
+    EXPECT_THAT(EchoesIn(newer.Traces(4)), ElementsAre(5));
+    EXPECT_THAT(EchoesIn(newer.Traces(5)), ElementsAre(2));
+    EXPECT_THAT(EchoesIn(newer.Traces(9)), ElementsAre(6));
+    EXPECT_EQ(newer.State(7), ColumnState::GapCopy);
+
+    StripColumns older(false, scan.Columns);
+    for (const size_t i : {1U, 2U, 5U, 6U})
+        CMAInspProcessor::StoreAScan(older, scan, placed[i]);
+    EXPECT_THAT(EchoesIn(older.Traces(2)), ElementsAre(1));
+    EXPECT_THAT(EchoesIn(older.Traces(4)), ElementsAre(5));
+    EXPECT_THAT(EchoesIn(older.Traces(9)), ElementsAre(6));
+}
+
+TEST_P(Inspection, EveryBackWallStripShowsThePocketAndSoDoesTheFile) {
+    Open();
+    Start();
+    const auto zeroings = [&] { return Instrument.Simulator.Received(4123).size(); };
+    for (auto before = qsizetype(-1); std::exchange(before, zeroings()) != zeroings();)
+        WaitUntil([] { return false; }, 30); // what was asked before the scan has been answered
+    const double step = Screen->Inspection().Step * Unit();
+    QString order = "record";
+    for (int column = 130; column <= 230; ++column)
+        order += QString(" %1").arg((column + 0.25) * step);
+    Instrument.Simulator.Order(order);
+    ASSERT_TRUE(WaitUntil([&] { return Columns().Count() == 231; }, Patience));
+    PressKeys(*Screen, {InstrumentKey::Up});
+    ASSERT_TRUE(Screen->IsHolding());
+
+    DialogScript script;
+    script.ChooseFile();
+    PressKeys(*Screen, {InstrumentKey::F12});
+    const QString path = Folder.filePath("MA000001.lmai");
+    ASSERT_TRUE(WaitUntil([&] { return QFile::exists(path) && !QApplication::activeModalWidget(); },
+                          Patience));
+    JobContext job;
+    const auto saved = OpenStripFile(path, MultiAScanFormat, job).Data;
+    ASSERT_TRUE(saved);
+    ASSERT_EQ(saved->Strips.size(), 3u);
+    for (int i = 0; const Strip& strip : saved->Strips) {
+        CCTL_AScanStrip& shown = Screen->Chart().StripAt(i++);
+        EXPECT_TRUE(shown.Picture() == DrawStripColumns(strip, saved->Coloring, shown.Geometry(),
+                                                        shown.GetStripThickness()));
+    }
+    // Where the wall is a quarter of a millimetre thinner, by the first echo and by the second.
+    for (const int echo : {1, 2}) {
+        const Strip& strip = saved->Strips[size_t(echo)];
+        const std::vector<ColumnResult> results = strip.Evaluate({131, 231});
+        const auto isThin = [&](const ColumnResult& result) {
+            return !result.Echo || (results[0].Depth - result.Depth) * Unit() > 0.25 * echo;
+        };
+        const auto from = std::ranges::find_if(results, isThin) - results.begin();
+        const auto to = std::find_if(results.rbegin(), results.rend(), isThin).base() - results.begin();
+        EXPECT_NEAR(results[0].Depth * Unit(), 12 * echo, 0.6);
+        EXPECT_GT(to - from, 40);
+        EXPECT_NEAR((131 + double(from + to) / 2) * step, 180, step) << "echo " << echo;
+    }
+
+    PressKeys(*Screen, {InstrumentKey::Escape});
+    EXPECT_EQ(Columns().Count(), 0);
+    EXPECT_EQ(Instrument.Simulator.Channel().MultiAScanSamples, 1351);
+    Screen.reset();
+    EXPECT_TRUE(WaitUntil([&] { return Instrument.Simulator.Channel().MultiAScanSamples == 0; }));
+}
+
+TEST_P(Inspection, AScanByTimeWithoutDelayEndsAtItsLength) {
+    Choices().WriteInt("IsTimeMode", 1);
+    Open(127, 1);
+    Instrument.Simulator.Order("probe 20");
+    ASSERT_TRUE(WaitUntil([&] { return Screen->Pane(2).AScan.AScan.GateA.FlankPos > 0; }));
+    Start();
+    ASSERT_TRUE(WaitUntil([&] { return Screen->IsHolding(); }, Patience));
+    const int columns = std::get<1>(GetParam()) ? 125 : 127;
+    EXPECT_LE(Columns().Count(), columns);
+    if (std::get<0>(GetParam()) == 2) { // older hardware goes by the clock of a busy machine
+        EXPECT_EQ(Columns().Count(), columns);
+    }
+    EXPECT_FALSE(Screen->Inspection().InspectionDate.isEmpty());
+}
+
+TEST_P(OneInspection, AScansOfTheLengthBeforeTheSwitchDoNotDecide) {
+    Open();
+    Screen->OnMessage({MessageId::EncoderList});
+    const auto hear = [&](int samples, float position) {
+        CLinkDataRecord record;
+        record.encoderConnected = 1;
+        record.positions = {position};
+        *record.channels.emplace_back().scans.emplace_back(AScanPool().Take()) =
+            WideAScanWith(0, samples);
+        Screen->OnMessage({MessageId::AScanData, 0, &std::as_const(record)});
+    };
+    ASSERT_TRUE(WaitUntil([&] { return Screen->FindControl(CLineScreen::IdStartStop)->isEnabled(); }));
+    PressKeys(*Screen, {InstrumentKey::F8});
+    hear(400, 0);
+    hear(1351, 3);
+    hear(400, 9);
+    EXPECT_EQ(Columns().SampleCount(), 1351);
+    EXPECT_EQ(Columns().Count(), 4);
+}
+
+TEST_P(OneInspection, TurnsOnlyBeforeAScanAndRemembersIt) {
+    Open();
+    const auto box = [&]() -> QCheckBox& { return Screen->findChild<StripOptions*>()->Vertical; };
+    EXPECT_FALSE(Screen->Chart().Geometry().Vertical);
+    box().click();
+    Open();
+    EXPECT_TRUE(Screen->Chart().Geometry().Vertical);
+    EXPECT_TRUE(Screen->Pane(2).isVisible());
+    Start();
+    PressKeys(*Screen, {InstrumentKey::Down});
+    ASSERT_TRUE(Screen->IsHolding());
+    EXPECT_FALSE(box().isEnabled());
+}
