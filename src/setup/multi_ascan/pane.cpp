@@ -24,7 +24,7 @@ struct PaneDesign {
     QSize Size;
     QRect AScan, Caption, FirstControl;
 };
-constexpr PaneDesign LowPane{{386, 238}, {5, 5, 204, 175}, {5, 180, 204, 20}, {209, 5, 172, 39}};
+constexpr PaneDesign LowPane{{386, 238}, {5, 5, 184, 175}, {5, 180, 184, 20}, {189, 5, 192, 39}};
 constexpr PaneDesign TallPane{{386, 482}, {5, 5, 376, 220}, {5, 225, 376, 24}, {5, 249, 376, 39}};
 
 } // namespace
@@ -179,7 +179,7 @@ void CCTL_MASinglePRAScan::ShowAScan() {
     m_caption.setText(readout.isEmpty() ? title : title + QLatin1String(" = ") + readout);
     if (CZoomLabel* label = m_ascan.ZoomLabel()) {
         label->ValueText = readout;
-        label->SetTitle(title);
+        label->SetTitle(channel.At(Param::MeasValue).GetValueText());
         label->SetReadouts(channel.ReadoutTexts);
     }
     m_ascan.ShowAScan(scan);
