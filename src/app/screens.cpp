@@ -116,8 +116,7 @@ const ScreenTable& Screens() {
 const std::set<ScreenId>& ScreensToCome() {
     using enum ScreenId;
     static const std::set<ScreenId> screens{
-        ScanSettings,         Abi,   FieldSweep,   HRBScan,
-        AbiPP, FieldSweepPP, HRBScanPP,
+        ScanSettings, Abi, FieldSweep, HRBScan, AbiPP, FieldSweepPP, HRBScanPP,
     };
     return screens;
 }

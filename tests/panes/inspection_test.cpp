@@ -171,7 +171,8 @@ TEST_P(Inspection, EveryBackWallStripShowsThePocketAndSoDoesTheFile) {
             return !result.Echo || (results[0].Depth - result.Depth) * Unit() > 0.25 * echo;
         };
         const auto from = std::ranges::find_if(results, isThin) - results.begin();
-        const auto to = std::find_if(results.rbegin(), results.rend(), isThin).base() - results.begin();
+        const auto to =
+            std::find_if(results.rbegin(), results.rend(), isThin).base() - results.begin();
         EXPECT_NEAR(results[0].Depth * Unit(), 12 * echo, 0.6);
         EXPECT_GT(to - from, 40);
         EXPECT_NEAR((131 + double(from + to) / 2) * step, 180, step) << "echo " << echo;
@@ -210,7 +211,8 @@ TEST_P(OneInspection, AScansOfTheLengthBeforeTheSwitchDoNotDecide) {
             WideAScanWith(0, samples);
         Screen->OnMessage({MessageId::AScanData, 0, &std::as_const(record)});
     };
-    ASSERT_TRUE(WaitUntil([&] { return Screen->FindControl(CLineScreen::IdStartStop)->isEnabled(); }));
+    ASSERT_TRUE(
+        WaitUntil([&] { return Screen->FindControl(CLineScreen::IdStartStop)->isEnabled(); }));
     PressKeys(*Screen, {InstrumentKey::F8});
     hear(400, 0);
     hear(1351, 3);
