@@ -39,7 +39,9 @@ QRect ZoomedPlace(const QWidget& area, const QRect& place) {
 
 void PlaceZoomed(QWidget& control, const QRect& place) {
     control.setProperty(DesignPlaceProperty, place);
-    control.setGeometry(ZoomedPlace(control, place));
+    // By the area that it lies on: it may be an area itself.
+    const QWidget* area = control.parentWidget();
+    control.setGeometry(ZoomedPlace(area ? *area : control, place));
 }
 
 /// For controls that write with the font that they were given.

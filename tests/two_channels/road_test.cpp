@@ -363,6 +363,14 @@ TEST_P(TwoChannels, ChannelTwoWorksAloneAlsoAfterBoth) {
     EXPECT_TRUE(InstrumentHas(2, Param::Gain, 30.5));
 }
 
+TEST_P(TwoChannelsOnce, ThePanelsGrowWithTheWindow) {
+    Both& screen = SetUpChannels();
+    screen.showNormal();
+    screen.resize(1600, 1200);
+    EXPECT_TRUE(WaitUntil([&] { return screen.Panel(2).AScan().width() > 740; }, Patience));
+    EXPECT_GT(screen.Panel(2).geometry().right(), 1560);
+}
+
 TEST_P(TwoChannelsOnce, AStripThatTheChannelCannotFeedBecomesAMap) {
     Give(1, WriteVariant("rf.prms", Param::Display, ValueOf(DisplayMode::RF)));
     Give(2);
