@@ -60,6 +60,8 @@ void TestEncoder(Operator& inspector, RunningSimulator& instrument);
 void RecordBScan(Operator& inspector, RunningSimulator& instrument);
 /// Scans the weld with a pair of TOFD probes, saves the scan and opens it.
 void RecordTofdScan(Operator& inspector, RunningSimulator& instrument);
+/// Records an XY scan, opens it and comes back; then a floor map.
+void ScanByHand(Operator& inspector, RunningSimulator& instrument);
 void SetUpMotorScan(Operator& inspector, RunningSimulator& instrument);
 void LoseConnection(Operator& inspector, RunningSimulator& instrument);
 

@@ -98,6 +98,7 @@ int main(int argc, char** argv) {
         RecordTofdScan(inspector, instrument);
         SetUpViews(inspector, instrument);
         LeaveViews(inspector);
+        ScanByHand(inspector, instrument);
         SetUpMotorScan(inspector, instrument);
         SetUpTwoChannels(inspector, instrument);
         LeaveTwoChannels(inspector);

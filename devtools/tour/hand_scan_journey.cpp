@@ -1,0 +1,114 @@
+#include "devtools/tour/journeys.h"
+#include "foundation/language.h"
+#include "model/cscan_store.h"
+#include "setup/cscan/probe_monitor_page.h"
+#include "setup/pulser/button_states.h"
+#include "simulator/running_simulator.h"
+#include "views/cscan/live/live_cscan.h"
+
+namespace {
+
+Operator::Place OnLiveCScan(int id) {
+    return Operator::Control("CDLGT_CScan", id);
+}
+
+/// From the menu of the C-scans to the live screen, with the zero line where the probe is.
+void SetUpByHand(Operator& inspector, Text kind, const char* settingsPage,
+                 std::initializer_list<std::pair<Param, float>> values) {
+    inspector.Click(Operator::Text(LangText(kind)));
+    inspector.WaitFor(Operator::Widget("CPulrecDlg"));
+    Operator::Ask([&] {
+        for (const auto& [param, value] : values)
+            GetActivePulrec().ChangeParamValue(param, value);
+    });
+    inspector.Click(Operator::Control("CPulrecDlg", int(PulserButton::Next)));
+    inspector.Click(Operator::Control(settingsPage, CSetupPage::Next));
+    for (const int id : {int(CDLG_ProbeLocationMonitor::SetZeroLine), int(CSetupPage::Next)})
+        inspector.Click(Operator::Control("CDLG_ProbeLocationMonitor", id));
+    inspector.WaitFor(Operator::Widget("CDLGT_CScan"));
+}
+
+void WaitForRecords(Operator& inspector, size_t count) {
+    inspector.WaitUntil("The scan does not grow", [count] {
+        return TheOnly<CDLGT_CScan>().Plan().Data()->Records().Count() >= count;
+    });
+}
+
+void BackToCScanMenu(Operator& inspector, const char* settingsPage) {
+    inspector.Click(OnLiveCScan(CDLGT_CScan::IdBack));
+    for (const char* page : {"CDLG_ProbeLocationMonitor", settingsPage})
+        inspector.Click(Operator::Control(page, CSetupPage::Back));
+    inspector.Click(Operator::Control("CPulrecDlg", int(PulserButton::Close)));
+    inspector.WaitFor(Operator::Text(LangText(Text::XyCScan)));
+}
+
+void RecordXYScan(Operator& inspector, RunningSimulator& instrument) {
+    instrument.Order("specimen patch");
+    instrument.Order("probe 50 10");
+    SetUpByHand(inspector, Text::XyCScan, "CDLG_XYSettings",
+                {{Param::USVelocity, 5920},
+                 {Param::Range, 25},
+                 {Param::Gain, 30},
+                 {Param::aSwitch, 1},
+                 {Param::aStart, 2},
+                 {Param::aWidth, 11},
+                 {Param::aThreshold, 15}});
+    WaitForRecords(inspector, 1);
+    instrument.Order("hurry on");
+    instrument.Order("raster 0 20 100 14");
+    WaitForRecords(inspector, 1300);
+    instrument.Order("hurry off");
+    inspector.Picture("live C-scan");
+
+    inspector.Click(OnLiveCScan(CDLGT_CScan::IdSave));
+    SaveAs(inspector, "by hand.lxyc");
+    inspector.Click(OnLiveCScan(CDLGT_CScan::IdOpen));
+    PickFile(inspector, inspector.Folder() + "/by hand.lxyc");
+    inspector.WaitFor(Operator::Widget("CDLGT_CScanPP"));
+    inspector.Picture("the C-scan as it was recorded");
+    inspector.Click(Operator::Text(LangText(Text::Back)));
+
+    inspector.ClickAt(OnLiveCScan(CDLGT_CScan::IdPages), {0.75, 0.5});
+    instrument.Order("probe 18 36");
+    instrument.Order("airborne off");
+    inspector.WaitFor(Operator::Text(LangText(Text::ProbeSignalLost)));
+    inspector.Picture("end view, and the probe's signal lost");
+    instrument.Order("airborne on");
+    inspector.WaitFor(Operator::Text(LangText(Text::ProbeSignalFound)));
+    inspector.WaitUntil("The warm-up does not end", [] {
+        return TheOnly<CDLGT_CScan>().FindControl(CDLGT_CScan::IdBack)->isEnabled();
+    });
+    inspector.Click(Operator::Text(LangText(Text::Close)));
+    BackToCScanMenu(inspector, "CDLG_XYSettings");
+}
+
+void RecordFloorMap(Operator& inspector, RunningSimulator& instrument) {
+    instrument.Order("specimen floor");
+    instrument.Order("lay 0 100");
+    instrument.Order("probe 0 100");
+    SetUpByHand(inspector, Text::FloorMapCScan, "CDLG_FloorMapSettings",
+                {{Param::USVelocity, 3240},
+                 {Param::Range, 100},
+                 {Param::Gain, 30},
+                 {Param::Display, ValueOf(DisplayMode::FullWave)}});
+    instrument.Order("probe 1 100");
+    WaitForRecords(inspector, 1);
+    instrument.Order("hurry on");
+    instrument.Order("raster 0 105 80 1");
+    WaitForRecords(inspector, 80);
+    instrument.Order("hurry off");
+    inspector.Picture("live floor map");
+    BackToCScanMenu(inspector, "CDLG_FloorMapSettings");
+}
+
+} // namespace
+
+void ScanByHand(Operator& inspector, RunningSimulator& instrument) {
+    Operator::Ask([] { SavePositionCalc({.USVelocity = 0.0343}); });
+    inspector.Key("F3");
+    RecordXYScan(inspector, instrument);
+    RecordFloorMap(inspector, instrument);
+    instrument.Order("specimen auto");
+    inspector.Key("Escape");
+    inspector.WaitFor(Operator::Text(LangText(Text::PulserReceiver)));
+}
