@@ -53,6 +53,7 @@ void RecordXYScan(Operator& inspector, RunningSimulator& instrument) {
                  {Param::aStart, 2},
                  {Param::aWidth, 11},
                  {Param::aThreshold, 15}});
+    instrument.Order("probe 0.5 20.5");
     WaitForRecords(inspector, 1);
     instrument.Order("hurry on");
     instrument.Order("raster 0 20 100 14");
