@@ -3,6 +3,7 @@
 
 #include "cscan_live/live_cscan_support.h"
 #include "peak_memory.h"
+#include "processor_time.h"
 #include "ratio.h"
 #include "support/private_home.h"
 

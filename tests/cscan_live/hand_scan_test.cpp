@@ -129,6 +129,25 @@ INSTANTIATE_TEST_SUITE_P(
                     PlateCase{
                         "pipe in inches", OnPipe(true), 1, {"specimen pipe 203.2", "base 101.6"}}));
 
+TEST(HandScan, MeasuresFromTheInterfaceEcho) {
+    for (const int generation : {1, 2}) {
+        SCOPED_TRACE(generation);
+        HandDesk desk(HandPatch, int16_t(generation));
+        desk.Order("water 5");
+        GetActivePulrec().ChangeParamValue(Param::aStart, 3);
+        GetActivePulrec().ChangeParamValue(Param::IEActive, 1);
+        desk.Begin();
+        desk.PutProbe(18, Edge + 18);
+        desk.Order("water 6.5");
+        desk.PutProbe(42, Edge + 2);
+        desk.PutProbe(50, 300);
+        const auto reopened = desk.SaveAndRead();
+        EXPECT_NEAR(reopened->Distance({4, 4}).value_or(0), 5, 0.5);
+        EXPECT_NEAR(reopened->Distance({10, 0}).value_or(0), 12, 0.5);
+        EXPECT_EQ(PicturesOf(*reopened), PicturesOf(desk.Scan()));
+    }
+}
+
 CScanSample FloorSample(bool swivelling, bool behind) {
     CFloorMapSettings setup{.base = 100,
                             .microphonePos =
@@ -337,6 +356,17 @@ TEST(HandScan, KeepsItsLookThroughClearAndUntilTheNextVisit) {
     const int level = desk.Scan().Volume().Strongest(cell);
     auto& coloring = desk.Screen->Control<QComboBox>(Ids::IdColoring);
     emit coloring.activated(2);
+    {
+        DialogScript script;
+        script.In<CDLG_CustomColor>([](CDLG_CustomColor& editor) {
+            for (int step = 0; step < 20; ++step)
+                editor.Control<QAbstractButton>(CDLG_CustomColor::LowerUpper).click();
+            editor.Control<QAbstractButton>(IDOK).click();
+        });
+        emit coloring.activated(7);
+    }
+    EXPECT_EQ(coloring.currentIndex(), 2);
+    EXPECT_LT(desk.Scan().Volume().Strongest(cell), level - 10);
     for (const int id : {Ids::IdFlip, Ids::IdDistance, Ids::IdThickness})
         desk.Click(id);
     const CScanView view{.Flipped = true, .DistanceMap = true, .ThicknessMask = true};
@@ -349,8 +379,6 @@ TEST(HandScan, KeepsItsLookThroughClearAndUntilTheNextVisit) {
     CColorRepresentation colors;
     ASSERT_TRUE(colors.LoadFromRegistry("CScanXY"));
     EXPECT_EQ(colors.ColorPaletteNum, 2);
-    colors.MaxDB = 1;
-    colors.SaveToRegistry("CScanXY");
     desk.Begin();
     desk.PutProbe(50, 32);
     EXPECT_EQ(desk.Scan().View, view);

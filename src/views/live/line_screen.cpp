@@ -8,6 +8,7 @@
 #include "model/preferences.h"
 #include "platform/station.h"
 #include "ui/key_target.h"
+#include "views/live/live_window.h"
 
 LineRules RulesOf(const LiveScanKind& kind) {
     const CZ8M1Settings* settings = Provide<CZ8M1Settings>::Current();
@@ -57,8 +58,8 @@ void CLineScreen::OnInitDialog() {
     FollowState();
     setFocus();
     TakeKeys({.ArrowsOnPress = true});
-    if (Setup().Code != ScreenCode::OwnWindow) // as large as the screen that it follows
-        setWindowState(CurrentStation().IsInstrument ? Qt::WindowFullScreen : Qt::WindowMaximized);
+    if (Setup().Code != ScreenCode::OwnWindow)
+        FillDisplay(*this);
 
     if (const CInstrumentConnection* connection = InstrumentConnection())
         connect(connection, &CInstrumentConnection::ConnectionLost, this, [this] {

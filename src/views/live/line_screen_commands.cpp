@@ -3,13 +3,12 @@
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
 #include "link/instrument_link.h"
-#include "platform/paths.h"
 #include "setup/channel_file_kinds.h"
 #include "ui/modal.h"
 #include "ui/product_caption.h"
 #include "views/live/line_screen.h"
+#include "views/live/live_window.h"
 
-#include <QDir>
 
 void CLineScreen::OnCommand(int id) {
     if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
@@ -96,8 +95,7 @@ void CLineScreen::OnParametersChanged() {
 // --- Files
 
 FileDialogOptions CLineScreen::FileOptions() const {
-    const QString folder = DefaultFolderOf(this);
-    return {.Folder = !folder.isEmpty() && QDir().mkpath(folder) ? folder : Paths::ResultsRoot(),
+    return {.Folder = LiveFolderOf(this),
             .Kinds = {{MakeProductCaption(LangText(m_kind.FileDescription)), m_kind.Extension}},
             .Title = SelectFileTitle()};
 }

@@ -7,16 +7,11 @@
 #include "ui/theme.h"
 #include "ui/zoom.h"
 #include "views/live/line_screen.h"
+#include "views/live/live_window.h"
 
 #include <QLabel>
 
 enum LiveIcon { StartIcon = 246, StopIcon, BackIcon, GpsIcon = 379 };
-
-/// A double click is one press: its second half would start anew and erase the scan just stopped.
-class StartStopButton : public CSmallButton {
-protected:
-    void mouseDoubleClickEvent(QMouseEvent*) override {}
-};
 
 void CLineScreen::MakeControls() {
     m_menu.setParent(Client());
@@ -44,7 +39,7 @@ void CLineScreen::MakeControls() {
     for (const int id : {IdEncoderLabel, IdEncoder, IdTimeBased})
         FindControl(id)->setFont(UiFont(12));
 
-    AddControl(new StartStopButton, IdStartStop);
+    AddControl(new SinglePressButton, IdStartStop);
     AddControl(new CSmallButton, IdGps);
     AddControl(new CSmallButton(LangText(Text::Close)), IdBack);
     Control<CSmallButton>(IdGps).SetIcon(PictureIcon(GpsIcon), 32, 32);
@@ -57,11 +52,7 @@ void CLineScreen::MakeControls() {
 
 void CLineScreen::AddReadout(int id) {
     auto* readout = new QLabel;
-    QPalette colors = readout->palette();
-    colors.setColor(QPalette::Window, ThemeColor(ThemeValue));
-    colors.setColor(QPalette::WindowText, ThemeColor(ThemeValueText));
-    readout->setPalette(colors);
-    readout->setAutoFillBackground(true);
+    ColorReadout(*readout);
     readout->setAlignment(Qt::AlignCenter);
     readout->setFont(UiFont(12));
     AddControl(readout, id);
@@ -94,11 +85,8 @@ void CLineScreen::UpdateTimeModeControls() {
     EnableControls();
 }
 
-void CLineScreen::OnSize(const QSize& size) {
-    const QFont menuFont = m_menu.font(); // menus are the same in every window
-    ZoomControls(*Client(), DesignSize);
-    m_menu.setFont(menuFont);
-    m_menu.setGeometry(0, 0, size.width(), m_menu.sizeHint().height());
+void CLineScreen::OnSize(const QSize&) {
+    ZoomBelowMenu(*Client(), DesignSize, m_menu);
 }
 
 void CLineScreen::UpdateCaption() {

@@ -6,6 +6,7 @@
 #include "platform/station.h"
 #include "views/cscan/live/hand_scanner.h"
 #include "views/cscan/live/motor_scanner.h"
+#include "views/live/live_window.h"
 
 static constexpr int TickInterval = 100, PictureInterval = 50; ///< ms
 /// Ticks, and not time: while the screen is busy, records wait for it.
@@ -59,8 +60,8 @@ void CDLGT_CScan::OnInitDialog() {
     ClearScan();
     setFocus();
     TakeKeys();
-    if (Setup().Code != ScreenCode::OwnWindow) // as large as the screen that it follows
-        setWindowState(CurrentStation().IsInstrument ? Qt::WindowFullScreen : Qt::WindowMaximized);
+    if (Setup().Code != ScreenCode::OwnWindow)
+        FillDisplay(*this);
 
     if (const CInstrumentConnection* connection = InstrumentConnection())
         connect(connection, &CInstrumentConnection::ConnectionLost, this, [this] {

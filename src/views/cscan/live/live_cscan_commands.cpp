@@ -4,15 +4,14 @@
 #include "link/devices/gps_receiver.h"
 #include "link/instrument_link.h"
 #include "model/cscan_store.h"
-#include "platform/paths.h"
 #include "ui/modal.h"
 #include "ui/product_caption.h"
 #include "views/cscan/cscan_file.h"
 #include "views/cscan/live/live_cscan.h"
 #include "views/cscan/screen/cscan_coloring.h"
+#include "views/live/live_window.h"
 
 #include <QApplication>
-#include <QDir>
 
 bool CDLGT_CScan::MayDo(int id) const {
     if (m_activity != Activity::Listening)
@@ -150,8 +149,7 @@ void CDLGT_CScan::SaveViewState() const {
 // --- Files
 
 FileDialogOptions CDLGT_CScan::FileOptions() const {
-    const QString folder = DefaultFolderOf(this);
-    return {.Folder = !folder.isEmpty() && QDir().mkpath(folder) ? folder : Paths::ResultsRoot(),
+    return {.Folder = LiveFolderOf(this),
             .Kinds = {{Logic().GetName(), QLatin1String(Logic().Extension)}},
             .Title = MakeProductCaption(Logic().GetName())};
 }

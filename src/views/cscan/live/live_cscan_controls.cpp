@@ -8,6 +8,7 @@
 #include "views/cscan/live/floor_readouts.h"
 #include "views/cscan/live/live_cscan.h"
 #include "views/cscan/screen/cscan_coloring.h"
+#include "views/live/live_window.h"
 
 #include <QCheckBox>
 #include <QGroupBox>
@@ -67,20 +68,6 @@ constexpr LiveControl LiveControls[] = {
     {LiveIds::IdArea, {141, 524, 64, 42}, ForMotor | Always, Text::ShowArea},
 };
 
-/// A double click is one press: its second half would undo the first, or answer a question.
-class LiveButton : public CSmallButton {
-protected:
-    void mouseDoubleClickEvent(QMouseEvent*) override {}
-};
-
-void ColorReadout(QWidget& readout, ThemeIndex background) {
-    QPalette colors = readout.palette();
-    colors.setColor(QPalette::Window, ThemeColor(background));
-    colors.setColor(QPalette::WindowText, ThemeColor(ThemeValueText));
-    readout.setPalette(colors);
-    readout.setAutoFillBackground(true);
-}
-
 } // namespace
 
 void CDLGT_CScan::MakeControls() {
@@ -108,7 +95,7 @@ void CDLGT_CScan::MakeControls() {
     add(IdFlip, new CSmallButton);
     add(IdRealShape, new CSmallButton);
     for (const int id : {IdSave, IdOpen, IdStart, IdBack, IdClear, IdGps, IdArea})
-        add(id, new LiveButton);
+        add(id, new SinglePressButton);
     for (const LiveControl& control : LiveControls) {
         PlaceZoomed(*FindControl(control.Id), control.Place);
         if (const int size = control.Name == Text::NoText ? 32 : 16; control.Icon)
@@ -134,11 +121,8 @@ void CDLGT_CScan::LayoutControls() {
     m_scanner->ShowControls();
 }
 
-void CDLGT_CScan::OnSize(const QSize& size) {
-    const QFont menuFont = m_menu.font(); // menus are the same in every window
-    ZoomControls(*Client(), DesignSize);
-    m_menu.setFont(menuFont);
-    m_menu.setGeometry(0, 0, size.width(), m_menu.sizeHint().height());
+void CDLGT_CScan::OnSize(const QSize&) {
+    ZoomBelowMenu(*Client(), DesignSize, m_menu);
 }
 
 void CDLGT_CScan::ShowCaption() {

@@ -1,0 +1,34 @@
+#include "views/live/live_window.h"
+
+#include "platform/paths.h"
+#include "platform/station.h"
+#include "ui/menu_bar.h"
+#include "ui/screen.h"
+#include "ui/zoom.h"
+
+#include <QDir>
+
+void ColorReadout(QWidget& readout, ThemeIndex background) {
+    QPalette colors = readout.palette();
+    colors.setColor(QPalette::Window, ThemeColor(background));
+    colors.setColor(QPalette::WindowText, ThemeColor(ThemeValueText));
+    readout.setPalette(colors);
+    readout.setAutoFillBackground(true);
+}
+
+void FillDisplay(QWidget& window) {
+    window.setWindowState(CurrentStation().IsInstrument ? Qt::WindowFullScreen
+                                                        : Qt::WindowMaximized);
+}
+
+void ZoomBelowMenu(QWidget& area, const QSize& design, CMyMenuBar& menu) {
+    const QFont menuFont = menu.font();
+    ZoomControls(area, design);
+    menu.setFont(menuFont);
+    menu.setGeometry(0, 0, area.width(), menu.sizeHint().height());
+}
+
+QString LiveFolderOf(const QWidget* screen) {
+    const QString folder = DefaultFolderOf(screen);
+    return !folder.isEmpty() && QDir().mkpath(folder) ? folder : Paths::ResultsRoot();
+}
