@@ -8,6 +8,13 @@
 
 namespace {
 
+/// Right in front of the microphones the travel times are too coarse for a millimetre.
+CScanSample AwayFromBar(CScanSample sample) {
+    if (auto* setup = std::get_if<CXYScanSettings>(&sample.Setup))
+        setup->ZeroLineOffset = -30;
+    return sample;
+}
+
 struct SampleChannel {
     explicit SampleChannel(const CScanSample& sample) {
         Channels.Allocate(1, ChannelKind::Live);
@@ -22,8 +29,8 @@ struct SampleChannel {
 class LiveCScanSample : private SampleChannel, public CDLGT_CScan {
 public:
     LiveCScanSample(CScanSampleId id, double part)
-        : SampleChannel(CScanSampleOf(id)), m_sample(CScanSampleOf(id)), m_part(part) {
-        SetUp({.Kind = m_sample.Kind()});
+        : SampleChannel(AwayFromBar(CScanSampleOf(id))), m_sample(AwayFromBar(CScanSampleOf(id))), m_part(part) {
+        SetUp({.Code = CCScanLogic::Of(m_sample.Kind()).LiveScreen, .Kind = m_sample.Kind()});
     }
     LiveTime Now() const override { return m_now; }
 
@@ -60,7 +67,7 @@ private:
         OnMessage({MessageId::AScanData, 0, static_cast<const CLinkDataRecord*>(&record)});
     }
 
-    const CScanSample& m_sample;
+    const CScanSample m_sample;
     double m_part;
     LiveTime m_now{};
 };
