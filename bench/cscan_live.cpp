@@ -24,7 +24,8 @@ ProbePosition PlaceOfCell(const CScanGrid& grid, size_t number) {
     return {place.Width, place.Length};
 }
 
-/// Counts the records. Unless it is Bare it shows and places all their A-scans, in the motor's stead.
+/// Counts the records. Unless it is Bare it shows and places all their A-scans, in the motor's
+/// stead.
 struct CountingScreen : SteppedCScan {
     intptr_t OnMessage(const Message& message) override {
         const auto* record = message.Data<const CLinkDataRecord*>();
@@ -161,8 +162,11 @@ void StoredSamples(benchmark::State& state) {
 }
 
 #define LIVE_BENCHMARK(name, repetitions)                                                          \
-    BENCHMARK(name)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1)->Repetitions(  \
-        repetitions)
+    BENCHMARK(name)                                                                                \
+        ->UseManualTime()                                                                          \
+        ->Unit(benchmark::kMillisecond)                                                            \
+        ->Iterations(1)                                                                            \
+        ->Repetitions(repetitions)
 LIVE_BENCHMARK(FloodCounted, 5);
 LIVE_BENCHMARK(FloodScanned, 5);
 LIVE_BENCHMARK(SmallWindow, 3);
@@ -185,7 +189,8 @@ int main(int argc, char** argv) {
     return RunWithRatios(
         argc, argv,
         {{"records into a shown C-scan, against counting them", "FloodScanned", "FloodCounted", 3},
-         {"5,000 A-scans a second at 800 x 600, against one core", "SmallWindow", "OneSecond", 0.33},
+         {"5,000 A-scans a second at 800 x 600, against one core", "SmallWindow", "OneSecond",
+          0.33},
          {"the same at 1920 x 1080", "LargeWindow", "OneSecond", 0.33},
          {"adding to a million records, against to none", "AddToMillion", "AddToEmpty", 1.2},
          {"the longest wait of a record, against a frame", "LongestWait", "Frame", 1},

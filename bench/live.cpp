@@ -8,6 +8,7 @@
 #include "devtools/samples/sample_inspections.h"
 #include "devtools/samples/tofd_samples.h"
 #include "foundation/registry.h"
+#include "processor_time.h"
 #include "ratio.h"
 #include "simulator/running_simulator.h"
 #include "support/private_home.h"
@@ -90,11 +91,6 @@ struct Scanning {
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         return double(time.nsecsElapsed()) / 1e9;
     }
-    static void GoOnFor(int milliseconds) {
-        QEventLoop loop;
-        QTimer::singleShot(milliseconds, Qt::PreciseTimer, &loop, &QEventLoop::quit);
-        loop.exec();
-    }
 
     AppHouse House;
     RunningSimulator Simulator{{.Generation = 2}};
@@ -120,12 +116,6 @@ void FloodFilmed(benchmark::State& state) {
     Flood(state, false, true);
 }
 
-double CpuSeconds(clockid_t clock) {
-    timespec time{};
-    clock_gettime(clock, &time);
-    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
-}
-
 /// Of all threads but the simulator's, in one second.
 template <class Kind>
 void MeasureProcessorTime(benchmark::State& state, Scanning<Kind>& scan) {
@@ -136,7 +126,7 @@ void MeasureProcessorTime(benchmark::State& state, Scanning<Kind>& scan) {
     for (auto _ : state) {
         scan.Screen->AScans = 0;
         const double before = used();
-        scan.GoOnFor(1000);
+        GoOnFor(1000);
         state.SetIterationTime(used() - before);
     }
     state.counters["A-scans/s"] = scan.Screen->AScans;
@@ -151,10 +141,6 @@ void TofdProcessorTime(benchmark::State& state) {
     scan.Simulator.Order("sweep 150");
     MeasureProcessorTime(state, scan);
 }
-void OneSecond(benchmark::State& state) {
-    for (auto _ : state)
-        state.SetIterationTime(1);
-}
 
 /// Records of 25 A-scans, each five columns further, along the whole map and back; the picture is
 /// painted after every other one.
@@ -163,7 +149,7 @@ void TofdRecord(benchmark::State& state) {
     constexpr int Scans = 25;
     Scanning<OnWeld<Columns>> scan(false);
     scan.Simulator.Order("silence on");
-    scan.GoOnFor(100);
+    GoOnFor(100);
     if (scan.Screen->Scan().GetAScanCount() != Columns)
         std::abort();
     const RawTraces raw = CWeldSpecimen().Measure(130, PulseOf(GetActivePulrec()), 1);
@@ -200,7 +186,7 @@ void Memory(benchmark::State& state, int floods) {
         for (int i = 0; i < floods; ++i)
             scan.FloodSeconds();
         scan.Simulator.Order("probe 20");
-        scan.GoOnFor(floods > 1 ? 6000 : 2000);
+        GoOnFor(floods > 1 ? 6000 : 2000);
         const struct mallinfo2 heap = mallinfo2();
         state.SetIterationTime(double(heap.uordblks + heap.hblkhd) / 1e9);
     }

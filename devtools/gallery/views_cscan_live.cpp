@@ -29,7 +29,8 @@ struct SampleChannel {
 class LiveCScanSample : private SampleChannel, public CDLGT_CScan {
 public:
     LiveCScanSample(CScanSampleId id, double part)
-        : SampleChannel(AwayFromBar(CScanSampleOf(id))), m_sample(AwayFromBar(CScanSampleOf(id))), m_part(part) {
+        : SampleChannel(AwayFromBar(CScanSampleOf(id))), m_sample(AwayFromBar(CScanSampleOf(id))),
+          m_part(part) {
         SetUp({.Code = CCScanLogic::Of(m_sample.Kind()).LiveScreen, .Kind = m_sample.Kind()});
     }
     LiveTime Now() const override { return m_now; }

@@ -9,7 +9,6 @@
 #include "views/live/line_screen.h"
 #include "views/live/live_window.h"
 
-
 void CLineScreen::OnCommand(int id) {
     if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
         return;
