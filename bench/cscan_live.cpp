@@ -2,6 +2,7 @@
 // cells, as a motor at 200 mm/s makes them. The last three fill a million records, 1.6 GB.
 
 #include "cscan_live/live_cscan_support.h"
+#include "devtools/samples/sample_inspections.h"
 #include "peak_memory.h"
 #include "processor_time.h"
 #include "ratio.h"
