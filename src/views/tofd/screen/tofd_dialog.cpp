@@ -223,7 +223,7 @@ void CTOFDDlg::LayoutControls() {
         {IdMappingLabel, {Left, 392, Width, 22}}, {IdMapping, {Left, 414, Width, 32}},
         {IdTimeBased, {Left, 464, Width, 28}},    {IdBack, {Left, 506, 68, 60}},
         {IdStartStop, {Left + 70, 506, 68, 60}},  {IdGps, {Left + 140, 506, 58, 60}},
-        {IdPicture, {204, Top, 582, 538}},
+        {IdPicture, {204, Top, 581, 538}}, // a pixel for each column and row of a short scan
     };
     for (const auto& [id, place] : places)
         PlaceZoomed(*FindControl(id), place);
