@@ -1,9 +1,11 @@
 #include "views/strips/screen/strip_options.h"
 
 #include "foundation/language.h"
+#include "foundation/round.h"
 #include "tools/palette_editor.h"
 #include "ui/gray_cover.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 #include "views/strips/strip_tofd_display.h"
 #include "views/tofd/screen/display_dialog.h"
 
@@ -46,7 +48,6 @@ static bool HasDacCurve(const Strip& strip) {
 }
 
 void StripOptions::Refresh() {
-    Title.setFont(UiFont(9));
     Title.setText(LangText(Text::Coloring));
     Normalize.setText(LangText(Text::NormalizeToDac));
     Flip.setText(LangText(Text::Flip));
@@ -74,13 +75,15 @@ void StripOptions::Refresh() {
 }
 
 void StripOptions::PlaceControls() {
-    constexpr int TitleHeight = 18, ComboHeight = 28, BoxHeight = 23;
-    Title.setGeometry(0, 0, width(), TitleHeight);
-    Coloring.setGeometry(0, TitleHeight, width(), ComboHeight);
-    for (int y = Height - 3 * BoxHeight; QCheckBox * box : {&Normalize, &Flip, &Align})
-        box->setGeometry(0, std::exchange(y, y + BoxHeight), width(), BoxHeight);
+    const auto grown = [zoom = ZoomOf(*this)](int designed) { return RoundToInt(designed * zoom); };
+    const int titleHeight = grown(18), boxHeight = grown(23);
+    Title.setFont(UiFont(grown(9)));
+    Title.setGeometry(0, 0, width(), titleHeight);
+    Coloring.setGeometry(0, titleHeight, width(), grown(28));
+    for (int y = grown(Height) - 3 * boxHeight; QCheckBox * box : {&Normalize, &Flip, &Align})
+        box->setGeometry(0, std::exchange(y, y + boxHeight), width(), boxHeight);
     if (!Vertical.isHidden()) {
-        Flip.resize(width() / 2, BoxHeight);
+        Flip.resize(width() / 2, boxHeight);
         Vertical.setGeometry(Flip.geometry().translated(Flip.width(), 0));
     }
 }

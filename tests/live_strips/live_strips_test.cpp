@@ -1,0 +1,428 @@
+#include "app/app_test_support.h"
+#include "devtools/samples/sample_inspections.h"
+#include "foundation/registry.h"
+#include "link/data_record.h"
+#include "support/connected_instrument.h"
+#include "support/dialog_script.h"
+#include "views/strips/fft/strip_spectra.h"
+#include "views/strips/live/live_fdb.h"
+#include "views/strips/strip_kinds.h"
+
+#include <QLabel>
+#include <QTemporaryDir>
+
+namespace {
+
+struct StripCase {
+    int16_t Generation = 2;
+    bool Imperial = false;
+};
+void PrintTo(const StripCase& strips, std::ostream* out) {
+    *out << "generation " << strips.Generation << (strips.Imperial ? ", inches" : "");
+}
+
+/// Two probes on the simulated plate, the second 20 mm ahead, and an operator at the keys.
+class LiveStripsTest : public testing::TestWithParam<StripCase> {
+protected:
+    using State = CLineScreen::State;
+    using Key = InstrumentKey;
+    static constexpr int Patience = 30'000;
+
+    void SetUp() override {
+        if (GetParam().Imperial)
+            GetAppPreferences().MeasUnit = LengthUnit::Inches;
+        GetAppPreferences().Increment = 2;
+        GetAppPreferences().StripsOrientation = 0;
+        House.channels.Allocate(2, ChannelKind::Live);
+        for (const int n : {1, 2}) {
+            CChannelSettingsEntry& entry = *House.channels.GetChannel(n);
+            SetUpOnPlate(*entry.Settings, {.FileName = {},
+                                           .Setup = {.Imperial = GetParam().Imperial},
+                                           .Plate = {},
+                                           .Range = 25,
+                                           .GateEnd = 11.3F}); // only flaws are in the gate
+            entry.Settings->ChangeParamValue(Param::PRF, 500);
+            entry.StripType = int(n == 1 ? StripType::Map : StripType::Pe);
+            entry.Offset = n == 1 ? 0 : float(20 / Unit());
+            entry.Active = true;
+        }
+        for (const char* kind : {"MultiStrip", "FDBScan"})
+            Choices(kind).WriteInt("IsTimeMode", 0);
+        GetAppPreferences().SetDefaultFolder(ScanKind::MultiStrip, Folder.path());
+    }
+    void TearDown() override { Screen.reset(); }
+
+    static CRegistry Choices(const char* kind = "MultiStrip") {
+        return CRegistry(QString("KAVORN\\PELVISTA\\") + kind);
+    }
+    static double Unit() { return GetParam().Imperial ? 25.4 : 1; }
+    static void ByTime() {
+        Choices().WriteInt("IsTimeMode", 1);
+        Choices().WriteFloat("TimeOut", 0);
+    }
+    static void SetUpForSpectra() {
+        CPulrec& channel = GetActivePulrec();
+        channel.TofdView = true;
+        channel.SetParamValue(Param::TofdMode, 1);
+        channel.SetParamValue(Param::Range, float(20 / Unit()));
+        channel.SetParamValue(Param::DisplayDelay, 0.5); // behind the pulse itself
+        channel.SetChoice(DisplayMode::Spectrum);
+        channel.UpdateFftLimits(true);
+        channel.ChangeParamValue(Param::HighFFT, 10);
+        channel.ChangeParamValue(Param::LowFFT, 1);
+        channel.UpdateSampleCount();
+    }
+
+    /// With the rate of an earlier visit, unless it has to measure.
+    template <class Kind = CDLG_MultiStrip>
+    void Open(bool visited = true) {
+        struct Visited : Kind {
+            void LoadSettings(const CRegistry& key) override {
+                Kind::LoadSettings(key);
+                StoredRate{"MultiStripInit", this->RateSettings()}.Save(1600);
+            }
+        };
+        Screen.reset();
+        Screen = visited ? std::make_unique<Visited>() : std::make_unique<Kind>();
+        Screen->SetUp({.Scan = ScanKind::MultiStrip});
+        Screen->show();
+    }
+    [[nodiscard]] bool Reaches(State state) const {
+        return WaitUntil([&] { return Screen->GetState() == state; }, Patience);
+    }
+    bool IsEnabled(int id) const { return Screen->FindControl(id)->isEnabled(); }
+    Strip& StripAt(int strip) const { return Screen->Inspection().Strips[size_t(strip)]; }
+    void Press(Key key) const {
+        PressKeys(*Screen, {key});
+        QCoreApplication::processEvents();
+    }
+    void Order(const QString& order) { Instrument.Simulator.Order(order); }
+    void BeginScan() {
+        Order("probe 0");
+        ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLineScreen::IdStartStop); }, Patience));
+        Press(Key::F8);
+        ASSERT_TRUE(Reaches(State::Scanning));
+        // What was asked before the scan began has been answered.
+        const auto zeroings = [&] { return Instrument.Simulator.Received(4123).size(); };
+        for (auto before = qsizetype(-1); std::exchange(before, zeroings()) != zeroings();)
+            WaitUntil([] { return false; }, 30);
+    }
+    /// A record with an A-scan in the middle of each column on the way, however busy the machine.
+    void Sweep(int from, int to, int stride = 1) {
+        QString order = "record";
+        const double step = Screen->Inspection().Step * Unit();
+        for (int column = from; column != to + stride; column += stride)
+            order += QString(" %1").arg((column + 0.5) * step);
+        Order(order);
+        const QString there = QString::number(to * step / Unit(), 'f', GetParam().Imperial ? 2 : 1);
+        ASSERT_TRUE(WaitUntil([&] { return Position().contains(' ' + there); }, Patience))
+            << Position().toStdString();
+    }
+    QString Position() const { return Screen->Control<QLabel>(CLineScreen::IdLength).text(); }
+    std::unique_ptr<StripInspection> SaveAndRead(const char* name = "MSS00001.lmss",
+                                                 const StripFileFormat& format = MultiStripFormat) {
+        DialogScript script;
+        script.ChooseFile();
+        Press(Key::F12);
+        const QString path = Folder.filePath(name);
+        EXPECT_TRUE(WaitUntil(
+            [&] { return QFile::exists(path) && !QApplication::activeModalWidget(); }, Patience));
+        JobContext job;
+        return OpenStripFile(path, format, job).Data;
+    }
+    /// What was drawn piece by piece while it was recorded.
+    void ExpectSamePicture(const StripInspection& saved) const {
+        for (int i = 0; i < std::ssize(saved.Strips); ++i) {
+            CCTL_AScanStrip& shown = Screen->Chart().StripAt(i);
+            EXPECT_TRUE(shown.Picture() == DrawStripColumns(saved.Strips[size_t(i)], saved.Coloring,
+                                                            shown.Geometry(),
+                                                            shown.GetStripThickness()))
+                << "strip " << i;
+        }
+    }
+    /// Runs `cause`, and answers the one message box that follows.
+    void ExpectMessage(
+        Text text, const std::function<void()>& cause,
+        const std::function<void()>& meanwhile = [] {}) {
+        bool told = false;
+        DialogScript script;
+        script.In<CNoticeBox>([&](CNoticeBox& box) {
+            const auto held = script.Hold();
+            EXPECT_EQ(box.Content().Text, LangText(text));
+            meanwhile();
+            told = true;
+            PressButton(box, 0);
+        });
+        cause();
+        EXPECT_TRUE(WaitUntil([&] { return told; }, Patience));
+    }
+    static QString TextOf(const QWidget& box) {
+        QString text;
+        for (const QLabel* label : box.findChildren<QLabel*>())
+            text += label->text();
+        return text;
+    }
+
+    QTemporaryDir Folder;
+    AppHouse House;
+    KeyRouter Router{qApp};
+    ConnectedInstrument Instrument{
+        {.Generation = GetParam().Generation, .ChannelCount = 2, .ProbeOffsets = {{2, 20}}}};
+    std::unique_ptr<CDLG_MultiStrip> Screen;
+};
+
+using LiveStripsEverywhere = LiveStripsTest;
+using LiveStripsHardware = LiveStripsTest;
+using LiveStripsScreen = LiveStripsTest;
+INSTANTIATE_TEST_SUITE_P(, LiveStripsEverywhere,
+                         testing::Values(StripCase{1}, StripCase{2}, StripCase{1, true},
+                                         StripCase{2, true}));
+INSTANTIATE_TEST_SUITE_P(, LiveStripsHardware, testing::Values(StripCase{1}, StripCase{2}));
+INSTANTIATE_TEST_SUITE_P(, LiveStripsScreen, testing::Values(StripCase{2}));
+
+/// The middle of the columns between 30 and 70 mm that have an echo in gate A, in millimetres.
+double InclusionIn(const Strip& strip, double unit) {
+    const ColumnRange near = {strip.ColumnAt(float(30 / unit)), strip.ColumnAt(float(70 / unit))};
+    double sum = 0, count = 0;
+    for (int column = near.First; const ColumnResult& result : strip.Evaluate(near)) {
+        sum += result.Echo * strip.MiddleOf(column++) * unit;
+        count += result.Echo;
+    }
+    return sum / count;
+}
+
+TEST_P(LiveStripsEverywhere, BothProbesFindTheInclusionAtItsPlace) {
+    Open();
+    BeginScan();
+    EXPECT_FALSE(IsEnabled(CLineScreen::IdBack) || IsEnabled(CLineScreen::IdScanLength) ||
+                 IsEnabled(CDLG_MultiStrip::SaveButton) || IsEnabled(CDLG_MultiStrip::OpenButton));
+    Sweep(0, 80, 8);
+    EXPECT_EQ(StripAt(1).Columns->State(43), ColumnState::GapCopy);
+    Sweep(80, 2, -1);
+    Press(Key::Escape);
+    ASSERT_TRUE(Screen->IsHolding());
+    EXPECT_FALSE(IsEnabled(CLineScreen::IdScanLength) || IsEnabled(CDLG_MultiStrip::OpenButton));
+
+    const auto saved = SaveAndRead();
+    ASSERT_TRUE(saved);
+    EXPECT_FALSE(saved->TimeBased);
+    EXPECT_EQ(saved->EncoderName, "Default");
+    EXPECT_GT(saved->DistancePerCount, 0);
+    ASSERT_EQ(saved->Strips.size(), 2u);
+    for (const Strip& strip : saved->Strips) {
+        EXPECT_EQ(strip.Count(), 81);
+        EXPECT_EQ(strip.Columns->State(43), ColumnState::Recorded);
+        EXPECT_NEAR(InclusionIn(strip, Unit()), 50, saved->Step * Unit());
+    }
+    ExpectSamePicture(*saved);
+
+    Press(Key::F8); // clears it
+    EXPECT_EQ(Screen->GetState(), State::Idle);
+    EXPECT_EQ(StripAt(0).Count(), 0);
+    EXPECT_TRUE(IsEnabled(CLineScreen::IdScanLength) && !IsEnabled(CDLG_MultiStrip::SaveButton));
+}
+
+TEST_P(LiveStripsEverywhere, TheFdbScanHasTheProbesFrequency) {
+    SetUpForSpectra();
+    Open<CDLG_FDBScan>();
+    BeginScan();
+    EXPECT_FALSE(InstrumentLink().IsStreaming());
+    Sweep(0, 30, 3);
+    Press(Key::F8);
+    EXPECT_EQ(StripAt(0).Columns, StripAt(1).Columns);
+    const auto saved = SaveAndRead("FDB00001.lfdb", FdbScanFormat);
+    ASSERT_TRUE(saved);
+    const Strip &map = saved->Strips[0], &spectra = saved->Strips[1];
+    EXPECT_EQ(map.Settings().GetDisplayMode(), DisplayMode::RF);
+    ASSERT_EQ(spectra.Type(), StripType::Fft);
+    EXPECT_NEAR(StripSpectra(spectra.Settings()).Measure(spectra.Traces(15), 2, 8).Main.Frequency,
+                5, 0.2);
+    ExpectSamePicture(*saved);
+}
+
+TEST_P(LiveStripsHardware, TurningBackInsideOneRecordSpoilsNothing) {
+    Open();
+    BeginScan();
+    Order("record 50.5 70.5 20.5 -4 140 160 25.5");
+    ASSERT_TRUE(WaitUntil([&] { return Position().contains("25.0"); }, Patience));
+    const Strip& strip = StripAt(0);
+    ASSERT_EQ(strip.Count(), 100);
+    for (const auto& [column, state] : {std::pair{50, ColumnState::Recorded},
+                                        {70, ColumnState::Recorded},
+                                        {49, ColumnState::GapCopy}})
+        EXPECT_EQ(strip.Columns->State(column), state) << column;
+    const std::vector<ColumnResult> results = strip.EvaluateAllSamples();
+    EXPECT_TRUE(results[50].Echo);
+    EXPECT_FALSE(results[49].Echo || results[0].Echo);
+}
+
+TEST_P(LiveStripsHardware, OnlyTheSecondChannelIsActive) {
+    House.channels.GetChannel(1)->Active = false;
+    Open();
+    BeginScan();
+    Sweep(0, 60);
+    Press(Key::F8);
+    const auto saved = SaveAndRead();
+    ASSERT_TRUE(saved && saved->Strips.size() == 1);
+    EXPECT_EQ(saved->Strips[0].Entry().Channel, 2);
+    EXPECT_NEAR(InclusionIn(saved->Strips[0], 1), 50, 1);
+}
+
+TEST_P(LiveStripsHardware, ALongScanFollowsTheProbeBothWays) {
+    Choices().WriteFloat("ScanLength", 3000);
+    Choices().WriteInt("IsFlippedMode", GetParam().Generation - 1);
+    Open();
+    BeginScan();
+    for (const auto& [from, to] : {std::pair{0, 500}, {500, 700}, {700, 720}, {720, 60}, {60, 0}}) {
+        Sweep(from, to, to > from ? 10 : -10);
+        const auto inSight = [&, to = to] {
+            const ColumnRange shown = Screen->Chart().Geometry().VisibleSlots();
+            return shown.First <= to && to + 20 < shown.End;
+        };
+        EXPECT_TRUE(WaitUntil(inSight, Patience)) << to;
+        Screen->grab();
+    }
+    Press(Key::F8);
+    ExpectSamePicture(Screen->Inspection());
+}
+
+TEST_P(LiveStripsEverywhere, ATimedScanEndsWithItsLastColumn) {
+    ByTime();
+    struct Quick : CDLG_MultiStrip {
+        void LoadSettings(const CRegistry& key) override {
+            CDLG_MultiStrip::LoadSettings(key);
+            m_parameters.ScanTime.SetMin(1);
+            m_parameters.ScanTime.SetValue(1);
+        }
+    };
+    Order("encoder off");
+    Open<Quick>();
+    Press(Key::F8);
+    ASSERT_TRUE(WaitUntil([&] { return Screen->IsHolding(); }, Patience));
+    EXPECT_TRUE(Position().contains(GetParam().Imperial ? " 4.00" : " 100.0"));
+    const auto saved = SaveAndRead();
+    ASSERT_TRUE(saved && saved->TimeBased);
+    for (const Strip& strip : saved->Strips) {
+        EXPECT_EQ(strip.Count(), 100);
+        EXPECT_EQ(strip.Columns->State(99), ColumnState::Recorded);
+    }
+    EXPECT_EQ(Instrument.Simulator.Received(4097).back()[0], 67);
+}
+
+TEST_P(LiveStripsHardware, APulledEncoderEndsTheScanWhichStaysAnEncoderScan) {
+    Open();
+    BeginScan();
+    Sweep(0, 30);
+    ExpectMessage(Text::SwitchedToTimeBased, [&] { Order("encoder off"); });
+    EXPECT_TRUE(Screen->Control<QCheckBox>(CLineScreen::IdTimeBased).isChecked());
+    const auto saved = SaveAndRead();
+    ASSERT_TRUE(saved);
+    EXPECT_FALSE(saved->TimeBased);
+    EXPECT_EQ(saved->Strips[0].Count(), 31);
+    Press(Key::F8);
+    EXPECT_TRUE(IsEnabled(CLineScreen::IdStartStop) && !IsEnabled(CLineScreen::IdTimeBased));
+}
+
+TEST_P(LiveStripsScreen, SilenceEndsATimedScanWithOneMessage) {
+    ByTime();
+    Open();
+    BeginScan();
+    ASSERT_TRUE(WaitUntil([&] { return StripAt(0).Count() > 0; }, Patience));
+    Order("silence on");
+    ASSERT_TRUE(WaitUntil([&] { return Screen->IsHolding(); }, Patience));
+    Order("silence off");
+    const auto boxes = Screen->findChildren<CDLG_MessageBox*>();
+    ASSERT_EQ(boxes.size(), 1);
+    EXPECT_TRUE(TextOf(*boxes[0]).contains(LangText(Text::NoDataFromInstrument)));
+    Press(Key::Enter);
+    EXPECT_TRUE(SaveAndRead());
+}
+
+TEST_P(LiveStripsHardware, AnAlarmResetsTheInstrumentAndNotTheScan) {
+    for (const bool fdb : {false, true}) {
+        GetActivePulrec().ChangeParamValue(Param::PRF, 500);
+        fdb ? Open<CDLG_FDBScan>() : Open();
+        BeginScan();
+        Sweep(0, 10);
+        const auto isReset = [&](int channel) {
+            return Instrument.Simulator.Channel(channel).At(ChannelSetup::PRF) == 200;
+        };
+        ExpectMessage(
+            Text::PulserAlarmResetToo, [&] { Order("alarm 1"); },
+            [&] { EXPECT_TRUE(WaitUntil([&] { return isReset(1) && isReset(2); }, Patience)); });
+        Order("alarm 0");
+        Screen->OnMessage({MessageId::RateAcknowledged}); // is none of a scan's business
+        Sweep(10, 20);
+        Press(Key::F8);
+        EXPECT_EQ(StripAt(0).Count(), 21);
+        EXPECT_EQ(StripAt(0).Settings().GetParamInt(Param::PRF), 500);
+        Press(Key::F8);
+        EXPECT_EQ(StripAt(0).Settings().GetParamInt(Param::PRF), 200);
+    }
+}
+
+TEST_P(LiveStripsHardware, MeasuresItsRateOnceForEachSetUp) {
+    Open(false);
+    EXPECT_EQ(Screen->GetState(), State::Measuring);
+    EXPECT_FALSE(IsEnabled(CLineScreen::IdStartStop));
+    ASSERT_TRUE(WaitUntil([&] { return StripAt(1).Count() > 0; }, Patience)); // the real road
+    ASSERT_TRUE(Reaches(State::Idle));
+    EXPECT_EQ(StripAt(1).Count(), 0);
+    EXPECT_FALSE(Screen->IsHolding());
+    Open(false);
+    EXPECT_EQ(Screen->GetState(), State::Idle);
+    House.channels.GetChannelSettings(2)->ChangeParamValue(Param::PRF, 400);
+    Open(false);
+    EXPECT_EQ(Screen->GetState(), State::Measuring);
+}
+
+TEST_P(LiveStripsHardware, MeasuresFromTheInterfaceEcho) {
+    Order("water 5");
+    GetActivePulrec().ChangeParamValue(Param::Range, 50);
+    GetActivePulrec().ChangeParamValue(Param::aStart, 3);
+    GetActivePulrec().ChangeParamValue(Param::IEActive, 1);
+    House.channels.GetChannel(2)->Active = false;
+    Open();
+    BeginScan();
+    Order("water 6.5");
+    Sweep(0, 60, 10);
+    Press(Key::F8);
+    const auto saved = SaveAndRead();
+    ASSERT_TRUE(saved);
+    EXPECT_NEAR(saved->Strips[0].EvaluateAllSamples()[50].Depth, 5, 0.5);
+}
+
+TEST_P(LiveStripsScreen, ASpectrumIsDrawnOnce) {
+    SetUpForSpectra();
+    Choices("FDBScan").WriteFloat("ScanLength", 1000);
+    Open<CDLG_FDBScan>();
+    BeginScan();
+    Sweep(0, 20);
+    Press(Key::F8);
+    CCTL_AScanStrip& spectra = Screen->Chart().StripAt(1);
+    const QImage before = spectra.Picture();
+    const std::vector<int16_t> silence(size_t(StripAt(1).Columns->SampleCount()));
+    for (const int column : {5, 15})
+        StripAt(1).Columns->PutAScan({silence, silence}, column);
+    spectra.RedrawColumns({15, 16});
+    const auto isKept = [&](int x) {
+        const QRect line(x, 0, 1, before.height());
+        return spectra.Picture().copy(line) == before.copy(line);
+    };
+    EXPECT_TRUE(isKept(5));
+    EXPECT_FALSE(isKept(15));
+}
+
+TEST_P(LiveStripsScreen, RemembersItsChoices) {
+    ByTime();
+    Open();
+    for (const Key key : {Key::Right, Key::F7, Key::Right})
+        Press(key);
+    Screen.reset();
+    Open();
+    EXPECT_GT(Screen->Inspection().ScanLength.GetValue(), 100);
+    EXPECT_EQ(Screen->Inspection().ScanTime.GetValue(), 11);
+    EXPECT_TRUE(Screen->Inspection().TimeBased);
+}
+
+} // namespace
