@@ -67,4 +67,6 @@ void LoseConnection(Operator& inspector, RunningSimulator& instrument);
 
 /// From the operate menu to three running views of a multi-A-scan, and from there back.
 void SetUpViews(Operator& inspector, RunningSimulator& instrument);
+/// In between: scans with them, saves, opens the file and prints it.
+void RecordViews(Operator& inspector, RunningSimulator& instrument);
 void LeaveViews(Operator& inspector);

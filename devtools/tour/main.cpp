@@ -97,6 +97,7 @@ int main(int argc, char** argv) {
         RecordBScan(inspector, instrument);
         RecordTofdScan(inspector, instrument);
         SetUpViews(inspector, instrument);
+        RecordViews(inspector, instrument);
         LeaveViews(inspector);
         ScanByHand(inspector, instrument);
         SetUpMotorScan(inspector, instrument);

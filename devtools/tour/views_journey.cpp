@@ -4,6 +4,7 @@
 #include "setup/multi_ascan/multi_ascan_dialog.h"
 #include "setup/pulser/button_states.h"
 #include "simulator/running_simulator.h"
+#include "views/strips/multi/live_multi_ascan.h"
 
 void SetUpViews(Operator& inspector, RunningSimulator& instrument) {
     const auto control = [](int id) { return Operator::Control("CDLG_MultiAscan", id); };
@@ -25,6 +26,40 @@ void SetUpViews(Operator& inspector, RunningSimulator& instrument) {
     inspector.Picture("one view enlarged");
     inspector.Key("Escape");
     inspector.WaitFor(control(CDLG_MultiAscan::IdNext));
+}
+
+void RecordViews(Operator& inspector, RunningSimulator& instrument) {
+    const char* const live = "CDLG_MAInsp";
+    instrument.Order("pass 60");
+    inspector.Key("F8");
+    WaitUntilReadyToScan(inspector, live);
+    inspector.Click(Operator::Control(live, CDLG_MAInsp::IdTimeBased));
+    WaitUntilReadyToScan(inspector, live);
+    inspector.Key("F8");
+    inspector.WaitUntil("The views' strips do not grow", [] {
+        const Strip& last = TheOnly<CDLG_MAInsp>().Inspection().Strips.back();
+        return last.PositionOf(last.Count()) > 70;
+    });
+    inspector.Picture("three views as strips");
+    inspector.Key("F8");
+    inspector.Key("F12");
+    SaveAs(inspector, "MA000001.lmai");
+    inspector.WaitUntil("Saving does not end", [] { return !QApplication::activeModalWidget(); });
+    WaitUntilReadyToScan(inspector, live);
+    inspector.Key("F8"); // which clears the scan
+    inspector.Key("F11");
+    PickFile(inspector, inspector.Folder() + "/MA000001.lmai");
+
+    inspector.WaitFor(Operator::Widget("CDLG_MultiAScanPP"));
+    inspector.WaitFor(Operator::Widget("StripPanel"));
+    inspector.Click(Operator::Text(LangText(Text::VerticalDirection)));
+    inspector.Picture("the views as they were recorded");
+    inspector.Choose({LangText(Text::File), LangText(Text::Print)});
+    PrintAs(inspector, "multi-A-scan report.pdf");
+    inspector.Choose({LangText(Text::File), LangText(Text::ExitItem)});
+    WaitUntilReadyToScan(inspector, live);
+    inspector.Key("Escape");
+    inspector.WaitFor(Operator::Widget("CDLG_MultiAscan"));
 }
 
 void LeaveViews(Operator& inspector) {
