@@ -164,7 +164,7 @@ void TofdRecord(benchmark::State& state) {
     }
     auto& picture = scan.Screen->template Control<CTOFDPPCtrl>(CTOFDDlg::IdPicture);
     int shot = 0;
-    for (auto _ : state) {
+    const auto hear = [&] {
         for (size_t i = 0; i < Scans; ++i) {
             record.positions[i] = float(std::abs(std::remainder(++shot * 0.2, 2 * Columns)));
             scans[i]->Invalidate();
@@ -174,7 +174,12 @@ void TofdRecord(benchmark::State& state) {
             picture.ShowLiveColumns();
             picture.repaint();
         }
-    }
+    };
+    // A column gets its memory when it is first filled. The short map would soon have all of it.
+    while (shot * 0.2 < Columns)
+        hear();
+    for (auto _ : state)
+        hear();
     if (!scan.Screen->Scan().IsFilled(Columns - 1))
         std::abort();
 }
