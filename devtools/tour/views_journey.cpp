@@ -33,7 +33,12 @@ void RecordViews(Operator& inspector, RunningSimulator& instrument) {
     instrument.Order("pass 60");
     inspector.Key("F8");
     WaitUntilReadyToScan(inspector, live);
-    inspector.Click(Operator::Control(live, CDLG_MAInsp::IdTimeBased));
+    const auto timeBased = []() -> QCheckBox& {
+        return TheOnly<CDLG_MAInsp>().Control<QCheckBox>(CDLG_MAInsp::IdTimeBased);
+    };
+    inspector.WaitUntil("There is no encoder", [&] { return timeBased().isEnabled(); });
+    inspector.ClickAt(Operator::Control(live, CDLG_MAInsp::IdTimeBased), {0.1, 0.5});
+    inspector.WaitUntil("The scan stays one by time", [&] { return !timeBased().isChecked(); });
     WaitUntilReadyToScan(inspector, live);
     inspector.Key("F8");
     inspector.WaitUntil("The views' strips do not grow", [] {
