@@ -42,7 +42,7 @@ void LineAcquisition::Open(LiveTime now, std::optional<double> storedRate) {
     m_state = State::Idle;
     m_rate = *storedRate;
     ExpectData(now);
-    if (m_rules.NewerHardware)
+    if (SendsRates())
         SendMeasuredRate(false);
 }
 
@@ -57,11 +57,10 @@ void LineAcquisition::MeasureAgain(LiveTime now) {
 }
 
 void LineAcquisition::BeginMeasurement(LiveTime now) {
-    if (m_rules.NewerHardware) {
-        if (m_rules.LiftsRateLimit)
-            m_listener.LiftRateLimit();
+    if (m_rules.NewerHardware && m_rules.LiftsRateLimit)
+        m_listener.LiftRateLimit();
+    if (SendsRates())
         m_listener.SendDataRate(RateWhileMeasuring, false);
-    }
     m_state = State::Measuring;
     m_measurement.Begin(now);
     m_deadline = m_measurement.Deadline();
@@ -220,7 +219,8 @@ LinePlace LineAcquisition::ByTime(LiveTime now, const LineRecord& record) {
 // --- What does not come
 
 void LineAcquisition::ExpectData(LiveTime now) {
-    const float delay = IsAcquiring() && Setup.TimeBased ? Setup.StartDelay : 0;
+    const bool patient = IsAcquiring() && Setup.TimeBased && !m_rules.TicksWhileArmed;
+    const float delay = patient ? Setup.StartDelay : 0;
     m_deadline = now + DataPatience + std::chrono::milliseconds(RoundToInt(delay * 1000));
 }
 

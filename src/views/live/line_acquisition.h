@@ -23,8 +23,12 @@ struct LineRules {
     /// A measurement that gets no data or no answer just ends; else the screen is lost.
     bool ScansWithoutRate = false;
     /// The ticks end the wait for a scan by time, which then begins with the first A-scan of the
-    /// next record. By encoder each tick zeroes it again, until it reads zero.
+    /// next record; silence is not borne for longer because of that wait. By encoder each tick
+    /// zeroes it again, until it reads zero.
     bool TicksWhileArmed = false;
+    /// Older hardware, too, is given the rate for the measurement, or the stored one. Else it
+    /// stays at the slow rate of the set-up screen.
+    bool OlderHardwareGetsRates = false;
 };
 /// The more often the picture is drawn, the fewer A-scans can be taken. 0 is no limit.
 double RedrawRatio(int redrawsPerSecond);
@@ -135,6 +139,7 @@ public:
     int64_t StartStamp() const { return m_startStamp; }
 
 private:
+    bool SendsRates() const { return m_rules.NewerHardware || m_rules.OlderHardwareGetsRates; }
     void BeginMeasurement(LiveTime now);
     void SendMeasuredRate(bool confirm);
     void EndMeasurement(LiveTime now);

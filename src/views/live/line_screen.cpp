@@ -80,6 +80,7 @@ void CLineScreen::LetGo() {
     m_progress.reset();
     CRegistry key(GetAppPreferences().RegistryPath + m_kind.SettingsKey);
     SaveSettings(key);
+    CloseChannels();
     if (m_kind.RestoresRate && !IsNewerHardware())
         SendDataRate(RateAfterwards, false);
 }

@@ -1,6 +1,7 @@
 #include "views/strips/live/live_strips.h"
 
 #include "foundation/language.h"
+#include "foundation/logger.h"
 #include "foundation/round.h"
 #include "link/devices/gps_receiver.h"
 #include "link/encoder_list.h"
@@ -36,6 +37,7 @@ LiveStripKind MultiChannelStrips() {
     rules.Rate = {.Settling = 500ms, .Patience = 4s, .AnswerPatience = 5s};
     rules.StartIsConfirmed = rules.LiftsRateLimit = false;
     rules.RateRoundedDown = rules.ScansWithoutRate = rules.TicksWhileArmed = true;
+    rules.OlderHardwareGetsRates = true;
     rules.EncoderRatio = rules.TimeRatio;
     rules.StartWindow = 2;
     return {screen, rules, MultiStripFormat, CopyActiveChannels};
@@ -130,7 +132,20 @@ void CDLG_MultiStrip::OpenChannels() {
     CreatePanes();
 }
 
+void CDLG_MultiStrip::CloseChannels() {
+    InstrumentLink().SetDataStreaming(false);
+}
+
 // --- The scan
+
+void CDLG_MultiStrip::LogOperationMode() {
+    const char* const mode = GetState() == State::Scanning ? "Scan"
+                             : IsAcquiring()               ? "PreScan"
+                             : IsHolding()                 ? "PostScan"
+                                                           : "Stop";
+    if (std::exchange(m_loggedMode, mode) != mode)
+        Logger().Info("Operation mode changed to OPMode%s", mode);
+}
 
 void CDLG_MultiStrip::SendStartRecord() {
     StripInspection& inspection = Inspection();

@@ -62,6 +62,7 @@ protected:
     void LoadSettings(const CRegistry& key) override;
     void SaveSettings(CRegistry& key) override;
     void OpenChannels() override;
+    void CloseChannels() override;
     void SendStartRecord() override;
     bool HasScanData() const override;
     void OnDataPacket(const CLinkDataRecord& record) override;
@@ -95,6 +96,8 @@ private:
     void PlaceAScans(const LinePlace& place, const CLinkDataRecord& record,
                      std::span<CAScan* const> first);
 
+    void LogOperationMode();
+
     void MakeStripControls();
     void CreatePanes();
     void ShowPanes();
@@ -105,5 +108,6 @@ private:
 
     std::vector<LiveStripPane*> m_panes; ///< the chart owns them
     QTimer m_nextPanes;
+    std::string_view m_loggedMode;
     float m_position = 0; ///< of the last A-scan
 };

@@ -77,6 +77,7 @@ void CDLG_MultiStrip::UpdateTimeModeControls() {
 }
 
 void CDLG_MultiStrip::EnableControls() {
+    LogOperationMode(); // every change of it comes by here
     const QWidget* const focus = focusWidget();
     m_options.Refresh();
     m_options.setEnabled(IsAtRest());
