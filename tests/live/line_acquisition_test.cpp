@@ -170,4 +170,11 @@ TEST(LineAcquisition, AsksForLessTheMoreOftenItDraws) {
         EXPECT_NEAR(RedrawRatio(redraws), ratio, 1e-4) << redraws;
 }
 
+TEST(LineAcquisition, StripsBearSilenceForThreeSecondsWhateverTheStartDelay) {
+    LineScript script({.StartIsConfirmed = false, .TicksWhileArmed = true},
+                      {.TimeBased = true, .Length = 100, .StartDelay = 15});
+    EXPECT_TRUE(script.Play("open:1000 start flow:16000 +2900").endsWith("Armed Scanning"));
+    EXPECT_TRUE(script.Play("+100").endsWith("Scanning no-data Idle"));
+}
+
 } // namespace

@@ -10,6 +10,7 @@
 
 #include <QLabel>
 #include <QTemporaryDir>
+#include <QtEndian>
 
 namespace {
 
@@ -374,6 +375,61 @@ TEST_P(LiveStripsHardware, MeasuresItsRateOnceForEachSetUp) {
     House.channels.GetChannelSettings(2)->ChangeParamValue(Param::PRF, 400);
     Open(false);
     EXPECT_EQ(Screen->GetState(), State::Measuring);
+}
+
+TEST_P(LiveStripsHardware, TheSlowRateOfTheSetUpDoesNotHoldItBack) {
+    const auto sentRate = [&] {
+        const bool newer = GetParam().Generation >= 2;
+        const QList<QByteArray> sent = Instrument.Simulator.Received(newer ? 4130 : 4129);
+        return sent.isEmpty() ? 0 : qFromLittleEndian<uint16_t>(sent.last().data() + 4 - newer);
+    };
+    for (const bool visited : {false, true}) {
+        InstrumentLink().SendDataRate(25, false);
+        ASSERT_TRUE(WaitUntil([&] { return sentRate() == 25; }, Patience));
+        Open(visited);
+        EXPECT_TRUE(WaitUntil([&] { return sentRate() / 500 == (visited ? 2 : 5); }, Patience))
+            << sentRate();
+        EXPECT_TRUE(InstrumentLink().IsStreaming());
+        Screen.reset();
+        EXPECT_FALSE(InstrumentLink().IsStreaming());
+    }
+}
+
+TEST_P(LiveStripsHardware, TheSecondProbeMayTrailAndFireInTurn) {
+    Order("offset 2 -15");
+    House.channels.GetChannel(2)->Offset = -15;
+    InstrumentLink().Send(Command::FiringMode, int32_t(House.channels.ParallelFiring = false));
+    Open();
+    BeginScan();
+    Sweep(0, 90);
+    Press(Key::F8);
+    const auto saved = SaveAndRead();
+    ASSERT_TRUE(saved && saved->Strips.size() == 2);
+    EXPECT_FALSE(saved->Channels.ParallelFiring);
+    for (const Strip& strip : saved->Strips)
+        EXPECT_NEAR(InclusionIn(strip, 1), 50, 1);
+    ExpectSamePicture(*saved);
+}
+
+TEST_P(LiveStripsHardware, BothProbesMeasureFromTheirInterfaceEchoes) {
+    Order("water 5");
+    for (const int n : {1, 2}) {
+        CPulrec& channel = *House.channels.GetChannelSettings(n);
+        channel.ChangeParamValue(Param::Range, n == 1 ? 50 : 40);
+        channel.ChangeParamValue(Param::aStart, 3);
+        channel.ChangeParamValue(Param::IEActive, 1);
+    }
+    Open();
+    BeginScan();
+    Order("water 6.5");
+    Sweep(0, 60, 10);
+    Press(Key::F8);
+    const auto saved = SaveAndRead();
+    ASSERT_TRUE(saved && saved->Strips.size() == 2);
+    for (const Strip& strip : saved->Strips) {
+        ASSERT_EQ(strip.Count(), 61);
+        EXPECT_NEAR(strip.EvaluateAllSamples()[size_t(strip.ColumnAt(50))].Depth, 5, 0.5);
+    }
 }
 
 TEST_P(LiveStripsHardware, MeasuresFromTheInterfaceEcho) {
