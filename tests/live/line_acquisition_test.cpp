@@ -171,7 +171,7 @@ TEST(LineAcquisition, AsksForLessTheMoreOftenItDraws) {
 }
 
 TEST(LineAcquisition, StripsBearSilenceForThreeSecondsWhateverTheStartDelay) {
-    LineScript script({.StartIsConfirmed = false, .TicksWhileArmed = true},
+    LineScript script({.NewerHardware = false, .StartIsConfirmed = false, .TicksWhileArmed = true},
                       {.TimeBased = true, .Length = 100, .StartDelay = 15});
     EXPECT_TRUE(script.Play("open:1000 start flow:16000 +2900").endsWith("Armed Scanning"));
     EXPECT_TRUE(script.Play("+100").endsWith("Scanning no-data Idle"));
