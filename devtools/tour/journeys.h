@@ -62,7 +62,9 @@ void RecordBScan(Operator& inspector, RunningSimulator& instrument);
 void RecordTofdScan(Operator& inspector, RunningSimulator& instrument);
 /// Records an XY scan, opens it and comes back; then a floor map.
 void ScanByHand(Operator& inspector, RunningSimulator& instrument);
-void SetUpMotorScan(Operator& inspector, RunningSimulator& instrument);
+/// In the pulser screen: gate A over all depths of the simulated patch.
+void SetUpForPatch();
+void ScanWithMotor(Operator& inspector, RunningSimulator& instrument);
 void LoseConnection(Operator& inspector, RunningSimulator& instrument);
 
 /// From the operate menu to three running views of a multi-A-scan, and from there back.

@@ -100,7 +100,7 @@ int main(int argc, char** argv) {
         RecordViews(inspector, instrument);
         LeaveViews(inspector);
         ScanByHand(inspector, instrument);
-        SetUpMotorScan(inspector, instrument);
+        ScanWithMotor(inspector, instrument);
         SetUpTwoChannels(inspector, instrument);
         LeaveTwoChannels(inspector);
         LoseConnection(inspector, instrument);
