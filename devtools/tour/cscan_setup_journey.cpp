@@ -33,12 +33,7 @@ static void RecordWithMotor(Operator& inspector) {
     inspector.WaitFor(Operator::Text(LangText(Text::StartScannerQuestion)));
     inspector.Picture("before the scanner moves");
     press(Text::Yes);
-    recordedMoreThan(60);
-    press(Text::Pause);
-    inspector.WaitFor(Operator::Text(LangText(Text::Resume)));
-    inspector.Picture("motorised scan, paused");
-    press(Text::Resume);
-    for (const size_t count : {200, 300})
+    for (const size_t count : {0, 100, 200, 300})
         recordedMoreThan(count);
     inspector.WaitUntil("The scan does not end",
                         [] { return TheOnly<Scan>().FindControl(Scan::IdSave)->isEnabled(); });

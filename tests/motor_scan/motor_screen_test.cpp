@@ -307,6 +307,15 @@ TEST(MotorScreen, TheLimitOfMemoryStopsTheMotor) {
     EXPECT_FALSE(desk.Label(Ids::IdStep).endsWith("(100%)"));
 }
 
+TEST(MotorScreen, TheRateIsNotMeasuredUnderTheLimitOfTheSetUp) {
+    for (const auto& [generation, command, payload] :
+         {std::tuple{1, 4129, "00000000c4090000"}, {2, 4130, "0100000000000000"}}) {
+        MotorDesk desk(MotorPatch(), int16_t(generation));
+        desk.Measure();
+        EXPECT_EQ(desk.Instrument.Simulator.Received(command).value(0).toHex(), payload);
+    }
+}
+
 TEST(MotorScreen, AnUnansweredRateGivesTheWindowBack) {
     MotorDesk desk;
     desk.Order("answer hold");

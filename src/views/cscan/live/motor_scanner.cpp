@@ -8,6 +8,8 @@
 
 using MotorScanState = MotorScanControl::State;
 
+static constexpr int UnmeasuredRate = 2500; ///< A-scans a second
+
 MotorScanner::MotorScanner(CDLGT_CScan& screen, const CMotorXYScanSettings& setup)
     : m_screen(screen), m_newerHardware(CurrentInstrument().HardwareGeneration >= 2),
       m_positioning(MotorPositioning::Of(setup, screen.Unit(), EncoderList())),
@@ -24,7 +26,11 @@ void MotorScanner::OnOpened() {
     });
     InstrumentLink().SetDataStreaming(true);
     m_control.Open(m_screen.Now());
-    LimitRateForEncoders();
+    // The set-up has left its 25 A-scans a second, and nothing else would be measured.
+    if (m_newerHardware && !m_positioning.Scan.UsingEncoder)
+        InstrumentLink().SendDataRateEx(1, 0, 0, 0, 0);
+    else
+        InstrumentLink().SendDataRate(UnmeasuredRate, false);
 }
 
 void MotorScanner::OnClosed() {
@@ -32,13 +38,8 @@ void MotorScanner::OnClosed() {
     m_control.Close();
     m_question.reset();
     InstrumentLink().SetDataStreaming(false);
-    LimitRateForEncoders();
-}
-
-void MotorScanner::LimitRateForEncoders() const {
-    constexpr int Rate = 2500;
     if (m_newerHardware && m_positioning.Scan.UsingEncoder)
-        InstrumentLink().SendDataRate(Rate, false);
+        InstrumentLink().SendDataRate(UnmeasuredRate, false);
 }
 
 // --- What it shows

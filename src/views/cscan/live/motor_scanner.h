@@ -35,7 +35,6 @@ private:
     void OnReport(MotorReport report);
     void ShowQuestion();
     void ShowFace(int id, int icon, Text text, int& shownIcon);
-    void LimitRateForEncoders() const;
     std::optional<ProbePosition> PacketPosition(const CLinkDataRecord& record);
 
     MotorRefusal SendPoints(std::span<const MOTOR_POINT> points, int32_t speedX,
