@@ -25,7 +25,7 @@ struct SampleChannel {
     Provide<ChannelsSettingsManager> Provided{Channels};
 };
 
-/// A scan by hand that has got through a part of a sample's records.
+/// A scan that has got through a part of a sample's records.
 class LiveCScanSample : private SampleChannel, public CDLGT_CScan {
 public:
     LiveCScanSample(CScanSampleId id, double part)
@@ -39,6 +39,8 @@ protected:
     void OnAfterInitDialog() override {
         const auto whole = Record(m_sample);
         const CScanGrid& grid = whole->Grid();
+        if (m_sample.Kind() == CScanKind::MotorXY)
+            MeasureRate(whole->Records().Traces()[0]);
         for (size_t i = 0; double(i) < double(whole->Records().Count()) * m_part; ++i) {
             const CScanRecord& place = whole->Records()[i];
             const double across = (place.Column + 0.5) * grid.ColumnSize - grid.WidthOffset;
@@ -49,6 +51,12 @@ protected:
     }
 
 private:
+    void MeasureRate(const TraceRecord& traces) {
+        for (int record = 0; record < 3; ++record, m_now += std::chrono::seconds(5))
+            Hear({}, traces);
+        OnMessage({MessageId::RateAcknowledged});
+    }
+
     void Hear(const ProbePosition& position, const TraceRecord& traces) {
         constexpr double SourceGap = 30;
         const CPositionCalc air;
@@ -65,7 +73,10 @@ private:
         CAScan& scan = *record.channels.emplace_back().scans.emplace_back(AScanPool().Take());
         scan.Resize(traces.SampleCount());
         scan.SetData(traces.First, traces.Second);
+        record.motorStatus = m_sample.Kind() == CScanKind::MotorXY;
         OnMessage({MessageId::AScanData, 0, static_cast<const CLinkDataRecord*>(&record)});
+        if (record.motorStatus) // there is no client that could start it
+            AddAScan(position, scan);
     }
 
     const CScanSample m_sample;
@@ -79,5 +90,6 @@ static const GalleryTable liveCScanEntries{
     {"cscan-live", [] { return new LiveCScanSample(CScanSampleId::Flat, 0.605); }},
     {"cscan-live-attenuation",
      [] { return new LiveCScanSample(CScanSampleId::Attenuation, 0.605); }},
+    {"cscan-live-motor", [] { return new LiveCScanSample(CScanSampleId::Motorised, 0.605); }},
     {"cscan-live-floor-map", [] { return new LiveCScanSample(CScanSampleId::FloorMap, 0.8); }},
 };

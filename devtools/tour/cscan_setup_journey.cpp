@@ -1,3 +1,4 @@
+#include "devtools/tour/channel_values.h"
 #include "devtools/tour/journeys.h"
 #include "foundation/language.h"
 #include "model/channel/pulrec.h"
@@ -5,19 +6,6 @@
 #include "setup/pulser/button_states.h"
 #include "simulator/running_simulator.h"
 #include "views/cscan/live/live_cscan.h"
-
-void SetUpForPatch() {
-    Operator::Ask([] {
-        for (const auto& [param, value] : {std::pair{Param::USVelocity, 5920.0F},
-                                           {Param::Range, 25},
-                                           {Param::Gain, 30},
-                                           {Param::aSwitch, 1},
-                                           {Param::aStart, 2},
-                                           {Param::aWidth, 11},
-                                           {Param::aThreshold, 15}})
-            GetActivePulrec().ChangeParamValue(param, value);
-    });
-}
 
 /// From the strategy page and back to it.
 static void RecordWithMotor(Operator& inspector) {
@@ -62,8 +50,8 @@ void ScanWithMotor(Operator& inspector, RunningSimulator& instrument) {
     inspector.Click(Operator::Text(LangText(Text::MotorizedXyCScan)));
     inspector.WaitUntil("The motor-control client is not there",
                         [] { return MotorClient().IsConnected(); });
-    SetUpForPatch();
-    Operator::Ask([] { GetActivePulrec().ChangeParamValue(Param::PRF, 500); });
+    ChangeParams(ForThePatch);
+    ChangeParams({{Param::PRF, 500}});
     inspector.Click(pulser(PulserButton::MarkZ));
     inspector.WaitFor(Operator::Text("Z Position: 12.50 mm"));
     inspector.Picture("channel of the motorised scan");

@@ -1,3 +1,4 @@
+#include "devtools/tour/channel_values.h"
 #include "devtools/tour/journeys.h"
 #include "foundation/language.h"
 #include "model/cscan_store.h"
@@ -14,13 +15,10 @@ Operator::Place OnLiveCScan(int id) {
 
 /// From the menu of the C-scans to the live screen, with the zero line where the probe is.
 void SetUpByHand(Operator& inspector, Text kind, const char* settingsPage,
-                 std::initializer_list<std::pair<Param, float>> values) {
+                 const ChannelValues& values) {
     inspector.Click(Operator::Text(LangText(kind)));
     inspector.WaitFor(Operator::Widget("CPulrecDlg"));
-    Operator::Ask([&] {
-        for (const auto& [param, value] : values)
-            GetActivePulrec().ChangeParamValue(param, value);
-    });
+    ChangeParams(values);
     inspector.Click(Operator::Control("CPulrecDlg", int(PulserButton::Next)));
     inspector.Click(Operator::Control(settingsPage, CSetupPage::Next));
     for (const int id : {int(CDLG_ProbeLocationMonitor::SetZeroLine), int(CSetupPage::Next)})
@@ -45,14 +43,7 @@ void BackToCScanMenu(Operator& inspector, const char* settingsPage) {
 void RecordXYScan(Operator& inspector, RunningSimulator& instrument) {
     instrument.Order("specimen patch");
     instrument.Order("probe 50 10");
-    SetUpByHand(inspector, Text::XyCScan, "CDLG_XYSettings",
-                {{Param::USVelocity, 5920},
-                 {Param::Range, 25},
-                 {Param::Gain, 30},
-                 {Param::aSwitch, 1},
-                 {Param::aStart, 2},
-                 {Param::aWidth, 11},
-                 {Param::aThreshold, 15}});
+    SetUpByHand(inspector, Text::XyCScan, "CDLG_XYSettings", ForThePatch);
     instrument.Order("probe 0.5 20.5");
     WaitForRecords(inspector, 1);
     instrument.Order("hurry on");

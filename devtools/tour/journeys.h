@@ -62,8 +62,6 @@ void RecordBScan(Operator& inspector, RunningSimulator& instrument);
 void RecordTofdScan(Operator& inspector, RunningSimulator& instrument);
 /// Records an XY scan, opens it and comes back; then a floor map.
 void ScanByHand(Operator& inspector, RunningSimulator& instrument);
-/// In the pulser screen: gate A over all depths of the simulated patch.
-void SetUpForPatch();
 void ScanWithMotor(Operator& inspector, RunningSimulator& instrument);
 void LoseConnection(Operator& inspector, RunningSimulator& instrument);
 
