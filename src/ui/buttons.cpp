@@ -188,7 +188,10 @@ void CSmallButton::DrawContent(QPainter& painter, const QColor& color) const {
     painter.setPen(color);
     const int textHeight = text().isEmpty() ? 0 : painter.fontMetrics().height();
     const QSize picture = icon().isNull() ? QSize(0, 0) : iconSize() * zoom;
-    int top = (height() - textHeight - picture.height()) / 2;
+    QStringList lines = text().split(u'\n');
+    if (int(lines.size()) * textHeight + picture.height() > height())
+        lines = {text()};
+    int top = (height() - int(lines.size()) * textHeight - picture.height()) / 2;
     if (!icon().isNull()) {
         icon().paint(&painter, (width() - picture.width()) / 2, top, picture.width(),
                      picture.height(), Qt::AlignCenter,
@@ -196,7 +199,10 @@ void CSmallButton::DrawContent(QPainter& painter, const QColor& color) const {
                      isDown() || m_latched ? QIcon::On : QIcon::Off);
         top += picture.height();
     }
-    DrawFittingText(painter, QRect(3, top, width() - 6, textHeight), text(), TextCut::AtTheEdge);
+    for (const QString& line : std::as_const(lines)) {
+        DrawFittingText(painter, QRect(3, top, width() - 6, textHeight), line, TextCut::AtTheEdge);
+        top += textHeight;
+    }
 }
 
 // --- CLargeButton
