@@ -106,7 +106,6 @@ void MotorStandIn::OnMessage() {
     } else if (code == Stop) {
         m_running = {};
         Halt();
-        Say(Stopped);
     } else if (code == Seen && underWay && std::exchange(m_awaiting13, false)) {
         GoOn();
     } else if (code == GoToZ) {
@@ -120,6 +119,8 @@ void MotorStandIn::OnMessage() {
         line.prepend("MotionAgent: ");
     m_record.write(line.toUtf8() + '\n');
     m_record.flush();
+    if (code == Stop) // last of all: the program may end the client on this answer
+        Say(Stopped);
 }
 
 void MotorStandIn::OnAnswer() {

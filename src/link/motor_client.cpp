@@ -108,7 +108,20 @@ void CMotorClient::OnFinished(int exitCode, bool crashed) {
     emit Ended();
 }
 
+/// A client that is ended before it has read the word to stop would leave the motor running.
+void CMotorClient::AwaitLastStop() {
+    if (!std::exchange(m_stopUnanswered, false) || !m_process ||
+        m_process->state() == QProcess::NotRunning)
+        return;
+    const QDeadlineTimer deadline(m_options.PatienceToStop);
+    while (const std::optional<QByteArray> message = m_server->Await(deadline))
+        if (message->startsWith(MakePayload(MotorReport::Stopped)))
+            return;
+    Logger().Warning("The motor-control client has not answered the last stop");
+}
+
 void CMotorClient::Stop() {
+    AwaitLastStop();
     m_patience.stop();
     m_connected = false;
     m_process.reset();
@@ -150,6 +163,8 @@ void CMotorClient::OnIpcMessage(const QByteArray& message) {
         return;
     }
     }
+    if (MotorReport(type) == MotorReport::Stopped)
+        m_stopUnanswered = false;
     if (type == 8 || type == 9 || type == 11 || type == 12)
         emit Reported(type);
 }
@@ -185,7 +200,9 @@ MotorRefusal CMotorClient::SendMotorZPosition(double z) {
 }
 
 bool CMotorClient::SendMotorCode(MotorCode code) {
-    return Write(MakePayload(code));
+    const bool sent = Write(MakePayload(code));
+    m_stopUnanswered |= sent && code == MotorCode::Stop;
+    return sent;
 }
 
 void CMotorClient::SendMotorIpcFlag(bool on) {

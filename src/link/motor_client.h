@@ -45,6 +45,7 @@ public:
     struct Options {
         QString Program = {}; ///< a relative path begins beside this program
         std::chrono::milliseconds Patience{35'000};
+        std::chrono::milliseconds PatienceToStop{2'000}; ///< see AwaitLastStop
     };
     explicit CMotorClient(Options options);
     ~CMotorClient() override;
@@ -92,6 +93,7 @@ private:
     void OnIpcMessage(const QByteArray& message);
     void OnFinished(int exitCode, bool crashed);
     bool Write(const QByteArray& message);
+    void AwaitLastStop();
     void Stop();
 
     const Options m_options;
@@ -102,6 +104,7 @@ private:
     std::unique_ptr<CompanionProcess> m_process;
     QTimer m_patience;
     bool m_connected = false;
+    bool m_stopUnanswered = false;
     Provide<CMotorClient> m_provide{*this};
 };
 

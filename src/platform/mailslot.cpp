@@ -7,6 +7,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <unistd.h>
@@ -39,11 +40,27 @@ CMailslotServer::CMailslotServer(const QString& name,
         return;
     m_notifier = std::make_unique<QSocketNotifier>(m_socket, QSocketNotifier::Read);
     QObject::connect(m_notifier.get(), &QSocketNotifier::activated, [this, onMessage] {
-        const ssize_t size = recv(m_socket, nullptr, 0, MSG_PEEK | MSG_TRUNC);
-        QByteArray message(std::max<ssize_t>(size, 0), Qt::Uninitialized);
-        if (size >= 0 && recv(m_socket, message.data(), size_t(size), 0) == size)
-            onMessage(message);
+        if (const std::optional<QByteArray> message = Take())
+            onMessage(*message);
     });
+}
+
+std::optional<QByteArray> CMailslotServer::Take() {
+    const ssize_t size = recv(m_socket, nullptr, 0, MSG_PEEK | MSG_TRUNC);
+    QByteArray message(std::max<ssize_t>(size, 0), Qt::Uninitialized);
+    if (size < 0 || recv(m_socket, message.data(), size_t(size), 0) != size)
+        return {};
+    return message;
+}
+
+std::optional<QByteArray> CMailslotServer::Await(QDeadlineTimer deadline) {
+    while (!deadline.hasExpired()) {
+        if (std::optional<QByteArray> message = Take())
+            return message;
+        pollfd readable{.fd = m_socket, .events = POLLIN, .revents = 0};
+        poll(&readable, 1, int(deadline.remainingTime()));
+    }
+    return {};
 }
 
 CMailslotServer::~CMailslotServer() {

@@ -1,14 +1,16 @@
 #pragma once
 
 #include <QByteArray>
+#include <QDeadlineTimer>
 #include <QSocketNotifier>
 #include <QString>
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 // Whole messages between two programs of this user. A mailslot is a datagram socket in
-// Paths::Runtime() whose file has the mailslot's name. Nothing here ever waits.
+// Paths::Runtime() whose file has the mailslot's name. Only Await ever waits.
 
 /// A mailslot of this program. Messages arrive from the event loop, one with each turn.
 class CMailslotServer {
@@ -20,8 +22,12 @@ public:
 
     /// 0, or the system's number for why there is no mailslot; as when the name is taken.
     int Error() const { return m_error; }
+    /// The next message, without the event loop and past the handler; nothing at the deadline.
+    std::optional<QByteArray> Await(QDeadlineTimer deadline);
 
 private:
+    std::optional<QByteArray> Take();
+
     QString m_name;
     int m_socket = -1;
     int m_error = 0;

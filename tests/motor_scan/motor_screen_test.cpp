@@ -7,6 +7,7 @@
 
 #include <csignal>
 #include <gmock/gmock.h>
+#include <thread>
 
 namespace {
 
@@ -235,12 +236,12 @@ TEST(MotorScreen, ClosingAnotherBoxIsNoYes) {
     EXPECT_TRUE(desk.Soon([&] { return desk.Codes() == codes; })) << desk.Codes();
 }
 
-void KillOwnChildren() {
+void SignalOwnChildren(int signal) {
     for (const QString& process : QDir("/proc").entryList({"[0-9]*"}))
         if (QFile status("/proc/" + process + "/status");
             status.open(QIODevice::ReadOnly) &&
             status.readAll().contains("\nPPid:\t" + QByteArray::number(getpid()) + '\n'))
-            kill(process.toInt(), SIGKILL);
+            kill(process.toInt(), signal);
 }
 
 struct MotorTrouble {
@@ -275,7 +276,7 @@ INSTANTIATE_TEST_SUITE_P(
         MotorTrouble{"NoEncoder", [](auto& desk) { desk.Order("encoder off 2"); }, "not available"},
         MotorTrouble{"Silence", [](auto& desk) { desk.Order("silence on"); }, "data"},
         MotorTrouble{"NoLine", [](auto& desk) { desk.Order("lose"); }},
-        MotorTrouble{"NoClient", [](auto&) { KillOwnChildren(); }}),
+        MotorTrouble{"NoClient", [](auto&) { SignalOwnChildren(SIGKILL); }}),
     testing::PrintToStringParamName());
 
 TEST(MotorScreen, LeavingStopsTheMotor) {
@@ -290,6 +291,46 @@ TEST(MotorScreen, LeavingStopsTheMotor) {
         EXPECT_TRUE(desk.MotorStands());
         EXPECT_FALSE(InstrumentLink().IsStreaming());
     }
+}
+
+TEST(MotorScreen, StaysForTheWarningWhenTheMotorCannotBeStopped) {
+    MotorDesk desk(MotorPatch(), 2, 1);
+    desk.StartAndRecord();
+    SignalOwnChildren(SIGSTOP);
+    const auto goOn = qScopeGuard([] { SignalOwnChildren(SIGCONT); });
+    ASSERT_TRUE(desk.Soon([&] { // until its mailslot stays full
+        desk.Listen();
+        if (!desk.Client.SendMotorCode(MotorCode::Code7))
+            return true;
+        while (desk.Client.SendMotorCode(MotorCode::Code7)) {}
+        return false;
+    }));
+    BoxReader boxes;
+    desk.Click(Ids::IdBack);
+    ASSERT_TRUE(desk.Left.empty());
+    ASSERT_TRUE(desk.Soon([&] { return !boxes.Texts.isEmpty(); }));
+    EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::MotorNotStopped)});
+    desk.Click(Ids::IdBack);
+    EXPECT_EQ(desk.Left, std::vector<int>{PageResult::Back});
+}
+
+TEST(MotorClientAtTheEnd, ReadsTheLastStopHoweverBusyItIs) {
+    const AppHouse house;
+    const ConnectedInstrument instrument;
+    const MotorClientRecord heard;
+    std::jthread wakesItLater;
+    {
+        CMotorClient client({.Program = "MotionAgent", .PatienceToStop = 60s});
+        client.Start();
+        ASSERT_TRUE(LiveCScanDesk::Soon([&] { return client.IsConnected(); }));
+        SignalOwnChildren(SIGSTOP);
+        EXPECT_TRUE(client.SendMotorCode(MotorCode::Stop));
+        wakesItLater = std::jthread([] {
+            std::this_thread::sleep_for(200ms);
+            SignalOwnChildren(SIGCONT);
+        });
+    }
+    EXPECT_EQ(heard.Lines(), QStringList{"3"});
 }
 
 TEST(MotorScreen, TheLimitOfMemoryStopsTheMotor) {

@@ -72,7 +72,8 @@ void CDLGT_CScan::OnBack() {
     if (m_activity == Activity::Gone)
         return;
     InstrumentLink().Send(Command::Command4135);
-    m_scanner->OnBack();
+    if (!m_scanner->OnBack())
+        return FollowState();
     LetGo();
     setEnabled(false);
     LeaveScreen(this, PageResult::Back);

@@ -36,8 +36,9 @@ public:
     /// The screen gives way to a recorded scan and hears nothing, until it is shown again.
     virtual void OnHidden() {}
     virtual void OnShownAgain() {}
-    /// The operator goes back; OnClosed follows.
-    virtual void OnBack() {}
+    /// The operator goes back, and OnClosed follows. False keeps the screen this once, for a
+    /// warning that would go with it.
+    virtual bool OnBack() { return true; }
     /// Once, however the screen ends, while it is still whole.
     virtual void OnClosed() = 0;
 

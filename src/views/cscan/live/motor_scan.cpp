@@ -99,9 +99,11 @@ void MotorScanControl::ShowArea() {
         m_state = State::ShowingArea;
 }
 
-void MotorScanControl::StopMotorScan() {
+bool MotorScanControl::StopMotorScan() {
+    const bool underWay = IsUnderWay();
     SendMotorPath();
     ResetToStopped();
+    return !underWay || m_stopUnanswered;
 }
 
 void MotorScanControl::OnCleared() {

@@ -86,7 +86,8 @@ public:
     void StartOrPause();
     void OnMessageBoxAnswer(bool yes);
     void ShowArea();
-    void StopMotorScan();
+    /// False when the motor is under way and cannot be told, which the operator is.
+    bool StopMotorScan();
     void OnCleared();
 
     // --- The instrument

@@ -19,7 +19,7 @@ public:
 
     void OnOpened() override;
     void OnHidden() override { m_control.OnSilence(); }
-    void OnBack() override { m_control.StopMotorScan(); }
+    bool OnBack() override { return m_control.StopMotorScan(); }
     void OnClosed() override;
 
     void OnRecord(const CLinkDataRecord& record, std::span<CAScan* const> scans) override;
