@@ -151,7 +151,7 @@ TEST_P(LiveBScanHardware, MeasuresItsRateOnceForTheSameSettings) {
     codes.erase(codes.begin(), codes.begin() + ptrdiff_t(before));
     std::erase_if(codes, [](int code) { return code < 4102 || (code > 4104 && code < 4122); });
     const std::vector<int32_t> newer = {4130, 4130, 4122, 4104, 4102, 4123, 4130};
-    const std::vector<int32_t> older = {4122, 4104, 4102, 4123, 4129};
+    const std::vector<int32_t> older = {4129, 4122, 4104, 4102, 4123, 4129};
     EXPECT_EQ(codes, GetParam().Generation >= 2 ? newer : older);
 
     Open(true);

@@ -1,4 +1,5 @@
 #include "devtools/samples/tofd_samples.h"
+#include "link/payload.h"
 #include "live/live_test_support.h"
 #include "support/full_disk.h"
 #include "views/tofd/screen/display_dialog.h"
@@ -140,6 +141,8 @@ TEST_P(LiveTofdHardware, MeasuresUnseenOnTheWayFromThePulserScreenAndScansLeftAl
     int32_t points = 0;
     CRegistry("KAVORN\\PELVISTA\\TOFDInit").ReadInt("PointsCount", points);
     EXPECT_EQ(points, 1600);
+    const auto rates = Instrument.Simulator.Received(4129); // not the pulser screen's is measured
+    EXPECT_TRUE(GetParam().Generation >= 2 || rates.contains(MakePayload(0, 2500)));
 
     Start();
     ASSERT_TRUE(WaitUntil([&] { return Shown().IsFilled(Shown().PositionToColumn(6)); }, Patience));

@@ -302,7 +302,8 @@ TEST(MotorScreen, StaysForTheWarningWhenTheMotorCannotBeStopped) {
         desk.Listen();
         if (!desk.Client.SendMotorCode(MotorCode::Code7))
             return true;
-        while (desk.Client.SendMotorCode(MotorCode::Code7)) {}
+        while (desk.Client.SendMotorCode(MotorCode::Code7)) {
+        }
         return false;
     }));
     BoxReader boxes;

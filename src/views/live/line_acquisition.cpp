@@ -43,8 +43,7 @@ void LineAcquisition::Open(LiveTime now, std::optional<double> storedRate) {
     m_state = State::Idle;
     m_rate = *storedRate;
     ExpectData(now);
-    if (SendsRates())
-        SendMeasuredRate(false);
+    SendMeasuredRate(false);
 }
 
 void LineAcquisition::SkipMeasurement(LiveTime now) {
@@ -60,8 +59,7 @@ void LineAcquisition::MeasureAgain(LiveTime now) {
 void LineAcquisition::BeginMeasurement(LiveTime now) {
     if (m_rules.NewerHardware && m_rules.LiftsRateLimit)
         m_listener.LiftRateLimit();
-    if (SendsRates())
-        m_listener.SendDataRate(RateWhileMeasuring, false);
+    m_listener.SendDataRate(RateWhileMeasuring, false); // else the set-up's slow one is measured
     m_state = State::Measuring;
     m_measurement.Begin(now);
     m_deadline = m_measurement.Deadline();

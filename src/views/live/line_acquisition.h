@@ -26,9 +26,6 @@ struct LineRules {
     /// next record; silence is not borne for longer because of that wait. By encoder each tick
     /// zeroes it again, until it reads zero.
     bool TicksWhileArmed = false;
-    /// Older hardware, too, is given the rate for the measurement, or the stored one. Else it
-    /// stays at the slow rate of the set-up screen.
-    bool OlderHardwareGetsRates = false;
 };
 /// The more often the picture is drawn, the fewer A-scans can be taken. 0 is no limit.
 double RedrawRatio(int redrawsPerSecond);
@@ -139,7 +136,6 @@ public:
     int64_t StartStamp() const { return m_startStamp; }
 
 private:
-    bool SendsRates() const { return m_rules.NewerHardware || m_rules.OlderHardwareGetsRates; }
     void BeginMeasurement(LiveTime now);
     void SendMeasuredRate(bool confirm);
     void EndMeasurement(LiveTime now);

@@ -37,7 +37,6 @@ LiveStripKind MultiChannelStrips() {
     rules.Rate = {.Settling = 500ms, .Patience = 4s, .AnswerPatience = 5s};
     rules.StartIsConfirmed = rules.LiftsRateLimit = false;
     rules.RateRoundedDown = rules.ScansWithoutRate = rules.TicksWhileArmed = true;
-    rules.OlderHardwareGetsRates = true;
     rules.EncoderRatio = rules.TimeRatio;
     rules.StartWindow = 2;
     return {screen, rules, MultiStripFormat, CopyActiveChannels};
