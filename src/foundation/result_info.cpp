@@ -35,7 +35,7 @@ struct ResultText {
 };
 } // namespace
 
-static const char* const NormalizeToDacOnly =
+static constexpr const char* NormalizeToDacOnly =
     "The palette selected is suitable for \"Normalize to DAC\" mode of imaging only.";
 
 static constexpr ResultText ResultTexts[] = {

@@ -1,8 +1,8 @@
 #pragma once
 
 /// For loops over whole traces: the compiler makes the function twice, and the program takes the
-/// one that suits the processor.
-#ifdef __x86_64__
+/// one that suits the processor. Clang, which builds only the fuzzer, wants more for that.
+#if defined(__x86_64__) && !defined(__clang__)
 #define ALSO_FOR_AVX2 __attribute__((target_clones("avx2", "default")))
 #else
 #define ALSO_FOR_AVX2

@@ -1,0 +1,219 @@
+#include "devtools/fuzz/file_kinds.h"
+
+#include "ascan/ascan_colors.h"
+#include "devtools/samples/sample_inspections.h"
+#include "foundation/external_settings.h"
+#include "foundation/language.h"
+#include "foundation/path_functions.h"
+#include "link/identity_file.h"
+#include "model/channel/channel_list.h"
+#include "model/channel/dgs_data.h"
+#include "model/channel/dgs_hive.h"
+#include "model/cscan_settings.h"
+#include "model/cscan_store.h"
+#include "model/preferences.h"
+#include "platform/settings_store.h"
+#include "foundation/language_file.h"
+#include "report/printer.h"
+#include "setup/channel_files.h"
+#include "tools/palette_editor.h"
+#include "tools/palette_file.h"
+#include "ui/theme.h"
+
+#include <QApplication>
+#include <QHash>
+#include <QtEndian>
+
+#include <numeric>
+
+namespace {
+
+ResultCode ReadIf(bool read) {
+    return read ? ResultCode::Ok : ResultCode::Damaged;
+}
+
+/// What the set-up screen does with a channel that has got new settings.
+void Work(CPulrec& channel) {
+    channel.Unfreeze();
+    channel.UpdateSampleCount();
+    const std::vector<int16_t> trace(size_t(std::max(channel.APC, 0)), 1000);
+    channel.SetCurrentAScanFromArrays(trace, trace);
+    CPrinter report;
+    WriteReport(channel, report, {});
+    FileWriter file;
+    channel.WriteRecord(file, {.IncludeDgs = true});
+}
+
+ResultCode InScreen(const QString& path, Inspector& inspector) {
+    return inspector.Open(path);
+}
+
+/// These are looked at, and also taken for a channel of the instrument.
+ResultCode UseSettings(const QString& path, Inspector& inspector) {
+    const ResultCode result = inspector.Open(path);
+    if (CPulrec channel; IsRead(result) && IsRead(LoadChannelFile(channel, path))) {
+        Work(channel);
+        if (channel.DgsApplied)
+            channel.LeaveDgsMode();
+        channel.SaveToRegistry();
+    }
+    return result;
+}
+
+ResultCode UsePalette(const QString& path, Inspector& inspector) {
+    CColorRepresentation colors;
+    const ResultCode result = LoadPaletteFile(path, colors);
+    if (result != ResultCode::Ok)
+        return result;
+    for (const ColorMode mode : {ColorMode::Linear, ColorMode::Dac}) {
+        CDLG_CustomColor editor(colors, {.Mode = mode});
+        editor.show();
+        inspector.Try(editor, 2);
+    }
+    return result;
+}
+
+ResultCode UseTheme(const QString& path, Inspector& inspector) {
+    CTheme theme;
+    const Provide<CTheme> provide(theme);
+    return theme.LoadThemeFile(path) ? inspector.Open(ScreenId::GainStep, {}) : ResultCode::Damaged;
+}
+
+ResultCode UseLanguages(const QString& path, Inspector& inspector) {
+    CLDBReader texts;
+    if (!texts.Load(path))
+        return ResultCode::Damaged;
+    const Provide<CLDBReader> provide(texts);
+    for (int i = 0; i < texts.LanguageCount(); ++i) {
+        QImage::fromData(texts.GetLanguageIcon(i));
+        texts.SelectLanguage(texts.GetLanguageName(i));
+    }
+    CPulrec channel;
+    Work(channel);
+    return inspector.Open(ScreenId::GainStep, {});
+}
+
+ResultCode UseProbeTable(const QString& path, Inspector&) {
+    const auto table = DgsTable::Load(path);
+    if (!table)
+        return ResultCode::Damaged;
+    CPulrec channel;
+    channel.DgsData().~CDGSData(); // the channel knows only the delivered table
+    std::construct_at(&channel.DgsData(), channel, std::make_shared<const DgsTable>(*table));
+    channel.EnterDgsMode();
+    for (int probe = 0; probe < std::min<int>(int(table->Probes.size()), 4); ++probe) {
+        channel.DgsData().SelectProbe(probe);
+        channel.DgsData().DiameterTexts();
+        channel.OnDgsProbeChanged();
+        channel.DgsData().SelectDiameter(probe * 4);
+        channel.RecomputeDgsCurves();
+        channel.SetGainFromDgs(true);
+    }
+    Work(channel);
+    return ResultCode::Ok;
+}
+
+ResultCode UseHive(const QString& path, Inspector&) {
+    CPulrec channel;
+    channel.EnterDgsMode();
+    channel.DgsApplied = true;
+    StoreDgsHive(FileReader::LoadBytes(path), channel);
+    MakeDgsHive(channel);
+    channel.LeaveDgsMode();
+    Work(channel);
+    return ResultCode::Ok;
+}
+
+ResultCode UseStore(const QString& path, Inspector& inspector) {
+    const QString copy = path + ".copy"; // it is written to, or put aside
+    QFile::remove(copy);
+    QFile::copy(path, copy);
+    SettingsStore store(copy);
+    if (!store.FileSetAside().isEmpty())
+        return ResultCode::Damaged;
+    const Provide<SettingsStore> provide(store);
+    CAppPreferences preferences;
+    const Provide<CAppPreferences> providePreferences(preferences);
+    ChannelsSettingsManager channels;
+    channels.LoadFromRegistry(SetupKey("Channels"));
+    CPulrec channel;
+    channel.LoadFromRegistry("BScan");
+    Work(channel);
+    CColorRepresentation().LoadFromRegistry("CScanXY");
+    using enum ScreenId;
+    constexpr ScreenId pages[] = {XYSettings,    FloorMapSettings, MotorXYSettings, MotorStrategy,
+                                  SegmentColors, AScanColors,      PeakSettings};
+    return inspector.Open(pages[qHash(FileReader::LoadBytes(path)) % std::size(pages)], {});
+}
+
+ResultCode UseIni(const QString& path, Inspector&) {
+    return ReadIf(CZ8M1Settings(path).Load());
+}
+
+ResultCode UseIdentity(const QString& path, Inspector&) {
+    return ReadIf(CheckIdentityFile(path).has_value());
+}
+
+QByteArray BytesOf(int32_t value) {
+    return {reinterpret_cast<const char*>(&value), sizeof value};
+}
+
+constexpr FuzzedKind Kinds[] = {
+    {"lbsi", InScreen},
+    {"lbdf", InScreen},
+    {"ltfd", InScreen},
+    {"lxyc", InScreen},
+    {"mxyc", InScreen},
+    {"lfmc", InScreen},
+    {"lmss", InScreen},
+    {"lfdb", InScreen},
+    {"lfft", InScreen},
+    {"prms", UseSettings},
+    {"prmm", UseSettings},
+    {"prmt", UseSettings},
+    {"kcrt", UsePalette},
+    {"theme", UseTheme},
+    {"klg", UseLanguages, [](const QByteArray& file) { return file.mid(4); },
+     [](const QByteArray& rest) {
+         return BytesOf(int32_t((rest.size() + 4) ^ LanguageFile::LengthKey)) + rest;
+     }},
+    {"dgs", UseProbeTable},
+    {"hive", UseHive},
+    {"store", UseStore, [](const QByteArray& file) { return qUncompress(file.mid(8)); },
+     [](const QByteArray& keys) { return QByteArray("PVSET\r\n\1" + qCompress(keys, 1)); }},
+    {"ini", UseIni},
+    {"identity", UseIdentity, [](const QByteArray& file) { return file.left(file.size() - 4); },
+     [](const QByteArray& fields) {
+         const auto* bytes = reinterpret_cast<const int8_t*>(fields.constData());
+         return QByteArray(fields +
+                           BytesOf(std::accumulate(bytes, bytes + fields.size(), 0) ^ 0x5A3C));
+     }},
+};
+
+ResultCode TryFileIn(LengthUnit unit, const QString& path, Inspector::Zeal zeal) {
+    SettingsStore store;
+    const Provide<SettingsStore> provideStore(store);
+    CAppPreferences preferences;
+    const Provide<CAppPreferences> providePreferences(preferences);
+    preferences.MeasUnit = unit;
+    Inspector inspector(zeal, uint32_t(qHash(FileReader::LoadBytes(path))));
+    return FuzzedKindOf(path)->Use(path, inspector);
+}
+
+} // namespace
+
+std::span<const FuzzedKind> FuzzedKinds() {
+    return Kinds;
+}
+
+const FuzzedKind* FuzzedKindOf(const QString& path) {
+    for (const FuzzedKind& kind : Kinds)
+        if (GetFileExtension(path) == QLatin1String(kind.Name))
+            return &kind;
+    return nullptr;
+}
+
+ResultCode TryFile(const QString& path, Inspector::Zeal zeal) {
+    const ResultCode result = TryFileIn(LengthUnit::Millimetres, path, zeal);
+    return result == ResultCode::FileIsImperial ? TryFileIn(LengthUnit::Inches, path, zeal) : result;
+}

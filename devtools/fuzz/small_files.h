@@ -1,0 +1,8 @@
+#pragma once
+
+class QDir;
+class QString;
+
+/// Writes a few files of this FuzzedKind and of its relatives, with much in them and yet quick to
+/// open. Needs a settings store.
+void WriteSmallFiles(const QDir& folder, const QString& kind);
