@@ -1,7 +1,8 @@
 #include "devtools/fuzz/file_kinds.h"
 
-#include "ascan/ascan_colors.h"
+#include "app/file_types.h"
 #include "devtools/samples/sample_inspections.h"
+#include "foundation/current.h"
 #include "foundation/external_settings.h"
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
@@ -19,8 +20,15 @@
 #include "tools/palette_editor.h"
 #include "tools/palette_file.h"
 #include "ui/theme.h"
+#include "views/bscan/bscan_defect_list.h"
+#include "views/bscan/bscan_file.h"
+#include "views/cscan/cscan_file.h"
+#include "views/strips/fft/fft_file.h"
+#include "views/strips/strip_file.h"
+#include "views/tofd/tofd_file.h"
 
 #include <QApplication>
+#include <QFile>
 #include <QHash>
 #include <QtEndian>
 
@@ -44,26 +52,48 @@ void Work(CPulrec& channel) {
     channel.WriteRecord(file, {.IncludeDgs = true});
 }
 
+/// The reader alone comes first: a screen takes many times as long to refuse a file.
+template <auto Read>
 ResultCode InScreen(const QString& path, Inspector& inspector) {
-    return inspector.Open(path);
+    JobContext context;
+    const ResultCode result = Read(path, context).Code;
+    return IsRead(result) ? inspector.Open(path) : result;
 }
 
-/// These are looked at, and also taken for a channel of the instrument.
+auto ReadDefectList(const QString& path, JobContext& context) {
+    return LoadDefectList(path, BScanDefectListKind(), context);
+}
+
+auto ReadTofd(const QString& path, JobContext& context) {
+    return OpenTofd(path, context, {});
+}
+
+auto ReadCScan(const QString& path, JobContext& context) {
+    return OpenCScan(FindFileType(path)->Kind, path, context);
+}
+
+template <const StripFileFormat& Format>
+auto ReadStrips(const QString& path, JobContext& context) {
+    return OpenStripFile(path, Format, context);
+}
+
+/// These are taken for a channel of the instrument, and also looked at as they are.
 ResultCode UseSettings(const QString& path, Inspector& inspector) {
-    const ResultCode result = inspector.Open(path);
-    if (CPulrec channel; IsRead(result) && IsRead(LoadChannelFile(channel, path))) {
-        Work(channel);
-        if (channel.DgsApplied)
-            channel.LeaveDgsMode();
-        channel.SaveToRegistry();
-    }
-    return result;
+    CPulrec channel;
+    const ResultCode result = LoadChannelFile(channel, path);
+    if (!IsRead(result))
+        return result;
+    Work(channel);
+    if (channel.DgsApplied)
+        channel.LeaveDgsMode();
+    channel.SaveToRegistry();
+    return inspector.Open(path);
 }
 
 ResultCode UsePalette(const QString& path, Inspector& inspector) {
     CColorRepresentation colors;
     const ResultCode result = LoadPaletteFile(path, colors);
-    if (result != ResultCode::Ok)
+    if (result != ResultCode::Ok || inspector.IsAbsent())
         return result;
     for (const ColorMode mode : {ColorMode::Linear, ColorMode::Dac}) {
         CDLG_CustomColor editor(colors, {.Mode = mode});
@@ -159,15 +189,15 @@ QByteArray BytesOf(int32_t value) {
 }
 
 constexpr FuzzedKind Kinds[] = {
-    {"lbsi", InScreen},
-    {"lbdf", InScreen},
-    {"ltfd", InScreen},
-    {"lxyc", InScreen},
-    {"mxyc", InScreen},
-    {"lfmc", InScreen},
-    {"lmss", InScreen},
-    {"lfdb", InScreen},
-    {"lfft", InScreen},
+    {"lbsi", InScreen<OpenInspection>},
+    {"lbdf", InScreen<ReadDefectList>},
+    {"ltfd", InScreen<ReadTofd>},
+    {"lxyc", InScreen<ReadCScan>},
+    {"mxyc", InScreen<ReadCScan>},
+    {"lfmc", InScreen<ReadCScan>},
+    {"lmss", InScreen<ReadStrips<MultiStripFormat>>},
+    {"lfdb", InScreen<ReadStrips<FdbScanFormat>>},
+    {"lfft", InScreen<OpenFftStripFile>},
     {"prms", UseSettings},
     {"prmm", UseSettings},
     {"prmt", UseSettings},

@@ -88,10 +88,16 @@ ResultCode Inspector::Open(const QString& path) {
 }
 
 ResultCode Inspector::Open(ScreenId screen, const ScreenSetup& setup) {
+    if (IsAbsent())
+        return ResultCode::Ok;
     const std::unique_ptr<CBaseDialog> window = Screens().at(screen)();
     std::optional<ResultCode> opened;
-    dynamic_cast<IScreen&>(*window).SetUp(setup);
-    dynamic_cast<IScreen&>(*window).OpenFile([&](ResultCode result) { opened = result; });
+    if (auto* withFile = dynamic_cast<IScreen*>(window.get())) {
+        withFile->SetUp(setup);
+        withFile->OpenFile([&](ResultCode result) { opened = result; });
+    } else {
+        opened = ResultCode::Ok;
+    }
     if (!opened)
         WaitFor([&] { return opened.has_value(); });
     if (opened == ResultCode::Ok)

@@ -12,9 +12,11 @@ class QAction;
 /// and tries a few things. He answers every dialog that comes up while he lives.
 class Inspector {
 public:
-    enum Zeal { OnlyLooks, LooksAndReports, TriesThings };
+    enum Zeal { Absent, OnlyLooks, LooksAndReports, TriesThings };
     /// The same `whim` makes him do the same.
     Inspector(Zeal zeal, uint32_t whim);
+
+    bool IsAbsent() const { return m_zeal == Absent; }
 
     /// In the screen that the browser would choose, or in this one.
     ResultCode Open(const QString& path);

@@ -27,8 +27,14 @@ extern "C" size_t LLVMFuzzerMutate(uint8_t* data, size_t size, size_t most);
 
 namespace {
 
+/// Drawing and reporting take a hundred times as long as reading. So damage that a reader accepts
+/// is heaped up in one file, and that is shown now and then.
+constexpr int OneShownIn = 24;
+constexpr int NotForTheCorpus = -1;
+
 QString inputPath;
-long tried = 0, opened = 0;
+QByteArray lastOpened;
+long tried = 0;
 
 /// What lasts from one input to the next.
 struct Program {
@@ -80,17 +86,21 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     file.write(reinterpret_cast<const char*>(data), qint64(size));
     file.close();
     ++tried;
-    if (IsRead(TryFile(inputPath, Inspector::TriesThings)) && ++opened % 10 == 0) // as it goes: a crash prints no more
-        std::fputs("stat::opened: 10\n", stderr);
+    const bool shown = qHashBits(data, size, 1) % OneShownIn == 0;
+    if (!IsRead(TryFile(inputPath, shown ? Inspector::TriesThings : Inspector::Absent)))
+        return NotForTheCorpus;
+    lastOpened = {reinterpret_cast<const char*>(data), qsizetype(size)};
+    std::fputs(shown ? "stat::shown\n" : "stat::opened\n", stderr); // a crash prints no sums
     return 0;
 }
 
 extern "C" size_t LLVMFuzzerCustomMutator(uint8_t* data, size_t size, size_t most, unsigned seed) {
     const FuzzedKind& kind = *FuzzedKindOf(inputPath);
     Dice dice(seed);
-    FilePart file = FilePart::Of(kind.Unseal({reinterpret_cast<char*>(data), qsizetype(size)}));
-    // Several at once: drawing a file takes long, and most fields don't mind.
-    for (auto changes = 1 + dice() % 6; changes > 0; --changes)
+    if (dice() % (4 * OneShownIn) == 0 || lastOpened.isEmpty())
+        lastOpened = {reinterpret_cast<char*>(data), qsizetype(size)};
+    FilePart file = FilePart::Of(kind.Unseal(lastOpened));
+    for (auto changes = 1 + dice() % 2; changes > 0; --changes)
         Damage(file, dice, Scramble);
     const QByteArray damaged = kind.Seal(file.Joined());
     if (dice() % 50 == 0 || damaged.isEmpty() || size_t(damaged.size()) > most)

@@ -28,9 +28,11 @@ void CAScan::Allocate(bool withExtra) {
 
 bool CAScan::Owns(const void* data) const {
     const std::byte* begin = m_arrays.get();
+    if (!begin)
+        return false;
     const std::byte* end = begin + size_t(m_sampleCount) * (m_hasExtra ? 16 : 8);
     const std::less<const void*> before;
-    return begin && !before(data, begin) && before(data, end);
+    return !before(data, begin) && before(data, end);
 }
 
 void CAScan::SetData(std::span<const int16_t> first, std::span<const int16_t> second,

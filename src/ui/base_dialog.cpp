@@ -94,7 +94,11 @@ CBaseDialog::CBaseDialog(const DialogLayout& layout, QWidget* parent)
         ResizeClient(DialogUnits(layout.Size));
 }
 
-CBaseDialog::~CBaseDialog() = default;
+CBaseDialog::~CBaseDialog() {
+    // The controls end after the list from which they would take themselves.
+    for (const QWidget* control : findChildren<QWidget*>())
+        disconnect(control, &QObject::destroyed, this, nullptr);
+}
 
 void CBaseDialog::Initialise() {
     if (m_initialised)

@@ -49,7 +49,7 @@ static constexpr Text SegmentHints[] = {Text::PickSegmentStart, Text::PickSegmen
 
 void SegmentPick::Begin() {
     m_bounds = ScanPick::Bounds();
-    m_view.Data()->PendingSegment.emplace();
+    m_view.Data()->PendingSegment = ScanData::NewSegment();
     emit m_view.HintChanged(SegmentHints[Start]);
 }
 
