@@ -44,6 +44,11 @@ std::vector<FilePart> PartsOf(QByteArrayView rest) {
         } else if (const auto content = Unpacked(rest)) { // it reaches to the end of its frame
             parts.push_back({FilePart::Archive, {}, {{FilePart::Plain, *content}}});
             break;
+        } else if (rest.size() > 4 && qFromUnaligned<uint32_t>(rest.data()) == rest.size() - 4 &&
+                   Unpacked(rest.sliced(4))) {
+            parts.push_back(PartsOf(rest.sliced(4)).front());
+            parts.back().Is = FilePart::SizedArchive;
+            break;
         } else {
             if (parts.empty() || parts.back().Is != FilePart::Plain)
                 parts.push_back({FilePart::Plain});
@@ -65,8 +70,10 @@ QByteArray FilePart::Joined() const {
     for (const FilePart& part : Parts)
         content += part.Joined();
     FileWriter head;
-    if (Is == Archive)
-        return ZipFiles(std::array{ZipContent{QStringLiteral("ASCANS"), content}});
+    if (Is == Archive || Is == SizedArchive)
+        content = ZipFiles(std::array{ZipContent{QStringLiteral("ASCANS"), content}});
+    if (Is == SizedArchive)
+        head.Write(uint32_t(content.size()));
     if (Is == Frame)
         head.Write(std::span<const int64_t>({content.size(), ~content.size()}));
     if (Is == Text) {

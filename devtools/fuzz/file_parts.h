@@ -16,6 +16,7 @@ struct FilePart {
         Row,     ///< its parts, one after another
         Frame,   ///< the same behind their size
         Archive, ///< the same as the member of a ZIP archive
+        SizedArchive, ///< such an archive behind its size in four bytes
     };
     Kind Is = Row;
     QByteArray Bytes = {};
