@@ -17,6 +17,8 @@
 #include "foundation/language_file.h"
 #include "report/printer.h"
 #include "setup/channel_files.h"
+#include "setup/multi_ascan/view_package.h"
+#include "setup/two_channels/channel_pair.h"
 #include "tools/palette_editor.h"
 #include "tools/palette_file.h"
 #include "ui/theme.h"
@@ -88,6 +90,26 @@ ResultCode UseSettings(const QString& path, Inspector& inspector) {
         channel.LeaveDgsMode();
     channel.SaveToRegistry();
     return inspector.Open(path);
+}
+
+ResultCode UseViews(const QString& path, Inspector& inspector) {
+    ViewPackage package;
+    const ResultCode result = OpenViewPackage(path, package);
+    return IsRead(result) ? inspector.Open(path) : result;
+}
+
+/// The channels that the program has for the instrument.
+struct LiveChannels : ChannelsSettingsManager {
+    LiveChannels() { Allocate(FewestChannelEntries, ChannelKind::Live); }
+    Provide<ChannelsSettingsManager> Provided{*this};
+};
+
+ResultCode UseChannelPair(const QString& path, Inspector& inspector) {
+    LiveChannels channels;
+    int activePanel = 1;
+    const ResultCode result = LoadSetupFile(path, channels, activePanel);
+    channels.SetupFile = {path, true};
+    return result == ResultCode::Ok ? inspector.Open(ScreenId::TwoChannels, {}) : result;
 }
 
 ResultCode UsePalette(const QString& path, Inspector& inspector) {
@@ -164,9 +186,9 @@ ResultCode UseStore(const QString& path, Inspector& inspector) {
     const Provide<SettingsStore> provide(store);
     CAppPreferences preferences;
     const Provide<CAppPreferences> providePreferences(preferences);
-    ChannelsSettingsManager channels;
-    channels.LoadFromRegistry(SetupKey("Channels"));
-    CPulrec channel;
+    LiveChannels channels;
+    RecallChannelList(channels);
+    CPulrec& channel = GetActivePulrec();
     channel.LoadFromRegistry("BScan");
     Work(channel);
     CColorRepresentation().LoadFromRegistry("CScanXY");
@@ -198,6 +220,9 @@ constexpr FuzzedKind Kinds[] = {
     {"lmss", InScreen<ReadStrips<MultiStripFormat>>},
     {"lfdb", InScreen<ReadStrips<FdbScanFormat>>},
     {"lfft", InScreen<OpenFftStripFile>},
+    {"lmai", InScreen<ReadStrips<MultiAScanFormat>>},
+    {"lmlt", UseViews},
+    {"lmcs", UseChannelPair},
     {"prms", UseSettings},
     {"prmm", UseSettings},
     {"prmt", UseSettings},

@@ -72,8 +72,7 @@ extern "C" int LLVMFuzzerInitialize(int* argc, char*** argv) {
     inputPath = QDir().absoluteFilePath("input." + qEnvironmentVariable("FUZZ_KIND"));
     if (!FuzzedKindOf(inputPath)) {
         for (const FuzzedKind& kind : FuzzedKinds())
-            if (QDir().entryList({QString("*.") + kind.Name}).isEmpty())
-                WriteSmallFiles(QDir::current(), kind.Name);
+            WriteSmallFiles(QDir::current(), kind.Name);
         std::_Exit(0);
     }
     return 0;

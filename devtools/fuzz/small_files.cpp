@@ -7,6 +7,8 @@
 #include "devtools/samples/sample_unit.h"
 #include "devtools/samples/strips_samples.h"
 #include "devtools/samples/tofd_samples.h"
+#include "devtools/samples/two_channel_sample.h"
+#include "devtools/samples/view_package_sample.h"
 #include "foundation/persistence.h"
 #include "model/channel/channel_list.h"
 #include "model/channel/dgs_data.h"
@@ -15,6 +17,7 @@
 #include "model/template_data.h"
 #include "platform/paths.h"
 #include "platform/settings_store.h"
+#include "setup/two_channels/channel_pair.h"
 #include "tools/palette_file.h"
 #include "ui/theme.h"
 #include "views/bscan/bscan_file.h"
@@ -115,7 +118,7 @@ void WriteCScans(const QDir& folder) {
 }
 
 void WriteStrips(const QDir& folder) {
-    for (StripSample sample : {PlateStrips(), WeldStrips(), FdbScanSample()}) {
+    for (StripSample sample : {PlateStrips(), WeldStrips(), FdbScanSample(), MultiAScanInInches(), MultiAScanSample()}) {
         sample.FileName = (sample.Imperial ? "inches" : "plate") + sample.FileName.right(5);
         sample.Length = sample.Imperial ? 0.5 : 30;
         sample.Plate.Noise = 0;
@@ -131,7 +134,7 @@ void WriteStrips(const QDir& folder) {
         AddDefect(scan->Defects, {.Start = sample.Length / 8, .End = sample.Length / 3});
         JobContext context;
         SaveStripFile(folder.filePath("evaluated " + sample.FileName),
-                      sample.IsFdbScan() ? FdbScanFormat : MultiStripFormat, *scan, context);
+                      sample.Format(), *scan, context);
     }
 }
 
@@ -174,9 +177,8 @@ void WriteStore(const QDir& folder) {
     MakeChannelFor(CScanSampleOf(CScanSampleId::FloorMap))->SaveToRegistry("BScan");
     ChannelsSettingsManager channels;
     channels.Allocate(2, ChannelKind::Offline);
-    CRegistry key = SetupKey("Channels");
-    key.Create();
-    channels.SaveToRegistry(key);
+    channels.GetChannel(1)->Active = true;
+    StoreChannelList(channels);
     CColorRepresentation().SaveToRegistry("CScanXY");
     CXYScanSettings().SaveToRegistry();
     CMotorXYScanSettings().SaveToRegistry();
@@ -213,7 +215,9 @@ void WriteSmallFiles(const QDir& folder, const QString& kind) {
         {{"lbsi", "lbdf"}, WriteBScans},
         {{"ltfd"}, WriteTofdScans},
         {{"lxyc", "mxyc", "lfmc"}, WriteCScans},
-        {{"lmss", "lfdb", "lfft"}, WriteStrips},
+        {{"lmss", "lfdb", "lfft", "lmai"}, WriteStrips},
+        {{"lmlt"}, [](const QDir& to) { SaveViewPackage(to.filePath("plate.lmlt"), PlateViews()); }},
+        {{"lmcs"}, [](const QDir& to) { WriteTwoChannelSample(to.path()); }},
         {{"prms", "prmm", "prmt", "hive"}, WriteChannelFiles},
         {{"store"}, WriteStore},
         {{"kcrt"}, [](const QDir& to) { SavePaletteFile(to.filePath("default.kcrt"), {}); }},

@@ -99,6 +99,8 @@ const Way Ways[] = {
     {"plate.lmss", ExportStripImage, "bmp"},
     {"plate.lfdb", Menu(CmdSave), "lfdb"},
     {"plate.lfft", Menu(CmdSave), "lfft"},
+    {"plate.lmai", Menu(CmdSave), "lmai"},
+    {"plate.lmlt", Button(Text::Save), "lmlt"},
     {"plate.prms", Button(Text::Save), "prms"},
     {"plate.prms", WithChannel(SaveTemplate), "prmt"},
     {"plate.prms", WithChannel([](QWidget* screen, CPulrec& channel) {

@@ -167,8 +167,10 @@ void CDGSData::ComputeCurves() {
 
     m_referenceMaximum = *std::ranges::max_element(reference);
     m_reflectorMaximum = *std::ranges::max_element(reflector);
+    if (!std::isnormal(m_referenceMaximum / m_reflectorMaximum)) // no gain lies between them
+        m_pointCount = 0;
     const auto level = [](float value, float maximum) {
-        return int16_t(std::max(value * FullLevel / maximum, LowestLevel));
+        return int16_t(std::fmin(std::fmax(value * FullLevel / maximum, LowestLevel), INT16_MAX));
     };
     for (size_t i = 0; i < size_t(m_pointCount); ++i) {
         m_curves[0][i].Level = level(reflector[i], m_reflectorMaximum);
