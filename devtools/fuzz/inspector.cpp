@@ -109,7 +109,17 @@ ResultCode Inspector::Open(ScreenId screen, const ScreenSetup& setup) {
 
 void Inspector::Examine(CBaseDialog& screen) {
     screen.show();
+    // A list of defects lies over its screen.
+    if (auto* over = qobject_cast<CBaseDialog*>(QApplication::activeModalWidget());
+        over && over != &screen && !IsAtWork() && !m_answering.contains(over)) {
+        m_answering << over;
+        return Examine(*over);
+    }
+    const QPointer alive(&screen);
     Try(screen, 4);
+    WaitFor([&] { return !alive || !IsBlocked(alive); });
+    if (!alive)
+        return;
     // A report takes longer than all the rest.
     if (m_zeal == OnlyLooks || (m_zeal == TriesThings && m_dice() % 3) || !screen.isVisible())
         return;
@@ -125,7 +135,9 @@ void Inspector::Try(QWidget& window, int things) {
     const QPointer alive(&window);
     WaitForWork(); // which draws what is to be seen
     for (; m_zeal == TriesThings && things > 0 && alive && alive->isVisible(); --things) {
-        TrySomething(window);
+        WaitFor([&] { return !alive || !IsBlocked(alive); });
+        if (alive && alive->isVisible())
+            TrySomething(window);
         WaitForWork();
     }
 }

@@ -137,6 +137,27 @@ TEST(DgsData, PlacesItsPointsByTheNearField) {
     EXPECT_TRUE(data.DiameterTexts()[11].startsWith(QLatin1String("5 ")));
 }
 
+TEST(DgsData, MakesNoCurvesOfImpossibleGains) {
+    const auto curvesWith = [](float referenceGain, const auto& check) {
+        DgsTable table = TableWith({Probe("plain")});
+        table.ReferenceGains.fill(referenceGain);
+        CPulrec channel;
+        CDGSData data(channel, std::make_shared<DgsTable>(table));
+        data.SelectProbe(0);
+        data.SelectDiameter(3);
+        data.ComputeCurves();
+        check(data);
+    };
+    for (const float gain : {NAN, 1e30f, -1e30f})
+        curvesWith(gain, [](const CDGSData& data) {
+            EXPECT_EQ(data.PointCount(), 0);
+            EXPECT_EQ(data.GetDgsGain(false), 0);
+        });
+    curvesWith(200, [](const CDGSData& data) { // far above the screen, and not around its back
+        EXPECT_EQ(std::ranges::min(data.Curve(2), {}, &DacPoint::Level).Level, INT16_MAX);
+    });
+}
+
 TEST(DgsData, IsReadFromRecordAndStore) {
     SettingsStore store;
     const Provide<SettingsStore> provide(store);
