@@ -53,7 +53,7 @@ void ChangeNumber(QByteArray& bytes, Dice& dice) {
             place -= place % (dice() % 2 ? 4 : 2);
         if (dice() % 4 == 0)
             place = std::max<qsizetype>(bytes.size() - place - 4, 0);
-        if (OneOf({ChangeAt<int16_t>, ChangeAt<int32_t>, ChangeAt<int32_t>, ChangeAt<float>,
+        if (OneOf<decltype(&ChangeAt<float>)>({ChangeAt<int16_t>, ChangeAt<int32_t>, ChangeAt<int32_t>, ChangeAt<float>,
                    ChangeAt<float>, ChangeAt<double>},
                   dice)(bytes, place, dice))
             return;

@@ -100,7 +100,7 @@ ResultCode UseViews(const QString& path, Inspector& inspector) {
 
 /// The channels that the program has for the instrument.
 struct LiveChannels : ChannelsSettingsManager {
-    LiveChannels() { Allocate(FewestChannelEntries, ChannelKind::Live); }
+    LiveChannels() { Allocate(int(std::size(PairedChannels)), ChannelKind::Live); }
     Provide<ChannelsSettingsManager> Provided{*this};
 };
 

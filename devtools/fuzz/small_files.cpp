@@ -92,7 +92,7 @@ void WriteTofdScans(const QDir& folder) {
     AddSegment(*scan, 0.2F, 0.8F);
     scan->ApplyViewState(
         {.Straightened = TofdWindow{
-             .Left = 0, .FirstSample = 100, .Right = 9, .LastSample = 300, .Reference = 3}});
+             .Left = 0, .Right = 9, .FirstSample = 100, .LastSample = 300, .Reference = 3}});
     PrepareSave(*scan, folder.filePath("evaluated.ltfd"))(context);
 }
 
