@@ -6,6 +6,8 @@
 #include "foundation/external_settings.h"
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
+#include "foundation/persistence.h"
+#include "foundation/zip.h"
 #include "link/identity_file.h"
 #include "model/channel/channel_list.h"
 #include "model/channel/dgs_data.h"
@@ -206,6 +208,40 @@ ResultCode UseIdentity(const QString& path, Inspector&) {
     return ReadIf(CheckIdentityFile(path).has_value());
 }
 
+// A package of views is an archive with a password, and holds one with another for each view.
+constexpr const char* PackagePasswords[] = {"GridHoldWerk5Tamzo", "PaneBoxQ7vLr"};
+
+/// Name and frame of each member.
+template <int Depth>
+QByteArray UnsealPackage(const QByteArray& file) try {
+    const ZipArchive archive(std::as_bytes(std::span(file)), PackagePasswords[Depth]);
+    FileWriter members;
+    for (const QString& name : archive.Names()) {
+        WriteCountedString(members, name);
+        const ObjectSizeFrame frame(members);
+        const QByteArray bytes = archive.Open(name).ReadAll();
+        members.WriteBytes(name.endsWith("lpma") ? UnsealPackage<1>(bytes) : bytes);
+    }
+    return members.Bytes();
+} catch (const CCException&) {
+    return file;
+}
+
+template <int Depth>
+QByteArray SealPackage(const QByteArray& content) try {
+    std::vector<ZipContent> members;
+    for (FileReader file(content); file.BytesLeft() > 0;) {
+        const QString name = ReadCountedString(file);
+        const ObjectSizeFrame frame(file);
+        const auto inside = file.Take(frame.Size());
+        const QByteArray bytes(reinterpret_cast<const char*>(inside.data()), std::ssize(inside));
+        members.push_back({name, name.endsWith("lpma") ? SealPackage<1>(bytes) : bytes});
+    }
+    return ZipFiles(members, PackagePasswords[Depth]);
+} catch (const CCException&) {
+    return content;
+}
+
 QByteArray BytesOf(int32_t value) {
     return {reinterpret_cast<const char*>(&value), sizeof value};
 }
@@ -221,7 +257,7 @@ constexpr FuzzedKind Kinds[] = {
     {"lfdb", InScreen<ReadStrips<FdbScanFormat>>},
     {"lfft", InScreen<OpenFftStripFile>},
     {"lmai", InScreen<ReadStrips<MultiAScanFormat>>},
-    {"lmlt", UseViews},
+    {"lmlt", UseViews, UnsealPackage<0>, SealPackage<0>},
     {"lmcs", UseChannelPair},
     {"prms", UseSettings},
     {"prmm", UseSettings},

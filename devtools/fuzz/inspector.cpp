@@ -121,7 +121,7 @@ void Inspector::Examine(CBaseDialog& screen) {
     if (!alive)
         return;
     // A report takes longer than all the rest.
-    if (m_zeal == OnlyLooks || (m_zeal == TriesThings && m_dice() % 3) || !screen.isVisible())
+    if (m_zeal == OnlyLooks || m_dice() % 3 || !screen.isVisible())
         return;
     for (QAction* command : CommandsOf(screen))
         if (command->data() == CmdPrint)

@@ -12,7 +12,7 @@ class QAction;
 /// and tries a few things. He answers every dialog that comes up while he lives.
 class Inspector {
 public:
-    enum Zeal { Absent, OnlyLooks, LooksAndReports, TriesThings };
+    enum Zeal { Absent, OnlyLooks, TriesThings };
     /// The same `whim` makes him do the same.
     Inspector(Zeal zeal, uint32_t whim);
 

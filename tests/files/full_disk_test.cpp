@@ -8,18 +8,20 @@
 #include "report/print_dialogs.h"
 #include "setup/channel_files.h"
 #include "setup/template_manager.h"
+#include "support/dialog_script.h"
 #include "support/full_disk.h"
 #include "tools/palette_editor.h"
 #include "ui/message_box.h"
 #include "views/scan/defects/defect_export.h"
 #include "views/scan/recorded_screen.h"
-#include "views/strips/screen/strip_ctrl.h"
+#include "views/strips/screen/strip_picks.h"
 #include "views/strips/screen/strip_screen.h"
 
 #include <QAbstractButton>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QTest>
+#include <QThread>
 
 namespace {
 
@@ -63,11 +65,10 @@ Start WithChannel(std::function<void(QWidget*, CPulrec&)> save) {
 
 void ExportStripImage(QWidget& screen) {
     Menu(CmdExportImage)(screen);
-    QWidget* strip = screen.findChild<CCTL_AScanStrip*>();
-    for (const int x : {strip->width() / 50, strip->width() / 15}) {
-        const QPoint place = strip->mapTo(&screen, QPoint(x, strip->height() / 2));
-        QTest::mouseClick(screen.windowHandle(), Qt::LeftButton, {}, place);
-    }
+    using enum InstrumentKey;
+    PressKeys(screen, {Enter, Right, Right, Right, Right});
+    QThread::msleep(LongestStripClick + 10); // a quicker second click leaves the drag running
+    PressKeys(screen, {Enter});
 }
 
 void SavePalette(QWidget& screen) {

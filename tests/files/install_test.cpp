@@ -30,7 +30,7 @@ TEST(Installed, StartsFromAnywhereAndWritesNothingBesideItself) {
     ASSERT_TRUE(QFile::link(prefix.filePath("bin/pelvista"), folder.filePath("link")));
     QFile ini(prefix.filePath("share/pelvista/kz8xx.ini"));
     ASSERT_TRUE(ini.open(QIODevice::WriteOnly));
-    ini.write("OutputDebugInfo=1\nLogFile=1\n");
+    ini.write("dumpPath=" + folder.filePath("dumps").toUtf8());
     ini.close();
     const QStringList installed = EverythingIn(prefix);
 
@@ -47,7 +47,7 @@ TEST(Installed, StartsFromAnywhereAndWritesNothingBesideItself) {
     program.terminate();
     ASSERT_TRUE(program.waitForFinished());
     EXPECT_EQ(program.exitCode(), 0);
-    EXPECT_FALSE(QDir(Paths::Logs()).entryList({"log-*"}).isEmpty()) << "the ini was not read";
+    EXPECT_TRUE(QFile::exists(folder.filePath("dumps"))) << "the ini was not read";
     EXPECT_EQ(EverythingIn(prefix), installed);
 
     EXPECT_FALSE(prefix.exists("bin/MotionAgent"));
