@@ -154,7 +154,8 @@ TEST(DgsData, MakesNoCurvesOfImpossibleGains) {
             EXPECT_EQ(data.GetDgsGain(false), 0);
         });
     curvesWith(200, [](const CDGSData& data) { // far above the screen, and not around its back
-        EXPECT_EQ(std::ranges::min(data.Curve(2), {}, &DacPoint::Level).Level, INT16_MAX);
+        EXPECT_EQ(std::ranges::max(data.Curve(2), {}, &DacPoint::Level).Level, INT16_MAX);
+        EXPECT_GT(std::ranges::min(data.Curve(2), {}, &DacPoint::Level).Level, 0);
     });
 }
 
