@@ -47,15 +47,17 @@ bool ChangeAt(QByteArray& bytes, qsizetype place, Dice& dice) {
 void ChangeNumber(QByteArray& bytes, Dice& dice) {
     for (int tries = 0; tries < 20 && !bytes.isEmpty(); ++tries) {
         // Long rows of samples have their counts at one end.
-        const auto reach = size_t(dice() % 2 ? bytes.size() : std::min<qsizetype>(bytes.size(), 64));
+        const auto reach =
+            size_t(dice() % 2 ? bytes.size() : std::min<qsizetype>(bytes.size(), 64));
         auto place = qsizetype(dice() % reach);
         if (dice() % 8)
             place -= place % (dice() % 2 ? 4 : 2);
         if (dice() % 4 == 0)
             place = std::max<qsizetype>(bytes.size() - place - 4, 0);
-        if (OneOf<decltype(&ChangeAt<float>)>({ChangeAt<int16_t>, ChangeAt<int32_t>, ChangeAt<int32_t>, ChangeAt<float>,
-                   ChangeAt<float>, ChangeAt<double>},
-                  dice)(bytes, place, dice))
+        if (OneOf<decltype(&ChangeAt<float>)>({ChangeAt<int16_t>, ChangeAt<int32_t>,
+                                               ChangeAt<int32_t>, ChangeAt<float>, ChangeAt<float>,
+                                               ChangeAt<double>},
+                                              dice)(bytes, place, dice))
             return;
     }
 }

@@ -5,6 +5,7 @@
 #include "foundation/current.h"
 #include "foundation/external_settings.h"
 #include "foundation/language.h"
+#include "foundation/language_file.h"
 #include "foundation/path_functions.h"
 #include "foundation/persistence.h"
 #include "foundation/zip.h"
@@ -16,7 +17,6 @@
 #include "model/cscan_store.h"
 #include "model/preferences.h"
 #include "platform/settings_store.h"
-#include "foundation/language_file.h"
 #include "report/printer.h"
 #include "setup/channel_files.h"
 #include "setup/multi_ascan/view_package.h"
@@ -306,5 +306,6 @@ const FuzzedKind* FuzzedKindOf(const QString& path) {
 
 ResultCode TryFile(const QString& path, Inspector::Zeal zeal) {
     const ResultCode result = TryFileIn(LengthUnit::Millimetres, path, zeal);
-    return result == ResultCode::FileIsImperial ? TryFileIn(LengthUnit::Inches, path, zeal) : result;
+    return result == ResultCode::FileIsImperial ? TryFileIn(LengthUnit::Inches, path, zeal)
+                                                : result;
 }

@@ -11,11 +11,11 @@ using Dice = std::mt19937;
 /// and checksums fit whatever was changed, so that a reader doesn't refuse it at the door.
 struct FilePart {
     enum Kind {
-        Plain,   ///< numbers, and whatever else is not understood
-        Text,    ///< the characters of a counted string
-        Row,     ///< its parts, one after another
-        Frame,   ///< the same behind their size
-        Archive, ///< the same as the member of a ZIP archive
+        Plain,        ///< numbers, and whatever else is not understood
+        Text,         ///< the characters of a counted string
+        Row,          ///< its parts, one after another
+        Frame,        ///< the same behind their size
+        Archive,      ///< the same as the member of a ZIP archive
         SizedArchive, ///< such an archive behind its size in four bytes
     };
     Kind Is = Row;

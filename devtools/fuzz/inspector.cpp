@@ -160,7 +160,8 @@ void Inspector::TrySomething(QWidget& window) {
     std::vector<double> weights;
     for (const Aim& aim : aims)
         weights.push_back(hasMenu ? aim.Place.width() * aim.Place.height() : 1);
-    const Aim& aim = aims[std::discrete_distribution<size_t>(weights.begin(), weights.end())(m_dice)];
+    const Aim& aim =
+        aims[std::discrete_distribution<size_t>(weights.begin(), weights.end())(m_dice)];
     for (int clicks = hasMenu ? 3 : 1; clicks > 0 && aim.Widget; --clicks) {
         const QPoint point = aim.Place.topLeft() + QPoint(int(m_dice() % aim.Place.width()),
                                                           int(m_dice() % aim.Place.height()));

@@ -118,7 +118,8 @@ void WriteCScans(const QDir& folder) {
 }
 
 void WriteStrips(const QDir& folder) {
-    for (StripSample sample : {PlateStrips(), WeldStrips(), FdbScanSample(), MultiAScanInInches(), MultiAScanSample()}) {
+    for (StripSample sample :
+         {PlateStrips(), WeldStrips(), FdbScanSample(), MultiAScanInInches(), MultiAScanSample()}) {
         sample.FileName = (sample.Imperial ? "inches" : "plate") + sample.FileName.right(5);
         sample.Length = sample.Imperial ? 0.5 : 30;
         sample.Plate.Noise = 0;
@@ -133,8 +134,8 @@ void WriteStrips(const QDir& folder) {
         strip.Measurement = {0, sample.Length / 2};
         AddDefect(scan->Defects, {.Start = sample.Length / 8, .End = sample.Length / 3});
         JobContext context;
-        SaveStripFile(folder.filePath("evaluated " + sample.FileName),
-                      sample.Format(), *scan, context);
+        SaveStripFile(folder.filePath("evaluated " + sample.FileName), sample.Format(), *scan,
+                      context);
     }
 }
 
@@ -216,7 +217,8 @@ void WriteSmallFiles(const QDir& folder, const QString& kind) {
         {{"ltfd"}, WriteTofdScans},
         {{"lxyc", "mxyc", "lfmc"}, WriteCScans},
         {{"lmss", "lfdb", "lfft", "lmai"}, WriteStrips},
-        {{"lmlt"}, [](const QDir& to) { SaveViewPackage(to.filePath("plate.lmlt"), PlateViews()); }},
+        {{"lmlt"},
+         [](const QDir& to) { SaveViewPackage(to.filePath("plate.lmlt"), PlateViews()); }},
         {{"lmcs"}, [](const QDir& to) { WriteTwoChannelSample(to.path()); }},
         {{"prms", "prmm", "prmt", "hive"}, WriteChannelFiles},
         {{"store"}, WriteStore},

@@ -36,7 +36,8 @@ INSTANTIATE_TEST_SUITE_P(EveryKind, FuzzedFiles, testing::ValuesIn([] {
 
 TEST(Fuzzer, KnowsEveryKindThatTheBrowserOpens) {
     for (const FileType& type : FileTypes())
-        EXPECT_TRUE(!Screens().contains(type.Screen) || FuzzedKindOf(QString("x.") + type.Extension))
+        EXPECT_TRUE(!Screens().contains(type.Screen) ||
+                    FuzzedKindOf(QString("x.") + type.Extension))
             << type.Extension;
 }
 
