@@ -63,6 +63,10 @@ void RecordTofdScan(Operator& inspector, RunningSimulator& instrument);
 /// Records an XY scan, opens it and comes back; then a floor map.
 void ScanByHand(Operator& inspector, RunningSimulator& instrument);
 void ScanWithMotor(Operator& inspector, RunningSimulator& instrument);
+/// From the set-up of two channels and back to it: records both strips, saves and opens them.
+void RecordStrips(Operator& inspector, RunningSimulator& instrument);
+/// The same for an FDB scan, from the operate menu and back.
+void RecordFdbScan(Operator& inspector, RunningSimulator& instrument);
 void LoseConnection(Operator& inspector, RunningSimulator& instrument);
 
 /// From the operate menu to three running views of a multi-A-scan, and from there back.

@@ -102,7 +102,9 @@ int main(int argc, char** argv) {
         ScanByHand(inspector, instrument);
         ScanWithMotor(inspector, instrument);
         SetUpTwoChannels(inspector, instrument);
+        RecordStrips(inspector, instrument);
         LeaveTwoChannels(inspector);
+        RecordFdbScan(inspector, instrument);
         LoseConnection(inspector, instrument);
         ReturnToBrowser(inspector);
         Leave(inspector);

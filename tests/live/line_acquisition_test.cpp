@@ -55,7 +55,7 @@ private:
         return m_machine.OnRecord(m_now, {.AScans = 10,
                                           .HasEncoder = position != "-",
                                           .Encoder = position.toFloat(),
-                                          .TimeStamp = m_stamp});
+                                          .TimeStamp = m_stamp, .FirstStamp = m_stamp});
     }
     void Pass(int milliseconds, bool withRecords) {
         for (; milliseconds > 0; milliseconds -= 100) {
@@ -99,6 +99,15 @@ TEST(LineAcquisition, FollowsItsEvents) {
     const LineRules newer{.TimeRatio = 0.9125};
     const LineRules older{.NewerHardware = false, .StartIsConfirmed = false, .TimeRatio = 0.9125};
     const LineRules confirmed{.NewerHardware = false, .NearestRate = true};
+    const LineRules strips{.Rate = {.Settling = 500ms, .Patience = 4s, .AnswerPatience = 5s},
+                           .StartIsConfirmed = false,
+                           .TimeRatio = 0.9175,
+                           .StartWindow = 2,
+                           .EncoderRatio = 0.9175,
+                           .RateRoundedDown = true,
+                           .LiftsRateLimit = false,
+                           .ScansWithoutRate = true,
+                           .TicksWhileArmed = true};
     const LineSetup wheel{.Length = 100}, inches{.Imperial = true, .Length = 4};
     const LineSetup timed{.TimeBased = true, .Length = 100, .StartDelay = 2};
     const LineSetup timedInches{.TimeBased = true, .Imperial = true, .Length = 4};
@@ -163,6 +172,19 @@ TEST(LineAcquisition, FollowsItsEvents) {
         {"time stamps that stand still", newer, timed,
          "open:1000 start ack flow:2500 +2500 old +2400 old +100",
          "lift rate:2500 rate:913 rate:850? Starting Armed Scanning no-data Idle"},
+
+        {"strips count after half a second", strips, wheel, "open flow:3600 ack",
+         "rate:2500 Measuring rate:91? measured:100 Idle"},
+        {"and need no answer", strips, wheel, "open flow:8500 start flow:100 start",
+         "rate:2500 Measuring rate:91? measured:100 Idle zero Armed"},
+        {"a count that broke off is not kept", strips, timed, "open flow:2000 +2600 start",
+         "rate:2500 Measuring Idle Armed"},
+        {"they zero until it reads zero", strips, wheel,
+         "open:1000 at:9 start +100 at:2 +100 at:-1.9 +200 ack at:3",
+         "rate:2500 rate:918 zero Armed zero zero first:-1.9 Scanning next:3"},
+        {"a tick ends their start delay", strips, timed,
+         "open:1000 start +1900 at:- +100 +300 at:- +500 at:-",
+         "rate:2500 rate:918 Armed Scanning first:0 next:5"},
     };
     for (const auto& [what, rules, setup, script, outcome] : cases)
         EXPECT_EQ(LineScript(rules, setup).Play(script).toStdString(), outcome) << what;

@@ -1,0 +1,213 @@
+// The live strips while they scan, from prepared messages with A-scans of 1,600 points: two channels
+// and the FDB scan at the top rate, shown at 1920 x 1080 and 60 pictures a second; and the longest
+// scan's first and last records, and its memory.
+
+#include "app/app_test_support.h"
+#include "devtools/samples/sample_inspections.h"
+#include "foundation/external_settings.h"
+#include "link/encoder_list.h"
+#include "peak_memory.h"
+#include "processor_time.h"
+#include "ratio.h"
+#include "simulator/wire.h"
+#include "support/private_home.h"
+#include "views/strips/live/live_fdb.h"
+
+#include <QTest>
+
+namespace {
+
+constexpr int TopRate = 5000, PulsesPerMessage = 50, Points = 1600, Longest = 40'000;
+constexpr float Step = 0.5F;
+
+template <class Screen>
+struct Prepared : Screen {
+    void LoadSettings(const CRegistry& key) override {
+        Screen::LoadSettings(key);
+        StoredRate{"MultiStripInit", this->RateSettings()}.Save(2 * TopRate);
+        this->m_parameters.SetTimeBased(false);
+        this->m_parameters.ScanLength.SetValue(Longest * Step);
+    }
+};
+
+/// The longest scan by encoder, begun. Each message is parsed as the link does it.
+struct StripScan {
+    explicit StripScan(bool fdb) : Expected(fdb ? 1 : 2, {.Active = true}) {
+        CurrentInstrument().HardwareGeneration = 2;
+        House.preferences.Increment = 1;
+        House.preferences.StripsOrientation = 0;
+        Settings.redrawRefreshRate = 60;
+        Encoders.Add("Default", 0.1F);
+        for (int n = 1; n <= std::ssize(Expected); ++n) {
+            CChannelSettingsEntry& entry = *House.channels.GetChannel(n);
+            entry.Active = entry.Settings->TofdView = true;
+            entry.StripType = int(n == 1 ? StripType::Map : StripType::Pe);
+            entry.Settings->SetParamValue(Param::TofdMode, 1);
+            SetUpOnPlate(*entry.Settings, {.FileName = {}, .Setup = {}, .Plate = {}, .Range = 59.2F});
+            if (fdb)
+                entry.Settings->ChangeParamValue(Param::Display, ValueOf(DisplayMode::Spectrum));
+        }
+        PrepareMessage();
+        if (fdb)
+            Screen = std::make_unique<Prepared<CDLG_FDBScan>>();
+        else
+            Screen = std::make_unique<Prepared<CDLG_MultiStrip>>();
+        Screen->resize(1920, 1080);
+        Screen->show();
+        Screen->OnMessage({MessageId::EncoderList});
+        Hear(0);
+        Screen->Control<QAbstractButton>(CLineScreen::IdStartStop).click();
+        Hear(0);
+        QTest::qWait(200);
+        if (Screen->GetState() != CLineScreen::State::Scanning)
+            std::abort();
+    }
+    void PrepareMessage() {
+        constexpr uint16_t WithEncoderAndTimes = 0x47;
+        PulseSettings pulse = PulseOf(GetActivePulrec());
+        pulse.SampleCount = Points;
+        Packer message;
+        message << WithEncoderAndTimes << uint16_t(PulsesPerMessage) << uint16_t(Expected.size())
+                << uint8_t((1 << Expected.size()) - 1);
+        for (const ExpectedChannel& channel : Expected)
+            message << channel.AScanLogic << uint16_t(Points) << uint8_t(0);
+        for (int i = 0; i < PulsesPerMessage; ++i) {
+            const RawTraces raw = CSpecimen().Measure(30 + i, pulse, uint64_t(i));
+            for (size_t channel = 0; channel < Expected.size(); ++channel)
+                message << PackSamples(raw.Maximum) << PackSamples(raw.Minimum);
+            message << int32_t(0) << int64_t(i);
+        }
+        Message = (message << uint8_t(1)).Bytes;
+    }
+    /// The probe goes so many columns from one pulse to the next.
+    void Hear(double columnsPerPulse) {
+        if (Parser.ParseDataPacketV2(Record, AsBytes(Message), Expected) != PacketResult::Complete)
+            std::abort();
+        for (float& position : Record.positions)
+            position = float(std::exchange(Column, Column + columnsPerPulse) * Step);
+        Screen->OnMessage({MessageId::AScanData, 0, static_cast<const CLinkDataRecord*>(&Record)});
+    }
+    /// The probe does 500 mm a second. Gives the longest turn of the event loop, in seconds.
+    double RunAtTopRate(int seconds) {
+        const int messages = seconds * TopRate / PulsesPerMessage;
+        int heard = 0;
+        QElapsedTimer clock;
+        QTimer link;
+        link.callOnTimeout([&] {
+            const auto due = int(clock.elapsed() * TopRate / PulsesPerMessage / 1000);
+            MostWaiting = std::max(MostWaiting, due - heard);
+            for (; heard < std::min(due, messages); ++heard)
+                Hear(0.2);
+        });
+        link.setTimerType(Qt::PreciseTimer);
+        clock.start();
+        link.start(1000 * PulsesPerMessage / TopRate);
+        double longest = 0;
+        for (qint64 before = 0; heard < messages; before = clock.nsecsElapsed()) {
+            QCoreApplication::processEvents();
+            longest = std::max(longest, double(clock.nsecsElapsed() - before) / 1e9);
+            QThread::usleep(1000);
+        }
+        return longest;
+    }
+
+    AppHouse House;
+    CZ8M1Settings Settings;
+    Provide<CZ8M1Settings> ProvidedSettings{Settings};
+    CEncoderList Encoders;
+    Provide<CEncoderList> ProvidedEncoders{Encoders};
+    std::vector<ExpectedChannel> Expected;
+    CDataPacketParser Parser{Encoders};
+    QByteArray Message;
+    CLinkDataRecord Record;
+    std::unique_ptr<CDLG_MultiStrip> Screen;
+    double Column = 0;
+    int MostWaiting = 0; ///< messages
+};
+
+/// Of all threads, in one second, while the strips scroll.
+void AtTopRate(benchmark::State& state, bool fdb, bool frame) {
+    StripScan scan(fdb);
+    scan.RunAtTopRate(2);
+    for (auto _ : state) {
+        const double before = CpuSeconds(CLOCK_PROCESS_CPUTIME_ID);
+        const double longest = scan.RunAtTopRate(2);
+        state.SetIterationTime(frame ? longest : (CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - before) / 2);
+    }
+    const StripColumns& columns = *scan.Screen->Inspection().Strips.back().Columns;
+    int missed = 0;
+    for (int column = 0; column < int(scan.Column); ++column)
+        missed += columns.State(column) != ColumnState::Recorded;
+    state.counters["columns missed"] = missed;
+    state.counters["most messages waiting"] = scan.MostWaiting;
+}
+void TwoChannels(benchmark::State& state) {
+    AtTopRate(state, false, false);
+}
+void Fdb(benchmark::State& state) {
+    AtTopRate(state, true, false);
+}
+void FdbLongestFrame(benchmark::State& state) {
+    AtTopRate(state, true, true);
+}
+
+/// Forty records, each pulse in a column of its own.
+void Records(benchmark::State& state, int firstColumn) {
+    StripScan scan(false);
+    while (scan.Column < firstColumn)
+        scan.Hear(1);
+    for (auto _ : state) {
+        const double before = CpuSeconds(CLOCK_PROCESS_CPUTIME_ID);
+        for (int i = 0; i < 40; ++i)
+            scan.Hear(1);
+        state.SetIterationTime((CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - before) / 40);
+    }
+}
+void FirstRecords(benchmark::State& state) {
+    Records(state, 0);
+}
+void LastRecords(benchmark::State& state) {
+    Records(state, Longest - 40 * PulsesPerMessage);
+}
+
+// A megabyte counts as a millisecond.
+void StripMemory(benchmark::State& state) {
+    for (auto _ : state)
+        state.SetIterationTime(PeakMegabytes([] {
+            StripScan scan(false);
+            while (scan.Column < Longest)
+                scan.Hear(1);
+            QTest::qWait(100);
+        }) / 1e3);
+}
+void SampleBytes(benchmark::State& state) {
+    for (auto _ : state)
+        state.SetIterationTime(2.0 * Longest * Points * 2 * sizeof(int16_t) / 1e9);
+}
+
+#define STRIP_BENCHMARK(name)                                                                      \
+    BENCHMARK(name)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1)->Repetitions(3)
+STRIP_BENCHMARK(TwoChannels);
+STRIP_BENCHMARK(Fdb);
+STRIP_BENCHMARK(OneSecond);
+STRIP_BENCHMARK(FdbLongestFrame);
+STRIP_BENCHMARK(Frame);
+STRIP_BENCHMARK(FirstRecords);
+STRIP_BENCHMARK(LastRecords);
+STRIP_BENCHMARK(StripMemory);
+STRIP_BENCHMARK(SampleBytes);
+
+} // namespace
+
+int main(int argc, char** argv) {
+    const PrivateHome home;
+    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    return RunWithRatios(
+        argc, argv,
+        {{"two channels at the top rate, against one core", "TwoChannels", "OneSecond", 0.25},
+         {"the FDB scan's longest frame, against one of 60 Hz", "FdbLongestFrame", "Frame", 1},
+         {"the longest scan's last records, against its first", "LastRecords", "FirstRecords", 1.2},
+         {"the whole program's memory then, against the samples", "StripMemory", "SampleBytes", 1.25}});
+}
