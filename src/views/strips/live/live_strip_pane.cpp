@@ -1,7 +1,10 @@
 #include "views/strips/live/live_strip_pane.h"
 
 #include "foundation/language.h"
+#include "foundation/round.h"
 #include "model/channel/pulrec.h"
+#include "ui/theme.h"
+#include "ui/zoom.h"
 
 LiveStripPane::LiveStripPane(CPulrec& settings, QWidget* parent) : QWidget(parent) {
     AScan.ExtendOnDoubleClick = AScan.StateShown = false;
@@ -37,9 +40,12 @@ void LiveStripPane::ShowLive(const CAScan& scan, float interfaceEcho) {
 }
 
 void LiveStripPane::resizeEvent(QResizeEvent*) {
-    const int paneHeight = std::max(std::min(height() - Footer, width() * 3 / 4), 0);
+    const double zoom = ZoomOf(*this);
+    const int footer = RoundToInt(Footer * zoom);
+    StandardLevel.setFont(UiFont(RoundToInt(9 * zoom), QFont::Normal));
+    const int paneHeight = std::max(std::min(height() - footer, width() * 3 / 4), 0);
     const int paneWidth = std::min(width(), paneHeight * 2);
     AScan.setGeometry((width() - paneWidth) / 2, 0, paneWidth, paneHeight);
-    StandardLevel.setGeometry(AScan.x(), paneHeight, paneWidth, Footer);
+    StandardLevel.setGeometry(AScan.x(), paneHeight, paneWidth, footer);
     m_caption.setGeometry(StandardLevel.geometry());
 }
