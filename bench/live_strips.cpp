@@ -1,6 +1,6 @@
-// The live strips while they scan, from prepared messages with A-scans of 1,600 points: two channels
-// and the FDB scan at the top rate, shown at 1920 x 1080 and 60 pictures a second; and the longest
-// scan's first and last records, and its memory.
+// The live strips while they scan, from prepared messages with A-scans of 1,600 points: two
+// channels and the FDB scan at the top rate, shown at 1920 x 1080 and 60 pictures a second; and the
+// longest scan's first and last records, and its memory.
 
 #include "app/app_test_support.h"
 #include "devtools/samples/sample_inspections.h"
@@ -11,9 +11,10 @@
 #include "ratio.h"
 #include "simulator/wire.h"
 #include "support/private_home.h"
+#include "support/wait_until.h"
 #include "views/strips/live/live_fdb.h"
 
-#include <QTest>
+#include <QThread>
 
 namespace {
 
@@ -43,7 +44,8 @@ struct StripScan {
             entry.Active = entry.Settings->TofdView = true;
             entry.StripType = int(n == 1 ? StripType::Map : StripType::Pe);
             entry.Settings->SetParamValue(Param::TofdMode, 1);
-            SetUpOnPlate(*entry.Settings, {.FileName = {}, .Setup = {}, .Plate = {}, .Range = 59.2F});
+            SetUpOnPlate(*entry.Settings,
+                         {.FileName = {}, .Setup = {}, .Plate = {}, .Range = 59.2F});
             if (fdb)
                 entry.Settings->ChangeParamValue(Param::Display, ValueOf(DisplayMode::Spectrum));
         }
@@ -58,7 +60,7 @@ struct StripScan {
         Hear(0);
         Screen->Control<QAbstractButton>(CLineScreen::IdStartStop).click();
         Hear(0);
-        QTest::qWait(200);
+        WaitUntil([] { return false; }, 200);
         if (Screen->GetState() != CLineScreen::State::Scanning)
             std::abort();
     }
@@ -132,7 +134,8 @@ void AtTopRate(benchmark::State& state, bool fdb, bool frame) {
     for (auto _ : state) {
         const double before = CpuSeconds(CLOCK_PROCESS_CPUTIME_ID);
         const double longest = scan.RunAtTopRate(2);
-        state.SetIterationTime(frame ? longest : (CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - before) / 2);
+        state.SetIterationTime(frame ? longest
+                                     : (CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - before) / 2);
     }
     const StripColumns& columns = *scan.Screen->Inspection().Strips.back().Columns;
     int missed = 0;
@@ -153,6 +156,7 @@ void FdbLongestFrame(benchmark::State& state) {
 
 /// Forty records, each pulse in a column of its own.
 void Records(benchmark::State& state, int firstColumn) {
+    malloc_trim(0); // both get memory that was never touched
     StripScan scan(false);
     while (scan.Column < firstColumn)
         scan.Hear(1);
@@ -174,11 +178,12 @@ void LastRecords(benchmark::State& state) {
 void StripMemory(benchmark::State& state) {
     for (auto _ : state)
         state.SetIterationTime(PeakMegabytes([] {
-            StripScan scan(false);
-            while (scan.Column < Longest)
-                scan.Hear(1);
-            QTest::qWait(100);
-        }) / 1e3);
+                                   StripScan scan(false);
+                                   while (scan.Column < Longest)
+                                       scan.Hear(1);
+                                   WaitUntil([] { return false; }, 100);
+                               }) /
+                               1e3);
 }
 void SampleBytes(benchmark::State& state) {
     for (auto _ : state)
@@ -192,8 +197,8 @@ STRIP_BENCHMARK(Fdb);
 STRIP_BENCHMARK(OneSecond);
 STRIP_BENCHMARK(FdbLongestFrame);
 STRIP_BENCHMARK(Frame);
-STRIP_BENCHMARK(FirstRecords);
-STRIP_BENCHMARK(LastRecords);
+STRIP_BENCHMARK(FirstRecords)->Repetitions(7);
+STRIP_BENCHMARK(LastRecords)->Repetitions(7);
 STRIP_BENCHMARK(StripMemory);
 STRIP_BENCHMARK(SampleBytes);
 
@@ -209,5 +214,6 @@ int main(int argc, char** argv) {
         {{"two channels at the top rate, against one core", "TwoChannels", "OneSecond", 0.25},
          {"the FDB scan's longest frame, against one of 60 Hz", "FdbLongestFrame", "Frame", 1},
          {"the longest scan's last records, against its first", "LastRecords", "FirstRecords", 1.2},
-         {"the whole program's memory then, against the samples", "StripMemory", "SampleBytes", 1.25}});
+         {"the whole program's memory then, against the samples", "StripMemory", "SampleBytes",
+          1.25}});
 }

@@ -16,7 +16,7 @@ static void ScanStrips(Operator& inspector, RunningSimulator& instrument, const 
         inspector.ClickAt(Operator::Control(window, id), {along, 0.5});
     };
     instrument.Order("specimen plate");
-    instrument.Order("probe 0");
+    instrument.Order("probe 0 200"); // on the line of its inclusions
     clickWhenEnabled(CDLG_MultiStrip::IdTimeBased, 0.1);
     inspector.WaitFor(Operator::Control(window, CDLG_MultiStrip::IdEncoder));
     clickWhenEnabled(CDLG_MultiStrip::IdStartStop);
@@ -53,9 +53,8 @@ void RecordFdbScan(Operator& inspector, RunningSimulator& instrument) {
     PickFile(inspector, "PU000001.prms");
     inspector.WaitUntil("The settings were not taken",
                         [] { return GetActivePulrec().GetParamInt(Param::aWidth) == 12; });
-    Operator::Ask([] {
-        GetActivePulrec().ChangeParamValue(Param::Display, ValueOf(DisplayMode::Spectrum));
-    });
+    Operator::Ask(
+        [] { GetActivePulrec().ChangeParamValue(Param::Display, ValueOf(DisplayMode::Spectrum)); });
     inspector.Click(pulser(PulserButton::Next));
     ScanStrips(inspector, instrument, "CDLG_FDBScan", "FDB00001.lfdb");
     inspector.Click(pulser(PulserButton::Close));

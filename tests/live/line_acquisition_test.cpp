@@ -55,7 +55,8 @@ private:
         return m_machine.OnRecord(m_now, {.AScans = 10,
                                           .HasEncoder = position != "-",
                                           .Encoder = position.toFloat(),
-                                          .TimeStamp = m_stamp, .FirstStamp = m_stamp});
+                                          .TimeStamp = m_stamp,
+                                          .FirstStamp = m_stamp});
     }
     void Pass(int milliseconds, bool withRecords) {
         for (; milliseconds > 0; milliseconds -= 100) {

@@ -5,6 +5,8 @@
 
 #include <QPainter>
 
+#include <cstring>
+
 CCTL_AScanStrip::CCTL_AScanStrip(const StripInspection& inspection, int strip, QWidget* parent)
     : CCtlT_Base(parent), m_inspection(inspection), m_strip(strip) {
     setMouseTracking(true);
@@ -52,6 +54,14 @@ void CCTL_AScanStrip::DrawPiece(int from, int to) {
                    DrawStripColumns(Shown(), m_inspection.Coloring, piece, GetStripThickness()));
 }
 
+/// In place, along one of its sides. What comes in at an edge has to be drawn anew.
+static void ShiftPicture(QImage& picture, QPoint by) {
+    const ptrdiff_t shift = by.y() * picture.bytesPerLine() + by.x() * ptrdiff_t(sizeof(QRgb));
+    uchar* const bits = picture.bits();
+    std::memmove(bits + std::max<ptrdiff_t>(shift, 0), bits + std::max<ptrdiff_t>(-shift, 0),
+                 size_t(picture.sizeInBytes() - std::abs(shift)));
+}
+
 /// Only the columns that have changed or come into sight are drawn.
 const QImage& CCTL_AScanStrip::Picture() {
     const int thickness = GetStripThickness(), length = m_geometry.ViewLength;
@@ -62,11 +72,8 @@ const QImage& CCTL_AScanStrip::Picture() {
     if (!inPart) {
         m_picture = DrawStripColumns(Shown(), m_inspection.Coloring, m_geometry, thickness);
     } else {
-        if (moved != 0) {
-            const QImage before =
-                std::exchange(m_picture, QImage(m_picture.size(), m_picture.format()));
-            QPainter(&m_picture).drawImage(PlaceOf(m_drawn), before);
-        }
+        if (moved != 0)
+            ShiftPicture(m_picture, PlaceOf(m_drawn));
         const int keptFrom = from + std::max(-moved, 0),
                   keptTo = from + length - std::max(moved, 0);
         DrawPiece(from, keptFrom);
