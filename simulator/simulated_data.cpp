@@ -209,7 +209,8 @@ QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses)
                 << uint8_t(channel.SendTimes);
     }
     Packer message;
-    message << uint16_t(AScans | EncoderStatus | EncoderValues | TimeStamps | PositioningFlags())
+    const int stamps = m_session.Untimed ? 0 : TimeStamps;
+    message << uint16_t(AScans | EncoderStatus | EncoderValues | stamps | PositioningFlags())
             << uint16_t(pulses.size()) << uint16_t(m_options.ChannelCount) << mask << headers.Bytes;
     for (const Pulse& pulse : pulses) {
         for (const int number : m_session.Active) {
@@ -228,7 +229,8 @@ QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses)
         const size_t inputs = m_session.SeveralEncoders ? SimulatedEncoders::InputCount : 1;
         for (size_t input = 0; input < inputs; ++input)
             message << m_encoders.Counter(input, WheelPlaces(pulse));
-        message << pulse.Time;
+        if (stamps)
+            message << pulse.Time;
     }
     message << uint8_t(m_encoders.IsConnected(m_session.SeveralEncoders));
     if (m_session.SeveralEncoders)

@@ -153,10 +153,12 @@ void CSimulatedInstrument::Remember(const Command& command) {
 
 /// Kind 0 ends a calibration; any other makes the instrument ready for its file.
 void CSimulatedInstrument::OnCalibration(const QByteArray& payload) {
-    constexpr int tofdFile = 17, motorFile = 23;
+    constexpr int untimedLineScan = 7, tofdFile = 17, motorFile = 23;
     Unpacker fields(payload);
     m_session.ChannelsSettled = false;
-    if (fields.Take<uint8_t>() == 0)
+    const int kind = fields.Take<uint8_t>();
+    m_session.Untimed = kind == untimedLineScan;
+    if (kind == 0)
         return;
     if (m_refusing)
         return SendMessage(4097, payload.left(1));

@@ -1,5 +1,6 @@
 #include "app/menus.h"
 
+#include "app/navigation_table.h"
 #include "app/screens.h"
 #include "app/settings_menu.h"
 #include "app/theme_choice.h"
@@ -21,8 +22,7 @@ static MenuAction Run(ScreenId dialog) {
 /// A kind of line scan begins when the instrument is ready for it.
 static MenuAction Scan(CalibrationFile file, int result) {
     return [=](CMenuScreen& menu) {
-        const bool timed = CurrentInstrument().HardwareGeneration >= 2;
-        menu.Calibrate(timed ? CalibrationKind::TimedLineScan : CalibrationKind::LineScan, file,
+        menu.Calibrate(CalibrationForInstrument(CalibrationKind::LineScan), file,
                        [&menu, result] { LeaveScreen(&menu, result); });
     };
 }

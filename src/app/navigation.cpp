@@ -207,7 +207,7 @@ void CNavigation::DoInstrument(const NavigationAction& action) {
     CInstrumentLink& link = connection->Link();
     switch (action.What) {
     case NavigationAction::Calibration:
-        connection->CalibrationFiles().SendCalibrationToInstrument(CalibrationKind(action.Number),
+        connection->CalibrationFiles().SendCalibrationToInstrument(CalibrationForInstrument(CalibrationKind(action.Number)),
                                                                    CalibrationFile(action.Second));
         break;
     case NavigationAction::StopStreaming:

@@ -2,6 +2,7 @@
 
 #include "link/calibration_kinds.h"
 #include "model/channel/channel_mask.h"
+#include "model/instrument.h"
 #include "model/scan_kind.h"
 
 #include <algorithm>
@@ -485,6 +486,12 @@ const std::vector<NavigationRow> Rows = {
 };
 
 } // namespace
+
+CalibrationKind CalibrationForInstrument(CalibrationKind kind) {
+    const bool timed =
+        kind == CalibrationKind::LineScan && CurrentInstrument().HardwareGeneration >= 2;
+    return timed ? CalibrationKind::TimedLineScan : kind;
+}
 
 std::span<const NavigationRow> NavigationTable() {
     return Rows;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/screens.h"
+#include "link/calibration_kinds.h"
 
 #include <span>
 #include <vector>
@@ -69,6 +70,10 @@ struct NavigationRow {
     int Result;
     std::vector<NavigationAction> Actions;
 };
+
+/// What the connected instrument is sent for `kind`. On newer hardware a line scan always gets time
+/// stamps: by whichever way its screen is reached, it may go by time.
+CalibrationKind CalibrationForInstrument(CalibrationKind kind);
 
 std::span<const NavigationRow> NavigationTable();
 /// Null when nothing belongs to the request.
