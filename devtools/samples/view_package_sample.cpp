@@ -19,7 +19,7 @@ ViewPackage PlateViews() {
         float From, To, Gain; ///< millimetres, dB
         PaneChoices Choices;
     } views[] = {{2, 11, 34, {}}, {9, 17, 33, {.ScanType = 2}}, {20, 28, 40, {true, 2}}};
-    ViewPackage package{RecordOf(wide), {}, wide.AScanLogic};
+    ViewPackage package{RecordOfWide(wide), {}, wide.AScanLogic};
     for (const auto& [from, to, gain, choices] : views) {
         CPulrec view;
         view.CopyFrom(wide);

@@ -1,6 +1,7 @@
 #include "app/app_test_support.h"
 #include "devtools/samples/view_package_sample.h"
 #include "foundation/inch.h"
+#include "model/channel/dgs_data.h"
 #include "model/multi_ascan.h"
 #include "setup/multi_ascan/multi_ascan_dialog.h"
 #include "setup/multi_ascan/option_selector.h"
@@ -223,10 +224,12 @@ TEST_P(Views, ComeBackFromAPackageWithTheirWideChannel) {
     ASSERT_TRUE(Reads(2, 24));
     DialogScript script;
     script.ChooseFile();
-    PressKeys(*Shown, {Key::F12});
+    Wide().DgsData().SelectProbe(2);
+    PressKeys(*Shown, {Key::F12, Key::F12}); // it asks once
     ASSERT_TRUE(WaitUntil([&] { return QFile::exists(path); }));
 
     Shown.reset();
+    Wide().DgsData().SelectProbe(1);
     Wide().ChangeParamValue(Param::Range, Length(20));
     Open();
     ASSERT_TRUE(ModeIs(541));
@@ -235,6 +238,7 @@ TEST_P(Views, ComeBackFromAPackageWithTheirWideChannel) {
     ASSERT_TRUE(WaitUntil([&] { return Shown->Grid().Count() == 3; }));
     EXPECT_EQ(FreezeCaption(), "Peak Hold");
     EXPECT_EQ(PaneAt(2).Choices(), (PaneChoices{true, 2}));
+    EXPECT_EQ(View(2).DgsData().ProbeIndex(), 2);
     EXPECT_TRUE(Reads(2, 24));
     EXPECT_TRUE(ModeIs(1351));
 

@@ -13,6 +13,7 @@
 #include "setup/pulser/button_panel.h"
 #include "setup/pulser/pulser_layout.h"
 #include "ui/message_box.h"
+#include "ui/modal.h"
 #include "ui/pictures.h"
 #include "ui/product_caption.h"
 #include "ui/zoom.h"
@@ -243,8 +244,12 @@ void CDLG_MultiAscan::OnKey(InstrumentKey key) {
         return;
     // These open dialogs or end the screen, which must not happen inside the key's own handling.
     const auto later = [this](int id) {
-        if (FindControl(id)->isVisible())
-            QTimer::singleShot(0, this, [this, id] { OnCommand(id); });
+        if (id != IdSave && !FindControl(id)->isVisible()) // saving works in the zoom, too
+            return;
+        QTimer::singleShot(0, this, [this, id] {
+            if (isEnabled() && !HasModalDialog(this)) // the key before it has not done so
+                OnCommand(id);
+        });
     };
     switch (key) {
     case InstrumentKey::F6:
@@ -255,7 +260,7 @@ void CDLG_MultiAscan::OnKey(InstrumentKey key) {
     case InstrumentKey::F11:
         return later(IdOpen);
     case InstrumentKey::F12:
-        return QTimer::singleShot(0, this, &CDLG_MultiAscan::OnSave);
+        return later(IdSave);
     case InstrumentKey::Escape:
         return m_grid->ActivePane().IsZoomed() ? ToggleZoom() : later(IdClose);
     default:

@@ -74,7 +74,7 @@ void CCTL_MGPRAScan::SetCount(int count) {
 }
 
 ViewPackage CCTL_MGPRAScan::MakePackage() const {
-    ViewPackage package{RecordOf(m_wideChannel), {}, Pane(0).Channel().AScanLogic};
+    ViewPackage package{RecordOfWide(m_wideChannel), {}, Pane(0).Channel().AScanLogic};
     for (const auto& pane : m_panes)
         package.Panes.push_back({RecordOf(pane->Channel()), pane->Choices()});
     return package;

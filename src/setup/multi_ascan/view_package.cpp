@@ -25,6 +25,12 @@ QString PaneMember(size_t index) {
 
 // --- Writing
 
+QByteArray ChannelBytes(const CPulrec& channel, const CPulrec::WriteOptions& options) {
+    FileWriter record;
+    channel.WriteRecord(record, options);
+    return record.Bytes();
+}
+
 template <class... Fields>
 std::vector<ZipContent> PackageMembers(const PackageFormat& format, const QByteArray& channel,
                                        Fields... fields) {
@@ -110,9 +116,11 @@ private:
 } // namespace
 
 QByteArray RecordOf(const CPulrec& channel) {
-    FileWriter record;
-    channel.WriteRecord(record, {});
-    return record.Bytes();
+    return ChannelBytes(channel, {});
+}
+
+QByteArray RecordOfWide(const CPulrec& wideChannel) {
+    return ChannelBytes(wideChannel, {.IncludeDgs = true});
 }
 
 void TakeRecord(CPulrec& channel, const QByteArray& record) {

@@ -32,6 +32,8 @@ struct ViewPackage {
 };
 
 QByteArray RecordOf(const CPulrec& channel);
+/// It alone holds the DGS probe and reflector, which all views share.
+QByteArray RecordOfWide(const CPulrec& wideChannel);
 /// For a record of a package that was read. The channel is frozen, on the record's A-scan.
 void TakeRecord(CPulrec& channel, const QByteArray& record);
 
