@@ -2,18 +2,26 @@
 #include "devtools/samples/strips_samples.h"
 #include "link/data_record.h"
 #include "link/encoder_list.h"
+#include "model/multi_ascan.h"
 #include "model/preferences.h"
 #include "views/strips/live/live_fdb.h"
+#include "views/strips/multi/live_multi_ascan.h"
 
 namespace {
 
 /// The instrument's channels, set up as a sample inspection has them, and its list of encoders.
 struct StripInstrument {
     StripInstrument(const StripSample& sample, bool vertical) : Scan(Record(sample)) {
-        const int count = sample.IsFdbScan() ? 1 : int(Scan->Strips.size());
+        const int count = sample.IsFdbScan() || Scan->Wide ? 1 : int(Scan->Strips.size());
         Channels.Allocate(count, ChannelKind::Live);
         for (int n = 1; n <= count; ++n)
             Channels.SetChannel(n, *Scan->Channels.GetChannel(sample.IsFdbScan() ? 2 : n));
+        if (Scan->Wide) {
+            Channels.GetChannelSettings(1)->CopyFrom(*Scan->Wide);
+            SaveNumOfViews(int(Scan->Strips.size()));
+            for (const Strip& strip : Scan->Strips)
+                SaveView(strip.Entry());
+        }
         Encoders.Add(QStringLiteral("Wheel"), 0.1F);
         GetAppPreferences().StripsOrientation = vertical;
     }
@@ -36,7 +44,9 @@ public:
 protected:
     void LoadSettings(const CRegistry& key) override {
         Screen::LoadSettings(key);
-        StoredRate{QStringLiteral("MultiStripInit"), this->RateSettings()}.Save(1000);
+        if (Scan->Wide)
+            this->Inspection().Vertical = GetAppPreferences().StripsOrientation == 1;
+        StoredRate{this->m_stripKind.Screen.RateKey, this->RateSettings()}.Save(1000);
         this->m_parameters.ScanLength.SetValue(280);
         this->m_parameters.SetTimeBased(m_stage == StripStage::ByTime);
     }
@@ -61,14 +71,18 @@ private:
         CLinkDataRecord record;
         record.encoderConnected = 1;
         record.positions = {float(column) * Scan->Step};
-        for (const Strip& strip : Scan->Strips)
-            *record.channels.emplace_back().scans.emplace_back(AScanPool().Take()) =
-                strip.GetAScan(column);
+        for (const Strip& strip : Scan->Strips) {
+            const TraceRecord traces = strip.Columns->Traces(column); // not only a view's window
+            CAScan& scan = *record.channels.emplace_back().scans.emplace_back(AScanPool().Take());
+            scan.Resize(traces.SampleCount());
+            scan.SetData(traces.First, traces.Second, traces.FirstTimes, traces.SecondTimes);
+        }
         this->OnMessage({MessageId::AScanData, 0, static_cast<const CLinkDataRecord*>(&record)});
     }
     StripStage m_stage;
 };
 using TwoStripsSample = LiveStripSample<CDLG_MultiStrip>;
+using LiveViewsSample = LiveStripSample<CDLG_MAInsp>;
 
 } // namespace
 
@@ -79,4 +93,8 @@ static const GalleryTable liveStripEntries{
      [] { return new TwoStripsSample(PlateStrips(), StripStage::Held, true); }},
     {"fdb-live",
      [] { return new LiveStripSample<CDLG_FDBScan>(FdbScanSample(), StripStage::Scanning); }},
+    {"multi-ascan-live",
+     [] { return new LiveViewsSample(MultiAScanSample(), StripStage::Scanning); }},
+    {"multi-ascan-live-vertical",
+     [] { return new LiveViewsSample(MultiAScanSample(), StripStage::Held, true); }},
 };
