@@ -1,7 +1,9 @@
 #include "app/app_test_support.h"
+#include "devtools/samples/sample_inspections.h"
 #include "devtools/samples/view_package_sample.h"
 #include "foundation/inch.h"
 #include "link/data_record.h"
+#include "live/live_test_support.h"
 #include "model/multi_ascan.h"
 #include "support/connected_instrument.h"
 #include "support/dialog_script.h"
@@ -54,12 +56,18 @@ protected:
                 m_parameters.ScanTime.SetMin(0);
                 m_parameters.ScanTime.SetValue(Seconds);
             }
+            void OnDataPacket(const CLinkDataRecord& record) override {
+                if (!*Deaf)
+                    CDLG_MAInsp::OnDataPacket(record);
+            }
             float Length, Seconds;
+            const bool* Deaf;
         };
         Screen.reset();
         auto screen = std::make_unique<Visited>();
         screen->Length = float(millimetres / Unit());
         screen->Seconds = seconds;
+        screen->Deaf = &Deaf;
         Screen = std::move(screen);
         Screen->SetUp({.Scan = ScanKind::MultiAScan});
         Screen->show();
@@ -73,6 +81,24 @@ protected:
     }
     const StripColumns& Columns() const { return *Screen->Inspection().Strips[0].Columns; }
 
+    /// Where the wall is a quarter of a millimetre thinner, by the first echo and by the second.
+    static void ExpectThePocket(const StripInspection& scan) {
+        const double step = scan.Step * Unit();
+        for (const int echo : {1, 2}) {
+            const std::vector<ColumnResult> results = scan.Strips[size_t(echo)].Evaluate({131, 231});
+            const auto isThin = [&](const ColumnResult& result) {
+                return !result.Echo || (results[0].Depth - result.Depth) * Unit() > 0.25 * echo;
+            };
+            const auto from = std::ranges::find_if(results, isThin) - results.begin();
+            const auto to =
+                std::find_if(results.rbegin(), results.rend(), isThin).base() - results.begin();
+            EXPECT_NEAR(results[0].Depth * Unit(), 12 * echo, 0.6);
+            EXPECT_GT(to - from, 40);
+            EXPECT_NEAR((131 + double(from + to) / 2) * step, 180, step) << "echo " << echo;
+        }
+    }
+
+    bool Deaf = false; ///< the screen takes no records
     QTemporaryDir Folder;
     AppHouse House;
     KeyRouter Router{qApp};
@@ -80,6 +106,7 @@ protected:
     std::unique_ptr<CDLG_MAInsp> Screen;
 };
 class OneInspection : public Inspection {};
+class NewerInspection : public Inspection {};
 
 /// With one echo.
 CAScan WideAScanWith(int echoAt, int samples = 8) {
@@ -102,6 +129,8 @@ std::vector<int> EchoesIn(const TraceRecord& traces) {
 
 INSTANTIATE_TEST_SUITE_P(Plate, Inspection,
                          testing::Combine(testing::Values(1, 2), testing::Bool()));
+INSTANTIATE_TEST_SUITE_P(Plate, NewerInspection,
+                         testing::Combine(testing::Values(2), testing::Bool()));
 INSTANTIATE_TEST_SUITE_P(Plate, OneInspection, testing::Values(std::tuple(2, false)));
 
 TEST(WidePlacement, NewerHardwareRoundsAndMergesAndOlderTruncates) {
@@ -163,20 +192,7 @@ TEST_P(Inspection, EveryBackWallStripShowsThePocketAndSoDoesTheFile) {
         EXPECT_TRUE(shown.Picture() == DrawStripColumns(strip, saved->Coloring, shown.Geometry(),
                                                         shown.GetStripThickness()));
     }
-    // Where the wall is a quarter of a millimetre thinner, by the first echo and by the second.
-    for (const int echo : {1, 2}) {
-        const Strip& strip = saved->Strips[size_t(echo)];
-        const std::vector<ColumnResult> results = strip.Evaluate({131, 231});
-        const auto isThin = [&](const ColumnResult& result) {
-            return !result.Echo || (results[0].Depth - result.Depth) * Unit() > 0.25 * echo;
-        };
-        const auto from = std::ranges::find_if(results, isThin) - results.begin();
-        const auto to =
-            std::find_if(results.rbegin(), results.rend(), isThin).base() - results.begin();
-        EXPECT_NEAR(results[0].Depth * Unit(), 12 * echo, 0.6);
-        EXPECT_GT(to - from, 40);
-        EXPECT_NEAR((131 + double(from + to) / 2) * step, 180, step) << "echo " << echo;
-    }
+    ExpectThePocket(*saved);
 
     PressKeys(*Screen, {InstrumentKey::Escape});
     EXPECT_EQ(Columns().Count(), 0);
@@ -198,6 +214,69 @@ TEST_P(Inspection, AScanByTimeWithoutDelayEndsAtItsLength) {
         EXPECT_EQ(Columns().Count(), columns);
     }
     EXPECT_FALSE(Screen->Inspection().InspectionDate.isEmpty());
+}
+
+TEST_P(NewerInspection, AScanByTimeShowsThePocketWhereTheProbeWasAtEachPulse) {
+    constexpr double Length = 254, Seconds = 10;
+    constexpr int64_t Begin = 1'000'000'000'000, Period = 20'000; // microseconds
+    Choices().WriteInt("IsTimeMode", 1);
+    Open(Length, Seconds);
+    Deaf = true;
+    PressKeys(*Screen, {InstrumentKey::F8});
+    ASSERT_TRUE(WaitUntil([&] { return Screen->GetState() == State::Scanning; }));
+    Deaf = false; // no event is handled from here on
+
+    PulseSettings pulse = PulseOf(GetActivePulrec());
+    pulse.SampleCount = 1351;
+    for (int64_t time = 0; Screen->GetState() == State::Scanning && time < 2e6 * Seconds;) {
+        CLinkDataRecord record;
+        record.positions = {0};
+        CChannelAScans& item = record.channels.emplace_back();
+        for (int i = 0; i < 7; ++i, time += Period) {
+            const RawTraces raw =
+                CSpecimen().Measure(double(time) / 1e6 / Seconds * Length, pulse, uint64_t(time));
+            CAScan& scan = *item.scans.emplace_back(AScanPool().Take());
+            scan.Resize(pulse.SampleCount);
+            scan.SetData(PackSamples(raw.Maximum), PackSamples(raw.Minimum));
+            record.timeStamps.push_back(Begin + time);
+        }
+        Screen->OnMessage({MessageId::AScanData, 0, &std::as_const(record)});
+    }
+    EXPECT_TRUE(Screen->IsHolding());
+    ExpectThePocket(Screen->Inspection());
+}
+
+TEST_P(OneInspection, AScanByTimeRunsAlsoOnTheWayBackFromTheRecordedView) {
+    Choices().WriteInt("IsTimeMode", 1);
+    Open(); // it leaves its rate and its channel in the store
+    Screen.reset();
+    CNavigation navigation(Screens());
+    navigation.Navigate(nullptr, ScreenCode::MultiAScanPP, ScanResult::Back);
+    ASSERT_TRUE(Comes("CDLG_MAInsp"));
+    ASSERT_TRUE(WaitUntil([&] {
+        return Instrument.Simulator.Received(4097).value(0).mid(1, 1) == QByteArray(1, 20);
+    }));
+    const auto& screen = *static_cast<CDLG_MAInsp*>(NavigationScreen());
+    PressKeys(screen, {InstrumentKey::F8});
+    const auto columns = [&] { return screen.Inspection().Strips[0].Count(); };
+    WaitUntil([&] { return columns() > 10 || screen.GetState() == State::Idle; }, Patience);
+    EXPECT_GT(columns(), 10);
+}
+
+TEST_P(OneInspection, AKeyThatIsHeldEndsTheScanAndDoesNotEraseIt) {
+    Open();
+    Start();
+    const auto pressUp = [&](bool repeated) {
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_Up, Qt::NoModifier, {}, repeated);
+        QApplication::sendEvent(Screen.get(), &press);
+    };
+    for (const bool repeated : {false, true, true})
+        pressUp(repeated);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(Screen->IsHolding());
+    pressUp(false);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(Columns().Count(), 0);
 }
 
 TEST_P(OneInspection, AScansOfTheLengthBeforeTheSwitchDoNotDecide) {
