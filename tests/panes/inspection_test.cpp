@@ -5,6 +5,7 @@
 #include "link/data_record.h"
 #include "live/live_test_support.h"
 #include "model/multi_ascan.h"
+#include "setup/pulser/live_data.h"
 #include "support/connected_instrument.h"
 #include "support/dialog_script.h"
 #include "views/strips/multi/live_multi_ascan.h"
@@ -203,7 +204,12 @@ TEST_P(Inspection, EveryBackWallStripShowsThePocketAndSoDoesTheFile) {
 
 TEST_P(Inspection, AScanByTimeWithoutDelayEndsAtItsLength) {
     Choices().WriteInt("IsTimeMode", 1);
+    RequestSetUpRate();
     Open(127, 1);
+    if (std::get<0>(GetParam()) == 1) {
+        EXPECT_TRUE(WaitUntil([&] { return Instrument.Simulator.Received(4129).size() > 1; }))
+            << "it stays at the slow rate of the set-up";
+    }
     Instrument.Simulator.Order("probe 20");
     ASSERT_TRUE(WaitUntil([&] { return Screen->Pane(2).AScan.AScan.GateA.FlankPos > 0; }));
     Start();
