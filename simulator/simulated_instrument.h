@@ -98,7 +98,7 @@ private:
         bool MotorOn = false;
         bool Parallel = true; ///< else the active channels fire one after another
         int CalibrationFile = 0;
-        bool Untimed = false; ///< calibrated for a line scan without time stamps
+        bool Untimed = false;   ///< calibrated for a line scan without time stamps
         bool ScanComes = false; ///< a screen has asked for records, and no set-up page followed
         bool SettingUp = false; ///< the slow rate of a set-up screen was asked for just now
     };

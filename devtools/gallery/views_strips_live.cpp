@@ -94,7 +94,9 @@ static const GalleryTable liveStripEntries{
     {"fdb-live",
      [] { return new LiveStripSample<CDLG_FDBScan>(FdbScanSample(), StripStage::Scanning); }},
     {"multi-ascan-live",
-     [] { return new LiveViewsSample(MultiAScanSample(), StripStage::Scanning); }},
+     [] { return new LiveViewsSample(MultiAScanSample(), StripStage::Scanning); },
+     GalleryEntry::WholeScreen},
     {"multi-ascan-live-vertical",
-     [] { return new LiveViewsSample(MultiAScanSample(), StripStage::Held, true); }},
+     [] { return new LiveViewsSample(MultiAScanSample(), StripStage::Held, true); },
+     GalleryEntry::WholeScreen},
 };

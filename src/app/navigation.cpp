@@ -207,8 +207,9 @@ void CNavigation::DoInstrument(const NavigationAction& action) {
     CInstrumentLink& link = connection->Link();
     switch (action.What) {
     case NavigationAction::Calibration:
-        connection->CalibrationFiles().SendCalibrationToInstrument(CalibrationForInstrument(CalibrationKind(action.Number)),
-                                                                   CalibrationFile(action.Second));
+        connection->CalibrationFiles().SendCalibrationToInstrument(
+            CalibrationForInstrument(CalibrationKind(action.Number)),
+            CalibrationFile(action.Second));
         break;
     case NavigationAction::StopStreaming:
         link.SetDataStreaming(false);

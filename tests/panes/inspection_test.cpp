@@ -86,7 +86,8 @@ protected:
     static void ExpectThePocket(const StripInspection& scan) {
         const double step = scan.Step * Unit();
         for (const int echo : {1, 2}) {
-            const std::vector<ColumnResult> results = scan.Strips[size_t(echo)].Evaluate({131, 231});
+            const std::vector<ColumnResult> results =
+                scan.Strips[size_t(echo)].Evaluate({131, 231});
             const auto isThin = [&](const ColumnResult& result) {
                 return !result.Echo || (results[0].Depth - result.Depth) * Unit() > 0.25 * echo;
             };
@@ -259,9 +260,8 @@ TEST_P(OneInspection, AScanByTimeRunsAlsoOnTheWayBackFromTheRecordedView) {
     CNavigation navigation(Screens());
     navigation.Navigate(nullptr, ScreenCode::MultiAScanPP, ScanResult::Back);
     ASSERT_TRUE(Comes("CDLG_MAInsp"));
-    ASSERT_TRUE(WaitUntil([&] {
-        return Instrument.Simulator.Received(4097).value(0).mid(1, 1) == QByteArray(1, 20);
-    }));
+    ASSERT_TRUE(WaitUntil(
+        [&] { return Instrument.Simulator.Received(4097).last().mid(1, 1) == QByteArray(1, 20); }));
     const auto& screen = *static_cast<CDLG_MAInsp*>(NavigationScreen());
     PressKeys(screen, {InstrumentKey::F8});
     const auto columns = [&] { return screen.Inspection().Strips[0].Count(); };

@@ -224,12 +224,12 @@ TEST_P(Views, ComeBackFromAPackageWithTheirWideChannel) {
     ASSERT_TRUE(Reads(2, 24));
     DialogScript script;
     script.ChooseFile();
-    Wide().DgsData().SelectProbe(2);
+    Wide().DgsData().SelectDiameter(2);
     PressKeys(*Shown, {Key::F12, Key::F12}); // it asks once
     ASSERT_TRUE(WaitUntil([&] { return QFile::exists(path); }));
 
     Shown.reset();
-    Wide().DgsData().SelectProbe(1);
+    Wide().DgsData().SelectDiameter(1);
     Wide().ChangeParamValue(Param::Range, Length(20));
     Open();
     ASSERT_TRUE(ModeIs(541));
@@ -238,7 +238,7 @@ TEST_P(Views, ComeBackFromAPackageWithTheirWideChannel) {
     ASSERT_TRUE(WaitUntil([&] { return Shown->Grid().Count() == 3; }));
     EXPECT_EQ(FreezeCaption(), "Peak Hold");
     EXPECT_EQ(PaneAt(2).Choices(), (PaneChoices{true, 2}));
-    EXPECT_EQ(View(2).DgsData().ProbeIndex(), 2);
+    EXPECT_EQ(View(2).DgsData().DiameterIndex(), 2);
     EXPECT_TRUE(Reads(2, 24));
     EXPECT_TRUE(ModeIs(1351));
 

@@ -24,7 +24,7 @@ struct PaneDesign {
     QSize Size;
     QRect AScan, Caption, FirstControl;
 };
-constexpr PaneDesign LowPane{{386, 238}, {5, 5, 184, 175}, {5, 180, 184, 20}, {189, 5, 192, 39}};
+constexpr PaneDesign LowPane{{386, 238}, {5, 5, 172, 175}, {5, 180, 172, 20}, {177, 5, 204, 39}};
 constexpr PaneDesign TallPane{{386, 482}, {5, 5, 376, 220}, {5, 225, 376, 24}, {5, 249, 376, 39}};
 
 } // namespace
