@@ -1,11 +1,12 @@
 // The live strips while they scan, from prepared messages with A-scans of 1,600 points: two
-// channels and the FDB scan at the top rate, shown at 1920 x 1080 and 60 pictures a second; and the
-// longest scan's first and last records, and its memory.
+// channels, four views of one and the FDB scan at the top rate, shown at 1920 x 1080 and 60
+// pictures a second; and the longest scan's first and last records, and its memory.
 
 #include "app/app_test_support.h"
 #include "devtools/samples/sample_inspections.h"
 #include "foundation/external_settings.h"
 #include "link/encoder_list.h"
+#include "model/multi_ascan.h"
 #include "peak_memory.h"
 #include "processor_time.h"
 #include "ratio.h"
@@ -13,6 +14,7 @@
 #include "support/private_home.h"
 #include "support/wait_until.h"
 #include "views/strips/live/live_fdb.h"
+#include "views/strips/multi/live_multi_ascan.h"
 
 #include <QThread>
 
@@ -25,15 +27,34 @@ template <class Screen>
 struct Prepared : Screen {
     void LoadSettings(const CRegistry& key) override {
         Screen::LoadSettings(key);
-        StoredRate{"MultiStripInit", this->RateSettings()}.Save(2 * TopRate);
+        StoredRate{this->m_stripKind.Screen.RateKey, this->RateSettings()}.Save(2 * TopRate);
         this->m_parameters.SetTimeBased(false);
         this->m_parameters.ScanLength.SetValue(Longest * Step);
     }
 };
 
+enum class Kind { TwoChannels, Fdb, FourViews };
+
+/// Each kind of strip, and each view with half of the wide window.
+void SetUpFourViews(const CPulrec& wide) {
+    constexpr StripType Types[] = {StripType::Map, StripType::Pe, StripType::Pe, StripType::Tofd};
+    ChannelsSettingsManager views;
+    SaveNumOfViews(views.Allocate(std::size(Types), ChannelKind::Offline));
+    for (int n = 1; const StripType type : Types) {
+        CChannelSettingsEntry& view = *views.GetChannel(n);
+        StartView(view, wide);
+        view.StripType = int(type);
+        view.Settings->ChangeParamValue(Param::Range, wide.GetParamFloat(Param::Range) / 2);
+        view.Settings->ChangeParamValue(Param::DisplayDelay, 0.5F * float(n++));
+        if (type == StripType::Tofd)
+            view.Settings->ChangeParamValue(Param::Display, ValueOf(DisplayMode::RF));
+        SaveView(view);
+    }
+}
+
 /// The longest scan by encoder, begun. Each message is parsed as the link does it.
 struct StripScan {
-    explicit StripScan(bool fdb) : Expected(fdb ? 1 : 2, {.Active = true}) {
+    explicit StripScan(Kind kind) : Expected(kind == Kind::TwoChannels ? 2 : 1, {.Active = true}) {
         CurrentInstrument().HardwareGeneration = 2;
         House.preferences.Increment = 1;
         House.preferences.StripsOrientation = 0;
@@ -46,12 +67,16 @@ struct StripScan {
             entry.Settings->SetParamValue(Param::TofdMode, 1);
             SetUpOnPlate(*entry.Settings,
                          {.FileName = {}, .Setup = {}, .Plate = {}, .Range = 59.2F});
-            if (fdb)
+            if (kind == Kind::Fdb)
                 entry.Settings->ChangeParamValue(Param::Display, ValueOf(DisplayMode::Spectrum));
         }
+        if (kind == Kind::FourViews)
+            SetUpFourViews(GetActivePulrec());
         PrepareMessage();
-        if (fdb)
+        if (kind == Kind::Fdb)
             Screen = std::make_unique<Prepared<CDLG_FDBScan>>();
+        else if (kind == Kind::FourViews)
+            Screen = std::make_unique<Prepared<CDLG_MAInsp>>();
         else
             Screen = std::make_unique<Prepared<CDLG_MultiStrip>>();
         Screen->resize(1920, 1080);
@@ -128,8 +153,8 @@ struct StripScan {
 };
 
 /// Of all threads, in one second, while the strips scroll.
-void AtTopRate(benchmark::State& state, bool fdb, bool frame) {
-    StripScan scan(fdb);
+void AtTopRate(benchmark::State& state, Kind kind, bool frame) {
+    StripScan scan(kind);
     scan.RunAtTopRate(2);
     for (auto _ : state) {
         const double before = CpuSeconds(CLOCK_PROCESS_CPUTIME_ID);
@@ -145,19 +170,22 @@ void AtTopRate(benchmark::State& state, bool fdb, bool frame) {
     state.counters["most messages waiting"] = scan.MostWaiting;
 }
 void TwoChannels(benchmark::State& state) {
-    AtTopRate(state, false, false);
+    AtTopRate(state, Kind::TwoChannels, false);
+}
+void FourViews(benchmark::State& state) {
+    AtTopRate(state, Kind::FourViews, false);
 }
 void Fdb(benchmark::State& state) {
-    AtTopRate(state, true, false);
+    AtTopRate(state, Kind::Fdb, false);
 }
 void FdbLongestFrame(benchmark::State& state) {
-    AtTopRate(state, true, true);
+    AtTopRate(state, Kind::Fdb, true);
 }
 
 /// Forty records, each pulse in a column of its own.
 void Records(benchmark::State& state, int firstColumn) {
     malloc_trim(0); // both get memory that was never touched
-    StripScan scan(false);
+    StripScan scan(Kind::TwoChannels);
     while (scan.Column < firstColumn)
         scan.Hear(1);
     for (auto _ : state) {
@@ -178,7 +206,7 @@ void LastRecords(benchmark::State& state) {
 void StripMemory(benchmark::State& state) {
     for (auto _ : state)
         state.SetIterationTime(PeakMegabytes([] {
-                                   StripScan scan(false);
+                                   StripScan scan(Kind::TwoChannels);
                                    while (scan.Column < Longest)
                                        scan.Hear(1);
                                    WaitUntil([] { return false; }, 100);
@@ -193,6 +221,7 @@ void SampleBytes(benchmark::State& state) {
 #define STRIP_BENCHMARK(name)                                                                      \
     BENCHMARK(name)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1)->Repetitions(3)
 STRIP_BENCHMARK(TwoChannels);
+STRIP_BENCHMARK(FourViews);
 STRIP_BENCHMARK(Fdb);
 STRIP_BENCHMARK(OneSecond);
 STRIP_BENCHMARK(FdbLongestFrame);
@@ -212,6 +241,7 @@ int main(int argc, char** argv) {
     return RunWithRatios(
         argc, argv,
         {{"two channels at the top rate, against one core", "TwoChannels", "OneSecond", 0.25},
+         {"four views of one at the top rate, against one core", "FourViews", "OneSecond", 0.25},
          {"the FDB scan's longest frame, against one of 60 Hz", "FdbLongestFrame", "Frame", 1},
          {"the longest scan's last records, against its first", "LastRecords", "FirstRecords", 1.2},
          {"the whole program's memory then, against the samples", "StripMemory", "SampleBytes",
