@@ -348,9 +348,10 @@ TEST_P(TwoChannels, EachPanelShowsAndChangesOnlyItsChannel) {
 }
 
 TEST_P(TwoChannels, ChannelTwoWorksAloneAlsoAfterBoth) {
-    SetUpChannels();
+    Both& both = SetUpChannels();
     Touch<Both>(Both::IdSequential);
     EXPECT_TRUE(LastCommandIs(Command::FiringMode, MakePayload(int32_t(0))));
+    EXPECT_FALSE(both.Control<QRadioButton>(Both::IdParallel).isChecked());
     Press<Both>({Key::Escape});
     Touch<Chooser>(Chooser::IdClear);
     Both& screen = SetUpChannels({2});

@@ -15,6 +15,7 @@
 #include "ui/theme.h"
 #include "ui/zoom.h"
 
+#include <QButtonGroup>
 #include <QPainter>
 
 CDLG_MultiChannel::CDLG_MultiChannel() : CChannelListScreen(393, IdNext) {
@@ -49,6 +50,9 @@ void CDLG_MultiChannel::MakeControls() {
     Put(new QRadioButton(LangText(Text::Sequential)), IdSequential, {195, top + 16, 110, 20});
     for (const int id : {IdFiringMode, IdParallel, IdSequential})
         FindControl(id)->setFont(UiFont(8.5));
+    auto* modes = new QButtonGroup(this); // else Qt counts the panels' strip types among them
+    for (const int id : {IdParallel, IdSequential})
+        modes->addButton(&Control<QRadioButton>(id));
 
     constexpr std::tuple<int, Text, int> Buttons[] = {{IdFreeze, Text::Freeze, 173},
                                                       {IdPrint, Text::Print, 178},
