@@ -411,6 +411,25 @@ TEST_P(LiveStripsHardware, TheSecondProbeMayTrailAndFireInTurn) {
     ExpectSamePicture(*saved);
 }
 
+TEST_P(LiveStripsScreen, ThePositionIsThatOfTheAScanUnderThePointer) {
+    Open();
+    BeginScan();
+    Sweep(0, 80, 8);
+    Press(Key::F8);
+    emit Screen->Chart().Hovered(1, 50);
+    EXPECT_EQ(Position(), "Position: 50.0mm");
+}
+
+TEST_P(LiveStripsScreen, TheBoxBelowAPaneGrowsWithTheWindow) {
+    Open();
+    const QCheckBox& box = Screen->Pane(1).StandardLevel;
+    const int letters = box.fontInfo().pixelSize();
+    Screen->resize(1920, 1080);
+    ASSERT_TRUE(WaitUntil([&] { return box.fontInfo().pixelSize() > letters; }));
+    EXPECT_GE(box.height(), box.sizeHint().height());
+    EXPECT_TRUE(Screen->Pane(1).rect().contains(box.geometry()));
+}
+
 TEST_P(LiveStripsHardware, BothProbesMeasureFromTheirInterfaceEchoes) {
     Order("water 5");
     for (const int n : {1, 2}) {

@@ -109,5 +109,5 @@ private:
     std::vector<LiveStripPane*> m_panes; ///< the chart owns them
     QTimer m_nextPanes;
     std::string_view m_loggedMode;
-    float m_position = 0; ///< of the last A-scan
+    float m_position = 0; ///< of the last A-scan, or of the one under the pointer
 };

@@ -157,6 +157,9 @@ void CDLG_MultiStrip::OnHovered(int strip, int slot) {
         if (marked)
             Pane(i).AScan.ShowAScan(StripAt(i).GetAScan(slot - StripAt(i).Lead()));
     }
+    if (strip >= 0)
+        m_position = m_chart.Geometry().PositionOf(slot);
+    ShowReadouts();
     m_chart.UpdateStrips();
 }
 
