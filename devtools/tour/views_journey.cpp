@@ -37,7 +37,7 @@ void RecordViews(Operator& inspector, RunningSimulator& instrument) {
         return TheOnly<CDLG_MAInsp>().Control<QCheckBox>(CDLG_MAInsp::IdTimeBased);
     };
     inspector.WaitUntil("There is no encoder", [&] { return timeBased().isEnabled(); });
-    inspector.ClickAt(Operator::Control(live, CDLG_MAInsp::IdTimeBased), {0.1, 0.5});
+    inspector.Click(Operator::Control(live, CDLG_MAInsp::IdTimeBased));
     inspector.WaitUntil("The scan stays one by time", [&] { return !timeBased().isChecked(); });
     WaitUntilReadyToScan(inspector, live);
     inspector.Key("F8");

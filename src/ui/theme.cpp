@@ -14,6 +14,7 @@
 #include <QLinearGradient>
 #include <QPalette>
 #include <QProxyStyle>
+#include <QStyleOption>
 
 static constexpr std::array<uint32_t, ThemeColorCount> DefaultColors = {
     0xFFF0E4, 0xF3D38A, 0xFF0000, 0x800000, 0xFF0000, 0x808080, 0xDEC6B4, 0xFFF0E4, // 0
@@ -164,6 +165,14 @@ public:
         default:
             return QProxyStyle::pixelMetric(metric, option, widget);
         }
+    }
+
+    /// A box takes a tap wherever it lies, not only on its mark and its letters.
+    QRect subElementRect(SubElement element, const QStyleOption* option,
+                         const QWidget* widget) const override {
+        return element == SE_CheckBoxClickRect || element == SE_RadioButtonClickRect
+                   ? option->rect
+                   : QProxyStyle::subElementRect(element, option, widget);
     }
 
     /// Tips come when the pointer rests, not while it passes over the buttons.

@@ -2,8 +2,14 @@
 #include "foundation/registry.h"
 #include "ui/theme.h"
 
+#include <QApplication>
+#include <QCheckBox>
 #include <QFile>
+#include <QRadioButton>
+#include <QScopeGuard>
+#include <QStyle>
 #include <QTemporaryDir>
+#include <QTest>
 
 #include <gtest/gtest.h>
 
@@ -65,4 +71,21 @@ TEST(Theme, RemembersTheFileAndForgetsOneThatIsNoTheme) {
     CRegistry(QStringLiteral("KAVORN\\PELVISTA\\Theme Color"))
         .ReadString(QStringLiteral("FolderPath"), remembered);
     EXPECT_EQ(remembered, QString());
+}
+
+TEST(Theme, ABoxTakesATapBesideItsText) {
+    const auto restore = qScopeGuard([style = QApplication::style()->name(),
+                                      palette = QApplication::palette(), font = QApplication::font()] {
+        QApplication::setStyle(style);
+        QApplication::setPalette(palette);
+        QApplication::setFont(font);
+    });
+    ApplyThemeToApplication();
+    QCheckBox box(QStringLiteral("On"));
+    QRadioButton choice(QStringLiteral("On"));
+    for (QAbstractButton* button : std::initializer_list<QAbstractButton*>{&box, &choice}) {
+        button->resize(300, 40);
+        QTest::mouseClick(button, Qt::LeftButton, {}, {280, 3});
+        EXPECT_TRUE(button->isChecked());
+    }
 }
