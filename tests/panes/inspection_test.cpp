@@ -2,6 +2,7 @@
 #include "devtools/samples/sample_inspections.h"
 #include "devtools/samples/view_package_sample.h"
 #include "foundation/inch.h"
+#include "foundation/round.h"
 #include "link/data_record.h"
 #include "live/live_test_support.h"
 #include "model/multi_ascan.h"
@@ -96,6 +97,8 @@ protected:
                 std::find_if(results.rbegin(), results.rend(), isThin).base() - results.begin();
             EXPECT_NEAR(results[0].Depth * Unit(), 12 * echo, 0.6);
             EXPECT_GT(to - from, 40);
+            const ColumnResult& floor = results[size_t(RoundToInt(180 / step) - 131)];
+            EXPECT_NEAR(floor.Depth * Unit(), CSpecimen().Thickness(180) * echo, echo); // it is rough
             EXPECT_NEAR((131 + double(from + to) / 2) * step, 180, step) << "echo " << echo;
         }
     }

@@ -137,7 +137,7 @@ TEST_F(Packages, ARecordedViewIsCutAnewAndChangesOnlyWithOk) {
     CPulrec wide, view;
     wide.Recorded = view.Recorded = true;
     TakeRecord(wide, package.WideChannel);
-    TakeRecord(view, package.Panes[1].Channel); // 9 to 17 mm
+    TakeRecord(view, package.Panes[1].Channel); // 6 to 14 mm
     const auto state = [&] {
         return std::tuple(view.GetDisplayWindow(), view.At(Param::Range).Max(),
                           view.At(Param::DisplayDelay).Max(), view.GetParamFloat(Param::aStart));
