@@ -3,6 +3,7 @@
 #include "foundation/round.h"
 
 #include <algorithm>
+#include <cmath>
 
 SampleWindow CutWindow(const DisplayWindow& wide, int wideSamples, const DisplayWindow& view) {
     if (wideSamples <= 0)
@@ -10,9 +11,13 @@ SampleWindow CutWindow(const DisplayWindow& wide, int wideSamples, const Display
     if (!(wide.Duration() > 0))
         return {0, wideSamples};
     const double perMicrosecond = wideSamples / wide.Duration();
-    const int start = RoundToInt((double(view.Delay) - wide.Delay) * perMicrosecond);
-    const int count = RoundToInt(view.Duration() * perMicrosecond);
-    return {std::clamp(start, -wideSamples, wideSamples), std::clamp(count, 1, wideSamples)};
+    const auto nearest = [&](double time) { return std::round((time - wide.Delay) * perMicrosecond); };
+    // A view shows and reads its last sample at its very end, so that one is the nearest, too.
+    // Only at the end of the wide window there is none.
+    const double first = nearest(view.Delay), last = nearest(view.End());
+    const int count = RoundToInt(last - first + (last == wideSamples ? 0 : 1));
+    return {std::clamp(RoundToInt(first), -wideSamples, wideSamples),
+            std::clamp(count, 1, wideSamples)};
 }
 
 WindowLimits LimitWindow(const DisplayWindow& wide, const DisplayWindow& view) {

@@ -74,12 +74,10 @@ protected:
         view.ChangeParamValue(Param::aStart, Length(from + 0.5));
         view.ChangeParamValue(Param::aWidth, Length(to - from - 1));
     }
-    /// What the pane's caption shows comes within a sample of this, and the readout's rounding. A
-    /// frozen A-scan keeps its noise, which may move the peak by another one.
+    /// What the pane's caption shows comes within a sample of this, and the readout's rounding.
     [[nodiscard]] testing::AssertionResult Reads(int index, double mm) const {
         const QLabel& caption = ChildOf<QLabel>(PaneAt(index), Pane::IdCaption);
-        const int samples = View(index).Freeze == FreezeMode::Live ? 1 : 2;
-        const double tolerance = Length(0.037 * samples) + (Wide().InInches() ? 0.0005 : 0.005);
+        const double tolerance = Length(0.037) + (Wide().InInches() ? 0.0005 : 0.005);
         if (WaitUntil([&] {
                 const QString value = caption.text().section(" = ", 1).section(' ', 0, 0);
                 return std::abs(value.toDouble() - Length(mm)) <= tolerance;

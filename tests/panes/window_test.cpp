@@ -13,19 +13,33 @@ TEST(CutWindow, GoesByTheLengthOfTheAScanThatIsCut) {
         DisplayWindow View;
         SampleWindow Expected;
     } cases[] = {
-        {400, {7, 10, 2000}, {50, 100}},
-        {1600, {7, 10, 2000}, {200, 400}},
+        {400, {7, 10, 2000}, {50, 101}},
+        {1600, {7, 10, 2000}, {200, 401}},
+        {400, {32, 10, 2000}, {300, 100}},
         {400, wide, {0, 400}},
         {400, {2.25F, 0.25F, 2000}, {3, 3}}, // halves go up
         {400, {2, 0.001F, 2000}, {0, 1}},
         {400, {-2.5F, 1e9F, 2000}, {-45, 400}},
-        {400, {1e9F, 10, 2000}, {400, 100}},
+        {400, {1e9F, 10, 2000}, {400, 101}},
         {0, {7, 10, 2000}, {0, 0}},
     };
     for (const auto& [samples, view, expected] : cases)
         EXPECT_EQ(CutWindow(wide, samples, view), expected) << view.Delay << " " << view.Range;
     EXPECT_EQ(WideSampleCount({0, 10, 2000}), 800);
     EXPECT_EQ(WideSampleCount({0, 30, 2000}), 1600);
+}
+
+TEST(CutWindow, AViewReadsEverySampleWithinHalfASampleOfItsTime) {
+    const DisplayWindow wide{0.15F, 50, 5920};
+    constexpr int Samples = 1351;
+    const double period = wide.Duration() / Samples;
+    for (float delay = wide.Delay; delay < 12; delay += 0.031F)
+        for (const float range : {5.0F, 8.0F, 9.3F, 12.0F}) {
+            const DisplayWindow view{delay, range, wide.Velocity};
+            const auto [start, count] = CutWindow(wide, Samples, view);
+            ASSERT_NEAR(view.TimeAt(0), wide.Delay + start * period, 0.501 * period);
+            ASSERT_NEAR(view.TimeAt(1), wide.Delay + (start + count - 1) * period, 0.501 * period);
+        }
 }
 
 TEST(WindowCutter, GivesAPartOfTheWideAScanAndSilenceBeyondIt) {

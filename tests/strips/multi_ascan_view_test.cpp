@@ -64,7 +64,7 @@ TEST_F(MultiAScanView, EachViewMeasuresItsOwnEchoInBothUnits) {
         };
         constexpr double OneSample = 50.0 / 1351;
         EXPECT_NEAR(depth(1, 20), 12, OneSample);
-        EXPECT_NEAR(depth(2, 20), 24, 1.5 * OneSample) << "its window begins between two samples";
+        EXPECT_NEAR(depth(2, 20), 24, OneSample);
         const double pocket = CSpecimen().Thickness(180);
         EXPECT_NEAR(depth(1, 180), pocket, 2 * OneSample);
         EXPECT_NEAR(depth(2, 180), 2 * pocket, 0.2) << "the flank of a higher echo comes earlier";
@@ -113,7 +113,7 @@ TEST_F(MultiAScanView, AWindowBeyondTheWideOneIsFilledWithSilenceAlsoForOtherVie
     for (const int column : {3, 4}) {
         const auto there = strip.Columns->Traces(column).First.subspan(start);
         std::vector<int16_t> expected(there.begin(), there.end());
-        expected.resize(270); // 10 mm
+        expected.resize(271); // 10 mm, with both ends
         EXPECT_TRUE(std::ranges::equal(input.AScans[size_t(column)].First, expected));
     }
 }
