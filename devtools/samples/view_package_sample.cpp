@@ -18,7 +18,7 @@ ViewPackage PlateViews() {
     constexpr struct {
         float From, To, Gain; ///< millimetres, dB
         PaneChoices Choices;
-    } views[] = {{2, 11, 34, {}}, {6, 14, 29, {.ScanType = 2}}, {14, 26, 34, {true, 2}}};
+    } views[] = {{2, 11, 34, {}}, {6, 14, 29, {.ScanType = 2}}, {13, 26, 34, {true, 2}}};
     ViewPackage package{RecordOfWide(wide), {}, wide.AScanLogic};
     for (const auto& [from, to, gain, choices] : views) {
         CPulrec view;
