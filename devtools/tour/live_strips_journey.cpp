@@ -8,16 +8,16 @@
 static void ScanStrips(Operator& inspector, RunningSimulator& instrument, const char* window,
                        const QString& file) {
     const auto screen = []() -> CDLG_MultiStrip& { return TheOnly<CDLG_MultiStrip>(); };
-    const auto clickWhenEnabled = [&](int id, double along = 0.5) {
+    const auto clickWhenEnabled = [&](int id) {
         inspector.WaitFor(Operator::Widget(window));
         inspector.WaitUntil("A control of the strips stays disabled", [&] {
             return screen().FindControl(id)->isEnabled() && !QApplication::activeModalWidget();
         });
-        inspector.ClickAt(Operator::Control(window, id), {along, 0.5});
+        inspector.Click(Operator::Control(window, id));
     };
     instrument.Order("specimen plate");
     instrument.Order("probe 0 200"); // on the line of its inclusions
-    clickWhenEnabled(CDLG_MultiStrip::IdTimeBased, 0.1);
+    clickWhenEnabled(CDLG_MultiStrip::IdTimeBased);
     inspector.WaitFor(Operator::Control(window, CDLG_MultiStrip::IdEncoder));
     clickWhenEnabled(CDLG_MultiStrip::IdStartStop);
     inspector.WaitUntil("The scan does not begin",
