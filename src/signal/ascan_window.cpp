@@ -11,7 +11,9 @@ SampleWindow CutWindow(const DisplayWindow& wide, int wideSamples, const Display
     if (!(wide.Duration() > 0))
         return {0, wideSamples};
     const double perMicrosecond = wideSamples / wide.Duration();
-    const auto nearest = [&](double time) { return std::round((time - wide.Delay) * perMicrosecond); };
+    const auto nearest = [&](double time) {
+        return std::round((time - wide.Delay) * perMicrosecond);
+    };
     // A view shows and reads its last sample at its very end, so that one is the nearest, too.
     // Only at the end of the wide window there is none.
     const double first = nearest(view.Delay), last = nearest(view.End());

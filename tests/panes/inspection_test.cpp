@@ -98,7 +98,8 @@ protected:
             EXPECT_NEAR(results[0].Depth * Unit(), 12 * echo, 0.6);
             EXPECT_GT(to - from, 40);
             const ColumnResult& floor = results[size_t(RoundToInt(180 / step) - 131)];
-            EXPECT_NEAR(floor.Depth * Unit(), CSpecimen().Thickness(180) * echo, echo); // it is rough
+            EXPECT_NEAR(floor.Depth * Unit(), CSpecimen().Thickness(180) * echo,
+                        echo); // it is rough
             EXPECT_NEAR((131 + double(from + to) / 2) * step, 180, step) << "echo " << echo;
         }
     }

@@ -445,7 +445,8 @@ TEST_F(StripFiles, EveryVersionOfAMultiAScanIsReadAndComesBackFromOurOwn) {
             EXPECT_FALSE(map.HasSampleData(1));
             EXPECT_EQ(map.Columns->State(2), ColumnState::GapCopy);
             const TraceRecord last = tofd.Traces(4);
-            EXPECT_THAT(std::vector(last.Second.begin(), last.Second.end()), ElementsAre(44, 45, 46));
+            EXPECT_THAT(std::vector(last.Second.begin(), last.Second.end()),
+                        ElementsAre(44, 45, 46));
             EXPECT_EQ(last.HasTimes() ? last.SecondTimes[0] : 0, file.Version >= 2 ? 1012 : 0);
 
             ASSERT_EQ(SaveStripFile(path, MultiAScanFormat, read, context).Code, ResultCode::Ok);

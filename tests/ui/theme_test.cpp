@@ -74,12 +74,13 @@ TEST(Theme, RemembersTheFileAndForgetsOneThatIsNoTheme) {
 }
 
 TEST(Theme, ABoxTakesATapBesideItsText) {
-    const auto restore = qScopeGuard([style = QApplication::style()->name(),
-                                      palette = QApplication::palette(), font = QApplication::font()] {
-        QApplication::setStyle(style);
-        QApplication::setPalette(palette);
-        QApplication::setFont(font);
-    });
+    const auto restore =
+        qScopeGuard([style = QApplication::style()->name(), palette = QApplication::palette(),
+                     font = QApplication::font()] {
+            QApplication::setStyle(style);
+            QApplication::setPalette(palette);
+            QApplication::setFont(font);
+        });
     ApplyThemeToApplication();
     QCheckBox box(QStringLiteral("On"));
     QRadioButton choice(QStringLiteral("On"));
