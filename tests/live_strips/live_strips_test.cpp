@@ -236,8 +236,13 @@ TEST_P(LiveStripsEverywhere, TheFdbScanHasTheProbesFrequency) {
     const Strip &map = saved->Strips[0], &spectra = saved->Strips[1];
     EXPECT_EQ(map.Settings().GetDisplayMode(), DisplayMode::RF);
     ASSERT_EQ(spectra.Type(), StripType::Fft);
-    EXPECT_NEAR(StripSpectra(spectra.Settings()).Measure(spectra.Traces(15), 2, 8).Main.Frequency,
-                5, 0.2);
+    // A short echo's spectrum has a flat top, on which noise moves the peak of a single column.
+    constexpr int columns = 27;
+    const StripSpectra measuring(spectra.Settings());
+    double sum = 0;
+    for (int column = 0; column < columns; ++column)
+        sum += measuring.Measure(spectra.Traces(column), 2, 8).Main.Frequency;
+    EXPECT_NEAR(sum / columns, 5, 0.2);
     ExpectSamePicture(*saved);
 }
 
