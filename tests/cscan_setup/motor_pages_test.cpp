@@ -125,6 +125,24 @@ TEST_P(MotorPages, TheMotorGoesToTheCornersAndRoundTheArea) {
     EXPECT_EQ(TextOf(Area::FirstCorner), "(100.0 , 200.0)");
 }
 
+TEST_P(MotorPages, AMoveEndsWhenThePageIsLeft) {
+    OpenArea();
+    Mark(Area::MarkTopLeft, "470 490");
+    Order("probe 0 0");
+    Click(Area::ShowArea);
+    Click(Area::Next);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorStrategy));
+    EXPECT_TRUE(Hears("3"));
+}
+
+TEST_P(MotorPages, AMoveEndsWhenTheMotorIsUnplugged) {
+    OpenArea();
+    Order("probe 500 500");
+    Click(Area::GotoPos1);
+    Order("motor off");
+    EXPECT_TRUE(Hears("3"));
+}
+
 TEST_P(MotorPages, AnAreaHasToFitTravelIndexAndMemory) {
     OpenArea();
     Click(Area::TwoPointsRectangle);

@@ -83,6 +83,7 @@ void CDLG_MotorXYSettings::AddAreaControls() {
 }
 
 CDLG_MotorXYSettings::~CDLG_MotorXYSettings() {
+    StopMove(); // the next page has no way to
     StoreCorners();
     m_settings.SaveToRegistry();
 }
@@ -225,6 +226,11 @@ void CDLG_MotorXYSettings::Move(std::span<const MOTOR_POINT> points) {
     Tell(refusal);
 }
 
+void CDLG_MotorXYSettings::StopMove() {
+    if (std::exchange(m_moving, false))
+        MotorClient().SendMotorCode(MotorCode::Stop);
+}
+
 void CDLG_MotorXYSettings::Tell(MotorRefusal refusal) {
     if (refusal)
         ModalMessageBox(this, LangText(*refusal));
@@ -260,7 +266,8 @@ void CDLG_MotorXYSettings::OnDataPacket(const CLinkDataRecord& record) {
         return;
     if (!m_current)
         SetText(CurrentLocation, QStringLiteral("---"));
-    m_moving &= m_motor.Present; // a motor that is gone will not report the end of its move
+    if (!m_motor.Present) // it will not report the end of its move, and must not go on when back
+        StopMove();
     Refresh();
 }
 

@@ -60,6 +60,7 @@ private:
     void FitCornersToSize();
 
     void Move(std::span<const MOTOR_POINT> points);
+    void StopMove();
     void Tell(MotorRefusal refusal);
     bool CheckMemory();
     /// False, and nothing changes, when the scanner does not reach the result.
