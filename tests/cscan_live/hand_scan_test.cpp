@@ -307,12 +307,13 @@ TEST(HandScan, SavingAddsNothingAndAFailureLosesNothing) {
     desk.Screen->OnMessage({MessageId::F10Key, int(InstrumentKey::F1)});
     ASSERT_TRUE(
         desk.Soon([&] { return !desk.Screen->Services().Camera.GetFrameBitmaps().empty(); }));
+    const QString path = desk.ProposedPath();
     DialogScript script;
     script.Press<CNoticeBox>(IDYES).ChooseFile();
     desk.Click(Ids::IdSave);
     ASSERT_TRUE(desk.Soon([&] { return !desk.IsWaiting(); }));
     JobContext job;
-    const auto saved = OpenCScan(desk.Kind, desk.Folder.filePath("XY000001.lxyc"), job).Data;
+    const auto saved = OpenCScan(desk.Kind, path, job).Data;
     ASSERT_TRUE(saved);
     EXPECT_EQ(saved->Channel().GetParamFloat(Param::Gain), gain);
     EXPECT_EQ(saved->CameraFrames.Frames.size(), 1u);

@@ -3,6 +3,7 @@
 #include "app/app_test_support.h"
 #include "devtools/samples/cscan_samples.h"
 #include "model/cscan_store.h"
+#include "platform/paths.h"
 #include "support/connected_instrument.h"
 #include "support/dialog_script.h"
 #include "views/cscan/cscan_file.h"
@@ -10,7 +11,6 @@
 
 #include <QLabel>
 #include <QPainter>
-#include <QTemporaryDir>
 
 /// A live C-scan whose time passes only when the test says so.
 struct SteppedCScan : CDLGT_CScan {
@@ -57,14 +57,12 @@ struct LiveCScanDesk : private INavigator {
         GetActivePulrec().ChangeParamValue(Param::PRF, 200);
         std::visit([](const auto& setup) { setup.SaveToRegistry(); }, sample.Setup);
         SavePositionCalc({.USVelocity = 0.0343});
-        GetAppPreferences().SetDefaultFolder(ScanKind::BScan, Folder.path());
     }
 
     void Open() {
         Screen.reset();
         Screen.emplace();
-        Screen->SetUp(
-            {.Code = CCScanLogic::Of(Kind).LiveScreen, .Kind = Kind, .Scan = ScanKind::BScan});
+        Screen->SetUp({.Code = CCScanLogic::Of(Kind).LiveScreen, .Kind = Kind});
         Screen->show();
     }
     const CScanData& Scan() const { return *Screen->Plan().Data(); }
@@ -89,12 +87,20 @@ struct LiveCScanDesk : private INavigator {
                     texts << label->text();
         return texts.join(u'\n');
     }
-    /// Under the proposed name.
-    QString Save() {
+    /// The first free name, in the folder of its kind.
+    QString ProposedPath() const {
         const CCScanLogic& logic = CCScanLogic::Of(Kind);
-        const QString path =
-            Folder.filePath(QLatin1String(logic.ShortName).toString().leftJustified(7, u'0') +
-                            QString("%1.%2").arg(++m_saved).arg(logic.Extension));
+        const QString prefix = QLatin1String(logic.ShortName);
+        for (int number = 1;; ++number)
+            if (const QString path = QString("%1/%2/%3%4.%5")
+                                         .arg(Paths::ResultsRoot(), logic.InspectionFolder, prefix)
+                                         .arg(number, 8 - int(prefix.size()), 10, QChar(u'0'))
+                                         .arg(logic.Extension);
+                !QFile::exists(path))
+                return path;
+    }
+    QString Save() {
+        const QString path = ProposedPath();
         DialogScript script;
         script.ChooseFile();
         Click(CDLGT_CScan::IdSave);
@@ -107,7 +113,6 @@ struct LiveCScanDesk : private INavigator {
     }
 
     const CScanKind Kind;
-    QTemporaryDir Folder;
     AppHouse House;
     KeyRouter Router{qApp};
     ConnectedInstrument Instrument;
@@ -117,5 +122,4 @@ struct LiveCScanDesk : private INavigator {
 private:
     void Navigate(QWidget*, ScreenCode, int result) override { Left.push_back(result); }
     Provide<INavigator> m_navigator{*this};
-    int m_saved = 0;
 };

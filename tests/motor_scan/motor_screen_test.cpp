@@ -4,6 +4,7 @@
 
 #include <QDir>
 #include <QRegularExpression>
+#include <QTest>
 
 #include <csignal>
 #include <gmock/gmock.h>
@@ -278,6 +279,45 @@ INSTANTIATE_TEST_SUITE_P(
         MotorTrouble{"NoLine", [](auto& desk) { desk.Order("lose"); }},
         MotorTrouble{"NoClient", [](auto&) { SignalOwnChildren(SIGKILL); }}),
     testing::PrintToStringParamName());
+
+TEST(MotorScreen, NoModalBoxStandsBeforeARunningMotor) {
+    MotorDesk desk(MotorPatch(ScanPattern::Length, 2), 2, 1);
+    desk.StartAndRecord();
+    const auto* colorings = desk.Screen->Control<QComboBox>(Ids::IdColoring).model();
+    const QModelIndex editor = colorings->index(colorings->rowCount() - 1, 0);
+    EXPECT_FALSE(editor.flags().testFlag(Qt::ItemIsEnabled));
+    BoxReader boxes;
+    desk.Order("alarm 1");
+    ASSERT_TRUE(desk.Soon([&] { return !boxes.Texts.isEmpty(); }));
+    EXPECT_TRUE(desk.Screen->FindControl(Ids::IdSave)->isEnabled());
+    EXPECT_TRUE(desk.Hears("3") && desk.MotorStands());
+    EXPECT_TRUE(editor.flags().testFlag(Qt::ItemIsEnabled));
+    EXPECT_EQ(desk.Scan().Channel().GetParamFloat(Param::PRF), 1000);
+}
+
+TEST(MotorScreen, AScanThatBeginsAfterAnAlarmHoldsTheSafePulse) {
+    MotorDesk desk;
+    desk.GetReady();
+    BoxReader boxes;
+    desk.Order("alarm 1");
+    ASSERT_TRUE(desk.Soon([&] { return !boxes.Texts.isEmpty(); }));
+    EXPECT_EQ(desk.Scan().Channel().GetParamFloat(Param::PRF), 200);
+}
+
+TEST(MotorScreen, AClickThatWasMeantForStopDoesNotClear) {
+    MotorDesk desk(MotorPatch(ScanPattern::Length, 2), 2, 1);
+    desk.StartAndRecord();
+    QWidget* const button = desk.Screen->FindControl(Ids::IdClear);
+    QTest::mousePress(button, Qt::LeftButton);
+    desk.Screen->OnMessage({MessageId::MotorScanDone});
+    QTest::mouseRelease(button, Qt::LeftButton);
+    QTest::mouseClick(button, Qt::LeftButton);
+    EXPECT_GT(desk.Count(), 0u);
+    EXPECT_TRUE(desk.Soon([&] { // one that comes later does
+        QTest::mouseClick(button, Qt::LeftButton);
+        return desk.Count() == 0;
+    }));
+}
 
 TEST(MotorScreen, LeavingStopsTheMotor) {
     for (const bool byKey : {true, false}) {

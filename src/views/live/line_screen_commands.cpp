@@ -94,7 +94,7 @@ void CLineScreen::OnParametersChanged() {
 // --- Files
 
 FileDialogOptions CLineScreen::FileOptions() const {
-    return {.Folder = LiveFolderOf(this),
+    return {.Folder = UsableFolder(DefaultFolderOf(this)),
             .Kinds = {{MakeProductCaption(LangText(m_kind.FileDescription)), m_kind.Extension}},
             .Title = SelectFileTitle()};
 }

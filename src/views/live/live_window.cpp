@@ -3,10 +3,19 @@
 #include "platform/paths.h"
 #include "platform/station.h"
 #include "ui/menu_bar.h"
-#include "ui/screen.h"
 #include "ui/zoom.h"
 
 #include <QDir>
+
+void SinglePressButton::IgnoreLatePresses() {
+    setDown(false);
+    m_deaf.setRemainingTime(std::chrono::seconds(1));
+}
+
+void SinglePressButton::mousePressEvent(QMouseEvent* event) {
+    if (m_deaf.hasExpired())
+        CSmallButton::mousePressEvent(event);
+}
 
 void ColorReadout(QWidget& readout, ThemeIndex background) {
     QPalette colors = readout.palette();
@@ -28,7 +37,6 @@ void ZoomBelowMenu(QWidget& area, const QSize& design, CMyMenuBar& menu) {
     menu.setGeometry(0, 0, area.width(), menu.sizeHint().height());
 }
 
-QString LiveFolderOf(const QWidget* screen) {
-    const QString folder = DefaultFolderOf(screen);
+QString UsableFolder(const QString& folder) {
     return !folder.isEmpty() && QDir().mkpath(folder) ? folder : Paths::ResultsRoot();
 }

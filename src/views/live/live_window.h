@@ -3,6 +3,8 @@
 #include "ui/buttons.h"
 #include "ui/theme.h"
 
+#include <QDeadlineTimer>
+
 class CMyMenuBar;
 
 // How the windows of all live screens look and behave.
@@ -10,8 +12,16 @@ class CMyMenuBar;
 /// A double click is one press: its second half would undo the first, or erase what that has
 /// stopped.
 class SinglePressButton : public CSmallButton {
+public:
+    /// It has just become another button: a press that has begun, or is on its way, was not for it.
+    void IgnoreLatePresses();
+
 protected:
+    void mousePressEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent*) override {}
+
+private:
+    QDeadlineTimer m_deaf;
 };
 
 void ColorReadout(QWidget& readout, ThemeIndex background = ThemeValue);
@@ -21,5 +31,5 @@ void FillDisplay(QWidget& window);
 /// ZoomControls for an area with a menu, which is the same in every window.
 void ZoomBelowMenu(QWidget& area, const QSize& design, CMyMenuBar& menu);
 
-/// Where the file dialogs of this screen begin; it exists.
-QString LiveFolderOf(const QWidget* screen);
+/// For a file dialog to begin in: this folder, made if need be, or else that of all results.
+QString UsableFolder(const QString& folder);

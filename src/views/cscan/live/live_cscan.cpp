@@ -3,6 +3,7 @@
 #include "foundation/exceptions.h"
 #include "link/instrument_connection.h"
 #include "model/channel/channel_list.h"
+#include "platform/paths.h"
 #include "platform/station.h"
 #include "views/cscan/live/hand_scanner.h"
 #include "views/cscan/live/motor_scanner.h"
@@ -50,6 +51,7 @@ CDLGT_CScan::~CDLGT_CScan() {
 void CDLGT_CScan::OnInitDialog() {
     m_setup = LoadScanSetup(Logic().Kind, Unit());
     m_scanner = MakeScanner(*this, m_setup);
+    m_folder = Paths::ResultsRoot() + u'/' + QLatin1String(Logic().InspectionFolder);
     LoadViewState();
     Listen();
     m_channel.UpdateSampleCount();
@@ -177,7 +179,7 @@ intptr_t CDLGT_CScan::OnMessage(const Message& message) {
         if (const auto* record = message.Data<const CLinkDataRecord*>(); record && *record)
             OnDataPacket(**record);
     } else if (message.id == MessageId::Alarm) {
-        m_services.OnInstrumentAlarm(message.code != 0, {&m_channel}, &m_ascan);
+        OnAlarm(message.code != 0);
     } else if (message.id == MessageId::F10Key) {
         if (!Is(CScanKind::MotorXY) || InstrumentKey(message.code) != InstrumentKey::F2)
             m_services.OnF10Key(InstrumentKey(message.code));
@@ -208,6 +210,16 @@ void CDLGT_CScan::OnDataPacket(const CLinkDataRecord& record) {
         state.Waiting = m_shownState.Waiting;
     if (state != m_shownState || m_full != wasFull)
         FollowState();
+}
+
+void CDLGT_CScan::OnAlarm(bool on) {
+    m_services.OnInstrumentAlarm(on, {&m_channel}, &m_ascan);
+    if (!on)
+        return;
+    m_scanner->OnAlarm();
+    if (m_scan && !m_scan->Records().Count())
+        ClearScan(); // it will be recorded with the new pulse
+    FollowState();
 }
 
 void CDLGT_CScan::OnTick() {

@@ -96,6 +96,7 @@ private:
     void OnDataPacket(const CLinkDataRecord& record);
     void OnTick();
     void OnSilence();
+    void OnAlarm(bool on);
     void ShowProbe();
 
     // live_cscan_controls.cpp: what it shows
@@ -141,6 +142,7 @@ private:
     LiveServices m_services{*this};
     std::unique_ptr<CProgressDlg> m_progress;
     ProgressJob m_work;
+    QString m_folder;     ///< where the file dialogs begin
     QString m_chosenFile; ///< for the screen that follows
     std::unique_ptr<LiveScanner> m_scanner;
     std::optional<ActiveScreenScope> m_listening;

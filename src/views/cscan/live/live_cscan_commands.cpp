@@ -150,7 +150,7 @@ void CDLGT_CScan::SaveViewState() const {
 // --- Files
 
 FileDialogOptions CDLGT_CScan::FileOptions() const {
-    return {.Folder = LiveFolderOf(this),
+    return {.Folder = UsableFolder(m_folder),
             .Kinds = {{Logic().GetName(), QLatin1String(Logic().Extension)}},
             .Title = MakeProductCaption(Logic().GetName())};
 }
@@ -174,7 +174,7 @@ void CDLGT_CScan::OnFileSave() {
     const std::optional<QString> path = ShowSaveFileDialog(this, options);
     if (!path || !m_scan)
         return goOn();
-    SetDefaultFolderOf(this, SplitFilePath(*path).folder);
+    m_folder = SplitFilePath(*path).folder;
 
     if (!Is(CScanKind::MotorXY))
         TakeGpsPosition(m_scan->Channel());
@@ -190,7 +190,7 @@ void CDLGT_CScan::OnFileOpen() {
     if (!path || m_activity != Activity::Listening)
         return;
     m_chosenFile = *path;
-    SetDefaultFolderOf(this, SplitFilePath(*path).folder);
+    m_folder = SplitFilePath(*path).folder;
     m_scanner->OnHidden();
     StopListening(Activity::Away);
     m_services.Camera.CloseCamera();

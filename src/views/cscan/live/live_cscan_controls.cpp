@@ -14,6 +14,7 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QRadioButton>
+#include <QStandardItemModel>
 
 namespace {
 
@@ -206,6 +207,10 @@ void CDLGT_CScan::FollowState() {
         EnableControl(button, enabled || (button == IdClear && state.Stop));
         m_menu.EnableItem(entry, enabled);
     }
+    // The palette editor is modal, and would stand between the operator and Stop.
+    static_cast<QStandardItemModel*>(m_coloring.model())
+        ->item(m_coloring.count() - 1)
+        ->setEnabled(!state.Stop);
     EnableControl(IdGps, m_services.Gps.HasFix());
     m_scanner->ShowControls();
     // From a control that goes, Qt hands the focus to any button, and Enter would press that.

@@ -50,6 +50,8 @@ public:
     virtual void OnTick() {}
     /// No more records come: the instrument is silent or gone. The operator is told.
     virtual void OnSilence() {}
+    /// The pulser has fallen back to safe values. The operator is told, in a modal box.
+    virtual void OnAlarm() {}
     /// The scan takes no more records before it is cleared. The operator is told.
     virtual void OnMemoryFull() {}
 

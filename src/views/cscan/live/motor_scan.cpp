@@ -209,6 +209,10 @@ void MotorScanControl::WatchLink(const MotorRecord& record) {
 
 void MotorScanControl::OnSilence() {
     m_link = Link::Unknown;
+    Interrupt();
+}
+
+void MotorScanControl::Interrupt() {
     if (IsUnderWay())
         ResetToStopped();
     OnMessageBoxAnswer(false);

@@ -99,6 +99,8 @@ public:
     void OnEncodersZeroed();
     /// No records come, or none are listened to. That they are back is not told.
     void OnSilence();
+    /// The motor must not go on, nor start on a question that was asked before.
+    void Interrupt();
 
     // --- The client
     void OnMotorReady();

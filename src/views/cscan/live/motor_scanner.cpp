@@ -2,9 +2,9 @@
 
 #include "link/encoder_list.h"
 #include "link/instrument_link.h"
-#include "ui/buttons.h"
 #include "ui/pictures.h"
 #include "views/cscan/live/live_cscan.h"
+#include "views/live/live_window.h"
 
 using MotorScanState = MotorScanControl::State;
 
@@ -75,8 +75,13 @@ void MotorScanner::ShowControls() {
 }
 
 void MotorScanner::ShowFace(int id, int icon, Text text, int& shownIcon) {
-    if (std::exchange(shownIcon, icon) != icon)
-        m_screen.Control<CSmallButton>(id).SetIcon(PictureIcon(icon), 16, 16);
+    auto& button = m_screen.Control<SinglePressButton>(id);
+    if (std::exchange(shownIcon, icon) != icon) {
+        button.SetIcon(PictureIcon(icon), 16, 16);
+        // Whoever reaches for Stop or Pause must neither erase the scan nor set the motor going.
+        if (text == Text::Clear || text == Text::Resume)
+            button.IgnoreLatePresses();
+    }
     m_screen.SetText(id, LangText(text));
 }
 

@@ -26,6 +26,7 @@ public:
     bool OnMessage(const Message& message) override;
     void OnTick() override;
     void OnSilence() override { m_control.OnSilence(); }
+    void OnAlarm() override { m_control.Interrupt(); }
     void OnMemoryFull() override { m_control.StopMotorScan(); }
 
     bool OnCommand(int id) override;
