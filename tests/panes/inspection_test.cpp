@@ -143,12 +143,12 @@ TEST(WidePlacement, NewerHardwareRoundsAndMergesAndOlderTruncates) {
     using testing::ElementsAre;
     const AppHouse house;
     const StripPlacement scan{.Step = 2, .Columns = 10};
-    const float positions[] = {-3, 5, 9, 6.9F, NAN, 8.9F, 300};
+    const float positions[] = {-0.9F, 5, 9, 6.9F, NAN, 8.9F, 21, -3, 300};
     std::vector<CAScan> scans;
     std::vector<PlacedAScan> placed;
     scans.reserve(std::size(positions));
     for (const float position : positions)
-        placed.push_back({&scans.emplace_back(WideAScanWith(int(placed.size()))), 0, position});
+        placed.push_back({&scans.emplace_back(WideAScanWith(int(placed.size()), 9)), 0, position});
 
     StripColumns newer(false, scan.Columns);
     EXPECT_EQ(CMAInspProcessor(GetActivePulrec()).AddAScans(newer, scan, placed),
@@ -159,10 +159,13 @@ TEST(WidePlacement, NewerHardwareRoundsAndMergesAndOlderTruncates) {
     EXPECT_THAT(EchoesIn(newer.Traces(5)), ElementsAre(2));
     EXPECT_THAT(EchoesIn(newer.Traces(9)), ElementsAre(6));
     EXPECT_EQ(newer.State(7), ColumnState::GapCopy);
+    // A probe that runs on beyond either end would put what it meets there in the wrong place.
+    EXPECT_EQ(CMAInspProcessor(GetActivePulrec()).AddAScans(newer, scan, std::span(placed).last(2)),
+              ColumnRange());
 
     StripColumns older(false, scan.Columns);
-    for (const size_t i : {1U, 2U, 5U, 6U})
-        CMAInspProcessor::StoreAScan(older, scan, placed[i]);
+    for (const size_t i : {1U, 2U, 5U, 6U, 8U})
+        scan.PutAScans(older, {&placed[i], 1});
     EXPECT_THAT(EchoesIn(older.Traces(2)), ElementsAre(1));
     EXPECT_THAT(EchoesIn(older.Traces(4)), ElementsAre(5));
     EXPECT_THAT(EchoesIn(older.Traces(9)), ElementsAre(6));

@@ -103,7 +103,7 @@ ColumnRange CDLG_MAInsp::PutAScans(StripColumns& columns, std::span<const Placed
     if (IsNewerHardware())
         changed = m_processor.AddAScans(columns, m_placement, scans);
     else if (!scans.empty() && !IsAtRest()) // the record that ends a scan by time is behind it
-        changed = CMAInspProcessor::StoreAScan(columns, m_placement, scans.back());
+        changed = m_placement.PutAScans(columns, scans.last(1));
     if (first)
         for (Strip& strip : Inspection().Strips)
             strip.FitWindow();

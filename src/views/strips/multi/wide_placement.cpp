@@ -7,12 +7,15 @@
 
 ColumnRange CMAInspProcessor::AddAScans(StripColumns& columns, const StripPlacement& scan,
                                         std::span<const PlacedAScan> scans) {
+    const auto isBehind = [&](const PlacedAScan& placed) {
+        return scan.ColumnOf(placed.Position) == scan.Columns;
+    };
     m_columnOf.clear();
-    for (const PlacedAScan& placed : scans)
-        m_columnOf.push_back(
-            std::isfinite(placed.Position)
-                ? std::clamp(RoundToInt(placed.Position / scan.Step), 0, scan.Columns - 1)
-                : -1);
+    for (const PlacedAScan& placed : scans) {
+        const float column = placed.Position / scan.Step;
+        const bool inside = column > -0.5F && !isBehind(placed);
+        m_columnOf.push_back(inside ? std::min(RoundToInt(column), scan.Columns - 1) : -1);
+    }
 
     ColumnRange changed;
     for (size_t first = 0; first < scans.size(); ++first) {
@@ -34,11 +37,7 @@ ColumnRange CMAInspProcessor::AddAScans(StripColumns& columns, const StripPlacem
         }
         changed |= columns.PutAScan(peaks->Traces(), column);
     }
+    if (const auto behind = std::ranges::find_if(scans, isBehind); behind != scans.end())
+        changed |= scan.PutAScans(columns, {behind, 1});
     return changed;
-}
-
-ColumnRange CMAInspProcessor::StoreAScan(StripColumns& columns, const StripPlacement& scan,
-                                         const PlacedAScan& placed) {
-    return columns.PutAScan(placed.Scan->Traces(),
-                            std::clamp(scan.ColumnOf(placed.Position), 0, scan.Columns - 1));
 }

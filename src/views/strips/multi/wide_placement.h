@@ -4,20 +4,17 @@
 
 class CPulrec;
 
-/// Brings the wide A-scans of a record into the columns that all views have in common. What lies
-/// before or behind the scan goes into its first or last column.
+/// Brings the wide A-scans of newer hardware into the columns that all views have in common. What
+/// lies before or behind the scan is left out, as in all strips (StripPlacement::PutAScans).
 class CMAInspProcessor {
 public:
     /// Its settings say which of two samples is the stronger one. It outlives the processor.
     explicit CMAInspProcessor(const CPulrec& wideChannel) : m_wideChannel(wideChannel) {}
 
-    /// Newer hardware: each goes to the nearest column, and those of one column become their peak
-    /// envelope. Columns are stored in the order of their first pulses. Gives what has changed.
+    /// Each goes to the nearest column, and those of one column become their peak envelope.
+    /// Columns are stored in the order of their first pulses. Gives what has changed.
     ColumnRange AddAScans(StripColumns& columns, const StripPlacement& scan,
                           std::span<const PlacedAScan> scans);
-    /// Older hardware: it goes to the column in which it lies, in place of the one before.
-    static ColumnRange StoreAScan(StripColumns& columns, const StripPlacement& scan,
-                                  const PlacedAScan& placed);
 
 private:
     const CPulrec& m_wideChannel;
