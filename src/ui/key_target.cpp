@@ -90,6 +90,8 @@ bool KeyRouter::eventFilter(QObject* receiver, QEvent* event) {
         static_cast<QApplicationStateChangeEvent*>(event)->applicationState() !=
             Qt::ApplicationActive) // releases may go to another program now
         m_pressedFor = {}, m_f10Held = false;
+    if (event->type() == QEvent::WindowBlocked) // a release that is on its way there gets lost
+        m_f10Held = false;
     if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease)
         return false;
     if (!receiver->isWidgetType())

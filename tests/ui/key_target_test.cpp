@@ -99,6 +99,18 @@ TEST_F(KeyTarget, HeldF10GivesOtherKeysAnotherMeaning) {
     EXPECT_THAT(screen.Keys(), ElementsAre(10));
 }
 
+TEST_F(KeyTarget, F10IsNotHeldBeyondTheDialogThatSwallowsItsRelease) {
+    KeyTargetScope keys(&window, &screen);
+    window.show();
+    QTest::keyPress(&control, Qt::Key_F10);
+    QWidget dialog(&window, Qt::Dialog);
+    dialog.setWindowModality(Qt::WindowModal);
+    dialog.show();
+    dialog.hide();
+    QTest::keyClick(&control, Qt::Key_F5);
+    EXPECT_THAT(screen.Keys(), ElementsAre(5));
+}
+
 TEST_F(KeyTarget, BorrowedKeysGoBackInAnyOrder) {
     Listener popup, keypad;
     KeyTargetScope keys(&window, &screen);
