@@ -4,16 +4,10 @@
 #include "foundation/path_functions.h"
 #include "ui/product_caption.h"
 
-// The order is that of the type numbers, which other tables count on.
 static constexpr FileType Types[] = {
     {"ltfd", Text::TofdInspection, true, ScreenId::TofdPP, ScreenCode::TofdPP, ScanKind::TofdPP},
-    {"labi", Text::AbiInspection, true, ScreenId::AbiPP, ScreenCode::AbiPP, ScanKind::AbiPP},
-    {"lfmp", Text::FieldSweepInspection, true, ScreenId::FieldSweepPP, ScreenCode::FieldSweepPP,
-     ScanKind::FieldSweepPP},
     {"lbsi", Text::BScanInspection, true, ScreenId::BScanPP, ScreenCode::BScanPP,
      ScanKind::BScanPP},
-    {"lhrb", Text::HrBScanInspection, true, ScreenId::HRBScanPP, ScreenCode::HRBScanPP,
-     ScanKind::HRBScanPP},
     {"prms", Text::PulserReceiverSettingsFile, true, ScreenId::Channel, ScreenCode::SettingsFile,
      ScanKind::SettingsFile},
     {"lmai", Text::MultiAScanInspection, true, ScreenId::MultiAScanPP, ScreenCode::MultiAScanFile,
@@ -34,30 +28,6 @@ static constexpr FileType Types[] = {
      ScanKind::BScanPP,
      {},
      true},
-    {"ladf",
-     Text::AbiDefectList,
-     true,
-     ScreenId::AbiPP,
-     ScreenCode::AbiPP,
-     ScanKind::AbiPP,
-     {},
-     true},
-    {"lfdf",
-     Text::FieldSweepDefectList,
-     true,
-     ScreenId::FieldSweepPP,
-     ScreenCode::FieldSweepPP,
-     ScanKind::FieldSweepPP,
-     {},
-     true},
-    {"lhdf",
-     Text::HrBScanDefectList,
-     true,
-     ScreenId::HRBScanPP,
-     ScreenCode::HRBScanPP,
-     ScanKind::HRBScanPP,
-     {},
-     true},
     {"lmlt", Text::MultiAScanInspection, true, ScreenId::MultiAScan, ScreenCode::MultiAScan,
      ScanKind::MultiAScan},
     {"lfdb", Text::FdbScanInspection, true, ScreenId::FDBScanPP, ScreenCode::FDBScanPP,
@@ -66,6 +36,13 @@ static constexpr FileType Types[] = {
      ScanKind::FFTStripPP},
     {"lmss", Text::MultiChannelStripInspection, false, ScreenId::MultiStripPP,
      ScreenCode::MultiStripPP, ScanKind::None},
+    // Instruments write these too. They are listed, so that nobody takes them for lost.
+    {"labi", Text::AbiInspection, true},
+    {"ladf", Text::AbiDefectList, true},
+    {"lfmp", Text::FieldSweepInspection, true},
+    {"lfdf", Text::FieldSweepDefectList, true},
+    {"lhrb", Text::HrBScanInspection, true},
+    {"lhdf", Text::HrBScanDefectList, true},
 };
 
 std::span<const FileType> FileTypes() {

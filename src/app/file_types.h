@@ -11,10 +11,10 @@
 struct FileType {
     const char* Extension; ///< lower case, without the dot
     Text TextId;
-    bool ProductName; ///< the product's name stands before the description
-    ScreenId Screen;
-    ScreenCode Code; ///< of the screen as a step of the navigation
-    ScanKind Scan;   ///< the kind of inspection that is current then
+    bool ProductName;                 ///< the product's name stands before the description
+    ScreenId Screen = ScreenId::None; ///< None for a kind that Pelvista does not read
+    ScreenCode Code = {};             ///< of the screen as a step of the navigation
+    ScanKind Scan = ScanKind::None;   ///< the kind of inspection that is current then
     CScanKind Kind = CScanKind::None;
     bool DefectList = false;
 

@@ -107,22 +107,10 @@ void CNavigation::OnTimer() {
 bool CNavigation::Carry(const NavigationRow& row) {
     if (m_sender)
         m_sender->setEnabled(true); // it may own a message; screens disable themselves
-    if (!CanOpenAll(row)) {
-        m_afterwards = [this] { TellNotAvailable(m_sender); };
-        return false;
-    }
     for (const NavigationAction& action : row.Actions)
         if (!Do(action))
             return false;
     return true;
-}
-
-bool CNavigation::CanOpenAll(const NavigationRow& row) const {
-    return std::ranges::all_of(row.Actions, [this](const NavigationAction& action) {
-        const bool opens =
-            action.What == NavigationAction::Open || action.What == NavigationAction::RunDialog;
-        return !opens || m_screens.contains(action.Screen);
-    });
 }
 
 bool CNavigation::Do(const NavigationAction& action) {
@@ -235,8 +223,8 @@ void CNavigation::DoInstrument(const NavigationAction& action) {
     }
 }
 
-void CNavigation::Tell(const QString& text, MessageIcon icon) {
-    m_afterwards = [=, this] { ModalMessageBox(m_sender, text, icon); };
+void CNavigation::Tell(const QString& text) {
+    m_afterwards = [=, this] { ModalMessageBox(m_sender, text); };
 }
 
 // --- Conditions
@@ -302,9 +290,11 @@ void CNavigation::OpenSelectedFile(bool ownWindow) {
     const FileType* type = FindFileType(path);
     if (!type)
         return;
-    if (!m_screens.contains(type->Screen)) {
-        Tell(LangText(Text::FileTypeNotAvailable).arg(type->Description()),
-             MessageIcon::Information);
+    if (type->Screen == ScreenId::None) {
+        m_afterwards = [=, this] {
+            TellFailure(m_sender, LangText(Text::FileNotOpened), path,
+                        LangText(Text::FileTypeNotRead).arg(LangText(type->TextId)));
+        };
         return;
     }
     ScreenSetup setup{

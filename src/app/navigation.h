@@ -36,11 +36,10 @@ private:
     void OnTimer();
     void OnConnectionLost(const QString& message);
     bool Carry(const NavigationRow& row);
-    bool CanOpenAll(const NavigationRow& row) const;
     /// False when the step ends here and the screen stays.
     bool Do(const NavigationAction& action);
     void DoInstrument(const NavigationAction& action);
-    void Tell(const QString& text, MessageIcon icon = MessageIcon::Warning);
+    void Tell(const QString& text);
     bool IsReadyForCScan();
     bool IsReadyForFloorMap();
     CBaseDialog* Open(ScreenId id, ScreenSetup setup);

@@ -91,13 +91,7 @@ const Action Encoders = Open(Id::Encoders, Code::Encoders);
 const Action BScanChannel =
     Channel(Code::BScanChannel, GateAInRange | FullWave | NoSpectrum | NoLogDisplay | StraightBeam |
                                     NoStandardLevel | NoGateView);
-const Action AbiChannel =
-    Channel(Code::AbiChannel, NoSpectrum | NoLogDisplay | NoAngledStandardLevel | NoGateView);
 const Action TofdChannel = Channel(Code::TofdChannel, RFDisplay | NoGateView);
-const Action FieldSweepChannel =
-    Channel(Code::FieldSweepChannel, NoSpectrum | NoLogDisplay | NoStandardLevel | NoGateView);
-const Action HRBScanChannel = Channel(Code::HRBScanChannel, NoSpectrum | NoLogDisplay | NoGateView);
-const Action HRBScanChannelAgain = Channel(Code::HRBScanChannel, NoLogDisplay | NoGateView);
 const Action MultiAScanChannel =
     Channel(Code::MultiAScanChannel,
             NoSpectrum | NoLogDisplay | StraightBeam | NoInterfaceGate | NoGateView);
@@ -189,18 +183,9 @@ const std::vector<NavigationRow> Rows = {
      ScansResult::BScan,
      {LoadBScan, Enter(ScanKind::BScanChannel), Close, BScanChannel}},
     {Code::ScansMenu,
-     ScansResult::Abi,
-     {Load("ABIScan"), Enter(ScanKind::AbiChannel), Close, AbiChannel}},
-    {Code::ScansMenu,
      ScansResult::Tofd,
      {Load("TOFD"), TofdOn, Enter(ScanKind::TofdChannel), Close, TofdChannel}},
-    {Code::ScansMenu,
-     ScansResult::FieldSweep,
-     {Load("FMAP"), Enter(ScanKind::FieldSweepChannel), Close, FieldSweepChannel}},
     {Code::ScansMenu, ScansResult::Back, {Close, OperateMenu}},
-    {Code::ScansMenu,
-     ScansResult::HRBScan,
-     {Load("HrbView"), TofdOn, Enter(ScanKind::HRBScanChannel), Close, HRBScanChannel}},
     {Code::ScansMenu,
      ScansResult::MultiAScan,
      {Load("MultiAScan"), TofdOn, Close, MultiAScanChannel}},
@@ -230,26 +215,6 @@ const std::vector<NavigationRow> Rows = {
     {Code::BScanPP, ScanResult::ToMainMenu, {Close, MainMenu}},
     {Code::BScanPP, ScanResult::ToBrowser, {Close, Browser}},
 
-    // ABI
-    {Code::AbiChannel, ScanResult::Back, {Close, ScansMenu}},
-    {Code::AbiChannel, ScanResult::Next, {Close, Enter(ScanKind::Abi), Open(Id::Abi, Code::Abi)}},
-    {Code::AbiChannel, ScanResult::OpenFile, {Close, ChannelOnFile(Code::AbiChannelFile)}},
-    {Code::AbiChannelFile,
-     ScanResult::Back,
-     {Calibration(CalibrationKind::LineScan, File::Abi), Close, AbiChannel}},
-    {Code::Abi,
-     ScanResult::Back,
-     {Load("ABIScan"), Close, Enter(ScanKind::AbiChannel), AbiChannel}},
-    {Code::Abi,
-     ScanResult::Next,
-     {Close, Enter(ScanKind::AbiPP), Recorded(Id::AbiPP, Code::AbiPP)}},
-    {Code::AbiPP,
-     ScanResult::Back,
-     {Close, Enter(ScanKind::Abi), Calibration(CalibrationKind::TimedLineScan, File::Abi),
-      Open(Id::Abi, Code::Abi)}},
-    {Code::AbiPP, ScanResult::ToMainMenu, {Close, MainMenu}},
-    {Code::AbiPP, ScanResult::ToBrowser, {Close, Browser}},
-
     // TOFD
     {Code::TofdChannel, ScanResult::Back, {TofdOff, Close, ScansMenu}},
     {Code::TofdChannel,
@@ -271,53 +236,6 @@ const std::vector<NavigationRow> Rows = {
       Open(Id::Tofd, Code::Tofd)}},
     {Code::TofdPP, ScanResult::ToMainMenu, {Close, MainMenu}},
     {Code::TofdPP, ScanResult::ToBrowser, {Close, Browser}},
-
-    // FieldSweep
-    {Code::FieldSweepChannel, ScanResult::Back, {Close, ScansMenu}},
-    {Code::FieldSweepChannel,
-     ScanResult::Next,
-     {Close, Enter(ScanKind::FieldSweep), Open(Id::FieldSweep, Code::FieldSweep)}},
-    {Code::FieldSweepChannel,
-     ScanResult::OpenFile,
-     {Close, ChannelOnFile(Code::FieldSweepChannelFile)}},
-    {Code::FieldSweepChannelFile,
-     ScanResult::Back,
-     {Calibration(CalibrationKind::LineScan, File::FieldSweep), Close, FieldSweepChannel}},
-    {Code::FieldSweep,
-     ScanResult::Back,
-     {Load("FMAP"), Close, Enter(ScanKind::FieldSweepChannel), FieldSweepChannel}},
-    {Code::FieldSweep,
-     ScanResult::Next,
-     {Close, Enter(ScanKind::FieldSweepPP), Recorded(Id::FieldSweepPP, Code::FieldSweepPP)}},
-    {Code::FieldSweepPP,
-     ScanResult::Back,
-     {Close, Enter(ScanKind::FieldSweep),
-      Calibration(CalibrationKind::TimedLineScan, File::FieldSweep),
-      Open(Id::FieldSweep, Code::FieldSweep)}},
-    {Code::FieldSweepPP, ScanResult::ToMainMenu, {Close, MainMenu}},
-    {Code::FieldSweepPP, ScanResult::ToBrowser, {Close, Browser}},
-
-    // HR B-scan
-    {Code::HRBScanChannel, ScanResult::Back, {TofdOff, Close, ScansMenu}},
-    {Code::HRBScanChannel,
-     ScanResult::Next,
-     {Close, Enter(ScanKind::HRBScan), Open(Id::HRBScan, Code::HRBScan)}},
-    {Code::HRBScanChannel, ScanResult::OpenFile, {Close, ChannelOnFile(Code::HRBScanChannelFile)}},
-    {Code::HRBScanChannelFile,
-     ScanResult::Back,
-     {Calibration(CalibrationKind::LineScan, File::HRBScan), Close, HRBScanChannel}},
-    {Code::HRBScan,
-     ScanResult::Back,
-     {Load("HrbView"), Close, Enter(ScanKind::HRBScanChannel), HRBScanChannelAgain}},
-    {Code::HRBScan,
-     ScanResult::Next,
-     {Close, Enter(ScanKind::HRBScanPP), Recorded(Id::HRBScanPP, Code::HRBScanPP)}},
-    {Code::HRBScanPP,
-     ScanResult::Back,
-     {Close, Enter(ScanKind::HRBScan), Calibration(CalibrationKind::TimedLineScan, File::HRBScan),
-      Open(Id::HRBScan, Code::HRBScan)}},
-    {Code::HRBScanPP, ScanResult::ToBrowser, {Close, Browser}},
-    {Code::HRBScanSettings, ScanResult::Back, {Close, Return(Id::HRBScan)}},
 
     // Multi-A-scan: channel, views, inspection, recorded
     {Code::MultiAScanChannel, ScanResult::Back, {TofdOff, Close, ScansMenu}},

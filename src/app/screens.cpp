@@ -113,14 +113,6 @@ const ScreenTable& Screens() {
     return table;
 }
 
-const std::set<ScreenId>& ScreensToCome() {
-    using enum ScreenId;
-    static const std::set<ScreenId> screens{
-        ScanSettings, Abi, FieldSweep, HRBScan, AbiPP, FieldSweepPP, HRBScanPP,
-    };
-    return screens;
-}
-
 /// The top-level windows that are screens.
 static std::vector<CBaseDialog*> OpenScreens() {
     std::vector<CBaseDialog*> screens;
@@ -128,10 +120,6 @@ static std::vector<CBaseDialog*> OpenScreens() {
         if (auto* window = qobject_cast<CBaseDialog*>(widget); dynamic_cast<IScreen*>(window))
             screens.push_back(window);
     return screens;
-}
-
-void TellNotAvailable(QWidget* owner) {
-    ModalMessageBox(owner, LangText(Text::FunctionNotAvailable), MessageIcon::Information);
 }
 
 /// Several files lie like cards, so that each can be seen.
@@ -179,12 +167,7 @@ static void OnFileOpened(CBaseDialog* window, ResultCode result) {
 }
 
 CBaseDialog* OpenScreen(const ScreenTable& screens, ScreenId id, const ScreenSetup& setup) {
-    const auto found = screens.find(id);
-    if (found == screens.end()) {
-        TellNotAvailable(QApplication::activeWindow());
-        return nullptr;
-    }
-    CBaseDialog* window = found->second().release();
+    CBaseDialog* window = screens.at(id)().release();
     window->setAttribute(Qt::WA_DeleteOnClose); // from here on it owns itself
     auto& screen = dynamic_cast<IScreen&>(*window);
     screen.SetUp(setup);
@@ -213,10 +196,7 @@ CBaseDialog* OpenScreen(const ScreenTable& screens, ScreenId id, const ScreenSet
 }
 
 void RunMenuDialog(const ScreenTable& screens, ScreenId id, QWidget* owner) {
-    const auto found = screens.find(id);
-    if (found == screens.end())
-        return TellNotAvailable(owner);
-    const std::unique_ptr<CBaseDialog> dialog = found->second();
+    const std::unique_ptr<CBaseDialog> dialog = screens.at(id)();
     dialog->setParent(owner, dialog->windowFlags());
     dialog->DoModal();
 }

@@ -5,7 +5,6 @@
 
 #include <map>
 #include <memory>
-#include <set>
 
 /// Every screen that the navigation, the browser or a menu can open.
 enum class ScreenId {
@@ -25,15 +24,11 @@ enum class ScreenId {
     Brightness,
     Encoders,
     AirborneVelocity,
-    ScanSettings,
     // The channel
     Channel,
     // Live inspections
     BScan,
-    Abi,
     Tofd,
-    FieldSweep,
-    HRBScan,
     MultiAScan,
     MultiAScanInspection,
     FDBScan,
@@ -51,10 +46,7 @@ enum class ScreenId {
     TwoChannels,
     // Recorded inspections
     BScanPP,
-    AbiPP,
     TofdPP,
-    FieldSweepPP,
-    HRBScanPP,
     MultiAScanPP,
     MultiStripPP,
     FDBScanPP,
@@ -80,14 +72,9 @@ using ScreenFactory = std::unique_ptr<CBaseDialog> (*)();
 using ScreenTable = std::map<ScreenId, ScreenFactory>;
 
 const ScreenTable& Screens();
-/// Those that are still to come; the operator is told so.
-const std::set<ScreenId>& ScreensToCome();
-
-/// Tells the operator that this version doesn't have what was chosen.
-void TellNotAvailable(QWidget* owner);
 
 /// Opens the screen and shows it. When it has nothing to show, the operator reads why, and nothing
-/// stays behind. Null for a screen that there is not, or that failed at once.
+/// stays behind. Null when it failed at once.
 CBaseDialog* OpenScreen(const ScreenTable& screens, ScreenId id, const ScreenSetup& setup);
 /// Runs a dialog of a menu over its window.
 void RunMenuDialog(const ScreenTable& screens, ScreenId id, QWidget* owner);

@@ -48,16 +48,12 @@ static std::vector<TargetRef>& Listeners() {
 }
 
 void RegisterColorSchemeWindow(const TargetRef& target) {
+    std::erase_if(Listeners(), [](const TargetRef& listener) { return !listener; });
     if (target)
         Listeners().push_back(target);
 }
 
-void UnregisterColorSchemeWindow(const TargetRef& target) {
-    std::erase(Listeners(), target);
-}
-
 void BroadcastColorScheme() {
-    std::erase_if(Listeners(), [](const TargetRef& target) { return !target; });
     // A listener may open or close others.
     const std::vector<TargetRef> listeners = Listeners();
     for (const TargetRef& target : listeners)

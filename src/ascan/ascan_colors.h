@@ -26,6 +26,5 @@ QColor AScanColor(int scheme, int index);
 
 /// `target` gets MessageId::ColorSchemeChanged after each choice, for as long as it lives.
 void RegisterColorSchemeWindow(const TargetRef& target);
-void UnregisterColorSchemeWindow(const TargetRef& target);
 /// Tells them that the operator's choice has changed.
 void BroadcastColorScheme();

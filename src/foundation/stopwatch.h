@@ -8,7 +8,6 @@
 class Stopwatch {
 public:
     void Start() { m_start = Clock::now(); }
-    bool IsStarted() const { return m_start.has_value(); }
     /// 0 when it was never started.
     int64_t ElapsedMs() const {
         using namespace std::chrono;

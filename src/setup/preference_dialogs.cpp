@@ -118,7 +118,7 @@ CDLG_FFTLog_Settings::CDLG_FFTLog_Settings(QWidget* parent)
 }
 
 CDLG_StripsOrentationSettings::CDLG_StripsOrentationSettings(QWidget* parent)
-    : CChoiceDialog(parent, Text::StripsOrientationButton,
+    : CChoiceDialog(parent, Text::StripsOrientationTitle,
                     {LangText(Text::Vertical), LangText(Text::Horizontal)},
                     GetAppPreferences().StripsOrientation == 1 ? 0 : 1,
                     [](int index) { GetAppPreferences().StripsOrientation = index == 0; }) {}

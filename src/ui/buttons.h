@@ -15,7 +15,6 @@ public:
     /// With an interval the first Command comes when the button goes down and the click at the
     /// end gives none. 0 turns it off.
     void SetAutoRepeat(int milliseconds);
-    int AutoRepeat() const { return m_interval; }
 
     /// The operator came here with the Tab key: the button shows it, and Enter presses it.
     bool HasKeyboardFocus() const { return m_keyboardFocus; }

@@ -184,8 +184,6 @@ bool KeyRouter::Press(InstrumentKey key, const KeyTargetScope& scope) {
             Send(target, {MessageId::F10Key, int(key)});
         } else if (key == InstrumentKey::Left || key == InstrumentKey::Right) {
             StepBrightness(key == InstrumentKey::Right);
-            if (options.ArrowsWithF10)
-                Send(target, {MessageId::InstrumentKey, int(key)});
         }
         return true;
     }

@@ -40,7 +40,6 @@ struct KeyOptions {
     bool ArrowReleases = false;  ///< a released arrow also sends MessageId::ArrowReleased
     bool ArrowCapture = false;   ///< arrows never reach the focused control
     bool EscEnterCapture = true; ///< neither do Esc and Enter
-    bool ArrowsWithF10 = false;  ///< left and right come also while F10 makes them set brightness
 };
 
 /// Takes the instrument keys of a top-level window, and of the dialogs that it owns, for as long

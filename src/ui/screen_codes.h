@@ -13,27 +13,14 @@ enum class ScreenCode {
     BScanChannel = 11,
     BScan = 12,
     BScanPP = 13,
-    AbiChannel = 14,
-    Abi = 15,
-    AbiPP = 16,
     TofdChannel = 17,
     Tofd = 18,
     TofdPP = 19,
-    FieldSweepChannel = 20,
-    FieldSweep = 21,
-    FieldSweepPP = 22,
-    HRBScanChannel = 23,
-    HRBScan = 24,
-    HRBScanPP = 25,
-    HRBScanSettings = 26,
     Browser = 27,
     SettingsFile = 30,
     MultiAScan = 32,
     BScanChannelFile = 33,
-    AbiChannelFile = 34,
     TofdChannelFile = 35,
-    FieldSweepChannelFile = 36,
-    HRBScanChannelFile = 37,
     MultiAScanChannelFile = 38,
     Encoders = 39,
     BrowserNewWindow = 40,
@@ -113,16 +100,7 @@ struct OperateResult {
 };
 
 struct ScansResult {
-    enum {
-        BScan = 1,
-        Abi = 2,
-        Tofd = 3,
-        FieldSweep = 4,
-        Back = 5,
-        HRBScan = 6,
-        MultiAScan = 7,
-        FDBScan = 8
-    };
+    enum { BScan = 1, Tofd = 3, Back = 5, MultiAScan = 7, FDBScan = 8 };
 };
 
 struct CScanMenuResult {

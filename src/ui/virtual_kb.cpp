@@ -71,10 +71,7 @@ CVirtualKB::CVirtualKB(QWidget* parent) : QWidget(parent) {
     const auto add = [this](auto onPress) {
         auto* key = new CSmallButton(this);
         key->setFocusPolicy(Qt::NoFocus); // the focus belongs to the edit
-        connect(key, &CHoldButton::Command, this, [this, onPress] {
-            onPress();
-            emit Typed();
-        });
+        connect(key, &CHoldButton::Command, this, onPress);
         return key;
     };
     for (int i = 0; i < CharacterCount; ++i)

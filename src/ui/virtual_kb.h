@@ -20,10 +20,6 @@ public:
 
     bool eventFilter(QObject* watched, QEvent* event) override;
 
-signals:
-    /// A key was touched; what it does to the target is done.
-    void Typed();
-
 protected:
     void resizeEvent(QResizeEvent* event) override;
 

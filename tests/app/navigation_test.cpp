@@ -11,7 +11,7 @@ using testing::ElementsAre;
 
 // --- The table
 
-TEST(NavigationTable, EveryTargetIsBuiltOrKnownToCome) {
+TEST(NavigationTable, EveryTargetIsBuilt) {
     std::set<ScreenId> targets{ScreenId::PrinterChoice, ScreenId::StripsOrientation,
                                ScreenId::ExternalTrigger, ScreenId::ZeroCalibration};
     for (const NavigationRow& row : NavigationTable())
@@ -22,7 +22,7 @@ TEST(NavigationTable, EveryTargetIsBuiltOrKnownToCome) {
     targets.erase(ScreenId::None);
     EXPECT_GT(targets.size(), 40u);
     for (const ScreenId id : targets)
-        EXPECT_NE(Screens().contains(id), ScreensToCome().contains(id)) << "screen " << int(id);
+        EXPECT_TRUE(Screens().contains(id)) << "screen " << int(id);
 }
 
 TEST(NavigationTable, EveryScreenThatItOpensCanBeLeft) {
@@ -36,7 +36,7 @@ TEST(NavigationTable, EveryScreenThatItOpensCanBeLeft) {
                     << int(row.Code) << ", " << row.Result << " opens " << int(action.Opening.Code);
             }
     for (const FileType& type : FileTypes())
-        EXPECT_TRUE(codes.contains(type.Code)) << type.Extension;
+        EXPECT_TRUE(type.Screen == ScreenId::None || codes.contains(type.Code)) << type.Extension;
 }
 
 TEST(NavigationTable, OpensOnlyScreensThatCanLeaveAgain) {
@@ -146,23 +146,18 @@ TEST_F(Navigation, TakesOneRequestAtATime) {
 }
 
 TEST_F(Navigation, KeepsTheScreenUsableWhenNothingFollows) {
-    BoxReader boxes;
     OpenScreen(screens, ScreenId::BScanPP, {.Code = ScreenCode::BScanPP});
     auto* screen = Shown<ScreenId::BScanPP>();
-    for (const int result : {2, 77}) { // a screen that isn't built, and no step at all
-        screen->setEnabled(false);
-        LeaveScreen(screen, result);
-        QTest::qWait(80);
-        ASSERT_EQ(Shown<ScreenId::BScanPP>(), screen);
-        EXPECT_TRUE(screen->isEnabled());
-    }
-    EXPECT_EQ(boxes.Texts, QStringList(LangText(Text::FunctionNotAvailable)));
+    screen->setEnabled(false);
+    LeaveScreen(screen, 77);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen->isEnabled(); }));
+    EXPECT_EQ(Shown<ScreenId::BScanPP>(), screen);
 }
 
 TEST_F(Navigation, TakesTheNextRequestWhileAMessageWaits) {
-    OpenScreen(screens, ScreenId::BScanPP, {.Code = ScreenCode::BScanPP});
+    OpenScreen(screens, ScreenId::BScanPP, {.Code = ScreenCode::BScanPP, .Path = "/a/B1.labi"});
     auto* screen = Shown<ScreenId::BScanPP>();
-    LeaveScreen(screen, 2); // a screen that isn't built
+    navigation.Navigate(screen, ScreenCode::BrowserNewWindow, BrowserResult::OpenFile); // refused
     QTimer watch;
     watch.callOnTimeout([&] {
         if (!OpenBox())
@@ -236,7 +231,8 @@ TEST_F(Navigation, OpensFilesInWindowsOfTheirOwn) {
     EXPECT_EQ(open("/a/three.lhrb").size(), 2u);
     ASSERT_EQ(boxes.Texts.size(), 2);
     EXPECT_TRUE(boxes.Texts[0].contains(QLatin1String("bad.lbsi\n")));
-    EXPECT_TRUE(boxes.Texts[1].contains(LangText(Text::HrBScanInspection)));
+    EXPECT_TRUE(boxes.Texts[1].contains("three.lhrb\n"));
+    EXPECT_TRUE(boxes.Texts[1].contains("does not read this kind of file (HR B-Scan Inspection)"));
 
     LeaveScreen(two.front(), ScanResult::ToBrowser);
     QTest::qWait(30);

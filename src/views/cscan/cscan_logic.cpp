@@ -3,14 +3,13 @@
 const CCScanLogic& CCScanLogic::Of(CScanKind kind) {
     static constexpr CCScanLogic Kinds[] = {
         {CScanKind::XY, "0-deg C-Scan Inspection", "cscan state", "lxyc", "XY", Text::XyCScan,
-         Text::ProbeSignalFound, Text::ProbeSignalLost, Text::ProbeSignal, ScreenCode::XY,
-         ScreenCode::XYPP, true, true},
+         Text::ProbeSignalFound, Text::ProbeSignalLost, Text::ProbeSignal, ScreenCode::XY},
         {CScanKind::MotorXY, "0-deg Motor C-Scan Inspection", "cscan Motor state", "mxyc", "MXY",
          Text::MotorizedXyCScan, Text::MotorConnected, Text::MotorNotConnected,
-         Text::MotorConnection, ScreenCode::MotorXY, ScreenCode::MotorXYPP, true, false},
+         Text::MotorConnection, ScreenCode::MotorXY},
         {CScanKind::FloorMap, "XYTorva-CBScan Inspection", "cscan state", "lfmc", "FM",
          Text::FloorMapCScan, Text::ProbeSignalFound, Text::ProbeSignalLost, Text::ProbeSignal,
-         ScreenCode::FloorMap, ScreenCode::FloorMapPP, false, true},
+         ScreenCode::FloorMap},
     };
     for (const CCScanLogic& logic : Kinds)
         if (logic.Kind == kind)

@@ -12,9 +12,7 @@ struct CCScanLogic {
     const char* ShortName;
     Text Name;
     Text ConnectedMessage, DisconnectedMessage, LinkMessageTitle;
-    ScreenCode LiveScreen, RecordedScreen;
-    bool RescansFromPP; ///< the recorded screen has a way back to the live one
-    bool TracksProbe;   ///< the instrument is told a tracking mode
+    ScreenCode LiveScreen;
 
     static const CCScanLogic& Of(CScanKind kind);
 

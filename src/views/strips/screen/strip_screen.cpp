@@ -102,7 +102,8 @@ std::vector<MenuEntry> CDLG_MultiStripPP::Menu() const {
     std::vector<MenuEntry> settings, views;
     for (int i = 0; m_inspection && i < std::ssize(m_inspection->Strips); ++i) {
         settings.push_back({Text::NoText, CmdStripSettings + i});
-        views.push_back({Text::NoText, CmdStripInView + i});
+        if (!m_kind.OneChannel || StripAt(i).Type() == StripType::Fft) // its map has no view
+            views.push_back({Text::NoText, CmdStripInView + i});
     }
     return {
         {Text::File,

@@ -42,7 +42,7 @@ void CDLG_MultiStripPP::SaveStripsImage(ColumnRange range) {
 
 // --- Other views
 
-/// The views of map strips, and of angled PE strips, are still to come.
+/// Map strips and angled PE strips have no view of their own.
 bool CDLG_MultiStripPP::CanOpenStripInView(int index) const {
     const Strip& strip = StripAt(index);
     if (strip.SampleCount() == 0)
