@@ -7,6 +7,8 @@
 
 #include <QScopeGuard>
 
+#include <utility>
+
 namespace {
 
 /// Messages of the instrument that only pass on to the active screen, with the number that they
@@ -181,9 +183,7 @@ PacketResult CInstrumentConnection::Parse(std::span<const std::byte> payload) {
 
 /// Over windows of two seconds. A-scans are counted on the first channel that has a number.
 void CInstrumentConnection::CountRates(bool parsed) {
-    if (!m_rateWindow.isValid())
-        m_rateWindow.start();
-    ++m_packetCount;
+    CRateMeter& packets = m_packets ? *m_packets : m_packets.emplace();
     if (ChannelsSettingsManager* channels = ChannelList(); parsed && channels)
         for (size_t i = 0; i < m_record.channels.size(); ++i) {
             const CChannelSettingsEntry* entry = channels->GetChannel(int(i) + 1);
@@ -192,13 +192,11 @@ void CInstrumentConnection::CountRates(bool parsed) {
                 break;
             }
         }
-    const double seconds = double(m_rateWindow.elapsed()) / 1000;
-    if (seconds < 2)
+    if (!packets.Tick())
         return;
-    emit RatesMeasured(QString::asprintf("%.2f Packets/Sec | %.2f AScans/Sec",
-                                         m_packetCount / seconds, m_ascanCount / seconds));
-    m_packetCount = m_ascanCount = 0;
-    m_rateWindow.start();
+    const double seconds = double(packets.ElapsedMs) / 1000;
+    emit RatesMeasured(QString::asprintf("%.2f Packets/Sec | %.2f AScans/Sec", double(packets.Rate),
+                                         std::exchange(m_ascanCount, 0) / seconds));
 }
 
 void CInstrumentConnection::OnCalibrationFile(FileReader& payload) {

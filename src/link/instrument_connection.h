@@ -2,6 +2,7 @@
 
 #include "foundation/current.h"
 #include "foundation/messages.h"
+#include "foundation/rate_meter.h"
 #include "link/calibration_files.h"
 #include "link/data_record.h"
 #include "link/encoder_list.h"
@@ -10,6 +11,8 @@
 #include <QElapsedTimer>
 #include <QObject>
 #include <QTimer>
+
+#include <optional>
 
 /// Keeps the program connected to the instrument that the operator chose, and hands what the
 /// instrument sends to the active screen: one message at a time, in order, the next one only when
@@ -72,8 +75,7 @@ private:
     TargetRef m_activeScreen;
 
     QElapsedTimer m_lastWarning;
-    QElapsedTimer m_rateWindow;
-    int m_packetCount = 0;
+    std::optional<CRateMeter> m_packets; ///< from the first one on
     int m_ascanCount = 0;
 
     Provide<IInstrument> m_provideInstrument{m_link};

@@ -1,4 +1,4 @@
-#include "ui/rate_meter.h"
+#include "foundation/rate_meter.h"
 
 #include <QThread>
 
