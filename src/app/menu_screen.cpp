@@ -1,10 +1,10 @@
 #include "app/menu_screen.h"
 
 #include "link/instrument_connection.h"
-#include "platform/station.h"
 #include "ui/buttons.h"
 #include "ui/message_box.h"
 #include "ui/product_caption.h"
+#include "ui/screen_tools.h"
 #include "ui/theme.h"
 
 #include <QLabel>
@@ -52,7 +52,7 @@ CMenuScreen::CMenuScreen(MenuTable table) : CBaseDialog({}), m_table(std::move(t
     setWindowFlags(Qt::Window);
     setMinimumSize(400, 400);
     setGeometry(screen()->availableGeometry());
-    setWindowState(CurrentStation().IsInstrument ? Qt::WindowFullScreen : Qt::WindowMaximized);
+    FillDisplay(*this);
 }
 
 void CMenuScreen::OnInitDialog() {

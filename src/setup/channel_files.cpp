@@ -21,6 +21,7 @@
 #include "ui/gray_cover.h"
 #include "ui/message_box.h"
 #include "ui/screen.h"
+#include "ui/screen_tools.h"
 #include "ui/zoom.h"
 
 #include <QDir>
@@ -184,8 +185,7 @@ bool OpenChannelFile(QWidget* screen, CPulrec& channel, const QString& path,
         return false;
     }
     channel.SendAllParams();
-    if (result == ResultCode::NewerVersion)
-        ModalMessageBox(screen, GetResultText(result), MessageIcon::Information);
+    TellIfNewer(screen, result);
     SettleChannelFile(screen, channel);
     return true;
 }

@@ -10,6 +10,7 @@
 #include "ui/modal.h"
 #include "ui/param_control.h"
 #include "ui/pictures.h"
+#include "ui/screen_tools.h"
 #include "ui/theme.h"
 
 #include <QButtonGroup>
@@ -79,11 +80,8 @@ void CSetupPage::OnKey(InstrumentKey key) {
     case InstrumentKey::Escape:
         return OnCommand(Back);
     case InstrumentKey::F8:
-    case InstrumentKey::Enter: // it may open a box, which must not run inside the key's handling
-        return QTimer::singleShot(0, this, [this] {
-            if (!HasModalDialog(this))
-                OnCommand(Next);
-        });
+    case InstrumentKey::Enter:
+        return AfterKey(*this, [this] { OnCommand(Next); });
     case InstrumentKey::Up:
         return m_selection.Select(std::max(selected - 1, 0));
     case InstrumentKey::Down:

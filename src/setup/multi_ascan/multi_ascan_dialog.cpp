@@ -2,10 +2,8 @@
 
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
-#include "foundation/result_info.h"
 #include "link/data_record.h"
 #include "model/multi_ascan.h"
-#include "platform/paths.h"
 #include "platform/station.h"
 #include "setup/channel_file_kinds.h"
 #include "setup/devices/screen_devices.h"
@@ -13,12 +11,10 @@
 #include "setup/pulser/button_panel.h"
 #include "setup/pulser/pulser_layout.h"
 #include "ui/message_box.h"
-#include "ui/modal.h"
 #include "ui/pictures.h"
 #include "ui/product_caption.h"
+#include "ui/screen_tools.h"
 #include "ui/zoom.h"
-
-#include <QDir>
 
 using namespace std::chrono_literals;
 
@@ -104,10 +100,8 @@ void CDLG_MultiAscan::OpenFile(const FileOpened& opened) {
     m_fileChannel->Recorded = true;
     CreateGrid();
     m_grid->TakePackage(package);
-    if (result == ResultCode::NewerVersion) // when there is a window to tell it over
-        QTimer::singleShot(0, this, [this, result] {
-            ModalMessageBox(this, GetResultText(result), MessageIcon::Information);
-        });
+    // When there is a window to tell it over.
+    QTimer::singleShot(0, this, [this, result] { TellIfNewer(this, result); });
     opened(ResultCode::Ok);
 }
 
@@ -122,7 +116,7 @@ void CDLG_MultiAscan::OnInitDialog() {
     TakeKeys({.ArrowsOnPress = true, .ArrowReleases = true, .ArrowCapture = true});
     OnLanguageChanged();
     if (m_live && Setup().Code != ScreenCode::OwnWindow)
-        setWindowState(CurrentStation().IsInstrument ? Qt::WindowFullScreen : Qt::WindowMaximized);
+        FillDisplay(*this);
 }
 
 void CDLG_MultiAscan::StartLive() {
@@ -165,8 +159,7 @@ void CDLG_MultiAscan::Refresh() {
     freeze.SetIcon(PictureIcon(icon), ViewButtonIconSize, ViewButtonIconSize);
     Control<CCTL_MultiOptnSelector>(IdSelector).Light(m_grid->Count());
     for (int i = 0; m_live && i < m_grid->Count(); ++i)
-        m_grid->Pane(i).AScan().ShowBlinkingMessage(
-            m_live->PulserAlarm ? LangText(Text::PulserAlarm) : QString());
+        m_grid->Pane(i).AScan().ShowBlinkingMessage(m_live->Alarm.Message());
 }
 
 void CDLG_MultiAscan::OnSize(const QSize&) {
@@ -224,16 +217,11 @@ void CDLG_MultiAscan::OnSilence() {
     OnLanguageChanged();
 }
 
-/// The pulser is made safe at once; the warning waits until the link has gone on.
 void CDLG_MultiAscan::OnInstrumentAlarm(bool on) {
-    if (on) {
-        WideChannel().ResetPulseSettings();
-        for (int i = 0; i < m_grid->Count(); ++i) // reports tell the pulser by them
-            m_grid->Pane(i).Channel().ResetPulseSettings();
-    }
-    if (!std::exchange(m_live->PulserAlarm, on) && on)
-        QTimer::singleShot(0, this,
-                           [this] { ModalMessageBox(this, LangText(Text::PulserAlarmReset)); });
+    std::vector<CPulrec*> channels = {&WideChannel()};
+    for (int i = 0; i < m_grid->Count(); ++i) // reports tell the pulser by them
+        channels.push_back(&m_grid->Pane(i).Channel());
+    m_live->Alarm.Take(on, channels, *this);
     Refresh();
 }
 
@@ -242,14 +230,9 @@ void CDLG_MultiAscan::OnInstrumentAlarm(bool on) {
 void CDLG_MultiAscan::OnKey(InstrumentKey key) {
     if (!isEnabled())
         return;
-    // These open dialogs or end the screen, which must not happen inside the key's own handling.
     const auto later = [this](int id) {
-        if (id != IdSave && !FindControl(id)->isVisible()) // saving works in the zoom, too
-            return;
-        QTimer::singleShot(0, this, [this, id] {
-            if (isEnabled() && !HasModalDialog(this)) // the key before it has not done so
-                OnCommand(id);
-        });
+        if (id == IdSave || FindControl(id)->isVisible()) // saving works in the zoom, too
+            AfterKey(*this, [this, id] { OnCommand(id); });
     };
     switch (key) {
     case InstrumentKey::F6:
@@ -308,8 +291,7 @@ void CDLG_MultiAscan::SelectViewCount(int count) {
 }
 
 FileDialogOptions CDLG_MultiAscan::FileOptions() const {
-    const QString folder = DefaultFolderOf(this);
-    return {.Folder = !folder.isEmpty() && QDir().mkpath(folder) ? folder : Paths::ResultsRoot(),
+    return {.Folder = UsableFolder(DefaultFolderOf(this)),
             .Kinds = {{MakeProductCaption(LangText(Text::MultiAScanInspection)),
                        QLatin1String(ViewPackage::Extension)}},
             .Title = SelectFileTitle()};
@@ -338,6 +320,5 @@ void CDLG_MultiAscan::OnOpen() {
     m_grid->TakePackage(package);
     WideChannel().SendAllParams();
     m_live->Mode->SendModeOn();
-    if (result == ResultCode::NewerVersion)
-        ModalMessageBox(this, GetResultText(result), MessageIcon::Information);
+    TellIfNewer(this, result);
 }

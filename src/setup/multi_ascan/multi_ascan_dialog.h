@@ -2,6 +2,7 @@
 
 #include "link/active_screen.h"
 #include "link/multi_ascan_mode.h"
+#include "setup/devices/pulser_alarm.h"
 #include "setup/multi_ascan/pane_grid.h"
 #include "setup/pulser/live_data.h"
 #include "ui/base_dialog.h"
@@ -49,7 +50,7 @@ private:
         ActiveScreenScope Listening;
         LiveData Data;
         std::optional<MultiAScanMode> Mode = {};
-        bool PulserAlarm = false;
+        PulserAlarm Alarm = {};
         bool Silent = false;
     };
 

@@ -9,6 +9,7 @@
 #include "setup/channel_files.h"
 #include "setup/pulser/pulrec_dlg_parts.h"
 #include "setup/pulser/pulser_layout.h"
+#include "ui/screen_tools.h"
 #include "ui/zoom.h"
 
 #include <QPointer>
@@ -83,8 +84,7 @@ void CPulrecDlg::OpenFile(const FileOpened& opened) {
             TellFailure(this, LangText(Text::FileNotOpened), path, result);
             return LeaveScreen(this, ScanResult::Back);
         }
-        if (result == ResultCode::NewerVersion)
-            ModalMessageBox(this, GetResultText(result), MessageIcon::Information);
+        TellIfNewer(this, result);
         SettleChannelFile(this, Channel());
         if (m_parts)
             m_parts->Pictures.Open(path, frames);
@@ -137,7 +137,7 @@ void CPulrecDlg::OnInitDialog() {
         StartLive();
     ShowLoadedChannel();
     if (FollowsMenu())
-        setWindowState(CurrentStation().IsInstrument ? Qt::WindowFullScreen : Qt::WindowMaximized);
+        FillDisplay(*this);
 }
 
 void CPulrecDlg::StartLive() {
@@ -298,14 +298,9 @@ void CPulrecDlg::OnSilence() {
     Refresh();
 }
 
-/// The pulser is made safe at once; the warning waits until the link has gone on.
 void CPulrecDlg::OnInstrumentAlarm(bool on) {
-    if (on)
-        Channel().ResetPulseSettings();
-    m_parts->Traces.ShowPulserAlarm(on);
-    if (!std::exchange(m_parts->PulserAlarm, on) && on)
-        QTimer::singleShot(0, this,
-                           [this] { ModalMessageBox(this, LangText(Text::PulserAlarmResetToo)); });
+    m_parts->Alarm.Take(on, {&Channel()}, *this);
+    m_parts->Traces.ShowPulserAlarm(m_parts->Alarm.Message());
 }
 
 void CPulrecDlg::OnIEGateCapability() {
@@ -326,7 +321,7 @@ void CPulrecDlg::Refresh() {
         return;
     Parts& parts = *m_parts;
     CPulrec& channel = Channel();
-    const QPointer focus = focusWidget();
+    const FocusGuard focus(*this);
     parts.Popups.Refresh();
     m_stale = false;
     m_nextPicture.stop();
@@ -364,9 +359,6 @@ void CPulrecDlg::Refresh() {
     parts.Measure.setVisible(!panel);
     parts.Module.setVisible(!panel &&
                             ReferenceViewOf(channel, parts.State) == ReferenceView::Hidden);
-    // From a control that goes, Qt hands the focus to any button, and Enter would press that.
-    if (focusWidget() != focus)
-        setFocus();
     ShowMeasurements();
 }
 

@@ -3,6 +3,7 @@
 #include "camera/live_camera.h"
 #include "camera/stored_camera.h"
 #include "link/active_screen.h"
+#include "setup/devices/pulser_alarm.h"
 #include "setup/devices/screen_devices.h"
 #include "setup/measurement_tools.h"
 #include "setup/pulser/api_tools.h"
@@ -47,7 +48,7 @@ struct CPulrecDlg::Parts {
     DisplayMode KnownDisplay = Channel.GetDisplayMode();
     QString KnownCaption{};
     std::pair<int, DisplayMode> Background{}; ///< what OnPaint depends on
-    bool PulserAlarm = false;
+    PulserAlarm Alarm = {};
 
     ScannerStatus Scanner() const {
         return {Data.HasProbeSignal(), State.Motor.Present, State.Motor.Connected};

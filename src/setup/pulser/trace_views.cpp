@@ -162,6 +162,6 @@ void TraceViews::ToggleSpectrumMode() {
     m_fftMenu.OnClearMarkers();
 }
 
-void TraceViews::ShowPulserAlarm(bool on) {
-    m_main.ShowBlinkingMessage(on ? LangText(Text::PulserAlarm) : QString());
+void TraceViews::ShowPulserAlarm(const QString& message) {
+    m_main.ShowBlinkingMessage(message);
 }

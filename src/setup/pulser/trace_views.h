@@ -26,7 +26,7 @@ public:
     void SetFullScreen(bool on);
     void ToggleSpectrumMode();
     /// In place of the A-scan while it lasts.
-    void ShowPulserAlarm(bool on);
+    void ShowPulserAlarm(const QString& message);
     /// The spectrum's markers from the channel, after a load; and into it, before it is stored.
     void LoadMarkers() { m_fftMenu.LoadMarkers(m_channel); }
     void SaveMarkers() { m_fftMenu.SaveMarkers(m_channel); }

@@ -6,12 +6,9 @@
 #include "setup/devices/screen_devices.h"
 #include "setup/pulser/live_data.h"
 #include "ui/message_box.h"
-#include "ui/modal.h"
-#include "ui/modeless_notice.h"
 #include "ui/pictures.h"
+#include "ui/screen_tools.h"
 #include "ui/zoom.h"
-
-#include <QTimer>
 
 static constexpr QSize ChannelListWindow(800, 600);
 
@@ -29,7 +26,7 @@ CChannelListScreen::CChannelListScreen(int id, int nextId)
 
 void CChannelListScreen::OnAfterInitDialog() {
     if (Setup().Code != ScreenCode::OwnWindow)
-        setWindowState(CurrentStation().IsInstrument ? Qt::WindowFullScreen : Qt::WindowMaximized);
+        FillDisplay(*this);
 }
 
 // --- Controls
@@ -67,8 +64,8 @@ void CChannelListScreen::OnKey(InstrumentKey key) {
 }
 
 void CChannelListScreen::PressSoon(int id) {
-    QTimer::singleShot(0, this, [this, id] {
-        if (FindControl(id)->isEnabled() && !HasModalDialog(this))
+    AfterKey(*this, [this, id] {
+        if (FindControl(id)->isEnabled())
             OnCommand(id);
     });
 }
@@ -122,14 +119,10 @@ intptr_t CChannelListScreen::OnMessage(const Message& message) {
     return 0;
 }
 
-/// The pulsers are made safe at once; the warning waits until the link has gone on.
 void CChannelListScreen::OnInstrumentAlarm(bool on) {
-    if (on)
-        for (const CChannelSettingsEntry* entry : m_list.CollectActiveChannels())
-            entry->Settings->ResetPulseSettings();
-    ShowPulserAlarm(on);
-    if (!std::exchange(m_alarm, on) && on)
-        QTimer::singleShot(0, this, [this] {
-            ModalMessageBox(FrontDialogOf(this), LangText(Text::PulserAlarmResetToo));
-        });
+    std::vector<CPulrec*> channels;
+    for (const CChannelSettingsEntry* entry : m_list.CollectActiveChannels())
+        channels.push_back(&*entry->Settings);
+    m_alarm.Take(on, channels, *this);
+    ShowPulserAlarm(m_alarm.Message());
 }

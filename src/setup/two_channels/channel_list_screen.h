@@ -2,6 +2,7 @@
 
 #include "link/active_screen.h"
 #include "model/channel/channel_list.h"
+#include "setup/devices/pulser_alarm.h"
 #include "ui/base_dialog.h"
 #include "ui/buttons.h"
 #include "ui/screen.h"
@@ -40,8 +41,8 @@ protected:
     bool CheckPrfConsistency();
 
     virtual void OnDataPacket(const CLinkDataRecord& record) = 0;
-    /// The channels' pulses are safe by then.
-    virtual void ShowPulserAlarm(bool on) = 0;
+    /// The channels' pulses are safe by then. Without a message the alarm is over.
+    virtual void ShowPulserAlarm(const QString& message) = 0;
 
     void OnAfterInitDialog() override;
     void OnSize(const QSize& size) override;
@@ -56,5 +57,5 @@ private:
 
     const int m_nextId;
     std::optional<ActiveScreenScope> m_listening;
-    bool m_alarm = false;
+    PulserAlarm m_alarm;
 };

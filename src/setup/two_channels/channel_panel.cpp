@@ -8,6 +8,7 @@
 #include "setup/two_channels/channel_pair.h"
 #include "setup/two_channels/offset_dialog.h"
 #include "ui/gray_cover.h"
+#include "ui/screen_tools.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
 
@@ -134,7 +135,7 @@ void CCTL_ChannelSettings::Refresh() {
     if (!m_entry.Active)
         return;
     const CPulrec& channel = Channel();
-    const QWidget* const focus = window()->focusWidget();
+    const FocusGuard focus(*window());
     if (!CanFeed(channel, StripType(m_entry.StripType)))
         m_entry.StripType = int(StripType::Map);
     for (size_t i = 0; i < m_strips.size(); ++i) {
@@ -144,8 +145,6 @@ void CCTL_ChannelSettings::Refresh() {
     m_tofdBase.setVisible(m_entry.StripType == int(StripType::Tofd));
     m_standardLevel.setEnabled(channel.CanUseStandardLevel());
     m_standardLevel.setChecked(channel.CanUseStandardLevel() && channel.StandardLevelOn);
-    if (window()->focusWidget() != focus) // Qt has handed it to any button
-        window()->setFocus();
 
     const int decimals = channel.InInches() ? 2 : GetAppPreferences().IncrementLength() < 1 ? 1 : 0;
     m_offsetText.setText(QStringLiteral("%1: %2 %3")

@@ -121,8 +121,8 @@ void CDLG_MultiChFileSel::OnDataPacket(const CLinkDataRecord& record) {
         }
 }
 
-void CDLG_MultiChFileSel::ShowPulserAlarm(bool on) {
-    m_preview.ShowBlinkingMessage(on ? LangText(Text::PulserAlarm) : QString());
+void CDLG_MultiChFileSel::ShowPulserAlarm(const QString& message) {
+    m_preview.ShowBlinkingMessage(message);
 }
 
 // --- The channels

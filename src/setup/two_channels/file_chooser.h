@@ -25,7 +25,7 @@ protected:
     void OnSize(const QSize& size) override;
     void OnCommand(int id) override;
     void OnDataPacket(const CLinkDataRecord& record) override;
-    void ShowPulserAlarm(bool on) override;
+    void ShowPulserAlarm(const QString& message) override;
 
 private:
     void MakeControls();

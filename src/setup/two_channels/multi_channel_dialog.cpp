@@ -128,9 +128,9 @@ void CDLG_MultiChannel::OnPaint(QPainter& painter) {
                              LangText(Text::ChannelNotUsed).arg(n));
 }
 
-void CDLG_MultiChannel::ShowPulserAlarm(bool on) {
+void CDLG_MultiChannel::ShowPulserAlarm(const QString& message) {
     for (const auto& panel : m_panels)
-        panel->AScan().ShowBlinkingMessage(on ? LangText(Text::PulserAlarm) : QString());
+        panel->AScan().ShowBlinkingMessage(message);
 }
 
 void CDLG_MultiChannel::WriteReport(CPrinter& printer) const {

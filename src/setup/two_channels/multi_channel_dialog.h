@@ -26,7 +26,7 @@ protected:
     void OnKey(InstrumentKey key) override;
     void OnPaint(QPainter& painter) override;
     void OnDataPacket(const CLinkDataRecord& record) override;
-    void ShowPulserAlarm(bool on) override;
+    void ShowPulserAlarm(const QString& message) override;
 
 private:
     void MakeControls();

@@ -44,7 +44,8 @@ intptr_t CDLGT_BaseScan::OnMessage(const Message& message) {
 }
 
 void CDLGT_BaseScan::OnInstrumentAlarm(bool on) {
-    m_services.OnInstrumentAlarm(on, {&m_channel}, &m_ascan);
+    m_services.Alarm.Take(on, {&m_channel}, *this);
+    m_ascan.ShowBlinkingMessage(m_services.Alarm.Message());
 }
 
 void CDLGT_BaseScan::OnDataPacket(const CLinkDataRecord& record) {

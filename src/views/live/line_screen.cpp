@@ -8,6 +8,7 @@
 #include "model/preferences.h"
 #include "platform/station.h"
 #include "ui/key_target.h"
+#include "ui/screen_tools.h"
 #include "views/live/live_window.h"
 
 LineRules RulesOf(const LiveScanKind& kind) {
@@ -220,7 +221,7 @@ void CLineScreen::OnTrouble(LineTrouble trouble) {
     if (trouble != LineTrouble::NoEncoder)
         ForgetAScans();
     if (trouble == LineTrouble::NoAnswer)
-        m_services.TellSoon(LangText(Text::LostConnectionInScan), MessageIcon::Error);
+        TellSoon(*this, LangText(Text::LostConnectionInScan), MessageIcon::Error);
     else
         m_services.ShowStatusMessage(
             m_kind.StatusCaption,

@@ -4,8 +4,8 @@
 #include "foundation/path_functions.h"
 #include "link/instrument_link.h"
 #include "setup/channel_file_kinds.h"
-#include "ui/modal.h"
 #include "ui/product_caption.h"
+#include "ui/screen_tools.h"
 #include "views/live/line_screen.h"
 #include "views/live/live_window.h"
 
@@ -29,21 +29,14 @@ void CLineScreen::OnCommand(int id) {
 }
 
 void CLineScreen::OnKey(InstrumentKey key) {
-    // These open dialogs, which must not run inside the key's own handling.
-    const auto later = [this](int command) {
-        QTimer::singleShot(0, this, [this, command] {
-            if (!HasModalDialog(this))
-                OnCommand(command);
-        });
-    };
     if (GetState() == State::Measuring)
         return;
     if (key == InstrumentKey::F8)
         OnCommand(IdStartStop);
     else if (key == InstrumentKey::F9 || key == InstrumentKey::F11)
-        later(CmdOpen);
+        AfterKey(*this, [this] { OnCommand(CmdOpen); });
     else if (key == InstrumentKey::F12)
-        later(CmdSave);
+        AfterKey(*this, [this] { OnCommand(CmdSave); });
     else if (key == InstrumentKey::Escape)
         OnCommand(IDCANCEL);
     else if (CanSetUp())

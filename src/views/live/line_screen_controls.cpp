@@ -4,6 +4,7 @@
 #include "foundation/number_text.h"
 #include "foundation/value_texts.h"
 #include "ui/pictures.h"
+#include "ui/screen_tools.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
 #include "views/live/line_screen.h"
@@ -104,7 +105,7 @@ bool CLineScreen::IsHolding() const {
 
 void CLineScreen::EnableControls() {
     const bool idle = CanSetUp(), acquiring = IsAcquiring();
-    const QWidget* const focus = focusWidget();
+    const FocusGuard focus(*this);
     for (CParamControl* control : KeyedControls())
         control->setEnabled(idle);
     for (const int id : {IdEncoderLabel, IdEncoder, IdTimeBased})
@@ -115,9 +116,6 @@ void CLineScreen::EnableControls() {
     m_menu.EnableItem(CmdSave, CanSave());
     m_menu.EnableItem(CmdOpen, CanOpen());
     m_menu.EnableItem(CmdClose, !acquiring);
-    // From a control that goes, Qt hands the focus to any button, and Enter would press that.
-    if (focusWidget() != focus)
-        setFocus();
 
     auto& button = Control<CSmallButton>(IdStartStop);
     button.setText(LangText(acquiring ? Text::Stop : IsHolding() ? Text::Clear : Text::Start));

@@ -1,8 +1,6 @@
 #include "views/live/live_services.h"
 
-#include "ascan/ctl_ascan_z8m1.h"
 #include "foundation/language.h"
-#include "model/channel/pulrec.h"
 #include "ui/modal.h"
 
 #include <QTimer>
@@ -25,17 +23,6 @@ void LiveServices::ShowGpsData() {
     Gps.ShowPosition(&m_screen);
 }
 
-void LiveServices::OnInstrumentAlarm(bool on, const std::vector<CPulrec*>& channels,
-                                     CCTL_AScanZ8M1* ascan) {
-    if (on)
-        for (CPulrec* channel : channels)
-            channel->ResetPulseSettings();
-    if (ascan)
-        ascan->ShowBlinkingMessage(on ? LangText(Text::PulserAlarm) : QString());
-    if (!std::exchange(m_alarm, on) && on)
-        TellSoon(LangText(Text::PulserAlarmResetToo), MessageIcon::Warning);
-}
-
 void LiveServices::ShowStatusMessage(const QString& caption, const QString& text) {
     m_status = std::make_unique<CDLG_MessageBox>(&m_screen);
     m_status->SetContent({.Caption = caption,
@@ -51,9 +38,4 @@ void LiveServices::ShowStatusWhenFree() {
         QTimer::singleShot(LookAgain, m_status.get(), [this] { ShowStatusWhenFree(); });
     else
         m_status->Create();
-}
-
-void LiveServices::TellSoon(const QString& text, MessageIcon icon) {
-    QTimer::singleShot(0, &m_screen,
-                       [screen = &m_screen, text, icon] { ModalMessageBox(screen, text, icon); });
 }

@@ -1,13 +1,11 @@
 #pragma once
 
 #include "camera/live_camera.h"
+#include "setup/devices/pulser_alarm.h"
 #include "setup/devices/screen_devices.h"
 #include "ui/message_box.h"
 
 #include <functional>
-
-class CCTL_AScanZ8M1;
-class CPulrec;
 
 /// What every live screen has around its scan: camera, GPS, trigger box, the pulser's alarm and the
 /// status box. Nothing here runs a loop inside a message of the instrument.
@@ -17,26 +15,20 @@ public:
 
     LiveCamera Camera;
     ScreenGps Gps;
+    PulserAlarm Alarm;
 
     /// F10+F1 is the camera, F10+F2 the GPS position. False for other keys.
     bool OnF10Key(InstrumentKey key);
     void ShowGpsData();
 
-    /// The pulsers are made safe at once; the warning comes once, when the link has gone on. The
-    /// scan is none of its business.
-    void OnInstrumentAlarm(bool on, const std::vector<CPulrec*>& channels, CCTL_AScanZ8M1* ascan);
-
     /// A box that stays open while the screen goes on working, in place of the one before it. It
     /// waits for the screen's dialogs to end: it would take their keys, and could not be answered.
     void ShowStatusMessage(const QString& caption, const QString& text);
     void CloseStatusMessage() { m_status.reset(); }
-    /// A box that waits for the operator, from the event loop.
-    void TellSoon(const QString& text, MessageIcon icon);
 
 private:
     void ShowStatusWhenFree();
 
     CBaseDialog& m_screen;
     std::unique_ptr<CDLG_MessageBox> m_status;
-    bool m_alarm = false;
 };

@@ -1,11 +1,7 @@
 #include "views/live/live_window.h"
 
-#include "platform/paths.h"
-#include "platform/station.h"
 #include "ui/menu_bar.h"
 #include "ui/zoom.h"
-
-#include <QDir>
 
 void SinglePressButton::IgnoreLatePresses() {
     setDown(false);
@@ -25,18 +21,9 @@ void ColorReadout(QWidget& readout, ThemeIndex background) {
     readout.setAutoFillBackground(true);
 }
 
-void FillDisplay(QWidget& window) {
-    window.setWindowState(CurrentStation().IsInstrument ? Qt::WindowFullScreen
-                                                        : Qt::WindowMaximized);
-}
-
 void ZoomBelowMenu(QWidget& area, const QSize& design, CMyMenuBar& menu) {
     const QFont menuFont = menu.font();
     ZoomControls(area, design);
     menu.setFont(menuFont);
     menu.setGeometry(0, 0, area.width(), menu.sizeHint().height());
-}
-
-QString UsableFolder(const QString& folder) {
-    return !folder.isEmpty() && QDir().mkpath(folder) ? folder : Paths::ResultsRoot();
 }

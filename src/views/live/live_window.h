@@ -26,10 +26,5 @@ private:
 
 void ColorReadout(QWidget& readout, ThemeIndex background = ThemeValue);
 
-/// As large as the screen that it follows.
-void FillDisplay(QWidget& window);
 /// ZoomControls for an area with a menu, which is the same in every window.
 void ZoomBelowMenu(QWidget& area, const QSize& design, CMyMenuBar& menu);
-
-/// For a file dialog to begin in: this folder, made if need be, or else that of all results.
-QString UsableFolder(const QString& folder);

@@ -2,7 +2,6 @@
 
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
-#include "foundation/result_info.h"
 #include "model/channel/pulrec.h"
 #include "setup/devices/gps_dialog.h"
 #include "ui/message_box.h"
@@ -157,11 +156,6 @@ void CRecordedScreen::SaveInJob(const QString& path, std::function<ScanSaved(Job
             saved();
         TellScanSaved(this, path, result);
     });
-}
-
-void CRecordedScreen::TellIfNewer(ResultCode code) {
-    if (code == ResultCode::NewerVersion)
-        ModalMessageBox(this, GetResultText(code), MessageIcon::Information);
 }
 
 std::optional<QString> CRecordedScreen::AskCsvPath() {

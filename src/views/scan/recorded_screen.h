@@ -6,6 +6,7 @@
 #include "ui/menu_bar.h"
 #include "ui/progress.h"
 #include "ui/screen.h"
+#include "ui/screen_tools.h"
 #include "views/scan/scan_saved.h"
 
 class CPulrec;
@@ -96,7 +97,7 @@ protected:
                          RememberPath(path);
                          show(std::move(opened.Data));
                          done(ResultCode::Ok);
-                         TellIfNewer(opened.Code);
+                         TellIfNewer(this, opened.Code);
                          shown();
                      });
     }
@@ -123,7 +124,6 @@ protected:
 
 private:
     void ShowGpsData();
-    void TellIfNewer(ResultCode code);
 
     QString m_path;
     QString m_lastExport; ///< the next one is proposed there

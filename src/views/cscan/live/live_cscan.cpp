@@ -5,6 +5,7 @@
 #include "model/channel/channel_list.h"
 #include "platform/paths.h"
 #include "platform/station.h"
+#include "ui/screen_tools.h"
 #include "views/cscan/live/hand_scanner.h"
 #include "views/cscan/live/motor_scanner.h"
 #include "views/live/live_window.h"
@@ -156,7 +157,7 @@ void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const C
         return;
     }
     m_full = true;
-    m_services.TellSoon(LangText(Text::ScanNeedsMoreMemory), MessageIcon::Error);
+    TellSoon(*this, LangText(Text::ScanNeedsMoreMemory), MessageIcon::Error);
 }
 
 void CDLGT_CScan::ShowProbe() {
@@ -213,7 +214,8 @@ void CDLGT_CScan::OnDataPacket(const CLinkDataRecord& record) {
 }
 
 void CDLGT_CScan::OnAlarm(bool on) {
-    m_services.OnInstrumentAlarm(on, {&m_channel}, &m_ascan);
+    m_services.Alarm.Take(on, {&m_channel}, *this);
+    m_ascan.ShowBlinkingMessage(m_services.Alarm.Message());
     if (!on)
         return;
     m_scanner->OnAlarm();

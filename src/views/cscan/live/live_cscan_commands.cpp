@@ -4,14 +4,13 @@
 #include "link/devices/gps_receiver.h"
 #include "link/instrument_link.h"
 #include "model/cscan_store.h"
-#include "ui/modal.h"
+#include "ui/display_services.h"
 #include "ui/product_caption.h"
+#include "ui/screen_tools.h"
 #include "views/cscan/cscan_file.h"
 #include "views/cscan/live/live_cscan.h"
 #include "views/cscan/screen/cscan_coloring.h"
 #include "views/live/live_window.h"
-
-#include <QApplication>
 
 bool CDLGT_CScan::MayDo(int id) const {
     if (m_activity != Activity::Listening)
@@ -60,12 +59,10 @@ void CDLGT_CScan::OnCommand(int id) {
 void CDLGT_CScan::OnKey(InstrumentKey key) {
     if (key == InstrumentKey::Escape)
         OnCommand(IDCANCEL);
-    // Dialogs must not run inside the key's own handling.
-    if (key == InstrumentKey::F11 || key == InstrumentKey::F12)
-        QTimer::singleShot(0, this, [this, key] {
-            if (!HasModalDialog(this))
-                OnCommand(key == InstrumentKey::F11 ? CmdOpen : CmdSave);
-        });
+    else if (key == InstrumentKey::F11)
+        AfterKey(*this, [this] { OnCommand(CmdOpen); });
+    else if (key == InstrumentKey::F12)
+        AfterKey(*this, [this] { OnCommand(CmdSave); });
 }
 
 void CDLGT_CScan::OnBack() {
@@ -98,11 +95,10 @@ bool CDLGT_CScan::ChangeView(int id) {
 void CDLGT_CScan::OnColoringChanged(int entry) {
     if (m_scan && ChooseColoring(entry, *m_scan, m_colors, this) && m_scan) {
         // Here, and not in a job: the records that come meanwhile wait, and none is lost.
-        QApplication::setOverrideCursor(Qt::WaitCursor);
+        const WaitCursor busy;
         m_scan->Colors = m_colors;
         JobContext context;
         m_scan->RebuildFromRecords(context);
-        QApplication::restoreOverrideCursor();
     }
     ShowView();
     setFocus();

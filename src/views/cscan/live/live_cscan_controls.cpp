@@ -3,6 +3,7 @@
 #include "ui/buttons.h"
 #include "ui/fitting_text.h"
 #include "ui/pictures.h"
+#include "ui/screen_tools.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
 #include "views/cscan/live/floor_readouts.h"
@@ -198,7 +199,7 @@ void CDLGT_CScan::FollowState() {
     else
         m_progress->SetPart(*state.Waiting);
 
-    const QWidget* const focus = focusWidget();
+    const FocusGuard focus(*this);
     const std::tuple<int, int, bool> commands[] = {{IdSave, CmdSave, state.Files},
                                                    {IdOpen, CmdOpen, state.Files},
                                                    {IdBack, CmdExit, state.Back},
@@ -213,7 +214,4 @@ void CDLGT_CScan::FollowState() {
         ->setEnabled(!state.Stop);
     EnableControl(IdGps, m_services.Gps.HasFix());
     m_scanner->ShowControls();
-    // From a control that goes, Qt hands the focus to any button, and Enter would press that.
-    if (focusWidget() != focus)
-        setFocus();
 }

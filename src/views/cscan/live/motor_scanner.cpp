@@ -3,6 +3,7 @@
 #include "link/encoder_list.h"
 #include "link/instrument_link.h"
 #include "ui/pictures.h"
+#include "ui/screen_tools.h"
 #include "views/cscan/live/live_cscan.h"
 #include "views/live/live_window.h"
 
@@ -234,5 +235,5 @@ void MotorScanner::ShowLinkState(bool connected) {
 }
 
 void MotorScanner::OnTrouble(Text what) {
-    m_screen.Services().TellSoon(LangText(what), MessageIcon::Error);
+    TellSoon(m_screen, LangText(what), MessageIcon::Error);
 }

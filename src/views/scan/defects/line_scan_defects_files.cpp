@@ -7,6 +7,7 @@
 #include "ui/message_box.h"
 #include "ui/product_caption.h"
 #include "ui/screen.h"
+#include "ui/screen_tools.h"
 #include "views/scan/defects/defect_edit.h"
 #include "views/scan/defects/defect_report.h"
 #include "views/scan/defects/defects_table.h"
@@ -52,8 +53,7 @@ void CDLG_LineScanDefects::ShowList(DefectList list, const QString& path) {
     SetTexts();
     TakeScan();
     show();
-    if (list.Code == ResultCode::NewerVersion)
-        ModalMessageBox(this, GetResultText(list.Code), MessageIcon::Information);
+    TellIfNewer(this, list.Code);
 }
 
 void CDLG_LineScanDefects::AskAndSave() {

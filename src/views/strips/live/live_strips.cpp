@@ -7,6 +7,7 @@
 #include "link/encoder_list.h"
 #include "link/instrument_link.h"
 #include "model/preferences.h"
+#include "ui/screen_tools.h"
 
 #include <cmath>
 
@@ -243,14 +244,14 @@ void CDLG_MultiStrip::OnInstrumentAlarm(bool on) {
     std::vector<CPulrec*> channels;
     for (const Probe& probe : m_probes)
         channels.push_back(&probe.Feed.Channel());
-    m_services.OnInstrumentAlarm(on, channels, nullptr);
+    m_services.Alarm.Take(on, channels, *this);
     for (LiveStripPane* pane : m_panes)
-        pane->AScan.ShowBlinkingMessage(on ? LangText(Text::PulserAlarm) : QString());
+        pane->AScan.ShowBlinkingMessage(m_services.Alarm.Message());
 }
 
 void CDLG_MultiStrip::OnTrouble(LineTrouble trouble) {
     if (trouble == LineTrouble::NoEncoder)
-        m_services.TellSoon(LangText(Text::SwitchedToTimeBased), MessageIcon::Error);
+        TellSoon(*this, LangText(Text::SwitchedToTimeBased), MessageIcon::Error);
     else
         CLineScreen::OnTrouble(trouble);
 }

@@ -4,6 +4,7 @@
 #include "link/instrument_connection.h"
 #include "ui/display_services.h"
 #include "ui/pictures.h"
+#include "ui/screen_tools.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
 #include "views/strips/live/live_strips.h"
@@ -78,7 +79,7 @@ void CDLG_MultiStrip::UpdateTimeModeControls() {
 
 void CDLG_MultiStrip::EnableControls() {
     LogOperationMode(); // every change of it comes by here
-    const QWidget* const focus = focusWidget();
+    const FocusGuard focus(*this);
     m_options.Refresh();
     m_options.setEnabled(IsAtRest());
     m_options.Align.setEnabled(IsHolding() && m_panes.size() > 1);
@@ -88,8 +89,6 @@ void CDLG_MultiStrip::EnableControls() {
     EnableControl(SaveButton, CanSave());
     CLineScreen::EnableControls();
     EnableControl(IdTimeBased, CanSetUp() && Acquisition().HasEncoder());
-    if (focusWidget() != focus)
-        setFocus();
 }
 
 // --- Pictures

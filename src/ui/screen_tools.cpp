@@ -1,0 +1,42 @@
+#include "ui/screen_tools.h"
+
+#include "foundation/result_info.h"
+#include "platform/paths.h"
+#include "platform/station.h"
+#include "ui/message_box.h"
+#include "ui/modal.h"
+#include "ui/modeless_notice.h"
+
+#include <QDir>
+#include <QTimer>
+
+void FillDisplay(QWidget& window) {
+    window.setWindowState(CurrentStation().IsInstrument ? Qt::WindowFullScreen
+                                                        : Qt::WindowMaximized);
+}
+
+void AfterKey(QWidget& screen, std::function<void()> command) {
+    QTimer::singleShot(0, &screen, [&screen, command = std::move(command)] {
+        if (screen.isEnabled() && !HasModalDialog(&screen))
+            command();
+    });
+}
+
+void TellSoon(QWidget& screen, const QString& text, MessageIcon icon) {
+    QTimer::singleShot(
+        0, &screen, [&screen, text, icon] { ModalMessageBox(FrontDialogOf(&screen), text, icon); });
+}
+
+void TellIfNewer(QWidget* owner, ResultCode read) {
+    if (read == ResultCode::NewerVersion)
+        ModalMessageBox(owner, GetResultText(read), MessageIcon::Information);
+}
+
+QString UsableFolder(const QString& folder) {
+    return !folder.isEmpty() && QDir().mkpath(folder) ? folder : Paths::ResultsRoot();
+}
+
+FocusGuard::~FocusGuard() {
+    if (m_screen.focusWidget() != m_focus)
+        m_screen.setFocus();
+}
