@@ -76,9 +76,13 @@ void SetUpView(CChannelSettingsEntry& entry, const SampleProbe& probe, const CPu
     entry.Active = true;
 }
 
+float SampleStep(const StripSample& sample) {
+    return sample.Imperial ? 0.02F : 0.5F;
+}
+
 /// Where the probe is follows from the holder alone, not from where the strip shows a column.
 void MoveProbe(Strip& strip, const SampleProbe& probe, const StripSample& sample) {
-    const float stepInUnit = StripStep(1, sample.Imperial);
+    const float stepInUnit = SampleStep(sample);
     const int columns = RoundToInt(sample.Length / stepInUnit);
     const double step = stepInUnit * MillimetresPerUnit(sample.Imperial);
     PulseSettings pulse = PulseOf(strip.Wide() ? *strip.Wide() : strip.Settings());
@@ -158,7 +162,7 @@ StripFileFormat StripSample::Format() const {
 std::unique_ptr<StripInspection> Record(const StripSample& sample) {
     auto scan = std::make_unique<StripInspection>();
     scan->Imperial = sample.Imperial;
-    scan->Step = StripStep(1, sample.Imperial);
+    scan->Step = SampleStep(sample);
     scan->Channels.Allocate(int(sample.Probes.size()), ChannelKind::Offline);
     if (sample.IsMultiAScan()) {
         CChannelSettingsEntry wide = {.Settings = std::make_unique<CPulrec>(), .FilePath = {}};

@@ -1,12 +1,11 @@
 #include "foundation/archive.h"
 #include "foundation/persistence.h"
 #include "foundation/result_info.h"
+#include "support/full_disk.h"
 
 #include <QTemporaryDir>
 
-#include <csignal>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
 static QByteArray Hex(const char* digits) {
     return QByteArray::fromHex(digits);
@@ -136,14 +135,10 @@ TEST(Persistence, FailedSaveKeepsTheEarlierFile) {
     ASSERT_EQ(first.SaveTo(path), ResultCode::Ok);
     longer.WriteBytes(QByteArray(100000, 'x'));
 
-    rlimit before;
-    getrlimit(RLIMIT_FSIZE, &before);
-    const auto handler = signal(SIGXFSZ, SIG_IGN);
-    const rlimit small{50000, before.rlim_max}; // as if the disk were full
-    setrlimit(RLIMIT_FSIZE, &small);
-    const ResultCode result = longer.SaveTo(path);
-    setrlimit(RLIMIT_FSIZE, &before);
-    signal(SIGXFSZ, handler);
+    const ResultCode result = [&] {
+        const FullDisk full(50000);
+        return longer.SaveTo(path);
+    }();
 
     EXPECT_EQ(result, ResultCode::SystemError);
     EXPECT_EQ(GetResultText(result), "File too large (0x0000001b)");

@@ -1,6 +1,5 @@
 #include "link/devices/trigger_box.h"
 #include "live/live_test_support.h"
-#include "support/full_disk.h"
 #include "views/bscan/bscan_post_dialog.h"
 
 namespace {
@@ -266,17 +265,7 @@ TEST_P(LiveBScanScreen, SavesNothingBeforeAScanAndTriesAgainAfterAFailure) {
     QTest::mouseRelease(Screen->FindControl(CBScanDialog::IdStartStop), Qt::LeftButton);
     Press(Key::Right);
     EXPECT_EQ(Screen->Scan().ScanLength, 290);
-    {
-        const FullDisk full(20'000);
-        QString told;
-        DialogScript script;
-        script.ChooseFile().In<CNoticeBox>([&](CNoticeBox& box) {
-            told = box.Content().Text;
-            PressButton(box, 0);
-        });
-        Press(Key::F12);
-        ASSERT_TRUE(WaitUntil([&] { return told == LangText(Text::FileNotSaved); }, Patience));
-    }
+    ASSERT_TRUE(TellsAFullDisk());
     ExpectPlate(*SaveAndRead(), 1, 60);
 }
 

@@ -5,6 +5,7 @@
 #include "foundation/registry.h"
 #include "pulser/pulser_test_support.h"
 #include "support/dialog_script.h"
+#include "support/full_disk.h"
 #include "views/bscan/bscan_dialog.h"
 #include "views/bscan/bscan_file.h"
 
@@ -102,6 +103,18 @@ protected:
         EXPECT_TRUE(WaitUntil(
             [&] { return QFile::exists(path) && !QApplication::activeModalWidget(); }, Patience));
         return path;
+    }
+    /// When the operator tries to save on one.
+    [[nodiscard]] bool TellsAFullDisk() const {
+        const FullDisk full(20'000);
+        QString told;
+        DialogScript script;
+        script.ChooseFile().In<CNoticeBox>([&](CNoticeBox& box) {
+            told = box.Content().Text;
+            PressButton(box, 0);
+        });
+        Press(Key::F12);
+        return WaitUntil([&] { return told == LangText(Text::FileNotSaved); }, Patience);
     }
     bool IsMenuItemEnabled(Text text) const {
         for (const QAction* action : Screen->template findChildren<QAction*>())

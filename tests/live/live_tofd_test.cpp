@@ -1,7 +1,6 @@
 #include "devtools/samples/tofd_samples.h"
 #include "link/payload.h"
 #include "live/live_test_support.h"
-#include "support/full_disk.h"
 #include "views/tofd/screen/display_dialog.h"
 #include "views/tofd/screen/tofd_dialog.h"
 #include "views/tofd/tofd_file.h"
@@ -210,17 +209,7 @@ TEST_P(LiveTofdScreen, SavesTheSettingsOfTheScanAlsoAtTheSecondTry) {
         Order("alarm 1");
         ASSERT_TRUE(WaitUntil([&] { return !boxes.Texts.isEmpty(); }, Patience));
     }
-    {
-        const FullDisk full(20'000);
-        QString told;
-        DialogScript script;
-        script.ChooseFile().In<CNoticeBox>([&](CNoticeBox& box) {
-            told = box.Content().Text;
-            PressButton(box, 0);
-        });
-        Press(Key::F12);
-        ASSERT_TRUE(WaitUntil([&] { return told == LangText(Text::FileNotSaved); }, Patience));
-    }
+    ASSERT_TRUE(TellsAFullDisk());
     const auto scan = SaveAndRead();
     ASSERT_TRUE(scan);
     EXPECT_EQ(std::pair(scan->ScanLength, scan->ProbeSeparation), std::pair(200.0F, 80.0F));

@@ -1,4 +1,5 @@
 #include "foundation/current.h"
+#include "model/preferences.h"
 #include "strips/strip_test_support.h"
 #include "views/strips/screen/strip_ruler.h"
 #include "views/strips/strip_edit.h"
@@ -203,10 +204,17 @@ TEST(StripEdits, NewSettingsAndRestoreConcernOneStrip) {
     EXPECT_THAT(inspection->VisibleStrips(), ElementsAre(1));
 }
 
+TEST(StripInspection, TheIncrementIsTheLengthOfAColumn) {
+    CAppPreferences preferences;
+    preferences.Increment = 0;
+    EXPECT_EQ(preferences.IncrementLength(), 1);
+    preferences.Increment = 3;
+    EXPECT_EQ(preferences.IncrementLength(), 2);
+    preferences.MeasUnit = LengthUnit::Inches;
+    EXPECT_FLOAT_EQ(float(preferences.IncrementLength()), 0.08F);
+}
+
 TEST(StripInspection, TheScanIsLongEnoughForItsProbes) {
-    EXPECT_EQ(StripStep(3, false), 2);
-    EXPECT_FLOAT_EQ(StripStep(3, true), 0.08F);
-    EXPECT_EQ(StripStep(0, false), 1);
     const auto inspection = TestInspection({{StripType::Map, -61}}, 200, 4);
     inspection->DefineScanParams();
     EXPECT_EQ(inspection->ScanLength.Min(), 124);

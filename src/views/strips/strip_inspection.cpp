@@ -13,11 +13,6 @@ bool StripColoring::IsOverDac(const Strip& strip) const {
     return NormalizeToDac && strip.Settings().GetDacMode() == DacMode::Curve;
 }
 
-float StripStep(unsigned level, bool imperial) {
-    const float finest = imperial ? 0.02F : 0.5F;
-    return finest * float(level >= 1 && level <= 5 ? 1U << (level - 1) : 2);
-}
-
 QString InspectionDateText(const QDateTime& time) {
     return QLocale::c().toString(time, QStringLiteral("d-MMM-yyyy HH:mm"));
 }

@@ -22,9 +22,6 @@ struct StripMark {
     bool operator==(const StripMark&) const = default;
 };
 
-/// The length of a column for a level of the Increment preference.
-float StripStep(unsigned level, bool imperial);
-
 /// As files and reports have it.
 QString InspectionDateText(const QDateTime& time);
 

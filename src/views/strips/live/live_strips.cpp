@@ -62,7 +62,7 @@ CDLG_MultiStrip::~CDLG_MultiStrip() {
 void CDLG_MultiStrip::OnInitDialog() {
     StripInspection& inspection = Inspection();
     inspection.Imperial = GetAppPreferences().InInches();
-    inspection.Step = StripStep(GetAppPreferences().Increment, inspection.Imperial);
+    inspection.Step = float(GetAppPreferences().IncrementLength());
     m_stripKind.SetUpChannels(inspection);
     inspection.DefineScanParams();
     inspection.CreateStrips();
