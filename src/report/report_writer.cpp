@@ -26,6 +26,16 @@ QString SpacedLength(double length, bool imperial) {
     return QString::number(length, 'f', imperial ? 2 : 1) + u' ' + LengthUnitText(imperial);
 }
 
+QString Labelled(Text label, const QString& value) {
+    return LangText(label) + QStringLiteral(": ") + value;
+}
+
+QStringList SignatureLines() {
+    return {LangText(Text::CompanyLine), LangText(Text::TestObjectLine),
+            LangText(Text::InspectorLine),
+            LangText(Text::SignatureLabel) + QStringLiteral(" _____________________")};
+}
+
 void ReportWriter::AddLine(const QString& text) {
     m_printer.AddText(text);
     m_printer.NewLine();

@@ -13,6 +13,10 @@ QImage DrawForPaper(const CCTL_AScanZ8M1& shown, const QSize& size);
 
 /// "12.3 mm" or "12.34 in".
 QString SpacedLength(double length, bool imperial);
+/// "Label: value".
+QString Labelled(Text label, const QString& value);
+/// To be filled in by hand: company, test object, inspector, signature.
+QStringList SignatureLines();
 
 /// Margins, title and lines of an inspection's report. It lives for one report.
 class ReportWriter {

@@ -20,13 +20,12 @@ public:
         SetStyle(ReportAlign::Left, 14, BoldFont | UnderlinedFont);
         AddLine(LangText(Text::GeneralSettings));
         SetStyle(ReportAlign::Left, 10, PlainFont);
-        AddLine(Named(Text::FiringModeInReport,
-                      LangText(m_list.ParallelFiring ? Text::Parallel : Text::Sequential)));
+        AddLine(Labelled(Text::FiringModeInReport,
+                         LangText(m_list.ParallelFiring ? Text::Parallel : Text::Sequential)));
         m_printer.NewLine();
         SetStyle(ReportAlign::Left, 8, PlainFont);
-        for (const Text line : {Text::CompanyLine, Text::TestObjectLine, Text::InspectorLine})
-            AddLine(LangText(line));
-        AddLine(LangText(Text::SignatureLabel) + QStringLiteral(" _____________________"));
+        for (const QString& line : SignatureLines())
+            AddLine(line);
         m_printer.NewLine();
         SetStyle(ReportAlign::Left, 7, ItalicFont);
         if (m_list.SetupFile.Loaded)
@@ -44,7 +43,7 @@ public:
         AddCells(CellsOf(entry, isReference), 7, ReportAlign::Centre);
         if (!entry.FilePath.isEmpty() && !m_list.SetupFile.Loaded) { // a cell would cut it off
             SetStyle(ReportAlign::Left, 10, PlainFont);
-            AddLine(Named(Text::FilePath, entry.FilePath));
+            AddLine(Labelled(Text::FilePath, entry.FilePath));
             m_printer.NewLine();
         }
         WriteSettingsReport(*entry.Settings, m_printer);
@@ -53,18 +52,14 @@ public:
     }
 
 private:
-    static QString Named(Text name, const QString& value) {
-        return LangText(name) + QStringLiteral(": ") + value;
-    }
-
     static QStringList CellsOf(const CChannelSettingsEntry& entry, bool isReference) {
         const bool inches = entry.Settings->InInches();
         const auto type = StripType(entry.StripType);
-        QStringList cells = {Named(Text::StripType, LangText(StripTypeName(type)))};
+        QStringList cells = {Labelled(Text::StripType, LangText(StripTypeName(type)))};
         if (type == StripType::Tofd)
-            cells << Named(Text::TofdBase, SpacedLength(entry.TofdBase, inches));
+            cells << Labelled(Text::TofdBase, SpacedLength(entry.TofdBase, inches));
         if (!isReference)
-            cells << Named(Text::Offset, SpacedLength(entry.Offset, inches));
+            cells << Labelled(Text::Offset, SpacedLength(entry.Offset, inches));
         return cells;
     }
 

@@ -6,17 +6,8 @@
 
 static QStringList ScanParameters(const CBScanCtrl& view) {
     const BScanData& scan = *view.Data();
-    const auto seconds = [](Text label, int value) {
-        return LangText(label) + QStringLiteral(" %1 ").arg(value) + LangText(Text::Second);
-    };
-    QStringList lines = {LangText(Text::ScanLength) + QStringLiteral(": ") +
-                         view.FormatScanLength()};
-    if (scan.ScanTime != 0)
-        lines << seconds(Text::ScanTimeLabel, scan.ScanTime)
-              << LangText(Text::StartDelay) + QStringLiteral(": %1 ").arg(scan.StartDelay) +
-                     LangText(Text::Second);
-    else
-        lines << LangText(Text::EncoderLabel) + u' ' + scan.InspectionName;
+    QStringList lines = {Labelled(Text::ScanLength, view.FormatScanLength())};
+    lines << ScanMethodLines(scan.ScanTime, scan.StartDelay, scan.InspectionName);
     return lines << LangText(Text::AveragingLabel) +
                         QStringLiteral(" %1").arg(
                             scan.BaseSettings().GetParamInt(Param::Averaging));
@@ -29,8 +20,7 @@ ScanReportParts BScanReportParts(const CBScanCtrl& view) {
         .ScanName = scan.ScanName,
         .ScanParameters = ScanParameters(view),
         .Strips = view.CreateImageBitmaps(),
-        .PictureNote =
-            LangText(Text::FlipHorizontal) + QStringLiteral(": ") + OnOrOff(scan.IsFlipped()),
+        .PictureNote = Labelled(Text::FlipHorizontal, OnOrOff(scan.IsFlipped())),
         .AddMeasurements = [&view](CPrinter& printer) { view.AddReportMeasurements(printer); },
     };
 }

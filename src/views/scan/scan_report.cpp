@@ -50,17 +50,14 @@ void ScanReportWriter::AddParameters() {
 }
 
 void ReportSections::AddSignatures(const QString& path) {
-    const QString lines[2][2] = {
-        {LangText(Text::CompanyLine), LangText(Text::InspectorLine)},
-        {LangText(Text::TestObjectLine),
-         LangText(Text::SignatureLabel) + QStringLiteral(" _____________________")}};
+    const QStringList lines = SignatureLines();
     m_printer.NewLine();
     m_printer.BeginTable({.ColumnWidths = {85, 85}, .RowHeights = {10, 10}});
     for (int row = 0; row < 2; ++row) {
         for (int column = 0; column < 2; ++column) {
             m_printer.SelectCell(row, column);
             SetStyle(ReportAlign::Left, 8, PlainFont);
-            m_printer.AddText(lines[row][column]);
+            m_printer.AddText(lines[2 * column + row]);
         }
     }
     m_printer.EndTable();
@@ -182,6 +179,16 @@ void ReportSections::AddSegment(const Segment& segment, bool imperial) {
     }
     m_printer.EndTable();
     WriteSettingsReport(*segment.Settings, m_printer);
+}
+
+QStringList ScanMethodLines(int scanTime, int startDelay, const QString& encoder) {
+    const auto seconds = [](int value) {
+        return QString::number(value) + u' ' + LangText(Text::Second);
+    };
+    if (scanTime == 0)
+        return {LangText(Text::EncoderLabel) + u' ' + encoder};
+    return {LangText(Text::ScanTimeLabel) + u' ' + seconds(scanTime),
+            Labelled(Text::StartDelay, seconds(startDelay))};
 }
 
 int ReportStripCount(int width) {

@@ -27,6 +27,9 @@ struct ScanReportParts {
     std::vector<QImage> CameraPictures = {};
 };
 
+/// For ScanParameters: the times of a scan by time, in seconds; without them, the encoder.
+QStringList ScanMethodLines(int scanTime, int startDelay, const QString& encoder);
+
 /// The fewest strips that can be read on paper, for a picture of this width on the screen.
 int ReportStripCount(int width);
 

@@ -2,6 +2,7 @@
 
 #include "report/camera_pictures.h"
 #include "report/printer.h"
+#include "report/report_writer.h"
 #include "report/settings_report.h"
 #include "report/white_sheet.h"
 #include "setup/cscan/settings_viewer.h"
@@ -45,10 +46,7 @@ void AddTitle(CPrinter& printer, const QString& first, const QString& second, fl
 }
 
 void AddSignatures(CPrinter& printer, const QString& path, float pathSize) {
-    for (const QString& line :
-         {LangText(Text::CompanyLine), LangText(Text::TestObjectLine),
-          LangText(Text::InspectorLine),
-          LangText(Text::SignatureLabel) + QStringLiteral(" _____________________")}) {
+    for (const QString& line : SignatureLines()) {
         AddLine(printer, 8, PlainFont, QStringLiteral(" ")); // room for a pen
         printer.SetAlignment(ReportAlign::Left);
         AddLine(printer, 8, PlainFont, line);

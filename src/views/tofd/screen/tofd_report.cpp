@@ -9,10 +9,6 @@
 
 #include <QPainter>
 
-static QString Labelled(Text label, const QString& value) {
-    return LangText(label) + QStringLiteral(": ") + value;
-}
-
 static void AddLines(CPrinter& printer, const QStringList& lines, int font = PlainFont) {
     printer.SetFontStyle(font);
     for (const QString& line : lines) {
@@ -40,16 +36,9 @@ static QString SeparationLine(const TofdData& scan) {
 // --- The report of the inspection
 
 static QStringList ReportScanParameters(const TofdData& scan) {
-    const auto seconds = [](int value) {
-        return QString::number(value) + u' ' + LangText(Text::Second);
-    };
     QStringList lines = {Labelled(Text::ScanLength, SpacedLength(scan.ScanLength, scan.Imperial)),
                          SeparationLine(scan)};
-    if (scan.ScanTime != 0)
-        lines << LangText(Text::ScanTimeLabel) + u' ' + seconds(scan.ScanTime)
-              << Labelled(Text::StartDelay, seconds(scan.StartDelay));
-    else
-        lines << LangText(Text::EncoderLabel) + u' ' + scan.InspectionName;
+    lines << ScanMethodLines(scan.ScanTime, scan.StartDelay, scan.InspectionName);
     if (scan.Averaging > 1)
         lines.last() += QStringLiteral("    %1 %2")
                             .arg(LangText(Text::AveragingLabel), QString::number(scan.Averaging));
