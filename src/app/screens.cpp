@@ -27,11 +27,13 @@
 #include "setup/zero_calibration.h"
 #include "ui/brightness.h"
 #include "ui/message_box.h"
+#include "ui/screen_tools.h"
 #include "ui/theme.h"
 #include "views/bscan/bscan_dialog.h"
 #include "views/bscan/bscan_post_dialog.h"
 #include "views/cscan/live/live_cscan.h"
 #include "views/cscan/screen/cscan_post_dialog.h"
+#include "views/scan/recorded_screen.h"
 #include "views/scan/segment_colors_dialog.h"
 #include "views/strips/fft/fdb_screen.h"
 #include "views/strips/fft/fft_screen.h"
@@ -122,7 +124,8 @@ static std::vector<CBaseDialog*> OpenScreens() {
     return screens;
 }
 
-/// Several files lie like cards, so that each can be seen.
+/// Several files lie like cards, so that each can be seen. One that takes the place of its live
+/// screen is as large as that.
 static void PlaceWindow(CBaseDialog* window) {
     if (window->testAttribute(Qt::WA_Moved))
         return;
@@ -133,6 +136,9 @@ static void PlaceWindow(CBaseDialog* window) {
     const QSize room = (screen.size() - window->size()).expandedTo({0, 0});
     window->move(std::clamp(window->x() + offset, screen.x(), screen.x() + room.width()),
                  std::clamp(window->y() + offset, screen.y(), screen.y() + room.height()));
+    if (const auto* recorded = qobject_cast<CRecordedScreen*>(window);
+        recorded && recorded->Setup().Mode == CScanResult::ToLiveScan)
+        FillDisplay(*window);
 }
 
 /// A window whose file is still being read is open, but not to be seen: most files are there in a

@@ -318,6 +318,7 @@ TEST_P(LiveBScanScreen, OpensItsFileAndComesBack) {
         script.ChooseFile(path);
         PressKeys(*NavigationScreen(), {Key::F11});
         ASSERT_TRUE(Comes("CBScanPPDlg"));
+        EXPECT_TRUE(WaitUntil([] { return NavigationScreen()->isMaximized(); }));
         if (byKey)
             PressKeys(*NavigationScreen(), {Key::Escape});
         else

@@ -122,6 +122,7 @@ void CLineScreen::OnSaveScan() {
 }
 
 void CLineScreen::OnOpenScan() {
+    const CCameraManager::Aside aside(m_services.Camera);
     const std::optional<QString> path = ShowOpenFileDialog(this, FileOptions());
     if (!path)
         return;

@@ -140,6 +140,7 @@ void CRecordedScreen::OpenScan() {
 }
 
 void CRecordedScreen::SaveScan() {
+    const CCameraManager::Aside aside(m_camera);
     const std::optional<QString> path = ShowSaveFileDialog(
         this, {.Folder = InspectionFolder(), .Kinds = {InspectionKind()}, .Prefix = FilePrefix()});
     if (!path)

@@ -182,7 +182,10 @@ void CDLGT_CScan::OnFileSave() {
 }
 
 void CDLGT_CScan::OnFileOpen() {
-    const std::optional<QString> path = ShowOpenFileDialog(this, FileOptions());
+    const std::optional<QString> path = [this] {
+        const CCameraManager::Aside aside(m_services.Camera);
+        return ShowOpenFileDialog(this, FileOptions());
+    }();
     if (!path || m_activity != Activity::Listening)
         return;
     m_chosenFile = *path;
