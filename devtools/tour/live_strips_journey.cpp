@@ -31,7 +31,8 @@ static void ScanStrips(Operator& inspector, RunningSimulator& instrument, const 
     inspector.Key("F8");
     clickWhenEnabled(CDLG_MultiStrip::SaveButton);
     SaveAs(inspector, file);
-    clickWhenEnabled(CDLG_MultiStrip::IdStartStop); // which clears it
+    inspector.WaitUntil("The save does not end", [] { return !QApplication::activeModalWidget(); });
+    inspector.Key("F8"); // which clears it
     clickWhenEnabled(CDLG_MultiStrip::OpenButton);
     PickFile(inspector, inspector.Folder() + u'/' + file);
     inspector.WaitFor(Operator::Widget("StripPanel"));

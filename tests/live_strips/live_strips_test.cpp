@@ -10,6 +10,7 @@
 
 #include <QLabel>
 #include <QTemporaryDir>
+#include <QTest>
 #include <QtEndian>
 
 namespace {
@@ -304,7 +305,11 @@ TEST_P(LiveStripsEverywhere, ATimedScanEndsWithItsLastColumn) {
     Order("encoder off");
     Open<Quick>();
     Press(Key::F8);
+    QWidget* const stop = Screen->FindControl(CLineScreen::IdStartStop);
+    QTest::mousePress(stop, Qt::LeftButton);
     ASSERT_TRUE(WaitUntil([&] { return Screen->IsHolding(); }, Patience));
+    QTest::mouseRelease(stop, Qt::LeftButton); // too late to stop it, and not meant to clear it
+    ASSERT_TRUE(Screen->IsHolding());
     EXPECT_TRUE(Position().contains(GetParam().Imperial ? " 4.00" : " 100.0"));
     const auto saved = SaveAndRead();
     ASSERT_TRUE(saved && saved->TimeBased);

@@ -194,6 +194,9 @@ void CLineScreen::FollowState() {
         m_nextPicture.stop();
         ShowProbe({});
     }
+    // A scan may end by itself while the operator reaches for Stop, which is Clear by then.
+    if (IsHolding())
+        Control<SinglePressButton>(IdStartStop).IgnoreLatePresses();
     EnableControls();
 }
 
