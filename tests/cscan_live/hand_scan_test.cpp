@@ -280,6 +280,7 @@ TEST(HandScan, SavingAddsNothingAndAFailureLosesNothing) {
         EXPECT_EQ(boxes.Texts, QStringList{"There is no scan to save."});
     }
     desk.PutProbe(50, 32);
+    const QString path = desk.ProposedPath();
     {
         const FullDisk disk(1000);
         DialogScript script;
@@ -296,7 +297,7 @@ TEST(HandScan, SavingAddsNothingAndAFailureLosesNothing) {
                 PressButton(box, 0);
             });
         PressKeys(*desk.Screen, {InstrumentKey::F12});
-        ASSERT_TRUE(desk.Soon([&] { return told.endsWith("XY000001.lxyc"); }));
+        ASSERT_TRUE(desk.Soon([&] { return told == path; }));
     }
     desk.Listen();
     EXPECT_EQ(desk.Count(), 2u);
@@ -307,7 +308,6 @@ TEST(HandScan, SavingAddsNothingAndAFailureLosesNothing) {
     desk.Screen->OnMessage({MessageId::F10Key, int(InstrumentKey::F1)});
     ASSERT_TRUE(
         desk.Soon([&] { return !desk.Screen->Services().Camera.GetFrameBitmaps().empty(); }));
-    const QString path = desk.ProposedPath();
     DialogScript script;
     script.Press<CNoticeBox>(IDYES).ChooseFile();
     desk.Click(Ids::IdSave);
