@@ -1,7 +1,7 @@
 // What an A-scan record costs: memory beyond its samples, and the way from the pool and back.
 
+#include "aims.h"
 #include "model/ascan_pool.h"
-#include "ratio.h"
 
 #include <malloc.h>
 
@@ -16,7 +16,7 @@ size_t AllocatedBytes() {
     return info.uordblks + info.hblkhd;
 }
 
-void PrintMemory() {
+void ReportMemory() {
     constexpr int count = 300'000;
     constexpr size_t samples = Samples * (2 * sizeof(int16_t) + sizeof(float));
     std::vector<ObjectPool::Handle> scans(count);
@@ -28,8 +28,8 @@ void PrintMemory() {
         scan->SetData(Trace, Trace);
         scan->WritableDisplay();
     }
-    std::printf("one A-scan of %d samples, of %d: %.1f bytes beyond its samples (aim: under 200)\n",
-                Samples, count, double(AllocatedBytes() - before) / count - double(samples));
+    ReportAim("bytes of an A-scan beyond its samples",
+              double(AllocatedBytes() - before) / count - double(samples), 200);
     scans.clear();
 }
 
@@ -73,10 +73,9 @@ BENCHMARK(TakeFillAndReturn)->UseRealTime()->Repetitions(5);
 
 } // namespace
 
-int main(int argc, char** argv) {
-    PrintMemory();
-    return RunWithRatios(
-        argc, argv,
+void Measure() {
+    ReportMemory();
+    RunWithRatios(
         {{"from the pool and back, against copying the traces", "TakeAndReturn", "CopyTraces", 2},
          {"the same on 8 threads at once", "TakeAndReturnOn8", "CopyTraces", 10},
          {"with the samples in between", "TakeFillAndReturn", "CopyTraces", 8}});

@@ -1,7 +1,7 @@
 // What it costs to make measurements of recorded A-scans, compared with merely copying their bytes.
 
+#include "aims.h"
 #include "model/channel/pulrec.h"
-#include "ratio.h"
 #include "signal/sample_decoding.h"
 #include "support/synthetic_ascan.h"
 
@@ -90,9 +90,8 @@ BENCHMARK(EvaluateAgain)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetiti
 
 } // namespace
 
-int main(int argc, char** argv) {
-    return RunWithRatios(
-        argc, argv,
+void Measure() {
+    RunWithRatios(
         {{"form and evaluate, against copying", "FormAndEvaluate", "Copy", 2.5},
          {"the same on 8 cores, against one", "FormAndEvaluateOn8", "FormAndEvaluate", 1.0 / 6},
          {"evaluate again, against copying", "EvaluateAgain", "Copy", 1}});

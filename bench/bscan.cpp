@@ -1,8 +1,8 @@
 // What it costs to open the longest B-scan, compared with merely expanding its A-scans, and to see
 // it with other settings, compared with a frame on the screen.
 
+#include "aims.h"
 #include "devtools/samples/sample_inspections.h"
-#include "ratio.h"
 #include "views/bscan/bscan_file.h"
 
 #include <QTemporaryDir>
@@ -80,13 +80,11 @@ void MoveGate(benchmark::State& state) {
 BENCHMARK(OpenLongest)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(9);
 BENCHMARK(ExpandLongest)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(9);
 BENCHMARK(MoveGate)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(5);
-BENCHMARK(Frame)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(10)->Repetitions(5);
 
 } // namespace
 
-int main(int argc, char** argv) {
-    return RunWithRatios(
-        argc, argv,
+void Measure() {
+    RunWithRatios(
         {{"open 3,000 columns, against expanding them", "OpenLongest", "ExpandLongest", 1.5},
          {"gate moved to new picture, against a frame at 60 Hz", "MoveGate", "Frame", 1}});
 }

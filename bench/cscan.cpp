@@ -1,16 +1,15 @@
 // A motorised C-scan of 520 x 540 mm at 1 mm: 280,800 records, with a gate over nearly all of their
 // 400 samples. INDEX=0.5 makes it 1,123,200 records, 1.8 GB; the file lies in TMPDIR.
 
+#include "aims.h"
 #include "devtools/samples/cscan_samples.h"
 #include "peak_memory.h"
-#include "ratio.h"
 #include "views/cscan/control/cscan_ctrl.h"
 #include "views/cscan/control/end_view.h"
 #include "views/cscan/cscan_file.h"
 #include "views/cscan/volume/volume_faces.h"
 #include "zlib_loop.h"
 
-#include <QApplication>
 #include <QTemporaryDir>
 
 namespace {
@@ -97,25 +96,14 @@ void OpenWithZlib() {
 
 template <size_t (*Bytes)()>
 void Copy(benchmark::State& state) {
-    const std::vector<char> from(Bytes(), 1);
-    std::vector<char> to(from.size(), 2);
-    for (auto _ : state) {
-        std::memcpy(to.data(), from.data(), from.size());
-        benchmark::DoNotOptimize(to.data());
-        benchmark::ClobberMemory();
-    }
+    CopyBytes(state, Bytes());
 }
 
 // ---- Running them
 
 template <class Benchmark>
 void Register(const char* name, int iterations, int repetitions, Benchmark run) {
-    benchmark::RegisterBenchmark(name, run)
-        ->Unit(benchmark::kMillisecond)
-        ->UseRealTime()
-        ->MeasureProcessCPUTime()
-        ->Iterations(iterations)
-        ->Repetitions(repetitions);
+    Times(benchmark::RegisterBenchmark(name, run), iterations, repetitions);
 }
 
 void Once(const char* name, void (*work)()) {
@@ -153,9 +141,7 @@ void Picture(const char* name, void (*change)(Panel& panel, int turn)) {
 
 } // namespace
 
-int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
+void Measure() {
     scan = Record(Sample);
     const double saving = PeakMegabytes(Save);
     scan.reset();
@@ -192,13 +178,7 @@ int main(int argc, char** argv) {
     Picture("Slice", [](Panel&, int turn) {
         scan->View.Section = {Section::Slice, 0, 0, float(turn)};
     });
-    benchmark::RegisterBenchmark("Frame", Frame)
-        ->Unit(benchmark::kMillisecond)
-        ->UseManualTime()
-        ->Iterations(1)
-        ->Repetitions(2);
-    RunWithRatios(argc, argv,
-                  {{"open, to the picture, against a plain zlib loop", "Open", "OpenZlib", 0.8},
+    RunWithRatios({{"open, to the picture, against a plain zlib loop", "Open", "OpenZlib", 0.8},
                    {"save, against plain zlib at level 5", "Save", "SaveZlib", 0.05},
                    {"a new gain, against one memcpy of the samples", "Gain", "Copy", 1},
                    {"a new region of interest, against the same", "Gate", "Copy", 1},
@@ -207,10 +187,9 @@ int main(int argc, char** argv) {
                    {"palette, flip, scrolling and mark, against one frame", "Picture", "Frame", 1},
                    {"a section line, against one frame", "Line", "Frame", 1},
                    {"a depth slice, against one frame", "Slice", "Frame", 1}});
-    const double samples = double(SampleBytes()) / 1e6;
-    const double volume = double(VolumeBytes()) / 1e6;
-    std::printf(
-        "peak memory: %.0f MB saving, %.0f MB opening, %.0f MB for a new gate (aim: within %.0f)\n",
-        saving, opening, newGate, samples * 1.1 + volume + 150);
+    const double allowed = (double(SampleBytes()) * 1.1 + double(VolumeBytes())) / 1e6 + 150;
+    ReportAim("peak memory while saving, in MB", saving, allowed);
+    ReportAim("peak memory while opening, in MB", opening, allowed);
+    ReportAim("peak memory for a new gate, in MB", newGate, allowed);
     scan.reset();
 }

@@ -1,16 +1,16 @@
 // A motorised C-scan of 520 x 540 mm at 0.5 mm while it is recorded: 5,000 A-scans for 2,000 new
 // cells, as a motor at 200 mm/s makes them. The last three fill a million records, 1.6 GB.
 
+#include "aims.h"
 #include "cscan_live/live_cscan_support.h"
 #include "devtools/samples/sample_inspections.h"
+#include "flood.h"
 #include "peak_memory.h"
 #include "processor_time.h"
-#include "ratio.h"
-#include "support/private_home.h"
 
 namespace {
 
-constexpr int Messages = 64 * 50, ScansPerMessage = 20; ///< A-scans of 400 samples
+constexpr int Messages = 64 * 50;
 constexpr int TopRate = 5000;
 constexpr size_t Million = 1'000'000;
 
@@ -33,7 +33,7 @@ struct CountingScreen : SteppedCScan {
         if (message.id != MessageId::AScanData || (*record)->channels.empty())
             return 0;
         const CChannelAScans& item = (*record)->channels[0];
-        Flooded += item.scans.size() == ScansPerMessage; // the instrument's own batches are larger
+        Flooded += item.scans.size() == ScansPerMessage;
         if (!Bare)
             for (const CAScan* scan : Control<LiveAScan>(IdAScan).ProcessIncomingData(item))
                 AddAScan(PlaceOfCell(Plan().Data()->Grid(), AScans++ * 2 / 5), *scan);
@@ -60,15 +60,7 @@ struct Scanning : LiveCScanDesk {
 void Flood(benchmark::State& state, bool bare) {
     Scanning scan;
     scan.Counting.Bare = bare;
-    for (auto _ : state) {
-        scan.Counting.Flooded = 0;
-        scan.Order("flood " + QString::number(Messages));
-        QElapsedTimer time;
-        time.start();
-        while (scan.Counting.Flooded < Messages)
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-        state.SetIterationTime(double(time.nsecsElapsed()) / 1e9);
-    }
+    TimeFloods(state, scan.Instrument.Simulator, Messages, scan.Counting.Flooded);
 }
 void FloodCounted(benchmark::State& state) {
     Flood(state, true);
@@ -77,19 +69,11 @@ void FloodScanned(benchmark::State& state) {
     Flood(state, false);
 }
 
-/// Of all threads but the simulator's, in one second.
 void ProcessorTime(benchmark::State& state, QSize size) {
     Scanning scan(size);
-    const auto used = [&] {
-        return CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - scan.Instrument.Simulator.Ask([](auto&) {
-            return CpuSeconds(CLOCK_THREAD_CPUTIME_ID);
-        });
-    };
     for (auto _ : state) {
         const size_t ascans = scan.Counting.AScans;
-        const double before = used();
-        GoOnFor(1000);
-        state.SetIterationTime(used() - before);
+        state.SetIterationTime(WorkOfOneSecond(scan.Instrument.Simulator));
         state.counters["A-scans/s"] = double(scan.Counting.AScans - ascans);
     }
 }
@@ -172,8 +156,6 @@ LIVE_BENCHMARK(FloodCounted, 5);
 LIVE_BENCHMARK(FloodScanned, 5);
 LIVE_BENCHMARK(SmallWindow, 3);
 LIVE_BENCHMARK(LargeWindow, 3);
-LIVE_BENCHMARK(OneSecond, 2);
-LIVE_BENCHMARK(Frame, 2);
 LIVE_BENCHMARK(AddToEmpty, 5);
 LIVE_BENCHMARK(AddToMillion, 5);
 LIVE_BENCHMARK(LongestWait, 2);
@@ -182,13 +164,8 @@ LIVE_BENCHMARK(StoredSamples, 2);
 
 } // namespace
 
-int main(int argc, char** argv) {
-    const PrivateHome home;
-    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    return RunWithRatios(
-        argc, argv,
+void Measure() {
+    RunWithRatios(
         {{"records into a shown C-scan, against counting them", "FloodScanned", "FloodCounted", 3},
          {"5,000 A-scans a second at 800 x 600, against one core", "SmallWindow", "OneSecond",
           0.33},

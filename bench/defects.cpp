@@ -1,9 +1,9 @@
 // The defects of the longest B-scan: finding them, moving an end while there are as many as there
 // can be, and opening their list.
 
+#include "aims.h"
 #include "devtools/samples/sample_inspections.h"
 #include "foundation/current.h"
-#include "ratio.h"
 #include "ui/theme.h"
 #include "views/bscan/bscan_ctrl.h"
 #include "views/bscan/bscan_defect_list.h"
@@ -98,20 +98,16 @@ BENCHMARK(Evaluate)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(5
 BENCHMARK(OpenList)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(9);
 BENCHMARK(OpenInspectionFile)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(9);
 BENCHMARK(StepAnEnd)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(5);
-BENCHMARK(Frame)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(10)->Repetitions(5);
 
 } // namespace
 
-int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
+void Measure() {
     CLDBReader texts;
     if (!texts.Load(QApplication::applicationDirPath() + "/Pelvista.klg"))
-        return 1;
+        std::abort();
     const Provide provided(texts);
     ApplyThemeToApplication();
-    return RunWithRatios(
-        argc, argv,
+    RunWithRatios(
         {{"find defects, against evaluating all columns", "Detect", "Evaluate", 1.5},
          {"step an end among 1,500 defects, against a frame at 60 Hz", "StepAnEnd", "Frame", 1},
          {"open a list, against its scan alone", "OpenList", "OpenInspectionFile", 1.1}});

@@ -1,8 +1,8 @@
 // What our file formats cost over the bare work: fields read one by one against the same bytes read
 // in one piece. For packed A-scans see recording.cpp.
 
+#include "aims.h"
 #include "foundation/persistence.h"
-#include "ratio.h"
 
 #include <QTemporaryDir>
 
@@ -63,8 +63,7 @@ static void Often(benchmark::internal::Benchmark* benchmark) {
 BENCHMARK(ReadFields)->Apply(Often);
 BENCHMARK(ReadInOnePiece)->Apply(Often);
 
-int main(int argc, char** argv) {
-    return RunWithRatios(argc, argv,
-                         {{"Reading a file field by field, against in one piece", "ReadFields",
-                           "ReadInOnePiece", 3}});
+void Measure() {
+    RunWithRatios({{"reading a file field by field, against in one piece", "ReadFields",
+                    "ReadInOnePiece", 3}});
 }

@@ -1,10 +1,10 @@
 // How fast records come from an instrument's socket to whoever handles them, as A-scans, compared
 // with reading the same bytes from a socket and dropping them.
 
+#include "aims.h"
+#include "flood.h"
 #include "link/instrument_connection.h"
 #include "model/channel/channel_list.h"
-#include "ratio.h"
-#include "simulator/running_simulator.h"
 #include "support/wait_until.h"
 
 #include <QElapsedTimer>
@@ -15,15 +15,7 @@
 
 namespace {
 
-constexpr int Messages = 64 * 100, ScansPerMessage = 20; ///< A-scans of 400 samples
-
-/// A simulated instrument that sends prepared records as fast as they are taken.
-class Source : public RunningSimulator {
-public:
-    Source() : RunningSimulator({.Generation = 2}) {}
-    /// Returns when the first records are on their way.
-    void Flood() { Order("flood " + QString::number(Messages)); }
-};
+constexpr int Messages = 64 * 100;
 
 class Receiver : public MessageTarget {
 public:
@@ -31,7 +23,6 @@ public:
         if (message.id == MessageId::AScanData) {
             HasHeard = true;
             const CLinkDataRecord& record = **message.Data<const CLinkDataRecord*>();
-            // The instrument's own measurements come in smaller batches.
             Count += record.channels[0].scans.size() == ScansPerMessage;
         }
         return 0;
@@ -47,7 +38,7 @@ void Receive(benchmark::State& state) {
     channels.GetChannel(1)->Active = true;
     CurrentInstrument().HardwareGeneration = 2;
 
-    Source source;
+    RunningSimulator source({.Generation = 2});
     Receiver receiver;
     CInstrumentConnection connection;
     connection.SetActiveScreen(&receiver);
@@ -58,21 +49,11 @@ void Receive(benchmark::State& state) {
     connection.Link().SetDataStreaming(true);
     if (!WaitUntil([&] { return receiver.HasHeard; }))
         std::abort();
-    for (auto _ : state) {
-        receiver.Count = 0;
-        source.Flood();
-        QElapsedTimer time;
-        time.start();
-        while (receiver.Count < Messages)
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-        state.SetIterationTime(double(time.nsecsElapsed()) / 1e9);
-    }
-    state.counters["A-scans/s"] = benchmark::Counter(
-        double(state.iterations()) * Messages * ScansPerMessage, benchmark::Counter::kIsRate);
+    TimeFloods(state, source, Messages, receiver.Count);
 }
 
 void Drop(benchmark::State& state) {
-    Source source;
+    RunningSimulator source({.Generation = 2});
     QTcpSocket socket;
     socket.connectToHost(source.Address(), CInstrumentLink::Port);
     socket.waitForConnected();
@@ -89,7 +70,7 @@ void Drop(benchmark::State& state) {
         return count;
     };
     for (auto _ : state) {
-        source.Flood();
+        source.Order("flood " + QString::number(Messages));
         QElapsedTimer time;
         time.start();
         read(MSG_PEEK);
@@ -106,8 +87,6 @@ BENCHMARK(Drop)->UseManualTime()->Unit(benchmark::kMillisecond)->Repetitions(5);
 
 } // namespace
 
-int main(int argc, char** argv) {
-    const QCoreApplication application(argc, argv);
-    return RunWithRatios(argc, argv,
-                         {{"records handled, against bytes dropped", "Receive", "Drop", 3}});
+void Measure() {
+    RunWithRatios({{"records handled, against bytes dropped", "Receive", "Drop", 3}});
 }

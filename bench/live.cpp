@@ -3,15 +3,14 @@
 // A-scans a second take; and its memory after as many of them as ten minutes bring. The live
 // TOFD scan: its share of a core, and what a record costs on a short and on a long map.
 
+#include "aims.h"
 #include "app/app_test_support.h"
 #include "devtools/samples/painted_camera.h"
 #include "devtools/samples/sample_inspections.h"
 #include "devtools/samples/tofd_samples.h"
+#include "flood.h"
 #include "foundation/registry.h"
 #include "processor_time.h"
-#include "ratio.h"
-#include "simulator/running_simulator.h"
-#include "support/private_home.h"
 #include "support/wait_until.h"
 #include "views/bscan/bscan_dialog.h"
 #include "views/tofd/screen/tofd_dialog.h"
@@ -20,7 +19,7 @@
 
 namespace {
 
-constexpr int Messages = 64 * 100, ScansPerMessage = 20; ///< A-scans of 400 samples
+constexpr int Messages = 64 * 100;
 constexpr int TopRate = 5000;
 
 struct OnPlate {
@@ -52,7 +51,7 @@ struct CountingScreen : Kind::Screen {
             return Kind::Screen::OnMessage(message);
         const size_t count = (*message.Data<const CLinkDataRecord*>())->channels[0].scans.size();
         AScans += int(count);
-        Flooded += count == ScansPerMessage; // the instrument's own batches are larger
+        Flooded += count == ScansPerMessage;
         return Bare ? 0 : Kind::Screen::OnMessage(message);
     }
     bool Bare = false;
@@ -82,15 +81,6 @@ struct Scanning {
         start.click();
         Require([&] { return Screen->GetState() == CLineScreen::State::Scanning; });
     }
-    double FloodSeconds() {
-        Screen->Flooded = 0;
-        Simulator.Order("flood " + QString::number(Messages));
-        QElapsedTimer time;
-        time.start();
-        while (Screen->Flooded < Messages)
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-        return double(time.nsecsElapsed()) / 1e9;
-    }
 
     AppHouse House;
     RunningSimulator Simulator{{.Generation = 2}};
@@ -101,10 +91,7 @@ struct Scanning {
 void Flood(benchmark::State& state, bool bare, bool withCamera) {
     Scanning scan(withCamera);
     scan.Screen->Bare = bare;
-    for (auto _ : state)
-        state.SetIterationTime(scan.FloodSeconds());
-    state.counters["A-scans/s"] = benchmark::Counter(
-        double(state.iterations()) * Messages * ScansPerMessage, benchmark::Counter::kIsRate);
+    TimeFloods(state, scan.Simulator, Messages, scan.Screen->Flooded);
 }
 void FloodCounted(benchmark::State& state) {
     Flood(state, true, false);
@@ -116,18 +103,11 @@ void FloodFilmed(benchmark::State& state) {
     Flood(state, false, true);
 }
 
-/// Of all threads but the simulator's, in one second.
 template <class Kind>
 void MeasureProcessorTime(benchmark::State& state, Scanning<Kind>& scan) {
-    const auto used = [&] {
-        return CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) -
-               scan.Simulator.Ask([](auto&) { return CpuSeconds(CLOCK_THREAD_CPUTIME_ID); });
-    };
     for (auto _ : state) {
         scan.Screen->AScans = 0;
-        const double before = used();
-        GoOnFor(1000);
-        state.SetIterationTime(used() - before);
+        state.SetIterationTime(WorkOfOneSecond(scan.Simulator));
     }
     state.counters["A-scans/s"] = scan.Screen->AScans;
 }
@@ -189,7 +169,7 @@ void Memory(benchmark::State& state, int floods) {
     Scanning scan(true);
     for (auto _ : state) {
         for (int i = 0; i < floods; ++i)
-            scan.FloodSeconds();
+            FloodSeconds(scan.Simulator, Messages, scan.Screen->Flooded);
         scan.Simulator.Order("probe 20");
         GoOnFor(floods > 1 ? 6000 : 2000);
         const struct mallinfo2 heap = mallinfo2();
@@ -211,19 +191,13 @@ LIVE_BENCHMARK(ProcessorTime)->Iterations(1)->Repetitions(3);
 LIVE_BENCHMARK(TofdProcessorTime)->Iterations(1)->Repetitions(3);
 BENCHMARK(TofdRecord<551>)->Name("TofdShortMap")->Iterations(2000)->Repetitions(5);
 BENCHMARK(TofdRecord<5000>)->Name("TofdLongMap")->Iterations(2000)->Repetitions(5);
-LIVE_BENCHMARK(OneSecond)->Iterations(1)->Repetitions(2);
 LIVE_BENCHMARK(MemoryAtFirst)->Iterations(1)->Repetitions(2);
 LIVE_BENCHMARK(MemoryLater)->Iterations(1)->Repetitions(2);
 
 } // namespace
 
-int main(int argc, char** argv) {
-    const PrivateHome home;
-    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    return RunWithRatios(
-        argc, argv,
+void Measure() {
+    RunWithRatios(
         {{"records into a shown B-scan, against counting them", "FloodScanned", "FloodCounted", 2},
          {"the same with a recording camera, against without", "FloodFilmed", "FloodScanned", 1.05},
          {"5,000 A-scans a second, against one core", "ProcessorTime", "OneSecond", 0.25},

@@ -2,6 +2,7 @@
 // channels, four views of one and the FDB scan at the top rate, shown at 1920 x 1080 and 60
 // pictures a second; and the longest scan's first and last records, and its memory.
 
+#include "aims.h"
 #include "app/app_test_support.h"
 #include "devtools/samples/sample_inspections.h"
 #include "foundation/external_settings.h"
@@ -9,9 +10,7 @@
 #include "model/multi_ascan.h"
 #include "peak_memory.h"
 #include "processor_time.h"
-#include "ratio.h"
 #include "simulator/wire.h"
-#include "support/private_home.h"
 #include "support/wait_until.h"
 #include "views/strips/live/live_fdb.h"
 #include "views/strips/multi/live_multi_ascan.h"
@@ -152,6 +151,8 @@ struct StripScan {
     int MostWaiting = 0; ///< messages
 };
 
+int columnsMissed = 0;
+
 /// Of all threads, in one second, while the strips scroll.
 void AtTopRate(benchmark::State& state, Kind kind, bool frame) {
     StripScan scan(kind);
@@ -163,10 +164,8 @@ void AtTopRate(benchmark::State& state, Kind kind, bool frame) {
                                      : (CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - before) / 2);
     }
     const StripColumns& columns = *scan.Screen->Inspection().Strips.back().Columns;
-    int missed = 0;
     for (int column = 0; column < int(scan.Column); ++column)
-        missed += columns.State(column) != ColumnState::Recorded;
-    state.counters["columns missed"] = missed;
+        columnsMissed += columns.State(column) != ColumnState::Recorded;
     state.counters["most messages waiting"] = scan.MostWaiting;
 }
 void TwoChannels(benchmark::State& state) {
@@ -223,9 +222,7 @@ void SampleBytes(benchmark::State& state) {
 STRIP_BENCHMARK(TwoChannels);
 STRIP_BENCHMARK(FourViews);
 STRIP_BENCHMARK(Fdb);
-STRIP_BENCHMARK(OneSecond);
 STRIP_BENCHMARK(FdbLongestFrame);
-STRIP_BENCHMARK(Frame);
 STRIP_BENCHMARK(FirstRecords)->Repetitions(7);
 STRIP_BENCHMARK(LastRecords)->Repetitions(7);
 STRIP_BENCHMARK(StripMemory);
@@ -233,17 +230,13 @@ STRIP_BENCHMARK(SampleBytes);
 
 } // namespace
 
-int main(int argc, char** argv) {
-    const PrivateHome home;
-    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    return RunWithRatios(
-        argc, argv,
+void Measure() {
+    RunWithRatios(
         {{"two channels at the top rate, against one core", "TwoChannels", "OneSecond", 0.25},
          {"four views of one at the top rate, against one core", "FourViews", "OneSecond", 0.25},
          {"the FDB scan's longest frame, against one of 60 Hz", "FdbLongestFrame", "Frame", 1},
          {"the longest scan's last records, against its first", "LastRecords", "FirstRecords", 1.2},
          {"the whole program's memory then, against the samples", "StripMemory", "SampleBytes",
           1.25}});
+    ReportAim("columns missed at the top rate", columnsMissed, 0);
 }

@@ -69,9 +69,7 @@ void Evaluate(benchmark::State& state) {
 
 } // namespace
 
-int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
+void Measure() {
     file = WriteLongScan(MultiAScanSample());
     const double peak = PeakMegabytes([] { OpenScreen(); });
 
@@ -81,13 +79,10 @@ int main(int argc, char** argv) {
     Times(RegisterBenchmark("MoveWindow", Look, MoveWindow), 20);
     Times(RegisterBenchmark("Turn", Look, Turn), 20);
     Times(RegisterBenchmark("Evaluate", Evaluate), 5);
-    Times(RegisterBenchmark("Copy", Copy, BytesOfOneProbe), 5);
-    RegisterFrame();
-    RunWithRatios(argc, argv,
-                  {{"Opening, against expanding the stream", "Open", "Expand", 0.8},
-                   {"Another window at 1920 x 1080, against a frame", "MoveWindow", "Frame", 1},
-                   {"The other orientation, against a frame", "Turn", "Frame", 1},
-                   {"Evaluating one view, against one memcpy", "Evaluate", "Copy", 1}});
-    std::printf("Peak memory, against the wide samples: %.2f times (aim: within 1.25)\n",
-                peak * 1e6 / double(BytesOfOneProbe));
+    Times(RegisterBenchmark("Copy", CopyBytes, BytesOfOneProbe), 5);
+    RunWithRatios({{"opening, against expanding the stream", "Open", "Expand", 0.8},
+                   {"another window at 1920 x 1080, against a frame", "MoveWindow", "Frame", 1},
+                   {"the other orientation, against a frame", "Turn", "Frame", 1},
+                   {"evaluating one view, against one memcpy", "Evaluate", "Copy", 1}});
+    ReportAim("peak memory, against the wide samples", peak * 1e6 / double(BytesOfOneProbe), 1.25);
 }

@@ -2,20 +2,19 @@
 // a handler that only counts them; and the time from a key to the new picture while 5,000 A-scans a
 // second arrive, compared with one frame of a 60 Hz display.
 
+#include "aims.h"
 #include "app/app_test_support.h"
+#include "flood.h"
 #include "link/active_screen.h"
 #include "link/instrument_connection.h"
-#include "ratio.h"
 #include "setup/pulser/pulrec_dlg.h"
-#include "simulator/running_simulator.h"
-#include "support/private_home.h"
 #include "support/wait_until.h"
 
 #include <QKeyEvent>
 
 namespace {
 
-constexpr int Messages = 64 * 100, ScansPerMessage = 20; ///< A-scans of 400 samples
+constexpr int Messages = 64 * 100;
 
 /// Counts what passes on its way to a screen, if there is one.
 struct Counter : MessageTarget {
@@ -24,7 +23,7 @@ struct Counter : MessageTarget {
             const size_t count =
                 (*message.Data<const CLinkDataRecord*>())->channels[0].scans.size();
             AScans += int(count);
-            Flooded += count == ScansPerMessage; // the instrument's own batches are smaller
+            Flooded += count == ScansPerMessage;
         }
         return Send(Screen, message);
     }
@@ -60,17 +59,7 @@ void Flood(benchmark::State& state, bool shown) {
     Station station;
     if (shown)
         station.Records.Screen = &station.Screen;
-    for (auto _ : state) {
-        station.Records.Flooded = 0;
-        station.Simulator.Order("flood " + QString::number(Messages));
-        QElapsedTimer time;
-        time.start();
-        while (station.Records.Flooded < Messages)
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-        state.SetIterationTime(double(time.nsecsElapsed()) / 1e9);
-    }
-    state.counters["A-scans/s"] = benchmark::Counter(
-        double(state.iterations()) * Messages * ScansPerMessage, benchmark::Counter::kIsRate);
+    TimeFloods(state, station.Simulator, Messages, station.Records.Flooded);
 }
 void FloodShown(benchmark::State& state) {
     Flood(state, true);
@@ -121,17 +110,11 @@ BENCHMARK(KeyToPicture)
     ->Unit(benchmark::kMillisecond)
     ->Iterations(40)
     ->Repetitions(5);
-BENCHMARK(Frame)->UseManualTime()->Unit(benchmark::kMillisecond)->Repetitions(2);
 
 } // namespace
 
-int main(int argc, char** argv) {
-    const PrivateHome home;
-    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    return RunWithRatios(
-        argc, argv,
+void Measure() {
+    RunWithRatios(
         {{"records through the pulser/receiver screen, against counting them", "FloodShown",
           "FloodCounted", 2},
          {"from a key to the new picture, against a frame at 60 Hz", "KeyToPicture", "Frame", 1}});

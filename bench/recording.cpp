@@ -1,6 +1,7 @@
 // A C-scan of the virtual plate, 280,800 records of 400 samples (450 MB), written to a file, read
 // and evaluated. RECORDS=1123200 makes it that of a motorised scanner; the file lies in TMPDIR.
 
+#include "aims.h"
 #include "foundation/compressor.h"
 #include "foundation/parallel.h"
 #include "foundation/persistence.h"
@@ -8,7 +9,6 @@
 #include "model/channel/pulrec.h"
 #include "model/trace_store.h"
 #include "peak_memory.h"
-#include "ratio.h"
 #include "simulator/specimen.h"
 #include "zlib_loop.h"
 
@@ -140,24 +140,9 @@ void Evaluate(benchmark::State& state) {
     CheckEchoes(places);
 }
 
-void Copy(benchmark::State& state) {
-    const std::vector<char> from(Count * RecordBytes, 1);
-    std::vector<char> to(from.size(), 2);
-    for (auto _ : state) {
-        std::memcpy(to.data(), from.data(), from.size());
-        benchmark::DoNotOptimize(to.data());
-        benchmark::ClobberMemory();
-    }
-}
-
-void Times(benchmark::internal::Benchmark* benchmark, int iterations, int repetitions) {
-    benchmark->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
-    benchmark->Iterations(iterations)->Repetitions(repetitions);
-}
-
 } // namespace
 
-int main(int argc, char** argv) {
+void Measure() {
     Record();
     std::vector<float> places(Count);
     const double writing = PeakMegabytes(Save);
@@ -169,19 +154,15 @@ int main(int argc, char** argv) {
     Times(benchmark::RegisterBenchmark("Read", Read), 1, 3);
     Times(benchmark::RegisterBenchmark("ReadZlib", ReadZlib), 1, 3);
     Times(benchmark::RegisterBenchmark("Evaluate", Evaluate), 5, 5);
-    Times(benchmark::RegisterBenchmark("Copy", Copy), 5, 3);
-    RunWithRatios(argc, argv,
-                  {{"read and evaluate, against a plain zlib loop", "Read", "ReadZlib", 0.75},
+    Times(benchmark::RegisterBenchmark("Copy", CopyBytes, Count * RecordBytes), 5, 3);
+    RunWithRatios({{"read and evaluate, against a plain zlib loop", "Read", "ReadZlib", 0.75},
                    {"write, against plain zlib at level 5", "Write", "WriteZlib", 0.05},
                    {"evaluate again, against one memcpy of the samples", "Evaluate", "Copy", 0.5}});
     const auto megabytes = [](const char* name) {
         return double(QFileInfo(FilePath(name)).size()) / 1e6;
     };
-    if (megabytes("zlib") > 0)
-        std::printf("the file of %.0f MB, against zlib's: %.2f times (aim: within 1.2)\n",
-                    megabytes("scan"), megabytes("scan") / megabytes("zlib"));
-    const double samples = double(Count * RecordBytes) / 1e6;
-    std::printf(
-        "peak memory for %.0f MB of samples: %.0f MB writing, %.0f MB reading (aim: within %.0f)\n",
-        samples, writing, reading, samples * 1.05 + 100);
+    ReportAim("the file's size, against zlib's", megabytes("scan") / megabytes("zlib"), 1.2);
+    const double allowed = double(Count * RecordBytes) / 1e6 * 1.05 + 100;
+    ReportAim("peak memory while writing, in MB", writing, allowed);
+    ReportAim("peak memory while reading, in MB", reading, allowed);
 }

@@ -114,9 +114,7 @@ void BareTransforms(benchmark::State& state) {
 
 } // namespace
 
-int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
+void Measure() {
     stripFile = WriteLongScan(PlateStrips());
     fdbFile = WriteLongScan(FdbScanSample());
     const double peak = PeakMegabytes([] { OpenScreen(stripFile); });
@@ -127,25 +125,25 @@ int main(int argc, char** argv) {
     Times(RegisterBenchmark("OpenFdb", Open, &fdbFile), 1);
     Times(RegisterBenchmark("ExpandFdb", Expand, &fdbFile), 1);
     std::vector<Ratio> ratios = {
-        {"Opening, against expanding both streams", "Open", "Expand", 0.75},
-        {"Opening an FDB scan, against the same", "OpenFdb", "ExpandFdb", 0.75},
-        {"Evaluating all columns, against one memcpy", "Evaluate", "Copy", 1},
-        {"The main frequency, against bare transforms on one core", "MainFrequency",
+        {"opening, against expanding both streams", "Open", "Expand", 0.75},
+        {"opening an FDB scan, against the same", "OpenFdb", "ExpandFdb", 0.75},
+        {"evaluating all columns, against one memcpy", "Evaluate", "Copy", 1},
+        {"the main frequency, against bare transforms on one core", "MainFrequency",
          "BareTransforms", 1.0 / 6}};
     for (const bool tofd : {false, true})
-        for (const auto& [what, change] : {std::pair<const char*, Change>("Scroll", Scroll),
-                                           {"Resize", Resize},
-                                           {"Gain", Gain}}) {
+        for (const auto& [what, change] : {std::pair<const char*, Change>("scroll", Scroll),
+                                           {"resize", Resize},
+                                           {"gain", Gain}}) {
             const std::string name = what + std::string(tofd ? "Tofd" : "MapAndPe");
             Times(RegisterBenchmark(name.c_str(), Look, change, tofd), 20);
-            ratios.push_back({name + " at 1920 x 1080, against a frame", name, "Frame", 1});
+            ratios.push_back({std::string(what) + (tofd ? ", two TOFD strips" : ", map and PE") +
+                                  " at 1920 x 1080, against a frame",
+                              name, "Frame", 1});
         }
     Times(RegisterBenchmark("Evaluate", Evaluate), 5);
-    Times(RegisterBenchmark("Copy", Copy, SampleBytes), 5);
+    Times(RegisterBenchmark("Copy", CopyBytes, SampleBytes), 5);
     Times(RegisterBenchmark("MainFrequency", MainFrequency), 1);
     Times(RegisterBenchmark("BareTransforms", BareTransforms), 1);
-    RegisterFrame();
-    RunWithRatios(argc, argv, ratios);
-    std::printf("Peak memory, against the samples: %.2f times (aim: within 1.25)\n",
-                peak * 1e6 / double(SampleBytes));
+    RunWithRatios(ratios);
+    ReportAim("peak memory, against the samples", peak * 1e6 / double(SampleBytes), 1.25);
 }

@@ -2,9 +2,9 @@
 // compared with merely expanding its archives, with a frame on the screen, and with SAFT as it is
 // defined.
 
+#include "aims.h"
 #include "devtools/samples/tofd_samples.h"
 #include "model/preferences.h"
-#include "ratio.h"
 #include "support/plain_saft.h"
 #include "views/tofd/tofd_file.h"
 #include "zlib_loop.h"
@@ -125,7 +125,7 @@ void DefinedSaft(benchmark::State& state) {
 
 } // namespace
 
-int main(int argc, char** argv) {
+void Measure() {
     const std::tuple<const char*, void (*)(benchmark::State&), int> all[] = {
         {"Open", Open, 3},     {"Expand", Expand, 1}, {"Contrast", Contrast, 12},
         {"Gain", Gain, 12},    {"Zoom", Zoom, 12},    {"Linearize", Linearize, 6},
@@ -138,18 +138,11 @@ int main(int argc, char** argv) {
             ->Repetitions(5)
             ->UseRealTime()
             ->Unit(benchmark::kMillisecond);
-    benchmark::RegisterBenchmark("Frame", Frame)
-        ->Iterations(1)
-        ->Repetitions(2)
-        ->UseManualTime()
-        ->Unit(benchmark::kMillisecond);
-    return RunWithRatios(
-        argc, argv,
-        {{"Opening, against expanding both archives", "Open", "Expand", 0.8},
-         {"A new contrast, against a frame", "Contrast", "Frame", 0.5},
-         {"A new gain, against a frame", "Gain", "Frame", 0.5},
-         {"A new zoom, against a frame", "Zoom", "Frame", 0.5},
-         {"Linearising with SAFT, against a frame", "Linearize", "Frame", 1},
-         {"Straightening and removal, against a frame", "Remove", "Frame", 2},
-         {"SAFT on one core, against its definition", "Saft", "DefinedSaft", 0.05}});
+    RunWithRatios({{"opening, against expanding both archives", "Open", "Expand", 0.8},
+                   {"a new contrast, against a frame", "Contrast", "Frame", 0.5},
+                   {"a new gain, against a frame", "Gain", "Frame", 0.5},
+                   {"a new zoom, against a frame", "Zoom", "Frame", 0.5},
+                   {"linearising with SAFT, against a frame", "Linearize", "Frame", 1},
+                   {"straightening and removal, against a frame", "Remove", "Frame", 2},
+                   {"SAFT on one core, against its definition", "Saft", "DefinedSaft", 0.05}});
 }

@@ -3,8 +3,8 @@
 // The longest strip inspections, for benchmarks: 40,000 columns with 1600 samples. The files lie in
 // TMPDIR.
 
+#include "aims.h"
 #include "devtools/samples/strips_samples.h"
-#include "ratio.h"
 #include "views/strips/screen/strip_screen.h"
 
 #include <QApplication>
@@ -42,27 +42,4 @@ std::unique_ptr<Screen> ShowLongScan(const QString& path, const StripFileFormat&
     screen->show();
     QApplication::processEvents();
     return screen;
-}
-
-inline void Copy(benchmark::State& state, size_t bytes) {
-    const std::vector<char> from(bytes, 1);
-    std::vector<char> to(from.size(), 2);
-    for (auto _ : state) {
-        std::memcpy(to.data(), from.data(), from.size());
-        benchmark::DoNotOptimize(to.data());
-        benchmark::ClobberMemory();
-    }
-}
-
-inline void Times(benchmark::internal::Benchmark* benchmark, int iterations) {
-    benchmark->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
-    benchmark->Iterations(iterations)->Repetitions(3);
-}
-
-inline void RegisterFrame() {
-    benchmark::RegisterBenchmark("Frame", Frame)
-        ->Iterations(1)
-        ->Repetitions(2)
-        ->UseManualTime()
-        ->Unit(benchmark::kMillisecond);
 }

@@ -3,19 +3,12 @@
 #include <QEventLoop>
 #include <QTimer>
 
-#include <benchmark/benchmark.h>
 #include <ctime>
 
 inline double CpuSeconds(clockid_t clock) {
     timespec time{};
     clock_gettime(clock, &time);
     return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
-}
-
-/// Of one core, to compare with; needs UseManualTime.
-inline void OneSecond(benchmark::State& state) {
-    for (auto _ : state)
-        state.SetIterationTime(1);
 }
 
 inline void GoOnFor(int milliseconds) {
