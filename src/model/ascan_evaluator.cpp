@@ -212,14 +212,19 @@ void CAScanEvaluator::EvaluateAll(std::span<CAScan* const> scans) const {
 
 // --- Records of a store
 
+void CAScanEvaluator::FormIn(CAScan& scratch, const TraceRecord& traces,
+                             const CAScanProcParams& params) const {
+    if (scratch.SampleCount() != traces.SampleCount())
+        scratch.Resize(traces.SampleCount());
+    Form(traces, params, scratch);
+}
+
 const CAScan* CAScanEvaluator::Evaluate(const TraceRecord& traces,
                                         const CAScanProcParams& params) const {
     if (!traces.HasSamples())
         return nullptr;
     thread_local CAScan scratch;
-    if (scratch.SampleCount() != traces.SampleCount())
-        scratch.Resize(traces.SampleCount());
-    Form(traces, params, scratch);
+    FormIn(scratch, traces, params);
     MeasureGates(traces, scratch);
     return &scratch;
 }
@@ -238,17 +243,19 @@ void CAScanEvaluator::EvaluateAll(
     });
 }
 
-bool CAScanEvaluator::MergePeak(TraceStore& store, size_t number, const TraceRecord& traces,
-                                const CAScanProcParams& params) const {
+const CAScan* CAScanEvaluator::MergePeak(TraceStore& store, size_t number,
+                                         const TraceRecord& traces) const {
     if (!traces.HasSamples() || traces.SampleCount() != store.SampleCount())
-        return false;
+        return nullptr;
+    thread_local CAScan mine, theirs;
+    FormIn(theirs, traces);
     const TraceRecord stored = store[number];
     if (!stored.HasSamples())
-        return store.Set(number, traces);
-    CAScan mine(store.SampleCount()), theirs(store.SampleCount());
-    Form(stored, params, mine);
-    Form(traces, params, theirs);
+        return store.Set(number, traces) ? &theirs : nullptr;
+    FormIn(mine, stored);
     TakeStrongerSamples(store.Writable(number), mine.WritableDisplay(), traces, theirs.Display(),
-                        mine.GetProcParams().DisplayMode == DisplayMode::RF);
-    return true;
+                        m_params.DisplayMode == DisplayMode::RF);
+    if (m_standardLevel > 0) // each of the three has a gain of its own
+        FormIn(mine, stored);
+    return &mine;
 }

@@ -1,46 +1,66 @@
 #include "model/trace_store.h"
 
 #include "foundation/file_writer.h"
+#include "platform/memory.h"
 
 #include <algorithm>
+#include <cstring>
 
 static constexpr size_t TraceBlockBytes = 16 << 20;
 
+struct TraceStore::Arrays {
+    std::unique_ptr<std::atomic<Content>[]> Contents;
+    /// All first traces lie together, then all second ones: mostly only one of them is looked at.
+    /// Their times follow in the same way.
+    MemoryPages Traces;
+};
+
+TraceStore::Block::~Block() {
+    std::default_delete<Arrays>()(Made);
+}
+
 TraceStore::TraceStore(const Layout& layout, size_t count)
     : m_layout{std::max(layout.SampleCount, 0), layout.Times},
-      m_blockRecords(TraceBlockBytes / (RecordBytes() + sizeof(Content)) + 1) {
+      m_blockRecords(std::max<size_t>(TraceBlockBytes / (RecordBytes() + sizeof(Content)), 1)) {
     Grow(count);
 }
 
 void TraceStore::Grow(size_t count) {
-    while (m_blocks.size() * m_blockRecords < count)
+    while (m_blocks.size() * m_blockRecords < count + m_blockRecords) // one more, to fetch ahead
         m_blocks.emplace_back();
     m_count = std::max(m_count, count);
 }
 
-TraceStore::Arrays& TraceStore::ArraysOf(size_t number) {
+TraceStore::Arrays& TraceStore::ArraysOf(size_t number, bool largePages) {
     std::atomic<Arrays*>& made = m_blocks.at(number / m_blockRecords).Made;
     Arrays* arrays = made;
     if (arrays)
         return *arrays;
-    // Left untouched, so that the system gives the memory only as it is written.
-    const size_t size = 2 * m_blockRecords * size_t(SampleCount());
-    auto fresh = std::make_unique<Arrays>();
-    fresh->Contents = std::make_unique<std::atomic<Content>[]>(m_blockRecords);
-    fresh->Samples = std::make_unique_for_overwrite<int16_t[]>(size);
-    if (m_layout.Times)
-        fresh->Times = std::make_unique_for_overwrite<int32_t[]>(size);
+    using enum MemoryPages::Size;
+    std::unique_ptr<Arrays> fresh(
+        new Arrays{std::make_unique<std::atomic<Content>[]>(m_blockRecords),
+                   MemoryPages(m_blockRecords * RecordBytes(), largePages ? Large : Small)});
     return made.compare_exchange_strong(arrays, fresh.get()) ? *fresh.release() : *arrays;
+}
+
+/// A running scan sets record after record, and fresh memory costs more than all else it does.
+void TraceStore::FetchAhead(size_t number) {
+    if (number == m_blockRecords / 16) // a smaller recording takes no more than it needs
+        ArraysOf(number).Traces.FetchAhead();
+    if (number % m_blockRecords == m_blockRecords / 2)
+        ArraysOf(number + m_blockRecords).Traces.FetchAhead();
 }
 
 WritableTraces TraceStore::Place(const Arrays& arrays, size_t number, bool withTimes) const {
     const auto length = size_t(SampleCount());
     const size_t first = number % m_blockRecords * length;
     const size_t second = first + m_blockRecords * length;
-    WritableTraces place{{&arrays.Samples[first], length}, {&arrays.Samples[second], length}};
+    auto* const samples = static_cast<int16_t*>(arrays.Traces.Data());
+    WritableTraces place{{samples + first, length}, {samples + second, length}};
     if (withTimes) {
-        place.FirstTimes = {&arrays.Times[first], length};
-        place.SecondTimes = {&arrays.Times[second], length};
+        auto* const times = reinterpret_cast<int32_t*>(samples + 2 * m_blockRecords * length);
+        place.FirstTimes = {times + first, length};
+        place.SecondTimes = {times + second, length};
     }
     return place;
 }
@@ -72,6 +92,7 @@ bool TraceStore::Set(size_t number, const TraceRecord& traces) {
         return false;
     const bool withTimes =
         m_layout.Times && traces.FirstTimes.size() == length && traces.SecondTimes.size() == length;
+    FetchAhead(number);
     const WritableTraces place = Place(ArraysOf(number), number, withTimes);
     const auto copy = [](auto from, auto to) { // they may be the record's own
         std::memmove(to.data(), from.data(), to.size_bytes());
@@ -107,6 +128,8 @@ void TraceStore::Read(size_t number, FileReader& file) {
     if (number >= m_count)
         throw FormatSizeManagerException("A record outside the recording");
     file.CheckCount(int64_t(RecordBytes()), 1);
-    const bool withTimes = ReadTraces(file, Place(ArraysOf(number), number, m_layout.Times));
+    const bool fillsBlock = number / m_blockRecords < m_count / m_blockRecords;
+    const Arrays& arrays = ArraysOf(number, fillsBlock);
+    const bool withTimes = ReadTraces(file, Place(arrays, number, m_layout.Times));
     SetContent(number, withTimes ? Content::SamplesAndTimes : Content::Samples);
 }

@@ -42,19 +42,15 @@ public:
 
 private:
     enum class Content : uint8_t { Nothing, Samples, SamplesAndTimes };
-    /// All first traces lie together, then all second ones: mostly only one of them is looked at.
-    struct Arrays {
-        std::unique_ptr<std::atomic<Content>[]> Contents;
-        std::unique_ptr<int16_t[]> Samples;
-        std::unique_ptr<int32_t[]> Times;
-    };
+    struct Arrays;
     /// Gets its arrays from whichever thread writes to it first.
     struct Block {
-        ~Block() { std::default_delete<Arrays>()(Made); }
+        ~Block();
         std::atomic<Arrays*> Made = nullptr;
     };
 
-    Arrays& ArraysOf(size_t number);
+    Arrays& ArraysOf(size_t number, bool largePages = true);
+    void FetchAhead(size_t number);
     WritableTraces Place(const Arrays& arrays, size_t number, bool withTimes) const;
     void SetContent(size_t number, Content content);
 

@@ -4,6 +4,8 @@
 /// one that suits the processor. Clang, which builds only the fuzzer, wants more for that.
 #if defined(__x86_64__) && !defined(__clang__)
 #define ALSO_FOR_AVX2 __attribute__((target_clones("avx2", "default")))
+#define ALSO_FOR_AVX512 __attribute__((target_clones("avx512f", "avx2", "default")))
 #else
 #define ALSO_FOR_AVX2
+#define ALSO_FOR_AVX512
 #endif

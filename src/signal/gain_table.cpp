@@ -68,6 +68,8 @@ public:
     void ForEach(Body body) const {
         if (m_base.Divisor == 0)
             return;
+        if (m_zoneA.End == 0 && m_zoneB.End == 0 && m_base.End > 0)
+            return body(m_base);
         std::array edges{m_base.Begin,  m_zoneA.Begin, m_zoneA.End,
                          m_zoneB.Begin, m_zoneB.End,   m_base.End};
         std::sort(edges.begin(), edges.end());
@@ -182,8 +184,8 @@ template <class Ordinate, class T = typename Ordinate::Type>
         });
 }
 
-ALSO_FOR_AVX2 void ScaleToFloat(std::span<const int32_t> decoded, float* out,
-                                const StretchSettings& settings) {
+ALSO_FOR_AVX512 void ScaleToFloat(std::span<const int32_t> decoded, float* out,
+                                  const StretchSettings& settings) {
     ScaleStretch<FloatOrdinate>(decoded, out, settings);
 }
 

@@ -133,4 +133,19 @@ TEST_F(StoredEchoes, MergeToTheStrongerOnesOnBothSidesOfTheZeroLine) {
     EXPECT_THAT(store[0].Second, ElementsAreArray(strongest));
 }
 
+TEST_F(StoredEchoes, MergeToTheOrdinatesOfTheMergedRecord) {
+    m_channel.StandardLevel = 0.5F;
+    for (const bool standardLevel : {false, true}) {
+        m_channel.StandardLevelOn = standardLevel;
+        const CAScanEvaluator evaluator(m_channel);
+        TraceStore store({.SampleCount = 400}, 1);
+        for (const CAScan& pulse : {Pulse({{0.2, 0.8}}), Pulse({{0.5, 0.2}})}) {
+            const CAScan merged = *evaluator.MergePeak(store, 0, pulse.Traces());
+            EXPECT_TRUE(
+                std::ranges::equal(merged.Display(), evaluator.Evaluate(store[0])->Display()))
+                << standardLevel;
+        }
+    }
+}
+
 } // namespace

@@ -189,16 +189,16 @@ CScanData::Added CScanData::AddRecord(const CScanRecord& place, const TraceRecor
         !Grid().Contains(IsFloorMap() ? CScanCell{place.Row, 0} : cell))
         return Added::Unfit;
 
-    auto number = m_records->Find(place);
-    if (!number) {
-        if (m_records->Count() >= m_reservedRecords &&
-            !Reserve(m_nextGrid, m_records->Count() + ReservedAtOnce))
-            return Added::NoMemory;
-        number = m_records->Add(place);
-    } else if (!IsFloorMap()) {
-        m_volume.Erase(cell); // its peaks may move; a floor map's samples only grow
-    }
-    m_evaluator->AScans().MergePeak(m_records->Traces(), *number, traces);
-    Project(*number);
+    const auto known = m_records->Find(place);
+    if (!known && m_records->Count() >= m_reservedRecords &&
+        !Reserve(m_nextGrid, m_records->Count() + ReservedAtOnce))
+        return Added::NoMemory;
+    const size_t number = known ? *known : m_records->Add(place);
+    const CAScan* merged = m_evaluator->AScans().MergePeak(m_records->Traces(), number, traces);
+    const auto put = [&] { m_evaluator->Put(place, merged->Display()); };
+    if (known && !IsFloorMap()) // its peaks may move; a floor map's samples only grow
+        m_volume.Replace(cell, std::cref(put));
+    else
+        put();
     return Added::Yes;
 }

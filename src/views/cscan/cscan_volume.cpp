@@ -4,6 +4,7 @@
 #include "platform/memory.h"
 
 #include <algorithm>
+#include <cstring>
 
 CScanVolume::CScanVolume(const CScanGrid& grid)
     : m_grid(grid),
@@ -54,7 +55,7 @@ void CScanVolume::PutFirstEcho(CScanCell cell, uint16_t sample) {
     KeepBetter(m_end.FirstEchoes[size_t(cell.Column)], sample);
 }
 
-/// One of `count` values that was `gone` has been erased: their lowest may be another one now.
+/// One of `count` values that was `gone` has risen: their lowest may be another one now.
 template <class T>
 static void FindLowestAgain(T& lowest, T gone, const T* values, size_t count, size_t stride) {
     if (lowest != gone)
@@ -64,21 +65,33 @@ static void FindLowestAgain(T& lowest, T gone, const T* values, size_t count, si
         lowest = std::min(lowest, values[i * stride]);
 }
 
-void CScanVolume::Erase(CScanCell cell) {
+/// Searching a whole row for its lowest level is dear, and mostly the echoes come back: only a
+/// level that has become weaker is looked for.
+void CScanVolume::Replace(CScanCell cell, const std::function<void()>& put) {
     const size_t index = m_grid.IndexOf(cell), slices = Slices();
     const auto rows = size_t(m_grid.Rows), columns = size_t(m_grid.Columns);
     const auto row = size_t(cell.Row), column = size_t(cell.Column);
+    uint8_t* const levels = &m_levels[index * slices];
+    const std::vector<uint8_t> before(levels, levels + slices);
+    const uint16_t firstBefore = std::exchange(m_firstEchoes[index], NoRecord);
+    std::fill_n(levels, slices, LevelNoData);
+    m_strongest[index] = LevelNotDrawn;
+    put();
+
+    constexpr size_t AtOnce = 16;
     for (size_t slice = 0; slice < slices; ++slice) {
-        const uint8_t gone = std::exchange(m_levels[index * slices + slice], LevelNoData);
-        if (gone == LevelNoData)
+        while (slice + AtOnce < slices && std::memcmp(&before[slice], levels + slice, AtOnce) == 0)
+            slice += AtOnce;
+        const uint8_t gone = before[slice];
+        if (levels[slice] <= gone)
             continue;
         FindLowestAgain(m_side.Levels[row * slices + slice], gone, &m_levels[row * slices + slice],
                         columns, rows * slices);
         FindLowestAgain(m_end.Levels[column * slices + slice], gone,
                         &m_levels[column * rows * slices + slice], rows, slices);
     }
-    m_strongest[index] = LevelNotDrawn;
-    const uint16_t gone = std::exchange(m_firstEchoes[index], NoRecord);
-    FindLowestAgain(m_side.FirstEchoes[row], gone, &m_firstEchoes[row], columns, rows);
-    FindLowestAgain(m_end.FirstEchoes[column], gone, &m_firstEchoes[column * rows], rows, 1);
+    if (m_firstEchoes[index] <= firstBefore)
+        return;
+    FindLowestAgain(m_side.FirstEchoes[row], firstBefore, &m_firstEchoes[row], columns, rows);
+    FindLowestAgain(m_end.FirstEchoes[column], firstBefore, &m_firstEchoes[column * rows], rows, 1);
 }

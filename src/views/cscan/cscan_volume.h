@@ -45,8 +45,9 @@ public:
     void PutLevel(CScanCell cell, int slice, uint8_t level);
     /// NoEcho tells that the cell has a record.
     void PutFirstEcho(CScanCell cell, uint16_t sample);
-    /// Takes a cell out again, also of the projections. Needs the volume alone.
-    void Erase(CScanCell cell);
+    /// Takes a cell out, also of the projections, and lets `put` fill it anew. Needs the volume
+    /// alone.
+    void Replace(CScanCell cell, const std::function<void()>& put);
 
 private:
     struct Projections {
