@@ -205,6 +205,8 @@ TEST(StripEdits, NewSettingsAndRestoreConcernOneStrip) {
 }
 
 TEST(StripInspection, TheIncrementIsTheLengthOfAColumn) {
+    SettingsStore store(QString{});
+    const Provide<SettingsStore> provide(store);
     CAppPreferences preferences;
     preferences.Increment = 0;
     EXPECT_EQ(preferences.IncrementLength(), 1);
