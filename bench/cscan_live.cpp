@@ -2,11 +2,11 @@
 // cells, as a motor at 200 mm/s makes them. The last three fill a million records, 1.6 GB.
 
 #include "aims.h"
-#include "cscan_live/live_cscan_support.h"
 #include "devtools/samples/sample_inspections.h"
 #include "flood.h"
 #include "peak_memory.h"
 #include "processor_time.h"
+#include "support/cscan_desk.h"
 
 namespace {
 

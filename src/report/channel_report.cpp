@@ -229,7 +229,8 @@ static constexpr ParamPlace ParamPlaces[] = {
 };
 
 static QString ParamText(const CPulrec& channel, Text labelText, Param param) {
-    return SettingText(labelText, channel.At(param).GetValueText());
+    return SettingText(labelText, param == Param::Frequency ? ReceiverBandText(channel)
+                                                            : channel.At(param).GetValueText());
 }
 
 static void AddParams(const CPulrec& channel, CPrinter& printer) {

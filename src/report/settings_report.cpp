@@ -69,9 +69,6 @@ private:
     QString Band(Param low, Param high, int decimals) const {
         return Trimmed(low, decimals) + u'-' + WithUnit(Trimmed(high, decimals), Text::Megahertz);
     }
-    QString FrequencyText() const {
-        return Band(Param::LowCut, Param::HighCut, CurrentInstrument().IsType9() ? 2 : 1);
-    }
     QString Curve(Param curve) const {
         const DacMode mode = m_channel.GetDacMode();
         const bool shown = RatesAgainstCurve(mode) && IsRectified(m_channel.GetDisplayMode());
@@ -103,7 +100,7 @@ SettingGroups SettingTexts::Groups() const {
         pulser.push_back({Text::FiringLevel, Whole(FiringLevel)});
     std::vector<SettingRow> receiver = {
         {Text::Filter, OnOff(Filter)},
-        {Text::Frequency, FrequencyText()},
+        {Text::Frequency, ReceiverBandText(m_channel)},
         {Text::Display, Choice(Param::Display, {Text::FullWave, Text::HalfWaveNegative,
                                                 Text::HalfWavePositive, Text::Rf, Text::Fft})}};
     if (m_channel.GetDisplayMode() == DisplayMode::Spectrum)

@@ -1,6 +1,9 @@
 #include "report/settings_table.h"
 
 #include "foundation/language.h"
+#include "foundation/number_text.h"
+#include "model/channel/pulrec.h"
+#include "model/instrument.h"
 
 QString SettingsHeading(int group) {
     static constexpr Text Headings[] = {Text::General,  Text::Pulser,     Text::GateA,
@@ -43,4 +46,14 @@ QString SettingText(Text labelText, const QString& value) {
 
 QString CurveOffsetText(int db) {
     return db == 0 ? LangText(Text::Off) : QString::asprintf("%+d ", db) + LangText(Text::Decibel);
+}
+
+QString ReceiverBandText(const CPulrec& channel) {
+    if (channel.GetParamInt(Param::Filter) == 0)
+        return channel.At(Param::Frequency).GetValueText();
+    const auto cut = [&](Param param) {
+        return TrimmedNumber(double(channel.GetParamFloat(param)),
+                             CurrentInstrument().IsType9() ? 2 : 1);
+    };
+    return cut(Param::LowCut) + u'-' + cut(Param::HighCut) + u' ' + LangText(Text::Megahertz);
 }

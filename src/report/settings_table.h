@@ -3,6 +3,8 @@
 #include "foundation/text.h"
 #include "report/printer.h"
 
+class CPulrec;
+
 /// A line in the table of a channel's settings. The table has four rows and columns; a column
 /// with a heading and one without stand side by side for each group.
 struct SettingsLine {
@@ -22,3 +24,6 @@ QString SettingText(Text labelText, const QString& value);
 
 /// A DAC curve's distance from the recorded one, with its sign; "Off" for none.
 QString CurveOffsetText(int db);
+
+/// What the receiver lets through: the filter's two cuts while it is on, else its own band.
+QString ReceiverBandText(const CPulrec& channel);

@@ -60,6 +60,8 @@ TEST(VolumeCamera, TheBoxLiesAsThePlanShowsItAndIsNeverCut) {
     };
     const QPointF middle = pixel({}, box / 2);
     EXPECT_GT(pixel({}, {90, 50, 5}).x(), middle.x() + 50);
+    EXPECT_LT(pixel({.Flipped = true}, {90, 50, 5}).x(), middle.x() - 50);
+    EXPECT_EQ(pixel({.Flipped = true}, {50, 90, 9}), pixel({}, {50, 90, 9}));
     EXPECT_GT(pixel({}, {50, 90, 5}).y(), middle.y() + 50);
     EXPECT_GT(pixel({}, {50, 50, 10}).y(), middle.y() + 5);
     EXPECT_TRUE(QRectF({}, view).contains(pixel({}, box)));

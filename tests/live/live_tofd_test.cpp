@@ -1,31 +1,14 @@
-#include "devtools/samples/tofd_samples.h"
 #include "link/payload.h"
 #include "live/live_test_support.h"
+#include "support/tofd_desk.h"
 #include "views/tofd/screen/display_dialog.h"
-#include "views/tofd/screen/tofd_dialog.h"
-#include "views/tofd/tofd_file.h"
 
 // What the live TOFD screen has in common with the live B-scan is tested there.
 
 namespace {
 
-class LiveTofdTest : public LiveScanTest<CTOFDDlg> {
+class LiveTofdTest : public DeskTest<TofdDesk> {
 protected:
-    LiveTofdTest() : LiveScanTest(ScanKind::Tofd, "TOFD", "LTFD%04d.ltfd") {
-        SetUpOnWeld(GetActivePulrec(), {.Imperial = GetParam().Imperial});
-        GetActivePulrec().ChangeParamValue(Param::PRF, 500);
-        Choices().WriteFloat("ScanLength", GetParam().Imperial ? 8 : 200);
-        Choices().WriteFloat("Base", GetParam().Imperial ? 3.1F : 80);
-        Order("specimen weld 80");
-    }
-    std::unique_ptr<TofdData> SaveAndRead() {
-        DialogScript script;
-        JobContext job;
-        return OpenTofd(Save(script), job).Data;
-    }
-    const TofdData& Shown() const {
-        return *Screen->Control<CTOFDPPCtrl>(CTOFDDlg::IdPicture).Data();
-    }
     void ChooseMapping(int item) const {
         auto& mapping = Screen->Control<QComboBox>(CTOFDDlg::IdMapping);
         mapping.setCurrentIndex(item);

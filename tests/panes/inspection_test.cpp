@@ -9,6 +9,7 @@
 #include "setup/pulser/live_data.h"
 #include "support/connected_instrument.h"
 #include "support/dialog_script.h"
+#include "support/plate_views.h"
 #include "views/strips/multi/live_multi_ascan.h"
 #include "views/strips/strip_kinds.h"
 
@@ -29,19 +30,7 @@ protected:
         House.preferences.MeasUnit = LengthUnit(std::get<1>(GetParam()));
         House.preferences.Increment = 2;
         House.preferences.SetDefaultFolder(ScanKind::MultiAScan, Folder.path());
-        CPulrec& wide = GetActivePulrec();
-        wide.ApplyAppSettings();
-        LoadScanTypeSettings("MultiAScan");
-        const ViewPackage package = PlateViews();
-        TakeRecord(wide, package.WideChannel);
-        ChannelsSettingsManager views;
-        SaveNumOfViews(views.Allocate(3, ChannelKind::Offline));
-        for (int n = 1; const ViewPackage::Pane& pane : package.Panes) {
-            CChannelSettingsEntry& view = *views.GetChannel(n++);
-            TakeRecord(*view.Settings, pane.Channel);
-            view.StripType = pane.Choices->ScanType;
-            SaveView(view);
-        }
+        StorePlateViews();
         Choices().WriteInt("IsTimeMode", 0);
         Choices().WriteFloat("TimeOut", 0);
     }

@@ -57,7 +57,7 @@ TEST_F(ChannelReports, SettingsArePrintedWithTheirUnits) {
         {{{Param::DACMode, 1}, {Param::Display, 0}, {Param::Curve1, 2}}, "Curve 1=+2 dB"},
         {{{Param::aSwitch, 0}}, "Gate A=Off"},
         {{{Param::Filter, 0}, {Param::Frequency, 1}, {Param::LowCut, 2}, {Param::HighCut, 8}},
-         "Filter=Off Frequency=2-8 MHz"},
+         "Filter=Off Frequency=0.35-1.3 MHz"},
         {{{Param::Filter, 1}}, "Filter=On Frequency=2-8 MHz"},
     };
     for (const Case& c : cases) {

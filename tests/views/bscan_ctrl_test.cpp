@@ -435,6 +435,22 @@ TEST_F(BScanControl, SelectingADefectBringsItIntoSight) {
     EXPECT_TRUE(view.Geometry().Shows(2000));
 }
 
+TEST_F(BScanControl, APixelIsOfTheColumnThatItShows) {
+    view.resize(784, view.height()); // some columns have two pixels, most have one
+    const ScanGeometry geometry = view.Geometry();
+    for (int column = 0; column < BScanData::ImageWidth; ++column)
+        ASSERT_EQ(view.PlaceAt({geometry.MiddleOf(column), 50}).x(), column);
+}
+
+TEST_F(BScanControl, OnPaperEachColumnOfALongScanInInchesHasItsPixel) {
+    CPulrec channel;
+    auto scan = std::make_unique<BScanData>();
+    ASSERT_TRUE(scan->BeginScan({.Imperial = true, .Length = 200}, channel));
+    view.SetData(std::move(scan));
+    const std::vector<QImage> strips = view.CreateImageBitmaps();
+    EXPECT_GT(double(strips.size()) * strips.front().deviceIndependentSize().width(), 3000);
+}
+
 TEST_F(BScanControl, TheReportListsThePairsThatAreSet) {
     CPrinter empty;
     view.AddReportMeasurements(empty);

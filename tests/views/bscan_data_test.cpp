@@ -306,7 +306,7 @@ TEST_F(BScanDataTest, TheTextHasOneItemForEachColumn) {
     EXPECT_TRUE(lines[0].endsWith(QStringLiteral(": 600")));
     const QStringList positions = lines[7].split(u','), depths = lines[8].split(u',');
     EXPECT_EQ(positions.size(), 602);
-    EXPECT_EQ(positions[600], QStringLiteral("598.00"));
+    EXPECT_EQ(positions[600], QStringLiteral("599.00"));
     EXPECT_EQ(depths.size(), 602);
     EXPECT_NEAR(depths[1].toDouble(), 50, 0.3);
     EXPECT_EQ(depths[3], QStringLiteral("#"));

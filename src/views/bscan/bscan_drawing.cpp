@@ -171,7 +171,9 @@ std::vector<QImage> CBScanCtrl::CreateImageBitmaps() const {
         return {};
     QImage scan = m_data->DrawColumns(0, m_data->GetAScanCount(), RowCount);
     scan.setColor(BScanData::Bar, qRgb(0, 128, 128)); // takes less ink
-    const int width = std::max(int(std::ceil(m_data->ScanLength)), BScanData::ImageWidth);
+    // In inches there are many columns to a unit, and none of them may get lost.
+    const int width =
+        std::max({int(std::ceil(m_data->ScanLength)), BScanData::ImageWidth, scan.width()});
     const int stripCount = ReportStripCount(width + Around.left() + Around.right());
     const QRect area(Around.left(), Around.top(), width / stripCount, RowCount);
     std::vector<QImage> strips;

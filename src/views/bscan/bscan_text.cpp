@@ -28,7 +28,7 @@ QString BScanData::ExportText(const QString& path) const {
 
     text += u'\n' + LangText(Text::PositionHeading) + QStringLiteral(":,");
     for (int i = 0; i < count; ++i)
-        text += number(double(IsFlipped() ? count - i : i) * ScanLength / count) + u',';
+        text += number(IndexToPosition(float(i))) + u',';
     text += u'\n' + LangText(Text::Distance) + QStringLiteral(":,");
     for (const float depth : m_depths)
         text += (depth < 0 ? QStringLiteral("#") : number(depth)) + u',';

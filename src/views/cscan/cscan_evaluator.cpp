@@ -84,13 +84,14 @@ void CScanEvaluator::PutPeak(CScanCell cell, std::span<const float> ordinates) c
 
 void CScanEvaluator::PutBeam(const CScanRecord& place, std::span<const float> ordinates) const {
     const CScanGrid& grid = m_volume.Grid();
-    const auto cellsOf = [](int steps, float size) {
-        return int(std::clamp(std::floor(steps * double(size)), -1e6, 1e6));
-    };
+    // Cells measure a millimetre; in inches neither the records' steps nor the map's size fit them.
+    const auto bounded = [](double millimetres) { return std::clamp(millimetres, -1e6, 1e6); };
+    const double along = bounded((place.Row + 0.5) * grid.RowSize);
     // The beam runs from the bottom of the map upwards.
-    const CScanCell probe{std::min(cellsOf(place.Row, grid.RowSize), grid.Rows - 1),
-                          RoundToInt(grid.WidthExtent) - 1 -
-                              cellsOf(place.Column, grid.ColumnSize)};
+    const double fromTop = bounded(grid.WidthExtent - place.Column * double(grid.ColumnSize));
+    const CScanCell probe{std::min(int(std::floor(along)), grid.Rows - 1),
+                          int(std::ceil(fromTop)) - 1};
+    const double inItsCell = probe.Column + 1 - fromTop;
     const double angle = m_swivels ? qDegreesToRadians(double(place.Angle)) : 0;
     const double upwards = std::cos(angle) * grid.ColumnSize;
     const double sideways = std::sin(angle) * grid.ColumnSize;
@@ -100,7 +101,7 @@ void CScanEvaluator::PutBeam(const CScanRecord& place, std::span<const float> or
     for (size_t i = 0; i < ordinates.size(); ++i) {
         const double up = double(i) * upwards;
         const CScanCell cell{probe.Row + RoundToInt(double(i) * sideways),
-                             probe.Column - (m_swivels ? RoundToInt(up) : int(up))};
+                             probe.Column - (m_swivels ? RoundToInt(up) : int(inItsCell + up))};
         if (cell.Column >= grid.Columns)
             continue;
         if (!grid.Contains(cell))

@@ -164,7 +164,7 @@ QPoint CCTLT_BaseScan::PlaceAt(QPoint point) const {
     const QSize seen = PictureSize();
     const QPoint inside = point - area.topLeft();
     // The first and the last row lie on the edges, however few pixels there are between them.
-    const double x = std::floor(double(inside.x()) * seen.width() / std::max(area.width(), 1));
+    const double x = std::floor((inside.x() + 0.5) * seen.width() / std::max(area.width(), 1));
     const double y = double(inside.y()) * (seen.height() - 1) / std::max(area.height() - 1, 1);
     const int column = m_first + std::clamp(RoundToInt(x), 0, seen.width() - 1);
     return {std::min(column, Data() ? std::max(Data()->GetAScanCount() - 1, 0) : 0),

@@ -205,7 +205,7 @@ void CDLGT_CScanPP::OpenVolumeView(const VolumeRange& range) {
             if (!faces)
                 return ShowResultMessage(this, ResultCode::OutOfMemory);
             CDLG_3DView({std::move(*faces), m_plan.ColorTable(), m_scan->View.DistanceMap,
-                         m_scan->InInches()},
+                         m_scan->InInches(), m_scan->View.Flipped},
                         InspectionFolder(), this)
                 .DoModal();
         });

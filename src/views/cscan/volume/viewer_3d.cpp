@@ -21,7 +21,7 @@ bool CCTL_3DViewer::IsAvailable() {
 }
 
 CCTL_3DViewer::CCTL_3DViewer(VolumeScene scene, QWidget* parent)
-    : QOpenGLWidget(parent), m_scene(std::move(scene)) {
+    : QOpenGLWidget(parent), m_scene(std::move(scene)), m_camera{.Flipped = m_scene.Flipped} {
     QSurfaceFormat wanted = format();
     wanted.setDepthBufferSize(24);
     setFormat(wanted);
@@ -44,6 +44,7 @@ void CCTL_3DViewer::ReleaseMesh() {
 
 void CCTL_3DViewer::SetCamera(const VolumeCamera& camera) {
     m_camera = camera;
+    m_camera.Flipped = m_scene.Flipped;
     update();
     emit CameraMoved();
 }
@@ -77,7 +78,9 @@ void CCTL_3DViewer::paintGL() {
         m_mesh =
             std::make_unique<VolumeMesh>(m_scene.Faces, m_scene.Colors, m_scene.DistanceMapping);
     m_mesh->Draw(m_camera.Matrix(BoxOf(m_scene.Faces), size()),
-                 {.Faces = !m_drag || m_scene.Faces.Count() <= FacesThatFollow, .Grid = m_grid});
+                 {.Faces = !m_drag || m_scene.Faces.Count() <= FacesThatFollow,
+                  .Grid = m_grid,
+                  .Mirrored = m_scene.Flipped});
     if (!m_labels)
         return;
     QPainter painter(this);

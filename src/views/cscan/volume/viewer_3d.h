@@ -14,6 +14,7 @@ struct VolumeScene {
     ColorTable Colors;
     bool DistanceMapping = false; ///< colours stand for depths
     bool Inches = false;
+    bool Flipped = false;
 };
 
 /// The echoes of a C-scan as a solid. The left button moves it, the right one turns it, the wheel

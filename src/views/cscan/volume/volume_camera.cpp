@@ -61,7 +61,7 @@ QMatrix4x4 VolumeCamera::Matrix(const QVector3D& box, const QSize& view) const {
     matrix.translate(std::max({box.x(), box.y(), box.z()}) * QVector3D(PanX, PanY, 0));
     matrix.lookAt(eye, {}, up);
     // Depths go down; with them the length is turned, or the picture would mirror the plan view.
-    matrix.scale(-1, 1, -1);
+    matrix.scale(Flipped ? 1 : -1, 1, -1);
     matrix.translate(-box / 2);
     return matrix;
 }

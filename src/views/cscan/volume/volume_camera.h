@@ -13,6 +13,7 @@ struct VolumeCamera {
     int Azimuth = 90;         ///< degrees
     int Polar = 45;           ///< degrees from the vertical
     float PanX = 0, PanY = 0; ///< -1 to 1: how far the box lies to the right, and upwards
+    bool Flipped = false;     ///< as the plan view is: the length runs from the right
 
     // These give another camera, which keeps the limits.
     VolumeCamera Zoomed(float step) const;

@@ -126,6 +126,7 @@ void VolumeMesh::Draw(const QMatrix4x4& matrix, Parts parts) {
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
     glEnable(GL_DEPTH_TEST);
     glEnable(GL_CULL_FACE);
+    glFrontFace(parts.Mirrored ? GL_CW : GL_CCW);
     QMatrix4x4 fromCells = matrix;
     fromCells.scale(m_cellSize);
     m_program.bind();
@@ -151,6 +152,7 @@ void VolumeMesh::Draw(const QMatrix4x4& matrix, Parts parts) {
     m_program.disableAttributeArray(0);
     m_program.disableAttributeArray(1);
     m_program.release();
+    glFrontFace(GL_CCW);
     glDisable(GL_CULL_FACE);
     glDisable(GL_DEPTH_TEST);
 }

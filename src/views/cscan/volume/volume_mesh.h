@@ -16,7 +16,8 @@ public:
 
     struct Parts {
         bool Faces = true;
-        bool Grid = false; ///< the edges of the cells, where those are large enough to be seen
+        bool Grid = false;     ///< the edges of the cells, where those are large enough to be seen
+        bool Mirrored = false; ///< by the matrix, so that corners follow each other clockwise
     };
     /// The matrix is that of the camera. Clears the picture first.
     void Draw(const QMatrix4x4& matrix, Parts parts);

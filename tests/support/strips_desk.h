@@ -1,0 +1,166 @@
+#pragma once
+
+#include "app/app_test_support.h"
+#include "devtools/samples/sample_inspections.h"
+#include "foundation/registry.h"
+#include "support/connected_instrument.h"
+#include "support/dialog_script.h"
+#include "support/live_case.h"
+#include "views/strips/live/live_fdb.h"
+#include "views/strips/strip_kinds.h"
+
+#include <QLabel>
+#include <QTemporaryDir>
+
+/// Two probes on the simulated plate, the second 20 mm ahead, and an operator at the keys.
+struct StripsDesk {
+    using State = CLineScreen::State;
+    using Key = InstrumentKey;
+    static constexpr int Patience = 30'000;
+
+    explicit StripsDesk(const LiveCase& live) : Case(live) {
+        if (Case.Imperial)
+            GetAppPreferences().MeasUnit = LengthUnit::Inches;
+        GetAppPreferences().Increment = 2;
+        GetAppPreferences().StripsOrientation = 0;
+        House.channels.Allocate(2, ChannelKind::Live);
+        for (const int n : {1, 2}) {
+            CChannelSettingsEntry& entry = *House.channels.GetChannel(n);
+            SetUpOnPlate(*entry.Settings, {.FileName = {},
+                                           .Setup = {.Imperial = Case.Imperial},
+                                           .Plate = {},
+                                           .Range = 25,
+                                           .GateEnd = 11.3F}); // only flaws are in the gate
+            entry.Settings->ChangeParamValue(Param::PRF, 500);
+            entry.StripType = int(n == 1 ? StripType::Map : StripType::Pe);
+            entry.Offset = n == 1 ? 0 : float(20 / Unit());
+            entry.Active = true;
+        }
+        for (const char* kind : {"MultiStrip", "FDBScan"})
+            Choices(kind).WriteInt("IsTimeMode", 0);
+        GetAppPreferences().SetDefaultFolder(ScanKind::MultiStrip, Folder.path());
+    }
+
+    static CRegistry Choices(const char* kind = "MultiStrip") {
+        return CRegistry(QString("KAVORN\\PELVISTA\\") + kind);
+    }
+    double Unit() const { return Case.Imperial ? 25.4 : 1; }
+    static void ByTime() {
+        Choices().WriteInt("IsTimeMode", 1);
+        Choices().WriteFloat("TimeOut", 0);
+    }
+    void SetUpForSpectra() const {
+        CPulrec& channel = GetActivePulrec();
+        channel.TofdView = true;
+        channel.SetParamValue(Param::TofdMode, 1);
+        channel.SetParamValue(Param::Range, float(20 / Unit()));
+        channel.SetParamValue(Param::DisplayDelay, 0.5); // behind the pulse itself
+        channel.SetChoice(DisplayMode::Spectrum);
+        channel.UpdateFftLimits(true);
+        channel.ChangeParamValue(Param::HighFFT, 10);
+        channel.ChangeParamValue(Param::LowFFT, 1);
+        channel.UpdateSampleCount();
+    }
+
+    /// With the rate of an earlier visit, unless it has to measure.
+    template <class Kind = CDLG_MultiStrip>
+    void Open(bool visited = true) {
+        struct Visited : Kind {
+            void LoadSettings(const CRegistry& key) override {
+                Kind::LoadSettings(key);
+                StoredRate{this->m_stripKind.Screen.RateKey, this->RateSettings()}.Save(1600);
+            }
+        };
+        Screen.reset();
+        Screen = visited ? std::make_unique<Visited>() : std::make_unique<Kind>();
+        Screen->SetUp({.Scan = ScanKind::MultiStrip});
+        Screen->show();
+    }
+    [[nodiscard]] bool Reaches(State state) const {
+        return WaitUntil([&] { return Screen->GetState() == state; }, Patience);
+    }
+    bool IsEnabled(int id) const { return Screen->FindControl(id)->isEnabled(); }
+    Strip& StripAt(int strip) const { return Screen->Inspection().Strips[size_t(strip)]; }
+    void Press(Key key) const {
+        PressKeys(*Screen, {key});
+        QCoreApplication::processEvents();
+    }
+    void Order(const QString& order) { Instrument.Simulator.Order(order); }
+    void BeginScan() {
+        Order("probe 0");
+        ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLineScreen::IdStartStop); }, Patience));
+        Press(Key::F8);
+        ASSERT_TRUE(Reaches(State::Scanning));
+        // What was asked before the scan began has been answered.
+        const auto zeroings = [&] { return Instrument.Simulator.Received(4123).size(); };
+        for (auto before = qsizetype(-1); std::exchange(before, zeroings()) != zeroings();)
+            WaitUntil([] { return false; }, 30);
+    }
+    /// A record with an A-scan in the middle of each column on the way, however busy the machine.
+    void Sweep(int from, int to, int stride = 1) {
+        QString order = "record";
+        const double step = Screen->Inspection().Step * Unit();
+        for (int column = from; column != to + stride; column += stride)
+            order += QString(" %1").arg((column + 0.5) * step);
+        Order(order);
+        const QString there = QString::number(to * step / Unit(), 'f', Case.Imperial ? 2 : 1);
+        ASSERT_TRUE(WaitUntil([&] { return Position().contains(' ' + there); }, Patience))
+            << Position().toStdString();
+    }
+    QString Position() const { return Screen->Control<QLabel>(CLineScreen::IdLength).text(); }
+    /// Under the proposed name, which has to be this one.
+    QString Save(const char* name) const {
+        DialogScript script;
+        script.ChooseFile();
+        Press(Key::F12);
+        const QString path = Folder.filePath(name);
+        EXPECT_TRUE(WaitUntil(
+            [&] { return QFile::exists(path) && !QApplication::activeModalWidget(); }, Patience));
+        return path;
+    }
+    std::unique_ptr<StripInspection> SaveAndRead(const char* name = "MSS00001.lmss",
+                                                 const StripFileFormat& format = MultiStripFormat) {
+        JobContext job;
+        return OpenStripFile(Save(name), format, job).Data;
+    }
+    /// What was drawn piece by piece while it was recorded.
+    void ExpectSamePicture(const StripInspection& saved) const {
+        for (int i = 0; i < std::ssize(saved.Strips); ++i) {
+            CCTL_AScanStrip& shown = Screen->Chart().StripAt(i);
+            EXPECT_TRUE(shown.Picture() == DrawStripColumns(saved.Strips[size_t(i)], saved.Coloring,
+                                                            shown.Geometry(),
+                                                            shown.GetStripThickness()))
+                << "strip " << i;
+        }
+    }
+    /// Runs `cause`, and answers the one message box that follows.
+    void ExpectMessage(
+        Text text, const std::function<void()>& cause,
+        const std::function<void()>& meanwhile = [] {}) {
+        bool told = false;
+        DialogScript script;
+        script.In<CNoticeBox>([&](CNoticeBox& box) {
+            const auto held = script.Hold();
+            EXPECT_EQ(box.Content().Text, LangText(text));
+            meanwhile();
+            told = true;
+            PressButton(box, 0);
+        });
+        cause();
+        EXPECT_TRUE(WaitUntil([&] { return told; }, Patience));
+    }
+    static QString TextOf(const QWidget& box) {
+        QString text;
+        for (const QLabel* label : box.findChildren<QLabel*>())
+            text += label->text();
+        return text;
+    }
+
+    const LiveCase Case;
+    QTemporaryDir Folder;
+    AppHouse House;
+    KeyRouter Router{qApp};
+    ConnectedInstrument Instrument{
+        {.Generation = Case.Generation, .ChannelCount = 2, .ProbeOffsets = {{2, 20}}}};
+    std::unique_ptr<CDLG_MultiStrip> Screen;
+};
