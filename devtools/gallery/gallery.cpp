@@ -49,8 +49,8 @@ GalleryHouse::GalleryHouse(const QString& language) : d(std::make_unique<Private
 
 GalleryHouse::~GalleryHouse() = default;
 
-QPixmap PictureOf(const GalleryEntry& entry, const QSize& screen) {
-    const std::unique_ptr<QWidget> widget(entry.Make());
+std::unique_ptr<QWidget> ShowEntry(const GalleryEntry& entry, const QSize& screen) {
+    std::unique_ptr<QWidget> widget(entry.Make());
     if (entry.Size != GalleryEntry::OwnSize)
         widget->resize(screen);
     widget->show();
@@ -63,8 +63,11 @@ QPixmap PictureOf(const GalleryEntry& entry, const QSize& screen) {
     QElapsedTimer timer;
     for (timer.start(); timer.elapsed() < 100;)
         QApplication::processEvents(QEventLoop::AllEvents, 10);
+    return widget;
+}
 
-    const QPixmap shown = widget->grab();
+QPixmap PictureOf(QWidget& widget, const QSize& screen) {
+    const QPixmap shown = widget.grab();
     const double scale = shown.devicePixelRatio();
     QPixmap picture(screen * scale);
     picture.setDevicePixelRatio(scale);

@@ -47,5 +47,7 @@ private:
     std::unique_ptr<Private> d;
 };
 
-/// Opens the entry on a screen of this size and returns what is seen there.
-QPixmap PictureOf(const GalleryEntry& entry, const QSize& screen);
+/// Shows the entry on a screen of this size.
+std::unique_ptr<QWidget> ShowEntry(const GalleryEntry& entry, const QSize& screen);
+/// What is seen of it there.
+QPixmap PictureOf(QWidget& widget, const QSize& screen);

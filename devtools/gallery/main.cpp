@@ -1,5 +1,6 @@
 // Opens any dialog, screen or control of the program by its name, or saves a picture of it.
 
+#include "devtools/gallery/drawn_texts.h"
 #include "devtools/gallery/gallery.h"
 
 #include <QApplication>
@@ -25,8 +26,9 @@ int main(int argc, char** argv) {
     options.addHelpOption();
     options.addPositionalArgument(QStringLiteral("name"), QStringLiteral("What to open."));
     options.addOptions({
-        {QStringLiteral("picture"), QStringLiteral("Save a picture instead."),
+        {QStringLiteral("picture"), QStringLiteral("Save a picture instead, and tell what is cut off or overlaps."),
          QStringLiteral("file.png")},
+        {QStringLiteral("texts"), QStringLiteral("List the texts of the picture.")},
         {QStringLiteral("size"), QStringLiteral("Size of the screen."),
          QStringLiteral("width x height"), QStringLiteral("800x600")},
         {QStringLiteral("language"), QStringLiteral("Language of the texts."),
@@ -49,11 +51,16 @@ int main(int argc, char** argv) {
     }
 
     const GalleryHouse house(options.value(QStringLiteral("language")));
-    if (options.isSet(QStringLiteral("picture")))
-        return PictureOf(*entry, entry->ScreenFor(size))
-                       .save(options.value(QStringLiteral("picture")))
-                   ? 0
-                   : 1;
+    if (options.isSet(QStringLiteral("picture"))) {
+        const QSize screen = entry->ScreenFor(size);
+        const std::unique_ptr<QWidget> shown = ShowEntry(*entry, screen);
+        if (options.isSet(QStringLiteral("texts")))
+            for (const DrawnText& text : DrawnTextsOf(*shown))
+                out << text.Text << '\n';
+        for (const QString& fault : FaultsOfLook(*shown))
+            out << name << ": " << fault << '\n';
+        return PictureOf(*shown, screen).save(options.value(QStringLiteral("picture"))) ? 0 : 1;
+    }
     const std::unique_ptr<QWidget> widget(entry->Make());
     if (entry->Size != GalleryEntry::OwnSize)
         widget->resize(entry->ScreenFor(size));

@@ -13,7 +13,8 @@ TEST(Gallery, EverythingOpens) {
     for (const QSize screen : {QSize(800, 600), QSize(1920, 1080)}) {
         for (const GalleryEntry& entry : GalleryTable::All()) {
             SCOPED_TRACE(qPrintable(entry.Name));
-            const QImage picture = PictureOf(entry, screen).toImage();
+            const std::unique_ptr<QWidget> shown = ShowEntry(entry, screen);
+            const QImage picture = PictureOf(*shown, screen).toImage();
             ASSERT_EQ(picture.size(), screen);
             const QRgb backdrop = picture.pixel(0, 0);
             QRgb middle = backdrop;
