@@ -1,5 +1,6 @@
 #include "devtools/gallery/gallery.h"
 
+#include "ui/screen.h"
 #include "foundation/current.h"
 #include "foundation/language.h"
 #include "platform/paths.h"
@@ -54,8 +55,10 @@ std::unique_ptr<QWidget> ShowEntry(const GalleryEntry& entry, const QSize& scree
     if (entry.Size != GalleryEntry::OwnSize)
         widget->resize(screen);
     widget->show();
-    if (widget->isMaximized()) { // to the desktop, which is not the screen that was asked for
+    // Screens fill it, as when they are maximised. The desktop is not the one that was asked for.
+    if (widget->isMaximized() || dynamic_cast<IScreen*>(widget.get())) {
         widget->showNormal();
+        QApplication::processEvents(); // brings back its former size
         widget->resize(screen);
     }
     widget->activateWindow();

@@ -18,6 +18,7 @@
 #include <QFile>
 #include <QLabel>
 #include <QPainter>
+#include <QScrollArea>
 #include <QTemporaryDir>
 
 namespace {
@@ -64,7 +65,7 @@ public:
 /// Every drawing with its numbers.
 class PicturesSample : public QWidget {
 public:
-    PicturesSample() { resize(780, 580); }
+    PicturesSample() { resize(776, 14 * 64); }
 
 protected:
     void paintEvent(QPaintEvent*) override {
@@ -92,6 +93,13 @@ protected:
         }
     }
 };
+
+QWidget* ShowPictures() {
+    auto* area = new QScrollArea;
+    area->setWidget(new PicturesSample);
+    area->resize(800, 600);
+    return area;
+}
 
 class OffsetSample : public CDLGT_SingleParam {
 public:
@@ -266,7 +274,7 @@ static const GalleryTable uiEntries{
     {"buttons", [] { return new ButtonsSample; }},
     {"channel", [] { return new ChannelSample; }, GalleryEntry::WholeScreen},
     {"parameters", [] { return new ParametersSample; }},
-    {"pictures", [] { return new PicturesSample; }},
+    {"pictures", ShowPictures},
     {"rulers", [] { return new RulersSample; }},
     {"single-parameter", [] { return new OffsetSample; }},
     {"splitter", [] { return new SplitterSample; }},

@@ -97,7 +97,7 @@ bool PrintReport(QWidget* window, const ReportBuilder& build) {
         return PrintOnChosenPrinter(window, build);
     case CDLG_PrintTypeSel::Word:
         return SaveReport(window,
-                          {{QStringLiteral("Microsoft Word® Document"), QStringLiteral("doc")},
+                          {{LangText(Text::WordDocument), QStringLiteral("doc")},
                            &CPrinter::ExportToWord,
                            Text::WordReportSaved},
                           build);

@@ -268,7 +268,7 @@ void CDLG_CustomColor::SavePalette() {
 CDLG_ColorPaletteSelection::CDLG_ColorPaletteSelection(QWidget* parent)
     : CDialogNC({.Id = 484, .Size = {200, 40}, .CaptionId = Text::PaletteSelection}, parent) {
     AddControl(new CSmallButton(QStringLiteral("Linear")), Linear);
-    AddControl(new CSmallButton(QStringLiteral("Db To DAC")), DbToDac);
+    AddControl(new CSmallButton(LangText(Text::DbToDacPalette)), DbToDac);
     TakeKeys();
 }
 

@@ -296,8 +296,8 @@ void CFileDialogEx::OnInitDialog() {
 }
 
 void CFileDialogEx::MakeControls() {
-    Control<CSmallButton>(West).setText(QStringLiteral("West"));
-    Control<CSmallButton>(East).setText(QStringLiteral("East"));
+    Control<CSmallButton>(West).setText(LangText(Text::West));
+    Control<CSmallButton>(East).setText(LangText(Text::East));
     const std::tuple<int, int, QSize> icons[] = {
         {FolderUp, 369, {13, 15}}, {CounterUp, 369, {13, 15}}, {CounterDown, 365, {13, 15}}};
     for (const auto& [id, icon, size] : icons)

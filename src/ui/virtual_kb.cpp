@@ -81,8 +81,8 @@ CVirtualKB::CVirtualKB(QWidget* parent) : QWidget(parent) {
     m_backspace = add([this] { SendKey(Qt::Key_Backspace); });
     m_delete = add([this] { SendKey(Qt::Key_Delete); });
     m_layoutButton = add([this] { SelectLayout((m_layout + 1) % int(Layouts().size())); });
-    m_shift->setText(QStringLiteral("Shift"));
-    m_delete->setText(QStringLiteral("Del"));
+    m_shift->setText(LangText(Text::ShiftKey));
+    m_delete->setText(LangText(Text::DeleteKey));
     m_backspace->SetIcon(PictureIcon(420), 30, 22);
 
     const CLDBReader* texts = Provide<CLDBReader>::Current();

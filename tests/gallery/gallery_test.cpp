@@ -1,12 +1,16 @@
+#include "devtools/gallery/drawn_texts.h"
 #include "devtools/gallery/gallery.h"
+#include "ui/buttons.h"
 #include "ui/pictures.h"
 
 #include <QFile>
+#include <QLabel>
 #include <QSvgRenderer>
 
 #include <gtest/gtest.h>
 
-/// Opens every dialog, screen and control of the program on the smallest and on a large screen.
+/// Opens every dialog, screen and control of the program on the smallest and on a large screen, in
+/// the language with the longer words. Nothing is cut off or lies on something else.
 TEST(Gallery, EverythingOpens) {
     const GalleryHouse house(QStringLiteral("Deutsch"));
     ASSERT_GT(GalleryTable::All().size(), 5u);
@@ -21,7 +25,33 @@ TEST(Gallery, EverythingOpens) {
             for (int x = 0; x < screen.width() && middle == backdrop; ++x)
                 middle = picture.pixel(x, screen.height() / 2);
             EXPECT_NE(middle, backdrop) << "nothing was drawn";
+            EXPECT_EQ(FaultsOfLook(*shown).join(u'\n').toStdString(), "");
         }
+    }
+}
+
+TEST(Gallery, FindsWhatIsCutOffOrOverlaps) {
+    const GalleryHouse house;
+    const struct {
+        QRect Label, Button;
+        const char* Fault;
+    } cases[] = {
+        {{0, 0, 150, 20}, {0, 50, 150, 30}, ""},
+        {{0, 0, 40, 20}, {0, 50, 150, 30}, "\"Wall thickness\" is cut off"},
+        {{0, 0, 150, 5}, {0, 50, 150, 30}, "\"Wall thickness\" is cut off"},
+        {{0, 0, 150, 20}, {0, 50, 30, 30}, "\"Calibrate again\" is cut off"},
+        {{0, 0, 150, 20}, {60, 50, 150, 30}, "at 60,50 is cut off"},
+        {{0, 55, 150, 20}, {0, 50, 150, 30}, "\"Calibrate again\" runs into \"Wall thickness\""},
+    };
+    for (const auto& [labelPlace, buttonPlace, fault] : cases) {
+        QWidget window;
+        window.resize(200, 100);
+        (new QLabel(QStringLiteral("Wall thickness"), &window))->setGeometry(labelPlace);
+        (new CSmallButton(QStringLiteral("Calibrate again"), &window))->setGeometry(buttonPlace);
+        window.show();
+        const QString faults = FaultsOfLook(window).join(u'\n');
+        EXPECT_TRUE(*fault ? faults.contains(QLatin1String(fault)) : faults.isEmpty())
+            << fault << " / " << qPrintable(faults);
     }
 }
 

@@ -1,10 +1,10 @@
 #include "setup/pulser/api_tools.h"
 
+#include "foundation/language.h"
 #include "setup/pulser/button_states.h"
 #include "setup/pulser/pulser_layout.h"
 #include "ui/base_dialog.h"
 
-static constexpr char NoHalfWidth[] = "Out Of Range";
 
 ApiTools::ApiTools(CBaseDialog& screen, CPulrec& channel, const ScreenState& state)
     : m_channel(channel), m_state(state) {
@@ -24,12 +24,12 @@ ApiTools::ApiTools(CBaseDialog& screen, CPulrec& channel, const ScreenState& sta
 void ApiTools::Define() {
     m_factor.setText(m_channel.DefineFromHalfAmplitudeWidth()
                          ? QString::asprintf("K = %.2f", m_channel.GetParamFloat(Param::APIK))
-                         : NoHalfWidth);
+                         : LangText(Text::NoHalfWidth));
 }
 
 void ApiTools::Evaluate() {
     const float size = m_channel.EvaluateHalfAmplitudeWidth();
-    m_size.setText(size != -1 ? QString::asprintf("D = %.2f", size) : NoHalfWidth);
+    m_size.setText(size != -1 ? QString::asprintf("D = %.2f", size) : LangText(Text::NoHalfWidth));
 }
 
 void ApiTools::Refresh() {

@@ -17,10 +17,9 @@ CChannelListScreen::CChannelListScreen(int id, int nextId)
       m_nextId(nextId) {
     SetSizeLimits(ChannelListWindow);
     resize(ChannelListWindow);
-    AddButton(IdBack, LangText(Text::Back), ButtonPlace(5)).SetIcon(PictureIcon(150), 13, 14);
-    CSmallButton& next = AddButton(nextId, {}, ButtonPlace(DesignSize().width() - 75));
-    next.SetIcon(PictureIcon(179), 25, 25);
-    next.setToolTip(LangText(Text::Next));
+    AddButton(IdBack, LangText(Text::Back), ButtonPlace(5)).SetIcon(PictureIcon(233), 16, 16);
+    AddButton(nextId, LangText(Text::Next), ButtonPlace(DesignSize().width() - 75))
+        .SetIcon(PictureIcon(209), 16, 16);
     PressF8OnTrigger(*this);
 }
 

@@ -36,9 +36,7 @@ public:
     void PrintChannelSection(const CChannelSettingsEntry& entry, bool isReference,
                              const CCTL_AScanZ8M1& shown) {
         SetStyle(ReportAlign::Centre, 12, BoldFont | UnderlinedFont);
-        AddLine(QStringLiteral("%1 %2 %3")
-                    .arg(LangText(Text::Channel), QString::number(entry.Channel),
-                         LangText(Text::Settings)));
+        AddLine(LangText(Text::SettingsOfChannel).arg(entry.Channel));
         m_printer.NewLine();
         AddCells(CellsOf(entry, isReference), 7, ReportAlign::Centre);
         if (!entry.FilePath.isEmpty() && !m_list.SetupFile.Loaded) { // a cell would cut it off

@@ -1,5 +1,6 @@
 #include "views/bscan/bscan_dialog.h"
 
+#include "foundation/language.h"
 #include "foundation/round.h"
 #include "ui/zoom.h"
 #include "views/bscan/bscan_file.h"
@@ -9,7 +10,7 @@
 static LiveScanKind LiveBScanKind() {
     return {.DialogId = 244,
             .Caption = Text::BScan,
-            .StatusCaption = QStringLiteral("BScan"),
+            .StatusCaption = LangText(Text::BScanShortName),
             .SettingsKey = QStringLiteral("BScan"),
             .RateKey = QStringLiteral("BScanInit"),
             .FileDescription = Text::BScanInspection,

@@ -52,7 +52,7 @@ DefectListKind CBScanPPDlg::ListKind() const {
 
 QString CBScanPPDlg::KindName() const {
     const bool timeBased = m_scan->Data() && m_scan->Data()->ScanTime != 0;
-    return timeBased ? QStringLiteral("t-BScan") : QStringLiteral("BScan");
+    return QLatin1String(timeBased ? "t-" : "") + LangText(Text::BScanShortName);
 }
 
 unsigned CBScanPPDlg::GetPulrecDlgMode() const {

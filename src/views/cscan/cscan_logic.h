@@ -17,6 +17,6 @@ struct CCScanLogic {
     static const CCScanLogic& Of(CScanKind kind);
 
     QString GetName() const;
-    QString GetNamePP() const { return GetName() + QStringLiteral("PP"); }
+    QString GetNamePP() const { return LangText(Text::PostProcessingOfKind).arg(GetName()); }
     QString GetShortNamePP() const { return QLatin1String(ShortName) + QStringLiteral("PP"); }
 };

@@ -12,7 +12,7 @@
 
 #include <QLabel>
 
-enum LiveIcon { StartIcon = 246, StopIcon, BackIcon, GpsIcon = 379 };
+enum LiveIcon { StartIcon = 246, StopIcon, BackIcon, GpsIcon = 379, ClearIcon = 4011 };
 
 void CLineScreen::MakeControls() {
     m_menu.setParent(Client());
@@ -119,7 +119,7 @@ void CLineScreen::EnableControls() {
 
     auto& button = Control<CSmallButton>(IdStartStop);
     button.setText(LangText(acquiring ? Text::Stop : IsHolding() ? Text::Clear : Text::Start));
-    button.SetIcon(IsHolding() ? QIcon() : PictureIcon(acquiring ? StopIcon : StartIcon), 24, 24);
+    button.SetIcon(PictureIcon(acquiring ? StopIcon : IsHolding() ? ClearIcon : StartIcon), 24, 24);
     ShowReadouts();
 }
 

@@ -51,7 +51,7 @@ void CRecordedScreen::PaintBanner(QPainter& painter, QPoint topLeft, const QStri
     painter.drawText(banner.adjusted(0, 2, 0, -25), Qt::AlignCenter, kind);
     painter.setFont(UiPixelFont(14));
     painter.drawText(banner.adjusted(0, 25, 0, -2), Qt::AlignCenter,
-                     QStringLiteral("POSTPROCESSING"));
+                     LangText(Text::PostProcessingBanner));
 }
 
 // --- Commands
@@ -167,7 +167,7 @@ std::optional<QString> CRecordedScreen::AskCsvPath() {
         extension.isEmpty() ? parts.name : parts.name.chopped(extension.size() + 1);
     return ShowSaveFileDialog(this,
                               {.Folder = parts.folder,
-                               .Kinds = {{QStringLiteral("CSV Files"), QStringLiteral("csv")}},
+                               .Kinds = {{LangText(Text::CsvFiles), QStringLiteral("csv")}},
                                .Name = stem + QStringLiteral(".csv")});
 }
 

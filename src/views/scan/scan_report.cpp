@@ -100,7 +100,7 @@ void ScanReportWriter::AddPicture() {
                               .RowHeights = {size.height() + Heading},
                               .Position = ReportAlign::Centre});
         SetStyle(ReportAlign::Centre, 7, BoldFont);
-        AddLine(QStringLiteral("%1 Of %2").arg(i + 1).arg(strips.size()));
+        AddLine(LangText(Text::PieceOfPieces).arg(i + 1).arg(strips.size()));
         m_printer.AddPicture(strips[i], size * 0.95, ReportAlign::Centre);
         m_printer.EndTable();
         m_printer.NewLine();

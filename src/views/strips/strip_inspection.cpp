@@ -89,6 +89,11 @@ StripGeometry StripInspection::Geometry(int viewLength) const {
 
 // --- How it is shown
 
+bool StripInspection::NamesItsStrips() const {
+    return std::ranges::none_of(Strips,
+                                [](const Strip& strip) { return strip.Type() == StripType::Fft; });
+}
+
 std::vector<int> StripInspection::VisibleStrips() const {
     std::vector<int> visible;
     for (size_t i = 0; i < Strips.size(); ++i)

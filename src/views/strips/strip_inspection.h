@@ -67,6 +67,8 @@ struct StripInspection {
     int FirstSlot = 0; ///< in sight
     /// The numbers of the strips that are not hidden.
     std::vector<int> VisibleStrips() const;
+    /// Not those of an FDB scan: they are one probe's echoes and their spectra.
+    bool NamesItsStrips() const;
     void SetTofdThermal(bool on);
     /// All strips take cursor and measurement of the first visible one, if markers are aligned.
     void SyncStripCursors();

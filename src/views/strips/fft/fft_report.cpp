@@ -1,5 +1,6 @@
 #include "views/strips/fft/fft_report.h"
 
+#include "foundation/language.h"
 #include "report/printer.h"
 #include "ui/theme.h"
 #include "views/strips/fft/fft_marks.h"
@@ -43,7 +44,7 @@ void WriteFftReport(const FftInspection& inspection, const QString& path, const 
     report.AddTitle(Text::InspectionReport,
                     LangText(Text::FdbScan) + QStringLiteral(" - ") + LangText(Text::FftStrip));
     report.SetStyle(ReportAlign::Left, 10, PlainFont);
-    report.AddLine(QStringLiteral("Date: ") + InspectionDateText(QDateTime::currentDateTime()));
+    report.AddLine(LangText(Text::Date) + QStringLiteral(": ") + InspectionDateText(QDateTime::currentDateTime()));
     report.AddScanLength();
     report.AddLine(LangText(Text::ScanTimeItem) + QStringLiteral(": %1").arg(inspection.ScanTime) +
                    LangText(Text::Second));
@@ -58,7 +59,7 @@ void WriteFftReport(const FftInspection& inspection, const QString& path, const 
 
     QStringList results;
     if (const std::optional<BandDepth> band = inspection.Band())
-        results << QStringLiteral("Main Frequency Offset: -%1 ").arg(int(*band)) +
+        results << LangText(Text::MainFrequencyOffset) + QStringLiteral(": -%1 ").arg(int(*band)) +
                        LangText(Text::Decibel);
     if (const auto& range = inspection.Range)
         results << DescribeFrequencyRange(inspection, std::array{range->Row1, range->Row2});

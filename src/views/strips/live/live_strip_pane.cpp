@@ -18,7 +18,6 @@ LiveStripPane::LiveStripPane(CPulrec& settings, QWidget* parent) : QWidget(paren
 }
 
 void LiveStripPane::SetCaption(const QString& text) {
-    StandardLevel.hide();
     m_caption.setText(text);
     m_caption.show();
 }
@@ -46,6 +45,10 @@ void LiveStripPane::resizeEvent(QResizeEvent*) {
     const int paneHeight = std::max(std::min(height() - footer, width() * 3 / 4), 0);
     const int paneWidth = std::min(width(), paneHeight * 2);
     AScan.setGeometry((width() - paneWidth) / 2, 0, paneWidth, paneHeight);
-    StandardLevel.setGeometry(AScan.x(), paneHeight, paneWidth, footer);
-    m_caption.setGeometry(StandardLevel.geometry());
+    m_caption.setFont(StandardLevel.font());
+    const int caption = m_caption.isHidden()       ? 0
+                        : StandardLevel.isHidden() ? paneWidth
+                                                   : paneWidth / 3;
+    m_caption.setGeometry(AScan.x(), paneHeight, caption, footer);
+    StandardLevel.setGeometry(AScan.x() + caption, paneHeight, paneWidth - caption, footer);
 }

@@ -15,7 +15,7 @@ public:
     /// The strip's settings outlive the pane.
     explicit LiveStripPane(CPulrec& settings, QWidget* parent = nullptr);
 
-    /// In place of the box.
+    /// Before the box, or in its place where that is hidden.
     void SetCaption(const QString& text);
     /// Makes a copy of it the current A-scan of the strip's settings, and shows that.
     void ShowLive(const CAScan& scan, float interfaceEcho);

@@ -33,7 +33,9 @@ void CDLG_MultiStrip::MakeStripControls() {
 void CDLG_MultiStrip::CreatePanes() {
     for (int i = 0; i < std::ssize(Inspection().Strips); ++i) {
         LiveStripPane* pane = m_panes.emplace_back(new LiveStripPane(StripAt(i).Settings()));
-        pane->StandardLevel.setVisible(StripAt(i).Type() != StripType::Fft);
+        pane->StandardLevel.setVisible(StripAt(i).Type() != StripType::Fft && !StripAt(i).Wide());
+        if (Inspection().NamesItsStrips())
+            pane->SetCaption(StripName(StripAt(i)));
         connect(&pane->AScan, &CCTL_AScan::GateMoved, this, [this, i] { OnGateMoved(i); });
         connect(&pane->StandardLevel, &QCheckBox::clicked, this,
                 [this, i](bool on) { OnStandardLevel(i, on); });

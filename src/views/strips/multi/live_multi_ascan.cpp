@@ -73,8 +73,6 @@ void CDLG_MAInsp::SaveSettings(CRegistry& key) {
 void CDLG_MAInsp::OpenChannels() {
     CDLG_MultiStrip::OpenChannels();
     m_mode.emplace(GetActivePulrec());
-    for (int i = 0; const Strip& strip : Inspection().Strips)
-        Pane(i++).SetCaption(StripName(strip));
 }
 
 // --- The scan

@@ -1,5 +1,6 @@
 #include "views/strips/output/strip_report.h"
 
+#include "foundation/language.h"
 #include "foundation/value_texts.h"
 #include "report/printer.h"
 #include "views/strips/output/color_legend.h"
@@ -20,8 +21,8 @@ public:
 
     void AddGeneral(const QString& path) {
         SetStyle(ReportAlign::Left, 10, PlainFont);
-        AddLine(QStringLiteral("Date: ") + m_inspection.InspectionDate);
-        AddLine(QStringLiteral("Number of strips: %1").arg(m_inspection.Strips.size()));
+        AddLine(LangText(Text::Date) + QStringLiteral(": ") + m_inspection.InspectionDate);
+        AddLine(LangText(Text::NumberOfStrips).arg(m_inspection.Strips.size()));
         AddScanLength();
         AddLine(LangText(Text::ScanTimeItem) + QStringLiteral(": ") +
                 QString::number(double(m_inspection.ScanTime.GetValue()), 'f', 1) +
@@ -47,7 +48,7 @@ public:
     }
 
     void AddOptions() {
-        AddHeading(QStringLiteral("Multi-Strip Data"));
+        AddHeading(LangText(Text::MultiStripData));
         const bool flipped = m_inspection.Flip;
         for (const auto& [label, on] :
              {std::pair(flipped ? Text::FlipHorizontal : Text::Flip, flipped),
@@ -69,11 +70,11 @@ public:
             ++i;
             SetStyle(ReportAlign::Left, 10, PlainFont);
             AddLine(QStringLiteral("ID = %1").arg(id));
-            AddLine(QStringLiteral("StartX = ") + Length(defect.Start));
-            AddLine(QStringLiteral("EndX = ") + Length(defect.End));
-            AddLine(QStringLiteral("Status = ") + StatusText(defect.Status));
+            AddLine(LangText(Text::DefectStartX) + QStringLiteral(" = ") + Length(defect.Start));
+            AddLine(LangText(Text::DefectEndX) + QStringLiteral(" = ") + Length(defect.End));
+            AddLine(LangText(Text::Status) + QStringLiteral(" = ") + StatusText(defect.Status));
             m_printer.AddText(
-                QStringLiteral("Affected Strips = [%1]").arg(ChannelsOfMask(defect.ChannelMask)));
+                LangText(Text::AffectedStrips).arg(ChannelsOfMask(defect.ChannelMask)));
         }
         m_printer.EndTable();
     }
@@ -89,20 +90,20 @@ public:
                 AddHeading(LangText(Text::SegmentSettings), 14);
                 m_printer.NewLine();
             }
-            AddHeading(QStringLiteral("Strip %1").arg(index + 1));
+            AddHeading(LangText(Text::NumberedStrip).arg(index + 1));
             AddSegmentTables(segments, m_inspection.Imperial);
         }
     }
 
 private:
     void AddSetup(const Strip& strip) {
-        AddHeading(QStringLiteral("Strip %1 Setup").arg(strip.Entry().Channel), 10);
+        AddHeading(LangText(Text::SetupOfStrip).arg(strip.Entry().Channel), 10);
         QStringList cells = {LangText(Text::StripType) + QStringLiteral(": ") +
                              LangText(StripTypeName(strip.Type()))};
         if (strip.Type() == StripType::Tofd)
             cells << LangText(Text::TofdBase) + QStringLiteral(": ") +
                          SpacedLength(strip.Entry().TofdBase, m_inspection.Imperial);
-        cells << QStringLiteral("Standard Level: ") + OnOrOff(strip.Settings().StandardLevelOn);
+        cells << LangText(Text::StandardLevel) + QStringLiteral(": ") + OnOrOff(strip.Settings().StandardLevelOn);
         AddCells(cells, 10, ReportAlign::Left);
     }
 };

@@ -1,5 +1,6 @@
 #include "views/strips/output/strip_sections.h"
 
+#include "foundation/language.h"
 #include "ascan/ctl_ascan_z8m1.h"
 #include "report/printer.h"
 #include "report/printer_choice.h"
@@ -27,13 +28,13 @@ void StripReportSections::AddHeading(const QString& text, float size) {
 }
 
 void StripReportSections::AddSettings(const Strip& strip) {
-    AddHeading(QStringLiteral("Current Pulrec"));
+    AddHeading(LangText(Text::CurrentPulrec));
     WriteSettingsReport(strip.Settings(), m_printer);
     m_printer.NewLine();
     const CPulrec* recorded = m_inspection.AsLoadedSettings(strip);
     if (!recorded || strip.Settings().HasSameSettings(*recorded))
         return;
-    AddHeading(QStringLiteral("Original Pulrec:"));
+    AddHeading(LangText(Text::OriginalPulrec));
     WriteSettingsReport(*recorded, m_printer);
     m_printer.NewLine();
 }
@@ -77,7 +78,7 @@ void StripReportSections::AddPieces(const std::vector<QImage>& pieces, bool vert
                                   .Position = ReportAlign::Centre});
         m_printer.SelectCell(0, int(i % inRow));
         SetStyle(ReportAlign::Centre, 7, BoldFont);
-        AddLine(QStringLiteral("%1 Of %2").arg(i + 1).arg(pieces.size()));
+        AddLine(LangText(Text::PieceOfPieces).arg(i + 1).arg(pieces.size()));
         m_printer.AddPicture(pieces[i], QSizeF(pieces[i].size()) * scale, ReportAlign::Centre);
         if ((i + 1) % inRow == 0 || i + 1 == pieces.size()) {
             m_printer.EndTable();

@@ -26,7 +26,7 @@ void StripMarkers::Refresh() {
         const Strip& strip = StripAt(i);
         StripPanel& panel = Panel(i);
         m_chart.StripAt(i).Passing = {};
-        if (strip.Wide()) // views look much alike
+        if (Inspection().NamesItsStrips())
             panel.Title = StripName(strip);
         if (strip.Cursor)
             ShowSlot(i, m_chart.Geometry().SlotOf(*strip.Cursor));

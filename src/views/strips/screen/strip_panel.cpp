@@ -1,5 +1,6 @@
 #include "views/strips/screen/strip_panel.h"
 
+#include "foundation/language.h"
 #include "ui/display_services.h"
 #include "ui/fitting_text.h"
 #include "ui/pictures.h"
@@ -25,7 +26,7 @@ void StripPanel::ShowSampleAScan(const Strip& strip, int column) {
 void StripPanel::ShowMeasurement(std::optional<StripMeasurement> measurement, bool imperial,
                                  bool startOnly) {
     const auto text = [imperial](float length) { return FormatLengthWithUnit(length, imperial); };
-    m_position = m_length = QStringLiteral("N/A");
+    m_position = m_length = LangText(Text::NotMeasured);
     if (measurement)
         m_position = text(measurement->Start);
     if (measurement && !startOnly) {

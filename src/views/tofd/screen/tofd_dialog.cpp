@@ -72,7 +72,7 @@ CTOFDDlg::CTOFDDlg(QWidget* parent)
     m_averagingRow.SetChannel(&m_channel);
     m_averagingRow.Bind(m_channel.At(Param::Averaging));
 
-    AddControl(new QLabel(LangText(Text::Mapping) + u':'), IdMappingLabel);
+    AddControl(new QLabel(LangText(Text::TofdMapping) + u':'), IdMappingLabel);
     AddControl(&m_mapping, IdMapping);
     for (const Text item : {Text::Grayscale, Text::Thermal, Text::Customize})
         m_mapping.addItem(LangText(item));
