@@ -1,6 +1,7 @@
 #include "ui/menu_bar.h"
 
 #include "foundation/language.h"
+#include "foundation/round.h"
 #include "ui/sub_menu.h"
 #include "ui/theme.h"
 
@@ -52,7 +53,7 @@ public:
         painter->fillRect(item->rect, ThemeColor(ThemeMenuItem));
         if (hot)
             painter->fillRect(item->rect.adjusted(1, 1, -1, -1), ThemeColor(ThemeMenuHot));
-        painter->setFont(MenuFont());
+        painter->setFont(widget->font());
         painter->setPen(ThemeColor(!enabled ? ThemeMenuTextDisabled
                                    : hot    ? ThemeMenuHotText
                                             : ThemeMenuText));
@@ -69,6 +70,23 @@ CMyMenuBar::CMyMenuBar(QWidget* parent) : QMenuBar(parent) {
     setStyle(style);
     setFont(MenuFont());
     setContextMenuPolicy(Qt::PreventContextMenu);
+}
+
+void CMyMenuBar::PlaceOnTop() {
+    constexpr QSizeF Design(800, 600);
+    const QSize area = parentWidget()->size();
+    const double zoom = std::min(area.width() / Design.width(), area.height() / Design.height());
+    m_zoom = std::clamp(zoom, 1.0, 1.5);
+    UpdateFont();
+    setGeometry(0, 0, area.width(), sizeHint().height());
+}
+
+void CMyMenuBar::UpdateFont() {
+    QFont font = MenuFont();
+    font.setPixelSize(RoundToInt(font.pixelSize() * m_zoom));
+    setFont(font);
+    for (CSubMenu* list : findChildren<CSubMenu*>())
+        list->setFont(font);
 }
 
 /// Either button opens a list.
@@ -115,6 +133,7 @@ void CMyMenuBar::SetMenu(const std::vector<MenuEntry>& entries) {
     if (m_commandsRunning == 0)
         m_replaced.clear();
     AddEntries(this, entries);
+    UpdateFont();
 }
 
 static constexpr char TextIdProperty[] = "textId";
@@ -157,7 +176,7 @@ void CMyMenuBar::changeEvent(QEvent* event) {
     QMenuBar::changeEvent(event);
     if (event->type() != QEvent::LanguageChange)
         return;
-    setFont(MenuFont());
+    UpdateFont();
     for (QAction* action : findChildren<QAction*>())
         if (const int text = action->property(TextIdProperty).toInt())
             action->setText(Escaped(LangText(Text(text))));

@@ -24,6 +24,8 @@ public:
     explicit CMyMenuBar(QWidget* parent = nullptr);
 
     void SetMenu(const std::vector<MenuEntry>& entries);
+    /// Along the top of its parent. Its letters grow a little with a large window.
+    void PlaceOnTop();
 
     /// These pass over an id that the menu doesn't have. Hidden entries take no space. An empty
     /// text changes nothing; a text that was set here is set again by the screen when the language
@@ -47,8 +49,10 @@ protected:
 private:
     void AddEntries(QWidget* menu, const std::vector<MenuEntry>& entries);
     void GiveKeysBack();
+    void UpdateFont();
     QAction* Find(int id) const;
 
+    double m_zoom = 1;
     int m_commandsRunning = 0;
     std::vector<std::unique_ptr<QObject>> m_replaced; ///< lists and entries of earlier menus
 };

@@ -31,7 +31,7 @@ public:
             return QProxyStyle::sizeFromContents(type, option, size, widget);
         if (item->menuItemType == QStyleOptionMenuItem::Separator)
             return {size.width(), 10};
-        const QFontMetrics metrics(MenuFont());
+        const QFontMetrics metrics(item->font);
         const bool opens = item->menuItemType == QStyleOptionMenuItem::SubMenu;
         return {metrics.size(Qt::TextShowMnemonic, item->text).width() + (opens ? 25 : 20),
                 metrics.height() + 6};
@@ -72,7 +72,7 @@ private:
         painter.fillRect(box, ThemeColor(hot ? ThemeMenuHot : ThemeSubMenu));
         if (item.checked)
             painter.fillRect(box.left() + 3, middle - 2, 5, 5, color);
-        painter.setFont(MenuFont());
+        painter.setFont(item.font);
         painter.setPen(color);
         painter.drawText(box.adjusted(11, 0, 0, 0),
                          Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine |

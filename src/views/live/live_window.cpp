@@ -22,8 +22,6 @@ void ColorReadout(QWidget& readout, ThemeIndex background) {
 }
 
 void ZoomBelowMenu(QWidget& area, const QSize& design, CMyMenuBar& menu) {
-    const QFont menuFont = menu.font();
     ZoomControls(area, design);
-    menu.setFont(menuFont);
-    menu.setGeometry(0, 0, area.width(), menu.sizeHint().height());
+    menu.PlaceOnTop();
 }

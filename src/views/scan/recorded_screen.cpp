@@ -31,7 +31,7 @@ void CRecordedScreen::OnLanguageChanged() {
 }
 
 int CRecordedScreen::PlaceMenu() {
-    m_menu.setGeometry(0, 0, ClientRect().width(), m_menu.sizeHint().height());
+    m_menu.PlaceOnTop();
     return m_menu.height();
 }
 

@@ -71,8 +71,7 @@ void CTOFDPPCtrl::ShowLiveColumns() {
 
 TofdSight CTOFDPPCtrl::Sight() const {
     TofdSight sight(*m_data, ClientSize(), {FirstColumn(), FirstRow()}, TofdData::ViewHeight);
-    if (FillsWidth)
-        sight.FillWidth();
+    sight.Spread(ColumnWidth);
     return sight;
 }
 
