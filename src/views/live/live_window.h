@@ -26,5 +26,5 @@ private:
 
 void ColorReadout(QWidget& readout, ThemeIndex background = ThemeValue);
 
-/// ZoomControls for an area with a menu, which is the same in every window.
+/// ZoomControls for an area with a menu, which places itself.
 void ZoomBelowMenu(QWidget& area, const QSize& design, CMyMenuBar& menu);
