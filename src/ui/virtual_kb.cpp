@@ -20,6 +20,7 @@ struct KeyboardLayout {
     QString Normal;
     QString Shifted;
     QString Dead; ///< accents that wait for a letter
+    QString Shift, Delete;
 };
 
 constexpr int RowLengths[] = {14, 12, 11, 10};
@@ -37,7 +38,7 @@ const std::vector<KeyboardLayout>& Layouts() {
                         "QWERTYUIOP{}"
                         "ASDFGHJKL:\""
                         "ZXCVBNM<>?"),
-         {}},
+         {}, QStringLiteral("Shift"), QStringLiteral("Del")},
         {QStringLiteral("Deutsch"), QStringLiteral("DE"),
          QStringLiteral("^1234567890ß´#"
                         "qwertzuiopü+"
@@ -47,7 +48,7 @@ const std::vector<KeyboardLayout>& Layouts() {
                         "QWERTZUIOPÜ*"
                         "ASDFGHJKLÖÄ"
                         "YXCVBNM;:_"),
-         QStringLiteral("^´`")},
+         QStringLiteral("^´`"), QStringLiteral("Umsch"), QStringLiteral("Entf")},
     };
     return layouts;
 }
@@ -81,8 +82,6 @@ CVirtualKB::CVirtualKB(QWidget* parent) : QWidget(parent) {
     m_backspace = add([this] { SendKey(Qt::Key_Backspace); });
     m_delete = add([this] { SendKey(Qt::Key_Delete); });
     m_layoutButton = add([this] { SelectLayout((m_layout + 1) % int(Layouts().size())); });
-    m_shift->setText(LangText(Text::ShiftKey));
-    m_delete->setText(LangText(Text::DeleteKey));
     m_backspace->SetIcon(PictureIcon(420), 30, 22);
 
     const CLDBReader* texts = Provide<CLDBReader>::Current();
@@ -104,6 +103,8 @@ void CVirtualKB::SelectLayout(int layout) {
     m_layout = layout;
     m_accent = {};
     m_layoutButton->setText(Layouts()[size_t(layout)].Name);
+    m_shift->setText(Layouts()[size_t(layout)].Shift);
+    m_delete->setText(Layouts()[size_t(layout)].Delete);
     ShowLabels();
 }
 
