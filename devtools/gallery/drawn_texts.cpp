@@ -147,7 +147,8 @@ void CheckControls(const std::vector<SeenWidget>& widgets, QStringList& faults) 
         for (auto other = widgets.begin(); other != seen; ++other)
             if (IsOperated(other->Widget) && !other->Widget->isAncestorOf(seen->Widget) &&
                 Collide(other->Shown, seen->Shown))
-                faults << NameOf(seen->Widget) + QStringLiteral(" lies on ") + NameOf(other->Widget);
+                faults << NameOf(seen->Widget) + QStringLiteral(" lies on ") +
+                              NameOf(other->Widget);
     }
 }
 

@@ -1,11 +1,11 @@
 #include "devtools/gallery/gallery.h"
 
-#include "ui/screen.h"
 #include "foundation/current.h"
 #include "foundation/language.h"
 #include "platform/paths.h"
 #include "platform/settings_store.h"
 #include "ui/key_target.h"
+#include "ui/screen.h"
 #include "ui/theme.h"
 
 #include <QApplication>

@@ -26,7 +26,8 @@ int main(int argc, char** argv) {
     options.addHelpOption();
     options.addPositionalArgument(QStringLiteral("name"), QStringLiteral("What to open."));
     options.addOptions({
-        {QStringLiteral("picture"), QStringLiteral("Save a picture instead, and tell what is cut off or overlaps."),
+        {QStringLiteral("picture"),
+         QStringLiteral("Save a picture instead, and tell what is cut off or overlaps."),
          QStringLiteral("file.png")},
         {QStringLiteral("texts"), QStringLiteral("List the texts of the picture.")},
         {QStringLiteral("size"), QStringLiteral("Size of the screen."),

@@ -38,7 +38,9 @@ const std::vector<KeyboardLayout>& Layouts() {
                         "QWERTYUIOP{}"
                         "ASDFGHJKL:\""
                         "ZXCVBNM<>?"),
-         {}, QStringLiteral("Shift"), QStringLiteral("Del")},
+         {},
+         QStringLiteral("Shift"),
+         QStringLiteral("Del")},
         {QStringLiteral("Deutsch"), QStringLiteral("DE"),
          QStringLiteral("^1234567890ß´#"
                         "qwertzuiopü+"

@@ -5,7 +5,6 @@
 #include "setup/pulser/pulser_layout.h"
 #include "ui/base_dialog.h"
 
-
 ApiTools::ApiTools(CBaseDialog& screen, CPulrec& channel, const ScreenState& state)
     : m_channel(channel), m_state(state) {
     const QRect area = PulserLayout::ApiTools, results = area.adjusted(0, 45, 0, 0);

@@ -165,10 +165,9 @@ std::optional<QString> CRecordedScreen::AskCsvPath() {
     const QString extension = GetFileExtension(proposed);
     const QString stem =
         extension.isEmpty() ? parts.name : parts.name.chopped(extension.size() + 1);
-    return ShowSaveFileDialog(this,
-                              {.Folder = parts.folder,
-                               .Kinds = {{LangText(Text::CsvFiles), QStringLiteral("csv")}},
-                               .Name = stem + QStringLiteral(".csv")});
+    return ShowSaveFileDialog(this, {.Folder = parts.folder,
+                                     .Kinds = {{LangText(Text::CsvFiles), QStringLiteral("csv")}},
+                                     .Name = stem + QStringLiteral(".csv")});
 }
 
 void CRecordedScreen::TellExported(const QString& path, ResultCode result) {

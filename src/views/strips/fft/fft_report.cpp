@@ -44,7 +44,8 @@ void WriteFftReport(const FftInspection& inspection, const QString& path, const 
     report.AddTitle(Text::InspectionReport,
                     LangText(Text::FdbScan) + QStringLiteral(" - ") + LangText(Text::FftStrip));
     report.SetStyle(ReportAlign::Left, 10, PlainFont);
-    report.AddLine(LangText(Text::Date) + QStringLiteral(": ") + InspectionDateText(QDateTime::currentDateTime()));
+    report.AddLine(LangText(Text::Date) + QStringLiteral(": ") +
+                   InspectionDateText(QDateTime::currentDateTime()));
     report.AddScanLength();
     report.AddLine(LangText(Text::ScanTimeItem) + QStringLiteral(": %1").arg(inspection.ScanTime) +
                    LangText(Text::Second));

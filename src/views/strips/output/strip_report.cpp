@@ -103,7 +103,8 @@ private:
         if (strip.Type() == StripType::Tofd)
             cells << LangText(Text::TofdBase) + QStringLiteral(": ") +
                          SpacedLength(strip.Entry().TofdBase, m_inspection.Imperial);
-        cells << LangText(Text::StandardLevel) + QStringLiteral(": ") + OnOrOff(strip.Settings().StandardLevelOn);
+        cells << LangText(Text::StandardLevel) + QStringLiteral(": ") +
+                     OnOrOff(strip.Settings().StandardLevelOn);
         AddCells(cells, 10, ReportAlign::Left);
     }
 };

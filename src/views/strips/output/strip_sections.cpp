@@ -1,7 +1,7 @@
 #include "views/strips/output/strip_sections.h"
 
-#include "foundation/language.h"
 #include "ascan/ctl_ascan_z8m1.h"
+#include "foundation/language.h"
 #include "report/printer.h"
 #include "report/printer_choice.h"
 #include "report/settings_report.h"

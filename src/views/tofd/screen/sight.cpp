@@ -21,7 +21,8 @@ TofdSight::TofdSight(const TofdData& scan, QSize size, QPoint firstPlace, int ro
 }
 
 void TofdSight::Spread(double columnWidth) {
-    const int more = RoundToInt(std::min<double>(Seen.width() * columnWidth, Frame.width())) - Area.width();
+    const int more =
+        RoundToInt(std::min<double>(Seen.width() * columnWidth, Frame.width())) - Area.width();
     const bool atRight = Area.left() > Frame.left();
     Area.adjust(atRight ? -more : 0, 0, atRight ? 0 : more, 0);
 }
