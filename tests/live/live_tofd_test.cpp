@@ -141,6 +141,8 @@ TEST_P(LiveTofdHardware, StartsOnlyByTheConfirmationThatItAskedFor) {
     Order("send 4112");
     Order("answer hold");
     Order("probe 0");
+    Order("send 8208 000000000000F03F"); // when this has come, no answer is on its way any more
+    ASSERT_TRUE(WaitUntil([&] { return CurrentInstrument().MotorZ == 1; }, Patience));
     ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CTOFDDlg::IdStartStop); }, Patience));
     EXPECT_EQ(Screen->GetState(), State::Idle);
     Start();
