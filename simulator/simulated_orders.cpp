@@ -197,6 +197,9 @@ QString CSimulatedInstrument::Order(const QString& line) {
          [](auto& it, auto& talk) { talk.Answer = it.Status(); }},
         {"commands", "", "tells the last commands that were received",
          [](auto& it, auto& talk) { talk.Answer = it.LastCommands(); }},
+        {"forget", "", "forgets them", [](auto& it, auto&) { it.m_commands = {}; }},
+        {"shots", "", "tells how many A-scans it has sent",
+         [](auto& it, auto& talk) { talk.Answer = QString::number(it.m_shot) + u'\n'; }},
         {"send", "CODE [HEX]", "sends any message, for example: send 4100 2C01",
          [](auto& it, auto& talk) {
              it.SendMessage(int(talk.Number()),

@@ -1,10 +1,12 @@
 #include "devtools/careless/careless_operator.h"
 
+#include "app/screens.h"
 #include "platform/paths.h"
 
 #include <QAbstractButton>
 #include <QApplication>
 #include <QDirIterator>
+#include <QLabel>
 #include <QTimer>
 #include <QWindow>
 
@@ -15,14 +17,24 @@ using namespace std::chrono_literals;
 
 static constexpr char StepsHere[] = "carelessSteps"; ///< a property of each window
 
-CarelessOperator::CarelessOperator(uint32_t seed, int steps) : m_random(seed), m_stepsLeft(steps) {
-    m_instrument.emplace();
+CarelessOperator::CarelessOperator(uint32_t seed, int steps, Work work)
+    : m_random(seed), m_stepsLeft(steps),
+      m_work(work), m_hardware{.Generation =
+                                   int16_t(work == Work::Scanning && seed % 2 == 0 ? 1 : 2),
+                               .ChannelCount = 2},
+      m_goal(seed / 2), m_stepsPerScreen(std::clamp(steps / int(LiveScreens().size()), 1, 80)) {
+    m_instrument.emplace(m_hardware);
     QTimer::singleShot(0ms, [this] { Tick(); });
 }
 
 void CarelessOperator::Say(const QString& what) const {
     std::printf("%5d %s\n", m_stepsLeft, qUtf8Printable(what));
     std::fflush(stdout); // the next move may be the last
+}
+
+void CarelessOperator::Fail(const QString& trouble) const {
+    Say("FAILED: " + trouble);
+    std::_Exit(1);
 }
 
 void CarelessOperator::PrintVisits() const {
@@ -46,13 +58,20 @@ void CarelessOperator::Tick() {
     QTimer::singleShot(pause, [this] { Tick(); });
     if (!m_hands.IsIdle())
         m_hands.Move();
-    else if (!MustWait())
+    else if (!m_pause.hasExpired() || MustWait())
+        return;
+    else if (m_errand)
+        RunErrand();
+    else
         Step();
 }
 
 bool CarelessOperator::MustWait() {
-    const QString trouble =
-        m_stepsLeft < 0 ? QStringLiteral("The program does not end") : Trouble();
+    if (!IsAtWork())
+        m_longestWork.setRemainingTime(60s);
+    const QString trouble = m_stepsLeft < 0 ? QStringLiteral("The program does not end")
+                            : m_longestWork.hasExpired() ? QStringLiteral("The work does not end")
+                                                         : Trouble();
     if (trouble.isEmpty()) {
         m_patience.reset();
         return IsAtWork() &&
@@ -60,10 +79,8 @@ bool CarelessOperator::MustWait() {
     }
     if (!m_patience)
         m_patience.emplace(30s);
-    if (m_patience->hasExpired()) {
-        Say("FAILED: " + trouble);
-        std::_Exit(1);
-    }
+    if (m_patience->hasExpired())
+        Fail(trouble);
     return true;
 }
 
@@ -73,8 +90,11 @@ void CarelessOperator::Step() {
         std::raise(SIGTERM);
         return;
     }
+    const int scanning = m_work == Work::Scanning;
+    if (scanning && BeginsErrand())
+        return;
     using Self = CarelessOperator;
-    static const struct {
+    const struct {
         int Weight;
         std::function<void(Self&, QWidget*)> Do;
     } habits[] = {
@@ -86,6 +106,8 @@ void CarelessOperator::Step() {
         {7, &Self::Close},
         {2, &Self::Resize},
         {1, &Self::Mishap},
+        {8 * scanning, &Self::Watch},
+        {5 * scanning, &Self::TroubleInstrument},
     };
     if (m_acted && (!m_actedIn || !m_actedIn->isVisible()))
         m_waysOut << *m_acted;
@@ -107,6 +129,88 @@ void CarelessOperator::Step() {
         if ((draw -= habit.Weight) < 0)
             return habit.Do(*this, window);
 }
+
+// --- Errands
+
+static constexpr auto TimeForTheRoad = 12s;
+
+/// To the next screen when its turn has come, or back to this one when he has strayed.
+bool CarelessOperator::BeginsErrand() {
+    constexpr int LongestDetour = 12;
+    const bool turn = m_stepsOnErrands++ % m_stepsPerScreen == 0;
+    m_goal += turn;
+    const LiveScreen& goal = LiveScreens()[m_goal % LiveScreens().size()];
+    m_stepsAstray = turn || IsAt(goal.Code) ? 0 : m_stepsAstray + 1;
+    if (!turn && m_stepsAstray != LongestDetour)
+        return false;
+    if (!OneIn(5)) // he lets the instrument recover
+        m_pause = m_recovery;
+    m_errand = {goal, QDeadlineTimer(m_pause.remainingTimeAsDuration() + TimeForTheRoad)};
+    Say(QStringLiteral("sets out for ") + goal.Name);
+    return true;
+}
+
+/// What he has set, or the instrument has missed, may well close a road. Then he begins again at
+/// the main menu: the way there must always be open.
+void CarelessOperator::RunErrand() {
+    constexpr auto Settling = 800ms;
+    using Stage = Errand::Stage;
+    Errand& errand = *m_errand;
+    const auto enter = [&](Stage stage, std::chrono::milliseconds patience) {
+        errand.Now = stage;
+        errand.Patience.setRemainingTime(patience);
+    };
+    m_pause.setRemainingTime(40ms);
+    const bool late = errand.Patience.hasExpired() && !IsAtWork();
+    QWidget* next =
+        NextOnRoadTo(errand.Now == Stage::Retreating ? ScreenCode::MainMenu : errand.Goal.Code);
+    switch (errand.Now) {
+    case Stage::Going:
+        if (IsAt(errand.Goal.Code)) {
+            Say(QStringLiteral("arrives at ") + errand.Goal.Name);
+            m_window = NavigationScreen();
+            enter(Stage::Starting, Settling);
+        } else if (late) {
+            Say(QStringLiteral("finds no way to ") + errand.Goal.Name);
+            enter(Stage::Retreating, 60s);
+        }
+        break;
+    case Stage::Retreating:
+        if (late)
+            Fail(QStringLiteral("There is no way back"));
+        if (IsAt(ScreenCode::MainMenu) && --errand.Tries == 0)
+            return m_errand.reset();
+        if (IsAt(ScreenCode::MainMenu))
+            enter(Stage::Going, 2 * TimeForTheRoad);
+        break;
+    case Stage::Starting:
+        if (IsAtWork())
+            enter(Stage::Starting, Settling);
+        else if (!next && IsAt(errand.Goal.Code) && (next = StartButtonOf(NavigationScreen())))
+            enter(Stage::Started, Settling);
+        [[fallthrough]];
+    case Stage::Started:
+        if (late && errand.Patience.hasExpired())
+            return m_errand.reset();
+    }
+    Approach(next);
+}
+
+void CarelessOperator::Approach(QWidget* buttonOrWindow) {
+    if (!buttonOrWindow)
+        return;
+    const QWidget* window = buttonOrWindow->window();
+    QString told;
+    if (window->inherits("CNoticeBox") || window->inherits("CDLG_MessageBox"))
+        for (const QLabel* label : window->findChildren<QLabel*>())
+            told += u' ' + label->text();
+    Say(QStringLiteral("on his way: %1 %2 %3")
+            .arg(QLatin1String(window->metaObject()->className()),
+                 buttonOrWindow->property("text").toString(), told.simplified()));
+    m_hands.Then([aim = QPointer(buttonOrWindow)] { Use(aim); });
+}
+
+// --- His choices
 
 /// Mostly the one that he is in, or one that has just come up.
 QWidget* CarelessOperator::ChooseWindow() {
@@ -244,11 +348,34 @@ void CarelessOperator::DropFile(QWidget* window) {
 }
 
 void CarelessOperator::Mishap(QWidget*) {
-    if (OneIn(5)) {
+    if (OneIn(m_work == Work::Scanning ? 20 : 5)) {
         Say("SIGTERM");
         std::raise(SIGTERM);
         return;
     }
     Say("switches the instrument off and on");
-    m_instrument.emplace();
+    m_instrument.emplace(m_hardware);
+}
+
+void CarelessOperator::Watch(QWidget*) {
+    Say("watches");
+    m_pause.setRemainingTime(Below(OneIn(8) ? 4000 : 300));
+}
+
+/// Each trouble passes, some before the program has noticed and some after it has given up.
+void CarelessOperator::TroubleInstrument(QWidget*) {
+    using Orders = std::pair<const char*, const char*>;
+    static constexpr Orders others[] = {
+        {"encoder off", "encoder on"}, {"airborne off", "airborne on"},
+        {"motor off", "motor on"},     {"alarm 1", "alarm 0"},
+        {"slow 20000", "slow 0"},      {"answer hold", "answer 0"},
+        {"refuse on", "refuse off"},   {"damage message", "status"},
+        {"sweep 300", "pass 60"},      {"lose", "status"}};
+    const auto [trouble, remedy] =
+        OneIn(2) ? Orders{"silence on", "silence off"} : others[Below(std::ssize(others))];
+    const int milliseconds = Below(OneIn(4) ? 11'000 : 4'000);
+    Say(QStringLiteral("the instrument: %1 for %2 ms").arg(trouble).arg(milliseconds));
+    m_instrument->Order(trouble);
+    m_recovery = std::max(m_recovery, QDeadlineTimer(milliseconds + 100));
+    QTimer::singleShot(milliseconds, [this, order = remedy] { m_instrument->Order(order); });
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "devtools/careless/hands.h"
+#include "devtools/careless/roads.h"
 #include "devtools/careless/windows.h"
 #include "simulator/running_simulator.h"
 
@@ -18,15 +19,24 @@
 /// The seed decides all his choices, but not when a file has been read or an instrument answers.
 class CarelessOperator {
 public:
-    CarelessOperator(uint32_t seed, int steps);
+    enum class Work {
+        Anywhere,
+        /// Every so often he goes on to the next live screen and starts its scan. The instrument,
+        /// an older one for even seeds, has its troubles.
+        Scanning,
+    };
+    CarelessOperator(uint32_t seed, int steps, Work work);
 
-    bool IsDone() const { return m_stepsLeft <= 0; }
+    bool IsDone() const { return m_stepsLeft <= 0 && !m_errand; }
     void PrintVisits() const;
 
 private:
     void Tick();
     bool MustWait();
     void Step();
+    bool BeginsErrand();
+    void RunErrand();
+    void Approach(QWidget* buttonOrWindow);
     QWidget* ChooseWindow();
     bool WantsToStay(QWidget* window);
     bool Dares(QWidget* window, const QString& action);
@@ -40,14 +50,34 @@ private:
     void Resize(QWidget* window);
     void DropFile(QWidget* window);
     void Mishap(QWidget* window);
+    void Watch(QWidget* window);
+    void TroubleInstrument(QWidget* window);
 
     int Below(qsizetype limit) { return int(m_random() % uint32_t(std::max<qsizetype>(limit, 1))); }
     bool OneIn(int times) { return Below(times) == 0; }
     QPoint PointIn(const Aim& aim);
     void Say(const QString& what) const;
+    [[noreturn]] void Fail(const QString& trouble) const;
+
+    struct Errand {
+        enum class Stage { Going, Retreating, Starting, Started };
+        LiveScreen Goal;
+        QDeadlineTimer Patience; ///< for this stage
+        Stage Now = Stage::Going;
+        int Tries = 3;
+    };
 
     std::mt19937 m_random;
     int m_stepsLeft;
+    const Work m_work;
+    const CSimulatedInstrument::Options m_hardware;
+    std::optional<Errand> m_errand;
+    size_t m_goal; ///< counts through the live screens
+    const int m_stepsPerScreen;
+    int m_stepsOnErrands = 0, m_stepsAstray = 0;
+    QDeadlineTimer m_pause;
+    QDeadlineTimer m_recovery; ///< of the instrument, from all its troubles
+    QDeadlineTimer m_longestWork{QDeadlineTimer::Forever};
     Hands m_hands;
     QPointer<QWidget> m_window;
     QWidgetList m_known;            ///< the windows of the last step

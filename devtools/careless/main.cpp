@@ -1,5 +1,5 @@
-// pelvista-careless FOLDER SEED STEPS: the real program, unseen and kept in that folder, in the
-// hands of a careless operator. Ends with 0 when it has survived him.
+// pelvista-careless FOLDER SEED STEPS [scanning]: the real program, unseen and kept in that folder,
+// in the hands of a careless operator. Ends with 0 when it has survived him.
 
 #include "app/application.h"
 #include "devtools/careless/careless_operator.h"
@@ -20,8 +20,8 @@ static void PrintUnlessAboutTheScreen(QtMsgType, const QMessageLogContext&, cons
 
 int main(int argc, char** argv) {
     constexpr int NoFence = 77;
-    if (argc != 4)
-        return std::puts("pelvista-careless EMPTY-FOLDER SEED STEPS"), 2;
+    if (argc != 4 && argc != 5)
+        return std::puts("pelvista-careless EMPTY-FOLDER SEED STEPS [scanning]"), 2;
     if (!FenceIn(QFileInfo(QFile::decodeName(argv[1])).absoluteFilePath()))
         return std::puts("The operator cannot be kept inside that folder"), NoFence;
     qInstallMessageHandler(PrintUnlessAboutTheScreen);
@@ -32,7 +32,9 @@ int main(int argc, char** argv) {
     SearchRange onlyHisOwn{{OwnAddress()}};
     const Provide<SearchRange> provide(onlyHisOwn);
 
-    CarelessOperator hands(uint32_t(std::atol(argv[2])), std::atoi(argv[3]));
+    CarelessOperator hands(uint32_t(std::atol(argv[2])), std::atoi(argv[3]),
+                           argc == 5 ? CarelessOperator::Work::Scanning
+                                     : CarelessOperator::Work::Anywhere);
     while (!hands.IsDone()) // he leaves the program now and then, and starts it again
         if (const int result = CApplication().Run())
             return result;

@@ -19,7 +19,8 @@ static std::string EndOf(const QByteArray& output) {
     return output.mid(std::max<qsizetype>(last - StepsShown, 0)).toStdString();
 }
 
-TEST(CarelessOperator, NeitherCrashesNorLocksTheProgram) {
+/// `output` stays empty where he cannot be kept in.
+static void LetHimWork(const QStringList& work, int steps, QByteArray& output) {
     constexpr int NoFence = 77;
     constexpr int LongestSilence = 90'000; // milliseconds; he tells each step
     const QTemporaryDir folder;
@@ -27,7 +28,7 @@ TEST(CarelessOperator, NeitherCrashesNorLocksTheProgram) {
     QProcess program;
     program.setProcessChannelMode(QProcess::MergedChannels);
     program.start(QStringLiteral(BINARY_DIR "/bin/pelvista-careless"),
-                  {folder.path(), seed, FromOutside("CARELESS_STEPS", 1500)});
+                  QStringList{folder.path(), seed, FromOutside("CARELESS_STEPS", steps)} + work);
     ASSERT_TRUE(program.waitForStarted());
     while (program.waitForReadyRead(LongestSilence)) {
     }
@@ -36,8 +37,24 @@ TEST(CarelessOperator, NeitherCrashesNorLocksTheProgram) {
     program.waitForFinished();
     if (program.exitCode() == NoFence)
         GTEST_SKIP() << "this kernel has no Landlock to keep him from other files";
+    output = program.readAll();
     EXPECT_TRUE(program.state() == QProcess::NotRunning &&
                 program.exitStatus() == QProcess::NormalExit && program.exitCode() == 0)
         << "seed " << seed.toStdString() << ", his last steps:\n"
-        << EndOf(program.readAll());
+        << EndOf(output);
+}
+
+TEST(CarelessOperator, NeitherCrashesNorLocksTheProgram) {
+    QByteArray output;
+    LetHimWork({}, 1500, output);
+}
+
+TEST(CarelessOperator, NorOnTheLiveScreensOfAnInstrumentInTrouble) {
+    QByteArray output;
+    LetHimWork({"scanning"}, 240, output);
+    if (IsSkipped())
+        return;
+    for (const QByteArray screen :
+         {"BScan", "Tofd", "Fdb", "Strips", "Views", "XY", "FloorMap", "Motor"})
+        EXPECT_TRUE(output.contains("arrives at " + screen)) << screen.toStdString();
 }

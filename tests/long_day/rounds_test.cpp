@@ -1,0 +1,224 @@
+// The same work over and over, in the whole program: it must not grow.
+// LONG_DAY_ROUNDS=200 test_long_day does a day's worth. LONG_DAY_KINDS=lbsi,ltfd takes only these
+// files, and LONG_DAY_TRACE=1 prints what is held after every round.
+
+#include "app/application.h"
+#include "app/file_types.h"
+#include "devtools/careless/roads.h"
+#include "devtools/samples/two_channel_sample.h"
+#include "foundation/parallel.h"
+#include "long_day/holdings.h"
+#include "simulator/running_simulator.h"
+#include "ui/modal.h"
+#include "ui/progress.h"
+#include "views/cscan/live/live_cscan.h"
+#include "views/live/line_screen.h"
+
+#include <QDropEvent>
+#include <QMimeData>
+#include <QProcess>
+
+#include <gtest/gtest.h>
+#include <iostream>
+#include <latch>
+
+namespace {
+
+/// Parallel loops start their workers when they first need them, and keep them.
+void StartAllWorkers() {
+    const int cores = tbb::this_task_arena::max_concurrency();
+    std::latch all(cores);
+    const QDeadlineTimer deadline(10'000);
+    ParallelFor(size_t(cores), [&](size_t) {
+        for (all.count_down(); !all.try_wait() && !deadline.hasExpired();)
+            QThread::msleep(1);
+    });
+}
+
+/// The program runs on the GUI thread as it always does; the work is told on another.
+class LongDay : public testing::Test {
+protected:
+    void RunProgram(const std::function<void()>& work) {
+        const std::unique_ptr<QThread> inspector(QThread::create([&] {
+            try {
+                Until("the browser is there", [] { return IsAt(ScreenCode::Browser); });
+                work();
+            } catch (const std::runtime_error& error) {
+                ADD_FAILURE() << error.what();
+            }
+            Later([] { AfterAllDialogs([] { QApplication::exit(); }); });
+        }));
+        qputenv("MOTOR_CLIENT_PACE", "20");
+        StartAllWorkers();
+        inspector->start();
+        EXPECT_EQ(CApplication().Run(), 0);
+        inspector->wait();
+    }
+
+    /// The first rounds fill caches; what is held after them has to do for the rest.
+    void ExpectNoGrowth(const std::string& name, const std::function<void()>& round) {
+        const int rounds = std::max(qEnvironmentVariableIntValue("LONG_DAY_ROUNDS"), 4);
+        const int first = std::min(rounds / 2, 10);
+        for (int i = 0; i < first; ++i)
+            round();
+        const Holdings before = Settled();
+        for (int i = first; i < rounds; ++i) {
+            round();
+            if (qEnvironmentVariableIsSet("LONG_DAY_TRACE"))
+                std::cout << name << ' ' << i + 1 << ": " << Settled() << std::endl;
+        }
+        const Holdings after = Settled();
+        std::cout << name << "\n  round " << first << ": " << before << "\n  round " << rounds
+                  << ": " << after << std::endl;
+        // Kilobytes: each worker gets its own tables, and the socket keeps up to 2 MB of buffers.
+        constexpr long HeapNoise = 4000;
+        EXPECT_LE(after.HeapKilobytes, before.HeapKilobytes + HeapNoise) << name;
+#ifndef __SANITIZE_ADDRESS__ // which keeps what was freed
+        constexpr long KeptByAllocator = 150'000;
+        EXPECT_LE(after.ResidentKilobytes, before.ResidentKilobytes + KeptByAllocator) << name;
+#endif
+        EXPECT_LE(after.Threads, before.Threads) << name;
+        EXPECT_LE(after.Handles, before.Handles) << name;
+        EXPECT_LE(after.TemporaryFiles, before.TemporaryFiles) << name;
+        EXPECT_LE(after.Widgets, before.Widgets) << name;
+    }
+
+    /// The condition is asked on the GUI thread.
+    static void Until(const std::string& what, const std::function<bool()>& condition) {
+        const QDeadlineTimer deadline(60'000);
+        for (bool reached = false;; QThread::msleep(15)) {
+            Ask([&] { reached = condition(); });
+            if (reached)
+                return;
+            if (deadline.hasExpired())
+                throw std::runtime_error("It never happens that " + what + ShownNow());
+        }
+    }
+    static void Ask(const std::function<void()>& question) {
+        QMetaObject::invokeMethod(qApp, question, Qt::BlockingQueuedConnection);
+    }
+    /// For what may wait for a dialog.
+    static void Later(const std::function<void()>& deed) {
+        QMetaObject::invokeMethod(qApp, deed, Qt::QueuedConnection);
+    }
+    static void UseLater(QWidget* aim) {
+        Later([aim = QPointer(aim)] { Use(aim); });
+    }
+    static void GoTo(ScreenCode goal) {
+        Until("he reaches screen " + std::to_string(int(goal)), [goal] {
+            UseLater(NextOnRoadTo(goal));
+            return IsAt(goal);
+        });
+    }
+
+    RunningSimulator Instrument{{.ChannelCount = 2}};
+
+private:
+    Holdings Settled() {
+        Instrument.Order("forget");
+        Holdings held;
+        for (int turn = 0; turn < 3; ++turn) // of the event loop, for what is deleted later
+            Ask([&] { held = Holdings::Now(); });
+        return held;
+    }
+    static std::string ShownNow() {
+        std::string names = "; shown:";
+        Ask([&] {
+            for (const QWidget* window : QApplication::topLevelWidgets())
+                if (window->isVisible())
+                    names += std::string(" ") + window->metaObject()->className();
+        });
+        return names;
+    }
+
+    SearchRange m_range{{QHostAddress(Instrument.Address())}};
+    Provide<SearchRange> m_provideRange{m_range};
+};
+
+// --- Files
+
+void DropOnBrowser(const QString& path) {
+    QMimeData data;
+    data.setUrls({QUrl::fromLocalFile(path)});
+    QDragEnterEvent enter({}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+    QApplication::sendEvent(NavigationScreen(), &enter);
+    QDropEvent drop({}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+    QApplication::sendEvent(NavigationScreen(), &drop);
+}
+
+bool ShowsAFile() {
+    const auto windows = FileWindows();
+    return !windows.empty() && !windows[0]->testAttribute(Qt::WA_DontShowOnScreen) &&
+           !qobject_cast<CProgressDlg*>(QApplication::activeModalWidget());
+}
+
+TEST_F(LongDay, FilesOfEachKindAreOpenedAndClosed) {
+    const QDir folder(Paths::ResultsRoot());
+    ASSERT_EQ(QProcess::execute(Paths::Program() + "/pelvista-samples", {folder.path()}), 0);
+    std::map<QString, QString> largest; // of each kind: it has the camera's pictures
+    for (const QFileInfo& file : folder.entryInfoList(QDir::Files, QDir::Size))
+        if (FindFileType(file.filePath()))
+            largest.emplace(file.suffix(), file.filePath());
+    ASSERT_GE(largest.size(), 12u);
+    if (const QString only = qEnvironmentVariable("LONG_DAY_KINDS"); !only.isEmpty())
+        std::erase_if(largest, [&](const auto& file) { return !only.contains(file.first); });
+    RunProgram([&] {
+        for (const auto& [kind, file] : largest)
+            ExpectNoGrowth(kind.toStdString(), [path = file] {
+                Later([=] { DropOnBrowser(path); });
+                Until("the file is shown", ShowsAFile);
+                Ask([] { FileWindows().at(0)->grab(); });
+                Until("the file is closed", [] {
+                    const auto windows = FileWindows();
+                    QWidget* dialog = QApplication::activeModalWidget();
+                    if (!windows.empty())
+                        UseLater(dialog ? dialog : windows[0]);
+                    return windows.empty();
+                });
+            });
+    });
+}
+
+// --- Live screens
+
+class LongDayOnScreen : public LongDay, public testing::WithParamInterface<LiveScreen> {
+protected:
+    /// Until something is recorded. A scan by hand begins by itself.
+    static void Scan() {
+        Until("something is recorded", [] {
+            CBaseDialog* screen = NavigationScreen();
+            if (QWidget* answer = NextOnRoadTo(GetParam().Code); answer || !IsAt(GetParam().Code)) {
+                UseLater(answer);
+                return false;
+            }
+            if (const auto* line = qobject_cast<CLineScreen*>(screen)) {
+                if (line->GetState() == CLineScreen::State::Idle)
+                    UseLater(StartButtonOf(screen));
+                return line->GetState() == CLineScreen::State::Scanning;
+            }
+            UseLater(StartButtonOf(screen));
+            return dynamic_cast<CDLGT_CScan&>(*screen).Plan().Data()->Records().Count() > 0;
+        });
+    }
+};
+
+TEST_P(LongDayOnScreen, ItIsEnteredAndLeft) {
+    RunProgram([&] {
+        Ask([] {
+            WriteTwoChannelSample(Paths::ResultsRoot());
+            CMotorXYScanSettings{.ScanSpeed = 200}.SaveToRegistry();
+        });
+        ExpectNoGrowth(GetParam().Name, [] {
+            GoTo(GetParam().Code);
+            Scan();
+            GoTo(ScreenCode::MainMenu);
+            GoTo(ScreenCode::OperateMenu);
+        });
+    });
+}
+
+INSTANTIATE_TEST_SUITE_P(Each, LongDayOnScreen,
+                         testing::ValuesIn(LiveScreens().begin(), LiveScreens().end()),
+                         [](const auto& test) { return test.param.Name; });
+
+} // namespace
