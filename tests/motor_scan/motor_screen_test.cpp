@@ -110,6 +110,8 @@ TEST(MotorScreen, AreaPauseResumeAndASecondScan) {
     ASSERT_TRUE(desk.Offers(Ids::IdStart, Text::Resume));
     EXPECT_TRUE(desk.MotorStands());
     EXPECT_FALSE(desk.Screen->FindControl(Ids::IdSave)->isEnabled());
+    desk.Order("send 8208 000000000000F03F"); // comes behind the last record of its way
+    ASSERT_TRUE(desk.Soon([&] { return CurrentInstrument().MotorZ == 1; }));
     desk.Click(Ids::IdStart);
     ASSERT_TRUE(desk.Ends());
     ExpectThePlate(desk.Scan(), sample, 0);

@@ -168,7 +168,21 @@ bool MotorScanControl::OnRecord(LiveTime now, const MotorRecord& record) {
     // The word to go on must not follow the one to pause.
     if (m_state == State::Running)
         ShakeHands(*record.Motor);
-    return IsRecording();
+    const bool moved = std::exchange(m_place, record.Motor) != record.Motor;
+    return IsRecording() || RollsOn(now, moved);
+}
+
+/// The client's word that it has paused overtakes the last records, and a resume does not bring
+/// the motor back to a line that it has left. Once it has stood, it may be moved by hand.
+bool MotorScanControl::RollsOn(LiveTime now, bool moved) {
+    constexpr std::chrono::milliseconds Standstill{500};
+    if (m_state != State::Paused || !m_lastRolled)
+        return false;
+    if (moved)
+        m_lastRolled = now;
+    else if (now - *m_lastRolled >= Standstill)
+        m_lastRolled.reset();
+    return moved;
 }
 
 bool MotorScanControl::WhileMeasuring(LiveTime now, const MotorRecord& record) {
@@ -287,6 +301,7 @@ void MotorScanControl::ShakeHands(MotorPlace motor) {
 void MotorScanControl::OnMotorPaused(LiveTime now) {
     if (!IsScanning()) // else also when it was paused in the client's own window
         return;
+    m_lastRolled = IsRecording() ? std::optional(now) : std::nullopt;
     m_state = State::Paused;
     if (m_runningSince)
         m_remaining -= now - *std::exchange(m_runningSince, {});

@@ -142,6 +142,7 @@ private:
     void ComeToRest();
     void ResetProgress();
     bool WhileMeasuring(LiveTime now, const MotorRecord& record);
+    bool RollsOn(LiveTime now, bool moved);
     void WatchLink(const MotorRecord& record);
     void ShakeHands(MotorPlace motor);
     bool ZeroesInTheInstrument() const;
@@ -154,6 +155,9 @@ private:
     Link m_link = Link::Unknown;
     bool m_pathPending = false; ///< the client holds the scan's path, and has not begun with it
     bool m_stopUnanswered = false;
+
+    std::optional<MotorPlace> m_place;    ///< of the last record
+    std::optional<LiveTime> m_lastRolled; ///< from a pause until the motor has stood for a while
 
     int m_step = 0;
     LiveTime m_remaining{}, m_now{};
