@@ -128,8 +128,14 @@ TEST(Report, GoesOnBelowTheTitleOfTheNextPage) {
 }
 
 TEST(Report, ATableIsPlacedAndCutsWhatItsCellsCannotHold) {
+    CPrinter twoLines;
+    twoLines.AddText("a\nb");
+    const auto lines = twoLines.Layout().front().Texts;
+    // Whatever the machine's font is, the third line ends outside its cell.
+    const double row = std::round(2.5 * (lines.at(1).Baseline.y() - lines.at(0).Baseline.y()));
+
     CPrinter report;
-    report.BeginTable({{40, 40, 45, 54}, {10, 10}, ReportAlign::Centre});
+    report.BeginTable({{40, 40, 45, 54}, {row, row}, ReportAlign::Centre});
     report.AddText("a\nb\nc\nd\ne");
     report.SelectCell(1, 3);
     report.AddPicture(QImage(10, 10, QImage::Format_RGB32), {20, 20}, ReportAlign::Right);
@@ -138,14 +144,14 @@ TEST(Report, ATableIsPlacedAndCutsWhatItsCellsCannotHold) {
     report.AddText("behind");
     const ReportPage page = report.Layout().front();
 
-    EXPECT_EQ(LinesOf(page), (QStringList{"a", "b", "c", "behind"}));
+    ASSERT_EQ(LinesOf(page), (QStringList{"a", "b", "c", "behind"}));
     EXPECT_THAT(page.Texts[0].Baseline.x(), DoubleNear(5.5, 0.001));
     EXPECT_TRUE(page.Texts[1].Clip.isNull());
-    EXPECT_EQ(page.Texts[2].Clip, QRectF(5.5, 0, 40, 10)) << "it crosses the cell's edge";
+    EXPECT_EQ(page.Texts[2].Clip, QRectF(5.5, 0, 40, row)) << "it crosses the cell's edge";
     ASSERT_EQ(page.Pictures.size(), 1u);
-    EXPECT_EQ(page.Pictures[0].Place, QRectF(164.5, 10, 20, 20));
-    EXPECT_EQ(page.Pictures[0].Clip, QRectF(130.5, 10, 54, 10));
-    EXPECT_GT(page.Texts[3].Baseline.y(), 20);
+    EXPECT_EQ(page.Pictures[0].Place, QRectF(164.5, row, 20, 20));
+    EXPECT_EQ(page.Pictures[0].Clip, QRectF(130.5, row, 54, row));
+    EXPECT_GT(page.Texts[3].Baseline.y(), 2 * row);
 }
 
 TEST(Report, WhatIsTallerThanAPageHasOneOfItsOwn) {

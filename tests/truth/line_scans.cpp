@@ -174,8 +174,8 @@ Sightings SeenInTofd(const LiveCase& live) {
         // The picture makes room for the A-scan; there is enough in a wider window.
         screen.resize(screen.size() + QSize(400, 0));
         screen.Choose(CmdMeasureHeight);
-        const QPoint pixel = picture.PixelOf(TipIn(picture)) - sight.Area.topLeft() +
-                             screen.Scan().Sight().Area.topLeft();
+        const RuledPicture wider{screen.Picture(), screen.Scan().Sight().Area, edges, flipped};
+        const QPoint pixel = wider.PixelOf(TipIn(picture));
         screen.Click(pixel);
         screen.Click(pixel);
         const QString readouts = screen.Readouts();
