@@ -174,22 +174,6 @@ TEST_F(TofdScreen, EveryPickEndsWithEscAndWithTheScreen) {
     }
 }
 
-TEST_F(TofdScreen, ALargeWindowSpreadsTheColumnsAndMeasuresTheSame) {
-    for (const bool flipped : {false, true}) {
-        OperatedTofdScreen screen(Write());
-        screen.resize(1600, 1000);
-        if (flipped)
-            screen.Choose(CmdFlip);
-        const TofdSight sight = screen.Scan().Sight();
-        EXPECT_EQ(sight.Area.width(), 2 * 551);
-        EXPECT_TRUE(sight.Frame.contains(sight.Area));
-        screen.Choose(CmdMeasureLength);
-        screen.Pick({{202, 75}, {275, 75}});
-        EXPECT_EQ(PopupOf(screen, 0), flipped ? "Measurement 1|L = 189.8 mm|dL = -39.8 mm"
-                                              : "Measurement 1|L = 110.2 mm|dL = 39.8 mm");
-    }
-}
-
 TEST_F(TofdScreen, APickScrollsAZoomedPictureOnlyTheWayThatItGoes) {
     OperatedTofdScreen screen(Write());
     screen.resize(900, 900);

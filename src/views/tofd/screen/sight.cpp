@@ -20,13 +20,6 @@ TofdSight::TofdSight(const TofdData& scan, QSize size, QPoint firstPlace, int ro
     Seen = {firstPlace, QSize(Area.width(), rows)};
 }
 
-void TofdSight::Spread(double columnWidth) {
-    const int more =
-        RoundToInt(std::min<double>(Seen.width() * columnWidth, Frame.width())) - Area.width();
-    const bool atRight = Area.left() > Frame.left();
-    Area.adjust(atRight ? -more : 0, 0, atRight ? 0 : more, 0);
-}
-
 int TofdSight::YOf(double row) const {
     return Area.top() + RoundToInt((row - Seen.top()) * (Area.height() - 1) / (Seen.height() - 1));
 }

@@ -16,8 +16,8 @@ struct TofdSight {
     /// `size` includes what is around. A scan that is narrower lies at the end where it begins.
     TofdSight(const TofdData& scan, QSize size, QPoint firstPlace, int rows);
 
-    /// Gives each column this many pixels, as far as the frame has them.
-    void Spread(double columnWidth);
+    /// Spreads the columns over the whole frame.
+    void FillWidth() { Area = Frame; }
 
     QRect Frame; ///< inside its line
     QRect Area;  ///< the part of it that has columns

@@ -71,7 +71,8 @@ void CTOFDPPCtrl::ShowLiveColumns() {
 
 TofdSight CTOFDPPCtrl::Sight() const {
     TofdSight sight(*m_data, ClientSize(), {FirstColumn(), FirstRow()}, TofdData::ViewHeight);
-    sight.Spread(ColumnWidth);
+    if (FillsWidth)
+        sight.FillWidth();
     return sight;
 }
 

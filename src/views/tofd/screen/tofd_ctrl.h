@@ -26,8 +26,8 @@ public:
     /// After new A-scans of a running scan: keeps the probes in sight.
     void ShowLiveColumns();
 
-    /// A scan with fewer columns than there are pixels is spread over them, up to this width.
-    double ColumnWidth = 1;
+    /// A scan with fewer columns than there are pixels is spread over them.
+    bool FillsWidth = false;
 
     QSize PictureSize() const override;
     int TotalRows() const override { return m_data ? m_data->ImageRows() : TofdData::ViewHeight; }

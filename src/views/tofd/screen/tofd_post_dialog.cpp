@@ -114,8 +114,6 @@ void CTOFDPPDlg::LayoutViews() {
     m_hint.setGeometry(Margin, y, side, 50);
 
     const QPoint corner(side > 0 ? side + 2 * Margin : Margin, top);
-    constexpr double DesignWidth = 800;
-    Scan().ColumnWidth = std::max(width() / DesignWidth, 1.0);
     Scan().setGeometry({corner, ClientRect().bottomRight() - QPoint(Margin, Margin)});
     Scan().setVisible(IsLoaded());
 }
