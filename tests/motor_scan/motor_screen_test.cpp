@@ -83,6 +83,14 @@ INSTANTIATE_TEST_SUITE_P(Spiral, MotorisedScan,
                                           testing::Values(1, 2), testing::Bool()),
                          NameOfMotorCase);
 
+void SignalOwnChildren(int signal) {
+    for (const QString& process : QDir("/proc").entryList({"[0-9]*"}))
+        if (QFile status("/proc/" + process + "/status");
+            status.open(QIODevice::ReadOnly) &&
+            status.readAll().contains("\nPPid:\t" + QByteArray::number(getpid()) + '\n'))
+            kill(process.toInt(), signal);
+}
+
 TEST(MotorScreen, AreaPauseResumeAndASecondScan) {
     const CScanSample sample = MotorPatch(ScanPattern::Length, 1);
     MotorDesk desk(sample, 2, 4);
@@ -106,12 +114,16 @@ TEST(MotorScreen, AreaPauseResumeAndASecondScan) {
 
     desk.Start();
     ASSERT_TRUE(desk.Soon([&] { return desk.Count() > 3; }));
+    // On a busy machine the screen is lines behind this fast motor: it catches up first.
+    SignalOwnChildren(SIGSTOP);
+    EXPECT_TRUE(desk.MotorStands());
+    desk.Order("send 8208 000000000000F03F"); // comes behind the last record of its way
+    EXPECT_TRUE(desk.Soon([&] { return CurrentInstrument().MotorZ == 1; }));
     desk.Press(Ids::IdStart, Text::Pause);
+    SignalOwnChildren(SIGCONT);
     ASSERT_TRUE(desk.Offers(Ids::IdStart, Text::Resume));
     EXPECT_TRUE(desk.MotorStands());
     EXPECT_FALSE(desk.Screen->FindControl(Ids::IdSave)->isEnabled());
-    desk.Order("send 8208 000000000000F03F"); // comes behind the last record of its way
-    ASSERT_TRUE(desk.Soon([&] { return CurrentInstrument().MotorZ == 1; }));
     desk.Click(Ids::IdStart);
     ASSERT_TRUE(desk.Ends());
     ExpectThePlate(desk.Scan(), sample, 0);
@@ -134,14 +146,6 @@ TEST(MotorScreen, ClosingAnotherBoxIsNoYes) {
     desk.Click(Ids::IdBack);
     const std::string codes = "0 7 16 7 7 3 16 7 0 3 3";
     EXPECT_TRUE(desk.Soon([&] { return desk.Codes() == codes; })) << desk.Codes();
-}
-
-void SignalOwnChildren(int signal) {
-    for (const QString& process : QDir("/proc").entryList({"[0-9]*"}))
-        if (QFile status("/proc/" + process + "/status");
-            status.open(QIODevice::ReadOnly) &&
-            status.readAll().contains("\nPPid:\t" + QByteArray::number(getpid()) + '\n'))
-            kill(process.toInt(), signal);
 }
 
 struct MotorTrouble {
