@@ -102,23 +102,21 @@ TEST(MotorScreen, AreaPauseResumeAndASecondScan) {
     desk.Press(Ids::IdClear, Text::Clear);
     EXPECT_EQ(desk.Count(), 0u);
     ASSERT_TRUE(desk.Soon([&] { return desk.Codes().ends_with("3 0 16"); }));
+    desk.CatchUp();
 
     desk.Start();
     ASSERT_TRUE(desk.Soon([&] { return desk.Count() > 1; }));
     desk.Press(Ids::IdClear, Text::Stop);
     ASSERT_TRUE(desk.Soon([&] { return desk.Codes().ends_with("13 0 3 16"); }));
-    EXPECT_TRUE(desk.MotorStands());
+    desk.CatchUp();
     EXPECT_GT(desk.Count(), 1u);
     desk.Press(Ids::IdClear, Text::Clear);
     EXPECT_EQ(desk.Count(), 0u);
 
     desk.Start();
     ASSERT_TRUE(desk.Soon([&] { return desk.Count() > 3; }));
-    // On a busy machine the screen is lines behind this fast motor: it catches up first.
     SignalOwnChildren(SIGSTOP);
-    EXPECT_TRUE(desk.MotorStands());
-    desk.Order("send 8208 000000000000F03F"); // comes behind the last record of its way
-    EXPECT_TRUE(desk.Soon([&] { return CurrentInstrument().MotorZ == 1; }));
+    desk.CatchUp();
     desk.Press(Ids::IdStart, Text::Pause);
     SignalOwnChildren(SIGCONT);
     ASSERT_TRUE(desk.Offers(Ids::IdStart, Text::Resume));
