@@ -126,6 +126,7 @@ void MotorStandIn::OnMessage() {
 void MotorStandIn::OnAnswer() {
     while (m_orders.hasPendingDatagrams()) {
         const QByteArrayList words = m_orders.receiveDatagram().data().simplified().split(' ');
+        m_ticksUnanswered = 0;
         if (!std::exchange(m_ready, true))
             Say(Ready);
         if (words.size() != 3 || words[0] != "at" || !m_driving.isActive() ||
@@ -178,7 +179,11 @@ void MotorStandIn::Halt() {
     Order("halt");
 }
 
+/// Seldom while the last order is unanswered: a slow simulator would do nothing but take orders.
 void MotorStandIn::Drive() {
+    constexpr unsigned TicksToRepeat = 40;
+    if (m_ticksUnanswered++ % TicksToRepeat != 0)
+        return;
     const QPointF goal = Goal(), speed = m_running.Speed * m_options.Pace;
     Order(QString::asprintf("drive %.17g %.17g %g %g", goal.x(), goal.y(), speed.x(), speed.y()));
 }

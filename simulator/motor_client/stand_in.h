@@ -60,4 +60,5 @@ private:
     bool m_paused = false, m_awaiting13 = false;
     bool m_backing = false; ///< after a resume, to where the interrupted line began
     QTimer m_driving;
+    unsigned m_ticksUnanswered = 0;
 };

@@ -63,7 +63,6 @@ struct MotorDesk : LiveCScanDesk {
         ASSERT_TRUE(Soon([&] { return !IsWaiting(); }));
         InstrumentLink().SendDataRate(0, false); // few records came in those five seconds
         ASSERT_TRUE(Offers(CDLGT_CScan::IdStart, Text::Start));
-        InstrumentLink().SendDataRate(0, false); // the box may have gone before that rate was sent
         EXPECT_EQ(Count(), 0u);
     }
     /// On a busy machine the screen is lines behind this fast motor. Until it has seen it stand.
