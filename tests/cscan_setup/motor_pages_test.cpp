@@ -244,8 +244,11 @@ TEST_P(MotorPages, TwoEncodersGoOutInTheOrderOfTheirInputs) {
     ASSERT_TRUE(Reaches(ScreenCode::MotorXY));
     PressKeys(Screen(), {InstrumentKey::Escape});
     ASSERT_TRUE(Reaches(ScreenCode::MotorStrategy));
-    AwaitRecords();
-    EXPECT_EQ(List(Strategy::XInput).currentText(), "3");
+    // The first records may still be those of the scan, which tell only of its two inputs.
+    const auto showsTheChoice = [&] {
+        return List(Strategy::XInput).currentText() + List(Strategy::YInput).currentText() == "31";
+    };
+    EXPECT_TRUE(WaitUntil(showsTheChoice, 30'000));
     Click(Strategy::Back);
     ASSERT_TRUE(Reaches(ScreenCode::MotorXYSettings));
     EXPECT_EQ(InstrumentLink().EncoderMode(), 1);
@@ -257,8 +260,7 @@ TEST_P(MotorPages, TwoEncodersGoOutInTheOrderOfTheirInputs) {
 
     Click(Area::Next);
     ASSERT_TRUE(Reaches(ScreenCode::MotorStrategy));
-    AwaitRecords();
-    EXPECT_EQ(List(Strategy::XInput).currentText() + List(Strategy::YInput).currentText(), "31");
+    EXPECT_TRUE(WaitUntil(showsTheChoice, 30'000));
 }
 
 TEST_P(MotorPages, TheTriggerBoxPressesNext) {

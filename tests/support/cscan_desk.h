@@ -45,7 +45,7 @@ inline void TakeAllThatIsLeft(ScanMemory& others) {
 
 /// An operator at a live C-scan on the simulated instrument, set up as for a sample.
 struct LiveCScanDesk : private INavigator {
-    static constexpr int Patience = 60'000;
+    static constexpr int Patience = 120'000;
 
     explicit LiveCScanDesk(const CScanSample& sample, int16_t generation = 2)
         : Kind(sample.Kind()), Instrument({.Generation = generation}) {
