@@ -223,10 +223,24 @@ TEST_F(BScanControl, AColumnIsReadWithTheGateOfItsSegment) {
     Data().CreatePendingSegmentSettings().SetGateA(2, 11, 15);
     view.ApplyScanSettings();
     EXPECT_EQ(view.FormatColumnDepth(Data().PositionToIndex(50)).section(u' ', 0, 0), "5");
+    // The picture begins at 6 mm, and shows that there is an echo.
+    const QImage picture = Data().DrawColumns(0, 600, 174);
+    EXPECT_EQ(picture.pixelIndex(Data().PositionToIndex(50), 0), BScanData::Bar);
+    EXPECT_EQ(picture.pixelIndex(Data().PositionToIndex(280), 0), BScanData::Background);
     EXPECT_EQ(view.FormatColumnDepth(Data().PositionToIndex(280)), "##");
     CDefectRecord sound{.Start = 110, .End = 130};
     Data().EvaluateDefect(sound);
     EXPECT_NEAR(sound.Depth, 12, 0.1);
+}
+
+TEST_F(BScanControl, AnEchoInWhichTheGateBeginsIsReadAndDrawn) {
+    const int column = Data().PositionToIndex(50); // over an inclusion 5.0 mm deep
+    for (const float start : {5.05F, 5.08F, 5.1F, 5.13F, 5.15F}) {
+        Data().BaseSettings().SetGateA(start, 3, 15);
+        view.ApplyScanSettings();
+        EXPECT_TRUE(view.FormatColumnDepth(column).startsWith("5.")) << start;
+        EXPECT_EQ(Data().DrawColumns(column, 1, 1000).pixelIndex(0, 0), BScanData::Bar) << start;
+    }
 }
 
 TEST_F(BScanControl, ARecordedCurveMayBecomeTcg) {

@@ -155,8 +155,8 @@ QString CBScanCtrl::FormatDepth(double depth) const {
 QString CBScanCtrl::FormatColumnDepth(int column) const {
     const CPulrec& settings = m_data->GetSettingsAt(column);
     const float depth = m_data->GetDepth(column);
-    const bool hasEcho = depth >= 0 && depth >= settings.GetParamFloat(Param::aStart);
-    return hasEcho ? FormatDepthIn(settings, depth) : QStringLiteral("##");
+    // The first sample of a gate may lie just before its start: it is an echo all the same.
+    return depth >= 0 ? FormatDepthIn(settings, depth) : QStringLiteral("##");
 }
 
 QString CBScanCtrl::FormatScanLength() const {

@@ -23,12 +23,14 @@ struct DepthScale {
     float Start, Width;
     int Height;
 
-    /// How many pixels the bar of this depth has.
+    /// How many pixels the bar of this depth has. An echo above the scale, which a segment with an
+    /// earlier gate can have, is the thinnest wall of all: it must not look like a lost one.
     int BarHeight(float depth) const {
+        constexpr int AboveScale = 4;
         if (depth < 0 || !(Width > 0))
             return 0;
         const int row = RoundToInt((depth - Start) * float(Height - 1) / Width);
-        return std::clamp(row, -1, Height - 1) + 1;
+        return std::min(row < 0 ? AboveScale : row + 1, Height);
     }
 };
 
