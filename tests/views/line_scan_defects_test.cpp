@@ -277,6 +277,7 @@ TEST_F(DefectsScreen, TheReportHasTheRowsOfTheTable) {
     };
     const QStringList lines = report(Table().Columns());
     EXPECT_EQ(lines.front(), "Pelvista - Defect Report");
+    EXPECT_TRUE(lines.contains("Thickness Limit: 11.0 mm"));
     EXPECT_EQ(lines.last(5), QStringList("ID Start End Min. Thickness Status") + Rows());
     EXPECT_TRUE(report(ColumnsOf(DefectTableKind::EchoOverDac, false)).last().endsWith("Note"));
 }

@@ -1,5 +1,6 @@
 #include "views/scan/defects/defect_report.h"
 
+#include "foundation/value_texts.h"
 #include "report/printer.h"
 #include "report/printer_choice.h"
 #include "report/settings_report.h"
@@ -45,6 +46,12 @@ static void AddDefectTable(const DefectMap& defects, const DefectColumns& column
     printer.EndTable();
 }
 
+/// As precise as the operator can set it.
+static QString DetectionLimitText(const ScanData& scan) {
+    return QString::number(double(*scan.DefectLimit), 'f', scan.Imperial ? 3 : 1) + u' ' +
+           LengthUnitText(scan.Imperial);
+}
+
 void WriteDefectReport(const CCTLT_BaseScan& view, const QString& name,
                        const ScanReportParts& parts, const DefectColumns& columns,
                        CPrinter& printer) {
@@ -61,6 +68,9 @@ void WriteDefectReport(const CCTLT_BaseScan& view, const QString& name,
     printer.NewPage();
     sections.AddPicture();
     sections.AddStandardLevel();
+    // Another limit finds other defects, or none: the rows mean little without it.
+    if (scan.DefectLimit)
+        sections.AddLine(Labelled(Text::ThicknessLimit, DetectionLimitText(scan)));
     if (!scan.Defects.empty())
         AddDefectTable(scan.Defects, columns, printer);
     sections.AddSegments();
