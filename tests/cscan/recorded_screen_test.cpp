@@ -154,8 +154,9 @@ TEST_F(RecordedCScan, ReadingsAreTheSameOnPaperAndAfterSaving) {
         EXPECT_THAT(screen.Readouts(), HasSubstr(reading));
         EXPECT_THAT(report, HasSubstr(reading));
     }
-    EXPECT_THAT(report, testing::AllOf(HasSubstr("1 pages:"), HasSubstr("Gain Change|31.0 dB"),
-                                       HasSubstr("TOF(A) = 2.")));
+    EXPECT_THAT(report,
+                testing::AllOf(HasSubstr("1 pages:"), HasSubstr("Gain Change|Gain = 31.0 dB"),
+                               HasSubstr("TOF(A) = 2.")));
 
     const QString saved = Folder.filePath(QStringLiteral("saved.lxyc"));
     screen.Save(saved);

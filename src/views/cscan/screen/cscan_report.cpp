@@ -12,110 +12,111 @@
 
 #include <QPainter>
 
-namespace cscan_report {
+namespace {
 
 /// A4, whatever paper the other reports have.
-constexpr PageSetup Paper = {.Margins = {25, 20, 25, 20}};
-constexpr double TextWidth = 160;
+constexpr PageSetup CScanPaper = {.Margins = {25, 20, 25, 20}};
+constexpr double CScanTextWidth = 160;
 
-void AddLine(CPrinter& printer, float size, int style, const QString& text) {
-    printer.SetFontSize(size);
-    printer.SetFontStyle(style);
-    printer.AddText(text);
-    printer.NewLine();
-}
-
-/// In a cell, clear of the line above it and of the text below.
-void AddCellPicture(CPrinter& printer, const QImage& picture, QSizeF size, ReportAlign align) {
-    const auto addGap = [&] { AddLine(printer, 3, PlainFont, QStringLiteral(" ")); };
-    addGap();
-    printer.AddPicture(picture, size, align);
-    addGap();
-}
-
-void AddTitle(CPrinter& printer, const QString& first, const QString& second, float secondSize) {
-    printer.SetPageSetup(Paper);
-    printer.BeginTitle();
-    printer.SetAlignment(ReportAlign::Centre);
-    AddLine(printer, 20, BoldFont, first);
-    AddLine(printer, secondSize, BoldFont, second);
-    printer.SetFontSize(12);
-    printer.NewLine();
-    printer.EndTitle();
-    printer.SetAlignment(ReportAlign::Left);
-}
-
-void AddSignatures(CPrinter& printer, const QString& path, float pathSize) {
-    for (const QString& line : SignatureLines()) {
-        AddLine(printer, 8, PlainFont, QStringLiteral(" ")); // room for a pen
-        printer.SetAlignment(ReportAlign::Left);
-        AddLine(printer, 8, PlainFont, line);
+class CScanReportWriter : public ReportWriter {
+public:
+    explicit CScanReportWriter(CPrinter& printer) : ReportWriter(printer) {
+        printer.SetPageSetup(CScanPaper);
     }
-    printer.NewLine();
-    AddLine(printer, pathSize, ItalicFont, path);
+    void AddFirstPage(const CScanData& scan);
+    void AddPictures(const CScanReportPictures& pictures);
+    void AddEvaluation(const CScanData& scan);
+    void AddMeasurements(const CScanData& scan);
+    void AddAScan(const CScanData& scan, const QImage& picture);
+    /// And the file that the report names.
+    void AddSignatures(const QString& path);
+
+private:
+    void AddLines(const QStringList& lines, float size, int font = PlainFont);
+    void AddGap(float size) { AddLines({QStringLiteral(" ")}, size); }
+    void AddCellPicture(const QImage& picture, QSizeF size, ReportAlign align);
+    void AddBlock(const QString& heading, const QStringList& lines);
+};
+
+void CScanReportWriter::AddLines(const QStringList& lines, float size, int font) {
+    SetStyle(ReportAlign::Left, size, font);
+    for (const QString& line : lines)
+        AddLine(line);
 }
 
-void AddFirstPage(const CScanData& scan, CPrinter& printer) {
-    printer.SetFontSize(10);
-    printer.SetFontStyle(BoldFont | UnderlinedFont);
-    printer.AddText(LangText(Text::ScanNameLabel));
-    AddLine(printer, 10, PlainFont, QChar(QChar::Nbsp) + scan.Date);
-    printer.NewLine();
-    WriteReport(scan.Setup(), printer, scan.Channel().MetricUnit);
-    WriteSettingsReport(scan.Channel(), printer);
-    AddSignatures(printer, scan.FilePath, 7);
-    printer.NewPage();
+/// Clear of the line above it and of the text below.
+void CScanReportWriter::AddCellPicture(const QImage& picture, QSizeF size, ReportAlign align) {
+    AddGap(3);
+    m_printer.AddPicture(picture, size, align);
+    AddGap(3);
+}
+
+void CScanReportWriter::AddSignatures(const QString& path) {
+    for (const QString& line : SignatureLines())
+        AddLines({QStringLiteral(" "), line}, 8); // room for a pen
+    m_printer.NewLine();
+    AddLines({path}, 7, ItalicFont);
+}
+
+void CScanReportWriter::AddFirstPage(const CScanData& scan) {
+    SetStyle(ReportAlign::Left, 10, BoldFont | UnderlinedFont);
+    m_printer.AddText(LangText(Text::ScanNameLabel));
+    AddLines({QChar(QChar::Nbsp) + scan.Date, {}}, 10);
+    WriteReport(scan.Setup(), m_printer, scan.Channel().MetricUnit);
+    WriteSettingsReport(scan.Channel(), m_printer);
+    AddSignatures(scan.FilePath);
+    m_printer.NewPage();
 }
 
 /// End view and plan at one scale, so that they are level as on the screen.
-void AddPictures(const CScanReportPictures& pictures, CPrinter& printer) {
+void CScanReportWriter::AddPictures(const CScanReportPictures& pictures) {
     constexpr double Gap = 3;
     const double highest = pictures.Camera.empty() ? 120 : 100; // all on one page
     const QSizeF end = pictures.EndView.deviceIndependentSize();
     const QSizeF plan = pictures.Plan.deviceIndependentSize();
-    const double scale =
-        std::min((TextWidth - 2 * Gap) / (end.width() + plan.width()), highest / plan.height());
+    const double scale = std::min((CScanTextWidth - 2 * Gap) / (end.width() + plan.width()),
+                                  highest / plan.height());
     TableShape shape{.ColumnWidths = {plan.width() * scale + Gap},
                      .RowHeights = {plan.height() * scale + 2 * Gap},
                      .Position = ReportAlign::Centre};
     if (!end.isEmpty())
         shape.ColumnWidths.insert(shape.ColumnWidths.begin(), end.width() * scale + Gap);
-    printer.BeginTable(shape);
+    m_printer.BeginTable(shape);
     if (!end.isEmpty()) {
-        AddCellPicture(printer, pictures.EndView, end * scale, ReportAlign::Centre);
-        printer.SelectCell(0, 1);
+        AddCellPicture(pictures.EndView, end * scale, ReportAlign::Centre);
+        m_printer.SelectCell(0, 1);
     }
-    AddCellPicture(printer, pictures.Plan, plan * scale, ReportAlign::Centre);
-    printer.EndTable();
+    AddCellPicture(pictures.Plan, plan * scale, ReportAlign::Centre);
+    m_printer.EndTable();
 }
 
-void AddBlock(CPrinter& printer, const QString& heading, const QStringList& lines) {
-    AddLine(printer, 10, BoldFont, heading);
-    for (const QString& line : lines)
-        AddLine(printer, 9, PlainFont, line);
-    AddLine(printer, 5, PlainFont, QStringLiteral(" "));
+void CScanReportWriter::AddBlock(const QString& heading, const QStringList& lines) {
+    AddLines({heading}, 10, BoldFont);
+    AddLines(lines, 9);
+    AddGap(5);
 }
 
-void AddEvaluation(const CScanData& scan, CPrinter& printer) {
+void CScanReportWriter::AddEvaluation(const CScanData& scan) {
     const CScanGate gate = CScanGate::Of(scan.Channel());
     const auto length = [&scan](float value) {
         return CScanLengthText(scan, value * scan.UnitFactor());
     };
-    AddBlock(printer, LangText(Text::RegionOfInterest),
+    AddBlock(LangText(Text::RegionOfInterest),
              {LangText(Text::AStart) + QStringLiteral("  = ") + length(gate.Start),
               LangText(Text::AWidth) + QStringLiteral(" = ") + length(gate.Width),
               LangText(Text::AThreshold) + QStringLiteral(" = %1").arg(gate.Threshold) +
                   LangText(Text::Percent)});
-    AddBlock(printer, LangText(Text::Filtering), {FilterStatus(scan)});
-    if (std::abs(scan.GainChange) > 0.1F)
-        AddBlock(
-            printer, LangText(Text::GainChange),
-            {QString::number(double(scan.GainChange), 'f', 1) + u' ' + LangText(Text::Decibel)});
+    AddBlock(LangText(Text::Filtering), {FilterStatus(scan)});
+    if (std::abs(scan.GainChange) > 0.1F) // a bare number would pass for the difference
+        AddBlock(LangText(Text::GainChange),
+                 {QStringLiteral("%1 = %2 %3")
+                      .arg(LangText(Text::Gain), QString::number(double(scan.GainChange), 'f', 1),
+                           LangText(Text::Decibel))});
     if (scan.View.Section.Mode != CScanSectionState::Kind::Off)
-        AddBlock(printer, LangText(Text::Profile) + u':', {ProfileReadout(scan)});
+        AddBlock(LangText(Text::Profile) + u':', {ProfileReadout(scan)});
 }
 
-void AddMeasurements(const CScanData& scan, CPrinter& printer) {
+void CScanReportWriter::AddMeasurements(const CScanData& scan) {
     bool first = true;
     for (const CScanMeasure measure :
          {CScanMeasure::Length, CScanMeasure::Width, CScanMeasure::Depth}) {
@@ -123,61 +124,58 @@ void AddMeasurements(const CScanData& scan, CPrinter& printer) {
         if (lines[0].isEmpty())
             continue;
         if (std::exchange(first, false))
-            AddLine(printer, 10, BoldFont, LangText(Text::MeasurementItem));
-        AddLine(printer, 9, BoldFont, MeasurementName(measure));
-        for (const QString& line : lines)
-            AddLine(printer, 9, PlainFont, line);
+            AddLines({LangText(Text::MeasurementItem)}, 10, BoldFont);
+        AddLines({MeasurementName(measure)}, 9, BoldFont);
+        AddLines(lines, 9);
     }
 }
 
-void AddAScan(const CScanData& scan, const QImage& picture, CPrinter& printer) {
+void CScanReportWriter::AddAScan(const CScanData& scan, const QImage& picture) {
     if (picture.isNull())
         return;
-    AddCellPicture(printer, picture, QSizeF(picture.size()).scaled(50, 50, Qt::KeepAspectRatio),
+    AddCellPicture(picture, QSizeF(picture.size()).scaled(50, 50, Qt::KeepAspectRatio),
                    ReportAlign::Left);
-    if (const std::optional<CAScan> marked = scan.MarkedAScan()) {
-        for (const auto& [name, kind] :
-             {std::pair("TOF(A) = ", ReadoutKind::TimeA), {"H(A) = ", ReadoutKind::HeightA}})
-            AddLine(printer, 9, PlainFont,
-                    QLatin1String(name) +
-                        scan.Channel().FormatReadout(*marked, kind).value_or(Readout()).Text);
-    } else {
-        AddLine(printer, 9, PlainFont, VirtualAScanReadout(scan));
-    }
+    const std::optional<CAScan> marked = scan.MarkedAScan();
+    if (!marked)
+        return AddLines({VirtualAScanReadout(scan)}, 9);
+    for (const auto& [name, kind] :
+         {std::pair("TOF(A) = ", ReadoutKind::TimeA), {"H(A) = ", ReadoutKind::HeightA}})
+        AddLines({QLatin1String(name) +
+                  scan.Channel().FormatReadout(*marked, kind).value_or(Readout()).Text},
+                 9);
 }
 
-} // namespace cscan_report
+} // namespace
 
 void WriteCScanReport(const CScanData& scan, const CScanReportPictures& pictures,
                       CScanReportExtent extent, CPrinter& printer) {
-    using namespace cscan_report;
     const CCScanLogic& kind =
         CCScanLogic::Of(scan.IsFloorMap() ? CScanKind::FloorMap : CScanKind::XY);
-    AddTitle(printer, QStringLiteral("Pelvista - ") + LangText(Text::InspectionReport),
-             kind.GetName(), 16);
+    CScanReportWriter report(printer);
+    report.AddTitle(Text::InspectionReport, kind.GetName());
     if (extent == CScanReportExtent::Full)
-        AddFirstPage(scan, printer);
-    AddPictures(pictures, printer);
+        report.AddFirstPage(scan);
+    report.AddPictures(pictures);
     printer.BeginTable({.ColumnWidths = {58, 48, 54}, .RowHeights = {60}});
-    AddEvaluation(scan, printer);
+    report.AddEvaluation(scan);
     printer.SelectCell(0, 1);
-    AddMeasurements(scan, printer);
+    report.AddMeasurements(scan);
     printer.SelectCell(0, 2);
-    AddAScan(scan, pictures.AScan, printer);
+    report.AddAScan(scan, pictures.AScan);
     printer.EndTable();
     AddCameraPictures(printer, pictures.Camera, ReportAlign::Centre);
 }
 
 void WriteAreaReport(const CScanArea& area, CPrinter& printer) {
-    using namespace cscan_report;
     QImage analysis = WhiteSheet(AnalysisSize);
     QPainter painter(&analysis);
     DrawAnalysis(painter, area);
     painter.end();
 
-    AddTitle(printer, QStringLiteral("Pelvista"), LangText(Text::AreaAnalysis), 20);
+    CScanReportWriter report(printer);
+    report.AddTitle(Text::AreaAnalysis, {});
     for (const QImage& picture : {area.scanSnapshot, analysis})
         printer.AddPicture(picture, QSizeF(picture.size()).scaled(150, 110, Qt::KeepAspectRatio),
                            ReportAlign::Centre);
-    AddSignatures(printer, area.filePath, 6);
+    report.AddSignatures(area.filePath);
 }
