@@ -6,7 +6,6 @@
 #include "views/scan/segment_tree.h"
 #include "views/strips/strip_columns.h"
 
-/// How a strip shows its A-scans. Files hold the number.
 /// How a TOFD strip turns ordinates into colours.
 struct TofdStripLook {
     enum Contrast : int32_t { Soft = 0, Natural = 1, Sharp = 2 };
@@ -117,7 +116,6 @@ public:
 
     // --- How it is shown
     bool Hidden = false;
-    bool FlipAcross = false; ///< the columns of a map or FFT strip stand on their heads
     bool SettingsEdited = false;
     TofdStripLook Tofd;
     FftStripLook Fft;

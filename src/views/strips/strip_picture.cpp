@@ -43,8 +43,6 @@ void DrawEachColumn(const Strip& strip, const StripLines& lines,
             const int column = run.First + int(i);
             if (const TraceRecord traces = strip.Traces(column); traces.HasSamples()) {
                 paint(traces, lines.Line(column));
-                if (strip.FlipAcross && strip.Type() != StripType::Tofd)
-                    std::ranges::reverse(lines.Line(column));
                 lines.Repeat(column);
             }
         });

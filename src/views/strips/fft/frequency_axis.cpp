@@ -36,10 +36,8 @@ void FrequencyAxis::Follow() {
                     frame.height());
 
     const CPulrec& settings = strip->Shown().Settings();
-    QStringList labels = {FormatFrequency(settings.GetParamFloat(Param::LowFFT)),
-                          FormatFrequency(settings.GetParamFloat(Param::HighFFT))};
-    if (strip->Shown().FlipAcross)
-        std::ranges::reverse(labels);
+    const QStringList labels = {FormatFrequency(settings.GetParamFloat(Param::LowFFT)),
+                                FormatFrequency(settings.GetParamFloat(Param::HighFFT))};
     if (std::exchange(m_labels, labels) != labels)
         update();
 }
