@@ -65,7 +65,8 @@ TEST_P(LiveStripsEverywhere, TheFdbScanHasTheProbesFrequency) {
     BeginScan();
     EXPECT_FALSE(InstrumentLink().IsStreaming());
     Sweep(0, 30, 3);
-    Press(Key::F8);
+    Press(Key::Escape);
+    ASSERT_TRUE(Screen->IsHolding());
     EXPECT_EQ(StripAt(0).Columns, StripAt(1).Columns);
     const auto saved = SaveAndRead("FDB00001.lfdb", FdbScanFormat);
     ASSERT_TRUE(saved);

@@ -192,7 +192,7 @@ TEST_P(Inspection, EveryBackWallStripShowsThePocketAndSoDoesTheFile) {
     }
     ExpectThePocket(*saved);
 
-    PressKeys(*Screen, {InstrumentKey::Escape});
+    PressKeys(*Screen, {InstrumentKey::F8});
     EXPECT_EQ(Columns().Count(), 0);
     EXPECT_EQ(Instrument.Simulator.Channel().MultiAScanSamples, 1351);
     Screen.reset();
@@ -265,20 +265,17 @@ TEST_P(OneInspection, AScanByTimeRunsAlsoOnTheWayBackFromTheRecordedView) {
     EXPECT_GT(columns(), 10);
 }
 
-TEST_P(OneInspection, AKeyThatIsHeldEndsTheScanAndDoesNotEraseIt) {
+TEST_P(OneInspection, AnArrowEndsTheScanAndNeverErasesIt) {
     Open();
     Start();
     const auto pressUp = [&](bool repeated) {
         QKeyEvent press(QEvent::KeyPress, Qt::Key_Up, Qt::NoModifier, {}, repeated);
         QApplication::sendEvent(Screen.get(), &press);
     };
-    for (const bool repeated : {false, true, true})
+    for (const bool repeated : {false, true, true, false})
         pressUp(repeated);
     QCoreApplication::processEvents();
     EXPECT_TRUE(Screen->IsHolding());
-    pressUp(false);
-    QCoreApplication::processEvents();
-    EXPECT_EQ(Columns().Count(), 0);
 }
 
 TEST_P(OneInspection, AScansOfTheLengthBeforeTheSwitchDoNotDecide) {

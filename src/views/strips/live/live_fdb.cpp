@@ -29,7 +29,7 @@ static LiveStripKind FdbStrips() {
     kind.Screen.Streaming = false;
     kind.Format = FdbScanFormat;
     kind.SetUpChannels = SetUpFdbChannels;
-    kind.OneProbe = kind.BackAtOnce = true;
+    kind.OneProbe = true;
     return kind;
 }
 

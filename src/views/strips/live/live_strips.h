@@ -18,7 +18,6 @@ struct LiveStripKind {
     /// All strips show the instrument's first channel, and have their columns in common. Else each
     /// has the channel of its number.
     bool OneProbe = false;
-    bool BackAtOnce = false; ///< else it ends a scan that runs first
 };
 /// A strip for each active entry of the channel list. The other kinds start from it.
 LiveStripKind MultiChannelStrips();
@@ -79,7 +78,6 @@ protected:
     void UpdateTimeModeControls() override;
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
-    void OnCancel() override;
 
     const LiveStripKind m_stripKind;
     std::shared_ptr<StripInspection> m_inspection; ///< with the job that saves it

@@ -197,10 +197,3 @@ void CDLG_MultiStrip::OnKey(InstrumentKey key) {
     else
         CLineScreen::OnKey(key);
 }
-
-void CDLG_MultiStrip::OnCancel() {
-    if (m_stripKind.BackAtOnce)
-        Leave(ScanResult::Back);
-    else
-        CLineScreen::OnCancel();
-}

@@ -4,7 +4,6 @@
 #include "link/data_record.h"
 #include "link/devices/gps_receiver.h"
 #include "model/multi_ascan.h"
-#include "ui/key_target.h"
 #include "views/live/live_ascan.h"
 
 static const QString ViewLayoutName = QStringLiteral("Layout");
@@ -137,24 +136,9 @@ void CDLG_MAInsp::UpdateTimeModeControls() {
     CLineScreen::UpdateTimeModeControls();
 }
 
-// --- Keys
-
-static bool IsUpOrDown(InstrumentKey key) {
-    return key == InstrumentKey::Up || key == InstrumentKey::Down;
-}
-
-intptr_t CDLG_MAInsp::OnMessage(const Message& message) {
-    if (message.id == MessageId::KeyRepeat && IsUpOrDown(InstrumentKey(message.code)) &&
-        !KeyRouter::IsF10Held())
-        ++m_repeats;
-    return CDLG_MultiStrip::OnMessage(message);
-}
-
+/// Up and down stop a scan, too. One that has ended they leave alone: a key that is held, or
+/// pressed once more, must not erase it.
 void CDLG_MAInsp::OnKey(InstrumentKey key) {
-    if (IsUpOrDown(key) && m_repeats > 0) { // a key that is held would erase the scan it has ended
-        --m_repeats;
-        return;
-    }
-    const bool advances = IsUpOrDown(key) || key == InstrumentKey::Escape;
-    CDLG_MultiStrip::OnKey(advances && (IsAcquiring() || IsHolding()) ? InstrumentKey::F8 : key);
+    const bool stops = IsAcquiring() && (key == InstrumentKey::Up || key == InstrumentKey::Down);
+    CDLG_MultiStrip::OnKey(stops ? InstrumentKey::F8 : key);
 }

@@ -12,8 +12,6 @@ public:
     explicit CDLG_MAInsp(QWidget* parent = nullptr);
     ~CDLG_MAInsp() override;
 
-    intptr_t OnMessage(const Message& message) override;
-
 protected:
     std::vector<RateSetting> RateSettings() const override;
     void LoadSettings(const CRegistry& key) override;
@@ -33,5 +31,4 @@ private:
     CMAInspProcessor m_processor{GetActivePulrec()};
     std::optional<MultiAScanMode> m_mode;
     CAScan m_window;
-    int m_repeats = 0; ///< of up and down: announced, and still to come
 };
