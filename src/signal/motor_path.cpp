@@ -31,10 +31,13 @@ static std::vector<MOTOR_POINT> BuildLengthPattern(const MotorScan& scan) {
     return path;
 }
 
+/// In turn along x and along y. The innermost ring is open on its left, and may be two pitches
+/// wide: so a last line runs down there, and then through the middle.
 static std::vector<MOTOR_POINT> BuildSpiralPattern(const MotorScan& scan) {
     const auto [left, low] = scan.Origin;
     const double right = left + scan.Width, high = low + scan.Length;
     std::vector<MOTOR_POINT> path{{left, low, 1}, {right, low}, {right, high}, {left, high}};
+    const double middle = std::min(scan.Width, scan.Length) / 2;
     int ring = 1;
     do {
         const double inset = ring * scan.Pitch;
@@ -42,7 +45,14 @@ static std::vector<MOTOR_POINT> BuildSpiralPattern(const MotorScan& scan) {
         path.push_back({right - inset, low + inset});
         path.push_back({right - inset, high - inset});
         path.push_back({left + inset, high - inset});
-    } while (++ring * scan.Pitch < std::min(scan.Width, scan.Length) / 2);
+    } while (++ring * scan.Pitch < middle);
+    if (const double last = (ring - 1) * scan.Pitch; last + MotorTolerance < middle) {
+        const bool upright = scan.Length > scan.Width;
+        path.push_back({left + last, low + middle});
+        path.push_back({right - (upright ? middle : last), low + middle});
+        if (upright)
+            path.push_back({right - middle, high - last});
+    }
     return path;
 }
 

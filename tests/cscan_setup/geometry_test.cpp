@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <gmock/gmock.h>
+#include <set>
 
 using testing::ElementsAre;
 using Point = MOTOR_POINT;
@@ -57,9 +58,10 @@ TEST(MotorPath, Patterns) {
                                              Point{11, 2}, Point{16, 2}));
     scan = {.Pattern = ScanPattern::Spiral, .Origin = {}, .Width = 100, .Length = 100, .Pitch = 10};
     const auto spiral = BuildPath(scan);
-    ASSERT_EQ(spiral.size(), 20u);
-    EXPECT_THAT(std::vector(spiral.end() - 4, spiral.end()),
-                ElementsAre(Point{30, 40}, Point{60, 40}, Point{60, 60}, Point{40, 60}));
+    ASSERT_EQ(spiral.size(), 22u);
+    EXPECT_THAT(std::vector(spiral.end() - 6, spiral.end()),
+                ElementsAre(Point{30, 40}, Point{60, 40}, Point{60, 60}, Point{40, 60},
+                            Point{40, 50}, Point{60, 50}));
 
     for (const double pitch : {0.0, -1.0, 1e-9, std::nan("")}) {
         scan.Pitch = pitch;
@@ -68,6 +70,27 @@ TEST(MotorPath, Patterns) {
     scan.Pitch = 10;
     scan.Pattern = ScanPattern(3);
     EXPECT_TRUE(BuildPath(scan).empty());
+}
+
+TEST(MotorPath, ASpiralLeavesNoCellOut) {
+    for (const auto& [width, length] :
+         {std::pair{8, 8}, {9, 9}, {20, 8}, {8, 20}, {9, 20}, {20, 9}})
+        for (const double pitch : {1.0, 0.7}) {
+            const MotorScan scan{
+                ScanPattern::Spiral, {}, double(width), double(length), pitch, 10, true};
+            const std::vector<MOTOR_POINT> path = BuildPath(scan);
+            std::set<std::pair<int, int>> cells;
+            for (size_t i = 1; i < path.size(); ++i)
+                for (int step = 0; step <= 400; ++step) {
+                    const double x = std::lerp(path[i - 1].x, path[i].x, step / 400.0);
+                    const double y = std::lerp(path[i - 1].y, path[i].y, step / 400.0);
+                    // The far edges belong to the last cells.
+                    cells.insert(
+                        {std::min(int(x + 1e-6), width - 1), std::min(int(y + 1e-6), length - 1)});
+                }
+            EXPECT_EQ(cells.size(), size_t(width * length))
+                << width << 'x' << length << ' ' << pitch;
+        }
 }
 
 TEST(MotorPath, TimeEstimate) {

@@ -53,8 +53,9 @@ TEST_P(MotorisedScan, ShowsThePlateAsItsFileDoes) {
     ASSERT_TRUE(desk.Ends());
     EXPECT_THAT(desk.Label(Ids::IdStep).toStdString(), testing::EndsWith("(100%)"));
     EXPECT_EQ(desk.Label(Ids::IdTimeLeft), "Time Left : 0:00:00");
-    // The spiral ends before the middle line.
-    ExpectThePlate(desk.Scan(), sample, ScanPattern(pattern) == ScanPattern::Spiral ? 6 : 0);
+    // A spiral touches two cells only at a corner, which encoders may count to their neighbours.
+    const bool mayMissCorners = ScanPattern(pattern) == ScanPattern::Spiral && encoders == 2;
+    ExpectThePlate(desk.Scan(), sample, mayMissCorners ? 2 : 0);
 
     const std::string codes = encoders == 2 ? "0 7 16 7 1 13 16 3 0 16" : "0 7 16 7 1 13 3 0 16";
     EXPECT_TRUE(desk.Soon([&] { return desk.Codes() == codes; })) << desk.Codes();
