@@ -7,6 +7,7 @@
 #include "ui/buttons.h"
 #include "ui/theme.h"
 
+#include <QGroupBox>
 #include <QRadioButton>
 
 static void SavePreferences() {
@@ -85,7 +86,14 @@ static QStringList UpToEach(std::initializer_list<double> values, Text unit) {
 
 CDLG_GainStep::CDLG_GainStep(QWidget* parent)
     : CChoiceDialog(parent, Text::GainStep, UpToEach({0.5, 1, 2, 3, 6}, Text::Decibel),
-                    GetAppPreferences().GainStepIndex) {}
+                    GetAppPreferences().GainStepIndex) {
+    SetText(Save, LangText(Text::Ok));
+    auto* frame = new QGroupBox(LangText(Text::Gain));
+    AddControl(frame, 1191);
+    frame->setFont(UiFont(9));
+    frame->setGeometry(50, 3, 160, 190);
+    frame->lower();
+}
 
 static QStringList IncrementChoices() {
     return QStringList(LangText(Text::DefaultChoice)) +
