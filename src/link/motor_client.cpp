@@ -123,7 +123,7 @@ void CMotorClient::AwaitLastStop() {
 void CMotorClient::Stop() {
     AwaitLastStop();
     m_patience.stop();
-    m_connected = false;
+    m_connected = m_moving = false;
     m_process.reset();
     m_client.reset();
     if (!m_clientName.isEmpty())
@@ -190,7 +190,13 @@ MotorRefusal CMotorClient::Move(std::span<const MOTOR_POINT> points) {
     constexpr int32_t PositioningSpeed = 50;
     if (const MotorRefusal refusal = SendMotorPointList(points, PositioningSpeed, PositioningSpeed))
         return refusal;
-    return UnlessSent(SendMotorCode(MotorCode::Go));
+    m_moving = SendMotorCode(MotorCode::Go);
+    return UnlessSent(m_moving);
+}
+
+void CMotorClient::EndMove() {
+    if (m_moving)
+        SendMotorCode(MotorCode::Stop);
 }
 
 MotorRefusal CMotorClient::SendMotorZPosition(double z) {
@@ -202,6 +208,7 @@ MotorRefusal CMotorClient::SendMotorZPosition(double z) {
 bool CMotorClient::SendMotorCode(MotorCode code) {
     const bool sent = Write(MakePayload(code));
     m_stopUnanswered |= sent && code == MotorCode::Stop;
+    m_moving &= code != MotorCode::Stop;
     return sent;
 }
 

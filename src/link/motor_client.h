@@ -62,6 +62,10 @@ public:
                                                   int32_t speedX, int32_t speedY);
     /// Runs along the points at once, at the speed for positioning.
     [[nodiscard]] MotorRefusal Move(std::span<const MOTOR_POINT> points);
+    /// From Move until the client was told to stop, which also ends a move that has arrived.
+    bool IsMoving() const { return m_moving; }
+    /// Whoever has called Move does this before he goes: the next screen has no way to.
+    void EndMove();
     [[nodiscard]] MotorRefusal SendMotorZPosition(double z);
     /// False when it did not go out, as without a client.
     bool SendMotorCode(MotorCode code);
@@ -104,6 +108,7 @@ private:
     std::unique_ptr<CompanionProcess> m_process;
     QTimer m_patience;
     bool m_connected = false;
+    bool m_moving = false;
     bool m_stopUnanswered = false;
     Provide<CMotorClient> m_provide{*this};
 };

@@ -135,6 +135,25 @@ TEST_P(MotorPages, AMoveEndsWhenThePageIsLeft) {
     EXPECT_TRUE(Hears("3"));
 }
 
+TEST_P(MotorPages, AMoveOfTheChannelScreenEndsWhenThatIsLeft) {
+    m_boxes.stop();
+    Order("probe 400 400");
+    OpenMotorChannel();
+    const QString file = m_folder.filePath("place.prmm");
+    DialogScript script;
+    script.In<CBaseDialog>([](auto& menu) { PressKeys(menu, {InstrumentKey::F1}); })
+        .ChooseFile(file);
+    Click(PulserButton::Save);
+    Order("probe 0 0");
+    script.ChooseFile(file);
+    Click(PulserButton::Open);
+    Click(PulserButton::GoToXY);
+    Click(PulserButton::Next);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorXYSettings));
+    EXPECT_TRUE(Hears("3"));
+    EXPECT_FALSE(m_instrument.Simulator.Order("where").startsWith("400 400"));
+}
+
 TEST_P(MotorPages, AMoveEndsWhenTheMotorIsUnplugged) {
     OpenArea();
     Order("probe 500 500");

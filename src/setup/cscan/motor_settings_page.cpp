@@ -55,10 +55,7 @@ CDLG_MotorXYSettings::CDLG_MotorXYSettings()
     AddBackAndNext();
     LoadCorners();
 
-    connect(&MotorClient(), &CMotorClient::Ended, this, [this] {
-        m_moving = false;
-        Refresh();
-    });
+    connect(&MotorClient(), &CMotorClient::Ended, this, &CDLG_MotorXYSettings::Refresh);
 }
 
 void CDLG_MotorXYSettings::AddAreaControls() {
@@ -83,7 +80,7 @@ void CDLG_MotorXYSettings::AddAreaControls() {
 }
 
 CDLG_MotorXYSettings::~CDLG_MotorXYSettings() {
-    StopMove(); // the next page has no way to
+    MotorClient().EndMove();
     StoreCorners();
     m_settings.SaveToRegistry();
 }
@@ -108,11 +105,12 @@ void CDLG_MotorXYSettings::Refresh() {
     SetText(SecondCorner, u'(' + PlaceText(m_second) + u')');
     EnableParam(RegionWidth, !HasTwoPoints());
     EnableParam(RegionLength, !HasTwoPoints());
-    EnableControl(MarkTopLeft, !m_moving && m_current);
-    EnableControl(MarkBottomRight, !m_moving && m_current && HasTwoPoints());
-    EnableControl(ShowArea, !m_moving && m_warnings.isEmpty());
-    EnableControl(GotoPos1, !m_moving);
-    EnableControl(GotoPos2, !m_moving);
+    const bool standing = !MotorClient().IsMoving();
+    EnableControl(MarkTopLeft, standing && m_current);
+    EnableControl(MarkBottomRight, standing && m_current && HasTwoPoints());
+    EnableControl(ShowArea, standing && m_warnings.isEmpty());
+    EnableControl(GotoPos1, standing);
+    EnableControl(GotoPos2, standing);
     EnableControl(MarkZPosition, !m_awaitingZ);
     EnableControl(GoToZPosition, !m_awaitingZ);
     ShowNextIcon(!m_warnings.isEmpty());
@@ -204,12 +202,12 @@ void CDLG_MotorXYSettings::OnButton(int id) {
     case ShowArea:
         if (std::min(std::abs(m_first.X - m_second.X), std::abs(m_first.Y - m_second.Y)) >=
             SmallestRegion - RegionTolerance)
-            Move(OutlineOf(Origin(), Size().X, Size().Y));
+            Tell(MotorClient().Move(OutlineOf(Origin(), Size().X, Size().Y)));
         return;
     case GotoPos1:
-        return Move(std::array{MOTOR_POINT{m_first.X, m_first.Y}});
+        return Tell(MotorClient().Move(std::array{MOTOR_POINT{m_first.X, m_first.Y}}));
     case GotoPos2:
-        return Move(std::array{MOTOR_POINT{m_second.X, m_second.Y}});
+        return Tell(MotorClient().Move(std::array{MOTOR_POINT{m_second.X, m_second.Y}}));
     case MarkZPosition:
         m_awaitingZ = true;
         return InstrumentLink().Send(Command::MarkZ);
@@ -220,17 +218,6 @@ void CDLG_MotorXYSettings::OnButton(int id) {
 
 // --- The motor
 
-void CDLG_MotorXYSettings::Move(std::span<const MOTOR_POINT> points) {
-    const MotorRefusal refusal = MotorClient().Move(points);
-    m_moving = !refusal;
-    Tell(refusal);
-}
-
-void CDLG_MotorXYSettings::StopMove() {
-    if (std::exchange(m_moving, false))
-        MotorClient().SendMotorCode(MotorCode::Stop);
-}
-
 void CDLG_MotorXYSettings::Tell(MotorRefusal refusal) {
     if (refusal)
         ModalMessageBox(this, LangText(*refusal));
@@ -239,7 +226,6 @@ void CDLG_MotorXYSettings::Tell(MotorRefusal refusal) {
 intptr_t CDLG_MotorXYSettings::OnMessage(const Message& message) {
     if (message.id == MessageId::MotorScanDone) {
         MotorClient().SendMotorCode(MotorCode::Stop);
-        m_moving = false;
     } else if (message.id == MessageId::MotorZPosition) {
         if (std::exchange(m_awaitingZ, false))
             SaveMotorZPosition(CurrentInstrument().MotorZ);
@@ -267,7 +253,7 @@ void CDLG_MotorXYSettings::OnDataPacket(const CLinkDataRecord& record) {
     if (!m_current)
         SetText(CurrentLocation, QStringLiteral("---"));
     if (!m_motor.Present) // it will not report the end of its move, and must not go on when back
-        StopMove();
+        MotorClient().EndMove();
     Refresh();
 }
 

@@ -59,8 +59,6 @@ private:
     /// The origin stays.
     void FitCornersToSize();
 
-    void Move(std::span<const MOTOR_POINT> points);
-    void StopMove();
     void Tell(MotorRefusal refusal);
     bool CheckMemory();
     /// False, and nothing changes, when the scanner does not reach the result.
@@ -71,7 +69,6 @@ private:
     std::optional<MotorPlace> m_current;
     QStringList m_warnings; ///< the next Next tells them, the one after goes on
     Presence m_motor;
-    bool m_moving = false;
     bool m_awaitingZ = false;
     LiveData m_data{m_channel};
     QTimer m_nextPicture;

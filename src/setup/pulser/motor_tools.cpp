@@ -19,6 +19,7 @@ MotorTools::MotorTools(CBaseDialog& screen, CPulrec& channel, ScreenState& state
 MotorTools::~MotorTools() {
     if (!HasClient())
         return;
+    MotorClient().EndMove();
     CInstrumentLink& link = InstrumentLink();
     if (m_closing) {
         link.SendCommand4134();
@@ -79,8 +80,11 @@ void MotorTools::OnRecord(const CLinkDataRecord& record) {
         return;
     const bool present = record.motorStatus != 0;
     m_place = present ? MotorPlace{record.motorX, record.motorY} : Nowhere;
-    if (std::exchange(m_state.Motor.Present, present) != present)
-        emit Changed();
+    if (std::exchange(m_state.Motor.Present, present) == present)
+        return;
+    if (!present) // it will not report the end of its move, and must not go on when it is back
+        MotorClient().EndMove();
+    emit Changed();
 }
 
 /// The height is shown as the instrument tells it, whatever the unit.
