@@ -32,6 +32,8 @@ void CZeroCalib::OnInitDialog() {
     CentreWindow();
     TakeKeys();
     m_instrument.emplace(this);
+    connect(&m_silence, &SilenceWatch::Silent, &Control<CAScanPainter>(Trace).View(),
+            &CCTL_AScanZ8M1::ClearTrace);
     OnCommand(Calibrate);
 }
 
@@ -45,6 +47,7 @@ void CZeroCalib::OnCommand(int id) {
 intptr_t CZeroCalib::OnMessage(const Message& message) {
     if (message.id != MessageId::AScanData)
         return CBaseDialog::OnMessage(message);
+    m_silence.Restart();
     const CLinkDataRecord& record = **message.Data<const CLinkDataRecord*>();
     if (!record.channels.empty() && !record.channels.front().scans.empty())
         Control<CAScanPainter>(Trace).View().ShowAScan(*record.channels.front().scans.back());

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "link/active_screen.h"
+#include "link/silence_watch.h"
 #include "ui/base_dialog.h"
 
 class CPulrec;
@@ -25,4 +26,5 @@ protected:
 
 private:
     std::optional<ActiveScreenScope> m_instrument;
+    SilenceWatch m_silence;
 };

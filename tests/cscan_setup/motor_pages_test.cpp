@@ -233,9 +233,12 @@ TEST_P(MotorPages, NoCornerIsMarkedWhereTheMotorStoodBeforeTheInstrumentFellSile
     Order("probe 100 200");
     OpenArea();
     ASSERT_TRUE(Shows(Area::CurrentLocation, "100.0 , 200.0(mm)"));
+    const auto& trace = Screen().Control<CCTL_AScanZ8M1>(Area::AScan).Drawing.Trace;
+    EXPECT_TRUE(WaitUntil([&] { return !trace.empty(); }));
     Order("silence on");
     Order("probe 150 250");
     EXPECT_TRUE(Shows(Area::CurrentLocation, "---"));
+    EXPECT_TRUE(WaitUntil([&] { return trace.empty(); })); // an old echo
     EXPECT_TRUE(PopsUp(Text::MotorNotConnected));
     EXPECT_FALSE(IsEnabled(Area::MarkTopLeft));
     Order("silence off");

@@ -462,3 +462,15 @@ TEST_P(LivePulser, TheEchoOfASilentInstrumentDoesNotStay) {
     EXPECT_TRUE(Reads(12.0, OneSample));
     EXPECT_FALSE(Screen->windowTitle().contains("No data"));
 }
+
+TEST_P(LivePulser, AFrozenEchoGoesWithItsFreezeOnceTheInstrumentIsLost) {
+    Open();
+    ASSERT_TRUE(Reads(12.0, OneSample));
+    Touch(PulserButton::Freeze);
+    Order("lose");
+    ASSERT_TRUE(WaitUntil([&] { return Screen->windowTitle().contains("No data"); }));
+    EXPECT_GT(HeightBetween(AScan(), 10, 14), 0.3);
+    Touch(PulserButton::Freeze); // which holds the peaks
+    Touch(PulserButton::Freeze);
+    EXPECT_TRUE(WaitUntil([&] { return HeightBetween(AScan(), 10, 14) < 0.05; }, 20'000));
+}

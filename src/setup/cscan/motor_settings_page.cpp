@@ -250,8 +250,11 @@ void CDLG_MotorXYSettings::OnDataPacket(const CLinkDataRecord& record) {
     }
     if (m_current.has_value() == knewPlace)
         return;
-    if (!m_current)
+    if (!m_current) { // nor are there any more A-scans
         SetText(CurrentLocation, QStringLiteral("---"));
+        m_data.ForgetAScan();
+        m_nextPicture.start(0);
+    }
     if (!m_motor.Present) // it will not report the end of its move, and must not go on when back
         MotorClient().EndMove();
     Refresh();

@@ -36,13 +36,10 @@ void CSetupPage::OnBeforeInitDialog() {
     m_selection.Select(0);
     TakeKeys({.ArrowsOnPress = true, .ArrowCapture = true});
     PressF8OnTrigger(*this);
-    m_silence.setSingleShot(true);
-    m_silence.callOnTimeout(this, [this] { OnDataPacket({}); });
+    connect(&m_silence, &SilenceWatch::Silent, this, [this] { OnDataPacket({}); });
     if (const CInstrumentConnection* connection = InstrumentConnection())
-        connect(connection, &CInstrumentConnection::ConnectionLost, this, [this] {
-            OnDataPacket({});
-            DismissPopup(); // the navigation tells why
-        });
+        connect(connection, &CInstrumentConnection::ConnectionLost, this,
+                &CSetupPage::DismissPopup); // the navigation tells why
     setFocus();
 }
 
@@ -55,7 +52,7 @@ void CSetupPage::OnAfterInitDialog() {
 intptr_t CSetupPage::OnMessage(const Message& message) {
     if (message.id != MessageId::AScanData)
         return CDialogNC::OnMessage(message);
-    m_silence.start(std::chrono::seconds(3));
+    m_silence.Restart();
     if (const auto* record = message.Data<const CLinkDataRecord*>();
         record && *record && !(*record)->cut)
         OnDataPacket(**record);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "link/active_screen.h"
+#include "link/silence_watch.h"
 #include "model/channel/pulrec_param.h"
 #include "model/length_unit.h"
 #include "setup/param_selection.h"
@@ -138,6 +139,6 @@ private:
     bool m_quiet = false;
     std::unique_ptr<CDLG_MessageBox> m_popup;
     QTimer m_laterPopup;
-    QTimer m_silence; ///< since the last record
+    SilenceWatch m_silence;
     std::optional<ActiveScreenScope> m_listening;
 };

@@ -64,9 +64,6 @@ CDLG_MultiAscan::CDLG_MultiAscan(QWidget* parent)
     m_nextPicture.setSingleShot(true);
     m_nextPicture.setInterval(40ms);
     m_nextPicture.callOnTimeout(this, [this] { m_grid->ShowAScans(); });
-    m_silence.setSingleShot(true);
-    m_silence.setInterval(3s);
-    m_silence.callOnTimeout(this, &CDLG_MultiAscan::OnSilence);
 }
 
 /// Whichever way it is left, the next screen finds the settings stored and the mode off.
@@ -125,7 +122,8 @@ void CDLG_MultiAscan::StartLive() {
     wide.LeaveFreeze();
     m_live->Data.Start(0);
     m_live->Mode.emplace(wide);
-    m_silence.start();
+    connect(&m_silence, &SilenceWatch::Silent, this, &CDLG_MultiAscan::OnSilence);
+    m_silence.Restart();
     PressF8OnTrigger(*this);
 
     CreateGrid();
@@ -195,7 +193,7 @@ intptr_t CDLG_MultiAscan::OnMessage(const Message& message) {
 void CDLG_MultiAscan::OnDataPacket(const CLinkDataRecord& record) {
     if (!m_live->Data.Take(record))
         return;
-    m_silence.start();
+    m_silence.Restart();
     if (std::exchange(m_live->Silent, false))
         OnLanguageChanged();
     if (!m_live->Data.Envelope().HasSamples())
@@ -254,7 +252,7 @@ void CDLG_MultiAscan::OnKey(InstrumentKey key) {
 void CDLG_MultiAscan::OnCommand(int id) {
     switch (id) {
     case IdFreeze:
-        return SetFreezeMode(m_grid->NextFreeze());
+        return m_grid->SetFreezeMode(m_grid->NextFreeze());
     case IdSave:
         return OnSave();
     case IdOpen:
@@ -277,17 +275,11 @@ void CDLG_MultiAscan::Leave(int result) {
     LeaveScreen(this, result);
 }
 
-void CDLG_MultiAscan::SetFreezeMode(FreezeMode mode) {
-    m_grid->SetFreezeMode(mode);
-    if (m_live)
-        m_silence.start();
-}
-
 void CDLG_MultiAscan::SelectViewCount(int count) {
     if (count < FewestViews || count == m_grid->Count())
         return;
     m_grid->SetCount(count);
-    SetFreezeMode(m_live ? FreezeMode::Live : FreezeMode::Frozen);
+    m_grid->SetFreezeMode(m_live ? FreezeMode::Live : FreezeMode::Frozen);
 }
 
 FileDialogOptions CDLG_MultiAscan::FileOptions() const {

@@ -2,6 +2,7 @@
 
 #include "link/active_screen.h"
 #include "link/multi_ascan_mode.h"
+#include "link/silence_watch.h"
 #include "setup/devices/pulser_alarm.h"
 #include "setup/multi_ascan/pane_grid.h"
 #include "setup/pulser/live_data.h"
@@ -63,7 +64,6 @@ private:
     void OnSilence();
     void OnInstrumentAlarm(bool on);
 
-    void SetFreezeMode(FreezeMode mode);
     void SelectViewCount(int count);
     void ToggleZoom();
     FileDialogOptions FileOptions() const;
@@ -74,5 +74,6 @@ private:
     std::unique_ptr<CPulrec> m_fileChannel;
     std::unique_ptr<CCTL_MGPRAScan> m_grid;
     std::unique_ptr<Live> m_live;
-    QTimer m_nextPicture, m_silence;
+    QTimer m_nextPicture;
+    SilenceWatch m_silence;
 };

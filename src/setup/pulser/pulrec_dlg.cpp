@@ -147,9 +147,8 @@ void CPulrecDlg::StartLive() {
     channel.EnableStandardLevel(channel.StandardLevelOn);
     m_parts->Motor.Start();
     m_parts->Data.Start(Setup().Mask);
-    m_parts->Silence.setSingleShot(true);
-    m_parts->Silence.callOnTimeout(this, &CPulrecDlg::OnSilence);
-    m_parts->Silence.start(std::chrono::seconds(3));
+    connect(&m_parts->Silence, &SilenceWatch::Silent, this, &CPulrecDlg::OnSilence);
+    m_parts->Silence.Restart();
     if (!m_parts->State.Motorised)
         connect(&m_parts->Gps.emplace(), &ScreenGps::Changed, this, &CPulrecDlg::RequestRefresh);
 }
@@ -282,7 +281,7 @@ void CPulrecDlg::OnDataPacket(const Message& message) {
     if (!m_parts->Data.Take(**record))
         return;
     m_parts->Motor.OnRecord(**record);
-    m_parts->Silence.start();
+    m_parts->Silence.Restart();
     m_stale |= std::exchange(m_parts->State.Silent, false);
     m_stale |= !std::exchange(m_parts->State.HasData, true) || scanner != m_parts->Scanner() ||
                wasEvaluated != Channel().CurrentAScan().Evaluated;
@@ -295,6 +294,7 @@ void CPulrecDlg::OnDataPacket(const Message& message) {
 void CPulrecDlg::OnSilence() {
     m_parts->State.Silent = true;
     m_parts->Data.ForgetAScan();
+    m_parts->Motor.OnRecord({}); // it reports no motor either
     Refresh();
 }
 

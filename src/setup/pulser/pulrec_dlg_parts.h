@@ -3,6 +3,7 @@
 #include "camera/live_camera.h"
 #include "camera/stored_camera.h"
 #include "link/active_screen.h"
+#include "link/silence_watch.h"
 #include "setup/devices/pulser_alarm.h"
 #include "setup/devices/screen_devices.h"
 #include "setup/measurement_tools.h"
@@ -41,7 +42,7 @@ struct CPulrecDlg::Parts {
     LiveData Data{Channel};
     std::optional<ActiveScreenScope> Listening{};
     std::optional<ScreenGps> Gps{};
-    QTimer Silence{};
+    SilenceWatch Silence{};
     LiveCamera Lens{&Screen};
     StoredCamera Pictures{&Screen}; ///< of a file
 

@@ -94,11 +94,11 @@ void CCTL_ChannelSettings::ConnectChildren() {
     for (QWidget* control : findChildren<QWidget*>())
         control->installEventFilter(this);
 
-    for (QTimer* timer : {&m_nextRefresh, &m_nextPicture, &m_silence})
+    for (QTimer* timer : {&m_nextRefresh, &m_nextPicture})
         timer->setSingleShot(true);
     m_nextRefresh.callOnTimeout(this, &CCTL_ChannelSettings::Refresh);
     m_nextPicture.callOnTimeout(this, &CCTL_ChannelSettings::ShowAScan);
-    m_silence.callOnTimeout(this, &CCTL_ChannelSettings::ForgetAScan);
+    connect(&m_silence, &SilenceWatch::Silent, this, &CCTL_ChannelSettings::ForgetAScan);
 }
 
 void CCTL_ChannelSettings::resizeEvent(QResizeEvent*) {
@@ -170,7 +170,7 @@ void CCTL_ChannelSettings::Edit(float& value) {
 void CCTL_ChannelSettings::OnDataPacket(const CLinkDataRecord& record) {
     if (!m_entry.Active || !m_data.Take(record))
         return;
-    m_silence.start(std::chrono::seconds(3));
+    m_silence.Restart();
     if (!m_nextPicture.isActive())
         m_nextPicture.start(std::chrono::milliseconds(20));
 }

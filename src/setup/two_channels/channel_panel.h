@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ascan/ctl_ascan_z8m1.h"
+#include "link/silence_watch.h"
 #include "model/channel/channel_list.h"
 #include "model/channel/strip_type.h"
 #include "setup/param_selection.h"
@@ -74,5 +75,6 @@ private:
 
     ParamSelection m_selection;
     int m_focused = 0; ///< the parameter that is selected while the panel is active
-    QTimer m_nextRefresh, m_nextPicture, m_silence;
+    QTimer m_nextRefresh, m_nextPicture;
+    SilenceWatch m_silence;
 };

@@ -32,8 +32,7 @@ static FileListKind SettingsFileList() {
 CDLG_MultiChFileSel::CDLG_MultiChFileSel() : CChannelListScreen(395, IdNext) {
     setWindowTitle(LangText(Text::ChannelSettingsFiles));
     MakeControls();
-    m_silence.setSingleShot(true);
-    m_silence.callOnTimeout(&m_preview, &CCTL_AScanZ8M1::RefreshFromPulrec);
+    connect(&m_silence, &SilenceWatch::Silent, &m_preview, &CCTL_AScanZ8M1::RefreshFromPulrec);
 }
 
 CDLG_MultiChFileSel::~CDLG_MultiChFileSel() {
@@ -116,7 +115,7 @@ void CDLG_MultiChFileSel::OnDataPacket(const CLinkDataRecord& record) {
     for (const CChannelSettingsEntry* entry : m_list.CollectActiveChannels())
         if (m_previewed && entry->FilePath == m_files.GetSelectedPath() &&
             !m_unloaded.contains(entry->Channel) && LiveData(*entry->Settings).Take(record)) {
-            m_silence.start(std::chrono::seconds(3));
+            m_silence.Restart();
             return m_preview.ShowAScan(entry->Settings->CurrentAScan());
         }
 }

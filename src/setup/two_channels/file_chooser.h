@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ascan/ctl_ascan_z8m1.h"
+#include "link/silence_watch.h"
 #include "setup/two_channels/channel_list_screen.h"
 #include "ui/file_list.h"
 #include "ui/folder_tree.h"
@@ -41,6 +42,6 @@ private:
     CFSTree m_tree;
     CFileListCtrl m_files;
     CCTL_AScanZ8M1 m_preview;
-    QTimer m_silence;         ///< after which the file's own A-scan is shown again
+    SilenceWatch m_silence;   ///< after which the file's own A-scan is shown again
     std::set<int> m_unloaded; ///< channels whose stored file could not be loaded
 };
