@@ -35,6 +35,14 @@ TEST(DefectSearch, FindsWhatThePlateHas) {
                 thinnest = std::min(thinnest, depth);
             }
             EXPECT_NEAR(defect.Depth * unit, thinnest, oneSample) << "defect " << id;
+            // What is listed and exported is as fine in inches: it decides about the wall.
+            constexpr double Rounding = 0.02;
+            const DefectColumn listed = ColumnsOf(DefectTableKind::Thickness, scan->Imperial)[3];
+            EXPECT_NEAR(listed.Value(defect).toDouble() * unit, defect.Depth * unit, Rounding);
+            const int column = scan->PositionToIndex(defect.Start);
+            const QStringList exported = scan->ExportText({}).section(u'\n', -1).split(u',');
+            EXPECT_NEAR(exported[column + 1].toDouble() * unit, scan->GetDepth(column) * unit,
+                        Rounding);
         }
     }
 }
@@ -197,8 +205,8 @@ TEST_F(DefectFiles, TheTextHasColumnsOfFixedWidth) {
     EXPECT_EQ(QString::fromUtf8(ReadFile(path)),
               QString::asprintf("%-15s%-30s%-30s%-30s%-30s\r\n", "ID", "Start (in)", "End (in)",
                                 "Min. Thickness (in)", "Status") +
-                  QString::asprintf(row, "3", "12.50", "20.00", "4.26", "Note") +
-                  QString::asprintf(row, "9", "100.00", "1234.50", "7.00", "Reject"));
+                  QString::asprintf(row, "3", "12.50", "20.00", "4.256", "Note") +
+                  QString::asprintf(row, "9", "100.00", "1234.50", "7.000", "Reject"));
 
     defects.erase(9);
     defects[3].SurfaceStart = 1;

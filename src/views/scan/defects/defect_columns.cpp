@@ -10,8 +10,8 @@ DefectColumns ColumnsOf(DefectTableKind kind, bool imperial) {
     constexpr C End{C::Length, &R::End, Text::DefectEnd};
     constexpr C SurfaceStart{C::Length, &R::SurfaceStart, Text::DefectStart};
     constexpr C SurfaceEnd{C::Length, &R::SurfaceEnd, Text::DefectEnd};
-    constexpr C Thinnest{C::Length, &R::Depth, Text::MinThickness};
-    constexpr C Depth{C::Length, &R::Depth, Text::DefectDepth};
+    constexpr C Thinnest{C::Depth, &R::Depth, Text::MinThickness};
+    constexpr C Depth{C::Depth, &R::Depth, Text::DefectDepth};
     constexpr C Peak{C::Percent, &R::PeakAmplitude, Text::PeakAmplitude};
     constexpr C Mean{C::Percent, &R::MeanAmplitude, Text::AverageAmplitude};
     constexpr C PeakVA{C::Decibel, &R::PeakVA, Text::NoText, u"V(A)"};
@@ -42,17 +42,30 @@ QString DefectColumn::Heading() const {
     return (LangText(Title) + u' ' + QString::fromUtf16(Symbol)).trimmed();
 }
 
+int DefectColumn::Decimals() const {
+    switch (Holds) {
+    case Depth: // a hundredth of an inch would round a wall that is too thin to a sound one
+        return Imperial ? 3 : 2;
+    case Length:
+    case Percent:
+        return 2;
+    default:
+        return 1;
+    }
+}
+
 QString DefectColumn::Value(const CDefectRecord& defect) const {
     if (Holds == Id)
         return QString::number(defect.Id);
     if (Holds == Status)
         return StatusText(defect.Status);
-    return QString::number(double(defect.*Field), 'f', Holds == Length || Holds == Percent ? 2 : 1);
+    return QString::number(double(defect.*Field), 'f', Decimals());
 }
 
 QString DefectColumn::Unit() const {
     switch (Holds) {
     case Length:
+    case Depth:
         return LengthUnitText(Imperial);
     case Percent:
         return LangText(Text::Percent);

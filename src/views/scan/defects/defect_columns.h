@@ -17,7 +17,7 @@ enum class DefectTableKind : uint16_t {
 
 /// One column of a table of defects, wherever it is shown: screen, sheet, text file and report.
 struct DefectColumn {
-    enum Content { Id, Length, Percent, Decibel, Factor, Status };
+    enum Content { Id, Length, Depth, Percent, Decibel, Factor, Status };
 
     Content Holds = Id;
     float CDefectRecord::*Field = nullptr;
@@ -34,6 +34,7 @@ struct DefectColumn {
 
 private:
     QString Unit() const;
+    int Decimals() const;
 };
 using DefectColumns = std::vector<DefectColumn>;
 
