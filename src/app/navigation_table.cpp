@@ -285,8 +285,8 @@ const std::vector<NavigationRow> Rows = {
      {Close, Enter(ScanKind::FDBScanPP), Recorded(Id::FDBScanPP, Code::FDBScanPP)}},
     {Code::FDBScanPP,
      ScanResult::Back,
-     {Close, Load("FDBScan"), Calibration(CalibrationKind::LineScan, File::FDBScan),
-      Open(Id::FDBScan, Code::FDBScan)}},
+     {Close, Load("FDBScan"), Enter(ScanKind::FDBScan),
+      Calibration(CalibrationKind::LineScan, File::FDBScan), Open(Id::FDBScan, Code::FDBScan)}},
     {Code::FDBScanPP, CScanResult::ToBrowser, {Close, Browser}},
 
     // Two channels: their settings files, both side by side, live strips, recorded
