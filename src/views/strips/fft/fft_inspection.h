@@ -14,9 +14,9 @@ struct FrequencyRange {
 /// One strip of spectra by itself, and what was measured on it. It knows no widget.
 class FftInspection {
 public:
-    /// Files hold places as pixels of a strip of this size, whatever the window. Frequencies are
-    /// picked in these rows, so that they are read again as they were.
-    static constexpr int FileLength = 720, Rows = 256;
+    /// Files hold places as pixels of a strip of this size, which it has in a window of 800 x 600.
+    /// Frequencies are picked in these rows, so that they are read again as they were.
+    static constexpr int FileLength = 720, Rows = 235;
 
     /// With channels that a file's records can be read into; BeginStrip has to follow.
     FftInspection();

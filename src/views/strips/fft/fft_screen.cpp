@@ -78,7 +78,7 @@ void CDLG_FFTStripPP::OnSize(const QSize& size) {
     constexpr int DesignHeight = 569, Margin = 5, Line = 30;
     const int top = PlaceMenu() + 10;
     const QRect spectrum(Margin, top, std::max(size.width() / 2, 400),
-                         200 + std::max(size.height() - DesignHeight, 0) / 2);
+                         221 + std::max(size.height() - DesignHeight, 0) / 2);
     m_ascan.setGeometry(spectrum);
     const int below = spectrum.bottom() + 1 + Margin, beside = spectrum.right() + 16;
     PlaceControl(PositionReadout, {Margin, below, 95, Line});
