@@ -30,7 +30,11 @@ CNavigation::CNavigation(const ScreenTable& screens) : m_screens(screens) {
     connect(&m_timer, &QTimer::timeout, this, &CNavigation::OnTimer);
     if (const CInstrumentConnection* connection = InstrumentConnection()) {
         connect(connection, &CInstrumentConnection::ConnectionLost, this,
-                &CNavigation::OnConnectionLost, Qt::QueuedConnection);
+                &CNavigation::TellInstrumentTrouble, Qt::QueuedConnection);
+        connect(
+            connection, &CInstrumentConnection::PulserReset, this,
+            [this] { TellInstrumentTrouble(LangText(Text::PulserAlarmReset)); },
+            Qt::QueuedConnection);
         connect(connection, &CInstrumentConnection::RatesMeasured, this, ShowRates);
     }
 }
@@ -59,14 +63,14 @@ void CNavigation::OpenMainMenu() {
     Open(ScreenId::MainMenu, {.Code = ScreenCode::MainMenu});
 }
 
-void CNavigation::OnConnectionLost(const QString& message) {
+void CNavigation::TellInstrumentTrouble(const QString& message) {
     if (m_result >= 0) // the next screen tells it
-        return QTimer::singleShot(20ms, this, [=, this] { OnConnectionLost(message); });
+        return QTimer::singleShot(20ms, this, [=, this] { TellInstrumentTrouble(message); });
     if (CBaseDialog* screen = NavigationScreen()) {
         screen->setEnabled(true); // it may have been waiting for the instrument
         ModalMessageBox(FrontDialogOf(screen), message, MessageIcon::Error);
         if (m_result >= 0) // a step has taken the message away unread
-            OnConnectionLost(message);
+            TellInstrumentTrouble(message);
     }
 }
 

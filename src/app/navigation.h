@@ -34,7 +34,8 @@ signals:
 
 private:
     void OnTimer();
-    void OnConnectionLost(const QString& message);
+    /// Over whatever screen there is, and again over the next one if a step sweeps it away.
+    void TellInstrumentTrouble(const QString& message);
     bool Carry(const NavigationRow& row);
     /// False when the step ends here and the screen stays.
     bool Do(const NavigationAction& action);

@@ -38,7 +38,8 @@ enum class MessageId : uint32_t {
     MotorPositionsRead = 0x8194,
     DefaultEncoders = 0x819C,
     ArrowReleased = 0x819E, ///< code: InstrumentKey
-    Alarm = 0x2004,         ///< code: the instrument's alarm state, 0 for none
+    /// Code: the state of the pulser's alarm, 0 for none. Answer: whether the pulser was made safe.
+    Alarm = 0x2004,
     IeFlagsTaken = 0x8201,
     RangeReapplied = 0x8202,
 };

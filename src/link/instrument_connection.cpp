@@ -20,10 +20,10 @@ struct Notice {
 };
 constexpr Notice Notices[] = {
     {4097, MessageId::CalibrationRefused, 1}, {4102, MessageId::InstrumentWarning, 1},
-    {4112, MessageId::RateAcknowledged, 0},   {8196, MessageId::Alarm, 4},
-    {8197, MessageId::MotorStep, 4},          {8198, MessageId::MotorScanDone, 0},
-    {8199, MessageId::MotorController, 4},    {8200, MessageId::EncodersZeroed, 0},
-    {8201, MessageId::ConnectedResults, 1},   {8209, MessageId::DefaultEncoders, 0},
+    {4112, MessageId::RateAcknowledged, 0},   {8197, MessageId::MotorStep, 4},
+    {8198, MessageId::MotorScanDone, 0},      {8199, MessageId::MotorController, 4},
+    {8200, MessageId::EncodersZeroed, 0},     {8201, MessageId::ConnectedResults, 1},
+    {8209, MessageId::DefaultEncoders, 0},
 };
 
 int ReadNumber(FileReader& payload, int size) {
@@ -60,6 +60,8 @@ void CInstrumentConnection::Disconnect() {
 
 void CInstrumentConnection::Open() {
     Disconnect();
+    m_pulserAlarm = 0;
+    m_alarmTold = false;
     m_link.OpenInstrumentSocket(*this, m_address, m_options.NoDelay);
 }
 
@@ -129,6 +131,13 @@ void CInstrumentConnection::DispatchInstrumentMessage(int32_t code, FileReader& 
             return m_link.SendCalibrationKind(CalibrationKind::End);
         return Forward(MessageId::InstrumentReady,
                        payload.BytesLeft() > 0 ? payload.Read<uint8_t>() : 0);
+    case 8196:
+        payload.Read(m_pulserAlarm);
+        m_alarmSettledBy = {};
+        if (m_pulserAlarm != 0)
+            return SettlePulserAlarm();
+        m_alarmTold = false;
+        return Forward(MessageId::Alarm);
     case 8208:
         payload.Read(CurrentInstrument().MotorZ);
         ::Send(m_activeScreen, {MessageId::MotorZPosition, 0, CurrentInstrument().MotorZ});
@@ -145,6 +154,28 @@ void CInstrumentConnection::DispatchInstrumentMessage(int32_t code, FileReader& 
 
 void CInstrumentConnection::Forward(MessageId id, int code) {
     ::Send(m_activeScreen, {id, code});
+}
+
+void CInstrumentConnection::SetActiveScreen(const TargetRef& screen) {
+    m_activeScreen = screen;
+    if (m_pulserAlarm != 0 && screen && screen != m_alarmSettledBy)
+        QTimer::singleShot(0, this, &CInstrumentConnection::SettlePulserAlarm);
+}
+
+/// The screen that works with the pulser makes it safe, or else we do: an alarm may begin in a menu
+/// or on a set-up page, and outlive it.
+void CInstrumentConnection::SettlePulserAlarm() {
+    if (m_pulserAlarm == 0)
+        return;
+    const bool told = std::exchange(m_alarmTold, true);
+    if (::Send(m_activeScreen, {MessageId::Alarm, m_pulserAlarm})) {
+        m_alarmSettledBy = m_activeScreen;
+        return;
+    }
+    for (CPulrec* channel : PulsingChannels())
+        channel->ResetPulseSettings();
+    if (!told)
+        emit PulserReset();
 }
 
 void CInstrumentConnection::OnDataMessage(std::span<const std::byte> payload) {

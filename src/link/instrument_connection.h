@@ -37,7 +37,7 @@ public:
 
     /// Who hears the instrument; data records are dropped while there is none. Screens use an
     /// ActiveScreenScope.
-    void SetActiveScreen(const TargetRef& screen) { m_activeScreen = screen; }
+    void SetActiveScreen(const TargetRef& screen);
     const TargetRef& ActiveScreen() const { return m_activeScreen; }
 
     CInstrumentLink& Link() { return m_link; }
@@ -48,6 +48,8 @@ signals:
     /// With the words for the operator.
     void ConnectionLost(const QString& message);
     void RatesMeasured(const QString& text);
+    /// Of a pulser alarm that no screen dealt with. The pulses are safe by now.
+    void PulserReset();
 
 private:
     void Open();
@@ -58,6 +60,7 @@ private:
     PacketResult Parse(std::span<const std::byte> payload);
     void CountRates(bool parsed);
     void OnCalibrationFile(FileReader& payload);
+    void SettlePulserAlarm();
     void Forward(MessageId id, int code = 0);
     /// The same trouble comes with every message of a second.
     void WarnOncePerSecond(const QString& text);
@@ -73,6 +76,10 @@ private:
     QString m_address;
     QTimer m_retry;
     TargetRef m_activeScreen;
+
+    int m_pulserAlarm = 0;      ///< as the instrument told it last; 0 for none
+    TargetRef m_alarmSettledBy; ///< the screen that has dealt with it
+    bool m_alarmTold = false;
 
     QElapsedTimer m_lastWarning;
     std::optional<CRateMeter> m_packets; ///< from the first one on

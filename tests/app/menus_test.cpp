@@ -135,6 +135,14 @@ TEST_F(MenuTest, LeadFromTheBrowserToTheBScanWithBothGenerations) {
     EXPECT_EQ(boxes.Texts, QStringList());
 }
 
+TEST_F(MenuTest, TellOfAPulserAlarmThatComesWhileTheyAreOpen) {
+    RunningSimulator& simulator = AddInstrument();
+    ASSERT_TRUE(Operate());
+    simulator.Order("alarm 1");
+    ASSERT_TRUE(Told());
+    EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::PulserAlarmReset)});
+}
+
 TEST_F(MenuTest, ListEachInstrumentOnceAndRememberTheChoice) {
     AddInstrument({.Name = "NORTH"});
     AddInstrument({.Name = "SOUTH"});

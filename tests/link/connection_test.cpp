@@ -231,6 +231,51 @@ TEST_F(ConnectionTest, PassesNoticesOnToTheScreen) {
     EXPECT_TRUE(WaitUntil([&] { return GetActivePulrec().GetParamInt(Param::PRF) == 300; }));
 }
 
+TEST_F(ConnectionTest, APulserAlarmIsDealtWithByTheScreenOrElseHere) {
+    struct PulsingScreen : MessageTarget {
+        intptr_t OnMessage(const Message& message) override {
+            Alarms += message.id == MessageId::Alarm && message.code != 0;
+            return message.id == MessageId::Alarm;
+        }
+        int Alarms = 0;
+    } screen, next;
+    int told = 0;
+    QObject::connect(&m_connection, &CInstrumentConnection::PulserReset, [&] { ++told; });
+    RunningSimulator simulator;
+    ASSERT_TRUE(Connect(simulator.Address()));
+    const auto pulseRateIs = [&](int rate) {
+        return WaitUntil([&] { return simulator.Channel().At(ChannelSetup::PRF) == float(rate); });
+    };
+    const auto useFastPulses = [&] {
+        GetActivePulrec().ChangeParamValue(Param::PRF, 500);
+        return pulseRateIs(500);
+    };
+
+    ASSERT_TRUE(useFastPulses());
+    m_connection.SetActiveScreen(&screen);
+    simulator.Order("alarm 1");
+    ASSERT_TRUE(WaitUntil([&] { return screen.Alarms == 1; }));
+    simulator.Order("alarm 0");
+
+    // In a menu there is no such screen, and on a set-up page one that takes no notice.
+    for (const TargetRef& other : {TargetRef(), TargetRef(&m_screen)}) {
+        ASSERT_TRUE(useFastPulses());
+        m_connection.SetActiveScreen(other);
+        told = 0;
+        simulator.Order("alarm 1");
+        EXPECT_TRUE(pulseRateIs(200));
+        // The next screen has settings of its own.
+        m_connection.SetActiveScreen(&next);
+        EXPECT_TRUE(WaitUntil([&] { return next.Alarms == 1; }));
+        m_connection.SetActiveScreen(&next);
+        EXPECT_FALSE(WaitUntil([&] { return next.Alarms == 2; }, 50)) << "it knows";
+        EXPECT_EQ(told, 1);
+        simulator.Order("alarm 0");
+        next.Alarms = 0;
+    }
+    EXPECT_EQ(screen.Alarms, 1);
+}
+
 TEST_F(ConnectionTest, ThePulseRateOfTheInstrumentIsNotSentBack) {
     // What the screen changes because of it does go out.
     class Follower : public MessageTarget {

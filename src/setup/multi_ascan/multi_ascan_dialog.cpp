@@ -184,6 +184,7 @@ intptr_t CDLG_MultiAscan::OnMessage(const Message& message) {
             OnDataPacket(**record);
     } else if (message.id == MessageId::Alarm && m_live) {
         OnInstrumentAlarm(message.code != 0);
+        return true;
     } else {
         return CDialogNC::OnMessage(message);
     }

@@ -211,7 +211,8 @@ intptr_t CPulrecDlg::OnMessage(const Message& message) {
         break;
     case MessageId::Alarm:
         OnInstrumentAlarm(message.code != 0);
-        break;
+        RequestRefresh();
+        return true;
     case MessageId::IeAvailable:
         OnIEGateCapability();
         if (!Channel().DgsPanelOpen)

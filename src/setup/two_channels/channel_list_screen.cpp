@@ -109,9 +109,11 @@ bool CChannelListScreen::CheckPrfConsistency() {
 }
 
 intptr_t CChannelListScreen::OnMessage(const Message& message) {
-    if (message.id == MessageId::Alarm)
+    if (message.id == MessageId::Alarm) {
         OnInstrumentAlarm(message.code != 0);
-    else if (message.id == MessageId::AScanData)
+        return true;
+    }
+    if (message.id == MessageId::AScanData)
         OnDataPacket(**message.Data<const CLinkDataRecord*>());
     else if (isEnabled()) // else it is being left
         return CDialogNC::OnMessage(message);

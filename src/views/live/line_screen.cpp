@@ -116,7 +116,8 @@ intptr_t CLineScreen::OnMessage(const Message& message) {
         break;
     case MessageId::Alarm:
         OnInstrumentAlarm(message.code != 0);
-        break;
+        FollowState();
+        return true;
     case MessageId::F10Key:
         if (!m_services.OnF10Key(InstrumentKey(message.code)) &&
             InstrumentKey(message.code) == InstrumentKey::F5 && !IsHolding())

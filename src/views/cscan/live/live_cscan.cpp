@@ -181,6 +181,7 @@ intptr_t CDLGT_CScan::OnMessage(const Message& message) {
             OnDataPacket(**record);
     } else if (message.id == MessageId::Alarm) {
         OnAlarm(message.code != 0);
+        return true;
     } else if (message.id == MessageId::F10Key) {
         if (!Is(CScanKind::MotorXY) || InstrumentKey(message.code) != InstrumentKey::F2)
             m_services.OnF10Key(InstrumentKey(message.code));
