@@ -20,6 +20,8 @@ static constexpr FileType Types[] = {
      ScanKind::None, CScanKind::MotorXY},
     {"prmm", Text::PulserReceiverSettingsFile, true, ScreenId::Channel, ScreenCode::SettingsFile,
      ScanKind::SettingsFile},
+    {"prmt", Text::PulserReceiverTemplate, true, ScreenId::Channel, ScreenCode::SettingsFile,
+     ScanKind::SettingsFile},
     {"lbdf",
      Text::BScanDefectList,
      true,
