@@ -113,8 +113,9 @@ static void AddPictures(const CPulrec& channel, CPrinter& printer,
     TableShape shape{{PictureWidth, scale.width()}, {row}, ReportAlign::Centre};
     const bool withMeasurement = spectrum || parts.Velocity >= 0;
     if (withMeasurement)
-        // In the FFT display the middle row holds a line and the trace's picture.
-        shape.RowHeights = {measured ? row + 6 : row, spectrum ? TraceHeight + 6 : 15, row};
+        // The middle row holds a line or two, or the trace's picture.
+        shape.RowHeights = {measured ? row + 6 : row, parts.Trace.isNull() ? 15 : TraceHeight + 6,
+                            row};
     printer.BeginTable(shape);
     printer.AddPicture(parts.AScan, size, ReportAlign::Centre);
     if (!parts.Scale.isNull()) {
@@ -228,9 +229,20 @@ static constexpr ParamPlace ParamPlaces[] = {
     {3, 3, Text::Angle, Param::Angle},
 };
 
+static QString ValueText(const CPulrec& channel, Param param) {
+    switch (param) {
+    case Param::AGain:
+    case Param::BGain:
+        return GateGainText(channel, param);
+    case Param::Frequency:
+        return ReceiverBandText(channel);
+    default:
+        return channel.At(param).GetValueText();
+    }
+}
+
 static QString ParamText(const CPulrec& channel, Text labelText, Param param) {
-    return SettingText(labelText, param == Param::Frequency ? ReceiverBandText(channel)
-                                                            : channel.At(param).GetValueText());
+    return SettingText(labelText, ValueText(channel, param));
 }
 
 static void AddParams(const CPulrec& channel, CPrinter& printer) {

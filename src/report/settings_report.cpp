@@ -63,9 +63,6 @@ private:
         return WithUnit(m_onScreen ? Fixed(param, decimals) : Trimmed(param, decimals),
                         UnitOfLength());
     }
-    QString GateGain(bool on, Param gain) const {
-        return on ? WithUnit(Trimmed(gain, 1), Text::Decibel) : LangText(Text::Off);
-    }
     QString Band(Param low, Param high, int decimals) const {
         return Trimmed(low, decimals) + u'-' + WithUnit(Trimmed(high, decimals), Text::Megahertz);
     }
@@ -116,13 +113,13 @@ SettingGroups SettingTexts::Groups() const {
         pulser,
         {{Text::GateASwitch, OnOff(aSwitch)},
          {Text::AThreshold, Percent(aThreshold)},
-         {Text::AGain, GateGain(m_channel.AGainOn, AGain)},
+         {Text::AGain, GateGainText(m_channel, AGain)},
          {Text::AStart, Length(aStart)},
          {Text::AWidth, Length(aWidth)}},
         receiver,
         {{Text::GateBSwitch, OnOff(bSwitch)},
          {Text::BThreshold, Percent(bThreshold)},
-         {Text::BGain, GateGain(m_channel.BGainOn, BGain)},
+         {Text::BGain, GateGainText(m_channel, BGain)},
          {Text::BStart, Length(bStart)},
          {Text::BWidth, Length(bWidth)}},
         {{Text::GateASwitch, OnOff(AlarmSwitchA)},

@@ -48,6 +48,11 @@ QString CurveOffsetText(int db) {
     return db == 0 ? LangText(Text::Off) : QString::asprintf("%+d ", db) + LangText(Text::Decibel);
 }
 
+QString GateGainText(const CPulrec& channel, Param gain) {
+    const bool on = gain == Param::AGain ? channel.AGainOn : channel.BGainOn;
+    return on ? channel.At(gain).GetValueText() : LangText(Text::Off);
+}
+
 QString ReceiverBandText(const CPulrec& channel) {
     if (channel.GetParamInt(Param::Filter) == 0)
         return channel.At(Param::Frequency).GetValueText();

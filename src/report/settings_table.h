@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/text.h"
+#include "model/channel/param_id.h"
 #include "report/printer.h"
 
 class CPulrec;
@@ -24,6 +25,9 @@ QString SettingText(Text labelText, const QString& value);
 
 /// A DAC curve's distance from the recorded one, with its sign; "Off" for none.
 QString CurveOffsetText(int db);
+
+/// The gain of gate A or B; "Off" while it has none of its own.
+QString GateGainText(const CPulrec& channel, Param gain);
 
 /// What the receiver lets through: the filter's two cuts while it is on, else its own band.
 QString ReceiverBandText(const CPulrec& channel);

@@ -73,6 +73,17 @@ TEST_F(ChannelReports, SettingsArePrintedWithTheirUnits) {
     EXPECT_THAT(Settings(), HasSubstr("Range=3.5 in "));
 }
 
+TEST_F(ChannelReports, AGateHasAGainOnlyWhereItIsUsed) {
+    m_channel.At(Param::AGain).ForceValue(30);
+    for (const auto& [on, text] : {std::pair(false, "A Gain=Off"), {true, "A Gain=30 dB"}}) {
+        m_channel.AGainOn = on;
+        CPrinter report;
+        WriteReport(m_channel, report, {});
+        EXPECT_THAT(Written(report), HasSubstr(text));
+        EXPECT_THAT(Settings(), HasSubstr(text));
+    }
+}
+
 TEST_F(ChannelReports, ReadoutsFollowTheGates) {
     ShowEchoes(m_channel, {{0.3, 0.8}, {0.6, 0.5}}, 40);
     const struct {
