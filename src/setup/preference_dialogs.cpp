@@ -31,15 +31,15 @@ CChoiceDialog::CChoiceDialog(QWidget* parent, Text caption, const QStringList& c
                              std::function<void(int)> store)
     : CDialogNC({.Controls = ChoiceButtons, .CaptionId = caption}, parent),
       m_store(std::move(store)), m_count(int(choices.size())) {
-    constexpr int Width = 260, Row = 35;
+    constexpr int Width = 260, Top = 21, Row = 35;
     for (int i = 0; i < m_count; ++i) {
         auto* choice = new QRadioButton(choices[i]);
         AddControl(choice, FirstChoice + i);
         choice->setFont(UiFont(12));
         choice->setFocusPolicy(Qt::NoFocus);
-        choice->setGeometry(70, 12 + Row * i, Width - 80, Row);
+        choice->setGeometry(70, Top + Row * i, Width - 80, Row);
     }
-    const int bottom = 24 + Row * m_count;
+    const int bottom = Top + 14 + Row * m_count;
     ResizeClient({Width, bottom + 50});
     PlaceControl(Save, {15, bottom, 110, 40});
     PlaceControl(IDCANCEL, {135, bottom, 110, 40});
@@ -91,7 +91,7 @@ CDLG_GainStep::CDLG_GainStep(QWidget* parent)
     auto* frame = new QGroupBox(LangText(Text::Gain));
     AddControl(frame, 1191);
     frame->setFont(UiFont(9));
-    frame->setGeometry(50, 3, 160, 190);
+    frame->setGeometry(50, 3, 160, 198);
     frame->lower();
 }
 
