@@ -465,6 +465,15 @@ TEST_F(BScanControl, OnPaperEachColumnOfALongScanInInchesHasItsPixel) {
     EXPECT_GT(double(strips.size()) * strips.front().deviceIndependentSize().width(), 3000);
 }
 
+TEST_F(BScanControl, AWallInInchesIsReadToAThousandthInAnyGate) {
+    CPulrec channel;
+    channel.SetGateA(0, 2, 20);
+    auto scan = std::make_unique<BScanData>();
+    ASSERT_TRUE(scan->BeginScan({.Imperial = true, .Length = 10}, channel));
+    view.SetData(std::move(scan));
+    EXPECT_TRUE(view.FormatDepth(0.296).startsWith("0.296 "));
+}
+
 TEST_F(BScanControl, TheReportListsThePairsThatAreSet) {
     CPrinter empty;
     view.AddReportMeasurements(empty);

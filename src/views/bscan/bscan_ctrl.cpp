@@ -144,8 +144,9 @@ QString CBScanCtrl::FormatPosition(double position) const {
 }
 
 QString CBScanCtrl::FormatDepthIn(const CPulrec& settings, double depth) const {
-    const bool fine = settings.GetParamFloat(Param::aWidth) <= (m_data->Imperial ? 0.5F : 10.0F);
-    return FormatLength(depth, (m_data->Imperial ? 2 : 1) + (fine ? 1 : 0));
+    // In inches always to a thousandth, as live and in the defects' table.
+    const bool fine = settings.GetParamFloat(Param::aWidth) <= 10;
+    return FormatLength(depth, m_data->Imperial ? 3 : fine ? 2 : 1);
 }
 
 QString CBScanCtrl::FormatDepth(double depth) const {
