@@ -137,7 +137,7 @@ bool CNavigation::Do(const NavigationAction& action) {
               .Path = opening.File == FileOf::Sender ? m_senderSetup.Path : QString(),
               .Mask = opening.Mask,
               .Kind = opening.Kind,
-              .Mode = opening.SameMode ? m_senderSetup.Mode : opening.Mode});
+              .Mode = opening.Mode});
         break;
     }
     case NavigationAction::Return:

@@ -45,9 +45,6 @@ Action RecordedCScan(ScreenId screen, Code code, CScanKind kind) {
         screen,
         {.Code = code, .File = FileOf::Sender, .Kind = kind, .Mode = CScanResult::ToLiveScan});
 }
-Action SameCScan(ScreenId screen, Code code, CScanKind kind) {
-    return Open(screen, {.Code = code, .File = FileOf::Sender, .Kind = kind, .SameMode = true});
-}
 
 Action Return(ScreenId screen) {
     return {Action::Return, 0, 0, "", screen};
@@ -341,7 +338,6 @@ const std::vector<NavigationRow> Rows = {
     {Code::XY, PageResult::Next, {Hide, RecordedCScan(Id::CScanXYPP, Code::XYPP, CScanKind::XY)}},
     {Code::XYPP, CScanResult::ToLiveScan, {Close, Return(Id::CScanXY)}},
     {Code::XYPP, CScanResult::ToBrowser, {Close, Browser}},
-    {Code::XYPP, CScanResult::Reopen, {Close, SameCScan(Id::CScanXYPP, Code::XYPP, CScanKind::XY)}},
 
     // Floor map
     {Code::FloorMapChannel, ScanResult::Back, {Close, CScanMenu}},
@@ -366,9 +362,6 @@ const std::vector<NavigationRow> Rows = {
      {Hide, RecordedCScan(Id::CScanFloorMapPP, Code::FloorMapPP, CScanKind::FloorMap)}},
     {Code::FloorMapPP, CScanResult::ToLiveScan, {Close, Return(Id::CScanFloorMap)}},
     {Code::FloorMapPP, CScanResult::ToBrowser, {Close, Browser}},
-    {Code::FloorMapPP,
-     CScanResult::Reopen,
-     {Close, SameCScan(Id::CScanFloorMapPP, Code::FloorMapPP, CScanKind::FloorMap)}},
 
     // Motorised XY C-scan
     {Code::MotorXYChannel, ScanResult::Back, {Close, SingleEncoder, CScanMenu}},
@@ -392,9 +385,6 @@ const std::vector<NavigationRow> Rows = {
      {Hide, RecordedCScan(Id::CScanXYPP, Code::MotorXYPP, CScanKind::MotorXY)}},
     {Code::MotorXYPP, CScanResult::ToLiveScan, {Close, Return(Id::CScanXY)}},
     {Code::MotorXYPP, CScanResult::ToBrowser, {Close, Browser}},
-    {Code::MotorXYPP,
-     CScanResult::Reopen,
-     {Close, SameCScan(Id::CScanXYPP, Code::MotorXYPP, CScanKind::MotorXY)}},
 
     // Browser
     {Code::Browser, BrowserResult::Exit, {CloseWindows, Close, {Action::EndProgram}}},

@@ -19,7 +19,6 @@ struct ScreenOpening {
     FileOf File = FileOf::Nobody;
     CScanKind Kind = CScanKind::None;
     int Mode = 0;
-    bool SameMode = false; ///< that of the screen that asked
 };
 
 /// One thing that a step does. `Number`, `Second` and `Text` mean what the comment says.

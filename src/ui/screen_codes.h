@@ -79,7 +79,7 @@ struct PageResult {
 
 /// Recorded C-scans. The first two also tell where one was opened.
 struct CScanResult {
-    enum { ToLiveScan = 1, ToBrowser = 2, Reopen = 3 };
+    enum { ToLiveScan = 1, ToBrowser = 2 };
 };
 
 /// How the multi-A-scan screen is entered.
