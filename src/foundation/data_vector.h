@@ -34,7 +34,6 @@ public:
     requires std::is_arithmetic_v<T> || std::is_enum_v<T> DataVector& Read(T& value) {
         return Read(&value, sizeof(T));
     }
-    DataVector& ReadInt8(int8_t& value) { return Read(value); }
     DataVector& ReadInt16(int16_t& value) { return Read(value); }
     DataVector& ReadInt32(int32_t& value) { return Read(value); }
     /// A negative length throws FormatSizeManagerException; missing characters give no text.

@@ -81,8 +81,6 @@ void CAScan::CopyFrom(const CAScan& other) {
     m_hasExtra = other.m_hasExtra;
     m_hasDisplay = other.m_hasDisplay;
     m_procParams = other.m_procParams;
-    m_spectrum =
-        other.m_spectrum ? std::make_unique<std::vector<int16_t>>(*other.m_spectrum) : nullptr;
     GateA = other.GateA;
     GateB = other.GateB;
     Processed = other.Processed;
@@ -152,10 +150,4 @@ void CAScan::ClearProcParams() {
 void CAScan::SetProcessed(const CAScanProcParams& params) {
     StoreProcParams(params);
     Processed = true;
-}
-
-std::vector<int16_t>& CAScan::Spectrum() {
-    if (!m_spectrum)
-        m_spectrum = std::make_unique<std::vector<int16_t>>();
-    return *m_spectrum;
 }

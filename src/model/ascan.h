@@ -68,11 +68,6 @@ public:
     bool Evaluated = false; ///< the gate results are current
     float IETime = -1;      ///< microseconds of the interface echo, -1 for none
 
-    /// Only the FFT strips fill it.
-    std::vector<int16_t>& Spectrum();
-    /// Null when there is none.
-    const std::vector<int16_t>* FindSpectrum() const { return m_spectrum.get(); }
-
 private:
     /// CAScanProcParams in half the space.
     struct StoredProcParams {
@@ -111,7 +106,6 @@ private:
 
     int32_t m_sampleCount = 0;
     std::unique_ptr<std::byte[]> m_arrays;
-    std::unique_ptr<std::vector<int16_t>> m_spectrum;
     StoredProcParams m_procParams{};
     bool m_hasSamples = false, m_hasExtra = false, m_hasDisplay = false;
 };

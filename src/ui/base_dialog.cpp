@@ -272,11 +272,6 @@ void CBaseDialog::PlaceClient() {
         OnSize(size);
 }
 
-QSize CBaseDialog::GetTextExtent(const QFont& font, const QString& text) {
-    const QFontMetrics metrics(font);
-    return {metrics.horizontalAdvance(text), metrics.height()};
-}
-
 // --- CDialogNC
 
 static DialogLayout WithOwnFrame(DialogLayout layout) {

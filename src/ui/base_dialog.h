@@ -117,8 +117,6 @@ public:
     /// Passes instrument keys to OnKey; 0 for everything else.
     intptr_t OnMessage(const Message& message) override;
 
-    static QSize GetTextExtent(const QFont& font, const QString& text);
-
     void setVisible(bool visible) override;
     void done(int result) override;
     void reject() override { OnCommand(IDCANCEL); }

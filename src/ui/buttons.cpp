@@ -121,11 +121,6 @@ void CSmallButton::SetCornerSize(int size) {
     update();
 }
 
-void CSmallButton::SetDot(std::optional<QColor> color) {
-    m_dot = color;
-    update();
-}
-
 void CSmallButton::SetCommonFontSize(std::initializer_list<CSmallButton*> buttons, double points) {
     double common = points;
     for (const CSmallButton* button : buttons) {
@@ -169,17 +164,6 @@ void CSmallButton::paintEvent(QPaintEvent*) {
     if (pressed)
         painter.translate(1, 1);
     DrawContent(painter, color);
-    if (pressed)
-        painter.translate(-1, -1);
-
-    if (m_dot) {
-        const QRect box = rect().adjusted(5, 5, -5, -5);
-        const double radius = std::min(box.width(), box.height()) / 2.0;
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.setPen(Qt::NoPen);
-        painter.setBrush(*m_dot);
-        painter.drawEllipse(QRectF(box).center(), radius, radius);
-    }
 }
 
 void CSmallButton::DrawContent(QPainter& painter, const QColor& color) const {

@@ -3,8 +3,6 @@
 #include <QAbstractButton>
 #include <QBasicTimer>
 
-#include <optional>
-
 /// What the toolkit's buttons have in common: they command once per click, or again and again
 /// while they are held.
 class CHoldButton : public QAbstractButton {
@@ -67,8 +65,6 @@ public:
     static void SetCommonFontSize(std::initializer_list<CSmallButton*> buttons, double points);
     /// Diameter of the rounded corners; 0 for square ones.
     void SetCornerSize(int size);
-    /// A coloured dot over the face.
-    void SetDot(std::optional<QColor> color);
 
     QSize sizeHint() const override;
 
@@ -82,7 +78,6 @@ private:
     double m_fontSize = 8;
     QFont::Weight m_fontWeight = QFont::Bold;
     int m_cornerSize = 0;
-    std::optional<QColor> m_dot;
 };
 
 /// The big button of the menu screens: a text, with the number of its key in a square if it has

@@ -85,11 +85,6 @@ void CParamControl::SetTopLine(bool on) {
     Redraw();
 }
 
-void CParamControl::SetStepLabel(const QString& text) {
-    m_stepLabel = text;
-    Redraw();
-}
-
 // --- Changing the parameter
 
 void CParamControl::TellClick(bool doubleClick) {
@@ -143,8 +138,7 @@ static int TypedDecimals(const CPulrecParam& param) {
 }
 
 void CParamControl::OnEditValue() {
-    if (!m_param || !m_param->IsNumeric() || !m_param->IsEnabled() || !m_numericPad ||
-        !HasButtons())
+    if (!m_param || !m_param->IsNumeric() || !m_param->IsEnabled() || !HasButtons())
         return;
     // The control may go, or show another parameter, while the operator types.
     const CPulrecParam* const edited = m_param;
@@ -257,9 +251,7 @@ void CParamControl::DrawContents(QPainter& painter) {
     painter.setPen(ThemeColor(m_selected ? ThemeParamTextSelected : ThemePanelText));
 
     QRect label(panel.left() + 2, panel.top() + 1, panel.width() - 4, m_labelHeight);
-    const QString step = !m_stepLabel.isEmpty()           ? m_stepLabel
-                         : HasStepSizes() && HasButtons() ? m_param->GetStepText()
-                                                          : QString();
+    const QString step = HasStepSizes() && HasButtons() ? m_param->GetStepText() : QString();
     painter.setFont(UiFont(8.5 * ZoomOf(*this)));
     if (!step.isEmpty()) {
         const int stepWidth = painter.fontMetrics().horizontalAdvance(step);

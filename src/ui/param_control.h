@@ -47,9 +47,6 @@ public:
     void SetTopLine(bool on);
     /// Shown in place of the parameter's own.
     void SetLabel(const QString& text) { m_label = text; }
-    /// Shown in place of the step size.
-    void SetStepLabel(const QString& text);
-    void SetNumericPad(bool on) { m_numericPad = on; }
 
     void OnStepDown();
     void OnStepUp();
@@ -92,9 +89,8 @@ private:
     bool m_direct = false;
     bool m_selected = false;
     bool m_topLine = false;
-    bool m_numericPad = true;
     int m_clickId = -1;
     int m_labelHeight = 0;
-    QString m_label, m_stepLabel;
+    QString m_label;
     QElapsedTimer m_lastStepUp;
 };

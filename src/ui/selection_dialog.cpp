@@ -26,10 +26,6 @@ void CDLG_DynamicSelection::SetupButtons(const std::vector<Choice>& choices, con
     }
 }
 
-void CDLG_DynamicSelection::EnableButton(int index, bool on) {
-    EnableControl(FirstButtonId + index, on);
-}
-
 void CDLG_DynamicSelection::OnInitDialog() {
     MoveWindow(QRect(QPoint(), m_windowSize));
     CentreWindow();

@@ -17,7 +17,6 @@ public:
     void SetupButtons(const std::vector<Choice>& choices, const QSize& window = {250, 250},
                       double fontSize = 12);
     void SetTitle(const QString& text) { setWindowTitle(text); }
-    void EnableButton(int index, bool on);
 
 signals:
     void Chosen(int value, int index);

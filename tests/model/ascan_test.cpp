@@ -50,14 +50,12 @@ TEST(AScan, CopiesStandAlone) {
     CAScan source = MakeAScan({1, 2}, {3, 4}, {5, 6});
     Process(source, {0.5F, 1});
     source.GateA.PeakPos = 0.25F;
-    source.Spectrum() = {7};
     CAScan copy = MakeAScan({0, 0, 0}, {0, 0, 0});
     copy = source;
     source.Resize(1);
     EXPECT_THAT(copy.GetSamples2(), ElementsAre(3, 4));
     EXPECT_THAT(copy.GetExtra(), ElementsAre(5, 6));
     EXPECT_THAT(copy.Display(), ElementsAre(0.5F, 1));
-    EXPECT_THAT(*copy.FindSpectrum(), ElementsAre(7));
     EXPECT_TRUE(copy.Processed);
     EXPECT_EQ(copy.GateA.PeakPos, 0.25F);
 }

@@ -72,11 +72,6 @@ int ChannelsSettingsManager::FirstActiveChannel() const {
     return first == m_entries.end() ? 0 : int(first - m_entries.begin()) + 1;
 }
 
-void ChannelsSettingsManager::SetChannelFilePath(int n, const QString& path) {
-    if (CChannelSettingsEntry* entry = GetChannel(n))
-        entry->FilePath = path;
-}
-
 void ChannelsSettingsManager::SetChannel(int n, const CChannelSettingsEntry& source) {
     CChannelSettingsEntry* entry = GetChannel(n);
     if (!entry || entry == &source)

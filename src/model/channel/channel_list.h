@@ -36,7 +36,6 @@ public:
     std::vector<CChannelSettingsEntry*> CollectActiveChannels() const;
     std::vector<int> ActiveNumbers() const;
     int FirstActiveChannel() const;
-    void SetChannelFilePath(int n, const QString& path);
     void SetChannel(int n, const CChannelSettingsEntry& source);
     void DeactivateAll();
 
