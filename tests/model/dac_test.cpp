@@ -75,6 +75,16 @@ TEST_F(Dac, ThreeRecordedEchoesStandLevelWithTimeCorrectedGain) {
         EXPECT_NEAR(HeightAt(echo.Position), 0.9 * std::pow(10, -3 / 20.0), 0.02);
 }
 
+TEST_F(Dac, TimeCorrectedGainWithoutACurveLeavesTheEchoes) {
+    const std::initializer_list<SyntheticEcho> echoes = {{0.2, 0.9}};
+    Set(channel, {DacMode::Tcg});
+    ShowEchoes(channel, echoes, 30);
+    EXPECT_NEAR(HeightAt(0.2), 0.9, 0.01);
+    channel.RebuildDacTable();
+    ShowEchoes(channel, echoes, 30);
+    EXPECT_NEAR(HeightAt(0.2), 0.9, 0.01);
+}
+
 TEST_F(Dac, RecordingLeavesGainAndReadoutAsTheyWere) {
     Set(channel, {{Gain, 40}, {AGain, 46}, {MeasMode, 0}, {MeasValue, 2}, DacMode::Recording});
     channel.ApplyDacMode(DacMode::Recording);

@@ -240,7 +240,6 @@ public:
     void BuildDbmmCurve();
     float GetMaxDacAmplitude() const;
     void SendTcgTable();
-    void UpdateDacReference();
     void SetDacCurveOffset(int curve, int db);
     void ClearCurveOffsets();
     void SaveCurveOffsets();

@@ -190,12 +190,6 @@ void CPulrec::BuildDbmmCurve() {
 
 // --- Tables
 
-void CPulrec::UpdateDacReference() {
-    const bool byPoints = Curves.DacGateGainMode && GetParamInt(Param::DACPoints) > 0;
-    if (byPoints || IsDacDbmmActive())
-        Curves.DacReference[2] = float(GetDisplayWindow().PathOfTime(Curves.DacReference[1]));
-}
-
 void CPulrec::RebuildDacTable() {
     // The DGS panel shows all three curves.
     for (size_t i = 0; i < (DgsPanelOpen ? Curves.DacPoints.size() : 1); ++i)
@@ -205,10 +199,13 @@ void CPulrec::RebuildDacTable() {
 
 void CPulrec::BuildDacTable(int count, std::span<DacPoint> points, std::span<float> table,
                             float start, bool dbmm) {
-    UpdateDacReference();
+    const bool own = points.data() == Curves.DacPoints[0].data();
     count = std::min(count, int(points.size()));
-    if (count < 2)
+    if (count < 2) {
+        if (own)
+            Curves.TcgTable = WithoutTcg();
         return;
+    }
     if (dbmm || IsDacDbmmActive())
         BuildDbmmCurve();
     else
@@ -222,7 +219,7 @@ void CPulrec::BuildDacTable(int count, std::span<DacPoint> points, std::span<flo
     window.Delay = start;
     const bool inSight = DrawCurve(std::span(curve).first(size_t(count)), window, table);
 
-    if (points.data() == Curves.DacPoints[0].data()) {
+    if (own) {
         InvertCurve(table, GetMaxDacAmplitude(), Curves.TcgTable);
         // The instrument corrects the gain from the interface echo on.
         if (start == 0 && GetParamInt(Param::IEActive) && GetDacMode() == DacMode::Tcg)

@@ -213,11 +213,6 @@ void CPulrec::ApplyParamChanges() {
     if (!Live &&
         IsAnyParamChanged({USVelocity, Range, TofdMode, IEEnd, IEStart, IEActive, Display}))
         UpdateSampleCount();
-    if (GetDacMode() == DacMode::Recording && IsAnyParamChanged({Gain, ProbeDelay, DBMM})) {
-        Curves.DacReference[0] = GetParamFloat(DBMM);
-        Curves.DacReference[1] = GetParamFloat(ProbeDelay);
-        Curves.DacReference[3] = GetParamFloat(Gain);
-    }
     if (reprocess && m_currentAScan->HasSamples()) {
         m_currentAScan->Invalidate();
         EvaluateGates(*m_currentAScan);

@@ -31,15 +31,20 @@ inline constexpr int MaxDacPoints = 40;
 inline constexpr float DbmmOff = 0.0009F; ///< up to here dB/mm counts as off
 inline constexpr int CurveWidth = 400;    ///< points of a curve over the display
 
+/// The factors that leave every echo as it is.
+constexpr std::array<float, CurveWidth> WithoutTcg() {
+    std::array<float, CurveWidth> factors{};
+    factors.fill(1);
+    return factors;
+}
+
 /// DAC, TCG and DGS curves.
 struct CurveState {
     std::array<std::array<DacPoint, MaxDacPoints>, 3> DacPoints{}; ///< the last two: DGS only
     std::array<std::array<float, CurveWidth>, 3> DacTable{};
-    std::array<float, CurveWidth> TcgTable{};
-    float DacOffset = 0;     ///< dB
-    float DacThreshold = -1; ///< gate threshold relative to the curve in dB, -1 off
-    /// DBMM, ProbeDelay, reference path and Gain when the last points were recorded.
-    std::array<float, 4> DacReference{-1, -1, 0, -1};
+    std::array<float, CurveWidth> TcgTable = WithoutTcg();
+    float DacOffset = 0;             ///< dB
+    float DacThreshold = -1;         ///< gate threshold relative to the curve in dB, -1 off
     std::array<int32_t, 3> OrgDAC{}; ///< Curve1..3 while they are set aside
     bool DACLock = false;
     float DACLockOriginalGain = 0, DACLockOffsetGain = 0;
