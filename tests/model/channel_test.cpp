@@ -450,8 +450,8 @@ TEST(Reset, BringsBackTheDefaults) {
     EXPECT_EQ(channel.At(aThreshold).Min(), 5);
     EXPECT_TRUE(channel.At(DACMode).IsEnabled());
     EXPECT_FALSE(channel.At(MeasValue).IsEnabled());
-    EXPECT_FALSE(channel.At(PulseShape).IsEnabled());
-    EXPECT_FALSE(channel.At(Thickness).IsEnabled());
+    for (const Param param : {PulseShape, Thickness, LowCut, HighCut})
+        EXPECT_FALSE(channel.At(param).IsEnabled()) << int(param);
     EXPECT_EQ(channel.Freeze, FreezeMode::Live);
     EXPECT_FALSE(channel.AGainOn);
 }

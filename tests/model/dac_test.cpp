@@ -57,6 +57,7 @@ TEST_F(Dac, ThreeRecordedEchoesStandLevelWithTimeCorrectedGain) {
     for (const SyntheticEcho& echo : echoes)
         RecordPoint(echo.Position, echoes);
     ASSERT_EQ(channel.GetParamInt(DACPoints), 3);
+    EXPECT_FALSE(channel.At(Damping).IsEnabled()) << "the curve holds for this pulse only";
     EXPECT_THAT(owner.Requests, testing::ElementsAre(2, 2, 2));
     for (const SyntheticEcho& echo : echoes) {
         const size_t index = size_t(std::lround(echo.Position * 399));

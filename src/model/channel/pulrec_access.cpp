@@ -165,10 +165,20 @@ void CPulrec::UpdateParamLocks() {
     const DacMode mode = GetDacMode();
     const bool locked = Recorded || RatesAgainstCurve(mode) ||
                         (mode == DacMode::Recording && GetParamInt(DACPoints) > 1);
-    for (const Param param : {PulseWidth, PulserMode, Damping, Filter, LowCut, HighCut})
+    for (const Param param : {PulseWidth, PulserMode, Damping, Filter})
         At(param).Enable(!locked);
+    for (const Param cut : {LowCut, HighCut})
+        At(cut).Enable(!locked && GetParamInt(Filter) != 0);
     At(PulseShape).Enable(!locked && GetParamInt(PulseWidth) != SpikePulse);
     At(PRF).Enable(!locked && PrfEnabled);
+    if (!Recorded) { // the gate that fills the display stays where it is
+        const bool viewsA = GateView.GateAView || GateView.GateAViewRequest;
+        const bool viewsB = GateView.GateBView || GateView.GateBViewRequest;
+        At(aStart).Enable(!viewsA);
+        At(aWidth).Enable(!viewsA);
+        At(bStart).Enable(!viewsB);
+        At(bWidth).Enable(!viewsB);
+    }
     UpdatePulseWidthLimit();
 }
 

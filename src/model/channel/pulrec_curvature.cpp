@@ -34,6 +34,7 @@ void CPulrec::SetUseDiameter(bool on) {
 void CPulrec::SetUseThickness(bool on) {
     At(Param::UseThickness).SetValue(on);
     At(Param::Thickness).Enable(on);
+    At(Param::Diameter).Enable(on && GetParamInt(Param::UseDiameter) != 0);
     if (on)
         UpdateCurvature();
     else

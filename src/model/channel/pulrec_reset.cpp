@@ -33,9 +33,7 @@ void CPulrec::ResetToDefaults() {
     NextFreeze = FreezeMode::Frozen;
     UpdateGates(AllGates);
     ApplyAllChanges(*this);
-
-    At(PulseShape).Enable(GetParamInt(PulseWidth) != SpikePulse);
-    UpdatePulseWidthLimit();
+    UpdateParamLocks();
 }
 
 void CPulrec::ApplyCalibration(const Calibration& calibration) {

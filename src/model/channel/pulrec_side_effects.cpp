@@ -297,6 +297,7 @@ void CountDacPoints(CPulrec& c, Change& change) {
     }
     if (!change.Up && c.GetParamInt(aSwitch) == 0)
         c.At(DACPoints).SetMax(c.GetParamFloat(DACPoints));
+    c.UpdateParamLocks(); // the curve holds for this pulse and filter only
     c.MarkParamChanged(DACPoints);
 }
 
@@ -330,6 +331,7 @@ void ChangeDbmm(CPulrec& c, Change& change) {
         c.ClearCurveOffsets();
         c.Curves.DacOffset = 0; // it would raise the points that are recorded next
     }
+    c.UpdateParamLocks();
 }
 
 void TakeDgsGain(CPulrec& c, Change&) {
