@@ -426,6 +426,32 @@ TEST(ChannelRecord, HandsOutItsCameraFramesOrSkipsThem) {
     EXPECT_EQ(other.Curves.DacThreshold, -6);
 }
 
+TEST(ChannelRecord, ShowsTheFilterOfARecordingAsItWas) {
+    for (const auto& [cut, shown] : {std::pair(0.05F, "0.05"), {0.0F, "0"}}) {
+        QByteArray bytes;
+        {
+            InstrumentInfo info;
+            info.HardwareType = 9; // its filters are finer
+            const Provide<InstrumentInfo> provide(info);
+            CPulrec channel;
+            channel.SetParamValue(Param::Filter, 1);
+            channel.SetParamValue(Param::LowCut, cut);
+            bytes = Record(channel);
+        }
+        Recording channel;
+        ASSERT_EQ(Read(channel, bytes), ResultCode::Ok);
+        EXPECT_EQ(channel.At(Param::LowCut).FormatValue(), QLatin1String(shown));
+    }
+}
+
+TEST(ChannelRecord, OfACurveLocksThePulser) {
+    CPulrec saved, loaded;
+    saved.SetChoice(DacMode::Curve);
+    ASSERT_EQ(Read(loaded, Record(saved)), ResultCode::Ok);
+    for (const Param param : {Param::Damping, Param::PRF})
+        EXPECT_FALSE(loaded.At(param).IsEnabled()) << int(param);
+}
+
 TEST(ChannelRecord, KeepsThePulseShapeOfOldInstruments) {
     struct Case {
         int hardware, version;

@@ -325,6 +325,41 @@ TEST_F(ChannelListFile, CutAnywhereLeavesTheListAsItWas) {
            ResultCode::Damaged);
 }
 
+TEST_F(ChannelStore, BringsBackAGateViewAndARaisedSlope) {
+    using enum Param;
+    InstrumentInfo info;
+    info.IEAvailable = true;
+    const Provide<InstrumentInfo> provideInfo(info);
+    CPulrec saved;
+    saved.ContextName = Context;
+    saved.ChangeParamValue(ProbeDelay, 5);
+    saved.StepParamUp(IEActive);
+    saved.StepParamUp(aSwitch);
+    saved.SetGateAView(true);
+    saved.OnInstrumentIEFlags();
+    saved.StepParamDown(DACMode);
+    saved.ChangeParamValue(DBMM, 0.1F);
+    saved.StepDacOffsetUp();
+    saved.SaveToRegistry();
+
+    CPulrec loaded;
+    loaded.LoadFromRegistry(Context);
+    EXPECT_FLOAT_EQ(loaded.GateA.Start, saved.GateA.Start);
+    EXPECT_FALSE(loaded.At(aStart).IsEnabled()) << "it fills the display";
+    ASSERT_GT(saved.Curves.DacOffset, 0);
+    EXPECT_EQ(loaded.Curves.DacOffset, saved.Curves.DacOffset);
+    EXPECT_EQ(loaded.Curves.DacTable[0], saved.Curves.DacTable[0]);
+}
+
+TEST_F(ChannelStore, OfOneKindOfScanHasNoTofdViewOfAnother) {
+    ChannelsSettingsManager list;
+    list.Allocate(1, ChannelKind::Offline);
+    const Provide<ChannelsSettingsManager> channels(list);
+    GetActivePulrec().TofdView = true;
+    LoadScanTypeSettings(QStringLiteral("BScan"));
+    EXPECT_FALSE(GetActivePulrec().TofdView);
+}
+
 TEST_F(ChannelStore, KeepsTheActiveEntriesOfTheList) {
     CRegistry key(QStringLiteral("KAVORN\\PELVISTA\\MultiChFileSel\\"));
     ChannelsSettingsManager list;

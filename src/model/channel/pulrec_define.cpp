@@ -30,8 +30,8 @@ static std::pair<float, float> WidestLimits(const CPulrecParam& param, const CPu
         return {RangeLimits(0, inches).first, RangeLimits(1e6f, inches).second};
     case Param::IEStart:
         return {0.01f, 400};
-    case Param::IEEnd:
-        return {0, 400};
+    case Param::IEEnd: // later by as long as the display lasts
+        return {0, BelievableLimits(Param::IEEnd).second};
     case Param::IEThreshold: // below the zero line in RF
         return {-95, 95};
     default:

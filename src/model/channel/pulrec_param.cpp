@@ -12,6 +12,7 @@
 #include <cmath>
 
 static const QString ParamClassName = QStringLiteral("CPulrecParam");
+static constexpr int MostDecimals = 3;
 
 void CPulrecParam::Setup(const CPulrecParamDesc& desc, const CPulrec* channel) {
     m_desc = desc;
@@ -359,7 +360,9 @@ void CPulrecParam::ReadValues(FileReader& file) {
     const auto kind = file.Read<int32_t>();
     file.Skip(4); // label
     const auto stepCount = file.Read<int32_t>();
-    file.Skip(8 * 4); // what the definition says, and how the writer's channel notified
+    const auto decimals = file.Read<int32_t>();
+    const auto lowDecimals = file.Read<int32_t>();
+    file.Skip(6 * 4); // what the definition says, and how the writer's channel notified
     const std::vector<float> steps = file.ReadVector<float>(stepCount);
     const auto itemCount = file.Read<int32_t>();
     file.CheckCount(itemCount, 8);
@@ -383,6 +386,9 @@ void CPulrecParam::ReadValues(FileReader& file) {
             *number = std::clamp(*number, least, most);
         if (std::ranges::all_of(steps, [](float step) { return std::isfinite(step) && step > 0; }))
             m_desc.Steps = steps;
+        // An instrument of another type has finer filters.
+        m_desc.Decimals = std::clamp(decimals, m_desc.Decimals, MostDecimals);
+        m_desc.LowDecimals = std::clamp(lowDecimals, m_desc.LowDecimals, MostDecimals);
     } else {
         // An instrument of another type offers more choices: the record's own texts serve there.
         m_desc.Items.append(items.mid(m_desc.Items.size()));

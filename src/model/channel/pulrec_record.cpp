@@ -421,17 +421,14 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
     if (!DgsAllowed && GetDacMode() == DacMode::Dgs)
         LeaveDgsMode();
 
-    const bool filters = GetParamInt(Param::Filter) == 1;
-    At(Param::LowCut).Enable(filters);
-    At(Param::HighCut).Enable(filters);
-    if (filters) {
+    if (GetParamInt(Param::Filter) == 1 && !Recorded) {
         FixZeroLowCut();
         SendHighCut();
     }
+    SetPRFEnabled(PrfEnabled);
     UpdateParamLocks();
     if (Recorded)
         DisableForRecording(*this);
-    SetPRFEnabled(PrfEnabled);
     if (HasEchoOffset(*this) && MaySend())
         Instrument()->SendIEGate(GetIESampleCount());
     ApplyAllChanges(*this);

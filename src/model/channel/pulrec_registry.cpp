@@ -147,10 +147,7 @@ bool LoadDacPoints(const CRegistry& key, CPulrec& channel) {
         key.ReadBinary(QStringLiteral("DACCurvePoints"), bytes) != RegistryResult::Ok ||
         !UnpackDacPoints(bytes, std::span(curves.DacPoints[0]).first(size_t(count))))
         return false;
-    const bool isSlope =
-        channel.GetDacMode() == DacMode::Recording && channel.GetParamFloat(Param::DBMM) > 0;
-    if (!isSlope)
-        curves.DacOffset = curves.DacPoints[0][0].Offset;
+    curves.DacOffset = curves.DacPoints[0][0].Offset;
     return true;
 }
 
@@ -182,7 +179,6 @@ void LoadParams(const CRegistry& key, CPulrec& channel) {
     channel.At(Param::PulseShape).Enable(channel.GetParamInt(Param::PulseWidth) != SpikePulse);
     channel.UpdatePulseWidthLimit();
     SettleInterfaceEcho(channel);
-    channel.UpdateGates(CPulrec::AllGates);
     channel.UpdateFftLimits(true);
     channel.ComputeFFTLength();
     channel.KeepSpectrumBand();
@@ -239,6 +235,7 @@ void CPulrec::LoadFromRegistry(const QString& context) {
     ExtendedView = false;
     LoadParams(key, *this);
     VisitFields(*this, ReadFrom(key));
+    UpdateGates(AllGates);
     SettleGateGains(*this);
     if (!LoadDacPoints(key, *this))
         SwitchDacOff(*this);
