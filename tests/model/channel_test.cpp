@@ -109,6 +109,18 @@ TEST(Channel, FollowsTheUnitAndTheInstrument) {
     EXPECT_EQ(channel.At(PulseShape).Items().size(), 3);
 }
 
+TEST(Channel, InAnotherUnitStartsLive) {
+    RecordingInstrument instrument;
+    CPulrec channel(ChannelKind::Live);
+    channel.SetFreezeMode(FreezeMode::Frozen);
+    instrument.Take();
+    GetAppPreferences().MeasUnit = LengthUnit::Inches;
+    channel.ApplyAppSettings();
+    GetAppPreferences().MeasUnit = LengthUnit::Millimetres;
+    EXPECT_EQ(channel.Freeze, FreezeMode::Live);
+    EXPECT_THAT(instrument.Take(), Contains("100=0"));
+}
+
 TEST(Channel, ReadsAndWritesParametersByNumber) {
     CPulrec channel;
     EXPECT_EQ(channel.GetParamInt(Param(64)), -1);

@@ -233,6 +233,8 @@ void CPulrec::ApplyAppSettings() {
     if (preferences.FFTLogDB >= -100 && preferences.FFTLogDB <= -1)
         Spectrum.FFTLogDB = preferences.FFTLogDB;
     // The values belong to their unit: in another one the channel starts at its defaults.
-    if (MetricUnit != preferences.MeasUnit && !Recorded)
+    if (MetricUnit != preferences.MeasUnit && !Recorded) {
+        LeaveFreeze(); // the instrument, too, goes on
         DefineParams();
+    }
 }
