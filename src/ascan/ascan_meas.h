@@ -25,10 +25,6 @@ public:
 
     /// Those that the layout has no place for are left out.
     void ShowValues(const QString& t, const QString& a, const QString& h, const QString& vc);
-    /// For owners that never show the second one.
-    void DrawTextLines3(const QString& t, const QString& h, const QString& vc) {
-        ShowValues(t, {}, h, vc);
-    }
 
 protected:
     void paintEvent(QPaintEvent* event) override;

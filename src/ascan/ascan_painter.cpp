@@ -46,7 +46,6 @@ public:
     QString Caption;
     std::optional<ZoomWindow> Zoom;
     bool ZoomedIn = false;
-    std::vector<Overlay> Overlays;
 
 protected:
     void DrawContents(QPainter& painter) override {
@@ -65,8 +64,6 @@ protected:
             painter.drawText(QRect(QPoint(), ClientSize()).adjusted(0, 3, -5, 0), Qt::AlignRight,
                              Caption);
         }
-        for (const Overlay& draw : Overlays)
-            draw(painter, ClientSize());
     }
 
 private:
@@ -140,11 +137,6 @@ void CAScanPainter::SetCaption(const QString& caption) {
 
 void CAScanPainter::SetStatic(bool on) {
     m_view->StateShown = !on;
-    m_view->update();
-}
-
-void CAScanPainter::AddOverlay(Overlay overlay) {
-    m_view->Overlays.push_back(std::move(overlay));
     m_view->update();
 }
 

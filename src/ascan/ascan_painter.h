@@ -4,7 +4,6 @@
 #include "ascan/fft_menu.h"
 #include "ascan/gate_panel.h"
 
-#include <functional>
 #include <optional>
 
 /// The A-scan of the set-up dialogs: a view of fixed size, with the FFT menu below it while it
@@ -45,9 +44,6 @@ public:
     void AllowExtendedRange(bool on);
     /// Dragging the trace looks around for a moment.
     void AllowDelayDrag(bool on);
-    /// Draw over everything else, in the plot's pixels.
-    using Overlay = std::function<void(QPainter& painter, QSize plot)>;
-    void AddOverlay(Overlay overlay);
 
     /// A part of the trace, in fractions of the display, that a double click shows over the whole
     /// width. Then it doesn't enlarge the view.

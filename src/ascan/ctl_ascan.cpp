@@ -21,19 +21,6 @@ void CCTL_AScan::SetTrace(std::vector<float> trace) {
     Redraw();
 }
 
-int CCTL_AScan::AddCursorLine(const ASCAN_CURSOR& line) {
-    Drawing.Cursors[m_nextCursor] = line;
-    return m_nextCursor++;
-}
-
-bool CCTL_AScan::SetCursorLine(int id, const ASCAN_CURSOR& line) {
-    const auto found = Drawing.Cursors.find(id);
-    if (found == Drawing.Cursors.end())
-        return false;
-    found->second = line;
-    return true;
-}
-
 void CCTL_AScan::SetGrid(int columns, int rows) {
     if (columns == m_columns && rows == m_rows)
         return;

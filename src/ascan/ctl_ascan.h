@@ -20,11 +20,6 @@ public:
     /// Shows a trace of its own in place of an A-scan's, or none.
     void SetTrace(std::vector<float> trace);
 
-    /// A vertical line; it stays until its number is removed. False for a number that isn't there.
-    int AddCursorLine(const ASCAN_CURSOR& line);
-    bool SetCursorLine(int id, const ASCAN_CURSOR& line);
-    bool RemoveCursorLine(int id) { return Drawing.Cursors.erase(id) > 0; }
-
     /// Columns and rows of the grid. Without a call it has ten of each, or five where it is small.
     void SetGrid(int columns, int rows);
     /// The plot keeps this height, and the scale gets what is left. 0: the scale takes its part.
@@ -115,7 +110,6 @@ private:
 
     int m_columns = 0, m_rows = 0; ///< 0: by size
     int m_plotHeight = 0;
-    int m_nextCursor = 0;
     QPixmap m_grid; ///< drawn once for each size and pair of colours
     std::pair<QColor, QColor> m_gridColors;
     QPolygon m_points; ///< of the line that is being drawn
