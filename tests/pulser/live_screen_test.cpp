@@ -474,3 +474,16 @@ TEST_P(LivePulser, AFrozenEchoGoesWithItsFreezeOnceTheInstrumentIsLost) {
     Touch(PulserButton::Freeze);
     EXPECT_TRUE(WaitUntil([&] { return HeightBetween(AScan(), 10, 14) < 0.05; }, 20'000));
 }
+
+TEST_P(LivePulser, AnEchoGoesWhenOnlyAScansOfOtherSettingsFollow) {
+    if (GetParam() < 2)
+        GTEST_SKIP() << "older hardware has one length of A-scans";
+    Order("water 5");
+    Open();
+    Set(Param::IEActive, 1);
+    ASSERT_TRUE(Reads(12.0, 0.5));
+    InstrumentLink().SetSendBlocked(true); // an instrument that does not obey
+    Set(Param::Range, 70);
+    EXPECT_TRUE(WaitUntil([&] { return Screen->windowTitle().contains("No data"); }, 20'000));
+    EXPECT_TRUE(AScan().Drawing.Trace.empty());
+}

@@ -73,7 +73,7 @@ bool LiveData::Take(const CLinkDataRecord& record) {
     m_channel.ProcessAScanBatch(m_batch, m_envelope);
     if (m_channel.HasIeSampleMismatch(m_envelope)) {
         m_envelope.Reset();
-        return true;
+        return false;
     }
     m_channel.SetCurrentAScan(m_envelope);
     const GateAlarms now = CurrentAlarms();

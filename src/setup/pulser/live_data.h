@@ -22,7 +22,8 @@ public:
 
     /// Sends the channel and asks for its A-scans.
     void Start(unsigned conditions);
-    /// False for a record without A-scans of the channel.
+    /// False for a record without A-scans of the channel, or with those of earlier settings: where
+    /// only such come, the screen must not go on showing the last good one.
     bool Take(const CLinkDataRecord& record);
     /// The peaks of that record alone; without samples when the channel did not take them.
     const CAScan& Envelope() const { return m_envelope; }
