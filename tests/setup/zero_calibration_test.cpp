@@ -23,6 +23,9 @@ TEST(ZeroCalibration, CalibratesOnOpeningAndOnRequestAndStopsTheInstrumentHoweve
     dialog.Create();
     const auto& view = dialog.Control<CAScanPainter>(CZeroCalib::Trace).View();
     EXPECT_TRUE(WaitUntil([&] { return !view.Drawing.Trace.empty(); }));
+    instrument.Simulator.Order("silence on");
+    EXPECT_TRUE(WaitUntil([&] { return view.Drawing.Trace.empty(); }, 20'000));
+    instrument.Simulator.Order("silence off");
     dialog.Control<QAbstractButton>(CZeroCalib::Calibrate).click();
     PressKeys(dialog, {InstrumentKey::Escape});
     EXPECT_TRUE(WaitUntil([&] {
