@@ -173,6 +173,14 @@ TEST_F(RecordedCScan, ReadingsAreTheSameOnPaperAndAfterSaving) {
     EXPECT_THAT(again.Report(CScanReportExtent::GraphicsOnly), Not(HasSubstr("TOF")));
 }
 
+TEST_F(RecordedCScan, PaperTellsWhichPartOfALargeScanItShows) {
+    const Screen screen = Open(
+        {"long.mxyc", CMotorXYScanSettings{.ScanIdx = 0.1F, .RegionWidth = 1, .RegionLength = 80}});
+    EXPECT_THAT(
+        screen.Report(CScanReportExtent::GraphicsOnly),
+        testing::ContainsRegex("1 pages:.*Length: 0.0 mm ... 5[0-9].[0-9] mm Of 80.0 mm\\|"));
+}
+
 TEST_F(RecordedCScan, GateAndGainChangeOnlyWhenTheyAreAccepted) {
     Screen screen = Open();
     Script.Cancel(); // a mark is needed

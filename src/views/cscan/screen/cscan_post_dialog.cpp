@@ -2,6 +2,7 @@
 
 #include "foundation/path_functions.h"
 #include "report/print_report.h"
+#include "report/report_writer.h"
 #include "setup/cscan/settings_viewer.h"
 #include "setup/instrument_dialog.h"
 #include "ui/message_box.h"
@@ -9,6 +10,7 @@
 #include "views/cscan/cscan_logic.h"
 #include "views/cscan/cscan_virtual_ascan.h"
 #include "views/cscan/screen/cscan_menu.h"
+#include "views/cscan/screen/cscan_readouts.h"
 #include "views/cscan/screen/polygon_dialog.h"
 #include "views/cscan/volume/volume_faces.h"
 #include "views/scan/scan_report.h"
@@ -186,10 +188,29 @@ void CDLGT_CScanPP::OnExportToExcel() {
         });
 }
 
+/// Paper has no scroll buttons that tell of more. Empty when the plan shows the whole scan.
+static QString PartInSight(const CScanData& scan, const CScanGeometry& paper) {
+    QStringList parts;
+    const auto add = [&](Text name, const CScanAxis& axis, int first, int shown) {
+        const auto text = [&](int pixel) {
+            return CScanLengthText(scan, axis.ToMillimetres(pixel));
+        };
+        if (shown < axis.Pixels)
+            parts << Labelled(name,
+                              LangText(Text::PieceOfPieces)
+                                  .arg(text(first) + QStringLiteral(" ... ") + text(first + shown),
+                                       text(axis.Pixels)));
+    };
+    add(Text::AreaLength, paper.Length, paper.Scroll.x(), paper.Plan.width());
+    add(Text::AreaWidth, paper.Width, paper.Scroll.y(), paper.Plan.height());
+    return parts.join(QStringLiteral("    "));
+}
+
 void CDLGT_CScanPP::BuildReport(CPrinter& printer, CScanReportExtent extent) const {
     const CScanGeometry paper = m_plan.Geometry().ForPaper(*m_scan);
     CScanReportPictures pictures{.Plan = m_plan.CreateSnapshotBitmap(paper),
-                                 .Camera = m_camera.GetFrameBitmaps()};
+                                 .Camera = m_camera.GetFrameBitmaps(),
+                                 .Part = PartInSight(*m_scan, paper)};
     if (m_scan->HasSections())
         pictures.EndView = m_side.EndView.CreateSnapshotBitmap(paper);
     if ((m_scan->View.Mark || m_scan->View.Line.Visible) && !m_side.AScan.Drawing.Trace.empty())

@@ -88,6 +88,8 @@ void CScanReportWriter::AddPictures(const CScanReportPictures& pictures) {
     }
     AddCellPicture(pictures.Plan, plan * scale, ReportAlign::Centre);
     m_printer.EndTable();
+    if (!pictures.Part.isEmpty())
+        AddLines({pictures.Part, {}}, 9, BoldFont);
 }
 
 void CScanReportWriter::AddBlock(const QString& heading, const QStringList& lines) {

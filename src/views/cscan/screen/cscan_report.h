@@ -17,6 +17,7 @@ enum class CScanReportExtent {
 struct CScanReportPictures {
     QImage Plan = {}, EndView = {}, AScan = {};
     std::vector<QImage> Camera = {};
+    QString Part = {}; ///< of the scan, where the plan does not show all of it
 };
 
 void WriteCScanReport(const CScanData& scan, const CScanReportPictures& pictures,
