@@ -131,8 +131,7 @@ intptr_t CLineScreen::OnMessage(const Message& message) {
 }
 
 LinePlace CLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans) {
-    if (std::exchange(m_silentWhileIdle, false)) // nothing is left to be said
-        m_services.CloseStatusMessage();
+    m_services.OnRecord();
     const auto encoder = [this] {
         return std::pair(m_acquisition.HasEncoder(), m_acquisition.LacksEncoder());
     };
@@ -220,14 +219,12 @@ void CLineScreen::OnRateMeasured(double ascansPerSecond) {
 }
 
 void CLineScreen::OnTrouble(LineTrouble trouble) {
-    const bool silent = trouble == LineTrouble::NoData;
-    m_silentWhileIdle = silent && m_shownState == State::Idle;
     if (trouble != LineTrouble::NoEncoder)
         ForgetAScans();
     if (trouble == LineTrouble::NoAnswer)
         TellSoon(*this, LangText(Text::LostConnectionInScan), MessageIcon::Error);
+    else if (trouble == LineTrouble::NoData)
+        m_services.TellSilence(m_kind.StatusCaption, m_shownState != State::Idle);
     else
-        m_services.ShowStatusMessage(
-            m_kind.StatusCaption,
-            LangText(silent ? Text::NoDataFromInstrument : Text::EncoderLostInScan));
+        m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::EncoderLostInScan));
 }

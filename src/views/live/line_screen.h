@@ -177,7 +177,6 @@ private:
     const bool m_imperial;
     LineAcquisition m_acquisition;
     State m_shownState = State::Idle;
-    bool m_silentWhileIdle = false; ///< the status box says so
     QElapsedTimer m_clock;
     QTimer m_tick, m_nextPicture;
 

@@ -23,7 +23,18 @@ void LiveServices::ShowGpsData() {
     Gps.ShowPosition(&m_screen);
 }
 
+void LiveServices::TellSilence(const QString& caption, bool scanEnded) {
+    ShowStatusMessage(caption, LangText(Text::NoDataFromInstrument));
+    m_onlySilent = !scanEnded;
+}
+
+void LiveServices::OnRecord() {
+    if (std::exchange(m_onlySilent, false))
+        CloseStatusMessage();
+}
+
 void LiveServices::ShowStatusMessage(const QString& caption, const QString& text) {
+    m_onlySilent = false;
     m_status = std::make_unique<CDLG_MessageBox>(&m_screen);
     m_status->SetContent({.Caption = caption,
                           .Text = text,

@@ -25,10 +25,14 @@ public:
     /// waits for the screen's dialogs to end: it would take their keys, and could not be answered.
     void ShowStatusMessage(const QString& caption, const QString& text);
     void CloseStatusMessage() { m_status.reset(); }
+    /// In the same box. Unless a scan has ended by it, the next record takes that back.
+    void TellSilence(const QString& caption, bool scanEnded);
+    void OnRecord();
 
 private:
     void ShowStatusWhenFree();
 
     CBaseDialog& m_screen;
     std::unique_ptr<CDLG_MessageBox> m_status;
+    bool m_onlySilent = false; ///< the box says nothing else
 };

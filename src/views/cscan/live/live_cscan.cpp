@@ -198,8 +198,8 @@ void CDLGT_CScan::OnDataPacket(const CLinkDataRecord& record) {
     const auto scans = item ? m_ascan.ProcessIncomingData(*item) : std::span<CAScan* const>();
     if (scans.empty())
         return;
-    if (std::exchange(m_quietTicks, 0) >= TicksOfSilence && !(m_scan && m_scan->Records().Count()))
-        m_services.CloseStatusMessage(); // nothing is left to be said
+    m_quietTicks = 0;
+    m_services.OnRecord();
     if (m_activity != Activity::Listening)
         return;
     const bool wasFull = m_full;
@@ -228,7 +228,7 @@ void CDLGT_CScan::OnAlarm(bool on) {
 void CDLGT_CScan::OnTick() {
     if (m_quietTicks < TicksOfSilence && ++m_quietTicks == TicksOfSilence) {
         OnSilence();
-        m_services.ShowStatusMessage(Logic().GetName(), LangText(Text::NoDataFromInstrument));
+        m_services.TellSilence(Logic().GetName(), m_scan && m_scan->Records().Count());
     }
     m_scanner->OnTick();
     FollowState();
