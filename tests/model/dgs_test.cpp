@@ -254,6 +254,16 @@ TEST_F(DgsHive, BringsTheSettingsToAnotherChannel) {
     EXPECT_EQ(other.Curves.DacPoints[0][1].SampleLevel, 500);
 }
 
+TEST_F(DgsHive, NeedsNoRoomOnTheDisk) {
+    const QByteArray hive = MakeDgsHive(channel);
+    const QString folder = Paths::Runtime();
+    ASSERT_TRUE(QDir(folder).removeRecursively());
+    QFile inItsPlace(folder); // nothing can be written there any more
+    ASSERT_TRUE(inItsPlace.open(QIODevice::WriteOnly));
+    EXPECT_EQ(MakeDgsHive(channel).size(), hive.size());
+    inItsPlace.remove();
+}
+
 /// A recording keeps the hive of its file to itself: the set-ups that a live channel wants back
 /// stay, and saving gives the file its own hive again.
 TEST_F(DgsHive, OfARecordingStaysInIt) {

@@ -4,9 +4,7 @@
 #include "foundation/logger.h"
 #include "foundation/round.h"
 #include "model/channel/channel_fields.h"
-#include "platform/paths.h"
-
-#include <QTemporaryFile>
+#include "platform/memory_file.h"
 
 #include <algorithm>
 #include <charconv>
@@ -139,13 +137,12 @@ QByteArray EmptyHive() {
     return hive.Bytes();
 }
 
-/// A hive in a private file for as long as this object lives: the library works on files only.
+/// A hive for as long as this object lives. The library works on files only; on a full disk the
+/// settings would be lost.
 class HiveFile {
 public:
     HiveFile(const QByteArray& bytes, int flags)
-        : m_file(Paths::Runtime() + QStringLiteral("/dgs-XXXXXX")), m_hive(nullptr, &hivex_close) {
-        if (m_file.open() && m_file.write(bytes) == bytes.size() && m_file.flush())
-            m_hive.reset(hivex_open(m_file.fileName().toLocal8Bit().constData(), flags));
+        : m_file(bytes), m_hive(hivex_open(m_file.Name().constData(), flags), &hivex_close) {
         if (!m_hive)
             throw FormatSizeManagerException("Registry hive cannot be opened");
     }
@@ -155,14 +152,11 @@ public:
     QByteArray Commit() {
         if (hivex_commit(m_hive.get(), nullptr, 0) != 0)
             throw FormatSizeManagerException("Registry hive cannot be written");
-        QFile written(m_file.fileName());
-        if (!written.open(QIODevice::ReadOnly))
-            throw FormatSizeManagerException("Registry hive cannot be read back");
-        return written.readAll();
+        return m_file.Content();
     }
 
 private:
-    QTemporaryFile m_file;
+    MemoryFile m_file;
     std::unique_ptr<hive_h, int (*)(hive_h*)> m_hive;
 };
 
