@@ -72,7 +72,7 @@ QPen ProfilePen() {
 
 std::optional<int> LinePixel(double position, int first, int count) {
     constexpr double Slack = 0.01; // values are floats
-    if (!(position > first - Slack && position < first + count + Slack))
+    if (count <= 0 || !(position > first - Slack && position < first + count + Slack))
         return {};
     return std::clamp(int(position + Slack), first, first + count - 1);
 }
@@ -98,7 +98,7 @@ void CScanPainter::DrawWidthLine(double width) {
 void CScanPainter::DrawDepthLine(double depth) {
     const QRect& section = m_geometry.Section;
     const auto y = LinePixel(m_geometry.SectionYOf(depth), section.top(), section.height());
-    if (section.isEmpty() || !y)
+    if (!y)
         return;
     if (m_geometry.Curved)
         m_painter.strokePath(m_geometry.Curved->DepthCursor(depth), m_painter.pen());
