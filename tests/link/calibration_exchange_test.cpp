@@ -3,6 +3,7 @@
 #include "platform/paths.h"
 #include "platform/settings_store.h"
 #include "support/connected_instrument.h"
+#include "support/full_disk.h"
 
 #include <QDir>
 
@@ -40,9 +41,13 @@ TEST_F(Exchange, EndsOnceWithWhatTheInstrumentDid) {
         {{"silence on"}, {"lose"}, LinkLost},
         {{"send 8194 10"}, {}, ReadyForOther},
         {{"send 4102 01"}, {}, Warning},
+        {{}, {}, NotStored},
     };
     for (const Case& c : cases) {
         ConnectedInstrument instrument;
+        std::optional<FullDisk> full;
+        if (c.Answer == NotStored)
+            full.emplace(0);
         for (const QString& order : c.Before)
             instrument.Simulator.Order(order);
         std::vector<CalibrationAnswer> answers;

@@ -2,6 +2,7 @@
 #include "foundation/zip.h"
 #include "model/camera_frames.h"
 #include "support/byte_writer.h"
+#include "support/full_disk.h"
 
 #include <QTemporaryDir>
 
@@ -67,6 +68,18 @@ TEST_F(CameraPictures, TakeNoMoreRoomThanPlaybackCanUse) {
     EXPECT_THAT(framesKept(2, Frames), ElementsAre(3, 3));
     EXPECT_THAT(framesKept(1, 20 * Frames), ElementsAre(6)) << "the probe went back and forth";
     EXPECT_THROW(framesKept(100, 0), ResultException);
+}
+
+TEST_F(CameraPictures, ThatFindNoRoomAreNoDamage) {
+    FileWriter file;
+    WriteCameraImages(file, {.Paths = {Make("a", QByteArray(100'000, 'x'))}});
+    const FullDisk full(1000);
+    EXPECT_EQ(GuardFileOperation([&] {
+                  FileReader reader(file.Bytes());
+                  ReadCameraImages(reader, 600);
+                  return ResultCode::Ok;
+              }),
+              ResultCode::SystemError);
 }
 
 TEST_F(CameraPictures, OfNoneKeepTheirCount) {
