@@ -333,6 +333,16 @@ TEST_F(StripFiles, WhatOurReaderPassesOverIsWrittenForOthers) {
     EXPECT_TRUE(saved.contains(head.Bytes));
 }
 
+TEST_F(StripFiles, AMeasurementLiesWhereItsLabelsSayHoweverLongTheStripWas) {
+    const StripsOpened opened = Open(StripFileBytes().Written().Bytes);
+    ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *opened.Data, context).Code, ResultCode::Ok);
+    ByteWriter ours, longer;
+    StripFileBytes::Ints(ours, {1, 3, 80, 200});
+    StripFileBytes::Ints(longer, {1, 3, 85, 212});
+    const StripsOpened other = Open(FileReader::LoadBytes(path).replace(ours.Bytes, longer.Bytes));
+    EXPECT_EQ(other.Data->Strips[0].Measurement, (StripMeasurement{20, 50}));
+}
+
 TEST_F(StripFiles, AStandardLevelThatIsOffIsNotTakenFromTheFile) {
     const auto inspection = TestInspection({{}, {}});
     for (Strip& strip : inspection->Strips) {

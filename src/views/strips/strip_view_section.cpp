@@ -5,6 +5,7 @@
 #include "ui/display_services.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -45,17 +46,26 @@ void ReadStripRecord(DataVector& record, Strip& strip, const StripGeometry& geom
     int32_t shown = 0, cursor = -1, state = 0, visible = 0, kind = 0, start = 0, end = 0;
     for (int32_t* value : {&shown, &cursor, &state, &visible, &kind, &start, &end})
         record.ReadInt32(*value);
-    QString label;
-    record.ReadString(label).ReadString(label);
+    QString startLabel, endLabel;
+    record.ReadString(startLabel).ReadString(endLabel);
 
     const auto position = [&](int pixel) {
         return geometry.PositionOf(
             geometry.SlotAtContent(std::clamp(pixel, 0, geometry.Extent - 1)));
     };
+    // A strip that lay otherwise was not as long, but its labels tell the truth.
+    const auto labelled = [&](const QString& label, int pixel) {
+        constexpr int UnitLetters = 2;
+        bool isNumber = false;
+        const float length = label.left(label.size() - UnitLetters).toFloat(&isNumber);
+        if (!isNumber || !std::isfinite(length))
+            return position(pixel);
+        return geometry.PositionOf(std::clamp(geometry.SlotOf(length), 0, geometry.Slots - 1));
+    };
     if ((state & CursorPlaced) == CursorPlaced && cursor >= 0)
         strip.Cursor = position(cursor);
     if ((state & Measured) == Measured && visible)
-        strip.Measurement = {position(start), position(end)};
+        strip.Measurement = {labelled(startLabel, start), labelled(endLabel, end)};
     strip.Hidden = state & StripHidden;
     strip.SettingsEdited = state & SettingsEdited;
 }
