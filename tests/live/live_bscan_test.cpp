@@ -244,7 +244,7 @@ TEST_P(LiveBScanScreen, MakesThePulserSafeAndScansOn) {
     Order("alarm 1");
     Order("alarm 1");
     MoveTo(40);
-    EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::PulserAlarmResetToo)});
+    EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::PulserAlarmReset)});
     EXPECT_LT(GetActivePulrec().GetParamFloat(Param::PulseWidth), 200);
 }
 

@@ -195,7 +195,7 @@ TEST_P(LiveStripsHardware, AnAlarmResetsTheInstrumentAndNotTheScan) {
             return Instrument.Simulator.Channel(channel).At(ChannelSetup::PRF) == 200;
         };
         ExpectMessage(
-            Text::PulserAlarmResetToo, [&] { Order("alarm 1"); },
+            Text::PulserAlarmReset, [&] { Order("alarm 1"); },
             [&] { EXPECT_TRUE(WaitUntil([&] { return isReset(1) && isReset(2); }, Patience)); });
         Order("alarm 0");
         Screen->OnMessage({MessageId::RateAcknowledged}); // is none of a scan's business

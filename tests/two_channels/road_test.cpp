@@ -487,7 +487,7 @@ TEST_P(TwoChannels, AnAlarmResetsBothPulsersBeforeItsOneWarning) {
     DialogScript script;
     script.In<CNoticeBox>([&](CNoticeBox& box) {
         const auto hold = script.Hold();
-        EXPECT_EQ(box.Content().Text, LangText(Text::PulserAlarmResetToo));
+        EXPECT_EQ(box.Content().Text, LangText(Text::PulserAlarmReset));
         EXPECT_TRUE(InstrumentHas(1, Param::PRF, 200) && InstrumentHas(2, Param::PRF, 200));
         Order("alarm 1");
         Order("send 4100 2C01"); // the link goes on, and this reaches both channels
