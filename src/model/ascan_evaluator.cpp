@@ -11,7 +11,9 @@
 #include <algorithm>
 #include <cmath>
 
-std::vector<int32_t> CurveThresholds(const CPulrec& channel) {
+/// Gate A's threshold relative to the DAC curve, as an ordinate for each sample; the last one holds
+/// for all behind it. Empty while that threshold is off.
+static std::vector<int32_t> CurveThresholds(const CPulrec& channel) {
     const CurveState& curves = channel.Curves;
     if (curves.DacThreshold == -1)
         return {};

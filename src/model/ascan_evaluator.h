@@ -10,10 +10,6 @@
 class CPulrec;
 class TraceStore;
 
-/// Gate A's threshold relative to the DAC curve, as an ordinate for each sample; the last one holds
-/// for all behind it. Empty while that threshold is off.
-std::vector<int32_t> CurveThresholds(const CPulrec& channel);
-
 /// Forms and evaluates A-scans with the settings of a channel, which it collects once for any
 /// number of them. Threads may share one. It lives for one operation: it neither sees later
 /// changes of the channel nor outlives it.

@@ -158,7 +158,6 @@ public:
     /// Forms and evaluates many, on all processors; the settings are collected only once.
     void EvaluateAll(std::span<CAScan* const> scans) const;
     bool IsGateAlarmActive(int gate) const;
-    int GetCurveThreshold(int sampleIndex) const;
     /// Without a kind the selected readout, which alone may be the rating of an indication.
     /// Nothing for an A-scan that was not evaluated.
     std::optional<Readout> FormatReadout(const CAScan& scan,

@@ -1,8 +1,6 @@
 #include "model/ascan_evaluator.h"
 #include "model/channel/pulrec.h"
 
-#include <algorithm>
-
 bool CPulrec::EvaluateGates(CAScan& scan) const {
     return scan.Evaluated || CAScanEvaluator(*this).Evaluate(scan);
 }
@@ -20,13 +18,6 @@ bool CPulrec::IsGateAlarmActive(int gate) const {
     const bool withoutEcho = GetParamInt(isA ? Param::AlarmLogicA : Param::AlarmLogicB) != 0;
     const CAScanGateResult& result = isA ? CurrentAScan().GateA : CurrentAScan().GateB;
     return (alarmSwitch & gateSwitch) && HasFlank(result) != withoutEcho;
-}
-
-int CPulrec::GetCurveThreshold(int sampleIndex) const {
-    const std::vector<int32_t> thresholds = CurveThresholds(*this);
-    if (thresholds.empty())
-        return 0;
-    return thresholds[size_t(std::clamp(sampleIndex, 0, int(thresholds.size()) - 1))];
 }
 
 bool CPulrec::IsGateABelowZeroLine() const {
