@@ -150,6 +150,10 @@ TEST_F(Inspection, DgsCurveRatesEchoes) {
     channel.DgsApplied = true;
     channel.CloseDgsPanel();
     ASSERT_EQ(channel.GetDacMode(), DacMode::Dgs);
+    for (int step = 0; step < 2; ++step) {
+        channel.StepParamUp(IEActive);
+        EXPECT_FALSE(channel.At(ProbeDelay).IsEnabled()) << "it is the probe's";
+    }
 
     const DacPoint& onCurve =
         channel.Curves.DacPoints[0][size_t(channel.DgsData().PointCount() / 2)];

@@ -146,6 +146,9 @@ void SwitchIEGate(CPulrec& c, Change&) {
     if (!on) {
         c.RestoreLastDisplayDelay();
         c.RestoreLastProbeDelay();
+        const bool free = c.GetDacMode() != DacMode::Dgs; // there the probe decides
+        c.At(DisplayDelay).Enable(free);
+        c.At(ProbeDelay).Enable(free);
         c.RebuildDacTable();
     }
 }
