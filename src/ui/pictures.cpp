@@ -2,10 +2,10 @@
 
 #include "ui/theme.h"
 
+#include <QCache>
 #include <QFile>
 #include <QIconEngine>
 #include <QPainter>
-#include <QPixmapCache>
 #include <QSvgRenderer>
 
 /// The line colour that the drawings are made with; every theme puts its own in its place.
@@ -43,24 +43,27 @@ static QByteArray Drawing(const QString& name, const QColor& ink) {
 }
 
 static QPixmap Render(const QString& name, const QColor& ink, const QSize& size, double scale) {
+    constexpr int CacheBytes = 4 << 20;
+    static QCache<QString, QImage> drawn(
+        CacheBytes); // as images, which may outlive the application
     const QString key = QStringLiteral("%1 %2 %3x%4 %5 %6")
                             .arg(name, ink.name())
                             .arg(size.width())
                             .arg(size.height())
                             .arg(scale)
                             .arg(ThemeColor(ThemeSmallButtonText).name());
-    QPixmap pixmap;
-    if (QPixmapCache::find(key, &pixmap))
-        return pixmap;
+    if (const QImage* picture = drawn[key])
+        return QPixmap::fromImage(*picture);
     QSvgRenderer drawing(Drawing(name, ink));
-    pixmap = QPixmap((QSizeF(size) * scale).toSize());
-    pixmap.setDevicePixelRatio(scale);
-    pixmap.fill(Qt::transparent);
-    QPainter painter(&pixmap);
+    QImage picture((QSizeF(size) * scale).toSize(), QImage::Format_ARGB32_Premultiplied);
+    picture.setDevicePixelRatio(scale);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
     drawing.setAspectRatioMode(Qt::KeepAspectRatio);
     drawing.render(&painter, QRectF(QPointF(), QSizeF(size)));
-    QPixmapCache::insert(key, pixmap);
-    return pixmap;
+    painter.end();
+    drawn.insert(key, new QImage(picture), int(picture.sizeInBytes()));
+    return QPixmap::fromImage(picture);
 }
 
 namespace {

@@ -13,6 +13,7 @@
 #include <QFileInfo>
 #include <QLinearGradient>
 #include <QPalette>
+#include <QPixmapCache>
 #include <QProxyStyle>
 #include <QStyleOption>
 
@@ -186,6 +187,8 @@ public:
 } // namespace
 
 void ApplyThemeToApplication() {
+    // Qt 6.4 never forgets the name of a picture in this cache, and every window brings new ones.
+    QPixmapCache::setCacheLimit(0);
     QApplication::setStyle(new TouchStyle);
     const QColor background = ThemeColor(ThemeBackground);
     const QColor text = ThemeColor(ThemeText);

@@ -5,7 +5,6 @@
 #include <QApplication>
 #include <QDirIterator>
 #include <QFile>
-#include <QPixmapCache>
 #include <QThreadPool>
 
 #include <malloc.h>
@@ -19,7 +18,6 @@ extern "C" size_t __sanitizer_get_current_allocated_bytes();
 struct Holdings {
     /// On the GUI thread.
     static Holdings Now() {
-        QPixmapCache::clear(); // the style fills it with every new window, up to its 10 MB
         QThreadPool::globalInstance()->waitForDone(); // ends its idle threads, and their handles
         malloc_trim(0);
         return {.HeapKilobytes = long(HeapBytes() / 1024),

@@ -38,6 +38,10 @@ void StartAllWorkers() {
 /// The program runs on the GUI thread as it always does; the work is told on another.
 class LongDay : public testing::Test {
 protected:
+    LongDay() {
+        // Or each thread's heap keeps up to twice the largest block that it ever gave back.
+        mallopt(M_TRIM_THRESHOLD, 128 << 10);
+    }
     void RunProgram(const std::function<void()>& work) {
         const std::unique_ptr<QThread> inspector(QThread::create([&] {
             try {
@@ -74,7 +78,7 @@ protected:
         constexpr long HeapNoise = 4000;
         EXPECT_LE(after.HeapKilobytes, before.HeapKilobytes + HeapNoise) << name;
 #ifndef __SANITIZE_ADDRESS__ // which keeps what was freed
-        constexpr long KeptByAllocator = 150'000;
+        constexpr long KeptByAllocator = 15'000;
         EXPECT_LE(after.ResidentKilobytes, before.ResidentKilobytes + KeptByAllocator) << name;
 #endif
         EXPECT_LE(after.Threads, before.Threads) << name;
