@@ -81,7 +81,9 @@ protected:
         constexpr long KeptByAllocator = 15'000;
         EXPECT_LE(after.ResidentKilobytes, before.ResidentKilobytes + KeptByAllocator) << name;
 #endif
-        EXPECT_LE(after.Threads, before.Threads) << name;
+        // Of parallel loops there is a spare worker now and then; a leak is one in every round.
+        constexpr int SpareWorkers = 8;
+        EXPECT_LT(after.Threads, before.Threads + std::min(rounds - first, SpareWorkers)) << name;
         EXPECT_LE(after.Handles, before.Handles) << name;
         EXPECT_LE(after.TemporaryFiles, before.TemporaryFiles) << name;
         EXPECT_LE(after.Widgets, before.Widgets) << name;
