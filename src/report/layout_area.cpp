@@ -60,6 +60,7 @@ PagedArea::Title PagedArea::LayOutTitle(const PrintFlow& title, bool landscape) 
 }
 
 void PagedArea::BeginPage(bool landscape) {
+    DropBlankPage();
     const Title& title = m_titles[landscape];
     m_pages.push_back(title.Page);
     const QRectF box(QPointF(), m_setup.TextArea(landscape));
@@ -70,11 +71,16 @@ void PagedArea::NewPage(PageTurn turn) {
     BeginPage(turn == PageTurn::Keep ? Page().Landscape : turn == PageTurn::Landscape);
 }
 
-std::vector<ReportPage> PagedArea::TakePages() {
+void PagedArea::DropBlankPage() {
+    if (m_pages.size() < 2)
+        return;
     const ReportPage& last = m_pages.back();
     const ReportPage& title = m_titles[last.Landscape].Page;
-    if (m_pages.size() > 1 && last.Texts.size() == title.Texts.size() &&
-        last.Pictures.size() == title.Pictures.size())
+    if (last.Texts.size() == title.Texts.size() && last.Pictures.size() == title.Pictures.size())
         m_pages.pop_back();
+}
+
+std::vector<ReportPage> PagedArea::TakePages() {
+    DropBlankPage();
     return std::move(m_pages);
 }

@@ -60,7 +60,6 @@ public:
     PagedArea(const PageSetup& setup, const PrintFlow& title, CFontCollection& fonts);
 
     void NewPage(PageTurn turn) override;
-    /// Without a last page on which nothing but the title stands.
     std::vector<ReportPage> TakePages();
 
 private:
@@ -70,6 +69,9 @@ private:
     };
     Title LayOutTitle(const PrintFlow& title, bool landscape);
     void BeginPage(bool landscape);
+    /// A last page with nothing but the title, as blank lines leave it that no longer fitted
+    /// before.
+    void DropBlankPage();
 
     const PageSetup m_setup;
     std::vector<ReportPage> m_pages;

@@ -171,6 +171,28 @@ TEST(Report, WhatIsTallerThanAPageHasOneOfItsOwn) {
     EXPECT_EQ(LinesOf(pages[3]), QStringList{"fourth"});
 }
 
+/// Blank lines at the end of a full page go on to the next one, which may then be left at once.
+TEST(Report, BlankLinesMakeNoPageOfTheirOwn) {
+    const QImage picture(10, 10, QImage::Format_RGB32);
+    for (const PageTurn turn : {PageTurn::Keep, PageTurn::Landscape}) {
+        CPrinter report;
+        report.BeginTitle();
+        report.AddText("Title");
+        report.EndTitle();
+        report.AddText("first page");
+        const double room = report.GetPageSetup().TextArea(false).height() -
+                            report.Layout().front().Texts.back().Baseline.y();
+        report.AddPicture(picture, {50, room - 3});
+        report.AddText("\n\n");
+        report.NewPage(turn);
+        report.AddText("second page");
+        const auto pages = report.Layout();
+        ASSERT_EQ(pages.size(), 2u);
+        EXPECT_EQ(LinesOf(pages[1]), (QStringList{"Title", "second page"}));
+        EXPECT_EQ(pages[1].Landscape, turn == PageTurn::Landscape);
+    }
+}
+
 TEST(Report, ModesDecideWhatACommandReaches) {
     CPrinter report;
     report.BeginTitle();
