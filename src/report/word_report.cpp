@@ -147,11 +147,8 @@ void CWordReport::BeginRow(double height) {
     if (m_tablePosition != ReportAlign::Justified)
         m_body += "\\tr" + AlignmentWord(m_tablePosition).mid(1);
     double right = 0;
-    for (const double width : m_columnWidths) {
-        for (const char* side : {"t", "l", "b", "r"})
-            m_body += QByteArray("\\clbrdr") + side + "\\brdrs\\brdrw10";
+    for (const double width : m_columnWidths) // without lines, as on paper
         m_body += "\\cellx" + Twips(right += width);
-    }
     m_body += '\n';
 }
 
