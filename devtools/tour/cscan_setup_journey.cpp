@@ -53,7 +53,7 @@ void ScanWithMotor(Operator& inspector, RunningSimulator& instrument) {
     ChangeParams(ForThePatch);
     ChangeParams({{Param::PRF, 500}});
     inspector.Click(pulser(PulserButton::MarkZ));
-    inspector.WaitFor(Operator::Text("Z Position: 12.50 mm"));
+    inspector.WaitFor(Operator::Text(LangText(Text::ZPositionLabel) + " 12.50 mm"));
     inspector.Picture("channel of the motorised scan");
     inspector.Click(pulser(PulserButton::Next));
 

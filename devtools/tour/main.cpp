@@ -1,5 +1,6 @@
 // The tour: an inspection from the file to the report, with mouse and keys, in the real program.
-// Leaves its pictures in the folder that the command line names. scripts/tour gives it a screen.
+// Leaves its pictures in the folder that the command line names, and speaks the language named
+// there. scripts/tour gives it a screen.
 
 #include "app/application.h"
 #include "devtools/tour/journeys.h"
@@ -15,6 +16,16 @@ namespace {
 void Browse(Operator& inspector) {
     inspector.WaitFor(Operator::Widget("CPPBrowser"));
     inspector.Picture("browser");
+}
+
+void ChooseLanguage(Operator& inspector, const QString& language) {
+    for (const Text button : {Text::Settings, Text::Language})
+        inspector.Click(Operator::Text(LangText(button)));
+    inspector.Click(Operator::Row(language));
+    inspector.Picture("language");
+    inspector.Click(Operator::Text(LangText(Text::Ok)));
+    inspector.WaitFor(Operator::Text(LangText(Text::Language)));
+    inspector.Key("Escape");
 }
 
 void Evaluate(Operator& inspector) {
@@ -84,6 +95,8 @@ int main(int argc, char** argv) {
     const Provide<SearchRange> provideRange(range);
     const std::unique_ptr<QThread> tour(QThread::create([&] {
         Browse(inspector);
+        if (const QString language = application.arguments().value(2); !language.isEmpty())
+            ChooseLanguage(inspector, language);
         Evaluate(inspector);
         ListDefects(inspector);
         Report(inspector);
