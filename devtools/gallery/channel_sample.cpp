@@ -1,12 +1,14 @@
 #include "devtools/gallery/channel_sample.h"
 
 #include "foundation/language.h"
+#include "ui/zoom.h"
 #include "ui/zoom_label.h"
 
 static constexpr int FreezeId = 103;
 static constexpr int MillisecondsPerAScan = 40;
 
 ChannelSample::ChannelSample() : CDialogNC({.Size = {520, 340}, .SizeButtons = true}) {
+    SetGrowth(Growth::WithWindow);
     setWindowTitle(QStringLiteral("Channel"));
     Channel().ReadoutsOn = true;
     m_pages.SetChannel(&Channel());
@@ -40,12 +42,12 @@ void ChannelSample::OnInitDialog() {
 
 void ChannelSample::OnSize(const QSize& size) {
     constexpr int gap = 10, tabs = 40, column = 290, row = 48;
-    m_pages.setGeometry(0, 0, size.width(), tabs);
+    PlaceZoomed(m_pages, {0, 0, size.width(), tabs});
     for (int slot = 0; slot < int(m_controls.size()); ++slot)
-        m_controls[size_t(slot)].setGeometry(gap, tabs + gap + slot * row, column, row);
-    m_freeze.setGeometry(gap, tabs + 2 * gap + row * int(m_controls.size()), column, 40);
-    m_view.setGeometry(column + 2 * gap, tabs + gap, size.width() - column - 3 * gap,
-                       size.height() - tabs - 2 * gap);
+        PlaceZoomed(m_controls[size_t(slot)], {gap, tabs + gap + slot * row, column, row});
+    PlaceZoomed(m_freeze, {gap, tabs + 2 * gap + row * int(m_controls.size()), column, 40});
+    PlaceZoomed(m_view, {column + 2 * gap, tabs + gap, size.width() - column - 3 * gap,
+                         size.height() - tabs - 2 * gap});
 }
 
 void ChannelSample::SelectControl(int slot) {

@@ -4,6 +4,7 @@
 #include "foundation/language.h"
 #include "platform/paths.h"
 #include "platform/settings_store.h"
+#include "ui/base_dialog.h"
 #include "ui/key_target.h"
 #include "ui/screen.h"
 #include "ui/theme.h"
@@ -52,6 +53,8 @@ GalleryHouse::~GalleryHouse() = default;
 
 std::unique_ptr<QWidget> ShowEntry(const GalleryEntry& entry, const QSize& screen) {
     std::unique_ptr<QWidget> widget(entry.Make());
+    if (auto* dialog = qobject_cast<CBaseDialog*>(widget.get()))
+        dialog->GrowFor(screen);
     if (entry.Size != GalleryEntry::OwnSize)
         widget->resize(screen);
     widget->show();

@@ -11,6 +11,7 @@
 #include "ui/buttons.h"
 #include "ui/gray_cover.h"
 #include "ui/splitter.h"
+#include "ui/zoom.h"
 
 #include <QApplication>
 #include <QDragEnterEvent>
@@ -55,6 +56,7 @@ CPPBrowser::CPPBrowser(QWidget* parent)
       m_files(Control<CFileListCtrl>(FileListId)) {
     setWindowFlags(Qt::Window);
     setAcceptDrops(true);
+    SetGrowth(Growth::WithWindow);
     SetSizeLimits({450, 300});
     m_files.SetKind(InspectionList());
     m_refresh.setSingleShot(true);
@@ -88,8 +90,8 @@ void CPPBrowser::OnSize(const QSize& size) {
     constexpr int gap = 10, buttonWidth = 100;
     const int bottom = size.height() - 50;
     const int treeWidth = RoundToInt(m_treeShare * size.width());
-    m_tree.setGeometry(0, 0, treeWidth, bottom);
-    m_files.setGeometry(treeWidth + 3, 0, size.width() - treeWidth - 3, bottom);
+    PlaceZoomed(m_tree, {0, 0, treeWidth, bottom});
+    PlaceZoomed(m_files, {treeWidth + 3, 0, size.width() - treeWidth - 3, bottom});
     Control<CSplitter>(SplitterId).SetPanes(&m_tree, &m_files);
 
     const auto place = [&](int id, int left) {

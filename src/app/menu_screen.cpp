@@ -6,6 +6,7 @@
 #include "ui/product_caption.h"
 #include "ui/screen_tools.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QLabel>
 #include <QScreen>
@@ -50,6 +51,7 @@ CMenuScreen::CMenuScreen(MenuTable table) : CBaseDialog({}), m_table(std::move(t
     }
     // On a desktop the windows of files, and other programs, stay within reach.
     setWindowFlags(Qt::Window);
+    SetGrowth(Growth::WithWindow);
     setMinimumSize(400, 400);
     setGeometry(screen()->availableGeometry());
     FillDisplay(*this);
@@ -76,7 +78,7 @@ void CMenuScreen::Refresh() {
     SetText(HeadingId, m_table.Heading ? m_table.Heading() : QString());
     SetText(FootingId, m_table.Footing ? m_table.Footing() : QString());
     for (const int line : {HeadingId, FootingId})
-        FindControl(line)->setFont(UiFont(11, QFont::Normal));
+        SetZoomedFont(*FindControl(line), UiFont(11, QFont::Normal));
 }
 
 int CMenuScreen::HeadHeight() const {
@@ -86,10 +88,11 @@ int CMenuScreen::HeadHeight() const {
 void CMenuScreen::OnSize(const QSize& size) {
     const int head = HeadHeight(), foot = m_table.Footing ? MenuLineHeight : 0;
     int id = ButtonIds;
-    for (const QRect& place : LayoutButtons(size - QSize(0, head + foot), ButtonCount()))
+    const std::vector<QRect> places = LayoutButtons(size - QSize(0, head + foot), ButtonCount());
+    for (const QRect& place : places)
         PlaceControl(++id, place.translated(0, head));
-    const QRect first = FindControl(ButtonIds + 1)->geometry(), last = FindControl(id)->geometry();
-    PlaceHead({first.left(), first.top() - head, first.width(), head});
+    PlaceHead({places.front().topLeft(), QSize(places.front().width(), head)});
+    const QRect last = places.back().translated(0, head);
     PlaceControl(FootingId, {last.left(), last.bottom() + 3, last.width(), foot});
 }
 

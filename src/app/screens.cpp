@@ -29,6 +29,7 @@
 #include "ui/message_box.h"
 #include "ui/screen_tools.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 #include "views/bscan/bscan_dialog.h"
 #include "views/bscan/bscan_post_dialog.h"
 #include "views/cscan/live/live_cscan.h"
@@ -124,14 +125,17 @@ static std::vector<CBaseDialog*> OpenScreens() {
     return screens;
 }
 
-/// Several files lie like cards, so that each can be seen. One that takes the place of its live
-/// screen is as large as that.
+/// Several files lie like cards, so that each can be seen, and have nearly the letters of a screen
+/// that fills the display. One that takes the place of its live screen is as large as that.
 static void PlaceWindow(CBaseDialog* window) {
     if (window->testAttribute(Qt::WA_Moved))
         return;
     constexpr int step = 24, steps = 8;
-    window->CentreWindow();
+    constexpr double cardShare = 0.85;
     const QRect screen = window->screen()->availableGeometry();
+    if (window->IsResizable())
+        window->resize(window->size() * ZoomFor(screen.size() * cardShare));
+    window->CentreWindow();
     const int offset = step * (int(FileWindows().size()) % steps);
     const QSize room = (screen.size() - window->size()).expandedTo({0, 0});
     window->move(std::clamp(window->x() + offset, screen.x(), screen.x() + room.width()),

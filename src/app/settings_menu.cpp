@@ -8,6 +8,7 @@
 #include "model/preferences.h"
 #include "ui/buttons.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QApplication>
 #include <QLabel>
@@ -121,13 +122,17 @@ class LanguageItem : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
 
-    QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override {
-        return {100, 40};
+    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex&) const override {
+        return QSize(100, 40) * ZoomOf(*option.widget);
     }
     void paint(QPainter* painter, const QStyleOptionViewItem& option,
                const QModelIndex& index) const override {
         const bool selected = option.state & QStyle::State_Selected;
-        const QRect& box = option.rect;
+        const double zoom = ZoomOf(*option.widget);
+        const QRect box({}, option.rect.size() / zoom);
+        painter->save();
+        painter->translate(option.rect.topLeft());
+        painter->scale(zoom, zoom);
         painter->fillRect(box, ThemeGradient(selected ? ThemeListItemSelected : ThemeListItem, 2,
                                              box.topLeft(), QPointF(box.left(), box.bottom() + 1)));
         index.data(Qt::DecorationRole)
@@ -137,6 +142,7 @@ public:
         painter->setPen(ThemeColor(selected ? ThemeListTextSelected : ThemeListText));
         painter->drawText(box.adjusted(50, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
                           index.data().toString());
+        painter->restore();
     }
 };
 

@@ -1,6 +1,7 @@
 #include "ascan/ascan_meas.h"
 
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QPainter>
 
@@ -50,7 +51,7 @@ void CAScanMeas::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.fillRect(rect(), Background);
     painter.setPen(TextColor);
-    painter.setFont(UiFont(10));
+    painter.setFont(UiFont(10 * ZoomOf(*this)));
     constexpr int Indent = 5;
     for (const Cell& cell : m_cells) {
         painter.drawText(cell.Place.adjusted(Indent, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,

@@ -2,6 +2,7 @@
 
 #include "foundation/round.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QPainter>
 
@@ -154,27 +155,29 @@ void CAScanPainter::Arrange() {
     const bool withMenu =
         m_form == Normal && !m_enlarged && GetDisplayMode() == DisplayMode::Spectrum;
     if (m_enlarged) {
-        setMinimumSize(0, 0);
-        setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
         m_view->setGeometry(rect());
     } else {
-        setFixedSize(OwnSize());
-        m_view->setGeometry(QRect({}, m_form == Compact ? CompactSize : NormalSize));
-        if (withMenu)
-            m_view->resize(NormalSize.width(), MenuTop);
+        resize(OwnSize() * ZoomOf(*this));
+        PlaceZoomed(*m_view, {{},
+                              m_form == Compact ? CompactSize
+                              : withMenu        ? QSize(NormalSize.width(), MenuTop)
+                                                : NormalSize});
+        if (m_gatePanel)
+            PlaceZoomed(*m_gatePanel,
+                        {0, CompactSize.height(), GatePanel::Width, GatePanel::Height});
     }
-    m_view->SetPlotHeight(m_form == Compact && !m_enlarged ? CompactPlotHeight : 0);
+    m_view->SetPlotHeight(
+        m_form == Compact && !m_enlarged ? RoundToInt(CompactPlotHeight * ZoomOf(*this)) : 0);
     m_view->ExtendOnDoubleClick = m_mayExtend && !m_enlarged && !m_view->Zoom;
     m_view->DelayDrag =
         m_mayDragDelay && m_form == Normal && GetDisplayMode() != DisplayMode::Spectrum;
     m_view->ShowZoomLabel(m_enlarged && IsLinearTrace(GetDisplayMode()));
-    m_fftMenu.move(0, MenuTop);
+    PlaceZoomed(m_fftMenu, {0, MenuTop, CFFTMenu::Width, CFFTMenu::Height});
     m_fftMenu.setVisible(withMenu);
 }
 
 void CAScanPainter::resizeEvent(QResizeEvent*) {
-    if (m_enlarged)
-        m_view->setGeometry(rect());
+    Arrange();
 }
 
 void CAScanPainter::AllowExtendedRange(bool on) {
@@ -225,7 +228,6 @@ void CAScanPainter::OpenGatePanel() {
     const int level = GatePercentOf(gate.Level, GetDisplayMode());
     m_gatePanel =
         std::make_unique<GatePanel>(GatePanel::Gate{gate.Start, gate.Width, level}, rf, this);
-    m_gatePanel->move(0, CompactSize.height());
     connect(m_gatePanel.get(), &GatePanel::Changed, this, &CAScanPainter::ShowGate);
     connect(m_gatePanel.get(), &GatePanel::Closed, this, &CAScanPainter::CloseGatePanel,
             Qt::QueuedConnection); // its button is still at work

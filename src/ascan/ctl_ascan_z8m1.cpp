@@ -122,7 +122,7 @@ void CCTL_AScanZ8M1::DrawContents(QPainter& painter) {
     const QSize size = ClientSize();
     if (GainShown) {
         painter.setPen(Drawing.TraceColor);
-        painter.setFont(UiFont(10));
+        painter.setFont(UiFont(10 * ZoomOf(*this)));
         painter.drawText(QRect(0, 1, size.width() - 3, size.height()), Qt::AlignRight,
                          Drawing.GainText);
     }
@@ -200,8 +200,10 @@ void CCTL_AScanZ8M1::ShowZoomLabel(bool show) {
 
 void CCTL_AScanZ8M1::resizeEvent(QResizeEvent* event) {
     CCTL_AScan::resizeEvent(event);
-    if (m_zoomLabel)
-        m_zoomLabel->move(ClientRect().right() + 1 - m_zoomLabel->width(), ClientRect().top());
+    if (!m_zoomLabel)
+        return;
+    m_zoomLabel->Grow();
+    m_zoomLabel->move(ClientRect().right() + 1 - m_zoomLabel->width(), ClientRect().top());
 }
 
 void CCTL_AScanZ8M1::hideEvent(QHideEvent* event) {

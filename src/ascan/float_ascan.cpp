@@ -1,5 +1,7 @@
 #include "ascan/float_ascan.h"
 
+#include "ui/zoom.h"
+
 static constexpr DialogLayout FloatLayout = {.Id = 371, .Size = {316, 183}};
 
 DLG_FloatAScan::DLG_FloatAScan(QWidget* parent) : CBaseDialog(FloatLayout, parent) {
@@ -18,5 +20,5 @@ void DLG_FloatAScan::OnInitDialog() {
 }
 
 void DLG_FloatAScan::OnSize(const QSize& size) {
-    AScan.setGeometry(QRect(QPoint(), size));
+    PlaceZoomed(AScan, {QPoint(), size});
 }

@@ -1,6 +1,7 @@
 #include "ascan/gate_panel.h"
 
 #include "ui/pictures.h"
+#include "ui/zoom.h"
 
 #include <algorithm>
 
@@ -24,7 +25,7 @@ constexpr double Rounding = 1e-4; // a sum of steps may miss the end by this
 
 GatePanel::GatePanel(const Gate& gate, bool rf, QWidget* parent)
     : QWidget(parent), m_gate(gate), m_rf(rf) {
-    setFixedSize(Width, Height);
+    resize(Width, Height);
     setPalette(Qt::black);
     setAutoFillBackground(true);
     for (size_t i = 0; i < m_buttons.size(); ++i) {
@@ -38,6 +39,10 @@ GatePanel::GatePanel(const Gate& gate, bool rf, QWidget* parent)
             button.SetAutoRepeat(RepeatInterval);
         connect(&button, &CSmallButton::Command, this, [this, i] { Press(int(i)); });
     }
+}
+
+void GatePanel::resizeEvent(QResizeEvent*) {
+    ZoomControls(*this, QSize(Width, Height));
 }
 
 void GatePanel::Press(int button) {

@@ -25,6 +25,9 @@ signals:
     void Changed();
     void Closed(bool accepted);
 
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
 private:
     void Press(int button);
     /// Up to 5 % off the limits, and as far from the zero line.

@@ -3,6 +3,7 @@
 #include "camera/camera_control.h"
 #include "ui/dialog_frame.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QAbstractButton>
 #include <QPainter>
@@ -47,6 +48,7 @@ CDLG_Camera::CDLG_Camera(QWidget* owner)
     : CDialogNC({.Id = 480, .CaptionId = Text::Pxvu}, owner), m_shrink(new ShrinkButton(this)) {
     setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus);
     setAttribute(Qt::WA_ShowWithoutActivating);
+    SetGrowth(Growth::Own); // the picture fills it
     setMinimumSize(BarSize);
 }
 
@@ -54,7 +56,7 @@ QSize CDLG_Camera::DesignSize() const {
     const int panes = std::max(int(m_pictures.size()), 1);
     const QSize client(CameraFrameSize.width(),
                        panes * (CameraFrameSize.height() + PaneGap) - PaneGap);
-    return client.grownBy(FrameMargins());
+    return (client * ZoomOf(*parentWidget())).grownBy(FrameMargins());
 }
 
 void CDLG_Camera::OnInitDialog() {

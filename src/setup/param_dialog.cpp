@@ -4,7 +4,6 @@
 #include "model/channel/pulrec.h"
 #include "ui/param_control.h"
 #include "ui/theme.h"
-#include "ui/zoom.h"
 
 #include <QLabel>
 #include <QPainter>
@@ -73,19 +72,9 @@ void CParamDialog::OnInitDialog() {
     TakeKeys(SteppingKeys);
 }
 
-void CParamDialog::GrowWithOwner() {
-    if (!parentWidget() || !FrameMargins().isNull())
-        return;
-    if (!m_designSize.isValid())
-        m_designSize = size();
-    resize(m_designSize * ZoomOf(*parentWidget()));
-    Client()->resize(size());
-    ZoomControls(*Client(), m_designSize);
-}
-
 void CParamDialog::Place() {
     const QWidget* parent = parentWidget();
-    GrowWithOwner();
+    GrowWithOwner(); // which may have another size by now
     if (!m_anchor && (!parent || !FrameMargins().isNull()))
         return CentreWindow();
     if (const auto* dialog = qobject_cast<const CBaseDialog*>(parent))

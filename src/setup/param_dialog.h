@@ -31,8 +31,6 @@ protected:
     /// A readout in a green frame: what the dialog has found.
     QLabel& AddResult(int id, const QString& title, const QPoint& corner, int width);
 
-    /// Without a frame it is a part of the screen that it lies on, and is zoomed like that.
-    void GrowWithOwner();
     void Place();
     static constexpr KeyOptions SteppingKeys = {.ArrowsOnPress = true, .ArrowCapture = true};
 
@@ -53,5 +51,4 @@ private:
     std::vector<Loan> m_loans;
     std::vector<QRect> m_results;
     std::optional<QPoint> m_anchor;
-    QSize m_designSize;
 };

@@ -1,8 +1,7 @@
 #include "setup/section_table.h"
 
 #include "ui/theme.h"
-
-#include <QPainter>
+#include "ui/zoom.h"
 
 #include <numeric>
 
@@ -78,8 +77,8 @@ void SectionTable::SetSections(std::vector<Section> sections) {
 }
 
 void SectionTable::paintEvent(QPaintEvent*) {
-    QPainter painter(this);
-    painter.fillRect(rect(), ThemeColor(ThemeImageBackground));
+    ZoomedPainter painter(*this);
+    painter.fillRect(QRect({}, painter.Size), ThemeColor(ThemeImageBackground));
     for (size_t i = 0; i < m_sections.size(); ++i)
         DrawSection(painter, m_sections[i], m_corners[i]);
 }

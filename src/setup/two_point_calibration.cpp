@@ -127,7 +127,6 @@ CAutoCalDlg2::CAutoCalDlg2(QWidget* parent, CPulrec& channel, const CPulrec::Cal
 }
 
 void CAutoCalDlg2::OnInitDialog() {
-    GrowWithOwner();
     CentreWindow();
     TakeKeys();
 }

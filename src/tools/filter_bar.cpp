@@ -1,9 +1,9 @@
 #include "tools/filter_bar.h"
 
 #include "foundation/round.h"
+#include "ui/zoom.h"
 
 #include <QMouseEvent>
-#include <QPainter>
 
 static constexpr FilterBar::Marker AllMarkers[] = {
     FilterBar::Marker::Amplitude, FilterBar::Marker::Minimum, FilterBar::Marker::Maximum};
@@ -49,7 +49,7 @@ QPoint FilterBar::Handle(Marker marker) const {
 }
 
 QPoint FilterBar::PlaceUnder(QPoint position) const {
-    const int x = position.x() - ScaleLeft;
+    const int x = RoundToInt(position.x() / ZoomOf(*this)) - ScaleLeft;
     return {m_marker == Marker::Amplitude ? RoundToInt(x / 2.0) : x, 0};
 }
 
@@ -103,11 +103,12 @@ void FilterBar::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton)
         return;
     // Large enough for a finger; of two markers that lie close the nearer one.
+    const QPoint place = (event->position() / ZoomOf(*this)).toPoint();
     int nearest = 13;
     for (const Marker marker : AllMarkers) {
         if (!Has(marker))
             continue;
-        const QPoint beside = event->position().toPoint() - Handle(marker);
+        const QPoint beside = place - Handle(marker);
         if (std::abs(beside.x()) < nearest && std::abs(beside.y()) <= 14) {
             nearest = std::abs(beside.x());
             Begin(marker);
@@ -118,7 +119,7 @@ void FilterBar::mousePressEvent(QMouseEvent* event) {
 
 void FilterBar::mouseMoveEvent(QMouseEvent* event) {
     if (m_dragged)
-        MoveTo(PlaceUnder(event->position().toPoint() - QPoint(*m_dragged, 0)).x());
+        MoveTo(PlaceUnder(event->position().toPoint() - QPoint(*m_dragged, 0) * ZoomOf(*this)).x());
 }
 
 void FilterBar::mouseReleaseEvent(QMouseEvent* event) {
@@ -128,7 +129,7 @@ void FilterBar::mouseReleaseEvent(QMouseEvent* event) {
 
 void FilterBar::paintEvent(QPaintEvent* event) {
     PaletteBar::paintEvent(event);
-    QPainter painter(this);
+    ZoomedPainter painter(*this);
     for (const Marker marker : AllMarkers) {
         if (!Has(marker))
             continue;

@@ -5,8 +5,8 @@
 #include "foundation/round.h"
 #include "foundation/value_texts.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
-#include <QPainter>
 #include <qdrawutil.h>
 
 QString DistanceScale::Number(double millimetres) const {
@@ -19,7 +19,7 @@ QString DistanceScale::Unit() const {
 }
 
 PaletteBar::PaletteBar(QWidget* parent) : QWidget(parent) {
-    setFixedSize(Size);
+    resize(Size);
 }
 
 void PaletteBar::Show(Content content) {
@@ -28,9 +28,10 @@ void PaletteBar::Show(Content content) {
 }
 
 void PaletteBar::paintEvent(QPaintEvent*) {
-    QPainter painter(this);
-    painter.fillRect(rect(), ThemeColor(ThemeBackground));
-    qDrawShadePanel(&painter, rect(), palette(), true);
+    ZoomedPainter painter(*this);
+    const QRect bar({}, Size);
+    painter.fillRect(bar, ThemeColor(ThemeBackground));
+    qDrawShadePanel(&painter, bar, palette(), true);
     painter.fillRect(Frame, Qt::black);
     for (int x = Frame.left() + 2; const QRgb color : std::as_const(m_content.Table)) {
         painter.fillRect(x, Frame.top() + 2, 2, Frame.height() - 4, QColor(color));

@@ -6,6 +6,7 @@
 #include "ui/dialog_frame.h"
 #include "ui/modal.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QGroupBox>
 #include <QKeyEvent>
@@ -49,6 +50,7 @@ protected:
     void paintEvent(QPaintEvent*) override {
         QPainter painter(this);
         painter.fillRect(rect(), palette().window());
+        painter.scale(m_dialog->m_zoom, m_dialog->m_zoom);
         if (m_dialog->IsInitialised())
             m_dialog->OnPaint(painter);
     }
@@ -104,10 +106,13 @@ void CBaseDialog::Initialise() {
     if (m_initialised)
         return;
     OnBeforeInitDialog();
+    GrowWithOwner();
     PlaceClient();
     OnInitDialog();
     m_initialised = true;
     OnAfterInitDialog();
+    if (m_growth != Growth::Own)
+        ZoomControls(*m_client, m_zoom);
     PlaceClient();
 }
 
@@ -207,7 +212,7 @@ void CBaseDialog::AddControl(QWidget* control, int id) {
 
 void CBaseDialog::PlaceControl(int id, const QRect& place) {
     if (QWidget* control = FindControl(id))
-        control->setGeometry(place);
+        PlaceZoomed(*control, place);
 }
 
 void CBaseDialog::SetText(int id, const QString& text) {
@@ -226,13 +231,56 @@ QMargins CBaseDialog::FrameMargins() const {
     return m_frame ? DialogFrame::Margins : QMargins();
 }
 
+QRect CBaseDialog::ClientRect() const {
+    return {QPoint(), (QSizeF(size().shrunkBy(FrameMargins())) / m_zoom).toSize()};
+}
+
 void CBaseDialog::ResizeClient(const QSize& size) {
-    resize(size.grownBy(FrameMargins()));
+    resize((size * m_zoom).grownBy(FrameMargins()));
+}
+
+void CBaseDialog::GrowFor(const QSize& display) {
+    m_display = display;
+}
+
+void CBaseDialog::GrowWithOwner() {
+    const bool isScreen = m_growth != Growth::WithOwner;
+    if (m_growth == Growth::WithWindow || (isScreen && !parentWidget()))
+        return; // it has chosen its size
+    const QSize design = ClientRect().size().grownBy(FrameMargins());
+    m_zoom = parentWidget()        ? ZoomOf(*parentWidget())
+             : m_display.isEmpty() ? ZoomFor(screen()->availableSize())
+                                   : ZoomFor(m_display);
+    const QSize window = Grown(design);
+    if (isScreen)
+        m_zoom = 1; // which follows from its size
+    else if (m_resizable)
+        SetSizeLimits(m_smallest, m_largest);
+    else
+        setFixedSize(window);
+    QRect place({}, window);
+    place.moveCenter(geometry().center());
+    resize(window);
+    if (isWindow() && testAttribute(Qt::WA_Moved))
+        move(place.topLeft()); // it was centred before
+    if (m_initialised)
+        ZoomControls(*m_client, m_zoom);
+}
+
+/// From the size of a window in the design.
+QSize CBaseDialog::Grown(const QSize& window) const {
+    const QMargins frame = FrameMargins();
+    return (window.shrunkBy(frame).expandedTo({0, 0}) * m_zoom)
+        .grownBy(frame)
+        .boundedTo({QWIDGETSIZE_MAX, QWIDGETSIZE_MAX});
 }
 
 void CBaseDialog::SetSizeLimits(const QSize& smallest, const QSize& largest) {
-    setMaximumSize(largest);
-    setMinimumSize(smallest.boundedTo(largest));
+    m_smallest = smallest;
+    m_largest = largest;
+    const bool grows = m_growth == Growth::WithOwner;
+    setMaximumSize(grows ? Grown(largest) : largest);
+    setMinimumSize((grows ? Grown(smallest) : smallest).boundedTo(maximumSize()));
 }
 
 void CBaseDialog::SetResizable(bool on) {
@@ -266,10 +314,15 @@ void CBaseDialog::resizeEvent(QResizeEvent* event) {
 void CBaseDialog::PlaceClient() {
     if (m_frame)
         m_frame->setGeometry(rect());
-    const QSize size = ClientRect().size();
-    m_client->setGeometry(rect().marginsRemoved(FrameMargins()));
-    if (m_initialised && std::exchange(m_toldSize, size) != size)
-        OnSize(size);
+    const QRect inside = rect().marginsRemoved(FrameMargins());
+    m_client->setGeometry(inside);
+    if (!m_initialised || std::exchange(m_toldSize, inside.size()) == inside.size())
+        return;
+    if (m_growth == Growth::WithWindow) {
+        m_zoom = ZoomFor(size());
+        ZoomLetters(*m_client, m_zoom);
+    }
+    OnSize(ClientRect().size());
 }
 
 // --- CDialogNC

@@ -62,6 +62,10 @@ void SetControlText(QWidget* control, const QString& text);
 ///
 /// The controls exist once it is constructed. OnInitDialog runs once, just before the dialog is
 /// first shown. Controls lie in Client(), the area inside the frame.
+///
+/// Everything is laid out and painted for a display of 800 x 600, and grows on larger ones (see
+/// ui/zoom.h): a dialog as much as the window that it belongs to, a screen with its own window.
+/// The sizes and places that a subclass gives and gets are those of the design.
 class CBaseDialog : public QDialog, public MessageTarget {
     Q_OBJECT
 public:
@@ -78,8 +82,11 @@ public:
     bool IsModal() const { return m_modal; }
 
     QWidget* Client() const { return m_client; }
-    QRect ClientRect() const { return {QPoint(), size().shrunkBy(FrameMargins())}; }
+    QRect ClientRect() const;
     void ResizeClient(const QSize& size);
+    /// Grows as on a display of this size; before the dialog is shown. Without it, and without an
+    /// owner, the display decides.
+    void GrowFor(const QSize& display);
 
     /// The control with this id, or null.
     QWidget* FindControl(int id) const;
@@ -99,7 +106,7 @@ public:
     void EnableControl(int id, bool on);
 
     /// Limits of the window's size, for the operator and the program. The largest wins over the
-    /// smallest.
+    /// smallest. They grow with a dialog, not with a screen.
     void SetSizeLimits(const QSize& smallest,
                        const QSize& largest = {QWIDGETSIZE_MAX, QWIDGETSIZE_MAX});
     /// A dialog that isn't resizable neither moves nor changes its size.
@@ -138,6 +145,16 @@ protected:
     virtual void OnPaint(QPainter&) {}
     bool IsInitialised() const { return m_initialised; }
 
+    /// For the constructor of a screen.
+    enum class Growth {
+        WithOwner,  ///< its window grows, too
+        WithWindow, ///< OnSize places every control
+        Own,        ///< the same, and OnSize calls ZoomControls
+    };
+    void SetGrowth(Growth growth) { m_growth = growth; }
+    /// Once more, for a dialog that stays open while its owner gets another size.
+    void GrowWithOwner();
+
     /// deleteLater waits for the end of the dialogs that run over this one.
     bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
@@ -149,6 +166,7 @@ private:
     friend class ClientArea;
     void Initialise();
     void PlaceClient();
+    QSize Grown(const QSize& window) const;
 
     QWidget* m_frame = nullptr; ///< of an own frame
     QWidget* m_client = nullptr;
@@ -156,6 +174,10 @@ private:
     std::optional<KeyOptions> m_wantedKeys;
     std::unique_ptr<KeyTargetScope> m_keys;
     QSize m_toldSize; ///< of the last OnSize
+    QSize m_smallest = {0, 0}, m_largest = {QWIDGETSIZE_MAX, QWIDGETSIZE_MAX}; ///< in the design
+    QSize m_display; ///< that it was told to grow for
+    Growth m_growth = Growth::WithOwner;
+    double m_zoom = 1; ///< 1 where the subclass sees to it
     bool m_modal = false;
     bool m_initialised = false;
     bool m_ended = false;

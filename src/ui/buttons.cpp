@@ -125,7 +125,7 @@ void CSmallButton::SetCommonFontSize(std::initializer_list<CSmallButton*> button
     double common = points;
     for (const CSmallButton* button : buttons) {
         const QFont font = UiFont(points, button->m_fontWeight);
-        const QFont fitting = FittingFont(font, {button->text()}, button->width() - 6);
+        const QFont fitting = FittingFont(font, {button->text()}, DesignSize(*button).width() - 6);
         common = std::min(common, points * fitting.pixelSize() / font.pixelSize());
     }
     for (CSmallButton* button : buttons)
@@ -220,12 +220,13 @@ QSize CLargeButton::sizeHint() const {
 }
 
 void CLargeButton::paintEvent(QPaintEvent*) {
-    QPainter painter(this);
+    ZoomedPainter painter(*this);
     const bool pressed = isEnabled() && isDown();
+    const QRect whole({}, painter.Size);
     for (int ring = 0; ring < 3; ++ring)
-        painter.fillRect(rect().adjusted(2 * ring, 2 * ring, -2 * ring, -2 * ring),
+        painter.fillRect(whole.adjusted(2 * ring, 2 * ring, -2 * ring, -2 * ring),
                          ThemeColor(ThemeFrameOuter - ring));
-    const QRect face = rect().adjusted(LargeBorder, LargeBorder, -LargeBorder, -LargeBorder);
+    const QRect face = whole.adjusted(LargeBorder, LargeBorder, -LargeBorder, -LargeBorder);
     painter.fillRect(face,
                      ThemeGradient(pressed ? ThemeLargeButtonFacePressed : ThemeLargeButtonFace, 3,
                                    face.topLeft(), QPointF(face.left(), face.bottom() + 1)));
@@ -239,16 +240,15 @@ void CLargeButton::paintEvent(QPaintEvent*) {
     if (pressed)
         painter.translate(1, 1);
     if (m_image.isNull())
-        return DrawText(painter, color);
+        return DrawText(painter, face, color);
     QRect place(QPoint(), m_image.deviceIndependentSize().toSize());
     place.moveCenter(face.center());
     QIcon(m_image).paint(&painter, place, Qt::AlignCenter,
                          isEnabled() ? QIcon::Normal : QIcon::Disabled);
 }
 
-void CLargeButton::DrawText(QPainter& painter, const QColor& color) const {
+void CLargeButton::DrawText(QPainter& painter, const QRect& face, const QColor& color) const {
     painter.setFont(UiFont(m_fontSize, QFont::Bold, 2));
-    const QRect face = rect().adjusted(LargeBorder, LargeBorder, -LargeBorder, -LargeBorder);
     if (m_badge == 0)
         return DrawFittingText(painter, face.adjusted(2, 0, -2, 0), text());
 
@@ -257,8 +257,8 @@ void CLargeButton::DrawText(QPainter& painter, const QColor& color) const {
     const QFontMetrics metrics = painter.fontMetrics();
     const int side = std::max(metrics.height(), metrics.horizontalAdvance(number) + 3);
     const int textWidth = metrics.horizontalAdvance(text());
-    const int left = std::max(face.left() + 1, (width() - textWidth - side - gap) / 2);
-    const QRect square(left, (height() - side) / 2, side, side);
+    const int left = std::max(face.left() + 1, face.center().x() - (textWidth + side + gap) / 2);
+    const QRect square(left, face.center().y() - side / 2, side, side);
     painter.setPen(color);
     painter.drawRect(square.adjusted(0, 0, -1, -1));
     painter.drawText(square, Qt::AlignCenter, number);
@@ -282,6 +282,10 @@ CScrollButton::CScrollButton(Qt::ArrowType direction, QWidget* parent)
         const bool page = m_repeats++ > 10;
         emit Scroll(ScrollCode((page ? 2 : 0) + (forward ? 1 : 0)));
     });
+}
+
+QSize CScrollButton::sizeHint() const {
+    return QSize(Size, Size) * ZoomOf(*this);
 }
 
 void CScrollButton::paintEvent(QPaintEvent*) {

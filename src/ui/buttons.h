@@ -99,7 +99,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    void DrawText(QPainter& painter, const QColor& color) const;
+    void DrawText(QPainter& painter, const QRect& face, const QColor& color) const;
 
     int m_badge = 0;
     double m_fontSize = 18;
@@ -125,7 +125,7 @@ public:
 
     explicit CScrollButton(Qt::ArrowType direction, QWidget* parent = nullptr);
 
-    QSize sizeHint() const override { return {Size, Size}; }
+    QSize sizeHint() const override;
 
 signals:
     void Scroll(ScrollCode code);

@@ -3,6 +3,7 @@
 #include "foundation/round.h"
 #include "ui/fitting_text.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -80,7 +81,7 @@ void CDynMenu::paintEvent(QPaintEvent*) {
     painter.fillRect(rect(), background);
     if (m_texts.isEmpty())
         return;
-    const int pixels = m_fontSize > 0 ? m_fontSize : RoundToInt(0.55 * height());
+    const int pixels = RoundToInt(m_fontSize > 0 ? m_fontSize * ZoomOf(*this) : 0.55 * height());
     painter.setFont(FittingFont(UiPixelFont(pixels, m_weight), m_texts, ItemRect(0).width() - 4));
     for (int item = 0; item < m_texts.size(); ++item) {
         const QRect box = ItemRect(item);

@@ -5,6 +5,7 @@
 #include "foundation/path_functions.h"
 #include "foundation/registry.h"
 #include "foundation/result_info.h"
+#include "foundation/round.h"
 #include "platform/station.h"
 #include "ui/buttons.h"
 #include "ui/file_name.h"
@@ -14,6 +15,7 @@
 #include "ui/pictures.h"
 #include "ui/theme.h"
 #include "ui/virtual_kb.h"
+#include "ui/zoom.h"
 
 #include <QApplication>
 #include <QComboBox>
@@ -28,6 +30,7 @@
 #include <QLineEdit>
 #include <QListView>
 #include <QShortcut>
+#include <QSplitter>
 #include <QTranslator>
 #include <QTreeView>
 
@@ -116,6 +119,8 @@ public:
             filters << FilterOf(kind);
         setNameFilters(filters);
         setDirectory(options.Folder);
+        const double zoom = owner ? ZoomOf(*owner) : 1;
+        setFont(UiFont(9 * zoom, QFont::Normal));
         if (save)
             selectFile(ProposedName(options));
         if (auto* list = findChild<QTreeView*>()) { // the name takes what the other columns leave
@@ -123,13 +128,15 @@ public:
             list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
             list->hideColumn(TypeColumn); // the desktop knows none of our types
         }
+        if (auto* panes = findChild<QSplitter*>())
+            panes->setSizes({RoundToInt(150 * zoom), RoundToInt(570 * zoom)});
         KeepQtFromAsking();
         installEventFilter(this);
         if (auto* name = findChild<QLineEdit*>(); name && name->completer()) {
             name->installEventFilter(this);
             name->completer()->popup()->installEventFilter(this);
         }
-        QRect window(0, 0, 720, 480);
+        QRect window({}, QSize(720, 480) * zoom);
         window.moveCenter(screen()->availableGeometry().center());
         setGeometry(window);
     }
@@ -289,7 +296,7 @@ void CFileDialogEx::OnInitDialog() {
     OpenFolder(m_options.Folder);
     if (!Control<CSmallButton>(PrefixToggle).IsPressed())
         SetName(name);
-    MoveWindow(QRect(QPoint(), SaveWindow));
+    ResizeClient(SaveWindow.shrunkBy(FrameMargins()));
     CentreWindow();
     SetResizable(false);
     TakeKeys();

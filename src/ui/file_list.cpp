@@ -4,6 +4,7 @@
 #include "foundation/round.h"
 #include "ui/natural_order.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QDateTime>
 #include <QDirIterator>
@@ -84,11 +85,16 @@ CFileListCtrl::CFileListCtrl(QWidget* parent) : QTableView(parent) {
     setWordWrap(false);
     setVerticalScrollMode(ScrollPerPixel);
     verticalHeader()->hide();
-    verticalHeader()->setDefaultSectionSize(26);
     horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     horizontalHeader()->setHighlightSections(false);
     horizontalHeader()->setStretchLastSection(true);
-    horizontalHeader()->setFixedHeight(26);
+    SetRowHeight();
+}
+
+void CFileListCtrl::SetRowHeight() {
+    const int height = RoundToInt(26 * ZoomOf(*this));
+    verticalHeader()->setDefaultSectionSize(height);
+    horizontalHeader()->setFixedHeight(height);
 }
 
 void CFileListCtrl::ListFolder(const QString& folder) {
@@ -154,6 +160,8 @@ void CFileListCtrl::resizeEvent(QResizeEvent* event) {
 
 void CFileListCtrl::changeEvent(QEvent* event) {
     QTableView::changeEvent(event);
+    if (event->type() == QEvent::FontChange)
+        SetRowHeight();
     if (event->type() == QEvent::LanguageChange)
         emit m_files.headerDataChanged(Qt::Horizontal, 0, 2);
 }
@@ -164,7 +172,7 @@ void CFileListCtrl::paintEvent(QPaintEvent* event) {
         return;
     QPainter painter(viewport());
     painter.setPen(ThemeColor(ThemeSmallButtonTextDisabled));
-    painter.setFont(UiFont(10, QFont::Normal));
+    painter.setFont(UiFont(10 * ZoomOf(*this), QFont::Normal));
     painter.drawText(viewport()->rect().adjusted(20, 20, -20, -20),
                      Qt::AlignCenter | Qt::TextWordWrap, LangText(m_files.Kind.EmptyText));
 }

@@ -65,6 +65,7 @@ protected:
     void changeEvent(QEvent* event) override;
 
 private:
+    void SetRowHeight();
     void SetColumnWidths();
 
     FileListModel m_files;

@@ -20,7 +20,9 @@ void DrawFittingText(QPainter& painter, const QRect& box, const QString& text, T
     const bool ellipsis = !fits && cut == TextCut::WithEllipsis;
     painter.save();
     painter.setFont(font);
-    painter.setClipRect(box.adjusted(0, -2, 0, 2), Qt::IntersectClip);
+    // In larger letters, as on a zoomed control, the same text is not exactly as much wider.
+    const int beyond = fits ? metrics.averageCharWidth() : 0;
+    painter.setClipRect(box.adjusted(-beyond, -2, beyond, 2), Qt::IntersectClip);
     painter.drawText(
         box, Qt::TextSingleLine | Qt::AlignVCenter | (fits ? Qt::AlignHCenter : Qt::AlignLeft),
         ellipsis ? metrics.elidedText(text, Qt::ElideRight, box.width()) : text);

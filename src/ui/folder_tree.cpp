@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "ui/display_services.h"
 #include "ui/natural_order.h"
+#include "ui/zoom.h"
 
 #include <QDir>
 #include <QPainter>
@@ -81,8 +82,8 @@ QTreeWidgetItem* MakeItem(const QString& path, const QString& name, const QIcon&
 
 CFSTree::CFSTree(QWidget* parent) : QTreeWidget(parent) {
     setHeaderHidden(true);
-    setUniformRowHeights(true);
     setIconSize({20, 20});
+    setUniformRowHeights(true);
     RefreshPlaces();
     connect(this, &QTreeWidget::itemExpanded, this, &CFSTree::FillChildren);
     connect(this, &QTreeWidget::itemCollapsed, this, &CFSTree::OnCollapsed);
@@ -115,6 +116,8 @@ void CFSTree::changeEvent(QEvent* event) {
     QTreeWidget::changeEvent(event);
     if (event->type() == QEvent::LanguageChange)
         RefreshPlaces();
+    else if (event->type() == QEvent::FontChange)
+        setIconSize(QSize(20, 20) * ZoomOf(*this));
 }
 
 QString CFSTree::SelectedFolder() const {

@@ -31,7 +31,7 @@ void CMeasDlg::OnInitDialog() {
 }
 
 void CMeasDlg::OnPaint(QPainter& painter) {
-    const int textHeight = FindControl(IDOK)->y() - 3;
+    const int textHeight = DialogUnits(MeasControls[0].Place).top() - 3;
     const int band = textHeight / int(Lines.size());
     const int width = ClientRect().width();
     painter.fillRect(0, 0, width, textHeight, ThemeColor(ThemeImageBackground));

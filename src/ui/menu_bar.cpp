@@ -1,9 +1,9 @@
 #include "ui/menu_bar.h"
 
 #include "foundation/language.h"
-#include "foundation/round.h"
 #include "ui/sub_menu.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QApplication>
 #include <QMouseEvent>
@@ -73,20 +73,14 @@ CMyMenuBar::CMyMenuBar(QWidget* parent) : QMenuBar(parent) {
 }
 
 void CMyMenuBar::PlaceOnTop() {
-    constexpr QSizeF Design(800, 600);
-    const QSize area = parentWidget()->size();
-    const double zoom = std::min(area.width() / Design.width(), area.height() / Design.height());
-    m_zoom = std::clamp(zoom, 1.0, 1.5);
     UpdateFont();
-    setGeometry(0, 0, area.width(), sizeHint().height());
+    setGeometry(0, 0, parentWidget()->width(), sizeHint().height());
 }
 
 void CMyMenuBar::UpdateFont() {
-    QFont font = MenuFont();
-    font.setPixelSize(RoundToInt(font.pixelSize() * m_zoom));
-    setFont(font);
+    SetZoomedFont(*this, MenuFont());
     for (CSubMenu* list : findChildren<CSubMenu*>())
-        list->setFont(font);
+        list->setFont(font());
 }
 
 /// Either button opens a list.

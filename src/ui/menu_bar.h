@@ -52,7 +52,6 @@ private:
     void UpdateFont();
     QAction* Find(int id) const;
 
-    double m_zoom = 1;
     int m_commandsRunning = 0;
     std::vector<std::unique_ptr<QObject>> m_replaced; ///< lists and entries of earlier menus
 };

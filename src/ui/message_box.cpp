@@ -5,6 +5,7 @@
 #include "foundation/result_info.h"
 #include "ui/buttons.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QLabel>
 
@@ -67,9 +68,9 @@ void CDLG_MessageBox::FitHeight() {
     const int textHeight =
         text.isEmpty() ? 0 : metrics.boundingRect(space, Qt::TextWordWrap, text).height();
     const int height = textHeight + metrics.height() + Margin + ButtonStrip;
-    const int change = height - ClientRect().height();
-    move(x(), y() - change / 2);
+    const int middle = geometry().center().y();
     ResizeClient({ClientRect().width(), height});
+    move(x(), middle - this->height() / 2);
 }
 
 QList<QWidget*> CDLG_MessageBox::ShownButtons() const {
@@ -85,10 +86,11 @@ void CDLG_MessageBox::OnSize(const QSize& size) {
     const int count = int(buttons.size());
     const int width = std::min(120, (size.width() - 10 * (count + 1)) / count);
     const int gap = (size.width() - width * count) / (count + 1);
+    const QRect first(gap, size.height() - ButtonStrip, width, ButtonHeight);
     for (const int id : {Button1Id, Button2Id, CancelId}) // also those that are hidden
-        FindControl(id)->resize(width, ButtonHeight);
+        PlaceControl(id, first);
     for (int i = 0; i < count; ++i)
-        buttons[i]->move(gap + i * (width + gap), size.height() - ButtonStrip);
+        PlaceZoomed(*buttons[i], first.translated(i * (width + gap), 0));
     PlaceControl(LabelId, QRect(QPoint(Margin, Margin), QPoint(size.width() - Margin - 1,
                                                                size.height() - ButtonStrip - 1)));
     CSmallButton::SetCommonFontSize({&Control<CSmallButton>(Button1Id),

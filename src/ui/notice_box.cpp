@@ -12,6 +12,7 @@
 static constexpr DialogLayout NoticeLayout = {.Frame = DialogLayout::OwnFrame,
                                               .CloseButton = false};
 static constexpr int NoticeTextWidth = 380;
+static constexpr int NoticeLineWidth = 370; ///< letters do not grow by exactly as much as the box
 static constexpr int NoticeIconSize = 40;
 static constexpr int NoticeMargin = 18;
 static constexpr QSize SmallestButton = {100, 34};
@@ -25,8 +26,8 @@ static QIcon IconOf(MessageIcon icon) {
 static QString WithoutLongWords(QString text, const QFontMetrics& metrics) {
     static const QRegularExpression Gap(QStringLiteral("\\s"));
     for (const QString& word : text.split(Gap))
-        if (metrics.horizontalAdvance(word) > NoticeTextWidth)
-            text.replace(word, metrics.elidedText(word, Qt::ElideMiddle, NoticeTextWidth));
+        if (metrics.horizontalAdvance(word) > NoticeLineWidth)
+            text.replace(word, metrics.elidedText(word, Qt::ElideMiddle, NoticeLineWidth));
     return text;
 }
 
@@ -50,7 +51,14 @@ void CNoticeBox::OnInitDialog() {
     all->addLayout(MakeButtons());
     ResizeClient(all->sizeHint());
     CentreWindow();
-    setFixedSize(size());
+    SetResizable(false);
+    // The layout has done its work: from here the places grow, as in every dialog.
+    all->setGeometry(ClientRect());
+    delete all;
+    for (QWidget* control : Client()->findChildren<QWidget*>()) {
+        control->setMinimumSize(0, 0);
+        control->setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+    }
     FindControl(m_notice.Buttons.at(m_notice.Default).Result)->setFocus();
 }
 
@@ -63,7 +71,7 @@ QLayout* CNoticeBox::MakeTexts() {
         label->setWordWrap(true);
         label->setFont(font);
         label->setText(WithoutLongWords(text, QFontMetrics(font)));
-        label->setFixedSize(NoticeTextWidth, std::max(label->heightForWidth(NoticeTextWidth), 0));
+        label->setFixedSize(NoticeTextWidth, std::max(label->heightForWidth(NoticeLineWidth), 0));
         texts->addSpacing(gap);
         texts->addWidget(label);
     };
@@ -73,7 +81,7 @@ QLayout* CNoticeBox::MakeTexts() {
     if (!m_notice.Path.isEmpty()) {
         const SplitPath file = SplitFilePath(m_notice.Path);
         add(file.name, plain, 10);
-        add(QFontMetrics(small).elidedText(file.folder, Qt::ElideMiddle, NoticeTextWidth), small,
+        add(QFontMetrics(small).elidedText(file.folder, Qt::ElideMiddle, NoticeLineWidth), small,
             0);
     }
     if (!m_notice.Reason.isEmpty())

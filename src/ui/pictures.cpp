@@ -8,6 +8,8 @@
 #include <QPainter>
 #include <QSvgRenderer>
 
+#include <cmath>
+
 /// The line colour that the drawings are made with; every theme puts its own in its place.
 static const QByteArray DrawnInk = "#000080";
 
@@ -73,7 +75,10 @@ public:
     DrawingEngine(const QString& name, const QColor& ink) : m_name(name), m_ink(ink) {}
 
     void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State) override {
-        const double scale = painter->device()->devicePixelRatio();
+        // What grows is drawn with a painter that is scaled.
+        const QTransform& grown = painter->worldTransform();
+        const double scale =
+            painter->device()->devicePixelRatio() * std::hypot(grown.m11(), grown.m12());
         painter->setOpacity(mode == QIcon::Disabled ? 0.45 : 1);
         painter->drawPixmap(rect.topLeft(), Render(m_name, Ink(mode), rect.size(), scale));
         painter->setOpacity(1);
@@ -108,7 +113,8 @@ QPixmap PictureBitmap(int number, const QSize& size) {
     if (name.isEmpty())
         return {};
     const QSize own = QSvgRenderer(Drawing(name, {})).defaultSize();
-    return Render(name, {}, size.isEmpty() ? own : size, qApp->devicePixelRatio());
+    constexpr int Spare = 2; // pixels for each that is seen, as it may grow
+    return Render(name, {}, size.isEmpty() ? own : size, Spare * qApp->devicePixelRatio());
 }
 
 QCursor PictureCursor(int number) {

@@ -58,7 +58,9 @@ void CProgressDlg::OnPaint(QPainter& painter) {
     painter.drawRect(QRect(QPoint(), ClientRect().size()).adjusted(0, 0, -1, -1));
     painter.setPen(ThemeColor(ThemeText));
     painter.setFont(UiFont(16));
-    DrawFittingText(painter, {8, 4, ClientRect().width() - 16, FindControl(BarId)->y() - 8},
+    DrawFittingText(painter,
+                    {8, 4, ClientRect().width() - 16,
+                     (ClientRect().height() - (m_cancellable ? 45 : 5)) / 2 - 8},
                     m_text);
 }
 

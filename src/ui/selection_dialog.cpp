@@ -27,7 +27,7 @@ void CDLG_DynamicSelection::SetupButtons(const std::vector<Choice>& choices, con
 }
 
 void CDLG_DynamicSelection::OnInitDialog() {
-    MoveWindow(QRect(QPoint(), m_windowSize));
+    ResizeClient(m_windowSize.shrunkBy(FrameMargins()));
     CentreWindow();
     Client()->setFocus(); // Tab then begins with the first button
     TakeKeys();

@@ -151,18 +151,19 @@ public:
 
     int pixelMetric(PixelMetric metric, const QStyleOption* option,
                     const QWidget* widget) const override {
+        const double zoom = widget ? ZoomOf(*widget) : 1;
         switch (metric) {
         case PM_SliderLength:
         case PM_SliderThickness:
         case PM_SliderControlThickness:
-            return 26;
+            return RoundToInt(26 * zoom);
         case PM_ScrollBarExtent:
-            return 20;
+            return RoundToInt(20 * zoom);
         case PM_IndicatorWidth:
         case PM_IndicatorHeight:
         case PM_ExclusiveIndicatorWidth:
         case PM_ExclusiveIndicatorHeight:
-            return RoundToInt(18 * (widget ? ZoomOf(*widget) : 1));
+            return RoundToInt(18 * zoom);
         default:
             return QProxyStyle::pixelMetric(metric, option, widget);
         }

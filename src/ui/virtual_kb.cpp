@@ -5,6 +5,7 @@
 #include "ui/buttons.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QCoreApplication>
 #include <QKeyEvent>
@@ -194,7 +195,7 @@ void CVirtualKB::PlaceKeys(double keyWidth, double keyHeight) {
     place(m_backspace, width() - 1.5 * keyWidth, 4, width());
     place(m_delete, width() - 3 * keyWidth - KeyGap, 4, width() - 1.5 * keyWidth - KeyGap);
 
-    const double points = std::min(keyHeight * 0.4, 18.0);
+    const double points = std::min(keyHeight / ZoomOf(*this) * 0.4, 18.0);
     for (CSmallButton* key : m_characters)
         key->SetFontSize(points);
     for (CSmallButton* key : {m_shift, m_delete, m_layoutButton})

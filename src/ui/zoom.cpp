@@ -3,11 +3,15 @@
 #include "foundation/round.h"
 #include "ui/base_dialog.h"
 
+#include <QApplication>
+#include <QLabel>
+#include <QRadioButton>
 #include <QVariant>
 
 static constexpr char StretchProperty[] = "stretch";
 static constexpr char DesignPlaceProperty[] = "designPlace";
 static constexpr char DesignFontProperty[] = "designFont";
+static constexpr char DesignIconProperty[] = "designIcon";
 
 /// A dialog grows with its own client area, not with the one that it lies on.
 static QSizeF StretchOf(const QWidget& control) {
@@ -44,25 +48,74 @@ void PlaceZoomed(QWidget& control, const QRect& place) {
     control.setGeometry(ZoomedPlace(area ? *area : control, place));
 }
 
-/// For controls that write with the font that they were given.
-static void ZoomFont(QWidget& control) {
-    if (!control.property(DesignFontProperty).isValid())
-        control.setProperty(DesignFontProperty, control.font());
-    auto font = control.property(DesignFontProperty).value<QFont>();
-    font.setPixelSize(RoundToInt(QFontInfo(font).pixelSize() * ZoomOf(control)));
-    control.setFont(font);
+void SetZoomedFont(QWidget& control, const QFont& font) {
+    control.setProperty(DesignFontProperty, font);
+    QFont grown = font;
+    grown.setPixelSize(RoundToInt(QFontInfo(font).pixelSize() * ZoomOf(control)));
+    control.setFont(grown);
+}
+
+/// What the control had in the design; at first it is what it has.
+template <class T>
+static T DesignOf(QWidget& control, const char* property, const T& now) {
+    if (!control.property(property).isValid())
+        control.setProperty(property, QVariant::fromValue(now));
+    return control.property(property).value<T>();
+}
+
+static QList<QWidget*> ControlsOf(const QWidget& area) {
+    QList<QWidget*> controls = area.findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
+    controls.removeIf(
+        [](QWidget* control) { return control->isWindow() || qobject_cast<QDialog*>(control); });
+    return controls;
+}
+
+/// For controls that do not draw themselves, with the font that they or their parts were given.
+static void ZoomStandardControls(const QWidget& area) {
+    for (QWidget* control : ControlsOf(area)) {
+        if (control->testAttribute(Qt::WA_SetFont))
+            SetZoomedFont(*control, DesignOf(*control, DesignFontProperty, control->font()));
+        if (auto* label = qobject_cast<QLabel*>(control))
+            label->setScaledContents(true); // its picture
+        if (auto* button = qobject_cast<QRadioButton*>(control))
+            button->setIconSize(DesignOf(*button, DesignIconProperty, button->iconSize()) *
+                                ZoomOf(*button));
+        ZoomStandardControls(*control);
+    }
+}
+
+static void SetStretch(QWidget& area, const QSizeF& stretch) {
+    area.setProperty(StretchProperty, stretch);
+    SetZoomedFont(area, QApplication::font()); // for controls that have none of their own
+    ZoomStandardControls(area);
 }
 
 static void StretchControls(QWidget& area, const QSizeF& stretch) {
-    area.setProperty(StretchProperty, stretch);
-    for (QWidget* control : area.findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
-        if (qobject_cast<QDialog*>(control))
-            continue;
-        const QVariant place = control->property(DesignPlaceProperty);
-        PlaceZoomed(*control, place.isValid() ? place.toRect() : control->geometry());
-        if (control->testAttribute(Qt::WA_SetFont))
-            ZoomFont(*control);
-    }
+    SetStretch(area, stretch);
+    for (QWidget* control : ControlsOf(area))
+        PlaceZoomed(*control, DesignOf(*control, DesignPlaceProperty, control->geometry()));
+}
+
+double ZoomFor(const QSize& display) {
+    constexpr QSizeF Design(800, 600);
+    return std::max(std::min(display.width() / Design.width(), display.height() / Design.height()),
+                    1.0);
+}
+
+void ZoomControls(QWidget& area, double zoom) {
+    StretchControls(area, {zoom, zoom});
+}
+
+void ZoomLetters(QWidget& area, double zoom) {
+    SetStretch(area, {zoom, zoom});
+}
+
+QSize DesignSize(const QWidget& control) {
+    return (QSizeF(control.size()) / ZoomOf(control)).toSize();
+}
+
+ZoomedPainter::ZoomedPainter(QWidget& control) : QPainter(&control), Size(DesignSize(control)) {
+    scale(ZoomOf(control), ZoomOf(control));
 }
 
 void ZoomControls(QWidget& area, const QSize& design) {

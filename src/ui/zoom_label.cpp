@@ -23,11 +23,13 @@ CZoomLabel::CZoomLabel(QWidget* parent) : QWidget(parent) {
 void CZoomLabel::SetGates(const Gates& gates) {
     m_gates = gates;
     m_readouts = {};
-    setFixedSize(QSize(Width, !gates.A && !gates.B ? 100
-                              : gates.WithAngle    ? 250
-                                                   : 180) *
-                 ZoomOf(*this));
+    Grow();
     update();
+}
+
+void CZoomLabel::Grow() {
+    const int height = !m_gates.A && !m_gates.B ? 100 : m_gates.WithAngle ? 250 : 180;
+    setFixedSize(QSize(Width, height) * ZoomOf(*this));
 }
 
 void CZoomLabel::SetTitle(const QString& title) {

@@ -19,6 +19,8 @@ public:
         bool WithAngle = false; ///< four readouts for each gate instead of two
     };
     void SetGates(const Gates& gates);
+    /// When the A-scan that it lies on has another size.
+    void Grow();
 
     /// Names what is measured; ValueText is its value.
     void SetTitle(const QString& title);

@@ -2,6 +2,8 @@
 #include "ui/buttons.h"
 #include "ui/dialog_frame.h"
 #include "ui/fitting_text.h"
+#include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QLabel>
 #include <QTest>
@@ -55,6 +57,26 @@ TEST(BaseDialog, InitialisesOnceBeforeItIsShown) {
     EXPECT_EQ(dialog.Calls, QStringList({QStringLiteral("init"), QStringLiteral("size 320x100")}));
     dialog.ResizeClient({330, 100});
     EXPECT_EQ(dialog.Calls.back(), QStringLiteral("size 330x100"));
+}
+
+TEST(BaseDialog, GrowsWithTheWindowThatItBelongsTo) {
+    QWidget owner;
+    owner.resize(1600, 1500);
+    ZoomControls(owner, QSize(800, 600)); // twice as wide, and more than twice as high
+    Dialog dialog(&owner);
+    auto& label = dialog.Control<QLabel>(7);
+    label.setFont(UiFont(9)); // 12 pixels
+    dialog.show();
+
+    EXPECT_EQ(dialog.Client()->size(), QSize(600, 260));
+    EXPECT_EQ(dialog.ClientRect().size(), QSize(300, 130)) << "as in the design";
+    EXPECT_EQ(dialog.Calls.back(), QStringLiteral("size 300x130"));
+    EXPECT_EQ(label.geometry(), QRect(30, 26, 120, 52));
+    EXPECT_EQ(label.font().pixelSize(), 24);
+    dialog.PlaceControl(7, {0, 0, 100, 20});
+    EXPECT_EQ(label.geometry(), QRect(0, 0, 200, 40));
+    dialog.ResizeClient({200, 100});
+    EXPECT_EQ(dialog.Client()->size(), QSize(400, 200));
 }
 
 TEST(BaseDialog, RunsModallyAndGivesTheKeysBack) {

@@ -12,6 +12,7 @@
 #include "ui/pictures.h"
 #include "ui/screen_tools.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -262,7 +263,7 @@ void CSetupPage::ShowPopup(Text caption, Text text) {
         m_laterPopup.callOnTimeout([=, this] { ShowPopup(caption, text); });
         return m_laterPopup.start(100);
     }
-    QRect place(0, 0, 300, 160);
+    QRect place({}, QSize(300, 160) * ZoomOf(*Client()));
     place.moveCenter(frameGeometry().center());
     m_popup = std::make_unique<CDLG_MessageBox>(this);
     m_popup->SetContent({.Caption = LangText(caption),

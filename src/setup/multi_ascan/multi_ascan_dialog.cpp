@@ -44,6 +44,7 @@ constexpr struct {
 
 CDLG_MultiAscan::CDLG_MultiAscan(QWidget* parent)
     : CDialogNC({.Id = 341, .SizeButtons = !CurrentStation().IsInstrument}, parent) {
+    SetGrowth(Growth::Own);
     SetSizeLimits(PulserLayout::Window);
     resize(PulserLayout::Window);
     for (const auto& row : ViewButtons) {

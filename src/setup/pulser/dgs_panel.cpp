@@ -30,14 +30,13 @@ BlockCorrection BlockCorrectionOf(float range, float correctionDb) {
 /// The drawing with a line of rich text below it.
 static QPixmap GainButtonFace(int picture, const QString& caption, const QWidget& button) {
     constexpr QSize Face(204, 222), Drawing(193, 182);
-    const double zoom = ZoomOf(button);
-    QPixmap face(Face * zoom * button.devicePixelRatioF());
-    face.setDevicePixelRatio(button.devicePixelRatioF());
+    const double detail = ZoomOf(button) * button.devicePixelRatioF(); // the button grows
+    QPixmap face(Face * detail);
+    face.setDevicePixelRatio(detail);
     face.fill(Qt::transparent);
     QPainter painter(&face);
-    painter.scale(zoom, zoom);
     painter.drawPixmap({QPoint((Face.width() - Drawing.width()) / 2, 0), Drawing},
-                       PictureBitmap(picture, Drawing * zoom));
+                       PictureBitmap(picture, Drawing));
     QTextDocument text;
     text.setDefaultFont(UiFont(11));
     text.setTextWidth(Face.width());

@@ -19,6 +19,7 @@
 
 CPulrecDlg::CPulrecDlg(QWidget* parent)
     : CDialogNC({.Id = 149, .SizeButtons = !parent && !CurrentStation().IsInstrument}, parent) {
+    SetGrowth(Growth::Own);
     SetSizeLimits(PulserLayout::Window);
     resize(PulserLayout::Window);
     m_nextPicture.setSingleShot(true);

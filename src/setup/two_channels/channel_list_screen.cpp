@@ -15,6 +15,7 @@ static constexpr QSize ChannelListWindow(800, 600);
 CChannelListScreen::CChannelListScreen(int id, int nextId)
     : CDialogNC({.Id = id, .SizeButtons = !CurrentStation().IsInstrument}), m_list(*ChannelList()),
       m_nextId(nextId) {
+    SetGrowth(Growth::Own);
     SetSizeLimits(ChannelListWindow);
     resize(ChannelListWindow);
     AddButton(IdBack, LangText(Text::Back), ButtonPlace(5)).SetIcon(PictureIcon(233), 16, 16);

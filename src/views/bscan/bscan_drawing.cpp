@@ -4,6 +4,7 @@
 #include "report/printer.h"
 #include "report/white_sheet.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 #include "views/bscan/bscan_ctrl.h"
 #include "views/scan/scan_report.h"
 
@@ -13,7 +14,8 @@
 
 // The picture of a B-scan with its axes, on the screen and on paper.
 
-/// What lies around the picture: the depth axis, the scroll buttons, the position axis.
+/// What lies around the picture: the depth axis, the scroll buttons, the position axis. It grows
+/// with the letters.
 static constexpr QMargins Around = {16, 17, 10, 30};
 
 namespace {
@@ -47,7 +49,7 @@ void DrawArrow(QPainter& painter, int x, int y, QPoint direction, const QColor& 
 } // namespace
 
 QRect CBScanCtrl::PictureRect() const {
-    return ClientRect().marginsRemoved(Around);
+    return ClientRect().marginsRemoved(Around * ZoomOf(*this));
 }
 
 void CBScanCtrl::DrawContents(QPainter& painter) {
@@ -81,11 +83,12 @@ void CBScanCtrl::DrawFrame(QPainter& painter, const ScanGeometry& geometry) cons
     };
     const float top = m_data->GateStart(), bottom = top + m_data->GateWidth();
     painter.save();
-    painter.setFont(UiFont(8, QFont::Normal));
+    const int left = RoundToInt(Around.left() * geometry.Zoom);
+    painter.setFont(UiFont(8 * geometry.Zoom, QFont::Normal));
     painter.setPen(ThemeColor(ThemeScale));
-    painter.translate(area.left() - Around.left(), area.bottom() + 1);
+    painter.translate(area.left() - left, area.bottom() + 1);
     painter.rotate(-90);
-    const QRect strip(0, 0, area.height(), Around.left() - 2);
+    const QRect strip(0, 0, area.height(), left - 2);
     painter.drawText(strip, Qt::AlignLeft | Qt::AlignVCenter, depthText(bottom));
     painter.drawText(strip, Qt::AlignRight | Qt::AlignVCenter, depthText(top));
     painter.restore();
@@ -94,8 +97,10 @@ void CBScanCtrl::DrawFrame(QPainter& painter, const ScanGeometry& geometry) cons
 void CBScanCtrl::DrawPositionAxis(QPainter& painter, const ScanGeometry& geometry) const {
     const QRect& area = geometry.Area;
     const double perUnit = (m_data->GetAScanCount() - 1) / double(m_data->ScanLength);
-    painter.setFont(UiFont(8, QFont::Normal));
+    painter.setFont(UiFont(8 * geometry.Zoom, QFont::Normal));
     painter.setPen(ThemeColor(ThemeScale));
+    const int tick = RoundToInt(3 * geometry.Zoom),
+              end = RoundToInt(Around.right() * geometry.Zoom);
     for (int value = 0; value <= m_data->ScanLength; value += std::max(m_data->Scale.TickStep, 1)) {
         double column = value * perUnit;
         if (m_data->IsFlipped())
@@ -103,11 +108,13 @@ void CBScanCtrl::DrawPositionAxis(QPainter& painter, const ScanGeometry& geometr
         if (!geometry.Shows(column))
             continue;
         const int x = geometry.MiddleOf(column);
-        painter.drawLine(x, area.bottom() + 2, x, area.bottom() + 5);
+        painter.drawLine(x, area.bottom() + 2, x, area.bottom() + 2 + tick);
         const QString text = QString::number(value);
         const int width = painter.fontMetrics().horizontalAdvance(text);
-        const int left = std::min(x - width / 2, area.right() + Around.right() - width);
-        painter.drawText(QRect(left, area.bottom() + 5, width + 1, 13), Qt::AlignCenter, text);
+        const int left = std::min(x - width / 2, area.right() + end - width);
+        painter.drawText(
+            QRect(left, area.bottom() + 2 + tick, width + 1, painter.fontMetrics().height()),
+            Qt::AlignCenter, text);
     }
 }
 
@@ -137,9 +144,10 @@ void CBScanCtrl::DrawCursorMarkers(QPainter& painter, const ScanGeometry& geomet
         if (column < 0)
             continue;
         constexpr int Space = 9;
-        const int side = below + Around.bottom() - 6;
+        const int side = below + RoundToInt((Around.bottom() - 6) * geometry.Zoom);
         if (geometry.Shows(column))
-            DrawArrow(painter, geometry.MiddleOf(column), below + 19, {0, -1}, ColorOf(cursor));
+            DrawArrow(painter, geometry.MiddleOf(column), below + RoundToInt(19 * geometry.Zoom),
+                      {0, -1}, ColorOf(cursor));
         else if (column < geometry.First)
             DrawArrow(painter, std::exchange(before, before + Space), side, {-1, 0},
                       ColorOf(cursor));
@@ -153,7 +161,7 @@ void CBScanCtrl::DrawProbe(QPainter& painter, const ScanGeometry& geometry) cons
     if (!m_probe)
         return;
     const QRect& area = geometry.Area;
-    const int y = area.bottom() + 1 + Around.bottom() / 2;
+    const int y = area.bottom() + 1 + RoundToInt(Around.bottom() * geometry.Zoom / 2);
     const QColor color = ThemeColor(ThemeScale);
     if (*m_probe < 0)
         DrawArrow(painter, area.left() - 8, y, {-1, 0}, color);

@@ -27,6 +27,7 @@ CLineScreen::CLineScreen(const LiveScanKind& kind, const LineRules& rules, bool 
     : CDialogNC({.Id = kind.DialogId, .SizeButtons = !CurrentStation().IsInstrument}, parent),
       m_parameters(kind.Lengths, imperial), m_kind(kind), m_imperial(imperial),
       m_acquisition(*this, rules) {
+    SetGrowth(Growth::Own);
     ResizeClient(DesignSize);
     SetSizeLimits(size());
     MakeControls();

@@ -1,5 +1,6 @@
 #include "views/scan/line_scan_screen.h"
 
+#include "ui/zoom.h"
 #include "views/scan/defects/line_scan_defects.h"
 
 /// The client area at 800 x 600.
@@ -27,14 +28,14 @@ void CLineScanScreen::OnSize(const QSize& size) {
     const int menuHeight = PlaceMenu();
     const int viewHeight = ViewHeight + std::max(size.height() - DesignHeight, 0) / 2;
     if (!m_defects)
-        m_view->setGeometry(11, menuHeight + 10, size.width() - 16, viewHeight);
+        PlaceZoomed(*m_view, {11, menuHeight + 10, size.width() - 16, viewHeight});
     const int below = menuHeight + 10 + viewHeight;
-    m_hint.setGeometry(11, below, 500, HintHeight);
+    PlaceZoomed(m_hint, {11, below, 500, HintHeight});
     const QRect lower(11, below + HintHeight, size.width() - 16,
                       size.height() - below - HintHeight - Margin);
     SetPanelPlaces(lower);
     const int ascanLeft = lower.left() + 2 * (ReadoutPanel::Width + 10);
-    m_ascan.setGeometry(lower.adjusted(ascanLeft - lower.left(), 0, 0, 0));
+    PlaceZoomed(m_ascan, lower.adjusted(ascanLeft - lower.left(), 0, 0, 0));
 }
 
 /// The first one has the left column with the banner, the others share the next.
@@ -42,9 +43,9 @@ void CLineScanScreen::SetPanelPlaces(const QRect& area) {
     constexpr int Gap = 6;
     int x = area.left(), y = area.top();
     for (ReadoutPanel* panel : m_panels) {
-        panel->setGeometry(x, y, ReadoutPanel::Width,
-                           ReadoutPanel::HeightOf(int(panel->Rows().size())));
-        y = panel->geometry().bottom() + 1 + Gap;
+        const int height = ReadoutPanel::HeightOf(int(panel->Rows().size()));
+        PlaceZoomed(*panel, {x, y, ReadoutPanel::Width, height});
+        y += height + Gap;
         if (panel == m_panels.front()) {
             x += ReadoutPanel::Width + 10;
             y = area.top();
@@ -54,7 +55,7 @@ void CLineScanScreen::SetPanelPlaces(const QRect& area) {
 
 void CLineScanScreen::OnPaint(QPainter& painter) {
     if (IsLoaded())
-        PaintBanner(painter, {11, Client()->height() - BannerSize.height() - 5}, KindName());
+        PaintBanner(painter, {11, ClientRect().height() - BannerSize.height() - 5}, KindName());
 }
 
 // --- Defects

@@ -2,8 +2,7 @@
 
 #include "ui/fitting_text.h"
 #include "ui/theme.h"
-
-#include <QPainter>
+#include "ui/zoom.h"
 
 void ReadoutPanel::SetTitle(const QString& title) {
     m_title = title;
@@ -22,18 +21,19 @@ bool ReadoutPanel::Fits(const QString& text) {
 }
 
 void ReadoutPanel::paintEvent(QPaintEvent*) {
-    QPainter painter(this);
-    painter.fillRect(rect().adjusted(0, RowHeight + 1, 0, 0), ThemeColor(ThemeValue));
+    ZoomedPainter painter(*this);
+    const QRect panel({}, painter.Size);
+    painter.fillRect(panel.adjusted(0, RowHeight + 1, 0, 0), ThemeColor(ThemeValue));
     painter.setPen(ThemeColor(ThemePostProcessingFrame));
-    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    painter.drawRect(panel.adjusted(0, 0, -1, -1));
     painter.setFont(UiFont(9));
     painter.setPen(ThemeColor(ThemeText));
-    DrawFittingText(painter, QRect(Padding, 1, width() - 2 * Padding, RowHeight), m_title);
+    DrawFittingText(painter, QRect(Padding, 1, panel.width() - 2 * Padding, RowHeight), m_title);
     painter.setPen(ThemeColor(ThemeValueText));
     int y = RowHeight + 1;
     for (const QStringList& row : m_rows) {
         for (int i = 0; i < row.size(); ++i) {
-            const int cell = (width() - 2 * Padding) / int(row.size());
+            const int cell = (panel.width() - 2 * Padding) / int(row.size());
             DrawFittingText(painter, QRect(Padding + i * cell, y, cell, RowHeight), row[i]);
         }
         y += RowHeight;

@@ -6,12 +6,14 @@
 #include "setup/devices/gps_dialog.h"
 #include "ui/message_box.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QPainter>
 
 CRecordedScreen::CRecordedScreen(const DialogLayout& layout, QWidget* parent)
     : CDialogNC(layout, parent) {
     m_menu.setParent(Client());
+    SetGrowth(Growth::WithWindow);
     SetSizeLimits({800, 600});
     resize(800, 600);
     connect(&m_menu, &CMyMenuBar::Command, this, &CRecordedScreen::OnCommand);
@@ -32,7 +34,7 @@ void CRecordedScreen::OnLanguageChanged() {
 
 int CRecordedScreen::PlaceMenu() {
     m_menu.PlaceOnTop();
-    return m_menu.height();
+    return DesignSize(m_menu).height();
 }
 
 void CRecordedScreen::StyleAsHint(QWidget& label, int fontSize) {

@@ -38,14 +38,15 @@ static QRect LyingArea(const BandCanvas& canvas) {
 /// Before its edge, unless the picture ends there: at the top, or at the right of a vertical scan.
 static QRect LabelBox(const QPainter& painter, const BandCanvas& canvas, int edge,
                       const QString& text, int row) {
-    constexpr int Space = 3, RowWidth = 64;
+    const int space = RoundToInt(3 * canvas.Zoom), rowWidth = RoundToInt(64 * canvas.Zoom);
+    const int height = RoundToInt(LabelHeight * canvas.Zoom);
     const QRect& area = canvas.Area;
-    const int width = painter.fontMetrics().horizontalAdvance(text) + 2 * Space;
+    const int width = painter.fontMetrics().horizontalAdvance(text) + 2 * space;
     if (canvas.Vertical)
-        return {std::max(area.right() + 1 - width - row * RowWidth, area.left()),
-                edge - LabelHeight < area.top() ? edge : edge - LabelHeight, width, LabelHeight};
-    return {edge - width < area.left() ? edge : edge - width, area.top() + row * LabelHeight, width,
-            LabelHeight};
+        return {std::max(area.right() + 1 - width - row * rowWidth, area.left()),
+                edge - height < area.top() ? edge : edge - height, width, height};
+    return {edge - width < area.left() ? edge : edge - width, area.top() + row * height, width,
+            height};
 }
 
 static void DrawLabel(QPainter& painter, const QRect& box, const QString& text,
@@ -90,7 +91,7 @@ void DrawScanBand(QPainter& painter, const BandCanvas& canvas, const ScanBand& b
                 painter.fillRect(AlongScan(canvas, x, y, lineWidth, Dash), Qt::white);
     }
     if (!band.StartLabel.isEmpty()) {
-        painter.setFont(UiFont(8, QFont::Normal));
+        painter.setFont(UiFont(8 * canvas.Zoom, QFont::Normal));
         const QRect startBox = LabelBox(painter, canvas, start, band.StartLabel, band.LabelRow);
         if (isSeen(start))
             DrawLabel(painter, startBox, band.StartLabel, band);
@@ -133,7 +134,7 @@ static void DrawDefectLabels(QPainter& painter, const BandCanvas& canvas,
     constexpr int Rows = 3;
     const QRect area = LyingArea(canvas);
     painter.save();
-    painter.setFont(UiFont(8, QFont::Normal));
+    painter.setFont(UiFont(8 * canvas.Zoom, QFont::Normal));
     std::vector<QRect> taken;
     for (const ScanBand& band : bands) {
         const int edge = std::clamp(canvas.EdgeAt(band.Start), area.left(), area.right() + 1);
@@ -187,9 +188,13 @@ void DrawDefects(QPainter& painter, const BandCanvas& canvas,
 
 /// On a flipped scan a column begins at its right edge.
 static BandCanvas CanvasOf(const ScanData& data, const ScanGeometry& geometry) {
-    return {geometry.Area, [&](float position) {
-                return geometry.XOf(data.PositionToIndex(position) + (data.IsFlipped() ? 1 : 0));
-            }};
+    return {.Area = geometry.Area,
+            .EdgeAt =
+                [&](float position) {
+                    return geometry.XOf(data.PositionToIndex(position) +
+                                        (data.IsFlipped() ? 1 : 0));
+                },
+            .Zoom = geometry.Zoom};
 }
 
 void DrawScanBand(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,

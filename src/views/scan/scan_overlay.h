@@ -18,6 +18,7 @@ struct ScanGeometry {
     QRect Area;       ///< of the picture, in pixels
     double First = 0; ///< the column at its left edge
     double Count = 1; ///< columns over its width
+    double Zoom = 1;  ///< of the letters and rulers
 
     /// The left edge of a column.
     int XOf(double column) const;
@@ -43,6 +44,7 @@ struct BandCanvas {
     /// The line between two pixels at which a position begins; it may be out of sight.
     std::function<int(float position)> EdgeAt;
     bool Vertical = false; ///< the scan runs down the picture
+    double Zoom = 1;       ///< of the labels
 };
 void DrawScanBand(QPainter& painter, const BandCanvas& canvas, const ScanBand& band);
 void DrawSegments(QPainter& painter, const BandCanvas& canvas, const CSegmentTree& segments,

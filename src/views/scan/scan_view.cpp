@@ -20,7 +20,6 @@ CCTLT_BaseScan::CCTLT_BaseScan(QWidget* parent) : CCtlT_Base(parent) {
     }
     RegisterColorSchemeWindow(this); // for the colours of the segments
     for (CScrollButton* button : {&m_left, &m_right, &m_up, &m_down}) {
-        button->resize(button->sizeHint());
         button->hide();
         const bool across = button == &m_left || button == &m_right;
         connect(button, &CScrollButton::Scroll, this, [this, across](ScrollCode code) {
@@ -218,6 +217,8 @@ int CCTLT_BaseScan::StepOf(ScrollCode code) const {
 }
 
 void CCTLT_BaseScan::UpdateScrollButtons() {
+    for (CScrollButton* button : {&m_left, &m_right, &m_up, &m_down})
+        button->resize(button->sizeHint());
     const QRect area = PictureRect();
     const int top = area.top() - m_left.height() - 1;
     m_left.move(area.left() - 1, top);

@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "ui/buttons.h"
 #include "ui/ctlt_base.h"
+#include "ui/zoom.h"
 #include "views/scan/scan_data.h"
 #include "views/scan/scan_pick.h"
 
@@ -52,7 +53,7 @@ public:
     /// While a scan runs the view follows the probe: it has no scroll buttons and takes no mouse.
     void SetFollowing(bool on);
     ScanGeometry Geometry() const {
-        return {PictureRect(), double(m_first), double(PictureSize().width())};
+        return {PictureRect(), double(m_first), double(PictureSize().width()), ZoomOf(*this)};
     }
     /// The place under a point of ClientRect(); beside the picture the nearest one.
     QPoint PlaceAt(QPoint point) const;

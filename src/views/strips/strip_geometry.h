@@ -21,6 +21,7 @@ struct StripGeometry {
     int Scroll = 0;     ///< the first pixel of the content that is in sight
     bool Vertical = false;
     bool Flipped = false; ///< the scan runs from the right
+    double Zoom = 1;      ///< of the letters on it
 
     bool operator==(const StripGeometry&) const = default;
 

@@ -35,7 +35,8 @@ void DrawStripMarks(QPainter& painter, const StripInspection& inspection, const 
                     const StripGeometry& geometry, int thickness, const PassingMarks& passing) {
     const BandCanvas canvas = {.Area = {QPoint(), geometry.ViewSize(thickness)},
                                .EdgeAt = [&](float position) { return geometry.EdgeOf(position); },
-                               .Vertical = geometry.Vertical};
+                               .Vertical = geometry.Vertical,
+                               .Zoom = geometry.Zoom};
     if (const auto cursor = passing.Pointer ? passing.Pointer : strip.Cursor)
         DrawCursorLine(painter, strip,
                        geometry.LineAt(geometry.MiddleOf(*cursor), thickness) & canvas.Area);

@@ -10,13 +10,15 @@
 
 namespace {
 
-constexpr int LabelHeight = 13;
+constexpr int LabelHeight = 13; ///< before it grows
 constexpr int BesideScale = 14; ///< to the middle of a unit
 
 /// Where a label lies whose middle should be at x, and which has to stay between two edges.
 QRect LabelBox(const QPainter& painter, const QString& text, int x, int top, int left, int right) {
-    const int width = painter.fontMetrics().horizontalAdvance(text);
-    return {std::max(std::min(x - width / 2, right - width), left), top, width, LabelHeight};
+    const QFontMetrics metrics = painter.fontMetrics();
+    const int width = metrics.horizontalAdvance(text);
+    return {std::max(std::min(x - width / 2, right - width), left), top, width,
+            std::max(metrics.height(), LabelHeight)};
 }
 
 void DrawLabel(QPainter& painter, const QRect& box, const QString& text) {
@@ -95,12 +97,13 @@ QString ExtentText(const CScanData& data, double millimetres) {
 }
 
 void DrawUpwards(QPainter& painter, int right, const QRect& beside, const QString& atBottom,
-                 const QString& atTop) {
+                 const QString& atTop, double zoom) {
+    const int height = RoundToInt(LabelHeight * zoom);
     painter.save();
-    painter.setFont(UiFont(7, QFont::Normal));
+    painter.setFont(UiFont(7 * zoom, QFont::Normal));
     painter.translate(right, beside.bottom() + 1);
     painter.rotate(-90);
-    const QRect strip(0, -LabelHeight, beside.height(), LabelHeight);
+    const QRect strip(0, -height, beside.height(), height);
     painter.drawText(strip, Qt::AlignLeft | Qt::AlignBottom, atBottom);
     painter.drawText(strip, Qt::AlignRight | Qt::AlignBottom, atTop);
     painter.restore();
@@ -111,16 +114,16 @@ void DrawUpwards(QPainter& painter, int right, const QRect& beside, const QStrin
 void CScanPainter::DrawAxes() {
     const CScanGeometry& g = m_geometry;
     m_painter.setPen(m_ink);
-    m_painter.setFont(UiFont(8));
+    m_painter.setFont(UiFont(8 * g.Zoom));
     const auto drawTitle = [&](Text name, int top) {
         const QString text = LangText(name);
         const QRect box = LabelBox(m_painter, text, g.Plan.center().x(), top, 0, g.Plan.right());
         DrawLabel(m_painter, box, text);
         return box;
     };
-    const QRect title = drawTitle(Text::TopView, g.Plan.top() - 5 - LabelHeight);
+    const QRect title = drawTitle(Text::TopView, g.Plan.top() - g.Grown(5 + LabelHeight));
     if (!g.Section.isEmpty())
-        drawTitle(Text::SideView, g.Section.bottom() + 4);
+        drawTitle(Text::SideView, g.Section.bottom() + g.Grown(4));
     DrawLengthAxis(title);
 
     const int gutter = g.Plan.left() - 1;
@@ -128,24 +131,26 @@ void CScanPainter::DrawAxes() {
     if (m_data.Kind() == CScanKind::MotorXY)
         DrawWidthAxis();
     else if (m_data.IsFloorMap())
-        DrawUpwards(m_painter, gutter, g.Plan, zero, width);
+        DrawUpwards(m_painter, gutter, g.Plan, zero, width, g.Zoom);
     else
-        DrawUpwards(m_painter, gutter, g.Plan, width, zero);
+        DrawUpwards(m_painter, gutter, g.Plan, width, zero, g.Zoom);
     if (!g.Section.isEmpty() && !g.Curved)
         DrawUpwards(m_painter, gutter, g.Section, ExtentText(m_data, m_data.Grid().DepthEnd()),
-                    ExtentText(m_data, g.DepthStart));
+                    ExtentText(m_data, g.DepthStart), g.Zoom);
 }
 
 void CScanPainter::DrawLengthAxis(const QRect& title) {
     const CScanGeometry& g = m_geometry;
-    m_painter.setFont(UiFont(8, QFont::Normal));
+    m_painter.setFont(UiFont(8 * g.Zoom, QFont::Normal));
     const auto boxAt = [&](int x, const QString& text) {
-        return LabelBox(m_painter, text, x, title.top(), g.Plan.left() - 4, g.Plan.right() + 20);
+        return LabelBox(m_painter, text, x, title.top(), g.Plan.left() - 4,
+                        g.Plan.right() + g.Grown(20));
     };
     const auto pixelOf = [&](double length) {
         return LinePixel(g.XOf(length), g.Plan.left(), g.Plan.width());
     };
-    const auto drawTick = [&](int x, int size) {
+    const auto drawTick = [&](int x, int designed) {
+        const int size = g.Grown(designed);
         m_painter.drawLine(x, g.Plan.top() - 1 - size, x, g.Plan.top() - 1);
         if (!g.Section.isEmpty() && !g.Curved)
             m_painter.drawLine(x, g.Section.top() - 1 - size, x, g.Section.top() - 1);
@@ -159,7 +164,7 @@ void CScanPainter::DrawWidthAxis() {
     const CScanGeometry& g = m_geometry;
     // Turned, so that x runs upwards from the plan's bottom and y = 0 is its left edge.
     m_painter.save();
-    m_painter.setFont(UiFont(7, QFont::Normal));
+    m_painter.setFont(UiFont(7 * g.Zoom, QFont::Normal));
     m_painter.translate(g.Plan.left(), g.Plan.bottom() + 1);
     m_painter.rotate(-90);
     const int height = g.Plan.height();
@@ -167,9 +172,10 @@ void CScanPainter::DrawWidthAxis() {
         return LinePixel(g.Plan.bottom() + 1 - g.YOf(width), 0, height);
     };
     const auto boxAt = [&](int x, const QString& text) {
-        return LabelBox(m_painter, text, x, -4 - LabelHeight, 0, height);
+        return LabelBox(m_painter, text, x, -g.Grown(4 + LabelHeight), 0, height);
     };
-    const auto drawTick = [&](int x, int size) {
+    const auto drawTick = [&](int x, int designed) {
+        const int size = g.Grown(designed);
         m_painter.fillRect(x, -1 - size, 1, size, m_ink);
     };
 
@@ -182,7 +188,8 @@ void CScanPainter::DrawWidthAxis() {
 
 void CScanPainter::DrawColourScale() {
     constexpr int Parts = 12;
-    const QRect& scale = m_geometry.Scale;
+    const CScanGeometry& g = m_geometry;
+    const QRect& scale = g.Scale;
     QImage levels(LevelWeakest + 1, 1, QImage::Format_Indexed8);
     levels.setColorTable(AmplitudeColors(m_data, false));
     std::iota(levels.bits(), levels.bits() + levels.width(), 0);
@@ -190,18 +197,19 @@ void CScanPainter::DrawColourScale() {
     m_painter.drawImage(scale.adjusted(1, 1, -1, -1), levels);
 
     m_painter.setPen(m_ink);
-    m_painter.setFont(UiFont(8, QFont::Normal));
+    m_painter.setFont(UiFont(8 * g.Zoom, QFont::Normal));
     const auto drawLabel = [&](int x, int top, const QString& text) {
-        DrawLabel(m_painter, LabelBox(m_painter, text, x, top, 0, scale.right() + 26), text);
+        DrawLabel(m_painter, LabelBox(m_painter, text, x, top, 0, scale.right() + g.Grown(26)),
+                  text);
     };
     for (int i = 0; i <= Parts; ++i) {
         const int x = scale.left() + i * (scale.width() - 1) / Parts;
         const double decibels = DecibelsOnScale(m_data.Colors, m_data.ShownColorMode(),
                                                 double(i) / Parts, m_data.IsAttenuation());
-        m_painter.drawLine(x, scale.bottom(), x, scale.bottom() + 3);
-        drawLabel(x, scale.bottom() + 4, TrimmedNumber(decibels, 1));
+        m_painter.drawLine(x, scale.bottom(), x, scale.bottom() + g.Grown(3));
+        drawLabel(x, scale.bottom() + g.Grown(4), TrimmedNumber(decibels, 1));
     }
-    drawLabel(scale.right() + BesideScale, scale.bottom() + 2 - LabelHeight,
+    drawLabel(scale.right() + g.Grown(BesideScale), scale.bottom() + 2 - g.Grown(LabelHeight),
               LangText(Text::Decibel));
     if (m_data.HasSections() && m_data.View.DistanceMap)
         DrawDepthTicks();
@@ -209,16 +217,18 @@ void CScanPainter::DrawColourScale() {
 
 void CScanPainter::DrawDepthTicks() {
     constexpr int Parts = 13;
-    const QRect& scale = m_geometry.Scale;
+    const CScanGeometry& g = m_geometry;
+    const QRect& scale = g.Scale;
     const auto drawLabel = [&](int x, int top, const QString& text) {
-        DrawLabel(m_painter, LabelBox(m_painter, text, x, top, 0, scale.right() + 26), text);
+        DrawLabel(m_painter, LabelBox(m_painter, text, x, top, 0, scale.right() + g.Grown(26)),
+                  text);
     };
     for (int i = 0; i <= Parts; ++i) {
         const int x = scale.left() + i * (scale.width() - 1) / Parts;
         const double depth = m_geometry.DepthStart + m_geometry.Depth.Extent * i / Parts;
-        m_painter.drawLine(x, scale.top() - 3, x, scale.top());
-        drawLabel(x, scale.top() - 3 - LabelHeight,
+        m_painter.drawLine(x, scale.top() - g.Grown(3), x, scale.top());
+        drawLabel(x, scale.top() - g.Grown(3 + LabelHeight),
                   QString::number(depth / m_data.UnitFactor(), 'f', m_data.InInches() ? 2 : 1));
     }
-    drawLabel(scale.right() + BesideScale, scale.top() - 3, m_data.UnitText());
+    drawLabel(scale.right() + g.Grown(BesideScale), scale.top() - g.Grown(3), m_data.UnitText());
 }

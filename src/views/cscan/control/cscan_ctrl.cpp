@@ -2,6 +2,7 @@
 
 #include "report/white_sheet.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 #include "views/cscan/control/cscan_painter.h"
 #include "views/cscan/control/cscan_picks.h"
 #include "views/cscan/cscan_file_pixels.h"
@@ -37,7 +38,7 @@ void CCTLT_CScan::SetData(CScanData* scan) {
 }
 
 CScanGeometry CCTLT_CScan::Geometry() const {
-    return {*m_data, size(), m_proportion, m_scroll};
+    return {*m_data, size(), m_proportion, m_scroll, ZoomOf(*this)};
 }
 
 void CCTLT_CScan::Refresh() {

@@ -18,14 +18,13 @@ constexpr ScrollButton ScrollButtons[] = {
     {Qt::DownArrow, {0, 1}},  {Qt::LeftArrow, {-1, 0}, true}, {Qt::RightArrow, {1, 0}, true}};
 
 QRect PlaceOf(const ScrollButton& button, const CScanGeometry& g) {
-    constexpr int Size = 22;
-    const int right = g.Plan.right() + 4;
+    const int size = g.Grown(22), right = g.Plan.right() + 4;
     if (button.Direction.y())
-        return {right, button.Direction.y() < 0 ? g.Plan.top() : g.Plan.bottom() - Size + 1, Size,
-                Size};
+        return {right, button.Direction.y() < 0 ? g.Plan.top() : g.Plan.bottom() - size + 1, size,
+                size};
     const int top = (button.OfSection ? g.Section : g.Plan).bottom() + 3;
-    const int left = button.Direction.x() < 0 ? g.Plan.left() - 1 : g.Plan.right() + 2 - 2 * Size;
-    return {left, top, 2 * Size, button.OfSection ? 16 : 13};
+    const int left = button.Direction.x() < 0 ? g.Plan.left() - 1 : g.Plan.right() + 2 - 2 * size;
+    return {left, top, 2 * size, g.Grown(button.OfSection ? 16 : 13)};
 }
 
 /// As the scroll offsets count.

@@ -1,24 +1,22 @@
 #include "views/cscan/control/cscan_geometry.h"
 
-#include "foundation/round.h"
-
 CScanGeometry::CScanGeometry(const CScanData& data, QSize size, CScanProportion proportion,
-                             QPoint scroll)
-    : DepthStart(data.Grid().DepthStart), Flipped(data.View.Flipped) {
-    constexpr int Top = 19;
+                             QPoint scroll, double zoom)
+    : Zoom(zoom), DepthStart(data.Grid().DepthStart), Flipped(data.View.Flipped) {
     static constexpr double MostPixels = 1 << 20;
     const bool motorised = data.Kind() == CScanKind::MotorXY;
     Size = size = size.expandedTo({200, 240});
-    const int left = motorised ? 18 : 12, width = size.width() - left - (motorised ? 26 : 28);
-    const int quarter = (size.height() - 99) / 4;
+    const int left = Grown(motorised ? 18 : 12);
+    const int width = size.width() - left - Grown(motorised ? 26 : 28);
+    const int quarter = (size.height() - Grown(99)) / 4;
     const auto band = [&](int top, int bottom) { return QRect(left, top, width, bottom - top); };
-    const int bottom = data.HasSections() ? 3 * quarter + 4 : 4 * quarter + 49;
-    Plan = band(Top, bottom);
+    const int bottom = data.HasSections() ? 3 * quarter + Grown(4) : 4 * quarter + Grown(49);
+    Plan = band(Grown(19), bottom);
     if (data.HasSections()) {
-        Scale = band(bottom + 30, bottom + 50);
-        Section = band(bottom + 80, 4 * quarter + 79);
+        Scale = band(bottom + Grown(30), bottom + Grown(50));
+        Section = band(bottom + Grown(80), 4 * quarter + Grown(79));
     } else {
-        Scale = band(bottom + 20, bottom + 32);
+        Scale = band(bottom + Grown(20), bottom + Grown(32));
     }
     Scale.adjust(-1, 0, 1, 0);
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/round.h"
 #include "views/cscan/control/curved_section.h"
 #include "views/cscan/cscan_data.h"
 
@@ -11,7 +12,9 @@ enum class CScanProportion { Off, Length, Width };
 /// Where the parts of a C-scan control lie, and what is where on them. A value that is made anew
 /// whenever it is needed. Positions are the control's, with scrolling and flipping in them.
 struct CScanGeometry {
-    CScanGeometry(const CScanData& data, QSize size, CScanProportion proportion, QPoint scroll);
+    /// With `zoom`, the scales around the pictures are so much larger.
+    CScanGeometry(const CScanData& data, QSize size, CScanProportion proportion, QPoint scroll,
+                  double zoom = 1);
     /// With the same part of the scan in sight, but no larger than leaves its numbers legible on a
     /// page, and in finer detail instead.
     CScanGeometry ForPaper(const CScanData& data) const;
@@ -19,6 +22,7 @@ struct CScanGeometry {
     QSize Size;
     /// Pixels of the pictures for each of the control; not in depth, where echoes are hairlines.
     int Detail = 1;
+    double Zoom = 1; ///< of the scales
     QRect Plan, Scale;
     QRect Section; ///< empty where the scan has none
     /// Over the whole plan, of which a motorised scan may show only a part.
@@ -38,6 +42,7 @@ struct CScanGeometry {
         return axis;
     }
 
+    int Grown(int designed) const { return RoundToInt(designed * Zoom); }
     double XOf(double length) const;
     double YOf(double width) const { return Plan.top() + Width.ToPixels(width) - Scroll.y(); }
     QPointF PositionOf(CScanPlace place) const { return {XOf(place.Length), YOf(place.Width)}; }

@@ -49,4 +49,4 @@ std::optional<int> LinePixel(double position, int first, int count);
 QString ExtentText(const CScanData& data, double millimetres);
 /// Small and turned, reading upwards in a strip that ends at `right`.
 void DrawUpwards(QPainter& painter, int right, const QRect& beside, const QString& atBottom,
-                 const QString& atTop);
+                 const QString& atTop, double zoom);

@@ -50,7 +50,7 @@ void CScanPainter::DrawOutOfArea() {
     if (!m_data.IsFloorMap())
         return;
     const QString text = LangText(Text::ProbeOutsideArea);
-    m_painter.setFont(UiFont(10));
+    m_painter.setFont(UiFont(10 * m_geometry.Zoom));
     QRect notice = m_painter.fontMetrics().boundingRect(text).adjusted(-6, -3, 6, 3);
     notice.moveCenter({plan.center().x(), icon.bottom() + notice.height()});
     m_painter.fillRect(notice, Qt::white);

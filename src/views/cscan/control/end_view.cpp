@@ -17,12 +17,12 @@ CCTL_EndView::CCTL_EndView(CCTLT_CScan& plan, QWidget* parent) : QWidget(parent)
     });
 }
 
-static QRect EndImageBeside(const QRect& plan, int width) {
-    return {24, plan.top(), std::max(width - 52, 1), plan.height()};
+static QRect EndImageBeside(const CScanGeometry& g, int width) {
+    return {g.Grown(24), g.Plan.top(), std::max(width - g.Grown(52), 1), g.Plan.height()};
 }
 
 QRect CCTL_EndView::ImageRect() const {
-    return m_plan.Data() ? EndImageBeside(m_plan.Geometry().Plan, width()) : QRect();
+    return m_plan.Data() ? EndImageBeside(m_plan.Geometry(), width()) : QRect();
 }
 
 static void DrawEndCursors(QPainter& painter, const CScanView& view, const CScanGeometry& g,
@@ -61,14 +61,15 @@ void CCTL_EndView::Draw(QPainter& painter, const CScanGeometry& g, const QRect& 
     painter.setPen(ink);
     if (scan->Kind() != CScanKind::MotorXY) // that has its scale beside the plan
         DrawUpwards(painter, image.left() - 1, image, ExtentText(*scan, grid.WidthExtent),
-                    ExtentText(*scan, 0));
-    painter.setFont(UiFont(7, QFont::Normal));
-    const QRect below(image.left(), image.bottom() + 2, image.width(), 13);
+                    ExtentText(*scan, 0), g.Zoom);
+    painter.setFont(UiFont(7 * g.Zoom, QFont::Normal));
+    const int line = g.Grown(13);
+    const QRect below(image.left(), image.bottom() + 2, image.width(), line);
     painter.drawText(below, Qt::AlignLeft, ExtentText(*scan, grid.DepthEnd()));
     painter.drawText(below, Qt::AlignRight, ExtentText(*scan, grid.DepthStart));
-    painter.setFont(UiFont(8));
-    painter.drawText(QRect(image.left(), 1, image.width(), 13), Qt::AlignCenter | Qt::TextDontClip,
-                     LangText(Text::EndView));
+    painter.setFont(UiFont(8 * g.Zoom));
+    painter.drawText(QRect(image.left(), 1, image.width(), line),
+                     Qt::AlignCenter | Qt::TextDontClip, LangText(Text::EndView));
     DrawEndCursors(painter, scan->View, g, image);
 }
 
@@ -81,11 +82,15 @@ void CCTL_EndView::paintEvent(QPaintEvent*) {
         painter.drawPixmap(0, 0, m_kept);
 }
 
+int CCTL_EndView::HeightFor(const CScanGeometry& plan) {
+    return plan.Plan.bottom() + plan.Grown(17); // the depths
+}
+
 QImage CCTL_EndView::CreateSnapshotBitmap(const CScanGeometry& plan) const {
-    constexpr int Width = 200, Depths = 17;
-    QImage image = WhiteSheet({Width, plan.Plan.bottom() + Depths}, plan.Detail);
+    constexpr int Width = 200;
+    QImage image = WhiteSheet({Width, HeightFor(plan)}, plan.Detail);
     QPainter painter(&image);
-    Draw(painter, plan, EndImageBeside(plan.Plan, Width), Qt::black);
+    Draw(painter, plan, EndImageBeside(plan, Width), Qt::black);
     painter.end();
     return image;
 }

@@ -13,6 +13,8 @@ public:
     explicit CCTL_EndView(CCTLT_CScan& plan, QWidget* parent = nullptr);
 
     QRect ImageRect() const;
+    /// Beside this plan.
+    static int HeightFor(const CScanGeometry& plan);
     /// On white, to stand beside the plan's snapshot with this geometry. Only with a scan.
     QImage CreateSnapshotBitmap(const CScanGeometry& plan) const;
 

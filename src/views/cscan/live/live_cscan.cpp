@@ -34,6 +34,7 @@ static std::unique_ptr<LiveScanner> MakeScanner(CDLGT_CScan& screen,
 CDLGT_CScan::CDLGT_CScan(QWidget* parent)
     : CDialogNC({.Id = 108, .SizeButtons = !CurrentStation().IsInstrument}, parent),
       m_channel(GetActivePulrec()) {
+    SetGrowth(Growth::Own);
     ResizeClient(DesignSize);
     SetSizeLimits(size());
     MakeControls();

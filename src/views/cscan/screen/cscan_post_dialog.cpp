@@ -6,6 +6,7 @@
 #include "setup/cscan/settings_viewer.h"
 #include "setup/instrument_dialog.h"
 #include "ui/message_box.h"
+#include "ui/zoom.h"
 #include "views/cscan/cscan_file.h"
 #include "views/cscan/cscan_logic.h"
 #include "views/cscan/cscan_virtual_ascan.h"
@@ -51,8 +52,8 @@ void CDLGT_CScanPP::OnSize(const QSize& size) {
     constexpr int Margin = 5;
     const int top = PlaceMenu(), height = size.height() - top - 3;
     const int side = std::clamp(size.width() / 4, 200, 360), left = side + 3 * Margin;
-    m_plan.setGeometry(left, top, size.width() - left - Margin, height);
-    m_side.setGeometry(Margin, top, side, height);
+    PlaceZoomed(m_plan, {left, top, size.width() - left - Margin, height});
+    PlaceZoomed(m_side, {Margin, top, side, height});
 }
 
 void CDLGT_CScanPP::RefreshTexts() {

@@ -4,6 +4,7 @@
 #include "ui/fitting_text.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 #include "views/cscan/control/cscan_ctrl.h"
 #include "views/cscan/screen/cscan_coloring.h"
 #include "views/cscan/screen/cscan_readouts.h"
@@ -43,11 +44,11 @@ void CScanSidePanel::ShowParts() {
                                                {&m_coloringTitle, Text::Coloring}};
     for (const auto& [label, text] : titles) {
         label->setText(LangText(text));
-        label->setFont(UiFont(8));
+        SetZoomedFont(*label, UiFont(8));
     }
     Back.setText(LangText(Text::Back));
     Normalized.setText(LangText(Text::NormalizeToDacMode));
-    Normalized.setFont(UiFont(9));
+    SetZoomedFont(Normalized, UiFont(9));
     m_pages.SetItems({LangText(Text::AScan), LangText(Text::EndView)});
     QStringList measures{MeasurementName(CScanMeasure::Length),
                          MeasurementName(CScanMeasure::Width)};
@@ -65,8 +66,8 @@ void CScanSidePanel::ShowReadouts() {
     const CScanData* scan = m_plan.Data();
     if (!scan)
         return;
-    const auto show = [this](Field& field, const QString& text) {
-        field.Value.setFont(FittingFont(UiFont(9), text.split(u'\n'), width() - 6));
+    const auto show = [size = DesignSize(*this)](Field& field, const QString& text) {
+        SetZoomedFont(field.Value, FittingFont(UiFont(9), text.split(u'\n'), size.width() - 6));
         field.Value.setText(text);
     };
     const QStringList lines = MeasurementLines(*scan, CScanMeasure(m_measures.Selected()));
@@ -91,10 +92,11 @@ void CScanSidePanel::Select(CScanMeasure measure) {
 
 void CScanSidePanel::Arrange() {
     constexpr int TitleHeight = 14, OneLine = 18, TwoLines = 34, Strip = 22, BackHeight = 40;
+    const QSize size = DesignSize(*this);
     int y = 0;
     const auto stack = [&](QWidget& part, int height, bool shown, int above = 0) {
         part.setVisible(shown);
-        part.setGeometry(0, y + above, width(), height);
+        PlaceZoomed(part, {0, y + above, size.width(), height});
         y += shown ? above + height : 0;
     };
     const auto stackField = [&](Field& field, int height, bool shown) {
@@ -103,12 +105,14 @@ void CScanSidePanel::Arrange() {
     };
 
     const bool endView = m_sections && m_pages.Selected() == EndViewPage;
-    stack(AScan, width() * 4 / 5, !endView, 4);
+    stack(AScan, size.width() * 4 / 5, !endView, 4);
     stack(Normalized, Strip, m_dac && !endView, 4);
     if (m_sections) {
         // The end view is level with the plan, and has its depths below that.
-        y = m_plan.Data() ? m_plan.Geometry().Plan.bottom() + 17 : EndView.height();
-        EndView.setGeometry(0, 0, width(), y);
+        const int height =
+            m_plan.Data() ? CCTL_EndView::HeightFor(m_plan.Geometry()) : EndView.height();
+        EndView.setGeometry(0, 0, width(), height);
+        y = RoundToInt(height / ZoomOf(*this));
     }
     EndView.setVisible(endView);
     stack(m_pages, Strip, m_sections);
@@ -119,10 +123,12 @@ void CScanSidePanel::Arrange() {
     stackField(m_filter, OneLine, true);
     stackField(m_profile, OneLine, m_sections);
 
-    const int bottom = height() - BackHeight;
-    Back.setGeometry(0, bottom, 54, BackHeight);
-    m_coloringTitle.setGeometry(58, bottom, width() - 58, TitleHeight);
-    Coloring.setGeometry(58, bottom + TitleHeight, width() - 58, BackHeight - TitleHeight);
-    Coloring.setFont(FittingFont(UiFont(9, QFont::Normal), ColoringNames(), Coloring.width() - 28));
+    const int bottom = size.height() - BackHeight;
+    PlaceZoomed(Back, {0, bottom, 54, BackHeight});
+    PlaceZoomed(m_coloringTitle, {58, bottom, size.width() - 58, TitleHeight});
+    const QRect coloring(58, bottom + TitleHeight, size.width() - 58, BackHeight - TitleHeight);
+    PlaceZoomed(Coloring, coloring);
+    SetZoomedFont(Coloring,
+                  FittingFont(UiFont(9, QFont::Normal), ColoringNames(), coloring.width() - 28));
     ShowReadouts();
 }

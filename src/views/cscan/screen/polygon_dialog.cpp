@@ -5,6 +5,7 @@
 #include "ui/buttons.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 #include "views/cscan/screen/cscan_report.h"
 #include "views/cscan/screen/polygon_picture.h"
 
@@ -42,7 +43,9 @@ void CDLG_Polygon::OnPaint(QPainter& painter) {
 
 bool CDLG_Polygon::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::MouseMove || event->type() == QEvent::MouseButtonPress)
-        SetText(Band, BandTextAt(m_area, static_cast<QMouseEvent*>(event)->pos() - AnalysisCorner));
+        SetText(Band,
+                BandTextAt(m_area, static_cast<QMouseEvent*>(event)->pos() / ZoomOf(*Client()) -
+                                       AnalysisCorner));
     return CDialogNC::eventFilter(watched, event);
 }
 

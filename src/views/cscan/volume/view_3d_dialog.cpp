@@ -76,6 +76,7 @@ CRegistry Key() {
 CDLG_3DView::CDLG_3DView(VolumeScene scene, const QString& folder, QWidget* parent)
     : CDialogNC({.Id = 512, .CaptionId = Text::View3D, .SizeButtons = true}, parent),
       m_viewer(new CCTL_3DViewer(std::move(scene))), m_folder(folder) {
+    SetGrowth(Growth::WithWindow);
     SetSizeLimits({800, 600});
     resize(parent ? parent->window()->size() : minimumSize());
     AddControls();

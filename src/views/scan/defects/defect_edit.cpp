@@ -40,8 +40,7 @@ void CCTL_DefectEdit::SetUp(DefectMap& defects, const DefectEditSetup& setup) {
         connect(&box, &QCheckBox::clicked, this, [this, i] { ToggleChannel(i); });
         box.show();
     }
-    setMinimumSize(sizeHint());
-    m_tall ? LayoutTall() : LayoutWide();
+    Layout();
     ClearDefect();
 }
 

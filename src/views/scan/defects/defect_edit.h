@@ -73,8 +73,9 @@ private:
     void ToggleChannel(int index);
     void UpdateModifiedState();
     void TellChannelNeeded();
-    void LayoutWide();
-    void LayoutTall();
+    void Layout();
+    void LayoutWide(const QSize& size);
+    void LayoutTall(const QSize& size);
 
     DefectMap* m_defects = nullptr;
     DefectEditSetup m_setup;

@@ -1,5 +1,6 @@
 // Where the controls of the edit panel lie: wide below a scan, tall beside one.
 
+#include "ui/zoom.h"
 #include "views/scan/defects/defect_edit.h"
 
 #include <algorithm>
@@ -33,50 +34,58 @@ QSize CCTL_DefectEdit::sizeHint() const {
 }
 
 void CCTL_DefectEdit::resizeEvent(QResizeEvent*) {
-    using namespace panel;
-    m_title.setGeometry(Edge, Edge, width() - 2 * Edge, TitleHeight);
-    m_ends[StartEnd].setGeometry(StartControl);
-    m_ends[FarEnd].setGeometry(EndControl);
-    m_tall ? LayoutTall() : LayoutWide();
+    Layout();
 }
 
-void CCTL_DefectEdit::LayoutWide() {
+void CCTL_DefectEdit::Layout() {
     using namespace panel;
-    const int top = height() - Edge - ButtonHeight;
+    const QSize size = DesignSize(*this);
+    PlaceZoomed(m_title, {Edge, Edge, size.width() - 2 * Edge, TitleHeight});
+    PlaceZoomed(m_ends[StartEnd], StartControl);
+    PlaceZoomed(m_ends[FarEnd], EndControl);
+    m_tall ? LayoutTall(size) : LayoutWide(size);
+}
+
+void CCTL_DefectEdit::LayoutWide(const QSize& size) {
+    using namespace panel;
+    const int top = size.height() - Edge - ButtonHeight;
     const int buttonWidth = (StartControl.width() - 2 * Gap) / 3;
     for (int x = Edge; CSmallButton * button : {&m_apply, &m_undo, &m_delete})
-        button->setGeometry(std::exchange(x, x + buttonWidth + Gap), top, buttonWidth,
-                            ButtonHeight);
-    const int columnWidth = width() - RightColumn - Edge;
-    m_channelGroup.setGeometry(RightColumn, StartControl.top(), columnWidth,
-                               2 * StartControl.height());
+        PlaceZoomed(*button,
+                    {std::exchange(x, x + buttonWidth + Gap), top, buttonWidth, ButtonHeight});
+    const int columnWidth = size.width() - RightColumn - Edge;
+    const QRect group(RightColumn, StartControl.top(), columnWidth, 2 * StartControl.height());
+    PlaceZoomed(m_channelGroup, group);
     for (int i = 0; QCheckBox & box : m_channels) {
         const QPoint place(Gap + i / 2 * (Box.width() + Gap), GroupTitle + Gap + i % 2 * 25);
-        box.setGeometry({m_channelGroup.pos() + place, Box});
+        PlaceZoomed(box, {group.topLeft() + place, Box});
         ++i;
     }
-    m_statusLabel.setGeometry(RightColumn, top - TitleHeight, columnWidth, TitleHeight);
-    m_status.setGeometry(RightColumn, top, columnWidth, ButtonHeight);
+    PlaceZoomed(m_statusLabel, {RightColumn, top - TitleHeight, columnWidth, TitleHeight});
+    PlaceZoomed(m_status, {RightColumn, top, columnWidth, ButtonHeight});
 }
 
-void CCTL_DefectEdit::LayoutTall() {
+void CCTL_DefectEdit::LayoutTall(const QSize& size) {
     using namespace panel;
     constexpr int Top = EndControl.bottom() + 1 + Gap, ButtonWidth = 70;
-    for (CParamControl& control : m_ends)
-        control.resize(width() - 2 * Edge, control.height());
-    const int pitch = (height() - Edge - Top - ButtonHeight) / 2;
+    const int width = size.width() - 2 * Edge;
+    PlaceZoomed(m_ends[StartEnd], {StartControl.topLeft(), QSize(width, StartControl.height())});
+    PlaceZoomed(m_ends[FarEnd], {EndControl.topLeft(), QSize(width, EndControl.height())});
+    const int pitch = (size.height() - Edge - Top - ButtonHeight) / 2;
     for (int y = Top; CSmallButton * button : {&m_apply, &m_undo, &m_delete})
-        button->setGeometry(Edge, std::exchange(y, y + pitch), ButtonWidth, ButtonHeight);
+        PlaceZoomed(*button, {Edge, std::exchange(y, y + pitch), ButtonWidth, ButtonHeight});
     constexpr int Left = Edge + ButtonWidth + Gap;
-    const int columnWidth = width() - Left - Edge;
-    m_statusLabel.setGeometry(Left, Top - Edge, columnWidth, TitleHeight);
-    m_status.setGeometry(Left, Top - Edge + TitleHeight, columnWidth, ButtonHeight);
-    const int groupTop = m_status.geometry().bottom() + Gap;
-    m_channelGroup.setGeometry(Left, groupTop, columnWidth, height() - Edge - groupTop);
+    const int columnWidth = size.width() - Left - Edge;
+    PlaceZoomed(m_statusLabel, {Left, Top - Edge, columnWidth, TitleHeight});
+    const QRect status(Left, Top - Edge + TitleHeight, columnWidth, ButtonHeight);
+    PlaceZoomed(m_status, status);
+    const int groupTop = status.bottom() + Gap;
+    const QRect group(Left, groupTop, columnWidth, size.height() - Edge - groupTop);
+    PlaceZoomed(m_channelGroup, group);
     const int inRow = BoxesInTallRow(m_channels.size());
     for (int i = 0; QCheckBox & box : m_channels) {
         const QPoint place(Gap + i % inRow * Box.width(), GroupTitle + i / inRow * Box.height());
-        box.setGeometry({m_channelGroup.pos() + place, Box});
+        PlaceZoomed(box, {group.topLeft() + place, Box});
         ++i;
     }
 }

@@ -1,5 +1,8 @@
 #include "views/scan/defects/defects_table.h"
 
+#include "foundation/round.h"
+#include "ui/zoom.h"
+
 #include <QContextMenuEvent>
 #include <QHeaderView>
 #include <QMenu>
@@ -62,7 +65,6 @@ CCTL_DefectsTable::CCTL_DefectsTable(QWidget* parent) : QTableView(parent), m_ro
     stripes.setColor(QPalette::Text, Qt::black);
     setPalette(stripes);
     verticalHeader()->hide();
-    verticalHeader()->setDefaultSectionSize(24);
     horizontalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     horizontalHeader()->setSectionsClickable(false);
     horizontalHeader()->setHighlightSections(false);
@@ -95,6 +97,9 @@ void CCTL_DefectsTable::FillRows() {
 }
 
 void CCTL_DefectsTable::updateGeometries() {
+    const int rowHeight = RoundToInt(24 * ZoomOf(*this));
+    if (verticalHeader()->defaultSectionSize() != rowHeight)
+        verticalHeader()->setDefaultSectionSize(rowHeight);
     QTableView::updateGeometries();
     FitColumns();
 }

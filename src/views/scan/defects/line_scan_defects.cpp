@@ -3,6 +3,7 @@
 #include "ui/display_services.h"
 #include "ui/message_box.h"
 #include "ui/pictures.h"
+#include "ui/zoom.h"
 #include "views/scan/defects/defect_edit.h"
 #include "views/scan/defects/defect_export.h"
 #include "views/scan/defects/defects_table.h"
@@ -47,6 +48,7 @@ CDLG_LineScanDefects::CDLG_LineScanDefects(CCTLT_BaseScan& view, LineScanDefects
     ascan.setAttribute(Qt::WA_TransparentForMouseEvents); // it only shows
     Control<QCheckBox>(LabelsBox).setChecked(true);
     SetTexts();
+    SetGrowth(Growth::WithWindow);
     SetSizeLimits({800, 600});
     setGeometry(parentWidget()->geometry());
     setWindowModality(Qt::WindowModal);
@@ -145,13 +147,13 @@ void CDLG_LineScanDefects::OnSize(const QSize& size) {
     const QRect area = QRect({}, size).marginsRemoved({Margin, Margin, Margin, Margin});
     QRect panel({}, m_edit.sizeHint());
     panel.moveBottomRight(area.bottomRight());
-    m_edit.setGeometry(panel);
+    PlaceZoomed(m_edit, panel);
     PlaceControl(AScanView, panel);
 
     const int above = panel.top() - area.top() - 2 * Margin;
     const int viewHeight = ViewHeight + std::max(above - ViewHeight - TableHeight, 0) / 2;
-    m_table.setGeometry(area.left(), area.top(), area.width(), above - viewHeight);
-    m_view.setGeometry(area.left(), panel.top() - Margin - viewHeight, area.width(), viewHeight);
+    PlaceZoomed(m_table, {area.left(), area.top(), area.width(), above - viewHeight});
+    PlaceZoomed(m_view, {area.left(), panel.top() - Margin - viewHeight, area.width(), viewHeight});
 
     const int pitch = std::min((panel.left() - area.left()) / 4, 180);
     PlaceControl(LabelsBox, {area.left(), panel.top(), 2 * pitch, 24});

@@ -5,6 +5,7 @@
 #include "ui/buttons.h"
 #include "ui/display_services.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 #include "views/strips/fft/fft_file.h"
 #include "views/strips/fft/fft_marks.h"
 #include "views/strips/fft/fft_report.h"
@@ -79,7 +80,7 @@ void CDLG_FFTStripPP::OnSize(const QSize& size) {
     const int top = PlaceMenu() + 10;
     const QRect spectrum(Margin, top, std::max(size.width() / 2, 400),
                          221 + std::max(size.height() - DesignHeight, 0) / 2);
-    m_ascan.setGeometry(spectrum);
+    PlaceZoomed(m_ascan, spectrum);
     const int below = spectrum.bottom() + 1 + Margin, beside = spectrum.right() + 16;
     PlaceControl(PositionReadout, {Margin, below, 95, Line});
     PlaceControl(MainReadout, {105, below, 185, Line});
@@ -88,16 +89,15 @@ void CDLG_FFTStripPP::OnSize(const QSize& size) {
     PlaceControl(RangeReadout, {beside, top, size.width() - beside - Margin, Line});
     PlaceControl(ModeHint, {beside, below, size.width() - beside - Margin, Line});
     const int chartTop = below + Line + Margin;
-    m_chart.setGeometry(Margin, chartTop, size.width() - 2 * Margin,
-                        size.height() - chartTop - Margin);
+    PlaceZoomed(m_chart,
+                {Margin, chartTop, size.width() - 2 * Margin, size.height() - chartTop - Margin});
+    m_banner = {size.width() - Margin - BannerSize.width(),
+                spectrum.bottom() + 1 - BannerSize.height()};
 }
 
 void CDLG_FFTStripPP::OnPaint(QPainter& painter) {
     if (IsLoaded())
-        PaintBanner(painter,
-                    {Client()->width() - 5 - BannerSize.width(),
-                     m_ascan.geometry().bottom() + 1 - BannerSize.height()},
-                    LangText(Text::FftStrip));
+        PaintBanner(painter, m_banner, LangText(Text::FftStrip));
 }
 
 // --- What is shown

@@ -84,6 +84,7 @@ private:
     FrequencyAxis m_axis{m_chart};
 
     Mode m_mode = Mode::Browse;
+    QPoint m_banner;
     FftChoice m_choice; ///< of the running pick
     int m_hovered = -1; ///< the column under the pointer
 };

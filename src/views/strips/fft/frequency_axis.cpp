@@ -1,6 +1,8 @@
 #include "views/strips/fft/frequency_axis.h"
 
+#include "foundation/round.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 #include "views/strips/fft/fft_inspection.h"
 #include "views/strips/screen/strip_chart.h"
 
@@ -27,7 +29,7 @@ void FrequencyAxis::Follow() {
         return m_labels.clear();
     strip->installEventFilter(this);
     const StripGeometry& geometry = m_chart.Geometry();
-    const int room = m_chart.Gutter;
+    const int room = RoundToInt(m_chart.Gutter * ZoomOf(*this));
     const QRect frame = strip->geometry();
     if (geometry.Vertical)
         setGeometry(frame.left(), frame.top() - room, frame.width(), room);
@@ -53,24 +55,25 @@ void FrequencyAxis::paintEvent(QPaintEvent*) {
     if (m_labels.isEmpty())
         return;
     constexpr int Tick = 4, Gap = 6, Border = 2;
-    QPainter painter(this);
+    ZoomedPainter painter(*this);
+    const QRect area({}, painter.Size);
     painter.setFont(UiFont(7, QFont::Normal));
     painter.setPen(ThemeColor(ThemeText));
     const QColor tick = ThemeColor(ThemeScale);
     const StripGeometry& geometry = m_chart.Geometry();
     if (geometry.Vertical) {
-        const QRect texts = rect().adjusted(0, 0, 0, -Tick);
+        const QRect texts = area.adjusted(0, 0, 0, -Tick);
         painter.drawText(texts, Qt::AlignLeft | Qt::AlignBottom, m_labels[0]);
         painter.drawText(texts, Qt::AlignRight | Qt::AlignBottom, m_labels[1]);
-        for (const int x : {Border, width() - 1 - Border})
-            painter.fillRect(x, height() - Tick, 1, Tick, tick);
+        for (const int x : {Border, area.width() - 1 - Border})
+            painter.fillRect(x, area.height() - Tick, 1, Tick, tick);
         return;
     }
     const QRect texts =
-        geometry.Flipped ? rect().adjusted(Gap, 0, 0, 0) : rect().adjusted(0, 0, -Gap, 0);
+        geometry.Flipped ? area.adjusted(Gap, 0, 0, 0) : area.adjusted(0, 0, -Gap, 0);
     const Qt::Alignment side = geometry.Flipped ? Qt::AlignLeft : Qt::AlignRight;
     painter.drawText(texts, int(side | Qt::AlignTop), m_labels[0]);
     painter.drawText(texts, int(side | Qt::AlignBottom), m_labels[1]);
-    for (const int y : {Border, height() - 1 - Border})
-        painter.fillRect(geometry.Flipped ? 0 : width() - Tick, y, Tick, 1, tick);
+    for (const int y : {Border, area.height() - 1 - Border})
+        painter.fillRect(geometry.Flipped ? 0 : area.width() - Tick, y, Tick, 1, tick);
 }

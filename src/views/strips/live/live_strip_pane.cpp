@@ -3,7 +3,6 @@
 #include "foundation/language.h"
 #include "foundation/round.h"
 #include "model/channel/pulrec.h"
-#include "ui/theme.h"
 #include "ui/zoom.h"
 
 LiveStripPane::LiveStripPane(CPulrec& settings, QWidget* parent) : QWidget(parent) {
@@ -41,11 +40,9 @@ void LiveStripPane::ShowLive(const CAScan& scan, float interfaceEcho) {
 void LiveStripPane::resizeEvent(QResizeEvent*) {
     const double zoom = ZoomOf(*this);
     const int footer = RoundToInt(Footer * zoom);
-    StandardLevel.setFont(UiFont(RoundToInt(9 * zoom), QFont::Normal));
     const int paneHeight = std::max(std::min(height() - footer, width() * 3 / 4), 0);
     const int paneWidth = std::min(width(), paneHeight * 2);
     AScan.setGeometry((width() - paneWidth) / 2, 0, paneWidth, paneHeight);
-    m_caption.setFont(StandardLevel.font());
     const int caption = m_caption.isHidden()       ? 0
                         : StandardLevel.isHidden() ? paneWidth
                                                    : paneWidth / 3;

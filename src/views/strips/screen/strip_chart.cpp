@@ -1,6 +1,8 @@
 #include "views/strips/screen/strip_chart.h"
 
+#include "foundation/round.h"
 #include "ui/message_box.h"
+#include "ui/zoom.h"
 
 #include <QCoreApplication>
 #include <QMouseEvent>
@@ -98,13 +100,17 @@ void StripChart::SetVertical(bool vertical) {
     RelayoutStrips();
 }
 
+int StripChart::Footer() const {
+    return RoundToInt(m_footer * ZoomOf(*this));
+}
+
 /// Along the scan, with the gap behind it.
 int StripChart::SideLength(int rowThickness) const {
     if (!m_rows.front().Side)
         return 0;
     if (m_geometry.Vertical)
-        return std::min(height() / 5, rowThickness * 2 / 3) + m_footer + RowGap;
-    return std::min(width() * 3 / 10, (rowThickness - m_footer) * 3 / 2) + RowGap;
+        return std::min(height() / 5, rowThickness * 2 / 3) + Footer() + RowGap;
+    return std::min(width() * 3 / 10, (rowThickness - Footer()) * 3 / 2) + RowGap;
 }
 
 void StripChart::RelayoutStrips() {
@@ -123,18 +129,21 @@ void StripChart::RelayoutStrips() {
     // Everything is placed along the scan and across it.
     const int bar = std::min(m_listBar.sizeHint().width(), m_listBar.sizeHint().height());
     const int length = (vertical ? height() : width()) - (count > inSight ? bar + RowGap : 0);
-    const int breadth = vertical ? width() : height(), ruler = StripRuler::ThicknessFor(vertical);
+    const int breadth = vertical ? width() : height();
+    const int ruler = RoundToInt(StripRuler::ThicknessFor(vertical) * ZoomOf(*this));
     StripGeometry geometry = m_inspection->Geometry(1);
     const auto pitchWith = [&](int barRoom) {
-        return std::max((breadth - ruler - barRoom + RowGap) / inSight, 4 * RowGap + m_footer);
+        return std::max((breadth - ruler - barRoom + RowGap) / inSight, 4 * RowGap + Footer());
     };
     const auto viewAt = [&](int pitch) {
-        return length - SideLength(pitch - RowGap) - Gutter - 2 * StripBorder;
+        return length - SideLength(pitch - RowGap) - RoundToInt(Gutter * ZoomOf(*this)) -
+               2 * StripBorder;
     };
     const int pitch = pitchWith(geometry.Slots > viewAt(pitchWith(0)) ? bar + RowGap : 0);
     const int side = SideLength(pitch - RowGap);
     geometry.Fit(viewAt(pitch));
     geometry.Vertical = vertical;
+    geometry.Zoom = ZoomOf(*this);
     geometry.Flipped = m_inspection->Flip && !vertical;
     geometry.Scroll =
         std::clamp(geometry.ContentOf(m_inspection->FirstSlot), 0, geometry.MaxScroll());
@@ -146,7 +155,8 @@ void StripChart::RelayoutStrips() {
         widget.setGeometry(vertical ? QRect(across, along, thickness, size)
                                     : QRect(along, across, size, thickness));
     };
-    const int start = side + Gutter, stripLength = geometry.ViewLength + 2 * StripBorder;
+    const int start = side + RoundToInt(Gutter * ZoomOf(*this)),
+              stripLength = geometry.ViewLength + 2 * StripBorder;
     place(m_ruler, start + StripBorder, geometry.ViewLength, 0, ruler);
     place(m_lengthBar, start, stripLength, ruler + inSight * pitch, bar);
     place(m_listBar, length + RowGap, bar, ruler, inSight * pitch - RowGap);

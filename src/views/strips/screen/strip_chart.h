@@ -86,6 +86,7 @@ private:
 
     void DestroyStripControls();
     void Turn(bool vertical);
+    int Footer() const;
     int SideLength(int rowThickness) const;
     /// From the chart's own coordinates to those of the picture of the strip that is picked on.
     QPoint InPicture(QPoint position) const;
@@ -96,7 +97,7 @@ private:
     StripInspection* m_inspection = nullptr;
     StripGeometry m_geometry;
     std::vector<Row> m_rows;
-    int m_footer = 0;
+    int m_footer = 0;   ///< of the widgets beside the strips, before it grows
     int m_firstRow = 0; ///< of the strips that are not hidden
     StripRuler m_ruler{this};
     CCScrollBar m_lengthBar, m_listBar;

@@ -16,6 +16,7 @@ static constexpr Text MapColorings[] = {
 static constexpr Text TofdColorings[] = {Text::Grayscale, Text::Thermal, Text::Customize};
 
 StripOptions::StripOptions(StripChart& chart, QWidget* parent) : QWidget(parent), m_chart(chart) {
+    Title.setFont(UiFont(9));
     connect(&chart, &StripChart::ActiveStripChanged, this, &StripOptions::Refresh);
     connect(&Coloring, &QComboBox::activated, this, &StripOptions::OnColoringChosen);
     connect(&Normalize, &QCheckBox::clicked, this, [this](bool on) {
@@ -77,7 +78,6 @@ void StripOptions::Refresh() {
 void StripOptions::PlaceControls() {
     const auto grown = [zoom = ZoomOf(*this)](int designed) { return RoundToInt(designed * zoom); };
     const int titleHeight = grown(18), boxHeight = grown(23);
-    Title.setFont(UiFont(grown(9)));
     Title.setGeometry(0, 0, width(), titleHeight);
     Coloring.setGeometry(0, titleHeight, width(), grown(28));
     for (int y = grown(Height) - 3 * boxHeight; QCheckBox * box : {&Normalize, &Flip, &Align})

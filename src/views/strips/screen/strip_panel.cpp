@@ -5,8 +5,7 @@
 #include "ui/fitting_text.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
-
-#include <QPainter>
+#include "ui/zoom.h"
 
 StripPanel::StripPanel(QWidget* parent) : QWidget(parent) {
     constexpr int CursorIcon = 391, MeasureIcon = 392, IconSize = 24;
@@ -33,25 +32,26 @@ void StripPanel::ShowMeasurement(std::optional<StripMeasurement> measurement, bo
         m_position += u'-' + text(measurement->End);
         m_length = QStringLiteral("Δ=") + text(std::abs(measurement->End - measurement->Start));
     }
-    update(m_captions);
+    update();
 }
 
 void StripPanel::resizeEvent(QResizeEvent*) {
     constexpr int Button = 34, Gap = Footer - Button;
-    const int paneTop = Title.isEmpty() ? 0 : TitleHeight;
-    const int paneHeight = std::max(std::min(height() - paneTop - Footer, width() * 2 / 3), 0);
-    const int paneWidth = std::min(width(), (paneHeight * 3 + 3) / 2);
-    Pane.setGeometry((width() - paneWidth) / 2, paneTop, paneWidth, paneHeight);
+    const QSize size = DesignSize(*this);
+    const int width = size.width(), paneTop = Title.isEmpty() ? 0 : TitleHeight;
+    const int paneHeight = std::max(std::min(size.height() - paneTop - Footer, width * 2 / 3), 0);
+    const int paneWidth = std::min(width, (paneHeight * 3 + 3) / 2);
+    PlaceZoomed(Pane, {(width - paneWidth) / 2, paneTop, paneWidth, paneHeight});
     const int top = paneTop + paneHeight + Gap, left = 2 * (Button + Gap);
-    CursorButton.setGeometry(0, top, Button, Button);
-    MeasureButton.setGeometry(Button + Gap, top, Button, Button);
-    m_captions = {left, top, width() - left, Button};
+    PlaceZoomed(CursorButton, {0, top, Button, Button});
+    PlaceZoomed(MeasureButton, {Button + Gap, top, Button, Button});
+    m_captions = {left, top, width - left, Button};
 }
 
 void StripPanel::paintEvent(QPaintEvent*) {
-    QPainter painter(this);
+    ZoomedPainter painter(*this);
     painter.setFont(UiPixelFont(12, QFont::Normal));
-    DrawFittingText(painter, {0, 0, width(), TitleHeight}, Title);
+    DrawFittingText(painter, {0, 0, painter.Size.width(), TitleHeight}, Title);
     painter.setPen(ThemeColor(ThemeValueText));
     QRect box(m_captions.topLeft(), QSize(m_captions.width(), m_captions.height() / 2 - 1));
     for (const QString* text : {&m_position, &m_length}) {

@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "model/preferences.h"
 #include "ui/pictures.h"
+#include "ui/zoom.h"
 
 static constexpr ControlLayout StripScreenControls[] = {
     {.Id = CDLG_MultiStripPP::BackButton, .Factory = Make<CSmallButton>},
@@ -179,26 +180,27 @@ void CDLG_MultiStripPP::OnSize(const QSize& size) {
     QRect strips = QRect(QPoint(), size).adjusted(Margin, top, -Margin, -Margin);
     if (m_chart.Geometry().Vertical && m_kind.VerticalStrips <= 2) {
         constexpr int HintHeight = 50;
-        m_options.setGeometry(Margin, below, editor.width(), StripOptions::Height);
+        PlaceZoomed(m_options, {Margin, below, editor.width(), StripOptions::Height});
         const int hintTop = below + StripOptions::Height + Gap;
         PlaceControl(ModeHint, {Margin, hintTop, editor.width(), HintHeight});
-        m_editor.setGeometry({{Margin, hintTop + HintHeight + Gap}, editor});
+        PlaceZoomed(m_editor, {{Margin, hintTop + HintHeight + Gap}, editor});
         strips.setLeft(Margin + editor.width() + Gap);
     } else {
         constexpr int OptionsWidth = 210;
         const int left = Margin + BannerSize.width() + 3 * Gap,
                   hintTop = top + StripOptions::Height;
-        m_editor.setGeometry({{size.width() - Margin - editor.width(), top}, editor});
-        const int right = std::min(left + OptionsWidth, m_editor.x() - Gap);
-        m_options.setGeometry(left, top, right - left, StripOptions::Height);
+        PlaceZoomed(m_editor, {{size.width() - Margin - editor.width(), top}, editor});
+        const int right =
+            std::min(left + OptionsWidth, size.width() - Margin - editor.width() - Gap);
+        PlaceZoomed(m_options, {left, top, right - left, StripOptions::Height});
         PlaceControl(ModeHint, {Margin, hintTop, right - Margin, top + editor.height() - hintTop});
         strips.setTop(top + editor.height());
     }
-    m_chart.setGeometry(strips);
+    PlaceZoomed(m_chart, strips);
 }
 
 void CDLG_MultiStripPP::OnPaint(QPainter& painter) {
-    PaintBanner(painter, {StripScreenMargin, m_menu.height() + StripScreenMargin},
+    PaintBanner(painter, {StripScreenMargin, DesignSize(m_menu).height() + StripScreenMargin},
                 LangText(m_kind.Name));
 }
 

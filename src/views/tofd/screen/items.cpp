@@ -49,7 +49,7 @@ static QRect PlaceLabel(const QLine& line, QSize size, const QRect& area,
 }
 
 std::vector<QRect> PlaceMeasurementLabels(const TofdData& scan, const TofdSight& sight) {
-    const QFontMetrics font(TofdRulerFont());
+    const QFontMetrics font(TofdRulerFont(sight.Zoom));
     std::vector<QRect> labels;
     for (const MeasurementItem& item : scan.Measurements) {
         const QSize size = font.size(Qt::TextSingleLine, QString::number(labels.size() + 1));
@@ -79,7 +79,7 @@ void DrawMeasurements(QPainter& painter, const TofdData& scan, const TofdSight& 
     const std::vector<QRect> labels = PlaceMeasurementLabels(scan, sight);
     painter.save();
     painter.setClipRect(sight.Area, Qt::IntersectClip);
-    painter.setFont(TofdRulerFont());
+    painter.setFont(TofdRulerFont(sight.Zoom));
     std::vector<size_t> shown;
     for (size_t i = 0; i < labels.size(); ++i)
         if (!labels[i].isEmpty() && only.value_or(i) == i)

@@ -10,8 +10,10 @@
 
 #include <cmath>
 
-TofdSight::TofdSight(const TofdData& scan, QSize size, QPoint firstPlace, int rows)
-    : Frame(QPoint(Around.left(), Around.top()), size.shrunkBy(Around).expandedTo({1, 2})) {
+TofdSight::TofdSight(const TofdData& scan, QSize size, QPoint firstPlace, int rows, double zoom)
+    : Zoom(zoom) {
+    const QMargins around = Around * zoom;
+    Frame = {QPoint(around.left(), around.top()), size.shrunkBy(around).expandedTo({1, 2})};
     Frame.setHeight(Frame.height() / 2 * 2); // as the rows are: one pixel more would blur them all
     Area = Frame;
     Area.setWidth(std::clamp(scan.GetAScanCount(), 1, Frame.width()));
@@ -24,8 +26,8 @@ int TofdSight::YOf(double row) const {
     return Area.top() + RoundToInt((row - Seen.top()) * (Area.height() - 1) / (Seen.height() - 1));
 }
 
-QFont TofdRulerFont() {
-    return UiFont(8, QFont::Normal);
+QFont TofdRulerFont(double zoom) {
+    return UiFont(8 * zoom, QFont::Normal);
 }
 
 double TofdLabelStep(double columnsPerUnit, bool inches) {
@@ -45,16 +47,16 @@ static void DrawPositionRuler(QPainter& painter, const TofdData& scan, const Tof
     const double perUnit = last / double(scan.ScanLength);
     if (!std::isnormal(perUnit) || perUnit < 0)
         return;
-    const double step = TofdLabelStep(perUnit, scan.Imperial);
-    const int top = sight.Frame.bottom() + 2;
+    const double step = TofdLabelStep(perUnit / sight.Zoom, scan.Imperial);
+    const int top = sight.Frame.bottom() + 2, tick = RoundToInt(4 * sight.Zoom);
+    const QSize text = QSize(61, 14) * sight.Zoom;
     for (int i = 0; RoundToInt(i * step * perUnit) <= last; ++i) {
         const int fromStart = RoundToInt(i * step * perUnit);
         const int x = sight.XOf(scan.IsFlipped() ? last - fromStart : fromStart);
         if (x < sight.Area.left() || x > sight.Area.right())
             continue;
-        constexpr int Tick = 4, Width = 60, Height = 14;
-        painter.drawLine(x, top, x, top + Tick - 1);
-        painter.drawText(QRect(x - Width / 2, top + Tick, Width + 1, Height), Qt::AlignCenter,
+        painter.drawLine(x, top, x, top + tick - 1);
+        painter.drawText(QRect({x - text.width() / 2, top + tick}, text), Qt::AlignCenter,
                          TrimmedNumber(i * step, 3));
     }
 }
@@ -79,7 +81,7 @@ void DrawTofdScan(QPainter& painter, const TofdData& scan, const QImage& picture
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.drawImage(sight.Area, picture.copy(sight.Seen).convertToFormat(QImage::Format_RGB32));
 
-    painter.setFont(TofdRulerFont());
+    painter.setFont(TofdRulerFont(sight.Zoom));
     painter.setPen(ThemeColor(ThemeScale));
     DrawPositionRuler(painter, scan, sight);
     const auto value = [&scan](int row) {

@@ -13,8 +13,9 @@ struct TofdSight {
     /// What lies around the frame: rulers and scroll buttons.
     static constexpr QMargins Around = {15, 21, 15, 33};
 
-    /// `size` includes what is around. A scan that is narrower lies at the end where it begins.
-    TofdSight(const TofdData& scan, QSize size, QPoint firstPlace, int rows);
+    /// `size` includes what is around, which grows with `zoom`. A scan that is narrower lies at the
+    /// end where it begins.
+    TofdSight(const TofdData& scan, QSize size, QPoint firstPlace, int rows, double zoom = 1);
 
     /// Spreads the columns over the whole frame.
     void FillWidth() { Area = Frame; }
@@ -22,17 +23,18 @@ struct TofdSight {
     QRect Frame; ///< inside its line
     QRect Area;  ///< the part of it that has columns
     QRect Seen;  ///< places
+    double Zoom; ///< of the letters
 
     int XOf(int column) const { return Columns().MiddleOf(column); }
     /// The first and the last row lie on the edges.
     int YOf(double row) const;
     QPoint At(QPoint place) const { return {XOf(place.x()), YOf(place.y())}; }
-    ScanGeometry Columns() const { return {Area, double(Seen.left()), double(Seen.width())}; }
+    ScanGeometry Columns() const { return {Area, double(Seen.left()), double(Seen.width()), Zoom}; }
 };
 
 /// Cursors, picks and measurements.
 inline constexpr QColor TofdMarkColor = QColor(0, 0, 255);
-QFont TofdRulerFont();
+QFont TofdRulerFont(double zoom = 1);
 
 /// The part of `picture` that is in sight, in its frame, with positions below it and times or
 /// depths beside it.

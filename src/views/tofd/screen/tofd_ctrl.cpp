@@ -70,7 +70,8 @@ void CTOFDPPCtrl::ShowLiveColumns() {
 // --- What is in sight
 
 TofdSight CTOFDPPCtrl::Sight() const {
-    TofdSight sight(*m_data, ClientSize(), {FirstColumn(), FirstRow()}, TofdData::ViewHeight);
+    TofdSight sight(*m_data, ClientSize(), {FirstColumn(), FirstRow()}, TofdData::ViewHeight,
+                    ZoomOf(*this));
     if (FillsWidth)
         sight.FillWidth();
     return sight;
@@ -81,7 +82,7 @@ QSize CTOFDPPCtrl::PictureSize() const {
 }
 
 QRect CTOFDPPCtrl::PictureRect() const {
-    return m_data ? Sight().Area : ClientRect().marginsRemoved(TofdSight::Around);
+    return m_data ? Sight().Area : ClientRect().marginsRemoved(TofdSight::Around * ZoomOf(*this));
 }
 
 bool CTOFDPPCtrl::HasRoomBelowLateralWave() const {

@@ -5,6 +5,7 @@
 #include "report/print_report.h"
 #include "ui/message_box.h"
 #include "ui/product_caption.h"
+#include "ui/zoom.h"
 #include "views/scan/scan_input.h"
 #include "views/tofd/screen/picks.h"
 #include "views/tofd/screen/tofd_menu.h"
@@ -105,23 +106,23 @@ void CTOFDPPDlg::LayoutViews() {
     const int side = withAScan ? AScanSize.width() : rows > 0 ? NarrowReadouts : 0;
     const int top = PlaceMenu() + 1;
 
-    m_ascan.setGeometry({{Margin, top}, AScanSize});
+    PlaceZoomed(m_ascan, {{Margin, top}, AScanSize});
     m_ascan.setVisible(withAScan);
     int y = withAScan ? top + AScanSize.height() + Margin : top;
-    m_readouts.setGeometry(Margin, y, side, ReadoutPanel::HeightOf(rows));
+    PlaceZoomed(m_readouts, {Margin, y, side, ReadoutPanel::HeightOf(rows)});
     m_readouts.setVisible(rows > 0);
-    y += rows > 0 ? m_readouts.height() + Margin : 0;
-    m_hint.setGeometry(Margin, y, side, 50);
+    y += rows > 0 ? ReadoutPanel::HeightOf(rows) + Margin : 0;
+    PlaceZoomed(m_hint, {Margin, y, side, 50});
 
     const QPoint corner(side > 0 ? side + 2 * Margin : Margin, top);
-    Scan().setGeometry({corner, ClientRect().bottomRight() - QPoint(Margin, Margin)});
+    PlaceZoomed(Scan(), {corner, ClientRect().bottomRight() - QPoint(Margin, Margin)});
     Scan().setVisible(IsLoaded());
 }
 
 void CTOFDPPDlg::OnPaint(QPainter& painter) {
     using tofd_screen::Margin;
     if (const TofdData* scan = Scan().Data())
-        PaintBanner(painter, {Margin, Client()->height() - BannerSize.height() - Margin},
+        PaintBanner(painter, {Margin, ClientRect().height() - BannerSize.height() - Margin},
                     scan->ScanTime != 0 ? QStringLiteral("t-TOFD") : QStringLiteral("TOFD"));
 }
 

@@ -7,6 +7,7 @@
 #include "report/printer_choice.h"
 #include "ui/buttons.h"
 #include "ui/pictures.h"
+#include "ui/zoom.h"
 #include "views/scan/scan_report.h"
 #include "views/tofd/screen/sight.h"
 
@@ -35,7 +36,8 @@ QSize CTofdZoomDlg::Magnified(QSizeF part, QSize room) {
 CTofdZoomDlg::CTofdZoomDlg(Part part, QWidget* parent)
     : CBaseDialog(tofd_zoom::Layout, parent), m_part(std::move(part)) {
     using namespace tofd_zoom;
-    const QSize room = screen()->availableSize().shrunkBy(Around + DesktopFrame);
+    const QSize display = screen()->availableSize() / (parent ? ZoomOf(*parent) : 1);
+    const QSize room = display.shrunkBy(Around + DesktopFrame);
     m_place = {{Margin, Margin}, Magnified(m_part.Picture.deviceIndependentSize(), room)};
     const int width = std::max(m_place.width(), 2 * Button.width() + Margin) + 2 * Margin;
     m_place.moveLeft((width - m_place.width()) / 2);
