@@ -48,6 +48,8 @@ public:
     /// F1 and F2 choose an end or its next step size, left and right move it.
     void OnKey(InstrumentKey key);
 
+    /// Its form; at first it follows the operator's choice for strips.
+    void SetTall(bool tall);
     QSize sizeHint() const override;
 
 signals:
@@ -83,7 +85,7 @@ private:
     CDefectRecord m_kept; ///< as it was when it was shown or last applied
     int m_selectedEnd = StartEnd;
     bool m_showing = false; ///< what the parameters tell now is not the operator's doing
-    const bool m_tall;      ///< beside strips that run from top to bottom
+    bool m_tall;            ///< beside strips that run from top to bottom
 
     std::array<CPulrecParam, 2> m_params;
     QLabel m_title{this};

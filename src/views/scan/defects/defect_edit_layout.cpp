@@ -33,6 +33,11 @@ QSize CCTL_DefectEdit::sizeHint() const {
     return {RightColumn + std::max(boxes, StatusWidth) + Edge, 147};
 }
 
+void CCTL_DefectEdit::SetTall(bool tall) {
+    m_tall = tall;
+    Layout();
+}
+
 void CCTL_DefectEdit::resizeEvent(QResizeEvent*) {
     Layout();
 }

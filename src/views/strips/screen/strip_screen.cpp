@@ -176,9 +176,11 @@ void CDLG_MultiStripPP::OnSize(const QSize& size) {
     for (int x = Margin; const int id : {BackButton, OpenButton, SaveButton})
         PlaceControl(id, {std::exchange(x, x + pitch), buttonsTop, pitch - Gap + 1, ButtonHeight});
     const int below = buttonsTop + ButtonHeight + Gap;
+    const bool editorBeside = m_chart.Geometry().Vertical && m_kind.VerticalStrips <= 2;
+    m_editor.SetTall(editorBeside);
     const QSize editor = m_editor.sizeHint();
     QRect strips = QRect(QPoint(), size).adjusted(Margin, top, -Margin, -Margin);
-    if (m_chart.Geometry().Vertical && m_kind.VerticalStrips <= 2) {
+    if (editorBeside) {
         constexpr int HintHeight = 50;
         PlaceZoomed(m_options, {Margin, below, editor.width(), StripOptions::Height});
         const int hintTop = below + StripOptions::Height + Gap;
