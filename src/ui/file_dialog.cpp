@@ -30,7 +30,6 @@
 #include <QLineEdit>
 #include <QListView>
 #include <QShortcut>
-#include <QSplitter>
 #include <QTranslator>
 #include <QTreeView>
 
@@ -128,8 +127,8 @@ public:
             list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
             list->hideColumn(TypeColumn); // the desktop knows none of our types
         }
-        if (auto* panes = findChild<QSplitter*>())
-            panes->setSizes({RoundToInt(150 * zoom), RoundToInt(570 * zoom)});
+        if (auto* places = findChild<QListView*>(QStringLiteral("sidebar")))
+            places->setMinimumWidth(RoundToInt(130 * zoom));
         KeepQtFromAsking();
         installEventFilter(this);
         if (auto* name = findChild<QLineEdit*>(); name && name->completer()) {

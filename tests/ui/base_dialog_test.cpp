@@ -66,9 +66,12 @@ TEST(BaseDialog, GrowsWithTheWindowThatItBelongsTo) {
     Dialog dialog(&owner);
     auto& label = dialog.Control<QLabel>(7);
     label.setFont(UiFont(9)); // 12 pixels
+    dialog.CentreWindow();
+    const QPoint middle = dialog.geometry().center();
     dialog.show();
 
     EXPECT_EQ(dialog.Client()->size(), QSize(600, 260));
+    EXPECT_LE((dialog.geometry().center() - middle).manhattanLength(), 2);
     EXPECT_EQ(dialog.ClientRect().size(), QSize(300, 130)) << "as in the design";
     EXPECT_EQ(dialog.Calls.back(), QStringLiteral("size 300x130"));
     EXPECT_EQ(label.geometry(), QRect(30, 26, 120, 52));

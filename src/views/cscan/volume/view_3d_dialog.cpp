@@ -11,6 +11,7 @@
 #include "ui/message_box.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QBuffer>
 #include <QCheckBox>
@@ -119,6 +120,7 @@ void CDLG_3DView::AddControls() {
 }
 
 void CDLG_3DView::OnSize(const QSize& size) {
+    ZoomControls(*Client(), ZoomOf(*Client())); // most of them stay where they are
     for (const auto& command : view_3d::Commands)
         PlaceControl(command.Id, command.Place.translated(size.width(), 0));
     PlaceControl(Viewer, ClientRect().adjusted(5, 110, -5, -5));
