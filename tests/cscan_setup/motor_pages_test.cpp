@@ -17,6 +17,20 @@ protected:
         ASSERT_TRUE(WaitUntil([&] { return m_motor.IsConnected(); }, 20'000));
         AwaitRecords();
     }
+    void BeginMoveOfTheChannelScreen() {
+        m_boxes.stop();
+        Order("probe 400 400");
+        OpenMotorChannel();
+        const QString file = m_folder.filePath("place.prmm");
+        DialogScript script;
+        script.In<CBaseDialog>([](auto& menu) { PressKeys(menu, {InstrumentKey::F1}); })
+            .ChooseFile(file);
+        Click(PulserButton::Save);
+        Order("probe 0 0");
+        script.ChooseFile(file);
+        Click(PulserButton::Open);
+        Click(PulserButton::GoToXY);
+    }
     void OpenArea() {
         OpenMotorChannel();
         Click(PulserButton::Next);
@@ -136,22 +150,17 @@ TEST_P(MotorPages, AMoveEndsWhenThePageIsLeft) {
 }
 
 TEST_P(MotorPages, AMoveOfTheChannelScreenEndsWhenThatIsLeft) {
-    m_boxes.stop();
-    Order("probe 400 400");
-    OpenMotorChannel();
-    const QString file = m_folder.filePath("place.prmm");
-    DialogScript script;
-    script.In<CBaseDialog>([](auto& menu) { PressKeys(menu, {InstrumentKey::F1}); })
-        .ChooseFile(file);
-    Click(PulserButton::Save);
-    Order("probe 0 0");
-    script.ChooseFile(file);
-    Click(PulserButton::Open);
-    Click(PulserButton::GoToXY);
+    BeginMoveOfTheChannelScreen();
     Click(PulserButton::Next);
     ASSERT_TRUE(Reaches(ScreenCode::MotorXYSettings));
     EXPECT_TRUE(Hears("3"));
     EXPECT_FALSE(m_instrument.Simulator.Order("where").startsWith("400 400"));
+}
+
+TEST_P(MotorPages, AMoveOfTheChannelScreenEndsWhenTheMotorIsUnplugged) {
+    BeginMoveOfTheChannelScreen();
+    Order("motor off");
+    EXPECT_TRUE(Hears("3"));
 }
 
 TEST_P(MotorPages, AMoveEndsWhenTheMotorIsUnplugged) {

@@ -248,6 +248,10 @@ void CDLG_MotorXYSettings::OnDataPacket(const CLinkDataRecord& record) {
         if (m_data.Take(record) && !m_nextPicture.isActive())
             m_nextPicture.start(20);
     }
+    if (!m_motor.Present && MotorClient().IsMoving()) {
+        MotorClient().EndMove(); // it won't report the end, and must not go on when it is back
+        Refresh();
+    }
     if (m_current.has_value() == knewPlace)
         return;
     if (!m_current) { // nor are there any more A-scans
@@ -255,8 +259,6 @@ void CDLG_MotorXYSettings::OnDataPacket(const CLinkDataRecord& record) {
         m_data.ForgetAScan();
         m_nextPicture.start(0);
     }
-    if (!m_motor.Present) // it will not report the end of its move, and must not go on when back
-        MotorClient().EndMove();
     Refresh();
 }
 

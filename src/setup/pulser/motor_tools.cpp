@@ -51,7 +51,7 @@ void MotorTools::OnClientChanged() {
 void MotorTools::OnMessage(const Message& message) {
     switch (message.id) {
     case MessageId::MotorController:
-        m_state.Motor.Present = message.code != 0;
+        SetPresent(message.code != 0);
         if (m_state.Motor.Present)
             MotorClient().Start();
         break;
@@ -80,11 +80,17 @@ void MotorTools::OnRecord(const CLinkDataRecord& record) {
         return;
     const bool present = record.motorStatus != 0;
     m_place = present ? MotorPlace{record.motorX, record.motorY} : Nowhere;
+    if (SetPresent(present))
+        emit Changed();
+}
+
+/// True for news. The instrument tells of an unplugged motor in a message as well as in records.
+bool MotorTools::SetPresent(bool present) {
     if (std::exchange(m_state.Motor.Present, present) == present)
-        return;
+        return false;
     if (!present) // it will not report the end of its move, and must not go on when it is back
         MotorClient().EndMove();
-    emit Changed();
+    return true;
 }
 
 /// The height is shown as the instrument tells it, whatever the unit.

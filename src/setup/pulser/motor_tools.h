@@ -49,6 +49,7 @@ private:
 
     bool HasClient() const { return m_state.IsLive() && MotorClient().IsConnected(); }
     void OnClientChanged();
+    bool SetPresent(bool present);
     void Tell(MotorRefusal refusal);
 
     CBaseDialog& m_screen;
