@@ -48,11 +48,15 @@ void ReportWriter::SetStyle(ReportAlign alignment, float size, int font) {
 }
 
 void ReportWriter::AddTitle(Text title, const QString& scanType) {
+    AddTitle(QStringLiteral("Pelvista - ") + LangText(title), scanType);
+}
+
+void ReportWriter::AddTitle(const QString& first, const QString& second) {
     m_printer.BeginTitle();
     SetStyle(ReportAlign::Centre, 20, BoldFont);
-    AddLine(QStringLiteral("Pelvista - ") + LangText(title));
+    AddLine(first);
     m_printer.SetFontSize(18);
-    AddLine(scanType);
+    AddLine(second);
     m_printer.NewLine();
     m_printer.EndTitle();
 }

@@ -31,6 +31,7 @@ public:
     void AddLine(const QString& text);
     void SetStyle(ReportAlign alignment, float size, int font);
     void AddTitle(Text title, const QString& scanType);
+    void AddTitle(const QString& first, const QString& second);
     /// A table of two columns, filled row by row.
     void AddCells(const QStringList& cells, double rowHeight, ReportAlign position);
 

@@ -272,6 +272,7 @@ TEST_F(RecordedCScan, APolygonIsAnalysedAndReported) {
         const std::vector<ReportPage> pages = report.Layout();
         ASSERT_EQ(pages.size(), 1U);
         EXPECT_EQ(pages[0].Pictures.size(), 2U);
+        EXPECT_EQ(pages[0].Texts[1].Text, LangText(Text::AreaAnalysis));
         EXPECT_TRUE(pages[0].Texts.back().Text.endsWith(u"patch.lxyc"));
         PressKeys(window, {Key::Escape});
     });

@@ -175,7 +175,7 @@ void WriteAreaReport(const CScanArea& area, CPrinter& printer) {
     painter.end();
 
     CScanReportWriter report(printer);
-    report.AddTitle(Text::AreaAnalysis, {});
+    report.AddTitle(QStringLiteral("Pelvista"), LangText(Text::AreaAnalysis));
     for (const QImage& picture : {area.scanSnapshot, analysis})
         printer.AddPicture(picture, QSizeF(picture.size()).scaled(150, 110, Qt::KeepAspectRatio),
                            ReportAlign::Centre);
