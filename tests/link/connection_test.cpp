@@ -234,9 +234,13 @@ TEST_F(ConnectionTest, PassesNoticesOnToTheScreen) {
 TEST_F(ConnectionTest, APulserAlarmIsDealtWithByTheScreenOrElseHere) {
     struct PulsingScreen : MessageTarget {
         intptr_t OnMessage(const Message& message) override {
-            Alarms += message.id == MessageId::Alarm && message.code != 0;
-            return message.id == MessageId::Alarm;
+            if (message.id != MessageId::Alarm)
+                return false;
+            On = message.code != 0;
+            Alarms += On;
+            return true;
         }
+        bool On = false;
         int Alarms = 0;
     } screen, next;
     int told = 0;
@@ -250,12 +254,16 @@ TEST_F(ConnectionTest, APulserAlarmIsDealtWithByTheScreenOrElseHere) {
         GetActivePulrec().ChangeParamValue(Param::PRF, 500);
         return pulseRateIs(500);
     };
+    const auto endAlarm = [&](const PulsingScreen& hearing) {
+        simulator.Order("alarm 0");
+        return WaitUntil([&] { return !hearing.On; });
+    };
 
     ASSERT_TRUE(useFastPulses());
     m_connection.SetActiveScreen(&screen);
     simulator.Order("alarm 1");
     ASSERT_TRUE(WaitUntil([&] { return screen.Alarms == 1; }));
-    simulator.Order("alarm 0");
+    ASSERT_TRUE(endAlarm(screen));
 
     // In a menu there is no such screen, and on a set-up page one that takes no notice.
     for (const TargetRef& other : {TargetRef(), TargetRef(&m_screen)}) {
@@ -270,7 +278,7 @@ TEST_F(ConnectionTest, APulserAlarmIsDealtWithByTheScreenOrElseHere) {
         m_connection.SetActiveScreen(&next);
         EXPECT_FALSE(WaitUntil([&] { return next.Alarms == 2; }, 50)) << "it knows";
         EXPECT_EQ(told, 1);
-        simulator.Order("alarm 0");
+        ASSERT_TRUE(endAlarm(next));
         next.Alarms = 0;
     }
     EXPECT_EQ(screen.Alarms, 1);
