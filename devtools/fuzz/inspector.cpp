@@ -79,12 +79,10 @@ Inspector::Inspector(Zeal zeal, uint32_t whim) : m_zeal(zeal), m_dice(whim) {
 }
 
 ResultCode Inspector::Open(const QString& path) {
-    const FileType* type = FindFileType(path);
-    if (!type) // a template
-        return Open(ScreenId::Channel, {.Path = path, .Scan = ScanKind::SettingsFile});
+    const FileType& type = *FindFileType(path);
     return Open(
-        type->Screen,
-        {.Path = path, .DefectList = type->DefectList, .Kind = type->Kind, .Scan = type->Scan});
+        type.Screen,
+        {.Path = path, .DefectList = type.DefectList, .Kind = type.Kind, .Scan = type.Scan});
 }
 
 ResultCode Inspector::Open(ScreenId screen, const ScreenSetup& setup) {
