@@ -84,6 +84,29 @@ TEST_F(StripSamples, ThePeBarAndTheBScanFollowThePlate) {
     }
 }
 
+/// In one stretch the gain hides the flaws, in another it shows what the strip's own does not.
+TEST_F(StripSamples, TheBScanSeesInEachSegmentWhatTheStripSees) {
+    const auto scan = Open(PlateStrips());
+    ASSERT_TRUE(scan);
+    Strip& strip = scan->Strips[1];
+    strip.Settings().SetParamValue(Param::Gain, 16);
+    for (const auto& [start, end, gain] : {std::tuple{80.F, 120.F, 30.F}, {240.F, 270.F, 10.F}}) {
+        auto settings = std::make_unique<CPulrec>();
+        settings->CopyFrom(strip.Settings());
+        settings->SetParamValue(Param::Gain, gain);
+        strip.AddSegment(start, end, std::move(settings));
+    }
+    const auto bscan = BScanData::FromScanInput(PrepareViewParams(*scan, strip, {}));
+    ASSERT_TRUE(bscan);
+    const std::vector<ColumnResult> results = strip.EvaluateAllSamples();
+    EXPECT_TRUE(results[size_t(strip.ColumnAt(95))].Echo);
+    for (int column = 1; column < strip.Count() - 1; ++column) {
+        const int there = bscan->PositionToColumn(float(column - 1) * scan->Step);
+        EXPECT_EQ(bscan->GetDepth(there) > 0, results[size_t(column)].Echo)
+            << strip.PositionOf(column);
+    }
+}
+
 TEST_F(StripSamples, AnotherViewGetsTheRecordedAndTheEditedSettings) {
     const auto scan = Open(WeldStrips());
     ASSERT_TRUE(scan);

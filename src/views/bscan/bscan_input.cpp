@@ -12,7 +12,8 @@ std::unique_ptr<BScanData> BScanData::FromScanInput(const CScanPPInput& input) {
     const BScanScale scale = GetBScanScale(input.Length, input.Imperial);
     auto scan = std::make_unique<BScanData>();
     // Depths are those of a straight probe.
-    scan->TakeInput(input, [](CPulrec& settings) { settings.SetParamValue(Param::Angle, 0); });
+    const auto adapt = [](CPulrec& settings) { settings.SetParamValue(Param::Angle, 0); };
+    scan->TakeInput(input, adapt);
 
     scan->ScanLength = input.Length;
     scan->ScanTime = input.ScanTime;
@@ -34,6 +35,7 @@ std::unique_ptr<BScanData> BScanData::FromScanInput(const CScanPPInput& input) {
             column.SetData(traces.First, traces.Second, traces.FirstTimes, traces.SecondTimes);
         }
     }
+    scan->TakeSegments(input, input.Start + input.Spacing, adapt);
     scan->RebuildSegmentIndex();
     scan->ReevaluateColumns();
     for (CDefectRecord defect : input.Defects) {

@@ -128,6 +128,9 @@ protected:
     /// Takes what every kind has of a hand-over. Its settings are taken for good, changed by
     /// `adapt` as this kind needs them: what changes later is only evaluated.
     void TakeInput(const struct CScanPPInput& input, void (*adapt)(CPulrec& settings));
+    /// The hand-over's segments, once the scan has its length; it begins at `start` among them.
+    /// RebuildSegmentIndex has to follow.
+    void TakeSegments(const CScanPPInput& input, float start, void (*adapt)(CPulrec& settings));
 
     /// New defects are split where the reflector crosses this depth.
     virtual std::optional<float> GetDefectThreshold() const { return {}; }

@@ -1,23 +1,43 @@
 #include "views/scan/scan_input.h"
 
+#include <algorithm>
+
+static void TakeSettings(CPulrec& settings, const CPulrec& channel, void (*adapt)(CPulrec&)) {
+    settings.CopyFrom(channel);
+    settings.ExtraTOFAccuracy = channel.GetTOFAccuracy();
+    settings.Recorded = true;
+    adapt(settings);
+    settings.LeaveFreeze();
+    settings.ApplyParamChanges();
+}
+
 void ScanData::TakeInput(const CScanPPInput& input, void (*adapt)(CPulrec&)) {
-    const auto take = [adapt](CPulrec& settings, const CPulrec& channel) {
-        settings.CopyFrom(channel);
-        settings.ExtraTOFAccuracy = channel.GetTOFAccuracy();
-        settings.Recorded = true;
-        adapt(settings);
-        settings.LeaveFreeze();
-        settings.ApplyParamChanges();
-    };
     auto own = std::make_unique<CPulrec>();
-    take(*own, *input.Channel);
+    TakeSettings(*own, *input.Channel, adapt);
     SetRecordedSettings(std::move(own));
     if (input.BaseSettings)
-        take(BaseSettings(), *input.BaseSettings);
+        TakeSettings(BaseSettings(), *input.BaseSettings, adapt);
     MapSettingsChanged = !BaseSettings().HasSameSettings(OwnSettings());
 
     Imperial = input.Imperial;
     Spacing = input.Spacing;
     InspectionName = input.InspectionName;
     Pictures = input.Pictures;
+}
+
+void ScanData::TakeSegments(const CScanPPInput& input, float start, void (*adapt)(CPulrec&)) {
+    if (!input.Segments)
+        return;
+    UpdateBaseSegment();
+    const auto place = [&](float position) {
+        return std::clamp(position - start, 0.0F, GetScanLength());
+    };
+    input.Segments->Visit([&](const Segment& segment) {
+        if (!segment.Settings || place(segment.Start) >= place(segment.End))
+            return;
+        auto settings = std::make_unique<CPulrec>();
+        TakeSettings(*settings, *segment.Settings, adapt);
+        m_segments.InsertSegment(segment.Id, place(segment.Start), place(segment.End),
+                                 std::move(settings));
+    });
 }

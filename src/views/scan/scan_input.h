@@ -17,6 +17,8 @@ struct CScanPPInput {
     int16_t ScanTime = 0, StartDelay = 0;
     QString InspectionName = {};
     std::vector<CDefectRecord> Defects = {};
+    const CSegmentTree* Segments = nullptr; ///< with settings of their own, or null
+    float Start = 0;                        ///< of the first A-scan, among those positions
     CameraImages Pictures = {};
     CColorRepresentation Coloring = {};
 

@@ -13,7 +13,8 @@ std::unique_ptr<TofdData> TofdData::FromScanInput(const CScanPPInput& input) {
     const int columns = int(std::clamp<size_t>(scans.size(), MapWidth, MaxColumns));
     auto scan =
         std::make_unique<TofdData>(Layout{columns, first->SampleCount(), first->HasTimes()});
-    scan->TakeInput(input, [](CPulrec& settings) { settings.SetChoice(DisplayMode::RF); });
+    const auto adapt = [](CPulrec& settings) { settings.SetChoice(DisplayMode::RF); };
+    scan->TakeInput(input, adapt);
 
     const CPulrec& settings = scan->OwnSettings();
     scan->ScanLength = input.Length;
@@ -36,6 +37,7 @@ std::unique_ptr<TofdData> TofdData::FromScanInput(const CScanPPInput& input) {
         for (int column = columnOf(i); column < end; ++column)
             scan->m_traces.Set(size_t(column), scans[i]);
     });
+    scan->TakeSegments(input, input.Start, adapt);
     scan->View.CursorColumn = 0;
     scan->ApplyViewState(
         {.Display = {ToTofdPalette(input.TofdPalette), ToTofdLogic(input.TofdLogic),

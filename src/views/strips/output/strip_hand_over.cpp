@@ -14,6 +14,8 @@ CScanPPInput PrepareViewParams(const StripInspection& inspection, const Strip& s
                           .Length = inspection.ScanLength.GetValue(),
                           .Spacing = inspection.Step,
                           .InspectionName = inspection.EncoderName,
+                          .Segments = &strip.Segments,
+                          .Start = strip.PositionOf(0),
                           .Pictures = inspection.Pictures,
                           .Coloring = inspection.Coloring.Colors,
                           .Separation = strip.Entry().TofdBase,
