@@ -115,12 +115,20 @@ TEST_F(StripSamples, AnotherViewGetsTheRecordedAndTheEditedSettings) {
     louder.CopyFrom(strip.Settings());
     louder.SetParamValue(Param::Gain, 36);
     SetStripSettings(*scan, strip, louder);
+    auto quiet = std::make_unique<CPulrec>();
+    quiet->CopyFrom(louder);
+    quiet->SetParamValue(Param::Gain, 20);
+    strip.AddSegment(3, 4, std::move(quiet));
 
     const auto tofd = TofdData::FromScanInput(PrepareViewParams(*scan, strip, {}));
     ASSERT_TRUE(tofd);
     EXPECT_EQ(tofd->OwnSettings().GetParamFloat(Param::Gain), 30);
     EXPECT_EQ(tofd->BaseSettings().GetParamFloat(Param::Gain), 36);
     EXPECT_TRUE(tofd->MapSettingsChanged);
+    for (const auto& [position, gain] : {std::pair(2.9F, 36), {3.1F, 20}, {3.9F, 20}, {4.1F, 36}})
+        EXPECT_EQ(tofd->GetSettingsAt(tofd->PositionToColumn(position)).GetParamInt(Param::Gain),
+                  gain)
+            << position;
     EXPECT_NEAR(tofd->ProbeSeparation, 80 / 25.4, 1e-4);
     EXPECT_TRUE(tofd->GetDepthScale());
     EXPECT_TRUE(std::ranges::equal(tofd->Traces(tofd->PositionToColumn(5)).First,
