@@ -153,7 +153,8 @@ void CSimulatedInstrument::Remember(const Command& command) {
 
 /// Kind 0 ends a calibration; any other makes the instrument ready for its file.
 void CSimulatedInstrument::OnCalibration(const QByteArray& payload) {
-    constexpr int untimedLineScan = 7, tofdFile = 17, motorFile = 23;
+    constexpr int untimedLineScan = 7, tofdFile = 17, motorFile = 23, mainFile = 99;
+    static const std::set<int> lineScans = {untimedLineScan, 67, 71};
     Unpacker fields(payload);
     m_session.ChannelsSettled = false;
     const int kind = fields.Take<uint8_t>();
@@ -162,7 +163,10 @@ void CSimulatedInstrument::OnCalibration(const QByteArray& payload) {
         return;
     if (m_refusing)
         return SendMessage(4097, payload.left(1));
-    const int file = m_session.CalibrationFile = fields.Take<uint8_t>();
+    const int file = fields.Take<uint8_t>();
+    // A line scan that goes by time from now on, or by encoder, stays the scan that it was.
+    if (file != mainFile || !lineScans.contains(kind))
+        m_session.CalibrationFile = file;
     m_bench.Purpose = file == tofdFile    ? Workbench::Work::Tofd
                       : file == motorFile ? Workbench::Work::Motor
                                           : Workbench::Work::LineScan;

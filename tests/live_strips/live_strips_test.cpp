@@ -83,6 +83,20 @@ TEST_P(LiveStripsEverywhere, TheFdbScanHasTheProbesFrequency) {
     ExpectSamePicture(*saved);
 }
 
+TEST_P(LiveStripsHardware, TheHandMovesTheProbeInAnFdbScan) {
+    // As the menu does before the screen opens, which asks for a calibration of its own.
+    InstrumentConnection()->CalibrationFiles().SendCalibrationToInstrument(
+        CalibrationKind::LineScan, CalibrationFile::FDBScan);
+    ASSERT_TRUE(
+        WaitUntil([&] { return !Instrument.Simulator.Received(4097).isEmpty(); }, Patience));
+    SetUpForSpectra();
+    Open<CDLG_FDBScan>();
+    ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLineScreen::IdStartStop); }, Patience));
+    Order("pass 60");
+    Press(Key::F8);
+    EXPECT_TRUE(WaitUntil([&] { return StripAt(0).Count() > 20; }, Patience));
+}
+
 TEST_P(LiveStripsHardware, TurningBackInsideOneRecordSpoilsNothing) {
     Open();
     BeginScan();
