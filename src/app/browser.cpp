@@ -1,6 +1,7 @@
 #include "app/browser.h"
 
 #include "app/file_types.h"
+#include "app/screens.h"
 #include "app/settings_menu.h"
 #include "foundation/current.h"
 #include "foundation/language.h"
@@ -185,6 +186,10 @@ void CPPBrowser::keyPressEvent(QKeyEvent* event) {
         if (!event->isAutoRepeat())
             OnOpen();
         break;
+    case Qt::Key_Escape: // one too many, after a file's window, would close all the others
+        if (!FileWindows().empty())
+            break;
+        [[fallthrough]];
     default:
         CBaseDialog::keyPressEvent(event);
     }

@@ -222,6 +222,8 @@ TEST_F(Browser, EndsTheProgramOnlyWhenEveryWindowCloses) {
     ASSERT_EQ(boxes.Texts.size(), 1);
     EXPECT_TRUE(boxes.Texts[0].endsWith(QStringLiteral("Weld 7")));
     file.Unsaved = false;
+    QTest::keyClick(browser, Qt::Key_Escape);
+    EXPECT_FALSE(WaitUntil([&] { return !file.isVisible() || !browser->isEnabled(); }, 50));
     {
         CBaseDialog question({.Size = {50, 20}}, &file);
         question.setWindowModality(Qt::WindowModal);

@@ -17,7 +17,11 @@ class Exchange : public testing::Test {
 protected:
     Exchange() {
         m_channels.Allocate(1, ChannelKind::Live);
-        QDir folder(Paths::ApplicationData()); // every file has to be fetched
+        ForgetFiles();
+    }
+    /// So that each has to be fetched.
+    static void ForgetFiles() {
+        QDir folder(Paths::ApplicationData());
         for (const QString& name : folder.entryList({"calib*.dat"}))
             folder.remove(name);
     }
@@ -45,6 +49,7 @@ TEST_F(Exchange, EndsOnceWithWhatTheInstrumentDid) {
     };
     for (const Case& c : cases) {
         ConnectedInstrument instrument;
+        ForgetFiles(); // one may have come after the end of the case before
         std::optional<FullDisk> full;
         if (c.Answer == NotStored)
             full.emplace(0);
