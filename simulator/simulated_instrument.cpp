@@ -153,8 +153,8 @@ void CSimulatedInstrument::Remember(const Command& command) {
 
 /// Kind 0 ends a calibration; any other makes the instrument ready for its file.
 void CSimulatedInstrument::OnCalibration(const QByteArray& payload) {
-    constexpr int untimedLineScan = 7, tofdFile = 17, motorFile = 23, mainFile = 99;
-    static const std::set<int> lineScans = {untimedLineScan, 67, 71};
+    constexpr int untimedLineScan = 7, scanByTime = 67, timedLineScan = 71;
+    constexpr int tofdFile = 17, motorFile = 23, mainFile = 99;
     Unpacker fields(payload);
     m_session.ChannelsSettled = false;
     const int kind = fields.Take<uint8_t>();
@@ -165,7 +165,8 @@ void CSimulatedInstrument::OnCalibration(const QByteArray& payload) {
         return SendMessage(4097, payload.left(1));
     const int file = fields.Take<uint8_t>();
     // A line scan that goes by time from now on, or by encoder, stays the scan that it was.
-    if (file != mainFile || !lineScans.contains(kind))
+    const bool lineScan = kind == untimedLineScan || kind == scanByTime || kind == timedLineScan;
+    if (!lineScan || file != mainFile)
         m_session.CalibrationFile = file;
     m_bench.Purpose = file == tofdFile    ? Workbench::Work::Tofd
                       : file == motorFile ? Workbench::Work::Motor

@@ -87,8 +87,10 @@ TEST_P(LiveStripsHardware, TheHandMovesTheProbeInAnFdbScan) {
     // As the menu does before the screen opens, which asks for a calibration of its own.
     InstrumentConnection()->CalibrationFiles().SendCalibrationToInstrument(
         CalibrationKind::LineScan, CalibrationFile::FDBScan);
-    ASSERT_TRUE(
-        WaitUntil([&] { return !Instrument.Simulator.Received(4097).isEmpty(); }, Patience));
+    const auto isCalibrated = [&] {
+        return Instrument.Simulator.Received(4097).back()[1] == char(CalibrationFile::FDBScan);
+    };
+    ASSERT_TRUE(WaitUntil(isCalibrated, Patience));
     SetUpForSpectra();
     Open<CDLG_FDBScan>();
     ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLineScreen::IdStartStop); }, Patience));
