@@ -248,6 +248,7 @@ void CBaseDialog::GrowWithOwner() {
     if (m_growth == Growth::WithWindow || (isScreen && !parentWidget()))
         return; // it has chosen its size
     const QSize design = ClientRect().size().grownBy(FrameMargins());
+    const QPoint middle = geometry().center();
     m_zoom = parentWidget()        ? ZoomOf(*parentWidget())
              : m_display.isEmpty() ? ZoomFor(screen()->availableSize())
                                    : ZoomFor(m_display);
@@ -259,7 +260,7 @@ void CBaseDialog::GrowWithOwner() {
     else
         setFixedSize(window);
     QRect place({}, window);
-    place.moveCenter(geometry().center());
+    place.moveCenter(middle);
     resize(window);
     if (isWindow() && testAttribute(Qt::WA_Moved))
         move(place.topLeft()); // it was centred before

@@ -66,6 +66,7 @@ TEST(BaseDialog, GrowsWithTheWindowThatItBelongsTo) {
     Dialog dialog(&owner);
     auto& label = dialog.Control<QLabel>(7);
     label.setFont(UiFont(9)); // 12 pixels
+    dialog.SetResizable(false);
     dialog.CentreWindow();
     const QPoint middle = dialog.geometry().center();
     dialog.show();
@@ -78,6 +79,7 @@ TEST(BaseDialog, GrowsWithTheWindowThatItBelongsTo) {
     EXPECT_EQ(label.font().pixelSize(), 24);
     dialog.PlaceControl(7, {0, 0, 100, 20});
     EXPECT_EQ(label.geometry(), QRect(0, 0, 200, 40));
+    dialog.SetResizable(true);
     dialog.ResizeClient({200, 100});
     EXPECT_EQ(dialog.Client()->size(), QSize(400, 200));
 }
