@@ -1,4 +1,5 @@
 #include "link/data_record.h"
+#include "link/payload.h"
 #include "support/strips_desk.h"
 #include "views/strips/fft/strip_spectra.h"
 
@@ -85,12 +86,8 @@ TEST_P(LiveStripsEverywhere, TheFdbScanHasTheProbesFrequency) {
 
 TEST_P(LiveStripsHardware, TheHandMovesTheProbeInAnFdbScan) {
     // As the menu does before the screen opens, which asks for a calibration of its own.
-    InstrumentConnection()->CalibrationFiles().SendCalibrationToInstrument(
-        CalibrationKind::LineScan, CalibrationFile::FDBScan);
-    const auto isCalibrated = [&] {
-        return Instrument.Simulator.Received(4097).back()[1] == char(CalibrationFile::FDBScan);
-    };
-    ASSERT_TRUE(WaitUntil(isCalibrated, Patience));
+    InstrumentLink().SendCalibrationBlock(
+        MakePayload(CalibrationKind::LineScan, CalibrationFile::FDBScan));
     SetUpForSpectra();
     Open<CDLG_FDBScan>();
     ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLineScreen::IdStartStop); }, Patience));
