@@ -84,7 +84,7 @@ struct SetupWords {
                Length(Text::RegionWidth, s.RegionWidth)},
               {Curvature(s), SetupRow(Text::NormalizeToDacMode, OnOrOff(s.NormalizeToDAC))},
               {Technique(s.ScanMethod),
-               AirVelocity(s, QString::number(std::trunc(s.USVelocity), 'f', 0))}}}};
+               AirVelocity(s, QString::number(s.USVelocity, 'f', 0))}}}};
     }
 
     SectionTable::Section Summary(const CMotorXYScanSettings& s) const {
