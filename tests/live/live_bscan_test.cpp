@@ -53,11 +53,12 @@ TEST_P(LiveBScanEverywhere, RecordsThePlateThereAndBack) {
     BeginScan();
     EXPECT_FALSE(IsEnabled(CBScanDialog::IdBack) || IsEnabled(CBScanDialog::IdScanLength) ||
                  IsMenuItemEnabled(Text::Save));
+    constexpr int Speed = 75; // older hardware waits for requests, and a busy machine for both
     for (const int millimetres : {100, 200, 290})
-        MoveTo(millimetres);
+        MoveTo(millimetres, Speed);
     Order("damage message"); // is no pulled encoder
     for (const int millimetres : {200, 140})
-        MoveTo(millimetres);
+        MoveTo(millimetres, Speed);
     Press(Key::Escape);
     ASSERT_EQ(Screen->GetState(), State::Idle);
 

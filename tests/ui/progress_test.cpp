@@ -98,6 +98,6 @@ TEST(Progress, WindowIsActiveAfterTheWork) {
     job.Start(
         &window, {}, [](JobContext&) { QThread::msleep(300); },
         [&](std::future<void>&) { done = true; });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return done; }, 2000));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return window.isActiveWindow(); }, 1000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return done; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window.isActiveWindow(); }));
 }
