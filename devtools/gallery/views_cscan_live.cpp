@@ -1,7 +1,9 @@
 #include "devtools/gallery/gallery.h"
 #include "devtools/samples/cscan_samples.h"
+#include "foundation/current.h"
 #include "link/data_record.h"
 #include "model/channel/channel_list.h"
+#include "signal/airborne.h"
 #include "views/cscan/live/live_cscan.h"
 
 #include <QtMath>

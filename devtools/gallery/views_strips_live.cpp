@@ -1,5 +1,6 @@
 #include "devtools/gallery/gallery.h"
 #include "devtools/samples/strips_samples.h"
+#include "foundation/current.h"
 #include "link/data_record.h"
 #include "link/encoder_list.h"
 #include "model/multi_ascan.h"

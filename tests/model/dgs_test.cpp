@@ -6,6 +6,7 @@
 #include "platform/paths.h"
 #include "support/channel_record_bytes.h"
 
+#include <QDir>
 #include <QTemporaryFile>
 
 #include <gmock/gmock.h>
