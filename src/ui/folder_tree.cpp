@@ -82,8 +82,8 @@ QTreeWidgetItem* MakeItem(const QString& path, const QString& name, const QIcon&
 
 CFSTree::CFSTree(QWidget* parent) : QTreeWidget(parent) {
     setHeaderHidden(true);
-    setIconSize({20, 20});
     setUniformRowHeights(true);
+    setIconSize({20, 20});
     RefreshPlaces();
     connect(this, &QTreeWidget::itemExpanded, this, &CFSTree::FillChildren);
     connect(this, &QTreeWidget::itemCollapsed, this, &CFSTree::OnCollapsed);

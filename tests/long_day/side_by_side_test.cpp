@@ -64,7 +64,6 @@ struct LargeCScan : Operated<CDLGT_CScanPP> {
 class SideBySide : public testing::Test, public LineScanDesk<CountingBScan> {
 protected:
     static constexpr int PulseRate = 200;
-    static constexpr double LongestStall = 2000; ///< milliseconds; a network holds more than that
 
     SideBySide() : LineScanDesk({}, ScanKind::BScan, "BScan", "") {
         SetUpOnPlate(GetActivePulrec());
