@@ -4,13 +4,14 @@
 #include "foundation/logger.h"
 
 #include <algorithm>
+#include <atomic>
 #include <functional>
 
 ObjectPool::ObjectPool() {
     Logger(); // made before the pool, so that it is still there for the pool's last report
 }
 
-void ObjectPool::AddChunk() {
+void ObjectPool::Shelf::AddChunk() {
     Chunk chunk{std::make_unique<CAScan[]>(ChunkSize), {}};
     for (size_t i = ChunkSize; i-- > 0;)
         m_free.push_back(&chunk.Records[i]);
@@ -19,7 +20,7 @@ void ObjectPool::AddChunk() {
     m_chunks.insert(place, std::move(chunk));
 }
 
-ObjectPool::Chunk* ObjectPool::FindChunk(const CAScan* scan) {
+ObjectPool::Shelf::Chunk* ObjectPool::Shelf::FindChunk(const CAScan* scan) {
     const std::less<const CAScan*> before;
     const auto next = std::ranges::upper_bound(m_chunks, scan, before, [](const Chunk& c) {
         return static_cast<const CAScan*>(c.Records.get());
@@ -30,7 +31,7 @@ ObjectPool::Chunk* ObjectPool::FindChunk(const CAScan* scan) {
     return before(scan, chunk.Records.get() + ChunkSize) ? &chunk : nullptr;
 }
 
-CAScan* ObjectPool::TakeObject() {
+CAScan* ObjectPool::Shelf::TakeObject() {
     const std::lock_guard guard(m_lock);
     if (m_free.empty())
         AddChunk();
@@ -41,7 +42,7 @@ CAScan* ObjectPool::TakeObject() {
     return scan;
 }
 
-bool ObjectPool::TakeBack(const CAScan* scan) {
+bool ObjectPool::Shelf::TakeBack(const CAScan* scan) {
     const std::lock_guard guard(m_lock);
     Chunk* chunk = FindChunk(scan);
     if (!chunk) {
@@ -58,7 +59,7 @@ bool ObjectPool::TakeBack(const CAScan* scan) {
     return true;
 }
 
-void ObjectPool::ReturnObject(CAScan* scan) {
+void ObjectPool::Shelf::ReturnObject(CAScan* scan) {
     if (!TakeBack(scan))
         return;
     *scan = CAScan(); // frees the samples; outside the lock
@@ -66,12 +67,38 @@ void ObjectPool::ReturnObject(CAScan* scan) {
     m_free.push_back(scan);
 }
 
-void ObjectPool::ReportAndClear() {
+bool ObjectPool::Shelf::Owns(const CAScan* scan) {
     const std::lock_guard guard(m_lock);
-    if (std::ranges::any_of(m_chunks, [](const Chunk& c) { return c.HandedOut.any(); }))
-        Logger().Warning("ObjectPool --> Warning: Not all objects has been returned to the pool");
+    return FindChunk(scan) != nullptr;
+}
+
+bool ObjectPool::Shelf::Clear() {
+    const std::lock_guard guard(m_lock);
+    const bool someOut =
+        std::ranges::any_of(m_chunks, [](const Chunk& c) { return c.HandedOut.any(); });
     m_free.clear();
     m_chunks.clear();
+    return someOut;
+}
+
+ObjectPool::Handle ObjectPool::Take() {
+    static std::atomic<size_t> threads = 0;
+    thread_local const size_t mine = threads++;
+    Shelf& shelf = m_shelves[mine % m_shelves.size()];
+    return Handle(shelf.TakeObject(), Return{&shelf});
+}
+
+void ObjectPool::ReturnObject(CAScan* scan) {
+    const auto owner = std::ranges::find_if(m_shelves, [&](Shelf& s) { return s.Owns(scan); });
+    (owner == m_shelves.end() ? m_shelves.front() : *owner).ReturnObject(scan);
+}
+
+void ObjectPool::ReportAndClear() {
+    bool someOut = false;
+    for (Shelf& shelf : m_shelves)
+        someOut |= shelf.Clear();
+    if (someOut)
+        Logger().Warning("ObjectPool --> Warning: Not all objects has been returned to the pool");
 }
 
 ObjectPool& AScanPool() {
