@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QTimer>
+#include <QtEndian>
 
 #include <algorithm>
 #include <map>
@@ -109,11 +110,20 @@ QByteArray ToBytes(const Keys& keys) {
     return FileTag + qCompress(bytes, 1);
 }
 
+/// qUncompress makes room for whatever size stands in front; no data shrinks by more than this.
+bool ClaimsTooMuch(const QByteArray& packed) {
+    constexpr qint64 BestRatio = 1032;
+    return packed.size() < 4 || qFromBigEndian<quint32>(packed.data()) > BestRatio * packed.size();
+}
+
 /// Nothing when the bytes are not a whole settings file.
 std::optional<Keys> FromBytes(const QByteArray& file) {
     if (!file.startsWith(FileTag))
         return std::nullopt;
-    const QByteArray bytes = qUncompress(file.mid(FileTagSize));
+    const QByteArray packed = file.mid(FileTagSize);
+    if (ClaimsTooMuch(packed))
+        return std::nullopt;
+    const QByteArray bytes = qUncompress(packed);
     if (bytes.isNull())
         return std::nullopt;
     QDataStream in(bytes);
