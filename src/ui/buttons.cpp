@@ -243,8 +243,9 @@ void CLargeButton::paintEvent(QPaintEvent*) {
         return DrawText(painter, face, color);
     QRect place(QPoint(), m_image.deviceIndependentSize().toSize());
     place.moveCenter(face.center());
-    QIcon(m_image).paint(&painter, place, Qt::AlignCenter,
-                         isEnabled() ? QIcon::Normal : QIcon::Disabled);
+    // With all its pixels: QIcon::paint doesn't know that the painter is scaled.
+    painter.drawPixmap(place, QIcon(m_image).pixmap(place.size(), m_image.devicePixelRatio(),
+                                                    isEnabled() ? QIcon::Normal : QIcon::Disabled));
 }
 
 void CLargeButton::DrawText(QPainter& painter, const QRect& face, const QColor& color) const {
