@@ -1,12 +1,12 @@
 #include "ui/scroll_bar.h"
 
 #include "foundation/round.h"
+#include "ui/zoom.h"
 
 #include <QMouseEvent>
 #include <QPainter>
 
-static constexpr int ArrowLength = 17;
-static constexpr int SmallestThumb = 8;
+static constexpr int ArrowLength = 17, ArrowWidth = 9, SmallestThumb = 8; // as designed
 static constexpr int DelayMs = 350;
 static constexpr int ScrollRepeatMs = 50;
 
@@ -55,31 +55,33 @@ int CCScrollBar::PositionFor(ScrollCode code) const {
 
 CCScrollBar::Parts CCScrollBar::Layout() const {
     const int extent = Extent();
+    const int arrow = RoundToInt(ArrowLength * ZoomOf(*this));
+    const int smallest = RoundToInt(SmallestThumb * ZoomOf(*this));
     Parts parts;
-    if (extent <= 2 * ArrowLength) { // two shorter arrows and nothing between them
+    if (extent <= 2 * arrow) { // two shorter arrows and nothing between them
         const int half = extent / 2;
         parts.Back = {0, extent - half};
         parts.Forward = {extent - half, half};
         parts.Track = parts.Thumb = {extent - half, 0};
         return parts;
     }
-    parts.Back = {0, ArrowLength};
-    parts.Forward = {extent - ArrowLength, ArrowLength};
-    parts.Track = {ArrowLength, extent - 2 * ArrowLength};
+    parts.Back = {0, arrow};
+    parts.Forward = {extent - arrow, arrow};
+    parts.Track = {arrow, extent - 2 * arrow};
     const int track = parts.Track.Length;
-    if (track < SmallestThumb) {
-        parts.Thumb = {ArrowLength, 0};
+    if (track < smallest) {
+        parts.Thumb = {arrow, 0};
         return parts;
     }
     const int range = m_range.Max - m_range.Min;
     const int share = range > 0 ? RoundToInt(double(track) * (Page() - 1) / range) : track;
-    const int length = std::min(share == 0 ? ArrowLength : std::max(share, SmallestThumb), track);
+    const int length = std::min(share == 0 ? arrow : std::max(share, smallest), track);
     int first = 0;
     if (m_held == ScrollCode::Track)
-        first = std::clamp(Along(m_pointer) - m_dragOffset - ArrowLength, 0, track - length);
+        first = std::clamp(Along(m_pointer) - m_dragOffset - arrow, 0, track - length);
     else if (LastPos() > m_range.Min)
         first = int(double(m_pos - m_range.Min) / (LastPos() - m_range.Min) * (track - length));
-    parts.Thumb = {ArrowLength + first, length};
+    parts.Thumb = {arrow + first, length};
     return parts;
 }
 
@@ -216,7 +218,7 @@ void CCScrollBar::DrawArrow(QPainter& painter, const Span& button, bool forward,
     const QRect frame = RectOf(button);
     DrawFrame(painter, frame, pressed);
     const int room = std::min(frame.width(), frame.height()) - 4;
-    const double half = std::min(room, 9) / 2.0;
+    const double half = std::min<double>(room, ArrowWidth * ZoomOf(*this)) / 2;
     if (half < 1)
         return;
     painter.save();
