@@ -30,6 +30,10 @@ static constexpr int Margin = 20;
 static constexpr int ButtonStrip = 40;
 static constexpr int ButtonHeight = 30;
 
+static QFont TextFont() {
+    return UiFont(11, QFont::Normal);
+}
+
 CDLG_MessageBox::CDLG_MessageBox(QWidget* parent) : CBaseDialog(MessageBoxLayout, parent) {}
 
 void CDLG_MessageBox::SetButton1Text(const QString& text) {
@@ -43,13 +47,26 @@ void CDLG_MessageBox::OnInitDialog() {
     text.setTextFormat(Qt::PlainText);
     text.setWordWrap(true);
     text.setAlignment(Qt::AlignCenter);
-    text.setFont(UiFont(11, QFont::Normal));
+    text.setFont(TextFont());
     text.setText(m_content.Text);
     text.setFocus(); // Tab then begins with the first button
     SetText(Button1Id, m_content.Button1);
     SetText(Button2Id, m_content.Button2);
     FindControl(Button2Id)->setVisible(!m_content.Button2.isEmpty());
     FindControl(CancelId)->setVisible(m_content.Cancel);
+    Place();
+    TakeKeys();
+}
+
+void CDLG_MessageBox::SetPlacement(const QRect& window) {
+    m_placement = window;
+    if (!IsInitialised())
+        return;
+    GrowWithOwner();
+    Place();
+}
+
+void CDLG_MessageBox::Place() {
     if (m_placement.isEmpty()) {
         ResizeClient(DefaultClient);
         CentreWindow();
@@ -57,12 +74,11 @@ void CDLG_MessageBox::OnInitDialog() {
         MoveWindow(m_placement);
     }
     FitHeight();
-    TakeKeys();
 }
 
 /// As high as the wrapped text and one more line, around the middle that it has.
 void CDLG_MessageBox::FitHeight() {
-    const QFontMetrics metrics(FindControl(LabelId)->font());
+    const QFontMetrics metrics(TextFont()); // in the design, as all of it
     const QRect space(0, 0, ClientRect().width() - 2 * Margin, QWIDGETSIZE_MAX);
     const QString text = m_content.Text.trimmed();
     const int textHeight =

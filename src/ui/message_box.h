@@ -31,8 +31,8 @@ public:
     void SetContent(MessageBoxContent content) { m_content = std::move(content); }
     void SetButton1Text(const QString& text);
     /// Where the box appears on the screen; without it in the middle of its parent. Its height
-    /// follows from the text all the same.
-    void SetPlacement(const QRect& window) { m_placement = window; }
+    /// follows from the text all the same. Once more when the parent has another size.
+    void SetPlacement(const QRect& window);
     int Answer() const { return m_answer; }
 
 protected:
@@ -43,6 +43,7 @@ protected:
 
 private:
     void GiveAnswer(AnswerCode answer);
+    void Place();
     void FitHeight();
     QList<QWidget*> ShownButtons() const;
 

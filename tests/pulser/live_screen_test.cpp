@@ -259,7 +259,11 @@ TEST_P(LivePulser, ADacPassesThroughItsEchoesAndTcgLevelsThem) {
     for (const int echo : {1, 2, 3}) {
         Set(Param::aStart, float(12 * echo - 3));
         Keys({Key_Right});
-        ASSERT_TRUE(Screen->findChild<CDLG_MessageBox*>());
+        const auto* question = Screen->findChild<CDLG_MessageBox*>();
+        ASSERT_TRUE(question);
+        Screen->resize(echo % 2 == 1 ? QSize(1600, 1200) : QSize(800, 600)); // it doesn't block it
+        EXPECT_NEAR(question->width(), Screen->width() / 2, 20);
+        EXPECT_TRUE(Screen->geometry().contains(question->geometry()));
         ASSERT_TRUE(WaitUntil([&] {
             Keys({Key_Return});
             return !Screen->findChild<CDLG_MessageBox*>();

@@ -5,30 +5,36 @@
 #include "setup/pulser/pulser_layout.h"
 #include "ui/zoom.h"
 
-void Prompts::Open(Purpose purpose, MessageBoxContent content, const QRect& place) {
+void Prompts::Open(Purpose purpose, MessageBoxContent content) {
     m_purpose = purpose;
     content.CloseOnAnswer = false;
     m_box = std::make_unique<CDLG_MessageBox>(&m_screen);
     m_box->SetContent(std::move(content));
-    m_box->SetPlacement(place);
+    Place();
     m_screen.setFocus(); // or it would wander to some button
     m_screen.Client()->setEnabled(false);
     m_box->Create();
 }
 
-/// Below the A-scan, so that the operator sees what the question is about.
+/// A question lies below the A-scan, so that the operator sees what it is about.
+void Prompts::Place() {
+    if (!m_box)
+        return;
+    const QRect place = ZoomedPlace(*m_screen.Client(), PulserLayout::Reference);
+    m_box->SetPlacement(m_purpose == Purpose::Notice
+                            ? QRect()
+                            : QRect(m_screen.Client()->mapToGlobal(place.topLeft()), place.size()));
+}
+
 void Prompts::Ask(Purpose purpose, Text caption, Text question) {
     if (m_box)
         return;
-    const QRect place = ZoomedPlace(*m_screen.Client(), PulserLayout::Reference);
-    Open(purpose,
-         {.Caption = QLatin1String("Pelvista - ") + LangText(caption),
-          .Text = LangText(question),
-          .Button1 = LangText(Text::Yes),
-          .Button2 = LangText(Text::No),
-          .Button1Keys = {InstrumentKey::Enter},
-          .Button2Keys = {InstrumentKey::Escape}},
-         {m_screen.Client()->mapToGlobal(place.topLeft()), place.size()});
+    Open(purpose, {.Caption = QLatin1String("Pelvista - ") + LangText(caption),
+                   .Text = LangText(question),
+                   .Button1 = LangText(Text::Yes),
+                   .Button2 = LangText(Text::No),
+                   .Button1Keys = {InstrumentKey::Enter},
+                   .Button2Keys = {InstrumentKey::Escape}});
 }
 
 void Prompts::AskForDacPoint() {
@@ -46,12 +52,10 @@ void Prompts::AskToReleaseLock() {
 
 void Prompts::Tell(const QString& text) {
     Dismiss();
-    Open(Purpose::Notice,
-         {.Caption = QStringLiteral("Pelvista"),
-          .Text = text,
-          .Button1 = LangText(Text::Close),
-          .Button1Keys = {InstrumentKey::Enter, InstrumentKey::Escape}},
-         {});
+    Open(Purpose::Notice, {.Caption = QStringLiteral("Pelvista"),
+                           .Text = text,
+                           .Button1 = LangText(Text::Close),
+                           .Button1Keys = {InstrumentKey::Enter, InstrumentKey::Escape}});
 }
 
 void Prompts::OnAnswer(int answer) {

@@ -25,11 +25,13 @@ public:
     void Dismiss() { OnAnswer(CDLG_MessageBox::Cancel); }
     /// A point can be taken only while its echo has the right height; the box offers what is due.
     void Refresh();
+    /// The screen has another size.
+    void Place();
 
 private:
     enum class Purpose { Notice, DacPoint, DacLock };
     void Ask(Purpose purpose, Text caption, Text question);
-    void Open(Purpose purpose, MessageBoxContent content, const QRect& place);
+    void Open(Purpose purpose, MessageBoxContent content);
 
     CBaseDialog& m_screen;
     CPulrec& m_channel;
