@@ -7,7 +7,6 @@
 
 #include <QLabel>
 #include <QPainter>
-#include <QScreen>
 
 CParamDialog::CParamDialog(QWidget* parent, CPulrec& channel, const DialogLayout& layout,
                            const QSize& size)
@@ -83,10 +82,7 @@ void CParamDialog::Place() {
     place.moveBottomRight(m_anchor ? *m_anchor : parent->mapToGlobal(parent->rect().bottomRight()));
     if (!isWindow())
         return move(parentWidget()->mapFromGlobal(place.topLeft()));
-    // Its owner may reach over the edge of the desktop.
-    const QRect desktop = screen()->availableVirtualGeometry();
-    move(std::max(desktop.left(), std::min(place.left(), desktop.right() + 1 - width())),
-         std::max(desktop.top(), std::min(place.top(), desktop.bottom() + 1 - height())));
+    MoveOntoDesktop(place.topLeft());
 }
 
 void CParamDialog::OnPaint(QPainter& painter) {

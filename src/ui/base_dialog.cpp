@@ -139,6 +139,9 @@ bool CBaseDialog::event(QEvent* event) {
 void CBaseDialog::setVisible(bool visible) {
     if (visible) {
         Initialise();
+        // Qt would leave room for a frame that the desktop doesn't draw here.
+        if (windowFlags().testFlag(Qt::FramelessWindowHint) && !testAttribute(Qt::WA_Moved))
+            CentreWindow();
         if (m_wantedKeys && !m_keys)
             m_keys = std::make_unique<KeyTargetScope>(this, this, *m_wantedKeys);
     }
@@ -304,7 +307,14 @@ void CBaseDialog::CentreWindow() {
     const QRect around = owner ? owner->frameGeometry() : screen()->availableGeometry();
     QRect window(QPoint(), frameGeometry().size());
     window.moveCenter(around.center());
-    move(window.topLeft());
+    MoveOntoDesktop(window.topLeft());
+}
+
+void CBaseDialog::MoveOntoDesktop(const QPoint& corner) {
+    const QRect desktop = screen()->availableVirtualGeometry();
+    const QSize size = frameGeometry().size().expandedTo(this->size()); // one less at first
+    move(std::max(desktop.left(), std::min(corner.x(), desktop.right() + 1 - size.width())),
+         std::max(desktop.top(), std::min(corner.y(), desktop.bottom() + 1 - size.height())));
 }
 
 void CBaseDialog::resizeEvent(QResizeEvent* event) {

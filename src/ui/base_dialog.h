@@ -116,6 +116,8 @@ public:
     void MoveWindow(const QRect& window);
     /// Centres the window over its parent's, or on the screen without one.
     void CentreWindow();
+    /// Its owner may reach over the edge of the desktop; the window then stays on it.
+    void MoveOntoDesktop(const QPoint& corner);
 
     /// Brings the instrument keys to OnKey while the dialog is shown; then they go back to whoever
     /// had them.

@@ -6,6 +6,7 @@
 #include "ui/zoom.h"
 
 #include <QLabel>
+#include <QScreen>
 #include <QTest>
 #include <QTimer>
 
@@ -82,6 +83,23 @@ TEST(BaseDialog, GrowsWithTheWindowThatItBelongsTo) {
     dialog.SetResizable(true);
     dialog.ResizeClient({200, 100});
     EXPECT_EQ(dialog.Client()->size(), QSize(400, 200));
+}
+
+TEST(BaseDialog, StandsInTheMiddleOfItsOwnerAndOnTheDesktop) {
+    const QRect desktop = qApp->primaryScreen()->availableVirtualGeometry();
+    QWidget owner;
+    owner.resize(500, 400);
+    const QRect places[] = {{desktop.topLeft() + QPoint(50, 50), owner.size()},
+                            {desktop.bottomRight() - QPoint(60, 60), owner.size()}};
+    for (const QRect& place : places) {
+        owner.setGeometry(place);
+        CDialogNC dialog({.Size = {100, 40}}, &owner);
+        dialog.show();
+        QRect middle({}, dialog.size());
+        middle.moveCenter(place.center());
+        EXPECT_EQ(dialog.geometry() == middle, desktop.contains(middle));
+        EXPECT_EQ(dialog.geometry(), dialog.geometry() & desktop);
+    }
 }
 
 TEST(BaseDialog, RunsModallyAndGivesTheKeysBack) {
