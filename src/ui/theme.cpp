@@ -12,6 +12,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QLinearGradient>
+#include <QPainter>
 #include <QPalette>
 #include <QPixmapCache>
 #include <QProxyStyle>
@@ -151,7 +152,7 @@ public:
 
     int pixelMetric(PixelMetric metric, const QStyleOption* option,
                     const QWidget* widget) const override {
-        const double zoom = widget ? ZoomOf(*widget) : 1;
+        const double zoom = ZoomOf(option, widget);
         switch (metric) {
         case PM_SliderLength:
         case PM_SliderThickness:
@@ -169,6 +170,27 @@ public:
         }
     }
 
+    /// With an arrow that grows, too.
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option,
+                            QPainter* painter, const QWidget* widget) const override {
+        const auto* box = qstyleoption_cast<const QStyleOptionComboBox*>(option);
+        if (control != CC_ComboBox || !box || !(box->subControls & SC_ComboBoxArrow))
+            return QProxyStyle::drawComplexControl(control, option, painter, widget);
+        QStyleOptionComboBox plain = *box;
+        plain.subControls &= ~SC_ComboBoxArrow;
+        QProxyStyle::drawComplexControl(control, &plain, painter, widget);
+        const double half = 4 * ZoomOf(option, widget);
+        const QPolygonF arrow({{-half, -half / 2}, {half, -half / 2}, {0, half / 2}});
+        painter->save();
+        painter->setRenderHint(QPainter::Antialiasing);
+        painter->setPen(Qt::NoPen);
+        painter->setBrush(box->palette.buttonText());
+        painter->translate(
+            QRectF(subControlRect(control, option, SC_ComboBoxArrow, widget)).center());
+        painter->drawPolygon(arrow);
+        painter->restore();
+    }
+
     /// A box takes a tap wherever it lies, not only on its mark and its letters.
     QRect subElementRect(SubElement element, const QStyleOption* option,
                          const QWidget* widget) const override {
@@ -183,6 +205,14 @@ public:
         return hint == SH_ToolTip_WakeUpDelay
                    ? 1500
                    : QProxyStyle::styleHint(hint, option, widget, result);
+    }
+
+private:
+    /// Fusion does not always say for which control it asks; its option knows.
+    static double ZoomOf(const QStyleOption* option, const QWidget* widget) {
+        if (!widget && option)
+            widget = qobject_cast<const QWidget*>(option->styleObject);
+        return widget ? ::ZoomOf(*widget) : 1;
     }
 };
 } // namespace

@@ -1,13 +1,16 @@
 #include "foundation/current.h"
 #include "foundation/registry.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QApplication>
 #include <QCheckBox>
 #include <QFile>
 #include <QRadioButton>
 #include <QScopeGuard>
+#include <QSlider>
 #include <QStyle>
+#include <QStyleOption>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -73,8 +76,9 @@ TEST(Theme, RemembersTheFileAndForgetsOneThatIsNoTheme) {
     EXPECT_EQ(remembered, QString());
 }
 
-TEST(Theme, ABoxTakesATapBesideItsText) {
-    const auto restore =
+/// Until the end of the test.
+static auto WithTheme() {
+    auto restore =
         qScopeGuard([style = QApplication::style()->name(), palette = QApplication::palette(),
                      font = QApplication::font()] {
             QApplication::setStyle(style);
@@ -82,6 +86,29 @@ TEST(Theme, ABoxTakesATapBesideItsText) {
             QApplication::setFont(font);
         });
     ApplyThemeToApplication();
+    return restore;
+}
+
+TEST(Theme, AGrownSliderReachesItsEnd) {
+    const auto theme = WithTheme();
+    QWidget area;
+    struct : QSlider {
+        using QSlider::initStyleOption, QSlider::QSlider;
+    } slider{Qt::Horizontal, &area};
+    slider.resize(200, 30);
+    slider.setValue(slider.maximum());
+    for (const double zoom : {1.0, 2.0}) {
+        ZoomControls(area, zoom);
+        QStyleOptionSlider option;
+        slider.initStyleOption(&option);
+        const QRect handle = slider.style()->subControlRect(QStyle::CC_Slider, &option,
+                                                            QStyle::SC_SliderHandle, &slider);
+        EXPECT_EQ(handle.right(), slider.rect().right()) << zoom;
+    }
+}
+
+TEST(Theme, ABoxTakesATapBesideItsText) {
+    const auto theme = WithTheme();
     QCheckBox box(QStringLiteral("On"));
     QRadioButton choice(QStringLiteral("On"));
     for (QAbstractButton* button : std::initializer_list<QAbstractButton*>{&box, &choice}) {
