@@ -174,14 +174,19 @@ TEST(CScanData, AllScansTogetherKeepToTheMemoryLimit) {
     EXPECT_EQ(CScanGate::Of(scan->Channel()), scan->RecordedGate);
 }
 
-TEST(CScanData, AttenuationOnTheDacCurveDoesNotSaturate) {
-    const auto scan = EmptyScan(
-        CXYScanSettings{.ScanMethod = InspectionTechnique::Attenuation, .NormalizeToDAC = true});
-    const double curve = scan->Channel().Curves.DacTable[0][100] * 400;
-    scan->AddRecord({0, 0}, MadeTrace{{100, curve}});
-    scan->AddRecord({0, 1}, MadeTrace{{100, curve / 10}});
-    EXPECT_NEAR(scan->Volume().Strongest({0, 0}), 127, 1);
-    EXPECT_NEAR(scan->Volume().Strongest({1, 0}), 191, 1);
+TEST(CScanData, AnEchoOnTheDacCurveIsZeroDecibelsOverIt) {
+    for (const auto& [technique, onCurve, halfAsHigh] :
+         {std::tuple(InspectionTechnique::PulseEcho, 130, 148),
+          {InspectionTechnique::Attenuation, 127, 146}}) {
+        const auto scan =
+            EmptyScan(CXYScanSettings{.ScanMethod = technique, .NormalizeToDAC = true});
+        constexpr int FullScreen = 511;
+        const double curve = scan->Channel().Curves.DacTable[0][100] * FullScreen;
+        scan->AddRecord({0, 0}, MadeTrace{{100, curve}});
+        scan->AddRecord({0, 1}, MadeTrace{{100, curve / 2}});
+        EXPECT_NEAR(scan->Volume().Strongest({0, 0}), onCurve, 1);
+        EXPECT_NEAR(scan->Volume().Strongest({1, 0}), halfAsHigh, 1);
+    }
 }
 
 TEST(CScanData, AnEchoIsWhereTheAScanShowsItInEveryDisplayAndWithDelays) {

@@ -26,7 +26,7 @@ CScanEvaluator::CScanEvaluator(const CScanData& data, CScanVolume& volume, Floor
                 .Threshold = channel.GetParamInt(Param::aThreshold),
                 .RF = channel.GetDisplayMode() == DisplayMode::RF};
 
-    const float curveScale = !m_floorMap ? 400 : m_swivels ? 511 : 512;
+    const float fullScreen = m_floorMap && !m_swivels ? 512 : 511;
     constexpr double Slack = 1e-3;
     for (int i = 0; i <= last; ++i) {
         const double depth =
@@ -36,7 +36,7 @@ CScanEvaluator::CScanEvaluator(const CScanData& data, CScanVolume& volume, Floor
             .Slice = grid.SliceAt(depth),
             .InWindow =
                 depth > data.DepthWindow.Start - Slack && depth < data.DepthWindow.End + Slack,
-            .PerCurve = 1 / std::max(channel.Curves.DacTable[0][point] * curveScale, 1e-6F)};
+            .PerCurve = 1 / std::max(channel.Curves.DacTable[0][point] * fullScreen, 1e-6F)};
     }
 }
 
