@@ -393,6 +393,19 @@ TEST(CScanArea, CountsWhatThePictureShows) {
     EXPECT_NEAR(measure().meanValue, 7, 0.01);
 }
 
+TEST(CScanArea, ABarStandsWhereItsDecibelsOverTheDacCurveAre) {
+    const QPolygon cell(QList<QPoint>{{0, 0}, {50, 0}, {50, 50}, {0, 50}});
+    for (const int height : {500, 400, 300, 220, 160, 110}) {
+        const auto scan =
+            EmptyScan(CXYScanSettings{.ScanIdx = 10, .RegionWidth = 10, .NormalizeToDAC = true});
+        scan->AddRecord({0, 0}, MadeTrace{{50, height}});
+        const CScanArea area = ComputeAreaMeasurement(*scan, {500, 50}, cell).value();
+        const auto bar = std::ranges::max_element(area.bandCounts) - area.bandCounts.begin();
+        EXPECT_LE(area.meanValue, area.bandLabels[bar].toDouble());
+        EXPECT_GE(area.meanValue, area.bandLabels[bar + 1].toDouble());
+    }
+}
+
 TEST(CScanArea, ALostBackWallCountsAsTheWeakestEcho) {
     const auto scan = EmptyScan(CXYScanSettings{
         .ScanIdx = 10, .RegionWidth = 10, .ScanMethod = InspectionTechnique::Attenuation});

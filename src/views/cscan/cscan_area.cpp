@@ -1,6 +1,5 @@
 #include "views/cscan/cscan_area.h"
 
-#include "foundation/round.h"
 #include "views/cscan/cscan_data.h"
 #include "views/cscan/cscan_pictures.h"
 
@@ -30,9 +29,8 @@ public:
             level = LevelWeakest;
         if (level >= m_data.ShownCut())
             return {};
-        return AreaValue{Decibels((level + 1) / 253.0), m_data.Normalized
-                                                            ? RoundToInt(20.0 * (level + 1) / 253)
-                                                            : 20 * level / 255};
+        return AreaValue{Decibels((level + 1) / 253.0),
+                         m_data.Normalized ? 20 * (level + 1) / 253 : 20 * level / 255};
     }
 
 private:
