@@ -138,6 +138,23 @@ TEST_F(TofdScreen, AProcessedScanComesBackAsItWasSaved) {
     EXPECT_EQ(&second.Data(), open);
 }
 
+TEST_F(TofdScreen, AFileIsTheSameFromAnyWindow) {
+    OperatedTofdScreen screen(Write());
+    screen.Choose(CmdMeasureHeight);
+    screen.Pick({{238, 10}, {238, 75}, {238, 92}});
+    const auto save = [&](const char* name) {
+        screen.grab();
+        QFile file(folder.filePath(name));
+        screen.Save(file.fileName());
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        return file.readAll();
+    };
+    const QByteArray saved = save("small.ltfd");
+    ASSERT_FALSE(screen.Data().Measurements.at(0).Label.isEmpty());
+    screen.resize(1600, 1100);
+    EXPECT_TRUE(save("large.ltfd") == saved);
+}
+
 TEST_F(TofdScreen, AWindowNeedsAColumnWithDataAndSomethingToAlign) {
     OperatedTofdScreen screen(Write({.Finished = 0.5}));
     BoxReader boxes;

@@ -15,7 +15,7 @@ struct CScanPPInput;
 struct MeasurementItem {
     int Column1 = 0, Sample1 = 0; ///< of a height the upper end
     int Column2 = 0, Sample2 = 0;
-    QRect Label = {}; ///< as the view placed it last; empty when out of sight
+    QRect Label = {}; ///< as a view of 800 x 600 placed it last; empty when out of sight
     bool IsHeight() const { return Column1 == Column2; }
     bool operator==(const MeasurementItem&) const = default;
 };

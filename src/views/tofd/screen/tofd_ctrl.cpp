@@ -184,9 +184,12 @@ void CTOFDPPCtrl::DrawContents(QPainter& painter) {
     }
 }
 
-/// Files hold them.
+/// Files hold them, whatever the window's size is, where they are in one of 800 x 600.
 void CTOFDPPCtrl::StoreLabels() {
-    for (size_t i = 0; const QRect& label : PlaceMeasurementLabels(*m_data, Sight()))
+    constexpr int Width = 754;
+    const TofdSight sight(*m_data, QSize(Width, TofdData::ViewHeight).grownBy(TofdSight::Around),
+                          {FirstColumn(), FirstRow()}, TofdData::ViewHeight);
+    for (size_t i = 0; const QRect& label : PlaceMeasurementLabels(*m_data, sight))
         m_data->Measurements[i++].Label = label;
 }
 
