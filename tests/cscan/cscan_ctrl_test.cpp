@@ -175,6 +175,16 @@ TEST_F(CScanControl, PaperShowsWhatIsInSightOfALargeWindowWithLegibleNumbers) {
     EXPECT_EQ(BoxOf(fromEnd, fromEnd.rect(), flaw).top(), BoxOf(sheet, top, flaw).top());
 }
 
+TEST_F(CScanControl, PaperShowsAWholePlanAlikeFromAnyWindow) {
+    Show(Record(CScanSampleOf(CScanSampleId::Flat)));
+    const auto paper = [this] {
+        return plan.CreateSnapshotBitmap(plan.Geometry().ForPaper(*scan));
+    };
+    const QImage sheet = paper();
+    plan.resize(1600, 900);
+    EXPECT_EQ(paper(), sheet);
+}
+
 TEST_F(CScanControl, ThePointerShowsAScansUntilAMarkHoldsOne) {
     Show(EmptyScan(CXYScanSettings{}));
     scan->AddRecord({0, 0}, MadeTrace{{50, 300}});

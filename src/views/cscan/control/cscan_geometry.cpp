@@ -43,10 +43,13 @@ CScanGeometry::CScanGeometry(const CScanData& data, QSize size, CScanProportion 
 }
 
 CScanGeometry CScanGeometry::ForPaper(const CScanData& data) const {
-    constexpr QSize Largest(640, 600);
+    constexpr QSize Largest(640, 600), OfWholePlan(570, 541);
     constexpr int LeastHeight = 480; // for the side view's two depths
-    QSize size = Size.scaled(Size.boundedTo(Largest), Qt::KeepAspectRatio);
-    size.setHeight(std::max(size.height(), LeastHeight));
+    QSize size = OfWholePlan;
+    if (data.Kind() == CScanKind::MotorXY) {
+        size = Size.scaled(Size.boundedTo(Largest), Qt::KeepAspectRatio);
+        size.setHeight(std::max(size.height(), LeastHeight));
+    }
     CScanGeometry paper(data, size, CScanProportion::Off, {});
     paper.Detail = 3;
     const double across = double(paper.Plan.width()) / Plan.width();

@@ -16,7 +16,7 @@ struct CScanGeometry {
     CScanGeometry(const CScanData& data, QSize size, CScanProportion proportion, QPoint scroll,
                   double zoom = 1);
     /// With the same part of the scan in sight, but no larger than leaves its numbers legible on a
-    /// page, and in finer detail instead.
+    /// page, and in finer detail instead. A whole plan has the same shape from any window.
     CScanGeometry ForPaper(const CScanData& data) const;
 
     QSize Size;
