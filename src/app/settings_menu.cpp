@@ -57,13 +57,13 @@ void CDLG_PPSettings::OnInitDialog() {
     ResizeClient({400, 350});
     SetResizable(false);
     CentreWindow();
+    FindControl(VersionId)->setFont(UiFont(11, QFont::Normal));
     SetTexts();
     TakeKeys();
 }
 
 void CDLG_PPSettings::SetTexts() {
     setWindowTitle(LangText(Text::Settings));
-    FindControl(VersionId)->setFont(UiFont(11, QFont::Normal));
     SetText(VersionId, BuildVersionText());
     for (const MenuButton& button : MenuButtons)
         SetText(button.Id, LangText(button.TextId));
