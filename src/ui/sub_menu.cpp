@@ -1,11 +1,17 @@
 #include "ui/sub_menu.h"
 
+#include "foundation/round.h"
 #include "ui/theme.h"
 
 #include <QMouseEvent>
 #include <QPainter>
 #include <QProxyStyle>
 #include <QStyleOption>
+
+/// Pixels of the design in a menu whose letters have grown.
+static int Grown(int pixels, const QFont& font) {
+    return RoundToInt(double(pixels) * font.pixelSize() / MenuFont().pixelSize());
+}
 
 namespace {
 class ListStyle : public QProxyStyle {
@@ -30,11 +36,12 @@ public:
         if (type != CT_MenuItem || !item)
             return QProxyStyle::sizeFromContents(type, option, size, widget);
         if (item->menuItemType == QStyleOptionMenuItem::Separator)
-            return {size.width(), 10};
+            return {size.width(), Grown(10, item->font)};
         const QFontMetrics metrics(item->font);
         const bool opens = item->menuItemType == QStyleOptionMenuItem::SubMenu;
-        return {metrics.size(Qt::TextShowMnemonic, item->text).width() + (opens ? 25 : 20),
-                metrics.height() + 6};
+        return {metrics.size(Qt::TextShowMnemonic, item->text).width() +
+                    Grown(opens ? 25 : 20, item->font),
+                metrics.height() + Grown(6, item->font)};
     }
 
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
@@ -67,21 +74,26 @@ private:
                                         : hot    ? ThemeMenuHotText
                                                  : ThemeMenuText);
         const int middle = box.center().y();
+        const auto grown = [&item](int pixels) { return Grown(pixels, item.font); };
         if (item.menuItemType == QStyleOptionMenuItem::Separator)
             return painter.fillRect(box.left() + 3, middle, box.width() - 6, 1, color);
         painter.fillRect(box, ThemeColor(hot ? ThemeMenuHot : ThemeSubMenu));
         if (item.checked)
-            painter.fillRect(box.left() + 3, middle - 2, 5, 5, color);
+            painter.fillRect(box.left() + grown(3), middle - grown(2), grown(5), grown(5), color);
         painter.setFont(item.font);
         painter.setPen(color);
-        painter.drawText(box.adjusted(11, 0, 0, 0),
+        painter.drawText(box.adjusted(grown(11), 0, 0, 0),
                          Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine |
                              Qt::TextHideMnemonic,
                          item.text);
-        if (item.menuItemType == QStyleOptionMenuItem::SubMenu)
-            for (int column = 0; column < 3; ++column)
-                painter.fillRect(box.right() - 5 + column, middle - 2 + column, 1, 5 - 2 * column,
-                                 color);
+        if (item.menuItemType != QStyleOptionMenuItem::SubMenu)
+            return;
+        const int length = grown(3);
+        for (int column = 0; column < length; ++column) {
+            const int reach = length - 1 - column; // up and down
+            painter.fillRect(box.right() - grown(5) + column, middle - reach, 1, 2 * reach + 1,
+                             color);
+        }
     }
 };
 } // namespace

@@ -170,7 +170,25 @@ public:
         }
     }
 
-    /// With an arrow that grows, too.
+    /// Fusion's arrows are pictures of one size.
+    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                       const QWidget* widget) const override {
+        const bool folder = element == PE_IndicatorBranch && option->state & State_Children;
+        if (!folder && element != PE_IndicatorArrowDown)
+            return QProxyStyle::drawPrimitive(element, option, painter, widget);
+        const double half = 4 * ZoomOf(option, widget);
+        const QPointF arrow[] = {{-half, -half / 2}, {half, -half / 2}, {0, half / 2}};
+        painter->save();
+        painter->setRenderHint(QPainter::Antialiasing);
+        painter->setPen(Qt::NoPen);
+        painter->setBrush(option->palette.buttonText());
+        painter->translate(QRectF(option->rect).center());
+        if (folder && !(option->state & State_Open))
+            painter->rotate(-90);
+        painter->drawPolygon(arrow, 3);
+        painter->restore();
+    }
+
     void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option,
                             QPainter* painter, const QWidget* widget) const override {
         const auto* box = qstyleoption_cast<const QStyleOptionComboBox*>(option);
@@ -179,16 +197,9 @@ public:
         QStyleOptionComboBox plain = *box;
         plain.subControls &= ~SC_ComboBoxArrow;
         QProxyStyle::drawComplexControl(control, &plain, painter, widget);
-        const double half = 4 * ZoomOf(option, widget);
-        const QPolygonF arrow({{-half, -half / 2}, {half, -half / 2}, {0, half / 2}});
-        painter->save();
-        painter->setRenderHint(QPainter::Antialiasing);
-        painter->setPen(Qt::NoPen);
-        painter->setBrush(box->palette.buttonText());
-        painter->translate(
-            QRectF(subControlRect(control, option, SC_ComboBoxArrow, widget)).center());
-        painter->drawPolygon(arrow);
-        painter->restore();
+        QStyleOption arrow = *box;
+        arrow.rect = subControlRect(control, box, SC_ComboBoxArrow, widget);
+        drawPrimitive(PE_IndicatorArrowDown, &arrow, painter, widget);
     }
 
     /// A box takes a tap wherever it lies, not only on its mark and its letters.
