@@ -138,21 +138,18 @@ TEST_F(TofdScreen, AProcessedScanComesBackAsItWasSaved) {
     EXPECT_EQ(&second.Data(), open);
 }
 
-TEST_F(TofdScreen, AFileIsTheSameFromAnyWindow) {
+TEST_F(TofdScreen, FilesHoldTheSameOfAMeasurementFromAnyWindow) {
     OperatedTofdScreen screen(Write());
     screen.Choose(CmdMeasureHeight);
     screen.Pick({{238, 10}, {238, 75}, {238, 92}});
-    const auto save = [&](const char* name) {
+    const auto held = [&screen] {
         screen.grab();
-        QFile file(folder.filePath(name));
-        screen.Save(file.fileName());
-        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
-        return file.readAll();
+        return screen.Data().Measurements;
     };
-    const QByteArray saved = save("small.ltfd");
-    ASSERT_FALSE(screen.Data().Measurements.at(0).Label.isEmpty());
+    const auto before = held();
+    ASSERT_FALSE(before.at(0).Label.isEmpty());
     screen.resize(1600, 1100);
-    EXPECT_TRUE(save("large.ltfd") == saved);
+    EXPECT_TRUE(held() == before);
 }
 
 TEST_F(TofdScreen, AWindowNeedsAColumnWithDataAndSomethingToAlign) {

@@ -46,7 +46,7 @@ CScanGeometry CScanGeometry::ForPaper(const CScanData& data) const {
     constexpr QSize Largest(640, 600), OfWholePlan(570, 541);
     constexpr int LeastHeight = 480; // for the side view's two depths
     QSize size = OfWholePlan;
-    if (data.Kind() == CScanKind::MotorXY) {
+    if (!MaxScroll().isNull()) { // only a part is in sight
         size = Size.scaled(Size.boundedTo(Largest), Qt::KeepAspectRatio);
         size.setHeight(std::max(size.height(), LeastHeight));
     }
