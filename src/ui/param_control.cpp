@@ -215,7 +215,8 @@ void CParamControl::PlaceButtons() {
     m_labelHeight = RoundToInt((bottom - top) * 0.4);
     if (m_layout == Layout::ButtonsBelow)
         return PlaceButtonsBelow(height() / 2 + top);
-    const int buttonWidth = RoundToInt(bottom * 0.87) + 1; // the same with and without a top line
+    // The same with and without a top line, and in all rows of a column that has grown.
+    const int buttonWidth = RoundToInt((UnroundedSize(*this).height() - 1) * 0.87) + 1;
     const int narrow = RoundToInt(buttonWidth * 0.3 / 0.35);
     const int buttonHeight = bottom - top;
     m_up.setGeometry(width() - buttonWidth, top, buttonWidth, buttonHeight);

@@ -114,6 +114,18 @@ QSize DesignSize(const QWidget& control) {
     return (QSizeF(control.size()) / ZoomOf(control)).toSize();
 }
 
+QSizeF UnroundedSize(const QWidget& control) {
+    const QVariant place = control.property(DesignPlaceProperty);
+    if (!place.isValid() || !control.parentWidget())
+        return control.size();
+    const QSizeF stretch = StretchOf(*control.parentWidget());
+    const QSizeF design = place.toRect().size(),
+                 size = {design.width() * stretch.width(), design.height() * stretch.height()};
+    const QSizeF error = size - control.size();
+    const bool placedSo = std::abs(error.width()) <= 1 && std::abs(error.height()) <= 1;
+    return placedSo ? size : control.size(); // some areas place their controls themselves
+}
+
 ZoomedPainter::ZoomedPainter(QWidget& control) : QPainter(&control), Size(DesignSize(control)) {
     scale(ZoomOf(control), ZoomOf(control));
 }

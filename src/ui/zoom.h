@@ -29,6 +29,8 @@ void SetZoomedFont(QWidget& control, const QFont& font);
 QRect ZoomedPlace(const QWidget& area, const QRect& place);
 /// The size of a control in the pixels of its design.
 QSize DesignSize(const QWidget& control);
+/// Its size before it was rounded to whole pixels: alike for controls that are alike in the design.
+QSizeF UnroundedSize(const QWidget& control);
 /// By how much the letters and pictures of this control, or area, have grown; 1 elsewhere.
 double ZoomOf(const QWidget& control);
 /// Paints a control in the pixels of its design.

@@ -2,6 +2,7 @@
 #include "ui/page_menu.h"
 #include "ui/param_control.h"
 #include "ui/single_param_dialog.h"
+#include "ui/zoom.h"
 
 #include <QApplication>
 #include <QSignalSpy>
@@ -34,6 +35,22 @@ void Press(CSmallButton* button) {
 }
 
 } // namespace
+
+TEST(ParamControl, TheButtonsOfAGrownColumnStandInLine) {
+    QWidget area;
+    std::array<CParamControl, 6> rows;
+    for (int i = 0; i < int(rows.size()); ++i) {
+        rows[size_t(i)].setParent(&area);
+        rows[size_t(i)].setGeometry(0, 31 * i, 300, 31);
+    }
+    for (const double zoom : {1.3, 1.63, 1.78}) {
+        ZoomControls(area, zoom);
+        area.grab(); // which places them
+        for (const CParamControl& row : rows)
+            for (size_t button = 0; button < 3; ++button)
+                EXPECT_EQ(Buttons(row)[button]->x(), Buttons(rows[0])[button]->x()) << zoom;
+    }
+}
 
 TEST(ParamControl, StepsAParameterBetweenItsLimits) {
     CPulrecParam param;

@@ -78,13 +78,12 @@ TEST(Theme, RemembersTheFileAndForgetsOneThatIsNoTheme) {
 
 /// Until the end of the test.
 static auto WithTheme() {
-    auto restore =
-        qScopeGuard([style = QApplication::style()->name(), palette = QApplication::palette(),
-                     font = QApplication::font()] {
-            QApplication::setStyle(style);
-            QApplication::setPalette(palette);
-            QApplication::setFont(font);
-        });
+    auto restore = qScopeGuard([style = QApplication::style()->name(),
+                                palette = QApplication::palette(), font = QApplication::font()] {
+        QApplication::setStyle(style);
+        QApplication::setPalette(palette);
+        QApplication::setFont(font);
+    });
     ApplyThemeToApplication();
     return restore;
 }
