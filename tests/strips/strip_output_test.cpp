@@ -67,6 +67,19 @@ TEST_F(StripOutput, TheReportTellsWhatIsShown) {
     EXPECT_THAT(TextOf(*scan, true), HasSubstr("1 Of 3 2 Of 3 3 Of 3"));
 }
 
+TEST_F(StripOutput, TheLegendIsOnThePageOfItsStrip) {
+    for (const StripType type : {StripType::Tofd, StripType::Map}) {
+        const auto scan = TestInspection({{type}}, 300);
+        CPrinter printer;
+        WriteStripReport(*scan, {}, printer);
+        std::vector<size_t> pictures;
+        for (const ReportPage& page : printer.Layout())
+            if (!page.Pictures.empty())
+                pictures.push_back(page.Pictures.size());
+        EXPECT_THAT(pictures, testing::ElementsAre(2));
+    }
+}
+
 TEST_F(StripOutput, TheLegendNamesTheLevelsOfItsColors) {
     const auto scan = TestInspection({{StripType::Map}, {StripType::Pe}, {StripType::Tofd}}, 50);
     const ColorScale map = ColorScaleOf(scan->Strips[0], scan->Coloring).value();

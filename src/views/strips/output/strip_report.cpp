@@ -37,14 +37,9 @@ public:
         AddSettings(strip);
         if (index < std::ssize(input.AScans))
             AddShownAScan(strip, input.AScans[size_t(index)]);
-        AddPieces(RenderPieces(index, LayoutOnPaper(input.Vertical)), input.Vertical);
+        AddPieces(RenderPieces(index, LayoutOnPaper(input.Vertical)), input.Vertical,
+                  CreateColorScaleBitmap(strip, m_inspection.Coloring));
         AddMeasurement(strip);
-        if (const QImage legend = CreateColorScaleBitmap(strip, m_inspection.Coloring);
-            !legend.isNull()) {
-            m_printer.AddPicture(legend, QSizeF(legend.size()).scaled(170, 40, Qt::KeepAspectRatio),
-                                 ReportAlign::Centre);
-            m_printer.NewLine();
-        }
     }
 
     void AddOptions() {

@@ -64,26 +64,41 @@ std::vector<QImage> StripReportSections::RenderPieces(int strip,
     return pieces;
 }
 
-void StripReportSections::AddPieces(const std::vector<QImage>& pieces, bool vertical) {
+void StripReportSections::AddPieces(const std::vector<QImage>& pieces, bool vertical,
+                                    const QImage& legend) {
     constexpr double PageWidth = 170, Around = 6;
     const QSizeF first = pieces.front().size();
     const size_t inRow = vertical ? 3 : 1;
     const QSizeF largest(PageWidth / double(inRow) - Around, vertical ? 208 : 80);
     const double scale = first.scaled(largest, Qt::KeepAspectRatio).width() / first.width();
+    const QSizeF legendSize =
+        QSizeF(legend.size())
+            .scaled(vertical ? PageWidth : first.width() * scale, 40, Qt::KeepAspectRatio);
     for (size_t i = 0; i < pieces.size(); ++i) {
+        // In the last piece's cell, the legend cannot come to a page of its own.
+        const bool withLegend = !legend.isNull() && !vertical && i + 1 == pieces.size();
+        const double below = withLegend ? legendSize.height() + Around : 0;
         if (i % inRow == 0)
             m_printer.BeginTable({.ColumnWidths = std::vector(std::min(inRow, pieces.size() - i),
                                                               first.width() * scale + Around),
-                                  .RowHeights = {first.height() * scale + Around},
+                                  .RowHeights = {first.height() * scale + Around + below},
                                   .Position = ReportAlign::Centre});
         m_printer.SelectCell(0, int(i % inRow));
         SetStyle(ReportAlign::Centre, 7, BoldFont);
         AddLine(LangText(Text::PieceOfPieces).arg(i + 1).arg(pieces.size()));
         m_printer.AddPicture(pieces[i], QSizeF(pieces[i].size()) * scale, ReportAlign::Centre);
+        if (withLegend) {
+            m_printer.NewLine();
+            m_printer.AddPicture(legend, legendSize, ReportAlign::Centre);
+        }
         if ((i + 1) % inRow == 0 || i + 1 == pieces.size()) {
             m_printer.EndTable();
             m_printer.NewLine();
         }
+    }
+    if (vertical && !legend.isNull()) {
+        m_printer.AddPicture(legend, legendSize, ReportAlign::Centre);
+        m_printer.NewLine();
     }
 }
 

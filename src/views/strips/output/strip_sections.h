@@ -28,8 +28,9 @@ public:
     StripImageLayout LayoutOnPaper(bool vertical) const;
     /// The whole strip in pieces of equal length, from the start of the scan.
     std::vector<QImage> RenderPieces(int strip, const StripImageLayout& layout) const;
-    /// Numbered; horizontal ones below each other, vertical ones side by side.
-    void AddPieces(const std::vector<QImage>& pieces, bool vertical);
+    /// Numbered; horizontal ones below each other, vertical ones side by side. Then what their
+    /// colours mean.
+    void AddPieces(const std::vector<QImage>& pieces, bool vertical, const QImage& legend = {});
     void AddMeasurement(const Strip& strip);
 
 protected:
