@@ -80,6 +80,15 @@ TEST_F(StripOutput, TheLegendIsOnThePageOfItsStrip) {
     }
 }
 
+TEST_F(StripOutput, NoPageHasOnlyTheRestOfTheOptions) {
+    const auto scan = TestInspection({{StripType::Map}}, 280);
+    CPrinter printer;
+    WriteStripReport(*scan, {.Path = {}, .Vertical = true}, printer);
+    const QString last = LinesOf(printer.Layout().back()).join(u'\n');
+    EXPECT_TRUE(last.contains("Multi-Strip Data") && last.contains("Normalize"))
+        << qPrintable(last);
+}
+
 TEST_F(StripOutput, TheLegendNamesTheLevelsOfItsColors) {
     const auto scan = TestInspection({{StripType::Map}, {StripType::Pe}, {StripType::Tofd}}, 50);
     const ColorScale map = ColorScaleOf(scan->Strips[0], scan->Coloring).value();

@@ -43,6 +43,7 @@ public:
     }
 
     void AddOptions() {
+        m_printer.BeginTable({.ColumnWidths = {170}, .RowHeights = {20}}); // never parted
         AddHeading(LangText(Text::MultiStripData));
         const bool flipped = m_inspection.Flip;
         for (const auto& [label, on] :
@@ -50,6 +51,7 @@ public:
               std::pair(Text::AlignMarkers, m_inspection.AlignMarkers),
               std::pair(Text::NormalizeToDac, m_inspection.Coloring.NormalizeToDac)})
             AddLine(LangText(label) + QStringLiteral(" = ") + OnOrOff(on));
+        m_printer.EndTable();
     }
 
     void AddDefects() {
