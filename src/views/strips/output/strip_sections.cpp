@@ -77,7 +77,7 @@ void StripReportSections::AddPieces(const std::vector<QImage>& pieces, bool vert
     for (size_t i = 0; i < pieces.size(); ++i) {
         // In the last piece's cell, the legend cannot come to a page of its own.
         const bool withLegend = !legend.isNull() && !vertical && i + 1 == pieces.size();
-        const double below = withLegend ? legendSize.height() + Around : 0;
+        const double below = withLegend ? legendSize.height() : 0;
         if (i % inRow == 0)
             m_printer.BeginTable({.ColumnWidths = std::vector(std::min(inRow, pieces.size() - i),
                                                               first.width() * scale + Around),
