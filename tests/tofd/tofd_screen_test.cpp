@@ -152,6 +152,23 @@ TEST_F(TofdScreen, FilesHoldTheSameOfAMeasurementFromAnyWindow) {
     EXPECT_TRUE(held() == before);
 }
 
+TEST_F(TofdScreen, AScanTakesTheSamePartOfALargerWindow) {
+    OperatedTofdScreen screen(Write());
+    const auto part = [&screen] {
+        const TofdSight sight = screen.Scan().Sight();
+        return double(sight.Area.width()) / sight.Frame.width();
+    };
+    const double before = part();
+    ASSERT_LT(before, 0.8);
+    screen.resize(1900, 1000);
+    EXPECT_NEAR(part(), before, 0.01);
+
+    screen.Choose(CmdMeasureHeight);
+    screen.Pick({{238, 75}, {238, 75}, {238, 92}});
+    const MeasurementItem& item = screen.Data().Measurements.at(0);
+    EXPECT_EQ(std::tuple(item.Column1, item.Column2), std::tuple(238, 238));
+}
+
 TEST_F(TofdScreen, AWindowNeedsAColumnWithDataAndSomethingToAlign) {
     OperatedTofdScreen screen(Write({.Finished = 0.5}));
     BoxReader boxes;

@@ -16,10 +16,13 @@ TofdSight::TofdSight(const TofdData& scan, QSize size, QPoint firstPlace, int ro
     Frame = {QPoint(around.left(), around.top()), size.shrunkBy(around).expandedTo({1, 2})};
     Frame.setHeight(Frame.height() / 2 * 2); // as the rows are: one pixel more would blur them all
     Area = Frame;
-    Area.setWidth(std::clamp(scan.GetAScanCount(), 1, Frame.width()));
+    constexpr double DesignWidth = 754; // of the frame, in a window of 800 x 600
+    const int columns = std::clamp(scan.GetAScanCount(), 1, Frame.width());
+    const double pixels = std::max(Frame.width() / DesignWidth, 1.0); // for each
+    Area.setWidth(std::min(RoundToInt(columns * pixels), Frame.width()));
     if (scan.IsFlipped())
         Area.moveRight(Frame.right());
-    Seen = {firstPlace, QSize(Area.width(), rows)};
+    Seen = {firstPlace, QSize(columns, rows)};
 }
 
 int TofdSight::YOf(double row) const {
@@ -47,7 +50,8 @@ static void DrawPositionRuler(QPainter& painter, const TofdData& scan, const Tof
     const double perUnit = last / double(scan.ScanLength);
     if (!std::isnormal(perUnit) || perUnit < 0)
         return;
-    const double step = TofdLabelStep(perUnit / sight.Zoom, scan.Imperial);
+    const double pixels = double(sight.Area.width()) / sight.Seen.width(); // of a column
+    const double step = TofdLabelStep(perUnit * pixels / sight.Zoom, scan.Imperial);
     const int top = sight.Frame.bottom() + 2, tick = RoundToInt(4 * sight.Zoom);
     const QSize text = QSize(61, 14) * sight.Zoom;
     for (int i = 0; RoundToInt(i * step * perUnit) <= last; ++i) {

@@ -7,8 +7,9 @@
 class QImage;
 class TofdData;
 
-/// Which part of a TOFD picture lies where, on the screen or on paper. A column is one pixel wide;
-/// the rows are spread over the height. Places are columns (x) and rows (y) of the whole picture.
+/// Which part of a TOFD picture lies where, on the screen or on paper. A column is one pixel wide,
+/// or more in a larger window as far as all fit; the rows are spread over the height. Places are
+/// columns (x) and rows (y) of the whole picture.
 struct TofdSight {
     /// What lies around the frame: rulers and scroll buttons.
     static constexpr QMargins Around = {15, 21, 15, 33};
