@@ -304,6 +304,7 @@ TEST_P(OneInspection, TurnsOnlyBeforeAScanAndRemembersIt) {
     const auto box = [&]() -> QCheckBox& { return Screen->findChild<StripOptions*>()->Vertical; };
     EXPECT_FALSE(Screen->Chart().Geometry().Vertical);
     box().click();
+    EXPECT_FALSE(Screen->findChild<StripOptions*>()->Align.isEnabled()) << "there is no marker yet";
     Open();
     EXPECT_TRUE(Screen->Chart().Geometry().Vertical);
     EXPECT_TRUE(Screen->Pane(2).isVisible());

@@ -40,6 +40,7 @@ static LiveStripKind MultiAScanStrips() {
 CDLG_MAInsp::CDLG_MAInsp(QWidget* parent) : CDLG_MultiStrip(MultiAScanStrips(), parent) {
     m_encoder.StoredName = "Encoder";
     connect(&m_chart, &StripChart::Turned, this, &CDLG_MAInsp::LayoutControls);
+    connect(&m_options.Vertical, &QCheckBox::clicked, this, &CDLG_MAInsp::EnableControls);
 }
 
 CDLG_MAInsp::~CDLG_MAInsp() {
