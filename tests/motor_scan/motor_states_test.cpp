@@ -167,6 +167,8 @@ TEST(MotorScan, Sequences) {
          "10 recorded", Running},
         {"and while the motor rolls on, but not when it is moved later", paused,
          "beside beside 1s beside on", "recorded", Paused},
+        {"also when the resume has overtaken its records", paused, "start beside on step=1 beside",
+         "10 recorded recorded", Reentering},
         {"a pause while resuming counts anew", paused, "start step=1 start 8 start step=1 on",
          "10 2 10", Reentering},
         {"no 13 after a pause", started + "12", "start on 8 on", "2", Paused},

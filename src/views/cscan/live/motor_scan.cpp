@@ -173,10 +173,11 @@ bool MotorScanControl::OnRecord(LiveTime now, const MotorRecord& record) {
 }
 
 /// The client's word that it has paused overtakes the last records, and a resume does not bring
-/// the motor back to a line that it has left. Once it has stood, it may be moved by hand.
+/// the motor back to a line that it has left. Once it has stood, it may be moved by hand. On a slow
+/// line the operator resumes before they are here; the motor's first step comes behind them.
 bool MotorScanControl::RollsOn(LiveTime now, bool moved) {
     constexpr std::chrono::milliseconds Standstill{500};
-    if (m_state != State::Paused || !m_lastRolled)
+    if ((m_state != State::Paused && m_state != State::Resuming) || !m_lastRolled)
         return false;
     if (moved)
         m_lastRolled = now;
