@@ -2,12 +2,14 @@
 #include "report/texts.h"
 #include "support/box_reader.h"
 #include "ui/key_target.h"
+#include "ui/zoom.h"
 #include "views/scan/defects/defect_edit.h"
 #include "views/scan/defects/defects_table.h"
 #include "views/scan/defects/defects_table_dialog.h"
 #include "views/scan/defects/detection_limit_dialog.h"
 
 #include <QContextMenuEvent>
+#include <QHeaderView>
 #include <QMenu>
 #include <QSignalSpy>
 
@@ -69,6 +71,16 @@ TEST_F(DefectControls, TheLastChannelStays) {
     panel.RevertChanges();
     EXPECT_EQ(defects[1].ChannelMask, 0b100U);
     EXPECT_EQ(panel.CurrentDefect(), -1);
+}
+
+TEST_F(DefectControls, TheHeadingsGrowWithTheTable) {
+    QWidget owner;
+    owner.resize(1600, 1200);
+    ZoomControls(owner, QSize(800, 600));
+    CDLG_DefectsTable dialog(defects, false, &owner);
+    dialog.show();
+    const auto& table = *dialog.findChild<CCTL_DefectsTable*>();
+    EXPECT_GE(table.horizontalHeader()->height(), table.fontMetrics().height());
 }
 
 TEST_F(DefectControls, TheMenuBelongsToTheRowThatWasClicked) {

@@ -46,6 +46,8 @@ public:
         return Columns[size_t(cell.column())].ValueWithUnit(*defect);
     }
     QVariant headerData(int column, Qt::Orientation direction, int role) const override {
+        if (role == Qt::FontRole) // the header's own does not always grow with the table's
+            return static_cast<const QWidget*>(QObject::parent())->font();
         if (direction != Qt::Horizontal || role != Qt::DisplayRole)
             return {};
         return Columns[size_t(column)].Heading();
