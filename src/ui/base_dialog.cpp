@@ -139,15 +139,22 @@ bool CBaseDialog::event(QEvent* event) {
 void CBaseDialog::setVisible(bool visible) {
     if (visible) {
         Initialise();
-        // Qt would leave room for a frame that the desktop doesn't draw here.
-        if (windowFlags().testFlag(Qt::FramelessWindowHint) && !testAttribute(Qt::WA_Moved))
-            CentreWindow();
         if (m_wantedKeys && !m_keys)
             m_keys = std::make_unique<KeyTargetScope>(this, this, *m_wantedKeys);
     }
     QDialog::setVisible(visible);
     if (!visible)
         m_keys.reset();
+}
+
+/// Qt centres a dialog that nobody has placed, but leaves room for a frame of the desktop.
+void CBaseDialog::showEvent(QShowEvent* event) {
+    const bool placed = testAttribute(Qt::WA_Moved) || windowState() != Qt::WindowNoState;
+    if (event->spontaneous() || placed || !windowFlags().testFlag(Qt::FramelessWindowHint))
+        return QDialog::showEvent(event);
+    CentreWindow();
+    QDialog::showEvent(event);
+    setAttribute(Qt::WA_Moved, false); // still by nobody
 }
 
 void CBaseDialog::TakeKeys(const KeyOptions& options) {

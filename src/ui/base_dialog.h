@@ -160,6 +160,7 @@ protected:
     /// deleteLater waits for the end of the dialogs that run over this one.
     bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    void showEvent(QShowEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     /// Where the client area lies in the window.
     QMargins FrameMargins() const;
