@@ -8,6 +8,7 @@
 #include "ui/zoom.h"
 
 #include <QLabel>
+#include <QTimer>
 
 static constexpr int LabelId = 1177;
 static constexpr int Button1Id = 1175;
@@ -56,22 +57,26 @@ void CDLG_MessageBox::OnInitDialog() {
     FindControl(CancelId)->setVisible(m_content.Cancel);
     Place();
     TakeKeys();
+    if (parentWidget())
+        parentWidget()->installEventFilter(this);
 }
 
-void CDLG_MessageBox::SetPlacement(const QRect& window) {
-    m_placement = window;
-    if (!IsInitialised())
-        return;
-    GrowWithOwner();
-    Place();
+/// It doesn't always block its parent, which may be maximised meanwhile.
+bool CDLG_MessageBox::eventFilter(QObject* parent, QEvent* event) {
+    if (event->type() == QEvent::Resize)
+        QTimer::singleShot(0, this, [this] { // when the parent has grown
+            GrowWithOwner();
+            Place();
+        });
+    return CBaseDialog::eventFilter(parent, event);
 }
 
 void CDLG_MessageBox::Place() {
-    if (m_placement.isEmpty()) {
+    if (m_placement) {
+        MoveWindow(m_placement());
+    } else {
         ResizeClient(DefaultClient);
         CentreWindow();
-    } else {
-        MoveWindow(m_placement);
     }
     FitHeight();
 }

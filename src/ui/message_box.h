@@ -5,6 +5,8 @@
 
 #include <QFont>
 
+#include <functional>
+
 /// What a message box says and offers.
 struct MessageBoxContent {
     QString Caption = {};
@@ -30,9 +32,9 @@ public:
     /// Before the box is shown.
     void SetContent(MessageBoxContent content) { m_content = std::move(content); }
     void SetButton1Text(const QString& text);
-    /// Where the box appears on the screen; without it in the middle of its parent. Its height
-    /// follows from the text all the same. Once more when the parent has another size.
-    void SetPlacement(const QRect& window);
+    /// Where the box appears on the screen, also when its parent has got another size; without it
+    /// in the middle of the parent. Its height follows from the text all the same.
+    void SetPlacement(std::function<QRect()> window) { m_placement = std::move(window); }
     int Answer() const { return m_answer; }
 
 protected:
@@ -40,6 +42,7 @@ protected:
     void OnSize(const QSize& size) override;
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
+    bool eventFilter(QObject* parent, QEvent* event) override;
 
 private:
     void GiveAnswer(AnswerCode answer);
@@ -48,7 +51,7 @@ private:
     QList<QWidget*> ShownButtons() const;
 
     MessageBoxContent m_content;
-    QRect m_placement;
+    std::function<QRect()> m_placement;
     int m_answer = -1;
 };
 

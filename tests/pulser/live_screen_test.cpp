@@ -262,6 +262,7 @@ TEST_P(LivePulser, ADacPassesThroughItsEchoesAndTcgLevelsThem) {
         const auto* question = Screen->findChild<CDLG_MessageBox*>();
         ASSERT_TRUE(question);
         Screen->resize(echo % 2 == 1 ? QSize(1600, 1200) : QSize(800, 600)); // it doesn't block it
+        QCoreApplication::processEvents();
         EXPECT_NEAR(question->width(), Screen->width() / 2, 20);
         EXPECT_TRUE(Screen->geometry().contains(question->geometry()));
         ASSERT_TRUE(WaitUntil([&] {

@@ -118,7 +118,7 @@ TEST(MessageBox, IsAsHighAsItsTextAndHoldsItsButtons) {
         content.Cancel = true;
         content.Text = QStringLiteral("inspection ").repeated(words);
         box.SetContent(content);
-        box.SetPlacement({100, 100, 300, 100});
+        box.SetPlacement([] { return QRect(100, 100, 300, 100); });
         box.Create();
         EXPECT_GT(box.height(), before);
         before = box.height();

@@ -263,14 +263,16 @@ void CSetupPage::ShowPopup(Text caption, Text text) {
         m_laterPopup.callOnTimeout([=, this] { ShowPopup(caption, text); });
         return m_laterPopup.start(100);
     }
-    QRect place({}, QSize(300, 160) * ZoomOf(*Client()));
-    place.moveCenter(frameGeometry().center());
     m_popup = std::make_unique<CDLG_MessageBox>(this);
     m_popup->SetContent({.Caption = LangText(caption),
                          .Text = LangText(text),
                          .Button1 = LangText(Text::Close),
                          .Button1Keys = {InstrumentKey::Enter, InstrumentKey::Escape}});
-    m_popup->SetPlacement(place);
+    m_popup->SetPlacement([this] {
+        QRect place({}, QSize(300, 160) * ZoomOf(*Client()));
+        place.moveCenter(frameGeometry().center());
+        return place;
+    });
     m_popup->Create();
 }
 

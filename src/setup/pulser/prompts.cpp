@@ -10,20 +10,14 @@ void Prompts::Open(Purpose purpose, MessageBoxContent content) {
     content.CloseOnAnswer = false;
     m_box = std::make_unique<CDLG_MessageBox>(&m_screen);
     m_box->SetContent(std::move(content));
-    Place();
+    if (purpose != Purpose::Notice) // below the A-scan, so that the operator sees what it is about
+        m_box->SetPlacement([&area = *m_screen.Client()] {
+            const QRect place = ZoomedPlace(area, PulserLayout::Reference);
+            return QRect(area.mapToGlobal(place.topLeft()), place.size());
+        });
     m_screen.setFocus(); // or it would wander to some button
     m_screen.Client()->setEnabled(false);
     m_box->Create();
-}
-
-/// A question lies below the A-scan, so that the operator sees what it is about.
-void Prompts::Place() {
-    if (!m_box)
-        return;
-    const QRect place = ZoomedPlace(*m_screen.Client(), PulserLayout::Reference);
-    m_box->SetPlacement(m_purpose == Purpose::Notice
-                            ? QRect()
-                            : QRect(m_screen.Client()->mapToGlobal(place.topLeft()), place.size()));
 }
 
 void Prompts::Ask(Purpose purpose, Text caption, Text question) {

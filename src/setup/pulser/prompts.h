@@ -25,8 +25,6 @@ public:
     void Dismiss() { OnAnswer(CDLG_MessageBox::Cancel); }
     /// A point can be taken only while its echo has the right height; the box offers what is due.
     void Refresh();
-    /// The screen has another size.
-    void Place();
 
 private:
     enum class Purpose { Notice, DacPoint, DacLock };

@@ -395,7 +395,6 @@ QString CPulrecDlg::Caption() const {
 void CPulrecDlg::OnSize(const QSize&) {
     ZoomControls(*Client(), PulserLayout::Window.shrunkBy(FrameMargins()));
     m_parts->Traces.Place();
-    m_parts->Prompt.Place();
     if (Channel().DgsPanelOpen)
         m_parts->Dgs.DrawGainButtons();
     Refresh();
