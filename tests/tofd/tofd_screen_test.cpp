@@ -160,7 +160,7 @@ TEST_F(TofdScreen, AScanTakesTheSamePartOfALargerWindow) {
     };
     const double before = part();
     ASSERT_LT(before, 0.8);
-    screen.resize(1900, 1000);
+    screen.resize(1600, 1200);
     EXPECT_NEAR(part(), before, 0.01);
 
     screen.Choose(CmdMeasureHeight);

@@ -16,10 +16,8 @@ TofdSight::TofdSight(const TofdData& scan, QSize size, QPoint firstPlace, int ro
     Frame = {QPoint(around.left(), around.top()), size.shrunkBy(around).expandedTo({1, 2})};
     Frame.setHeight(Frame.height() / 2 * 2); // as the rows are: one pixel more would blur them all
     Area = Frame;
-    constexpr double DesignWidth = 754; // of the frame, in a window of 800 x 600
     const int columns = std::clamp(scan.GetAScanCount(), 1, Frame.width());
-    const double pixels = std::max(Frame.width() / DesignWidth, 1.0); // for each
-    Area.setWidth(std::min(RoundToInt(columns * pixels), Frame.width()));
+    Area.setWidth(std::min(RoundToInt(columns * zoom), Frame.width()));
     if (scan.IsFlipped())
         Area.moveRight(Frame.right());
     Seen = {firstPlace, QSize(columns, rows)};

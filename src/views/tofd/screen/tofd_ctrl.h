@@ -6,7 +6,7 @@
 
 class TofdPick;
 
-/// Shows a TOFD scan, recorded or live: a pixel for each column, with rulers, measurements and what
+/// Shows a TOFD scan, recorded or live: its columns, with rulers, measurements and what
 /// the operator picks. Dragging over the picture magnifies a part of it, a double click on a
 /// measurement's number shows its values. All processing is the scan's own.
 class CTOFDPPCtrl : public CCTLT_BaseScan {
