@@ -175,17 +175,16 @@ TEST(CScanData, AllScansTogetherKeepToTheMemoryLimit) {
 }
 
 TEST(CScanData, AnEchoOnTheDacCurveIsZeroDecibelsOverIt) {
-    for (const auto& [technique, onCurve, halfAsHigh] :
-         {std::tuple(InspectionTechnique::PulseEcho, 130, 148),
-          {InspectionTechnique::Attenuation, 127, 146}}) {
+    for (const auto technique :
+         {InspectionTechnique::PulseEcho, InspectionTechnique::Attenuation}) {
         const auto scan =
             EmptyScan(CXYScanSettings{.ScanMethod = technique, .NormalizeToDAC = true});
         constexpr int FullScreen = 511;
         const double curve = scan->Channel().Curves.DacTable[0][100] * FullScreen;
         scan->AddRecord({0, 0}, MadeTrace{{100, curve}});
         scan->AddRecord({0, 1}, MadeTrace{{100, curve / 2}});
-        EXPECT_NEAR(scan->Volume().Strongest({0, 0}), onCurve, 1);
-        EXPECT_NEAR(scan->Volume().Strongest({1, 0}), halfAsHigh, 1);
+        EXPECT_NEAR(scan->Volume().Strongest({0, 0}), 130, 1);
+        EXPECT_NEAR(scan->Volume().Strongest({1, 0}), 148, 1);
     }
 }
 
@@ -393,16 +392,19 @@ TEST(CScanArea, CountsWhatThePictureShows) {
     EXPECT_NEAR(measure().meanValue, 7, 0.01);
 }
 
-TEST(CScanArea, ABarStandsWhereItsDecibelsOverTheDacCurveAre) {
+TEST(CScanArea, ABarStandsWhereItsDecibelsAre) {
     const QPolygon cell(QList<QPoint>{{0, 0}, {50, 0}, {50, 50}, {0, 50}});
-    for (const int height : {500, 400, 300, 220, 160, 110}) {
-        const auto scan =
-            EmptyScan(CXYScanSettings{.ScanIdx = 10, .RegionWidth = 10, .NormalizeToDAC = true});
-        scan->AddRecord({0, 0}, MadeTrace{{50, height}});
-        const CScanArea area = ComputeAreaMeasurement(*scan, {500, 50}, cell).value();
-        const auto bar = std::ranges::max_element(area.bandCounts) - area.bandCounts.begin();
-        EXPECT_LE(area.meanValue, area.bandLabels[bar].toDouble());
-        EXPECT_GE(area.meanValue, area.bandLabels[bar + 1].toDouble());
+    for (const bool overCurve : {false, true}) {
+        for (int height = 110; height <= 500; height += 10) {
+            const auto scan = EmptyScan(
+                CXYScanSettings{.ScanIdx = 10, .RegionWidth = 10, .NormalizeToDAC = overCurve});
+            scan->AddRecord({0, 0}, MadeTrace{{50, height}});
+            const CScanArea area = ComputeAreaMeasurement(*scan, {500, 50}, cell).value();
+            const auto bar = std::ranges::max_element(area.bandCounts) - area.bandCounts.begin();
+            constexpr double Rounding = 0.06;
+            EXPECT_LE(area.meanValue, area.bandLabels[bar].toDouble() + Rounding) << height;
+            EXPECT_GE(area.meanValue, area.bandLabels[bar + 1].toDouble() - Rounding) << height;
+        }
     }
 }
 

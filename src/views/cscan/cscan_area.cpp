@@ -29,8 +29,7 @@ public:
             level = LevelWeakest;
         if (level >= m_data.ShownCut())
             return {};
-        return AreaValue{Decibels((level + 1) / 253.0),
-                         m_data.Normalized ? 20 * (level + 1) / 253 : 20 * level / 255};
+        return AreaValue{Decibels((level + 1) / 253.0), 20 * (level + 1) / 253};
     }
 
 private:
