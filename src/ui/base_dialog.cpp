@@ -273,7 +273,7 @@ void CBaseDialog::GrowWithOwner() {
     place.moveCenter(middle);
     resize(window);
     if (isWindow() && testAttribute(Qt::WA_Moved))
-        move(place.topLeft()); // it was centred before
+        MoveOntoDesktop(place.topLeft()); // it was centred before
     if (m_initialised)
         ZoomControls(*m_client, m_zoom);
 }

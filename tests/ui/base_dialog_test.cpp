@@ -62,8 +62,8 @@ TEST(BaseDialog, InitialisesOnceBeforeItIsShown) {
 
 TEST(BaseDialog, GrowsWithTheWindowThatItBelongsTo) {
     QWidget owner;
-    owner.resize(1600, 1500);
-    ZoomControls(owner, QSize(800, 600)); // twice as wide, and more than twice as high
+    owner.setGeometry(-400, -350, 1600, 1500); // its middle is on the desktop
+    ZoomControls(owner, QSize(800, 600));      // twice as wide, and more than twice as high
     Dialog dialog(&owner);
     auto& label = dialog.Control<QLabel>(7);
     label.setFont(UiFont(9)); // 12 pixels
