@@ -23,9 +23,10 @@ void DrawFittingText(QPainter& painter, const QRect& box, const QString& text, T
     // In larger letters, as on a zoomed control, the same text is not exactly as much wider.
     const int beyond = fits ? metrics.averageCharWidth() : 0;
     painter.setClipRect(box.adjusted(-beyond, -2, beyond, 2), Qt::IntersectClip);
-    painter.drawText(
-        box, Qt::TextSingleLine | Qt::AlignVCenter | (fits ? Qt::AlignHCenter : Qt::AlignLeft),
-        ellipsis ? metrics.elidedText(text, Qt::ElideRight, box.width()) : text);
+    painter.drawText(box,
+                     Qt::TextSingleLine | Qt::TextDontClip | Qt::AlignVCenter |
+                         (fits ? Qt::AlignHCenter : Qt::AlignLeft),
+                     ellipsis ? metrics.elidedText(text, Qt::ElideRight, box.width()) : text);
     painter.restore();
 }
 

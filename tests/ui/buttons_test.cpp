@@ -1,5 +1,8 @@
 #include "ui/buttons.h"
+#include "ui/fitting_text.h"
+#include "ui/theme.h"
 
+#include <QPainter>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -86,4 +89,22 @@ TEST(Buttons, ButtonsThatStandTogetherShareAFontSize) {
     CSmallButton::SetCommonFontSize({&save}, 12);
     EXPECT_GT(save.sizeHint().height(), cancel.sizeHint().height());
     EXPECT_GT(before, 0);
+}
+
+TEST(FittingText, IsWholeInABoxOfItsWidthAtAnySize) {
+    const QFont font = UiFont(12, QFont::Bold, 2);
+    for (const QString& text : {QStringLiteral("Back"), QStringLiteral("Encoder")}) {
+        const QRect box(40, 10, QFontMetrics(font).horizontalAdvance(text), 20);
+        const auto draw = [&](double zoom, const QRect& into) {
+            QImage image(400, 100, QImage::Format_RGB32);
+            image.fill(Qt::white);
+            QPainter painter(&image);
+            painter.scale(zoom, zoom);
+            painter.setFont(font);
+            DrawFittingText(painter, into, text);
+            return image;
+        };
+        for (const double zoom : {1.0, 1.2, 1.5, 1.8, 2.0, 2.5})
+            EXPECT_EQ(draw(zoom, box), draw(zoom, box.adjusted(-20, 0, 20, 0))) << zoom;
+    }
 }
