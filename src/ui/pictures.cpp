@@ -46,8 +46,7 @@ static QByteArray Drawing(const QString& name, const QColor& ink) {
 
 static QPixmap Render(const QString& name, const QColor& ink, const QSize& size, double scale) {
     constexpr int CacheBytes = 4 << 20;
-    static QCache<QString, QImage> drawn(
-        CacheBytes); // as images, which may outlive the application
+    static QCache<QString, QImage> drawn(CacheBytes); // images may outlive the application
     const QString key = QStringLiteral("%1 %2 %3x%4 %5 %6")
                             .arg(name, ink.name())
                             .arg(size.width())

@@ -17,19 +17,23 @@ protected:
         ASSERT_TRUE(WaitUntil([&] { return m_motor.IsConnected(); }, 20'000));
         AwaitRecords();
     }
-    void BeginMoveOfTheChannelScreen() {
-        m_boxes.stop();
-        Order("probe 400 400");
-        OpenMotorChannel();
+    /// Saves the channel with the motor's place, and goes there after the instrument did this.
+    void GoBackAfter(const QString& order) {
         const QString file = m_folder.filePath("place.prmm");
         DialogScript script;
         script.In<CBaseDialog>([](auto& menu) { PressKeys(menu, {InstrumentKey::F1}); })
             .ChooseFile(file);
         Click(PulserButton::Save);
-        Order("probe 0 0");
+        Order(order);
         script.ChooseFile(file);
         Click(PulserButton::Open);
         Click(PulserButton::GoToXY);
+    }
+    void BeginMoveOfTheChannelScreen() {
+        m_boxes.stop();
+        Order("probe 400 400");
+        OpenMotorChannel();
+        GoBackAfter("probe 0 0");
     }
     void OpenArea() {
         OpenMotorChannel();
@@ -106,15 +110,7 @@ TEST_P(MotorPages, AFileSavedWithoutAMotorLeadsNowhere) {
     OpenMotorChannel();
     Order("motor off");
     AwaitRecords();
-    const QString file = m_folder.filePath("place.prmm");
-    DialogScript script;
-    script.In<CBaseDialog>([](auto& menu) { PressKeys(menu, {InstrumentKey::F1}); })
-        .ChooseFile(file);
-    Click(PulserButton::Save);
-    Order("motor on");
-    script.ChooseFile(file);
-    Click(PulserButton::Open);
-    Click(PulserButton::GoToXY);
+    GoBackAfter("motor on");
     EXPECT_TRUE(PopsUp(Text::OutsideMotorTravel));
 }
 

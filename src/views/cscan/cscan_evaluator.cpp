@@ -75,7 +75,7 @@ void CScanEvaluator::PutEchoes(CScanCell cell, std::span<const float> ordinates)
 
 void CScanEvaluator::PutPeak(CScanCell cell, std::span<const float> ordinates) const {
     if (const auto peak = FindPeak(ordinates, m_search)) {
-        const double height = HeightOf(*peak);
+        const double height = HeightOf(*peak); // over the curve, one scale is for both techniques
         m_volume.PutLevel(cell, m_samples[size_t(peak->Peak)].Slice,
                           m_onCurve ? std::max<uint8_t>(m_scale.EchoLevel(height), 1)
                                     : m_scale.AttenuationLevel(height));

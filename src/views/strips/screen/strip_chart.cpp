@@ -131,13 +131,13 @@ void StripChart::RelayoutStrips() {
     const int length = (vertical ? height() : width()) - (count > inSight ? bar + RowGap : 0);
     const int breadth = vertical ? width() : height();
     const int ruler = RoundToInt(StripRuler::ThicknessFor(vertical) * ZoomOf(*this));
+    const int gutter = RoundToInt(Gutter * ZoomOf(*this));
     StripGeometry geometry = m_inspection->Geometry(1);
     const auto pitchWith = [&](int barRoom) {
         return std::max((breadth - ruler - barRoom + RowGap) / inSight, 4 * RowGap + Footer());
     };
     const auto viewAt = [&](int pitch) {
-        return length - SideLength(pitch - RowGap) - RoundToInt(Gutter * ZoomOf(*this)) -
-               2 * StripBorder;
+        return length - SideLength(pitch - RowGap) - gutter - 2 * StripBorder;
     };
     const int pitch = pitchWith(geometry.Slots > viewAt(pitchWith(0)) ? bar + RowGap : 0);
     const int side = SideLength(pitch - RowGap);
@@ -155,8 +155,7 @@ void StripChart::RelayoutStrips() {
         widget.setGeometry(vertical ? QRect(across, along, thickness, size)
                                     : QRect(along, across, size, thickness));
     };
-    const int start = side + RoundToInt(Gutter * ZoomOf(*this)),
-              stripLength = geometry.ViewLength + 2 * StripBorder;
+    const int start = side + gutter, stripLength = geometry.ViewLength + 2 * StripBorder;
     place(m_ruler, start + StripBorder, geometry.ViewLength, 0, ruler);
     place(m_lengthBar, start, stripLength, ruler + inSight * pitch, bar);
     place(m_listBar, length + RowGap, bar, ruler, inSight * pitch - RowGap);
