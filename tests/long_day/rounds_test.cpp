@@ -71,7 +71,15 @@ protected:
             if (qEnvironmentVariableIsSet("LONG_DAY_TRACE"))
                 std::cout << name << ' ' << i + 1 << ": " << Settled() << std::endl;
         }
-        const Holdings after = Settled();
+        Holdings after = Settled();
+        // Of parallel loops there is a spare worker now and then; a leak is one in every round,
+        // also in those that follow.
+        constexpr int SpareWorkers = 8;
+        int most = std::min(rounds - first, SpareWorkers);
+        for (; after.Threads >= before.Threads + most && most < SpareWorkers; ++most) {
+            round();
+            after = Settled();
+        }
         std::cout << name << "\n  round " << first << ": " << before << "\n  round " << rounds
                   << ": " << after << std::endl;
         // Kilobytes: each worker gets its own tables, and the socket keeps up to 2 MB of buffers.
@@ -81,9 +89,7 @@ protected:
         constexpr long KeptByAllocator = 15'000;
         EXPECT_LE(after.ResidentKilobytes, before.ResidentKilobytes + KeptByAllocator) << name;
 #endif
-        // Of parallel loops there is a spare worker now and then; a leak is one in every round.
-        constexpr int SpareWorkers = 8;
-        EXPECT_LT(after.Threads, before.Threads + std::min(rounds - first, SpareWorkers)) << name;
+        EXPECT_LT(after.Threads, before.Threads + most) << name;
         EXPECT_LE(after.Handles, before.Handles) << name;
         EXPECT_LE(after.TemporaryFiles, before.TemporaryFiles) << name;
         EXPECT_LE(after.Widgets, before.Widgets) << name;
