@@ -1,7 +1,11 @@
+#include "foundation/current.h"
 #include "model/channel/pulrec.h"
+#include "platform/settings_store.h"
 #include "support/recording_instrument.h"
 #include "support/set_params.h"
 #include "support/synthetic_ascan.h"
+
+#include <QTemporaryDir>
 
 #include <gmock/gmock.h>
 
@@ -46,9 +50,49 @@ protected:
         EXPECT_TRUE(channel.IsGateAPeakAtTarget());
         channel.AddDacPointAtPeak();
     }
+    /// Points at 20, 50 and 80 % of the display, on echoes of 90, 40 and 15 % at 30 dB.
+    void RecordCurve() {
+        channel.StepParamDown(DACMode);
+        for (const SyntheticEcho& echo : CurveEchoes)
+            RecordPoint(echo.Position, CurveEchoes);
+        ASSERT_EQ(channel.GetParamInt(DACPoints), 3);
+    }
+    void EndRecording() {
+        while (channel.GetDacMode() != DacMode::Curve)
+            channel.StepParamDown(DACMode);
+    }
+    static constexpr std::initializer_list<SyntheticEcho> CurveEchoes = {
+        {0.2, 0.9}, {0.5, 0.4}, {0.8, 0.15}};
     DacOwner owner;
     CPulrec channel;
 };
+
+/// In dB over the DAC curve, or between the gates.
+float Level(CPulrec& channel, ReadoutKind kind) {
+    return channel.FormatReadout(channel.CurrentAScan(), kind).value_or(Readout()).Value;
+}
+
+TEST_F(Dac, ALockedCurveReadsTheSameAfterOpening) {
+    RecordCurve();
+    channel.Curves.DACLock = true;
+    channel.Curves.DACLockOriginalGain = 30;
+    channel.ChangeParamValue(Gain, 36);
+    EndRecording();
+    channel.ChangeParamValue(Gain, 30);
+    channel.SetGateFromScreen(CPulrec::BitGateA, 0.45F, 0.1F, 5);
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("locked.prms");
+    ASSERT_EQ(channel.SaveSettingsFile(file, {}), ResultCode::Ok);
+    for (const bool scan : {false, true}) { // which begins with the same record
+        CPulrec opened;
+        opened.Recorded = scan;
+        ASSERT_EQ(opened.LoadSettingsFile(file), ResultCode::Ok);
+        for (CPulrec* shown : {&channel, &opened}) {
+            ShowEchoes(*shown, CurveEchoes, 30);
+            EXPECT_NEAR(Level(*shown, ReadoutKind::CurveLevelA), 6, 0.2);
+        }
+    }
+}
 
 TEST_F(Dac, ThreeRecordedEchoesStandLevelWithTimeCorrectedGain) {
     const std::initializer_list<SyntheticEcho> echoes = {{0.2, 0.9}, {0.5, 0.4}, {0.8, 0.15}};

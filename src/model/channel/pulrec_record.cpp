@@ -413,7 +413,7 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
     if (applyFreeze && !TemplateMode)
         SetFreezeMode(FreezeMode::Frozen);
     UpdateGates(AllGates);
-    if (Curves.DACLock)
+    if (Curves.DACLock && GetDacMode() == DacMode::Recording)
         Curves.DACLockOffsetGain = Curves.DACLockOriginalGain - GetParamFloat(Param::Gain);
     RebuildDacTable();
     if (!Recorded)
