@@ -107,6 +107,24 @@ TEST(Gates, SilentChannelsSendNothing) {
     EXPECT_THAT(instrument.Take(), ElementsAre());
 }
 
+TEST(Gates, ComeBackWithTheRangeWhileTheStandardLevelIsOn) {
+    CPulrec channel;
+    Set(channel, {{USVelocity, 3000}, {Range, 100}, {DisplayDelay, 0}, {ProbeDelay, 0}});
+    Set(channel, {{aSwitch, 1}, {aStart, 10}, {aWidth, 20}});
+    channel.UpdateGates(CPulrec::AllGates);
+    channel.EnableStandardLevel(true);
+    for (const auto& [param, value, before] :
+         {std::tuple(Range, 10.0F, 100.0F), {Range, 25.0F, 100.0F}, {DisplayDelay, 20.0F, 0.0F}}) {
+        channel.ChangeParamValue(param, value);
+        channel.ChangeParamValue(param, before);
+        EXPECT_EQ(channel.GetParamFloat(aStart), 10);
+        EXPECT_EQ(channel.GetParamFloat(aWidth), 20);
+        EXPECT_TRUE(channel.StandardLevelOn);
+    }
+    channel.ChangeParamValue(aStart, 500);
+    EXPECT_EQ(channel.GetParamFloat(aStart), 80) << "its echo has to stay in sight";
+}
+
 class GateViews : public testing::Test {
 protected:
     GateViews() {

@@ -230,12 +230,13 @@ bool CPulrec::UpdateGateALimits() {
     CPulrecParam& start = At(Param::aStart);
     CPulrecParam& width = At(Param::aWidth);
     if (StandardLevelOn) {
-        // The echo at the standard level has to stay in sight.
-        const double from = DisplayStart(*this, A);
-        const double to = from + GetParamFloat(Param::Range);
-        start.SetMin(float(from));
-        start.SetMax(float(to - width.GetValue()));
-        width.SetMax(float(to - start.GetValue()));
+        // The echo at the standard level has to stay in sight. A gate that another display leaves
+        // outside waits there for the old one.
+        const auto from = float(DisplayStart(*this, A));
+        const float to = from + GetParamFloat(Param::Range);
+        start.SetMin(std::min(from, start.GetValue()));
+        start.SetMax(std::max(to - width.GetValue(), start.GetValue()));
+        width.SetMax(std::max(to - start.GetValue(), width.GetValue()));
     } else {
         const float longest = InInches() ? 295.3F : 7500;
         start.SetMin(0);
