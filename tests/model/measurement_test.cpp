@@ -175,6 +175,22 @@ TEST_F(Measurement, StandardLevelBringsEveryEchoToOneHeight) {
     EXPECT_EQ(silence.GetProcParams().Gain, Gain0);
 }
 
+TEST_F(Measurement, SpectrumIsThereInALongRange) {
+    channel.ChangeParamValue(Range, 50);
+    channel.ChangeParamValue(HighFFT, 16);
+    channel.ChangeParamValue(LowFFT, 12);
+    ASSERT_EQ(channel.GetParamFloat(LowFFT), 12);
+    channel.ChangeParamValue(Range, 400); // the instrument halves its rate
+    ShowEchoes(channel, {{0.2, 0.6}}, Gain0);
+    channel.RecomputeSpectrum();
+    const auto band = channel.GetFFTBandIndices();
+    ASSERT_TRUE(band);
+    EXPECT_GT(band->Last - band->First, 1000);
+    const float before = channel.GetParamFloat(HighFFT);
+    channel.StepParamDown(HighFFT);
+    EXPECT_LT(channel.GetParamFloat(HighFFT), before);
+}
+
 TEST_F(Measurement, AutomaticGainGoesByTheEcho) {
     ShowEchoes(channel, {{0.2, 0.425}}, Gain0);
     channel.AutoGainGateA(true);

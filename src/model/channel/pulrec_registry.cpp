@@ -181,7 +181,6 @@ void LoadParams(const CRegistry& key, CPulrec& channel) {
     SettleInterfaceEcho(channel);
     channel.UpdateFftLimits(true);
     channel.ComputeFFTLength();
-    channel.KeepSpectrumBand();
 }
 
 /// A gate without a gain of its own has the channel's.

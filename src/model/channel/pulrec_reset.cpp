@@ -22,7 +22,6 @@ void CPulrec::ResetToDefaults() {
     SettleModes(*this);
     UpdateFftLimits(true);
     ComputeFFTLength();
-    KeepSpectrumBand();
 
     OrgReject = 0;
     LogSignalEnabled = AGainOn = BGainOn = false;

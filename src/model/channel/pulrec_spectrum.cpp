@@ -48,11 +48,13 @@ bool CPulrec::FFTControlEnabled() const {
 
 void CPulrec::UpdateFftLimits(bool relimit) {
     constexpr int LongestAtFullRate = 4000; // samples; the instrument halves its rate beyond
-    constexpr float NarrowestBand = 0.03F;  // MHz
     SampleCount = GetDisplayWindow().SampleCount();
     Spectrum.FftTopFrequency = SampleCount > LongestAtFullRate ? 10 : 20;
-    if (relimit) {
-        At(Param::HighFFT).SetMax(Spectrum.FftTopFrequency);
-        At(Param::LowFFT).SetMax(GetParamFloat(Param::HighFFT) - NarrowestBand);
-    }
+    if (!relimit)
+        return;
+    // A band that the samples no longer reach gives way to the whole spectrum.
+    if (GetParamFloat(Param::LowFFT) >= Spectrum.FftTopFrequency)
+        SetParamValue(Param::LowFFT, 0);
+    At(Param::HighFFT).SetMax(Spectrum.FftTopFrequency);
+    KeepSpectrumBand();
 }
