@@ -49,10 +49,27 @@ protected:
     }
     void GateOver(double path) {
         const DisplayWindow window = channel.GetDisplayWindow();
-        const double time = window.TimeOfPath(path) + channel.GetParamFloat(ProbeDelay);
         const double half = 5 / double(window.Range);
-        channel.SetGateFromScreen(CPulrec::BitGateA, float(window.FractionAt(time) - half),
-                                  float(2 * half), 5);
+        channel.SetGateFromScreen(
+            CPulrec::BitGateA, float(window.FractionAt(surface + window.TimeOfPath(path)) - half),
+            float(2 * half), 5);
+    }
+    /// A DAC curve through the echoes of the reference piece.
+    void RecordCurve(const std::vector<Reflector>& reference) {
+        piece = reference;
+        channel.StepParamUp(aSwitch);
+        channel.StepParamDown(DACMode);
+        for (const Reflector& hole : reference) {
+            GateOver(hole.Path);
+            Scan();
+            channel.StepParamUp(DACPoints);
+            for (int round = 0; round < 9 && !channel.IsGateAPeakAtTarget(); ++round) {
+                Scan();
+                channel.AutoGainGateA(true);
+            }
+            channel.AddDacPointAtPeak();
+        }
+        ASSERT_EQ(channel.GetParamInt(DACPoints), std::ssize(reference));
     }
     float Read(ReadoutKind readout) {
         Scan();
@@ -94,21 +111,7 @@ TEST_F(Inspection, GateTellsWhereTheEchoIs) {
 }
 
 TEST_F(Inspection, RecordedCurveRatesEchoes) {
-    const std::vector<Reflector> reference = {{20, 0.9}, {50, 0.4}, {80, 0.15}};
-    piece = reference;
-    channel.StepParamUp(aSwitch);
-    channel.StepParamDown(DACMode);
-    for (const Reflector& hole : reference) {
-        GateOver(hole.Path);
-        Scan();
-        channel.StepParamUp(DACPoints);
-        for (int round = 0; round < 9 && !channel.IsGateAPeakAtTarget(); ++round) {
-            Scan();
-            channel.AutoGainGateA(true);
-        }
-        channel.AddDacPointAtPeak();
-    }
-    ASSERT_EQ(channel.GetParamInt(DACPoints), 3);
+    RecordCurve({{20, 0.9}, {50, 0.4}, {80, 0.15}});
     Type({{DACPoints, 3}});
     channel.StepParamDown(DACMode);
     channel.StepParamDown(DACMode);
@@ -210,6 +213,81 @@ TEST_F(Inspection, InterfaceEchoCarriesTheGateAlong) {
     EXPECT_EQ(channel.GetParamFloat(ProbeDelay), 4);
     surface = 4;
     EXPECT_NEAR(Read(SoundPathA), 30, 0.15);
+}
+
+/// Immersion testing: whatever the water path, the echoes of the reference piece lie on its curve.
+TEST_F(Inspection, CurveStaysOnItsReflectorsBehindAnyWaterPath) {
+    const std::vector<Reflector> reference = {{15, 0.9}, {40, 0.4}, {65, 0.15}};
+    const auto putWater = [&](double millimetres) {
+        surface = millimetres * 2 / 1.48; // microseconds
+        Scan();
+        Scan(); // in the display that followed
+    };
+    const auto expectOnCurve = [&](const char* when) {
+        SCOPED_TRACE(when);
+        for (const Reflector& hole : reference) {
+            GateOver(hole.Path);
+            EXPECT_NEAR(Read(CurveLevelA), 0, 0.2) << hole.Path;
+        }
+    };
+    const auto expectAtAnyWater = [&](const char* when) {
+        for (const double millimetres : {8, 12, 10}) {
+            putWater(millimetres);
+            expectOnCurve(when);
+        }
+    };
+    for (const bool gateFirst : {true, false}) {
+        SCOPED_TRACE(gateFirst ? "recorded with the interface gate" : "recorded without it");
+        CPulrec fresh(ChannelKind::Live);
+        channel.CopyFrom(fresh);
+        Type({{USVelocity, 3000}, {Range, 100}, {DisplayDelay, 0}, {ProbeDelay, 0}});
+        channel.StepParamUp(MeasMode);
+        channel.SetIEGateTimes(5, 30);
+        surface = 10 * 2 / 1.48;
+        if (gateFirst)
+            channel.StepParamUp(IEActive);
+        putWater(10);
+        RecordCurve(reference);
+        channel.StepParamDown(DACMode);
+        channel.StepParamDown(DACMode);
+        ASSERT_EQ(channel.GetDacMode(), DacMode::Curve);
+        expectOnCurve("as recorded");
+        if (!gateFirst) {
+            channel.StepParamUp(IEActive);
+            putWater(10);
+            expectOnCurve("with the gate on");
+        }
+        expectAtAnyWater("recorded");
+
+        channel.StepParamUp(IEActive);
+        expectOnCurve("without the gate");
+        putWater(8);
+        channel.StepParamUp(IEActive);
+        putWater(8);
+        expectOnCurve("water changed without the gate");
+
+        channel.SaveToRegistry("Immersion");
+        channel.LoadFromRegistry("Immersion");
+        expectAtAnyWater("stored");
+        putWater(12);
+        FileWriter file;
+        channel.WriteRecord(file, {});
+        putWater(8);
+        FileReader record(file.Bytes());
+        ASSERT_EQ(channel.ReadRecord(record, {.ApplyFreeze = false}), ResultCode::Ok);
+        expectAtAnyWater("from a file");
+
+        // Levelled, they all stand as high as the first.
+        channel.StepParamUp(DACMode);
+        ASSERT_EQ(channel.GetDacMode(), DacMode::Tcg);
+        for (const double millimetres : {8, 12}) {
+            putWater(millimetres);
+            for (const Reflector& hole : reference) {
+                GateOver(hole.Path);
+                EXPECT_NEAR(Read(HeightA), 90, 2) << hole.Path;
+            }
+        }
+    }
 }
 
 } // namespace

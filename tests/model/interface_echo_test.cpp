@@ -1,8 +1,10 @@
 #include "foundation/logger.h"
 #include "model/channel/pulrec.h"
+#include "support/channel_record_bytes.h"
 #include "support/recording_instrument.h"
 #include "support/set_params.h"
 
+#include <cstring>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -52,12 +54,14 @@ protected:
         Set(channel, {{USVelocity, 3000}, {Range, 30}, {DisplayDelay, 5}, {ProbeDelay, 5}});
         Set(channel, {{IEStart, 4}, {IEEnd, 8}, {IEActive, 1}, {aStart, 6}, {aSwitch, 1}});
         channel.At(DACPoints).SetMax(40);
-        Set(channel, {{DACPoints, 2}, DacMode::Tcg});
+        Set(channel, {{DACPoints, 2}});
         const float gain = channel.GetParamFloat(Gain);
         channel.APC = 400;
         channel.Curves.DacPoints[0][0] = {.Time = 10, .SampleLevel = Level(0.8F, gain)};
         channel.Curves.DacPoints[0][1] = {.Time = 20, .SampleLevel = Level(0.4F, gain)};
         channel.UpdateGates(CPulrec::AllGates);
+        channel.RebuildDacTable();
+        Set(channel, {DacMode::Tcg});
         instrument.Take();
     }
     static int32_t Level(float height, float gain) {
@@ -68,18 +72,78 @@ protected:
 };
 
 TEST_F(InterfaceEcho, CarriesDisplayAndCurvesAlong) {
+    channel.TrackInterfaceEcho(5); // 5 and 15 microseconds before the points
+    for (const float echo : {10.0F, 12.5F, 4.5F}) {
+        channel.TrackInterfaceEcho(echo);
+        EXPECT_EQ(channel.GetParamFloat(DisplayDelay), echo);
+        EXPECT_EQ(channel.GetParamFloat(ProbeDelay), echo);
+        EXPECT_NEAR(channel.GateA.Start, 0.2, 1e-5);
+        EXPECT_NEAR(channel.Curves.DacTable[0][100], 0.8, 0.001);
+        EXPECT_NEAR(channel.Curves.DacTable[0][200], 0.6, 0.002);
+        EXPECT_NEAR(channel.Curves.DacTable[0][299], 0.4, 0.001);
+    }
+}
+
+TEST_F(InterfaceEcho, IsWhereTheGainCorrectionOfTheInstrumentBegins) {
+    const auto expectSent = [&](const char* when, int times) {
+        SCOPED_TRACE(when);
+        EXPECT_EQ(std::ranges::count(instrument.Take(), "dac table"), times);
+        ASSERT_EQ(instrument.DacTable.size(), 400U);
+        EXPECT_NEAR(instrument.DacTable[100], 1, 0.01);
+        EXPECT_NEAR(instrument.DacTable[299], 2, 0.01);
+    };
+    Set(channel, {DacMode::Curve});
+    channel.TrackInterfaceEcho(5);
+    channel.StepParamUp(DACMode);
+    expectSent("chosen", 1);
     channel.TrackInterfaceEcho(10);
-    EXPECT_EQ(channel.GetParamFloat(DisplayDelay), 10);
-    EXPECT_EQ(channel.GetParamFloat(ProbeDelay), 10);
-    EXPECT_NEAR(channel.GateA.Start, 0.2, 1e-5);
-    // The instrument's curve starts at the interface echo, with 0; the one on the screen at 10.
-    const std::vector<std::string> log = instrument.Take();
-    EXPECT_EQ(std::ranges::count(log, "dac table"), 1);
-    ASSERT_EQ(instrument.DacTable.size(), 400U);
-    EXPECT_NEAR(instrument.DacTable[200], 1, 0.01);
-    EXPECT_NEAR(instrument.DacTable[399], 2, 0.01);
-    EXPECT_NEAR(channel.Curves.DacTable[0][0], 0.8, 0.001);
-    EXPECT_NEAR(channel.Curves.DacTable[0][200], 0.4, 0.001);
+    expectSent("behind more water", 0);
+    channel.SendAllParams();
+    constexpr size_t BeforeTable = 4 + 4 + 64 * 8 + 4;
+    ASSERT_GT(instrument.FullChannel.size(), BeforeTable + 1600);
+    std::memcpy(instrument.DacTable.data(), instrument.FullChannel.data() + BeforeTable, 1600);
+    expectSent("with the whole channel", 0);
+    channel.ChangeParamValue(Range, 60);
+    EXPECT_EQ(std::ranges::count(instrument.Take(), "dac table"), 1);
+    EXPECT_NEAR(instrument.DacTable[150], 2, 0.02);
+}
+
+TEST_F(InterfaceEcho, OfAFileBelongsToTheTimesOfItsCurve) {
+    channel.TrackInterfaceEcho(5);
+    channel.TrackInterfaceEcho(8);
+    FileWriter file;
+    channel.WriteRecord(file, {});
+
+    FileReader record(file.Bytes());
+    constexpr int SizeFrame = 16;
+    const auto header = [](const char* name) { return ByteWriter().Header(name, 2).Bytes.size(); };
+    record.Skip(SizeFrame + header("VEX7-4") + 4 + SizeFrame);
+    float probeDelay = 0;
+    for (int id = 0; id < 64; ++id) {
+        const auto size = record.Read<int64_t>();
+        const int64_t next = record.GetPosition() + 8 + size;
+        if (id == 17) {
+            record.Skip(8 + header("CPulrecParam") + 16);
+            probeDelay = record.Read<float>();
+        }
+        record.Seek(next);
+    }
+    record.Skip(2 + 4 + 4 + 12);
+    EXPECT_EQ(probeDelay, 8);
+    EXPECT_EQ(record.Read<float>(), 13);
+    record.Skip(22 - 4);
+    EXPECT_EQ(record.Read<float>(), 23);
+
+    // Another writer's, with its points at 10 and 20 microseconds.
+    FileReader other(
+        ChannelRecordBytes{.Params = {{12, 6}, {17, 6}, {35, 2}, {36, 1}, {56, 4}, {58, 1}}}
+            .Written()
+            .Bytes);
+    ASSERT_EQ(channel.ReadRecord(other, {.ApplyFreeze = false}), ResultCode::Ok);
+    const DacPoint& second = channel.Curves.DacPoints[0][1];
+    EXPECT_EQ(channel.TimeOf(second), 20);
+    channel.TrackInterfaceEcho(9);
+    EXPECT_EQ(channel.TimeOf(second), 23);
 }
 
 TEST_F(InterfaceEcho, StartsWithTheSearchWhenNoneIsFound) {

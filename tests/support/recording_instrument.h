@@ -11,6 +11,7 @@ class RecordingInstrument : public IInstrument {
 public:
     std::vector<std::string> Log; ///< one line a message, parameters as "12=0.5"
     std::vector<float> DacTable;  ///< the last one
+    std::vector<std::byte> FullChannel;
     std::vector<std::byte> GainZoneA, GainZoneB;
     bool Connected = true;
 
@@ -46,6 +47,7 @@ public:
         Log.push_back("tof " + std::to_string(accuracy));
     }
     void SendFullChannel(int, std::span<const std::byte> payload) override {
+        FullChannel.assign(payload.begin(), payload.end());
         Log.push_back("channel " + std::to_string(payload.size()));
     }
 

@@ -234,8 +234,13 @@ public:
     void RemoveLastDacPoint();
     void RecomputeDacAmplitudes();
     void RebuildDacTable();
-    void BuildDacTable(int count, std::span<DacPoint> points, std::span<float> table, float start,
-                       bool dbmm);
+    void BuildDacTable(int count, std::span<DacPoint> points, std::span<float> table, bool dbmm);
+    /// Microseconds from the pulse to the point's place now. Whoever needs that place asks here.
+    double TimeOf(const DacPoint& point) const { return point.Time + Curves.Anchor.Moved; }
+    /// The recorded points with their present times, as they are stored together with ProbeDelay.
+    std::vector<DacPoint> PointsToStore() const;
+    /// After such points were loaded.
+    void AnchorLoadedPoints();
     void BuildDbmmCurve();
     float GetMaxDacAmplitude() const;
     void SendTcgTable();
@@ -286,6 +291,9 @@ public:
     int GetIESampleCount() const;
     void UpdateSampleCount();
     void TrackInterfaceEcho(float time);
+    /// While the gate is on: whether the delays are an echo's. Else the display begins where the
+    /// search does.
+    bool SeesInterfaceEcho() const;
     void SaveLastDisplayDelay();
     void SaveLastProbeDelay();
     void RestoreLastDisplayDelay();
@@ -394,6 +402,7 @@ private:
     void TypeDacPoints(int count);
     void SaveLastDelay(Param delay, const char* name);
     void RestoreLastDelay(Param delay, const char* name);
+    void SendChangedTcg();
     void EnterFreezeState(FreezeMode state, FreezeMode next);
     friend class CTemplateData;
     /// Reads a record into `fresh`, which then is this channel with the record's values.
@@ -418,6 +427,8 @@ private:
     std::map<Param, float> m_setAside;
     /// A pulser alarm since DGS put the earlier settings by: their pulses must not come back.
     bool m_pulserWasReset = false;
+    /// The table by which the instrument corrects its gain.
+    std::array<float, CurveWidth> m_sentTcg{};
     /// What the extended view did to Range.
     struct Extension {
         float From = 0, To = 0;

@@ -20,7 +20,7 @@ bool IsRecordingPoints(const CPulrec& channel) {
 class PointHeight {
 public:
     explicit PointHeight(const CPulrec& channel)
-        : m_window(channel.GetDisplayWindow()), m_count(channel.APC) {
+        : m_channel(channel), m_window(channel.GetDisplayWindow()), m_count(channel.APC) {
         const CurveState& curves = channel.Curves;
         m_settings.Gain = channel.GetParamFloat(Param::Gain);
         if (curves.DACLock)
@@ -34,7 +34,7 @@ public:
 
     float Of(const DacPoint& point, int reject = 0, float raise = 0) {
         m_settings.Reject = reject;
-        const int index = RoundToInt(m_window.FractionAt(point.Time) * (m_count - 1));
+        const int index = RoundToInt(m_window.FractionAt(m_channel.TimeOf(point)) * (m_count - 1));
         const float ordinate =
             GainTable().ScaleSample(point.SampleLevel, index, m_count, m_settings) + raise;
         return m_settings.DisplayMode == DisplayMode::RF ? std::abs(ordinate - 511) / 256
@@ -44,6 +44,7 @@ public:
 private:
     static bool IsRF(const CPulrec& channel) { return channel.GetDisplayMode() == DisplayMode::RF; }
 
+    const CPulrec& m_channel;
     DisplayWindow m_window;
     int m_count;
     CAScanProcParams m_settings;
@@ -106,7 +107,7 @@ bool CPulrec::CanAddDacPoint() const {
     if (echo < 0)
         return false;
     const DisplayWindow window = GetDisplayWindow();
-    const double distance = window.TimeAt(echo) - Curves.DacPoints[0][size_t(count - 1)].Time;
+    const double distance = window.TimeAt(echo) - TimeOf(Curves.DacPoints[0][size_t(count - 1)]);
     return distance > 0 && distance >= 2 * window.Duration() / CurveWidth;
 }
 
@@ -117,8 +118,10 @@ void CPulrec::AddDacPointAtPeak() {
     const int index = RoundToInt(double(APC - 1) * echo);
     const bool found = echo >= 0 && index >= 0 && index < int(scan.GetSamples().size());
     if (found && count >= 0 && count < MaxDacPoints) {
+        if (count == 0 && GetParamInt(Param::IEActive) == 0)
+            Curves.Anchor = {}; // nobody knows how far away the surface is now
         DacPoint& point = Curves.DacPoints[0][size_t(count)];
-        point.Time = float(GetDisplayWindow().TimeAt(echo));
+        point.Time = float(GetDisplayWindow().TimeAt(echo) - Curves.Anchor.Moved);
         point.Gain = GetParamFloat(Param::Gain);
         point.SampleLevel =
             DecodeAScanSample(scan.GetSamples()[size_t(index)], scan.GetSamples2()[size_t(index)],
@@ -179,7 +182,7 @@ void CPulrec::BuildDbmmCurve() {
     for (int k = 0; k < MaxDacPoints; ++k) {
         const double fraction = double(k) / (MaxDacPoints - 1);
         DacPoint& point = Curves.DacPoints[0][size_t(k)];
-        point.Time = float(window.TimeAt(fraction));
+        point.Time = float(window.TimeAt(fraction) - Curves.Anchor.Moved);
         point.Gain = -attenuation;
         point.Offset = Curves.DacOffset;
         point.Amplitude =
@@ -194,16 +197,18 @@ void CPulrec::RebuildDacTable() {
     // The DGS panel shows all three curves.
     for (size_t i = 0; i < (DgsPanelOpen ? Curves.DacPoints.size() : 1); ++i)
         BuildDacTable(GetParamInt(Param::DACPoints), Curves.DacPoints[i], Curves.DacTable[i],
-                      GetParamFloat(Param::DisplayDelay), false);
+                      false);
 }
 
 void CPulrec::BuildDacTable(int count, std::span<DacPoint> points, std::span<float> table,
-                            float start, bool dbmm) {
+                            bool dbmm) {
     const bool own = points.data() == Curves.DacPoints[0].data();
     count = std::min(count, int(points.size()));
     if (count < 2) {
-        if (own)
+        if (own) {
             Curves.TcgTable = WithoutTcg();
+            SendChangedTcg();
+        }
         return;
     }
     if (dbmm || IsDacDbmmActive())
@@ -211,19 +216,18 @@ void CPulrec::BuildDacTable(int count, std::span<DacPoint> points, std::span<flo
     else
         RecomputeDacAmplitudes();
 
-    std::array<CurvePoint, MaxDacPoints> curve;
-    std::ranges::transform(points.first(size_t(count)), curve.begin(), [](const DacPoint& point) {
-        return CurvePoint{.Time = point.Time, .Amplitude = point.Amplitude};
-    });
+    // From the display's start on, where nothing changes while both follow the interface echo.
     DisplayWindow window = GetDisplayWindow();
-    window.Delay = start;
+    const double start = std::exchange(window.Delay, 0);
+    std::array<CurvePoint, MaxDacPoints> curve;
+    std::ranges::transform(points.first(size_t(count)), curve.begin(), [&](const DacPoint& point) {
+        return CurvePoint{.Time = float(TimeOf(point) - start), .Amplitude = point.Amplitude};
+    });
     const bool inSight = DrawCurve(std::span(curve).first(size_t(count)), window, table);
 
     if (own) {
         InvertCurve(table, GetMaxDacAmplitude(), Curves.TcgTable);
-        // The instrument corrects the gain from the interface echo on.
-        if (start == 0 && GetParamInt(Param::IEActive) && GetDacMode() == DacMode::Tcg)
-            SendTcgTable();
+        SendChangedTcg();
     }
     if (inSight) {
         MarkParamChanged(Param::DacCurve);
@@ -240,8 +244,34 @@ float CPulrec::GetMaxDacAmplitude() const {
 }
 
 void CPulrec::SendTcgTable() {
-    if (MaySend())
-        Instrument()->SendDacTable(ChannelNumber, Curves.TcgTable);
+    if (!MaySend())
+        return;
+    Instrument()->SendDacTable(ChannelNumber, Curves.TcgTable);
+    m_sentTcg = Curves.TcgTable;
+}
+
+/// The instrument corrects the gain from the interface echo on, where the display begins, too.
+void CPulrec::SendChangedTcg() {
+    if (GetParamInt(Param::IEActive) == 1 && GetDacMode() == DacMode::Tcg &&
+        m_sentTcg != Curves.TcgTable)
+        SendTcgTable();
+}
+
+// --- Points in files and in the settings store
+
+std::vector<DacPoint> CPulrec::PointsToStore() const {
+    const int count = std::clamp(GetParamInt(Param::DACPoints), 0, MaxDacPoints);
+    std::vector<DacPoint> points(Curves.DacPoints[0].begin(), Curves.DacPoints[0].begin() + count);
+    for (DacPoint& point : points)
+        point.Time = float(TimeOf(point));
+    return points;
+}
+
+void CPulrec::AnchorLoadedPoints() {
+    Curves.Anchor = {};
+    // The diagram's points count from the surface, too.
+    if (GetParamInt(Param::IEActive) == 1 || GetDacMode() == DacMode::Dgs)
+        Curves.Anchor.Echo = GetParamFloat(Param::ProbeDelay);
 }
 
 // --- Offsets
@@ -329,6 +359,7 @@ void CPulrec::ApplyDacMode(DacMode mode) {
     default:
         break;
     }
+    SendChangedTcg();
     UpdateParamLocks();
 }
 

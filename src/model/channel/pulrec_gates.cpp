@@ -156,8 +156,7 @@ void MoveDisplay(CPulrec& channel, float delay) {
     channel.UpdateGates(CPulrec::AllGates);
     CurveState& curves = channel.Curves;
     channel.BuildDacTable(channel.GetParamInt(Param::DACPoints), curves.DacPoints[0],
-                          curves.DacTable[0], channel.GetParamFloat(Param::DisplayDelay),
-                          channel.GetParamFloat(Param::DBMM) > 0);
+                          curves.DacTable[0], channel.GetParamFloat(Param::DBMM) > 0);
     channel.Unfreeze();
 }
 

@@ -45,6 +45,10 @@ void PlaceIEGate(CPulrec& channel, float start, float end) {
                             channel.GetParamFloat(Param::IEStart) + ShortestIEGate);
 }
 
+bool IsSame(float time, float other) {
+    return std::abs(time - other) < 0.0001F;
+}
+
 bool Fits(const CPulrec& channel, float length) {
     return InterfacePartFits(length, channel.GetDisplayWindow().SampleCount(),
                              channel.TofdView ? ShownTofdPoints : ShownPoints);
@@ -122,16 +126,29 @@ void CPulrec::UpdateSampleCount() {
 
 // --- Tracking
 
+bool CPulrec::SeesInterfaceEcho() const {
+    return GetParamFloat(Param::ProbeDelay) - GetParamFloat(Param::IEStart) > ShortestIEGate;
+}
+
 void CPulrec::TrackInterfaceEcho(float time) {
     if (!CurrentInstrument().IEAvailable || DgsApplied || Freeze != FreezeMode::Live ||
         GetParamInt(Param::IEActive) == 0)
         return;
     // Without an echo the display starts where the search does.
     const float start = time == 0 ? GetParamFloat(Param::IEStart) : time;
-    if (std::abs(start - GetParamFloat(Param::DisplayDelay)) < 0.0001F)
+    const float surface = InGateView() ? start - GateView.GVIEOffset : start;
+    const bool moved = !IsSame(start, GetParamFloat(Param::DisplayDelay));
+    if (moved) {
+        At(Param::DisplayDelay).ForceValue(start);
+        At(Param::ProbeDelay).ForceValue(surface);
+    }
+    CurveAnchor& anchor = Curves.Anchor;
+    if (!anchor.Echo && SeesInterfaceEcho())
+        anchor.Echo = surface; // recorded without the gate, the curve lies right as it is
+    if (!moved)
         return;
-    At(Param::DisplayDelay).ForceValue(start);
-    At(Param::ProbeDelay).ForceValue(InGateView() ? start - GateView.GVIEOffset : start);
+    if (anchor.Echo)
+        anchor.Moved = double(surface) - *anchor.Echo;
 
     // A viewed gate starts where the display does.
     const float gateStart = float(GetDisplayWindow().PathOfTime(start));
@@ -141,9 +158,6 @@ void CPulrec::TrackInterfaceEcho(float time) {
         SetParamValue(Param::bStart, gateStart);
     UpdateGates(AllGates);
 
-    // The instrument's gain correction runs from the interface echo, so it gets the table that
-    // starts at 0. The second table is the one on the screen.
-    BuildDacTable(GetParamInt(Param::DACPoints), Curves.DacPoints[0], Curves.DacTable[0], 0, false);
     RebuildDacTable();
     MarkParamChanged(Param::DisplayDelay);
     ApplyParamChanges();

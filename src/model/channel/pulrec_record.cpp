@@ -62,6 +62,7 @@ void ReadDacPoints(FileReader& file, CPulrec& channel) {
     points = {};
     for (int i = 0; i < count; ++i)
         points[size_t(i)] = ReadDacPoint(file);
+    channel.AnchorLoadedPoints();
     // At once: whatever builds the curve next writes the channel's offset into the points.
     channel.Curves.DacOffset = points[0].Offset;
 }
@@ -259,8 +260,8 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     if (options.IncludeDgs)
         m_dgsData->WriteRecord(file);
     ChannelFields::CurveOffsets(*this, write);
-    for (int i = 0; i < GetParamInt(Param::DACPoints); ++i)
-        WriteDacPoint(file, Curves.DacPoints[0][size_t(i)]);
+    for (const DacPoint& point : PointsToStore())
+        WriteDacPoint(file, point);
     ChannelFields::GainZoneSwitches(*this, write);
     WriteAScan(file, *this);
     ChannelFields::LogSignal(*this, write);

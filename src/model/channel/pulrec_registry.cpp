@@ -139,6 +139,15 @@ void LoadAScan(const CRegistry& key, CPulrec& channel) {
 
 // ---- DAC points
 
+/// Where the curve's interface echo is. The points outlast the gate that found it.
+const QString InterfaceEchoName = QStringLiteral("DACInterfaceEcho");
+
+void SaveDacPoints(CRegistry& key, const CPulrec& channel) {
+    key.WriteBinary(QStringLiteral("DACCurvePoints"), PackDacPoints(channel.PointsToStore()));
+    const CurveAnchor& anchor = channel.Curves.Anchor;
+    key.WriteFloat(InterfaceEchoName, anchor.Echo ? float(*anchor.Echo + anchor.Moved) : -1);
+}
+
 bool LoadDacPoints(const CRegistry& key, CPulrec& channel) {
     const int count = std::min(channel.GetParamInt(Param::DACPoints), MaxDacPoints);
     QByteArray bytes;
@@ -147,6 +156,9 @@ bool LoadDacPoints(const CRegistry& key, CPulrec& channel) {
         key.ReadBinary(QStringLiteral("DACCurvePoints"), bytes) != RegistryResult::Ok ||
         !UnpackDacPoints(bytes, std::span(curves.DacPoints[0]).first(size_t(count))))
         return false;
+    channel.AnchorLoadedPoints();
+    if (float echo = 0; key.ReadFloat(InterfaceEchoName, echo) == RegistryResult::Ok)
+        curves.Anchor.Echo = echo >= 0 ? std::optional(Bounded(echo)) : std::nullopt;
     curves.DacOffset = curves.DacPoints[0][0].Offset;
     return true;
 }
@@ -204,9 +216,7 @@ void CPulrec::SaveToRegistry(const std::optional<QString>& context) const {
         param.SaveToRegistry(key);
     VisitFields(*this, WriteTo(key));
     key.WriteInt(QStringLiteral("Freeze"), int32_t(Freeze));
-    const int points = std::clamp(GetParamInt(Param::DACPoints), 0, MaxDacPoints);
-    key.WriteBinary(QStringLiteral("DACCurvePoints"),
-                    PackDacPoints(std::span(Curves.DacPoints[0]).first(size_t(points))));
+    SaveDacPoints(key, *this);
     if (Freeze != FreezeMode::Live)
         SaveAScan(key, *this);
 }

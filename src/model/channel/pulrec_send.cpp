@@ -28,5 +28,6 @@ void CPulrec::SendAllParams() {
     payload.Write(int32_t(GetTOFAccuracy()));
     payload.WriteBytes(PackGainZoneA());
     payload.WriteBytes(PackGainZoneB());
+    m_sentTcg = Curves.TcgTable;
     Instrument()->SendFullChannel(ChannelNumber, std::as_bytes(std::span(payload.Bytes())));
 }

@@ -111,8 +111,7 @@ void DacTableForDelay(CPulrec& c, Change&) {
     }
     c.BuildDbmmCurve();
     c.UpdateFirstDacPointSample();
-    c.BuildDacTable(c.GetParamInt(DACPoints), c.Curves.DacPoints[0], c.Curves.DacTable[0],
-                    c.GetParamFloat(DisplayDelay), true);
+    c.BuildDacTable(c.GetParamInt(DACPoints), c.Curves.DacPoints[0], c.Curves.DacTable[0], true);
 }
 
 void ThawForProbeDelay(CPulrec& c, Change& change) {
@@ -137,20 +136,22 @@ void MoveIEGate(CPulrec& c, Change& change) {
     }
 }
 
-void SwitchIEGate(CPulrec& c, Change&) {
+void SwitchIEGate(CPulrec& c, Change& change) {
     const bool on = c.GetParamInt(IEActive) != 0;
     if (on)
         c.ClampIEGateToDisplay();
     c.At(DisplayDelay).Enable(!on);
     c.At(ProbeDelay).Enable(!on);
     if (!on) {
+        if (change.Old != 0 && !c.SeesInterfaceEcho())
+            c.Curves.Anchor.Moved = 0; // it went to the start of the search
         c.RestoreLastDisplayDelay();
         c.RestoreLastProbeDelay();
         const bool free = c.GetDacMode() != DacMode::Dgs; // there the probe decides
         c.At(DisplayDelay).Enable(free);
         c.At(ProbeDelay).Enable(free);
-        c.RebuildDacTable();
     }
+    c.RebuildDacTable();
 }
 
 // --- Display

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 // The parts of a channel's state, by concern. Plain data: CPulrec keeps them true.
@@ -19,7 +20,7 @@ struct GateRecord {
 
 /// One point of a DAC curve, 24 bytes in files.
 struct DacPoint {
-    float Time = 0;          ///< microseconds
+    float Time = 0;          ///< microseconds from the pulse; CPulrec::TimeOf tells the present one
     float Gain = 0;          ///< dB at which it was recorded; dB/mm points: -DBMM
     int32_t SampleLevel = 0; ///< the decoded sample of the echo
     int16_t Level = 0;       ///< level x 511 of dB/mm and DGS points
@@ -38,9 +39,17 @@ constexpr std::array<float, CurveWidth> WithoutTcg() {
     return factors;
 }
 
+/// The interface echo behind which the points of a curve keep their distance. Their own times stay
+/// as they were recorded.
+struct CurveAnchor {
+    std::optional<float> Echo; ///< microseconds, as those times have it; none has been seen yet
+    double Moved = 0;          ///< microseconds by which it comes later now
+};
+
 /// DAC, TCG and DGS curves.
 struct CurveState {
     std::array<std::array<DacPoint, MaxDacPoints>, 3> DacPoints{}; ///< the last two: DGS only
+    CurveAnchor Anchor;
     std::array<std::array<float, CurveWidth>, 3> DacTable{};
     std::array<float, CurveWidth> TcgTable = WithoutTcg();
     float DacOffset = 0;             ///< dB
