@@ -183,6 +183,77 @@ TEST_F(Inspection, DgsCurveRatesEchoes) {
     EXPECT_TRUE(channel.AGainOn);
 }
 
+/// The diagram alone says how high the hole's echo stands at each distance, 80 % at the most.
+TEST_F(Inspection, DgsCurveIsTheDiagramsWhateverTheInterfaceGateDid) {
+    constexpr int Probe = 0, Hole = 5;
+    const auto expectDiagram = [&](const char* when) {
+        SCOPED_TRACE(when);
+        const DgsTable& table = *channel.DgsData().Table();
+        const DgsProbe& probe = table.Probes[Probe];
+        const auto& gains = table.ReflectorGains[Hole];
+        const float nearField = probe.Frequency * 1000 * probe.CrystalDiameter *
+                                probe.CrystalDiameter / 4 / probe.SoundVelocity;
+        const float delayLine = probe.DelayPath * probe.DelayVelocity / probe.SoundVelocity;
+        const float least = std::ranges::min(gains);
+        int compared = 0;
+        for (size_t i = 0; i < gains.size(); ++i) {
+            const float path = nearField * table.DistanceRatios[i] - delayLine;
+            if (path < 0 || path > probe.Range)
+                continue;
+            const auto point = size_t(std::lround(path / probe.Range * 399));
+            EXPECT_NEAR(channel.Curves.DacTable[0][point],
+                        0.8 * std::pow(10, (least - gains[i]) / 20), 0.02)
+                << path << " mm";
+            ++compared;
+        }
+        EXPECT_GT(compared, 5);
+    };
+    const auto chooseHole = [&] {
+        channel.EnterDgsMode();
+        channel.SetParamValue(MatAtten, 0);
+        channel.DgsData().SelectProbe(Probe);
+        channel.DgsData().SelectDiameter(Hole);
+        channel.OnDgsProbeChanged();
+    };
+    channel.SetIEGateTimes(5, 30);
+    surface = 10 * 2 / 1.48;
+    for (const bool followed : {false, true}) {
+        SCOPED_TRACE(followed ? "gate on" : "gate off");
+        if (followed) {
+            channel.StepParamUp(IEActive);
+            Scan();
+        }
+        const float range = channel.GetParamFloat(Range);
+        chooseHole();
+        expectDiagram("chosen");
+        channel.DgsApplied = true;
+        channel.CloseDgsPanel();
+        Scan();
+        expectDiagram("in force");
+
+        channel.EnterDgsMode();
+        channel.BeginDgsModify();
+        channel.CloseDgsPanel();
+        EXPECT_EQ(channel.GetParamInt(IEActive), followed);
+        EXPECT_EQ(channel.GetParamFloat(Range), range);
+    }
+    surface += 3;
+    Scan();
+    EXPECT_NEAR(channel.GetParamFloat(ProbeDelay), surface, 0.7);
+    EXPECT_EQ(channel.GetParamFloat(DisplayDelay), channel.GetParamFloat(ProbeDelay));
+
+    // As an ordinary curve it follows the interface echo.
+    chooseHole();
+    channel.DgsApplied = true;
+    channel.CloseDgsPanel();
+    channel.LeaveDgsMode();
+    EXPECT_EQ(channel.GetDacMode(), DacMode::Curve);
+    EXPECT_EQ(channel.GetParamInt(IEActive), 1);
+    surface -= 4;
+    Scan();
+    expectDiagram("as an ordinary curve");
+}
+
 TEST_F(Inspection, CancellingDgsDoesNotUndoWhatAPulserAlarmDid) {
     for (const bool alarm : {true, false}) {
         Type({{PRF, 2000}});

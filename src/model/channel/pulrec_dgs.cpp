@@ -1,5 +1,5 @@
+#include "model/channel/channel_fields.h"
 #include "model/channel/dgs_data.h"
-#include "model/channel/pulrec.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,6 +21,12 @@ void EnableAll(CPulrec& channel, std::span<const Param> params, bool on) {
 /// Where the settings wait that were in force before DGS mode.
 QString SavedContext(const CPulrec& channel) {
     return channel.ContextName + QStringLiteral("\\PreDGS");
+}
+
+bool HadInterfaceGate(const CPulrec& channel) {
+    float on = 0;
+    ChannelKey(SavedContext(channel)).ReadFloat(channel.At(Param::IEActive).Key(), on);
+    return on != 0 && CurrentInstrument().IEAvailable;
 }
 
 void ShowIn(IParamSlot* control, CPulrecParam& param) {
@@ -48,6 +54,7 @@ void ApplyProbe(CPulrec& channel) {
     channel.At(Param::USVelocity).SetValue(probe->SoundVelocity);
     channel.At(Param::DisplayDelay).SetValue(delay);
     channel.At(Param::ProbeDelay).SetValue(delay);
+    channel.Curves.Anchor = {.Echo = delay};
     channel.UpdateFftLimits(true);
     for (const Param param : {Param::USVelocity, Param::Range, Param::DisplayDelay})
         channel.MarkParamChanged(param);
@@ -96,8 +103,10 @@ void CPulrec::EnterDgsMode() {
     } else {
         SaveToRegistry(SavedContext(*this));
         m_pulserWasReset = false;
-        if (GetParamInt(Param::IEActive) == 0)
-            EnableAll(*this, std::array{Param::DisplayDelay, Param::ProbeDelay}, true);
+        // The probe's own delay counts. The interface gate comes back with the settings.
+        SetParamValue(Param::IEActive, 0);
+        MarkParamChanged(Param::IEActive);
+        EnableAll(*this, std::array{Param::DisplayDelay, Param::ProbeDelay}, true);
         At(Param::aSwitch).SetValue(0);
         At(Param::bSwitch).SetValue(0);
         UpdateGates(AllGates);
@@ -186,4 +195,7 @@ void CPulrec::LeaveDgsMode() {
     At(Param::DACMode).SetValue(ValueOf(DacMode::Curve));
     At(Param::DacCurve).SetMin(1);
     DgsApplied = false;
+    // The curve, an ordinary one now, can follow the interface echo as the one before did.
+    if (!Recorded && HadInterfaceGate(*this))
+        ChangeParamValue(Param::IEActive, 1);
 }
