@@ -164,6 +164,33 @@ TEST_F(GateViews, LeavingWithoutEnteringChangesNothing) {
     ExpectDisplay(2, 100);
 }
 
+/// Else their short range would come back as the ordinary one.
+TEST_F(GateViews, AreKeptAsViewsThoughNobodyConfirmedThem) {
+    SettingsStore store(QString{});
+    const Provide<SettingsStore> provide(store);
+    for (const bool followsEcho : {false, true}) {
+        SCOPED_TRACE(followsEcho);
+        Set(channel, {{IEActive, followsEcho}});
+        channel.SetGateAView(true);
+        channel.SaveToRegistry("View");
+        FileWriter file;
+        channel.WriteRecord(file, {});
+        channel.SetGateAView(false);
+
+        CPulrec stored, read;
+        stored.LoadFromRegistry("View");
+        FileReader record(file.Bytes());
+        ASSERT_EQ(read.ReadRecord(record, {}), ResultCode::Ok);
+        for (CPulrec* other : {&stored, &read}) {
+            EXPECT_FLOAT_EQ(other->GetParamFloat(Range), 10);
+            other->SetGateAView(false);
+            EXPECT_EQ(other->GetParamFloat(Range), 100);
+            EXPECT_EQ(other->GetParamFloat(DisplayDelay), 2);
+            EXPECT_EQ(other->GetParamFloat(aStart), 23);
+        }
+    }
+}
+
 TEST_F(GateViews, TellTheInstrumentHowFarBehindTheEchoTheGateLies) {
     RecordingInstrument instrument;
     channel.Live = true;

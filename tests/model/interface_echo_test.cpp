@@ -146,6 +146,26 @@ TEST_F(InterfaceEcho, OfAFileBelongsToTheTimesOfItsCurve) {
     EXPECT_EQ(channel.TimeOf(second), 23);
 }
 
+/// The instrument begins its A-scans with the gate before it confirms the view, and with the echo
+/// again after the view has ended here.
+TEST_F(InterfaceEcho, StaysTheSurfaceInAGateViewAndAfterIt) {
+    constexpr float Echo = 5, Gate = 9; // 6 mm behind it
+    const auto expectSurface = [&](float shownFrom) {
+        EXPECT_NEAR(channel.GetParamFloat(DisplayDelay), shownFrom, 1e-4);
+        EXPECT_NEAR(channel.GetParamFloat(ProbeDelay), Echo, 1e-4);
+        EXPECT_NEAR(channel.GateA.Start, shownFrom == Gate ? 0 : 0.2, 1e-5);
+    };
+    channel.SetGateAView(true);
+    channel.TrackInterfaceEcho(Gate);
+    channel.OnInstrumentIEFlags();
+    channel.TrackInterfaceEcho(Gate);
+    expectSurface(Gate);
+    channel.SetGateAView(false);
+    channel.TrackInterfaceEcho(Gate);
+    channel.TrackInterfaceEcho(Echo);
+    expectSurface(Echo);
+}
+
 TEST_F(InterfaceEcho, StartsWithTheSearchWhenNoneIsFound) {
     channel.TrackInterfaceEcho(0);
     EXPECT_EQ(channel.GetParamFloat(DisplayDelay), 4);

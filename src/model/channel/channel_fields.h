@@ -40,14 +40,21 @@ void DacLock(Channel& c, Visit&& visit) {
     visit(c.Curves.DACLockOffsetGain, "DACLockOffsetGain", c.Curves.DACLockOffsetGain);
 }
 
+// A view that waits for the instrument is kept as one, too: its range is the gate's already.
 template <class Channel, class Visit>
 void GateAView(Channel& c, Visit&& visit) {
-    visit(c.GateView.GateAView, "GateAView", false);
+    bool shown = c.GateView.ShowsA();
+    visit(shown, "GateAView", false);
+    if constexpr (!std::is_const_v<Channel>)
+        c.GateView.GateAView = shown;
 }
 
 template <class Channel, class Visit>
 void GateBView(Channel& c, Visit&& visit) {
-    visit(c.GateView.GateBView, "GateBView", c.GateView.GateBView);
+    bool shown = c.GateView.ShowsB();
+    visit(shown, "GateBView", shown);
+    if constexpr (!std::is_const_v<Channel>)
+        c.GateView.GateBView = shown;
 }
 
 /// What a gate view goes back to.

@@ -97,7 +97,7 @@ void CPulrec::OnInstrumentIEFlags() {
 
 int CPulrec::GetIESampleCount() const {
     float length = GetParamFloat(Param::IEEnd) - GetParamFloat(Param::IEStart);
-    if (InGateView() || GateView.GateAViewRequest || GateView.GateBViewRequest)
+    if (GateView.ShowsGate())
         length += GateView.GVIEOffset;
     return std::max(RoundToInt(length * SamplesPerMicrosecond), 0);
 }
@@ -137,7 +137,8 @@ void CPulrec::TrackInterfaceEcho(float time) {
     // Without an echo the display starts where the search does.
     const float start = time == 0 ? GetParamFloat(Param::IEStart) : time;
     const float surface = InGateView() ? start - GateView.GVIEOffset : start;
-    const bool moved = !IsSame(start, GetParamFloat(Param::DisplayDelay));
+    const bool moved = !IsSame(start, GetParamFloat(Param::DisplayDelay)) ||
+                       !IsSame(surface, GetParamFloat(Param::ProbeDelay));
     if (moved) {
         At(Param::DisplayDelay).ForceValue(start);
         At(Param::ProbeDelay).ForceValue(surface);

@@ -171,7 +171,7 @@ void ReadParams(FileReader& file, int version, CPulrec& channel) {
 // ---- The last fields
 
 bool HasEchoOffset(const CPulrec& channel) {
-    return channel.GetParamInt(Param::IEActive) == 1 && channel.InGateView();
+    return channel.GetParamInt(Param::IEActive) == 1 && channel.GateView.ShowsGate();
 }
 
 /// What the fields behind the motor positions take, if they begin here.
@@ -268,7 +268,7 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     file.Write(AScanLogic);
     ChannelFields::SpectrumScale(*this, write);
     ChannelFields::GateAView(*this, write);
-    if (GateView.GateAView)
+    if (GateView.ShowsA())
         ChannelFields::DisplayBeforeGateView(*this, write);
     const bool hasTemplate = TemplateMode && TemplateData;
     file.Write(int32_t(hasTemplate));
@@ -296,7 +296,7 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     ChannelFields::GateBView(*this, write);
     if (HasEchoOffset(*this))
         ChannelFields::GateViewBehindEcho(*this, write);
-    if (GateView.GateBView)
+    if (GateView.ShowsB())
         ChannelFields::DisplayBeforeGateView(*this, write);
 }
 
@@ -315,6 +315,7 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     fresh.CopyFrom(*this);
     fresh.m_dgsData->CopyFrom(*m_dgsData);
     fresh.ExtendedView = false;
+    fresh.GateView.GateAViewRequest = fresh.GateView.GateBViewRequest = false;
     const auto read = ReadFrom(file);
     ReadParams(file, version, fresh);
     file.Skip(sizeof(int16_t)); // whether the writer was frozen
@@ -442,7 +443,6 @@ ResultCode CPulrec::LoadSettingsFile(const QString& path, CameraFrameSet* camera
         fresh.MotorPositionsInRecord = NameTellsMotorPositions(path).value_or(false);
         const ResultCode read = ReadFresh(file, fresh, cameraFrames);
         if (IsRead(read)) {
-            fresh.GateView.GateAViewRequest = fresh.GateView.GateBViewRequest = false;
             SetGateAView(false); // the instrument has to hear of its end
             SetGateBView(false);
             SetTemplateMode(false);

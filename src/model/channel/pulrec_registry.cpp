@@ -21,7 +21,7 @@ void VisitFields(Channel& c, Visit&& visit) {
     ChannelFields::GateAView(c, visit);
     ChannelFields::GateBView(c, visit);
     ChannelFields::DacLock(c, visit);
-    if (c.InGateView()) {
+    if (c.GateView.ShowsGate()) {
         ChannelFields::DisplayBeforeGateView(c, visit);
         ChannelFields::GateViewBehindEcho(c, visit);
     }

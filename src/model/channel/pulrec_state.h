@@ -75,6 +75,11 @@ struct GateViewState {
     bool GateAViewRequest = false, GateBViewRequest = false; ///< asked of the instrument
     float GVLastDisplayDelay = 0, GVLastRange = 100, GVLastGateStart = 0;
     float GVIEOffset = -1;
+
+    /// The display has the gate's range from the request on, whether it is ever confirmed or not.
+    bool ShowsA() const { return GateAView || GateAViewRequest; }
+    bool ShowsB() const { return GateBView || GateBViewRequest; }
+    bool ShowsGate() const { return ShowsA() || ShowsB(); }
 };
 
 /// The spectrum of the current A-scan and how it is made.

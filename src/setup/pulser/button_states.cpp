@@ -4,9 +4,7 @@
 #include "model/template_data.h"
 
 bool IsGateViewed(const CPulrec& channel, int gate) {
-    const GateViewState& view = channel.GateView;
-    return gate == 0 ? view.GateAView || view.GateAViewRequest
-                     : view.GateBView || view.GateBViewRequest;
+    return gate == 0 ? channel.GateView.ShowsA() : channel.GateView.ShowsB();
 }
 
 namespace {
