@@ -132,6 +132,40 @@ TEST_F(Measurement, InterfaceEchoIsCutOffWithThePartBeforeIt) {
     }
 }
 
+TEST_F(Measurement, InterfaceEchoIsWhereItIsWhateverRaisesTheRange) {
+    Set({{IEActive, 1}, {IEStart, 3}, {IEThreshold, 50}, {Gain, float(Gain0)}});
+    channel.UpdateGates(CPulrec::AllGates);
+    channel.APC = 400;
+    channel.RequestedPoints = 800;
+    channel.SampleCount = 8000;
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"nothing", [] {}},
+        {"gate A's gain",
+         [&] {
+             Set({{AGain, float(Gain0 + 12)}});
+             channel.AGainOn = true;
+         }},
+        {"time-corrected gain",
+         [&] {
+             channel.AGainOn = false;
+             channel.SetChoice(DacMode::Tcg);
+             channel.Curves.TcgTable.fill(4);
+         }},
+        {"the standard level",
+         [&] {
+             channel.SetChoice(DacMode::Off);
+             channel.StandardLevel = 2;
+             channel.StandardLevelOn = true;
+         }},
+    };
+    for (const auto& [name, raise] : cases) {
+        raise();
+        CAScan scan = AScanWith({{20 / 799.0, 0.3}, {100 / 799.0, 0.9}, {700 / 799.0, 0.6}}, 800);
+        ASSERT_TRUE(channel.SplitIEAScan(scan));
+        EXPECT_FLOAT_EQ(scan.IETime, 3 + 98 * 0.125F) << name;
+    }
+}
+
 TEST_F(Measurement, StripShowsWhatTheAScanShows) {
     Set({{Gain, 30}, {AGain, 24}, {BGain, 36}, {bStart, 30}, {bWidth, 50}});
     channel.AGainOn = channel.BGainOn = true;

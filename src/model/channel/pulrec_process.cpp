@@ -90,9 +90,14 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
     if (GetParamInt(Param::IEActive) != 1 || scan.SampleCount() != RequestedPoints ||
         !scan.HasSamples())
         return false;
-    ProcessAScan(scan);
-
-    // The search for the interface echo comes first, the range after it.
+    // The search for the interface echo comes first, the range after it. What the range and its
+    // gates correct must not raise the echo.
+    const CAScanProcParams params = scan.GetProcParams();
+    CAScanProcParams plain = params;
+    plain.Fixed |= PP_FIX_TCG | PP_FIX_ZONE_A | PP_FIX_ZONE_B | PP_NO_STANDARD_LEVEL;
+    plain.TcgOn = plain.ZoneA.On = plain.ZoneB.On = false;
+    scan.Invalidate();
+    ProcessAScan(scan, plain);
     const DisplayMode display = GetDisplayMode();
     const bool bipolar = display == DisplayMode::RF || display == DisplayMode::Spectrum;
     const float threshold = float(bipolar ? RoundToInt(IEGate.Threshold * 2.56 + 511)
@@ -112,7 +117,6 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
 
     const auto first = CutOut(scan.GetSamples(), size_t(start), size_t(APC));
     const auto second = CutOut(scan.GetSamples2(), size_t(start), size_t(APC));
-    const CAScanProcParams params = scan.GetProcParams();
     scan.Resize(APC);
     scan.SetData(first, second);
     scan.SetProcParams(params);
