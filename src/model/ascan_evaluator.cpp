@@ -17,7 +17,9 @@ static std::vector<int32_t> CurveThresholds(const CPulrec& channel) {
     const CurveState& curves = channel.Curves;
     if (curves.DacThreshold == -1)
         return {};
-    const double factor = std::pow(10.0, curves.DacThreshold / 20.0);
+    const CGainZone gate = channel.GetGainZoneA();
+    const float gateGain = gate.On ? gate.Gain - channel.GetParamFloat(Param::Gain) : 0;
+    const double factor = std::pow(10.0, (curves.DacThreshold + gateGain) / 20.0);
     const int samples = std::max(channel.APC, 1);
     std::vector<int32_t> thresholds(size_t(samples) + 1);
     for (int i = 0; i <= samples; ++i) {

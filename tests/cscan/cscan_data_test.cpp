@@ -185,6 +185,14 @@ TEST(CScanData, AnEchoOnTheDacCurveIsZeroDecibelsOverIt) {
         scan->AddRecord({0, 1}, MadeTrace{{100, curve / 2}});
         EXPECT_NEAR(scan->Volume().Strongest({0, 0}), 130, 1);
         EXPECT_NEAR(scan->Volume().Strongest({1, 0}), 148, 1);
+
+        // The same echoes through a gate with 6 dB more.
+        CPulrec raised;
+        raised.CopyFrom(scan->Channel());
+        raised.ChangeParamValue(Param::AGain, raised.GetParamFloat(Param::Gain) + 6);
+        CScanData more(scan->Setup(), raised);
+        more.AddRecord({0, 0}, MadeTrace{{100, curve}});
+        EXPECT_NEAR(more.Volume().Strongest({0, 0}), 130, 1);
     }
 }
 

@@ -72,6 +72,40 @@ float Level(CPulrec& channel, ReadoutKind kind) {
     return channel.FormatReadout(channel.CurrentAScan(), kind).value_or(Readout()).Value;
 }
 
+TEST_F(Dac, AnEchoOnTheCurveIsThereWhateverGainItsGateHas) {
+    RecordCurve();
+    EndRecording();
+    channel.StepParamUp(bSwitch);
+    const auto place = [this](int gate, float position) {
+        channel.SetGateFromScreen(gate, position - 0.05F, 0.1F, 5);
+    };
+    place(CPulrec::BitGateA, 0.2F);
+    place(CPulrec::BitGateB, 0.5F);
+    for (const auto& [gainA, gainB] : {std::pair(30.0F, 30.0F), {36.0F, 30.0F}, {22.0F, 42.0F}}) {
+        SCOPED_TRACE(gainA);
+        channel.ChangeParamValue(AGain, gainA);
+        channel.ChangeParamValue(BGain, gainB);
+        place(CPulrec::BitGateB, 0.5F);
+        ShowEchoes(channel, CurveEchoes, 30);
+        EXPECT_NEAR(Level(channel, ReadoutKind::CurveLevelA), 0, 0.2);
+        EXPECT_NEAR(Level(channel, ReadoutKind::CurveLevelB), 0, 0.2);
+        EXPECT_NEAR(Level(channel, ReadoutKind::LevelBetween), 20 * std::log10(0.4 / 0.9), 0.2);
+
+        place(CPulrec::BitGateB, 0.2F); // one echo has only one gain
+        ShowEchoes(channel, CurveEchoes, 30);
+        EXPECT_NEAR(Level(channel, ReadoutKind::CurveLevelB), 0, 0.2);
+        EXPECT_NEAR(Level(channel, ReadoutKind::LevelBetween), 0, 0.01);
+
+        // So is what a search for defects takes for one.
+        for (const float threshold : {-0.5F, 0.5F}) {
+            channel.Curves.DacThreshold = threshold;
+            ShowEchoes(channel, CurveEchoes, 30);
+            EXPECT_EQ(channel.CurrentAScan().GateA.FlankPos >= 0, threshold < 0);
+        }
+        channel.Curves.DacThreshold = -1;
+    }
+}
+
 TEST_F(Dac, ALockedCurveReadsTheSameAfterOpening) {
     RecordCurve();
     channel.Curves.DACLock = true;

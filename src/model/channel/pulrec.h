@@ -208,6 +208,8 @@ public:
     bool CanUseGateGain(int gateBit) const;
     CGainZone GetGainZoneA() const;
     CGainZone GetGainZoneB() const;
+    /// The dB by which a gate with a gain of its own raises this sample.
+    float GetGateGain(int sample, int samples) const;
     static constexpr size_t GainZoneSize = 13;
     std::array<std::byte, GainZoneSize> PackGainZoneA() const;
     std::array<std::byte, GainZoneSize> PackGainZoneB() const;
@@ -243,6 +245,9 @@ public:
     void AnchorLoadedPoints();
     void BuildDbmmCurve();
     float GetMaxDacAmplitude() const;
+    /// How high an echo on the curve stands at each sample of an A-scan. The curve is drawn for the
+    /// channel's gain; a gate with a gain of its own raises the echo.
+    std::vector<float> GetCurveHeights(int samples) const;
     void SendTcgTable();
     void SetDacCurveOffset(int curve, int db);
     void ClearCurveOffsets();

@@ -243,6 +243,15 @@ float CPulrec::GetMaxDacAmplitude() const {
     return highest;
 }
 
+std::vector<float> CPulrec::GetCurveHeights(int samples) const {
+    std::vector<float> heights(size_t(std::max(samples, 0)));
+    const double pointsPerSample = double(CurveWidth - 1) / std::max(samples - 1, 1);
+    for (int i = 0; i < samples; ++i)
+        heights[size_t(i)] = Curves.DacTable[0][size_t(RoundToInt(i * pointsPerSample))] *
+                             std::pow(10.0F, GetGateGain(i, samples) / 20);
+    return heights;
+}
+
 void CPulrec::SendTcgTable() {
     if (!MaySend())
         return;

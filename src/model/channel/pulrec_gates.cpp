@@ -270,6 +270,15 @@ CGainZone CPulrec::GetGainZoneB() const {
     return GetZone(*this, B);
 }
 
+float CPulrec::GetGateGain(int sample, int samples) const {
+    const auto last = float(samples - 1);
+    for (const CGainZone& zone : {GetGainZoneA(), GetGainZoneB()}) // A's where both gates lie
+        if (zone.On && sample >= RoundToInt(zone.Start * last) &&
+            sample <= RoundToInt(zone.End * last))
+            return zone.Gain - GetParamFloat(Param::Gain);
+    return 0;
+}
+
 std::array<std::byte, CPulrec::GainZoneSize> CPulrec::PackGainZoneA() const {
     return PackZone(*this, A);
 }

@@ -118,7 +118,11 @@ private:
         if (what == Quantity::Level)
             return Decibels(echo.Amp * 100.0 / threshold);
         const int point = std::clamp(RoundToInt(echo.Pos * 399), 0, CurveWidth - 1);
-        return Decibels(double(std::abs(echo.Amp)) / m_channel.Curves.DacTable[0][size_t(point)]);
+        auto level =
+            Decibels(double(std::abs(echo.Amp)) / m_channel.Curves.DacTable[0][size_t(point)]);
+        if (level)
+            *level -= GateGain(echo);
+        return level;
     }
 
     /// Microseconds from the surface of the test piece.
@@ -157,14 +161,13 @@ private:
     std::optional<double> LevelDifference() const {
         const auto a = Amplitude(m_scan.GateA), b = Amplitude(m_scan.GateB);
         auto level = a && b ? Decibels(std::abs(double(b->Amp) / a->Amp)) : std::nullopt;
-        if (level && m_channel.BGainOn)
-            *level -= GainOver(Param::BGain, Param::Gain);
-        if (level && m_channel.AGainOn)
-            *level -= GainOver(Param::Gain, Param::AGain);
+        if (level)
+            *level -= GateGain(*b) - GateGain(*a);
         return level;
     }
-    double GainOver(Param gain, Param other) const {
-        return double(m_channel.GetParamFloat(gain)) - m_channel.GetParamFloat(other);
+    double GateGain(const EchoPointValues& echo) const {
+        const int samples = m_scan.SampleCount();
+        return m_channel.GetGateGain(RoundToInt(echo.Pos * float(samples - 1)), samples);
     }
 
     const CPulrec& m_channel;

@@ -26,17 +26,16 @@ CScanEvaluator::CScanEvaluator(const CScanData& data, CScanVolume& volume, Floor
                 .Threshold = channel.GetParamInt(Param::aThreshold),
                 .RF = channel.GetDisplayMode() == DisplayMode::RF};
 
-    const float fullScreen = m_floorMap && !m_swivels ? 512 : 511;
+    constexpr float FullScreen = 511;
     constexpr double Slack = 1e-3;
+    const std::vector<float> curve = channel.GetCurveHeights(last + 1);
     for (int i = 0; i <= last; ++i) {
         const double depth =
             std::clamp<double>(data.DepthOfSample(i), grid.DepthStart, grid.DepthEnd());
-        const auto point = size_t(RoundToInt(double(i) / last * (CurveWidth - 1)));
-        m_samples[size_t(i)] = {
-            .Slice = grid.SliceAt(depth),
-            .InWindow =
-                depth > data.DepthWindow.Start - Slack && depth < data.DepthWindow.End + Slack,
-            .PerCurve = 1 / std::max(channel.Curves.DacTable[0][point] * fullScreen, 1e-6F)};
+        m_samples[size_t(i)] = {.Slice = grid.SliceAt(depth),
+                                .InWindow = depth > data.DepthWindow.Start - Slack &&
+                                            depth < data.DepthWindow.End + Slack,
+                                .PerCurve = 1 / std::max(curve[size_t(i)] * FullScreen, 1e-6F)};
     }
 }
 

@@ -39,7 +39,8 @@ void DrawMapStrip(const Strip& strip, const StripColoring& coloring, const Strip
     DrawEachColumn(strip, lines, [&](const CPulrec& settings) {
         return PainterOfOrdinates(settings, DisplayMode::FullWave,
                                   coloring.IsOverDac(strip)
-                                      ? MapColumn(samples, pixels, settings.Curves.DacTable[0],
+                                      ? MapColumn(samples, pixels,
+                                                  settings.GetCurveHeights(samples),
                                                   colors.MinDBDAC, colors.MaxDBDAC)
                                       : MapColumn(samples, pixels, colors.MinDB, colors.MaxDB));
     });
