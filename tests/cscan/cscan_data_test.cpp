@@ -96,16 +96,16 @@ TEST(CScanEchoes, AreStretchesAboveTheThreshold) {
 }
 
 TEST(CScanEchoes, HaveLevelsByTheirHeight) {
-    const LevelScale scale({}, EchoScaleTop), floor({}, FloorScaleTop);
+    const LevelScale scale({});
     EXPECT_EQ(scale.EchoLevel(scale.Height(664)), 0);
     EXPECT_EQ(scale.EchoLevel(scale.Height(329.45)), 126);
     EXPECT_EQ(scale.EchoLevel(scale.Height(0)), LevelNoData);
     EXPECT_EQ(scale.AttenuationLevel(scale.Height(1e6)), 1);
     EXPECT_EQ(scale.EchoLevel(scale.HeightOnCurve(1)), 130); // 40 of 82 dB
-    EXPECT_EQ(floor.FloorLevel(floor.Height(0)), LevelWeakest);
-    const LevelScale step({.MinDB = 0.5F, .MaxDB = 0.5F}, EchoScaleTop);
-    EXPECT_EQ(step.EchoLevel(step.Height(300)), LevelNoData);
-    EXPECT_EQ(step.EchoLevel(step.Height(400)), 0);
+    EXPECT_EQ(scale.FloorLevel(scale.Height(0)), LevelWeakest);
+    const LevelScale step({.MinDB = 0.5F, .MaxDB = 0.5F});
+    EXPECT_EQ(step.EchoLevel(step.Height(240)), LevelNoData);
+    EXPECT_EQ(step.EchoLevel(step.Height(260)), 0);
 }
 
 TEST(CScanData, DistancesAreThoseOfThePlate) {
@@ -194,6 +194,29 @@ TEST(CScanData, AnEchoOnTheDacCurveIsZeroDecibelsOverIt) {
         more.AddRecord({0, 0}, MadeTrace{{100, curve}});
         EXPECT_NEAR(more.Volume().Strongest({0, 0}), 130, 1);
     }
+}
+
+TEST(CScanData, AnEchoHasTheDecibelsOfTheScaleInEveryKindOfScan) {
+    const std::tuple<float, float, std::vector<double>> windows[] = {
+        {0.01F, 1.3F, {0.4, 0.7, 1, 1.25}}, {0.5F, 1.3F, {0.6, 1, 1.25}}, {0.5F, 1, {0.6, 0.9}}};
+    for (const auto& [lowest, highest, heights] : windows)
+        for (const CXYEncoderSettings& setup : {CXYEncoderSettings(CXYScanSettings{}),
+                                                CXYEncoderSettings(CFloorMapSettings{.Range = 40})})
+            for (const double height : heights) {
+                SCOPED_TRACE(testing::Message() << setup.index() << ": " << height << " between "
+                                                << lowest << " and " << highest);
+                const auto scan = EmptyScan(setup);
+                scan->Colors.MinDB = lowest;
+                scan->Colors.MaxDB = highest;
+                Rebuild(*scan);
+                scan->AddRecord({0, 0}, MadeTrace{{60, height * 511}});
+                const CScanGrid& grid = scan->Grid();
+                const CScanCell cell =
+                    scan->Volume().StrongestOf({0, grid.Rows}, {0, grid.Columns});
+                const double place = scan->Volume().Strongest(cell) / 253.0;
+                EXPECT_NEAR(DecibelsOnScale(scan->Colors, ColorMode::Linear, place),
+                            40 + 20 * std::log10(height), 0.3);
+            }
 }
 
 TEST(CScanData, AnEchoIsWhereTheAScanShowsItInEveryDisplayAndWithDelays) {

@@ -88,21 +88,22 @@ static double WindowWidth(double low, double high) {
     return std::max(high - low, 1e-6);
 }
 
-LevelScale::LevelScale(const CColorRepresentation& colors, double top)
-    : m_top(top), m_low((colors.MinDB - 0.01) * top),
+LevelScale::LevelScale(const CColorRepresentation& colors)
+    : m_low((colors.MinDB - 0.01) * Top / 1.3),
       m_slope(1.3 / WindowWidth(colors.MinDB, colors.MaxDB)), m_lowDb(colors.MinDBDAC),
-      m_slopeDb(top / WindowWidth(colors.MinDBDAC, colors.MaxDBDAC)) {}
+      m_slopeDb(Top / WindowWidth(colors.MinDBDAC, colors.MaxDBDAC)) {}
 
 double LevelScale::HeightOnCurve(double ratio) const {
     return ratio > 0 ? std::max(20 * std::log10(ratio) - m_lowDb, 0.0) * m_slopeDb : 0;
 }
 
 uint8_t LevelScale::EchoLevel(double height) const {
-    return height > m_top ? 0 : uint8_t(RoundToInt(253 - height / m_top * 253));
+    return height > Top ? 0 : uint8_t(RoundToInt(253 - height / Top * 253));
 }
 
 uint8_t LevelScale::AttenuationLevel(double height) const {
-    constexpr double Top = 644;
-    return height > Top ? 1
-                        : uint8_t(std::min<int>(RoundToInt(255 - height / Top * 255), LevelNoData));
+    constexpr double Highest = 644;
+    return height > Highest
+               ? 1
+               : uint8_t(std::min<int>(RoundToInt(255 - height / Highest * 255), LevelNoData));
 }

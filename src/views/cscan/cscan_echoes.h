@@ -24,13 +24,12 @@ size_t FindEchoes(std::span<const float> ordinates, const EchoSearch& search,
 /// The first of the highest samples, whatever the threshold is.
 std::optional<EchoItem> FindPeak(std::span<const float> ordinates, const EchoSearch& search);
 
-/// Spreads a window of amplitudes over the levels.
+/// Spreads a window of amplitudes over the levels, in the same way for every kind of scan.
 class LevelScale {
 public:
-    /// `top` is the ordinate that stands for 130 %.
-    LevelScale(const CColorRepresentation& colors, double top);
+    explicit LevelScale(const CColorRepresentation& colors);
 
-    /// From 0 at the window's lower end to `top` at its upper one, and beyond.
+    /// From 0 at the window's lower end to Top at its upper one, and beyond.
     double Height(double amplitude) const { return std::max((amplitude - m_low) * m_slope, 0.0); }
     /// The same of an amplitude in parts of the DAC curve's.
     double HeightOnCurve(double ratio) const;
@@ -42,6 +41,6 @@ public:
     uint8_t FloorLevel(double height) const { return std::min(EchoLevel(height), LevelWeakest); }
 
 private:
-    double m_top, m_low, m_slope, m_lowDb, m_slopeDb;
+    static constexpr double Top = 664; ///< the ordinate of 130 %
+    double m_low, m_slope, m_lowDb, m_slopeDb;
 };
-inline constexpr double EchoScaleTop = 664, FloorScaleTop = 512;

@@ -6,8 +6,7 @@
 #include <QtMath>
 
 CScanEvaluator::CScanEvaluator(const CScanData& data, CScanVolume& volume, FloorMapLayers& layers)
-    : m_ascans(data.Channel()), m_volume(volume), m_layers(layers),
-      m_scale(data.Colors, data.IsFloorMap() ? FloorScaleTop : EchoScaleTop),
+    : m_ascans(data.Channel()), m_volume(volume), m_layers(layers), m_scale(data.Colors),
       m_samples(size_t(data.SampleCount())), m_floorMap(data.IsFloorMap()),
       m_attenuation(data.IsAttenuation()), m_onCurve(m_floorMap ? data.HasDac() : data.Normalized) {
     const CPulrec& channel = data.Channel();
