@@ -56,7 +56,8 @@ public:
 
     /// In millimetres, as the A-scan shows it.
     double DepthOfSample(int sample) const { return sample * m_sampleStep - m_depthOffset; }
-    /// Of a cell's first echo.
+    /// Of a cell's first echo: its first sample above the threshold. A readout of the A-scan counts
+    /// to where the trace crosses the threshold, up to one sample before that.
     std::optional<double> Distance(CScanCell cell) const;
     /// Formed and evaluated with the channel as it is. Nothing without a record, and on a floor
     /// map.
