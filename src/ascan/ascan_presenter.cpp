@@ -37,16 +37,18 @@ void CAScanPresenter::UpdateColors() {
     m_drawing.Grid = AScanColor(scheme, AScanGrid);
     m_drawing.TraceColor = AScanColor(scheme, AScanTrace);
     m_drawing.Fill = QColor();
+    const bool allDac = m_drawing.DisplayMode == DisplayMode::RF; // one half each
     Curve(AScanDrawing::DacCurve).Color = Qt::red;
     for (int i = 0; i < 3; ++i) {
-        Curve(AScanDrawing::Curve1 + i).Color = AScanColor(scheme, AScanCurve + i);
+        Curve(AScanDrawing::Curve1 + i).Color =
+            allDac ? QColor(Qt::red) : AScanColor(scheme, AScanCurve + i);
         m_drawing.Gates[size_t(i)].Color = AScanColor(scheme, AScanGate + i);
     }
     if (FewColors) {
         m_drawing.Grid = m_drawing.TraceColor;
         m_drawing.Gates[AScanDrawing::GateA].Color = m_drawing.TraceColor;
-        m_drawing.Gates[AScanDrawing::GateB].Color = Curve(AScanDrawing::Curve1).Color;
-        m_drawing.Gates[AScanDrawing::GateIE].Color = Curve(AScanDrawing::Curve3).Color;
+        m_drawing.Gates[AScanDrawing::GateB].Color = AScanColor(scheme, AScanCurve);
+        m_drawing.Gates[AScanDrawing::GateIE].Color = AScanColor(scheme, AScanCurve + 2);
     }
     if (!m_channel || !m_channel->TemplateData)
         return;
@@ -86,9 +88,9 @@ void CAScanPresenter::UpdateCurves() {
     dac.Points.assign(table.begin(), table.end());
     switch (display) {
     case DisplayMode::RF:
-        // The curve counts from the bottom; the two beside it from the zero line, up and down.
-        Curve(AScanDrawing::Curve1).Points =
-            Transformed(table, [](float v) { return 0.5F + 0.5F * v; });
+        // Above the zero line and, as the second curve, mirrored below it.
+        dac.Points = Transformed(table, [](float v) { return 0.5F + 0.5F * v; });
+        Curve(AScanDrawing::Curve1).Points = dac.Points;
         Curve(AScanDrawing::Curve2).Points =
             Transformed(table, [](float v) { return 0.5F - 0.5F * v; });
         return ShowOffsetCurves(isShown, isShown, false);

@@ -73,6 +73,20 @@ TEST(AScanPresenter, KeepsTheOffsetCurvesAtTheirDistance) {
     EXPECT_THAT(p.Curve(AScanDrawing::Curve2).Points, Each(FloatNear(0.8F, 1e-6F)));
 }
 
+TEST(AScanPresenter, DrawsTheDacCurveOnBothSidesOfTheZeroLine) {
+    Presented p;
+    p.channel.SetChoice(DisplayMode::RF);
+    p.channel.SetChoice(DacMode::Curve);
+    p.channel.Curves.DacTable[0].fill(0.8F);
+    p.presenter.UpdateAll();
+    for (const auto& [id, height] : {std::pair(AScanDrawing::DacCurve, 0.9F),
+                                     {AScanDrawing::Curve1, 0.9F},
+                                     {AScanDrawing::Curve2, 0.1F}}) {
+        EXPECT_THAT(p.Curve(id).Points, Each(FloatNear(height, 1e-6F)));
+        EXPECT_EQ(p.Curve(id).Color, Qt::red);
+    }
+}
+
 TEST(AScanPresenter, LeavesTheGateInTheOperatorsHandAlone) {
     Presented p;
     p.channel.SetParamValue(Param::aSwitch, 1);
