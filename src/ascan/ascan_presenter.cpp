@@ -1,6 +1,7 @@
 #include "ascan/ascan_presenter.h"
 
 #include "ascan/ascan_colors.h"
+#include "model/channel/echo_point.h"
 #include "model/template_data.h"
 
 #include <algorithm>
@@ -241,17 +242,25 @@ void CAScanPresenter::ShowSpectrum(const CAScan& scan) {
     m_drawing.Trace.assign(shown.begin(), shown.end());
 }
 
+/// The top of the echo that is read. A flank is that of the first one, which others may exceed.
+static EchoPointValues TopOfEcho(const CAScanGateResult& gate, MeasuringMode mode) {
+    const bool readsFlank = gate.SelectedPos >= 0 && gate.SelectedPos == gate.FlankPos;
+    return At(gate, readsFlank && gate.FirstPeakPos >= 0 ? EchoPoint::FirstPeak
+                                                         : MeasuringPoint(mode, true));
+}
+
 void CAScanPresenter::PlacePeak(const CAScan& scan, const CAScanGateResult& gate,
                                 ASCAN_MARKER& mark) const {
     const DisplayMode display = GetDisplayMode();
+    const EchoPointValues echo = TopOfEcho(gate, m_channel->GetMeasMode());
     mark.Visible = PeakMarks && !FixedScheme && IsLinearTrace(display) && gate.Active &&
-                   gate.PeakPos >= 0 && gate.PeakAmp != 0;
+                   echo.Pos >= 0 && echo.Amp != 0;
     if (!mark.Visible)
         return;
     // A sample is drawn in the middle of its share of the width.
     const int samples = scan.SampleCount();
-    mark.X = (gate.PeakPos * float(samples - 1) + 0.5F) / float(samples);
-    mark.Y = display == DisplayMode::RF ? (1 - gate.PeakAmp) / 2 : 1 - gate.PeakAmp;
+    mark.X = (echo.Pos * float(samples - 1) + 0.5F) / float(samples);
+    mark.Y = display == DisplayMode::RF ? (1 - echo.Amp) / 2 : 1 - echo.Amp;
 }
 
 // --- The range

@@ -20,7 +20,7 @@ public:
     void SetChannel(CPulrec* channel) { m_channel = channel; }
     CPulrec* Channel() const { return m_channel; }
 
-    bool PeakMarks = false; ///< mark the highest echo in gates A and B
+    bool PeakMarks = false; ///< mark the echoes that are read in gates A and B
     /// Colours of this scheme in place of the operator's choice.
     std::optional<int> FixedScheme;
     /// The picture of the small views: grid and gate A have the trace's colour, the other gates

@@ -87,6 +87,35 @@ TEST(AScanPresenter, DrawsTheDacCurveOnBothSidesOfTheZeroLine) {
     }
 }
 
+TEST(AScanPresenter, MarksTheEchoThatIsRead) {
+    constexpr double Low = 0.2, High = 0.7;
+    const std::tuple<MeasuringMode, ReadoutKind, double> cases[] = {
+        {MeasuringMode::Flank, ReadoutKind::SoundPathA, Low},
+        {MeasuringMode::Flank, ReadoutKind::HeightA, High},
+        {MeasuringMode::Peak, ReadoutKind::SoundPathA, High},
+        {MeasuringMode::FlankFirstPeak, ReadoutKind::SoundPathA, Low},
+        {MeasuringMode::FlankFirstPeak, ReadoutKind::HeightA, Low},
+        {MeasuringMode::FirstPeak, ReadoutKind::Off, Low},
+        {MeasuringMode::FirstPeak, ReadoutKind::SoundPathA, Low},
+    };
+    for (const auto& [mode, readout, place] : cases) {
+        SCOPED_TRACE(testing::Message() << int(mode) << ' ' << int(readout));
+        Presented p;
+        p.channel.SetParamValue(Param::aSwitch, 1);
+        p.channel.SetGateA(0, 100, 20);
+        p.channel.SetChoice(mode);
+        p.channel.At(Param::MeasValue).ForceValue(float(int(readout)));
+        p.presenter.PeakMarks = true;
+        ShowEchoes(p.channel, {{Low, 0.4}, {High, 0.8}}, 40);
+        CAScan scan = p.channel.CurrentAScan();
+        p.presenter.ShowAScan(scan);
+        const ASCAN_MARKER& mark = p.drawing.Peaks[0];
+        ASSERT_TRUE(mark.Visible);
+        EXPECT_NEAR(mark.X, place, 0.005);
+        EXPECT_NEAR(mark.Y, place == Low ? 0.6 : 0.2, 0.01);
+    }
+}
+
 TEST(AScanPresenter, LeavesTheGateInTheOperatorsHandAlone) {
     Presented p;
     p.channel.SetParamValue(Param::aSwitch, 1);
