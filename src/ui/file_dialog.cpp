@@ -20,6 +20,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QCompleter>
+#include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFileSystemModel>
 #include <QGroupBox>
@@ -29,6 +30,7 @@
 #include <QLibraryInfo>
 #include <QLineEdit>
 #include <QListView>
+#include <QPushButton>
 #include <QShortcut>
 #include <QTranslator>
 #include <QTreeView>
@@ -108,6 +110,9 @@ public:
         setOptions(DontUseNativeDialog | DontConfirmOverwrite);
         setAcceptMode(mode);
         setFileMode(save ? AnyFile : ExistingFile);
+        m_name = findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+        m_accept = findChild<QDialogButtonBox*>()->button(save ? QDialogButtonBox::Save
+                                                               : QDialogButtonBox::Open);
         setWindowTitle(TitleOf(options, save ? Text::Save : Text::SelectFile));
         setLabelText(Accept, LangText(save ? Text::Save : Text::Open));
         setLabelText(Reject, LangText(Text::Cancel));
@@ -131,17 +136,16 @@ public:
             places->setMinimumWidth(RoundToInt(130 * zoom));
         KeepQtFromAsking();
         installEventFilter(this);
-        if (auto* name = findChild<QLineEdit*>(); name && name->completer()) {
-            name->installEventFilter(this);
-            name->completer()->popup()->installEventFilter(this);
-        }
+        m_name->installEventFilter(this);
+        m_name->completer()->popup()->installEventFilter(this);
+        m_accept->installEventFilter(this);
         QRect window({}, QSize(720, 480) * zoom);
         window.moveCenter(screen()->availableGeometry().center());
         setGeometry(window);
     }
 
     QString Path() const {
-        const QString path = selectedFiles().value(0);
+        const QString path = ChosenPath();
         if (acceptMode() == AcceptOpen)
             return path;
         const qsizetype kind = nameFilters().indexOf(selectedNameFilter());
@@ -151,17 +155,25 @@ public:
 
 protected:
     void accept() override {
-        const bool isFolder = QFileInfo(selectedFiles().value(0)).isDir();
+        const bool isFolder = QFileInfo(ChosenPath()).isDir();
         const auto mayWrite = [this] {
             return NameParts(GetFileNameFromPath(Path())).HasName() &&
                    MayWrite(this, Path(), m_options);
         };
-        if (isFolder || (acceptMode() == AcceptOpen ? IsThere() : mayWrite()))
-            QFileDialog::accept();
+        if (!isFolder && !(acceptMode() == AcceptOpen ? IsThere() : mayWrite()))
+            return;
+        if (!HasInchMark())
+            return QFileDialog::accept();
+        if (!isFolder)
+            return QDialog::accept();
+        setDirectory(ChosenPath());
+        m_name->clear();
     }
 
     /// F11 confirms. The name's edit and its list of completions would keep the key.
     bool eventFilter(QObject* watched, QEvent* event) override {
+        if (watched == m_accept && event->type() == QEvent::EnabledChange && HasInchMark())
+            m_accept->setEnabled(true);
         const auto* key =
             event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
         if (!key || key->key() != Qt::Key_F11 || key->isAutoRepeat())
@@ -174,6 +186,13 @@ protected:
 
 private:
     static constexpr int TypeColumn = 2;
+
+    /// Qt takes a quotation mark for the beginning of a list of names, and finds none of them.
+    bool HasInchMark() const { return m_name->text().contains(u'"'); }
+    QString ChosenPath() const {
+        return HasInchMark() ? directory().absoluteFilePath(m_name->text())
+                             : selectedFiles().value(0);
+    }
 
     /// Qt would run boxes and menus of its own, outside RunModal, to delete files and about
     /// folders that are gone.
@@ -188,16 +207,15 @@ private:
     }
 
     bool IsThere() {
-        for (const QString& path : selectedFiles()) {
-            if (QFileInfo::exists(path))
-                continue;
-            TellFailure(this, LangText(Text::FileNotOpened), path, ResultCode::FileMissing);
-            return false;
-        }
-        return true;
+        if (QFileInfo::exists(ChosenPath()))
+            return true;
+        TellFailure(this, LangText(Text::FileNotOpened), ChosenPath(), ResultCode::FileMissing);
+        return false;
     }
 
     const FileDialogOptions& m_options;
+    QLineEdit* m_name = nullptr;
+    QPushButton* m_accept = nullptr;
 };
 
 } // namespace

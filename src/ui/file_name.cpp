@@ -29,6 +29,6 @@ void NameParts::ToggleSuffix(const QString& suffix) {
 }
 
 QValidator* MakeFileNameValidator(QObject* parent) {
-    static const QRegularExpression allowed(QStringLiteral(R"([^/\\:*?"<>|\x00-\x1f]*)"));
+    static const QRegularExpression allowed(QStringLiteral(R"([^/\\:*?<>|\x00-\x1f]*)"));
     return new QRegularExpressionValidator(allowed, parent);
 }

@@ -24,7 +24,8 @@ struct NameParts {
     void ToggleSuffix(const QString& suffix);
 };
 
-/// Lets an edit take only what every file system does: results travel on memory sticks.
+/// Lets an edit take only what every file system does: results travel on memory sticks. The one
+/// exception is the quotation mark, as pipes are named by their inches.
 QValidator* MakeFileNameValidator(QObject* parent);
 
 inline const QString WestSuffix = QStringLiteral("_West");

@@ -6,10 +6,12 @@
 #include "ui/file_dialog.h"
 #include "ui/file_name.h"
 
+#include <QDialogButtonBox>
 #include <QFile>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QListView>
+#include <QPushButton>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
@@ -191,4 +193,47 @@ TEST_F(FileDialogs, F11ConfirmsAndAMissingFileIsToldInOurOwnBox) {
     });
     EXPECT_EQ(ShowOpenFileDialog(&window, Options()), In("BS000001.lbsi"));
     EXPECT_EQ(boxes.Texts, QStringList(In("gone.lbsi") + "\nFile does not exist."));
+}
+
+TEST_F(FileDialogs, AnInchMarkIsPartOfTheName) {
+    const QString name = QStringLiteral("Pipe 12\" seam 3.lbsi");
+    const auto answer = [](std::function<void(QFileDialog&)> choose) {
+        QTimer::singleShot(0, qApp, [choose] {
+            auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            choose(*dialog);
+            if (dialog->isVisible())
+                dialog->reject();
+        });
+    };
+    answer([](QFileDialog& dialog) {
+        auto* edit = dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+        edit->selectAll();
+        QTest::keyClicks(edit, QStringLiteral("Pipe 12\" seam 3"));
+        QTest::keyClick(edit, Qt::Key_Return);
+    });
+    EXPECT_EQ(ShowSaveFileDialog(&window, Options()), folder.filePath(name));
+
+    QFile file(folder.filePath(name));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    answer([&](QFileDialog& dialog) {
+        auto* list = dialog.findChild<QTreeView*>();
+        QModelIndexList found;
+        ASSERT_TRUE(QTest::qWaitFor([&] {
+            found = list->model()->match(list->model()->index(0, 0, list->rootIndex()),
+                                         Qt::DisplayRole, name);
+            return !found.empty();
+        }));
+        QTest::mouseClick(list->viewport(), Qt::LeftButton, {},
+                          list->visualRect(found.front()).center());
+        QTest::mouseClick(dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open),
+                          Qt::LeftButton);
+    });
+    EXPECT_EQ(ShowOpenFileDialog(&window, Options()), file.fileName());
+
+    InstrumentDialog dialog(&window, Options());
+    dialog.Create();
+    dialog.Name().clear();
+    QTest::keyClicks(&dialog.Name(), name);
+    EXPECT_EQ(dialog.Path(), file.fileName());
 }
