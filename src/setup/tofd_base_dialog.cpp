@@ -22,7 +22,8 @@ CPulrecParamDesc CDLG_TOFDBaseParam::GetParamSpec() {
     base.Id = Param(0);
     base.LabelTextId = Text::Base;
     base.UnitTextId = LengthUnitTextId(inches);
-    base.Decimals = inches ? 2 : step < 1 ? 1 : 0;
+    base.Decimals = inches ? 2 : 1;
+    base.IsMeasure = true;
     base.Max = float(std::floor((inches ? 80 : 2000) / step + Tolerance) * step);
     base.Steps = {float(step), float(10 * step), float(50 * step)};
     if (const auto* entry = ChannelList() ? ChannelList()->GetChannel(m_channel) : nullptr)

@@ -1,14 +1,19 @@
 #include "ui/num_pad.h"
 
 #include "foundation/language.h"
+#include "foundation/number_text.h"
 #include "foundation/round.h"
 #include "ui/buttons.h"
+#include "ui/fitting_text.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
 
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPainter>
+#include <QTimer>
+
+#include <cmath>
 
 static constexpr int DisplayId = 1247;
 static constexpr int ApplyId = 1260;
@@ -32,6 +37,7 @@ static constexpr Key Keys[] = {
 static constexpr DialogLayout NumPadLayout = {
     .Id = 418, .Frame = DialogLayout::OwnFrame, .CloseButton = false};
 static constexpr QSize SmallestWindow = {155, 285};
+static constexpr QRect NotePlace = {5, 36, 145, 16}; ///< as wide as the smallest window
 
 static bool Deletes(int key) {
     return key == Qt::Key_Backspace || key == Qt::Key_Delete;
@@ -87,6 +93,18 @@ void CDLG_NumPad::SetDecimals(int decimals) {
     m_decimals = std::clamp(decimals, 0, 4);
 }
 
+void CDLG_NumPad::SetLimits(double least, double most, const QString& unit) {
+    // Inwards, so that the number that is named is one that is taken.
+    constexpr double RoundingError = 0.01; // of limits in single precision
+    const double scale = std::pow(10.0, m_decimals);
+    m_limits = {std::ceil(least * scale - RoundingError) / scale,
+                std::floor(most * scale + RoundingError) / scale, unit};
+}
+
+QString CDLG_NumPad::LimitText(double limit) const {
+    return TrimmedNumber(limit, m_decimals) + m_limits->Unit;
+}
+
 void CDLG_NumPad::OnInitDialog() {
     SetText(ApplyId, LangText(Text::Ok));
     SetText(DiscardId, LangText(Text::Cancel));
@@ -95,6 +113,12 @@ void CDLG_NumPad::OnInitDialog() {
     ShowValue();
     Display().setFocus();
     Display().selectAll(); // the first key begins a new number
+    ShowRange();
+    // When it is shown: a dialog that appears selects everything once more.
+    QTimer::singleShot(0, this, [this] {
+        for (const char character : std::exchange(m_typedAhead, {}))
+            Type(character);
+    });
     TakeKeys();
 }
 
@@ -102,32 +126,59 @@ void CDLG_NumPad::Place() {
     if (m_placement.width() >= SmallestWindow.width() &&
         m_placement.height() >= SmallestWindow.height())
         return MoveWindow(m_placement);
-    ResizeClient(SmallestWindow);
+    ResizeClient(SmallestWindow + QSize(0, m_limits ? NotePlace.height() : 0));
     const QWidget* owner = parentWidget() ? parentWidget()->window() : nullptr;
     if (!owner || (width() < owner->width() && height() < owner->height()))
         return CentreWindow();
     const QPoint corner = owner->frameGeometry().bottomRight() - QPoint(6, 6);
-    move(corner - QPoint(width(), height()) + QPoint(1, 1));
+    MoveOntoDesktop(corner - QPoint(width(), height()) + QPoint(1, 1));
 }
 
 void CDLG_NumPad::OnSize(const QSize& size) {
+    const int top = 40 + (m_limits ? NotePlace.height() : 0);
     const int width = RoundToInt((size.width() - 20) / 3.0f);
-    const int height = RoundToInt((size.height() - 110) / 5.0f);
+    const int height = RoundToInt((size.height() - top - 70) / 5.0f);
     PlaceControl(DisplayId, {5, 5, size.width() - 10, 30});
     for (int i = 0; i < 12; ++i)
         PlaceControl(Keys[i].Id,
-                     {5 + i % 3 * (width + 5), 40 + i / 3 * (height + 5), width, height});
+                     {5 + i % 3 * (width + 5), top + i / 3 * (height + 5), width, height});
     const int left = RoundToInt(0.25f * float(size.width()));
     const int right = RoundToInt(0.75f * float(size.width()));
-    PlaceControl(MinusId, {left, 40 + 4 * (height + 5), right - left, height});
+    PlaceControl(MinusId, {left, top + 4 * (height + 5), right - left, height});
     PlaceControl(ApplyId, {5, size.height() - 45, 70, 40});
     PlaceControl(DiscardId, {size.width() - 75, size.height() - 45, 70, 40});
     CSmallButton::SetCommonFontSize(
         {&Control<CSmallButton>(ApplyId), &Control<CSmallButton>(DiscardId)}, 10);
 }
 
+void CDLG_NumPad::OnPaint(QPainter& painter) {
+    if (!m_limits)
+        return;
+    QRect note = NotePlace;
+    note.setWidth(ClientRect().width() - 2 * note.x());
+    if (m_refused)
+        painter.fillRect(note, QColor(176, 0, 32));
+    painter.setPen(m_refused ? QColor(Qt::white) : ThemeColor(ThemeText));
+    painter.setFont(UiFont(8.5));
+    DrawFittingText(painter, note.adjusted(2, 0, -2, 0), m_note);
+}
+
+void CDLG_NumPad::ShowNote(const QString& text, bool refused) {
+    m_note = text;
+    m_refused = refused;
+    Display().setAccessibleDescription(text);
+    Client()->update();
+}
+
+void CDLG_NumPad::ShowRange() {
+    if (m_limits)
+        ShowNote(TrimmedNumber(m_limits->Least, m_decimals) + QStringLiteral(" … ") +
+                     LimitText(m_limits->Most),
+                 false);
+}
+
 void CDLG_NumPad::ShowValue() {
-    Display().setText(QString::number(Value, 'f', m_decimals));
+    Display().setText(QString::number(RoundToDecimals(Value, m_decimals), 'f', m_decimals));
 }
 
 /// The number at the start of the text; 0 when there is none.
@@ -149,24 +200,36 @@ void CDLG_NumPad::Type(char key) {
     QLineEdit& display = Display();
     QString text = display.text();
     const bool selected = display.hasSelectedText();
-    const int start = selected ? display.selectionStart() : display.cursorPosition();
+    const int sign = text.startsWith(u'-') ? 1 : 0;
+    const bool all = display.selectedText().size() == text.size();
+    const int start =
+        selected ? display.selectionStart() : std::max(display.cursorPosition(), sign);
     int end = selected ? display.selectionEnd() : start;
+    if (m_rounded && !selected && end == text.size() && key != '\b' && key != '-')
+        return;
+    m_wasTyped = true;
+    if (m_refused)
+        ShowRange();
     // The last decimal is overwritten, the others move on.
     const QString tail = end < text.size() - 1 ? text.mid(end) : QString();
     if (key == '\b') {
         text = QStringLiteral("0");
         end = 1;
     } else if (key == '-') {
-        text = text.startsWith(u'-') ? text.mid(1) : u'-' + text;
+        if (sign == 0) {
+            text.prepend(u'-');
+            ++end;
+        } else if (!all) { // else a new number begins, which is negative, too
+            text.remove(0, 1);
+            --end;
+        }
     } else if (key == '.') {
-        if (m_decimals == 0)
-            return;
-        text = (start == 0 ? QStringLiteral("0") : text.left(start)) + u'.';
+        text = text.left(start) + (start <= sign ? QStringLiteral("0.") : QStringLiteral("."));
         end = int(text.size());
-        text += tail;
+        text += m_decimals > 0 ? tail : QString();
     } else {
         text = text.left(start) + QLatin1Char(key) + tail;
-        end = std::clamp(selected ? end : end + 1, 1, int(text.size()));
+        end = std::clamp(selected ? start + 1 : end + 1, 1, int(text.size()));
     }
     // A digit behind a leading zero takes its place, and the caret stays behind the digit.
     const int first = text.startsWith(u'-') ? 1 : 0;
@@ -174,23 +237,39 @@ void CDLG_NumPad::Type(char key) {
         text.remove(first, 1);
         --end;
     }
+    const qsizetype point = text.indexOf(u'.');
+    const bool rounds = point >= 0 && end == text.size() && end - point - 1 > m_decimals;
     Value = ParseStart(text);
     ShowValue();
+    if (key == '.' && m_decimals == 0) // the point is seen, and what follows it rounds
+        display.setText(display.text() + u'.');
     if (key == '-' && selected) // the next digit still replaces the number, but not its sign
         display.setSelection(display.text().startsWith(u'-') ? 1 : 0, int(display.text().size()));
     else
         display.setCursorPosition(std::max(end, 1));
+    m_rounded = rounds;
 }
 
 void CDLG_NumPad::OnCommand(int id) {
     for (const Key& key : Keys)
         if (key.Id == id)
             return Type(key.Character);
-    Value = ParseStart(Display().text()) + 0.0; // no negative zero
+    if (m_wasTyped)
+        Value = ParseStart(Display().text()) + 0.0; // no negative zero
     if (id == ApplyId || id == IDOK)
-        EndDialog(IDOK);
+        Accept();
     else if (id == DiscardId || id == IDCANCEL)
         EndDialog(IDCANCEL);
+}
+
+void CDLG_NumPad::Accept() {
+    const bool tooSmall = m_limits && Value < m_limits->Least;
+    const bool tooLarge = m_limits && Value > m_limits->Most;
+    if (!m_wasTyped || (!tooSmall && !tooLarge))
+        return EndDialog(IDOK);
+    const QString words = LangText(tooSmall ? Text::AtLeast : Text::AtMost);
+    ShowNote(words.arg(LimitText(tooSmall ? m_limits->Least : m_limits->Most)), true);
+    Display().selectAll();
 }
 
 void CDLG_NumPad::OnKey(InstrumentKey key) {
@@ -200,16 +279,19 @@ void CDLG_NumPad::OnKey(InstrumentKey key) {
         OnCommand(ApplyId);
 }
 
+char CDLG_NumPad::CharacterOf(const QKeyEvent& event) {
+    if (event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
+        return 0;
+    const int typed = event.key() == Qt::Key_Comma ? '.' : event.key();
+    const auto key = std::ranges::find(Keys, typed, &Key::Character);
+    return key != std::end(Keys) && key->Character != '\b' ? key->Character : '\0';
+}
+
 /// The keys of a real keyboard do the same.
 void CDLG_NumPad::keyPressEvent(QKeyEvent* event) {
-    int typed = event->key();
-    if (Deletes(typed))
-        typed = '\b';
-    if (typed == Qt::Key_Comma)
-        typed = '.';
-    const auto key = std::ranges::find(Keys, typed, &Key::Character);
-    if (key != std::end(Keys))
-        Type(key->Character);
+    const char character = Deletes(event->key()) ? '\b' : CharacterOf(*event);
+    if (character)
+        Type(character);
     else
         CBaseDialog::keyPressEvent(event);
 }

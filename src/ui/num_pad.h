@@ -6,7 +6,8 @@ class QLineEdit;
 
 /// A keypad on the screen for one number with a fixed number of decimals. Run it with DoModal():
 /// IDOK when the operator accepted the value. The display is formatted after every key, so it
-/// always holds a number.
+/// always shows the number that is meant. A number beyond the limits is refused, and the limit is
+/// named.
 class CDLG_NumPad : public CBaseDialog {
     Q_OBJECT
 public:
@@ -16,23 +17,49 @@ public:
 
     void SetDecimals(int decimals); ///< 0 to 4
     void SetTitle(const QString& text) { setWindowTitle(text); }
+    /// `unit` with the space before it. In whole decimals: set those first.
+    void SetLimits(double least, double most, const QString& unit = {});
     /// Where the keypad appears on the screen, at least 155 x 285; without it over its parent.
     void SetPlacement(const QRect& window) { m_placement = window; }
+
+    /// The character that this key types: a digit, '.' or '-'; 0 for any other key.
+    static char CharacterOf(const QKeyEvent& event);
+    /// As if these had been typed when it has opened.
+    void TypeAhead(const QByteArray& characters) { m_typedAhead = characters; }
+    /// False while the value is the one that it began with, which may have more decimals.
+    bool WasTyped() const { return m_wasTyped; }
 
 protected:
     void OnInitDialog() override;
     void OnSize(const QSize& size) override;
+    void OnPaint(QPainter& painter) override;
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
+    struct Limits {
+        double Least, Most;
+        QString Unit;
+    };
     void Place();
     void ShowValue();
     /// A digit, '.', '-' or '\b'.
     void Type(char key);
+    void Accept();
+    /// What may be typed, below the display.
+    void ShowRange();
+    void ShowNote(const QString& text, bool refused);
+    QString LimitText(double limit) const;
     QLineEdit& Display() const;
 
     int m_decimals = 1;
+    std::optional<Limits> m_limits;
+    QString m_note;
+    bool m_refused = false;
+    QByteArray m_typedAhead;
+    bool m_wasTyped = false;
+    /// A digit behind the last decimal has rounded the number; those behind it say nothing more.
+    bool m_rounded = false;
     QRect m_placement;
 };

@@ -126,25 +126,19 @@ void CParamControl::OnNextStepSize() {
         m_param->NextStep();
 }
 
-/// As many as the parameter's finest step needs.
-static int TypedDecimals(const CPulrecParam& param) {
-    if (param.Steps().empty())
-        return 0;
-    double step = std::abs(double(param.Steps().front()));
-    int decimals = 0;
-    for (; step > 0.00001 && std::abs(step - 1) > 0.001 && step < 1.1; step *= 10)
-        ++decimals;
-    return decimals;
+bool CParamControl::TakesTyping() const {
+    return m_param && m_param->IsNumeric() && m_param->IsEnabled() && HasButtons();
 }
 
 void CParamControl::OnEditValue() {
-    if (!m_param || !m_param->IsNumeric() || !m_param->IsEnabled() || !HasButtons())
+    if (!TakesTyping())
         return;
     // The control may go, or show another parameter, while the operator types.
     const CPulrecParam* const edited = m_param;
     const QPointer<CDLG_NumPad> pad = new CDLG_NumPad(this);
     pad->Value = double(m_param->GetValue());
-    pad->SetDecimals(TypedDecimals(*m_param));
+    pad->SetDecimals(m_param->TypedDecimals());
+    pad->SetLimits(double(m_param->Min()), double(m_param->Max()), m_param->Unit());
     pad->SetTitle(m_param->GetLabel());
     const int answer = pad->DoModal();
     if (!pad)
@@ -154,10 +148,16 @@ void CParamControl::OnEditValue() {
         emit NumericPadCancelled();
         return;
     }
-    if (m_param != edited)
+    if (m_param != edited || !pad->WasTyped())
         return;
     const float value = m_param->RoundTyped(float(pad->Value));
     TellClick();
+    ChangeValue(value);
+}
+
+void CParamControl::ChangeValue(float value) {
+    if (!m_param)
+        return;
     if (m_direct)
         m_param->SetValue(value);
     else

@@ -53,6 +53,8 @@ public:
     void OnNextStepSize();
     /// The key that was stepping is up: the next step need not wait for the repeat interval.
     void EndRepeat() { m_lastStepUp.invalidate(); }
+    /// The operator has given it this value.
+    void ChangeValue(float value);
     /// Lets the operator type a value, where the parameter takes one.
     void OnEditValue();
 
@@ -80,6 +82,7 @@ private:
     void TellClick(bool doubleClick = false);
     bool HasStepSizes() const;
     bool HasButtons() const { return m_layout != Layout::TextOnly; }
+    bool TakesTyping() const;
     QRect PanelRect() const;
 
     CSmallButton m_down, m_stepSize, m_up;

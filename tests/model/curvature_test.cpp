@@ -35,4 +35,18 @@ TEST(Curvature, SwitchesDecideWhichDimensionsCount) {
     EXPECT_NEAR(channel.GetDepth(10), 7.071, 0.001);
 }
 
+/// A beam of 45° in a wall of 9.5 mm: after one leg and 2 mm more it is as deep as that leaves.
+TEST(Curvature, AWallIsKnownToATenthOfAMillimetre) {
+    CPulrec channel;
+    channel.SetParamValue(Angle, 45);
+    channel.SetUseThickness(true);
+    CPulrecParam& wall = channel.At(Thickness);
+    EXPECT_EQ(wall.TypedDecimals(), 1);
+    channel.ChangeParamValue(Thickness, wall.RoundTyped(9.5f));
+    EXPECT_NEAR(channel.GetDepth(float((9.5 + 2) * std::sqrt(2))), 7.5, 0.001);
+    EXPECT_EQ(wall.FormatValue(), QStringLiteral("9.5"));
+    channel.SetUseDiameter(true);
+    EXPECT_EQ(channel.At(Diameter).RoundTyped(114.3f), 114.3f);
+}
+
 } // namespace

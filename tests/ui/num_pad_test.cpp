@@ -1,3 +1,4 @@
+#include "report/texts.h"
 #include "ui/buttons.h"
 #include "ui/num_pad.h"
 
@@ -51,6 +52,58 @@ TEST(NumPad, KeysEditTheFormattedNumberAtTheCaret) {
         pad.Touch(c.keys);
         EXPECT_EQ(pad.Display().text(), QLatin1String(c.shown));
     }
+}
+
+TEST(NumPad, WhatIsTypedIsWhatIsMeant) {
+    struct Case {
+        double before;
+        int decimals;
+        const char* keys;
+        const char* shown;
+    };
+    const Case cases[] = {
+        {10, 0, "9.5", "10"},       {10, 0, "250.5", "251"},    {10, 0, "250.49", "250"},
+        {10, 0, "250.", "250."},    {10, 0, "0.4", "0"},        {10, 1, "9.5", "9.5"},
+        {10, 1, "114.35", "114.4"}, {0, 2, "12.4999", "12.50"}, {-30, 0, "-20", "-20"},
+        {30, 0, "-20", "-20"},      {0, 0, "12-5", "-125"},     {0, 1, "1.2-5", "-1.3"},
+        {-30, 0, "20", "20"},       {-30, 0, "--5", "5"},       {30, 0, "--", "30"},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.keys);
+        Pad pad(c.before, c.decimals);
+        QTest::keyClicks(&pad.Display(), QLatin1String(c.keys));
+        EXPECT_EQ(pad.Display().text().toStdString(), c.shown);
+        QTest::mouseClick(pad.FindControl(1260), Qt::LeftButton);
+        EXPECT_EQ(pad.Value, QString(QLatin1String(c.shown)).toDouble());
+    }
+}
+
+TEST(NumPad, NamesTheLimitInPlaceOfTakingAnotherNumber) {
+    const Texts texts;
+    KeyRouter router(qApp);
+    CDLG_NumPad pad;
+    pad.Value = 140.04;
+    pad.SetDecimals(1);
+    pad.SetLimits(140.04, 800.04, QStringLiteral(" mm"));
+    pad.Create();
+    const auto enter = [&](const char* keys) {
+        auto& display = *pad.findChild<QLineEdit*>();
+        QTest::keyClicks(&display, QLatin1String(keys));
+        QTest::keyClick(&display, Qt::Key_Return);
+        return display.accessibleDescription();
+    };
+    EXPECT_TRUE(enter("114").contains(QStringLiteral("140.1 mm")));
+    EXPECT_TRUE(enter("801").contains(QStringLiteral("800 mm")));
+    EXPECT_TRUE(pad.isVisible()) << "it waits for another number";
+    enter("140.1");
+    EXPECT_EQ(pad.result(), IDOK);
+    EXPECT_EQ(pad.Value, 140.1);
+
+    CDLG_NumPad unchanged;
+    unchanged.Value = 80 / 25.4;
+    unchanged.Create();
+    QTest::keyClick(&unchanged, Qt::Key_Return);
+    EXPECT_EQ(unchanged.Value, 80 / 25.4) << "not what the display has rounded";
 }
 
 TEST(NumPad, DecimalsAreLimited) {

@@ -5,6 +5,7 @@
 #include "ui/zoom.h"
 
 #include <QApplication>
+#include <QLineEdit>
 #include <QSignalSpy>
 #include <QTest>
 #include <QTimer>
@@ -122,6 +123,31 @@ TEST(ParamControl, TakesATypedValueDownToItsStep) {
     type(Qt::Key_Escape);
     EXPECT_EQ(param.GetValue(), 7.5f);
     EXPECT_EQ(cancelled.count(), 1);
+}
+
+TEST(ParamControl, TakesASizeAsExactlyAsItIsShown) {
+    KeyRouter router(qApp);
+    const std::tuple<bool, const char*, float> cases[] = {
+        {true, "3.15", 3.15f}, {true, "3.149", 3.15f}, {false, "3.15", 3.0f}};
+    for (const auto& [isMeasure, keys, taken] : cases) {
+        CPulrecParamDesc size = Offset();
+        size.Decimals = 2;
+        size.IsMeasure = isMeasure;
+        CPulrecParam param;
+        param.Setup(size);
+        CParamControl control;
+        control.SetDirect(true);
+        control.Bind(param);
+        control.show();
+        QTimer::singleShot(100, [keys = keys] {
+            QWidget* pad = QApplication::activeModalWidget();
+            ASSERT_TRUE(pad);
+            QTest::keyClicks(pad->findChild<QLineEdit*>(), QLatin1String(keys));
+            QTest::keyClick(pad, Qt::Key_Return);
+        });
+        control.OnEditValue();
+        EXPECT_EQ(param.GetValue(), taken) << keys;
+    }
 }
 
 TEST(ParamControl, PagesOfAChannelFillTheControls) {

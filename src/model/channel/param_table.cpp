@@ -12,6 +12,7 @@ enum Flag {
     Wraps = 2,  ///< a list that goes on at its other end
     Closed = 4, ///< disabled until the channel's rules open it
     Signed = 8,
+    Measure = 16, ///< typed as exactly as it is shown
 };
 
 using Steps = std::span<const float>;
@@ -67,7 +68,6 @@ constexpr float VelocitiesInch[] = {0.1f, 0.2f, 0.5f, 1, 2, 5, 10, 20, 50};
 constexpr float Lengths[] = {0.1f, 0.2f, 0.5f, 1, 2, 5, 10, 20, 50, 100};
 constexpr float LengthsInch[] = {0.001f, 0.002f, 0.005f, 0.01f, 0.02f, 0.05f,
                                  0.1f,   0.2f,   0.5f,   1,     2,     5};
-constexpr float DiametersInch[] = {0.05f, 0.1f, 0.2f, 0.5f, 1, 2, 5};
 constexpr float Slopes[] = {0.001f, 0.002f, 0.005f, 0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f};
 constexpr float Hundredth[] = {0.01f}, Thousandth[] = {0.001f};
 
@@ -164,12 +164,12 @@ const Row Table[] = {
           "%1|%2|%3±1%4|%3±2%4|%3±3%4|%3±4%4|%3±5%4|%3±6%4|"
           "%3±7%4|%3±8%4|%3±9%4|%3±10%4|%3±11%4|%3±12%4|"
           "%3±13%4|%3±14%4"}),
-    Number(Diameter, "Diameter", Text::Diameter, Closed,
-           {500, 50, 4000, Counts, 3, 0, Text::Millimetre},
-           {20, 2, 160, DiametersInch, 3, 2, Text::Inch}),
-    Number(Thickness, "Thickness", Text::Thickness, Closed,
-           {10, 5, 500, First(6, Counts), 3, 0, Text::Millimetre},
-           {0.5f, 0.2f, 20, First(6, DiametersInch), 3, 2, Text::Inch}),
+    Number(Diameter, "Diameter", Text::Diameter, Closed | Measure,
+           {500, 50, 4000, Lengths, 3, 1, Text::Millimetre},
+           {20, 2, 160, LengthsInch, 5, 3, Text::Inch}),
+    Number(Thickness, "Thickness", Text::Thickness, Closed | Measure,
+           {10, 5, 500, First(9, Lengths), 3, 1, Text::Millimetre},
+           {0.5f, 0.2f, 20, LengthsInch, 5, 3, Text::Inch}),
     List(UseThickness, "UseThickness", Text::Switch, Wraps, OffOn),
     List(UseDiameter, "UseDiameter", Text::Switch, Wraps, OffOn),
     Number(DBMM, "DBMM", Text::DecibelPerMillimetre, 0, {0, 0, 2, Slopes, 3, 3},
@@ -337,6 +337,7 @@ CPulrecParamDesc DescribeParam(Param param, const ParamContext& context) {
     desc.Enabled = !(row.Flags & Closed);
     desc.Wrap = row.Flags & Wraps;
     desc.Signed = row.Flags & Signed;
+    desc.IsMeasure = row.Flags & Measure;
     desc.IsList = row.Items.Words[0] != Text::NoText;
     UseNumbers(desc, context.Inches && !row.Inches.Sizes.empty() ? row.Inches : row.Metric);
     UseItems(desc, row.Items);

@@ -171,7 +171,17 @@ void CPulrecParam::SetMax(float max) {
     MoveLimit(m_desc.Max, max, MayIncrease);
 }
 
+int CPulrecParam::TypedDecimals() const {
+    double step = m_desc.Steps.empty() ? 1 : double(m_desc.Steps.front());
+    int decimals = 0;
+    for (; step > 0.00001 && std::abs(step - 1) > 0.001 && step < 1.1; step *= 10)
+        ++decimals;
+    return m_desc.IsMeasure ? std::max(decimals, m_desc.Decimals) : decimals;
+}
+
 float CPulrecParam::RoundTyped(float value) const {
+    if (m_desc.IsMeasure)
+        return float(RoundToDecimals(double(value), TypedDecimals()));
     if (!IsNumeric() || m_desc.TwoRange || m_desc.Steps.empty())
         return value;
     const double step = double(m_desc.Steps[HasSteps() ? 0 : size_t(m_desc.StepIndex)]);

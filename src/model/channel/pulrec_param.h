@@ -28,6 +28,9 @@ struct CPulrecParamDesc {
     int StepIndex = 0;
     int Decimals = 0;
     bool Signed = false; ///< shown with its sign
+    /// A typed value keeps every decimal that is shown; that of other parameters goes down to a
+    /// whole step.
+    bool IsMeasure = false;
     /// A parameter with two ranges has another format, and finer steps, below Threshold.
     bool TwoRange = false;
     int LowDecimals = 0;
@@ -74,7 +77,8 @@ public:
     void SetMax(float max);
     /// The first of several steps, else 0.
     float GetBaseStep() const { return HasSteps() ? m_desc.Steps.front() : 0; }
-    /// What a number that the operator typed is taken for: the step that it has reached.
+    int TypedDecimals() const; ///< of a number that the operator types
+    /// What such a number is taken for.
     float RoundTyped(float value) const;
     int StepIndex() const { return m_desc.StepIndex; }
     /// The nearest one that there is; tells nobody.

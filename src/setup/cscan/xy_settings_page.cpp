@@ -14,8 +14,9 @@ static const PageParam XYIndexParam{CDLG_XYSettings::ScanIdx,
 static const PageParam XYDiameterParam{
     CDLG_XYSettings::CurvatureDiameter,
     Text::Diameter,
-    {140, 800, 0, {1, 2, 5, 10, 20, 100}},
-    {140 / MillimetresPerInchF, 800 / MillimetresPerInchF, 1, {0.1F, 0.2F, 0.5F, 1, 2, 10}}};
+    {140, 800, 1, {0.1F, 1, 2, 5, 10, 20, 100}},
+    {140 / MillimetresPerInchF, 800 / MillimetresPerInchF, 3, {0.001F, 0.1F, 0.2F, 0.5F, 1, 2, 10}},
+    1};
 
 CDLG_XYSettings::CDLG_XYSettings() : CMapPage(161, LangText(Text::XyCScan), {620, 420}, MapOf::XY) {
     const auto cell = [](int column, int row) {

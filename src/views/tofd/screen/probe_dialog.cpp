@@ -47,6 +47,7 @@ CPulrecParamDesc Describe(const Definition& row, bool inches, float value) {
     param.LabelTextId = row.Label;
     param.UnitTextId = scale.Unit;
     param.Decimals = scale.Decimals;
+    param.IsMeasure = row.Label == Text::Base;
     param.Min = scale.Min;
     param.Max = scale.Max;
     param.Value = std::clamp(value, scale.Min, scale.Max);

@@ -44,7 +44,8 @@ static CPulrecParamDesc SeparationParam(bool imperial) {
     desc.Key = QStringLiteral("Base");
     desc.LabelTextId = Text::Base;
     desc.UnitTextId = LengthUnitTextId(imperial);
-    desc.Decimals = imperial ? 1 : 0;
+    desc.Decimals = imperial ? 2 : 1;
+    desc.IsMeasure = true;
     desc.Min = imperial ? 1 : 25;
     desc.Max = imperial ? 80 : 2000;
     desc.Value = imperial ? 4 : 100;
