@@ -38,6 +38,10 @@ bool ParamSelection::OnKey(InstrumentKey key) {
             key == InstrumentKey::Left ? selected->OnStepDown() : selected->OnStepUp();
         return true;
     }
+    if (key == InstrumentKey::Enter && selected) { // where the screen has no other use for it
+        selected->RequestEdit();
+        return true;
+    }
     const int index = int(key) - int(InstrumentKey::F1);
     if (index < 0 || index >= std::ssize(m_controls))
         return false;

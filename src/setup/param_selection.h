@@ -9,7 +9,7 @@
 class CParamControl;
 
 /// Which of up to five parameter controls the keys act on. F1 to F5 or a touch select one, its key
-/// once more gives the next step size, left and right step its parameter.
+/// once more gives the next step size, left and right step its parameter, Enter opens the keypad.
 class ParamSelection : public QObject {
     Q_OBJECT
 public:

@@ -5,6 +5,7 @@
 #include "ui/buttons.h"
 #include "ui/dialog_frame.h"
 #include "ui/modal.h"
+#include "ui/param_control.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
 
@@ -187,6 +188,8 @@ void CBaseDialog::OnCommand(int id) {
 void CBaseDialog::keyPressEvent(QKeyEvent* event) {
     if (!isWindow()) // Esc and Enter are for the dialog that this is a part of
         return event->ignore();
+    if (CParamControl::TypeIntoSelected(*this, *event))
+        return;
     const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (!enter)
         return QDialog::keyPressEvent(event);

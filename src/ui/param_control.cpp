@@ -130,7 +130,29 @@ bool CParamControl::TakesTyping() const {
     return m_param && m_param->IsNumeric() && m_param->IsEnabled() && HasButtons();
 }
 
+void CParamControl::RequestEdit(const QByteArray& typed) {
+    m_typed += typed;
+    if (!std::exchange(m_editRequested, true))
+        Post(this, {MessageId::NumericPadRequested});
+}
+
+bool CParamControl::TypeIntoSelected(const QWidget& window, const QKeyEvent& key) {
+    const char character = CDLG_NumPad::CharacterOf(key);
+    if (!character || key.isAutoRepeat())
+        return false;
+    for (auto* control : window.findChildren<CParamControl*>()) {
+        if (control->window() != &window || !control->isVisible() || !control->isEnabled() ||
+            !control->IsSelected() || !control->TakesTyping())
+            continue;
+        control->RequestEdit({1, character});
+        return true;
+    }
+    return false;
+}
+
 void CParamControl::OnEditValue() {
+    m_editRequested = false;
+    const QByteArray typed = std::exchange(m_typed, {});
     if (!TakesTyping())
         return;
     // The control may go, or show another parameter, while the operator types.
@@ -140,6 +162,7 @@ void CParamControl::OnEditValue() {
     pad->SetDecimals(m_param->TypedDecimals());
     pad->SetLimits(double(m_param->Min()), double(m_param->Max()), m_param->Unit());
     pad->SetTitle(m_param->GetLabel());
+    pad->TypeAhead(typed);
     const int answer = pad->DoModal();
     if (!pad)
         return;
@@ -173,8 +196,7 @@ void CParamControl::mouseDoubleClickEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton)
         return;
     TellClick(true);
-    // The keypad runs modally, so it opens when the click has been handled.
-    Post(this, {MessageId::NumericPadRequested});
+    RequestEdit(); // the keypad runs modally, so it opens when the click has been handled
 }
 
 intptr_t CParamControl::OnMessage(const Message& message) {

@@ -8,8 +8,8 @@
 class CPulrec;
 
 /// Shows one parameter of a channel and lets the operator change it: by steps with two arrows
-/// that repeat while held, and by typing after a double click. It follows the parameter, whoever
-/// changes it.
+/// that repeat while held, and by typing: after a double click or, while the control is selected,
+/// with the first digit. It follows the parameter, whoever changes it.
 class CParamControl : public CCtlT_Base, public IParamSlot {
     Q_OBJECT
 public:
@@ -57,6 +57,11 @@ public:
     void ChangeValue(float value);
     /// Lets the operator type a value, where the parameter takes one.
     void OnEditValue();
+    /// The same from the event loop: for the handler of a key or a click. The characters are typed
+    /// already.
+    void RequestEdit(const QByteArray& typed = {});
+    /// Begins a value for the selected control of this window, if the key types one.
+    static bool TypeIntoSelected(const QWidget& window, const QKeyEvent& key);
 
     intptr_t OnMessage(const Message& message) override;
 
@@ -95,5 +100,7 @@ private:
     int m_clickId = -1;
     int m_labelHeight = 0;
     QString m_label;
+    bool m_editRequested = false;
+    QByteArray m_typed; ///< before the keypad has opened
     QElapsedTimer m_lastStepUp;
 };

@@ -150,6 +150,29 @@ TEST(ParamControl, TakesASizeAsExactlyAsItIsShown) {
     }
 }
 
+TEST(ParamControl, TheFirstDigitOpensTheKeypadOfTheSelectedOne) {
+    KeyRouter router(qApp);
+    CDialogNC dialog({.Size = {200, 60}});
+    std::array<CPulrecParam, 2> params;
+    for (CPulrecParam& param : params) {
+        param.Setup(Offset());
+        auto* control = new CParamControl;
+        dialog.AddControl(control, 10 + int(&param - params.data()));
+        control->SetDirect(true);
+        control->Bind(param);
+        control->SetSelected(&param == &params[1]);
+    }
+    dialog.show();
+    QTimer::singleShot(100, [] {
+        QWidget* pad = QApplication::activeModalWidget();
+        ASSERT_TRUE(pad);
+        QTest::keyClick(pad, Qt::Key_Return);
+    });
+    QTest::keyClicks(&dialog, QStringLiteral("7.5")); // faster than the keypad opens
+    EXPECT_TRUE(QTest::qWaitFor([&] { return params[1].GetValue() == 7.5f; }, 1000));
+    EXPECT_EQ(params[0].GetValue(), 5);
+}
+
 TEST(ParamControl, PagesOfAChannelFillTheControls) {
     CPulrec channel;
     CMenuControl pages;
