@@ -7,6 +7,7 @@
 #include "ui/base_dialog.h"
 #include "ui/key_target.h"
 #include "ui/screen.h"
+#include "ui/spoken.h"
 #include "ui/theme.h"
 
 #include <QApplication>
@@ -47,6 +48,7 @@ GalleryHouse::GalleryHouse(const QString& language) : d(std::make_unique<Private
     d->texts.Load(Paths::DeliveredFile(QStringLiteral("Pelvista.klg")));
     d->texts.SelectLanguage(language);
     ApplyThemeToApplication();
+    LetControlsSpeak();
 }
 
 GalleryHouse::~GalleryHouse() = default;

@@ -9,6 +9,7 @@
 #include "platform/station.h"
 #include "ui/message_box.h"
 #include "ui/modal.h"
+#include "ui/spoken.h"
 
 #include <QApplication>
 #include <QDir>
@@ -52,6 +53,7 @@ int CApplication::Run() {
     m_texts.LoadLanguageChoice();
     m_theme.Init();
     ApplyThemeToApplication();
+    LetControlsSpeak();
     TellAboutLostSettings();
     AskAboutCrashReports();
     DeleteOldPictures();

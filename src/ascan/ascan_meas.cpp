@@ -1,5 +1,6 @@
 #include "ascan/ascan_meas.h"
 
+#include "foundation/language.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
 
@@ -41,6 +42,17 @@ void CAScanMeas::ShowValues(const QString& t, const QString& a, const QString& h
                             const QString& vc) {
     m_values = {t, a, h, vc};
     repaint();
+}
+
+QString CAScanMeas::SpokenName() const {
+    return LangText(Text::Measure);
+}
+
+QString CAScanMeas::SpokenValue() const {
+    QStringList values;
+    for (const Cell& cell : m_cells)
+        values << cell.Label + u' ' + m_values[size_t(cell.Value)];
+    return values.join(QStringLiteral(", "));
 }
 
 void CAScanMeas::resizeEvent(QResizeEvent*) {

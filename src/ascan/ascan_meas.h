@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ui/spoken.h"
+
 #include <QColor>
 #include <QWidget>
 
@@ -8,7 +10,7 @@
 
 /// A small box with up to four measured values of a gate, each behind a short label: t or s, a, H
 /// and ΔVC. Its owner decides what they are and formats them.
-class CAScanMeas : public QWidget {
+class CAScanMeas : public QWidget, public ISpoken {
     Q_OBJECT
 public:
     explicit CAScanMeas(QWidget* parent = nullptr);
@@ -25,6 +27,9 @@ public:
 
     /// Those that the layout has no place for are left out.
     void ShowValues(const QString& t, const QString& a, const QString& h, const QString& vc);
+
+    QString SpokenName() const override;
+    QString SpokenValue() const override;
 
 protected:
     void paintEvent(QPaintEvent* event) override;

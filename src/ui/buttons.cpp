@@ -76,6 +76,8 @@ bool CHoldButton::event(QEvent* event) {
         setDown(false);
         EndRepeat();
     }
+    if (event->type() == QEvent::ToolTipChange && text().isEmpty())
+        setAccessibleName(toolTip()); // a picture says nothing to a screen reader
     return QAbstractButton::event(event);
 }
 

@@ -27,8 +27,20 @@ void CMenuControl::SelectPage(int page) {
         return;
     m_selected = page;
     update();
+    if (QAccessible::isActive()) {
+        QAccessibleEvent change(this, QAccessible::DescriptionChanged);
+        QAccessible::updateAccessibility(&change);
+    }
     (m_channel ? *m_channel : GetActivePulrec()).SelectPage(page);
     emit PageSelected(page);
+}
+
+QString CMenuControl::SpokenName() const {
+    return LangText(Text::ParameterPages);
+}
+
+QString CMenuControl::SpokenValue() const {
+    return LangText(PageTexts[m_selected]);
 }
 
 void CMenuControl::mousePressEvent(QMouseEvent* event) {

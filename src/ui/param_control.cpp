@@ -1,5 +1,6 @@
 #include "ui/param_control.h"
 
+#include "foundation/language.h"
 #include "foundation/round.h"
 #include "model/channel/pulrec.h"
 #include "ui/fitting_text.h"
@@ -28,6 +29,9 @@ CParamControl::CParamControl(QWidget* parent)
     m_up.SetIcon(NamedIcon(QStringLiteral("step-up"), ThemeColor(ThemeKeyIcon)), 24, 24);
     for (CSmallButton* arrow : {&m_down, &m_up})
         arrow->SetAutoRepeat(RepeatMs);
+    m_down.setAccessibleName(LangText(Text::StepDown));
+    m_stepSize.setAccessibleName(LangText(Text::StepSize));
+    m_up.setAccessibleName(LangText(Text::StepUp));
     connect(&m_down, &CHoldButton::Command, this, &CParamControl::OnStepDown);
     connect(&m_up, &CHoldButton::Command, this, &CParamControl::OnStepUp);
     connect(&m_stepSize, &CHoldButton::Command, this, &CParamControl::OnNextStepSize);
@@ -75,8 +79,13 @@ void CParamControl::SetKeyIndex(int key, int clickId) {
 }
 
 void CParamControl::SetSelected(bool on) {
-    if (std::exchange(m_selected, on) != on)
-        Redraw();
+    if (std::exchange(m_selected, on) == on)
+        return;
+    Redraw();
+    if (on && QAccessible::isActive()) {
+        QAccessibleEvent chosen(this, QAccessible::Focus); // the keys act on it
+        QAccessible::updateAccessibility(&chosen);
+    }
 }
 
 void CParamControl::SetTopLine(bool on) {
@@ -207,6 +216,10 @@ intptr_t CParamControl::OnMessage(const Message& message) {
     case MessageId::ParamValue:
         emit ValueChanged(Param(message.code));
         Redraw(PanelRect());
+        if (QAccessible::isActive() && m_param) {
+            QAccessibleValueChangeEvent change(this, double(m_param->GetValue()));
+            QAccessible::updateAccessibility(&change);
+        }
         break;
     case MessageId::ParamStep:
         Redraw();
@@ -225,6 +238,14 @@ void CParamControl::UpdateButtons() {
     m_down.setEnabled(enabled && m_param->CanDecrease());
     m_up.setEnabled(enabled && m_param->CanIncrease());
     m_stepSize.setEnabled(enabled && HasStepSizes());
+}
+
+QString CParamControl::SpokenName() const {
+    return !m_label.isEmpty() ? m_label : m_param ? m_param->GetLabel() : QString();
+}
+
+QString CParamControl::SpokenValue() const {
+    return m_param ? m_param->GetValueText() : QString();
 }
 
 // --- Look
@@ -281,7 +302,7 @@ void CParamControl::DrawContents(QPainter& painter) {
         painter.drawText(label, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine, step);
         label.setLeft(label.left() + stepWidth + 4);
     }
-    DrawFittingText(painter, label, m_label.isEmpty() ? m_param->GetLabel() : m_label);
+    DrawFittingText(painter, label, SpokenName());
 
     painter.setFont(UiFont(11 * ZoomOf(*this)));
     DrawFittingText(painter,

@@ -4,13 +4,14 @@
 #include "model/channel/pulrec_param.h"
 #include "ui/buttons.h"
 #include "ui/ctlt_base.h"
+#include "ui/spoken.h"
 
 class CPulrec;
 
 /// Shows one parameter of a channel and lets the operator change it: by steps with two arrows
 /// that repeat while held, and by typing: after a double click or, while the control is selected,
 /// with the first digit. It follows the parameter, whoever changes it.
-class CParamControl : public CCtlT_Base, public IParamSlot {
+class CParamControl : public CCtlT_Base, public IParamSlot, public ISpoken {
     Q_OBJECT
 public:
     enum class Layout {
@@ -64,6 +65,10 @@ public:
     static bool TypeIntoSelected(const QWidget& window, const QKeyEvent& key);
 
     intptr_t OnMessage(const Message& message) override;
+
+    QString SpokenName() const override;
+    QString SpokenValue() const override;
+    QAccessible::Role SpokenRole() const override { return QAccessible::SpinBox; }
 
 signals:
     /// The control or one of its buttons was touched. Only with a key index or a click id.

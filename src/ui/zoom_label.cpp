@@ -42,6 +42,10 @@ void CZoomLabel::SetReadouts(const std::array<QString, 8>& texts) {
     Redraw();
 }
 
+QString CZoomLabel::SpokenName() const {
+    return LangText(Text::Measure) + u' ' + m_title;
+}
+
 /// A line of text, centred from `top` on. Returns where the next one begins.
 static int DrawLine(QPainter& painter, double points, const QRect& row, const QString& text) {
     painter.setFont(UiFont(points));
@@ -83,7 +87,7 @@ void CZoomLabel::paintEvent(QPaintEvent*) {
     const int inside = Width - 2 * Frame;
     int top = DrawKeyLine(painter, Frame, LangText(Text::Gain), true);
     DrawLine(painter, 15, QRect(Frame, top, inside, 0), HeadlineText);
-    top = DrawKeyLine(painter, TitleTop, LangText(Text::Measure) + u' ' + m_title, false);
+    top = DrawKeyLine(painter, TitleTop, SpokenName(), false);
     DrawLine(painter, 15, QRect(Frame, top, inside, 0), ValueText);
 
     const bool both = m_gates.A && m_gates.B;

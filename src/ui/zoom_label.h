@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ui/spoken.h"
+
 #include <QWidget>
 
 #include <array>
@@ -7,7 +9,7 @@
 /// The readouts of an A-scan in letters that can be read at arm's length: the gain, the value
 /// that the operator measures, and what the gates see. Green on black, in a corner of the A-scan.
 /// Its size follows from what it shows.
-class CZoomLabel : public QWidget {
+class CZoomLabel : public QWidget, public ISpoken {
     Q_OBJECT
 public:
     static constexpr int Width = 150;
@@ -31,6 +33,9 @@ public:
     QString ValueText;
     /// Shows the texts now.
     void Redraw() { repaint(); }
+
+    QString SpokenName() const override;
+    QString SpokenValue() const override { return ValueText; }
 
 protected:
     void paintEvent(QPaintEvent* event) override;

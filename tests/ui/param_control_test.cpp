@@ -1,4 +1,5 @@
 #include "model/channel/pulrec.h"
+#include "report/texts.h"
 #include "ui/page_menu.h"
 #include "ui/param_control.h"
 #include "ui/single_param_dialog.h"
@@ -171,6 +172,26 @@ TEST(ParamControl, TheFirstDigitOpensTheKeypadOfTheSelectedOne) {
     QTest::keyClicks(&dialog, QStringLiteral("7.5")); // faster than the keypad opens
     EXPECT_TRUE(QTest::qWaitFor([&] { return params[1].GetValue() == 7.5f; }, 1000));
     EXPECT_EQ(params[0].GetValue(), 5);
+}
+
+TEST(ParamControl, TellsScreenReadersItsNameAndValue) {
+    const Texts texts;
+    LetControlsSpeak();
+    CPulrec channel;
+    CParamControl control;
+    control.SetChannel(&channel);
+    control.Bind(channel.At(Param::Gain));
+    QAccessibleInterface* spoken = QAccessible::queryAccessibleInterface(&control);
+    ASSERT_TRUE(spoken);
+    EXPECT_EQ(spoken->text(QAccessible::Name), LangText(Text::Gain));
+    EXPECT_EQ(spoken->text(QAccessible::Value), QStringLiteral("30 dB"));
+    ASSERT_TRUE(spoken->valueInterface());
+    spoken->valueInterface()->setCurrentValue(42.5);
+    EXPECT_EQ(channel.GetParamFloat(Param::Gain), 42.5f);
+    ASSERT_EQ(spoken->childCount(), 3);
+    CSmallButton picture;
+    picture.setToolTip(QStringLiteral("Open"));
+    EXPECT_EQ(QAccessible::queryAccessibleInterface(&picture)->text(QAccessible::Name), "Open");
 }
 
 TEST(ParamControl, PagesOfAChannelFillTheControls) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ui/spoken.h"
+
 #include <QWidget>
 
 #include <array>
@@ -10,7 +12,7 @@ class CPulrec;
 using GateAlarms = std::array<bool, 2>;
 
 /// The measurement that the operator chose, as large as there is room, and the gates' alarm lamps.
-class MeasurePanel : public QWidget {
+class MeasurePanel : public QWidget, public ISpoken {
     Q_OBJECT
 public:
     explicit MeasurePanel(QWidget* parent = nullptr) : QWidget(parent) {}
@@ -21,6 +23,8 @@ public:
     const QString& Title() const { return m_title; }
     const QString& Value() const { return m_value; }
     const GateAlarms& Lamps() const { return m_lamps; }
+    QString SpokenName() const override { return m_title; }
+    QString SpokenValue() const override { return m_value; }
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -16,6 +16,13 @@ void ReadoutPanel::SetRows(std::vector<QStringList> rows) {
     update();
 }
 
+QString ReadoutPanel::SpokenValue() const {
+    QStringList rows;
+    for (const QStringList& row : m_rows)
+        rows << row.join(u' ');
+    return rows.join(u'\n');
+}
+
 bool ReadoutPanel::Fits(const QString& text) {
     return QFontMetrics(UiFont(9)).horizontalAdvance(text) < Width - 2 * Padding;
 }

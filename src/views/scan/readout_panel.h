@@ -1,12 +1,14 @@
 #pragma once
 
+#include "ui/spoken.h"
+
 #include <QStringList>
 #include <QWidget>
 
 #include <vector>
 
 /// A framed group of texts beside a scan: a title, and rows that may hold several texts.
-class ReadoutPanel : public QWidget {
+class ReadoutPanel : public QWidget, public ISpoken {
     Q_OBJECT
 public:
     static constexpr int Width = 186;
@@ -16,6 +18,8 @@ public:
     void SetTitle(const QString& title);
     void SetRows(std::vector<QStringList> rows);
     const std::vector<QStringList>& Rows() const { return m_rows; }
+    QString SpokenName() const override { return m_title; }
+    QString SpokenValue() const override;
     /// Whether a row can show this text in its full size.
     static bool Fits(const QString& text);
     /// For the title and this many rows.
