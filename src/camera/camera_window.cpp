@@ -1,6 +1,7 @@
 #include "camera/camera_window.h"
 
 #include "camera/camera_control.h"
+#include "foundation/round.h"
 #include "ui/dialog_frame.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
@@ -20,7 +21,6 @@ public:
     explicit ShrinkButton(CDLG_Camera* window) : QAbstractButton(window), m_window(*window) {
         setObjectName("shrink");
         setFocusPolicy(Qt::NoFocus);
-        resize(24, DialogFrame::Top - DialogFrame::Border);
         connect(this, &QAbstractButton::clicked, window,
                 [window] { window->PlaceWindow(!window->IsShrunk()); });
     }
@@ -32,6 +32,8 @@ protected:
         const bool active = m_window.isActiveWindow();
         painter.setPen(QPen(ThemeColor(active ? ThemeCaptionText : ThemeCaptionTextInactive), 1.6));
         painter.translate(QRectF(rect()).center());
+        const double zoom = double(height()) / (DialogFrame::Top - DialogFrame::Border);
+        painter.scale(zoom, zoom);
         if (m_window.IsShrunk())
             painter.drawRect(QRectF(-4, -4, 8, 8));
         else
@@ -56,7 +58,7 @@ QSize CDLG_Camera::DesignSize() const {
     const int panes = std::max(int(m_pictures.size()), 1);
     const QSize client(CameraFrameSize.width(),
                        panes * (CameraFrameSize.height() + PaneGap) - PaneGap);
-    return (client * ZoomOf(*parentWidget())).grownBy(FrameMargins());
+    return (client * ZoomOf(*parentWidget())).grownBy(GrownFrame());
 }
 
 void CDLG_Camera::OnInitDialog() {
@@ -79,7 +81,8 @@ void CDLG_Camera::PlaceWindow(bool minimise) {
         constexpr int Margin = 10;
         m_fullPlace = geometry();
         const QPoint corner = parentWidget()->window()->geometry().bottomLeft();
-        MoveWindow({corner + QPoint(Margin, -Margin - BarSize.height()), BarSize});
+        const QSize bar = BarSize * ZoomOf(*parentWidget());
+        MoveWindow({corner + QPoint(Margin, -Margin - bar.height()), bar});
     } else {
         MoveWindow(std::exchange(m_fullPlace, {}));
         raise();
@@ -88,7 +91,10 @@ void CDLG_Camera::PlaceWindow(bool minimise) {
 }
 
 void CDLG_Camera::OnSize(const QSize&) {
-    m_shrink->move(width() - DialogFrame::Border - 2 * m_shrink->width(), DialogFrame::Border);
+    const QMargins frame = GrownFrame();
+    const int buttonWidth = RoundToInt(24 * ZoomOf(*parentWidget()));
+    m_shrink->setGeometry(width() - frame.right() - 2 * buttonWidth, frame.bottom(), buttonWidth,
+                          frame.top() - frame.bottom());
     m_shrink->raise();
 }
 

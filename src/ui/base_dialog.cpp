@@ -244,16 +244,27 @@ QMargins CBaseDialog::FrameMargins() const {
     return m_frame ? DialogFrame::Margins : QMargins();
 }
 
+QMargins CBaseDialog::GrownFrame() const {
+    return m_frame ? m_frame->GrownMargins() : QMargins();
+}
+
 QRect CBaseDialog::ClientRect() const {
-    return {QPoint(), (QSizeF(size().shrunkBy(FrameMargins())) / m_zoom).toSize()};
+    return {QPoint(), (QSizeF(size().shrunkBy(GrownFrame())) / m_zoom).toSize()};
 }
 
 void CBaseDialog::ResizeClient(const QSize& size) {
-    resize((size * m_zoom).grownBy(FrameMargins()));
+    resize((size * m_zoom).grownBy(GrownFrame()));
 }
 
 void CBaseDialog::GrowFor(const QSize& display) {
     m_display = display;
+}
+
+/// What a window can have of its display.
+static QSize RoomFor(const QWidget& window) {
+    constexpr QSize DesktopFrame(12, 40); // about as much as desktops draw around a window
+    const bool framed = !window.windowFlags().testFlag(Qt::FramelessWindowHint);
+    return window.screen()->availableSize() - (framed ? DesktopFrame : QSize(0, 0));
 }
 
 void CBaseDialog::GrowWithOwner() {
@@ -265,6 +276,12 @@ void CBaseDialog::GrowWithOwner() {
     m_zoom = parentWidget()        ? ZoomOf(*parentWidget())
              : m_display.isEmpty() ? ZoomFor(screen()->availableSize())
                                    : ZoomFor(m_display);
+    if (isWindow() && m_display.isEmpty()) {
+        const QSizeF room = RoomFor(*this);
+        m_zoom = std::min({m_zoom, room.width() / design.width(), room.height() / design.height()});
+    }
+    if (m_frame)
+        m_frame->SetZoom(m_zoom);
     const QSize window = Grown(design);
     if (isScreen)
         m_zoom = 1; // which follows from its size
@@ -283,10 +300,16 @@ void CBaseDialog::GrowWithOwner() {
 
 /// From the size of a window in the design.
 QSize CBaseDialog::Grown(const QSize& window) const {
-    const QMargins frame = FrameMargins();
-    return (window.shrunkBy(frame).expandedTo({0, 0}) * m_zoom)
-        .grownBy(frame)
+    return (window.shrunkBy(FrameMargins()).expandedTo({0, 0}) * m_zoom)
+        .grownBy(GrownFrame())
         .boundedTo({QWIDGETSIZE_MAX, QWIDGETSIZE_MAX});
+}
+
+/// Of a screen. Its letters shrink only where the display has no room for its smallest size.
+double CBaseDialog::ZoomOfWindow() const {
+    const QSizeF least = m_smallest.expandedTo({1, 1});
+    const double room = std::min(width() / least.width(), height() / least.height());
+    return room < 1 ? room : std::max(ZoomFor(size()), 1.0);
 }
 
 void CBaseDialog::SetSizeLimits(const QSize& smallest, const QSize& largest) {
@@ -294,7 +317,8 @@ void CBaseDialog::SetSizeLimits(const QSize& smallest, const QSize& largest) {
     m_largest = largest;
     const bool grows = m_growth == Growth::WithOwner;
     setMaximumSize(grows ? Grown(largest) : largest);
-    setMinimumSize((grows ? Grown(smallest) : smallest).boundedTo(maximumSize()));
+    setMinimumSize(
+        (grows ? Grown(smallest) : smallest).boundedTo(maximumSize()).boundedTo(RoomFor(*this)));
 }
 
 void CBaseDialog::SetResizable(bool on) {
@@ -333,14 +357,17 @@ void CBaseDialog::resizeEvent(QResizeEvent* event) {
 }
 
 void CBaseDialog::PlaceClient() {
-    if (m_frame)
+    if (m_frame) {
+        if (m_growth == Growth::WithWindow || (m_growth == Growth::Own && !parentWidget()))
+            m_frame->SetZoom(ZoomOfWindow());
         m_frame->setGeometry(rect());
-    const QRect inside = rect().marginsRemoved(FrameMargins());
+    }
+    const QRect inside = rect().marginsRemoved(GrownFrame());
     m_client->setGeometry(inside);
     if (!m_initialised || std::exchange(m_toldSize, inside.size()) == inside.size())
         return;
     if (m_growth == Growth::WithWindow) {
-        m_zoom = ZoomFor(size());
+        m_zoom = ZoomOfWindow();
         ZoomLetters(*m_client, m_zoom);
     }
     OnSize(ClientRect().size());

@@ -10,6 +10,8 @@
 #include <span>
 #include <unordered_map>
 
+class DialogFrame;
+
 /// Results of dialogs, and the ids of the buttons that give them.
 inline constexpr int IDOK = 1;
 inline constexpr int IDCANCEL = 2;
@@ -65,7 +67,8 @@ void SetControlText(QWidget* control, const QString& text);
 ///
 /// Everything is laid out and painted for a display of 800 x 600, and grows on larger ones (see
 /// ui/zoom.h): a dialog as much as the window that it belongs to, a screen with its own window.
-/// The sizes and places that a subclass gives and gets are those of the design.
+/// The sizes and places that a subclass gives and gets are those of the design. No window is
+/// larger than its display: what would be shrinks.
 class CBaseDialog : public QDialog, public MessageTarget {
     Q_OBJECT
 public:
@@ -162,16 +165,19 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
-    /// Where the client area lies in the window.
+    /// What an own frame takes on each side, in the design.
     QMargins FrameMargins() const;
+    /// The same in the window as it is.
+    QMargins GrownFrame() const;
 
 private:
     friend class ClientArea;
     void Initialise();
     void PlaceClient();
     QSize Grown(const QSize& window) const;
+    double ZoomOfWindow() const;
 
-    QWidget* m_frame = nullptr; ///< of an own frame
+    DialogFrame* m_frame = nullptr; ///< an own frame
     QWidget* m_client = nullptr;
     std::unordered_map<int, QWidget*> m_controls;
     std::optional<KeyOptions> m_wantedKeys;

@@ -1,5 +1,6 @@
 #include "ui/dialog_frame.h"
 
+#include "foundation/round.h"
 #include "ui/base_dialog.h"
 #include "ui/fitting_text.h"
 #include "ui/theme.h"
@@ -8,8 +9,6 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QWindow>
-
-static constexpr int ButtonWidth = 24;
 
 DialogFrame::DialogFrame(QWidget* window, bool closeButton, bool sizeButtons)
     : QWidget(window), m_window(window) {
@@ -21,10 +20,26 @@ DialogFrame::DialogFrame(QWidget* window, bool closeButton, bool sizeButtons)
     connect(window, &QWidget::windowTitleChanged, this, [this] { update(); });
 }
 
+void DialogFrame::SetZoom(double zoom) {
+    if (std::exchange(m_zoom, zoom) != zoom)
+        update();
+}
+
+QMargins DialogFrame::GrownMargins() const {
+    const int border = RoundToInt(Border * m_zoom);
+    return {border, RoundToInt(Top * m_zoom), border, border};
+}
+
+QRect DialogFrame::CaptionRect() const {
+    const QMargins margins = GrownMargins();
+    return {margins.left(), margins.bottom(), width() - 2 * margins.left(),
+            margins.top() - margins.bottom()};
+}
+
 QRect DialogFrame::ButtonRect(Part button) const {
-    const int place = int(m_buttons.indexOf(button)) + 1;
+    const int place = int(m_buttons.indexOf(button)) + 1, buttonWidth = RoundToInt(24 * m_zoom);
     const QRect caption = CaptionRect();
-    return {caption.right() + 1 - place * ButtonWidth, caption.top(), ButtonWidth,
+    return {caption.right() + 1 - place * buttonWidth, caption.top(), buttonWidth,
             caption.height()};
 }
 
@@ -41,17 +56,18 @@ DialogFrame::Part DialogFrame::PartAt(const QPoint& point) const {
 }
 
 Qt::Edges DialogFrame::EdgesAt(const QPoint& point) const {
-    constexpr int corner = 3 * Border; // corners reach a little along the sides
-    const bool side = point.x() < Border || point.x() >= width() - Border;
-    const bool end = point.y() < Border || point.y() >= height() - Border;
+    const int border = GrownMargins().left();
+    const int corner = 3 * border; // corners reach a little along the sides
+    const bool side = point.x() < border || point.x() >= width() - border;
+    const bool end = point.y() < border || point.y() >= height() - border;
     Qt::Edges edges;
-    if (point.x() < (end ? corner : Border))
+    if (point.x() < (end ? corner : border))
         edges |= Qt::LeftEdge;
-    else if (point.x() >= width() - (end ? corner : Border))
+    else if (point.x() >= width() - (end ? corner : border))
         edges |= Qt::RightEdge;
-    if (point.y() < (side ? corner : Border))
+    if (point.y() < (side ? corner : border))
         edges |= Qt::TopEdge;
-    else if (point.y() >= height() - (side ? corner : Border))
+    else if (point.y() >= height() - (side ? corner : border))
         edges |= Qt::BottomEdge;
     return edges;
 }
@@ -68,9 +84,11 @@ static Qt::CursorShape CursorFor(Qt::Edges edges) {
 
 void DialogFrame::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    for (int ring = 0; ring < 3; ++ring)
-        painter.fillRect(rect().adjusted(2 * ring, 2 * ring, -2 * ring, -2 * ring),
+    for (int ring = 0; ring < 3; ++ring) {
+        const int inset = RoundToInt(2 * ring * m_zoom);
+        painter.fillRect(rect().adjusted(inset, inset, -inset, -inset),
                          ThemeColor(ThemeFrameOuter - ring));
+    }
 
     const bool active = m_window->isActiveWindow();
     const QRect caption = CaptionRect();
@@ -81,9 +99,11 @@ void DialogFrame::paintEvent(QPaintEvent*) {
     for (const Part button : m_buttons)
         DrawButton(painter, button, color);
 
-    const QRect title = caption.adjusted(4, 0, -4 - ButtonWidth * int(m_buttons.size()), 0);
+    const int right = m_buttons.isEmpty() ? caption.right() : ButtonRect(m_buttons.last()).left();
+    const QRect title(QPoint(caption.left() + 4, caption.top()),
+                      QPoint(right - 4, caption.bottom()));
     painter.setPen(color);
-    painter.setFont(UiPixelFont(14));
+    painter.setFont(UiPixelFont(RoundToInt(14 * m_zoom)));
     painter.drawText(title, Qt::TextSingleLine | Qt::AlignLeft | Qt::AlignVCenter,
                      FittingPath(painter.fontMetrics(), m_window->windowTitle(), title.width()));
 }
@@ -98,6 +118,7 @@ void DialogFrame::DrawButton(QPainter& painter, Part button, const QColor& color
         QPen(m_hot == button && m_pressed == button ? ThemeColor(ThemeFrameMiddle) : color, 1.6,
              Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     painter.translate(QRectF(place).center());
+    painter.scale(m_zoom, m_zoom);
     if (button == Part::Close) {
         painter.drawLine(QPointF(-4, -4), QPointF(4, 4));
         painter.drawLine(QPointF(-4, 4), QPointF(4, -4));

@@ -4,7 +4,7 @@
 
 /// The toolkit's own window frame: three bands of colour and a caption with the window's title
 /// and buttons. It lies below the client area of a frameless window and does what a desktop's
-/// frame does: move, resize, close.
+/// frame does: move, resize, close. It grows with the window's letters.
 class DialogFrame : public QWidget {
     Q_OBJECT
 public:
@@ -13,6 +13,9 @@ public:
     static constexpr QMargins Margins = {Border, Top, Border, Border};
 
     DialogFrame(QWidget* window, bool closeButton, bool sizeButtons);
+
+    void SetZoom(double zoom);
+    QMargins GrownMargins() const;
 
 protected:
     void paintEvent(QPaintEvent* event) override;
@@ -26,7 +29,7 @@ protected:
 private:
     enum class Part { None, Caption, Edge, Minimise, Maximise, Close };
     QRect ButtonRect(Part button) const;
-    QRect CaptionRect() const { return {Border, Border, width() - 2 * Border, Top - Border}; }
+    QRect CaptionRect() const;
     Part PartAt(const QPoint& point) const;
     Qt::Edges EdgesAt(const QPoint& point) const;
     bool IsFixed() const;
@@ -37,6 +40,7 @@ private:
     void DragWindow(const QPoint& pointer);
 
     QWidget* m_window;
+    double m_zoom = 1;
     QList<Part> m_buttons; ///< from the right
     Part m_hot = Part::None;
     Part m_pressed = Part::None;

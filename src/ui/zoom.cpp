@@ -98,8 +98,7 @@ static void StretchControls(QWidget& area, const QSizeF& stretch) {
 
 double ZoomFor(const QSize& display) {
     constexpr QSizeF Design(800, 600);
-    return std::max(std::min(display.width() / Design.width(), display.height() / Design.height()),
-                    1.0);
+    return std::min(display.width() / Design.width(), display.height() / Design.height());
 }
 
 void ZoomControls(QWidget& area, double zoom) {

@@ -8,10 +8,11 @@
 class QWidget;
 
 // Dialogs and screens are designed for a display of 800 x 600 and grow on larger ones: places
-// stretch with the area, and letters and pictures grow as far as they fit both ways. CBaseDialog
-// sees to that. Controls that paint themselves ask for ZoomOf, or paint with a ZoomedPainter.
+// stretch with the area, and letters and pictures grow as far as they fit both ways. On a display
+// that is smaller all shrinks in the same way. CBaseDialog sees to that. Controls that paint
+// themselves ask for ZoomOf, or paint with a ZoomedPainter.
 
-/// How much larger than the design's display this size is; never smaller than 1.
+/// How much larger than the design's display this one is.
 double ZoomFor(const QSize& display);
 
 /// Stretches the controls of an area that was designed for this size to the size that it has now.

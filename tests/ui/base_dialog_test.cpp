@@ -85,6 +85,43 @@ TEST(BaseDialog, GrowsWithTheWindowThatItBelongsTo) {
     EXPECT_EQ(dialog.Client()->size(), QSize(400, 200));
 }
 
+/// Of 800 x 600, as most screens are designed, on the 800 x 800 of Qt's offscreen display.
+TEST(BaseDialog, NoWindowIsLargerThanItsDisplay) {
+    const QSize display = qApp->primaryScreen()->availableSize();
+    struct Screen : Dialog {
+        using CBaseDialog::Growth;
+        Screen(Growth growth, const QSize& design) {
+            SetGrowth(growth);
+            SetSizeLimits(design);
+            resize(design);
+        }
+    };
+    const QSize design = display * 1.25;
+    Screen screen(Screen::Growth::WithWindow, design);
+    screen.show();
+    screen.resize(display);
+    EXPECT_EQ(screen.size(), display);
+    EXPECT_NEAR(screen.ClientRect().height(), design.height() - 31, 2) << "all in it has shrunk";
+
+    Dialog dialog;
+    dialog.ResizeClient(design - QSize(12, 31));
+    dialog.SetResizable(false);
+    dialog.show();
+    EXPECT_EQ(dialog.size(), dialog.size().boundedTo(display));
+    EXPECT_EQ(dialog.ClientRect().size(), design - QSize(12, 31));
+    EXPECT_LT(dialog.Client()->width(), design.width() - 12);
+}
+
+TEST(BaseDialog, ItsFrameGrowsWithIt) {
+    QWidget owner;
+    owner.resize(1600, 1200);
+    ZoomControls(owner, QSize(800, 600));
+    Dialog dialog(&owner);
+    dialog.show();
+    EXPECT_EQ(dialog.Client()->geometry().topLeft(), QPoint(12, 50));
+    EXPECT_EQ(dialog.Client()->size(), QSize(600, 260));
+}
+
 TEST(BaseDialog, StandsInTheMiddleOfItsOwnerAndOnTheDesktop) {
     const QRect desktop = qApp->primaryScreen()->availableVirtualGeometry();
     QWidget owner;
