@@ -99,6 +99,8 @@ void CProgressDlg::ShowAfter(int milliseconds) {
     QTimer::singleShot(milliseconds, this, [this] {
         hide();
         setAttribute(Qt::WA_DontShowOnScreen, false);
+        GrowWithOwner(); // which has found its place and size meanwhile
+        CentreWindow();
         show();
     });
 }

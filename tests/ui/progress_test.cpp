@@ -57,6 +57,29 @@ TEST(Progress, JobBlocksItsWindowUntilItIsDone) {
     EXPECT_FALSE(QApplication::activeModalWidget());
 }
 
+/// A window that opens a file finds its place and size while it reads.
+TEST(Progress, StandsInTheMiddleOfItsWindowWhenItAppears) {
+    QWidget window;
+    ProgressJob job;
+    std::atomic<bool> goOn = false;
+    job.Start(
+        &window, {},
+        [&](JobContext&) {
+            while (!goOn)
+                std::this_thread::yield();
+        },
+        [](std::future<void>&) {});
+    const QWidget* display = QApplication::activeModalWidget();
+    ASSERT_TRUE(display);
+    window.setGeometry(150, 250, 600, 500);
+    window.show();
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return !display->testAttribute(Qt::WA_DontShowOnScreen); }, 2000));
+    const QPoint aside = display->geometry().center() - window.geometry().center();
+    EXPECT_LE(aside.manhattanLength(), 2);
+    goOn = true;
+}
+
 TEST(Progress, JobCanBeCancelled) {
     QWidget window;
     window.show();
