@@ -42,6 +42,13 @@ void CDLG_MessageBox::SetButton1Text(const QString& text) {
     SetText(Button1Id, text);
 }
 
+void CDLG_MessageBox::ChangeText(const QString& text) {
+    if (std::exchange(m_content.Text, text) == text)
+        return;
+    SetText(LabelId, text);
+    Place();
+}
+
 void CDLG_MessageBox::OnInitDialog() {
     setWindowTitle(m_content.Caption);
     auto& text = Control<QLabel>(LabelId);
@@ -56,7 +63,8 @@ void CDLG_MessageBox::OnInitDialog() {
     FindControl(Button2Id)->setVisible(!m_content.Button2.isEmpty());
     FindControl(CancelId)->setVisible(m_content.Cancel);
     Place();
-    TakeKeys();
+    if (m_content.TakesKeys)
+        TakeKeys();
     if (parentWidget())
         parentWidget()->installEventFilter(this);
 }

@@ -16,6 +16,7 @@ struct MessageBoxContent {
     bool Cancel = false;
     bool CloseOnAnswer = true; ///< otherwise only Cancel closes the box
     std::vector<InstrumentKey> Button1Keys = {}, Button2Keys = {};
+    bool TakesKeys = true; ///< otherwise its screen goes on having them
 };
 
 /// A question or a notice in the program's own look, as high as its text needs. It can stay open
@@ -32,6 +33,8 @@ public:
     /// Before the box is shown.
     void SetContent(MessageBoxContent content) { m_content = std::move(content); }
     void SetButton1Text(const QString& text);
+    /// Says something else while it is open.
+    void ChangeText(const QString& text);
     /// Where the box appears on the screen, also when its parent has got another size; without it
     /// in the middle of the parent. Its height follows from the text all the same.
     void SetPlacement(std::function<QRect()> window) { m_placement = std::move(window); }

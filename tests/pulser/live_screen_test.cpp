@@ -204,7 +204,10 @@ TEST_P(LivePulser, TheSpectrumHasItsOwnToolsAndIsNoSetUpForAScan) {
     Keys({Key_Escape});
     ASSERT_TRUE(Screen->isVisible());
 
-    Keys({Key_Right, Key_Right}); // over the logarithmic display back to full wave
+    Keys({Key_F8, Key_Right}); // the list stays while the operator works on it
+    EXPECT_TRUE(Screen->findChild<CDLG_MessageBox*>());
+    Keys({Key_Right}); // over the logarithmic display back to full wave
+    EXPECT_FALSE(Screen->findChild<CDLG_MessageBox*>()) << "all is done";
     EXPECT_TRUE(Reads(12.0, OneSample));
     Keys({Key_F8});
     EXPECT_FALSE(Screen->isVisible());

@@ -10,13 +10,17 @@ void Prompts::Open(Purpose purpose, MessageBoxContent content) {
     content.CloseOnAnswer = false;
     m_box = std::make_unique<CDLG_MessageBox>(&m_screen);
     m_box->SetContent(std::move(content));
-    if (purpose != Purpose::Notice) // below the A-scan, so that the operator sees what it is about
-        m_box->SetPlacement([&area = *m_screen.Client()] {
-            const QRect place = ZoomedPlace(area, PulserLayout::Reference);
-            return QRect(area.mapToGlobal(place.topLeft()), place.size());
-        });
-    m_screen.setFocus(); // or it would wander to some button
-    m_screen.Client()->setEnabled(false);
+    // Below the A-scan, so that the operator sees what it is about.
+    m_box->SetPlacement([&area = *m_screen.Client()] {
+        const QRect place = ZoomedPlace(area, PulserLayout::Reference);
+        return QRect(area.mapToGlobal(place.topLeft()), place.size());
+    });
+    if (IsNotice()) {
+        m_box->setAttribute(Qt::WA_ShowWithoutActivating);
+    } else {
+        m_screen.setFocus(); // or it would wander to some button
+        m_screen.Client()->setEnabled(false);
+    }
     m_box->Create();
 }
 
@@ -44,12 +48,37 @@ void Prompts::AskToReleaseLock() {
     Ask(Purpose::DacLock, Text::DacLock, Text::ReleaseDacLockQuestion);
 }
 
-void Prompts::Tell(const QString& text) {
+void Prompts::Tell(Purpose purpose, const QString& text) {
     Dismiss();
-    Open(Purpose::Notice, {.Caption = QStringLiteral("Pelvista"),
-                           .Text = text,
-                           .Button1 = LangText(Text::Close),
-                           .Button1Keys = {InstrumentKey::Enter, InstrumentKey::Escape}});
+    Open(purpose, {.Caption = QStringLiteral("Pelvista"),
+                   .Text = text,
+                   .Button1 = LangText(Text::Close),
+                   .TakesKeys = false});
+}
+
+void Prompts::Tell(const QString& text) {
+    Tell(Purpose::Notice, text);
+}
+
+void Prompts::TellConditions(const QStringList& unmet) {
+    Tell(Purpose::Conditions, unmet.join(u'\n'));
+}
+
+void Prompts::OnConditions(const QStringList& unmet) {
+    if (!m_box || m_purpose != Purpose::Conditions)
+        return;
+    if (unmet.isEmpty())
+        Dismiss();
+    else
+        m_box->ChangeText(unmet.join(u'\n'));
+}
+
+bool Prompts::OnKey(InstrumentKey key) {
+    const bool closes =
+        m_box && IsNotice() && (key == InstrumentKey::Enter || key == InstrumentKey::Escape);
+    if (closes)
+        Dismiss();
+    return closes;
 }
 
 void Prompts::OnAnswer(int answer) {
@@ -66,9 +95,11 @@ void Prompts::OnAnswer(int answer) {
         else
             return m_channel.AutoGainGateA(true); // and the question stays
     }
+    const bool hadFocus = !IsNotice() || m_box->isActiveWindow();
     m_box.reset();
     m_screen.Client()->setEnabled(true);
-    m_screen.activateWindow();
+    if (hadFocus)
+        m_screen.activateWindow();
 }
 
 void Prompts::Refresh() {

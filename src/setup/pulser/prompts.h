@@ -8,7 +8,8 @@ class CPulrec;
 class CurveTools;
 
 /// The one box in which the pulser/receiver screen asks or tells something while its A-scan goes
-/// on running. The screen's controls wait for the answer.
+/// on running. The screen's controls wait for an answer, but not for the end of a notice: it says
+/// what is to be done with them.
 class Prompts {
 public:
     Prompts(CBaseDialog& screen, CPulrec& channel, CurveTools& curves)
@@ -19,7 +20,12 @@ public:
     /// The DAC lock stands in the way of a point.
     void AskToReleaseLock();
     void Tell(const QString& text);
+    /// What has to be changed on the screen. It follows the changes, and goes with the last one.
+    void TellConditions(const QStringList& unmet);
+    void OnConditions(const QStringList& unmet);
 
+    /// Enter and Esc close a notice before they do anything else.
+    bool OnKey(InstrumentKey key);
     void OnAnswer(int answer);
     /// Takes the box away as if the operator had said No.
     void Dismiss() { OnAnswer(CDLG_MessageBox::Cancel); }
@@ -27,8 +33,10 @@ public:
     void Refresh();
 
 private:
-    enum class Purpose { Notice, DacPoint, DacLock };
+    enum class Purpose { Notice, Conditions, DacPoint, DacLock };
+    bool IsNotice() const { return m_purpose <= Purpose::Conditions; }
     void Ask(Purpose purpose, Text caption, Text question);
+    void Tell(Purpose purpose, const QString& text);
     void Open(Purpose purpose, MessageBoxContent content);
 
     CBaseDialog& m_screen;

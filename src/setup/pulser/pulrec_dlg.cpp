@@ -349,7 +349,9 @@ void CPulrecDlg::Refresh() {
     parts.Api.Refresh();
     parts.Motor.Refresh();
     parts.Dgs.Refresh();
-    parts.Buttons.Refresh(UnmetConditions(Setup().Mask, channel, parts.Scanner()).empty());
+    const QStringList unmet = UnmetConditionTexts();
+    parts.Prompt.OnConditions(unmet);
+    parts.Buttons.Refresh(unmet.isEmpty());
 
     const bool panel = channel.DgsPanelOpen;
     const SideTools tools = SideToolsOf(channel, parts.State);

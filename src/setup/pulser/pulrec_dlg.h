@@ -81,6 +81,7 @@ private:
     void SetStandardLevel(bool on);
     void OnOpen();
     void ReopenOnFile();
+    QStringList UnmetConditionTexts() const;
     void OnApply();
 
     std::unique_ptr<CPulrec> m_ownChannel; ///< of a file or a recording

@@ -130,7 +130,7 @@ void CPulrecDlg::Run(PulserButton button) {
 
 void CPulrecDlg::OnKey(InstrumentKey key) {
     Parts& parts = *m_parts;
-    if (Channel().AutoGainRunning || !isEnabled())
+    if (Channel().AutoGainRunning || !isEnabled() || parts.Prompt.OnKey(key))
         return;
     // These open dialogs, which must not run inside the key's own handling.
     const auto later = [this](auto command) { QTimer::singleShot(0, this, command); };
@@ -239,13 +239,17 @@ void CPulrecDlg::ReopenOnFile() {
 
 // --- Leaving
 
+QStringList CPulrecDlg::UnmetConditionTexts() const {
+    QStringList texts;
+    for (const Text reason : UnmetConditions(Setup().Mask, Channel(), m_parts->Scanner()))
+        texts << LangText(reason);
+    return texts;
+}
+
 void CPulrecDlg::OnApply() {
     CPulrec& channel = Channel();
-    QStringList reasons;
-    for (const Text reason : UnmetConditions(Setup().Mask, channel, m_parts->Scanner()))
-        reasons << LangText(reason);
-    if (!reasons.isEmpty())
-        return m_parts->Prompt.Tell(reasons.join(u'\n'));
+    if (const QStringList unmet = UnmetConditionTexts(); !unmet.isEmpty())
+        return m_parts->Prompt.TellConditions(unmet);
     if (m_record) {
         ApplySettings();
         return EndDialog(IDOK);
