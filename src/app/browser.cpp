@@ -23,6 +23,8 @@
 namespace {
 
 enum ControlIds { ExitId = 1012, SettingsId = 1002, OpenId = 1034 };
+/// Somebody who presses Esc again and again means to get out of one window, not of all.
+constexpr std::chrono::milliseconds EscPause(700);
 constexpr int FileListId = 1015, TreeId = 1165, SplitterId = 1166;
 
 constexpr ControlLayout Controls[] = {
@@ -84,7 +86,11 @@ void CPPBrowser::OnInitDialog() {
                        m_tree.SelectPath(Paths::ResultsRoot());
     if (!found)
         m_tree.setCurrentItem(m_tree.topLevelItem(0));
-    m_tree.setFocus();
+    // Down and Enter open a file. Where there are none, they lead to another folder.
+    if (m_files.GetSelectedPath().isEmpty())
+        m_tree.setFocus();
+    else
+        m_files.setFocus();
 }
 
 void CPPBrowser::OnSize(const QSize& size) {
@@ -186,13 +192,20 @@ void CPPBrowser::keyPressEvent(QKeyEvent* event) {
         if (!event->isAutoRepeat())
             OnOpen();
         break;
-    case Qt::Key_Escape: // one too many, after a file's window, would close all the others
-        if (!FileWindows().empty())
+    case Qt::Key_Escape:
+        if (!IsEscMeant())
             break;
         [[fallthrough]];
     default:
         CBaseDialog::keyPressEvent(event);
     }
+}
+
+/// One too many, after a file's window or a dialog, would close all others, or end the program.
+bool CPPBrowser::IsEscMeant() {
+    const bool soon = !m_quiet.hasExpired();
+    m_quiet.setRemainingTime(EscPause); // also after this one
+    return !soon && FileWindows().empty();
 }
 
 void CPPBrowser::OnSettings() {
@@ -221,8 +234,10 @@ void CPPBrowser::resizeEvent(QResizeEvent* event) {
 
 void CPPBrowser::changeEvent(QEvent* event) {
     CBaseDialog::changeEvent(event);
-    if (event->type() == QEvent::ActivationChange && isActiveWindow())
-        m_tree.RefreshPlaces(); // a drive may have been plugged in
+    if (event->type() != QEvent::ActivationChange || !isActiveWindow())
+        return;
+    m_quiet.setRemainingTime(EscPause);
+    m_tree.RefreshPlaces(); // a drive may have been plugged in
 }
 
 void CPPBrowser::LoadWindowPosition() {

@@ -5,6 +5,7 @@
 #include "ui/folder_tree.h"
 #include "ui/screen.h"
 
+#include <QDeadlineTimer>
 #include <QFileSystemWatcher>
 #include <QTimer>
 
@@ -41,6 +42,7 @@ private:
     void OnOpen();
     void OnSettings();
     void Open(const QString& path);
+    bool IsEscMeant();
     void RememberPlace();
     void LoadWindowPosition();
     void SaveWindowPosition() const;
@@ -49,6 +51,7 @@ private:
     CFileListCtrl& m_files;
     QFileSystemWatcher m_watcher;
     QTimer m_refresh; ///< changes come in bursts
+    QDeadlineTimer m_quiet; ///< until then Esc was meant for the window before
     QString m_selectedPath;
     QRect m_normalPlace; ///< of the window while it isn't maximised
     double m_treeShare = 0.3;

@@ -2,6 +2,7 @@
 
 #include "foundation/language.h"
 #include "foundation/round.h"
+#include "ui/idle_selection.h"
 #include "ui/natural_order.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
@@ -150,6 +151,11 @@ QItemSelectionModel::SelectionFlags CFileListCtrl::selectionCommand(const QModel
 void CFileListCtrl::keyboardSearch(const QString& text) {
     setCurrentIndex(currentIndex().siblingAtColumn(0));
     QTableView::keyboardSearch(text);
+}
+
+void CFileListCtrl::initViewItemOption(QStyleOptionViewItem* option) const {
+    QTableView::initViewItemOption(option);
+    PaleWithoutFocus(*this, *option);
 }
 
 void CFileListCtrl::resizeEvent(QResizeEvent* event) {

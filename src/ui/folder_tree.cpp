@@ -2,6 +2,7 @@
 
 #include "foundation/language.h"
 #include "ui/display_services.h"
+#include "ui/idle_selection.h"
 #include "ui/natural_order.h"
 #include "ui/zoom.h"
 
@@ -110,6 +111,11 @@ void CFSTree::RefreshPlaces() {
 void CFSTree::drawBranches(QPainter* painter, const QRect& area, const QModelIndex& index) const {
     painter->fillRect(area, palette().base());
     QTreeWidget::drawBranches(painter, area, index);
+}
+
+void CFSTree::initViewItemOption(QStyleOptionViewItem* option) const {
+    QTreeWidget::initViewItemOption(option);
+    PaleWithoutFocus(*this, *option);
 }
 
 void CFSTree::changeEvent(QEvent* event) {

@@ -23,6 +23,7 @@ signals:
     void FolderSelected(const QString& path);
 
 protected:
+    void initViewItemOption(QStyleOptionViewItem* option) const override;
     void changeEvent(QEvent* event) override;
     void drawBranches(QPainter* painter, const QRect& area,
                       const QModelIndex& index) const override;

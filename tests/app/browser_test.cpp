@@ -116,6 +116,17 @@ TEST_F(Browser, FindsFilesWithTheKeyboard) {
     EXPECT_EQ(selected(), QStringLiteral("Plate 1"));
 }
 
+TEST_F(Browser, BeginsWithTheFilesWhereThereAreAny) {
+    const auto hasKeys = [](int list) {
+        CPPBrowser browser;
+        browser.show();
+        return browser.focusWidget() == browser.FindControl(list);
+    };
+    EXPECT_TRUE(hasKeys(1165));
+    Write(QStringLiteral("a.lbsi"));
+    EXPECT_TRUE(hasKeys(1015));
+}
+
 TEST_F(Browser, OpensByButtonDoubleClickEnterAndDrop) {
     Write(QStringLiteral("a.lbsi"));
     Write(QStringLiteral("strip.lfft"));
@@ -236,6 +247,29 @@ TEST_F(Browser, EndsTheProgramOnlyWhenEveryWindowCloses) {
     EXPECT_TRUE(WaitUntil([&] { return !browser && ended > 0; }));
     EXPECT_FALSE(file.isVisible());
     EXPECT_EQ(ended, 1);
+}
+
+TEST_F(Browser, EscThatWasMeantForTheWindowBeforeDoesNotEndTheProgram) {
+    CNavigation navigation;
+    int ended = 0;
+    QObject::connect(&navigation, &CNavigation::Ended, [&] { ++ended; });
+    navigation.OpenBrowser();
+    QWidget* browser = NavigationScreen();
+    CBaseDialog last({.Size = {100, 50}});
+    last.Create();
+    last.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&last));
+    QTest::keyClick(&last, Qt::Key_Escape);
+    browser->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(browser));
+    for (int press = 0; press < 5; ++press) {
+        QTest::keyClick(browser, Qt::Key_Escape);
+        QTest::qWait(200);
+    }
+    EXPECT_EQ(ended, 0);
+    QTest::qWait(800);
+    QTest::keyClick(browser, Qt::Key_Escape);
+    EXPECT_TRUE(WaitUntil([&] { return ended > 0; }));
 }
 
 TEST_F(Browser, ShowsAnotherLanguageInEveryWindowAtOnce) {
