@@ -22,7 +22,7 @@ void StoredCamera::Open(const QString& path, const CameraFrameSet& frames,
     m_recording.Paths = RecordingsToShow(recording.Paths);
     m_frameCount = frameCount;
     m_frame = 0;
-    if (!m_stills.Frames.empty())
+    if (!m_stills.Frames.empty() && !OnlyOnCommand)
         ToggleCamera();
 }
 
@@ -57,12 +57,15 @@ CameraFrameSet StoredCamera::CurrentFrames() const {
     return frames;
 }
 
-void StoredCamera::ShowCurrentFrames() {
-    const CameraFrameSet frames = CurrentFrames();
+std::vector<QImage> StoredCamera::PicturesOf(const CameraFrameSet& frames) const {
     std::vector<QImage> pictures;
     for (size_t i = 0; i < std::min(frames.Frames.size(), CDLG_Camera::MostPictures); ++i)
         pictures.push_back(CameraPicture(frames.Frames[i], {frames.Width, frames.Height}, m_title));
-    ShowPictures(std::move(pictures));
+    return pictures;
+}
+
+void StoredCamera::ShowCurrentFrames() {
+    ShowPictures(PicturesOf(CurrentFrames()));
 }
 
 CameraFrameSet StoredCamera::FetchFrames() const {

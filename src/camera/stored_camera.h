@@ -8,10 +8,13 @@ class StoredCamera : public CCameraManager {
 public:
     explicit StoredCamera(QWidget* owner) : CCameraManager(owner) {}
 
-    /// In place of what it had. Still frames are shown at once; a recording waits for the
-    /// operator's command. `frameCount`: how many places the recorded scan has.
+    /// In place of what it had. Still frames are shown at once, unless OnlyOnCommand; a recording
+    /// waits for the operator's command. `frameCount`: how many places the recorded scan has.
     void Open(const QString& path, const CameraFrameSet& frames, const CameraImages& recording = {},
               int frameCount = 0);
+    bool OnlyOnCommand = false; ///< for a screen of which the window would hide too much
+    /// The still frames, shown or not.
+    std::vector<QImage> Stills() const { return PicturesOf(m_stills); }
     /// The nearest one that there is. Remembered while the camera is off.
     void ShowRecordedFrame(int frame);
 
@@ -21,6 +24,7 @@ public:
 
 private:
     CameraFrameSet CurrentFrames() const;
+    std::vector<QImage> PicturesOf(const CameraFrameSet& frames) const;
     void ShowCurrentFrames();
 
     QString m_title;

@@ -250,6 +250,8 @@ TEST_F(RecordedCScan, TheFilterTellsTheCutThatAnotherPaletteMakesOfIt) {
 TEST_F(RecordedCScan, TheCameraMakesWayForTheGpsPosition) {
     Screen screen = Open(SmallFloor());
     const_cast<CScanData&>(screen.Scan()).Channel().GpsValid = true;
+    EXPECT_FALSE(screen.Camera().IsOn()) << "it would hide the plan";
+    screen.Choose(CmdCamera);
     ASSERT_TRUE(QTest::qWaitFor([&] { return screen.Camera().Window()->isVisible(); }));
     const auto isShrunk = [&screen] { return screen.Camera().Window()->IsShrunk(); };
     Script.In<CDLG_GPSDataDisp>([&](CDLG_GPSDataDisp& position) {

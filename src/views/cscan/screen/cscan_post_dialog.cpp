@@ -18,6 +18,7 @@
 
 CDLGT_CScanPP::CDLGT_CScanPP(QWidget* parent)
     : CRecordedScreen({.Id = 184, .SizeButtons = true}, parent) {
+    m_camera.OnlyOnCommand = true; // its window lies over the plan
     connect(&m_plan, &CCTLT_CScan::CellShown, this, &CDLGT_CScanPP::ShowAScan);
     connect(&m_plan, &CCTLT_CScan::ViewChanged, this, &CDLGT_CScanPP::ShowView);
     connect(&m_plan, &CCTLT_CScan::PickEnded, this, &CDLGT_CScanPP::OnPickEnded);
@@ -210,7 +211,7 @@ static QString PartInSight(const CScanData& scan, const CScanGeometry& paper) {
 void CDLGT_CScanPP::BuildReport(CPrinter& printer, CScanReportExtent extent) const {
     const CScanGeometry paper = m_plan.Geometry().ForPaper(*m_scan);
     CScanReportPictures pictures{.Plan = m_plan.CreateSnapshotBitmap(paper),
-                                 .Camera = m_camera.GetFrameBitmaps(),
+                                 .Camera = m_camera.Stills(),
                                  .Part = PartInSight(*m_scan, paper)};
     if (m_scan->HasSections())
         pictures.EndView = m_side.EndView.CreateSnapshotBitmap(paper);
