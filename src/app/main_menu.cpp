@@ -2,6 +2,7 @@
 
 #include "foundation/current.h"
 #include "model/channel/channel_list.h"
+#include "platform/station.h"
 #include "ui/buttons.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
@@ -30,7 +31,10 @@ MenuTable CMainMenu::Table(CMainMenu* self) {
         };
     };
     const auto found = [self] { return self->m_list.Selected() != nullptr; };
-    const auto here = [=] { return found() && self->m_list.Selected()->IsThisComputer; };
+    // Elsewhere it would only end the program, as Exit does.
+    const auto here = [=] {
+        return CurrentStation().IsInstrument && found() && self->m_list.Selected()->IsThisComputer;
+    };
     return {.Caption = Text::MainMenu,
             .Entries = {{Text::Operate, connectFor(Purpose::Operate), {}, found},
                         {Text::PostProcessingButton, LeaveWith(MainMenuResult::PostProcessing)},

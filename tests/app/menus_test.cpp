@@ -163,9 +163,15 @@ TEST_F(MenuTest, ListEachInstrumentOnceAndRememberTheChoice) {
     }
 }
 
-TEST_F(MenuTest, OfferToShutDownOnlyThisComputer) {
+TEST_F(MenuTest, OfferToShutDownOnlyAnInstrumentFromItself) {
     AddInstrument();
     AddInstrument({.Name = QSysInfo::machineHostName().left(15).toUpper()});
+    navigation.OpenMainMenu();
+    ASSERT_TRUE(Listed(2));
+    EXPECT_FALSE(Button(5).isEnabled()) << "a desk's computer";
+    delete NavigationScreen();
+
+    CurrentStation().IsInstrument = true;
     navigation.OpenMainMenu();
     ASSERT_TRUE(Listed(2));
     EXPECT_EQ(List().currentText(), LangText(Text::ThisInstrument));
