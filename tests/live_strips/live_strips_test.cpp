@@ -99,10 +99,10 @@ TEST_P(LiveStripsHardware, TheHandMovesTheProbeInAnFdbScan) {
 TEST_P(LiveStripsHardware, TurningBackInsideOneRecordSpoilsNothing) {
     Open();
     BeginScan();
-    Order("record 50.5 70.5 20.5 -4 140 160 25.5");
+    Order("record 8 17 26 35 41.5 50.5 60.5 70.5 62 53 44 35 26 20.5 11 2 -4 140 160 25.5");
     ASSERT_TRUE(WaitUntil([&] { return Position().contains("25.0"); }, Patience));
     const Strip& strip = StripAt(0);
-    ASSERT_EQ(strip.Count(), 100);
+    ASSERT_EQ(strip.Count(), 71); // it has jumped over the rest
     for (const auto& [column, state] : {std::pair{50, ColumnState::Recorded},
                                         {70, ColumnState::Recorded},
                                         {49, ColumnState::GapCopy}})

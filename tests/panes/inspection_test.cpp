@@ -131,8 +131,8 @@ INSTANTIATE_TEST_SUITE_P(Plate, OneInspection, testing::Values(std::tuple(2, fal
 TEST(WidePlacement, NewerHardwareRoundsAndMergesAndOlderTruncates) {
     using testing::ElementsAre;
     const AppHouse house;
-    const StripPlacement scan{.Step = 2, .Columns = 10};
-    const float positions[] = {-0.9F, 5, 9, 6.9F, NAN, 8.9F, 21, -3, 300};
+    const StripPlacement scan{.Step = 2, .Columns = 9};
+    const float positions[] = {-0.9F, 5, 9, 6.9F, NAN, 8.9F, 18.5F, -3, 300};
     std::vector<CAScan> scans;
     std::vector<PlacedAScan> placed;
     scans.reserve(std::size(positions));
@@ -141,12 +141,12 @@ TEST(WidePlacement, NewerHardwareRoundsAndMergesAndOlderTruncates) {
 
     StripColumns newer(false, scan.Columns);
     EXPECT_EQ(CMAInspProcessor(GetActivePulrec()).AddAScans(newer, scan, placed),
-              (ColumnRange{0, 10}));
+              (ColumnRange{0, 9}));
     EXPECT_THAT(EchoesIn(newer.Traces(0)), ElementsAre(0));
     EXPECT_THAT(EchoesIn(newer.Traces(3)), ElementsAre(1, 3));
     EXPECT_THAT(EchoesIn(newer.Traces(4)), ElementsAre(5));
     EXPECT_THAT(EchoesIn(newer.Traces(5)), ElementsAre(2));
-    EXPECT_THAT(EchoesIn(newer.Traces(9)), ElementsAre(6));
+    EXPECT_THAT(EchoesIn(newer.Traces(8)), ElementsAre(6));
     EXPECT_EQ(newer.State(7), ColumnState::GapCopy);
     // A probe that runs on beyond either end would put what it meets there in the wrong place.
     EXPECT_EQ(CMAInspProcessor(GetActivePulrec()).AddAScans(newer, scan, std::span(placed).last(2)),
@@ -157,7 +157,7 @@ TEST(WidePlacement, NewerHardwareRoundsAndMergesAndOlderTruncates) {
         scan.PutAScans(older, {&placed[i], 1});
     EXPECT_THAT(EchoesIn(older.Traces(2)), ElementsAre(1));
     EXPECT_THAT(EchoesIn(older.Traces(4)), ElementsAre(5));
-    EXPECT_THAT(EchoesIn(older.Traces(9)), ElementsAre(6));
+    EXPECT_THAT(EchoesIn(older.Traces(8)), ElementsAre(6));
 }
 
 TEST_P(Inspection, EveryBackWallStripShowsThePocketAndSoDoesTheFile) {

@@ -1,6 +1,7 @@
 #include "foundation/current.h"
 #include "model/preferences.h"
 #include "strips/strip_test_support.h"
+#include "views/strips/live/strip_placement.h"
 #include "views/strips/screen/strip_ruler.h"
 #include "views/strips/strip_edit.h"
 #include "views/strips/strip_kinds.h"
@@ -34,6 +35,28 @@ TEST(StripColumns, GapsAreFilledButNothingRecordedIsLost) {
     EXPECT_EQ(text(), "aDAeBeeCeE");
     EXPECT_EQ(put('F', 3, 5).Count() + put('G', -1).Count(), 0);
     EXPECT_EQ(text(), "aDAeBeeCeE");
+}
+
+TEST(StripPlacement, WhatNoProbeHasTouchedStaysEmpty) {
+    const std::vector<int16_t> trace(4, 1);
+    CAScan scan(4);
+    scan.SetData(trace, trace);
+    const auto columns = [&](const StripPlacement& placement, std::vector<float> positions) {
+        StripColumns strip(false, placement.Columns);
+        std::vector<PlacedAScan> batch;
+        for (const float position : positions)
+            batch.push_back({&scan, 0, position});
+        placement.PutAScans(strip, batch);
+        std::string states;
+        for (int i = 0; i < strip.Count(); ++i)
+            states += ".+#"[int(strip.State(i))];
+        return states;
+    };
+    EXPECT_EQ(columns({1, 40}, {0, 10, 21, 22, 45}), "#+++++++++#..........##");
+    EXPECT_EQ(columns({1, 40}, {35, 45}), "...................................#+++#");
+    // However wide the columns are, the probe's way counts.
+    EXPECT_EQ(columns({8, 6}, {7.9F, 16.1F, 23.9F, 39, 40.1F}), "#+#.##");
+    EXPECT_EQ(columns({0.08F, 10, true}, {0, 0.35F, 0.75F}), "#+++#....#");
 }
 
 TEST(StripGeometry, BandsMeetAndEveryPixelFindsItsSlotAgain) {

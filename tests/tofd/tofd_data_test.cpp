@@ -73,6 +73,26 @@ TEST_F(TofdMap, AnAScanFillsTheWayFromTheLastOne) {
     EXPECT_EQ(scan->LiveHead()->Column, 1100);
 }
 
+TEST_F(TofdMap, APlaceThatNoProbeHasTouchedStaysEmpty) {
+    std::array scans{Numbered(1), Numbered(2), Numbered(3), Numbered(4)};
+    const std::array<float, 4> positions{0, 10, 21, 1110};
+    for (const bool newer : {false, true})
+        for (const int16_t seconds : {0, 10}) {
+            const auto scan = Create();
+            scan->ScanTime = seconds;
+            IncomingAScans incoming;
+            for (size_t i = 0; i < scans.size(); ++i)
+                if (newer)
+                    scan->AddAScans(incoming.Place({{&scans[i]}}, {{positions[i]}}, {}, 1));
+                else
+                    scan->AppendAScan(scans[i], positions[i]);
+            const std::vector<int> found = Numbers(*scan, 1101);
+            EXPECT_EQ(std::ranges::count(found, 1) + std::ranges::count(found, 2), 11);
+            EXPECT_EQ(std::ranges::find(found, 3) - found.begin(), 21);
+            EXPECT_EQ(std::ranges::count(found, 0), 1101 - 12);
+        }
+}
+
 TEST_F(TofdMap, InABatchTheLastAScanOfAColumnWins) {
     const auto scan = Create();
     std::array scans{Numbered(1), Numbered(2), Numbered(3), Numbered(4), Numbered(5, 0.4F, 400)};

@@ -1,5 +1,6 @@
 #include "support/synthetic_ascan.h"
 #include "views/bscan/bscan_data.h"
+#include "views/bscan/bscan_file.h"
 #include "views/scan/scan_input.h"
 
 #include <algorithm>
@@ -130,15 +131,60 @@ TEST_F(BScanDataTest, SingleAScansFillTheGapBehindThem) {
     EXPECT_EQ(add(6, None), None);
     EXPECT_EQ(add(2, 45), 45); // back over it
     EXPECT_THAT(Depths(0, 8), ElementsAre(40, 50, 45, 45, 45, 45, 45, Empty));
-    EXPECT_EQ(add(700, None), None);
-    EXPECT_EQ(add(701, 30), None); // still behind the end
-    EXPECT_EQ(add(597, 30), 30);
-    EXPECT_THAT(Depths(595, 5), ElementsAre(None, None, 30, 30, 30));
+    for (const float position : {591.F, 605.F, 606.F}) // it leaves the scan, and comes back
+        add(position, 60);
+    add(597, 30);
+    EXPECT_THAT(Depths(590, 10),
+                ElementsAre(Empty, 60, Empty, Empty, Empty, Empty, Empty, 30, 30, 30));
+}
+
+/// Whoever lifts the probe sees white there, and no sound wall.
+TEST_F(BScanDataTest, APlaceThatNoProbeHasTouchedStaysEmpty) {
+    const auto recorded = [&](bool newer, bool imperial) {
+        const float unit = imperial ? 25.4F : 1;
+        Scan.BeginScan({.Imperial = imperial, .Length = 599 / unit}, Channel);
+        IncomingAScans incoming;
+        incoming.Imperial = imperial;
+        for (const float millimetres : {0, 4, 14, 30, 31, 19}) {
+            CAScan* scan = Echo(millimetres == 30 ? 20.F : 40.F);
+            if (newer)
+                Scan.AddAScans(incoming.Place({{scan}}, {{millimetres}}, {}, Scan.GetStep()));
+            else
+                Scan.AddLiveAScan(millimetres / unit, *scan);
+        }
+        QString columns;
+        for (int column = 0; column < 35; ++column)
+            columns += Scan.GetAScan(column)->HasSamples() ? u'#' : u'.';
+        return columns.toStdString();
+    };
+    for (const bool newer : {false, true})
+        EXPECT_EQ(recorded(newer, false), "###############....#..........##...") << newer;
+    for (const bool newer : {false, true})
+        EXPECT_EQ(recorded(newer, true).substr(0, 19), "###############....") << newer;
+
+    recorded(true, false);
+    const QStringList depths = Scan.ExportText({}).split(u'\n')[8].split(u',');
+    EXPECT_EQ(depths[1 + 25], QStringLiteral("#"));
+    FileWriter file;
+    JobContext job;
+    WriteInspection(file, Scan, job);
+    FileReader reader(file.Bytes());
+    const auto opened = ReadInspection(reader, job);
+    ASSERT_EQ(opened.Code, ResultCode::Ok);
+    BScanData& scan = *opened.Data;
+    scan.AutoDetectDefects();
+    std::vector<float> places;
+    for (const auto& [id, defect] : scan.Defects)
+        places.insert(places.end(), {std::round(defect.Start), std::round(defect.End)});
+    EXPECT_THAT(places, ElementsAre(0, 15, 19, 20, 30, 32));
+    CDefectRecord byHand{.Start = 10, .End = 32};
+    scan.EvaluateDefect(byHand);
+    EXPECT_NEAR(byHand.Depth, 20, 0.3); // and not nothing, as between the two
 }
 
 TEST(IncomingAScansTest, PlacesComeFromEncoderTimeOrCount) {
     std::vector<CAScan*> four(4), two(2);
-    const std::vector<float> encoder = {0, 25.4F, 50.8F, 25.4F};
+    const std::vector<float> encoder = {0, 5.08F, 10.16F, 5.08F};
     const std::vector<int64_t> times = {1000000, 1500000, 2000000, 2000000};
     const auto positions = [](const std::vector<PlacedAScan>& placed) {
         std::vector<float> values;
@@ -148,13 +194,13 @@ TEST(IncomingAScansTest, PlacesComeFromEncoderTimeOrCount) {
     };
     IncomingAScans incoming;
     EXPECT_THAT(positions(incoming.Place(four, encoder, times, 1)),
-                ElementsAre(0, 25.4F, 50.8F, 25.4F));
+                ElementsAre(0, 5.08F, 10.16F, 5.08F));
     incoming.Imperial = true;
     incoming.LastPosition = 0;
     const auto inches = incoming.Place(four, encoder, times, 0.2F);
-    EXPECT_THAT(positions(inches), ElementsAre(0, 1, 2, 1));
+    EXPECT_THAT(positions(inches), ElementsAre(0, 0.2F, 0.4F, 0.2F));
     EXPECT_FLOAT_EQ(inches[1].Boundary, 0.1F);
-    EXPECT_FLOAT_EQ(inches[3].Boundary, 1.9F);
+    EXPECT_FLOAT_EQ(inches[3].Boundary, 0.3F);
 
     incoming.SetSource(IncomingAScans::Source::Time);
     incoming.StartTime = 1000000;

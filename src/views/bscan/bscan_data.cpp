@@ -66,7 +66,7 @@ bool BScanData::BeginScan(const ScanSetup& setup, CPulrec& liveChannel) {
     SetColumnCount(Scale.ColumnCount);
     std::ranges::fill(m_depths, NeverFilled);
     m_flipped = DataAdded = false;
-    m_lastLiveColumn = 0;
+    m_lastLivePosition = 0;
     ResetCursors();
     ClearDefects();
     RebuildSegmentIndex();
@@ -163,8 +163,13 @@ void BScanData::EvaluateDefect(CDefectRecord& defect) const {
     const int end = std::max(Mirror(PositionToIndex(defect.End)), start + 1);
     const int first = std::max(start, 0);
     defect.Depth = GateStart() + GateWidth();
+    bool measured = false;
     for (int i = first; i < std::min(end, GetAScanCount()); ++i) {
+        // What the probe has jumped over says nothing of the wall, unless there is nothing else.
+        const bool has = GetAScan(Mirror(i))->HasSamples();
+        if (!has && i > first)
+            continue;
         const float depth = ThicknessAt(Mirror(i));
-        defect.Depth = i == first ? depth : std::min(defect.Depth, depth);
+        defect.Depth = std::exchange(measured, has) ? std::min(defect.Depth, depth) : depth;
     }
 }

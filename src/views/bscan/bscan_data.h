@@ -83,7 +83,8 @@ public:
     // --- A scan that is being recorded
     /// Places a batch of A-scans. In each column the smallest depth wins.
     void AddAScans(std::span<const PlacedAScan> scans);
-    /// Places one A-scan from the last one's column to its own; gives its depth.
+    /// Places one A-scan from the last one's column to its own, unless that leaves a gap; gives its
+    /// depth.
     float AddLiveAScan(float position, CAScan& scan);
     bool DataAdded = false;
     /// An A-scan has found a column.
@@ -120,10 +121,13 @@ public:
 
 private:
     float ThicknessAt(int column) const;
+    /// Which of two depths a column keeps.
+    static bool IsBetter(float depth, float than);
+    void TakeAScans(std::span<const TraceRecord> scans, double spacing);
     void TakeAScan(int column, const CAScan& scan, float depth);
 
     std::vector<ObjectPool::Handle> m_columns;
     std::vector<float> m_depths;
     bool m_flipped = false;
-    int m_lastLiveColumn = 0;
+    float m_lastLivePosition = 0;
 };

@@ -19,10 +19,10 @@ bool BScanData::HasScanData() const {
 }
 
 /// An A-scan without an echo fills only empty columns. Of two equal depths the first one stays.
-static bool IsBetter(float depth, float than) {
+bool BScanData::IsBetter(float depth, float than) {
     constexpr float Same = 0.0001F;
     if (depth < 0)
-        return than == BScanData::NeverFilled;
+        return than == NeverFilled;
     return than < 0 || than - depth > Same;
 }
 
@@ -54,19 +54,24 @@ void BScanData::AddAScans(std::span<const PlacedAScan> placed) {
 
 float BScanData::AddLiveAScan(float position, CAScan& scan) {
     const int count = GetAScanCount();
-    const bool staysBefore = m_lastLiveColumn < 0 && position < 0;
-    const bool staysBehind = m_lastLiveColumn >= count && position > ScanLength;
+    const float lastPosition = std::exchange(m_lastLivePosition, position);
+    const int last = std::clamp(PositionToColumn(lastPosition), -1, count);
+    const bool staysBefore = last < 0 && position < 0;
+    const bool staysBehind = last >= count && position > ScanLength;
     if (count == 0 || staysBefore || staysBehind)
         return NoEcho;
     const float depth = ColumnDepth(scan);
     const int place = PositionToColumn(position);
     const int column = std::clamp(place, 0, count - 1);
-    const int last = std::exchange(m_lastLiveColumn, place < 0 ? -1 : std::min(place, count));
 
-    // A fast probe leaves gaps, which belong to the A-scan that came after them.
     int from = last;
-    if (depth < 0 && last != column)
+    if (LeavesGap(lastPosition, position, Imperial)) {
+        if (place != column)
+            return depth;
+        from = column;
+    } else if (depth < 0 && last != column) {
         from += last < column ? 1 : -1;
+    }
     from = std::clamp(from, 0, count - 1);
     for (int c = std::min(from, column); c <= std::max(from, column); ++c) {
         const float before = m_depths[size_t(c)];

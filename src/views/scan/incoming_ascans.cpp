@@ -2,6 +2,12 @@
 
 #include "foundation/inch.h"
 
+#include <cmath>
+
+bool LeavesGap(float from, float to, bool imperial) {
+    return std::abs(double(to) - double(from)) * MillimetresPerUnit(imperial) > WidestFilledGap;
+}
+
 void IncomingAScans::SetSource(Source source) {
     m_source = source;
     m_runningCount = 0;
@@ -38,7 +44,8 @@ std::vector<PlacedAScan> IncomingAScans::Place(std::span<CAScan* const> scans,
         const float halfStep = position > LastPosition   ? step / 2
                                : position < LastPosition ? -step / 2
                                                          : 0;
-        placed.push_back({scans[i], LastPosition + halfStep, position});
+        const bool gap = LeavesGap(LastPosition, position, Imperial);
+        placed.push_back({scans[i], gap ? position : LastPosition + halfStep, position});
         LastPosition = position;
     }
     return placed;

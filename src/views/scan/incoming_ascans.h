@@ -5,10 +5,15 @@
 #include <span>
 #include <vector>
 
+/// An A-scan also stands for the way since the one before it, as long as that is no wider than a
+/// probe: so a quick hand leaves no stripes. Nobody has measured a wider gap, and it stays empty.
+inline constexpr double WidestFilledGap = 10.001; ///< millimetres
+bool LeavesGap(float from, float to, bool imperial);
+
 /// An A-scan that was just received, with its place along the scan.
 struct PlacedAScan {
     CAScan* Scan = nullptr;
-    float Boundary = 0; ///< half a column behind the place before it: where its column begins
+    float Boundary = 0; ///< half a column behind the place before it, or its own behind a gap
     float Position = 0;
 };
 

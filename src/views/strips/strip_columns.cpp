@@ -38,13 +38,14 @@ bool StripColumns::TakeLength(int sampleCount) {
     return sampleCount == m_store->SampleCount();
 }
 
-ColumnRange StripColumns::PutAScan(const TraceRecord& traces, int column) {
+ColumnRange StripColumns::PutAScan(const TraceRecord& traces, int column, bool afterGap) {
     column = std::min(column, m_maximum - 1);
     if (column < 0 || !TakeLength(traces.SampleCount()) || !m_store->Set(size_t(column), traces))
         return {};
     Grow(column + 1);
     m_states[size_t(column)] = ColumnState::Recorded;
-    const ColumnRange changed = {std::min(m_lastPut + 1, column), std::max(m_lastPut, column + 1)};
+    const int last = afterGap ? column : m_lastPut;
+    const ColumnRange changed = {std::min(last + 1, column), std::max(last, column + 1)};
     for (auto gap = size_t(changed.First); gap < size_t(changed.End); ++gap) {
         if (m_states[gap] != ColumnState::Recorded) {
             m_store->Set(gap, traces);

@@ -36,10 +36,11 @@ public:
     TraceRecord Traces(int column) const;
 
     /// Records an A-scan, behind the maximum in the last column. The columns between it and the one
-    /// before get copies, unless they were recorded themselves. Gives the columns that may have
-    /// changed: none for an A-scan of another length or before the start.
-    ColumnRange PutAScan(const TraceRecord& traces, int column);
+    /// before get copies, unless they were recorded themselves or lie in a gap. Gives the columns
+    /// that may have changed: none for an A-scan of another length or before the start.
+    ColumnRange PutAScan(const TraceRecord& traces, int column, bool afterGap = false);
     ColumnRange AppendAScan(const TraceRecord& traces) { return PutAScan(traces, Count()); }
+    float LastPosition = 0; ///< of the probe, for whoever records a scan
 
     /// Adds empty columns until there are that many.
     void Grow(int count);

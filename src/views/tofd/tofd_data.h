@@ -201,8 +201,8 @@ public:
     std::vector<MeasurementItem> Measurements; ///< at most MaxMeasurements
 
     // --- A scan that is being recorded (tofd_live.cpp). Only the new columns are drawn.
-    /// Fills the columns from the last A-scan's to its own. Nothing outside the scan, or for an
-    /// A-scan of another length.
+    /// Fills the columns from the last A-scan's to its own, or only that one behind a gap. Nothing
+    /// outside the scan, or for an A-scan of another length.
     void AppendAScan(const CAScan& scan, float position);
     /// Each fills the columns from its boundary to its position; in a column the last one wins.
     void AddAScans(std::span<const PlacedAScan> scans);
@@ -275,6 +275,6 @@ private:
     QImage m_picture, m_saftPicture;
 
     std::optional<Head> m_head;
-    int m_lastColumn = -1;
+    std::optional<float> m_lastPosition;
     bool m_hasScanData = false;
 };

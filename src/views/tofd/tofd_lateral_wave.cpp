@@ -18,8 +18,9 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
     const std::vector<int32_t> reference(neighbourOrdinates.begin() + window.FirstSample,
                                          neighbourOrdinates.begin() + window.LastSample + 1);
 
-    for (int c = last + step; (step < 0 ? c >= window.Left : c <= window.Right) && IsFilled(c);
-         c += step) {
+    for (int c = last + step; step < 0 ? c >= window.Left : c <= window.Right; c += step) {
+        if (!IsFilled(c)) // the wave goes on behind a gap
+            continue;
         // Both are compared at the gain of the new one.
         if (std::exchange(scaling.Gain, GainAt(c)) != GainAt(c))
             GainTable().ScaleAScan(neighbour, neighbourOrdinates, scaling);

@@ -75,12 +75,16 @@ bool TofdData::Fits(const CAScan& scan) const {
 }
 
 void TofdData::AppendAScan(const CAScan& scan, float position) {
+    const bool gap = LeavesGap(m_lastPosition.value_or(0), position, Imperial);
+    // The A-scan that ends a scan by time still has its last columns to fill.
+    if (ScanTime > 0 && !gap)
+        position = std::min(position, ScanLength);
     const int column = std::clamp(PositionToColumn(position), 0, GetAScanCount() - 1);
     m_head = {column, position >= 0 && position <= ScanLength};
     if (!m_head->OnMap || !Fits(scan))
         return;
-    // A fast probe leaves gaps, which belong to the A-scan that came after them.
-    const int last = std::exchange(m_lastColumn, column);
+    const int last = gap ? column : m_lastPosition ? PositionToColumn(*m_lastPosition) : -1;
+    m_lastPosition = position;
     const Stretch stretch{&scan, std::min(column, last + 1), std::max(column, last - 1)};
     TakeLines({&stretch, 1});
 }
@@ -90,7 +94,7 @@ void TofdData::AddAScans(std::span<const PlacedAScan> scans) {
     for (const PlacedAScan& placed : scans) {
         const int column = PositionToColumn(placed.Position);
         m_head = {std::clamp(column, 0, GetAScanCount() - 1), IsValidIndex(column)};
-        m_lastColumn = std::clamp(column, -1, GetAScanCount());
+        m_lastPosition = placed.Position;
         int from = PositionToColumn(placed.Boundary), to = column;
         if (Fits(*placed.Scan) && ClampIndexRange(from, to))
             stretches.push_back({placed.Scan, std::min(from, to), std::max(from, to)});

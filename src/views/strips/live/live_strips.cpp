@@ -158,7 +158,8 @@ void CDLG_MultiStrip::SendStartRecord() {
     inspection.SetInspectionDateNow();
     inspection.Pictures = {};
     inspection.FirstSlot = 0;
-    m_placement = {inspection.Step, RoundToInt(inspection.ScanLength.GetValue() / inspection.Step)};
+    m_placement = {inspection.Step, RoundToInt(inspection.ScanLength.GetValue() / inspection.Step),
+                   inspection.Imperial};
     m_position = 0;
     for (Probe& probe : m_probes) {
         const CPulrec& channel = probe.Feed.Channel();

@@ -8,14 +8,30 @@ int StripPlacement::ColumnOf(float position) const {
     return column >= 0 ? int(std::min(column, double(Columns))) : -1;
 }
 
+ColumnRange StripPlacement::PutAScan(StripColumns& columns, const TraceRecord& traces, int column,
+                                     float entered, float left) const {
+    const bool gap = LeavesGap(columns.LastPosition, entered, Imperial);
+    if (gap && column == Columns)
+        return {};
+    const ColumnRange changed = columns.PutAScan(traces, std::min(column, Columns - 1), gap);
+    if (changed.Count() > 0)
+        columns.LastPosition = left;
+    return changed;
+}
+
 ColumnRange StripPlacement::PutAScans(StripColumns& columns,
                                       std::span<const PlacedAScan> scans) const {
     ColumnRange changed;
-    for (size_t i = 0; i < scans.size(); ++i) {
-        const int column = ColumnOf(scans[i].Position);
-        const bool replaced = i + 1 < scans.size() && ColumnOf(scans[i + 1].Position) == column;
-        if (column == Columns ? columns.Count() < Columns : column >= 0 && !replaced)
-            changed |= columns.PutAScan(scans[i].Scan->Traces(), std::min(column, Columns - 1));
+    for (size_t first = 0, end = 1; first < scans.size(); first = end++) {
+        const int column = ColumnOf(scans[first].Position);
+        while (end < scans.size() && ColumnOf(scans[end].Position) == column)
+            ++end;
+        const bool behind = column == Columns;
+        if (behind ? columns.Count() < Columns : column >= 0) {
+            const PlacedAScan& kept = scans[behind ? first : end - 1];
+            changed |= PutAScan(columns, kept.Scan->Traces(), column, scans[first].Position,
+                                kept.Position);
+        }
     }
     return changed;
 }

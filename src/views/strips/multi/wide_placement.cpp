@@ -23,10 +23,12 @@ ColumnRange CMAInspProcessor::AddAScans(StripColumns& columns, const StripPlacem
         if (column < 0)
             continue;
         m_bin.clear();
+        float left = 0;
         for (size_t i = first; i < scans.size(); ++i) {
             if (m_columnOf[i] == column) {
                 m_bin.push_back(scans[i].Scan);
                 m_columnOf[i] = -1;
+                left = scans[i].Position;
             }
         }
         const CAScan* peaks = m_bin.front();
@@ -35,7 +37,7 @@ ColumnRange CMAInspProcessor::AddAScans(StripColumns& columns, const StripPlacem
             m_wideChannel.ProcessAScanBatch(m_bin, m_envelope);
             peaks = &m_envelope;
         }
-        changed |= columns.PutAScan(peaks->Traces(), column);
+        changed |= scan.PutAScan(columns, peaks->Traces(), column, scans[first].Position, left);
     }
     if (const auto behind = std::ranges::find_if(scans, isBehind); behind != scans.end())
         changed |= scan.PutAScans(columns, {behind, 1});

@@ -157,9 +157,7 @@ void CTOFDDlg::SendStartRecord() {
 }
 
 void CTOFDDlg::AddLiveAScan(float position, CAScan& scan) {
-    // The A-scan that ends a scan by time still has its last columns to fill.
-    const bool ends = m_parameters.IsTimeBased() && position > Scan().ScanLength;
-    Scan().AppendAScan(scan, ends ? Scan().ScanLength : position);
+    Scan().AppendAScan(scan, position);
 }
 
 void CTOFDDlg::ShowProbe(std::optional<float> position) {
