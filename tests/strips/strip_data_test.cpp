@@ -85,6 +85,28 @@ TEST(StripRuler, ItsLabelsFindRoom) {
     EXPECT_EQ(StripRuler::TickStep(45, true), 5);
 }
 
+TEST(StripPicture, ThePeBarOfAWallIsAsHighInASegmentWithAnotherGate) {
+    const auto inspection = TestInspection({{StripType::Pe, 0, {{0, 200}}}});
+    Strip& strip = inspection->Strips[0]; // gate A from 20 to 60 mm, an echo at 30 and one at 80
+    for (const auto& [from, gateStart] : {std::pair{100.F, 25.F}, {150.F, 50.F}}) {
+        auto settings = AtGain(strip, TestGain);
+        settings->SetGateA(gateStart, 45, 30);
+        strip.AddSegment(from, from + 30, std::move(settings));
+    }
+    const StripGeometry geometry = inspection->Geometry(200);
+    const QImage picture = DrawStripColumns(strip, {}, geometry, 400);
+    const auto top = [&](float position) {
+        int row = 0;
+        while (row < 400 &&
+               picture.pixel(geometry.MiddleOf(position), row) != qRgb(0xA0, 0xA0, 0xA0))
+            ++row;
+        return row;
+    };
+    EXPECT_NEAR(top(50), 300, 8); // a quarter of the gate, less a flank
+    EXPECT_EQ(top(110), top(50));
+    EXPECT_EQ(top(160), 0); // deeper than the strip's own gate
+}
+
 TEST(StripPicture, AFlawStandsAtItsPlaceInEveryStripHoweverItLies) {
     const auto inspection = TestInspection({{StripType::Map, -10, {{50, 51}}},
                                             {StripType::Pe, 20, {{50, 51}}},

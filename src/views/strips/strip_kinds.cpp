@@ -71,21 +71,21 @@ QList<QRgb> PeStripPalette(const Strip&, const StripColoring&) {
 void DrawPeStrip(const Strip& strip, const StripColoring&, const StripLines& lines) {
     const int before = lines.Columns().First - 1; // its dot is joined, too
     const std::vector<ColumnResult> results = strip.Evaluate({before, lines.Columns().End});
-    strip.ForEachRun(lines.Columns(), [&](ColumnRange run, const CPulrec& settings) {
-        const float start = settings.GetParamFloat(Param::aStart);
-        const float width = settings.GetParamFloat(Param::aWidth);
-        ParallelFor(size_t(run.Count()), [&](size_t i) {
-            const int column = run.First + int(i);
-            const ColumnResult& result = results[size_t(column - before)];
-            const ColumnResult& neighbour = results[size_t(column - before - 1)];
-            if (!result.HasData)
-                return;
-            const float share = result.Echo && width > 0 ? (result.Depth - start) / width : 0;
-            DrawPeColumn(lines.Line(column), share, result.Amplitude);
-            lines.Repeat(column);
-            if (neighbour.HasData && lines.ShowsStartOf(column))
-                JoinPeDots(lines.Line(column), neighbour.Amplitude, result.Amplitude);
-        });
+    // A segment's gate only decides what is found: the same wall has the same height everywhere.
+    const float start = strip.Settings().GetParamFloat(Param::aStart);
+    const float width = strip.Settings().GetParamFloat(Param::aWidth);
+    ParallelFor(size_t(std::max(lines.Columns().Count(), 0)), [&](size_t i) {
+        const int column = lines.Columns().First + int(i);
+        const ColumnResult& result = results[size_t(column - before)];
+        const ColumnResult& neighbour = results[size_t(column - before - 1)];
+        if (!result.HasData)
+            return;
+        const float share =
+            result.Echo && width > 0 ? std::min((result.Depth - start) / width, 1.0F) : 0;
+        DrawPeColumn(lines.Line(column), share, result.Amplitude);
+        lines.Repeat(column);
+        if (neighbour.HasData && lines.ShowsStartOf(column))
+            JoinPeDots(lines.Line(column), neighbour.Amplitude, result.Amplitude);
     });
 }
 
