@@ -79,7 +79,7 @@ TEST_F(StripSamples, ThePeBarAndTheBScanFollowThePlate) {
         if (position < 40) { // elsewhere the dots may hide its top
             EXPECT_NEAR(2 + (Thickness - top) / 100.0, depth, 0.02) << position;
         }
-        const int there = bscan->PositionToColumn(float(column - 1) * scan->Step);
+        const int there = bscan->PositionToColumn((float(column) + 0.5F) * scan->Step);
         EXPECT_NEAR(bscan->GetDepth(there), depth, 0.001) << position;
     }
 }
@@ -101,7 +101,7 @@ TEST_F(StripSamples, TheBScanSeesInEachSegmentWhatTheStripSees) {
     const std::vector<ColumnResult> results = strip.EvaluateAllSamples();
     EXPECT_TRUE(results[size_t(strip.ColumnAt(95))].Echo);
     for (int column = 1; column < strip.Count() - 1; ++column) {
-        const int there = bscan->PositionToColumn(float(column - 1) * scan->Step);
+        const int there = bscan->PositionToColumn((float(column) + 0.5F) * scan->Step);
         EXPECT_EQ(bscan->GetDepth(there) > 0, results[size_t(column)].Echo)
             << strip.PositionOf(column);
     }
@@ -136,8 +136,8 @@ TEST_F(StripSamples, AnotherViewGetsTheRecordedAndTheEditedSettings) {
 
     scan->TimeBased = true;
     scan->ScanLength.SetValue(41);
-    EXPECT_FALSE(BScanData::FromScanInput(PrepareViewParams(*scan, scan->Strips[1], {})))
-        << "a B-scan by hand has 40 inches at most";
+    EXPECT_TRUE(BScanData::FromScanInput(PrepareViewParams(*scan, scan->Strips[1], {})))
+        << "only a live B-scan by time ends after 40 inches";
 }
 
 TEST_F(StripSamples, CoarseGrainLowersTheMainFrequency) {

@@ -211,20 +211,34 @@ TEST(IncomingAScansTest, PlacesComeFromEncoderTimeOrCount) {
     EXPECT_THAT(positions(incoming.Place(two, {}, {}, 1)), ElementsAre(0.08F, 0.09F));
 }
 
-TEST_F(BScanDataTest, AnotherViewsAScansFillTheWayBehindThem) {
+TEST_F(BScanDataTest, AnotherViewsAScansFillTheWayToTheNextOne) {
     Channel.SetParamValue(Param::Angle, 45);
     CScanPPInput input{.Channel = &Channel, .Length = 599, .Spacing = 100};
     for (const float depth : {10.F, 20.F, None, 40.F})
         input.AScans.push_back(Echo(depth)->Traces());
-    input.Defects = {{.Id = 3, .Start = 50, .End = 250}, {.Id = 7, .Start = 250, .End = 299}};
+    input.Defects = {{.Id = 3, .Start = 50, .End = 250}, {.Id = 7, .Start = 300, .End = 399}};
     const auto scan = BScanData::FromScanInput(input);
     std::vector<float> depths;
     for (const int column : {0, 99, 100, 199, 200, 299, 300})
         depths.push_back(std::round(scan->GetDepth(column)));
-    EXPECT_THAT(depths, ElementsAre(20, 20, None, None, 40, 40, None));
+    EXPECT_THAT(depths, ElementsAre(10, 10, 20, 20, None, None, 40));
     EXPECT_EQ(scan->Defects.at(3).Depth, 5); // the start of the gate, where there is no echo
     EXPECT_NEAR(scan->Defects.at(7).Depth, 40, 0.3);
     EXPECT_EQ(Channel.GetParamInt(Param::Angle), 45);
+
+    // A pit narrower than a column is not lost, and a long scan by time is as good as any other.
+    input.AScans.assign(10'000, Echo(40)->Traces());
+    input.AScans[5001] = Echo(20)->Traces();
+    input.Length = 10'000;
+    input.Spacing = 1;
+    input.ScanTime = 600;
+    const auto longScan = BScanData::FromScanInput(input);
+    ASSERT_TRUE(longScan);
+    const auto pit = std::ranges::min_element(longScan->Depths()) - longScan->Depths().begin();
+    EXPECT_NEAR(longScan->GetDepth(int(pit)), 20, 0.3);
+    EXPECT_NEAR(longScan->IndexToPosition(float(pit)), 5001.5,
+                longScan->GetScanLength() / 2999 / 2);
+    EXPECT_EQ(std::ranges::count(longScan->Depths(), None), 0);
 }
 
 // --- Defects
