@@ -268,10 +268,7 @@ TEST_P(LivePulser, ADacPassesThroughItsEchoesAndTcgLevelsThem) {
         QCoreApplication::processEvents();
         EXPECT_NEAR(question->width(), Screen->width() / 2, 20);
         EXPECT_TRUE(Screen->geometry().contains(question->geometry()));
-        ASSERT_TRUE(WaitUntil([&] {
-            Keys({Key_Return});
-            return !Screen->findChild<CDLG_MessageBox*>();
-        }));
+        ASSERT_TRUE(ConfirmDacPoint());
         ASSERT_EQ(Value(Param::DACPoints), echo);
     }
 

@@ -7,6 +7,7 @@
 #include "setup/pulser/measure_panel.h"
 #include "setup/pulser/pulrec_dlg.h"
 #include "support/connected_instrument.h"
+#include "ui/message_box.h"
 #include "ui/page_menu.h"
 #include "ui/param_control.h"
 
@@ -69,6 +70,13 @@ struct PulserOperator {
     void Set(Param param, float value) const {
         Channel().ChangeParamValue(param, value);
         Settle();
+    }
+    /// Answers the question about a DAC point once its echo has the right height.
+    [[nodiscard]] bool ConfirmDacPoint() const {
+        return WaitUntil([&] {
+            Keys({Qt::Key_Return});
+            return !Screen->findChild<CDLG_MessageBox*>();
+        });
     }
     /// The number that the readout shows comes this close.
     [[nodiscard]] testing::AssertionResult Reads(double expected, double tolerance) const {

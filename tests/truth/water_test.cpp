@@ -1,0 +1,140 @@
+// Immersion testing. The echoes with which a DAC curve was recorded lie on it behind any water
+// path: while somebody looks, in what is recorded, and in what is saved.
+
+#include "pulser/pulser_test_support.h"
+#include "support/hand_desk.h"
+#include "support/line_scan_desk.h"
+
+namespace {
+
+/// The first echoes of the plate's back wall, in millimetres of steel.
+constexpr float BackWalls[] = {12, 24, 36};
+constexpr double OnCurve = 0.5; ///< dB that the phase of an echo and its noise leave open
+
+void GateOver(CPulrec& channel, float path) {
+    channel.ChangeParamValue(Param::aStart, path - 3);
+    channel.ChangeParamValue(Param::aWidth, 6);
+}
+
+/// On the pulser/receiver screen, behind the 10 mm of water that there are.
+void RecordCurve(const PulserOperator& at) {
+    SetUpForPlate(at.Channel());
+    at.Channel().SetIEGateTimes(8, 22);
+    at.Set(Param::IEActive, 1);
+    ASSERT_TRUE(at.Reads(12, 0.5));
+    at.ShowPage(CPulrec::DacPage);
+    at.Keys({Qt::Key_F2, Qt::Key_Right, Qt::Key_F4});
+    for (const float path : BackWalls) {
+        GateOver(at.Channel(), path);
+        at.Keys({Qt::Key_Right});
+        ASSERT_TRUE(at.ConfirmDacPoint());
+    }
+    ASSERT_EQ(at.Value(Param::DACPoints), std::size(BackWalls));
+    at.Keys({Qt::Key_F2, Qt::Key_Left, Qt::Key_Left});
+    ASSERT_EQ(at.Channel().GetDacMode(), DacMode::Curve);
+}
+
+class BehindWater : public LivePulser {
+protected:
+    void ExpectOnCurve(const QString& water) {
+        SCOPED_TRACE(water.toStdString());
+        Order(water);
+        Channel().SetChoice(ReadoutKind::CurveLevelA);
+        for (const float path : BackWalls) {
+            GateOver(Channel(), path);
+            AwaitRecords();
+            EXPECT_TRUE(Reads(0, OnCurve)) << path;
+        }
+    }
+};
+INSTANTIATE_TEST_SUITE_P(Generation, BehindWater, testing::Values(1, 2),
+                         testing::PrintToStringParamName());
+
+TEST_P(BehindWater, TheCurveStaysOnItsEchoes) {
+    Order("water 10");
+    Open();
+    RecordCurve(*this);
+    for (const char* water : {"water 8", "water 12", "water 10"})
+        ExpectOnCurve(water);
+
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("immersion.prms");
+    ASSERT_EQ(Channel().SaveSettingsFile(file, {}), ResultCode::Ok);
+    ExpectOnCurve("water 8");
+    ASSERT_EQ(Channel().LoadSettingsFile(file), ResultCode::Ok);
+    Channel().SetFreezeMode(FreezeMode::Live);
+    ExpectOnCurve("water 12");
+
+    Keys({Qt::Key_F2, Qt::Key_Right});
+    ASSERT_EQ(Channel().GetDacMode(), DacMode::Tcg);
+    for (const char* water : {"water 8", "water 12"}) {
+        SCOPED_TRACE(water);
+        Order(water);
+        AwaitRecords();
+        for (const float path : BackWalls)
+            EXPECT_NEAR(HeightBetween(AScan(), path - 2, path + 2), 0.8, 0.06) << path;
+    }
+}
+
+// --- Scans of one A-scan behind 8 mm of water and another behind 12 mm
+
+template <class Desk>
+void RecordCurveFor(Desk& desk) {
+    for (const char* order : {"specimen plate", "probe 20 200", "water 10"})
+        desk.Order(order);
+    CPulrecDlg screen;
+    screen.SetUp({});
+    screen.show();
+    RecordCurve({&screen});
+    GateOver(screen.Channel(), BackWalls[0]);
+}
+
+void ExpectOnCurve(CPulrec& settings, const CAScan* recorded) {
+    ASSERT_TRUE(recorded);
+    for (const float path : BackWalls) {
+        GateOver(settings, path);
+        CAScan scan = *recorded;
+        scan.Invalidate();
+        settings.EvaluateGates(scan);
+        const auto level = settings.FormatReadout(scan, ReadoutKind::CurveLevelA);
+        EXPECT_NEAR(level.value_or(Readout()).Value, 0, OnCurve) << path;
+    }
+}
+
+using ScanBehindWater = testing::TestWithParam<int>;
+INSTANTIATE_TEST_SUITE_P(Generation, ScanBehindWater, testing::Values(1, 2),
+                         testing::PrintToStringParamName());
+
+TEST_P(ScanBehindWater, ABScanIsRatedByTheCurve) {
+    BScanDesk desk({.Generation = int16_t(GetParam())});
+    RecordCurveFor(desk);
+    desk.Order("water 8");
+    desk.Open();
+    desk.BeginScan();
+    desk.MoveTo(20);
+    desk.Order("water 12");
+    desk.MoveTo(40);
+    desk.Press(InstrumentKey::F8);
+    const auto scan = desk.SaveAndRead();
+    for (const float position : {10.0F, 30.0F})
+        ExpectOnCurve(scan->BaseSettings(), scan->GetAScan(scan->PositionToColumn(position)));
+}
+
+TEST_P(ScanBehindWater, ACScanIsRatedByTheCurve) {
+    HandDesk desk(HandPatch, int16_t(GetParam()));
+    RecordCurveFor(desk);
+    for (const char* order : {"specimen patch", "probe 50 300", "water 8"})
+        desk.Order(order);
+    desk.Begin();
+    desk.PutProbe(42, Edge + 2);
+    desk.Order("water 12");
+    desk.PutProbe(46, Edge + 2);
+    desk.PutProbe(50, 300);
+    const auto scan = desk.SaveAndRead();
+    for (const int row : {10, 11}) {
+        const std::optional<CAScan> recorded = scan->AScanAt({row, 0});
+        ExpectOnCurve(scan->Channel(), recorded ? &*recorded : nullptr);
+    }
+}
+
+} // namespace
