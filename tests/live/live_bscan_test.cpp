@@ -71,8 +71,11 @@ TEST_P(LiveBScanEverywhere, RecordsThePlateThereAndBack) {
 }
 
 TEST_P(LiveBScanHardware, RecordsThePlateOnTheWayFromThePulserScreenAndBack) {
-    GetActivePulrec().SetChoice(DisplayMode::FullWave);
-    GetActivePulrec().SaveToRegistry();
+    CPulrec& channel = GetActivePulrec();
+    channel.SetChoice(DisplayMode::FullWave);
+    channel.SetChoice(MeasuringMode::FirstPeak);
+    channel.SetChoice(ReadoutKind::Off);
+    channel.SaveToRegistry();
     CNavigation navigation(Screens());
     const Provide<INavigator> provided(navigation);
     navigation.Navigate(nullptr, ScreenCode::ScansMenu, ScansResult::BScan);
@@ -101,6 +104,9 @@ TEST_P(LiveBScanHardware, RecordsThePlateOnTheWayFromThePulserScreenAndBack) {
     Press(Key::Escape);
     ASSERT_TRUE(Comes("CPulrecDlg"));
     EXPECT_FALSE(InstrumentLink().IsStreaming());
+    // The scan measured the sound path to the flank; the operator's choices come back.
+    EXPECT_EQ(channel.GetMeasMode(), MeasuringMode::FirstPeak);
+    EXPECT_EQ(channel.GetParamInt(Param::MeasValue), int(ReadoutKind::Off));
 }
 
 TEST_P(LiveBScanHardware, ScansByTimeWithTheHandLeftAlone) {

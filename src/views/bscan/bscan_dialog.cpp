@@ -50,6 +50,7 @@ std::vector<RateSetting> CBScanDialog::RateSettings() const {
 }
 
 void CBScanDialog::PrepareChannel() {
+    Borrow({Param::MeasValue, Param::MeasMode});
     m_channel.SetParamValue(Param::MeasValue, ValueOf(ReadoutKind::SoundPathA));
     m_channel.SetParamValue(Param::MeasMode, ValueOf(MeasuringMode::Flank));
 }

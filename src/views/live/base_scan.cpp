@@ -27,8 +27,15 @@ void CDLGT_BaseScan::OpenChannels() {
     m_channel.SetOwnerWindow(this);
 }
 
+void CDLGT_BaseScan::Borrow(std::initializer_list<Param> params) {
+    for (const Param param : params)
+        m_borrowed.emplace_back(param, m_channel.GetParamFloat(param));
+}
+
 void CDLGT_BaseScan::SaveSettings(CRegistry& key) {
     m_channel.SetOwnerWindow({});
+    for (const auto& [param, value] : m_borrowed)
+        m_channel.At(param).ForceValue(value);
     m_channel.SaveToRegistry();
     CLineScreen::SaveSettings(key);
 }

@@ -33,6 +33,9 @@ protected:
     void SaveSettings(CRegistry& key) override;
     void OnCommand(int id) override;
 
+    /// Gives the operator's values of now back when the screen is left.
+    void Borrow(std::initializer_list<Param> params);
+
     CPulrec& m_channel;
     LiveAScan m_ascan;
 
@@ -50,5 +53,6 @@ private:
     std::array<CPulrecParam, ShotParams.size()> m_recordedWith;
     void ExchangeShotParams();
 
+    std::vector<std::pair<Param, float>> m_borrowed;
     int m_counted = 0; ///< A-scans of the rate measurement
 };

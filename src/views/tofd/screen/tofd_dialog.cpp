@@ -57,9 +57,8 @@ static CPulrecParamDesc SeparationParam(bool imperial) {
 }
 
 CTOFDDlg::CTOFDDlg(QWidget* parent)
-    : CDLGT_BaseScan(LiveTofdKind(), parent), m_display(LoadDisplaySettings()),
-      m_averagingBefore(m_channel.GetParamFloat(Param::Averaging)),
-      m_readoutBefore(m_channel.GetParamFloat(Param::MeasValue)) {
+    : CDLGT_BaseScan(LiveTofdKind(), parent), m_display(LoadDisplaySettings()) {
+    Borrow({Param::Averaging, Param::MeasValue});
     // The stored rate and the map go by the length that the A-scans will have.
     m_channel.TofdView = true;
     m_channel.At(Param::TofdMode).ForceValue(1);
@@ -126,8 +125,6 @@ void CTOFDDlg::SaveSettings(CRegistry& key) {
     m_base.SaveToRegistry(key);
     m_channel.At(Param::Averaging).SaveToRegistry(key);
     key.WriteInt("ColorPaletteNum", int32_t(m_display.Palette));
-    m_channel.At(Param::Averaging).ForceValue(m_averagingBefore);
-    m_channel.At(Param::MeasValue).ForceValue(m_readoutBefore);
     CDLGT_BaseScan::SaveSettings(key);
     if (FilePath().isEmpty()) // else it comes back from the recorded scan
         for (const Param param : {Param::TofdMode, Param::Averaging})

@@ -53,6 +53,4 @@ private:
     CTOFDPPCtrl m_picture;
     TofdDisplay m_display;
     std::unique_ptr<TofdData> m_measuring;
-    /// What the pulser screen has set, and gets back.
-    const float m_averagingBefore, m_readoutBefore;
 };
