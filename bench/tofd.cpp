@@ -99,9 +99,10 @@ void Remove(benchmark::State& state) {
             std::abort();
 }
 
-std::vector<uint8_t> PlainSaftOf(const QImage& picture) {
-    return PlainSaft(picture.constBits(), picture.width(), picture.height(),
-                     int(picture.bytesPerLine()));
+std::vector<uint8_t> PlainSaftOf(const TofdData& scan) {
+    const QImage& picture = scan.Picture();
+    return PlainSaft(picture.constBits(), picture.width(), int(picture.bytesPerLine()),
+                     scan.DepthGrid());
 }
 
 void Saft(benchmark::State& state) {
@@ -111,7 +112,7 @@ void Saft(benchmark::State& state) {
     for (auto _ : state)
         scan->SetSaft(true);
     const QImage& fast = scan->ShownPicture();
-    if (!std::ranges::equal(PlainSaftOf(scan->Picture()),
+    if (!std::ranges::equal(PlainSaftOf(*scan),
                             std::span(fast.constBits(), size_t(fast.sizeInBytes()))))
         std::abort();
 }
@@ -120,7 +121,7 @@ void DefinedSaft(benchmark::State& state) {
     const auto scan = OpenLargest();
     scan->SetLinearized(true);
     for (auto _ : state)
-        benchmark::DoNotOptimize(PlainSaftOf(scan->Picture()));
+        benchmark::DoNotOptimize(PlainSaftOf(*scan));
 }
 
 } // namespace

@@ -2,7 +2,6 @@
 
 #include "foundation/round.h"
 #include "signal/avx2.h"
-#include "signal/polygon_region.h"
 #include "signal/tofd_column.h"
 
 #include <algorithm>
@@ -14,27 +13,12 @@
 
 namespace {
 
-double SaftRadians(double degrees) {
-    return degrees * std::numbers::pi / 180;
-}
-
-/// A sector that opens downwards from the surface.
-CPolygonRegion ApertureSector(int radius, int aperture) {
-    std::vector<CPolygonRegion::Point> vertices(1);
-    for (int k = 0; k <= aperture; ++k) {
-        const double angle = SaftRadians(k - aperture / 2);
-        vertices.push_back({float(RoundToInt(std::sin(angle) * radius)),
-                            float(RoundToInt(std::cos(angle) * radius))});
-    }
-    CPolygonRegion sector;
-    sector.SetVertices(vertices);
-    return sector;
-}
-
 /// A sum of levels in the low bits, and in those above how many they were. Running sums may
 /// overflow: the difference of two is right all the same.
 using Tally = uint32_t;
 constexpr int TallyCountShift = 20;
+/// To either side; a tally can count no more.
+constexpr int MostColumnsAside = (1 << (32 - TallyCountShift)) / 2 - 1;
 
 /// Entry i has all before column i - margin.
 std::vector<Tally> RunningTallies(std::span<const uint8_t> levels, size_t margin,
@@ -86,19 +70,26 @@ ALSO_FOR_AVX2 void SpreadAverages(std::span<const float> averages, float smalles
 
 } // namespace
 
-SaftFocus::SaftFocus(int rows, int aperture)
-    : m_halfWidth(RoundToInt(std::sin(SaftRadians(aperture / 2.0)) * rows)), m_runs(size_t(rows)) {
-    const CPolygonRegion sector = ApertureSector(rows, aperture);
-    for (int row = 0; row < rows; ++row) {
+SaftFocus::SaftFocus(const Grid& grid) : m_runs(size_t(grid.Rows)) {
+    const double spread = std::tan(HalfAperture * std::numbers::pi / 180);
+    for (int row = 0; row < grid.Rows; ++row) {
+        const double depth = grid.FirstDepth + row * grid.RowDistance;
+        const auto aside = [&](int offset) { return offset * grid.ColumnDistance; };
+        int reach = 0;
+        while (reach < MostColumnsAside && aside(reach + 1) <= depth * spread)
+            ++reach;
+        m_halfWidth = std::max(m_halfWidth, reach);
+
         std::vector<Run>& runs = m_runs[size_t(row)];
-        for (int offset = -m_halfWidth; offset <= m_halfWidth; ++offset) {
-            if (!sector.Contains({float(offset), float(row)}))
+        for (int offset = -reach; offset <= reach; ++offset) {
+            const double lower = std::hypot(depth, aside(offset)) - depth;
+            const double on = row + (offset == 0 ? 0 : lower / grid.RowDistance);
+            if (!(on < grid.Rows - 0.5)) // below the picture
                 continue;
-            const int on = std::min(RoundToInt(std::sqrt(offset * offset + row * row)), rows - 1);
-            if (!runs.empty() && runs.back().Row == on && runs.back().LastOffset == offset - 1)
+            if (const int seen = RoundToInt(on); !runs.empty() && runs.back().Row == seen)
                 runs.back().LastOffset = offset;
             else
-                runs.push_back({on, offset, offset});
+                runs.push_back({seen, offset, offset});
         }
     }
 }

@@ -6,12 +6,18 @@
 #include <vector>
 
 /// The synthetic aperture focusing of a linearised TOFD picture: each pixel becomes the average
-/// along the arc that a point there would have left. A column and a row count as the same distance.
+/// along the arc that a point there would have left, as far as that lies within HalfAperture.
 /// It takes two passes, Average and Spread, whose rows can be shared out among threads.
 class SaftFocus {
 public:
-    /// `aperture`: the whole opening angle in degrees.
-    explicit SaftFocus(int rows, int aperture = 10);
+    /// Where the pixels lie in the material; all in one unit of length.
+    struct Grid {
+        int Rows = 0;
+        double ColumnDistance = 0, RowDistance = 0;
+        double FirstDepth = 0; ///< of the first row
+    };
+    static constexpr double HalfAperture = 5; ///< degrees to either side of straight up
+    explicit SaftFocus(const Grid& grid);
 
     /// Column offsets of one row whose arc passes through the same row of the picture.
     struct Run {
@@ -37,6 +43,6 @@ public:
     static void Spread(std::span<const float> averages, Extremes extremes, uint8_t* levels);
 
 private:
-    int m_halfWidth;
+    int m_halfWidth = 0; ///< columns
     std::vector<std::vector<Run>> m_runs;
 };

@@ -38,11 +38,12 @@ std::vector<int32_t> LineWithWavesAt(std::initializer_list<int> places, int samp
     return line;
 }
 
-std::vector<uint8_t> FastSaft(const std::vector<uint8_t>& image, size_t columns, int rows) {
-    const SaftFocus focus(rows);
+std::vector<uint8_t> FastSaft(const std::vector<uint8_t>& image, size_t columns,
+                              const SaftFocus::Grid& grid) {
+    const SaftFocus focus(grid);
     const SaftFocus::Picture picture{image.data(), columns, columns};
     std::vector<float> averages(image.size());
-    const int half = rows / 2; // as two threads would
+    const int half = grid.Rows / 2; // as two threads would
     const size_t cut = size_t(half) * columns;
     auto extremes = focus.Average(picture, 0, std::span(averages).first(cut));
     extremes.Include(focus.Average(picture, half, std::span(averages).subspan(cut)));
@@ -155,38 +156,19 @@ TEST(Correlation, ShiftsFillUpWithSilence) {
     EXPECT_THAT(shifted(-9), ElementsAre(0, 0, 0, 0, 0));
 }
 
-TEST(PolygonRegion, ARayThroughAVertexCrossesOnce) {
-    CPolygonRegion region;
-    EXPECT_FALSE(region.Contains({0, 0}));
-    region.SetVertices({{{5, 0}, {10, 5}, {10, 10}, {5, 10}, {0, 5}, {0, 5}}});
-    for (const CPolygonRegion::Point inside : std::initializer_list<CPolygonRegion::Point>{
-             {5, 5}, {5, 0}, {7.5, 2.5}, {10, 7}, {7, 10}, {0, 5}})
-        EXPECT_TRUE(region.Contains(inside)) << inside.X << ' ' << inside.Y;
-    for (const CPolygonRegion::Point outside : std::initializer_list<CPolygonRegion::Point>{
-             {15, 5}, {-1, 5}, {8, 0}, {12, 10}, {2, 10}, {5, 11}})
-        EXPECT_FALSE(region.Contains(outside)) << outside.X << ' ' << outside.Y;
-}
-
-TEST(Saft, NoRowOfTheSectorHasAGap) {
-    const SaftFocus focus(484);
-    for (int row = 0; row <= 482; ++row) {
-        const auto runs = focus.RunsOf(row);
-        int points = 0;
-        for (const SaftFocus::Run& run : runs)
-            points += run.LastOffset - run.FirstOffset + 1;
-        EXPECT_EQ(points, 2 * (row * 42 / 482) + 1) << row;
-        EXPECT_LE(runs.size(), 5U);
-    }
-}
-
 TEST(Saft, GivesTheBytesOfItsDefinition) {
     constexpr int Columns = 130, Rows = 484;
     std::mt19937 random(3);
     std::vector<uint8_t> image(Columns * Rows);
     for (size_t i = 0; i < image.size(); ++i)
         image[i] = i % Columns > 70 ? 255 : uint8_t(random() % 255); // unfinished, with marks
-    EXPECT_EQ(FastSaft(image, Columns, Rows), PlainSaft(image.data(), Columns, Rows, Columns));
+    // Fine columns, wide ones, deep ones whose arcs leave the picture, and such as files may claim.
+    for (const SaftFocus::Grid& grid : std::initializer_list<SaftFocus::Grid>{
+             {Rows, 0.125, 0.17, 0.4}, {Rows, 2, 0.17, 0.4}, {Rows, 1, 0.02, 300}, {Rows, 0, 1, 0}})
+        EXPECT_EQ(FastSaft(image, Columns, grid), PlainSaft(image.data(), Columns, Columns, grid))
+            << grid.ColumnDistance;
 
-    EXPECT_THAT(FastSaft(std::vector<uint8_t>(Rows, 90), 1, Rows), testing::Each(0));
-    EXPECT_THAT(FastSaft(std::vector<uint8_t>(Rows, 255), 1, Rows), testing::Each(255));
+    const SaftFocus::Grid grid{Rows, 1, 1, 0};
+    EXPECT_THAT(FastSaft(std::vector<uint8_t>(Rows, 90), 1, grid), testing::Each(0));
+    EXPECT_THAT(FastSaft(std::vector<uint8_t>(Rows, 255), 1, grid), testing::Each(255));
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "signal/polygon_region.h"
+#include "signal/saft.h"
 
 #include <algorithm>
 #include <cmath>
@@ -8,52 +8,47 @@
 #include <numbers>
 #include <vector>
 
-/// SAFT with an aperture of 10 degrees as it is defined, pixel by pixel: what the fast one is held
-/// against. Both pictures go row by row, the result without gaps.
-inline std::vector<uint8_t> PlainSaft(const uint8_t* image, int columns, int rows, int stride) {
-    const auto nearest = [](double value) { return int(std::lround(value)); };
-    const double degree = std::numbers::pi / 180;
-    std::vector<CPolygonRegion::Point> vertices(32);
-    for (int k = 0; k <= 10; ++k)
-        vertices[size_t(k + 1)] = {float(nearest(std::sin((k - 5) * degree) * rows)),
-                                   float(nearest(std::cos((k - 5) * degree) * rows))};
-    CPolygonRegion sector;
-    sector.SetVertices(vertices);
-    const int half = nearest(std::sin(5 * degree) * rows);
-    std::vector<int16_t> paths;
-    for (int j = 0; j < rows; ++j)
-        for (int k = -half; k <= half; ++k)
-            paths.push_back(int16_t(sector.Contains({float(k), float(j)})
-                                        ? std::min(nearest(std::sqrt(k * k + j * j)), rows - 1)
-                                        : -1));
-
-    std::vector<float> sums(size_t(columns) * size_t(rows));
-    std::vector<int32_t> hits(sums.size());
-    for (int c = 0; c < columns; ++c) {
-        const int16_t* path = paths.data();
-        for (int j = 0; j < rows; ++j) {
-            for (int t = c - half; t <= c + half; ++t) {
-                const int r = *path++;
-                if (r < 0 || t < 0 || t >= columns || image[r * stride + c] >= 254)
+/// SAFT as it is defined, pixel by pixel: what the fast one is held against. Both pictures go row by
+/// row, the result without gaps.
+inline std::vector<uint8_t> PlainSaft(const uint8_t* image, int columns, int stride,
+                                      const SaftFocus::Grid& grid) {
+    const int rows = grid.Rows;
+    std::vector<float> averages(size_t(columns) * size_t(rows), -1);
+    for (int row = 0; row < rows; ++row) {
+        const double depth = grid.FirstDepth + row * grid.RowDistance;
+        // The arc of a point in this row: where each column shows it.
+        std::vector<int> arc;
+        for (double aside = 0; int(arc.size()) < columns &&
+                               std::atan2(aside, depth) <= 5 * std::numbers::pi / 180;
+             aside = double(arc.size()) * grid.ColumnDistance)
+            arc.push_back(int(std::lround(
+                (std::sqrt(aside * aside + depth * depth) - grid.FirstDepth) / grid.RowDistance)));
+        for (int at = 0; at < columns; ++at) {
+            int sum = 0, count = 0;
+            const int reach = int(arc.size()) - 1;
+            for (int c = std::max(at - reach, 0); c <= std::min(at + reach, columns - 1); ++c) {
+                const int seen = arc[size_t(std::abs(c - at))];
+                if (seen >= rows || image[seen * stride + c] >= 254)
                     continue;
-                sums[size_t(j * columns + t)] += image[r * stride + c];
-                ++hits[size_t(j * columns + t)];
+                sum += image[seen * stride + c];
+                ++count;
             }
+            if (count > 0)
+                averages[size_t(row * columns + at)] = float(sum) / float(count);
         }
     }
     float smallest = 254, largest = 0;
-    for (size_t i = 0; i < sums.size(); ++i) {
-        if (hits[i] == 0)
+    for (const float average : averages) {
+        if (average < 0)
             continue;
-        sums[i] /= float(hits[i]);
-        smallest = std::min(smallest, sums[i]);
-        largest = std::max(largest, sums[i]);
+        smallest = std::min(smallest, average);
+        largest = std::max(largest, average);
     }
-    std::vector<uint8_t> result(sums.size(), 255);
-    for (size_t i = 0; i < sums.size(); ++i)
-        if (hits[i] > 0)
-            result[i] = largest > smallest
-                            ? uint8_t(nearest((sums[i] - smallest) * 253 / (largest - smallest)))
-                            : 0;
+    std::vector<uint8_t> result(averages.size(), 255);
+    for (size_t i = 0; i < averages.size(); ++i)
+        if (averages[i] >= 0)
+            result[i] = largest > smallest ? uint8_t(std::lround((averages[i] - smallest) * 253 /
+                                                                 (largest - smallest)))
+                                           : 0;
     return result;
 }

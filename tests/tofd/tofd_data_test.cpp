@@ -7,6 +7,7 @@
 #include <QTemporaryDir>
 
 #include <gmock/gmock.h>
+#include <numbers>
 
 namespace {
 
@@ -173,6 +174,68 @@ TEST_F(TofdMap, AnotherViewsAScansAreSpreadByPosition) {
     const auto scan = TofdData::FromScanInput(input);
     EXPECT_THAT(Numbers(*scan, 8), testing::ElementsAre(1, 1, 0, 0, 3, 3, 4, 0));
     EXPECT_TRUE(scan->IsRecorded() && scan->GetDepthScale());
+}
+
+/// What the probes receive from the surface, off the scale, and from a point, `aside` from the line
+/// between them: 5 MHz, with times by Pythagoras.
+static CAScan SeenFrom(double aside, double depth) {
+    constexpr int Samples = 1600;
+    constexpr double Velocity = 5.92, HalfBase = 40, ProbeDelay = 4; // as SetUpOnWeld has them
+    std::vector<int16_t> trace(Samples);
+    for (int i = 0; i < Samples; ++i) {
+        const double time = 15 + 20.0 * i / (Samples - 1) - ProbeDelay;
+        double height = 0;
+        for (const auto& [path, part] :
+             {std::pair(HalfBase, 1.5),
+              {std::sqrt(HalfBase * HalfBase + depth * depth + aside * aside), 0.8}}) {
+            const double since = time - 2 * path / Velocity;
+            height += part * std::cos(10 * std::numbers::pi * since) * std::exp(-25 * since * since);
+        }
+        const double level = CGainTable::SampleLevel(float(std::abs(height)), 30);
+        trace[size_t(i)] = PackSample(height < 0 ? -level : level);
+    }
+    CAScan scan(Samples);
+    scan.SetData(trace, trace);
+    return scan;
+}
+
+TEST_F(TofdMap, SaftFocusesAPointAtAnyDistanceOfColumns) {
+    struct Blob {
+        double Width = 0; ///< at half its contrast
+        int Contrast = 0;
+    };
+    for (const int length : {69, 138, 300, 551, 10000}) // 0.125, 0.25, 0.54, 1 and 2 mm a column
+        for (const double depth : {25, 35, 60}) {
+            const auto scan = Create(length, false, 1600);
+            const int middle = scan->GetAScanCount() / 2;
+            const double column = double(length) / (scan->GetAScanCount() - 1);
+            for (int c = std::max(middle - int(80 / column), 0); c < 2 * middle; ++c)
+                if (const double aside = (c - middle) * column; std::abs(aside) < 80)
+                    scan->AppendAScan(SeenFrom(aside, depth), float(c * column));
+            scan->SetLinearized(true);
+
+            const auto measure = [&] {
+                const auto contrast = [&, quiet = scan->ShownPicture().pixelIndex(middle, 60)](int c) {
+                    int most = 0;
+                    for (int row = 0; row < scan->ImageRows(); ++row)
+                        if (std::abs(*scan->RowToDepth(row) - depth) < 0.5)
+                            most = std::max(
+                                most, std::abs(scan->ShownPicture().pixelIndex(c, row) - quiet));
+                    return most;
+                };
+                const int peak = contrast(middle);
+                int columns = 1;
+                for (const int step : {-1, 1})
+                    for (int c = middle + step; contrast(c) * 2 >= peak; c += step)
+                        ++columns;
+                return Blob{columns * column, peak};
+            };
+            const Blob plain = measure();
+            scan->SetSaft(true);
+            const Blob focused = measure();
+            EXPECT_LT(focused.Width, 0.65 * plain.Width) << length << ' ' << depth;
+            EXPECT_GT(focused.Contrast, 0.9 * plain.Contrast) << length << ' ' << depth;
+        }
 }
 
 TEST(TofdDisplay, ColoursFollowPaletteAndLogic) {

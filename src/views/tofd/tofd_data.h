@@ -1,6 +1,7 @@
 #pragma once
 
 #include "model/trace_store.h"
+#include "signal/saft.h"
 #include "views/scan/incoming_ascans.h"
 #include "views/scan/scan_data.h"
 #include "views/tofd/tofd_display.h"
@@ -116,6 +117,8 @@ public:
     int PositionToIndex(float position) const override;
     /// The same for a scan that is never flipped; it may lie outside.
     int PositionToColumn(float position) const;
+    /// In the material, from one column to the next.
+    double ColumnDistance() const { return double(ScanLength) / std::max(GetAScanCount() - 1, 1); }
     bool IsFlipped() const override { return m_flipped; }
     /// Mirrors the scan with all that was done to it. Takes measurements and cursor away, and goes
     /// back to the first column.
@@ -181,6 +184,8 @@ public:
     /// A pixel for each column and row, indexed by TofdLevel, with the display's colours. It may be
     /// very wide: draw a copy() of the part that is in sight.
     const QImage& Picture() const { return m_picture; }
+    /// How the linearised picture lies in the material.
+    SaftFocus::Grid DepthGrid() const;
     /// For the screen: the SAFT picture while that is on.
     const QImage& ShownPicture() const { return m_saftOn ? m_saftPicture : m_picture; }
     /// At least ViewHeight; just that while linearised.

@@ -1,7 +1,6 @@
 #include "foundation/parallel.h"
 #include "foundation/round.h"
 #include "signal/gain_table.h"
-#include "signal/saft.h"
 #include "views/tofd/tofd_data.h"
 
 #include <algorithm>
@@ -117,13 +116,21 @@ void TofdData::RenderColumns(std::span<const int> columns) {
     });
 }
 
+SaftFocus::Grid TofdData::DepthGrid() const {
+    const DepthScale scale = GetDepthScale().value_or(DepthScale());
+    return {.Rows = ViewHeight,
+            .ColumnDistance = ColumnDistance(),
+            .RowDistance = (double(scale.BottomDepth) - scale.TopDepth) / (ViewHeight - 1),
+            .FirstDepth = scale.TopDepth};
+}
+
 void TofdData::ComputeSaftImage() {
     if (!m_saftOn) {
         m_saftPicture = {};
         return;
     }
     constexpr size_t RowsAtOnce = 16;
-    static const SaftFocus focus(ViewHeight);
+    const SaftFocus focus(DepthGrid());
     FitPicture(m_saftPicture, m_picture.size(), m_display);
     const size_t columns = m_gains.size(), stride = size_t(m_picture.bytesPerLine());
     const SaftFocus::Picture picture{m_picture.constBits(), columns, stride};
