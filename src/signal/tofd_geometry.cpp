@@ -28,8 +28,13 @@ std::optional<double> TofdGeometry::DepthAtTime(double time) const {
     return std::sqrt(std::max(halfPath * halfPath - halfBase * halfBase, 0.0));
 }
 
-std::optional<double> TofdGeometry::DepthOfSample(int sample) const {
+std::optional<double> TofdGeometry::DepthOfSample(double sample) const {
     return DepthAtTime(TimeOfSample(sample));
+}
+
+double TofdGeometry::SampleOfDepth(double depth) const {
+    const double time = 2000 * std::hypot(depth, Separation / 2.0) / Velocity;
+    return (time - StartTime()) / SampleStep(*this);
 }
 
 std::optional<int> TofdGeometry::LateralWaveSample() const {

@@ -24,7 +24,8 @@ struct TofdGeometry {
     double TimeOfSample(double sample) const;
     /// Nothing before the lateral wave.
     std::optional<double> DepthAtTime(double time) const;
-    std::optional<double> DepthOfSample(int sample) const;
+    std::optional<double> DepthOfSample(double sample) const;
+    double SampleOfDepth(double depth) const;
 
     /// The first sample whose sound path is as long as the separation; nothing when the line ends
     /// before it.

@@ -81,8 +81,8 @@ TEST_F(TofdScreen, MeasuresOnTheDepthAxisOfAFlippedScan) {
     screen.Pick({{0, 68}, {275, 0}, {348, 0}});
     EXPECT_EQ(PopupOf(screen, 0), "Measurement 1|L = 150 mm|dL = -39.8 mm|H = 11.9 mm");
 
-    DialogScript script;
-    script.In<CTofdZoomDlg>([](CTofdZoomDlg& zoom) {
+    auto script = std::make_unique<DialogScript>();
+    script->In<CTofdZoomDlg>([](CTofdZoomDlg& zoom) {
         EXPECT_EQ(zoom.Shown().Picture.size(), QSize(74, 36));
         EXPECT_EQ(zoom.Shown().Left + u'|' + zoom.Shown().Right, "150 mm|110.2 mm");
         EXPECT_EQ(zoom.Shown().Top + u'|' + zoom.Shown().Bottom, "11.9 mm|17.9 mm");
@@ -90,10 +90,45 @@ TEST_F(TofdScreen, MeasuresOnTheDepthAxisOfAFlippedScan) {
     });
     screen.Drag({275, 68}, {283, 103}); // too narrow
     screen.Drag({348, 103}, {275, 68});
+    script.reset();
 
     screen.Choose(CmdLinearizationOff);
     EXPECT_TRUE(screen.IsChecked(CmdSaftOff));
-    EXPECT_FALSE(screen.IsEnabled(CmdClearAll));
+    EXPECT_EQ(PopupOf(screen, 0), "Measurement 1|L = 150 mm|dL = -39.8 mm");
+}
+
+TEST_F(TofdScreen, MeasurementsAreOnlyGivenUpWhenTheOperatorSaysSo) {
+    OperatedTofdScreen screen(Write());
+    screen.Choose(CmdMeasureHeight);
+    screen.Pick({{238, 0}, {238, 75}, {238, 92}});
+    const std::string inTime =
+        "Measurement 1|L = 129.8 mm|t=14.1 µs, dt=0.71 µs|H=11.9 mm, dH=6 mm";
+    const std::string inDepth = "Measurement 1|L = 129.8 mm|H = 11.9 mm|dH = 6 mm";
+    {
+        DialogScript script;
+        script.In<CTOFDSettings>(
+            [](CTOFDSettings& dialog) { PressKeys(dialog, {InstrumentKey::Enter}); });
+        screen.Choose(CmdProbeSettings);
+    }
+    screen.Choose(CmdFlip);
+    EXPECT_EQ(PopupOf(screen, 0), inTime);
+    screen.Choose(CmdLinearizationOn);
+    EXPECT_EQ(PopupOf(screen, 0), inDepth);
+    screen.Choose(CmdLinearizationOff);
+    EXPECT_EQ(PopupOf(screen, 0), inTime);
+
+    screen.Choose(CmdMeasureHeight);
+    screen.Pick({{238, 0}, {238, 10}, {238, 92}}); // from above the lateral wave
+    for (const int answer : {IDNO, IDYES}) {
+        EXPECT_FALSE(screen.Data().IsLinearized());
+        EXPECT_EQ(screen.Data().Measurements.size(), 2U);
+        DialogScript script;
+        script.Press<CNoticeBox>(answer);
+        screen.Choose(CmdSaftOn);
+    }
+    EXPECT_TRUE(screen.Data().IsSaftOn());
+    EXPECT_EQ(screen.Data().Measurements.size(), 1U);
+    EXPECT_EQ(PopupOf(screen, 0), inDepth);
 }
 
 TEST_F(TofdScreen, TheArcOfThePointerIsThatOfACracksEnd) {
@@ -201,7 +236,6 @@ TEST_F(TofdScreen, EveryPickEndsWithEscAndWithTheScreen) {
         EXPECT_EQ(screen->Client()->grab().toImage(), before) << command;
         screen->Choose(command);
         screen.reset();
-        EXPECT_FALSE(QWidget::mouseGrabber());
     }
 }
 

@@ -204,12 +204,12 @@ TEST_F(TofdWeld, ProcessedFlippedAndSavedItReadsTheSameAndCanBeUndone) {
     const QImage depths = m_scan->Picture(), focused = m_scan->ShownPicture();
     const float position = m_scan->IndexToPosition(100);
 
-    m_scan->Measurements = {{3, 4, 3, 9}};
     m_scan->ReverseDirection();
-    EXPECT_TRUE(m_scan->Measurements.empty());
     EXPECT_EQ(m_scan->Picture(), depths.mirrored(true, false));
     EXPECT_EQ(m_scan->ShownPicture(), focused.mirrored(true, false));
-    const std::vector<MeasurementItem> items{{300, 68, 300, 103}, {270, 70, 340, 70}};
+    const std::vector<MeasurementItem> items{
+        {300, m_scan->SampleAtRow(300, 68), 300, m_scan->SampleAtRow(300, 103)},
+        {270, m_scan->SampleAtRow(270, 70), 340, m_scan->SampleAtRow(340, 70)}};
     m_scan->Measurements = items;
     const TofdGeometry geometry = m_scan->Geometry();
 
@@ -227,4 +227,52 @@ TEST_F(TofdWeld, ProcessedFlippedAndSavedItReadsTheSameAndCanBeUndone) {
     m_scan->Reevaluate();
     m_scan->ReverseDirection();
     EXPECT_EQ(m_scan->Picture(), untouched);
+}
+
+TEST_F(TofdWeld, MeasurementsStayOnTheCrackWhateverIsDoneToThePicture) {
+    Load(TofdSamples()[0]);
+    const CWeldSpecimen weld;
+    const auto sampleOf = [&](double depth) { return (weld.TimeOf(depth) - 15) * 1599 / 20; };
+    const int left = ColumnAt(110), middle = ColumnAt(130), right = ColumnAt(150);
+    m_scan->Measurements = {{middle, sampleOf(12), middle, sampleOf(18)},
+                            {left, sampleOf(12), right, sampleOf(12)}};
+
+    // The row in which each end is drawn shows its depth, by way of its time.
+    const auto expectEnds = [&](double top, double bottom, const char* after) {
+        const double row =
+            m_scan->IsLinearized() ? 0.1 : 0.4; // half of one, at 12 mm, where it is largest
+        const std::tuple<int, double, double> ends[] = {
+            {0, 130, top}, {1, 130, bottom}, {2, 110, top}, {3, 150, top}};
+        ASSERT_EQ(m_scan->Measurements.size(), 2U) << after;
+        for (const auto& [end, position, depth] : ends) {
+            const MeasurementItem& item = m_scan->Measurements[size_t(end / 2)];
+            const int column = end % 2 ? item.Column2 : item.Column1;
+            const double sample = end % 2 ? item.Sample2 : item.Sample1;
+            EXPECT_NEAR(m_scan->IndexToPosition(float(column)), position, 0.3) << after << end;
+            EXPECT_NEAR(*m_scan->RowToDepth(m_scan->RowOfSample(column, sample)), depth, row)
+                << after << end;
+        }
+    };
+    expectEnds(12, 18, "measuring");
+    m_scan->SetLinearized(true);
+    expectEnds(12, 18, "linearisation");
+    m_scan->ReverseDirection();
+    expectEnds(12, 18, "flipping");
+    SaveAndOpen();
+    expectEnds(12, 18, "saving");
+    m_scan->SetLinearized(false);
+    expectEnds(12, 18, "the time axis");
+    EXPECT_TRUE(m_scan->StraightenColumns(Surface()));
+    m_scan->SetVerticalZoom(2);
+    expectEnds(12, 18, "straightening");
+
+    // With a delay of 4.5 microseconds in the probes the same times come from less deep.
+    const auto depthWith = [&](double depth) {
+        const double halfPath = (weld.TimeOf(depth) - 4.5) * 5.92 / 2;
+        return std::sqrt(halfPath * halfPath - 40 * 40);
+    };
+    ASSERT_TRUE(m_scan->SetProbeSettings({5920, 4.5F, 80}));
+    expectEnds(depthWith(12), depthWith(18), "new probes");
+    SaveAndOpen();
+    expectEnds(depthWith(12), depthWith(18), "saving with new probes");
 }

@@ -118,7 +118,9 @@ void TofdData::ReverseDirection() {
         window.Left = last - std::exchange(window.Right, last - window.Left);
         window.Reference = last - window.Reference;
     }
-    Measurements.clear();
+    for (MeasurementItem& item : Measurements)
+        for (int* column : {&item.Column1, &item.Column2})
+            *column = GetAScanCount() - 1 - *column;
     View.CursorColumn = -1;
     View.FirstColumn = 0;
     View.FollowCursor = false;
@@ -180,13 +182,7 @@ void TofdData::ApplyViewState(const Processing& processing) {
     m_saftOn = m_linearized && processing.SaftOn;
     if (m_linearized != processing.Linearized)
         Measurements.clear(); // rows of a picture that there is not
-
-    const int values = m_linearized ? ViewHeight : SampleCount();
-    std::erase_if(Measurements, [&](const MeasurementItem& item) {
-        const auto [top, bottom] = std::minmax(item.Sample1, item.Sample2);
-        return !IsValidIndex(item.Column1) || !IsValidIndex(item.Column2) || top < 0 ||
-               bottom >= values;
-    });
+    TakeMeasurementsOfFile();
     View.FirstColumn = std::clamp(View.FirstColumn, 0, GetAScanCount() - 1);
     View.FirstRow = std::clamp(View.FirstRow, 0, ImageRows() - ViewHeight);
     if (!IsValidIndex(View.CursorColumn) || m_linearized)

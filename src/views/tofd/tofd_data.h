@@ -11,11 +11,14 @@
 class CAScanEvaluator;
 struct CScanPPInput;
 
-/// A length or a height that the operator has measured. The vertical values are rows while the
-/// scan is linearised, else samples.
+/// A length or a height that the operator has measured. It keeps its place in the recorded traces,
+/// whatever is done to the picture: samples are those of the traces, and an end that was picked on
+/// the depth axis lies between two.
 struct MeasurementItem {
-    int Column1 = 0, Sample1 = 0; ///< of a height the upper end
-    int Column2 = 0, Sample2 = 0;
+    int Column1 = 0;
+    double Sample1 = 0; ///< of a height the upper end
+    int Column2 = 0;
+    double Sample2 = 0;
     QRect Label = {}; ///< as a view of 800 x 600 placed it last; empty when out of sight
     bool IsHeight() const { return Column1 == Column2; }
     bool operator==(const MeasurementItem&) const = default;
@@ -120,8 +123,8 @@ public:
     /// In the material, from one column to the next.
     double ColumnDistance() const { return double(ScanLength) / std::max(GetAScanCount() - 1, 1); }
     bool IsFlipped() const override { return m_flipped; }
-    /// Mirrors the scan with all that was done to it. Takes measurements and cursor away, and goes
-    /// back to the first column.
+    /// Mirrors the scan with all that was done to it. Takes the cursor away, and goes back to the
+    /// first column.
     void ReverseDirection();
 
     // --- Gains
@@ -145,9 +148,11 @@ public:
 
     struct ProbeSettings {
         float Velocity = 0, ProbeDelay = 0, Separation = 0;
+        bool operator==(const ProbeSettings&) const = default;
     };
-    /// A new velocity keeps the recorded time. Takes the measurements away. False when there is no
-    /// depth scale now; linearisation has then ended.
+    /// With other probes. A new velocity keeps the recorded time.
+    TofdGeometry GeometryWith(const ProbeSettings& settings) const;
+    /// False when there is no depth scale now; linearisation has then ended.
     bool SetProbeSettings(const ProbeSettings& settings);
     /// What the operator has found out about the probes stays.
     void RestoreRecordedSettings() override;
@@ -157,11 +162,21 @@ public:
     ZeroLine MarkZeroLine(int sample);
 
     bool IsLinearized() const { return m_linearized; }
-    /// Switching takes measurements and cursor away; off ends SAFT. Nothing without a depth scale.
+    /// Switching takes the cursor away; off ends SAFT. Nothing without a depth scale.
     void SetLinearized(bool on);
     bool IsSaftOn() const { return m_saftOn; }
     /// On linearises.
     void SetSaft(bool on);
+
+    // --- Measurements (tofd_measurements.cpp)
+    std::vector<MeasurementItem> Measurements; ///< at most MaxMeasurements
+    /// Where the recorded sample of a column is shown now, and back.
+    int RowOfSample(int column, double sample) const;
+    double SampleAtRow(int column, int row) const;
+    /// An end that lies above the lateral wave has no depth with these probes. On the depth axis
+    /// there is no place for it: linearisation, and new settings of the probes while it is on, take
+    /// such measurements away.
+    int CountWithoutDepth(const TofdGeometry& probes) const;
 
     // --- The lateral wave (tofd_lateral_wave.cpp)
     /// Narrowed to the columns that could be aligned; nothing while it is off.
@@ -201,9 +216,7 @@ public:
     /// The time at the top of the view stays, as far as it can.
     void SetVerticalZoom(int level);
 
-    // --- What the view keeps here
-    TofdViewState View;
-    std::vector<MeasurementItem> Measurements; ///< at most MaxMeasurements
+    TofdViewState View; ///< kept here by the view
 
     // --- A scan that is being recorded (tofd_live.cpp). Only the new columns are drawn.
     /// Fills the columns from the last A-scan's to its own, or only that one behind a gap. Nothing
@@ -234,8 +247,11 @@ public:
         std::optional<TofdWindow> Straightened = {};
     };
     /// When lines, settings, view and measurements are in place: does what can be done of it, drops
-    /// what lies outside the scan, and makes the picture, once.
+    /// what lies outside the scan, and makes the picture, once. The ends of measurements are still
+    /// those of files, see EndForFile.
     void ApplyViewState(const Processing& processing);
+    /// In files an end is a row while the scan is linearised, else a sample as it is shown.
+    int EndForFile(int column, double sample) const;
 
 private:
     /// Columns that take one A-scan, both ends included.
@@ -250,6 +266,9 @@ private:
     static float GainFor(const CAScanEvaluator& evaluator, const TraceRecord& traces);
     void UpdateGains();
     void SwitchAxis(bool linearized);
+    bool HasDepths(const MeasurementItem& item, const TofdGeometry& probes) const;
+    void DropWithoutDepth();
+    void TakeMeasurementsOfFile();
 
     /// Walks from the reference column to one side; gives the last column that it could align.
     int AlignSide(const TofdWindow& window, int step, std::span<int> shifts) const;

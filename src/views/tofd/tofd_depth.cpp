@@ -56,8 +56,16 @@ std::optional<double> TofdData::RowToDepth(int row) const {
     return scale.TopDepth + row * (double(scale.BottomDepth) - scale.TopDepth) / (ViewHeight - 1);
 }
 
+TofdGeometry TofdData::GeometryWith(const ProbeSettings& settings) const {
+    TofdGeometry probes = Geometry();
+    probes.Range *= settings.Velocity / probes.Velocity;
+    probes.Velocity = settings.Velocity;
+    probes.ProbeDelay = settings.ProbeDelay;
+    probes.Separation = settings.Separation;
+    return probes;
+}
+
 bool TofdData::SetProbeSettings(const ProbeSettings& settings) {
-    Measurements.clear();
     ProbeSeparation = settings.Separation;
     SetProbeOf(BaseSettings(), settings);
     Segments().Visit([&settings](const Segment& segment) {
@@ -65,6 +73,7 @@ bool TofdData::SetProbeSettings(const ProbeSettings& settings) {
             SetProbeOf(*segment.Settings, settings);
     });
     Reevaluate();
+    DropWithoutDepth();
     return GetDepthScale().has_value();
 }
 
@@ -88,7 +97,7 @@ TofdData::ZeroLine TofdData::MarkZeroLine(int sample) {
 void TofdData::SwitchAxis(bool linearized) {
     m_linearized = linearized;
     m_saftOn = false;
-    Measurements.clear();
+    DropWithoutDepth();
     View.FirstRow = 0;
     View.CursorColumn = -1;
     View.FollowCursor = false;

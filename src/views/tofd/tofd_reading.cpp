@@ -228,8 +228,11 @@ void ReadMeasurements(FileReader& file, TofdData& data) {
         const bool isHeight = file.Read<int16_t>() != TofdLayout::LengthKind;
         file.Skip(2);
         MeasurementItem item;
-        for (int* field : {&item.Column1, &item.Sample1, &item.Column2, &item.Sample2})
-            file.Read(*field);
+        for (const auto& [column, end] :
+             {std::pair(&item.Column1, &item.Sample1), {&item.Column2, &item.Sample2}}) {
+            file.Read(*column);
+            *end = file.Read<int32_t>();
+        }
         file.Skip(4 * sizeof(int32_t)); // the label, which every view places anew
         if (isHeight && item.Sample1 > item.Sample2)
             std::swap(item.Sample1, item.Sample2);

@@ -95,16 +95,21 @@ private:
     TraceStore m_lines;
 };
 
-void WriteMeasurements(FileWriter& file, std::span<const MeasurementItem> items) {
-    file.Write(int16_t(items.size()));
+void WriteMeasurements(FileWriter& file, const TofdData& data, size_t count) {
+    file.Write(int16_t(count));
     for (size_t i = 0; i < TofdData::MaxMeasurements; ++i) {
-        const MeasurementItem item = i < items.size() ? items[i] : MeasurementItem{-1, -1, -1, -1};
+        const MeasurementItem item =
+            i < count ? data.Measurements[i] : MeasurementItem{-1, 0, -1, 0};
+        const auto end = [&](int column, double sample) {
+            return i < count ? data.EndForFile(column, sample) : -1;
+        };
         file.Write(item.IsHeight() ? int16_t(std::min(item.Column1, INT16_MAX))
                                    : TofdLayout::LengthKind);
         WriteReserved(file, 2);
         const QRect& box = item.Label;
-        for (const int32_t field : {item.Column1, item.Sample1, item.Column2, item.Sample2, box.x(),
-                                    box.y(), box.x() + box.width(), box.y() + box.height()})
+        for (const int32_t field : {item.Column1, end(item.Column1, item.Sample1), item.Column2,
+                                    end(item.Column2, item.Sample2), box.x(), box.y(),
+                                    box.x() + box.width(), box.y() + box.height()})
             file.Write(field);
     }
 }
@@ -124,7 +129,7 @@ void WriteViewState(FileWriter& file, const TofdData& data) {
     if (!data.IsRecorded())
         return;
     const size_t count = std::min<size_t>(data.Measurements.size(), TofdData::MaxMeasurements);
-    WriteMeasurements(file, std::span(data.Measurements).first(count));
+    WriteMeasurements(file, data, count);
     file.Write(int32_t(data.View.FirstColumn));
     file.Write(int32_t(data.View.CursorColumn));
     for (const bool on :

@@ -9,8 +9,8 @@
 static constexpr int HalfTick = 4;
 
 static QLine LineOf(const TofdData& scan, const TofdSight& sight, const MeasurementItem& item) {
-    return {sight.At({item.Column1, RowOfItemValue(scan, item.Sample1)}),
-            sight.At({item.Column2, RowOfItemValue(scan, item.Sample2)})};
+    return {sight.At({item.Column1, scan.RowOfSample(item.Column1, item.Sample1)}),
+            sight.At({item.Column2, scan.RowOfSample(item.Column2, item.Sample2)})};
 }
 
 /// Nothing when no part of the line lies inside.

@@ -105,12 +105,10 @@ void HeightPick::Apply() {
 // --- A length on the time axis
 
 double DiffractionRow(const TofdData& scan, int apexRow, int distance) {
-    const TofdGeometry geometry = scan.Geometry();
-    const double aside = distance * double(scan.ScanLength) / std::max(scan.GetAScanCount() - 1, 1);
-    const double halfPath =
-        std::hypot(aside, geometry.Separation / 2.0, scan.RowToDepth(apexRow).value_or(0));
-    const double time = 2000 * halfPath / geometry.Velocity;
-    return (time - geometry.StartTime()) * (scan.ImageRows() - 1) / geometry.TimeRange();
+    const double aside = distance * scan.ColumnDistance();
+    const double seemingDepth = std::hypot(aside, scan.RowToDepth(apexRow).value_or(0));
+    return scan.Geometry().SampleOfDepth(seemingDepth) * (scan.ImageRows() - 1) /
+           (scan.SampleCount() - 1);
 }
 
 ReadoutRows ArcLengthPick::Readouts() const {

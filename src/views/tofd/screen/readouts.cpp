@@ -26,21 +26,18 @@ static QString DistanceReadout(const TofdData& scan, int from, int to) {
            LengthText(scan, scan.IndexToPosition(float(to)) - scan.IndexToPosition(float(from)));
 }
 
-int ItemValueOfRow(const TofdData& scan, int row) {
-    return scan.IsLinearized() ? row : scan.RowToSample(row);
+/// In microseconds, of a recorded sample as straightening has left it.
+static double TimeOf(const TofdData& scan, int column, double sample) {
+    return scan.Geometry().TimeOfSample(sample - scan.ShiftAt(column));
 }
 
-int RowOfItemValue(const TofdData& scan, int value) {
-    return scan.IsLinearized() ? value : scan.SampleToRow(value);
-}
-
-static std::optional<double> DepthOfItemValue(const TofdData& scan, int value) {
-    return scan.IsLinearized() ? scan.RowToDepth(value) : scan.Geometry().DepthOfSample(value);
+static std::optional<double> DepthOf(const TofdData& scan, int column, double sample) {
+    return scan.Geometry().DepthAtTime(TimeOf(scan, column, sample));
 }
 
 QStringList BuildMeasurementText(const TofdData& scan, const MeasurementItem& item) {
-    const std::optional<double> depth1 = DepthOfItemValue(scan, item.Sample1);
-    const std::optional<double> depth2 = DepthOfItemValue(scan, item.Sample2);
+    const std::optional<double> depth1 = DepthOf(scan, item.Column1, item.Sample1);
+    const std::optional<double> depth2 = DepthOf(scan, item.Column2, item.Sample2);
     QStringList lines = {PositionReadout(scan, item.Column1)};
     if (!item.IsHeight())
         lines << DistanceReadout(scan, item.Column1, item.Column2);
@@ -49,9 +46,9 @@ QStringList BuildMeasurementText(const TofdData& scan, const MeasurementItem& it
         if (item.IsHeight())
             lines << "dH = " + LengthText(scan, depth2.value_or(0) - depth1.value_or(0));
     } else if (item.IsHeight()) {
-        const double time = scan.Geometry().TimeOfSample(item.Sample1);
+        const double time = TimeOf(scan, item.Column1, item.Sample1);
         lines << "t=" + TimeText(time) +
-                     ", dt=" + TimeText(scan.Geometry().TimeOfSample(item.Sample2) - time);
+                     ", dt=" + TimeText(TimeOf(scan, item.Column2, item.Sample2) - time);
         if (depth1)
             lines << "H=" + LengthText(scan, *depth1);
         if (depth1 && depth2)
@@ -63,8 +60,10 @@ QStringList BuildMeasurementText(const TofdData& scan, const MeasurementItem& it
 ReadoutRows HeightReadouts(const TofdData& scan, int column, std::optional<int> row1,
                            std::optional<int> row2) {
     // Of the samples that the measurement will hold, so that its popup says the same.
-    const auto depth = [&](int row) { return DepthOfItemValue(scan, ItemValueOfRow(scan, row)); };
-    const auto time = [&](int row) { return scan.Geometry().TimeOfSample(scan.RowToSample(row)); };
+    const auto depth = [&](int row) {
+        return DepthOf(scan, column, scan.SampleAtRow(column, row));
+    };
+    const auto time = [&](int row) { return TimeOf(scan, column, scan.SampleAtRow(column, row)); };
     const auto micro = [](double value) {
         return TrimmedNumber(value, 2) + LangText(Text::Microsecond);
     };

@@ -14,10 +14,6 @@ QString TimeText(double microseconds);
 QString PositionReadout(const TofdData& scan, int column);
 QString PositionText(const TofdData& scan, int column);
 
-/// What a measurement holds for a row of the picture, and back.
-int ItemValueOfRow(const TofdData& scan, int row);
-int RowOfItemValue(const TofdData& scan, int value);
-
 /// Of a finished measurement, in the popup and on paper.
 QStringList BuildMeasurementText(const TofdData& scan, const MeasurementItem& item);
 

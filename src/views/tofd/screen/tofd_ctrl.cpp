@@ -113,17 +113,14 @@ void CTOFDPPCtrl::BeginMeasurement(Measurement kind) {
 
 void CTOFDPPCtrl::AddMeasurement(QPoint from, QPoint to) {
     m_data->Measurements.push_back({.Column1 = from.x(),
-                                    .Sample1 = ItemValueOfRow(*m_data, from.y()),
+                                    .Sample1 = m_data->SampleAtRow(from.x(), from.y()),
                                     .Column2 = to.x(),
-                                    .Sample2 = ItemValueOfRow(*m_data, to.y())});
+                                    .Sample2 = m_data->SampleAtRow(to.x(), to.y())});
     Refresh();
 }
 
 void CTOFDPPCtrl::BeginStraightening() {
-    Change([](TofdData& scan) {
-        scan.View.CursorColumn = -1;
-        scan.Measurements.clear();
-    });
+    Change([](TofdData& scan) { scan.View.CursorColumn = -1; });
     BeginPick(std::make_unique<WindowPick>(*this, WindowPick::Purpose::Straightening));
 }
 

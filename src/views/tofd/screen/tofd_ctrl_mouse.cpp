@@ -1,4 +1,5 @@
 #include "foundation/language.h"
+#include "foundation/round.h"
 #include "foundation/value_texts.h"
 #include "ui/meas_dialog.h"
 #include "views/scan/scan_report.h"
@@ -83,7 +84,10 @@ void CTOFDPPCtrl::ShowMeasurement(size_t index) {
     Refresh();
     if (m_popupHasAScan) {
         ScrollToColumn(item.Column1); // the picture is narrower now
-        ShowAScanOf(item.Column1, item.Sample1, item.Sample2);
+        const auto shown = [&](double sample) {
+            return RoundToInt(sample) - m_data->ShiftAt(item.Column1);
+        };
+        ShowAScanOf(item.Column1, shown(item.Sample1), shown(item.Sample2));
     }
 
     CMeasDlg popup(this);
@@ -91,7 +95,7 @@ void CTOFDPPCtrl::ShowMeasurement(size_t index) {
     std::ranges::copy(BuildMeasurementText(*m_data, item), popup.Lines.begin() + 1);
     // In the corner that is farthest from the measurement.
     const QRect area = Sight().Frame;
-    const QPoint at = Sight().At({item.Column1, RowOfItemValue(*m_data, item.Sample1)});
+    const QPoint at = Sight().At({item.Column1, m_data->RowOfSample(item.Column1, item.Sample1)});
     const QPoint corner(at.x() < area.center().x() ? area.right() - popup.width() : area.left(),
                         at.y() < area.center().y() ? area.bottom() - popup.height() : area.top());
     popup.Target = {mapToGlobal(corner), popup.size()};

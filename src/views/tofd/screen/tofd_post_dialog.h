@@ -45,6 +45,8 @@ private:
     bool OnDisplayCommand(int id);
     bool OnProcessingCommand(int id);
     bool OnMeasuringCommand(int id);
+    /// Asks when that would take measurements away.
+    bool MayLinearize(const TofdGeometry& probes);
     void ChangeProbeSettings();
     /// Without a depth scale, asks whether the operator wants to put that right.
     bool WantsOtherProbeSettings();

@@ -52,12 +52,17 @@ bool CTOFDPPDlg::OnProcessingCommand(int id) {
         view.BeginZeroLinePick();
         break;
     case CmdLinearizationOn:
-    case CmdLinearizationOff:
-        view.Change([id](TofdData& scan) { scan.SetLinearized(id == CmdLinearizationOn); });
-        break;
     case CmdSaftOn:
+        if (view.Data()->IsLinearized() || MayLinearize(view.Data()->Geometry()))
+            view.Change([id](TofdData& scan) {
+                id == CmdSaftOn ? scan.SetSaft(true) : scan.SetLinearized(true);
+            });
+        break;
+    case CmdLinearizationOff:
+        view.Change([](TofdData& scan) { scan.SetLinearized(false); });
+        break;
     case CmdSaftOff:
-        view.Change([id](TofdData& scan) { scan.SetSaft(id == CmdSaftOn); });
+        view.Change([](TofdData& scan) { scan.SetSaft(false); });
         break;
     case CmdRemovalOn:
         if (!view.Data()->IsLateralWaveRemoved())
@@ -112,18 +117,29 @@ void CTOFDPPDlg::RefreshStandardLevel() {
         TakeSeenEchoAsLevel(scan.BaseSettings());
 }
 
+bool CTOFDPPDlg::MayLinearize(const TofdGeometry& probes) {
+    const int lost = probes.FindDepthScale() ? Scan().Data()->CountWithoutDepth(probes) : 0;
+    return lost == 0 ||
+           ModalMessageBox(this, LangText(Text::MeasuredWithoutDepthQuestion).arg(lost),
+                           MessageIcon::Question, MessageButtons::YesNo) == IDYES;
+}
+
 // --- The probes
 
 void CTOFDPPDlg::ChangeProbeSettings() {
     do {
-        const TofdGeometry probes = Scan().Data()->Geometry();
+        TofdData& scan = *Scan().Data();
+        const TofdGeometry probes = scan.Geometry();
         CTOFDSettings dialog({.Velocity = probes.Velocity,
                               .ProbeDelay = probes.ProbeDelay,
                               .Separation = probes.Separation},
-                             Scan().Data()->Imperial, this);
+                             scan.Imperial, this);
+        const TofdData::ProbeSettings offered = dialog.Values();
         if (dialog.DoModal() != IDOK)
             return;
-        Scan().Change([&dialog](TofdData& scan) { scan.SetProbeSettings(dialog.Values()); });
+        const TofdData::ProbeSettings chosen = dialog.Values();
+        if (chosen != offered && (!scan.IsLinearized() || MayLinearize(scan.GeometryWith(chosen))))
+            Scan().Change([&chosen](TofdData& data) { data.SetProbeSettings(chosen); });
     } while (WantsOtherProbeSettings());
 }
 
