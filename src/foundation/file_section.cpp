@@ -38,9 +38,9 @@ void FileSection::CheckPlace(int64_t start, int64_t size) const {
 
 FileSection FileSection::Part(int64_t start, int64_t size) const {
     CheckPlace(start, size);
-    if (!m_file)
-        return m_memory.subspan(size_t(start), size_t(size));
     FileSection part = *this;
+    if (!m_file)
+        part.m_memory = m_memory.subspan(size_t(start), size_t(size));
     part.m_start += start;
     part.m_size = size;
     return part;

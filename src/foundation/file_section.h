@@ -19,6 +19,8 @@ public:
     static FileSection Open(const QString& path, const JobContext* context = nullptr);
 
     int64_t Size() const { return m_size; }
+    /// Where it begins in the whole file.
+    int64_t Start() const { return m_start; }
     /// Empty for a file.
     std::span<const std::byte> Memory() const { return m_memory; }
     /// These two throw for a place outside the section; a file that fails, ResultException.
@@ -31,6 +33,6 @@ private:
 
     std::span<const std::byte> m_memory;
     std::shared_ptr<File> m_file;
-    int64_t m_start = 0; ///< in the file
+    int64_t m_start = 0;
     int64_t m_size = 0;
 };

@@ -3,6 +3,8 @@
 #include "foundation/jobs.h"
 #include "platform/safe_file.h"
 
+#include <QtEndian>
+
 struct FileWriter::Stream {
     Stream(const QString& path, const JobContext& context) : File(path), Context(context) {}
     void Check(bool succeeded) const {
@@ -26,6 +28,24 @@ void FileWriter::PatchBytes(int64_t position, std::span<const std::byte> bytes) 
     if (const auto rest = bytes.subspan(onDisk); !rest.empty())
         std::memcpy(m_bytes.data() + (position + int64_t(onDisk) - m_streamed), rest.data(),
                     rest.size());
+}
+
+int64_t FileWriter::ReservePosition() {
+    const int64_t field = GetPosition();
+    m_positions.push_back(field);
+    Write(field);
+    return field;
+}
+
+void FileWriter::WritePart(const FileWriter& part) {
+    const int64_t start = GetPosition();
+    QByteArray bytes = part.m_bytes;
+    for (const int64_t field : part.m_positions) {
+        qToUnaligned(qFromUnaligned<int64_t>(bytes.constData() + field) + start,
+                     bytes.data() + field);
+        m_positions.push_back(start + field);
+    }
+    WriteBytes(bytes);
 }
 
 ResultCode CommitFile(SafeFile& file) {

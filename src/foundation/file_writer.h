@@ -27,12 +27,19 @@ public:
     void Write(std::span<T, N> values) { Append(values.data(), values.size_bytes()); }
     void WriteBytes(std::span<const std::byte> bytes) { Append(bytes.data(), bytes.size()); }
     void WriteBytes(const QByteArray& bytes) { Append(bytes.constData(), size_t(bytes.size())); }
+    /// Reserves a field for a position in the file, to be patched, and gives the field's own.
+    int64_t ReservePosition();
+    /// Appends what was written apart, in memory. The positions in it move along.
+    void WritePart(const FileWriter& part);
 
     int64_t GetPosition() const { return m_streamed + m_bytes.size(); }
     /// What is in memory.
     const QByteArray& Bytes() const { return m_bytes; }
     /// Starts a file in memory again, keeping the memory.
-    void Clear() { m_bytes.resize(0); }
+    void Clear() {
+        m_bytes.resize(0);
+        m_positions.clear();
+    }
     /// Overwrites a value that was written before, such as a size that is known only now.
     template <PlainValue T>
     void Patch(int64_t position, T value) noexcept {
@@ -62,5 +69,6 @@ private:
     struct Stream;
     QByteArray m_bytes;
     std::unique_ptr<Stream> m_stream;
-    int64_t m_streamed = 0; ///< the bytes before m_bytes
+    int64_t m_streamed = 0;           ///< the bytes before m_bytes
+    std::vector<int64_t> m_positions; ///< the fields that hold one
 };

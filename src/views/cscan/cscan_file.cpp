@@ -133,7 +133,7 @@ CScanOpened ReadCScan(FileReader& file, CScanKind kind, JobContext& context) {
 
 // --- Writing
 
-QByteArray HeadBytes(const CScanData& data) {
+FileWriter WriteHead(const CScanData& data) {
     FileWriter file;
     WriteVersionHeader(file, ClassNameOf(data.Kind()), CScanFileVersion);
     WriteDate(file, data.Date);
@@ -143,10 +143,10 @@ QByteArray HeadBytes(const CScanData& data) {
     WriteDisplayBlock(file, data);
     file.Write(data.ExtraTOFAccuracy);
     file.Write(data.AScanLogic);
-    return file.Bytes();
+    return file;
 }
 
-QByteArray TailBytes(const CScanData& data, CScanSavedFrom from) {
+FileWriter WriteTail(const CScanData& data, CScanSavedFrom from) {
     FileWriter file;
     const bool withFrames = !data.CameraFrames.Frames.empty();
     file.Write(int32_t(withFrames));
@@ -156,7 +156,7 @@ QByteArray TailBytes(const CScanData& data, CScanSavedFrom from) {
     file.Write(int32_t(withView));
     if (withView)
         WriteViewBlock(file, data);
-    return file.Bytes();
+    return file;
 }
 
 } // namespace
@@ -171,13 +171,15 @@ CScanOpened OpenCScan(CScanKind kind, const QString& path, JobContext& context) 
 
 std::function<ScanSaved(JobContext&)> PrepareSave(const CScanData& data, const QString& path,
                                                   CScanSavedFrom from) {
-    return [head = HeadBytes(data), records = data.SharedRecords(), keys = CScanKeys(data),
-            tail = TailBytes(data, from), path](JobContext& context) {
+    return [head = std::make_shared<const FileWriter>(WriteHead(data)),
+            records = data.SharedRecords(), keys = CScanKeys(data),
+            tail = std::make_shared<const FileWriter>(WriteTail(data, from)),
+            path](JobContext& context) {
         return SaveScanFile(path, context, [&](FileWriter& file) {
             const ObjectSizeFrame frame(file);
-            file.WriteBytes(head);
+            file.WritePart(*head);
             PackRecords(file, *records, keys, context);
-            file.WriteBytes(tail);
+            file.WritePart(*tail);
             return QStringList(); // its camera frames are in memory
         });
     };

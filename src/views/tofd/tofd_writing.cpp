@@ -167,9 +167,9 @@ public:
     ScanSaved Finish(const QString& path, JobContext& context) {
         return FinishScanFile(m_file, path, context, [&](FileWriter& file) {
             m_lines.Write(file, context);
-            file.WriteBytes(m_afterLines.Bytes());
+            file.WritePart(m_afterLines);
             QStringList unreadable = WriteCameraImages(file, m_pictures);
-            file.WriteBytes(m_afterPictures.Bytes());
+            file.WritePart(m_afterPictures);
             m_frame.Detach();
             return unreadable;
         });
