@@ -142,10 +142,12 @@ QWidget* WayBack(CBaseDialog* screen) {
     return screen;
 }
 
-/// He agrees to what he is asked, and cancels all else.
+/// He agrees to what he is asked, and cancels all else. What he leaves behind he doesn't save.
 QWidget* WayOutOf(QWidget* dialog) {
-    if (const auto* box = qobject_cast<CNoticeBox*>(dialog))
-        return Button(box, box->Content().Buttons.front().Result);
+    if (const auto* box = qobject_cast<CNoticeBox*>(dialog)) {
+        QWidget* discard = Button(box, Text::DiscardWork);
+        return discard ? discard : Button(box, box->Content().Buttons.front().Result);
+    }
     if (const auto* box = qobject_cast<CDLG_MessageBox*>(dialog))
         return ButtonWhere(box, [box](QWidget* it) { return box->Client()->isAncestorOf(it); });
     return qobject_cast<CProgressDlg*>(dialog) ? nullptr : dialog;

@@ -12,6 +12,7 @@
 #include "ui/modal.h"
 #include "ui/modeless_notice.h"
 #include "ui/theme.h"
+#include "ui/unsaved_work.h"
 
 #include <QApplication>
 #include <QLabel>
@@ -325,7 +326,36 @@ static bool HasOpenDialog(const QWidget* window) {
     });
 }
 
+/// Asks about one window after the other. Those that may go stay until all is settled.
+void CNavigation::SettleFileWindows(const QWidgetList& settled, const std::function<void()>& then) {
+    const std::vector<CBaseDialog*> windows = FileWindows();
+    for (CBaseDialog* window : windows) {
+        if (settled.contains(window) || HasOpenDialog(window) || !HasUnsavedWork(window))
+            continue;
+        window->raise();
+        window->activateWindow();
+        return BeforeLoss(window,
+                          [=, this] { SettleFileWindows(settled + QWidgetList{window}, then); });
+    }
+    for (CBaseDialog* window : windows)
+        if (settled.contains(window))
+            LeaveScreen(window, ScanResult::Back);
+    then();
+}
+
 bool CNavigation::CloseFileWindows() {
+    const bool mayLose = std::ranges::any_of(FileWindows(), [](const CBaseDialog* window) {
+        return !HasOpenDialog(window) && HasUnsavedWork(window);
+    });
+    if (mayLose) {
+        m_afterwards = [this, code = m_code, result = m_result, sender = m_sender] {
+            SettleFileWindows({}, [=, this] {
+                if (sender)
+                    Navigate(sender, code, result);
+            });
+        };
+        return false;
+    }
     QStringList refusing;
     QPointer<QWidget> toLookAt;
     for (CBaseDialog* window : FileWindows()) {

@@ -47,8 +47,10 @@ private:
     void CloseScreen(QWidget* screen);
     void Return(ScreenId id);
     void OpenSelectedFile(bool ownWindow);
-    /// False, and the operator knows which, when one of them will not close.
+    /// False when the operator has something to save first; the step is then asked for again when
+    /// he has done that. Also, and he knows which, when one of them will not close.
     bool CloseFileWindows();
+    void SettleFileWindows(const QWidgetList& settled, const std::function<void()>& then);
     void PowerOff();
     /// The program never runs without a window.
     void EnsureVisibleWindow();

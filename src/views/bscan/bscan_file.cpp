@@ -4,6 +4,7 @@
 #include "foundation/persistence.h"
 #include "foundation/round.h"
 #include "views/bscan/bscan_legacy.h"
+#include "views/scan/evaluation.h"
 
 #include <algorithm>
 
@@ -283,6 +284,14 @@ BScanOpened ReadInspection(FileReader& file, JobContext& context) {
 BScanOpened OpenInspection(const QString& path, JobContext& context) {
     return OpenScanFile(path, context,
                         [&](FileReader& file) { return ReadInspection(file, context); });
+}
+
+QByteArray EvaluationOf(const BScanData& data) {
+    FileWriter file;
+    file.Write(int32_t(data.IsFlipped()));
+    file.Write(std::span(data.Cursors).first(BScanData::SelectedColumn));
+    WriteSettings(file, data);
+    return file.Bytes();
 }
 
 QStringList WriteInspection(FileWriter& file, const BScanData& data, JobContext& context) {

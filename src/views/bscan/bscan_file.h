@@ -20,5 +20,7 @@ BScanOpened ReadInspection(FileReader& file, JobContext& context);
 
 /// Takes what the file will hold, which is done in a moment; the result packs and writes it.
 std::function<ScanSaved(JobContext&)> PrepareSave(const BScanData& data, const QString& path);
+/// What the operator has made of the scan and its file would hold; see CRecordedScreen.
+QByteArray EvaluationOf(const BScanData& data);
 /// Into another file. Gives the pictures that could not be read.
 QStringList WriteInspection(FileWriter& file, const BScanData& data, JobContext& context);

@@ -222,3 +222,7 @@ bool CBScanPPDlg::OpenFromInput(const CScanPPInput& input) {
 void CBScanPPDlg::SaveInspection(const QString& path) {
     SaveInJob(path, PrepareSave(*m_scan->Data(), path));
 }
+
+QByteArray CBScanPPDlg::Evaluation() const {
+    return EvaluationOf(*m_scan->Data());
+}

@@ -24,6 +24,7 @@ protected:
     ScanKind ChannelScanKind() const override { return ScanKind::BScanChannel; }
     void LoadInspection(const QString& path, const FileOpened& done) override;
     void SaveInspection(const QString& path) override;
+    QByteArray Evaluation() const override;
     ScanReportParts ReportParts() const override;
     void RefreshTexts() override;
     void RefreshMenuState() override;

@@ -4,6 +4,7 @@
 #include "views/cscan/cscan_file_pixels.h"
 #include "views/cscan/cscan_packing.h"
 #include "views/cscan/cscan_view_blocks.h"
+#include "views/scan/evaluation.h"
 
 #include <cmath>
 
@@ -167,6 +168,15 @@ CScanOpened OpenCScan(CScanKind kind, const QString& path, JobContext& context) 
         opened.Data->FilePath = path;
         return opened;
     });
+}
+
+QByteArray EvaluationOf(const CScanData& data) {
+    FileWriter file;
+    data.Colors.Write(file);
+    WriteDisplayBlock(file, data);
+    WriteEvaluation(file, data);
+    WriteSettings(file, data.Channel());
+    return file.Bytes();
 }
 
 std::function<ScanSaved(JobContext&)> PrepareSave(const CScanData& data, const QString& path,

@@ -20,6 +20,9 @@ std::function<ScanSaved(JobContext&)>
 PrepareSave(const CScanData& data, const QString& path,
             CScanSavedFrom from = CScanSavedFrom::PostProcessing);
 
+/// What the operator has made of the scan and its file would hold; see CRecordedScreen.
+QByteArray EvaluationOf(const CScanData& data);
+
 /// The depth of each cell's first echo as a table with commas, in the scan's unit. Can run on a
 /// worker while the scan stays as it is.
 ResultCode ExportText(const CScanData& data, const QString& path, JobContext& context);

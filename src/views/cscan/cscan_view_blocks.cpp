@@ -193,6 +193,13 @@ void ReadFloorView(FileReader& file, CScanData& data) {
 
 } // namespace
 
+void WriteEvaluation(FileWriter& file, const CScanData& data) {
+    WriteCursors(file, data);
+    WriteFilter(file, data);
+    file.Write(data.GainChange);
+    WriteFlag(file, data.Normalized);
+}
+
 void WriteDisplayBlock(FileWriter& file, const CScanData& data) {
     const ObjectSizeFrame frame(file);
     file.Write(BlockVersion);

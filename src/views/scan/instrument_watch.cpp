@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "ui/message_box.h"
 #include "ui/screen.h"
+#include "ui/unsaved_work.h"
 
 #include <QTimer>
 
@@ -13,12 +14,12 @@ InstrumentWatch::InstrumentWatch(QWidget& screen) : m_screen(screen) {
 intptr_t InstrumentWatch::OnMessage(const Message& message) {
     if (message.id == MessageId::InstrumentReady) {
         m_listening.reset();
-        LeaveScreen(&m_screen, ScanResult::Back);
+        BeforeLoss(&m_screen, [this] { LeaveScreen(&m_screen, ScanResult::Back); });
     } else if (message.id == MessageId::CalibrationNotStored) {
         m_listening.reset();
         QTimer::singleShot(0, &m_screen, [screen = &m_screen] {
             ModalMessageBox(screen, LangText(Text::CalibrationNotWritten), MessageIcon::Error);
-            LeaveScreen(screen, ScanResult::ToMainMenu);
+            BeforeLoss(screen, [screen] { LeaveScreen(screen, ScanResult::ToMainMenu); });
         });
     }
     return 0;

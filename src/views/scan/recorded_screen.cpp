@@ -25,6 +25,8 @@ void CRecordedScreen::OnInitDialog() {
     m_menu.SetMenu(Menu());
     RefreshTexts();
     TakeKeys();
+    if (IsLoaded()) // from another view
+        m_keptEvaluation = Evaluation();
 }
 
 void CRecordedScreen::OnLanguageChanged() {
@@ -114,6 +116,10 @@ void CRecordedScreen::OnKey(InstrumentKey key) {
 }
 
 void CRecordedScreen::OnCancel() {
+    BeforeLoss(this, [this] { Leave(); });
+}
+
+void CRecordedScreen::Leave() {
     const bool toLive = Setup().Mode == CScanResult::ToLiveScan;
     LeaveScreen(this, toLive ? ScanResult::Back : ScanResult::ToBrowser);
 }
@@ -131,34 +137,49 @@ void CRecordedScreen::RememberPath(const QString& path) {
     SetDefaultFolderOf(this, InspectionFolder());
 }
 
+QString CRecordedScreen::SaveQuestion() const {
+    return IsLoaded() && Evaluation() != m_keptEvaluation
+               ? LangText(Text::SaveChangesQuestion).arg(GetFileNameFromPath(FilePath()))
+               : QString();
+}
+
 void CRecordedScreen::OpenScan() {
     const CCameraManager::Aside aside(m_camera);
     const std::optional<QString> path =
         ShowOpenFileDialog(this, {.Folder = InspectionFolder(), .Kinds = {InspectionKind()}});
     if (path)
-        LoadInspection(*path, [this, file = *path](ResultCode result) {
-            TellFailure(this, LangText(Text::FileNotOpened), file, result);
+        BeforeLoss(this, [this, file = *path] {
+            LoadInspection(file, [this, file](ResultCode result) {
+                TellFailure(this, LangText(Text::FileNotOpened), file, result);
+            });
         });
 }
 
-void CRecordedScreen::SaveScan() {
+void CRecordedScreen::SaveScan(std::function<void()> saved) {
     const CCameraManager::Aside aside(m_camera);
     const std::optional<QString> path = ShowSaveFileDialog(
         this, {.Folder = InspectionFolder(), .Kinds = {InspectionKind()}, .Prefix = FilePrefix()});
     if (!path)
         return;
     SetDefaultFolderOf(this, SplitFilePath(*path).folder);
+    m_whenSaved = std::move(saved);
     SaveInspection(*path);
 }
 
 void CRecordedScreen::SaveInJob(const QString& path, std::function<ScanSaved(JobContext&)> save,
                                 std::function<void()> saved) {
-    m_work.Start(this, {}, std::move(save), [this, path, saved](std::future<ScanSaved>& outcome) {
-        const ScanSaved result = outcome.get();
-        if (result.Code == ResultCode::Ok)
-            saved();
-        TellScanSaved(this, path, result);
-    });
+    m_work.Start(this, {}, std::move(save),
+                 [this, path, saved, evaluation = Evaluation(),
+                  whenSaved = std::exchange(m_whenSaved, {})](std::future<ScanSaved>& outcome) {
+                     const ScanSaved result = outcome.get();
+                     if (result.Code == ResultCode::Ok) {
+                         m_keptEvaluation = evaluation;
+                         saved();
+                     }
+                     TellScanSaved(this, path, result);
+                     if (whenSaved && result.IsWhole())
+                         whenSaved();
+                 });
 }
 
 std::optional<QString> CRecordedScreen::AskCsvPath() {

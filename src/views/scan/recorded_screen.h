@@ -7,6 +7,7 @@
 #include "ui/progress.h"
 #include "ui/screen.h"
 #include "ui/screen_tools.h"
+#include "ui/unsaved_work.h"
 #include "views/scan/scan_saved.h"
 
 class CPulrec;
@@ -42,8 +43,8 @@ MenuEntry FileMenu(const std::vector<MenuEntry>& exports = {});
 
 /// Base of every screen that shows a recorded inspection: its menu bar, the file that it shows, and
 /// the commands Open, Save, Print, Exit, GPS and camera with their keys. It knows nothing of the
-/// picture.
-class CRecordedScreen : public CDialogNC, public IScreen {
+/// picture. What the operator has changed is lost only when he says so.
+class CRecordedScreen : public CDialogNC, public IScreen, public IUnsavedWork {
     Q_OBJECT
 public:
     void OpenFile(const FileOpened& opened) override { LoadInspection(Setup().Path, opened); }
@@ -52,6 +53,9 @@ public:
     void OnUnitChanged() override { RefreshTexts(); }
     /// F10+F1 is the camera, F10+F2 the GPS position.
     intptr_t OnMessage(const Message& message) override;
+
+    QString SaveQuestion() const override;
+    void SaveWork(std::function<void()> saved) override { SaveScan(std::move(saved)); }
 
     const StoredCamera& Camera() const { return m_camera; }
 
@@ -69,6 +73,10 @@ protected:
     /// Reads the file in a job and shows it. When it cannot be read, what is shown stays.
     virtual void LoadInspection(const QString& path, const FileOpened& done) = 0;
     virtual void SaveInspection(const QString& path) = 0;
+    /// All that the file would hold of the operator's work, as bytes that only differ when it has
+    /// changed: no samples and pictures, nor what is scrolled, zoomed and marked. While one is
+    /// loaded.
+    virtual QByteArray Evaluation() const = 0;
     virtual void PrintScan() = 0;
     /// All texts anew, after a change of the scan, the language or the unit.
     virtual void RefreshTexts() = 0;
@@ -78,11 +86,13 @@ protected:
     void OnInitDialog() override;
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
-    void OnCancel() override;
+    void OnCancel() final;
+    /// To where the screen was opened from; nothing is lost by it any more.
+    virtual void Leave();
 
     bool IsLoaded() const { return RecordedChannel() != nullptr; }
     void OpenScan();
-    void SaveScan();
+    void SaveScan(std::function<void()> saved = {});
     /// For LoadInspection. `open` runs on a worker and gives a ScanOpened; `show` takes its data,
     /// and `shown` is called when `done` has put the window on the screen.
     template <class Open, class Show>
@@ -96,6 +106,7 @@ protected:
                              return done(opened.Code);
                          RememberPath(path);
                          show(std::move(opened.Data));
+                         m_keptEvaluation = Evaluation();
                          done(ResultCode::Ok);
                          TellIfNewer(this, opened.Code);
                          shown();
@@ -125,6 +136,8 @@ protected:
 private:
     void ShowGpsData();
 
+    QByteArray m_keptEvaluation; ///< as it was opened or saved
+    std::function<void()> m_whenSaved;
     QString m_path;
     QString m_lastExport; ///< the next one is proposed there
 };

@@ -120,14 +120,17 @@ std::shared_ptr<StripColumns> UnpackColumns(FileReader& file, int count, const C
     return columns;
 }
 
+void WriteBlockHead(FileWriter& file, const Strip& strip, bool active) {
+    Archive archive(file);
+    BlockHead{strip.Type(), strip.Tofd, strip.Fft, active, strip.Count()}.Serialize(archive);
+}
+
 void SaveBlock(FileWriter& file, const Strip& strip, bool active, JobContext& context) {
     const ObjectSizeFrame frame(file);
     WriteVersionHeader(file, BlockClass, BlockVersion);
     file.Write(int32_t(0));
     file.Write(int32_t(strip.Count()));
-    Archive archive(file);
-    BlockHead{strip.Type(), strip.Tofd, strip.Fft, active, strip.Count()}.Serialize(archive);
-
+    WriteBlockHead(file, strip, active);
     PackColumns(file, *strip.Columns, {.Times = strip.Settings().GetTOFAccuracy() != 0}, context);
 }
 

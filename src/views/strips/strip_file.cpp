@@ -255,6 +255,15 @@ StripsOpened OpenStripFile(const QString& path, const StripFileFormat& format,
     });
 }
 
+QByteArray EvaluationOf(const StripInspection& inspection, const StripFileFormat& format) {
+    FileWriter file;
+    WriteViewFrame(file, format, inspection);
+    for (const Strip& strip : inspection.Strips)
+        WriteBlockHead(file, strip, false);
+    WriteEvaluation(file, inspection);
+    return file.Bytes();
+}
+
 ScanSaved SaveStripFile(const QString& path, const StripFileFormat& format,
                         const StripInspection& inspection, JobContext& context) {
     return SaveScanFile(path, context, [&](FileWriter& file) {

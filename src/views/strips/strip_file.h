@@ -28,6 +28,9 @@ using StripsOpened = ScanOpened<StripInspection>;
 /// The inspection has at least one strip that is not hidden.
 StripsOpened OpenStripFile(const QString& path, const StripFileFormat& format, JobContext& context);
 
+/// What the operator has made of it and its file would hold; see CRecordedScreen.
+QByteArray EvaluationOf(const StripInspection& inspection, const StripFileFormat& format);
+
 /// Nobody may change the inspection meanwhile. Any failure leaves an earlier file as it was.
 ScanSaved SaveStripFile(const QString& path, const StripFileFormat& format,
                         const StripInspection& inspection, JobContext& context);

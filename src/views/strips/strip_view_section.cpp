@@ -3,6 +3,7 @@
 #include "foundation/data_vector.h"
 #include "foundation/persistence.h"
 #include "ui/display_services.h"
+#include "views/scan/evaluation.h"
 
 #include <algorithm>
 #include <cmath>
@@ -107,6 +108,19 @@ int ReadMarkers(FileReader& file, StripInspection& inspection) {
 }
 
 } // namespace
+
+void WriteEvaluation(FileWriter& file, const StripInspection& inspection) {
+    WriteDefects(file, inspection.Defects);
+    for (const Strip& strip : inspection.Strips) {
+        const auto [start, end] = strip.Measurement.value_or(StripMeasurement());
+        file.Write(start);
+        file.Write(end);
+        for (const bool flag : {strip.Measurement.has_value(), strip.Hidden, strip.SettingsEdited})
+            file.Write(int32_t(flag));
+        WriteSettings(file, strip.Settings());
+        WriteSettings(file, strip.Segments);
+    }
+}
 
 void WriteViewSection(FileWriter& file, const StripInspection& inspection) {
     WriteMarkers(file, inspection);

@@ -9,6 +9,8 @@ inline constexpr int FileStripLength = 560;
 /// What the operator did with a recorded inspection: cursors and measurements, hidden strips,
 /// defects, the settings as recorded, segments.
 void WriteViewSection(FileWriter& file, const StripInspection& inspection);
+/// The measurements, segments and defects among it.
+void WriteEvaluation(FileWriter& file, const StripInspection& inspection);
 /// The strips have their columns already. Ok or NewerVersion; throws what GuardFileOperation knows.
 ResultCode ReadViewSection(FileReader& file, StripInspection& inspection);
 

@@ -13,5 +13,8 @@ using TofdOpened = ScanOpened<TofdData>;
 /// have none.
 TofdOpened OpenTofd(const QString& path, JobContext& context, const TofdDisplay& display = {});
 
+/// What the operator has made of the scan and its file would hold; see CRecordedScreen.
+QByteArray EvaluationOf(const TofdData& data);
+
 /// Takes what the file will hold, which is done in a moment; the result packs and writes it.
 std::function<ScanSaved(JobContext&)> PrepareSave(const TofdData& data, const QString& path);

@@ -1,6 +1,7 @@
 #include "foundation/compressor.h"
 #include "foundation/parallel.h"
 #include "foundation/persistence.h"
+#include "views/scan/evaluation.h"
 #include "views/tofd/tofd_file.h"
 #include "views/tofd/tofd_layout.h"
 
@@ -183,6 +184,27 @@ private:
 };
 
 } // namespace
+
+QByteArray EvaluationOf(const TofdData& data) {
+    FileWriter file;
+    for (const MeasurementItem& item : data.Measurements)
+        for (const int32_t end : {item.Column1, item.Sample1, item.Column2, item.Sample2})
+            file.Write(end);
+    for (const bool on : {data.IsFlipped(), data.IsLinearized(), data.IsSaftOn(),
+                          data.IsLateralWaveRemoved(), data.IsStraightened()})
+        file.Write(int32_t(on));
+    if (const auto& window = data.StraightenWindow())
+        for (const int32_t end : {window->Left, window->Right, window->FirstSample,
+                                  window->LastSample, window->Reference})
+            file.Write(end);
+    const TofdDisplay& display = data.Display();
+    file.Write(display.Palette);
+    file.Write(display.Contrast);
+    file.Write(display.Logic);
+    file.Write(data.ProbeSeparation);
+    WriteSettings(file, data);
+    return file.Bytes();
+}
 
 std::function<ScanSaved(JobContext&)> PrepareSave(const TofdData& data, const QString& path) {
     return [unfinished = std::make_shared<UnfinishedTofd>(data), path](JobContext& context) {

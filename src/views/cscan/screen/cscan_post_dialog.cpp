@@ -176,6 +176,10 @@ void CDLGT_CScanPP::SaveInspection(const QString& path) {
     SaveInJob(path, PrepareSave(*m_scan, path));
 }
 
+QByteArray CDLGT_CScanPP::Evaluation() const {
+    return EvaluationOf(*m_scan);
+}
+
 void CDLGT_CScanPP::OnExportToExcel() {
     const std::optional<QString> path = AskCsvPath();
     if (!path)

@@ -26,6 +26,7 @@ protected:
     const CPulrec* RecordedChannel() const override;
     void LoadInspection(const QString& path, const FileOpened& done) override;
     void SaveInspection(const QString& path) override;
+    QByteArray Evaluation() const override;
     void PrintScan() override { Print(CScanReportExtent::Full); }
     void RefreshTexts() override;
     void RefreshMenuState() override;

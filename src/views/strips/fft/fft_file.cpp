@@ -1,6 +1,7 @@
 #include "views/strips/fft/fft_file.h"
 
 #include "foundation/persistence.h"
+#include "views/scan/evaluation.h"
 #include "views/strips/strip_block.h"
 #include "views/strips/strip_view_section.h"
 
@@ -147,6 +148,17 @@ FftOpened OpenFftStripFile(const QString& path, JobContext& context) {
         const ResultCode code = ReadFftStripFile(file, *inspection, context);
         return FftOpened{code, IsRead(code) ? std::move(inspection) : nullptr};
     });
+}
+
+QByteArray EvaluationOf(const FftInspection& inspection) {
+    ViewFields fields = FieldsOf(inspection);
+    fields.State &= ~RecoveryBits.Mask;
+    fields.CursorPixel = -1;
+    FileWriter file;
+    fields.Visit([&](auto field) { file.Write(field); });
+    WriteSettings(file, inspection.Current());
+    WriteBlockHead(file, inspection.Spectra(), false);
+    return file.Bytes();
 }
 
 ScanSaved SaveFftStripFile(const QString& path, const FftInspection& inspection,

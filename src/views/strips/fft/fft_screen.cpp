@@ -241,6 +241,10 @@ void CDLG_FFTStripPP::SaveInspection(const QString& path) {
         [this, path] { m_reportedPath = path; });
 }
 
+QByteArray CDLG_FFTStripPP::Evaluation() const {
+    return EvaluationOf(*m_inspection);
+}
+
 void CDLG_FFTStripPP::PrintScan() {
     PrintReport(this, [this](CPrinter& report) {
         WriteFftReport(*m_inspection, FilePath(), {&m_ascan, ShownColumn()}, report);

@@ -47,6 +47,7 @@ protected:
     const CPulrec* RecordedChannel() const override;
     void LoadInspection(const QString& path, const FileOpened& done) override;
     void SaveInspection(const QString& path) override;
+    QByteArray Evaluation() const override;
     void PrintScan() override;
     void RefreshTexts() override;
     void RefreshMenuState() override;
@@ -55,7 +56,7 @@ protected:
     void OnPaint(QPainter& painter) override;
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
-    void OnCancel() override;
+    void Leave() override;
 
 private:
     /// What the running pick is for.

@@ -66,7 +66,7 @@ void CDLG_FFTStripPP::OnKey(InstrumentKey key) {
         CRecordedScreen::OnKey(key);
 }
 
-void CDLG_FFTStripPP::OnCancel() {
+void CDLG_FFTStripPP::Leave() {
     LeaveScreen(this, ScanResult::Back);
 }
 

@@ -11,5 +11,5 @@ public:
 
 protected:
     /// Its code says where back is.
-    void OnCancel() override { LeaveScreen(this, ScanResult::Back); }
+    void Leave() override { LeaveScreen(this, ScanResult::Back); }
 };

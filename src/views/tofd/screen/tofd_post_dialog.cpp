@@ -46,11 +46,11 @@ void CTOFDPPDlg::OnInitDialog() {
         QTimer::singleShot(0, this, &CTOFDPPDlg::OfferProbeSettings);
 }
 
-void CTOFDPPDlg::OnCancel() {
+void CTOFDPPDlg::Leave() {
     if (IsModal())
         EndDialog(IDOK);
     else
-        CDLGT_BaseScanPP::OnCancel();
+        CDLGT_BaseScanPP::Leave();
 }
 
 std::vector<MenuEntry> CTOFDPPDlg::Menu() const {
@@ -156,4 +156,8 @@ bool CTOFDPPDlg::OpenFromInput(const CScanPPInput& input) {
 
 void CTOFDPPDlg::SaveInspection(const QString& path) {
     SaveInJob(path, PrepareSave(*Scan().Data(), path));
+}
+
+QByteArray CTOFDPPDlg::Evaluation() const {
+    return EvaluationOf(*Scan().Data());
 }

@@ -26,6 +26,7 @@ protected:
     ScanKind ChannelScanKind() const override { return ScanKind::TofdChannel; }
     void LoadInspection(const QString& path, const FileOpened& done) override;
     void SaveInspection(const QString& path) override;
+    QByteArray Evaluation() const override;
     ScanReportParts ReportParts() const override;
     void RefreshStandardLevel() override;
     void RefreshTexts() override;
@@ -34,7 +35,7 @@ protected:
     void OnSize(const QSize&) override { LayoutViews(); }
     void OnPaint(QPainter& painter) override;
     void OnCommand(int id) override;
-    void OnCancel() override;
+    void Leave() override;
 
 private:
     void ShowScan(std::unique_ptr<TofdData> scan);

@@ -1,0 +1,31 @@
+#include "ui/unsaved_work.h"
+
+#include "foundation/language.h"
+#include "ui/notice_box.h"
+#include "ui/screen_tools.h"
+
+static int AskToSave(QWidget* window, const QString& question) {
+    return CNoticeBox(window, {.Text = question,
+                               .Icon = MessageIcon::Question,
+                               .Buttons = {{IDYES, LangText(Text::Save)},
+                                           {IDNO, LangText(Text::DiscardWork)},
+                                           {IDCANCEL, LangText(Text::Cancel)}}})
+        .DoModal();
+}
+
+bool HasUnsavedWork(const QWidget* window) {
+    const auto* holder = dynamic_cast<const IUnsavedWork*>(window);
+    return holder && !holder->SaveQuestion().isEmpty();
+}
+
+void BeforeLoss(QWidget* window, std::function<void()> then) {
+    if (!HasUnsavedWork(window))
+        return then();
+    AfterKey(*window, [window, then = std::move(then)] {
+        auto* holder = dynamic_cast<IUnsavedWork*>(window);
+        if (const int answer = AskToSave(window, holder->SaveQuestion()); answer == IDYES)
+            holder->SaveWork(then);
+        else if (answer == IDNO)
+            then();
+    });
+}

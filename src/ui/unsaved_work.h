@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QString>
+
+#include <functional>
+
+class QWidget;
+
+/// What a window holds that would be lost with it. A screen or a dialog derives from this, and
+/// whatever closes it, or puts something else in its place, goes through BeforeLoss.
+class IUnsavedWork {
+public:
+    virtual ~IUnsavedWork() = default;
+
+    /// Asks whether to save what no file holds yet; empty when there is nothing to lose.
+    virtual QString SaveQuestion() const = 0;
+    /// As the window's own command does it. `saved` is called when everything is in a file, and
+    /// never when the operator cancels or the file cannot be written.
+    virtual void SaveWork(std::function<void()> saved) = 0;
+};
+
+bool HasUnsavedWork(const QWidget* window);
+
+/// Calls `then` when nothing of the window's work is lost by it: at once without such work;
+/// otherwise from the event loop, if the operator has saved or discarded it. He may also stay.
+void BeforeLoss(QWidget* window, std::function<void()> then);

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "foundation/file_writer.h"
+
+class CPulrec;
+class CSegmentTree;
+class ScanData;
+
+// The parts of an evaluation that all kinds of scans have, as bytes to compare; see
+// CRecordedScreen::Evaluation.
+
+/// Without the A-scan that the settings show.
+void WriteSettings(FileWriter& file, const CPulrec& settings);
+void WriteSettings(FileWriter& file, const CSegmentTree& segments);
+/// Those of the whole scan and of its segments.
+void WriteSettings(FileWriter& file, const ScanData& scan);
