@@ -34,11 +34,11 @@ private:
         else if (what == "start")
             m_machine.Start(m_now);
         else if (what == "stop")
-            m_machine.Stop();
+            m_machine.Stop(m_now);
         else if (what == "ack")
             m_machine.OnRateAcknowledged(m_now);
         else if (what == "lose")
-            m_machine.OnConnectionLost();
+            m_machine.OnConnectionLost(m_now);
         else if (what == "cut")
             NotePlace(m_machine.OnRecord(m_now, {.Cut = true}));
         else if (what == "old")

@@ -127,6 +127,41 @@ TEST_P(LiveBScanHardware, ScansByTimeWithTheHandLeftAlone) {
         ExpectPlate(*scan, 1, 65, 3);
 }
 
+TEST_P(LiveBScanScreen, KeepsAScanThatEndedByItselfUntilTheOperatorGivesItUp) {
+    Choices().WriteInt("TimeBased", 1);
+    Choices().WriteFloat("TimeOut", 0);
+    Order("pass 60");
+    Open();
+    Start();
+    ASSERT_TRUE(Reaches(State::Scanning) && Reaches(State::Idle));
+    const std::vector<float> depths(Screen->Scan().Depths().begin(), Screen->Scan().Depths().end());
+    const auto isThere = [&] {
+        return Screen->isVisible() && Screen->GetState() == State::Idle &&
+               std::ranges::equal(Screen->Scan().Depths(), depths);
+    };
+    for (const Key late : {Key::F8, Key::Escape}) {
+        Press(late);
+        EXPECT_TRUE(isThere()) << int(late);
+    }
+    QTest::mouseClick(Screen->FindControl(CBScanDialog::IdStartStop), Qt::LeftButton);
+    EXPECT_TRUE(isThere());
+    EXPECT_EQ(QApplication::activeModalWidget(), nullptr);
+
+    QTest::qWait(int(LatePress / 1ms) + 100);
+    for (const Key wayOut : {Key::Escape, Key::F11}) {
+        DialogScript script;
+        if (wayOut == Key::F11)
+            script.ChooseFile(SOURCE_DIR "/README.md");
+        script.Press<CNoticeBox>(IDCANCEL);
+        Press(wayOut);
+        QTest::qWait(300);
+        EXPECT_TRUE(isThere()) << int(wayOut);
+    }
+    SaveAndRead();
+    Press(Key::Escape);
+    EXPECT_FALSE(Screen->isVisible()) << "nothing is lost any more";
+}
+
 TEST_P(LiveBScanHardware, MeasuresFromTheInterfaceEcho) {
     Order("water 5");
     GetActivePulrec().ChangeParamValue(Param::aStart, 3);

@@ -146,11 +146,17 @@ std::chrono::milliseconds LineAcquisition::TickPeriod() const {
     return m_rules.TicksWhileArmed && m_state == State::Armed ? 10ms : 100ms;
 }
 
-void LineAcquisition::Stop() {
+void LineAcquisition::Stop(LiveTime now) {
     if (m_state == State::Starting)
         m_deadline.reset(); // the next record sets one
+    if (m_state == State::Scanning)
+        m_ended = now;
     if (IsAcquiring())
         m_state = State::Idle;
+}
+
+bool LineAcquisition::HasJustEnded(LiveTime now) const {
+    return !IsAcquiring() && m_ended && now - *m_ended < LatePress;
 }
 
 std::optional<float> LineAcquisition::Countdown() const {
@@ -166,7 +172,7 @@ LinePlace LineAcquisition::OnRecord(LiveTime now, const LineRecord& record) {
     if (m_state == State::Measuring)
         return WhileMeasuring(now, record);
     if (IsAcquiring() && !Setup.TimeBased && !record.HasEncoder) {
-        Stop();
+        Stop(now);
         m_listener.OnTrouble(LineTrouble::NoEncoder);
     }
     if (m_state == State::Starting)
@@ -209,7 +215,7 @@ LinePlace LineAcquisition::ByTime(LiveTime now, const LineRecord& record) {
                                : SecondsOf(now - m_since);
     const auto position = float(seconds * Setup.Speed());
     if (position > Setup.Length)
-        Stop();
+        Stop(now);
     else
         m_position = position;
     return {LinePlace::Next, position};
@@ -236,15 +242,16 @@ void LineAcquisition::OnTick(LiveTime now) {
     if (m_state == State::Measuring && m_rules.ScansWithoutRate) {
         EndMeasurement(now);
     } else if (m_state == State::Measuring || m_state == State::Starting) {
-        OnConnectionLost();
+        OnConnectionLost(now);
         m_listener.OnTrouble(LineTrouble::NoAnswer);
     } else {
-        Stop();
+        Stop(now);
         m_listener.OnTrouble(LineTrouble::NoData);
     }
 }
 
-void LineAcquisition::OnConnectionLost() {
+void LineAcquisition::OnConnectionLost(LiveTime now) {
+    Stop(now);
     m_measurement.Abandon();
     m_deadline.reset();
     m_state = State::Lost;

@@ -109,7 +109,7 @@ public:
     /// While it CanStart.
     void Start(LiveTime now);
     /// While it IsAcquiring. Nothing is sent.
-    void Stop();
+    void Stop(LiveTime now);
 
     LinePlace OnRecord(LiveTime now, const LineRecord& record);
     void OnRateAcknowledged(LiveTime now);
@@ -117,11 +117,13 @@ public:
     void OnTick(LiveTime now);
     /// From one tick to the next, in this state.
     std::chrono::milliseconds TickPeriod() const;
-    void OnConnectionLost();
+    void OnConnectionLost(LiveTime now);
 
     const LineRules& Rules() const { return m_rules; }
     State GetState() const { return m_state; }
     bool IsAcquiring() const;
+    /// See LatePress.
+    bool HasJustEnded(LiveTime now) const;
     /// By encoder only while the records report one.
     bool CanStart() const { return m_state == State::Idle && (Setup.TimeBased || HasEncoder()); }
     bool HasEncoder() const { return m_hasEncoder.value_or(false); }
@@ -155,6 +157,7 @@ private:
     std::optional<LiveTime> m_deadline; ///< for what the state waits for
     LiveTime m_lastTick{};
     LiveTime m_since{}; ///< the start delay or the scan began
+    std::optional<LiveTime> m_ended;
     int64_t m_startStamp = 0, m_lastStamp = 0;
     std::optional<bool> m_hasEncoder;
     bool m_awaitsFirst = false; ///< a tick has begun the scan, and no record has come since

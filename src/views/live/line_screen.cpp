@@ -65,7 +65,7 @@ void CLineScreen::OnInitDialog() {
 
     if (const CInstrumentConnection* connection = InstrumentConnection())
         connect(connection, &CInstrumentConnection::ConnectionLost, this, [this] {
-            m_acquisition.OnConnectionLost(); // the navigation tells it
+            m_acquisition.OnConnectionLost(Now()); // the navigation tells it
             ForgetAScans();
             FollowState();
         });
@@ -122,7 +122,10 @@ intptr_t CLineScreen::OnMessage(const Message& message) {
     case MessageId::F10Key:
         if (!m_services.OnF10Key(InstrumentKey(message.code)) &&
             InstrumentKey(message.code) == InstrumentKey::F5 && !IsHolding())
-            m_acquisition.MeasureAgain(Now());
+            BeforeLoss(this, [this] {
+                m_acquisition.MeasureAgain(Now());
+                FollowState();
+            });
         break;
     default:
         return CDialogNC::OnMessage(message);
@@ -195,9 +198,6 @@ void CLineScreen::FollowState() {
         m_nextPicture.stop();
         ShowProbe({});
     }
-    // A scan may end by itself while the operator reaches for Stop, which is Clear by then.
-    if (IsHolding())
-        Control<SinglePressButton>(IdStartStop).IgnoreLatePresses();
     EnableControls();
 }
 

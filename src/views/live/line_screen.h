@@ -3,6 +3,7 @@
 #include "link/active_screen.h"
 #include "setup/param_selection.h"
 #include "ui/param_control.h"
+#include "ui/unsaved_work.h"
 #include "views/live/encoder_choice.h"
 #include "views/live/line_acquisition.h"
 #include "views/live/live_services.h"
@@ -44,7 +45,7 @@ LineRules RulesOf(const LiveScanKind& kind);
 /// Base of every screen that records along one line. It joins the acquisition, the scan parameters
 /// and the services, and has the controls, keys and messages that all of them have. It knows no
 /// channel, no A-scan and no picture.
-class CLineScreen : public CDialogNC, public IScreen, private ILineListener {
+class CLineScreen : public CDialogNC, public IScreen, public IUnsavedWork, private ILineListener {
     Q_OBJECT
 public:
     enum Ids {
@@ -68,6 +69,9 @@ public:
     const LiveCamera& Camera() const { return m_services.Camera; }
 
     QString FilePath() const override { return m_chosenFile; }
+    QString SaveQuestion() const override;
+    /// Also of a scan that still runs, which ends then.
+    void SaveWork(std::function<void()> saved) override;
     intptr_t OnMessage(const Message& message) override;
 
 protected:
@@ -122,7 +126,7 @@ protected:
     void OnSize(const QSize& size) override;
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
-    /// Ends a scan that runs; otherwise goes back.
+    /// Ends a scan that runs; otherwise goes back, and asks before a scan is lost.
     void OnCancel() override;
 
     // --- What it gets
@@ -141,7 +145,6 @@ protected:
     bool CanSetUp() const { return GetState() == State::Idle && !IsHolding(); }
     /// A label in the look of the readouts.
     void AddReadout(int id);
-    void Leave(int result);
 
     LineScanParameters m_parameters;
     CMyMenuBar m_menu;
@@ -169,14 +172,17 @@ private:
     // line_screen_commands.cpp: what the operator asks for
     void OnStartStop();
     void OnParametersChanged();
-    void OnSaveScan();
+    void OnSaveScan(std::function<void()> saved = {});
     void OnOpenScan();
+    void GoBack();
+    void Leave(int result);
     FileDialogOptions FileOptions() const;
 
     const LiveScanKind m_kind;
     const bool m_imperial;
     LineAcquisition m_acquisition;
     State m_shownState = State::Idle;
+    bool m_saved = false; ///< the scan that there is
     QElapsedTimer m_clock;
     QTimer m_tick, m_nextPicture;
 

@@ -12,6 +12,9 @@
 void CLineScreen::OnCommand(int id) {
     if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
         return;
+    // Whoever has reached for Stop must neither clear the scan, nor begin another, nor leave.
+    if ((id == IdStartStop || id == IDCANCEL) && m_acquisition.HasJustEnded(Now()))
+        return;
     if (id == IdStartStop)
         OnStartStop();
     else if (id == IdTimeBased)
@@ -19,7 +22,7 @@ void CLineScreen::OnCommand(int id) {
     else if (id == IdGps)
         m_services.ShowGpsData();
     else if ((id == IdBack || id == CmdClose) && !IsAcquiring())
-        Leave(ScanResult::Back);
+        GoBack();
     else if (id == CmdSave && CanSave())
         OnSaveScan();
     else if (id == CmdOpen && CanOpen())
@@ -47,14 +50,18 @@ void CLineScreen::OnCancel() {
     if (IsAcquiring())
         OnStartStop();
     else
-        Leave(ScanResult::Back);
+        GoBack();
+}
+
+void CLineScreen::GoBack() {
+    BeforeLoss(this, [this] { Leave(ScanResult::Back); });
 }
 
 // --- The scan
 
 void CLineScreen::OnStartStop() {
     if (IsAcquiring()) {
-        m_acquisition.Stop();
+        m_acquisition.Stop(Now());
     } else if (IsHolding()) {
         m_services.Camera.DiscardRecording();
         SendStartRecord();
@@ -64,6 +71,7 @@ void CLineScreen::OnStartStop() {
         m_services.CloseStatusMessage();
         SendStartRecord();
         m_services.Camera.BeginScan();
+        m_saved = false;
         m_acquisition.Start(Now());
     }
     FollowState();
@@ -92,7 +100,18 @@ FileDialogOptions CLineScreen::FileOptions() const {
             .Title = SelectFileTitle()};
 }
 
-void CLineScreen::OnSaveScan() {
+QString CLineScreen::SaveQuestion() const {
+    const bool lost = !m_saved && GetState() != State::Measuring && HasScanData();
+    return lost ? LangText(Text::SaveScanQuestion) : QString();
+}
+
+void CLineScreen::SaveWork(std::function<void()> saved) {
+    if (IsAcquiring())
+        OnStartStop();
+    OnSaveScan(std::move(saved));
+}
+
+void CLineScreen::OnSaveScan(std::function<void()> saved) {
     if (!HasScanData()) {
         ModalMessageBox(this, LangText(Text::NoScanToSave));
         return;
@@ -115,9 +134,13 @@ void CLineScreen::OnSaveScan() {
             camera.FinishRecording();
             return write(job);
         },
-        [this, path](std::future<ScanSaved>& outcome) {
-            TellScanSaved(this, *path, outcome.get());
+        [this, path, saved](std::future<ScanSaved>& outcome) {
+            const ScanSaved result = outcome.get();
+            m_saved |= result.Code == ResultCode::Ok;
+            TellScanSaved(this, *path, result);
             m_services.Camera.TellRecordingFailure();
+            if (saved && result.IsWhole())
+                saved();
         });
 }
 
@@ -126,11 +149,13 @@ void CLineScreen::OnOpenScan() {
     const std::optional<QString> path = ShowOpenFileDialog(this, FileOptions());
     if (!path)
         return;
-    m_chosenFile = *path;
-    SetDefaultFolderOf(this, SplitFilePath(*path).folder);
-    if (m_kind.OpenEndsCalibration)
-        InstrumentLink().SendCalibrationKind(CalibrationKind::End);
-    Leave(ScanResult::Next);
+    BeforeLoss(this, [this, file = *path] {
+        m_chosenFile = file;
+        SetDefaultFolderOf(this, SplitFilePath(file).folder);
+        if (m_kind.OpenEndsCalibration)
+            InstrumentLink().SendCalibrationKind(CalibrationKind::End);
+        Leave(ScanResult::Next);
+    });
 }
 
 void CLineScreen::Leave(int result) {

@@ -6,6 +6,8 @@
 /// The time of the machines of a live screen, from any beginning. They are told it; none has a
 /// clock of its own.
 using LiveTime = std::chrono::microseconds;
+/// What is pressed so soon after the end of a scan may have been meant to stop it.
+inline constexpr LiveTime LatePress = std::chrono::milliseconds(1500);
 
 /// How long a kind of scan measures.
 struct RatePlan {

@@ -126,6 +126,7 @@ void CDLGT_CScan::ClearScan() {
     m_scan.reset(); // there may be no room for two
     m_probe.reset();
     m_full = false;
+    m_saved = true;
     const ResultCode result = GuardFileOperation([this] {
         m_scan = std::make_unique<CScanData>(m_setup, m_channel, m_colors);
         return ResultCode::Ok;
@@ -155,6 +156,7 @@ void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const C
     const Placed placed = m_placement->AddAScan(*position, scan.Traces());
     if (placed != Placed::NoMemory) {
         m_probe = {*position, placed == Placed::Outside};
+        m_saved &= placed != Placed::Yes;
         return;
     }
     m_full = true;

@@ -3,6 +3,7 @@
 #include "link/active_screen.h"
 #include "ui/dyn_menu.h"
 #include "ui/progress.h"
+#include "ui/unsaved_work.h"
 #include "views/cscan/control/cscan_ctrl.h"
 #include "views/cscan/control/end_view.h"
 #include "views/cscan/cscan_logic.h"
@@ -17,7 +18,7 @@
 /// The screen on which a C-scan is recorded; Setup().Kind says of which kind. It has the scan, its
 /// pictures and its file. Which A-scans go in, and where, is the business of its LiveScanner.
 /// Records only go into the scan; pictures follow a timer.
-class CDLGT_CScan : public CDialogNC, public IScreen {
+class CDLGT_CScan : public CDialogNC, public IScreen, public IUnsavedWork {
     Q_OBJECT
 public:
     enum Ids {
@@ -53,6 +54,8 @@ public:
 
     const CCTLT_CScan& Plan() const { return m_plan; }
     QString FilePath() const override { return m_chosenFile; }
+    QString SaveQuestion() const override;
+    void SaveWork(std::function<void()> saved) override { OnFileSave(std::move(saved)); }
     intptr_t OnMessage(const Message& message) override;
     void OnLanguageChanged() override { ShowTexts(); }
 
@@ -111,7 +114,7 @@ private:
     bool MayDo(int id) const;
     bool ChangeView(int id);
     void OnColoringChanged(int entry);
-    void OnFileSave();
+    void OnFileSave(std::function<void()> saved = {});
     void OnFileOpen();
     void OnBack();
     FileDialogOptions FileOptions() const;
@@ -124,6 +127,7 @@ private:
     CColorRepresentation m_colors;
     std::unique_ptr<CScanData> m_scan; ///< null only when there is no room for one
     std::optional<CScanPlacement> m_placement;
+    bool m_saved = true; ///< as far as it has come
     bool m_full = false; ///< the scan has reached the limit of memory
     std::optional<CScanProbe> m_probe;
 
@@ -136,7 +140,8 @@ private:
 
     Activity m_activity = Activity::Gone;
     ScannerState m_shownState;
-    int m_quietTicks = 0; ///< since the last record
+    std::optional<LiveTime> m_stopped; ///< the scanner
+    int m_quietTicks = 0;              ///< since the last record
     QElapsedTimer m_clock;
     QTimer m_tick, m_nextPicture;
     LiveServices m_services{*this};

@@ -36,7 +36,8 @@ bool CDLGT_CScan::MayDo(int id) const {
 }
 
 void CDLGT_CScan::OnCommand(int id) {
-    if (!MayDo(id))
+    // Esc may still have been meant to stop a scan that has just come to its end.
+    if (!MayDo(id) || (id == IDCANCEL && m_stopped && Now() - *m_stopped < LatePress))
         return;
     if (m_scanner->OnCommand(id))
         return FollowState();
@@ -68,12 +69,19 @@ void CDLGT_CScan::OnKey(InstrumentKey key) {
 void CDLGT_CScan::OnBack() {
     if (m_activity == Activity::Gone)
         return;
-    InstrumentLink().Send(Command::Command4135);
     if (!m_scanner->OnBack())
         return FollowState();
-    LetGo();
-    setEnabled(false);
-    LeaveScreen(this, PageResult::Back);
+    BeforeLoss(this, [this] {
+        InstrumentLink().Send(Command::Command4135);
+        LetGo();
+        setEnabled(false);
+        LeaveScreen(this, PageResult::Back);
+    });
+    FollowState();
+}
+
+QString CDLGT_CScan::SaveQuestion() const {
+    return m_saved ? QString() : LangText(Text::SaveScanQuestion);
 }
 
 // --- How the scan is looked at
@@ -151,7 +159,7 @@ FileDialogOptions CDLGT_CScan::FileOptions() const {
             .Title = MakeProductCaption(Logic().GetName())};
 }
 
-void CDLGT_CScan::OnFileSave() {
+void CDLGT_CScan::OnFileSave(std::function<void()> saved) {
     if (!m_scan || !m_scan->Records().Count()) {
         ModalMessageBox(this, LangText(Text::NoCScanToSave), MessageIcon::Error);
         return;
@@ -175,9 +183,13 @@ void CDLGT_CScan::OnFileSave() {
     if (!Is(CScanKind::MotorXY))
         TakeGpsPosition(m_scan->Channel());
     m_work.Start(this, {}, PrepareSave(*m_scan, *path, CScanSavedFrom::LiveScreen),
-                 [this, path, goOn](std::future<ScanSaved>& outcome) {
-                     TellScanSaved(this, *path, outcome.get());
+                 [this, path, goOn, saved](std::future<ScanSaved>& outcome) {
+                     const ScanSaved result = outcome.get();
+                     m_saved |= result.Code == ResultCode::Ok;
+                     TellScanSaved(this, *path, result);
                      goOn();
+                     if (saved && result.IsWhole())
+                         saved();
                  });
 }
 

@@ -190,6 +190,8 @@ void CDLGT_CScan::FollowState() {
     if (!m_listening)
         return;
     const ScannerState state = m_scanner->State();
+    if (m_shownState.Stop && !state.Stop)
+        m_stopped = Now();
     if (std::exchange(m_shownState, state).Recording != state.Recording)
         ShowProbe();
     if (!state.Waiting)
