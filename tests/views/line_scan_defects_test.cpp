@@ -6,6 +6,8 @@
 #include "report/texts.h"
 #include "support/box_reader.h"
 #include "support/byte_writer.h"
+#include "support/dialog_script.h"
+#include "support/wait_until.h"
 #include "tools/color_palette.h"
 #include "views/bscan/bscan_defect_list.h"
 #include "views/bscan/bscan_post_dialog.h"
@@ -13,6 +15,7 @@
 #include "views/scan/defects/defect_edit.h"
 #include "views/scan/defects/defect_report.h"
 #include "views/scan/defects/defects_table.h"
+#include "views/scan/defects/detection_limit_dialog.h"
 #include "views/scan/defects/line_scan_defects.h"
 #include "views/scan/segment_colors_dialog.h"
 
@@ -50,6 +53,16 @@ protected:
     void Search() {
         screen->FindDefects(11);
         WaitForDefects();
+    }
+    /// With the highest limit up to this one.
+    void SearchAgain(float limit, int button = IDOK) {
+        DialogScript script;
+        script.In<CDLG_ThicknessLimitSetup>([=](CDLG_ThicknessLimitSetup& dialog) {
+            while (dialog.Value() > limit)
+                dialog.OnMessage({MessageId::InstrumentKey, int(InstrumentKey::Left)});
+            dialog.Control<QAbstractButton>(button).click();
+        });
+        Press(Dialog::AutoDetectButton);
     }
     void WaitForDefects() {
         ASSERT_TRUE(QTest::qWaitFor([&] { return Shown() && !Rows().isEmpty(); }, 20000));
@@ -135,19 +148,49 @@ TEST_F(DefectsScreen, DefectsThatOverlapBecomeOne) {
     EXPECT_TRUE(Panel().isVisible() && !ascan.isVisible());
     EXPECT_EQ(Rows().size(), 3);
     EXPECT_NEAR(view->Data()->Defects[4].End, 290, 0.5);
+}
 
+TEST_F(DefectsScreen, AnotherSearchLeavesWhatWasMadeByHand) {
+    OpenSample();
+    Search();
+    const QStringList found = Rows();
+    Table().SetStatus(1, DefectStatus::Reject);
+    Press(Dialog::AddManualButton);
+    ClickScan(250);
+    ClickScan(290);
     ClickScan(180);
     Panel().DeleteDefect();
-    BoxReader question;
-    question.Button = 1;
-    Press(Dialog::AutoDetectButton);
-    EXPECT_EQ(Rows().size(), 2);
-    question.Button = 0;
-    Press(Dialog::AutoDetectButton);
+    const QStringList byHand = Rows();
+    ASSERT_EQ(byHand.size(), 3);
+    SearchAgain(11, IDCANCEL);
+    EXPECT_EQ(Rows(), byHand);
+    SearchAgain(3);
+    EXPECT_EQ(Rows().size(), 2) << "no wall is that thin";
+    SearchAgain(11);
     EXPECT_EQ(Rows().size(), 4);
+    EXPECT_EQ(Rows().first(), byHand.first());
+    EXPECT_EQ(Rows().last().section(' ', 1), byHand.last().section(' ', 1));
     Press(Dialog::DeleteAllButton);
     EXPECT_EQ(Rows().size(), 0);
-    EXPECT_EQ(question.Texts.size(), 2);
+}
+
+TEST_F(DefectsScreen, AListIsLostOnlyWhenTheOperatorSaysSo) {
+    OpenSample();
+    Search();
+    const auto close = [&] {
+        Press(Dialog::CloseButton);
+        return WaitUntil([&] { return !Shown(); }, 200);
+    };
+    EXPECT_TRUE(close()) << "what the search has found, it finds again";
+
+    Search();
+    Table().SetStatus(1, DefectStatus::Reject);
+    BoxReader question;
+    question.Button = 2; // Cancel
+    EXPECT_FALSE(close());
+    EXPECT_EQ(question.Texts, QStringList{LangText(Text::SaveDefectsQuestion)});
+    question.Button = 1;
+    EXPECT_TRUE(close());
 }
 
 TEST_F(DefectsScreen, AListIsOpenedWithoutANewSearch) {
@@ -164,9 +207,8 @@ TEST_F(DefectsScreen, AListIsOpenedWithoutANewSearch) {
     WaitForDefects();
     QApplication::processEvents();
     EXPECT_EQ(Rows(), saved);
-    const BoxReader agree;
-    Press(Dialog::AutoDetectButton);
-    EXPECT_EQ(Rows().size(), 4) << "the limit is in the list";
+    SearchAgain(11);
+    EXPECT_EQ(Rows().size(), 4);
     Press(Dialog::CloseButton);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !screen->isVisible(); }));
 

@@ -176,12 +176,14 @@ void CBScanPPDlg::OnCommand(int id) {
     CLineScanScreen::OnCommand(id);
 }
 
-void CBScanPPDlg::OnDefects() {
+bool CBScanPPDlg::AskDefectLimit(QWidget* owner, std::optional<float>& limit) {
     const BScanData& scan = *m_scan->Data();
-    CDLG_ThicknessLimitSetup limit(scan.GateStart(), scan.GateStart() + scan.GateWidth(),
-                                   scan.Imperial, this);
-    if (limit.DoModal() == IDOK)
-        FindDefects(limit.Value());
+    CDLG_ThicknessLimitSetup dialog(scan.GateStart(), scan.GateStart() + scan.GateWidth(),
+                                    scan.Imperial, owner);
+    if (dialog.DoModal() != IDOK)
+        return false;
+    limit = dialog.Value();
+    return true;
 }
 
 void CBScanPPDlg::ExportToCsv() {

@@ -29,7 +29,7 @@ protected:
     void RefreshTexts() override;
     void RefreshMenuState() override;
     void OnCommand(int id) override;
-    void OnDefects() override;
+    bool AskDefectLimit(QWidget* owner, std::optional<float>& limit) override;
 
 private:
     void ShowCursorReadouts(CBScanCtrl::CursorPair pair);

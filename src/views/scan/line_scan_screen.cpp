@@ -14,10 +14,10 @@ CLineScanScreen::~CLineScanScreen() {
 }
 
 void CLineScanScreen::OnCommand(int id) {
-    if (id == CmdDefects && IsLoaded())
-        OnDefects();
-    else
-        CDLGT_BaseScanPP::OnCommand(id);
+    if (id != CmdDefects || !IsLoaded())
+        return CDLGT_BaseScanPP::OnCommand(id);
+    if (std::optional<float> limit; AskDefectLimit(this, limit))
+        FindDefects(limit);
 }
 
 // --- Layout
@@ -64,6 +64,10 @@ CDLG_LineScanDefects& CLineScanScreen::MakeDefectsDialog() {
     m_defects = std::make_unique<CDLG_LineScanDefects>(
         *m_view, LineScanDefectsSetup{.Kind = ListKind(),
                                       .ReportParts = [this] { return ReportParts(); },
+                                      .AskLimit =
+                                          [this](QWidget* owner, std::optional<float>& limit) {
+                                              return AskDefectLimit(owner, limit);
+                                          },
                                       .InspectionName = FilePath(),
                                       .Folder = InspectionFolder()});
     connect(m_defects.get(), &QDialog::finished, this, [this] {

@@ -26,8 +26,8 @@ protected:
     void OnPaint(QPainter& painter) override;
     void OnCommand(int id) override;
 
-    /// A kind of scan may ask for a limit first.
-    virtual void OnDefects() { FindDefects({}); }
+    /// A kind of scan may ask for a limit before it is searched. False when that was cancelled.
+    virtual bool AskDefectLimit(QWidget*, std::optional<float>&) { return true; }
     void FindDefects(std::optional<float> limit);
 
     std::vector<ReadoutPanel*> m_panels; ///< below each other, in two columns

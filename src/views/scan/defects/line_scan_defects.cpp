@@ -64,6 +64,19 @@ CDLG_LineScanDefects::~CDLG_LineScanDefects() {
     GiveViewBack();
 }
 
+QString CDLG_LineScanDefects::SaveQuestion() const {
+    const auto isSame = [](const auto& a, const auto& b) {
+        return DefectEntriesEqual(a.second, b.second);
+    };
+    const bool lost = m_borrowed && !Scan().Defects.empty() &&
+                      !std::ranges::equal(Scan().Defects, m_kept, isSame);
+    return lost ? LangText(Text::SaveDefectsQuestion) : QString();
+}
+
+void CDLG_LineScanDefects::OnCancel() {
+    BeforeLoss(this, [this] { CDialogNC::OnCancel(); });
+}
+
 void CDLG_LineScanDefects::done(int result) {
     GiveViewBack();
     CDialogNC::done(result);
@@ -112,12 +125,11 @@ void CDLG_LineScanDefects::ConnectParts() {
 // --- Opening
 
 void CDLG_LineScanDefects::Detect(std::optional<float> limit) {
-    Scan().DefectLimit = limit;
     TakeScan();
     show();
-    QTimer::singleShot(0, this, [this] {
+    QTimer::singleShot(0, this, [this, limit] {
         if (m_borrowed)
-            AutoDetect();
+            AutoDetect(limit);
     });
 }
 
@@ -128,6 +140,7 @@ void CDLG_LineScanDefects::TakeScan() {
                                 .PositionStep = scan.GetScale(),
                                 .Imperial = scan.Imperial,
                                 .NegativeDirection = scan.UsesDepthMerge()});
+    KeepDefects();
     ShowDefects();
     m_table.SetupColumns(ColumnsOf(m_setup.Kind.Table, scan.Imperial));
 }
@@ -211,13 +224,12 @@ void CDLG_LineScanDefects::ShowManualPick(bool on) {
     m_edit.setVisible(!on);
 }
 
-void CDLG_LineScanDefects::AutoDetect() {
-    if (!Scan().Defects.empty() &&
-        ModalMessageBox(this, LangText(Text::ReplaceDefectsQuestion), MessageIcon::Question,
-                        MessageButtons::OkCancel) != IDOK)
-        return;
+void CDLG_LineScanDefects::AutoDetect(std::optional<float> limit) {
     const WaitCursor busy;
-    Scan().AutoDetectDefects(Scan().DefectLimit);
+    const bool changed = HasUnsavedWork(this);
+    Scan().AutoDetectDefects(limit);
+    if (!changed)
+        KeepDefects();
     ShowDefects();
 }
 
@@ -234,7 +246,9 @@ void CDLG_LineScanDefects::OnCommand(int id) {
         ShowManualPick(true);
         return m_view.BeginManualDefect();
     case AutoDetectButton:
-        return AutoDetect();
+        if (std::optional<float> limit; m_setup.AskLimit(this, limit))
+            AutoDetect(limit);
+        return;
     case DeleteAllButton:
         Scan().ClearDefects();
         return ShowDefects();

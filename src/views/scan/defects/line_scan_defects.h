@@ -2,6 +2,7 @@
 
 #include "ui/base_dialog.h"
 #include "ui/progress.h"
+#include "ui/unsaved_work.h"
 #include "views/scan/defects/borrowed_view.h"
 #include "views/scan/defects/defect_list_file.h"
 #include "views/scan/scan_report.h"
@@ -14,17 +15,19 @@ struct LineScanDefectsSetup {
     DefectListKind Kind;
     /// Of the scan that the view shows when it is called.
     std::function<ScanReportParts()> ReportParts;
+    /// For the next search. False when the operator has cancelled it.
+    std::function<bool(QWidget* owner, std::optional<float>& limit)> AskLimit;
     QString InspectionName; ///< for the report
     QString Folder;         ///< where files are offered first
 };
 
 /// The window in which the operator finds, corrects, stores and prints the defects of a scan along
 /// one line. It lies over the screen whose view it borrows. The defects end with it; only a saved
-/// list keeps them.
+/// list keeps them, so it asks before it takes the operator's own work along.
 ///
 /// It is open for long, so it runs no event loop of its own, which would hold up other windows:
 /// Detect or ShowList open it, finished() tells its end, and its owner deletes it.
-class CDLG_LineScanDefects : public CDialogNC {
+class CDLG_LineScanDefects : public CDialogNC, public IUnsavedWork {
     Q_OBJECT
 public:
     enum ControlId {
@@ -51,12 +54,16 @@ public:
     void ShowList(DefectList list, const QString& path);
 
     void Load(const QString& path);
-    void Save(const QString& path);
+    void Save(const QString& path, std::function<void()> saved = {});
     bool IsBusy() const { return m_work.IsRunning(); }
+
+    QString SaveQuestion() const override;
+    void SaveWork(std::function<void()> saved) override { AskAndSave(std::move(saved)); }
 
     void done(int result) override;
 
 protected:
+    void OnCancel() override;
     void OnSize(const QSize& size) override;
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
@@ -74,10 +81,11 @@ private:
     void OnDefectSelected(int32_t id);
     void OnDefectEdited(int32_t id);
     void ShowManualPick(bool on);
-    void AutoDetect();
+    void AutoDetect(std::optional<float> limit);
+    void KeepDefects() { m_kept = Scan().Defects; }
 
     void AskAndLoad();
-    void AskAndSave();
+    void AskAndSave(std::function<void()> saved = {});
     void Print();
     void RememberFolderOf(const QString& path);
 
@@ -86,6 +94,7 @@ private:
     CCTL_DefectsTable& m_table;
     CCTL_DefectEdit& m_edit;
     QString m_listName; ///< of the list that was loaded
+    DefectMap m_kept;   ///< as they were found, loaded or saved
     std::optional<BorrowedView> m_borrowed;
     ProgressJob m_work; ///< may be reading the scan
 };

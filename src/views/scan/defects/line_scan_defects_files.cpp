@@ -27,7 +27,7 @@ void CDLG_LineScanDefects::RememberFolderOf(const QString& path) {
 
 void CDLG_LineScanDefects::AskAndLoad() {
     if (const auto path = ShowOpenFileDialog(this, DefectListOptions(m_setup)))
-        Load(*path);
+        BeforeLoss(this, [this, file = *path] { Load(file); });
 }
 
 void CDLG_LineScanDefects::Load(const QString& path) {
@@ -56,20 +56,25 @@ void CDLG_LineScanDefects::ShowList(DefectList list, const QString& path) {
     TellIfNewer(this, list.Code);
 }
 
-void CDLG_LineScanDefects::AskAndSave() {
+void CDLG_LineScanDefects::AskAndSave(std::function<void()> saved) {
     if (const auto path = ShowSaveFileDialog(this, DefectListOptions(m_setup)))
-        Save(*path);
+        Save(*path, std::move(saved));
 }
 
-void CDLG_LineScanDefects::Save(const QString& path) {
+void CDLG_LineScanDefects::Save(const QString& path, std::function<void()> saved) {
     RememberFolderOf(path);
     m_work.Start(
         this, {},
         [path, kind = m_setup.Kind, &scan = Scan()](JobContext& job) {
             return SaveDefectList(path, kind, scan, job);
         },
-        [this, path](std::future<ScanSaved>& outcome) {
-            TellScanSaved(this, path, outcome.get());
+        [this, path, saved](std::future<ScanSaved>& outcome) {
+            const ScanSaved result = outcome.get();
+            if (result.Code == ResultCode::Ok)
+                KeepDefects();
+            TellScanSaved(this, path, result);
+            if (saved && result.IsWhole())
+                saved();
         });
 }
 
