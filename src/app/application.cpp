@@ -4,12 +4,14 @@
 #include "foundation/crash.h"
 #include "foundation/logger.h"
 #include "foundation/path_functions.h"
+#include "foundation/registry.h"
 #include "foundation/result_info.h"
 #include "link/identity_file.h"
 #include "platform/station.h"
 #include "ui/message_box.h"
 #include "ui/modal.h"
 #include "ui/spoken.h"
+#include "ui/unattended.h"
 
 #include <QApplication>
 #include <QDir>
@@ -55,12 +57,16 @@ int CApplication::Run() {
     ApplyThemeToApplication();
     LetControlsSpeak();
     TellAboutLostSettings();
+    TellAboutSavedWork();
     AskAboutCrashReports();
     DeleteOldPictures();
     CreateResultsFolders();
     m_channels.Allocate(FewestChannelEntries, ChannelKind::Live);
 
     QObject::connect(&m_navigation, &CNavigation::Ended, qApp, [this] { End(); });
+    const auto session = QObject::connect(qApp, &QGuiApplication::commitDataRequest, qApp,
+                                          [this] { EndUnattended(); });
+    const auto leave = qScopeGuard([session] { QObject::disconnect(session); });
     if (CurrentStation().IsInstrument)
         m_navigation.OpenMainMenu();
     else
@@ -74,6 +80,28 @@ int CApplication::Run() {
 void CApplication::End() {
     m_ending = true;
     AfterAllDialogs([] { QApplication::exit(); });
+}
+
+static CRegistry SavedWorkKey() {
+    return CRegistry(QStringLiteral("KAVORN\\PELVISTA"));
+}
+static const QString SavedWorkName = QStringLiteral("SavedAtTheEnd");
+
+void CApplication::EndUnattended() {
+    if (std::exchange(m_signalled, true))
+        return;
+    if (const QStringList files = SaveUnattended(); !files.isEmpty())
+        SavedWorkKey().WriteString(SavedWorkName, files.join(u'\n'));
+    End();
+}
+
+void CApplication::TellAboutSavedWork() {
+    QString files;
+    if (SavedWorkKey().ReadString(SavedWorkName, files) != RegistryResult::Ok)
+        return;
+    SavedWorkKey().DeleteValue(SavedWorkName);
+    ModalMessageBox(nullptr, LangText(Text::SavedAtTheEnd) + QLatin1String("\n\n") + files,
+                    MessageIcon::Information);
 }
 
 void CApplication::SaveSettings() {

@@ -36,9 +36,13 @@ private:
 
     bool CheckInstallation();
     void TellAboutLostSettings();
+    void TellAboutSavedWork();
     void AskAboutCrashReports();
     /// Ends Run as soon as no dialog is open any more.
     void End();
+    /// At a signal, or when the session ends: what is not saved gets files of its own, of which the
+    /// next start tells.
+    void EndUnattended();
     void SaveSettings();
 
     CZ8M1Settings m_external;
@@ -59,10 +63,7 @@ private:
     SecondTapFilter m_taps;
     Provided<ChannelsSettingsManager> m_channels;
     CNavigation m_navigation;
-    QuitSignals m_quitSignals{[this] {
-        m_signalled = true;
-        End();
-    }};
+    QuitSignals m_quitSignals{[this] { EndUnattended(); }};
     bool m_ending = false;
     bool m_signalled = false; ///< the system ends the program: nobody is there to answer a box
 };

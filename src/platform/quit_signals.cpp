@@ -7,7 +7,7 @@
 #include <sys/eventfd.h>
 #include <unistd.h>
 
-static constexpr int signalNumbers[] = {SIGTERM, SIGINT};
+static constexpr int signalNumbers[] = {SIGTERM, SIGINT, SIGHUP};
 
 /// All that a signal handler can reach. It wakes the event loop, which does the rest.
 static volatile std::sig_atomic_t wakeUp = -1;
@@ -28,7 +28,8 @@ QuitSignals::QuitSignals(std::function<void()> onSignal) {
             onSignal();
     });
     for (const int number : signalNumbers)
-        std::signal(number, OnQuitSignal);
+        if (std::signal(number, OnQuitSignal) == SIG_IGN)
+            std::signal(number, SIG_IGN); // whoever has started the program wants that
 }
 
 QuitSignals::~QuitSignals() {

@@ -6,6 +6,7 @@
 #include "foundation/registry.h"
 #include "foundation/result_info.h"
 #include "foundation/round.h"
+#include "platform/paths.h"
 #include "platform/station.h"
 #include "ui/buttons.h"
 #include "ui/file_name.h"
@@ -14,6 +15,7 @@
 #include "ui/name_dialog.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
+#include "ui/unattended.h"
 #include "ui/virtual_kb.h"
 #include "ui/zoom.h"
 
@@ -53,6 +55,19 @@ static QString ProposedName(const FileDialogOptions& options) {
         return options.Name;
     return GetFileNameFromPath(MakeUniqueNumberedFileName(options.Folder, options.Prefix,
                                                           options.Kinds.front().Extension));
+}
+
+/// For a file that is written without being asked for. None of these may exist yet.
+static QString FreePath(FileDialogOptions options, const QStringList& others) {
+    options.Name.clear();
+    if (!QFileInfo(options.Folder).isWritable())
+        options.Folder = Paths::ResultsRoot();
+    QString path;
+    do {
+        path = QDir(options.Folder).filePath(ProposedName(options));
+        options.Prefix += u'_';
+    } while (others.contains(path));
+    return path;
 }
 
 /// A name that was typed with the extension of any kind that is offered keeps it.
@@ -236,6 +251,8 @@ std::optional<QString> ShowOpenFileDialog(QWidget* owner, const FileDialogOption
 }
 
 std::optional<QString> ShowSaveFileDialog(QWidget* owner, const FileDialogOptions& options) {
+    if (Unattended* nobody = Provide<Unattended>::Current())
+        return nobody->Files.emplace_back(FreePath(options, nobody->Files));
     if (!CurrentStation().IsInstrument)
         return RunOnDesktop(owner, options, QFileDialog::AcceptSave);
     CFileDialogEx dialog(owner, options);

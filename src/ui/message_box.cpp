@@ -5,6 +5,7 @@
 #include "foundation/result_info.h"
 #include "ui/buttons.h"
 #include "ui/theme.h"
+#include "ui/unattended.h"
 #include "ui/zoom.h"
 
 #include <QLabel>
@@ -193,8 +194,11 @@ int ModalMessageBox(QWidget* owner, const QString& text, MessageIcon icon, Messa
                            .Buttons = ButtonsOf(buttons),
                            .Default = buttons == MessageButtons::YesElseNo ? 1u : 0u,
                            .LastIsWayOut = buttons != MessageButtons::YesNo});
+    const std::vector<Notice::Button>& answers = box.Content().Buttons;
+    if (Provide<Unattended>::Current())
+        return answers[box.Content().Default].Result;
     const int result = box.DoModal();
-    return box.FindControl(result) ? result : box.Content().Buttons.back().Result;
+    return box.FindControl(result) ? result : answers.back().Result;
 }
 
 int MessageBoxWithCustomButtons(QWidget* owner, const QString& text, const QStringList& labels) {

@@ -2,6 +2,7 @@
 
 #include "ui/base_dialog.h"
 #include "ui/gray_cover.h"
+#include "ui/unattended.h"
 
 #include <QApplication>
 #include <QTimer>
@@ -51,7 +52,7 @@ ModalStack& Modals() {
 }
 
 int ModalStack::Execute(QDialog& dialog) {
-    if (!m_unwindings.empty())
+    if (!m_unwindings.empty() || Provide<Unattended>::Current())
         return IDCANCEL;
     ModalRun run{&dialog};
     for (const QWidget* owner = dialog.parentWidget(); owner; owner = owner->parentWidget())

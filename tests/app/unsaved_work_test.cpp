@@ -5,6 +5,7 @@
 #include "support/full_disk.h"
 #include "support/wait_until.h"
 #include "ui/progress.h"
+#include "ui/unattended.h"
 #include "ui/unsaved_work.h"
 
 #include <QCheckBox>
@@ -170,6 +171,22 @@ TEST_F(UnsavedWork, IsAskedForBeforeTheProgramEnds) {
     script.Press<CNoticeBox>(IDNO).Press<CNoticeBox>(IDNO);
     leave();
     EXPECT_TRUE(WaitUntil([&] { return ended; }));
+}
+
+TEST_F(UnsavedWork, GetsFilesOfItsOwnWhenNobodyIsThere) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("plate.lbsi");
+    QFile::copy(QDir(samples->path()).entryInfoList({"*.lbsi"})[0].filePath(), path);
+    for (int i = 0; i < 2; ++i)
+        Flip(*Open(path));
+    const QStringList files = SaveUnattended();
+    CloseAll();
+    ASSERT_EQ(files.size(), 2);
+    EXPECT_NE(files[0], files[1]);
+    for (const QString& file : files) {
+        EXPECT_EQ(QFileInfo(file).path(), folder.path());
+        EXPECT_TRUE(Open(file));
+    }
 }
 
 } // namespace

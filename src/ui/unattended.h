@@ -1,0 +1,15 @@
+#pragma once
+
+#include "foundation/current.h"
+
+#include <QStringList>
+
+/// Provided while nobody is there to answer, as when the system ends the program. No dialog is
+/// shown then: a question gets the answer that Enter gives, and a file the name that is proposed.
+struct Unattended {
+    QStringList Files; ///< that were given a name
+};
+
+/// Saves the work of all windows without an operator, and gives the files. They are complete when
+/// the windows are gone.
+QStringList SaveUnattended();
