@@ -56,10 +56,14 @@ void CarelessOperator::Tick() {
     // now shorter, now longer than the navigation takes.
     const auto pause = m_hands.IsIdle() ? 4ms : 0ms;
     QTimer::singleShot(pause, [this] { Tick(); });
+    m_unsaved.SeeQuestions();
     if (!m_hands.IsIdle())
         m_hands.Move();
     else if (!m_pause.hasExpired() || MustWait())
         return;
+    else if (const QString loss = m_endedBySignal ? QString() : m_unsaved.FindLoss();
+             !loss.isEmpty())
+        Fail(loss);
     else if (m_errand)
         RunErrand();
     else
@@ -85,11 +89,8 @@ bool CarelessOperator::MustWait() {
 }
 
 void CarelessOperator::Step() {
-    if (m_stepsLeft-- == 0) {
-        Say("SIGTERM");
-        std::raise(SIGTERM);
-        return;
-    }
+    if (m_stepsLeft-- == 0)
+        return EndBySignal();
     const int scanning = m_work == Work::Scanning;
     if (scanning && BeginsErrand())
         return;
@@ -348,13 +349,23 @@ void CarelessOperator::DropFile(QWidget* window) {
 }
 
 void CarelessOperator::Mishap(QWidget*) {
-    if (OneIn(m_work == Work::Scanning ? 20 : 5)) {
-        Say("SIGTERM");
-        std::raise(SIGTERM);
-        return;
-    }
+    if (OneIn(m_work == Work::Scanning ? 20 : 5))
+        return EndBySignal();
     Say("switches the instrument off and on");
     m_instrument.emplace(m_hardware);
+}
+
+void CarelessOperator::EndBySignal() {
+    Say("SIGTERM");
+    m_endedBySignal = true;
+    std::raise(SIGTERM);
+}
+
+void CarelessOperator::OnProgramEnded() {
+    if (std::exchange(m_endedBySignal, false))
+        m_unsaved = {}; // nobody could be asked: the program has saved it by itself
+    else if (const QString loss = m_unsaved.FindLoss(); !loss.isEmpty())
+        Fail(loss);
 }
 
 void CarelessOperator::Watch(QWidget*) {

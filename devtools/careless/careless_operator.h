@@ -3,6 +3,7 @@
 #include "devtools/careless/hands.h"
 #include "devtools/careless/roads.h"
 #include "devtools/careless/windows.h"
+#include "devtools/careless/work_watch.h"
 #include "simulator/running_simulator.h"
 
 #include <QDeadlineTimer>
@@ -14,7 +15,8 @@
 
 /// Works whatever windows there are at random, and prints each step. He prefers what he has tried
 /// least, so he finds his way into every screen. When his steps are done he ends the program as
-/// the system would; when a Trouble lasts, he ends the process with an error.
+/// the system would; when a Trouble lasts, or work of his vanishes without a question, he ends the
+/// process with an error.
 ///
 /// The seed decides all his choices, but not when a file has been read or an instrument answers.
 class CarelessOperator {
@@ -27,6 +29,7 @@ public:
     };
     CarelessOperator(uint32_t seed, int steps, Work work);
 
+    void OnProgramEnded();
     bool IsDone() const { return m_stepsLeft <= 0 && !m_errand; }
     void PrintVisits() const;
 
@@ -50,6 +53,7 @@ private:
     void Resize(QWidget* window);
     void DropFile(QWidget* window);
     void Mishap(QWidget* window);
+    void EndBySignal();
     void Watch(QWidget* window);
     void TroubleInstrument(QWidget* window);
 
@@ -79,6 +83,8 @@ private:
     QDeadlineTimer m_recovery; ///< of the instrument, from all its troubles
     QDeadlineTimer m_longestWork{QDeadlineTimer::Forever};
     Hands m_hands;
+    WorkWatch m_unsaved;
+    bool m_endedBySignal = false;
     QPointer<QWidget> m_window;
     QWidgetList m_known;            ///< the windows of the last step
     QHash<QString, int> m_tries;    ///< by the name of the aim

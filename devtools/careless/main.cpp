@@ -35,9 +35,11 @@ int main(int argc, char** argv) {
     CarelessOperator hands(uint32_t(std::atol(argv[2])), std::atoi(argv[3]),
                            argc == 5 ? CarelessOperator::Work::Scanning
                                      : CarelessOperator::Work::Anywhere);
-    while (!hands.IsDone()) // he leaves the program now and then, and starts it again
+    while (!hands.IsDone()) { // he leaves the program now and then, and starts it again
         if (const int result = CApplication().Run())
             return result;
+        hands.OnProgramEnded();
+    }
     hands.PrintVisits();
     return 0;
 }
