@@ -26,8 +26,9 @@ QByteArray Sentence(const QByteArray& fields) {
 
 /// A receiver on a pseudo-terminal.
 struct PluggedGps {
-    explicit PluggedGps(std::chrono::milliseconds keeping = 240s)
-        : Receiver({.Port = Plug(), .Search = 20ms, .Silence = keeping, .Keeping = keeping}) {}
+    explicit PluggedGps(std::chrono::milliseconds silence = 240s,
+                        std::chrono::milliseconds keeping = 240s)
+        : Receiver({.Port = Plug(), .Search = 20ms, .Silence = silence, .Keeping = keeping}) {}
     ~PluggedGps() { Pull(); }
     QString Plug() {
         Terminal = posix_openpt(O_RDWR | O_NOCTTY);
@@ -68,6 +69,8 @@ TEST(Nmea, ReadsAFixInEveryQuarterOfTheEarth) {
     EXPECT_EQ(std::pair(opposite->Latitude, opposite->Longitude),
               std::pair(-fix->Latitude, -fix->Longitude));
     EXPECT_EQ(ParseGGA(Sentence(Searching))->FixQuality, 0);
+    for (const char* talker : {"GNGGA", "GLGGA", "GAGGA", "gbgga"}) // GPS is one system of several
+        EXPECT_TRUE(ParseGGA(Sentence(QByteArray(Munich).replace("GPGGA", talker)))) << talker;
 }
 
 TEST(Nmea, RefusesWhatIsDamagedOrNotOnEarth) {
@@ -94,6 +97,29 @@ TEST(Nmea, AWorseFixCountsOnlyAMinuteLater) {
         EXPECT_EQ(IsBetterFix({.Time = c.Time, .Hdop = c.Hdop}, {.Time = c.Stored, .Hdop = 1}),
                   c.Better)
             << c.Stored << " " << c.Time;
+}
+
+/// A second later, so that neither age nor exactness speaks for the new fix.
+TEST(Nmea, AFixAtAnotherPlaceCountsAtOnce) {
+    const struct {
+        const char* Where;
+        double Latitude, Longitude, Hdop;
+        bool Better;
+    } cases[] = {{"16 m north, as a receiver wanders", 48.000144, 11, 2, false},
+                 {"100 m north", 48.0009, 11, 2, true},
+                 {"100 m north, but known to 200 m", 48.0009, 11, 20, false},
+                 {"100 m east, where a degree is 74 km", 48, 11.00135, 2, true},
+                 {"on the other side of the earth", -48, -169, 20, true}};
+    for (const auto& c : cases)
+        EXPECT_EQ(
+            IsBetterFix(
+                {.Time = 120001, .Latitude = c.Latitude, .Longitude = c.Longitude, .Hdop = c.Hdop},
+                {.Time = 120000, .Latitude = 48, .Longitude = 11, .Hdop = 1}),
+            c.Better)
+            << c.Where;
+    EXPECT_FALSE(IsBetterFix({.Time = 1, .Longitude = 179.99999, .Hdop = 2},
+                             {.Longitude = -179.99999, .Hdop = 1}))
+        << "2 m apart";
 }
 
 TEST(Nmea, WritesMinutesAndSeconds) {
@@ -144,8 +170,24 @@ TEST(GpsReceiver, GivesAChannelOnlyAFixThatItHas) {
     EXPECT_TRUE(valid());
 }
 
+TEST(GpsReceiver, GivesAChannelNoPositionOfSecondsAgo) {
+    AppHouse house;
+    PluggedGps gps(500ms);
+    CPulrec channel;
+    gps.Receiver.StartReader();
+    gps.Say(Sentence(Munich));
+    ASSERT_TRUE(gps.Reaches(CGPSReceiver::State::Fix));
+    TakeGpsPosition(channel);
+    EXPECT_TRUE(channel.GpsValid);
+    gps.Say(Sentence(Searching)); // in a tank, say
+    QTest::qWait(600);
+    EXPECT_TRUE(gps.Receiver.Position()) << "the last known place can still be looked at";
+    TakeGpsPosition(channel);
+    EXPECT_FALSE(channel.GpsValid);
+}
+
 TEST(GpsReceiver, ForgetsTheFixOfAReceiverThatHasFallenSilent) {
-    PluggedGps gps(100ms);
+    PluggedGps gps(100ms, 100ms);
     int changes = 0;
     QObject::connect(&gps.Receiver, &CGPSReceiver::PositionChanged, [&] { ++changes; });
     gps.Receiver.StartReader();

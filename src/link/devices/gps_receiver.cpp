@@ -87,6 +87,6 @@ void TakeGpsPosition(CPulrec& channel) {
         return;
     const CGPSReceiver* receiver = GpsReceiver();
     channel.GpsValid = receiver && receiver->GetState() != CGPSReceiver::State::NoPort &&
-                       receiver->Position() && SavesGpsPosition();
+                       receiver->IsPositionPresent() && SavesGpsPosition();
     channel.Gps = channel.GpsValid ? *receiver->Position() : GpsPosition();
 }

@@ -29,6 +29,8 @@ public:
 
     State GetState() const { return m_state; }
     const std::optional<GpsPosition>& Position() const { return m_position; }
+    /// A fix of the last seconds says that it still is there.
+    bool IsPositionPresent() const { return m_position && m_silence.remainingTime() > 0; }
 
 signals:
     void StateChanged();
@@ -54,6 +56,6 @@ CGPSReceiver* GpsReceiver();
 bool SavesGpsPosition();
 void SetSavesGpsPosition(bool on);
 
-/// To be called when a save or a report of a live channel begins: it gets the fix, or loses the one
-/// that it had. A recorded channel keeps its own.
+/// To be called when a save or a report of a live channel begins: it gets the present position, or
+/// loses the one that it had. A recorded channel keeps its own.
 void TakeGpsPosition(CPulrec& channel);

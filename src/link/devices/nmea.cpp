@@ -4,6 +4,7 @@
 #include <QString>
 
 #include <cmath>
+#include <numbers>
 
 /// What stands between '$' and '*', when the checksum behind it is right.
 static std::optional<QByteArray> CheckedSentence(const QByteArray& line) {
@@ -32,7 +33,8 @@ static std::optional<double> Coordinate(const QByteArray& field, bool negative, 
 
 std::optional<GpsPosition> ParseGGA(const QByteArray& line) {
     const QList<QByteArray> fields = CheckedSentence(line).value_or(QByteArray()).split(',');
-    if (fields.size() != 15 || fields[0].toUpper() != "GPGGA")
+    // The first two letters name who talks: "GP" for GPS alone, "GN" for several systems together.
+    if (fields.size() != 15 || fields[0].size() != 5 || !fields[0].toUpper().endsWith("GGA"))
         return {};
     const auto number = [&](int field) {
         const double value = fields[field].toDouble();
@@ -57,7 +59,22 @@ static double SecondOfDay(double hhmmss) {
            std::fmod(hhmmss, 100);
 }
 
+static double DistanceInMetres(const GpsPosition& a, const GpsPosition& b) {
+    constexpr double PerDegree = 111'195, Circle = 360;
+    const double middle = (a.Latitude + b.Latitude) / 2 * std::numbers::pi / 180;
+    const double east = std::remainder(a.Longitude - b.Longitude, Circle) * std::cos(middle);
+    return PerDegree * std::hypot(a.Latitude - b.Latitude, east);
+}
+
+/// How far from a fix nearly all measurements at the same place lie.
+static double AccuracyInMetres(const GpsPosition& fix) {
+    constexpr double AtUnitHdop = 10;
+    return AtUnitHdop * std::max(fix.Hdop, 1.0);
+}
+
 bool IsBetterFix(const GpsPosition& fix, const GpsPosition& stored) {
+    if (DistanceInMetres(fix, stored) > AccuracyInMetres(fix) + AccuracyInMetres(stored))
+        return true;
     constexpr double Day = 24 * 3600, UnknownHdop = 0.01;
     const double later = std::fmod(SecondOfDay(fix.Time) - SecondOfDay(stored.Time) + Day, Day);
     return fix.Hdop < stored.Hdop || stored.Hdop < UnknownHdop || later >= 60;
