@@ -8,7 +8,7 @@ static void WriteExcelAScanColumn(ExcelSheet& sheet, const CPulrec& channel) {
     sheet.SetCell(0, 0, QStringLiteral("A-Scan"));
     const auto values = channel.CurrentAScan().Display();
     for (size_t i = 0; i < values.size(); ++i)
-        sheet.SetCell(int(i) + 1, 0, QString::number(double(values[i]), 'f', 2));
+        sheet.SetNumber(int(i) + 1, 0, QString::number(double(values[i]), 'f', 2));
 }
 
 /// Over all frequencies, whatever the screen shows of them.
@@ -27,7 +27,7 @@ static void WriteSpectrumColumn(ExcelSheet& sheet, const CPulrec& channel) {
                   QString::asprintf("Each FFT cell represent %3.5f KHz",
                                     double(high - low) * 1000 / double(values.size())));
     for (size_t i = 0; i < values.size(); ++i)
-        sheet.SetCell(int(i) + 1, 1, QString::number(values[i]));
+        sheet.SetNumber(int(i) + 1, 1, QString::number(values[i]));
 }
 
 ExcelSheet MakeAScanSheet(const CPulrec& channel) {

@@ -3,6 +3,7 @@
 #include "foundation/file_writer.h"
 
 #include <algorithm>
+#include <cmath>
 #include <gsf/gsf-outfile-msole.h>
 #include <gsf/gsf-output-memory.h>
 #include <gsf/gsf-utils.h>
@@ -13,6 +14,7 @@
 
 static constexpr int MaxRows = 65536, MaxColumns = 256, MaxTextLength = 32767;
 static constexpr uint16_t TextCellFormat = 15; // the first format that is not a style
+static constexpr int MaxDecimals = 5;          // each number of them has a format behind it
 
 namespace {
 
@@ -27,8 +29,10 @@ enum RecordId : uint16_t {
     SharedTexts = 0x00FC,
     LabelSst = 0x00FD,
     Dimensions = 0x0200,
+    NumberCell = 0x0203,
     Window2 = 0x023E,
     Style = 0x0293,
+    NumberFormat = 0x041E,
     BeginOfStream = 0x0809,
 };
 
@@ -103,8 +107,15 @@ static void BeginStream(RecordWriter& book, StreamKind kind) {
     book.Record(BeginOfStream, Biff8, uint16_t(kind), Build, Year, uint32_t(0), uint32_t(6));
 }
 
-/// One font and one format for cells, with the styles that have to stand in front of it.
+static int DecimalsOf(const QString& number) {
+    const qsizetype point = number.indexOf(u'.');
+    return point < 0 ? 0 : std::min(int(number.size() - point) - 1, MaxDecimals);
+}
+
+/// One font, a format for texts and those for numbers, with the styles that have to stand in front
+/// of them.
 static void WriteFormats(RecordWriter& book) {
+    constexpr uint16_t TextFormat = 49, FirstOwnFormat = 164;
     for (int i = 0; i < 4; ++i) {
         constexpr uint16_t TenPoints = 200, AutomaticColor = 0x7FFF, Regular = 400;
         book.Begin(Font);
@@ -115,13 +126,20 @@ static void WriteFormats(RecordWriter& book) {
         book.ShortText(QStringLiteral("Arial"));
         book.End();
     }
-    for (int i = 0; i <= TextCellFormat; ++i) {
-        const bool isCell = i == TextCellFormat;
-        constexpr uint16_t TextNumberFormat = 49;
+    for (int decimals = 0; decimals <= MaxDecimals; ++decimals) {
+        book.Begin(NumberFormat);
+        book.Out().Write(uint16_t(FirstOwnFormat + decimals));
+        book.SharedText(QString::number(0.0, 'f', decimals));
+        book.End();
+    }
+    for (int i = 0; i <= TextCellFormat + 1 + MaxDecimals; ++i) {
+        const bool isCell = i >= TextCellFormat;
+        const int ownFormat = FirstOwnFormat + i - TextCellFormat - 1;
+        const int format = i > TextCellFormat ? ownFormat : isCell ? TextFormat : 0;
         constexpr uint8_t BottomAligned = 0x20;
-        book.Record(CellFormat, uint16_t(0), isCell ? TextNumberFormat : uint16_t(0),
-                    uint16_t(isCell ? 0x0001 : 0xFFF5), BottomAligned, uint8_t(0), uint8_t(0),
-                    uint8_t(isCell ? 0x04 : 0), uint32_t(0), uint32_t(0), uint16_t(0x20C0));
+        book.Record(CellFormat, uint16_t(0), uint16_t(format), uint16_t(isCell ? 0x0001 : 0xFFF5),
+                    BottomAligned, uint8_t(0), uint8_t(0), uint8_t(isCell ? 0x04 : 0), uint32_t(0),
+                    uint32_t(0), uint16_t(0x20C0));
     }
     book.Record(Style, uint16_t(0x8000), uint8_t(0), uint8_t(0xFF)); // format 0 is "Normal"
 }
@@ -142,12 +160,22 @@ static ResultCode SaveCompoundFile(const QByteArray& workbook, const QString& pa
     return out.SaveTo(path);
 }
 
+void ExcelSheet::SetNumber(int row, int column, const QString& number) {
+    bool isNumber = false;
+    const double value = number.toDouble(&isNumber);
+    SetCell(row, column, number);
+    if (isNumber && std::isfinite(value))
+        m_cells[{row, column}].Number = value;
+}
+
 ResultCode ExcelSheet::Save(const QString& path) const {
     int rows = 0, columns = 0;
-    for (const auto& [place, text] : m_cells) {
+    uint32_t textCount = 0;
+    for (const auto& [place, cell] : m_cells) {
         rows = std::max(rows, place.first + 1);
         columns = std::max(columns, place.second + 1);
-        if (place.first < 0 || place.second < 0 || text.size() > MaxTextLength)
+        textCount += !cell.Number;
+        if (place.first < 0 || place.second < 0 || cell.Text.size() > MaxTextLength)
             return ResultCode::NotSupported;
     }
     if (rows > MaxRows || columns > MaxColumns)
@@ -166,10 +194,11 @@ ResultCode ExcelSheet::Save(const QString& path) const {
     book.ShortText(m_name);
     book.End();
     book.Begin(SharedTexts);
-    book.Out().Write(uint32_t(m_cells.size())); // used
-    book.Out().Write(uint32_t(m_cells.size())); // different ones
-    for (const auto& [place, text] : m_cells)
-        book.SharedText(text);
+    book.Out().Write(textCount); // used
+    book.Out().Write(textCount); // different ones
+    for (const auto& [place, cell] : m_cells)
+        if (!cell.Number)
+            book.SharedText(cell.Text);
     book.End();
     book.Record(EndOfStream);
 
@@ -178,9 +207,14 @@ ResultCode ExcelSheet::Save(const QString& path) const {
     book.Record(Dimensions, uint32_t(0), uint32_t(rows), uint16_t(0), uint16_t(columns),
                 uint16_t(0));
     uint32_t index = 0;
-    for (const auto& [place, text] : m_cells)
-        book.Record(LabelSst, uint16_t(place.first), uint16_t(place.second), TextCellFormat,
-                    index++);
+    for (const auto& [place, cell] : m_cells) {
+        const auto row = uint16_t(place.first), column = uint16_t(place.second);
+        if (cell.Number)
+            book.Record(NumberCell, row, column,
+                        uint16_t(TextCellFormat + 1 + DecimalsOf(cell.Text)), *cell.Number);
+        else
+            book.Record(LabelSst, row, column, TextCellFormat, index++);
+    }
     book.Record(Window2, uint16_t(0x06B6), uint16_t(0), uint16_t(0), uint32_t(0x40), uint16_t(0),
                 uint16_t(0), uint32_t(0));
     book.Record(EndOfStream);

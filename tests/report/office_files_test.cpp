@@ -107,6 +107,21 @@ TEST_F(OfficeFiles, LibreOfficeReadsTheExcelSheet) {
     EXPECT_EQ(*csv, expected);
 }
 
+/// A sheet counts numbers; the texts are the quoted ones.
+TEST_F(OfficeFiles, LibreOfficeCalculatesWithNumbers) {
+    ExcelSheet sheet("Map Data");
+    for (int row = 0; const char* number : {"-12.50", "7", "0.255", "nan", "12345678.9"})
+        sheet.SetNumber(row++, 0, number);
+    sheet.SetCell(5, 0, "12.50");
+    EXPECT_EQ(sheet.Cell(0, 0), "-12.50");
+    ASSERT_EQ(sheet.Save(m_folder.filePath("n.xls")), ResultCode::Ok);
+    const auto csv =
+        Converted(m_folder, "n.xls", "csv:Text - txt - csv (StarCalc):44,34,76,1,,0,true", "n.csv");
+    if (!csv)
+        GTEST_SKIP() << "needs LibreOffice Calc";
+    EXPECT_EQ(*csv, "-12.50\n7\n0.255\n\"nan\"\n12345678.9\n\"12.50\"\n");
+}
+
 TEST_F(OfficeFiles, ExcelSheetThatCannotBeSavedLeavesTheOldFile) {
     const QString path = m_folder.filePath("s.xls");
     ExcelSheet sheet("Map Data");

@@ -225,13 +225,13 @@ TEST_F(DefectFiles, LibreOfficeReadsTheSheet) {
                                    ColumnsOf(DefectTableKind::Thickness, false)),
               ResultCode::Ok);
     const auto csv =
-        Converted(folder, "d.xls", "csv:Text - txt - csv (StarCalc):44,34,76", "d.csv");
+        Converted(folder, "d.xls", "csv:Text - txt - csv (StarCalc):44,34,76,1,,0,true", "d.csv");
     if (!csv)
         GTEST_SKIP() << "needs LibreOffice Calc";
-    EXPECT_EQ(*csv, "Pelvista,Fehlerliste,,,\n"
-                    "ID,Start (mm),Ende (mm),Min. Dicke (mm),Status\n"
-                    "3,12.50,20.00,4.26,Note\n"
-                    "9,100.00,1234.50,7.00,Reject\n");
+    EXPECT_EQ(*csv, "\"Pelvista\",\"Fehlerliste\",,,\n"
+                    "\"ID\",\"Start (mm)\",\"Ende (mm)\",\"Min. Dicke (mm)\",\"Status\"\n"
+                    "3,12.50,20.00,4.26,\"Notiz\"\n"
+                    "9,100.00,1234.50,7.00,\"Unzulässig\"\n");
 }
 
 } // namespace

@@ -6,12 +6,6 @@
 #include "ui/file_dialog.h"
 #include "ui/message_box.h"
 
-static QString SheetValue(const DefectColumn& column, const CDefectRecord& defect) {
-    static constexpr const char* Statuses[] = {"Note", "Ignore", "Reject"};
-    return column.Holds == DefectColumn::Status ? QLatin1String(Statuses[int(defect.Status)])
-                                                : column.Value(defect);
-}
-
 ResultCode ExportDefectsToExcel(const QString& path, const DefectMap& defects,
                                 const DefectColumns& columns) {
     ExcelSheet sheet(QStringLiteral("Map Data"));
@@ -21,7 +15,7 @@ ResultCode ExportDefectsToExcel(const QString& path, const DefectMap& defects,
         int row = 1;
         sheet.SetCell(row, i, column.HeadingWithUnit());
         for (const auto& [id, defect] : defects)
-            sheet.SetCell(++row, i, SheetValue(column, defect));
+            sheet.SetNumber(++row, i, column.Value(defect)); // all but the status are some
         ++i;
     }
     return sheet.Save(path);
