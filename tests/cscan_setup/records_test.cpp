@@ -151,7 +151,8 @@ TEST_F(SetupRecords, InWords) {
     auto inches = CMotorXYScanSettings::Defaults(Imperial);
     inches.OffsetX = 127;
     EXPECT_THAT(DescribeSettings(inches, Imperial).Rows,
-                IsSupersetOf({"Scan Index = 0.05in", "Scan Pitch = 0.05", "X-Offset = 5.00in"}));
+                IsSupersetOf({"Scan Index = 0.05in", "Scan Pitch = 0.05in", "X-Offset = 5.00in",
+                              "Scan Speed = 0.4 in/s", "Scan Strategy = Length"}));
     EXPECT_THAT(DescribeSettings(SomeFloorMap, Metric).Rows,
                 IsSupersetOf({"Microphones Position = Behind", "Max Angle = 20°"}));
 }
@@ -162,8 +163,10 @@ TEST_F(SetupRecords, NoLineOfTheirReportsIsCutOff) {
          std::vector<CXYEncoderSettings>{SomeXY, SomeMotor, SomeFloorMap})
         WriteReport(settings, printer, Metric);
     const QString page = LinesOf(printer.Layout().at(0)).join(u' ');
-    for (const char* last : {"Region Width = 80.00mm", "343 m/s", "Y-Offset = 254.00mm",
-                             "Y axis encoder B", "Normalize To DAC: Yes", "=Behind"})
+    for (const char* last :
+         {"Region Width = 80.00mm", "Scan Speed = 40 mm/s", "Scan Pitch = 0.25mm",
+          "Scanning Strategy = Spiral", "343 m/s", "Y-Offset = 254.00mm", "Y axis encoder B",
+          "Normalize To DAC: Yes", "=Behind"})
         EXPECT_TRUE(page.contains(last)) << last << " in " << page.toStdString();
 }
 

@@ -45,6 +45,19 @@ struct SetupWords {
         return SetupRow(label, QString::number(value, 'f', decimals) +
                                    LengthUnitText(Unit == LengthUnit::Inches));
     }
+    /// As the set-up page has them.
+    QString Speed(const CMotorXYScanSettings& s) const {
+        const bool inches = Unit == LengthUnit::Inches;
+        return SetupRow(Text::ScanSpeed,
+                        QString::number(s.ScanSpeed / UnitFactor(Unit), 'f', inches ? 1 : 0) +
+                            u' ' +
+                            LangText(inches ? Text::InchesPerSecond : Text::MillimetresPerSecond));
+    }
+    static QString Pattern(Text label, ScanPattern pattern) {
+        static constexpr Text Names[] = {Text::Width, Text::Length, Text::Spiral};
+        const auto index = size_t(pattern);
+        return SetupRow(label, LangText(index < std::size(Names) ? Names[index] : Text::NoText));
+    }
     QString Curvature(const CXYScanSettings& s) const {
         return s.IsCurvatureDiameterOn ? Length(Text::CurvatureDiameter, s.CurvatureDiameter)
                                        : SetupRow(Text::CurvatureDiameter, OnOrOff(false));
@@ -94,10 +107,9 @@ struct SetupWords {
                  Length(Text::RegionLength, double(s.RegionLength), Decimals()),
                  Technique(InspectionTechnique(s.ScanMethod != InspectionTechnique::PulseEcho)),
                  Placing(AreaPlacing(s.ScanAreaPos != AreaPlacing::StartPosition)),
-                 SetupRow(Text::NormalizeToDacMode, OnOrOff(s.NormalizeToDAC)),
-                 SetupRow(Text::ScanSpeed, QString::number(s.ScanSpeed)),
-                 SetupRow(Text::ScanPitch, QString::number(s.ScanPitch, 'f', Decimals())),
-                 SetupRow(Text::ScanStrategy, QString::number(int(s.ScanStrategy))),
+                 SetupRow(Text::NormalizeToDacMode, OnOrOff(s.NormalizeToDAC)), Speed(s),
+                 Length(Text::ScanPitch, s.ScanPitch, 2),
+                 Pattern(Text::ScanStrategy, s.ScanStrategy),
                  Length(Text::XOffset, s.OffsetX / UnitFactor(Unit), Decimals()),
                  Length(Text::YOffset, s.OffsetY / UnitFactor(Unit), Decimals()),
                  SetupRow(Text::UseEncoder, LangText(s.UsingEncoder ? Text::Yes : Text::No))}};
@@ -116,10 +128,9 @@ struct SetupWords {
             Text::XyCScan,
             BoldFont,
             {{{Length(Text::ScanIndex, double(s.ScanIdx)), Length(Text::RegionWidth, s.RegionWidth),
-               Length(Text::RegionLength, double(s.RegionLength)),
-               SetupRow(Text::ScanSpeed, QString::number(s.ScanSpeed)),
-               SetupRow(Text::ScanPitch, QString::number(s.ScanPitch, 'f', Decimals())),
-               SetupRow(Text::ScanningStrategy, QString::number(int(s.ScanStrategy))),
+               Length(Text::RegionLength, double(s.RegionLength)), Speed(s),
+               Length(Text::ScanPitch, s.ScanPitch),
+               Pattern(Text::ScanningStrategy, s.ScanStrategy),
                Length(Text::XOffset, s.OffsetX / UnitFactor(Unit)),
                Length(Text::YOffset, s.OffsetY / UnitFactor(Unit))},
               {SetupRow(Text::NormalizeToDacMode, OnOrOff(s.NormalizeToDAC))},
