@@ -370,6 +370,8 @@ TEST_F(BScanDataTest, TheTextHasOneItemForEachColumn) {
     EXPECT_EQ(depths.size(), 602);
     EXPECT_NEAR(depths[1].toDouble(), 50, 0.3);
     EXPECT_EQ(depths[3], QStringLiteral("#"));
+    EXPECT_EQ(Scan.ExportText(QStringLiteral("/x,=1+1.csv")).split(u'\n')[5],
+              QStringLiteral("\": /x,=1+1.csv\""));
     Scan.ToggleFlip();
     EXPECT_EQ(Scan.ExportText({}).split(u'\n')[7].split(u',')[1], QStringLiteral("599.00"));
 }

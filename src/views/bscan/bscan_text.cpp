@@ -1,3 +1,4 @@
+#include "foundation/csv_cell.h"
 #include "foundation/file_writer.h"
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
@@ -15,7 +16,7 @@ QString BScanData::ExportText(const QString& path) const {
     const auto depthNumber = [&](double depth) { return number(depth, Imperial ? 3 : 2); };
     QString text;
     const auto addLine = [&text](Text label, const QString& value) {
-        text += LangText(label) + QStringLiteral(": ") + value + u'\n';
+        text += CsvCell(LangText(label) + QStringLiteral(": ") + value) + u'\n';
     };
     const int count = GetAScanCount();
     addLine(Text::NumberOfColumns, QString::number(count));

@@ -1,3 +1,4 @@
+#include "foundation/csv_cell.h"
 #include "foundation/language.h"
 #include "foundation/value_texts.h"
 #include "views/cscan/cscan_file.h"
@@ -6,16 +7,6 @@
 #include <QFileInfo>
 
 namespace {
-
-/// A file's name may have commas in it; it stays one cell.
-QString AsOneCell(QString text) {
-    const auto special = [](QChar character) {
-        return QStringView(u",\"\r\n").contains(character);
-    };
-    if (std::ranges::none_of(text, special))
-        return text;
-    return u'"' + text.replace(u'"', QStringLiteral("\"\"")) + u'"';
-}
 
 QByteArray TableHeading(const CScanData& data) {
     const CScanGrid& grid = data.Grid();
@@ -37,7 +28,7 @@ QByteArray TableHeading(const CScanData& data) {
         {Text::FileHeading, data.FilePath}};
     QString heading;
     for (const auto& [name, value] : lines)
-        heading += AsOneCell(LangText(name) + QStringLiteral(": ") + value) + u'\n';
+        heading += CsvCell(LangText(name) + QStringLiteral(": ") + value) + u'\n';
     return (heading + u'\n').toUtf8();
 }
 
