@@ -8,6 +8,7 @@
 
 namespace {
 
+/// Columns and rows are those of the table, where a column of the grid is a line.
 QByteArray TableHeading(const CScanData& data) {
     const CScanGrid& grid = data.Grid();
     const QString unit = data.UnitText();
@@ -16,12 +17,12 @@ QByteArray TableHeading(const CScanData& data) {
     };
     const bool flipped = data.View.Flipped;
     const std::pair<Text, QString> lines[] = {
-        {Text::Columns, QString::number(grid.Columns)},
-        {Text::Rows, QString::number(grid.Rows)},
+        {Text::Columns, QString::number(grid.Rows)},
+        {Text::Rows, QString::number(grid.Columns)},
         {Text::ScanWidth, length(grid.WidthExtent)},
         {Text::ScanLength, length(grid.LengthExtent)},
-        {Text::ColumnSize, length(grid.ColumnSize)},
-        {Text::RowSize, length(grid.RowSize)},
+        {Text::ColumnSize, length(grid.RowSize)},
+        {Text::RowSize, length(grid.ColumnSize)},
         {Text::GateAStart, length(grid.DepthStart)},
         {Text::GateAEnd, length(grid.DepthEnd())},
         {flipped ? Text::FlipHorizontal : Text::Flip, OnOrOff(flipped)},
