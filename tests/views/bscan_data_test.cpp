@@ -244,9 +244,9 @@ TEST_F(BScanDataTest, AnotherViewsAScansFillTheWayToTheNextOne) {
 // --- Defects
 
 TEST_F(BScanDataTest, DetectionFindsRunsOfEchoesInEitherDirection) {
-    Add({{0, 599, None}, {3, 5, 40}, {6, 6, 20}, {9, 9, 60}, {595, 599, 70}});
+    Add({{0, 599, None}, {3, 5, 40}, {6, 6, 20}, {9, 9, 60}, {595, 598, 70}, {599, 599, 65}});
     const auto expected = [this] {
-        return ElementsAre(testing::Pair(1, 20.F), testing::Pair(2, 60.F), testing::Pair(3, 70.F));
+        return ElementsAre(testing::Pair(1, 20.F), testing::Pair(2, 60.F), testing::Pair(3, 65.F));
     };
     for (const bool flipped : {false, true}) {
         SCOPED_TRACE(flipped);
@@ -258,7 +258,7 @@ TEST_F(BScanDataTest, DetectionFindsRunsOfEchoesInEitherDirection) {
             places.insert(places.end(), {std::round(defect.Start), std::round(defect.End)});
         }
         EXPECT_THAT(depths, expected());
-        EXPECT_THAT(places, ElementsAre(3, 7, 9, 10, 595, 600));
+        EXPECT_THAT(places, ElementsAre(3, 7, 9, 10, 595, 599));
         EXPECT_EQ(Scan.FindDefectAtColumn(flipped ? 599 - 9 : 9), 2);
         Scan.ToggleFlip();
     }

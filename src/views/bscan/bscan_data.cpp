@@ -159,8 +159,10 @@ float BScanData::ThicknessAt(int column) const {
 
 void BScanData::EvaluateDefect(CDefectRecord& defect) const {
     const int start = Mirror(PositionToIndex(defect.Start));
-    // Both ends can lie in one column.
-    const int end = std::max(Mirror(PositionToIndex(defect.End)), start + 1);
+    int end = Mirror(PositionToIndex(defect.End));
+    if (end == GetAScanCount() - 1 && GetDepth(Mirror(end)) >= 0) // no column begins behind it
+        ++end;
+    end = std::max(end, start + 1); // both ends can lie in one column
     const int first = std::max(start, 0);
     defect.Depth = GateStart() + GateWidth();
     bool measured = false;

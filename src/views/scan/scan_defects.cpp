@@ -59,6 +59,8 @@ DefectMap ScanData::DetectDefects(std::optional<float> gateEnd) const {
             SplitLastDefect(defects, *threshold);
         run = std::find(end, hasEcho.end(), 1);
     }
+    for (auto& [id, defect] : defects) // a run ends where the next A-scan would begin
+        defect.End = std::min(defect.End, GetScanLength());
     return defects;
 }
 
