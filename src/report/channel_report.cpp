@@ -85,6 +85,8 @@ static void AddFrequencies(const CPulrec& channel, CPrinter& printer) {
     }
 }
 
+/// The distance at another velocity than the channel's. The readouts have a "Δs" as well, at that
+/// one.
 static void AddVelocity(const CPulrec& channel, CPrinter& printer,
                         const ChannelReportParts& parts) {
     const auto velocity = double(parts.Velocity);
@@ -99,7 +101,9 @@ static void AddVelocity(const CPulrec& channel, CPrinter& printer,
              ? TrimmedNumber(velocity, 1) + u' ' + LangText(Text::InchesPerMs)
              : QString::number(velocity, 'f', 0) + u' ' + LangText(Text::MetresPerSecond)));
     printer.NewLine();
-    printer.AddText(QStringLiteral("Δs: ") + parts.DeltaS);
+    printer.AddText(QStringLiteral("Δs"));
+    AddSubscript(printer, QStringLiteral("1"), 8);
+    printer.AddText(QStringLiteral(" = ") + parts.DeltaS);
 }
 
 static void AddPictures(const CPulrec& channel, CPrinter& printer,

@@ -105,6 +105,19 @@ TEST_F(ChannelReports, ReadoutsFollowTheGates) {
     }
 }
 
+TEST_F(ChannelReports, TheDistanceAtAnotherVelocityHasAnotherName) {
+    ShowEchoes(m_channel, {{0.3, 0.8}, {0.6, 0.5}}, 40);
+    for (const Param gate : {Param::aSwitch, Param::bSwitch})
+        m_channel.At(gate).ForceValue(1);
+    CPrinter report;
+    WriteReport(
+        m_channel, report,
+        {.AScan = QImage(300, 100, QImage::Format_RGB32), .Velocity = 2700, .DeltaS = "4.2 mm"});
+    const std::string text = Written(report);
+    EXPECT_THAT(text, HasSubstr("Δs 1 = 4.2 mm"));
+    EXPECT_THAT(text, HasSubstr("Δs: "));
+}
+
 TEST_F(ChannelReports, SpectrumReportHasItsMarkersAndParametersOnTheNextPage) {
     m_channel.SetChoice(DisplayMode::Spectrum);
     m_channel.FftMeasure = 3;
