@@ -269,6 +269,10 @@ static void AddParams(const CPulrec& channel, CPrinter& printer) {
         const Text label = channel.InInches() ? Text::DecibelPerInch : Text::DecibelPerMillimetre;
         lines.push_back({3, 1, ParamText(channel, label, Param::DBMM)});
     }
+    for (const SettingRow& row : CurveOffsetRows(channel))
+        lines.push_back({3, 1, SettingText(row.Label, row.Value)});
+    for (const SettingRow& row : PieceRows(channel))
+        lines.push_back({3, 3, SettingText(row.Label, row.Value)});
 
     printer.SetFontSize(10);
     printer.NewLine();

@@ -102,6 +102,20 @@ SettingGroups SettingTexts::Groups() const {
                                                 Text::HalfWavePositive, Text::Rf, Text::Fft})}};
     if (m_channel.GetDisplayMode() == DisplayMode::Spectrum)
         receiver.push_back({Text::FftRange, Band(LowFFT, HighFFT, 2)});
+    std::vector<SettingRow> curves = {
+        {Text::DacMode, Choice(DACMode, {Text::Off, Text::Dac, Text::Tcg, Text::Set, Text::Dgs})},
+        {Text::Curve1, Curve(Curve1)},
+        {Text::Curve3, Curve(Curve3)},
+        {Text::DacPoints, Whole(DACPoints)},
+        {Text::Curve2, Curve(Curve2)},
+        DecibelPerLength()};
+    std::ranges::copy(CurveOffsetRows(m_channel), std::back_inserter(curves));
+    std::vector<SettingRow> measuring = {
+        {Text::ProbeDelay, WithUnit(Fixed(ProbeDelay, 2), Text::Microsecond)},
+        {Text::MeasureAt,
+         Choice(MeasMode, {Text::Flank, Text::Peak, Text::FlankFirstPeak, Text::FirstPeak})},
+        {Text::Angle, Whole(Angle) + LangText(Text::Degree)}};
+    std::ranges::copy(PieceRows(m_channel), std::back_inserter(measuring));
 
     return {{
         {{Text::Gain, WithUnit(Trimmed(Gain, 1), Text::Decibel)},
@@ -126,16 +140,8 @@ SettingGroups SettingTexts::Groups() const {
          {Text::GateBSwitch, OnOff(AlarmSwitchB)},
          {Text::AlarmLogicA, logic(AlarmLogicA)},
          {Text::AlarmLogicB, logic(AlarmLogicB)}},
-        {{Text::DacMode, Choice(DACMode, {Text::Off, Text::Dac, Text::Tcg, Text::Set, Text::Dgs})},
-         {Text::Curve1, Curve(Curve1)},
-         {Text::Curve3, Curve(Curve3)},
-         {Text::DacPoints, Whole(DACPoints)},
-         {Text::Curve2, Curve(Curve2)},
-         DecibelPerLength()},
-        {{Text::ProbeDelay, WithUnit(Fixed(ProbeDelay, 2), Text::Microsecond)},
-         {Text::MeasureAt,
-          Choice(MeasMode, {Text::Flank, Text::Peak, Text::FlankFirstPeak, Text::FirstPeak})},
-         {Text::Angle, Whole(Angle) + LangText(Text::Degree)}},
+        curves,
+        measuring,
     }};
 }
 

@@ -53,6 +53,33 @@ QString GateGainText(const CPulrec& channel, Param gain) {
     return on ? channel.At(gain).GetValueText() : LangText(Text::Off);
 }
 
+std::vector<SettingRow> PieceRows(const CPulrec& channel) {
+    std::vector<SettingRow> rows;
+    if (channel.GetParamInt(Param::Angle) == 0)
+        return rows;
+    if (channel.GetParamInt(Param::UseThickness) != 0)
+        rows.push_back({Text::Thickness, channel.At(Param::Thickness).GetValueText()});
+    if (channel.GetParamInt(Param::UseDiameter) != 0)
+        rows.push_back({Text::Diameter, channel.At(Param::Diameter).GetValueText()});
+    return rows;
+}
+
+std::vector<SettingRow> CurveOffsetRows(const CPulrec& channel) {
+    const DacMode mode = channel.GetDacMode();
+    if (mode != DacMode::Curve && mode != DacMode::Recording)
+        return {};
+    const CurveState& curves = channel.Curves;
+    const auto decibels = [](const QString& number) {
+        return number + u' ' + LangText(Text::Decibel);
+    };
+    if (channel.GetParamFloat(Param::DBMM) > 0.0009F)
+        return {{Text::DacOffset, decibels(QString::number(double(curves.DacOffset), 'f', 1))}};
+    if (!curves.DACLock)
+        return {};
+    const QString raised = TrimmedNumber(double(-curves.DACLockOffsetGain), 1);
+    return {{Text::DacLock, decibels(curves.DACLockOffsetGain < 0 ? u'+' + raised : raised)}};
+}
+
 QString ReceiverBandText(const CPulrec& channel) {
     if (channel.GetParamInt(Param::Filter) == 0)
         return channel.At(Param::Frequency).GetValueText();

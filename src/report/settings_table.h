@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "model/channel/param_id.h"
 #include "report/printer.h"
+#include "report/settings_report.h"
 
 class CPulrec;
 
@@ -28,6 +29,13 @@ QString CurveOffsetText(int db);
 
 /// The gain of gate A or B; "Off" while it has none of its own.
 QString GateGainText(const CPulrec& channel, Param gain);
+
+/// Thickness and diameter of the test piece, as far as an angle probe's depths follow from them.
+std::vector<SettingRow> PieceRows(const CPulrec& channel);
+
+/// By how many decibels the DAC curve was moved: against the gain that it is locked to, or as a
+/// whole where it falls by so much a millimetre. Nothing for other curves.
+std::vector<SettingRow> CurveOffsetRows(const CPulrec& channel);
 
 /// What the receiver lets through: the filter's two cuts while it is on, else its own band.
 QString ReceiverBandText(const CPulrec& channel);

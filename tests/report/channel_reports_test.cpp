@@ -118,6 +118,35 @@ TEST_F(ChannelReports, TheDistanceAtAnotherVelocityHasAnotherName) {
     EXPECT_THAT(text, HasSubstr("Δs: "));
 }
 
+/// Without them nobody can work out a depth behind the first leg, or a level over a locked curve.
+TEST_F(ChannelReports, WhatDepthsAndLevelsFollowFromIsNamedWhereItIsUsed) {
+    const auto reports = [&] {
+        CPrinter report;
+        WriteReport(m_channel, report, {});
+        return std::array{Settings(), Written(report)};
+    };
+    for (const auto& [param, value] :
+         {std::pair{Param::Thickness, 10.0F}, {Param::Diameter, 200.0F}, {Param::Angle, 45.0F}})
+        m_channel.At(param).ForceValue(value);
+    for (const std::string& text : reports())
+        EXPECT_THAT(text, Not(testing::AnyOf(HasSubstr("Thickness="), HasSubstr("DAC Lock="))));
+    m_channel.SetUseThickness(true);
+    for (const std::string& text : reports()) {
+        EXPECT_THAT(text, HasSubstr("Thickness=10"));
+        EXPECT_THAT(text, Not(HasSubstr("Diameter=")));
+    }
+    m_channel.SetUseDiameter(true);
+    m_channel.At(Param::DACMode).ForceValue(1);
+    m_channel.Curves.DACLock = true;
+    m_channel.Curves.DACLockOffsetGain = -6; // recorded with 6 dB less
+    for (const std::string& text : reports()) {
+        EXPECT_THAT(text, HasSubstr("Diameter=200"));
+        EXPECT_THAT(text, HasSubstr("DAC Lock=+6 dB"));
+    }
+    m_channel.At(Param::Angle).ForceValue(0);
+    EXPECT_THAT(Settings(), Not(HasSubstr("Thickness="))) << "a straight probe needs none";
+}
+
 TEST_F(ChannelReports, SpectrumReportHasItsMarkersAndParametersOnTheNextPage) {
     m_channel.SetChoice(DisplayMode::Spectrum);
     m_channel.FftMeasure = 3;
