@@ -198,6 +198,7 @@ struct FftFields {
     float Step = 0.5F, Length = 50, Cursor = 8;
     uint32_t State = 0x8400'0000 | 0x40 | 0x30 | 0x3;
     int32_t Mode = 2, SecondRow = -1, CursorPixel = 0;
+    QString Date = {}; ///< files of earlier versions have none
     std::vector<int32_t> OfTheFuture = {7};
 };
 
@@ -221,6 +222,8 @@ QByteArray BytesOf(const FftFields& is, const FftInspection& spectra) {
         file.Header(is.Tag, is.Version).Frame([&] {
             file.Put(1).Put(is.Step).Put(is.Length).Put(is.State).Put(is.Mode);
             file.PutAll(std::vector{1, 1, 1, 30, is.SecondRow, 108, is.CursorPixel});
+            if (!is.Date.isEmpty())
+                file.Text(is.Date);
             file.PutAll(is.OfTheFuture);
         });
         file.PutBytes(records.Bytes()).Frame([&] { file.PutBytes(pictures.Bytes()); });
@@ -252,6 +255,7 @@ TEST_F(FftView, FilesAreWrittenFieldByField) {
                                 .Mode = 0,
                                 .SecondRow = 200,
                                 .CursorPixel = 180,
+                                .Date = spectra->Chart.InspectionDate,
                                 .OfTheFuture = {}};
     EXPECT_TRUE(file.readAll() == BytesOf(finished, *spectra));
 }
@@ -283,6 +287,21 @@ TEST_F(FftView, FilesAreReadFieldByField) {
     JobContext context;
     EXPECT_EQ(OpenFftStripFile(path, context).Code, ResultCode::FileIsMetric);
     GetAppPreferences().MeasUnit = LengthUnit::Millimetres;
+}
+
+TEST_F(FftView, TheDateIsThatOfTheRecordingAlsoAfterSaving) {
+    const auto scan = ShortFdbScan();
+    scan->InspectionDate = QStringLiteral("3-Mar-2011 09:15");
+    const FftInspection spectra(*scan, scan->Strips[1]);
+    JobContext context;
+    ASSERT_EQ(SaveFftStripFile(path, spectra, context).Code, ResultCode::Ok);
+    const FftOpened again = OpenFftStripFile(path, context);
+    for (const FftInspection* inspection : {&spectra, &std::as_const(*again.Data)}) {
+        CPrinter printer;
+        WriteFftReport(*inspection, path, {}, printer);
+        const QString page = LinesOf(printer.Layout().front()).join(u'\n');
+        EXPECT_TRUE(page.contains("Date: 3-Mar-2011 09:15")) << qPrintable(page);
+    }
 }
 
 TEST_F(FftView, TheReportHasWhatWasMeasured) {

@@ -67,6 +67,21 @@ TEST_F(StripOutput, TheReportTellsWhatIsShown) {
     EXPECT_THAT(TextOf(*scan, true), HasSubstr("1 Of 3 2 Of 3 3 Of 3"));
 }
 
+TEST_F(StripOutput, TheReportTellsWhatMovedTheScanOnAndWhereEachProbeStood) {
+    using testing::HasSubstr, testing::Not;
+    const auto scan = TestInspection({{StripType::Map}, {StripType::Pe, 20}});
+    scan->ScanTime.SetValue(40);
+    scan->TimeOut.SetValue(5);
+    const std::string byTime = TextOf(*scan);
+    for (const char* present : {"Scan Time: 40 s", "Start Delay: 5 s", "Offset: 20.0 mm"})
+        EXPECT_THAT(byTime, HasSubstr(present));
+    scan->TimeBased = false;
+    scan->EncoderName = QStringLiteral("Wheel 2");
+    const std::string byEncoder = TextOf(*scan);
+    EXPECT_THAT(byEncoder, HasSubstr("Encoder: Wheel 2"));
+    EXPECT_THAT(byEncoder, Not(HasSubstr("Scan Time")));
+}
+
 TEST_F(StripOutput, TheLegendIsOnThePageOfItsStrip) {
     for (const StripType type : {StripType::Tofd, StripType::Map}) {
         const auto scan = TestInspection({{type}}, 300);

@@ -66,6 +66,8 @@ QStringList WriteFftStripFile(FileWriter& file, const FftInspection& inspection,
     WriteVersionHeader(file, FftTag, FftVersion);
     ObjectSizeFrame viewFrame(file);
     FieldsOf(inspection).Visit([&](auto field) { file.Write(field); });
+    if (!inspection.Chart.InspectionDate.isEmpty())
+        WriteCountedString(file, inspection.Chart.InspectionDate);
     viewFrame.Detach();
     inspection.Recorded().WriteRecord(file, {});
     inspection.Current().WriteRecord(file, {});
@@ -76,10 +78,13 @@ QStringList WriteFftStripFile(FileWriter& file, const FftInspection& inspection,
     return unreadable;
 }
 
-ViewFields ReadViewFields(FileReader& file) {
+/// The date of the scan behind them is in no file of earlier versions.
+ViewFields ReadViewFields(FileReader& file, QString& date) {
     const ObjectSizeFrame frame(file);
     ViewFields fields;
     fields.Visit([&](auto& field) { file.Read(field); });
+    if (constexpr int CountsOfString = 8; file.BytesLeft() >= CountsOfString)
+        ReadCountedString(file, date);
     if (!(StripInspection::IsPossibleStep(fields.Step) && fields.Length > 0 &&
           fields.Length <= fields.Step * StripColumns::MaxColumns))
         throw FormatSizeManagerException("A scan of impossible length");
@@ -118,7 +123,7 @@ ResultCode ReadFftStripFile(FileReader& file, FftInspection& inspection, JobCont
     if (ReadVersionHeader(file, FftTag, version) != HeaderResult::Ok || version < 1)
         return ResultCode::Damaged;
     ResultCode result = version > FftVersion ? ResultCode::NewerVersion : ResultCode::Ok;
-    const ViewFields fields = ReadViewFields(file);
+    const ViewFields fields = ReadViewFields(file, inspection.Chart.InspectionDate);
     for (CPulrec* channel : {&inspection.Recorded(), &inspection.Current()}) {
         KeepResult(result, channel->ReadRecord(file, {}));
         channel->LeaveFreeze();

@@ -26,7 +26,11 @@ FftInspection::FftInspection(const StripInspection& inspection, const Strip& str
     Spectra().UpdateBaseSegment();
     Chart.Flip = inspection.Flip;
     Chart.Pictures = inspection.Pictures;
-    ScanTime = int(inspection.ScanTime.GetValue());
+    Chart.InspectionDate = inspection.InspectionDate;
+    Chart.TimeBased = inspection.TimeBased;
+    Chart.EncoderName = inspection.EncoderName;
+    Chart.ScanTime.CopyFrom(inspection.ScanTime);
+    Chart.TimeOut.CopyFrom(inspection.TimeOut);
 }
 
 void FftInspection::BeginStrip(float step, float length) {
@@ -35,6 +39,8 @@ void FftInspection::BeginStrip(float step, float length) {
     Chart.DefineScanParams();
     Chart.ScanLength.SetMin(0);
     Chart.ScanLength.SetValue(length);
+    Chart.ScanTime.SetMin(0);
+    Chart.ScanTime.SetValue(0); // files hold none
     Chart.CreateStrips();
 }
 

@@ -26,7 +26,6 @@ public:
     void BeginStrip(float step, float length);
 
     StripInspection Chart; ///< with one strip; its cursor is the recovered A-scan
-    int ScanTime = 0;      ///< seconds; files hold none
     Strip& Spectra() { return Chart.Strips.front(); }
     const Strip& Spectra() const { return Chart.Strips.front(); }
     /// -1 while no A-scan is recovered.

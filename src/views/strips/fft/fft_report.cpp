@@ -5,7 +5,6 @@
 #include "ui/theme.h"
 #include "views/strips/fft/fft_marks.h"
 
-#include <QDateTime>
 #include <QPainter>
 
 /// The piece with the lowest and the highest frequency beside the edges of its strip.
@@ -43,12 +42,7 @@ void WriteFftReport(const FftInspection& inspection, const QString& path, const 
     StripReportSections report(inspection.Chart, printer);
     report.AddTitle(Text::InspectionReport,
                     LangText(Text::FdbScan) + QStringLiteral(" - ") + LangText(Text::FftStrip));
-    report.SetStyle(ReportAlign::Left, 10, PlainFont);
-    report.AddLine(LangText(Text::Date) + QStringLiteral(": ") +
-                   InspectionDateText(QDateTime::currentDateTime()));
-    report.AddScanLength();
-    report.AddLine(LangText(Text::ScanTimeItem) + QStringLiteral(": %1").arg(inspection.ScanTime) +
-                   LangText(Text::Second));
+    report.AddRecording();
     report.AddSignatures(path);
     printer.NewLine();
 

@@ -20,13 +20,8 @@ public:
     using StripReportSections::StripReportSections;
 
     void AddGeneral(const QString& path) {
-        SetStyle(ReportAlign::Left, 10, PlainFont);
-        AddLine(LangText(Text::Date) + QStringLiteral(": ") + m_inspection.InspectionDate);
+        AddRecording();
         AddLine(LangText(Text::NumberOfStrips).arg(m_inspection.Strips.size()));
-        AddScanLength();
-        AddLine(LangText(Text::ScanTimeItem) + QStringLiteral(": ") +
-                QString::number(double(m_inspection.ScanTime.GetValue()), 'f', 1) +
-                LangText(Text::Second));
         AddSignatures(path);
         m_printer.NewLine();
     }
@@ -93,6 +88,11 @@ public:
     }
 
 private:
+    /// The strips of a multi-A-scan or an FDB scan are those of one probe.
+    bool HasProbeOffsets() const {
+        return !m_inspection.Wide && m_inspection.NamesItsStrips() &&
+               m_inspection.Strips.size() > 1;
+    }
     void AddSetup(const Strip& strip) {
         AddHeading(LangText(Text::SetupOfStrip).arg(strip.Entry().Channel), 10);
         QStringList cells = {LangText(Text::StripType) + QStringLiteral(": ") +
@@ -102,7 +102,10 @@ private:
                          SpacedLength(strip.Entry().TofdBase, m_inspection.Imperial);
         cells << LangText(Text::StandardLevel) + QStringLiteral(": ") +
                      OnOrOff(strip.Settings().StandardLevelOn);
-        AddCells(cells, 10, ReportAlign::Left);
+        if (HasProbeOffsets())
+            cells << Labelled(Text::Offset,
+                              SpacedLength(strip.Entry().Offset, m_inspection.Imperial));
+        AddCells(cells, 5, ReportAlign::Left);
     }
 };
 

@@ -2,6 +2,7 @@
 
 #include "ascan/ctl_ascan_z8m1.h"
 #include "foundation/language.h"
+#include "foundation/round.h"
 #include "report/printer.h"
 #include "report/printer_choice.h"
 #include "report/settings_report.h"
@@ -16,9 +17,18 @@ QString StripReportSections::Length(double length) const {
     return FormatLengthWithUnit(length, m_inspection.Imperial);
 }
 
-void StripReportSections::AddScanLength() {
-    AddLine(LangText(Text::ScanLength) + QStringLiteral(": ") +
-            Length(m_inspection.ScanLength.GetValue()));
+void StripReportSections::AddRecording() {
+    SetStyle(ReportAlign::Left, 10, PlainFont);
+    if (!m_inspection.InspectionDate.isEmpty())
+        AddLine(Labelled(Text::Date, m_inspection.InspectionDate));
+    AddLine(Labelled(Text::ScanLength, Length(m_inspection.ScanLength.GetValue())));
+    const bool byTime = m_inspection.TimeBased;
+    const int scanTime = byTime ? RoundToInt(m_inspection.ScanTime.GetValue()) : 0;
+    if (byTime ? scanTime == 0 : m_inspection.EncoderName.isEmpty())
+        return;
+    for (const QString& line : ScanMethodLines(
+             scanTime, RoundToInt(m_inspection.TimeOut.GetValue()), m_inspection.EncoderName))
+        AddLine(line);
 }
 
 void StripReportSections::AddHeading(const QString& text, float size) {

@@ -17,7 +17,8 @@ public:
 
     /// With its unit.
     QString Length(double length) const;
-    void AddScanLength();
+    /// Date, length, and what moved the scan on; what a file doesn't tell is left out.
+    void AddRecording();
     void AddHeading(const QString& text, float size = 12);
     /// And those that it was recorded with, where they differ.
     void AddSettings(const Strip& strip);
