@@ -3,6 +3,7 @@
 #include "foundation/current.h"
 #include "foundation/file_reader.h"
 #include "foundation/language_file.h"
+#include "foundation/language_name.h"
 #include "foundation/registry.h"
 
 static QString ReadText(FileReader& file) {
@@ -97,13 +98,28 @@ static CRegistry ChoiceKey() {
 }
 static const QString ChoiceName = QStringLiteral("LangName");
 
+QLocale::Language LanguageNamed(const QString& name) {
+    for (const QLocale& locale :
+         QLocale::matchingLocales(QLocale::AnyLanguage, QLocale::AnyScript, QLocale::AnyCountry))
+        if (locale.nativeLanguageName() == name)
+            return locale.language();
+    return QLocale::AnyLanguage;
+}
+
+QString FirstKnownLanguage(const CLDBReader& texts, const QStringList& wanted) {
+    for (const QString& locale : wanted)
+        for (int i = 0; i < texts.LanguageCount(); ++i)
+            if (const QString name = texts.GetLanguageName(i);
+                LanguageNamed(name) == QLocale(locale).language())
+                return name;
+    return {};
+}
+
 void CLDBReader::LoadLanguageChoice() {
-    const CRegistry key = ChoiceKey();
     QString name;
-    if (!key.Exists())
-        m_current = 0;
-    else if (key.ReadString(ChoiceName, name) == RegistryResult::Ok)
-        SelectLanguage(name);
+    if (ChoiceKey().ReadString(ChoiceName, name) != RegistryResult::Ok)
+        name = FirstKnownLanguage(*this, QLocale::system().uiLanguages());
+    SelectLanguage(name);
 }
 
 void CLDBReader::SaveLanguageChoice() const {

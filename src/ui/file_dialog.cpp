@@ -2,6 +2,7 @@
 
 #include "foundation/current.h"
 #include "foundation/language.h"
+#include "foundation/language_name.h"
 #include "foundation/path_functions.h"
 #include "foundation/registry.h"
 #include "foundation/result_info.h"
@@ -97,15 +98,9 @@ public:
     QtTexts() {
         const CLDBReader* texts = Provide<CLDBReader>::Current();
         const QString name = texts ? texts->GetLanguageName(texts->CurrentLanguage()) : QString();
-        for (const QLocale& locale : QLocale::matchingLocales(
-                 QLocale::AnyLanguage, QLocale::AnyScript, QLocale::AnyCountry)) {
-            if (locale.nativeLanguageName() != name)
-                continue;
-            const QString file = "qtbase_" + QLocale::languageToCode(locale.language());
-            if (m_translator.load(file, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
-                QCoreApplication::installTranslator(&m_translator);
-            return;
-        }
+        const QString file = "qtbase_" + QLocale::languageToCode(LanguageNamed(name));
+        if (m_translator.load(file, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+            QCoreApplication::installTranslator(&m_translator);
     }
 
 private:

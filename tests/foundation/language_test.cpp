@@ -1,6 +1,7 @@
 #include "foundation/current.h"
 #include "foundation/file_writer.h"
 #include "foundation/language.h"
+#include "foundation/language_name.h"
 #include "foundation/registry.h"
 #include "foundation/result_info.h"
 
@@ -96,6 +97,16 @@ TEST_F(LanguageFileTest, DamagedFilesAreRefusedAndTheLoadedTextsStay) {
     EXPECT_FALSE(m_reader.Load(m_path));
     EXPECT_FALSE(m_reader.Load(m_folder.filePath("none")));
     EXPECT_EQ(m_reader.GetString(1), "Yes");
+}
+
+TEST_F(LanguageFileTest, KnowsWhichLanguageOfTheDesktopItHas) {
+    ASSERT_TRUE(Load(Build()));
+    const std::pair<QStringList, QString> cases[] = {{{"de-AT", "en-US"}, "Deutsch"},
+                                                     {{"fr-FR", "de"}, "Deutsch"},
+                                                     {{"en-GB", "de"}, "English"},
+                                                     {{"fr", "C"}, ""}};
+    for (const auto& [wanted, name] : cases)
+        EXPECT_EQ(FirstKnownLanguage(m_reader, wanted), name) << wanted[0].toStdString();
 }
 
 TEST_F(LanguageFileTest, RemembersTheChoice) {

@@ -4,11 +4,12 @@
 #include <QTemporaryDir>
 
 /// A home folder for one test program, so that no test meets the settings of the person who runs
-/// it or of another test.
+/// it or of another test, nor speaks that person's language.
 class PrivateHome {
 public:
     PrivateHome() {
         qputenv("HOME", m_folder.path().toUtf8());
+        qputenv("LANGUAGE", "en");
         const std::pair<const char*, const char*> folders[] = {{"XDG_CONFIG_HOME", "config"},
                                                                {"XDG_DATA_HOME", "data"},
                                                                {"XDG_CACHE_HOME", "cache"},
