@@ -1,6 +1,7 @@
 #include "ui/file_dialog.h"
 
 #include "foundation/current.h"
+#include "foundation/date_text.h"
 #include "foundation/language.h"
 #include "foundation/language_name.h"
 #include "foundation/path_functions.h"
@@ -23,6 +24,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QCompleter>
+#include <QDateTime>
 #include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFileSystemModel>
@@ -35,6 +37,7 @@
 #include <QListView>
 #include <QPushButton>
 #include <QShortcut>
+#include <QStyledItemDelegate>
 #include <QTranslator>
 #include <QTreeView>
 
@@ -112,6 +115,16 @@ struct IconsWithoutTypes : QFileIconProvider {
     QString type(const QFileInfo&) const override { return {}; }
 };
 
+/// Qt would write them as the desktop does.
+struct DatesOfFiles : QStyledItemDelegate {
+    using QStyledItemDelegate::QStyledItemDelegate;
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
+        QStyledItemDelegate::initStyleOption(option, index);
+        if (const auto* files = qobject_cast<const QFileSystemModel*>(index.model()))
+            option->text = DateTimeText(files->lastModified(index));
+    }
+};
+
 class DesktopDialog : public QFileDialog {
 public:
     DesktopDialog(QWidget* owner, const FileDialogOptions& options, AcceptMode mode)
@@ -141,6 +154,7 @@ public:
             list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
             list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
             list->hideColumn(TypeColumn); // the desktop knows none of our types
+            list->setItemDelegateForColumn(DateColumn, new DatesOfFiles(list));
         }
         if (auto* places = findChild<QListView*>(QStringLiteral("sidebar")))
             places->setMinimumWidth(RoundToInt(130 * zoom));
@@ -195,7 +209,7 @@ protected:
     }
 
 private:
-    static constexpr int TypeColumn = 2;
+    static constexpr int TypeColumn = 2, DateColumn = 3;
 
     /// Qt takes a quotation mark for the beginning of a list of names, and finds none of them.
     bool HasInchMark() const { return m_name->text().contains(u'"'); }

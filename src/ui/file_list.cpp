@@ -1,5 +1,6 @@
 #include "ui/file_list.h"
 
+#include "foundation/date_text.h"
 #include "foundation/language.h"
 #include "foundation/round.h"
 #include "ui/idle_selection.h"
@@ -64,9 +65,7 @@ QVariant FileListModel::data(const QModelIndex& index, int role) const {
         return Name(index.row());
     if (index.column() == 1)
         return Kind.TypeOf(Name(index.row()));
-    return QFileInfo(Path(index.row()))
-        .lastModified()
-        .toString(QStringLiteral("dd/MM/yyyy  HH:mm"));
+    return DateTimeText(QFileInfo(Path(index.row())).lastModified());
 }
 
 QVariant FileListModel::headerData(int section, Qt::Orientation orientation, int role) const {

@@ -1,12 +1,12 @@
 #include "views/bscan/bscan_data.h"
 
+#include "foundation/date_text.h"
 #include "foundation/language.h"
 #include "foundation/round.h"
 #include "model/ascan_evaluator.h"
 #include "views/scan/echo_path.h"
 
 #include <QDate>
-#include <QLocale>
 
 #include <algorithm>
 #include <limits>
@@ -36,11 +36,7 @@ BScanScale GetBScanScale(float length, bool imperial) {
             std::max(RoundToInt(rounded * row.ColumnsPerUnit), BScanData::ImageWidth)};
 }
 
-static QString NameOfToday() {
-    return QLocale::c().toString(QDate::currentDate(), QStringLiteral("dd-MMM-yyyy"));
-}
-
-BScanData::BScanData() : ScanName(NameOfToday()) {
+BScanData::BScanData() : ScanName(DateText(QDate::currentDate())) {
     ResetCursors();
 }
 
@@ -56,7 +52,7 @@ bool BScanData::BeginScan(const ScanSetup& setup, CPulrec& liveChannel) {
     if (!IsAllowed(setup))
         return false;
     SetLiveSettings(liveChannel);
-    ScanName = NameOfToday();
+    ScanName = DateText(QDate::currentDate());
     Imperial = setup.Imperial;
     ScanLength = setup.Length;
     ScanTime = setup.ScanTime;

@@ -1,5 +1,6 @@
 #include "views/cscan/cscan_data.h"
 
+#include "foundation/date_text.h"
 #include "foundation/exceptions.h"
 #include "foundation/value_texts.h"
 #include "views/cscan/cscan_evaluator.h"
@@ -27,7 +28,7 @@ CScanData::CScanData(const CXYEncoderSettings& setup, const CPulrec& channel,
                      const CColorRepresentation& colors)
     : CScanData(setup, OwnCopy(channel), channel.APC, 0) {
     Colors = colors;
-    Date = QLocale::c().toString(QDateTime::currentDateTime(), u"d-MMM-yyyy HH:mm");
+    Date = DateTimeText(QDateTime::currentDateTime());
     ClearVolume();
 }
 

@@ -1,20 +1,16 @@
 #include "views/strips/strip_inspection.h"
 
+#include "foundation/date_text.h"
 #include "foundation/round.h"
 #include "views/live/scan_parameters.h"
 
 #include <QDateTime>
-#include <QLocale>
 
 #include <algorithm>
 #include <cmath>
 
 bool StripColoring::IsOverDac(const Strip& strip) const {
     return NormalizeToDac && strip.Settings().GetDacMode() == DacMode::Curve;
-}
-
-QString InspectionDateText(const QDateTime& time) {
-    return QLocale::c().toString(time, QStringLiteral("d-MMM-yyyy HH:mm"));
 }
 
 // --- The scan
@@ -71,7 +67,7 @@ void StripInspection::SetWideColumns(const std::shared_ptr<StripColumns>& column
 void StripInspection::SetInspectionDateNow() {
     const QDateTime now = QDateTime::currentDateTime();
     InspectionTime = now.toSecsSinceEpoch();
-    InspectionDate = InspectionDateText(now);
+    InspectionDate = DateTimeText(now);
 }
 
 StripGeometry StripInspection::Geometry(int viewLength) const {

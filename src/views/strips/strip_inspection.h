@@ -22,9 +22,6 @@ struct StripMark {
     bool operator==(const StripMark&) const = default;
 };
 
-/// As files and reports have it.
-QString InspectionDateText(const QDateTime& time);
-
 /// Several strips along one scan, with all that a file holds of them. It knows no widget.
 struct StripInspection {
     static constexpr int MaxLength(bool imperial) { return imperial ? 800 : 20000; }

@@ -1,10 +1,10 @@
+#include "foundation/date_text.h"
 #include "foundation/inch.h"
 #include "foundation/round.h"
 #include "model/ascan_evaluator.h"
 #include "views/tofd/tofd_data.h"
 
 #include <QDate>
-#include <QLocale>
 
 #include <algorithm>
 #include <ranges>
@@ -35,7 +35,7 @@ std::unique_ptr<TofdData> TofdData::CreateMap(const TofdMapSetup& setup, CPulrec
     auto scan = std::make_unique<TofdData>(
         Layout{ColumnsOfMap(setup.Length, setup.Imperial), setup.SampleCount, true});
     scan->SetLiveSettings(liveChannel);
-    scan->ScanName = QLocale::c().toString(QDate::currentDate(), QStringLiteral("d-MMM-yyyy"));
+    scan->ScanName = DateText(QDate::currentDate());
     scan->Imperial = setup.Imperial;
     scan->ScanLength = float(setup.Length);
     scan->ProbeSeparation = setup.Separation;
