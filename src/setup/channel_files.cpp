@@ -62,10 +62,13 @@ static void SaveSettingsAs(QWidget* screen, const CPulrec& channel, bool excel,
                                 .CameraFrames = frames.Frames.empty() ? nullptr : &frames}));
 }
 
+static bool IsShiftHeld() {
+    return QGuiApplication::keyboardModifiers().testFlag(Qt::ShiftModifier);
+}
+
 void SaveChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views,
                  const MotorSaving& motor) {
-    const bool excel =
-        !motor.BeforeDialog && QGuiApplication::keyboardModifiers().testFlag(Qt::ShiftModifier);
+    bool excel = !motor.BeforeDialog && IsShiftHeld();
     if (views.FftMenu)
         views.FftMenu->SaveMarkers(channel);
     const auto thaw =
@@ -85,8 +88,10 @@ void SaveChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views,
             return;
         if (menu.Choice() == CDLG_FileTypeMenu::Template)
             return SaveTemplate(screen, channel);
+        excel = excel || (!motor.BeforeDialog && IsShiftHeld());
     }
-    SaveSettingsAs(screen, channel, excel, motor, AskForCameraFrames(screen, frames));
+    SaveSettingsAs(screen, channel, excel, motor,
+                   excel ? CameraFrameSet() : AskForCameraFrames(screen, frames));
 }
 
 // --- Opening

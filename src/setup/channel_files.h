@@ -34,7 +34,8 @@ struct MotorSaving {
 };
 
 /// Saves the settings or, with Shift held, the A-scan as an Excel sheet; for a live channel the
-/// operator may choose a template instead. The channel is frozen meanwhile.
+/// operator may choose a template instead, and Shift also counts in that menu. The channel is
+/// frozen meanwhile.
 void SaveChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views = {},
                  const MotorSaving& motor = {});
 

@@ -102,7 +102,14 @@ TEST_F(ChannelFileCommands, WithShiftTheAScanGoesToExcel) {
     });
     script.ChooseFile().Cancel();
     SaveChannel(&screen, channel);
-    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList{"PU000001.xls"});
+    script.In<CDLG_FileTypeMenu>([&](CDLG_FileTypeMenu& menu) { // held only here
+        QTest::mouseClick(menu.FindControl(CDLG_FileTypeMenu::Params), Qt::LeftButton,
+                          Qt::ShiftModifier);
+    });
+    script.ChooseFile().Cancel();
+    SaveChannel(&screen, channel);
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files),
+              QStringList({"PU000001.xls", "PU000002.xls"}));
 }
 
 TEST_F(ChannelFileCommands, AFailedSaveIsTold) {
