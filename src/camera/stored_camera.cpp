@@ -69,5 +69,5 @@ void StoredCamera::ShowCurrentFrames() {
 }
 
 CameraFrameSet StoredCamera::FetchFrames() const {
-    return IsOn() ? m_stills : CameraFrameSet();
+    return m_stills; // also while nobody looks at them
 }

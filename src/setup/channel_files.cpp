@@ -37,6 +37,11 @@ static void RememberChannelFolder(const QWidget* screen, const QString& path) {
     SetDefaultFolderOf(screen, QFileInfo(path).absolutePath());
 }
 
+static bool OperatorAgrees(QWidget* screen, Text question) {
+    return ModalMessageBox(screen, LangText(question), MessageIcon::Question,
+                           MessageButtons::YesNo) == IDYES;
+}
+
 // --- Saving
 
 static void SaveSettingsAs(QWidget* screen, const CPulrec& channel, bool excel,
@@ -66,6 +71,17 @@ static bool IsShiftHeld() {
     return QGuiApplication::keyboardModifiers().testFlag(Qt::ShiftModifier);
 }
 
+/// Those of now, or else the ones that came with the settings.
+static CameraFrameSet AskForPictures(QWidget* screen, const CameraFrameSet& frames,
+                                     const ChannelViews& views) {
+    CameraFrameSet chosen = AskForCameraFrames(screen, frames);
+    const CameraFrameSet* opened = views.OpenedPictures;
+    if (chosen.Frames.empty() && opened && !opened->Frames.empty() &&
+        OperatorAgrees(screen, Text::KeepCameraPictureQuestion))
+        return *opened;
+    return chosen;
+}
+
 void SaveChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views,
                  const MotorSaving& motor) {
     bool excel = !motor.BeforeDialog && IsShiftHeld();
@@ -91,7 +107,7 @@ void SaveChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views,
         excel = excel || (!motor.BeforeDialog && IsShiftHeld());
     }
     SaveSettingsAs(screen, channel, excel, motor,
-                   excel ? CameraFrameSet() : AskForCameraFrames(screen, frames));
+                   excel ? CameraFrameSet() : AskForPictures(screen, frames, views));
 }
 
 // --- Opening
@@ -144,11 +160,6 @@ ResultCode LoadChannelFile(CPulrec& channel, const QString& path, CameraFrameSet
         channel.SetFreezeMode(FreezeMode::Frozen);
     }
     return result;
-}
-
-static bool OperatorAgrees(QWidget* screen, Text question) {
-    return ModalMessageBox(screen, LangText(question), MessageIcon::Question,
-                           MessageButtons::YesNo) == IDYES;
 }
 
 static void OfferColorsOfTemplate(QWidget* screen, const CTemplateData& file) {

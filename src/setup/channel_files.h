@@ -25,6 +25,7 @@ struct ChannelViews {
     CCTL_AScanMarkings* Markings = nullptr;
     const CFFTMenu* FftMenu = nullptr; ///< its markers are saved and printed
     CCameraManager* Camera = nullptr;  ///< and its pictures, while it is on
+    const CameraFrameSet* OpenedPictures = nullptr; ///< of the file whose settings were taken
 };
 
 /// With these the settings file also holds the motor's positions, which they put in place.

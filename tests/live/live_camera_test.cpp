@@ -171,11 +171,19 @@ TEST_P(LiveCameraTest, ItsPictureGoesIntoASettingsFileAndComesUpWithIt) {
     PressKeys(live, {Key::F6});
     EXPECT_EQ(shownBy(live), -1);
 
-    CPulrecDlg file;
-    file.SetUp({.Path = path});
-    file.OpenFile([](ResultCode) {});
-    file.show();
-    EXPECT_TRUE(WaitUntil([&] { return shownBy(file) == 42; }));
+    // The settings go on to another file, and so may the picture.
+    const QString copy = Folder.filePath("copy.prms");
+    script.ChooseFile(path).In<CDLG_FileTypeMenu>([](auto& menu) { PressKeys(menu, {Key::F1}); });
+    Answer(script, Text::KeepCameraPictureQuestion, 0).ChooseFile(copy);
+    live.Control<QAbstractButton>(int(PulserButton::Open)).click();
+    save.click();
+    for (const QString& saved : {path, copy}) {
+        CPulrecDlg file;
+        file.SetUp({.Path = saved});
+        file.OpenFile([](ResultCode) {});
+        file.show();
+        EXPECT_TRUE(WaitUntil([&] { return shownBy(file) == 42; })) << saved.toStdString();
+    }
 }
 
 } // namespace

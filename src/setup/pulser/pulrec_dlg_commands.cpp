@@ -218,6 +218,8 @@ void CPulrecDlg::OnOpen() {
         ShowLoadedChannel();
         if (m_parts->State.Source == ChannelSource::File)
             m_parts->Pictures.Open(*path, frames);
+        else
+            m_parts->OpenedPictures = std::move(frames);
     }
     m_parts->Motor.OnFileDialogEnded();
 }

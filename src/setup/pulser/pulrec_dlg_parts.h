@@ -45,6 +45,7 @@ struct CPulrecDlg::Parts {
     SilenceWatch Silence{};
     LiveCamera Lens{&Screen};
     StoredCamera Pictures{&Screen}; ///< of a file
+    CameraFrameSet OpenedPictures{}; ///< of a file whose settings this channel has taken over
 
     DisplayMode KnownDisplay = Channel.GetDisplayMode();
     QString KnownCaption{};
@@ -61,6 +62,7 @@ struct CPulrecDlg::Parts {
     ChannelViews Views() {
         ChannelViews views = Traces.Views();
         views.Camera = &Camera();
+        views.OpenedPictures = &OpenedPictures;
         return views;
     }
 };
