@@ -7,6 +7,7 @@
 #include "foundation/registry.h"
 #include "foundation/result_info.h"
 #include "link/identity_file.h"
+#include "model/picture_folder.h"
 #include "platform/station.h"
 #include "ui/message_box.h"
 #include "ui/modal.h"
@@ -14,7 +15,6 @@
 #include "ui/unattended.h"
 
 #include <QApplication>
-#include <QDir>
 
 /// The log is wanted from the first line on.
 static CZ8M1Settings LoadExternalSettings() {
@@ -39,13 +39,6 @@ CApplication::CApplication()
       m_instrument({.NoDelay = m_external.socketNoDelay, .ShowRates = m_external.showAScansPerSec}),
       m_keys(qApp), m_taps(qApp) {}
 
-/// Pictures of inspections that a crash has left behind.
-static void DeleteOldPictures() {
-    const QDir folder(Paths::Temporary());
-    for (const QString& name : folder.entryList({QStringLiteral("pictures-*")}, QDir::Dirs))
-        DeleteFolderTree(folder.filePath(name), FolderItself::Remove);
-}
-
 int CApplication::Run() {
     QApplication::setQuitOnLastWindowClosed(false); // the navigation decides
     if (!CheckInstallation())
@@ -59,7 +52,7 @@ int CApplication::Run() {
     TellAboutLostSettings();
     TellAboutSavedWork();
     AskAboutCrashReports();
-    DeleteOldPictures();
+    PictureFolder::DeleteAbandoned();
     CreateResultsFolders();
     m_channels.Allocate(FewestChannelEntries, ChannelKind::Live);
 

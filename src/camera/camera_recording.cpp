@@ -2,9 +2,7 @@
 
 #include "camera/camera_control.h"
 #include "foundation/round.h"
-#include "platform/paths.h"
-
-#include <QTemporaryDir>
+#include "model/picture_folder.h"
 
 #include <cerrno>
 
@@ -24,10 +22,9 @@ void CameraRecording::WriteFrame(int place, const QByteArray& frame) {
         return;
     errno = 0;
     if (!m_folder) {
-        m_folder =
-            std::make_shared<QTemporaryDir>(Paths::Temporary() + QStringLiteral("/camera-XXXXXX"));
-        if (m_folder->isValid()) {
-            m_file.setFileName(m_folder->filePath(CameraRecordingName(1)));
+        m_folder = PictureFolder::Make();
+        if (m_folder) {
+            m_file.setFileName(m_folder->FilePath(CameraRecordingName(1)));
             m_file.open(QIODevice::WriteOnly | QIODevice::Unbuffered);
         }
     }

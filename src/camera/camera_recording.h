@@ -34,7 +34,7 @@ private:
 
     mutable std::mutex m_lock;
     const int m_placeCount;
-    std::shared_ptr<QTemporaryDir> m_folder;
+    std::shared_ptr<PictureFolder> m_folder;
     QFile m_file;
     QByteArray m_lastFrame;
     std::deque<QByteArray> m_pending;

@@ -6,13 +6,14 @@
 #include <QtEndian>
 
 struct FileWriter::Stream {
-    Stream(const QString& path, const JobContext& context) : File(path), Context(context) {}
+    Stream(const QString& path, const JobContext& context)
+        : File(std::make_shared<SafeFile>(path)), Context(context) {}
     void Check(bool succeeded) const {
         if (!succeeded)
-            throw ResultException(ResultCode::SystemError, File.Error());
+            throw ResultException(ResultCode::SystemError, File->Error());
     }
 
-    SafeFile File;
+    std::shared_ptr<SafeFile> File;
     const JobContext& Context;
 };
 
@@ -24,7 +25,7 @@ FileWriter::~FileWriter() = default;
 void FileWriter::PatchBytes(int64_t position, std::span<const std::byte> bytes) noexcept {
     const auto onDisk = size_t(std::clamp<int64_t>(m_streamed - position, 0, std::ssize(bytes)));
     if (onDisk)
-        m_stream->File.Patch(position, bytes.first(onDisk)); // the next piece tells of a failure
+        m_stream->File->Patch(position, bytes.first(onDisk)); // the next piece tells of a failure
     if (const auto rest = bytes.subspan(onDisk); !rest.empty())
         std::memcpy(m_bytes.data() + (position + int64_t(onDisk) - m_streamed), rest.data(),
                     rest.size());
@@ -68,12 +69,16 @@ void FileWriter::StreamTo(const QString& path, const JobContext& context) {
 
 void FileWriter::WritePiece() {
     m_stream->Context.ThrowIfStopped();
-    m_stream->Check(m_stream->File.Write(m_bytes));
+    m_stream->Check(m_stream->File->Write(m_bytes));
     m_streamed += m_bytes.size();
     m_bytes.resize(0);
 }
 
-void FileWriter::Commit() {
+std::shared_ptr<SafeFile> FileWriter::Complete() {
     WritePiece();
-    m_stream->Check(m_stream->File.Commit());
+    return m_stream->File;
+}
+
+void FileWriter::Commit() {
+    m_stream->Check(Complete()->Commit());
 }

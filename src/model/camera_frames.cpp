@@ -5,10 +5,9 @@
 #include "foundation/persistence.h"
 #include "foundation/zip.h"
 #include "model/end_offset.h"
-#include "platform/paths.h"
+#include "model/picture_folder.h"
 
 #include <QFileInfo>
-#include <QTemporaryDir>
 
 #include <algorithm>
 #include <cerrno>
@@ -26,11 +25,10 @@ constexpr int MostCameras = 2, MostFrames = INT16_MAX;
 class Unpacker {
 public:
     explicit Unpacker(int frames)
-        : m_folder(std::make_shared<QTemporaryDir>(Paths::Temporary() +
-                                                   QStringLiteral("/pictures-XXXXXX"))),
+        : m_folder(PictureFolder::Make()),
           m_mostFiles(MostCameras * std::clamp(frames, 1, MostFrames)),
           m_bytesLeft(m_mostFiles * FrameSize) {
-        if (!m_folder->isValid())
+        if (!m_folder)
             throw ResultException(ResultCode::SystemError, errno);
     }
 
@@ -60,9 +58,9 @@ private:
     /// gets a number.
     QString FreePath(const QString& storedName) const {
         const QString name = GetFileNameFromPath(storedName).remove(QChar(0)).right(60);
-        QString path = m_folder->path() + u'/' + name;
+        QString path = m_folder->Path() + u'/' + name;
         for (auto number = m_images.Paths.size() + 1; QFileInfo::exists(path); ++number)
-            path = m_folder->path() + u'/' + QString::number(number) + u'-' + name;
+            path = m_folder->Path() + u'/' + QString::number(number) + u'-' + name;
         return path;
     }
 
@@ -80,7 +78,7 @@ private:
         }
     }
 
-    std::shared_ptr<QTemporaryDir> m_folder;
+    std::shared_ptr<PictureFolder> m_folder;
     CameraImages m_images;
     int m_mostFiles; ///< older files may have one for each frame
     qint64 m_bytesLeft;

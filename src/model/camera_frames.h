@@ -8,7 +8,7 @@
 #include <memory>
 #include <vector>
 
-class QTemporaryDir;
+class PictureFolder;
 
 /// A few raw camera frames, at most one per camera, as they travel between the camera and the
 /// inspection files. Frames are YUY2, 2 bytes per pixel.
@@ -31,7 +31,7 @@ void ReadCameraFrameBlock(FileReader& file, CameraFrameSet* frames);
 struct CameraImages {
     QStringList Paths = {};
     int32_t EmptyCount = 0; ///< without recordings: 0 or -1, as the file had it
-    std::shared_ptr<QTemporaryDir> Folder = nullptr;
+    std::shared_ptr<PictureFolder> Folder = nullptr;
 };
 
 /// Returns the recordings that cannot be read, for the operator to be told; their entries hold

@@ -1,18 +1,15 @@
 #pragma once
 
-/// The place of the one running program of this user. The system gives it back when the process
-/// ends, however it ends.
+#include "platform/file_lock.h"
+
+/// The place of the one running program of this user.
 class SingleInstance {
 public:
     SingleInstance();
-    ~SingleInstance();
-    SingleInstance(const SingleInstance&) = delete;
-    SingleInstance& operator=(const SingleInstance&) = delete;
 
     /// False when another program has the place: this one ends without a word.
-    bool IsFirst() const { return m_isFirst; }
+    bool IsFirst() const { return !m_lock.IsTaken(); } // a missing folder keeps nobody out
 
 private:
-    int m_lockFile;
-    bool m_isFirst;
+    FileLock m_lock;
 };

@@ -1,6 +1,8 @@
 #include "foundation/persistence.h"
 #include "foundation/zip.h"
 #include "model/camera_frames.h"
+#include "model/picture_folder.h"
+#include "platform/paths.h"
 #include "support/byte_writer.h"
 #include "support/full_disk.h"
 
@@ -24,7 +26,7 @@ protected:
         std::vector<QByteArray> contents;
         for (const QString& path : images.Paths) {
             EXPECT_EQ(QFileInfo(path).canonicalPath(),
-                      QFileInfo(images.Folder->path()).canonicalFilePath());
+                      QFileInfo(images.Folder->Path()).canonicalFilePath());
             QFile file(path);
             contents.push_back(file.open(QIODevice::ReadOnly) ? file.readAll() : "(none)");
         }
@@ -45,12 +47,27 @@ TEST_F(CameraPictures, TravelInTheInspectionFile) {
     FileReader reader(file.Bytes());
     CameraImages images = ReadCameraImages(reader, 600);
     EXPECT_EQ(reader.Read<int32_t>(), 1234);
-    EXPECT_EQ(images.Paths[0], images.Folder->filePath(QStringLiteral("a.avi")));
+    EXPECT_EQ(images.Paths[0], images.Folder->FilePath(QStringLiteral("a.avi")));
     EXPECT_THAT(Contents(images), ElementsAre(large, "", "small"));
 
-    const QString folder = images.Folder->path();
+    const QString folder = images.Folder->Path();
     images = {};
     EXPECT_FALSE(QFileInfo::exists(folder));
+}
+
+TEST_F(CameraPictures, GoWithTheNextStartOnlyWhenNobodyHasThemOpen) {
+    FileWriter file;
+    WriteCameraImages(file, {.Paths = {Make("a.avi", "picture")}});
+    FileReader reader(file.Bytes());
+    const CameraImages open = ReadCameraImages(reader, 600);
+    const QStringList crashed = {Paths::Temporary() + "/pictures-crash",
+                                 Paths::Temporary() + "/camera-crash"};
+    for (const QString& folder : crashed)
+        QDir().mkpath(folder + "/of an inspection");
+    PictureFolder::DeleteAbandoned();
+    EXPECT_THAT(Contents(open), ElementsAre("picture"));
+    for (const QString& folder : crashed)
+        EXPECT_FALSE(QFileInfo::exists(folder));
 }
 
 TEST_F(CameraPictures, TakeNoMoreRoomThanPlaybackCanUse) {

@@ -383,6 +383,27 @@ TEST(BScanFile, ASavedInspectionOpensWithTheSamePictureAndReadings) {
     EXPECT_EQ(unpacked.readAll(), "frames");
 }
 
+/// It may be the only one that still has them.
+TEST(BScanFile, IsReplacedOnlyWithALeaveWhenItsPicturesAreGone) {
+    BScanOpened opened = Open(InspectionBytes().Written().Bytes);
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("kept.lbsi"));
+    opened.Data->Pictures = {.Paths = {folder.filePath(QStringLiteral("gone.avi"))}};
+    FileWriter old;
+    old.Write(int32_t(42));
+    ASSERT_EQ(old.SaveTo(path), ResultCode::Ok);
+
+    JobContext context;
+    ScanSaved saved = PrepareSave(*opened.Data, path)(context);
+    EXPECT_EQ(saved.Code, ResultCode::Cancelled);
+    EXPECT_EQ(FileReader::LoadBytes(path), old.Bytes());
+    ASSERT_TRUE(saved.Waiting);
+    EXPECT_EQ(CommitFile(*saved.Waiting), ResultCode::Ok);
+    saved = {};
+    EXPECT_EQ(OpenInspection(path, context).Code, ResultCode::Ok);
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size(), 1);
+}
+
 TEST(BScanFile, AFailedOrStoppedSaveLeavesTheFileAsItWas) {
     const BScanOpened opened = Open(InspectionBytes().Written().Bytes);
     const QTemporaryDir folder;

@@ -135,7 +135,7 @@ void CLineScreen::OnSaveScan(std::function<void()> saved) {
             return write(job);
         },
         [this, path, saved](std::future<ScanSaved>& outcome) {
-            const ScanSaved result = outcome.get();
+            const ScanSaved result = Settled(this, outcome.get());
             m_saved |= result.Code == ResultCode::Ok;
             TellScanSaved(this, *path, result);
             m_services.Camera.TellRecordingFailure();

@@ -171,7 +171,7 @@ void CRecordedScreen::SaveInJob(const QString& path, std::function<ScanSaved(Job
     m_work.Start(this, {}, std::move(save),
                  [this, path, saved, evaluation = Evaluation(),
                   whenSaved = std::exchange(m_whenSaved, {})](std::future<ScanSaved>& outcome) {
-                     const ScanSaved result = outcome.get();
+                     const ScanSaved result = Settled(this, outcome.get());
                      if (result.Code == ResultCode::Ok) {
                          m_keptEvaluation = evaluation;
                          saved();

@@ -1,5 +1,7 @@
 #include "views/scan/scan_file.h"
 
+#include <QFileInfo>
+
 ScanSaved SaveScanFile(const QString& path, JobContext& context, const ScanWriter& write) {
     FileWriter file;
     return FinishScanFile(file, path, context, write);
@@ -11,8 +13,12 @@ ScanSaved FinishScanFile(FileWriter& file, const QString& path, JobContext& cont
     saved.Code = GuardFileOperation([&] {
         file.StreamTo(path, context);
         saved.UnreadablePictures = write(file);
-        file.Commit();
-        return ResultCode::Ok;
+        if (saved.UnreadablePictures.isEmpty() || !QFileInfo::exists(path)) {
+            file.Commit();
+            return ResultCode::Ok;
+        }
+        saved.Waiting = file.Complete();
+        return ResultCode::Cancelled;
     });
     return saved;
 }

@@ -1,7 +1,19 @@
 #include "views/scan/scan_saved.h"
 
+#include "foundation/file_writer.h"
 #include "foundation/language.h"
 #include "ui/message_box.h"
+
+ScanSaved Settled(QWidget* window, ScanSaved saved) {
+    const std::shared_ptr<SafeFile> file = std::exchange(saved.Waiting, nullptr);
+    if (!file)
+        return saved;
+    saved.UnreadablePictures.clear(); // he is told now
+    if (ModalMessageBox(window, LangText(Text::ReplaceWithoutPicturesQuestion),
+                        MessageIcon::Question, MessageButtons::YesElseNo) == IDYES)
+        saved.Code = CommitFile(*file);
+    return saved;
+}
 
 void TellScanSaved(QWidget* window, const QString& path, const ScanSaved& saved) {
     if (saved.Code != ResultCode::Ok)

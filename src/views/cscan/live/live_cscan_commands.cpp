@@ -184,7 +184,7 @@ void CDLGT_CScan::OnFileSave(std::function<void()> saved) {
         TakeGpsPosition(m_scan->Channel());
     m_work.Start(this, {}, PrepareSave(*m_scan, *path, CScanSavedFrom::LiveScreen),
                  [this, path, goOn, saved](std::future<ScanSaved>& outcome) {
-                     const ScanSaved result = outcome.get();
+                     const ScanSaved result = Settled(this, outcome.get());
                      m_saved |= result.Code == ResultCode::Ok;
                      TellScanSaved(this, *path, result);
                      goOn();

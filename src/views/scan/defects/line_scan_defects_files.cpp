@@ -69,7 +69,7 @@ void CDLG_LineScanDefects::Save(const QString& path, std::function<void()> saved
             return SaveDefectList(path, kind, scan, job);
         },
         [this, path, saved](std::future<ScanSaved>& outcome) {
-            const ScanSaved result = outcome.get();
+            const ScanSaved result = Settled(this, outcome.get());
             if (result.Code == ResultCode::Ok)
                 KeepDefects();
             TellScanSaved(this, path, result);
