@@ -6,6 +6,7 @@
 #include "foundation/registry.h"
 #include "model/channel/channel_list.h"
 #include "model/preferences.h"
+#include "setup/two_channels/channel_pair.h"
 #include "ui/buttons.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
@@ -268,38 +269,55 @@ void CMUDialog::OnSave() {
     EndDialog(IDOK);
 }
 
-/// What is stored by kind of inspection has lengths in it, with few exceptions. False when nothing
-/// of the key is left.
-static bool ForgetLengths(const QString& path) {
+/// What is stored by kind of inspection has lengths in it, with few exceptions. Moves it to another
+/// key; false when nothing is left.
+static bool MoveLengths(const QString& from, const QString& to) {
     static const QStringList withoutUnit = {
         QStringLiteral("PPBrowser"),         QStringLiteral("Theme Color"),
         QStringLiteral("Coloring"),          QStringLiteral("PositionCalc"),
         QStringLiteral("Motor Params"),      QStringLiteral("cscan state"),
         QStringLiteral("cscan Motor state"), QStringLiteral("Motor XY Strategy")};
-    if (withoutUnit.contains(path.section(u'\\', -1), Qt::CaseInsensitive))
+    if (withoutUnit.contains(from.section(u'\\', -1), Qt::CaseInsensitive))
         return true;
-    CRegistry key(path);
+    CRegistry key(from), target(to);
+    for (const SettingsStore::ValueInfo& value : key.EnumValues()) {
+        target.Write(value);
+        key.DeleteValue(value.name);
+    }
     bool anyLeft = false;
     for (const SettingsStore::KeyInfo& below : key.EnumSubKeys())
-        anyLeft |= ForgetLengths(path + u'\\' + below.name);
+        anyLeft |= MoveLengths(from + u'\\' + below.name, to + u'\\' + below.name);
     if (!anyLeft)
         key.DeleteKeyTree();
-    for (const SettingsStore::ValueInfo& value : key.EnumValues())
-        key.DeleteValue(value.name);
     return anyLeft;
+}
+
+/// The set-ups of the other unit wait in a key of their own until it is chosen again.
+static void ExchangeSetups(LengthUnit former, LengthUnit now) {
+    const QString current = QStringLiteral("KAVORN\\PELVISTA");
+    const auto waiting = [&](LengthUnit unit) {
+        return current + (unit == LengthUnit::Inches ? QLatin1String(" in inches")
+                                                     : QLatin1String(" in millimetres"));
+    };
+    const auto move = [](const QString& from, const QString& to) {
+        for (const SettingsStore::KeyInfo& kind : CRegistry(from).EnumSubKeys())
+            MoveLengths(from + u'\\' + kind.name, to + u'\\' + kind.name);
+    };
+    move(current, waiting(former));
+    move(waiting(now), current);
 }
 
 void ChangeUnit(LengthUnit unit) {
     CAppPreferences& preferences = GetAppPreferences();
-    preferences.MeasUnit = unit;
+    ExchangeSetups(std::exchange(preferences.MeasUnit, unit), unit);
     preferences.Save();
-    const QString family = QStringLiteral("KAVORN\\PELVISTA");
-    for (const SettingsStore::KeyInfo& kind : CRegistry(family).EnumSubKeys())
-        ForgetLengths(family + u'\\' + kind.name);
 
-    ChannelsSettingsManager* channels = ChannelList();
-    for (int n = 1; channels && n <= channels->Count(); ++n)
-        if (CPulrec* channel = channels->GetChannelSettings(n))
-            channel->ApplyAppSettings();
+    if (ChannelsSettingsManager* channels = ChannelList()) {
+        for (int n = 1; n <= channels->Count(); ++n)
+            channels->GetChannelSettings(n)->ApplyAppSettings();
+        channels->SetupFile = {}; // it and the probes' offsets are in the former unit
+        RecallChannelList(*channels);
+        channels->DeactivateAll();
+    }
     ShowUnitEverywhere();
 }

@@ -55,6 +55,6 @@ private:
     void OnSave();
 };
 
-/// Makes this the program's unit. Channel settings are kept in their unit, so the stored ones are
-/// forgotten, and the live channels start at their defaults.
+/// Makes this the program's unit. Settings are kept in their unit: the stored ones are put aside,
+/// those that were put aside before come back, and the live channels start at their defaults.
 void ChangeUnit(LengthUnit unit);

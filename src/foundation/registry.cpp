@@ -98,6 +98,10 @@ void CRegistry::WriteBinary(const QString& name, const QByteArray& value) {
     m_store.Set(m_path, name, value);
 }
 
+void CRegistry::Write(const SettingsStore::ValueInfo& value) {
+    m_store.Set(m_path, value.name, value.value);
+}
+
 void CRegistry::DeleteValue(const QString& name) {
     m_store.Remove(m_path, name);
 }

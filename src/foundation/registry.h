@@ -33,6 +33,8 @@ public:
     void WriteShort(const QString& name, int16_t value);
     void WriteFloat(const QString& name, float value);
     void WriteBinary(const QString& name, const QByteArray& value);
+    /// As EnumValues gives it.
+    void Write(const SettingsStore::ValueInfo& value);
     void DeleteValue(const QString& name);
 
     std::vector<SettingsStore::ValueInfo> EnumValues() const;

@@ -47,11 +47,11 @@ static constexpr ResultText ResultTexts[] = {
      "The probe in the loaded file is different from the current probe.\n"
      "Choose the correct probe and try again."},
     {ResultCode::FileIsMetric, Text::FileIsMetric,
-     "The specified file was stored using Metric Measurement Unit. "
-     "Please switch the device into Metric Measurement Mode and try again"},
+     "This file was recorded in millimetres. "
+     "To open it, choose Metric under Settings > Measurement Unit."},
     {ResultCode::FileIsImperial, Text::FileIsImperial,
-     "The specified file was stored using Imperial Measurement Unit. "
-     "Please switch the device into Imperial Measurement Mode and try again"},
+     "This file was recorded in inches. "
+     "To open it, choose Imperial under Settings > Measurement Unit."},
     {ResultCode::PaletteNeedsDac, Text::NoText, NormalizeToDacOnly},
     {ResultCode::PaletteNeedsDacToo, Text::NoText, NormalizeToDacOnly},
     {ResultCode(8), Text::NoText, ""},

@@ -290,10 +290,11 @@ TEST_F(Browser, ShowsAnotherLanguageInEveryWindowAtOnce) {
     EXPECT_EQ(house.texts.CurrentLanguage(), 1) << "the choice is remembered";
 }
 
-TEST_F(Browser, AnotherUnitClearsOnlyWhatHasAUnit) {
+TEST_F(Browser, EachUnitHasSettingsOfItsOwn) {
     const QString family = QStringLiteral("KAVORN\\PELVISTA\\");
     CRegistry(family).WriteString(QStringLiteral("LangName"), QStringLiteral("Deutsch"));
     CRegistry(family + QLatin1String("PPBrowser")).WriteInt(QStringLiteral("IsMaximized"), 0);
+    house.channels.GetChannelSettings(1)->SetParamValue(Param::Gain, 44);
     house.channels.GetChannelSettings(1)->SaveToRegistry(QStringLiteral("BScan\\VEX7-4"));
     const CRegistry channel(family + QLatin1String("BScan\\VEX7-4"));
     ASSERT_TRUE(channel.Exists());
@@ -318,4 +319,15 @@ TEST_F(Browser, AnotherUnitClearsOnlyWhatHasAUnit) {
     EXPECT_EQ(stored.GetDefaultFolder(ScanKind::Browser), folder.path());
     EXPECT_EQ(house.channels.GetChannelSettings(1)->MetricUnit, LengthUnit::Inches);
     EXPECT_EQ(file.Told, QStringList(QStringLiteral("1")));
+
+    CPulrec& live = *house.channels.GetChannelSettings(1);
+    live.SetParamValue(Param::Gain, 33);
+    live.SaveToRegistry(QStringLiteral("BScan\\VEX7-4"));
+    const auto storedGain = [&](LengthUnit unit) {
+        ChangeUnit(unit);
+        live.LoadFromRegistry(QStringLiteral("BScan\\VEX7-4"));
+        return live.GetParamFloat(Param::Gain);
+    };
+    EXPECT_EQ(storedGain(LengthUnit::Millimetres), 44);
+    EXPECT_EQ(storedGain(LengthUnit::Inches), 33);
 }

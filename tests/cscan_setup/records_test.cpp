@@ -124,7 +124,7 @@ TEST_F(SetupRecords, StayInTheStoreWithinTheirLimits) {
               std::tuple(25, 10, 4.0F));
 }
 
-TEST_F(SetupRecords, AChangeOfUnitForgetsOnlyWhatHasAUnit) {
+TEST_F(SetupRecords, AChangeOfUnitPutsAsideOnlyWhatHasAUnit) {
     SomeXY.SaveToRegistry();
     SavePositionCalc({.USVelocity = 0.0343, .MicRad = 4});
     SaveMotorZPosition(12.5);
@@ -137,6 +137,8 @@ TEST_F(SetupRecords, AChangeOfUnitForgetsOnlyWhatHasAUnit) {
     EXPECT_EQ(LoadMotorZPosition(), 12.5);
     EXPECT_FALSE(LoadAmplitudeMapChoice(MapOf::XY) || LoadAmplitudeMapChoice(MapOf::MotorXY));
     EXPECT_TRUE(SetupKey("Motor XY Strategy").Exists());
+    ChangeUnit(Metric);
+    EXPECT_EQ(CXYScanSettings::LoadFromRegistry(Metric), SomeXY);
 
     SavePositionCalc({.USVelocity = 0.039, .MicRad = -1});
     EXPECT_EQ(LoadPositionCalc().USVelocity, 0.038);
