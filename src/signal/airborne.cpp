@@ -78,6 +78,11 @@ ProbePlace ArcPosition(double toOrigin, double toOther, double base, double diam
             RootOr(toOrigin * toOrigin - along * along - sag * sag, -1)};
 }
 
+ProbePlace SurfacePosition(double toOrigin, double toOther, double base, double diameter) {
+    return diameter > 0 ? ArcPosition(toOrigin, toOther, base, diameter)
+                        : FlatPosition(toOrigin, toOther, base);
+}
+
 double SpanOfBase(double base, double diameter) {
     return 2 * HalfSpan(base, diameter) * AirDegreesPerRadian;
 }

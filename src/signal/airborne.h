@@ -17,6 +17,9 @@ struct CPositionCalc {
 
     double MetresPerSecond() const { return USVelocity * 10000; }
     double ZeroOffset() const { return 2 * MicRad; }
+    /// What the program is delivered with fits no day's air.
+    bool IsCalibrated() const { return *this != CPositionCalc(); }
+    bool operator==(const CPositionCalc&) const = default;
     double Distance(int32_t travelTime) const { return travelTime * USVelocity + ZeroOffset(); }
 
     /// From what Distance gave with the probe at `target` and at twice that. Nothing where that
@@ -45,6 +48,8 @@ ProbePlace FlatPosition(double toOrigin, double toOther, double base);
 /// On a shell, above which the bar stands: X is an arc, from the point under the origin. Y is -1
 /// where the distances fit no place.
 ProbePlace ArcPosition(double toOrigin, double toOther, double base, double diameter);
+/// On a shell of that diameter, or on a plate, which has 0.
+ProbePlace SurfacePosition(double toOrigin, double toOther, double base, double diameter);
 
 /// The angle between the microphones as the shell's axis sees them, in degrees.
 double SpanOfBase(double base, double diameter);

@@ -123,6 +123,7 @@ TEST_P(AirbornePages, TheMonitorFollowsTheProbeFromItsZeroLine) {
 
 TEST_P(AirbornePages, InInchesTheZeroLineStaysInMillimetres) {
     UseInches();
+    Order("specimen pipe 200");
     Order("base 101.6");
     Order("probe 36 50.8");
     OpenXY();

@@ -1,4 +1,5 @@
 #include "report/printer.h"
+#include "setup/cscan/probe_monitor_page.h"
 #include "support/hand_desk.h"
 #include "support/motor_desk.h"
 #include "support/operated_screen.h"
@@ -146,6 +147,41 @@ Sightings SeenInXyScan(const LiveCase& live) {
     desk.Raster(
         QString("%1 %2 %3 %3 %4").arg(2 * cell).arg(Edge + cell).arg(14.9 * cell).arg(cell));
     return SeenInCScan(desk, {5, 3, 28, 28});
+}
+
+/// The operator puts the zero line where the probe is, on the page before the scan.
+static void SetZeroLine(HandDesk& desk, double fromBar, bool inches) {
+    using Page = CDLG_ProbeLocationMonitor;
+    desk.Order(QString("probe 20 %1").arg(fromBar));
+    Page page;
+    page.SetUp({.Kind = CScanKind::XY});
+    page.show();
+    const QString place = inches ? QString::number(fromBar / 25.4, 'f', 2) + " in"
+                                 : QString::number(fromBar, 'f', 0) + " mm";
+    EXPECT_TRUE(
+        WaitUntil([&] { return page.Control<QLabel>(Page::Readout).text() == place; }, 10'000))
+        << page.Control<QLabel>(Page::Readout).text().toStdString();
+    page.Control<QAbstractButton>(Page::SetZeroLine).click();
+}
+
+Sightings SeenOnPipe(const LiveCase& live) {
+    const bool inches = live.Imperial;
+    HandDesk desk({.Setup = CXYScanSettings{.ScanIdx = inches ? 0.08F : 2,
+                                            .BaseWidth = inches ? 4.0F : 100,
+                                            .RegionWidth = inches ? 2.4 : 60,
+                                            .CurvatureDiameter = inches ? 8.0 : 200,
+                                            .IsCurvatureDiameterOn = true},
+                   .Imperial = inches,
+                   .Plate = PipeSpecimen().Wall,
+                   .GateEnd = PatchGateEnd},
+                  live.Generation);
+    desk.Order(inches ? "specimen pipe 203.2" : "specimen pipe");
+    desk.Order(inches ? "base 101.6" : "base 100");
+    SetZeroLine(desk, Edge, inches);
+    desk.Begin();
+    const double cell = desk.Scan().Grid().RowSize;
+    desk.Raster(QString("%1 %2 %3 %3 %1").arg(cell).arg(Edge + cell).arg(14.9 * cell));
+    return SeenInCScan(desk, {3, 3, 13, 13});
 }
 
 Sightings SeenInMotorScan(const LiveCase& live) {

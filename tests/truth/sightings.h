@@ -29,6 +29,7 @@ struct Sightings {
 Sightings SeenInBScan(const LiveCase& live);
 Sightings SeenInTofd(const LiveCase& live);
 Sightings SeenInXyScan(const LiveCase& live);
+Sightings SeenOnPipe(const LiveCase& live);
 Sightings SeenInMotorScan(const LiveCase& live);
 Sightings SeenInFloorMap(const LiveCase& live);
 Sightings SeenInMapStrip(const LiveCase& live);

@@ -24,6 +24,7 @@ const TruthCase TruthCases[] = {
     {"BScan", SeenInBScan, 50, {}, 5, 0.6, 0.3},
     {"Tofd", SeenInTofd, 130, {}, 12, 0.8, 0.55},
     {"Xy", SeenInXyScan, 18, 16, 5, 0.6, 0.3},
+    {"XyOnPipe", SeenOnPipe, 10, 9, 6, 0.6, 0.3},
     // The motor's lines run where their cells begin, half a cell from the middle.
     {"Motorised", SeenInMotorScan, 14 + 1.25, 15, 5, 0.8, 0.3},
     {"FloorMap", SeenInFloorMap, 40, 35, {}, 0.8, 0},

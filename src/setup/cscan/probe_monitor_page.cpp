@@ -21,19 +21,20 @@ void CDLG_ProbeLocationMonitor::OnInitDialog() {
 }
 
 void CDLG_ProbeLocationMonitor::Refresh() {
+    const bool found = m_signal.Present && m_fromBar >= 0;
     const double offset = IsFloorMap() ? m_floorMap.GetZeroLineOffset() : m_xy.ZeroLineOffset;
     const int decimals = InInches() ? 2 : 0;
     // The sum makes 0 of -0.
     const double distance =
         RoundToDecimals((offset + Direction() * m_fromBar) / m_factor, decimals) + 0.0;
-    SetText(Readout, m_signal.Present ? QString::number(distance, 'f', decimals) + u' ' + UnitText()
-                                      : QStringLiteral("---"));
-    EnableControl(SetZeroLine, m_signal.Present);
+    SetText(Readout, found ? QString::number(distance, 'f', decimals) + u' ' + UnitText()
+                           : QStringLiteral("---"));
+    EnableControl(SetZeroLine, found);
     EnableControl(Next, m_signal.Present);
 }
 
 void CDLG_ProbeLocationMonitor::OnButton(int id) {
-    if (id != SetZeroLine || !m_signal.Present)
+    if (id != SetZeroLine || !m_signal.Present || m_fromBar < 0)
         return;
     const double offset = -Direction() * m_fromBar;
     if (IsFloorMap()) {
@@ -57,8 +58,11 @@ void CDLG_ProbeLocationMonitor::OnDataPacket(const CLinkDataRecord& record) {
         ShowProbePopup(m_signal.Present);
     const int32_t first = record.travelTimes[0], second = record.travelTimes[1];
     const double base = double(IsFloorMap() ? m_floorMap.base : m_xy.BaseWidth) * m_factor;
-    m_fromBar = first == 0 && second == 0
-                    ? 0
-                    : FlatPosition(m_calc.Distance(second), m_calc.Distance(first), base).Y;
+    const bool curved = !IsFloorMap() && m_xy.IsCurvatureDiameterOn;
+    const double diameter = curved ? m_xy.CurvatureDiameter * m_factor : 0;
+    m_fromBar =
+        first == 0 && second == 0
+            ? 0
+            : SurfacePosition(m_calc.Distance(second), m_calc.Distance(first), base, diameter).Y;
     Refresh();
 }

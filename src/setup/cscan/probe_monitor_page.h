@@ -30,5 +30,5 @@ private:
     CFloorMapSettings m_floorMap = CFloorMapSettings::LoadFromRegistry(m_unit);
     const CPositionCalc m_calc = LoadPositionCalc();
     Presence m_signal{.Present = false};
-    double m_fromBar = 0; ///< millimetres
+    double m_fromBar = 0; ///< millimetres; -1 where the times fit no place on the pipe
 };

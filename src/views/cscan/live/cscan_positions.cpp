@@ -27,10 +27,8 @@ std::optional<ProbePosition> GetPacketPosition(const AirbornePositioning& setup,
     const auto& times = record.travelTimes;
     if (record.cut || record.airborneCode < 0 || (times[0] == 0 && times[1] == 0))
         return {};
-    const double toOrigin = setup.Calc.Distance(times[1]), toOther = setup.Calc.Distance(times[0]);
-    const ProbePlace place = setup.Diameter > 0
-                                 ? ArcPosition(toOrigin, toOther, setup.Base, setup.Diameter)
-                                 : FlatPosition(toOrigin, toOther, setup.Base);
+    const ProbePlace place = SurfacePosition(
+        setup.Calc.Distance(times[1]), setup.Calc.Distance(times[0]), setup.Base, setup.Diameter);
     const std::optional<double> angle =
         setup.Swivelling ? setup.Calc.ComputeProbeAngle(times, setup.Base, setup.MicrophonesBehind)
                          : 0;
