@@ -57,8 +57,7 @@ TEST(MotorPositions, FollowMotorAndEncoders) {
         {"Y is held", Width, Two, 5, MotorRecord({}, {8.5, 3.75}), {8.5, 4.02}, {8.5, 4.01}},
         {"between lines", Width, Two, 4, MotorRecord({}, {8.5, 3.25}), {8.5, 3.25}, {8.5, 2.01}},
         {"before any line", Width, Two, 0, MotorRecord({}, {8.5, 3.25}), {8.5, 3.25}, {8.5, 0}},
-        {"odd steps snap Y", Spiral, Two, 1, MotorRecord({}, {4.95, 6.95}), {4.95, 7}, {4.95, 7}},
-        {"even ones X", Spiral, Two, 2, MotorRecord({}, {4.95, 6.95}), {5, 6.95}, {5, 6.95}},
+        {"a spiral snaps both", Spiral, Two, 1, MotorRecord({}, {4.95, 6.95}), {5, 7}, {5, 7}},
         {"too far to snap", Spiral, Two, 2, MotorRecord({}, {4.93, 6}), {4.93, 6}, {4.93, 6}},
     };
     for (const auto& c : cases) {

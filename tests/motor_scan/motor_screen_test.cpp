@@ -15,13 +15,13 @@ using testing::HasSubstr;
 using Ids = CDLGT_CScan::Ids;
 
 /// Each cell shows a depth that the plate has in it, or half a millimetre from it.
-void ExpectThePlate(const CScanData& scan, const CScanSample& sample, int mayBeMissing) {
+void ExpectThePlate(const CScanData& scan, const CScanSample& sample) {
     const auto& setup = std::get<CMotorXYScanSettings>(sample.Setup);
     const CSpecimen plate(sample.Plate, 0);
     const double cell = scan.Grid().RowSize, tolerance = 1.2 * 25 / 399;
     // Two encoders count what is within half an index of a line to that line.
     const double margin = setup.SingleEncoder ? 0.5 : 0.5 + cell / 2;
-    int missing = 0, flawed = 0;
+    int flawed = 0;
     for (int column = 0; column < 12; ++column)
         for (int row = 0; row < 8; ++row) {
             double least = INFINITY, most = 0;
@@ -34,12 +34,10 @@ void ExpectThePlate(const CScanData& scan, const CScanSample& sample, int mayBeM
                     most = std::max(most, depth);
                 }
             const std::optional<double> shown = scan.Distance({row, column});
-            missing += !shown;
             flawed += shown && most < sample.Plate.Thickness - 1;
-            EXPECT_TRUE(!shown || (*shown > least - tolerance && *shown < most + tolerance))
-                << *shown << " in row " << row << ", column " << column;
+            EXPECT_TRUE(shown && *shown > least - tolerance && *shown < most + tolerance)
+                << shown.value_or(0) << " in row " << row << ", column " << column;
         }
-    EXPECT_LE(missing, mayBeMissing);
     EXPECT_GT(flawed, 5);
 }
 
@@ -53,9 +51,7 @@ TEST_P(MotorisedScan, ShowsThePlateAsItsFileDoes) {
     ASSERT_TRUE(desk.Ends());
     EXPECT_THAT(desk.Label(Ids::IdStep).toStdString(), testing::EndsWith("(100%)"));
     EXPECT_EQ(desk.Label(Ids::IdTimeLeft), "Time Left : 0:00:00");
-    // A spiral touches two cells only at a corner, which encoders may count to their neighbours.
-    const bool mayMissCorners = ScanPattern(pattern) == ScanPattern::Spiral && encoders == 2;
-    ExpectThePlate(desk.Scan(), sample, mayMissCorners ? 2 : 0);
+    ExpectThePlate(desk.Scan(), sample);
 
     const std::string codes = encoders == 2 ? "0 7 16 7 1 13 16 3 0 16" : "0 7 16 7 1 13 3 0 16";
     EXPECT_TRUE(desk.Soon([&] { return desk.Codes() == codes; })) << desk.Codes();
@@ -125,7 +121,7 @@ TEST(MotorScreen, AreaPauseResumeAndASecondScan) {
     EXPECT_FALSE(desk.Screen->FindControl(Ids::IdSave)->isEnabled());
     desk.Click(Ids::IdStart);
     ASSERT_TRUE(desk.Ends());
-    ExpectThePlate(desk.Scan(), sample, 0);
+    ExpectThePlate(desk.Scan(), sample);
 }
 
 TEST(MotorScreen, ClosingAnotherBoxIsNoYes) {

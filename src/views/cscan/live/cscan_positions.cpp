@@ -111,8 +111,10 @@ void SnapUp(double& value, double index) {
         value += missing;
 }
 
-void SnapOnSpiral(const MotorPositioning& setup, int step, ProbePosition& position) {
-    SnapUp(step % 2 ? position.Y : position.X, setup.Index);
+/// Both: at a corner the line that ends and the one that begins have to meet in one cell.
+void SnapOnSpiral(const MotorPositioning& setup, ProbePosition& position) {
+    SnapUp(position.X, setup.Index);
+    SnapUp(position.Y, setup.Index);
 }
 
 /// The region's edges belong to it, also when they were nudged.
@@ -145,7 +147,7 @@ std::optional<ProbePosition> GetPacketPosition(const MotorPositioning& setup,
     if (!counted)
         return {};
     if (!RunsInLines(setup))
-        SnapOnSpiral(setup, step, *counted);
+        SnapOnSpiral(setup, *counted);
     else if (const auto line = NominalLine(setup, step, Across(setup, *counted)))
         Across(setup, *counted) = *line + 2 * Nudge;
     return IntoRegion(setup, *counted);
@@ -173,7 +175,7 @@ std::optional<ProbePosition> GetAScanPosition(const MotorPositioning& setup,
     if (!counted)
         return {};
     if (!RunsInLines(setup)) {
-        SnapOnSpiral(setup, step, *counted);
+        SnapOnSpiral(setup, *counted);
     } else {
         if (const auto line = NominalLine(setup, step, Across(setup, *counted)))
             heldLine = *line + Nudge;
