@@ -85,7 +85,7 @@ private:
     void ZeroEncoder() override { m_log << "zero"; }
     void OnRateMeasured(double rate) override { m_log << QString("measured:%1").arg(rate); }
     void OnTrouble(LineTrouble trouble) override {
-        static const char* const names[] = {"no-answer", "no-data", "no-encoder"};
+        static const char* const names[] = {"no-answer", "no-data", "no-encoder", "wrong-way"};
         m_log << names[int(trouble)];
     }
 
@@ -156,6 +156,10 @@ TEST(LineAcquisition, FollowsItsEvents) {
         {"the encoder is pulled", older, wheel, "open:1000 at:0 start at:- at:0 start at:0 at:-",
          "rate:2500 rate:651 zero Armed no-encoder Idle zero Armed first:0 Scanning no-encoder "
          "Idle"},
+        {"an encoder that runs the wrong way is told once", older, wheel,
+         "open:1000 at:0 start at:0 at:-9 at:-10 at:-20 stop start at:0 at:10 at:-30",
+         "rate:2500 rate:651 zero Armed first:0 Scanning next:-9 wrong-way next:-10 next:-20 Idle "
+         "zero Armed first:0 Scanning next:10 next:-30"},
         {"silence is told once", older, wheel, "open:1000 at:0 start at:0 +2900 at:1 +9000",
          "rate:2500 rate:651 zero Armed first:0 Scanning next:1 no-data Idle"},
         {"the program's own pause is none", older, wheel, "open:1000 at:0 start stall:8000 at:0",

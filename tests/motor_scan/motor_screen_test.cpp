@@ -124,6 +124,25 @@ TEST(MotorScreen, AreaPauseResumeAndASecondScan) {
     ExpectThePlate(desk.Scan(), sample);
 }
 
+/// What it counts lies before the region, and must not pile up at its edge.
+TEST(MotorScreen, AnEncoderThatRunsTheWrongWayIsToldAndPutsNoFlawElsewhere) {
+    for (const int encoders : {1, 2}) {
+        SCOPED_TRACE(encoders);
+        const CScanSample sample = MotorPatch(ScanPattern::Width, encoders);
+        MotorDesk desk(sample);
+        desk.Order(encoders == 1 ? "backwards on" : "backwards on 2");
+        desk.GetReady();
+        desk.Start();
+        EXPECT_TRUE(desk.Soon([&] { return desk.Status().contains("runs the wrong way"); }));
+        EXPECT_TRUE(desk.Ends());
+        for (int column = 0; column < 12; ++column)
+            for (int row = 0; row < 8; ++row)
+                if (encoders == 1 ? column > 0 : row > 0) {
+                    EXPECT_FALSE(desk.Scan().Distance({row, column})) << row << ", " << column;
+                }
+    }
+}
+
 TEST(MotorScreen, ClosingAnotherBoxIsNoYes) {
     MotorDesk desk;
     desk.GetReady();

@@ -112,7 +112,8 @@ bool LineAcquisition::IsAcquiring() const {
 void LineAcquisition::Start(LiveTime now) {
     if (!CanStart())
         return;
-    m_position = 0;
+    m_position = m_farthest = 0;
+    m_toldDirection = false;
     m_countdown = Setup.StartDelay;
     if (m_rules.StartIsConfirmed) {
         m_state = State::Starting;
@@ -192,7 +193,16 @@ LinePlace LineAcquisition::ByEncoder(const LineRecord& record) {
         return {};
     m_state = State::Scanning;
     m_position = Setup.Imperial ? record.Encoder / MillimetresPerInchF : record.Encoder;
+    WatchDirection(record.Encoder);
     return {begins ? LinePlace::First : LinePlace::Next, m_position};
+}
+
+/// Whoever has been out and comes back over the start knows it.
+void LineAcquisition::WatchDirection(float millimetres) {
+    constexpr float Sure = 10;
+    m_farthest = std::max(m_farthest, millimetres);
+    if (millimetres <= -Sure && m_farthest < Sure && !std::exchange(m_toldDirection, true))
+        m_listener.OnTrouble(LineTrouble::WrongWay);
 }
 
 LinePlace LineAcquisition::ByTime(LiveTime now, const LineRecord& record) {

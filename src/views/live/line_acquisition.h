@@ -66,6 +66,7 @@ enum class LineTrouble {
     NoAnswer,  ///< to the rate; the screen cannot scan any more
     NoData,    ///< a scan that ran has ended
     NoEncoder, ///< the same
+    WrongWay,  ///< the scan goes on, but all of its way lies before its start
 };
 
 /// The commands of a line acquisition to the instrument, and what its screen has to know. They come
@@ -146,6 +147,7 @@ private:
     void ExpectData(LiveTime now);
     LinePlace WhileMeasuring(LiveTime now, const LineRecord& record);
     LinePlace ByEncoder(const LineRecord& record);
+    void WatchDirection(float millimetres);
     LinePlace ByTime(LiveTime now, const LineRecord& record);
 
     ILineListener& m_listener;
@@ -162,4 +164,6 @@ private:
     std::optional<bool> m_hasEncoder;
     bool m_awaitsFirst = false; ///< a tick has begun the scan, and no record has come since
     float m_countdown = 0, m_position = 0;
+    float m_farthest = 0; ///< millimetres that an encoder has counted in this scan
+    bool m_toldDirection = false;
 };

@@ -220,12 +220,15 @@ void CLineScreen::OnRateMeasured(double ascansPerSecond) {
 }
 
 void CLineScreen::OnTrouble(LineTrouble trouble) {
-    if (trouble != LineTrouble::NoEncoder)
+    if (trouble == LineTrouble::NoAnswer || trouble == LineTrouble::NoData)
         ForgetAScans();
     if (trouble == LineTrouble::NoAnswer)
         TellSoon(*this, LangText(Text::LostConnectionInScan), MessageIcon::Error);
     else if (trouble == LineTrouble::NoData)
         m_services.TellSilence(m_kind.StatusCaption, m_shownState != State::Idle);
     else
-        m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::EncoderLostInScan));
+        m_services.ShowStatusMessage(m_kind.StatusCaption,
+                                     LangText(trouble == LineTrouble::WrongWay
+                                                  ? Text::EncoderRunsTheWrongWay
+                                                  : Text::EncoderLostInScan));
 }

@@ -39,6 +39,10 @@ std::optional<ProbePosition> GetPacketPosition(const AirbornePositioning& setup,
 
 // --- By the motor
 
+bool LiesBeforeRegion(const MotorPositioning& setup, const ProbePosition& position) {
+    return position.X < -setup.Index || position.Y < -setup.Index;
+}
+
 MotorPositioning MotorPositioning::Of(const CMotorXYScanSettings& setup, LengthUnit unit,
                                       const CEncoderList& encoders) {
     MotorPositioning positioning{.Scan = setup.InMillimetres(unit),
@@ -117,8 +121,11 @@ void SnapOnSpiral(const MotorPositioning& setup, ProbePosition& position) {
     SnapUp(position.Y, setup.Index);
 }
 
-/// The region's edges belong to it, also when they were nudged.
+/// The region's edges belong to it, also when they were nudged, and so does what is less than a
+/// cell before it.
 std::optional<ProbePosition> IntoRegion(const MotorPositioning& setup, ProbePosition position) {
+    if (LiesBeforeRegion(setup, position))
+        return position;
     const auto pull = [](double value, double extent) {
         const bool onEdge = value >= extent && Hundredths(value - extent) < 2.5 * Nudge;
         return onEdge ? Hundredths(extent - Nudge) : std::max(value, 0.0);
@@ -144,8 +151,8 @@ std::optional<ProbePosition> GetPacketPosition(const MotorPositioning& setup,
         return IntoRegion(setup, position);
     }
     auto counted = ByTwoEncoders(setup, record, 0);
-    if (!counted)
-        return {};
+    if (!counted || LiesBeforeRegion(setup, *counted))
+        return counted;
     if (!RunsInLines(setup))
         SnapOnSpiral(setup, *counted);
     else if (const auto line = NominalLine(setup, step, Across(setup, *counted)))
@@ -172,8 +179,8 @@ std::optional<ProbePosition> GetAScanPosition(const MotorPositioning& setup,
         return IntoRegion(setup, position);
     }
     auto counted = ByTwoEncoders(setup, record, index);
-    if (!counted)
-        return {};
+    if (!counted || LiesBeforeRegion(setup, *counted))
+        return counted;
     if (!RunsInLines(setup)) {
         SnapOnSpiral(setup, *counted);
     } else {

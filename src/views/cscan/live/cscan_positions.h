@@ -41,6 +41,9 @@ struct MotorPositioning {
                                const CEncoderList& encoders);
 };
 
+/// By more than a cell: such a position is as it was counted, and belongs to no cell.
+bool LiesBeforeRegion(const MotorPositioning& setup, const ProbePosition& position);
+
 /// One for all A-scans of the record.
 std::optional<ProbePosition> GetPacketPosition(const MotorPositioning& setup,
                                                const CLinkDataRecord& record, int step);

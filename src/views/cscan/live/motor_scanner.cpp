@@ -7,6 +7,8 @@
 #include "views/cscan/live/live_cscan.h"
 #include "views/live/live_window.h"
 
+#include <algorithm>
+
 using MotorScanState = MotorScanControl::State;
 
 static constexpr int UnmeasuredRate = 2500; ///< A-scans a second
@@ -165,6 +167,15 @@ void MotorScanner::OnTick() {
     m_control.OnTick(m_screen.Now());
 }
 
+void MotorScanner::AddAScan(const std::optional<ProbePosition>& position, const CAScan& scan) {
+    const double sure = -std::max(m_positioning.Index, 2.0); // a motor never runs so far over
+    if (position && m_positioning.Scan.UsingEncoder && std::min(position->X, position->Y) < sure &&
+        !std::exchange(m_toldDirection, true))
+        m_screen.Services().ShowStatusMessage(LangText(Text::EncodersGroup),
+                                              LangText(Text::MotorEncoderRunsTheWrongWay));
+    m_screen.AddAScan(position, scan);
+}
+
 void MotorScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* const> scans) {
     MotorRecord heard{
         .AScans = int(scans.size()), .Cut = record.cut, .EncoderInputs = record.encoderInputMask};
@@ -175,9 +186,9 @@ void MotorScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* con
     const int step = m_control.Step();
     const bool betweenLines = m_positioning.SingleEncoder && step % 2 == 0;
     if (!m_newerHardware || betweenLines)
-        return m_screen.AddAScan(PacketPosition(record), *scans.front());
+        return AddAScan(PacketPosition(record), *scans.front());
     for (size_t i = 0; i < scans.size(); ++i)
-        m_screen.AddAScan(GetAScanPosition(m_positioning, record, i, step, m_heldLine), *scans[i]);
+        AddAScan(GetAScanPosition(m_positioning, record, i, step, m_heldLine), *scans[i]);
 }
 
 /// Older hardware tells a single encoder's place from its own zero, which is not the scan's.
@@ -226,6 +237,7 @@ void MotorScanner::ZeroCounters(int32_t mask) {
 }
 
 void MotorScanner::ClearScan() {
+    m_toldDirection = false;
     m_screen.ClearScan();
 }
 

@@ -37,6 +37,7 @@ private:
     void ShowQuestion();
     void ShowFace(int id, int icon, Text text, int& shownIcon);
     std::optional<ProbePosition> PacketPosition(const CLinkDataRecord& record);
+    void AddAScan(const std::optional<ProbePosition>& position, const CAScan& scan);
 
     MotorRefusal SendPoints(std::span<const MOTOR_POINT> points, int32_t speedX,
                             int32_t speedY) override;
@@ -55,6 +56,7 @@ private:
     const MotorPositioning m_positioning;
     MotorScanControl m_control;
     double m_heldLine = 0;
+    bool m_toldDirection = false; ///< that an encoder runs the wrong way, in this scan
     CLinkDataRecord m_recounted; ///< see PacketPosition
     std::unique_ptr<CDLG_MessageBox> m_question;
     int m_startIcon = 0, m_clearIcon = 0;
