@@ -74,6 +74,29 @@ std::vector<MOTOR_POINT> BuildPath(const MotorScan& scan) {
     return {};
 }
 
+bool LeavesCellsOut(const MotorScan& scan, double index) {
+    constexpr double Grain = 1e-3; // of a cell; sizes pass through inches
+    if (!(index > 0) || scan.Pitch <= index * (1 + Grain))
+        return false;
+    // Lines run along one axis, on a spiral along both and from either edge.
+    const bool spiral = scan.Pattern == ScanPattern::Spiral;
+    const auto leavesOut = [&](double extent) {
+        std::vector<bool> met(size_t(std::max(std::ceil(extent / index - Grain), 0.0)));
+        const auto meet = [&](double place) {
+            if (const auto cell = size_t(place / index + Grain); cell < met.size())
+                met[cell] = true;
+        };
+        for (double way = 0; way < (spiral ? extent / 2 : extent); way += scan.Pitch) {
+            meet(way);
+            if (spiral)
+                meet(extent - way - 2 * Grain * index);
+        }
+        return std::ranges::find(met, false) != met.end();
+    };
+    return (scan.Pattern != ScanPattern::Length && leavesOut(scan.Length)) ||
+           (scan.Pattern != ScanPattern::Width && leavesOut(scan.Width));
+}
+
 /// With an encoder, some moves have speeds of their own. The differences count with their signs.
 static double SecondsOfMove(const MotorScan& scan, double dx, double dy) {
     constexpr double SlowAlongY = 10, SlowAlongX = 3.448, NoWay = 0.001;

@@ -40,6 +40,9 @@ struct MotorScan {
 /// Empty for an unknown pattern, and for a pitch that is not positive or too fine for the area.
 std::vector<MOTOR_POINT> BuildPath(const MotorScan& scan);
 
+/// Whether cells of this size stay without a line, as the lines are farther apart than they are.
+bool LeavesCellsOut(const MotorScan& scan, double index);
+
 /// In seconds. The correction for starting and braking was fitted to the pitch as the operator
 /// enters it, in millimetres or in inches.
 double EstimateScanTime(const MotorScan& scan, std::span<const MOTOR_POINT> path,

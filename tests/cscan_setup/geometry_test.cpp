@@ -93,6 +93,28 @@ TEST(MotorPath, ASpiralLeavesNoCellOut) {
         }
 }
 
+TEST(MotorPath, LinesFartherApartThanCellsLeaveSomeOut) {
+    using enum ScanPattern;
+    constexpr double Inch = 25.4;
+    const struct {
+        ScanPattern Pattern;
+        double Width, Length, Pitch, Index;
+        bool LeavesOut;
+    } cases[] = {{Width, 60, 60, 1, 1, false},
+                 {Width, 60, 60, 1.1, 1, true},
+                 {Length, 60, 60, 12.7, 2.54, true},
+                 {Length, 2.4 * Inch, 2 * Inch, 0.1 * Inch, double(0.1F) * Inch, false},
+                 {Width, 3, 3, 1.2, 1, false}, // 0, 1.2 and 2.4
+                 {Width, 200, 3, 1.2, 1, false},
+                 {Length, 200, 3, 1.2, 1, true},
+                 {Spiral, 60, 50, 1, 1, false},
+                 {Spiral, 60, 50, 0.7, 1, false},
+                 {Spiral, 60, 50, 2, 1, true}};
+    for (const auto& c : cases)
+        EXPECT_EQ(LeavesCellsOut({c.Pattern, {}, c.Width, c.Length, c.Pitch}, c.Index), c.LeavesOut)
+            << int(c.Pattern) << ' ' << c.Pitch;
+}
+
 TEST(MotorPath, TimeEstimate) {
     const struct {
         ScanPattern Pattern;

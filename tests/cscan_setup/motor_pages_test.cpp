@@ -251,6 +251,19 @@ TEST_P(MotorPages, NoCornerIsMarkedWhereTheMotorStoodBeforeTheInstrumentFellSile
     EXPECT_TRUE(IsEnabled(Area::MarkTopLeft));
 }
 
+TEST_P(MotorPages, LinesFartherApartThanTheIndexAreRefusedWithTheReason) {
+    UseInches();
+    OpenStrategy();
+    ParamOf(Strategy::ScanPitch).SetValue(0.5F);
+    Click(Strategy::Next);
+    ASSERT_EQ(Popups().size(), 1);
+    EXPECT_TRUE(Popups()[0].contains("0.50 in") && Popups()[0].contains("0.05 in"));
+    EXPECT_TRUE(Reaches(ScreenCode::MotorStrategy));
+    ParamOf(Strategy::ScanPitch).SetValue(0.05F);
+    Click(Strategy::Next);
+    EXPECT_TRUE(Reaches(ScreenCode::MotorXY));
+}
+
 TEST_P(MotorPages, TwoEncodersGoOutInTheOrderOfTheirInputs) {
     OpenStrategy();
     Click(Strategy::UseEncoder);

@@ -283,6 +283,14 @@ void CDLG_MotorXyScanningStrategy::OnBack() {
 void CDLG_MotorXyScanningStrategy::OnNext() {
     if (const MotorRefusal refusal = CheckMotorPath(BuildPath(m_settings.InMillimetres(m_unit))))
         return ShowPopup(Text::ScanningStrategy, *refusal);
+    if (LeavesCellsOut(m_settings.InMillimetres(m_unit), double(m_settings.ScanIdx) * m_factor)) {
+        const auto length = [this](double value) {
+            return QString::number(value, 'f', 2) + u' ' + UnitText();
+        };
+        return ShowPopup(Text::ScanningStrategy, LangText(Text::PitchLeavesLinesOut)
+                                                     .arg(length(m_settings.ScanPitch),
+                                                          length(double(m_settings.ScanIdx))));
+    }
     if (m_settings.UsingEncoder && !ApplyEncoders())
         return;
     TakeEncoderNames();

@@ -257,6 +257,10 @@ void CSetupPage::AddBaseCaption(int pictureId) {
 // --- Popups
 
 void CSetupPage::ShowPopup(Text caption, Text text) {
+    ShowPopup(caption, LangText(text));
+}
+
+void CSetupPage::ShowPopup(Text caption, const QString& text) {
     DismissPopup();
     if (HasModalDialog(this)) { // beside that it could not be answered, and would take its keys
         m_laterPopup.disconnect();
@@ -265,7 +269,7 @@ void CSetupPage::ShowPopup(Text caption, Text text) {
     }
     m_popup = std::make_unique<CDLG_MessageBox>(this);
     m_popup->SetContent({.Caption = LangText(caption),
-                         .Text = LangText(text),
+                         .Text = text,
                          .Button1 = LangText(Text::Close),
                          .Button1Keys = {InstrumentKey::Enter, InstrumentKey::Escape}});
     m_popup->SetPlacement([this] {

@@ -111,6 +111,7 @@ protected:
 
     // --- Popups. The page goes on behind them, and each takes the place of the one before.
 
+    void ShowPopup(Text caption, const QString& text);
     void ShowPopup(Text caption, Text text);
     void ShowProbePopup(bool found);
 
