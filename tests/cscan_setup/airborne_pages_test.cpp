@@ -77,6 +77,18 @@ TEST_P(AirbornePages, AGeometryThatCannotBeIsRefused) {
     EXPECT_FALSE(LoadAmplitudeMapChoice(MapOf::XY));
 }
 
+TEST_P(AirbornePages, AirThatWasNeverCalibratedIsTold) {
+    const auto warning = [] {
+        const QWidget* label = Screen().FindControl(XY::AirWarning);
+        return label && label->isVisible() ? TextOf(XY::AirWarning) : QString();
+    };
+    OpenXY();
+    EXPECT_EQ(warning(), "");
+    SavePositionCalc({}); // as the page of the calibration does when it is only looked at
+    ASSERT_TRUE(Step(ScreenCode::XYProbeLocation, PageResult::Back, ScreenCode::XYSettings));
+    EXPECT_TRUE(warning().contains("Settings > Encoders > XY Encoder")) << qPrintable(warning());
+}
+
 TEST_P(AirbornePages, TheTriggerBoxPressesNext) {
     CTriggerBoxPoller box;
     const Provide<CTriggerBoxPoller> provided(box);

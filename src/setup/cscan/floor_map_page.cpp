@@ -51,6 +51,7 @@ CDLG_FloorMapSettings::CDLG_FloorMapSettings()
     AddBackAndNext();
     PlaceControl(Back, {5, 360, 70, RowHeight});
     PlaceControl(Next, {545, 360, 70, RowHeight});
+    AddAirWarning();
     ShowAngle(0);
 }
 

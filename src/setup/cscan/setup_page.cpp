@@ -254,6 +254,22 @@ void CSetupPage::AddBaseCaption(int pictureId) {
     SetLabelColor(AddLabel(1276, LangText(Text::Base), place), QPalette::WindowText, Qt::black);
 }
 
+void CSetupPage::AddAirWarning() {
+    constexpr int Height = 38;
+    if (LoadPositionCalc().IsCalibrated())
+        return;
+    const QRect page = ClientRect();
+    SetResizable(true);
+    ResizeClient({page.width(), page.height() + Height});
+    SetResizable(false);
+    const QString way =
+        QStringList{LangText(Text::Settings), LangText(Text::Encoders), LangText(Text::XyEncoder)}
+            .join(QStringLiteral(" > "));
+    QLabel& label = AddReadout(AirWarning, {0, page.height(), page.width(), Height}, 9);
+    label.setText(LangText(Text::AirNeverCalibrated).arg(way));
+    label.setWordWrap(true);
+}
+
 // --- Popups
 
 void CSetupPage::ShowPopup(Text caption, Text text) {

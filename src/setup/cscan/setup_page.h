@@ -52,7 +52,7 @@ struct Presence {
 class CSetupPage : public CDialogNC, public IScreen {
     Q_OBJECT
 public:
-    enum CommonId { Back = 1012, Next = 1053 };
+    enum CommonId { Back = 1012, Next = 1053, AirWarning = 1186 };
 
     intptr_t OnMessage(const Message& message) override;
 
@@ -98,6 +98,9 @@ protected:
     void AddPicture(int id, int bitmap, const QPoint& corner);
     /// The word under the microphones of a picture.
     void AddBaseCaption(int pictureId);
+    /// A line at the lower edge, for a page that finds the probe through the air: where that was
+    /// never calibrated. The last thing that is added.
+    void AddAirWarning();
 
     bool IsChecked(int id) const;
     double ValueOf(int id) const;

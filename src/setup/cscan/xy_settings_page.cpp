@@ -45,6 +45,7 @@ CDLG_XYSettings::CDLG_XYSettings() : CMapPage(161, LangText(Text::XyCScan), {620
     AddParam(XYDiameterParam, {10, 310, 190, RowHeight}, m_settings.CurvatureDiameter);
     AddMapGroups({210, 245, 200, 120}, m_settings.ScanMethod, m_settings.NormalizeToDAC);
     AddBackAndNext();
+    AddAirWarning();
     m_settings.USVelocity = LoadPositionCalc().MetresPerSecond(); // what the scan will go by
 }
 
