@@ -60,6 +60,7 @@ TEST_P(AirbornePages, AGeometryThatCannotBeIsRefused) {
     OpenXY();
     Click(XY::Curved);
     EXPECT_EQ(ParamOf(XY::ScanLength).GetValueText(), "54.2 mm");
+    EXPECT_EQ(TextOf(XY::LinesApart), "Lines at most 0.54 mm apart"); // 54.2 of 100 mm
     ParamOf(XY::CurvatureDiameter).SetValue(140);
     ParamOf(XY::BaseWidth).SetValue(480);
     Click(XY::Next);

@@ -2,10 +2,16 @@
 
 #include "foundation/inch.h"
 #include "foundation/language.h"
+#include "foundation/value_texts.h"
 #include "link/instrument_link.h"
 #include "model/channel/pulrec.h"
 #include "setup/cscan/page_params.h"
 #include "ui/param_control.h"
+#include "ui/theme.h"
+
+#include <QLabel>
+
+#include <cmath>
 
 static const PageParam XYIndexParam{CDLG_XYSettings::ScanIdx,
                                     Text::ScanIndex,
@@ -17,6 +23,15 @@ static const PageParam XYDiameterParam{
     {140, 800, 1, {0.1F, 1, 2, 5, 10, 20, 100}},
     {140 / MillimetresPerInchF, 800 / MillimetresPerInchF, 3, {0.001F, 0.1F, 0.2F, 0.5F, 1, 2, 10}},
     1};
+
+QString LinesApartText(double cell, bool inInches) {
+    // Rounded down, so that lines so far apart meet every row.
+    const int decimals = inInches ? 3 : 2;
+    const double scale = std::pow(10, decimals);
+    const double apart = std::floor(cell / MillimetresPerUnit(inInches) * scale + 0.001) / scale;
+    return LangText(Text::LinesAtMostApart)
+        .arg(QString::number(apart, 'f', decimals) + u' ' + LengthUnitText(inInches));
+}
 
 CDLG_XYSettings::CDLG_XYSettings() : CMapPage(161, LangText(Text::XyCScan), {620, 420}, MapOf::XY) {
     const auto cell = [](int column, int row) {
@@ -42,6 +57,7 @@ CDLG_XYSettings::CDLG_XYSettings() : CMapPage(161, LangText(Text::XyCScan), {620
 
     AddGroup(1209, Text::Curvature, {5, 245, 200, 120});
     AddCheck(Curved, Text::CurvedSurface, {15, 271, 185, 24}, m_settings.IsCurvatureDiameterOn);
+    AddLabel(LinesApart, {}, {10, 293, 190, 18}).setFont(UiFont(8));
     AddParam(XYDiameterParam, {10, 310, 190, RowHeight}, m_settings.CurvatureDiameter);
     AddMapGroups({210, 245, 200, 120}, m_settings.ScanMethod, m_settings.NormalizeToDAC);
     AddBackAndNext();
@@ -69,6 +85,9 @@ void CDLG_XYSettings::Refresh() {
     const double base = ValueOf(BaseWidth) * m_factor;
     const double arc = ScanLengthOnShell(base, ValueOf(CurvatureDiameter) * m_factor);
     ShowValue(ScanLength, (IsChecked(Curved) ? arc : base) / m_factor);
+    SetText(LinesApart, IsChecked(Curved)
+                            ? LinesApartText(ValueOf(ScanIdx) * m_factor * arc / base, InInches())
+                            : QString());
     EnableParam(CurvatureDiameter, IsChecked(Curved));
     EnableControl(Next, m_signal.Present);
     ShowNextIcon(!ValidateGeometry().isEmpty());

@@ -2,6 +2,9 @@
 
 #include "setup/cscan/map_page.h"
 
+/// How fine the lines of a scan on a pipe have to be, whose cells are smaller than the scan index.
+QString LinesApartText(double cell, bool inInches);
+
 /// The region of a hand-held XY scan, and the geometry of its microphones. Its record is saved when
 /// the page ends.
 class CDLG_XYSettings : public CMapPage {
@@ -16,6 +19,7 @@ public:
         RegionThick = 1179,
         ScanLength = 1198,
         Curved = 1201,
+        LinesApart = 1183,
     };
 
     CDLG_XYSettings();

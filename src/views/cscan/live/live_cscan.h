@@ -42,6 +42,7 @@ public:
         IdAmplitude,
         IdMapping,
         IdThickness = 1520,
+        IdLinesApart = 1539,
         IdStep = 1540,
         IdTimeLeft,
         IdArea = 1547,

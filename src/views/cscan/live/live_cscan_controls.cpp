@@ -1,5 +1,6 @@
 // The controls of a live C-scan, and what they show.
 
+#include "setup/cscan/xy_settings_page.h"
 #include "ui/buttons.h"
 #include "ui/fitting_text.h"
 #include "ui/pictures.h"
@@ -55,6 +56,7 @@ constexpr LiveControl LiveControls[] = {
     {LiveIds::IdAmplitude, {17, 304, 180, 28}, ForAll | OnAScanPage, Text::AmplitudeValue},
     {LiveIds::IdDistance, {17, 332, 180, 28}, ForAll | OnAScanPage, Text::Distance},
     {LiveIds::IdThickness, {17, 378, 180, 28}, ForAll | OnAScanPage, Text::Thickness},
+    {LiveIds::IdLinesApart, {5, 404, 200, 17}, ForXY | WithAScan},
     {LiveIds::IdPosX, {5, 282, 200, 30}, ForFloor | Always},
     {LiveIds::IdPosY, {5, 316, 200, 30}, ForFloor | Always},
     {LiveIds::IdAngle, {5, 350, 200, 30}, ForFloor | Always},
@@ -90,7 +92,7 @@ void CDLGT_CScan::MakeControls() {
     add(IdPages, &m_pages);
     add(IdColoringLabel, new QLabel, 8);
     add(IdColoring, &m_coloring);
-    for (const int id : {IdStep, IdTimeLeft})
+    for (const int id : {IdStep, IdTimeLeft, IdLinesApart})
         add(id, new QLabel, 8);
     for (const int id : {IdPosX, IdPosY, IdAngle})
         add(id, new QLabel, 12);
@@ -166,7 +168,11 @@ void CDLGT_CScan::ShowView() {
     m_menu.CheckItem(IdFlip, m_view.Flipped);
     Control<CSmallButton>(IdFlip).SetPressed(m_view.Flipped);
     Control<CSmallButton>(IdRealShape).SetPressed(m_view.CurvedSection);
-    EnableControl(IdRealShape, m_scan && m_scan->IsCurved());
+    const bool curved = m_scan && m_scan->IsCurved();
+    EnableControl(IdRealShape, curved);
+    SetText(IdLinesApart,
+            curved ? LinesApartText(double(m_scan->Grid().RowSize), Unit() == LengthUnit::Inches)
+                   : QString());
     Control<QRadioButton>(m_view.DistanceMap ? IdDistance : IdAmplitude).setChecked(true);
     Control<QCheckBox>(IdThickness).setChecked(m_view.ThicknessMask);
     m_coloring.setCurrentIndex(m_colors.ColorPaletteNum);
