@@ -343,17 +343,19 @@ TEST_F(StripFiles, AMeasurementLiesWhereItsLabelsSayHoweverLongTheStripWas) {
     EXPECT_EQ(other.Data->Strips[0].Measurement, (StripMeasurement{20, 50}));
 }
 
-TEST_F(StripFiles, AStandardLevelThatIsOffIsNotTakenFromTheFile) {
+TEST_F(StripFiles, AStandardLevelIsKeptAlsoWhileItIsOff) {
     const auto inspection = TestInspection({{}, {}});
-    for (Strip& strip : inspection->Strips) {
+    for (Strip& strip : inspection->Strips)
         strip.Settings().StandardLevel = 0.5F;
-        strip.SettingsEdited = true;
-    }
     inspection->Strips[1].Settings().StandardLevelOn = true;
-    ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *inspection, context).Code, ResultCode::Ok);
+    const StripFileFormat recorded = MultiStripFormat.AsRecorded();
+    ASSERT_EQ(SaveStripFile(path, recorded, *inspection, context).Code, ResultCode::Ok);
     const StripsOpened opened = OpenStripFile(path, MultiStripFormat, context);
-    EXPECT_EQ(opened.Data->Strips[0].Settings().StandardLevel, 0);
-    EXPECT_EQ(opened.Data->Strips[1].Settings().StandardLevel, 0.5F);
+    for (const Strip& strip : opened.Data->Strips) {
+        EXPECT_EQ(strip.Settings().StandardLevel, 0.5F);
+        const bool on = strip.Settings().StandardLevelOn;
+        EXPECT_EQ(opened.Data->AsLoadedSettings(strip)->StandardLevel, on ? 0.5F : 0);
+    }
 }
 
 TEST_F(StripFiles, SegmentsFindTheSameDefectsAfterSaving) {

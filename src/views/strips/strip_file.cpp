@@ -205,12 +205,16 @@ void PrepareForEvaluation(StripInspection& inspection) {
         CPulrec& settings = strip.Settings();
         settings.LeaveFreeze();
         settings.ApplyParamChanges();
-        // The level of a recording without it is that of some set-up, not of this scan.
-        if (!settings.StandardLevelOn)
-            settings.StandardLevel = 0;
         strip.UpdateBaseSegment();
     }
-    inspection.KeepAsLoadedSettings();
+    if (inspection.AsLoaded.FirstActiveChannel() == 0) {
+        inspection.KeepAsLoadedSettings();
+        // As it was recorded, a scan without the standard level has none: the channel's own is that
+        // of some set-up.
+        for (const CChannelSettingsEntry* entry : inspection.AsLoaded.CollectActiveChannels())
+            if (!entry->Settings->StandardLevelOn)
+                entry->Settings->StandardLevel = 0;
+    }
     if (inspection.VisibleStrips().empty())
         inspection.Strips.front().Hidden = false;
     if (inspection.Strips[size_t(inspection.ActiveStrip)].Hidden)
