@@ -4,8 +4,6 @@
 #include "foundation/persistence.h"
 #include "foundation/zip.h"
 
-#include <optional>
-
 namespace {
 
 /// Unpacked bytes, and the whole chunks among them, which a task consumes.
@@ -17,14 +15,15 @@ struct UnpackedPiece {
     TaskGroup Task; ///< ends before the rest
 };
 
-/// Takes the chunk at the front off these bytes, if it is whole.
-std::optional<std::span<const std::byte>> CutChunk(std::span<const std::byte>& bytes,
-                                                   const ChunkFormat& format) {
-    const size_t start = format.Length ? 0 : sizeof(uint32_t);
+} // namespace
+
+std::optional<std::span<const std::byte>>
+DataStructureCompressor::CutChunk(std::span<const std::byte>& bytes) const {
+    const size_t start = m_format.Length ? 0 : sizeof(uint32_t);
     if (bytes.size() < start)
         return {};
-    const size_t length = format.Length ? format.Length : FileReader(bytes).Read<uint32_t>();
-    if (!format.Length && length > format.Longest)
+    const size_t length = m_format.Length ? m_format.Length : FileReader(bytes).Read<uint32_t>();
+    if (!m_format.Length && length > m_format.Longest)
         throw FormatSizeManagerException("A chunk that is longer than any record");
     if (bytes.size() - start < length)
         return {};
@@ -32,8 +31,6 @@ std::optional<std::span<const std::byte>> CutChunk(std::span<const std::byte>& b
     bytes = bytes.subspan(start + length);
     return chunk;
 }
-
-} // namespace
 
 void DataStructureCompressor::ReportProgress(size_t done) const {
     m_context.ThrowIfStopped();
@@ -94,7 +91,7 @@ size_t DataStructureCompressor::Unpack(const FileSection& archive,
         const size_t first = count;
         piece.Chunks.clear();
         for (; count < m_format.Count; ++count) {
-            const auto chunk = CutChunk(rest, m_format);
+            const auto chunk = CutChunk(rest);
             if (!chunk)
                 break;
             piece.Chunks.push_back(*chunk);

@@ -4,6 +4,7 @@
 #include "foundation/jobs.h"
 
 #include <functional>
+#include <optional>
 
 /// What a packed member holds.
 struct ChunkFormat {
@@ -41,8 +42,13 @@ public:
     /// sections from the reader, and give each to a task, with its share of the context.
     void Pack(FileWriter& file, const NextChunk& next) const;
     size_t Unpack(const FileSection& archive, const ConsumeChunk& consume) const;
+    /// What is left of an archive that Unpack has refused, also of one without an end. Gives how
+    /// many of the first chunks are whole; `consume` may get more. Takes its time.
+    size_t Salvage(const FileSection& archive, const ConsumeChunk& consume) const;
 
 private:
+    /// Takes the chunk at the front off these bytes, if it is whole.
+    std::optional<std::span<const std::byte>> CutChunk(std::span<const std::byte>& bytes) const;
     void ReportProgress(size_t done) const;
 
     ChunkFormat m_format;

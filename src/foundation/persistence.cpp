@@ -93,3 +93,26 @@ FileSection TakeFramed(FileReader& file) {
     const ObjectSizeFrame frame(file);
     return file.TakeSection(frame.Size());
 }
+
+static bool LeadsOn(FileReader& file, int64_t size) {
+    if (size < 0 || size > file.BytesLeft())
+        return false;
+    const int64_t start = file.GetPosition();
+    file.Skip(size);
+    const int64_t left = file.BytesLeft();
+    const bool found = left == 0 || (left >= 16 && file.Read<int64_t>() == ~file.Read<int64_t>());
+    file.Seek(start);
+    return found;
+}
+
+FileSection TakeWhatIsFramed(FileReader& file) {
+    if (file.BytesLeft() >= 16) {
+        const auto size = file.Read<int64_t>(), other = ~file.Read<int64_t>();
+        if (size == other && size >= 0 && size <= file.BytesLeft())
+            return file.TakeSection(size);
+        for (const int64_t possible : {size, other})
+            if (LeadsOn(file, possible))
+                return file.TakeSection(possible);
+    }
+    return file.TakeSection(file.BytesLeft());
+}

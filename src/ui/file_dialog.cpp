@@ -86,7 +86,12 @@ static QString WithExtension(const QString& path, const QString& chosen,
 static bool MayWrite(QWidget* owner, const QString& path, const FileDialogOptions& options) {
     if (!options.AskToReplace || !QFileInfo::exists(path))
         return true;
-    const QString question = LangText(Text::ReplaceFileQuestion).arg(GetFileNameFromPath(path));
+    const bool damaged =
+        !options.DamagedFile.isEmpty() &&
+        QFileInfo(path).canonicalFilePath() == QFileInfo(options.DamagedFile).canonicalFilePath();
+    const QString question =
+        LangText(damaged ? Text::ReplaceDamagedQuestion : Text::ReplaceFileQuestion)
+            .arg(GetFileNameFromPath(path));
     return ModalMessageBox(owner, question, MessageIcon::Question, MessageButtons::YesElseNo) ==
            IDYES;
 }

@@ -24,6 +24,8 @@ struct FileDialogOptions {
     QString Name = {};   ///< proposed instead
     QString Title = {};
     bool AskToReplace = true; ///< off where the caller has a better question
+    /// A file of which more may still be saved than was read; the question says so.
+    QString DamagedFile = {};
 };
 
 /// Asks where to save: with a dialog like those of the desktop, on the instrument with

@@ -185,7 +185,7 @@ TEST_F(FftView, ASavedFileShowsTheSameAndADamagedOneChangesNothing) {
     };
     ASSERT_EQ(second.Open(path), ResultCode::Ok);
     expectSame();
-    QFile::resize(path, QFile(path).size() - 100);
+    QFile::resize(path, 10000); // in the settings
     EXPECT_EQ(second.Open(path), ResultCode::Damaged);
     expectSame();
 }

@@ -9,6 +9,7 @@
 #include <QTemporaryDir>
 
 #include <gmock/gmock.h>
+#include <random>
 
 using testing::ElementsAre;
 
@@ -379,8 +380,6 @@ TEST_F(StripFiles, WhatIsNewerOrForeignIsTold) {
              {{.Section = 5}, NewerVersion},
              {{.Tag = QStringLiteral("FDBScan")}, Damaged},
              {{.ChannelUnit = 1}, FileIsImperial},
-             {{.Surplus = -1}, Damaged},
-             {{.Surplus = 1}, Damaged},
              {{.OddColumnSamples = 9}, Damaged}}) {
         const StripsOpened opened = Open(file.Written().Bytes);
         EXPECT_EQ(opened.Code, result);
@@ -389,7 +388,7 @@ TEST_F(StripFiles, WhatIsNewerOrForeignIsTold) {
     EXPECT_EQ(OpenStripFile(folder.filePath("none"), MultiStripFormat, context).Code, FileMissing);
 }
 
-TEST_F(StripFiles, ImpossibleNumbersAndCutFilesAreDamage) {
+TEST_F(StripFiles, ImpossibleNumbersAreDamage) {
     const ByteWriter file = StripFileBytes().Written();
     const auto bits = [](float value) { return std::bit_cast<int32_t>(value); };
     for (const auto& [field, value] :
@@ -400,19 +399,135 @@ TEST_F(StripFiles, ImpossibleNumbersAndCutFilesAreDamage) {
                                                       {"channel", 1},
                                                       {"channel", 33},
                                                       {"type", 3},
-                                                      {"type", 16},
-                                                      {"strips", 3},
-                                                      {"defects", 1 << 30},
-                                                      {"last", -1},
-                                                      {"last", 1 << 30}}) {
+                                                      {"type", 16}}) {
         QByteArray bytes = file.Bytes;
         ByteWriter::Patch(bytes, file.Marks.at(field), value);
         EXPECT_EQ(Open(bytes).Code, ResultCode::Damaged) << field << ' ' << value;
     }
-    for (qsizetype size = file.Bytes.size() - 1; size > 16; size -= size / 8 + 1) {
-        QByteArray bytes = file.Bytes.first(size);
-        ByteWriter::PatchFrame(bytes, 0, size - 16);
-        EXPECT_EQ(Open(bytes).Code, ResultCode::Damaged) << size;
+}
+
+// --- Damage that leaves something to see
+
+namespace {
+
+constexpr int NoisyColumns = 400;
+
+/// Three strips of noise, which packs badly: a wrong byte hits a sample.
+std::unique_ptr<StripInspection> NoisyInspection() {
+    auto inspection = TestInspection({{}, {}, {}}, NoisyColumns);
+    std::minstd_rand noise;
+    std::vector<int16_t> first(400), second(400);
+    for (Strip& strip : inspection->Strips) {
+        strip.Columns = std::make_shared<StripColumns>();
+        for (int column = 0; column < NoisyColumns; ++column) {
+            for (auto* trace : {&first, &second})
+                std::ranges::generate(*trace, [&] { return int16_t(noise() % 3000); });
+            strip.Columns->AppendAScan({first, second});
+        }
+    }
+    AddDefect(inspection->Defects, {.Start = 10, .End = 20});
+    return inspection;
+}
+
+/// How many columns the strip still has; all of them are true.
+int TrueColumns(const Strip& read, const Strip& original) {
+    int count = 0;
+    for (; read.HasSampleData(count); ++count) {
+        const TraceRecord a = read.Traces(count), b = original.Traces(count);
+        if (!std::ranges::equal(a.First, b.First) || !std::ranges::equal(a.Second, b.Second)) {
+            ADD_FAILURE() << "a false A-scan in column " << count;
+            break;
+        }
+    }
+    for (int column = count; column < read.Count(); ++column)
+        EXPECT_FALSE(read.HasSampleData(column));
+    return count;
+}
+
+std::vector<int> TrueColumns(const StripInspection& read, const StripInspection& original) {
+    std::vector<int> counts;
+    for (size_t i = 0; i < read.Strips.size(); ++i)
+        counts.push_back(TrueColumns(read.Strips[i], original.Strips[i]));
+    return counts;
+}
+
+} // namespace
+
+TEST_F(StripFiles, AWrongByteHidesOnlyWhatComesBehindItInItsStrip) {
+    const auto original = NoisyInspection();
+    ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *original, context).Code, ResultCode::Ok);
+    const QByteArray whole = FileReader::LoadBytes(path);
+    const qsizetype first = whole.indexOf("PK\3\4"), start = whole.indexOf("PK\3\4", first + 9),
+                    end = whole.indexOf("PK\3\4", start + 9) - 500; // the next strip's head
+    ASSERT_GT(end, start);
+
+    std::minstd_rand dice;
+    int shown = 0, expected = 0;
+    for (int turn = 0; turn < 50; ++turn) {
+        QByteArray bytes = whole;
+        const auto place = start + qsizetype(dice()) % (end - start);
+        bytes[place] = char(bytes[place] ^ char(1 + dice() % 255));
+        const StripsOpened opened = Open(bytes);
+        ASSERT_EQ(opened.Code, ResultCode::Ok) << place - start;
+        const std::vector<int> columns = TrueColumns(*opened.Data, *original);
+        ASSERT_THAT(columns, ElementsAre(NoisyColumns, testing::_, NoisyColumns)) << place - start;
+        EXPECT_EQ(opened.Data->Defects.size(), 1U);
+        EXPECT_EQ(DescribeDamage(*opened.Data).isEmpty(), columns[1] == NoisyColumns);
+        shown += columns[1];
+        expected += int(NoisyColumns * (place - start) / (end - start));
+    }
+    // Every other time nothing but the checksum tells of it, and no sample is certain.
+    EXPECT_GT(shown, expected / 3) << "what comes before the wrong byte is true";
+}
+
+TEST_F(StripFiles, AFileWithoutItsEndShowsWhatItStillHas) {
+    const auto original = NoisyInspection();
+    ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *original, context).Code, ResultCode::Ok);
+    const QByteArray whole = FileReader::LoadBytes(path);
+    const qsizetype strips = whole.indexOf("PK\3\4"), strip = (whole.size() - strips) / 3;
+
+    StripsOpened opened = Open(whole.first(strips + strip * 3 / 2));
+    ASSERT_EQ(opened.Code, ResultCode::Ok);
+    EXPECT_THAT(TrueColumns(*opened.Data, *original),
+                ElementsAre(NoisyColumns, testing::AllOf(testing::Gt(190), testing::Le(200)), 0));
+    const QStringList told = DescribeDamage(*opened.Data).split(u'\n');
+    EXPECT_EQ(told.size(), 3) << "the file, and two of its strips";
+    EXPECT_EQ(Open(whole.first(strips - 100)).Code, ResultCode::Damaged) << "nothing is left";
+
+    // Neither of the two sizes in front of a strip is missed.
+    for (const int place : {0, 8}) {
+        QByteArray bytes = whole;
+        FileReader file(bytes);
+        file.Skip(16);
+        int16_t version = 0;
+        ReadVersionHeader(file, QStringLiteral("CDLG_MultiStrip"), version);
+        for (int frames = 0; frames < 5; ++frames) // up to the second strip
+            TakeFramed(file);
+        ByteWriter::Patch(bytes, file.GetPosition() + place, 1234);
+        opened = Open(bytes);
+        ASSERT_EQ(opened.Code, ResultCode::Ok);
+        EXPECT_THAT(TrueColumns(*opened.Data, *original), testing::Each(NoisyColumns));
+    }
+}
+
+TEST_F(StripFiles, DamageBesideTheSamplesLeavesThem) {
+    const ByteWriter file = StripFileBytes().Written();
+    for (const auto& [field, value] : std::vector<std::pair<std::string, int32_t>>{
+             {"strips", 3}, {"defects", 1 << 30}, {"last", -1}, {"last", 1 << 30}}) {
+        QByteArray bytes = file.Bytes;
+        ByteWriter::Patch(bytes, file.Marks.at(field), value);
+        const StripsOpened opened = Open(bytes);
+        ASSERT_EQ(opened.Code, ResultCode::Ok) << field << ' ' << value;
+        EXPECT_FALSE(DescribeDamage(*opened.Data).isEmpty()) << field << ' ' << value;
+        EXPECT_EQ(opened.Data->Strips[0].Traces(4).Second[7], 4);
+    }
+    for (const int surplus : {-1, 1}) { // columns
+        const int count = std::min(StripFileBytes::Columns + surplus, StripFileBytes::Columns);
+        const StripsOpened opened = Open(StripFileBytes{.Surplus = surplus}.Written().Bytes);
+        ASSERT_EQ(opened.Code, ResultCode::Ok);
+        const std::optional<int> brokenAt = opened.Data->Damage.BrokenAt[0];
+        EXPECT_EQ(brokenAt.value_or(StripFileBytes::Columns), count);
+        EXPECT_EQ(opened.Data->Strips[0].HasSampleData(4), count == 5);
     }
 }
 
@@ -499,10 +614,7 @@ TEST_F(StripFiles, AMultiAScanThatCannotBeUsedSaysWhy) {
                         {[](auto& file) { file.Version = 5; }, NewerVersion},
                         {[](auto& file) { file.Unit = 1; }, FileIsImperial},
                         {[](auto& file) { file.Unit = 7; }, Ok},
-                        {[](auto& file) { file.WideClass = QStringLiteral("Other"); }, Damaged},
-                        {[](auto& file) { file.Surplus = 1; }, Damaged},
-                        {[](auto& file) { file.Surplus = -1; }, Damaged},
-                        {[](auto& file) { file.OddColumnSamples = 9; }, Damaged}}) {
+                        {[](auto& file) { file.WideClass = QStringLiteral("Other"); }, Damaged}}) {
         MultiAScanBytes file(4);
         change(file);
         EXPECT_EQ(Open(file.Written().Bytes, MultiAScanFormat).Code, result) << i++;
@@ -511,14 +623,27 @@ TEST_F(StripFiles, AMultiAScanThatCannotBeUsedSaysWhy) {
 
     const ByteWriter file = MultiAScanBytes(4).Written();
     for (const auto& [field, value] : std::vector<std::pair<std::string, int32_t>>{
-             {"count", -1}, {"count", 1 << 30}, {"views", 1}, {"views", -1}, {"stream", 0}}) {
+             {"count", -1}, {"count", 1 << 30}, {"views", 1}, {"views", -1}}) {
         QByteArray bytes = file.Bytes;
         ByteWriter::Patch(bytes, file.Marks.at(field), value);
         EXPECT_EQ(Open(bytes, MultiAScanFormat).Code, Damaged) << field << ' ' << value;
     }
-    for (qsizetype size = file.Bytes.size() - 1; size > 16; size -= size / 8 + 1) {
-        QByteArray bytes = file.Bytes.first(size);
-        ByteWriter::PatchFrame(bytes, 0, size - 16);
-        EXPECT_EQ(Open(bytes, MultiAScanFormat).Code, Damaged) << size;
-    }
+}
+
+TEST_F(StripFiles, AMultiAScanWithoutItsEndShowsWhatItStillHas) {
+    const ByteWriter file = MultiAScanBytes(4, 4).Written();
+    const StripsOpened opened = Open(file.Bytes.chopped(100), MultiAScanFormat);
+    ASSERT_EQ(opened.Code, ResultCode::Ok);
+    EXPECT_TRUE(opened.Data->Strips[1].HasSampleData(4));
+    EXPECT_EQ(opened.Data->Defects.size(), 1U);
+    EXPECT_EQ(DescribeDamage(*opened.Data).split(u'\n').size(), 2) << "the last segment is missing";
+
+    const qsizetype samples = file.Marks.at("stream");
+    qsizetype size = 0;
+    std::memcpy(&size, file.Bytes.constData() + samples, sizeof size);
+    const StripsOpened half = Open(file.Bytes.first(samples + size * 2 / 3), MultiAScanFormat);
+    ASSERT_EQ(half.Code, ResultCode::Ok);
+    EXPECT_FALSE(half.Data->Strips[1].HasSampleData(4));
+    EXPECT_EQ(DescribeDamage(*half.Data).split(u'\n').size(), 3) << "both views";
+    EXPECT_EQ(Open(file.Bytes.first(samples), MultiAScanFormat).Code, ResultCode::Damaged);
 }

@@ -268,7 +268,7 @@ TEST_F(StripScreen, ASavedFileShowsTheSameAndADamagedOneChangesNothing) {
     const QImage picture = first.Chart().grab().toImage();
     EXPECT_EQ(second.Chart().grab().toImage(), picture);
 
-    QFile::resize(path, QFile(path).size() - 10);
+    QFile::resize(path, 10000); // in the settings
     EXPECT_EQ(second.Open(path), ResultCode::Damaged);
     EXPECT_EQ(second.Chart().grab().toImage(), picture);
 }

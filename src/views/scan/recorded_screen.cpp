@@ -143,6 +143,13 @@ QString CRecordedScreen::SaveQuestion() const {
                : QString();
 }
 
+void CRecordedScreen::TellDamage() {
+    const QString damage = Damage();
+    m_isDamaged = !damage.isEmpty();
+    if (m_isDamaged)
+        ModalMessageBox(this, damage);
+}
+
 void CRecordedScreen::OpenScan() {
     const CCameraManager::Aside aside(m_camera);
     const std::optional<QString> path =
@@ -157,8 +164,11 @@ void CRecordedScreen::OpenScan() {
 
 void CRecordedScreen::SaveScan(std::function<void()> saved) {
     const CCameraManager::Aside aside(m_camera);
-    const std::optional<QString> path = ShowSaveFileDialog(
-        this, {.Folder = InspectionFolder(), .Kinds = {InspectionKind()}, .Prefix = FilePrefix()});
+    const std::optional<QString> path =
+        ShowSaveFileDialog(this, {.Folder = InspectionFolder(),
+                                  .Kinds = {InspectionKind()},
+                                  .Prefix = FilePrefix(),
+                                  .DamagedFile = m_isDamaged ? m_path : QString()});
     if (!path)
         return;
     SetDefaultFolderOf(this, SplitFilePath(*path).folder);
@@ -174,6 +184,7 @@ void CRecordedScreen::SaveInJob(const QString& path, std::function<ScanSaved(Job
                      const ScanSaved result = Settled(this, outcome.get());
                      if (result.Code == ResultCode::Ok) {
                          m_keptEvaluation = evaluation;
+                         m_isDamaged &= path != m_path;
                          saved();
                      }
                      TellScanSaved(this, path, result);

@@ -77,6 +77,8 @@ protected:
     /// changed: no samples and pictures, nor what is scrolled, zoomed and marked. While one is
     /// loaded.
     virtual QByteArray Evaluation() const = 0;
+    /// What could not be read of a damaged file that is shown; empty when it is whole.
+    virtual QString Damage() const { return {}; }
     virtual void PrintScan() = 0;
     /// All texts anew, after a change of the scan, the language or the unit.
     virtual void RefreshTexts() = 0;
@@ -109,6 +111,7 @@ protected:
                          m_keptEvaluation = Evaluation();
                          done(ResultCode::Ok);
                          TellIfNewer(this, opened.Code);
+                         TellDamage();
                          shown();
                      });
     }
@@ -135,9 +138,11 @@ protected:
 
 private:
     void ShowGpsData();
+    void TellDamage();
 
     QByteArray m_keptEvaluation; ///< as it was opened or saved
     std::function<void()> m_whenSaved;
+    bool m_isDamaged = false; ///< the file, not what is shown
     QString m_path;
     QString m_lastExport; ///< the next one is proposed there
 };

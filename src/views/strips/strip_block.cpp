@@ -101,23 +101,48 @@ void PackColumns(FileWriter& file, const StripColumns& columns, const ColumnChun
         });
 }
 
-std::shared_ptr<StripColumns> UnpackColumns(FileReader& file, int count, const ColumnChunks& chunks,
-                                            JobContext& context) {
+UnpackedColumns UnpackColumns(FileReader& file, int count, const ColumnChunks& chunks,
+                              JobContext& context) {
     if (count < 0 || count > StripColumns::MaxColumns)
         throw FormatSizeManagerException("A strip of impossible length");
-    auto columns = std::make_shared<StripColumns>(chunks.Times);
-    columns->Grow(count);
-    const size_t read = DataStructureCompressor(StripChunks(count), context)
-                            .Decompress(file, [&](size_t column, FileReader& chunk) {
-                                if (chunks.Flagged && chunk.Read<int32_t>() == 0)
-                                    return;
-                                const auto state = chunk.Read<ColumnState>();
-                                const auto samples = chunk.Read<int32_t>();
-                                columns->ReadColumn(int(column), state, samples, chunk);
-                            });
-    if (read != size_t(count))
-        throw FormatSizeManagerException("Fewer A-scans than columns");
-    return columns;
+    UnpackedColumns unpacked;
+    const auto begin = [&] {
+        unpacked.Columns = std::make_shared<StripColumns>(chunks.Times);
+        unpacked.Columns->Grow(count);
+    };
+    const auto consume = [&](size_t column, FileReader& chunk) {
+        if (chunks.Flagged && chunk.Read<int32_t>() == 0)
+            return;
+        const auto state = chunk.Read<ColumnState>();
+        const auto samples = chunk.Read<int32_t>();
+        unpacked.Columns->ReadColumn(int(column), state, samples, chunk);
+    };
+    const auto consumeExactly = [&](size_t column, FileReader& chunk) {
+        const int64_t start = chunk.GetPosition();
+        if (!chunks.Flagged || chunk.Read<int32_t>() != 0) {
+            chunk.Skip(sizeof(ColumnState));
+            const auto samples = chunk.Read<int32_t>();
+            if (chunk.BytesLeft() != int64_t(samples) * (chunks.Times ? 12 : 4))
+                throw FormatSizeManagerException("A column of another length");
+        }
+        chunk.Seek(start);
+        consume(column, chunk);
+    };
+    const FileSection archive = TakeWhatIsFramed(file);
+    const DataStructureCompressor compressor(StripChunks(count), context);
+    begin();
+    size_t whole = 0;
+    try {
+        if (archive.Size() > 0)
+            whole = compressor.Unpack(archive, consume);
+    } catch (const FormatSizeManagerException&) {
+        begin();
+        whole = compressor.Salvage(archive, consumeExactly);
+        unpacked.Columns->EmptyFrom(int(whole));
+    }
+    if (whole < size_t(count))
+        unpacked.BrokenAt = int(whole);
+    return unpacked;
 }
 
 void WriteBlockHead(FileWriter& file, const Strip& strip, bool active) {
@@ -149,10 +174,13 @@ LoadedBlock LoadBlock(const FileSection& block, Strip& strip, JobContext& contex
         throw FormatSizeManagerException("A strip of impossible length");
 
     const bool withTimes = head.Version >= FirstWithTimes && strip.Settings().GetTOFAccuracy() != 0;
-    strip.Columns = UnpackColumns(file, head.Count, {.Times = withTimes}, context);
+    const UnpackedColumns unpacked = UnpackColumns(file, head.Count, {.Times = withTimes}, context);
+    strip.Columns = unpacked.Columns;
     strip.Tofd = head.Tofd;
     strip.Fft = head.Fft;
     if (head.Version < FirstWithTimes)
         strip.Settings().ExtraTOFAccuracy = 0;
-    return {.Active = head.Active != 0, .NewerVersion = version > BlockVersion};
+    return {.Active = head.Active != 0,
+            .NewerVersion = version > BlockVersion,
+            .BrokenAt = unpacked.BrokenAt};
 }

@@ -13,9 +13,14 @@ struct ColumnChunks {
 };
 void PackColumns(FileWriter& file, const StripColumns& columns, const ColumnChunks& chunks,
                  JobContext& context);
+struct UnpackedColumns {
+    std::shared_ptr<StripColumns> Columns;
+    /// Of a damaged file: the first one that is not whole. It and all behind it are empty.
+    std::optional<int> BrokenAt;
+};
 /// `count` may come from the file. Throws what GuardFileOperation knows.
-std::shared_ptr<StripColumns> UnpackColumns(FileReader& file, int count, const ColumnChunks& chunks,
-                                            JobContext& context);
+UnpackedColumns UnpackColumns(FileReader& file, int count, const ColumnChunks& chunks,
+                              JobContext& context);
 
 /// How the strip is shown.
 void WriteBlockHead(FileWriter& file, const Strip& strip, bool active);
@@ -25,7 +30,25 @@ void SaveBlock(FileWriter& file, const Strip& strip, bool active, JobContext& co
 struct LoadedBlock {
     bool Active = false;
     bool NewerVersion = false;
+    std::optional<int> BrokenAt; ///< see UnpackedColumns
 };
-/// Gives the strip new columns. `block` is TakeFramed(file); those of different strips can be read
-/// side by side. Throws what GuardFileOperation knows.
+/// Gives the strip new columns. `block` is what a frame holds; those of different strips can be
+/// read side by side. Throws what GuardFileOperation knows.
 LoadedBlock LoadBlock(const FileSection& block, Strip& strip, JobContext& context);
+
+/// Damage hides only what it has hit. Whatever else is thrown ends the reading.
+template <class Read>
+bool IsWhole(Read read) {
+    try {
+        read();
+        return true;
+    } catch (const FormatSizeManagerException&) {
+        return false;
+    } catch (const ResultException& failure) {
+        using enum ResultCode;
+        if (failure.Code() != Damaged && failure.Code() != NotSupportedArchive &&
+            failure.Code() != ArchiveResult)
+            throw;
+        return false;
+    }
+}

@@ -65,3 +65,7 @@ void StripColumns::ReadColumn(int column, ColumnState state, int sampleCount, Fi
     m_store->Read(size_t(column), file);
     m_states[size_t(column)] = state;
 }
+
+void StripColumns::EmptyFrom(int column) {
+    std::fill(m_states.begin() + std::min(column, Count()), m_states.end(), ColumnState::Empty);
+}

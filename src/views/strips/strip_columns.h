@@ -47,6 +47,8 @@ public:
     /// For readers, on all cores: the traces of a column that is there, as WriteTraces has them.
     /// Throws for a length that is impossible or not that of the others.
     void ReadColumn(int column, ColumnState state, int sampleCount, FileReader& file);
+    /// Makes this column and those behind it empty.
+    void EmptyFrom(int column);
 
 private:
     bool TakeLength(int sampleCount);

@@ -153,11 +153,14 @@ ResultCode ReadStripBlocks(FileReader& file, StripInspection& inspection, JobCon
     std::deque<JobContext> parts;
     TaskGroup tasks;
     for (size_t i = 0; i < count; ++i)
-        tasks.run([&, i, block = TakeFramed(file),
+        tasks.run([&, i, block = TakeWhatIsFramed(file),
                    part = &parts.emplace_back(context, 1.0 / double(count))] {
-            loaded[i] = LoadBlock(block, inspection.Strips[i], *part);
+            loaded[i].BrokenAt = 0;
+            IsWhole([&] { loaded[i] = LoadBlock(block, inspection.Strips[i], *part); });
         });
     tasks.wait();
+    for (const LoadedBlock& block : loaded)
+        inspection.Damage.BrokenAt.push_back(block.BrokenAt);
     for (size_t i = 0; i < count; ++i)
         if (loaded[i].Active)
             inspection.ActiveStrip = int(i);
@@ -223,7 +226,7 @@ void PrepareForEvaluation(StripInspection& inspection) {
 
 ResultCode ReadStripFile(FileReader& file, const StripFileFormat& format,
                          StripInspection& inspection, JobContext& context) {
-    const ObjectSizeFrame frame(file);
+    file.Skip(2 * sizeof(int64_t)); // the size of all that follows, which may have been cut
     int16_t version = 0;
     if (ReadVersionHeader(file, QString::fromUtf16(format.Tag), version) != HeaderResult::Ok ||
         version < 1)
@@ -236,14 +239,18 @@ ResultCode ReadStripFile(FileReader& file, const StripFileFormat& format,
     KeepResult(result, inspection.Channels.Load(file));
     CheckScan(inspection);
     // Pictures and markers count in the strips' columns, which may come behind them.
-    const FileSection pictures = TakeFramed(file);
-    FileReader section(TakeFramed(file));
+    const FileSection pictures = TakeWhatIsFramed(file);
+    FileReader section(TakeWhatIsFramed(file));
     ReadEncoder(section, fields, inspection);
     KeepResult(result, format.Wide ? LoadWideBlock(section, inspection, fields.WideTimes, context)
                                    : ReadStripBlocks(file, inspection, context));
-    ReadPictures(pictures, fields, inspection);
+    StripsDamage& damage = inspection.Damage;
+    if (damage.IsTotal())
+        return ResultCode::Damaged;
+    damage.Pictures = !IsWhole([&] { ReadPictures(pictures, fields, inspection); });
     if (section.BytesLeft() > 0)
-        KeepResult(result, ReadViewSection(section, inspection));
+        damage.Evaluation =
+            !IsWhole([&] { KeepResult(result, ReadViewSection(section, inspection)); });
     PrepareForEvaluation(inspection);
     return result;
 }

@@ -1,7 +1,9 @@
 #include "views/strips/strip_inspection.h"
 
 #include "foundation/date_text.h"
+#include "foundation/language.h"
 #include "foundation/round.h"
+#include "ui/display_services.h"
 #include "views/live/scan_parameters.h"
 
 #include <QDateTime>
@@ -161,4 +163,32 @@ const CPulrec* StripInspection::AsLoadedSettings(const Strip& strip) const {
         if (entry->Channel == strip.Entry().Channel)
             return entry->Settings.get();
     return nullptr;
+}
+
+// --- From damaged files
+
+bool StripsDamage::IsTotal() const {
+    return !BrokenAt.empty() && std::ranges::all_of(BrokenAt, [](const auto& column) { return column == 0; });
+}
+
+QString DescribeDamage(const StripInspection& inspection) {
+    const StripsDamage& damage = inspection.Damage;
+    QStringList lines;
+    for (size_t i = 0; i < damage.BrokenAt.size(); ++i) {
+        const Strip& strip = inspection.Strips[i];
+        const std::optional<int> column = damage.BrokenAt[i];
+        if (column == 0)
+            lines << LangText(Text::StripNotRead).arg(StripName(strip));
+        else if (column)
+            lines << LangText(Text::StripReadUpTo)
+                         .arg(StripName(strip),
+                              FormatLengthWithUnit(strip.PositionOf(*column), inspection.Imperial));
+    }
+    if (damage.Evaluation)
+        lines << LangText(Text::EvaluationNotRead);
+    if (damage.Pictures)
+        lines << LangText(Text::PicturesNotRead);
+    if (!lines.empty())
+        lines.prepend(LangText(Text::DamagedScanShown));
+    return lines.join(u'\n');
 }

@@ -22,6 +22,17 @@ struct StripMark {
     bool operator==(const StripMark&) const = default;
 };
 
+/// What could not be read of a damaged file.
+struct StripsDamage {
+    /// For each strip, the first column that is not whole.
+    std::vector<std::optional<int>> BrokenAt;
+    bool Pictures = false;   ///< there are none left
+    bool Evaluation = false; ///< markers, defects or segments are missing
+
+    /// Nothing that was recorded could be read.
+    bool IsTotal() const;
+};
+
 /// Several strips along one scan, with all that a file holds of them. It knows no widget.
 struct StripInspection {
     static constexpr int MaxLength(bool imperial) { return imperial ? 800 : 20000; }
@@ -50,6 +61,7 @@ struct StripInspection {
     QString InspectionDate;
     void SetInspectionDateNow();
     CameraImages Pictures;
+    StripsDamage Damage;
 
     /// Of a horizontal view of this length, at the start of the scan and not flipped. It has a slot
     /// for every column of every strip.
@@ -91,3 +103,6 @@ struct StripInspection {
     /// overlap, the one that begins later.
     StripMark FindMarkAt(const Strip& strip, int column) const;
 };
+
+/// What the operator has to know of an inspection from a damaged file; empty when it is whole.
+QString DescribeDamage(const StripInspection& inspection);

@@ -118,7 +118,7 @@ void RestoreMeasurements(const ViewFields& fields, FftInspection& inspection, Jo
 }
 
 ResultCode ReadFftStripFile(FileReader& file, FftInspection& inspection, JobContext& context) {
-    const ObjectSizeFrame frame(file);
+    file.Skip(2 * sizeof(int64_t)); // the size of all that follows, which may have been cut
     int16_t version = 0;
     if (ReadVersionHeader(file, FftTag, version) != HeaderResult::Ok || version < 1)
         return ResultCode::Damaged;
@@ -131,16 +131,23 @@ ResultCode ReadFftStripFile(FileReader& file, FftInspection& inspection, JobCont
     }
     inspection.BeginStrip(fields.Step, fields.Length);
 
-    const FileSection pictures = TakeFramed(file);
+    const FileSection pictures = TakeWhatIsFramed(file);
     const double unpacking = MainFrequencyBits.AreDoneIn(fields.State) ? 0.5 : 1;
     JobContext first(context, unpacking), second(context, 1 - unpacking);
-    if (LoadBlock(TakeFramed(file), inspection.Spectra(), first).NewerVersion)
+    const LoadedBlock block = LoadBlock(TakeWhatIsFramed(file), inspection.Spectra(), first);
+    if (block.NewerVersion)
         result = ResultCode::NewerVersion;
+    StripsDamage& damage = inspection.Chart.Damage;
+    damage.BrokenAt = {block.BrokenAt};
+    if (damage.IsTotal())
+        return ResultCode::Damaged;
     inspection.Spectra().UpdateBaseSegment();
-    if (pictures.Size() > 0) {
-        FileReader reader(pictures);
-        inspection.Chart.Pictures = ReadCameraImages(reader, inspection.Chart.Geometry(1).Slots);
-    }
+    if (pictures.Size() > 0)
+        damage.Pictures = !IsWhole([&] {
+            FileReader reader(pictures);
+            inspection.Chart.Pictures =
+                ReadCameraImages(reader, inspection.Chart.Geometry(1).Slots);
+        });
     RestoreMeasurements(fields, inspection, second);
     return result;
 }

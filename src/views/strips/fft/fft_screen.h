@@ -48,6 +48,7 @@ protected:
     void LoadInspection(const QString& path, const FileOpened& done) override;
     void SaveInspection(const QString& path) override;
     QByteArray Evaluation() const override;
+    QString Damage() const override { return DescribeDamage(m_inspection->Chart); }
     void PrintScan() override;
     void RefreshTexts() override;
     void RefreshMenuState() override;

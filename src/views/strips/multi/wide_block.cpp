@@ -35,10 +35,11 @@ ResultCode LoadWideBlock(FileReader& file, StripInspection& inspection, bool tim
     for (CChannelSettingsEntry* view : inspection.Channels.CollectActiveChannels())
         view->Settings->ExtraTOFAccuracy = wide->ExtraTOFAccuracy;
 
-    const ObjectSizeFrame frame(file);
-    const auto columns = UnpackColumns(file, count, WideChunks(*wide), context);
+    FileReader packed(TakeWhatIsFramed(file));
+    const UnpackedColumns unpacked = UnpackColumns(packed, count, WideChunks(*wide), context);
     inspection.Wide = std::move(wide);
     inspection.CreateStrips();
-    inspection.SetWideColumns(columns);
+    inspection.SetWideColumns(unpacked.Columns);
+    inspection.Damage.BrokenAt.assign(inspection.Strips.size(), unpacked.BrokenAt);
     return result;
 }

@@ -81,6 +81,7 @@ protected:
     void LoadInspection(const QString& path, const FileOpened& done) override;
     void SaveInspection(const QString& path) override;
     QByteArray Evaluation() const override { return EvaluationOf(*m_inspection, m_kind.Format); }
+    QString Damage() const override { return DescribeDamage(*m_inspection); }
     void RefreshTexts() override;
     void RefreshMenuState() override;
 
