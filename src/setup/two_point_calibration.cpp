@@ -40,6 +40,9 @@ CAutoCalDlg::CAutoCalDlg(QWidget* parent, CPulrec& channel)
     calculate.setText(QStringLiteral("AUTOCAL"));
     calculate.SetFontSize(10);
     AddButton(Next, {189, 210, 40, 40}).SetIcon(NamedIcon(QStringLiteral("next")), 22, 25);
+    for (const auto& [id, name] :
+         {std::pair(int(IDCANCEL), Text::Cancel), {int(Back), Text::Back}, {int(Next), Text::Next}})
+        FindControl(id)->setAccessibleName(LangText(name));
     GoTo(Step::MeasureA);
 }
 

@@ -44,6 +44,7 @@ void CLineScreen::MakeControls() {
     AddControl(new CSmallButton, IdGps);
     AddControl(new CSmallButton(LangText(Text::Close)), IdBack);
     Control<CSmallButton>(IdGps).SetIcon(PictureIcon(GpsIcon), 32, 32);
+    Control<CSmallButton>(IdGps).setAccessibleName(LangText(Text::Gps));
     Control<CSmallButton>(IdBack).SetIcon(PictureIcon(BackIcon), 24, 24);
     connect(&m_services.Gps, &ScreenGps::Changed, this, [this] {
         UpdateCaption();
