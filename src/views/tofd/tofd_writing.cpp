@@ -188,7 +188,8 @@ private:
 QByteArray EvaluationOf(const TofdData& data) {
     FileWriter file;
     for (const MeasurementItem& item : data.Measurements)
-        for (const int32_t end : {item.Column1, item.Sample1, item.Column2, item.Sample2})
+        for (const double end :
+             {double(item.Column1), item.Sample1, double(item.Column2), item.Sample2})
             file.Write(end);
     for (const bool on : {data.IsFlipped(), data.IsLinearized(), data.IsSaftOn(),
                           data.IsLateralWaveRemoved(), data.IsStraightened()})
