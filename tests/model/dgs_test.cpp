@@ -196,7 +196,10 @@ protected:
         channel.SetParamValue(Param::DACPoints, 2);
         channel.Curves.DacPoints[0][0] = {.Time = 5, .Gain = 30, .SampleLevel = 900};
         channel.Curves.DacPoints[0][1] = {.Time = 9, .Gain = 30, .SampleLevel = 500};
+        channel.ChangeParamValue(Param::IEEnd, 12);
+        channel.ChangeParamValue(Param::IEActive, 1);
         channel.SaveToRegistry(channel.ContextName + QStringLiteral("\\PreDGS"));
+        channel.ChangeParamValue(Param::IEActive, 0);
         channel.At(Param::Gain).SetValue(10);
     }
     SettingsStore store;
@@ -253,6 +256,8 @@ TEST_F(DgsHive, BringsTheSettingsToAnotherChannel) {
     EXPECT_EQ(other.At(Param::Range).StepIndex(), 4);
     EXPECT_EQ(other.GetParamInt(Param::DACPoints), 2);
     EXPECT_EQ(other.Curves.DacPoints[0][1].SampleLevel, 500);
+    EXPECT_EQ(other.GetParamInt(Param::IEActive), 1);
+    EXPECT_EQ(other.GetParamFloat(Param::IEEnd), 12);
 }
 
 TEST_F(DgsHive, NeedsNoRoomOnTheDisk) {

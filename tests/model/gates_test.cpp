@@ -170,7 +170,7 @@ TEST_F(GateViews, AreKeptAsViewsThoughNobodyConfirmedThem) {
     const Provide<SettingsStore> provide(store);
     for (const bool followsEcho : {false, true}) {
         SCOPED_TRACE(followsEcho);
-        Set(channel, {{IEActive, followsEcho}});
+        Set(channel, {{IEActive, float(followsEcho)}});
         channel.SetGateAView(true);
         channel.SaveToRegistry("View");
         FileWriter file;

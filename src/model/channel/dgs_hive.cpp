@@ -29,7 +29,8 @@ constexpr HiveParam Digital[] = {
     {Param::aThreshold}, {Param::bStart},       {Param::bSwitch},   {Param::bWidth},
     {Param::bThreshold}, {Param::DisplayDelay}, {Param::Display},   {Param::HighFFT},
     {Param::LowFFT},     {Param::MeasMode},     {Param::MeasValue}, {Param::ProbeDelay},
-    {Param::Range},      {Param::Reject},       {Param::SetupGate}, {Param::USVelocity}};
+    {Param::Range},      {Param::Reject},       {Param::SetupGate}, {Param::USVelocity},
+    {Param::IEActive},   {Param::IEStart},      {Param::IEEnd},     {Param::IEThreshold}};
 /// Only together with the points themselves.
 constexpr HiveParam Dac[] = {
     {Param::DACPoints, "DacPoints"}, {Param::DACMode, "DacMode"}, {Param::DacCurve}};
