@@ -128,6 +128,67 @@ TEST_F(Dac, ALockedCurveReadsTheSameAfterOpening) {
     }
 }
 
+TEST_F(Dac, ACurveInDecibelsPerLengthFollowsTheGainInEveryMode) {
+    channel.StepParamDown(DACMode);
+    channel.ChangeParamValue(DBMM, 0.1F);
+    channel.StepDacOffsetUp();
+    const float before = channel.Curves.DacTable[0][100];
+    const auto expectRaisedBy = [&](float db) {
+        EXPECT_NEAR(20 * std::log10(channel.Curves.DacTable[0][100] / before), db, 0.01);
+    };
+    channel.StepParamUp(Gain);
+    channel.ChangeParamValue(Gain, 36);
+    expectRaisedBy(6);
+    EndRecording();
+    expectRaisedBy(6);
+    channel.ChangeParamValue(Gain, 27);
+    expectRaisedBy(-3);
+    channel.ChangeParamValue(ProbeDelay, 10); // 15 mm less of the material: 3 dB
+    expectRaisedBy(0);
+    channel.ChangeParamValue(ProbeDelay, 0);
+    channel.ChangeParamValue(Gain, 30);
+    expectRaisedBy(0);
+}
+
+TEST_F(Dac, ARecordedCurveComesBackAfterOneInDecibelsPerLength) {
+    SettingsStore store;
+    const Provide<SettingsStore> provide(store);
+    RecordCurve();
+    channel.Curves.DacOffset = 1;
+    channel.RebuildDacTable();
+    const auto recorded = channel.Curves.DacTable[0];
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("slope.prms");
+    const std::pair<const char*, std::function<void()>> roads[] = {
+        {"at once", [] {}},
+        {"after opening a file",
+         [&] {
+             ASSERT_EQ(channel.SaveSettingsFile(file, {}), ResultCode::Ok);
+             channel.ClearDbmm();
+             channel.StepParamDown(DACPoints);
+             ASSERT_EQ(channel.LoadSettingsFile(file), ResultCode::Ok);
+         }},
+        {"at the next start",
+         [&] {
+             channel.SaveToRegistry();
+             channel.LoadFromRegistry(channel.ContextName);
+         }},
+    };
+    for (const auto& [name, road] : roads)
+        for (const bool off : {false, true}) {
+            SCOPED_TRACE(name);
+            channel.StepParamUp(DBMM);
+            ASSERT_EQ(channel.GetParamInt(DACPoints), 40);
+            ASSERT_NE(channel.Curves.DacTable[0], recorded);
+            road();
+            ASSERT_EQ(channel.GetParamInt(DACPoints), 40);
+            off ? channel.ClearDbmm() : channel.StepParamDown(DBMM);
+            EXPECT_EQ(channel.GetParamFloat(DBMM), 0);
+            EXPECT_EQ(channel.GetParamInt(DACPoints), 3);
+            EXPECT_EQ(channel.Curves.DacTable[0], recorded);
+        }
+}
+
 TEST_F(Dac, ThreeRecordedEchoesStandLevelWithTimeCorrectedGain) {
     const std::initializer_list<SyntheticEcho> echoes = {{0.2, 0.9}, {0.5, 0.4}, {0.8, 0.15}};
     channel.StepParamDown(DACMode);

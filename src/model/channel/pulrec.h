@@ -236,13 +236,14 @@ public:
     void RemoveLastDacPoint();
     void RecomputeDacAmplitudes();
     void RebuildDacTable();
-    void BuildDacTable(int count, std::span<DacPoint> points, std::span<float> table, bool dbmm);
+    void BuildDacTable(int count, std::span<DacPoint> points, std::span<float> table);
     /// Microseconds from the pulse to the point's place now. Whoever needs that place asks here.
     double TimeOf(const DacPoint& point) const { return point.Time + Curves.Anchor.Moved; }
-    /// The recorded points with their present times, as they are stored together with ProbeDelay.
+    /// The points with their present times, as they are stored together with ProbeDelay. Those that
+    /// were recorded before a curve in dB/mm stand behind its first one, all but a fortieth.
     std::vector<DacPoint> PointsToStore() const;
-    /// After such points were loaded.
-    void AnchorLoadedPoints();
+    /// When the parameters are loaded.
+    void TakeStoredPoints(std::span<const DacPoint> points);
     void BuildDbmmCurve();
     float GetMaxDacAmplitude() const;
     /// How high an echo on the curve stands at each sample of an A-scan. The curve is drawn for the
@@ -262,7 +263,9 @@ public:
     void RecheckDacGateGain();
     void SendOwnerDacMessage(DacRequest request);
     void UpdateDacPointSamples(std::span<DacPoint> points) const;
-    void UpdateFirstDacPointSample();
+    /// Makes room for the first curve in dB/mm, or ends the last one. The recorded points wait.
+    void SetDacPointsAside();
+    void BringDacPointsBack();
     void ClearDbmm();
 
     // --- DGS (pulrec_dgs.cpp)

@@ -32,8 +32,7 @@ public:
         }
     }
 
-    float Of(const DacPoint& point, int reject = 0, float raise = 0) {
-        m_settings.Reject = reject;
+    float Of(const DacPoint& point, float raise = 0) const {
         const int index = RoundToInt(m_window.FractionAt(m_channel.TimeOf(point)) * (m_count - 1));
         const float ordinate =
             GainTable().ScaleSample(point.SampleLevel, index, m_count, m_settings) + raise;
@@ -50,21 +49,10 @@ private:
     CAScanProcParams m_settings;
 };
 
-void UpdateDbmmAmplitudes(CPulrec& channel, PointHeight height) {
-    CurveState& curves = channel.Curves;
-    DacPoint& first = curves.DacPoints[0][0];
-    if (IsRecordingPoints(channel))
-        channel.UpdateFirstDacPointSample();
-    first.Amplitude = height.Of(first, channel.GetParamInt(Param::Reject));
-    // The recorded echo carries the curve; without one it stays where it was.
-    if (!IsRecordingPoints(channel) && first.Amplitude > 0) {
-        const DisplayWindow window = channel.GetDisplayWindow();
-        const double path =
-            2 * window.PathOfTime(double(window.Delay) - channel.GetParamFloat(Param::ProbeDelay));
-        curves.DacOffset = float(channel.GetParamFloat(Param::DBMM) * path +
-                                 20 * std::log10(double(first.Amplitude)));
-    }
-    channel.BuildDbmmCurve();
+/// The way through the material, there and back, to what the display begins with.
+double PathToDisplay(const CPulrec& channel) {
+    const DisplayWindow window = channel.GetDisplayWindow();
+    return 2 * window.PathOfTime(double(window.Delay) - channel.GetParamFloat(Param::ProbeDelay));
 }
 
 void ShowDacCurve(CPulrec& channel) {
@@ -154,31 +142,30 @@ void CPulrec::UpdateDacPointSamples(std::span<DacPoint> points) const {
         point.SampleLevel = CGainTable::SampleLevel(point.Amplitude, GetParamFloat(Param::Gain));
 }
 
-void CPulrec::UpdateFirstDacPointSample() {
-    DacPoint& first = Curves.DacPoints[0][0];
-    first.SampleLevel = CGainTable::SampleLevel(first.Amplitude, GetParamFloat(Param::Gain));
-}
-
 void CPulrec::RecomputeDacAmplitudes() {
     const int count = std::min(GetParamInt(Param::DACPoints), MaxDacPoints);
     if (DgsPanelOpen || count < 2)
         return;
-    PointHeight height(*this);
     if (GetParamFloat(Param::DBMM) > 0) {
-        UpdateDbmmAmplitudes(*this, height);
+        BuildDbmmCurve();
         return;
     }
+    const PointHeight height(*this);
     for (DacPoint& point : std::span(Curves.DacPoints[0]).first(size_t(count))) {
         point.Offset = Curves.DacOffset;
-        point.Amplitude = height.Of(point, 0, 10 * Curves.DacOffset);
+        point.Amplitude = height.Of(point, 10 * Curves.DacOffset);
     }
 }
 
 void CPulrec::BuildDbmmCurve() {
+    // It follows the gain, as the echoes do.
+    const float gain = GetParamFloat(Param::Gain);
+    Curves.DacOffset += gain - Curves.DacOffsetGain.value_or(gain);
+    Curves.DacOffsetGain = gain;
+
     const DisplayWindow window = GetDisplayWindow();
     const float attenuation = GetParamFloat(Param::DBMM);
-    const double start =
-        2 * window.PathOfTime(double(window.Delay) - GetParamFloat(Param::ProbeDelay));
+    const double start = PathToDisplay(*this);
     for (int k = 0; k < MaxDacPoints; ++k) {
         const double fraction = double(k) / (MaxDacPoints - 1);
         DacPoint& point = Curves.DacPoints[0][size_t(k)];
@@ -189,6 +176,9 @@ void CPulrec::BuildDbmmCurve() {
             AttenuatedAmplitude(start + 2 * window.Range * fraction, attenuation, Curves.DacOffset);
         point.Level = int16_t(std::min(RoundToInt(double(point.Amplitude) * 511), INT16_MAX));
     }
+    // Files tell the curve's level by this one.
+    DacPoint& first = Curves.DacPoints[0][0];
+    first.SampleLevel = CGainTable::SampleLevel(first.Amplitude, gain);
 }
 
 // --- Tables
@@ -196,12 +186,10 @@ void CPulrec::BuildDbmmCurve() {
 void CPulrec::RebuildDacTable() {
     // The DGS panel shows all three curves.
     for (size_t i = 0; i < (DgsPanelOpen ? Curves.DacPoints.size() : 1); ++i)
-        BuildDacTable(GetParamInt(Param::DACPoints), Curves.DacPoints[i], Curves.DacTable[i],
-                      false);
+        BuildDacTable(GetParamInt(Param::DACPoints), Curves.DacPoints[i], Curves.DacTable[i]);
 }
 
-void CPulrec::BuildDacTable(int count, std::span<DacPoint> points, std::span<float> table,
-                            bool dbmm) {
+void CPulrec::BuildDacTable(int count, std::span<DacPoint> points, std::span<float> table) {
     const bool own = points.data() == Curves.DacPoints[0].data();
     count = std::min(count, int(points.size()));
     if (count < 2) {
@@ -211,10 +199,7 @@ void CPulrec::BuildDacTable(int count, std::span<DacPoint> points, std::span<flo
         }
         return;
     }
-    if (dbmm || IsDacDbmmActive())
-        BuildDbmmCurve();
-    else
-        RecomputeDacAmplitudes();
+    RecomputeDacAmplitudes();
 
     // From the display's start on, where nothing changes while both follow the interface echo.
     DisplayWindow window = GetDisplayWindow();
@@ -271,16 +256,40 @@ void CPulrec::SendChangedTcg() {
 std::vector<DacPoint> CPulrec::PointsToStore() const {
     const int count = std::clamp(GetParamInt(Param::DACPoints), 0, MaxDacPoints);
     std::vector<DacPoint> points(Curves.DacPoints[0].begin(), Curves.DacPoints[0].begin() + count);
+    // All points of a curve in dB/mm follow from the first one.
+    if (GetParamFloat(Param::DBMM) > 0 && count > 0)
+        std::copy_n(Curves.RecordedPoints.begin(),
+                    std::min(Curves.RecordedPoints.size(), points.size() - 1), points.begin() + 1);
     for (DacPoint& point : points)
         point.Time = float(TimeOf(point));
     return points;
 }
 
-void CPulrec::AnchorLoadedPoints() {
+void CPulrec::TakeStoredPoints(std::span<const DacPoint> points) {
+    Curves.DacPoints[0] = {};
+    std::ranges::copy(points, Curves.DacPoints[0].begin());
     Curves.Anchor = {};
     // The diagram's points count from the surface, too.
     if (GetParamInt(Param::IEActive) == 1 || GetDacMode() == DacMode::Dgs)
         Curves.Anchor.Echo = GetParamFloat(Param::ProbeDelay);
+    const DacPoint& first = Curves.DacPoints[0][0];
+    // At once: whatever builds the curve next writes the channel's offset into the points.
+    Curves.DacOffset = first.Offset;
+    Curves.DacOffsetGain.reset();
+    Curves.RecordedPoints.clear();
+    const float attenuation = GetParamFloat(Param::DBMM);
+    if (attenuation <= 0 || points.empty())
+        return;
+    // Those of the slope have all the same in place of a gain.
+    std::ranges::copy_if(points.subspan(1), std::back_inserter(Curves.RecordedPoints),
+                         [&](const DacPoint& point) { return point.Gain != first.Gain; });
+    // Instruments keep the offset only while they record; then the first point's sample tells it.
+    CAScanProcParams settings;
+    settings.Gain = GetParamFloat(Param::Gain);
+    const float height = GainTable().ScaleSample(first.SampleLevel, 0, 1, settings) / 511;
+    if (!IsRecordingPoints(*this) && height > 0)
+        Curves.DacOffset =
+            float(attenuation * PathToDisplay(*this) + 20 * std::log10(double(height)));
 }
 
 // --- Offsets
@@ -433,16 +442,47 @@ void CPulrec::SendOwnerDacMessage(DacRequest request) {
     Send(OwnerWindow(), {MessageId::DacRequest, int(request)});
 }
 
-void CPulrec::ClearDbmm() {
-    SetParamValue(Param::DBMM, 0);
-    if (!At(Param::DACPoints).IsEnabled()) {
-        At(Param::DACPoints).Enable(true);
-        At(Param::DACPoints).SetValue(0);
-        At(Param::DacCurve).SetAndLock(0);
+// --- A curve in dB/mm
+
+void CPulrec::SetDacPointsAside() {
+    auto& points = Curves.DacPoints[0];
+    const int count = std::clamp(GetParamInt(Param::DACPoints), 0, MaxDacPoints);
+    points[0].Offset = Curves.DacOffset;
+    Curves.RecordedPoints.assign(points.begin(), points.begin() + count);
+    Curves.DacOffset = 0;
+    Curves.DacOffsetGain.reset();
+
+    At(Param::DACPoints).SetMax(MaxDacPoints);
+    At(Param::DACPoints).SetAndLock(MaxDacPoints);
+    At(Param::DacCurve).SetAndLock(1);
+}
+
+void CPulrec::BringDacPointsBack() {
+    const std::vector<DacPoint> recorded = std::exchange(Curves.RecordedPoints, {});
+    const auto count = float(recorded.size());
+    Curves.DacPoints[0] = {};
+    std::ranges::copy(recorded, Curves.DacPoints[0].begin());
+    Curves.DacOffset = Curves.DacPoints[0][0].Offset;
+
+    const DacMode mode = GetDacMode();
+    CPulrecParam& points = At(Param::DACPoints);
+    points.SetAndLock(count);
+    points.SetMax(GetParamInt(Param::aSwitch) != 0 ? MaxDacPoints : count);
+    points.Enable(mode == DacMode::Recording);
+    At(Param::DacCurve).SetAndLock(count > 1);
+    At(Param::DacCurve).Enable(RatesAgainstCurve(mode) && GetDisplayMode() != DisplayMode::RF);
+    if (count < 2) {
         ClearCurveOffsets();
         Curves.OrgDAC = {};
     }
-    Curves.DacOffset = 0;
+    RebuildDacTable();
+}
+
+void CPulrec::ClearDbmm() {
+    const bool hadCurve = GetParamFloat(Param::DBMM) > 0;
+    SetParamValue(Param::DBMM, 0);
+    if (hadCurve)
+        BringDacPointsBack();
     LeaveFreeze();
     if (IsRecordingPoints(*this))
         SetDacGateGainMode(true);

@@ -154,9 +154,7 @@ void SetView(CPulrec& channel, const Gate& gate, const Gate& other, bool on) {
 void MoveDisplay(CPulrec& channel, float delay) {
     channel.At(Param::DisplayDelay).SetValue(delay);
     channel.UpdateGates(CPulrec::AllGates);
-    CurveState& curves = channel.Curves;
-    channel.BuildDacTable(channel.GetParamInt(Param::DACPoints), curves.DacPoints[0],
-                          curves.DacTable[0], channel.GetParamFloat(Param::DBMM) > 0);
+    channel.RebuildDacTable();
     channel.Unfreeze();
 }
 

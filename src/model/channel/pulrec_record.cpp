@@ -58,13 +58,9 @@ void ReadDacPoints(FileReader& file, CPulrec& channel) {
     if (count < 0 || count > MaxDacPoints)
         throw FormatSizeManagerException("More DAC points than a channel has");
     channel.At(Param::DACPoints).SetMax(MaxDacPoints);
-    auto& points = channel.Curves.DacPoints[0];
-    points = {};
-    for (int i = 0; i < count; ++i)
-        points[size_t(i)] = ReadDacPoint(file);
-    channel.AnchorLoadedPoints();
-    // At once: whatever builds the curve next writes the channel's offset into the points.
-    channel.Curves.DacOffset = points[0].Offset;
+    std::vector<DacPoint> points(static_cast<size_t>(count));
+    std::ranges::generate(points, [&file] { return ReadDacPoint(file); });
+    channel.TakeStoredPoints(points);
 }
 
 // ---- The A-scan with its spectrum

@@ -151,15 +151,14 @@ void SaveDacPoints(CRegistry& key, const CPulrec& channel) {
 bool LoadDacPoints(const CRegistry& key, CPulrec& channel) {
     const int count = std::min(channel.GetParamInt(Param::DACPoints), MaxDacPoints);
     QByteArray bytes;
-    CurveState& curves = channel.Curves;
-    if (count <= 0 ||
+    std::vector<DacPoint> points(size_t(std::max(count, 0)));
+    if (points.empty() ||
         key.ReadBinary(QStringLiteral("DACCurvePoints"), bytes) != RegistryResult::Ok ||
-        !UnpackDacPoints(bytes, std::span(curves.DacPoints[0]).first(size_t(count))))
+        !UnpackDacPoints(bytes, points))
         return false;
-    channel.AnchorLoadedPoints();
+    channel.TakeStoredPoints(points);
     if (float echo = 0; key.ReadFloat(InterfaceEchoName, echo) == RegistryResult::Ok)
-        curves.Anchor.Echo = echo >= 0 ? std::optional(Bounded(echo)) : std::nullopt;
-    curves.DacOffset = curves.DacPoints[0][0].Offset;
+        channel.Curves.Anchor.Echo = echo >= 0 ? std::optional(Bounded(echo)) : std::nullopt;
     return true;
 }
 

@@ -104,16 +104,6 @@ void LimitRange(CPulrec& c, Change&) {
     SettleRange(c);
 }
 
-void DacTableForDelay(CPulrec& c, Change&) {
-    if (c.GetParamFloat(DBMM) <= DbmmOff) {
-        c.RebuildDacTable();
-        return;
-    }
-    c.BuildDbmmCurve();
-    c.UpdateFirstDacPointSample();
-    c.BuildDacTable(c.GetParamInt(DACPoints), c.Curves.DacPoints[0], c.Curves.DacTable[0], true);
-}
-
 void ThawForProbeDelay(CPulrec& c, Change& change) {
     if (change.Up)
         c.Unfreeze();
@@ -315,25 +305,15 @@ void SpreadCurves(CPulrec& c, Change&) {
 }
 
 void ChangeDbmm(CPulrec& c, Change& change) {
-    CPulrecParam& points = c.At(DACPoints);
-    if (c.GetParamFloat(DBMM) > (change.Up ? DbmmOff : 0)) {
-        if (c.GetParamInt(DACPoints) != MaxDacPoints) {
-            if (change.Up) {
-                c.Curves.DACLock = false;
-                c.ClearCurveOffsets();
-            }
-            points.SetMax(MaxDacPoints);
-            points.SetAndLock(MaxDacPoints);
-            c.At(DacCurve).SetAndLock(1);
+    if (c.GetParamFloat(DBMM) > 0) {
+        if (change.Old <= 0) {
+            c.Curves.DACLock = false;
+            c.ClearCurveOffsets();
+            c.SetDacPointsAside();
         }
         c.RebuildDacTable();
-    } else if (change.Old > 0 && !points.IsEnabled()) { // the curve went, and its points
-        points.Enable(true);
-        points.SetValue(0);
-        points.SetMax(c.GetParamInt(aSwitch) != 0 ? MaxDacPoints : 0);
-        c.At(DacCurve).SetAndLock(0);
-        c.ClearCurveOffsets();
-        c.Curves.DacOffset = 0; // it would raise the points that are recorded next
+    } else if (change.Old > 0) {
+        c.BringDacPointsBack();
     }
     c.UpdateParamLocks();
 }
@@ -375,7 +355,7 @@ constexpr Row Table[] = {
     {Range,
      {AnnounceRange, LimitIEGate, AllGates, DacTable, TopFrequency, Thaw, SendTofAccuracy, Mark,
       GateALimits}},
-    {DisplayDelay, {AllGates, DacTableForDelay, Thaw, Mark, GateALimits}},
+    {DisplayDelay, {AllGates, DacTable, Thaw, Mark, GateALimits}},
     {Reject, {Mark}},
     {Display, {ChangeDisplay, DacTable, Mark}},
     {HighFFT, {SpectrumLimits, SpectrumLength, Mark}},

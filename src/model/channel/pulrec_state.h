@@ -52,7 +52,11 @@ struct CurveState {
     CurveAnchor Anchor;
     std::array<std::array<float, CurveWidth>, 3> DacTable{};
     std::array<float, CurveWidth> TcgTable = WithoutTcg();
-    float DacOffset = 0;             ///< dB
+    /// The echoes' points while dB/mm make the curve; they come back after it.
+    std::vector<DacPoint> RecordedPoints;
+    float DacOffset = 0; ///< dB
+    /// Of a dB/mm curve: the gain at which it has that offset. Nothing: the present one.
+    std::optional<float> DacOffsetGain;
     float DacThreshold = -1;         ///< gate threshold relative to the curve in dB, -1 off
     std::array<int32_t, 3> OrgDAC{}; ///< Curve1..3 while they are set aside
     bool DACLock = false;

@@ -111,8 +111,6 @@ static Next StepDacMode(CPulrec& channel, bool up) {
     case DacMode::Off:
         return up && hasCurve ? PlainStep : DacMode::Recording;
     case DacMode::Recording:
-        if (channel.IsDacDbmmActive())
-            channel.UpdateFirstDacPointSample();
         return up || !hasCurve ? DacMode::Off : PlainStep;
     case DacMode::Dgs:
         return NoStep;

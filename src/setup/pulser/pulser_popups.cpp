@@ -9,7 +9,6 @@ void PulserPopups::Prepare(CParamPopup::Kind kind) {
         m_channel.SetParamValue(Param::BGain, gain);
     } else if (kind == Kind::Dbmm && m_channel.Curves.DacGateGainMode) {
         m_channel.SetDacGateGainMode(false); // the curve comes from the material, not from echoes
-        m_channel.Curves.DacOffset = 0;
         m_channel.OnGainChanged();
     } else if (kind == Kind::InterfaceEcho) {
         m_channel.ClampIEGateToDisplay();
