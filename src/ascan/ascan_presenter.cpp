@@ -38,11 +38,11 @@ void CAScanPresenter::UpdateColors() {
     m_drawing.Grid = AScanColor(scheme, AScanGrid);
     m_drawing.TraceColor = AScanColor(scheme, AScanTrace);
     m_drawing.Fill = QColor();
-    const bool allDac = m_drawing.DisplayMode == DisplayMode::RF; // one half each
+    const bool rf = m_drawing.DisplayMode == DisplayMode::RF; // all curves are the DAC curve there
     Curve(AScanDrawing::DacCurve).Color = Qt::red;
     for (int i = 0; i < 3; ++i) {
         Curve(AScanDrawing::Curve1 + i).Color =
-            allDac ? QColor(Qt::red) : AScanColor(scheme, AScanCurve + i);
+            rf ? QColor(Qt::red) : AScanColor(scheme, AScanCurve + i);
         m_drawing.Gates[size_t(i)].Color = AScanColor(scheme, AScanGate + i);
     }
     if (FewColors) {
