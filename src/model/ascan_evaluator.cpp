@@ -124,8 +124,13 @@ float CAScanEvaluator::GainForStandardLevel(const TraceRecord& traces) const {
     thread_local std::vector<float> ordinates;
     ordinates.resize(traces.First.size());
     FormOrdinates(traces, m_params, ordinates);
-    const float peak = EvaluateGate(ordinates, m_gateA.Settings).PeakAmp;
-    return CGainTable::GainForLevel(m_params.Gain, peak, m_standardLevel, m_standardDownwards);
+    GateSettings gate = m_gateA.Settings;
+    gate.Curve = {};
+    const CAScanGateResult echo = EvaluateGate(ordinates, gate);
+    if (!HasFlank(echo)) // what a lifted probe leaves is noise, and stays as low as it is
+        return m_params.Gain;
+    return CGainTable::GainForLevel(m_params.Gain, echo.PeakAmp, m_standardLevel,
+                                    m_standardDownwards);
 }
 
 void CAScanEvaluator::Form(const TraceRecord& traces, const CAScanProcParams& params,

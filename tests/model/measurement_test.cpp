@@ -204,9 +204,13 @@ TEST_F(Measurement, StandardLevelBringsEveryEchoToOneHeight) {
         channel.EvaluateGates(scan);
         EXPECT_NEAR(scan.GateA.PeakAmp, height, 0.02);
     }
-    CAScan silence = AScanWith({});
-    channel.EvaluateGates(silence);
-    EXPECT_EQ(silence.GetProcParams().Gain, Gain0);
+    // A lifted probe leaves noise, from which no echo may come.
+    for (const double noise : {0.0, 0.03, 0.09}) {
+        CAScan lifted = AScanWith({{0.2, noise}});
+        channel.EvaluateGates(lifted);
+        EXPECT_EQ(lifted.GetProcParams().Gain, Gain0);
+        EXPECT_LT(lifted.GateA.FlankPos, 0);
+    }
 }
 
 TEST_F(Measurement, SpectrumIsThereInALongRange) {

@@ -319,8 +319,10 @@ TEST_F(TofdScreen, TheStandardLevelIsThatOfTheEchoWithWhichTheSettingsWereChange
     OperatedTofdScreen screen(Write());
     EXPECT_FALSE(screen.IsEnabled(TofdMenu::StandardLevel));
     CPulrec& settings = screen.Data().BaseSettings();
-    for (const auto& [param, value] :
-         {std::pair(Param::aSwitch, 1.0F), {Param::aStart, 41.2F}, {Param::aWidth, 4.0F}})
+    for (const auto& [param, value] : {std::pair(Param::aSwitch, 1.0F),
+                                       {Param::aStart, 41.2F},
+                                       {Param::aWidth, 4.0F},
+                                       {Param::aThreshold, 10.0F}})
         settings.SetParamValue(param, value);
     settings.UpdateGates(CPulrec::AllGates);
     DialogScript script;
@@ -331,7 +333,11 @@ TEST_F(TofdScreen, TheStandardLevelIsThatOfTheEchoWithWhichTheSettingsWereChange
 
     screen.Choose(CmdTofdStandardLevelOn);
     EXPECT_NEAR(screen.Data().GainAt(238), 30, 0.5);
-    EXPECT_GT(screen.Data().GainAt(20), 33);
+    float highest = 0;
+    for (int column = 0; column < screen.Data().GetAScanCount(); ++column)
+        highest = std::max(highest, screen.Data().GainAt(column));
+    EXPECT_GT(highest, 31) << "where the crack is seen from its side";
+    EXPECT_EQ(screen.Data().GainAt(20), 30) << "noise is not raised";
     EXPECT_FALSE(screen.IsEnabled(TofdMenu::Segments));
 
     screen.Choose(CmdTofdStandardLevelOff);
