@@ -103,6 +103,19 @@ TEST_P(PulserLeftovers, ADacPassesThroughItsEchoesAfterASlopeWasTakenBack) {
     EXPECT_NEAR(CurveAt(96), HeightBetween(AScan(), 11, 13), 0.02);
 }
 
+TEST_P(PulserLeftovers, ARecordedDacComesBackWhenASlopeIsSwitchedOff) {
+    Open();
+    StartDac();
+    AddDacPoints();
+    const float curve = CurveAt(96);
+    Touch(PulserButton::Dbmm);
+    Channel().StepParamUp(Param::DBMM);
+    ASSERT_EQ(Value(Param::DACPoints), 40);
+    Touch(*Screen->findChild<CParamPopup*>()->FindControl(CParamPopup::OffButton));
+    EXPECT_EQ(Value(Param::DACPoints), 2);
+    EXPECT_NEAR(CurveAt(96), curve, 0.001);
+}
+
 TEST_P(PulserLeftovers, TheInstrumentKnowsWhetherALoadedSetUpHasAGateView) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("whole.prms");
