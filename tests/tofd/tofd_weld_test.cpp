@@ -135,6 +135,24 @@ TEST_F(TofdWeld, StraighteningLevelsTheScanAndRemovalUncoversTheShallowCrack) {
     EXPECT_EQ(m_scan->Picture(), untouched);
 }
 
+TEST_F(TofdWeld, StraighteningGoesOnBehindAPlaceThatTheProbesHaveJumpedOver) {
+    Load(TofdSamples()[1]);
+    const auto whole = std::exchange(m_scan, nullptr);
+    m_scan = TofdData::CreateMap({.Separation = whole->ProbeSeparation,
+                                  .Length = int(whole->ScanLength),
+                                  .SampleCount = whole->SampleCount()},
+                                 whole->BaseSettings());
+    constexpr int LastFilled = 494;
+    for (int column = 0; column <= LastFilled; ++column)
+        if (column < 200 || column > 230)
+            m_scan->AppendAScan(*whole->GetAScan(column), whole->IndexToPosition(float(column)));
+    SaveAndOpen();
+    ASSERT_FALSE(m_scan->IsFilled(200) || m_scan->IsFilled(230));
+    ASSERT_TRUE(m_scan->StraightenColumns(Surface()));
+    EXPECT_EQ(m_scan->StraightenWindow()->Right, LastFilled);
+    EXPECT_NEAR(LateralWaveAt(LastFilled), LateralWaveAt(121), 2);
+}
+
 TEST_F(TofdWeld, NoiseCannotBeStraightened) {
     Load(TofdSamples()[0]);
     const QImage untouched = m_scan->Picture();
