@@ -124,13 +124,13 @@ TEST_F(BScanDataTest, SingleAScansFillTheGapBehindThem) {
     const auto add = [this](float position, float depth) {
         return std::round(Scan.AddLiveAScan(position, *Echo(depth)));
     };
-    EXPECT_EQ(add(-3, 40), 40); // before the start: the first column
+    EXPECT_EQ(add(-3, 40), 40); // before the start, where no column is
     EXPECT_EQ(add(-2, 20), None);
     EXPECT_EQ(add(3, 50), 50);
-    EXPECT_THAT(Depths(0, 5), ElementsAre(40, 50, 50, 50, Empty));
+    EXPECT_THAT(Depths(0, 5), ElementsAre(50, 50, 50, 50, Empty));
     EXPECT_EQ(add(6, None), None);
     EXPECT_EQ(add(2, 45), 45); // back over it
-    EXPECT_THAT(Depths(0, 8), ElementsAre(40, 50, 45, 45, 45, 45, 45, Empty));
+    EXPECT_THAT(Depths(0, 8), ElementsAre(50, 50, 45, 45, 45, 45, 45, Empty));
     for (const float position : {591.F, 605.F, 606.F}) // it leaves the scan, and comes back
         add(position, 60);
     add(597, 30);

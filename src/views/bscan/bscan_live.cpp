@@ -64,14 +64,13 @@ float BScanData::AddLiveAScan(float position, CAScan& scan) {
     const int place = PositionToColumn(position);
     const int column = std::clamp(place, 0, count - 1);
 
-    int from = last;
-    if (LeavesGap(lastPosition, position, Imperial)) {
-        if (place != column)
-            return depth;
-        from = column;
-    } else if (depth < 0 && last != column) {
-        from += last < column ? 1 : -1;
-    }
+    // Outside the scan it stands only for the way that has led there.
+    const bool gap = LeavesGap(lastPosition, position, Imperial);
+    if (place != column && (gap || last == column))
+        return depth;
+    int from = gap ? column : last;
+    if (depth < 0 && from != column)
+        from += from < column ? 1 : -1;
     from = std::clamp(from, 0, count - 1);
     for (int c = std::min(from, column); c <= std::max(from, column); ++c) {
         const float before = m_depths[size_t(c)];
