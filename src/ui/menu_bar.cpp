@@ -1,6 +1,7 @@
 #include "ui/menu_bar.h"
 
 #include "foundation/language.h"
+#include "foundation/round.h"
 #include "ui/sub_menu.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
@@ -20,13 +21,14 @@ class BarStyle : public QProxyStyle {
 public:
     int pixelMetric(PixelMetric metric, const QStyleOption* option,
                     const QWidget* widget) const override {
+        const int gap = Grown(EntryGap, widget), border = Grown(Border, widget);
         switch (metric) {
         case PM_MenuBarItemSpacing:
-            return EntryGap;
+            return gap;
         case PM_MenuBarHMargin:
-            return Border - EntryGap; // there is a gap before the first entry, too
+            return border - gap; // there is a gap before the first entry, too
         case PM_MenuBarVMargin:
-            return Border;
+            return border;
         case PM_MenuBarPanelWidth:
             return 0;
         default:
@@ -37,7 +39,7 @@ public:
     QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size,
                            const QWidget* widget) const override {
         if (type == CT_MenuBarItem)
-            return {size.width() + 8, size.height() + 6};
+            return size + QSize(Grown(8, widget), Grown(6, widget));
         return QProxyStyle::sizeFromContents(type, option, size, widget);
     }
 
@@ -59,6 +61,11 @@ public:
                                             : ThemeMenuText));
         painter->drawText(item->rect, Qt::AlignCenter | Qt::TextSingleLine | Qt::TextHideMnemonic,
                           item->text);
+    }
+
+private:
+    static int Grown(int length, const QWidget* bar) {
+        return RoundToInt(length * (bar ? ZoomOf(*bar) : 1));
     }
 };
 } // namespace
