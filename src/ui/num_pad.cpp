@@ -11,7 +11,6 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPainter>
-#include <QTimer>
 
 #include <cmath>
 
@@ -114,11 +113,6 @@ void CDLG_NumPad::OnInitDialog() {
     Display().setFocus();
     Display().selectAll(); // the first key begins a new number
     ShowRange();
-    // When it is shown: a dialog that appears selects everything once more.
-    QTimer::singleShot(0, this, [this] {
-        for (const char character : std::exchange(m_typedAhead, {}))
-            Type(character);
-    });
     TakeKeys();
 }
 
@@ -248,6 +242,11 @@ void CDLG_NumPad::Type(char key) {
     else
         display.setCursorPosition(std::max(end, 1));
     m_rounded = rounds;
+}
+
+void CDLG_NumPad::Type(const QByteArray& characters) {
+    for (const char character : characters)
+        Type(character);
 }
 
 void CDLG_NumPad::OnCommand(int id) {

@@ -24,8 +24,8 @@ public:
 
     /// The character that this key types: a digit, '.' or '-'; 0 for any other key.
     static char CharacterOf(const QKeyEvent& event);
-    /// As if these had been typed when it has opened.
-    void TypeAhead(const QByteArray& characters) { m_typedAhead = characters; }
+    /// Types them; for keys that another window got while this one was opening.
+    void Type(const QByteArray& characters);
     /// False while the value is the one that it began with, which may have more decimals.
     bool WasTyped() const { return m_wasTyped; }
 
@@ -57,7 +57,6 @@ private:
     std::optional<Limits> m_limits;
     QString m_note;
     bool m_refused = false;
-    QByteArray m_typedAhead;
     bool m_wasTyped = false;
     /// A digit behind the last decimal has rounded the number; those behind it say nothing more.
     bool m_rounded = false;

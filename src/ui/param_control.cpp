@@ -9,9 +9,11 @@
 #include "ui/theme.h"
 #include "ui/zoom.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPointer>
+#include <QWindow>
 
 static constexpr int RepeatMs = 250;
 
@@ -140,8 +142,10 @@ bool CParamControl::TakesTyping() const {
 }
 
 void CParamControl::RequestEdit(const QByteArray& typed) {
-    m_typed += typed;
-    if (!std::exchange(m_editRequested, true))
+    m_typed = typed;
+    if (!typed.isEmpty())
+        OnEditValue();
+    else if (!std::exchange(m_editRequested, true))
         Post(this, {MessageId::NumericPadRequested});
 }
 
@@ -159,32 +163,44 @@ bool CParamControl::TypeIntoSelected(const QWidget& window, const QKeyEvent& key
     return false;
 }
 
+/// A keypad that was opened by typing doesn't block its window: until the desktop has given it the
+/// focus, what is typed still comes here, and would be lost.
 void CParamControl::OnEditValue() {
     m_editRequested = false;
     const QByteArray typed = std::exchange(m_typed, {});
+    if (auto* open = findChild<CDLG_NumPad*>(); open && open->isVisible())
+        return open->Type(typed);
     if (!TakesTyping())
         return;
-    // The control may go, or show another parameter, while the operator types.
-    const CPulrecParam* const edited = m_param;
     const QPointer<CDLG_NumPad> pad = new CDLG_NumPad(this);
     pad->Value = double(m_param->GetValue());
     pad->SetDecimals(m_param->TypedDecimals());
     pad->SetLimits(double(m_param->Min()), double(m_param->Max()), m_param->Unit());
     pad->SetTitle(m_param->GetLabel());
-    pad->TypeAhead(typed);
-    const int answer = pad->DoModal();
-    if (!pad)
-        return;
-    pad->deleteLater();
-    if (answer != IDOK) {
-        emit NumericPadCancelled();
-        return;
-    }
-    if (m_param != edited || !pad->WasTyped())
-        return;
-    const float value = m_param->RoundTyped(float(pad->Value));
-    TellClick();
-    ChangeValue(value);
+    // The control may go, or show another parameter, while the operator types.
+    const auto end = [this, pad, edited = m_param](int answer) {
+        if (!pad)
+            return;
+        pad->deleteLater();
+        if (answer != IDOK) {
+            emit NumericPadCancelled();
+            return;
+        }
+        if (m_param != edited || !pad->WasTyped())
+            return;
+        const float value = m_param->RoundTyped(float(pad->Value));
+        TellClick();
+        ChangeValue(value);
+    };
+    if (typed.isEmpty())
+        return end(pad->DoModal());
+    connect(pad, &QDialog::finished, this, end);
+    connect(qApp, &QGuiApplication::focusWindowChanged, pad, [this, pad](const QWindow* focus) {
+        if (pad->isVisible() && focus && focus == window()->windowHandle())
+            pad->EndDialog(IDCANCEL); // the operator has gone back there
+    });
+    pad->Create();
+    pad->Type(typed);
 }
 
 void CParamControl::ChangeValue(float value) {

@@ -164,13 +164,10 @@ TEST(ParamControl, TheFirstDigitOpensTheKeypadOfTheSelectedOne) {
         control->SetSelected(&param == &params[1]);
     }
     dialog.show();
-    QTimer::singleShot(100, [] {
-        QWidget* pad = QApplication::activeModalWidget();
-        ASSERT_TRUE(pad);
-        QTest::keyClick(pad, Qt::Key_Return);
-    });
-    QTest::keyClicks(&dialog, QStringLiteral("7.5")); // faster than the keypad opens
-    EXPECT_TRUE(QTest::qWaitFor([&] { return params[1].GetValue() == 7.5f; }, 1000));
+    QTest::keyClicks(&dialog, QStringLiteral("7.5")); // faster than the keypad gets the focus
+    EXPECT_EQ(params[1].GetValue(), 5) << "nothing is taken yet";
+    QTest::keyClick(&dialog, Qt::Key_Return);
+    EXPECT_EQ(params[1].GetValue(), 7.5f);
     EXPECT_EQ(params[0].GetValue(), 5);
 }
 
