@@ -30,6 +30,7 @@ static QSizeF SizeAtHeight(const QImage& picture, double height) {
 
 // --- Pictures
 
+/// A blank that is to be seen stands at its end: a text in another size loses those before it.
 static void AddSubscript(CPrinter& printer, const QString& text, float size) {
     printer.SetFontSize(size);
     printer.AddText(text);
@@ -46,7 +47,7 @@ static void AddFrequencies(const CPulrec& channel, CPrinter& printer) {
         AddSubscript(printer, QString::fromLatin1(subscript), 6);
     };
     const auto value = [&](float frequency) {
-        printer.AddText(QStringLiteral(" = ") + TrimmedNumber(double(frequency), 2) + u' ' +
+        printer.AddText(QStringLiteral("= ") + TrimmedNumber(double(frequency), 2) + u' ' +
                         LangText(Text::Megahertz));
     };
     enum Measure { Peak, SingleMarker, Difference, BandEdges };
@@ -58,22 +59,22 @@ static void AddFrequencies(const CPulrec& channel, CPrinter& printer) {
     printer.SetFontStyle(PlainFont);
     switch (channel.FftMeasure) {
     case Peak:
-        name("f", "M");
+        name("f", "M ");
         value(fM);
         break;
     case SingleMarker:
-        name("f", "1");
+        name("f", "1 ");
         value(f1);
         break;
     case Difference:
         name("f", "2");
-        name("-f", "1");
+        name("-f", "1 ");
         value(f2 - f1);
         break;
     case BandEdges:
-        name("f", "M");
+        name("f", "M ");
         value(fM);
-        for (const auto& [frequency, subscript] : {std::pair(f1, "1"), std::pair(f2, "2")}) {
+        for (const auto& [frequency, subscript] : {std::pair(f1, "1 "), std::pair(f2, "2 ")}) {
             if (frequency > -0.001F) {
                 name(", f", subscript);
                 value(frequency);
@@ -94,16 +95,16 @@ static void AddVelocity(const CPulrec& channel, CPrinter& printer,
     printer.SetFontStyle(PlainFont);
     printer.SetAlignment(ReportAlign::Left);
     printer.AddText(LangText(Text::Velocity));
-    AddSubscript(printer, QStringLiteral("1"), 8);
+    AddSubscript(printer, QStringLiteral("1 "), 8);
     printer.AddText(
-        QStringLiteral(" = ") +
+        QStringLiteral("= ") +
         (channel.InInches()
              ? TrimmedNumber(velocity, 1) + u' ' + LangText(Text::InchesPerMs)
              : QString::number(velocity, 'f', 0) + u' ' + LangText(Text::MetresPerSecond)));
     printer.NewLine();
     printer.AddText(QStringLiteral("Δs"));
-    AddSubscript(printer, QStringLiteral("1"), 8);
-    printer.AddText(QStringLiteral(" = ") + parts.DeltaS);
+    AddSubscript(printer, QStringLiteral("1 "), 8);
+    printer.AddText(QStringLiteral("= ") + parts.DeltaS);
 }
 
 static void AddPictures(const CPulrec& channel, CPrinter& printer,
@@ -116,10 +117,10 @@ static void AddPictures(const CPulrec& channel, CPrinter& printer,
 
     TableShape shape{{PictureWidth, scale.width()}, {row}, ReportAlign::Centre};
     const bool withMeasurement = spectrum || parts.Velocity >= 0;
-    if (withMeasurement)
-        // The middle row holds a line or two, or the trace's picture.
-        shape.RowHeights = {measured ? row + 6 : row, parts.Trace.isNull() ? 15 : TraceHeight + 6,
-                            row};
+    if (withMeasurement) // a line or two, or the trace's picture
+        shape.RowHeights = {measured ? row + 6 : row, parts.Trace.isNull() ? 15 : TraceHeight + 6};
+    if (spectrum)
+        shape.RowHeights.push_back(row);
     printer.BeginTable(shape);
     printer.AddPicture(parts.AScan, size, ReportAlign::Centre);
     if (!parts.Scale.isNull()) {
