@@ -182,6 +182,6 @@ TEST_F(Measuring, TheSecondVelocityAndItsDistanceArePrinted) {
     Run();
     ASSERT_TRUE(report.open(QIODevice::ReadOnly));
     const QByteArray text = report.readAll();
-    for (const char* words : {"= 1250 m/s", "s: 5.0 mm", "Velocity=5000 m/s"})
+    for (const char* words : {"= 1250 m/s", "= 5.0 mm", "Velocity=5000 m/s"})
         EXPECT_TRUE(text.contains(words)) << words;
 }
