@@ -42,6 +42,9 @@ protected:
 private:
     class MarkerPick;
     // A marker's places are the levels, or the pixels of the distance scale.
+    int DistanceFromPicture(QPoint position) const override {
+        return DistanceFrom(rect(), position);
+    }
     QPoint PlaceUnder(QPoint position) const override;
     int PlaceOf(Marker marker) const;
     QRect Reach() const;

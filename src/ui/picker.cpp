@@ -1,13 +1,21 @@
 #include "ui/picker.h"
 
+#include "ui/scroll_bar.h"
+#include "ui/zoom.h"
+
+#include <QApplication>
+#include <QMenuBar>
 #include <QMouseEvent>
-#include <QWidget>
 
 #include <algorithm>
 
+int DistanceFrom(const QRect& area, QPoint position) {
+    return std::max({area.left() - position.x(), position.x() - area.right(),
+                     area.top() - position.y(), position.y() - area.bottom(), 0});
+}
+
 Picker::Picker(QWidget& control, PickSurface& surface) : m_control(control), m_surface(surface) {
     control.setMouseTracking(true);
-    control.installEventFilter(this);
     connect(&m_edgeTimer, &QTimer::timeout, this, [this] {
         MoveTo(m_surface.ScrollTowards(m_position));
         if (!m_surface.HasMoreAt(m_position))
@@ -15,9 +23,7 @@ Picker::Picker(QWidget& control, PickSurface& surface) : m_control(control), m_s
     });
 }
 
-Picker::~Picker() {
-    m_control.releaseMouse();
-}
+Picker::~Picker() = default;
 
 // --- Beginning and end
 
@@ -27,24 +33,28 @@ void Picker::Begin(std::unique_ptr<PointerPick> pick, QPoint firstPlace) {
     m_keysBefore = KeyTargetOf(&m_control);
     m_keys = std::make_unique<KeyTargetScope>(
         &m_control, this, KeyOptions{.ArrowsOnPress = true, .ArrowCapture = true});
+    if (m_control.testAttribute(Qt::WA_SetCursor))
+        m_usualPointer = m_control.cursor();
+    qApp->installEventFilter(this);
     m_pick = std::move(pick);
     m_pick->Begin();
-    HoldMouse();
+    m_control.setCursor(m_pick->Pointer());
     MoveTo(firstPlace);
 }
 
-void Picker::HoldMouse() {
-    if (m_pick && m_control.isVisible())
-        m_control.grabMouse(m_pick->Pointer());
-}
-
 std::unique_ptr<PointerPick> Picker::Release() {
+    qApp->removeEventFilter(this);
     m_edgeTimer.stop();
     m_keys.reset();
     m_pressed = false;
-    m_control.releaseMouse();
+    if (const auto usual = std::exchange(m_usualPointer, {}))
+        m_control.setCursor(*usual);
+    else
+        m_control.unsetCursor();
     m_control.update();
-    return std::move(m_pick);
+    std::unique_ptr<PointerPick> pick = std::move(m_pick);
+    ShowHint();
+    return pick;
 }
 
 void Picker::Cancel() {
@@ -59,11 +69,15 @@ void Picker::Leave() {
 
 void Picker::Interrupt(const std::function<void()>& dialog) {
     m_edgeTimer.stop();
-    m_control.releaseMouse();
     m_interrupted = true;
     dialog();
     m_interrupted = false;
-    HoldMouse();
+}
+
+void Picker::ShowHint() {
+    const Text hint = m_pick ? m_pick->Hint() : Text::NoText;
+    if (std::exchange(m_hint, hint) != hint)
+        emit HintChanged(hint);
 }
 
 // --- Steps
@@ -74,6 +88,7 @@ void Picker::MoveTo(QPoint place) {
                std::clamp(place.y(), bounds.top(), bounds.bottom())};
     m_pick->Move(m_place);
     m_control.update();
+    ShowHint();
 }
 
 void Picker::Step(QPoint direction) {
@@ -86,6 +101,8 @@ void Picker::Click() {
     m_control.update();
     if (m_pick->Click())
         Release()->Finish();
+    else
+        ShowHint();
 }
 
 // --- Keys and mouse
@@ -118,57 +135,103 @@ intptr_t Picker::OnMessage(const Message& message) {
     return 0;
 }
 
-void Picker::OnMouse(const QMouseEvent& event) {
-    m_position = event.position().toPoint();
-    if (event.type() == QEvent::MouseMove) {
-        if (!m_pick->ScrollsAtEdge() || !m_surface.HasMoreAt(m_position)) {
-            m_edgeTimer.stop();
-            MoveTo(m_surface.PlaceUnder(m_position));
-        } else if (!m_edgeTimer.isActive()) {
-            m_edgeTimer.start(m_surface.ScrollInterval());
-        }
-    } else if (event.type() != QEvent::MouseButtonRelease) {
-        m_pressed = true;
+/// What nobody hits by chance.
+static bool IsButton(const QWidget& widget) {
+    return qobject_cast<const QAbstractButton*>(&widget) ||
+           qobject_cast<const QMenuBar*>(&widget) || qobject_cast<const CCScrollBar*>(&widget);
+}
+
+bool Picker::IsMeant(const QWidget& under) const {
+    constexpr int Overshoot = 16; // pixels of a window of 800 x 600
+    const int beside = m_surface.DistanceFromPicture(m_position);
+    const bool ofControl = &under == &m_control || m_control.isAncestorOf(&under);
+    return !IsButton(under) && (beside > 0 || ofControl) && beside <= Overshoot * ZoomOf(m_control);
+}
+
+void Picker::Follow() {
+    if (!m_pick->ScrollsAtEdge() || !m_surface.HasMoreAt(m_position)) {
         m_edgeTimer.stop();
-        if (event.button() == Qt::LeftButton) { // a finger comes down without having moved there
-            MoveTo(m_surface.PlaceUnder(m_position));
-            m_pick->Press();
-        }
-    } else if (std::exchange(m_pressed, false)) {
+        MoveTo(m_surface.PlaceUnder(m_position));
+    } else if (!m_edgeTimer.isActive()) {
+        m_edgeTimer.start(m_surface.ScrollInterval());
+    }
+}
+
+/// True for what is the pick's alone.
+bool Picker::OnMouse(const QWidget& under, const QMouseEvent& event) {
+    m_position = m_control.mapFromGlobal(event.globalPosition()).toPoint();
+    const bool ofControl = &under == &m_control || m_control.isAncestorOf(&under);
+    if (event.type() == QEvent::MouseMove) {
+        Follow();
+        return ofControl || m_pressed;
+    }
+    if (event.type() == QEvent::MouseButtonRelease) {
+        if (!std::exchange(m_pressed, false))
+            return ofControl;
         if (event.button() == Qt::LeftButton)
             Click();
         else if (event.button() == Qt::RightButton)
             Cancel();
+        return true;
+    }
+    if (!IsMeant(under)) {
+        const bool isSwitch = m_pick->IsSwitchedBy(under);
+        Cancel();
+        return isSwitch;
+    }
+    m_pressed = true;
+    m_edgeTimer.stop();
+    if (event.button() == Qt::LeftButton) { // a finger comes down without having moved there
+        MoveTo(m_surface.PlaceUnder(m_position));
+        m_pick->Press();
+        ShowHint();
+    }
+    return true;
+}
+
+void Picker::OnControlEvent(const QEvent& event) {
+    switch (event.type()) {
+    case QEvent::FocusOut: {
+        // Where the mouse takes the focus to, its click decides.
+        const auto reason = static_cast<const QFocusEvent&>(event).reason();
+        if (reason != Qt::PopupFocusReason && reason != Qt::MenuBarFocusReason &&
+            reason != Qt::MouseFocusReason)
+            Leave();
+        break;
+    }
+    case QEvent::WindowDeactivate:
+    case QEvent::WindowBlocked:
+    case QEvent::EnabledChange:
+    case QEvent::Hide:
+        Leave();
+        break;
+    default:
+        break;
     }
 }
 
-bool Picker::eventFilter(QObject*, QEvent* event) {
-    if (!m_pick || m_interrupted)
+bool Picker::eventFilter(QObject* receiver, QEvent* event) {
+    const auto* widget = qobject_cast<const QWidget*>(receiver);
+    if (!m_pick || m_interrupted || !widget || widget->window() != m_control.window())
         return false;
     switch (event->type()) {
     case QEvent::MouseMove:
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseButtonRelease:
-        event->accept();
-        OnMouse(static_cast<const QMouseEvent&>(*event));
+        if (!OnMouse(*widget, static_cast<const QMouseEvent&>(*event)))
+            return false;
+        event->accept(); // or the parents would get it
         return true;
-    case QEvent::Show:
-        HoldMouse();
-        break;
-    case QEvent::FocusOut:
-        if (const auto reason = static_cast<const QFocusEvent*>(event)->reason();
-            reason != Qt::PopupFocusReason && reason != Qt::MenuBarFocusReason)
-            Leave();
-        break;
-    case QEvent::WindowDeactivate:
-    case QEvent::WindowBlocked:
-    case QEvent::EnabledChange:
-    case QEvent::Hide:
-        Leave(); // a mouse that stayed held would lock the whole desktop
-        break;
+    case QEvent::Leave: // of the whole window, beyond which there are no moves
+        if (widget->isWindow()) {
+            m_position = m_control.mapFromGlobal(QCursor::pos());
+            Follow();
+        }
+        return false;
     default:
-        break;
+        if (widget == &m_control)
+            OnControlEvent(*event);
+        return false;
     }
-    return false;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/text.h"
 #include "ui/key_target.h"
 
 #include <QCursor>
@@ -8,6 +9,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 class QMouseEvent;
 
@@ -24,6 +26,10 @@ public:
     /// A picture that is larger than its control moves on while the pointer is beside it.
     virtual bool ScrollsAtEdge() const { return true; }
     virtual QCursor Pointer() const { return Qt::CrossCursor; }
+    /// What the operator is to choose next.
+    virtual Text Hint() const { return Text::NoText; }
+    /// The button stays pressed as long as this goes on: a click on it does no more than end it.
+    virtual bool IsSwitchedBy(const QWidget& /*button*/) const { return false; }
 
     virtual void Move(QPoint place) = 0;
     /// The left button went down at the place that Move was told last; Click follows when it comes
@@ -43,6 +49,8 @@ public:
 /// of its mouse events, and may lie anywhere on the desktop.
 class PickSurface {
 public:
+    /// How many pixels it lies beside the picture; 0 on it.
+    virtual int DistanceFromPicture(QPoint position) const = 0;
     /// Beside the picture, the nearest place that is in sight.
     virtual QPoint PlaceUnder(QPoint position) const = 0;
     /// How an arrow key moves the place, where the picture is turned or mirrored.
@@ -60,11 +68,16 @@ protected:
     ~PickSurface() = default;
 };
 
-/// Runs the picks of one control, one at a time. A running pick holds the mouse and the instrument
-/// keys: a left click anywhere, or Enter, counts at the nearest place; the arrows move by one
-/// place; a right click or Esc cancels. The control sees no mouse event meanwhile, and is repainted
-/// after each step.
+/// How many pixels a position lies outside an area.
+int DistanceFrom(const QRect& area, QPoint position);
+
+/// Runs the picks of one control, one at a time. A running pick follows the mouse in the whole
+/// window, and holds the instrument keys: a left click on the picture, or Enter, counts; so does a
+/// click so near to the picture that the hand has only slipped over its edge. The arrows move by
+/// one place; a right click or Esc cancels. A click anywhere else cancels, too, and then does its
+/// own work. The control sees no mouse event meanwhile, and is repainted after each step.
 class Picker : public QObject, public MessageTarget {
+    Q_OBJECT
 public:
     Picker(QWidget& control, PickSurface& surface);
     ~Picker() override;
@@ -76,15 +89,22 @@ public:
     void MoveTo(QPoint place);
     /// Null while there is none.
     const PointerPick* Running() const { return m_pick.get(); }
-    /// Lets go of the mouse for a dialog that belongs to the pick, which goes on afterwards.
+    /// For a dialog that belongs to the pick, which goes on afterwards.
     void Interrupt(const std::function<void()>& dialog);
 
     intptr_t OnMessage(const Message& message) override;
-    bool eventFilter(QObject* control, QEvent* event) override;
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+signals:
+    /// NoText when nothing is to be chosen any more.
+    void HintChanged(Text hint);
 
 private:
-    void OnMouse(const QMouseEvent& event);
-    void HoldMouse();
+    bool IsMeant(const QWidget& under) const;
+    bool OnMouse(const QWidget& under, const QMouseEvent& event);
+    void Follow();
+    void OnControlEvent(const QEvent& event);
+    void ShowHint();
     void Step(QPoint direction);
     void Click();
     void Leave();
@@ -95,6 +115,8 @@ private:
     std::unique_ptr<PointerPick> m_pick;
     std::unique_ptr<KeyTargetScope> m_keys;
     TargetRef m_keysBefore; ///< gets the keys that a pick has no use for
+    std::optional<QCursor> m_usualPointer; ///< that the control has of its own
+    Text m_hint = Text::NoText;
     QPoint m_place;
     QPoint m_position; ///< of the mouse
     QTimer m_edgeTimer;

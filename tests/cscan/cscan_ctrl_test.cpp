@@ -194,7 +194,7 @@ TEST_F(CScanControl, ThePointerShowsAScansUntilAMarkHoldsOne) {
     EXPECT_EQ(peak, -1);
 
     plan.EnterMouseMode(MouseMode::Mark);
-    Click({-50, -50});
+    Click({5, 12}); // slipped over the corner
     QTest::mouseMove(&plan, {120, 100});
     EXPECT_NEAR(peak.value(), 300, 1);
 

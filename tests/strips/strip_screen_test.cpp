@@ -71,6 +71,16 @@ TEST_F(StripScreen, CursorsAndMeasurementsKeepTheirPlacesHoweverTheStripsLie) {
     }
 }
 
+TEST_F(StripScreen, TheButtonThatBeganAPickSwitchesItOffAgain) {
+    OperatedStrips screen(TwoStrips());
+    for (const auto button : {&StripPanel::CursorButton, &StripPanel::MeasureButton})
+        for (const bool on : {true, false}) {
+            QTest::mouseClick(&(screen.Panel(1).*button), Qt::LeftButton);
+            EXPECT_EQ(screen.Chart().Pick() != nullptr, on);
+            EXPECT_EQ((screen.Panel(1).*button).IsPressed(), on);
+        }
+}
+
 TEST_F(StripScreen, TheEditorOfEightChannelsCoversNothingAndLeavesTheStripsTheirRoom) {
     for (const int vertical : {0, 1}) {
         GetAppPreferences().StripsOrientation = vertical;

@@ -124,42 +124,39 @@ TEST_F(BScanControl, APickIsCancelled) {
         Click(100);
         test.Cancel();
         EXPECT_FALSE(view.Pick());
-        EXPECT_FALSE(QWidget::mouseGrabber());
         EXPECT_FALSE(view.GetCursorValue(Pair::Length, 0));
         EXPECT_FALSE(view.GetCursorValue(Pair::Length, 1));
     }
 }
 
-TEST_F(BScanControl, AClickBesideThePictureCountsAtItsEdge) {
+TEST_F(BScanControl, AClickThatSlipsOverTheEdgeCountsThereAndOneElsewhereDoesNot) {
     const auto clickInWindow = [&](QPoint point) {
         QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, point);
     };
     view.resize(620, 220); // fewer pixels than columns and rows
     view.BeginCursorPick(Pair::Thickness);
     clickInWindow(PointOf(300, 40));
-    clickInWindow(ascan.geometry().center());
+    clickInWindow(PointOf(300, CBScanCtrl::RowCount - 1) + QPoint(0, 12));
     EXPECT_FALSE(view.Pick());
     EXPECT_EQ(Data().Cursors[BScanData::DepthSecond], CBScanCtrl::RowCount - 1);
 
     view.BeginCursorPick(Pair::Length);
-    clickInWindow({-200, -200});
-    clickInWindow(window.rect().bottomRight());
+    clickInWindow(PointOf(0, 40) - QPoint(12, 0));
     EXPECT_EQ(Data().Cursors[BScanData::LengthFirst], 0);
-    EXPECT_EQ(Data().Cursors[BScanData::LengthSecond], 599);
-    EXPECT_FALSE(QWidget::mouseGrabber());
+    clickInWindow(ascan.geometry().center());
+    EXPECT_FALSE(view.Pick());
+    EXPECT_EQ(Data().Cursors[BScanData::LengthFirst], -1);
 }
 
-TEST_F(BScanControl, ANoticeGetsTheMouseAndThePickGoesOn) {
+TEST_F(BScanControl, APickGoesOnAfterANotice) {
     view.BeginSegmentPick();
     QTimer::singleShot(0, [] {
-        EXPECT_FALSE(QWidget::mouseGrabber());
         for (QWidget* box : QApplication::topLevelWidgets())
             if (box->inherits("QDialog"))
                 box->close();
     });
     view.ShowNotice(QStringLiteral("Not here"));
     EXPECT_TRUE(view.Pick());
-    EXPECT_EQ(QWidget::mouseGrabber(), &view);
 }
 
 TEST_F(BScanControl, AClickKeepsTheAScan) {

@@ -112,7 +112,6 @@ TEST_F(BScanScreen, CanEndInTheMiddleOfAnyPick) {
         screen->Choose(command);
         ASSERT_TRUE(screen->Scan().Pick()) << command;
         screen.reset();
-        EXPECT_FALSE(QWidget::mouseGrabber());
     }
 }
 

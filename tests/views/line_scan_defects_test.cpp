@@ -228,6 +228,7 @@ TEST_F(DefectsScreen, TheScreenGetsItsViewBackAsItWas) {
     view->ApplyScanSettings();
     view->BeginAScanRecovery();
     view->SelectColumn(1300);
+    view->clearFocus(); // the A-scan stays, but the hint goes
     view->ScrollTo(1000);
     const CCTL_AScanZ8M1* ascan = view->AScanView();
     const QImage before = screen->Client()->grab().toImage();

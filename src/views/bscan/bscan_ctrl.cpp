@@ -10,6 +10,11 @@ public:
         : ScanPick(view), m_scan(view), m_pair(pair) {}
     void Begin() override { m_scan.ClearCursors(m_pair); }
     bool ScrollsAtEdge() const override { return m_pair == CBScanCtrl::Length; }
+    Text Hint() const override {
+        if (m_pair == CBScanCtrl::Length)
+            return m_step == 0 ? Text::PickFirstPosition : Text::PickSecondPosition;
+        return m_step == 0 ? Text::PickFirstDepth : Text::PickSecondDepth;
+    }
     void Move(QPoint place) override {
         Cursor(m_step) = m_pair == CBScanCtrl::Length ? place.x() : place.y();
         emit m_scan.CursorsMoved(m_pair);

@@ -44,13 +44,15 @@ void MapSettingsPick::Finish() {
 
 // --- A segment
 
-static constexpr Text SegmentHints[] = {Text::PickSegmentStart, Text::PickSegmentEnd,
-                                        Text::PickAScanInSegment};
-
 void SegmentPick::Begin() {
     m_bounds = ScanPick::Bounds();
     m_view.Data()->PendingSegment = ScanData::NewSegment();
-    emit m_view.HintChanged(SegmentHints[Start]);
+}
+
+Text SegmentPick::Hint() const {
+    constexpr Text Hints[] = {Text::PickSegmentStart, Text::PickSegmentEnd,
+                              Text::PickAScanInSegment};
+    return Hints[m_step];
 }
 
 void SegmentPick::Confine(float from, float to) {
@@ -101,21 +103,18 @@ bool SegmentPick::Click() {
     if (!(m_step == Start ? TakeStart() : TakeEnd()))
         return false;
     m_step = Step(m_step + 1);
-    emit m_view.HintChanged(SegmentHints[m_step]);
     Move({m_place, 0});
     return false;
 }
 
 void SegmentPick::Finish() {
     TakeAScanForSettings(m_view);
-    emit m_view.HintChanged(Text::NoText);
     emit m_view.SettingsPicked();
 }
 
 void SegmentPick::Cancel() {
     m_view.Data()->CancelPendingSegment();
     m_view.SelectColumn(-1);
-    emit m_view.HintChanged(Text::NoText);
 }
 
 void SegmentPick::Draw(QPainter& painter, const ScanGeometry& geometry) const {

@@ -22,6 +22,7 @@ protected:
 class AScanRecoveryPick : public ScanPick {
 public:
     using ScanPick::ScanPick;
+    Text Hint() const override { return Text::PickAScan; }
     void Move(QPoint place) override;
     bool Click() override { return true; }
     void Cancel() override;
@@ -32,6 +33,7 @@ public:
 class MapSettingsPick : public AScanRecoveryPick {
 public:
     using AScanRecoveryPick::AScanRecoveryPick;
+    Text Hint() const override { return Text::PickStripAScan; }
     bool Click() override;
     void Finish() override;
     void Leave() override { Cancel(); }
@@ -42,6 +44,7 @@ class SegmentPick : public ScanPick {
 public:
     using ScanPick::ScanPick;
     void Begin() override;
+    Text Hint() const override;
     QRect Bounds() const override { return m_bounds; }
     void Move(QPoint place) override;
     bool Click() override;
@@ -65,6 +68,9 @@ class DefectPick : public ScanPick {
 public:
     using ScanPick::ScanPick;
     void Begin() override;
+    Text Hint() const override {
+        return m_startTaken ? Text::PickDefectEnd : Text::PickDefectStart;
+    }
     void Move(QPoint place) override;
     bool Click() override;
     void Finish() override;

@@ -13,6 +13,7 @@
 
 CCTLT_BaseScan::CCTLT_BaseScan(QWidget* parent) : CCtlT_Base(parent) {
     setFocusPolicy(Qt::StrongFocus);
+    connect(&m_picker, &Picker::HintChanged, this, &CCTLT_BaseScan::HintChanged);
     // A running scan brings new columns more often than anybody can see.
     if (const CZ8M1Settings* settings = Provide<CZ8M1Settings>::Current()) {
         RedrawRate = settings->redrawRefreshRate;

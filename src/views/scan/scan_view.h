@@ -92,7 +92,7 @@ signals:
     void SettingsChanged();
     /// The A-scan for which the operator wants other settings is selected.
     void SettingsPicked();
-    /// The text that says what to pick next; -1 for none.
+    /// What to pick next; NoText for nothing.
     void HintChanged(Text textId);
     void DefectSelected(int32_t id);
     void DefectAdded(int32_t id);
@@ -121,6 +121,9 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    int DistanceFromPicture(QPoint position) const override {
+        return DistanceFrom(PictureRect(), ToClient(position));
+    }
     QPoint PlaceUnder(QPoint position) const override { return PlaceAt(ToClient(position)); }
     void BringIntoSight(QPoint place) override;
     bool HasMoreAt(QPoint position) const override { return !DirectionOfMore(position).isNull(); }

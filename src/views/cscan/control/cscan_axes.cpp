@@ -111,9 +111,8 @@ void DrawUpwards(QPainter& painter, int right, const QRect& beside, const QStrin
 
 // --- Axes
 
-void CScanPainter::DrawAxes() {
+void CScanPainter::DrawAxes(Text hint) {
     const CScanGeometry& g = m_geometry;
-    m_painter.setPen(m_ink);
     m_painter.setFont(UiFont(8 * g.Zoom));
     const auto drawTitle = [&](Text name, int top) {
         const QString text = LangText(name);
@@ -121,7 +120,10 @@ void CScanPainter::DrawAxes() {
         DrawLabel(m_painter, box, text);
         return box;
     };
-    const QRect title = drawTitle(Text::TopView, g.Plan.top() - g.Grown(5 + LabelHeight));
+    m_painter.setPen(hint == Text::NoText ? m_ink : Qt::red);
+    const QRect title = drawTitle(hint == Text::NoText ? Text::TopView : hint,
+                                  g.Plan.top() - g.Grown(5 + LabelHeight));
+    m_painter.setPen(m_ink);
     if (!g.Section.isEmpty())
         drawTitle(Text::SideView, g.Section.bottom() + g.Grown(4));
     DrawLengthAxis(title);

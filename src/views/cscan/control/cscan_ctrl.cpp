@@ -73,14 +73,15 @@ void CCTLT_CScan::Resume() {
 void CCTLT_CScan::Draw(QPainter& painter, const CScanGeometry& geometry, const QColor& ink,
                        bool withScale) const {
     CScanPainter parts(painter, *m_data, geometry, ink);
+    const auto* pick = static_cast<const CScanPick*>(m_picker.Running());
     parts.DrawPictures();
-    parts.DrawAxes();
+    parts.DrawAxes(pick ? pick->Hint() : Text::NoText);
     if (withScale)
         parts.DrawColourScale();
     parts.DrawCursors();
     if (m_probe)
         parts.DrawProbe(*m_probe);
-    if (const auto* pick = static_cast<const CScanPick*>(m_picker.Running())) {
+    if (pick) {
         painter.setClipRect(geometry.Plan);
         pick->Draw(painter, geometry);
     }
@@ -169,6 +170,17 @@ void CCTLT_CScan::EnterMouseMode(CScanMouseMode mode) {
 
 bool CCTLT_CScan::PicksDepth() const {
     return m_mode == CScanMouseMode::Depth || m_mode == CScanMouseMode::DepthSlice;
+}
+
+int CCTLT_CScan::DistanceFromPicture(QPoint position) const {
+    const CScanGeometry g = Geometry();
+    if (PicksDepth())
+        return DistanceFrom(g.Section, position);
+    // The side view shows lengths, too.
+    const int fromPlan = DistanceFrom(g.Plan, position);
+    return m_mode == CScanMouseMode::Length && !g.Section.isEmpty()
+               ? std::min(fromPlan, DistanceFrom(g.Section, position))
+               : fromPlan;
 }
 
 /// Of the slices that share a pixel the one whose echo is pointed at, or else is level with it.

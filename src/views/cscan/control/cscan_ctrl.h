@@ -94,6 +94,7 @@ protected:
 
 private:
     friend class CScanPick;
+    int DistanceFromPicture(QPoint position) const override;
     QPoint PlaceUnder(QPoint position) const override;
     void BringIntoSight(QPoint place) override;
     bool HasMoreAt(QPoint position) const override;

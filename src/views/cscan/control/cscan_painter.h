@@ -13,7 +13,8 @@ public:
         : m_painter(painter), m_data(data), m_geometry(geometry), m_ink(ink) {}
 
     void DrawPictures();
-    void DrawAxes();
+    /// `hint`: what to pick next, in place of the plan's title.
+    void DrawAxes(Text hint = Text::NoText);
     void DrawColourScale();
     void DrawCursors();
     void DrawProbe(const CScanProbe& probe);

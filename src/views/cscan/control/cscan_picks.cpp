@@ -96,6 +96,7 @@ public:
     using CScanPick::CScanPick;
 
 private:
+    Text Hint() const override { return Text::PickAScan; }
     QPoint FirstStep() const override {
         return View().Mark && IsInSight(*View().Mark) ? Steps().StepAt(*View().Mark)
                                                       : CScanPick::FirstStep();
@@ -114,6 +115,11 @@ public:
         : CScanPick(control), m_measure(measure) {}
 
 private:
+    Text Hint() const override {
+        if (m_measure == CScanMeasure::Depth)
+            return m_which == 0 ? Text::PickFirstDepth : Text::PickSecondDepth;
+        return m_which == 0 ? Text::PickFirstPosition : Text::PickSecondPosition;
+    }
     void Begin() override { TakeBack(); }
     void MoveTo(QPoint step) override {
         const CScanPlace place = Steps().PlaceOf(step);
@@ -141,6 +147,7 @@ public:
     using CScanPick::CScanPick;
 
 private:
+    Text Hint() const override { return Text::PickSection; }
     QPoint FirstStep() const override {
         const CScanSectionState& section = View().Section;
         const CScanPlace place{section.Length, section.Width};
@@ -164,6 +171,7 @@ public:
     using CScanPick::CScanPick;
 
 private:
+    Text Hint() const override { return Text::PickDepth; }
     QPoint FirstStep() const override {
         const CScanPickSteps steps = Steps();
         return View().Section.Mode == CScanSectionState::Kind::Slice
@@ -182,6 +190,9 @@ public:
     using CScanPick::CScanPick;
 
 private:
+    Text Hint() const override {
+        return m_corner ? Text::PickOppositeCorner : Text::PickFirstCorner;
+    }
     void MoveTo(QPoint step) override {
         m_place = Steps().PlaceOf(step);
         PointAt(Steps().PlaceOf(step, StepMiddle));
@@ -217,6 +228,7 @@ public:
     using CScanPick::CScanPick;
 
 private:
+    Text Hint() const override { return m_started ? Text::PickLineDirection : Text::PickLineStart; }
     void MoveTo(QPoint step) override {
         const CScanPlace place = Steps().PlaceOf(step);
         VirtualAScanLine& line = View().Line;
@@ -244,6 +256,11 @@ private:
     static constexpr auto Ink = Qt::magenta;
     static constexpr int Nearby = 2; ///< a hand never clicks quite the same pixel twice
 
+    Text Hint() const override {
+        return m_corners.isEmpty()    ? Text::PickFirstCorner
+               : m_corners.size() < 3 ? Text::PickNextCorner
+                                      : Text::PickNextOrLastCorner;
+    }
     void MoveTo(QPoint step) override { m_point = step; }
     bool Take() override {
         if (!m_corners.isEmpty() && (m_point - m_corners.last()).manhattanLength() <= Nearby)

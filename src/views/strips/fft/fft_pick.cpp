@@ -11,6 +11,12 @@ QRect FftPick::Bounds() const {
     return {0, 0, std::max(strip.Shown().Count(), 1), std::max(strip.GetStripThickness(), 1)};
 }
 
+Text FftPick::Hint() const {
+    constexpr Text Hints[] = {Text::PickSpectrum, Text::PickFirstFrequency,
+                              Text::PickSecondFrequency};
+    return Hints[m_choice.Rows.size()];
+}
+
 void FftPick::Move(QPoint place) {
     m_place = place;
     if (m_choice.Rows.empty())

@@ -22,6 +22,7 @@ public:
     };
     FftPick(const StripChart& chart, size_t frequencies, Listener listener);
 
+    Text Hint() const override;
     QRect Bounds() const override;
     void Move(QPoint place) override;
     bool Click() override;

@@ -34,6 +34,8 @@ CDLG_FFTStripPP::CDLG_FFTStripPP(QWidget* parent)
     StyleAsHint(*FindControl(ModeHint), 10);
     Control<QLabel>(ModeHint).setWordWrap(true);
 
+    connect(&m_chart, &StripChart::HintChanged, this,
+            [this](Text hint) { SetText(ModeHint, LangText(hint)); });
     connect(&m_chart, &StripChart::Hovered, this, [this](int strip, int slot) {
         m_hovered = strip < 0 ? -1 : std::min(slot, m_inspection->Spectra().Count() - 1);
         ShowState();
@@ -149,9 +151,6 @@ void CDLG_FFTStripPP::ShowState() {
         range = {is.Range->Row1, is.Range->Row2};
     SetText(RangeReadout, DescribeFrequencyRange(is, range));
     SetText(MainReadout, m_mode == Mode::MainFrequency ? is.DescribeRows(picked) : QString());
-    constexpr Text Hints[] = {Text::PickSpectrum, Text::PickFirstFrequency,
-                              Text::PickSecondFrequency};
-    SetText(ModeHint, m_mode == Mode::Browse ? QString() : LangText(Hints[picked.size()]));
     for (const auto& [id, depth] : {std::pair(NarrowBandButton, BandDepth::Narrow),
                                     std::pair(WideBandButton, BandDepth::Wide)}) {
         FindControl(id)->setVisible(!is.Frequencies.empty());

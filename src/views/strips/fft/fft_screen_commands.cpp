@@ -83,7 +83,7 @@ void CDLG_FFTStripPP::BeginPick(Mode mode) {
     };
     const auto ended = [this](std::optional<FftChoice> choice) { OnPickEnded(std::move(choice)); };
     m_chart.BeginPick(
-        std::make_unique<FftPick>(m_chart, frequencies, FftPick::Listener{changed, ended}), 0);
+        std::make_unique<FftPick>(m_chart, frequencies, FftPick::Listener{changed, ended}), {0});
 }
 
 void CDLG_FFTStripPP::OnPickEnded(std::optional<FftChoice> choice) {

@@ -16,6 +16,7 @@ StripChart::StripChart(bool vertical, QWidget* parent)
       m_lengthBar(vertical ? Qt::Vertical : Qt::Horizontal, this),
       m_listBar(vertical ? Qt::Horizontal : Qt::Vertical, this) {
     setFocusPolicy(Qt::ClickFocus);
+    connect(&m_picker, &Picker::HintChanged, this, &StripChart::HintChanged);
     connect(&m_lengthBar, &CCScrollBar::Scroll, this, [this](ScrollCode code) {
         const int position = m_lengthBar.PositionFor(code);
         ScrollStripsTo(m_geometry.Flipped ? m_geometry.MaxScroll() - position : position);
@@ -278,11 +279,12 @@ void StripChart::OnStripMouse(int strip, const QMouseEvent& event) {
 
 // --- Picks
 
-void StripChart::BeginPick(std::unique_ptr<PointerPick> pick, int strip) {
+void StripChart::BeginPick(std::unique_ptr<PointerPick> pick, std::vector<int> strips) {
     CancelPick();
     emit Hovered(-1, 0);
+    const int strip = strips.front();
     ScrollToStrip(strip);
-    m_pickStrip = strip;
+    m_pickStrips = std::move(strips);
     m_picker.Begin(std::move(pick), {m_geometry.SlotAtView(m_geometry.ViewLength / 2),
                                      StripAt(strip).GetStripThickness() / 2});
 }
@@ -292,14 +294,23 @@ void StripChart::ShowNotice(const QString& text) {
 }
 
 QPoint StripChart::InPicture(QPoint position) const {
-    const CCTL_AScanStrip& strip = StripAt(m_pickStrip);
+    const CCTL_AScanStrip& strip = StripAt(m_pickStrips.front());
     return strip.ToClient(position - strip.pos());
+}
+
+int StripChart::DistanceFromPicture(QPoint position) const {
+    int nearest = INT_MAX;
+    for (const int strip : m_pickStrips)
+        if (const CCTL_AScanStrip& shown = StripAt(strip); shown.isVisible())
+            nearest = std::min(nearest, DistanceFrom(shown.geometry(), position));
+    return nearest;
 }
 
 QPoint StripChart::PlaceUnder(QPoint position) const {
     const QPoint point = InPicture(position);
     return {m_geometry.SlotAtView(m_geometry.Along(point)),
-            std::clamp(m_geometry.Across(point), 0, StripAt(m_pickStrip).GetStripThickness() - 1)};
+            std::clamp(m_geometry.Across(point), 0,
+                       StripAt(m_pickStrips.front()).GetStripThickness() - 1)};
 }
 
 QPoint StripChart::PlaceStep(QPoint direction) const {

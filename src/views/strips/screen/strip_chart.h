@@ -48,14 +48,17 @@ public:
     /// A line on the ruler, or none.
     void ShowMarker(std::optional<float> position);
 
-    /// Takes the place of the pick that is running. Rows count across `strip`.
-    void BeginPick(std::unique_ptr<PointerPick> pick, int strip);
+    /// Takes the place of the pick that is running. It may be clicked on all of `strips`; rows
+    /// count across the first.
+    void BeginPick(std::unique_ptr<PointerPick> pick, std::vector<int> strips);
     void CancelPick() { m_picker.Cancel(); }
     const PointerPick* Pick() const { return m_picker.Running(); }
     /// Tells the operator something without ending the pick.
     void ShowNotice(const QString& text);
 
 signals:
+    /// What to pick next; NoText for nothing.
+    void HintChanged(Text hint);
     /// Strips have moved, or show another part of the scan.
     void Arranged();
     void ActiveStripChanged(int strip);
@@ -77,6 +80,7 @@ private:
         std::unique_ptr<QWidget> Side = {};
     };
 
+    int DistanceFromPicture(QPoint position) const override;
     QPoint PlaceUnder(QPoint position) const override;
     QPoint PlaceStep(QPoint direction) const override;
     void BringIntoSight(QPoint place) override { ScrollToSlot(place.x()); }
@@ -88,7 +92,8 @@ private:
     void Turn(bool vertical);
     int Footer() const;
     int SideLength(int rowThickness) const;
-    /// From the chart's own coordinates to those of the picture of the strip that is picked on.
+    /// From the chart's own coordinates to those of the picture of the first strip that is picked
+    /// on.
     QPoint InPicture(QPoint position) const;
     int EndAt(QPoint position) const;
     void ShowGeometry();
@@ -103,6 +108,6 @@ private:
     CCScrollBar m_lengthBar, m_listBar;
 
     Picker m_picker{*this, *this};
-    int m_pickStrip = 0;
+    std::vector<int> m_pickStrips;
     std::optional<int> m_pressedSlot;
 };

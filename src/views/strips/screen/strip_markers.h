@@ -25,8 +25,6 @@ public:
     void ShowSlot(int strip, int slot);
 
 signals:
-    /// What to pick next; NoText for nothing.
-    void HintChanged(Text hint);
     void ColumnShown(int column);
 
 private:

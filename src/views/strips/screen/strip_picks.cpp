@@ -18,8 +18,8 @@ public:
 
     static void Start(std::unique_ptr<StripPick> pick) {
         StripChart& chart = pick->m_markers.Chart();
-        const int strip = pick->m_strips.front();
-        chart.BeginPick(std::move(pick), strip);
+        const std::vector<int> strips = pick->m_strips;
+        chart.BeginPick(std::move(pick), strips);
     }
 
     QRect Bounds() const final { return {m_reach.First, 0, m_reach.Count(), 1}; }
@@ -31,10 +31,7 @@ public:
         }
         m_markers.Chart().UpdateStrips();
     }
-    void Cancel() final {
-        emit m_markers.HintChanged(Text::NoText);
-        m_markers.Refresh();
-    }
+    void Cancel() final { m_markers.Refresh(); }
     void Finish() final {
         Cancel();
         Done();
@@ -44,6 +41,10 @@ protected:
     virtual void Show(int strip, PassingMarks& marks) = 0;
     virtual void Done() = 0;
 
+    bool IsOnPanel(const QWidget& under, CSmallButton StripPanel::*button) const {
+        return std::ranges::any_of(
+            m_strips, [&](int strip) { return &under == &(m_markers.Panel(strip).*button); });
+    }
     const StripGeometry& Geometry() const { return m_markers.Chart().Geometry(); }
     bool IsImperial() const { return m_markers.Inspection().Imperial; }
     Strip& StripAt(int strip) const { return m_markers.Inspection().Strips[size_t(strip)]; }
@@ -64,6 +65,10 @@ protected:
 class StripCursorPick : public StripPick {
 public:
     using StripPick::StripPick;
+    Text Hint() const override { return Text::PickAScan; }
+    bool IsSwitchedBy(const QWidget& button) const override {
+        return IsOnPanel(button, &StripPanel::CursorButton);
+    }
     bool Click() override { return true; }
 
 protected:
@@ -86,8 +91,8 @@ public:
         : StripPick(markers, {strip}), m_inSegment(segment), m_done(std::move(done)) {
         m_reach = segment.value_or(m_reach);
     }
-    void Begin() override {
-        emit m_markers.HintChanged(m_inSegment ? Text::PickAScanInSegment : Text::PickStripAScan);
+    Text Hint() const override {
+        return m_inSegment ? Text::PickAScanInSegment : Text::PickStripAScan;
     }
     bool Click() override { return FirstStrip().HasSampleData(m_slot - FirstStrip().Lead()); }
 
@@ -110,6 +115,9 @@ class StripDragPick : public StripPick {
 public:
     using StripPick::StripPick;
 
+    Text Hint() const override {
+        return m_start ? Text::PickSecondPosition : Text::PickFirstPosition;
+    }
     void Press() final {
         if (!m_start && TakeStart()) {
             m_start = m_slot;
@@ -137,6 +145,9 @@ private:
 class StripMeasurementPick : public StripDragPick {
 public:
     using StripDragPick::StripDragPick;
+    bool IsSwitchedBy(const QWidget& button) const override {
+        return IsOnPanel(button, &StripPanel::MeasureButton);
+    }
 
 protected:
     StripMeasurement Measured() const {
@@ -183,10 +194,8 @@ class StripSegmentPick : public StripDragPick {
 public:
     StripSegmentPick(StripMarkers& markers, int strip, std::function<void(ColumnRange, int)> done)
         : StripDragPick(markers, {strip}), m_done(std::move(done)) {}
-    void Begin() override {
-        FirstStrip().UpdateBaseSegment();
-        emit m_markers.HintChanged(Text::PickSegmentStart);
-    }
+    void Begin() override { FirstStrip().UpdateBaseSegment(); }
+    Text Hint() const override { return m_start ? Text::PickSegmentEnd : Text::PickSegmentStart; }
     bool ScrollsAtEdge() const override { return false; }
 
 protected:
@@ -205,7 +214,6 @@ protected:
                 std::min(strip.ColumnAt(strip.Segments.GetUpperBound(middle)), strip.Count());
         m_reach = {std::min(strip.Lead() + first, m_slot),
                    std::clamp(m_end + 1, m_slot + 1, Geometry().Slots)};
-        emit m_markers.HintChanged(Text::PickSegmentEnd);
         return true;
     }
     bool TakeEnd() override { return m_slot != *m_start; }

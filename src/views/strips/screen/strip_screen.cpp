@@ -28,7 +28,7 @@ CDLG_MultiStripPP::CDLG_MultiStripPP(const StripScreenKind& kind, QWidget* paren
     connect(&m_chart, &StripChart::Turned, this, &CDLG_MultiStripPP::CountStripsInSight);
     connect(&m_chart, &StripChart::Clicked, this, &CDLG_MultiStripPP::OnStripClicked);
     connect(&m_options, &StripOptions::AlignmentChanged, &m_markers, &StripMarkers::Refresh);
-    connect(&m_markers, &StripMarkers::HintChanged, this,
+    connect(&m_chart, &StripChart::HintChanged, this,
             [this](Text hint) { SetText(ModeHint, LangText(hint)); });
     connect(&m_markers, &StripMarkers::ColumnShown, &m_camera, &StoredCamera::ShowRecordedFrame);
     connect(&m_editor, &CCTL_DefectEdit::Edited, &m_chart, &StripChart::UpdateStrips);

@@ -76,6 +76,12 @@ void TofdPick::DrawLines(QPainter& painter, const TofdSight& sight) const {
 
 // --- A height
 
+Text HeightPick::Hint() const {
+    constexpr Text Hints[] = {Text::PickHeightPosition, Text::PickFirstDepth,
+                              Text::PickSecondDepth};
+    return Hints[m_step];
+}
+
 ReadoutRows HeightPick::Readouts() const {
     return HeightReadouts(m_scan, m_column, m_row1, m_row2);
 }
@@ -162,6 +168,11 @@ void ArcLengthPick::DrawLines(QPainter& painter, const TofdSight& sight) const {
 }
 
 // --- A length on the depth axis
+
+Text RowLengthPick::Hint() const {
+    constexpr Text Hints[] = {Text::PickDepth, Text::PickFirstPosition, Text::PickSecondPosition};
+    return Hints[m_step];
+}
 
 ReadoutRows RowLengthPick::Readouts() const {
     return LengthReadouts(m_scan, m_column1, m_column2);

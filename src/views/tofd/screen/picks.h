@@ -15,7 +15,6 @@ public:
     /// What the screen shows beside the picture meanwhile.
     virtual Text Title() const { return Text::NoText; }
     virtual ReadoutRows Readouts() const { return {}; }
-    virtual Text Hint() const { return Text::NoText; }
 
     void Move(QPoint place) final;
     bool Click() final;
@@ -54,6 +53,7 @@ class HeightPick : public TofdPick {
 public:
     using TofdPick::TofdPick;
     Text Title() const override { return Text::Height; }
+    Text Hint() const override;
     ReadoutRows Readouts() const override;
     QRect Bounds() const override;
 
@@ -70,6 +70,9 @@ class ArcLengthPick : public TofdPick {
 public:
     using TofdPick::TofdPick;
     Text Title() const override { return Text::Length; }
+    Text Hint() const override {
+        return m_step == LeftEnd ? Text::PickLeftArc : Text::PickRightArc;
+    }
     ReadoutRows Readouts() const override;
     QRect Bounds() const override;
     QCursor Pointer() const override;
@@ -87,6 +90,7 @@ class RowLengthPick : public TofdPick {
 public:
     using TofdPick::TofdPick;
     Text Title() const override { return Text::Length; }
+    Text Hint() const override;
     ReadoutRows Readouts() const override;
     QRect Bounds() const override;
 

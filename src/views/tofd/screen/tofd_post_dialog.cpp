@@ -93,8 +93,6 @@ void CTOFDPPDlg::ShowViewState() {
         m_readouts.SetRows({{PositionReadout(*Scan().Data(), column)}});
     else
         m_readouts.SetRows({});
-    if (pick || !Scan().Pick()) // the others tell their hints themselves
-        emit Scan().HintChanged(pick ? pick->Hint() : Text::NoText);
     LayoutViews();
     RefreshMenuState();
 }

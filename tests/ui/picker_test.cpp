@@ -1,0 +1,99 @@
+#include "ui/buttons.h"
+#include "ui/picker.h"
+
+#include <QTest>
+#include <QVBoxLayout>
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+/// Chooses two places.
+class TwoPlaces : public PointerPick {
+public:
+    explicit TwoPlaces(QStringList& told) : m_told(told) {}
+    QRect Bounds() const override { return {0, 0, 100, 100}; }
+    Text Hint() const override { return m_taken ? Text::PickSegmentEnd : Text::PickSegmentStart; }
+    void Move(QPoint place) override { m_place = place; }
+    bool Click() override {
+        m_told << QString("%1,%2").arg(m_place.x()).arg(m_place.y());
+        return std::exchange(m_taken, true);
+    }
+    void Finish() override { m_told << "done"; }
+    void Cancel() override { m_told << "cancelled"; }
+
+private:
+    QStringList& m_told;
+    QPoint m_place;
+    bool m_taken = false;
+};
+
+/// A window with a picture of 100 x 100 places in the middle of its control, a button close to it
+/// and a plain area far below.
+class PickerTest : public testing::Test, protected PickSurface {
+protected:
+    PickerTest() {
+        m_window.resize(300, 400);
+        m_control.setGeometry(50, 50, 200, 200);
+        m_button.setGeometry(100, 80, 100, 18); // two pixels above the picture
+        m_area.setGeometry(0, 300, 300, 100);
+        m_window.show();
+        QObject::connect(&m_button, &QAbstractButton::clicked, [this] { m_told << "button"; });
+        QObject::connect(&m_picker, &Picker::HintChanged,
+                         [this](Text hint) { m_hints.push_back(hint); });
+    }
+    int DistanceFromPicture(QPoint position) const override {
+        return DistanceFrom({50, 50, 100, 100}, position);
+    }
+    QPoint PlaceUnder(QPoint position) const override { return position - QPoint(50, 50); }
+
+    void Begin() {
+        m_told.clear();
+        m_picker.Begin(std::make_unique<TwoPlaces>(m_told), {50, 50});
+    }
+    /// At a place of the picture, or beside it, on whatever lies there.
+    void ClickAt(QPoint place, Qt::MouseButton button = Qt::LeftButton) {
+        const QPoint point = m_control.pos() + QPoint(50, 50) + place;
+        QWidget* const child = m_window.childAt(point);
+        QWidget* const under = child ? child : &m_window;
+        QTest::mouseClick(under, button, {}, under->mapFrom(&m_window, point));
+    }
+
+    QWidget m_window, m_control{&m_window}, m_area{&m_window};
+    CSmallButton m_button{"Exit", &m_window};
+    Picker m_picker{m_control, *this};
+    QStringList m_told;
+    std::vector<Text> m_hints;
+};
+
+} // namespace
+
+TEST_F(PickerTest, TakesClicksOnThePictureAndThoseThatSlippedOverItsEdge) {
+    Begin();
+    ClickAt({10, 20});
+    ClickAt({110, 112});
+    EXPECT_EQ(m_told, QStringList({"10,20", "99,99", "done"}));
+    EXPECT_THAT(m_hints,
+                ElementsAre(Text::PickSegmentStart, Text::PickSegmentEnd, Text::NoText));
+    ClickAt({10, 20});
+    EXPECT_EQ(m_told.size(), 3);
+}
+
+TEST_F(PickerTest, AClickElsewhereEndsItAndDoesItsOwnWork) {
+    const std::tuple<QPoint, Qt::MouseButton, QStringList> cases[] = {
+        {{50, -10}, Qt::LeftButton, {"cancelled", "button"}}, // as near as a slip, but a button
+        {{50, 220}, Qt::LeftButton, {"cancelled"}},
+        {{130, 50}, Qt::LeftButton, {"cancelled"}}, // the control's own edge
+        {{50, 220}, Qt::RightButton, {"cancelled"}},
+        {{50, 50}, Qt::RightButton, {"cancelled"}},
+    };
+    for (const auto& [place, button, told] : cases) {
+        Begin();
+        ClickAt(place, button);
+        EXPECT_EQ(m_told, told) << place.x() << ' ' << place.y();
+        EXPECT_FALSE(m_picker.Running());
+        EXPECT_EQ(m_hints.back(), Text::NoText);
+    }
+}
