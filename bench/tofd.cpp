@@ -1,6 +1,5 @@
 // What it costs to open and to work on the largest TOFD scan, 7060 columns of 1600 samples:
-// compared with merely expanding its archives, with a frame on the screen, and with SAFT as it is
-// defined.
+// compared with merely expanding its archives, and with a frame on the screen.
 
 #include "aims.h"
 #include "devtools/samples/tofd_samples.h"
@@ -117,20 +116,13 @@ void Saft(benchmark::State& state) {
         std::abort();
 }
 
-void DefinedSaft(benchmark::State& state) {
-    const auto scan = OpenLargest();
-    scan->SetLinearized(true);
-    for (auto _ : state)
-        benchmark::DoNotOptimize(PlainSaftOf(*scan));
-}
-
 } // namespace
 
 void Measure() {
     const std::tuple<const char*, void (*)(benchmark::State&), int> all[] = {
         {"Open", Open, 3},     {"Expand", Expand, 1}, {"Contrast", Contrast, 12},
         {"Gain", Gain, 12},    {"Zoom", Zoom, 12},    {"Linearize", Linearize, 6},
-        {"Remove", Remove, 6}, {"Saft", Saft, 6},     {"DefinedSaft", DefinedSaft, 1}};
+        {"Remove", Remove, 6}, {"Saft", Saft, 6}};
     GetAppPreferences().MeasUnit = LengthUnit::Inches;
     LargestFile();
     for (const auto& [name, work, times] : all)
@@ -145,5 +137,5 @@ void Measure() {
                    {"a new zoom, against a frame", "Zoom", "Frame", 0.5},
                    {"linearising with SAFT, against a frame", "Linearize", "Frame", 1},
                    {"straightening and removal, against a frame", "Remove", "Frame", 2},
-                   {"SAFT on one core, against its definition", "Saft", "DefinedSaft", 0.05}});
+                   {"SAFT on one core, against a frame", "Saft", "Frame", 2}});
 }
