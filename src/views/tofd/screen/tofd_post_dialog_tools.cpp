@@ -139,7 +139,7 @@ void CTOFDPPDlg::ChangeProbeSettings() {
             return;
         const TofdData::ProbeSettings chosen = dialog.Values();
         if (chosen != offered && (!scan.IsLinearized() || MayLinearize(scan.GeometryWith(chosen))))
-            Scan().Change([&chosen](TofdData& data) { data.SetProbeSettings(chosen); });
+            Scan().Change([&chosen](TofdData& changed) { changed.SetProbeSettings(chosen); });
     } while (WantsOtherProbeSettings());
 }
 
