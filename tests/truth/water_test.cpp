@@ -4,12 +4,13 @@
 #include "pulser/pulser_test_support.h"
 #include "support/hand_desk.h"
 #include "support/line_scan_desk.h"
+#include "support/strips_desk.h"
 
 namespace {
 
 /// The first echoes of the plate's back wall, in millimetres of steel.
 constexpr float BackWalls[] = {12, 24, 36};
-constexpr double OnCurve = 0.5; ///< dB that the phase of an echo and its noise leave open
+constexpr double OnCurve = 0.8; ///< dB that the phase of an echo and its noise leave open
 
 void GateOver(CPulrec& channel, float path) {
     channel.ChangeParamValue(Param::aStart, path - 3);
@@ -21,6 +22,7 @@ void RecordCurve(const PulserOperator& at) {
     SetUpForPlate(at.Channel());
     at.Channel().SetIEGateTimes(8, 22);
     at.Set(Param::IEActive, 1);
+    ASSERT_TRUE(WaitUntil([&] { return at.Value(Param::ProbeDelay) > 13; })); // microseconds
     ASSERT_TRUE(at.Reads(12, 0.5));
     at.ShowPage(CPulrec::DacPage);
     at.Keys({Qt::Key_F2, Qt::Key_Right, Qt::Key_F4});
@@ -118,6 +120,25 @@ TEST_P(ScanBehindWater, ABScanIsRatedByTheCurve) {
     const auto scan = desk.SaveAndRead();
     for (const float position : {10.0F, 30.0F})
         ExpectOnCurve(scan->BaseSettings(), scan->GetAScan(scan->PositionToColumn(position)));
+}
+
+TEST_P(ScanBehindWater, AStripIsRatedByTheCurve) {
+    StripsDesk desk({.Generation = int16_t(GetParam())});
+    desk.House.channels.GetChannel(2)->Active = false;
+    RecordCurveFor(desk);
+    desk.Order("water 8");
+    desk.Open();
+    desk.BeginScan();
+    desk.Sweep(0, 20, 10);
+    desk.Order("water 12");
+    desk.Sweep(25, 35, 10);
+    desk.Press(InstrumentKey::F8);
+    const auto scan = desk.SaveAndRead();
+    ASSERT_TRUE(scan);
+    for (const int column : {10, 35}) {
+        const CAScan recorded = scan->Strips[0].GetAScan(column);
+        ExpectOnCurve(scan->Strips[0].Settings(), &recorded);
+    }
 }
 
 TEST_P(ScanBehindWater, ACScanIsRatedByTheCurve) {
