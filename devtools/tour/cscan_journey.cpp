@@ -69,4 +69,5 @@ void MeasurePocket(Operator& inspector) {
     inspector.Choose({LangText(Text::File), LangText(Text::Print), LangText(Text::FullReport)});
     PrintAs(inspector, "C-scan report.pdf");
     inspector.Choose({LangText(Text::File), LangText(Text::Back)});
+    Discard(inspector);
 }

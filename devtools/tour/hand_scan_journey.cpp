@@ -34,6 +34,7 @@ void WaitForRecords(Operator& inspector, size_t count) {
 
 void BackToCScanMenu(Operator& inspector, const char* settingsPage) {
     inspector.Click(OnLiveCScan(CDLGT_CScan::IdBack));
+    Discard(inspector);
     for (const char* page : {"CDLG_ProbeLocationMonitor", settingsPage})
         inspector.Click(Operator::Control(page, CSetupPage::Back));
     inspector.Click(Operator::Control("CPulrecDlg", int(PulserButton::Close)));

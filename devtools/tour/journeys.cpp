@@ -18,6 +18,10 @@ void SaveAs(Operator& inspector, const QString& name) {
     inspector.WaitUntil("There is no " + name, [&] { return QFile(path).size() > 0; });
 }
 
+void Discard(Operator& inspector) {
+    inspector.Click(Operator::Text(LangText(Text::DiscardWork)));
+}
+
 void PrintAs(Operator& inspector, const QString& name) {
     inspector.Click(Operator::Text(LangText(Text::Printer)));
     SaveAs(inspector, name);

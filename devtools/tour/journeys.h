@@ -15,6 +15,9 @@ void SaveAs(Operator& inspector, const QString& name);
 /// After a command to print: the desktop has no printer, so the report becomes such a file.
 void PrintAs(Operator& inspector, const QString& name);
 
+/// Leaves behind what a screen asks to save.
+void Discard(Operator& inspector);
+
 /// On the GUI thread, while there is one.
 template <class Widget>
 Widget& TheOnly() {

@@ -76,6 +76,9 @@ void Report(Operator& inspector) {
     inspector.Click(Operator::Text(LangText(Text::Ok)));
     inspector.WaitUntil("There is no report", [&] { return QFile(report).size() > 0; });
     inspector.Choose({LangText(Text::File), LangText(Text::ExitItem)});
+    inspector.WaitFor(Operator::Text(LangText(Text::DiscardWork)));
+    inspector.Picture("nothing is lost without a question");
+    Discard(inspector);
 }
 
 void Leave(Operator& inspector) {

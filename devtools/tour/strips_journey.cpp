@@ -10,4 +10,5 @@ void EvaluateStrips(Operator& inspector) {
     inspector.Choose({LangText(Text::File), LangText(Text::Print)});
     PrintAs(inspector, "strip report.pdf");
     inspector.Choose({LangText(Text::File), LangText(Text::ExitItem)});
+    Discard(inspector);
 }

@@ -54,6 +54,7 @@ void MeasureCrack(Operator& inspector) {
     inspector.Choose({LangText(Text::Edit), LangText(Text::Saft), LangText(Text::On)});
     inspector.Picture("SAFT");
     inspector.Choose({LangText(Text::File), LangText(Text::ExitItem)});
+    Discard(inspector);
 }
 
 void RecordTofdScan(Operator& inspector, RunningSimulator& instrument) {

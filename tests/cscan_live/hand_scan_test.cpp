@@ -291,8 +291,11 @@ TEST(HandScan, WaitsBehindARecordedScanAndGoesOn) {
     EXPECT_TRUE(desk.Soon([&] { return desk.Count() == 2; }));
     EXPECT_EQ(desk.Status(), "");
 
+    BoxReader questions;
+    questions.Button = 1; // discards what has come since it was saved
     PressKeys(*desk.Screen, {InstrumentKey::Escape});
-    EXPECT_EQ(desk.Left, (std::vector{1, 0}));
+    EXPECT_TRUE(desk.Soon([&] { return desk.Left == std::vector{1, 0}; }));
+    EXPECT_EQ(questions.Texts, QStringList{LangText(Text::SaveScanQuestion)});
     EXPECT_TRUE(desk.Soon([&] { return desk.Tracking() == 1; }));
     EXPECT_EQ(desk.Instrument.Simulator.Received(4135).size(), 2);
 }

@@ -34,7 +34,7 @@ private:
         else if (what == "start")
             m_machine.Start(m_now);
         else if (what == "stop")
-            m_machine.Stop(m_now);
+            m_machine.Stop();
         else if (what == "ack")
             m_machine.OnRateAcknowledged(m_now);
         else if (what == "lose")

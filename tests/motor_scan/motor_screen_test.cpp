@@ -240,13 +240,15 @@ TEST(MotorScreen, LeavingStopsTheMotor) {
     for (const bool byKey : {true, false}) {
         MotorDesk desk(MotorPatch(ScanPattern::Length, 2), 2, 1);
         desk.StartAndRecord();
+        BoxReader discard;
+        discard.Button = 1;
         if (byKey)
             PressKeys(*desk.Screen, {InstrumentKey::Escape});
         else
             desk.Screen.reset();
         EXPECT_TRUE(desk.Hears("3"));
         EXPECT_TRUE(desk.MotorStands());
-        EXPECT_FALSE(InstrumentLink().IsStreaming());
+        EXPECT_TRUE(desk.Soon([] { return !InstrumentLink().IsStreaming(); }));
     }
 }
 
@@ -268,8 +270,9 @@ TEST(MotorScreen, StaysForTheWarningWhenTheMotorCannotBeStopped) {
     ASSERT_TRUE(desk.Left.empty());
     ASSERT_TRUE(desk.Soon([&] { return !boxes.Texts.isEmpty(); }));
     EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::MotorNotStopped)});
+    boxes.Button = 1; // discards the scan
     desk.Click(Ids::IdBack);
-    EXPECT_EQ(desk.Left, std::vector<int>{PageResult::Back});
+    EXPECT_TRUE(desk.Soon([&] { return desk.Left == std::vector<int>{PageResult::Back}; }));
 }
 
 TEST(MotorClientAtTheEnd, ReadsTheLastStopHoweverBusyItIs) {

@@ -147,13 +147,17 @@ std::chrono::milliseconds LineAcquisition::TickPeriod() const {
     return m_rules.TicksWhileArmed && m_state == State::Armed ? 10ms : 100ms;
 }
 
-void LineAcquisition::Stop(LiveTime now) {
+void LineAcquisition::Stop() {
     if (m_state == State::Starting)
         m_deadline.reset(); // the next record sets one
-    if (m_state == State::Scanning)
-        m_ended = now;
     if (IsAcquiring())
         m_state = State::Idle;
+}
+
+void LineAcquisition::End(LiveTime now) {
+    if (m_state == State::Scanning)
+        m_ended = now;
+    Stop();
 }
 
 bool LineAcquisition::HasJustEnded(LiveTime now) const {
@@ -173,7 +177,7 @@ LinePlace LineAcquisition::OnRecord(LiveTime now, const LineRecord& record) {
     if (m_state == State::Measuring)
         return WhileMeasuring(now, record);
     if (IsAcquiring() && !Setup.TimeBased && !record.HasEncoder) {
-        Stop(now);
+        End(now);
         m_listener.OnTrouble(LineTrouble::NoEncoder);
     }
     if (m_state == State::Starting)
@@ -225,7 +229,7 @@ LinePlace LineAcquisition::ByTime(LiveTime now, const LineRecord& record) {
                                : SecondsOf(now - m_since);
     const auto position = float(seconds * Setup.Speed());
     if (position > Setup.Length)
-        Stop(now);
+        End(now);
     else
         m_position = position;
     return {LinePlace::Next, position};
@@ -255,13 +259,13 @@ void LineAcquisition::OnTick(LiveTime now) {
         OnConnectionLost(now);
         m_listener.OnTrouble(LineTrouble::NoAnswer);
     } else {
-        Stop(now);
+        End(now);
         m_listener.OnTrouble(LineTrouble::NoData);
     }
 }
 
 void LineAcquisition::OnConnectionLost(LiveTime now) {
-    Stop(now);
+    End(now);
     m_measurement.Abandon();
     m_deadline.reset();
     m_state = State::Lost;

@@ -110,7 +110,7 @@ public:
     /// While it CanStart.
     void Start(LiveTime now);
     /// While it IsAcquiring. Nothing is sent.
-    void Stop(LiveTime now);
+    void Stop();
 
     LinePlace OnRecord(LiveTime now, const LineRecord& record);
     void OnRateAcknowledged(LiveTime now);
@@ -123,7 +123,7 @@ public:
     const LineRules& Rules() const { return m_rules; }
     State GetState() const { return m_state; }
     bool IsAcquiring() const;
-    /// See LatePress.
+    /// By itself; see LatePress.
     bool HasJustEnded(LiveTime now) const;
     /// By encoder only while the records report one.
     bool CanStart() const { return m_state == State::Idle && (Setup.TimeBased || HasEncoder()); }
@@ -139,6 +139,7 @@ public:
     int64_t StartStamp() const { return m_startStamp; }
 
 private:
+    void End(LiveTime now);
     void BeginMeasurement(LiveTime now);
     void SendMeasuredRate(bool confirm);
     void EndMeasurement(LiveTime now);
@@ -158,8 +159,8 @@ private:
 
     std::optional<LiveTime> m_deadline; ///< for what the state waits for
     LiveTime m_lastTick{};
-    LiveTime m_since{}; ///< the start delay or the scan began
-    std::optional<LiveTime> m_ended;
+    LiveTime m_since{};              ///< the start delay or the scan began
+    std::optional<LiveTime> m_ended; ///< the scan, by itself
     int64_t m_startStamp = 0, m_lastStamp = 0;
     std::optional<bool> m_hasEncoder;
     bool m_awaitsFirst = false; ///< a tick has begun the scan, and no record has come since

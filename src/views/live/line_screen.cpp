@@ -198,6 +198,9 @@ void CLineScreen::FollowState() {
         m_nextPicture.stop();
         ShowProbe({});
     }
+    // A press on Stop that has begun is not for the Clear that takes its place.
+    if (IsHolding())
+        Control<SinglePressButton>(IdStartStop).IgnoreLatePresses();
     EnableControls();
 }
 

@@ -13,7 +13,8 @@ void CLineScreen::OnCommand(int id) {
     if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
         return;
     // Whoever has reached for Stop must neither clear the scan, nor begin another, nor leave.
-    if ((id == IdStartStop || id == IDCANCEL) && m_acquisition.HasJustEnded(Now()))
+    const bool stops = id == IdStartStop || id == IDCANCEL;
+    if (stops && m_acquisition.HasJustEnded(Now()) && HasUnsavedWork(this))
         return;
     if (id == IdStartStop)
         OnStartStop();
@@ -61,7 +62,7 @@ void CLineScreen::GoBack() {
 
 void CLineScreen::OnStartStop() {
     if (IsAcquiring()) {
-        m_acquisition.Stop(Now());
+        m_acquisition.Stop();
     } else if (IsHolding()) {
         m_services.Camera.DiscardRecording();
         SendStartRecord();

@@ -29,7 +29,7 @@ using StripsOpened = ScanOpened<StripInspection>;
 StripsOpened OpenStripFile(const QString& path, const StripFileFormat& format, JobContext& context);
 
 /// What the operator has made of it and its file would hold; see CRecordedScreen.
-QByteArray EvaluationOf(const StripInspection& inspection, const StripFileFormat& format);
+QByteArray EvaluationOf(const StripInspection& inspection);
 
 /// Nobody may change the inspection meanwhile. Any failure leaves an earlier file as it was.
 ScanSaved SaveStripFile(const QString& path, const StripFileFormat& format,

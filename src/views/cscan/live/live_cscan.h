@@ -141,8 +141,8 @@ private:
 
     Activity m_activity = Activity::Gone;
     ScannerState m_shownState;
-    std::optional<LiveTime> m_stopped; ///< the scanner
-    int m_quietTicks = 0;              ///< since the last record
+    std::optional<LiveTime> m_ended; ///< the motor's way, by itself
+    int m_quietTicks = 0;            ///< since the last record
     QElapsedTimer m_clock;
     QTimer m_tick, m_nextPicture;
     LiveServices m_services{*this};

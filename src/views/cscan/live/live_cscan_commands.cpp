@@ -37,10 +37,14 @@ bool CDLGT_CScan::MayDo(int id) const {
 
 void CDLGT_CScan::OnCommand(int id) {
     // Esc may still have been meant to stop a scan that has just come to its end.
-    if (!MayDo(id) || (id == IDCANCEL && m_stopped && Now() - *m_stopped < LatePress))
+    const bool late = m_ended && Now() - *m_ended < LatePress && !m_saved;
+    if (!MayDo(id) || (id == IDCANCEL && late))
         return;
-    if (m_scanner->OnCommand(id))
-        return FollowState();
+    if (m_scanner->OnCommand(id)) {
+        FollowState();
+        m_ended.reset();
+        return;
+    }
     if (ChangeView(id))
         ShowView();
     else if (id == IdSave || id == CmdSave)

@@ -197,7 +197,7 @@ void CDLGT_CScan::FollowState() {
         return;
     const ScannerState state = m_scanner->State();
     if (m_shownState.Stop && !state.Stop)
-        m_stopped = Now();
+        m_ended = Now();
     if (std::exchange(m_shownState, state).Recording != state.Recording)
         ShowProbe();
     if (!state.Waiting)

@@ -80,7 +80,7 @@ protected:
     const CPulrec* RecordedChannel() const override;
     void LoadInspection(const QString& path, const FileOpened& done) override;
     void SaveInspection(const QString& path) override;
-    QByteArray Evaluation() const override { return EvaluationOf(*m_inspection, m_kind.Format); }
+    QByteArray Evaluation() const override { return EvaluationOf(*m_inspection); }
     QString Damage() const override { return DescribeDamage(*m_inspection); }
     void RefreshTexts() override;
     void RefreshMenuState() override;
