@@ -113,12 +113,13 @@ size_t DataStructureCompressor::Salvage(const FileSection& archive,
         } catch (const FormatSizeManagerException&) {
             return beforeBlock;
         }
-        if (state == BreaksOff)
-            return count;
         if (state == AtEnd)
             return HoldsChecksum(archive, stream.Checksum()) ? count : 0;
-        if (state == BetweenBlocks) // the next chunk will tell whether the last one was true
-            beforeBlock = std::max<size_t>(count, 1) - 1;
+        const size_t certain = std::max<size_t>(count, 1) - 1; // the next chunk confirms the last
+        if (state == BreaksOff)
+            return certain;
+        if (state == BetweenBlocks)
+            beforeBlock = certain;
         if (count == m_format.Count)
             left = {}; // only the checksum is still of interest
         content.erase(content.begin(), content.end() - std::ssize(left));

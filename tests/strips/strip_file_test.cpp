@@ -512,6 +512,15 @@ TEST_F(StripFiles, AFileWithoutItsEndShowsWhatItStillHas) {
 
 TEST_F(StripFiles, DamageBesideTheSamplesLeavesThem) {
     const ByteWriter file = StripFileBytes().Written();
+    QByteArray unset = file.Bytes; // the second channel's settings have another name
+    const QString settings = ChannelRecordBytes().ClassName;
+    const QByteArray name(reinterpret_cast<const char*>(settings.utf16()), 2 * settings.size());
+    unset[unset.indexOf(name, unset.indexOf(name) + 1)] = 'x';
+    const StripsOpened first = Open(unset);
+    ASSERT_EQ(first.Code, ResultCode::Ok);
+    EXPECT_EQ(first.Data->Damage.BrokenAt, (std::vector<std::optional<int>>{{}, 0}));
+    EXPECT_EQ(first.Data->Strips[1].Count(), 0);
+
     for (const auto& [field, value] : std::vector<std::pair<std::string, int32_t>>{
              {"strips", 3}, {"defects", 1 << 30}, {"last", -1}, {"last", 1 << 30}}) {
         QByteArray bytes = file.Bytes;

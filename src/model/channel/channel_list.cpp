@@ -112,7 +112,8 @@ void ChannelsSettingsManager::Save(FileWriter& file) const {
     file.Write(int32_t(ParallelFiring));
 }
 
-static ResultCode ReadEntry(FileReader& file, CChannelSettingsEntry& entry) {
+/// All but the settings.
+static void ReadEntry(FileReader& file, CChannelSettingsEntry& entry) {
     entry.Active = file.Read<int32_t>();
     entry.Offset = ReadNumber(file);
     entry.TofdBase = ReadNumber(file);
@@ -122,10 +123,9 @@ static ResultCode ReadEntry(FileReader& file, CChannelSettingsEntry& entry) {
     entry.FilePath = ReadCountedString(file);
     entry.Settings = std::make_unique<CPulrec>();
     entry.Settings->Recorded = true;
-    return entry.Settings->ReadRecord(file, {});
 }
 
-ResultCode ChannelsSettingsManager::Load(FileReader& file) {
+ResultCode ChannelsSettingsManager::Load(FileReader& file, std::vector<int>* damaged) {
     const ObjectSizeFrame frame(file);
     int16_t version = 0;
     if (ReadVersionHeader(file, ListClassName, version) != HeaderResult::Ok)
@@ -137,9 +137,13 @@ ResultCode ChannelsSettingsManager::Load(FileReader& file) {
     std::vector<std::unique_ptr<CChannelSettingsEntry>> entries;
     for (int i = 0; i < count; ++i) {
         entries.push_back(std::make_unique<CChannelSettingsEntry>());
-        const ResultCode read = ReadEntry(file, *entries.back());
+        ReadEntry(file, *entries.back());
+        const ResultCode read =
+            GuardFileOperation([&] { return entries.back()->Settings->ReadRecord(file, {}); });
         if (read == ResultCode::NewerVersion)
             result = read;
+        else if (read == ResultCode::Damaged && damaged)
+            damaged->push_back(i + 1);
         else if (read != ResultCode::Ok)
             return read;
     }

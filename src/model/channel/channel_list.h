@@ -40,7 +40,9 @@ public:
     void DeactivateAll();
 
     void Save(FileWriter& file) const;
-    ResultCode Load(FileReader& file);
+    /// With `damaged`, a channel whose settings are damaged gets the defaults in their place, and
+    /// its number goes there.
+    ResultCode Load(FileReader& file, std::vector<int>* damaged = nullptr);
     void SaveToRegistry(CRegistry& key) const;
     void LoadFromRegistry(const CRegistry& key);
 

@@ -145,8 +145,10 @@ void CheckScan(const StripInspection& inspection) {
         throw FormatSizeManagerException("A scan that nobody recorded");
 }
 
-/// Makes the strips and reads them side by side. Ok or NewerVersion.
-ResultCode ReadStripBlocks(FileReader& file, StripInspection& inspection, JobContext& context) {
+/// Makes the strips and reads them side by side. Ok or NewerVersion. `unset`: the channels whose
+/// settings are damaged, so that nobody knows what their samples mean.
+ResultCode ReadStripBlocks(FileReader& file, StripInspection& inspection,
+                           const std::vector<int>& unset, JobContext& context) {
     inspection.CreateStrips();
     const size_t count = inspection.Strips.size();
     std::vector<LoadedBlock> loaded(count);
@@ -159,6 +161,12 @@ ResultCode ReadStripBlocks(FileReader& file, StripInspection& inspection, JobCon
             IsWhole([&] { loaded[i] = LoadBlock(block, inspection.Strips[i], *part); });
         });
     tasks.wait();
+    for (const int n : unset)
+        for (size_t i = 0; i < count; ++i)
+            if (&inspection.Strips[i].Entry() == inspection.Channels.GetChannel(n)) {
+                inspection.Strips[i].Columns = std::make_shared<StripColumns>();
+                loaded[i].BrokenAt = 0;
+            }
     for (const LoadedBlock& block : loaded)
         inspection.Damage.BrokenAt.push_back(block.BrokenAt);
     for (size_t i = 0; i < count; ++i)
@@ -236,14 +244,15 @@ ResultCode ReadStripFile(FileReader& file, const StripFileFormat& format,
 
     inspection.Imperial = GetAppPreferences().InInches(); // channels of the other unit are refused
     ReadViewFrame(file, format, fields, inspection);
-    KeepResult(result, inspection.Channels.Load(file));
+    std::vector<int> unset;
+    KeepResult(result, inspection.Channels.Load(file, format.Wide ? nullptr : &unset));
     CheckScan(inspection);
     // Pictures and markers count in the strips' columns, which may come behind them.
     const FileSection pictures = TakeWhatIsFramed(file);
     FileReader section(TakeWhatIsFramed(file));
     ReadEncoder(section, fields, inspection);
     KeepResult(result, format.Wide ? LoadWideBlock(section, inspection, fields.WideTimes, context)
-                                   : ReadStripBlocks(file, inspection, context));
+                                   : ReadStripBlocks(file, inspection, unset, context));
     StripsDamage& damage = inspection.Damage;
     if (damage.IsTotal())
         return ResultCode::Damaged;
