@@ -178,7 +178,7 @@ void Measure() {
     Picture("Slice", [](Panel&, int turn) {
         scan->View.Section = {Section::Slice, 0, 0, float(turn)};
     });
-    RunWithRatios({{"open, to the picture, against a plain zlib loop", "Open", "OpenZlib", 0.8},
+    RunWithRatios({{"open, to the picture, against a plain zlib loop", "Open", "OpenZlib", 0.3},
                    {"save, against plain zlib at level 5", "Save", "SaveZlib", 0.05},
                    {"a new gain, against one memcpy of the samples", "Gain", "Copy", 1},
                    {"a new region of interest, against the same", "Gate", "Copy", 1},

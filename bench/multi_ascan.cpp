@@ -80,7 +80,7 @@ void Measure() {
     Times(RegisterBenchmark("Turn", Look, Turn), 20);
     Times(RegisterBenchmark("Evaluate", Evaluate), 5);
     Times(RegisterBenchmark("Copy", CopyBytes, BytesOfOneProbe), 5);
-    RunWithRatios({{"opening, against expanding the stream", "Open", "Expand", 0.8},
+    RunWithRatios({{"opening, against expanding the stream", "Open", "Expand", 0.3},
                    {"another window at 1920 x 1080, against a frame", "MoveWindow", "Frame", 1},
                    {"the other orientation, against a frame", "Turn", "Frame", 1},
                    {"evaluating one view, against one memcpy", "Evaluate", "Copy", 1}});

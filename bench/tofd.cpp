@@ -131,7 +131,7 @@ void Measure() {
             ->Repetitions(5)
             ->UseRealTime()
             ->Unit(benchmark::kMillisecond);
-    RunWithRatios({{"opening, against expanding both archives", "Open", "Expand", 0.8},
+    RunWithRatios({{"opening, against expanding both archives", "Open", "Expand", 0.3},
                    {"a new contrast, against a frame", "Contrast", "Frame", 0.5},
                    {"a new gain, against a frame", "Gain", "Frame", 0.5},
                    {"a new zoom, against a frame", "Zoom", "Frame", 0.5},

@@ -1,17 +1,12 @@
 #include "foundation/deflate.h"
 
 #include "foundation/exceptions.h"
+#include "foundation/isal_bytes.h"
 #include "foundation/parallel.h"
 
 #include <isa-l/crc.h>
 #include <isa-l/igzip_lib.h>
 #include <zlib.h>
-
-static uint8_t* IsalBytes(std::span<const std::byte> bytes) {
-    return reinterpret_cast<uint8_t*>(const_cast<std::byte*>(bytes.data()));
-}
-
-// ---- Packing
 
 /// A part of the stream that refers to nothing before it and ends on a whole byte, so that the
 /// next one simply follows.
@@ -82,39 +77,4 @@ size_t ParallelDeflate::Read(std::span<std::byte> buffer) {
     std::ranges::copy(m_ready.first(count), buffer.begin());
     m_ready = m_ready.subspan(count);
     return count;
-}
-
-// ---- Unpacking
-
-Inflater::Inflater(Source source)
-    : m_source(std::move(source)), m_state(std::make_unique<inflate_state>()), m_packed(256 << 10) {
-    isal_inflate_init(m_state.get());
-    m_state->crc_flag = ISAL_GZIP_NO_HDR; // a bare stream, but with the checksum that ZIP uses too
-}
-
-Inflater::~Inflater() = default;
-
-uint32_t Inflater::Crc() const {
-    return m_state->crc;
-}
-
-size_t Inflater::Read(std::span<std::byte> buffer) {
-    inflate_state& state = *m_state;
-    const auto room = uint32_t(std::min<size_t>(buffer.size(), INT32_MAX));
-    state.next_out = IsalBytes(buffer);
-    state.avail_out = room;
-    while (state.avail_out > 0 && state.block_state != ISAL_BLOCK_FINISH) {
-        if (state.avail_in == 0) {
-            state.next_in = IsalBytes(m_packed);
-            state.avail_in = uint32_t(m_source(m_packed));
-        }
-        const uint32_t packed = state.avail_in, free = state.avail_out;
-        if (isal_inflate(&state) != ISAL_DECOMP_OK)
-            throw FormatSizeManagerException("Damaged deflate stream");
-        if (state.avail_in == packed && state.avail_out == free &&
-            state.block_state != ISAL_BLOCK_FINISH)
-            throw FormatSizeManagerException("The deflate stream breaks off");
-    }
-    m_size += room - state.avail_out;
-    return room - state.avail_out;
 }

@@ -3,15 +3,10 @@
 #include "foundation/file_writer.h"
 
 #include <functional>
-#include <memory>
 #include <vector>
 
-struct inflate_state;
-
-// Ordinary deflate streams, made and unpacked by ISA-L. Neither side ever holds a whole one.
-
-/// Packs a long run of bytes with all cores into one stream, a few megabytes ahead of whoever
-/// takes it. The bytes are the same whatever the number of cores.
+/// Packs a long run of bytes with all cores into one ordinary deflate stream, a few megabytes ahead
+/// of whoever takes it. The bytes are the same whatever the number of cores.
 class ParallelDeflate {
 public:
     /// Appends the next piece to `content` and says whether more follow. Called on the thread
@@ -37,26 +32,4 @@ private:
     std::span<const std::byte> m_ready; ///< what is left of the last finished block
     uint64_t m_size = 0;
     uint32_t m_crc = 0;
-};
-
-/// Unpacks a stream that anybody may have made.
-class Inflater {
-public:
-    /// Puts the next bytes of the stream into the buffer and says how many; none at its end.
-    using Source = std::function<size_t(std::span<std::byte> buffer)>;
-    explicit Inflater(Source source);
-    ~Inflater();
-
-    /// The next bytes of the content; none only at its end. Throws FormatSizeManagerException
-    /// for a stream that is damaged or breaks off.
-    size_t Read(std::span<std::byte> buffer);
-    /// Of the content that was read.
-    uint64_t Size() const { return m_size; }
-    uint32_t Crc() const;
-
-private:
-    Source m_source;
-    std::unique_ptr<inflate_state> m_state;
-    std::vector<std::byte> m_packed;
-    uint64_t m_size = 0;
 };

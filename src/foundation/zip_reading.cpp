@@ -1,4 +1,4 @@
-#include "foundation/deflate.h"
+#include "foundation/inflater.h"
 #include "foundation/zip.h"
 #include "foundation/zip_source.h"
 
