@@ -56,8 +56,10 @@ ZipMember::ZipMember(zip* archive, ZipSource& source, int64_t index)
     zip_stat_t stat;
     if (index < 0 || zip_stat_index(archive, uint64_t(index), 0, &stat) < 0)
         ThrowDamaged(source, zip_get_error(archive));
-    // Of a deflated member libzip takes off only the password, which leaves the checks to us.
-    const bool deflated = stat.comp_method == ZIP_CM_DEFLATE && (stat.valid & ZIP_STAT_CRC);
+    // Of a deflated member libzip takes off only the password, which leaves the checks to us. Of an
+    // empty one some versions give no packed bytes.
+    const bool deflated =
+        stat.comp_method == ZIP_CM_DEFLATE && (stat.valid & ZIP_STAT_CRC) && stat.size > 0;
     m_file.reset(zip_fopen_index(archive, uint64_t(index), deflated ? ZIP_FL_COMPRESSED : 0));
     if (!m_file)
         ThrowDamaged(source, zip_get_error(archive));
