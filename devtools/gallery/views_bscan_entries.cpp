@@ -31,7 +31,7 @@ static QWidget* OpenSampleDefects() {
     screen->resize(800, 600);
     auto* view = new CBScanCtrl(screen);
     const auto parts = [view] { return BScanReportParts(*view); };
-    auto* dialog = new CDLG_LineScanDefects(*view, {BScanDefectListKind(), parts, {}, {}});
+    auto* dialog = new CDLG_LineScanDefects(*view, {BScanDefectListKind(), parts, {}, {}, {}});
     QObject::connect(dialog, &QObject::destroyed, screen, &QObject::deleteLater);
     JobContext context;
     const QString path = WriteSampleDefectList(SampleFile());
