@@ -345,6 +345,7 @@ TEST_F(FftView, AnFdbScanLendsItsSpectraAndKeepsItsStrips) {
         view.Inspection()->Current().SetParamValue(Param::HighFFT, 6);
         view.reject();
     });
+    script.Press<CNoticeBox>(IDNO); // its changed settings are not saved
     emit menu.Command(CmdStripInView + 1);
     EXPECT_EQ(spectra.Settings().GetParamFloat(Param::HighFFT), 10);
     EXPECT_TRUE(screen.isVisible());
