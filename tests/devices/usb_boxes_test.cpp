@@ -224,6 +224,8 @@ TEST_P(AlarmOnTheLiveBScan, FollowsTheProbeUntilTheScreenCloses) {
     MoveTo(50);
     ASSERT_TRUE(LastGot(AlarmA));
     Press(Key::F8);
+    BoxReader discard;
+    discard.Button = 1;
     Press(Key::Escape);
     EXPECT_TRUE(LastGot(AlarmsOff));
 }
