@@ -130,6 +130,8 @@ TEST_P(LiveTofdHardware, MeasuresUnseenOnTheWayFromThePulserScreenAndScansLeftAl
     ASSERT_TRUE(WaitUntil([&] { return Shown().IsFilled(Shown().PositionToColumn(6)); }, Patience));
     EXPECT_NEAR(PeakTime(Shown(), 5, 0.1, 4, 1), CWeldSpecimen().TimeOf(0) - 15, 0.02);
     Press(Key::Escape);
+    BoxReader discard;
+    discard.Button = 1;
     Press(Key::Escape);
     ASSERT_TRUE(Comes("CPulrecDlg"));
     EXPECT_EQ(GetActivePulrec().GetParamInt(Param::Averaging), 4);
