@@ -234,8 +234,11 @@ TEST_P(LiveTofdScreen, BringsTheLinesToTheStandardLevel) {
     Open();
     EXPECT_FALSE(IsMenuItemEnabled(Text::StandardLevelItem));
     CPulrec& channel = GetActivePulrec();
-    for (const auto& [param, value] :
-         {std::pair{Param::aSwitch, 1}, {Param::aStart, 37}, {Param::aWidth, 4}, {Param::Gain, 20}})
+    for (const auto& [param, value] : {std::pair{Param::aSwitch, 1},
+                                       {Param::aStart, 37},
+                                       {Param::aWidth, 4},
+                                       {Param::Gain, 20},
+                                       {Param::aThreshold, 10}})
         channel.ChangeParamValue(param, float(value));
     channel.StandardLevel = 0.8F;
     Open();

@@ -156,7 +156,8 @@ void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const C
     const Placed placed = m_placement->AddAScan(*position, scan.Traces());
     if (placed != Placed::NoMemory) {
         m_probe = {*position, placed == Placed::Outside};
-        m_saved &= placed != Placed::Yes;
+        if (placed == Placed::Yes && !m_shownState.Waiting) // else they only tell the rate
+            m_saved = false;
         return;
     }
     m_full = true;
