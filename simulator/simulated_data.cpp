@@ -109,6 +109,11 @@ void CSimulatedInstrument::OnPulseTimer() {
         const int64_t time = now - std::llround(pulsesAgo * 1e6 / rate);
         pulses[i] = PulseAt(time);
     }
+    // At a lower rate than before, those that are due reach back beyond what was sent.
+    std::erase_if(pulses, [this](const Pulse& pulse) { return pulse.Time <= m_lastPulse; });
+    if (pulses.empty())
+        return;
+    m_lastPulse = pulses.back().Time;
     if (driving && inStep)
         return SendWhileDriving(std::move(pulses), rate);
     if (!m_session.Streaming) {
@@ -128,6 +133,7 @@ void CSimulatedInstrument::SendOrderedRecord(int64_t from, int64_t to) {
         pulses.push_back({from + (to - from) * (std::ssize(pulses) + 1) / std::ssize(places), place,
                           m_distance, m_angle});
     m_hand.Put(places.back());
+    m_lastPulse = to;
     m_due = 0;
     m_session.Requests -= !m_session.Streaming;
     SendData(pulses);

@@ -184,6 +184,7 @@ private:
     QElapsedTimer m_clock;
     double m_due = 0; ///< pulses that were not sent yet
     int64_t m_lastTick = 0;
+    int64_t m_lastPulse = 0; ///< when the last one was that was sent
     uint64_t m_shot = 0;
 
     bool m_silent = false;

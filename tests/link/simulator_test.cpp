@@ -64,6 +64,26 @@ TEST_F(Simulator, TimeStampsFollowThePulseRate) {
     }));
 }
 
+TEST_F(Simulator, TimeStampsNeverRunBackwards) {
+    ConnectedInstrument instrument;
+    const ActiveScreenScope active(this, {1});
+    InstrumentLink().SendParamValue(1, ChannelSetup::PRF, 2000);
+    int64_t last = 0;
+    const auto ascending = [&](const CLinkDataRecord& record) {
+        for (const int64_t stamp : record.timeStamps)
+            EXPECT_GT(stamp, std::exchange(last, stamp));
+        return !record.timeStamps.empty();
+    };
+    ASSERT_TRUE(Delivers(ascending));
+    instrument.Simulator.Order("silence on");
+    QThread::msleep(200); // hundreds are due
+    InstrumentLink().SendDataRate(25, false);
+    instrument.Simulator.Order("silence off");
+    InstrumentLink().SendDataRate(25, false);
+    EXPECT_TRUE(Delivers(ascending));
+    EXPECT_TRUE(Delivers(ascending));
+}
+
 TEST_F(Simulator, EncodersAreSelectedZeroedAndRecalibrated) {
     ConnectedInstrument instrument({.Generation = 1});
     const ActiveScreenScope active(this, {1});
