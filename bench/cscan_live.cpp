@@ -3,14 +3,13 @@
 
 #include "aims.h"
 #include "devtools/samples/sample_inspections.h"
-#include "flood.h"
 #include "peak_memory.h"
 #include "processor_time.h"
+#include "simulator_work.h"
 #include "support/cscan_desk.h"
 
 namespace {
 
-constexpr int Messages = 64 * 50;
 constexpr int TopRate = 5000;
 constexpr size_t Million = 1'000'000;
 
@@ -25,56 +24,39 @@ ProbePosition PlaceOfCell(const CScanGrid& grid, size_t number) {
     return {place.Width, place.Length};
 }
 
-/// Counts the records. Unless it is Bare it shows and places all their A-scans, in the motor's
-/// stead.
-struct CountingScreen : SteppedCScan {
+/// Shows and places all A-scans, in the motor's stead.
+struct PlacingScreen : SteppedCScan {
     intptr_t OnMessage(const Message& message) override {
         const auto* record = message.Data<const CLinkDataRecord*>();
         if (message.id != MessageId::AScanData || (*record)->channels.empty())
             return 0;
         const CChannelAScans& item = (*record)->channels[0];
-        Flooded += item.scans.size() == ScansPerMessage;
-        if (!Bare)
-            for (const CAScan* scan : Control<LiveAScan>(IdAScan).ProcessIncomingData(item))
-                AddAScan(PlaceOfCell(Plan().Data()->Grid(), AScans++ * 2 / 5), *scan);
+        for (const CAScan* scan : Control<LiveAScan>(IdAScan).ProcessIncomingData(item))
+            AddAScan(PlaceOfCell(Plan().Data()->Grid(), AScans++ * 2 / 5), *scan);
         return 0;
     }
-    bool Bare = false;
     size_t AScans = 0;
-    int Flooded = 0;
 };
 
 struct Scanning : LiveCScanDesk {
-    explicit Scanning(QSize size = {800, 600}) : LiveCScanDesk(Sample) {
+    explicit Scanning(QSize size) : LiveCScanDesk(Sample) {
         GetActivePulrec().ChangeParamValue(Param::PRF, TopRate);
-        Counting.SetUp({.Kind = Kind});
-        Counting.resize(size);
-        Counting.show();
+        Placing.SetUp({.Kind = Kind});
+        Placing.resize(size);
+        Placing.show();
         InstrumentLink().SetDataStreaming(true);
-        if (!Soon([&] { return Counting.AScans > 0; }))
+        if (!Soon([&] { return Placing.AScans > 0; }))
             std::abort();
     }
-    CountingScreen Counting;
+    PlacingScreen Placing;
 };
-
-void Flood(benchmark::State& state, bool bare) {
-    Scanning scan;
-    scan.Counting.Bare = bare;
-    TimeFloods(state, scan.Instrument.Simulator, Messages, scan.Counting.Flooded);
-}
-void FloodCounted(benchmark::State& state) {
-    Flood(state, true);
-}
-void FloodScanned(benchmark::State& state) {
-    Flood(state, false);
-}
 
 void ProcessorTime(benchmark::State& state, QSize size) {
     Scanning scan(size);
     for (auto _ : state) {
-        const size_t ascans = scan.Counting.AScans;
+        const size_t ascans = scan.Placing.AScans;
         state.SetIterationTime(WorkOfOneSecond(scan.Instrument.Simulator));
-        state.counters["A-scans/s"] = double(scan.Counting.AScans - ascans);
+        state.counters["A-scans/s"] = double(scan.Placing.AScans - ascans);
     }
 }
 void SmallWindow(benchmark::State& state) {
@@ -152,8 +134,6 @@ void StoredSamples(benchmark::State& state) {
         ->Unit(benchmark::kMillisecond)                                                            \
         ->Iterations(1)                                                                            \
         ->Repetitions(repetitions)
-LIVE_BENCHMARK(FloodCounted, 5);
-LIVE_BENCHMARK(FloodScanned, 5);
 LIVE_BENCHMARK(SmallWindow, 3);
 LIVE_BENCHMARK(LargeWindow, 3);
 LIVE_BENCHMARK(AddToEmpty, 5);
@@ -166,8 +146,7 @@ LIVE_BENCHMARK(StoredSamples, 2);
 
 void Measure() {
     RunWithRatios(
-        {{"records into a shown C-scan, against counting them", "FloodScanned", "FloodCounted", 3},
-         {"5,000 A-scans a second at 800 x 600, against one core", "SmallWindow", "OneSecond",
+        {{"5,000 A-scans a second at 800 x 600, against one core", "SmallWindow", "OneSecond",
           0.33},
          {"the same at 1920 x 1080", "LargeWindow", "OneSecond", 0.33},
          {"adding to a million records, against to none", "AddToMillion", "AddToEmpty", 1.2},

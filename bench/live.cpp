@@ -1,16 +1,16 @@
-// The live B-scan while it scans: a flood of records through the shown screen, with and without a
-// recording camera, compared with a handler that only counts them; the share of a core that 5,000
-// A-scans a second take; and its memory after as many of them as ten minutes bring. The live
-// TOFD scan: its share of a core, and what a record costs on a short and on a long map.
+// The live B-scan while it scans: the share of a core that 5,000 A-scans a second take, the fastest
+// that an instrument sends, without and with a recording camera; and its memory after as many of
+// them as ten minutes bring. The live TOFD scan: its share of a core, and what a record costs on a
+// short and on a long map.
 
 #include "aims.h"
 #include "app/app_test_support.h"
 #include "devtools/samples/painted_camera.h"
 #include "devtools/samples/sample_inspections.h"
 #include "devtools/samples/tofd_samples.h"
-#include "flood.h"
 #include "foundation/registry.h"
 #include "processor_time.h"
+#include "simulator_work.h"
 #include "support/wait_until.h"
 #include "views/bscan/bscan_dialog.h"
 #include "views/tofd/screen/tofd_dialog.h"
@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr int Messages = 64 * 100;
+constexpr int Messages = 64 * 100, ScansPerMessage = 20; ///< of a flood
 constexpr int TopRate = 5000;
 
 struct OnPlate {
@@ -40,7 +40,7 @@ struct OnWeld {
     }
 };
 
-/// Counts the records, and unless it is Bare takes them as the screen does.
+/// Counts the records on their way.
 template <class Kind>
 struct CountingScreen : Kind::Screen {
     void OnBeforeInitDialog() override {
@@ -52,9 +52,8 @@ struct CountingScreen : Kind::Screen {
         const size_t count = (*message.Data<const CLinkDataRecord*>())->channels[0].scans.size();
         AScans += int(count);
         Flooded += count == ScansPerMessage;
-        return Bare ? 0 : Kind::Screen::OnMessage(message);
+        return Kind::Screen::OnMessage(message);
     }
-    bool Bare = false;
     int AScans = 0, Flooded = 0;
 };
 
@@ -88,21 +87,6 @@ struct Scanning {
     std::optional<CountingScreen<Kind>> Screen;
 };
 
-void Flood(benchmark::State& state, bool bare, bool withCamera) {
-    Scanning scan(withCamera);
-    scan.Screen->Bare = bare;
-    TimeFloods(state, scan.Simulator, Messages, scan.Screen->Flooded);
-}
-void FloodCounted(benchmark::State& state) {
-    Flood(state, true, false);
-}
-void FloodScanned(benchmark::State& state) {
-    Flood(state, false, false);
-}
-void FloodFilmed(benchmark::State& state) {
-    Flood(state, false, true);
-}
-
 template <class Kind>
 void MeasureProcessorTime(benchmark::State& state, Scanning<Kind>& scan) {
     for (auto _ : state) {
@@ -113,6 +97,10 @@ void MeasureProcessorTime(benchmark::State& state, Scanning<Kind>& scan) {
 }
 void ProcessorTime(benchmark::State& state) {
     Scanning scan(false);
+    MeasureProcessorTime(state, scan);
+}
+void FilmedProcessorTime(benchmark::State& state) {
+    Scanning scan(true);
     MeasureProcessorTime(state, scan);
 }
 void TofdProcessorTime(benchmark::State& state) {
@@ -164,12 +152,21 @@ void TofdRecord(benchmark::State& state) {
         std::abort();
 }
 
+/// Prepared records as fast as they are taken. The instrument's own batches are of another size.
+template <class Kind>
+void Flood(Scanning<Kind>& scan) {
+    scan.Screen->Flooded = 0;
+    scan.Simulator.Order("flood " + QString::number(Messages));
+    while (scan.Screen->Flooded < Messages)
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+}
+
 /// A megabyte counts as a millisecond. In the end the probe stands still under the camera.
 void Memory(benchmark::State& state, int floods) {
     Scanning scan(true);
     for (auto _ : state) {
         for (int i = 0; i < floods; ++i)
-            FloodSeconds(scan.Simulator, Messages, scan.Screen->Flooded);
+            Flood(scan);
         scan.Simulator.Order("probe 20");
         GoOnFor(floods > 1 ? 6000 : 2000);
         const struct mallinfo2 heap = mallinfo2();
@@ -184,10 +181,8 @@ void MemoryLater(benchmark::State& state) {
 }
 
 #define LIVE_BENCHMARK(name) BENCHMARK(name)->UseManualTime()->Unit(benchmark::kMillisecond)
-LIVE_BENCHMARK(FloodCounted)->Repetitions(5);
-LIVE_BENCHMARK(FloodScanned)->Repetitions(5);
-LIVE_BENCHMARK(FloodFilmed)->Repetitions(5);
 LIVE_BENCHMARK(ProcessorTime)->Iterations(1)->Repetitions(3);
+LIVE_BENCHMARK(FilmedProcessorTime)->Iterations(1)->Repetitions(3);
 LIVE_BENCHMARK(TofdProcessorTime)->Iterations(1)->Repetitions(3);
 BENCHMARK(TofdRecord<551>)->Name("TofdShortMap")->Iterations(2000)->Repetitions(5);
 BENCHMARK(TofdRecord<5000>)->Name("TofdLongMap")->Iterations(2000)->Repetitions(5);
@@ -198,9 +193,8 @@ LIVE_BENCHMARK(MemoryLater)->Iterations(1)->Repetitions(2);
 
 void Measure() {
     RunWithRatios(
-        {{"records into a shown B-scan, against counting them", "FloodScanned", "FloodCounted", 2},
-         {"the same with a recording camera, against without", "FloodFilmed", "FloodScanned", 1.05},
-         {"5,000 A-scans a second, against one core", "ProcessorTime", "OneSecond", 0.25},
+        {{"5,000 A-scans a second, against one core", "ProcessorTime", "OneSecond", 0.25},
+         {"the same with a recording camera", "FilmedProcessorTime", "OneSecond", 0.25},
          {"2,500 TOFD A-scans a second, against one core", "TofdProcessorTime", "OneSecond", 0.2},
          {"a TOFD record on 5,000 columns, against 551", "TofdLongMap", "TofdShortMap", 1.2},
          {"memory after ten minutes' A-scans, against the first pass", "MemoryLater",

@@ -1,34 +1,27 @@
-// The pulser/receiver screen under load: a flood of records through the shown screen, compared with
-// a handler that only counts them; and the time from a key to the new picture while 5,000 A-scans a
-// second arrive, compared with one frame of a 60 Hz display.
+// The pulser/receiver screen while 5,000 A-scans a second arrive, the most that an instrument
+// sends: their share of a core, and the time from a key to the new picture.
 
 #include "aims.h"
 #include "app/app_test_support.h"
-#include "flood.h"
 #include "link/active_screen.h"
 #include "link/instrument_connection.h"
 #include "setup/pulser/pulrec_dlg.h"
+#include "simulator_work.h"
 #include "support/wait_until.h"
 
 #include <QKeyEvent>
 
 namespace {
 
-constexpr int Messages = 64 * 100;
-
-/// Counts what passes on its way to a screen, if there is one.
+/// Counts what passes on its way to the screen.
 struct Counter : MessageTarget {
     intptr_t OnMessage(const Message& message) override {
-        if (message.id == MessageId::AScanData) {
-            const size_t count =
-                (*message.Data<const CLinkDataRecord*>())->channels[0].scans.size();
-            AScans += int(count);
-            Flooded += count == ScansPerMessage;
-        }
+        if (message.id == MessageId::AScanData)
+            AScans += int((*message.Data<const CLinkDataRecord*>())->channels[0].scans.size());
         return Send(Screen, message);
     }
     TargetRef Screen;
-    int AScans = 0, Flooded = 0;
+    int AScans = 0;
 };
 
 /// The screen on a streaming instrument, with a gate that measures and gives alarms.
@@ -40,9 +33,12 @@ struct Station {
             std::abort();
         for (const Param param : {Param::aSwitch, Param::AlarmSwitchA, Param::MeasValue})
             GetActivePulrec().ChangeParamValue(param, 1);
+        GetActivePulrec().ChangeParamValue(Param::PRF, 5000);
         Screen.show();
+        Records.Screen = &Screen;
         Listening.emplace(&Records);
         Connection.Link().SetDataStreaming(true);
+        Connection.Link().SendDataRate(0, false);
         if (!WaitUntil([&] { return Records.AScans > 0; }))
             std::abort();
     }
@@ -55,17 +51,13 @@ struct Station {
     std::optional<ActiveScreenScope> Listening;
 };
 
-void Flood(benchmark::State& state, bool shown) {
+void ProcessorTime(benchmark::State& state) {
     Station station;
-    if (shown)
-        station.Records.Screen = &station.Screen;
-    TimeFloods(state, station.Simulator, Messages, station.Records.Flooded);
-}
-void FloodShown(benchmark::State& state) {
-    Flood(state, true);
-}
-void FloodCounted(benchmark::State& state) {
-    Flood(state, false);
+    for (auto _ : state) {
+        station.Records.AScans = 0;
+        state.SetIterationTime(WorkOfOneSecond(station.Simulator));
+    }
+    state.counters["A-scans/s"] = station.Records.AScans;
 }
 
 /// Notes when the A-scan is painted with another gain than before.
@@ -80,9 +72,6 @@ struct PictureWatch : QObject {
 
 void KeyToPicture(benchmark::State& state) {
     Station station;
-    station.Records.Screen = &station.Screen;
-    GetActivePulrec().ChangeParamValue(Param::PRF, 5000);
-    InstrumentLink().SendDataRate(0, false);
     PictureWatch watch;
     station.Screen.FindControl(1022)->installEventFilter(&watch);
     QElapsedTimer whole;
@@ -103,8 +92,11 @@ void KeyToPicture(benchmark::State& state) {
     state.counters["A-scans/s"] = station.Records.AScans * 1000.0 / double(whole.elapsed());
 }
 
-BENCHMARK(FloodShown)->UseManualTime()->Unit(benchmark::kMillisecond)->Repetitions(5);
-BENCHMARK(FloodCounted)->UseManualTime()->Unit(benchmark::kMillisecond)->Repetitions(5);
+BENCHMARK(ProcessorTime)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(3);
 BENCHMARK(KeyToPicture)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond)
@@ -115,7 +107,6 @@ BENCHMARK(KeyToPicture)
 
 void Measure() {
     RunWithRatios(
-        {{"records through the pulser/receiver screen, against counting them", "FloodShown",
-          "FloodCounted", 2},
+        {{"5,000 A-scans a second, against one core", "ProcessorTime", "OneSecond", 0.25},
          {"from a key to the new picture, against a frame at 60 Hz", "KeyToPicture", "Frame", 1}});
 }
