@@ -4,6 +4,8 @@
 #include <QFile>
 #include <QSerialPort>
 
+#include <termios.h>
+
 QStringList SerialAdaptersOf(uint16_t vendor, const QString& folder) {
     QStringList ports;
     for (const QFileInfo& port : QDir(folder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
@@ -36,19 +38,24 @@ bool SerialLines::Open(const QString& port, int baud) {
     return m_port->open(QIODevice::ReadOnly) && m_port->clear(QSerialPort::Input);
 }
 
-bool SerialLines::IsOpen() const {
+/// Newer versions of Qt report no error for a line that has gone, and try to read from it without a
+/// pause. So the line itself is asked.
+bool SerialLines::IsOpen() {
+    termios settings;
+    if (m_port->isOpen() && tcgetattr(m_port->handle(), &settings) != 0)
+        Close();
     return m_port->isOpen();
 }
 
 void SerialLines::Close() {
-    if (IsOpen())
+    if (m_port->isOpen())
         m_port->close();
 }
 
 void SerialLines::ReadLines() {
-    while (IsOpen() && m_port->canReadLine())
+    while (m_port->isOpen() && m_port->canReadLine())
         m_onLine(m_port->readLine());
     constexpr qint64 LongestLine = 1024; // what comes at another baud rate may never end one
-    if (IsOpen() && m_port->bytesAvailable() > LongestLine)
+    if (m_port->isOpen() && m_port->bytesAvailable() > LongestLine)
         m_port->readAll();
 }

@@ -14,14 +14,14 @@ QStringList SerialAdaptersOf(uint16_t vendor,
                              const QString& folder = QStringLiteral("/sys/bus/usb-serial/devices"));
 
 /// A serial port (8 bits, no parity, one stop bit) from which lines of text are read as they come.
-/// An adapter that is pulled closes it.
+/// An adapter that is pulled closes it, at the latest when somebody asks whether it is open.
 class SerialLines {
 public:
     explicit SerialLines(std::function<void(const QByteArray& line)> onLine);
     ~SerialLines();
 
     bool Open(const QString& port, int baud);
-    bool IsOpen() const;
+    bool IsOpen();
     void Close();
 
 private:
