@@ -135,6 +135,12 @@ TEST(Param, UnderstandsTypedNumbers) {
     EXPECT_FLOAT_EQ(channel.At(BGain).RoundTyped(12.37F), 12);
     EXPECT_FLOAT_EQ(channel.At(BGain).RoundTyped(-0.2F), -0.5F);
     EXPECT_FLOAT_EQ(channel.At(Range).RoundTyped(12.37F), 12.37F) << "two ranges";
+
+    CPulrec inches;
+    inches.MetricUnit = LengthUnit::Inches;
+    inches.DefineParam(aStart);
+    for (const float typed : {0.75F, 25.0F, 114.3F, 295.299F})
+        EXPECT_NEAR(inches.At(aStart).RoundTyped(typed), typed, 0.0001);
 }
 
 /// A parameter's record as other programs write it.

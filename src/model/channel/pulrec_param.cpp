@@ -187,8 +187,8 @@ float CPulrecParam::RoundTyped(float value) const {
     const double step = double(m_desc.Steps[HasSteps() ? 0 : size_t(m_desc.StepIndex)]);
     if (step < 0.0001)
         return value;
-    // 30 is 299.99999 steps of 0.1 in single precision, and means 300.
-    constexpr double roundingError = 0.001;
+    // 25 inches are 24999.999 steps of 0.001 in single precision, and mean 25.
+    constexpr double roundingError = 0.03; // of the longest gate
     return float(std::floor(double(value) / step + roundingError) * step);
 }
 
