@@ -286,6 +286,87 @@ TEST_F(Inspection, InterfaceEchoCarriesTheGateAlong) {
     EXPECT_NEAR(Read(SoundPathA), 30, 0.15);
 }
 
+/// The curve falls by its dB for each millimetre that the sound goes there and back, from the place
+/// that was its beginning when it was made. Water comes and goes without a trace.
+TEST_F(Inspection, WaterAttenuatesNothingOfACurveInDecibelsPerMillimetre) {
+    constexpr double Slope = 0.05;
+    const auto putWater = [&](double millimetres) {
+        surface = millimetres * 2 / 1.48; // microseconds
+        Scan();
+        Scan(); // in the display that followed
+    };
+    struct Case {
+        const char* Name;
+        float Delay;     ///< of the probe, without the gate
+        bool GateFirst;  ///< on already when the curve is made
+        double Distance; ///< from the curve's beginning to the surface, as if it were steel
+    };
+    for (const Case& c : {Case{"from the pulse on", 0, false, 10 * 3.0 / 1.48},
+                          Case{"from the surface on", 10 * 2 / 1.48F, false, 0},
+                          Case{"from the interface echo on", 0, true, 0}}) {
+        SCOPED_TRACE(c.Name);
+        channel.CopyFrom(CPulrec(ChannelKind::Live));
+        Type({{USVelocity, 3000}, {Range, 100}, {DisplayDelay, 0}, {ProbeDelay, c.Delay}});
+        channel.StepParamUp(MeasMode);
+        channel.SetIEGateTimes(5, 30);
+        piece = {{15, 0.5}, {40, 0.3}};
+        const auto expectLevels = [&](const char* when) {
+            for (const Reflector& hole : piece) {
+                GateOver(hole.Path);
+                EXPECT_NEAR(Read(CurveLevelA),
+                            20 * std::log10(hole.Height) + Slope * 2 * (hole.Path + c.Distance),
+                            0.15)
+                    << when << ", " << hole.Path << " mm";
+            }
+        };
+        putWater(8);
+        if (c.GateFirst)
+            channel.StepParamUp(IEActive);
+        putWater(10);
+        channel.StepParamUp(aSwitch);
+        channel.StepParamDown(DACMode);
+        Type({{DBMM, float(Slope)}});
+        channel.StepParamDown(DACMode);
+        channel.StepParamDown(DACMode);
+        ASSERT_EQ(channel.GetDacMode(), DacMode::Curve);
+        expectLevels("as it was made");
+        if (!c.GateFirst) {
+            channel.StepParamUp(IEActive);
+            putWater(10);
+            expectLevels("gate on");
+        }
+        putWater(12);
+        expectLevels("more water");
+        channel.StepParamUp(IEActive);
+        expectLevels("gate off");
+        putWater(8);
+        channel.StepParamUp(IEActive);
+        putWater(8);
+        expectLevels("less water before the gate was on again");
+
+        const std::vector<Reflector> holes = std::exchange(piece, {});
+        putWater(0); // no interface echo
+        piece = holes;
+        putWater(9);
+        expectLevels("after a while without an echo");
+
+        channel.SaveToRegistry("Immersion");
+        putWater(12);
+        channel.LoadFromRegistry("Immersion");
+        putWater(12);
+        expectLevels("stored");
+        FileWriter file;
+        channel.WriteRecord(file, {});
+        putWater(8);
+        FileReader record(file.Bytes());
+        ASSERT_EQ(channel.ReadRecord(record, {.ApplyFreeze = false}), ResultCode::Ok);
+        putWater(8);
+        expectLevels("from a file");
+        channel.StepParamUp(IEActive);
+        expectLevels("from a file, gate off");
+    }
+}
+
 /// Immersion testing: whatever the water path, the echoes of the reference piece lie on its curve.
 TEST_F(Inspection, CurveStaysOnItsReflectorsBehindAnyWaterPath) {
     const std::vector<Reflector> reference = {{15, 0.9}, {40, 0.4}, {65, 0.15}};

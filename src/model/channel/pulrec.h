@@ -302,6 +302,8 @@ public:
     /// While the gate is on: whether the delays are an echo's. Else the display begins where the
     /// search does.
     bool SeesInterfaceEcho() const;
+    /// The delays come back, and the curves stay on their echoes.
+    void LeaveInterfaceEcho();
     void SaveLastDisplayDelay();
     void SaveLastProbeDelay();
     void RestoreLastDisplayDelay();

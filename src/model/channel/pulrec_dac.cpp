@@ -272,6 +272,7 @@ void CPulrec::TakeStoredPoints(std::span<const DacPoint> points) {
     // The diagram's points count from the surface, too.
     if (GetParamInt(Param::IEActive) == 1 || GetDacMode() == DacMode::Dgs)
         Curves.Anchor.Echo = GetParamFloat(Param::ProbeDelay);
+    Curves.DbmmAnchor = Curves.Anchor;
     const DacPoint& first = Curves.DacPoints[0][0];
     // At once: whatever builds the curve next writes the channel's offset into the points.
     Curves.DacOffset = first.Offset;
@@ -451,6 +452,9 @@ void CPulrec::SetDacPointsAside() {
     Curves.RecordedPoints.assign(points.begin(), points.begin() + count);
     Curves.DacOffset = 0;
     Curves.DacOffsetGain.reset();
+    Curves.DbmmAnchor = {};
+    if (GetParamInt(Param::IEActive) == 1)
+        Curves.DbmmAnchor.Echo = GetParamFloat(Param::ProbeDelay);
 
     At(Param::DACPoints).SetMax(MaxDacPoints);
     At(Param::DACPoints).SetAndLock(MaxDacPoints);

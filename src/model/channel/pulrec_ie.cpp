@@ -49,6 +49,19 @@ bool IsSame(float time, float other) {
     return std::abs(time - other) < 0.0001F;
 }
 
+/// ProbeDelay, from which a curve in dB/mm counts its way, as that curve's own times have it.
+double ProbeDelayOnCurve(const CPulrec& channel) {
+    return channel.GetParamFloat(Param::ProbeDelay) - channel.Curves.DbmmAnchor.Moved;
+}
+
+/// After the interface gate has moved ProbeDelay: the curve stays where it was in the test piece,
+/// so that water attenuates nothing.
+void KeepDbmmCurve(CPulrec& channel, double before) {
+    const double way =
+        2 * channel.GetDisplayWindow().PathOfTime(ProbeDelayOnCurve(channel) - before);
+    channel.Curves.DacOffset -= float(channel.GetParamFloat(Param::DBMM) * way);
+}
+
 bool Fits(const CPulrec& channel, float length) {
     return InterfacePartFits(length, channel.GetDisplayWindow().SampleCount(),
                              channel.TofdView ? ShownTofdPoints : ShownPoints);
@@ -139,17 +152,19 @@ void CPulrec::TrackInterfaceEcho(float time) {
     const float surface = InGateView() ? start - GateView.GVIEOffset : start;
     const bool moved = !IsSame(start, GetParamFloat(Param::DisplayDelay)) ||
                        !IsSame(surface, GetParamFloat(Param::ProbeDelay));
+    const double before = ProbeDelayOnCurve(*this);
     if (moved) {
         At(Param::DisplayDelay).ForceValue(start);
         At(Param::ProbeDelay).ForceValue(surface);
     }
-    CurveAnchor& anchor = Curves.Anchor;
-    if (!anchor.Echo && SeesInterfaceEcho())
-        anchor.Echo = surface; // recorded without the gate, the curve lies right as it is
+    for (CurveAnchor* anchor : {&Curves.Anchor, &Curves.DbmmAnchor})
+        if (!anchor->Echo && SeesInterfaceEcho())
+            anchor->Echo = surface; // made without the gate, the curve lies right as it is
     if (!moved)
         return;
-    if (anchor.Echo)
-        anchor.Moved = double(surface) - *anchor.Echo;
+    Curves.Anchor.Follow(surface);
+    Curves.DbmmAnchor.Follow(surface);
+    KeepDbmmCurve(*this, before);
 
     // A viewed gate starts where the display does.
     const float gateStart = float(GetDisplayWindow().PathOfTime(start));
@@ -188,6 +203,15 @@ void CPulrec::RestoreLastDelay(Param delay, const char* name) {
         return;
     At(delay).SetValue(*value);
     UpdateGates(AllGates);
+}
+
+void CPulrec::LeaveInterfaceEcho() {
+    const double before = ProbeDelayOnCurve(*this);
+    if (!SeesInterfaceEcho())
+        Curves.Anchor.Moved = Curves.DbmmAnchor.Moved = 0; // they went to the start of the search
+    RestoreLastDisplayDelay();
+    RestoreLastProbeDelay();
+    KeepDbmmCurve(*this, before);
 }
 
 void CPulrec::SaveLastDisplayDelay() {

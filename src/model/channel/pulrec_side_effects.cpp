@@ -133,10 +133,8 @@ void SwitchIEGate(CPulrec& c, Change& change) {
     c.At(DisplayDelay).Enable(!on);
     c.At(ProbeDelay).Enable(!on);
     if (!on) {
-        if (change.Old != 0 && !c.SeesInterfaceEcho())
-            c.Curves.Anchor.Moved = 0; // it went to the start of the search
-        c.RestoreLastDisplayDelay();
-        c.RestoreLastProbeDelay();
+        if (change.Old != 0)
+            c.LeaveInterfaceEcho();
         const bool free = c.GetDacMode() != DacMode::Dgs; // there the probe decides
         c.At(DisplayDelay).Enable(free);
         c.At(ProbeDelay).Enable(free);

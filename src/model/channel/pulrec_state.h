@@ -44,6 +44,11 @@ constexpr std::array<float, CurveWidth> WithoutTcg() {
 struct CurveAnchor {
     std::optional<float> Echo; ///< microseconds, as those times have it; none has been seen yet
     double Moved = 0;          ///< microseconds by which it comes later now
+
+    void Follow(float surface) {
+        if (Echo)
+            Moved = double(surface) - *Echo;
+    }
 };
 
 /// DAC, TCG and DGS curves.
@@ -54,7 +59,8 @@ struct CurveState {
     std::array<float, CurveWidth> TcgTable = WithoutTcg();
     /// The echoes' points while dB/mm make the curve; they come back after it.
     std::vector<DacPoint> RecordedPoints;
-    float DacOffset = 0; ///< dB
+    CurveAnchor DbmmAnchor; ///< of the curve in dB/mm, which may be younger than those points
+    float DacOffset = 0;    ///< dB; of a curve in dB/mm: its level at ProbeDelay
     /// Of a dB/mm curve: the gain at which it has that offset. Nothing: the present one.
     std::optional<float> DacOffsetGain;
     float DacThreshold = -1;         ///< gate threshold relative to the curve in dB, -1 off
