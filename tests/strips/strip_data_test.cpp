@@ -210,6 +210,28 @@ TEST(StripDefects, TheToleranceIsTwoMillimetresInInchesToo) {
                 ElementsAre("1: 1-1.2 in 3", "2: 3-3.2 in 1", "3: 3.4-3.6 in 2"));
 }
 
+TEST(StripDefects, AnotherSearchKeepsWhatIsByHandAndHidesNothingBehindIt) {
+    const auto inspection = TestInspection(
+        {{StripType::Map, 0, {{50, 60}, {100, 180}}}, {StripType::Pe, 0, {{20, 30}, {50, 60}}}});
+    DefectMap& defects = inspection->Defects;
+    AddDefect(defects, {.Start = 110, .End = 115}); // a note inside what the search will find
+    AddDefect(defects, {.Start = 45, .End = 65});   // covers a flaw, but only in one channel
+    AddDefect(defects, {.Start = 19, .End = 31, .ChannelMask = 2});
+    for (int turn = 0; turn < 2; ++turn) {
+        inspection->AutoDetectDefects();
+        EXPECT_THAT(DefectTexts(defects),
+                    ElementsAre("1: 19-31 in 2", "2: 45-65 in 1", "3: 50-60 in 3",
+                                "4: 100-180 in 1", "5: 110-115 in 1"));
+    }
+    defects[3].ChannelMask = 2; // the operator knows better
+    defects[4].End = 150;
+    const auto judged = DefectTexts(defects);
+    for (int turn = 0; turn < 2; ++turn) {
+        inspection->AutoDetectDefects();
+        EXPECT_EQ(DefectTexts(defects), judged);
+    }
+}
+
 TEST(StripSegments, TheInnermostHoldsAlsoBeforeZero) {
     const auto inspection = TestInspection({{StripType::Pe, -100, {{-100, 0}}}});
     Strip& strip = inspection->Strips[0];

@@ -2,6 +2,7 @@
 #include "strips/strip_test_support.h"
 #include "support/channel_record_bytes.h"
 #include "support/full_disk.h"
+#include "views/strips/strip_edit.h"
 #include "views/strips/strip_file.h"
 #include "views/strips/strip_view_section.h"
 
@@ -371,6 +372,18 @@ TEST_F(StripFiles, SegmentsFindTheSameDefectsAfterSaving) {
     EXPECT_THAT(
         DefectTexts(OpenStripFile(path, MultiStripFormat, context).Data->DetectDefects()),
         ElementsAre("1: -90--70 in 1", "2: -50--40 in 1", "3: -20--10 in 1", "4: 10-30 in 1"));
+}
+
+TEST_F(StripFiles, ASearchAfterOpeningKnowsWhatTheOneBeforeSavingHadFound) {
+    const auto inspection = TestInspection({{StripType::Map, 0, {{50, 60}, {100, 120}}}});
+    inspection->AutoDetectDefects();
+    inspection->Defects[2].Status = DefectStatus::Reject;
+    ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *inspection, context).Code, ResultCode::Ok);
+    const StripsOpened opened = OpenStripFile(path, MultiStripFormat, context);
+    Strip& strip = opened.Data->Strips[0];
+    SetStripSettings(*opened.Data, strip, *AtGain(strip, TestGain - 20));
+    opened.Data->AutoDetectDefects();
+    EXPECT_THAT(DefectTexts(opened.Data->Defects), ElementsAre("1: 100-120 in 1"));
 }
 
 TEST_F(StripFiles, WhatIsNewerOrForeignIsTold) {

@@ -1,4 +1,5 @@
 #include "model/preferences.h"
+#include "platform/settings_store.h"
 #include "report/texts.h"
 #include "setup/pulser/button_states.h"
 #include "setup/pulser/pulrec_dlg.h"
@@ -192,9 +193,9 @@ TEST_F(StripScreen, DefectsAreFoundAddedEditedAndGoneTo) {
     EXPECT_TRUE(screen.Inspection()->ShowDefects);
     EXPECT_GT(screen.Chart().Geometry().VisibleSlots().End, 920);
 
-    script.Cancel();
-    screen.Choose(CmdAutoDetect);
-    EXPECT_TRUE(defects.contains(4));
+    screen.Choose(CmdAutoDetect); // without a question: only the deleted one comes back
+    EXPECT_THAT(DefectTexts(defects), ElementsAre("1: 50-60 in 3", "2: 120-130 in 2",
+                                                  "3: 290-311 in 2", "4: 900-920 in 1"));
 }
 
 TEST_F(StripScreen, SegmentsNestThreeDeepAndStayInsideEachOther) {

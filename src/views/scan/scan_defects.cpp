@@ -1,6 +1,7 @@
 #include "foundation/parallel.h"
 #include "model/ascan_evaluator.h"
 #include "model/channel/echo_point.h"
+#include "views/scan/defect_search.h"
 #include "views/scan/echo_path.h"
 #include "views/scan/scan_data.h"
 
@@ -86,38 +87,14 @@ void ScanData::SplitLastDefect(DefectMap& defects, float threshold) const {
     AddDefect(defects, {.Start = IndexToPosition(float(Mirror(split))), .End = end});
 }
 
-static bool IsAmong(const DefectMap& defects, const CDefectRecord& defect, auto isSame) {
-    return std::ranges::any_of(defects,
-                               [&](const auto& entry) { return isSame(entry.second, defect); });
-}
-
 void ScanData::AutoDetectDefects(std::optional<float> gateEnd) {
-    const auto isSame = [](CDefectRecord a, const CDefectRecord& b) {
-        a.Id = b.Id;
-        return DefectEntriesEqual(a, b);
-    };
-    const auto overlap = [](const CDefectRecord& a, const CDefectRecord& b) {
-        const auto [startA, endA] = std::minmax(a.Start, a.End);
-        const auto [startB, endB] = std::minmax(b.Start, b.End);
-        return startA <= endB && startB <= endA;
-    };
-    if (!Defects.empty()) {
-        const DefectMap before = DetectDefects(DefectLimit);
-        std::erase_if(Defects,
-                      [&](const auto& entry) { return IsAmong(before, entry.second, isSame); });
-    }
-    std::vector<CDefectRecord> all;
-    for (const auto& [id, defect] : DetectDefects(gateEnd))
-        if (!IsAmong(Defects, defect, overlap))
-            all.push_back(defect);
-    for (const auto& [id, defect] : Defects)
-        all.push_back(defect);
-    std::ranges::sort(all, {}, [](const auto& defect) { return std::abs(defect.Start); });
-
+    const DefectMap before = Defects.empty() ? DefectMap() : DetectDefects(DefectLimit);
+    DefectMap defects = SearchedAgain(Defects, before, DetectDefects(gateEnd));
     DefectLimit = gateEnd;
     ClearDefects();
-    for (const CDefectRecord& defect : all)
-        EvaluateDefect(AddDefect(Defects, defect));
+    Defects = std::move(defects);
+    for (auto& [id, defect] : Defects)
+        EvaluateDefect(defect);
 }
 
 void ScanData::SetThicknessLimit(float limit) {

@@ -1,4 +1,5 @@
 #include "foundation/inch.h"
+#include "views/scan/defect_search.h"
 #include "views/strips/strip_inspection.h"
 
 #include <algorithm>
@@ -42,6 +43,12 @@ DefectMap StripInspection::DetectDefects() const {
         AddDefect(defects, *first);
     }
     return defects;
+}
+
+void StripInspection::AutoDetectDefects() {
+    DefectMap found = DetectDefects();
+    Defects = SearchedAgain(Defects, FoundDefects, found);
+    FoundDefects = std::move(found);
 }
 
 StripMark StripInspection::FindMarkAt(const Strip& strip, int column) const {

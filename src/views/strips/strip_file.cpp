@@ -230,6 +230,8 @@ void PrepareForEvaluation(StripInspection& inspection) {
         inspection.Strips.front().Hidden = false;
     if (inspection.Strips[size_t(inspection.ActiveStrip)].Hidden)
         inspection.ActiveStrip = inspection.VisibleStrips().front();
+    if (!inspection.Defects.empty())
+        inspection.FoundDefects = inspection.DetectDefects();
 }
 
 ResultCode ReadStripFile(FileReader& file, const StripFileFormat& format,

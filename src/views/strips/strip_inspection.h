@@ -99,6 +99,11 @@ struct StripInspection {
     /// A defect for each run of columns with an echo in gate A, on the map and PE strips that are
     /// not hidden. Runs of several strips at the same place are one.
     DefectMap DetectDefects() const;
+    /// What the last search has found, or would have found in the file: all else among the defects
+    /// is the operator's own.
+    DefectMap FoundDefects;
+    /// Searches again, and keeps what the operator has made or changed.
+    void AutoDetectDefects();
     /// Of the defects and segments that the strip shows over a column, the innermost; of two that
     /// overlap, the one that begins later.
     StripMark FindMarkAt(const Strip& strip, int column) const;

@@ -1,9 +1,7 @@
 // The defects on recorded strips. The editor works on the list itself; what was not applied there
 // is taken back when the operator turns to another defect, or to their table.
 
-#include "foundation/language.h"
 #include "ui/display_services.h"
-#include "ui/message_box.h"
 #include "views/scan/defects/defects_table_dialog.h"
 #include "views/strips/screen/strip_screen.h"
 
@@ -89,13 +87,9 @@ void CDLG_MultiStripPP::AddDefectFromSelection(ColumnRange range) {
 }
 
 void CDLG_MultiStripPP::AutoDetect() {
-    if (!m_inspection->Defects.empty() &&
-        ModalMessageBox(this, LangText(Text::ReplaceDefectsQuestion), MessageIcon::Question,
-                        MessageButtons::OkCancel) != IDOK)
-        return;
     const WaitCursor wait;
     m_editor.ClearDefect();
-    m_inspection->Defects = m_inspection->DetectDefects();
+    m_inspection->AutoDetectDefects();
     m_inspection->ShowDefects |= !m_inspection->Defects.empty();
     SelectDefect(-1);
 }

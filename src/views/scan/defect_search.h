@@ -1,0 +1,9 @@
+#pragma once
+
+#include "views/scan/defect_record.h"
+
+/// The list of defects after a scan was searched again, numbered by their places. What the operator
+/// has made or changed stays as it is; the others, which are still as the search `before` had found
+/// them, make room for what is `found` now. Of that, only what he has judged already is left out:
+/// what one of his defects covers, or has been made of.
+DefectMap SearchedAgain(const DefectMap& defects, const DefectMap& before, const DefectMap& found);
