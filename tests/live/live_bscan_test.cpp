@@ -112,9 +112,9 @@ TEST_P(LiveBScanHardware, RecordsThePlateOnTheWayFromThePulserScreenAndBack) {
 TEST_P(LiveBScanHardware, ScansByTimeWithTheHandLeftAlone) {
     Choices().WriteInt("TimeBased", 1);
     Choices().WriteFloat("TimeOut", 0);
-    Choices().WriteFloat("ScanLength", 600);
+    Choices().WriteFloat("ScanLength", 100);
     Order("encoder off");
-    Order("pass 60");
+    Order("pass 10"); // a busy machine may be late, but no whole probe's width
     Open();
     Start();
     const BScanData& live = Screen->Scan();

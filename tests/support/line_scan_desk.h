@@ -69,15 +69,22 @@ public:
     /// Starts at the specimen's edge.
     void BeginScan() {
         Order("probe 0");
+        m_probe = 0;
         Start();
         ASSERT_TRUE(Reaches(State::Scanning));
     }
-    /// Until the screen says that the probe is there.
+    /// In steps, each until the screen has seen the probe there. So no gap is left where a busy
+    /// machine is late.
     void MoveTo(int millimetres, int speed = 150) {
-        Order(QString("move %1 %2").arg(speed).arg(millimetres));
-        const QString there = Case.Imperial ? QString::asprintf("L = %.2f in", millimetres / Unit())
-                                            : QString("L = %1 mm").arg(millimetres);
-        ASSERT_TRUE(WaitUntil([&] { return Readout(LiveScreen::IdLength) == there; }, Patience));
+        constexpr int Step = 8;
+        while (m_probe != millimetres) {
+            m_probe += std::clamp(millimetres - m_probe, -Step, Step);
+            Order(QString("move %1 %2").arg(speed).arg(m_probe));
+            const QString there = Case.Imperial ? QString::asprintf("L = %.2f in", m_probe / Unit())
+                                                : QString("L = %1 mm").arg(m_probe);
+            ASSERT_TRUE(WaitUntil([&] { return Readout(LiveScreen::IdLength) == there; }, Patience))
+                << m_probe;
+        }
     }
     /// Under the proposed name, after `script` has answered what comes first.
     QString Save(DialogScript& script) {
@@ -121,6 +128,7 @@ private:
     const char* const m_file;
     std::unique_ptr<LiveScreen> m_screen;
     int m_saved = 0;
+    int m_probe = 0; ///< where it is, in millimetres
 };
 
 struct BScanDesk : LineScanDesk<CBScanDialog> {
