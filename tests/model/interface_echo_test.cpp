@@ -1,5 +1,7 @@
+#include "foundation/current.h"
 #include "foundation/logger.h"
 #include "model/channel/pulrec.h"
+#include "platform/settings_store.h"
 #include "support/channel_record_bytes.h"
 #include "support/recording_instrument.h"
 #include "support/set_params.h"
@@ -164,6 +166,23 @@ TEST_F(InterfaceEcho, StaysTheSurfaceInAGateViewAndAfterIt) {
     channel.TrackInterfaceEcho(Gate);
     channel.TrackInterfaceEcho(Echo);
     expectSurface(Echo);
+}
+
+TEST_F(InterfaceEcho, GivesTheGateBackWhenItOrTheGatesAreSwitchedOffInAGateView) {
+    SettingsStore store(QString{});
+    const Provide<SettingsStore> provide(store);
+    for (const auto& [param, value] :
+         {std::pair(Display, ValueOf(DisplayMode::Logarithmic)), {IEActive, 0}}) {
+        SCOPED_TRACE(int(param));
+        channel.SetGateAView(true);
+        channel.OnInstrumentIEFlags();
+        channel.TrackInterfaceEcho(9);
+        channel.ChangeParamValue(param, value);
+        EXPECT_FALSE(channel.GateView.ShowsGate());
+        channel.ChangeParamValue(Display, ValueOf(DisplayMode::FullWave));
+        EXPECT_EQ(channel.GetParamFloat(aStart), 6);
+        EXPECT_EQ(channel.GetParamFloat(Range), 30);
+    }
 }
 
 TEST_F(InterfaceEcho, StartsWithTheSearchWhenNoneIsFound) {

@@ -176,6 +176,8 @@ void LeaveDisplay(CPulrec& c, DisplayMode display) {
 
 void EnterDisplay(CPulrec& c, DisplayMode display) {
     if (display == DisplayMode::Logarithmic) { // it has neither gates nor a reject level
+        c.SetGateAView(false);
+        c.SetGateBView(false);
         EnableGatesAndReject(c, false);
         c.SaveGateSettings();
         c.At(aSwitch).ForceValue(0);

@@ -127,6 +127,9 @@ static Next StepDacCurve(CPulrec& channel, bool up) {
 }
 
 static Next StepIEActive(CPulrec& channel, bool) {
+    // The gate's start and the display go back on the scale that they were left on.
+    channel.SetGateAView(false);
+    channel.SetGateBView(false);
     if (channel.GetParamInt(IEActive) == 0) { // the interface echo will move both
         channel.SaveLastDisplayDelay();
         channel.SaveLastProbeDelay();
