@@ -56,6 +56,14 @@ TEST_P(AirbornePages, AVelocityIsTypedInInches) {
     EXPECT_NEAR(LoadPositionCalc().ZeroOffset(), 50.8 - 42.4 * 342.9 / 380, 0.01);
 }
 
+TEST_P(AirbornePages, TheBaseIsTheOneThatWasTyped) {
+    UseInches();
+    OpenXY();
+    CPulrecParam& base = ParamOf(XY::BaseWidth);
+    base.SetValue(base.RoundTyped(9.84F)); // 250 mm, between two of its steps
+    EXPECT_EQ(base.GetValueText(), "9.84 in");
+}
+
 TEST_P(AirbornePages, AGeometryThatCannotBeIsRefused) {
     OpenXY();
     Click(XY::Curved);

@@ -109,6 +109,7 @@ CParamControl& CSetupPage::AddParam(const PageParam& row, const QRect& place, do
     desc.Steps = scale.Steps;
     desc.StepIndex = row.StartStep;
     desc.Decimals = scale.Decimals;
+    desc.IsMeasure = row.Label == Text::Base; // every place follows from it
     m_params[row.Id].Setup(desc);
 
     auto* control = new CParamControl;
