@@ -48,7 +48,7 @@ TEST(MotorPositions, FollowMotorAndEncoders) {
         MotorPlace OfPacket, OfAScan;
     } cases[] = {
         {"the motor alone", Length, None, 1, MotorRecord({3, 7.456}), {3.02, 7.47}, {3.01, 7.46}},
-        {"just before the area", Length, None, 1, MotorRecord({-0.9, 1}), {0, 1.02}, {0, 1.01}},
+        {"just before the area", Length, None, 1, MotorRecord({-0.7, 1}), {0, 1.02}, {0, 1.01}},
         {"far before it", Length, None, 1, MotorRecord({-4, 1}), {-3.98, 1.02}, {-3.99, 1.01}},
         {"one that runs back", Length, One, 3, MotorRecord({2, 9}, {}, -9), {2.02, -9}, {2.02, -9}},
         {"X runs back", Length, Two, 5, MotorRecord({}, {-3.75, 8.5}), {-3.75, 8.5}, {-3.75, 8.5}},
@@ -56,6 +56,7 @@ TEST(MotorPositions, FollowMotorAndEncoders) {
         {"beyond them", Width, None, 1, MotorRecord({50.05, 9}), {50.07, 9.02}, {50.06, 9.01}},
         {"one along Y", Length, One, 3, MotorRecord({2, 9}, {}, 8.5), {2.02, 8.5}, {2.02, 8.5}},
         {"one along X", Width, One, 3, MotorRecord({9, 1.95}, {}, 8.5), {8.5, 1.97}, {8.5, 2}},
+        {"Y runs back", Width, Two, 3, MotorRecord({}, {9, -0.9}), {9, -0.9}, {9, -0.9}},
         {"X is held", Length, Two, 5, MotorRecord({}, {3.75, 8.5}), {4.02, 8.5}, {4.01, 8.5}},
         {"Y is held", Width, Two, 5, MotorRecord({}, {8.5, 3.75}), {8.5, 4.02}, {8.5, 4.01}},
         {"between lines", Width, Two, 4, MotorRecord({}, {8.5, 3.25}), {8.5, 3.25}, {8.5, 2.01}},

@@ -4,6 +4,7 @@
 #include "link/encoder_list.h"
 #include "model/cscan_store.h"
 
+#include <algorithm>
 #include <cmath>
 
 // --- By hand
@@ -40,7 +41,8 @@ std::optional<ProbePosition> GetPacketPosition(const AirbornePositioning& setup,
 // --- By the motor
 
 bool LiesBeforeRegion(const MotorPositioning& setup, const ProbePosition& position) {
-    return position.X < -setup.Index || position.Y < -setup.Index;
+    // Counted backwards, the second line lies a cell before the first, but for a tick or two.
+    return std::min(position.X, position.Y) < -0.75 * setup.Index;
 }
 
 MotorPositioning MotorPositioning::Of(const CMotorXYScanSettings& setup, LengthUnit unit,
@@ -121,8 +123,8 @@ void SnapOnSpiral(const MotorPositioning& setup, ProbePosition& position) {
     SnapUp(position.Y, setup.Index);
 }
 
-/// The region's edges belong to it, also when they were nudged, and so does what is less than a
-/// cell before it.
+/// The region's edges belong to it, also when they were nudged, and so does what is only a part of
+/// a cell before it.
 std::optional<ProbePosition> IntoRegion(const MotorPositioning& setup, ProbePosition position) {
     if (LiesBeforeRegion(setup, position))
         return position;

@@ -41,7 +41,7 @@ struct MotorPositioning {
                                const CEncoderList& encoders);
 };
 
-/// By more than a cell: such a position is as it was counted, and belongs to no cell.
+/// By about a cell or more: such a position is as it was counted, and belongs to no cell.
 bool LiesBeforeRegion(const MotorPositioning& setup, const ProbePosition& position);
 
 /// One for all A-scans of the record.
