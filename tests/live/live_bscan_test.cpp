@@ -127,6 +127,18 @@ TEST_P(LiveBScanHardware, ScansByTimeWithTheHandLeftAlone) {
         ExpectPlate(*scan, 1, 65, 3);
 }
 
+TEST_P(LiveBScanScreen, StopsBehindTheMessageThatTheEncoderRunsTheWrongWay) {
+    Order("backwards on");
+    Open();
+    BeginScan();
+    Order("move 60 100");
+    ASSERT_TRUE(WaitUntil(
+        [&] { return StatusOf(*Screen).contains(LangText(Text::EncoderRunsTheWrongWay)); },
+        Patience));
+    Press(Key::F8);
+    EXPECT_TRUE(Reaches(State::Idle));
+}
+
 TEST_P(LiveBScanScreen, KeepsAScanThatEndedByItselfUntilTheOperatorGivesItUp) {
     Choices().WriteInt("TimeBased", 1);
     Choices().WriteFloat("TimeOut", 0);

@@ -229,9 +229,9 @@ void CLineScreen::OnTrouble(LineTrouble trouble) {
         TellSoon(*this, LangText(Text::LostConnectionInScan), MessageIcon::Error);
     else if (trouble == LineTrouble::NoData)
         m_services.TellSilence(m_kind.StatusCaption, m_shownState != State::Idle);
+    else if (trouble == LineTrouble::WrongWay)
+        m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::EncoderRunsTheWrongWay),
+                                     true);
     else
-        m_services.ShowStatusMessage(m_kind.StatusCaption,
-                                     LangText(trouble == LineTrouble::WrongWay
-                                                  ? Text::EncoderRunsTheWrongWay
-                                                  : Text::EncoderLostInScan));
+        m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::EncoderLostInScan));
 }

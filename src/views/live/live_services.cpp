@@ -5,6 +5,29 @@
 
 #include <QTimer>
 
+namespace {
+
+/// Leaves F8 to the screen behind it.
+class BoxOverAScan : public CDLG_MessageBox {
+public:
+    explicit BoxOverAScan(CBaseDialog& screen) : CDLG_MessageBox(&screen), m_screen(screen) {}
+
+protected:
+    void OnKey(InstrumentKey key) override {
+        if (key != InstrumentKey::F8)
+            return CDLG_MessageBox::OnKey(key);
+        // Not at once: the screen may close the box.
+        QTimer::singleShot(0, &m_screen, [&screen = m_screen, key] {
+            screen.OnMessage({MessageId::InstrumentKey, int(key)});
+        });
+    }
+
+private:
+    CBaseDialog& m_screen;
+};
+
+} // namespace
+
 LiveServices::LiveServices(CBaseDialog& screen) : Camera(&screen), m_screen(screen) {
     PressF8OnTrigger(screen);
 }
@@ -33,9 +56,12 @@ void LiveServices::OnRecord() {
         CloseStatusMessage();
 }
 
-void LiveServices::ShowStatusMessage(const QString& caption, const QString& text) {
+void LiveServices::ShowStatusMessage(const QString& caption, const QString& text, bool scanGoesOn) {
     m_onlySilent = false;
-    m_status = std::make_unique<CDLG_MessageBox>(&m_screen);
+    if (scanGoesOn)
+        m_status = std::make_unique<BoxOverAScan>(m_screen);
+    else
+        m_status = std::make_unique<CDLG_MessageBox>(&m_screen);
     m_status->SetContent({.Caption = caption,
                           .Text = text,
                           .Button1 = LangText(Text::Close),

@@ -23,7 +23,8 @@ public:
 
     /// A box that stays open while the screen goes on working, in place of the one before it. It
     /// waits for the screen's dialogs to end: it would take their keys, and could not be answered.
-    void ShowStatusMessage(const QString& caption, const QString& text);
+    /// While a scan goes on behind it, F8 and the trigger box still stop that.
+    void ShowStatusMessage(const QString& caption, const QString& text, bool scanGoesOn = false);
     void CloseStatusMessage() { m_status.reset(); }
     /// In the same box. Unless a scan has ended by it, the next record takes that back.
     void TellSilence(const QString& caption, bool scanEnded);

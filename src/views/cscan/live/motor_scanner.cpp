@@ -172,7 +172,7 @@ void MotorScanner::AddAScan(const std::optional<ProbePosition>& position, const 
     if (position && m_positioning.Scan.UsingEncoder && std::min(position->X, position->Y) < sure &&
         !std::exchange(m_toldDirection, true))
         m_screen.Services().ShowStatusMessage(LangText(Text::EncodersGroup),
-                                              LangText(Text::MotorEncoderRunsTheWrongWay));
+                                              LangText(Text::MotorEncoderRunsTheWrongWay), true);
     m_screen.AddAScan(position, scan);
 }
 
