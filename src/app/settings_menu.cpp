@@ -251,9 +251,9 @@ void CMUDialog::OnCommand(int id) {
 }
 
 void CMUDialog::OnKey(InstrumentKey key) {
-    if (key == InstrumentKey::F1)
+    if (key == InstrumentKey::F1 || key == InstrumentKey::Up)
         Control<QRadioButton>(MetricId).setChecked(true);
-    else if (key == InstrumentKey::F2)
+    else if (key == InstrumentKey::F2 || key == InstrumentKey::Down)
         Control<QRadioButton>(ImperialId).setChecked(true);
     else if (key == InstrumentKey::F12 || key == InstrumentKey::Enter)
         OnSave();
