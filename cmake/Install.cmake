@@ -3,6 +3,16 @@
 install(TARGETS pelvista DESTINATION bin)
 install(FILES ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Pelvista.klg ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/dgs.bin
         DESTINATION share/pelvista)
+# The options are edited where they lie, so a later build or installation leaves them alone.
+set(options ${CMAKE_SOURCE_DIR}/resources/kz8xx.ini)
+if(NOT EXISTS ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/kz8xx.ini)
+    file(COPY ${options} DESTINATION ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
+endif()
+install(CODE "
+    set(folder \"\${CMAKE_INSTALL_PREFIX}/share/pelvista\")
+    if(NOT EXISTS \"\$ENV{DESTDIR}\${folder}/kz8xx.ini\")
+        file(INSTALL \"${options}\" DESTINATION \"\${folder}\")
+    endif()")
 install(FILES resources/pelvista.desktop DESTINATION share/applications)
 install(FILES resources/icons/application.svg DESTINATION share/icons/hicolor/scalable/apps
         RENAME pelvista.svg)

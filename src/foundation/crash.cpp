@@ -56,6 +56,7 @@ private:
 /// What the fault handler needs, prepared while the program is well.
 struct {
     FixedText folder; ///< with a separator at its end; empty for no file
+    FixedText revision;
     FixedText program;
     std::chrono::seconds utcOffset{};
 } prepared;
@@ -137,10 +138,15 @@ QStringList PendingReports(const QString& folder) {
 
 } // namespace
 
+void NameBuildInCrashReports(const char* revision) {
+    prepared.revision << " (" << revision << ")";
+}
+
 void InstallCrashHandlers(const QString& dumpFolder) {
     if (!dumpFolder.isEmpty())
         prepared.folder << QFile::encodeName(dumpFolder + u'/').toStdString();
-    prepared.program << "Pelvista " << QCoreApplication::applicationVersion().toStdString() << "\n";
+    prepared.program << "Pelvista " << QCoreApplication::applicationVersion().toStdString()
+                     << prepared.revision.Data() << "\n";
     prepared.utcOffset = std::chrono::seconds(QDateTime::currentDateTime().offsetFromUtc());
 
     // The first backtrace loads a library, which a fault handler must not do.

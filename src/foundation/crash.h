@@ -6,6 +6,10 @@
 // exception writes a report in plain text, and the process ends with exit code 1. The operator is
 // asked at the next start whether to keep the report.
 
+/// The commit behind the version, so that a report leads to its sources. Told before the handlers
+/// are installed.
+void NameBuildInCrashReports(const char* revision);
+
 /// Installed once at start-up; stays until the process ends. Without a folder the report goes to
 /// the standard error output only.
 void InstallCrashHandlers(const QString& dumpFolder);

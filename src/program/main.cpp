@@ -1,5 +1,7 @@
 #include "app/application.h"
+#include "foundation/crash.h"
 #include "platform/single_instance.h"
+#include "program/revision.h"
 #include "ui/pictures.h"
 
 #include <QApplication>
@@ -11,6 +13,7 @@ int main(int argc, char** argv) {
 
     QApplication::setApplicationName(QStringLiteral("Pelvista"));
     QApplication::setApplicationVersion(QStringLiteral(PELVISTA_VERSION));
+    NameBuildInCrashReports(BuildRevision);
     QApplication::setDesktopFileName(QStringLiteral("pelvista"));
     QApplication application(argc, argv);
     QApplication::setWindowIcon(NamedIcon(QStringLiteral("application")));

@@ -6,7 +6,8 @@
 #include <QProcess>
 #include <QTest>
 
-#include <gtest/gtest.h>
+#include <csignal>
+#include <gmock/gmock.h>
 
 static const QString Program = QStringLiteral(BINARY_DIR "/bin/pelvista");
 
@@ -34,6 +35,23 @@ TEST(Program, StartsOnceAndEndsInOrder) {
     const SettingsStore settings(Paths::Configuration() + QLatin1String("/settings"));
     EXPECT_TRUE(settings.HasKey(QStringLiteral("SOFTWARE\\KAVORN\\PELVISTA\\PPBrowser")))
         << "the browser's place was not saved";
+}
+
+TEST(Program, LeavesAReportOfACrashThatNamesTheBuild) {
+    QProcess program;
+    program.start(Program);
+    ASSERT_TRUE(QTest::qWaitFor(HasStarted, 30000));
+    kill(pid_t(program.processId()), SIGSEGV);
+    ASSERT_TRUE(program.waitForFinished());
+    EXPECT_EQ(program.exitCode(), 1);
+    const QDir logs(Paths::Logs());
+    const QStringList reports = logs.entryList({"*.dmp*"}, QDir::Files);
+    ASSERT_EQ(reports.size(), 1);
+    QFile report(logs.filePath(reports[0]));
+    ASSERT_TRUE(report.open(QIODevice::ReadOnly));
+    EXPECT_THAT(
+        report.readLine().toStdString(),
+        testing::MatchesRegex("Pelvista [0-9.]+ \\(([0-9a-f]{12}(-dirty)?|unknown commit)\\)\n"));
 }
 
 TEST(Program, EndsAtASignalThoughItsSettingsCannotBeSaved) {

@@ -29,7 +29,8 @@ TEST(Installed, StartsFromAnywhereAndWritesNothingBesideItself) {
     ASSERT_TRUE(QDir().rename(folder.filePath("first"), prefix.path()));
     ASSERT_TRUE(QFile::link(prefix.filePath("bin/pelvista"), folder.filePath("link")));
     QFile ini(prefix.filePath("share/pelvista/kz8xx.ini"));
-    ASSERT_TRUE(ini.open(QIODevice::WriteOnly));
+    ASSERT_TRUE(ini.open(QIODevice::ReadWrite));
+    EXPECT_TRUE(ini.readAll().contains("\nCreateDump=1\n"));
     ini.write("dumpPath=" + folder.filePath("dumps").toUtf8());
     ini.close();
     const QStringList installed = EverythingIn(prefix);
@@ -49,6 +50,10 @@ TEST(Installed, StartsFromAnywhereAndWritesNothingBesideItself) {
     EXPECT_EQ(program.exitCode(), 0);
     EXPECT_TRUE(QFile::exists(folder.filePath("dumps"))) << "the ini was not read";
     EXPECT_EQ(EverythingIn(prefix), installed);
+
+    ASSERT_TRUE(Install({"--prefix", prefix.path()}));
+    ASSERT_TRUE(ini.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(ini.readAll().contains("\ndumpPath=")) << "the technician's options were replaced";
 
     EXPECT_FALSE(prefix.exists("bin/MotionAgent"));
     ASSERT_TRUE(Install({"--prefix", prefix.path(), "--component", "simulator"}));
