@@ -59,6 +59,7 @@ struct {
     FixedText revision;
     FixedText program;
     std::chrono::seconds utcOffset{};
+    std::atomic<void (*)()> lastAct = nullptr;
 } prepared;
 
 FixedText& operator<<(FixedText& text, const std::chrono::sys_seconds& time) {
@@ -104,6 +105,8 @@ void WriteCrashDump(const FixedText& reason) {
     }
     std::signal(SIGALRM, [](int) { _exit(1); });
     alarm(SecondsForReport);
+    if (const auto act = prepared.lastAct.load())
+        act();
     WriteCrashDump(reason);
     _exit(1);
 }
@@ -140,6 +143,10 @@ QStringList PendingReports(const QString& folder) {
 
 void NameBuildInCrashReports(const char* revision) {
     prepared.revision << " (" << revision << ")";
+}
+
+void SetLastAct(void (*act)()) {
+    prepared.lastAct = act;
 }
 
 void InstallCrashHandlers(const QString& dumpFolder) {

@@ -14,6 +14,10 @@ void NameBuildInCrashReports(const char* revision);
 /// the standard error output only.
 void InstallCrashHandlers(const QString& dumpFolder);
 
+/// What a crash does before it writes its report; null for nothing. It may do only what a signal
+/// handler may, and has to end within two seconds.
+void SetLastAct(void (*act)());
+
 /// Whether an earlier run left reports that nobody was asked about.
 bool HasPendingCrashReports(const QString& dumpFolder);
 /// Gives these reports their final names, or deletes them.

@@ -1,5 +1,6 @@
 #include "link/motor_client.h"
 
+#include "foundation/crash.h"
 #include "foundation/language.h"
 #include "foundation/logger.h"
 #include "foundation/result_info.h"
@@ -11,6 +12,8 @@
 
 #include <QDir>
 #include <QRandomGenerator>
+
+#include <atomic>
 
 namespace {
 
@@ -29,6 +32,16 @@ int InstrumentKeyOfCode(int code) {
 
 MotorRefusal UnlessSent(bool sent) {
     return sent ? MotorRefusal() : Text::MotorCommandNotSent;
+}
+
+/// The sockets of the client that is there, as a crash may look into no object.
+std::atomic<int> crashWritesTo = -1, crashReadsFrom = -1;
+
+/// Without this program nobody watches the scanner. The client ends together with the program, so
+/// the crash waits for its answer.
+void StopMotorInCrash() {
+    AskInCrash(crashWritesTo, int16_t(MotorCode::Stop), crashReadsFrom,
+               int16_t(MotorReport::Stopped));
 }
 
 } // namespace
@@ -125,6 +138,8 @@ void CMotorClient::Stop() {
     m_patience.stop();
     m_connected = m_moving = false;
     m_process.reset();
+    if (m_client)
+        SetLastAct(nullptr);
     m_client.reset();
     if (!m_clientName.isEmpty())
         RemoveMailslot(std::exchange(m_clientName, {}));
@@ -140,9 +155,12 @@ void CMotorClient::OnIpcMessage(const QByteArray& message) {
     const auto type = fields.Read<int16_t>();
     switch (FromMotorClient(type)) {
     case FromMotorClient::Announced:
-        if (!m_client)
-            m_client = std::make_unique<CMailslotClient>(m_clientName);
-        return;
+        if (m_client)
+            return;
+        m_client = std::make_unique<CMailslotClient>(m_clientName);
+        crashWritesTo = m_client->Socket();
+        crashReadsFrom = m_server->Socket();
+        return SetLastAct(StopMotorInCrash);
     case FromMotorClient::Ready:
         m_patience.stop();
         if (std::exchange(m_connected, true))

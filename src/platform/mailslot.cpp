@@ -6,6 +6,7 @@
 
 #include <cerrno>
 #include <cstdio>
+#include <ctime>
 #include <fcntl.h>
 #include <poll.h>
 #include <sys/socket.h>
@@ -84,6 +85,24 @@ CMailslotClient::~CMailslotClient() {
 bool CMailslotClient::Write(const QByteArray& message) {
     return send(m_socket, message.constData(), size_t(message.size()), MSG_NOSIGNAL) ==
            message.size();
+}
+
+void AskInCrash(int client, int16_t message, int server, int16_t answer) {
+    constexpr time_t Patience = 2;
+    timespec now{};
+    clock_gettime(CLOCK_MONOTONIC, &now);
+    bool sent = false;
+    for (const time_t end = now.tv_sec + Patience; now.tv_sec < end;
+         clock_gettime(CLOCK_MONOTONIC, &now)) {
+        sent = sent || send(client, &message, sizeof message, MSG_NOSIGNAL) == sizeof message;
+        if (!sent && errno != EAGAIN) // it is gone, rather than busy
+            return;
+        pollfd readable{.fd = server, .events = POLLIN, .revents = 0};
+        int16_t heard;
+        if (poll(&readable, 1, 100) > 0 && recv(server, &heard, sizeof heard, 0) == sizeof heard &&
+            heard == answer)
+            return;
+    }
 }
 
 void RemoveMailslot(const QString& name) {

@@ -24,6 +24,7 @@ public:
     int Error() const { return m_error; }
     /// The next message, without the event loop and past the handler; nothing at the deadline.
     std::optional<QByteArray> Await(QDeadlineTimer deadline);
+    int Socket() const { return m_socket; }
 
 private:
     std::optional<QByteArray> Take();
@@ -44,10 +45,15 @@ public:
 
     /// False when there is no such mailslot, or it is full.
     bool Write(const QByteArray& message);
+    int Socket() const { return m_socket; }
 
 private:
     int m_socket = -1;
 };
+
+/// Sends a message to a client's socket and waits up to two seconds until a server's gets the
+/// answer. Neither allocates nor locks, so that a crash handler can call it.
+void AskInCrash(int client, int16_t message, int server, int16_t answer);
 
 /// Removes what an owner that has ended left of its mailslot.
 void RemoveMailslot(const QString& name);

@@ -1,3 +1,4 @@
+#include "foundation/crash.h"
 #include "support/motor_desk.h"
 
 #include <QDir>
@@ -292,6 +293,15 @@ TEST(MotorClientAtTheEnd, ReadsTheLastStopHoweverBusyItIs) {
         });
     }
     EXPECT_EQ(heard.Lines(), QStringList{"3"});
+}
+
+TEST(MotorScreenDeathTest, ACrashStopsTheMotor) {
+    MotorDesk desk(MotorPatch(), 2, 1);
+    desk.StartAndRecord();
+    // What crashes is a copy of this program. Client and instrument go on.
+    EXPECT_EXIT((InstallCrashHandlers({}), std::abort()), testing::ExitedWithCode(1), "Aborted");
+    EXPECT_EQ(desk.Heard.Lines().back(), "3");
+    EXPECT_TRUE(desk.MotorStands());
 }
 
 TEST(MotorScreen, TheLimitOfMemoryStopsTheMotor) {
