@@ -47,7 +47,7 @@ public:
     T Take() {
         T value{};
         if (m_bytes.size() - m_position >= qsizetype(sizeof(T)))
-            std::memcpy(&value, m_bytes.constData() + m_position, sizeof(T));
+            std::memcpy(&value, m_bytes.cbegin() + m_position, sizeof(T));
         m_position = std::min(m_position + qsizetype(sizeof(T)), m_bytes.size());
         return value;
     }
