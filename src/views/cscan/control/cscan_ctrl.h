@@ -55,6 +55,8 @@ public:
     /// Only a motorised scan follows it.
     void SetProjectionMode(CScanProportion proportion);
     CScanProportion ProjectionMode() const { return m_proportion; }
+    /// Whether a plan that does not fit has buttons for it, as it has to begin with.
+    void OfferScrolling(bool on);
     /// To these pixels of the whole plan, as far as it goes.
     void ScrollTo(QPoint scroll);
     /// Where everything lies; only with a scan.
@@ -120,5 +122,6 @@ private:
     std::optional<CScanProbe> m_probe;
     bool m_rightPressed = false;
     std::vector<CScrollButton*> m_scrollButtons;
+    bool m_offersScrolling = true;
     Picker m_picker;
 };

@@ -57,7 +57,7 @@ void CCTLT_CScan::UpdateScrollButtons() {
     const auto geometry = m_data ? std::optional(Geometry()) : std::nullopt;
     for (size_t i = 0; i < m_scrollButtons.size(); ++i) {
         const ScrollButton& kind = ScrollButtons[i];
-        const bool needed = geometry && !geometry->MaxScroll().isNull() &&
+        const bool needed = m_offersScrolling && geometry && !geometry->MaxScroll().isNull() &&
                             !(kind.OfSection && geometry->Section.isEmpty());
         if (needed) {
             m_scrollButtons[i]->setGeometry(PlaceOf(kind, *geometry));
@@ -65,6 +65,11 @@ void CCTLT_CScan::UpdateScrollButtons() {
         }
         m_scrollButtons[i]->setVisible(needed);
     }
+}
+
+void CCTLT_CScan::OfferScrolling(bool on) {
+    if (std::exchange(m_offersScrolling, on) != on)
+        UpdateScrollButtons();
 }
 
 void CCTLT_CScan::SetProjectionMode(CScanProportion proportion) {

@@ -200,6 +200,9 @@ void CDLGT_CScan::FollowState() {
         m_ended = Now();
     if (std::exchange(m_shownState, state).Recording != state.Recording)
         ShowProbe();
+    // The plan follows a motor by itself.
+    m_plan.OfferScrolling(!Is(CScanKind::MotorXY) ||
+                          (!state.Recording && m_scan && m_scan->Records().Count()));
     if (!state.Waiting)
         m_progress.reset();
     else if (!m_progress)
