@@ -376,6 +376,7 @@ TEST_P(LiveBScanScreen, OpensItsFileAndComesBack) {
         if (byKey)
             PressKeys(*NavigationScreen(), {Key::Escape});
         else
+        EXPECT_FALSE(InstrumentLink().IsStreaming());
             Order("send 8194");
     }
     ASSERT_TRUE(Comes("CBScanDialog"));

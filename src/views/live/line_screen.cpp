@@ -82,7 +82,7 @@ void CLineScreen::LetGo() {
     m_progress.reset();
     CRegistry key(GetAppPreferences().RegistryPath + m_kind.SettingsKey);
     SaveSettings(key);
-    CloseChannels();
+    InstrumentLink().SetDataStreaming(false);
     if (m_kind.RestoresRate && !IsNewerHardware())
         SendDataRate(RateAfterwards, false);
 }

@@ -108,8 +108,6 @@ protected:
     // --- What it may add to
     /// Those of the channel list with which it measures.
     virtual std::vector<int> Entries() const { return {1}; }
-    /// Once, when it is left, and before the next screen opens.
-    virtual void CloseChannels() {}
     virtual std::vector<MenuEntry> Menu() const;
     /// Those that F1, F2 ... select.
     virtual std::vector<CParamControl*> KeyedControls();

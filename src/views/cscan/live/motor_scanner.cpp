@@ -36,6 +36,15 @@ void MotorScanner::OnOpened() {
         InstrumentLink().SendDataRate(UnmeasuredRate, false);
 }
 
+void MotorScanner::OnHidden() {
+    m_control.OnSilence();
+    InstrumentLink().SetDataStreaming(false);
+}
+
+void MotorScanner::OnShownAgain() {
+    InstrumentLink().SetDataStreaming(true);
+}
+
 void MotorScanner::OnClosed() {
     MotorClient().disconnect(this);
     m_control.Close();

@@ -18,7 +18,8 @@ public:
     void ShowControls() override;
 
     void OnOpened() override;
-    void OnHidden() override { m_control.OnSilence(); }
+    void OnHidden() override;
+    void OnShownAgain() override;
     bool OnBack() override { return m_control.StopMotorScan(); }
     void OnClosed() override;
 

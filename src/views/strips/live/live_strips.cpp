@@ -132,10 +132,6 @@ void CDLG_MultiStrip::OpenChannels() {
     CreatePanes();
 }
 
-void CDLG_MultiStrip::CloseChannels() {
-    InstrumentLink().SetDataStreaming(false);
-}
-
 // --- The scan
 
 void CDLG_MultiStrip::LogOperationMode() {

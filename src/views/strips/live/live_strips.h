@@ -61,7 +61,6 @@ protected:
     void LoadSettings(const CRegistry& key) override;
     void SaveSettings(CRegistry& key) override;
     void OpenChannels() override;
-    void CloseChannels() override;
     void SendStartRecord() override;
     bool HasScanData() const override;
     void OnDataPacket(const CLinkDataRecord& record) override;
