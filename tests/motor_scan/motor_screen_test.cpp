@@ -1,5 +1,6 @@
 #include "foundation/crash.h"
 #include "support/motor_desk.h"
+#include "ui/buttons.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -193,10 +194,43 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(
         MotorTrouble{"NoMotor", [](auto& desk) { desk.Order("motor off"); }, "not available"},
         MotorTrouble{"NoEncoder", [](auto& desk) { desk.Order("encoder off 2"); }, "not available"},
-        MotorTrouble{"Silence", [](auto& desk) { desk.Order("silence on"); }, "data"},
         MotorTrouble{"NoLine", [](auto& desk) { desk.Order("lose"); }},
         MotorTrouble{"NoClient", [](auto&) { SignalOwnChildren(SIGKILL); }}),
     testing::PrintToStringParamName());
+
+TEST(MotorScreen, SilencePausesTheMotorAndResumeGoesOn) {
+    CScanSample sample = MotorPatch(ScanPattern::Length, 2);
+    std::get<CMotorXYScanSettings>(sample.Setup).ScanSpeed = 10;
+    MotorDesk desk(sample, 2, 1);
+    desk.StartAndRecord();
+    desk.Order("silence on");
+    ASSERT_TRUE(desk.Hears("2") && desk.MotorStands());
+    EXPECT_THAT(desk.Status().toStdString(), HasSubstr("has paused"));
+    EXPECT_FALSE(desk.Screen->FindControl(Ids::IdStart)->isVisible());
+    const size_t before = desk.Count();
+    desk.Order("silence off");
+    desk.Press(Ids::IdStart, Text::Resume);
+    EXPECT_EQ(desk.Status(), "");
+    EXPECT_TRUE(desk.Soon([&] { return desk.Count() > before + 3; }));
+    EXPECT_FALSE(desk.MotorStands() && desk.Ends());
+}
+
+TEST(MotorScreen, APlanThatFollowsTheMotorCannotBeScrolledByHand) {
+    CScanSample sample = MotorPatch();
+    auto& setup = std::get<CMotorXYScanSettings>(sample.Setup);
+    setup.ScanIdx = 0.5;
+    setup.RegionLength = 400;
+    MotorDesk desk(sample, 2, 1);
+    const auto buttons = [&] {
+        const auto all = desk.Screen->Plan().findChildren<CScrollButton*>();
+        return std::ranges::count_if(all, &QWidget::isVisible);
+    };
+    desk.StartAndRecord();
+    EXPECT_EQ(buttons(), 0);
+    desk.Press(Ids::IdStart, Text::Pause);
+    ASSERT_TRUE(desk.Offers(Ids::IdStart, Text::Resume));
+    EXPECT_GT(buttons(), 0);
+}
 
 TEST(MotorScreen, NoModalBoxStandsBeforeARunningMotor) {
     MotorDesk desk(MotorPatch(ScanPattern::Length, 2), 2, 1);

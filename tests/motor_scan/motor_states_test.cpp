@@ -77,6 +77,7 @@ private:
             {"unplugged", [&] { Record({.Motor = first, .EncoderInputs = 1}); }},
             {"cut", [&] { Record({.Cut = true}); }},
             {"silence", [&] { Scan.OnSilence(); }},
+            {"gone", [&] { Scan.Interrupt(); }},
             {"4112", [&] { Scan.OnInstrumentConfirm(); }},
             {"8198", [&] { Scan.OnMotorScanDone(); }},
             {"8200", [&] { Scan.OnEncodersZeroed(); }},
@@ -194,7 +195,14 @@ TEST(MotorScan, Sequences) {
         {"an encoder is lost", recording, "unplugged unplugged clear start area", "3 lost", Idle,
          With::TwoEncoders},
         {"the link box is no Yes", "start", "nomotor on yes", "3 lost found", Idle},
-        {"silence", recording, "silence clear start area", "3", Idle},
+        {"silence pauses, and Resume goes on when records are back", recording,
+         "silence clear start area 8 start on start step=1 step=1 on", "2 10 recorded", Running},
+        {"also in a pause", paused, "silence clear start on start step=1 step=1 on", "10 recorded",
+         Running},
+        {"and while resuming", paused + "start", "silence 8 on start", "2 10", Resuming},
+        {"silence while the area is shown", "area", "silence", "3", Stopped},
+        {"a pause for silence that does not go out", recording, "deaf silence", "unsent", Stopped},
+        {"the instrument is gone", paused, "silence gone clear", "3", Idle},
         {"silence is no Yes", "start", "silence on yes", "", Idle},
         {"the client ends", recording, "ended on clear start yes area", "unsent unsent", Idle},
         {"no Go without the points", "area 11 clear nopoints", "start yes area", "7 unsent unsent",
@@ -214,10 +222,11 @@ TEST(MotorScan, Sequences) {
 /// Whatever happens in whatever order: what sets the motor going comes of the operator alone, Go
 /// runs the points that were meant, and a motor that was set going is watched until it is stopped.
 TEST(MotorScan, TheMotorNeverMovesUnasked) {
-    const QStringList events = QString("start start yes yes no area stop clear on on on beside "
-                                       "nomotor unplugged cut silence 4112 8198 8200 8 11 12 12 "
-                                       "step=0 step=1 step=9 1s")
-                                   .split(u' ');
+    const QStringList events =
+        QString("start start yes yes no area stop clear on on on beside "
+                "nomotor unplugged cut silence gone 4112 8198 8200 8 11 12 12 "
+                "step=0 step=1 step=9 1s")
+            .split(u' ');
     MotorStory story(With::TwoEncoders);
     story.Idle();
     std::mt19937 random(1);

@@ -70,8 +70,10 @@ void CDLGT_CScan::OnInitDialog() {
     if (const CInstrumentConnection* connection = InstrumentConnection())
         connect(connection, &CInstrumentConnection::ConnectionLost, this, [this] {
             m_quietTicks = TicksOfSilence; // the navigation tells it
-            if (m_listening)
-                OnSilence();
+            if (!m_listening)
+                return;
+            m_scanner->OnConnectionLost();
+            OnSilence();
         });
     if (!Is(CScanKind::FloorMap))
         InstrumentLink().Send(Command::Command4135);
@@ -230,18 +232,18 @@ void CDLGT_CScan::OnAlarm(bool on) {
 }
 
 void CDLGT_CScan::OnTick() {
-    if (m_quietTicks < TicksOfSilence && ++m_quietTicks == TicksOfSilence) {
-        OnSilence();
+    if (m_quietTicks < TicksOfSilence && ++m_quietTicks == TicksOfSilence && !OnSilence())
         m_services.TellSilence(Logic().GetName(), m_scan && m_scan->Records().Count());
-    }
     m_scanner->OnTick();
     FollowState();
 }
 
-void CDLGT_CScan::OnSilence() {
+/// True when the scanner has told it.
+bool CDLGT_CScan::OnSilence() {
     m_ascan.ForgetAScan();
     m_probe.reset();
-    m_scanner->OnSilence();
+    const bool told = m_scanner->OnSilence();
     FollowState();
     ShowProbe();
+    return told;
 }

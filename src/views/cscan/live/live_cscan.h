@@ -99,7 +99,7 @@ private:
     void LetGo();
     void OnDataPacket(const CLinkDataRecord& record);
     void OnTick();
-    void OnSilence();
+    bool OnSilence();
     void OnAlarm(bool on);
     void ShowProbe();
 

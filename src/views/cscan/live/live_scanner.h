@@ -48,8 +48,11 @@ public:
     virtual bool OnMessage(const Message&) { return false; }
     /// Ten times a second.
     virtual void OnTick() {}
-    /// No more records come: the instrument is silent or gone. The operator is told.
-    virtual void OnSilence() {}
+    /// No more records come. True when the scanner has told the operator what follows; else he is
+    /// told that there are none.
+    virtual bool OnSilence() { return false; }
+    /// Nor will there be any more on this screen. The operator is told.
+    virtual void OnConnectionLost() {}
     /// The pulser has fallen back to safe values. The operator is told, in a modal box.
     virtual void OnAlarm() {}
     /// The scan takes no more records before it is cleared. The operator is told.

@@ -224,7 +224,10 @@ void MotorScanControl::WatchLink(const MotorRecord& record) {
 
 void MotorScanControl::OnSilence() {
     m_link = Link::Unknown;
-    Interrupt();
+    if (!IsScanning())
+        Interrupt();
+    else if (m_state != State::Pausing && m_state != State::Paused)
+        SendOrStop(MotorCode::Pause, State::Pausing);
 }
 
 void MotorScanControl::Interrupt() {

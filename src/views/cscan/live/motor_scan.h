@@ -97,7 +97,8 @@ public:
     void OnMotorStep(LiveTime now, int step);
     void OnMotorScanDone();
     void OnEncodersZeroed();
-    /// No records come, or none are listened to. That they are back is not told.
+    /// No records come, or none are listened to. A scan waits for them in a pause, which the
+    /// operator ends. That they are back is not told.
     void OnSilence();
     /// The motor must not go on, nor start on a question that was asked before.
     void Interrupt();

@@ -126,6 +126,8 @@ void MotorScanner::ShowQuestion() {
 // --- What it hears
 
 bool MotorScanner::OnCommand(int id) {
+    if (id == CDLGT_CScan::IdStart || id == CDLGT_CScan::IdClear)
+        m_screen.Services().CloseStatusMessage(); // it may speak of these
     if (id == CDLGT_CScan::IdStart) {
         m_control.StartOrPause();
     } else if (id == CDLGT_CScan::IdArea) {
@@ -170,6 +172,16 @@ void MotorScanner::OnReport(MotorReport report) {
     else if (report == MotorReport::Ready)
         m_control.OnMotorReady();
     m_screen.FollowState();
+}
+
+bool MotorScanner::OnSilence() {
+    m_control.OnSilence();
+    if (!m_control.IsScanning())
+        return false;
+    m_screen.Services().ShowStatusMessage(
+        LangText(Text::MotorConnection),
+        LangText(Text::ScannerPausedBySilence).arg(LangText(Text::Resume)));
+    return true;
 }
 
 void MotorScanner::OnTick() {

@@ -26,7 +26,8 @@ public:
     void OnRecord(const CLinkDataRecord& record, std::span<CAScan* const> scans) override;
     bool OnMessage(const Message& message) override;
     void OnTick() override;
-    void OnSilence() override { m_control.OnSilence(); }
+    bool OnSilence() override;
+    void OnConnectionLost() override { m_control.Interrupt(); }
     void OnAlarm() override { m_control.Interrupt(); }
     void OnMemoryFull() override { m_control.StopMotorScan(); }
 
