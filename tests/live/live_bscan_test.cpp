@@ -273,6 +273,9 @@ TEST_P(LiveBScanScreen, WaitsForTheAnswerToStartButNotForEver) {
     ASSERT_TRUE(WaitUntil([&] { return !boxes.Texts.isEmpty(); }, Patience));
     EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::LostConnectionInScan)});
     EXPECT_TRUE(IsEnabled(CBScanDialog::IdBack));
+    Order("answer 0"); // the one that it held comes now
+    EXPECT_TRUE(Reaches(State::Idle));
+    EXPECT_TRUE(WaitUntil([&] { return IsEnabled(CBScanDialog::IdStartStop); }, Patience));
 }
 
 TEST_P(LiveBScanScreen, FollowsTheProbeOverALongPlate) {
@@ -373,10 +376,10 @@ TEST_P(LiveBScanScreen, OpensItsFileAndComesBack) {
         PressKeys(*NavigationScreen(), {Key::F11});
         ASSERT_TRUE(Comes("CBScanPPDlg"));
         EXPECT_TRUE(WaitUntil([] { return NavigationScreen()->isMaximized(); }));
+        EXPECT_FALSE(InstrumentLink().IsStreaming());
         if (byKey)
             PressKeys(*NavigationScreen(), {Key::Escape});
         else
-        EXPECT_FALSE(InstrumentLink().IsStreaming());
             Order("send 8194");
     }
     ASSERT_TRUE(Comes("CBScanDialog"));

@@ -92,6 +92,9 @@ void LineAcquisition::OnRateAcknowledged(LiveTime now) {
     } else if (m_state == State::Measuring &&
                m_measurement.GetPhase() == RateMeasurement::Phase::Confirming) {
         EndMeasurement(now);
+    } else if (std::exchange(m_unanswered, false)) {
+        m_state = State::Idle;
+        ExpectData(now);
     }
 }
 
@@ -256,7 +259,10 @@ void LineAcquisition::OnTick(LiveTime now) {
     if (m_state == State::Measuring && m_rules.ScansWithoutRate) {
         EndMeasurement(now);
     } else if (m_state == State::Measuring || m_state == State::Starting) {
+        const bool rateSent = m_state == State::Starting ||
+                              m_measurement.GetPhase() == RateMeasurement::Phase::Confirming;
         OnConnectionLost(now);
+        m_unanswered = rateSent;
         m_listener.OnTrouble(LineTrouble::NoAnswer);
     } else {
         End(now);
@@ -268,5 +274,6 @@ void LineAcquisition::OnConnectionLost(LiveTime now) {
     End(now);
     m_measurement.Abandon();
     m_deadline.reset();
+    m_unanswered = false;
     m_state = State::Lost;
 }

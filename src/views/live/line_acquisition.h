@@ -92,7 +92,7 @@ public:
         Starting, ///< the instrument has not answered Start yet
         Armed,    ///< for the start delay to pass, or the encoder to be at zero
         Scanning,
-        Lost, ///< for good
+        Lost, ///< for good, unless the instrument still answers the rate
     };
 
     LineAcquisition(ILineListener& listener, const LineRules& rules)
@@ -158,6 +158,7 @@ private:
     double m_rate = 0; ///< A-scans a second, as measured
 
     std::optional<LiveTime> m_deadline; ///< for what the state waits for
+    bool m_unanswered = false;          ///< a rate, and that is why the screen was lost
     LiveTime m_lastTick{};
     LiveTime m_since{};              ///< the start delay or the scan began
     std::optional<LiveTime> m_ended; ///< the scan, by itself
