@@ -254,6 +254,30 @@ TEST_P(LiveStripsHardware, TheSlowRateOfTheSetUpDoesNotHoldItBack) {
     }
 }
 
+TEST_P(LiveStripsHardware, TheStandardLevelCanBeSwitchedInAScanByEncoder) {
+    for (const int n : {1, 2})
+        House.channels.GetChannelSettings(n)->StandardLevel = 0.5F;
+    Open();
+    QCheckBox* box = &Screen->Pane(0).StandardLevel;
+    BeginScan();
+    Sweep(0, 30);
+    ASSERT_TRUE(box->isEnabled());
+    box->click();
+    EXPECT_EQ(Screen->GetState(), State::Scanning);
+    Sweep(30, 60);
+    Press(Key::F8);
+    const auto saved = SaveAndRead();
+    ASSERT_TRUE(saved);
+    EXPECT_TRUE(saved->Strips[0].Settings().StandardLevelOn);
+    EXPECT_EQ(saved->Strips[0].Count(), 61);
+    ExpectSamePicture(*saved);
+
+    ByTime();
+    Open();
+    BeginScan();
+    EXPECT_EQ(Screen->Pane(0).StandardLevel.isEnabled(), GetParam().Generation >= 2);
+}
+
 TEST_P(LiveStripsHardware, TheSecondProbeMayTrailAndFireInTurn) {
     Order("offset 2 -15");
     House.channels.GetChannel(2)->Offset = -15;

@@ -85,8 +85,11 @@ void CDLG_MultiStrip::EnableControls() {
     m_options.Refresh();
     m_options.setEnabled(IsAtRest());
     m_options.Align.setEnabled(IsHolding() && m_panes.size() > 1);
+    // A scan by this computer's own clock is left alone.
+    const bool byOwnClock = IsAcquiring() && m_parameters.IsTimeBased() && !IsNewerHardware();
+    const bool canLevel = GetState() != State::Measuring && !byOwnClock;
     for (LiveStripPane* pane : m_panes)
-        pane->StandardLevel.setEnabled(IsAtRest() && pane->AScan.Channel()->CanUseStandardLevel());
+        pane->StandardLevel.setEnabled(canLevel && pane->AScan.Channel()->CanUseStandardLevel());
     EnableControl(OpenButton, CanOpen());
     EnableControl(SaveButton, CanSave());
     CLineScreen::EnableControls();
