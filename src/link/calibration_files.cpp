@@ -1,6 +1,7 @@
 #include "link/calibration_files.h"
 
 #include "foundation/file_writer.h"
+#include "foundation/logger.h"
 #include "foundation/registry.h"
 #include "link/instrument_link.h"
 #include "platform/paths.h"
@@ -12,6 +13,11 @@ QString CCalibrationFiles::PathOf(CalibrationFile number) {
     return Paths::ApplicationData() + QString::asprintf("/calib%03d.dat", int(number));
 }
 
+static QFileInfoList StoredFiles() {
+    return QDir(Paths::ApplicationData())
+        .entryInfoList({QStringLiteral("calib???.dat")}, QDir::Files);
+}
+
 void CCalibrationFiles::KeepOnlyFilesOf(const QString& instrument) {
     CRegistry key(QStringLiteral("KAVORN\\PELVISTA\\"));
     const QString value = QStringLiteral("CalibrationFilesOf");
@@ -19,9 +25,8 @@ void CCalibrationFiles::KeepOnlyFilesOf(const QString& instrument) {
     key.ReadString(value, owner);
     if (owner == instrument)
         return;
-    QDir folder(Paths::ApplicationData());
-    for (const QString& name : folder.entryList({QStringLiteral("calib???.dat")}, QDir::Files))
-        folder.remove(name);
+    for (const QFileInfo& file : StoredFiles())
+        QFile::remove(file.filePath());
     key.WriteString(value, instrument);
 }
 
@@ -43,11 +48,20 @@ void CCalibrationFiles::SendCalibrationToInstrument(CalibrationKind kind, Calibr
 
 bool CCalibrationFiles::SaveCalibrationFile(CalibrationFile number,
                                             std::span<const std::byte> contents) {
+    constexpr int64_t MostKept = 64 << 20; // bytes, of all files together
+    const bool awaited = m_pending && m_pending->File == number;
+    int64_t size = std::ssize(contents);
+    for (const QFileInfo& stored : StoredFiles())
+        size += stored.filePath() == PathOf(number) ? 0 : stored.size();
+    if (!awaited && size > MostKept) {
+        Logger().Warning("Calibration file %d of the instrument was not kept", int(number));
+        return true;
+    }
     FileWriter file;
     file.WriteBytes(contents);
     if (file.SaveTo(PathOf(number)) != ResultCode::Ok)
         return false;
-    if (m_pending && m_pending->File == number)
+    if (awaited)
         SendCalibrationToInstrument(m_pending->Kind, number);
     return true;
 }

@@ -343,6 +343,24 @@ TEST_F(ConnectionTest, ACalibrationGoesOutAsSoonAsItsFileIsThere) {
     EXPECT_TRUE(WaitUntil([&] { return m_screen.Heard(MessageId::InstrumentReady); }));
 }
 
+TEST_F(ConnectionTest, CalibrationsThatNobodyAskedForCannotFillTheDisk) {
+    RunningSimulator simulator;
+    ASSERT_TRUE(Connect(simulator.Address()));
+    const std::vector<std::byte> large(30'000'000);
+    for (int number = 100; number < 104; ++number)
+        EXPECT_TRUE(
+            m_connection.CalibrationFiles().SaveCalibrationFile(CalibrationFile(number), large));
+    int64_t kept = 0;
+    for (const QFileInfo& file : QDir(Paths::ApplicationData()).entryInfoList({"calib*"}))
+        kept += file.size();
+    EXPECT_EQ(kept, 60'000'000);
+    m_screen.Notices.clear();
+    m_connection.CalibrationFiles().SendCalibrationToInstrument(CalibrationKind::LineScan,
+                                                                CalibrationFile::BScan);
+    EXPECT_TRUE(WaitUntil([&] { return m_screen.Heard(MessageId::InstrumentReady); }));
+    CCalibrationFiles::KeepOnlyFilesOf("another");
+}
+
 TEST_F(ConnectionTest, TheEncoderListFollowsTheCommands) {
     RunningSimulator simulator;
     ASSERT_TRUE(Connect(simulator.Address()));
