@@ -13,6 +13,11 @@
 
 static constexpr int MenuLineHeight = 25;
 
+void TellNotConnected(QWidget* owner) {
+    ModalMessageBox(owner, LangText(Text::InstrumentNotConnected)
+                               .arg(LangText(Text::MainMenu), LangText(Text::Operate)));
+}
+
 MenuAction LeaveWith(int result) {
     return [result](CMenuScreen& menu) { LeaveScreen(&menu, result); };
 }
@@ -134,6 +139,8 @@ void CMenuScreen::Calibrate(CalibrationKind kind, CalibrationFile file, std::fun
         SetWaiting(false);
         if (answer == CalibrationAnswer::Ready || (forAnyFile && IsReady(answer)))
             ready();
+        else if (answer == CalibrationAnswer::NoLink)
+            TellNotConnected(this);
         else if (!IsReady(answer) && answer != CalibrationAnswer::LinkLost)
             ModalMessageBox(this, LangText(Text::InstrumentNotReady));
     });

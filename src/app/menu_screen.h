@@ -31,6 +31,9 @@ struct MenuTable {
     MenuAction Service = {};
 };
 
+/// Names the way to a new connection.
+void TellNotConnected(QWidget* owner);
+
 /// The action that leaves the menu with this result.
 MenuAction LeaveWith(int result);
 

@@ -1,5 +1,6 @@
 #include "app/protocol_dialog.h"
 
+#include "app/menu_screen.h"
 #include "foundation/language.h"
 #include "link/instrument_link.h"
 #include "ui/buttons.h"
@@ -98,7 +99,7 @@ void CDLG_ProtocolSelect::OnOK() {
         constexpr int turboFlags = InTurbo | StartsInTurbo;
         flags = uint8_t(turbo ? flags | turboFlags : flags & ~turboFlags);
     } else {
-        ModalMessageBox(this, LangText(Text::InstrumentNotReady));
+        TellNotConnected(this);
     }
     EndDialog(IDOK);
 }

@@ -271,7 +271,7 @@ TEST_F(MenuTest, ALostConnectionIsToldOnceAndOperateConnectsAgain) {
     ASSERT_EQ(boxes.Texts.size(), 3);
     EXPECT_EQ(boxes.Texts[0], LangText(Text::InstrumentNotReady));
     EXPECT_TRUE(boxes.Texts[1].startsWith(LangText(Text::ConnectionLost)));
-    EXPECT_EQ(boxes.Texts[2], LangText(Text::InstrumentNotReady));
+    EXPECT_THAT(boxes.Texts[2].toStdString(), testing::HasSubstr("Main Menu > Operate"));
 }
 
 TEST_F(MenuTest, ALostConnectionIsToldAgainWhenItsScreenGoesAwayUnderTheMessage) {
