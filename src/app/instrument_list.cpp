@@ -34,7 +34,21 @@ CInstrumentList::CInstrumentList(QWidget* parent) : QComboBox(parent) {
 
 void CInstrumentList::OnInstrumentSelected() {
     m_preferredName = StoredName(*Selected());
-    m_preferredListed = true;
+    m_preferredListed = m_chosen = true;
+}
+
+bool CInstrumentList::SharesItsName(const InstrumentEntry& entry) const {
+    return !entry.IsThisComputer && std::ranges::count_if(m_entries, [&](const auto& other) {
+                                        return !other.IsThisComputer && other.Name == entry.Name;
+                                    }) > 1;
+}
+
+void CInstrumentList::ShowNames() {
+    for (int i = 0; const InstrumentEntry& entry : m_entries)
+        setItemText(i++, entry.IsThisComputer   ? LangText(Text::ThisInstrument)
+                         : SharesItsName(entry) ? QStringLiteral("%1 (%2)").arg(
+                                                      entry.Name, entry.SenderAddress.toString())
+                                                : entry.Name);
 }
 
 void CInstrumentList::Step(int lines) {
@@ -55,9 +69,16 @@ void CInstrumentList::AddInstrument(const QString& name, const QHostAddress& sen
     const int index = here ? 0 : count();
     const InstrumentEntry entry{name, here ? QHostAddress::LocalHost : sender, sender, here};
     m_entries.insert(m_entries.begin() + index, entry);
-    insertItem(index, here ? LangText(Text::ThisInstrument) : name);
+    insertItem(index, name);
+    ShowNames();
     setItemData(index, sender.toString(), Qt::ToolTipRole);
     setEnabled(count() > 1);
+    setPlaceholderText(LangText(Text::ChooseInstrument));
+    if (SharesItsName(entry)) {
+        if (!m_chosen && Selected() && Selected()->Name == name)
+            setCurrentIndex(-1);
+        return;
+    }
     if (m_preferredListed)
         return;
     m_preferredListed = StoredName(entry).compare(m_preferredName, Qt::CaseInsensitive) == 0;
@@ -70,8 +91,9 @@ void CInstrumentList::Clear() {
         m_preferredName = StoredName(*Selected());
     clear();
     m_entries.clear();
-    m_preferredListed = false;
+    m_preferredListed = m_chosen = false;
     setEnabled(false);
+    setPlaceholderText(LangText(Text::SearchingInstruments));
 }
 
 const InstrumentEntry* CInstrumentList::Selected() const {

@@ -13,7 +13,8 @@ struct InstrumentEntry {
 };
 
 /// The instruments that have answered the search, each once. The one that was chosen last is
-/// selected when it answers, also after the next start.
+/// selected when it answers, also after the next start. Between several of one name, which show
+/// their addresses, only the operator chooses.
 class CInstrumentList : public QComboBox {
     Q_OBJECT
 public:
@@ -30,8 +31,11 @@ public:
 
 private:
     void OnInstrumentSelected();
+    bool SharesItsName(const InstrumentEntry& entry) const;
+    void ShowNames();
 
     std::vector<InstrumentEntry> m_entries; ///< one for each item
     QString m_preferredName;
     bool m_preferredListed = false;
+    bool m_chosen = false; ///< by the operator, since the search began
 };

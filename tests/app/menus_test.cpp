@@ -198,6 +198,23 @@ TEST_F(MenuTest, ARefusedShutDownIsToldAndLeavesTheMainMenu) {
     EXPECT_TRUE(Reach(ScreenCode::MainMenu));
 }
 
+TEST_F(MenuTest, TheOperatorChoosesBetweenInstrumentsOfOneName) {
+    const RunningSimulator* twins[] = {&AddInstrument({.Name = "NORTH"}),
+                                       &AddInstrument({.Name = "NORTH"})};
+    AddInstrument({.Name = "SOUTH"});
+    CRegistry("KAVORN\\PELVISTA\\").WriteString("selConn", "NORTH");
+    navigation.OpenMainMenu();
+    ASSERT_TRUE(Listed(3));
+    EXPECT_EQ(List().Selected(), nullptr);
+    EXPECT_FALSE(Button(1).isEnabled());
+    for (const RunningSimulator* twin : twins)
+        EXPECT_GE(List().findText("NORTH (" + twin->Address() + ")"), 0);
+    EXPECT_GE(List().findText("SOUTH"), 0);
+    Press(Key::Down);
+    EXPECT_EQ(List().currentIndex(), 0);
+    EXPECT_TRUE(Button(1).isEnabled());
+}
+
 TEST_F(MenuTest, BackPressedTwiceDoesNotEndTheProgram) {
     AddInstrument();
     bool ended = false;
