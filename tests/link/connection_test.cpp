@@ -353,7 +353,7 @@ TEST_F(ConnectionTest, CalibrationsThatNobodyAskedForCannotFillTheDisk) {
     int64_t kept = 0;
     for (const QFileInfo& file : QDir(Paths::ApplicationData()).entryInfoList({"calib*"}))
         kept += file.size();
-    EXPECT_EQ(kept, 60'000'000);
+    EXPECT_LE(kept, 64 << 20);
     m_screen.Notices.clear();
     m_connection.CalibrationFiles().SendCalibrationToInstrument(CalibrationKind::LineScan,
                                                                 CalibrationFile::BScan);

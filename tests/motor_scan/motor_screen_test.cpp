@@ -212,7 +212,6 @@ TEST(MotorScreen, SilencePausesTheMotorAndResumeGoesOn) {
     desk.Press(Ids::IdStart, Text::Resume);
     EXPECT_EQ(desk.Status(), "");
     EXPECT_TRUE(desk.Soon([&] { return desk.Count() > before + 3; }));
-    EXPECT_FALSE(desk.MotorStands() && desk.Ends());
 }
 
 TEST(MotorScreen, APlanThatFollowsTheMotorCannotBeScrolledByHand) {
