@@ -166,6 +166,36 @@ TEST_F(FftView, TheMainFrequencyHasOneBandAtMostAndEndsWithNewSettings) {
     EXPECT_EQ(screen.Chart().StripAt(0).Picture(), recorded);
 }
 
+TEST_F(FftView, AChangeThatWasTakenBackIsNotAskedFor) {
+    OperatedSpectra screen;
+    const auto edit = [&](float highest) {
+        DialogScript script;
+        script.In<CPulrecDlg>([=](CPulrecDlg& dialog) {
+            dialog.Channel().ChangeParamValue(Param::HighFFT, highest);
+            dialog.Control<QAbstractButton>(int(PulserButton::Next)).click();
+        });
+        screen.Choose(CmdMapSettingsOn);
+        screen.Click(10);
+    };
+    const std::pair<std::function<void()>, int> changes[] = {
+        {[&] { screen.Choose(CmdFlip); }, CmdFlip},
+        {[&] { screen.Measure(CmdFrequencyRangeOn, 33, 2, 8); }, CmdFrequencyRangeOff},
+        {[&] {
+             screen.Measure(CmdMainFrequencyOn, 10, 2, 8);
+             screen.Choose(NarrowBandButton);
+         },
+         CmdMainFrequencyOff},
+        {[&] { edit(6); }, CmdMapSettingsOff},
+    };
+    for (const auto& [change, back] : changes) {
+        EXPECT_FALSE(HasUnsavedWork(&screen)) << back;
+        change();
+        EXPECT_TRUE(HasUnsavedWork(&screen)) << back;
+        screen.Choose(back);
+        EXPECT_FALSE(HasUnsavedWork(&screen)) << back;
+    }
+}
+
 TEST_F(FftView, ASavedFileShowsTheSameAndADamagedOneChangesNothing) {
     OperatedSpectra first, second;
     first.resize(1300, 900);

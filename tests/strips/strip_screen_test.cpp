@@ -198,6 +198,55 @@ TEST_F(StripScreen, DefectsAreFoundAddedEditedAndGoneTo) {
                                                   "3: 290-311 in 2", "4: 900-920 in 1"));
 }
 
+TEST_F(StripScreen, AChangeThatWasTakenBackIsNotAskedFor) {
+    SettingsStore store(QString{});
+    const Provide<SettingsStore> provide(store);
+    JobContext context;
+    SaveStripFile(path, MultiStripFormat.AsRecorded(), *TwoStrips(), context);
+    OperatedStrips screen;
+    ASSERT_EQ(screen.Open(path), ResultCode::Ok);
+    const auto addSegment = [&] {
+        DialogScript script;
+        script.In<CPulrecDlg>([](CPulrecDlg& settings) {
+            settings.Channel().SetParamValue(Param::Gain, TestGain - 6);
+            settings.Control<QAbstractButton>(int(PulserButton::Next)).click();
+        });
+        screen.ChooseFor(0, StripEditRecord::AddSegment);
+        screen.Drag(0, 40, 70);
+        screen.Click(0, 55);
+    };
+    const struct {
+        const char* What;
+        std::function<void()> Change, Back;
+    } steps[] = {
+        {"a defect",
+         [&] {
+             screen.Choose(CmdAddDefect);
+             screen.Drag(0, 20, 30);
+         },
+         [&] { screen.Editor().DeleteDefect(); }},
+        {"a search", [&] { screen.Choose(CmdAutoDetect); },
+         [&] { screen.Choose(CmdClearDefects); }},
+        {"a measurement",
+         [&] {
+             screen.Panel(0).MeasureButton.click();
+             screen.Drag(0, 100, 40);
+         },
+         [&] { screen.Panel(0).MeasureButton.click(); }},
+        {"a segment", addSegment,
+         [&] {
+             screen.Click(0, 55);
+             screen.ChooseFor(0, StripEditRecord::DeleteSegment);
+         }},
+    };
+    for (const auto& step : steps) {
+        step.Change();
+        EXPECT_TRUE(HasUnsavedWork(&screen)) << step.What;
+        step.Back();
+        EXPECT_FALSE(HasUnsavedWork(&screen)) << step.What;
+    }
+}
+
 TEST_F(StripScreen, SegmentsNestThreeDeepAndStayInsideEachOther) {
     OperatedStrips screen(TwoStrips());
     Strip& strip = screen.At(1);

@@ -115,7 +115,7 @@ void WriteEvaluation(FileWriter& file, const StripInspection& inspection) {
         const auto [start, end] = strip.Measurement.value_or(StripMeasurement());
         file.Write(start);
         file.Write(end);
-        for (const bool flag : {strip.Measurement.has_value(), strip.Hidden, strip.SettingsEdited})
+        for (const bool flag : {strip.Measurement.has_value(), strip.Hidden})
             file.Write(int32_t(flag));
         WriteSettings(file, strip.Settings());
         WriteSettings(file, strip.Segments);

@@ -164,12 +164,17 @@ FftOpened OpenFftStripFile(const QString& path, JobContext& context) {
 
 QByteArray EvaluationOf(const FftInspection& inspection) {
     ViewFields fields = FieldsOf(inspection);
-    fields.State &= ~RecoveryBits.Mask;
+    fields.State &= ~(RecoveryBits.Mask | SettingsBit.Mask);
     fields.CursorPixel = -1;
     FileWriter file;
     fields.Visit([&](auto field) { file.Write(field); });
     WriteSettings(file, inspection.Current());
-    WriteBlockHead(file, inspection.Spectra(), false);
+    const FftStripLook& look = inspection.Spectra().Fft;
+    if (!inspection.Frequencies.empty())
+        for (const float cursor : {look.FirstCursor, look.SecondCursor})
+            file.Write(cursor);
+    if (inspection.Band())
+        file.Write(look.BandMode);
     return file.Bytes();
 }
 
