@@ -93,8 +93,16 @@ void CApplication::TellAboutSavedWork() {
     if (SavedWorkKey().ReadString(SavedWorkName, files) != RegistryResult::Ok)
         return;
     SavedWorkKey().DeleteValue(SavedWorkName);
-    ModalMessageBox(nullptr, LangText(Text::SavedAtTheEnd) + QLatin1String("\n\n") + files,
-                    MessageIcon::Information);
+    QStringList saved, lost;
+    for (const QString& file : files.split(u'\n'))
+        (QFileInfo::exists(file) ? saved : lost) << file;
+    const auto tell = [](Text what, const QStringList& which, MessageIcon icon) {
+        if (!which.isEmpty())
+            ModalMessageBox(nullptr, LangText(what) + QLatin1String("\n\n") + which.join(u'\n'),
+                            icon);
+    };
+    tell(Text::SavedAtTheEnd, saved, MessageIcon::Information);
+    tell(Text::FileNotSaved, lost, MessageIcon::Error);
 }
 
 void CApplication::SaveSettings() {

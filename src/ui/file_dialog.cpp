@@ -37,6 +37,7 @@
 #include <QListView>
 #include <QPushButton>
 #include <QShortcut>
+#include <QStorageInfo>
 #include <QStyledItemDelegate>
 #include <QTranslator>
 #include <QTreeView>
@@ -63,8 +64,13 @@ static QString ProposedName(const FileDialogOptions& options) {
 
 /// For a file that is written without being asked for. None of these may exist yet.
 static QString FreePath(FileDialogOptions options, const QStringList& others) {
+    constexpr qint64 LargeScan = 1 << 30;
+    const auto roomIn = [](const QString& folder) {
+        return QFileInfo(folder).isWritable() ? QStorageInfo(folder).bytesAvailable() : 0;
+    };
     options.Name.clear();
-    if (!QFileInfo(options.Folder).isWritable())
+    const qint64 room = roomIn(options.Folder);
+    if (room < LargeScan && roomIn(Paths::ResultsRoot()) > room)
         options.Folder = Paths::ResultsRoot();
     QString path;
     do {
