@@ -5,6 +5,7 @@
 #include "link/payload.h"
 #include "model/channel/channel_list.h"
 #include "platform/paths.h"
+#include "platform/settings_store.h"
 #include "simulator/running_simulator.h"
 #include "support/wait_until.h"
 
@@ -344,6 +345,8 @@ TEST_F(ConnectionTest, ACalibrationGoesOutAsSoonAsItsFileIsThere) {
 }
 
 TEST_F(ConnectionTest, CalibrationsThatNobodyAskedForCannotFillTheDisk) {
+    SettingsStore settings(QString{});
+    const Provide<SettingsStore> provided(settings);
     RunningSimulator simulator;
     ASSERT_TRUE(Connect(simulator.Address()));
     const std::vector<std::byte> large(30'000'000);

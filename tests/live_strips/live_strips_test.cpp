@@ -272,6 +272,7 @@ TEST_P(LiveStripsHardware, TheStandardLevelCanBeSwitchedInAScanByEncoder) {
     EXPECT_EQ(saved->Strips[0].Count(), 61);
     ExpectSamePicture(*saved);
 
+    Screen.reset(); // it stores its own choice
     ByTime();
     Open();
     BeginScan();

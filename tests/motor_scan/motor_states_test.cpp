@@ -233,7 +233,7 @@ TEST(MotorScan, TheMotorNeverMovesUnasked) {
     QString held = "path";
     bool going = false, paused = false;
     int handshakes = 0;
-    for (int i = 0; i < 50'000; ++i) {
+    for (int i = 0; i < 200'000; ++i) {
         const QString event = events[qsizetype(random() % size_t(events.size()))];
         going = going && event != "11" && event != "8198";
         for (const QString& said : QString::fromStdString(story.Play(event)).split(u' ')) {
