@@ -50,7 +50,7 @@ private:
     CFSTree& m_tree;
     CFileListCtrl& m_files;
     QFileSystemWatcher m_watcher;
-    QTimer m_refresh; ///< changes come in bursts
+    QTimer m_refresh;       ///< changes come in bursts
     QDeadlineTimer m_quiet; ///< until then Esc was meant for the window before
     QString m_selectedPath;
     QRect m_normalPlace; ///< of the window while it isn't maximised

@@ -23,8 +23,8 @@ struct ChannelViews {
     CCTL_AScanZ8M1* AScan = nullptr;
     CCTL_AScanZ8M1* Reference = nullptr; ///< the trace beside a spectrum
     CCTL_AScanMarkings* Markings = nullptr;
-    const CFFTMenu* FftMenu = nullptr; ///< its markers are saved and printed
-    CCameraManager* Camera = nullptr;  ///< and its pictures, while it is on
+    const CFFTMenu* FftMenu = nullptr;              ///< its markers are saved and printed
+    CCameraManager* Camera = nullptr;               ///< and its pictures, while it is on
     const CameraFrameSet* OpenedPictures = nullptr; ///< of the file whose settings were taken
 };
 

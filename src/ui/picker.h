@@ -114,7 +114,7 @@ private:
     PickSurface& m_surface;
     std::unique_ptr<PointerPick> m_pick;
     std::unique_ptr<KeyTargetScope> m_keys;
-    TargetRef m_keysBefore; ///< gets the keys that a pick has no use for
+    TargetRef m_keysBefore;                ///< gets the keys that a pick has no use for
     std::optional<QCursor> m_usualPointer; ///< that the control has of its own
     Text m_hint = Text::NoText;
     QPoint m_place;

@@ -8,8 +8,8 @@
 #include <numbers>
 #include <vector>
 
-/// SAFT as it is defined, pixel by pixel: what the fast one is held against. Both pictures go row by
-/// row, the result without gaps.
+/// SAFT as it is defined, pixel by pixel: what the fast one is held against. Both pictures go row
+/// by row, the result without gaps.
 inline std::vector<uint8_t> PlainSaft(const uint8_t* image, int columns, int stride,
                                       const SaftFocus::Grid& grid) {
     const int rows = grid.Rows;
@@ -18,8 +18,8 @@ inline std::vector<uint8_t> PlainSaft(const uint8_t* image, int columns, int str
         const double depth = grid.FirstDepth + row * grid.RowDistance;
         // The arc of a point in this row: where each column shows it.
         std::vector<int> arc;
-        for (double aside = 0; int(arc.size()) < columns &&
-                               std::atan2(aside, depth) <= 5 * std::numbers::pi / 180;
+        for (double aside = 0;
+             int(arc.size()) < columns && std::atan2(aside, depth) <= 5 * std::numbers::pi / 180;
              aside = double(arc.size()) * grid.ColumnDistance)
             arc.push_back(int(std::lround(
                 (std::sqrt(aside * aside + depth * depth) - grid.FirstDepth) / grid.RowDistance)));
@@ -47,8 +47,9 @@ inline std::vector<uint8_t> PlainSaft(const uint8_t* image, int columns, int str
     std::vector<uint8_t> result(averages.size(), 255);
     for (size_t i = 0; i < averages.size(); ++i)
         if (averages[i] >= 0)
-            result[i] = largest > smallest ? uint8_t(std::lround((averages[i] - smallest) * 253 /
-                                                                 (largest - smallest)))
-                                           : 0;
+            result[i] =
+                largest > smallest
+                    ? uint8_t(std::lround((averages[i] - smallest) * 253 / (largest - smallest)))
+                    : 0;
     return result;
 }

@@ -189,7 +189,8 @@ static CAScan SeenFrom(double aside, double depth) {
              {std::pair(HalfBase, 1.5),
               {std::sqrt(HalfBase * HalfBase + depth * depth + aside * aside), 0.8}}) {
             const double since = time - 2 * path / Velocity;
-            height += part * std::cos(10 * std::numbers::pi * since) * std::exp(-25 * since * since);
+            height +=
+                part * std::cos(10 * std::numbers::pi * since) * std::exp(-25 * since * since);
         }
         const double level = CGainTable::SampleLevel(float(std::abs(height)), 30);
         trace[size_t(i)] = PackSample(height < 0 ? -level : level);
@@ -215,7 +216,8 @@ TEST_F(TofdMap, SaftFocusesAPointAtAnyDistanceOfColumns) {
             scan->SetLinearized(true);
 
             const auto measure = [&] {
-                const auto contrast = [&, quiet = scan->ShownPicture().pixelIndex(middle, 60)](int c) {
+                const auto contrast = [&,
+                                       quiet = scan->ShownPicture().pixelIndex(middle, 60)](int c) {
                     int most = 0;
                     for (int row = 0; row < scan->ImageRows(); ++row)
                         if (std::abs(*scan->RowToDepth(row) - depth) < 0.5)

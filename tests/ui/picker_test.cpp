@@ -75,8 +75,7 @@ TEST_F(PickerTest, TakesClicksOnThePictureAndThoseThatSlippedOverItsEdge) {
     ClickAt({10, 20});
     ClickAt({110, 112});
     EXPECT_EQ(m_told, QStringList({"10,20", "99,99", "done"}));
-    EXPECT_THAT(m_hints,
-                ElementsAre(Text::PickSegmentStart, Text::PickSegmentEnd, Text::NoText));
+    EXPECT_THAT(m_hints, ElementsAre(Text::PickSegmentStart, Text::PickSegmentEnd, Text::NoText));
     ClickAt({10, 20});
     EXPECT_EQ(m_told.size(), 3);
 }

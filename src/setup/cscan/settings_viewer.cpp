@@ -96,8 +96,7 @@ struct SetupWords {
             {{{Length(Text::ScanIndex, double(s.ScanIdx)), Length(Text::Base, double(s.BaseWidth)),
                Length(Text::RegionWidth, s.RegionWidth)},
               {Curvature(s), SetupRow(Text::NormalizeToDacMode, OnOrOff(s.NormalizeToDAC))},
-              {Technique(s.ScanMethod),
-               AirVelocity(s, QString::number(s.USVelocity, 'f', 0))}}}};
+              {Technique(s.ScanMethod), AirVelocity(s, QString::number(s.USVelocity, 'f', 0))}}}};
     }
 
     SectionTable::Section Summary(const CMotorXYScanSettings& s) const {

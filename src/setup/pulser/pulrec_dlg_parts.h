@@ -44,7 +44,7 @@ struct CPulrecDlg::Parts {
     std::optional<ScreenGps> Gps{};
     SilenceWatch Silence{};
     LiveCamera Lens{&Screen};
-    StoredCamera Pictures{&Screen}; ///< of a file
+    StoredCamera Pictures{&Screen};  ///< of a file
     CameraFrameSet OpenedPictures{}; ///< of a file whose settings this channel has taken over
 
     DisplayMode KnownDisplay = Channel.GetDisplayMode();

@@ -181,16 +181,16 @@ QByteArray EvaluationOf(const CScanData& data) {
 
 std::function<ScanSaved(JobContext&)> PrepareSave(const CScanData& data, const QString& path,
                                                   CScanSavedFrom from) {
-    return [head = std::make_shared<const FileWriter>(WriteHead(data)),
-            records = data.SharedRecords(), keys = CScanKeys(data),
-            tail = std::make_shared<const FileWriter>(WriteTail(data, from)),
-            path](JobContext& context) {
-        return SaveScanFile(path, context, [&](FileWriter& file) {
-            const ObjectSizeFrame frame(file);
-            file.WritePart(*head);
-            PackRecords(file, *records, keys, context);
-            file.WritePart(*tail);
-            return QStringList(); // its camera frames are in memory
-        });
-    };
+    return
+        [head = std::make_shared<const FileWriter>(WriteHead(data)), records = data.SharedRecords(),
+         keys = CScanKeys(data), tail = std::make_shared<const FileWriter>(WriteTail(data, from)),
+         path](JobContext& context) {
+            return SaveScanFile(path, context, [&](FileWriter& file) {
+                const ObjectSizeFrame frame(file);
+                file.WritePart(*head);
+                PackRecords(file, *records, keys, context);
+                file.WritePart(*tail);
+                return QStringList(); // its camera frames are in memory
+            });
+        };
 }

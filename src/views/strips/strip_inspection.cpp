@@ -168,7 +168,8 @@ const CPulrec* StripInspection::AsLoadedSettings(const Strip& strip) const {
 // --- From damaged files
 
 bool StripsDamage::IsTotal() const {
-    return !BrokenAt.empty() && std::ranges::all_of(BrokenAt, [](const auto& column) { return column == 0; });
+    return !BrokenAt.empty() &&
+           std::ranges::all_of(BrokenAt, [](const auto& column) { return column == 0; });
 }
 
 QString DescribeDamage(const StripInspection& inspection) {

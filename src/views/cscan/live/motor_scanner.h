@@ -59,7 +59,7 @@ private:
     MotorScanControl m_control;
     double m_heldLine = 0;
     bool m_toldDirection = false; ///< that an encoder runs the wrong way, in this scan
-    CLinkDataRecord m_recounted; ///< see PacketPosition
+    CLinkDataRecord m_recounted;  ///< see PacketPosition
     std::unique_ptr<CDLG_MessageBox> m_question;
     int m_startIcon = 0, m_clearIcon = 0;
 };
