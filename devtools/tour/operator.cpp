@@ -239,7 +239,15 @@ void Operator::MoveMouse(const Place& place, QPointF part) {
         Pause(QApplication::doubleClickInterval());
 }
 
-/// False when another window lies over that point.
+/// A file may still be loading, behind a display that isn't seen yet: then no click arrives.
+static bool HasDialog(const QWidget* window) {
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [window](const QWidget* dialog) {
+        return dialog->isModal() && dialog->isVisible() && dialog->parentWidget() &&
+               dialog->parentWidget()->window() == window;
+    });
+}
+
+/// False when another window lies over that point, or keeps clicks from it.
 bool Operator::PointAt(const Spot& spot, QPointF part) {
     const QRect& area = spot.Area;
     Run({"mousemove", "--window", QString::number(spot.WindowId),
@@ -248,7 +256,8 @@ bool Operator::PointAt(const Spot& spot, QPointF part) {
     bool free = false;
     Ask([&] { // Qt passes both questions on to the X server
         m_mouse = QCursor::pos();
-        free = spot.Window && QApplication::topLevelAt(m_mouse) == spot.Window;
+        free = spot.Window && QApplication::topLevelAt(m_mouse) == spot.Window &&
+               !HasDialog(spot.Window);
     });
     return free;
 }

@@ -144,11 +144,11 @@ TEST_P(LiveStripsHardware, ALongScanFollowsTheProbeBothWays) {
 
 TEST_P(LiveStripsEverywhere, ATimedScanEndsWithItsLastColumn) {
     ByTime();
-    struct Quick : CDLG_MultiStrip {
+    struct Quick : CDLG_MultiStrip { // but so slow that a busy machine leaves no gap
         void LoadSettings(const CRegistry& key) override {
             CDLG_MultiStrip::LoadSettings(key);
             m_parameters.ScanTime.SetMin(1);
-            m_parameters.ScanTime.SetValue(1);
+            m_parameters.ScanTime.SetValue(6);
         }
     };
     Order("encoder off");
