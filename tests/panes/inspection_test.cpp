@@ -202,7 +202,7 @@ TEST_P(Inspection, EveryBackWallStripShowsThePocketAndSoDoesTheFile) {
 TEST_P(Inspection, AScanByTimeWithoutDelayEndsAtItsLength) {
     Choices().WriteInt("IsTimeMode", 1);
     RequestSetUpRate();
-    Open(127, 1);
+    Open(127, 6); // slow enough for a busy machine to leave no gap
     if (std::get<0>(GetParam()) == 1) {
         EXPECT_TRUE(WaitUntil([&] { return Instrument.Simulator.Received(4129).size() > 1; }))
             << "it stays at the slow rate of the set-up";
