@@ -294,3 +294,9 @@ void CDLG_NumPad::keyPressEvent(QKeyEvent* event) {
     else
         CBaseDialog::keyPressEvent(event);
 }
+
+void CDLG_NumPad::changeEvent(QEvent* event) {
+    CBaseDialog::changeEvent(event);
+    if (event->type() == QEvent::EnabledChange && !isEnabled())
+        QTimer::singleShot(0, this, [this] { EndDialog(IDCANCEL); });
+}

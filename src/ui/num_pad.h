@@ -36,6 +36,8 @@ protected:
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
     void keyPressEvent(QKeyEvent* event) override;
+    /// It goes with a screen that is being left.
+    void changeEvent(QEvent* event) override;
 
 private:
     struct Limits {

@@ -115,7 +115,9 @@ TEST_F(SideBySide, AScanMissesNoRecordWhileALargeFileIsWorkedOn) {
        [&] { EXPECT_EQ(file->Report(Folder.filePath("report.pdf")), ResultCode::Ok); });
     Do("Opening the saved file", [&] { LargeCScan(Folder.filePath("saved.mxyc")); });
     Do("Closing", [&] { file.reset(); });
-    MoveTo(270, 400);
+    Order("move 400 270"); // without steps, which would begin where it was before
+    ASSERT_TRUE(
+        WaitUntil([&] { return Readout(CBScanDialog::IdLength) == "L = 270 mm"; }, Patience));
 
     EXPECT_EQ(Screen->GetState(), State::Scanning);
     EXPECT_EQ(Screen->Received - Screen->Placed, unplaced);
