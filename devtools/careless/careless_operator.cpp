@@ -2,6 +2,7 @@
 
 #include "app/screens.h"
 #include "platform/paths.h"
+#include "ui/modal.h"
 
 #include <QAbstractButton>
 #include <QApplication>

@@ -1,6 +1,7 @@
 #include "devtools/careless/hands.h"
 
 #include "devtools/careless/windows.h"
+#include "ui/modal.h"
 
 #include <QApplication>
 #include <QMimeData>

@@ -1,5 +1,6 @@
 #include "devtools/careless/windows.h"
 
+#include "ui/modal.h"
 #include "ui/progress.h"
 
 #include <QAbstractButton>
@@ -25,15 +26,6 @@ QWidgetList ShownWindows() {
             seen << window;
     seen.removeIf([](const QWidget* window) { return !window || !IsShown(window); });
     return {seen.begin(), seen.end()};
-}
-
-bool IsBlocked(const QWidget* window) {
-    return std::ranges::any_of(QApplication::topLevelWidgets(), [=](const QWidget* dialog) {
-        const QWidget* owner = dialog->parentWidget();
-        while (owner && owner != window)
-            owner = owner->parentWidget();
-        return owner && dialog->isModal() && dialog->isVisible();
-    });
 }
 
 bool IsAtWork() {

@@ -8,8 +8,6 @@
 // What an operator sees of the program. Nothing here knows any screen.
 
 QWidgetList ShownWindows();
-/// A dialog of its own lies over it.
-bool IsBlocked(const QWidget* window);
 /// The program reads, writes or waits, and shows that.
 bool IsAtWork();
 

@@ -5,6 +5,7 @@
 #include "foundation/language.h"
 #include "platform/paths.h"
 #include "report/print_dialogs.h"
+#include "ui/modal.h"
 #include "views/scan/recorded_screen.h"
 
 #include <QApplication>

@@ -1,6 +1,7 @@
 #include "devtools/tour/operator.h"
 
 #include "ui/base_dialog.h"
+#include "ui/modal.h"
 #include "ui/second_tap.h"
 
 #include <QAbstractButton>
@@ -239,14 +240,6 @@ void Operator::MoveMouse(const Place& place, QPointF part) {
         Pause(QApplication::doubleClickInterval());
 }
 
-/// A file may still be loading, behind a display that isn't seen yet: then no click arrives.
-static bool HasDialog(const QWidget* window) {
-    return std::ranges::any_of(QApplication::topLevelWidgets(), [window](const QWidget* dialog) {
-        return dialog->isModal() && dialog->isVisible() && dialog->parentWidget() &&
-               dialog->parentWidget()->window() == window;
-    });
-}
-
 /// False when another window lies over that point, or keeps clicks from it.
 bool Operator::PointAt(const Spot& spot, QPointF part) {
     const QRect& area = spot.Area;
@@ -257,7 +250,7 @@ bool Operator::PointAt(const Spot& spot, QPointF part) {
     Ask([&] { // Qt passes both questions on to the X server
         m_mouse = QCursor::pos();
         free = spot.Window && QApplication::topLevelAt(m_mouse) == spot.Window &&
-               !HasDialog(spot.Window);
+               !IsBlocked(spot.Window);
     });
     return free;
 }

@@ -316,21 +316,11 @@ void CNavigation::OpenSelectedFile(bool ownWindow) {
     Open(type->Screen, setup);
 }
 
-/// The operator has something to answer there.
-static bool HasOpenDialog(const QWidget* window) {
-    return std::ranges::any_of(QApplication::topLevelWidgets(), [=](const QWidget* dialog) {
-        const QWidget* owner = dialog;
-        while (owner && owner != window)
-            owner = owner->parentWidget();
-        return owner && dialog != window && dialog->isModal() && dialog->isVisible();
-    });
-}
-
 /// Asks about one window after the other. Those that may go stay until all is settled.
 void CNavigation::SettleFileWindows(const QWidgetList& settled, const std::function<void()>& then) {
     const std::vector<CBaseDialog*> windows = FileWindows();
     for (CBaseDialog* window : windows) {
-        if (settled.contains(window) || HasOpenDialog(window) || !HasUnsavedWork(window))
+        if (settled.contains(window) || IsBlocked(window) || !HasUnsavedWork(window))
             continue;
         window->raise();
         window->activateWindow();
@@ -345,7 +335,7 @@ void CNavigation::SettleFileWindows(const QWidgetList& settled, const std::funct
 
 bool CNavigation::CloseFileWindows() {
     const bool mayLose = std::ranges::any_of(FileWindows(), [](const CBaseDialog* window) {
-        return !HasOpenDialog(window) && HasUnsavedWork(window);
+        return !IsBlocked(window) && HasUnsavedWork(window);
     });
     if (mayLose) {
         m_afterwards = [this, code = m_code, result = m_result, sender = m_sender] {
@@ -359,7 +349,7 @@ bool CNavigation::CloseFileWindows() {
     QStringList refusing;
     QPointer<QWidget> toLookAt;
     for (CBaseDialog* window : FileWindows()) {
-        if (!HasOpenDialog(window) && window->close())
+        if (!IsBlocked(window) && window->close())
             continue;
         refusing << window->windowTitle();
         toLookAt = window;

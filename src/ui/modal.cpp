@@ -175,6 +175,15 @@ bool HasModalDialog(const QWidget* window) {
     return Modals().RunsBeneath(window) < Modals().Size();
 }
 
+bool IsBlocked(const QWidget* window) {
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [=](const QWidget* dialog) {
+        const QWidget* owner = dialog->parentWidget();
+        while (owner && owner != window)
+            owner = owner->parentWidget();
+        return owner && dialog->isModal() && dialog->isVisible();
+    });
+}
+
 void AfterDialogs(const QWidget* window, std::function<void()> then) {
     Modals().Unwind(Modals().RunsBeneath(window), std::move(then));
 }
