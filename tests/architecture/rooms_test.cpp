@@ -64,14 +64,14 @@ TEST(Architecture, OnlyRunModalWaitsForTheOperator) {
     }
 }
 
-TEST(Architecture, RunBuildsTheProgramsThatTheReadmeNames) {
+TEST(Architecture, RunBuildsTheProgramsThatTheManualNames) {
     const auto read = [](const char* name) {
         std::ifstream file(fs::path(SOURCE_DIR) / name);
         return std::string(std::istreambuf_iterator<char>(file), {});
     };
-    const std::string readme = read("README.md"), run = read("run");
+    const std::string manual = read("docs/manual.md"), run = read("run");
     const std::regex program("build/release/bin/([a-z-]+)");
-    for (std::sregex_iterator it(readme.begin(), readme.end(), program), end; it != end; ++it)
+    for (std::sregex_iterator it(manual.begin(), manual.end(), program), end; it != end; ++it)
         EXPECT_TRUE(std::regex_search(run, std::regex("--target.* " + it->str(1) + "\\s")))
             << it->str(1);
 }
