@@ -25,7 +25,6 @@ void CAScanPresenter::UpdateAll() {
     if (m_channel) {
         m_drawing.DisplayMode = GetDisplayMode();
         m_drawing.Extended = m_channel->ExtendedView;
-        UpdateCurves();
         UpdateGates();
         UpdateTemplates();
     }
@@ -85,18 +84,19 @@ void CAScanPresenter::UpdateCurves() {
                   : mode == DacMode::Recording ? hasPoints
                                                : mode == DacMode::Dgs;
     const bool isShown = dac.Visible || channel.DgsApplied;
-    const std::span<const float> table = tables[0];
-    dac.Points.assign(table.begin(), table.end());
+    // As the echoes, the curve is raised where a gate has a gain of its own.
+    dac.Points = channel.GetCurveHeights(CurveWidth);
     switch (display) {
     case DisplayMode::RF:
         // Above the zero line and, as the second curve, mirrored below it.
-        dac.Points = Transformed(table, [](float v) { return 0.5F + 0.5F * v; });
-        Curve(AScanDrawing::Curve1).Points = dac.Points;
         Curve(AScanDrawing::Curve2).Points =
-            Transformed(table, [](float v) { return 0.5F - 0.5F * v; });
+            Transformed(dac.Points, [](float v) { return 0.5F - 0.5F * v; });
+        dac.Points = Transformed(dac.Points, [](float v) { return 0.5F + 0.5F * v; });
+        Curve(AScanDrawing::Curve1).Points = dac.Points;
         return ShowOffsetCurves(isShown, isShown, false);
     case DisplayMode::Logarithmic:
-        dac.Points = Transformed(table, [gain = channel.GetParamFloat(Param::Gain)](float v) {
+        // It shows the samples themselves, without any gain.
+        dac.Points = Transformed(tables[0], [gain = channel.GetParamFloat(Param::Gain)](float v) {
             return float(LogarithmicLevel(std::abs(v) * 100, gain) / 199);
         });
         return ShowOffsetCurves(false, false, false);
@@ -149,6 +149,7 @@ void CAScanPresenter::UpdateGates(int gates) {
            channel.GetParamInt(Param::bSwitch) == 1);
     update(CPulrec::BitGateIE, AScanDrawing::GateIE, channel.IEGate,
            channel.GetParamInt(Param::IEActive) == 1 || channel.IEGateDisplayed);
+    UpdateCurves();
 }
 
 // --- Templates

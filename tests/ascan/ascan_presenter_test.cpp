@@ -1,5 +1,6 @@
 #include "ascan/ascan_colors.h"
 #include "ascan/ascan_presenter.h"
+#include "signal/gain_table.h"
 #include "support/synthetic_ascan.h"
 
 #include <gmock/gmock.h>
@@ -85,6 +86,50 @@ TEST(AScanPresenter, DrawsTheDacCurveOnBothSidesOfTheZeroLine) {
         EXPECT_THAT(p.Curve(id).Points, Each(FloatNear(height, 1e-6F)));
         EXPECT_EQ(p.Curve(id).Color, Qt::red);
     }
+}
+
+TEST(AScanPresenter, DrawsTheCurveWhereItsEchoesStandWhateverGainTheirGatesHave) {
+    Presented p;
+    p.channel.At(Param::DACPoints).SetMax(MaxDacPoints);
+    p.channel.At(Param::DACPoints).ForceValue(2);
+    for (const size_t point : {0, 1}) // echoes of 30 % at 40 dB, all over the display
+        p.channel.Curves.DacPoints[0][point] = {.Time = float(point),
+                                                .SampleLevel = CGainTable::SampleLevel(0.3F, 40)};
+    p.channel.SetChoice(DacMode::Curve);
+    p.channel.ChangeParamValue(Param::aSwitch, 1);
+    p.channel.ChangeParamValue(Param::bSwitch, 1);
+    p.channel.SetGateFromScreen(CPulrec::BitGateA, 0.15F, 0.3F, 20);
+    p.channel.ChangeParamValue(Param::AGain, 46);
+    p.channel.ChangeParamValue(Param::BGain, 34);
+    p.channel.At(Param::Curve1).ForceValue(-6);
+
+    for (const DisplayMode display : {DisplayMode::FullWave, DisplayMode::RF})
+        for (const float startOfB : {0.35F, 0.65F}) { // over a part of gate A, and behind it
+            SCOPED_TRACE(testing::Message() << int(display) << ' ' << startOfB);
+            p.channel.SetChoice(display);
+            p.presenter.UpdateAll();
+            p.channel.SetGateFromScreen(CPulrec::BitGateB, startOfB, 0.2F, 20);
+            p.presenter.UpdateGates(); // as after a gate was dragged
+            const bool rf = display == DisplayMode::RF;
+            const double height = rf ? -0.3 : 0.3; // upwards in both
+            ShowEchoes(p.channel,
+                       {{0.1, height}, {0.2, height}, {0.4, height}, {0.5, height}, {0.7, height}},
+                       40);
+            CAScan scan = p.channel.CurrentAScan();
+            ASSERT_TRUE(p.presenter.ShowAScan(scan));
+            for (const double place : {0.1, 0.2, 0.4, 0.5, 0.7}) {
+                const auto sample = size_t(std::lround(place * 399));
+                const float ordinate = p.drawing.Trace[sample];
+                const float echo = rf ? 0.5F + (ordinate - 512) / 512 : ordinate / 511;
+                const auto expectAt = [&](AScanDrawing::CurveId curve, float level) {
+                    EXPECT_NEAR(p.Curve(curve).Points[sample], level, 0.01)
+                        << curve << ' ' << place;
+                };
+                expectAt(AScanDrawing::DacCurve, echo);
+                expectAt(AScanDrawing::Curve1, rf ? echo : echo * 0.501F); // 6 dB below it
+                expectAt(AScanDrawing::Curve2, rf ? 1 - echo : echo);
+            }
+        }
 }
 
 TEST(AScanPresenter, MarksTheEchoThatIsRead) {

@@ -16,7 +16,7 @@ bool IsRecordingPoints(const CPulrec& channel) {
     return channel.GetDacMode() == DacMode::Recording;
 }
 
-/// The height at which a stored sample shows now.
+/// The height at which a stored sample shows now where no gate has a gain of its own.
 class PointHeight {
 public:
     explicit PointHeight(const CPulrec& channel)
@@ -26,10 +26,6 @@ public:
         if (curves.DACLock)
             m_settings.Gain += curves.DACLockOffsetGain;
         m_settings.DisplayMode = IsRF(channel) ? DisplayMode::RF : DisplayMode::FullWave;
-        if (curves.DacGateGainMode && channel.AutoGainRunning) {
-            m_settings.ZoneA = channel.GetGainZoneA();
-            m_settings.ZoneA.On = true;
-        }
     }
 
     float Of(const DacPoint& point, float raise = 0) const {
