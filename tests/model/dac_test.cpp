@@ -283,7 +283,7 @@ TEST_F(Dac, MaterialAttenuationMakesTheCurve) {
         float after;
     };
     for (const Step& step :
-         {Step{0, true, 0.2F}, {0.5F, false, 0.3F}, {0.1F, false, 0}, {-1, false, -1}}) {
+         {Step{0, true, 0.2F}, {0.5F, false, 0.3F}, {0, false, -0.2F}, {-1, true, -0.8F}}) {
         channel.Curves.DacOffset = step.before;
         step.up ? channel.StepDacOffsetUp() : channel.StepDacOffsetDown();
         EXPECT_FLOAT_EQ(channel.Curves.DacOffset, step.after);

@@ -331,9 +331,14 @@ TEST_F(Inspection, WaterAttenuatesNothingOfACurveInDecibelsPerMillimetre) {
         ASSERT_EQ(channel.GetDacMode(), DacMode::Curve);
         expectLevels("as it was made");
         if (!c.GateFirst) {
+            const float offset = channel.Curves.DacOffset;
             channel.StepParamUp(IEActive);
             putWater(10);
             expectLevels("gate on");
+            channel.StepParamUp(IEActive);
+            EXPECT_NEAR(channel.Curves.DacOffset, offset, 0.01);
+            channel.StepParamUp(IEActive);
+            putWater(10);
         }
         putWater(12);
         expectLevels("more water");

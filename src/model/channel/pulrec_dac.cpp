@@ -51,6 +51,17 @@ double PathToDisplay(const CPulrec& channel) {
     return 2 * window.PathOfTime(double(window.Delay) - channel.GetParamFloat(Param::ProbeDelay));
 }
 
+/// Below 0, too: a curve in dB/mm follows the gain, so nothing else brings it down to an echo.
+void StepDacOffset(CPulrec& channel, float step) {
+    if (!channel.IsDacDbmmActive())
+        return;
+    float& offset = channel.Curves.DacOffset;
+    offset = float(RoundToInt(double(offset + step) * 100)) / 100; // so that steps back end at 0
+    channel.RebuildDacTable();
+    channel.MarkParamChanged(Param::DACPoints);
+    channel.ApplyParamChanges();
+}
+
 void ShowDacCurve(CPulrec& channel) {
     channel.At(Param::DacCurve).SetMin(1);
     if (channel.GetDisplayMode() == DisplayMode::RF) {
@@ -323,24 +334,11 @@ bool CPulrec::IsDacDbmmActive() const {
 }
 
 void CPulrec::StepDacOffsetUp() {
-    if (!IsDacDbmmActive() && !Curves.DacGateGainMode)
-        return;
-    if (IsDacDbmmActive())
-        Curves.DacOffset += DacOffsetStep;
-    RebuildDacTable();
-    MarkParamChanged(Param::DACPoints);
-    ApplyParamChanges();
+    StepDacOffset(*this, DacOffsetStep);
 }
 
 void CPulrec::StepDacOffsetDown() {
-    if (!IsDacDbmmActive() && !Curves.DacGateGainMode)
-        return;
-    // Steps end at 0; an offset that came out negative stays.
-    if (IsDacDbmmActive() && Curves.DacOffset > 0)
-        Curves.DacOffset = std::max(0.0F, Curves.DacOffset - DacOffsetStep);
-    RebuildDacTable();
-    MarkParamChanged(Param::DACPoints);
-    ApplyParamChanges();
+    StepDacOffset(*this, -DacOffsetStep);
 }
 
 // --- Modes
