@@ -16,9 +16,11 @@ QStringList SaveUnattended() {
         else
             windows.append(window);
     for (const QPointer<QWidget>& window : windows) {
-        if (!window || !HasUnsavedWork(window))
+        auto* holder = dynamic_cast<IUnsavedWork*>(window.data());
+        if (!holder)
             continue;
-        dynamic_cast<IUnsavedWork&>(*window).SaveWork([] {});
+        if (HasUnsavedWork(window))
+            holder->SaveWork([] {});
         if (auto* dialog = qobject_cast<QDialog*>(window); dialog && dialog->parentWidget())
             dialog->done(QDialog::Rejected);
     }

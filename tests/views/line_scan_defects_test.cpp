@@ -9,6 +9,7 @@
 #include "support/dialog_script.h"
 #include "support/wait_until.h"
 #include "tools/color_palette.h"
+#include "ui/unattended.h"
 #include "views/bscan/bscan_defect_list.h"
 #include "views/bscan/bscan_post_dialog.h"
 #include "views/bscan/bscan_report.h"
@@ -339,6 +340,29 @@ TEST_F(DefectsScreen, TheReportTellsOfASegmentWhoseLowerGainHidesADefect) {
     const std::vector<ReportPage> pages = printer.Layout();
     EXPECT_TRUE(LinesOf(pages.front()).join(u' ').contains("Gain=30 dB"));
     EXPECT_TRUE(LinesOf(pages.back()).join(u' ').contains("Gain=24 dB"));
+}
+
+TEST_F(DefectsScreen, AListIsNotSavedInPlaceOfTheScanBehindItWhenNobodyIsThere) {
+    OpenSample();
+    Search();
+    Shown()->Save(list);
+    WaitForWork();
+    Shown()->done(QDialog::Rejected);
+    QApplication::processEvents();
+
+    view->ToggleFlip();
+    Search();
+    Shown()->Load(list);
+    WaitForWork();
+    ASSERT_FALSE(view->Data()->IsFlipped());
+    const QStringList files = SaveUnattended();
+    ASSERT_EQ(files.size(), 1);
+    ASSERT_EQ(Open(files[0]), ResultCode::Ok);
+    EXPECT_TRUE(view->Data()->IsFlipped());
+
+    ASSERT_EQ(Open(list), ResultCode::Ok);
+    WaitForDefects();
+    EXPECT_EQ(SaveUnattended(), QStringList());
 }
 
 } // namespace
