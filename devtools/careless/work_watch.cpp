@@ -1,11 +1,13 @@
 #include "devtools/careless/work_watch.h"
 
 #include "foundation/language.h"
+#include "ui/modal.h"
 #include "ui/notice_box.h"
 #include "ui/screen.h"
 #include "ui/unsaved_work.h"
 
 #include <QApplication>
+#include <QFileInfo>
 
 void WorkWatch::SeeQuestions() {
     auto* box = qobject_cast<CNoticeBox*>(QApplication::activeModalWidget());
@@ -29,18 +31,32 @@ QString WorkWatch::FindLoss() {
         const auto* screen = dynamic_cast<const IScreen*>(window);
         return screen ? screen->FilePath() : QString();
     };
+    const auto isSaved = [&](const Work& work) { // FFT strips go on under the new name
+        return QFileInfo(fileOf(work.Window)).lastModified() >= work.Since;
+    };
     QString lost;
-    for (const auto& [window, work] : std::exchange(m_unsaved, {})) {
-        const bool isThere = work.Window && (HasUnsavedWork(window) || fileOf(window) == work.File);
+    const auto before = std::exchange(m_unsaved, {});
+    for (const auto& [window, work] : before) {
+        const bool isThere = work.Window && (IsBlocked(window) || HasUnsavedWork(window) ||
+                                             fileOf(window) == work.File || isSaved(work));
         if (!isThere && !m_agreed.contains(window))
             lost = QStringLiteral("%1 %2 is gone, and was not saved").arg(work.Name, work.File);
     }
     std::erase_if(m_agreed, [](const QWidget* window) {
         return !QApplication::topLevelWidgets().contains(window) || !HasUnsavedWork(window);
     });
-    for (QWidget* window : QApplication::topLevelWidgets())
-        if (HasUnsavedWork(window))
-            m_unsaved[window] = {window, QLatin1String(window->metaObject()->className()),
-                                 fileOf(window)};
+    for (QWidget* window : QApplication::topLevelWidgets()) {
+        const auto known = before.find(window);
+        if (IsBlocked(window)) { // its dialog may have put a list of defects in place of its scan
+            if (known != before.end())
+                m_unsaved.insert(*known);
+            continue;
+        }
+        if (!HasUnsavedWork(window))
+            continue;
+        m_unsaved[window] = {
+            window, QLatin1String(window->metaObject()->className()), fileOf(window),
+            known == before.end() ? QDateTime::currentDateTime() : known->second.Since};
+    }
     return lost;
 }

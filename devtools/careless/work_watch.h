@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDateTime>
 #include <QPointer>
 #include <QWidget>
 
@@ -19,6 +20,7 @@ private:
     struct Work {
         QPointer<QWidget> Window;
         QString Name, File;
+        QDateTime Since;
     };
     std::map<const QWidget*, Work> m_unsaved;
     std::set<const QWidget*> m_agreed; ///< the operator saves or discards what they hold
