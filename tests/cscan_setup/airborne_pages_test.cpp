@@ -136,6 +136,9 @@ TEST_P(AirbornePages, TheMonitorFollowsTheProbeFromItsZeroLine) {
     EXPECT_NEAR(CXYScanSettings::LoadFromRegistry(LengthUnit::Millimetres).ZeroLineOffset, -48,
                 0.1);
     EXPECT_FALSE(IsEnabled(Monitor::Next));
+    PressKeys(Screen(), {InstrumentKey::F8});
+    QApplication::processEvents();
+    EXPECT_TRUE(Reaches(ScreenCode::XYProbeLocation));
     Order("airborne on");
     EXPECT_TRUE(PopsUp(Text::ProbeSignalFound));
     Order("lose");

@@ -79,7 +79,10 @@ void CSetupPage::OnKey(InstrumentKey key) {
         return OnCommand(Back);
     case InstrumentKey::F8:
     case InstrumentKey::Enter:
-        return AfterKey(*this, [this] { OnCommand(Next); });
+        return AfterKey(*this, [this] {
+            if (const QWidget* next = FindControl(Next); !next || next->isEnabled())
+                OnCommand(Next);
+        });
     case InstrumentKey::Up:
         return m_selection.Select(std::max(selected - 1, 0));
     case InstrumentKey::Down:
