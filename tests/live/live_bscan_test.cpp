@@ -174,6 +174,15 @@ TEST_P(LiveBScanScreen, KeepsAScanThatEndedByItselfUntilTheOperatorGivesItUp) {
     EXPECT_FALSE(Screen->isVisible()) << "nothing is lost any more";
 }
 
+TEST_P(LiveBScanScreen, KeepsAScanThatWasStoppedWithTwoPresses) {
+    Open();
+    BeginScan();
+    MoveTo(20);
+    PressKeys(*Screen, {Key::F8, Key::F8});
+    EXPECT_EQ(Screen->GetState(), State::Idle);
+    EXPECT_TRUE(Screen->Scan().HasScanData());
+}
+
 TEST_P(LiveBScanHardware, MeasuresFromTheInterfaceEcho) {
     Order("water 5");
     GetActivePulrec().ChangeParamValue(Param::aStart, 3);

@@ -216,9 +216,10 @@ TEST_P(LiveStripsHardware, AnAlarmResetsTheInstrumentAndNotTheScan) {
         Order("alarm 0");
         Screen->OnMessage({MessageId::RateAcknowledged}); // is none of a scan's business
         Sweep(10, 20);
-        Press(Key::F8);
+        PressKeys(*Screen, {Key::F8, Key::F8}); // two presses on Stop do not clear it
         EXPECT_EQ(StripAt(0).Count(), 21);
         EXPECT_EQ(StripAt(0).Settings().GetParamInt(Param::PRF), 500);
+        QTest::qWait(QApplication::doubleClickInterval());
         Press(Key::F8);
         EXPECT_EQ(StripAt(0).Settings().GetParamInt(Param::PRF), 200);
     }

@@ -14,6 +14,7 @@
 #include "views/scan/scan_saved.h"
 
 #include <QCheckBox>
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
 
 struct CLinkDataRecord;
@@ -180,7 +181,8 @@ private:
     const bool m_imperial;
     LineAcquisition m_acquisition;
     State m_shownState = State::Idle;
-    bool m_saved = false; ///< the scan that there is
+    bool m_saved = false;      ///< the scan that there is
+    QDeadlineTimer m_stopping; ///< until then, another press on Stop still means that
     QElapsedTimer m_clock;
     QTimer m_tick, m_nextPicture;
 

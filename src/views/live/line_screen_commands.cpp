@@ -9,12 +9,16 @@
 #include "views/live/line_screen.h"
 #include "views/live/live_window.h"
 
+#include <QApplication>
+
 void CLineScreen::OnCommand(int id) {
     if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
         return;
     // Whoever has reached for Stop must neither clear the scan, nor begin another, nor leave.
     const bool stops = id == IdStartStop || id == IDCANCEL;
-    if (stops && m_acquisition.HasJustEnded(Now()) && HasUnsavedWork(this))
+    const bool late = stops && m_acquisition.HasJustEnded(Now());
+    const bool twice = id == IdStartStop && !IsAcquiring() && !m_stopping.hasExpired();
+    if ((late || twice) && HasUnsavedWork(this))
         return;
     if (id == IdStartStop)
         OnStartStop();
@@ -63,6 +67,7 @@ void CLineScreen::GoBack() {
 void CLineScreen::OnStartStop() {
     if (IsAcquiring()) {
         m_acquisition.Stop();
+        m_stopping.setRemainingTime(QApplication::doubleClickInterval());
     } else if (IsHolding()) {
         m_services.Camera.DiscardRecording();
         SendStartRecord();
