@@ -263,6 +263,7 @@ TEST(MotorScreen, AClickThatWasMeantForStopDoesNotClear) {
     desk.Screen->OnMessage({MessageId::MotorScanDone});
     QTest::mouseRelease(button, Qt::LeftButton);
     QTest::mouseClick(button, Qt::LeftButton);
+    QTest::keyClick(button, Qt::Key_Space);
     EXPECT_GT(desk.Count(), 0u);
     EXPECT_TRUE(desk.Soon([&] { // one that comes later does
         QTest::mouseClick(button, Qt::LeftButton);
@@ -284,6 +285,24 @@ TEST(MotorScreen, LeavingStopsTheMotor) {
         EXPECT_TRUE(desk.MotorStands());
         EXPECT_TRUE(desk.Soon([] { return !InstrumentLink().IsStreaming(); }));
     }
+}
+
+TEST(MotorScreen, WhoeverStaysGoesOnWithTheScan) {
+    MotorDesk desk(MotorPatch(ScanPattern::Length, 2), 2, 1);
+    desk.StartAndRecord();
+    bool asked = false;
+    DialogScript script;
+    script.In<CNoticeBox>([&](CNoticeBox& box) {
+        const auto hold = script.Hold();
+        EXPECT_TRUE(desk.MotorStands());
+        asked = true;
+        box.reject();
+    });
+    PressKeys(*desk.Screen, {InstrumentKey::Escape});
+    ASSERT_TRUE(desk.Soon([&] { return asked; }));
+    const size_t before = desk.Count();
+    desk.Press(Ids::IdStart, Text::Resume);
+    EXPECT_TRUE(desk.Soon([&] { return desk.Count() > before + 3; }));
 }
 
 TEST(MotorScreen, StaysForTheWarningWhenTheMotorCannotBeStopped) {

@@ -34,7 +34,9 @@ class MotorStory : IMotorListener {
 public:
     explicit MotorStory(With encoders = With::NoEncoder, bool newer = true)
         : MotorStory(MotorPlan::Of(SmallArea(encoders), LengthUnit::Millimetres, newer)) {}
-    explicit MotorStory(const MotorPlan& plan) : Scan(*this, plan) { Scan.Open(m_now); }
+    explicit MotorStory(const MotorPlan& plan) : Scan(*this, plan), m_end(plan.Path.back()) {
+        Scan.Open(m_now);
+    }
 
     /// Through the rate measurement, with 1000 A-scans in its five seconds.
     std::string Measure() { return Play("on 1s on 5s thousand"); }
@@ -65,12 +67,17 @@ private:
             {"no", [&] { Scan.OnMessageBoxAnswer(false); }},
             {"area", [&] { Scan.ShowArea(); }},
             {"stop", [&] { Scan.StopMotorScan(); }},
+            {"rest", [&] { Scan.Rest(); }},
             {"clear", [&] { Scan.OnCleared(); }},
             {"close", [&] { Scan.Close(); }},
             {"on", [&] { Record({.Motor = first, .EncoderInputs = 5}); }},
             {"beside",
              [&] {
                  Record({.Motor = {{5.021, 7}}, .EncoderInputs = 5});
+             }},
+            {"end",
+             [&] {
+                 Record({.Motor = {{m_end.x, m_end.y}}, .EncoderInputs = 5});
              }},
             {"thousand", [&] { Record({.AScans = 1000, .Motor = first}); }},
             {"nomotor", [&] { Record({.EncoderInputs = 5}); }},
@@ -115,11 +122,13 @@ private:
     void ClearScan() override { m_said << "cleared"; }
     void ShowLinkState(bool connected) override { m_said << (connected ? "found" : "lost"); }
     void OnTrouble(Text what) override {
-        m_said << (what == Text::InstrumentDidNotAnswer ? "unanswered"
-                   : what == Text::MotorNotStopped      ? "unstopped"
-                                                        : "unsent");
+        m_said << (what == Text::InstrumentDidNotAnswer    ? "unanswered"
+                   : what == Text::MotorNotStopped         ? "unstopped"
+                   : what == Text::ScannerArrivedInSilence ? "arrived"
+                                                           : "unsent");
     }
 
+    const MOTOR_POINT m_end;
     LiveTime m_now{};
     QStringList m_said;
     bool m_deaf = false, m_refusing = false;
@@ -201,13 +210,22 @@ TEST(MotorScan, Sequences) {
          Running},
         {"and while resuming", paused + "start", "silence 8 on start", "2 10", Resuming},
         {"silence while the area is shown", "area", "silence", "3", Stopped},
-        {"a pause for silence that does not go out", recording, "deaf silence", "unsent", Stopped},
+        {"a pause for silence that does not go out", recording, "deaf silence", "unstopped",
+         Stopped},
         {"the instrument is gone", paused, "silence gone clear", "3", Idle},
         {"silence is no Yes", "start", "silence on yes", "", Idle},
         {"the client ends", recording, "ended on clear start yes area", "unsent unsent", Idle},
         {"no Go without the points", "area 11 clear nopoints", "start yes area", "7 unsent unsent",
          Idle},
-        {"a pause that does not go out", recording, "deaf start on", "unsent", Stopped},
+        {"a path that ended in silence", recording, "silence end 4s end 1s end on start",
+         "2 recorded recorded 3 path arrived", Stopped},
+        {"and in one that was too short to be noticed", recording, "end 5s end",
+         "recorded 3 path arrived", Stopped},
+        {"a pause at the end of the path is one", recording, "start end 8 end 5s end start",
+         "2 recorded 10", Resuming},
+        {"a pause that does not go out", recording, "deaf start on", "unstopped", Stopped},
+        {"a question pauses the scan", recording, "rest 8 rest start", "2 10", Resuming},
+        {"and ends the area", "area", "rest", "path 3", Stopped},
         {"a stop that does not go out", recording, "deaf stop", "unstopped", Stopped},
     };
     for (const MotorSequence& sequence : sequences) {
@@ -224,7 +242,7 @@ TEST(MotorScan, Sequences) {
 TEST(MotorScan, TheMotorNeverMovesUnasked) {
     const QStringList events =
         QString("start start yes yes no area stop clear on on on beside "
-                "nomotor unplugged cut silence gone 4112 8198 8200 8 11 12 12 "
+                "rest end nomotor unplugged cut silence gone 4112 8198 8200 8 11 12 12 "
                 "step=0 step=1 step=9 1s")
             .split(u' ');
     MotorStory story(With::TwoEncoders);

@@ -13,6 +13,11 @@ void SinglePressButton::mousePressEvent(QMouseEvent* event) {
         CSmallButton::mousePressEvent(event);
 }
 
+void SinglePressButton::keyPressEvent(QKeyEvent* event) {
+    if (m_deaf.hasExpired())
+        CSmallButton::keyPressEvent(event);
+}
+
 void ColorReadout(QWidget& readout, ThemeIndex background) {
     QPalette colors = readout.palette();
     colors.setColor(QPalette::Window, ThemeColor(background));

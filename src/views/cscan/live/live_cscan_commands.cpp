@@ -73,9 +73,11 @@ void CDLGT_CScan::OnKey(InstrumentKey key) {
 void CDLGT_CScan::OnBack() {
     if (m_activity == Activity::Gone)
         return;
-    if (!m_scanner->OnBack())
+    if (HasUnsavedWork(this) && !m_scanner->OnQuestion())
         return FollowState();
     BeforeLoss(this, [this] {
+        if (!m_scanner->OnBack())
+            return FollowState();
         InstrumentLink().Send(Command::Command4135);
         LetGo();
         setEnabled(false);

@@ -36,6 +36,9 @@ public:
     /// The screen gives way to a recorded scan and hears nothing, until it is shown again.
     virtual void OnHidden() {}
     virtual void OnShownAgain() {}
+    /// The operator will be asked whether to save, and may stay. Nothing moves meanwhile, and a
+    /// scan can go on afterwards. False takes the question back, for a warning.
+    virtual bool OnQuestion() { return true; }
     /// The operator goes back, and OnClosed follows. False keeps the screen this once, for a
     /// warning that would go with it.
     virtual bool OnBack() { return true; }

@@ -106,6 +106,14 @@ bool MotorScanControl::StopMotorScan() {
     return !underWay || m_stopUnanswered;
 }
 
+bool MotorScanControl::Rest() {
+    if (!IsScanning())
+        return !IsUnderWay() || StopMotorScan();
+    if (m_state != State::Pausing && m_state != State::Paused)
+        SendOrStop(MotorCode::Pause, State::Pausing);
+    return IsScanning();
+}
+
 void MotorScanControl::OnCleared() {
     if (!IsAtRest())
         return;
@@ -137,7 +145,8 @@ void MotorScanControl::SendOrStop(MotorCode code, State then) {
     }
     ComeToRest();
     m_stopUnanswered = m_listener.SendCode(MotorCode::Stop);
-    m_listener.OnTrouble(Text::MotorCommandNotSent);
+    const bool goesOn = code == MotorCode::Pause && !m_stopUnanswered;
+    m_listener.OnTrouble(goesOn ? Text::MotorNotStopped : Text::MotorCommandNotSent);
 }
 
 void MotorScanControl::ResetToStopped() {
@@ -168,6 +177,8 @@ bool MotorScanControl::OnRecord(LiveTime now, const MotorRecord& record) {
     // The word to go on must not follow the one to pause.
     if (m_state == State::Running)
         ShakeHands(*record.Motor);
+    if (IsScanning())
+        WatchEnd(now, *record.Motor);
     const bool moved = std::exchange(m_place, record.Motor) != record.Motor;
     return IsRecording() || RollsOn(now, moved);
 }
@@ -224,10 +235,10 @@ void MotorScanControl::WatchLink(const MotorRecord& record) {
 
 void MotorScanControl::OnSilence() {
     m_link = Link::Unknown;
-    if (!IsScanning())
+    if (IsScanning())
+        Rest();
+    else
         Interrupt();
-    else if (m_state != State::Pausing && m_state != State::Paused)
-        SendOrStop(MotorCode::Pause, State::Pausing);
 }
 
 void MotorScanControl::Interrupt() {
@@ -283,10 +294,13 @@ void MotorScanControl::OnEncodersZeroed() {
         m_stage = Stage::AwaitingFirstPoint;
 }
 
-void MotorScanControl::ShakeHands(MotorPlace motor) {
+static bool IsOn(const MOTOR_POINT& point, MotorPlace motor) {
     constexpr double OnThePoint = 0.02 + 1e-9;
-    const MOTOR_POINT& point = m_plan.Path[size_t(m_step)];
-    if (!(std::abs(point.x - motor.X) <= OnThePoint && std::abs(point.y - motor.Y) <= OnThePoint))
+    return std::abs(point.x - motor.X) <= OnThePoint && std::abs(point.y - motor.Y) <= OnThePoint;
+}
+
+void MotorScanControl::ShakeHands(MotorPlace motor) {
+    if (!IsOn(m_plan.Path[size_t(m_step)], motor))
         return;
     if (m_stage == Stage::Zeroing && !ZeroesInTheInstrument()) {
         // Not before: the client's word overtakes records, and the axes count what those say.
@@ -298,6 +312,21 @@ void MotorScanControl::ShakeHands(MotorPlace motor) {
         if (m_plan.Counting == MotorEncoders::Two)
             m_listener.SendMotorIpcFlag(false);
     }
+}
+
+/// An instrument that is silent does not tell the end of the path either, and no client answers a
+/// pause that comes after it.
+void MotorScanControl::WatchEnd(LiveTime now, MotorPlace motor) {
+    constexpr std::chrono::seconds Patience{5};
+    const bool atEnd =
+        m_state != State::Paused && m_stage == Stage::Recording && IsOn(m_plan.Path.back(), motor);
+    m_atEndSince = atEnd ? std::optional(m_atEndSince.value_or(now)) : std::nullopt;
+    if (!atEnd || now - *m_atEndSince < Patience)
+        return;
+    m_atEndSince.reset();
+    OnMotorScanDone();
+    m_step = LastStep();
+    m_listener.OnTrouble(Text::ScannerArrivedInSilence);
 }
 
 // --- The client

@@ -88,6 +88,9 @@ public:
     void ShowArea();
     /// False when the motor is under way and cannot be told, which the operator is.
     bool StopMotorScan();
+    /// The motor stands while the operator is asked something. What it does is over then, but a
+    /// scan only pauses. False when that cannot be had, which the operator is told.
+    bool Rest();
     void OnCleared();
 
     // --- The instrument
@@ -146,6 +149,7 @@ private:
     bool RollsOn(LiveTime now, bool moved);
     void WatchLink(const MotorRecord& record);
     void ShakeHands(MotorPlace motor);
+    void WatchEnd(LiveTime now, MotorPlace motor);
     bool ZeroesInTheInstrument() const;
 
     IMotorListener& m_listener;
@@ -159,6 +163,7 @@ private:
 
     std::optional<MotorPlace> m_place;    ///< of the last record
     std::optional<LiveTime> m_lastRolled; ///< from a pause until the motor has stood for a while
+    std::optional<LiveTime> m_atEndSince; ///< it is seen at the end of its path
 
     int m_step = 0;
     LiveTime m_remaining{}, m_now{};

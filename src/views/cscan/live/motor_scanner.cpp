@@ -268,5 +268,6 @@ void MotorScanner::ShowLinkState(bool connected) {
 }
 
 void MotorScanner::OnTrouble(Text what) {
+    m_screen.Services().CloseStatusMessage(); // it may propose what is not possible any more
     TellSoon(m_screen, LangText(what), MessageIcon::Error);
 }

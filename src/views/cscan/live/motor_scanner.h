@@ -20,6 +20,7 @@ public:
     void OnOpened() override;
     void OnHidden() override;
     void OnShownAgain() override;
+    bool OnQuestion() override { return m_control.Rest(); }
     bool OnBack() override { return m_control.StopMotorScan(); }
     void OnClosed() override;
 
