@@ -394,11 +394,16 @@ TEST_F(BScanControl, DrawsADefectFromLeftToRight) {
     EXPECT_EQ(Data().SelectedDefect, Data().Defects.begin()->first);
 }
 
-TEST_F(BScanControl, AFlippedScanIsAMirrorImageWithoutCursors) {
+TEST_F(BScanControl, AFlippedScanIsAMirrorImageWithItsCursors) {
     const QImage before = Data().DrawColumns(0, 600, 174);
+    Data().Cursors[BScanData::LengthFirst] = 100;
+    const std::optional<float> place = view.GetCursorValue(CBScanCtrl::Length, 0);
     view.BeginAScanRecovery();
     MoveTo(120);
     view.ToggleFlip();
+    EXPECT_EQ(Data().Cursors[BScanData::LengthFirst], Data().GetAScanCount() - 1 - 100);
+    EXPECT_NEAR(*view.GetCursorValue(CBScanCtrl::Length, 0), *place, 0.01);
+    EXPECT_FALSE(view.GetCursorValue(CBScanCtrl::Length, 1));
     EXPECT_EQ(view.SelectedColumn(), -1);
     EXPECT_TRUE(ascan.Drawing.Trace.empty());
     EXPECT_EQ(Data().DrawColumns(0, 600, 174), before.mirrored(true, false));

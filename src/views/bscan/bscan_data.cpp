@@ -108,7 +108,9 @@ void BScanData::ToggleFlip() {
     std::ranges::reverse(m_columns);
     std::ranges::reverse(m_depths);
     m_flipped = !m_flipped;
-    ResetCursors();
+    for (const Cursor column : {LengthFirst, LengthSecond, SelectedColumn})
+        if (int32_t& cursor = Cursors[column]; cursor >= 0)
+            cursor = GetAScanCount() - 1 - cursor;
     RebuildSegmentIndex();
 }
 
