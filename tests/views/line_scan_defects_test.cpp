@@ -58,9 +58,15 @@ protected:
     /// With the highest limit up to this one.
     void SearchAgain(float limit, int button = IDOK) {
         DialogScript script;
-        script.In<CDLG_ThicknessLimitSetup>([=](CDLG_ThicknessLimitSetup& dialog) {
+        script.In<CDLG_ThicknessLimitSetup>([=, this](CDLG_ThicknessLimitSetup& dialog) {
+            const auto press = [&](InstrumentKey key) {
+                dialog.OnMessage({MessageId::InstrumentKey, int(key)});
+            };
+            proposed = dialog.Value();
+            for (float before = 0; std::exchange(before, dialog.Value()) != dialog.Value();)
+                press(InstrumentKey::Right);
             while (dialog.Value() > limit)
-                dialog.OnMessage({MessageId::InstrumentKey, int(InstrumentKey::Left)});
+                press(InstrumentKey::Left);
             dialog.Control<QAbstractButton>(button).click();
         });
         Press(Dialog::AutoDetectButton);
@@ -103,6 +109,7 @@ protected:
     QString list = folder.filePath("list.lbdf");
     std::unique_ptr<Host> screen;
     CBScanCtrl* view = nullptr;
+    float proposed = 0; ///< by the last search
 };
 
 TEST_F(DefectsScreen, AnotherSelectionUndoesWhatWasNotApplied) {
@@ -168,6 +175,7 @@ TEST_F(DefectsScreen, AnotherSearchLeavesWhatWasMadeByHand) {
     SearchAgain(3);
     EXPECT_EQ(Rows().size(), 2) << "no wall is that thin";
     SearchAgain(11);
+    EXPECT_LE(proposed, 3) << "the limit that was chosen last";
     EXPECT_EQ(Rows().size(), 4);
     EXPECT_EQ(Rows().first(), byHand.first());
     EXPECT_EQ(Rows().last().section(' ', 1), byHand.last().section(' ', 1));

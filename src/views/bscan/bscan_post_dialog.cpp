@@ -179,7 +179,7 @@ void CBScanPPDlg::OnCommand(int id) {
 bool CBScanPPDlg::AskDefectLimit(QWidget* owner, std::optional<float>& limit) {
     const BScanData& scan = *m_scan->Data();
     CDLG_ThicknessLimitSetup dialog(scan.GateStart(), scan.GateStart() + scan.GateWidth(),
-                                    scan.Imperial, owner);
+                                    scan.Imperial, scan.DefectLimit, owner);
     if (dialog.DoModal() != IDOK)
         return false;
     limit = dialog.Value();

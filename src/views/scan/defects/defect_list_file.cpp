@@ -3,6 +3,8 @@
 #include "foundation/persistence.h"
 #include "views/scan/scan_file.h"
 
+#include <cmath>
+
 static const QString DefectListClass = QStringLiteral("LinescanDefectList");
 static constexpr int16_t DefectListVersion = 1;
 static constexpr float NoStoredLimit = -1;
@@ -28,7 +30,7 @@ static DefectList ReadDefectList(FileReader& file, const DefectListKind& kind,
     if (!list.Scan)
         return list;
     if (DefectTableKind(file.Read<uint16_t>()) == DefectTableKind::Thickness)
-        if (const auto limit = file.Read<float>(); limit != NoStoredLimit)
+        if (const auto limit = file.Read<float>(); std::isfinite(limit) && limit != NoStoredLimit)
             list.Scan->DefectLimit = limit;
     LoadDefectMap(file, list.Scan->Defects);
     for (auto& [id, defect] : list.Scan->Defects) {

@@ -7,6 +7,8 @@
 
 #include <QLabel>
 
+#include <algorithm>
+
 static constexpr int LimitControl = 1201, LimitHeading = 1537;
 
 DetectionLimitDialog::DetectionLimitDialog(Text heading, CPulrecParamDesc limit, QWidget* parent)
@@ -41,7 +43,8 @@ void DetectionLimitDialog::OnKey(InstrumentKey key) {
         CDLGT_SingleParam::OnKey(key);
 }
 
-static CPulrecParamDesc ThicknessLimitParam(float gateStart, float gateEnd, bool imperial) {
+static CPulrecParamDesc ThicknessLimitParam(float gateStart, float gateEnd, bool imperial,
+                                            std::optional<float> last) {
     CPulrecParamDesc limit;
     limit.Id = Param(211);
     limit.LabelTextId = Text::ThicknessLimit;
@@ -57,14 +60,14 @@ static CPulrecParamDesc ThicknessLimitParam(float gateStart, float gateEnd, bool
     limit.Max = gateEnd - margin;
     if (limit.Min > limit.Max)
         limit.Min = limit.Max = gateEnd;
-    limit.Value = limit.Max;
+    limit.Value = std::clamp(last.value_or(limit.Max), limit.Min, limit.Max);
     return limit;
 }
 
 CDLG_ThicknessLimitSetup::CDLG_ThicknessLimitSetup(float gateStart, float gateEnd, bool imperial,
-                                                   QWidget* parent)
+                                                   std::optional<float> last, QWidget* parent)
     : DetectionLimitDialog(Text::EnterThicknessLimit,
-                           ThicknessLimitParam(gateStart, gateEnd, imperial), parent) {}
+                           ThicknessLimitParam(gateStart, gateEnd, imperial, last), parent) {}
 
 static CPulrecParamDesc GateOffsetParam() {
     CPulrecParamDesc offset;

@@ -2,8 +2,9 @@
 
 #include "ui/single_param_dialog.h"
 
-/// Asks for the one number that the search for defects needs. It is kept nowhere: each time the
-/// dialog begins with its default.
+#include <optional>
+
+/// Asks for the one number that the search for defects needs.
 class DetectionLimitDialog : public CDLGT_SingleParam {
     Q_OBJECT
 public:
@@ -21,11 +22,12 @@ private:
     CPulrecParamDesc m_limit;
 };
 
-/// A depth inside gate A; echoes before it are defects.
+/// A depth inside gate A; echoes before it are defects. It begins with the limit of the last
+/// search, if there is one.
 class CDLG_ThicknessLimitSetup : public DetectionLimitDialog {
 public:
     CDLG_ThicknessLimitSetup(float gateStart, float gateEnd, bool imperial,
-                             QWidget* parent = nullptr);
+                             std::optional<float> last = {}, QWidget* parent = nullptr);
 };
 
 /// Decibels relative to the DAC curve; echoes above it are defects.
