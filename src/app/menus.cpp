@@ -19,6 +19,16 @@ static MenuAction Run(ScreenId dialog) {
     return [dialog](CMenuScreen& menu) { RunMenuDialog(Screens(), dialog, &menu); };
 }
 
+/// Leaves the menu for a screen that has nothing to show without the instrument.
+static MenuAction LeaveConnected(int result) {
+    return [result](CMenuScreen& menu) {
+        if (InstrumentLink().IsConnected())
+            LeaveScreen(&menu, result);
+        else
+            TellNotConnected(&menu);
+    };
+}
+
 /// A kind of line scan begins when the instrument is ready for it.
 static MenuAction Scan(CalibrationFile file, int result) {
     return [=](CMenuScreen& menu) {
@@ -59,10 +69,10 @@ static void CalibrateZero(CMenuScreen& menu) {
 MenuTable Operate() {
     const auto hasTwo = [] { return CurrentInstrument().ChannelCount >= 2; };
     return {Text::Operate,
-            {{Text::PulserReceiver, LeaveWith(OperateResult::Channel)},
+            {{Text::PulserReceiver, LeaveConnected(OperateResult::Channel)},
              {Text::ScanTypes, LeaveWith(OperateResult::Scans)},
              {Text::CScans, LeaveWith(OperateResult::CScans)},
-             {Text::MultiChannelSettings, LeaveWith(OperateResult::TwoChannels), hasTwo},
+             {Text::MultiChannelSettings, LeaveConnected(OperateResult::TwoChannels), hasTwo},
              {Text::Back, LeaveWith(OperateResult::Back)}}};
 }
 
@@ -79,10 +89,10 @@ MenuTable Scans() {
 
 MenuTable CScans() {
     return {Text::CScans,
-            {{Text::XyCScan, LeaveWith(CScanMenuResult::XY)},
-             {Text::FloorMapCScan, LeaveWith(CScanMenuResult::FloorMap)},
-             {Text::LinearEncoder, LeaveWith(CScanMenuResult::LinearEncoder)},
-             {Text::MotorizedXyCScan, LeaveWith(CScanMenuResult::MotorXY)},
+            {{Text::XyCScan, LeaveConnected(CScanMenuResult::XY)},
+             {Text::FloorMapCScan, LeaveConnected(CScanMenuResult::FloorMap)},
+             {Text::LinearEncoder, LeaveConnected(CScanMenuResult::LinearEncoder)},
+             {Text::MotorizedXyCScan, LeaveConnected(CScanMenuResult::MotorXY)},
              {Text::Back, LeaveWith(CScanMenuResult::Back)}}};
 }
 

@@ -279,16 +279,25 @@ TEST_F(MenuTest, ALostConnectionIsToldOnceAndOperateConnectsAgain) {
     ASSERT_TRUE(Told(3));
     Press(Key::Escape);
     ASSERT_TRUE(Reach(ScreenCode::OperateMenu));
+    Press(Key::F1); // the pulser
+    ASSERT_TRUE(Told(4));
+    Press(Key::F3);
+    ASSERT_TRUE(Reach(ScreenCode::CScanMenu));
+    Press(Key::F1);
+    ASSERT_TRUE(Told(5));
+    Press(Key::Escape);
+    ASSERT_TRUE(Reach(ScreenCode::OperateMenu));
     Press(Key::Escape);
     ASSERT_TRUE(Operate());
     EXPECT_EQ(connection.Link().EncoderMode(), 0);
     Press(Key::Escape);
     ASSERT_TRUE(Listed());
     EXPECT_FALSE(connection.IsConnected());
-    ASSERT_EQ(boxes.Texts.size(), 3);
+    ASSERT_EQ(boxes.Texts.size(), 5);
     EXPECT_EQ(boxes.Texts[0], LangText(Text::InstrumentNotReady));
     EXPECT_TRUE(boxes.Texts[1].startsWith(LangText(Text::ConnectionLost)));
-    EXPECT_THAT(boxes.Texts[2].toStdString(), testing::HasSubstr("Main Menu > Operate"));
+    for (int i = 2; i < 5; ++i)
+        EXPECT_THAT(boxes.Texts[i].toStdString(), testing::HasSubstr("Main Menu > Operate"));
 }
 
 TEST_F(MenuTest, ALostConnectionIsToldAgainWhenItsScreenGoesAwayUnderTheMessage) {
