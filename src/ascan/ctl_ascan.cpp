@@ -348,22 +348,10 @@ CCTL_AScan::Hit CCTL_AScan::HitAt(QPoint position) const {
 
 void CCTL_AScan::UpdateHover(QPoint position) {
     m_hovered = GateDrag ? HitAt(position) : Hit();
-    if (m_pointerPinned)
-        return;
     if (m_hovered.Gate < 0)
         unsetCursor();
     else
         setCursor(m_hovered.Of == Part::Body ? Qt::SizeAllCursor : Qt::SizeHorCursor);
-}
-
-void CCTL_AScan::PinPointer(const QCursor& cursor) {
-    m_pointerPinned = true;
-    setCursor(cursor);
-}
-
-void CCTL_AScan::ReleasePointer() {
-    if (std::exchange(m_pointerPinned, false))
-        UpdateHover(ToClient(mapFromGlobal(QCursor::pos())));
 }
 
 void CCTL_AScan::DragGate(QPoint position) {

@@ -57,9 +57,6 @@ protected:
     virtual bool IsDrawingShown() const { return true; }
     /// Back to the gate that there was before the drag.
     void CancelDrag();
-    /// While the pointer means something else, gates don't change its shape.
-    void PinPointer(const QCursor& cursor);
-    void ReleasePointer();
 
     void DrawGrid(QPainter& painter);
     void DrawContents(QPainter& painter) override;
@@ -119,5 +116,4 @@ private:
     QPointF m_heldAt;             ///< where the drag began, in fractions of the plot
     ASCAN_GATE m_beforeDrag;
     Press m_leftPress, m_rightPress;
-    bool m_pointerPinned = false;
 };

@@ -39,7 +39,7 @@ void CCTL_AScanZ8M1::UpdateAll() {
     const DisplayMode displayBefore = Drawing.DisplayMode;
     Presenter.UpdateAll();
     if (Drawing.DisplayMode != DisplayMode::Spectrum)
-        CancelPick();
+        m_pointing.Cancel();
     SetGrid(Drawing.Extended ? 11 : 10, 10);
     if (Drawing.DisplayMode != displayBefore) {
         // The numbers of the trace and a gate's height mean something else now.
@@ -72,8 +72,6 @@ void CCTL_AScanZ8M1::UpdateColors() {
 intptr_t CCTL_AScanZ8M1::OnMessage(const Message& message) {
     if (message.id == MessageId::ColorSchemeChanged)
         UpdateColors();
-    else if (message.id == MessageId::InstrumentKey)
-        OnPickKey(InstrumentKey(message.code));
     else
         return CCTL_AScan::OnMessage(message);
     return 0;
@@ -253,9 +251,7 @@ void CCTL_AScanZ8M1::EndLookingAround() {
 }
 
 void CCTL_AScanZ8M1::mousePressEvent(QMouseEvent* event) {
-    m_pressTook = IsPicking();
-    if (m_pressTook)
-        return MovePick(PlaceOf(*event).x());
+    m_pressTook = false;
     // Until the display is back, gates are not where they seem to be: the trace is taken again.
     if (event->button() == Qt::LeftButton && m_lookBack.isActive())
         return BeginLookingAround(PlaceOf(*event));
@@ -267,9 +263,7 @@ void CCTL_AScanZ8M1::mousePressEvent(QMouseEvent* event) {
 }
 
 void CCTL_AScanZ8M1::mouseMoveEvent(QMouseEvent* event) {
-    if (IsPicking())
-        MovePick(PlaceOf(*event).x());
-    else if (m_lookingAround)
+    if (m_lookingAround)
         LookAround(PlaceOf(*event));
     else
         CCTL_AScan::mouseMoveEvent(event);
@@ -277,13 +271,6 @@ void CCTL_AScanZ8M1::mouseMoveEvent(QMouseEvent* event) {
 
 void CCTL_AScanZ8M1::mouseReleaseEvent(QMouseEvent* event) {
     constexpr int LookBackAfter = 1000; // ms
-    if (IsPicking()) {
-        if (event->button() == Qt::RightButton)
-            CancelPick();
-        else if (event->button() == Qt::LeftButton)
-            TakePick();
-        return;
-    }
     if (event->button() == Qt::LeftButton && std::exchange(m_lookingAround, false))
         m_lookBack.start(LookBackAfter, this);
     CCTL_AScan::mouseReleaseEvent(event);
@@ -295,8 +282,6 @@ bool CCTL_AScanZ8M1::IsOnLastColumn(QPoint position) const {
 }
 
 void CCTL_AScanZ8M1::mouseDoubleClickEvent(QMouseEvent* event) {
-    if (IsPicking())
-        return mousePressEvent(event); // for the next point
     if (std::exchange(m_pressTook, false))
         return; // the pick ended with its first half
     CCTL_AScan::mouseDoubleClickEvent(event);

@@ -4,7 +4,7 @@
 #include "ascan/ctl_ascan.h"
 #include "ascan/fft_picker.h"
 #include "foundation/text.h"
-#include "ui/key_target.h"
+#include "ui/picker.h"
 
 #include <QBasicTimer>
 #include <QPointer>
@@ -21,7 +21,7 @@ class CZoomLabel;
 ///     ascan.UpdateGates(CPulrec::BitGateA); // after a change of the channel
 ///
 /// The channel isn't owned and has to outlive the binding. Colours follow the operator's choice.
-class CCTL_AScanZ8M1 : public CCTL_AScan {
+class CCTL_AScanZ8M1 : public CCTL_AScan, private PickSurface {
     Q_OBJECT
 public:
     explicit CCTL_AScanZ8M1(QWidget* parent = nullptr);
@@ -68,7 +68,7 @@ public:
     /// The markers on the spectrum: the menu's, or without one whatever was put here.
     std::array<CFFTMenu::Marker, 3> FftMarkers;
 
-    /// Takes the colours again after ColorSchemeChanged, and the keys during a pick.
+    /// Takes the colours again after ColorSchemeChanged.
     intptr_t OnMessage(const Message& message) override;
 
 signals:
@@ -102,21 +102,20 @@ private:
 
     // ctl_ascan_z8m1_picks.cpp
     void OnFftCommand(int code);
-    bool IsPicking() const { return m_picker && m_picker->IsPicking(); }
+    int DistanceFromPicture(QPoint position) const override;
+    QPoint PlaceUnder(QPoint position) const override;
     void MovePick(int column);
-    void TakePick();
-    void CancelPick();
-    void EndPick();
-    void OnPickKey(InstrumentKey key);
+    bool TakePick();
     CFFTMenu::Marker PickedPoint() const;
     void DrawFftMarkers(QPainter& painter);
     void DrawPick(QPainter& painter) const;
 
     QPointer<CFFTMenu> m_fftMenu;
     std::unique_ptr<CFftPicker> m_picker;
-    std::unique_ptr<KeyTargetScope> m_pickKeys;
+    friend class SpectrumPick;
+    Picker m_pointing{*this, *this};
     int m_pickColumn = 0;     ///< the point lies on the trace here
-    bool m_pressTook = false; ///< the last press was for a pick
+    bool m_pressTook = false; ///< the last press ended a pick
 
     QString m_message;
     QBasicTimer m_blink;

@@ -8,10 +8,31 @@
 
 #include <algorithm>
 
+/// One or two points on the trace, for the FFT menu.
+class SpectrumPick : public PointerPick {
+public:
+    explicit SpectrumPick(CCTL_AScanZ8M1& view) : m_view(view) {}
+    QRect Bounds() const override { return {QPoint(), m_view.ClientSize()}; }
+    bool ScrollsAtEdge() const override { return false; }
+    bool IsSwitchedBy(const QWidget& button) const override {
+        return m_view.m_fftMenu && m_view.m_fftMenu->IsPickingFor(button);
+    }
+    void Move(QPoint place) override { m_view.MovePick(place.x()); }
+    bool Click() override { return m_view.TakePick(); }
+    void Cancel() override {
+        if (m_view.m_fftMenu)
+            m_view.m_fftMenu->CancelPick();
+        m_view.Redraw();
+    }
+
+private:
+    CCTL_AScanZ8M1& m_view;
+};
+
 void CCTL_AScanZ8M1::AttachFftMenu(CFFTMenu* menu) {
     if (menu == m_fftMenu)
         return;
-    CancelPick();
+    m_pointing.Cancel();
     if (m_fftMenu)
         m_fftMenu->disconnect(this);
     m_fftMenu = menu;
@@ -21,8 +42,9 @@ void CCTL_AScanZ8M1::AttachFftMenu(CFFTMenu* menu) {
     m_picker = std::make_unique<CFftPicker>(*menu);
     connect(menu, &CFFTMenu::Command, this, &CCTL_AScanZ8M1::OnFftCommand);
     connect(menu, &QObject::destroyed, this, [this] {
+        m_fftMenu.clear(); // a pick that ends must not tell it any more
+        m_pointing.Cancel();
         m_picker.reset();
-        EndPick();
     });
 }
 
@@ -34,10 +56,8 @@ void CCTL_AScanZ8M1::OnFftCommand(int code) {
     case CFFTMenu::PickSingle:
     case CFFTMenu::PickDifference:
         m_picker->Begin();
-        PinPointer(Qt::CrossCursor);
-        m_pickKeys = std::make_unique<KeyTargetScope>(
-            this, this, KeyOptions{.ArrowsOnPress = true, .ArrowCapture = true});
-        return MovePick(ClientSize().width() / 2);
+        return m_pointing.Begin(std::make_unique<SpectrumPick>(*this),
+                                {ClientSize().width() / 2, 0});
     case CFFTMenu::FindBand3dB:
         m_picker->MarkBand(3, *Channel(), Presenter.Spectrum());
         break;
@@ -45,7 +65,7 @@ void CCTL_AScanZ8M1::OnFftCommand(int code) {
         m_picker->MarkBand(20, *Channel(), Presenter.Spectrum());
         break;
     case CFFTMenu::Cleared:
-        EndPick();
+        m_pointing.Cancel();
         break;
     default:
         break;
@@ -54,6 +74,14 @@ void CCTL_AScanZ8M1::OnFftCommand(int code) {
 }
 
 // --- A pick: the point stays on the trace and follows the pointer or the arrow keys
+
+int CCTL_AScanZ8M1::DistanceFromPicture(QPoint position) const {
+    return DistanceFrom(rect(), position);
+}
+
+QPoint CCTL_AScanZ8M1::PlaceUnder(QPoint position) const {
+    return ToClient(position);
+}
 
 CFFTMenu::Marker CCTL_AScanZ8M1::PickedPoint() const {
     const auto [from, to] = SamplesAt(m_pickColumn);
@@ -72,44 +100,15 @@ void CCTL_AScanZ8M1::MovePick(int column) {
     Redraw();
 }
 
-void CCTL_AScanZ8M1::TakePick() {
+/// True when that was the last point.
+bool CCTL_AScanZ8M1::TakePick() {
     const CFFTMenu::Marker point = PickedPoint();
     if (!point.IsSet())
-        return; // there is no spectrum yet
+        return false; // there is no spectrum yet
     m_picker->Take(point, *Channel(), Presenter.Spectrum());
-    if (!IsPicking())
-        EndPick();
     Redraw();
-}
-
-void CCTL_AScanZ8M1::CancelPick() {
-    if (!IsPicking())
-        return;
-    m_fftMenu->CancelPick();
-    EndPick();
-    Redraw();
-}
-
-void CCTL_AScanZ8M1::EndPick() {
-    m_pickKeys.reset();
-    ReleasePointer();
-}
-
-void CCTL_AScanZ8M1::OnPickKey(InstrumentKey key) {
-    if (!IsPicking())
-        return;
-    switch (key) {
-    case InstrumentKey::Left:
-        return MovePick(m_pickColumn - 1);
-    case InstrumentKey::Right:
-        return MovePick(m_pickColumn + 1);
-    case InstrumentKey::Enter:
-        return TakePick();
-    case InstrumentKey::Escape:
-        return CancelPick();
-    default:
-        return;
-    }
+    m_pressTook = !m_picker->IsPicking();
+    return m_pressTook;
 }
 
 // --- Drawing
@@ -132,7 +131,7 @@ void CCTL_AScanZ8M1::DrawFftMarkers(QPainter& painter) {
             PictureIcon(Icons[i]).paint(&painter, x - IconSize / 2, y - IconSize / 2, IconSize,
                                         IconSize);
     }
-    if (IsPicking())
+    if (m_pointing.Running())
         DrawPick(painter);
 }
 

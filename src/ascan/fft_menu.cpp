@@ -113,6 +113,10 @@ void CFFTMenu::StartPick(Measure pick) {
     emit Command(pick);
 }
 
+bool CFFTMenu::IsPickingFor(const QWidget& button) const {
+    return m_pick >= Peak && m_pick <= Difference && &button == &m_buttons[size_t(m_pick)];
+}
+
 void CFFTMenu::EndPick(Measure result) {
     if (m_pick >= Peak && m_pick <= Difference)
         Button(m_pick).SetPressed(false);

@@ -45,6 +45,8 @@ public:
     Measure Result() const { return m_result; }
     /// What the operator is picking now; Nothing while he isn't.
     Measure PickMode() const { return m_pick; }
+    /// This is the button that has begun it.
+    bool IsPickingFor(const QWidget& button) const;
 
     // --- The view's answers
     /// The next point of the measurement; `final` with its last one. A single marker needs one

@@ -53,8 +53,8 @@ TEST(FloatAScan, OpensOverTheTopRightQuarter) {
 namespace {
 
 /// The region picker as the operator has it in front of him.
-struct Picker {
-    Picker(DisplayMode display, float level) {
+struct RegionPicker {
+    RegionPicker(DisplayMode display, float level) {
         channel.SetParamValue(Param::Gain, 40);
         channel.SetChoice(display);
         channel.At(Param::aThreshold).ForceValue(level);
@@ -76,12 +76,12 @@ struct Picker {
 } // namespace
 
 TEST(RegionPicker, GivesTheRegionThatTheButtonsMade) {
-    const Picker picker(DisplayMode::FullWave, 40);
-    picker.Press(Picker::Wider); // it has the whole width already
-    picker.Press(Picker::Narrower, 20);
-    picker.Press(Picker::Later, 10);
-    picker.Press(Picker::Higher, 3);
-    picker.Press(Picker::Accept);
+    const RegionPicker picker(DisplayMode::FullWave, 40);
+    picker.Press(RegionPicker::Wider); // it has the whole width already
+    picker.Press(RegionPicker::Narrower, 20);
+    picker.Press(RegionPicker::Later, 10);
+    picker.Press(RegionPicker::Higher, 3);
+    picker.Press(RegionPicker::Accept);
     EXPECT_EQ(picker.dialog->result(), IDOK);
     EXPECT_FALSE(picker.dialog->isVisible());
     const auto& [start, width, level] = picker.dialog->Region;
@@ -91,11 +91,11 @@ TEST(RegionPicker, GivesTheRegionThatTheButtonsMade) {
 }
 
 TEST(RegionPicker, KeepsTheRegionInsideItsLimits) {
-    const Picker picker(DisplayMode::RF, 10);
-    picker.Press(Picker::Narrower, 50);
-    picker.Press(Picker::Later, 50);
-    picker.Press(Picker::Lower, 2); // from 10 over the zero line
-    picker.Press(Picker::Accept);
+    const RegionPicker picker(DisplayMode::RF, 10);
+    picker.Press(RegionPicker::Narrower, 50);
+    picker.Press(RegionPicker::Later, 50);
+    picker.Press(RegionPicker::Lower, 2); // from 10 over the zero line
+    picker.Press(RegionPicker::Accept);
     const auto& [start, width, level] = picker.dialog->Region;
     EXPECT_EQ(width, 20);
     EXPECT_EQ(start, 179); // 0.9 of the last column
@@ -117,8 +117,8 @@ TEST(RegionPicker, ShowsTheSamplesWithTheGainOfTheChannel) {
 }
 
 TEST(RegionPicker, CancelPicksNothing) {
-    const Picker picker(DisplayMode::FullWave, 40);
-    picker.Press(Picker::Cancel);
+    const RegionPicker picker(DisplayMode::FullWave, 40);
+    picker.Press(RegionPicker::Cancel);
     EXPECT_FALSE(picker.dialog->isVisible());
     EXPECT_EQ(picker.dialog->result(), IDCANCEL);
 }

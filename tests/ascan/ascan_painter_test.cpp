@@ -77,6 +77,18 @@ TEST(AScanPainter, PicksTheDistanceOfTwoFrequencies) {
     const QImage marked = p.view.grab().toImage();
     QTest::mouseClick(menu.childAt(382, 18), Qt::LeftButton);
     EXPECT_NE(p.view.grab().toImage(), marked);
+
+    // A click elsewhere ends a pick and does its own work, and the arrow keys are free again.
+    CSmallButton other(&p.painter);
+    QSignalSpy pressed(&other, &CSmallButton::Command);
+    other.setGeometry(150, 205, 30, 30);
+    other.show();
+    QTest::mouseClick(menu.childAt(53, 18), Qt::LeftButton);
+    ASSERT_TRUE(KeyTargetOf(&p.view));
+    QTest::mouseClick(&other, Qt::LeftButton);
+    EXPECT_EQ(menu.PickMode(), CFFTMenu::Nothing);
+    EXPECT_FALSE(KeyTargetOf(&p.view));
+    EXPECT_EQ(pressed.size(), 1);
 }
 
 TEST(AScanPainter, MovesGatesOfTheChannel) {
