@@ -139,8 +139,8 @@ void CApplication::AskAboutCrashReports() {
     const QString folder = m_external.dumpPath;
     if (!HasPendingCrashReports(folder))
         return;
-    const int answer = ModalMessageBox(
-        nullptr, QStringLiteral("Click OK to save diagnostics file to %1").arg(folder),
-        MessageIcon::Error, MessageButtons::OkCancel, QStringLiteral("Unexpected error"));
+    const int answer = ModalMessageBox(nullptr, LangText(Text::SaveDiagnosticsQuestion).arg(folder),
+                                       MessageIcon::Error, MessageButtons::OkCancel,
+                                       LangText(Text::UnexpectedError));
     SettleCrashReports(folder, answer == IDOK);
 }

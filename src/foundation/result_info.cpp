@@ -57,21 +57,22 @@ static constexpr ResultText ResultTexts[] = {
     {ResultCode(8), Text::NoText, ""},
     {ResultCode(9), Text::NoText, ""},
     {ResultCode(10), Text::NoText, ""},
-    {ResultCode::NotSupported, Text::NoText, "File not supported"},
-    {ResultCode::NotSupportedArchive, Text::NoText, "File not supported"},
-    {ResultCode::CompressionFailed, Text::NoText, "Compression error"},
-    {ResultCode::SystemError, Text::NoText, "The system reported an error."},
+    {ResultCode::NotSupported, Text::FileNotSupported, "File not supported"},
+    {ResultCode::NotSupportedArchive, Text::FileNotSupported, "File not supported"},
+    {ResultCode::CompressionFailed, Text::CompressionFailed, "Compression error"},
+    {ResultCode::SystemError, Text::SystemReportedError, "The system reported an error."},
     {ResultCode::SettingsStoreFailed, Text::NoText, "Cannot access registry"},
-    {ResultCode::FileMissing, Text::NoText, "File does not exist."},
+    {ResultCode::FileMissing, Text::FileMissing, "File does not exist."},
     {ResultCode::OutOfMemory, Text::OutOfMemory, "Out of memory"},
     {ResultCode::Cancelled, Text::NoText, "User cancelled"},
 };
 
 static QString PlainText(ResultCode code) {
-    const auto row = std::find_if(std::begin(ResultTexts), std::end(ResultTexts),
-                                  [&](const ResultText& r) { return r.code == code; });
+    static constexpr ResultText unknown = {{}, Text::UnknownError, "Unknown error."};
+    const auto* row = std::find_if(std::begin(ResultTexts), std::end(ResultTexts),
+                                   [&](const ResultText& r) { return r.code == code; });
     if (row == std::end(ResultTexts))
-        return QStringLiteral("Unknown error.");
+        row = &unknown;
     QString text = LangText(row->languageText);
     if (text.isEmpty())
         return QString::fromUtf8(row->builtIn);
@@ -133,6 +134,15 @@ QString FormatSystemError(int error) {
 }
 
 QString GetZipResultText(int result) {
+    // Those that the operator can do something about.
+    static const std::map<ZipResult, Text> reasons = {
+        {ZipResult::EntryTooLarge, Text::TooLargeToPack},
+        {ZipResult::TemporaryFileFailed, Text::InputOutputError},
+        {ZipResult::ReadFailed, Text::InputOutputError},
+        {ZipResult::WriteFailed, Text::InputOutputError}};
+    if (const auto reason = reasons.find(ZipResult(result)); reason != reasons.end())
+        if (const QString text = LangText(reason->second); !text.isEmpty())
+            return text;
     static constexpr const char* texts[] = {
         "Success",
         "Can't reenter",
