@@ -192,7 +192,7 @@ protected:
     void accept() override {
         const bool isFolder = QFileInfo(ChosenPath()).isDir();
         const auto mayWrite = [this] {
-            return NameParts(GetFileNameFromPath(Path())).HasName() &&
+            return NameParts(GetFileNameFromPath(Path())).HasName() && HasFolder() &&
                    MayWrite(this, Path(), m_options);
         };
         if (!isFolder && !(acceptMode() == AcceptOpen ? IsThere() : mayWrite()))
@@ -245,6 +245,15 @@ private:
         if (QFileInfo::exists(ChosenPath()))
             return true;
         TellFailure(this, LangText(Text::FileNotOpened), ChosenPath(), ResultCode::FileMissing);
+        return false;
+    }
+
+    /// A folder that was typed with the name. Another is made with the dialog's own button.
+    bool HasFolder() {
+        const QString folder = QFileInfo(Path()).path();
+        if (QFileInfo(folder).isDir())
+            return true;
+        TellFailure(this, LangText(Text::FileNotSaved), folder, LangText(Text::FolderMissing));
         return false;
     }
 

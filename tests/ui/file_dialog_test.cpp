@@ -104,6 +104,8 @@ TEST_F(FileDialogs, DesktopAsksBeforeItReplacesAFile) {
     };
     save(".lbsi", -1);
     EXPECT_EQ(path, std::nullopt) << "a file of this name would be hidden";
+    save("gone/new", 0);
+    EXPECT_EQ(path, std::nullopt) << "told, and the dialog stays";
     save("new", -1);
     EXPECT_EQ(path, In("new.lbsi"));
     save("BS000001", 0);
