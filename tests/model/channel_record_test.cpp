@@ -339,17 +339,17 @@ TEST(ChannelRecord, SkipsBlocksThatItDoesNotKnow) {
         QByteArray bytes;
         float damping, attenuation;
     };
-    // The first parameter is the tuning, so another one is renamed by its place in the file.
     for (const Case& c :
          {Case{whole.Bytes, tuning, 51}, Case{rename("CDGSData", "CDGSDatb"), tuning, 41},
-          Case{rename("Templates", "Tamplates"), tuning, 51},
-          Case{rename("CPulrecParam", "CPulrecParan"), tuning, 51}}) {
+          Case{rename("Templates", "Tamplates"), tuning, 51}}) {
         Recording channel;
         ASSERT_EQ(Read(channel, c.bytes), ResultCode::Ok);
         EXPECT_EQ(channel.GetParamFloat(Param::Damping), c.damping);
         EXPECT_EQ(channel.GetParamFloat(Param::MatAtten), c.attenuation);
         EXPECT_EQ(channel.Curves.DacThreshold, -6) << "the last fields";
     }
+    Recording channel; // without a parameter, its default would be taken for the recorded value
+    EXPECT_EQ(Read(channel, rename("CPulrecParam", "CPulrecParan")), ResultCode::Damaged);
 }
 
 /// A live channel is where its own receiver says, not where the settings were saved.

@@ -265,7 +265,14 @@ TEST(ParamRecord, RefusesDamage) {
     EXPECT_THROW(read(RecordBytes{.value = std::numeric_limits<float>::infinity()}.Build()),
                  CCException);
     EXPECT_THROW(read(RecordBytes{.kind = 1}.Build()), CCException);
-    EXPECT_EQ(read(RecordBytes().Build("CTemplateData")), 30) << "not a parameter: left alone";
+    EXPECT_THROW(read(RecordBytes().Build("CTemplateData")), CCException);
+    const auto damaged = [&](qsizetype place) {
+        QByteArray bytes = whole;
+        bytes[16 + header + place] = char(bytes[16 + header + place] ^ 3);
+        return bytes;
+    };
+    for (const qsizetype place : {-2, 16, 24}) // the version; the value and its copy
+        EXPECT_THROW(read(damaged(place)), CCException) << place;
     EXPECT_EQ(read(RecordBytes{.stepIndex = 1000}.Build()), 42);
 }
 

@@ -307,16 +307,49 @@ TEST_F(FftView, FilesAreReadFieldByField) {
     const FftFields damaged[] = {{.Tag = QStringLiteral("FDBScan")},
                                  {.Step = 0},
                                  {.Length = -1},
-                                 {.Step = 0.01F, .Length = 20000},
-                                 {.Cursor = 1e30F}};
+                                 {.Step = 0.01F, .Length = 20000}};
     for (int i = 0; const FftFields& fields : damaged)
         EXPECT_EQ(OpenFftFields(fields, path).Code, ResultCode::Damaged) << i++;
+    EXPECT_TRUE(OpenFftFields({.Cursor = 1e30F}, path).Data->Chart.Damage.Evaluation);
 
     OpenFftFields({}, path);
     GetAppPreferences().MeasUnit = LengthUnit::Inches;
     JobContext context;
     EXPECT_EQ(OpenFftStripFile(path, context).Code, ResultCode::FileIsMetric);
     GetAppPreferences().MeasUnit = LengthUnit::Millimetres;
+}
+
+TEST_F(FftView, DamagedSettingsGiveTheirPlaceToTheOthers) {
+    const auto spectra = NarrowedSpectra(8); // recorded up to 10 MHz, now up to 9
+    JobContext context;
+    ASSERT_EQ(SaveFftStripFile(path, *spectra, context).Code, ResultCode::Ok);
+    const QByteArray whole = FileReader::LoadBytes(path);
+    const auto record = [&](int n) { // the place of its class
+        const QString name = QStringLiteral("VEX7-4");
+        const QByteArrayView text(reinterpret_cast<const char*>(name.utf16()), 2 * name.size());
+        const qsizetype first = whole.indexOf(text);
+        return n == 0 ? first : whole.indexOf(text, first + 1);
+    };
+    const struct {
+        std::vector<qsizetype> Wrong;
+        float Recorded, Current;
+    } cases[] = {{{record(0)}, 9, 9}, {{record(1)}, 10, 10}, {{record(0), record(1)}, 0, 0}};
+    for (const auto& [wrong, recorded, current] : cases) {
+        QByteArray bytes = whole;
+        for (const qsizetype place : wrong)
+            bytes[place] = 'x';
+        FileWriter file;
+        file.WriteBytes(bytes);
+        file.SaveTo(path);
+        const FftOpened opened = OpenFftStripFile(path, context);
+        ASSERT_EQ(opened.Data != nullptr, wrong.size() == 1);
+        if (!opened.Data)
+            continue;
+        EXPECT_EQ(opened.Data->Recorded().GetParamFloat(Param::HighFFT), recorded);
+        EXPECT_EQ(opened.Data->Current().GetParamFloat(Param::HighFFT), current);
+        EXPECT_EQ(opened.Data->Spectra().Count(), spectra->Spectra().Count());
+        EXPECT_EQ(DescribeDamage(opened.Data->Chart).split(u'\n').size(), 2);
+    }
 }
 
 TEST_F(FftView, TheDateIsThatOfTheRecordingAlsoAfterSaving) {

@@ -525,15 +525,6 @@ TEST_F(StripFiles, AFileWithoutItsEndShowsWhatItStillHas) {
 
 TEST_F(StripFiles, DamageBesideTheSamplesLeavesThem) {
     const ByteWriter file = StripFileBytes().Written();
-    QByteArray unset = file.Bytes; // the second channel's settings have another name
-    const QString settings = ChannelRecordBytes().ClassName;
-    const QByteArray name(reinterpret_cast<const char*>(settings.utf16()), 2 * settings.size());
-    unset[unset.indexOf(name, unset.indexOf(name) + 1)] = 'x';
-    const StripsOpened first = Open(unset);
-    ASSERT_EQ(first.Code, ResultCode::Ok);
-    EXPECT_EQ(first.Data->Damage.BrokenAt, (std::vector<std::optional<int>>{{}, 0}));
-    EXPECT_EQ(first.Data->Strips[1].Count(), 0);
-
     for (const auto& [field, value] : std::vector<std::pair<std::string, int32_t>>{
              {"strips", 3}, {"defects", 1 << 30}, {"last", -1}, {"last", 1 << 30}}) {
         QByteArray bytes = file.Bytes;
@@ -550,6 +541,33 @@ TEST_F(StripFiles, DamageBesideTheSamplesLeavesThem) {
         const std::optional<int> brokenAt = opened.Data->Damage.BrokenAt[0];
         EXPECT_EQ(brokenAt.value_or(StripFileBytes::Columns), count);
         EXPECT_EQ(opened.Data->Strips[0].HasSampleData(4), count == 5);
+    }
+}
+
+TEST_F(StripFiles, WithoutItsSettingsAStripHasThoseOfTheRecordingOrNothing) {
+    const QString settings = ChannelRecordBytes().ClassName;
+    const QByteArray name(reinterpret_cast<const char*>(settings.utf16()), 2 * settings.size());
+    const auto damaged = [&](QByteArray bytes) { // in the second channel
+        bytes[bytes.indexOf(name, bytes.indexOf(name) + 1)] = 'x';
+        return bytes;
+    };
+    const StripsOpened recorded = Open(damaged(StripFileBytes{.Section = 0}.Written().Bytes));
+    ASSERT_EQ(recorded.Code, ResultCode::Ok);
+    EXPECT_EQ(recorded.Data->Damage.BrokenAt, (std::vector<std::optional<int>>{{}, 0}));
+    EXPECT_EQ(recorded.Data->Strips[1].Count(), 0);
+
+    const MultiAScanBytes views(4), evaluatedViews(4, 4);
+    const std::tuple<QByteArray, const StripFileFormat&> files[] = {
+        {StripFileBytes().Written().Bytes, MultiStripFormat},
+        {views.Written().Bytes, MultiAScanFormat},
+        {evaluatedViews.Written().Bytes, MultiAScanFormat}};
+    for (const auto& [bytes, format] : files) {
+        const StripsOpened opened = Open(damaged(bytes), format);
+        ASSERT_EQ(opened.Code, ResultCode::Ok);
+        EXPECT_EQ(opened.Data->Damage.SettingsAsRecorded, std::set<size_t>{1});
+        EXPECT_EQ(DescribeDamage(*opened.Data).split(u'\n').size(), 2);
+        EXPECT_TRUE(opened.Data->Strips[1].HasSampleData(4));
+        EXPECT_EQ(opened.Data->Strips[1].Settings().GetParamFloat(Param::Gain), 42.5F);
     }
 }
 

@@ -125,7 +125,7 @@ static void ReadEntry(FileReader& file, CChannelSettingsEntry& entry) {
     entry.Settings->Recorded = true;
 }
 
-ResultCode ChannelsSettingsManager::Load(FileReader& file, std::vector<int>* damaged) {
+ResultCode ChannelsSettingsManager::Load(FileReader& file, std::set<int>* damaged) {
     const ObjectSizeFrame frame(file);
     int16_t version = 0;
     if (ReadVersionHeader(file, ListClassName, version) != HeaderResult::Ok)
@@ -143,7 +143,7 @@ ResultCode ChannelsSettingsManager::Load(FileReader& file, std::vector<int>* dam
         if (read == ResultCode::NewerVersion)
             result = read;
         else if (read == ResultCode::Damaged && damaged)
-            damaged->push_back(i + 1);
+            damaged->insert(i + 1);
         else if (read != ResultCode::Ok)
             return read;
     }

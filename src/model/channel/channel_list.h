@@ -3,6 +3,7 @@
 #include "model/channel/pulrec.h"
 
 #include <memory>
+#include <set>
 #include <vector>
 
 /// One channel of the channel list.
@@ -42,7 +43,7 @@ public:
     void Save(FileWriter& file) const;
     /// With `damaged`, a channel whose settings are damaged gets the defaults in their place, and
     /// its number goes there.
-    ResultCode Load(FileReader& file, std::vector<int>* damaged = nullptr);
+    ResultCode Load(FileReader& file, std::set<int>* damaged = nullptr);
     void SaveToRegistry(CRegistry& key) const;
     void LoadFromRegistry(const CRegistry& key);
 

@@ -343,12 +343,12 @@ void CPulrecParam::ReadRecord(FileReader& file) {
     ObjectSizeFrame frame(file);
     int16_t version = 0;
     if (ReadVersionHeader(file, ParamClassName, version) != HeaderResult::Ok)
-        return;
+        throw FormatSizeManagerException("No parameter where one belongs");
     Enable(true);
-    if (version >= 2) {
-        ReadValues(file);
-        return;
-    }
+    if (version >= 2)
+        return ReadValues(file);
+    if (constexpr int LongestOfVersion1 = 16; file.BytesLeft() > LongestOfVersion1)
+        throw FormatSizeManagerException("A parameter of another version than it says");
     const float value = ReadNumber(file);
     if (IsNumeric())
         SetStepIndex(file.Read<int16_t>());
@@ -361,7 +361,9 @@ void CPulrecParam::ReadValues(FileReader& file) {
     const float threshold = ReadNumber(file);
     file.Skip(4);
     const float value = ReadNumber(file);
-    file.Skip(8); // low zero band, the value again
+    file.Skip(4); // low zero band
+    if (ReadNumber(file) != value)
+        throw FormatSizeManagerException("A parameter with two values");
     const float min = ReadNumber(file);
     const float max = ReadNumber(file);
     const int thresholdStep = file.Read<int16_t>();

@@ -145,10 +145,8 @@ void CheckScan(const StripInspection& inspection) {
         throw FormatSizeManagerException("A scan that nobody recorded");
 }
 
-/// Makes the strips and reads them side by side. Ok or NewerVersion. `unset`: the channels whose
-/// settings are damaged, so that nobody knows what their samples mean.
-ResultCode ReadStripBlocks(FileReader& file, StripInspection& inspection,
-                           const std::vector<int>& unset, JobContext& context) {
+/// Makes the strips and reads them side by side. Ok or NewerVersion.
+ResultCode ReadStripBlocks(FileReader& file, StripInspection& inspection, JobContext& context) {
     inspection.CreateStrips();
     const size_t count = inspection.Strips.size();
     std::vector<LoadedBlock> loaded(count);
@@ -161,12 +159,6 @@ ResultCode ReadStripBlocks(FileReader& file, StripInspection& inspection,
             IsWhole([&] { loaded[i] = LoadBlock(block, inspection.Strips[i], *part); });
         });
     tasks.wait();
-    for (const int n : unset)
-        for (size_t i = 0; i < count; ++i)
-            if (&inspection.Strips[i].Entry() == inspection.Channels.GetChannel(n)) {
-                inspection.Strips[i].Columns = std::make_shared<StripColumns>();
-                loaded[i].BrokenAt = 0;
-            }
     for (const LoadedBlock& block : loaded)
         inspection.Damage.BrokenAt.push_back(block.BrokenAt);
     for (size_t i = 0; i < count; ++i)
@@ -211,6 +203,31 @@ void ReadEncoder(FileReader& file, const StripFileFields& fields, StripInspectio
     }
 }
 
+/// The channels whose settings are damaged get those of the recording, which an evaluated file has
+/// too. Without them nobody knows what the samples mean.
+void ReplaceDamagedSettings(StripInspection& inspection, const std::set<int>& channels) {
+    for (size_t i = 0; i < inspection.Strips.size(); ++i) {
+        Strip& strip = inspection.Strips[i];
+        if (std::ranges::none_of(channels, [&](int n) {
+                return inspection.Channels.GetChannel(n) == &strip.Entry();
+            }))
+            continue;
+        const CPulrec* recorded = inspection.AsLoadedSettings(strip);
+        if (!recorded)
+            recorded = inspection.Wide.get();
+        if (recorded) {
+            const int times = strip.Settings().ExtraTOFAccuracy; // as the columns have them
+            strip.Settings().CopyFrom(*recorded);
+            strip.Settings().ExtraTOFAccuracy = times;
+            strip.FitWindow();
+            inspection.Damage.SettingsAsRecorded.insert(i);
+        } else {
+            strip.Columns = std::make_shared<StripColumns>();
+            inspection.Damage.BrokenAt[i] = 0;
+        }
+    }
+}
+
 void PrepareForEvaluation(StripInspection& inspection) {
     for (Strip& strip : inspection.Strips) {
         CPulrec& settings = strip.Settings();
@@ -246,22 +263,23 @@ ResultCode ReadStripFile(FileReader& file, const StripFileFormat& format,
 
     inspection.Imperial = GetAppPreferences().InInches(); // channels of the other unit are refused
     ReadViewFrame(file, format, fields, inspection);
-    std::vector<int> unset;
-    KeepResult(result, inspection.Channels.Load(file, format.Wide ? nullptr : &unset));
+    std::set<int> unset;
+    KeepResult(result, inspection.Channels.Load(file, &unset));
     CheckScan(inspection);
     // Pictures and markers count in the strips' columns, which may come behind them.
     const FileSection pictures = TakeWhatIsFramed(file);
     FileReader section(TakeWhatIsFramed(file));
     ReadEncoder(section, fields, inspection);
     KeepResult(result, format.Wide ? LoadWideBlock(section, inspection, fields.WideTimes, context)
-                                   : ReadStripBlocks(file, inspection, unset, context));
+                                   : ReadStripBlocks(file, inspection, context));
     StripsDamage& damage = inspection.Damage;
-    if (damage.IsTotal())
-        return ResultCode::Damaged;
     damage.Pictures = !IsWhole([&] { ReadPictures(pictures, fields, inspection); });
     if (section.BytesLeft() > 0)
         damage.Evaluation =
             !IsWhole([&] { KeepResult(result, ReadViewSection(section, inspection)); });
+    ReplaceDamagedSettings(inspection, unset);
+    if (damage.IsTotal())
+        return ResultCode::Damaged;
     PrepareForEvaluation(inspection);
     return result;
 }

@@ -177,6 +177,8 @@ QString DescribeDamage(const StripInspection& inspection) {
     QStringList lines;
     for (size_t i = 0; i < damage.BrokenAt.size(); ++i) {
         const Strip& strip = inspection.Strips[i];
+        if (damage.SettingsAsRecorded.contains(i))
+            lines << LangText(Text::StripSettingsAsRecorded).arg(StripName(strip));
         const std::optional<int> column = damage.BrokenAt[i];
         if (column == 0)
             lines << LangText(Text::StripNotRead).arg(StripName(strip));
@@ -185,6 +187,8 @@ QString DescribeDamage(const StripInspection& inspection) {
                          .arg(StripName(strip),
                               FormatLengthWithUnit(strip.PositionOf(*column), inspection.Imperial));
     }
+    if (damage.RecordedSettings)
+        lines << LangText(Text::RecordedSettingsNotRead);
     if (damage.Evaluation)
         lines << LangText(Text::EvaluationNotRead);
     if (damage.Pictures)

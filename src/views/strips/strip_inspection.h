@@ -26,8 +26,10 @@ struct StripMark {
 struct StripsDamage {
     /// For each strip, the first column that is not whole.
     std::vector<std::optional<int>> BrokenAt;
-    bool Pictures = false;   ///< there are none left
-    bool Evaluation = false; ///< markers, defects or segments are missing
+    bool Pictures = false;               ///< there are none left
+    bool Evaluation = false;             ///< markers, defects or segments are missing
+    std::set<size_t> SettingsAsRecorded; ///< the strips that have lost their own settings
+    bool RecordedSettings = false;       ///< are lost: the later ones stand in for them
 
     /// Nothing that was recorded could be read.
     bool IsTotal() const;

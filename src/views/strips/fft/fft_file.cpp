@@ -117,6 +117,36 @@ void RestoreMeasurements(const ViewFields& fields, FftInspection& inspection, Jo
         inspection.ShowBand(BandDepth(strip.Fft.BandMode));
 }
 
+/// Where one of the two is damaged, the other stands in for it.
+void ReadSettings(FileReader& file, FftInspection& inspection, ResultCode& result) {
+    const auto read = [&file](CPulrec& channel) {
+        const int64_t start = file.GetPosition();
+        TakeWhatIsFramed(file);
+        const int64_t end = file.GetPosition();
+        file.Seek(start);
+        const ResultCode code = GuardFileOperation([&] { return channel.ReadRecord(file, {}); });
+        file.Seek(end);
+        return code;
+    };
+    ResultCode recorded = read(inspection.Recorded()), current = read(inspection.Current());
+    StripsDamage& damage = inspection.Chart.Damage;
+    if (recorded == ResultCode::Damaged && IsRead(current)) {
+        inspection.Recorded().CopyFrom(inspection.Current());
+        recorded = current;
+        damage.RecordedSettings = true;
+    } else if (current == ResultCode::Damaged && IsRead(recorded)) {
+        inspection.Current().CopyFrom(inspection.Recorded());
+        current = recorded;
+        damage.SettingsAsRecorded = {0};
+    }
+    KeepResult(result, recorded);
+    KeepResult(result, current);
+    for (CPulrec* channel : {&inspection.Recorded(), &inspection.Current()}) {
+        channel->LeaveFreeze();
+        channel->ApplyParamChanges();
+    }
+}
+
 ResultCode ReadFftStripFile(FileReader& file, FftInspection& inspection, JobContext& context) {
     file.Skip(2 * sizeof(int64_t)); // the size of all that follows, which may have been cut
     int16_t version = 0;
@@ -124,11 +154,7 @@ ResultCode ReadFftStripFile(FileReader& file, FftInspection& inspection, JobCont
         return ResultCode::Damaged;
     ResultCode result = version > FftVersion ? ResultCode::NewerVersion : ResultCode::Ok;
     const ViewFields fields = ReadViewFields(file, inspection.Chart.InspectionDate);
-    for (CPulrec* channel : {&inspection.Recorded(), &inspection.Current()}) {
-        KeepResult(result, channel->ReadRecord(file, {}));
-        channel->LeaveFreeze();
-        channel->ApplyParamChanges();
-    }
+    ReadSettings(file, inspection, result);
     inspection.BeginStrip(fields.Step, fields.Length);
 
     const FileSection pictures = TakeWhatIsFramed(file);
@@ -148,7 +174,7 @@ ResultCode ReadFftStripFile(FileReader& file, FftInspection& inspection, JobCont
             inspection.Chart.Pictures =
                 ReadCameraImages(reader, inspection.Chart.Geometry(1).Slots);
         });
-    RestoreMeasurements(fields, inspection, second);
+    damage.Evaluation = !IsWhole([&] { RestoreMeasurements(fields, inspection, second); });
     return result;
 }
 
