@@ -196,6 +196,19 @@ TEST_F(FftView, AChangeThatWasTakenBackIsNotAskedFor) {
     }
 }
 
+TEST_F(FftView, SettingsThatAreOnlyLookedAtChangeNothing) {
+    OperatedSpectra screen;
+    screen.Measure(CmdFrequencyRangeOn, 33, 2, 8);
+    const std::string measured = screen.Says(RangeReadout);
+    DialogScript script;
+    script.Press<CPulrecDlg>(int(PulserButton::Next));
+    screen.Choose(CmdMapSettingsOn);
+    screen.Click(10);
+    EXPECT_EQ(screen.Says(RangeReadout), measured);
+    screen.Choose(CmdFrequencyRangeOff);
+    EXPECT_FALSE(HasUnsavedWork(&screen));
+}
+
 TEST_F(FftView, ASavedFileShowsTheSameAndADamagedOneChangesNothing) {
     OperatedSpectra first, second;
     first.resize(1300, 900);

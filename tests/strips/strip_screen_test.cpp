@@ -233,6 +233,26 @@ TEST_F(StripScreen, AChangeThatWasTakenBackIsNotAskedFor) {
              screen.Drag(0, 100, 40);
          },
          [&] { screen.Panel(0).MeasureButton.click(); }},
+        {"the settings, only looked at",
+         [&] {
+             screen.Choose(CmdAutoDetect);
+             DialogScript script;
+             script.Press<CPulrecDlg>(int(PulserButton::Next));
+             screen.ChooseFor(0, StripEditRecord::EditSettings);
+             screen.Click(0, 55);
+         },
+         [&] { screen.Choose(CmdClearDefects); }},
+        {"the settings",
+         [&] {
+             DialogScript script;
+             script.In<CPulrecDlg>([](CPulrecDlg& settings) {
+                 settings.Channel().SetParamValue(Param::Gain, TestGain - 6);
+                 settings.Control<QAbstractButton>(int(PulserButton::Next)).click();
+             });
+             screen.ChooseFor(0, StripEditRecord::EditSettings);
+             screen.Click(0, 55);
+         },
+         [&] { screen.ApplyStripEdit({.Changed = StripEditRecord::Restore}); }},
         {"a segment", addSegment,
          [&] {
              screen.Click(0, 55);

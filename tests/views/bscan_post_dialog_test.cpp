@@ -173,6 +173,16 @@ TEST_F(BScanScreen, TheStandardLevelIsUndoneWhileSettingsAreEdited) {
     EXPECT_EQ(data.DrawColumns(0, 600, 174), levelled);
 }
 
+TEST_F(BScanScreen, SettingsThatAreOnlyLookedAtAreNotAskedFor) {
+    Screen screen(sample);
+    DialogScript script;
+    script.Press<CPulrecDlg>(int(PulserButton::Next));
+    screen.Choose(CmdMapSettingsOn);
+    screen.Click(300, 20);
+    EXPECT_TRUE(screen.Scan().Data()->MapSettingsChanged) << "the menu says On";
+    EXPECT_FALSE(HasUnsavedWork(&screen));
+}
+
 TEST_F(BScanScreen, EditedSettingsChangeThePictureOnlyWhenTheyAreApplied) {
     Screen screen(sample);
     BScanData& data = *screen.Scan().Data();

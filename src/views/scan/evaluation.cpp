@@ -7,7 +7,20 @@ void WriteSettings(FileWriter& file, const CPulrec& settings) {
     bare.CopyFrom(settings);
     bare.CurrentAScan().Reset();
     bare.APC = bare.Spectrum.FFTAPC = 0;
+    for (int i = 0; i < ParamCount; ++i) {
+        bare.At(Param(i)).Enable(true);
+        bare.At(Param(i)).SetStepIndex(0);
+    }
+    if (!bare.StandardLevelOn)
+        bare.StandardLevel = 0;
+    bare.LeaveFreeze();
     bare.WriteRecord(file, {});
+}
+
+QByteArray SettingsToCompare(const CPulrec& settings) {
+    FileWriter file;
+    WriteSettings(file, settings);
+    return file.Bytes();
 }
 
 void WriteSettings(FileWriter& file, const CSegmentTree& segments) {
@@ -20,7 +33,6 @@ void WriteSettings(FileWriter& file, const CSegmentTree& segments) {
 }
 
 void WriteSettings(FileWriter& file, const ScanData& scan) {
-    file.Write(int32_t(scan.MapSettingsChanged));
     WriteSettings(file, scan.BaseSettings());
     WriteSettings(file, scan.Segments());
 }

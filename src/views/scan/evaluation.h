@@ -9,8 +9,10 @@ class ScanData;
 // The parts of an evaluation that all kinds of scans have, as bytes to compare; see
 // CRecordedScreen::Evaluation.
 
-/// Without the A-scan that the settings show.
+/// Without the A-scan that the settings show, a standard level that is off, and how the parameters
+/// are changed: in which steps, and whether at all.
 void WriteSettings(FileWriter& file, const CPulrec& settings);
+QByteArray SettingsToCompare(const CPulrec& settings);
 void WriteSettings(FileWriter& file, const CSegmentTree& segments);
 /// Those of the whole scan and of its segments.
 void WriteSettings(FileWriter& file, const ScanData& scan);

@@ -148,8 +148,8 @@ void CDLGT_BaseScanPP::EditScanSettings() {
     screen.CentreWindow();
     if (screen.DoModal() != IDOK)
         return m_view->update();
-    edit.Commit();
-    RefreshStandardLevel();
+    if (edit.Commit())
+        RefreshStandardLevel();
     m_view->ApplyScanSettings();
 }
 

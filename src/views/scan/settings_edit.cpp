@@ -2,6 +2,7 @@
 
 #include "model/channel/dgs_data.h"
 #include "model/channel/echo_point.h"
+#include "views/scan/evaluation.h"
 
 void PrepareForEditing(CPulrec& settings, const CPulrec& recorded, CAScan shown) {
     settings.DgsData().CopyFrom(recorded.DgsData()); // for reports and saved settings
@@ -32,17 +33,25 @@ ScanSettingsEdit::ScanSettingsEdit(ScanData& scan, int column) : m_scan(scan) {
                                             : scan.GetSettingsAt(column));
     m_segment = std::exchange(scan.PendingSegment, std::nullopt);
     PrepareForEditing(m_settings, scan.OwnSettings(), *scan.GetAScan(column));
+    m_before = SettingsToCompare(m_settings);
 }
 
-void ScanSettingsEdit::Commit() {
+bool ScanSettingsEdit::Commit() {
     m_settings.LeaveFreeze();
     if (m_segment) {
         m_segment->Settings->CopyFrom(m_settings);
         m_scan.PendingSegment = std::exchange(m_segment, std::nullopt);
         m_scan.CommitPendingSegment();
-    } else {
-        m_scan.ClearSegments();
-        m_scan.BaseSettings().CopyFrom(m_settings);
-        m_scan.MapSettingsChanged = true;
+        return true;
     }
+    m_scan.ClearSegments();
+    m_scan.MapSettingsChanged = true;
+    CPulrec& base = m_scan.BaseSettings();
+    if (SettingsToCompare(m_settings) != m_before) {
+        base.CopyFrom(m_settings);
+        return true;
+    }
+    if (!base.StandardLevelOn)
+        base.SetCurrentAScan(m_settings.CurrentAScan());
+    return !base.StandardLevelOn;
 }

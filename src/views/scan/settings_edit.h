@@ -20,12 +20,14 @@ public:
     ScanSettingsEdit(ScanData& scan, int column);
 
     CPulrec& Settings() { return m_settings; }
-    /// Makes the segment; or the whole scan gets the settings, and loses its segments. The columns
-    /// have to be evaluated again.
-    void Commit();
+    /// Makes the segment; or the whole scan gets the settings, if they have changed, and loses its
+    /// segments. The columns have to be evaluated again. True when the A-scan that they show is the
+    /// one for the standard level.
+    bool Commit();
 
 private:
     ScanData& m_scan;
     std::optional<ScanData::NewSegment> m_segment;
     CPulrec m_settings;
+    QByteArray m_before;
 };

@@ -3,6 +3,7 @@
 #include "setup/instrument_dialog.h"
 #include "setup/pulser/pulrec_dlg.h"
 #include "ui/message_box.h"
+#include "views/scan/evaluation.h"
 #include "views/scan/settings_edit.h"
 #include "views/strips/fft/fft_screen.h"
 
@@ -133,12 +134,13 @@ void CDLG_FFTStripPP::EditSettings(int column) {
     CAScan shown = m_inspection->Spectra().GetAScan(column);
     settings.ProcessAScan(shown);
     PrepareForEditing(settings, m_inspection->Current(), shown);
+    const QByteArray before = SettingsToCompare(settings);
     CPulrecDlg screen(this);
     screen.SetUp({.Mask = Needs::Spectrum, .Scan = ScanKind::FDBScanChannel});
     screen.SetPostProcessingRecord(settings);
     screen.CentreWindow();
-    if (screen.DoModal() != IDOK)
-        return;
+    if (screen.DoModal() != IDOK || SettingsToCompare(settings) == before)
+        return; // all measurements stay
     m_inspection->SetSettings(settings);
     ShowNewSettings();
 }

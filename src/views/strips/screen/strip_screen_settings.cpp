@@ -6,6 +6,7 @@
 #include "setup/multi_ascan/view_settings_dialog.h"
 #include "setup/pulser/pulrec_dlg.h"
 #include "ui/message_box.h"
+#include "views/scan/evaluation.h"
 #include "views/scan/settings_edit.h"
 #include "views/strips/screen/strip_edit_dialog.h"
 #include "views/strips/screen/strip_screen.h"
@@ -109,6 +110,7 @@ void CDLG_MultiStripPP::EditSettings(int index, int column, std::optional<Column
     CAScan shown = strip.GetAScan(column);
     settings->ProcessAScan(shown);
     PrepareForEditing(*settings, strip.Settings(), shown);
+    const QByteArray before = SettingsToCompare(*settings);
 
     std::unique_ptr<CPulrecDlg> screen;
     if (strip.Wide() && !segment) { // a segment has the window of its strip
@@ -122,6 +124,8 @@ void CDLG_MultiStripPP::EditSettings(int index, int column, std::optional<Column
                    .Scan = m_kind.Folder});
     screen->CentreWindow();
     if (screen->DoModal() != IDOK)
+        return;
+    if (!segment && !strip.Segments.HasUserSegments() && SettingsToCompare(*settings) == before)
         return;
     settings->LeaveFreeze();
     if (!segment)
