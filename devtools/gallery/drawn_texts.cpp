@@ -133,6 +133,12 @@ void CheckTexts(const std::vector<DrawnText>& texts, const std::vector<SeenWidge
     }
 }
 
+/// A picture says nothing to a screen reader.
+bool HasNoName(const QWidget* widget) {
+    const auto* button = qobject_cast<const QAbstractButton*>(widget);
+    return button && button->text().isEmpty() && button->accessibleName().isEmpty();
+}
+
 void CheckControls(const std::vector<SeenWidget>& widgets, QStringList& faults) {
     for (auto seen = widgets.begin(); seen != widgets.end(); ++seen) {
         // Lines for which there is no room are not painted at all.
@@ -144,6 +150,8 @@ void CheckControls(const std::vector<SeenWidget>& widgets, QStringList& faults) 
             continue;
         if (IsCut(seen->Place, seen->Shown))
             faults << NameOf(seen->Widget) + QStringLiteral(" is cut off");
+        if (HasNoName(seen->Widget))
+            faults << NameOf(seen->Widget) + QStringLiteral(" has no name");
         for (auto other = widgets.begin(); other != seen; ++other)
             if (IsOperated(other->Widget) && !other->Widget->isAncestorOf(seen->Widget) &&
                 Collide(other->Shown, seen->Shown))

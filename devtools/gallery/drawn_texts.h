@@ -18,6 +18,6 @@ struct DrawnText {
 /// Paints the window's visible widgets and notes their texts. What scrolls is left out.
 std::vector<DrawnText> DrawnTextsOf(QWidget& window);
 
-/// One line for each text that is cut off or runs into another, and for each control that lies
-/// on another or outside the window.
+/// One line for each text that is cut off or runs into another, for each control that lies on
+/// another or outside the window, and for each button that a screen reader has no name for.
 QStringList FaultsOfLook(QWidget& window);

@@ -19,10 +19,17 @@ enum ButtonIndex { PeakButton, SingleButton, DifferenceButton, Band3, Band20, Ba
 struct MenuButton {
     int Left, Icon;
     QSize IconSize;
+    Text Name;
+    const char* Depth = ""; ///< of a band
 };
 constexpr MenuButton MenuButtons[] = {
-    {0, 192, {23, 18}},  {36, 193, {13, 15}}, {72, 194, {24, 18}},  {0, 196, {13, 18}},
-    {36, 197, {13, 18}}, {72, 198, {12, 7}},  {365, 195, {14, 11}},
+    {0, 192, {23, 18}, Text::MainFrequency},
+    {36, 193, {13, 15}, Text::Frequency},
+    {72, 194, {24, 18}, Text::FrequencyDifference},
+    {0, 196, {13, 18}, Text::FrequencyRange, " -3 dB"},
+    {36, 197, {13, 18}, Text::FrequencyRange, " -20 dB"},
+    {72, 198, {12, 7}, Text::Back},
+    {365, 195, {14, 11}, Text::Clear},
 };
 constexpr int MenuButtonSize = 35;
 
@@ -55,6 +62,7 @@ CFFTMenu::CFFTMenu(QWidget* parent) : QWidget(parent) {
         button.setParent(this);
         button.setGeometry(row.Left, 1, MenuButtonSize, MenuButtonSize);
         button.SetIcon(PictureIcon(row.Icon), row.IconSize.width(), row.IconSize.height());
+        button.setAccessibleName(LangText(row.Name) + QLatin1String(row.Depth));
     }
     ShowBandButtons(false);
     const auto on = [this](ButtonIndex button, auto action) {

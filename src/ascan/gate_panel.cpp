@@ -1,5 +1,6 @@
 #include "ascan/gate_panel.h"
 
+#include "foundation/language.h"
 #include "ui/pictures.h"
 #include "ui/zoom.h"
 
@@ -10,10 +11,12 @@ namespace {
 enum Action { Earlier, Later, Higher, Lower, Narrower, Wider, Accept, Cancel };
 struct GateButton {
     int Left, Top, Picture;
+    Text Name;
 };
 constexpr GateButton GateButtons[] = {
-    {10, 0, 265}, {10, 35, 269}, {50, 0, 257},  {50, 35, 261},
-    {90, 0, 271}, {90, 35, 263}, {160, 0, 267}, {160, 35, 259},
+    {10, 0, 265, Text::ToTheLeft},  {10, 35, 269, Text::ToTheRight}, {50, 0, 257, Text::Upwards},
+    {50, 35, 261, Text::Downwards}, {90, 0, 271, Text::Narrower},    {90, 35, 263, Text::Wider},
+    {160, 0, 267, Text::Ok},        {160, 35, 259, Text::Cancel},
 };
 constexpr int GateButtonSize = 30, PictureSize = 18;
 constexpr int RepeatInterval = 150; // ms while a button is held
@@ -35,6 +38,7 @@ GatePanel::GatePanel(const Gate& gate, bool rf, QWidget* parent)
         button.setGeometry(row.Left, row.Top, GateButtonSize, GateButtonSize);
         button.SetIcon(PictureBitmap(row.Picture, {PictureSize, PictureSize}), PictureSize,
                        PictureSize);
+        button.setAccessibleName(LangText(row.Name));
         if (i != Accept && i != Cancel)
             button.SetAutoRepeat(RepeatInterval);
         connect(&button, &CSmallButton::Command, this, [this, i] { Press(int(i)); });

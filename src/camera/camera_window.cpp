@@ -1,6 +1,7 @@
 #include "camera/camera_window.h"
 
 #include "camera/camera_control.h"
+#include "foundation/language.h"
 #include "foundation/round.h"
 #include "ui/dialog_frame.h"
 #include "ui/theme.h"
@@ -20,6 +21,7 @@ class ShrinkButton : public QAbstractButton {
 public:
     explicit ShrinkButton(CDLG_Camera* window) : QAbstractButton(window), m_window(*window) {
         setObjectName("shrink");
+        setAccessibleName(LangText(Text::StepDown));
         setFocusPolicy(Qt::NoFocus);
         connect(this, &QAbstractButton::clicked, window,
                 [window] { window->PlaceWindow(!window->IsShrunk()); });

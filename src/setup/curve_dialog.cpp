@@ -20,6 +20,8 @@ CCurveDlg::CCurveDlg(QWidget* parent, CPulrec& channel)
     AddChoice(Endless, {5, 75, 230, 19}, Text::InfiniteThickness);
     AddChoice(Walled, {5, 94, 20, ParamHeight});
     AddParam(Param::Thickness, {25, 94, 210, ParamHeight});
+    FindControl(Curved)->setAccessibleName(LangText(Text::Diameter));
+    FindControl(Walled)->setAccessibleName(LangText(Text::Thickness));
     CSmallButton::SetCommonFontSize({&AddButton(Apply, {5, 139, 110, 35}, Text::Apply),
                                      &AddButton(IDCANCEL, {125, 139, 110, 35}, Text::Cancel)},
                                     12);

@@ -9,11 +9,15 @@
 
 CMeasDialog::CMeasDialog(QWidget* parent, CPulrec& channel)
     : CParamDialog(parent, channel, {.Id = 224, .Frame = DialogLayout::NoFrame}, {117, 139}) {
-    static constexpr const char* Pictures[] = {"tool-curved-surface", "tool-two-point",
-                                               "tool-second-velocity", "tool-close"};
-    for (int i = 0; const char* picture : Pictures) {
+    const std::pair<const char*, QString> buttons[] = {
+        {"tool-curved-surface", LangText(Text::CurvedSurface)},
+        {"tool-two-point", LangText(Text::TwoPointCalibration)},
+        {"tool-second-velocity", channel.At(Param::SecondUS).GetLabel()},
+        {"tool-close", LangText(Text::Close)}};
+    for (int i = 0; const auto& [picture, name] : buttons) {
         CSmallButton& button = AddButton(FirstButton + i, {3, 3 + 34 * i, 111, 31});
         button.SetIcon(NamedIcon(QLatin1String(picture)), 100, 24);
+        button.setAccessibleName(name);
         button.setEnabled(CanUse(Tool(++i), channel));
     }
 }

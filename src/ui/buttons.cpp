@@ -1,5 +1,6 @@
 #include "ui/buttons.h"
 
+#include "foundation/language.h"
 #include "ui/fitting_text.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
@@ -279,6 +280,10 @@ CScrollButton::CScrollButton(Qt::ArrowType direction, QWidget* parent)
     setFocusPolicy(Qt::NoFocus);
     setEnabled(false);
     SetAutoRepeat(100);
+    setAccessibleName(LangText(direction == Qt::LeftArrow    ? Text::ToTheLeft
+                               : direction == Qt::RightArrow ? Text::ToTheRight
+                               : direction == Qt::UpArrow    ? Text::Upwards
+                                                             : Text::Downwards));
     connect(this, &CHoldButton::RepeatEnd, this, [this] { m_repeats = 0; });
     connect(this, &CHoldButton::Command, this, [this] {
         const bool forward = m_direction == Qt::RightArrow || m_direction == Qt::DownArrow;

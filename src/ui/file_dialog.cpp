@@ -372,6 +372,10 @@ void CFileDialogEx::MakeControls() {
         {FolderUp, 369, {13, 15}}, {CounterUp, 369, {13, 15}}, {CounterDown, 365, {13, 15}}};
     for (const auto& [id, icon, size] : icons)
         Control<CSmallButton>(id).SetIcon(PictureIcon(icon), size.width(), size.height());
+    FindControl(FolderUp)->setAccessibleName(LangText(Text::ParentFolder));
+    for (const auto& [id, name] :
+         {std::pair(CounterUp, Text::StepUp), {CounterDown, Text::StepDown}})
+        FindControl(id)->setAccessibleName(LangText(Text::Counter) + u' ' + LangText(name));
     for (const int id : {West, East, PrefixToggle, PrefixButton, NewFolder})
         Control<CSmallButton>(id).SetFontSize(12);
 

@@ -1,5 +1,6 @@
 #include "ui/meas_dialog.h"
 
+#include "foundation/language.h"
 #include "platform/station.h"
 #include "ui/buttons.h"
 #include "ui/fitting_text.h"
@@ -21,8 +22,12 @@ static constexpr DialogLayout MeasLayout = {
 CMeasDlg::CMeasDlg(QWidget* parent) : CBaseDialog(MeasLayout, parent) {}
 
 void CMeasDlg::OnInitDialog() {
-    for (const auto& [id, icon] : {std::pair(IDOK, 300), {DeleteId, 301}, {ReportId, 302}})
+    for (const auto& [id, icon, name] : {std::tuple(IDOK, 300, Text::Ok),
+                                         {DeleteId, 301, Text::Delete},
+                                         {ReportId, 302, Text::Print}}) {
         Control<CSmallButton>(id).SetIcon(PictureIcon(icon), 16, 16);
+        FindControl(id)->setAccessibleName(LangText(name));
+    }
     FindControl(ReportId)->setVisible(CurrentStation().LocalPrinters > 0);
     QRect window(QPoint(), size());
     window.moveCenter(Target.center());

@@ -77,6 +77,7 @@ CDLG_NumPad::CDLG_NumPad(QWidget* parent) : CBaseDialog(NumPadLayout, parent) {
         AddControl(button, key.Id);
     }
     Control<CSmallButton>(1251).SetIcon(PictureIcon(420), 30, 26);
+    FindControl(1251)->setAccessibleName(LangText(Text::ClearLast));
     for (const auto& [id, icon] : {std::pair(ApplyId, 4005), std::pair(DiscardId, 183)}) {
         auto* button = new CSmallButton;
         button->SetIcon(PictureIcon(icon), 13, 14);

@@ -86,6 +86,8 @@ CVirtualKB::CVirtualKB(QWidget* parent) : QWidget(parent) {
     m_delete = add([this] { SendKey(Qt::Key_Delete); });
     m_layoutButton = add([this] { SelectLayout((m_layout + 1) % int(Layouts().size())); });
     m_backspace->SetIcon(PictureIcon(420), 30, 22);
+    m_backspace->setAccessibleName(LangText(Text::ClearLast));
+    m_space->setAccessibleName(QStringLiteral(" ")); // readers have a word for it
 
     const CLDBReader* texts = Provide<CLDBReader>::Current();
     const QString language = texts ? texts->GetLanguageName(texts->CurrentLanguage()) : QString();

@@ -173,6 +173,8 @@ void DgsPanel::DrawGainButtons() {
         picture, QString("%1 ΔV<sub>%2</sub>=%3").arg(block, index, value), m_blockGain));
     m_backWallGain.SetImage(
         GainButtonFace(BackWallPicture, LangText(Text::BackWall).toHtmlEscaped(), m_backWallGain));
+    m_blockGain.setAccessibleName(QStringLiteral("%1 ΔV%2=%3").arg(block, index, value));
+    m_backWallGain.setAccessibleName(LangText(Text::BackWall));
 }
 
 // --- Keys

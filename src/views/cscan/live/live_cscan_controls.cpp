@@ -105,6 +105,7 @@ void CDLGT_CScan::MakeControls() {
         if (const int size = control.Name == Text::NoText ? 32 : 16; control.Icon)
             Control<CSmallButton>(control.Id).SetIcon(PictureIcon(control.Icon), size, size);
     }
+    FindControl(IdGps)->setAccessibleName(LangText(Text::Gps));
 
     m_plan.setFocusPolicy(Qt::NoFocus);
     m_ascan.GateDrag = false; // the scan's depths are those of gate A

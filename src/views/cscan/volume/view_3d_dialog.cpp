@@ -26,6 +26,7 @@ constexpr int TurnStep = 5;
 /// A button that moves the camera while it is held.
 struct Step {
     int Id;
+    Text Group, Name;
     QRect Place;
     int Icon;
     float Zoom = 0, Right = 0, Up = 0;
@@ -36,16 +37,66 @@ struct Step {
     }
 };
 constexpr Step Steps[] = {
-    {.Id = ZoomIn, .Place = {10, 28, 60, 35}, .Icon = 493, .Zoom = -CCTL_3DViewer::ZoomStep},
-    {.Id = ZoomOut, .Place = {10, 65, 60, 35}, .Icon = 492, .Zoom = CCTL_3DViewer::ZoomStep},
-    {.Id = PanLeft, .Place = {85, 46, 35, 35}, .Icon = 366, .Right = -PanStep},
-    {.Id = PanUp, .Place = {122, 28, 35, 35}, .Icon = 369, .Up = PanStep},
-    {.Id = PanDown, .Place = {122, 65, 35, 35}, .Icon = 365, .Up = -PanStep},
-    {.Id = PanRight, .Place = {159, 46, 35, 35}, .Icon = 313, .Right = PanStep},
-    {.Id = TurnLeft, .Place = {210, 46, 35, 35}, .Icon = 497, .Azimuth = TurnStep},
-    {.Id = TurnUp, .Place = {247, 28, 35, 35}, .Icon = 495, .Polar = TurnStep},
-    {.Id = TurnDown, .Place = {247, 65, 35, 35}, .Icon = 496, .Polar = -TurnStep},
-    {.Id = TurnRight, .Place = {284, 46, 35, 35}, .Icon = 494, .Azimuth = -TurnStep},
+    {.Id = ZoomIn,
+     .Group = Text::Zoom,
+     .Name = Text::StepUp,
+     .Place = {10, 28, 60, 35},
+     .Icon = 493,
+     .Zoom = -CCTL_3DViewer::ZoomStep},
+    {.Id = ZoomOut,
+     .Group = Text::Zoom,
+     .Name = Text::StepDown,
+     .Place = {10, 65, 60, 35},
+     .Icon = 492,
+     .Zoom = CCTL_3DViewer::ZoomStep},
+    {.Id = PanLeft,
+     .Group = Text::Navigate,
+     .Name = Text::ToTheLeft,
+     .Place = {85, 46, 35, 35},
+     .Icon = 366,
+     .Right = -PanStep},
+    {.Id = PanUp,
+     .Group = Text::Navigate,
+     .Name = Text::Upwards,
+     .Place = {122, 28, 35, 35},
+     .Icon = 369,
+     .Up = PanStep},
+    {.Id = PanDown,
+     .Group = Text::Navigate,
+     .Name = Text::Downwards,
+     .Place = {122, 65, 35, 35},
+     .Icon = 365,
+     .Up = -PanStep},
+    {.Id = PanRight,
+     .Group = Text::Navigate,
+     .Name = Text::ToTheRight,
+     .Place = {159, 46, 35, 35},
+     .Icon = 313,
+     .Right = PanStep},
+    {.Id = TurnLeft,
+     .Group = Text::Rotate,
+     .Name = Text::ToTheLeft,
+     .Place = {210, 46, 35, 35},
+     .Icon = 497,
+     .Azimuth = TurnStep},
+    {.Id = TurnUp,
+     .Group = Text::Rotate,
+     .Name = Text::Upwards,
+     .Place = {247, 28, 35, 35},
+     .Icon = 495,
+     .Polar = TurnStep},
+    {.Id = TurnDown,
+     .Group = Text::Rotate,
+     .Name = Text::Downwards,
+     .Place = {247, 65, 35, 35},
+     .Icon = 496,
+     .Polar = -TurnStep},
+    {.Id = TurnRight,
+     .Group = Text::Rotate,
+     .Name = Text::ToTheRight,
+     .Place = {284, 46, 35, 35},
+     .Icon = 494,
+     .Azimuth = -TurnStep},
 };
 
 /// These keep to the right edge, from which they are measured.
@@ -104,6 +155,7 @@ void CDLG_3DView::AddControls() {
     for (const view_3d::Step& step : view_3d::Steps) {
         auto* button = new CSmallButton;
         button->SetIcon(PictureIcon(step.Icon), 18, 18);
+        button->setAccessibleName(LangText(step.Group) + u' ' + LangText(step.Name));
         button->SetAutoRepeat(100);
         add(button, step.Id, step.Place);
     }

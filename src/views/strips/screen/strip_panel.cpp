@@ -11,6 +11,8 @@ StripPanel::StripPanel(QWidget* parent) : QWidget(parent) {
     constexpr int CursorIcon = 391, MeasureIcon = 392, IconSize = 24;
     CursorButton.SetIcon(PictureIcon(CursorIcon), IconSize, IconSize);
     MeasureButton.SetIcon(PictureIcon(MeasureIcon), IconSize, IconSize);
+    CursorButton.setAccessibleName(LangText(Text::AScanRecovery));
+    MeasureButton.setAccessibleName(LangText(Text::Measurement));
     // Settings are changed in the strip's dialog, where that can be cancelled.
     Pane.GateDrag = Pane.ExtendOnDoubleClick = Pane.StateShown = false;
     ShowMeasurement({}, false);

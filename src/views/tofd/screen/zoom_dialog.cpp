@@ -49,6 +49,8 @@ CTofdZoomDlg::CTofdZoomDlg(Part part, QWidget* parent)
     PlaceControl(IDCANCEL, {{width - Margin - Button.width(), top}, Button});
     Control<CSmallButton>(PrintButton).SetIcon(PictureIcon(302), 16, 16);
     Control<CSmallButton>(IDCANCEL).SetIcon(NamedIcon(QStringLiteral("close")), 16, 16);
+    FindControl(PrintButton)->setAccessibleName(LangText(Text::Print));
+    FindControl(IDCANCEL)->setAccessibleName(LangText(Text::Close));
     EnableControl(PrintButton, CurrentStation().LocalPrinters > 0);
 }
 
