@@ -56,12 +56,15 @@ TEST_P(AirbornePages, AVelocityIsTypedInInches) {
     EXPECT_NEAR(LoadPositionCalc().ZeroOffset(), 50.8 - 42.4 * 342.9 / 380, 0.01);
 }
 
-TEST_P(AirbornePages, TheBaseIsTheOneThatWasTyped) {
+TEST_P(AirbornePages, BaseAndIndexAreThoseThatWereTyped) {
     UseInches();
     OpenXY();
-    CPulrecParam& base = ParamOf(XY::BaseWidth);
-    base.SetValue(base.RoundTyped(9.84F)); // 250 mm, between two of its steps
-    EXPECT_EQ(base.GetValueText(), "9.84 in");
+    // 250 and 2 mm, between two of their steps.
+    for (const auto& [id, typed] : {std::pair(XY::BaseWidth, 9.84F), {XY::ScanIdx, 0.08F}}) {
+        CPulrecParam& param = ParamOf(id);
+        param.SetValue(param.RoundTyped(typed));
+        EXPECT_EQ(param.GetValueText(), QString("%1 in").arg(typed));
+    }
 }
 
 TEST_P(AirbornePages, AGeometryThatCannotBeIsRefused) {

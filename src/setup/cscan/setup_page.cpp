@@ -112,7 +112,8 @@ CParamControl& CSetupPage::AddParam(const PageParam& row, const QRect& place, do
     desc.Steps = scale.Steps;
     desc.StepIndex = row.StartStep;
     desc.Decimals = scale.Decimals;
-    desc.IsMeasure = row.Label == Text::Base; // every place follows from it
+    // Every place follows from the base, and the index is how far apart the lines may be.
+    desc.IsMeasure = row.Label == Text::Base || row.Label == Text::ScanIndex;
     m_params[row.Id].Setup(desc);
 
     auto* control = new CParamControl;
