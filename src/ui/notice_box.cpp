@@ -12,7 +12,7 @@
 static constexpr DialogLayout NoticeLayout = {.Frame = DialogLayout::OwnFrame,
                                               .CloseButton = false};
 static constexpr int NoticeTextWidth = 380;
-static constexpr int NoticeLineWidth = 370; ///< letters do not grow by exactly as much as the box
+static constexpr int NoticeLineWidth = 360; ///< letters do not grow by exactly as much as the box
 static constexpr int NoticeIconSize = 40;
 static constexpr int NoticeMargin = 18;
 static constexpr QSize SmallestButton = {100, 34};
@@ -71,7 +71,8 @@ QLayout* CNoticeBox::MakeTexts() {
         label->setWordWrap(true);
         label->setFont(font);
         label->setText(WithoutLongWords(text, QFontMetrics(font)));
-        label->setFixedSize(NoticeTextWidth, std::max(label->heightForWidth(NoticeLineWidth), 0));
+        const int height = std::max(label->heightForWidth(NoticeLineWidth), 0);
+        label->setFixedSize(NoticeTextWidth, height + height / 8 + 1); // nor do lines
         texts->addSpacing(gap);
         texts->addWidget(label);
     };

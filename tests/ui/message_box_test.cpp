@@ -2,6 +2,8 @@
 #include "support/box_reader.h"
 #include "ui/buttons.h"
 #include "ui/message_box.h"
+#include "ui/notice_box.h"
+#include "ui/zoom.h"
 
 #include <QLabel>
 #include <QTest>
@@ -157,6 +159,25 @@ TEST(MessageBox, StandardBoxesReturnWhatWasPressed) {
     const QStringList labels = {QStringLiteral("First"), QStringLiteral("Second")};
     press(1);
     EXPECT_EQ(MessageBoxWithCustomButtons(&owner, QStringLiteral("Which?"), labels), 2);
+}
+
+TEST(MessageBox, AQuestionShowsItsTextWholeOnSmallAndLargeDisplays) {
+    const Notice notice = {.Text =
+                               QStringLiteral("What had not been saved is in\n\n/home/inspector/"
+                                              "Documents/Results/Strips/plate 0001.lmss")
+                                   .repeated(3),
+                           .Path = "/stick/a.lbsi",
+                           .Reason = QStringLiteral("no space is left ").repeated(6),
+                           .Buttons = {{IDOK, "OK"}}};
+    for (int percent = 60; percent <= 300; percent += 3) {
+        QWidget owner;
+        ZoomControls(owner, percent / 100.);
+        CNoticeBox box(&owner, notice);
+        box.Create();
+        for (const QLabel* text : box.findChildren<QLabel*>())
+            EXPECT_GE(text->height(), text->heightForWidth(text->width()))
+                << percent << " %: " << text->text().toStdString();
+    }
 }
 
 TEST(MessageBox, AFailureSaysWhatWhereAndWhy) {
