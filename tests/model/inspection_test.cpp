@@ -286,6 +286,31 @@ TEST_F(Inspection, InterfaceEchoCarriesTheGateAlong) {
     EXPECT_NEAR(Read(SoundPathA), 30, 0.15);
 }
 
+TEST_F(Inspection, InterfaceGateComesBackWithTheRange) {
+    piece = {{12, 0.8}, {24, 0.5}, {36, 0.3}}; // of which the first may not pass for the surface
+    channel.SetIEGateTimes(5, 30);
+    channel.StepParamUp(IEActive);
+    const auto expectFollows = [&](double waterPath) {
+        surface = waterPath;
+        Scan();
+        EXPECT_NEAR(channel.GetParamFloat(ProbeDelay), waterPath, 0.7);
+    };
+    expectFollows(13.5);
+    Type({{Range, 10}}); // shorter than the gate
+    expectFollows(12);
+    expectFollows(15);
+    Type({{Range, 100}});
+    expectFollows(7);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEStart), 5);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEEnd), 30);
+
+    Type({{Range, 10}});
+    const float last = channel.GetParamFloat(IEEnd);
+    channel.StepParamDown(IEEnd);
+    Type({{Range, 100}});
+    EXPECT_LT(channel.GetParamFloat(IEEnd), last) << "what the operator has chosen since stays";
+}
+
 /// The curve falls by its dB for each millimetre that the sound goes there and back, from the place
 /// that was its beginning when it was made. Water comes and goes without a trace.
 TEST_F(Inspection, WaterAttenuatesNothingOfACurveInDecibelsPerMillimetre) {

@@ -67,6 +67,7 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     m_changed = other.m_changed;
     m_pooledCount = other.m_pooledCount;
     m_setAside = other.m_setAside;
+    m_cutIEGate = other.m_cutIEGate;
     Curves = other.Curves;
     m_currentAScan->CopyFrom(*other.m_currentAScan);
 

@@ -291,6 +291,7 @@ public:
     // --- Interface echo and sample counts (pulrec_ie.cpp)
     void SetIEGateLimits(float startMax, float endMin);
     void SetIEGateTimes(float start, float end);
+    /// Cuts the gate to a shorter display, and gives it back with a longer one.
     void ClampIEGateToDisplay();
     /// The instrument looks for the interface echo no longer than the display lasts.
     bool IEGateFits() const;
@@ -435,6 +436,8 @@ private:
     std::unique_ptr<CDGSData> m_dgsData;
     /// Values that come back when the interface echo or the logarithmic display is left.
     std::map<Param, float> m_setAside;
+    /// The interface gate's start and end before a shorter display cut it, and since.
+    std::optional<std::array<std::pair<float, float>, 2>> m_cutIEGate;
     /// A pulser alarm since DGS put the earlier settings by: their pulses must not come back.
     bool m_pulserWasReset = false;
     /// The table by which the instrument corrects its gain.

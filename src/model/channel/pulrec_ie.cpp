@@ -93,10 +93,28 @@ bool CPulrec::IEGateFits() const {
 }
 
 void CPulrec::ClampIEGateToDisplay() {
-    if (InGateView() || IEGateFits())
+    if (InGateView())
         return;
+    const auto gate = [this] {
+        return std::pair(GetParamFloat(Param::IEStart), GetParamFloat(Param::IEEnd));
+    };
+    const auto cut = std::exchange(m_cutIEGate, {});
+    const auto whole = cut && cut->back() == gate() ? cut->front() : gate(); // else it was moved
+    const auto [first, last] = whole;
+    if (Fits(*this, last - first)) {
+        if (whole != gate())
+            PlaceIEGate(*this, first, last);
+        return;
+    }
     const DisplayWindow window = GetDisplayWindow();
-    PlaceIEGate(*this, window.Delay, float(window.End()));
+    const auto duration = float(window.Duration());
+    const bool followsEcho = !At(Param::DisplayDelay).IsEnabled();
+    // The next echo may come earlier or later than the one that the display begins with.
+    const float start = followsEcho ? std::clamp(window.Delay - duration / 2, first,
+                                                 std::max(first, last - duration))
+                                    : window.Delay;
+    PlaceIEGate(*this, start, start + duration);
+    m_cutIEGate = {whole, gate()};
 }
 
 void CPulrec::OnInstrumentIEFlags() {

@@ -94,10 +94,9 @@ void KeepIEGateLength(CPulrec& c) {
 void LimitIEGate(CPulrec& c, Change&) {
     if (c.GetParamInt(IEActive) != 1)
         return;
+    c.ClampIEGateToDisplay();
     if (c.IEGateFits())
         KeepIEGateLength(c);
-    else
-        c.ClampIEGateToDisplay();
 }
 
 void LimitRange(CPulrec& c, Change&) {
