@@ -30,7 +30,7 @@
 
 static QString ChannelFolder(const QWidget* screen) {
     const QString folder = DefaultFolderOf(screen);
-    return !folder.isEmpty() && QDir(folder).exists() ? folder : PulserReceiverFolder();
+    return !folder.isEmpty() && QDir().mkpath(folder) ? folder : PulserReceiverFolder();
 }
 
 static void RememberChannelFolder(const QWidget* screen, const QString& path) {

@@ -33,7 +33,7 @@ void TellIfNewer(QWidget* owner, ResultCode read) {
 }
 
 QString UsableFolder(const QString& folder) {
-    return !folder.isEmpty() && QDir(folder).exists() ? folder : Paths::ResultsRoot();
+    return !folder.isEmpty() && QDir().mkpath(folder) ? folder : Paths::ResultsRoot();
 }
 
 FocusGuard::~FocusGuard() {

@@ -22,7 +22,7 @@ void TellSoon(QWidget& screen, const QString& text, MessageIcon icon);
 /// That a file which was read with this result comes from a newer program; else nothing.
 void TellIfNewer(QWidget* owner, ResultCode read);
 
-/// For a file dialog to begin in: this folder if it is there, or else that of all results.
+/// For a file dialog to begin in: this folder, made if need be, or else that of all results.
 QString UsableFolder(const QString& folder);
 
 /// Lives while controls are disabled or hidden. From one that goes, Qt hands the focus to any
