@@ -241,8 +241,8 @@ struct FftFields {
     float Step = 0.5F, Length = 50, Cursor = 8;
     uint32_t State = 0x8400'0000 | 0x40 | 0x30 | 0x3;
     int32_t Mode = 2, SecondRow = -1, CursorPixel = 0;
-    QString Date = {}; ///< files of earlier versions have none
-    std::vector<int32_t> OfTheFuture = {7};
+    QStringList Recording = {};        ///< date and encoder, which files of earlier versions lack
+    std::vector<int32_t> Behind = {7}; ///< of a later version, where there is no recording
 };
 
 std::unique_ptr<FftInspection> NarrowedSpectra(float secondCursor) {
@@ -265,9 +265,9 @@ QByteArray BytesOf(const FftFields& is, const FftInspection& spectra) {
         file.Header(is.Tag, is.Version).Frame([&] {
             file.Put(1).Put(is.Step).Put(is.Length).Put(is.State).Put(is.Mode);
             file.PutAll(std::vector{1, 1, 1, 30, is.SecondRow, 108, is.CursorPixel});
-            if (!is.Date.isEmpty())
-                file.Text(is.Date);
-            file.PutAll(is.OfTheFuture);
+            for (const QString& text : is.Recording)
+                file.Text(text);
+            file.PutAll(is.Behind);
         });
         file.PutBytes(records.Bytes()).Frame([&] { file.PutBytes(pictures.Bytes()); });
         file.PutBytes(block.Bytes());
@@ -287,6 +287,8 @@ TEST_F(FftView, FilesAreWrittenFieldByField) {
     const auto spectra = NarrowedSpectra(8);
     JobContext context;
     spectra->Chart.Flip = true;
+    spectra->Chart.TimeBased = false;
+    spectra->Chart.EncoderName = QStringLiteral("Wheel 2");
     spectra->Spectra().Cursor = 12.5F;
     spectra->Range = {.Column = 15, .Row1 = 30, .Row2 = 200};
     spectra->Frequencies = spectra->CalcMainFrequency(context);
@@ -298,8 +300,8 @@ TEST_F(FftView, FilesAreWrittenFieldByField) {
                                 .Mode = 0,
                                 .SecondRow = 200,
                                 .CursorPixel = 180,
-                                .Date = spectra->Chart.InspectionDate,
-                                .OfTheFuture = {}};
+                                .Recording = {spectra->Chart.InspectionDate, "Wheel 2"},
+                                .Behind = {0, 0}}; // seconds
     EXPECT_TRUE(file.readAll() == BytesOf(finished, *spectra));
 }
 
@@ -365,18 +367,30 @@ TEST_F(FftView, DamagedSettingsGiveTheirPlaceToTheOthers) {
     }
 }
 
-TEST_F(FftView, TheDateIsThatOfTheRecordingAlsoAfterSaving) {
+TEST_F(FftView, AReportTellsHowTheScanWasRecordedAlsoAfterSaving) {
     const auto scan = ShortFdbScan();
     scan->InspectionDate = QStringLiteral("3-Mar-2011 09:15");
-    const FftInspection spectra(*scan, scan->Strips[1]);
-    JobContext context;
-    ASSERT_EQ(SaveFftStripFile(path, spectra, context).Code, ResultCode::Ok);
-    const FftOpened again = OpenFftStripFile(path, context);
-    for (const FftInspection* inspection : {&spectra, &std::as_const(*again.Data)}) {
-        CPrinter printer;
-        WriteFftReport(*inspection, path, {}, printer);
-        const QString page = LinesOf(printer.Layout().front()).join(u'\n');
-        EXPECT_TRUE(page.contains("Date: 3-Mar-2011 09:15")) << qPrintable(page);
+    scan->EncoderName = QStringLiteral("Wheel 2");
+    scan->ScanTime.SetValue(30);
+    scan->TimeOut.SetValue(4);
+    const struct {
+        bool TimeBased;
+        QStringList Lines;
+    } cases[] = {{false, {"Encoder: Wheel 2"}}, {true, {"Scan Time: 30 s", "Start Delay: 4 s"}}};
+    for (const auto& is : cases) {
+        scan->TimeBased = is.TimeBased;
+        const FftInspection spectra(*scan, scan->Strips[1]);
+        JobContext context;
+        ASSERT_EQ(SaveFftStripFile(path, spectra, context).Code, ResultCode::Ok);
+        const FftOpened again = OpenFftStripFile(path, context);
+        for (const FftInspection* inspection : {&spectra, &std::as_const(*again.Data)}) {
+            CPrinter printer;
+            WriteFftReport(*inspection, path, {}, printer);
+            const QStringList page = LinesOf(printer.Layout().front());
+            const qsizetype date = page.indexOf(QStringLiteral("Date: 3-Mar-2011 09:15"));
+            EXPECT_EQ(page.mid(date + 2, is.Lines.size()), is.Lines)
+                << qPrintable(page.join(u'\n'));
+        }
     }
 }
 

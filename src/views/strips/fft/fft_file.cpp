@@ -1,6 +1,7 @@
 #include "views/strips/fft/fft_file.h"
 
 #include "foundation/persistence.h"
+#include "foundation/round.h"
 #include "views/scan/evaluation.h"
 #include "views/strips/strip_block.h"
 #include "views/strips/strip_view_section.h"
@@ -59,6 +60,42 @@ ViewFields FieldsOf(const FftInspection& inspection) {
     return fields;
 }
 
+/// How the scan behind the spectra was recorded. It is for the report only.
+struct Recording {
+    QString Date, Encoder = {}; ///< no encoder: by time
+    int32_t ScanTime = 0, TimeOut = 0;
+};
+
+void WriteRecording(FileWriter& file, const StripInspection& scan) {
+    const auto seconds = [&scan](const CPulrecParam& time) {
+        return int32_t(scan.TimeBased ? RoundToInt(time.GetValue()) : 0);
+    };
+    WriteCountedString(file, scan.InspectionDate);
+    WriteCountedString(file, scan.TimeBased ? QString() : scan.EncoderName);
+    file.Write(seconds(scan.ScanTime));
+    file.Write(seconds(scan.TimeOut));
+}
+
+/// Files of earlier versions end before it, or behind the date.
+Recording ReadRecording(FileReader& file) {
+    constexpr int CountsOfString = 8;
+    Recording recording;
+    if (file.BytesLeft() < CountsOfString || !ReadCountedString(file, recording.Date) ||
+        file.BytesLeft() < CountsOfString || !ReadCountedString(file, recording.Encoder))
+        return recording;
+    file.Read(recording.ScanTime);
+    file.Read(recording.TimeOut);
+    return recording;
+}
+
+void SetRecording(StripInspection& scan, const Recording& recording) {
+    scan.InspectionDate = recording.Date;
+    scan.EncoderName = recording.Encoder;
+    scan.TimeBased = recording.Encoder.isEmpty();
+    scan.ScanTime.SetValue(float(recording.ScanTime));
+    scan.TimeOut.SetValue(float(recording.TimeOut));
+}
+
 /// Gives the pictures that could not be read.
 QStringList WriteFftStripFile(FileWriter& file, const FftInspection& inspection,
                               JobContext& context) {
@@ -66,8 +103,7 @@ QStringList WriteFftStripFile(FileWriter& file, const FftInspection& inspection,
     WriteVersionHeader(file, FftTag, FftVersion);
     ObjectSizeFrame viewFrame(file);
     FieldsOf(inspection).Visit([&](auto field) { file.Write(field); });
-    if (!inspection.Chart.InspectionDate.isEmpty())
-        WriteCountedString(file, inspection.Chart.InspectionDate);
+    WriteRecording(file, inspection.Chart);
     viewFrame.Detach();
     inspection.Recorded().WriteRecord(file, {});
     inspection.Current().WriteRecord(file, {});
@@ -78,13 +114,11 @@ QStringList WriteFftStripFile(FileWriter& file, const FftInspection& inspection,
     return unreadable;
 }
 
-/// The date of the scan behind them is in no file of earlier versions.
-ViewFields ReadViewFields(FileReader& file, QString& date) {
+ViewFields ReadViewFields(FileReader& file, Recording& recording) {
     const ObjectSizeFrame frame(file);
     ViewFields fields;
     fields.Visit([&](auto& field) { file.Read(field); });
-    if (constexpr int CountsOfString = 8; file.BytesLeft() >= CountsOfString)
-        ReadCountedString(file, date);
+    recording = ReadRecording(file);
     if (!(StripInspection::IsPossibleStep(fields.Step) && fields.Length > 0 &&
           fields.Length <= fields.Step * StripColumns::MaxColumns))
         throw FormatSizeManagerException("A scan of impossible length");
@@ -153,9 +187,11 @@ ResultCode ReadFftStripFile(FileReader& file, FftInspection& inspection, JobCont
     if (ReadVersionHeader(file, FftTag, version) != HeaderResult::Ok || version < 1)
         return ResultCode::Damaged;
     ResultCode result = version > FftVersion ? ResultCode::NewerVersion : ResultCode::Ok;
-    const ViewFields fields = ReadViewFields(file, inspection.Chart.InspectionDate);
+    Recording recording;
+    const ViewFields fields = ReadViewFields(file, recording);
     ReadSettings(file, inspection, result);
     inspection.BeginStrip(fields.Step, fields.Length);
+    SetRecording(inspection.Chart, recording);
 
     const FileSection pictures = TakeWhatIsFramed(file);
     const double unpacking = MainFrequencyBits.AreDoneIn(fields.State) ? 0.5 : 1;

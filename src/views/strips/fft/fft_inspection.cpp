@@ -40,7 +40,7 @@ void FftInspection::BeginStrip(float step, float length) {
     Chart.ScanLength.SetMin(0);
     Chart.ScanLength.SetValue(length);
     Chart.ScanTime.SetMin(0);
-    Chart.ScanTime.SetValue(0); // files hold none
+    Chart.ScanTime.SetValue(0); // until somebody knows it
     Chart.CreateStrips();
 }
 
