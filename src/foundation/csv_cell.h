@@ -12,3 +12,11 @@ inline QString CsvCell(QString text) {
         return text;
     return u'"' + text.replace(u'"', QStringLiteral("\"\"")) + u'"';
 }
+
+/// The beginning of a CSV file, or all of it. Without the mark, spreadsheets would take letters
+/// like "ä" for two others; where there are none, readers are spared it.
+inline QByteArray CsvBytes(const QString& text) {
+    const bool plain =
+        std::ranges::all_of(text, [](QChar character) { return character.unicode() < 0x80; });
+    return (plain ? QString() : QString(QChar::ByteOrderMark)).append(text).toUtf8();
+}

@@ -3,6 +3,9 @@
 #include "views/bscan/bscan_file.h"
 #include "views/scan/scan_input.h"
 
+#include <QFile>
+#include <QTemporaryDir>
+
 #include <algorithm>
 #include <gmock/gmock.h>
 #include <oneapi/tbb/global_control.h>
@@ -374,6 +377,18 @@ TEST_F(BScanDataTest, TheTextHasOneItemForEachColumn) {
               QStringLiteral("\": /x,=1+1.csv\""));
     Scan.ToggleFlip();
     EXPECT_EQ(Scan.ExportText({}).split(u'\n')[7].split(u',')[1], QStringLiteral("599.00"));
+}
+
+TEST_F(BScanDataTest, ASpreadsheetIsToldOfLettersThatAreNotEnglish) {
+    const QTemporaryDir folder;
+    const auto beginningOf = [&](const QString& name) {
+        const QString path = folder.filePath(name);
+        EXPECT_EQ(Scan.ExportCsv(path), ResultCode::Ok);
+        QFile file(path);
+        return file.open(QIODevice::ReadOnly) ? file.read(3) : QByteArray();
+    };
+    EXPECT_EQ(beginningOf(QStringLiteral("Länge.csv")), "\xEF\xBB\xBF");
+    EXPECT_NE(beginningOf(QStringLiteral("length.csv")), "\xEF\xBB\xBF");
 }
 
 } // namespace

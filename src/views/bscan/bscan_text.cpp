@@ -41,6 +41,6 @@ QString BScanData::ExportText(const QString& path) const {
 ResultCode BScanData::ExportCsv(const QString& path) const {
     QDir().mkpath(SplitFilePath(path).folder); // when that fails, so does the file
     FileWriter file;
-    file.WriteBytes(ExportText(path).toUtf8());
+    file.WriteBytes(CsvBytes(ExportText(path)));
     return file.SaveTo(path);
 }

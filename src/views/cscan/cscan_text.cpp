@@ -30,7 +30,7 @@ QByteArray TableHeading(const CScanData& data) {
     QString heading;
     for (const auto& [name, value] : lines)
         heading += CsvCell(LangText(name) + QStringLiteral(": ") + value) + u'\n';
-    return (heading + u'\n').toUtf8();
+    return CsvBytes(heading + u'\n');
 }
 
 void WriteTable(FileWriter& file, const CScanData& data, JobContext& context) {
