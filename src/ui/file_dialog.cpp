@@ -167,6 +167,10 @@ public:
             list->hideColumn(TypeColumn); // the desktop knows none of our types
             list->setItemDelegateForColumn(DateColumn, new DatesOfFiles(list));
         }
+        // With its list of completions open, Qt would leave a folder marked that the name began
+        // with, and go there in place of taking the name.
+        connect(m_name, &QLineEdit::textEdited, this,
+                [files = findChild<QTreeView*>()] { files->selectionModel()->clearSelection(); });
         if (auto* places = findChild<QListView*>(QStringLiteral("sidebar")))
             places->setMinimumWidth(RoundToInt(130 * zoom));
         KeepQtFromAsking();

@@ -197,6 +197,23 @@ TEST_F(FileDialogs, F11ConfirmsAndAMissingFileIsToldInOurOwnBox) {
     EXPECT_EQ(boxes.Texts, QStringList(In("gone.lbsi") + "\nFile does not exist."));
 }
 
+TEST_F(FileDialogs, ANameMayBeginWithThatOfAFolder) {
+    ASSERT_TRUE(QDir(folder.path()).mkdir(QStringLiteral("Seam")));
+    QTimer::singleShot(0, qApp, [] {
+        auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(dialog);
+        auto* edit = dialog->findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+        edit->selectAll();
+        dialog->findChild<QTreeView*>()->setFocus(); // as a list of completions takes it
+        QTest::keyClicks(edit, QStringLiteral("Seam 3"));
+        dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Save)->click();
+        if (dialog->isVisible())
+            dialog->reject();
+    });
+    EXPECT_EQ(ShowSaveFileDialog(&window, Options()),
+              folder.filePath(QStringLiteral("Seam 3.lbsi")));
+}
+
 TEST_F(FileDialogs, AnInchMarkIsPartOfTheName) {
     const QString name = QStringLiteral("Pipe 12\" seam 3.lbsi");
     const auto answer = [](std::function<void(QFileDialog&)> choose) {
