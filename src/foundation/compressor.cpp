@@ -3,6 +3,7 @@
 #include "foundation/parallel.h"
 #include "foundation/persistence.h"
 #include "foundation/zip.h"
+#include "platform/memory.h"
 
 namespace {
 
@@ -10,7 +11,8 @@ namespace {
 struct UnpackedPiece {
     static constexpr size_t Size = 256 << 10;
 
-    std::vector<std::byte> Bytes;
+    std::span<std::byte> Bytes;
+    std::vector<std::byte> MoreBytes; ///< in their place, for long chunks
     std::vector<std::span<const std::byte>> Chunks;
     TaskGroup Task; ///< ends before the rest
 };
@@ -73,20 +75,26 @@ size_t DataStructureCompressor::Unpack(const FileSection& archive,
                                        const ConsumeChunk& consume) const {
     const ZipArchive zip(archive);
     ZipMember member = zip.OpenFirst();
+    const MemoryPages memory(PiecesUnderWay() * UnpackedPiece::Size, MemoryPages::Size::Large);
     std::vector<UnpackedPiece> pieces(PiecesUnderWay());
+    for (size_t i = 0; i < pieces.size(); ++i)
+        pieces[i].Bytes = memory.Bytes().subspan(i * UnpackedPiece::Size, UnpackedPiece::Size);
     std::span<const std::byte> rest; // the beginning of a chunk, in the piece before
     size_t count = 0;
     for (size_t turn = 0;; ++turn) {
         ReportProgress(count);
         UnpackedPiece& piece = pieces[turn % pieces.size()];
         piece.Task.wait();
-        // It grows with the data that came, never by what a length says.
-        piece.Bytes.resize(std::max(UnpackedPiece::Size, 2 * rest.size()));
+        if (2 * rest.size() > piece.Bytes.size()) {
+            // It grows with the data that came, never by what a length says.
+            piece.MoreBytes.resize(2 * rest.size());
+            piece.Bytes = piece.MoreBytes;
+        }
         std::ranges::copy(rest, piece.Bytes.begin());
-        const size_t read = member.Read(std::span(piece.Bytes).subspan(rest.size()));
+        const size_t read = member.Read(piece.Bytes.subspan(rest.size()));
         if (read == 0)
             break;
-        rest = std::span(piece.Bytes).first(rest.size() + read);
+        rest = piece.Bytes.first(rest.size() + read);
 
         const size_t first = count;
         piece.Chunks.clear();

@@ -10,26 +10,34 @@
 
 /// The packed bytes up to a mark, and a decoder for them.
 struct Inflater::Piece {
-    /// Of packed bytes without a mark, and of content. One of our blocks needs less; what has more
-    /// content is unpacked on when its turn has come.
-    static constexpr size_t Longest = 1 << 20, Room = 640 << 10;
+    /// Of packed bytes, and of content. One of our blocks needs less; what has more content is
+    /// unpacked on when its turn has come.
+    static constexpr size_t Room = 640 << 10;
 
-    std::vector<std::byte> Packed;
-    std::vector<std::byte> Content;
-    size_t ContentSize = 0;
+    std::span<std::byte> Memory; ///< room for both
+    size_t PackedSize = 0, ContentSize = 0;
     std::unique_ptr<inflate_state> Decoder;
     bool StandsAlone = false; ///< unpacked as if nothing came before it, and nothing was missed
     TaskGroup Task;           ///< ends before the rest
 
+    std::span<const std::byte> Packed() const { return Memory.first(PackedSize); }
+    std::span<const std::byte> Content() const { return Memory.subspan(Room, ContentSize); }
+    /// Takes as many of the bytes as there is room for, and says how many.
+    size_t Append(std::span<const std::byte> packed) {
+        const size_t count = std::min(packed.size(), Room - PackedSize);
+        std::ranges::copy(packed.first(count), Memory.subspan(PackedSize).begin());
+        PackedSize += count;
+        return count;
+    }
+
     void Feed() {
-        Decoder->next_in = IsalBytes(Packed);
-        Decoder->avail_in = uint32_t(Packed.size());
+        Decoder->next_in = IsalBytes(Packed());
+        Decoder->avail_in = uint32_t(PackedSize);
     }
     /// Replaces the content by what comes next. False for a damaged stream.
     bool Unpack() {
-        Content.resize(Room);
         inflate_state& state = *Decoder;
-        state.next_out = IsalBytes(Content);
+        state.next_out = IsalBytes(Memory.subspan(Room));
         state.avail_out = Room;
         bool valid = true, goesOn = true;
         while (valid && goesOn && state.avail_out > 0 && state.block_state != ISAL_BLOCK_FINISH) {
@@ -59,7 +67,13 @@ struct Inflater::Piece {
 };
 
 Inflater::Inflater(Source source)
-    : m_source(std::move(source)), m_input(256 << 10), m_pieces(PiecesUnderWay()) {}
+    : m_source(std::move(source)),
+      m_memory(InputSize + PiecesUnderWay() * 2 * Piece::Room, MemoryPages::Size::Large),
+      m_input(m_memory.Bytes().first(InputSize)), m_pieces(PiecesUnderWay()) {
+    for (size_t i = 0; i < m_pieces.size(); ++i)
+        m_pieces[i].Memory =
+            m_memory.Bytes().subspan(InputSize + i * 2 * Piece::Room, 2 * Piece::Room);
+}
 
 Inflater::~Inflater() = default;
 
@@ -88,20 +102,19 @@ static size_t EndOfMark(std::span<const std::byte> before, std::span<const std::
 }
 
 void Inflater::Fetch(Piece& piece) {
-    piece.Packed.clear();
-    while (piece.Packed.size() < Piece::Longest) {
+    piece.PackedSize = 0;
+    while (piece.PackedSize < Piece::Room) {
         if (m_unread.empty())
-            m_unread = std::span(m_input).first(m_source(m_input));
+            m_unread = m_input.first(m_source(m_input));
         if (m_unread.empty()) {
             m_sourceEnded = true;
             return;
         }
         const size_t end =
-            WorksAhead() ? EndOfMark(piece.Packed, m_unread) : std::string_view::npos;
-        const auto taken = m_unread.first(std::min(end, m_unread.size()));
-        piece.Packed.insert(piece.Packed.end(), taken.begin(), taken.end());
-        m_unread = m_unread.subspan(taken.size());
-        if (end != std::string_view::npos)
+            WorksAhead() ? EndOfMark(piece.Packed(), m_unread) : std::string_view::npos;
+        const size_t taken = piece.Append(m_unread.first(std::min(end, m_unread.size())));
+        m_unread = m_unread.subspan(taken);
+        if (taken == end)
             return;
     }
 }
@@ -145,7 +158,7 @@ void Inflater::Continue() {
         m_current = &TakePiece();
     else if (!m_current->Unpack())
         throw FormatSizeManagerException("Damaged deflate stream");
-    m_ready = std::span(m_current->Content).first(m_current->ContentSize);
+    m_ready = m_current->Content();
 }
 
 size_t Inflater::Read(std::span<std::byte> buffer) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/memory.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <functional>
@@ -35,8 +37,11 @@ private:
     Piece& TakePiece();
     void Continue();
 
+    static constexpr size_t InputSize = 256 << 10;
+
     Source m_source;
-    std::vector<std::byte> m_input;
+    MemoryPages m_memory; ///< of the input and all pieces
+    std::span<std::byte> m_input;
     std::span<const std::byte> m_unread; ///< of the input
     bool m_sourceEnded = false;
 

@@ -55,7 +55,7 @@ WritableTraces TraceStore::Place(const Arrays& arrays, size_t number, bool withT
     const auto length = size_t(SampleCount());
     const size_t first = number % m_blockRecords * length;
     const size_t second = first + m_blockRecords * length;
-    auto* const samples = static_cast<int16_t*>(arrays.Traces.Data());
+    auto* const samples = reinterpret_cast<int16_t*>(arrays.Traces.Bytes().data());
     WritableTraces place{{samples + first, length}, {samples + second, length}};
     if (withTimes) {
         auto* const times = reinterpret_cast<int32_t*>(samples + 2 * m_blockRecords * length);

@@ -20,7 +20,7 @@ public:
     MemoryPages(size_t bytes, Size pages);
     ~MemoryPages();
 
-    void* Data() const { return m_bytes.data(); }
+    std::span<std::byte> Bytes() const { return m_bytes; }
     /// Has another thread ask for all pages, once, so that no writer waits for them.
     void FetchAhead();
 

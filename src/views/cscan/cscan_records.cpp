@@ -1,8 +1,11 @@
 #include "views/cscan/cscan_records.h"
 
 CScanRecordMap::CScanRecordMap(const CScanGrid& grid, int samples, size_t count)
-    : m_grid(grid), m_traces({.SampleCount = samples}, count), m_records(count),
-      m_ofCell(grid.HasDepth() ? grid.CellCount() : 0, NoRecord) {}
+    : m_grid(grid), m_traces({.SampleCount = samples}, count),
+      m_ofCell(grid.HasDepth() ? grid.CellCount() : 0, NoRecord) {
+    m_records.reserve(std::max(count, m_ofCell.size())); // no record has to wait until all move
+    m_records.resize(count);
+}
 
 bool CScanRecordMap::IsCell(const CScanRecord& place) const {
     return !m_ofCell.empty() && m_grid.Contains({place.Row, place.Column});

@@ -3,7 +3,6 @@
 #include "model/trace_store.h"
 #include "views/cscan/cscan_grid.h"
 
-#include <deque>
 #include <map>
 #include <vector>
 
@@ -41,7 +40,7 @@ private:
     static constexpr uint32_t NoRecord = UINT32_MAX;
     CScanGrid m_grid;
     TraceStore m_traces;
-    std::deque<CScanRecord> m_records;
+    std::vector<CScanRecord> m_records;
     std::vector<uint32_t> m_ofCell; ///< empty for a floor map
     std::map<CScanRecord, uint32_t> m_others;
 };
