@@ -94,6 +94,8 @@ void CDLG_CustomColor::PlaceControls() {
         button->setGeometry(entry.Place);
         button->SetIcon(PictureIcon(entry.Icon), 14, 14);
         button->SetAutoRepeat(entry.Repeat);
+        if (entry.Label == Text::NoText)
+            button->setAccessibleName(LangText(entry.Icon == Up ? Text::StepUp : Text::StepDown));
     }
     const auto addLabel = [this](int id, const QRect& place, const QString& text = {}) {
         auto* label = new QLabel(text);
