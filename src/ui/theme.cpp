@@ -170,27 +170,39 @@ public:
         }
     }
 
-    /// Fusion's arrows are pictures of one size.
+    /// Fusion's arrows are pictures of one size, and some of its icons have only small ones.
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                        const QWidget* widget) const override {
         const bool folder = element == PE_IndicatorBranch && option->state & State_Children;
         if (!folder && element != PE_IndicatorArrowDown)
             return QProxyStyle::drawPrimitive(element, option, painter, widget);
-        const double half = 4 * ZoomOf(option, widget);
-        const QPointF arrow[] = {{-half, -half / 2}, {half, -half / 2}, {0, half / 2}};
-        painter->save();
-        painter->setRenderHint(QPainter::Antialiasing);
-        painter->setPen(Qt::NoPen);
-        painter->setBrush(option->palette.buttonText());
-        painter->translate(QRectF(option->rect).center());
-        if (folder && !(option->state & State_Open))
-            painter->rotate(-90);
-        painter->drawPolygon(arrow, 3);
-        painter->restore();
+        const bool closed = folder && !(option->state & State_Open);
+        DrawArrow(*painter, *option, option->rect, closed ? -90 : 0, ZoomOf(option, widget));
+    }
+
+    QIcon standardIcon(StandardPixmap picture, const QStyleOption* option,
+                       const QWidget* widget) const override {
+        constexpr QSize Large(128, 128);
+        QIcon icon = QProxyStyle::standardIcon(picture, option, widget);
+        if (const QSize largest = icon.actualSize(Large);
+            !largest.isEmpty() && largest.width() < Large.width())
+            icon.addPixmap(
+                icon.pixmap(largest).scaled(Large, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+        return icon;
     }
 
     void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option,
                             QPainter* painter, const QWidget* widget) const override {
+        if (control == CC_ScrollBar) {
+            QProxyStyle::drawComplexControl(control, option, painter, widget);
+            const bool upright = !(option->state & State_Horizontal);
+            for (const auto& [button, angle] : {std::pair{SC_ScrollBarSubLine, upright ? 180 : 90},
+                                                {SC_ScrollBarAddLine, upright ? 0 : -90}})
+                if (option->subControls & button)
+                    DrawArrow(*painter, *option, subControlRect(control, option, button, widget),
+                              angle, ZoomOf(option, widget));
+            return;
+        }
         const auto* box = qstyleoption_cast<const QStyleOptionComboBox*>(option);
         if (control != CC_ComboBox || !box || !(box->subControls & SC_ComboBoxArrow))
             return QProxyStyle::drawComplexControl(control, option, painter, widget);
@@ -219,6 +231,21 @@ public:
     }
 
 private:
+    /// `angle`: 0 points down.
+    static void DrawArrow(QPainter& painter, const QStyleOption& option, const QRectF& place,
+                          int angle, double zoom) {
+        const double half = 4 * zoom;
+        const QPointF arrow[] = {{-half, -half / 2}, {half, -half / 2}, {0, half / 2}};
+        painter.save();
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(option.palette.buttonText());
+        painter.translate(place.center());
+        painter.rotate(angle);
+        painter.drawPolygon(arrow, 3);
+        painter.restore();
+    }
+
     /// Fusion does not always say for which control it asks; its option knows.
     static double ZoomOf(const QStyleOption* option, const QWidget* widget) {
         if (!widget && option)
