@@ -39,6 +39,7 @@
 #include <QShortcut>
 #include <QStorageInfo>
 #include <QStyledItemDelegate>
+#include <QToolButton>
 #include <QTranslator>
 #include <QTreeView>
 
@@ -159,6 +160,15 @@ public:
         setDirectory(options.Folder);
         const double zoom = owner ? ZoomOf(*owner) : 1;
         setFont(UiFont(9 * zoom, QFont::Normal));
+        const QSize icons = QSize(16, 16) * zoom;
+        for (auto* view : findChildren<QAbstractItemView*>())
+            view->setIconSize(icons);
+        for (auto* button : findChildren<QAbstractButton*>())
+            button->setIconSize(icons);
+        for (auto* button : findChildren<QToolButton*>()) // Qt has given them a size
+            button->setFixedSize(button->minimumSize() * zoom);
+        for (auto* box : findChildren<QComboBox*>())
+            box->setIconSize(icons);
         if (save)
             selectFile(ProposedName(options));
         if (auto* list = findChild<QTreeView*>()) { // the name takes what the other columns leave
