@@ -22,6 +22,10 @@
 #include <iostream>
 #include <latch>
 
+static void PrintTo(const LiveScreen& screen, std::ostream* out) {
+    *out << screen.Name;
+}
+
 namespace {
 
 /// Parallel loops start their workers when they first need them, and keep them.
