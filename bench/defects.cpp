@@ -4,6 +4,7 @@
 #include "aims.h"
 #include "devtools/samples/sample_inspections.h"
 #include "foundation/current.h"
+#include "foundation/language.h"
 #include "ui/theme.h"
 #include "views/bscan/bscan_ctrl.h"
 #include "views/bscan/bscan_defect_list.h"

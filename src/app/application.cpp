@@ -2,6 +2,7 @@
 
 #include "app/results_folders.h"
 #include "foundation/crash.h"
+#include "foundation/language.h"
 #include "foundation/logger.h"
 #include "foundation/path_functions.h"
 #include "foundation/registry.h"

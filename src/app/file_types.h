@@ -1,11 +1,12 @@
 #pragma once
 
 #include "app/screens.h"
-#include "foundation/text.h"
 #include "model/scan_kind.h"
 
 #include <optional>
 #include <span>
+
+enum class Text : int;
 
 /// A kind of file that the browser lists, and the screen that opens it.
 struct FileType {

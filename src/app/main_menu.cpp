@@ -1,6 +1,7 @@
 #include "app/main_menu.h"
 
 #include "foundation/current.h"
+#include "foundation/language.h"
 #include "model/channel/channel_list.h"
 #include "platform/station.h"
 #include "ui/buttons.h"

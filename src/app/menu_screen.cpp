@@ -1,5 +1,6 @@
 #include "app/menu_screen.h"
 
+#include "foundation/language.h"
 #include "link/instrument_connection.h"
 #include "ui/buttons.h"
 #include "ui/message_box.h"

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "foundation/language.h"
 #include "link/calibration_exchange.h"
 #include "ui/base_dialog.h"
 #include "ui/screen.h"
@@ -9,6 +8,7 @@
 #include <functional>
 
 class CMenuScreen;
+enum class Text : int;
 using MenuAction = std::function<void(CMenuScreen& menu)>;
 
 /// One button of a menu. Those that are shown are numbered from 1, and key n presses number n.

@@ -4,6 +4,7 @@
 #include "app/screens.h"
 #include "app/settings_menu.h"
 #include "app/theme_choice.h"
+#include "foundation/language.h"
 #include "link/encoder_list.h"
 #include "link/instrument_link.h"
 #include "model/channel/channel_list.h"

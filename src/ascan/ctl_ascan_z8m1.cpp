@@ -13,7 +13,7 @@
 
 #include <utility>
 
-CCTL_AScanZ8M1::CCTL_AScanZ8M1(QWidget* parent) : CCTL_AScan(parent) {
+CCTL_AScanZ8M1::CCTL_AScanZ8M1(QWidget* parent) : CCTL_AScan(parent), EmptyText(Text::NoAScanMark) {
     Presenter.UpdateColors();
     RegisterColorSchemeWindow(this);
     connect(this, &CCTL_AScan::GateMoved, this, &CCTL_AScanZ8M1::OnGateMoved);

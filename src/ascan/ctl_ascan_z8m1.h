@@ -3,7 +3,6 @@
 #include "ascan/ascan_presenter.h"
 #include "ascan/ctl_ascan.h"
 #include "ascan/fft_picker.h"
-#include "foundation/text.h"
 #include "ui/picker.h"
 
 #include <QBasicTimer>
@@ -12,6 +11,7 @@
 #include <memory>
 
 class CZoomLabel;
+enum class Text : int;
 
 /// The A-scan of a channel, as every screen shows it: trace, gates, curves and readouts. Gates that
 /// the operator moves here move in the channel.
@@ -54,7 +54,7 @@ public:
     bool DelayDrag = false;          ///< dragging the trace looks around for a moment
     bool ExtendOnDoubleClick = true; ///< on the last column
     bool ShownWithoutTrace = false;  ///< gates and curves, in place of EmptyText
-    Text EmptyText = Text::NoAScanMark;
+    Text EmptyText;                  ///< at first a short mark
 
     /// A panel with large readouts; null while it is hidden.
     void ShowZoomLabel(bool show);

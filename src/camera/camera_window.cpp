@@ -3,6 +3,7 @@
 #include "camera/camera_control.h"
 #include "foundation/language.h"
 #include "foundation/round.h"
+#include "foundation/text.h"
 #include "ui/dialog_frame.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"

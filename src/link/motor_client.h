@@ -1,7 +1,6 @@
 #pragma once
 
 #include "foundation/current.h"
-#include "foundation/text.h"
 #include "signal/motor_path.h"
 
 #include <QObject>
@@ -14,6 +13,7 @@
 class CMailslotClient;
 class CMailslotServer;
 class CompanionProcess;
+enum class Text : int;
 
 /// What is sent as a code alone. Where the meaning is the client's own business the name is the
 /// number.

@@ -1,5 +1,6 @@
 #include "report/print_dialogs.h"
 
+#include "foundation/text.h"
 #include "report/printer_choice.h"
 #include "ui/buttons.h"
 #include "ui/list_keys.h"

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "foundation/text.h"
 #include "report/layout_area.h"
 
 class CWordReport;

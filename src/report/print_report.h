@@ -1,12 +1,12 @@
 #pragma once
 
 #include "foundation/result_code.h"
-#include "foundation/text.h"
 
 #include <functional>
 
 class CPrinter;
 class QWidget;
+enum class Text : int;
 
 /// Fills an empty report. Called once it is known where it goes.
 using ReportBuilder = std::function<void(CPrinter&)>;

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "foundation/text.h"
 #include "report/report_page.h"
 
 #include <QStringList>
 
 class CCTL_AScanZ8M1;
 class CPrinter;
+enum class Text : int;
 
 /// What the view shows, in the colours of paper and sharp enough for it.
 QImage DrawForPaper(const CCTL_AScanZ8M1& shown, const QSize& size);

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "foundation/text.h"
-
 #include <QString>
 
 #include <array>
@@ -9,6 +7,7 @@
 
 class CPrinter;
 class CPulrec;
+enum class Text : int;
 
 struct SettingRow {
     Text Label;

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "foundation/text.h"
 #include "model/channel/param_id.h"
 #include "report/printer.h"
 #include "report/settings_report.h"
 
 class CPulrec;
+enum class Text : int;
 
 /// A line in the table of a channel's settings. The table has four rows and columns; a column
 /// with a heading and one without stand side by side for each group.

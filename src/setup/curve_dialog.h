@@ -17,7 +17,7 @@ protected:
     void OnPaint(QPainter& painter) override;
 
 private:
-    void AddChoice(int id, const QRect& place, Text text = Text::NoText);
+    void AddChoice(int id, const QRect& place, Text text = {});
     bool Uses(Param param) const;
     void ShowChoices(int selected);
 

@@ -1,5 +1,6 @@
 #include "setup/file_type_menu.h"
 
+#include "foundation/text.h"
 #include "ui/buttons.h"
 
 static constexpr ControlLayout FileTypeButtons[] = {

@@ -1,5 +1,6 @@
 #include "setup/gain_dialog.h"
 
+#include "foundation/text.h"
 #include "model/channel/pulrec.h"
 #include "ui/param_control.h"
 

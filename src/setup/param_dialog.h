@@ -25,7 +25,7 @@ protected:
     static constexpr int FirstParamId = 1016, ParamHeight = 40;
     /// Each takes the next id and the next function key.
     CParamControl& AddParam(Param param, const QRect& place);
-    CSmallButton& AddButton(int id, const QRect& place, Text text = Text::NoText);
+    CSmallButton& AddButton(int id, const QRect& place, Text text = {});
     /// A small title over a value on black, 40 pixels high. `id` is the value's.
     QLabel& AddReadout(int id, const QString& title, const QPoint& corner, int width);
     /// A readout in a green frame: what the dialog has found.

@@ -1,6 +1,7 @@
 #include "setup/zero_calibration.h"
 
 #include "ascan/ascan_painter.h"
+#include "foundation/text.h"
 #include "link/instrument_link.h"
 #include "ui/theme.h"
 

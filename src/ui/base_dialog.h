@@ -1,6 +1,5 @@
 #pragma once
 
-#include "foundation/text.h"
 #include "ui/key_target.h"
 
 #include <QDialog>
@@ -11,6 +10,7 @@
 #include <unordered_map>
 
 class DialogFrame;
+enum class Text : int;
 
 /// Results of dialogs, and the ids of the buttons that give them.
 inline constexpr int IDOK = 1;
@@ -23,7 +23,7 @@ struct ControlLayout {
     int Id = -1;
     QWidget* (*Factory)(QWidget* parent) = nullptr; ///< Make<CSmallButton>, Make<QLabel> ...
     QRect Place = {}; ///< in dialog units; most screens place their controls anew in OnSize
-    Text TextId = Text::NoText;
+    Text TextId = {};
     bool Enabled = true;
     bool Visible = true;
 };
@@ -43,7 +43,7 @@ struct DialogLayout {
     int Id = 0;      ///< the number by which screens know it
     QSize Size = {}; ///< of the client area, in dialog units
     std::span<const ControlLayout> Controls = {};
-    Text CaptionId = Text::NoText;
+    Text CaptionId = {};
     FrameKind Frame = SystemFrame;
     bool CloseButton = true; ///< in the caption of an own frame
     bool SizeButtons = false;

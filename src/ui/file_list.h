@@ -1,12 +1,12 @@
 #pragma once
 
-#include "foundation/text.h"
-
 #include <QAbstractTableModel>
 #include <QTableView>
 
 #include <functional>
 #include <optional>
+
+enum class Text : int;
 
 /// Which files a list shows, and how.
 struct FileListKind {
@@ -14,7 +14,7 @@ struct FileListKind {
     /// out.
     std::function<std::optional<int>(const QString& name)> GroupOf;
     std::function<QString(const QString& name)> TypeOf;
-    Text EmptyText = Text::NoText;
+    Text EmptyText = {};
     bool AlwaysSelected = false; ///< one is, when there are any
 };
 

@@ -1,15 +1,15 @@
 #pragma once
 
-#include "foundation/text.h"
-
 #include <QMenuBar>
 
 #include <memory>
 #include <vector>
 
+enum class Text : int;
+
 /// One line of a menu, as a screen writes it down: {} is a separator.
 struct MenuEntry {
-    Text TextId = Text::NoText; ///< none where the screen sets one of its own
+    Text TextId = {}; ///< none where the screen sets one of its own
     /// The command that the entry gives. One that opens a sub-menu gives none, but may have an id
     /// by which the screen changes it.
     int Id = 0;

@@ -1,9 +1,10 @@
 #pragma once
 
-#include "foundation/text.h"
 #include "ui/base_dialog.h"
 
 #include <optional>
+
+enum class Text : int;
 
 /// Asks for a name, with a keyboard on the screen.
 class CEncNameDlg : public CBaseDialog {

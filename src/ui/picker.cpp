@@ -1,5 +1,6 @@
 #include "ui/picker.h"
 
+#include "foundation/text.h"
 #include "ui/scroll_bar.h"
 #include "ui/zoom.h"
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "foundation/text.h"
 #include "ui/key_target.h"
 
 #include <QCursor>
@@ -12,6 +11,7 @@
 #include <optional>
 
 class QMouseEvent;
+enum class Text : int;
 
 /// Something that the operator is choosing on a picture, click by click. Mouse, finger and keys are
 /// all the same to it: it is told places, which count in the picture's own steps (columns, cells).
@@ -27,7 +27,7 @@ public:
     virtual bool ScrollsAtEdge() const { return true; }
     virtual QCursor Pointer() const { return Qt::CrossCursor; }
     /// What the operator is to choose next.
-    virtual Text Hint() const { return Text::NoText; }
+    virtual Text Hint() const { return {}; }
     /// The button stays pressed as long as this goes on: a click on it does no more than end it.
     virtual bool IsSwitchedBy(const QWidget& /*button*/) const { return false; }
 
@@ -116,7 +116,7 @@ private:
     std::unique_ptr<KeyTargetScope> m_keys;
     TargetRef m_keysBefore;                ///< gets the keys that a pick has no use for
     std::optional<QCursor> m_usualPointer; ///< that the control has of its own
-    Text m_hint = Text::NoText;
+    Text m_hint = {};
     QPoint m_place;
     QPoint m_position; ///< of the mouse
     QTimer m_edgeTimer;

@@ -1,5 +1,6 @@
 #include "ui/single_param_dialog.h"
 
+#include "foundation/text.h"
 #include "ui/buttons.h"
 #include "ui/param_control.h"
 

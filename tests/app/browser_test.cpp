@@ -2,6 +2,7 @@
 #include "app/navigation.h"
 #include "app/settings_menu.h"
 #include "app_test_support.h"
+#include "foundation/language.h"
 #include "foundation/registry.h"
 #include "support/wait_until.h"
 #include "tools/color_representation.h"

@@ -4,6 +4,7 @@
 #include "app/navigation.h"
 #include "app/protocol_dialog.h"
 #include "app_test_support.h"
+#include "foundation/language.h"
 #include "foundation/registry.h"
 #include "link/devices/trigger_box.h"
 #include "link/instrument_connection.h"

@@ -1,6 +1,7 @@
 #include "app/file_types.h"
 #include "app/navigation.h"
 #include "app_test_support.h"
+#include "foundation/language.h"
 #include "support/dialog_script.h"
 #include "support/full_disk.h"
 #include "support/wait_until.h"

@@ -1,5 +1,6 @@
 #include "camera/camera_window.h"
 #include "devtools/samples/cscan_samples.h"
+#include "foundation/language.h"
 #include "model/preferences.h"
 #include "platform/settings_store.h"
 #include "report/font_collection.h"

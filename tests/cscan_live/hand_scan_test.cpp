@@ -1,4 +1,5 @@
 #include "devtools/samples/painted_camera.h"
+#include "foundation/language.h"
 #include "support/full_disk.h"
 #include "support/hand_desk.h"
 #include "tools/palette_editor.h"

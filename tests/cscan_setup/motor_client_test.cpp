@@ -1,4 +1,5 @@
 #include "cscan_setup/pages_test_support.h"
+#include "foundation/language.h"
 #include "link/payload.h"
 #include "platform/mailslot.h"
 #include "setup/encoders/encoder_settings.h"

@@ -1,4 +1,5 @@
 #include "cscan_setup/pages_test_support.h"
+#include "foundation/language.h"
 #include "link/devices/trigger_box.h"
 #include "setup/cscan/motor_settings_page.h"
 #include "setup/cscan/motor_strategy_page.h"

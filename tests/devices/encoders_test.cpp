@@ -1,4 +1,5 @@
 #include "app/app_test_support.h"
+#include "foundation/language.h"
 #include "setup/encoders/encoder_calibration.h"
 #include "setup/encoders/encoder_settings.h"
 #include "setup/encoders/encoder_test.h"

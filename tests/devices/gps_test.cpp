@@ -1,3 +1,4 @@
+#include "foundation/language.h"
 #include "link/devices/gps_receiver.h"
 #include "link/devices/nmea.h"
 #include "live/live_test_support.h"

@@ -4,6 +4,7 @@
 #include "devtools/samples/sample_inspections.h"
 #include "files/small_files_fixture.h"
 #include "foundation/file_writer.h"
+#include "foundation/language.h"
 #include "report/excel_export.h"
 #include "report/print_dialogs.h"
 #include "setup/channel_files.h"

@@ -1,3 +1,4 @@
+#include "foundation/language.h"
 #include "link/devices/trigger_box.h"
 #include "live/live_test_support.h"
 #include "views/bscan/bscan_post_dialog.h"

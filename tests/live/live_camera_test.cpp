@@ -1,6 +1,7 @@
 #include "camera/camera_picture.h"
 #include "camera/camera_window.h"
 #include "devtools/samples/painted_camera.h"
+#include "foundation/language.h"
 #include "live/live_test_support.h"
 #include "report/print_dialogs.h"
 #include "setup/file_type_menu.h"

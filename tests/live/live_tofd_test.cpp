@@ -1,3 +1,4 @@
+#include "foundation/text.h"
 #include "link/payload.h"
 #include "live/live_test_support.h"
 #include "support/tofd_desk.h"

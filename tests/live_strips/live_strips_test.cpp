@@ -1,3 +1,4 @@
+#include "foundation/language.h"
 #include "link/data_record.h"
 #include "link/payload.h"
 #include "support/strips_desk.h"

@@ -1,4 +1,5 @@
 #include "foundation/crash.h"
+#include "foundation/language.h"
 #include "support/motor_desk.h"
 #include "ui/buttons.h"
 

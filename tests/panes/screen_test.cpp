@@ -1,6 +1,7 @@
 #include "app/app_test_support.h"
 #include "devtools/samples/view_package_sample.h"
 #include "foundation/inch.h"
+#include "foundation/language.h"
 #include "model/channel/dgs_data.h"
 #include "model/multi_ascan.h"
 #include "setup/multi_ascan/multi_ascan_dialog.h"

@@ -1,3 +1,4 @@
+#include "foundation/language.h"
 #include "foundation/persistence.h"
 #include "foundation/result_info.h"
 #include "model/template_data.h"

@@ -1,5 +1,6 @@
 #include "foundation/file_reader.h"
 #include "foundation/file_writer.h"
+#include "foundation/language.h"
 #include "report/print_dialogs.h"
 #include "setup/dialog_fixture.h"
 #include "setup/measurement_tools.h"

@@ -1,3 +1,4 @@
+#include "foundation/language.h"
 #include "platform/settings_store.h"
 #include "report/page_text.h"
 #include "report/printer.h"

@@ -1,3 +1,4 @@
+#include "foundation/language.h"
 #include "model/preferences.h"
 #include "platform/settings_store.h"
 #include "report/texts.h"

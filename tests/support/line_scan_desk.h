@@ -1,6 +1,7 @@
 #pragma once
 
 #include "devtools/samples/sample_inspections.h"
+#include "foundation/language.h"
 #include "foundation/registry.h"
 #include "pulser/pulser_test_support.h"
 #include "support/dialog_script.h"

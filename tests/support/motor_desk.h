@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/language.h"
 #include "link/motor_client.h"
 #include "support/cscan_desk.h"
 #include "support/motor_client_record.h"

@@ -1,4 +1,5 @@
 #include "devtools/samples/painted_camera.h"
+#include "foundation/language.h"
 #include "setup/pulser/button_states.h"
 #include "setup/pulser/pulrec_dlg.h"
 #include "support/box_reader.h"

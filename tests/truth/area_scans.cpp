@@ -1,3 +1,4 @@
+#include "foundation/language.h"
 #include "report/printer.h"
 #include "setup/cscan/probe_monitor_page.h"
 #include "support/hand_desk.h"

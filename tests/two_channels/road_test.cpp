@@ -1,6 +1,7 @@
 #include "app/menu_screen.h"
 #include "app/navigation.h"
 #include "devtools/samples/two_channel_sample.h"
+#include "foundation/language.h"
 #include "pulser/pulser_test_support.h"
 #include "report/printer.h"
 #include "setup/tofd_base_dialog.h"

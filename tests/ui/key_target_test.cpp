@@ -1,3 +1,4 @@
+#include "foundation/text.h"
 #include "ui/base_dialog.h"
 #include "ui/buttons.h"
 #include "ui/menu_bar.h"

@@ -1,3 +1,4 @@
+#include "foundation/text.h"
 #include "ui/menu_bar.h"
 
 #include <QMenu>

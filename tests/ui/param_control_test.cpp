@@ -1,3 +1,4 @@
+#include "foundation/language.h"
 #include "model/channel/pulrec.h"
 #include "report/texts.h"
 #include "ui/page_menu.h"

@@ -1,3 +1,4 @@
+#include "foundation/text.h"
 #include "ui/buttons.h"
 #include "ui/picker.h"
 

@@ -1,4 +1,5 @@
 #include "defects_test_support.h"
+#include "foundation/language.h"
 #include "foundation/result_info.h"
 #include "platform/settings_store.h"
 #include "report/page_text.h"

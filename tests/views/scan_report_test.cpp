@@ -1,4 +1,5 @@
 #include "devtools/samples/sample_inspections.h"
+#include "foundation/language.h"
 #include "foundation/registry.h"
 #include "model/preferences.h"
 #include "platform/settings_store.h"

@@ -1,5 +1,7 @@
 #include "model/channel/param_table.h"
 
+#include "foundation/text.h"
+
 #include <algorithm>
 #include <array>
 

@@ -3,7 +3,6 @@
 #include "foundation/file_writer.h"
 #include "foundation/messages.h"
 #include "foundation/registry.h"
-#include "foundation/text.h"
 #include "model/channel/param_id.h"
 
 #include <QString>
@@ -13,6 +12,7 @@
 #include <vector>
 
 class CPulrec;
+enum class Text : int;
 
 using ItemWords = std::array<Text, 6>;
 
@@ -21,8 +21,8 @@ struct CPulrecParamDesc {
     Param Id = Param::None;
     bool IsList = false;
     QString Key;
-    Text LabelTextId = Text::NoText;
-    Text UnitTextId = Text::NoText;
+    Text LabelTextId = {};
+    Text UnitTextId = {};
     float Min = 0, Max = 0, Value = 0;
     std::vector<float> Steps;
     int StepIndex = 0;

@@ -1,5 +1,7 @@
 #include "setup/cscan/map_page.h"
 
+#include "foundation/text.h"
+
 CMapPage::~CMapPage() {
     SaveAmplitudeMapChoice(m_scan, IsChecked(Amplitude));
 }

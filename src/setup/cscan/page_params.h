@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/text.h"
 #include "setup/cscan/setup_page.h"
 
 // The parameters that more than one page has, with the id of their control there.

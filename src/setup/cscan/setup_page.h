@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/text.h"
 #include "link/active_screen.h"
 #include "link/silence_watch.h"
 #include "model/channel/pulrec_param.h"

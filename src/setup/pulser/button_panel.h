@@ -1,11 +1,11 @@
 #pragma once
 
-#include "foundation/text.h"
 #include "model/channel/modes.h"
 #include "setup/pulser/button_states.h"
 
 class CBaseDialog;
 class CSmallButton;
+enum class Text : int;
 
 /// Caption and icon of a button that leads to this state.
 std::pair<Text, int> FreezeButtonFace(FreezeMode next);

@@ -1,6 +1,7 @@
 #include "setup/pulser/pulrec_dlg.h"
 
 #include "ascan/ascan_colors.h"
+#include "foundation/language.h"
 #include "foundation/path_functions.h"
 #include "foundation/result_info.h"
 #include "link/data_record.h"

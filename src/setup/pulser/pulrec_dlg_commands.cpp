@@ -1,5 +1,6 @@
 // What the operator asks of the pulser/receiver screen, by its buttons and by keys.
 
+#include "foundation/language.h"
 #include "link/instrument_link.h"
 #include "model/preferences.h"
 #include "setup/channel_files.h"

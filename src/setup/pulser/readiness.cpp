@@ -1,5 +1,6 @@
 #include "setup/pulser/readiness.h"
 
+#include "foundation/text.h"
 #include "setup/pulser/button_states.h"
 
 std::vector<Text> UnmetConditions(unsigned conditions, const CPulrec& channel,

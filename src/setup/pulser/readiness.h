@@ -1,11 +1,11 @@
 #pragma once
 
-#include "foundation/language.h"
 #include "model/channel/channel_mask.h"
 
 #include <vector>
 
 class CPulrec;
+enum class Text : int;
 
 /// What the scanner has told of itself.
 struct ScannerStatus {

@@ -1,5 +1,6 @@
 #include "views/bscan/bscan_defect_list.h"
 
+#include "foundation/text.h"
 #include "views/bscan/bscan_file.h"
 
 DefectListKind BScanDefectListKind() {

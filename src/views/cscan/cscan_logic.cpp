@@ -1,5 +1,7 @@
 #include "views/cscan/cscan_logic.h"
 
+#include "foundation/language.h"
+
 const CCScanLogic& CCScanLogic::Of(CScanKind kind) {
     static constexpr CCScanLogic Kinds[] = {
         {CScanKind::XY, "0-deg C-Scan Inspection", "cscan state", "lxyc", "XY", Text::XyCScan,
@@ -19,4 +21,8 @@ const CCScanLogic& CCScanLogic::Of(CScanKind kind) {
 
 QString CCScanLogic::GetName() const {
     return LangText(Name).replace(u'?', u'\u03B2'); // an older language file cannot spell the beta
+}
+
+QString CCScanLogic::GetNamePP() const {
+    return LangText(Text::PostProcessingOfKind).arg(GetName());
 }

@@ -1,7 +1,8 @@
 #pragma once
 
-#include "foundation/language.h"
 #include "ui/screen.h"
+
+enum class Text : int;
 
 /// What differs between the three kinds of C-scan in names, folders and ways.
 struct CCScanLogic {
@@ -17,6 +18,6 @@ struct CCScanLogic {
     static const CCScanLogic& Of(CScanKind kind);
 
     QString GetName() const;
-    QString GetNamePP() const { return LangText(Text::PostProcessingOfKind).arg(GetName()); }
+    QString GetNamePP() const;
     QString GetShortNamePP() const { return QLatin1String(ShortName) + QStringLiteral("PP"); }
 };

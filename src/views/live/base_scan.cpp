@@ -2,6 +2,7 @@
 
 #include "camera/camera_recording.h"
 #include "foundation/logger.h"
+#include "foundation/text.h"
 #include "link/data_record.h"
 #include "link/devices/gps_receiver.h"
 #include "model/channel/pulrec.h"

@@ -22,11 +22,11 @@ struct CLinkDataRecord;
 /// How one live screen for scans along a line differs from the others.
 struct LiveScanKind {
     int DialogId = 0;
-    Text Caption = Text::NoText;
+    Text Caption = {};
     QString StatusCaption;
     QString SettingsKey; ///< of the operator's choices
     QString RateKey;     ///< of the measured rate
-    Text FileDescription = Text::NoText;
+    Text FileDescription = {};
     QString Extension, FilePrefix;
     ScanLengthTable Lengths = {};
     bool StartIsConfirmedOnOlderHardware = false;

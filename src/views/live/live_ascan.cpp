@@ -1,5 +1,6 @@
 #include "views/live/live_ascan.h"
 
+#include "foundation/text.h"
 #include "link/data_record.h"
 #include "model/channel/channel_list.h"
 

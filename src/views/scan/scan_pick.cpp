@@ -18,6 +18,10 @@ QRect ScanPick::Bounds() const {
 
 // --- A column
 
+Text AScanRecoveryPick::Hint() const {
+    return Text::PickAScan;
+}
+
 void AScanRecoveryPick::Move(QPoint place) {
     m_view.SelectColumn(place.x());
 }
@@ -31,6 +35,10 @@ static void TakeAScanForSettings(CCTLT_BaseScan& view) {
     ScanData& data = *view.Data();
     CAScan scan(*data.GetAScan(view.SelectedColumn()));
     data.CurrentSettings().SetCurrentAScan(scan);
+}
+
+Text MapSettingsPick::Hint() const {
+    return Text::PickStripAScan;
 }
 
 bool MapSettingsPick::Click() {
@@ -131,6 +139,10 @@ void SegmentPick::Draw(QPainter& painter, const ScanGeometry& geometry) const {
 }
 
 // --- A defect
+
+Text DefectPick::Hint() const {
+    return m_startTaken ? Text::PickDefectEnd : Text::PickDefectStart;
+}
 
 void DefectPick::Begin() {
     m_view.Data()->CreatePendingDefect();

@@ -22,7 +22,7 @@ protected:
 class AScanRecoveryPick : public ScanPick {
 public:
     using ScanPick::ScanPick;
-    Text Hint() const override { return Text::PickAScan; }
+    Text Hint() const override;
     void Move(QPoint place) override;
     bool Click() override { return true; }
     void Cancel() override;
@@ -33,7 +33,7 @@ public:
 class MapSettingsPick : public AScanRecoveryPick {
 public:
     using AScanRecoveryPick::AScanRecoveryPick;
-    Text Hint() const override { return Text::PickStripAScan; }
+    Text Hint() const override;
     bool Click() override;
     void Finish() override;
     void Leave() override { Cancel(); }
@@ -68,9 +68,7 @@ class DefectPick : public ScanPick {
 public:
     using ScanPick::ScanPick;
     void Begin() override;
-    Text Hint() const override {
-        return m_startTaken ? Text::PickDefectEnd : Text::PickDefectStart;
-    }
+    Text Hint() const override;
     void Move(QPoint place) override;
     bool Click() override;
     void Finish() override;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "foundation/language.h"
 #include "report/report_writer.h"
 
 #include <QImage>
@@ -13,6 +12,7 @@ class CCTLT_BaseScan;
 class CPrinter;
 class CSegmentTree;
 class ScanData;
+enum class Text : int;
 struct Segment;
 
 /// What one kind of scan adds to the report that all kinds have in common.

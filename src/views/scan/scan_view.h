@@ -1,7 +1,6 @@
 #pragma once
 
 #include "ascan/ctl_ascan_z8m1.h"
-#include "foundation/text.h"
 #include "ui/buttons.h"
 #include "ui/ctlt_base.h"
 #include "ui/zoom.h"
@@ -11,6 +10,8 @@
 #include <QPointer>
 
 #include <memory>
+
+enum class Text : int;
 
 /// Base of the controls that show a scan along one line as a picture: what is in sight of a long
 /// one, the A-scan of the selected column, segments and defects, and whatever the operator picks

@@ -1,6 +1,7 @@
 #include "views/scan/segment_colors_dialog.h"
 
 #include "ascan/ascan_colors.h"
+#include "foundation/text.h"
 #include "model/preferences.h"
 #include "tools/color_palette.h"
 #include "ui/buttons.h"

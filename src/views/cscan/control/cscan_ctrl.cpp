@@ -1,5 +1,6 @@
 #include "views/cscan/control/cscan_ctrl.h"
 
+#include "foundation/text.h"
 #include "report/white_sheet.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"

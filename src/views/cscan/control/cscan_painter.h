@@ -14,7 +14,7 @@ public:
 
     void DrawPictures();
     /// `hint`: what to pick next, in place of the plan's title.
-    void DrawAxes(Text hint = Text::NoText);
+    void DrawAxes(Text hint = {});
     void DrawColourScale();
     void DrawCursors();
     void DrawProbe(const CScanProbe& probe);

@@ -1,6 +1,7 @@
 #include "views/cscan/control/cscan_picks.h"
 
 #include "foundation/round.h"
+#include "foundation/text.h"
 #include "views/cscan/cscan_file_pixels.h"
 #include "views/cscan/cscan_pictures.h"
 #include "views/cscan/cscan_virtual_ascan.h"

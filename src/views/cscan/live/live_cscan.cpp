@@ -1,6 +1,7 @@
 #include "views/cscan/live/live_cscan.h"
 
 #include "foundation/exceptions.h"
+#include "foundation/language.h"
 #include "link/instrument_connection.h"
 #include "model/channel/channel_list.h"
 #include "platform/paths.h"

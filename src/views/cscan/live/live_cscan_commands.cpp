@@ -1,5 +1,6 @@
 // What the operator asks of a live C-scan.
 
+#include "foundation/language.h"
 #include "foundation/path_functions.h"
 #include "link/devices/gps_receiver.h"
 #include "link/instrument_link.h"

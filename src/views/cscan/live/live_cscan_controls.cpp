@@ -1,5 +1,6 @@
 // The controls of a live C-scan, and what they show.
 
+#include "foundation/language.h"
 #include "setup/cscan/xy_settings_page.h"
 #include "ui/buttons.h"
 #include "ui/fitting_text.h"

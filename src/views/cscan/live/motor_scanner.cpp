@@ -1,5 +1,6 @@
 #include "views/cscan/live/motor_scanner.h"
 
+#include "foundation/language.h"
 #include "link/encoder_list.h"
 #include "link/instrument_link.h"
 #include "ui/pictures.h"

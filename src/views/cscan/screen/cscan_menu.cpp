@@ -1,5 +1,6 @@
 #include "views/cscan/screen/cscan_menu.h"
 
+#include "foundation/text.h"
 #include "views/cscan/control/cscan_geometry.h"
 #include "views/scan/recorded_screen.h"
 

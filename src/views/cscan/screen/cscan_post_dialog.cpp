@@ -1,5 +1,6 @@
 #include "views/cscan/screen/cscan_post_dialog.h"
 
+#include "foundation/language.h"
 #include "foundation/path_functions.h"
 #include "report/print_report.h"
 #include "report/report_writer.h"

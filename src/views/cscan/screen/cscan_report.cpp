@@ -1,5 +1,6 @@
 #include "views/cscan/screen/cscan_report.h"
 
+#include "foundation/language.h"
 #include "report/camera_pictures.h"
 #include "report/printer.h"
 #include "report/report_writer.h"

@@ -1,9 +1,10 @@
 #pragma once
 
-#include "foundation/language.h"
 #include "views/scan/defect_record.h"
 
 #include <vector>
+
+enum class Text : int;
 
 /// Which results a kind of scan measures over its defects. The numbers stand in defect lists.
 enum class DefectTableKind : uint16_t {
@@ -21,7 +22,7 @@ struct DefectColumn {
 
     Content Holds = Id;
     float CDefectRecord::*Field = nullptr;
-    Text Title = Text::NoText;
+    Text Title = {};
     const char16_t* Symbol = u""; ///< behind the title, the same in every language
     bool Imperial = false;
 

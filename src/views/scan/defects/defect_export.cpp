@@ -1,5 +1,6 @@
 #include "views/scan/defects/defect_export.h"
 
+#include "foundation/language.h"
 #include "foundation/path_functions.h"
 #include "report/excel_sheet.h"
 #include "report/print_report.h"

@@ -18,7 +18,7 @@ struct DefectList {
 /// What the lists of one kind of scan have of their own.
 struct DefectListKind {
     QString Extension;
-    Text Description = Text::NoText;
+    Text Description = {};
     DefectTableKind Table = DefectTableKind::Plain;
     /// Gives the camera pictures that could not be read.
     std::function<QStringList(FileWriter&, const ScanData&, JobContext&)> WriteScan;

@@ -1,5 +1,6 @@
 #include "views/scan/defects/defects_table_dialog.h"
 
+#include "foundation/language.h"
 #include "model/preferences.h"
 #include "ui/buttons.h"
 #include "ui/message_box.h"

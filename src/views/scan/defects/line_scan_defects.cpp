@@ -1,5 +1,6 @@
 #include "views/scan/defects/line_scan_defects.h"
 
+#include "foundation/language.h"
 #include "ui/display_services.h"
 #include "ui/message_box.h"
 #include "ui/pictures.h"

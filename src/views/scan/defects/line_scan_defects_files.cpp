@@ -1,5 +1,6 @@
 // What the dialog of the defects stores, loads and prints.
 
+#include "foundation/language.h"
 #include "foundation/path_functions.h"
 #include "foundation/result_info.h"
 #include "report/print_report.h"

@@ -1,5 +1,7 @@
 #include "views/strips/fft/fdb_screen.h"
 
+#include "foundation/text.h"
+
 static constexpr StripScreenKind FdbScanScreen = {.DialogId = 4010,
                                                   .Format = FdbScanFormat,
                                                   .Extension = u"lfdb",

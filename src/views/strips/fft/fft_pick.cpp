@@ -1,5 +1,6 @@
 #include "views/strips/fft/fft_pick.h"
 
+#include "foundation/text.h"
 #include "views/strips/fft/fft_marks.h"
 #include "views/strips/screen/strip_chart.h"
 

@@ -1,5 +1,6 @@
 #include "views/strips/multi/multi_ascan_screen.h"
 
+#include "foundation/text.h"
 #include "model/channel/channel_mask.h"
 
 static constexpr StripScreenKind MultiAScanScreen = {

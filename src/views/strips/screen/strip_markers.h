@@ -1,6 +1,5 @@
 #pragma once
 
-#include "foundation/text.h"
 #include "views/strips/screen/strip_chart.h"
 #include "views/strips/screen/strip_panel.h"
 

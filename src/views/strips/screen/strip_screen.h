@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/text.h"
 #include "views/scan/defects/defect_edit.h"
 #include "views/scan/recorded_screen.h"
 #include "views/strips/screen/strip_options.h"

@@ -1,5 +1,6 @@
 // What leaves the screen of recorded strips: pictures, the report, strips in other views.
 
+#include "foundation/language.h"
 #include "report/print_report.h"
 #include "ui/display_services.h"
 #include "ui/message_box.h"

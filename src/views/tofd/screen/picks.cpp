@@ -1,6 +1,7 @@
 #include "views/tofd/screen/picks.h"
 
 #include "foundation/round.h"
+#include "foundation/text.h"
 #include "ui/pictures.h"
 #include "views/tofd/screen/items.h"
 #include "views/tofd/screen/tofd_ctrl.h"

@@ -1,5 +1,6 @@
 #include "views/tofd/screen/probe_dialog.h"
 
+#include "foundation/text.h"
 #include "ui/param_control.h"
 
 namespace probe_settings {

@@ -1,5 +1,6 @@
 #include "views/tofd/screen/tofd_report.h"
 
+#include "foundation/language.h"
 #include "foundation/number_text.h"
 #include "report/printer.h"
 #include "report/printer_choice.h"
