@@ -43,7 +43,7 @@ private:
         report.EndTitle();
         WriteSettingsReport(CPulrec(), report);
         report.NewPage(PageTurn::Landscape);
-        report.AddPicture(NamedIcon(QStringLiteral("print")).pixmap(600).toImage(), {60, 60},
+        report.AddPicture(PictureIcon(PictureId::Print).pixmap(600).toImage(), {60, 60},
                           ReportAlign::Centre);
         report.AddText(QStringLiteral("A landscape page."));
     }

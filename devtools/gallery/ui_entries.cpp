@@ -39,7 +39,8 @@ public:
                 button->setEnabled(row != 2);
                 button->SetCornerSize(row == 3 ? 8 : 0);
                 if (row == 3)
-                    button->SetIcon(PictureIcon(column % 2 ? 4005 : 151), 16, 16);
+                    button->SetIcon(PictureIcon(column % 2 ? PictureId::Accept : PictureId::Save),
+                                    16, 16);
                 AddControl(button, -1);
                 button->setGeometry(15 + column * 125, 15 + row * 48, 115, 40);
             }
@@ -62,7 +63,7 @@ public:
     }
 };
 
-/// Every drawing with its numbers.
+/// Every drawing with its name.
 class PicturesSample : public QWidget {
 public:
     PicturesSample() { resize(776, 14 * 64); }
@@ -73,23 +74,15 @@ protected:
         painter.fillRect(rect(), ThemeColor(ThemeBackground));
         painter.setPen(ThemeColor(ThemeText));
         painter.setFont(UiFont(7, QFont::Normal));
-        QFile table(QStringLiteral(":/icons/pictures.tsv"));
-        if (!table.open(QIODevice::ReadOnly))
-            return;
-        int place = 0;
-        for (const QByteArray& line : table.readAll().split('\n')) {
-            const QList<QByteArray> fields = line.split('\t');
-            if (fields.size() < 3)
-                continue;
+        for (int place = 0; place + 1 < int(std::size(DrawingNames)); ++place) {
             const QRect cell(place % 8 * 97, place / 8 * 64, 97, 64);
-            const QIcon icon = NamedIcon(QString::fromUtf8(fields[2]));
+            const QIcon icon = PictureIcon(PictureId(place + 1));
             icon.paint(&painter, cell.x() + 8, cell.y() + 10, 16, 16);
             icon.paint(&painter, cell.x() + 30, cell.y() + 6, 32, 32);
             icon.paint(&painter, cell.x() + 68, cell.y() + 10, 16, 16, Qt::AlignCenter,
                        QIcon::Disabled);
             painter.drawText(cell.adjusted(0, 42, 0, 0), Qt::AlignHCenter | Qt::AlignTop,
-                             QString::fromUtf8(fields[1] + "\n" + fields[2]));
-            ++place;
+                             QLatin1String(DrawingNames[place + 1]));
         }
     }
 };

@@ -49,11 +49,10 @@ MenuTable CMainMenu::Table(CMainMenu* self) {
 CMainMenu::CMainMenu()
     : CMenuScreen(Table(this)), m_list(*new CInstrumentList(Client())),
       m_startup(*Provide<CInstrumentStartup>::Current()) {
-    constexpr int searchIcon = 336;
     AddControl(&m_list, ListId);
     m_list.setFont(UiFont(11, QFont::Normal));
     auto* search = new CSmallButton(Client());
-    search->SetIcon(PictureIcon(searchIcon), 20, 20);
+    search->SetIcon(PictureIcon(PictureId::Search), 20, 20);
     search->setToolTip(LangText(Text::SearchAgain));
     AddControl(search, SearchId);
     Control<QLabel>(HeadingId).setAlignment(Qt::AlignLeft | Qt::AlignVCenter);

@@ -72,9 +72,8 @@ void CDLG_ProtocolSelect::OnSize(const QSize& size) {
 }
 
 void CDLG_ProtocolSelect::OnPaint(QPainter& painter) {
-    constexpr int warningIcon = 505;
     if (!IsTurboAvailable())
-        PictureIcon(warningIcon).paint(&painter, {15, 102, 32, 32});
+        PictureIcon(PictureId::Warning).paint(&painter, {15, 102, 32, 32});
 }
 
 void CDLG_ProtocolSelect::OnKey(InstrumentKey key) {

@@ -151,10 +151,10 @@ void CCTL_AScanZ8M1::DrawLogarithmicLines(QPainter& painter) const {
 }
 
 void CCTL_AScanZ8M1::DrawFreezeState(QPainter& painter) const {
-    constexpr int Frozen = 190, PeakHold = 189;
     const FreezeMode state = Channel()->Freeze;
     if (state != FreezeMode::Live)
-        PictureIcon(state == FreezeMode::Frozen ? Frozen : PeakHold, Drawing.TraceColor)
+        PictureIcon(state == FreezeMode::Frozen ? PictureId::Freeze : PictureId::PeakHold,
+                    Drawing.TraceColor)
             .paint(&painter, 0, 0, 32, 32);
 }
 

@@ -116,7 +116,8 @@ bool CCTL_AScanZ8M1::TakePick() {
 void CCTL_AScanZ8M1::DrawFftMarkers(QPainter& painter) {
     if (m_fftMenu)
         FftMarkers = m_fftMenu->Markers();
-    constexpr int Icons[] = {205, 206, 204};
+    constexpr PictureId Icons[] = {PictureId::SpectrumMarker1, PictureId::SpectrumMarker2,
+                                   PictureId::SpectrumMarker3};
     constexpr int IconSize = 19;
     const QSize size = ClientSize();
     const float low = Channel()->GetParamFloat(Param::LowFFT);

@@ -17,26 +17,27 @@ namespace {
 /// lie in the places of the first three and take turns with them.
 enum ButtonIndex { PeakButton, SingleButton, DifferenceButton, Band3, Band20, BackButton, Clear };
 struct MenuButton {
-    int Left, Icon;
+    int Left;
+    PictureId Icon;
     QSize IconSize;
     Text Name;
     const char* Depth = ""; ///< of a band
 };
 constexpr MenuButton MenuButtons[] = {
-    {0, 192, {23, 18}, Text::MainFrequency},
-    {36, 193, {13, 15}, Text::Frequency},
-    {72, 194, {24, 18}, Text::FrequencyDifference},
-    {0, 196, {13, 18}, Text::FrequencyRange, " -3 dB"},
-    {36, 197, {13, 18}, Text::FrequencyRange, " -20 dB"},
-    {72, 198, {12, 7}, Text::Back},
-    {365, 195, {14, 11}, Text::Clear},
+    {0, PictureId::SpectrumPeak, {23, 18}, Text::MainFrequency},
+    {36, PictureId::SpectrumSingle, {13, 15}, Text::Frequency},
+    {72, PictureId::SpectrumDifference, {24, 18}, Text::FrequencyDifference},
+    {0, PictureId::SpectrumBand3db, {13, 18}, Text::FrequencyRange, " -3 dB"},
+    {36, PictureId::SpectrumBand20db, {13, 18}, Text::FrequencyRange, " -20 dB"},
+    {72, PictureId::SpectrumBack, {12, 7}, Text::Back},
+    {365, PictureId::Clear, {14, 11}, Text::Clear},
 };
 constexpr int MenuButtonSize = 35;
 
 constexpr QRect ReadoutRect(110, 1, 252, 35);
 constexpr QColor ReadoutColor(0, 255, 0);
 constexpr int IconWidth = 11;
-constexpr int MarkerIcons[] = {100, 101, 102};
+constexpr PictureId MarkerIcons[] = {PictureId::Marker1, PictureId::Marker2, PictureId::Marker3};
 
 constexpr int TopRow = 199; // row of amplitude 0 on the spectrum that files keep
 
@@ -227,25 +228,32 @@ CFFTMenu::Line CFFTMenu::PickLine() const {
         const QString number = std::abs(distance) < 0.01F
                                    ? QStringLiteral("0")
                                    : sign + QString::number(double(distance), 'f', 2);
-        return {{{101, {}}, {0, QStringLiteral("-")}, {100, {}}, {0, FrequencyText(number)}}};
+        return {{{PictureId::Marker2, {}},
+                 {{}, QStringLiteral("-")},
+                 {PictureId::Marker1, {}},
+                 {{}, FrequencyText(number)}}};
     }
     if (m_pick == Peak && hasFirst)
-        return {{{100, {}}, {0, fromText + u' '}, {101, {}}, {0, PointerText(to)}}, 15};
-    return {{{100, {}}, {0, fromText}}};
+        return {{{PictureId::Marker1, {}},
+                 {{}, fromText + u' '},
+                 {PictureId::Marker2, {}},
+                 {{}, PointerText(to)}},
+                15};
+    return {{{PictureId::Marker1, {}}, {{}, fromText}}};
 }
 
 CFFTMenu::Line CFFTMenu::ResultLine() const {
     const auto& [first, second, peak] = m_markers;
     switch (m_result) {
     case Peak:
-        return {{{102, {}}, {0, ResultText(peak.Frequency)}}};
+        return {{{PictureId::Marker3, {}}, {{}, ResultText(peak.Frequency)}}};
     case Single:
-        return {{{100, {}}, {0, ResultText(first.Frequency)}}};
+        return {{{PictureId::Marker1, {}}, {{}, ResultText(first.Frequency)}}};
     case Difference:
-        return {{{101, {}},
-                 {0, QStringLiteral("-")},
-                 {100, {}},
-                 {0, ResultText(second.Frequency - first.Frequency)}}};
+        return {{{PictureId::Marker2, {}},
+                 {{}, QStringLiteral("-")},
+                 {PictureId::Marker1, {}},
+                 {{}, ResultText(second.Frequency - first.Frequency)}}};
     default:
         return {};
     }
@@ -256,7 +264,7 @@ void CFFTMenu::DrawLine(QPainter& painter, const Line& line, int left, int width
     painter.setFont(UiPixelFont(line.FontSize));
     const QFontMetrics metrics(painter.font(), painter.device());
     const auto widthOf = [&metrics](const Piece& piece) {
-        return piece.Icon ? IconWidth : metrics.horizontalAdvance(piece.Text);
+        return piece.Icon != PictureId::None ? IconWidth : metrics.horizontalAdvance(piece.Text);
     };
     int length = 0;
     for (const Piece& piece : line.Pieces)
@@ -265,7 +273,7 @@ void CFFTMenu::DrawLine(QPainter& painter, const Line& line, int left, int width
         left += std::max(0, (width - length) / 2);
     for (const Piece& piece : line.Pieces) {
         const QRect box(left, 1, widthOf(piece), ReadoutRect.height() - 2);
-        if (piece.Icon)
+        if (piece.Icon != PictureId::None)
             PictureIcon(piece.Icon).paint(&painter, box);
         else
             painter.drawText(box, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine,
@@ -280,14 +288,14 @@ void CFFTMenu::DrawBand(QPainter& painter) const {
     const int column = (ReadoutRect.width() - 10) / 3;
     const auto& [first, second, peak] = m_markers;
     if (peak.IsSet())
-        DrawLine(painter, {{{102, {}}, {0, ResultText(peak.Frequency)}}, FontSize}, 2, column,
-                 false);
+        DrawLine(painter, {{{PictureId::Marker3, {}}, {{}, ResultText(peak.Frequency)}}, FontSize},
+                 2, column, false);
     Line edges{{}, FontSize};
     if (first.IsSet())
-        edges.Pieces = {{100, {}}, {0, ResultText(first.Frequency) + u' '}};
+        edges.Pieces = {{PictureId::Marker1, {}}, {{}, ResultText(first.Frequency) + u' '}};
     if (second.IsSet()) {
-        edges.Pieces.push_back({101, {}});
-        edges.Pieces.push_back({0, ResultText(second.Frequency)});
+        edges.Pieces.push_back({PictureId::Marker2, {}});
+        edges.Pieces.push_back({{}, ResultText(second.Frequency)});
     }
     DrawLine(painter, edges, column + 5, 2 * column, false);
 }

@@ -9,6 +9,7 @@
 #include <vector>
 
 class CPulrec;
+enum class PictureId : int;
 
 /// The strip below an A-scan that shows its spectrum: buttons to place up to three frequency
 /// markers, and their readout. It keeps the markers and draws the readout. The search in the
@@ -77,7 +78,7 @@ protected:
 private:
     /// A part of the readout: an icon, or a text where there is none.
     struct Piece {
-        int Icon = 0;
+        PictureId Icon = {};
         QString Text;
     };
     struct Line {

@@ -10,13 +10,19 @@ namespace {
 
 enum Action { Earlier, Later, Higher, Lower, Narrower, Wider, Accept, Cancel };
 struct GateButton {
-    int Left, Top, Picture;
+    int Left, Top;
+    PictureId Picture;
     Text Name;
 };
 constexpr GateButton GateButtons[] = {
-    {10, 0, 265, Text::ToTheLeft},  {10, 35, 269, Text::ToTheRight}, {50, 0, 257, Text::Upwards},
-    {50, 35, 261, Text::Downwards}, {90, 0, 271, Text::Narrower},    {90, 35, 263, Text::Wider},
-    {160, 0, 267, Text::Ok},        {160, 35, 259, Text::Cancel},
+    {10, 0, PictureId::ArrowLeft, Text::ToTheLeft},
+    {10, 35, PictureId::ArrowRight, Text::ToTheRight},
+    {50, 0, PictureId::ArrowUp, Text::Upwards},
+    {50, 35, PictureId::ArrowDown, Text::Downwards},
+    {90, 0, PictureId::Narrower, Text::Narrower},
+    {90, 35, PictureId::Wider, Text::Wider},
+    {160, 0, PictureId::Accept, Text::Ok},
+    {160, 35, PictureId::Cancel, Text::Cancel},
 };
 constexpr int GateButtonSize = 30, PictureSize = 18;
 constexpr int RepeatInterval = 150; // ms while a button is held
@@ -36,7 +42,7 @@ GatePanel::GatePanel(const Gate& gate, bool rf, QWidget* parent)
         const GateButton& row = GateButtons[i];
         button.setParent(this);
         button.setGeometry(row.Left, row.Top, GateButtonSize, GateButtonSize);
-        button.SetIcon(PictureBitmap(row.Picture, {PictureSize, PictureSize}), PictureSize,
+        button.SetIcon(PicturePixmap(row.Picture, {PictureSize, PictureSize}), PictureSize,
                        PictureSize);
         button.setAccessibleName(LangText(row.Name));
         if (i != Accept && i != Cancel)

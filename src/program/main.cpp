@@ -16,6 +16,6 @@ int main(int argc, char** argv) {
     NameBuildInCrashReports(BuildRevision);
     QApplication::setDesktopFileName(QStringLiteral("pelvista"));
     QApplication application(argc, argv);
-    QApplication::setWindowIcon(NamedIcon(QStringLiteral("application")));
+    QApplication::setWindowIcon(PictureIcon(PictureId::Application));
     return CApplication().Run();
 }

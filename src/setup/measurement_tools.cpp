@@ -9,14 +9,14 @@
 
 CMeasDialog::CMeasDialog(QWidget* parent, CPulrec& channel)
     : CParamDialog(parent, channel, {.Id = 224, .Frame = DialogLayout::NoFrame}, {117, 139}) {
-    const std::pair<const char*, QString> buttons[] = {
-        {"tool-curved-surface", LangText(Text::CurvedSurface)},
-        {"tool-two-point", LangText(Text::TwoPointCalibration)},
-        {"tool-second-velocity", channel.At(Param::SecondUS).GetLabel()},
-        {"tool-close", LangText(Text::Close)}};
+    const std::pair<PictureId, QString> buttons[] = {
+        {PictureId::ToolCurvedSurface, LangText(Text::CurvedSurface)},
+        {PictureId::ToolTwoPoint, LangText(Text::TwoPointCalibration)},
+        {PictureId::ToolSecondVelocity, channel.At(Param::SecondUS).GetLabel()},
+        {PictureId::ToolClose, LangText(Text::Close)}};
     for (int i = 0; const auto& [picture, name] : buttons) {
         CSmallButton& button = AddButton(FirstButton + i, {3, 3 + 34 * i, 111, 31});
-        button.SetIcon(NamedIcon(QLatin1String(picture)), 100, 24);
+        button.SetIcon(PictureIcon(picture), 100, 24);
         button.setAccessibleName(name);
         button.setEnabled(CanUse(Tool(++i), channel));
     }

@@ -139,7 +139,7 @@ CDLG_PeakSettings::CDLG_PeakSettings(QWidget* parent) : CDLGT_SingleParam(parent
 
 CPulrecParamDesc CDLG_PeakSettings::GetParamSpec() {
     CPulrecParamDesc level;
-    level.Id = Param(208); // none of a channel's
+    level.Id = Param::StandardLevel;
     level.Key = QStringLiteral("PeakCorrectionPercent");
     level.LabelTextId = Text::StandardLevel;
     level.UnitTextId = Text::Percent;

@@ -19,7 +19,7 @@ CPulrecParamDesc CDLG_TOFDBaseParam::GetParamSpec() {
     constexpr double Tolerance = 1e-6; // 0.02 is no binary fraction
 
     CPulrecParamDesc base;
-    base.Id = Param(0);
+    base.Id = Param::ProbeSeparation;
     base.LabelTextId = Text::Base;
     base.UnitTextId = LengthUnitTextId(inches);
     base.Decimals = inches ? 2 : 1;

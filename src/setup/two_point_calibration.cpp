@@ -34,12 +34,12 @@ CAutoCalDlg::CAutoCalDlg(QWidget* parent, CPulrec& channel)
     AddReadout(TimeB, QStringLiteral("T(B)"), row(4), Width).setText(LangText(Text::NoReading));
     m_selection.OnlyEnabled = true;
 
-    AddButton(IDCANCEL, {Left, 210, 55, 40}).SetIcon(NamedIcon(QStringLiteral("cancel")), 22, 22);
-    AddButton(Back, {71, 210, 40, 40}).SetIcon(NamedIcon(QStringLiteral("back")), 22, 25);
+    AddButton(IDCANCEL, {Left, 210, 55, 40}).SetIcon(PictureIcon(PictureId::Cancel), 22, 22);
+    AddButton(Back, {71, 210, 40, 40}).SetIcon(PictureIcon(PictureId::Back), 22, 25);
     CSmallButton& calculate = AddButton(Calculate, {110, 210, 80, 40});
     calculate.setText(QStringLiteral("AUTOCAL"));
     calculate.SetFontSize(10);
-    AddButton(Next, {189, 210, 40, 40}).SetIcon(NamedIcon(QStringLiteral("next")), 22, 25);
+    AddButton(Next, {189, 210, 40, 40}).SetIcon(PictureIcon(PictureId::Next), 22, 25);
     for (const auto& [id, name] :
          {std::pair(int(IDCANCEL), Text::Cancel), {int(Back), Text::Back}, {int(Next), Text::Next}})
         FindControl(id)->setAccessibleName(LangText(name));

@@ -55,8 +55,10 @@ CDLG_FilterSet::CDLG_FilterSet(const FilterSetInput& input, QWidget* parent)
         readout->setPalette(colors);
         top += 45;
     }
-    addButton(IDCANCEL, Text::Cancel, {5, 355, 80, 40}).SetIcon(PictureIcon(183), 14, 14);
-    addButton(IDOK, Text::Apply, {485, 355, 80, 40}).SetIcon(PictureIcon(4005), 14, 14);
+    addButton(IDCANCEL, Text::Cancel, {5, 355, 80, 40})
+        .SetIcon(PictureIcon(PictureId::Cancel), 14, 14);
+    addButton(IDOK, Text::Apply, {485, 355, 80, 40})
+        .SetIcon(PictureIcon(PictureId::Accept), 14, 14);
     connect(m_bar, &FilterBar::Changed, this, &CDLG_FilterSet::ShowReadouts);
     ShowReadouts();
     TakeKeys();

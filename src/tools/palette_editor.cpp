@@ -19,31 +19,30 @@ namespace palette_editor {
 using enum CDLG_CustomColor::Id;
 enum { ColorsLabel = 1132, OriginLabel = 1136, IntervalLabel = 1139, Fewest = 1143, Most = 1145 };
 constexpr int FewestColors = 2, MostColors = 255;
-constexpr int Up = 4007, Down = 4006;
 
 struct Button {
     int Id;
     QRect Place;
-    int Icon;
+    PictureId Icon;
     int Repeat = 0; ///< milliseconds; those that repeat are the steps
     Text Label = Text::NoText;
 };
 constexpr Button Buttons[] = {
-    {RaiseUpper, {12, 170, 20, 20}, Up, 50},
-    {LowerUpper, {32, 170, 20, 20}, Down, 50},
-    {RaiseLower, {518, 170, 20, 20}, Up, 50},
-    {LowerLower, {538, 170, 20, 20}, Down, 50},
-    {FewerColors, {290, 205, 35, 35}, Down, 100},
-    {MoreColors, {530, 205, 35, 35}, Up, 100},
-    {OriginDown, {290, 241, 35, 35}, Down, 100},
-    {OriginUp, {530, 241, 35, 35}, Up, 100},
-    {IntervalDown, {290, 277, 35, 35}, Down, 200},
-    {IntervalUp, {530, 277, 35, 35}, Up, 200},
-    {IDCANCEL, {5, 330, 80, 40}, 183, 0, Text::Cancel},
-    {Default, {160, 330, 80, 40}, 4010, 0, Text::Default},
-    {Open, {245, 330, 80, 40}, 177, 0, Text::Open},
-    {Save, {330, 330, 80, 40}, 151, 0, Text::Save},
-    {IDOK, {485, 330, 80, 40}, 4005, 0, Text::Apply},
+    {RaiseUpper, {12, 170, 20, 20}, PictureId::ArrowUp, 50},
+    {LowerUpper, {32, 170, 20, 20}, PictureId::ArrowDown, 50},
+    {RaiseLower, {518, 170, 20, 20}, PictureId::ArrowUp, 50},
+    {LowerLower, {538, 170, 20, 20}, PictureId::ArrowDown, 50},
+    {FewerColors, {290, 205, 35, 35}, PictureId::ArrowDown, 100},
+    {MoreColors, {530, 205, 35, 35}, PictureId::ArrowUp, 100},
+    {OriginDown, {290, 241, 35, 35}, PictureId::ArrowDown, 100},
+    {OriginUp, {530, 241, 35, 35}, PictureId::ArrowUp, 100},
+    {IntervalDown, {290, 277, 35, 35}, PictureId::ArrowDown, 200},
+    {IntervalUp, {530, 277, 35, 35}, PictureId::ArrowUp, 200},
+    {IDCANCEL, {5, 330, 80, 40}, PictureId::Cancel, 0, Text::Cancel},
+    {Default, {160, 330, 80, 40}, PictureId::Reset, 0, Text::Default},
+    {Open, {245, 330, 80, 40}, PictureId::Open, 0, Text::Open},
+    {Save, {330, 330, 80, 40}, PictureId::Save, 0, Text::Save},
+    {IDOK, {485, 330, 80, 40}, PictureId::Accept, 0, Text::Apply},
 };
 
 /// How far the ends of an amplitude window go, and in which steps.
@@ -95,7 +94,8 @@ void CDLG_CustomColor::PlaceControls() {
         button->SetIcon(PictureIcon(entry.Icon), 14, 14);
         button->SetAutoRepeat(entry.Repeat);
         if (entry.Label == Text::NoText)
-            button->setAccessibleName(LangText(entry.Icon == Up ? Text::StepUp : Text::StepDown));
+            button->setAccessibleName(
+                LangText(entry.Icon == PictureId::ArrowUp ? Text::StepUp : Text::StepDown));
     }
     const auto addLabel = [this](int id, const QRect& place, const QString& text = {}) {
         auto* label = new QLabel(text);

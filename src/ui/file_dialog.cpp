@@ -382,8 +382,10 @@ void CFileDialogEx::OnInitDialog() {
 void CFileDialogEx::MakeControls() {
     Control<CSmallButton>(West).setText(LangText(Text::West));
     Control<CSmallButton>(East).setText(LangText(Text::East));
-    const std::tuple<int, int, QSize> icons[] = {
-        {FolderUp, 369, {13, 15}}, {CounterUp, 369, {13, 15}}, {CounterDown, 365, {13, 15}}};
+    const std::tuple<int, PictureId, QSize> icons[] = {
+        {FolderUp, PictureId::ArrowUp, {13, 15}},
+        {CounterUp, PictureId::ArrowUp, {13, 15}},
+        {CounterDown, PictureId::ArrowDown, {13, 15}}};
     for (const auto& [id, icon, size] : icons)
         Control<CSmallButton>(id).SetIcon(PictureIcon(icon), size.width(), size.height());
     FindControl(FolderUp)->setAccessibleName(LangText(Text::ParentFolder));

@@ -22,9 +22,9 @@ static constexpr DialogLayout MeasLayout = {
 CMeasDlg::CMeasDlg(QWidget* parent) : CBaseDialog(MeasLayout, parent) {}
 
 void CMeasDlg::OnInitDialog() {
-    for (const auto& [id, icon, name] : {std::tuple(IDOK, 300, Text::Ok),
-                                         {DeleteId, 301, Text::Delete},
-                                         {ReportId, 302, Text::Print}}) {
+    for (const auto& [id, icon, name] : {std::tuple(IDOK, PictureId::Accept, Text::Ok),
+                                         {DeleteId, PictureId::Delete, Text::Delete},
+                                         {ReportId, PictureId::Print, Text::Print}}) {
         Control<CSmallButton>(id).SetIcon(PictureIcon(icon), 16, 16);
         FindControl(id)->setAccessibleName(LangText(name));
     }

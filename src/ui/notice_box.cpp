@@ -18,8 +18,10 @@ static constexpr int NoticeMargin = 18;
 static constexpr QSize SmallestButton = {100, 34};
 
 static QIcon IconOf(MessageIcon icon) {
-    static constexpr const char* Names[] = {"", "information", "question", "warning", "error"};
-    return NamedIcon(QLatin1String(Names[int(icon)]));
+    static constexpr PictureId Pictures[] = {PictureId::None, PictureId::Information,
+                                             PictureId::Question, PictureId::Warning,
+                                             PictureId::Error};
+    return PictureIcon(Pictures[int(icon)]);
 }
 
 /// A label breaks lines only between words; a path in a sentence may be longer than a line.

@@ -76,9 +76,10 @@ CDLG_NumPad::CDLG_NumPad(QWidget* parent) : CBaseDialog(NumPadLayout, parent) {
         button->SetFontSize(15);
         AddControl(button, key.Id);
     }
-    Control<CSmallButton>(1251).SetIcon(PictureIcon(420), 30, 26);
+    Control<CSmallButton>(1251).SetIcon(PictureIcon(PictureId::Backspace), 30, 26);
     FindControl(1251)->setAccessibleName(LangText(Text::ClearLast));
-    for (const auto& [id, icon] : {std::pair(ApplyId, 4005), std::pair(DiscardId, 183)}) {
+    for (const auto& [id, icon] :
+         {std::pair(ApplyId, PictureId::Accept), std::pair(DiscardId, PictureId::Cancel)}) {
         auto* button = new CSmallButton;
         button->SetIcon(PictureIcon(icon), 13, 14);
         AddControl(button, id);

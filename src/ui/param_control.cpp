@@ -19,16 +19,15 @@ static constexpr int RepeatMs = 250;
 
 static void SetKeyMark(CSmallButton& button, int key) {
     const bool numbered = key != CParamControl::UnnumberedKey;
-    const QString name =
-        numbered ? QStringLiteral("key-%1").arg(key + 1) : QStringLiteral("key-mark");
+    const PictureId picture = numbered ? PictureId(int(PictureId::Key1) + key) : PictureId::KeyMark;
     const QSize size = numbered ? QSize(14, 22) : QSize(10, 8);
-    button.SetIcon(NamedIcon(name, ThemeColor(ThemeKeyIcon)), size.width(), size.height());
+    button.SetIcon(PictureIcon(picture, ThemeColor(ThemeKeyIcon)), size.width(), size.height());
 }
 
 CParamControl::CParamControl(QWidget* parent)
     : CCtlT_Base(parent), m_down(this), m_stepSize(this), m_up(this) {
-    m_down.SetIcon(NamedIcon(QStringLiteral("step-down"), ThemeColor(ThemeKeyIcon)), 24, 24);
-    m_up.SetIcon(NamedIcon(QStringLiteral("step-up"), ThemeColor(ThemeKeyIcon)), 24, 24);
+    m_down.SetIcon(PictureIcon(PictureId::StepDown, ThemeColor(ThemeKeyIcon)), 24, 24);
+    m_up.SetIcon(PictureIcon(PictureId::StepUp, ThemeColor(ThemeKeyIcon)), 24, 24);
     for (CSmallButton* arrow : {&m_down, &m_up})
         arrow->SetAutoRepeat(RepeatMs);
     m_down.setAccessibleName(LangText(Text::StepDown));

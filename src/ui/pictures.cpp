@@ -23,19 +23,8 @@ static QByteArray ReadResource(const QString& name) {
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-/// The drawing of each picture, by kind and number.
-static QString DrawingName(const char* kind, int number) {
-    static const auto names = [] {
-        std::map<std::pair<QByteArray, int>, QString> table;
-        for (const QByteArray& line : ReadResource(QStringLiteral("pictures.tsv")).split('\n')) {
-            const QList<QByteArray> fields = line.split('\t');
-            if (fields.size() >= 3)
-                table[{fields[0], fields[1].toInt()}] = QString::fromUtf8(fields[2].trimmed());
-        }
-        return table;
-    }();
-    const auto found = names.find({kind, number});
-    return found == names.end() ? QString() : found->second;
+static QString DrawingName(PictureId id) {
+    return QLatin1String(DrawingNames[size_t(id)]);
 }
 
 static QByteArray Drawing(const QString& name, const QColor& ink) {
@@ -99,24 +88,17 @@ private:
 };
 } // namespace
 
-QIcon NamedIcon(const QString& name, const QColor& ink) {
-    return name.isEmpty() ? QIcon() : QIcon(new DrawingEngine(name, ink));
+QIcon PictureIcon(PictureId id, const QColor& ink) {
+    return id == PictureId::None ? QIcon() : QIcon(new DrawingEngine(DrawingName(id), ink));
 }
 
-QIcon PictureIcon(int number, const QColor& ink) {
-    return NamedIcon(DrawingName("icon", number), ink);
-}
-
-QPixmap PictureBitmap(int number, const QSize& size) {
-    const QString name = DrawingName("bitmap", number);
-    if (name.isEmpty())
-        return {};
+QPixmap PicturePixmap(PictureId id, const QSize& size) {
+    const QString name = DrawingName(id);
     const QSize own = QSvgRenderer(Drawing(name, {})).defaultSize();
     constexpr int Spare = 2; // pixels for each that is seen, as it may grow
     return Render(name, {}, size.isEmpty() ? own : size, Spare * qApp->devicePixelRatio());
 }
 
-QCursor PictureCursor(int number) {
-    const QString name = DrawingName("cursor", number);
-    return name.isEmpty() ? QCursor() : QCursor(Render(name, {}, {32, 32}, 1), 16, 16);
+QCursor PictureCursor(PictureId id) {
+    return QCursor(Render(DrawingName(id), {}, {32, 32}, 1), 16, 16);
 }

@@ -85,7 +85,7 @@ CVirtualKB::CVirtualKB(QWidget* parent) : QWidget(parent) {
     m_backspace = add([this] { SendKey(Qt::Key_Backspace); });
     m_delete = add([this] { SendKey(Qt::Key_Delete); });
     m_layoutButton = add([this] { SelectLayout((m_layout + 1) % int(Layouts().size())); });
-    m_backspace->SetIcon(PictureIcon(420), 30, 22);
+    m_backspace->SetIcon(PictureIcon(PictureId::Backspace), 30, 22);
     m_backspace->setAccessibleName(LangText(Text::ClearLast));
     m_space->setAccessibleName(QStringLiteral(" ")); // readers have a word for it
 

@@ -3,7 +3,6 @@
 #include "ui/buttons.h"
 #include "ui/pictures.h"
 
-#include <QFile>
 #include <QLabel>
 #include <QSvgRenderer>
 
@@ -55,16 +54,11 @@ TEST(Gallery, FindsWhatIsCutOffOrOverlaps) {
     }
 }
 
-TEST(Gallery, EveryPictureNumberHasItsDrawing) {
+TEST(Gallery, EveryDrawingCanBeRead) {
     const GalleryHouse house;
-    PictureIcon(0);
-    QFile table(QStringLiteral(":/icons/pictures.tsv"));
-    ASSERT_TRUE(table.open(QIODevice::ReadOnly));
-    for (const QByteArray& line : table.readAll().split('\n')) {
-        const QList<QByteArray> fields = line.split('\t');
-        if (fields.size() < 3)
-            continue;
-        const QString drawing = QStringLiteral(":/icons/%1.svg").arg(QString::fromUtf8(fields[2]));
-        EXPECT_TRUE(QSvgRenderer(drawing).isValid()) << line.constData();
-    }
+    PictureIcon(PictureId::Back);
+    for (const char* name : std::span(DrawingNames).subspan(1))
+        EXPECT_TRUE(
+            QSvgRenderer(QStringLiteral(":/icons/%1.svg").arg(QLatin1String(name))).isValid())
+            << name;
 }

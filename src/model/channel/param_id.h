@@ -7,7 +7,7 @@
 #pragma GCC diagnostic ignored "-Wshadow"
 
 /// The 64 parameters of a channel. The number is also the one that the instrument, the files and
-/// the notifications use.
+/// the notifications use. Those from 200 on belong to a screen, and no channel knows them.
 enum class Param : int16_t {
     None = -1,
     Tuning = 0,
@@ -75,6 +75,19 @@ enum class Param : int16_t {
     APIDR = 62,
     APIK = 63,
     FreezeState = 100, ///< no parameter of its own, but addressed like one
+
+    ScanLength = 200,
+    ScanTime = 201,
+    StartDelay = 202,
+    ProbeSeparation = 205,
+    ChannelOffset = 208,
+    DefectStart = 209,
+    DefectEnd = 210,
+    ThicknessLimit = 211,
+    GateOffset = 212,
+    StandardLevel = 213,
+    TriggerLogic = 214,
+    TriggerDuration = 215,
 };
 #pragma GCC diagnostic pop
 

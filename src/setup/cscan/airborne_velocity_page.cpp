@@ -27,11 +27,12 @@ CDLG_AirborneVelocity::CDLG_AirborneVelocity()
     AddButton(ShortDistance, Text::GetShortDistance, left(115));
     AddButton(LongDistance, Text::GetLongDistance, left(160));
     AddButton(Repeat, Text::Repeat, left(205));
-    AddButton(Exit, Text::Back, {5, 255, 70, RowHeight}).SetIcon(PictureIcon(233), 16, 16);
+    AddButton(Exit, Text::Back, {5, 255, 70, RowHeight})
+        .SetIcon(PictureIcon(PictureId::Back), 16, 16);
     AddParam(LengthReadout(CurrentDistance, Text::CurrentDistance), {260, 5, 200, RowHeight}, 0);
     AddParam(LengthReadout(TargetDistance, Text::TargetDistance, 0, 1), {260, 50, 200, RowHeight},
              0);
-    AddPicture(Picture, 158, {260, 95});
+    AddPicture(Picture, PictureId::AirborneShort, {260, 95});
 }
 
 CDLG_AirborneVelocity::~CDLG_AirborneVelocity() {
@@ -55,7 +56,8 @@ void CDLG_AirborneVelocity::Refresh() {
     const bool atShort = m_stage == Stage::Short;
     ShowValue(ZeroOffset, m_calc.ZeroOffset() / m_factor);
     ShowValue(TargetDistance, (atShort ? m_target : 2 * m_target) / m_factor);
-    Control<QLabel>(Picture).setPixmap(PictureBitmap(atShort ? 158 : 159));
+    Control<QLabel>(Picture).setPixmap(
+        PicturePixmap(atShort ? PictureId::AirborneShort : PictureId::AirborneLong));
     EnableControl(ShortDistance, m_signal.Present && atShort);
     EnableControl(LongDistance, m_signal.Present && m_stage == Stage::Long);
     EnableControl(Repeat, m_signal.Present);

@@ -36,10 +36,10 @@ CDLG_FloorMapSettings::CDLG_FloorMapSettings()
     AddChoices({{OnTheShell, Text::OnTheShell}, {Behind, Text::Behind}}, {425, 37, 185, 24},
                m_settings.MicrophonesBehind(), 36);
 
-    AddPicture(Picture, 280, {5, 120});
+    AddPicture(Picture, PictureId::FloorMapShell, {5, 120});
     AddBaseCaption(Picture);
-    AddPicture(1222, 274, {210, 120});
-    AddPicture(1221, 278, {415, 120});
+    AddPicture(1222, PictureId::FloorMapMicrophones, {210, 120});
+    AddPicture(1221, PictureId::FloorMapBehind, {415, 120});
 
     AddGroup(1228, Text::SwivelingAngle, {210, 275, 200, 97});
     AddCheck(Swiveling, Text::ProbeSwiveling, {220, 299, 185, 24}, m_settings.ProbeSwiveling);
@@ -82,8 +82,9 @@ void CDLG_FloorMapSettings::Refresh() {
     m_settings.ProbeSwiveling = swiveling;
     m_settings.NormalizeToDAC = IsChecked(NormalizeToDAC);
 
-    Control<QLabel>(Picture).setPixmap(
-        PictureBitmap(swiveling ? (behind ? 277 : 279) : (behind ? 278 : 280)));
+    Control<QLabel>(Picture).setPixmap(PicturePixmap(
+        swiveling ? (behind ? PictureId::FloorMapBehindSwivel : PictureId::FloorMapShellSwivel)
+                  : (behind ? PictureId::FloorMapBehind : PictureId::FloorMapShell)));
     EnableParam(MinAngle, swiveling && m_signal.Present);
     EnableParam(MaxAngle, swiveling && m_signal.Present);
     EnableControl(Swiveling, m_signal.Present);

@@ -40,7 +40,8 @@ CDLG_CXYEncoderLinearSettings::CDLG_CXYEncoderLinearSettings()
 
     AddControl(new CCTL_XYEncoderLinearSettings, 1187);
     PlaceControl(1187, {5, 124, 778, 395});
-    AddButton(Back, Text::Back, {5, 524, 80, RowHeight}).SetIcon(PictureIcon(159), 16, 16);
+    AddButton(Back, Text::Back, {5, 524, 80, RowHeight})
+        .SetIcon(PictureIcon(PictureId::Back), 16, 16);
     AddParam(ShapeWidthParam, {284, 524, 220, RowHeight}, InInches() ? 0.4 : 10);
     AddButton(Next, Text::Apply, {703, 524, 80, RowHeight}).setEnabled(false);
 }

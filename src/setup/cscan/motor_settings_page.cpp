@@ -72,9 +72,9 @@ void CDLG_MotorXYSettings::AddAreaControls() {
     AddReadout(CurrentLocation, {305, 218, 270, 34}, 11)
         .setText(QStringLiteral("0,0(%1)").arg(UnitText()));
     AddButton(MarkTopLeft, Text::MarkTopLeftPoint, {305, 262, 170, RowHeight})
-        .SetIcon(PictureIcon(499), 16, 16);
+        .SetIcon(PictureIcon(PictureId::MarkTopLeft), 16, 16);
     AddButton(MarkBottomRight, Text::MarkBottomRightPoint, {305, 310, 170, RowHeight})
-        .SetIcon(PictureIcon(500), 16, 16);
+        .SetIcon(PictureIcon(PictureId::MarkBottomRight), 16, 16);
     AddLabel(FirstCorner, {}, {478, 262, 104, RowHeight});
     AddLabel(SecondCorner, {}, {478, 310, 104, RowHeight});
 }

@@ -20,14 +20,16 @@ const QString DefaultEncoderName = QStringLiteral("Default");
 struct PatternChoice {
     int Id;
     ScanPattern Pattern;
-    int Bitmap;
+    PictureId Picture;
     int LabelId;
     Text Label;
 };
 constexpr PatternChoice PatternChoices[] = {
-    {StrategyPage::LengthPattern, ScanPattern::Length, 507, 1536, Text::Length},
-    {StrategyPage::WidthPattern, ScanPattern::Width, 505, 1537, Text::Width},
-    {StrategyPage::SpiralPattern, ScanPattern::Spiral, 506, 1538, Text::Spiral},
+    {StrategyPage::LengthPattern, ScanPattern::Length, PictureId::PatternLength, 1536,
+     Text::Length},
+    {StrategyPage::WidthPattern, ScanPattern::Width, PictureId::PatternWidth, 1537, Text::Width},
+    {StrategyPage::SpiralPattern, ScanPattern::Spiral, PictureId::PatternSpiral, 1538,
+     Text::Spiral},
 };
 
 struct EncoderChoice {
@@ -66,7 +68,7 @@ void CDLG_MotorXyScanningStrategy::AddPatterns() {
                int(chosen - PatternChoices), Pitch);
     for (const PatternChoice& choice : PatternChoices) {
         auto& radio = Control<QAbstractButton>(choice.Id);
-        const QPixmap picture = PictureBitmap(choice.Bitmap);
+        const QPixmap picture = PicturePixmap(choice.Picture);
         radio.setIcon(picture);
         radio.setIconSize(picture.deviceIndependentSize().toSize());
         radio.setAccessibleName(LangText(choice.Label));

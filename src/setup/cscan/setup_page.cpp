@@ -187,13 +187,14 @@ CSmallButton& CSetupPage::AddButton(int id, Text text, const QRect& place) {
 
 void CSetupPage::AddBackAndNext() {
     const QRect place((ClientRect().width() - 210) / 2, ClientRect().height() - 45, 70, RowHeight);
-    AddButton(Back, Text::Back, place).SetIcon(PictureIcon(233), 16, 16);
+    AddButton(Back, Text::Back, place).SetIcon(PictureIcon(PictureId::Back), 16, 16);
     AddButton(Next, Text::Next, place.translated(140, 0));
     ShowNextIcon(false);
 }
 
 void CSetupPage::ShowNextIcon(bool warning) {
-    Control<CSmallButton>(Next).SetIcon(PictureIcon(warning ? 234 : 209), 16, 16);
+    Control<CSmallButton>(Next).SetIcon(
+        PictureIcon(warning ? PictureId::NextWarning : PictureId::Next), 16, 16);
 }
 
 void CSetupPage::AddGroup(int id, const QString& title, const QRect& place) {
@@ -249,8 +250,8 @@ void CSetupPage::SetReadoutColor(int id, int themeColor) {
     SetLabelColor(Control<QLabel>(id), QPalette::Window, ThemeColor(themeColor));
 }
 
-void CSetupPage::AddPicture(int id, int bitmap, const QPoint& corner) {
-    const QPixmap picture = PictureBitmap(bitmap);
+void CSetupPage::AddPicture(int id, PictureId drawing, const QPoint& corner) {
+    const QPixmap picture = PicturePixmap(drawing);
     AddLabel(id, {}, {corner, picture.deviceIndependentSize().toSize()}).setPixmap(picture);
 }
 

@@ -17,6 +17,7 @@ class CPulrec;
 class CSmallButton;
 class QAbstractButton;
 class QLabel;
+enum class PictureId : int;
 struct CLinkDataRecord;
 
 /// A number that a page shows. Without steps it is a readout.
@@ -96,7 +97,7 @@ protected:
                      Qt::Alignment alignment = Qt::AlignCenter);
     /// Large, on the panels' dark ground.
     QLabel& AddReadout(int id, const QRect& place, double points);
-    void AddPicture(int id, int bitmap, const QPoint& corner);
+    void AddPicture(int id, PictureId drawing, const QPoint& corner);
     /// The word under the microphones of a picture.
     void AddBaseCaption(int pictureId);
     /// A line at the lower edge, for a page that finds the probe through the air: where that was

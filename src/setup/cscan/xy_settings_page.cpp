@@ -39,11 +39,11 @@ CDLG_XYSettings::CDLG_XYSettings() : CMapPage(161, LangText(Text::XyCScan), {620
     };
     AddParam(XYIndexParam, cell(0, 0), double(m_settings.ScanIdx));
     AddParam(RegionWidthParam(RegionWidth), cell(0, 1), m_settings.RegionWidth);
-    AddPicture(1180, 170, {5, 90});
+    AddPicture(1180, PictureId::XyRegion, {5, 90});
 
     AddParam(BaseWidthParam(BaseWidth), cell(1, 0), double(m_settings.BaseWidth));
     AddParam(LengthReadout(ScanLength, Text::ScanLength), cell(1, 1), 0);
-    AddPicture(1181, 162, {210, 90});
+    AddPicture(1181, PictureId::XyBase, {210, 90});
     AddBaseCaption(1181);
 
     const QString both = QStringLiteral("%1 (%2)");
@@ -53,7 +53,7 @@ CDLG_XYSettings::CDLG_XYSettings() : CMapPage(161, LangText(Text::XyCScan), {620
     AddParam(LengthReadout(RegionThick, Text::AWidth, 0, 3), cell(2, 1),
              double(m_channel.GetParamFloat(Param::aWidth)))
         .SetLabel(both.arg(LangText(Text::AWidth), LangText(Text::ThicknessMode)));
-    AddPicture(1182, 169, {415, 90});
+    AddPicture(1182, PictureId::XyDepth, {415, 90});
 
     AddGroup(1209, Text::Curvature, {5, 245, 200, 120});
     AddCheck(Curved, Text::CurvedSurface, {15, 271, 185, 24}, m_settings.IsCurvatureDiameterOn);

@@ -23,7 +23,7 @@ static constexpr ControlLayout TriggerControls[] = {
 
 static CPulrecParamDesc TriggerLogicParam() {
     CPulrecParamDesc logic;
-    logic.Id = Param(2);
+    logic.Id = Param::TriggerLogic;
     logic.IsList = true;
     logic.Key = QStringLiteral("TriggerLogic");
     logic.LabelTextId = Text::TriggerLogic;
@@ -36,7 +36,7 @@ static CPulrecParamDesc TriggerLogicParam() {
 
 static CPulrecParamDesc TriggerDurationParam() {
     CPulrecParamDesc duration;
-    duration.Id = Param(3);
+    duration.Id = Param::TriggerDuration;
     duration.Key = QStringLiteral("TriggerMinDuration");
     duration.LabelTextId = Text::MinimumDuration;
     duration.UnitTextId = Text::Millisecond;

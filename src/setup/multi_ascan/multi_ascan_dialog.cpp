@@ -27,15 +27,15 @@ constexpr QRect ViewButtonRow(PulserLayout::Left, 496, PulserLayout::Width, 68);
 constexpr struct {
     int Id;
     int Place;
-    int Icon;
+    PictureId Icon;
     Text Caption;
     bool NeedsInstrument;
 } ViewButtons[] = {
-    {CDLG_MultiAscan::IdClose, 0, 150, Text::Close, false},
-    {CDLG_MultiAscan::IdSave, 1, 151, Text::Save, false},
-    {CDLG_MultiAscan::IdOpen, 2, 177, Text::Open, true},
-    {CDLG_MultiAscan::IdFreeze, 3, 173, Text::Freeze, true},
-    {CDLG_MultiAscan::IdNext, 7, 179, Text::Next, true},
+    {CDLG_MultiAscan::IdClose, 0, PictureId::Close, Text::Close, false},
+    {CDLG_MultiAscan::IdSave, 1, PictureId::Save, Text::Save, false},
+    {CDLG_MultiAscan::IdOpen, 2, PictureId::Open, Text::Open, true},
+    {CDLG_MultiAscan::IdFreeze, 3, PictureId::Freeze, Text::Freeze, true},
+    {CDLG_MultiAscan::IdNext, 7, PictureId::Next, Text::Next, true},
 };
 
 } // namespace

@@ -73,7 +73,7 @@ void CCTL_MASinglePRAScan::CreateChildren() {
     for (QWidget* control :
          std::initializer_list<QWidget*>{&m_caption, &m_name, &m_scanType, &m_measurements})
         control->setFont(UiFont(9));
-    m_settings.SetIcon(PictureIcon(343), 20, 20);
+    m_settings.SetIcon(PictureIcon(PictureId::Settings), 20, 20);
 
     connect(&m_ascan, &CCTL_AScan::Clicked, this, &CCTL_MASinglePRAScan::Activated);
     connect(&m_ascan, &CCTL_AScan::GateMoved, this, &CCTL_MASinglePRAScan::Activated);

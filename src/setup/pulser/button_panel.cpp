@@ -15,7 +15,7 @@
 /// What a button shows.
 struct ButtonPanel::Face {
     QString Caption = {};
-    int Icon = 0;
+    PictureId Icon = {};
     QString Tip = {};
     QColor Swatch = {}; ///< in place of the icon
 };
@@ -110,11 +110,11 @@ QIcon SwatchIcon(const QColor& color) {
 
 } // namespace
 
-std::pair<Text, int> FreezeButtonFace(FreezeMode next) {
+std::pair<Text, PictureId> FreezeButtonFace(FreezeMode next) {
     if (next == FreezeMode::Frozen)
-        return {Text::Freeze, 173};
-    return next == FreezeMode::PeakHold ? std::pair(Text::PeakHold, 189)
-                                        : std::pair(Text::Unfreeze, 246);
+        return {Text::Freeze, PictureId::Freeze};
+    return next == FreezeMode::PeakHold ? std::pair(Text::PeakHold, PictureId::PeakHold)
+                                        : std::pair(Text::Unfreeze, PictureId::Start);
 }
 
 ButtonPanel::ButtonPanel(CBaseDialog& screen, const CPulrec& channel, const ScreenState& state)
@@ -137,67 +137,71 @@ CSmallButton& ButtonPanel::Button(PulserButton button) const {
 
 ButtonPanel::Face ButtonPanel::FaceOf(PulserButton button, bool ready) const {
     const bool recording = m_state.Source == ChannelSource::Recording;
-    const auto tool = [](int icon, Text tip) { return Face{.Icon = icon, .Tip = LangText(tip)}; };
+    const auto tool = [](PictureId icon, Text tip) {
+        return Face{.Icon = icon, .Tip = LangText(tip)};
+    };
     const auto word = [](const char* caption, Text tip) {
         return Face{.Caption = QLatin1String(caption), .Tip = LangText(tip)};
     };
     switch (button) {
     case PulserButton::Close:
-        return recording ? Face{LangText(Text::Cancel), 183} : Face{LangText(Text::Close), 150};
+        return recording ? Face{LangText(Text::Cancel), PictureId::Cancel}
+                         : Face{LangText(Text::Close), PictureId::Close};
     case PulserButton::Freeze: {
         const auto [caption, icon] =
             FreezeButtonFace(m_state.IsLive() ? m_channel.NextFreeze : FreezeMode::Frozen);
         return {LangText(caption), icon};
     }
     case PulserButton::NextPage:
-        return {LangText(Text::NextPage), 348};
+        return {LangText(Text::NextPage), PictureId::NextPage};
     case PulserButton::Dgs:
-        return {LangText(Text::Dgs), 176};
+        return {LangText(Text::Dgs), PictureId::Dgs};
     case PulserButton::Save:
-        return {LangText(Text::Save), 151};
+        return {LangText(Text::Save), PictureId::Save};
     case PulserButton::Open:
-        return {LangText(Text::Open), 177};
+        return {LangText(Text::Open), PictureId::Open};
     case PulserButton::Print:
-        return {LangText(Text::Print), 178};
+        return {LangText(Text::Print), PictureId::Print};
     case PulserButton::Next:
-        return recording ? Face{LangText(Text::Apply), 4005}
-                         : Face{LangText(Text::Next), ready ? 179 : 390};
+        return recording
+                   ? Face{LangText(Text::Apply), PictureId::Accept}
+                   : Face{LangText(Text::Next), ready ? PictureId::Next : PictureId::NextWarning};
 
     case PulserButton::InterfaceGate:
         return word("IE", Text::IeGate);
     case PulserButton::FiringLevel:
-        return tool(210, Text::FiringLevel);
+        return tool(PictureId::FiringLevel, Text::FiringLevel);
     case PulserButton::PrfLock:
         return word("TRG", Text::LockPrf);
     case PulserButton::Reference:
-        return tool(360, Text::ReferenceAScan);
+        return tool(PictureId::Logarithmic, Text::ReferenceAScan);
     case PulserButton::GainA:
-        return tool(361, Text::AGain);
+        return tool(PictureId::GateAGain, Text::AGain);
     case PulserButton::GainB:
-        return tool(362, Text::BGain);
+        return tool(PictureId::GateBGain, Text::BGain);
     case PulserButton::MeasurementTools:
-        return tool(225, Text::MeasurementTools);
+        return tool(PictureId::MeasurementTools, Text::MeasurementTools);
     case PulserButton::Dbmm: {
         const QString unit =
             LangText(m_channel.InInches() ? Text::DecibelPerInch : Text::DecibelPerMillimetre);
         return {.Caption = unit, .Tip = unit};
     }
     case PulserButton::ViewA:
-        return tool(388, Text::GateAView);
+        return tool(PictureId::GateAView, Text::GateAView);
     case PulserButton::ViewB:
-        return tool(389, Text::GateBView);
+        return tool(PictureId::GateBView, Text::GateBView);
     case PulserButton::Averaging:
     case PulserButton::SpectrumAveraging:
-        return tool(359, Text::Averaging);
+        return tool(PictureId::Averaging, Text::Averaging);
     case PulserButton::StandardLevel:
-        return tool(370, Text::StandardLevelButton);
+        return tool(PictureId::StandardLevel, Text::StandardLevelButton);
     case PulserButton::Api:
         return word("API", Text::ApiEvaluation);
     case PulserButton::Gps:
     case PulserButton::SpectrumGps:
-        return tool(379, Text::Gps);
+        return tool(PictureId::Gps, Text::Gps);
     case PulserButton::SpectrumMode:
-        return tool(360, Text::SpectrumMode);
+        return tool(PictureId::Logarithmic, Text::SpectrumMode);
 
     case PulserButton::Curve1:
     case PulserButton::Curve2:
@@ -210,14 +214,14 @@ ButtonPanel::Face ButtonPanel::FaceOf(PulserButton button, bool ready) const {
                 .Swatch = AScanColor(CurrentAScanScheme(), AScanCurve + curve)};
     }
     case PulserButton::DacLock:
-        return {QStringLiteral("DAC"), 489, LangText(Text::DacLock)};
+        return {QStringLiteral("DAC"), PictureId::Lock, LangText(Text::DacLock)};
 
     case PulserButton::OffsetUp:
-        return {.Icon = 369};
+        return {.Icon = PictureId::ArrowUp};
     case PulserButton::OffsetDown:
-        return {.Icon = 365};
+        return {.Icon = PictureId::ArrowDown};
     case PulserButton::OffsetZero:
-        return {.Icon = 195};
+        return {.Icon = PictureId::Clear};
     case PulserButton::Template1:
     case PulserButton::Template2:
     case PulserButton::Template3: {
@@ -263,7 +267,7 @@ void ButtonPanel::Refresh(bool ready) {
         // Most changes of the channel concern no button, and nothing is painted for them.
         const Face face = FaceOf(row.Id, ready);
         const QColor ink = state.Latched ? ThemeColor(ThemeSmallButtonTextPressed) : QColor();
-        const QVariantList picture{face.Icon, face.Swatch, ink};
+        const QVariantList picture{int(face.Icon), face.Swatch, ink};
         if (button.property("picture") != picture) {
             button.setProperty("picture", picture);
             button.SetIcon(face.Swatch.isValid() ? SwatchIcon(face.Swatch)

@@ -5,10 +5,11 @@
 
 class CBaseDialog;
 class CSmallButton;
+enum class PictureId : int;
 enum class Text : int;
 
 /// Caption and icon of a button that leads to this state.
-std::pair<Text, int> FreezeButtonFace(FreezeMode next);
+std::pair<Text, PictureId> FreezeButtonFace(FreezeMode next);
 
 /// Gives the pulser/receiver screen its buttons, and shows on them what StateOf says. The screen
 /// owns them and hears of presses in OnCommand.

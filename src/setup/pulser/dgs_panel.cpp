@@ -22,13 +22,13 @@ BlockCorrection BlockCorrectionOf(float range, float correctionDb) {
                            : correctionDb > 0             ? u'+' + TrimmedNumber(correctionDb, 1)
                                                           : TrimmedNumber(correctionDb, 1);
     const QString value = number + u' ' + LangText(Text::Decibel);
-    return range < 200   ? BlockCorrection{181, "K2", "K2", value}
-           : range < 300 ? BlockCorrection{182, "K1", "K1(1,5)", value}
-                         : BlockCorrection{183, "K1", "K1", value};
+    return range < 200   ? BlockCorrection{PictureId::DgsBlockK2, "K2", "K2", value}
+           : range < 300 ? BlockCorrection{PictureId::DgsBlockK1Hole, "K1", "K1(1,5)", value}
+                         : BlockCorrection{PictureId::DgsBlockK1, "K1", "K1", value};
 }
 
 /// The drawing with a line of rich text below it.
-static QPixmap GainButtonFace(int picture, const QString& caption, const QWidget& button) {
+static QPixmap GainButtonFace(PictureId picture, const QString& caption, const QWidget& button) {
     constexpr QSize Face(204, 222), Drawing(193, 182);
     const double detail = ZoomOf(button) * button.devicePixelRatioF(); // the button grows
     QPixmap face(Face * detail);
@@ -36,7 +36,7 @@ static QPixmap GainButtonFace(int picture, const QString& caption, const QWidget
     face.fill(Qt::transparent);
     QPainter painter(&face);
     painter.drawPixmap({QPoint((Face.width() - Drawing.width()) / 2, 0), Drawing},
-                       PictureBitmap(picture, Drawing));
+                       PicturePixmap(picture, Drawing));
     QTextDocument text;
     text.setDefaultFont(UiFont(11));
     text.setTextWidth(Face.width());
@@ -165,14 +165,13 @@ void DgsPanel::FillLists() {
 }
 
 void DgsPanel::DrawGainButtons() {
-    constexpr int BackWallPicture = 185;
     const DgsProbe* probe = m_channel.DgsData().SelectedProbe();
     const auto [picture, block, index, value] =
         BlockCorrectionOf(m_channel.GetParamFloat(Param::Range), probe ? probe->GainOffset : 0);
     m_blockGain.SetImage(GainButtonFace(
         picture, QString("%1 ΔV<sub>%2</sub>=%3").arg(block, index, value), m_blockGain));
-    m_backWallGain.SetImage(
-        GainButtonFace(BackWallPicture, LangText(Text::BackWall).toHtmlEscaped(), m_backWallGain));
+    m_backWallGain.SetImage(GainButtonFace(
+        PictureId::DgsBackWall, LangText(Text::BackWall).toHtmlEscaped(), m_backWallGain));
     m_blockGain.setAccessibleName(QStringLiteral("%1 ΔV%2=%3").arg(block, index, value));
     m_backWallGain.setAccessibleName(LangText(Text::BackWall));
 }

@@ -10,6 +10,7 @@
 #include <array>
 
 class CBaseDialog;
+enum class PictureId : int;
 
 /// Sets a channel up by the DGS diagram: the operator chooses probe and reflector, brings a
 /// reference echo to its curve, and has the gain computed. Closing the panel without Apply brings
@@ -60,7 +61,7 @@ private:
 
 /// What the reference block's echo lacks of a back wall's, as its button says it.
 struct BlockCorrection {
-    int Picture = 0;
+    PictureId Picture = {};
     QString Block, Index, Value;
 };
 BlockCorrection BlockCorrectionOf(float range, float correctionDb);

@@ -38,7 +38,7 @@ QRect MeasurePanel::DrawBox(QPainter& painter, const QRect& box, const QString& 
 
 void MeasurePanel::paintEvent(QPaintEvent*) {
     constexpr int LampsWidth = 84, Gap = 5;
-    constexpr int DarkLamp = 165, LitLamps[] = {166, 164};
+    constexpr PictureId LitLamps[] = {PictureId::LampGateA, PictureId::LampGateB};
     QPainter painter(this);
     const double zoom = ZoomOf(*this);
     painter.scale(zoom, zoom);
@@ -58,8 +58,8 @@ void MeasurePanel::paintEvent(QPaintEvent*) {
     for (size_t gate = 0; gate < m_lamps.size(); ++gate) {
         const QRect row(lamps.x(), lamps.y() + int(gate) * rowHeight, lamps.width(), rowHeight);
         painter.drawText(row.adjusted(6, 0, -54, 0), Qt::AlignCenter, gate == 0 ? "A" : "B");
-        painter.drawPixmap(
-            row.x() + 54 - size / 2, row.center().y() + 1 - size / 2, size, size,
-            PictureBitmap(m_lamps[gate] ? LitLamps[gate] : DarkLamp, QSize(size, size) * zoom));
+        painter.drawPixmap(row.x() + 54 - size / 2, row.center().y() + 1 - size / 2, size, size,
+                           PicturePixmap(m_lamps[gate] ? LitLamps[gate] : PictureId::LampOff,
+                                         QSize(size, size) * zoom));
     }
 }

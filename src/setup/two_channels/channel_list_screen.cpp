@@ -18,9 +18,10 @@ CChannelListScreen::CChannelListScreen(int id, int nextId)
     SetGrowth(Growth::Own);
     SetSizeLimits(ChannelListWindow);
     resize(ChannelListWindow);
-    AddButton(IdBack, LangText(Text::Back), ButtonPlace(5)).SetIcon(PictureIcon(233), 16, 16);
+    AddButton(IdBack, LangText(Text::Back), ButtonPlace(5))
+        .SetIcon(PictureIcon(PictureId::Back), 16, 16);
     AddButton(nextId, LangText(Text::Next), ButtonPlace(DesignSize().width() - 75))
-        .SetIcon(PictureIcon(209), 16, 16);
+        .SetIcon(PictureIcon(PictureId::Next), 16, 16);
     PressF8OnTrigger(*this);
 }
 

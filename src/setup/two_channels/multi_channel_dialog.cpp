@@ -54,10 +54,11 @@ void CDLG_MultiChannel::MakeControls() {
     for (const int id : {IdParallel, IdSequential})
         modes->addButton(&Control<QRadioButton>(id));
 
-    constexpr std::tuple<int, Text, int> Buttons[] = {{IdFreeze, Text::Freeze, 173},
-                                                      {IdPrint, Text::Print, 178},
-                                                      {IdLoad, Text::Open, 177},
-                                                      {IdSave, Text::Save, 151}};
+    constexpr std::tuple<int, Text, PictureId> Buttons[] = {
+        {IdFreeze, Text::Freeze, PictureId::Freeze},
+        {IdPrint, Text::Print, PictureId::Print},
+        {IdLoad, Text::Open, PictureId::Open},
+        {IdSave, Text::Save, PictureId::Save}};
     for (int left = 325; const auto& [id, text, icon] : Buttons)
         AddButton(id, LangText(text), ButtonPlace(left += 75)).SetIcon(PictureIcon(icon), 16, 16);
 }

@@ -14,7 +14,7 @@ CPulrecParamDesc CDLG_ChannelOffsetParam::GetParamSpec() {
     const bool inches = GetAppPreferences().InInches();
     const double step = GetAppPreferences().IncrementLength();
     CPulrecParamDesc offset;
-    offset.Id = Param(208);
+    offset.Id = Param::ChannelOffset;
     offset.LabelTextId = Text::OffsetLabel;
     offset.UnitTextId = LengthUnitTextId(inches);
     offset.Decimals = inches ? 2 : 1;

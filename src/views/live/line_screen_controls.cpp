@@ -12,8 +12,6 @@
 
 #include <QLabel>
 
-enum LiveIcon { StartIcon = 246, StopIcon, BackIcon, GpsIcon = 379, ClearIcon = 4011 };
-
 void CLineScreen::MakeControls() {
     m_menu.setParent(Client());
     connect(&m_menu, &CMyMenuBar::Command, this, &CLineScreen::OnCommand);
@@ -43,9 +41,9 @@ void CLineScreen::MakeControls() {
     AddControl(new SinglePressButton, IdStartStop);
     AddControl(new CSmallButton, IdGps);
     AddControl(new CSmallButton(LangText(Text::Close)), IdBack);
-    Control<CSmallButton>(IdGps).SetIcon(PictureIcon(GpsIcon), 32, 32);
+    Control<CSmallButton>(IdGps).SetIcon(PictureIcon(PictureId::Gps), 32, 32);
     Control<CSmallButton>(IdGps).setAccessibleName(LangText(Text::Gps));
-    Control<CSmallButton>(IdBack).SetIcon(PictureIcon(BackIcon), 24, 24);
+    Control<CSmallButton>(IdBack).SetIcon(PictureIcon(PictureId::Back), 24, 24);
     connect(&m_services.Gps, &ScreenGps::Changed, this, [this] {
         UpdateCaption();
         EnableControls();
@@ -120,7 +118,10 @@ void CLineScreen::EnableControls() {
 
     auto& button = Control<CSmallButton>(IdStartStop);
     button.setText(LangText(acquiring ? Text::Stop : IsHolding() ? Text::Clear : Text::Start));
-    button.SetIcon(PictureIcon(acquiring ? StopIcon : IsHolding() ? ClearIcon : StartIcon), 24, 24);
+    button.SetIcon(PictureIcon(acquiring     ? PictureId::Stop
+                               : IsHolding() ? PictureId::Clear
+                                             : PictureId::Start),
+                   24, 24);
     ShowReadouts();
 }
 

@@ -4,10 +4,10 @@
 #include "foundation/value_texts.h"
 #include "model/preferences.h"
 
-static CPulrecParamDesc SecondsParam(int id, const char* key, Text label, float min, float max,
+static CPulrecParamDesc SecondsParam(Param id, const char* key, Text label, float min, float max,
                                      float value) {
     CPulrecParamDesc desc;
-    desc.Id = Param(id);
+    desc.Id = id;
     desc.Key = QLatin1String(key);
     desc.LabelTextId = label;
     desc.UnitTextId = Text::Second;
@@ -19,16 +19,16 @@ static CPulrecParamDesc SecondsParam(int id, const char* key, Text label, float 
 }
 
 CPulrecParamDesc ScanTimeParam(float longest) {
-    return SecondsParam(201, "ScanTime", Text::ScanTime, 10, longest, 10);
+    return SecondsParam(Param::ScanTime, "ScanTime", Text::ScanTime, 10, longest, 10);
 }
 
 CPulrecParamDesc StartDelayParam() {
-    return SecondsParam(202, "TimeOut", Text::StartDelay, 0, 15, 3);
+    return SecondsParam(Param::StartDelay, "TimeOut", Text::StartDelay, 0, 15, 3);
 }
 
 CPulrecParamDesc ScanLengthParam(bool imperial) {
     CPulrecParamDesc desc;
-    desc.Id = Param(200);
+    desc.Id = Param::ScanLength;
     desc.Key = QStringLiteral("ScanLength");
     desc.LabelTextId = Text::ScanLength;
     desc.UnitTextId = LengthUnitTextId(imperial);

@@ -41,12 +41,11 @@ void CScanPainter::DrawProbe(const CScanProbe& probe) {
 }
 
 void CScanPainter::DrawOutOfArea() {
-    constexpr int OutOfAreaIcon = 182;
     const QRect& plan = m_geometry.Plan;
     const int size = std::max(48, plan.height() / 8);
     QRect icon(0, 0, size, size);
     icon.moveCenter(plan.center());
-    PictureIcon(OutOfAreaIcon).paint(&m_painter, icon);
+    PictureIcon(PictureId::ProbeOutside).paint(&m_painter, icon);
     if (!m_data.IsFloorMap())
         return;
     const QString text = LangText(Text::ProbeOutsideArea);

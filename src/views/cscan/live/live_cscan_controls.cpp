@@ -40,7 +40,7 @@ struct LiveControl {
     QRect Place;
     unsigned Shown;
     Text Name = Text::NoText;
-    int Icon = 0; ///< of a button
+    PictureId Icon = {}; ///< of a button
 };
 
 using LiveIds = CDLGT_CScan::Ids;
@@ -64,12 +64,12 @@ constexpr LiveControl LiveControls[] = {
     {LiveIds::IdPages, {5, 421, 200, 24}, ForAll | OnBothPages},
     {LiveIds::IdColoringLabel, {5, 449, 68, 26}, ForAll | Always, Text::Coloring},
     {LiveIds::IdColoring, {73, 449, 132, 26}, ForAll | Always},
-    {LiveIds::IdSave, {5, 479, 64, 42}, ForAll | Always, Text::Save, 151},
-    {LiveIds::IdOpen, {73, 479, 64, 42}, ForAll | Always, Text::Open, 177},
-    {LiveIds::IdStart, {141, 479, 64, 42}, ForMotor | Always, Text::Start, 503},
-    {LiveIds::IdBack, {5, 524, 64, 42}, ForAll | Always, Text::Back, 159},
-    {LiveIds::IdClear, {73, 524, 64, 42}, ForAll | Always, Text::Clear, 4011},
-    {LiveIds::IdGps, {141, 524, 64, 42}, ForXY | ForFloor | Always, Text::NoText, 379},
+    {LiveIds::IdSave, {5, 479, 64, 42}, ForAll | Always, Text::Save, PictureId::Save},
+    {LiveIds::IdOpen, {73, 479, 64, 42}, ForAll | Always, Text::Open, PictureId::Open},
+    {LiveIds::IdStart, {141, 479, 64, 42}, ForMotor | Always, Text::Start, PictureId::Start},
+    {LiveIds::IdBack, {5, 524, 64, 42}, ForAll | Always, Text::Back, PictureId::Back},
+    {LiveIds::IdClear, {73, 524, 64, 42}, ForAll | Always, Text::Clear, PictureId::Clear},
+    {LiveIds::IdGps, {141, 524, 64, 42}, ForXY | ForFloor | Always, Text::NoText, PictureId::Gps},
     {LiveIds::IdArea, {141, 524, 64, 42}, ForMotor | Always, Text::ShowArea},
 };
 
@@ -103,7 +103,8 @@ void CDLGT_CScan::MakeControls() {
         add(id, new SinglePressButton);
     for (const LiveControl& control : LiveControls) {
         PlaceZoomed(*FindControl(control.Id), control.Place);
-        if (const int size = control.Name == Text::NoText ? 32 : 16; control.Icon)
+        if (const int size = control.Name == Text::NoText ? 32 : 16;
+            control.Icon != PictureId::None)
             Control<CSmallButton>(control.Id).SetIcon(PictureIcon(control.Icon), size, size);
     }
     FindControl(IdGps)->setAccessibleName(LangText(Text::Gps));

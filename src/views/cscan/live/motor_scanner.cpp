@@ -66,18 +66,17 @@ ScannerState MotorScanner::State() const {
 }
 
 void MotorScanner::ShowControls() {
-    constexpr int Play = 503, Pause = 501, Stop = 504, Clear = 4011;
     const MotorScanState state = m_control.GetState();
     if (state == MotorScanState::Pausing || state == MotorScanState::Paused)
-        ShowFace(CDLGT_CScan::IdStart, Play, Text::Resume, m_startIcon);
+        ShowFace(CDLGT_CScan::IdStart, PictureId::Start, Text::Resume, m_startIcon);
     else if (m_control.IsScanning())
-        ShowFace(CDLGT_CScan::IdStart, Pause, Text::Pause, m_startIcon);
+        ShowFace(CDLGT_CScan::IdStart, PictureId::Pause, Text::Pause, m_startIcon);
     else
-        ShowFace(CDLGT_CScan::IdStart, Play, Text::Start, m_startIcon);
+        ShowFace(CDLGT_CScan::IdStart, PictureId::Start, Text::Start, m_startIcon);
     if (state == MotorScanState::Stopped)
-        ShowFace(CDLGT_CScan::IdClear, Clear, Text::Clear, m_clearIcon);
+        ShowFace(CDLGT_CScan::IdClear, PictureId::Clear, Text::Clear, m_clearIcon);
     else
-        ShowFace(CDLGT_CScan::IdClear, Stop, Text::Stop, m_clearIcon);
+        ShowFace(CDLGT_CScan::IdClear, PictureId::Stop, Text::Stop, m_clearIcon);
 
     m_screen.FindControl(CDLGT_CScan::IdStart)->setVisible(m_control.IsLinkUp());
     m_screen.EnableControl(CDLGT_CScan::IdStart, m_control.CanStartOrPause());
@@ -87,7 +86,7 @@ void MotorScanner::ShowControls() {
     ShowQuestion();
 }
 
-void MotorScanner::ShowFace(int id, int icon, Text text, int& shownIcon) {
+void MotorScanner::ShowFace(int id, PictureId icon, Text text, PictureId& shownIcon) {
     auto& button = m_screen.Control<SinglePressButton>(id);
     if (std::exchange(shownIcon, icon) != icon) {
         button.SetIcon(PictureIcon(icon), 16, 16);

@@ -7,6 +7,7 @@
 #include "views/cscan/live/motor_scan.h"
 
 class CDLGT_CScan;
+enum class PictureId : int;
 
 /// The motorised scanner of a live C-scan. It decides nothing: it joins a MotorScanControl to the
 /// screen's controls, the instrument and the motor-control client.
@@ -38,7 +39,7 @@ public:
 private:
     void OnReport(MotorReport report);
     void ShowQuestion();
-    void ShowFace(int id, int icon, Text text, int& shownIcon);
+    void ShowFace(int id, PictureId icon, Text text, PictureId& shownIcon);
     std::optional<ProbePosition> PacketPosition(const CLinkDataRecord& record);
     void AddAScan(const std::optional<ProbePosition>& position, const CAScan& scan);
 
@@ -62,5 +63,5 @@ private:
     bool m_toldDirection = false; ///< that an encoder runs the wrong way, in this scan
     CLinkDataRecord m_recounted;  ///< see PacketPosition
     std::unique_ptr<CDLG_MessageBox> m_question;
-    int m_startIcon = 0, m_clearIcon = 0;
+    PictureId m_startIcon = {}, m_clearIcon = {};
 };

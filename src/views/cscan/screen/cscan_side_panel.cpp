@@ -24,7 +24,7 @@ CScanSidePanel::CScanSidePanel(CCTLT_CScan& plan, QWidget* parent)
     : QWidget(parent), EndView(plan, this), m_plan(plan) {
     AScan.GateDrag = AScan.ExtendOnDoubleClick = AScan.StateShown = false;
     AScan.SetGrid(10, 10);
-    Back.SetIcon(PictureIcon(159), 16, 16);
+    Back.SetIcon(PictureIcon(PictureId::Back), 16, 16);
     m_pages.SetFontSize(14);
     m_measures.SetFontSize(13);
     connect(&m_pages, &CDynMenu::SelChanged, this, &CScanSidePanel::Arrange);

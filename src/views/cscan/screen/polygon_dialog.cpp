@@ -19,15 +19,15 @@ CDLG_Polygon::CDLG_Polygon(const CScanArea& area, QWidget* parent)
     : CDialogNC({.Id = 297, .CaptionId = Text::AreaAnalysis}, parent), m_area(area) {
     ResizeClient(AnalysisSize + QSize(0, AnalysisCorner.y()));
     SetSizeLimits(size(), size());
-    const auto addButton = [this](int id, Text name, int icon, int x) {
+    const auto addButton = [this](int id, Text name, PictureId icon, int x) {
         auto* button = new CSmallButton;
         AddControl(button, id);
         button->setGeometry(x, 5, 36, 34);
         button->SetIcon(PictureIcon(icon), 16, 16);
         button->setToolTip(LangText(name));
     };
-    addButton(Print, Text::Print, 178, 454);
-    addButton(IDCANCEL, Text::Close, 150, 494);
+    addButton(Print, Text::Print, PictureId::Print, 454);
+    addButton(IDCANCEL, Text::Close, PictureId::Close, 494);
     AddControl(new QLabel, Band);
     PlaceControl(Band, {200, 22, 250, 20});
     FindControl(Band)->setFont(UiFont(9.5));

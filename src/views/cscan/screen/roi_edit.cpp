@@ -77,15 +77,15 @@ void CDLG_ROIEdit::AddControls() {
     m_selection.SetControls(std::move(controls));
     m_selection.Select(0);
 
-    const auto addButton = [&](int id, Text label, int icon, int x) {
+    const auto addButton = [&](int id, Text label, PictureId icon, int x) {
         auto* button = new CSmallButton(LangText(label));
         AddControl(button, id);
         button->setGeometry(x, bottom, 80, 40);
         button->SetIcon(PictureIcon(icon), 14, 14);
     };
-    addButton(IDCANCEL, Text::Cancel, 183, 5);
-    addButton(Default, Text::Default, 4010, (right - 75) / 2);
-    addButton(IDOK, Text::Apply, 4005, right - 80);
+    addButton(IDCANCEL, Text::Cancel, PictureId::Cancel, 5);
+    addButton(Default, Text::Default, PictureId::Reset, (right - 75) / 2);
+    addButton(IDOK, Text::Apply, PictureId::Accept, right - 80);
 }
 
 CScanGate CDLG_ROIEdit::Gate() const {

@@ -28,7 +28,7 @@ struct Step {
     int Id;
     Text Group, Name;
     QRect Place;
-    int Icon;
+    PictureId Icon;
     float Zoom = 0, Right = 0, Up = 0;
     int Azimuth = 0, Polar = 0;
 
@@ -41,61 +41,61 @@ constexpr Step Steps[] = {
      .Group = Text::Zoom,
      .Name = Text::StepUp,
      .Place = {10, 28, 60, 35},
-     .Icon = 493,
+     .Icon = PictureId::ZoomIn,
      .Zoom = -CCTL_3DViewer::ZoomStep},
     {.Id = ZoomOut,
      .Group = Text::Zoom,
      .Name = Text::StepDown,
      .Place = {10, 65, 60, 35},
-     .Icon = 492,
+     .Icon = PictureId::ZoomOut,
      .Zoom = CCTL_3DViewer::ZoomStep},
     {.Id = PanLeft,
      .Group = Text::Navigate,
      .Name = Text::ToTheLeft,
      .Place = {85, 46, 35, 35},
-     .Icon = 366,
+     .Icon = PictureId::ArrowLeft,
      .Right = -PanStep},
     {.Id = PanUp,
      .Group = Text::Navigate,
      .Name = Text::Upwards,
      .Place = {122, 28, 35, 35},
-     .Icon = 369,
+     .Icon = PictureId::ArrowUp,
      .Up = PanStep},
     {.Id = PanDown,
      .Group = Text::Navigate,
      .Name = Text::Downwards,
      .Place = {122, 65, 35, 35},
-     .Icon = 365,
+     .Icon = PictureId::ArrowDown,
      .Up = -PanStep},
     {.Id = PanRight,
      .Group = Text::Navigate,
      .Name = Text::ToTheRight,
      .Place = {159, 46, 35, 35},
-     .Icon = 313,
+     .Icon = PictureId::ArrowRight,
      .Right = PanStep},
     {.Id = TurnLeft,
      .Group = Text::Rotate,
      .Name = Text::ToTheLeft,
      .Place = {210, 46, 35, 35},
-     .Icon = 497,
+     .Icon = PictureId::RotateLeft,
      .Azimuth = TurnStep},
     {.Id = TurnUp,
      .Group = Text::Rotate,
      .Name = Text::Upwards,
      .Place = {247, 28, 35, 35},
-     .Icon = 495,
+     .Icon = PictureId::RotateUp,
      .Polar = TurnStep},
     {.Id = TurnDown,
      .Group = Text::Rotate,
      .Name = Text::Downwards,
      .Place = {247, 65, 35, 35},
-     .Icon = 496,
+     .Icon = PictureId::RotateDown,
      .Polar = -TurnStep},
     {.Id = TurnRight,
      .Group = Text::Rotate,
      .Name = Text::ToTheRight,
      .Place = {284, 46, 35, 35},
-     .Icon = 494,
+     .Icon = PictureId::RotateRight,
      .Azimuth = -TurnStep},
 };
 
@@ -103,13 +103,13 @@ constexpr Step Steps[] = {
 constexpr struct {
     int Id;
     QRect Place;
-    int Icon;
+    PictureId Icon;
     Text Label;
 } Commands[] = {
-    {Save, {-225, 5, 70, 45}, 151, Text::Save},
-    {Print, {-150, 5, 70, 45}, 178, Text::Print},
-    {IDOK, {-75, 5, 70, 45}, 150, Text::Close},
-    {Reset, {-225, 55, 145, 45}, 498, Text::Reset},
+    {Save, {-225, 5, 70, 45}, PictureId::Save, Text::Save},
+    {Print, {-150, 5, 70, 45}, PictureId::Print, Text::Print},
+    {IDOK, {-75, 5, 70, 45}, PictureId::Close, Text::Close},
+    {Reset, {-225, 55, 145, 45}, PictureId::Reset, Text::Reset},
 };
 
 constexpr std::pair<Text, QRect> Groups[] = {{Text::Zoom, {5, 3, 70, 102}},

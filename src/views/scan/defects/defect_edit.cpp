@@ -93,13 +93,12 @@ void CCTL_DefectEdit::changeEvent(QEvent* event) {
 // --- The two ends
 
 void CCTL_DefectEdit::DefineParams() {
-    constexpr auto StartPosition = Param(209), EndPosition = Param(210);
     const QScopedValueRollback showing(m_showing, true);
     const CDefectRecord* defect = Current();
     const std::vector<float> steps = PositionSteps(m_setup.PositionStep, m_setup.Imperial);
     for (const End end : {StartEnd, FarEnd}) {
         CPulrecParamDesc position;
-        position.Id = end == StartEnd ? StartPosition : EndPosition;
+        position.Id = end == StartEnd ? Param::DefectStart : Param::DefectEnd;
         position.LabelTextId = end == StartEnd ? Text::DefectStart : Text::DefectEnd;
         position.UnitTextId = LengthUnitTextId(m_setup.Imperial);
         position.Decimals = m_setup.Imperial ? 2 : 1;

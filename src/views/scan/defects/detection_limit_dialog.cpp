@@ -46,7 +46,7 @@ void DetectionLimitDialog::OnKey(InstrumentKey key) {
 static CPulrecParamDesc ThicknessLimitParam(float gateStart, float gateEnd, bool imperial,
                                             std::optional<float> last) {
     CPulrecParamDesc limit;
-    limit.Id = Param(211);
+    limit.Id = Param::ThicknessLimit;
     limit.LabelTextId = Text::ThicknessLimit;
     limit.UnitTextId = LengthUnitTextId(imperial);
     limit.Decimals = imperial ? 3 : 1;
@@ -71,7 +71,7 @@ CDLG_ThicknessLimitSetup::CDLG_ThicknessLimitSetup(float gateStart, float gateEn
 
 static CPulrecParamDesc GateOffsetParam() {
     CPulrecParamDesc offset;
-    offset.Id = Param(212);
+    offset.Id = Param::GateOffset;
     offset.LabelTextId = Text::GateOffset;
     offset.UnitTextId = Text::Decibel;
     offset.Decimals = 1;

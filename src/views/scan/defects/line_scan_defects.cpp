@@ -25,14 +25,14 @@ constexpr DialogLayout Layout = {.Id = 516, .Controls = Parts};
 struct Button {
     int Id;
     Text Caption;
-    int Icon = 0;
+    PictureId Icon = {};
 };
 /// In two rows.
 constexpr Button Buttons[] = {
-    {AddManualButton, Text::AddManual}, {AutoDetectButton, Text::AutoDetect},
-    {DeleteAllButton, Text::DeleteAll}, {ExportButton, Text::ExportToExcel},
-    {CloseButton, Text::Close, 150},    {SaveButton, Text::Save, 151},
-    {LoadButton, Text::Open, 177},      {PrintButton, Text::Print, 178},
+    {AddManualButton, Text::AddManual},           {AutoDetectButton, Text::AutoDetect},
+    {DeleteAllButton, Text::DeleteAll},           {ExportButton, Text::ExportToExcel},
+    {CloseButton, Text::Close, PictureId::Close}, {SaveButton, Text::Save, PictureId::Save},
+    {LoadButton, Text::Open, PictureId::Open},    {PrintButton, Text::Print, PictureId::Print},
 };
 } // namespace line_defects
 
@@ -41,7 +41,7 @@ CDLG_LineScanDefects::CDLG_LineScanDefects(CCTLT_BaseScan& view, LineScanDefects
       m_table(Control<CCTL_DefectsTable>(Table)), m_edit(Control<CCTL_DefectEdit>(EditPanel)) {
     for (const line_defects::Button& row : line_defects::Buttons) {
         auto* button = new CSmallButton;
-        if (row.Icon)
+        if (row.Icon != PictureId::None)
             button->SetIcon(PictureIcon(row.Icon), 16, 14);
         AddControl(button, row.Id);
     }

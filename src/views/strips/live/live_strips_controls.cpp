@@ -12,10 +12,9 @@
 #include <cmath>
 
 void CDLG_MultiStrip::MakeStripControls() {
-    constexpr int OpenIcon = 177, SaveIcon = 151;
     constexpr int PanePeriod = 50; // ms, as on the other live screens
-    for (const auto& [id, text, icon] :
-         {std::tuple{OpenButton, Text::Open, OpenIcon}, {SaveButton, Text::Save, SaveIcon}}) {
+    for (const auto& [id, text, icon] : {std::tuple{OpenButton, Text::Open, PictureId::Open},
+                                         {SaveButton, Text::Save, PictureId::Save}}) {
         AddControl(new CSmallButton, id);
         Control<CSmallButton>(id).SetIcon(PictureIcon(icon), 24, 24);
         FindControl(id)->setToolTip(LangText(text));

@@ -8,9 +8,9 @@
 #include "ui/zoom.h"
 
 StripPanel::StripPanel(QWidget* parent) : QWidget(parent) {
-    constexpr int CursorIcon = 391, MeasureIcon = 392, IconSize = 24;
-    CursorButton.SetIcon(PictureIcon(CursorIcon), IconSize, IconSize);
-    MeasureButton.SetIcon(PictureIcon(MeasureIcon), IconSize, IconSize);
+    constexpr int IconSize = 24;
+    CursorButton.SetIcon(PictureIcon(PictureId::StripCursor), IconSize, IconSize);
+    MeasureButton.SetIcon(PictureIcon(PictureId::StripMeasure), IconSize, IconSize);
     CursorButton.setAccessibleName(LangText(Text::AScanRecovery));
     MeasureButton.setAccessibleName(LangText(Text::Measurement));
     // Settings are changed in the strip's dialog, where that can be cancelled.

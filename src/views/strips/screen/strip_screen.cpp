@@ -20,8 +20,9 @@ CDLG_MultiStripPP::CDLG_MultiStripPP(const StripScreenKind& kind, QWidget* paren
       m_editor(Control<CCTL_DefectEdit>(DefectEditor)) {
     m_options.setParent(Client());
     CountStripsInSight();
-    for (const auto& [id, icon] :
-         {std::pair{BackButton, 248}, {OpenButton, 177}, {SaveButton, 151}})
+    for (const auto& [id, icon] : {std::pair{BackButton, PictureId::Back},
+                                   {OpenButton, PictureId::Open},
+                                   {SaveButton, PictureId::Save}})
         Control<CSmallButton>(id).SetIcon(PictureIcon(icon), 20, 20);
 
     connect(&m_chart, &StripChart::ActiveStripChanged, this, [this] { RefreshMenuState(); });

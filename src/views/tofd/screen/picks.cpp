@@ -129,8 +129,7 @@ QRect ArcLengthPick::Bounds() const {
 }
 
 QCursor ArcLengthPick::Pointer() const {
-    constexpr int HyperbolaCursor = 317;
-    return PictureCursor(HyperbolaCursor);
+    return PictureCursor(PictureId::HyperbolaCursor);
 }
 
 void ArcLengthPick::Follow(QPoint place) {

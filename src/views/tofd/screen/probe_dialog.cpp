@@ -34,7 +34,7 @@ const Definition Rows[CTOFDSettings::RowCount] = {
      {Text::MetresPerSecond, 0, 300, 20000, {1, 2, 5, 10, 20, 50, 100, 200, 500, 1000}, 3},
      {Text::InchesPerMs, 1, 11.8F, 787.4F, {0.1F, 0.2F, 0.5F, 1, 2, 5, 10, 20, 50}, 3}},
     // With more decimals than its steps: a scan brings them along, and shallow depths hang on them.
-    {Param(205),
+    {Param::ProbeSeparation,
      Text::Base,
      {Text::Millimetre, 1, 25, 2000, {1, 2, 5, 10, 20, 50}, 3},
      {Text::Inch, 2, 1, 80, {0.1F, 0.2F, 0.5F, 1, 2, 5}, 3}},

@@ -191,12 +191,12 @@ void CTOFDPPCtrl::StoreLabels() {
 }
 
 void CTOFDPPCtrl::DrawProbes(QPainter& painter) const {
-    constexpr int OnMap = 255, OffMap = 256, Size = 16;
+    constexpr int Size = 16;
     const auto& head = m_data->LiveHead();
     if (!head)
         return;
     const TofdSight sight = Sight();
-    PictureIcon(head->OnMap ? OnMap : OffMap)
+    PictureIcon(head->OnMap ? PictureId::ProbeOnScan : PictureId::ProbeOffScan)
         .paint(&painter, sight.XOf(head->Column) - Size / 2, sight.Area.bottom() + 2, Size, Size);
 }
 

@@ -40,7 +40,7 @@ static LiveScanKind LiveTofdKind() {
 
 static CPulrecParamDesc SeparationParam(bool imperial) {
     CPulrecParamDesc desc;
-    desc.Id = Param(205);
+    desc.Id = Param::ProbeSeparation;
     desc.Key = QStringLiteral("Base");
     desc.LabelTextId = Text::Base;
     desc.UnitTextId = LengthUnitTextId(imperial);

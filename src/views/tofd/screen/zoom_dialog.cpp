@@ -47,8 +47,8 @@ CTofdZoomDlg::CTofdZoomDlg(Part part, QWidget* parent)
     const int top = m_place.bottom() + 1 + Margin;
     PlaceControl(PrintButton, {{Margin, top}, Button});
     PlaceControl(IDCANCEL, {{width - Margin - Button.width(), top}, Button});
-    Control<CSmallButton>(PrintButton).SetIcon(PictureIcon(302), 16, 16);
-    Control<CSmallButton>(IDCANCEL).SetIcon(NamedIcon(QStringLiteral("close")), 16, 16);
+    Control<CSmallButton>(PrintButton).SetIcon(PictureIcon(PictureId::Print), 16, 16);
+    Control<CSmallButton>(IDCANCEL).SetIcon(PictureIcon(PictureId::Close), 16, 16);
     FindControl(PrintButton)->setAccessibleName(LangText(Text::Print));
     FindControl(IDCANCEL)->setAccessibleName(LangText(Text::Close));
     EnableControl(PrintButton, CurrentStation().LocalPrinters > 0);
