@@ -2,23 +2,25 @@
 
 #include "foundation/round.h"
 #include "model/channel/param_id.h"
+#include "signal/trace_scale.h"
 
 #include <algorithm>
 #include <cmath>
 
 int AScanRows::Row(DisplayMode displayMode, float value) const {
-    constexpr double ZeroLine = 511, FullHeight = 256, TopOrdinate = 1023, TopAmplitude = 199;
+    constexpr double TopAmplitude = 199;
+    const double number = value;
     const auto rows = [](double height) {
         constexpr double FarOutside = 1e6;
         return RoundToInt(std::clamp(height, -FarOutside, FarOutside));
     };
     switch (displayMode) {
     case DisplayMode::RF:
-        return Centre - rows((value - ZeroLine) / FullHeight * Half);
+        return Centre - rows((number - MiddleOrdinate) / RfFullHeight * Half);
     case DisplayMode::Spectrum:
-        return Bottom - rows(value / TopAmplitude * Bottom);
+        return Bottom - rows(number / TopAmplitude * Bottom);
     default:
-        return Bottom - rows(value / TopOrdinate * Full);
+        return Bottom - rows(number / TopOrdinate * Full);
     }
 }
 

@@ -5,6 +5,7 @@
 #include "model/instrument.h"
 #include "signal/gain_table.h"
 #include "signal/sample_decoding.h"
+#include "signal/trace_scale.h"
 
 #include <QPainter>
 
@@ -49,8 +50,8 @@ void CAScanTraceImage::DrawTrace(std::span<const int16_t> first, std::span<const
     m_trace.clear();
     for (size_t i = 0; i < values.size(); ++i) {
         const double value = values[i];
-        const double row =
-            logarithmic ? Height - value * Height / 1023 : 49 - (value - 511) * 49 / 256;
+        const double row = logarithmic ? Height - value * Height / TopOrdinate
+                                       : 49 - (value - MiddleOrdinate) * 49 / RfFullHeight;
         m_trace << QPoint(RoundToInt(double(i) * (Width - 1) / double(values.size())),
                           std::clamp(RoundToInt(row), -Height, 2 * Height));
     }

@@ -3,6 +3,7 @@
 #include "foundation/index_scaler.h"
 #include "foundation/round.h"
 #include "model/channel/param_id.h"
+#include "signal/trace_scale.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -176,11 +177,11 @@ static int Clipped(int row) {
 size_t CCTL_AScan::FindPeak(size_t from, size_t to) const {
     const auto begin = Drawing.Trace.begin();
     const auto first = begin + ptrdiff_t(from), last = begin + ptrdiff_t(to);
-    constexpr float ZeroLine = 511;
-    const auto peak = Drawing.DisplayMode == DisplayMode::RF
-                          ? std::ranges::max_element(first, last, {},
-                                                     [](float v) { return std::abs(v - ZeroLine); })
-                          : std::max_element(first, last);
+    const auto peak =
+        Drawing.DisplayMode == DisplayMode::RF
+            ? std::ranges::max_element(first, last, {},
+                                       [](float v) { return std::abs(v - MiddleOrdinate); })
+            : std::max_element(first, last);
     return size_t(peak - begin);
 }
 

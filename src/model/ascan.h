@@ -45,8 +45,7 @@ public:
     std::span<const int32_t> GetExtra() const { return Extra(0); }
     std::span<const int32_t> GetExtra2() const { return Extra(1); }
     TraceRecord Traces() const { return {Samples(0), Samples(1), Extra(0), Extra(1)}; }
-    /// The display ordinates: 0..511 is 0..100 % of screen height; in RF the zero line is 512.
-    /// Empty until they were written.
+    /// The display ordinates, as signal/trace_scale.h explains them. Empty until they were written.
     std::span<const float> Display() const {
         return m_hasDisplay ? Array<const float>(0) : std::span<const float>();
     }

@@ -7,6 +7,7 @@
 #include "model/trace_store.h"
 #include "signal/gain_table.h"
 #include "signal/sample_decoding.h"
+#include "signal/trace_scale.h"
 
 #include <algorithm>
 #include <cmath>
@@ -25,11 +26,10 @@ static std::vector<int32_t> CurveThresholds(const CPulrec& channel) {
     for (int i = 0; i <= samples; ++i) {
         const int point = std::min(RoundToInt(double(i) / samples * CurveWidth), CurveWidth - 1);
         const double percent = factor * curves.DacTable[0][size_t(point)] * 100;
-        const int ordinate = RoundToInt(percent * 2.56 + 511);
-        thresholds[size_t(i)] = channel.GetDisplayMode() != DisplayMode::RF
-                                    ? RoundToInt(percent * 5.11)
-                                : ordinate >= 511 ? ordinate
-                                                  : -ordinate;
+        const int ordinate = RfOrdinateOf(percent);
+        thresholds[size_t(i)] = channel.GetDisplayMode() != DisplayMode::RF ? OrdinateOf(percent)
+                                : ordinate >= MiddleOrdinate                ? ordinate
+                                                                            : -ordinate;
     }
     return thresholds;
 }
@@ -83,7 +83,7 @@ void CAScanEvaluator::CollectGates(const CPulrec& channel) {
     m_gateB = collect(channel.GateB, isOneOf(TimeB, SurfaceDistanceB) || between,
                       isOneOf(LevelB, HeightB) || readout == LevelBetween || readout == CurveLevelB,
                       Param::bSwitch, Param::AlarmSwitchB, Param::AlarmLogicB);
-    m_gateA.Settings.PeakZero = 512;
+    m_gateA.Settings.PeakZero = SilentOrdinate;
 }
 
 void CAScanEvaluator::FillProcessingBlock(const TraceRecord& traces,

@@ -2,6 +2,7 @@
 
 #include "foundation/file_writer.h"
 #include "signal/avx2.h"
+#include "signal/trace_scale.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,7 +22,7 @@ TakeWhere(IsStronger isStronger, size_t count, const T* __restrict first,
 ALSO_FOR_AVX2 void TakeStrongerSamples(const WritableTraces& traces, std::span<float> ordinates,
                                        const TraceRecord& other,
                                        std::span<const float> otherOrdinates, bool rf) {
-    static constexpr float rfZero = 512, rfTolerance = 0.0001f;
+    static constexpr float rfTolerance = 0.0001f;
     const size_t count = ordinates.size();
     float* const mine = ordinates.data();
     const float* const theirs = otherOrdinates.data();
@@ -36,7 +37,8 @@ ALSO_FOR_AVX2 void TakeStrongerSamples(const WritableTraces& traces, std::span<f
     };
     if (rf)
         take([=](size_t i) {
-            return std::abs(theirs[i] - rfZero) - std::abs(mine[i] - rfZero) >= rfTolerance;
+            return std::abs(theirs[i] - SilentOrdinate) - std::abs(mine[i] - SilentOrdinate) >=
+                   rfTolerance;
         });
     else
         take([=](size_t i) { return theirs[i] > mine[i]; });

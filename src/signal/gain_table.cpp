@@ -3,6 +3,7 @@
 #include "foundation/index_scaler.h"
 #include "foundation/round.h"
 #include "signal/avx2.h"
+#include "signal/trace_scale.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,7 +13,6 @@
 namespace {
 
 constexpr int TcgPoints = 400;
-constexpr float ZeroLine = 512;
 
 double DirectFactor(float gainDb) {
     return std::pow(10.0, 5.5 - double(gainDb / 20));
@@ -82,8 +82,8 @@ private:
     static Stretch Zone(const CGainTable& table, const CGainZone& zone, int count) {
         if (!zone.On)
             return {};
-        const int first = RoundToInt(zone.Start * float(count - 1));
-        const int last = RoundToInt(zone.End * float(count - 1));
+        const int first = SampleAtPlace(zone.Start, count);
+        const int last = SampleAtPlace(zone.End, count);
         const float divisor = float(table.Lookup(zone.Gain));
         if (first >= count || last <= 0 || last < first || divisor == 0)
             return {};
@@ -119,7 +119,7 @@ T Rectify(T ordinate, T reject) {
     if constexpr (!IsRectified(Mode)) {
         return ordinate;
     } else {
-        const T above = 2 * ordinate - 2 * T(ZeroLine);
+        const T above = 2 * ordinate - 2 * T(SilentOrdinate);
         const T amplitude = Mode == DisplayMode::FullWave   ? std::abs(above)
                             : Mode == DisplayMode::Negative ? above
                                                             : 0 - above;
@@ -131,7 +131,7 @@ T Rectify(T ordinate, T reject) {
 struct FloatOrdinate {
     using Type = float;
     static float Corrected(int32_t sample, float factor) { return float(sample) * factor; }
-    static float Make(float quotient) { return 1023 - (quotient + 511); }
+    static float Make(float quotient) { return TopOrdinate - (quotient + MiddleOrdinate); }
 };
 template <bool Clamp>
 struct WholeOrdinate {
@@ -145,8 +145,9 @@ struct WholeOrdinate {
         return inside == value ? rounded : value;
     }
     static int32_t Make(float quotient) {
-        constexpr float Limit = Clamp ? ZeroLine : 5e8F; // far outside the screen, safe to double
-        return int32_t(ZeroLine) - int32_t(Within(quotient, Limit));
+        constexpr float FarOutside = 5e8F; // safe to double
+        constexpr float Limit = Clamp ? SilentOrdinate : FarOutside;
+        return int32_t(SilentOrdinate) - int32_t(Within(quotient, Limit));
     }
 
 private:
@@ -204,7 +205,7 @@ void Scale(const CGainTable& table, std::span<const int32_t> decoded, std::span<
 
 template <class Real>
 Real ScaleOne(Real quotient, const CAScanProcParams& settings) {
-    Real ordinate = 1023 - (quotient + 511);
+    Real ordinate = TopOrdinate - (quotient + MiddleOrdinate);
     WithDisplayMode(settings.DisplayMode, [&](auto mode) {
         ordinate = Rectify<mode.value>(ordinate, Real(RejectLevel(settings)));
     });
@@ -258,8 +259,8 @@ double CGainTable::ScaleSampleTCG(int32_t value, int index, int count,
 }
 
 int32_t CGainTable::SampleLevel(float amplitude, float gainDb) {
-    const double level =
-        std::pow(10.0, (130 - (gainDb + 20.0) + 20 * std::log10(std::abs(amplitude * 255.5))) / 20);
+    const double height = std::abs(double(amplitude) * FullOrdinate / 2);
+    const double level = std::pow(10.0, (130 - (gainDb + 20.0) + 20 * std::log10(height)) / 20);
     return level < INT32_MAX ? int32_t(level) : INT32_MAX;
 }
 

@@ -1,6 +1,7 @@
 #include "signal/gate_evaluation.h"
 
 #include "foundation/round.h"
+#include "signal/trace_scale.h"
 
 #include <algorithm>
 #include <bit>
@@ -142,17 +143,16 @@ CAScanGateResult EvaluateGate(std::span<const float> ordinates, const GateSettin
                               const SampleTimes& times) {
     CAScanGateResult result;
     const int count = int(ordinates.size());
-    const float intervals = float(count - 1);
-    const int first = RoundToInt(intervals * gate.Start);
-    const int last = RoundToInt((gate.Start + gate.Width) * intervals);
+    const int first = SampleAtPlace(gate.Start, count);
+    const int last = SampleAtPlace(gate.Start + gate.Width, count);
     result.Active = gate.On && first < count && last > 0;
     if (!result.Active)
         return result;
 
-    const float zero = gate.Bipolar ? 511 : 0;
-    const float fullHeight = gate.Bipolar ? 256 : 511;
-    const float threshold = gate.Bipolar ? float(RoundToInt(gate.Threshold * 2.56 + 511))
-                                         : float(RoundToInt(gate.Threshold * 5.11));
+    const float zero = gate.Bipolar ? MiddleOrdinate : 0;
+    const float fullHeight = gate.Bipolar ? RfFullHeight : FullOrdinate;
+    const float threshold =
+        gate.Bipolar ? float(RfOrdinateOf(gate.Threshold)) : float(OrdinateOf(gate.Threshold));
     const float* s = ordinates.data();
     const int begin = std::max(first, 0);
     const int end = std::max(std::min(last, count - 1), begin) + 1;
@@ -160,20 +160,20 @@ CAScanGateResult EvaluateGate(std::span<const float> ordinates, const GateSettin
     const Echo echo = downwards ? Search<Downwards>(s, begin, end, threshold, gate.Curve)
                                 : Search<Upwards>(s, begin, end, threshold, gate.Curve);
 
-    result.PeakPos = float(echo.Peak) / intervals;
+    result.PeakPos = PlaceOfSample(float(echo.Peak), count);
     result.PeakAmp = (s[echo.Peak] - (gate.Bipolar ? gate.PeakZero : 0)) / fullHeight;
     if (echo.FirstPeak >= 0) {
-        result.FirstPeakPos = float(echo.FirstPeak) / intervals;
+        result.FirstPeakPos = PlaceOfSample(float(echo.FirstPeak), count);
         result.FirstPeakAmp = (echo.FirstPeakOrdinate - zero) / fullHeight;
     }
     if (const int flank = echo.Flank; flank > begin && gate.Curve.empty()) {
         // Between two samples the flank lies where a straight line meets the threshold.
         const float before = s[flank - 1];
         const float part = (threshold - before) / (s[flank] - before);
-        result.FlankPos = (float(flank - 1) + part) / intervals;
+        result.FlankPos = PlaceOfSample(float(flank - 1) + part, count);
         result.FlankAmp = (threshold - zero) / fullHeight;
     } else if (flank >= 0) {
-        result.FlankPos = float(flank) / intervals;
+        result.FlankPos = PlaceOfSample(float(flank), count);
         result.FlankAmp = (s[flank] - zero) / fullHeight;
     }
     if (!times.First.empty()) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "signal/trace_logic.h"
+#include "signal/trace_scale.h"
 
 #include <cstdint>
 #include <span>
@@ -29,7 +30,7 @@ struct GateSettings {
     /// the last one also holds for all samples behind it.
     std::span<const int32_t> Curve;
     /// The ordinate that counts as 0 for the highest sample of a bipolar trace.
-    float PeakZero = 511;
+    float PeakZero = MiddleOrdinate;
 };
 
 /// The precise times of flight that came with the samples; both arrays, or none.

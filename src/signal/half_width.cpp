@@ -1,6 +1,7 @@
 #include "signal/half_width.h"
 
 #include "foundation/round.h"
+#include "signal/trace_scale.h"
 
 #include <algorithm>
 
@@ -25,6 +26,5 @@ std::optional<HalfWidth> FindHalfWidth(std::span<const float> ordinates, int fir
         return std::nullopt;
     const float begin = float(left) + (half - s[left]) / (s[left + 1] - s[left]);
     const float end = float(right) - (half - s[right]) / (s[right - 1] - s[right]);
-    const float intervals = float(count - 1);
-    return HalfWidth{begin / intervals, (end - begin) / intervals, *top};
+    return HalfWidth{PlaceOfSample(begin, count), PlaceOfSample(end - begin, count), *top};
 }

@@ -1,10 +1,9 @@
 #pragma once
 
+#include "signal/trace_scale.h"
+
 #include <cstdint>
 #include <span>
-
-/// Extremes of an RF trace are measured from here, one below the zero line.
-inline constexpr int32_t MiddleOrdinate = 511;
 
 /// Of a run of samples the highest above the middle and the lowest below it, in their order; then
 /// the middle itself in place of those that there are not.

@@ -1,6 +1,7 @@
 #include "signal/spectrum.h"
 
 #include "foundation/round.h"
+#include "signal/trace_scale.h"
 
 #include <algorithm>
 #include <bit>
@@ -106,8 +107,7 @@ std::vector<int16_t> ScaleSpectrum(std::span<const float> magnitudes, const Spec
 }
 
 std::optional<SpectrumBand> FindSpectrumBand(float low, float high, float top, int length) {
-    const SpectrumBand band{RoundToInt(low / top * float(length - 1)),
-                            RoundToInt(high / top * float(length - 1))};
+    const SpectrumBand band{SampleAtPlace(low / top, length), SampleAtPlace(high / top, length)};
     if (band.First < 0 || band.First >= band.Last || band.Last > length - 1)
         return std::nullopt;
     return band;

@@ -2,6 +2,7 @@
 
 #include "foundation/round.h"
 #include "signal/row_pairs.h"
+#include "signal/trace_scale.h"
 
 #include <algorithm>
 #include <cmath>
@@ -32,7 +33,7 @@ static uint8_t StripIndex(float share) {
 /// The ordinate of a limit, which stays between 0 and 42 dB over one percent of screen height.
 static float MapLimit(float amplitude) {
     constexpr float Least = 0.01F, Most = 1.2589254F;
-    return std::clamp(amplitude, Least, Most) * 512;
+    return std::clamp(amplitude, Least, Most) * (FullOrdinate + 1);
 }
 
 MapColumn::MapColumn(int samples, int pixels, float minimum, float maximum)
@@ -46,7 +47,7 @@ MapColumn::MapColumn(int samples, int pixels, std::span<const float> curve, floa
     const double pointsPerSample = double(curve.size() - 1) / std::max(samples - 1, 1);
     for (size_t i = 0; i < m_overCurve.size(); ++i) {
         const float height = curve[size_t(RoundToInt(double(i) * pointsPerSample))];
-        m_overCurve[i] = height > 1e-20F ? 1 / (height * 511) : 0;
+        m_overCurve[i] = height > 1e-20F ? 1 / (height * FullOrdinate) : 0;
     }
 }
 

@@ -3,6 +3,7 @@
 #include "signal/curves.h"
 #include "signal/gain_table.h"
 #include "signal/sample_decoding.h"
+#include "signal/trace_scale.h"
 
 #include <algorithm>
 #include <cmath>
@@ -29,11 +30,12 @@ public:
     }
 
     float Of(const DacPoint& point, float raise = 0) const {
-        const int index = RoundToInt(m_window.FractionAt(m_channel.TimeOf(point)) * (m_count - 1));
+        const int index = SampleAtPlace(m_window.FractionAt(m_channel.TimeOf(point)), m_count);
         const float ordinate =
             GainTable().ScaleSample(point.SampleLevel, index, m_count, m_settings) + raise;
-        return m_settings.DisplayMode == DisplayMode::RF ? std::abs(ordinate - 511) / 256
-                                                         : ordinate / 511;
+        return m_settings.DisplayMode == DisplayMode::RF
+                   ? std::abs(ordinate - MiddleOrdinate) / RfFullHeight
+                   : ordinate / FullOrdinate;
     }
 
 private:
@@ -110,7 +112,7 @@ void CPulrec::AddDacPointAtPeak() {
     const int count = GetParamInt(Param::DACPoints);
     const CAScan& scan = *m_currentAScan;
     const float echo = scan.GateA.PeakPos;
-    const int index = RoundToInt(double(APC - 1) * echo);
+    const int index = SampleAtPlace(double(echo), APC);
     const bool found = echo >= 0 && index >= 0 && index < int(scan.GetSamples().size());
     if (found && count >= 0 && count < MaxDacPoints) {
         if (count == 0 && GetParamInt(Param::IEActive) == 0)
@@ -181,7 +183,8 @@ void CPulrec::BuildDbmmCurve() {
         point.Offset = Curves.DacOffset;
         point.Amplitude =
             AttenuatedAmplitude(start + 2 * window.Range * fraction, attenuation, Curves.DacOffset);
-        point.Level = int16_t(std::min(RoundToInt(double(point.Amplitude) * 511), INT16_MAX));
+        point.Level =
+            int16_t(std::min(RoundToInt(double(point.Amplitude) * FullOrdinate), INT16_MAX));
     }
     // Files tell the curve's level by this one.
     DacPoint& first = Curves.DacPoints[0][0];
@@ -294,7 +297,7 @@ void CPulrec::TakeStoredPoints(std::span<const DacPoint> points) {
     // Instruments keep the offset only while they record; then the first point's sample tells it.
     CAScanProcParams settings;
     settings.Gain = GetParamFloat(Param::Gain);
-    const float height = GainTable().ScaleSample(first.SampleLevel, 0, 1, settings) / 511;
+    const float height = GainTable().ScaleSample(first.SampleLevel, 0, 1, settings) / FullOrdinate;
     if (!IsRecordingPoints(*this) && height > 0)
         Curves.DacOffset =
             float(attenuation * PathToDisplay(*this) + 20 * std::log10(double(height)));

@@ -1,5 +1,6 @@
 #include "model/channel/channel_fields.h"
 #include "model/channel/dgs_data.h"
+#include "signal/trace_scale.h"
 
 #include <algorithm>
 #include <cmath>
@@ -64,7 +65,7 @@ void ApplyProbe(CPulrec& channel) {
         auto& points = channel.Curves.DacPoints[size_t(i)];
         std::ranges::copy(dgs.Curve(i), points.begin());
         for (DacPoint& point : points)
-            point.Amplitude = float(point.Level) / 511;
+            point.Amplitude = float(point.Level) / FullOrdinate;
         channel.UpdateDacPointSamples(points);
     }
     channel.RebuildDacTable();

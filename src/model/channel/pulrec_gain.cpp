@@ -3,6 +3,7 @@
 #include "model/preferences.h"
 #include "signal/gain_table.h"
 #include "signal/half_width.h"
+#include "signal/trace_scale.h"
 
 #include <cmath>
 
@@ -92,7 +93,7 @@ bool CPulrec::SetGateAToHalfWidth() {
                                      sampleAt(gate + GetParamFloat(Param::aWidth)));
     if (!width)
         return false;
-    const int halfInPercent = RoundToInt(width->Peak * 50 / 511);
+    const int halfInPercent = RoundToInt(width->Peak * 50 / FullOrdinate);
     SetGateFromScreen(BitGateA, width->Start, width->Width, int16_t(halfInPercent));
     return GetParamFloat(Param::aWidth) > 0;
 }

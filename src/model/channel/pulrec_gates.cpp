@@ -1,5 +1,6 @@
 #include "foundation/round.h"
 #include "model/channel/pulrec.h"
+#include "signal/trace_scale.h"
 
 #include <algorithm>
 #include <cstring>
@@ -269,10 +270,9 @@ CGainZone CPulrec::GetGainZoneB() const {
 }
 
 float CPulrec::GetGateGain(int sample, int samples) const {
-    const auto last = float(samples - 1);
     for (const CGainZone& zone : {GetGainZoneA(), GetGainZoneB()}) // A's where both gates lie
-        if (zone.On && sample >= RoundToInt(zone.Start * last) &&
-            sample <= RoundToInt(zone.End * last))
+        if (zone.On && sample >= SampleAtPlace(zone.Start, samples) &&
+            sample <= SampleAtPlace(zone.End, samples))
             return zone.Gain - GetParamFloat(Param::Gain);
     return 0;
 }

@@ -4,6 +4,7 @@
 #include "model/channel/pulrec.h"
 #include "signal/gain_table.h"
 #include "signal/sample_decoding.h"
+#include "signal/trace_scale.h"
 
 #include <algorithm>
 
@@ -100,9 +101,9 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
     ProcessAScan(scan, plain);
     const DisplayMode display = GetDisplayMode();
     const bool bipolar = display == DisplayMode::RF || display == DisplayMode::Spectrum;
-    const float threshold = float(bipolar ? RoundToInt(IEGate.Threshold * 2.56 + 511)
-                                          : RoundToInt(IEGate.Threshold * 5.11F));
-    const bool downwards = bipolar && threshold <= 511;
+    const float threshold =
+        float(bipolar ? RfOrdinateOf(IEGate.Threshold) : OrdinateOf(IEGate.Threshold));
+    const bool downwards = bipolar && threshold <= MiddleOrdinate;
     const auto search = scan.Display().first(size_t(std::max(RequestedPoints - APC, 0)));
     const auto echo = std::ranges::find_if(
         search, [&](float y) { return downwards ? y < threshold : y > threshold; });

@@ -2,6 +2,7 @@
 #include "foundation/round.h"
 #include "model/channel/echo_point.h"
 #include "model/channel/pulrec.h"
+#include "signal/trace_scale.h"
 
 #include <algorithm>
 #include <cmath>
@@ -167,7 +168,7 @@ private:
     }
     double GateGain(const EchoPointValues& echo) const {
         const int samples = m_scan.SampleCount();
-        return m_channel.GetGateGain(RoundToInt(echo.Pos * float(samples - 1)), samples);
+        return m_channel.GetGateGain(SampleAtPlace(echo.Pos, samples), samples);
     }
 
     const CPulrec& m_channel;

@@ -1,6 +1,7 @@
 #include "foundation/round.h"
 #include "model/channel/channel_fields.h"
 #include "model/channel/dgs_data.h"
+#include "signal/trace_scale.h"
 
 #include <algorithm>
 #include <cmath>
@@ -117,7 +118,7 @@ void LoadAScan(const CRegistry& key, CPulrec& channel) {
     if (channel.APC == 0)
         return;
 
-    const int16_t filler = !IsRectified(channel.GetDisplayMode()) ? 511 : 0;
+    const int16_t filler = !IsRectified(channel.GetDisplayMode()) ? MiddleOrdinate : 0;
     const std::vector<int16_t> noTrace(size_t(count), filler);
     const auto first = ReadArray<int16_t>(key, "AScanPos", count).value_or(noTrace);
     const auto second = ReadArray<int16_t>(key, "AScanNeg", count).value_or(noTrace);

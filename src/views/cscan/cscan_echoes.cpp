@@ -1,6 +1,7 @@
 #include "views/cscan/cscan_echoes.h"
 
 #include "foundation/round.h"
+#include "signal/trace_scale.h"
 
 #include <algorithm>
 #include <cmath>
@@ -8,7 +9,7 @@
 
 namespace {
 
-constexpr float EchoMargin = 0.1F, RFMiddle = 511;
+constexpr float EchoMargin = 0.1F;
 
 /// Most of a gate is silent: it is passed over sixteen samples at a time.
 template <int Sign>
@@ -53,14 +54,14 @@ size_t FindStretches(const float* samples, const EchoSearch& search, float thres
 size_t FindEchoes(std::span<const float> ordinates, const EchoSearch& search,
                   std::span<EchoItem> echoes) {
     if (!search.RF)
-        return FindStretches<1>(ordinates.data(), search,
-                                float(RoundToInt(search.Threshold * 5.11)), echoes);
-    const float threshold = float(RoundToInt(search.Threshold * 2.56)) + RFMiddle;
-    const size_t count = threshold < RFMiddle
+        return FindStretches<1>(ordinates.data(), search, float(OrdinateOf(search.Threshold)),
+                                echoes);
+    const float threshold = float(RfOrdinateOf(search.Threshold));
+    const size_t count = threshold < MiddleOrdinate
                              ? FindStretches<-1>(ordinates.data(), search, threshold, echoes)
                              : FindStretches<1>(ordinates.data(), search, threshold, echoes);
     for (EchoItem& echo : echoes.first(count))
-        echo.Amplitude = 2 * std::abs(echo.Amplitude - RFMiddle);
+        echo.Amplitude = 2 * std::abs(echo.Amplitude - MiddleOrdinate);
     return count;
 }
 
@@ -69,10 +70,10 @@ std::optional<EchoItem> FindPeak(std::span<const float> ordinates, const EchoSea
     float toBeat = -1; // no lower value is rounded to more than the peak so far
     for (int i = search.First; i < search.End; ++i) {
         const float ordinate = ordinates[size_t(i)];
-        if (peak && (search.RF ? 2 * std::abs(ordinate - 512) : ordinate) < toBeat)
+        if (peak && (search.RF ? 2 * std::abs(ordinate - SilentOrdinate) : ordinate) < toBeat)
             continue;
         const auto rounded = float(RoundToInt(ordinate));
-        const float amplitude = search.RF ? 2 * std::abs(rounded - 512) : rounded;
+        const float amplitude = search.RF ? 2 * std::abs(rounded - SilentOrdinate) : rounded;
         if (!peak || amplitude > peak->Amplitude) {
             peak = EchoItem{i, i, amplitude};
             toBeat = amplitude + 0.5F;

@@ -1,6 +1,7 @@
 #include "views/cscan/cscan_evaluator.h"
 
 #include "foundation/round.h"
+#include "signal/trace_scale.h"
 #include "views/cscan/cscan_data.h"
 
 #include <QtMath>
@@ -25,7 +26,6 @@ CScanEvaluator::CScanEvaluator(const CScanData& data, CScanVolume& volume, Floor
                 .Threshold = channel.GetParamInt(Param::aThreshold),
                 .RF = channel.GetDisplayMode() == DisplayMode::RF};
 
-    constexpr float FullScreen = 511;
     constexpr double Slack = 1e-3;
     const std::vector<float> curve = channel.GetCurveHeights(last + 1);
     for (int i = 0; i <= last; ++i) {
@@ -34,7 +34,7 @@ CScanEvaluator::CScanEvaluator(const CScanData& data, CScanVolume& volume, Floor
         m_samples[size_t(i)] = {.Slice = grid.SliceAt(depth),
                                 .InWindow = depth > data.DepthWindow.Start - Slack &&
                                             depth < data.DepthWindow.End + Slack,
-                                .PerCurve = 1 / std::max(curve[size_t(i)] * FullScreen, 1e-6F)};
+                                .PerCurve = 1 / std::max(curve[size_t(i)] * FullOrdinate, 1e-6F)};
     }
 }
 
@@ -114,7 +114,8 @@ void CScanEvaluator::PutBeam(const CScanRecord& place, std::span<const float> or
         }
         if (!spot)
             spot = BeamSpot{cell};
-        const float amplitude = m_search.RF ? 2 * std::abs(ordinates[i] - 512) : ordinates[i];
+        const float amplitude =
+            m_search.RF ? 2 * std::abs(ordinates[i] - SilentOrdinate) : ordinates[i];
         spot->Amplitude = std::max(spot->Amplitude, amplitude);
         spot->OnCurve = std::max(spot->OnCurve, amplitude * m_samples[i].PerCurve);
     }

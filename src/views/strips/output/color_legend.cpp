@@ -2,6 +2,7 @@
 
 #include "foundation/language.h"
 #include "foundation/number_text.h"
+#include "signal/trace_scale.h"
 #include "ui/theme.h"
 #include "views/strips/strip_kinds.h"
 
@@ -34,13 +35,15 @@ static ColorScale MapScale(const CColorRepresentation& colors) {
 
 std::optional<ColorScale> ColorScaleOf(const Strip& strip, const StripColoring& coloring) {
     const SpectrumState& spectrum = strip.Settings().Spectrum;
-    const auto percent = [](int ordinate) { return (ordinate - 511) / 2.56; }; // of an RF trace
+    const auto percentOfRf = [](int ordinate) {
+        return (ordinate - MiddleOrdinate) / RfOrdinatesPerPercent;
+    };
     switch (strip.Type()) {
     case StripType::Pe:
         return {};
     case StripType::Tofd:
-        return EvenScale(Text::Percent, std::round(percent(strip.Tofd.Lower)),
-                         std::round(percent(strip.Tofd.Upper)));
+        return EvenScale(Text::Percent, std::round(percentOfRf(strip.Tofd.Lower)),
+                         std::round(percentOfRf(strip.Tofd.Upper)));
     case StripType::Fft: // relative to the column's peak
         return spectrum.FFTLogNormalize ? EvenScale(Text::Decibel, spectrum.FFTLogDB, 0)
                                         : EvenScale(Text::Percent, 0, 100);
