@@ -36,7 +36,7 @@ constexpr ControlLayout Controls[] = {
     {SettingsId, Make<CSmallButton>, {}, Text::Settings},
     {OpenId, Make<CSmallButton>, {}, Text::Open},
 };
-constexpr DialogLayout Layout{.Id = 339, .Controls = Controls, .CaptionId = Text::PostProcessing};
+constexpr DialogLayout Layout{.Controls = Controls, .CaptionId = Text::PostProcessing};
 
 FileListKind InspectionList() {
     return {.GroupOf =

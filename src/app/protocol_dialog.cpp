@@ -42,7 +42,7 @@ constexpr ControlLayout ProtocolControls[] = {
 } // namespace
 
 CDLG_ProtocolSelect::CDLG_ProtocolSelect(QWidget* parent)
-    : CDialogNC({.Id = 493, .Controls = ProtocolControls, .CaptionId = Text::TurboMode}, parent) {}
+    : CDialogNC({.Controls = ProtocolControls, .CaptionId = Text::TurboMode}, parent) {}
 
 void CDLG_ProtocolSelect::OnInitDialog() {
     const bool available = IsTurboAvailable();

@@ -52,7 +52,7 @@ QString BuildVersionText() {
 }
 
 CDLG_PPSettings::CDLG_PPSettings(QWidget* parent)
-    : CDialogNC({.Id = 4004, .Controls = MenuControls, .CaptionId = Text::Settings}, parent) {}
+    : CDialogNC({.Controls = MenuControls, .CaptionId = Text::Settings}, parent) {}
 
 void CDLG_PPSettings::OnInitDialog() {
     ResizeClient({400, 350});
@@ -156,8 +156,7 @@ constexpr ControlLayout LanguageControls[] = {
 } // namespace
 
 CLangDlg::CLangDlg(QWidget* parent)
-    : CDialogNC({.Id = 148, .Controls = LanguageControls, .CaptionId = Text::SelectLanguage},
-                parent) {}
+    : CDialogNC({.Controls = LanguageControls, .CaptionId = Text::SelectLanguage}, parent) {}
 
 void CLangDlg::OnInitDialog() {
     ResizeClient({300, 250});
@@ -218,8 +217,7 @@ constexpr ControlLayout UnitControls[] = {
 } // namespace
 
 CMUDialog::CMUDialog(QWidget* parent)
-    : CDialogNC({.Id = 213, .Controls = UnitControls, .CaptionId = Text::MeasurementUnit}, parent) {
-}
+    : CDialogNC({.Controls = UnitControls, .CaptionId = Text::MeasurementUnit}, parent) {}
 
 void CMUDialog::OnInitDialog() {
     ResizeClient({266, 180});

@@ -23,8 +23,7 @@ static constexpr ControlLayout ColorsControls[] = {
      .Place = {98, 44, 72, 18},
      .TextId = Text::Cancel},
 };
-static constexpr DialogLayout ColorsLayout = {.Id = 231,
-                                              .Size = {177, 68},
+static constexpr DialogLayout ColorsLayout = {.Size = {177, 68},
                                               .Controls = ColorsControls,
                                               .CaptionId = Text::AScanColors,
                                               .Frame = DialogLayout::OwnFrame};

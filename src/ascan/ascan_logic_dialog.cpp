@@ -31,10 +31,8 @@ constexpr ControlLayout LogicControls[] = {
     {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = Text::Save},
     {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
-constexpr DialogLayout LogicLayout = {.Id = 349,
-                                      .Controls = LogicControls,
-                                      .CaptionId = Text::AScanForming,
-                                      .Frame = DialogLayout::OwnFrame};
+constexpr DialogLayout LogicLayout = {
+    .Controls = LogicControls, .CaptionId = Text::AScanForming, .Frame = DialogLayout::OwnFrame};
 constexpr QSize ClientSize(440, 160);
 
 } // namespace

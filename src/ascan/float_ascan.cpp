@@ -2,7 +2,7 @@
 
 #include "ui/zoom.h"
 
-static constexpr DialogLayout FloatLayout = {.Id = 371, .Size = {316, 183}};
+static constexpr DialogLayout FloatLayout = {.Size = {316, 183}};
 
 DLG_FloatAScan::DLG_FloatAScan(QWidget* parent) : CBaseDialog(FloatLayout, parent) {
     constexpr int AScanId = 1187;

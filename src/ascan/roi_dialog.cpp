@@ -4,7 +4,7 @@
 
 #include <QPainter>
 
-static constexpr DialogLayout RoiLayout = {.Id = 282, .Frame = DialogLayout::NoFrame};
+static constexpr DialogLayout RoiLayout = {.Frame = DialogLayout::NoFrame};
 
 CROIDlg::CROIDlg(CPulrec& channel, const CAScan& scan, QWidget* parent)
     : CBaseDialog(RoiLayout, parent), m_channel(channel) {

@@ -50,7 +50,7 @@ private:
 } // namespace
 
 CDLG_Camera::CDLG_Camera(QWidget* owner)
-    : CDialogNC({.Id = 480, .CaptionId = Text::Pxvu}, owner), m_shrink(new ShrinkButton(this)) {
+    : CDialogNC({.CaptionId = Text::Pxvu}, owner), m_shrink(new ShrinkButton(this)) {
     setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus);
     setAttribute(Qt::WA_ShowWithoutActivating);
     SetGrowth(Growth::Own); // the picture fills it

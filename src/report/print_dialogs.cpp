@@ -20,8 +20,8 @@ static constexpr ControlLayout OutputControls[] = {
     {.Id = WordButton, .Factory = Make<CSmallButton>, .TextId = Text::Word},
     {.Id = NowhereButton, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
-static constexpr DialogLayout OutputLayout = {
-    .Id = 1076, .Controls = OutputControls, .CaptionId = Text::PrintTo};
+static constexpr DialogLayout OutputLayout = {.Controls = OutputControls,
+                                              .CaptionId = Text::PrintTo};
 
 CDLG_PrintTypeSel::CDLG_PrintTypeSel(QWidget* parent) : CDialogNC(OutputLayout, parent) {}
 
@@ -70,8 +70,8 @@ static constexpr ControlLayout PrinterControls[] = {
     {.Id = OkButton, .Factory = Make<CSmallButton>, .TextId = Text::Save},
     {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
-static constexpr DialogLayout PrinterLayout = {
-    .Id = 232, .Controls = PrinterControls, .CaptionId = Text::SelectPrinterTitle};
+static constexpr DialogLayout PrinterLayout = {.Controls = PrinterControls,
+                                               .CaptionId = Text::SelectPrinterTitle};
 
 CPrintSelDlg::CPrintSelDlg(QWidget* parent) : CDialogNC(PrinterLayout, parent) {}
 

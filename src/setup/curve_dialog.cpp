@@ -11,7 +11,7 @@
 static constexpr int DiameterControl = 0, ThicknessControl = 1;
 
 CCurveDlg::CCurveDlg(QWidget* parent, CPulrec& channel)
-    : CParamDialog(parent, channel, {.Id = 226, .Frame = DialogLayout::NoFrame}, {240, 179}),
+    : CParamDialog(parent, channel, {.Frame = DialogLayout::NoFrame}, {240, 179}),
       m_before{Uses(Param::UseDiameter), Uses(Param::UseThickness),
                channel.GetParamFloat(Param::Diameter), channel.GetParamFloat(Param::Thickness)} {
     AddChoice(Flat, {5, 5, 230, 20}, Text::Flat);

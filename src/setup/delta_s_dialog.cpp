@@ -8,7 +8,7 @@
 #include <QLabel>
 
 CDeltaSDlg::CDeltaSDlg(QWidget* parent, CPulrec& channel, Pictures pictures)
-    : CParamDialog(parent, channel, {.Id = 229, .Frame = DialogLayout::NoFrame}, {250, 130}),
+    : CParamDialog(parent, channel, {.Frame = DialogLayout::NoFrame}, {250, 130}),
       m_pictures(std::move(pictures)) {
     const CParamControl& velocity = AddParam(Param::SecondUS, {5, 5, 240, ParamHeight});
     m_selection.Select(0);

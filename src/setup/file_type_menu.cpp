@@ -12,7 +12,7 @@ static constexpr ControlLayout FileTypeButtons[] = {
 };
 
 CDLG_FileTypeMenu::CDLG_FileTypeMenu(QWidget* parent)
-    : CDialogNC({.Id = 351, .Controls = FileTypeButtons, .CaptionId = Text::Save}, parent) {
+    : CDialogNC({.Controls = FileTypeButtons, .CaptionId = Text::Save}, parent) {
     ResizeClient({500, 250});
     for (int i = 0; const ControlLayout& row : FileTypeButtons) {
         PlaceControl(row.Id, {50, 17 + 77 * i, 400, 60});

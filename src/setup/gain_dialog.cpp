@@ -5,8 +5,8 @@
 #include "ui/param_control.h"
 
 CGCDlg::CGCDlg(const TargetRef& owner, Mode mode, CPulrec& channel, QWidget* parent)
-    : CParamDialog(parent, channel, {.Id = 273, .Frame = DialogLayout::OwnFrame}, {222, 83}),
-      m_mode(mode), m_gain(channel.GetParamFloat(Param::Gain)) {
+    : CParamDialog(parent, channel, {.Frame = DialogLayout::OwnFrame}, {222, 83}), m_mode(mode),
+      m_gain(channel.GetParamFloat(Param::Gain)) {
     setWindowTitle(QStringLiteral("Pelvista"));
     constexpr Param Shown[] = {Param::Gain, Param::AGain, Param::BGain};
     CParamControl& control = AddParam(Shown[int(mode)], {3, 3, 216, ParamHeight});

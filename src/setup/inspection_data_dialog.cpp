@@ -27,8 +27,7 @@ static QString InspectionLines(const CInspDataDlg::Data& data) {
 }
 
 CInspDataDlg::CInspDataDlg(QWidget* parent, const Data& inspection)
-    : CBaseDialog({.Id = 286, .Controls = InspectionDataControls, .Frame = DialogLayout::NoFrame},
-                  parent) {
+    : CBaseDialog({.Controls = InspectionDataControls, .Frame = DialogLayout::NoFrame}, parent) {
     auto& label = Control<QLabel>(Lines);
     label.setTextFormat(Qt::PlainText); // the name comes from a file
     label.setFont(UiFont(10));

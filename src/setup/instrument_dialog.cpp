@@ -22,8 +22,7 @@ static constexpr ControlLayout InstrumentControls[] = {
 };
 
 CInstrumentDlg::CInstrumentDlg(QWidget* parent, const CPulrec& channel)
-    : CDialogNC({.Id = 274, .Controls = InstrumentControls, .CaptionId = Text::InstrumentSettings},
-                parent) {
+    : CDialogNC({.Controls = InstrumentControls, .CaptionId = Text::InstrumentSettings}, parent) {
     auto& table = Control<CCTL_Instrument>(Table);
     table.Init(channel);
     table.setGeometry({QPoint(5, 5), table.sizeHint()});

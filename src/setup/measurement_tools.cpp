@@ -8,7 +8,7 @@
 #include "ui/zoom.h"
 
 CMeasDialog::CMeasDialog(QWidget* parent, CPulrec& channel)
-    : CParamDialog(parent, channel, {.Id = 224, .Frame = DialogLayout::NoFrame}, {117, 139}) {
+    : CParamDialog(parent, channel, {.Frame = DialogLayout::NoFrame}, {117, 139}) {
     const std::pair<PictureId, QString> buttons[] = {
         {PictureId::ToolCurvedSurface, LangText(Text::CurvedSurface)},
         {PictureId::ToolTwoPoint, LangText(Text::TwoPointCalibration)},

@@ -158,7 +158,7 @@ void CDLG_PeakSettings::OnSave() {
 // --- Times of flight
 
 CDLG_TOFSettings::CDLG_TOFSettings(QWidget* parent)
-    : CDialogNC({.Id = 356, .CaptionId = Text::TimeOfFlightDecimals}, parent) {
+    : CDialogNC({.CaptionId = Text::TimeOfFlightDecimals}, parent) {
     ResizeClient({300, 150});
     for (const int id : {TwoDecimals, ThreeDecimals}) {
         const bool extra = id == ThreeDecimals;

@@ -26,7 +26,7 @@ static constexpr ControlLayout TemplateControls[] = {
 };
 
 CDLG_TemplateManager::CDLG_TemplateManager(QWidget* parent, CPulrec& channel)
-    : CDialogNC({.Id = 352, .Controls = TemplateControls, .CaptionId = Text::SaveTemplate}, parent),
+    : CDialogNC({.Controls = TemplateControls, .CaptionId = Text::SaveTemplate}, parent),
       m_channel(channel) {
     ResizeClient({300, 250});
     PlaceControl(Label, {30, 12, 240, 20});

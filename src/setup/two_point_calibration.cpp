@@ -22,7 +22,7 @@ std::optional<CPulrec::Calibration> CalibrateOnTwoPoints(const CPulrec& channel,
 // --- Measuring
 
 CAutoCalDlg::CAutoCalDlg(QWidget* parent, CPulrec& channel)
-    : CParamDialog(parent, channel, {.Id = 227, .Frame = DialogLayout::NoFrame}, {234, 255}) {
+    : CParamDialog(parent, channel, {.Frame = DialogLayout::NoFrame}, {234, 255}) {
     constexpr int Left = 5, Width = 224;
     const auto row = [](int n) { return QPoint(Left, 5 + n * ParamHeight); };
     channel.SetParamValue(Param::MTDSA, channel.GetParamFloat(Param::aStart));
@@ -112,7 +112,7 @@ void CAutoCalDlg::OnCalculate() {
 // --- The result
 
 CAutoCalDlg2::CAutoCalDlg2(QWidget* parent, CPulrec& channel, const CPulrec::Calibration& result)
-    : CParamDialog(parent, channel, {.Id = 228, .Frame = DialogLayout::NoFrame}, {200, 135}),
+    : CParamDialog(parent, channel, {.Frame = DialogLayout::NoFrame}, {200, 135}),
       m_result(result) {
     const bool inches = channel.InInches();
     AddResult(Velocity, LangText(Text::Velocity), {5, 5}, 190)

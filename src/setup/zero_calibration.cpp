@@ -16,8 +16,7 @@ static constexpr ControlLayout ZeroCalibrationControls[] = {
 CZeroCalib::CZeroCalib(QWidget* parent) : CZeroCalib(parent, GetActivePulrec()) {}
 
 CZeroCalib::CZeroCalib(QWidget* parent, CPulrec& channel)
-    : CBaseDialog({.Id = 233, .Controls = ZeroCalibrationControls, .Frame = DialogLayout::NoFrame},
-                  parent) {
+    : CBaseDialog({.Controls = ZeroCalibrationControls, .Frame = DialogLayout::NoFrame}, parent) {
     ResizeClient({420, 265});
     auto& trace = Control<CAScanPainter>(Trace);
     trace.MayEnlarge = false;

@@ -28,7 +28,7 @@ QString FilterCutText(const PaletteBar::Content& scale, int level) {
 }
 
 CDLG_FilterSet::CDLG_FilterSet(const FilterSetInput& input, QWidget* parent)
-    : CDialogNC({.Id = 305, .CaptionId = Text::FilterItem}, parent),
+    : CDialogNC({.CaptionId = Text::FilterItem}, parent),
       m_bar(new FilterBar(input.Scale, input.Filter)) {
     ResizeClient({570, 400});
     SetSizeLimits(size(), size());

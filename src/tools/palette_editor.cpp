@@ -65,7 +65,7 @@ FileDialogOptions FileOptions(const QString& folder) {
 
 CDLG_CustomColor::CDLG_CustomColor(CColorRepresentation& colors, const PaletteEditorInput& input,
                                    QWidget* parent)
-    : CDialogNC({.Id = 254}, parent), m_target(colors), m_input(input),
+    : CDialogNC({}, parent), m_target(colors), m_input(input),
       m_folder(QDir(Paths::ResultsRoot()).filePath(QStringLiteral("Color Palettes"))) {
     QDir().mkpath(m_folder);
     PlaceControls();
@@ -268,7 +268,7 @@ void CDLG_CustomColor::SavePalette() {
 // --- Which half
 
 CDLG_ColorPaletteSelection::CDLG_ColorPaletteSelection(QWidget* parent)
-    : CDialogNC({.Id = 484, .Size = {200, 40}, .CaptionId = Text::PaletteSelection}, parent) {
+    : CDialogNC({.Size = {200, 40}, .CaptionId = Text::PaletteSelection}, parent) {
     AddControl(new CSmallButton(QStringLiteral("Linear")), Linear);
     AddControl(new CSmallButton(LangText(Text::DbToDacPalette)), DbToDac);
     TakeKeys();

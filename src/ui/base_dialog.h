@@ -40,7 +40,6 @@ struct DialogLayout {
         NoFrame,     ///< a bare window
         ChildWindow, ///< an area inside its parent
     };
-    int Id = 0;      ///< the number by which screens know it
     QSize Size = {}; ///< of the client area, in dialog units
     std::span<const ControlLayout> Controls = {};
     Text CaptionId = {};

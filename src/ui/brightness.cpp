@@ -38,10 +38,8 @@ static constexpr ControlLayout BrightnessControls[] = {
     {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = Text::Save},
     {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
-static constexpr DialogLayout BrightnessLayout = {.Id = 110,
-                                                  .Controls = BrightnessControls,
-                                                  .CaptionId = Text::DisplayBrightness,
-                                                  .CloseButton = false};
+static constexpr DialogLayout BrightnessLayout = {
+    .Controls = BrightnessControls, .CaptionId = Text::DisplayBrightness, .CloseButton = false};
 
 CDLG_BrightnessAdjuster::CDLG_BrightnessAdjuster(QWidget* parent)
     : CDialogNC(BrightnessLayout, parent) {}

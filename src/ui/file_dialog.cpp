@@ -356,7 +356,7 @@ static constexpr ControlLayout SaveControls[] = {
     {.Id = CancelButton, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
 static constexpr DialogLayout SaveLayout = {
-    .Id = 200, .Controls = SaveControls, .Frame = DialogLayout::OwnFrame, .CloseButton = false};
+    .Controls = SaveControls, .Frame = DialogLayout::OwnFrame, .CloseButton = false};
 static constexpr QSize SaveWindow = {625, 580};
 
 CFileDialogEx::CFileDialogEx(QWidget* parent, const FileDialogOptions& options)

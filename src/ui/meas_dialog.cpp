@@ -17,7 +17,7 @@ static constexpr ControlLayout MeasControls[] = {
     {.Id = DeleteId, .Factory = Make<CSmallButton>, .Place = {79, 52, 28, 24}},
 };
 static constexpr DialogLayout MeasLayout = {
-    .Id = 104, .Size = {116, 83}, .Controls = MeasControls, .Frame = DialogLayout::NoFrame};
+    .Size = {116, 83}, .Controls = MeasControls, .Frame = DialogLayout::NoFrame};
 
 CMeasDlg::CMeasDlg(QWidget* parent) : CBaseDialog(MeasLayout, parent) {}
 

@@ -22,10 +22,8 @@ static constexpr ControlLayout MessageBoxControls[] = {
     {.Id = Button2Id, .Factory = Make<CSmallButton>},
     {.Id = CancelId, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
-static constexpr DialogLayout MessageBoxLayout = {.Id = 353,
-                                                  .Controls = MessageBoxControls,
-                                                  .Frame = DialogLayout::OwnFrame,
-                                                  .CloseButton = false};
+static constexpr DialogLayout MessageBoxLayout = {
+    .Controls = MessageBoxControls, .Frame = DialogLayout::OwnFrame, .CloseButton = false};
 
 static constexpr QSize DefaultClient = {400, 200};
 static constexpr int Margin = 20;

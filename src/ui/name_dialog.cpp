@@ -17,8 +17,8 @@ static constexpr ControlLayout NameControls[] = {
     {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = Text::Save},
     {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
-static constexpr DialogLayout NameLayout = {
-    .Id = 238, .Controls = NameControls, .Frame = DialogLayout::OwnFrame};
+static constexpr DialogLayout NameLayout = {.Controls = NameControls,
+                                            .Frame = DialogLayout::OwnFrame};
 
 CEncNameDlg::CEncNameDlg(QWidget* parent) : CBaseDialog(NameLayout, parent) {}
 

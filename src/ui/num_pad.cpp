@@ -33,8 +33,8 @@ static constexpr Key Keys[] = {
     {1258, '0', "0"}, {1259, '.', "."}, {MinusId, '-', "( - )"},
 };
 
-static constexpr DialogLayout NumPadLayout = {
-    .Id = 418, .Frame = DialogLayout::OwnFrame, .CloseButton = false};
+static constexpr DialogLayout NumPadLayout = {.Frame = DialogLayout::OwnFrame,
+                                              .CloseButton = false};
 static constexpr QSize SmallestWindow = {155, 285};
 static constexpr QRect NotePlace = {5, 36, 145, 16}; ///< as wide as the smallest window
 

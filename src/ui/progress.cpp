@@ -16,8 +16,8 @@ static constexpr ControlLayout ProgressControls[] = {
     {.Id = BarId, .Factory = Make<QProgressBar>},
     {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel, .Visible = false},
 };
-static constexpr DialogLayout ProgressLayout = {
-    .Id = 221, .Controls = ProgressControls, .Frame = DialogLayout::NoFrame};
+static constexpr DialogLayout ProgressLayout = {.Controls = ProgressControls,
+                                                .Frame = DialogLayout::NoFrame};
 
 QString ProgressText(ProgressKind kind) {
     switch (kind) {

@@ -7,7 +7,7 @@ static constexpr int FirstButtonId = 5321;
 static constexpr int ChoiceGap = 5;
 static constexpr int ChoiceMargin = 20; ///< above and below the buttons
 
-static constexpr DialogLayout SelectionLayout = {.Id = 354, .Frame = DialogLayout::OwnFrame};
+static constexpr DialogLayout SelectionLayout = {.Frame = DialogLayout::OwnFrame};
 
 CDLG_DynamicSelection::CDLG_DynamicSelection(QWidget* parent)
     : CBaseDialog(SelectionLayout, parent) {}

@@ -10,8 +10,8 @@ static constexpr ControlLayout SingleParamControls[] = {
     {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = Text::Save},
     {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
-static constexpr DialogLayout SingleParamLayout = {
-    .Id = 396, .Size = {188, 75}, .Controls = SingleParamControls};
+static constexpr DialogLayout SingleParamLayout = {.Size = {188, 75},
+                                                   .Controls = SingleParamControls};
 
 CDLGT_SingleParam::CDLGT_SingleParam(QWidget* parent) : CDialogNC(SingleParamLayout, parent) {}
 

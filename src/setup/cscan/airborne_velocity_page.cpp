@@ -19,7 +19,7 @@ static const PageParam AirVelocityParam{
     Text::InchesPerMs};
 
 CDLG_AirborneVelocity::CDLG_AirborneVelocity()
-    : CSetupPage(4006, LangText(Text::AirborneVelocitySetup), {465, 300}) {
+    : CSetupPage(LangText(Text::AirborneVelocitySetup), {465, 300}) {
     m_functionKeys = 0; // they are the buttons'
     const auto left = [](int top) { return QRect(5, top, 250, RowHeight); };
     AddParam(AirVelocityParam, left(5), m_calc.MetresPerSecond() / m_factor);

@@ -21,7 +21,7 @@ static PageParam SwivelParam(int id, Text label, float min, float max) {
 }
 
 CDLG_FloorMapSettings::CDLG_FloorMapSettings()
-    : CSetupPage(236, LangText(Text::FloorMapCScan).replace(u'?', u'τ'), {620, 405}) {
+    : CSetupPage(LangText(Text::FloorMapCScan).replace(u'?', u'τ'), {620, 405}) {
     m_settings.Range = m_channel.GetParamFloat(Param::Range);
     AddGroup(1227, Text::Dimensions, {5, 5, 200, 110});
     AddParam(LengthReadout(Range, Text::Range, 1, 3), {10, 29, 190, RowHeight},

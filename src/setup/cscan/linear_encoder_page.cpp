@@ -25,7 +25,7 @@ static const PageParam ShapeWidthParam{
     {1 / MillimetresPerInchF, 100 / MillimetresPerInchF, 2, {0.05F, 0.1F, 0.2F, 0.5F, 1, 2}}};
 
 CDLG_CXYEncoderLinearSettings::CDLG_CXYEncoderLinearSettings()
-    : CSetupPage(107, LangText(Text::LinearSettings), {788, 569}) {
+    : CSetupPage(LangText(Text::LinearSettings), {788, 569}) {
     m_functionKeys = 2;
     AddGroup(1462, QStringLiteral("FS"), {24, 5, 230, 114});
     AddParam(BaseWidthParam(Base), {29, 30, 220, RowHeight}, InInches() ? 8 : 200);

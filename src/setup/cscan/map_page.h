@@ -19,8 +19,8 @@ public:
     ~CMapPage() override;
 
 protected:
-    CMapPage(int id, const QString& caption, const QSize& client, MapOf scan)
-        : CSetupPage(id, caption, client), m_scan(scan) {}
+    CMapPage(const QString& caption, const QSize& client, MapOf scan)
+        : CSetupPage(caption, client), m_scan(scan) {}
 
     /// Two groups, the second to the right of the first.
     void AddMapGroups(const QRect& first, InspectionTechnique technique, bool normalize);

@@ -27,7 +27,7 @@ static PageParam MotorRegionParam(int id, Text label, double most) {
 }
 
 CDLG_MotorXYSettings::CDLG_MotorXYSettings()
-    : CMapPage(510, LangText(Text::MotorXySettings), {590, 540}, MapOf::MotorXY) {
+    : CMapPage(LangText(Text::MotorXySettings), {590, 540}, MapOf::MotorXY) {
     auto* view = new CCTL_AScanZ8M1;
     AddControl(view, AScan);
     view->setGeometry(5, 5, 285, 160);

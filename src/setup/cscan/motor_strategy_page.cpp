@@ -50,7 +50,7 @@ CRegistry StrategyKey() {
 } // namespace
 
 CDLG_MotorXyScanningStrategy::CDLG_MotorXyScanningStrategy()
-    : CSetupPage(509, LangText(Text::ScanningStrategy), {590, 540}) {
+    : CSetupPage(LangText(Text::ScanningStrategy), {590, 540}) {
     AddParam(ScanSpeedParam(ScanSpeed), {20, 10, 265, RowHeight}, m_settings.ScanSpeed / m_factor);
     AddParam(MotorStepParam(ScanPitch, Text::ScanPitch, 2), {305, 10, 265, RowHeight},
              m_settings.ScanPitch);

@@ -5,7 +5,7 @@
 #include "link/instrument_link.h"
 
 CDLG_ProbeLocationMonitor::CDLG_ProbeLocationMonitor()
-    : CSetupPage(171, LangText(Text::ProbeLocationMonitor), {331, 293}) {
+    : CSetupPage(LangText(Text::ProbeLocationMonitor), {331, 293}) {
     AddReadout(Readout, {95, 5, 140, RowHeight}, 16);
     AddButton(SetZeroLine, Text::SetZeroLine, {95, 50, 140, RowHeight});
     AddPicture(1185, PictureId::ZeroLine, {5, 95});

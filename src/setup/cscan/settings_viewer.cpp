@@ -206,7 +206,7 @@ static constexpr ControlLayout SettingsViewerControls[] = {
 
 CDLG_SettingsViewer::CDLG_SettingsViewer(QWidget* parent, const CXYEncoderSettings& settings,
                                          LengthUnit unit)
-    : CDialogNC({.Id = 187, .Controls = SettingsViewerControls}, parent) {
+    : CDialogNC({.Controls = SettingsViewerControls}, parent) {
     auto& table = Control<SectionTable>(Table);
     table.SetSections({DescribeSettings(settings, unit)});
     table.setGeometry({QPoint(5, 5), table.sizeHint()});

@@ -21,8 +21,8 @@
 #include <QRadioButton>
 #include <QScopedValueRollback>
 
-CSetupPage::CSetupPage(int id, const QString& caption, const QSize& client)
-    : CDialogNC({.Id = id}), m_channel(GetActivePulrec()), m_unit(m_channel.MetricUnit),
+CSetupPage::CSetupPage(const QString& caption, const QSize& client)
+    : CDialogNC({}), m_channel(GetActivePulrec()), m_unit(m_channel.MetricUnit),
       m_factor(UnitFactor(m_unit)) {
     setWindowTitle(caption);
     ResizeClient(client);

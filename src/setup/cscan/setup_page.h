@@ -59,7 +59,7 @@ public:
     intptr_t OnMessage(const Message& message) override;
 
 protected:
-    CSetupPage(int id, const QString& caption, const QSize& client);
+    CSetupPage(const QString& caption, const QSize& client);
 
     // --- What a page may do
 

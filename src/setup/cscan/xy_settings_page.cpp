@@ -33,7 +33,7 @@ QString LinesApartText(double cell, bool inInches) {
         .arg(QString::number(apart, 'f', decimals) + u' ' + LengthUnitText(inInches));
 }
 
-CDLG_XYSettings::CDLG_XYSettings() : CMapPage(161, LangText(Text::XyCScan), {620, 420}, MapOf::XY) {
+CDLG_XYSettings::CDLG_XYSettings() : CMapPage(LangText(Text::XyCScan), {620, 420}, MapOf::XY) {
     const auto cell = [](int column, int row) {
         return QRect(5 + 205 * column, 5 + RowHeight * row, 200, RowHeight);
     };

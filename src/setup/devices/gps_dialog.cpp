@@ -27,7 +27,7 @@ static constexpr ControlLayout GpsControls[] = {
 };
 
 CDLG_GPSDataDisp::CDLG_GPSDataDisp(const GpsPosition& position, Source source, QWidget* parent)
-    : CDialogNC({.Id = 482, .Controls = GpsControls}, parent) {
+    : CDialogNC({.Controls = GpsControls}, parent) {
     resize(500, 300);
     const int width = ClientRect().width(), middle = width / 2;
     for (const auto& [title, top] : {std::pair{DecimalTitle, 15}, {DmsTitle, 75}}) {

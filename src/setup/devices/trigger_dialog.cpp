@@ -48,8 +48,7 @@ static CPulrecParamDesc TriggerDurationParam() {
 }
 
 CDLG_ExternalTrigger::CDLG_ExternalTrigger(QWidget* parent)
-    : CDialogNC({.Id = 561, .Controls = TriggerControls, .CaptionId = Text::ExternalTrigger},
-                parent) {
+    : CDialogNC({.Controls = TriggerControls, .CaptionId = Text::ExternalTrigger}, parent) {
     ResizeClient({400, 340});
     PlaceControl(Logic, {20, 20, 360, 50});
     PlaceControl(Duration, {20, 85, 360, 50});

@@ -16,9 +16,7 @@ static constexpr ControlLayout EncoderCalibrationControls[] = {
 static constexpr QRect EncoderPicture(5, 5, 296, 194);
 
 CEncCalib::CEncCalib(bool inInches, QWidget* parent)
-    : CEncoderStep({.Id = 235,
-                    .Controls = EncoderCalibrationControls,
-                    .CaptionId = Text::EncoderCalibration},
+    : CEncoderStep({.Controls = EncoderCalibrationControls, .CaptionId = Text::EncoderCalibration},
                    parent),
       m_inInches(inInches) {
     ResizeClient(EncoderPicture.size() + QSize(10, 85));

@@ -36,9 +36,7 @@ static constexpr ControlLayout EncoderSettingsControls[] = {
 };
 
 CEncSettings::CEncSettings(QWidget* parent)
-    : CDialogNC(
-          {.Id = 234, .Controls = EncoderSettingsControls, .CaptionId = Text::EncoderSettings},
-          parent),
+    : CDialogNC({.Controls = EncoderSettingsControls, .CaptionId = Text::EncoderSettings}, parent),
       m_inInches(GetAppPreferences().InInches()) {
     ResizeClient({400, 300});
     PlaceControl(Title, {10, 6, 260, 20});

@@ -17,8 +17,7 @@ static constexpr ControlLayout EncoderTestControls[] = {
 };
 
 CEncTest::CEncTest(float scale, bool inInches, QWidget* parent)
-    : CEncoderStep({.Id = 239, .Controls = EncoderTestControls, .CaptionId = Text::EncoderTest},
-                   parent),
+    : CEncoderStep({.Controls = EncoderTestControls, .CaptionId = Text::EncoderTest}, parent),
       m_scale(scale), m_inInches(inInches) {
     ResizeClient({300, 110});
     PlaceControl(Title, {10, 10, 180, 16});

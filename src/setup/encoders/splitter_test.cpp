@@ -22,8 +22,7 @@ static constexpr ControlLayout SplitterControls[] = {
 };
 
 CDLG_EncoderSplitterTest::CDLG_EncoderSplitterTest(QWidget* parent)
-    : CDialogNC({.Id = 490, .Controls = SplitterControls, .CaptionId = Text::EncoderSplitter},
-                parent) {
+    : CDialogNC({.Controls = SplitterControls, .CaptionId = Text::EncoderSplitter}, parent) {
     constexpr int Width = 700, Row = 42, Top = 50;
     ResizeClient({Width, Top + SplitterInputs * Row + 62});
     PlaceControl(BoxState, {15, 12, Width - 30, 26});

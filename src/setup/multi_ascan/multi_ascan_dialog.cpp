@@ -43,7 +43,7 @@ constexpr struct {
 // --- Its life
 
 CDLG_MultiAscan::CDLG_MultiAscan(QWidget* parent)
-    : CDialogNC({.Id = 341, .SizeButtons = !CurrentStation().IsInstrument}, parent) {
+    : CDialogNC({.SizeButtons = !CurrentStation().IsInstrument}, parent) {
     SetGrowth(Growth::Own);
     SetSizeLimits(PulserLayout::Window);
     resize(PulserLayout::Window);

@@ -19,7 +19,7 @@
 // --- Its life
 
 CPulrecDlg::CPulrecDlg(QWidget* parent)
-    : CDialogNC({.Id = 149, .SizeButtons = !parent && !CurrentStation().IsInstrument}, parent) {
+    : CDialogNC({.SizeButtons = !parent && !CurrentStation().IsInstrument}, parent) {
     SetGrowth(Growth::Own);
     SetSizeLimits(PulserLayout::Window);
     resize(PulserLayout::Window);

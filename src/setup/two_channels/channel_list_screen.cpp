@@ -12,8 +12,8 @@
 
 static constexpr QSize ChannelListWindow(800, 600);
 
-CChannelListScreen::CChannelListScreen(int id, int nextId)
-    : CDialogNC({.Id = id, .SizeButtons = !CurrentStation().IsInstrument}), m_list(*ChannelList()),
+CChannelListScreen::CChannelListScreen(int nextId)
+    : CDialogNC({.SizeButtons = !CurrentStation().IsInstrument}), m_list(*ChannelList()),
       m_nextId(nextId) {
     SetGrowth(Growth::Own);
     SetSizeLimits(ChannelListWindow);

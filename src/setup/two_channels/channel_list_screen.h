@@ -19,7 +19,7 @@ public:
     intptr_t OnMessage(const Message& message) override;
 
 protected:
-    CChannelListScreen(int id, int nextId);
+    explicit CChannelListScreen(int nextId);
 
     /// Controls are placed for this client area, and grow with the window.
     QSize DesignSize() const;

@@ -29,7 +29,7 @@ static FileListKind SettingsFileList() {
     return {.GroupOf = group, .TypeOf = type, .EmptyText = Text::NoSettingsFilesHere};
 }
 
-CDLG_MultiChFileSel::CDLG_MultiChFileSel() : CChannelListScreen(395, IdNext) {
+CDLG_MultiChFileSel::CDLG_MultiChFileSel() : CChannelListScreen(IdNext) {
     setWindowTitle(LangText(Text::ChannelSettingsFiles));
     MakeControls();
     connect(&m_silence, &SilenceWatch::Silent, &m_preview, &CCTL_AScanZ8M1::RefreshFromPulrec);

@@ -18,7 +18,7 @@
 #include <QButtonGroup>
 #include <QPainter>
 
-CDLG_MultiChannel::CDLG_MultiChannel() : CChannelListScreen(393, IdNext) {
+CDLG_MultiChannel::CDLG_MultiChannel() : CChannelListScreen(IdNext) {
     MakeControls();
     m_sendAgain.setSingleShot(true);
     m_sendAgain.callOnTimeout(this, [this] { SendAllChannelParams(); });

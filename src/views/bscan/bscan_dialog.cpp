@@ -8,8 +8,7 @@
 #include <QLabel>
 
 static LiveScanKind LiveBScanKind() {
-    return {.DialogId = 244,
-            .Caption = Text::BScan,
+    return {.Caption = Text::BScan,
             .StatusCaption = LangText(Text::BScanShortName),
             .SettingsKey = QStringLiteral("BScan"),
             .RateKey = QStringLiteral("BScanInit"),

@@ -8,7 +8,7 @@
 #include "views/bscan/bscan_report.h"
 #include "views/scan/defects/detection_limit_dialog.h"
 
-static constexpr DialogLayout Layout = {.Id = 251, .SizeButtons = true};
+static constexpr DialogLayout Layout = {.SizeButtons = true};
 
 /// Sub-menus that the screen gives a text of their own.
 enum { LengthMenu = 1, ThicknessMenu = 2 };

@@ -24,7 +24,7 @@ LineRules RulesOf(const LiveScanKind& kind) {
 
 CLineScreen::CLineScreen(const LiveScanKind& kind, const LineRules& rules, bool imperial,
                          QWidget* parent)
-    : CDialogNC({.Id = kind.DialogId, .SizeButtons = !CurrentStation().IsInstrument}, parent),
+    : CDialogNC({.SizeButtons = !CurrentStation().IsInstrument}, parent),
       m_parameters(kind.Lengths, imperial), m_kind(kind), m_imperial(imperial),
       m_acquisition(*this, rules) {
     SetGrowth(Growth::Own);

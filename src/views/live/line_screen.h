@@ -21,7 +21,6 @@ struct CLinkDataRecord;
 
 /// How one live screen for scans along a line differs from the others.
 struct LiveScanKind {
-    int DialogId = 0;
     Text Caption = {};
     QString StatusCaption;
     QString SettingsKey; ///< of the operator's choices

@@ -20,7 +20,7 @@ constexpr ControlLayout Controls[] = {
     {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
 constexpr DialogLayout Layout = {
-    .Id = 518, .Size = {190, 172}, .Controls = Controls, .CaptionId = Text::SegmentColors};
+    .Size = {190, 172}, .Controls = Controls, .CaptionId = Text::SegmentColors};
 } // namespace segment_colors
 
 CDLG_SegmentColorsManager::CDLG_SegmentColorsManager(QWidget* parent)

@@ -33,7 +33,7 @@ static std::unique_ptr<LiveScanner> MakeScanner(CDLGT_CScan& screen,
 // --- Its life
 
 CDLGT_CScan::CDLGT_CScan(QWidget* parent)
-    : CDialogNC({.Id = 108, .SizeButtons = !CurrentStation().IsInstrument}, parent),
+    : CDialogNC({.SizeButtons = !CurrentStation().IsInstrument}, parent),
       m_channel(GetActivePulrec()) {
     SetGrowth(Growth::Own);
     ResizeClient(DesignSize);

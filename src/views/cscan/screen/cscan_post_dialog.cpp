@@ -17,8 +17,7 @@
 #include "views/cscan/volume/volume_faces.h"
 #include "views/scan/scan_report.h"
 
-CDLGT_CScanPP::CDLGT_CScanPP(QWidget* parent)
-    : CRecordedScreen({.Id = 184, .SizeButtons = true}, parent) {
+CDLGT_CScanPP::CDLGT_CScanPP(QWidget* parent) : CRecordedScreen({.SizeButtons = true}, parent) {
     m_camera.OnlyOnCommand = true; // its window lies over the plan
     connect(&m_plan, &CCTLT_CScan::CellShown, this, &CDLGT_CScanPP::ShowAScan);
     connect(&m_plan, &CCTLT_CScan::ViewChanged, this, &CDLGT_CScanPP::ShowView);

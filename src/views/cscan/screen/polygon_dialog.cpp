@@ -16,7 +16,7 @@
 static constexpr QPoint AnalysisCorner = {0, 38};
 
 CDLG_Polygon::CDLG_Polygon(const CScanArea& area, QWidget* parent)
-    : CDialogNC({.Id = 297, .CaptionId = Text::AreaAnalysis}, parent), m_area(area) {
+    : CDialogNC({.CaptionId = Text::AreaAnalysis}, parent), m_area(area) {
     ResizeClient(AnalysisSize + QSize(0, AnalysisCorner.y()));
     SetSizeLimits(size(), size());
     const auto addButton = [this](int id, Text name, PictureId icon, int x) {

@@ -7,7 +7,7 @@
 
 CDLG_ROIEdit::CDLG_ROIEdit(CPulrec& channel, const CAScan& scan, const CScanGate& defaults,
                            QWidget* parent)
-    : CDialogNC({.Id = 1077, .CaptionId = Text::RegionOfInterest}, parent), m_channel(channel),
+    : CDialogNC({.CaptionId = Text::RegionOfInterest}, parent), m_channel(channel),
       m_defaults(defaults) {
     DefineParams();
     AddControls();

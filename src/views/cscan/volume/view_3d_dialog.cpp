@@ -126,7 +126,7 @@ CRegistry Key() {
 } // namespace view_3d
 
 CDLG_3DView::CDLG_3DView(VolumeScene scene, const QString& folder, QWidget* parent)
-    : CDialogNC({.Id = 512, .CaptionId = Text::View3D, .SizeButtons = true}, parent),
+    : CDialogNC({.CaptionId = Text::View3D, .SizeButtons = true}, parent),
       m_viewer(new CCTL_3DViewer(std::move(scene))), m_folder(folder) {
     SetGrowth(Growth::WithWindow);
     SetSizeLimits({800, 600});

@@ -17,7 +17,7 @@ constexpr ControlLayout BareTableControls[] = {
     {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
 constexpr DialogLayout BareTableLayout = {
-    .Id = 109, .Size = {360, 220}, .Controls = BareTableControls, .CaptionId = Text::DefectsTitle};
+    .Size = {360, 220}, .Controls = BareTableControls, .CaptionId = Text::DefectsTitle};
 } // namespace
 
 CDLG_DefectsTable::CDLG_DefectsTable(DefectMap& defects, bool imperial, QWidget* parent)

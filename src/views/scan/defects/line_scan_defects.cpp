@@ -20,7 +20,7 @@ constexpr ControlLayout Parts[] = {
     {.Id = AScanView, .Factory = Make<CCTL_AScanZ8M1>, .Visible = false},
     {.Id = LabelsBox, .Factory = Make<QCheckBox>},
 };
-constexpr DialogLayout Layout = {.Id = 516, .Controls = Parts};
+constexpr DialogLayout Layout = {.Controls = Parts};
 
 struct Button {
     int Id;

@@ -2,8 +2,7 @@
 
 #include "foundation/text.h"
 
-static constexpr StripScreenKind FdbScanScreen = {.DialogId = 4010,
-                                                  .Format = FdbScanFormat,
+static constexpr StripScreenKind FdbScanScreen = {.Format = FdbScanFormat,
                                                   .Extension = u"lfdb",
                                                   .Prefix = u"FDB",
                                                   .FileTypeName = Text::FdbScanInspection,

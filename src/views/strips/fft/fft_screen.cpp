@@ -22,7 +22,7 @@ static constexpr ControlLayout FftControls[] = {
 };
 
 CDLG_FFTStripPP::CDLG_FFTStripPP(QWidget* parent)
-    : CRecordedScreen({.Id = 534, .Controls = FftControls, .SizeButtons = true}, parent) {
+    : CRecordedScreen({.Controls = FftControls, .SizeButtons = true}, parent) {
     m_ascan.setParent(Client());
     m_ascan.ExtendOnDoubleClick = false;
     m_chart.setParent(Client());

@@ -19,7 +19,6 @@ static void SetUpFdbChannels(StripInspection& inspection) {
 
 static LiveStripKind FdbStrips() {
     LiveStripKind kind = MultiChannelStrips();
-    kind.Screen.DialogId = 4009;
     kind.Screen.Caption = Text::FdbScan;
     kind.Screen.StatusCaption = LangText(Text::FdbScan);
     kind.Screen.SettingsKey = QStringLiteral("FDBScan");

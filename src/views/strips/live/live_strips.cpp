@@ -21,8 +21,7 @@ static void CopyActiveChannels(StripInspection& inspection) {
 
 LiveStripKind MultiChannelStrips() {
     using namespace std::chrono_literals;
-    const LiveScanKind screen = {.DialogId = 394,
-                                 .Caption = Text::MultiChannelStripInspection,
+    const LiveScanKind screen = {.Caption = Text::MultiChannelStripInspection,
                                  .StatusCaption = LangText(Text::MultiChannelScan),
                                  .SettingsKey = QStringLiteral("MultiStrip"),
                                  .RateKey = QStringLiteral("MultiStripInit"),

@@ -16,8 +16,7 @@ static void SetUpViewChannels(StripInspection& inspection) {
 }
 
 static LiveStripKind MultiAScanStrips() {
-    const LiveScanKind screen = {.DialogId = 343,
-                                 .Caption = Text::MultiAScan,
+    const LiveScanKind screen = {.Caption = Text::MultiAScan,
                                  .StatusCaption = LangText(Text::MultiAScan),
                                  .SettingsKey = QStringLiteral("MultiAScan"),
                                  .RateKey = QStringLiteral("MultiAScan"),

@@ -4,7 +4,6 @@
 #include "model/channel/channel_mask.h"
 
 static constexpr StripScreenKind MultiAScanScreen = {
-    .DialogId = 4002,
     .Format = MultiAScanFormat,
     .Extension = u"lmai",
     .Prefix = u"MA",

@@ -50,7 +50,7 @@ constexpr QSize Size = {540, 2 * (Margin + GroupHeight + Gap) + ButtonHeight};
 
 CDLG_StripEdit::CDLG_StripEdit(const StripEditRecord& record, const CPulrec& settings,
                                QWidget* parent)
-    : CDialogNC({.Id = 402, .Controls = strip_edit::Controls}, parent), m_settings(settings) {
+    : CDialogNC({.Controls = strip_edit::Controls}, parent), m_settings(settings) {
     setWindowTitle(LangText(Text::EditChannel).arg(record.Channel));
     for (const ControlLayout& control : strip_edit::Controls)
         if (auto* button = qobject_cast<CSmallButton*>(FindControl(control.Id)))

@@ -14,9 +14,8 @@ static constexpr ControlLayout StripScreenControls[] = {
 };
 
 CDLG_MultiStripPP::CDLG_MultiStripPP(const StripScreenKind& kind, QWidget* parent)
-    : CRecordedScreen({.Id = kind.DialogId, .Controls = StripScreenControls, .SizeButtons = true},
-                      parent),
-      m_kind(kind), m_chart(GetAppPreferences().StripsOrientation == 1, Client()),
+    : CRecordedScreen({.Controls = StripScreenControls, .SizeButtons = true}, parent), m_kind(kind),
+      m_chart(GetAppPreferences().StripsOrientation == 1, Client()),
       m_editor(Control<CCTL_DefectEdit>(DefectEditor)) {
     m_options.setParent(Client());
     CountStripsInSight();

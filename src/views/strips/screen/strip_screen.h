@@ -10,7 +10,6 @@
 
 /// In what the screens of recorded strips differ.
 struct StripScreenKind {
-    int DialogId;
     StripFileFormat Format;
     const char16_t* Extension;
     const char16_t* Prefix; ///< of the names that are proposed
@@ -24,8 +23,7 @@ struct StripScreenKind {
     int VerticalStrips = 2;
     unsigned SettingsNeeds = 0; ///< bits of Needs, beside those of a strip's type
 };
-inline constexpr StripScreenKind MultiStripScreen = {.DialogId = 400,
-                                                     .Format = MultiStripFormat,
+inline constexpr StripScreenKind MultiStripScreen = {.Format = MultiStripFormat,
                                                      .Extension = u"lmss",
                                                      .Prefix = u"MSS",
                                                      .FileTypeName = Text::MultiStripInspectionFile,

@@ -26,8 +26,7 @@ constexpr ControlLayout Controls[] = {
     {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = Text::Save},
     {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
-constexpr DialogLayout Layout = {
-    .Id = 309, .Controls = Controls, .CaptionId = Text::TofdDisplayButton};
+constexpr DialogLayout Layout = {.Controls = Controls, .CaptionId = Text::TofdDisplayButton};
 
 struct Group {
     int Id;

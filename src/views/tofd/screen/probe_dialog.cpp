@@ -11,7 +11,7 @@ constexpr ControlLayout Controls[] = {
     {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = Text::Ok},
     {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
-constexpr DialogLayout Layout = {.Id = 299, .Controls = Controls, .CaptionId = Text::ProbeSettings};
+constexpr DialogLayout Layout = {.Controls = Controls, .CaptionId = Text::ProbeSettings};
 
 /// What a parameter is in one unit of length.
 struct Scale {

@@ -13,8 +13,7 @@
 #include <QLabel>
 
 static LiveScanKind LiveTofdKind() {
-    return {.DialogId = 291,
-            .Caption = Text::TofdScan,
+    return {.Caption = Text::TofdScan,
             .StatusCaption = LangText(Text::TofdScanStatus),
             .SettingsKey = QStringLiteral("TOFD"),
             .RateKey = QStringLiteral("TOFDInit"),

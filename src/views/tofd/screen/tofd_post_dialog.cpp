@@ -13,7 +13,7 @@
 #include "views/tofd/tofd_file.h"
 
 namespace tofd_screen {
-constexpr DialogLayout Layout = {.Id = 295, .SizeButtons = true};
+constexpr DialogLayout Layout = {.SizeButtons = true};
 constexpr int Margin = 5;
 constexpr QSize AScanSize(400, 210);
 constexpr int NarrowReadouts = 200; ///< without the A-scan above them

@@ -19,7 +19,7 @@ constexpr ControlLayout Controls[] = {
     {.Id = CTofdZoomDlg::PrintButton, .Factory = Make<CSmallButton>},
     {.Id = IDCANCEL, .Factory = Make<CSmallButton>},
 };
-constexpr DialogLayout Layout = {.Id = 4005, .Controls = Controls, .CaptionId = Text::ZoomedView};
+constexpr DialogLayout Layout = {.Controls = Controls, .CaptionId = Text::ZoomedView};
 constexpr int Margin = 20;
 constexpr QMargins Around = {Margin, Margin, Margin, 80};
 constexpr QMargins DesktopFrame = {8, 40, 8, 8}; ///< not known before the window is shown
