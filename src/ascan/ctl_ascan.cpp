@@ -13,7 +13,7 @@
 #include <ranges>
 #include <utility>
 
-CCTL_AScan::CCTL_AScan(QWidget* parent) : CCtlT_Base(parent, QStringLiteral("CCTL_AScan")) {
+CCTL_AScan::CCTL_AScan(QWidget* parent) : CCtlT_Base(parent) {
     setMouseTracking(true);
 }
 

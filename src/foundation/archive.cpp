@@ -75,17 +75,3 @@ ArchiveResult SerializeClassHeader(Archive& archive, const QString& className, i
         return ArchiveResult::OtherClass;
     return version > known ? ArchiveResult::NewerVersion : ArchiveResult::Ok;
 }
-
-ArchiveResult ISerializable::StoreToFile(FileWriter& file) {
-    Archive archive(file);
-    return Serialize(archive);
-}
-
-ArchiveResult ISerializable::LoadFromFile(FileReader& file) {
-    Archive archive(file);
-    try {
-        return Serialize(archive);
-    } catch (const FormatSizeManagerException&) {
-        return ArchiveResult::ReadError;
-    }
-}

@@ -21,8 +21,6 @@ public:
     explicit Archive(FileWriter& file) : m_writer(&file) {}
     explicit Archive(FileReader& file) : m_reader(&file) {}
 
-    bool IsStoring() const { return m_writer != nullptr; }
-
     /// Writes the values, or replaces them by those read. Numbers take their own width, a bool
     /// one byte; texts are UTF-16, and are understood in 8 bits as well.
     template <class... T>
@@ -49,14 +47,3 @@ private:
 /// Opens an object's part of an archive: class name and version. `version` is the one that this
 /// program writes, and becomes the stored one when reading.
 ArchiveResult SerializeClassHeader(Archive& archive, const QString& className, int32_t& version);
-
-/// An object that stores itself in an archive.
-class ISerializable {
-public:
-    virtual ~ISerializable() = default;
-    virtual ArchiveResult Serialize(Archive& archive) = 0;
-
-    ArchiveResult StoreToFile(FileWriter& file);
-    /// A part that ends too early gives ReadError.
-    ArchiveResult LoadFromFile(FileReader& file);
-};

@@ -102,11 +102,6 @@ QString GetResultText(ResultCode code, bool withCode, std::optional<int> givenDe
     return withCode ? WithNumber(text, int(code)) : text;
 }
 
-QString TakeLastResultText() {
-    const KeptResult last = lastFailure.exchange({});
-    return GetResultText(last.code, true, last.detail);
-}
-
 ResultCode MapArchiveResult(ArchiveResult result) {
     switch (result) {
     case ArchiveResult::ReadError:

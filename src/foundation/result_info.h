@@ -12,9 +12,6 @@
 /// system's error number; without one given, that of the last failure of this kind is used.
 QString GetResultText(ResultCode code, bool withCode = false, std::optional<int> detail = {});
 
-/// The words and the number of the last failure of a file operation; then the last result is Ok.
-QString TakeLastResultText();
-
 /// What the operator is told of an archive that could not be read.
 ResultCode MapArchiveResult(ArchiveResult result);
 

@@ -5,8 +5,7 @@
 #include <QPaintEvent>
 #include <QPainter>
 
-CCtlT_Base::CCtlT_Base(QWidget* parent, const QString& className)
-    : QWidget(parent), m_className(className) {
+CCtlT_Base::CCtlT_Base(QWidget* parent) : QWidget(parent) {
     setAttribute(Qt::WA_OpaquePaintEvent);
     m_laterRedraw.setSingleShot(true);
     connect(&m_laterRedraw, &QTimer::timeout, this, [this] {
@@ -47,22 +46,6 @@ intptr_t CCtlT_Base::OnMessage(const Message& message) {
     return 0;
 }
 
-ArchiveResult CCtlT_Base::Serialize(Archive& archive) {
-    int32_t version = 1;
-    const ArchiveResult header =
-        SerializeClassHeader(archive, QStringLiteral("CCtlT_Base"), version);
-    if (header != ArchiveResult::Ok)
-        return header;
-    uint32_t background = ToColorRef(BackgroundColor.isValid() ? BackgroundColor : Qt::blue);
-    int32_t hasBorder = !Border().isNull();
-    int32_t fills = BackgroundColor.isValid();
-    int32_t paintMode = 1; // drawn by DrawContents
-    archive.Fields(background, RedrawRate, MinRedrawInterval, hasBorder, fills, paintMode,
-                   m_className);
-    BackgroundColor = fills ? FromColorRef(background) : QColor();
-    return ArchiveResult::Ok;
-}
-
 QPoint CCtlT_Base::ToClient(const QPointF& position) const {
     return position.toPoint() - ClientRect().topLeft();
 }
@@ -94,8 +77,6 @@ QList<QRgb> CCtlT_Base::MakePalette() {
 void CCtlT_Base::ApplyPalette() {
     if (!m_pixels.isNull())
         m_pixels.setColorTable(MakePalette());
-    if (!m_canvas.isNull())
-        m_canvas.setColorTable(m_pixels.isNull() ? MakePalette() : m_pixels.colorTable());
 }
 
 QImage& CCtlT_Base::Pixels() {
@@ -105,20 +86,6 @@ QImage& CCtlT_Base::Pixels() {
         m_pixels.fill(FillByte);
     }
     return m_pixels;
-}
-
-bool CCtlT_Base::CreateCanvas(int width, int height) {
-    if (width < ClientSize().width() || height < ClientSize().height() ||
-        int64_t(width) * height > INT32_MAX)
-        return false;
-    if (m_canvas.size() == QSize(width, height))
-        return true;
-    QImage canvas(width, height, QImage::Format_Indexed8);
-    if (canvas.isNull())
-        return false;
-    canvas.setColorTable(MakePalette());
-    m_canvas = std::move(canvas);
-    return true;
 }
 
 void CCtlT_Base::paintEvent(QPaintEvent* event) {

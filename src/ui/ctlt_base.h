@@ -1,6 +1,5 @@
 #pragma once
 
-#include "foundation/archive.h"
 #include "foundation/messages.h"
 
 #include <QElapsedTimer>
@@ -16,30 +15,25 @@
 ///
 /// The control may have a border. DrawContents, Pixels and all positions that a subclass handles
 /// are relative to the area inside it.
-class CCtlT_Base : public QWidget, public MessageTarget, public ISerializable {
+class CCtlT_Base : public QWidget, public MessageTarget {
     Q_OBJECT
 public:
-    /// Files know the control by `className`; only controls that are stored in one need it.
-    explicit CCtlT_Base(QWidget* parent = nullptr, const QString& className = {});
+    explicit CCtlT_Base(QWidget* parent = nullptr);
 
     /// Paints the area (everything without one) now. Within MinRedrawInterval of the last redraw
     /// it is put off until the interval has passed, so that the last data is always shown.
     void Redraw(const QRect& area = {});
 
-    int RedrawRate = 0;        ///< redraws per second that the owner asked for; kept in files
     int MinRedrawInterval = 0; ///< ms between two redraws; 0 for none
 
     /// The whole control as it looks now, border included.
     QPixmap DrawToBitmap();
 
-    /// The palette of Pixels and the canvas again, after a change of colours.
+    /// The palette of Pixels again, after a change of colours.
     void ApplyPalette();
 
     /// Answers RedrawControl and PaletteChanged.
     intptr_t OnMessage(const Message& message) override;
-
-    /// The display settings, as the first part of a stored control.
-    ArchiveResult Serialize(Archive& archive) override;
 
     QRect ClientRect() const { return rect().marginsRemoved(Border()); }
     QSize ClientSize() const { return ClientRect().size(); }
@@ -61,12 +55,6 @@ protected:
     /// An 8-bit image of the contents' size for controls that work on pixels. A new size gives a
     /// new image, filled with FillByte. Painted with painter.drawImage(0, 0, Pixels()).
     QImage& Pixels();
-    /// A second 8-bit image, larger than the control, of which parts are shown. False, and nothing
-    /// changes, when it would be smaller than the contents or too large. Asked again for the same
-    /// size it keeps its pixels; a new one is not cleared.
-    bool CreateCanvas(int width, int height);
-    void FreeCanvas() { m_canvas = {}; }
-    QImage& Canvas() { return m_canvas; }
 
     /// The contents are filled with it before DrawContents. Without one DrawContents has to
     /// cover everything itself.
@@ -79,9 +67,7 @@ protected:
 private:
     QList<QRgb> MakePalette();
 
-    QString m_className;
     QImage m_pixels;
-    QImage m_canvas;
     QElapsedTimer m_lastRedraw;
     QTimer m_laterRedraw;
     QRegion m_laterArea;

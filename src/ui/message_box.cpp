@@ -226,7 +226,3 @@ void TellFailure(QWidget* owner, const QString& what, const QString& path, Resul
 void ShowResultMessage(QWidget* owner, ResultCode result) {
     ModalMessageBox(owner, GetResultText(result, true), MessageIcon::Error);
 }
-
-void ShowLastResultMessage(QWidget* owner) {
-    ModalMessageBox(owner, TakeLastResultText(), MessageIcon::Error);
-}

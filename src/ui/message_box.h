@@ -84,5 +84,3 @@ void TellFailure(QWidget* owner, const QString& what, const QString& path, Resul
 
 /// A result alone, with its number, where there is no more to say than that.
 void ShowResultMessage(QWidget* owner, ResultCode result);
-/// The same for the last failure of a file operation, which is forgotten then.
-void ShowLastResultMessage(QWidget* owner);

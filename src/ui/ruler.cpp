@@ -6,7 +6,7 @@
 
 #include <QPainter>
 
-CCTL_Ruler::CCTL_Ruler(QWidget* parent) : CCtlT_Base(parent, QStringLiteral("Ruler")) {}
+CCTL_Ruler::CCTL_Ruler(QWidget* parent) : CCtlT_Base(parent) {}
 
 void CCTL_Ruler::SetScale(const RulerScale& scale) {
     if (!(scale.Length > 0.001f) || !(scale.MajorStep > 0.001f) || scale.Subdivisions <= 0)

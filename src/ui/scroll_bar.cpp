@@ -11,7 +11,7 @@ static constexpr int DelayMs = 350;
 static constexpr int ScrollRepeatMs = 50;
 
 CCScrollBar::CCScrollBar(Qt::Orientation direction, QWidget* parent)
-    : CCtlT_Base(parent, QStringLiteral("CCScrollBar")), m_direction(direction) {
+    : CCtlT_Base(parent), m_direction(direction) {
     resize(sizeHint());
 }
 

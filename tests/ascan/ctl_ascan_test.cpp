@@ -159,7 +159,7 @@ TEST(AScanView, GatesThatAreNotShownStayWhereTheyAre) {
 TEST(AScanView, LooksAroundAndComesBack) {
     View v;
     v.view.DelayDrag = true;
-    v.channel.SetDisplayDelayAndRefresh(10);
+    v.channel.At(Param::DisplayDelay).SetValue(10);
     v.Drag(v.At(0.8, 0.8), v.At(0.6, 0.8));
     EXPECT_NEAR(v.channel.GetParamFloat(Param::DisplayDelay),
                 10 + 0.2 * v.channel.GetDisplayWindow().Duration(), 0.1);

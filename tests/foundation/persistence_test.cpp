@@ -202,40 +202,20 @@ TEST(Archive, EightBitTextsAreReadToo) {
     }
 }
 
-namespace {
-/// Stores a class header, and a number behind it.
-struct Ruler : ISerializable {
-    QString name = "CCTL_Ruler";
-    int32_t version = 2;
-    int32_t length = 0;
-
-    ArchiveResult Serialize(Archive& archive) override {
-        if (const auto result = SerializeClassHeader(archive, name, version);
-            result != ArchiveResult::Ok)
-            return result;
-        archive.Fields(length);
-        return ArchiveResult::Ok;
-    }
-};
-} // namespace
-
 TEST(Archive, ClassHeaderDecidesWhatIsRead) {
-    Ruler written;
-    written.length = 760;
     FileWriter file;
-    ASSERT_EQ(written.StoreToFile(file), ArchiveResult::Ok);
+    Archive stored(file);
+    int32_t version = 2;
+    ASSERT_EQ(SerializeClassHeader(stored, "CCTL_Ruler", version), ArchiveResult::Ok);
 
-    const auto read = [&](Ruler& ruler, qsizetype cutOff = 0) {
-        FileReader reader(file.Bytes().chopped(cutOff));
-        return ruler.LoadFromFile(reader);
+    const auto read = [&](const char* name, int32_t& known) {
+        FileReader reader(file.Bytes());
+        Archive archive(reader);
+        return SerializeClassHeader(archive, name, known);
     };
-    Ruler same, older, other, cut;
-    older.version = 1;
-    other.name = "CCTL_ruler";
-    EXPECT_EQ(read(same), ArchiveResult::Ok);
-    EXPECT_EQ(same.length, 760);
-    EXPECT_EQ(read(older), ArchiveResult::NewerVersion);
-    EXPECT_EQ(older.version, 2);
-    EXPECT_EQ(read(other), ArchiveResult::OtherClass);
-    EXPECT_EQ(read(cut, 1), ArchiveResult::ReadError);
+    int32_t same = 2, older = 1, other = 2;
+    EXPECT_EQ(read("CCTL_Ruler", same), ArchiveResult::Ok);
+    EXPECT_EQ(read("CCTL_Ruler", older), ArchiveResult::NewerVersion);
+    EXPECT_EQ(older, 2);
+    EXPECT_EQ(read("CCTL_ruler", other), ArchiveResult::OtherClass);
 }

@@ -7,7 +7,7 @@
 
 namespace {
 struct Control : CCtlT_Base {
-    Control() : CCtlT_Base(nullptr, QStringLiteral("Sample")) {
+    Control() {
         resize(104, 54);
         show();
         QCoreApplication::processEvents();
@@ -22,9 +22,6 @@ struct Control : CCtlT_Base {
     }
     void InitPalette(std::span<QRgb> colors) override { colors[7] = Color; }
     QRgb Color = qRgb(10, 200, 30);
-    using CCtlT_Base::BackgroundColor;
-    using CCtlT_Base::Canvas;
-    using CCtlT_Base::CreateCanvas;
     using CCtlT_Base::FillByte;
     using CCtlT_Base::Pixels;
 };
@@ -58,46 +55,4 @@ TEST(ControlBase, PixelsFollowSizeAndPalette) {
     control.Color = qRgb(1, 2, 3);
     Send(&control, {MessageId::PaletteChanged});
     EXPECT_EQ(control.DrawToBitmap().toImage().pixel(30, 30), control.Color);
-}
-
-TEST(ControlBase, CanvasIsAtLeastAsLargeAsTheContents) {
-    Control control;
-    EXPECT_FALSE(control.CreateCanvas(500, 49));
-    EXPECT_FALSE(control.CreateCanvas(100'000, 100'000));
-    ASSERT_TRUE(control.CreateCanvas(500, 50));
-    control.Canvas().fill(9);
-    ASSERT_TRUE(control.CreateCanvas(500, 50));
-    EXPECT_EQ(control.Canvas().pixelIndex(499, 49), 9);
-    EXPECT_FALSE(control.CreateCanvas(10, 10));
-    EXPECT_EQ(control.Canvas().width(), 500);
-}
-
-TEST(ControlBase, KeepsItsSettingsInAFile) {
-    Control control;
-    control.BackgroundColor = QColor(1, 2, 3);
-    control.RedrawRate = 25;
-    control.MinRedrawInterval = 40;
-    FileWriter file;
-    ASSERT_EQ(control.StoreToFile(file), ArchiveResult::Ok);
-    const char16_t* names[] = {u"CCtlT_Base", u"Sample"};
-    QByteArray expected;
-    const auto text = [&](const char16_t* name) {
-        const QString string = QString::fromUtf16(name);
-        expected += QByteArray("\xFF\xFE\xFF") + char(string.size());
-        expected.append(reinterpret_cast<const char*>(string.utf16()), string.size() * 2);
-    };
-    const auto number = [&](int32_t value) {
-        expected.append(reinterpret_cast<const char*>(&value), 4);
-    };
-    text(names[0]);
-    for (const int32_t value : {1, 0x030201, 25, 40, 1, 1, 1})
-        number(value);
-    text(names[1]);
-    EXPECT_EQ(file.Bytes().toHex(' '), expected.toHex(' '));
-
-    Control loaded;
-    FileReader reader(file.Bytes());
-    EXPECT_EQ(loaded.LoadFromFile(reader), ArchiveResult::Ok);
-    EXPECT_EQ(loaded.MinRedrawInterval, 40);
-    EXPECT_EQ(loaded.BackgroundColor, QColor(1, 2, 3));
 }

@@ -189,14 +189,7 @@ TEST(MessageBox, AFailureSaysWhatWhereAndWhy) {
     TellFailure(nullptr, "Not saved.", "/stick/a.lbsi", ResultCode::Cancelled);
     TellFailure(nullptr, "Not saved.", "/stick/a.lbsi", fail());
     ShowResultMessage(nullptr, ResultCode::FileMissing);
-    fail();
-    ShowLastResultMessage(nullptr);
-    ShowLastResultMessage(nullptr);
-    GuardFileOperation([]() -> ResultCode { throw FormatSizeManagerException("short"); });
-    ShowLastResultMessage(nullptr);
     EXPECT_THAT(boxes.Texts,
                 ElementsAre("Not saved.\n/stick/a.lbsi\nNo space left on device (0x0000001c)",
-                            "File does not exist. (0x00000011)",
-                            "No space left on device (0x0000001c) (0x0000000e)",
-                            "Okay (0x00000000)", "Stored Data is Partially Damaged. (0x00000002)"));
+                            "File does not exist. (0x00000011)"));
 }

@@ -126,7 +126,6 @@ public:
     void OnParamIncreased(float old, Param param);
     void OnParamDecreased(float old, Param param);
     void SetFreezeMode(FreezeMode state);
-    FreezeMode ReapplyFreezeMode();
     /// Goes live unless the channel is recorded or locked in its freeze state.
     void Unfreeze();
     /// Goes live in any case; nothing when it is.
@@ -223,7 +222,6 @@ public:
     /// Shows a tenth more than the range, unless that is locked; and back, to the range that there
     /// was. The owner hears of it. Most changes of a parameter end it.
     void SetExtendedView(bool on);
-    void SetDisplayDelayAndRefresh(float delay);
     bool IsGateInRange(int gate) const;
     /// At least a part of it.
     bool IsGateAVisible() const;

@@ -343,13 +343,6 @@ void CPulrec::SetExtendedView(bool on) {
     SendOwnerDacMessage(DacRequest::ExtendedViewChanged);
 }
 
-void CPulrec::SetDisplayDelayAndRefresh(float delay) {
-    At(Param::DisplayDelay).SetValue(delay);
-    UpdateGates(AllGates);
-    RebuildDacTable();
-    Unfreeze();
-}
-
 bool CPulrec::IsGateInRange(int gateIndex) const {
     if (gateIndex != 0 && gateIndex != 1)
         return false;

@@ -197,10 +197,6 @@ void CPulrecParam::ResetToDefault() {
     SetValue(m_default);
 }
 
-void CPulrecParam::UseSignedFormat() {
-    m_desc.Signed = IsNumeric();
-}
-
 QString CPulrecParam::Print(float value, bool withSign) const {
     const int decimals = IsInLowRange(value) ? m_desc.LowDecimals : m_desc.Decimals;
     if (withSign && std::abs(double(value)) < std::pow(10.0, -decimals))

@@ -99,7 +99,6 @@ public:
     QString GetDefaultText() const;
     QString GetLabel() const;
     QString Unit() const; ///< with the space before it
-    void UseSignedFormat();
 
     /// Tells a new listener the state at once, and a live instrument the value.
     void SetNotifyWindow(const TargetRef& target);

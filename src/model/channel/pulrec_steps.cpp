@@ -263,11 +263,6 @@ void CPulrec::SetFreezeMode(FreezeMode state) {
     }
 }
 
-FreezeMode CPulrec::ReapplyFreezeMode() {
-    SetFreezeMode(Freeze);
-    return Freeze;
-}
-
 void CPulrec::Unfreeze() {
     if (!Recorded && !FreezeLocked)
         LeaveFreeze();

@@ -16,7 +16,6 @@ CCTLT_BaseScan::CCTLT_BaseScan(QWidget* parent) : CCtlT_Base(parent) {
     connect(&m_picker, &Picker::HintChanged, this, &CCTLT_BaseScan::HintChanged);
     // A running scan brings new columns more often than anybody can see.
     if (const CZ8M1Settings* settings = Provide<CZ8M1Settings>::Current()) {
-        RedrawRate = settings->redrawRefreshRate;
         MinRedrawInterval = RoundToInt(settings->RedrawPeriod() * 1000);
     }
     RegisterColorSchemeWindow(this); // for the colours of the segments
