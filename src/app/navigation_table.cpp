@@ -28,7 +28,7 @@ Action Open(ScreenId screen, Code code) {
 Action Channel(Code code, unsigned mask = 0) {
     return Open(Id::Channel, {.Code = code, .Mask = mask});
 }
-/// The same on the settings file that it has open.
+/// The channel screen, on the settings file that the sender has open.
 Action ChannelOnFile(Code code) {
     return Open(Id::Channel, {.Code = code, .File = FileOf::Sender});
 }

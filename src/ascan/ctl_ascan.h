@@ -50,7 +50,7 @@ protected:
 
     /// The pointer's place in the plot; from outside the nearest one.
     QPoint PlaceOf(const QMouseEvent& event) const;
-    /// The same as fractions of the plot, which mean the same when it gets another size.
+    /// A place as fractions of the plot, which mean the same when it gets another size.
     QPointF FractionsOf(QPoint position) const;
     bool IsGateHovered() const { return m_hovered.Gate >= 0; }
     /// False while something else stands in the drawing's place. What isn't seen can't be moved.

@@ -35,7 +35,7 @@ public:
     /// Turns the channel into Drawing. Its options (peak marks, colours, settings of the trace) are
     /// set here, before UpdateAll.
     CAScanPresenter Presenter{Drawing};
-    // The same, and shown.
+    // The updates of the Presenter, and shown.
     void UpdateAll();
     void UpdateCurves();
     void UpdateGates(int gates = CPulrec::AllGates);

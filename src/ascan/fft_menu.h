@@ -60,7 +60,7 @@ public:
 
     /// As the clear button does.
     void OnClearMarkers();
-    /// The same without a word to the view.
+    /// Clears the markers without a word to the view.
     void ClearMarkerValues();
     void DisableButtons();
 

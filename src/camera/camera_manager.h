@@ -26,7 +26,7 @@ public:
 
     /// What the window shows, for a report; nothing while the camera is off.
     std::vector<QImage> GetFrameBitmaps() const;
-    /// The same as raw frames, for a file.
+    /// What the window shows, as raw frames for a file.
     virtual CameraFrameSet FetchFrames() const = 0;
 
     /// Shrinks the window to its bar, or brings it back.

@@ -38,7 +38,7 @@ public:
     /// Gives how many chunks there were. Throws FormatSizeManagerException for damage.
     size_t Decompress(FileReader& file, const ConsumeChunk& consume) const;
 
-    /// The same for a bare archive. Those of one file can be unpacked side by side: take their
+    /// Packs into a bare archive. Those of one file can be unpacked side by side: take their
     /// sections from the reader, and give each to a task, with its share of the context.
     void Pack(FileWriter& file, const NextChunk& next) const;
     size_t Unpack(const FileSection& archive, const ConsumeChunk& consume) const;

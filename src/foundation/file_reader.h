@@ -83,7 +83,7 @@ public:
     }
 
     int64_t GetPosition() const { return m_position; }
-    /// The same counted from the beginning of the whole file, also where only a section is read.
+    /// The position in the whole file, also where only a section is read.
     int64_t PositionInFile() const { return m_section.Start() + m_position; }
     /// Moves to a place before the end of the innermost frame; any other position throws.
     void Seek(int64_t position);

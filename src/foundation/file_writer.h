@@ -55,7 +55,7 @@ public:
     void StreamTo(const QString& path, const JobContext& context);
     /// After the last frame has ended. Throws the same.
     void Commit();
-    /// The same without the last step: the whole file, which CommitFile puts into place.
+    /// Commit without the last step: the whole file, which CommitFile puts into place.
     std::shared_ptr<SafeFile> Complete();
 
 private:

@@ -63,7 +63,7 @@ public:
     void RequestStop();
     /// Asks the work to stop and waits for it; `done` is not called any more.
     void Abandon();
-    /// The same, but the work goes on to its end.
+    /// Like Abandon, but the work goes on to its end.
     void AbandonWhenDone();
 
 private:

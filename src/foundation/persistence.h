@@ -48,6 +48,6 @@ private:
 
 /// Passes over the next frame and gives its block, to be read later or by another thread.
 FileSection TakeFramed(FileReader& file);
-/// The same in a file that is shown as far as it can be read. Of a frame with a damaged size, the
+/// TakeFramed in a file that is shown as far as it can be read. Of a frame with a damaged size, the
 /// size that leads on to another frame or to the end; else, and where the file was cut, the rest.
 FileSection TakeWhatIsFramed(FileReader& file);

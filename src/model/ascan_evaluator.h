@@ -25,7 +25,7 @@ public:
     void Process(CAScan& scan, const CAScanProcParams& params) const;
     /// Finds the echoes in both gates, unless that was done. False for an A-scan without samples.
     bool Evaluate(CAScan& scan) const;
-    /// The same for many, on all processors.
+    /// Evaluate for many, on all processors.
     void EvaluateAll(std::span<CAScan* const> scans) const;
     /// What gate A finds in an A-scan that is left as it is. One that was formed is taken so.
     CAScanGateResult MeasureGateA(const CAScan& scan) const;
@@ -34,8 +34,7 @@ public:
     /// The ordinates and the gate results of raw traces, but not their samples: in the calling
     /// thread's scratch A-scan, which its next call overwrites. Null for an empty record.
     const CAScan* Evaluate(const TraceRecord& traces, const CAScanProcParams& params = {}) const;
-    /// The same for every record that is not empty. `take` is called on all processors, in no
-    /// order.
+    /// Evaluates every record that is not empty. `take` is called on all processors, in no order.
     void EvaluateAll(const TraceStore& store,
                      const std::function<void(size_t number, const CAScan& scan)>& take,
                      const CAScanProcParams& params = {}) const;

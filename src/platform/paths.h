@@ -15,7 +15,7 @@ QString Configuration();
 /// A folder for sockets and small temporary files, readable by this user only. On most machines it
 /// lies in memory.
 QString Runtime();
-/// The same for files of any size, on the disk.
+/// A folder for temporary files of any size, on the disk, readable by this user only.
 QString Temporary();
 /// A file that is delivered with the program: beside it, or in its share folder; empty when it
 /// is in neither.

@@ -34,7 +34,7 @@ public:
     void CreateKey(const QString& path);
     /// Null when the key or the value is missing; valid until the next change.
     const Value* Find(const QString& path, const QString& name) const;
-    /// The same as a copy.
+    /// A copy of the value; nothing when the key or the value is missing.
     std::optional<Value> Get(const QString& path, const QString& name) const;
     void Set(const QString& path, const QString& name, Value value);
     void Remove(const QString& path, const QString& name);

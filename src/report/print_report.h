@@ -15,7 +15,7 @@ using ReportBuilder = std::function<void(CPrinter&)>;
 /// file, has the report built, brings it there, and tells the operator how it ended. False when
 /// nothing was printed.
 bool PrintReport(QWidget* window, const ReportBuilder& build);
-/// The same without the choice of Word.
+/// PrintReport without the choice of Word.
 bool PrintOnChosenPrinter(QWidget* window, const ReportBuilder& build);
 
 /// Tells the operator how saving a file ended: with the text of this number, or with what went

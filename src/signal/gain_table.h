@@ -25,7 +25,7 @@ public:
                      const CAScanProcParams& settings) const;
     /// The ordinate of one sample of a trace of `count`, without time-corrected gain.
     float ScaleSample(int32_t value, int index, int count, const CAScanProcParams& settings) const;
-    /// The same with time-corrected gain.
+    /// The ordinate of one sample with time-corrected gain.
     double ScaleSampleTCG(int32_t value, int index, int count,
                           const CAScanProcParams& settings) const;
 

@@ -16,5 +16,5 @@ void DecodeSamples(std::span<const int16_t> words, std::span<int32_t> values, do
 /// values as they are. A trace that the logic does not need may be empty.
 void DecodeAScanTrace(std::span<const int16_t> first, std::span<const int16_t> second,
                       std::span<int32_t> values, int logic, double scale);
-/// The same for one sample; 0 for any other logic.
+/// Decodes one sample; 0 for any other logic.
 int32_t DecodeAScanSample(int16_t first, int16_t second, int logic, double scale);

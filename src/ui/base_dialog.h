@@ -92,7 +92,7 @@ public:
 
     /// The control with this id, or null.
     QWidget* FindControl(int id) const;
-    /// The same where the layout leaves no doubt.
+    /// The control with this id, where the layout leaves no doubt that there is one.
     template <class T>
     T& Control(int id) const {
         T* control = dynamic_cast<T*>(FindControl(id));
@@ -166,7 +166,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
     /// What an own frame takes on each side, in the design.
     QMargins FrameMargins() const;
-    /// The same in the window as it is.
+    /// What the frame takes in the window as it is.
     QMargins GrownFrame() const;
 
 private:

@@ -16,7 +16,7 @@ public:
 
     /// The operator came here with the Tab key: the button shows it, and Enter presses it.
     bool HasKeyboardFocus() const { return m_keyboardFocus; }
-    /// The same however the focus came here: for a row of buttons with nothing else to focus.
+    /// Shows the focus however it came here: for a row of buttons with nothing else to focus.
     void SetAlwaysShowsFocus() { m_alwaysShowsFocus = true; }
 
 signals:

@@ -16,7 +16,7 @@ public:
     /// Shows which folders have come and gone in the selected one. When it is gone itself, its
     /// parent is selected.
     void RefreshSelected();
-    /// The same for the drives.
+    /// Shows which drives have come and gone.
     void RefreshPlaces();
 
 signals:

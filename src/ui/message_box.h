@@ -79,7 +79,7 @@ int MessageBoxWithCustomButtons(QWidget* owner, const QString& text, const QStri
 /// The one way to tell a failure: what failed ("The file could not be saved."), on which file
 /// (empty for none), and why. It goes into the log as well.
 void TellFailure(QWidget* owner, const QString& what, const QString& path, const QString& why);
-/// The same in the words of a result. Ok and Cancelled are no failures: nothing is told.
+/// Tells a failure in the words of a result. Ok and Cancelled are none: nothing is told.
 void TellFailure(QWidget* owner, const QString& what, const QString& path, ResultCode why);
 
 /// A result alone, with its number, where there is no more to say than that.

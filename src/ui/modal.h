@@ -24,5 +24,5 @@ bool IsBlocked(const QWidget* window);
 /// event loop, when its dialogs and all later ones were cancelled, the last one first, and their
 /// callers have returned. Dialogs that are begun meanwhile return IDCANCEL unseen.
 void AfterDialogs(const QWidget* window, std::function<void()> then);
-/// The same for the dialogs of all windows.
+/// AfterDialogs for those of all windows.
 void AfterAllDialogs(std::function<void()> then);

@@ -58,8 +58,8 @@ public:
     void ChangeValue(float value);
     /// Lets the operator type a value, where the parameter takes one.
     void OnEditValue();
-    /// The same from the event loop: for the handler of a key or a click. The characters are typed
-    /// already.
+    /// OnEditValue from the event loop: for the handler of a key or a click. The characters are
+    /// typed already.
     void RequestEdit(const QByteArray& typed = {});
     /// Begins a value for the selected control of this window, if the key types one.
     static bool TypeIntoSelected(const QWidget& window, const QKeyEvent& key);

@@ -18,13 +18,13 @@ double ZoomFor(const QSize& display);
 /// Stretches the controls of an area that was designed for this size to the size that it has now.
 /// Where a control lies at the first call is its place in the design.
 void ZoomControls(QWidget& area, const QSize& design);
-/// The same, as much both ways.
+/// Stretches them as much both ways.
 void ZoomControls(QWidget& area, double zoom);
 /// Without moving them: the area then places every control anew.
 void ZoomLetters(QWidget& area, double zoom);
 /// Gives a control of such an area another place in the design.
 void PlaceZoomed(QWidget& control, const QRect& place);
-/// The same for its font.
+/// Gives a control of such an area another font in the design.
 void SetZoomedFont(QWidget& control, const QFont& font);
 /// Where a place of the design lies in the area now.
 QRect ZoomedPlace(const QWidget& area, const QRect& place);

@@ -71,7 +71,7 @@ public:
     QStringList ProbeNames() const;
     /// The reflector diameters of the selected probe in mm; empty without one.
     std::vector<float> DiameterValues() const;
-    /// The same with unit, for a list.
+    /// The diameters with their unit, for a list.
     QStringList DiameterTexts() const;
 
     void ComputeCurves();

@@ -65,7 +65,7 @@ public:
     bool InGateView() const { return GateView.GateAView || GateView.GateBView; }
     /// Sets the value also while the parameter is disabled.
     void SetParamValue(Param param, float value);
-    /// The same for a list whose items have names: `SetChoice(DacMode::Tcg)`.
+    /// Sets a list whose items have names: `SetChoice(DacMode::Tcg)`.
     void SetChoice(ListItem auto item) { SetParamValue(ParamOf<decltype(item)>, ValueOf(item)); }
     void MarkParamChanged(Param param);
     bool IsAnyParamChanged(std::initializer_list<Param> params) const;
@@ -176,7 +176,7 @@ public:
     void RecomputeSpectrum();
     /// The display spectrum of any A-scan, from 0 to `height`.
     std::vector<int16_t> ComputeSpectrum(const CAScan& scan, float height) const;
-    /// The same in two steps, for views that change only the band.
+    /// ComputeSpectrum in two steps, for views that change only the band.
     std::vector<float> ComputeStripSpectrum(const CAScan& scan) const;
     std::vector<int16_t> BuildStripSpectrum(std::span<const float> magnitudes, float height) const;
     /// The places of LowFFT and HighFFT among a spectrum's values; nothing when they are no band.

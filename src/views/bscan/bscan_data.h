@@ -65,7 +65,7 @@ public:
     float GetScanLength() const override { return ScanLength; }
     float IndexToPosition(float column) const override;
     int PositionToIndex(float position) const override;
-    /// The same for a scan that is never flipped.
+    /// PositionToIndex of a scan that is never flipped.
     int PositionToColumn(float position) const;
     /// In the scan's unit; NoEcho, or NeverFilled.
     float GetDepth(int column) const { return m_depths[size_t(column)]; }

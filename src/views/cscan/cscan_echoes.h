@@ -31,7 +31,7 @@ public:
 
     /// From 0 at the window's lower end to Top at its upper one, and beyond.
     double Height(double amplitude) const { return std::max((amplitude - m_low) * m_slope, 0.0); }
-    /// The same of an amplitude in parts of the DAC curve's.
+    /// The height of an amplitude in parts of the DAC curve's.
     double HeightOnCurve(double ratio) const;
 
     /// 0 to LevelNoData.

@@ -51,6 +51,6 @@ CDefectRecord ReadDefectRecord(FileReader& file);
 /// The count and the records. A number that is taken keeps its record.
 void WriteDefects(FileWriter& file, const DefectMap& defects);
 void ReadDefects(FileReader& file, DefectMap& defects);
-/// The same as a block of its own.
+/// The defects as a block of its own.
 void SaveDefectMap(FileWriter& file, const DefectMap& defects);
 void LoadDefectMap(FileReader& file, DefectMap& defects);

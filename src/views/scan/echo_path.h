@@ -14,7 +14,7 @@ public:
     explicit EchoPath(const CPulrec& channel);
     /// In the unit of the channel; None without an echo.
     float operator()(const CAScan& scan) const { return To(m_point, scan); }
-    /// The same for another point of the echo than the channel measures at.
+    /// The path to another point of the echo than the channel measures at.
     float To(EchoPoint point, const CAScan& scan) const;
 
 private:

@@ -103,8 +103,8 @@ public:
     /// A defect for each run of A-scans with an echo in gate A of their settings; `gateEnd` may end
     /// the gate earlier.
     DefectMap DetectDefects(std::optional<float> gateEnd = {}) const;
-    /// The same in place of what was detected with the last limit. What the operator has added or
-    /// changed since stays, and no other defect is found there.
+    /// Detects defects in place of those that were detected with the last limit. What the operator
+    /// has added or changed since stays, and no other defect is found there.
     void AutoDetectDefects(std::optional<float> gateEnd = {});
     /// The threshold of detection in dB relative to the DAC curve; only with that curve on.
     void SetThicknessLimit(float limit);

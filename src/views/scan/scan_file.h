@@ -32,6 +32,6 @@ auto OpenScanFile(const QString& path, JobContext& context, Read read) {
 using ScanWriter = std::function<QStringList(FileWriter&)>;
 /// Any failure leaves an earlier file as it was.
 ScanSaved SaveScanFile(const QString& path, JobContext& context, const ScanWriter& write);
-/// The same for a file that was begun in memory.
+/// Saves a file that was begun in memory.
 ScanSaved FinishScanFile(FileWriter& file, const QString& path, JobContext& context,
                          const ScanWriter& write);

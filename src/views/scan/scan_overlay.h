@@ -54,7 +54,7 @@ void DrawDefects(QPainter& painter, const BandCanvas& canvas,
                  std::span<const CDefectRecord* const> defects,
                  std::initializer_list<int32_t> selected, bool withLabels = true);
 
-// The same for a ScanData.
+// Bands, segments and defects of a ScanData.
 
 void DrawScanBand(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
                   const ScanBand& band);

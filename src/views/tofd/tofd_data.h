@@ -112,13 +112,13 @@ public:
     float GainAt(int column) const { return m_gains[size_t(column)]; }
     /// Decoded, shifted and without what was removed; empty for a column that is not filled.
     std::vector<int32_t> Amplitudes(int column) const;
-    /// The same as the A-scan pane shows it: ordinates from 0 to 1024, with the line's gain.
+    /// The column as the A-scan pane shows it: ordinates from 0 to 1024, with the line's gain.
     std::vector<int32_t> Ordinates(int column) const;
 
     float GetScanLength() const override { return ScanLength; }
     float IndexToPosition(float column) const override;
     int PositionToIndex(float position) const override;
-    /// The same for a scan that is never flipped; it may lie outside.
+    /// PositionToIndex of a scan that is never flipped; it may lie outside.
     int PositionToColumn(float position) const;
     /// In the material, from one column to the next.
     double ColumnDistance() const { return double(ScanLength) / std::max(GetAScanCount() - 1, 1); }
@@ -186,7 +186,7 @@ public:
     /// In place of an earlier straightening and removal. False when no column could be aligned;
     /// both are off then.
     bool StraightenColumns(const TofdWindow& window);
-    /// The same, and subtracts the reference column's window from all aligned columns.
+    /// Straightens, and subtracts the reference column's window from all aligned columns.
     bool RemoveLateralWave(const TofdWindow& window);
     /// Straightening stays.
     void RestoreLateralWave();

@@ -18,7 +18,7 @@ public:
     void SetGeometry(const StripGeometry& geometry);
     /// After a change of columns, settings, type or colours. Marks need only update().
     void RedrawStrip();
-    /// The same where only these have changed.
+    /// RedrawStrip where only these columns have changed.
     void RedrawColumns(ColumnRange columns);
     /// The columns as they are shown, without marks.
     const QImage& Picture();

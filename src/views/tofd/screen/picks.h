@@ -85,7 +85,7 @@ private:
     void DrawLines(QPainter& painter, const TofdSight& sight) const override;
 };
 
-/// The same on the depth axis: a row, and two columns.
+/// A length at one depth: a row, and two columns.
 class RowLengthPick : public TofdPick {
 public:
     using TofdPick::TofdPick;
