@@ -123,8 +123,6 @@ public:
     /// By the step that the operator has chosen for the keys up and down.
     void StepGain(bool up);
     void OnGainChanged();
-    void OnParamIncreased(float old, Param param);
-    void OnParamDecreased(float old, Param param);
     void SetFreezeMode(FreezeMode state);
     /// Goes live unless the channel is recorded or locked in its freeze state.
     void Unfreeze();
@@ -139,7 +137,6 @@ public:
     // --- A-scans (pulrec_process.cpp)
     CAScan& CurrentAScan() { return *m_currentAScan; }
     const CAScan& CurrentAScan() const { return *m_currentAScan; }
-    void SetAScanSampleCount(int count);
     void SetCurrentAScan(CAScan& scan);
     void SetCurrentAScanFromArrays(std::span<const int16_t> first, std::span<const int16_t> second,
                                    std::span<const int32_t> firstTimes = {},
@@ -189,7 +186,6 @@ public:
     // --- Automatic gain, half-amplitude width, standard level (pulrec_gain.cpp)
     void AutoGainGateA(bool on);
     bool IsGateAPeakAtTarget() const;
-    float GetGainForLevel(float level, CAScan* scan) const;
     void CaptureStandardLevel();
     void EnableStandardLevel(bool on);
     bool CanUseStandardLevel() const;
@@ -223,8 +219,6 @@ public:
     /// was. The owner hears of it. Most changes of a parameter end it.
     void SetExtendedView(bool on);
     bool IsGateInRange(int gate) const;
-    /// At least a part of it.
-    bool IsGateAVisible() const;
     /// What DisplayDelay, Range and USVelocity make visible.
     DisplayWindow GetDisplayWindow() const;
 
@@ -232,9 +226,7 @@ public:
     void AddDacPointAtPeak();
     bool CanAddDacPoint() const;
     void RemoveLastDacPoint();
-    void RecomputeDacAmplitudes();
     void RebuildDacTable();
-    void BuildDacTable(int count, std::span<DacPoint> points, std::span<float> table);
     /// Microseconds from the pulse to the point's place now. Whoever needs that place asks here.
     double TimeOf(const DacPoint& point) const { return point.Time + Curves.Anchor.Moved; }
     /// The points with their present times, as they are stored together with ProbeDelay. Those that
@@ -242,8 +234,6 @@ public:
     std::vector<DacPoint> PointsToStore() const;
     /// When the parameters are loaded.
     void TakeStoredPoints(std::span<const DacPoint> points);
-    void BuildDbmmCurve();
-    float GetMaxDacAmplitude() const;
     /// How high an echo on the curve stands at each sample of an A-scan. The curve is drawn for the
     /// channel's gain; a gate with a gain of its own raises the echo.
     std::vector<float> GetCurveHeights(int samples) const;
@@ -298,9 +288,6 @@ public:
     int GetIESampleCount() const;
     void UpdateSampleCount();
     void TrackInterfaceEcho(float time);
-    /// While the gate is on: whether the delays are an echo's. Else the display begins where the
-    /// search does.
-    bool SeesInterfaceEcho() const;
     /// The delays come back, and the curves stay on their echoes.
     void LeaveInterfaceEcho();
     void SaveLastDisplayDelay();
@@ -340,7 +327,6 @@ public:
     void WriteRecord(FileWriter& file, const WriteOptions& options) const;
     /// Reads into a fresh channel first: on any failure this one stays as it was.
     ResultCode ReadRecord(FileReader& file, const ReadOptions& options);
-    void ApplyLoadedRecord(bool applyFreeze);
     ResultCode LoadSettingsFile(const QString& path, CameraFrameSet* cameraFrames = nullptr);
     ResultCode SaveSettingsFile(const QString& path, const WriteOptions& options) const;
     ResultCode OpenTemplate(const QString& path);
@@ -417,6 +403,20 @@ private:
     /// Reads a record into `fresh`, which then is this channel with the record's values.
     ResultCode ReadFresh(FileReader& file, CPulrec& fresh, CameraFrameSet* cameraFrames) const;
     void TakeOver(CPulrec& fresh, bool applyFreeze);
+    void ApplyLoadedRecord(bool applyFreeze);
+    void SetAScanSampleCount(int count);
+    void OnParamIncreased(float old, Param param);
+    void OnParamDecreased(float old, Param param);
+    float GetGainForLevel(float level, CAScan* scan) const;
+    /// At least a part of gate A lies in the range.
+    bool IsGateAVisible() const;
+    void RecomputeDacAmplitudes();
+    void BuildDacTable(int count, std::span<DacPoint> points, std::span<float> table);
+    void BuildDbmmCurve();
+    float GetMaxDacAmplitude() const;
+    /// While the interface gate is on: whether the delays are an echo's. Else the display begins
+    /// where the search does.
+    bool SeesInterfaceEcho() const;
     void ShowAlarms(bool gateA, bool gateB) const;
     void ShowRawTrace();
     void UpdateDacRecording();
