@@ -1,8 +1,8 @@
 #pragma once
 
-#include "ascan/ascan_meas.h"
 #include "ascan/ascan_painter.h"
-#include "ascan/roi_dialog.h"
+#include "ascan/without_screen/ascan_meas.h"
+#include "ascan/without_screen/roi_dialog.h"
 
 /// The A-scan of the set-up dialogs with a channel to try it on. A double click enlarges it.
 class PainterSample : public QWidget {

@@ -2,7 +2,7 @@
 
 #include "ascan/ctl_ascan_z8m1.h"
 #include "ascan/fft_menu.h"
-#include "ascan/gate_panel.h"
+#include "ascan/without_screen/gate_panel.h"
 
 #include <optional>
 

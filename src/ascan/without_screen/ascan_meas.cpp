@@ -1,4 +1,4 @@
-#include "ascan/ascan_meas.h"
+#include "ascan/without_screen/ascan_meas.h"
 
 #include "foundation/language.h"
 #include "ui/theme.h"

@@ -1,3 +1,5 @@
+// No screen shows what lies in this folder. The gallery does.
+
 #pragma once
 
 #include "ui/buttons.h"

@@ -1,4 +1,4 @@
-#include "ascan/roi_dialog.h"
+#include "ascan/without_screen/roi_dialog.h"
 
 #include "ui/theme.h"
 

@@ -1,4 +1,4 @@
-#include "ascan/gate_panel.h"
+#include "ascan/without_screen/gate_panel.h"
 
 #include "foundation/language.h"
 #include "ui/pictures.h"
