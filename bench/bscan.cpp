@@ -85,6 +85,6 @@ BENCHMARK(MoveGate)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(5
 
 void Measure() {
     RunWithRatios(
-        {{"open 3,000 columns, against expanding them", "OpenLongest", "ExpandLongest", 1.5},
+        {{"open 3,000 columns, against expanding them", "OpenLongest", "ExpandLongest", 0.75},
          {"gate moved to new picture, against a frame at 60 Hz", "MoveGate", "Frame", 1}});
 }

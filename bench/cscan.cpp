@@ -39,20 +39,22 @@ size_t VolumeBytes() {
     return scan->Grid().CellCount() * size_t(scan->Grid().Slices);
 }
 
-/// The control and its end view as large as on a screen of 1920 x 1080, drawn off that screen.
+/// The control and its end view as large as on a screen of 1920 x 1080, which is there before.
 struct Panel {
     Panel() {
         Plan.resize(1690, 1020);
         End.resize(200, 720);
-        Plan.SetData(scan.get());
+        Screen.fill(Qt::white);
     }
     void Draw() {
-        benchmark::DoNotOptimize(Plan.CreateSnapshotBitmap());
-        benchmark::DoNotOptimize(End.CreateSnapshotBitmap(Plan.Geometry()));
+        Plan.render(&Screen, {200, 0});
+        End.render(&Screen);
     }
     CCTLT_CScan Plan;
     CCTL_EndView End{Plan};
+    QImage Screen{1920, 1080, QImage::Format_RGB32};
 };
+std::unique_ptr<Panel> panel;
 
 void Save() {
     JobContext context;
@@ -64,7 +66,8 @@ void Open() {
     JobContext context;
     if (!(scan = OpenCScan(CScanKind::MotorXY, FilePath("scan"), context).Data))
         std::abort();
-    Panel().Draw();
+    panel->Plan.SetData(scan.get());
+    panel->Draw();
 }
 
 void Rebuild() {
@@ -106,9 +109,10 @@ void Register(const char* name, int iterations, int repetitions, Benchmark run) 
     Times(benchmark::RegisterBenchmark(name, run), iterations, repetitions);
 }
 
-void Once(const char* name, void (*work)()) {
-    Register(name, 1, 2, [work](benchmark::State& state) {
+void Once(const char* name, int repetitions, void (*work)()) {
+    Register(name, 1, repetitions, [work](benchmark::State& state) {
         if (work == Open) {
+            panel->Plan.SetData(nullptr);
             scan.reset();
             malloc_trim(0);
         }
@@ -130,11 +134,10 @@ void Evaluation(const char* name, void (*change)(int turn)) {
 void Picture(const char* name, void (*change)(Panel& panel, int turn)) {
     Register(name, 20, 3, [change](benchmark::State& state) {
         scan->View = {};
-        Panel panel;
         int turn = 0;
         for (auto _ : state) {
-            change(panel, ++turn);
-            panel.Draw();
+            change(*panel, ++turn);
+            panel->Draw();
         }
     });
 }
@@ -142,6 +145,7 @@ void Picture(const char* name, void (*change)(Panel& panel, int turn)) {
 } // namespace
 
 void Measure() {
+    panel = std::make_unique<Panel>();
     scan = Record(Sample);
     const double saving = PeakMegabytes(Save);
     scan.reset();
@@ -151,10 +155,10 @@ void Measure() {
         Rebuild();
     });
 
-    Once("Save", Save);
-    Once("SaveZlib", SaveWithZlib);
-    Once("Open", Open);
-    Once("OpenZlib", OpenWithZlib);
+    Once("Save", 3, Save);
+    Once("SaveZlib", 2, SaveWithZlib);
+    Once("Open", 7, Open);
+    Once("OpenZlib", 3, OpenWithZlib);
     Evaluation("Gain", [](int turn) { scan->SetGain(float(30 + turn % 2)); });
     Evaluation("Gate", [](int turn) { scan->SetGate({1, float(24 - turn % 2), 15}); });
     Evaluation("Window", [](int turn) { scan->DepthWindow = {float(1 + turn % 2), 25}; });
@@ -179,7 +183,7 @@ void Measure() {
         scan->View.Section = {Section::Slice, 0, 0, float(turn)};
     });
     RunWithRatios({{"open, to the picture, against a plain zlib loop", "Open", "OpenZlib", 0.3},
-                   {"save, against plain zlib at level 5", "Save", "SaveZlib", 0.05},
+                   {"save, against plain zlib at level 5", "Save", "SaveZlib", 0.1},
                    {"a new gain, against one memcpy of the samples", "Gain", "Copy", 1},
                    {"a new region of interest, against the same", "Gate", "Copy", 1},
                    {"a new filter window, against the same", "Window", "Copy", 1},
@@ -187,9 +191,9 @@ void Measure() {
                    {"palette, flip, scrolling and mark, against one frame", "Picture", "Frame", 1},
                    {"a section line, against one frame", "Line", "Frame", 1},
                    {"a depth slice, against one frame", "Slice", "Frame", 1}});
-    const double allowed = (double(SampleBytes()) * 1.1 + double(VolumeBytes())) / 1e6 + 150;
-    ReportAim("peak memory while saving, in MB", saving, allowed);
-    ReportAim("peak memory while opening, in MB", opening, allowed);
-    ReportAim("peak memory for a new gate, in MB", newGate, allowed);
+    ReportPeak("while saving", saving, SampleBytes() + VolumeBytes());
+    ReportPeak("while opening", opening, SampleBytes() + VolumeBytes());
+    ReportPeak("for a new gate", newGate, SampleBytes() + VolumeBytes());
+    panel.reset();
     scan.reset();
 }

@@ -161,23 +161,20 @@ void Flood(Scanning<Kind>& scan) {
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
 }
 
-/// A megabyte counts as a millisecond. In the end the probe stands still under the camera.
-void Memory(benchmark::State& state, int floods) {
+/// What more is allocated after ten minutes' A-scans than after the first pass. Both times the
+/// probe stands still under the camera in the end.
+double MegabytesLeft() {
     Scanning scan(true);
-    for (auto _ : state) {
+    const auto allocated = [&scan](int floods) {
         for (int i = 0; i < floods; ++i)
             Flood(scan);
         scan.Simulator.Order("probe 20");
-        GoOnFor(floods > 1 ? 6000 : 2000);
+        GoOnFor(6000);
         const struct mallinfo2 heap = mallinfo2();
-        state.SetIterationTime(double(heap.uordblks + heap.hblkhd) / 1e9);
-    }
-}
-void MemoryAtFirst(benchmark::State& state) {
-    Memory(state, 1);
-}
-void MemoryLater(benchmark::State& state) {
-    Memory(state, 600 * TopRate / (Messages * ScansPerMessage) + 1);
+        return double(heap.uordblks + heap.hblkhd) / 1e6;
+    };
+    const double first = allocated(1);
+    return allocated(600 * TopRate / (Messages * ScansPerMessage)) - first;
 }
 
 #define LIVE_BENCHMARK(name) BENCHMARK(name)->UseManualTime()->Unit(benchmark::kMillisecond)
@@ -186,8 +183,6 @@ LIVE_BENCHMARK(FilmedProcessorTime)->Iterations(1)->Repetitions(3);
 LIVE_BENCHMARK(TofdProcessorTime)->Iterations(1)->Repetitions(3);
 BENCHMARK(TofdRecord<551>)->Name("TofdShortMap")->Iterations(2000)->Repetitions(5);
 BENCHMARK(TofdRecord<5000>)->Name("TofdLongMap")->Iterations(2000)->Repetitions(5);
-LIVE_BENCHMARK(MemoryAtFirst)->Iterations(1)->Repetitions(2);
-LIVE_BENCHMARK(MemoryLater)->Iterations(1)->Repetitions(2);
 
 } // namespace
 
@@ -196,7 +191,6 @@ void Measure() {
         {{"5,000 A-scans a second, against one core", "ProcessorTime", "OneSecond", 0.25},
          {"the same with a recording camera", "FilmedProcessorTime", "OneSecond", 0.25},
          {"2,500 TOFD A-scans a second, against one core", "TofdProcessorTime", "OneSecond", 0.2},
-         {"a TOFD record on 5,000 columns, against 551", "TofdLongMap", "TofdShortMap", 1.2},
-         {"memory after ten minutes' A-scans, against the first pass", "MemoryLater",
-          "MemoryAtFirst", 1}});
+         {"a TOFD record on 5,000 columns, against 551", "TofdLongMap", "TofdShortMap", 1.2}});
+    ReportAim("what ten minutes' A-scans leave in memory, in MB", MegabytesLeft(), 2);
 }

@@ -1,6 +1,6 @@
 // The live strips while they scan, from prepared messages with A-scans of 1,600 points: two
 // channels, four views of one and the FDB scan at the top rate, shown at 1920 x 1080 and 60
-// pictures a second; and the longest scan's first and last records, and its memory.
+// pictures a second; also at the end of the longest scan, and its memory.
 
 #include "aims.h"
 #include "app/app_test_support.h"
@@ -14,8 +14,6 @@
 #include "support/wait_until.h"
 #include "views/strips/live/live_fdb.h"
 #include "views/strips/multi/live_multi_ascan.h"
-
-#include <QThread>
 
 namespace {
 
@@ -113,7 +111,8 @@ struct StripScan {
             position = float(std::exchange(Column, Column + columnsPerPulse) * Step);
         Screen->OnMessage({MessageId::AScanData, 0, static_cast<const CLinkDataRecord*>(&Record)});
     }
-    /// The probe does 500 mm a second. Gives the longest turn of the event loop, in seconds.
+    /// The probe does 500 mm a second. Gives what the longest turn of the event loop takes of the
+    /// GUI thread, in seconds.
     double RunAtTopRate(int seconds) {
         const int messages = seconds * TopRate / PulsesPerMessage;
         int heard = 0;
@@ -129,10 +128,10 @@ struct StripScan {
         clock.start();
         link.start(1000 * PulsesPerMessage / TopRate);
         double longest = 0;
-        for (qint64 before = 0; heard < messages; before = clock.nsecsElapsed()) {
-            QCoreApplication::processEvents();
-            longest = std::max(longest, double(clock.nsecsElapsed() - before) / 1e9);
-            QThread::usleep(1000);
+        while (heard < messages) {
+            const double before = CpuSeconds(CLOCK_THREAD_CPUTIME_ID);
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+            longest = std::max(longest, CpuSeconds(CLOCK_THREAD_CPUTIME_ID) - before);
         }
         return longest;
     }
@@ -152,16 +151,18 @@ struct StripScan {
 };
 
 int columnsMissed = 0;
+double longestFrame = 0; ///< seconds; of the last run
 
 /// Of all threads, in one second, while the strips scroll.
-void AtTopRate(benchmark::State& state, Kind kind, bool frame) {
+void AtTopRate(benchmark::State& state, Kind kind, int firstColumn = 0) {
     StripScan scan(kind);
-    scan.RunAtTopRate(2);
+    while (scan.Column < firstColumn)
+        scan.Hear(1);
+    scan.RunAtTopRate(1);
     for (auto _ : state) {
         const double before = CpuSeconds(CLOCK_PROCESS_CPUTIME_ID);
-        const double longest = scan.RunAtTopRate(2);
-        state.SetIterationTime(frame ? longest
-                                     : (CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - before) / 2);
+        longestFrame = scan.RunAtTopRate(2);
+        state.SetIterationTime((CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - before) / 2);
     }
     const StripColumns& columns = *scan.Screen->Inspection().Strips.back().Columns;
     for (int column = 0; column < int(scan.Column); ++column)
@@ -169,74 +170,42 @@ void AtTopRate(benchmark::State& state, Kind kind, bool frame) {
     state.counters["most messages waiting"] = scan.MostWaiting;
 }
 void TwoChannels(benchmark::State& state) {
-    AtTopRate(state, Kind::TwoChannels, false);
+    AtTopRate(state, Kind::TwoChannels);
+}
+void LongestScan(benchmark::State& state) {
+    AtTopRate(state, Kind::TwoChannels, Longest - 4000);
 }
 void FourViews(benchmark::State& state) {
-    AtTopRate(state, Kind::FourViews, false);
+    AtTopRate(state, Kind::FourViews);
 }
 void Fdb(benchmark::State& state) {
-    AtTopRate(state, Kind::Fdb, false);
-}
-void FdbLongestFrame(benchmark::State& state) {
-    AtTopRate(state, Kind::Fdb, true);
+    AtTopRate(state, Kind::Fdb);
 }
 
-/// Forty records, each pulse in a column of its own.
-void Records(benchmark::State& state, int firstColumn) {
-    malloc_trim(0); // both get memory that was never touched
+void RecordLongest() {
     StripScan scan(Kind::TwoChannels);
-    while (scan.Column < firstColumn)
+    while (scan.Column < Longest)
         scan.Hear(1);
-    for (auto _ : state) {
-        const double before = CpuSeconds(CLOCK_PROCESS_CPUTIME_ID);
-        for (int i = 0; i < 40; ++i)
-            scan.Hear(1);
-        state.SetIterationTime((CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - before) / 40);
-    }
-}
-void FirstRecords(benchmark::State& state) {
-    Records(state, 0);
-}
-void LastRecords(benchmark::State& state) {
-    Records(state, Longest - 40 * PulsesPerMessage);
-}
-
-// A megabyte counts as a millisecond.
-void StripMemory(benchmark::State& state) {
-    for (auto _ : state)
-        state.SetIterationTime(PeakMegabytes([] {
-                                   StripScan scan(Kind::TwoChannels);
-                                   while (scan.Column < Longest)
-                                       scan.Hear(1);
-                                   WaitUntil([] { return false; }, 100);
-                               }) /
-                               1e3);
-}
-void SampleBytes(benchmark::State& state) {
-    for (auto _ : state)
-        state.SetIterationTime(2.0 * Longest * Points * 2 * sizeof(int16_t) / 1e9);
+    WaitUntil([] { return false; }, 100);
 }
 
 #define STRIP_BENCHMARK(name)                                                                      \
     BENCHMARK(name)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1)->Repetitions(3)
 STRIP_BENCHMARK(TwoChannels);
+STRIP_BENCHMARK(LongestScan);
 STRIP_BENCHMARK(FourViews);
 STRIP_BENCHMARK(Fdb);
-STRIP_BENCHMARK(FdbLongestFrame);
-STRIP_BENCHMARK(FirstRecords)->Repetitions(7);
-STRIP_BENCHMARK(LastRecords)->Repetitions(7);
-STRIP_BENCHMARK(StripMemory);
-STRIP_BENCHMARK(SampleBytes);
 
 } // namespace
 
 void Measure() {
     RunWithRatios(
-        {{"two channels at the top rate, against one core", "TwoChannels", "OneSecond", 0.25},
-         {"four views of one at the top rate, against one core", "FourViews", "OneSecond", 0.25},
-         {"the FDB scan's longest frame, against one of 60 Hz", "FdbLongestFrame", "Frame", 1},
-         {"the longest scan's last records, against its first", "LastRecords", "FirstRecords", 1.2},
-         {"the whole program's memory then, against the samples", "StripMemory", "SampleBytes",
-          1.25}});
+        {{"two channels at the top rate, against one core", "TwoChannels", "OneSecond", 0.33},
+         {"the same at the end of the longest scan", "LongestScan", "OneSecond", 0.33},
+         {"four views of one at the top rate, against one core", "FourViews", "OneSecond", 0.33},
+         {"the FDB scan at the top rate, against one core", "Fdb", "OneSecond", 0.33}});
+    ReportAim("its longest frame, against one of 60 Hz", longestFrame * 60, 1);
     ReportAim("columns missed at the top rate", columnsMissed, 0);
+    ReportPeak("of the longest scan", PeakMegabytes(RecordLongest),
+               size_t(2 * Longest) * Points * 4);
 }

@@ -84,5 +84,5 @@ void Measure() {
                    {"another window at 1920 x 1080, against a frame", "MoveWindow", "Frame", 1},
                    {"the other orientation, against a frame", "Turn", "Frame", 1},
                    {"evaluating one view, against one memcpy", "Evaluate", "Copy", 1}});
-    ReportAim("peak memory, against the wide samples", peak * 1e6 / double(BytesOfOneProbe), 1.25);
+    ReportPeak("while opening", peak, BytesOfOneProbe);
 }

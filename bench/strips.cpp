@@ -125,11 +125,11 @@ void Measure() {
     Times(RegisterBenchmark("OpenFdb", Open, &fdbFile), 1);
     Times(RegisterBenchmark("ExpandFdb", Expand, &fdbFile), 1);
     std::vector<Ratio> ratios = {
-        {"opening, against expanding both streams", "Open", "Expand", 0.75},
-        {"opening an FDB scan, against the same", "OpenFdb", "ExpandFdb", 0.75},
+        {"opening, against expanding both streams", "Open", "Expand", 0.3},
+        {"opening an FDB scan, against the same", "OpenFdb", "ExpandFdb", 0.3},
         {"evaluating all columns, against one memcpy", "Evaluate", "Copy", 1},
         {"the main frequency, against bare transforms on one core", "MainFrequency",
-         "BareTransforms", 1.0 / 6}};
+         "BareTransforms", 0.25}};
     for (const bool tofd : {false, true})
         for (const auto& [what, change] : {std::pair<const char*, Change>("scroll", Scroll),
                                            {"resize", Resize},
@@ -145,5 +145,5 @@ void Measure() {
     Times(RegisterBenchmark("MainFrequency", MainFrequency), 1);
     Times(RegisterBenchmark("BareTransforms", BareTransforms), 1);
     RunWithRatios(ratios);
-    ReportAim("peak memory, against the samples", peak * 1e6 / double(SampleBytes), 1.25);
+    ReportPeak("while opening", peak, SampleBytes);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "aims.h"
+
 #include <fstream>
 #include <functional>
 #include <malloc.h>
@@ -21,4 +23,9 @@ inline double PeakMegabytes(const std::function<void()>& work) {
     std::ofstream("/proc/self/clear_refs") << "5"; // forgets the peak so far
     work();
     return StatusMegabytes("VmHWM:");
+}
+
+/// The data may take their own size and a tenth, and the program 100 MB.
+inline void ReportPeak(const std::string& what, double megabytes, size_t dataBytes) {
+    ReportAim("peak memory " + what + ", in MB", megabytes, double(dataBytes) * 1.1 / 1e6 + 100);
 }
