@@ -12,8 +12,8 @@
 #include "processor_time.h"
 #include "simulator_work.h"
 #include "support/wait_until.h"
-#include "views/bscan/bscan_dialog.h"
-#include "views/tofd/screen/tofd_dialog.h"
+#include "views/bscan/live_bscan.h"
+#include "views/tofd/screen/live_tofd.h"
 
 #include <malloc.h>
 
@@ -75,10 +75,10 @@ struct Scanning {
         Screen->show();
         if (withCamera)
             Screen->OnMessage({MessageId::F10Key, int(InstrumentKey::F1)});
-        auto& start = Screen->template Control<QAbstractButton>(CLineScreen::IdStartStop);
+        auto& start = Screen->template Control<QAbstractButton>(CLiveLineScreen::IdStartStop);
         Require([&] { return start.isEnabled() && Screen->Camera().IsOn() == withCamera; });
         start.click();
-        Require([&] { return Screen->GetState() == CLineScreen::State::Scanning; });
+        Require([&] { return Screen->GetState() == CLiveLineScreen::State::Scanning; });
     }
 
     AppHouse House;

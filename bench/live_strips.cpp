@@ -80,10 +80,10 @@ struct StripScan {
         Screen->show();
         Screen->OnMessage({MessageId::EncoderList});
         Hear(0);
-        Screen->Control<QAbstractButton>(CLineScreen::IdStartStop).click();
+        Screen->Control<QAbstractButton>(CLiveLineScreen::IdStartStop).click();
         Hear(0);
         WaitUntil([] { return false; }, 200);
-        if (Screen->GetState() != CLineScreen::State::Scanning)
+        if (Screen->GetState() != CLiveLineScreen::State::Scanning)
             std::abort();
     }
     void PrepareMessage() {

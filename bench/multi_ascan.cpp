@@ -2,7 +2,7 @@
 
 #include "long_strips.h"
 #include "peak_memory.h"
-#include "views/strips/multi/multi_ascan_screen.h"
+#include "views/strips/multi/recorded_multi_ascan.h"
 #include "zlib_loop.h"
 
 namespace {

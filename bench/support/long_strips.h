@@ -5,7 +5,7 @@
 
 #include "aims.h"
 #include "devtools/samples/strips_samples.h"
-#include "views/strips/screen/strip_screen.h"
+#include "views/strips/screen/recorded_strips.h"
 
 #include <QApplication>
 #include <QTemporaryDir>

@@ -42,7 +42,7 @@ std::unique_ptr<CPulrec> CopyOf(const CPulrec& channel) {
     return copy;
 }
 
-void AddSegment(ScanData& scan, float start, float end) {
+void AddSegment(LineScanData& scan, float start, float end) {
     scan.PendingSegment = {start, end, CopyOf(scan.BaseSettings())};
     scan.CommitPendingSegment();
 }

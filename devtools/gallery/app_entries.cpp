@@ -41,7 +41,7 @@ static QWidget* BrowserWithSamples() {
         JobContext context;
         PrepareSave(*scan, folder.filePath(sample.FileName))(context);
     }
-    GetAppPreferences().SetDefaultFolder(ScanKind::Browser, folder.path());
+    GetAppPreferences().SetDefaultFolder(ScanStage::Browser, folder.path());
     auto* browser = new CPPBrowser;
     browser->setWindowState(Qt::WindowNoState); // the gallery gives it its size
     return browser;

@@ -19,7 +19,7 @@ struct TwoProbes {
         int activePanel = 0;
         LoadSetupFile(Channels.SetupFile.Path, Channels, activePanel);
         StoreChannelList(Channels);
-        GetAppPreferences().SetDefaultFolder(ScanKind::Channel, Folder.path());
+        GetAppPreferences().SetDefaultFolder(ScanStage::Channel, Folder.path());
     }
     QTemporaryDir Folder;
     ChannelsSettingsManager Channels;
@@ -30,7 +30,7 @@ struct TwoChannelsSample : private TwoProbes, CDLG_MultiChannel {};
 
 struct ChooserSample : private TwoProbes, CDLG_MultiChFileSel {
     void OnInitDialog() override {
-        SetUp({.Scan = ScanKind::Channel});
+        SetUp({.Scan = ScanStage::Channel});
         CDLG_MultiChFileSel::OnInitDialog();
         Control<CFileListCtrl>(IdFiles).selectRow(0);
     }

@@ -3,8 +3,8 @@
 #include "devtools/samples/sample_inspections.h"
 #include "views/bscan/bscan_defect_list.h"
 #include "views/bscan/bscan_file.h"
-#include "views/bscan/bscan_post_dialog.h"
 #include "views/bscan/bscan_report.h"
+#include "views/bscan/recorded_bscan.h"
 #include "views/scan/defects/line_scan_defects.h"
 
 #include <QTemporaryDir>

@@ -3,8 +3,8 @@
 #include "devtools/samples/cscan_samples.h"
 #include "foundation/language.h"
 #include "ui/message_box.h"
-#include "views/cscan/screen/cscan_post_dialog.h"
 #include "views/cscan/screen/polygon_dialog.h"
+#include "views/cscan/screen/recorded_cscan.h"
 #include "views/cscan/screen/roi_edit.h"
 #include "views/cscan/volume/view_3d_dialog.h"
 

@@ -7,8 +7,8 @@
 #include "link/data_record.h"
 #include "link/encoder_list.h"
 #include "model/channel/channel_list.h"
-#include "views/bscan/bscan_dialog.h"
-#include "views/tofd/screen/tofd_dialog.h"
+#include "views/bscan/live_bscan.h"
+#include "views/tofd/screen/live_tofd.h"
 
 namespace {
 
@@ -58,7 +58,7 @@ protected:
         this->OnMessage({MessageId::EncoderList});
         Hear(*recorded, 0);
         if (!m_byTime) {
-            this->OnCommand(CLineScreen::IdStartStop);
+            this->OnCommand(CLiveLineScreen::IdStartStop);
             this->OnMessage({MessageId::RateAcknowledged});
         }
         for (int column = 0; column < 400; ++column)
@@ -68,7 +68,7 @@ protected:
     }
 
 private:
-    void Hear(const ScanData& recorded, int column) {
+    void Hear(const LineScanData& recorded, int column) {
         CLinkDataRecord record;
         record.encoderConnected = 1;
         record.positions = {recorded.IndexToPosition(float(column))};

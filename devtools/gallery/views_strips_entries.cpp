@@ -2,9 +2,9 @@
 #include "devtools/samples/sample_unit.h"
 #include "devtools/samples/strips_samples.h"
 #include "model/preferences.h"
-#include "views/strips/fft/fdb_screen.h"
-#include "views/strips/fft/fft_screen.h"
-#include "views/strips/multi/multi_ascan_screen.h"
+#include "views/strips/fft/recorded_fdb.h"
+#include "views/strips/fft/recorded_fft.h"
+#include "views/strips/multi/recorded_multi_ascan.h"
 #include "views/strips/screen/strip_edit_dialog.h"
 
 template <class Screen>

@@ -4,7 +4,7 @@
 #include "setup/tofd_base_dialog.h"
 #include "views/tofd/screen/display_dialog.h"
 #include "views/tofd/screen/probe_dialog.h"
-#include "views/tofd/screen/tofd_post_dialog.h"
+#include "views/tofd/screen/recorded_tofd.h"
 #include "views/tofd/screen/zoom_dialog.h"
 
 #include <QTemporaryDir>

@@ -3,7 +3,7 @@
 #include "foundation/language.h"
 #include "setup/pulser/button_states.h"
 #include "simulator/running_simulator.h"
-#include "views/bscan/bscan_dialog.h"
+#include "views/bscan/live_bscan.h"
 
 #include <QApplication>
 
@@ -21,8 +21,8 @@ const CBScanDialog* LiveBScan() {
 void WaitUntilReadyToScan(Operator& inspector, const char* screen) {
     inspector.WaitUntil("The scan cannot be started", [screen] {
         return std::ranges::any_of(QApplication::topLevelWidgets(), [screen](QWidget* window) {
-            return window->inherits(screen) && static_cast<CLineScreen*>(window)
-                                                   ->FindControl(CLineScreen::IdStartStop)
+            return window->inherits(screen) && static_cast<CLiveLineScreen*>(window)
+                                                   ->FindControl(CLiveLineScreen::IdStartStop)
                                                    ->isEnabled();
         });
     });

@@ -3,7 +3,7 @@
 #include "foundation/language.h"
 #include "setup/pulser/button_states.h"
 #include "simulator/running_simulator.h"
-#include "views/tofd/screen/tofd_dialog.h"
+#include "views/tofd/screen/live_tofd.h"
 
 #include <QApplication>
 

@@ -12,7 +12,7 @@ void SetUpTwoChannels(Operator& inspector, RunningSimulator& instrument) {
     instrument.Order("offset 2 20");
     instrument.Order("probe 30");
     Operator::Ask([] { // where the samples are
-        GetAppPreferences().SetDefaultFolder(ScanKind::Channel, Paths::ResultsRoot());
+        GetAppPreferences().SetDefaultFolder(ScanStage::Channel, Paths::ResultsRoot());
     });
     inspector.Click(Operator::Text(LangText(Text::MultiChannelSettings)));
     for (const int n : {1, 2}) {

@@ -77,13 +77,14 @@ CPPBrowser::CPPBrowser(QWidget* parent)
 CPPBrowser::~CPPBrowser() {
     if (!IsInitialised())
         return;
-    GetAppPreferences().SetDefaultFolder(ScanKind::Browser, m_tree.SelectedFolder());
+    GetAppPreferences().SetDefaultFolder(ScanStage::Browser, m_tree.SelectedFolder());
     SaveWindowPosition();
 }
 
 void CPPBrowser::OnInitDialog() {
-    const bool found = m_tree.SelectPath(GetAppPreferences().GetDefaultFolder(ScanKind::Browser)) ||
-                       m_tree.SelectPath(Paths::ResultsRoot());
+    const bool found =
+        m_tree.SelectPath(GetAppPreferences().GetDefaultFolder(ScanStage::Browser)) ||
+        m_tree.SelectPath(Paths::ResultsRoot());
     if (!found)
         m_tree.setCurrentItem(m_tree.topLevelItem(0));
     // Down and Enter open a file. Where there are none, they lead to another folder.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/screens.h"
-#include "model/scan_kind.h"
+#include "model/scan_stage.h"
 
 #include <optional>
 #include <span>
@@ -15,7 +15,7 @@ struct FileType {
     bool ProductName;                 ///< the product's name stands before the description
     ScreenId Screen = ScreenId::None; ///< None for a kind that Pelvista does not read
     ScreenCode Code = {};             ///< of the screen as a step of the navigation
-    ScanKind Scan = ScanKind::None;   ///< the kind of inspection that is current then
+    ScanStage Scan = ScanStage::None; ///< the kind of inspection that is current then
     CScanKind Kind = CScanKind::None;
     bool DefectList = false;
 

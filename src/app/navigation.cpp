@@ -56,7 +56,7 @@ void CNavigation::CloseAllScreens() {
 }
 
 void CNavigation::OpenBrowser() {
-    m_scanKind = ScanKind::Browser;
+    m_scanStage = ScanStage::Browser;
     Open(ScreenId::Browser, {.Code = ScreenCode::Browser});
 }
 
@@ -166,8 +166,8 @@ bool CNavigation::Do(const NavigationAction& action) {
         return IsReadyForCScan();
     case NavigationAction::CheckFloorMap:
         return IsReadyForFloorMap();
-    case NavigationAction::EnterScanKind:
-        m_scanKind = ScanKind(action.Number);
+    case NavigationAction::EnterStage:
+        m_scanStage = ScanStage(action.Number);
         break;
     case NavigationAction::LoadSettings:
         LoadScanTypeSettings(QLatin1String(action.Text));
@@ -258,7 +258,7 @@ bool CNavigation::IsReadyForFloorMap() {
 // --- Screens
 
 CBaseDialog* CNavigation::Open(ScreenId id, ScreenSetup setup) {
-    setup.Scan = m_scanKind;
+    setup.Scan = m_scanStage;
     std::erase_if(m_opened, [](const OpenedScreen& screen) { return !screen.Window; });
     CBaseDialog* window = OpenScreen(m_screens, id, setup);
     if (!window)
@@ -309,8 +309,8 @@ void CNavigation::OpenSelectedFile(bool ownWindow) {
         return;
     }
     CloseScreen(m_sender);
-    if (type->Scan != ScanKind::None)
-        m_scanKind = type->Scan;
+    if (type->Scan != ScanStage::None)
+        m_scanStage = type->Scan;
     setup.Code = type->Code;
     setup.Mode = CScanResult::ToBrowser;
     Open(type->Screen, setup);
@@ -329,7 +329,7 @@ void CNavigation::SettleFileWindows(const QWidgetList& settled, const std::funct
     }
     for (CBaseDialog* window : windows)
         if (settled.contains(window))
-            LeaveScreen(window, ScanResult::Back);
+            LeaveScreen(window, StageResult::Back);
     then();
 }
 

@@ -70,7 +70,7 @@ private:
     /// What the step ends with: a message or a dialog that the operator may take his time for.
     /// Meanwhile the next request can come.
     std::function<void()> m_afterwards;
-    ScanKind m_scanKind = ScanKind::None; ///< of the screen that is opened next
+    ScanStage m_scanStage = ScanStage::None; ///< of the screen that is opened next
     bool m_ended = false;
     Provide<INavigator> m_provide{*this};
 };

@@ -39,10 +39,10 @@ struct NavigationAction {
         CheckCScan,
         CheckFloorMap,
         // Settings
-        EnterScanKind, ///< Number: the kind of inspection that is current now
-        LoadSettings,  ///< Text: the kind whose settings the channel takes; Number 1: no DGS
-        Tofd,          ///< Number: on or off
-        FirstChannel,  ///< the channel list starts with channel 1
+        EnterStage,   ///< Number: the kind of inspection that is current now
+        LoadSettings, ///< Text: the kind whose settings the channel takes; Number 1: no DGS
+        Tofd,         ///< Number: on or off
+        FirstChannel, ///< the channel list starts with channel 1
         SavePreferences,
         Log, ///< Text
         // Instrument

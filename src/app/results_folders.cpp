@@ -6,10 +6,10 @@
 #include <QDir>
 
 void CreateResultsFolders() {
-    using enum ScanKind;
+    using enum ScanStage;
     static const struct {
         const char* Name;
-        std::vector<ScanKind> ScanKinds;
+        std::vector<ScanStage> ScanStages;
     } folders[] = {
         {"/ABIScan Inspection", {AbiChannel, AbiPP}},
         {"/BScan(Th) Inspection", {BScan, BScanPP}},
@@ -28,7 +28,7 @@ void CreateResultsFolders() {
     const QString root = Paths::ResultsRoot();
     for (const auto& folder : folders) {
         const QString path = root + QLatin1String(folder.Name);
-        for (const ScanKind kind : folder.ScanKinds) {
+        for (const ScanStage kind : folder.ScanStages) {
             if (!preferences.GetDefaultFolder(kind).isEmpty())
                 continue;
             if (QDir().mkpath(path))

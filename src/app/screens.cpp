@@ -30,19 +30,19 @@
 #include "ui/screen_tools.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
-#include "views/bscan/bscan_dialog.h"
-#include "views/bscan/bscan_post_dialog.h"
+#include "views/bscan/live_bscan.h"
+#include "views/bscan/recorded_bscan.h"
 #include "views/cscan/live/live_cscan.h"
-#include "views/cscan/screen/cscan_post_dialog.h"
+#include "views/cscan/screen/recorded_cscan.h"
 #include "views/scan/recorded_screen.h"
 #include "views/scan/segment_colors_dialog.h"
-#include "views/strips/fft/fdb_screen.h"
-#include "views/strips/fft/fft_screen.h"
+#include "views/strips/fft/recorded_fdb.h"
+#include "views/strips/fft/recorded_fft.h"
 #include "views/strips/live/live_fdb.h"
 #include "views/strips/multi/live_multi_ascan.h"
-#include "views/strips/multi/multi_ascan_screen.h"
-#include "views/tofd/screen/tofd_dialog.h"
-#include "views/tofd/screen/tofd_post_dialog.h"
+#include "views/strips/multi/recorded_multi_ascan.h"
+#include "views/tofd/screen/live_tofd.h"
+#include "views/tofd/screen/recorded_tofd.h"
 
 #include <QApplication>
 #include <QPointer>
@@ -170,7 +170,7 @@ static void OnFileOpened(CBaseDialog* window, ResultCode result) {
     if (setup.Mode == CScanResult::ToLiveScan && window->isVisible()) {
         ShowOnScreen(window);
         TellFailure(window, LangText(Text::FileNotOpened), path, result);
-        return LeaveScreen(window, ScanResult::Back);
+        return LeaveScreen(window, StageResult::Back);
     }
     window->hide();
     window->deleteLater(); // its reader is just calling

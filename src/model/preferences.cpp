@@ -115,7 +115,7 @@ float CAppPreferences::GetGainStep() const {
     return GainStepIndex < std::size(steps) ? steps[GainStepIndex] : 0;
 }
 
-QString CAppPreferences::GetDefaultFolder(ScanKind kind) const {
+QString CAppPreferences::GetDefaultFolder(ScanStage kind) const {
     const auto found = DefaultFolders.find(int(kind));
     return int(kind) >= 0 && found != DefaultFolders.end() ? found->second : QString();
 }
@@ -125,7 +125,7 @@ double CAppPreferences::IncrementLength() const {
     return finestSteps * (InInches() ? 0.02 : 0.5);
 }
 
-void CAppPreferences::SetDefaultFolder(ScanKind kind, const QString& folder) {
+void CAppPreferences::SetDefaultFolder(ScanStage kind, const QString& folder) {
     if (int(kind) >= 0)
         DefaultFolders.insert_or_assign(int(kind), folder);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "model/length_unit.h"
-#include "model/scan_kind.h"
+#include "model/scan_stage.h"
 #include "signal/trace_logic.h"
 
 #include <QString>
@@ -28,8 +28,8 @@ public:
     /// The length of a scan's column that Increment means, in the current unit.
     double IncrementLength() const;
     /// Empty when none was chosen yet.
-    QString GetDefaultFolder(ScanKind kind) const;
-    void SetDefaultFolder(ScanKind kind, const QString& folder);
+    QString GetDefaultFolder(ScanStage kind) const;
+    void SetDefaultFolder(ScanStage kind, const QString& folder);
 
     /// These three also reach every channel of the channel list.
     void SetFFTLogDB(int value);

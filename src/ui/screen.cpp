@@ -23,18 +23,18 @@ void LeaveScreen(QWidget* widget, int result) {
         window->close();
 }
 
-static ScanKind ScanKindOf(const QWidget* widget) {
+static ScanStage StageOf(const QWidget* widget) {
     for (; widget; widget = widget->parentWidget())
         if (const auto* screen = dynamic_cast<const IScreen*>(widget);
-            screen && screen->Setup().Scan != ScanKind::None)
+            screen && screen->Setup().Scan != ScanStage::None)
             return screen->Setup().Scan;
-    return ScanKind::None;
+    return ScanStage::None;
 }
 
 QString DefaultFolderOf(const QWidget* widget) {
-    return GetAppPreferences().GetDefaultFolder(ScanKindOf(widget));
+    return GetAppPreferences().GetDefaultFolder(StageOf(widget));
 }
 
 void SetDefaultFolderOf(const QWidget* widget, const QString& folder) {
-    GetAppPreferences().SetDefaultFolder(ScanKindOf(widget), folder);
+    GetAppPreferences().SetDefaultFolder(StageOf(widget), folder);
 }

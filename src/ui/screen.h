@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/result_code.h"
-#include "model/scan_kind.h"
+#include "model/scan_stage.h"
 #include "ui/screen_codes.h"
 
 #include <QString>
@@ -20,8 +20,8 @@ struct ScreenSetup {
     bool DefectList = false; ///< Path is a defect list of the inspection
     unsigned Mask = 0;       ///< what the scan needs of the channel: bits of `Needs`
     CScanKind Kind = CScanKind::None;
-    int Mode = 0;                   ///< where it was opened, as a CScanResult; or a MultiAScanEntry
-    ScanKind Scan = ScanKind::None; ///< under which it remembers its folder
+    int Mode = 0; ///< where it was opened, as a CScanResult; or a MultiAScanEntry
+    ScanStage Scan = ScanStage::None; ///< under which it remembers its folder
 };
 
 /// What the application needs of a screen: a top-level window that it opens, owns and deletes when

@@ -68,7 +68,7 @@ enum class ScreenCode {
 // What a screen leaves with.
 
 /// The channel, the live scan and the recorded one.
-struct ScanResult {
+struct StageResult {
     enum { Back = 1, Next = 2, ToMainMenu = 2, OpenFile = 3, ToBrowser = 100 };
 };
 

@@ -30,7 +30,7 @@ struct Requests : INavigator {
 
 class Browser : public testing::Test {
 protected:
-    Browser() { house.preferences.SetDefaultFolder(ScanKind::Browser, folder.path()); }
+    Browser() { house.preferences.SetDefaultFolder(ScanStage::Browser, folder.path()); }
     void Write(const QString& name) const {
         QFile file(folder.filePath(name));
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
@@ -317,7 +317,7 @@ TEST_F(Browser, EachUnitHasSettingsOfItsOwn) {
     const CAppPreferences stored;
     EXPECT_EQ(stored.MeasUnit, LengthUnit::Inches);
     EXPECT_EQ(stored.AScanColor, 2);
-    EXPECT_EQ(stored.GetDefaultFolder(ScanKind::Browser), folder.path());
+    EXPECT_EQ(stored.GetDefaultFolder(ScanStage::Browser), folder.path());
     EXPECT_EQ(house.channels.GetChannelSettings(1)->MetricUnit, LengthUnit::Inches);
     EXPECT_EQ(file.Told, QStringList(QStringLiteral("1")));
 

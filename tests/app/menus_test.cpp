@@ -323,8 +323,8 @@ TEST_F(MenuTest, ALostConnectionIsToldAgainWhenItsScreenGoesAwayUnderTheMessage)
 
 TEST_F(MenuTest, TheChannelScreenHasAFolderOfItsOwn) {
     AddInstrument();
-    house.preferences.SetDefaultFolder(ScanKind::Browser, "/inspections");
-    house.preferences.SetDefaultFolder(ScanKind::Channel, "/settings");
+    house.preferences.SetDefaultFolder(ScanStage::Browser, "/inspections");
+    house.preferences.SetDefaultFolder(ScanStage::Channel, "/settings");
     ASSERT_TRUE(Operate());
     Press(Key::F1);
     ASSERT_TRUE(Reach(ScreenCode::Channel));

@@ -132,14 +132,14 @@ TEST_F(Navigation, ClosesTheOldScreenBeforeItMakesTheNewOne) {
     ASSERT_TRUE(recorded);
     EXPECT_EQ(recorded->Setup().Code, ScreenCode::BScanPP);
     EXPECT_EQ(recorded->Setup().Path, QStringLiteral("/a/B1.lbsi"));
-    EXPECT_EQ(recorded->Setup().Scan, ScanKind::BScanPP);
+    EXPECT_EQ(recorded->Setup().Scan, ScanStage::BScanPP);
 }
 
 TEST_F(Navigation, TakesOneRequestAtATime) {
     OpenScreen(screens, ScreenId::BScanPP, {.Code = ScreenCode::BScanPP});
     auto* screen = Shown<ScreenId::BScanPP>();
     LeaveScreen(screen, -1);
-    LeaveScreen(screen, ScanResult::ToBrowser);
+    LeaveScreen(screen, StageResult::ToBrowser);
     LeaveScreen(screen, 1);
     QTest::qWait(50);
     EXPECT_TRUE(Shown<ScreenId::Browser>());
@@ -164,7 +164,7 @@ TEST_F(Navigation, TakesTheNextRequestWhileAMessageWaits) {
         if (!OpenBox())
             return;
         watch.stop();
-        LeaveScreen(screen, ScanResult::ToBrowser); // the connection is lost, for example
+        LeaveScreen(screen, StageResult::ToBrowser); // the connection is lost, for example
     });
     watch.start(5);
     EXPECT_TRUE(QTest::qWaitFor([&] { return Shown<ScreenId::Browser>() != nullptr; }, 20'000));
@@ -179,8 +179,8 @@ TEST_F(Navigation, AWindowRemembersItsFolderUnderItsOwnKind) {
     navigation.OpenBrowser(); // the navigation goes its own ways meanwhile
     const QWidget dialog(Shown<ScreenId::BScanPP>(), Qt::Dialog);
     SetDefaultFolderOf(&dialog, "/a");
-    EXPECT_EQ(house.preferences.GetDefaultFolder(ScanKind::BScanPP), "/a");
-    EXPECT_EQ(house.preferences.GetDefaultFolder(ScanKind::Browser), "");
+    EXPECT_EQ(house.preferences.GetDefaultFolder(ScanStage::BScanPP), "/a");
+    EXPECT_EQ(house.preferences.GetDefaultFolder(ScanStage::Browser), "");
 }
 
 TEST_F(Navigation, ComesBackToALiveScanThatWaits) {
@@ -235,7 +235,7 @@ TEST_F(Navigation, OpensFilesInWindowsOfTheirOwn) {
     EXPECT_TRUE(boxes.Texts[1].contains("three.lhrb\n"));
     EXPECT_TRUE(boxes.Texts[1].contains("does not read this kind of file (HR B-Scan Inspection)"));
 
-    LeaveScreen(two.front(), ScanResult::ToBrowser);
+    LeaveScreen(two.front(), StageResult::ToBrowser);
     QTest::qWait(30);
     EXPECT_EQ(FileWindows().size(), 1u);
     EXPECT_EQ(Shown<ScreenId::Browser>(), browser);

@@ -15,8 +15,8 @@
 #include "ui/message_box.h"
 #include "views/scan/defects/defect_export.h"
 #include "views/scan/recorded_screen.h"
+#include "views/strips/screen/recorded_strips.h"
 #include "views/strips/screen/strip_picks.h"
-#include "views/strips/screen/strip_screen.h"
 
 #include <QAbstractButton>
 #include <QFileDialog>

@@ -29,7 +29,7 @@ void Locate(ChannelsSettingsManager& list) {
         Locate(*list.GetChannel(n)->Settings);
 }
 
-void Enrich(ScanData& scan) {
+void Enrich(LineScanData& scan) {
     Locate(scan.OwnSettings());
     Locate(scan.BaseSettings());
     scan.ClearSegments();

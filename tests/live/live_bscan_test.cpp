@@ -1,7 +1,7 @@
 #include "foundation/language.h"
 #include "link/devices/trigger_box.h"
 #include "live/live_test_support.h"
-#include "views/bscan/bscan_post_dialog.h"
+#include "views/bscan/recorded_bscan.h"
 
 namespace {
 
@@ -379,7 +379,7 @@ TEST_P(LiveBScanScreen, OpensItsFileAndComesBack) {
 
     CNavigation navigation(Screens());
     const Provide<INavigator> provided(navigation);
-    navigation.Navigate(nullptr, ScreenCode::BScanChannel, ScanResult::Next);
+    navigation.Navigate(nullptr, ScreenCode::BScanChannel, StageResult::Next);
     for (const bool byKey : {true, false}) {
         ASSERT_TRUE(Comes("CBScanDialog"));
         script.ChooseFile(path);

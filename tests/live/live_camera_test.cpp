@@ -6,7 +6,7 @@
 #include "report/print_dialogs.h"
 #include "setup/file_type_menu.h"
 #include "support/full_disk.h"
-#include "views/bscan/bscan_post_dialog.h"
+#include "views/bscan/recorded_bscan.h"
 
 namespace {
 

@@ -33,14 +33,15 @@ double InclusionIn(const Strip& strip, double unit) {
 TEST_P(LiveStripsEverywhere, BothProbesFindTheInclusionAtItsPlace) {
     Open();
     BeginScan();
-    EXPECT_FALSE(IsEnabled(CLineScreen::IdBack) || IsEnabled(CLineScreen::IdScanLength) ||
+    EXPECT_FALSE(IsEnabled(CLiveLineScreen::IdBack) || IsEnabled(CLiveLineScreen::IdScanLength) ||
                  IsEnabled(CDLG_MultiStrip::SaveButton) || IsEnabled(CDLG_MultiStrip::OpenButton));
     Sweep(0, 80, 8);
     EXPECT_EQ(StripAt(1).Columns->State(43), ColumnState::GapCopy);
     Sweep(80, 2, -1);
     Press(Key::Escape);
     ASSERT_TRUE(Screen->IsHolding());
-    EXPECT_FALSE(IsEnabled(CLineScreen::IdScanLength) || IsEnabled(CDLG_MultiStrip::OpenButton));
+    EXPECT_FALSE(IsEnabled(CLiveLineScreen::IdScanLength) ||
+                 IsEnabled(CDLG_MultiStrip::OpenButton));
 
     const auto saved = SaveAndRead();
     ASSERT_TRUE(saved);
@@ -58,7 +59,8 @@ TEST_P(LiveStripsEverywhere, BothProbesFindTheInclusionAtItsPlace) {
     Press(Key::F8); // clears it
     EXPECT_EQ(Screen->GetState(), State::Idle);
     EXPECT_EQ(StripAt(0).Count(), 0);
-    EXPECT_TRUE(IsEnabled(CLineScreen::IdScanLength) && !IsEnabled(CDLG_MultiStrip::SaveButton));
+    EXPECT_TRUE(IsEnabled(CLiveLineScreen::IdScanLength) &&
+                !IsEnabled(CDLG_MultiStrip::SaveButton));
 }
 
 TEST_P(LiveStripsEverywhere, TheFdbScanHasTheProbesFrequency) {
@@ -91,7 +93,7 @@ TEST_P(LiveStripsHardware, TheHandMovesTheProbeInAnFdbScan) {
         MakePayload(CalibrationKind::LineScan, CalibrationFile::FDBScan));
     SetUpForSpectra();
     Open<CDLG_FDBScan>();
-    ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLineScreen::IdStartStop); }, Patience));
+    ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLiveLineScreen::IdStartStop); }, Patience));
     Order("pass 60");
     Press(Key::F8);
     EXPECT_TRUE(WaitUntil([&] { return StripAt(0).Count() > 20; }, Patience));
@@ -155,7 +157,7 @@ TEST_P(LiveStripsEverywhere, ATimedScanEndsWithItsLastColumn) {
     Order("encoder off");
     Open<Quick>();
     Press(Key::F8);
-    QWidget* const stop = Screen->FindControl(CLineScreen::IdStartStop);
+    QWidget* const stop = Screen->FindControl(CLiveLineScreen::IdStartStop);
     QTest::mousePress(stop, Qt::LeftButton);
     ASSERT_TRUE(WaitUntil([&] { return Screen->IsHolding(); }, Patience));
     QTest::mouseRelease(stop, Qt::LeftButton); // too late to stop it, and not meant to clear it
@@ -178,13 +180,14 @@ TEST_P(LiveStripsHardware, APulledEncoderEndsTheScanWhichStaysAnEncoderScan) {
     BeginScan();
     Sweep(0, 30);
     ExpectMessage(Text::SwitchedToTimeBased, [&] { Order("encoder off"); });
-    EXPECT_TRUE(Screen->Control<QCheckBox>(CLineScreen::IdTimeBased).isChecked());
+    EXPECT_TRUE(Screen->Control<QCheckBox>(CLiveLineScreen::IdTimeBased).isChecked());
     const auto saved = SaveAndRead();
     ASSERT_TRUE(saved);
     EXPECT_FALSE(saved->TimeBased);
     EXPECT_EQ(saved->Strips[0].Count(), 31);
     Press(Key::F8);
-    EXPECT_TRUE(IsEnabled(CLineScreen::IdStartStop) && !IsEnabled(CLineScreen::IdTimeBased));
+    EXPECT_TRUE(IsEnabled(CLiveLineScreen::IdStartStop) &&
+                !IsEnabled(CLiveLineScreen::IdTimeBased));
 }
 
 TEST_P(LiveStripsScreen, SilenceEndsATimedScanWithOneMessage) {
@@ -229,7 +232,7 @@ TEST_P(LiveStripsHardware, AnAlarmResetsTheInstrumentAndNotTheScan) {
 TEST_P(LiveStripsHardware, MeasuresItsRateOnceForEachSetUp) {
     Open(false);
     EXPECT_EQ(Screen->GetState(), State::Measuring);
-    EXPECT_FALSE(IsEnabled(CLineScreen::IdStartStop));
+    EXPECT_FALSE(IsEnabled(CLiveLineScreen::IdStartStop));
     ASSERT_TRUE(WaitUntil([&] { return StripAt(1).Count() > 0; }, Patience)); // the real road
     ASSERT_TRUE(Reaches(State::Idle));
     EXPECT_EQ(StripAt(1).Count(), 0);

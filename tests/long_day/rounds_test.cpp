@@ -12,7 +12,7 @@
 #include "ui/modal.h"
 #include "ui/progress.h"
 #include "views/cscan/live/live_cscan.h"
-#include "views/live/line_screen.h"
+#include "views/live/live_line_screen.h"
 
 #include <QDropEvent>
 #include <QMimeData>
@@ -207,10 +207,10 @@ protected:
                 UseLater(answer);
                 return false;
             }
-            if (const auto* line = qobject_cast<CLineScreen*>(screen)) {
-                if (line->GetState() == CLineScreen::State::Idle)
+            if (const auto* line = qobject_cast<CLiveLineScreen*>(screen)) {
+                if (line->GetState() == CLiveLineScreen::State::Idle)
                     UseLater(StartButtonOf(screen));
-                return line->GetState() == CLineScreen::State::Scanning;
+                return line->GetState() == CLiveLineScreen::State::Scanning;
             }
             UseLater(StartButtonOf(screen));
             return dynamic_cast<CDLGT_CScan&>(*screen).Plan().Data()->Records().Count() > 0;

@@ -5,8 +5,8 @@
 #include "report/printer.h"
 #include "support/line_scan_desk.h"
 #include "support/operated_screen.h"
-#include "views/cscan/screen/cscan_post_dialog.h"
 #include "views/cscan/screen/cscan_side_panel.h"
+#include "views/cscan/screen/recorded_cscan.h"
 
 #include <ctime>
 #include <iostream>
@@ -65,7 +65,7 @@ class SideBySide : public testing::Test, public LineScanDesk<CountingBScan> {
 protected:
     static constexpr int PulseRate = 200;
 
-    SideBySide() : LineScanDesk({}, ScanKind::BScan, "BScan", "") {
+    SideBySide() : LineScanDesk({}, ScanStage::BScan, "BScan", "") {
         SetUpOnPlate(GetActivePulrec());
         GetActivePulrec().ChangeParamValue(Param::PRF, PulseRate);
         Choices().WriteFloat("ScanLength", 280);

@@ -23,9 +23,9 @@ TEST_F(PreferencesTest, StayBetweenTwoRuns) {
     before.GainStepIndex = 4;
     before.MeasUnit = LengthUnit::Inches;
     before.ScanSettingsColorIndex3 = -7;
-    before.SetDefaultFolder(ScanKind::TofdChannel, QStringLiteral("/welds/Süd"));
-    before.SetDefaultFolder(ScanKind::Browser, QStringLiteral("/pipes"));
-    before.SetDefaultFolder(ScanKind(-3), QStringLiteral("/nowhere"));
+    before.SetDefaultFolder(ScanStage::TofdChannel, QStringLiteral("/welds/Süd"));
+    before.SetDefaultFolder(ScanStage::Browser, QStringLiteral("/pipes"));
+    before.SetDefaultFolder(ScanStage(-3), QStringLiteral("/nowhere"));
     before.Save();
 
     const CAppPreferences after;
@@ -36,8 +36,8 @@ TEST_F(PreferencesTest, StayBetweenTwoRuns) {
     EXPECT_EQ(after.MeasUnit, LengthUnit::Inches);
     EXPECT_EQ(after.ScanSettingsColorIndex3, -7);
     EXPECT_EQ(after.DefaultFolders.size(), 2);
-    EXPECT_EQ(after.GetDefaultFolder(ScanKind::TofdChannel), QStringLiteral("/welds/Süd"));
-    EXPECT_EQ(after.GetDefaultFolder(ScanKind::None), QString());
+    EXPECT_EQ(after.GetDefaultFolder(ScanStage::TofdChannel), QStringLiteral("/welds/Süd"));
+    EXPECT_EQ(after.GetDefaultFolder(ScanStage::None), QString());
 }
 
 TEST_F(PreferencesTest, ReplaceWhatIsOutOfRange) {
@@ -64,7 +64,7 @@ TEST_F(PreferencesTest, KeepTheFoldersBeforeADamagedOne) {
         m_key.WriteBinary(QStringLiteral("DefaultFolders"), bytes.first(size));
         const CAppPreferences preferences;
         EXPECT_EQ(preferences.DefaultFolders.size(), 1) << size;
-        EXPECT_EQ(preferences.GetDefaultFolder(ScanKind::BScanChannel), QStringLiteral("/a"));
+        EXPECT_EQ(preferences.GetDefaultFolder(ScanStage::BScanChannel), QStringLiteral("/a"));
     }
     bytes.replace(whole + 4, 4, QByteArray("\xff\xff\xff\x7f", 4)); // a text of 2^31 characters
     m_key.WriteBinary(QStringLiteral("DefaultFolders"), bytes);

@@ -20,7 +20,7 @@
 class ChannelFileCommands : public ChannelDialogs {
 protected:
     ChannelFileCommands() {
-        screen.SetUp({.Scan = ScanKind::Channel});
+        screen.SetUp({.Scan = ScanStage::Channel});
         SetDefaultFolderOf(&screen, folder.path());
         ShowEchoes(channel, {{0.3, 0.8}}, 30);
     }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "support/operated_screen.h"
-#include "views/strips/screen/strip_screen.h"
+#include "views/strips/screen/recorded_strips.h"
 
 #include <QApplication>
 

@@ -6,14 +6,14 @@
 #include "strips/strip_test_support.h"
 #include "support/box_reader.h"
 #include "support/dialog_script.h"
-#include "views/bscan/bscan_post_dialog.h"
+#include "views/bscan/recorded_bscan.h"
 #include "views/strips/output/color_legend.h"
 #include "views/strips/output/strip_report.h"
+#include "views/strips/screen/recorded_strips.h"
 #include "views/strips/screen/strip_edit_dialog.h"
 #include "views/strips/screen/strip_picks.h"
-#include "views/strips/screen/strip_screen.h"
 #include "views/strips/strip_kinds.h"
-#include "views/tofd/screen/tofd_post_dialog.h"
+#include "views/tofd/screen/recorded_tofd.h"
 
 #include <QTemporaryDir>
 #include <QThread>

@@ -7,8 +7,8 @@
 #include "support/dialog_script.h"
 #include "support/full_disk.h"
 #include "support/live_case.h"
-#include "views/bscan/bscan_dialog.h"
 #include "views/bscan/bscan_file.h"
+#include "views/bscan/live_bscan.h"
 
 #include <QLabel>
 #include <QTemporaryDir>
@@ -18,12 +18,12 @@
 template <class LiveScreen>
 class LineScanDesk {
 public:
-    using State = CLineScreen::State;
+    using State = CLiveLineScreen::State;
     using Key = InstrumentKey;
     static constexpr int Patience = 30'000;
 
     /// The names of its settings, and of its files with their number.
-    LineScanDesk(const LiveCase& live, ScanKind kind, const char* name, const char* file)
+    LineScanDesk(const LiveCase& live, ScanStage kind, const char* name, const char* file)
         : Case(live), m_kind(kind), m_name(name), m_file(file) {
         if (Case.Imperial) {
             GetAppPreferences().MeasUnit = LengthUnit::Inches;
@@ -124,7 +124,7 @@ public:
     LiveScreen* Screen = nullptr;
 
 private:
-    const ScanKind m_kind;
+    const ScanStage m_kind;
     const QString m_name;
     const char* const m_file;
     std::unique_ptr<LiveScreen> m_screen;
@@ -134,7 +134,7 @@ private:
 
 struct BScanDesk : LineScanDesk<CBScanDialog> {
     explicit BScanDesk(const LiveCase& live)
-        : LineScanDesk(live, ScanKind::BScan, "BScan", "BS%06d.lbsi") {
+        : LineScanDesk(live, ScanStage::BScan, "BScan", "BS%06d.lbsi") {
         SampleInspection sample = SampleInspections().front();
         sample.Setup.Imperial = Case.Imperial;
         sample.Range = 50;

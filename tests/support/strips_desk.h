@@ -14,7 +14,7 @@
 
 /// Two probes on the simulated plate, the second 20 mm ahead, and an operator at the keys.
 struct StripsDesk {
-    using State = CLineScreen::State;
+    using State = CLiveLineScreen::State;
     using Key = InstrumentKey;
     static constexpr int Patience = 30'000;
 
@@ -38,7 +38,7 @@ struct StripsDesk {
         }
         for (const char* kind : {"MultiStrip", "FDBScan"})
             Choices(kind).WriteInt("IsTimeMode", 0);
-        GetAppPreferences().SetDefaultFolder(ScanKind::MultiStrip, Folder.path());
+        GetAppPreferences().SetDefaultFolder(ScanStage::MultiStrip, Folder.path());
     }
 
     static CRegistry Choices(const char* kind = "MultiStrip") {
@@ -73,7 +73,7 @@ struct StripsDesk {
         };
         Screen.reset();
         Screen = visited ? std::make_unique<Visited>() : std::make_unique<Kind>();
-        Screen->SetUp({.Scan = ScanKind::MultiStrip});
+        Screen->SetUp({.Scan = ScanStage::MultiStrip});
         Screen->show();
     }
     [[nodiscard]] bool Reaches(State state) const {
@@ -88,7 +88,7 @@ struct StripsDesk {
     void Order(const QString& order) { Instrument.Simulator.Order(order); }
     void BeginScan() {
         Order("probe 0");
-        ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLineScreen::IdStartStop); }, Patience));
+        ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLiveLineScreen::IdStartStop); }, Patience));
         Press(Key::F8);
         ASSERT_TRUE(Reaches(State::Scanning));
         // What was asked before the scan began has been answered.
@@ -107,7 +107,7 @@ struct StripsDesk {
         ASSERT_TRUE(WaitUntil([&] { return Position().contains(' ' + there); }, Patience))
             << Position().toStdString();
     }
-    QString Position() const { return Screen->Control<QLabel>(CLineScreen::IdLength).text(); }
+    QString Position() const { return Screen->Control<QLabel>(CLiveLineScreen::IdLength).text(); }
     /// Under the proposed name, which has to be this one.
     QString Save(const char* name) const {
         DialogScript script;

@@ -2,12 +2,12 @@
 
 #include "devtools/samples/tofd_samples.h"
 #include "support/line_scan_desk.h"
-#include "views/tofd/screen/tofd_dialog.h"
+#include "views/tofd/screen/live_tofd.h"
 #include "views/tofd/tofd_file.h"
 
 struct TofdDesk : LineScanDesk<CTOFDDlg> {
     explicit TofdDesk(const LiveCase& live)
-        : LineScanDesk(live, ScanKind::Tofd, "TOFD", "LTFD%04d.ltfd") {
+        : LineScanDesk(live, ScanStage::Tofd, "TOFD", "LTFD%04d.ltfd") {
         SetUpOnWeld(GetActivePulrec(), {.Imperial = Case.Imperial});
         GetActivePulrec().ChangeParamValue(Param::PRF, 500);
         Choices().WriteFloat("ScanLength", Case.Imperial ? 8 : 200);

@@ -7,8 +7,8 @@
 #include "support/dialog_script.h"
 #include "support/operated_screen.h"
 #include "views/tofd/screen/items.h"
+#include "views/tofd/screen/recorded_tofd.h"
 #include "views/tofd/screen/tofd_menu.h"
-#include "views/tofd/screen/tofd_post_dialog.h"
 
 #include <QTemporaryDir>
 #include <QTest>

@@ -10,7 +10,7 @@ TEST_F(TofdReport, TellsHowThePictureCameAboutAndWhatWasMeasured) {
     OperatedTofdScreen screen(Write());
     const auto report = [&screen] {
         CPrinter printer;
-        WriteScanReport(screen.Scan(), {}, screen.ReportParts(), printer);
+        WriteLineScanReport(screen.Scan(), {}, screen.ReportParts(), printer);
         return TextsOf(printer);
     };
     EXPECT_THAT(report(), Not(HasSubstr("Measurement")));

@@ -6,7 +6,7 @@
 #include "support/operated_screen.h"
 #include "truth/sightings.h"
 #include "views/cscan/screen/cscan_menu.h"
-#include "views/cscan/screen/cscan_post_dialog.h"
+#include "views/cscan/screen/recorded_cscan.h"
 
 #include <cmath>
 

@@ -2,9 +2,9 @@
 #include "support/operated_screen.h"
 #include "support/tofd_desk.h"
 #include "truth/sightings.h"
-#include "views/bscan/bscan_post_dialog.h"
+#include "views/bscan/recorded_bscan.h"
+#include "views/tofd/screen/recorded_tofd.h"
 #include "views/tofd/screen/tofd_menu.h"
-#include "views/tofd/screen/tofd_post_dialog.h"
 
 #include <cmath>
 
@@ -49,13 +49,13 @@ struct ReopenedLineScan : Operated<Screen> {
     }
     Printed Report() const {
         CPrinter report;
-        WriteScanReport(*this->m_view, {}, this->ReportParts(), report);
+        WriteLineScanReport(*this->m_view, {}, this->ReportParts(), report);
         return Printed(report);
     }
 };
 
 /// The middles of the first and the last column are the ends of the scan.
-QRectF EdgesOf(const ScanData& scan, double unit, double top, double bottom) {
+QRectF EdgesOf(const LineScanData& scan, double unit, double top, double bottom) {
     const double length = scan.GetScanLength() * unit, step = length / (scan.GetAScanCount() - 1);
     return {-step / 2, top, length + step, bottom - top};
 }

@@ -3,9 +3,9 @@
 #include "support/plate_views.h"
 #include "support/strips_desk.h"
 #include "truth/sightings.h"
-#include "views/strips/fft/fdb_screen.h"
+#include "views/strips/fft/recorded_fdb.h"
 #include "views/strips/multi/live_multi_ascan.h"
-#include "views/strips/multi/multi_ascan_screen.h"
+#include "views/strips/multi/recorded_multi_ascan.h"
 #include "views/strips/output/strip_report.h"
 
 namespace {

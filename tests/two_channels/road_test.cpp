@@ -48,7 +48,7 @@ protected:
             List.Allocate(2, ChannelKind::Live);
         }
         SetupPath = WriteTwoChannelSample(Folder.path(), GetParam().Imperial);
-        for (const ScanKind kind : {ScanKind::Channel, ScanKind::MultiChannelSettings})
+        for (const ScanStage kind : {ScanStage::Channel, ScanStage::MultiChannelSettings})
             House.preferences.SetDefaultFolder(kind, Folder.path());
         Table[ScreenId::MultiStrip] = []() -> std::unique_ptr<CBaseDialog> {
             return std::make_unique<Strips>();
@@ -198,7 +198,7 @@ TEST_P(TwoChannels, BackGoesOneStepAndOnlyTheChoosersEndsTheCalibration) {
     SetUpChannels();
     Touch(OnPanel(2, Half::IdPe));
     Press<Both>({Key::F8});
-    LeaveScreen(&Shown<Strips>(), ScanResult::Back);
+    LeaveScreen(&Shown<Strips>(), StageResult::Back);
     EXPECT_TRUE(OnPanel<QRadioButton>(2, Half::IdPe).isChecked());
     Press<Both>({Key::Escape});
     EXPECT_EQ(Label(2), TwoChannelSample::SettingsFiles[1]);
@@ -442,7 +442,7 @@ TEST_P(TwoChannelsOnce, ALoadedFileIsLoadedAgainUntilTheOperatorGoesOn) {
         Press<Both>({Key::Up, key});
     };
     loadChangeAndLeave(Key::F8);
-    LeaveScreen(&Shown<Strips>(), ScanResult::Back);
+    LeaveScreen(&Shown<Strips>(), StageResult::Back);
     EXPECT_EQ(Shown<Both>().windowTitle(), "Multi Channel Settings");
     EXPECT_EQ(Channel(1).GetParamFloat(Param::Gain), 30.5);
     EXPECT_THAT(Report(), Not(HasSubstr(".lmcs")));

@@ -261,7 +261,7 @@ void CDLG_MultiAscan::OnCommand(int id) {
         return OnOpen();
     case IdNext:
         SaveNumOfViews(m_grid->Count());
-        return Leave(ScanResult::Next);
+        return Leave(StageResult::Next);
     case IdClose:
     case IDCANCEL:
         return OnCancel();
@@ -269,7 +269,7 @@ void CDLG_MultiAscan::OnCommand(int id) {
 }
 
 void CDLG_MultiAscan::OnCancel() {
-    Leave(m_fileChannel ? ScanResult::ToBrowser : ScanResult::Back);
+    Leave(m_fileChannel ? StageResult::ToBrowser : StageResult::Back);
 }
 
 void CDLG_MultiAscan::Leave(int result) {

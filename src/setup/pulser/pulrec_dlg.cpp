@@ -84,7 +84,7 @@ void CPulrecDlg::OpenFile(const FileOpened& opened) {
     QTimer::singleShot(0, this, [this, path, result, frames] { // when there is a window to ask over
         if (!IsRead(result)) {
             TellFailure(this, LangText(Text::FileNotOpened), path, result);
-            return LeaveScreen(this, ScanResult::Back);
+            return LeaveScreen(this, StageResult::Back);
         }
         TellIfNewer(this, result);
         SettleChannelFile(this, Channel());

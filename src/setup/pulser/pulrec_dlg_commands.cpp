@@ -237,7 +237,7 @@ void CPulrecDlg::ReopenOnFile() {
         return;
     InstrumentLink().SendCalibrationKind(CalibrationKind::End);
     setEnabled(false);
-    LeaveScreen(this, ScanResult::OpenFile);
+    LeaveScreen(this, StageResult::OpenFile);
 }
 
 // --- Leaving
@@ -261,7 +261,7 @@ void CPulrecDlg::OnApply() {
     channel.SetTemplateMode(false);
     m_parts->Motor.OnApply();
     setEnabled(false);
-    LeaveScreen(this, ScanResult::Next);
+    LeaveScreen(this, StageResult::Next);
 }
 
 void CPulrecDlg::OnCancel() {
@@ -275,5 +275,5 @@ void CPulrecDlg::OnCancel() {
     m_parts->Traces.SetFullScreen(false);
     Channel().SendValue(Param::TofdMode, 0);
     m_parts->Motor.OnClose();
-    LeaveScreen(this, ScanResult::Back);
+    LeaveScreen(this, StageResult::Back);
 }

@@ -48,7 +48,7 @@ protected:
     void OnSize(const QSize& size) override;
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
-    void OnCancel() override { Leave(ScanResult::Back); }
+    void OnCancel() override { Leave(StageResult::Back); }
 
     ChannelsSettingsManager& m_list;
 

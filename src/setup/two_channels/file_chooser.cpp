@@ -147,7 +147,7 @@ void CDLG_MultiChFileSel::ReopenChannelFiles() {
 
 void CDLG_MultiChFileSel::OnCommand(int id) {
     if (id == IdNext)
-        Leave(ScanResult::Next);
+        Leave(StageResult::Next);
     else if (id == IdClear)
         OnClear();
     else if (std::ranges::count(PairedChannels, id - IdSetTo))

@@ -184,7 +184,7 @@ void CDLG_MultiChannel::OnCommand(int id) {
         return OnSave();
     case IdNext: // whoever comes back finds the channels as he left them, not as the file has them
         m_list.SetupFile.Loaded = false;
-        return Leave(ScanResult::Next);
+        return Leave(StageResult::Next);
     case IdParallel:
     case IdSequential:
         m_list.ParallelFiring = id == IdParallel;
@@ -213,7 +213,7 @@ void CDLG_MultiChannel::OnKey(InstrumentKey key) {
 // --- The file
 
 static FileDialogOptions SetupFileOptions() {
-    const QString folder = GetAppPreferences().GetDefaultFolder(ScanKind::MultiChannelSettings);
+    const QString folder = GetAppPreferences().GetDefaultFolder(ScanStage::MultiChannelSettings);
     return {.Folder = QFileInfo(folder).isDir() ? folder : Paths::ResultsRoot(),
             .Kinds = {{LangText(Text::MultiChannelSettings), SetupFileExtension}},
             .Prefix = QStringLiteral("MCS"),
@@ -222,7 +222,7 @@ static FileDialogOptions SetupFileOptions() {
 
 static std::optional<QString> RememberSetupFolder(std::optional<QString> path) {
     if (path)
-        GetAppPreferences().SetDefaultFolder(ScanKind::MultiChannelSettings,
+        GetAppPreferences().SetDefaultFolder(ScanStage::MultiChannelSettings,
                                              QFileInfo(*path).absolutePath());
     return path;
 }

@@ -4,10 +4,10 @@
 #include "foundation/value_texts.h"
 
 /// Two cursors, one after the other: columns for a length, rows for a thickness.
-class CursorPick : public ScanPick {
+class CursorPick : public LineScanPick {
 public:
     CursorPick(CBScanCtrl& view, CBScanCtrl::CursorPair pair)
-        : ScanPick(view), m_scan(view), m_pair(pair) {}
+        : LineScanPick(view), m_scan(view), m_pair(pair) {}
     void Begin() override { m_scan.ClearCursors(m_pair); }
     bool ScrollsAtEdge() const override { return m_pair == CBScanCtrl::Length; }
     Text Hint() const override {
@@ -48,13 +48,13 @@ CBScanCtrl::~CBScanCtrl() {
     SetData(nullptr);
 }
 
-std::unique_ptr<ScanData> CBScanCtrl::ExchangeData(std::unique_ptr<ScanData> scan) {
+std::unique_ptr<LineScanData> CBScanCtrl::ExchangeData(std::unique_ptr<LineScanData> scan) {
     Q_ASSERT(!scan || dynamic_cast<BScanData*>(scan.get()));
     if (m_data)
         CancelPick();
     m_probe.reset();
     BindData(scan.get());
-    std::unique_ptr<ScanData> former = std::move(m_data);
+    std::unique_ptr<LineScanData> former = std::move(m_data);
     m_data.reset(static_cast<BScanData*>(scan.release()));
     ScrollTo(0);
     update();

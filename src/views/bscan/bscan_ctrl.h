@@ -1,7 +1,7 @@
 #pragma once
 
 #include "views/bscan/bscan_data.h"
-#include "views/scan/scan_view.h"
+#include "views/scan/line_scan_view.h"
 
 class CPrinter;
 
@@ -19,7 +19,7 @@ public:
 
     /// Shows another scan and deletes the former one. Null for none.
     void SetData(std::unique_ptr<BScanData> scan) { ExchangeData(std::move(scan)); }
-    std::unique_ptr<ScanData> ExchangeData(std::unique_ptr<ScanData> scan) final;
+    std::unique_ptr<LineScanData> ExchangeData(std::unique_ptr<LineScanData> scan) final;
     BScanData* Data() const override { return m_data.get(); }
 
     QSize PictureSize() const override { return {BScanData::ImageWidth, RowCount}; }
@@ -67,12 +67,12 @@ private:
     QString FormatLength(double length, int decimals) const;
     /// A narrow gate gives one decimal more.
     QString FormatDepthIn(const CPulrec& settings, double depth) const;
-    QImage DrawForReport(const QImage& scan, const ScanGeometry& geometry) const;
-    void DrawFrame(QPainter& painter, const ScanGeometry& geometry) const;
-    void DrawPositionAxis(QPainter& painter, const ScanGeometry& geometry) const;
-    void DrawCursors(QPainter& painter, const ScanGeometry& geometry) const;
-    void DrawCursorMarkers(QPainter& painter, const ScanGeometry& geometry) const;
-    void DrawProbe(QPainter& painter, const ScanGeometry& geometry) const;
+    QImage DrawForReport(const QImage& scan, const LineScanGeometry& geometry) const;
+    void DrawFrame(QPainter& painter, const LineScanGeometry& geometry) const;
+    void DrawPositionAxis(QPainter& painter, const LineScanGeometry& geometry) const;
+    void DrawCursors(QPainter& painter, const LineScanGeometry& geometry) const;
+    void DrawCursorMarkers(QPainter& painter, const LineScanGeometry& geometry) const;
+    void DrawProbe(QPainter& painter, const LineScanGeometry& geometry) const;
 
     std::unique_ptr<BScanData> m_data;
     std::optional<float> m_probe;

@@ -2,7 +2,7 @@
 
 #include "model/ascan_pool.h"
 #include "views/scan/incoming_ascans.h"
-#include "views/scan/scan_data.h"
+#include "views/scan/line_scan_data.h"
 
 #include <QImage>
 
@@ -20,7 +20,7 @@ BScanScale GetBScanScale(float length, bool imperial);
 
 /// A depth profile along one line: each column keeps one A-scan and the depth of its echo in gate
 /// A.
-class BScanData : public ScanData {
+class BScanData : public LineScanData {
 public:
     /// The width of the picture, which decides how many columns a scan has. Longer scans scroll.
     static constexpr int ImageWidth = 600;

@@ -9,7 +9,7 @@ DefectListKind BScanDefectListKind() {
         .Description = Text::BScanDefectList,
         .Table = DefectTableKind::Thickness,
         .WriteScan =
-            [](FileWriter& file, const ScanData& scan, JobContext& context) {
+            [](FileWriter& file, const LineScanData& scan, JobContext& context) {
                 return WriteInspection(file, dynamic_cast<const BScanData&>(scan), context);
             },
         .ReadScan =

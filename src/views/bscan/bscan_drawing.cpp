@@ -6,7 +6,7 @@
 #include "ui/theme.h"
 #include "ui/zoom.h"
 #include "views/bscan/bscan_ctrl.h"
-#include "views/scan/scan_report.h"
+#include "views/scan/line_scan_report.h"
 
 #include <QPainter>
 
@@ -56,7 +56,7 @@ void CBScanCtrl::DrawContents(QPainter& painter) {
     painter.fillRect(rect(), ThemeColor(ThemeImageBackground));
     if (!m_data)
         return;
-    const ScanGeometry geometry = Geometry();
+    const LineScanGeometry geometry = Geometry();
     const int height = RoundToInt(geometry.Area.height() * devicePixelRatioF());
     painter.drawImage(geometry.Area,
                       m_data->DrawColumns(FirstColumn(), BScanData::ImageWidth, height));
@@ -71,7 +71,7 @@ void CBScanCtrl::DrawContents(QPainter& painter) {
 }
 
 /// With the depths of its upper and lower edge.
-void CBScanCtrl::DrawFrame(QPainter& painter, const ScanGeometry& geometry) const {
+void CBScanCtrl::DrawFrame(QPainter& painter, const LineScanGeometry& geometry) const {
     const QRect& area = geometry.Area;
     painter.setPen(ThemeColor(ThemeImageFrame));
     painter.setBrush(Qt::NoBrush);
@@ -94,7 +94,7 @@ void CBScanCtrl::DrawFrame(QPainter& painter, const ScanGeometry& geometry) cons
     painter.restore();
 }
 
-void CBScanCtrl::DrawPositionAxis(QPainter& painter, const ScanGeometry& geometry) const {
+void CBScanCtrl::DrawPositionAxis(QPainter& painter, const LineScanGeometry& geometry) const {
     const QRect& area = geometry.Area;
     const double perUnit = (m_data->GetAScanCount() - 1) / double(m_data->ScanLength);
     painter.setFont(UiFont(8 * geometry.Zoom, QFont::Normal));
@@ -118,7 +118,7 @@ void CBScanCtrl::DrawPositionAxis(QPainter& painter, const ScanGeometry& geometr
     }
 }
 
-void CBScanCtrl::DrawCursors(QPainter& painter, const ScanGeometry& geometry) const {
+void CBScanCtrl::DrawCursors(QPainter& painter, const LineScanGeometry& geometry) const {
     const QRect& area = geometry.Area;
     for (const CursorLine& cursor : RowCursors) {
         const int row = m_data->Cursors[cursor.Cursor];
@@ -135,7 +135,7 @@ void CBScanCtrl::DrawCursors(QPainter& painter, const ScanGeometry& geometry) co
 }
 
 /// An arrow below each cursor; at the side of the picture for those that are out of sight.
-void CBScanCtrl::DrawCursorMarkers(QPainter& painter, const ScanGeometry& geometry) const {
+void CBScanCtrl::DrawCursorMarkers(QPainter& painter, const LineScanGeometry& geometry) const {
     const QRect& area = geometry.Area;
     const int below = area.bottom() + 1;
     int before = area.left(), behind = area.right() + 1;
@@ -157,7 +157,7 @@ void CBScanCtrl::DrawCursorMarkers(QPainter& painter, const ScanGeometry& geomet
     }
 }
 
-void CBScanCtrl::DrawProbe(QPainter& painter, const ScanGeometry& geometry) const {
+void CBScanCtrl::DrawProbe(QPainter& painter, const LineScanGeometry& geometry) const {
     if (!m_probe)
         return;
     const QRect& area = geometry.Area;
@@ -191,7 +191,7 @@ std::vector<QImage> CBScanCtrl::CreateImageBitmaps() const {
     return strips;
 }
 
-QImage CBScanCtrl::DrawForReport(const QImage& scan, const ScanGeometry& geometry) const {
+QImage CBScanCtrl::DrawForReport(const QImage& scan, const LineScanGeometry& geometry) const {
     QImage report = WhiteSheet(geometry.Area.marginsAdded(Around).size());
     QPainter painter(&report);
     painter.drawImage(geometry.Area, scan,

@@ -13,7 +13,7 @@
 //     m_job = Job(PrepareSave(data, path), [this](std::future<ScanSaved>& outcome) { ...
 //     });
 
-using BScanOpened = ScanOpened<BScanData>;
+using BScanOpened = OpenedScan<BScanData>;
 BScanOpened OpenInspection(const QString& path, JobContext& context);
 /// From inside another file. Throws what GuardFileOperation knows.
 BScanOpened ReadInspection(FileReader& file, JobContext& context);

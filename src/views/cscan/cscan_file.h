@@ -6,7 +6,7 @@
 // The files of the three kinds of C-scan: .lxyc, .mxyc and .lfmc. As with bscan_file.h, all of it
 // can run on a worker.
 
-using CScanOpened = ScanOpened<CScanData>;
+using CScanOpened = OpenedScan<CScanData>;
 /// The file does not tell a hand-held scan from a motorised one; its extension does.
 CScanOpened OpenCScan(CScanKind kind, const QString& path, JobContext& context);
 

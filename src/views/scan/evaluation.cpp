@@ -1,6 +1,6 @@
 #include "views/scan/evaluation.h"
 
-#include "views/scan/scan_data.h"
+#include "views/scan/line_scan_data.h"
 
 void WriteSettings(FileWriter& file, const CPulrec& settings) {
     CPulrec bare;
@@ -32,7 +32,7 @@ void WriteSettings(FileWriter& file, const CSegmentTree& segments) {
     });
 }
 
-void WriteSettings(FileWriter& file, const ScanData& scan) {
+void WriteSettings(FileWriter& file, const LineScanData& scan) {
     WriteSettings(file, scan.BaseSettings());
     WriteSettings(file, scan.Segments());
 }

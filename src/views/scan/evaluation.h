@@ -4,7 +4,7 @@
 
 class CPulrec;
 class CSegmentTree;
-class ScanData;
+class LineScanData;
 
 // The parts of an evaluation that all kinds of scans have, as bytes to compare; see
 // CRecordedScreen::Evaluation.
@@ -15,4 +15,4 @@ void WriteSettings(FileWriter& file, const CPulrec& settings);
 QByteArray SettingsToCompare(const CPulrec& settings);
 void WriteSettings(FileWriter& file, const CSegmentTree& segments);
 /// Those of the whole scan and of its segments.
-void WriteSettings(FileWriter& file, const ScanData& scan);
+void WriteSettings(FileWriter& file, const LineScanData& scan);

@@ -14,12 +14,12 @@ InstrumentWatch::InstrumentWatch(QWidget& screen) : m_screen(screen) {
 intptr_t InstrumentWatch::OnMessage(const Message& message) {
     if (message.id == MessageId::InstrumentReady) {
         m_listening.reset();
-        BeforeLoss(&m_screen, [this] { LeaveScreen(&m_screen, ScanResult::Back); });
+        BeforeLoss(&m_screen, [this] { LeaveScreen(&m_screen, StageResult::Back); });
     } else if (message.id == MessageId::CalibrationNotStored) {
         m_listening.reset();
         QTimer::singleShot(0, &m_screen, [screen = &m_screen] {
             ModalMessageBox(screen, LangText(Text::CalibrationNotWritten), MessageIcon::Error);
-            BeforeLoss(screen, [screen] { LeaveScreen(screen, ScanResult::ToMainMenu); });
+            BeforeLoss(screen, [screen] { LeaveScreen(screen, StageResult::ToMainMenu); });
         });
     }
     return 0;

@@ -121,7 +121,7 @@ void CRecordedScreen::OnCancel() {
 
 void CRecordedScreen::Leave() {
     const bool toLive = Setup().Mode == CScanResult::ToLiveScan;
-    LeaveScreen(this, toLive ? ScanResult::Back : ScanResult::ToBrowser);
+    LeaveScreen(this, toLive ? StageResult::Back : StageResult::ToBrowser);
 }
 
 // --- Files

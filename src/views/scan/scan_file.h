@@ -10,7 +10,7 @@
 // What opening and saving is for every kind of scan. All of it can run on a worker.
 
 template <class Scan>
-struct ScanOpened {
+struct OpenedScan {
     ResultCode Code = ResultCode::Damaged;
     /// Evaluated and ready to be shown; null unless the code is Ok or NewerVersion.
     std::unique_ptr<Scan> Data = {};

@@ -11,7 +11,7 @@ static void TakeSettings(CPulrec& settings, const CPulrec& channel, void (*adapt
     settings.ApplyParamChanges();
 }
 
-void ScanData::TakeInput(const CScanPPInput& input, void (*adapt)(CPulrec&)) {
+void LineScanData::TakeInput(const CScanPPInput& input, void (*adapt)(CPulrec&)) {
     auto own = std::make_unique<CPulrec>();
     TakeSettings(*own, *input.Channel, adapt);
     SetRecordedSettings(std::move(own));
@@ -25,7 +25,7 @@ void ScanData::TakeInput(const CScanPPInput& input, void (*adapt)(CPulrec&)) {
     Pictures = input.Pictures;
 }
 
-void ScanData::TakeSegments(const CScanPPInput& input, float start, void (*adapt)(CPulrec&)) {
+void LineScanData::TakeSegments(const CScanPPInput& input, float start, void (*adapt)(CPulrec&)) {
     if (!input.Segments)
         return;
     UpdateBaseSegment();

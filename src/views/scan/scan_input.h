@@ -2,7 +2,7 @@
 
 #include "model/trace_store.h"
 #include "tools/color_representation.h"
-#include "views/scan/scan_data.h"
+#include "views/scan/line_scan_data.h"
 
 /// What one view hands over when its data are to be opened as a scan of another kind. It owns none
 /// of the A-scans and channels, which are copied.

@@ -5,18 +5,18 @@
 #include "foundation/round.h"
 #include "model/preferences.h"
 #include "ui/theme.h"
-#include "views/scan/scan_data.h"
+#include "views/scan/line_scan_data.h"
 
 #include <QPainter>
 
 #include <algorithm>
 #include <cmath>
 
-int ScanGeometry::XOf(double column) const {
+int LineScanGeometry::XOf(double column) const {
     return Area.left() + RoundToInt((column - First) * Area.width() / Count);
 }
 
-int ScanGeometry::MiddleOf(double column) const {
+int LineScanGeometry::MiddleOf(double column) const {
     return Area.left() + RoundToInt(std::floor((column + 0.5 - First) * Area.width() / Count));
 }
 
@@ -184,10 +184,10 @@ void DrawDefects(QPainter& painter, const BandCanvas& canvas,
         DrawDefectLabels(painter, canvas, seen);
 }
 
-// --- On a ScanData
+// --- On a LineScanData
 
 /// On a flipped scan a column begins at its right edge.
-static BandCanvas CanvasOf(const ScanData& data, const ScanGeometry& geometry) {
+static BandCanvas CanvasOf(const LineScanData& data, const LineScanGeometry& geometry) {
     return {.Area = geometry.Area,
             .EdgeAt =
                 [&](float position) {
@@ -197,16 +197,16 @@ static BandCanvas CanvasOf(const ScanData& data, const ScanGeometry& geometry) {
             .Zoom = geometry.Zoom};
 }
 
-void DrawScanBand(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
+void DrawScanBand(QPainter& painter, const LineScanData& data, const LineScanGeometry& geometry,
                   const ScanBand& band) {
     DrawScanBand(painter, CanvasOf(data, geometry), band);
 }
 
-void DrawSegments(QPainter& painter, const ScanData& data, const ScanGeometry& geometry) {
+void DrawSegments(QPainter& painter, const LineScanData& data, const LineScanGeometry& geometry) {
     DrawSegments(painter, CanvasOf(data, geometry), data.Segments(), data.SelectedSegment);
 }
 
-void DrawDefects(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
+void DrawDefects(QPainter& painter, const LineScanData& data, const LineScanGeometry& geometry,
                  bool withLabels) {
     std::vector<const CDefectRecord*> defects;
     for (const auto& [id, defect] : data.Defects)

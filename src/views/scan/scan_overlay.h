@@ -8,13 +8,13 @@
 #include <span>
 
 class CSegmentTree;
+class LineScanData;
 class QPainter;
-class ScanData;
 struct CDefectRecord;
 struct Segment;
 
 /// Where the columns of a scan lie in a picture of it, on the screen or in a report.
-struct ScanGeometry {
+struct LineScanGeometry {
     QRect Area;       ///< of the picture, in pixels
     double First = 0; ///< the column at its left edge
     double Count = 1; ///< columns over its width
@@ -54,15 +54,15 @@ void DrawDefects(QPainter& painter, const BandCanvas& canvas,
                  std::span<const CDefectRecord* const> defects,
                  std::initializer_list<int32_t> selected, bool withLabels = true);
 
-// Bands, segments and defects of a ScanData.
+// Bands, segments and defects of a LineScanData.
 
-void DrawScanBand(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
+void DrawScanBand(QPainter& painter, const LineScanData& data, const LineScanGeometry& geometry,
                   const ScanBand& band);
 
 /// All segments but the base segment, and all defects. Whether they are to be seen is for the
 /// caller to say.
-void DrawSegments(QPainter& painter, const ScanData& data, const ScanGeometry& geometry);
-void DrawDefects(QPainter& painter, const ScanData& data, const ScanGeometry& geometry,
+void DrawSegments(QPainter& painter, const LineScanData& data, const LineScanGeometry& geometry);
+void DrawDefects(QPainter& painter, const LineScanData& data, const LineScanGeometry& geometry,
                  bool withLabels = true);
 
 /// The operator's colour for segments of this level, from 1; the third holds for all deeper ones.

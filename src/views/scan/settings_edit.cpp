@@ -28,7 +28,7 @@ void TakeSeenEchoAsLevel(CPulrec& settings) {
     settings.StandardLevelOn = levelOn && settings.CanUseStandardLevel();
 }
 
-ScanSettingsEdit::ScanSettingsEdit(ScanData& scan, int column) : m_scan(scan) {
+ScanSettingsEdit::ScanSettingsEdit(LineScanData& scan, int column) : m_scan(scan) {
     m_settings.CopyFrom(scan.PendingSegment ? scan.CreatePendingSegmentSettings()
                                             : scan.GetSettingsAt(column));
     m_segment = std::exchange(scan.PendingSegment, std::nullopt);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "model/channel/pulrec.h"
-#include "views/scan/scan_data.h"
+#include "views/scan/line_scan_data.h"
 
 /// Makes a copy of a scan's settings ready to be edited: it gets the DGS data of the channel that
 /// `recorded`, and shows this A-scan, which was formed, at the gain that it has in the picture.
@@ -17,7 +17,7 @@ void TakeSeenEchoAsLevel(CPulrec& settings);
 class ScanSettingsEdit {
 public:
     /// The copy shows the A-scan of `column`, at the gain that it has in the picture.
-    ScanSettingsEdit(ScanData& scan, int column);
+    ScanSettingsEdit(LineScanData& scan, int column);
 
     CPulrec& Settings() { return m_settings; }
     /// Makes the segment; or the whole scan gets the settings, if they have changed, and loses its
@@ -26,8 +26,8 @@ public:
     bool Commit();
 
 private:
-    ScanData& m_scan;
-    std::optional<ScanData::NewSegment> m_segment;
+    LineScanData& m_scan;
+    std::optional<LineScanData::NewSegment> m_segment;
     CPulrec m_settings;
     QByteArray m_before;
 };

@@ -24,7 +24,7 @@ inline constexpr StripFileFormat FdbScanFormat = {.Tag = u"FDBScan", .FieldsByVe
 inline constexpr StripFileFormat MultiAScanFormat = {
     .Tag = u"MultiAScan", .Version = 4, .Wide = true};
 
-using StripsOpened = ScanOpened<StripInspection>;
+using StripsOpened = OpenedScan<StripInspection>;
 /// The inspection has at least one strip that is not hidden.
 StripsOpened OpenStripFile(const QString& path, const StripFileFormat& format, JobContext& context);
 

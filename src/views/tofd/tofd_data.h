@@ -3,7 +3,7 @@
 #include "model/trace_store.h"
 #include "signal/saft.h"
 #include "views/scan/incoming_ascans.h"
-#include "views/scan/scan_data.h"
+#include "views/scan/line_scan_data.h"
 #include "views/tofd/tofd_display.h"
 
 #include <QImage>
@@ -61,7 +61,7 @@ constexpr int16_t ToTraceLogic(int16_t number) {
 /// them, and the picture that follows from both. The traces never change, so every step can be
 /// undone; the picture is always made in one order: decode, shift, subtract, scale, linearise,
 /// SAFT. Whatever changes the picture has made it anew when it returns, on all processors.
-class TofdData : public ScanData {
+class TofdData : public LineScanData {
 public:
     /// Files hold rows but not the height of the picture, so that is the same everywhere.
     static constexpr int ViewHeight = 484;
@@ -218,7 +218,7 @@ public:
 
     TofdViewState View; ///< kept here by the view
 
-    // --- A scan that is being recorded (tofd_live.cpp). Only the new columns are drawn.
+    // --- A scan that is being recorded (tofd_placement.cpp). Only the new columns are drawn.
     /// Fills the columns from the last A-scan's to its own, or only that one behind a gap. Nothing
     /// outside the scan, or for an A-scan of another length.
     void AppendAScan(const CAScan& scan, float position);

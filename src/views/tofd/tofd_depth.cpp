@@ -79,7 +79,7 @@ bool TofdData::SetProbeSettings(const ProbeSettings& settings) {
 
 void TofdData::RestoreRecordedSettings() {
     const TofdGeometry probes = Geometry();
-    ScanData::RestoreRecordedSettings();
+    LineScanData::RestoreRecordedSettings();
     if (Geometry() != probes)
         SetProbeOf(BaseSettings(), {probes.Velocity, probes.ProbeDelay, probes.Separation});
 }

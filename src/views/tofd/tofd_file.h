@@ -8,7 +8,7 @@
 
 // The .ltfd file of a TOFD scan. Opening, and what PrepareSave gives, can run on a worker.
 
-using TofdOpened = ScanOpened<TofdData>;
+using TofdOpened = OpenedScan<TofdData>;
 /// The scan is processed as it was saved. `display`: logic and contrast for the oldest files, which
 /// have none.
 TofdOpened OpenTofd(const QString& path, JobContext& context, const TofdDisplay& display = {});

@@ -22,14 +22,14 @@ BorrowedView::~BorrowedView() {
     m_view.SetAScanView(m_ascan);
     m_view.setParent(m_parent);
     m_view.show();
-    if (ScanData* scan = m_view.Data()) {
+    if (LineScanData* scan = m_view.Data()) {
         scan->ClearDefects();
         m_view.SelectColumn(m_selectedColumn);
         m_view.ScrollTo(m_firstColumn);
     }
 }
 
-void BorrowedView::Show(std::unique_ptr<ScanData> scan) {
+void BorrowedView::Show(std::unique_ptr<LineScanData> scan) {
     auto former = m_view.ExchangeData(std::move(scan));
     if (!m_setAside)
         m_setAside = std::move(former);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "views/scan/scan_view.h"
+#include "views/scan/line_scan_view.h"
 
 /// A screen's scan view, lent to another window for as long as this lives. It comes back as it
 /// was: in its window, with its own scan, its A-scan view, its cursors and its first column, and
@@ -14,12 +14,12 @@ public:
     BorrowedView& operator=(const BorrowedView&) = delete;
 
     /// Shows another scan. The screen's own is set aside.
-    void Show(std::unique_ptr<ScanData> scan);
+    void Show(std::unique_ptr<LineScanData> scan);
 
 private:
     CCTLT_BaseScan& m_view;
     QWidget* m_parent;
     CCTL_AScanZ8M1* m_ascan;
     int m_firstColumn, m_selectedColumn;
-    std::optional<std::unique_ptr<ScanData>> m_setAside; ///< null when the screen had none
+    std::optional<std::unique_ptr<LineScanData>> m_setAside; ///< null when the screen had none
 };

@@ -11,7 +11,7 @@ static constexpr float NoStoredLimit = -1;
 
 /// The list of a flipped scan may give a defect from left to right: its first column in the
 /// picture, and the one behind its last.
-static void OrderStoredEnds(const ScanData& scan, CDefectRecord& defect) {
+static void OrderStoredEnds(const LineScanData& scan, CDefectRecord& defect) {
     if (scan.UsesDepthMerge() ? defect.Start >= defect.End : defect.Start <= defect.End)
         return;
     std::swap(defect.Start, defect.End);
@@ -47,7 +47,7 @@ DefectList LoadDefectList(const QString& path, const DefectListKind& kind, JobCo
                         [&](FileReader& file) { return ReadDefectList(file, kind, context); });
 }
 
-ScanSaved SaveDefectList(const QString& path, const DefectListKind& kind, const ScanData& scan,
+ScanSaved SaveDefectList(const QString& path, const DefectListKind& kind, const LineScanData& scan,
                          JobContext& context) {
     return SaveScanFile(path, context, [&](FileWriter& file) {
         const ObjectSizeFrame frame(file);

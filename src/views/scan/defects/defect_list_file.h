@@ -2,7 +2,7 @@
 
 #include "foundation/jobs.h"
 #include "views/scan/defects/defect_columns.h"
-#include "views/scan/scan_data.h"
+#include "views/scan/line_scan_data.h"
 #include "views/scan/scan_saved.h"
 
 // A defect list: a whole scan, the limit with which it was searched, and its defects. All of it
@@ -12,7 +12,7 @@
 struct DefectList {
     ResultCode Code = ResultCode::Damaged;
     /// Evaluated, with its limit and defects; null unless the code is Ok or NewerVersion.
-    std::unique_ptr<ScanData> Scan = {};
+    std::unique_ptr<LineScanData> Scan = {};
 };
 
 /// What the lists of one kind of scan have of their own.
@@ -21,7 +21,7 @@ struct DefectListKind {
     Text Description = {};
     DefectTableKind Table = DefectTableKind::Plain;
     /// Gives the camera pictures that could not be read.
-    std::function<QStringList(FileWriter&, const ScanData&, JobContext&)> WriteScan;
+    std::function<QStringList(FileWriter&, const LineScanData&, JobContext&)> WriteScan;
     /// Gives code and scan. May throw what GuardFileOperation knows.
     std::function<DefectList(FileReader&, JobContext&)> ReadScan;
 };
@@ -29,5 +29,5 @@ struct DefectListKind {
 DefectList LoadDefectList(const QString& path, const DefectListKind& kind, JobContext& context);
 
 /// Nobody may change the scan meanwhile.
-ScanSaved SaveDefectList(const QString& path, const DefectListKind& kind, const ScanData& scan,
+ScanSaved SaveDefectList(const QString& path, const DefectListKind& kind, const LineScanData& scan,
                          JobContext& context);

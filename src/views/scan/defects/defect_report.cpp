@@ -4,7 +4,7 @@
 #include "report/printer.h"
 #include "report/printer_choice.h"
 #include "report/settings_report.h"
-#include "views/scan/scan_view.h"
+#include "views/scan/line_scan_view.h"
 
 /// The more columns, the narrower; no table is wider than the text.
 static std::vector<double> DefectColumnWidths(size_t count, double textWidth) {
@@ -47,7 +47,7 @@ static void AddDefectTable(const DefectMap& defects, const DefectColumns& column
 }
 
 /// As precise as the operator can set it.
-static QString DetectionLimitText(const ScanData& scan) {
+static QString DetectionLimitText(const LineScanData& scan) {
     return QString::number(double(*scan.DefectLimit), 'f', scan.Imperial ? 3 : 1) + u' ' +
            LengthUnitText(scan.Imperial);
 }
@@ -55,9 +55,9 @@ static QString DetectionLimitText(const ScanData& scan) {
 void WriteDefectReport(const CCTLT_BaseScan& view, const QString& name,
                        const ScanReportParts& parts, const DefectColumns& columns,
                        CPrinter& printer) {
-    const ScanData& scan = *view.Data();
-    ScanReportWriter sections(view, name, parts, printer);
-    printer.SetPageSetup({.Letter = ReportPaperLetter(), .Margins = ScanReportWriter::Margins});
+    const LineScanData& scan = *view.Data();
+    LineScanReportWriter sections(view, name, parts, printer);
+    printer.SetPageSetup({.Letter = ReportPaperLetter(), .Margins = LineScanReportWriter::Margins});
     sections.AddTitle(Text::DefectReport);
     printer.SetAlignment(ReportAlign::Left);
     printer.SetFontSize(10);

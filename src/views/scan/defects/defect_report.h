@@ -1,7 +1,7 @@
 #pragma once
 
 #include "views/scan/defects/defect_columns.h"
-#include "views/scan/scan_report.h"
+#include "views/scan/line_scan_report.h"
 
 /// Builds the report of a scan's defects: settings, a place for the signature, the scan as its own
 /// report shows it, a row for each defect, and the settings with which segments were searched.

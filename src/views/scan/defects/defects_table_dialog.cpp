@@ -55,7 +55,7 @@ void CDLG_DefectsTable::OnCommand(int id) {
     if (id == GoToButton)
         GoTo();
     else if (id == SaveAsButton)
-        ExportDefects(this, GetAppPreferences().GetDefaultFolder(ScanKind::MultiStrip), m_defects,
+        ExportDefects(this, GetAppPreferences().GetDefaultFolder(ScanStage::MultiStrip), m_defects,
                       m_table.Columns());
     else
         CDialogNC::OnCommand(id);

@@ -135,7 +135,7 @@ void CDLG_LineScanDefects::Detect(std::optional<float> limit) {
 }
 
 void CDLG_LineScanDefects::TakeScan() {
-    ScanData& scan = Scan();
+    LineScanData& scan = Scan();
     scan.ShowDefects = true;
     m_edit.SetUp(scan.Defects, {.ScanLength = scan.GetScanLength(),
                                 .PositionStep = scan.GetScale(),

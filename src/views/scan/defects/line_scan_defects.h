@@ -5,7 +5,7 @@
 #include "ui/unsaved_work.h"
 #include "views/scan/defects/borrowed_view.h"
 #include "views/scan/defects/defect_list_file.h"
-#include "views/scan/scan_report.h"
+#include "views/scan/line_scan_report.h"
 
 class CCTL_DefectEdit;
 class CCTL_DefectsTable;
@@ -70,7 +70,7 @@ protected:
     bool event(QEvent* event) override;
 
 private:
-    ScanData& Scan() const { return *m_view.Data(); }
+    LineScanData& Scan() const { return *m_view.Data(); }
     void ConnectParts();
     void SetTexts();
     void TakeScan();

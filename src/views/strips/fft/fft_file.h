@@ -5,7 +5,7 @@
 
 // The file of one strip of spectra. All of it can run on a worker.
 
-using FftOpened = ScanOpened<FftInspection>;
+using FftOpened = OpenedScan<FftInspection>;
 /// The main frequency is measured again.
 FftOpened OpenFftStripFile(const QString& path, JobContext& context);
 

@@ -45,7 +45,7 @@ LiveStripKind MultiChannelStrips() {
 // --- Its life
 
 CDLG_MultiStrip::CDLG_MultiStrip(const LiveStripKind& kind, QWidget* parent)
-    : CLineScreen(kind.Screen, kind.Rules, GetAppPreferences().InInches(), parent),
+    : CLiveLineScreen(kind.Screen, kind.Rules, GetAppPreferences().InInches(), parent),
       m_stripKind(kind), m_inspection(std::make_shared<StripInspection>()),
       m_chart(GetAppPreferences().StripsOrientation == 1, Client()) {
     m_parameters.TimeBasedName = "IsTimeMode";
@@ -74,7 +74,7 @@ void CDLG_MultiStrip::OnInitDialog() {
             m_probes.push_back({number, ChannelFeed(*ChannelList()->GetChannelSettings(number))});
         m_probes.back().Strips.push_back(i);
     }
-    CLineScreen::OnInitDialog();
+    CLiveLineScreen::OnInitDialog();
 }
 
 std::vector<int> CDLG_MultiStrip::Entries() const {
@@ -109,15 +109,15 @@ void CDLG_MultiStrip::LoadSettings(const CRegistry& key) {
     m_parameters.TakeScanLength(inspection.ScanLength);
     m_parameters.ScanTime.SetMax(inspection.ScanTime.Max());
     m_parameters.SetTimeBased(inspection.TimeBased);
-    CLineScreen::LoadSettings(key);
+    CLiveLineScreen::LoadSettings(key);
     inspection.LoadViewSettings(key);
     inspection.SetTofdThermal(inspection.Coloring.TofdThermal);
 }
 
 void CDLG_MultiStrip::SaveSettings(CRegistry& key) {
     Inspection().SaveViewSettings(key);
-    CLineScreen::SaveSettings(key); // the parameters of now, not those of the last scan
-    if (m_stripKind.OneProbe)       // it is loaded again from there, also after a pulser alarm
+    CLiveLineScreen::SaveSettings(key); // the parameters of now, not those of the last scan
+    if (m_stripKind.OneProbe)           // it is loaded again from there, also after a pulser alarm
         GetActivePulrec().SaveToRegistry();
 }
 
@@ -249,7 +249,7 @@ void CDLG_MultiStrip::OnTrouble(LineTrouble trouble) {
     if (trouble == LineTrouble::NoEncoder)
         TellSoon(*this, LangText(Text::SwitchedToTimeBased), MessageIcon::Error);
     else
-        CLineScreen::OnTrouble(trouble);
+        CLiveLineScreen::OnTrouble(trouble);
 }
 
 void CDLG_MultiStrip::ForgetAScans() {
@@ -261,8 +261,8 @@ void CDLG_MultiStrip::ForgetAScans() {
 
 // --- The file
 
-CLineScreen::FileJob CDLG_MultiStrip::PrepareSaving(const QString& path,
-                                                    const LiveCamera::ForFile& camera) {
+CLiveLineScreen::FileJob CDLG_MultiStrip::PrepareSaving(const QString& path,
+                                                        const LiveCamera::ForFile& camera) {
     for (const Strip& strip : Inspection().Strips)
         TakeGpsPosition(strip.Settings());
     Inspection().Pictures = camera.Recording;

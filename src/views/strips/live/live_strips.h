@@ -1,7 +1,7 @@
 #pragma once
 
 #include "views/live/channel_feed.h"
-#include "views/live/line_screen.h"
+#include "views/live/live_line_screen.h"
 #include "views/strips/live/live_strip_pane.h"
 #include "views/strips/live/strip_placement.h"
 #include "views/strips/screen/strip_options.h"
@@ -25,7 +25,7 @@ LiveStripKind MultiChannelStrips();
 /// The screen that records strips, of whichever kind of inspection. Records only go into the
 /// instrument's channels and the columns; panes and strips follow timers, and of a strip only what
 /// has changed is drawn.
-class CDLG_MultiStrip : public CLineScreen {
+class CDLG_MultiStrip : public CLiveLineScreen {
     Q_OBJECT
 public:
     enum ControlId { SaveButton = 1023, OpenButton = 1034 };

@@ -71,7 +71,7 @@ void CDLG_MultiStrip::LayoutControls() {
 }
 
 void CDLG_MultiStrip::UpdateTimeModeControls() {
-    CLineScreen::UpdateTimeModeControls();
+    CLiveLineScreen::UpdateTimeModeControls();
     if (CInstrumentConnection* connection = InstrumentConnection())
         connection->CalibrationFiles().SendCalibrationToInstrument(
             m_parameters.IsTimeBased() ? CalibrationKind::ScanByTime : CalibrationKind::LineScan,
@@ -91,7 +91,7 @@ void CDLG_MultiStrip::EnableControls() {
         pane->StandardLevel.setEnabled(canLevel && pane->AScan.Channel()->CanUseStandardLevel());
     EnableControl(OpenButton, CanOpen());
     EnableControl(SaveButton, CanSave());
-    CLineScreen::EnableControls();
+    CLiveLineScreen::EnableControls();
     EnableControl(IdTimeBased, CanSetUp() && Acquisition().HasEncoder());
 }
 
@@ -190,12 +190,12 @@ void CDLG_MultiStrip::OnStandardLevel(int strip, bool on) {
 }
 
 void CDLG_MultiStrip::OnCommand(int id) {
-    CLineScreen::OnCommand(id == OpenButton ? CmdOpen : id == SaveButton ? CmdSave : id);
+    CLiveLineScreen::OnCommand(id == OpenButton ? CmdOpen : id == SaveButton ? CmdSave : id);
 }
 
 void CDLG_MultiStrip::OnKey(InstrumentKey key) {
     if (key == InstrumentKey::F7 && CanSetUp())
         m_selection.Select((m_selection.Selected() + 1) % int(KeyedControls().size()));
     else
-        CLineScreen::OnKey(key);
+        CLiveLineScreen::OnKey(key);
 }

@@ -107,8 +107,8 @@ ColumnRange CDLG_MAInsp::PutAScans(StripColumns& columns, std::span<const Placed
     return changed;
 }
 
-CLineScreen::FileJob CDLG_MAInsp::PrepareSaving(const QString& path,
-                                                const LiveCamera::ForFile& camera) {
+CLiveLineScreen::FileJob CDLG_MAInsp::PrepareSaving(const QString& path,
+                                                    const LiveCamera::ForFile& camera) {
     TakeGpsPosition(*Inspection().Wide);
     return CDLG_MultiStrip::PrepareSaving(path, camera);
 }
@@ -133,7 +133,7 @@ void CDLG_MAInsp::EnableControls() {
 
 /// The calibration that the menu has sent serves both kinds of scan.
 void CDLG_MAInsp::UpdateTimeModeControls() {
-    CLineScreen::UpdateTimeModeControls();
+    CLiveLineScreen::UpdateTimeModeControls();
 }
 
 /// Up and down stop a scan, too. One that has ended they leave alone: a key that is held, or

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "views/scan/scan_report.h"
+#include "views/scan/line_scan_report.h"
 #include "views/strips/output/strip_images.h"
 
 /// The A-scan that a screen shows beside a strip.

@@ -10,14 +10,14 @@
 
 #include <cmath>
 
-TofdPick::TofdPick(CTOFDPPCtrl& view) : ScanPick(view), m_ctrl(view), m_scan(*view.Data()) {}
+TofdPick::TofdPick(CTOFDPPCtrl& view) : LineScanPick(view), m_ctrl(view), m_scan(*view.Data()) {}
 
 QRect TofdPick::RowsDownTo(int last) const {
     return {QPoint(m_ctrl.FirstColumn(), 0), QSize(m_ctrl.PictureSize().width(), last + 1)};
 }
 
 QRect TofdPick::ColumnsBetween(int first, int last) const {
-    QRect bounds = ScanPick::Bounds();
+    QRect bounds = LineScanPick::Bounds();
     bounds.setLeft(std::min(first, last));
     bounds.setRight(last);
     return bounds;
@@ -53,7 +53,7 @@ void TofdPick::Cancel() {
     m_ctrl.Refresh();
 }
 
-void TofdPick::Draw(QPainter& painter, const ScanGeometry&) const {
+void TofdPick::Draw(QPainter& painter, const LineScanGeometry&) const {
     const TofdSight sight = m_ctrl.Sight();
     painter.save();
     painter.setClipRect(sight.Area, Qt::IntersectClip);
@@ -88,7 +88,7 @@ ReadoutRows HeightPick::Readouts() const {
 }
 
 QRect HeightPick::Bounds() const {
-    return m_step == Column ? ScanPick::Bounds() : RowsDownTo(LastRow());
+    return m_step == Column ? LineScanPick::Bounds() : RowsDownTo(LastRow());
 }
 
 void HeightPick::Follow(QPoint place) {
@@ -212,7 +212,7 @@ Text WindowPick::Hint() const {
 QRect WindowPick::Bounds() const {
     switch (m_step) {
     case Reference:
-        return ScanPick::Bounds();
+        return LineScanPick::Bounds();
     case LeftEnd:
         return ColumnsBetween(0, m_column);
     case RightEnd:
@@ -266,7 +266,7 @@ Text ZeroLinePick::Hint() const {
 
 QRect ZeroLinePick::Bounds() const {
     const int usableRows = RoundToInt(TofdGeometry::UsablePart * m_scan.ImageRows());
-    return m_step == Column ? ScanPick::Bounds() : RowsDownTo(usableRows - 1);
+    return m_step == Column ? LineScanPick::Bounds() : RowsDownTo(usableRows - 1);
 }
 
 void ZeroLinePick::Follow(QPoint place) {

@@ -1,14 +1,14 @@
 #pragma once
 
 #include "foundation/text.h"
-#include "views/scan/scan_pick.h"
+#include "views/scan/line_scan_pick.h"
 #include "views/tofd/screen/readouts.h"
 
 class CTOFDPPCtrl;
 struct TofdSight;
 
 /// A pick on a TOFD picture. Each click fixes one more thing; until then that follows the pointer.
-class TofdPick : public ScanPick {
+class TofdPick : public LineScanPick {
 public:
     explicit TofdPick(CTOFDPPCtrl& view);
 
@@ -20,7 +20,7 @@ public:
     bool Click() final;
     void Finish() final;
     void Cancel() final;
-    void Draw(QPainter& painter, const ScanGeometry& geometry) const final;
+    void Draw(QPainter& painter, const LineScanGeometry& geometry) const final;
 
 protected:
     enum class Taken { No, Step, All };

@@ -30,7 +30,9 @@ struct TofdSight {
     /// The first and the last row lie on the edges.
     int YOf(double row) const;
     QPoint At(QPoint place) const { return {XOf(place.x()), YOf(place.y())}; }
-    ScanGeometry Columns() const { return {Area, double(Seen.left()), double(Seen.width()), Zoom}; }
+    LineScanGeometry Columns() const {
+        return {Area, double(Seen.left()), double(Seen.width()), Zoom};
+    }
 };
 
 /// Cursors, picks and measurements.

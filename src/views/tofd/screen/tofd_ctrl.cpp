@@ -27,13 +27,13 @@ CTOFDPPCtrl::~CTOFDPPCtrl() {
 
 // --- The scan
 
-std::unique_ptr<ScanData> CTOFDPPCtrl::ExchangeData(std::unique_ptr<ScanData> scan) {
+std::unique_ptr<LineScanData> CTOFDPPCtrl::ExchangeData(std::unique_ptr<LineScanData> scan) {
     Q_ASSERT(!scan || dynamic_cast<TofdData*>(scan.get()));
     if (m_data)
         CancelPick();
     m_band.reset();
     BindData(scan.get());
-    std::unique_ptr<ScanData> former = std::move(m_data);
+    std::unique_ptr<LineScanData> former = std::move(m_data);
     m_data.reset(static_cast<TofdData*>(scan.release()));
     Refresh();
     return former;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "views/scan/scan_view.h"
+#include "views/scan/line_scan_view.h"
 #include "views/tofd/screen/sight.h"
 #include "views/tofd/tofd_data.h"
 
@@ -17,7 +17,7 @@ public:
 
     /// Shows another scan as it was seen last, and deletes the former one. Null for none.
     void SetData(std::unique_ptr<TofdData> scan) { ExchangeData(std::move(scan)); }
-    std::unique_ptr<ScanData> ExchangeData(std::unique_ptr<ScanData> scan) final;
+    std::unique_ptr<LineScanData> ExchangeData(std::unique_ptr<LineScanData> scan) final;
     TofdData* Data() const override { return m_data.get(); }
     /// The way to change the scan: ends a pick before, and shows the outcome.
     void Change(const std::function<void(TofdData&)>& change);

@@ -2,7 +2,7 @@
 #include "foundation/round.h"
 #include "foundation/value_texts.h"
 #include "ui/meas_dialog.h"
-#include "views/scan/scan_report.h"
+#include "views/scan/line_scan_report.h"
 #include "views/tofd/screen/items.h"
 #include "views/tofd/screen/readouts.h"
 #include "views/tofd/screen/tofd_ctrl.h"

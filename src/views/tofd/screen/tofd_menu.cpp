@@ -1,7 +1,7 @@
 #include "views/tofd/screen/tofd_menu.h"
 
 #include "foundation/language.h"
-#include "views/scan/post_dialog.h"
+#include "views/scan/recorded_line_screen.h"
 #include "views/tofd/screen/tofd_ctrl.h"
 
 std::vector<MenuEntry> TofdMenuEntries() {

@@ -8,7 +8,7 @@
 #include "ui/buttons.h"
 #include "ui/pictures.h"
 #include "ui/zoom.h"
-#include "views/scan/scan_report.h"
+#include "views/scan/line_scan_report.h"
 #include "views/tofd/screen/sight.h"
 
 #include <QPainter>

@@ -1,0 +1,128 @@
+#include "views/live/live_channel_screen.h"
+
+#include "camera/camera_recording.h"
+#include "foundation/logger.h"
+#include "foundation/text.h"
+#include "link/data_record.h"
+#include "link/devices/gps_receiver.h"
+#include "model/channel/pulrec.h"
+#include "setup/instrument_dialog.h"
+#include "views/scan/line_scan_data.h"
+
+#include <QScopeGuard>
+
+CDLGT_BaseScan::CDLGT_BaseScan(const LiveScanKind& kind, QWidget* parent)
+    : CLiveLineScreen(kind, RulesOf(kind), GetActivePulrec().InInches(), parent),
+      m_channel(GetActivePulrec()) {
+    AddControl(&m_ascan, IdAScan);
+    connect(&m_ascan, &LiveAScan::Shown, this, [this] { ShowReadouts(); });
+}
+
+CDLGT_BaseScan::~CDLGT_BaseScan() = default;
+
+void CDLGT_BaseScan::OpenChannels() {
+    m_channel.SendAllParams();
+    PrepareChannel();
+    m_channel.CurrentAScan().Reset(); // what it holds is of another time
+    m_ascan.SetChannel(m_channel);
+    m_channel.SetOwnerWindow(this);
+}
+
+void CDLGT_BaseScan::Borrow(std::initializer_list<Param> params) {
+    for (const Param param : params)
+        m_borrowed.emplace_back(param, m_channel.GetParamFloat(param));
+}
+
+void CDLGT_BaseScan::SaveSettings(CRegistry& key) {
+    m_channel.SetOwnerWindow({});
+    for (const auto& [param, value] : m_borrowed)
+        m_channel.At(param).ForceValue(value);
+    m_channel.SaveToRegistry();
+    CLiveLineScreen::SaveSettings(key);
+}
+
+// --- What it hears
+
+intptr_t CDLGT_BaseScan::OnMessage(const Message& message) {
+    if (message.id != MessageId::ParamValue)
+        return CLiveLineScreen::OnMessage(message);
+    if (Param(message.code) == Param::DacCurve)
+        m_ascan.UpdateCurves();
+    return 0;
+}
+
+void CDLGT_BaseScan::OnInstrumentAlarm(bool on) {
+    m_services.Alarm.Take(on, {&m_channel}, *this);
+    m_ascan.ShowBlinkingMessage(m_services.Alarm.Message());
+}
+
+void CDLGT_BaseScan::OnDataPacket(const CLinkDataRecord& record) {
+    const CChannelAScans* item = ActiveChannelItem(record);
+    if (!item) {
+        if (!record.cut)
+            Logger().Error("CDLGT_BaseScan::ProcessIncomingData no AScans received");
+        return;
+    }
+    const std::span<CAScan* const> scans = m_ascan.ProcessIncomingData(*item);
+    if (scans.empty())
+        return;
+    const LinePlace place = TakeRecord(record, int(scans.size()));
+    const bool counted = place.What == LinePlace::Counted;
+    if (!counted)
+        m_counted = 0;
+    if (place.What == LinePlace::Nowhere)
+        return;
+    if (place.What == LinePlace::First)
+        for (size_t i = 0; i < ShotParams.size(); ++i)
+            m_recordedWith[i].CopyFrom(m_channel.At(ShotParams[i]));
+    if (!IsNewerHardware())
+        AddLiveAScan(counted ? float(m_counted++) / 10 : place.Position, *scans.front());
+    else if (place.What == LinePlace::First && m_parameters.IsTimeBased())
+        AddLiveAScan(0, *scans.back()); // the others were taken before the scan began
+    else
+        AddAScans(m_incoming.Place(scans, record.positions, record.timeStamps, Scan().GetStep()));
+    const int columns = Scan().GetAScanCount();
+    FollowPlace(place, CameraFrameOf(place.Position, Scan().GetScanLength(), columns), columns);
+}
+
+// --- What the operator asks for
+
+std::vector<MenuEntry> CDLGT_BaseScan::Menu() const {
+    std::vector<MenuEntry> menu = CLiveLineScreen::Menu();
+    menu.push_back({Text::View, 0, {{Text::InstrumentItem, CmdInstrument}}});
+    return menu;
+}
+
+void CDLGT_BaseScan::EnableControls() {
+    CLiveLineScreen::EnableControls();
+    m_menu.EnableItem(CmdInstrument, IsAtRest());
+}
+
+void CDLGT_BaseScan::OnCommand(int id) {
+    if (id != CmdInstrument)
+        CLiveLineScreen::OnCommand(id);
+    else if (IsAtRest())
+        CInstrumentDlg(this, m_channel).DoModal();
+}
+
+/// The instrument hears nothing of it.
+void CDLGT_BaseScan::ExchangeShotParams() {
+    for (size_t i = 0; i < ShotParams.size(); ++i) {
+        CPulrecParam now;
+        now.CopyFrom(m_channel.At(ShotParams[i]));
+        m_channel.At(ShotParams[i]).CopyFrom(m_recordedWith[i]);
+        m_recordedWith[i].CopyFrom(now);
+    }
+}
+
+CLiveLineScreen::FileJob CDLGT_BaseScan::PrepareSaving(const QString& path,
+                                                       const LiveCamera::ForFile& camera) {
+    TakeGpsPosition(m_channel);
+    Scan().Frames = camera.Still;
+    Scan().Pictures = camera.Recording;
+    ExchangeShotParams();
+    const auto back = qScopeGuard([this] { ExchangeShotParams(); });
+    FileJob write = PrepareFile(path);
+    Scan().Pictures = {}; // the recording stays the camera's
+    return write;
+}

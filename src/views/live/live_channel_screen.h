@@ -1,0 +1,58 @@
+#pragma once
+
+#include "views/live/live_ascan.h"
+#include "views/live/live_line_screen.h"
+
+class LineScanData;
+
+/// Base of the screens that record one channel along a line, into a LineScanData. It adds the
+/// channel and its live A-scan to CLiveLineScreen. The derived screen has the picture, places the
+/// controls and knows its file.
+class CDLGT_BaseScan : public CLiveLineScreen {
+    Q_OBJECT
+public:
+    enum { IdAScan = 1022 };
+
+    intptr_t OnMessage(const Message& message) override;
+
+protected:
+    CDLGT_BaseScan(const LiveScanKind& kind, QWidget* parent);
+    ~CDLGT_BaseScan() override;
+
+    // --- What a kind of scan has to know, besides what CLiveLineScreen asks
+    virtual LineScanData& Scan() const = 0;
+    /// What the scan asks of the channel, when that has been sent.
+    virtual void PrepareChannel() = 0;
+    virtual void AddLiveAScan(float position, CAScan& scan) = 0;
+    virtual void AddAScans(std::span<const PlacedAScan> scans) = 0;
+    /// Takes what the file will hold; the result writes it, on a worker.
+    virtual FileJob PrepareFile(const QString& path) const = 0;
+
+    std::vector<MenuEntry> Menu() const override;
+    void EnableControls() override;
+    void SaveSettings(CRegistry& key) override;
+    void OnCommand(int id) override;
+
+    /// Gives the operator's values of now back when the screen is left.
+    void Borrow(std::initializer_list<Param> params);
+
+    CPulrec& m_channel;
+    LiveAScan m_ascan;
+
+private:
+    void OpenChannels() override;
+    void OnDataPacket(const CLinkDataRecord& record) override;
+    void OnInstrumentAlarm(bool on) override;
+    void ForgetAScans() override { m_ascan.ForgetAScan(); }
+    FileJob PrepareSaving(const QString& path, const LiveCamera::ForFile& camera) override;
+
+    /// Those of the channel's settings that can change behind a scan, by an alarm or by the
+    /// operator, as they were when it began.
+    static constexpr std::array ShotParams = {Param::PRF, Param::PulseWidth, Param::PulseShape,
+                                              Param::Averaging};
+    std::array<CPulrecParam, ShotParams.size()> m_recordedWith;
+    void ExchangeShotParams();
+
+    std::vector<std::pair<Param, float>> m_borrowed;
+    int m_counted = 0; ///< A-scans of the rate measurement
+};

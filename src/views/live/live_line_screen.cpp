@@ -1,0 +1,237 @@
+#include "views/live/live_line_screen.h"
+
+#include "foundation/current.h"
+#include "foundation/external_settings.h"
+#include "foundation/language.h"
+#include "foundation/round.h"
+#include "link/instrument_connection.h"
+#include "model/preferences.h"
+#include "platform/station.h"
+#include "ui/key_target.h"
+#include "ui/screen_tools.h"
+#include "views/live/live_window.h"
+
+LineRules RulesOf(const LiveScanKind& kind) {
+    const CZ8M1Settings* settings = Provide<CZ8M1Settings>::Current();
+    const bool newer = CurrentInstrument().HardwareGeneration >= 2;
+    return {.NewerHardware = newer,
+            .StartIsConfirmed = newer || kind.StartIsConfirmedOnOlderHardware,
+            .NearestRate = kind.NearestRate,
+            .TimeRatio = RedrawRatio(settings ? settings->redrawRefreshRate : 0)};
+}
+
+// --- Its life
+
+CLiveLineScreen::CLiveLineScreen(const LiveScanKind& kind, const LineRules& rules, bool imperial,
+                                 QWidget* parent)
+    : CDialogNC({.SizeButtons = !CurrentStation().IsInstrument}, parent),
+      m_parameters(kind.Lengths, imperial), m_kind(kind), m_imperial(imperial),
+      m_acquisition(*this, rules) {
+    SetGrowth(Growth::Own);
+    ResizeClient(DesignSize);
+    SetSizeLimits(size());
+    MakeControls();
+    m_clock.start();
+    // No record waits for a picture, and however long one takes, records have their turn after it.
+    const CZ8M1Settings* settings = Provide<CZ8M1Settings>::Current();
+    m_nextPicture.setInterval(settings ? RoundToInt(settings->RedrawPeriod() * 1000) : 20);
+    m_nextPicture.setSingleShot(true);
+    m_nextPicture.callOnTimeout(this, [this] { ShowProbe(m_acquisition.Position()); });
+    m_tick.callOnTimeout(this, [this] {
+        m_acquisition.OnTick(Now());
+        FollowState();
+    });
+}
+
+void CLiveLineScreen::OnInitDialog() {
+    m_listening.emplace(this, Entries());
+    LoadSettings(CRegistry(GetAppPreferences().RegistryPath + m_kind.SettingsKey));
+    m_acquisition.Setup = m_parameters.Setup();
+    m_acquisition.Open(Now(), Rate().Restore());
+    if (m_kind.F10SkipsMeasurement && KeyRouter::IsF10Held())
+        m_acquisition.SkipMeasurement(Now());
+    OpenChannels();
+    SendStartRecord();
+
+    m_menu.SetMenu(Menu());
+    m_menu.SetItemText(CmdSave, LangText(Text::Save) + QStringLiteral("..."));
+    UpdateCaption();
+    UpdateTimeModeControls();
+    FollowState();
+    setFocus();
+    TakeKeys({.ArrowsOnPress = true});
+    if (Setup().Code != ScreenCode::OwnWindow)
+        FillDisplay(*this);
+
+    if (const CInstrumentConnection* connection = InstrumentConnection())
+        connect(connection, &CInstrumentConnection::ConnectionLost, this, [this] {
+            m_acquisition.OnConnectionLost(Now()); // the navigation tells it
+            ForgetAScans();
+            FollowState();
+        });
+    m_tick.start(m_acquisition.TickPeriod());
+    InstrumentLink().SetDataStreaming(m_kind.Streaming);
+}
+
+void CLiveLineScreen::LetGo() {
+    constexpr int RateAfterwards = 2000;
+    if (!m_listening)
+        return;
+    m_listening.reset();
+    m_tick.stop();
+    m_progress.reset();
+    CRegistry key(GetAppPreferences().RegistryPath + m_kind.SettingsKey);
+    SaveSettings(key);
+    InstrumentLink().SetDataStreaming(false);
+    if (m_kind.RestoresRate && !IsNewerHardware())
+        SendDataRate(RateAfterwards, false);
+}
+
+void CLiveLineScreen::LoadSettings(const CRegistry& key) {
+    m_parameters.LoadSettings(key);
+    m_encoder.LoadSettings(key);
+}
+
+void CLiveLineScreen::SaveSettings(CRegistry& key) {
+    m_parameters.SaveSettings(key);
+    m_encoder.SaveSettings(key);
+}
+
+// --- What it hears
+
+intptr_t CLiveLineScreen::OnMessage(const Message& message) {
+    if (!m_listening)
+        return 0;
+    switch (message.id) {
+    case MessageId::AScanData:
+        if (const auto* record = message.Data<const CLinkDataRecord*>(); record && *record)
+            OnDataPacket(**record);
+        break;
+    case MessageId::RateAcknowledged:
+        m_acquisition.OnRateAcknowledged(Now());
+        break;
+    case MessageId::EncoderList:
+        if (!IsAcquiring()) // a new choice would take the scan's zero away
+            m_encoder.OnEncoderListChanged();
+        EnableControls();
+        break;
+    case MessageId::Alarm:
+        OnInstrumentAlarm(message.code != 0);
+        FollowState();
+        return true;
+    case MessageId::F10Key:
+        if (!m_services.OnF10Key(InstrumentKey(message.code)) &&
+            InstrumentKey(message.code) == InstrumentKey::F5 && !IsHolding())
+            BeforeLoss(this, [this] {
+                m_acquisition.MeasureAgain(Now());
+                FollowState();
+            });
+        break;
+    default:
+        return CDialogNC::OnMessage(message);
+    }
+    FollowState();
+    return 0;
+}
+
+LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans) {
+    m_services.OnRecord();
+    const auto encoder = [this] {
+        return std::pair(m_acquisition.HasEncoder(), m_acquisition.LacksEncoder());
+    };
+    const auto before = encoder();
+    const LinePlace place = m_acquisition.OnRecord(
+        Now(), {.AScans = ascans,
+                .Cut = record.cut,
+                .HasEncoder = record.encoderConnected != 0,
+                .Encoder = record.positions.front(),
+                .TimeStamp = record.timeStamps.empty() ? 0 : record.timeStamps.back(),
+                .FirstStamp = record.timeStamps.empty() ? 0 : record.timeStamps.front()});
+    if (place.What == LinePlace::First) {
+        const LineSetup& setup = m_acquisition.Setup;
+        m_incoming.SetSource(setup.TimeBased ? IncomingAScans::Source::Time
+                                             : IncomingAScans::Source::Encoder);
+        m_incoming.Imperial = setup.Imperial;
+        m_incoming.Speed = setup.Speed();
+        m_incoming.StartTime = m_acquisition.StartStamp();
+        m_incoming.LastPosition = 0;
+    }
+    if (encoder() != before)
+        EnableControls();
+    return place;
+}
+
+void CLiveLineScreen::FollowPlace(const LinePlace& place, int frame, int frames) {
+    if (place.What == LinePlace::Counted)
+        return;
+    if (place.What == LinePlace::First)
+        m_services.Camera.BeginRecording(frames, frame);
+    else
+        m_services.Camera.SetPlace(frame);
+    if (!m_nextPicture.isActive())
+        m_nextPicture.start();
+}
+
+/// After whatever the acquisition was told.
+void CLiveLineScreen::FollowState() {
+    if (const std::optional<double> part = m_acquisition.Measurement().Progress(); !part)
+        m_progress.reset();
+    else if (!m_progress)
+        m_progress = BeginProgressByKind(this, 0, CProgressDlg::Steps, ProgressKind::PleaseWait);
+    else
+        m_progress->SetPart(*part);
+
+    const State state = GetState(), before = std::exchange(m_shownState, state);
+    if (state == before)
+        return;
+    m_tick.setInterval(m_acquisition.TickPeriod());
+    if (state == State::Measuring) {
+        m_incoming.SetSource(IncomingAScans::Source::Count);
+        m_incoming.LastPosition = 0;
+        m_services.Camera.DiscardRecording();
+    }
+    // The A-scans of the measurement go where those of a scan go, and none of them may stay.
+    if (state == State::Measuring || before == State::Measuring)
+        SendStartRecord();
+    if (!IsAcquiring()) {
+        m_services.Camera.EndScan();
+        m_nextPicture.stop();
+        ShowProbe({});
+    }
+    // A press on Stop that has begun is not for the Clear that takes its place.
+    if (IsHolding())
+        Control<SinglePressButton>(IdStartStop).IgnoreLatePresses();
+    EnableControls();
+}
+
+// --- What the acquisition asks for
+
+void CLiveLineScreen::LiftRateLimit() {
+    InstrumentLink().SendDataRateEx(1, 0, 0, 0, 0);
+}
+
+void CLiveLineScreen::SendDataRate(int rate, bool confirm) {
+    InstrumentLink().SendDataRate(rate, confirm);
+}
+
+void CLiveLineScreen::ZeroEncoder() {
+    InstrumentLink().SendEncoderAxisMask(1);
+}
+
+void CLiveLineScreen::OnRateMeasured(double ascansPerSecond) {
+    Rate().Save(ascansPerSecond);
+}
+
+void CLiveLineScreen::OnTrouble(LineTrouble trouble) {
+    if (trouble == LineTrouble::NoAnswer || trouble == LineTrouble::NoData)
+        ForgetAScans();
+    if (trouble == LineTrouble::NoAnswer)
+        TellSoon(*this, LangText(Text::LostConnectionInScan), MessageIcon::Error);
+    else if (trouble == LineTrouble::NoData)
+        m_services.TellSilence(m_kind.StatusCaption, m_shownState != State::Idle);
+    else if (trouble == LineTrouble::WrongWay)
+        m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::EncoderRunsTheWrongWay),
+                                     true);
+    else
+        m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::EncoderLostInScan));
+}

@@ -1,0 +1,196 @@
+#pragma once
+
+#include "link/active_screen.h"
+#include "setup/param_selection.h"
+#include "ui/param_control.h"
+#include "ui/unsaved_work.h"
+#include "views/live/encoder_choice.h"
+#include "views/live/line_acquisition.h"
+#include "views/live/live_services.h"
+#include "views/live/scan_parameters.h"
+#include "views/live/stored_rate.h"
+#include "views/scan/incoming_ascans.h"
+#include "views/scan/recorded_screen.h"
+#include "views/scan/scan_saved.h"
+
+#include <QCheckBox>
+#include <QDeadlineTimer>
+#include <QElapsedTimer>
+
+struct CLinkDataRecord;
+
+/// How one live screen for scans along a line differs from the others.
+struct LiveScanKind {
+    Text Caption = {};
+    QString StatusCaption;
+    QString SettingsKey; ///< of the operator's choices
+    QString RateKey;     ///< of the measured rate
+    Text FileDescription = {};
+    QString Extension, FilePrefix;
+    ScanLengthTable Lengths = {};
+    bool StartIsConfirmedOnOlderHardware = false;
+    bool NearestRate = false;
+    /// A scan that has ended is held until the operator clears it; only then can the next be set
+    /// up.
+    bool HoldsScan = false;
+    bool Streaming = true;            ///< else each record is asked for
+    bool StillPicture = true;         ///< its file has room for the camera's picture of one moment
+    bool F10SkipsMeasurement = false; ///< held while the screen opens
+    bool OpenEndsCalibration = true;
+    bool RestoresRate = true; ///< older hardware gets its usual rate back afterwards
+};
+/// For the instrument that is connected.
+LineRules RulesOf(const LiveScanKind& kind);
+
+/// Base of every screen that records along one line. It joins the acquisition, the scan parameters
+/// and the services, and has the controls, keys and messages that all of them have. It knows no
+/// channel, no A-scan and no picture.
+class CLiveLineScreen : public CDialogNC,
+                        public IScreen,
+                        public IUnsavedWork,
+                        private ILineListener {
+    Q_OBJECT
+public:
+    enum Ids {
+        IdStartStop = 1000,
+        IdScanLength = 1016,
+        IdScanTime,
+        IdTimeOut,
+        IdBack = 1021,
+        IdEncoderLabel = 1086,
+        IdEncoder,
+        IdLength = 1089,
+        IdTimeBased = 1172,
+        IdGps = 4002,
+        CmdClose = 57602,
+    };
+    using State = LineAcquisition::State;
+
+    State GetState() const { return m_acquisition.GetState(); }
+    /// A scan has ended and waits to be saved or cleared; see LiveScanKind::HoldsScan.
+    bool IsHolding() const;
+    const LiveCamera& Camera() const { return m_services.Camera; }
+
+    QString FilePath() const override { return m_chosenFile; }
+    QString SaveQuestion() const override;
+    /// Also of a scan that still runs, which ends then.
+    void SaveWork(std::function<void()> saved) override;
+    intptr_t OnMessage(const Message& message) override;
+
+protected:
+    /// The client area for which the controls are placed; in a larger window they grow.
+    static constexpr QSize DesignSize = {788, 569};
+
+    CLiveLineScreen(const LiveScanKind& kind, const LineRules& rules, bool imperial,
+                    QWidget* parent);
+    /// For the derived destructor, while the screen is whole: it takes no more records, and stores
+    /// its settings unless that was done.
+    void LetGo();
+
+    // --- What a kind of scan has to know
+    /// The settings on which the measured rate depends.
+    virtual std::vector<RateSetting> RateSettings() const = 0;
+    /// Sends them, once the screen hears the instrument.
+    virtual void OpenChannels() = 0;
+    /// A new empty scan with the parameters of now.
+    virtual void SendStartRecord() = 0;
+    /// True once a scan has placed an A-scan.
+    virtual bool HasScanData() const = 0;
+    /// Asks TakeRecord where the A-scans go, puts them there, and calls FollowPlace.
+    virtual void OnDataPacket(const CLinkDataRecord& record) = 0;
+    virtual void OnInstrumentAlarm(bool on) = 0;
+    /// The instrument sends nothing any more.
+    virtual void ForgetAScans() = 0;
+    /// Draws what was added, and where the probe is: nowhere when the scan has ended.
+    virtual void ShowProbe(std::optional<float> position) = 0;
+    /// Takes what the file will hold; the result writes it, on a worker.
+    using FileJob = std::function<ScanSaved(JobContext&)>;
+    virtual FileJob PrepareSaving(const QString& path, const LiveCamera::ForFile& camera) = 0;
+    /// With PlaceZoomed, for DesignSize; again when the scan changes between time and encoder.
+    virtual void LayoutControls() = 0;
+
+    // --- What it may add to
+    /// Those of the channel list with which it measures.
+    virtual std::vector<int> Entries() const { return {1}; }
+    virtual std::vector<MenuEntry> Menu() const;
+    /// Those that F1, F2 ... select.
+    virtual std::vector<CParamControl*> KeyedControls();
+    /// What is enabled and shown follows from the state: the one place for that.
+    virtual void EnableControls();
+    virtual void ShowReadouts();
+    /// When the screen opens, and after each change between time and encoder.
+    virtual void UpdateTimeModeControls();
+    virtual void LoadSettings(const CRegistry& key);
+    virtual void SaveSettings(CRegistry& key);
+    void OnTrouble(LineTrouble trouble) override;
+
+    void OnInitDialog() override;
+    void OnSize(const QSize& size) override;
+    void OnCommand(int id) override;
+    void OnKey(InstrumentKey key) override;
+    /// Ends a scan that runs; otherwise goes back, and asks before a scan is lost.
+    void OnCancel() override;
+
+    // --- What it gets
+    const LineAcquisition& Acquisition() const { return m_acquisition; }
+    bool IsAcquiring() const { return m_acquisition.IsAcquiring(); }
+    bool IsNewerHardware() const { return m_acquisition.Rules().NewerHardware; }
+    /// For a record with so many A-scans of each channel. m_incoming is ready for its places then.
+    LinePlace TakeRecord(const CLinkDataRecord& record, int ascans);
+    /// The camera's `frame` of `frames` belongs to this place, and a picture is due.
+    void FollowPlace(const LinePlace& place, int frame, int frames);
+    void SetTimeBased(bool on);
+    /// Also when the instrument is lost: what was scanned is still there.
+    bool IsAtRest() const { return GetState() == State::Idle || GetState() == State::Lost; }
+    bool CanSave() const { return m_kind.HoldsScan ? IsHolding() : IsAtRest(); }
+    bool CanOpen() const { return IsAtRest() && !IsHolding(); }
+    bool CanSetUp() const { return GetState() == State::Idle && !IsHolding(); }
+    /// A label in the look of the readouts.
+    void AddReadout(int id);
+
+    LineScanParameters m_parameters;
+    CMyMenuBar m_menu;
+    EncoderChoice m_encoder;
+    CParamControl m_scanLength, m_scanTime, m_timeOut;
+    ParamSelection m_selection;
+    IncomingAScans m_incoming;
+    LiveServices m_services{*this};
+
+private:
+    // live_line_screen.cpp: its life, and what it hears
+    LiveTime Now() const { return LiveTime(m_clock.nsecsElapsed() / 1000); }
+    StoredRate Rate() const { return {m_kind.RateKey, RateSettings()}; }
+    void FollowState();
+    void LiftRateLimit() override;
+    void SendDataRate(int rate, bool confirm) override;
+    void ZeroEncoder() override;
+    void OnRateMeasured(double ascansPerSecond) override;
+
+    // live_line_screen_controls.cpp: what it shows
+    void MakeControls();
+    void UpdateCaption();
+    bool CanStartOrStop() const;
+
+    // live_line_screen_commands.cpp: what the operator asks for
+    void OnStartStop();
+    void OnParametersChanged();
+    void OnSaveScan(std::function<void()> saved = {});
+    void OnOpenScan();
+    void GoBack();
+    void Leave(int result);
+    FileDialogOptions FileOptions() const;
+
+    const LiveScanKind m_kind;
+    const bool m_imperial;
+    LineAcquisition m_acquisition;
+    State m_shownState = State::Idle;
+    bool m_saved = false;      ///< the scan that there is
+    QDeadlineTimer m_stopping; ///< until then, another press on Stop still means that
+    QElapsedTimer m_clock;
+    QTimer m_tick, m_nextPicture;
+
+    std::unique_ptr<CProgressDlg> m_progress;
+    ProgressJob m_work;
+    QString m_chosenFile; ///< for the screen that follows
+    std::optional<ActiveScreenScope> m_listening;
+};

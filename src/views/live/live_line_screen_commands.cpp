@@ -1,0 +1,171 @@
+// What the operator asks of a screen for scans along a line.
+
+#include "foundation/language.h"
+#include "foundation/path_functions.h"
+#include "link/instrument_link.h"
+#include "setup/channel_file_kinds.h"
+#include "ui/product_caption.h"
+#include "ui/screen_tools.h"
+#include "views/live/live_line_screen.h"
+#include "views/live/live_window.h"
+
+#include <QApplication>
+
+void CLiveLineScreen::OnCommand(int id) {
+    if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
+        return;
+    // Whoever has reached for Stop must neither clear the scan, nor begin another, nor leave.
+    const bool stops = id == IdStartStop || id == IDCANCEL;
+    const bool late = stops && m_acquisition.HasJustEnded(Now());
+    const bool twice = id == IdStartStop && !IsAcquiring() && !m_stopping.hasExpired();
+    if ((late || twice) && HasUnsavedWork(this))
+        return;
+    if (id == IdStartStop)
+        OnStartStop();
+    else if (id == IdTimeBased)
+        SetTimeBased(Control<QCheckBox>(IdTimeBased).isChecked());
+    else if (id == IdGps)
+        m_services.ShowGpsData();
+    else if ((id == IdBack || id == CmdClose) && !IsAcquiring())
+        GoBack();
+    else if (id == CmdSave && CanSave())
+        OnSaveScan();
+    else if (id == CmdOpen && CanOpen())
+        OnOpenScan();
+    else if (id == IDCANCEL)
+        OnCancel();
+}
+
+void CLiveLineScreen::OnKey(InstrumentKey key) {
+    if (GetState() == State::Measuring)
+        return;
+    if (key == InstrumentKey::F8)
+        OnCommand(IdStartStop);
+    else if (key == InstrumentKey::F9 || key == InstrumentKey::F11)
+        AfterKey(*this, [this] { OnCommand(CmdOpen); });
+    else if (key == InstrumentKey::F12)
+        AfterKey(*this, [this] { OnCommand(CmdSave); });
+    else if (key == InstrumentKey::Escape)
+        OnCommand(IDCANCEL);
+    else if (CanSetUp())
+        m_selection.OnKey(key);
+}
+
+void CLiveLineScreen::OnCancel() {
+    if (IsAcquiring())
+        OnStartStop();
+    else
+        GoBack();
+}
+
+void CLiveLineScreen::GoBack() {
+    BeforeLoss(this, [this] { Leave(StageResult::Back); });
+}
+
+// --- The scan
+
+void CLiveLineScreen::OnStartStop() {
+    if (IsAcquiring()) {
+        m_acquisition.Stop();
+        m_stopping.setRemainingTime(QApplication::doubleClickInterval());
+    } else if (IsHolding()) {
+        m_services.Camera.DiscardRecording();
+        SendStartRecord();
+        ZeroEncoder();
+        EnableControls();
+    } else if (CanStartOrStop()) {
+        m_services.CloseStatusMessage();
+        SendStartRecord();
+        m_services.Camera.BeginScan();
+        m_saved = false;
+        m_acquisition.Start(Now());
+    }
+    FollowState();
+}
+
+void CLiveLineScreen::SetTimeBased(bool on) {
+    m_parameters.SetTimeBased(on);
+    OnParametersChanged();
+    UpdateTimeModeControls();
+    setFocus();
+}
+
+void CLiveLineScreen::OnParametersChanged() {
+    if (!IsInitialised() || IsAcquiring())
+        return;
+    m_acquisition.Setup = m_parameters.Setup();
+    if (!HasScanData())
+        SendStartRecord();
+}
+
+// --- Files
+
+FileDialogOptions CLiveLineScreen::FileOptions() const {
+    return {.Folder = UsableFolder(DefaultFolderOf(this)),
+            .Kinds = {{MakeProductCaption(LangText(m_kind.FileDescription)), m_kind.Extension}},
+            .Title = SelectFileTitle()};
+}
+
+QString CLiveLineScreen::SaveQuestion() const {
+    const bool lost = !m_saved && GetState() != State::Measuring && HasScanData();
+    return lost ? LangText(Text::SaveScanQuestion) : QString();
+}
+
+void CLiveLineScreen::SaveWork(std::function<void()> saved) {
+    if (IsAcquiring())
+        OnStartStop();
+    OnSaveScan(std::move(saved));
+}
+
+void CLiveLineScreen::OnSaveScan(std::function<void()> saved) {
+    if (!HasScanData()) {
+        ModalMessageBox(this, LangText(Text::NoScanToSave));
+        return;
+    }
+    const CCameraManager::Aside aside(m_services.Camera);
+    const LiveCamera::ForFile camera = m_kind.StillPicture || m_services.Camera.HasRecording()
+                                           ? m_services.Camera.ConfirmCameraStop()
+                                           : LiveCamera::ForFile();
+    FileDialogOptions options = FileOptions();
+    options.Prefix = m_kind.FilePrefix;
+    const std::optional<QString> path = ShowSaveFileDialog(this, options);
+    if (!path)
+        return;
+    SetDefaultFolderOf(this, SplitFilePath(*path).folder);
+
+    const FileJob write = PrepareSaving(*path, camera);
+    m_work.Start(
+        this, {},
+        [camera, write](JobContext& job) {
+            camera.FinishRecording();
+            return write(job);
+        },
+        [this, path, saved](std::future<ScanSaved>& outcome) {
+            const ScanSaved result = Settled(this, outcome.get());
+            m_saved |= result.Code == ResultCode::Ok;
+            TellScanSaved(this, *path, result);
+            m_services.Camera.TellRecordingFailure();
+            if (saved && result.IsWhole())
+                saved();
+        });
+}
+
+void CLiveLineScreen::OnOpenScan() {
+    const CCameraManager::Aside aside(m_services.Camera);
+    const std::optional<QString> path = ShowOpenFileDialog(this, FileOptions());
+    if (!path)
+        return;
+    BeforeLoss(this, [this, file = *path] {
+        m_chosenFile = file;
+        SetDefaultFolderOf(this, SplitFilePath(file).folder);
+        if (m_kind.OpenEndsCalibration)
+            InstrumentLink().SendCalibrationKind(CalibrationKind::End);
+        Leave(StageResult::Next);
+    });
+}
+
+void CLiveLineScreen::Leave(int result) {
+    LetGo();
+    setEnabled(false);
+    LeaveScreen(this, result);
+}

@@ -1,0 +1,176 @@
+#include "foundation/parallel.h"
+#include "model/ascan_evaluator.h"
+#include "model/channel/echo_point.h"
+#include "views/scan/defect_search.h"
+#include "views/scan/echo_path.h"
+#include "views/scan/line_scan_data.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+// --- Detection
+
+/// The settings with gate A ending at `gateEnd`, if that lies inside it.
+static std::unique_ptr<CPulrec> CutGate(const CPulrec& settings, std::optional<float> gateEnd) {
+    auto cut = std::make_unique<CPulrec>();
+    cut->CopyFrom(settings);
+    const float start = cut->GetParamFloat(Param::aStart);
+    if (gateEnd && *gateEnd > start && *gateEnd < start + cut->GetParamFloat(Param::aWidth))
+        cut->SetGateA(start, *gateEnd - start, int16_t(cut->GetParamInt(Param::aThreshold)));
+    return cut;
+}
+
+/// Which A-scans have one, in the order of recording. The view's results stay as they are.
+std::vector<uint8_t> LineScanData::FindEchoes(std::optional<float> gateEnd) const {
+    const bool useResults = !gateEnd && !m_evaluateForDefects;
+    const bool endsEarlier = gateEnd && *gateEnd > m_base->GetParamFloat(Param::aStart);
+    const int count = GetAScanCount();
+    std::vector<uint8_t> hasEcho(size_t(count), 0);
+    for (int first = 0, end = 0; first < count; first = end) {
+        const CPulrec& settings = GetSettingsAt(first);
+        while (end < count && &GetSettingsAt(end) == &settings)
+            ++end;
+        if (endsEarlier && *gateEnd <= settings.GetParamFloat(Param::aStart))
+            continue; // all that this segment's gate sees is deeper
+        const auto cut = CutGate(settings, gateEnd);
+        const CAScanEvaluator evaluator(*cut);
+        ParallelFor(size_t(end - first), [&](size_t i) {
+            const int column = first + int(i);
+            const CAScan* scan = GetAScan(column);
+            if (scan && scan->HasSamples())
+                hasEcho[size_t(Mirror(column))] = HasFlank(
+                    scan->Evaluated && useResults ? scan->GateA : evaluator.MeasureGateA(*scan));
+        });
+    }
+    return hasEcho;
+}
+
+DefectMap LineScanData::DetectDefects(std::optional<float> gateEnd) const {
+    const std::vector<uint8_t> hasEcho = FindEchoes(gateEnd);
+    DefectMap defects;
+    const std::optional<float> threshold = GetDefectThreshold();
+    for (auto run = std::ranges::find(hasEcho, 1); run != hasEcho.end();) {
+        const auto end = std::find(run, hasEcho.end(), 0);
+        const auto positionOf = [&](auto place) {
+            return IndexToPosition(float(Mirror(int(place - hasEcho.begin()))));
+        };
+        AddDefect(defects, {.Start = positionOf(run), .End = positionOf(end)});
+        if (threshold && m_current->GetParamFloat(Param::Range) != 0)
+            SplitLastDefect(defects, *threshold);
+        run = std::find(end, hasEcho.end(), 1);
+    }
+    for (auto& [id, defect] : defects) // a run ends where the next A-scan would begin
+        defect.End = std::min(defect.End, GetScanLength());
+    return defects;
+}
+
+/// Where the reflector crosses the threshold for the first time, the newest defect becomes two.
+void LineScanData::SplitLastDefect(DefectMap& defects, float threshold) const {
+    CDefectRecord& whole = defects.rbegin()->second;
+    const EchoPath path(*m_current);
+    const CAScanEvaluator evaluator(*m_current);
+    const float angle = m_current->GetParamFloat(Param::Angle) * std::numbers::pi_v<float> / 180;
+    const auto isDeep = [&](int index) {
+        CAScan scan(*GetAScan(Mirror(index)));
+        evaluator.Evaluate(scan);
+        return path(scan) * std::cos(angle) > threshold;
+    };
+    const int first = Mirror(PositionToIndex(whole.Start));
+    const int last = Mirror(PositionToIndex(whole.End)) - 1;
+    if (last <= first || isDeep(first) == isDeep(last))
+        return;
+    int split = first + 1;
+    while (isDeep(split) != isDeep(last))
+        ++split;
+    const float end = std::exchange(whole.End, IndexToPosition(float(Mirror(split - 1))));
+    AddDefect(defects, {.Start = IndexToPosition(float(Mirror(split))), .End = end});
+}
+
+void LineScanData::AutoDetectDefects(std::optional<float> gateEnd) {
+    const DefectMap before = Defects.empty() ? DefectMap() : DetectDefects(DefectLimit);
+    DefectMap defects = SearchedAgain(Defects, before, DetectDefects(gateEnd));
+    DefectLimit = gateEnd;
+    ClearDefects();
+    Defects = std::move(defects);
+    for (auto& [id, defect] : Defects)
+        EvaluateDefect(defect);
+}
+
+void LineScanData::SetThicknessLimit(float limit) {
+    const bool curveOn = m_current->GetDacMode() == DacMode::Curve;
+    m_current->Curves.DacThreshold = curveOn ? limit : -1;
+    m_evaluateForDefects = true;
+}
+
+// --- Merging
+
+/// What is ignored counts less than what was only noted.
+static int Severity(DefectStatus status) {
+    switch (status) {
+    case DefectStatus::Ignore:
+        return 0;
+    case DefectStatus::Note:
+        return 1;
+    case DefectStatus::Reject:
+        break;
+    }
+    return 2;
+}
+
+void LineScanData::MergeDefects() {
+    std::vector<CDefectRecord*> order;
+    for (auto& [id, defect] : Defects)
+        order.push_back(&defect);
+    const bool backwards = UsesDepthMerge();
+    std::ranges::stable_sort(order, [backwards](const auto* a, const auto* b) {
+        return backwards ? a->Start > b->Start : a->Start < b->Start;
+    });
+    CDefectRecord* merged = nullptr;
+    for (CDefectRecord* next : order) {
+        if (!merged || std::abs(merged->End) < std::abs(next->Start)) {
+            merged = next;
+            continue;
+        }
+        merged->End =
+            backwards ? std::min(merged->End, next->End) : std::max(merged->End, next->End);
+        merged->Status = std::max(merged->Status, next->Status,
+                                  [](auto a, auto b) { return Severity(a) < Severity(b); });
+        merged->ChannelMask |= next->ChannelMask;
+        if (SelectedDefect == next->Id)
+            SelectedDefect = merged->Id;
+        Defects.erase(next->Id);
+        EvaluateDefect(*merged);
+    }
+}
+
+// --- By hand
+
+void LineScanData::CreatePendingDefect() {
+    PendingDefect = CDefectRecord{.Id = NextDefectId(Defects)};
+}
+
+int32_t LineScanData::CommitPendingDefect() {
+    CDefectRecord defect = *PendingDefect;
+    PendingDefect.reset();
+    if (std::abs(defect.Start) > std::abs(defect.End)) // picked on a flipped scan
+        std::swap(defect.Start, defect.End);
+    EvaluateDefect(defect);
+    return AddDefect(Defects, defect).Id;
+}
+
+void LineScanData::ClearDefects() {
+    Defects.clear();
+    PendingDefect.reset();
+    SelectedDefect = -1;
+}
+
+int32_t LineScanData::FindDefectAtColumn(int column) const {
+    for (const auto& [id, defect] : Defects) {
+        const auto [first, last] =
+            std::minmax({PositionToIndex(defect.Start), PositionToIndex(defect.End)});
+        if (first <= column && column <= last)
+            return id;
+    }
+    return -1;
+}

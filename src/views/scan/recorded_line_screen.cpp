@@ -1,0 +1,188 @@
+#include "views/scan/recorded_line_screen.h"
+
+#include "camera/camera_recording.h"
+#include "foundation/language.h"
+#include "foundation/round.h"
+#include "model/preferences.h"
+#include "report/print_report.h"
+#include "setup/instrument_dialog.h"
+#include "setup/pulser/pulrec_dlg.h"
+#include "ui/message_box.h"
+#include "views/scan/scan_input.h"
+#include "views/scan/settings_edit.h"
+
+CDLGT_BaseScanPP::CDLGT_BaseScanPP(const DialogLayout& layout, CCTLT_BaseScan* view,
+                                   QWidget* parent)
+    : CRecordedScreen(layout, parent), m_view(view) {
+    for (QWidget* child : std::initializer_list<QWidget*>{view, &m_ascan, &m_hint})
+        child->setParent(Client());
+    view->SetAScanView(&m_ascan);
+    connect(view, &CCTLT_BaseScan::HintChanged, this, [this](Text textId) {
+        m_hint.setText(LangText(textId));
+        m_hint.setVisible(textId != Text::NoText);
+    });
+    connect(view, &CCTLT_BaseScan::ColumnSelected, this, [this](int column) {
+        if (column >= 0)
+            m_camera.ShowRecordedFrame(CameraFrameAt(column));
+    });
+    connect(view, &CCTLT_BaseScan::SettingsPicked, this, &CDLGT_BaseScanPP::EditScanSettings);
+    connect(view, &CCTLT_BaseScan::SettingsChanged, this, [this] { RefreshTexts(); });
+}
+
+CDLGT_BaseScanPP::~CDLGT_BaseScanPP() {
+    Detach();
+}
+
+void CDLGT_BaseScanPP::Detach() {
+    m_view->disconnect(this); // a pick that ends now must not tell the part that is gone
+    hide();                   // a view that comes back now must not have half a screen painted
+}
+
+void CDLGT_BaseScanPP::OnInitDialog() {
+    StyleAsHint(m_hint);
+    m_hint.hide();
+    if (Setup().Mode == CScanResult::ToLiveScan)
+        m_instrument.emplace(*this);
+    CRecordedScreen::OnInitDialog();
+}
+
+const CPulrec* CDLGT_BaseScanPP::RecordedChannel() const {
+    return m_view->Data() ? &m_view->Data()->BaseSettings() : nullptr;
+}
+
+// --- Commands
+
+MenuEntry ChangeSettingsMenu(int id, int segmentsId) {
+    const std::vector<MenuEntry> mapSettings = {{Text::On, CmdMapSettingsOn},
+                                                {Text::Off, CmdMapSettingsOff}};
+    const std::vector<MenuEntry> segments = {{Text::AddSegment, CmdSegmentAdd},
+                                             {Text::DeleteSegment, CmdSegmentDelete},
+                                             {Text::SegmentInstrument, CmdSegmentInstrument},
+                                             {Text::ShowSegments, CmdSegmentShow}};
+    return {Text::ChangeSettings,
+            id,
+            {{Text::ChangeMapSettings, 0, mapSettings},
+             {Text::ChangeMapSegmentSettings, segmentsId, segments}}};
+}
+
+void CDLGT_BaseScanPP::RefreshMenuState() {
+    CRecordedScreen::RefreshMenuState();
+    const LineScanData* scan = m_view->Data();
+    for (const int id : {CmdExport, CmdInstrument, CmdDefects, CmdFlip, CmdMapSettingsOn,
+                         CmdSegmentAdd, CmdSegmentShow})
+        m_menu.EnableItem(id, scan != nullptr);
+    if (!scan)
+        return;
+    m_menu.CheckItem(CmdMapSettingsOn, scan->MapSettingsChanged);
+    m_menu.CheckItem(CmdMapSettingsOff, !scan->MapSettingsChanged);
+    m_menu.CheckItem(CmdSegmentShow, scan->ShowSegments);
+    m_menu.EnableItem(CmdSegmentDelete, scan->ShowSegments);
+    m_menu.EnableItem(CmdSegmentInstrument, scan->ShowSegments);
+}
+
+void CDLGT_BaseScanPP::OnCommand(int id) {
+    LineScanData* scan = m_view->Data();
+    if (!scan)
+        return CRecordedScreen::OnCommand(id);
+    switch (id) {
+    case CmdInstrument:
+        CInstrumentDlg(this, scan->BaseSettings()).DoModal();
+        break;
+    case CmdSegmentInstrument:
+        if (const Segment* segment = scan->Segments().FindSegmentById(scan->SelectedSegment);
+            segment && segment->Settings)
+            CInstrumentDlg(this, *segment->Settings).DoModal();
+        break;
+    case CmdMapSettingsOn:
+        if (MayRemoveSegments())
+            m_view->BeginMapSettingsPick();
+        break;
+    case CmdMapSettingsOff:
+        SetMapSettingsOff();
+        break;
+    case CmdSegmentAdd:
+        scan->ShowSegments = true;
+        m_view->BeginSegmentPick();
+        break;
+    case CmdSegmentDelete:
+        if (scan->SelectedSegment > 0) {
+            scan->DeleteSelectedSegment();
+            m_view->ApplyScanSettings();
+        }
+        break;
+    case CmdSegmentShow:
+        scan->ShowSegments = !scan->ShowSegments;
+        m_view->update();
+        break;
+    case CmdRecoveryOn:
+        m_view->BeginAScanRecovery();
+        break;
+    case CmdRecoveryOff:
+        m_view->EndAScanRecovery();
+        break;
+    default:
+        return CRecordedScreen::OnCommand(id);
+    }
+    RefreshMenuState();
+}
+
+bool CDLGT_BaseScanPP::MayRemoveSegments() {
+    return !m_view->Data()->Segments().HasUserSegments() ||
+           ModalMessageBox(this, LangText(Text::RemoveSegmentsQuestion), MessageIcon::Question,
+                           MessageButtons::YesNoCancel) == IDYES;
+}
+
+/// Back to the settings with which the scan was recorded.
+void CDLGT_BaseScanPP::SetMapSettingsOff() {
+    if (!m_view->Data()->MapSettingsChanged || !MayRemoveSegments())
+        return;
+    m_view->Data()->RestoreRecordedSettings();
+    m_view->ApplyScanSettings();
+}
+
+void CDLGT_BaseScanPP::EditScanSettings() {
+    ScanSettingsEdit edit(*m_view->Data(), m_view->SelectedColumn());
+    CPulrecDlg screen(this);
+    screen.SetUp({.Mask = GetPulrecDlgMode(), .Scan = ChannelStage()});
+    screen.SetPostProcessingRecord(edit.Settings());
+    screen.CentreWindow();
+    if (screen.DoModal() != IDOK)
+        return m_view->update();
+    if (edit.Commit())
+        RefreshStandardLevel();
+    m_view->ApplyScanSettings();
+}
+
+// --- The camera
+
+int CDLGT_BaseScanPP::CameraFrameAt(int column) const {
+    const LineScanData& scan = *m_view->Data();
+    const float position = scan.IndexToPosition(float(column));
+    // Another view's recording has a frame for each of its A-scans, also when it was saved here.
+    return scan.Spacing ? RoundToInt(position / *scan.Spacing)
+                        : CameraFrameOf(position, scan.GetScanLength(), scan.GetAScanCount());
+}
+
+void CDLGT_BaseScanPP::SetCameraImages(int frameCount) {
+    const LineScanData& scan = *m_view->Data();
+    m_camera.Open(FilePath(), scan.Frames, scan.Pictures, frameCount);
+    const int selected = m_view->SelectedColumn();
+    m_camera.ShowRecordedFrame(CameraFrameAt(selected >= 0 ? selected : m_view->FirstColumn()));
+}
+
+// --- The report
+
+void CDLGT_BaseScanPP::RememberInput(const CScanPPInput& input) {
+    RememberPath(input.InspectionPath);
+    setWindowTitle(QStringLiteral("%1 - %2: %3")
+                       .arg(input.InspectionPath, LangText(Text::ChannelHeading),
+                            QString::number(input.ChannelNumber)));
+}
+
+void CDLGT_BaseScanPP::PrintScan() {
+    PrintReport(this, [this](CPrinter& report) {
+        ScanReportParts parts = ReportParts();
+        parts.CameraPictures = m_camera.GetFrameBitmaps();
+        WriteLineScanReport(*m_view, FilePath(), parts, report);
+    });
+}

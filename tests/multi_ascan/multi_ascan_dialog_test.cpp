@@ -1,0 +1,349 @@
+#include "app/app_test_support.h"
+#include "devtools/samples/view_package_sample.h"
+#include "foundation/inch.h"
+#include "foundation/language.h"
+#include "model/channel/dgs_data.h"
+#include "model/multi_ascan.h"
+#include "setup/multi_ascan/multi_ascan_dialog.h"
+#include "setup/multi_ascan/option_selector.h"
+#include "support/connected_instrument.h"
+#include "support/dialog_script.h"
+#include "ui/zoom_label.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using Screen = CDLG_MultiAscan;
+using Pane = CCTL_MASinglePRAScan;
+using Key = InstrumentKey;
+
+template <class T>
+T& ChildOf(const QWidget& parent, int id) {
+    const auto children = parent.findChildren<T*>();
+    return **std::ranges::find(children, id, [](const T* child) { return ControlId(child); });
+}
+
+/// The screen on the simulated plate, in a wide window of 50 mm. The parameters are the hardware
+/// generation and whether lengths are inches.
+class Views : public testing::TestWithParam<std::tuple<int, bool>>, public INavigator {
+protected:
+    void SetUp() override {
+        House.preferences.MeasUnit = LengthUnit(std::get<1>(GetParam()));
+        Wide().ApplyAppSettings();
+        LoadScanTypeSettings("MultiAScan");
+        for (const auto& [param, value] : {std::pair{Param::USVelocity, Length(5920)},
+                                           {Param::Range, Length(50)},
+                                           {Param::DisplayDelay, 0},
+                                           {Param::Gain, 30},
+                                           {Param::aSwitch, 1},
+                                           {Param::aThreshold, 10},
+                                           {Param::MeasMode, ValueOf(MeasuringMode::Peak)}})
+            Wide().ChangeParamValue(param, value);
+        Wide().SetChoice(ReadoutKind::SoundPathA);
+        Instrument.Simulator.Order("probe 20");
+    }
+    void Navigate(QWidget*, ScreenCode, int result) override { Left = result; }
+
+    static CPulrec& Wide() { return GetActivePulrec(); }
+    float Length(double mm) const {
+        return float(mm / MillimetresPerUnit(std::get<1>(GetParam())));
+    }
+    Pane& PaneAt(int index) const { return Shown->Grid().Pane(index); }
+    CPulrec& View(int index) const { return PaneAt(index).Channel(); }
+
+    void Open(ScreenSetup setup = {}) {
+        setup.Code = ScreenCode::MultiAScan;
+        Shown.reset();
+        Shown = std::make_unique<Screen>();
+        Shown->SetUp(setup);
+        Shown->OpenFile([](ResultCode result) { ASSERT_EQ(result, ResultCode::Ok); });
+        Shown->show();
+    }
+    void ChooseCount(int count) {
+        ChildOf<CSmallButton>(*Shown, CCTL_MultiOptnSelector::FirstButtonId + count - 1).click();
+    }
+    /// Window and gate, in millimetres.
+    void LookAt(int index, double from, double to) {
+        CPulrec& view = View(index);
+        view.ChangeParamValue(Param::DisplayDelay, 0);
+        view.ChangeParamValue(Param::Range, Length(to - from));
+        view.ChangeParamValue(Param::DisplayDelay, float(from / 2.96));
+        view.ChangeParamValue(Param::aStart, Length(from + 0.5));
+        view.ChangeParamValue(Param::aWidth, Length(to - from - 1));
+    }
+    /// What the pane's caption shows comes within a sample of this, and the readout's rounding.
+    [[nodiscard]] testing::AssertionResult Reads(int index, double mm) const {
+        const QLabel& caption = ChildOf<QLabel>(PaneAt(index), Pane::IdCaption);
+        const double tolerance = Length(0.037) + (Wide().InInches() ? 0.0005 : 0.005);
+        if (WaitUntil([&] {
+                const QString value = caption.text().section(" = ", 1).section(' ', 0, 0);
+                return std::abs(value.toDouble() - Length(mm)) <= tolerance;
+            }))
+            return testing::AssertionSuccess();
+        return testing::AssertionFailure() << caption.text().toStdString();
+    }
+    void AwaitWideAScans() {
+        ASSERT_TRUE(WaitUntil([&] { return Wide().CurrentAScan().SampleCount() > 1300; }));
+    }
+    [[nodiscard]] bool ModeIs(int samples) {
+        return WaitUntil(
+            [&] { return Instrument.Simulator.Channel().MultiAScanSamples == samples; });
+    }
+    QString FreezeCaption() const { return Shown->Control<CSmallButton>(Screen::IdFreeze).text(); }
+
+    AppHouse House;
+    KeyRouter Router{qApp};
+    Provide<INavigator> Navigator{*this};
+    ConnectedInstrument Instrument{{.Generation = int16_t(std::get<0>(GetParam()))}};
+    QTemporaryDir Folder;
+    std::unique_ptr<Screen> Shown;
+    int Left = -1;
+};
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(Plate, Views, testing::Combine(testing::Values(1, 2), testing::Bool()));
+
+TEST_P(Views, EachReadsItsOwnEchoAndNoneReachesTheInstrument) {
+    Open();
+    EXPECT_TRUE(ModeIs(1351));
+    ChooseCount(3);
+    LookAt(0, 9, 17);
+    LookAt(1, 20, 28);
+    LookAt(2, 2, 10);
+    View(1).ChangeParamValue(Param::Gain, 36);
+    AwaitWideAScans();
+    EXPECT_TRUE(Reads(0, 12));
+    EXPECT_TRUE(Reads(1, 24));
+    Instrument.Simulator.Order("probe 50");
+    EXPECT_TRUE(Reads(2, 5));
+
+    const ChannelSetup sent = Instrument.Simulator.Channel();
+    EXPECT_EQ(sent.Params[size_t(Param::DisplayDelay)], 0);
+    EXPECT_EQ(sent.Params[size_t(Param::Range)], Wide().GetParamFloat(Param::Range));
+    EXPECT_EQ(sent.Params[size_t(Param::Gain)], 30);
+}
+
+TEST_P(Views, NoWindowLeavesTheWideOne) {
+    Open();
+    const double end = Wide().GetDisplayWindow().End();
+    PressKeys(*Shown, {Key::F2, Key::Right, Key::Left, Key::Left, Key::F3, Key::Right});
+    EXPECT_EQ(View(0).GetDisplayWindow(), Wide().GetDisplayWindow());
+
+    LookAt(0, 9, 17);
+    PressKeys(*Shown, {Key::F2});
+    for (int step = 0; step < 3; ++step)
+        PressKeys(*Shown, {Key::Right});
+    EXPECT_GT(View(0).GetParamFloat(Param::DisplayDelay), 9 / 2.96 + 0.01);
+    for (const Param param : {Param::DisplayDelay, Param::Range}) {
+        LookAt(0, 9, 17);
+        View(0).ChangeParamValue(param, 700);
+        EXPECT_NEAR(View(0).GetDisplayWindow().End(), end, 0.005);
+        EXPECT_FALSE(View(0).At(Param::DisplayDelay).CanIncrease());
+        EXPECT_FALSE(View(0).At(Param::Range).CanIncrease());
+    }
+}
+
+TEST_P(Views, FreezeAndPeakHoldGoForAllAndAFrozenWindowIsCutAnew) {
+    Open();
+    LookAt(0, 9, 17);
+    LookAt(1, 2, 10);
+    AwaitWideAScans();
+    ASSERT_TRUE(Reads(0, 12));
+    PressKeys(*Shown, {Key::F6});
+    EXPECT_EQ(FreezeCaption(), "Peak Hold");
+    Instrument.Simulator.Order("probe 50");
+    LookAt(0, 20, 28);
+    EXPECT_TRUE(Reads(0, 24));
+    EXPECT_EQ(View(0).Freeze, FreezeMode::Frozen);
+
+    PressKeys(*Shown, {Key::F6});
+    EXPECT_EQ(FreezeCaption(), "Unfreeze");
+    ASSERT_TRUE(Reads(1, 5));
+    Instrument.Simulator.Order("probe 180"); // the pocket's echo comes before the plate's
+    LookAt(0, 6.5, 9);
+    ASSERT_TRUE(Reads(0, CSpecimen().Thickness(180)));
+    LookAt(1, 2, 6.5);
+    PressKeys(*Shown, {Key::Up});
+    EXPECT_TRUE(Reads(1, 5));
+
+    PressKeys(*Shown, {Key::F6});
+    EXPECT_EQ(FreezeCaption(), "Freeze");
+    EXPECT_TRUE(WaitUntil([&] { return View(1).CurrentAScan().GateA.FlankPos < 0; }));
+    View(1).ChangeParamValue(Param::Display, ValueOf(DisplayMode::RF));
+    PressKeys(*Shown, {Key::F6});
+    EXPECT_EQ(FreezeCaption(), "Unfreeze");
+}
+
+TEST_P(Views, AreStoredForTheInspectionAndComeBackFromIt) {
+    Open();
+    LookAt(1, 20, 28);
+    ChooseCount(4);
+    ChooseCount(1);
+    ASSERT_EQ(Shown->Grid().Count(), 4);
+    EXPECT_EQ(View(3).GetDisplayWindow(), View(1).GetDisplayWindow());
+    ChooseCount(3);
+    LookAt(2, 9, 17);
+    PaneAt(2).SetChoices({true, 2});
+    const DisplayWindow window = View(2).GetDisplayWindow();
+    PressKeys(*Shown, {Key::F6, Key::F8});
+    ASSERT_TRUE(WaitUntil([&] { return Left == StageResult::Next; }));
+    Shown.reset();
+    EXPECT_TRUE(ModeIs(0));
+    EXPECT_EQ(Wide().Freeze, FreezeMode::Live);
+
+    ChannelsSettingsManager views;
+    LoadViews(views, Wide());
+    ASSERT_EQ(views.Count(), 3);
+    EXPECT_EQ(views.GetChannelSettings(3)->GetDisplayWindow(), window);
+    EXPECT_EQ(views.GetChannel(3)->StripType, 2);
+
+    Open({.Mode = MultiAScanEntry::KeepViews});
+    ASSERT_EQ(Shown->Grid().Count(), 3);
+    EXPECT_EQ(PaneAt(2).Choices(), (PaneChoices{true, 2}));
+    AwaitWideAScans();
+    EXPECT_TRUE(Reads(2, 12));
+    Open();
+    ASSERT_EQ(Shown->Grid().Count(), 2);
+    EXPECT_EQ(View(1).GetDisplayWindow(), Wide().GetDisplayWindow());
+}
+
+TEST_P(Views, ComeBackFromAPackageWithTheirWideChannel) {
+    const QString path = Folder.filePath("MAS00001.lmlt");
+    House.preferences.SetDefaultFolder(ScanStage::MultiAScan, Folder.path());
+    Open({.Scan = ScanStage::MultiAScan});
+    ChooseCount(3);
+    LookAt(2, 20, 28);
+    PaneAt(2).SetChoices({true, 2});
+    AwaitWideAScans();
+    ASSERT_TRUE(Reads(2, 24));
+    DialogScript script;
+    script.ChooseFile();
+    Wide().DgsData().SelectDiameter(2);
+    PressKeys(*Shown, {Key::F12, Key::F12}); // it asks once
+    ASSERT_TRUE(WaitUntil([&] { return QFile::exists(path); }));
+
+    Shown.reset();
+    Wide().DgsData().SelectDiameter(1);
+    Wide().ChangeParamValue(Param::Range, Length(20));
+    Open();
+    ASSERT_TRUE(ModeIs(541));
+    script.ChooseFile(path);
+    PressKeys(*Shown, {Key::F11});
+    ASSERT_TRUE(WaitUntil([&] { return Shown->Grid().Count() == 3; }));
+    EXPECT_EQ(FreezeCaption(), "Peak Hold");
+    EXPECT_EQ(PaneAt(2).Choices(), (PaneChoices{true, 2}));
+    EXPECT_EQ(View(2).DgsData().DiameterIndex(), 2);
+    EXPECT_TRUE(Reads(2, 24));
+    EXPECT_TRUE(ModeIs(1351));
+
+    Instrument.Simulator.Order("probe 180");
+    PressKeys(*Shown, {Key::F6, Key::F6});
+    EXPECT_TRUE(Reads(2, 3 * CSpecimen().Thickness(180)));
+}
+
+class MetricViews : public Views {};
+INSTANTIATE_TEST_SUITE_P(Plate, MetricViews, testing::Values(std::tuple(2, false)));
+
+TEST_P(MetricViews, KeysGoToThePaneThatWasTouched) {
+    Open();
+    const float step = House.preferences.GetGainStep();
+    PressKeys(*Shown, {Key::Up});
+    QTest::mouseClick(&PaneAt(1), Qt::LeftButton, {}, {2, 2});
+    PressKeys(*Shown, {Key::Down, Key::Down});
+    EXPECT_EQ(View(0).GetParamFloat(Param::Gain), 30 + step);
+    EXPECT_EQ(View(1).GetParamFloat(Param::Gain), 30 - 2 * step);
+    EXPECT_FALSE(ChildOf<CParamControl>(PaneAt(0), Pane::IdFirstParam).IsSelected());
+
+    // The scan types follow gate and display.
+    auto& types = ChildOf<QComboBox>(PaneAt(1), Pane::IdScanType);
+    LookAt(1, 9, 17);
+    PressKeys(*Shown, {Key::F4, Key::F5, Key::Left}); // there is no fifth
+    EXPECT_EQ(View(1).GetDisplayMode(), DisplayMode::RF);
+    ASSERT_EQ(types.count(), 3);
+    QTest::keyClick(&types, Qt::Key_End);
+    EXPECT_EQ(PaneAt(1).Choices().ScanType, 4);
+    PressKeys(*Shown, {Key::Right});
+    EXPECT_EQ(PaneAt(1).Choices().ScanType, 1);
+
+    ChildOf<QCheckBox>(PaneAt(0), Pane::IdMeasurements).click();
+    PressKeys(*Shown, {Key::F5, Key::Right});
+    EXPECT_GT(View(0).GetParamFloat(Param::aThreshold), 10);
+    PressKeys(*Shown, {Key::F2, Key::Left});
+    EXPECT_EQ(ChildOf<QComboBox>(PaneAt(0), Pane::IdScanType).count(), 1);
+}
+
+TEST_P(MetricViews, EscapeLeavesTheZoomBeforeTheScreen) {
+    Open();
+    LookAt(1, 9, 17);
+    CCTL_AScanZ8M1& ascan = PaneAt(1).AScan();
+    ASSERT_TRUE(Reads(1, 12));
+    const QRect place = ascan.geometry();
+    QTest::mouseDClick(&ascan, Qt::LeftButton, {}, {5, 5});
+    EXPECT_EQ(ascan.size(), Shown->size());
+    ASSERT_TRUE(ascan.ZoomLabel());
+    EXPECT_TRUE(WaitUntil([&] { return ascan.ZoomLabel()->ValueText.startsWith("12"); }));
+    PressKeys(*Shown, {Key::Left, Key::F8, Key::Escape});
+    QCoreApplication::processEvents();
+    EXPECT_EQ(View(1).GetReadoutKind(), ReadoutKind::TimeA);
+    EXPECT_EQ(ascan.geometry(), place);
+    EXPECT_EQ(Left, -1);
+    PressKeys(*Shown, {Key::Escape});
+    EXPECT_TRUE(WaitUntil([&] { return Left == StageResult::Back; }));
+}
+
+TEST_P(MetricViews, ADamagedPackageIsToldAndChangesNothing) {
+    ViewPackage package = PlateViews();
+    package.Panes.back().Channel.chop(1);
+    const QString path = Folder.filePath("damaged.lmlt");
+    ASSERT_EQ(SaveViewPackage(path, package), ResultCode::Ok);
+    Wide().ChangeParamValue(Param::Range, 30);
+    Open();
+    DialogScript script;
+    script.ChooseFile(path).In<CNoticeBox>([](CNoticeBox& box) {
+        EXPECT_EQ(box.Content().Text, LangText(Text::FileNotOpened));
+        PressButton(box, 0);
+    });
+    Shown->Control<CSmallButton>(Screen::IdOpen).click();
+    EXPECT_EQ(Shown->Grid().Count(), 2);
+    EXPECT_EQ(Wide().GetParamFloat(Param::Range), 30);
+    EXPECT_EQ(Wide().Freeze, FreezeMode::Live);
+}
+
+TEST_P(MetricViews, APackageFromTheBrowserLeavesInstrumentAndStoreAlone) {
+    const MultiAScanMode ofAnotherScreen(Wide());
+    Open({.Path = WriteViewPackageSample(Folder.path())});
+    EXPECT_FALSE(Shown->FindControl(Screen::IdNext)->isVisible());
+    EXPECT_TRUE(Reads(0, 5));
+    EXPECT_TRUE(Reads(1, 12));
+    EXPECT_TRUE(Reads(2, 24));
+    ChooseCount(4);
+    EXPECT_TRUE(Reads(3, 24));
+    LookAt(3, 9, 17);
+    EXPECT_TRUE(Reads(3, 12));
+    EXPECT_EQ(View(3).Freeze, FreezeMode::Frozen);
+
+    PressKeys(*Shown, {Key::F8, Key::F9, Key::F11, Key::Escape});
+    EXPECT_TRUE(WaitUntil([&] { return Left == StageResult::ToBrowser; }));
+    Shown.reset();
+    EXPECT_FALSE(ViewKey(1).Exists());
+    Wide().ChangeParamValue(Param::Gain, 12); // behind all that the screen might have sent
+    ASSERT_TRUE(WaitUntil(
+        [&] { return Instrument.Simulator.Channel().Params[size_t(Param::Gain)] == 12; }));
+    EXPECT_EQ(Instrument.Simulator.Received(4116).size(), 1);
+}
+
+TEST_P(MetricViews, APulserAlarmMakesThePulserSafe) {
+    Wide().ChangeParamValue(Param::PRF, 1000);
+    Open();
+    const BoxReader boxes;
+    Shown->OnMessage({MessageId::Alarm, 1});
+    EXPECT_TRUE(WaitUntil([&] {
+        return boxes.Texts.size() == 1 &&
+               Instrument.Simulator.Channel().Params[size_t(Param::PRF)] == 200;
+    }));
+}
