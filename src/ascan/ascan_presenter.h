@@ -37,7 +37,8 @@ public:
     void UpdateCurves();
     /// Only the curves beside it, after a change of their distance.
     void UpdateOffsetCurves();
-    /// Those of these CPulrec::GateBits, and the curves, which a gate with a gain of its own raises.
+    /// Those of these CPulrec::GateBits, and the curves, which a gate with a gain of its own
+    /// raises.
     void UpdateGates(int gates = CPulrec::AllGates);
     /// The stored reference curves of the channel's template.
     void UpdateTemplates();
