@@ -84,6 +84,7 @@ static const QString SavedWorkName = QStringLiteral("SavedAtTheEnd");
 void CApplication::EndUnattended() {
     if (std::exchange(m_signalled, true))
         return;
+    m_motor.SendMotorCode(MotorCode::Stop); // nobody watches it, and saving may take a while
     if (const QStringList files = SaveUnattended(); !files.isEmpty())
         SavedWorkKey().WriteString(SavedWorkName, files.join(u'\n'));
     End();
