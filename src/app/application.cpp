@@ -94,7 +94,6 @@ void CApplication::TellAboutSavedWork() {
     QString files;
     if (SavedWorkKey().ReadString(SavedWorkName, files) != RegistryResult::Ok)
         return;
-    SavedWorkKey().DeleteValue(SavedWorkName);
     QStringList saved, lost;
     for (const QString& file : files.split(u'\n'))
         (QFileInfo::exists(file) ? saved : lost) << file;
@@ -105,6 +104,8 @@ void CApplication::TellAboutSavedWork() {
     };
     tell(Text::SavedAtTheEnd, saved, MessageIcon::Information);
     tell(Text::FileNotSaved, lost, MessageIcon::Error);
+    if (!m_signalled) // else nobody has seen it
+        SavedWorkKey().DeleteValue(SavedWorkName);
 }
 
 void CApplication::SaveSettings() {

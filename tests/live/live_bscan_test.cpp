@@ -175,11 +175,14 @@ TEST_P(LiveBScanScreen, KeepsAScanThatEndedByItselfUntilTheOperatorGivesItUp) {
     EXPECT_FALSE(Screen->isVisible()) << "nothing is lost any more";
 }
 
-TEST_P(LiveBScanScreen, KeepsAScanThatWasStoppedWithTwoPresses) {
+TEST_P(LiveBScanScreen, KeepsAScanHoweverOftenStopIsPressed) {
     Open();
     BeginScan();
     MoveTo(20);
-    PressKeys(*Screen, {Key::F8, Key::F8});
+    for (int i = 0; i < 7; ++i) {
+        PressKeys(*Screen, {Key::F8});
+        QTest::qWait(QApplication::doubleClickInterval() * 3 / 4);
+    }
     EXPECT_EQ(Screen->GetState(), State::Idle);
     EXPECT_TRUE(Screen->Scan().HasScanData());
 }

@@ -127,8 +127,9 @@ TEST_P(LiveCameraTest, ItsFailuresAreToldOnceAndEndNoScan) {
     EXPECT_TRUE(Screen->Camera().HasRecording());
 
     Press(Key::F8);
-    QTest::qWait(QApplication::doubleClickInterval()); // until another press is no longer for Stop
-    Start();                                           // connects it anew
+    QTest::qWait(
+        int(LatePress / std::chrono::milliseconds(1))); // until another press is no longer for Stop
+    Start();                                            // connects it anew
     ASSERT_TRUE(WaitUntil([&] { return boxes.Texts.size() == 3; }));
     EXPECT_FALSE(Screen->Camera().IsOn());
 }

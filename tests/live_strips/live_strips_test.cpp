@@ -223,7 +223,7 @@ TEST_P(LiveStripsHardware, AnAlarmResetsTheInstrumentAndNotTheScan) {
         PressKeys(*Screen, {Key::F8, Key::F8}); // two presses on Stop do not clear it
         EXPECT_EQ(StripAt(0).Count(), 21);
         EXPECT_EQ(StripAt(0).Settings().GetParamInt(Param::PRF), 500);
-        QTest::qWait(QApplication::doubleClickInterval());
+        QTest::qWait(int(LatePress / std::chrono::milliseconds(1)));
         Press(Key::F8);
         EXPECT_EQ(StripAt(0).Settings().GetParamInt(Param::PRF), 200);
     }

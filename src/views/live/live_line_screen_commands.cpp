@@ -11,15 +11,20 @@
 
 #include <QApplication>
 
+#include <algorithm>
+
 void CLiveLineScreen::OnCommand(int id) {
     if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
         return;
     // Whoever has reached for Stop must neither clear the scan, nor begin another, nor leave.
     const bool stops = id == IdStartStop || id == IDCANCEL;
     const bool late = stops && m_acquisition.HasJustEnded(Now());
-    const bool twice = id == IdStartStop && !IsAcquiring() && !m_stopping.hasExpired();
-    if ((late || twice) && HasUnsavedWork(this))
+    const bool again = id == IdStartStop && !IsAcquiring() && !m_stopping.hasExpired();
+    if ((late || again) && HasUnsavedWork(this)) {
+        const QDeadlineTimer next(QApplication::doubleClickInterval());
+        m_stopping = std::max(m_stopping, next); // however often it is pressed
         return;
+    }
     if (id == IdStartStop)
         OnStartStop();
     else if (id == IdTimeBased)
@@ -67,7 +72,7 @@ void CLiveLineScreen::GoBack() {
 void CLiveLineScreen::OnStartStop() {
     if (IsAcquiring()) {
         m_acquisition.Stop();
-        m_stopping.setRemainingTime(QApplication::doubleClickInterval());
+        m_stopping.setRemainingTime(LatePress);
     } else if (IsHolding()) {
         m_services.Camera.DiscardRecording();
         SendStartRecord();
