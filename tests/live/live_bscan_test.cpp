@@ -380,11 +380,16 @@ TEST_P(LiveBScanScreen, OpensItsFileAndComesBack) {
     const QString path = Save(script);
     TearDown();
 
+    const auto isReady = [] { // no key counts while it measures the rate
+        const auto* screen = dynamic_cast<CBScanDialog*>(NavigationScreen());
+        return screen && screen->GetState() == State::Idle;
+    };
     CNavigation navigation(Screens());
     const Provide<INavigator> provided(navigation);
     navigation.Navigate(nullptr, ScreenCode::BScanChannel, StageResult::Next);
     for (const bool byKey : {true, false}) {
         ASSERT_TRUE(Comes("CBScanDialog"));
+        ASSERT_TRUE(WaitUntil(isReady, Patience));
         script.ChooseFile(path);
         PressKeys(*NavigationScreen(), {Key::F11});
         ASSERT_TRUE(Comes("CBScanPPDlg"));
@@ -396,6 +401,7 @@ TEST_P(LiveBScanScreen, OpensItsFileAndComesBack) {
             Order("send 8194");
     }
     ASSERT_TRUE(Comes("CBScanDialog"));
+    ASSERT_TRUE(WaitUntil(isReady, Patience));
     QFile::resize(path, 1000);
     bool told = false;
     script.ChooseFile(path).In<CNoticeBox>([&](CNoticeBox& box) {
