@@ -58,6 +58,10 @@ struct Inflater::Piece {
     }
     /// There may be more content than there was room for.
     bool IsFull() const { return Decoder->avail_out == 0; }
+    /// The next piece may refer as far back as this, whether it has to or not.
+    bool KnowsEnoughForTheNext() const {
+        return ContentSize >= IGZIP_HIST_SIZE || Decoder->block_state == ISAL_BLOCK_FINISH;
+    }
     bool EndsBetweenBlocks() const {
         const inflate_state& state = *Decoder;
         const bool awaitsBlock = state.block_state == ISAL_BLOCK_NEW_HDR ||
@@ -137,7 +141,8 @@ Inflater::Piece& Inflater::TakePiece() {
         throw FormatSizeManagerException("The deflate stream breaks off");
     Piece& piece = m_pieces[m_taken++ % m_pieces.size()];
     piece.Task.wait();
-    if (piece.StandsAlone && (!m_current || m_current->EndsBetweenBlocks())) {
+    if (piece.StandsAlone &&
+        (!m_current || (m_current->EndsBetweenBlocks() && piece.KnowsEnoughForTheNext()))) {
         m_crcBefore = Crc();
         m_sizeBefore = m_size;
         m_misfits = 0;

@@ -19,15 +19,18 @@ static Octets Content(size_t size) {
     return bytes;
 }
 
-/// As zlib packs it, with a flush of this kind behind so many bytes each.
-static Octets Packed(const Octets& content, int flush, size_t every, int level = 1) {
+/// As zlib packs it, with a flush of this kind behind so many bytes each, or in turns two numbers.
+static Octets Packed(const Octets& content, int flush, size_t every, int level = 1,
+                     size_t inTurn = 0) {
     z_stream stream{};
     EXPECT_EQ(deflateInit2(&stream, level, Z_DEFLATED, -MAX_WBITS, 8, Z_DEFAULT_STRATEGY), Z_OK);
-    Octets packed(content.size() * 2 + (content.size() / every + 1) * 16 + 1000);
+    Octets packed(content.size() * 2 + (content.size() / every + 1) * 32 + 1000);
     stream.next_out = reinterpret_cast<Bytef*>(packed.data());
     stream.avail_out = uInt(packed.size());
-    for (size_t done = 0; done < content.size(); done += every) {
-        const size_t size = std::min(every, content.size() - done);
+    for (size_t done = 0, size = 0; done < content.size(); done += size) {
+        if (inTurn > 0)
+            std::swap(every, inTurn);
+        size = std::min(every, content.size() - done);
         stream.next_in = reinterpret_cast<Bytef*>(const_cast<std::byte*>(&content[done]));
         stream.avail_in = uInt(size);
         deflate(&stream, done + size == content.size() ? Z_FINISH : flush);
@@ -65,6 +68,8 @@ TEST(Inflater, GivesTheContentOfAnyStreamWhateverMarksItHas) {
         {"one long block after the other", Packed(content, Z_NO_FLUSH, 300'000)},
         {"pieces that refer to what came before", Packed(content, Z_SYNC_FLUSH, 300'000)},
         {"many of them", Packed(content, Z_SYNC_FLUSH, 700)},
+        {"pieces that refer to what came before a short one",
+         Packed(content, Z_SYNC_FLUSH, 100'000, 1, 6)},
         {"pieces that stand alone", Packed(content, Z_FULL_FLUSH, 500'000)},
         {"many of them", Packed(content, Z_FULL_FLUSH, 3000)},
         {"with more content than there is room for", Packed(content, Z_FULL_FLUSH, 4'000'000)},

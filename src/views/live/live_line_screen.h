@@ -7,6 +7,7 @@
 #include "views/live/encoder_choice.h"
 #include "views/live/line_acquisition.h"
 #include "views/live/live_services.h"
+#include "views/live/live_window.h"
 #include "views/live/scan_parameters.h"
 #include "views/live/stored_rate.h"
 #include "views/scan/incoming_ascans.h"
@@ -14,7 +15,6 @@
 #include "views/scan/scan_saved.h"
 
 #include <QCheckBox>
-#include <QDeadlineTimer>
 #include <QElapsedTimer>
 
 struct CLinkDataRecord;
@@ -184,8 +184,8 @@ private:
     const bool m_imperial;
     LineAcquisition m_acquisition;
     State m_shownState = State::Idle;
-    bool m_saved = false;      ///< the scan that there is
-    QDeadlineTimer m_stopping; ///< until then, another press on Stop still means that
+    bool m_saved = false; ///< the scan that there is
+    LatePresses m_late;
     QElapsedTimer m_clock;
     QTimer m_tick, m_nextPicture;
 

@@ -7,23 +7,19 @@
 #include "ui/product_caption.h"
 #include "ui/screen_tools.h"
 #include "views/live/live_line_screen.h"
-#include "views/live/live_window.h"
-
-#include <QApplication>
-
-#include <algorithm>
 
 void CLiveLineScreen::OnCommand(int id) {
     if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
         return;
     // Whoever has reached for Stop must neither clear the scan, nor begin another, nor leave.
-    const bool stops = id == IdStartStop || id == IDCANCEL;
-    const bool late = stops && m_acquisition.HasJustEnded(Now());
-    const bool again = id == IdStartStop && !IsAcquiring() && !m_stopping.hasExpired();
-    if ((late || again) && HasUnsavedWork(this)) {
-        const QDeadlineTimer next(QApplication::doubleClickInterval());
-        m_stopping = std::max(m_stopping, next); // however often it is pressed
-        return;
+    if (HasUnsavedWork(this)) {
+        const bool stops = id == IdStartStop || id == IDCANCEL;
+        if (stops && m_acquisition.HasJustEnded(Now())) {
+            m_late.BeginToIgnore();
+            return;
+        }
+        if (id == IdStartStop && !IsAcquiring() && m_late.Ignores())
+            return;
     }
     if (id == IdStartStop)
         OnStartStop();
@@ -72,7 +68,7 @@ void CLiveLineScreen::GoBack() {
 void CLiveLineScreen::OnStartStop() {
     if (IsAcquiring()) {
         m_acquisition.Stop();
-        m_stopping.setRemainingTime(LatePress);
+        m_late.BeginToIgnore();
     } else if (IsHolding()) {
         m_services.Camera.DiscardRecording();
         SendStartRecord();

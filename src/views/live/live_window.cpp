@@ -2,19 +2,35 @@
 
 #include "ui/menu_bar.h"
 #include "ui/zoom.h"
+#include "views/live/rate_measurement.h"
+
+#include <QApplication>
+
+#include <algorithm>
+
+void LatePresses::BeginToIgnore() {
+    m_end.setRemainingTime(LatePress);
+}
+
+bool LatePresses::Ignores() {
+    if (m_end.hasExpired())
+        return false;
+    m_end = std::max(m_end, QDeadlineTimer(QApplication::doubleClickInterval()));
+    return true;
+}
 
 void SinglePressButton::IgnoreLatePresses() {
     setDown(false);
-    m_deaf.setRemainingTime(std::chrono::seconds(1));
+    m_late.BeginToIgnore();
 }
 
 void SinglePressButton::mousePressEvent(QMouseEvent* event) {
-    if (m_deaf.hasExpired())
+    if (!m_late.Ignores())
         CSmallButton::mousePressEvent(event);
 }
 
 void SinglePressButton::keyPressEvent(QKeyEvent* event) {
-    if (m_deaf.hasExpired())
+    if (!m_late.Ignores())
         CSmallButton::keyPressEvent(event);
 }
 

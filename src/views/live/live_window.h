@@ -9,6 +9,18 @@ class CMyMenuBar;
 
 // How the windows of all live screens look and behave.
 
+/// Whoever reaches for Stop presses more than once, and later than it counts: no such press may do
+/// what the next one would.
+class LatePresses {
+public:
+    void BeginToIgnore();
+    /// Each one that is ignored keeps the next from counting at once.
+    bool Ignores();
+
+private:
+    QDeadlineTimer m_end;
+};
+
 /// A double click is one press: its second half would undo the first, or erase what that has
 /// stopped.
 class SinglePressButton : public CSmallButton {
@@ -22,7 +34,7 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent*) override {}
 
 private:
-    QDeadlineTimer m_deaf;
+    LatePresses m_late;
 };
 
 void ColorReadout(QWidget& readout, ThemeIndex background = ThemeValue);
