@@ -266,10 +266,9 @@ TEST(MotorScreen, AClickThatWasMeantForStopDoesNotClear) {
     QTest::mouseClick(button, Qt::LeftButton);
     QTest::keyClick(button, Qt::Key_Space);
     EXPECT_GT(desk.Count(), 0u);
-    EXPECT_TRUE(desk.Soon([&] { // one that comes later does
-        QTest::mouseClick(button, Qt::LeftButton);
-        return desk.Count() == 0;
-    }));
+    QTest::qWait(int(LatePress / std::chrono::milliseconds(1)));
+    QTest::mouseClick(button, Qt::LeftButton); // one that comes later does
+    EXPECT_EQ(desk.Count(), 0u);
 }
 
 TEST(MotorScreen, LeavingStopsTheMotor) {
