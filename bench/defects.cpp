@@ -16,7 +16,7 @@
 
 namespace {
 
-/// The same scan as an inspection, and as a list with a defect in every other column.
+/// The longest B-scan as an inspection, and as a list with a defect in every other column.
 struct Files {
     Files() {
         CPulrec channel;

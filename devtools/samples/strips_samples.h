@@ -51,5 +51,5 @@ std::unique_ptr<FftInspection> EvaluateSpectra(const StripInspection& scan);
 
 /// Records it in its unit and saves it. Gives its path; empty for a failure.
 QString WriteStripSample(const StripSample& sample, const QString& folder);
-/// The same for the evaluated spectra of an FDB scan.
+/// Saves the evaluated spectra of an FDB scan. Gives their path; empty for a failure.
 QString WriteFftSample(const StripSample& sample, const QString& folder);

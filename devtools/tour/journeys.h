@@ -10,7 +10,7 @@ class RunningSimulator;
 
 /// Answers the file dialog.
 void PickFile(Operator& inspector, const QString& name);
-/// The same with a file beside the pictures, and waits for that file.
+/// Answers the file dialog with a file beside the pictures, and waits for that file.
 void SaveAs(Operator& inspector, const QString& name);
 /// After a command to print: the desktop has no printer, so the report becomes such a file.
 void PrintAs(Operator& inspector, const QString& name);
@@ -68,7 +68,7 @@ void ScanByHand(Operator& inspector, RunningSimulator& instrument);
 void ScanWithMotor(Operator& inspector, RunningSimulator& instrument);
 /// From the set-up of two channels and back to it: records both strips, saves and opens them.
 void RecordStrips(Operator& inspector, RunningSimulator& instrument);
-/// The same for an FDB scan, from the operate menu and back.
+/// From the operate menu and back: records an FDB scan, saves and opens it.
 void RecordFdbScan(Operator& inspector, RunningSimulator& instrument);
 void LoseConnection(Operator& inspector, RunningSimulator& instrument);
 

@@ -173,7 +173,7 @@ protected:
     }
 };
 
-/// The same two strips as views of a multi-A-scan: both show the third quarter of the wide A-scan,
+/// Two strips that are views of a multi-A-scan: both show the third quarter of the wide A-scan,
 /// whose samples are ten times their column's number plus their own.
 struct MultiAScanBytes : StripFileBytes {
     explicit MultiAScanBytes(int version, int section = 0) {

@@ -47,7 +47,7 @@ struct RuledPicture {
     QPoint PixelOf(QPointF place) const;
     /// The middle of the pixels in a window whose colour counts. Not a number without any.
     QPointF MiddleOf(const QRectF& window, const std::function<bool(QRgb)>& counts) const;
-    /// The same of those that stand out against the window's first corner.
+    /// The middle of the pixels that stand out against the window's first corner.
     QPointF SpotIn(const QRectF& window) const;
 
 private:
