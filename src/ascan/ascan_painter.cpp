@@ -126,11 +126,6 @@ void CAScanPainter::Render() {
     m_view->RefreshFromPulrec();
 }
 
-void CAScanPainter::ToggleExtendedRange(bool on) {
-    m_view->Presenter.SetExtendedView(on);
-    m_view->UpdateAll();
-}
-
 void CAScanPainter::SetCaption(const QString& caption) {
     m_view->Caption = caption;
     m_view->update();

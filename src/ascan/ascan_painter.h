@@ -30,8 +30,6 @@ public:
     void Render();
     /// Shows what has changed in View().Drawing.
     void DrawOverlays() { View().Redraw(); }
-    /// A tenth more than the range, or the range again.
-    void ToggleExtendedRange(bool on);
 
     CCTL_AScanZ8M1& View() const;
 

@@ -114,11 +114,6 @@ void CSmallButton::SetFontSize(double points) {
     update();
 }
 
-void CSmallButton::SetFontWeight(QFont::Weight weight) {
-    m_fontWeight = weight;
-    update();
-}
-
 void CSmallButton::SetCornerSize(int size) {
     m_cornerSize = std::max(size, 0);
     update();
@@ -127,7 +122,7 @@ void CSmallButton::SetCornerSize(int size) {
 void CSmallButton::SetCommonFontSize(std::initializer_list<CSmallButton*> buttons, double points) {
     double common = points;
     for (const CSmallButton* button : buttons) {
-        const QFont font = UiFont(points, button->m_fontWeight);
+        const QFont font = UiFont(points);
         const QFont fitting = FittingFont(font, {button->text()}, DesignSize(*button).width() - 6);
         common = std::min(common, points * fitting.pixelSize() / font.pixelSize());
     }
@@ -136,7 +131,7 @@ void CSmallButton::SetCommonFontSize(std::initializer_list<CSmallButton*> button
 }
 
 QSize CSmallButton::sizeHint() const {
-    const QFontMetrics metrics(UiFont(m_fontSize, m_fontWeight));
+    const QFontMetrics metrics(UiFont(m_fontSize));
     return QSize(metrics.horizontalAdvance(text()) + 16, metrics.height() + 12)
         .expandedTo(iconSize() + QSize(12, 12));
 }
@@ -171,7 +166,7 @@ void CSmallButton::paintEvent(QPaintEvent*) {
 
 void CSmallButton::DrawContent(QPainter& painter, const QColor& color) const {
     const double zoom = ZoomOf(*this);
-    painter.setFont(UiFont(m_fontSize * zoom, m_fontWeight));
+    painter.setFont(UiFont(m_fontSize * zoom));
     painter.setPen(color);
     const int textHeight = text().isEmpty() ? 0 : painter.fontMetrics().height();
     const QSize picture = icon().isNull() ? QSize(0, 0) : iconSize() * zoom;

@@ -59,7 +59,6 @@ public:
     void SetPressed(bool latched);
     bool IsPressed() const { return m_latched; }
     void SetFontSize(double points);
-    void SetFontWeight(QFont::Weight weight);
     /// Gives buttons that stand together one size, at which all their texts fit. To be called
     /// when they have their places.
     static void SetCommonFontSize(std::initializer_list<CSmallButton*> buttons, double points);
@@ -76,7 +75,6 @@ private:
 
     bool m_latched = false;
     double m_fontSize = 8;
-    QFont::Weight m_fontWeight = QFont::Bold;
     int m_cornerSize = 0;
 };
 

@@ -28,11 +28,6 @@ void CDynMenu::SetFontSize(int pixels) {
     update();
 }
 
-void CDynMenu::SetFontWeight(QFont::Weight weight) {
-    m_weight = weight;
-    update();
-}
-
 QRect CDynMenu::ItemRect(int item) const {
     const int count = int(m_texts.size());
     const int itemWidth = width() / count;
@@ -82,7 +77,7 @@ void CDynMenu::paintEvent(QPaintEvent*) {
     if (m_texts.isEmpty())
         return;
     const int pixels = RoundToInt(m_fontSize > 0 ? m_fontSize * ZoomOf(*this) : 0.55 * height());
-    painter.setFont(FittingFont(UiPixelFont(pixels, m_weight), m_texts, ItemRect(0).width() - 4));
+    painter.setFont(FittingFont(UiPixelFont(pixels), m_texts, ItemRect(0).width() - 4));
     for (int item = 0; item < m_texts.size(); ++item) {
         const QRect box = ItemRect(item);
         const bool selected = item == m_selected;

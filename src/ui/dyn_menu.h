@@ -16,7 +16,6 @@ public:
     void SetSelected(int item); ///< without a signal
     int Selected() const { return m_selected; }
     void SetFontSize(int pixels); ///< 0 follows the height of the strip
-    void SetFontWeight(QFont::Weight weight);
 
 signals:
     /// The operator selected another item.
@@ -36,6 +35,5 @@ private:
     QStringList m_texts;
     int m_selected = 0;
     int m_fontSize = 0;
-    QFont::Weight m_weight = QFont::Bold;
     bool m_keyboardFocus = false; ///< else the arrows belong to the screen
 };

@@ -123,10 +123,6 @@ QColor FromColorRef(uint32_t color) {
     return QColor(int(color & 0xFF), int(color >> 8 & 0xFF), int(color >> 16 & 0xFF));
 }
 
-uint32_t ToColorRef(const QColor& color) {
-    return uint32_t(color.red()) | uint32_t(color.green()) << 8 | uint32_t(color.blue()) << 16;
-}
-
 QFont UiFont(double points, QFont::Weight weight, int family) {
     return UiPixelFont(RoundToInt(points * 96 / 72), weight, family);
 }

@@ -105,7 +105,6 @@ QBrush ThemeGradient(int first, int count, QPointF from, QPointF to);
 
 /// Colours in files and settings are 0x00BBGGRR.
 QColor FromColorRef(uint32_t color);
-uint32_t ToColorRef(const QColor& color);
 
 /// A font of the current language: family 1 serves nearly everything, family 2 the large buttons.
 /// The size is in points of the screens' design (96 per inch), so that texts keep their

@@ -407,7 +407,6 @@ private:
     void SetAScanSampleCount(int count);
     void OnParamIncreased(float old, Param param);
     void OnParamDecreased(float old, Param param);
-    float GetGainForLevel(float level, CAScan* scan) const;
     /// At least a part of gate A lies in the range.
     bool IsGateAVisible() const;
     void RecomputeDacAmplitudes();

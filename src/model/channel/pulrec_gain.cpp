@@ -51,14 +51,6 @@ bool CPulrec::IsGateAPeakAtTarget() const {
 
 // --- Standard level
 
-float CPulrec::GetGainForLevel(float level, CAScan* scan) const {
-    if (scan)
-        EvaluateGates(*scan);
-    const float peak = (scan ? *scan : CurrentAScan()).GateA.PeakAmp;
-    return CGainTable::GainForLevel(GetParamFloat(Param::Gain), peak, level,
-                                    IsGateABelowZeroLine());
-}
-
 void CPulrec::CaptureStandardLevel() {
     CAScan scan = CurrentAScan();
     scan.ClearProcParams();
