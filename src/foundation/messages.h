@@ -8,7 +8,6 @@
 /// class. One line each; the comment says what `code` is.
 enum class MessageId : uint32_t {
     RedrawControl = 0x8000,
-    PaletteChanged = 0x8001,
     InstrumentKey = 0x8101,        ///< code: InstrumentKey
     ParamValue = 0x8102,           ///< code: parameter index; 100 for the freeze state
     ParamStep = 0x8103,            ///< code: parameter index

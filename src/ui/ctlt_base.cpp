@@ -41,8 +41,6 @@ QPixmap CCtlT_Base::DrawToBitmap() {
 intptr_t CCtlT_Base::OnMessage(const Message& message) {
     if (message.id == MessageId::RedrawControl)
         Redraw();
-    else if (message.id == MessageId::PaletteChanged)
-        ApplyPalette();
     return 0;
 }
 
@@ -64,28 +62,6 @@ void CCtlT_Base::DrawBorder(QPainter& painter) {
         painter.drawLine(ring.topLeft(), ring.topRight());
         painter.drawLine(ring.topLeft(), ring.bottomLeft());
     }
-}
-
-void CCtlT_Base::InitPalette(std::span<QRgb>) {}
-
-QList<QRgb> CCtlT_Base::MakePalette() {
-    QList<QRgb> colors(256, qRgb(0, 0, 0));
-    InitPalette({colors.data(), size_t(colors.size())});
-    return colors;
-}
-
-void CCtlT_Base::ApplyPalette() {
-    if (!m_pixels.isNull())
-        m_pixels.setColorTable(MakePalette());
-}
-
-QImage& CCtlT_Base::Pixels() {
-    if (m_pixels.size() != ClientSize()) {
-        m_pixels = QImage(ClientSize(), QImage::Format_Indexed8);
-        m_pixels.setColorTable(MakePalette());
-        m_pixels.fill(FillByte);
-    }
-    return m_pixels;
 }
 
 void CCtlT_Base::paintEvent(QPaintEvent* event) {

@@ -3,18 +3,15 @@
 #include "foundation/messages.h"
 
 #include <QElapsedTimer>
-#include <QImage>
 #include <QTimer>
 #include <QWidget>
-
-#include <span>
 
 /// Base of the controls that draw themselves and are told often that their data has changed.
 /// Redraw is the one way to bring new data to the screen: it paints before it returns, and it can
 /// be held to a highest rate.
 ///
-/// The control may have a border. DrawContents, Pixels and all positions that a subclass handles
-/// are relative to the area inside it.
+/// The control may have a border. DrawContents and all positions that a subclass handles are
+/// relative to the area inside it.
 class CCtlT_Base : public QWidget, public MessageTarget {
     Q_OBJECT
 public:
@@ -29,10 +26,7 @@ public:
     /// The whole control as it looks now, border included.
     QPixmap DrawToBitmap();
 
-    /// The palette of Pixels again, after a change of colours.
-    void ApplyPalette();
-
-    /// Answers RedrawControl and PaletteChanged.
+    /// Answers RedrawControl.
     intptr_t OnMessage(const Message& message) override;
 
     QRect ClientRect() const { return rect().marginsRemoved(Border()); }
@@ -47,27 +41,17 @@ protected:
     virtual void DrawBorder(QPainter& painter);
     /// What the border takes on each side: 2 pixels, sunken, unless a subclass says otherwise.
     virtual QMargins Border() const { return {2, 2, 2, 2}; }
-    /// Fills the colours of an 8-bit image.
-    virtual void InitPalette(std::span<QRgb> colors);
     /// Called when the inside of the border has a new size, before it is painted again.
     virtual void CreateResources() {}
-
-    /// An 8-bit image of the contents' size for controls that work on pixels. A new size gives a
-    /// new image, filled with FillByte. Painted with painter.drawImage(0, 0, Pixels()).
-    QImage& Pixels();
 
     /// The contents are filled with it before DrawContents. Without one DrawContents has to
     /// cover everything itself.
     QColor BackgroundColor;
-    uchar FillByte = 0;
 
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
 
 private:
-    QList<QRgb> MakePalette();
-
-    QImage m_pixels;
     QElapsedTimer m_lastRedraw;
     QTimer m_laterRedraw;
     QRegion m_laterArea;

@@ -15,15 +15,10 @@ struct Control : CCtlT_Base {
     }
     int Paints = 0;
     int Data = 0, Shown = 0;
-    void DrawContents(QPainter& painter) override {
+    void DrawContents(QPainter&) override {
         ++Paints;
         Shown = Data;
-        painter.drawImage(0, 0, Pixels());
     }
-    void InitPalette(std::span<QRgb> colors) override { colors[7] = Color; }
-    QRgb Color = qRgb(10, 200, 30);
-    using CCtlT_Base::FillByte;
-    using CCtlT_Base::Pixels;
 };
 } // namespace
 
@@ -43,16 +38,4 @@ TEST(ControlBase, RedrawIsHeldToItsRateButTheLastDataIsShown) {
     EXPECT_EQ(control.Shown, 1);
     EXPECT_TRUE(QTest::qWaitFor([&] { return control.Shown == control.Data; }, 1000));
     EXPECT_EQ(control.Paints, 2);
-}
-
-TEST(ControlBase, PixelsFollowSizeAndPalette) {
-    Control control;
-    control.FillByte = 7;
-    EXPECT_EQ(control.Pixels().size(), QSize(100, 50)) << "inside a border of 2 pixels";
-    EXPECT_EQ(control.DrawToBitmap().toImage().pixel(50, 25), qRgb(0, 0, 0));
-    control.resize(64, 64);
-    EXPECT_EQ(control.DrawToBitmap().toImage().pixel(30, 30), control.Color);
-    control.Color = qRgb(1, 2, 3);
-    Send(&control, {MessageId::PaletteChanged});
-    EXPECT_EQ(control.DrawToBitmap().toImage().pixel(30, 30), control.Color);
 }

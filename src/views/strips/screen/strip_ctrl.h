@@ -3,6 +3,8 @@
 #include "ui/ctlt_base.h"
 #include "views/strips/strip_marks.h"
 
+#include <QImage>
+
 /// Shows one strip of any kind: the columns that are in sight, and the marks over them. It keeps
 /// their picture until the geometry changes or it is told to draw them again. Its chart handles the
 /// mouse.
