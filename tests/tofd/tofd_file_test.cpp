@@ -38,6 +38,7 @@ struct TofdBytes {
             out.Header(ClassName, Version);
             Channel.Write(out);
             WriteSetup(out);
+            out.Mark("flags");
             for (int column = 0; Version >= 9 && column < Columns; ++column)
                 out.Put(int32_t(IsFilled(column)));
             for (const int array : {0, 1})
@@ -256,6 +257,16 @@ TEST_F(TofdFile, WhatCannotBeIsDamage) {
     expectDamage(Open({.Channel = {.Params = {{10, 0}}}}), "velocity");
     for (const int version : {6, 8, 16})
         expectDamage(Open({.Version = version, .Surplus = -1}), "short archive");
+    for (const int version : {1, 6, 8, 16})
+        expectDamage(
+            Open({.Version = version, .Columns = version == 1 ? 551 : 40, .Surplus = 1202}),
+            "one more line");
+    // Else all later columns would show the traces of others.
+    expectDamage(OpenWith("flags", int32_t(0)), "a filled column that says it is empty");
+    expectDamage(OpenWith("line length", 600), "shorter lines");
+    ByteWriter single = TofdBytes{.Columns = 1}.Written();
+    ByteWriter::Patch(single.Bytes, single.Marks.at("flags"), int32_t(0));
+    expectDamage(Open(single.Bytes), "the only filled column");
 
     const ByteWriter whole = TofdBytes().Written();
     QByteArray bytes = whole.Bytes;

@@ -40,10 +40,15 @@ public:
         Read(std::as_writable_bytes(std::span(&value, 1)));
         return value;
     }
-    /// What follows the last line means nothing, but the checksum comes after it.
-    void Finish() {
-        while (Refill()) {
-        }
+    /// After `lines` lines of `samples` values of this size. Some spare bytes mean nothing, but
+    /// what could be one more line, or one more value of each, says that the lines were cut
+    /// wrongly. The checksum comes last.
+    void Finish(size_t lines, size_t samples, size_t valueSize) {
+        const size_t wrong = valueSize * std::min(std::max<size_t>(lines, 1), samples);
+        size_t spare = m_rest.size();
+        while (Refill())
+            spare += m_rest.size();
+        RequireOfTofd(spare < wrong, "An archive that is longer than its lines");
     }
 
 private:
@@ -85,8 +90,6 @@ void ReadLines(const LineArchives& archives, std::span<const int32_t> filled, To
     for (size_t i = 0; i < filled.size(); ++i)
         if (filled[i])
             columns.push_back(int(i));
-    if (columns.empty())
-        return;
     constexpr int64_t BestPacking = 1032; // of the deflate method
     for (const FileSection& archive : archives)
         RequireOfTofd(archive.Size() * BestPacking >= std::ssize(columns) * 2 * data.SampleCount(),
@@ -95,13 +98,16 @@ void ReadLines(const LineArchives& archives, std::span<const int32_t> filled, To
     ParallelFor(columns.size(), [&](size_t i) { data.WritableLine(columns[i]); });
     ParallelFor(archives.size(), [&](size_t archive) {
         JobContext part(context, 1.0 / double(archives.size()));
+        if (columns.empty() && archives[archive].Size() == 0)
+            return;
         ArchiveStream stream(archives[archive], part);
         for (size_t i = 0; i < columns.size(); ++i) {
             stream.Read(ArrayOfLine(data.WritableLine(columns[i]), archive));
             if (i % 64 == 0)
                 part.SetProgress(double(i) / double(columns.size()));
         }
-        stream.Finish();
+        stream.Finish(columns.size(), size_t(data.SampleCount()),
+                      archive < 2 ? sizeof(int16_t) : sizeof(int32_t));
     });
 }
 
@@ -117,17 +123,21 @@ void ReadMarkedLines(const LineArchives& archives, int version, TofdData& data,
             const WritableTraces line = data.WritableLine(column);
             return archive == 0 ? line.First : line.Second;
         };
+        size_t filled = 0;
         for (int column = 0; column < columns; ++column) {
             if (version >= Since::FlagsInTraces) {
-                if (stream.Read<int32_t>() != 0)
+                if (stream.Read<int32_t>() != 0) {
                     stream.Read(std::as_writable_bytes(trace(column)));
+                    ++filled;
+                }
             } else if (const auto first = stream.Read<int16_t>(); first != EmptyMark) {
                 trace(column)[0] = first;
                 stream.Read(std::as_writable_bytes(trace(column).subspan(1)));
+                ++filled;
             }
             part.SetProgress(double(column) / columns);
         }
-        stream.Finish();
+        stream.Finish(filled, size_t(data.SampleCount()), sizeof(int16_t));
     }
 }
 
