@@ -199,6 +199,17 @@ INSTANTIATE_TEST_SUITE_P(
         MotorTrouble{"NoClient", [](auto&) { SignalOwnChildren(SIGKILL); }}),
     testing::PrintToStringParamName());
 
+TEST(MotorScreen, SavesNoPositionOfAnotherTime) {
+    MotorDesk desk;
+    GetActivePulrec().GpsValid = true; // since its settings were saved, out in the yard
+    desk.Open();
+    desk.StartAndRecord();
+    ASSERT_TRUE(desk.Ends());
+    const auto saved = desk.SaveAndRead();
+    ASSERT_TRUE(saved);
+    EXPECT_FALSE(saved->Channel().GpsValid);
+}
+
 TEST(MotorScreen, SilencePausesTheMotorAndResumeGoesOn) {
     CScanSample sample = MotorPatch(ScanPattern::Length, 2);
     std::get<CMotorXYScanSettings>(sample.Setup).ScanSpeed = 10;

@@ -187,7 +187,9 @@ void CDLGT_CScan::OnFileSave(std::function<void()> saved) {
         return goOn();
     m_folder = SplitFilePath(*path).folder;
 
-    if (!Is(CScanKind::MotorXY))
+    if (Is(CScanKind::MotorXY)) // it has no receiver, but the channel may know a former position
+        m_scan->Channel().GpsValid = false;
+    else
         TakeGpsPosition(m_scan->Channel());
     m_work.Start(this, {}, PrepareSave(*m_scan, *path, CScanSavedFrom::LiveScreen),
                  [this, path, goOn, saved](std::future<ScanSaved>& outcome) {
