@@ -20,8 +20,8 @@ ChannelSample::ChannelSample() : CDialogNC({.Size = {520, 340}, .SizeButtons = t
         control.SetTopLine(slot == 0);
         connect(&control, &CParamControl::Clicked, this, &ChannelSample::SelectControl);
         AddControl(&control, -1);
-        Channel().BindControlSlot(&control, slot);
     }
+    Channel().PageView = this;
     m_freeze.setText(LangText(Text::Freeze));
     m_freeze.SetFontSize(12);
     AddControl(&m_freeze, FreezeId);
@@ -29,6 +29,10 @@ ChannelSample::ChannelSample() : CDialogNC({.Size = {520, 340}, .SizeButtons = t
     m_view.AttachPulrec(&Channel());
     m_view.ShowZoomLabel(true);
     AddControl(&m_view, -1);
+}
+
+void ChannelSample::ShowSlots(int first, int end) {
+    ShowPageSlots(Channel(), m_controls, first, end);
 }
 
 void ChannelSample::OnInitDialog() {

@@ -1,13 +1,14 @@
 #pragma once
 
 #include "devtools/gallery/trace_samples.h"
+#include "setup/pulser/parameter_pages.h"
 #include "ui/base_dialog.h"
 #include "ui/page_menu.h"
 #include "ui/param_control.h"
 
 /// A channel as an operator has it in hand: pages of parameters beside a running A-scan that
 /// answers to them, and freeze.
-class ChannelSample : public CDialogNC {
+class ChannelSample : public CDialogNC, private IPageView {
     Q_OBJECT
 public:
     ChannelSample();
@@ -23,6 +24,7 @@ protected:
     void timerEvent(QTimerEvent* event) override;
 
 private:
+    void ShowSlots(int first, int end) override;
     void SelectControl(int slot);
     void TakeAScan();
     void ShowReadouts();

@@ -106,7 +106,7 @@ void CParamDialog::OnKey(InstrumentKey key) {
 void CParamDialog::done(int result) {
     for (const auto& [control, lender] : std::exchange(m_loans, {})) {
         CPulrecParam* param = control->GetParam();
-        if (param->NotifyWindow() == control->NotifyTarget())
+        if (param->NotifyWindow() == control)
             param->SetNotifyWindow(lender);
     }
     CBaseDialog::done(result);

@@ -11,7 +11,7 @@ class CPulrec;
 /// Shows one parameter of a channel and lets the operator change it: by steps with two arrows
 /// that repeat while held, and by typing: after a double click or, while the control is selected,
 /// with the first digit. It follows the parameter, whoever changes it.
-class CParamControl : public CCtlT_Base, public IParamSlot, public ISpoken {
+class CParamControl : public CCtlT_Base, public ISpoken {
     Q_OBJECT
 public:
     enum class Layout {
@@ -24,12 +24,10 @@ public:
 
     explicit CParamControl(QWidget* parent = nullptr);
 
-    /// Shows the parameter. Whoever binds a channel's parameters also makes them notify
-    /// NotifyTarget().
-    void SetParam(CPulrecParam* param) override;
+    /// Shows the parameter, without hearing of its changes. Null for none.
+    void SetParam(CPulrecParam* param);
     /// Shows the parameter and follows it.
     void Bind(CPulrecParam& param);
-    TargetRef NotifyTarget() override { return this; }
     CPulrecParam* GetParam() const { return m_param; }
 
     /// Steps go through this channel, with all that depends on the parameter.

@@ -26,12 +26,18 @@ public:
     std::vector<std::pair<MessageId, int>> received;
 };
 
-/// A control of the screen, with the parameter that it shows.
-class Slot : public IParamSlot, public Messages {
+/// Shows what it was told to show, and nothing else.
+class PageReader : public IPageView {
 public:
-    void SetParam(CPulrecParam* param) override { shown = param ? param->Id() : None; }
-    TargetRef NotifyTarget() override { return this; }
-    Param shown = None;
+    explicit PageReader(CPulrec& channel) : m_channel(channel) { channel.PageView = this; }
+    void ShowSlots(int first, int end) override {
+        for (int slot = first; slot < end; ++slot)
+            Shown[size_t(slot)] = m_channel.PageParam(m_channel.CurrentPage(), slot);
+    }
+    std::array<Param, CPulrec::PageSlots> Shown{};
+
+private:
+    CPulrec& m_channel;
 };
 
 TEST(Channel, OnlyALiveOneTalksToTheInstrument) {
@@ -138,31 +144,16 @@ TEST(Channel, ReadsAndWritesParametersByNumber) {
     EXPECT_TRUE(channel.IsAnyParamChanged({Tuning, APIK}));
 }
 
-TEST(Pages, ShowTheirParametersInTheControls) {
+TEST(Pages, TellWhichParametersStandOnThem) {
     CPulrec channel;
-    std::array<Slot, 5> controls;
-    for (int i = 0; i < 5; ++i)
-        channel.BindControlSlot(&controls[size_t(i)], i);
-    const auto shown = [&] {
-        std::vector<Param> params;
-        for (const Slot& slot : controls)
-            params.push_back(slot.shown);
-        return params;
-    };
+    const PageReader page(channel);
+    const auto shown = [&] { return page.Shown; };
     channel.SelectPage(6);
     EXPECT_THAT(shown(), ElementsAre(Gain, DACMode, aStart, DACPoints, None));
     channel.SelectPage(5);
     EXPECT_THAT(shown(), ElementsAre(Gain, Range, AlarmSwitchA, AlarmLogicA, SetupGate));
     channel.StepParamUp(SetupGate);
     EXPECT_THAT(shown(), ElementsAre(Gain, Range, AlarmSwitchB, AlarmLogicB, SetupGate));
-    controls[2].received.clear();
-    channel.StepParamUp(AlarmSwitchA);
-    channel.At(DACMode).SetValue(1);
-    EXPECT_THAT(controls[2].received, IsEmpty()) << "no longer shown";
-    channel.StepParamUp(AlarmSwitchB);
-    EXPECT_THAT(controls[2].received,
-                Contains(std::pair(MessageId::ParamValue, int(AlarmSwitchB))));
-
     channel.ResetToDefaults(); // gate A again
     EXPECT_THAT(shown(), ElementsAre(Gain, Range, AlarmSwitchA, AlarmLogicA, SetupGate));
 

@@ -389,7 +389,7 @@ TEST_P(LivePulser, TwoEchoesCalibrateDelayAndVelocity) {
     EXPECT_NEAR(Value(Param::ProbeDelay), 5.0, 1.5 * Sample);
     EXPECT_NEAR(Value(Param::USVelocity), 5920, 5920 * Sample / 4.05);
     Keys({Key_F1, Key_Right});
-    EXPECT_EQ(Channel().At(Param::Gain).NotifyWindow(), Slot(0).NotifyTarget());
+    EXPECT_EQ(Channel().At(Param::Gain).NotifyWindow(), &Slot(0));
 }
 
 TEST_P(LivePulser, ApiSizesByTheHalfAmplitudeWidth) {

@@ -4,6 +4,7 @@
 #include "report/print_dialogs.h"
 #include "setup/dialog_fixture.h"
 #include "setup/measurement_tools.h"
+#include "setup/pulser/parameter_pages.h"
 #include "setup/two_point_calibration.h"
 #include "ui/notice_box.h"
 
@@ -53,9 +54,11 @@ TEST_F(Measuring, TwoPointsGiveDelayAndVelocityWithinTheLimits) {
 }
 
 TEST_F(Measuring, CalibrationTakesOneEchoAfterTheOtherAndGivesTheGainControlBack) {
-    CParamControl gain;
-    channel.BindControlSlot(&gain, 0);
-    channel.SelectPage(7);
+    CBaseDialog pulser({.Size = {800, 600}});
+    ScreenState state;
+    ParameterPages pages(pulser, channel, state);
+    channel.SelectPage(CPulrec::MeasurePage);
+    auto& gain = pulser.Control<CParamControl>(1016);
     script.Press<CMeasDialog>(CMeasDialog::FirstButton + 1)
         .In<CAutoCalDlg>([&](CAutoCalDlg& dialog) {
             ClickControl(dialog, CAutoCalDlg::Next);
@@ -83,8 +86,7 @@ TEST_F(Measuring, CalibrationTakesOneEchoAfterTheOtherAndGivesTheGainControlBack
     Run();
     EXPECT_NEAR(Value(Param::USVelocity), 6000, 40); // 24 mm in 8 µs, to one sample
     EXPECT_NEAR(Value(Param::ProbeDelay), 2, 0.06);
-    EXPECT_EQ(channel.At(Param::Gain).NotifyWindow(), gain.NotifyTarget());
-    channel.BindControlSlot(nullptr, 0);
+    EXPECT_EQ(channel.At(Param::Gain).NotifyWindow(), &gain);
 }
 
 TEST_F(Measuring, TheResultShowsNoDelayThatApplyWillNotTake) {

@@ -1,11 +1,7 @@
 #pragma once
 
-#include "foundation/messages.h"
-
 #include <cstdint>
 #include <span>
-
-class CPulrecParam;
 
 // What a channel tells to things that it does not know. Each may be missing.
 
@@ -24,12 +20,10 @@ public:
                            float gain, int reject, bool logarithmic) = 0;
 };
 
-/// The control that shows one parameter of the current page.
-class IParamSlot {
+/// Shows the parameters of the current page, and follows them.
+class IPageView {
 public:
-    virtual ~IParamSlot() = default;
-    /// Null for an empty slot.
-    virtual void SetParam(CPulrecParam* param) = 0;
-    /// Who hears of the parameter's changes while it is shown here.
-    virtual TargetRef NotifyTarget() = 0;
+    virtual ~IPageView() = default;
+    /// These slots of the page, `end` not among them, may hold other parameters now.
+    virtual void ShowSlots(int first, int end) = 0;
 };

@@ -87,8 +87,6 @@ public:
     static constexpr int PageCount = 10, PageSlots = 5;
     /// The parameter in a slot of a page; None for an empty one. The alarm page follows SetupGate.
     Param PageParam(int page, int slot) const;
-    /// Null takes the control out again; a control does that before it dies.
-    void BindControlSlot(IParamSlot* control, int slot);
     /// After a change of SetupGate: the alarm page shows the other gate.
     void UpdateAlarmPage();
     void SetTemplateMode(bool on);
@@ -259,7 +257,6 @@ public:
     // --- DGS (pulrec_dgs.cpp)
     CDGSData& DgsData() { return *m_dgsData; }
     const CDGSData& DgsData() const { return *m_dgsData; }
-    void BindDgsControl(IParamSlot* control, int slot);
     void OnDgsProbeChanged();
     bool RecomputeDgsCurves();
     void EnterDgsMode();
@@ -387,13 +384,13 @@ public:
 
     IAlarmOutput* Alerter = nullptr; ///< not owned
     ITraceImage* TraceImage = nullptr;
+    IPageView* PageView = nullptr;
 
 private:
     /// The special rules of a step; true when the parameter must not take its plain step.
     bool IncreaseSpecial(Param param);
     bool DecreaseSpecial(Param param);
-    void BindPageSlot(int slot);
-    void UnbindPageSlot(int slot);
+    void TellPageView(int firstSlot, int endSlot) const;
     void TypeDacPoints(int count);
     void SaveLastDelay(Param delay, const char* name);
     void RestoreLastDelay(Param delay, const char* name);
@@ -425,8 +422,6 @@ private:
     std::array<CPulrecParam, ParamCount> m_params;
     std::bitset<ParamCount> m_changed;
     int m_currentPage = -1;
-    std::array<IParamSlot*, 5> m_controlSlots{};
-    std::array<IParamSlot*, 4> m_dgsControls{};
     TargetRef m_ownerWindow;
     ObjectPool::Handle m_currentAScan;
     int m_pooledCount = 0;

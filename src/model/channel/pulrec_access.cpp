@@ -7,7 +7,7 @@
 
 using enum Param;
 
-/// What the five controls of a screen show, page by page.
+/// Which parameters stand on the pages.
 static constexpr Param Pages[CPulrec::PageCount][CPulrec::PageSlots] = {
     {Gain, Range, USVelocity, DisplayDelay, Reject},
     {PulseShape, PulserMode, PulseWidth, Damping, PRF},
@@ -72,50 +72,21 @@ Param CPulrec::PageParam(int page, int slot) const {
     return param;
 }
 
-void CPulrec::BindPageSlot(int slot) {
-    IParamSlot* control = m_controlSlots[size_t(slot)];
-    if (!control)
-        return;
-    const Param param = PageParam(m_currentPage, slot);
-    control->SetParam(param == None ? nullptr : &At(param));
-    if (param != None)
-        At(param).SetNotifyWindow(control->NotifyTarget());
-}
-
-void CPulrec::UnbindPageSlot(int slot) {
-    if (const Param param = PageParam(m_currentPage, slot); param != None)
-        At(param).SetNotifyWindow({});
-}
-
-void CPulrec::BindControlSlot(IParamSlot* control, int slot) {
-    if (slot < 0 || slot >= PageSlots)
-        return;
-    m_controlSlots[size_t(slot)] = control;
-    if (m_currentPage < 0)
-        return;
-    if (control)
-        BindPageSlot(slot);
-    else
-        UnbindPageSlot(slot);
+void CPulrec::TellPageView(int firstSlot, int endSlot) const {
+    if (PageView)
+        PageView->ShowSlots(firstSlot, endSlot);
 }
 
 void CPulrec::SelectPage(int page) {
     if (GetDisplayMode() == DisplayMode::Spectrum && page != SpectrumPage)
         return;
-    for (int slot = 0; slot < PageSlots; ++slot)
-        UnbindPageSlot(slot);
     m_currentPage = page >= 0 && page < PageCount ? page : -1;
-    for (int slot = 0; slot < PageSlots; ++slot)
-        BindPageSlot(slot);
+    TellPageView(0, PageSlots);
 }
 
 void CPulrec::UpdateAlarmPage() {
-    if (m_currentPage != AlarmPage)
-        return;
-    for (const Param param : {AlarmSwitchA, AlarmLogicA, AlarmSwitchB, AlarmLogicB})
-        At(param).SetNotifyWindow({});
-    BindPageSlot(2);
-    BindPageSlot(3);
+    if (m_currentPage == AlarmPage)
+        TellPageView(2, 4);
 }
 
 void CPulrec::SetTemplateMode(bool on) {

@@ -7,7 +7,7 @@
 
 namespace {
 
-/// What the DGS panel's controls show.
+/// What the operator sets in the DGS panel.
 constexpr std::array DgsParams{Param::DGSGain, Param::TransLoss, Param::MatAtten, Param::RefAtten};
 /// What the probe table decides while its curves are in force.
 constexpr Param ProbeParams[] = {Param::DisplayDelay, Param::ProbeDelay, Param::USVelocity,
@@ -28,16 +28,6 @@ bool HadInterfaceGate(const CPulrec& channel) {
     float on = 0;
     ChannelKey(SavedContext(channel)).ReadFloat(channel.At(Param::IEActive).Key(), on);
     return on != 0 && CurrentInstrument().IEAvailable;
-}
-
-void ShowIn(IParamSlot* control, CPulrecParam& param) {
-    if (control)
-        control->SetParam(&param);
-}
-
-void HearIn(IParamSlot* control, CPulrecParam& param) {
-    if (control)
-        param.SetNotifyWindow(control->NotifyTarget());
 }
 
 /// Sets the channel up for the probe and makes its curves the channel's own.
@@ -73,15 +63,6 @@ void ApplyProbe(CPulrec& channel) {
 
 } // namespace
 
-void CPulrec::BindDgsControl(IParamSlot* control, int slot) {
-    if (slot < 0 || slot >= int(DgsParams.size()))
-        return;
-    m_dgsControls[size_t(slot)] = control;
-    CPulrecParam& param = At(DgsParams[size_t(slot)]);
-    ShowIn(control, param);
-    param.SetNotifyWindow(control ? control->NotifyTarget() : TargetRef());
-}
-
 void CPulrec::OnDgsProbeChanged() {
     RecomputeDgsCurves();
 }
@@ -100,7 +81,6 @@ void CPulrec::EnterDgsMode() {
     DgsPanelOpen = true;
     if (DgsApplied) {
         OnDgsProbeChanged();
-        ShowIn(m_dgsControls[0], At(Param::Gain));
     } else {
         SaveToRegistry(SavedContext(*this));
         m_pulserWasReset = false;
@@ -135,7 +115,6 @@ bool CPulrec::SetGainFromDgs(bool withProbeOffset) {
     if (!(gain >= -30 && gain <= 110))
         return false;
     At(Param::Gain).SetValue(gain);
-    ShowIn(m_dgsControls[0], At(Param::Gain));
     At(Param::Gain).Enable(false);
     At(Param::DacCurve).Enable(true);
     At(Param::DacCurve).SetValue(1);
@@ -145,11 +124,8 @@ bool CPulrec::SetGainFromDgs(bool withProbeOffset) {
 
 void CPulrec::BeginDgsModify() {
     DgsApplied = false;
-    ShowIn(m_controlSlots[0], At(Param::Gain));
-    HearIn(m_controlSlots[0], At(Param::Gain));
+    TellPageView(0, 1); // the gain
     At(Param::Gain).Enable(true);
-    ShowIn(m_dgsControls[0], At(Param::DGSGain));
-    HearIn(m_dgsControls[0], At(Param::DGSGain));
     At(Param::Gain).SetValue(GetParamFloat(Param::DGSGain));
     EnableAll(*this, ProbeParams, true);
     At(Param::Display).Enable(true);
@@ -168,7 +144,7 @@ void CPulrec::CloseDgsPanel() {
         At(Param::DacCurve).Enable(true);
         EnableAll(*this, std::array{Param::Damping, Param::PulseWidth, Param::DACPoints}, false);
         EnableAll(*this, ProbeParams, false);
-        HearIn(m_controlSlots[0], At(Param::Gain));
+        TellPageView(0, 1);
     } else {
         const QString context = ContextName;
         const auto setAside = m_setAside;
@@ -179,7 +155,6 @@ void CPulrec::CloseDgsPanel() {
         if (m_pulserWasReset)
             ResetPulseSettings();
     }
-    ShowIn(m_dgsControls[0], At(Param::DGSGain));
     RestoreCurveOffsets();
     UpdateParamLocks();
     DgsPanelOpen = false;

@@ -72,28 +72,32 @@ DgsPanel::DgsPanel(CBaseDialog& screen, CPulrec& channel, ScreenState& state)
     addChoice(m_probe, 1041, area.top(), &DgsPanel::OnProbeSelected);
     addChoice(m_diameter, 1043, area.top() + 43, &DgsPanel::OnDiameterSelected);
 
-    constexpr int ParamIds[] = {1052, 1038, 1039, 1040};
+    constexpr std::pair<int, Param> Params[] = {{1052, Param::DGSGain},
+                                                {1038, Param::TransLoss},
+                                                {1039, Param::MatAtten},
+                                                {1040, Param::RefAtten}};
     std::vector<CParamControl*> controls;
     for (int i = 0; i < int(m_params.size()); ++i) {
         CParamControl& control = m_params[size_t(i)];
-        screen.AddControl(&control, ParamIds[i]);
+        const auto [id, param] = Params[i];
+        screen.AddControl(&control, id);
         control.setGeometry(Slots.x(), buttons.bottom() + 1 - (4 - i) * SlotHeight, Slots.width(),
                             SlotHeight);
         control.SetTopLine(i == 0);
         control.SetChannel(&channel);
-        channel.BindDgsControl(&control, i);
+        control.Bind(channel.At(param));
         connect(&control, &CParamControl::Clicked, this, &DgsPanel::Changed);
         controls.push_back(&control);
     }
     m_selection.SetControls(controls);
 }
 
-DgsPanel::~DgsPanel() {
-    for (int i = 0; i < int(m_params.size()); ++i)
-        m_channel.BindDgsControl(nullptr, i);
-}
-
 // --- Its stages
+
+/// The gain that the diagram gave stands in the place of the one that the operator sets.
+void DgsPanel::ShowGain(Param gain) {
+    m_params[0].SetParam(&m_channel.At(gain));
+}
 
 void DgsPanel::Open() {
     m_state.ApiMode = false;
@@ -101,10 +105,12 @@ void DgsPanel::Open() {
     m_channel.SetGateAView(false); // the probe decides the range
     m_channel.SetGateBView(false);
     m_channel.EnterDgsMode();
-    if (m_channel.DgsApplied)
+    if (m_channel.DgsApplied) {
         m_state.Dgs = DgsStage::Applied;
-    else
+        ShowGain(Param::Gain);
+    } else {
         Edit();
+    }
     FillLists();
 }
 
@@ -114,14 +120,17 @@ void DgsPanel::Edit() {
 }
 
 void DgsPanel::SetGain(bool fromBlock) {
-    if (m_channel.SetGainFromDgs(fromBlock))
-        m_state.Dgs = DgsStage::Computed;
-    else
+    if (!m_channel.SetGainFromDgs(fromBlock)) {
         ModalMessageBox(&m_screen, LangText(Text::GainOutOfRange));
+        return;
+    }
+    m_state.Dgs = DgsStage::Computed;
+    ShowGain(Param::Gain);
 }
 
 void DgsPanel::Modify() {
     m_channel.BeginDgsModify();
+    ShowGain(Param::DGSGain);
     Edit();
 }
 
@@ -132,8 +141,10 @@ void DgsPanel::Apply() {
 }
 
 void DgsPanel::Close() {
-    if (m_channel.DgsPanelOpen)
-        m_channel.CloseDgsPanel();
+    if (!m_channel.DgsPanelOpen)
+        return;
+    m_channel.CloseDgsPanel();
+    ShowGain(Param::DGSGain);
 }
 
 // --- Probe and reflector

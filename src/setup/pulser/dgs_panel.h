@@ -19,7 +19,6 @@ class DgsPanel : public QObject {
     Q_OBJECT
 public:
     DgsPanel(CBaseDialog& screen, CPulrec& channel, ScreenState& state);
-    ~DgsPanel() override;
 
     void Open();
     /// From an echo of the reference block, or of a back wall.
@@ -44,6 +43,7 @@ private:
         QLabel Label;
         QComboBox List;
     };
+    void ShowGain(Param gain);
     void Edit();
     void OnProbeSelected(int index);
     void OnDiameterSelected(int index);

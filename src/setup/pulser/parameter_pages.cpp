@@ -14,11 +14,12 @@ ParameterPages::ParameterPages(CBaseDialog& screen, CPulrec& channel, ScreenStat
         slot.setGeometry(Slots.x(), Slots.y() + i * SlotHeight, Slots.width(), SlotHeight);
         slot.SetTopLine(i == 0);
         slot.SetChannel(&channel);
-        channel.BindControlSlot(&slot, i);
         connect(&slot, &CParamControl::Clicked, this, &ParameterPages::OnSlotClicked);
         controls.push_back(&slot);
     }
     m_selection.SetControls(controls);
+    channel.PageView = this;
+    TakeParametersBack();
 
     screen.AddControl(&m_menu, MenuId);
     m_menu.setGeometry(PulserLayout::PageMenu);
@@ -27,8 +28,7 @@ ParameterPages::ParameterPages(CBaseDialog& screen, CPulrec& channel, ScreenStat
 }
 
 ParameterPages::~ParameterPages() {
-    for (int i = 0; i < CPulrec::PageSlots; ++i)
-        m_channel.BindControlSlot(nullptr, i);
+    m_channel.PageView = nullptr;
 }
 
 void ParameterPages::ShowFirstPage() {
@@ -43,9 +43,24 @@ void ParameterPages::ShowNextPage() {
     m_menu.SelectPage((m_menu.SelectedPage() + 1) % CMenuControl::PageCount);
 }
 
-void ParameterPages::TakeParametersBack() {
-    for (int i = 0; i < CPulrec::PageSlots; ++i)
-        m_channel.BindControlSlot(&m_slots[size_t(i)], i);
+void ParameterPages::ShowSlots(int first, int end) {
+    ShowPageSlots(m_channel, m_slots, first, end);
+}
+
+/// A parameter may move from one slot to another: all are let go before the first is followed.
+void ShowPageSlots(CPulrec& channel, std::span<CParamControl> controls, int first, int end) {
+    const auto shown = controls.subspan(size_t(first), size_t(end - first));
+    for (const CParamControl& control : shown)
+        if (CPulrecParam* before = control.GetParam())
+            before->SetNotifyWindow({});
+    int slot = first;
+    for (CParamControl& control : shown) {
+        const Param param = channel.PageParam(channel.CurrentPage(), slot++);
+        if (param == Param::None)
+            control.SetParam(nullptr);
+        else
+            control.Bind(channel.At(param));
+    }
 }
 
 void ParameterPages::OnPageSelected(int page) {

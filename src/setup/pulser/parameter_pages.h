@@ -6,12 +6,13 @@
 #include "ui/param_control.h"
 
 #include <array>
+#include <span>
 
 class CBaseDialog;
 
-/// The five parameters beside the A-scan, and the menu that says which they are. The channel knows
-/// the controls for as long as this object lives.
-class ParameterPages : public QObject {
+/// The five parameters beside the A-scan, and the menu that says which they are. The channel tells
+/// it when another page, or another parameter of it, is to be shown.
+class ParameterPages : public QObject, public IPageView {
     Q_OBJECT
 public:
     ParameterPages(CBaseDialog& screen, CPulrec& channel, ScreenState& state);
@@ -21,7 +22,8 @@ public:
     void ShowFirstPage();
     void ShowNextPage();
     /// After a dialog has shown parameters of the page in controls of its own.
-    void TakeParametersBack();
+    void TakeParametersBack() { ShowSlots(0, CPulrec::PageSlots); }
+    void ShowSlots(int first, int end) override;
 
     /// F1 to F5, left and right. False for other keys.
     bool OnKey(InstrumentKey key) { return m_selection.OnKey(key); }
@@ -43,3 +45,6 @@ private:
     CMenuControl m_menu;
     ParamSelection m_selection;
 };
+
+/// Has controls, one for each slot, show and follow what stands on the channel's current page.
+void ShowPageSlots(CPulrec& channel, std::span<CParamControl> controls, int first, int end);
