@@ -156,8 +156,8 @@ void Measure() {
     Times(benchmark::RegisterBenchmark("Evaluate", Evaluate), 5, 5);
     Times(benchmark::RegisterBenchmark("Copy", CopyBytes, Count * RecordBytes), 5, 3);
     RunWithRatios({{"read and evaluate, against a plain zlib loop", "Read", "ReadZlib", 0.25},
-                   {"write, against plain zlib at level 5", "Write", "WriteZlib", 0.1},
-                   {"evaluate again, against one memcpy of the samples", "Evaluate", "Copy", 1}});
+                   {"write, against plain zlib at level 5", "Write", "WriteZlib", 0.05},
+                   {"evaluate again, against one memcpy of the samples", "Evaluate", "Copy", 0.5}});
     const auto megabytes = [](const char* name) {
         return double(QFileInfo(FilePath(name)).size()) / 1e6;
     };

@@ -129,7 +129,7 @@ void Measure() {
         {"opening an FDB scan, against the same", "OpenFdb", "ExpandFdb", 0.3},
         {"evaluating all columns, against one memcpy", "Evaluate", "Copy", 1},
         {"the main frequency, against bare transforms on one core", "MainFrequency",
-         "BareTransforms", 0.25}};
+         "BareTransforms", 1.0 / 6}};
     for (const bool tofd : {false, true})
         for (const auto& [what, change] : {std::pair<const char*, Change>("scroll", Scroll),
                                            {"resize", Resize},

@@ -131,10 +131,10 @@ void Measure() {
             ->Repetitions(5)
             ->UseRealTime()
             ->Unit(benchmark::kMillisecond);
-    RunWithRatios({{"opening, against expanding both archives", "Open", "Expand", 0.4},
-                   {"a new contrast, against a frame", "Contrast", "Frame", 1},
-                   {"a new gain, against a frame", "Gain", "Frame", 1},
-                   {"a new zoom, against a frame", "Zoom", "Frame", 1},
+    RunWithRatios({{"opening, against expanding both archives", "Open", "Expand", 0.3},
+                   {"a new contrast, against a frame", "Contrast", "Frame", 0.5},
+                   {"a new gain, against a frame", "Gain", "Frame", 0.5},
+                   {"a new zoom, against a frame", "Zoom", "Frame", 0.5},
                    {"linearising with SAFT, against a frame", "Linearize", "Frame", 1},
                    {"straightening and removal, against a frame", "Remove", "Frame", 2},
                    {"SAFT on one core, against a frame", "Saft", "Frame", 2}});
