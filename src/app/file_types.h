@@ -15,7 +15,7 @@ struct FileType {
     bool ProductName;                 ///< the product's name stands before the description
     ScreenId Screen = ScreenId::None; ///< None for a kind that Pelvista does not read
     ScreenCode Code = {};             ///< of the screen as a step of the navigation
-    ScanStage Scan = ScanStage::None; ///< the kind of inspection that is current then
+    ScanStage Scan = ScanStage::None; ///< that is current then
     CScanKind Kind = CScanKind::None;
     bool DefectList = false;
 

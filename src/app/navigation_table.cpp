@@ -52,8 +52,8 @@ Action Return(ScreenId screen) {
 Action RunDialog(ScreenId screen) {
     return {Action::RunDialog, 0, 0, "", screen};
 }
-Action Enter(ScanStage kind) {
-    return {Action::EnterStage, int(kind)};
+Action Enter(ScanStage stage) {
+    return {Action::EnterStage, int(stage)};
 }
 Action Load(const char* kind) {
     return {Action::LoadSettings, 0, 0, kind};

@@ -39,7 +39,7 @@ struct NavigationAction {
         CheckCScan,
         CheckFloorMap,
         // Settings
-        EnterStage,   ///< Number: the kind of inspection that is current now
+        EnterStage,   ///< Number: the ScanStage that is current now
         LoadSettings, ///< Text: the kind whose settings the channel takes; Number 1: no DGS
         Tofd,         ///< Number: on or off
         FirstChannel, ///< the channel list starts with channel 1

@@ -28,11 +28,11 @@ void CreateResultsFolders() {
     const QString root = Paths::ResultsRoot();
     for (const auto& folder : folders) {
         const QString path = root + QLatin1String(folder.Name);
-        for (const ScanStage kind : folder.ScanStages) {
-            if (!preferences.GetDefaultFolder(kind).isEmpty())
+        for (const ScanStage stage : folder.ScanStages) {
+            if (!preferences.GetDefaultFolder(stage).isEmpty())
                 continue;
             if (QDir().mkpath(path))
-                preferences.SetDefaultFolder(kind, path);
+                preferences.SetDefaultFolder(stage, path);
         }
     }
 }

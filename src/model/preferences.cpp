@@ -115,9 +115,9 @@ float CAppPreferences::GetGainStep() const {
     return GainStepIndex < std::size(steps) ? steps[GainStepIndex] : 0;
 }
 
-QString CAppPreferences::GetDefaultFolder(ScanStage kind) const {
-    const auto found = DefaultFolders.find(int(kind));
-    return int(kind) >= 0 && found != DefaultFolders.end() ? found->second : QString();
+QString CAppPreferences::GetDefaultFolder(ScanStage stage) const {
+    const auto found = DefaultFolders.find(int(stage));
+    return int(stage) >= 0 && found != DefaultFolders.end() ? found->second : QString();
 }
 
 double CAppPreferences::IncrementLength() const {
@@ -125,9 +125,9 @@ double CAppPreferences::IncrementLength() const {
     return finestSteps * (InInches() ? 0.02 : 0.5);
 }
 
-void CAppPreferences::SetDefaultFolder(ScanStage kind, const QString& folder) {
-    if (int(kind) >= 0)
-        DefaultFolders.insert_or_assign(int(kind), folder);
+void CAppPreferences::SetDefaultFolder(ScanStage stage, const QString& folder) {
+    if (int(stage) >= 0)
+        DefaultFolders.insert_or_assign(int(stage), folder);
 }
 
 void CAppPreferences::ApplyToChannels() {

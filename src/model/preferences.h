@@ -28,8 +28,8 @@ public:
     /// The length of a scan's column that Increment means, in the current unit.
     double IncrementLength() const;
     /// Empty when none was chosen yet.
-    QString GetDefaultFolder(ScanStage kind) const;
-    void SetDefaultFolder(ScanStage kind, const QString& folder);
+    QString GetDefaultFolder(ScanStage stage) const;
+    void SetDefaultFolder(ScanStage stage, const QString& folder);
 
     /// These three also reach every channel of the channel list.
     void SetFFTLogDB(int value);

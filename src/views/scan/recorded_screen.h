@@ -95,7 +95,7 @@ protected:
     bool IsLoaded() const { return RecordedChannel() != nullptr; }
     void OpenScan();
     void SaveScan(std::function<void()> saved = {});
-    /// For LoadInspection. `open` runs on a worker and gives a OpenedScan; `show` takes its data,
+    /// For LoadInspection. `open` runs on a worker and gives an OpenedScan; `show` takes its data,
     /// and `shown` is called when `done` has put the window on the screen.
     template <class Open, class Show>
     void LoadInJob(
