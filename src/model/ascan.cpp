@@ -9,6 +9,7 @@ void CAScan::Reset() {
     m_hasSamples = m_hasExtra = m_hasDisplay = false;
     m_procParams = {};
     IETime = -1;
+    SurfaceMissing = false;
     Invalidate();
 }
 
@@ -53,6 +54,7 @@ void CAScan::SetData(std::span<const int16_t> first, std::span<const int16_t> se
     m_hasDisplay = false;
     m_procParams = {};
     IETime = -1;
+    SurfaceMissing = false;
     Invalidate();
 }
 
@@ -86,6 +88,7 @@ void CAScan::CopyFrom(const CAScan& other) {
     Processed = other.Processed;
     Evaluated = other.Evaluated;
     IETime = other.IETime;
+    SurfaceMissing = other.SurfaceMissing;
 }
 
 bool CAScan::MergePeak(const CAScan& other) {

@@ -66,6 +66,9 @@ public:
     bool Processed = false; ///< Display is current
     bool Evaluated = false; ///< the gate results are current
     float IETime = -1;      ///< microseconds of the interface echo, -1 for none
+    /// The interface gate looked for the surface in vain. Then nothing in here has a depth, no
+    /// gate measures it, and no scan places it.
+    bool SurfaceMissing = false;
 
 private:
     /// CAScanProcParams in half the space.

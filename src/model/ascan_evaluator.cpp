@@ -48,7 +48,9 @@ CAScanEvaluator::CAScanEvaluator(const CPulrec& channel)
         m_standardLevel = channel.StandardLevel;
     m_standardDownwards = channel.IsGateABelowZeroLine();
     m_preciseTimes = channel.GetTOFAccuracy() != 0;
+    m_followsEcho = channel.FollowsInterfaceEcho();
     m_probeDelay = channel.GetParamFloat(Param::ProbeDelay);
+    m_startInPiece = channel.GetPieceWindow().Delay;
     CollectGates(channel);
     m_curve = CurveThresholds(channel);
     m_gateA.Settings.Curve = m_curve;
@@ -146,13 +148,24 @@ void CAScanEvaluator::Process(CAScan& scan, const CAScanProcParams& params) cons
         Form(scan.Traces(), params, scan);
 }
 
-CAScanGateResult CAScanEvaluator::Measure(const TraceRecord& traces,
-                                          std::span<const float> ordinates,
+/// When the sound enters the test piece. Behind water the trace itself tells it: it begins a known
+/// time after its own surface, and the channel knows only the latest one.
+float CAScanEvaluator::SurfaceTime(const TraceRecord& traces) const {
+    if (!m_followsEcho || !traces.HasTimes())
+        return m_probeDelay;
+    // One of the two is that of the first of the pulse's samples that became this one.
+    const int32_t start = std::min(traces.FirstTimes.front(), traces.SecondTimes.front());
+    return SampleTimes::Microseconds(start) - m_startInPiece;
+}
+
+CAScanGateResult CAScanEvaluator::Measure(const TraceRecord& traces, const CAScan& formed,
                                           const Gate& gate) const {
     SampleTimes times;
     if (m_preciseTimes)
-        times = {traces.FirstTimes, traces.SecondTimes, m_params.Logic, m_probeDelay};
-    CAScanGateResult result = EvaluateGate(ordinates, gate.Settings, times);
+        times = {traces.FirstTimes, traces.SecondTimes, m_params.Logic, SurfaceTime(traces)};
+    CAScanGateResult result = EvaluateGate(formed.Display(), gate.Settings, times);
+    if (m_followsEcho && formed.SurfaceMissing) // the gate lies nowhere
+        result = {.Active = result.Active};
     const EchoPointValues selected = At(result, gate.Selected);
     result.SelectedPos = selected.Pos;
     result.SelectedAmp = selected.Amp;
@@ -161,8 +174,8 @@ CAScanGateResult CAScanEvaluator::Measure(const TraceRecord& traces,
 }
 
 void CAScanEvaluator::MeasureGates(const TraceRecord& traces, CAScan& scan) const {
-    scan.GateA = Measure(traces, scan.Display(), m_gateA);
-    scan.GateB = Measure(traces, scan.Display(), m_gateB);
+    scan.GateA = Measure(traces, scan, m_gateA);
+    scan.GateB = Measure(traces, scan, m_gateB);
     scan.Evaluated = true;
 }
 
@@ -179,7 +192,7 @@ bool CAScanEvaluator::Evaluate(CAScan& scan) const {
 
 CAScanGateResult CAScanEvaluator::MeasureGateA(const CAScan& scan) const {
     if (scan.Processed)
-        return Measure(scan.Traces(), scan.Display(), m_gateA);
+        return Measure(scan.Traces(), scan, m_gateA);
     thread_local CAScan formed;
     formed.CopyFrom(scan);
     formed.Invalidate();

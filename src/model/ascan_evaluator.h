@@ -58,8 +58,9 @@ private:
                        std::span<float> ordinates) const;
     float GainForStandardLevel(const TraceRecord& traces) const;
     void MeasureGates(const TraceRecord& traces, CAScan& scan) const;
-    CAScanGateResult Measure(const TraceRecord& traces, std::span<const float> ordinates,
+    CAScanGateResult Measure(const TraceRecord& traces, const CAScan& formed,
                              const Gate& gate) const;
+    float SurfaceTime(const TraceRecord& traces) const;
     std::span<const int16_t> ShownTrace(const TraceRecord& traces) const;
     void CollectGates(const CPulrec& channel);
 
@@ -70,5 +71,7 @@ private:
     Gate m_gateA, m_gateB;
     std::vector<int32_t> m_curve; ///< threshold of gate A for each sample
     bool m_preciseTimes = false;
+    bool m_followsEcho = false;
     float m_probeDelay = 0;
+    float m_startInPiece = 0; ///< microseconds from the surface to the first sample
 };

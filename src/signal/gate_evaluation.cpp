@@ -134,7 +134,7 @@ float TimeOf(const SampleTimes& times, int index) {
     const double ticks = times.Logic == TraceLogic::Minimum   ? second
                          : times.Logic == TraceLogic::Average ? (first + second) * 0.5
                                                               : first;
-    return float(ticks * 0.0125 - 2.5 - times.ProbeDelay); // ticks of the 80 MHz clock
+    return float(ticks * 0.0125 - 2.5 - times.Surface);
 }
 
 } // namespace

@@ -37,7 +37,10 @@ struct GateSettings {
 struct SampleTimes {
     std::span<const int32_t> First, Second;
     int Logic = TraceLogic::Minimum; ///< which of them, as for the traces
-    float ProbeDelay = 0;
+    float Surface = 0;               ///< microseconds; times of flight count from there
+
+    /// From the pulse to a sample, which has a tick of the 80 MHz clock.
+    static constexpr float Microseconds(double ticks) { return float(ticks * 0.0125 - 2.5); }
 };
 
 /// Finds where the trace reaches the threshold (flank), the first maximum after that (first peak)

@@ -1,5 +1,7 @@
 #include "foundation/language.h"
 #include "foundation/round.h"
+#include "model/echo_path.h"
+#include "model/missing_surface.h"
 #include "support/synthetic_ascan.h"
 
 #include <gmock/gmock.h>
@@ -122,6 +124,7 @@ TEST_F(Measurement, InterfaceEchoIsCutOffWithThePartBeforeIt) {
         ASSERT_TRUE(channel.SplitIEAScan(scan));
         ASSERT_EQ(scan.SampleCount(), 400);
         EXPECT_FLOAT_EQ(scan.IETime, 3 + float(c.found) * 0.125F);
+        EXPECT_EQ(scan.SurfaceMissing, c.echo < 0 || c.echo > 400);
         if (700 - c.start < 400) {
             EXPECT_NEAR(scan.Display()[size_t(700 - c.start)], 0.6 * 511, 3);
         }
@@ -130,6 +133,70 @@ TEST_F(Measurement, InterfaceEchoIsCutOffWithThePartBeforeIt) {
         }
         EXPECT_FALSE(channel.SplitIEAScan(scan)) << "done already";
     }
+}
+
+/// The range begins with the surface and has 400 samples, 0.167 microseconds or 0.25 mm each. The
+/// channel's delays are of another time.
+TEST_F(Measurement, EachAScanCountsFromItsOwnSurface) {
+    constexpr double Depth = 25.06; // sample 100
+    Set({{IEStart, 4}, {IEActive, 1}, {DisplayDelay, 9}, {ProbeDelay, 7}});
+    channel.Recorded = true;
+    channel.UpdateGates(CPulrec::AllGates);
+    Set({{MeasMode, ValueOf(MeasuringMode::Peak)}});
+    const std::vector<int16_t> trace = SyntheticTrace(Samples, {{100 / 399.0, 0.6}}, Gain0);
+    struct Case {
+        float Surface; ///< microseconds; 0 for none
+        bool Times;
+        float View; ///< microseconds from the surface to the viewed gate
+    };
+    for (const Case& c : {Case{9, true, 0},
+                          {13.5F, true, 0},
+                          {6, false, 0},
+                          {0, true, 0},
+                          {13.5F, true, 5},
+                          {6, false, 5}}) {
+        SCOPED_TRACE(testing::Message() << c.Surface << ' ' << c.Times << ' ' << c.View);
+        channel.ExtraTOFAccuracy = c.Times;
+        channel.GateView.GateAView = c.View > 0;
+        channel.GateView.GVIEOffset = c.View;
+        std::vector<int32_t> times(Samples);
+        for (int i = 0; i < Samples; ++i)
+            times[size_t(i)] =
+                RoundToInt((double(c.Surface) + double(c.View) + 2.5) * 80 + i * 66.667 * 80 / 399);
+        CAScan scan(Samples);
+        if (c.Times)
+            scan.SetData(trace, trace, times, times);
+        else
+            scan.SetData(trace, trace);
+        scan.SurfaceMissing = c.Surface == 0;
+        channel.EvaluateGates(scan);
+        const auto readout = channel.FormatReadout(scan, ReadoutKind::SoundPathA);
+        ASSERT_TRUE(readout);
+        EXPECT_NEAR(readout->Value, c.Surface == 0 ? -1 : Depth + c.View * 1.5, 0.03);
+        EXPECT_NEAR(EchoPath(channel)(scan), readout->Value, 1e-4);
+        EXPECT_EQ(HasFlank(scan.GateA), c.Surface != 0);
+    }
+}
+
+TEST_F(Measurement, RecordedTracesWithoutASurfaceBeginWithNoise) {
+    Set({{Gain, float(Gain0)}, {IEThreshold, 20}, {IEActive, 1}});
+    const auto find = [&](std::initializer_list<double> heights) {
+        std::vector<std::vector<int16_t>> traces;
+        for (const double height : heights)
+            traces.push_back(SyntheticTrace(height < 0 ? 0 : 50, {{0, height}, {0.5, 0.9}}, Gain0));
+        return FindMissingSurfaces(channel, traces.size(), [&](size_t i) {
+            return TraceRecord{traces[i], traces[i]};
+        });
+    };
+    constexpr double None = -1;
+    EXPECT_THAT(find({0.5, 0.02, 0.1, None, 0.21, 0.9}),
+                ElementsAre(false, true, false, false, false, false));
+    EXPECT_THAT(find({0.5, 0.02, 0.02, 0.9}), testing::Each(false)) << "only half begin with one";
+    channel.GateView.GateBView = true;
+    EXPECT_THAT(find({0.5, 0.02, 0.9}), testing::Each(false)) << "begins in the test piece";
+    channel.GateView.GateBView = false;
+    Set({{IEActive, 0}});
+    EXPECT_THAT(find({0.5, 0.02, 0.9}), testing::Each(false)) << "no water";
 }
 
 TEST_F(Measurement, InterfaceEchoIsWhereItIsWhateverRaisesTheRange) {

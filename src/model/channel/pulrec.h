@@ -219,6 +219,10 @@ public:
     bool IsGateInRange(int gate) const;
     /// What DisplayDelay, Range and USVelocity make visible.
     DisplayWindow GetDisplayWindow() const;
+    /// The same stretch as a part of the test piece: its times count from the surface.
+    DisplayWindow GetPieceWindow() const;
+    /// Depth 0 is the interface echo of each A-scan.
+    bool FollowsInterfaceEcho() const { return GetParamInt(Param::IEActive) == 1; }
 
     // --- DAC and TCG (pulrec_dac.cpp)
     void AddDacPointAtPeak();

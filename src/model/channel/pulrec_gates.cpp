@@ -167,6 +167,15 @@ DisplayWindow CPulrec::GetDisplayWindow() const {
             .Velocity = GetParamFloat(Param::USVelocity)};
 }
 
+DisplayWindow CPulrec::GetPieceWindow() const {
+    DisplayWindow window = GetDisplayWindow();
+    if (!FollowsInterfaceEcho())
+        window.Delay -= GetParamFloat(Param::ProbeDelay);
+    else // whatever the delays say: the echo that they follow may not have come yet
+        window.Delay = InGateView() ? GateView.GVIEOffset : 0;
+    return window;
+}
+
 void CPulrec::UpdateGates(int which) {
     if (which & BitGateA)
         UpdateRecord(*this, A);

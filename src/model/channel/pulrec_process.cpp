@@ -122,6 +122,7 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
     scan.SetData(first, second);
     scan.SetProcParams(params);
     scan.IETime = GetParamFloat(Param::IEStart) + time;
+    scan.SurfaceMissing = echo == search.end();
     ProcessAScan(scan);
     return true;
 }

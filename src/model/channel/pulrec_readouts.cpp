@@ -2,6 +2,7 @@
 #include "foundation/round.h"
 #include "model/channel/echo_point.h"
 #include "model/channel/pulrec.h"
+#include "model/echo_path.h"
 #include "signal/trace_scale.h"
 
 #include <algorithm>
@@ -54,9 +55,7 @@ std::optional<double> Decibels(double ratio) {
 class Measurement {
 public:
     Measurement(const CPulrec& channel, const CAScan& scan)
-        : m_channel(channel), m_scan(scan), m_window(channel.GetDisplayWindow()),
-          m_probeDelay(channel.GetParamFloat(Param::ProbeDelay)),
-          m_preciseTimes(channel.GetTOFAccuracy() != 0 && scan.HasExtra()) {}
+        : m_channel(channel), m_scan(scan), m_window(channel.GetDisplayWindow()), m_path(channel) {}
 
     std::optional<double> Take(Quantity what, Place where) const {
         if (where == Place::Between)
@@ -128,10 +127,7 @@ private:
 
     /// Microseconds from the surface of the test piece.
     std::optional<double> TimeOfFlight(const CAScanGateResult& gate, EchoPoint point) const {
-        const EchoPointValues echo = At(gate, point);
-        if (!gate.Active || !IsFound(m_preciseTimes ? echo.Time : echo.Pos))
-            return std::nullopt;
-        return m_preciseTimes ? double(echo.Time) : m_window.TimeAt(echo.Pos) - m_probeDelay;
+        return m_path.Time(m_scan, gate, point);
     }
     std::optional<double> TimeOfFlight(const CAScanGateResult& gate) const {
         return TimeOfFlight(gate, MeasuringPoint(m_channel.GetMeasMode(), false));
@@ -174,8 +170,7 @@ private:
     const CPulrec& m_channel;
     const CAScan& m_scan;
     const DisplayWindow m_window;
-    const float m_probeDelay;
-    const bool m_preciseTimes;
+    const EchoPath m_path;
 };
 
 QString WithUnit(double value, int decimals, Text unitText) {

@@ -67,6 +67,9 @@ bool LiveData::Take(const CLinkDataRecord& record) {
     m_batch.clear();
     for (const ObjectPool::Handle& scan : item.scans)
         m_batch.push_back(scan.get());
+    if (m_channel.FollowsInterfaceEcho() && CurrentInstrument().HardwareGeneration < 2)
+        for (CAScan* scan : m_batch)
+            scan->SurfaceMissing = !item.HasInterfaceEcho();
     CAScanProcParams params;
     params.Fixed = PP_NO_STANDARD_LEVEL;
     m_envelope.SetProcParams(params);

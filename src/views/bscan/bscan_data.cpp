@@ -4,7 +4,7 @@
 #include "foundation/language.h"
 #include "foundation/round.h"
 #include "model/ascan_evaluator.h"
-#include "views/scan/echo_path.h"
+#include "model/echo_path.h"
 
 #include <QDate>
 

@@ -1,8 +1,8 @@
 #include "foundation/parallel.h"
 #include "foundation/round.h"
 #include "model/ascan_evaluator.h"
+#include "model/echo_path.h"
 #include "views/bscan/bscan_data.h"
-#include "views/scan/echo_path.h"
 #include "views/scan/scan_input.h"
 
 #include <algorithm>

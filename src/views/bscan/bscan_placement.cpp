@@ -1,7 +1,7 @@
 #include "foundation/round.h"
 #include "model/ascan_evaluator.h"
+#include "model/echo_path.h"
 #include "views/bscan/bscan_data.h"
-#include "views/scan/echo_path.h"
 
 #include <algorithm>
 #include <map>

@@ -4,10 +4,13 @@
 #include "model/channel/pulrec.h"
 
 #include <algorithm>
+#include <iterator>
 
 void ChannelFeed::FollowInterfaceEcho(const CChannelAScans& item) {
     CPulrec& channel = Channel();
     if (CurrentInstrument().HardwareGeneration < 2) { // it has aligned the trace itself
+        for (CAScan* scan : m_batch)
+            scan->SurfaceMissing = !item.HasInterfaceEcho();
         if (item.HasInterfaceEcho())
             channel.TrackInterfaceEcho(item.interfaceEcho);
         return;
@@ -28,9 +31,15 @@ std::span<CAScan* const> ChannelFeed::ProcessChannelItem(const CChannelAScans& i
         FollowInterfaceEcho(item);
     if (m_batch.empty())
         return {};
+    // Where no surface was seen, nothing lies in the same place as in the others.
+    m_shown.clear();
+    std::ranges::copy_if(m_batch, std::back_inserter(m_shown),
+                         [](const CAScan* scan) { return !scan->SurfaceMissing; });
+    if (m_shown.empty())
+        m_shown = m_batch;
     m_envelope.ClearProcParams();
-    channel.ProcessAScanBatch(m_batch, m_envelope);
-    for (const CAScan* scan : m_batch) // the channel follows the earliest interface echo
+    channel.ProcessAScanBatch(m_shown, m_envelope);
+    for (const CAScan* scan : m_shown) // the channel follows the earliest interface echo
         if (scan->IETime >= 0)
             m_envelope.IETime = std::min(m_envelope.IETime, scan->IETime);
     channel.SetCurrentAScan(m_envelope);

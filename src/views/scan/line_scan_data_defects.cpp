@@ -1,8 +1,8 @@
 #include "foundation/parallel.h"
 #include "model/ascan_evaluator.h"
 #include "model/channel/echo_point.h"
+#include "model/echo_path.h"
 #include "views/scan/defect_search.h"
-#include "views/scan/echo_path.h"
 #include "views/scan/line_scan_data.h"
 
 #include <algorithm>

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "model/ascan.h"
+#include "model/channel/echo_point.h"
+#include "signal/geometry.h"
+
+#include <optional>
+
+class CPulrec;
+
+/// How far the sound goes from the surface of the test piece to what an A-scan shows, for any
+/// number of A-scans that are evaluated with the settings of one channel. Behind water each A-scan
+/// has a surface of its own, or none. Whoever needs a depth asks here.
+class EchoPath {
+public:
+    static constexpr float None = -1;
+
+    explicit EchoPath(const CPulrec& channel);
+    /// To the echo in gate A, in the unit of the channel; None without an echo or a surface.
+    float operator()(const CAScan& scan) const { return To(m_point, scan); }
+    /// The path to another point of the echo than the channel measures at.
+    float To(EchoPoint point, const CAScan& scan) const;
+    /// Microseconds there and back, for either gate of the A-scan. Below 0 before the surface.
+    std::optional<double> Time(const CAScan& scan, const CAScanGateResult& gate,
+                               EchoPoint point) const;
+
+private:
+    EchoPoint m_point;
+    bool m_preciseTimes;
+    bool m_followsEcho;
+    DisplayWindow m_window; ///< from the surface on
+};
