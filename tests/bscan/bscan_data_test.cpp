@@ -94,11 +94,11 @@ TEST_F(BScanDataTest, ScansBeyondTheGreatestLengthDoNotBegin) {
 
 // --- Placing A-scans
 
-TEST_F(BScanDataTest, TheThinnestPlaceWinsAndNoEchoHidesNone) {
+TEST_F(BScanDataTest, WhereItWasTakenTheThinnestPlaceWinsAndNoEchoHidesNone) {
     Add({{10, 12, 40}, {12, 14, 30}, {13, 14, None}, {14, 15, None}, {15, 15, 50}, {15, 15, 60}});
-    EXPECT_THAT(Depths(9, 8), ElementsAre(Empty, 40, 40, 30, 30, 30, 50, Empty));
-    Add({{10, 10, None}, {11, 11, 20}, {12, 12, 45}, {16, 16, None}});
-    EXPECT_THAT(Depths(9, 8), ElementsAre(Empty, 40, 20, 30, 30, 30, 50, None));
+    EXPECT_THAT(Depths(9, 8), ElementsAre(Empty, 40, 40, 40, 30, 30, 50, Empty));
+    Add({{10, 10, None}, {11, 11, 45}, {12, 12, 35}, {14, 14, None}, {16, 16, None}});
+    EXPECT_THAT(Depths(9, 8), ElementsAre(Empty, None, 45, 35, 30, 30, 50, None));
     Add({{16, 16, 70}, {-9, -5, 10}, {598, 700, 33}});
     EXPECT_THAT(Depths(16, 1), ElementsAre(70));
     EXPECT_THAT(Depths(0, 1), ElementsAre(Empty));
@@ -133,12 +133,34 @@ TEST_F(BScanDataTest, SingleAScansFillTheGapBehindThem) {
     EXPECT_THAT(Depths(0, 5), ElementsAre(50, 50, 50, 50, Empty));
     EXPECT_EQ(add(6, None), None);
     EXPECT_EQ(add(2, 45), 45); // back over it
-    EXPECT_THAT(Depths(0, 8), ElementsAre(50, 50, 45, 45, 45, 45, 45, Empty));
+    EXPECT_THAT(Depths(0, 8), ElementsAre(50, 50, 45, 50, 45, 45, None, Empty));
     for (const float position : {591.F, 605.F, 606.F}) // it leaves the scan, and comes back
         add(position, 60);
     add(597, 30);
     EXPECT_THAT(Depths(590, 10),
                 ElementsAre(Empty, 60, Empty, Empty, Empty, Empty, Empty, 30, 30, 30));
+}
+
+TEST_F(BScanDataTest, AQuickWayBackLeavesEachFlawAsItWasMeasured) {
+    const auto wall = [](int place) { return place >= 31 && place <= 39 ? 20.F : 40.F; };
+    for (const bool newer : {false, true}) {
+        Scan.BeginScan({.Length = 599}, Channel);
+        IncomingAScans incoming;
+        const auto add = [&](int place) {
+            CAScan* scan = Echo(wall(place));
+            const auto position = float(place);
+            if (newer)
+                Scan.AddAScans(incoming.Place({{scan}}, {{position}}, {}, Scan.GetStep()));
+            else
+                Scan.AddLiveAScan(position, *scan);
+        };
+        for (int place = 0; place <= 60; ++place)
+            add(place);
+        for (int place = 53; place >= 0; place -= 9) // 35 is in the flaw, 44 and 26 beside it
+            add(place);
+        for (int place = 0; place <= 60; ++place)
+            EXPECT_EQ(std::round(Scan.GetDepth(place)), wall(place)) << newer << " at " << place;
+    }
 }
 
 /// Whoever lifts the probe sees white there, and no sound wall.

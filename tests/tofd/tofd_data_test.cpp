@@ -94,6 +94,28 @@ TEST_F(TofdMap, APlaceThatNoProbeHasTouchedStaysEmpty) {
         }
 }
 
+TEST_F(TofdMap, AQuickWayBackChangesOnlyWhereAnAScanWasTaken) {
+    for (const bool newer : {false, true}) {
+        const auto scan = Create();
+        IncomingAScans incoming;
+        const auto add = [&](int number, int place) {
+            CAScan taken = Numbered(int16_t(number));
+            const auto position = float(place);
+            if (newer)
+                scan->AddAScans(incoming.Place({{&taken}}, {{position}}, {}, 1));
+            else
+                scan->AppendAScan(taken, position);
+        };
+        for (const int place : {0, 1, 2, 3, 4, 10, 11}) // 5 to 9 are copies
+            add(place + 1, place);
+        add(20, 7);
+        add(30, 1);
+        EXPECT_THAT(Numbers(*scan, 13),
+                    testing::ElementsAre(1, 30, 3, 4, 5, 30, 30, 20, 20, 20, 11, 12, 0))
+            << newer;
+    }
+}
+
 TEST_F(TofdMap, InABatchTheLastAScanOfAColumnWins) {
     const auto scan = Create();
     std::array scans{Numbered(1), Numbered(2), Numbered(3), Numbered(4), Numbered(5, 0.4F, 400)};
@@ -101,7 +123,7 @@ TEST_F(TofdMap, InABatchTheLastAScanOfAColumnWins) {
     EXPECT_FALSE(scan->HasScanData() || scan->LiveHead()->OnMap);
     scan->AddAScans(
         {{{&scans[1], -0.4F, 3}, {&scans[2], 3, 6}, {&scans[3], 5, 4}, {&scans[4], 4, 7}}});
-    EXPECT_THAT(Numbers(*scan, 8), testing::ElementsAre(2, 2, 2, 3, 4, 4, 3, 0));
+    EXPECT_THAT(Numbers(*scan, 8), testing::ElementsAre(2, 2, 2, 2, 4, 4, 3, 0));
     EXPECT_TRUE(scan->HasScanData());
 
     const QImage grown = scan->Picture();

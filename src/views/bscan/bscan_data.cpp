@@ -61,6 +61,7 @@ bool BScanData::BeginScan(const ScanSetup& setup, CPulrec& liveChannel) {
     m_columns.clear();
     SetColumnCount(Scale.ColumnCount);
     std::ranges::fill(m_depths, NeverFilled);
+    m_states.assign(m_depths.size(), ColumnState::Empty);
     m_flipped = DataAdded = false;
     m_lastLivePosition = 0;
     ResetCursors();

@@ -81,7 +81,7 @@ public:
     float ColumnDepth(CAScan& scan) const;
 
     // --- A scan that is being recorded
-    /// Places a batch of A-scans. In each column the smallest depth wins.
+    /// Places a batch of A-scans. Of those that were taken in a column the smallest depth wins.
     void AddAScans(std::span<const PlacedAScan> scans);
     /// Places one A-scan from the last one's column to its own, unless that leaves a gap; gives its
     /// depth.
@@ -123,11 +123,13 @@ private:
     float ThicknessAt(int column) const;
     /// Which of two depths a column keeps.
     static bool IsBetter(float depth, float than);
+    /// Whether a column takes the A-scan with this depth.
+    bool TakeDepth(int column, ColumnState as, float depth);
     void TakeAScans(std::span<const TraceRecord> scans, double spacing);
-    void TakeAScan(int column, const CAScan& scan, float depth);
 
     std::vector<ObjectPool::Handle> m_columns;
     std::vector<float> m_depths;
+    std::vector<ColumnState> m_states; ///< of a scan that is being recorded
     bool m_flipped = false;
     float m_lastLivePosition = 0;
 };

@@ -8,12 +8,6 @@
 
 // How the A-scans of a running scan find their columns.
 
-void BScanData::TakeAScan(int column, const CAScan& scan, float depth) {
-    m_columns[size_t(column)]->CopyFrom(scan);
-    m_depths[size_t(column)] = depth;
-    DataAdded = true;
-}
-
 bool BScanData::HasScanData() const {
     return std::ranges::any_of(m_depths, [](float depth) { return depth != NeverFilled; });
 }
@@ -26,6 +20,16 @@ bool BScanData::IsBetter(float depth, float than) {
     return than < 0 || than - depth > Same;
 }
 
+bool BScanData::TakeDepth(int column, ColumnState as, float depth) {
+    ColumnState& state = m_states[size_t(column)];
+    float& kept = m_depths[size_t(column)];
+    if (!MayBecome(state, as) || (state == as && !IsBetter(depth, kept)))
+        return false;
+    state = as;
+    kept = depth;
+    return true;
+}
+
 void BScanData::AddAScans(std::span<const PlacedAScan> placed) {
     std::vector<CAScan*> scans(placed.size());
     std::ranges::transform(placed, scans.begin(), &PlacedAScan::Scan);
@@ -35,16 +39,14 @@ void BScanData::AddAScans(std::span<const PlacedAScan> placed) {
     const EchoPath path(CurrentSettings());
     std::map<int, const CAScan*> chosen;
     for (const PlacedAScan& item : placed) {
-        int first = PositionToColumn(item.Boundary), last = PositionToColumn(item.Position);
+        const int own = PositionToColumn(item.Position);
+        int first = PositionToColumn(item.Boundary), last = own;
         if (!item.Scan->HasSamples() || !ClampIndexRange(first, last))
             continue;
         const float depth = path(*item.Scan);
-        for (int c = std::min(first, last); c <= std::max(first, last); ++c) {
-            if (!IsBetter(depth, m_depths[size_t(c)]))
-                continue;
-            m_depths[size_t(c)] = depth;
-            chosen[c] = item.Scan;
-        }
+        for (int c = std::min(first, last); c <= std::max(first, last); ++c)
+            if (TakeDepth(c, c == own ? ColumnState::Recorded : ColumnState::GapCopy, depth))
+                chosen[c] = item.Scan;
     }
     // A record reaches a few columns: they are copied before a second processor has woken.
     for (const auto& [column, scan] : chosen)
@@ -68,14 +70,12 @@ float BScanData::AddLiveAScan(float position, CAScan& scan) {
     const bool gap = LeavesGap(lastPosition, position, Imperial);
     if (place != column && (gap || last == column))
         return depth;
-    int from = gap ? column : last;
-    if (depth < 0 && from != column)
-        from += from < column ? 1 : -1;
-    from = std::clamp(from, 0, count - 1);
+    const int from = std::clamp(gap ? column : last, 0, count - 1);
     for (int c = std::min(from, column); c <= std::max(from, column); ++c) {
-        const float before = m_depths[size_t(c)];
-        if (depth >= 0 ? before < 0 || before > depth : before < 0)
-            TakeAScan(c, scan, depth);
+        if (!TakeDepth(c, c == place ? ColumnState::Recorded : ColumnState::GapCopy, depth))
+            continue;
+        m_columns[size_t(c)]->CopyFrom(scan);
+        DataAdded = true;
     }
     return depth;
 }

@@ -2,6 +2,7 @@
 
 #include "model/ascan.h"
 
+#include <cstdint>
 #include <span>
 #include <vector>
 
@@ -9,6 +10,14 @@
 /// probe: so a quick hand leaves no stripes. Nobody has measured a wider gap, and it stays empty.
 inline constexpr double WidestFilledGap = 10.001; ///< millimetres
 bool LeavesGap(float from, float to, bool imperial);
+
+/// What a column holds, from the least to the most certain. Strips have the number in their files.
+enum class ColumnState : int32_t { Empty = 0, GapCopy = 1, Recorded = 2 };
+/// Gaps are filled where nothing was measured. A column that was measured changes only by an A-scan
+/// that was taken there, however quickly the probe comes back over it.
+constexpr bool MayBecome(ColumnState before, ColumnState after) {
+    return after >= before;
+}
 
 /// An A-scan that was just received, with its place along the scan.
 struct PlacedAScan {

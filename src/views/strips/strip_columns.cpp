@@ -47,7 +47,7 @@ ColumnRange StripColumns::PutAScan(const TraceRecord& traces, int column, bool a
     const int last = afterGap ? column : m_lastPut;
     const ColumnRange changed = {std::min(last + 1, column), std::max(last, column + 1)};
     for (auto gap = size_t(changed.First); gap < size_t(changed.End); ++gap) {
-        if (m_states[gap] != ColumnState::Recorded) {
+        if (MayBecome(m_states[gap], ColumnState::GapCopy)) {
             m_store->Set(gap, traces);
             m_states[gap] = ColumnState::GapCopy;
         }

@@ -1,13 +1,11 @@
 #pragma once
 
 #include "model/trace_store.h"
+#include "views/scan/incoming_ascans.h"
 
 #include <mutex>
 #include <optional>
 #include <vector>
-
-/// Files hold the number.
-enum class ColumnState : int32_t { Empty = 0, GapCopy = 1, Recorded = 2 };
 
 /// Columns from First up to, not including, End.
 struct ColumnRange {

@@ -222,7 +222,8 @@ public:
     /// Fills the columns from the last A-scan's to its own, or only that one behind a gap. Nothing
     /// outside the scan, or for an A-scan of another length.
     void AppendAScan(const CAScan& scan, float position);
-    /// Each fills the columns from its boundary to its position; in a column the last one wins.
+    /// Each fills the columns from its boundary to its position. Of those that were taken in a
+    /// column the last one wins.
     void AddAScans(std::span<const PlacedAScan> scans);
     bool HasScanData() const { return m_hasScanData; }
     /// Where the probes were last; outside the scan its nearer end.
@@ -254,10 +255,11 @@ public:
     int EndForFile(int column, double sample) const;
 
 private:
-    /// Columns that take one A-scan, both ends included.
+    /// Columns that one A-scan may fill, both ends included.
     struct Stretch {
         const CAScan* Scan = nullptr;
         int First = 0, Last = 0;
+        int Own = 0; ///< where it was taken
     };
 
     void WriteAmplitudes(int column, std::span<int32_t> amplitudes) const;
@@ -286,6 +288,7 @@ private:
 
     TraceStore m_traces; ///< in the order of recording; all else is by column
     std::vector<float> m_gains;
+    std::vector<ColumnState> m_states; ///< of a scan that is being recorded
     bool m_flipped = false;
     mutable CAScan m_shownLine;
 

@@ -7,8 +7,7 @@
 #include <QDate>
 
 #include <algorithm>
-#include <ranges>
-#include <set>
+#include <map>
 
 // How the A-scans of a running scan find their columns.
 
@@ -42,6 +41,7 @@ std::unique_ptr<TofdData> TofdData::CreateMap(const TofdMapSetup& setup, CPulrec
     scan->Averaging = int16_t(liveChannel.GetParamInt(Param::Averaging));
     scan->AScanLogic = setup.AScanLogic;
     scan->TcgTable = liveChannel.Curves.TcgTable;
+    scan->m_states.assign(size_t(scan->GetAScanCount()), ColumnState::Empty);
     scan->m_display = display;
     scan->m_display.Rectified = false;
     scan->RebuildSegmentIndex();
@@ -50,22 +50,28 @@ std::unique_ptr<TofdData> TofdData::CreateMap(const TofdMapSetup& setup, CPulrec
 }
 
 void TofdData::TakeLines(std::span<const Stretch> stretches) {
-    // A column belongs to the last A-scan that reaches it, so they are taken from the last on.
-    const CAScanEvaluator evaluator(BaseSettings());
-    std::set<int> taken;
-    for (const Stretch& stretch : std::views::reverse(stretches)) {
-        const TraceRecord traces = stretch.Scan->Traces();
-        std::optional<float> gain;
+    std::map<int, const CAScan*> chosen;
+    for (const Stretch& stretch : stretches) {
         for (int column = stretch.First; column <= stretch.Last; ++column) {
-            if (!taken.insert(column).second)
+            const auto as = column == stretch.Own ? ColumnState::Recorded : ColumnState::GapCopy;
+            if (!MayBecome(m_states[size_t(column)], as))
                 continue;
-            if (!gain)
-                gain = GainFor(evaluator, traces);
-            m_traces.Set(size_t(Mirror(column)), traces);
-            m_gains[size_t(column)] = *gain;
+            m_states[size_t(column)] = as;
+            chosen[column] = stretch.Scan;
         }
     }
-    const std::vector<int> columns(taken.begin(), taken.end());
+    const CAScanEvaluator evaluator(BaseSettings());
+    std::vector<int> columns;
+    const CAScan* before = nullptr;
+    float gain = 0;
+    for (const auto& [column, scan] : chosen) {
+        const TraceRecord traces = scan->Traces();
+        if (std::exchange(before, scan) != scan)
+            gain = GainFor(evaluator, traces);
+        m_traces.Set(size_t(Mirror(column)), traces);
+        m_gains[size_t(column)] = gain;
+        columns.push_back(column);
+    }
     RenderColumns(columns);
     m_hasScanData = m_hasScanData || !columns.empty();
 }
@@ -85,7 +91,7 @@ void TofdData::AppendAScan(const CAScan& scan, float position) {
         return;
     const int last = gap ? column : m_lastPosition ? PositionToColumn(*m_lastPosition) : -1;
     m_lastPosition = position;
-    const Stretch stretch{&scan, std::min(column, last + 1), std::max(column, last - 1)};
+    const Stretch stretch{&scan, std::min(column, last + 1), std::max(column, last - 1), column};
     TakeLines({&stretch, 1});
 }
 
@@ -97,7 +103,7 @@ void TofdData::AddAScans(std::span<const PlacedAScan> scans) {
         m_lastPosition = placed.Position;
         int from = PositionToColumn(placed.Boundary), to = column;
         if (Fits(*placed.Scan) && ClampIndexRange(from, to))
-            stretches.push_back({placed.Scan, std::min(from, to), std::max(from, to)});
+            stretches.push_back({placed.Scan, std::min(from, to), std::max(from, to), column});
     }
     TakeLines(stretches);
 }
