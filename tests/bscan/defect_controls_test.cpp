@@ -103,7 +103,7 @@ TEST_F(DefectControls, TheMenuBelongsToTheRowThatWasClicked) {
     EXPECT_FALSE(table.IsModified());
 }
 
-TEST_F(DefectControls, TheBareTableAsksBeforeItGoesToADefect) {
+TEST_F(DefectControls, TheBareTableAsksBeforeItDropsRatings) {
     constexpr int GoTo = 1524;
     const struct {
         int Button;
@@ -111,7 +111,9 @@ TEST_F(DefectControls, TheBareTableAsksBeforeItGoesToADefect) {
         int Result;
         DefectStatus Then;
     } cases[] = {{IDOK, 0, IDOK, DefectStatus::Ignore},
-                 {IDCANCEL, 0, IDCANCEL, DefectStatus::Note},
+                 {IDCANCEL, 0, IDOK, DefectStatus::Ignore},
+                 {IDCANCEL, 1, IDCANCEL, DefectStatus::Note},
+                 {IDCANCEL, 2, 0, DefectStatus::Ignore},
                  {GoTo, 0, CDLG_DefectsTable::GoToChanged, DefectStatus::Ignore},
                  {GoTo, 1, CDLG_DefectsTable::GoToUnchanged, DefectStatus::Note},
                  {GoTo, 2, 0, DefectStatus::Ignore}};
@@ -124,6 +126,7 @@ TEST_F(DefectControls, TheBareTableAsksBeforeItGoesToADefect) {
         BoxReader answer;
         answer.Button = c.Answer;
         dialog.Control<QAbstractButton>(c.Button).click();
+        QApplication::processEvents();
         EXPECT_EQ(dialog.result(), c.Result);
         EXPECT_EQ(defects[2].Status, c.Then);
         EXPECT_EQ(dialog.SelectedDefect(), 2);

@@ -93,6 +93,11 @@ protected:
             Send(KeyTargetOf(screen.get()), {MessageId::InstrumentKey, int(key)});
         QApplication::processEvents();
     }
+    void Rate(DefectStatus status) {
+        auto* box = Panel().findChild<QComboBox*>();
+        box->setCurrentIndex(int(status));
+        emit box->activated(int(status));
+    }
     void ClickScan(float position) {
         const int x = view->Geometry().XOf(view->Data()->PositionToIndex(position) + 0.5);
         QTest::mouseClick(view, Qt::LeftButton, {}, {x, 100});
@@ -113,21 +118,22 @@ protected:
     float proposed = 0; ///< by the last search
 };
 
-TEST_F(DefectsScreen, AnotherSelectionUndoesWhatWasNotApplied) {
+TEST_F(DefectsScreen, AnotherSelectionKeepsWhatWasEnteredAndCancelTakesItBack) {
     using enum InstrumentKey;
     OpenSample();
     Search();
     const QStringList found = Rows();
     ASSERT_EQ(found.size(), 4);
+    const float start = view->Data()->Defects[2].Start;
     ClickScan(95);
     EXPECT_THAT(Selected(), testing::Each(2));
-    Keys({Left, Left, Left, Left, Left});
-    EXPECT_LT(view->Data()->Defects[2].Depth, 5.1) << "now over the first inclusion";
-
+    Keys({Left});
+    Rate(DefectStatus::Reject);
     Table().selectRow(3);
     QApplication::processEvents();
     EXPECT_THAT(Selected(), testing::Each(4));
-    EXPECT_EQ(Rows(), found);
+    EXPECT_LT(view->Data()->Defects[2].Start, start);
+    EXPECT_TRUE(Rows()[1].endsWith("Reject"));
 
     // A status from the table's menu is no part of the edit.
     Table().SetStatus(4, DefectStatus::Reject);
@@ -135,6 +141,15 @@ TEST_F(DefectsScreen, AnotherSelectionUndoesWhatWasNotApplied) {
     Panel().RevertChanges();
     EXPECT_THAT(Selected(), testing::Each(-1));
     EXPECT_EQ(Rows().last(), QString(found.last()).replace("Note", "Reject"));
+
+    ClickScan(95);
+    Keys({Left, Left, Left});
+    EXPECT_LT(view->Data()->Defects[2].Depth, 5.1) << "now over the first inclusion";
+    Table().selectRow(0);
+    QApplication::processEvents();
+    EXPECT_THAT(Selected(), testing::Each(1)) << "both are one";
+    EXPECT_EQ(Rows().size(), 3);
+    EXPECT_TRUE(Rows()[0].endsWith("Reject"));
 }
 
 TEST_F(DefectsScreen, DefectsThatOverlapBecomeOne) {

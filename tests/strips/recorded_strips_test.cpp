@@ -177,9 +177,9 @@ TEST_F(StripScreen, DefectsAreFoundAddedEditedAndGoneTo) {
     screen.Editor().AcceptChanges();
     PressKeys(screen, {InstrumentKey::Left});
     screen.Click(0, 125); // this strip doesn't have the one there
+    EXPECT_EQ(screen.Editor().CurrentDefect(), 4);
+    screen.Click(1, 125); // what was entered stays
     EXPECT_EQ(defects[4].Start, 280);
-    screen.Click(1, 125);
-    EXPECT_EQ(defects[4].Start, 290);
     screen.Editor().DeleteDefect();
     EXPECT_FALSE(defects.contains(2) || screen.Editor().isVisible());
 
@@ -196,7 +196,7 @@ TEST_F(StripScreen, DefectsAreFoundAddedEditedAndGoneTo) {
 
     screen.Choose(CmdAutoDetect); // without a question: only the deleted one comes back
     EXPECT_THAT(DefectTexts(defects), ElementsAre("1: 50-60 in 3", "2: 120-130 in 2",
-                                                  "3: 290-311 in 2", "4: 900-920 in 1"));
+                                                  "3: 280-311 in 2", "4: 900-920 in 1"));
 }
 
 TEST_F(StripScreen, AChangeThatWasTakenBackIsNotAskedFor) {

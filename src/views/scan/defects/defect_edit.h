@@ -24,8 +24,8 @@ struct DefectEditSetup {
 };
 
 /// The panel in which the operator changes one defect of a map that belongs to somebody else: its
-/// ends, its status, its channels. Edits act on the record at once; Apply confirms them and Undo
-/// takes them back. Showing a defect never changes it.
+/// ends, its status, its channels. Edits act on the record at once. Apply confirms them, and so
+/// does whoever shows another one; Undo takes them back. Showing a defect never changes it.
 class CCTL_DefectEdit : public QWidget {
     Q_OBJECT
 public:

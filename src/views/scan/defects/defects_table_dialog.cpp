@@ -4,6 +4,7 @@
 #include "model/preferences.h"
 #include "ui/buttons.h"
 #include "ui/message_box.h"
+#include "ui/screen_tools.h"
 #include "views/scan/defects/defect_export.h"
 #include "views/scan/defects/defects_table.h"
 
@@ -53,7 +54,7 @@ void CDLG_DefectsTable::OnSize(const QSize& size) {
 
 void CDLG_DefectsTable::OnCommand(int id) {
     if (id == GoToButton)
-        GoTo();
+        Leave(GoToChanged, GoToUnchanged);
     else if (id == SaveAsButton)
         ExportDefects(this, GetAppPreferences().GetDefaultFolder(ScanStage::MultiStrip), m_defects,
                       m_table.Columns());
@@ -68,20 +69,17 @@ void CDLG_DefectsTable::OnKey(InstrumentKey key) {
         CDialogNC::OnKey(key);
 }
 
-void CDLG_DefectsTable::OnCancel() {
-    m_table.RevertEdits();
-    CDialogNC::OnCancel();
-}
-
-void CDLG_DefectsTable::GoTo() {
-    const int keep = !m_table.IsModified()
-                         ? IDNO
-                         : ModalMessageBox(this, LangText(Text::KeepDefectChangesQuestion),
-                                           MessageIcon::Question, MessageButtons::YesNoCancel);
-    if (keep == IDYES) {
-        EndDialog(GoToChanged);
-    } else if (keep == IDNO) {
-        m_table.RevertEdits();
-        EndDialog(GoToUnchanged);
-    }
+void CDLG_DefectsTable::Leave(int changed, int unchanged) {
+    if (!m_table.IsModified())
+        return EndDialog(unchanged);
+    AfterKey(*this, [=, this] {
+        const int keep = ModalMessageBox(this, LangText(Text::KeepDefectChangesQuestion),
+                                         MessageIcon::Question, MessageButtons::YesNoCancel);
+        if (keep == IDYES) {
+            EndDialog(changed);
+        } else if (keep == IDNO) {
+            m_table.RevertEdits();
+            EndDialog(unchanged);
+        }
+    });
 }

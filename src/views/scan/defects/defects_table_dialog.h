@@ -10,7 +10,7 @@ class CCTL_DefectsTable;
 class CDLG_DefectsTable : public CDialogNC {
     Q_OBJECT
 public:
-    /// Results beside IDOK, which keeps the changes, and IDCANCEL, which takes them back.
+    /// Results beside IDOK, which keeps the changes, and IDCANCEL, without any.
     enum { GoToUnchanged = 3, GoToChanged = 4 };
 
     CDLG_DefectsTable(DefectMap& defects, bool imperial, QWidget* parent = nullptr);
@@ -22,10 +22,11 @@ protected:
     void OnSize(const QSize& size) override;
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
-    void OnCancel() override;
+    void OnCancel() override { Leave(IDOK, IDCANCEL); }
 
 private:
-    void GoTo();
+    /// With one of these results; asks whether to keep changes, if there are any.
+    void Leave(int changed, int unchanged);
 
     DefectMap& m_defects;
     CCTL_DefectsTable& m_table;

@@ -210,8 +210,10 @@ void CDLG_LineScanDefects::OnDefectSelected(int32_t id) {
     if (!m_borrowed || id != Scan().SelectedDefect || id == m_edit.CurrentDefect())
         return;
     m_view.Redraw();
-    m_edit.RevertChanges();
-    Select(id);
+    if (!m_edit.IsModified())
+        return Select(id);
+    Scan().MergeDefects(); // the selection goes to the one that remains
+    ShowDefects(Scan().SelectedDefect);
 }
 
 void CDLG_LineScanDefects::OnDefectEdited(int32_t id) {

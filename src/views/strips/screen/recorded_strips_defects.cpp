@@ -52,7 +52,6 @@ bool CDLG_MultiStripPP::OnDefectCommand(int id) {
 }
 
 void CDLG_MultiStripPP::SelectDefect(int32_t id) {
-    m_editor.RevertChanges();
     m_inspection->SelectedDefect = id;
     m_inspection->ShowDefects |= id >= 0;
     m_editor.ShowDefect(id);
