@@ -12,7 +12,7 @@
 #include <QScopedValueRollback>
 #include <QTemporaryDir>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -369,6 +369,23 @@ TEST_F(CScanFile, TheTableIsInTheScansUnit) {
               "Row Size: 0.50in\nGate A Start: 0.10in\nGate A End: 0.50in\nFlip: Off\n"
               "\"File: /scans/plate 4, \"\"A\"\".lxyc\"\n\n"
               ",0.00,0.50,1.00\n\n0.00,#,#,#,\n0.50,#,#,0.255,");
+
+    // Whatever hides an echo or finds another one stands above the numbers.
+    scan.SetGain(scan.Channel().GetParamFloat(Param::Gain) + 6);
+    CScanGate gate = CScanGate::Of(scan.Channel());
+    gate.Threshold += 5;
+    ASSERT_EQ(scan.SetGate(gate), ResultCode::Ok);
+    scan.DepthWindow = {7.62F, 12.7F};
+    scan.View.LinearCut = 100; // greys the picture, and leaves the depths as they are
+    scan.RebuildFromRecords(context);
+    ASSERT_EQ(ExportText(scan, table, context), ResultCode::Ok);
+    const QString filtered = QString::fromUtf8(FileReader::LoadBytes(table));
+    EXPECT_TRUE(filtered.endsWith("0.50,#,#,#,"));
+    const QString heading = filtered.section("\n\n", 0, 0);
+    EXPECT_THAT(heading.section(u'\n', 10).toStdString(),
+                testing::MatchesRegex("\"Region of Interest: A Start = 0.10 in, A Width = 0.40 in, "
+                                      "A Threshold = [0-9]+%\"\nFiltering: 0.3:0.5in\n"
+                                      "Gain Change: Gain = [0-9.]+ dB"));
 }
 
 } // namespace

@@ -279,7 +279,19 @@ TEST_F(RecordedCScan, APolygonIsAnalysedAndReported) {
         EXPECT_TRUE(pages[0].Texts.back().Text.endsWith(u"patch.lxyc"));
         PressKeys(window, {Key::Escape});
     });
-    screen.Pick(Polygon, {{13, 13}, {23, 13}, {23, 19}, {13, 19}, {13, 19}});
+    const std::initializer_list<CScanPlace> patch = {
+        {13, 13}, {23, 13}, {23, 19}, {13, 19}, {13, 19}};
+    screen.Pick(Polygon, patch);
+
+    Script.In<CGCDlg>([](CGCDlg& gain) { PressKeys(gain, {Key::Right, Key::Enter}); });
+    screen.Choose(GainChange);
+    Script.In<CDLG_Polygon>([](CDLG_Polygon& window) {
+        CPrinter report;
+        WriteAreaReport(window.Area(), report);
+        EXPECT_TRUE(report.Layout()[0].Texts[2].Text.startsWith("Gain Change: Gain = "));
+        PressKeys(window, {Key::Escape});
+    });
+    screen.Pick(Polygon, patch);
     Script.Cancel(); // too small
     screen.Pick(Polygon, {{13, 13}, {14, 13}, {14, 14}, {14, 14}});
 }

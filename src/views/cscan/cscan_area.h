@@ -31,6 +31,7 @@ struct CScanArea {
     QImage polygonImage; ///< of the box, hatched outside the polygon; never mirrored
     QImage scanSnapshot;
     QString filePath;
+    QStringList changes; ///< of the evaluation since the recording
     bool flipped = false;
 };
 

@@ -75,11 +75,10 @@ bool CScanData::IsCurved() const {
     return setup && setup->IsCurvatureDiameterOn;
 }
 
-bool CScanData::IsFiltered() const {
+bool CScanData::HasDepthWindow() const {
     const CScanDepthWindow whole = WholeDepth();
-    const bool windowed = std::abs(DepthWindow.Start - whole.Start) > 0.01 ||
-                          std::abs(DepthWindow.End - whole.End) > 0.01;
-    return ShownCut() != NoFilterCut || (windowed && !IsFloorMap());
+    return !IsFloorMap() && (std::abs(DepthWindow.Start - whole.Start) > 0.01 ||
+                             std::abs(DepthWindow.End - whole.End) > 0.01);
 }
 
 std::optional<double> CScanData::Distance(CScanCell cell) const {

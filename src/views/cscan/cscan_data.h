@@ -70,8 +70,10 @@ public:
     int16_t ShownCut() const { return ShowsSecondVolume() ? View.DacCut : View.LinearCut; }
     bool ShowsSecondVolume() const { return IsFloorMap() && HasDac() && !Normalized; }
     CScanDepthWindow WholeDepth() const { return {Grid().DepthStart, Grid().DepthEnd()}; }
+    /// Echoes are left out for their depth.
+    bool HasDepthWindow() const;
     /// By a cut or by the depth window.
-    bool IsFiltered() const;
+    bool IsFiltered() const { return ShownCut() != NoFilterCut || HasDepthWindow(); }
 
     // --- Changes that need a rebuild
     void SetGain(float gain);

@@ -2,6 +2,7 @@
 #include "foundation/language.h"
 #include "foundation/value_texts.h"
 #include "views/cscan/cscan_file.h"
+#include "views/cscan/screen/cscan_readouts.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -30,6 +31,8 @@ QByteArray TableHeading(const CScanData& data) {
     QString heading;
     for (const auto& [name, value] : lines)
         heading += CsvCell(LangText(name) + QStringLiteral(": ") + value) + u'\n';
+    for (const QString& change : EvaluationChanges(data, true))
+        heading += CsvCell(change) + u'\n';
     return CsvBytes(heading + u'\n');
 }
 

@@ -5,6 +5,7 @@
 #include "views/cscan/cscan_file_pixels.h"
 #include "views/cscan/cscan_pictures.h"
 #include "views/cscan/cscan_virtual_ascan.h"
+#include "views/cscan/screen/cscan_readouts.h"
 
 #include <QPainter>
 
@@ -311,6 +312,7 @@ private:
         area->polygonImage = CutOut(steps, polygon, area->box);
         area->scanSnapshot = PlanWithOutline();
         area->filePath = m_data.FilePath;
+        area->changes = EvaluationChanges(m_data, m_data.View.DistanceMap);
         area->flipped = steps.Flipped;
         emit m_control.AreaMeasured(*area);
     }

@@ -3,6 +3,8 @@
 #include "foundation/language.h"
 #include "foundation/number_text.h"
 #include "foundation/round.h"
+#include "foundation/value_texts.h"
+#include "report/report_writer.h"
 #include "tools/filter_dialog.h"
 #include "views/cscan/cscan_pictures.h"
 #include "views/cscan/cscan_virtual_ascan.h"
@@ -39,17 +41,52 @@ QString MeasurementName(CScanMeasure measure) {
     return LangText(Names[int(measure)]);
 }
 
+static QString DepthWindowText(const CScanData& scan) {
+    const auto bound = [&scan](double depth) {
+        return TrimmedNumber(depth / scan.UnitFactor(), DecimalsOf(scan));
+    };
+    return bound(scan.DepthWindow.Start) + u':' + bound(scan.DepthWindow.End) + scan.UnitText();
+}
+
 QString FilterStatus(const CScanData& scan) {
     if (!scan.IsFiltered())
         return LangText(Text::Off);
     const QString cut = FilterCutText(ColorScaleOf(scan), scan.ShownCut());
-    if (!scan.Grid().HasDepth())
-        return cut;
-    const auto bound = [&scan](double depth) {
-        return TrimmedNumber(depth / scan.UnitFactor(), DecimalsOf(scan));
+    return scan.Grid().HasDepth() ? cut + QStringLiteral(" / ") + DepthWindowText(scan) : cut;
+}
+
+QStringList GateLines(const CScanData& scan) {
+    const CScanGate gate = CScanGate::Of(scan.Channel());
+    const auto length = [&scan](float value) {
+        return CScanLengthText(scan, value * scan.UnitFactor());
     };
-    return QStringLiteral("%1 / %2:%3%4")
-        .arg(cut, bound(scan.DepthWindow.Start), bound(scan.DepthWindow.End), scan.UnitText());
+    return {LangText(Text::AStart) + QStringLiteral(" = ") + length(gate.Start),
+            LangText(Text::AWidth) + QStringLiteral(" = ") + length(gate.Width),
+            LangText(Text::AThreshold) + QStringLiteral(" = %1").arg(gate.Threshold) +
+                LangText(Text::Percent)};
+}
+
+QString GainChangeText(const CScanData& scan) {
+    if (std::abs(scan.GainChange) <= 0.1F)
+        return {};
+    return QStringLiteral("%1 = %2 %3") // a bare number would pass for the difference
+        .arg(LangText(Text::Gain), QString::number(double(scan.GainChange), 'f', 1),
+             LangText(Text::Decibel));
+}
+
+QStringList EvaluationChanges(const CScanData& scan, bool ofDepths) {
+    QStringList lines;
+    if (CScanGate::Of(scan.Channel()) != scan.RecordedGate)
+        lines << Labelled(Text::RegionOfInterest, GateLines(scan).join(QStringLiteral(", ")));
+    if (ofDepths ? scan.HasDepthWindow() : scan.IsFiltered()) // a cut leaves depths as they are
+        lines << Labelled(Text::Filtering, ofDepths ? DepthWindowText(scan) : FilterStatus(scan));
+    if (const QString gain = GainChangeText(scan); !gain.isEmpty())
+        lines << Labelled(Text::GainChange, gain);
+    if (!ofDepths && scan.HasDac())
+        lines << Labelled(Text::NormalizeToDacMode, OnOrOff(scan.Normalized));
+    if (!ofDepths && scan.View.Section.Mode == CScanSectionState::Kind::Slice)
+        lines << Labelled(Text::Profile, ProfileReadout(scan));
+    return lines;
 }
 
 QString ProfileReadout(const CScanData& scan) {

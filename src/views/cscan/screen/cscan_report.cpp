@@ -27,6 +27,7 @@ public:
     void AddFirstPage(const CScanData& scan);
     void AddPictures(const CScanReportPictures& pictures);
     void AddEvaluation(const CScanData& scan);
+    void AddChanges(const QStringList& lines) { AddLines(lines, 9); }
     void AddMeasurements(const CScanData& scan);
     void AddAScan(const CScanData& scan, const QImage& picture);
     /// And the file that the report names.
@@ -100,21 +101,10 @@ void CScanReportWriter::AddBlock(const QString& heading, const QStringList& line
 }
 
 void CScanReportWriter::AddEvaluation(const CScanData& scan) {
-    const CScanGate gate = CScanGate::Of(scan.Channel());
-    const auto length = [&scan](float value) {
-        return CScanLengthText(scan, value * scan.UnitFactor());
-    };
-    AddBlock(LangText(Text::RegionOfInterest),
-             {LangText(Text::AStart) + QStringLiteral("  = ") + length(gate.Start),
-              LangText(Text::AWidth) + QStringLiteral(" = ") + length(gate.Width),
-              LangText(Text::AThreshold) + QStringLiteral(" = %1").arg(gate.Threshold) +
-                  LangText(Text::Percent)});
+    AddBlock(LangText(Text::RegionOfInterest), GateLines(scan));
     AddBlock(LangText(Text::Filtering), {FilterStatus(scan)});
-    if (std::abs(scan.GainChange) > 0.1F) // a bare number would pass for the difference
-        AddBlock(LangText(Text::GainChange),
-                 {QStringLiteral("%1 = %2 %3")
-                      .arg(LangText(Text::Gain), QString::number(double(scan.GainChange), 'f', 1),
-                           LangText(Text::Decibel))});
+    if (const QString gain = GainChangeText(scan); !gain.isEmpty())
+        AddBlock(LangText(Text::GainChange), {gain});
     if (scan.View.Section.Mode != CScanSectionState::Kind::Off)
         AddBlock(LangText(Text::Profile) + u':', {ProfileReadout(scan)});
 }
@@ -177,6 +167,7 @@ void WriteAreaReport(const CScanArea& area, CPrinter& printer) {
 
     CScanReportWriter report(printer);
     report.AddTitle(QStringLiteral("Pelvista"), LangText(Text::AreaAnalysis));
+    report.AddChanges(area.changes);
     for (const QImage& picture : {area.scanSnapshot, analysis})
         printer.AddPicture(picture, QSizeF(picture.size()).scaled(150, 110, Qt::KeepAspectRatio),
                            ReportAlign::Centre);
