@@ -276,7 +276,9 @@ TEST_F(TofdWeld, MeasurementsStayOnTheCrackWhateverIsDoneToThePicture) {
     expectEnds(12, 18, "linearisation");
     m_scan->ReverseDirection();
     expectEnds(12, 18, "flipping");
+    const std::vector<MeasurementItem> measured = m_scan->Measurements;
     SaveAndOpen();
+    EXPECT_EQ(m_scan->Measurements, measured) << "between the rows";
     expectEnds(12, 18, "saving");
     m_scan->SetLinearized(false);
     expectEnds(12, 18, "the time axis");
@@ -292,5 +294,6 @@ TEST_F(TofdWeld, MeasurementsStayOnTheCrackWhateverIsDoneToThePicture) {
     ASSERT_TRUE(m_scan->SetProbeSettings({5920, 4.5F, 80}));
     expectEnds(depthWith(12), depthWith(18), "new probes");
     SaveAndOpen();
+    EXPECT_EQ(m_scan->Measurements, measured) << "between the samples";
     expectEnds(depthWith(12), depthWith(18), "saving with new probes");
 }

@@ -182,7 +182,7 @@ void TofdData::ApplyViewState(const Processing& processing) {
     m_saftOn = m_linearized && processing.SaftOn;
     if (m_linearized != processing.Linearized)
         Measurements.clear(); // rows of a picture that there is not
-    TakeMeasurementsOfFile();
+    TakeMeasurementsOfFile(processing.ExactEnds);
     View.FirstColumn = std::clamp(View.FirstColumn, 0, GetAScanCount() - 1);
     View.FirstRow = std::clamp(View.FirstRow, 0, ImageRows() - ViewHeight);
     if (!IsValidIndex(View.CursorColumn) || m_linearized)

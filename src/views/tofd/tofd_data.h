@@ -246,6 +246,8 @@ public:
         int ZoomLevel = 0;
         bool Linearized = false, SaftOn = false, LateralWaveRemoved = false;
         std::optional<TofdWindow> Straightened = {};
+        /// Of all measurements, between the whole samples or rows that they have in files.
+        std::vector<std::pair<double, double>> ExactEnds = {};
     };
     /// When lines, settings, view and measurements are in place: does what can be done of it, drops
     /// what lies outside the scan, and makes the picture, once. The ends of measurements are still
@@ -270,7 +272,7 @@ private:
     void SwitchAxis(bool linearized);
     bool HasDepths(const MeasurementItem& item, const TofdGeometry& probes) const;
     void DropWithoutDepth();
-    void TakeMeasurementsOfFile();
+    void TakeMeasurementsOfFile(std::span<const std::pair<double, double>> exactEnds);
 
     /// Walks from the reference column to one side; gives the last column that it could align.
     int AlignSide(const TofdWindow& window, int step, std::span<int> shifts) const;

@@ -2,6 +2,7 @@
 #include "views/tofd/tofd_data.h"
 
 #include <algorithm>
+#include <cmath>
 
 // Where measurements lie in the picture.
 
@@ -44,15 +45,25 @@ int TofdData::EndForFile(int column, double sample) const {
     return std::clamp(RoundToInt(sample - ShiftAt(column)), 0, SampleCount() - 1);
 }
 
-void TofdData::TakeMeasurementsOfFile() {
+void TofdData::TakeMeasurementsOfFile(std::span<const std::pair<double, double>> exactEnds) {
     const int values = m_linearized ? ViewHeight : SampleCount();
-    std::erase_if(Measurements, [&](const MeasurementItem& item) {
+    const auto take = [&](int column, double stored, double exact) {
+        if (std::isfinite(exact) && EndForFile(column, exact) == int(stored))
+            return exact;
+        return m_linearized ? SampleAtRow(column, int(stored)) : stored + ShiftAt(column);
+    };
+    std::vector<MeasurementItem> taken;
+    for (size_t i = 0; i < Measurements.size(); ++i) {
+        MeasurementItem item = Measurements[i];
         const auto [top, bottom] = std::minmax(item.Sample1, item.Sample2);
-        return !IsValidIndex(item.Column1) || !IsValidIndex(item.Column2) || top < 0 ||
-               bottom >= values;
-    });
-    for (MeasurementItem& item : Measurements)
-        for (const auto& [column, end] :
-             {std::pair(item.Column1, &item.Sample1), {item.Column2, &item.Sample2}})
-            *end = m_linearized ? SampleAtRow(column, int(*end)) : *end + ShiftAt(column);
+        if (!IsValidIndex(item.Column1) || !IsValidIndex(item.Column2) || top < 0 ||
+            bottom >= values)
+            continue;
+        const auto [first, second] =
+            i < exactEnds.size() ? exactEnds[i] : std::pair<double, double>(NAN, NAN);
+        item.Sample1 = take(item.Column1, item.Sample1, first);
+        item.Sample2 = take(item.Column2, item.Sample2, second);
+        taken.push_back(item);
+    }
+    Measurements = std::move(taken);
 }
