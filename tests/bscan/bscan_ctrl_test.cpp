@@ -329,10 +329,15 @@ TEST_F(BScanControl, AGateThatIsMovedInTheAScanHoldsForTheWholeScan) {
     MoveTo(300);
     const QImage before = Data().DrawColumns(0, 600, 174);
     const float start = Data().GateStart();
+    Data().Cursors[BScanData::DepthFirst] = 60;
+    Data().BaseSettings().SetParamValue(Param::Gain, 20);
+    view.ApplyScanSettings();
+    EXPECT_TRUE(view.GetCursorValue(Pair::Thickness, 0));
     ascan.Drawing.Gates[AScanDrawing::GateA].Start += 0.2F;
     emit ascan.GateMoved(AScanDrawing::GateA);
     EXPECT_GT(Data().GateStart(), start);
     EXPECT_NE(Data().DrawColumns(0, 600, 174), before);
+    EXPECT_FALSE(view.GetCursorValue(Pair::Thickness, 0)) << "the same row is another depth";
     EXPECT_TRUE(Data().MapSettingsChanged);
     EXPECT_TRUE(view.Pick());
 }

@@ -76,6 +76,7 @@ void CBScanCtrl::StoreSelectedColumn(int column) {
 
 void CBScanCtrl::Reevaluate() {
     m_data->ReevaluateColumns();
+    emit CursorsMoved(Thickness); // another gate may have taken them away
 }
 
 void CBScanCtrl::ToggleFlip() {

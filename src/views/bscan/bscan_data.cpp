@@ -137,6 +137,10 @@ void BScanData::ReevaluateColumns() {
             if (m_depths[first] != NeverFilled)
                 m_depths[first] = path(*scans[first]);
     }
+    // The same row of another gate's picture is another depth.
+    const std::pair gate(GateStart(), GateWidth());
+    if (std::exchange(m_shownGate, gate).value_or(gate) != gate)
+        Cursors[DepthFirst] = Cursors[DepthSecond] = -1;
 }
 
 float BScanData::ColumnDepth(CAScan& scan) const {

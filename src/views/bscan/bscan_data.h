@@ -75,7 +75,7 @@ public:
     void ToggleFlip();
 
     /// After a change of settings: forms and evaluates all A-scans with the settings of their
-    /// columns, on all processors.
+    /// columns, on all processors. Another gate A takes the depth cursors away.
     void ReevaluateColumns();
     /// What ReevaluateColumns would find in this A-scan with the current settings; NoEcho for none.
     float ColumnDepth(CAScan& scan) const;
@@ -130,6 +130,7 @@ private:
     std::vector<ObjectPool::Handle> m_columns;
     std::vector<float> m_depths;
     std::vector<ColumnState> m_states; ///< of a scan that is being recorded
+    std::optional<std::pair<float, float>> m_shownGate; ///< start and width
     bool m_flipped = false;
     float m_lastLivePosition = 0;
 };
