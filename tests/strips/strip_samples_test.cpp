@@ -79,7 +79,7 @@ TEST_F(StripSamples, ThePeBarAndTheBScanFollowThePlate) {
         if (position < 40) { // elsewhere the dots may hide its top
             EXPECT_NEAR(2 + (Thickness - top) / 100.0, depth, 0.02) << position;
         }
-        const int there = bscan->PositionToColumn((float(column) + 0.5F) * scan->Step);
+        const int there = bscan->PositionToColumn(strip.MiddleOf(column));
         EXPECT_NEAR(bscan->GetDepth(there), depth, 0.001) << position;
     }
 }
@@ -101,7 +101,7 @@ TEST_F(StripSamples, TheBScanSeesInEachSegmentWhatTheStripSees) {
     const std::vector<ColumnResult> results = strip.EvaluateAllSamples();
     EXPECT_TRUE(results[size_t(strip.ColumnAt(95))].Echo);
     for (int column = 1; column < strip.Count() - 1; ++column) {
-        const int there = bscan->PositionToColumn((float(column) + 0.5F) * scan->Step);
+        const int there = bscan->PositionToColumn(strip.MiddleOf(column));
         EXPECT_EQ(bscan->GetDepth(there) > 0, results[size_t(column)].Echo)
             << strip.PositionOf(column);
     }

@@ -125,7 +125,7 @@ private:
     static bool IsBetter(float depth, float than);
     /// Whether a column takes the A-scan with this depth.
     bool TakeDepth(int column, ColumnState as, float depth);
-    void TakeAScans(std::span<const TraceRecord> scans, double spacing);
+    void TakeAScans(std::span<const TraceRecord> scans, double lead, double spacing);
 
     std::vector<ObjectPool::Handle> m_columns;
     std::vector<float> m_depths;

@@ -35,10 +35,11 @@ void CopyTraces(const TraceRecord& traces, CAScan& scan) {
 
 /// Each A-scan stands for the way to the next one. Of several in a column the one with the smallest
 /// depth stays, as in a scan that is being recorded.
-void BScanData::TakeAScans(std::span<const TraceRecord> scans, double spacing) {
+void BScanData::TakeAScans(std::span<const TraceRecord> scans, double lead, double spacing) {
     const ColumnsOfStretch stretch{double(ScanLength) / (GetAScanCount() - 1), GetAScanCount()};
     const auto columnsOf = [&](size_t i) {
-        return stretch(double(i) * spacing, double(i + 1) * spacing, i + 1 == scans.size());
+        return stretch(lead + double(i) * spacing, lead + double(i + 1) * spacing,
+                       i + 1 == scans.size());
     };
     std::vector<float> depths(scans.size(), NeverFilled);
     for (size_t first = 0, end = 0; first < scans.size(); first = end) {
@@ -69,24 +70,25 @@ void BScanData::TakeAScans(std::span<const TraceRecord> scans, double spacing) {
 }
 
 std::unique_ptr<BScanData> BScanData::FromScanInput(const CScanPPInput& input) {
-    if (!IsAllowed({.Imperial = input.Imperial, .Length = input.Length}) || !(input.Spacing > 0))
+    const float length = input.Lead() + input.Length;
+    if (!IsAllowed({.Imperial = input.Imperial, .Length = length}) || !(input.Spacing > 0))
         return nullptr;
-    const BScanScale scale = GetBScanScale(input.Length, input.Imperial);
+    const BScanScale scale = GetBScanScale(length, input.Imperial);
     auto scan = std::make_unique<BScanData>();
     // Depths are those of a straight probe.
     const auto adapt = [](CPulrec& settings) { settings.SetParamValue(Param::Angle, 0); };
     scan->TakeInput(input, adapt);
 
-    scan->ScanLength = input.Length;
+    scan->ScanLength = length;
     scan->ScanTime = input.ScanTime;
     scan->StartDelay = input.StartDelay;
     scan->ScanName.clear();
     scan->Scale = scale;
     scan->SetColumnCount(scale.ColumnCount);
 
-    scan->TakeSegments(input, input.Start, adapt);
+    scan->TakeSegments(input, adapt);
     scan->RebuildSegmentIndex();
-    scan->TakeAScans(input.AScans, double(input.Spacing));
+    scan->TakeAScans(input.AScans, double(input.Lead()), double(input.Spacing));
     scan->ReevaluateColumns();
     for (CDefectRecord defect : input.Defects) {
         scan->EvaluateDefect(defect);

@@ -217,8 +217,9 @@ bool CBScanPPDlg::OpenFromInput(const CScanPPInput& input) {
     std::unique_ptr<BScanData> scan = BScanData::FromScanInput(input);
     if (!scan)
         return false;
-    RememberInput(input);
+    RememberPath(input.InspectionPath);
     ShowScan(std::move(scan));
+    setWindowTitle(ReportName());
     return true;
 }
 

@@ -40,6 +40,14 @@ public:
     /// Positions run from 0 towards negative values.
     virtual bool UsesDepthMerge() const { return false; }
 
+    /// The strip of which another view has handed the A-scans over. No file of this scan holds
+    /// that.
+    struct ScanSource {
+        int Channel = 0; ///< 0 for none
+        float Zero = 0;  ///< where this scan begins among the strip's positions
+    };
+    ScanSource Source;
+
     // --- Settings
     /// A recorded scan keeps the settings as recorded and never changes them. It is evaluated with
     /// a copy, the base settings, that the operator may edit.
@@ -129,9 +137,8 @@ protected:
     /// Takes what every kind has of a hand-over. Its settings are taken for good, changed by
     /// `adapt` as this kind needs them: what changes later is only evaluated.
     void TakeInput(const struct CScanPPInput& input, void (*adapt)(CPulrec& settings));
-    /// The hand-over's segments, once the scan has its length; it begins at `start` among them.
-    /// RebuildSegmentIndex has to follow.
-    void TakeSegments(const CScanPPInput& input, float start, void (*adapt)(CPulrec& settings));
+    /// The hand-over's segments, once the scan has its length. RebuildSegmentIndex has to follow.
+    void TakeSegments(const CScanPPInput& input, void (*adapt)(CPulrec& settings));
 
     /// New defects are split where the reflector crosses this depth.
     virtual std::optional<float> GetDefectThreshold() const { return {}; }

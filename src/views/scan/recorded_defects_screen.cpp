@@ -69,7 +69,7 @@ CDLG_LineScanDefects& CRecordedDefectsScreen::MakeDefectsDialog() {
                                           [this](QWidget* owner, std::optional<float>& limit) {
                                               return AskDefectLimit(owner, limit);
                                           },
-                                      .InspectionName = FilePath(),
+                                      .InspectionName = ReportName(),
                                       .Folder = InspectionFolder()});
     connect(m_defects.get(), &QDialog::finished, this, [this] {
         m_defects.release()->deleteLater();

@@ -8,7 +8,6 @@
 #include "setup/instrument_dialog.h"
 #include "setup/pulser/pulrec_dlg.h"
 #include "ui/message_box.h"
-#include "views/scan/scan_input.h"
 #include "views/scan/settings_edit.h"
 
 CDLGT_BaseScanPP::CDLGT_BaseScanPP(const DialogLayout& layout, CCTLT_BaseScan* view,
@@ -172,17 +171,22 @@ void CDLGT_BaseScanPP::SetCameraImages(int frameCount) {
 
 // --- The report
 
-void CDLGT_BaseScanPP::RememberInput(const CScanPPInput& input) {
-    RememberPath(input.InspectionPath);
-    setWindowTitle(QStringLiteral("%1 - %2: %3")
-                       .arg(input.InspectionPath, LangText(Text::ChannelHeading),
-                            QString::number(input.ChannelNumber)));
+QString CDLGT_BaseScanPP::ReportName() const {
+    const LineScanData* scan = m_view->Data();
+    const LineScanData::ScanSource source = scan ? scan->Source : LineScanData::ScanSource();
+    QStringList parts = {FilePath()};
+    if (source.Channel != 0)
+        parts << Labelled(Text::ChannelHeading, QString::number(source.Channel));
+    if (source.Zero != 0)
+        parts << LangText(Text::PositionsCountFrom)
+                     .arg(SpacedLength(double(source.Zero), scan->Imperial));
+    return parts.join(QStringLiteral(" - "));
 }
 
 void CDLGT_BaseScanPP::PrintScan() {
     PrintReport(this, [this](CPrinter& report) {
         ScanReportParts parts = ReportParts();
         parts.CameraPictures = m_camera.GetFrameBitmaps();
-        WriteLineScanReport(*m_view, FilePath(), parts, report);
+        WriteLineScanReport(*m_view, ReportName(), parts, report);
     });
 }

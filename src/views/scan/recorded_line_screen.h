@@ -11,7 +11,6 @@
 /// The sub-menu with the commands for settings and segments; with ids for who wants to disable it,
 /// or the part for segments.
 MenuEntry ChangeSettingsMenu(int id = 0, int segmentsId = 0);
-struct CScanPPInput;
 
 /// Base of the screens that evaluate a scan along one line. It has the A-scan of the selected
 /// column, the commands for settings and segments, and the report. The derived screen makes the
@@ -40,8 +39,8 @@ protected:
     void OnInitDialog() override;
     void OnCommand(int id) override;
 
-    /// Path and caption of a scan that another view has handed over.
-    void RememberInput(const CScanPPInput& input);
+    /// The file, and of a scan that another view has handed over what no file of this kind holds.
+    QString ReportName() const;
     /// The settings of the whole scan, or of a new segment, are to be changed.
     void EditScanSettings();
     /// They were changed; the scan is about to be evaluated with them.

@@ -21,16 +21,17 @@ void LineScanData::TakeInput(const CScanPPInput& input, void (*adapt)(CPulrec&))
 
     Imperial = input.Imperial;
     Spacing = input.Spacing;
+    Source = {input.ChannelNumber, input.Zero()};
     InspectionName = input.InspectionName;
     Pictures = input.Pictures;
 }
 
-void LineScanData::TakeSegments(const CScanPPInput& input, float start, void (*adapt)(CPulrec&)) {
+void LineScanData::TakeSegments(const CScanPPInput& input, void (*adapt)(CPulrec&)) {
     if (!input.Segments)
         return;
     UpdateBaseSegment();
     const auto place = [&](float position) {
-        return std::clamp(position - start, 0.0F, GetScanLength());
+        return std::clamp(position - input.Zero(), 0.0F, GetScanLength());
     };
     input.Segments->Visit([&](const Segment& segment) {
         if (!segment.Settings || place(segment.Start) >= place(segment.End))

@@ -4,6 +4,8 @@
 #include "tools/color_representation.h"
 #include "views/scan/line_scan_data.h"
 
+#include <algorithm>
+
 /// What one view hands over when its data are to be opened as a scan of another kind. It owns none
 /// of the A-scans and channels, which are copied.
 struct CScanPPInput {
@@ -19,6 +21,11 @@ struct CScanPPInput {
     std::vector<CDefectRecord> Defects = {};
     const CSegmentTree* Segments = nullptr; ///< with settings of their own, or null
     float Start = 0;                        ///< of the first A-scan, among those positions
+    /// A scan begins at 0, and places stay what they are: this way before the first A-scan is
+    /// empty.
+    float Lead() const { return std::max(Start, 0.0F); }
+    /// Only what lies before 0 moves the scan. Where its 0 is among the positions:
+    float Zero() const { return std::min(Start, 0.0F); }
     CameraImages Pictures = {};
     CColorRepresentation Coloring = {};
 

@@ -3,6 +3,7 @@
 #include "views/tofd/tofd_data.h"
 
 #include <algorithm>
+#include <cmath>
 
 std::unique_ptr<TofdData> TofdData::FromScanInput(const CScanPPInput& input) {
     const auto& scans = input.AScans;
@@ -10,14 +11,16 @@ std::unique_ptr<TofdData> TofdData::FromScanInput(const CScanPPInput& input) {
     if (!(input.Length > 0) || !(input.Spacing > 0) || !input.Channel || first == scans.end() ||
         first->SampleCount() > MaxSamples)
         return nullptr;
-    const int columns = int(std::clamp<size_t>(scans.size(), MapWidth, MaxColumns));
+    const float length = input.Lead() + input.Length;
+    const double positions = double(scans.size()) + double(input.Lead()) / double(input.Spacing);
+    const int columns = int(std::clamp<double>(std::round(positions), MapWidth, MaxColumns));
     auto scan =
         std::make_unique<TofdData>(Layout{columns, first->SampleCount(), first->HasTimes()});
     const auto adapt = [](CPulrec& settings) { settings.SetChoice(DisplayMode::RF); };
     scan->TakeInput(input, adapt);
 
     const CPulrec& settings = scan->OwnSettings();
-    scan->ScanLength = input.Length;
+    scan->ScanLength = length;
     scan->ProbeSeparation = input.Separation;
     scan->ScanName = input.ScanName;
     scan->ScanTime = input.ScanTime;
@@ -28,7 +31,7 @@ std::unique_ptr<TofdData> TofdData::FromScanInput(const CScanPPInput& input) {
 
     // Each A-scan stands for the way to the next one; the last one for its own column.
     const auto columnOf = [&](size_t i) {
-        return std::min(scan->PositionToColumn(float(i) * input.Spacing), columns);
+        return std::min(scan->PositionToColumn(input.Lead() + float(i) * input.Spacing), columns);
     };
     ParallelFor(scans.size(), [&](size_t i) {
         if (scans[i].SampleCount() != scan->SampleCount())
@@ -37,8 +40,8 @@ std::unique_ptr<TofdData> TofdData::FromScanInput(const CScanPPInput& input) {
         for (int column = columnOf(i); column < end; ++column)
             scan->m_traces.Set(size_t(column), scans[i]);
     });
-    scan->TakeSegments(input, input.Start, adapt);
-    scan->View.CursorColumn = 0;
+    scan->TakeSegments(input, adapt);
+    scan->View.CursorColumn = std::min(columnOf(0), columns - 1);
     scan->ApplyViewState(
         {.Display = {ToTofdPalette(input.TofdPalette), ToTofdLogic(input.TofdLogic),
                      ToTofdContrast(input.TofdContrast)}});

@@ -147,8 +147,9 @@ bool CTOFDPPDlg::OpenFromInput(const CScanPPInput& input) {
     if (!scan)
         return false;
     m_fromInput = true;
-    RememberInput(input);
+    RememberPath(input.InspectionPath);
     ShowScan(std::move(scan));
+    setWindowTitle(ReportName());
     return true;
 }
 
