@@ -386,6 +386,25 @@ TEST_F(StripFiles, ASearchAfterOpeningKnowsWhatTheOneBeforeSavingHadFound) {
     EXPECT_THAT(DefectTexts(opened.Data->Defects), ElementsAre("1: 100-120 in 1"));
 }
 
+/// A flaw of 41 mm whose ends are weak, found with too little gain, as 10 mm and as a speck.
+TEST_F(StripFiles, ASearchAfterOpeningFindsAFlawInItsWholeLength) {
+    const auto inspection = TestInspection({{StripType::Map, 0, {{100, 141}, {160, 165}}}});
+    AddDefect(inspection->Defects, {.Start = 110, .End = 120, .Status = DefectStatus::Reject});
+    AddDefect(inspection->Defects, {.Start = 130, .End = 131});
+    AddDefect(inspection->Defects, {.Start = 155, .End = 170, .Status = DefectStatus::Ignore});
+    ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *inspection, context).Code, ResultCode::Ok);
+    const StripsOpened opened = OpenStripFile(path, MultiStripFormat, context);
+    DefectMap& defects = opened.Data->Defects;
+    AddDefect(defects, {.Start = 105, .End = 108}); // a note that he makes now
+    for (int turn = 0; turn < 2; ++turn) {
+        opened.Data->AutoDetectDefects();
+        EXPECT_THAT(DefectTexts(defects),
+                    ElementsAre("1: 100-141 in 1", "2: 105-108 in 1", "3: 155-170 in 1"));
+        EXPECT_EQ(defects[1].Status, DefectStatus::Reject);
+        EXPECT_EQ(defects[3].Status, DefectStatus::Ignore);
+    }
+}
+
 TEST_F(StripFiles, WhatIsNewerOrForeignIsTold) {
     using enum ResultCode;
     for (const auto& [file, result] : std::vector<std::pair<StripFileBytes, ResultCode>>{

@@ -10,6 +10,14 @@ QString StatusText(DefectStatus status) {
     return LangText(Texts[int(status)]);
 }
 
+DefectStatus SeverestOf(DefectStatus a, DefectStatus b) {
+    using enum DefectStatus;
+    for (const DefectStatus status : {Reject, Note})
+        if (a == status || b == status)
+            return status;
+    return Ignore;
+}
+
 bool DefectEntriesEqual(const CDefectRecord& a, const CDefectRecord& b) {
     constexpr float Tolerance = 0.0001F;
     return a.Id == b.Id && a.Status == b.Status && a.ChannelMask == b.ChannelMask &&

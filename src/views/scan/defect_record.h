@@ -11,6 +11,8 @@ inline constexpr DefectStatus DefectStatuses[] = {DefectStatus::Note, DefectStat
                                                   DefectStatus::Reject};
 /// In the operator's language.
 QString StatusText(DefectStatus status);
+/// What is ignored counts less than what was only noted.
+DefectStatus SeverestOf(DefectStatus a, DefectStatus b);
 
 /// A stretch of a scan that detection or the operator marked, and what was measured over it.
 /// Lengths are in the scan's unit.

@@ -105,19 +105,6 @@ void LineScanData::SetThicknessLimit(float limit) {
 
 // --- Merging
 
-/// What is ignored counts less than what was only noted.
-static int Severity(DefectStatus status) {
-    switch (status) {
-    case DefectStatus::Ignore:
-        return 0;
-    case DefectStatus::Note:
-        return 1;
-    case DefectStatus::Reject:
-        break;
-    }
-    return 2;
-}
-
 void LineScanData::MergeDefects() {
     std::vector<CDefectRecord*> order;
     for (auto& [id, defect] : Defects)
@@ -134,8 +121,7 @@ void LineScanData::MergeDefects() {
         }
         merged->End =
             backwards ? std::min(merged->End, next->End) : std::max(merged->End, next->End);
-        merged->Status = std::max(merged->Status, next->Status,
-                                  [](auto a, auto b) { return Severity(a) < Severity(b); });
+        merged->Status = SeverestOf(merged->Status, next->Status);
         merged->ChannelMask |= next->ChannelMask;
         if (SelectedDefect == next->Id)
             SelectedDefect = merged->Id;

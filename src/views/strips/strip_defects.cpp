@@ -47,6 +47,7 @@ DefectMap StripInspection::DetectDefects() const {
 
 void StripInspection::AutoDetectDefects() {
     DefectMap found = DetectDefects();
+    TakeFoundEnds(Defects, std::exchange(StoredDefects, {}), found);
     Defects = SearchedAgain(Defects, FoundDefects, found);
     FoundDefects = std::move(found);
 }

@@ -104,6 +104,8 @@ struct StripInspection {
     /// What the last search has found, or would have found in the file: all else among the defects
     /// is the operator's own.
     DefectMap FoundDefects;
+    /// Those that came out of a file, until the next search.
+    DefectMap StoredDefects;
     /// Searches again, and keeps what the operator has made or changed.
     void AutoDetectDefects();
     /// Of the defects and segments that the strip shows over a column, the innermost; of two that
