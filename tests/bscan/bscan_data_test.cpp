@@ -31,9 +31,8 @@ struct BScanDataTest : testing::Test {
         EXPECT_TRUE(Scan.BeginScan({.Length = 599}, Channel));
     }
     /// An A-scan with its echo at a depth; none for a negative one.
-    CAScan* Echo(float depth) {
-        const double height = depth < 0 ? 0 : 0.8;
-        const auto trace = SyntheticTrace(400, {{depth / 100, height}}, 30);
+    CAScan* Echo(float depth, double height = 0.8) {
+        const auto trace = SyntheticTrace(400, {{depth / 100, depth < 0 ? 0 : height}}, 30);
         CAScan& scan = *m_scans.emplace_back(std::make_unique<CAScan>(400));
         scan.SetData(trace, trace);
         return &scan;
@@ -247,7 +246,7 @@ TEST_F(BScanDataTest, AnotherViewsAScansFillTheWayToTheNextOne) {
     for (const int column : {0, 99, 100, 199, 200, 299, 300})
         depths.push_back(std::round(scan->GetDepth(column)));
     EXPECT_THAT(depths, ElementsAre(10, 10, 20, 20, None, None, 40));
-    EXPECT_EQ(scan->Defects.at(3).Depth, 5); // the start of the gate, where there is no echo
+    EXPECT_NEAR(scan->Defects.at(3).Depth, 10, 0.3); // there is no echo behind 200 mm
     EXPECT_NEAR(scan->Defects.at(7).Depth, 40, 0.3);
     EXPECT_EQ(Channel.GetParamInt(Param::Angle), 45);
 
@@ -265,6 +264,7 @@ TEST_F(BScanDataTest, AnotherViewsAScansFillTheWayToTheNextOne) {
                 longScan->GetScanLength() / 2999 / 2);
     EXPECT_EQ(std::ranges::count(longScan->Depths(), None), 0);
 }
+
 TEST_F(BScanDataTest, AnotherViewsPlacesStayAndWhatLiesBeforeZeroIsNamed) {
     CScanPPInput input{.Channel = &Channel, .Length = 500, .ChannelNumber = 2};
     for (int i = 0; i <= 500; ++i)
@@ -280,7 +280,6 @@ TEST_F(BScanDataTest, AnotherViewsPlacesStayAndWhatLiesBeforeZeroIsNamed) {
         EXPECT_EQ(scan->GetDepth(0), start > 0 ? Empty : scan->GetDepth(1));
     }
 }
-
 
 // --- Defects
 
@@ -306,6 +305,27 @@ TEST_F(BScanDataTest, DetectionFindsRunsOfEchoesInEitherDirection) {
     // An end of the gate at 50 mm leaves out what lies deeper.
     EXPECT_EQ(Scan.DetectDefects(50).size(), 1U);
     EXPECT_EQ(Scan.DetectDefects(2).size(), 3U);
+}
+
+/// An echo rises before its peak, a strong one earlier than a weak one.
+TEST_F(BScanDataTest, ASearchComparesTheThicknessThatIsListed) {
+    Channel.SetChoice(MeasuringMode::Peak);
+    std::vector<PlacedAScan> pit;
+    for (int x = 100; x <= 120; ++x)
+        pit.push_back({Echo(50.2F, x == 110 ? 0.35 : 0.8), float(x), float(x)});
+    Scan.AddAScans(pit);
+    Add({{121, 150, None}, {151, 599, 70}});
+    EXPECT_TRUE(Scan.DetectDefects(50).empty());
+    Scan.AutoDetectDefects(50.5F);
+    ASSERT_EQ(Scan.Defects.size(), 1U);
+    EXPECT_NEAR(Scan.Defects.at(1).Depth, 50.2, 0.1);
+
+    CDefectRecord byHand{.Start = 125, .End = 140};
+    Scan.EvaluateDefect(byHand);
+    EXPECT_EQ(byHand.Depth, CDefectRecord::Unmeasured);
+    byHand.End = 160;
+    Scan.EvaluateDefect(byHand);
+    EXPECT_NEAR(byHand.Depth, 70, 0.3) << "and not where the gate begins";
 }
 
 TEST_F(BScanDataTest, DefectsAreSplitWhereTheReflectorCrossesTheLimit) {

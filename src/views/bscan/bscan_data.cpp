@@ -148,33 +148,25 @@ float BScanData::ColumnDepth(CAScan& scan) const {
     return EchoPath(CurrentSettings())(scan);
 }
 
-float BScanData::ThicknessAt(int column) const {
-    const CPulrec& settings = GetSettingsAt(column);
+float BScanData::DefectDepthAt(int column, std::optional<float> limit) const {
     const float depth = GetDepth(column);
-    if (depth < 0)
-        return settings.GetParamFloat(Param::aStart);
-    if (!DefectLimit || depth <= *DefectLimit)
+    if (!limit || depth <= *limit)
         return depth;
-    // The highest echo is often the back wall, behind the one that made this a defect.
-    const float first = EchoPath(settings).To(EchoPoint::FirstPeak, *GetAScan(column));
-    return first >= 0 && first <= *DefectLimit ? first : depth;
+    // The highest echo is often the back wall, behind the one that makes this a defect.
+    const float first = EchoPath(GetSettingsAt(column)).To(EchoPoint::FirstPeak, *GetAScan(column));
+    return first >= 0 && first <= *limit ? first : depth;
 }
 
 void BScanData::EvaluateDefect(CDefectRecord& defect) const {
     const int start = Mirror(PositionToIndex(defect.Start));
     int end = Mirror(PositionToIndex(defect.End));
-    if (end == GetAScanCount() - 1 && GetDepth(Mirror(end)) >= 0) // no column begins behind it
+    if (end == GetAScanCount() - 1) // no column begins behind it
         ++end;
     end = std::max(end, start + 1); // both ends can lie in one column
-    const int first = std::max(start, 0);
-    defect.Depth = GateStart() + GateWidth();
-    bool measured = false;
-    for (int i = first; i < std::min(end, GetAScanCount()); ++i) {
-        // What the probe has jumped over says nothing of the wall, unless there is nothing else.
-        const bool has = GetAScan(Mirror(i))->HasSamples();
-        if (!has && i > first)
-            continue;
-        const float depth = ThicknessAt(Mirror(i));
-        defect.Depth = std::exchange(measured, has) ? std::min(defect.Depth, depth) : depth;
+    defect.Depth = CDefectRecord::Unmeasured;
+    for (int i = std::max(start, 0); i < std::min(end, GetAScanCount()); ++i) {
+        const float depth = DefectDepthAt(Mirror(i), DefectLimit);
+        if (depth >= 0 && (defect.Depth < 0 || depth < defect.Depth))
+            defect.Depth = depth;
     }
 }

@@ -96,7 +96,7 @@ public:
     void ResetCursors() { Cursors.fill(-1); }
     /// How many A-scans the scan was made of.
     int RecordedCount() const;
-    /// The smallest remaining thickness; where there is no echo that is the start of gate A.
+    /// The smallest remaining thickness; places without an echo count for none.
     void EvaluateDefect(CDefectRecord& defect) const override;
 
     // --- The picture
@@ -120,7 +120,7 @@ public:
     void SetFlipped(bool flipped) { m_flipped = flipped; }
 
 private:
-    float ThicknessAt(int column) const;
+    float DefectDepthAt(int column, std::optional<float> limit) const override;
     /// Which of two depths a column keeps.
     static bool IsBetter(float depth, float than);
     /// Whether a column takes the A-scan with this depth.

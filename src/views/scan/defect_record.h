@@ -22,7 +22,9 @@ struct CDefectRecord {
     DefectStatus Status = DefectStatus::Note;
     uint32_t ChannelMask = 1; ///< bit n-1 for channel n
 
-    float Depth = 0; ///< the smallest remaining thickness, or the depth of the reflector
+    static constexpr float Unmeasured = -1;
+    /// The smallest remaining thickness, or the depth of the reflector; Unmeasured without an echo.
+    float Depth = 0;
     float PeakAmplitude = 0, MeanAmplitude = 0; ///< percent of screen height
     float PeakVA = 0, MeanVA = 0;               ///< dB relative to gate A's threshold
     float PeakDeltaVC = 0, MeanDeltaVC = 0;     ///< dB over the DAC curve

@@ -108,14 +108,11 @@ public:
     std::optional<CDefectRecord> PendingDefect; ///< that the operator is drawing
     std::optional<float> DefectLimit;           ///< the depth down to which they were searched
 
-    /// A defect for each run of A-scans with an echo in gate A of their settings; `gateEnd` may end
-    /// the gate earlier.
-    DefectMap DetectDefects(std::optional<float> gateEnd = {}) const;
+    /// A defect for each run of columns with an echo that is no deeper than the limit.
+    DefectMap DetectDefects(std::optional<float> limit = {}) const;
     /// Detects defects in place of those that were detected with the last limit. What the operator
     /// has added or changed since stays, and no other defect is found there.
-    void AutoDetectDefects(std::optional<float> gateEnd = {});
-    /// The threshold of detection in dB relative to the DAC curve; only with that curve on.
-    void SetThicknessLimit(float limit);
+    void AutoDetectDefects(std::optional<float> limit = {});
     /// Overlapping defects become one, with the severest status and all channels.
     void MergeDefects();
     void CreatePendingDefect();
@@ -140,6 +137,9 @@ protected:
     /// The hand-over's segments, once the scan has its length. RebuildSegmentIndex has to follow.
     void TakeSegments(const CScanPPInput& input, void (*adapt)(CPulrec& settings));
 
+    /// The depth that a search compares with its limit, and that a defect is listed with; negative
+    /// without an echo. Only some kinds of scan are searched.
+    virtual float DefectDepthAt(int /*column*/, std::optional<float> /*limit*/) const { return -1; }
     /// New defects are split where the reflector crosses this depth.
     virtual std::optional<float> GetDefectThreshold() const { return {}; }
 
@@ -148,7 +148,6 @@ protected:
 
 private:
     void UpdateBaseSegment();
-    std::vector<uint8_t> FindEchoes(std::optional<float> gateEnd) const;
     void SplitLastDefect(DefectMap& defects, float threshold) const;
 
     std::unique_ptr<CPulrec> m_own, m_ownedBase;
@@ -156,5 +155,4 @@ private:
     CPulrec* m_current = nullptr;
     CSegmentTree m_segments;
     std::vector<CPulrec*> m_columnSettings; ///< null: the base settings
-    bool m_evaluateForDefects = false;
 };

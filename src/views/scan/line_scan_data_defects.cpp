@@ -1,6 +1,4 @@
-#include "foundation/parallel.h"
 #include "model/ascan_evaluator.h"
-#include "model/channel/echo_point.h"
 #include "model/echo_path.h"
 #include "views/scan/defect_search.h"
 #include "views/scan/line_scan_data.h"
@@ -11,54 +9,26 @@
 
 // --- Detection
 
-/// The settings with gate A ending at `gateEnd`, if that lies inside it.
-static std::unique_ptr<CPulrec> CutGate(const CPulrec& settings, std::optional<float> gateEnd) {
-    auto cut = std::make_unique<CPulrec>();
-    cut->CopyFrom(settings);
-    const float start = cut->GetParamFloat(Param::aStart);
-    if (gateEnd && *gateEnd > start && *gateEnd < start + cut->GetParamFloat(Param::aWidth))
-        cut->SetGateA(start, *gateEnd - start, int16_t(cut->GetParamInt(Param::aThreshold)));
-    return cut;
-}
-
-/// Which A-scans have one, in the order of recording. The view's results stay as they are.
-std::vector<uint8_t> LineScanData::FindEchoes(std::optional<float> gateEnd) const {
-    const bool useResults = !gateEnd && !m_evaluateForDefects;
-    const bool endsEarlier = gateEnd && *gateEnd > m_base->GetParamFloat(Param::aStart);
-    const int count = GetAScanCount();
-    std::vector<uint8_t> hasEcho(size_t(count), 0);
-    for (int first = 0, end = 0; first < count; first = end) {
-        const CPulrec& settings = GetSettingsAt(first);
-        while (end < count && &GetSettingsAt(end) == &settings)
-            ++end;
-        if (endsEarlier && *gateEnd <= settings.GetParamFloat(Param::aStart))
-            continue; // all that this segment's gate sees is deeper
-        const auto cut = CutGate(settings, gateEnd);
-        const CAScanEvaluator evaluator(*cut);
-        ParallelFor(size_t(end - first), [&](size_t i) {
-            const int column = first + int(i);
-            const CAScan* scan = GetAScan(column);
-            if (scan && scan->HasSamples())
-                hasEcho[size_t(Mirror(column))] = HasFlank(
-                    scan->Evaluated && useResults ? scan->GateA : evaluator.MeasureGateA(*scan));
-        });
+DefectMap LineScanData::DetectDefects(std::optional<float> limit) const {
+    // One that lies before gate A is that of another gate.
+    if (limit && *limit <= m_base->GetParamFloat(Param::aStart))
+        limit.reset();
+    std::vector<uint8_t> isFound(size_t(GetAScanCount()), 0); // in the order of recording
+    for (int column = 0; column < GetAScanCount(); ++column) {
+        const float depth = DefectDepthAt(column, limit);
+        isFound[size_t(Mirror(column))] = depth >= 0 && depth <= limit.value_or(depth);
     }
-    return hasEcho;
-}
-
-DefectMap LineScanData::DetectDefects(std::optional<float> gateEnd) const {
-    const std::vector<uint8_t> hasEcho = FindEchoes(gateEnd);
     DefectMap defects;
     const std::optional<float> threshold = GetDefectThreshold();
-    for (auto run = std::ranges::find(hasEcho, 1); run != hasEcho.end();) {
-        const auto end = std::find(run, hasEcho.end(), 0);
+    for (auto run = std::ranges::find(isFound, 1); run != isFound.end();) {
+        const auto end = std::find(run, isFound.end(), 0);
         const auto positionOf = [&](auto place) {
-            return IndexToPosition(float(Mirror(int(place - hasEcho.begin()))));
+            return IndexToPosition(float(Mirror(int(place - isFound.begin()))));
         };
         AddDefect(defects, {.Start = positionOf(run), .End = positionOf(end)});
         if (threshold && m_current->GetParamFloat(Param::Range) != 0)
             SplitLastDefect(defects, *threshold);
-        run = std::find(end, hasEcho.end(), 1);
+        run = std::find(end, isFound.end(), 1);
     }
     for (auto& [id, defect] : defects) // a run ends where the next A-scan would begin
         defect.End = std::min(defect.End, GetScanLength());
@@ -87,20 +57,14 @@ void LineScanData::SplitLastDefect(DefectMap& defects, float threshold) const {
     AddDefect(defects, {.Start = IndexToPosition(float(Mirror(split))), .End = end});
 }
 
-void LineScanData::AutoDetectDefects(std::optional<float> gateEnd) {
+void LineScanData::AutoDetectDefects(std::optional<float> limit) {
     const DefectMap before = Defects.empty() ? DefectMap() : DetectDefects(DefectLimit);
-    DefectMap defects = SearchedAgain(Defects, before, DetectDefects(gateEnd));
-    DefectLimit = gateEnd;
+    DefectMap defects = SearchedAgain(Defects, before, DetectDefects(limit));
+    DefectLimit = limit;
     ClearDefects();
     Defects = std::move(defects);
     for (auto& [id, defect] : Defects)
         EvaluateDefect(defect);
-}
-
-void LineScanData::SetThicknessLimit(float limit) {
-    const bool curveOn = m_current->GetDacMode() == DacMode::Curve;
-    m_current->Curves.DacThreshold = curveOn ? limit : -1;
-    m_evaluateForDefects = true;
 }
 
 // --- Merging

@@ -54,11 +54,17 @@ int DefectColumn::Decimals() const {
     }
 }
 
+bool DefectColumn::IsUnmeasured(const CDefectRecord& defect) const {
+    return Holds == Depth && defect.*Field == CDefectRecord::Unmeasured;
+}
+
 QString DefectColumn::Value(const CDefectRecord& defect) const {
     if (Holds == Id)
         return QString::number(defect.Id);
     if (Holds == Status)
         return StatusText(defect.Status);
+    if (IsUnmeasured(defect))
+        return QStringLiteral("---");
     return QString::number(double(defect.*Field), 'f', Decimals());
 }
 
@@ -82,6 +88,6 @@ QString DefectColumn::HeadingWithUnit() const {
 }
 
 QString DefectColumn::ValueWithUnit(const CDefectRecord& defect) const {
-    const QString unit = Unit();
+    const QString unit = IsUnmeasured(defect) ? QString() : Unit();
     return unit.isEmpty() ? Value(defect) : Value(defect) + u' ' + unit;
 }

@@ -34,6 +34,7 @@ struct DefectColumn {
     QString ValueWithUnit(const CDefectRecord& defect) const;
 
 private:
+    bool IsUnmeasured(const CDefectRecord& defect) const;
     QString Unit() const;
     int Decimals() const;
 };
