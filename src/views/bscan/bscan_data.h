@@ -129,7 +129,7 @@ private:
 
     std::vector<ObjectPool::Handle> m_columns;
     std::vector<float> m_depths;
-    std::vector<ColumnState> m_states; ///< of a scan that is being recorded
+    std::vector<ColumnState> m_states;                  ///< of a scan that is being recorded
     std::optional<std::pair<float, float>> m_shownGate; ///< start and width
     bool m_flipped = false;
     float m_lastLivePosition = 0;

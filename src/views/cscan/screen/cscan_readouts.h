@@ -20,7 +20,6 @@ QString ProfileReadout(const CScanData& scan);
 /// Two lines.
 QString VirtualAScanReadout(const CScanData& scan);
 
-
 QStringList GateLines(const CScanData& scan);
 /// Empty for the gain as recorded.
 QString GainChangeText(const CScanData& scan);
