@@ -162,7 +162,8 @@ CAScanGateResult CAScanEvaluator::Measure(const TraceRecord& traces, const CASca
                                           const Gate& gate) const {
     SampleTimes times;
     if (m_preciseTimes)
-        times = {traces.FirstTimes, traces.SecondTimes, m_params.Logic, SurfaceTime(traces)};
+        times = {traces.FirstTimes, traces.SecondTimes, formed.GetProcParams().Logic,
+                 SurfaceTime(traces)};
     CAScanGateResult result = EvaluateGate(formed.Display(), gate.Settings, times);
     if (m_followsEcho && formed.SurfaceMissing) // the gate lies nowhere
         result = {.Active = result.Active};

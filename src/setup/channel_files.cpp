@@ -132,12 +132,20 @@ std::optional<QString> AskForChannelFile(QWidget* screen, ChannelFiles kinds, bo
     return path;
 }
 
-static void FormAScanAnew(CPulrec& channel) {
+/// Shows the A-scan of a file. On a live channel those of the instrument go on being formed by
+/// today's logic.
+static void FormAScanOfFile(CPulrec& channel, int16_t logic) {
+    if (channel.Recorded && TraceLogic::IsKnown(logic))
+        channel.AScanLogic = logic;
     if (!channel.CurrentAScan().HasSamples())
         return;
     CAScan stored(channel.CurrentAScan());
     CAScanProcParams params;
     params.Fixed = PP_NO_STANDARD_LEVEL; // the file has the gain that it showed
+    if (!channel.Recorded && TraceLogic::IsKnown(logic)) {
+        params.Fixed |= PP_FIX_LOGIC;
+        params.Logic = logic;
+    }
     stored.SetProcParams(params);
     stored.Invalidate();
     channel.SetCurrentAScan(stored);
@@ -156,7 +164,7 @@ ResultCode LoadChannelFile(CPulrec& channel, const QString& path, CameraFrameSet
         return ResultCode::NotSupported;
     const ResultCode result = channel.LoadSettingsFile(path, cameraFrames);
     if (IsRead(result)) {
-        FormAScanAnew(channel);
+        FormAScanOfFile(channel, channel.RecordedAScanLogic);
         channel.SetFreezeMode(FreezeMode::Frozen);
     }
     return result;
@@ -172,25 +180,19 @@ static void OfferColorsOfTemplate(QWidget* screen, const CTemplateData& file) {
     BroadcastColorScheme();
 }
 
-static void OfferLogicOfFile(QWidget* screen, CPulrec& channel) {
+bool KeepsLogicOfFile(QWidget* screen, const CPulrec& channel) {
     const int16_t logic = channel.RecordedAScanLogic;
-    if (!TraceLogic::IsKnown(logic) || logic == channel.AScanLogic ||
-        !OperatorAgrees(screen, Text::UseLogicOfFileQuestion))
-        return;
-    // The preference reaches all live channels, and one of them may be in the middle of a scan.
-    if (channel.Live || !Instrument() || !Instrument()->IsConnected())
-        GetAppPreferences().SetAScanLogic(logic);
-    channel.AScanLogic = logic;
-    FormAScanAnew(channel);
-    channel.SendAllParams();
+    return !TraceLogic::IsKnown(logic) ||
+           TraceLogic::AreAlike(logic, GetAppPreferences().AScanLogic) ||
+           OperatorAgrees(screen, Text::UseLogicOfFileQuestion);
 }
 
 void SettleChannelFile(QWidget* screen, CPulrec& channel) {
     // Settings that were saved with a template's curves in them come frozen.
     if (channel.TemplateData && channel.Freeze == FreezeMode::Live)
         OfferColorsOfTemplate(screen, *channel.TemplateData);
-    else
-        OfferLogicOfFile(screen, channel);
+    else if (!KeepsLogicOfFile(screen, channel))
+        FormAScanOfFile(channel, GetAppPreferences().AScanLogic);
 }
 
 bool OpenChannelFile(QWidget* screen, CPulrec& channel, const QString& path,

@@ -49,8 +49,11 @@ std::optional<QString> AskForChannelFile(QWidget* screen, ChannelFiles kinds,
 /// IsRead(result) the channel is as it was.
 ResultCode LoadChannelFile(CPulrec& channel, const QString& path,
                            CameraFrameSet* cameraFrames = nullptr);
-/// What has to be asked when a file was read: whether its A-scan logic, or a template's colours,
-/// shall be the operator's from now on.
+/// Whether a file's A-scans stay formed as it says. Asks only where today's logic would show
+/// others: earlier versions wrote that of the day when they saved a recording again.
+bool KeepsLogicOfFile(QWidget* screen, const CPulrec& channel);
+/// What has to be asked when a file was read: whether its A-scan logic holds for it, and whether a
+/// template's colours shall be the operator's from now on.
 void SettleChannelFile(QWidget* screen, CPulrec& channel);
 /// Both, and every result but Ok is told. True when the channel has the file's settings; a live one
 /// has sent them all.

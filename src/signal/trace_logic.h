@@ -13,4 +13,8 @@ inline constexpr int16_t Off = 3;     ///< the first; newer hardware then sends 
 constexpr bool IsKnown(int logic) {
     return logic >= Minimum && logic <= Off;
 }
+/// Both make the same A-scan of two traces.
+constexpr bool AreAlike(int one, int other) {
+    return one == other || (one + other == Maximum + Off && one % 2 != 0);
+}
 } // namespace TraceLogic

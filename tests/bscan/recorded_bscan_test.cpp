@@ -1,15 +1,20 @@
 #include "devtools/samples/sample_inspections.h"
+#include "foundation/language.h"
+#include "model/preferences.h"
 #include "report/texts.h"
 #include "setup/instrument_dialog.h"
 #include "setup/pulser/button_states.h"
 #include "setup/pulser/pulrec_dlg.h"
 #include "support/dialog_script.h"
 #include "support/operated_screen.h"
+#include "support/synthetic_ascan.h"
 #include "ui/notice_box.h"
 #include "views/bscan/bscan_file.h"
 #include "views/bscan/recorded_bscan.h"
+#include "views/scan/scan_input.h"
 
 #include <QFile>
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -42,6 +47,11 @@ public:
                 if (!ReadoutPanel::Fits(row.join(u' ')))
                     texts += row;
         return texts;
+    }
+    /// In the A-scan that is shown, as a fraction of its width.
+    double HighestEcho() const {
+        const auto& trace = m_ascan.Drawing.Trace;
+        return double(std::ranges::max_element(trace) - trace.begin()) / double(trace.size());
     }
     void Click(int column, int row) {
         auto& scan = const_cast<CBScanCtrl&>(Scan());
@@ -93,6 +103,49 @@ TEST_F(BScanScreen, AnInspectionComesBackAsItWasSaved) {
         return const_cast<CBScanCtrl&>(screen.Scan()).grab().toImage();
     };
     EXPECT_EQ(picture(second), picture(first));
+}
+
+/// The first trace has an inclusion at 30 mm, the second only the wall at 80.
+TEST_F(BScanScreen, ARecordingIsReadAsItWasRecordedWhateverIsSetToday) {
+    int16_t& today = GetAppPreferences().AScanLogic;
+    const QScopedValueRollback keep(today);
+    today = TraceLogic::Maximum;
+    CPulrec channel;
+    for (const auto& [param, value] : {std::pair(Param::Gain, 40.0F),
+                                       {Param::Range, 100},
+                                       {Param::aSwitch, 1},
+                                       {Param::aStart, 20},
+                                       {Param::aWidth, 70},
+                                       {Param::aThreshold, 30}})
+        channel.SetParamValue(param, value);
+    channel.UpdateGates(CPulrec::AllGates);
+    const auto inclusion = SyntheticTrace(400, {{0.3, 0.8}}, 40),
+               wall = SyntheticTrace(400, {{0.8, 0.8}}, 40);
+    const CScanPPInput input{.Channel = &channel,
+                             .Length = 100,
+                             .AScans = std::vector<TraceRecord>(100, {inclusion, wall})};
+    JobContext context;
+    PrepareSave(*BScanData::FromScanInput(input), sample)(context);
+
+    today = TraceLogic::Minimum;
+    const QString again = folder.filePath(QStringLiteral("again.lbsi"));
+    for (const auto& [path, answer, depth] :
+         {std::tuple(sample, IDYES, 30), {sample, IDNO, 80}, {again, IDYES, 30}}) {
+        DialogScript script;
+        script.In<CNoticeBox>([answer = answer](CNoticeBox& box) {
+            EXPECT_EQ(box.Content().Text, LangText(Text::UseLogicOfFileQuestion));
+            box.Control<QAbstractButton>(answer).click();
+        });
+        Screen screen(path);
+        screen.Choose(CmdRecoveryOn);
+        screen.Click(300, 20);
+        EXPECT_NEAR(screen.Scan().Data()->GetDepth(300), depth, 1);
+        EXPECT_NEAR(screen.HighestEcho(), depth / 100.0, 0.01);
+        EXPECT_EQ(screen.SaveQuestion(), QString());
+        screen.Save(again);
+    }
+    today = TraceLogic::Off; // makes the same A-scans, and no question
+    EXPECT_NEAR(Screen(again).Scan().Data()->GetDepth(300), 30, 1);
 }
 
 TEST_F(BScanScreen, TheReadoutsOfTheLongestScanFitTheirFrames) {

@@ -164,6 +164,25 @@ protected:
     JobContext context;
 };
 
+/// The first trace has its echo at 5 mm, the second at 10. The file was saved again by a program
+/// that wrote the preference of that day into the channel's record.
+TEST_F(CScanFile, IsReadAsItWasRecordedWhateverIsSetToday) {
+    int16_t& today = GetAppPreferences().AScanLogic;
+    const QScopedValueRollback keep(today);
+    for (const auto& [logic, distance] :
+         {std::pair(TraceLogic::Maximum, 5), {TraceLogic::Minimum, 10}}) {
+        today = logic;
+        const auto scan = EmptyScan(CXYScanSettings{});
+        scan->AddRecord({3, 7}, {MadeTrace{{50, 300}}.Samples, MadeTrace{{100, 300}}.Samples});
+        scan->Channel().AScanLogic = TraceLogic::Average;
+        Saved(*scan);
+        today = TraceLogic::Off;
+        const auto read = OpenCScan(CScanKind::XY, path, context).Data;
+        EXPECT_NEAR(read->Distance({7, 3}).value_or(0), distance, 1e-3);
+        EXPECT_NEAR(read->AScanAt({7, 3})->GateA.PeakPos, distance / 39.9, 1e-3);
+    }
+}
+
 TEST_F(CScanFile, IsReadByItsLayout) {
     const auto [code, scan] = Open(CScanBytes{});
     ASSERT_EQ(code, ResultCode::Ok);

@@ -121,6 +121,30 @@ TEST(ChannelRecord, IsWrittenAsItWasRead) {
     EXPECT_EQ(std::ranges::mismatch(written, read).in1 - written.begin(), written.size());
 }
 
+/// The preference of the day may differ, and change again before the file is saved again.
+TEST(ChannelRecord, OfARecordingKeepsHowItsAScansWereFormed) {
+    const auto open = [](const QByteArray& record, bool recorded, int16_t today) {
+        auto channel = std::make_unique<CPulrec>();
+        channel->Recorded = recorded;
+        channel->AScanLogic = today;
+        EXPECT_EQ(Read(*channel, record), ResultCode::Ok);
+        return channel;
+    };
+    const QByteArray record = ChannelRecordBytes{}.Written().Bytes; // of Average
+    const auto first = open(record, true, TraceLogic::Off);
+    EXPECT_EQ(first->AScanLogic, TraceLogic::Average);
+    first->AScanLogic = TraceLogic::Minimum; // the operator looks at it so
+    CPulrec copy;
+    copy.CopyFrom(*first);
+    EXPECT_EQ(open(Record(copy), true, TraceLogic::Off)->AScanLogic, TraceLogic::Average);
+
+    const auto live = open(record, false, TraceLogic::Off);
+    EXPECT_EQ(live->AScanLogic, TraceLogic::Off);
+    EXPECT_EQ(open(Record(*live), true, TraceLogic::Minimum)->AScanLogic, TraceLogic::Average);
+    live->LeaveFreeze(); // from now on its A-scans are its own
+    EXPECT_EQ(open(Record(*live), true, TraceLogic::Minimum)->AScanLogic, TraceLogic::Off);
+}
+
 /// A file in the other unit, and every kind of damage, leave a live channel and its instrument as
 /// they were.
 TEST(ChannelRecord, ThatCannotBeReadChangesNothing) {

@@ -151,27 +151,35 @@ TEST_F(ChannelFileCommands, ANewerFileIsShownWithItsMessage) {
     EXPECT_EQ(Value(Param::Gain), 30);
 }
 
-TEST_F(ChannelFileCommands, TheLogicOfAFileNeverReachesARunningInstrumentFromAnotherWindow) {
+TEST_F(ChannelFileCommands, TheLogicOfAFileHoldsForItsAScanAlone) {
+    // An echo at 3/10 of the display in the first trace, at 6/10 in the second.
     const QString path = folder.filePath("maximum.prms");
-    channel.AScanLogic = 1;
+    Set({{Param::aSwitch, 1}, {Param::aStart, 10}, {Param::aWidth, 80}, {Param::aThreshold, 30}});
+    const float gain = Value(Param::Gain);
+    channel.AScanLogic = TraceLogic::Maximum;
+    channel.SetCurrentAScanFromArrays(SyntheticTrace(400, {{0.3, 0.8}}, gain),
+                                      SyntheticTrace(400, {{0.6, 0.8}}, gain));
     ASSERT_EQ(channel.SaveSettingsFile(path, {}), ResultCode::Ok);
-    channel.AScanLogic = 3;
-    const QString question = LangText(Text::UseLogicOfFileQuestion);
+    channel.AScanLogic = preferences.AScanLogic = TraceLogic::Minimum;
+    const auto echo = [](const CPulrec& shown) { return shown.CurrentAScan().GateA.PeakPos; };
 
-    CPulrec viewed;
-    viewed.Recorded = true;
-    instrument.Take();
-    ExpectBox(question, IDYES);
-    ASSERT_TRUE(OpenChannelFile(&screen, viewed, path));
-    EXPECT_EQ(viewed.AScanLogic, 1);
-    EXPECT_THAT(instrument.Log, testing::IsEmpty());
-    for (const int answer : {IDNO, IDYES}) {
-        EXPECT_EQ(preferences.AScanLogic, 3);
-        ExpectBox(question, answer);
-        ASSERT_TRUE(OpenChannelFile(&screen, channel, path));
-        EXPECT_EQ(channel.AScanLogic, preferences.AScanLogic);
+    for (const auto& [answer, place] : {std::pair{IDNO, 0.6}, {IDYES, 0.3}}) {
+        CPulrec viewed;
+        viewed.Recorded = true;
+        for (CPulrec* opened : {&viewed, &channel}) {
+            ExpectBox(LangText(Text::UseLogicOfFileQuestion), answer);
+            ASSERT_TRUE(OpenChannelFile(&screen, *opened, path));
+            EXPECT_NEAR(echo(*opened), place, 0.01);
+            opened->SetParamValue(Param::Gain, gain - 1);
+            opened->ApplyParamChanges();
+            EXPECT_NEAR(echo(*opened), place, 0.01);
+        }
+        EXPECT_EQ(preferences.AScanLogic, TraceLogic::Minimum);
+        EXPECT_EQ(channel.AScanLogic, TraceLogic::Minimum) << "the instrument goes on as it was";
     }
-    EXPECT_EQ(preferences.AScanLogic, 1);
+    channel.SetFreezeMode(FreezeMode::Live);
+    ShowEchoes(channel, {{0.45, 0.8}}, gain);
+    EXPECT_NEAR(echo(channel), 0.45, 0.01);
 }
 
 TEST_F(ChannelFileCommands, ATemplateTakesThreeCurvesOfItsOwnSetUp) {

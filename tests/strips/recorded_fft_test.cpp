@@ -11,6 +11,7 @@
 #include "support/dialog_script.h"
 #include "support/operated_screen.h"
 #include "ui/buttons.h"
+#include "ui/notice_box.h"
 #include "views/strips/fft/fft_file.h"
 #include "views/strips/fft/fft_report.h"
 #include "views/strips/fft/recorded_fdb.h"
@@ -19,6 +20,7 @@
 #include "views/strips/strip_block.h"
 
 #include <QLabel>
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -281,6 +283,33 @@ FftOpened OpenFftFields(const FftFields& is, const QString& path) {
     file.SaveTo(path);
     JobContext context;
     return OpenFftStripFile(path, context);
+}
+
+/// Only the first trace has echoes.
+TEST_F(FftView, SpectraAreThoseOfTheTraceThatWasRecorded) {
+    int16_t& today = GetAppPreferences().AScanLogic;
+    const QScopedValueRollback keep(today);
+    today = TraceLogic::Maximum;
+    const auto spectra = NarrowedSpectra(8);
+    const TraceRecord recorded = spectra->Spectra().Traces(0);
+    const std::vector<int16_t> silence(recorded.First.size());
+    auto columns = std::make_shared<StripColumns>();
+    for (int i = 0; i < spectra->Spectra().Count(); ++i)
+        columns->AppendAScan({recorded.First, silence});
+    spectra->Spectra().Columns = columns;
+    JobContext context;
+    ASSERT_EQ(SaveFftStripFile(path, *spectra, context).Code, ResultCode::Ok);
+
+    today = TraceLogic::Minimum;
+    for (const int answer : {IDYES, IDNO}) {
+        DialogScript script;
+        script.Press<CNoticeBox>(answer);
+        OperatedSpectra screen;
+        ASSERT_EQ(screen.Open(path), ResultCode::Ok);
+        const Strip& strip = screen.Chart().Inspection()->Strips.front();
+        const auto values = strip.Settings().ComputeSpectrum(strip.GetAScan(5), 100);
+        EXPECT_EQ(std::ranges::max(values) > 0, answer == IDYES);
+    }
 }
 
 TEST_F(FftView, FilesAreWrittenFieldByField) {

@@ -8,6 +8,7 @@
 #include "strips/strip_test_support.h"
 #include "support/box_reader.h"
 #include "support/dialog_script.h"
+#include "ui/notice_box.h"
 #include "views/scan/defects/defects_table.h"
 #include "views/scan/defects/defects_table_dialog.h"
 #include "views/strips/screen/recorded_strips.h"
@@ -15,6 +16,7 @@
 #include "views/strips/strip_kinds.h"
 #include "views/tofd/screen/display_dialog.h"
 
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -41,6 +43,37 @@ protected:
 };
 
 } // namespace
+
+/// The first trace has a flaw everywhere, the second nowhere.
+TEST_F(StripScreen, ARecordingIsReadAsItWasRecordedWhateverIsSetToday) {
+    int16_t& today = GetAppPreferences().AScanLogic;
+    const QScopedValueRollback keep(today);
+    today = TraceLogic::Maximum;
+    const auto recorded = TestInspection({{StripType::Map}, {StripType::Pe}});
+    const std::vector<int16_t> flaw = TestTrace(true), sound = TestTrace(false);
+    for (Strip& strip : recorded->Strips) {
+        strip.Columns = std::make_shared<StripColumns>();
+        for (int i = 0; i < 200; ++i)
+            strip.Columns->AppendAScan({flaw, sound});
+    }
+    JobContext context;
+    ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *recorded, context).Code, ResultCode::Ok);
+
+    today = TraceLogic::Minimum;
+    for (const int answer : {IDYES, IDNO, IDYES}) {
+        DialogScript script;
+        script.Press<CNoticeBox>(answer);
+        OperatedStrips screen;
+        ASSERT_EQ(screen.Open(path), ResultCode::Ok);
+        for (const int strip : {0, 1}) {
+            EXPECT_EQ(screen.At(strip).Evaluate({100, 101})[0].Echo, answer == IDYES);
+            screen.Mouse(QEvent::MouseMove, strip, 100);
+            EXPECT_EQ(screen.Panel(strip).Pane.Drawing.Trace[120] > 250, answer == IDYES);
+        }
+        EXPECT_EQ(screen.SaveQuestion(), QString());
+        screen.Save(path);
+    }
+}
 
 TEST_F(StripScreen, CursorsAndMeasurementsKeepTheirPlacesHoweverTheStripsLie) {
     for (const auto& [vertical, flipped] : {std::pair{0, false}, {0, true}, {1, false}}) {

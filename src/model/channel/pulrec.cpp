@@ -32,6 +32,8 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     if (!Live) {
         Recorded = other.Recorded;
         InstrumentName = other.InstrumentName; // files hold none
+        AScanLogic = other.AScanLogic;
+        RecordedAScanLogic = other.RecordedAScanLogic;
     }
     MetricUnit = other.MetricUnit;
     Freeze = other.Freeze;
@@ -41,7 +43,6 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     RequestedPoints = other.RequestedPoints;
     SampleCount = other.SampleCount;
     TofdView = other.TofdView;
-    AScanLogic = other.AScanLogic;
     ExtraTOFAccuracy = other.ExtraTOFAccuracy;
     PrfEnabled = other.PrfEnabled;
     AGainOn = other.AGainOn;

@@ -144,6 +144,10 @@ public:
     void ProcessAScan(CAScan& scan, const CAScanProcParams& params) const;
     void ProcessAScan(CAScan& scan) const { ProcessAScan(scan, scan.GetProcParams()); }
     void FillProcessingBlock(const CAScan& scan, CAScanProcParams& params) const;
+    /// For a recording that says besides its record how its A-scans were formed.
+    void SetRecordedLogic(int16_t logic);
+    /// The channel's, unless the A-scan came with its own.
+    int16_t LogicOf(const CAScan& scan) const;
     void ProcessAScanBatch(std::span<CAScan* const> batch, CAScan& target) const;
     double ScaleStripSample(const CAScan* scan, int index) const;
 
@@ -343,12 +347,12 @@ public:
     FreezeMode Freeze = FreezeMode::Live;
     FreezeMode NextFreeze = FreezeMode::Frozen; ///< where the freeze key leads
     bool FreezeLocked = false;
-    int APC = 0;             ///< shown samples of the main range
-    int RequestedPoints = 0; ///< APC and the interface part
-    int SampleCount = 0;     ///< samples of the range at the instrument's rate
-    bool TofdView = false;   ///< 1600 shown samples instead of 400
-    int16_t AScanLogic = TraceLogic::Minimum;
-    int16_t RecordedAScanLogic = -1;
+    int APC = 0;                              ///< shown samples of the main range
+    int RequestedPoints = 0;                  ///< APC and the interface part
+    int SampleCount = 0;                      ///< samples of the range at the instrument's rate
+    bool TofdView = false;                    ///< 1600 shown samples instead of 400
+    int16_t AScanLogic = TraceLogic::Minimum; ///< a recording has its own, a live channel today's
+    int16_t RecordedAScanLogic = -1;          ///< of the file; saving keeps it
     int ExtraTOFAccuracy = 0;
     bool PrfEnabled = true;
     /// Which of them stay open to the operator on a recorded channel.

@@ -19,6 +19,16 @@ void CPulrec::FillProcessingBlock(const CAScan& scan, CAScanProcParams& params) 
     CAScanEvaluator(*this).FillProcessingBlock(scan.Traces(), params);
 }
 
+void CPulrec::SetRecordedLogic(int16_t logic) {
+    if (TraceLogic::IsKnown(logic))
+        AScanLogic = RecordedAScanLogic = logic;
+}
+
+int16_t CPulrec::LogicOf(const CAScan& scan) const {
+    const CAScanProcParams params = scan.GetProcParams();
+    return params.Fixed & PP_FIX_LOGIC ? params.Logic : AScanLogic;
+}
+
 double CPulrec::ScaleStripSample(const CAScan* scan, int index) const {
     if (!scan || !scan->HasSamples() || index < 0 || index >= scan->SampleCount())
         return -1;

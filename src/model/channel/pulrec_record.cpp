@@ -261,7 +261,7 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     ChannelFields::GainZoneSwitches(*this, write);
     WriteAScan(file, *this);
     ChannelFields::LogSignal(*this, write);
-    file.Write(AScanLogic);
+    file.Write(TraceLogic::IsKnown(RecordedAScanLogic) ? RecordedAScanLogic : AScanLogic);
     ChannelFields::SpectrumScale(*this, write);
     ChannelFields::GateAView(*this, write);
     if (GateView.ShowsA())
@@ -366,6 +366,8 @@ void CPulrec::TakeOver(CPulrec& fresh, bool applyFreeze) {
     m_dgsData->CopyFrom(*fresh.m_dgsData);
     FftMarkers = fresh.FftMarkers;
     RecordedAScanLogic = fresh.RecordedAScanLogic;
+    if (Recorded)
+        SetRecordedLogic(fresh.RecordedAScanLogic);
     // In template mode without curves of the record the template that is open brings its own.
     const bool bringsCurves = fresh.TemplateData != nullptr;
     if (bringsCurves || !TemplateMode)

@@ -243,6 +243,8 @@ void CPulrec::OnGainChanged() {
 }
 
 void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
+    if (!Recorded && state != FreezeMode::Frozen)
+        RecordedAScanLogic = -1; // the A-scan of the file makes room for new ones
     Freeze = state;
     NextFreeze = next;
     Send(m_ownerWindow, {MessageId::ParamValue, int(FreezeState)});

@@ -88,8 +88,8 @@ void CCTL_MGPRAScan::TakePackage(const ViewPackage& package) {
     for (int n = 1; const ViewPackage::Pane& stored : package.Panes) {
         CChannelSettingsEntry& view = *m_views.GetChannel(n++);
         StartView(view, m_wideChannel);
-        view.Settings->AScanLogic = package.AScanLogic;
         TakeRecord(*view.Settings, stored.Channel);
+        view.Settings->AScanLogic = package.AScanLogic;
         OpenWindowParams(*view.Settings);
     }
     CreatePanes();

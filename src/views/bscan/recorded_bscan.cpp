@@ -210,7 +210,13 @@ void CBScanPPDlg::ShowScan(std::unique_ptr<BScanData> scan) {
 void CBScanPPDlg::LoadInspection(const QString& path, const FileOpened& done) {
     LoadInJob(
         path, done, [path](JobContext& job) { return OpenInspection(path, job); },
-        [this](std::unique_ptr<BScanData> scan) { ShowScan(std::move(scan)); });
+        [this](std::unique_ptr<BScanData> scan) { ShowScan(std::move(scan)); },
+        [this] {
+            CheckLogic([this](int16_t logic) {
+                m_scan->Data()->SetLogic(logic);
+                m_scan->ApplyScanSettings();
+            });
+        });
 }
 
 bool CBScanPPDlg::OpenFromInput(const CScanPPInput& input) {

@@ -97,6 +97,7 @@ CScanHead ReadHead(FileReader& file, CScanKind kind) {
     ReadDisplayBlock(file, kind, head.View);
     file.Read(head.ExtraTOFAccuracy);
     file.Read(head.AScanLogic);
+    head.Channel->SetRecordedLogic(head.AScanLogic); // the record may have that of a later day
     return head;
 }
 

@@ -65,6 +65,12 @@ void LineScanData::RestoreRecordedSettings() {
     AllowDacTcgSwitch();
 }
 
+void LineScanData::SetLogic(int16_t logic) {
+    for (CPulrec* settings : {m_own.get(), m_base})
+        settings->AScanLogic = logic;
+    m_segments.SetLogic(logic);
+}
+
 void LineScanData::AllowDacTcgSwitch() {
     m_base->AllowDacTcgSwitch();
     m_segments.Visit([](const Segment& segment) {

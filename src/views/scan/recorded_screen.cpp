@@ -3,6 +3,8 @@
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
 #include "model/channel/pulrec.h"
+#include "model/preferences.h"
+#include "setup/channel_files.h"
 #include "setup/devices/gps_dialog.h"
 #include "ui/message_box.h"
 #include "ui/theme.h"
@@ -148,6 +150,11 @@ void CRecordedScreen::TellDamage() {
     m_isDamaged = !damage.isEmpty();
     if (m_isDamaged)
         ModalMessageBox(this, damage);
+}
+
+void CRecordedScreen::CheckLogic(const std::function<void(int16_t logic)>& form) {
+    if (!KeepsLogicOfFile(this, *RecordedChannel()))
+        form(GetAppPreferences().AScanLogic);
 }
 
 void CRecordedScreen::OpenScan() {

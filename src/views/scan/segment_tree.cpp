@@ -102,6 +102,13 @@ void CSegmentTree::Visit(const std::function<void(const Segment&)>& visit) const
         VisitAll(*m_base, visit);
 }
 
+void CSegmentTree::SetLogic(int16_t logic) const {
+    Visit([logic](const Segment& segment) {
+        if (segment.Settings)
+            segment.Settings->AScanLogic = logic;
+    });
+}
+
 int CSegmentTree::GetCount() const {
     int count = 0;
     Visit([&count](const Segment&) { ++count; });

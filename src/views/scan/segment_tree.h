@@ -52,6 +52,8 @@ public:
     void EraseSegment(int32_t id);
     void RemoveAllButBase();
     void Clear();
+    /// Tells all settings how the A-scans of the recording are formed.
+    void SetLogic(int16_t logic) const;
     /// Makes the base segment, or gives it these ends.
     void SetBase(float start, float end);
 

@@ -165,6 +165,18 @@ const CPulrec* StripInspection::AsLoadedSettings(const Strip& strip) const {
     return nullptr;
 }
 
+void StripInspection::SetLogic(int16_t logic) {
+    for (const ChannelsSettingsManager* channels : {&Channels, &AsLoaded})
+        for (const CChannelSettingsEntry* entry : channels->CollectActiveChannels())
+            entry->Settings->AScanLogic = logic;
+    if (Wide)
+        Wide->AScanLogic = logic;
+    for (const Strip& strip : Strips)
+        strip.Segments.SetLogic(logic);
+    if (!Defects.empty())
+        FoundDefects = DetectDefects();
+}
+
 // --- From damaged files
 
 bool StripsDamage::IsTotal() const {

@@ -93,6 +93,8 @@ struct StripInspection {
     void KeepAsLoadedSettings();
     /// Null where there are none.
     const CPulrec* AsLoadedSettings(const Strip& strip) const;
+    /// How the A-scans are formed, in place of what the file says of it; that is saved as it was.
+    void SetLogic(int16_t logic);
 
     // --- Defects
     DefectMap Defects;

@@ -349,6 +349,7 @@ TofdOpened ReadTofd(FileReader& file, JobContext& context, const TofdDisplay& di
             return {segments, nullptr};
         result = std::max(result, segments);
     }
+    data->SetLogic(data->AScanLogic); // the records may have that of a later day
 
     if (hasFlags)
         ReadLines(archives, filled, *data, context);

@@ -227,6 +227,14 @@ void CDLG_FFTStripPP::LoadInspection(const QString& path, const FileOpened& done
         path, done, [path](JobContext& job) { return OpenFftStripFile(path, job); },
         [this, path](std::unique_ptr<FftInspection> inspection) {
             SetInspection(std::move(inspection), path);
+        },
+        [this] {
+            CheckLogic([this](int16_t logic) {
+                m_inspection->Chart.SetLogic(logic);
+                if (JobContext context; !m_inspection->Frequencies.empty())
+                    m_inspection->Frequencies = m_inspection->CalcMainFrequency(context);
+                ShowNewSettings();
+            });
         });
 }
 

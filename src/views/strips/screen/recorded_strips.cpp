@@ -88,6 +88,13 @@ void CDLG_MultiStripPP::LoadInspection(const QString& path, const FileOpened& do
         [this, path](std::unique_ptr<StripInspection> inspection) {
             m_camera.Open(path, {}, inspection->Pictures, inspection->Strips.front().Count());
             SetInspection(std::move(inspection));
+        },
+        [this] {
+            CheckLogic([this](int16_t logic) {
+                m_inspection->SetLogic(logic);
+                for (int i = 0; i < std::ssize(m_inspection->Strips); ++i)
+                    ChangeStrip(i, [] {});
+            });
         });
 }
 
