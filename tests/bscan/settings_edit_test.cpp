@@ -32,6 +32,15 @@ TEST_F(SettingsEdit, SettingsPickedInASegmentBecomeThoseOfTheWholeScan) {
     EXPECT_TRUE(scan->MapSettingsChanged);
 }
 
+TEST_F(SettingsEdit, WhatASegmentHasIsApprovedAsItIsShown) {
+    scan->PendingSegment.emplace().End = 100;
+    SetGain(50, 12);
+    SetGain(50, 12);
+    EXPECT_FALSE(scan->Segments().HasUserSegments());
+    EXPECT_EQ(GainAt(50), 12);
+    EXPECT_EQ(GainAt(400), 12);
+}
+
 TEST_F(SettingsEdit, TheStandardLevelIsUndoneSoThatTheGainCanBeSeen) {
     channel.StandardLevelOn = true;
     channel.StandardLevel = 0.4F; // half the back wall

@@ -32,6 +32,7 @@ ScanSettingsEdit::ScanSettingsEdit(LineScanData& scan, int column) : m_scan(scan
     m_settings.CopyFrom(scan.PendingSegment ? scan.CreatePendingSegmentSettings()
                                             : scan.GetSettingsAt(column));
     m_segment = std::exchange(scan.PendingSegment, std::nullopt);
+    m_areTheScans = &scan.GetSettingsAt(column) == &scan.BaseSettings();
     PrepareForEditing(m_settings, scan.OwnSettings(), *scan.GetAScan(column));
     m_before = SettingsToCompare(m_settings);
 }
@@ -47,7 +48,7 @@ bool ScanSettingsEdit::Commit() {
     m_scan.ClearSegments();
     m_scan.MapSettingsChanged = true;
     CPulrec& base = m_scan.BaseSettings();
-    if (SettingsToCompare(m_settings) != m_before) {
+    if (!m_areTheScans || SettingsToCompare(m_settings) != m_before) {
         base.CopyFrom(m_settings);
         return true;
     }

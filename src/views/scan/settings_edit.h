@@ -29,5 +29,6 @@ private:
     LineScanData& m_scan;
     std::optional<LineScanData::NewSegment> m_segment;
     CPulrec m_settings;
+    bool m_areTheScans; ///< not those of a segment, which would be new to the scan
     QByteArray m_before;
 };
