@@ -103,6 +103,38 @@ TEST_F(TofdWeld, TheCrackLiesWhereItIsInBothUnits) {
     }
 }
 
+/// A segment looks on the depth scale as the whole scan would at its gain.
+TEST_F(TofdWeld, TheGainOfASegmentCountsOnBothAxes) {
+    Load(TofdSamples()[0]);
+    m_scan->SetDisplay({.Contrast = TofdContrast::Soft});
+    const int first = ColumnAt(100), width = ColumnAt(160) - first;
+    const auto piece = [&](int from) { return m_scan->ShownPicture().copy(from, 0, width, 400); };
+    const auto raise = [](CPulrec& settings) {
+        settings.SetParamValue(Param::Gain, settings.GetParamFloat(Param::Gain) + 12);
+    };
+    for (const bool linear : {false, true}) {
+        m_scan->SetLinearized(linear);
+        const QImage weak = piece(first), beside = piece(first + width);
+        m_scan->PendingSegment = {.Start = m_scan->IndexToPosition(float(first)),
+                                  .End = m_scan->IndexToPosition(float(first + width))};
+        raise(m_scan->CreatePendingSegmentSettings());
+        m_scan->CommitPendingSegment();
+        m_scan->Reevaluate();
+        const QImage strong = piece(first);
+        EXPECT_NE(strong, weak);
+        EXPECT_EQ(piece(first + width), beside);
+
+        m_scan->ClearSegments();
+        CPulrec before;
+        before.CopyFrom(m_scan->BaseSettings());
+        raise(m_scan->BaseSettings());
+        m_scan->Reevaluate();
+        EXPECT_EQ(piece(first), strong);
+        m_scan->BaseSettings().CopyFrom(before);
+        m_scan->Reevaluate();
+    }
+}
+
 TEST_F(TofdWeld, StraighteningLevelsTheScanAndRemovalUncoversTheShallowCrack) {
     Load(TofdSamples()[1]);
     const QImage untouched = m_scan->Picture();

@@ -88,10 +88,7 @@ void TofdData::RenderColumn(int column, const ColumnRenderer& renderer,
     amplitudes.resize(size_t(SampleCount()));
     ordinates.resize(amplitudes.size());
     WriteAmplitudes(column, amplitudes);
-    // On the depth scale all lines have one gain, so that SAFT can average them.
-    const CPulrec& settings = m_linearized ? BaseSettings() : GetSettingsAt(column);
-    const float gain = m_linearized ? settings.GetParamFloat(Param::Gain) : GainAt(column);
-    GainTable().ScaleAScan(amplitudes, ordinates, ScalingOf(settings, gain));
+    GainTable().ScaleAScan(amplitudes, ordinates, ScalingOf(GetSettingsAt(column), GainAt(column)));
     renderer.Render(ordinates, levels);
 }
 
