@@ -145,15 +145,8 @@ CMotorXYScanSettings CMotorXYScanSettings::Defaults(LengthUnit unit) {
 }
 
 CMotorXYScanSettings CMotorXYScanSettings::LoadFromRegistry(LengthUnit unit) {
-    const CMotorXYScanSettings least = Defaults(unit);
-    CMotorXYScanSettings settings = least;
+    CMotorXYScanSettings settings = Defaults(unit);
     VisitMotorXY(settings, SetupLoader(MotorXYKey));
-    using S = CMotorXYScanSettings;
-    for (const auto corner :
-         {&S::RelativePoint1, &S::RelativePoint2, &S::TwoPointsPoint1, &S::TwoPointsPoint2}) {
-        MotorPlace& place = settings.*corner;
-        place = {std::max(place.X, (least.*corner).X), std::max(place.Y, (least.*corner).Y)};
-    }
     return settings;
 }
 

@@ -136,6 +136,40 @@ TEST_P(MotorPages, TheMotorGoesToTheCornersAndRoundTheArea) {
     EXPECT_EQ(TextOf(Area::FirstCorner), "(100.0 , 200.0)");
 }
 
+TEST_P(MotorPages, TheAreaStaysWhereItWasMarked) {
+    const auto comeBack = [] {
+        Click(Area::Back);
+        ASSERT_TRUE(Reaches(ScreenCode::MotorXYChannel));
+        AwaitRecords();
+        Click(PulserButton::Next);
+        ASSERT_TRUE(Reaches(ScreenCode::MotorXYSettings));
+    };
+    OpenArea();
+    Mark(Area::MarkTopLeft, "10 20");
+    ParamOf(Area::RegionWidth).SetValue(100);
+    ParamOf(Area::RegionLength).SetValue(60);
+    comeBack();
+    EXPECT_EQ(TextOf(Area::FirstCorner) + TextOf(Area::SecondCorner),
+              "(10.0 , 20.0)(110.0 , 80.0)");
+    EXPECT_EQ(ParamOf(Area::RegionWidth).GetValue(), 100);
+
+    Click(Area::TwoPointsRectangle);
+    Mark(Area::MarkTopLeft, "300 5");
+    Mark(Area::MarkBottomRight, "0 90");
+    comeBack();
+    EXPECT_EQ(TextOf(Area::FirstCorner) + TextOf(Area::SecondCorner), "(300.0 , 5.0)(0.0 , 90.0)");
+    EXPECT_EQ(Popups().size(), 0);
+
+    Click(Area::Back);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorXYChannel));
+    SetupKey("Motor XY Settings").WriteString("TwoPointsPoint1X", "700"); // of another scanner
+    AwaitRecords();
+    Click(PulserButton::Next);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorXYSettings));
+    EXPECT_TRUE(PopsUp(Text::CornerOutsideTravel));
+    EXPECT_EQ(TextOf(Area::FirstCorner), "(520.0 , 5.0)");
+}
+
 TEST_P(MotorPages, AMoveEndsWhenThePageIsLeft) {
     OpenArea();
     Mark(Area::MarkTopLeft, "470 490");

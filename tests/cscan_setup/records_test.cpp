@@ -116,7 +116,7 @@ TEST_F(SetupRecords, StayInTheStoreWithinTheirLimits) {
     EXPECT_EQ(CXYScanSettings::LoadFromRegistry(Imperial).USVelocity, 380);
     EXPECT_EQ(CXYScanSettings::LoadFromRegistry(Imperial).BaseWidth, 4);
     SetupKey("Motor XY Settings").WriteString("RelativePoint1X", "10");
-    EXPECT_EQ(CMotorXYScanSettings::LoadFromRegistry(Metric).RelativePoint1, MotorPlace(65, 85));
+    EXPECT_EQ(CMotorXYScanSettings::LoadFromRegistry(Metric).RelativePoint1, MotorPlace(10, 85));
     SetupKey("FloorMap Settings").WriteString("minAngle", "25.9");
     SetupKey("FloorMap Settings").WriteString("maxAngle", "31");
     const auto floorMap = CFloorMapSettings::LoadFromRegistry(Imperial);

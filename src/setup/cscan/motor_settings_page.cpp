@@ -133,12 +133,31 @@ QString CDLG_MotorXYSettings::PlaceText(MotorPlace place) const {
 void CDLG_MotorXYSettings::LoadCorners() {
     m_first = HasTwoPoints() ? m_settings.TwoPointsPoint1 : m_settings.RelativePoint1;
     m_second = HasTwoPoints() ? m_settings.TwoPointsPoint2 : m_settings.RelativePoint2;
+    BringCornersBack();
     LimitSize();
     TakeSizeFromCorners();
     if (!HasTwoPoints()) {
         m_warnings.clear();
         FitCornersToSize();
     }
+}
+
+/// Into the scanner's travel, from where another scanner or version had left them.
+void CDLG_MotorXYSettings::BringCornersBack() {
+    const auto bring = [](MotorPlace& corner) {
+        const MotorPlace inside{std::clamp(corner.X, 0.0, MotorTravel.X),
+                                std::clamp(corner.Y, 0.0, MotorTravel.Y)};
+        return std::exchange(corner, inside) != inside;
+    };
+    const MotorPlace size{m_second.X - m_first.X, m_second.Y - m_first.Y};
+    bool moved = bring(m_first);
+    if (HasTwoPoints())
+        moved |= bring(m_second);
+    else // it only tells the size
+        m_second = {m_first.X + size.X, m_first.Y + size.Y};
+    if (moved) // the page may not be there yet
+        QTimer::singleShot(0, this,
+                           [this] { ShowPopup(Text::MotorXySettings, Text::CornerOutsideTravel); });
 }
 
 void CDLG_MotorXYSettings::StoreCorners() {

@@ -52,6 +52,7 @@ private:
 
     /// The corners that the record has for the way of placing that is chosen.
     void LoadCorners();
+    void BringCornersBack();
     void StoreCorners();
     void LimitSize();
     /// From two corners; what is beyond the limits is noted in m_warnings.
