@@ -353,7 +353,10 @@ TEST_P(LiveBScanScreen, RemembersItsChoicesWithinTheirLimits) {
     for (const Key key : {Key::F2, Key::Right, Key::F3, Key::Left})
         Press(key);
     Open();
-    EXPECT_EQ(Screen->Scan().ScanLength, 1000);
+    for (const int length : {5000, 1000}) { // by encoder it is as long as it was set
+        Screen->Control<QCheckBox>(CBScanDialog::IdTimeBased).click();
+        EXPECT_EQ(Screen->Scan().ScanLength, length);
+    }
     EXPECT_EQ(Screen->Scan().ScanTime, 11);
     EXPECT_EQ(Screen->Scan().StartDelay, 2);
     Start();

@@ -264,6 +264,8 @@ TEST_P(LiveTofdEverywhere, LimitsItsLengthInItsUnit) {
     EXPECT_EQ(Shown().ScanLength, inches ? 400 : 10000);
     Screen->Control<QCheckBox>(CTOFDDlg::IdTimeBased).click();
     EXPECT_EQ(Shown().ScanLength, inches ? 40 : 1000);
+    Screen->Control<QCheckBox>(CTOFDDlg::IdTimeBased).click();
+    EXPECT_EQ(Shown().ScanLength, inches ? 400 : 10000);
 }
 
 } // namespace

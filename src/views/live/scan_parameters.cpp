@@ -4,6 +4,9 @@
 #include "foundation/value_texts.h"
 #include "model/preferences.h"
 
+#include <algorithm>
+#include <cmath>
+
 static CPulrecParamDesc SecondsParam(Param id, const char* key, Text label, float min, float max,
                                      float value) {
     CPulrecParamDesc desc;
@@ -59,6 +62,8 @@ void LineScanParameters::DefineScanLength(float value, int stepIndex) {
     const TargetRef listener = ScanLength.NotifyWindow();
     ScanLength.Setup(desc);
     ScanLength.SetNotifyWindow(listener);
+    m_wantedLength = value;
+    m_limitedLength = ScanLength.GetValue();
 }
 
 void LineScanParameters::TakeScanLength(const CPulrecParam& length) {
@@ -73,7 +78,7 @@ void LineScanParameters::TakeScanLength(const CPulrecParam& length) {
 
 void LineScanParameters::SetTimeBased(bool on) {
     m_timeBased = on;
-    DefineScanLength(ScanLength.GetValue(), ScanLength.StepIndex());
+    DefineScanLength(WantedLength(), ScanLength.StepIndex());
 }
 
 LineSetup LineScanParameters::Setup() const {
@@ -91,8 +96,14 @@ void LineScanParameters::LoadSettings(const CRegistry& key) {
     int32_t timeBased = m_timeBased;
     key.ReadInt(TimeBasedName, timeBased);
     SetTimeBased(timeBased != 0);
-    if (HasSameUnit(key))
+    if (HasSameUnit(key)) {
         ScanLength.LoadFromRegistry(key);
+        m_limitedLength = ScanLength.GetValue();
+        float stored = m_limitedLength;
+        key.ReadFloat(ScanLength.Key(), stored);
+        m_wantedLength =
+            std::isfinite(stored) ? std::max(stored, m_limitedLength) : m_limitedLength;
+    }
     ScanTime.LoadFromRegistry(key);
     TimeOut.LoadFromRegistry(key);
 }
@@ -100,6 +111,7 @@ void LineScanParameters::LoadSettings(const CRegistry& key) {
 void LineScanParameters::SaveSettings(CRegistry& key) const {
     for (const CPulrecParam* param : {&ScanLength, &ScanTime, &TimeOut})
         param->SaveToRegistry(key);
+    key.WriteFloat(ScanLength.Key(), WantedLength());
     key.WriteInt(TimeBasedName, m_timeBased);
     key.WriteInt("Imperial", m_imperial);
 }

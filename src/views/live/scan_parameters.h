@@ -38,7 +38,7 @@ public:
     void TakeScanLength(const CPulrecParam& length);
 
     bool IsTimeBased() const { return m_timeBased; }
-    /// A length beyond the new limit is lowered to it, and stays so.
+    /// A length beyond the new limit is lowered to it while that holds.
     void SetTimeBased(bool on);
     LineSetup Setup() const;
 
@@ -51,8 +51,13 @@ public:
 
 private:
     void DefineScanLength(float value, int stepIndex);
+    /// As the operator has set it.
+    float WantedLength() const {
+        return ScanLength.GetValue() == m_limitedLength ? m_wantedLength : ScanLength.GetValue();
+    }
 
     ScanLengthLimits m_limits;
     bool m_imperial;
     bool m_timeBased = false;
+    float m_wantedLength = 0, m_limitedLength = 0; ///< what a limit has made of it
 };
