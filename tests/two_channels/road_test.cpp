@@ -393,7 +393,11 @@ TEST_P(TwoChannelsOnce, AStripThatTheChannelCannotFeedBecomesAMap) {
     Touch(OnPanel(2, Half::IdPe));
     Touch(OnPanel(2, Half::IdStandardLevel));
     EXPECT_TRUE(Channel(2).StandardLevelOn && !Channel(1).StandardLevelOn);
-    Press<Both>({Key::F2, Key::Left, Key::F8}); // gate A off, and Next at once
+    for (const auto& [key, strip] : {std::pair(Key::Left, Half::IdMap), {Key::Right, Half::IdPe}}) {
+        Press<Both>({Key::F2, key}); // gate A off and on
+        EXPECT_TRUE(WaitUntil([&] { return OnPanel<QRadioButton>(2, strip).isChecked(); }));
+    }
+    Press<Both>({Key::F2, Key::Left, Key::F8}); // off, and Next at once
     Shown<Strips>();
     EXPECT_EQ(List.GetChannel(1)->StripType, int(StripType::Tofd));
     EXPECT_EQ(List.GetChannel(2)->StripType, int(StripType::Map));

@@ -79,7 +79,7 @@ void CCTL_ChannelSettings::ConnectChildren() {
     });
     for (size_t i = 0; i < m_strips.size(); ++i)
         connect(&m_strips[i], &QRadioButton::clicked, this, [this, i] {
-            m_entry.StripType = int(PanelStrips[i]);
+            m_chosenStrip = PanelStrips[i];
             Refresh();
         });
     connect(&m_standardLevel, &QCheckBox::clicked, this, [this](bool on) {
@@ -111,6 +111,7 @@ void CCTL_ChannelSettings::BindChannel(bool isReference) {
     setVisible(m_entry.Active);
     if (!m_entry.Active)
         return;
+    m_chosenStrip = StripType(m_entry.StripType);
     if (isReference)
         m_entry.Offset = 0;
     m_offsetText.setVisible(!isReference);
@@ -136,8 +137,7 @@ void CCTL_ChannelSettings::Refresh() {
         return;
     const CPulrec& channel = Channel();
     const FocusGuard focus(*window());
-    if (!CanFeed(channel, StripType(m_entry.StripType)))
-        m_entry.StripType = int(StripType::Map);
+    m_entry.StripType = int(CanFeed(channel, m_chosenStrip) ? m_chosenStrip : StripType::Map);
     for (size_t i = 0; i < m_strips.size(); ++i) {
         m_strips[i].setEnabled(CanFeed(channel, PanelStrips[i]));
         m_strips[i].setChecked(m_entry.StripType == int(PanelStrips[i]));

@@ -32,7 +32,7 @@ public:
     /// Shows the entry anew, if it is active. The offsets count from the reference channel, which
     /// has none itself.
     void BindChannel(bool isReference);
-    /// Shows what the channel is now, and takes the map strip for one that it cannot feed.
+    /// Shows what the channel is now, with the map strip while it cannot feed the chosen one.
     /// It follows every change by itself, a moment later.
     void Refresh();
     /// The keys come here: the selected parameter shows it.
@@ -63,6 +63,7 @@ private:
 
     CChannelSettingsEntry& m_entry;
     const QSize m_design;
+    StripType m_chosenStrip = StripType::Map;
     LiveData m_data;
 
     QLabel m_title, m_fileName, m_offsetText;
