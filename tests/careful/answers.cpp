@@ -1,0 +1,61 @@
+#include "careful/answers.h"
+
+#include "setup/curve_dialog.h"
+#include "setup/file_type_menu.h"
+#include "setup/measurement_tools.h"
+#include "ui/message_box.h"
+#include "ui/param_control.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QPointer>
+
+Answers::Answers() {
+    m_timer.callOnTimeout([this] { Look(); });
+    m_timer.start(2);
+}
+
+/// The answer comes later than the timer's own event: what it leads to may be a dialog again, and
+/// the timer has to tick on meanwhile.
+void Answers::Look() {
+    const QPointer dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    if (!dialog || m_waiting || dialog->inherits("CProgressDlg"))
+        return;
+    m_waiting = true;
+    QTimer::singleShot(0, &m_timer, [this, dialog] {
+        m_waiting = false;
+        if (dialog && dialog == QApplication::activeModalWidget())
+            Answer(*dialog);
+    });
+}
+
+void Answers::Answer(QDialog& dialog) {
+    const auto press = [](CBaseDialog& window, int id) {
+        window.Control<QAbstractButton>(id).click();
+    };
+    if (auto* menu = dynamic_cast<CDLG_FileTypeMenu*>(&dialog))
+        return press(*menu, CDLG_FileTypeMenu::Params);
+    if (auto* tools = dynamic_cast<CMeasDialog*>(&dialog);
+        tools && tools->FindControl(CMeasDialog::FirstButton)->isEnabled())
+        return press(*tools, CMeasDialog::FirstButton);
+    if (auto* surface = dynamic_cast<CCurveDlg*>(&dialog)) {
+        press(*surface, Surface);
+        auto& size = surface->Control<CParamControl>(Surface == CCurveDlg::Curved ? 1016 : 1017);
+        if (SurfaceSize > 0 && size.GetParam()->IsEnabled())
+            size.ChangeValue(
+                std::clamp(SurfaceSize, size.GetParam()->Min(), size.GetParam()->Max()));
+        return press(*surface, CCurveDlg::Apply);
+    }
+    if (auto* files = dynamic_cast<QFileDialog*>(&dialog); files && !File.isEmpty()) {
+        files->findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))->setText(File);
+        File.clear();
+        QMetaObject::invokeMethod(files, "accept");
+        return;
+    }
+    if (auto* box = dynamic_cast<CNoticeBox*>(&dialog)) {
+        m_told << box->Content().Text;
+        return press(*box, box->Content().Buttons.at(box->Content().Default).Result);
+    }
+    dialog.reject();
+}

@@ -1,0 +1,92 @@
+// The operator who knows the truth. CAREFUL_SEED=7 CAREFUL_STEPS=2000 test_careful gives him other
+// ideas and more time, CAREFUL_WALK="water 8; IEActive 1" a way of yours.
+
+#include "careful/pulser_walk.h"
+
+#include <iostream>
+
+namespace {
+
+/// What is still to be mended. He passes over it; nothing else is let through.
+struct KnownFault {
+    const char* Name; ///< the beginning of Fault::Name
+    const char* Reason;
+};
+constexpr KnownFault KnownFaults[] = {
+    {"IEStart after", "a set-up that is entered or opened cuts the gate to its view or range"},
+    {"IEEnd after", "the same"},
+    {"Range after", "a typed range of 100.5 becomes 101 when a gate view ends"},
+    {"aStart after Display", "what is typed in the logarithmic display goes with it"},
+    {"aWidth after Display", "the same"},
+    {"aThreshold after Display", "the same"},
+    {"bStart after Display", "the same"},
+    {"bWidth after Display", "the same"},
+    {"bThreshold after Display", "the same"},
+    {"MeasValue after", "a set-up that is left in the logarithmic display loses its readout"},
+    {"from the surface's flank", "newer hardware finds the surface at its flank, not its peak"},
+};
+
+bool IsKnown(const Fault& fault) {
+    return !qEnvironmentVariableIsSet("CAREFUL_ALL") &&
+           std::ranges::any_of(KnownFaults, [&](const KnownFault& known) {
+               return fault.Name.startsWith(QLatin1String(known.Name));
+           });
+}
+
+/// A fault that he met, and the walk up to there.
+struct Met {
+    Fault What;
+    size_t Steps = 0;
+};
+
+/// The first of each kind that isn't known or, with a name, just that one.
+std::vector<Met> Go(const LiveCase& live, const Walk& walk, const QString& name = {}) {
+    PulserWalk operatorAtWork(live);
+    std::vector<Met> all;
+    for (size_t i = 0; i < walk.size() && (name.isEmpty() || all.empty()); ++i) {
+        if (qEnvironmentVariableIsSet("CAREFUL_TALK"))
+            std::cout << walk[i].Text().toStdString() << std::endl;
+        const auto fault = operatorAtWork.Take(walk[i]);
+        if (fault && (name.isEmpty() ? !IsKnown(*fault) : fault->Name == name) &&
+            std::ranges::none_of(all, [&](const Met& met) { return met.What.Name == fault->Name; }))
+            all.push_back({*fault, i + 1});
+    }
+    if (name.isEmpty())
+        std::cout << "steps taken: " << operatorAtWork.StepsTaken() << '\n';
+    return all;
+}
+
+using Careful = testing::TestWithParam<LiveCase>;
+INSTANTIATE_TEST_SUITE_P(, Careful,
+                         testing::Values(LiveCase{1, false}, LiveCase{2, false}, LiveCase{1, true},
+                                         LiveCase{2, true}),
+                         [](const auto& tested) {
+                             return QString("generation%1%2")
+                                 .arg(tested.param.Generation)
+                                 .arg(tested.param.Imperial ? "_in" : "_mm")
+                                 .toStdString();
+                         });
+
+TEST_P(Careful, WhatWasSetOnThePulserScreenStaysAndReadsTrue) {
+    const uint32_t seed = qEnvironmentVariableIntValue("CAREFUL_SEED");
+    const int steps = qEnvironmentVariable("CAREFUL_STEPS", "250").toInt();
+    const QString given = qEnvironmentVariable("CAREFUL_WALK");
+    const Walk walk =
+        given.isEmpty() ? RandomWalk(PulserWalk::Habits(), seed, steps) : WalkFrom(given);
+    for (const Met& met : Go(GetParam(), walk)) {
+        Fault fault = met.What;
+        const auto leadsThere = [&](const Walk& shorter) {
+            const std::vector<Met> found = Go(GetParam(), shorter, met.What.Name);
+            if (!found.empty())
+                fault = found.front().What;
+            return !found.empty();
+        };
+        const Walk way =
+            ShortestWay({walk.begin(), walk.begin() + ptrdiff_t(met.Steps)}, leadsThere);
+        ADD_FAILURE() << "seed " << seed << ": " << fault.Name.toStdString() << ", "
+                      << fault.Details.toStdString()
+                      << "\nthe shortest way: " << TextOf(way).toStdString();
+    }
+}
+
+} // namespace

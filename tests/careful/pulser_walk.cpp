@@ -1,0 +1,605 @@
+#include "careful/pulser_walk.h"
+
+#include "setup/curve_dialog.h"
+#include "setup/param_popup.h"
+
+#include <cmath>
+
+namespace {
+
+enum class Kind { Plain, Length, Velocity };
+
+/// The settings that he keeps an eye on, and the popup in which some of them stand.
+struct Setting {
+    Param Id;
+    const char* Name;
+    Kind What = Kind::Plain;
+    std::optional<PulserButton> Popup = {};
+};
+const Setting Settings[] = {
+    {Param::Gain, "Gain"},
+    {Param::Range, "Range", Kind::Length},
+    {Param::USVelocity, "Velocity", Kind::Velocity},
+    {Param::DisplayDelay, "DisplayDelay"},
+    {Param::ProbeDelay, "ProbeDelay"},
+    {Param::Reject, "Reject"},
+    {Param::PulseWidth, "PulseWidth"},
+    {Param::PulserMode, "PulserMode"},
+    {Param::Damping, "Damping"},
+    {Param::PRF, "PRF"},
+    {Param::Filter, "Filter"},
+    {Param::LowCut, "LowCut"},
+    {Param::HighCut, "HighCut"},
+    {Param::Display, "Display"},
+    {Param::aSwitch, "aSwitch"},
+    {Param::aStart, "aStart", Kind::Length},
+    {Param::aWidth, "aWidth", Kind::Length},
+    {Param::aThreshold, "aThreshold"},
+    {Param::bSwitch, "bSwitch"},
+    {Param::bStart, "bStart", Kind::Length},
+    {Param::bWidth, "bWidth", Kind::Length},
+    {Param::bThreshold, "bThreshold"},
+    {Param::MeasValue, "MeasValue"},
+    {Param::MeasMode, "MeasMode"},
+    {Param::Angle, "Angle"},
+    {Param::AlarmSwitchA, "AlarmSwitchA"},
+    {Param::AlarmLogicA, "AlarmLogicA"},
+    {Param::AlarmSwitchB, "AlarmSwitchB"},
+    {Param::AlarmLogicB, "AlarmLogicB"},
+    {Param::IEActive, "IEActive", Kind::Plain, PulserButton::InterfaceGate},
+    {Param::IEStart, "IEStart", Kind::Plain, PulserButton::InterfaceGate},
+    {Param::IEEnd, "IEEnd", Kind::Plain, PulserButton::InterfaceGate},
+    {Param::IEThreshold, "IEThreshold", Kind::Plain, PulserButton::InterfaceGate},
+    {Param::AGain, "AGain", Kind::Plain, PulserButton::GainA},
+    {Param::BGain, "BGain", Kind::Plain, PulserButton::GainB},
+    {Param::Averaging, "Averaging", Kind::Plain, PulserButton::Averaging},
+    {Param::FiringLevel, "FiringLevel", Kind::Plain, PulserButton::FiringLevel},
+    {Param::Thickness, "Thickness", Kind::Length},
+    {Param::Diameter, "Diameter", Kind::Length},
+    {Param::UseThickness, "UseThickness"},
+    {Param::UseDiameter, "UseDiameter"},
+};
+
+const Setting* SettingCalled(const QString& name) {
+    const auto found = std::ranges::find_if(
+        Settings, [&](const Setting& setting) { return name == QLatin1String(setting.Name); });
+    return found == std::end(Settings) ? nullptr : found;
+}
+const Setting& SettingOf(Param param) {
+    return *std::ranges::find(Settings, param, &Setting::Id);
+}
+
+/// The page on which a button can be pressed; -1 for any.
+int PageOf(PulserButton button) {
+    return button == PulserButton::InterfaceGate      ? CPulrec::BasicsPage
+           : button == PulserButton::FiringLevel      ? CPulrec::PulserPage
+           : button == PulserButton::MeasurementTools ? CPulrec::MeasurePage
+                                                      : -1;
+}
+
+/// What else a change is seen to change.
+std::vector<Param> FollowersOf(Param param) {
+    switch (param) {
+    case Param::aSwitch:
+    case Param::bSwitch:
+        return {Param::MeasValue};
+    case Param::IEStart:
+        return {Param::IEEnd};
+    case Param::IEEnd:
+        return {Param::IEStart};
+    default:
+        return {};
+    }
+}
+
+constexpr const char* Kinds[] = {"", "BScan", "XYSCAN"};
+
+} // namespace
+
+std::span<const Habit> PulserWalk::Habits() {
+    static const Habit habits[] = {
+        {"water", 8, {0, 3, 8, 10, 13}},
+        {"probe", 6, {20, 50, 95, 180, 255}},
+        {"wait", 2, {}},
+        {"enter", 12, {0, 0, 0, 1, 2}},
+        {"save", 5, {1, 2}},
+        {"open", 5, {1, 2}},
+        {"freeze", 5, {}},
+        {"viewA", 6, {}},
+        {"viewB", 3, {}},
+        {"seeInterfaceGate", 5, {}},
+        {"ownGainOff", 1, {0, 1}},
+        {"flat", 1, {}},
+        {"tube", 1, {60, 100, 600}},
+        {"endless", 1, {}},
+        {"wall", 1, {8, 12, 25}},
+
+        {"Gain", 5, {20, 24, 30, 36}},
+        {"Range", 6, {10, 20, 50, 100.5, 200}},
+        {"Velocity", 2, {3240, 5920, 6100}},
+        {"DisplayDelay", 4, {0, 1, 4.5}},
+        {"ProbeDelay", 4, {0, 1.2, 4.1}},
+        {"Reject", 2, {0, 5, 50}},
+        {"PulseWidth", 1, {1, 12, 32}},
+        {"Damping", 1, {0, 3}},
+        {"PRF", 1, {200, 500, 1000}},
+        {"Filter", 1, {0, 1}},
+        {"LowCut", 1, {0.5, 2}},
+        {"HighCut", 1, {8, 15}},
+        {"Display", 8, {0, 0, 0, 1, 2, 3, 4, 5}},
+        {"aSwitch", 5, {0, 1, 1}},
+        {"aStart", 6, {3, 8, 10.2, 17}},
+        {"aWidth", 6, {4, 7, 12, 25}},
+        {"aThreshold", 3, {15, 20, 35}},
+        {"bSwitch", 4, {0, 1, 1}},
+        {"bStart", 3, {5, 20, 30.5}},
+        {"bWidth", 3, {5, 8, 12}},
+        {"bThreshold", 1, {10, 40}},
+        {"MeasValue", 2, {1, 2, 6}},
+        {"MeasMode", 3, {0, 1, 1, 1, 3}},
+        {"Angle", 2, {0, 0, 45, 60}},
+        {"AlarmSwitchA", 1, {0, 1}},
+        {"AlarmLogicA", 1, {0, 1}},
+        {"IEActive", 10, {0, 1, 1}},
+        {"IEStart", 5, {5, 8, 12.5}},
+        {"IEEnd", 5, {10, 15, 20, 22}},
+        {"IEThreshold", 2, {10, 20, 50}},
+        {"AGain", 3, {18, 30, 36}},
+        {"BGain", 2, {24, 36}},
+        {"Averaging", 1, {0, 4}},
+        {"FiringLevel", 1, {5, 14}},
+    };
+    return habits;
+}
+
+/// Counts the records that it has heard.
+struct PulserWalk::Screen : CPulrecDlg {
+    intptr_t OnMessage(const Message& message) override {
+        const intptr_t answer = CPulrecDlg::OnMessage(message);
+        Records += message.id == MessageId::AScanData;
+        return answer;
+    }
+    int Records = 0;
+};
+
+PulserWalk::PulserWalk(const LiveCase& live)
+    : m_case(live), m_instrument({.Generation = live.Generation}) {
+    if (live.Imperial) {
+        GetAppPreferences().MeasUnit = LengthUnit::Inches;
+        m_house.channels.Allocate(1, ChannelKind::Live);
+    }
+    m_instrument.Simulator.Order(QStringLiteral("hurry on"));
+    m_instrument.Simulator.Order(QStringLiteral("probe 20"));
+    Enter({});
+    for (const auto& [what, value] : Walk{{"Velocity", 5920},
+                                          {"Range", 50},
+                                          {"DisplayDelay", 0},
+                                          {"aStart", 3},
+                                          {"aWidth", 12},
+                                          {"aSwitch", 1},
+                                          {"MeasMode", 1},
+                                          {"MeasValue", 2}})
+        Do({what, value});
+    Listen(4);
+    ReadAnew();
+}
+
+PulserWalk::~PulserWalk() = default;
+
+CPulrec& PulserWalk::Channel() const {
+    return GetActivePulrec();
+}
+
+double PulserWalk::Real(Param param) const {
+    const auto known = m_memory.Set.find(param);
+    const float value = known != m_memory.Set.end() ? known->second : Shown(param);
+    return double(value) * (SettingOf(param).What == Kind::Plain ? 1 : Unit());
+}
+
+// --- What he does
+
+void PulserWalk::Enter(const QString& kind) {
+    m_kind = kind;
+    m_memory = m_kinds[kind];
+    LoadScanTypeSettings(kind);
+    m_screen = std::make_unique<Screen>();
+    m_screen->SetUp({});
+    m_screen->show();
+}
+
+void PulserWalk::Leave() {
+    m_kinds[m_kind] = m_memory;
+    m_screen.reset();
+}
+
+bool PulserWalk::Listen(int records) {
+    const bool heard = WaitUntil(
+        [&, enough = m_screen->Records + records] { return m_screen->Records >= enough; }, 3000);
+    PulserOperator::Settle();
+    return heard;
+}
+
+/// The control that shows the parameter; its page or popup is opened for that.
+CParamControl* PulserWalk::Find(Param param) {
+    const auto shown = [&]() -> CParamControl* {
+        for (auto* control : m_screen->findChildren<CParamControl*>())
+            if (control->isVisible() && control->isEnabled() && control->GetParam() &&
+                control->GetParam()->Id() == param)
+                return control;
+        return nullptr;
+    };
+    if (const auto popup = SettingOf(param).Popup)
+        return Press(*popup) ? shown() : nullptr;
+    if (auto* control = shown())
+        return control;
+    auto& menu = m_screen->Control<CMenuControl>(1024);
+    if (!menu.isVisible() || !menu.isEnabled())
+        return nullptr;
+    for (int page = 0; page < CMenuControl::PageCount; ++page)
+        for (int slot = 0; slot < CPulrec::PageSlots; ++slot)
+            if (Channel().PageParam(page, slot) == param) {
+                menu.SelectPage(page);
+                PulserOperator::Settle();
+                return shown();
+            }
+    return nullptr;
+}
+
+bool PulserWalk::Press(PulserButton button) {
+    if (const int page = PageOf(button); page >= 0) {
+        auto& menu = m_screen->Control<CMenuControl>(1024);
+        if (!menu.isVisible() || !menu.isEnabled())
+            return false;
+        menu.SelectPage(page);
+        PulserOperator::Settle();
+    }
+    auto& control = m_screen->Control<QAbstractButton>(int(button));
+    if (!control.isVisible() || !control.isEnabled())
+        return false;
+    control.click();
+    PulserOperator::Settle();
+    return true;
+}
+
+bool PulserWalk::Type(Param param, double value) {
+    CParamControl* control = Find(param);
+    if (!control || !control->GetParam()->IsEnabled())
+        return false;
+    CPulrecParam& chosen = *control->GetParam();
+    if (!chosen.IsNumeric()) {
+        for (int step = 0; step < chosen.ItemCount() && chosen.GetValue() != float(value); ++step) {
+            control->OnStepUp();
+            PulserOperator::Settle();
+            control = Find(param);
+            if (!control)
+                return true;
+        }
+        return true;
+    }
+    const double inUnit = SettingOf(param).What == Kind::Plain ? value : value / Unit();
+    const float typed = chosen.RoundTyped(float(inUnit));
+    if (typed < chosen.Min() - 0.0001F || typed > chosen.Max() + 0.0001F)
+        return false; // the keypad says so
+    control->ChangeValue(typed);
+    return true;
+}
+
+bool PulserWalk::Save(int number) {
+    const QString path = m_folder.filePath(QString("%1.prms").arg(number));
+    QFile::remove(path);
+    m_answers.File = path;
+    if (!Press(PulserButton::Save) || !QFile::exists(path))
+        return false;
+    Memory& notes = m_files[number] = m_memory;
+    for (const Setting& setting : Settings)
+        if (const auto set = notes.Set.find(setting.Id);
+            set != notes.Set.end() && IsHidden(setting.Id)) {
+            notes.Hidden[setting.Id] = {set->second, Shown(setting.Id)};
+            notes.Set.erase(set);
+        }
+    return true;
+}
+
+bool PulserWalk::Open(int number) {
+    if (!m_files.contains(number))
+        return false;
+    m_answers.File = m_folder.filePath(QString("%1.prms").arg(number));
+    if (!Press(PulserButton::Open))
+        return false;
+    m_memory = m_files[number];
+    return true;
+}
+
+bool PulserWalk::Do(const Step& step) {
+    const auto is = [&](const char* what) { return step.What == QLatin1String(what); };
+    const auto order = [&](const QString& text) {
+        m_instrument.Simulator.Order(text);
+        return true;
+    };
+    const auto surface = [&](int choice) {
+        m_answers.Surface = choice;
+        m_answers.SurfaceSize = float(step.Value / Unit());
+        return Press(PulserButton::MeasurementTools);
+    };
+    m_answers.File.clear();
+    if (const auto* popup = m_screen->findChild<CParamPopup*>(); popup && popup->isVisible())
+        QTest::keyClick(m_screen.get(), Qt::Key_Return);
+    if (const Setting* setting = SettingCalled(step.What))
+        return Type(setting->Id, step.Value);
+    if (is("water")) {
+        m_plate.WaterPath = step.Value;
+        return order(QString("water %1").arg(step.Value));
+    }
+    if (is("probe")) {
+        m_place = step.Value;
+        return order(QString("probe %1").arg(step.Value));
+    }
+    if (is("enter")) {
+        if (!Press(PulserButton::Close) || m_screen->isVisible())
+            return false;
+        Leave();
+        Enter(QLatin1String(Kinds[int(step.Value)]));
+        return true;
+    }
+    if (is("save"))
+        return Save(int(step.Value));
+    if (is("open"))
+        return Open(int(step.Value));
+    if (is("freeze"))
+        return Press(PulserButton::Freeze);
+    if (is("viewA"))
+        return Press(PulserButton::ViewA);
+    if (is("viewB"))
+        return Press(PulserButton::ViewB);
+    if (is("ownGainOff")) {
+        if (!Press(step.Value == 0 ? PulserButton::GainA : PulserButton::GainB))
+            return false;
+        auto* popup = m_screen->findChild<CParamPopup*>();
+        popup->Control<QAbstractButton>(CParamPopup::OffButton).click();
+        return true;
+    }
+    if (is("flat"))
+        return surface(CCurveDlg::Flat);
+    if (is("tube"))
+        return surface(CCurveDlg::Curved);
+    if (is("endless"))
+        return surface(CCurveDlg::Endless);
+    if (is("wall"))
+        return surface(CCurveDlg::Walled);
+    if (is("seeInterfaceGate"))
+        return Press(PulserButton::InterfaceGate);
+    return is("wait");
+}
+
+// --- What he remembers
+
+/// Whether a mode, a view or a limit shows something else there for a while.
+bool PulserWalk::IsHidden(Param param) const {
+    const CPulrec& channel = Channel();
+    const bool followsEcho = Choice(Param::IEActive) == 1;
+    const DisplayMode display = channel.GetDisplayMode();
+    const bool viewsA = IsGateViewed(channel, 0), viewsB = IsGateViewed(channel, 1);
+    switch (param) {
+    case Param::DisplayDelay:
+        return followsEcho || viewsA || viewsB;
+    case Param::ProbeDelay:
+        return followsEcho;
+    case Param::Range:
+        return viewsA || viewsB;
+    case Param::aStart:
+        return viewsA && followsEcho;
+    case Param::bStart:
+        return viewsB && followsEcho;
+    case Param::aSwitch:
+    case Param::bSwitch:
+        return display == DisplayMode::Logarithmic;
+    case Param::Reject:
+        return display == DisplayMode::Logarithmic || display == DisplayMode::RF;
+    case Param::MeasValue:
+        return display == DisplayMode::Logarithmic;
+    case Param::AGain:
+        return !channel.AGainOn;
+    case Param::BGain:
+        return !channel.BGainOn;
+    case Param::UseThickness:
+        return Choice(Param::UseDiameter) != 0;
+    case Param::Thickness:
+        return Choice(Param::UseDiameter) != 0 &&
+               Real(Param::Thickness) > Real(Param::Diameter) / 2;
+    case Param::IEStart:
+    case Param::IEEnd: { // nowhere to be seen, or cut to a display that is shorter
+        if (!followsEcho && !channel.IEGateDisplayed)
+            return true;
+        const double search = Real(Param::IEEnd) - Real(Param::IEStart);
+        return search > Real(Param::Range) * 2000 / Real(Param::USVelocity) - 0.02;
+    }
+    default:
+        return false;
+    }
+}
+
+void PulserWalk::ReadAnew() {
+    m_memory = {};
+    LearnWhatAppears();
+}
+
+void PulserWalk::LearnWhatAppears() {
+    for (const Setting& setting : Settings) {
+        if (!IsHidden(setting.Id)) {
+            m_memory.Set.insert({setting.Id, Shown(setting.Id)});
+            m_memory.Hidden.erase(setting.Id);
+        } else if (const auto hidden = m_memory.Hidden.find(setting.Id);
+                   hidden != m_memory.Hidden.end()) {
+            hidden->second.InItsPlace = Shown(setting.Id);
+        }
+    }
+}
+
+/// What he has changed himself.
+void PulserWalk::Note(const Step& step) {
+    const auto note = [this](Param param) {
+        m_memory.Set[param] = Shown(param);
+        m_memory.Hidden.erase(param);
+    };
+    if (const Setting* setting = SettingCalled(step.What)) {
+        note(setting->Id);
+        for (const Param follower : FollowersOf(setting->Id))
+            note(follower);
+    } else if (const QStringList surface = {"flat", "tube", "endless", "wall"};
+               surface.contains(step.What)) {
+        note(Param::UseDiameter);
+        if (step.What == "tube") {
+            note(Param::Diameter);
+        } else if (step.What != "flat") {
+            note(Param::UseThickness);
+            if (step.What == "wall")
+                note(Param::Thickness);
+        }
+    }
+}
+
+// --- What he sees
+
+std::optional<Fault> PulserWalk::Take(const Step& step) {
+    m_answers.TakeTold();
+    if (!Do(step))
+        return {};
+    ++m_taken;
+    Note(step);
+    if (!Listen(4)) {
+        ReadAnew();
+        return Fault{QString("no A-scan after %1").arg(step.What), {}};
+    }
+    if (qEnvironmentVariableIsSet("CAREFUL_TALK")) {
+        QString shown;
+        for (const Setting& setting : Settings)
+            if (const float value = Shown(setting.Id);
+                std::exchange(m_shown[setting.Id], value) != value)
+                shown += QString(" %1=%2").arg(QLatin1String(setting.Name)).arg(value);
+        std::printf("   now%s\n", qUtf8Printable(shown));
+    }
+    std::optional<Fault> fault = Look(step);
+    for (int patience = 12; fault && patience > 0;
+         --patience) { // records of before may be under way
+        Listen(1);
+        QThread::msleep(5);
+        fault = Look(step);
+    }
+    if (fault)
+        ReadAnew();
+    else
+        LearnWhatAppears();
+    return fault;
+}
+
+std::optional<Fault> PulserWalk::Look(const Step& step) {
+    if (auto fault = CompareSettings(step))
+        return fault;
+    return CompareReadouts(step);
+}
+
+std::optional<Fault> PulserWalk::CompareSettings(const Step& step) const {
+    for (const Setting& setting : Settings) {
+        if (IsHidden(setting.Id))
+            continue;
+        const float shown = Shown(setting.Id);
+        const auto is = [shown](float value) { return std::abs(shown - value) <= 0.002F; };
+        const auto set = m_memory.Set.find(setting.Id);
+        const auto hidden = m_memory.Hidden.find(setting.Id);
+        // The latest echo of the surface may have come in this step, or none.
+        const bool isEcho =
+            (setting.Id == Param::DisplayDelay || setting.Id == Param::ProbeDelay) &&
+            shown >= Shown(Param::IEStart) - 0.1F && shown <= Shown(Param::IEEnd) + 0.1F;
+        QString right;
+        if (set != m_memory.Set.end() && !is(set->second))
+            right = QString::number(set->second);
+        else if (hidden != m_memory.Hidden.end() && !is(hidden->second.Before) &&
+                 !is(hidden->second.InItsPlace) && !isEcho)
+            right = QString("%1 or %2").arg(hidden->second.Before).arg(hidden->second.InItsPlace);
+        if (!right.isEmpty())
+            return Fault{QString("%1 after %2").arg(QLatin1String(setting.Name), step.What),
+                         QString("it was %1, and is %2").arg(right).arg(shown)};
+    }
+    return {};
+}
+
+std::optional<Fault> PulserWalk::CompareReadouts(const Step&) const {
+    const CPulrec& channel = Channel();
+    if (channel.Freeze != FreezeMode::Live || !channel.CurrentAScan().Evaluated ||
+        channel.GetDisplayMode() != DisplayMode::FullWave)
+        return {};
+    View view{.Velocity = Real(Param::USVelocity),
+              .PulseWidth = Choice(Param::PulseWidth) < 2
+                                ? 100.0
+                                : 50.0 + 5 * (Choice(Param::PulseWidth) - 2),
+              .Gain = Real(Param::Gain)};
+    double surface = Real(Param::ProbeDelay);
+    view.From = Real(Param::DisplayDelay);
+    if (Choice(Param::IEActive) == 1) {
+        const Gate search{Shown(Param::IEStart), Shown(Param::IEEnd), Real(Param::IEThreshold)};
+        const Finding echo = FirstIn(search, view, CSpecimen(m_plate, 1).Echoes(m_place));
+        if (echo.What != Finding::Echo)
+            return {};
+        surface = view.From = echo.Time;
+    }
+    view.To = view.From + view.TimeOf(Real(Param::Range));
+    for (const int gate : {0, 1})
+        if (auto fault = CompareGate(gate, view, surface))
+            return fault;
+    return {};
+}
+
+std::optional<Fault> PulserWalk::CompareGate(int number, const View& screen, double surface) const {
+    const CPulrec& channel = Channel();
+    const bool a = number == 0;
+    if (Choice(a ? Param::aSwitch : Param::bSwitch) == 0)
+        return {};
+    View view = screen;
+    const auto timeOf = [&](double path) { return surface + view.TimeOf(path); };
+    const double start = Real(a ? Param::aStart : Param::bStart);
+    const double end = start + Real(a ? Param::aWidth : Param::bWidth);
+    const Gate gate{timeOf(start), timeOf(end), Real(a ? Param::aThreshold : Param::bThreshold)};
+    double shownRange = Real(Param::Range);
+    for (const int viewed : {0, 1})
+        if (IsGateViewed(channel, viewed)) {
+            const double from = Real(viewed == 0 ? Param::aStart : Param::bStart);
+            shownRange = Real(viewed == 0 ? Param::aWidth : Param::bWidth);
+            view.From = timeOf(from);
+            view.To = timeOf(from + shownRange);
+        }
+    if (a ? channel.AGainOn : channel.BGainOn)
+        view.Gain = Real(a ? Param::AGain : Param::BGain);
+    else if (channel.AGainOn || channel.BGainOn)
+        return {}; // the other gate's gain may reach into this one
+
+    const Finding echo = HighestIn(gate, view, CSpecimen(m_plate, 1).Echoes(m_place));
+    const int mode = Choice(Param::MeasMode);
+    if (echo.What != Finding::Echo || mode > 1 ||
+        echo.Height < std::max(gate.Threshold, 1.2 * Real(Param::Reject)))
+        return {};
+    const auto readout = [&](ReadoutKind ofA, ReadoutKind ofB) {
+        const auto read = channel.FormatReadout(channel.CurrentAScan(), a ? ofA : ofB);
+        return read ? double(read->Value) : -1;
+    };
+    const auto fault = [&](const char* what, double read, double right) {
+        QString name = QString("%1(%2)").arg(QLatin1String(what), a ? "A" : "B");
+        if (Choice(Param::IEActive) == 1)
+            name += " behind water";
+        if (IsGateViewed(channel, 0) || IsGateViewed(channel, 1))
+            name += " in a gate view";
+        return Fault{name, QString("it reads %1, and %2 is right").arg(read).arg(right)};
+    };
+    const double path = readout(ReadoutKind::SoundPathA, ReadoutKind::SoundPathB) * Unit();
+    const double right = view.PathOf(echo.Time - surface);
+    const double sample = shownRange / 400;
+    const double flank = view.PathOf(view.EchoReach()); // so far it may lie before the peak
+    const double tolerance = 1.5 * sample + 0.05;
+    if (path < right - (mode == 0 ? flank : 0) - tolerance || path > right + tolerance + flank)
+        return fault("s", path, right);
+    if (path > right + tolerance)
+        return fault("from the surface's flank, s", path, right);
+    const double height = readout(ReadoutKind::HeightA, ReadoutKind::HeightB);
+    if (!(std::abs(20 * std::log10(height / echo.Height)) < 0.5 + 5 / echo.Height))
+        return fault("H", height, echo.Height);
+    return {};
+}
