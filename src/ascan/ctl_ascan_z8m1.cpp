@@ -137,6 +137,8 @@ void CCTL_AScanZ8M1::DrawContents(QPainter& painter) {
         DrawFftMarkers(painter);
     if (StateShown)
         DrawFreezeState(painter);
+    if (Channel()->FollowsInterfaceEcho() && AScan.SurfaceMissing)
+        DrawBox(painter, LangText(Text::NoSurface), Qt::red, Qt::AlignHCenter | Qt::AlignTop);
 }
 
 void CCTL_AScanZ8M1::DrawLogarithmicLines(QPainter& painter) const {
@@ -158,11 +160,12 @@ void CCTL_AScanZ8M1::DrawFreezeState(QPainter& painter) const {
             .paint(&painter, 0, 0, 32, 32);
 }
 
-void CCTL_AScanZ8M1::DrawBox(QPainter& painter, const QString& text, const QColor& color) const {
+void CCTL_AScanZ8M1::DrawBox(QPainter& painter, const QString& text, const QColor& color,
+                             Qt::Alignment place) const {
     constexpr int Space = 4;
-    const QRect area(QPoint(), ClientSize());
+    const QRect area = QRect(QPoint(), ClientSize()).adjusted(Space, Space, -Space, -Space);
     painter.setFont(UiPixelFont(int(11 * ZoomOf(*this))));
-    const QRect box = painter.boundingRect(area, Qt::AlignCenter | Qt::TextWordWrap, text)
+    const QRect box = painter.boundingRect(area, int(place) | Qt::TextWordWrap, text)
                           .adjusted(-Space, -Space, Space, Space);
     painter.setPen(color);
     painter.setBrush(Qt::black);

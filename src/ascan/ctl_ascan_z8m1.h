@@ -90,7 +90,8 @@ protected:
 private:
     void OnGateMoved(int gate);
     void UpdateColors();
-    void DrawBox(QPainter& painter, const QString& text, const QColor& color) const;
+    void DrawBox(QPainter& painter, const QString& text, const QColor& color,
+                 Qt::Alignment place = Qt::AlignCenter) const;
     void DrawLogarithmicLines(QPainter& painter) const;
     void DrawFreezeState(QPainter& painter) const;
 

@@ -48,7 +48,8 @@ void SettleView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
     CPulrec& channel = *view.Settings;
     channel.ContextName = ViewContext(view.Channel);
     channel.DgsData().CopyFrom(wideChannel.DgsData());
-    channel.FreezeLocked = channel.ExtendedView = channel.StandardLevelOn = false;
+    channel.SetExtendedView(false);
+    channel.FreezeLocked = channel.StandardLevelOn = false;
     channel.TemplateMode = channel.ReadoutsOn = false;
     channel.LeaveFreeze();
     channel.CurrentAScan().Reset();

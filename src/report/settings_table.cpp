@@ -49,7 +49,8 @@ QString CurveOffsetText(int db) {
 }
 
 QString GateGainText(const CPulrec& channel, Param gain) {
-    const bool on = gain == Param::AGain ? channel.AGainOn : channel.BGainOn;
+    const bool on =
+        channel.HasGateGain(gain == Param::AGain ? CPulrec::BitGateA : CPulrec::BitGateB);
     return on ? channel.At(gain).GetValueText() : LangText(Text::Off);
 }
 
@@ -83,9 +84,7 @@ std::vector<SettingRow> CurveOffsetRows(const CPulrec& channel) {
 QString ReceiverBandText(const CPulrec& channel) {
     if (channel.GetParamInt(Param::Filter) == 0)
         return channel.At(Param::Frequency).GetValueText();
-    const auto cut = [&](Param param) {
-        return TrimmedNumber(double(channel.GetParamFloat(param)),
-                             CurrentInstrument().IsType9() ? 2 : 1);
-    };
-    return cut(Param::LowCut) + u'-' + cut(Param::HighCut) + u' ' + LangText(Text::Megahertz);
+    // With the decimals of the instrument that made the recording, whatever is connected now.
+    return channel.At(Param::LowCut).FormatValue() + u'-' +
+           channel.At(Param::HighCut).FormatValue() + u' ' + LangText(Text::Megahertz);
 }

@@ -77,7 +77,7 @@ TEST(ChannelRecord, OfEveryVersionIsRead) {
         EXPECT_EQ(channel.Spectrum.FFT[800], version < 10 ? 200 : 800);
 
         EXPECT_EQ(channel.RecordedAScanLogic, 2);
-        EXPECT_EQ(channel.GateView.GVLastRange, 80);
+        EXPECT_EQ(channel.At(Param::Range).OwnValue(), 80);
         EXPECT_EQ(channel.GpsValid, version >= 2);
         if (version >= 2) {
             EXPECT_EQ(channel.Gps.Satellites, 7);
@@ -279,7 +279,7 @@ TEST(ChannelRecord, OfTheSteepestCurveIsReadAgain) {
                   {ProbeDelay, 70},
                   {DisplayDelay, 0}});
     for (const float range : {100.0f, 20000.0f}) {
-        channel.ApplyRange(range);
+        channel.ChangeParamValue(Range, range);
         EXPECT_TRUE(HasFiniteCurves(channel));
         EXPECT_EQ(Read(other, Record(channel)), ResultCode::Ok);
     }
@@ -431,9 +431,10 @@ TEST(ChannelRecord, TellsMotorPositions) {
                         EXPECT_EQ(channel.MotorY, motor ? 130.25 : 0);
                         EXPECT_EQ(channel.Curves.DacThreshold, groups == 5 ? -6 : -1);
                         EXPECT_EQ(channel.GateView.GateBView, groups == 5 && viewB);
-                        EXPECT_EQ(channel.GateView.GVLastRange, groups == 5 && viewB ? 90
-                                                                : viewA              ? 80
-                                                                                     : 100);
+                        EXPECT_EQ(channel.At(Param::Range).OwnValue(),
+                                  groups == 5 && viewB ? 90
+                                  : viewA              ? 80
+                                                       : record.Value(int(Param::Range)));
                     }
 }
 

@@ -34,8 +34,8 @@ TEST_F(ChannelStore, BringsBackTheLastSetUp) {
         saved.Curves.DacPoints[0][size_t(i)] = {.Time = float(i + 1), .SampleLevel = 900 - i};
     saved.AGainOn = true;
     saved.SetParamValue(Param::AGain, 12);
-    saved.GateView.GateAView = true;
-    saved.GateView.GVLastRange = 77;
+    saved.SetParamValue(Param::aWidth, 8);
+    saved.SetGateAView(true);
     std::vector<int16_t> first(50, 5), second(50, 6);
     first[49] = 300;
     saved.CurrentAScan().Resize(50);
@@ -47,14 +47,14 @@ TEST_F(ChannelStore, BringsBackTheLastSetUp) {
     CPulrec loaded;
     loaded.LoadFromRegistry(Context);
     EXPECT_EQ(loaded.ContextName, Context);
-    EXPECT_EQ(loaded.GetParamFloat(Param::Range), 50);
+    EXPECT_EQ(loaded.GetParamFloat(Param::Range), 8);
     EXPECT_EQ(loaded.GetParamFloat(Param::aThreshold), 45);
     EXPECT_EQ(loaded.GetParamInt(Param::DACPoints), 3);
     EXPECT_EQ(loaded.Curves.DacPoints[0][2].SampleLevel, 898);
     EXPECT_TRUE(loaded.AGainOn);
     EXPECT_EQ(loaded.GetParamFloat(Param::AGain), 12);
     EXPECT_EQ(loaded.GetParamFloat(Param::BGain), loaded.GetParamFloat(Param::Gain));
-    EXPECT_EQ(loaded.GateView.GVLastRange, 77);
+    EXPECT_EQ(loaded.At(Param::Range).OwnValue(), 50);
     EXPECT_EQ(loaded.Freeze, FreezeMode::Frozen);
     ASSERT_EQ(loaded.CurrentAScan().SampleCount(), 50);
     EXPECT_EQ(loaded.CurrentAScan().GetSamples()[49], 300);
@@ -66,6 +66,7 @@ TEST_F(ChannelStore, BringsBackTheLastSetUp) {
     key.DeleteValue(QStringLiteral("AScanNeg"));
     key.WriteString(QStringLiteral("DACCurvePoints"), QStringLiteral("text"));
     key.WriteString(QStringLiteral("Range"), QStringLiteral("50"));
+    key.WriteInt(QStringLiteral("GateAView"), 0);
     CPulrec other;
     other.LoadFromRegistry(Context);
     EXPECT_THAT(other.CurrentAScan().GetSamples2(), Each(511));
@@ -344,7 +345,7 @@ TEST_F(ChannelStore, BringsBackAGateViewAndARaisedSlope) {
 
     CPulrec loaded;
     loaded.LoadFromRegistry(Context);
-    EXPECT_FLOAT_EQ(loaded.GateA.Start, saved.GateA.Start);
+    EXPECT_NEAR(loaded.GateA.Start, saved.GateA.Start, 1e-6);
     EXPECT_FALSE(loaded.At(aStart).IsEnabled()) << "it fills the display";
     ASSERT_GT(saved.Curves.DacOffset, 0);
     EXPECT_EQ(loaded.Curves.DacOffset, saved.Curves.DacOffset);

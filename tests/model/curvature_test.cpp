@@ -23,7 +23,7 @@ TEST(Curvature, SwitchesDecideWhichDimensionsCount) {
 
     channel.SetUseDiameter(false);
     EXPECT_EQ(channel.At(Thickness).Max(), 500);
-    EXPECT_EQ(channel.GetParamFloat(Thickness), 200);
+    EXPECT_EQ(channel.GetParamFloat(Thickness), 300) << "as it was set";
     EXPECT_TRUE(channel.At(Thickness).IsEnabled());
 
     channel.SetUseDiameter(true);

@@ -240,6 +240,8 @@ TEST_F(DgsHive, IsARegistryHive) {
 
 TEST_F(DgsHive, BringsTheSettingsToAnotherChannel) {
     channel.DgsApplied = true;
+    channel.ChangeParamValue(Param::AlarmLogicA, 1);
+    channel.ChangeParamValue(Param::Averaging, 5);
     FileWriter file;
     channel.WriteRecord(file, {});
 
@@ -258,6 +260,8 @@ TEST_F(DgsHive, BringsTheSettingsToAnotherChannel) {
     EXPECT_EQ(other.Curves.DacPoints[0][1].SampleLevel, 500);
     EXPECT_EQ(other.GetParamInt(Param::IEActive), 1);
     EXPECT_EQ(other.GetParamFloat(Param::IEEnd), 12);
+    EXPECT_EQ(other.GetParamInt(Param::AlarmLogicA), 1) << "the hive does not hold it";
+    EXPECT_EQ(other.GetParamInt(Param::Averaging), 5);
 }
 
 TEST_F(DgsHive, NeedsNoRoomOnTheDisk) {

@@ -23,9 +23,9 @@ TEST(Gates, LieWhereTheirParametersSay) {
         // 4 microseconds are 6 mm at 3000 m/s.
         {"the probe's delay comes on top", {{ProbeDelay, 4}}, false, 0.31F, 0.1F},
         {"the display starts later", {{DisplayDelay, 4}}, false, 0.19F, 0.1F},
-        {"a viewed gate counts from the pulse",
+        {"behind water it counts from each surface",
          {{ProbeDelay, 4}, {IEActive, 1}},
-         true,
+         false,
          0.25F,
          0.1F},
         {"no view without the interface echo", {{ProbeDelay, 4}}, true, 0.31F, 0.1F},
@@ -185,7 +185,7 @@ TEST_F(GateViews, AreKeptAsViewsThoughNobodyConfirmedThem) {
             EXPECT_FLOAT_EQ(other->GetParamFloat(Range), 10);
             other->SetGateAView(false);
             EXPECT_EQ(other->GetParamFloat(Range), 100);
-            EXPECT_EQ(other->GetParamFloat(DisplayDelay), 2);
+            EXPECT_EQ(other->GetParamFloat(DisplayDelay), followsEcho ? 5 : 2) << "IEStart";
             EXPECT_EQ(other->GetParamFloat(aStart), 23);
         }
     }
@@ -197,9 +197,9 @@ TEST_F(GateViews, TellTheInstrumentHowFarBehindTheEchoTheGateLies) {
     channel.SetIEGateTimes(1, 3);
     Set(channel, {{IEActive, 1}});
     channel.SetGateAView(true);
-    // The gate starts at 15.333 microseconds, the display at 2.
-    EXPECT_NEAR(channel.GateView.GVIEOffset, 13.333, 0.001);
-    EXPECT_THAT(instrument.Take(), testing::Contains("ie 1227"));
+    // The gate starts 23 mm or 15.333 microseconds below the surface.
+    EXPECT_NEAR(channel.GateView.GVIEOffset, 15.333, 0.001);
+    EXPECT_THAT(instrument.Take(), testing::Contains("ie 1387"));
 
     EXPECT_FALSE(channel.GateView.GateAView);
     channel.OnInstrumentIEFlags();

@@ -243,8 +243,8 @@ TEST_F(InterfaceEcho, SearchLastsNoLongerThanTheDisplay) {
     EXPECT_FALSE(channel.IEGateFits());
     channel.ClampIEGateToDisplay();
     EXPECT_TRUE(channel.IEGateFits());
-    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEStart), 5);
-    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEEnd), 15);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEStart), 7);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEEnd), 17);
 }
 
 TEST_F(InterfaceEcho, SearchFollowsItsStepsAndTheRange) {
@@ -260,29 +260,30 @@ TEST_F(InterfaceEcho, SearchFollowsItsStepsAndTheRange) {
 
     channel.GateView.GateAView = true;
     channel.GateView.GVIEOffset = 1;
+    channel.TrackInterfaceEcho(6);
     instrument.Take();
     channel.StepParamDown(IEEnd); // by 0.1
     EXPECT_THAT(instrument.Take(), ElementsAre("57=6.9", "ie 232", "11=3"));
 }
 
 TEST_F(InterfaceEcho, DelaysAndGatesComeBack) {
-    SettingsStore store(QString{});
-    Provide<SettingsStore> provide(store);
-    channel.RestoreLastDisplayDelay();
-    EXPECT_EQ(channel.GetParamFloat(DisplayDelay), 5);
-
+    Set(channel, {{IEActive, 0}});
+    channel.SettleDelays();
     Set(channel, {{DisplayDelay, 12.25F}, {ProbeDelay, 3.5F}, {aStart, 11}, {bSwitch, 1}});
-    channel.SaveLastDisplayDelay();
-    channel.SaveLastProbeDelay();
-    channel.SaveGateSettings();
-    Set(channel, {{DisplayDelay, 1}, {ProbeDelay, 1}, {aStart, 1}, {bSwitch, 0}});
-    channel.RestoreLastDisplayDelay();
-    channel.RestoreLastProbeDelay();
-    channel.LoadGateSettings();
+    Set(channel, {{Reject, 15}});
+    channel.StepParamUp(IEActive);
+    channel.TrackInterfaceEcho(7);
+    channel.StepParamDown(Display); // logarithmic
+    EXPECT_EQ(channel.GetParamFloat(ProbeDelay), 7);
+    EXPECT_EQ(channel.GetParamInt(bSwitch), 0);
+    channel.StepParamUp(IEActive);
+    while (channel.GetDisplayMode() != DisplayMode::Positive) // by way of RF
+        channel.StepParamDown(Display);
     EXPECT_EQ(channel.GetParamFloat(DisplayDelay), 12.25F);
     EXPECT_EQ(channel.GetParamFloat(ProbeDelay), 3.5F);
     EXPECT_EQ(channel.GetParamFloat(aStart), 11);
     EXPECT_EQ(channel.GetParamInt(bSwitch), 1);
+    EXPECT_EQ(channel.GetParamInt(Reject), 15);
 }
 
 } // namespace

@@ -306,9 +306,9 @@ TEST_F(Measurement, AutomaticGainGoesByTheEcho) {
     EXPECT_EQ(channel.GetParamFloat(AGain), 36);
     for (int round = 3; round <= 9; ++round)
         channel.AutoGainGateA(true);
-    EXPECT_TRUE(channel.AGainOn);
+    EXPECT_TRUE(channel.HasGateGain(CPulrec::BitGateA));
     channel.AutoGainGateA(true);
-    EXPECT_FALSE(channel.AGainOn || channel.AutoGainRunning) << "gives up";
+    EXPECT_FALSE(channel.HasGateGain(CPulrec::BitGateA)) << "gives up";
     EXPECT_EQ(channel.GetParamFloat(AGain), 30);
 }
 

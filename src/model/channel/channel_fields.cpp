@@ -80,16 +80,36 @@ void SettleRange(CPulrec& channel) {
     channel.At(Param::Range).SetMax(most);
 }
 
-void SettleInterfaceEcho(CPulrec& channel) {
-    channel.SetIEGateLimits(channel.GetParamFloat(Param::IEEnd) - 0.01f,
-                            channel.GetParamFloat(Param::IEStart) + 0.01f);
+bool IsInterfaceEcho(const CPulrec& channel, float probeDelay) {
+    return channel.FollowsInterfaceEcho() &&
+           probeDelay > channel.GetParamFloat(Param::IEStart) + ShortestIEGate;
+}
+
+void SettleInterfaceEcho(CPulrec& channel, float probeDelay) {
     // A recording was made with its interface echo, whatever is connected now.
     if (!CurrentInstrument().IEAvailable && !channel.Recorded &&
         channel.GetParamInt(Param::IEActive) != 0)
         channel.At(Param::IEActive).SetValue(0);
-    const bool followsEcho = channel.GetParamInt(Param::IEActive) != 0;
-    channel.At(Param::DisplayDelay).Enable(!followsEcho);
-    channel.At(Param::ProbeDelay).Enable(!followsEcho);
+    channel.SettleDelays(IsInterfaceEcho(channel, probeDelay) ? std::optional(probeDelay)
+                                                              : std::nullopt);
+    channel.ClampIEGateToDisplay();
+}
+
+void CoverForDisplay(CPulrec& channel) {
+    const DisplayMode display = channel.GetDisplayMode();
+    const bool logarithmic = display == DisplayMode::Logarithmic;
+    const bool rf = display == DisplayMode::RF;
+    const auto put = [&](Param id, bool covered, bool open) {
+        CPulrecParam& param = channel.At(id);
+        if (covered)
+            param.Cover(0);
+        else
+            param.Uncover();
+        param.Enable(open);
+    };
+    put(Param::aSwitch, logarithmic, !logarithmic);
+    put(Param::bSwitch, logarithmic, !logarithmic);
+    put(Param::Reject, rf, !rf && !logarithmic);
 }
 
 static void SettleDacPoints(CPulrec& channel) {
@@ -112,10 +132,7 @@ void SettleModes(CPulrec& channel) {
     SettleDacPoints(channel);
     if (!RatesAgainstCurve(dacMode) || isRF)
         channel.At(Param::DacCurve).Enable(false);
-    const bool logarithmic = display == DisplayMode::Logarithmic;
-    channel.At(Param::Reject).Enable(!isRF && !logarithmic);
-    channel.At(Param::aSwitch).Enable(!logarithmic);
-    channel.At(Param::bSwitch).Enable(!logarithmic);
+    CoverForDisplay(channel);
     if (dacMode == DacMode::Dgs) {
         for (const Param param :
              {Param::DACMode, Param::Damping, Param::PulseWidth, Param::DACPoints, Param::Display,

@@ -17,6 +17,24 @@ void CurveOffsets(Channel& c, Visit&& visit) {
     visit(c.Curves.OrgDAC[2], "OrgDAC3", 0);
 }
 
+/// Reject as it was set, also while RF shows every sample.
+template <class Channel, class Visit>
+void OwnReject(Channel& c, Visit&& visit) {
+    auto reject = int32_t(c.At(Param::Reject).OwnValue());
+    visit(reject, "OrgReject", 0);
+    if constexpr (!std::is_const_v<Channel>)
+        if (c.GetDisplayMode() == DisplayMode::RF)
+            c.At(Param::Reject).TakeOwnValue(float(reject));
+}
+
+/// What belongs to the whole set-up, and no parameter tells.
+template <class Channel, class Visit>
+void SetUpSwitches(Channel& c, Visit&& visit) {
+    visit(c.StandardLevelOn, "StandardLevelOn", c.StandardLevelOn);
+    visit(c.StandardLevel, "StandardLevel", c.StandardLevel);
+    visit(c.PrfEnabled, "PrfEnabled", c.PrfEnabled);
+}
+
 template <class Channel, class Visit>
 void GainZoneSwitches(Channel& c, Visit&& visit) {
     visit(c.BGainOn, "BGainOn", false);
@@ -57,11 +75,16 @@ void GateBView(Channel& c, Visit&& visit) {
         c.GateView.GateBView = shown;
 }
 
-/// What a gate view goes back to.
+/// What was set while a gate view shows something else.
 template <class Channel, class Visit>
 void DisplayBeforeGateView(Channel& c, Visit&& visit) {
-    visit(c.GateView.GVLastDisplayDelay, "GVLastDisplayDelay", 0.0f);
-    visit(c.GateView.GVLastRange, "GVLastRange", 100.0f);
+    float delay = c.At(Param::DisplayDelay).OwnValue(), range = c.At(Param::Range).OwnValue();
+    visit(delay, "GVLastDisplayDelay", 0.0f);
+    visit(range, "GVLastRange", 100.0f);
+    if constexpr (!std::is_const_v<Channel>) {
+        c.At(Param::DisplayDelay).TakeOwnValue(delay);
+        c.At(Param::Range).TakeOwnValue(range);
+    }
 }
 
 /// Where a gate view lies behind the interface echo.
@@ -80,6 +103,12 @@ float Bounded(float number);
 float ReadNumber(FileReader& file);
 /// The height of a curve's point. Other programs let that of a steep dB/mm curve become infinite.
 float ReadAmplitude(FileReader& file);
+
+inline constexpr float ShortestIEGate = 0.01F; ///< microseconds
+
+/// Whether ProbeDelay in force is that of an interface echo. A gate that has seen none yet has the
+/// start of its search there.
+bool IsInterfaceEcho(const CPulrec& channel, float probeDelay);
 
 /// What an instrument can send as one A-scan: a greater count is damage.
 inline constexpr int MaxStoredSamples = UINT16_MAX;
@@ -104,8 +133,10 @@ void OpenLimits(CPulrec& channel);
 /// Range goes as far as the sound velocity allows.
 void SettleRange(CPulrec& channel);
 
-/// The interface-echo gate, and the delays that it takes over.
-void SettleInterfaceEcho(CPulrec& channel);
+/// The interface-echo gate, and the delays that it takes over. `probeDelay`: as it was in force.
+void SettleInterfaceEcho(CPulrec& channel, float probeDelay);
+/// RF shows every sample, and the logarithmic display has neither gates nor a reject level.
+void CoverForDisplay(CPulrec& channel);
 /// The locks of the display, DAC and DGS modes, and the surface correction.
 void SettleModes(CPulrec& channel);
 /// Leaves the operator what can be changed on a recording.

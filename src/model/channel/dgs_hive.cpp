@@ -35,6 +35,14 @@ constexpr HiveParam Digital[] = {
 constexpr HiveParam Dac[] = {
     {Param::DACPoints, "DacPoints"}, {Param::DACMode, "DacMode"}, {Param::DacCurve}};
 
+/// What no hive holds. DGS mode leaves it alone, so it is before the mode what it is within.
+constexpr Param Untouched[] = {
+    Param::AlarmSwitchA, Param::AlarmLogicA, Param::AlarmSwitchB, Param::AlarmLogicB,
+    Param::Averaging,    Param::PulseShape,  Param::LowCut,       Param::HighCut,
+    Param::Thickness,    Param::Diameter,    Param::UseThickness, Param::UseDiameter,
+    Param::TofdMode,     Param::SecondUS,    Param::APIDR,        Param::APIK,
+};
+
 CRegistry PreDgsKey(const CPulrec& channel) {
     return ChannelKey(channel.ContextName + QStringLiteral("\\PreDGS"));
 }
@@ -342,6 +350,8 @@ void StoreDgsHive(const QByteArray& hive, const CPulrec& channel) {
         const HiveFile file(hive, 0);
         store.Create();
         store.WriteInt(QStringLiteral("MetricUnit"), int32_t(channel.MetricUnit));
+        for (const Param param : Untouched)
+            channel.At(param).SaveToRegistry(store);
         CopyToStore(Pulser, HiveReader(file, "Pulser"), channel, store);
         CopyToStore(Receiver, HiveReader(file, "Receiver"), channel, store);
         const HiveReader digital(file, "Digital");

@@ -55,20 +55,18 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     StandardLevelOn = other.StandardLevelOn;
     TemplateMode = other.TemplateMode;
     TemplateLoaded = other.TemplateLoaded;
-    OrgReject = other.OrgReject;
     ReadoutsOn = other.ReadoutsOn;
     ReadoutTexts = other.ReadoutTexts;
     GpsValid = other.GpsValid;
     Gps = other.Gps;
     ExtendedView = other.ExtendedView;
-    m_extension = other.m_extension;
     GateView = other.GateView;
     Spectrum = other.Spectrum;
     Curvature = other.Curvature;
     m_changed = other.m_changed;
     m_pooledCount = other.m_pooledCount;
-    m_setAside = other.m_setAside;
-    m_cutIEGate = other.m_cutIEGate;
+    m_surfaceSeen = other.m_surfaceSeen;
+    m_savedInModes = other.m_savedInModes;
     Curves = other.Curves;
     m_currentAScan->CopyFrom(*other.m_currentAScan);
 

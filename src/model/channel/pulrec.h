@@ -17,7 +17,6 @@
 #include <array>
 #include <bitset>
 #include <initializer_list>
-#include <map>
 #include <memory>
 #include <optional>
 
@@ -202,7 +201,11 @@ public:
     bool UpdateGateALimits();
     void SetGateAView(bool on);
     void SetGateBView(bool on);
+    /// After a gate view was loaded.
+    void SettleGateView();
     bool CanUseGateGain(int gateBit) const;
+    /// The gate has a gain of its own now. While a curve is recorded, only its echo has one.
+    bool HasGateGain(int gateBit) const;
     CGainZone GetGainZoneA() const;
     CGainZone GetGainZoneB() const;
     /// The dB by which a gate with a gain of its own raises this sample.
@@ -216,13 +219,14 @@ public:
     void SetBGainFromGain();
     void DragDisplayDelay(float x);
     void RestoreDisplayDelay();
-    void ApplyRange(float range);
-    /// Shows a tenth more than the range, unless that is locked; and back, to the range that there
-    /// was. The owner hears of it. Most changes of a parameter end it.
+    /// Shows a tenth more than the range, unless that is locked. The owner hears of it. Most
+    /// changes of a parameter end it.
     void SetExtendedView(bool on);
     bool IsGateInRange(int gate) const;
     /// What DisplayDelay, Range and USVelocity make visible.
     DisplayWindow GetDisplayWindow() const;
+    /// When the A-scan on the display begins. Without a surface that is where the search does.
+    float GetTraceStart() const;
     /// The same stretch as a part of the test piece: its times count from the surface.
     DisplayWindow GetPieceWindow() const;
     /// Depth 0 is the interface echo of each A-scan.
@@ -238,7 +242,7 @@ public:
     /// The points with their present times, as they are stored together with ProbeDelay. Those that
     /// were recorded before a curve in dB/mm stand behind its first one, all but a fortieth.
     std::vector<DacPoint> PointsToStore() const;
-    /// When the parameters are loaded.
+    /// When the parameters are loaded, with the delays in force.
     void TakeStoredPoints(std::span<const DacPoint> points);
     /// How high an echo on the curve stands at each sample of an A-scan. The curve is drawn for the
     /// channel's gain; a gate with a gain of its own raises the echo.
@@ -282,25 +286,22 @@ public:
     float GetSurfaceDistance(float soundPath) const;
 
     // --- Interface echo and sample counts (pulrec_ie.cpp)
-    void SetIEGateLimits(float startMax, float endMin);
     void SetIEGateTimes(float start, float end);
-    /// Cuts the gate to a shorter display, and gives it back with a longer one.
+    /// The limits of the gate, which follow from the display: while it is on, a shorter one cuts
+    /// it.
     void ClampIEGateToDisplay();
     /// The instrument looks for the interface echo no longer than the display lasts.
     bool IEGateFits() const;
     /// The instrument took over the gate views that were requested.
     void OnInstrumentIEFlags();
     int GetIESampleCount() const;
+    /// The points that a display gets of its samples, however many there are.
+    int ShownSamples() const;
     void UpdateSampleCount();
+    /// At this time, or 0 when none was found. While the gate is on, the delays are the echo's.
     void TrackInterfaceEcho(float time);
-    /// The delays come back, and the curves stay on their echoes.
-    void LeaveInterfaceEcho();
-    void SaveLastDisplayDelay();
-    void SaveLastProbeDelay();
-    void RestoreLastDisplayDelay();
-    void RestoreLastProbeDelay();
-    void SaveGateSettings();
-    void LoadGateSettings();
+    /// After the gate was switched on or off. `echo`: the last one, of a channel that was loaded.
+    void SettleDelays(std::optional<float> echo = {});
 
     // --- Comparison (pulrec_compare.cpp)
     /// Whether a report needs only one table of settings for both channels.
@@ -366,7 +367,6 @@ public:
     bool StandardLevelOn = false;
     bool TemplateMode = false;
     bool TemplateLoaded = false;
-    int OrgReject = 0;
     bool ReadoutsOn = false;
     bool ExtendedView = false;    ///< the display shows a tenth more than the range
     bool IEGateDisplayed = false; ///< the screen shows the interface-echo gate though it is off
@@ -400,8 +400,6 @@ private:
     bool DecreaseSpecial(Param param);
     void TellPageView(int firstSlot, int endSlot) const;
     void TypeDacPoints(int count);
-    void SaveLastDelay(Param delay, const char* name);
-    void RestoreLastDelay(Param delay, const char* name);
     void SendChangedTcg();
     void EnterFreezeState(FreezeMode state, FreezeMode next);
     friend class CTemplateData;
@@ -409,6 +407,9 @@ private:
     ResultCode ReadFresh(FileReader& file, CPulrec& fresh, CameraFrameSet* cameraFrames) const;
     void TakeOver(CPulrec& fresh, bool applyFreeze);
     void ApplyLoadedRecord(bool applyFreeze);
+    /// A file that was saved in a mode doesn't hold what the mode had covered. When the mode ends,
+    /// those values stay as they are, and the owner hears of them.
+    void TellWhatModesLeft();
     void SetAScanSampleCount(int count);
     void OnParamIncreased(float old, Param param);
     void OnParamDecreased(float old, Param param);
@@ -418,9 +419,6 @@ private:
     void BuildDacTable(int count, std::span<DacPoint> points, std::span<float> table);
     void BuildDbmmCurve();
     float GetMaxDacAmplitude() const;
-    /// While the interface gate is on: whether the delays are an echo's. Else the display begins
-    /// where the search does.
-    bool SeesInterfaceEcho() const;
     void ShowAlarms(bool gateA, bool gateB) const;
     void ShowRawTrace();
     void UpdateDacRecording();
@@ -434,18 +432,15 @@ private:
     ObjectPool::Handle m_currentAScan;
     int m_pooledCount = 0;
     std::unique_ptr<CDGSData> m_dgsData;
-    /// Values that come back when the interface echo or the logarithmic display is left.
-    std::map<Param, float> m_setAside;
-    /// The interface gate's start and end before a shorter display cut it, and since.
-    std::optional<std::array<std::pair<float, float>, 2>> m_cutIEGate;
+    /// Since the interface gate was switched on. Until then the display begins where the search
+    /// does.
+    bool m_surfaceSeen = false;
+    /// The modes in which the file was saved that the channel comes from, until they end.
+    int32_t m_savedInModes = 0;
     /// A pulser alarm since DGS put the earlier settings by: their pulses must not come back.
     bool m_pulserWasReset = false;
     /// The table by which the instrument corrects its gain.
     std::array<float, CurveWidth> m_sentTcg{};
-    /// What the extended view did to Range.
-    struct Extension {
-        float From = 0, To = 0;
-    } m_extension;
 };
 
 /// The channel of entry 1 of the channel list; the application keeps it alive from start-up to

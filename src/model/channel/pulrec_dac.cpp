@@ -1,5 +1,5 @@
 #include "foundation/round.h"
-#include "model/channel/pulrec.h"
+#include "model/channel/channel_fields.h"
 #include "signal/curves.h"
 #include "signal/gain_table.h"
 #include "signal/sample_decoding.h"
@@ -59,6 +59,7 @@ void StepDacOffset(CPulrec& channel, float step) {
         return;
     float& offset = channel.Curves.DacOffset;
     offset = float(RoundToInt(double(offset + step) * 100)) / 100; // so that steps back end at 0
+    channel.Curves.DacOffsetDelay.reset();
     channel.RebuildDacTable();
     channel.MarkParamChanged(Param::DACPoints);
     channel.ApplyParamChanges();
@@ -127,11 +128,7 @@ void CPulrec::AddDacPointAtPeak() {
         AutoGainRunning = true;
         StepParamUp(Param::DACPoints);
     }
-    AutoGainRunning = false;
-    AutoGainRounds = 0;
-    SetAGainFromGain();
-    MarkParamChanged(Param::AGain);
-    ApplyParamChanges();
+    AutoGainGateA(false);
     RebuildDacTable();
 }
 
@@ -174,6 +171,15 @@ void CPulrec::BuildDbmmCurve() {
 
     const DisplayWindow window = GetDisplayWindow();
     const float attenuation = GetParamFloat(Param::DBMM);
+    // The interface gate leaves it where it is in the test piece: water attenuates nothing. But
+    // without that gate the operator moves it with ProbeDelay.
+    const double delay = GetParamFloat(Param::ProbeDelay) - Curves.DbmmAnchor.Moved;
+    const bool wasBehindEcho = std::exchange(Curves.DacOffsetBehindEcho, FollowsInterfaceEcho());
+    if (wasBehindEcho || Curves.DacOffsetBehindEcho || !Curves.DacOffsetDelay) {
+        const double way = 2 * window.PathOfTime(delay - Curves.DacOffsetDelay.value_or(delay));
+        Curves.DacOffset -= float(attenuation * way);
+        Curves.DacOffsetDelay = delay;
+    }
     const double start = PathToDisplay(*this);
     for (int k = 0; k < MaxDacPoints; ++k) {
         const double fraction = double(k) / (MaxDacPoints - 1);
@@ -279,14 +285,18 @@ void CPulrec::TakeStoredPoints(std::span<const DacPoint> points) {
     Curves.DacPoints[0] = {};
     std::ranges::copy(points, Curves.DacPoints[0].begin());
     Curves.Anchor = {};
-    // The diagram's points count from the surface, too.
-    if (GetParamInt(Param::IEActive) == 1 || GetDacMode() == DacMode::Dgs)
-        Curves.Anchor.Echo = GetParamFloat(Param::ProbeDelay);
+    // The diagram's points count from the surface, too. A channel whose gate has seen none yet has
+    // the start of the search in its place.
+    const float delay = GetParamFloat(Param::ProbeDelay);
+    if (IsInterfaceEcho(*this, delay) || GetDacMode() == DacMode::Dgs)
+        Curves.Anchor.Echo = delay;
     Curves.DbmmAnchor = Curves.Anchor;
     const DacPoint& first = Curves.DacPoints[0][0];
     // At once: whatever builds the curve next writes the channel's offset into the points.
     Curves.DacOffset = first.Offset;
     Curves.DacOffsetGain.reset();
+    Curves.DacOffsetDelay = delay;
+    Curves.DacOffsetBehindEcho = FollowsInterfaceEcho();
     Curves.RecordedPoints.clear();
     const float attenuation = GetParamFloat(Param::DBMM);
     if (attenuation <= 0 || points.empty())
@@ -300,7 +310,8 @@ void CPulrec::TakeStoredPoints(std::span<const DacPoint> points) {
     const float height = GainTable().ScaleSample(first.SampleLevel, 0, 1, settings) / FullOrdinate;
     if (!IsRecordingPoints(*this) && height > 0)
         Curves.DacOffset =
-            float(attenuation * PathToDisplay(*this) + 20 * std::log10(double(height)));
+            float(attenuation * 2 * GetDisplayWindow().PathOfTime(double(first.Time) - delay) +
+                  20 * std::log10(double(height)));
 }
 
 // --- Offsets
@@ -383,33 +394,23 @@ bool CPulrec::SetDacGateGainMode(bool on) {
     if (on && !CanRecordDacPoint())
         return false;
     Curves.DacGateGainMode = on;
-    CurveState::Saved& saved = Curves.DacSavedValues;
-    if (on) {
-        SetBGainFromGain();
-        if (!saved.Valid) {
-            saved = {.Valid = true,
-                     .AGain = GetParamFloat(Param::AGain),
-                     .MeasMode = GetParamInt(Param::MeasMode),
-                     .MeasValue = GetParamInt(Param::MeasValue)};
-        }
-        AGainOn = false;
-        At(Param::AGain).ForceValue(GetParamFloat(Param::Gain));
-        SetChoice(MeasuringMode::Peak);
-        SetChoice(ReadoutKind::HeightA);
-        for (const Param param : {Param::AGain, Param::MeasValue, Param::DACMode})
-            MarkParamChanged(param);
-        OnGainChanged();
-    } else {
-        if (saved.Valid) {
-            SetParamValue(Param::AGain, saved.AGain);
-            SetParamValue(Param::MeasMode, float(saved.MeasMode));
-            SetParamValue(Param::MeasValue, float(saved.MeasValue));
-            saved.Valid = false;
-            AGainOn = false;
-        }
-        MarkParamChanged(Param::AGain);
-        MarkParamChanged(Param::MeasValue);
+    // Echoes are compared at one gain, by their peaks.
+    const float gain = GetParamFloat(Param::Gain);
+    for (const auto& [param, value] : {std::pair(Param::AGain, gain),
+                                       {Param::BGain, gain},
+                                       {Param::MeasMode, ValueOf(MeasuringMode::Peak)},
+                                       {Param::MeasValue, ValueOf(ReadoutKind::HeightA)}}) {
+        if (on)
+            At(param).Cover(value);
+        else
+            At(param).Uncover();
+        MarkParamChanged(param);
     }
+    if (on) {
+        MarkParamChanged(Param::DACMode);
+        OnGainChanged();
+    }
+    SendGainZoneBUpdate();
     SendGainZoneAUpdate();
     ApplyParamChanges();
     return true;
@@ -449,8 +450,9 @@ void CPulrec::SetDacPointsAside() {
     Curves.RecordedPoints.assign(points.begin(), points.begin() + count);
     Curves.DacOffset = 0;
     Curves.DacOffsetGain.reset();
+    Curves.DacOffsetDelay.reset();
     Curves.DbmmAnchor = {};
-    if (GetParamInt(Param::IEActive) == 1)
+    if (FollowsInterfaceEcho() && m_surfaceSeen)
         Curves.DbmmAnchor.Echo = GetParamFloat(Param::ProbeDelay);
 
     At(Param::DACPoints).SetMax(MaxDacPoints);

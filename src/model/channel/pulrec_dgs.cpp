@@ -87,7 +87,7 @@ void CPulrec::EnterDgsMode() {
         // The probe's own delay counts. The interface gate comes back with the settings.
         SetParamValue(Param::IEActive, 0);
         MarkParamChanged(Param::IEActive);
-        EnableAll(*this, std::array{Param::DisplayDelay, Param::ProbeDelay}, true);
+        SettleDelays();
         At(Param::aSwitch).SetValue(0);
         At(Param::bSwitch).SetValue(0);
         UpdateGates(AllGates);
@@ -134,6 +134,7 @@ void CPulrec::BeginDgsModify() {
 }
 
 void CPulrec::CloseDgsPanel() {
+    DgsPanelOpen = false; // a curve that is loaded is drawn again
     At(Param::Gain).Enable(true);
     if (DgsApplied) {
         SetParamValue(Param::DACPoints, float(m_dgsData->PointCount()));
@@ -147,17 +148,14 @@ void CPulrec::CloseDgsPanel() {
         TellPageView(0, 1);
     } else {
         const QString context = ContextName;
-        const auto setAside = m_setAside;
         LoadFromRegistry(SavedContext(*this));
         ContextName = context;
-        m_setAside = setAside;
         m_dgsData->LoadFromRegistry(context);
         if (m_pulserWasReset)
             ResetPulseSettings();
     }
     RestoreCurveOffsets();
     UpdateParamLocks();
-    DgsPanelOpen = false;
 }
 
 void CPulrec::LeaveDgsMode() {

@@ -15,18 +15,20 @@ void CPulrec::AutoGainGateA(bool on) {
     if (!on || AutoGainRounds + 1 >= Rounds) {
         AutoGainRunning = false;
         AutoGainRounds = 0;
-        AGainOn = false;
-        SetParamValue(Param::AGain, GetParamFloat(Param::Gain));
+        if (!Curves.DacGateGainMode)
+            At(Param::AGain).Uncover();
+        if (Curves.DacGateGainMode || !AGainOn)
+            At(Param::AGain).ForceValue(GetParamFloat(Param::Gain));
         OnGainChanged();
+        SendGainZoneAUpdate();
     } else {
         ++AutoGainRounds;
         AutoGainRunning = true;
-        AGainOn = true;
         // Without an echo there is nothing to go by, and the gain stays.
         const float peak = GateAPeakAtGain();
         if (peak != 0 && !IsGateAPeakAtTarget()) {
             const float excess = CGainTable::ExcessGain(peak, Target);
-            At(Param::AGain).ForceValue(GetParamFloat(Param::Gain) - excess);
+            At(Param::AGain).Cover(GetParamFloat(Param::Gain) - excess);
         }
     }
     MarkParamChanged(Param::AGain);

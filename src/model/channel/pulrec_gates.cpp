@@ -9,13 +9,15 @@ namespace {
 
 /// In what gates A and B differ.
 struct Gate {
+    CPulrec::GateBits Bit;
     Param Start, Width, Switch, Threshold, Gain;
     GateRecord CPulrec::*Record;
     bool CPulrec::*GainOn;
     bool GateViewState::*View;
     bool GateViewState::*Request;
 };
-constexpr Gate A{Param::aStart,
+constexpr Gate A{CPulrec::BitGateA,
+                 Param::aStart,
                  Param::aWidth,
                  Param::aSwitch,
                  Param::aThreshold,
@@ -24,7 +26,8 @@ constexpr Gate A{Param::aStart,
                  &CPulrec::AGainOn,
                  &GateViewState::GateAView,
                  &GateViewState::GateAViewRequest};
-constexpr Gate B{Param::bStart,
+constexpr Gate B{CPulrec::BitGateB,
+                 Param::bStart,
                  Param::bWidth,
                  Param::bSwitch,
                  Param::bThreshold,
@@ -43,13 +46,10 @@ bool IsViewed(const CPulrec& channel, const Gate& gate) {
     return channel.GateView.*gate.View || channel.GateView.*gate.Request;
 }
 
-/// Where the display starts on the scale of the gate's start. The sound path counts from the
-/// test piece's surface; with the interface echo tracked, a viewed gate counts from the pulse.
-double DisplayStart(const CPulrec& channel, const Gate& gate) {
-    const DisplayWindow window = channel.GetDisplayWindow();
-    const bool fromPulse = IsIEActive(channel) && IsViewed(channel, gate);
-    const float probeDelay = fromPulse ? 0 : channel.GetParamFloat(Param::ProbeDelay);
-    return window.PathOfTime(double(window.Delay) - probeDelay);
+/// Where the display starts on the scale of the gates' starts: below the test piece's surface.
+double DisplayStart(const CPulrec& channel) {
+    const DisplayWindow window = channel.GetPieceWindow();
+    return window.PathOfTime(window.Delay);
 }
 
 double PartOfRange(const CPulrec& channel, double path) {
@@ -61,7 +61,7 @@ void UpdateRecord(CPulrec& channel, const Gate& gate) {
     const float start = channel.GetParamFloat(gate.Start);
     GateRecord& record = channel.*gate.Record;
     record.On = channel.GetParamInt(gate.Switch) != 0;
-    record.Start = float(PartOfRange(channel, start - DisplayStart(channel, gate)));
+    record.Start = float(PartOfRange(channel, start - DisplayStart(channel)));
     record.Width = float(PartOfRange(channel, channel.GetParamFloat(gate.Width)));
     record.Threshold = int16_t(channel.GetParamInt(gate.Threshold));
     channel.MarkParamChanged(gate.Start);
@@ -69,7 +69,7 @@ void UpdateRecord(CPulrec& channel, const Gate& gate) {
 
 bool IsZoneOn(const CPulrec& channel, const Gate& gate) {
     const DisplayMode display = channel.GetDisplayMode();
-    return channel.*gate.GainOn && channel.GetParamInt(gate.Switch) == 1 &&
+    return channel.HasGateGain(gate.Bit) && channel.GetParamInt(gate.Switch) == 1 &&
            display != DisplayMode::Spectrum && display != DisplayMode::Logarithmic;
 }
 
@@ -106,30 +106,29 @@ void SendIEGate(const CPulrec& channel, int samples) {
 /// Shows nothing but the gate. The instrument moves the start when it tracks the interface echo,
 /// so it is told how far behind the echo the gate lies.
 void EnterView(CPulrec& channel, const Gate& gate) {
-    GateViewState& view = channel.GateView;
-    const GateRecord record = channel.*gate.Record;
-    const DisplayWindow window = channel.GetDisplayWindow();
-    const float gateTime = float(window.TimeAt(record.Start));
-    view.GVLastDisplayDelay = window.Delay;
-    view.GVLastRange = window.Range;
-    view.GVLastGateStart = channel.GetParamFloat(gate.Start);
-    if (!IsIEActive(channel))
-        channel.SetParamValue(Param::DisplayDelay, gateTime);
-    channel.UpdateGates(CPulrec::AllGates);
+    channel.SetExtendedView(false);
+    const DisplayWindow piece = channel.GetPieceWindow();
+    const float start = channel.GetParamFloat(gate.Start);
+    const double toGate = piece.TimeOfPath(start);
     if (IsIEActive(channel)) {
-        view.GVIEOffset = gateTime - window.Delay;
+        channel.GateView.GVIEOffset = float(toGate);
+        channel.GateView.GVLastGateStart = start;
         SendIEGate(channel, channel.GetIESampleCount());
+    } else {
+        channel.At(Param::DisplayDelay)
+            .Cover(float(channel.GetParamFloat(Param::ProbeDelay) + toGate));
     }
-    channel.SetParamValue(Param::Range, record.Width * window.Range);
+    channel.At(Param::Range).Cover(channel.GetParamFloat(gate.Width));
 }
 
-void LeaveView(CPulrec& channel, const Gate& gate) {
-    const GateViewState& view = channel.GateView;
+void LeaveView(CPulrec& channel) {
+    channel.SetExtendedView(false);
     SendIEGate(channel, -1);
-    channel.SetParamValue(Param::DisplayDelay, view.GVLastDisplayDelay);
-    channel.SetParamValue(Param::Range, view.GVLastRange);
-    if (IsIEActive(channel))
-        channel.SetParamValue(gate.Start, view.GVLastGateStart);
+    if (!IsIEActive(channel))
+        channel.At(Param::DisplayDelay).Uncover();
+    else if (channel.At(Param::DisplayDelay).IsCovered())
+        channel.At(Param::DisplayDelay).Cover(channel.GetParamFloat(Param::ProbeDelay));
+    channel.At(Param::Range).Uncover();
 }
 
 void SetView(CPulrec& channel, const Gate& gate, const Gate& other, bool on) {
@@ -142,7 +141,7 @@ void SetView(CPulrec& channel, const Gate& gate, const Gate& other, bool on) {
         EnterView(channel, gate);
     } else {
         channel.GateView.*gate.View = false;
-        LeaveView(channel, gate);
+        LeaveView(channel);
     }
     channel.At(gate.Start).Enable(!on);
     channel.At(gate.Width).Enable(!on);
@@ -167,6 +166,12 @@ DisplayWindow CPulrec::GetDisplayWindow() const {
             .Velocity = GetParamFloat(Param::USVelocity)};
 }
 
+float CPulrec::GetTraceStart() const {
+    const CAScan& scan = *m_currentAScan;
+    const bool unaligned = FollowsInterfaceEcho() && scan.SurfaceMissing && scan.IETime >= 0;
+    return unaligned ? scan.IETime : GetParamFloat(Param::DisplayDelay);
+}
+
 DisplayWindow CPulrec::GetPieceWindow() const {
     DisplayWindow window = GetDisplayWindow();
     if (!FollowsInterfaceEcho())
@@ -182,7 +187,8 @@ void CPulrec::UpdateGates(int which) {
     if (which & BitGateB)
         UpdateRecord(*this, B);
     if (which & BitGateIE) {
-        const DisplayWindow window = GetDisplayWindow();
+        DisplayWindow window = GetDisplayWindow();
+        window.Delay = GetTraceStart();
         IEGate.Start = float(window.FractionAt(GetParamFloat(Param::IEStart)));
         IEGate.Width = float(window.FractionAt(GetParamFloat(Param::IEEnd))) - IEGate.Start;
         IEGate.Threshold = int16_t(GetParamInt(Param::IEThreshold));
@@ -197,8 +203,9 @@ void CPulrec::UpdateGates(int which) {
 }
 
 void CPulrec::SetGateFromScreen(int gateBit, float start, float width, int16_t threshold) {
-    const DisplayWindow window = GetDisplayWindow();
+    DisplayWindow window = GetDisplayWindow();
     if (gateBit == BitGateIE) {
+        window.Delay = GetTraceStart();
         // The search lasts no longer than the display.
         const double end = double(start) + std::min(width, 1.0F);
         SetIEGateTimes(float(window.TimeAt(start)), float(window.TimeAt(end)));
@@ -210,8 +217,7 @@ void CPulrec::SetGateFromScreen(int gateBit, float start, float width, int16_t t
         }
     } else if (gateBit == BitGateA || gateBit == BitGateB) {
         const Gate& gate = gateBit == BitGateA ? A : B;
-        const double time = window.TimeAt(start) - GetParamFloat(Param::ProbeDelay);
-        const double path = std::max(0.0, window.PathOfTime(time));
+        const double path = std::max(0.0, window.PathOfTime(GetPieceWindow().TimeAt(start)));
         const double step = At(Param::aStart).GetBaseStep();
         At(gate.Start).SetValue(float(step > 0 ? RoundToInt(path / step) * step : path));
         if (width > -0.1F)
@@ -239,7 +245,7 @@ bool CPulrec::UpdateGateALimits() {
     if (StandardLevelOn) {
         // The echo at the standard level has to stay in sight. A gate that another display leaves
         // outside waits there for the old one.
-        const auto from = float(DisplayStart(*this, A));
+        const auto from = float(DisplayStart(*this));
         const float to = from + GetParamFloat(Param::Range);
         start.SetMin(std::min(from, start.GetValue()));
         start.SetMax(std::max(to - width.GetValue(), start.GetValue()));
@@ -262,12 +268,28 @@ void CPulrec::SetGateBView(bool on) {
     SetView(*this, B, A, on);
 }
 
+void CPulrec::SettleGateView() {
+    for (const Gate* gate : {&A, &B}) {
+        if (!IsViewed(*this, *gate))
+            continue;
+        if (IsIEActive(*this)) // older files and stores count it from the pulse
+            SetParamValue(gate->Start, GateView.GVLastGateStart);
+        EnterView(*this, *gate);
+    }
+}
+
 bool CPulrec::CanUseGateGain(int gateBit) const {
     if (gateBit != BitGateA && gateBit != BitGateB)
         return false;
     return GetParamInt(gateBit == BitGateA ? A.Switch : B.Switch) == 1 &&
            GetDisplayMode() != DisplayMode::Logarithmic && !DgsApplied &&
            GetDacMode() != DacMode::Recording;
+}
+
+bool CPulrec::HasGateGain(int gateBit) const {
+    if (Curves.DacGateGainMode || AutoGainRunning)
+        return gateBit == BitGateA && AutoGainRunning;
+    return gateBit == BitGateA ? AGainOn : gateBit == BitGateB && BGainOn;
 }
 
 CGainZone CPulrec::GetGainZoneA() const {
@@ -328,27 +350,25 @@ void CPulrec::RestoreDisplayDelay() {
     MoveDisplay(*this, DragSavedDelay);
 }
 
-void CPulrec::ApplyRange(float range) {
-    At(Param::Range).SetValue(range);
+void CPulrec::SetExtendedView(bool on) {
+    if (on == ExtendedView || (on && (!At(Param::Range).IsEnabled() || Recorded)))
+        return;
+    ExtendedView = on;
+    CPulrecParam& range = At(Param::Range);
+    // A viewed gate is as long as its display.
+    const std::optional<Param> viewed = GateView.ShowsA()   ? std::optional(Param::aWidth)
+                                        : GateView.ShowsB() ? std::optional(Param::bWidth)
+                                                            : std::nullopt;
+    if (on)
+        range.Cover(range.GetValue() * 1.1F);
+    else if (viewed)
+        range.Cover(GetParamFloat(*viewed));
+    else
+        range.Uncover();
     UpdateGates(AllGates);
     RebuildDacTable();
     UpdateFftLimits(true);
     Unfreeze();
-}
-
-void CPulrec::SetExtendedView(bool on) {
-    const bool rangeIsOpen = At(Param::Range).IsEnabled() && !Recorded;
-    if (on == ExtendedView || (on && !rangeIsOpen))
-        return;
-    ExtendedView = on;
-    const float range = GetParamFloat(Param::Range);
-    if (on) {
-        ApplyRange(range + range * 0.1F);
-        m_extension = {.From = range, .To = GetParamFloat(Param::Range)};
-    } else if (rangeIsOpen) {
-        // The longest range can't grow by a tenth, nor shrink again by an eleventh.
-        ApplyRange(range == m_extension.To ? m_extension.From : range - range / 11);
-    }
     SendOwnerDacMessage(DacRequest::ExtendedViewChanged);
 }
 
@@ -359,13 +379,13 @@ bool CPulrec::IsGateInRange(int gateIndex) const {
     if (GetParamInt(gate.Switch) == 0)
         return false;
     constexpr double Tolerance = 0.001;
-    const double start = GetParamFloat(gate.Start) - DisplayStart(*this, gate);
+    const double start = GetParamFloat(gate.Start) - DisplayStart(*this);
     const double end = start + GetParamFloat(gate.Width);
     return start >= -Tolerance && end <= GetParamFloat(Param::Range) + Tolerance;
 }
 
 bool CPulrec::IsGateAVisible() const {
-    const double start = GetParamFloat(A.Start) - DisplayStart(*this, A);
+    const double start = GetParamFloat(A.Start) - DisplayStart(*this);
     return GetParamInt(A.Switch) != 0 && start < GetParamFloat(Param::Range) &&
            start + GetParamFloat(A.Width) > 0;
 }

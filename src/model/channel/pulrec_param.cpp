@@ -18,6 +18,8 @@ void CPulrecParam::Setup(const CPulrecParamDesc& desc, const CPulrec* channel) {
     m_desc = desc;
     m_channel = channel;
     m_kind = desc.IsList ? Kind::List : Kind::Numeric;
+    m_own.reset();
+    m_covered = false;
     m_flags = desc.Enabled ? Enabled : 0;
     RepeatInterval = desc.RepeatInterval;
     if (desc.IsList) {
@@ -80,8 +82,40 @@ void CPulrecParam::SetValue(float value) {
 void CPulrecParam::ForceValue(float value) {
     if (m_kind == Kind::None || !std::isfinite(value))
         return;
+    if (!m_covered)
+        m_own.reset();
     const float before = std::exchange(m_desc.Value, Limit(value));
     Notify(ValueBit | StateBit | EnterUpperRange(before));
+}
+
+void CPulrecParam::Cover(float value) {
+    if (m_covered && m_desc.Value == value)
+        return;
+    if (!m_covered)
+        m_own = OwnValue();
+    m_covered = true;
+    ForceValue(value);
+}
+
+void CPulrecParam::Uncover() {
+    if (std::exchange(m_covered, false))
+        BringBack(OwnValue());
+}
+
+void CPulrecParam::TakeOwnValue(float value) {
+    m_own = value;
+    m_covered = true;
+}
+
+void CPulrecParam::BringBack(float value) {
+    const float before = std::exchange(m_desc.Value, Limit(value));
+    m_own = m_desc.Value == value ? std::nullopt : std::optional(value);
+    // It was rounded when it was set. Only the steps have to fit.
+    const bool coarser = IsInLowRange(before) && !IsInLowRange(m_desc.Value) &&
+                         m_desc.StepIndex <= m_desc.ThresholdStep;
+    if (coarser)
+        SetStepIndex(m_desc.ThresholdStep + 1);
+    Notify(ValueBit | StateBit | (coarser ? StepBit : 0));
 }
 
 void CPulrecParam::SetAndLock(float value) {
@@ -130,6 +164,8 @@ void CPulrecParam::Step(bool up) {
         bits |= StateBit;
     }
     m_desc.Value = next;
+    if (!m_covered)
+        m_own.reset();
     Notify(bits | EnterUpperRange(before));
 }
 
@@ -152,10 +188,14 @@ void CPulrecParam::MoveLimit(float& limit, float to, Flag flag) {
     // So no value is ever written that would be taken for damage.
     const auto [least, most] = BelievableLimits(Id());
     limit = IsNumeric() ? std::clamp(to, least, most) : float(RoundToInt(double(to)));
+    if (!m_covered && m_own)
+        return BringBack(*m_own);
     const bool reached = flag == MayIncrease ? m_desc.Value >= limit : m_desc.Value <= limit;
     const bool flagBefore = m_flags & flag;
     SetFlag(flag, !reached || m_desc.Wrap);
     if (reached) {
+        if (!m_covered && m_desc.Value != limit)
+            m_own = m_desc.Value;
         m_desc.Value = limit;
         Notify(ValueBit | StateBit);
     } else if (!flagBefore) {
@@ -193,6 +233,7 @@ float CPulrecParam::RoundTyped(float value) const {
 }
 
 void CPulrecParam::ResetToDefault() {
+    m_covered = false;
     Enable(true);
     SetValue(m_default);
 }
@@ -259,7 +300,7 @@ static QString StepName(const QString& key) {
 void CPulrecParam::SaveToRegistry(CRegistry& key) const {
     if (m_kind == Kind::None || Key().isEmpty())
         return;
-    key.WriteFloat(Key(), GetValue());
+    key.WriteFloat(Key(), OwnValue());
     if (HasSteps())
         key.WriteInt(StepName(Key()), StepIndex());
 }
@@ -271,7 +312,9 @@ void CPulrecParam::LoadFromRegistry(const CRegistry& key) {
     const bool found = key.ReadFloat(Key(), value) == RegistryResult::Ok && std::isfinite(value);
     if (found) {
         SetFlag(Enabled, true);
-        SetValue(value);
+        m_covered = false;
+        const auto [least, most] = BelievableLimits(Id());
+        BringBack(IsNumeric() ? std::clamp(value, least, most) : float(RoundToInt(double(value))));
     } else {
         ResetToDefault();
     }
@@ -340,6 +383,8 @@ void CPulrecParam::ReadRecord(FileReader& file) {
     int16_t version = 0;
     if (ReadVersionHeader(file, ParamClassName, version) != HeaderResult::Ok)
         throw FormatSizeManagerException("No parameter where one belongs");
+    m_own.reset();
+    m_covered = false;
     Enable(true);
     if (version >= 2)
         return ReadValues(file);
@@ -412,6 +457,8 @@ void CPulrecParam::ReadValues(FileReader& file) {
 void CPulrecParam::CopyFrom(const CPulrecParam& other) {
     m_desc = other.m_desc;
     m_kind = other.m_kind;
+    m_own = other.m_own;
+    m_covered = other.m_covered;
     m_flags = other.m_flags;
     m_default = other.m_default;
     Notify(StateBit);

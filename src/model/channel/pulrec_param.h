@@ -9,6 +9,7 @@
 #include <QStringList>
 
 #include <array>
+#include <optional>
 #include <vector>
 
 class CPulrec;
@@ -47,6 +48,9 @@ struct CPulrecParamDesc {
 
 /// One numbered setting of a channel: a value between limits that goes in steps, or a choice from
 /// a list. It has its own texts, and tells one listener, then the instrument, about each change.
+///
+/// What was set stays known while something else is in force: what a mode or a view shows in its
+/// place (Cover), or the limit that it has just passed. It comes back by itself when that is over.
 class CPulrecParam {
 public:
     enum class Kind { None = -1, Numeric = 0, List = 1 };
@@ -67,6 +71,19 @@ public:
     void ForceValue(float value); ///< also when disabled
     /// For a parameter that only the program changes from now on.
     void SetAndLock(float value);
+    /// From now on this value stands in place of the one that was set, and each change is its own.
+    void Cover(float value);
+    void Uncover();
+    bool IsCovered() const { return m_covered; }
+    /// What a limit made of the value is what is meant from now on.
+    void Adopt() {
+        if (!m_covered)
+            m_own.reset();
+    }
+    /// What was set. GetValue tells what is in force.
+    float OwnValue() const { return m_own.value_or(GetValue()); }
+    /// For a value that was read as it is in force under a cover.
+    void TakeOwnValue(float value);
     void StepUp() { Step(true); }
     void StepDown() { Step(false); }
     void NextStep();
@@ -122,6 +139,8 @@ private:
     void SetFlag(Flag flag, bool on) { m_flags = on ? m_flags | flag : m_flags & ~flag; }
     /// Takes a value beyond a limit to it; the flags say whether one was reached.
     float Limit(float value);
+    /// Brings into force what was set, as far as the limits let it.
+    void BringBack(float value);
     void MoveLimit(float& limit, float to, Flag flag);
     void Step(bool up);
     float StepNumber(float value, bool up) const;
@@ -133,6 +152,9 @@ private:
 
     CPulrecParamDesc m_desc; ///< the definition with the current value, limits and step
     Kind m_kind = Kind::None;
+    /// What was set, while it is not in force.
+    std::optional<float> m_own;
+    bool m_covered = false;
     int m_flags = 0;
     float m_default = 0;
     const CPulrec* m_channel = nullptr;

@@ -162,6 +162,7 @@ void CPulrec::SetCurrentAScanFromArrays(std::span<const int16_t> first,
 void CPulrec::SetCurrentAScan(CAScan& scan) {
     CAScan& current = *m_currentAScan;
     const int countBefore = APC;
+    const bool hadSurface = !current.SurfaceMissing;
     if (countBefore != scan.SampleCount()) {
         if (GetParamInt(Param::IEActive) == 1)
             SplitIEAScan(scan);
@@ -181,8 +182,10 @@ void CPulrec::SetCurrentAScan(CAScan& scan) {
     ShowRawTrace();
     EvaluateGates(current);
     UpdateDacRecording();
-    if (GetParamInt(Param::IEActive) == 1 && current.IETime >= 0)
-        TrackInterfaceEcho(current.IETime);
+    if (FollowsInterfaceEcho() && current.IETime >= 0)
+        TrackInterfaceEcho(current.SurfaceMissing ? 0 : current.IETime);
+    if (FollowsInterfaceEcho() && hadSurface == current.SurfaceMissing)
+        UpdateGates(BitGateIE); // which begins elsewhere in the trace
     UpdateReadoutTexts(); // also when no gate is left in sight: the last echo's values are history
     ShowAlarms(current.GateA.Alarm, current.GateB.Alarm);
 }
@@ -233,6 +236,8 @@ void CPulrec::ApplyParamChanges() {
         m_currentAScan->Invalidate();
         EvaluateGates(*m_currentAScan);
     }
+    if (m_savedInModes)
+        TellWhatModesLeft();
     // A listener may change other parameters. Those behind the present one are told in this
     // round, those before it in the next call.
     for (size_t i = 0; i < m_changed.size(); ++i) {

@@ -240,6 +240,38 @@ std::optional<bool> NameTellsMotorPositions(const QString& path) {
 
 } // namespace
 
+/// What stands in a record in place of what was set, and in which modes.
+static constexpr struct {
+    bool (*IsOn)(const CPulrec& channel);
+    std::array<Param, 4> Covered;
+} CoveringModes[] = {
+    {[](const CPulrec& c) { return c.FollowsInterfaceEcho(); },
+     {Param::ProbeDelay, Param::DisplayDelay, Param::None, Param::None}},
+    {[](const CPulrec& c) { return c.GetDisplayMode() == DisplayMode::Logarithmic; },
+     {Param::aSwitch, Param::bSwitch, Param::None, Param::None}},
+    {[](const CPulrec& c) { return c.Curves.DacGateGainMode; },
+     {Param::MeasMode, Param::MeasValue, Param::AGain, Param::BGain}},
+};
+
+static int32_t ModesThatCover(const CPulrec& channel) {
+    int32_t modes = 0;
+    for (size_t i = 0; i < std::size(CoveringModes); ++i)
+        modes |= int32_t(CoveringModes[i].IsOn(channel)) << i;
+    return modes;
+}
+
+void CPulrec::TellWhatModesLeft() {
+    const int32_t ended = m_savedInModes & ~ModesThatCover(*this);
+    if (!ended)
+        return;
+    m_savedInModes &= ~ended;
+    std::vector<Param> left;
+    for (size_t i = 0; i < std::size(CoveringModes); ++i)
+        if (ended >> i & 1)
+            std::ranges::copy_if(CoveringModes[i].Covered, std::back_inserter(left), IsParam);
+    Send(m_ownerWindow, {MessageId::LeftByMode, 0, left});
+}
+
 void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     const auto write = WriteTo(file);
     const ObjectSizeFrame frame(file);
@@ -406,9 +438,14 @@ ResultCode CPulrec::ReadRecord(FileReader& file, const ReadOptions& options) {
 }
 
 void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
+    Curves.DacGateGainMode = false;
+    m_savedInModes = 0;
     if (!Recorded)
         SettleRange(*this);
-    SettleInterfaceEcho(*this);
+    m_surfaceSeen = false;
+    SettleInterfaceEcho(*this, GetParamFloat(Param::ProbeDelay));
+    if (!Recorded)
+        SettleGateView();
     SettleModes(*this);
     if (applyFreeze && !TemplateMode)
         SetFreezeMode(FreezeMode::Frozen);
@@ -431,7 +468,16 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
         DisableForRecording(*this);
     if (HasEchoOffset(*this) && MaySend())
         Instrument()->SendIEGate(GetIESampleCount());
+    if (!Recorded)
+        SetDacGateGainMode(CanRecordDacPoint());
+    m_savedInModes = Recorded ? 0 : ModesThatCover(*this);
     ApplyAllChanges(*this);
+    std::vector<Param> limited;
+    for (const Param param : {Param::PulseWidth, Param::LowCut, Param::HighCut})
+        if (At(param).OwnValue() != At(param).GetValue())
+            limited.push_back(param);
+    if (!limited.empty())
+        Send(m_ownerWindow, {MessageId::LimitedByInstrument, 0, limited});
 }
 
 ResultCode CPulrec::LoadSettingsFile(const QString& path, CameraFrameSet* cameraFrames) {

@@ -15,13 +15,14 @@ namespace {
 template <class Channel, class Visit>
 void VisitFields(Channel& c, Visit&& visit) {
     ChannelFields::CurveOffsets(c, visit);
-    visit(c.OrgReject, "OrgReject", 0);
+    ChannelFields::OwnReject(c, visit);
     ChannelFields::LogSignal(c, visit);
     ChannelFields::GainZoneSwitches(c, visit);
     ChannelFields::SpectrumScale(c, visit);
     ChannelFields::GateAView(c, visit);
     ChannelFields::GateBView(c, visit);
     ChannelFields::DacLock(c, visit);
+    ChannelFields::SetUpSwitches(c, visit);
     if (c.GateView.ShowsGate()) {
         ChannelFields::DisplayBeforeGateView(c, visit);
         ChannelFields::GateViewBehindEcho(c, visit);
@@ -174,6 +175,10 @@ void SwitchDacOff(CPulrec& channel) {
 
 // ---- Parameters
 
+const QString SavedInModesName = QStringLiteral("SavedInModes");
+/// ProbeDelay in force, while its own value is the one that was set.
+const QString SurfaceName = QStringLiteral("InterfaceEcho");
+
 void OpenSpectrumLimits(CPulrec& channel) {
     const float top = CurrentInstrument().IsType9() ? 10 : 20;
     CPulrecParam& high = channel.At(Param::HighFFT);
@@ -191,7 +196,6 @@ void LoadParams(const CRegistry& key, CPulrec& channel) {
     SettleRange(channel);
     channel.At(Param::PulseShape).Enable(channel.GetParamInt(Param::PulseWidth) != SpikePulse);
     channel.UpdatePulseWidthLimit();
-    SettleInterfaceEcho(channel);
     channel.UpdateFftLimits(true);
     channel.ComputeFFTLength();
 }
@@ -203,8 +207,6 @@ void SettleGateGains(CPulrec& channel) {
         channel.SetParamValue(Param::BGain, gain);
     if (!channel.AGainOn)
         channel.SetParamValue(Param::AGain, gain);
-    channel.AGainOn = channel.AGainOn && channel.GetParamInt(Param::aSwitch) != 0;
-    channel.BGainOn = channel.BGainOn && channel.GetParamInt(Param::bSwitch) != 0;
 }
 
 } // namespace
@@ -216,6 +218,8 @@ void CPulrec::SaveToRegistry(const std::optional<QString>& context) const {
     for (const CPulrecParam& param : m_params)
         param.SaveToRegistry(key);
     VisitFields(*this, WriteTo(key));
+    key.WriteInt(SavedInModesName, m_savedInModes);
+    key.WriteFloat(SurfaceName, GetParamFloat(Param::ProbeDelay));
     key.WriteInt(QStringLiteral("Freeze"), int32_t(Freeze));
     SaveDacPoints(key, *this);
     if (Freeze != FreezeMode::Live)
@@ -226,11 +230,9 @@ void CPulrec::LoadFromRegistry(const QString& context) {
     SetGateAView(false); // of the set-up before; the instrument has to hear of its end
     SetGateBView(false);
     ContextName = context;
-    m_setAside.clear();
     const CRegistry key = ChannelKey(context);
     OpenSpectrumLimits(*this);
     At(Param::DacCurve).SetMin(0);
-    SetIEGateLimits(400, 0);
     if (!key.Exists()) {
         LeaveFreeze(); // the instrument, too, goes on
         ResetToDefaults();
@@ -242,9 +244,15 @@ void CPulrec::LoadFromRegistry(const QString& context) {
     if (LengthUnit(unit) != MetricUnit)
         return;
 
-    ExtendedView = false;
+    // The store has what was set. What modes show in its place follows from them again.
+    ExtendedView = Curves.DacGateGainMode = m_surfaceSeen = false;
+    m_savedInModes = 0;
     LoadParams(key, *this);
     VisitFields(*this, ReadFrom(key));
+    float surface = GetParamFloat(Param::ProbeDelay);
+    key.ReadFloat(SurfaceName, surface);
+    SettleInterfaceEcho(*this, surface);
+    SettleGateView();
     UpdateGates(AllGates);
     SettleGateGains(*this);
     if (!LoadDacPoints(key, *this))
@@ -263,6 +271,9 @@ void CPulrec::LoadFromRegistry(const QString& context) {
     m_dgsData->LoadFromRegistry(context);
     At(Param::DacCurve).SetMin(GetDacMode() == DacMode::Curve ? 1 : 0);
     SettleModes(*this);
+    SetDacGateGainMode(CanRecordDacPoint());
+    key.ReadInt(SavedInModesName, m_savedInModes);
+    SetPRFEnabled(PrfEnabled);
     SendGainZoneAUpdate();
     SendGainZoneBUpdate();
     UpdateParamLocks();

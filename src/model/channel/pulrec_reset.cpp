@@ -17,16 +17,16 @@ void CPulrec::ResetToDefaults() {
     OpenLimits(*this);
     for (CPulrecParam& param : m_params)
         param.ResetToDefault();
+    GateView = {};
+    Curves.DacGateGainMode = false;
     SettleRange(*this);
-    SettleInterfaceEcho(*this);
+    SettleInterfaceEcho(*this, 0);
     SettleModes(*this);
     UpdateFftLimits(true);
     ComputeFFTLength();
 
-    OrgReject = 0;
     LogSignalEnabled = AGainOn = BGainOn = false;
     Spectrum.FFTLogNormalize = false;
-    GateView = {};
     ExtendedView = false;
     Freeze = FreezeMode::Live;
     NextFreeze = FreezeMode::Frozen;

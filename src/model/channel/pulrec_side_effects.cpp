@@ -87,16 +87,8 @@ void LimitHighCut(CPulrec& c, Change& change) {
 
 // --- Range and delays
 
-void KeepIEGateLength(CPulrec& c) {
-    c.SetIEGateLimits(c.GetParamFloat(IEEnd) - 0.01f, c.GetParamFloat(IEStart) + 0.01f);
-}
-
 void LimitIEGate(CPulrec& c, Change&) {
-    if (c.GetParamInt(IEActive) != 1)
-        return;
     c.ClampIEGateToDisplay();
-    if (c.IEGateFits())
-        KeepIEGateLength(c);
 }
 
 void LimitRange(CPulrec& c, Change&) {
@@ -111,34 +103,30 @@ void ThawForProbeDelay(CPulrec& c, Change& change) {
 }
 
 void MoveIEGate(CPulrec& c, Change& change) {
+    // The other end of a gate that the display has cut stays where it is seen.
+    c.At(change.Id == IEStart ? IEEnd : IEStart).Adopt();
+    const bool fits = !c.FollowsInterfaceEcho() || c.IEGateFits();
+    if (!fits)
+        c.At(change.Id).SetValue(change.Old);
+    c.ClampIEGateToDisplay();
+    c.SettleDelays();
     if (c.InGateView()) {
         if (c.MaySend())
             Instrument()->SendIEGate(c.GetIESampleCount());
         c.SetParamValue(Range, c.GetParamFloat(Range));
         change.Finished = true;
-    } else if (!c.IEGateFits()) {
-        c.At(change.Id).SetValue(change.Old);
-    } else {
-        KeepIEGateLength(c);
+    } else if (fits) {
         c.UpdateGates(CPulrec::BitGateIE);
         c.MarkParamChanged(change.Id);
     }
 }
 
-void SwitchIEGate(CPulrec& c, Change& change) {
-    const bool on = c.GetParamInt(IEActive) != 0;
-    if (on)
-        c.ClampIEGateToDisplay();
-    c.At(DisplayDelay).Enable(!on);
-    c.At(ProbeDelay).Enable(!on);
-    if (!on) {
-        if (change.Old != 0)
-            c.LeaveInterfaceEcho();
-        const bool free = c.GetDacMode() != DacMode::Dgs; // there the probe decides
-        c.At(DisplayDelay).Enable(free);
-        c.At(ProbeDelay).Enable(free);
-    }
+void SwitchIEGate(CPulrec& c, Change&) {
+    c.ClampIEGateToDisplay();
+    c.SettleDelays();
+    c.UpdateGates(CPulrec::AllGates);
     c.RebuildDacTable();
+    c.UpdateFftLimits(true);
 }
 
 // --- Display
@@ -146,20 +134,10 @@ void SwitchIEGate(CPulrec& c, Change& change) {
 void LimitThresholds(CPulrec& c, float least) {
     for (const Param threshold : {aThreshold, bThreshold, IEThreshold})
         c.At(threshold).SetMin(least);
-    c.UpdateGates(CPulrec::AllGates);
-}
-
-void EnableGatesAndReject(CPulrec& c, bool on) {
-    for (const Param param : {aSwitch, bSwitch, Reject})
-        c.At(param).Enable(on);
 }
 
 void LeaveDisplay(CPulrec& c, DisplayMode display) {
-    if (display == DisplayMode::Logarithmic) {
-        EnableGatesAndReject(c, true);
-        c.LoadGateSettings();
-        c.UpdateGates(CPulrec::AllGates);
-    } else if (display == DisplayMode::RF) {
+    if (display == DisplayMode::RF) {
         for (const Param threshold : {aThreshold, bThreshold})
             c.At(threshold).SetValue(std::abs(c.GetParamFloat(threshold)));
         LimitThresholds(c, 5);
@@ -168,28 +146,19 @@ void LeaveDisplay(CPulrec& c, DisplayMode display) {
             c.At(DacCurve).SetValue(1);
             c.RestoreCurveOffsets();
         }
-        c.At(Reject).Enable(true);
-        c.At(Reject).SetValue(float(c.OrgReject));
     }
 }
 
 void EnterDisplay(CPulrec& c, DisplayMode display) {
-    if (display == DisplayMode::Logarithmic) { // it has neither gates nor a reject level
+    if (display == DisplayMode::Logarithmic) {
         c.SetGateAView(false);
         c.SetGateBView(false);
-        EnableGatesAndReject(c, false);
-        c.SaveGateSettings();
-        c.At(aSwitch).ForceValue(0);
-        c.At(bSwitch).ForceValue(0);
-        c.UpdateGates(CPulrec::AllGates);
     } else if (display == DisplayMode::RF) {
         LimitThresholds(c, -95);
         if (c.GetDacMode() == DacMode::Curve) {
             c.SaveCurveOffsets();
             c.At(DacCurve).SetAndLock(1);
         }
-        c.OrgReject = c.GetParamInt(Reject);
-        c.At(Reject).SetAndLock(0);
     }
 }
 
@@ -200,6 +169,8 @@ void ChangeDisplay(CPulrec& c, Change& change) {
         return;
     LeaveDisplay(c, before);
     EnterDisplay(c, now);
+    CoverForDisplay(c);
+    c.UpdateGates(CPulrec::AllGates);
     if (now == DisplayMode::Spectrum)
         c.SelectPage(CPulrec::SpectrumPage);
     else if (before == DisplayMode::Spectrum)

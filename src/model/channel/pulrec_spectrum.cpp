@@ -1,6 +1,8 @@
 #include "model/channel/pulrec.h"
 #include "signal/sample_decoding.h"
 
+#include <algorithm>
+
 void CPulrec::ComputeFFTLength() {
     Spectrum.FftLength =
         SpectrumLength(GetParamFloat(Param::LowFFT), GetParamFloat(Param::HighFFT));
@@ -50,11 +52,16 @@ void CPulrec::UpdateFftLimits(bool relimit) {
     constexpr int LongestAtFullRate = 4000; // samples; the instrument halves its rate beyond
     SampleCount = GetDisplayWindow().SampleCount();
     Spectrum.FftTopFrequency = SampleCount > LongestAtFullRate ? 10 : 20;
+    // With the interface gate on, the samples are thinned out as for any other display.
+    if (const int shown = ShownSamples(); FollowsInterfaceEcho() && shown < SampleCount)
+        Spectrum.FftTopFrequency = 20 * float(shown) / float(SampleCount);
     if (!relimit)
         return;
     // A band that the samples no longer reach gives way to the whole spectrum.
-    if (GetParamFloat(Param::LowFFT) >= Spectrum.FftTopFrequency)
+    if (GetParamFloat(Param::LowFFT) >= Spectrum.FftTopFrequency && !Recorded)
         SetParamValue(Param::LowFFT, 0);
-    At(Param::HighFFT).SetMax(Spectrum.FftTopFrequency);
+    // A recording's spectrum is of the band that it was made for.
+    const float recorded = Recorded ? GetParamFloat(Param::HighFFT) : 0;
+    At(Param::HighFFT).SetMax(std::max(Spectrum.FftTopFrequency, recorded));
     KeepSpectrumBand();
 }

@@ -61,30 +61,26 @@ struct CurveState {
     std::vector<DacPoint> RecordedPoints;
     CurveAnchor DbmmAnchor; ///< of the curve in dB/mm, which may be younger than those points
     float DacOffset = 0;    ///< dB; of a curve in dB/mm: its level at ProbeDelay
-    /// Of a dB/mm curve: the gain at which it has that offset. Nothing: the present one.
+    /// Of a dB/mm curve: the gain and the ProbeDelay at which it has that offset, the latter as
+    /// the curve's own times have it. Nothing: the present ones.
     std::optional<float> DacOffsetGain;
-    float DacThreshold = -1;         ///< gate threshold relative to the curve in dB, -1 off
-    std::array<int32_t, 3> OrgDAC{}; ///< Curve1..3 while they are set aside
+    std::optional<double> DacOffsetDelay;
+    bool DacOffsetBehindEcho = false; ///< that ProbeDelay was an interface echo's
+    float DacThreshold = -1;          ///< gate threshold relative to the curve in dB, -1 off
+    std::array<int32_t, 3> OrgDAC{};  ///< Curve1..3 while they are set aside
     bool DACLock = false;
     float DACLockOriginalGain = 0, DACLockOffsetGain = 0;
     bool DacTcgSwitchOnly = false;
 
     bool DacGateGainMode = false;
-    /// What the gate-gain mode found when it was switched on.
-    struct Saved {
-        bool Valid = false;
-        float AGain = 0;
-        int32_t MeasMode = 0;
-        int32_t MeasValue = 0;
-    } DacSavedValues;
 };
 
 /// Gate views: the display shows just one gate.
 struct GateViewState {
     bool GateAView = false, GateBView = false;               ///< in force
     bool GateAViewRequest = false, GateBViewRequest = false; ///< asked of the instrument
-    float GVLastDisplayDelay = 0, GVLastRange = 100, GVLastGateStart = 0;
-    float GVIEOffset = -1;
+    float GVIEOffset = -1;     ///< microseconds from the interface echo to the gate
+    float GVLastGateStart = 0; ///< the gate's start behind that echo, for files
 
     /// The display has the gate's range from the request on, whether it is ever confirmed or not.
     bool ShowsA() const { return GateAView || GateAViewRequest; }

@@ -127,13 +127,8 @@ static Next StepDacCurve(CPulrec& channel, bool up) {
 }
 
 static Next StepIEActive(CPulrec& channel, bool) {
-    // The gate's start and the display go back on the scale that they were left on.
     channel.SetGateAView(false);
     channel.SetGateBView(false);
-    if (channel.GetParamInt(IEActive) == 0) { // the interface echo will move both
-        channel.SaveLastDisplayDelay();
-        channel.SaveLastProbeDelay();
-    }
     return PlainStep;
 }
 
@@ -171,6 +166,8 @@ bool CPulrec::DecreaseSpecial(Param param) {
 void CPulrec::StepParamUp(Param param) {
     if (!IsParam(param))
         return;
+    if (param == Range) // from the range that was set
+        SetExtendedView(false);
     const float old = GetParamFloat(param);
     if (!IncreaseSpecial(param))
         At(param).StepUp();
@@ -180,6 +177,8 @@ void CPulrec::StepParamUp(Param param) {
 void CPulrec::StepParamDown(Param param) {
     if (!IsParam(param))
         return;
+    if (param == Range)
+        SetExtendedView(false);
     const float old = GetParamFloat(param);
     if (!DecreaseSpecial(param))
         At(param).StepDown();
@@ -204,8 +203,12 @@ void CPulrec::TypeDacPoints(int count) {
 void CPulrec::ChangeParamValue(Param param, float value) {
     if (!IsParam(param) || !std::isfinite(value))
         return;
-    if (param == Range) // a typed range is meant as it stands
+    if (param == Range)
         SetExtendedView(false);
+    if (param == Range || (param == DisplayDelay && !FollowsInterfaceEcho())) {
+        SetGateAView(false); // what is typed is meant as it stands
+        SetGateBView(false);
+    }
     if (param == DACPoints)
         return TypeDacPoints(RoundToInt(double(value)));
     const float old = GetParamFloat(param);
@@ -293,6 +296,6 @@ bool CPulrec::IsSpectrumAvailable() const {
     if (GetDisplayMode() != DisplayMode::Spectrum && hasOldTrace && Spectrum.FFTAPC != APC)
         return false;
     const DacMode dacMode = GetDacMode();
-    return SampleCount <= longestTrace && !AGainOn && !BGainOn && dacMode != DacMode::Curve &&
-           dacMode != DacMode::Tcg;
+    return SampleCount <= longestTrace && !HasGateGain(BitGateA) && !HasGateGain(BitGateB) &&
+           dacMode != DacMode::Curve && dacMode != DacMode::Tcg;
 }

@@ -50,8 +50,9 @@ struct ButtonRules {
         return !Panel && OnPage(CPulrec::ReceiverPage) && IsLinearTrace(Shown);
     }
     bool CanUseStandardLevel() const {
-        return !Channel.AGainOn && !Channel.BGainOn && Channel.CurrentAScan().Evaluated &&
-               IsLinearTrace(Shown) && !Panel && Channel.IsGateInRange(0);
+        return !Channel.HasGateGain(CPulrec::BitGateA) && !Channel.HasGateGain(CPulrec::BitGateB) &&
+               Channel.CurrentAScan().Evaluated && IsLinearTrace(Shown) && !Panel &&
+               Channel.IsGateInRange(0);
     }
 
     ButtonState Command(bool enabled) const { return {!Panel, enabled}; }
@@ -151,9 +152,9 @@ ButtonState StateOf(PulserButton button, const CPulrec& channel, const ScreenSta
         return is.Tool(is.CanShowLogarithmic(),
                        screen.LogarithmicReference && !channel.StandardLevelOn);
     case PulserButton::GainA:
-        return is.GateGain(CPulrec::BitGateA, channel.AGainOn, Popup::GainA);
+        return is.GateGain(CPulrec::BitGateA, channel.HasGateGain(CPulrec::BitGateA), Popup::GainA);
     case PulserButton::GainB:
-        return is.GateGain(CPulrec::BitGateB, channel.BGainOn, Popup::GainB);
+        return is.GateGain(CPulrec::BitGateB, channel.HasGateGain(CPulrec::BitGateB), Popup::GainB);
     case PulserButton::MeasurementTools:
         return is.Tool(is.OnPage(CPulrec::MeasurePage));
     case PulserButton::Dbmm:

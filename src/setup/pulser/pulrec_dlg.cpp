@@ -205,6 +205,12 @@ intptr_t CPulrecDlg::OnMessage(const Message& message) {
     case MessageId::RangeReapplied:
         LeaveGateViews();
         break;
+    case MessageId::LeftByMode:
+        TellWithValues(Text::NotInSettingsFile, *message.Data<std::vector<Param>>());
+        break;
+    case MessageId::LimitedByInstrument:
+        TellWithValues(Text::LimitedByInstrument, *message.Data<std::vector<Param>>());
+        break;
     case MessageId::TemplateMode:
         m_parts->State.SelectedTemplate = -1;
         break;
@@ -265,6 +271,15 @@ void CPulrecDlg::OnParamChanged(Param param) {
     default:
         break;
     }
+}
+
+/// The channel is in the middle of its work.
+void CPulrecDlg::TellWithValues(Text headline, const std::vector<Param>& params) {
+    QString text = LangText(headline);
+    for (const Param param : params)
+        text += u'\n' + Channel().At(param).GetLabel() + QLatin1String(": ") +
+                Channel().At(param).GetValueText();
+    QTimer::singleShot(0, this, [this, text] { m_parts->Prompt.Tell(text); });
 }
 
 void CPulrecDlg::OnChannelRequest(DacRequest request) {

@@ -60,6 +60,7 @@ private:
     void StartLive();
     void ShowLoadedChannel();
     void OnParamChanged(Param param);
+    void TellWithValues(Text headline, const std::vector<Param>& params);
     void OnChannelRequest(DacRequest request);
     void OnDataPacket(const Message& message);
     void OnSilence();

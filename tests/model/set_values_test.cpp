@@ -1,0 +1,232 @@
+// What was set stays set, whatever a view, a mode, a limit or another set-up shows meanwhile.
+
+#include "foundation/current.h"
+#include "model/channel/pulrec.h"
+#include "platform/settings_store.h"
+#include "support/recording_instrument.h"
+#include "support/set_params.h"
+
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+using enum Param;
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+/// A live channel over 40 mm of steel, 13.5 microseconds, whose settings file and store are at
+/// hand.
+class SetValues : public testing::Test, public MessageTarget {
+protected:
+    SetValues() {
+        for (const auto& [param, value] : {std::pair(USVelocity, 5920.0F),
+                                           {Range, 40},
+                                           {ProbeDelay, 4.1F},
+                                           {DisplayDelay, 1},
+                                           {aSwitch, 1},
+                                           {aStart, 3},
+                                           {aWidth, 12}})
+            channel.ChangeParamValue(param, value);
+        channel.SetOwnerWindow(this);
+        told.clear();
+    }
+    intptr_t OnMessage(const Message& message) override {
+        if (message.id == MessageId::LeftByMode)
+            told = *message.Data<std::vector<Param>>();
+        return 0;
+    }
+    float Value(Param param) const { return channel.GetParamFloat(param); }
+    /// Closes the screen and enters it again.
+    void Reenter() {
+        channel.SaveToRegistry("Set-up");
+        CPulrec other;
+        other.ChangeParamValue(Range, 7);
+        other.ChangeParamValue(Reject, 50);
+        other.SaveToRegistry("Other");
+        channel.LoadFromRegistry("Other");
+        channel.LoadFromRegistry("Set-up");
+    }
+    QString File() const { return m_folder.filePath("set-up.prms"); }
+    void Save() { ASSERT_EQ(channel.SaveSettingsFile(File(), {}), ResultCode::Ok); }
+    void Open() {
+        ASSERT_EQ(channel.LoadSettingsFile(File()), ResultCode::Ok);
+        channel.Unfreeze();
+    }
+
+    SettingsStore store{QString()};
+    Provide<SettingsStore> provide{store};
+    RecordingInstrument instrument;
+    CPulrec channel{ChannelKind::Live};
+    std::vector<Param> told;
+
+private:
+    QTemporaryDir m_folder;
+};
+
+TEST_F(SetValues, NoViewOrShorterDisplayCutsTheInterfaceGate) {
+    channel.SetIEGateTimes(5, 17);
+    const auto expectGate = [&](const char* when) {
+        SCOPED_TRACE(when);
+        EXPECT_FLOAT_EQ(Value(IEStart), 5);
+        EXPECT_FLOAT_EQ(Value(IEEnd), 17);
+    };
+    channel.ChangeParamValue(Range, 10); // 3.4 microseconds
+    expectGate("off, over a short display");
+    Reenter();
+    expectGate("off, entered again");
+    Save();
+    Open();
+    expectGate("off, from a file");
+    channel.ChangeParamValue(IEStart, 6);
+    channel.ChangeParamValue(IEStart, 5);
+    expectGate("typed");
+
+    channel.ChangeParamValue(Range, 40);
+    channel.ChangeParamValue(IEActive, 1);
+    channel.TrackInterfaceEcho(13.5F);
+    for (const char* when : {"viewed", "entered again"}) {
+        channel.SetGateAView(true);
+        channel.OnInstrumentIEFlags();
+        channel.TrackInterfaceEcho(13.5F + 1);
+        Reenter();
+        expectGate(when);
+        EXPECT_FLOAT_EQ(Value(Range), 12);
+        channel.SetGateAView(false);
+        expectGate(when);
+        EXPECT_FLOAT_EQ(Value(Range), 40);
+        EXPECT_FLOAT_EQ(Value(aStart), 3);
+    }
+
+    channel.TrackInterfaceEcho(13.5F);
+    channel.ChangeParamValue(Range, 20); // 6.8 microseconds: now it is cut, around the echo
+    EXPECT_LE(Value(IEEnd) - Value(IEStart), 6.8F);
+    EXPECT_GT(13.5F, Value(IEStart));
+    EXPECT_LT(13.5F, Value(IEEnd));
+    Reenter();
+    EXPECT_GT(13.5F, Value(IEStart)) << "else no echo would be seen any more";
+    EXPECT_LT(13.5F, Value(IEEnd));
+    channel.ChangeParamValue(Range, 40);
+    expectGate("a longer display again");
+    EXPECT_GE(channel.At(IEEnd).Max(), 18);
+    channel.ChangeParamValue(Range, 20);
+    const float end = Value(IEEnd);
+    channel.ChangeParamValue(IEStart, end - 2);
+    channel.ChangeParamValue(Range, 40);
+    EXPECT_FLOAT_EQ(Value(IEStart), end - 2);
+    EXPECT_FLOAT_EQ(Value(IEEnd), end) << "moved meanwhile, it is another gate";
+}
+
+TEST_F(SetValues, ThatAFileDoesNotHoldAreNotThoseOfAnotherSetUp) {
+    struct Case {
+        const char* Name;
+        Param Mode;
+        float On, Off;
+        std::vector<Param> Told;
+    };
+    for (const Case& c :
+         {Case{"interface gate", IEActive, 1, 0, {ProbeDelay, DisplayDelay}},
+          Case{"logarithmic", Display, ValueOf(DisplayMode::Logarithmic), 0, {aSwitch, bSwitch}},
+          Case{"RF", Display, ValueOf(DisplayMode::RF), 0, {}}}) {
+        SCOPED_TRACE(c.Name);
+        const std::map<Param, float> set = {{aStart, 3},        {aWidth, 12}, {aThreshold, 33},
+                                            {ProbeDelay, 4.1F}, {Reject, 0},  {DisplayDelay, 1},
+                                            {aSwitch, 1}};
+        for (const auto& [param, value] : set)
+            channel.ChangeParamValue(param, value);
+        channel.ChangeParamValue(c.Mode, c.On);
+        channel.TrackInterfaceEcho(9);
+        Save();
+        channel.ChangeParamValue(c.Mode, c.Off);
+        EXPECT_THAT(told, ElementsAre()) << "all was known";
+        for (const auto& [param, value] : set)
+            EXPECT_EQ(Value(param), value) << int(param);
+
+        for (const auto& [param, value] : {std::pair(aStart, 10.0F),
+                                           {aThreshold, 60},
+                                           {ProbeDelay, 0},
+                                           {DisplayDelay, 0},
+                                           {Reject, 50}})
+            channel.ChangeParamValue(param, value); // another set-up
+        channel.ChangeParamValue(c.Mode, c.On);
+        channel.ChangeParamValue(c.Mode, c.Off);
+        Open();
+        Reenter();
+        EXPECT_THAT(told, ElementsAre());
+        channel.ChangeParamValue(c.Mode, c.Off);
+        EXPECT_EQ(told, c.Told);
+        for (const auto& [param, value] : set) {
+            const bool isDelay = param == ProbeDelay || param == DisplayDelay;
+            const float expected = c.Mode == IEActive && isDelay ? 9
+                                   : param == aSwitch && !c.Told.empty() && c.Mode == Display
+                                       ? 0
+                                       : value;
+            EXPECT_EQ(Value(param), expected) << int(param);
+        }
+        told.clear();
+    }
+}
+
+TEST_F(SetValues, AGateKeepsItsOwnGain) {
+    channel.ChangeParamValue(Gain, 24);
+    channel.ChangeParamValue(AGain, 36);
+    const auto expectGain = [&](const char* when) {
+        SCOPED_TRACE(when);
+        EXPECT_EQ(Value(AGain), 36);
+        EXPECT_TRUE(channel.GetGainZoneA().On);
+        EXPECT_EQ(instrument.GainZoneA.at(0), std::byte(1));
+    };
+    channel.ChangeParamValue(aSwitch, 0);
+    Reenter();
+    channel.ChangeParamValue(aSwitch, 1);
+    expectGain("its gate was off");
+    channel.StepParamDown(DACMode);
+    EXPECT_FALSE(channel.GetGainZoneA().On) << "points are recorded at one gain";
+    channel.StepParamDown(DACMode);
+    expectGain("a curve was to be recorded");
+}
+
+TEST_F(SetValues, ComeBackWhenALimitIsOver) {
+    channel.ChangeParamValue(PulseWidth, 150);
+    channel.ChangeParamValue(PulseShape, 1);
+    struct Case {
+        Param Limited;
+        float Value;
+        Param By;
+        float There, Back;
+    };
+    for (const Case& c :
+         {Case{Thickness, 50, Diameter, 60, 600}, Case{Range, 10000, USVelocity, 1000, 5920}}) {
+        SCOPED_TRACE(int(c.Limited));
+        channel.SetUseDiameter(c.Limited == Thickness);
+        channel.ChangeParamValue(c.By, c.Back);
+        channel.ChangeParamValue(c.Limited, c.Value);
+        channel.ChangeParamValue(c.By, c.There);
+        EXPECT_LT(Value(c.Limited), c.Value);
+        channel.ChangeParamValue(c.By, c.Back);
+        EXPECT_EQ(Value(c.Limited), c.Value);
+    }
+}
+
+TEST_F(SetValues, TheExtendedViewIsNoRange) {
+    for (int visit = 0; visit < 3; ++visit) {
+        channel.SetExtendedView(true);
+        EXPECT_FLOAT_EQ(Value(Range), 44);
+        Reenter();
+        EXPECT_FLOAT_EQ(Value(Range), 40);
+    }
+}
+
+TEST_F(SetValues, StandardLevelAndPulseRateLockOutlastARestart) {
+    channel.EnableStandardLevel(true);
+    channel.SetPRFEnabled(false);
+    channel.SaveToRegistry("Set-up");
+    CPulrec next{ChannelKind::Live};
+    next.LoadFromRegistry("Set-up");
+    EXPECT_TRUE(next.StandardLevelOn);
+    EXPECT_FALSE(next.PrfEnabled);
+    EXPECT_FALSE(next.At(PRF).IsEnabled());
+}
+
+} // namespace
