@@ -8,6 +8,7 @@
 #include "ui/pictures.h"
 #include "ui/theme.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPainter>
@@ -116,6 +117,9 @@ void CDLG_NumPad::OnInitDialog() {
     Display().selectAll(); // the first key begins a new number
     ShowRange();
     TakeKeys();
+    if (!IsModal())
+        qApp->installEventFilter(this);
+    m_open.start();
 }
 
 void CDLG_NumPad::Place() {
@@ -280,6 +284,77 @@ void CDLG_NumPad::OnKey(InstrumentKey key) {
         OnCommand(ApplyId);
 }
 
+// --- The window behind it
+
+static bool Owns(const QObject* window, const QWidget* dialog) {
+    while (dialog && dialog != window)
+        dialog = dialog->parentWidget();
+    return dialog;
+}
+
+bool CDLG_NumPad::IsOpenOver(const QWidget& window) {
+    return std::ranges::any_of(window.findChildren<CDLG_NumPad*>(), &QWidget::isVisible);
+}
+
+/// False when the operator has to correct it first.
+bool CDLG_NumPad::TakeValue() {
+    OnCommand(ApplyId);
+    if (isVisible())
+        activateWindow(); // the click has given the keys to the other one
+    return !isVisible();
+}
+
+bool CDLG_NumPad::eventFilter(QObject* receiver, QEvent* event) {
+    if (!isVisible() || !receiver->isWidgetType() ||
+        !Owns(static_cast<QWidget*>(receiver)->window(), parentWidget()))
+        return false;
+    switch (event->type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+        m_clickRefused = !TakeClickBehind();
+        return m_clickRefused;
+    case QEvent::MouseMove:
+        return m_clickRefused;
+    case QEvent::MouseButtonRelease:
+        return std::exchange(m_clickRefused, false);
+    case QEvent::KeyPress:
+        return !TakeKeyBehind(static_cast<QKeyEvent&>(*event));
+    case QEvent::Close:
+        if (TakeValue() || !event->spontaneous()) // the program's end waits for nobody's correction
+            return false;
+        event->ignore();
+        return true;
+    default:
+        return false;
+    }
+}
+
+/// One click too many on what has opened the keypad doesn't close it.
+bool CDLG_NumPad::TakeClickBehind() {
+    const bool late = !m_wasTyped && m_open.elapsed() < QApplication::doubleClickInterval();
+    return !late && TakeValue();
+}
+
+/// Before this window has the focus, its keys come to the other one. Instrument keys find their own
+/// way here.
+bool CDLG_NumPad::TakeKeyBehind(const QKeyEvent& event) {
+    if (TypeKey(event))
+        return false;
+    const bool works = event.key() < Qt::Key_Escape || event.key() == Qt::Key_Alt;
+    return !works || TakeValue();
+}
+
+intptr_t CDLG_NumPad::OnMessage(const Message& message) {
+    const bool functionKey =
+        message.id == MessageId::InstrumentKey && message.code <= int(InstrumentKey::F12);
+    if (IsModal() || !parentWidget() || (!functionKey && message.id != MessageId::F10Key))
+        return CBaseDialog::OnMessage(message);
+    const QPointer<QWidget> window = parentWidget()->window();
+    return TakeValue() && window ? Send(KeyTargetOf(window), message) : 0;
+}
+
+// --- Keys
+
 char CDLG_NumPad::CharacterOf(const QKeyEvent& event) {
     if (event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
         return 0;
@@ -289,16 +364,20 @@ char CDLG_NumPad::CharacterOf(const QKeyEvent& event) {
 }
 
 /// The keys of a real keyboard do the same.
-void CDLG_NumPad::keyPressEvent(QKeyEvent* event) {
-    const char character = Deletes(event->key()) ? '\b' : CharacterOf(*event);
+bool CDLG_NumPad::TypeKey(const QKeyEvent& event) {
+    const char character = Deletes(event.key()) ? '\b' : CharacterOf(event);
     if (character)
         Type(character);
-    else
+    return character;
+}
+
+void CDLG_NumPad::keyPressEvent(QKeyEvent* event) {
+    if (!TypeKey(*event))
         CBaseDialog::keyPressEvent(event);
 }
 
 void CDLG_NumPad::changeEvent(QEvent* event) {
     CBaseDialog::changeEvent(event);
-    if (event->type() == QEvent::EnabledChange && !isEnabled())
+    if (event->type() == QEvent::EnabledChange && !isEnabled() && isVisible())
         QTimer::singleShot(0, this, [this] { EndDialog(IDCANCEL); });
 }

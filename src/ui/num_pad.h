@@ -2,12 +2,16 @@
 
 #include "ui/base_dialog.h"
 
+#include <QElapsedTimer>
+
 class QLineEdit;
 
-/// A keypad on the screen for one number with a fixed number of decimals. Run it with DoModal():
-/// IDOK when the operator accepted the value. The display is formatted after every key, so it
-/// always shows the number that is meant. A number beyond the limits is refused, and the limit is
-/// named.
+/// A keypad on the screen for one number with a fixed number of decimals: IDOK when the operator
+/// accepted the value. The display is formatted after every key, so it always shows the number that
+/// is meant. A number beyond the limits is refused, and the limit is named.
+///
+/// With Create() the window behind it stays usable, as a form does: what the operator does there,
+/// by mouse or key, takes the value first, and is not done when that is refused.
 class CDLG_NumPad : public CBaseDialog {
     Q_OBJECT
 public:
@@ -24,10 +28,15 @@ public:
 
     /// The character that this key types: a digit, '.' or '-'; 0 for any other key.
     static char CharacterOf(const QKeyEvent& event);
-    /// Types them; for keys that another window got while this one was opening.
+    /// Whether the operator is typing a value for something in this window.
+    static bool IsOpenOver(const QWidget& window);
+    /// Types them; for keys that another window got before this one was there.
     void Type(const QByteArray& characters);
     /// False while the value is the one that it began with, which may have more decimals.
     bool WasTyped() const { return m_wasTyped; }
+
+    intptr_t OnMessage(const Message& message) override;
+    bool eventFilter(QObject* receiver, QEvent* event) override;
 
 protected:
     void OnInitDialog() override;
@@ -48,7 +57,11 @@ private:
     void ShowValue();
     /// A digit, '.', '-' or '\b'.
     void Type(char key);
+    bool TypeKey(const QKeyEvent& event);
     void Accept();
+    bool TakeValue();
+    bool TakeClickBehind();
+    bool TakeKeyBehind(const QKeyEvent& event);
     /// What may be typed, below the display.
     void ShowRange();
     void ShowNote(const QString& text, bool refused);
@@ -62,5 +75,7 @@ private:
     bool m_wasTyped = false;
     /// A digit behind the last decimal has rounded the number; those behind it say nothing more.
     bool m_rounded = false;
+    bool m_clickRefused = false; ///< until its button comes up
+    QElapsedTimer m_open;
     QRect m_placement;
 };

@@ -9,11 +9,8 @@
 #include "ui/theme.h"
 #include "ui/zoom.h"
 
-#include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QPointer>
-#include <QWindow>
 
 static constexpr int RepeatMs = 250;
 
@@ -162,44 +159,37 @@ bool CParamControl::TypeIntoSelected(const QWidget& window, const QKeyEvent& key
     return false;
 }
 
-/// A keypad that was opened by typing doesn't block its window: until the desktop has given it the
-/// focus, what is typed still comes here, and would be lost.
 void CParamControl::OnEditValue() {
     m_editRequested = false;
     const QByteArray typed = std::exchange(m_typed, {});
-    if (auto* open = findChild<CDLG_NumPad*>(); open && open->isVisible())
-        return open->Type(typed);
-    if (!TakesTyping())
+    if (!TakesTyping() || CDLG_NumPad::IsOpenOver(*this))
         return;
-    const QPointer<CDLG_NumPad> pad = new CDLG_NumPad(this);
+    auto* pad = new CDLG_NumPad(this);
     pad->Value = double(m_param->GetValue());
     pad->SetDecimals(m_param->TypedDecimals());
     pad->SetLimits(double(m_param->Min()), double(m_param->Max()), m_param->Unit());
     pad->SetTitle(m_param->GetLabel());
-    // The control may go, or show another parameter, while the operator types.
-    const auto end = [this, pad, edited = m_param](int answer) {
-        if (!pad)
-            return;
+    connect(pad, &QDialog::finished, this, [this, pad, edited = m_param](int answer) {
         pad->deleteLater();
         if (answer != IDOK) {
             emit NumericPadCancelled();
             return;
         }
-        if (m_param != edited || !pad->WasTyped())
+        if (m_param != edited || !pad->WasTyped()) // it may show another one by now
             return;
         const float value = m_param->RoundTyped(float(pad->Value));
         TellClick();
         ChangeValue(value);
-    };
-    if (typed.isEmpty())
-        return end(pad->DoModal());
-    connect(pad, &QDialog::finished, this, end);
-    connect(qApp, &QGuiApplication::focusWindowChanged, pad, [this, pad](const QWindow* focus) {
-        if (pad->isVisible() && focus && focus == window()->windowHandle())
-            pad->EndDialog(IDCANCEL); // the operator has gone back there
     });
     pad->Create();
     pad->Type(typed);
+}
+
+void CParamControl::hideEvent(QHideEvent* event) {
+    CCtlT_Base::hideEvent(event);
+    for (auto* pad : findChildren<CDLG_NumPad*>())
+        if (!event->spontaneous() && pad->isVisible())
+            pad->EndDialog(IDCANCEL);
 }
 
 void CParamControl::ChangeValue(float value) {
@@ -220,7 +210,7 @@ void CParamControl::mouseDoubleClickEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton)
         return;
     TellClick(true);
-    RequestEdit(); // the keypad runs modally, so it opens when the click has been handled
+    RequestEdit(); // when the click has been handled, which would take the focus back
 }
 
 intptr_t CParamControl::OnMessage(const Message& message) {

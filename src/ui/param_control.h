@@ -80,6 +80,7 @@ protected:
     void CreateResources() override { PlaceButtons(); }
     void mousePressEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
 
 private:
     /// The one that was set, or the current one.

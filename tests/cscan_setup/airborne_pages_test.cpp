@@ -6,6 +6,7 @@
 #include "setup/cscan/linear_encoder_page.h"
 #include "setup/cscan/probe_monitor_page.h"
 #include "setup/cscan/xy_settings_page.h"
+#include "ui/num_pad.h"
 
 namespace {
 
@@ -112,13 +113,12 @@ TEST_P(AirbornePages, TheTriggerBoxPressesNext) {
 
 TEST_P(AirbornePages, APopupWaitsForTheKeypad) {
     OpenXY();
-    QTimer::singleShot(0, [this] {
-        Order("airborne off");
-        EXPECT_TRUE(WaitUntil([] { return !IsEnabled(XY::Next); }));
-        EXPECT_EQ(Popups(), QStringList());
-        qobject_cast<QDialog*>(QApplication::activeModalWidget())->reject();
-    });
-    Screen().Control<CParamControl>(XY::BaseWidth).OnEditValue();
+    auto& base = Screen().Control<CParamControl>(XY::BaseWidth);
+    base.OnEditValue();
+    Order("airborne off");
+    EXPECT_TRUE(WaitUntil([] { return !IsEnabled(XY::Next); }));
+    EXPECT_EQ(Popups(), QStringList());
+    base.findChild<CDLG_NumPad*>()->reject();
     EXPECT_TRUE(PopsUp(Text::ProbeSignalLost));
 }
 

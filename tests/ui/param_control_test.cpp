@@ -1,6 +1,7 @@
 #include "foundation/language.h"
 #include "model/channel/pulrec.h"
 #include "report/texts.h"
+#include "ui/num_pad.h"
 #include "ui/page_menu.h"
 #include "ui/param_control.h"
 #include "ui/single_param_dialog.h"
@@ -10,7 +11,6 @@
 #include <QLineEdit>
 #include <QSignalSpy>
 #include <QTest>
-#include <QTimer>
 
 #include <gtest/gtest.h>
 
@@ -35,6 +35,14 @@ std::array<CSmallButton*, 3> Buttons(const QWidget& control) {
 
 void Press(CSmallButton* button) {
     QTest::mouseClick(button, Qt::LeftButton);
+}
+
+/// The one that is open over this widget, or null.
+CDLG_NumPad* OpenKeypad(const QWidget& widget) {
+    for (auto* pad : widget.findChildren<CDLG_NumPad*>())
+        if (pad->isVisible())
+            return pad;
+    return nullptr;
 }
 
 } // namespace
@@ -109,15 +117,15 @@ TEST(ParamControl, TakesATypedValueDownToItsStep) {
     control.show();
     QSignalSpy cancelled(&control, &CParamControl::NumericPadCancelled);
     const auto type = [&](Qt::Key last) {
-        QTimer::singleShot(100, [last] {
-            QWidget* pad = QApplication::activeModalWidget();
-            ASSERT_TRUE(pad);
-            for (const Qt::Key key : {Qt::Key_7, Qt::Key_Period, Qt::Key_8, last})
-                QTest::keyClick(pad, key);
-        });
         QTest::mouseDClick(&control, Qt::LeftButton, {}, {10, 20});
-        EXPECT_FALSE(QApplication::activeModalWidget()) << "opened inside the click";
-        QTest::qWait(10);
+        EXPECT_FALSE(OpenKeypad(control)) << "opened inside the click";
+        QApplication::processEvents();
+        CDLG_NumPad* pad = OpenKeypad(control);
+        ASSERT_TRUE(pad);
+        QTest::mouseClick(&control, Qt::LeftButton, {}, {10, 20});
+        EXPECT_TRUE(pad->isVisible()) << "one click too many";
+        for (const Qt::Key key : {Qt::Key_7, Qt::Key_Period, Qt::Key_8, last})
+            QTest::keyClick(pad, key);
     };
     type(Qt::Key_Return);
     EXPECT_EQ(param.GetValue(), 7.5f);
@@ -141,13 +149,11 @@ TEST(ParamControl, TakesASizeAsExactlyAsItIsShown) {
         control.SetDirect(true);
         control.Bind(param);
         control.show();
-        QTimer::singleShot(100, [keys = keys] {
-            QWidget* pad = QApplication::activeModalWidget();
-            ASSERT_TRUE(pad);
-            QTest::keyClicks(pad->findChild<QLineEdit*>(), QLatin1String(keys));
-            QTest::keyClick(pad, Qt::Key_Return);
-        });
         control.OnEditValue();
+        CDLG_NumPad* pad = OpenKeypad(control);
+        ASSERT_TRUE(pad);
+        QTest::keyClicks(pad->findChild<QLineEdit*>(), QLatin1String(keys));
+        QTest::keyClick(pad, Qt::Key_Return);
         EXPECT_EQ(param.GetValue(), taken) << keys;
     }
 }
@@ -170,6 +176,67 @@ TEST(ParamControl, TheFirstDigitOpensTheKeypadOfTheSelectedOne) {
     QTest::keyClick(&dialog, Qt::Key_Return);
     EXPECT_EQ(params[1].GetValue(), 7.5f);
     EXPECT_EQ(params[0].GetValue(), 5);
+}
+
+namespace {
+/// A form with one value, which notes with which one it was asked to work.
+struct Form : CDialogNC {
+    Form() : CDialogNC({.Size = {200, 90}}) {
+        Value.Setup(Offset());
+        AddControl(&Control, 10);
+        AddControl(&Work, 11);
+        Control.setGeometry(0, 0, 200, 40);
+        Work.setGeometry(0, 60, 200, 40);
+        Control.SetDirect(true);
+        Control.Bind(Value);
+        Control.SetSelected(true);
+        TakeKeys();
+        show();
+    }
+    void OnCommand(int id) override {
+        if (id == 11 || id == IDCANCEL)
+            Done.push_back(Value.GetValue());
+    }
+    void OnKey(InstrumentKey key) override {
+        if (key == InstrumentKey::F8)
+            OnCommand(11);
+    }
+    CPulrecParam Value;
+    CParamControl Control;
+    CSmallButton Work;
+    std::vector<float> Done;
+};
+} // namespace
+
+TEST(ParamControl, WhatWorksBesideTheKeypadTakesItsValueFirst) {
+    const Texts texts;
+    KeyRouter router(qApp);
+    const std::pair<const char*, std::function<void(Form&)>> ways[] = {
+        {"click", [](Form& form) { Press(&form.Work); }},
+        {"key", [](Form& form) { QTest::keyClick(OpenKeypad(form), Qt::Key_F8); }},
+        {"key that comes before the keypad has the focus",
+         [](Form& form) { QTest::keyClick(&form, Qt::Key_F8); }},
+        {"close", [](Form& form) {
+             QCloseEvent close;
+             QSpontaneKeyEvent::setSpontaneous(&close);
+             qApp->notify(&form, &close);
+         }}};
+    for (const auto& [name, work] : ways) {
+        SCOPED_TRACE(name);
+        Form form;
+        QTest::keyClicks(&form, QStringLiteral("7.5"));
+        work(form);
+        EXPECT_EQ(form.Done, std::vector{7.5f});
+        EXPECT_FALSE(OpenKeypad(form));
+
+        QTest::keyClicks(&form, QStringLiteral("42"));
+        work(form);
+        EXPECT_EQ(form.Done.size(), 1) << "done with another value than the one that was typed";
+        ASSERT_TRUE(OpenKeypad(form));
+        QTest::keyClick(&form, Qt::Key_9);
+        work(form);
+        EXPECT_EQ(form.Done, (std::vector{7.5f, 9.0f}));
+    }
 }
 
 TEST(ParamControl, TellsScreenReadersItsNameAndValue) {

@@ -8,6 +8,7 @@
 #include "model/cscan_store.h"
 #include "setup/devices/screen_devices.h"
 #include "ui/modal.h"
+#include "ui/num_pad.h"
 #include "ui/param_control.h"
 #include "ui/pictures.h"
 #include "ui/screen_tools.h"
@@ -284,7 +285,8 @@ void CSetupPage::ShowPopup(Text caption, Text text) {
 
 void CSetupPage::ShowPopup(Text caption, const QString& text) {
     DismissPopup();
-    if (HasModalDialog(this)) { // beside that it could not be answered, and would take its keys
+    // Beside those it could not be answered, and would take their keys.
+    if (HasModalDialog(this) || CDLG_NumPad::IsOpenOver(*this)) {
         m_laterPopup.disconnect();
         m_laterPopup.callOnTimeout([=, this] { ShowPopup(caption, text); });
         return m_laterPopup.start(100);
