@@ -181,6 +181,14 @@ struct RecordBytes {
     }
 };
 
+TEST(Param, ShowsATypedValueBetweenItsSteps) {
+    CPulrec channel;
+    for (const float range : {99.5F, 100.0F, 100.5F, 250.0F}) {
+        channel.ChangeParamValue(Range, range);
+        EXPECT_EQ(channel.At(Range).FormatValue().toFloat(), range);
+    }
+}
+
 TEST(ParamRecord, RestoresValueLimitsAndSteps) {
     CPulrec channel;
     CPulrecParam& gain = channel.At(Gain);

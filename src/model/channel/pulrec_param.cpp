@@ -239,7 +239,9 @@ void CPulrecParam::ResetToDefault() {
 }
 
 QString CPulrecParam::Print(float value, bool withSign) const {
-    const int decimals = IsInLowRange(value) ? m_desc.LowDecimals : m_desc.Decimals;
+    // A value that was typed in the upper range may lie between its steps.
+    const int decimals =
+        m_desc.TwoRange ? std::max(m_desc.LowDecimals, m_desc.Decimals) : m_desc.Decimals;
     if (withSign && std::abs(double(value)) < std::pow(10.0, -decimals))
         return QStringLiteral("0");
     const QString text = TrimmedNumber(double(value), decimals);
