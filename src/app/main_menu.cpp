@@ -153,15 +153,13 @@ void CMainMenu::OnStartupEnded(CalibrationAnswer answer) {
         LeaveScreen(this, MainMenuResult::Operate);
     else if (answer == CalibrationAnswer::Refused)
         GiveUp(Text::CalibrationRefused);
-    else if (answer == CalibrationAnswer::NotStored)
-        GiveUp(Text::CalibrationNotWritten, MessageIcon::Error);
     else
         OnSearch(); // the lost connection has a message of its own
 }
 
-void CMainMenu::GiveUp(Text why, MessageIcon icon) {
+void CMainMenu::GiveUp(Text why) {
     OnSearch();
-    ModalMessageBox(this, LangText(why), icon);
+    ModalMessageBox(this, LangText(why));
 }
 
 void CMainMenu::OnBatteryTimer() {

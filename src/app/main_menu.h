@@ -35,7 +35,7 @@ private:
     void OnDiscoveryReply(const DiscoveryReply& reply, const QHostAddress& sender);
     void OnStartupEnded(CalibrationAnswer answer);
     /// Back to the search, with a message.
-    void GiveUp(Text why, MessageIcon icon = MessageIcon::Warning);
+    void GiveUp(Text why);
     void OnBatteryTimer();
 
     CInstrumentList& m_list;

@@ -8,14 +8,13 @@
 /// class. One line each; the comment says what `code` is.
 enum class MessageId : uint32_t {
     RedrawControl = 0x8000,
-    InstrumentKey = 0x8101,        ///< code: InstrumentKey
-    ParamValue = 0x8102,           ///< code: parameter index; 100 for the freeze state
-    ParamStep = 0x8103,            ///< code: parameter index
-    ParamState = 0x8104,           ///< code: parameter index; enabled, or a limit reached or left
-    AScanData = 0x8106,            ///< data: const CLinkDataRecord*, valid only during the call
-    InstrumentReady = 0x8107,      ///< code: 0 or the instrument's byte
-    CalibrationRefused = 0x8108,   ///< code: the instrument's byte
-    CalibrationNotStored = 0x8109, ///< a file from the instrument could not be written
+    InstrumentKey = 0x8101,      ///< code: InstrumentKey
+    ParamValue = 0x8102,         ///< code: parameter index; 100 for the freeze state
+    ParamStep = 0x8103,          ///< code: parameter index
+    ParamState = 0x8104,         ///< code: parameter index; enabled, or a limit reached or left
+    AScanData = 0x8106,          ///< data: const CLinkDataRecord*, valid only during the call
+    InstrumentReady = 0x8107,    ///< code: 0 or the instrument's byte
+    CalibrationRefused = 0x8108, ///< code: the instrument's byte
     EncoderList = 0x810D,
     InstrumentWarning = 0x810F, ///< code: the instrument's byte
     PRFReleased = 0x8119,       ///< the pulse rate may be set again

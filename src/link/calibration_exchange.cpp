@@ -41,8 +41,6 @@ intptr_t CalibrationExchange::OnMessage(const Message& message) {
         Settle(message.code == int(m_file) ? Ready : ReadyForOther);
     else if (message.id == MessageId::CalibrationRefused)
         Settle(Refused);
-    else if (message.id == MessageId::CalibrationNotStored)
-        Settle(NotStored);
     else if (message.id == MessageId::InstrumentWarning && !m_options.IgnoreWarnings)
         Settle(Warning);
     return 0;

@@ -14,7 +14,6 @@ enum class CalibrationAnswer {
     ReadyForOther, ///< the instrument named another file, or none
     Refused,
     Warning,
-    NotStored, ///< the file that the instrument sent could not be written
     Silence,
     NoLink,
     LinkLost, ///< the application tells the operator about this one

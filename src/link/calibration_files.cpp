@@ -46,22 +46,19 @@ void CCalibrationFiles::SendCalibrationToInstrument(CalibrationKind kind, Calibr
     file.remove();
 }
 
-bool CCalibrationFiles::SaveCalibrationFile(CalibrationFile number,
+void CCalibrationFiles::SaveCalibrationFile(CalibrationFile number,
                                             std::span<const std::byte> contents) {
     constexpr int64_t MostKept = 64 << 20; // bytes, of all files together
-    const bool awaited = m_pending && m_pending->File == number;
+    if (m_pending && m_pending->File == number) {
+        const QByteArray bytes(reinterpret_cast<const char*>(contents.data()), contents.size());
+        m_link.SendCalibrationBlock(MakePayload(std::exchange(m_pending, {})->Kind, number, bytes));
+        return;
+    }
     int64_t size = std::ssize(contents);
     for (const QFileInfo& stored : StoredFiles())
         size += stored.filePath() == PathOf(number) ? 0 : stored.size();
-    if (!awaited && size > MostKept) {
-        Logger().Warning("Calibration file %d of the instrument was not kept", int(number));
-        return true;
-    }
     FileWriter file;
     file.WriteBytes(contents);
-    if (file.SaveTo(PathOf(number)) != ResultCode::Ok)
-        return false;
-    if (awaited)
-        SendCalibrationToInstrument(m_pending->Kind, number);
-    return true;
+    if (size > MostKept || file.SaveTo(PathOf(number)) != ResultCode::Ok)
+        Logger().Warning("Calibration file %d of the instrument was not kept", int(number));
 }

@@ -22,10 +22,11 @@ public:
     /// Kind End ends a calibration. Any other goes out with the contents of the file; when the file
     /// is missing it is asked for, and the kind goes out as soon as it arrives.
     void SendCalibrationToInstrument(CalibrationKind kind, CalibrationFile number = {});
-    /// Takes a file from the instrument; false when it cannot be stored. Those that nobody has
-    /// asked for are kept only as long as all of them take little room.
-    bool SaveCalibrationFile(CalibrationFile number, std::span<const std::byte> contents);
-    /// A file that was asked for is only stored when it comes.
+    /// Takes a file from the instrument. One that was asked for goes back at once, and needs no
+    /// disk. The others are kept as long as there is room for them, and all of them take little;
+    /// else they are asked for when they are needed.
+    void SaveCalibrationFile(CalibrationFile number, std::span<const std::byte> contents);
+    /// A file that was asked for is only kept when it comes.
     void ForgetPending() { m_pending.reset(); }
 
 private:

@@ -232,8 +232,7 @@ void CInstrumentConnection::CountRates(bool parsed) {
 
 void CInstrumentConnection::OnCalibrationFile(FileReader& payload) {
     const auto number = CalibrationFile(payload.Read<uint8_t>());
-    if (!m_calibrationFiles.SaveCalibrationFile(number, payload.Take(payload.BytesLeft())))
-        Forward(MessageId::CalibrationNotStored);
+    m_calibrationFiles.SaveCalibrationFile(number, payload.Take(payload.BytesLeft()));
 }
 
 void CInstrumentConnection::WarnOncePerSecond(const QString& text) {

@@ -45,14 +45,10 @@ TEST_F(Exchange, EndsOnceWithWhatTheInstrumentDid) {
         {{"silence on"}, {"lose"}, LinkLost},
         {{"send 8194 10"}, {}, ReadyForOther},
         {{"send 4102 01"}, {}, Warning},
-        {{}, {}, NotStored},
     };
     for (const Case& c : cases) {
         ConnectedInstrument instrument;
         ForgetFiles(); // one may have come after the end of the case before
-        std::optional<FullDisk> full;
-        if (c.Answer == NotStored)
-            full.emplace(0);
         for (const QString& order : c.Before)
             instrument.Simulator.Order(order);
         std::vector<CalibrationAnswer> answers;
@@ -67,6 +63,17 @@ TEST_F(Exchange, EndsOnceWithWhatTheInstrumentDid) {
         EXPECT_THAT(answers, testing::ElementsAre(c.Answer));
         EXPECT_FALSE(instrument.Connection.ActiveScreen());
     }
+}
+
+TEST_F(Exchange, NeedsNoRoomOnTheDisk) {
+    ConnectedInstrument instrument;
+    const FullDisk full(0);
+    std::optional<CalibrationAnswer> answer;
+    CalibrationExchange exchange;
+    exchange.Start(CalibrationKind::LineScan, CalibrationFile::BScan,
+                   [&](CalibrationAnswer given) { answer = given; }, {.Patience = 30s});
+    ASSERT_TRUE(WaitUntil([&] { return answer.has_value(); }));
+    EXPECT_EQ(*answer, CalibrationAnswer::Ready);
 }
 
 TEST_F(Exchange, ACancelledCalibrationDoesNotGoOutWhenItsFileComes) {

@@ -351,8 +351,7 @@ TEST_F(ConnectionTest, CalibrationsThatNobodyAskedForCannotFillTheDisk) {
     ASSERT_TRUE(Connect(simulator.Address()));
     const std::vector<std::byte> large(30'000'000);
     for (int number = 100; number < 104; ++number)
-        EXPECT_TRUE(
-            m_connection.CalibrationFiles().SaveCalibrationFile(CalibrationFile(number), large));
+        m_connection.CalibrationFiles().SaveCalibrationFile(CalibrationFile(number), large);
     int64_t kept = 0;
     for (const QFileInfo& file : QDir(Paths::ApplicationData()).entryInfoList({"calib*"}))
         kept += file.size();

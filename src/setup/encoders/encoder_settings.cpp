@@ -11,7 +11,6 @@
 #include "ui/buttons.h"
 #include "ui/gray_cover.h"
 #include "ui/message_box.h"
-#include "ui/modal.h"
 #include "ui/modeless_notice.h"
 #include "ui/name_dialog.h"
 #include "ui/num_pad.h"
@@ -21,7 +20,6 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QPainter>
-#include <QTimer>
 
 static constexpr ControlLayout EncoderSettingsControls[] = {
     {CEncSettings::Title, Make<QLabel>, {}, Text::EncodersTitle},
@@ -112,13 +110,6 @@ intptr_t CEncSettings::OnMessage(const Message& message) {
     case MessageId::MotorController:
         if (message.code != 0)
             MotorClient().Start();
-        return 0;
-    case MessageId::CalibrationNotStored:
-        QTimer::singleShot(0, this, [this] {
-            ModalMessageBox(this, LangText(Text::CalibrationNotWritten), MessageIcon::Error);
-            if (!HasModalDialog(this))
-                EndDialog(IDOK);
-        });
         return 0;
     default:
         return CDialogNC::OnMessage(message);
