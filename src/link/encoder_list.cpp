@@ -28,6 +28,12 @@ bool CEncoderInfo::UpdateCounter(uint32_t raw) {
     if (name.isEmpty())
         return false;
     const auto counter = int32_t(raw % CounterRange);
+    if (awaitsZero) {
+        ticks = counter < CounterRange / 2 ? counter : counter - CounterRange;
+        lastRawCounter = counter;
+        awaitsZero = std::abs(ticks) > LargestStep / 2; // from nearer it is an ordinary step
+        return true;
+    }
     int32_t delta = counter - lastRawCounter;
     if (delta > LargestStep)
         delta -= CounterRange;
@@ -108,6 +114,11 @@ void CEncoderList::SetAxisFlags(int mask) {
     for (size_t i = 0; i < m_axes.size(); ++i)
         if (!m_axes[i].name.isEmpty())
             m_axes[i].active = mask >> i & 1;
+}
+
+void CEncoderList::ExpectZero(int axisMask) {
+    for (size_t i = 0; i < m_axes.size(); ++i)
+        m_axes[i].awaitsZero |= bool(axisMask >> i & 1);
 }
 
 EncoderListMessage CEncoderList::OnInstrumentData(std::span<const std::byte> payload) {

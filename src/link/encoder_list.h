@@ -16,6 +16,7 @@ struct CEncoderInfo {
     int32_t zeroTicks = 0;
     int32_t lastRawCounter = 0;
     bool active = false;
+    bool awaitsZero = false; ///< the instrument was asked to count from here on
 
     /// Follows the instrument's 24-bit counter, which wraps. False for an unassigned slot.
     bool UpdateCounter(uint32_t raw);
@@ -64,6 +65,8 @@ public:
     bool AssignToAxis(const QString& name, int axisMask);
     /// Bit i activates slot i; unassigned slots stay as they are.
     void SetAxisFlags(int mask);
+    /// The instrument zeroes its counters soon. That is no step of a wheel, however far it was.
+    void ExpectZero(int axisMask);
 
     EncoderListMessage OnInstrumentData(std::span<const std::byte> payload);
 

@@ -85,6 +85,7 @@ void CInstrumentLink::SendEncoderCommand(const QByteArray& payload) {
 }
 
 void CInstrumentLink::SendEncoderAxisMask(int32_t mask) {
+    EncoderList().ExpectZero(mask);
     SendEncoderCommand(MakeEncoderMaskPayload(mask));
 }
 

@@ -81,6 +81,8 @@ public:
     bool IsStreaming() const { return m_streaming; }
     void SetDataStreaming(bool on);
     void RequestNextPacket() { Send(Command::NextPacket); }
+    /// Data messages that were received and not yet handled.
+    int WaitingDataMessages() const;
     /// For each data message: asks for the next, if that leaves one request outstanding.
     void OnDataMessage();
     /// A-scans per second; 0 or less lifts the limit. `confirm` asks newer hardware for the answer
@@ -135,7 +137,6 @@ private:
         Send(command, int64_t(channel), fields...);
     }
     void SendPayload(Command command, const QByteArray& payload);
-    int WaitingDataMessages() const;
 
     /// Guards the pointer: whoever sends holds it, so that no socket is deleted under a sender.
     mutable std::mutex m_lock;

@@ -37,6 +37,26 @@ TEST(EncoderCounter, FollowsTheCounterThroughItsWrap) {
     EXPECT_EQ(unassigned.ticks, 0);
 }
 
+/// Also when records of before still come, and a turn of the counter or more behind.
+TEST(EncoderCounter, BeginsAtZeroAfterAnyWay) {
+    for (const int32_t way : {300, 3'000'000, 5'000'000, 12'000'000, 16'777'216, 40'000'000}) {
+        CEncoderList list;
+        list.Add("X", 1);
+        list.AssignToAxis("X", 1);
+        CEncoderInfo& axis = *list.GetAxis(0);
+        for (int32_t ticks = 0; ticks <= way; ticks += 100)
+            axis.UpdateCounter(uint32_t(ticks) % 16'777'216);
+        EXPECT_EQ(axis.TicksFromZero(), way / 100 * 100);
+        list.ExpectZero(1);
+        axis.UpdateCounter(uint32_t(way) % 16'777'216);
+        for (const int32_t ticks : {0, -7, 5'000'000}) {
+            axis.UpdateCounter(uint32_t(ticks) % 16'777'216);
+            if (ticks < 100)
+                EXPECT_EQ(axis.TicksFromZero(), ticks) << "from " << way;
+        }
+    }
+}
+
 TEST(EncoderList, KeepsNamesUniqueAndExact) {
     CEncoderList list;
     for (const char* name : {"Enc", "Enc", "enc", "Enc"})
