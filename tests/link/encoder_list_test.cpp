@@ -51,8 +51,9 @@ TEST(EncoderCounter, BeginsAtZeroAfterAnyWay) {
         axis.UpdateCounter(uint32_t(way) % 16'777'216);
         for (const int32_t ticks : {0, -7, 5'000'000}) {
             axis.UpdateCounter(uint32_t(ticks) % 16'777'216);
-            if (ticks < 100)
+            if (ticks < 100) {
                 EXPECT_EQ(axis.TicksFromZero(), ticks) << "from " << way;
+            }
         }
     }
 }

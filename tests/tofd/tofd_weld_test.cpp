@@ -116,7 +116,8 @@ TEST_F(TofdWeld, TheGainOfASegmentCountsOnBothAxes) {
         m_scan->SetLinearized(linear);
         const QImage weak = piece(first), beside = piece(first + width);
         m_scan->PendingSegment = {.Start = m_scan->IndexToPosition(float(first)),
-                                  .End = m_scan->IndexToPosition(float(first + width))};
+                                  .End = m_scan->IndexToPosition(float(first + width)),
+                                  .Settings = nullptr};
         raise(m_scan->CreatePendingSegmentSettings());
         m_scan->CommitPendingSegment();
         m_scan->Reevaluate();
