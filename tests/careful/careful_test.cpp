@@ -52,7 +52,8 @@ std::vector<Met> Go(const LiveCase& live, const Walk& walk, const QString& name 
             all.push_back({*fault, i + 1});
     }
     if (name.isEmpty())
-        std::cout << "steps taken: " << operatorAtWork.StepsTaken() << '\n';
+        std::cout << "steps taken: " << operatorAtWork.StepsTaken()
+                  << ", echoes read: " << operatorAtWork.EchoesRead() << '\n';
     return all;
 }
 

@@ -4,6 +4,7 @@
 #include "setup/param_popup.h"
 
 #include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -16,6 +17,9 @@ struct Setting {
     Kind What = Kind::Plain;
     std::optional<PulserButton> Popup = {};
 };
+/// Not of the channel's own parameters, but set all the same: whether a gate has a gain of its own.
+constexpr Param OwnGainA = Param(300), OwnGainB = Param(301);
+
 const Setting Settings[] = {
     {Param::Gain, "Gain"},
     {Param::Range, "Range", Kind::Length},
@@ -52,12 +56,16 @@ const Setting Settings[] = {
     {Param::IEThreshold, "IEThreshold", Kind::Plain, PulserButton::InterfaceGate},
     {Param::AGain, "AGain", Kind::Plain, PulserButton::GainA},
     {Param::BGain, "BGain", Kind::Plain, PulserButton::GainB},
+    {OwnGainA, "OwnGainA"},
+    {OwnGainB, "OwnGainB"},
     {Param::Averaging, "Averaging", Kind::Plain, PulserButton::Averaging},
     {Param::FiringLevel, "FiringLevel", Kind::Plain, PulserButton::FiringLevel},
     {Param::Thickness, "Thickness", Kind::Length},
     {Param::Diameter, "Diameter", Kind::Length},
     {Param::UseThickness, "UseThickness"},
     {Param::UseDiameter, "UseDiameter"},
+    {Param::DACMode, "DACMode"},
+    {Param::DACPoints, "DACPoints"},
 };
 
 const Setting* SettingCalled(const QString& name) {
@@ -83,6 +91,10 @@ std::vector<Param> FollowersOf(Param param) {
     case Param::aSwitch:
     case Param::bSwitch:
         return {Param::MeasValue};
+    case Param::AGain:
+        return {OwnGainA};
+    case Param::BGain:
+        return {OwnGainB};
     case Param::IEStart:
         return {Param::IEEnd};
     case Param::IEEnd:
@@ -104,39 +116,42 @@ std::span<const Habit> PulserWalk::Habits() {
         {"enter", 12, {0, 0, 0, 1, 2}},
         {"save", 5, {1, 2}},
         {"open", 5, {1, 2}},
-        {"freeze", 5, {}},
+        {"live", 14, {}},
+        {"freeze", 4, {}},
         {"viewA", 6, {}},
         {"viewB", 3, {}},
         {"seeInterfaceGate", 5, {}},
-        {"ownGainOff", 1, {0, 1}},
+        {"ownGainOff", 3, {0, 1}},
+        {"curve", 4, {}},
+        {"DACMode", 4, {0, 1, 1, 2}},
         {"flat", 1, {}},
         {"tube", 1, {60, 100, 600}},
         {"endless", 1, {}},
         {"wall", 1, {8, 12, 25}},
 
-        {"Gain", 5, {20, 24, 30, 36}},
+        {"Gain", 5, {24, 30, 30, 36}},
         {"Range", 6, {10, 20, 50, 100.5, 200}},
-        {"Velocity", 2, {3240, 5920, 6100}},
+        {"Velocity", 4, {3240, 5920, 5920, 5920, 6100}},
         {"DisplayDelay", 4, {0, 1, 4.5}},
         {"ProbeDelay", 4, {0, 1.2, 4.1}},
-        {"Reject", 2, {0, 5, 50}},
+        {"Reject", 3, {0, 0, 0, 5, 50}},
         {"PulseWidth", 1, {1, 12, 32}},
         {"Damping", 1, {0, 3}},
         {"PRF", 1, {200, 500, 1000}},
         {"Filter", 1, {0, 1}},
         {"LowCut", 1, {0.5, 2}},
         {"HighCut", 1, {8, 15}},
-        {"Display", 8, {0, 0, 0, 1, 2, 3, 4, 5}},
-        {"aSwitch", 5, {0, 1, 1}},
+        {"Display", 14, {0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 5, 5}},
+        {"aSwitch", 10, {0, 1, 1, 1, 1, 1}},
         {"aStart", 6, {3, 8, 10.2, 17}},
         {"aWidth", 6, {4, 7, 12, 25}},
         {"aThreshold", 3, {15, 20, 35}},
-        {"bSwitch", 4, {0, 1, 1}},
+        {"bSwitch", 5, {0, 1, 1}},
         {"bStart", 3, {5, 20, 30.5}},
         {"bWidth", 3, {5, 8, 12}},
         {"bThreshold", 1, {10, 40}},
         {"MeasValue", 2, {1, 2, 6}},
-        {"MeasMode", 3, {0, 1, 1, 1, 3}},
+        {"MeasMode", 4, {0, 1, 1, 1, 1, 1, 3}},
         {"Angle", 2, {0, 0, 45, 60}},
         {"AlarmSwitchA", 1, {0, 1}},
         {"AlarmLogicA", 1, {0, 1}},
@@ -190,6 +205,12 @@ CPulrec& PulserWalk::Channel() const {
     return GetActivePulrec();
 }
 
+float PulserWalk::Shown(Param param) const {
+    return param == OwnGainA   ? Channel().AGainOn
+           : param == OwnGainB ? Channel().BGainOn
+                               : Channel().GetParamFloat(param);
+}
+
 double PulserWalk::Real(Param param) const {
     const auto known = m_memory.Set.find(param);
     const float value = known != m_memory.Set.end() ? known->second : Shown(param);
@@ -205,6 +226,19 @@ void PulserWalk::Enter(const QString& kind) {
     m_screen = std::make_unique<Screen>();
     m_screen->SetUp({});
     m_screen->show();
+    if (!m_memory.Set.empty())
+        return;
+    for (const auto& [what, value] : Walk{{"Velocity", 5920},
+                                          {"Range", 50},
+                                          {"DisplayDelay", 0},
+                                          {"aSwitch", 1},
+                                          {"aStart", 3},
+                                          {"aWidth", 12},
+                                          {"MeasMode", 1},
+                                          {"MeasValue", 2}})
+        Do({what, value});
+    Listen(4);
+    ReadAnew();
 }
 
 void PulserWalk::Leave() {
@@ -310,6 +344,45 @@ bool PulserWalk::Open(int number) {
     return true;
 }
 
+/// Through the first echoes of the back wall, whose level he knows.
+bool PulserWalk::RecordCurve() {
+    const PulserOperator at{m_screen.get()};
+    const double surface = m_plate.WaterPath * 2000 / 1480;
+    const bool usual = Choice(Param::IEActive) == 1 ? surface > Shown(Param::IEStart) + 0.5 &&
+                                                          surface < Shown(Param::IEEnd) - 0.5
+                                                    : surface == 0;
+    if (m_place != 20 || !usual || Channel().Freeze != FreezeMode::Live ||
+        Channel().GetDisplayMode() != DisplayMode::FullWave || Choice(Param::DACMode) != 0 ||
+        Choice(Param::aSwitch) == 0 || IsGateViewed(Channel(), 0) || IsGateViewed(Channel(), 1) ||
+        std::abs(Real(Param::USVelocity) - m_plate.Velocity) > 5 || Real(Param::Range) < 45 ||
+        Real(Param::Reject) > 0 || !Type(Param::aWidth, 6))
+        return false;
+    if (Choice(Param::IEActive) == 0 &&
+        (Real(Param::DisplayDelay) > 1 || Real(Param::ProbeDelay) > 0))
+        return false;
+    const auto mode = [&](DacMode wanted) {
+        for (int step = 0; step < 4 && Channel().GetDacMode() != wanted; ++step)
+            if (CParamControl* control = Find(Param::DACMode))
+                control->OnStepUp(), PulserOperator::Settle();
+        return Channel().GetDacMode() == wanted;
+    };
+    if (!mode(DacMode::Recording))
+        return false;
+    while (Choice(Param::DACPoints) > 0)
+        Type(Param::DACPoints, Choice(Param::DACPoints) - 1);
+    for (const int echo : {1, 2, 3}) {
+        Type(Param::aStart, 12 * echo - 3);
+        Listen(3);
+        Find(Param::DACPoints)->OnStepUp();
+        if (!at.ConfirmDacPoint()) {
+            at.Keys({Qt::Key_Escape});
+            return true;
+        }
+    }
+    Type(Param::aStart, 9);
+    return mode(DacMode::Curve);
+}
+
 bool PulserWalk::Do(const Step& step) {
     const auto is = [&](const char* what) { return step.What == QLatin1String(what); };
     const auto order = [&](const QString& text) {
@@ -345,6 +418,13 @@ bool PulserWalk::Do(const Step& step) {
         return Save(int(step.Value));
     if (is("open"))
         return Open(int(step.Value));
+    if (is("live")) {
+        if (Channel().Freeze == FreezeMode::Live)
+            return false;
+        for (int press = 0; press < 3 && Channel().Freeze != FreezeMode::Live; ++press)
+            Press(PulserButton::Freeze);
+        return true;
+    }
     if (is("freeze"))
         return Press(PulserButton::Freeze);
     if (is("viewA"))
@@ -358,6 +438,8 @@ bool PulserWalk::Do(const Step& step) {
         popup->Control<QAbstractButton>(CParamPopup::OffButton).click();
         return true;
     }
+    if (is("curve"))
+        return RecordCurve();
     if (is("flat"))
         return surface(CCurveDlg::Flat);
     if (is("tube"))
@@ -379,6 +461,8 @@ bool PulserWalk::IsHidden(Param param) const {
     const bool followsEcho = Choice(Param::IEActive) == 1;
     const DisplayMode display = channel.GetDisplayMode();
     const bool viewsA = IsGateViewed(channel, 0), viewsB = IsGateViewed(channel, 1);
+    if (param == OwnGainA || param == OwnGainB)
+        return !channel.CanUseGateGain(param == OwnGainA ? CPulrec::BitGateA : CPulrec::BitGateB);
     switch (param) {
     case Param::DisplayDelay:
         return followsEcho || viewsA || viewsB;
@@ -396,11 +480,12 @@ bool PulserWalk::IsHidden(Param param) const {
     case Param::Reject:
         return display == DisplayMode::Logarithmic || display == DisplayMode::RF;
     case Param::MeasValue:
-        return display == DisplayMode::Logarithmic;
+    case Param::MeasMode:
+        return display == DisplayMode::Logarithmic || channel.GetDacMode() == DacMode::Recording;
     case Param::AGain:
-        return !channel.AGainOn;
+        return !channel.AGainOn || IsHidden(OwnGainA);
     case Param::BGain:
-        return !channel.BGainOn;
+        return !channel.BGainOn || IsHidden(OwnGainB);
     case Param::UseThickness:
         return Choice(Param::UseDiameter) != 0;
     case Param::Thickness:
@@ -444,7 +529,14 @@ void PulserWalk::Note(const Step& step) {
     if (const Setting* setting = SettingCalled(step.What)) {
         note(setting->Id);
         for (const Param follower : FollowersOf(setting->Id))
-            note(follower);
+            if (!IsHidden(follower))
+                note(follower);
+    } else if (step.What == "curve") {
+        for (const Param param : {Param::DACMode, Param::DACPoints, Param::aStart, Param::aWidth})
+            note(param);
+        m_memory.CurveWater = m_plate.WaterPath;
+    } else if (step.What == "ownGainOff") {
+        note(step.Value == 0 ? OwnGainA : OwnGainB);
     } else if (const QStringList surface = {"flat", "tube", "endless", "wall"};
                surface.contains(step.What)) {
         note(Param::UseDiameter);
@@ -495,7 +587,7 @@ std::optional<Fault> PulserWalk::Take(const Step& step) {
 std::optional<Fault> PulserWalk::Look(const Step& step) {
     if (auto fault = CompareSettings(step))
         return fault;
-    return CompareReadouts(step);
+    return CompareReadouts();
 }
 
 std::optional<Fault> PulserWalk::CompareSettings(const Step& step) const {
@@ -523,7 +615,7 @@ std::optional<Fault> PulserWalk::CompareSettings(const Step& step) const {
     return {};
 }
 
-std::optional<Fault> PulserWalk::CompareReadouts(const Step&) const {
+std::optional<Fault> PulserWalk::CompareReadouts() {
     const CPulrec& channel = Channel();
     if (channel.Freeze != FreezeMode::Live || !channel.CurrentAScan().Evaluated ||
         channel.GetDisplayMode() != DisplayMode::FullWave)
@@ -538,6 +630,12 @@ std::optional<Fault> PulserWalk::CompareReadouts(const Step&) const {
     if (Choice(Param::IEActive) == 1) {
         const Gate search{Shown(Param::IEStart), Shown(Param::IEEnd), Real(Param::IEThreshold)};
         const Finding echo = FirstIn(search, view, CSpecimen(m_plate, 1).Echoes(m_place));
+        if (echo.What == Finding::Nothing) {
+            const auto depth =
+                channel.FormatReadout(channel.CurrentAScan(), ReadoutKind::SoundPathA);
+            if (depth && depth->Value >= 0)
+                return Fault{"s(A) without a surface", QString("it reads %1").arg(depth->Text)};
+        }
         if (echo.What != Finding::Echo)
             return {};
         surface = view.From = echo.Time;
@@ -549,7 +647,7 @@ std::optional<Fault> PulserWalk::CompareReadouts(const Step&) const {
     return {};
 }
 
-std::optional<Fault> PulserWalk::CompareGate(int number, const View& screen, double surface) const {
+std::optional<Fault> PulserWalk::CompareGate(int number, const View& screen, double surface) {
     const CPulrec& channel = Channel();
     const bool a = number == 0;
     if (Choice(a ? Param::aSwitch : Param::bSwitch) == 0)
@@ -567,9 +665,13 @@ std::optional<Fault> PulserWalk::CompareGate(int number, const View& screen, dou
             view.From = timeOf(from);
             view.To = timeOf(from + shownRange);
         }
-    if (a ? channel.AGainOn : channel.BGainOn)
+    const auto hasOwnGain = [&](bool gateA) {
+        return Choice(gateA ? Param::aSwitch : Param::bSwitch) != 0 &&
+               Real(gateA ? OwnGainA : OwnGainB) != 0;
+    };
+    if (hasOwnGain(a))
         view.Gain = Real(a ? Param::AGain : Param::BGain);
-    else if (channel.AGainOn || channel.BGainOn)
+    if (hasOwnGain(!a))
         return {}; // the other gate's gain may reach into this one
 
     const Finding echo = HighestIn(gate, view, CSpecimen(m_plate, 1).Echoes(m_place));
@@ -589,6 +691,7 @@ std::optional<Fault> PulserWalk::CompareGate(int number, const View& screen, dou
             name += " in a gate view";
         return Fault{name, QString("it reads %1, and %2 is right").arg(read).arg(right)};
     };
+    ++m_compared;
     const double path = readout(ReadoutKind::SoundPathA, ReadoutKind::SoundPathB) * Unit();
     const double right = view.PathOf(echo.Time - surface);
     const double sample = shownRange / 400;
@@ -598,8 +701,41 @@ std::optional<Fault> PulserWalk::CompareGate(int number, const View& screen, dou
         return fault("s", path, right);
     if (path > right + tolerance)
         return fault("from the surface's flank, s", path, right);
+    if (const double angle = Real(Param::Angle) * std::numbers::pi / 180;
+        a && mode == 1 && angle > 0 && Choice(Param::UseDiameter) == 0) {
+        double depth = right * std::cos(angle);
+        if (const double wall = Real(Param::Thickness); Choice(Param::UseThickness) != 0) {
+            depth = std::fmod(depth, 2 * wall); // down and up again
+            depth = depth > wall ? 2 * wall - depth : depth;
+        }
+        const double reads = readout(ReadoutKind::DepthA, ReadoutKind::DepthB) * Unit();
+        if (std::abs(reads - depth) > tolerance + (path > right + tolerance ? flank : 0))
+            return fault("t", reads, depth);
+        const double along = readout(ReadoutKind::SurfaceDistanceA, ReadoutKind::SurfaceDistanceB);
+        if (std::abs(along * Unit() - right * std::sin(angle)) > tolerance + flank)
+            return fault("a", along * Unit(), right * std::sin(angle));
+    }
+
+    // Against the curve through the back wall's echoes, each of which is by 0.62 lower.
+    const int turn = int(std::lround(view.PathOf(echo.Time - surface) / 12));
+    const bool onWall = std::abs(right - 12 * turn) < 0.1 && turn >= 1 && turn <= 3;
+    const double onCurve = 80 * std::pow(0.62, turn - 1) * std::pow(10, (view.Gain - 30) / 20);
+    const DacMode dac = channel.GetDacMode();
+    const bool inPlace = Choice(Param::IEActive) == 1 || m_memory.CurveWater == m_plate.WaterPath;
+    double high = echo.Height;
+    if (dac == DacMode::Tcg) {
+        if (!onWall || !inPlace)
+            return {};
+        high *= std::pow(0.62, 1 - turn);
+    }
     const double height = readout(ReadoutKind::HeightA, ReadoutKind::HeightB);
-    if (!(std::abs(20 * std::log10(height / echo.Height)) < 0.5 + 5 / echo.Height))
-        return fault("H", height, echo.Height);
+    if (high < 190 && !(std::abs(20 * std::log10(height / high)) < 0.5 + 5 / echo.Height))
+        return fault("H", height, high);
+    if (dac == DacMode::Curve && onWall && inPlace && m_memory.CurveWater) {
+        const double level = readout(ReadoutKind::CurveLevelA, ReadoutKind::CurveLevelB);
+        const double known = 20 * std::log10(echo.Height / onCurve);
+        if (std::abs(level - known) > 0.8)
+            return fault("dVC", level, known);
+    }
     return {};
 }

@@ -25,6 +25,8 @@ public:
     /// the screen anew, and goes on from there.
     std::optional<Fault> Take(const Step& step);
     int StepsTaken() const { return m_taken; }
+    /// How often an echo had to be read, and was.
+    int EchoesRead() const { return m_compared; }
 
 private:
     struct Screen;
@@ -37,6 +39,7 @@ private:
             float Before, InItsPlace;
         };
         std::map<Param, Alternatives> Hidden;
+        std::optional<double> CurveWater; ///< millimetres, when he recorded the curve
     };
 
     void Enter(const QString& kind);
@@ -48,10 +51,10 @@ private:
     CParamControl* Find(Param param);
     bool Save(int number);
     bool Open(int number);
-    bool Calibrate();
+    bool RecordCurve();
     bool Listen(int records);
 
-    float Shown(Param param) const { return Channel().GetParamFloat(param); }
+    float Shown(Param param) const;
     int Choice(Param param) const { return Channel().GetParamInt(param); }
     CPulrec& Channel() const;
     double Unit() const { return m_case.Imperial ? 25.4 : 1; }
@@ -63,8 +66,8 @@ private:
     void Note(const Step& step);
     std::optional<Fault> Look(const Step& step);
     std::optional<Fault> CompareSettings(const Step& step) const;
-    std::optional<Fault> CompareReadouts(const Step& step) const;
-    std::optional<Fault> CompareGate(int gate, const View& view, double surface) const;
+    std::optional<Fault> CompareReadouts();
+    std::optional<Fault> CompareGate(int gate, const View& view, double surface);
     void LearnWhatAppears();
 
     const LiveCase m_case;
@@ -82,6 +85,6 @@ private:
     Memory m_memory;
     std::map<QString, Memory> m_kinds;
     std::map<int, Memory> m_files;
-    int m_taken = 0;
+    int m_taken = 0, m_compared = 0;
     std::map<Param, float> m_shown; ///< when he last told what he sees
 };
