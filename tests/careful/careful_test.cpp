@@ -1,7 +1,10 @@
 // The operator who knows the truth. CAREFUL_SEED=7 CAREFUL_STEPS=2000 test_careful gives him other
 // ideas and more time, CAREFUL_WALK="water 8; IEActive 1" a way of yours.
 
+#include "careful/bscan_walk.h"
 #include "careful/pulser_walk.h"
+#include "careful/strips_walk.h"
+#include "careful/xy_walk.h"
 
 #include <iostream>
 
@@ -40,8 +43,9 @@ struct Met {
 };
 
 /// The first of each kind that isn't known or, with a name, just that one.
+template <class Operator>
 std::vector<Met> Go(const LiveCase& live, const Walk& walk, const QString& name = {}) {
-    PulserWalk operatorAtWork(live);
+    Operator operatorAtWork(live);
     std::vector<Met> all;
     for (size_t i = 0; i < walk.size() && (name.isEmpty() || all.empty()); ++i) {
         if (qEnvironmentVariableIsSet("CAREFUL_TALK"))
@@ -68,16 +72,18 @@ INSTANTIATE_TEST_SUITE_P(, Careful,
                                  .toStdString();
                          });
 
-TEST_P(Careful, WhatWasSetOnThePulserScreenStaysAndReadsTrue) {
+template <class Operator>
+void LetHimWork(int usualSteps) {
     const uint32_t seed = qEnvironmentVariableIntValue("CAREFUL_SEED");
-    const int steps = qEnvironmentVariable("CAREFUL_STEPS", "250").toInt();
+    const int steps = qEnvironmentVariable("CAREFUL_STEPS", QString::number(usualSteps)).toInt();
     const QString given = qEnvironmentVariable("CAREFUL_WALK");
+    const LiveCase& live = testing::TestWithParam<LiveCase>::GetParam();
     const Walk walk =
-        given.isEmpty() ? RandomWalk(PulserWalk::Habits(), seed, steps) : WalkFrom(given);
-    for (const Met& met : Go(GetParam(), walk)) {
+        given.isEmpty() ? RandomWalk(Operator::Habits(), seed, steps) : WalkFrom(given);
+    for (const Met& met : Go<Operator>(live, walk)) {
         Fault fault = met.What;
         const auto leadsThere = [&](const Walk& shorter) {
-            const std::vector<Met> found = Go(GetParam(), shorter, met.What.Name);
+            const std::vector<Met> found = Go<Operator>(live, shorter, met.What.Name);
             if (!found.empty())
                 fault = found.front().What;
             return !found.empty();
@@ -88,6 +94,22 @@ TEST_P(Careful, WhatWasSetOnThePulserScreenStaysAndReadsTrue) {
                       << fault.Details.toStdString()
                       << "\nthe shortest way: " << TextOf(way).toStdString();
     }
+}
+
+TEST_P(Careful, WhatWasSetOnThePulserScreenStaysAndReadsTrue) {
+    LetHimWork<PulserWalk>(250);
+}
+
+TEST_P(Careful, EachColumnOfABScanHasTheDepthOfThePlate) {
+    LetHimWork<BScanWalk>(60);
+}
+
+TEST_P(Careful, EachColumnOfAStripHasTheDepthOfThePlate) {
+    LetHimWork<StripsWalk>(40);
+}
+
+TEST_P(Careful, EachCellOfAnXyScanHasTheDepthOfThePlate) {
+    LetHimWork<XyWalk>(40);
 }
 
 } // namespace

@@ -320,6 +320,9 @@ bool PulserWalk::Type(Param param, double value) {
 
 bool PulserWalk::Save(int number) {
     const QString path = m_folder.filePath(QString("%1.prms").arg(number));
+    if (!m_screen->Control<QAbstractButton>(int(PulserButton::Save)).isEnabled())
+        return false;
+    m_files.erase(number);
     QFile::remove(path);
     m_answers.File = path;
     if (!Press(PulserButton::Save) || !QFile::exists(path))

@@ -1,0 +1,90 @@
+#include "careful/scan_truth.h"
+
+#include <algorithm>
+
+Finding ScanSettings::Measure(const CSpecimen& plate, double along, double across,
+                              double& surface) const {
+    const std::vector<CSpecimen::Echo> echoes = plate.Echoes(along, across);
+    View view = Shown;
+    surface = ProbeDelay;
+    if (FollowsSurface) {
+        const Finding echo = FirstIn(Search, view, echoes);
+        if (echo.What != Finding::Echo)
+            return echo;
+        surface = echo.Time;
+        view.To += surface - view.From;
+        view.From = surface;
+    }
+    const Gate gate{surface + view.TimeOf(GateStart), surface + view.TimeOf(GateStart + GateWidth),
+                    Threshold};
+    if (!AtFlank)
+        return HighestIn(gate, view, echoes);
+    return FirstIn({std::max(gate.From, view.From), std::min(gate.To, view.To), Threshold}, view,
+                   echoes);
+}
+
+namespace {
+
+/// Where A-scans of this leg may have been taken for the cell; nothing when only a part of the cell
+/// was passed.
+std::optional<std::vector<double>> PlacesIn(const Cell& cell, const Leg& leg) {
+    const auto [from, to] = std::minmax(leg.From, leg.To);
+    const double begin = cell.Along - cell.Reach, end = cell.Along + cell.Reach;
+    if (cell.WasPut)
+        return leg.To > begin && leg.To < end && std::abs(leg.Across - cell.Across) < cell.Reach
+                   ? std::vector{leg.To}
+                   : std::vector<double>();
+    if (end < from || begin > to)
+        return std::vector<double>();
+    if (begin < from || end > to)
+        return {};
+    return std::vector{begin, (begin + cell.Along) / 2, cell.Along, (end + cell.Along) / 2, end};
+}
+
+} // namespace
+
+CellTruth TruthOf(const Cell& cell, const std::vector<Leg>& way, const ScanSettings& settings,
+                  const CSpecimen::Shape& plate) {
+    constexpr double Near = 3; // millimetres
+    const bool wasNear = std::ranges::any_of(way, [&](const Leg& leg) {
+        const auto [from, to] = std::minmax(leg.From, leg.To);
+        return cell.Along > from - Near && cell.Along < to + Near;
+    });
+    CellTruth truth{.IsCertain = !cell.WasPut && !wasNear}; // nothing is known of such a place
+    std::optional<double> water;
+    for (const Leg& leg : way) {
+        const auto places = PlacesIn(cell, leg);
+        if (!places)
+            return {};
+        if (places->empty())
+            continue;
+        if (cell.WasPut && water.value_or(leg.Water) != leg.Water)
+            return {}; // the stronger samples of both make one A-scan
+        water = leg.Water;
+        truth.IsCertain = true;
+        CSpecimen::Shape wet = plate;
+        wet.WaterPath = leg.Water;
+        const CSpecimen specimen(wet, 1);
+        std::optional<double> least, most;
+        size_t echoes = 0;
+        for (const double place : *places) {
+            double surface = 0;
+            const Finding echo = settings.Measure(specimen, place, leg.Across, surface);
+            if (echo.What == Finding::Doubtful)
+                return {};
+            if (echo.What == Finding::Nothing || echo.Height < settings.Threshold)
+                continue;
+            const double depth = settings.Shown.PathOf(echo.Time - surface);
+            least = std::min(least.value_or(depth), depth);
+            most = std::max(most.value_or(depth), depth);
+            ++echoes;
+        }
+        if (echoes != 0 && echoes != places->size())
+            return {};
+        if (least && (!truth.Least || *least < *truth.Least)) {
+            truth.Least = least;
+            truth.Most = truth.Most ? std::min(*truth.Most, *most) : most;
+        }
+    }
+    return truth;
+}

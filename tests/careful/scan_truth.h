@@ -1,0 +1,40 @@
+#pragma once
+
+#include "careful/truth.h"
+
+#include <optional>
+#include <vector>
+
+/// With what a scan measures; millimetres, microseconds, percent, dB.
+struct ScanSettings {
+    View Shown = {};
+    bool FollowsSurface = false; ///< by the interface gate
+    Gate Search = {};            ///< in which it is looked for
+    double ProbeDelay = 0;
+    double GateStart = 0, GateWidth = 0, Threshold = 20;
+    bool AtFlank = false; ///< of the echo, else at its peak
+
+    /// What gate A finds behind so much water.
+    Finding Measure(const CSpecimen& plate, double along, double across, double& surface) const;
+};
+
+/// Where the probe went, and behind how much water. It may stand.
+struct Leg {
+    double From = 0, To = 0, Water = 0, Across = 0;
+};
+
+/// A place of a scan, whose A-scans lie up to `Reach` beside its middle.
+struct Cell {
+    double Along = 0, Across = 0, Reach = 0;
+    /// The probe was put there; else it passed by, and nobody knows just where A-scans were taken.
+    bool WasPut = false;
+};
+
+/// What a cell may show.
+struct CellTruth {
+    bool IsCertain = false;
+    std::optional<double> Least = {}, Most = {}; ///< depths; none where no echo may be
+};
+/// In each cell the smallest depth wins.
+CellTruth TruthOf(const Cell& cell, const std::vector<Leg>& way, const ScanSettings& settings,
+                  const CSpecimen::Shape& plate);

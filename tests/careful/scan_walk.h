@@ -1,0 +1,67 @@
+#pragma once
+
+#include "careful/scan_truth.h"
+#include "careful/walk.h"
+#include "model/channel/pulrec.h"
+
+/// An operator who records scans of a plate that he knows, behind water that changes, saves and
+/// opens them, and compares each place with the plate. Each kind of scan says how that is done.
+class ScanWalk {
+public:
+    static std::span<const Habit> Habits();
+
+    virtual ~ScanWalk() = default;
+
+    std::optional<Fault> Take(const Step& step);
+    int StepsTaken() const { return m_taken; }
+    /// How many places were compared.
+    int EchoesRead() const { return m_compared; }
+
+protected:
+    /// What the program says of a place; millimetres.
+    struct Seen {
+        Cell Where;
+        std::optional<double> Depth = {};
+        size_t Channel = 0;
+    };
+    ScanWalk(const QString& kind, const CSpecimen::Shape& plate, bool inches)
+        : m_kind(kind), m_plate(plate), m_unit(inches ? 25.4 : 1) {}
+
+    bool m_alwaysAtFlank = false;
+    std::vector<double> m_probeOffsets = {0}; ///< of each channel
+
+    virtual void Order(const QString& order) = 0;
+    virtual std::vector<CPulrec*> Channels() = 0;
+    virtual void Begin() = 0;
+    virtual bool IsScanning() = 0;
+    /// From the last place, by so many millimetres. Gives the legs, whose water is filled in.
+    virtual std::vector<Leg> Move(double way) = 0;
+    virtual void End() = 0;
+    virtual void Save() = 0;
+    /// What was saved last.
+    virtual bool Open() = 0;
+    virtual void Flip() {}
+    virtual std::vector<Seen> LookAt(bool opened) = 0;
+    /// Before anything is set for another scan.
+    virtual void Leave() = 0;
+
+private:
+    struct Recorded {
+        std::vector<ScanSettings> Settings; ///< of each channel
+        std::vector<Leg> Way;
+        double Sample = 0; ///< millimetres
+    };
+    bool Do(const Step& step);
+    bool Set(const QString& name, double value);
+    ScanSettings SettingsOf(const CPulrec& channel) const;
+    std::optional<Fault> Compare(const std::vector<Seen>& seen, const Recorded& truth,
+                                 const QString& where);
+
+    const QString m_kind;
+    const CSpecimen::Shape m_plate;
+    const double m_unit; ///< millimetres
+    std::optional<Recorded> m_live, m_saved;
+    bool m_opened = false;
+    double m_water = 0;
+    int m_taken = 0, m_compared = 0;
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "careful/scan_walk.h"
+#include "support/strips_desk.h"
+
+class StripsWalk : public ScanWalk {
+public:
+    explicit StripsWalk(const LiveCase& live);
+
+private:
+    void Order(const QString& order) override { m_desk.Order(order); }
+    std::vector<CPulrec*> Channels() override;
+    void Begin() override;
+    bool IsScanning() override;
+    std::vector<Leg> Move(double way) override;
+    void End() override { m_desk.Press(InstrumentKey::F8); }
+    void Save() override;
+    bool Open() override;
+    std::vector<Seen> LookAt(bool opened) override;
+    void Leave() override { m_desk.Screen.reset(); }
+
+    StripsDesk m_desk;
+    QString m_path;
+    std::unique_ptr<StripInspection> m_opened;
+    int m_column = 0, m_saved = 0;
+};

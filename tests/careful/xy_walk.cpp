@@ -1,0 +1,64 @@
+#include "careful/xy_walk.h"
+
+static CScanSample PatchIn(bool inches) {
+    if (!inches)
+        return HandPatch;
+    return {.Setup =
+                CXYScanSettings{
+                    .ScanIdx = 0.16F, .BaseWidth = 4, .RegionWidth = 2.4, .ZeroLineOffset = -Edge},
+            .Imperial = true};
+}
+
+XyWalk::XyWalk(const LiveCase& live)
+    : ScanWalk("XY scan", PlatePatch(), live.Imperial),
+      m_desk(PatchIn(live.Imperial), live.Generation), m_cell(live.Imperial ? 0.16 * 25.4 : 4) {
+    m_alwaysAtFlank = true;
+    if (live.Imperial)
+        m_desk.Order("base 101.6");
+}
+
+void XyWalk::Begin() {
+    m_desk.Order("probe 50 300");
+    m_desk.Begin();
+    m_place = {-1, 0};
+    m_scanning = true;
+}
+
+/// Cell by cell, and from the end of a line to the next one.
+std::vector<Leg> XyWalk::Move(double way) {
+    constexpr int CellsInLine = 23, Lines = 14;
+    std::vector<Leg> legs;
+    for (double gone = 0; gone < std::abs(way) / 2; gone += m_cell) {
+        if (++m_place.Row >= CellsInLine)
+            m_place = {0, std::min(m_place.Column + 1, Lines - 1)};
+        const double along = (m_place.Row + 0.5) * m_cell;
+        const double across = (m_place.Column + 0.5) * m_cell;
+        m_desk.PutProbe(along, Edge + across);
+        legs.push_back({.From = along, .To = along, .Across = across});
+    }
+    return legs;
+}
+
+void XyWalk::End() {
+    m_desk.PutProbe(50, 300);
+    m_scanning = false;
+}
+
+bool XyWalk::Open() {
+    JobContext job;
+    m_opened = OpenCScan(CScanKind::XY, m_path, job).Data;
+    return m_opened != nullptr;
+}
+
+std::vector<ScanWalk::Seen> XyWalk::LookAt(bool opened) {
+    const CScanData& scan = opened ? *m_opened : m_desk.Scan();
+    std::vector<Seen> seen;
+    for (int column = 0; column < scan.Grid().Columns; ++column)
+        for (int row = 0; row < scan.Grid().Rows; ++row)
+            seen.push_back({{.Along = (row + 0.5) * m_cell,
+                             .Across = (column + 0.5) * m_cell,
+                             .Reach = m_cell / 2,
+                             .WasPut = true},
+                            scan.Distance({row, column})});
+    return seen;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "careful/scan_walk.h"
+#include "support/hand_desk.h"
+#include "support/live_case.h"
+
+class XyWalk : public ScanWalk {
+public:
+    explicit XyWalk(const LiveCase& live);
+
+private:
+    void Order(const QString& order) override { m_desk.Order(order); }
+    std::vector<CPulrec*> Channels() override { return {&GetActivePulrec()}; }
+    void Begin() override;
+    bool IsScanning() override { return m_scanning; }
+    std::vector<Leg> Move(double way) override;
+    void End() override;
+    void Save() override { m_path = m_desk.Save(); }
+    bool Open() override;
+    std::vector<Seen> LookAt(bool opened) override;
+    void Leave() override { m_desk.Screen.reset(); }
+
+    HandDesk m_desk;
+    const double m_cell; ///< millimetres
+    QString m_path;
+    std::unique_ptr<CScanData> m_opened;
+    CScanCell m_place; ///< the last one
+    bool m_scanning = false;
+};
