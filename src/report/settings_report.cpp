@@ -59,7 +59,7 @@ private:
         return damping == 0 ? LangText(Text::Off) : QString::number(damping);
     }
     QString Length(Param param) const {
-        const int decimals = Inches() ? 2 : 1;
+        const int decimals = Inches() ? 3 : 1;
         return WithUnit(m_onScreen ? Fixed(param, decimals) : Trimmed(param, decimals),
                         UnitOfLength());
     }

@@ -10,7 +10,7 @@
 #include <qdrawutil.h>
 
 QString DistanceScale::Number(double millimetres) const {
-    return Imperial ? QString::number(millimetres / MillimetresPerInch, 'f', 2)
+    return Imperial ? QString::number(millimetres / MillimetresPerInch, 'f', 3)
                     : QString::number(millimetres, 'f', 1);
 }
 

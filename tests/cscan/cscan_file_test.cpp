@@ -385,7 +385,7 @@ TEST_F(CScanFile, TheTableIsInTheScansUnit) {
     ASSERT_EQ(ExportText(scan, table, context), ResultCode::Ok);
     EXPECT_EQ(FileReader::LoadBytes(table).toStdString(),
               "Columns: 3\nRows: 2\nScan Width: 1.00in\nScan Length: 1.50in\nColumn Size: 0.50in\n"
-              "Row Size: 0.50in\nGate A Start: 0.10in\nGate A End: 0.50in\nFlip: Off\n"
+              "Row Size: 0.50in\nGate A Start: 0.100in\nGate A End: 0.500in\nFlip: Off\n"
               "\"File: /scans/plate 4, \"\"A\"\".lxyc\"\n\n"
               ",0.00,0.50,1.00\n\n0.00,#,#,#,\n0.50,#,#,0.255,");
 

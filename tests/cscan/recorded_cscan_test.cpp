@@ -335,7 +335,7 @@ TEST_F(RecordedCScan, AnInchScanSpeaksOfInchesOnly) {
         PressKeys(filter, {Key::Left, Key::Enter, Key::Enter});
     });
     screen.Choose(FilteringOn);
-    for (const char* reading : {"ΔL = 2.00 in", "Y = 0.30 in", "0.08:0.51in"})
+    for (const char* reading : {"ΔL = 2.00 in", "Y = 0.297 in", "0.079:0.511in"})
         EXPECT_THAT(screen.Readouts(), HasSubstr(reading));
     EXPECT_THAT(screen.Report(CScanReportExtent::Full), Not(HasSubstr(" mm")));
 }

@@ -100,7 +100,7 @@ TEST(VolumeCamera, LabelsTellTheRangeInItsUnitAndStandApart) {
             for (const DimensionLabel& other : labels)
                 EXPECT_TRUE(&label == &other || !label.Place.intersects(other.Place));
         }
-        EXPECT_EQ(texts.join(u' ').toStdString(), "0.16 0.75 0.00 0.24 0.00 0.08");
+        EXPECT_EQ(texts.join(u' ').toStdString(), "0.16 0.75 0.00 0.24 0.000 0.079");
     }
 }
 

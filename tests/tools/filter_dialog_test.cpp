@@ -36,6 +36,6 @@ TEST(FilterDialog, MarkersAreDraggedOrPickedAndNeverCross) {
     dialog.Control<QAbstractButton>(CDLG_FilterSet::PickMaximum).click();
     PressKeys(dialog, {InstrumentKey::Left, InstrumentKey::Right, InstrumentKey::Enter});
     EXPECT_NEAR(dialog.Filter().MaxDistance, 20.05, 1e-6);
-    EXPECT_EQ(readout(CDLG_FilterSet::MaximumReadout), "0.79in");
+    EXPECT_EQ(readout(CDLG_FilterSet::MaximumReadout), "0.789in");
     EXPECT_TRUE(dialog.isVisible());
 }

@@ -13,8 +13,12 @@ namespace {
 QByteArray TableHeading(const CScanData& data) {
     const CScanGrid& grid = data.Grid();
     const QString unit = data.UnitText();
-    const auto length = [&](float millimetres) {
-        return QString::number(millimetres / data.UnitFactor(), 'f', 2) + unit;
+    const auto number = [&](float millimetres, int decimals) {
+        return QString::number(millimetres / data.UnitFactor(), 'f', decimals) + unit;
+    };
+    const auto length = [&](float millimetres) { return number(millimetres, 2); };
+    const auto depth = [&](float millimetres) {
+        return number(millimetres, data.InInches() ? 3 : 2);
     };
     const bool flipped = data.View.Flipped;
     const std::pair<Text, QString> lines[] = {
@@ -24,8 +28,8 @@ QByteArray TableHeading(const CScanData& data) {
         {Text::ScanLength, length(grid.LengthExtent)},
         {Text::ColumnSize, length(grid.RowSize)},
         {Text::RowSize, length(grid.ColumnSize)},
-        {Text::GateAStart, length(grid.DepthStart)},
-        {Text::GateAEnd, length(grid.DepthEnd())},
+        {Text::GateAStart, depth(grid.DepthStart)},
+        {Text::GateAEnd, depth(grid.DepthEnd())},
         {flipped ? Text::FlipHorizontal : Text::Flip, OnOrOff(flipped)},
         {Text::FileHeading, data.FilePath}};
     QString heading;

@@ -230,7 +230,7 @@ void CScanPainter::DrawDepthTicks() {
         const double depth = m_geometry.DepthStart + m_geometry.Depth.Extent * i / Parts;
         m_painter.drawLine(x, scale.top() - g.Grown(3), x, scale.top());
         drawLabel(x, scale.top() - g.Grown(3 + LabelHeight),
-                  QString::number(depth / m_data.UnitFactor(), 'f', m_data.InInches() ? 2 : 1));
+                  QString::number(depth / m_data.UnitFactor(), 'f', m_data.InInches() ? 3 : 1));
     }
     drawLabel(scale.right() + g.Grown(BesideScale), scale.top() - g.Grown(3), m_data.UnitText());
 }

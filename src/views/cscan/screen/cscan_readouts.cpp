@@ -16,9 +16,17 @@ static QString NumberOf(double value, int decimals) {
 static int DecimalsOf(const CScanData& scan) {
     return scan.InInches() ? 2 : 1;
 }
+static int DepthDecimalsOf(const CScanData& scan) {
+    return scan.InInches() ? 3 : 1;
+}
 
 QString CScanLengthText(const CScanData& scan, double millimetres) {
     return NumberOf(millimetres / scan.UnitFactor(), DecimalsOf(scan)) + u' ' + scan.UnitText();
+}
+
+QString CScanDepthText(const CScanData& scan, double millimetres) {
+    return NumberOf(millimetres / scan.UnitFactor(), DepthDecimalsOf(scan)) + u' ' +
+           scan.UnitText();
 }
 
 QStringList MeasurementLines(const CScanData& scan, CScanMeasure measure) {
@@ -27,8 +35,9 @@ QStringList MeasurementLines(const CScanData& scan, CScanMeasure measure) {
         const bool fromBottom = scan.IsFloorMap() && measure == CScanMeasure::Width;
         return fromBottom ? scan.Grid().WidthExtent - value : value;
     };
-    const auto line = [&scan](bool on, const QString& name, double value) {
-        return on ? name + QStringLiteral(" = ") + CScanLengthText(scan, value) : QString();
+    const auto text = measure == CScanMeasure::Depth ? CScanDepthText : CScanLengthText;
+    const auto line = [&](bool on, const QString& name, double value) {
+        return on ? name + QStringLiteral(" = ") + text(scan, value) : QString();
     };
     const QString axis(QChar(u"LXD"[int(measure)]));
     const bool first = scan.View.Cursor(measure, 0).On, second = scan.View.Cursor(measure, 1).On;
@@ -43,7 +52,7 @@ QString MeasurementName(CScanMeasure measure) {
 
 static QString DepthWindowText(const CScanData& scan) {
     const auto bound = [&scan](double depth) {
-        return TrimmedNumber(depth / scan.UnitFactor(), DecimalsOf(scan));
+        return TrimmedNumber(depth / scan.UnitFactor(), DepthDecimalsOf(scan));
     };
     return bound(scan.DepthWindow.Start) + u':' + bound(scan.DepthWindow.End) + scan.UnitText();
 }
@@ -57,11 +66,11 @@ QString FilterStatus(const CScanData& scan) {
 
 QStringList GateLines(const CScanData& scan) {
     const CScanGate gate = CScanGate::Of(scan.Channel());
-    const auto length = [&scan](float value) {
-        return CScanLengthText(scan, value * scan.UnitFactor());
+    const auto depth = [&scan](float value) {
+        return CScanDepthText(scan, value * scan.UnitFactor());
     };
-    return {LangText(Text::AStart) + QStringLiteral(" = ") + length(gate.Start),
-            LangText(Text::AWidth) + QStringLiteral(" = ") + length(gate.Width),
+    return {LangText(Text::AStart) + QStringLiteral(" = ") + depth(gate.Start),
+            LangText(Text::AWidth) + QStringLiteral(" = ") + depth(gate.Width),
             LangText(Text::AThreshold) + QStringLiteral(" = %1").arg(gate.Threshold) +
                 LangText(Text::Percent)};
 }
@@ -95,7 +104,7 @@ QString ProfileReadout(const CScanData& scan) {
         return QStringLiteral("L = %1, X = %2")
             .arg(CScanLengthText(scan, section.Length), CScanLengthText(scan, section.Width));
     if (section.Mode == CScanSectionState::Kind::Slice)
-        return QStringLiteral("Y = ") + CScanLengthText(scan, section.Depth);
+        return QStringLiteral("Y = ") + CScanDepthText(scan, section.Depth);
     return LangText(Text::Off);
 }
 

@@ -8,6 +8,8 @@
 // A C-scan's view in words, in the scan's own unit: the same for the screen and for the report.
 
 QString CScanLengthText(const CScanData& scan, double millimetres);
+/// A hundredth of an inch would hide how thin a wall is.
+QString CScanDepthText(const CScanData& scan, double millimetres);
 
 /// The green cursor, the red one, and what lies between them; empty where there is none.
 QStringList MeasurementLines(const CScanData& scan, CScanMeasure measure);

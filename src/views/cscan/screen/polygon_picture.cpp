@@ -86,7 +86,7 @@ void DrawFigures(QPainter& painter, const CScanArea& area, int x, int top) {
     const bool inches = area.unitText == u"in";
     const QString mean =
         QStringLiteral("%1 = %2 %3")
-            .arg(area.quantitySymbol, QString::number(area.meanValue, 'f', inches ? 2 : 1),
+            .arg(area.quantitySymbol, QString::number(area.meanValue, 'f', inches ? 3 : 1),
                  area.unitText);
     painter.setFont(UiFont(9));
     painter.setPen(DarkBlue);
@@ -96,7 +96,7 @@ void DrawFigures(QPainter& painter, const CScanArea& area, int x, int top) {
                      metrics.horizontalAdvance(area.quantitySymbol), 2, QColor(DarkBlue));
     WriteCentred(painter, x, top + Line,
                  QStringLiteral("σ² = ") +
-                     QString::number(area.meanSquareDeviation, 'f', inches ? 4 : 2));
+                     QString::number(area.meanSquareDeviation, 'f', inches ? 6 : 2));
     WriteCentred(painter, x, top + 2 * Line, area.areaText);
 }
 

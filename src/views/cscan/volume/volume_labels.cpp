@@ -23,27 +23,30 @@ std::vector<DimensionLabel> DimensionLabels(const VolumeFaces& faces, bool inche
     const auto width = [&](int column) {
         return std::min(float(column) * grid.ColumnSize, grid.WidthExtent);
     };
+    constexpr int Position = 2, Depth = 3; // decimals of an inch
     const struct {
         float Value;
         QVector3D Corner, Outwards;
+        int Decimals = Position;
     } marks[] = {
         {length(range.FirstRow), {0, 0, 0}, {0, -1, 0}},
         {length(range.EndRow), {1, 0, 0}, {0, -1, 0}},
         {width(range.FirstColumn), {0, 0, 0}, {-1, 0, 0}},
         {width(range.EndColumn), {0, 1, 0}, {-1, 0, 0}},
-        {grid.DepthStart, {1, 1, 0}, {1, 0, 0}},
-        {grid.DepthEnd(), {1, 1, 1}, {1, 0, 0}},
+        {grid.DepthStart, {1, 1, 0}, {1, 0, 0}, Depth},
+        {grid.DepthEnd(), {1, 1, 1}, {1, 0, 0}, Depth},
     };
 
     const QVector3D box = BoxOf(faces);
     std::vector<DimensionLabel> labels;
-    for (const auto& [value, corner, outwards] : marks) {
+    for (const auto& [value, corner, outwards, decimals] : marks) {
         const auto at = camera.PixelOf(corner * box, box, view);
         const auto beside = camera.PixelOf(corner * box + outwards * box.length() / 50, box, view);
         if (!at || !beside)
             continue;
-        const QString text = inches ? QString::number(double(value) / MillimetresPerInch, 'f', 2)
-                                    : QString::number(double(value), 'f', 1);
+        const QString text =
+            inches ? QString::number(double(value) / MillimetresPerInch, 'f', decimals)
+                   : QString::number(double(value), 'f', 1);
         QRectF place({}, metrics.size(0, text) + QSize(4, 0));
         const QPointF away = QVector2D(*beside - *at).normalized().toPointF();
         place.moveCenter(

@@ -8,6 +8,10 @@ QString LengthText(const TofdData& scan, double length) {
     return TrimmedNumber(length, scan.Imperial ? 2 : 1) + u' ' + LengthUnitText(scan.Imperial);
 }
 
+QString DepthText(const TofdData& scan, double depth) {
+    return TrimmedNumber(depth, scan.Imperial ? 3 : 1) + u' ' + LengthUnitText(scan.Imperial);
+}
+
 QString TimeText(double microseconds) {
     return TrimmedNumber(microseconds, 2) + u' ' + LangText(Text::Microsecond);
 }
@@ -42,17 +46,17 @@ QStringList BuildMeasurementText(const TofdData& scan, const MeasurementItem& it
     if (!item.IsHeight())
         lines << DistanceReadout(scan, item.Column1, item.Column2);
     if (scan.IsLinearized()) {
-        lines << "H = " + LengthText(scan, depth1.value_or(0));
+        lines << "H = " + DepthText(scan, depth1.value_or(0));
         if (item.IsHeight())
-            lines << "dH = " + LengthText(scan, depth2.value_or(0) - depth1.value_or(0));
+            lines << "dH = " + DepthText(scan, depth2.value_or(0) - depth1.value_or(0));
     } else if (item.IsHeight()) {
         const double time = TimeOf(scan, item.Column1, item.Sample1);
         lines << "t=" + TimeText(time) +
                      ", dt=" + TimeText(TimeOf(scan, item.Column2, item.Sample2) - time);
         if (depth1)
-            lines << "H=" + LengthText(scan, *depth1);
+            lines << "H=" + DepthText(scan, *depth1);
         if (depth1 && depth2)
-            lines.last() += ", dH=" + LengthText(scan, *depth2 - *depth1);
+            lines.last() += ", dH=" + DepthText(scan, *depth2 - *depth1);
     }
     return lines;
 }
@@ -71,11 +75,11 @@ ReadoutRows HeightReadouts(const TofdData& scan, int column, std::optional<int> 
     QStringList depths(2), times(2);
     if (row1) {
         const std::optional<double> first = depth(*row1);
-        depths[0] = "H = " + (first ? LengthText(scan, *first) : none);
+        depths[0] = "H = " + (first ? DepthText(scan, *first) : none);
         times[0] = "t = " + micro(time(*row1));
         if (row2) {
             const std::optional<double> second = depth(*row2);
-            depths[1] = "dH = " + (first && second ? LengthText(scan, *second - *first) : none);
+            depths[1] = "dH = " + (first && second ? DepthText(scan, *second - *first) : none);
             times[1] = "dt = " + micro(time(*row2) - time(*row1));
         }
     }

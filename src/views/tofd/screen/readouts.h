@@ -9,6 +9,8 @@
 
 /// With their unit, and without zeros at the end.
 QString LengthText(const TofdData& scan, double length);
+/// Of a depth or a height.
+QString DepthText(const TofdData& scan, double depth);
 QString TimeText(double microseconds);
 /// "L = 12.5 mm"
 QString PositionReadout(const TofdData& scan, int column);

@@ -87,7 +87,7 @@ void DrawTofdScan(QPainter& painter, const TofdData& scan, const QImage& picture
     painter.setPen(ThemeColor(ThemeScale));
     DrawPositionRuler(painter, scan, sight);
     const auto value = [&scan](int row) {
-        return scan.IsLinearized() ? LengthText(scan, scan.RowToDepth(row).value_or(0))
+        return scan.IsLinearized() ? DepthText(scan, scan.RowToDepth(row).value_or(0))
                                    : TimeText(scan.RowToTime(row));
     };
     DrawSideTexts(painter, {0, sight.Frame.top(), sight.Frame.left() - 1, sight.Frame.height()},

@@ -50,7 +50,7 @@ void CTOFDPPCtrl::OpenZoomWindow(const QRect& band) {
     const auto value = [this](int row) {
         if (m_data->IsLinearized())
             return QString::number(m_data->RowToDepth(row).value_or(0), 'f',
-                                   m_data->Imperial ? 2 : 1) +
+                                   m_data->Imperial ? 3 : 1) +
                    u' ' + LengthUnitText(m_data->Imperial);
         return QString::number(m_data->RowToTime(row), 'f', 1) + LangText(Text::Microsecond);
     };
