@@ -377,6 +377,37 @@ TEST(FloorMap, ShowsTheReflectorsWhereTheyAreAndEvenOnTheDacCurve) {
     EXPECT_TRUE(BuildVirtualAScan(*scan).empty());
 }
 
+TEST(FloorMap, LaysAnEchoAboveItsReflector) {
+    const struct {
+        float ProbeDelay, DisplayDelay, Angle;
+        double Away; ///< of an echo 46.41 microseconds after the left edge, at 3240 m/s
+        double SeenFrom, SeenTo;
+    } cases[] = {
+        {0, 0, 0, 75.2, 0, 100},      // along the surface itself
+        {5, 0, 0, 67.1, 0, 91.9},     // 8.1 mm of the path lie in the probe
+        {5, 0, 70, 63.0, 0, 86.4},    // x sin 70
+        {5, 15, 70, 85.9, 15.2, 100}, // the screen begins 16.2 mm behind the probe
+        {5, 0, 45, 47.4, 0, 65.0},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        const CFloorMapSettings setup{.base = 10, .Range = 100};
+        const auto channel = MakeChannelFor({.Setup = setup, .Range = 100});
+        channel->SetParamValue(Param::ProbeDelay, c.ProbeDelay);
+        channel->SetParamValue(Param::DisplayDelay, c.DisplayDelay);
+        channel->SetParamValue(Param::Angle, c.Angle);
+        CScanData scan(setup, *channel);
+        scan.AddRecord({0, 5}, MadeTrace{{300, 400}});
+        const CScanCell echo = scan.Volume().StrongestOf({0, 10}, {0, 100});
+        EXPECT_EQ(echo.Row, 5);
+        EXPECT_NEAR(99.5 - echo.Column, c.Away, 0.55);
+        for (int cell = 0; cell < 100; ++cell) {
+            const bool seen = scan.Volume().Strongest({5, 99 - cell}) <= LevelWeakest;
+            ASSERT_EQ(seen, cell + 1 > c.SeenFrom && cell < c.SeenTo) << cell;
+        }
+    }
+}
+
 TEST(FloorMap, ACoarseBeamHasNoGapsAndTheStrongestOfTwoBeamsStays) {
     const auto scan = EmptyScan(CFloorMapSettings{.Range = 1200}, 1200);
     scan->AddRecord({0, 5}, MadeTrace{{100, 200}, {200, 400}});

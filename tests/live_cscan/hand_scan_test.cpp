@@ -140,7 +140,7 @@ TEST(LiveFloorMap, ReadoutsTurnRedOutsideTheirLimits) {
     } cases[] = {{30, 80, 5.5, Ids::IdPosX, " PosX  20mm", true},
                  {30, 160, 5.5, Ids::IdPosX, " PosX -60mm", false},
                  {104, 80, 5.5, Ids::IdPosY, " PosY 104mm", false},
-                 {40, 80, -12.5, Ids::IdAngle, " Angle -12°", false}};
+                 {40, 80, -12.7, Ids::IdAngle, " Angle -13°", false}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Text);
         desk.PutProbe(50, 300);

@@ -6,6 +6,16 @@
 
 #include <QtMath>
 
+/// Of a sample, as the readouts tell it for an angle probe. Another one sees what lies ahead of it.
+static double WayAlongSurface(const CScanData& data, int sample) {
+    constexpr double FarEdgeIsInside = 1 - 1e-6;
+    const double path = data.DepthOfSample(sample) * FarEdgeIsInside;
+    const CPulrec& channel = data.Channel();
+    if (path < 0 || channel.GetParamInt(Param::Angle) == 0)
+        return path;
+    return channel.GetSurfaceDistance(float(path / data.UnitFactor())) * data.UnitFactor();
+}
+
 CScanEvaluator::CScanEvaluator(const CScanData& data, CScanVolume& volume, FloorMapLayers& layers)
     : m_ascans(data.Channel()), m_volume(volume), m_layers(layers), m_scale(data.Colors),
       m_samples(size_t(data.SampleCount())), m_floorMap(data.IsFloorMap()),
@@ -34,7 +44,8 @@ CScanEvaluator::CScanEvaluator(const CScanData& data, CScanVolume& volume, Floor
         m_samples[size_t(i)] = {.Slice = grid.SliceAt(depth),
                                 .InWindow = depth > data.DepthWindow.Start - Slack &&
                                             depth < data.DepthWindow.End + Slack,
-                                .PerCurve = 1 / std::max(curve[size_t(i)] * FullOrdinate, 1e-6F)};
+                                .PerCurve = 1 / std::max(curve[size_t(i)] * FullOrdinate, 1e-6F),
+                                .Away = m_floorMap ? WayAlongSurface(data, i) : 0};
     }
 }
 
@@ -94,17 +105,20 @@ void CScanEvaluator::PutBeam(const CScanRecord& place, std::span<const float> or
                           int(std::ceil(fromTop)) - 1};
     const double inItsCell = probe.Column + 1 - fromTop;
     const double angle = m_swivels ? qDegreesToRadians(double(place.Angle)) : 0;
-    const double upwards = std::cos(angle) * grid.ColumnSize;
-    const double sideways = std::sin(angle) * grid.ColumnSize;
+    const double upwards = std::cos(angle), sideways = std::sin(angle);
 
     std::optional<BeamSpot> spot;
-    int columnBefore = std::min(probe.Column, grid.Columns - 1);
+    int columnBefore = 0; // none: the first sample may lie far ahead of the probe
     for (size_t i = 0; i < ordinates.size(); ++i) {
-        const double up = double(i) * upwards;
-        const CScanCell cell{probe.Row + RoundToInt(double(i) * sideways),
-                             probe.Column - (m_swivels ? RoundToInt(up) : int(inItsCell + up))};
-        if (cell.Column >= grid.Columns)
+        const double away = m_samples[i].Away, up = away * upwards;
+        if (away < 0)
             continue;
+        const CScanCell cell{probe.Row + RoundToInt(away * sideways),
+                             probe.Column - (m_swivels ? RoundToInt(up) : int(inItsCell + up))};
+        if (cell.Column >= grid.Columns) {
+            columnBefore = grid.Columns;
+            continue;
+        }
         if (!grid.Contains(cell))
             break;
         if (spot && spot->Cell != cell) {

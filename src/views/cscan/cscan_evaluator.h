@@ -34,6 +34,7 @@ private:
         int Slice = 0;
         bool InWindow = false;
         float PerCurve = 0; ///< one over the DAC curve's ordinate
+        double Away = 0;    ///< millimetres along the surface from the probe; negative inside it
     };
 
     CAScanEvaluator m_ascans;

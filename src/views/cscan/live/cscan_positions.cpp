@@ -1,5 +1,6 @@
 #include "views/cscan/live/cscan_positions.h"
 
+#include "foundation/round.h"
 #include "link/data_record.h"
 #include "link/encoder_list.h"
 #include "model/cscan_store.h"
@@ -35,7 +36,7 @@ std::optional<ProbePosition> GetPacketPosition(const AirbornePositioning& setup,
                          : 0;
     if (place.Y < 0 || !angle)
         return {};
-    return ProbePosition{place.Y, place.X, int(float(*angle))};
+    return ProbePosition{place.Y, place.X, RoundToInt(*angle)};
 }
 
 // --- By the motor
