@@ -401,10 +401,11 @@ TEST_F(CScanFile, TheTableIsInTheScansUnit) {
     const QString filtered = QString::fromUtf8(FileReader::LoadBytes(table));
     EXPECT_TRUE(filtered.endsWith("0.50,#,#,#,"));
     const QString heading = filtered.section("\n\n", 0, 0);
-    EXPECT_THAT(heading.section(u'\n', 10).toStdString(),
-                testing::MatchesRegex("\"Region of Interest: A Start = 0.10 in, A Width = 0.40 in, "
-                                      "A Threshold = [0-9]+%\"\nFiltering: 0.3:0.5in\n"
-                                      "Gain Change: Gain = [0-9.]+ dB"));
+    EXPECT_THAT(
+        heading.section(u'\n', 10).toStdString(),
+        testing::MatchesRegex("\"Region of Interest: A Start = 0.100 in, A Width = 0.400 in, "
+                              "A Threshold = [0-9]+%\"\nFiltering: 0.3:0.5in\n"
+                              "Gain Change: Gain = [0-9.]+ dB"));
 }
 
 } // namespace

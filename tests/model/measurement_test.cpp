@@ -324,6 +324,20 @@ TEST_F(Measurement, HalfWidthOfTheEnvelopeSizesAReflector) {
     EXPECT_NEAR(channel.GetParamFloat(aWidth), 5 * 100 / 399.0, 0.05);
     EXPECT_NEAR(channel.GateA.Threshold, 40, 1);
     EXPECT_NEAR(channel.EvaluateHalfAmplitudeWidth(), 5, 0.3);
+
+    channel.SetExtendedView(true); // a tenth more
+    EXPECT_FALSE(channel.HasSizeFactor());
+    channel.SetExtendedView(false);
+    EXPECT_TRUE(channel.HasSizeFactor());
+
+    // At another range the same echo covers other points of the display.
+    channel.ChangeParamValue(Range, 50);
+    channel.SetGateA(2, 30, 40);
+    channel.SetFreezeMode(FreezeMode::PeakHold);
+    ShowEchoes(channel, {{0.2, 0.8}}, Gain0);
+    EXPECT_EQ(channel.EvaluateHalfAmplitudeWidth(), -1);
+    ASSERT_TRUE(channel.DefineFromHalfAmplitudeWidth());
+    EXPECT_NEAR(channel.EvaluateHalfAmplitudeWidth(), 5, 0.3);
 }
 
 TEST_F(Measurement, ReadoutsHaveTheirTexts) {

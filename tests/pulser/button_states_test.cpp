@@ -105,7 +105,15 @@ TEST(PulserButtons, FollowChannelModePageAndPopup) {
              s.ApiMode = true;
              c.SetFreezeMode(FreezeMode::PeakHold);
          },
-         {{Api, "on latched"}, {Define, "on"}, {Evaluate, "on"}}},
+         {{Api, "on latched"}, {Define, "on"}, {Evaluate, "off"}}},
+        {"API with a factor",
+         [](CPulrec& c, ScreenState& s) {
+             s.ApiMode = true;
+             c.SetFreezeMode(FreezeMode::PeakHold);
+             c.At(Param::APIK).ForceValue(1.5F);
+             c.KeepSizeFactor();
+         },
+         {{Define, "on"}, {Evaluate, "on"}}},
         {"API on a running A-scan",
          [](CPulrec&, ScreenState& s) { s.ApiMode = true; },
          {{Define, "off"}}},

@@ -60,6 +60,7 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     GpsValid = other.GpsValid;
     Gps = other.Gps;
     ExtendedView = other.ExtendedView;
+    m_sizingWindow = other.m_sizingWindow;
     GateView = other.GateView;
     Spectrum = other.Spectrum;
     Curvature = other.Curvature;

@@ -191,6 +191,12 @@ public:
     void EnableStandardLevel(bool on);
     bool CanUseStandardLevel() const;
     bool DefineFromHalfAmplitudeWidth();
+    /// APIK holds for the range at which it was defined: the longer that is, the more the points of
+    /// the display widen an echo. It lapses with another range, and rests in a gate view.
+    bool HasSizeFactor() const;
+    /// It belongs to the range of now.
+    void KeepSizeFactor() { m_sizingWindow = GetDisplayWindow(); }
+    /// -1 without a width, and without a factor.
     float EvaluateHalfAmplitudeWidth();
 
     // --- Gates, gate views, gain zones (pulrec_gates.cpp)
@@ -424,6 +430,7 @@ private:
     void UpdateDacRecording();
     float GateAPeakAtGain() const;
     bool SetGateAToHalfWidth();
+    void CheckSizeFactor();
 
     std::array<CPulrecParam, ParamCount> m_params;
     std::bitset<ParamCount> m_changed;
@@ -441,6 +448,7 @@ private:
     bool m_pulserWasReset = false;
     /// The table by which the instrument corrects its gain.
     std::array<float, CurveWidth> m_sentTcg{};
+    DisplayWindow m_sizingWindow; ///< in which APIK was defined
 };
 
 /// The channel of entry 1 of the channel list; the application keeps it alive from start-up to

@@ -96,11 +96,23 @@ bool CPulrec::DefineFromHalfAmplitudeWidth() {
     if (!SetGateAToHalfWidth())
         return false;
     At(Param::APIK).SetValue(GetParamFloat(Param::APIDR) / GetParamFloat(Param::aWidth));
+    KeepSizeFactor();
     return true;
 }
 
+bool CPulrec::HasSizeFactor() const {
+    const DisplayWindow window = GetDisplayWindow();
+    return GetParamFloat(Param::APIK) > 0 && window.Range == m_sizingWindow.Range &&
+           window.Velocity == m_sizingWindow.Velocity;
+}
+
+void CPulrec::CheckSizeFactor() {
+    if (GetParamFloat(Param::APIK) > 0 && !HasSizeFactor() && !At(Param::Range).IsCovered())
+        At(Param::APIK).ForceValue(0);
+}
+
 float CPulrec::EvaluateHalfAmplitudeWidth() {
-    if (!SetGateAToHalfWidth())
+    if (!HasSizeFactor() || !SetGateAToHalfWidth())
         return -1;
     return GetParamFloat(Param::aWidth) * GetParamFloat(Param::APIK);
 }

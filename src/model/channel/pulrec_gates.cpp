@@ -182,6 +182,7 @@ DisplayWindow CPulrec::GetPieceWindow() const {
 }
 
 void CPulrec::UpdateGates(int which) {
+    CheckSizeFactor(); // whoever changes the range comes here
     if (which & BitGateA)
         UpdateRecord(*this, A);
     if (which & BitGateB)

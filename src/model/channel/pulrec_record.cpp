@@ -158,6 +158,7 @@ void ReadParams(FileReader& file, int version, CPulrec& channel) {
     const ObjectSizeFrame frame(file);
     for (int i = 0; i < ParamCount; ++i)
         channel.At(Param(i)).ReadRecord(file);
+    channel.KeepSizeFactor();
     channel.SetParamValue(Param::TofdMode, channel.TofdView);
     FitPulseShape(channel, version);
     channel.UpdateFftLimits(true);
@@ -384,6 +385,7 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     fresh.ExtraTOFAccuracy = version >= 3 ? file.Read<int32_t>() : 0;
     fresh.PrfEnabled = true;
     ReadLastFields(file, fresh);
+    fresh.m_sizingWindow.Range = fresh.At(Param::Range).OwnValue();
     if (cameraFrames)
         *cameraFrames = std::move(frames);
     return version > Version ? ResultCode::NewerVersion : ResultCode::Ok;

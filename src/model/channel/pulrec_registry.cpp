@@ -193,6 +193,7 @@ void LoadParams(const CRegistry& key, CPulrec& channel) {
     OpenLimits(channel);
     for (int i = 0; i < ParamCount; ++i)
         channel.At(Param(i)).LoadFromRegistry(key);
+    channel.KeepSizeFactor();
     SettleRange(channel);
     channel.At(Param::PulseShape).Enable(channel.GetParamInt(Param::PulseWidth) != SpikePulse);
     channel.UpdatePulseWidthLimit();

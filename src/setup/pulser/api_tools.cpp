@@ -21,14 +21,23 @@ ApiTools::ApiTools(CBaseDialog& screen, CPulrec& channel, const ScreenState& sta
 }
 
 void ApiTools::Define() {
-    m_factor.setText(m_channel.DefineFromHalfAmplitudeWidth()
-                         ? QString::asprintf("K = %.2f", m_channel.GetParamFloat(Param::APIK))
-                         : LangText(Text::NoHalfWidth));
+    m_failed = !m_channel.DefineFromHalfAmplitudeWidth();
+    ShowFactor();
 }
 
 void ApiTools::Evaluate() {
     const float size = m_channel.EvaluateHalfAmplitudeWidth();
-    m_size.setText(size != -1 ? QString::asprintf("D = %.2f", size) : LangText(Text::NoHalfWidth));
+    m_size.setText(size != -1 ? QString::asprintf("D = %.*f", m_channel.InInches() ? 3 : 2, size)
+                              : LangText(Text::NoHalfWidth));
+}
+
+void ApiTools::ShowFactor() {
+    const bool defined = m_channel.HasSizeFactor();
+    m_wasDefined |= defined;
+    m_factor.setText(m_failed  ? LangText(Text::NoHalfWidth)
+                     : defined ? QString::asprintf("K = %.2f", m_channel.GetParamFloat(Param::APIK))
+                     : m_wasDefined ? LangText(Text::DefineAgain)
+                                    : QString());
 }
 
 void ApiTools::Refresh() {
@@ -36,4 +45,5 @@ void ApiTools::Refresh() {
     m_referenceSize.setVisible(shown);
     m_factor.setVisible(shown);
     m_size.setVisible(shown);
+    ShowFactor();
 }

@@ -17,8 +17,11 @@ public:
     void Refresh();
 
 private:
+    void ShowFactor();
+
     CPulrec& m_channel;
     const ScreenState& m_state;
     CParamControl m_referenceSize;
     ValueLabel m_factor, m_size;
+    bool m_failed = false, m_wasDefined = false;
 };

@@ -202,7 +202,9 @@ ButtonState StateOf(PulserButton button, const CPulrec& channel, const ScreenSta
     case PulserButton::Define:
     case PulserButton::Evaluate:
         return {SideToolsOf(channel, screen) == SideTools::Api,
-                channel.GetParamInt(Param::aSwitch) == 1 && channel.Freeze == FreezeMode::PeakHold};
+                channel.GetParamInt(Param::aSwitch) == 1 &&
+                    channel.Freeze == FreezeMode::PeakHold &&
+                    (button == PulserButton::Define || channel.HasSizeFactor())};
 
     case PulserButton::MarkZ:
     case PulserButton::GoToZ:
