@@ -1,6 +1,8 @@
 #include "app/navigation.h"
 #include "model/template_data.h"
 #include "pulser/pulser_test_support.h"
+#include "setup/curve_dialog.h"
+#include "setup/measurement_tools.h"
 #include "support/box_reader.h"
 #include "support/dialog_script.h"
 
@@ -156,4 +158,34 @@ TEST_P(PulserFiles, ARecordingChangesOnlyWithApply) {
         EXPECT_EQ(record.GetParamFloat(Param::Gain), gain);
     }
     EXPECT_EQ(Value(Param::Gain), 30);
+}
+
+/// Sound of 60 degrees has gone 12 mm: 6 mm deep, or 1 mm back up from the far side of a 5 mm wall.
+TEST_P(PulserFiles, ARecordingLearnsItsWallAfterwards) {
+    Open();
+    for (const auto& [param, value] : {std::pair{Param::Angle, 60.0F}, {Param::Thickness, 5}})
+        Channel().SetParamValue(param, value);
+    Channel().SetChoice(ReadoutKind::DepthA);
+    CPulrec record;
+    record.Recorded = true;
+    ASSERT_EQ(record.LoadSettingsFile(SaveSettings("record.prms")), ResultCode::Ok);
+    CPulrecDlg screen;
+    screen.SetUp({.Mask = 0x1D});
+    screen.SetPostProcessingRecord(record);
+    screen.show();
+    const PulserOperator recording{&screen};
+    EXPECT_TRUE(recording.Reads(6, OneSample));
+    recording.ShowPage(CPulrec::MeasurePage);
+    const auto choose = [&](int wall) {
+        DialogScript dialogs;
+        dialogs.Press<CMeasDialog>(CMeasDialog::FirstButton).In<CCurveDlg>([&](CCurveDlg& dialog) {
+            dialog.Control<QAbstractButton>(wall).click();
+            dialog.Control<QAbstractButton>(CCurveDlg::Apply).click();
+        });
+        recording.Touch(PulserButton::MeasurementTools);
+    };
+    choose(CCurveDlg::Walled);
+    EXPECT_TRUE(recording.Reads(4, OneSample));
+    choose(CCurveDlg::Endless);
+    EXPECT_TRUE(recording.Reads(6, OneSample));
 }

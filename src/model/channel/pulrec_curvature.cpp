@@ -21,18 +21,18 @@ void CPulrec::SetUseDiameter(bool on) {
     At(Param::Diameter).Enable(on);
     if (on) {
         thickness.Enable(true);
-        At(Param::UseDiameter).SetValue(1);
-        At(Param::UseThickness).SetValue(1);
+        At(Param::UseDiameter).ForceValue(1); // a recording's switches are disabled
+        At(Param::UseThickness).ForceValue(1);
         thickness.SetMax(GetParamFloat(Param::Diameter) / 2);
     } else {
-        At(Param::UseDiameter).SetValue(0);
+        At(Param::UseDiameter).ForceValue(0);
         thickness.SetMax(InInches() ? 20 : 500);
     }
     UpdateCurvature();
 }
 
 void CPulrec::SetUseThickness(bool on) {
-    At(Param::UseThickness).SetValue(on);
+    At(Param::UseThickness).ForceValue(on);
     At(Param::Thickness).Enable(on);
     At(Param::Diameter).Enable(on && GetParamInt(Param::UseDiameter) != 0);
     if (on)
