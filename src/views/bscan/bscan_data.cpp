@@ -5,6 +5,7 @@
 #include "foundation/round.h"
 #include "model/ascan_evaluator.h"
 #include "model/echo_path.h"
+#include "model/missing_surface.h"
 
 #include <QDate>
 
@@ -64,6 +65,7 @@ bool BScanData::BeginScan(const ScanSetup& setup, CPulrec& liveChannel) {
     m_states.assign(m_depths.size(), ColumnState::Empty);
     m_flipped = DataAdded = false;
     m_lastLivePosition = 0;
+    m_liveWayBroken = false;
     ResetCursors();
     ClearDefects();
     RebuildSegmentIndex();
@@ -118,6 +120,17 @@ void BScanData::ToggleFlip() {
 int BScanData::RecordedCount() const {
     const int handedOver = Spacing ? RoundToInt(ScanLength / *Spacing + 1) : 0;
     return std::max(handedOver, GetAScanCount());
+}
+
+void BScanData::LeaveOutMissingSurfaces() {
+    const std::vector<bool> missing =
+        FindMissingSurfaces(OwnSettings(), m_columns.size(),
+                            [this](size_t column) { return m_columns[column]->Traces(); });
+    for (size_t column = 0; column < missing.size(); ++column)
+        if (missing[column]) {
+            m_columns[column]->SurfaceMissing = true;
+            m_depths[column] = NeverFilled;
+        }
 }
 
 void BScanData::ReevaluateColumns() {

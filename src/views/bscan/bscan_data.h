@@ -117,6 +117,8 @@ public:
     // --- For readers, which evaluate the columns when all are there
     void SetColumnCount(int count);
     CAScan& WritableAScan(int column) { return *m_columns[size_t(column)]; }
+    /// Takes the columns out in which no surface was seen. Their A-scans stay in sight.
+    void LeaveOutMissingSurfaces();
     void SetFlipped(bool flipped) { m_flipped = flipped; }
 
 private:
@@ -133,4 +135,5 @@ private:
     std::optional<std::pair<float, float>> m_shownGate; ///< start and width
     bool m_flipped = false;
     float m_lastLivePosition = 0;
+    bool m_liveWayBroken = false; ///< no surface was seen there
 };

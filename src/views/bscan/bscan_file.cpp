@@ -277,6 +277,7 @@ BScanOpened ReadInspection(FileReader& file, JobContext& context) {
     if (!IsRead(result))
         return {result, nullptr};
     data->RebuildSegmentIndex();
+    data->LeaveOutMissingSurfaces();
     data->ReevaluateColumns();
     return {result, std::move(data)};
 }

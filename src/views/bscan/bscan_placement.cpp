@@ -41,7 +41,7 @@ void BScanData::AddAScans(std::span<const PlacedAScan> placed) {
     for (const PlacedAScan& item : placed) {
         const int own = PositionToColumn(item.Position);
         int first = PositionToColumn(item.Boundary), last = own;
-        if (!item.Scan->HasSamples() || !ClampIndexRange(first, last))
+        if (!item.Scan->HasSamples() || item.Scan->SurfaceMissing || !ClampIndexRange(first, last))
             continue;
         const float depth = path(*item.Scan);
         for (int c = std::min(first, last); c <= std::max(first, last); ++c)
@@ -57,6 +57,9 @@ void BScanData::AddAScans(std::span<const PlacedAScan> placed) {
 float BScanData::AddLiveAScan(float position, CAScan& scan) {
     const int count = GetAScanCount();
     const float lastPosition = std::exchange(m_lastLivePosition, position);
+    const bool wayBroken = std::exchange(m_liveWayBroken, scan.SurfaceMissing);
+    if (scan.SurfaceMissing)
+        return NoEcho;
     const int last = std::clamp(PositionToColumn(lastPosition), -1, count);
     const bool staysBefore = last < 0 && position < 0;
     const bool staysBehind = last >= count && position > ScanLength;
@@ -67,7 +70,7 @@ float BScanData::AddLiveAScan(float position, CAScan& scan) {
     const int column = std::clamp(place, 0, count - 1);
 
     // Outside the scan it stands only for the way that has led there.
-    const bool gap = LeavesGap(lastPosition, position, Imperial);
+    const bool gap = wayBroken || LeavesGap(lastPosition, position, Imperial);
     if (place != column && (gap || last == column))
         return depth;
     const int from = std::clamp(gap ? column : last, 0, count - 1);

@@ -3,9 +3,12 @@
 #include "foundation/date_text.h"
 #include "foundation/exceptions.h"
 #include "foundation/value_texts.h"
+#include "model/missing_surface.h"
 #include "views/cscan/cscan_evaluator.h"
 
 #include <QDateTime>
+
+#include <algorithm>
 
 namespace {
 
@@ -40,11 +43,9 @@ CScanData::CScanData(const CXYEncoderSettings& setup, std::unique_ptr<CPulrec> c
       m_samples(samples), m_volume(ReserveOrThrow(records)),
       m_records(std::make_shared<CScanRecordMap>(m_nextGrid, samples, records)) {
     DepthWindow = WholeDepth();
-    const DisplayWindow window = m_channel->GetDisplayWindow();
+    const DisplayWindow window = m_channel->GetPieceWindow();
     m_sampleStep = window.Range * UnitFactor() / (samples - 1);
-    m_depthOffset =
-        UnitFactor() *
-        window.PathOfTime(double(m_channel->GetParamFloat(Param::ProbeDelay)) - window.Delay);
+    m_firstDepth = UnitFactor() * window.PathOfTime(window.Delay);
 }
 
 CScanData::~CScanData() = default;
@@ -106,6 +107,7 @@ std::optional<CAScan> CScanData::AScanAt(CScanCell cell) const {
     const TraceRecord traces = m_records->Traces()[*number];
     CAScan scan(m_samples);
     scan.SetData(traces.First, traces.Second);
+    scan.SurfaceMissing = IsLeftOut(*number);
     m_channel->EvaluateGates(scan);
     return scan;
 }
@@ -166,7 +168,8 @@ void CScanData::RebuildFromRecords(JobContext& context) {
     std::atomic<size_t> done = 0;
     const CScanRecordMap& records = *m_records;
     m_evaluator->AScans().EvaluateAll(records.Traces(), [&](size_t number, const CAScan& scan) {
-        m_evaluator->Put(records[number], scan.Display());
+        if (!IsLeftOut(number))
+            m_evaluator->Put(records[number], scan.Display());
         if (number % ProgressStep == 0)
             context.SetProgress(double(done.fetch_add(ProgressStep)) / double(records.Count()));
     });
@@ -180,6 +183,19 @@ void CScanData::ReadRecords(const std::function<void(TraceStore&, const PutRecor
         Project(number);
     });
     m_records->IndexAll();
+    LeaveOutMissingSurfaces();
+}
+
+void CScanData::LeaveOutMissingSurfaces() {
+    if (GainChange != 0) // the file holds the gain of the evaluation only
+        return;
+    const TraceStore& traces = m_records->Traces();
+    m_leftOut = FindMissingSurfaces(*m_channel, m_records->Count(),
+                                    [&](size_t number) { return traces[number]; });
+    if (std::ranges::find(m_leftOut, true) == m_leftOut.end())
+        return;
+    JobContext context;
+    RebuildFromRecords(context);
 }
 
 CScanData::Added CScanData::AddRecord(const CScanRecord& place, const TraceRecord& traces) {

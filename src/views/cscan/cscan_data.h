@@ -55,7 +55,7 @@ public:
     int SampleCount() const { return m_samples; }
 
     /// In millimetres, as the A-scan shows it.
-    double DepthOfSample(int sample) const { return sample * m_sampleStep - m_depthOffset; }
+    double DepthOfSample(int sample) const { return m_firstDepth + sample * m_sampleStep; }
     /// Of a cell's first echo: its first sample above the threshold. A readout of the A-scan counts
     /// to where the trace crosses the threshold, up to one sample before that.
     std::optional<double> Distance(CScanCell cell) const;
@@ -113,6 +113,8 @@ private:
     const CScanGrid& ReserveOrThrow(size_t records);
     void ClearVolume();
     void Project(size_t number);
+    void LeaveOutMissingSurfaces();
+    bool IsLeftOut(size_t number) const { return number < m_leftOut.size() && m_leftOut[number]; }
     std::optional<size_t> RecordOf(CScanCell cell) const;
 
     CXYEncoderSettings m_setup;
@@ -124,6 +126,8 @@ private:
     CScanVolume m_volume;
     FloorMapLayers m_layers;
     std::shared_ptr<CScanRecordMap> m_records;
+    /// Of an opened scan: records that no cell shows, as no surface was seen there.
+    std::vector<bool> m_leftOut;
     std::unique_ptr<CScanEvaluator> m_evaluator; ///< with the settings of the last rebuild
-    double m_sampleStep = 0, m_depthOffset = 0;
+    double m_sampleStep = 0, m_firstDepth = 0;
 };

@@ -24,6 +24,8 @@ public:
 
     enum class Placed { Yes, Outside, Unfit, NoMemory };
     Placed AddAScan(const ProbePosition& position, const TraceRecord& traces);
+    /// The next A-scan stands only for its own cell.
+    void BreakWay() { m_last.reset(); }
 
     /// Nothing outside the area.
     std::optional<CScanRecord> RecordAt(const ProbePosition& position) const;

@@ -77,9 +77,11 @@ void CDLGT_BaseScan::OnDataPacket(const CLinkDataRecord& record) {
             m_recordedWith[i].CopyFrom(m_channel.At(ShotParams[i]));
     if (!IsNewerHardware())
         AddLiveAScan(counted ? float(m_counted++) / 10 : place.Position, *scans.front());
-    else if (place.What == LinePlace::First && m_parameters.IsTimeBased())
+    else if (place.What == LinePlace::First && m_parameters.IsTimeBased()) {
         AddLiveAScan(0, *scans.back()); // the others were taken before the scan began
-    else
+        if (scans.back()->SurfaceMissing)
+            m_incoming.BreakWay();
+    } else
         AddAScans(m_incoming.Place(scans, record.positions, record.timeStamps, Scan().GetStep()));
     const int columns = Scan().GetAScanCount();
     FollowPlace(place, CameraFrameOf(place.Position, Scan().GetScanLength(), columns), columns);

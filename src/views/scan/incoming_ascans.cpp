@@ -11,6 +11,7 @@ bool LeavesGap(float from, float to, bool imperial) {
 void IncomingAScans::SetSource(Source source) {
     m_source = source;
     m_runningCount = 0;
+    m_wayBroken = false;
 }
 
 float IncomingAScans::PositionOf(size_t index, size_t count, std::span<const float> encoder,
@@ -44,9 +45,10 @@ std::vector<PlacedAScan> IncomingAScans::Place(std::span<CAScan* const> scans,
         const float halfStep = position > LastPosition   ? step / 2
                                : position < LastPosition ? -step / 2
                                                          : 0;
-        const bool gap = LeavesGap(LastPosition, position, Imperial);
+        const bool gap = m_wayBroken || LeavesGap(LastPosition, position, Imperial);
         placed.push_back({scans[i], gap ? position : LastPosition + halfStep, position});
         LastPosition = position;
+        m_wayBroken = scans[i]->SurfaceMissing;
     }
     return placed;
 }

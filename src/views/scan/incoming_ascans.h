@@ -39,8 +39,12 @@ public:
     void SetSource(Source source);
 
     /// One place for each A-scan: from `encoder` or from `times`. `step`: the width of a column.
+    /// None stands for the way over a place where no surface was seen.
     std::vector<PlacedAScan> Place(std::span<CAScan* const> scans, std::span<const float> encoder,
                                    std::span<const int64_t> times, float step);
+
+    /// The next A-scan stands only for its own place.
+    void BreakWay() { m_wayBroken = true; }
 
     bool Imperial = false;
     float Speed = 0; ///< lengths per second
@@ -53,4 +57,5 @@ private:
 
     Source m_source = Source::Encoder;
     int m_runningCount = 0;
+    bool m_wayBroken = false;
 };

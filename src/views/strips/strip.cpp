@@ -82,9 +82,8 @@ std::vector<ColumnResult> Strip::Evaluate(ColumnRange range) const {
     ForEachRun(range, [&](ColumnRange run, const CPulrec& settings) {
         const CAScanEvaluator evaluator(settings);
         const float length = settings.GetParamFloat(Param::Range);
-        const float start = (settings.GetParamFloat(Param::DisplayDelay) -
-                             settings.GetParamFloat(Param::ProbeDelay)) *
-                            (settings.GetParamFloat(Param::USVelocity) / 2000);
+        const DisplayWindow window = settings.GetPieceWindow();
+        const auto start = float(window.PathOfTime(window.Delay));
         ParallelFor(size_t(run.Count()), [&](size_t i) {
             const int column = run.First + int(i);
             if (const CAScan* scan = evaluator.Evaluate(Traces(column)))

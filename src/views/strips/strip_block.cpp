@@ -90,7 +90,7 @@ void PackColumns(FileWriter& file, const StripColumns& columns, const ColumnChun
                  JobContext& context) {
     DataStructureCompressor(StripChunks(columns.Count()), context)
         .Compress(file, [&](size_t column, FileWriter& chunk) {
-            const TraceRecord traces = columns.Traces(int(column));
+            const TraceRecord traces = columns.StoredTraces(int(column));
             if (chunks.Flagged)
                 chunk.Write(int32_t(traces.HasSamples()));
             if (chunks.Flagged && !traces.HasSamples())

@@ -21,6 +21,11 @@ ColumnState StripColumns::State(int column) const {
 }
 
 TraceRecord StripColumns::Traces(int column) const {
+    const bool leftOut = size_t(column) < m_leftOut.size() && m_leftOut[size_t(column)];
+    return leftOut ? TraceRecord() : StoredTraces(column);
+}
+
+TraceRecord StripColumns::StoredTraces(int column) const {
     return State(column) == ColumnState::Empty ? TraceRecord() : (*m_store)[size_t(column)];
 }
 

@@ -32,13 +32,18 @@ public:
     /// Empty outside the strip.
     ColumnState State(int column) const;
     TraceRecord Traces(int column) const;
+    /// Also of a column that was left out.
+    TraceRecord StoredTraces(int column) const;
+    /// These columns pass for empty ones; a file keeps them.
+    void LeaveOut(std::vector<bool> columns) { m_leftOut = std::move(columns); }
 
     /// Records an A-scan, behind the maximum in the last column. The columns between it and the one
     /// before get copies, unless they were recorded themselves or lie in a gap. Gives the columns
     /// that may have changed: none for an A-scan of another length or before the start.
     ColumnRange PutAScan(const TraceRecord& traces, int column, bool afterGap = false);
     ColumnRange AppendAScan(const TraceRecord& traces) { return PutAScan(traces, Count()); }
-    float LastPosition = 0; ///< of the probe, for whoever records a scan
+    /// Of the probe, for whoever records a scan. Nothing: the way since does not count.
+    std::optional<float> LastPosition = 0.0F;
 
     /// Adds empty columns until there are that many.
     void Grow(int count);
@@ -55,6 +60,7 @@ private:
     int m_maximum;
     int m_lastPut = -1;
     std::vector<ColumnState> m_states;
+    std::vector<bool> m_leftOut;
     std::once_flag m_storeMade;
     std::optional<TraceStore> m_store;
 };

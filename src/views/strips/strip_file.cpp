@@ -2,6 +2,7 @@
 
 #include "foundation/parallel.h"
 #include "foundation/persistence.h"
+#include "model/missing_surface.h"
 #include "model/preferences.h"
 #include "views/strips/multi/wide_block.h"
 #include "views/strips/strip_block.h"
@@ -242,6 +243,12 @@ void PrepareForEvaluation(StripInspection& inspection) {
         for (const CChannelSettingsEntry* entry : inspection.AsLoaded.CollectActiveChannels())
             if (!entry->Settings->StandardLevelOn)
                 entry->Settings->StandardLevel = 0;
+    }
+    for (Strip& strip : inspection.Strips) {
+        const CPulrec* recorded = inspection.AsLoadedSettings(strip);
+        strip.Columns->LeaveOut(
+            FindMissingSurfaces(recorded ? *recorded : strip.Settings(), size_t(strip.Count()),
+                                [&](size_t column) { return strip.Columns->Traces(int(column)); }));
     }
     if (inspection.VisibleStrips().empty())
         inspection.Strips.front().Hidden = false;

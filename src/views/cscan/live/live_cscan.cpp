@@ -156,6 +156,11 @@ void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const C
     m_probe.reset();
     if (!position)
         return;
+    if (scan.SurfaceMissing) { // so its cell can be scanned again
+        m_probe = {*position, !m_placement->RecordAt(*position)};
+        m_placement->BreakWay();
+        return;
+    }
     const Placed placed = m_placement->AddAScan(*position, scan.Traces());
     if (placed != Placed::NoMemory) {
         m_probe = {*position, placed == Placed::Outside};

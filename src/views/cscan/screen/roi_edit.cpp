@@ -93,9 +93,8 @@ CScanGate CDLG_ROIEdit::Gate() const {
 }
 
 float CDLG_ROIEdit::ShownStart() const {
-    const DisplayWindow window = m_channel.GetDisplayWindow();
-    const double delay = double(m_channel.GetParamFloat(Param::ProbeDelay)) - window.Delay;
-    return m_start.GetValue() + float(window.PathOfTime(delay));
+    const DisplayWindow window = m_channel.GetPieceWindow();
+    return m_start.GetValue() - float(window.PathOfTime(window.Delay));
 }
 
 /// The gate of an angled beam reaches to the end of the range.

@@ -10,7 +10,7 @@ int StripPlacement::ColumnOf(float position) const {
 
 ColumnRange StripPlacement::PutAScan(StripColumns& columns, const TraceRecord& traces, int column,
                                      float entered, float left) const {
-    const bool gap = LeavesGap(columns.LastPosition, entered, Imperial);
+    const bool gap = !columns.LastPosition || LeavesGap(*columns.LastPosition, entered, Imperial);
     if (gap && column == Columns)
         return {};
     const ColumnRange changed = columns.PutAScan(traces, std::min(column, Columns - 1), gap);
@@ -23,8 +23,13 @@ ColumnRange StripPlacement::PutAScans(StripColumns& columns,
                                       std::span<const PlacedAScan> scans) const {
     ColumnRange changed;
     for (size_t first = 0, end = 1; first < scans.size(); first = end++) {
+        if (scans[first].Scan->SurfaceMissing) {
+            columns.LastPosition.reset();
+            continue;
+        }
         const int column = ColumnOf(scans[first].Position);
-        while (end < scans.size() && ColumnOf(scans[end].Position) == column)
+        while (end < scans.size() && ColumnOf(scans[end].Position) == column &&
+               !scans[end].Scan->SurfaceMissing)
             ++end;
         const bool behind = column == Columns;
         if (behind ? columns.Count() < Columns : column >= 0) {

@@ -13,7 +13,7 @@ struct StripPlacement {
     int ColumnOf(float position) const;
     /// Each A-scan is judged by its own place, and of those in one column the last one stays. Those
     /// outside the scan are dropped; only the first one behind it gives the scan the last column
-    /// that it lacks. Gives the columns that have changed.
+    /// that it lacks. One without a surface belongs nowhere. Gives the columns that have changed.
     ColumnRange PutAScans(StripColumns& columns, std::span<const PlacedAScan> scans) const;
     /// Records one for a column that the probe has entered and left at these places.
     ColumnRange PutAScan(StripColumns& columns, const TraceRecord& traces, int column,

@@ -1,0 +1,275 @@
+// A plate with known flaws behind water that rises and falls before, during and after the scan. For
+// a while the surface lies outside its gate. Every column and every cell is right or empty, live
+// and in the file.
+
+#include "simulator/area_specimens.h"
+#include "support/hand_desk.h"
+#include "support/line_scan_desk.h"
+#include "support/motor_desk.h"
+#include "support/strips_desk.h"
+
+namespace {
+
+struct Stretch {
+    int From, To; ///< millimetres along the scan
+    const char* Water;
+    bool HasSurface = true;
+};
+constexpr Stretch Way[] = {{0, 30, "water 10"},
+                           {30, 60, "water 8.5"}, // with an inclusion
+                           {60, 76, "water 13.5", false},
+                           {76, 104, "water 10.4"}}; // with another one
+
+/// What a scan says of one place.
+struct Reading {
+    double Position;
+    std::optional<double> Depth;
+    bool Empty; ///< not even an A-scan without an echo: the place can be scanned again
+};
+
+/// With the interface gate from 8 to 14.4 microseconds: 5.9 to 10.7 mm of water.
+void TurnOnInterfaceGate(CPulrec& channel) {
+    channel.SetIEGateTimes(8, 14.4F);
+    channel.ChangeParamValue(Param::IEActive, 1);
+    ASSERT_EQ(channel.GetParamFloat(Param::IEEnd), 14.4F);
+}
+
+/// What older programs put into their files: no surface, and an echo like that of a wall.
+std::vector<int16_t> TraceWithoutSurface(int samples) {
+    std::vector<int16_t> trace(static_cast<size_t>(samples));
+    trace[trace.size() / 5] = PackSample(int32_t(CSpecimen::BackWallLevel));
+    return trace;
+}
+constexpr int InVain = 68; ///< where that happened
+
+/// Where an inclusion ends, a part of the sound passes it.
+void ExpectTrue(const Reading& reading, const CSpecimen& plate, double across, double tolerance) {
+    const double x = reading.Position, depth = reading.Depth.value_or(0);
+    const auto inclusion = plate.InclusionDepth(x, across);
+    const bool whole =
+        inclusion && plate.InclusionDepth(x - 4, across) && plate.InclusionDepth(x + 4, across);
+    const double wall = plate.Thickness(x, across);
+    const bool flawed = inclusion && (whole || std::abs(depth - wall) > tolerance);
+    EXPECT_NEAR(depth, flawed ? *inclusion : wall, tolerance) << "at " << x;
+}
+
+void ExpectTrueOrEmpty(const std::vector<Reading>& readings, double tolerance) {
+    constexpr double Edge = 1.5; // of a stretch: an A-scan stands for half the way to the next one
+    const CSpecimen plate;
+    int empty = 0;
+    for (const Reading& reading : readings) {
+        const auto stretch = std::ranges::find_if(Way, [&](const Stretch& s) {
+            return reading.Position > s.From + Edge && reading.Position < s.To - Edge;
+        });
+        const bool inside = stretch != std::end(Way);
+        if (inside) {
+            EXPECT_EQ(reading.Depth.has_value(), stretch->HasSurface) << "at " << reading.Position;
+            EXPECT_EQ(reading.Empty, !stretch->HasSurface) << "at " << reading.Position;
+        }
+        if (reading.Depth)
+            ExpectTrue(reading, plate, 0, tolerance);
+        else
+            ++empty;
+    }
+    EXPECT_GT(empty, 5);
+}
+
+using ChangingWater = testing::TestWithParam<int>;
+INSTANTIATE_TEST_SUITE_P(Generation, ChangingWater, testing::Values(1, 2),
+                         testing::PrintToStringParamName());
+
+// --- Line scans
+
+std::vector<Reading> ReadingsOf(const BScanData& scan) {
+    std::vector<Reading> readings;
+    for (int i = 0; i < scan.GetAScanCount(); ++i)
+        if (const double position = scan.IndexToPosition(float(i)); position < Way[3].To)
+            readings.push_back(
+                {position, scan.GetDepth(i) < 0 ? std::nullopt : std::optional(scan.GetDepth(i)),
+                 !scan.GetAScan(i)->HasSamples() || scan.GetAScan(i)->SurfaceMissing});
+    return readings;
+}
+
+TEST_P(ChangingWater, ABScan) {
+    constexpr double Sample = 50.0 / 399;
+    BScanDesk desk({.Generation = int16_t(GetParam())});
+    desk.Order("water 7");
+    GetActivePulrec().SetChoice(MeasuringMode::Peak);
+    TurnOnInterfaceGate(GetActivePulrec());
+    desk.Open();
+    desk.Order(Way[0].Water);
+    desk.BeginScan();
+    for (const Stretch& stretch : Way) {
+        desk.Order(stretch.Water);
+        desk.MoveTo(stretch.To);
+    }
+    desk.Press(InstrumentKey::F8);
+    BScanData& live = desk.Screen->Scan();
+    ExpectTrueOrEmpty(ReadingsOf(live), 2 * Sample);
+    const auto old = TraceWithoutSurface(live.GetAScan(10)->SampleCount());
+    CAScan ofOldFile(int(old.size()));
+    ofOldFile.SetData(old, old);
+    live.AddAScans(std::array{PlacedAScan{&ofOldFile, InVain, InVain}});
+    ASSERT_GT(live.GetDepth(live.PositionToColumn(InVain)), 0);
+    desk.Order("water 9");
+    PulserOperator::Settle();
+    const auto scan = desk.SaveAndRead();
+    ASSERT_TRUE(scan);
+    ExpectTrueOrEmpty(ReadingsOf(*scan), 2 * Sample);
+}
+
+std::vector<Reading> ReadingsOf(const Strip& strip) {
+    std::vector<Reading> readings;
+    const std::vector<ColumnResult> results = strip.EvaluateAllSamples();
+    for (int i = 0; i < strip.Count(); ++i) {
+        const ColumnResult& result = results[size_t(i)];
+        EXPECT_EQ(result.HasData, strip.HasSampleData(i));
+        readings.push_back({strip.MiddleOf(i),
+                            result.Echo ? std::optional(double(result.Depth)) : std::nullopt,
+                            !result.HasData});
+    }
+    return readings;
+}
+
+template <class Kind>
+void ExpectTrueStrips(StripsDesk& desk, const char* file, const StripFileFormat& format,
+                      double tolerance) {
+    desk.Order("water 7");
+    for (CChannelSettingsEntry* entry : desk.House.channels.CollectActiveChannels()) {
+        entry->Settings->ChangeParamValue(Param::aWidth, 12);
+        entry->Settings->ChangeParamValue(Param::aThreshold, 10);
+        TurnOnInterfaceGate(*entry->Settings);
+    }
+    desk.Open<Kind>();
+    desk.Order(Way[0].Water);
+    desk.BeginScan();
+    const float step = desk.Screen->Inspection().Step;
+    for (const Stretch& stretch : Way) {
+        desk.Order(stretch.Water);
+        desk.Sweep(int(stretch.From / step), int(stretch.To / step) - 1);
+    }
+    desk.Press(InstrumentKey::F8);
+    ExpectTrueOrEmpty(ReadingsOf(desk.StripAt(0)), tolerance);
+    StripColumns& columns = *desk.StripAt(0).Columns;
+    const auto old = TraceWithoutSurface(columns.SampleCount());
+    columns.PutAScan({old, old}, int(InVain / step), true);
+    desk.Order("water 9");
+    const auto scan = desk.SaveAndRead(file, format);
+    ASSERT_TRUE(scan);
+    ExpectTrueOrEmpty(ReadingsOf(scan->Strips[0]), tolerance);
+}
+
+TEST_P(ChangingWater, AStrip) {
+    StripsDesk desk({.Generation = int16_t(GetParam())});
+    desk.House.channels.GetChannel(1)->StripType = int(StripType::Pe);
+    desk.House.channels.GetChannel(2)->Active = false;
+    ExpectTrueStrips<CDLG_MultiStrip>(desk, "MSS00001.lmss", MultiStripFormat, 0.35);
+}
+
+TEST_P(ChangingWater, AnFdbScan) {
+    StripsDesk desk({.Generation = int16_t(GetParam())});
+    desk.SetUpForSpectra();
+    desk.House.channels.GetChannel(2)->Active = false;
+    ExpectTrueStrips<CDLG_FDBScan>(desk, "FDB00001.lfdb", FdbScanFormat, 0.4);
+}
+
+// --- C-scans, on the patch
+
+std::vector<Reading> ReadingsOf(const CScanData& scan, int column) {
+    std::vector<Reading> readings;
+    for (int row = 0; row < scan.Grid().Rows; ++row)
+        readings.push_back({scan.Grid().MiddleOf({row, column}).Length,
+                            scan.Distance({row, column}),
+                            scan.Volume().Strongest({row, column}) == LevelNotDrawn});
+    return readings;
+}
+
+TEST_P(ChangingWater, AScanByHand) {
+    constexpr int Column = 4; // through an inclusion
+    HandDesk desk(HandPatch, int16_t(GetParam()));
+    desk.Order("water 7");
+    TurnOnInterfaceGate(GetActivePulrec());
+    GetActivePulrec().ChangeParamValue(Param::aWidth, 12);
+    desk.Begin();
+    const double across = desk.Scan().Grid().MiddleOf({0, Column}).Width;
+    const auto scanRows = [&](const char* water, std::initializer_list<int> rows) {
+        desk.Order(water);
+        for (const int row : rows)
+            desk.PutProbe(desk.Scan().Grid().MiddleOf({row, Column}).Length, Edge + across);
+        desk.PutProbe(50, 300);
+    };
+    scanRows("water 10", {1, 2, 3});
+    scanRows("water 13.5", {4, 5, 6});
+    scanRows("water 8.5", {5, 7, 8});
+    const CSpecimen plate(PlatePatch(), 0);
+    const auto expectTrue = [&](const CScanData& scan) {
+        const std::vector<Reading> readings = ReadingsOf(scan, Column);
+        for (int row = 0; row < 10; ++row) {
+            const bool seen = row != 0 && row != 4 && row != 6 && row != 9;
+            EXPECT_EQ(readings[size_t(row)].Depth.has_value(), seen) << row;
+            EXPECT_EQ(readings[size_t(row)].Empty, !seen) << row;
+            if (seen)
+                ExpectTrue(readings[size_t(row)], plate, across, 0.35);
+        }
+    };
+    expectTrue(desk.Scan());
+    const auto old = TraceWithoutSurface(desk.Scan().SampleCount());
+    const_cast<CScanData&>(desk.Scan()).AddRecord({Column, 6}, {old, old});
+    ASSERT_TRUE(desk.Scan().Distance({6, Column}));
+    desk.Order("water 11");
+    const auto reopened = desk.SaveAndRead();
+    ASSERT_TRUE(reopened);
+    expectTrue(*reopened);
+}
+
+/// Its cells take whatever the motor meets in them, and a little beside them.
+TEST_P(ChangingWater, AMotorisedScan) {
+    const CScanSample sample = MotorPatch();
+    const auto& setup = std::get<CMotorXYScanSettings>(sample.Setup);
+    MotorDesk desk(sample, int16_t(GetParam()));
+    desk.Order("water 10");
+    TurnOnInterfaceGate(GetActivePulrec());
+    desk.Open();
+    desk.StartAndRecord();
+    const auto go = [&](int records) {
+        const int until = desk.Screen->Records + records;
+        ASSERT_TRUE(desk.Soon([&] { return desk.Screen->Records > until; }));
+    };
+    go(20);
+    desk.Order("water 13.5");
+    go(20);
+    desk.Order("water 8.5");
+    ASSERT_TRUE(desk.Ends());
+
+    const CSpecimen plate(sample.Plate, 0);
+    const auto expectTrue = [&](const CScanData& scan) {
+        const double cell = scan.Grid().RowSize;
+        size_t empty = 0;
+        for (int column = 0; column < 12; ++column)
+            for (int row = 0; row < 8; ++row) {
+                const auto depth = scan.Distance({row, column});
+                empty += !depth;
+                double least = INFINITY, most = 0;
+                for (double dx = -0.5; dx < cell + 0.5; dx += 0.5)
+                    for (double dy = -0.5; dy < cell + 0.5; dy += 0.5) {
+                        const double x = setup.OffsetX + column * cell + dx;
+                        const double y = setup.OffsetY + row * cell + dy;
+                        const double real =
+                            plate.InclusionDepth(x, y).value_or(plate.Thickness(x, y));
+                        least = std::min(least, real);
+                        most = std::max(most, real);
+                    }
+                EXPECT_TRUE(!depth || (*depth > least - 0.35 && *depth < most + 0.35))
+                    << *depth << " in row " << row << ", column " << column;
+            }
+        EXPECT_GT(empty, 0u);
+        EXPECT_LT(empty, scan.Grid().CellCount() / 2);
+    };
+    expectTrue(desk.Scan());
+    desk.Order("water 11");
+    const auto reopened = desk.SaveAndRead();
+    ASSERT_TRUE(reopened);
+    expectTrue(*reopened);
+}
+
+} // namespace
