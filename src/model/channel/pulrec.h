@@ -331,6 +331,7 @@ public:
         bool IncludeDgs = false;
         const CameraFrameSet* CameraFrames = nullptr;
         bool MotorPositions = false;
+        bool Texts = true; ///< those of the parameters; they follow the language
     };
     struct ReadOptions {
         bool ApplyFreeze = true;

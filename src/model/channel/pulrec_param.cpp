@@ -337,9 +337,7 @@ static float ZeroBand(int decimals, bool isSigned) {
     return isSigned ? float(std::pow(10.0, -decimals)) : 0;
 }
 
-void CPulrecParam::WriteRecord(FileWriter& file) const {
-    ObjectSizeFrame frame(file);
-    WriteVersionHeader(file, ParamClassName, 2);
+void CPulrecParam::WriteValues(FileWriter& file) const {
     const CPulrecParamDesc& d = m_desc;
     const bool sends = d.SendToInstrument && m_channel && m_channel->Live;
     for (const float value : {ZeroBand(d.Decimals, d.Signed), m_default, d.Threshold})
@@ -356,6 +354,13 @@ void CPulrecParam::WriteRecord(FileWriter& file) const {
         file.Write(int32_t(value));
     file.Write(std::span<const float>(d.Steps));
     file.Write(int32_t(d.Items.size()));
+}
+
+void CPulrecParam::WriteRecord(FileWriter& file) const {
+    const ObjectSizeFrame frame(file);
+    WriteVersionHeader(file, ParamClassName, 2);
+    WriteValues(file);
+    const CPulrecParamDesc& d = m_desc;
     for (const QString& item : Items())
         WriteCountedString(file, item);
 

@@ -128,6 +128,8 @@ public:
     void SaveToRegistry(CRegistry& key) const;
     void LoadFromRegistry(const CRegistry& key);
     void WriteRecord(FileWriter& file) const;
+    /// The record without its texts, to compare: they follow the language.
+    void WriteValues(FileWriter& file) const;
     /// Takes value, limits and steps; what the parameter is stays as defined.
     void ReadRecord(FileReader& file);
     /// The listener and the way to the instrument stay.

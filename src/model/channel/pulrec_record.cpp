@@ -281,7 +281,7 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     {
         const ObjectSizeFrame params(file);
         for (const CPulrecParam& param : m_params)
-            param.WriteRecord(file);
+            options.Texts ? param.WriteRecord(file) : param.WriteValues(file);
     }
     file.Write(int16_t(Freeze == FreezeMode::Frozen ? -1 : 0));
     file.Write(int32_t(DgsApplied));
