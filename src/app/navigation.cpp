@@ -9,10 +9,10 @@
 #include "model/preferences.h"
 #include "platform/power_off.h"
 #include "platform/station.h"
+#include "ui/file_work.h"
 #include "ui/modal.h"
 #include "ui/modeless_notice.h"
 #include "ui/theme.h"
-#include "ui/unsaved_work.h"
 
 #include <QApplication>
 #include <QLabel>
@@ -290,6 +290,16 @@ void CNavigation::Return(ScreenId id) {
     }
 }
 
+/// Brings the window that has this file to the front. One that shows what the file was, and nothing
+/// of the operator's, makes room for what it is now.
+static bool ShowOpenFile(const QString& path) {
+    QWidget* window = WindowOfFile(path);
+    const auto* work = dynamic_cast<const FileWork*>(window);
+    const bool outdated =
+        work && work->File().HasChanged() && !HasUnsavedWork(window) && !IsBlocked(window);
+    return (!outdated || !window->close()) && ShowWindowOfFile(path);
+}
+
 void CNavigation::OpenSelectedFile(bool ownWindow) {
     const QString path = m_senderSetup.Path;
     const FileType* type = FindFileType(path);
@@ -305,7 +315,10 @@ void CNavigation::OpenSelectedFile(bool ownWindow) {
     ScreenSetup setup{
         .Path = path, .DefectList = type->DefectList, .Kind = type->Kind, .Scan = type->Scan};
     if (ownWindow) {
-        m_afterwards = [=, this] { OpenScreen(m_screens, type->Screen, setup); };
+        m_afterwards = [=, this] {
+            if (!ShowOpenFile(path))
+                OpenScreen(m_screens, type->Screen, setup);
+        };
         return;
     }
     CloseScreen(m_sender);
@@ -316,16 +329,20 @@ void CNavigation::OpenSelectedFile(bool ownWindow) {
     Open(type->Screen, setup);
 }
 
-/// Asks about one window after the other. Those that may go stay until all is settled.
-void CNavigation::SettleFileWindows(const QWidgetList& settled, const std::function<void()>& then) {
+/// Asks about one window after the other. Those that may go stay until all is settled, and what is
+/// changed there meanwhile is asked about again.
+void CNavigation::SettleFileWindows(const SettledWork& settled, const std::function<void()>& then) {
     const std::vector<CBaseDialog*> windows = FileWindows();
     for (CBaseDialog* window : windows) {
-        if (settled.contains(window) || IsBlocked(window) || !HasUnsavedWork(window))
+        if (IsBlocked(window) || !HasUnsavedWork(window))
+            continue;
+        SettledWork next = settled;
+        next[window] = dynamic_cast<const FileWork&>(*window).Evaluation();
+        if (next == settled)
             continue;
         window->raise();
         window->activateWindow();
-        return BeforeLoss(window,
-                          [=, this] { SettleFileWindows(settled + QWidgetList{window}, then); });
+        return BeforeLoss(window, [=, this] { SettleFileWindows(next, then); });
     }
     for (CBaseDialog* window : windows)
         if (settled.contains(window))

@@ -50,7 +50,9 @@ private:
     /// False when the operator has something to save first; the step is then asked for again when
     /// he has done that. Also, and he knows which, when one of them will not close.
     bool CloseFileWindows();
-    void SettleFileWindows(const QWidgetList& settled, const std::function<void()>& then);
+    /// What the operator has saved or discarded.
+    using SettledWork = std::map<const QWidget*, QByteArray>;
+    void SettleFileWindows(const SettledWork& settled, const std::function<void()>& then);
     void PowerOff();
     /// The program never runs without a window.
     void EnsureVisibleWindow();

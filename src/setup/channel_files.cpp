@@ -44,27 +44,30 @@ static bool OperatorAgrees(QWidget* screen, Text question) {
 
 // --- Saving
 
-static void SaveSettingsAs(QWidget* screen, const CPulrec& channel, bool excel,
-                           const MotorSaving& motor, const CameraFrameSet& frames) {
+static std::optional<QString> SaveSettingsAs(QWidget* screen, const CPulrec& channel, bool excel,
+                                             const MotorSaving& motor, const CameraFrameSet& frames,
+                                             const FileState& opened) {
     if (motor.BeforeDialog)
         motor.BeforeDialog();
     const char* extension = motor.BeforeDialog ? "prmm" : excel ? "xls" : "prms";
     const auto path = ShowSaveFileDialog(screen, {.Folder = ChannelFolder(screen),
                                                   .Kinds = {SettingsFileKind(extension)},
                                                   .Prefix = QStringLiteral("PU"),
-                                                  .Title = SelectFileTitle()});
+                                                  .Title = SelectFileTitle(),
+                                                  .OpenedFile = opened});
     if (motor.AfterDialog)
         motor.AfterDialog(path.has_value());
     if (!path)
-        return;
+        return {};
     RememberChannelFolder(screen, *path);
-    if (excel)
+    if (excel) {
         ExportToExcel(screen, channel, *path);
-    else
-        TellFailure(screen, LangText(Text::FileNotSaved), *path,
-                    channel.SaveSettingsFile(
-                        *path, {.IncludeDgs = true,
-                                .CameraFrames = frames.Frames.empty() ? nullptr : &frames}));
+        return {};
+    }
+    const ResultCode result = channel.SaveSettingsFile(
+        *path, {.IncludeDgs = true, .CameraFrames = frames.Frames.empty() ? nullptr : &frames});
+    TellFailure(screen, LangText(Text::FileNotSaved), *path, result);
+    return result == ResultCode::Ok ? path : std::nullopt;
 }
 
 static bool IsShiftHeld() {
@@ -82,8 +85,8 @@ static CameraFrameSet AskForPictures(QWidget* screen, const CameraFrameSet& fram
     return chosen;
 }
 
-void SaveChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views,
-                 const MotorSaving& motor) {
+std::optional<QString> SaveChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views,
+                                   const MotorSaving& motor) {
     bool excel = !motor.BeforeDialog && IsShiftHeld();
     if (views.FftMenu)
         views.FftMenu->SaveMarkers(channel);
@@ -101,13 +104,16 @@ void SaveChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views,
         TakeGpsPosition(channel);
         CDLG_FileTypeMenu menu(screen);
         if (DoModalOverGrayCover(screen, menu) != IDOK)
-            return;
-        if (menu.Choice() == CDLG_FileTypeMenu::Template)
-            return SaveTemplate(screen, channel);
+            return {};
+        if (menu.Choice() == CDLG_FileTypeMenu::Template) {
+            SaveTemplate(screen, channel);
+            return {};
+        }
         excel = excel || (!motor.BeforeDialog && IsShiftHeld());
     }
-    SaveSettingsAs(screen, channel, excel, motor,
-                   excel ? CameraFrameSet() : AskForPictures(screen, frames, views));
+    return SaveSettingsAs(screen, channel, excel, motor,
+                          excel ? CameraFrameSet() : AskForPictures(screen, frames, views),
+                          views.OpenedFile);
 }
 
 // --- Opening

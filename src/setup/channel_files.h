@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/result_code.h"
+#include "platform/file_state.h"
 #include "report/channel_report.h"
 
 #include <QString>
@@ -26,6 +27,7 @@ struct ChannelViews {
     const CFFTMenu* FftMenu = nullptr;              ///< its markers are saved and printed
     CCameraManager* Camera = nullptr;               ///< and its pictures, while it is on
     const CameraFrameSet* OpenedPictures = nullptr; ///< of the file whose settings were taken
+    FileState OpenedFile = {};                      ///< that the screen shows
 };
 
 /// With these the settings file also holds the motor's positions, which they put in place.
@@ -36,9 +38,9 @@ struct MotorSaving {
 
 /// Saves the settings or, with Shift held, the A-scan as an Excel sheet; for a live channel the
 /// operator may choose a template instead, and Shift also counts in that menu. The channel is
-/// frozen meanwhile.
-void SaveChannel(QWidget* screen, CPulrec& channel, const ChannelViews& views = {},
-                 const MotorSaving& motor = {});
+/// frozen meanwhile. Gives the settings file when one was written.
+std::optional<QString> SaveChannel(QWidget* screen, CPulrec& channel,
+                                   const ChannelViews& views = {}, const MotorSaving& motor = {});
 
 enum class ChannelFiles { Settings, SettingsAndTemplates };
 /// `withMotor` offers the settings files that hold the motor's positions, too.

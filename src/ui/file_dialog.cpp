@@ -93,12 +93,14 @@ static QString WithExtension(const QString& path, const QString& chosen,
 static bool MayWrite(QWidget* owner, const QString& path, const FileDialogOptions& options) {
     if (!options.AskToReplace || !QFileInfo::exists(path))
         return true;
+    const bool changed = options.OpenedFile.Is(path) && options.OpenedFile.HasChanged();
     const bool damaged =
         !options.DamagedFile.isEmpty() &&
         QFileInfo(path).canonicalFilePath() == QFileInfo(options.DamagedFile).canonicalFilePath();
-    const QString question =
-        LangText(damaged ? Text::ReplaceDamagedQuestion : Text::ReplaceFileQuestion)
-            .arg(GetFileNameFromPath(path));
+    const QString question = LangText(changed   ? Text::ReplaceChangedQuestion
+                                      : damaged ? Text::ReplaceDamagedQuestion
+                                                : Text::ReplaceFileQuestion)
+                                 .arg(GetFileNameFromPath(path));
     return ModalMessageBox(owner, question, MessageIcon::Question, MessageButtons::YesElseNo) ==
            IDYES;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/file_state.h"
 #include "ui/base_dialog.h"
 
 #include <QFileIconProvider>
@@ -24,7 +25,9 @@ struct FileDialogOptions {
     QString Name = {};   ///< proposed instead
     QString Title = {};
     bool AskToReplace = true; ///< off where the caller has a better question
-    /// A file of which more may still be saved than was read; the question says so.
+    /// The question whether to replace one of these says what else would be lost: that the file
+    /// has changed since it was opened, or may hold more than could be read of it.
+    FileState OpenedFile = {};
     QString DamagedFile = {};
 };
 

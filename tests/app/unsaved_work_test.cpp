@@ -1,17 +1,22 @@
 #include "app/file_types.h"
 #include "app/navigation.h"
+#include "app/settings_menu.h"
 #include "app_test_support.h"
 #include "foundation/language.h"
+#include "setup/multi_ascan/multi_ascan_dialog.h"
+#include "setup/pulser/pulrec_dlg.h"
 #include "support/dialog_script.h"
 #include "support/full_disk.h"
 #include "support/wait_until.h"
+#include "ui/file_work.h"
 #include "ui/progress.h"
 #include "ui/unattended.h"
-#include "ui/unsaved_work.h"
+#include "views/bscan/recorded_bscan.h"
 
 #include <QCheckBox>
 #include <QDir>
 #include <QMenu>
+#include <QMimeData>
 #include <QProcess>
 #include <QTemporaryDir>
 #include <QTest>
@@ -32,6 +37,10 @@ protected:
     }
     static void TearDownTestSuite() { samples.reset(); }
     void TearDown() override { CloseAll(); }
+    static void CloseFileWindows() {
+        for (CBaseDialog* window : FileWindows())
+            delete window;
+    }
     static void CloseAll() {
         const QWidgetList all = QApplication::topLevelWidgets();
         for (const QPointer<QWidget>& window : QList<QPointer<QWidget>>(all.begin(), all.end()))
@@ -59,6 +68,42 @@ protected:
         const std::array<QPointer<QWidget>, 2> windows{Open(path), Open(path)};
         Flip(*windows[1]);
         return windows;
+    }
+    /// As a double click in the browser does.
+    static void OpenFromBrowser(const QString& path) {
+        QMimeData file;
+        file.setUrls({QUrl::fromLocalFile(path)});
+        QDragEnterEvent enter({}, Qt::CopyAction, &file, Qt::LeftButton, {});
+        QApplication::sendEvent(NavigationScreen(), &enter);
+        QDropEvent drop({}, Qt::CopyAction, &file, Qt::LeftButton, {});
+        QApplication::sendEvent(NavigationScreen(), &drop);
+        QTest::qWait(100);
+    }
+    /// Once it has been read.
+    static QPointer<QWidget> WaitForWindowOf(const QString& path) {
+        EXPECT_TRUE(WaitUntil(
+            [&] {
+                const QWidget* window = WindowOfFile(path);
+                return window && !window->testAttribute(Qt::WA_DontShowOnScreen) &&
+                       !window->findChild<CProgressDlg*>();
+            },
+            Patience));
+        return WindowOfFile(path);
+    }
+    static QString CopyInto(const QTemporaryDir& folder, const QString& kind, int number = 0) {
+        const QFileInfo sample =
+            QDir(samples->path()).entryInfoList({QStringLiteral("*.") + kind})[number];
+        const QString path = folder.filePath("copy." + kind);
+        QFile::remove(path);
+        EXPECT_TRUE(QFile::copy(sample.filePath(), path));
+        return path;
+    }
+    static void Change(QWidget& window) {
+        if (auto* pulser = dynamic_cast<CPulrecDlg*>(&window))
+            return PressKeys(*pulser, {InstrumentKey::Up});
+        if (auto* views = dynamic_cast<CDLG_MultiAscan*>(&window))
+            return views->Grid().Pane(1).Channel().StepParamUp(Param::aThreshold);
+        Flip(window);
     }
     static void Flip(QWidget& window) {
         for (auto* box : window.findChildren<QCheckBox*>())
@@ -105,15 +150,29 @@ TEST_F(UnsavedWork, IsWhatHasChangedAndNotWhatWasLookedAt) {
         no.Button = 1;
         CBaseDialog* window = Open(file.filePath());
         ASSERT_TRUE(window);
-        if (!dynamic_cast<IUnsavedWork*>(window)) { // a set-up
-            CloseAll();
-            continue;
-        }
         EXPECT_FALSE(HasUnsavedWork(window)) << "just opened";
         LookAround(*window);
         EXPECT_FALSE(HasUnsavedWork(window)) << "only looked at";
-        Flip(*window);
-        EXPECT_TRUE(HasUnsavedWork(window)) << "flipped";
+        for (const char* language : {"Deutsch", "English"}) {
+            ASSERT_TRUE(house.texts.SelectLanguage(language));
+            ShowLanguageEverywhere();
+            EXPECT_FALSE(HasUnsavedWork(window)) << language;
+        }
+        for (const LengthUnit unit : {LengthUnit::Inches, LengthUnit::Millimetres}) {
+            ChangeUnit(unit);
+            EXPECT_FALSE(HasUnsavedWork(window)) << "unit " << int(unit);
+        }
+        if (file.suffix() == "prmt") { // it cannot be saved here
+            CloseAll();
+            continue;
+        }
+        const QString elsewhere = file.filePath() + ".moved";
+        ASSERT_TRUE(QFile::rename(file.filePath(), elsewhere));
+        EXPECT_TRUE(HasUnsavedWork(window)) << "the last copy";
+        ASSERT_TRUE(QFile::rename(elsewhere, file.filePath()));
+        EXPECT_FALSE(HasUnsavedWork(window)) << "it is back";
+        Change(*window);
+        EXPECT_TRUE(HasUnsavedWork(window)) << "changed";
         CloseAll();
     }
     EXPECT_GE(kinds.size(), 8u);
@@ -154,6 +213,60 @@ TEST_F(UnsavedWork, IsLostOnlyWhenTheOperatorSaysSo) {
     EXPECT_FALSE(HasUnsavedWork(saved));
 }
 
+TEST_F(UnsavedWork, IsInOneWindowForEachFile) {
+    const QTemporaryDir folder;
+    navigation.OpenBrowser();
+    for (const char* kind : {"lbsi", "prms", "lmlt"}) {
+        SCOPED_TRACE(kind);
+        const QString path = CopyInto(folder, kind);
+        const QString link = folder.filePath(QStringLiteral("link.") + kind);
+        ASSERT_TRUE(QFile::link(path, link));
+        OpenFromBrowser(path);
+        OpenFromBrowser(path);
+        const QPointer<QWidget> window = WaitForWindowOf(path);
+        ASSERT_TRUE(window);
+        Change(*window);
+        OpenFromBrowser(link);
+        EXPECT_EQ(FileWindows().size(), 1u);
+        EXPECT_TRUE(window && HasUnsavedWork(window));
+        CloseFileWindows();
+    }
+}
+
+TEST_F(UnsavedWork, ComesWithTheWordThatItsFileHasChanged) {
+    const QTemporaryDir folder;
+    navigation.OpenBrowser();
+    const QString path = CopyInto(folder, "lbsi");
+    OpenFromBrowser(path);
+    const QPointer<QWidget> outdated = WaitForWindowOf(path);
+    ASSERT_TRUE(outdated);
+    CopyInto(folder, "lbsi", 1);
+    EXPECT_FALSE(HasUnsavedWork(outdated)) << "what has been replaced is not his";
+    OpenFromBrowser(path);
+    ASSERT_TRUE(WaitUntil([&] { return !outdated; }));
+
+    const QPointer<QWidget> window = WaitForWindowOf(path);
+    ASSERT_TRUE(window);
+    Flip(*window);
+    CopyInto(folder, "lbsi");
+    OpenFromBrowser(path);
+    ASSERT_TRUE(window && HasUnsavedWork(window));
+    const auto save = [&](Text expected) {
+        DialogScript script;
+        script.Press<CNoticeBox>(IDYES).ChooseFile(path).In<CNoticeBox>([&](CNoticeBox& box) {
+            EXPECT_EQ(box.Content().Text, LangText(expected).arg("copy.lbsi"));
+            box.Control<QAbstractButton>(IDYES).click();
+        });
+        bool saved = false;
+        BeforeLoss(window, [&] { saved = true; });
+        EXPECT_TRUE(WaitUntil([&] { return saved; }, Patience));
+        EXPECT_FALSE(HasUnsavedWork(window));
+    };
+    save(Text::ReplaceChangedQuestion);
+    Flip(*window);
+    save(Text::ReplaceFileQuestion);
+}
+
 TEST_F(UnsavedWork, IsAskedForBeforeTheProgramEnds) {
     bool ended = false;
     QObject::connect(&navigation, &CNavigation::Ended, &navigation, [&] { ended = true; });
@@ -169,9 +282,18 @@ TEST_F(UnsavedWork, IsAskedForBeforeTheProgramEnds) {
     EXPECT_FALSE(ended);
     EXPECT_EQ(FileWindows().size(), 2u) << "nothing is discarded before all is settled";
 
-    script.Press<CNoticeBox>(IDNO).Press<CNoticeBox>(IDNO);
+    // While one is asked about, another that was settled is changed again.
+    std::vector<QWidget*> asked;
+    const auto discard = [&](CNoticeBox& box) {
+        asked.push_back(box.parentWidget());
+        if (asked.size() == 2)
+            dynamic_cast<CBScanPPDlg&>(*asked[0]).Scan().Data()->Cursors[0] = 3;
+        box.Control<QAbstractButton>(IDNO).click();
+    };
+    script.In<CNoticeBox>(discard).In<CNoticeBox>(discard).In<CNoticeBox>(discard);
     leave();
     EXPECT_TRUE(WaitUntil([&] { return ended; }));
+    EXPECT_EQ(asked.at(0), asked.at(2));
 }
 
 TEST_F(UnsavedWork, GetsFilesOfItsOwnWhenNobodyIsThere) {

@@ -3,6 +3,8 @@
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
 #include "link/data_record.h"
+#include "model/channel/dgs_data.h"
+#include "model/channel/settings_to_compare.h"
 #include "model/multi_ascan.h"
 #include "platform/station.h"
 #include "setup/channel_file_kinds.h"
@@ -90,14 +92,16 @@ void CDLG_MultiAscan::CreateGrid() {
 void CDLG_MultiAscan::OpenFile(const FileOpened& opened) {
     if (Setup().Path.isEmpty())
         return opened(ResultCode::Ok);
+    const FileState file(Setup().Path);
     ViewPackage package;
-    const ResultCode result = OpenViewPackage(Setup().Path, package);
+    const ResultCode result = OpenViewPackage(file.Path(), package);
     if (!IsRead(result))
         return opened(result);
     m_fileChannel = std::make_unique<CPulrec>();
     m_fileChannel->Recorded = true;
     CreateGrid();
     m_grid->TakePackage(package);
+    KeepWork(file, Evaluation());
     // When there is a window to tell it over.
     QTimer::singleShot(0, this, [this, result] { TellIfNewer(this, result); });
     opened(ResultCode::Ok);
@@ -145,7 +149,7 @@ void CDLG_MultiAscan::OnLanguageChanged() {
         m_grid->Pane(i).Refresh();
     QString caption = LangText(Text::MultiAScanSetup);
     if (m_fileChannel)
-        caption += QLatin1String(" - ") + GetFileNameFromPath(Setup().Path);
+        caption += QLatin1String(" - ") + GetFileNameFromPath(FilePath());
     else if (m_live->Silent)
         caption += QLatin1String(" - ") + LangText(Text::NoInstrumentData);
     setWindowTitle(caption);
@@ -256,7 +260,8 @@ void CDLG_MultiAscan::OnCommand(int id) {
     case IdFreeze:
         return m_grid->SetFreezeMode(m_grid->NextFreeze());
     case IdSave:
-        return OnSave();
+        Save();
+        return;
     case IdOpen:
         return OnOpen();
     case IdNext:
@@ -269,7 +274,7 @@ void CDLG_MultiAscan::OnCommand(int id) {
 }
 
 void CDLG_MultiAscan::OnCancel() {
-    Leave(m_fileChannel ? StageResult::ToBrowser : StageResult::Back);
+    BeforeLoss(this, [this] { Leave(m_fileChannel ? StageResult::ToBrowser : StageResult::Back); });
 }
 
 void CDLG_MultiAscan::Leave(int result) {
@@ -291,15 +296,45 @@ FileDialogOptions CDLG_MultiAscan::FileOptions() const {
             .Title = SelectFileTitle()};
 }
 
-void CDLG_MultiAscan::OnSave() {
+QByteArray CDLG_MultiAscan::Evaluation() const {
+    FileWriter work;
+    WriteSettings(work, WideChannel());
+    WideChannel().DgsData().WriteRecord(work);
+    for (int i = 0; i < m_grid->Count(); ++i) {
+        const PaneChoices choices = m_grid->Pane(i).Choices();
+        work.Write(int32_t(choices.Measurements));
+        work.Write(int32_t(choices.ScanType));
+        WriteSettings(work, m_grid->Pane(i).Channel());
+    }
+    return work.Bytes();
+}
+
+QString CDLG_MultiAscan::SaveQuestion() const {
+    return m_fileChannel ? FileWork::SaveQuestion() : QString();
+}
+
+void CDLG_MultiAscan::SaveWork(std::function<void()> saved) {
+    if (Save())
+        saved();
+}
+
+/// True when the package is in a file.
+bool CDLG_MultiAscan::Save() {
     const ViewPackage package = m_grid->MakePackage(); // what the operator sees now
     FileDialogOptions options = FileOptions();
     options.Prefix = QStringLiteral("MAS");
+    options.OpenedFile = File();
     const std::optional<QString> path = ShowSaveFileDialog(this, options);
     if (!path)
-        return;
+        return false;
     SetDefaultFolderOf(this, SplitFilePath(*path).folder);
-    TellFailure(this, LangText(Text::FileNotSaved), *path, SaveViewPackage(*path, package));
+    const ResultCode result = SaveViewPackage(*path, package);
+    TellFailure(this, LangText(Text::FileNotSaved), *path, result);
+    if (result == ResultCode::Ok && m_fileChannel) {
+        KeepWork(FileState(*path), Evaluation());
+        OnLanguageChanged();
+    }
+    return result == ResultCode::Ok;
 }
 
 void CDLG_MultiAscan::OnOpen() {

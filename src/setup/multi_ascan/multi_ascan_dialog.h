@@ -8,6 +8,7 @@
 #include "setup/pulser/live_data.h"
 #include "ui/base_dialog.h"
 #include "ui/file_dialog.h"
+#include "ui/file_work.h"
 #include "ui/screen.h"
 
 #include <QTimer>
@@ -15,7 +16,7 @@
 /// Sets up the views of a multi-A-scan on the instrument's channel, whose window is the wide one;
 /// the inspection finds them in the settings store. With a file (Setup().Path) it shows a package
 /// of views, frozen, and touches neither instrument nor store.
-class CDLG_MultiAscan : public CDialogNC, public IScreen {
+class CDLG_MultiAscan : public CDialogNC, public IScreen, public FileWork {
     Q_OBJECT
 public:
     enum Id {
@@ -36,6 +37,13 @@ public:
 
     void OpenFile(const FileOpened& opened) override;
     void OnLanguageChanged() override;
+    QString FilePath() const override { return File().Path(); }
+
+    /// Only a package can lose something here: what the instrument is set to goes into the store.
+    QByteArray Evaluation() const override;
+    QString SaveQuestion() const override;
+    void SaveWork(std::function<void()> saved) override;
+
     intptr_t OnMessage(const Message& message) override;
 
 protected:
@@ -67,7 +75,7 @@ private:
     void SelectViewCount(int count);
     void ToggleZoom();
     FileDialogOptions FileOptions() const;
-    void OnSave();
+    bool Save();
     void OnOpen();
     void Leave(int result);
 

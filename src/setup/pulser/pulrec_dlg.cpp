@@ -6,6 +6,7 @@
 #include "foundation/result_info.h"
 #include "link/data_record.h"
 #include "model/channel/dgs_data.h"
+#include "model/channel/settings_to_compare.h"
 #include "platform/station.h"
 #include "setup/channel_files.h"
 #include "setup/pulser/pulrec_dlg_parts.h"
@@ -65,6 +66,26 @@ void CPulrecDlg::ApplySettings() {
     m_record->CopyFrom(Channel());
 }
 
+// --- The file
+
+QByteArray CPulrecDlg::Evaluation() const {
+    FileWriter work;
+    WriteSettings(work, Channel());
+    Channel().DgsData().WriteRecord(work);
+    return work.Bytes();
+}
+
+QString CPulrecDlg::SaveQuestion() const {
+    const bool canSave =
+        m_parts && m_parts->State.Source == ChannelSource::File && !m_parts->State.TemplateFile;
+    return canSave ? FileWork::SaveQuestion() : QString();
+}
+
+void CPulrecDlg::SaveWork(std::function<void()> saved) {
+    if (Save())
+        saved();
+}
+
 /// The live screen, or a file in its place; not a file from the browser, nor a recording.
 bool CPulrecDlg::FollowsMenu() const {
     return Setup().Code != ScreenCode::OwnWindow && Setup().Code != ScreenCode::SettingsFile;
@@ -77,26 +98,30 @@ void CPulrecDlg::OpenFile(const FileOpened& opened) {
     m_ownChannel = std::make_unique<CPulrec>();
     m_ownChannel->Recorded = true;
     CameraFrameSet frames;
+    const FileState file(path);
     const ResultCode result = LoadChannelFile(*m_ownChannel, path, &frames);
     // Behind a live screen only the navigation can bring that one back, and let it send again.
     if (!IsRead(result) && !FollowsMenu())
         return opened(result);
-    QTimer::singleShot(0, this, [this, path, result, frames] { // when there is a window to ask over
-        if (!IsRead(result)) {
-            TellFailure(this, LangText(Text::FileNotOpened), path, result);
-            return LeaveScreen(this, StageResult::Back);
-        }
-        TellIfNewer(this, result);
-        SettleChannelFile(this, Channel());
-        if (m_parts)
-            m_parts->Pictures.Open(path, frames);
-        Refresh();
-    });
+    KeepWork(file, Evaluation());
+    QTimer::singleShot(0, this,
+                       [this, file, path, result, frames] { // when there is a window to ask over
+                           if (!IsRead(result)) {
+                               TellFailure(this, LangText(Text::FileNotOpened), path, result);
+                               return LeaveScreen(this, StageResult::Back);
+                           }
+                           TellIfNewer(this, result);
+                           SettleChannelFile(this, Channel());
+                           KeepWork(file, Evaluation());
+                           if (m_parts)
+                               m_parts->Pictures.Open(path, frames);
+                           Refresh();
+                       });
     opened(ResultCode::Ok);
 }
 
 QString CPulrecDlg::FilePath() const {
-    return m_chosenFile.isEmpty() ? Setup().Path : m_chosenFile;
+    return m_chosenFile.isEmpty() ? File().Path() : m_chosenFile;
 }
 
 void CPulrecDlg::OnInitDialog() {
@@ -396,7 +421,7 @@ void CPulrecDlg::ShowMeasurements() {
 
 QString CPulrecDlg::Caption() const {
     if (m_parts->State.Source == ChannelSource::File)
-        return GetFileNameFromPath(Setup().Path);
+        return GetFileNameFromPath(File().Path());
     if (m_parts->State.Motor.Waiting)
         return LangText(Text::WaitingForMotorProgram);
     if (m_parts->State.Silent)

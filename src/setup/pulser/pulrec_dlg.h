@@ -2,6 +2,7 @@
 
 #include "model/channel/modes.h"
 #include "ui/base_dialog.h"
+#include "ui/file_work.h"
 #include "ui/screen.h"
 
 #include <QElapsedTimer>
@@ -24,7 +25,7 @@ enum class PulserButton;
 ///
 /// It only passes commands, keys and messages to its parts. Whatever changes, they are refreshed
 /// once afterwards, from the channel and the ScreenState.
-class CPulrecDlg : public CDialogNC, public IScreen {
+class CPulrecDlg : public CDialogNC, public IScreen, public FileWork {
     Q_OBJECT
 public:
     explicit CPulrecDlg(QWidget* parent = nullptr);
@@ -38,6 +39,11 @@ public:
     void OpenFile(const FileOpened& opened) override;
     QString FilePath() const override;
     void OnLanguageChanged() override { Refresh(); }
+
+    /// Only a settings file can lose something here: what a live channel is set to stays with it.
+    QByteArray Evaluation() const override;
+    QString SaveQuestion() const override;
+    void SaveWork(std::function<void()> saved) override;
 
     intptr_t OnMessage(const Message& message) override;
 
@@ -80,6 +86,7 @@ private:
     void ToggleGateView(int gate);
     void LeaveGateViews();
     void SetStandardLevel(bool on);
+    bool Save();
     void OnOpen();
     void ReopenOnFile();
     QStringList UnmetConditionTexts() const;

@@ -39,8 +39,8 @@ void CPulrecDlg::Run(PulserButton button) {
         parts.Dgs.Open();
         return parts.Pages.ShowFirstPage();
     case PulserButton::Save:
-        SaveChannel(this, channel, parts.Views(), parts.Motor.ForSaving());
-        return parts.Motor.OnFileDialogEnded();
+        Save();
+        return;
     case PulserButton::Open:
         return OnOpen();
     case PulserButton::Print:
@@ -210,6 +210,17 @@ void CPulrecDlg::SetStandardLevel(bool on) {
 
 // --- Files
 
+/// True when it wrote a settings file.
+bool CPulrecDlg::Save() {
+    ChannelViews views = m_parts->Views();
+    views.OpenedFile = File();
+    const auto path = SaveChannel(this, Channel(), views, m_parts->Motor.ForSaving());
+    m_parts->Motor.OnFileDialogEnded();
+    if (path && m_parts->State.Source == ChannelSource::File)
+        KeepWork(FileState(*path), Evaluation());
+    return path.has_value();
+}
+
 void CPulrecDlg::OnOpen() {
     const auto path =
         AskForChannelFile(this, ChannelFiles::SettingsAndTemplates, m_parts->State.Motorised);
@@ -232,9 +243,10 @@ void CPulrecDlg::ReopenOnFile() {
                          code != ScreenCode::FloorMapChannel && code != ScreenCode::MotorXYChannel;
     if (!hasStep || !StateOf(PulserButton::Open, Channel(), m_parts->State).CanPress())
         return;
-    m_chosenFile = AskForChannelFile(this, ChannelFiles::Settings).value_or(QString());
-    if (m_chosenFile.isEmpty())
+    const auto path = AskForChannelFile(this, ChannelFiles::Settings);
+    if (!path || ShowWindowOfFile(*path))
         return;
+    m_chosenFile = *path;
     InstrumentLink().SendCalibrationKind(CalibrationKind::End);
     setEnabled(false);
     LeaveScreen(this, StageResult::OpenFile);
@@ -272,8 +284,10 @@ void CPulrecDlg::OnCancel() {
                         MessageButtons::Ok, LangText(Text::DacButton));
         return;
     }
-    m_parts->Traces.SetFullScreen(false);
-    Channel().SendValue(Param::TofdMode, 0);
-    m_parts->Motor.OnClose();
-    LeaveScreen(this, StageResult::Back);
+    BeforeLoss(this, [this] {
+        m_parts->Traces.SetFullScreen(false);
+        Channel().SendValue(Param::TofdMode, 0);
+        m_parts->Motor.OnClose();
+        LeaveScreen(this, StageResult::Back);
+    });
 }

@@ -84,7 +84,7 @@ public:
     void RebuildFromRecords(JobContext& context);
 
     // --- Recording
-    enum class Added { Yes, Unfit, NoMemory };
+    enum class Added { Yes, Unseen, Unfit, NoMemory }; ///< Unseen changes nothing on the map
     /// A new record, or peak hold with the one that is there; either is evaluated at once.
     Added AddRecord(const CScanRecord& place, const TraceRecord& traces);
 
@@ -102,7 +102,7 @@ public:
     float GainChange = 0;   ///< the gain that SetGain set; 0 while there was none
     CScanGate RecordedGate; ///< what the scan was recorded with
     QString Date;           ///< of its beginning
-    QString FilePath;       ///< from which it was opened
+    QString FilePath;       ///< from which it was opened, or saved to last
     CameraFrameSet CameraFrames;
     /// Of the recording instrument; only passed on.
     int32_t ExtraTOFAccuracy = 0;

@@ -4,6 +4,7 @@
 #include "foundation/path_functions.h"
 #include "link/instrument_link.h"
 #include "setup/channel_file_kinds.h"
+#include "ui/file_work.h"
 #include "ui/product_caption.h"
 #include "ui/screen_tools.h"
 #include "views/live/live_line_screen.h"
@@ -154,7 +155,7 @@ void CLiveLineScreen::OnSaveScan(std::function<void()> saved) {
 void CLiveLineScreen::OnOpenScan() {
     const CCameraManager::Aside aside(m_services.Camera);
     const std::optional<QString> path = ShowOpenFileDialog(this, FileOptions());
-    if (!path)
+    if (!path || ShowWindowOfFile(*path))
         return;
     BeforeLoss(this, [this, file = *path] {
         m_chosenFile = file;

@@ -87,16 +87,19 @@ void CRecordedDefectsScreen::FindDefects(std::optional<float> limit) {
 
 void CRecordedDefectsScreen::OpenDefectList(const FileOpened& opened) {
     const QString path = Setup().Path;
+    const FileState file(path);
+    KeepWork(file, {});
     m_work.Start(
         this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
         [path, kind = ListKind()](JobContext& job) { return LoadDefectList(path, kind, job); },
-        [this, path, opened](std::future<DefectList>& outcome) {
+        [this, path, file, opened](std::future<DefectList>& outcome) {
             DefectList list = outcome.get();
             if (!list.Scan)
                 return opened(list.Code);
             RememberPath(path);
             opened(ResultCode::Ok);
-            MakeDefectsDialog().ShowList(std::move(list), path);
+            KeepWork({}, {}); // from here on it is the dialog's
+            MakeDefectsDialog().ShowList(std::move(list), file);
         });
 }
 

@@ -28,7 +28,7 @@ void CRecordedScreen::OnInitDialog() {
     RefreshTexts();
     TakeKeys();
     if (IsLoaded()) // from another view
-        m_keptEvaluation = Evaluation();
+        KeepWork({}, Evaluation());
 }
 
 void CRecordedScreen::OnLanguageChanged() {
@@ -139,29 +139,38 @@ void CRecordedScreen::RememberPath(const QString& path) {
     SetDefaultFolderOf(this, InspectionFolder());
 }
 
+/// Whatever else the title says is still true.
+void CRecordedScreen::TakeNewName(const QString& path) {
+    if (path == m_path)
+        return;
+    const QString title = windowTitle().replace(FilePath(), path);
+    RememberPath(path);
+    setWindowTitle(title);
+}
+
 QString CRecordedScreen::SaveQuestion() const {
-    return IsLoaded() && Evaluation() != m_keptEvaluation
-               ? LangText(Text::SaveChangesQuestion).arg(GetFileNameFromPath(FilePath()))
-               : QString();
+    return IsLoaded() ? FileWork::SaveQuestion() : QString();
 }
 
 void CRecordedScreen::TellDamage() {
     const QString damage = Damage();
-    m_isDamaged = !damage.isEmpty();
-    if (m_isDamaged)
+    m_damagedFile = damage.isEmpty() ? QString() : m_path;
+    if (!damage.isEmpty())
         ModalMessageBox(this, damage);
 }
 
 void CRecordedScreen::CheckLogic(const std::function<void(int16_t logic)>& form) {
-    if (!KeepsLogicOfFile(this, *RecordedChannel()))
-        form(GetAppPreferences().AScanLogic);
+    if (KeepsLogicOfFile(this, *RecordedChannel()))
+        return;
+    form(GetAppPreferences().AScanLogic);
+    KeepWork(File(), Evaluation()); // he is asked again when he opens it again
 }
 
 void CRecordedScreen::OpenScan() {
     const CCameraManager::Aside aside(m_camera);
     const std::optional<QString> path =
         ShowOpenFileDialog(this, {.Folder = InspectionFolder(), .Kinds = {InspectionKind()}});
-    if (path)
+    if (path && !ShowWindowOfFile(*path, this))
         BeforeLoss(this, [this, file = *path] {
             LoadInspection(file, [this, file](ResultCode result) {
                 TellFailure(this, LangText(Text::FileNotOpened), file, result);
@@ -171,11 +180,13 @@ void CRecordedScreen::OpenScan() {
 
 void CRecordedScreen::SaveScan(std::function<void()> saved) {
     const CCameraManager::Aside aside(m_camera);
-    const std::optional<QString> path =
-        ShowSaveFileDialog(this, {.Folder = InspectionFolder(),
-                                  .Kinds = {InspectionKind()},
-                                  .Prefix = FilePrefix(),
-                                  .DamagedFile = m_isDamaged ? m_path : QString()});
+    const QString name = File().IsGone() ? GetFileNameFromPath(m_path) : QString();
+    const std::optional<QString> path = ShowSaveFileDialog(this, {.Folder = InspectionFolder(),
+                                                                  .Kinds = {InspectionKind()},
+                                                                  .Prefix = FilePrefix(),
+                                                                  .Name = name,
+                                                                  .OpenedFile = File(),
+                                                                  .DamagedFile = m_damagedFile});
     if (!path)
         return;
     SetDefaultFolderOf(this, SplitFilePath(*path).folder);
@@ -190,9 +201,12 @@ void CRecordedScreen::SaveInJob(const QString& path, std::function<ScanSaved(Job
                   whenSaved = std::exchange(m_whenSaved, {})](std::future<ScanSaved>& outcome) {
                      const ScanSaved result = Settled(this, outcome.get());
                      if (result.Code == ResultCode::Ok) {
-                         m_keptEvaluation = evaluation;
-                         m_isDamaged &= path != m_path;
+                         if (path == m_damagedFile)
+                             m_damagedFile.clear();
+                         TakeNewName(path);
+                         KeepWork(FileState(path), evaluation);
                          saved();
+                         RefreshTexts();
                      }
                      TellScanSaved(this, path, result);
                      if (whenSaved && result.IsWhole())

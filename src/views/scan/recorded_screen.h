@@ -3,11 +3,11 @@
 #include "camera/stored_camera.h"
 #include "ui/base_dialog.h"
 #include "ui/file_dialog.h"
+#include "ui/file_work.h"
 #include "ui/menu_bar.h"
 #include "ui/progress.h"
 #include "ui/screen.h"
 #include "ui/screen_tools.h"
-#include "ui/unsaved_work.h"
 #include "views/scan/scan_saved.h"
 
 class CPulrec;
@@ -44,7 +44,7 @@ MenuEntry FileMenu(const std::vector<MenuEntry>& exports = {});
 /// Base of every screen that shows a recorded inspection: its menu bar, the file that it shows, and
 /// the commands Open, Save, Print, Exit, GPS and camera with their keys. It knows nothing of the
 /// picture. What the operator has changed is lost only when he says so.
-class CRecordedScreen : public CDialogNC, public IScreen, public IUnsavedWork {
+class CRecordedScreen : public CDialogNC, public IScreen, public FileWork {
     Q_OBJECT
 public:
     void OpenFile(const FileOpened& opened) override { LoadInspection(Setup().Path, opened); }
@@ -73,10 +73,6 @@ protected:
     /// Reads the file in a job and shows it. When it cannot be read, what is shown stays.
     virtual void LoadInspection(const QString& path, const FileOpened& done) = 0;
     virtual void SaveInspection(const QString& path) = 0;
-    /// All that the file would hold of the operator's work, as bytes that only differ when it has
-    /// changed: no samples and pictures, nor what is scrolled, zoomed and marked. While one is
-    /// loaded.
-    virtual QByteArray Evaluation() const = 0;
     /// What could not be read of a damaged file that is shown; empty when it is whole.
     virtual QString Damage() const { return {}; }
     virtual void PrintScan() = 0;
@@ -101,6 +97,9 @@ protected:
     void LoadInJob(
         const QString& path, const FileOpened& done, Open open, Show show,
         std::function<void()> shown = [] {}) {
+        const FileState file(path); // what is written while it is read counts as a change
+        if (!IsLoaded())
+            KeepWork(file, {});
         m_work.Start(this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
                      std::move(open), [=, this](auto& outcome) {
                          auto opened = outcome.get();
@@ -108,7 +107,7 @@ protected:
                              return done(opened.Code);
                          RememberPath(path);
                          show(std::move(opened.Data));
-                         m_keptEvaluation = Evaluation();
+                         KeepWork(file, Evaluation());
                          done(ResultCode::Ok);
                          TellIfNewer(this, opened.Code);
                          TellDamage();
@@ -141,11 +140,11 @@ protected:
 
 private:
     void ShowGpsData();
+    void TakeNewName(const QString& path);
     void TellDamage();
 
-    QByteArray m_keptEvaluation; ///< as it was opened or saved
     std::function<void()> m_whenSaved;
-    bool m_isDamaged = false; ///< the file, not what is shown
+    QString m_damagedFile; ///< which what is shown was read from
     QString m_path;
     QString m_lastExport; ///< the next one is proposed there
 };

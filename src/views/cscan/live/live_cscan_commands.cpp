@@ -6,6 +6,7 @@
 #include "link/instrument_link.h"
 #include "model/cscan_store.h"
 #include "ui/display_services.h"
+#include "ui/file_work.h"
 #include "ui/product_caption.h"
 #include "ui/screen_tools.h"
 #include "views/cscan/cscan_file.h"
@@ -207,7 +208,7 @@ void CDLGT_CScan::OnFileOpen() {
         const CCameraManager::Aside aside(m_services.Camera);
         return ShowOpenFileDialog(this, FileOptions());
     }();
-    if (!path || m_activity != Activity::Listening)
+    if (!path || m_activity != Activity::Listening || ShowWindowOfFile(*path))
         return;
     m_chosenFile = *path;
     m_folder = SplitFilePath(*path).folder;

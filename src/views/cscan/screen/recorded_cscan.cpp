@@ -173,7 +173,7 @@ void CDLGT_CScanPP::TakeScan(std::unique_ptr<CScanData> scan) {
 }
 
 void CDLGT_CScanPP::SaveInspection(const QString& path) {
-    SaveInJob(path, PrepareSave(*m_scan, path));
+    SaveInJob(path, PrepareSave(*m_scan, path), [this, path] { m_scan->FilePath = path; });
 }
 
 QByteArray CDLGT_CScanPP::Evaluation() const {

@@ -1,6 +1,8 @@
 #include "views/scan/defects/line_scan_defects.h"
 
 #include "foundation/language.h"
+#include "foundation/path_functions.h"
+#include "foundation/round.h"
 #include "ui/display_services.h"
 #include "ui/message_box.h"
 #include "ui/pictures.h"
@@ -66,12 +68,23 @@ CDLG_LineScanDefects::~CDLG_LineScanDefects() {
 }
 
 QString CDLG_LineScanDefects::SaveQuestion() const {
-    const auto isSame = [](const auto& a, const auto& b) {
-        return DefectEntriesEqual(a.second, b.second);
-    };
-    const bool lost = m_borrowed && !Scan().Defects.empty() &&
-                      !std::ranges::equal(Scan().Defects, m_kept, isSame);
-    return lost ? LangText(Text::SaveDefectsQuestion) : QString();
+    if (!m_borrowed || Scan().Defects.empty())
+        return {};
+    const QString question = FileWork::SaveQuestion();
+    return question.isEmpty() || File().IsGone() ? question : LangText(Text::SaveDefectsQuestion);
+}
+
+QByteArray CDLG_LineScanDefects::Evaluation() const {
+    constexpr float Thousandths = 1000; // an end that went there and back may miss by a hair
+    FileWriter work;
+    for (const auto& [id, defect] : Scan().Defects) {
+        for (const float end : {defect.Start, defect.End})
+            work.Write(int32_t(RoundToInt(end * Thousandths)));
+        work.Write(id);
+        work.Write(defect.ChannelMask);
+        work.Write(defect.Status);
+    }
+    return work.Bytes();
 }
 
 void CDLG_LineScanDefects::OnCancel() {
@@ -141,7 +154,7 @@ void CDLG_LineScanDefects::TakeScan() {
                                 .PositionStep = scan.GetScale(),
                                 .Imperial = scan.Imperial,
                                 .NegativeDirection = scan.UsesDepthMerge()});
-    KeepDefects();
+    KeepWork(File(), Evaluation());
     ShowDefects();
     m_table.SetupColumns(ColumnsOf(m_setup.Kind.Table, scan.Imperial));
 }
@@ -149,7 +162,8 @@ void CDLG_LineScanDefects::TakeScan() {
 // --- Look
 
 void CDLG_LineScanDefects::SetTexts() {
-    setWindowTitle(m_listName.isEmpty() ? LangText(Text::DefectsTitle) : m_listName);
+    const QString list = GetFileNameFromPath(FilePath());
+    setWindowTitle(list.isEmpty() ? LangText(Text::DefectsTitle) : list);
     SetText(LabelsBox, LangText(Text::ShowLabels));
     for (const line_defects::Button& button : line_defects::Buttons)
         SetText(button.Id, LangText(button.Caption));
@@ -232,7 +246,7 @@ void CDLG_LineScanDefects::AutoDetect(std::optional<float> limit) {
     const bool changed = HasUnsavedWork(this);
     Scan().AutoDetectDefects(limit);
     if (!changed)
-        KeepDefects();
+        KeepWork(File(), Evaluation());
     ShowDefects();
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "ui/base_dialog.h"
+#include "ui/file_work.h"
 #include "ui/progress.h"
-#include "ui/unsaved_work.h"
 #include "views/scan/defects/borrowed_view.h"
 #include "views/scan/defects/defect_list_file.h"
 #include "views/scan/line_scan_report.h"
@@ -27,7 +27,7 @@ struct LineScanDefectsSetup {
 ///
 /// It is open for long, so it runs no event loop of its own, which would hold up other windows:
 /// Detect or ShowList open it, finished() tells its end, and its owner deletes it.
-class CDLG_LineScanDefects : public CDialogNC, public IUnsavedWork {
+class CDLG_LineScanDefects : public CDialogNC, public FileWork {
     Q_OBJECT
 public:
     enum ControlId {
@@ -51,12 +51,14 @@ public:
     /// Opens on the view's scan and searches it; `limit` may end gate A earlier.
     void Detect(std::optional<float> limit);
     /// Opens on a list that was read, or shows it in place of what there is.
-    void ShowList(DefectList list, const QString& path);
+    void ShowList(DefectList list, const FileState& file);
 
     void Load(const QString& path);
     void Save(const QString& path, std::function<void()> saved = {});
     bool IsBusy() const { return m_work.IsRunning(); }
 
+    QString FilePath() const override { return File().Path(); }
+    QByteArray Evaluation() const override;
     QString SaveQuestion() const override;
     void SaveWork(std::function<void()> saved) override { AskAndSave(std::move(saved)); }
 
@@ -82,7 +84,6 @@ private:
     void OnDefectEdited(int32_t id);
     void ShowManualPick(bool on);
     void AutoDetect(std::optional<float> limit);
-    void KeepDefects() { m_kept = Scan().Defects; }
 
     void AskAndLoad();
     void AskAndSave(std::function<void()> saved = {});
@@ -93,8 +94,6 @@ private:
     LineScanDefectsSetup m_setup;
     CCTL_DefectsTable& m_table;
     CCTL_DefectEdit& m_edit;
-    QString m_listName; ///< of the list that was loaded
-    DefectMap m_kept;   ///< as they were found, loaded or saved
     std::optional<BorrowedView> m_borrowed;
     ProgressJob m_work; ///< may be reading the scan
 };

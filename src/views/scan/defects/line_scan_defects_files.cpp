@@ -14,11 +14,13 @@
 #include "views/scan/defects/defects_table.h"
 #include "views/scan/defects/line_scan_defects.h"
 
-static FileDialogOptions DefectListOptions(const LineScanDefectsSetup& setup) {
+static FileDialogOptions DefectListOptions(const LineScanDefectsSetup& setup,
+                                           const FileState& list = {}) {
     return {.Folder = setup.Folder,
             .Kinds = {{MakeProductCaption(LangText(setup.Kind.Description)), setup.Kind.Extension}},
             .Prefix = QStringLiteral("DEF"),
-            .Title = QStringLiteral("Pelvista ") + LangText(Text::SelectFile)};
+            .Title = QStringLiteral("Pelvista ") + LangText(Text::SelectFile),
+            .OpenedFile = list};
 }
 
 void CDLG_LineScanDefects::RememberFolderOf(const QString& path) {
@@ -27,7 +29,8 @@ void CDLG_LineScanDefects::RememberFolderOf(const QString& path) {
 }
 
 void CDLG_LineScanDefects::AskAndLoad() {
-    if (const auto path = ShowOpenFileDialog(this, DefectListOptions(m_setup)))
+    const auto path = ShowOpenFileDialog(this, DefectListOptions(m_setup));
+    if (path && !ShowWindowOfFile(*path, this))
         BeforeLoss(this, [this, file = *path] { Load(file); });
 }
 
@@ -35,22 +38,22 @@ void CDLG_LineScanDefects::Load(const QString& path) {
     m_work.Start(
         this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
         [path, kind = m_setup.Kind](JobContext& job) { return LoadDefectList(path, kind, job); },
-        [this, path](std::future<DefectList>& outcome) {
+        [this, path, file = FileState(path)](std::future<DefectList>& outcome) {
             DefectList list = outcome.get();
             if (list.Scan)
-                ShowList(std::move(list), path);
+                ShowList(std::move(list), file);
             else if (list.Code != ResultCode::Cancelled)
                 TellFailure(this, LangText(Text::FileNotOpened), path, list.Code);
         });
 }
 
-void CDLG_LineScanDefects::ShowList(DefectList list, const QString& path) {
+void CDLG_LineScanDefects::ShowList(DefectList list, const FileState& file) {
     m_table.ForgetDefects();
     m_edit.ClearDefect();
     m_borrowed->Show(std::move(list.Scan));
-    m_setup.InspectionName = path;
-    m_listName = GetFileNameFromPath(path);
-    RememberFolderOf(path);
+    KeepWork(file, {});
+    m_setup.InspectionName = FilePath();
+    RememberFolderOf(FilePath());
     SetTexts();
     TakeScan();
     show();
@@ -58,7 +61,7 @@ void CDLG_LineScanDefects::ShowList(DefectList list, const QString& path) {
 }
 
 void CDLG_LineScanDefects::AskAndSave(std::function<void()> saved) {
-    if (const auto path = ShowSaveFileDialog(this, DefectListOptions(m_setup)))
+    if (const auto path = ShowSaveFileDialog(this, DefectListOptions(m_setup, File())))
         Save(*path, std::move(saved));
 }
 
@@ -71,8 +74,10 @@ void CDLG_LineScanDefects::Save(const QString& path, std::function<void()> saved
         },
         [this, path, saved](std::future<ScanSaved>& outcome) {
             const ScanSaved result = Settled(this, outcome.get());
-            if (result.Code == ResultCode::Ok)
-                KeepDefects();
+            if (result.Code == ResultCode::Ok) {
+                KeepWork(FileState(path), Evaluation());
+                SetTexts();
+            }
             TellScanSaved(this, path, result);
             if (saved && result.IsWhole())
                 saved();

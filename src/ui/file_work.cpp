@@ -1,0 +1,40 @@
+#include "ui/file_work.h"
+
+#include "foundation/language.h"
+#include "foundation/path_functions.h"
+#include "ui/modeless_notice.h"
+
+#include <QApplication>
+
+QString FileWork::SaveQuestion() const {
+    const bool gone = m_file.IsGone();
+    if (!gone && Evaluation() == m_kept)
+        return {};
+    return LangText(gone ? Text::SaveGoneFileQuestion : Text::SaveChangesQuestion)
+        .arg(GetFileNameFromPath(FilePath()));
+}
+
+void FileWork::KeepWork(const FileState& file, QByteArray evaluation) {
+    m_file = file;
+    m_kept = std::move(evaluation);
+}
+
+QWidget* WindowOfFile(const QString& path) {
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (const auto* work = dynamic_cast<const FileWork*>(window);
+            work && window->isVisible() && work->File().Is(path))
+            return window;
+    return nullptr;
+}
+
+bool ShowWindowOfFile(const QString& path, const QWidget* own) {
+    QWidget* window = WindowOfFile(path);
+    if (!window || window == own)
+        return false;
+    window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+    window->raise();
+    QWidget* front = FrontDialogOf(window);
+    front->raise();
+    front->activateWindow();
+    return true;
+}

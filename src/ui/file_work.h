@@ -1,0 +1,32 @@
+#pragma once
+
+#include "platform/file_state.h"
+#include "ui/unsaved_work.h"
+
+/// A window that shows a file, and what the operator has made of it. Both would be lost with it
+/// when he has changed something, and also when the file has gone from the disk.
+class FileWork : public IUnsavedWork {
+public:
+    /// All that the file would hold of the operator's work, as bytes that only differ when it has
+    /// changed: no samples and pictures, nor what is scrolled, zoomed and marked.
+    virtual QByteArray Evaluation() const = 0;
+    /// As it was opened or saved last. None for what came from another window.
+    const FileState& File() const { return m_file; }
+    /// The name of what is shown.
+    virtual QString FilePath() const = 0;
+
+    QString SaveQuestion() const override;
+
+protected:
+    /// The file holds this evaluation.
+    void KeepWork(const FileState& file, QByteArray evaluation);
+
+private:
+    FileState m_file;
+    QByteArray m_kept;
+};
+
+/// The window that shows this file, or null.
+QWidget* WindowOfFile(const QString& path);
+/// Brings the window of this file to the front. False when none has it, or only `own`.
+bool ShowWindowOfFile(const QString& path, const QWidget* own = nullptr);
