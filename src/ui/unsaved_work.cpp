@@ -4,6 +4,9 @@
 #include "ui/notice_box.h"
 #include "ui/screen_tools.h"
 
+#include <QDialog>
+#include <QPointer>
+
 static int AskToSave(QWidget* window, const QString& question) {
     return CNoticeBox(window, {.Text = question,
                                .Icon = MessageIcon::Question,
@@ -18,7 +21,21 @@ bool HasUnsavedWork(const QWidget* window) {
     return holder && !holder->SaveQuestion().isEmpty();
 }
 
+/// A dialog with work of its own that stands over the window, and would go with it.
+static QPointer<QDialog> DialogWithWork(const QWidget* window) {
+    for (QDialog* dialog : window->findChildren<QDialog*>())
+        if (dialog->isVisible() && HasUnsavedWork(dialog))
+            return dialog;
+    return {};
+}
+
 void BeforeLoss(QWidget* window, std::function<void()> then) {
+    if (const QPointer<QDialog> dialog = DialogWithWork(window))
+        return BeforeLoss(dialog, [=, then = std::move(then)] {
+            if (dialog)
+                dialog->done(QDialog::Rejected); // it may have borrowed something of the window
+            BeforeLoss(window, then);
+        });
     if (!HasUnsavedWork(window))
         return then();
     AfterKey(*window, [window, then = std::move(then)] {

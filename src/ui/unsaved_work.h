@@ -21,6 +21,7 @@ public:
 
 bool HasUnsavedWork(const QWidget* window);
 
-/// Calls `then` when nothing of the window's work is lost by it: at once without such work;
-/// otherwise from the event loop, if the operator has saved or discarded it. He may also stay.
+/// Calls `then` when nothing of the window's work, and of the dialogs over it, is lost by it: at
+/// once without such work; otherwise from the event loop, if the operator has saved or discarded
+/// it. He may also stay.
 void BeforeLoss(QWidget* window, std::function<void()> then);

@@ -218,6 +218,25 @@ TEST_F(DefectsScreen, AListIsLostOnlyWhenTheOperatorSaysSo) {
     EXPECT_TRUE(close());
 }
 
+TEST_F(DefectsScreen, AListIsAskedForWhenItsScreenGoes) {
+    OpenSample();
+    Search();
+    Table().SetStatus(1, DefectStatus::Reject);
+    bool goes = false;
+    const auto leave = [&] {
+        BeforeLoss(screen.get(), [&] { goes = true; });
+        return WaitUntil([&] { return goes; }, 200);
+    };
+    BoxReader question;
+    question.Button = 2; // Cancel
+    EXPECT_FALSE(leave());
+    EXPECT_TRUE(Shown());
+    question.Button = 1;
+    EXPECT_TRUE(leave());
+    EXPECT_FALSE(Shown());
+    EXPECT_EQ(question.Texts, QStringList(2, LangText(Text::SaveDefectsQuestion)));
+}
+
 TEST_F(DefectsScreen, AListIsOpenedWithoutANewSearch) {
     OpenSample();
     Search();
