@@ -304,6 +304,9 @@ TEST_P(LiveBScanScreen, FollowsTheProbeOverALongPlate) {
         [&] { return Screen->Scan().GetDepth(pocket) > 0 && picture.Geometry().Shows(pocket); },
         Patience));
     EXPECT_NEAR(Screen->Scan().GetDepth(pocket), 6.8, 0.8);
+    const DialogScript noQuestion;
+    PressWithF10(Key::F5); // would measure the rate
+    EXPECT_EQ(Screen->GetState(), State::Scanning);
 }
 
 TEST_P(LiveBScanScreen, MakesThePulserSafeAndScansOn) {

@@ -121,7 +121,7 @@ intptr_t CLiveLineScreen::OnMessage(const Message& message) {
         return true;
     case MessageId::F10Key:
         if (!m_services.OnF10Key(InstrumentKey(message.code)) &&
-            InstrumentKey(message.code) == InstrumentKey::F5 && !IsHolding())
+            InstrumentKey(message.code) == InstrumentKey::F5 && CanSetUp())
             BeforeLoss(this, [this] {
                 m_acquisition.MeasureAgain(Now());
                 FollowState();
