@@ -35,7 +35,7 @@ static QWidget* OpenSampleDefects() {
     QObject::connect(dialog, &QObject::destroyed, screen, &QObject::deleteLater);
     JobContext context;
     const QString path = WriteSampleDefectList(SampleFile());
-    dialog->ShowList(LoadDefectList(path, BScanDefectListKind(), context), path);
+    dialog->ShowList(LoadDefectList(path, BScanDefectListKind(), context), FileState(path));
     view->SelectDefect(3);
     return dialog;
 }
