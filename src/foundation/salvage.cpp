@@ -87,41 +87,46 @@ private:
 } // namespace
 
 // A wrong byte garbles samples anywhere in its block, and mostly shifts what comes behind them, so
-// that impossible chunks follow. What stands before the block is true. Where nothing is shifted,
-// only the checksum tells of the damage, and not where it is: then no sample is certain.
+// that impossible chunks follow. What stands before the block is true. But near the end of a block
+// a wrong byte may only come out in the next one, which copies from there. Where nothing is
+// shifted, only the checksum tells of the damage, and not where it is: then no sample is certain.
 size_t DataStructureCompressor::Salvage(const FileSection& archive,
                                         const ConsumeChunk& consume) const {
     using enum BrokenStream::State;
+    constexpr int64_t reachOfCopies = 32 << 10;
     BrokenStream stream(archive, StartOfStream(archive));
     std::vector<std::byte> content; // that has not been consumed
-    size_t count = 0, beforeBlock = 0;
+    int64_t consumed = 0;
+    std::vector<int64_t> ends; // of the chunks
+    size_t beforeBlock = 0;
     for (;;) {
-        ReportProgress(count);
+        ReportProgress(ends.size());
         const BrokenStream::State state = stream.Read(content);
         if (state == Damaged)
             return beforeBlock;
         std::span<const std::byte> left = content;
         try {
-            while (count < m_format.Count) {
+            while (ends.size() < m_format.Count) {
                 const auto chunk = CutChunk(left);
                 if (!chunk)
                     break;
                 FileReader reader(*chunk);
-                consume(count, reader);
-                ++count;
+                consume(ends.size(), reader);
+                ends.push_back(consumed + std::ssize(content) - std::ssize(left));
             }
         } catch (const FormatSizeManagerException&) {
             return beforeBlock;
         }
         if (state == AtEnd)
-            return HoldsChecksum(archive, stream.Checksum()) ? count : 0;
-        const size_t certain = std::max<size_t>(count, 1) - 1; // the next chunk confirms the last
+            return HoldsChecksum(archive, stream.Checksum()) ? ends.size() : 0;
         if (state == BreaksOff)
-            return certain;
-        if (state == BetweenBlocks)
-            beforeBlock = certain;
-        if (count == m_format.Count)
+            return std::max<size_t>(ends.size(), 1) - 1; // the next chunk confirms the last
+        if (state == BetweenBlocks && !ends.empty())
+            beforeBlock =
+                size_t(std::ranges::upper_bound(ends, ends.back() - reachOfCopies) - ends.begin());
+        if (ends.size() == m_format.Count)
             left = {}; // only the checksum is still of interest
+        consumed += std::ssize(content) - std::ssize(left);
         content.erase(content.begin(), content.end() - std::ssize(left));
     }
 }
