@@ -389,6 +389,7 @@ TEST_F(BScanDataTest, ASegmentIsEvaluatedWithItsOwnSettings) {
     CPulrec& settings = Scan.CreatePendingSegmentSettings();
     settings.SetGateA(50, 40, 30); // begins below the echo
     Scan.CommitPendingSegment();
+    EXPECT_TRUE(Scan.ExportText({}).contains("300.00 ... 599.00"));
     for (const bool flipped : {false, true}) {
         Scan.ReevaluateColumns();
         const int inside = flipped ? 299 : 300, beside = flipped ? 300 : 299;

@@ -195,8 +195,14 @@ TEST_F(DefectsScreen, AnotherSearchLeavesWhatWasMadeByHand) {
     EXPECT_EQ(Rows().size(), 4);
     EXPECT_EQ(Rows().first(), byHand.first());
     EXPECT_EQ(Rows().last().section(' ', 1), byHand.last().section(' ', 1));
-    Press(Dialog::DeleteAllButton);
-    EXPECT_EQ(Rows().size(), 0);
+    BoxReader question; // one of them was rated
+    for (const auto& [answer, left] : {std::pair(2, 4), {1, 0}}) {
+        question.Texts.clear();
+        question.Button = size_t(answer);
+        Press(Dialog::DeleteAllButton);
+        EXPECT_TRUE(WaitUntil([&] { return !question.Texts.isEmpty() && !OpenBox(); }));
+        EXPECT_EQ(Rows().size(), left);
+    }
 }
 
 TEST_F(DefectsScreen, AListIsLostOnlyWhenTheOperatorSaysSo) {

@@ -8,6 +8,7 @@
 #include "strips/strip_test_support.h"
 #include "support/box_reader.h"
 #include "support/dialog_script.h"
+#include "support/wait_until.h"
 #include "ui/notice_box.h"
 #include "views/scan/defects/defects_table.h"
 #include "views/scan/defects/defects_table_dialog.h"
@@ -227,6 +228,10 @@ TEST_F(StripScreen, DefectsAreFoundAddedEditedAndGoneTo) {
     EXPECT_TRUE(screen.Inspection()->ShowDefects);
     EXPECT_GT(screen.Chart().Geometry().VisibleSlots().End, 920);
 
+    BoxReader question;
+    question.Button = 2;
+    screen.Choose(CmdClearDefects); // one was made by hand
+    EXPECT_TRUE(WaitUntil([&] { return question.Texts.size() == 1; }));
     screen.Choose(CmdAutoDetect); // without a question: only the deleted one comes back
     EXPECT_THAT(DefectTexts(defects), ElementsAre("1: 50-60 in 3", "2: 120-130 in 2",
                                                   "3: 280-311 in 2", "4: 900-920 in 1"));

@@ -7,6 +7,17 @@
 
 #include <QDir>
 
+/// On which it depends what depth is found.
+static QString SettingsOfSearch(const CPulrec& settings) {
+    QStringList texts;
+    for (const auto& [label, param] : {std::pair{Text::Gain, Param::Gain},
+                                       {Text::AStart, Param::aStart},
+                                       {Text::AWidth, Param::aWidth},
+                                       {Text::AThreshold, Param::aThreshold}})
+        texts << LangText(label) + QStringLiteral(" = ") + settings.At(param).GetValueText();
+    return texts.join(QStringLiteral(", "));
+}
+
 QString BScanData::ExportText(const QString& path) const {
     const QString unit = LengthUnitText(Imperial);
     const auto number = [](double value, int decimals = 2) {
@@ -28,6 +39,16 @@ QString BScanData::ExportText(const QString& path) const {
     else
         addLine(Text::Flip, LangText(Text::Off));
     addLine(Text::FileHeading, path);
+    // What was changed since the recording, and changes the depths, stands above them.
+    if (!BaseSettings().HasSameSettings(OwnSettings()))
+        addLine(Text::CurrentPulrec, SettingsOfSearch(BaseSettings()));
+    Segments().Visit([&](const Segment& segment) {
+        if (segment.Settings)
+            addLine(Text::SegmentHeading,
+                    QStringLiteral("%1 ... %2%3, ")
+                            .arg(number(double(segment.Start)), number(double(segment.End)), unit) +
+                        SettingsOfSearch(*segment.Settings));
+    });
 
     text += u'\n' + LangText(Text::PositionHeading) + QStringLiteral(":,");
     for (int i = 0; i < count; ++i)

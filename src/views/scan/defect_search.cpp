@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-/// Whatever its number is.
-static bool HoldsDefect(const DefectMap& defects, CDefectRecord defect) {
+bool HoldsDefect(const DefectMap& defects, CDefectRecord defect) {
     return std::ranges::any_of(defects, [&](const auto& entry) {
         defect.Id = entry.first;
         return DefectEntriesEqual(entry.second, defect);

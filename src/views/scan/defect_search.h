@@ -2,6 +2,9 @@
 
 #include "views/scan/defect_record.h"
 
+/// Whether there is one like it, whatever its number is.
+bool HoldsDefect(const DefectMap& defects, CDefectRecord defect);
+
 /// The list of defects after a scan was searched again, numbered by their places. What the operator
 /// has made or changed stays as it is; the others, which are still as the search `before` had found
 /// them, make room for what is `found` now. Of that, only what he has judged already is left out:

@@ -45,6 +45,11 @@ DefectMap StripInspection::DetectDefects() const {
     return defects;
 }
 
+bool StripInspection::HasDefectsByHand() const {
+    return std::ranges::any_of(
+        Defects, [this](const auto& entry) { return !HoldsDefect(FoundDefects, entry.second); });
+}
+
 void StripInspection::AutoDetectDefects() {
     DefectMap found = DetectDefects();
     TakeFoundEnds(Defects, std::exchange(StoredDefects, {}), found);

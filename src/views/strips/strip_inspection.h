@@ -108,6 +108,8 @@ struct StripInspection {
     DefectMap FoundDefects;
     /// Those that came out of a file, until the next search.
     DefectMap StoredDefects;
+    /// The operator has made, rated or changed some.
+    bool HasDefectsByHand() const;
     /// Searches again, and keeps what the operator has made or changed.
     void AutoDetectDefects();
     /// Of the defects and segments that the strip shows over a column, the innermost; of two that

@@ -31,6 +31,11 @@ CDLG_Polygon::CDLG_Polygon(const CScanArea& area, QWidget* parent)
     AddControl(new QLabel, Band);
     PlaceControl(Band, {200, 22, 250, 20});
     FindControl(Band)->setFont(UiFont(9.5));
+    auto* changes = new QLabel(m_area.changes.join(QStringLiteral("; ")));
+    changes->setFont(UiFont(8, QFont::Normal));
+    changes->setToolTip(m_area.changes.join(u'\n'));
+    AddControl(changes, Changes);
+    PlaceControl(Changes, {8, 2, 440, 20});
     Client()->setMouseTracking(true);
     Client()->installEventFilter(this);
     TakeKeys();

@@ -7,7 +7,7 @@
 class CDLG_Polygon : public CDialogNC {
     Q_OBJECT
 public:
-    enum Id { Print = 4660, Band };
+    enum Id { Print = 4660, Band, Changes };
 
     explicit CDLG_Polygon(const CScanArea& area, QWidget* parent = nullptr);
     const CScanArea& Area() const { return m_area; }

@@ -267,8 +267,10 @@ void CDLG_LineScanDefects::OnCommand(int id) {
             AutoDetect(limit);
         return;
     case DeleteAllButton:
-        Scan().ClearDefects();
-        return ShowDefects();
+        return BeforeLoss(this, [this] {
+            Scan().ClearDefects();
+            ShowDefects();
+        });
     case ExportButton:
         return ExportDefects(this, m_setup.Folder, Scan().Defects, m_table.Columns());
     case SaveButton:

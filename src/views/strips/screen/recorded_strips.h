@@ -101,6 +101,7 @@ private:
     bool OnDefectCommand(int id);
     void AddDefectFromSelection(ColumnRange range);
     void AutoDetect();
+    void ClearDefects();
     void ShowDefectsTable();
     void GoToDefect(int32_t id);
     /// -1 for none.

@@ -34,9 +34,10 @@ bool CDLG_MultiStripPP::OnDefectCommand(int id) {
         AutoDetect();
         break;
     case CmdClearDefects:
-        m_editor.ClearDefect();
-        inspection.Defects.clear();
-        SelectDefect(-1);
+        if (inspection.HasDefectsByHand())
+            BeforeLoss(this, [this] { ClearDefects(); });
+        else // a search finds them again
+            ClearDefects();
         break;
     case CmdDefectsTable:
         ShowDefectsTable();
@@ -49,6 +50,12 @@ bool CDLG_MultiStripPP::OnDefectCommand(int id) {
         return false;
     }
     return true;
+}
+
+void CDLG_MultiStripPP::ClearDefects() {
+    m_editor.ClearDefect();
+    m_inspection->Defects.clear();
+    SelectDefect(-1);
 }
 
 void CDLG_MultiStripPP::SelectDefect(int32_t id) {
