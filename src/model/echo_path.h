@@ -23,8 +23,13 @@ public:
     /// Microseconds there and back, for either gate of the A-scan. Below 0 before the surface.
     std::optional<double> Time(const CAScan& scan, const CAScanGateResult& gate,
                                EchoPoint point) const;
+    /// Then the surface has no peak, and only flanks tell a depth.
+    bool IsSurfaceClipped(const CAScan& scan) const;
 
 private:
+    /// The sample in which the surface has this point. The A-scan begins with its flank.
+    int SurfaceSample(const TraceRecord& traces, EchoPoint point) const;
+
     EchoPoint m_point;
     bool m_preciseTimes;
     bool m_followsEcho;

@@ -78,6 +78,41 @@ TEST_P(BehindWater, TheCurveStaysOnItsEchoes) {
     }
 }
 
+TEST_P(BehindWater, TheWallIsAsThickAtThePeakAsItIs) {
+    Order("water 10");
+    Open();
+    Channel().SetIEGateTimes(8, 22);
+    Set(Param::IEActive, 1);
+    GateOver(Channel(), BackWalls[0]);
+    for (const char* water : {"water 10", "water 8.3"}) {
+        SCOPED_TRACE(water);
+        Order(water);
+        AwaitRecords();
+        EXPECT_TRUE(Reads(12, OneSample));
+    }
+}
+
+TEST_P(BehindWater, WithoutASurfaceThereIsNoDepth) {
+    Order("water 10");
+    Open();
+    Channel().SetIEGateTimes(12.5F, 15);
+    Set(Param::IEActive, 1);
+    GateOver(Channel(), BackWalls[0]);
+    ASSERT_TRUE(Reads(12, OneSample));
+    const float surface = Value(Param::ProbeDelay);
+    const QImage before = AScan().grab().toImage();
+    Order("water 13"); // its echo comes after 17.6 microseconds
+    EXPECT_TRUE(WaitUntil([&] { return Measure().Value() == LangText(Text::NoReading); }));
+    AwaitRecords();
+    EXPECT_EQ(Measure().Value(), LangText(Text::NoReading));
+    EXPECT_FALSE(AScan().Drawing.Trace.empty()) << "to set the gate by it";
+    EXPECT_TRUE(AScan().AScan.SurfaceMissing);
+    EXPECT_NE(AScan().grab().toImage(), before);
+    EXPECT_EQ(Value(Param::ProbeDelay), surface);
+    Order("water 10");
+    EXPECT_TRUE(Reads(12, OneSample));
+}
+
 // --- Scans of one A-scan behind 8 mm of water and another behind 12 mm
 
 template <class Desk>
