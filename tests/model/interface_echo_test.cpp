@@ -251,7 +251,9 @@ TEST(InterfaceGate, MayBeTypedAsLongAsANewRangeAllows) {
     CPulrec channel; // 6.76 microseconds for 20 mm of steel
     for (const auto& [param, value] : {std::pair{USVelocity, 5920}, {Range, 20}, {Range, 40}})
         channel.ChangeParamValue(param, float(value));
-    EXPECT_GE(channel.At(IEEnd).Max(), 5 + 13.5);
+    channel.ChangeParamValue(IEActive, 1);
+    EXPECT_NEAR(channel.At(IEEnd).Max(), 5 + 13.51, 0.01);
+    channel.ChangeParamValue(IEActive, 0);
     channel.ChangeParamValue(Range, 10);
     EXPECT_EQ(channel.GetParamFloat(IEStart), 5);
     EXPECT_EQ(channel.GetParamFloat(IEEnd), 10) << "a gate that is off hinders nobody";

@@ -209,6 +209,32 @@ TEST_F(SetValues, ComeBackWhenALimitIsOver) {
     }
 }
 
+TEST_F(SetValues, TheCutsOfTheFilterStayApart) {
+    channel.ChangeParamValue(Filter, 1);
+    channel.ChangeParamValue(HighCut, 15);
+    for (int visit = 0; visit < 2; ++visit) {
+        EXPECT_FLOAT_EQ(Value(LowCut), 14.9F);
+        EXPECT_FLOAT_EQ(Value(HighCut), 15);
+        Reenter();
+    }
+}
+
+TEST_F(SetValues, AReadoutComesBackWithItsGate) {
+    channel.SetChoice(ReadoutKind::DepthA);
+    channel.ChangeParamValue(aSwitch, 0);
+    EXPECT_EQ(channel.GetReadoutKind(), ReadoutKind::Off);
+    Reenter();
+    Save();
+    Open();
+    channel.ChangeParamValue(aSwitch, 1);
+    EXPECT_EQ(channel.GetReadoutKind(), ReadoutKind::DepthA);
+    channel.ChangeParamValue(bSwitch, 1);
+    channel.ChangeParamValue(aSwitch, 0);
+    channel.StepParamUp(MeasValue);
+    channel.ChangeParamValue(aSwitch, 1);
+    EXPECT_EQ(channel.GetReadoutKind(), ReadoutKind::TimeB) << "chosen meanwhile";
+}
+
 TEST_F(SetValues, TheExtendedViewIsNoRange) {
     for (int visit = 0; visit < 3; ++visit) {
         channel.SetExtendedView(true);

@@ -80,6 +80,38 @@ void SettleRange(CPulrec& channel) {
     channel.At(Param::Range).SetMax(most);
 }
 
+void SettleCuts(CPulrec& channel) {
+    const bool isType9 = CurrentInstrument().IsType9();
+    const float step = isType9 ? 0.01f : 0.1f;
+    CPulrecParam &low = channel.At(Param::LowCut), &high = channel.At(Param::HighCut);
+    low.SetMax(std::min(isType9 ? 9.99f : 19.9f, high.OwnValue() - step));
+    high.SetMin(std::max(step, low.GetValue() + step));
+}
+
+static bool NeedsGateA(ReadoutKind kind) {
+    using enum ReadoutKind;
+    return (kind >= TimeA && kind <= HeightA) || (kind >= TimeBetween && kind <= CurveLevelA);
+}
+
+static bool NeedsGateB(ReadoutKind kind) {
+    using enum ReadoutKind;
+    return (kind >= TimeB && kind <= LevelBetween) || kind == CurveLevelB;
+}
+
+void SettleReadout(CPulrec& channel) {
+    const bool a = channel.GetParamInt(Param::aSwitch) != 0;
+    const bool b = channel.GetParamInt(Param::bSwitch) != 0;
+    CPulrecParam& readout = channel.At(Param::MeasValue);
+    readout.Enable(a || b);
+    if (channel.Curves.DacGateGainMode)
+        return; // which has its own
+    const auto set = ReadoutKind(int(readout.OwnValue()));
+    if ((!a && NeedsGateA(set)) || (!b && NeedsGateB(set)))
+        readout.Cover(0);
+    else
+        readout.Uncover();
+}
+
 bool IsInterfaceEcho(const CPulrec& channel, float probeDelay) {
     return channel.FollowsInterfaceEcho() &&
            probeDelay > channel.GetParamFloat(Param::IEStart) + ShortestIEGate;
@@ -125,10 +157,8 @@ void SettleModes(CPulrec& channel) {
     const DacMode dacMode = channel.GetDacMode();
     const bool isRF = display == DisplayMode::RF;
 
-    if (channel.GetParamInt(Param::aSwitch) == 0 && channel.GetParamInt(Param::bSwitch) == 0) {
-        channel.At(Param::MeasValue).SetValue(0);
-        channel.At(Param::MeasValue).Enable(false);
-    }
+    SettleReadout(channel);
+    SettleCuts(channel);
     SettleDacPoints(channel);
     if (!RatesAgainstCurve(dacMode) || isRF)
         channel.At(Param::DacCurve).Enable(false);

@@ -132,6 +132,10 @@ void OpenLimits(CPulrec& channel);
 
 /// Range goes as far as the sound velocity allows.
 void SettleRange(CPulrec& channel);
+/// LowCut stays below HighCut.
+void SettleCuts(CPulrec& channel);
+/// A readout without its gate or curve is off, and comes back with them.
+void SettleReadout(CPulrec& channel);
 
 /// The interface-echo gate, and the delays that it takes over. `probeDelay`: as it was in force.
 void SettleInterfaceEcho(CPulrec& channel, float probeDelay);

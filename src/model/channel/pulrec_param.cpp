@@ -337,14 +337,22 @@ static float ZeroBand(int decimals, bool isSigned) {
     return isSigned ? float(std::pow(10.0, -decimals)) : 0;
 }
 
+/// Of these a file holds what was set: who reads it covers or cuts them again.
+static bool IsStoredAsSet(Param param) {
+    using enum Param;
+    return param == MeasValue || param == MeasMode || param == AGain || param == BGain ||
+           param == IEStart || param == IEEnd;
+}
+
 void CPulrecParam::WriteValues(FileWriter& file) const {
     const CPulrecParamDesc& d = m_desc;
     const bool sends = d.SendToInstrument && m_channel && m_channel->Live;
+    const float stored = IsStoredAsSet(Id()) ? OwnValue() : d.Value;
     for (const float value : {ZeroBand(d.Decimals, d.Signed), m_default, d.Threshold})
         file.Write(value);
     file.Write(int32_t(0));
     for (const float value :
-         {d.Value, ZeroBand(d.LowDecimals, d.Signed && d.TwoRange), d.Value, d.Min, d.Max})
+         {stored, ZeroBand(d.LowDecimals, d.Signed && d.TwoRange), stored, d.Min, d.Max})
         file.Write(value);
     for (const int value : {d.ThresholdStep, int(d.Id), d.StepIndex})
         file.Write(int16_t(value));

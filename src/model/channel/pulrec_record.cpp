@@ -244,14 +244,12 @@ std::optional<bool> NameTellsMotorPositions(const QString& path) {
 /// What stands in a record in place of what was set, and in which modes.
 static constexpr struct {
     bool (*IsOn)(const CPulrec& channel);
-    std::array<Param, 4> Covered;
+    std::array<Param, 2> Covered;
 } CoveringModes[] = {
     {[](const CPulrec& c) { return c.FollowsInterfaceEcho(); },
-     {Param::ProbeDelay, Param::DisplayDelay, Param::None, Param::None}},
+     {Param::ProbeDelay, Param::DisplayDelay}},
     {[](const CPulrec& c) { return c.GetDisplayMode() == DisplayMode::Logarithmic; },
-     {Param::aSwitch, Param::bSwitch, Param::None, Param::None}},
-    {[](const CPulrec& c) { return c.Curves.DacGateGainMode; },
-     {Param::MeasMode, Param::MeasValue, Param::AGain, Param::BGain}},
+     {Param::aSwitch, Param::bSwitch}},
 };
 
 static int32_t ModesThatCover(const CPulrec& channel) {
@@ -269,7 +267,7 @@ void CPulrec::TellWhatModesLeft() {
     std::vector<Param> left;
     for (size_t i = 0; i < std::size(CoveringModes); ++i)
         if (ended >> i & 1)
-            std::ranges::copy_if(CoveringModes[i].Covered, std::back_inserter(left), IsParam);
+            std::ranges::copy(CoveringModes[i].Covered, std::back_inserter(left));
     Send(m_ownerWindow, {MessageId::LeftByMode, 0, left});
 }
 
@@ -472,6 +470,8 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
         Instrument()->SendIEGate(GetIESampleCount());
     if (!Recorded)
         SetDacGateGainMode(CanRecordDacPoint());
+    if (!Recorded)
+        UpdateGateALimits();
     m_savedInModes = Recorded ? 0 : ModesThatCover(*this);
     ApplyAllChanges(*this);
     std::vector<Param> limited;

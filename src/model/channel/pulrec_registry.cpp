@@ -275,6 +275,7 @@ void CPulrec::LoadFromRegistry(const QString& context) {
     SetDacGateGainMode(CanRecordDacPoint());
     key.ReadInt(SavedInModesName, m_savedInModes);
     SetPRFEnabled(PrfEnabled);
+    UpdateGateALimits();
     SendGainZoneAUpdate();
     SendGainZoneBUpdate();
     UpdateParamLocks();

@@ -72,17 +72,8 @@ void SwitchCuts(CPulrec& c, Change&) {
     }
 }
 
-float CutStep() {
-    return CurrentInstrument().IsType9() ? 0.01f : 0.1f;
-}
-
-void LimitLowCut(CPulrec& c, Change&) {
-    const float highest = CurrentInstrument().IsType9() ? 9.99f : 19.9f;
-    c.At(LowCut).SetMax(std::min(highest, c.GetParamFloat(HighCut) - CutStep()));
-}
-
-void LimitHighCut(CPulrec& c, Change& change) {
-    c.At(HighCut).SetMin(std::max(change.Up ? 0 : CutStep(), c.GetParamFloat(LowCut) + CutStep()));
+void LimitCuts(CPulrec& c, Change&) {
+    SettleCuts(c);
 }
 
 // --- Range and delays
@@ -184,26 +175,26 @@ void KeepThresholdOffZero(CPulrec& c, Change& change) {
         c.At(change.Id).SetValue(change.Up ? 5 : -5);
 }
 
-bool NeedsGateA(ReadoutKind kind) {
-    using enum ReadoutKind;
-    return (kind >= TimeA && kind <= HeightA) || (kind >= TimeBetween && kind <= CurveLevelA);
+void ShowReadout(CPulrec& c) {
+    const float before = c.GetParamFloat(MeasValue);
+    SettleReadout(c);
+    if (c.GetParamFloat(MeasValue) != before)
+        c.MarkParamChanged(MeasValue);
 }
 
-bool NeedsGateB(ReadoutKind kind) {
-    using enum ReadoutKind;
-    return (kind >= TimeB && kind <= LevelBetween) || kind == CurveLevelB;
-}
-
-void DropReadout(CPulrec& c) {
-    c.SetChoice(ReadoutKind::Off);
-    c.MarkParamChanged(MeasValue);
+/// One that is chosen while another one waits for its gate takes its place.
+void ChooseReadout(CPulrec& c, Change&) {
+    CPulrecParam& readout = c.At(MeasValue);
+    if (!readout.IsCovered() || c.Curves.DacGateGainMode)
+        return;
+    const float chosen = readout.GetValue();
+    readout.Uncover();
+    readout.SetValue(chosen);
 }
 
 void SwitchGateA(CPulrec& c, Change&) {
     const bool on = c.GetParamInt(aSwitch) != 0;
-    if (!on && NeedsGateA(c.GetReadoutKind()))
-        DropReadout(c);
-    c.At(MeasValue).Enable(on || c.GetParamInt(bSwitch) != 0);
+    ShowReadout(c);
 
     CPulrecParam& points = c.At(DACPoints); // recorded from the echoes in gate A
     const bool records = c.GetParamFloat(DBMM) < DbmmOff && c.GetDacMode() == DacMode::Recording;
@@ -216,9 +207,7 @@ void SwitchGateA(CPulrec& c, Change&) {
 
 void SwitchGateB(CPulrec& c, Change&) {
     const bool on = c.GetParamInt(bSwitch) != 0;
-    if (!on && NeedsGateB(c.GetReadoutKind()))
-        DropReadout(c);
-    c.At(MeasValue).Enable(on || c.GetParamInt(aSwitch) != 0);
+    ShowReadout(c);
     if (!on && !c.Recorded)
         c.SetGateBView(false);
 }
@@ -316,8 +305,8 @@ constexpr Row Table[] = {
     {Gain, {NewGain}},
     {PulserMode, {Thaw, Mark}},
     {Filter, {SwitchCuts, Thaw}},
-    {HighCut, {LimitLowCut, SendCut, Thaw}},
-    {LowCut, {LimitHighCut, SendLowCut, Thaw}},
+    {HighCut, {LimitCuts, SendCut, Thaw}},
+    {LowCut, {LimitCuts, SendLowCut, Thaw}},
     {Frequency, {Thaw}},
     {USVelocity,
      {AnnounceRange, LimitIEGate, LimitRange, AllGates, DacTable, TopFrequency, Thaw,
@@ -344,7 +333,7 @@ constexpr Row Table[] = {
     {SetupGate, {AlarmPage}},
     {AlarmSwitchA, {Mark}},
     {AlarmSwitchB, {Mark}},
-    {MeasValue, {MeasureFrozenAScan, Mark}},
+    {MeasValue, {ChooseReadout, MeasureFrozenAScan, Mark}},
     {MeasMode, {MeasureFrozenAScan, MarkIfStill}},
     {Angle, {BendBeam, Mark}},
     {DACPoints, {CountDacPoints}},
