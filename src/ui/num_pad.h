@@ -11,7 +11,8 @@ class QLineEdit;
 /// is meant. A number beyond the limits is refused, and the limit is named.
 ///
 /// With Create() the window behind it stays usable, as a form does: what the operator does there,
-/// by mouse or key, takes the value first, and is not done when that is refused.
+/// by mouse or key, takes the value first, and is not done when that is refused; but where a scan
+/// or a motor is under way, it is done whatever the keypad holds.
 class CDLG_NumPad : public CBaseDialog {
     Q_OBJECT
 public:

@@ -3,8 +3,10 @@
 #include "link/devices/trigger_box.h"
 #include "setup/cscan/motor_settings_page.h"
 #include "setup/cscan/motor_strategy_page.h"
+#include "support/refused_value.h"
 
 #include <QComboBox>
+#include <QTest>
 
 namespace {
 
@@ -175,7 +177,10 @@ TEST_P(MotorPages, AMoveEndsWhenThePageIsLeft) {
     Mark(Area::MarkTopLeft, "470 490");
     Order("probe 0 0");
     Click(Area::ShowArea);
-    Click(Area::Next);
+    {
+        const RefusedValue typed(Screen());
+        QTest::mouseClick(Screen().FindControl(Area::Next), Qt::LeftButton);
+    }
     ASSERT_TRUE(Reaches(ScreenCode::MotorStrategy));
     EXPECT_TRUE(Hears("3"));
 }

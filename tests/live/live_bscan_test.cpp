@@ -1,6 +1,7 @@
 #include "foundation/language.h"
 #include "link/devices/trigger_box.h"
 #include "live/live_test_support.h"
+#include "support/refused_value.h"
 #include "views/bscan/recorded_bscan.h"
 
 namespace {
@@ -375,6 +376,22 @@ TEST_P(LiveBScanScreen, StartsAndStopsByTheTriggerBox) {
     ASSERT_TRUE(Reaches(State::Scanning));
     emit box.Triggered();
     EXPECT_EQ(Screen->GetState(), State::Idle);
+}
+
+TEST_P(LiveBScanScreen, NothingThatIsTypedKeepsStopFromTheScan) {
+    CTriggerBoxPoller box;
+    const Provide<CTriggerBoxPoller> provided(box);
+    const std::function<void(QWidget&)> ways[] = {
+        [&](QWidget&) { PulserOperator::Touch(*Screen->FindControl(CBScanDialog::IdStartStop)); },
+        [](QWidget& pad) { QTest::keyClick(&pad, Qt::Key_F8); },
+        [&](QWidget&) { emit box.Triggered(); }};
+    for (const auto& stop : ways) {
+        Open();
+        BeginScan();
+        RefusedValue value(*Screen);
+        stop(value.Pad);
+        EXPECT_EQ(Screen->GetState(), State::Idle);
+    }
 }
 
 TEST_P(LiveBScanScreen, OpensItsFileAndComesBack) {

@@ -1,6 +1,7 @@
 #include "foundation/crash.h"
 #include "foundation/language.h"
 #include "support/motor_desk.h"
+#include "support/refused_value.h"
 #include "ui/buttons.h"
 
 #include <QDir>
@@ -241,6 +242,18 @@ TEST(MotorScreen, APlanThatFollowsTheMotorCannotBeScrolledByHand) {
     desk.Press(Ids::IdStart, Text::Pause);
     ASSERT_TRUE(desk.Offers(Ids::IdStart, Text::Resume));
     EXPECT_GT(buttons(), 0);
+}
+
+TEST(MotorScreen, NothingThatIsTypedKeepsPauseAndStopFromTheMotor) {
+    MotorDesk desk(MotorPatch(ScanPattern::Length, 2), 2, 1);
+    desk.StartAndRecord();
+    for (const auto& [button, then] :
+         {std::pair{Ids::IdStart, Text::Resume}, {Ids::IdClear, Text::Clear}}) {
+        const RefusedValue value(*desk.Screen);
+        QTest::mouseClick(desk.Screen->FindControl(button), Qt::LeftButton);
+        EXPECT_TRUE(desk.Offers(button, then));
+    }
+    EXPECT_TRUE(desk.MotorStands());
 }
 
 TEST(MotorScreen, NoModalBoxStandsBeforeARunningMotor) {

@@ -5,6 +5,7 @@
 #include "ui/page_menu.h"
 #include "ui/param_control.h"
 #include "ui/single_param_dialog.h"
+#include "ui/under_way.h"
 #include "ui/zoom.h"
 
 #include <QApplication>
@@ -180,7 +181,7 @@ TEST(ParamControl, TheFirstDigitOpensTheKeypadOfTheSelectedOne) {
 
 namespace {
 /// A form with one value, which notes with which one it was asked to work.
-struct Form : CDialogNC {
+struct Form : CDialogNC, IUnderWay {
     Form() : CDialogNC({.Size = {200, 90}}) {
         Value.Setup(Offset());
         AddControl(&Control, 10);
@@ -201,10 +202,12 @@ struct Form : CDialogNC {
         if (key == InstrumentKey::F8)
             OnCommand(11);
     }
+    bool IsUnderWay() const override { return Runs; }
     CPulrecParam Value;
     CParamControl Control;
     CSmallButton Work;
     std::vector<float> Done;
+    bool Runs = false; ///< and the work is to stop that
 };
 } // namespace
 
@@ -236,6 +239,15 @@ TEST(ParamControl, WhatWorksBesideTheKeypadTakesItsValueFirst) {
         QTest::keyClick(&form, Qt::Key_9);
         work(form);
         EXPECT_EQ(form.Done, (std::vector{7.5f, 9.0f}));
+
+        form.Runs = true;
+        QTest::keyClicks(&form, QStringLiteral("42"));
+        work(form);
+        EXPECT_EQ(form.Done.size(), 3) << "Stop waits for nothing";
+        EXPECT_EQ(form.Value.GetValue(), 9);
+        form.Control.OnEditValue(); // just now, and nothing is typed
+        work(form);
+        EXPECT_EQ(form.Done.size(), 4);
     }
 }
 

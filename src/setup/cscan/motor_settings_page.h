@@ -3,10 +3,11 @@
 #include "link/motor_client.h"
 #include "setup/cscan/map_page.h"
 #include "setup/pulser/live_data.h"
+#include "ui/under_way.h"
 
 /// The area of a motorised scan: from one marked corner and its size, or from two marked corners.
 /// The motor can be driven to them and round the area. Its record is saved when the page ends.
-class CDLG_MotorXYSettings : public CMapPage {
+class CDLG_MotorXYSettings : public CMapPage, public IUnderWay {
     Q_OBJECT
 public:
     enum Id {
@@ -33,6 +34,8 @@ public:
     ~CDLG_MotorXYSettings() override;
 
     intptr_t OnMessage(const Message& message) override;
+    /// A move ends with the page.
+    bool IsUnderWay() const override { return MotorClient().IsMoving(); }
 
 protected:
     void OnInitDialog() override;

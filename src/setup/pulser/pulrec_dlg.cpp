@@ -124,6 +124,10 @@ QString CPulrecDlg::FilePath() const {
     return m_chosenFile.isEmpty() ? File().Path() : m_chosenFile;
 }
 
+bool CPulrecDlg::IsUnderWay() const {
+    return !m_ownChannel && MotorClient().IsMoving();
+}
+
 void CPulrecDlg::OnInitDialog() {
     CPulrec& channel = Channel();
     const ChannelSource source = m_record       ? ChannelSource::Recording

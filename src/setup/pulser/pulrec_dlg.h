@@ -4,6 +4,7 @@
 #include "ui/base_dialog.h"
 #include "ui/file_work.h"
 #include "ui/screen.h"
+#include "ui/under_way.h"
 
 #include <QElapsedTimer>
 #include <QTimer>
@@ -25,7 +26,7 @@ enum class PulserButton;
 ///
 /// It only passes commands, keys and messages to its parts. Whatever changes, they are refreshed
 /// once afterwards, from the channel and the ScreenState.
-class CPulrecDlg : public CDialogNC, public IScreen, public FileWork {
+class CPulrecDlg : public CDialogNC, public IScreen, public FileWork, public IUnderWay {
     Q_OBJECT
 public:
     explicit CPulrecDlg(QWidget* parent = nullptr);
@@ -38,6 +39,8 @@ public:
 
     void OpenFile(const FileOpened& opened) override;
     QString FilePath() const override;
+    /// A move of the motor ends with the screen.
+    bool IsUnderWay() const override;
     void OnLanguageChanged() override { Refresh(); }
 
     /// Only a settings file can lose something here: what a live channel is set to stays with it.

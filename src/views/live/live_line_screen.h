@@ -3,6 +3,7 @@
 #include "link/active_screen.h"
 #include "setup/param_selection.h"
 #include "ui/param_control.h"
+#include "ui/under_way.h"
 #include "ui/unsaved_work.h"
 #include "views/live/encoder_choice.h"
 #include "views/live/line_acquisition.h"
@@ -48,6 +49,7 @@ LineRules RulesOf(const LiveScanKind& kind);
 class CLiveLineScreen : public CDialogNC,
                         public IScreen,
                         public IUnsavedWork,
+                        public IUnderWay,
                         private ILineListener {
     Q_OBJECT
 public:
@@ -71,6 +73,7 @@ public:
     bool IsHolding() const;
     const LiveCamera& Camera() const { return m_services.Camera; }
 
+    bool IsUnderWay() const override { return IsAcquiring(); }
     QString FilePath() const override { return m_chosenFile; }
     QString SaveQuestion() const override;
     /// Also of a scan that still runs, which ends then.

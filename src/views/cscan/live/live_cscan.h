@@ -3,6 +3,7 @@
 #include "link/active_screen.h"
 #include "ui/dyn_menu.h"
 #include "ui/progress.h"
+#include "ui/under_way.h"
 #include "ui/unsaved_work.h"
 #include "views/cscan/control/cscan_ctrl.h"
 #include "views/cscan/control/end_view.h"
@@ -18,7 +19,7 @@
 /// The screen on which a C-scan is recorded; Setup().Kind says of which kind. It has the scan, its
 /// pictures and its file. Which A-scans go in, and where, is the business of its LiveScanner.
 /// Records only go into the scan; pictures follow a timer.
-class CDLGT_CScan : public CDialogNC, public IScreen, public IUnsavedWork {
+class CDLGT_CScan : public CDialogNC, public IScreen, public IUnsavedWork, public IUnderWay {
     Q_OBJECT
 public:
     enum Ids {
@@ -54,6 +55,7 @@ public:
     ~CDLGT_CScan() override;
 
     const CCTLT_CScan& Plan() const { return m_plan; }
+    bool IsUnderWay() const override { return m_scanner && m_scanner->State().Stop; }
     QString FilePath() const override { return m_chosenFile; }
     QString SaveQuestion() const override;
     void SaveWork(std::function<void()> saved) override { OnFileSave(std::move(saved)); }
