@@ -87,9 +87,10 @@ private:
 } // namespace
 
 // A wrong byte garbles samples anywhere in its block, and mostly shifts what comes behind them, so
-// that impossible chunks follow. What stands before the block is true. But near the end of a block
-// a wrong byte may only come out in the next one, which copies from there. Where nothing is
-// shifted, only the checksum tells of the damage, and not where it is: then no sample is certain.
+// that impossible chunks follow. What stands before the block is true, but for its last chunks: a
+// wrong byte among them may only come out in the next block, which copies from there. Where nothing
+// is shifted, only the checksum tells of the damage, and not where it is: then no sample is
+// certain.
 size_t DataStructureCompressor::Salvage(const FileSection& archive,
                                         const ConsumeChunk& consume) const {
     using enum BrokenStream::State;

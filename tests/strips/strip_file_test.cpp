@@ -508,8 +508,9 @@ TEST_F(StripFiles, AWrongByteHidesOnlyWhatComesBehindItInItsStrip) {
         shown += columns[1];
         expected += int(NoisyColumns * (place - start) / (end - start));
     }
-    // Every other time nothing but the checksum tells of it, and no sample is certain.
-    EXPECT_GT(shown, expected / 3) << "what comes before the wrong byte is true";
+    // Every other time nothing but the checksum tells of it, and no sample is certain; nor are ever
+    // the last 32 KB before a block that cannot be read.
+    EXPECT_GT(shown, expected / 4) << "what comes before the wrong byte is true";
 }
 
 TEST_F(StripFiles, AFileWithoutItsEndShowsWhatItStillHas) {
