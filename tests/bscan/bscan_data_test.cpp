@@ -207,7 +207,8 @@ TEST_F(BScanDataTest, APlaceThatNoProbeHasTouchedStaysEmpty) {
 }
 
 TEST(IncomingAScansTest, PlacesComeFromEncoderTimeOrCount) {
-    std::vector<CAScan*> four(4), two(2);
+    CAScan any;
+    std::vector<CAScan*> four(4, &any), two(2, &any);
     const std::vector<float> encoder = {0, 5.08F, 10.16F, 5.08F};
     const std::vector<int64_t> times = {1000000, 1500000, 2000000, 2000000};
     const auto positions = [](const std::vector<PlacedAScan>& placed) {
