@@ -1,5 +1,6 @@
 #include "app/app_test_support.h"
 #include "foundation/language.h"
+#include "foundation/registry.h"
 #include "setup/encoders/encoder_calibration.h"
 #include "setup/encoders/encoder_settings.h"
 #include "setup/encoders/encoder_test.h"
@@ -137,7 +138,7 @@ TEST_P(Encoders, InInchesTheWayIsAFootAndAWheelMayTurnBackwards) {
     Name("Left");
     Press(CEncSettings::New);
     ASSERT_TRUE(Lists({"Default", "Wheel", "Left"}));
-    EXPECT_TRUE(ShowsTicks("(ticks/in): -508.000"));
+    EXPECT_TRUE(ShowsTicks("(ticks/mm): -20.000")) << "as it would be typed";
 }
 
 TEST_P(Encoders, ATypedValueIsLimitedAndTestedAndCancellingChangesNothing) {
@@ -157,11 +158,19 @@ TEST_P(Encoders, ATypedValueIsLimitedAndTestedAndCancellingChangesNothing) {
 }
 
 TEST_P(Encoders, AreRenamedAndDeletedAndCalibratedWithoutAnyInTheList) {
+    CRegistry scan("KAVORN\\PELVISTA\\TOFD"), strips("KAVORN\\PELVISTA\\MultiStrip");
+    scan.WriteString("Encoder", "Wheel");
+    strips.WriteString("EncoderName", "Default");
     Open();
     List().setCurrentRow(1);
     Name("Roller");
     Press(CEncSettings::Rename);
     ASSERT_TRUE(Lists({"Default", "Roller"}));
+    QString chosen;
+    scan.ReadString("Encoder", chosen);
+    EXPECT_EQ(chosen, "Roller") << "or the next scan has another scale";
+    strips.ReadString("EncoderName", chosen);
+    EXPECT_EQ(chosen, "Default");
     Press(CEncSettings::Delete);
     ASSERT_TRUE(Lists({"Default"}));
     EXPECT_FALSE(Dialog->FindControl(CEncSettings::Delete)->isEnabled()) << "for a second tap";

@@ -367,6 +367,28 @@ TEST_P(LiveBScanScreen, RemembersItsChoicesWithinTheirLimits) {
     EXPECT_EQ(Readout(CBScanDialog::IdLength), "2 s");
 }
 
+TEST_P(LiveBScanScreen, NoOtherEncoderTakesThePlaceOfAMissingOne) {
+    Choices().WriteString("Encoder", "Crawler");
+    Open();
+    auto& encoder = Screen->Control<QComboBox>(CBScanDialog::IdEncoder);
+    ASSERT_TRUE(WaitUntil([&] { return encoder.count() == 2; }));
+    Start();
+    EXPECT_EQ(Screen->GetState(), State::Idle);
+    const auto* box = Screen->findChild<CDLG_MessageBox*>();
+    ASSERT_TRUE(box && box->isVisible());
+    EXPECT_TRUE(box->Control<QLabel>(1177).text().contains("Crawler"));
+    Open();
+    QString chosen;
+    Choices().ReadString("Encoder", chosen);
+    EXPECT_EQ(chosen, "Crawler") << "it may be connected again";
+
+    auto& list = Screen->Control<QComboBox>(CBScanDialog::IdEncoder);
+    ASSERT_TRUE(WaitUntil([&] { return list.count() == 2; }));
+    list.setCurrentIndex(1);
+    emit list.activated(1);
+    BeginScan();
+}
+
 TEST_P(LiveBScanScreen, StartsAndStopsByTheTriggerBox) {
     CTriggerBoxPoller box;
     const Provide<CTriggerBoxPoller> provided(box);

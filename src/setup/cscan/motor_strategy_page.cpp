@@ -5,6 +5,7 @@
 #include "link/motor_client.h"
 #include "model/cscan_store.h"
 #include "setup/cscan/page_params.h"
+#include "setup/encoders/encoder_names.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
 
@@ -14,8 +15,6 @@
 namespace {
 
 using StrategyPage = CDLG_MotorXyScanningStrategy;
-
-const QString DefaultEncoderName = QStringLiteral("Default");
 
 struct PatternChoice {
     int Id;
@@ -162,15 +161,11 @@ void CDLG_MotorXyScanningStrategy::OnEncoderList() {
     for (int slot = 0; slot < CEncoderList::AxisCount; ++slot)
         EncoderList().AssignToAxis(DefaultEncoderName, 1 << slot);
     for (const EncoderChoice& choice : EncoderChoices) {
-        QComboBox& list = List(choice.List);
-        list.clear();
-        for (const CEncoderInfo& encoder : EncoderList().GetEncoders())
-            list.addItem(encoder.name);
         QString name = DefaultEncoderName;
         StrategyKey().ReadString(QLatin1String(choice.StoredAs), name);
-        list.setCurrentIndex(std::max(EncoderList().IndexOf(name), 0));
+        ListEncoders(List(choice.List), name);
     }
-    if (m_settings.SingleEncoder)
+    if (m_settings.SingleEncoder && List(SingleList).currentIndex() >= 0)
         InstrumentLink().SendEncoderSelect(List(SingleList).currentText());
 }
 
@@ -236,6 +231,15 @@ void CDLG_MotorXyScanningStrategy::OnDataPacket(const CLinkDataRecord& record) {
 bool CDLG_MotorXyScanningStrategy::ApplyEncoders() {
     if (EncoderList().GetEncoders().empty() || List(SingleList).count() == 0) {
         ShowPopup(Text::EncodersGroup, Text::NoEncoder);
+        return false;
+    }
+    for (const EncoderChoice& choice : EncoderChoices) {
+        QString name;
+        if (m_settings.SingleEncoder != (choice.List == SingleList) ||
+            List(choice.List).currentIndex() >= 0)
+            continue;
+        StrategyKey().ReadString(QLatin1String(choice.StoredAs), name);
+        ShowPopup(Text::EncodersGroup, MissingEncoderText(name));
         return false;
     }
     if (!m_settings.SingleEncoder)

@@ -1,12 +1,12 @@
 #include "setup/encoders/encoder_settings.h"
 
-#include "foundation/inch.h"
 #include "foundation/language.h"
 #include "link/encoder_list.h"
 #include "link/instrument_connection.h"
 #include "link/motor_client.h"
 #include "model/preferences.h"
 #include "setup/encoders/encoder_calibration.h"
+#include "setup/encoders/encoder_names.h"
 #include "setup/encoders/encoder_test.h"
 #include "ui/buttons.h"
 #include "ui/gray_cover.h"
@@ -121,19 +121,22 @@ void CEncSettings::OnEncoderList() {
     Encoders().clear();
     for (const CEncoderInfo& encoder : EncoderList().GetEncoders())
         Encoders().addItem(encoder.name);
-    EncoderList().AssignToAxis(QStringLiteral("Default"), 1);
+    if (const QString before = std::exchange(m_renamed, {});
+        !before.isEmpty() && EncoderList().Contains(selected) && !EncoderList().Contains(before))
+        CarryEncoderChoices(before, selected);
+    EncoderList().AssignToAxis(DefaultEncoderName, 1);
     Encoders().setCurrentRow(EncoderList().IndexOf(selected));
     OnEncoderSelChange();
     EncoderSession::SendCalibration();
 }
 
+/// Also with inches it is shown as it is typed.
 void CEncSettings::OnEncoderSelChange() {
     QString text = QStringLiteral("%1 (%2): ")
-                       .arg(LangText(Text::Calibration),
-                            LangText(m_inInches ? Text::TicksPerInch : Text::TicksPerMillimetre));
+                       .arg(LangText(Text::Calibration), LangText(Text::TicksPerMillimetre));
     if (const CEncoderInfo* encoder = EncoderList().FindByName(Selected())) {
         EncoderList().AssignToAxis(encoder->name, 1);
-        const double ticks = MillimetresPerUnit(m_inInches) / double(encoder->scale);
+        const double ticks = 1 / double(encoder->scale);
         text += std::isfinite(ticks) ? QString::number(ticks, 'f', 3) : QStringLiteral("---");
     }
     SetText(TicksLabel, text);
@@ -195,6 +198,7 @@ void CEncSettings::OnRenameEncoder() {
         InstrumentLink().SendEncoderRename(before, *name);
         Encoders().setCurrentRow(-1);
         m_toSelect = *name;
+        m_renamed = before;
     }
 }
 

@@ -55,5 +55,6 @@ private:
     const bool m_inInches;
     bool m_encoderPresent = false;
     QString m_toSelect; ///< when the next list has come
+    QString m_renamed;  ///< what that one was called before
     std::optional<EncoderSession> m_session;
 };

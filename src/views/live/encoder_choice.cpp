@@ -3,11 +3,11 @@
 #include "foundation/registry.h"
 #include "link/encoder_list.h"
 #include "link/instrument_link.h"
+#include "setup/encoders/encoder_names.h"
 
 static constexpr int FirstAxis = 1;
-static constexpr char DefaultEncoder[] = "Default";
 
-EncoderChoice::EncoderChoice(QWidget* parent) : QComboBox(parent), m_name(DefaultEncoder) {
+EncoderChoice::EncoderChoice(QWidget* parent) : QComboBox(parent), m_name(DefaultEncoderName) {
     connect(this, &QComboBox::activated, this, [this] {
         UseEncoder();
         InstrumentLink().SendEncoderAxisMask(FirstAxis);
@@ -32,16 +32,9 @@ void EncoderChoice::RequestEncoderList() {
 }
 
 void EncoderChoice::OnEncoderListChanged() {
-    clear();
-    for (const CEncoderInfo& encoder : EncoderList().GetEncoders())
-        addItem(encoder.name);
-    if (count() == 0)
-        return;
-    int index = findText(m_name);
-    if (index < 0)
-        index = findText(m_name, Qt::MatchFixedString); // in other letters
-    setCurrentIndex(index >= 0 ? index : std::max(findText(DefaultEncoder), 0));
-    UseEncoder();
+    ListEncoders(*this, m_name);
+    if (currentIndex() >= 0)
+        UseEncoder();
 }
 
 void EncoderChoice::UseEncoder() {

@@ -19,9 +19,9 @@ public:
 
     /// It is empty until the instrument has answered.
     void RequestEncoderList();
-    /// For MessageId::EncoderList. An encoder that is gone gives way to the default one, or else
-    /// to the first.
+    /// For MessageId::EncoderList. An encoder that is gone stays chosen, and is missing.
     void OnEncoderListChanged();
+    bool IsMissing() const { return currentIndex() < 0; }
 
 signals:
     void Focused();

@@ -4,6 +4,7 @@
 #include "foundation/path_functions.h"
 #include "link/instrument_link.h"
 #include "setup/channel_file_kinds.h"
+#include "setup/encoders/encoder_names.h"
 #include "ui/file_work.h"
 #include "ui/product_caption.h"
 #include "ui/screen_tools.h"
@@ -75,6 +76,8 @@ void CLiveLineScreen::OnStartStop() {
         SendStartRecord();
         ZeroEncoder();
         EnableControls();
+    } else if (CanStartOrStop() && !m_parameters.IsTimeBased() && m_encoder.IsMissing()) {
+        m_services.ShowStatusMessage(m_kind.StatusCaption, MissingEncoderText(m_encoder.Name()));
     } else if (CanStartOrStop()) {
         m_services.CloseStatusMessage();
         SendStartRecord();

@@ -1,0 +1,36 @@
+#include "setup/encoders/encoder_names.h"
+
+#include "foundation/language.h"
+#include "foundation/registry.h"
+#include "link/encoder_list.h"
+#include "model/preferences.h"
+
+#include <QComboBox>
+
+void ListEncoders(QComboBox& list, const QString& chosen) {
+    list.clear();
+    list.setPlaceholderText(LangText(Text::EncoderMissingShort).arg(chosen));
+    for (const CEncoderInfo& encoder : EncoderList().GetEncoders())
+        list.addItem(encoder.name);
+    int index = list.findText(chosen);
+    if (index < 0)
+        index = list.findText(chosen, Qt::MatchFixedString); // in other letters
+    if (index < 0 && chosen == DefaultEncoderName && list.count() > 0)
+        index = 0; // nobody has chosen one
+    list.setCurrentIndex(index);
+}
+
+QString MissingEncoderText(const QString& name) {
+    return LangText(Text::EncoderMissing).arg(name);
+}
+
+void CarryEncoderChoices(const QString& before, const QString& now) {
+    const QString program = GetAppPreferences().RegistryPath;
+    for (const SettingsStore::KeyInfo& screen : CRegistry(program).EnumSubKeys()) {
+        CRegistry key(program + screen.name);
+        for (const SettingsStore::ValueInfo& choice : key.EnumValues())
+            if (choice.name.contains(QLatin1String("Encoder")) &&
+                choice.value == SettingsStore::Value(before))
+                key.WriteString(choice.name, now);
+    }
+}
