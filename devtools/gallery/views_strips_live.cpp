@@ -21,7 +21,7 @@ struct StripInstrument {
             Channels.GetChannelSettings(1)->CopyFrom(*Scan->Wide);
             SaveNumOfViews(int(Scan->Strips.size()));
             for (const Strip& strip : Scan->Strips)
-                SaveView(strip.Entry());
+                SaveView(strip.Entry(), *Scan->Wide);
         }
         Encoders.Add(QStringLiteral("Wheel"), 0.1F);
         GetAppPreferences().StripsOrientation = vertical;

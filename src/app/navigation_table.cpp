@@ -254,7 +254,7 @@ const std::vector<NavigationRow> Rows = {
     {Code::MultiAScan, StageResult::ToBrowser, {Close, Browser}},
     {Code::MultiAScanInspection,
      StageResult::Back,
-     {Close, Open(Id::MultiAScan, {.Code = Code::MultiAScan, .Mode = MultiAScanEntry::KeepViews})}},
+     {Close, Open(Id::MultiAScan, Code::MultiAScan)}},
     {Code::MultiAScanInspection,
      StageResult::Next,
      {Close, Enter(ScanStage::MultiAScanPP), Recorded(Id::MultiAScanPP, Code::MultiAScanPP)}},

@@ -11,6 +11,7 @@ namespace {
 const QString MultiAScanKey = QStringLiteral("KAVORN\\PELVISTA\\MultiAScan");
 const QString NumOfViewsName = QStringLiteral("NumOfViews");
 const QString ScanTypeName = QStringLiteral("ScanType");
+const QString OwnParamsName = QStringLiteral("OwnParams"); ///< a bit for each
 
 QString ViewContext(int n) {
     return QStringLiteral("MultiAScan\\View %1").arg(n);
@@ -42,6 +43,17 @@ std::span<const T> CopyOverlap(std::span<const T> wide, SampleWindow window, std
     if (from < to)
         std::copy(wide.begin() + from, wide.begin() + to, target.begin() + (from - window.Start));
     return target;
+}
+
+void LoadOwnParams(CPulrec& view, const CRegistry& key, uint64_t own) {
+    OpenLimits(view);
+    for (int i = 0; i < ParamCount; ++i)
+        if (own >> i & 1)
+            view.At(Param(i)).LoadFromRegistry(key);
+    SettleRange(view);
+    SettleModes(view);
+    view.UpdateGates(CPulrec::AllGates);
+    view.RebuildDacTable();
 }
 
 void SettleView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
@@ -170,18 +182,28 @@ void StartView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
 void LoadView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
     const WideEntryActive active;
     StartView(view, wideChannel);
+    const CRegistry key = ChannelKey(ViewContext(view.Channel));
     int32_t unit = -1;
-    ChannelKey(ViewContext(view.Channel)).ReadInt(QStringLiteral("MetricUnit"), unit);
+    key.ReadInt(QStringLiteral("MetricUnit"), unit);
     if (LengthUnit(unit) != wideChannel.MetricUnit)
         return;
-    view.Settings->LoadFromRegistry(ViewContext(view.Channel));
+    uint64_t own = 0;
+    if (key.ReadQword(OwnParamsName, own) == RegistryResult::Ok)
+        LoadOwnParams(*view.Settings, key, own);
+    else
+        view.Settings->LoadFromRegistry(ViewContext(view.Channel));
     view.StripType = LoadScanType(view.Channel);
     SettleView(view, wideChannel);
 }
 
-void SaveView(const CChannelSettingsEntry& view) {
+void SaveView(const CChannelSettingsEntry& view, const CPulrec& wideChannel) {
     const WideEntryActive active;
     view.Settings->SaveToRegistry(ViewContext(view.Channel));
+    uint64_t own = 0;
+    for (int i = 0; i < ParamCount; ++i)
+        if (view.Settings->GetParamFloat(Param(i)) != wideChannel.GetParamFloat(Param(i)))
+            own |= uint64_t(1) << i;
+    ChannelKey(ViewContext(view.Channel)).WriteQword(OwnParamsName, own);
     CRegistry key = ViewKey(view.Channel);
     key.Create();
     key.WriteInt(ScanTypeName, view.StripType);

@@ -59,8 +59,9 @@ int LoadScanType(int n);
 /// The view begins as the wide channel is set up, with the whole window.
 void StartView(CChannelSettingsEntry& view, const CPulrec& wideChannel);
 /// Settings and strip type of the entry's number; as StartView where none are stored in this unit.
-/// The view is active, not frozen, and inside the wide window.
+/// The view is active, not frozen, and inside the wide window. Only what was set in the view itself
+/// comes back: all else follows the wide channel, which may have been set up anew.
 void LoadView(CChannelSettingsEntry& view, const CPulrec& wideChannel);
-void SaveView(const CChannelSettingsEntry& view);
+void SaveView(const CChannelSettingsEntry& view, const CPulrec& wideChannel);
 /// The list becomes the views that were set up last, LoadNumOfViews() of them.
 void LoadViews(ChannelsSettingsManager& views, const CPulrec& wideChannel);

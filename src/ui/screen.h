@@ -20,7 +20,7 @@ struct ScreenSetup {
     bool DefectList = false; ///< Path is a defect list of the inspection
     unsigned Mask = 0;       ///< what the scan needs of the channel: bits of `Needs`
     CScanKind Kind = CScanKind::None;
-    int Mode = 0; ///< where it was opened, as a CScanResult; or a MultiAScanEntry
+    int Mode = 0;                     ///< where it was opened, as a CScanResult
     ScanStage Scan = ScanStage::None; ///< under which it remembers its folder
 };
 

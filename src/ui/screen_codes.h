@@ -82,11 +82,6 @@ struct CScanResult {
     enum { ToLiveScan = 1, ToBrowser = 2 };
 };
 
-/// How the multi-A-scan screen is entered.
-struct MultiAScanEntry {
-    enum { Afresh = 0, KeepViews = 1 };
-};
-
 struct BrowserResult {
     enum { Exit = 1, OpenFile = 2, Instrument = 3 };
 };

@@ -202,14 +202,31 @@ TEST_P(Views, AreStoredForTheInspectionAndComeBackFromIt) {
     EXPECT_EQ(views.GetChannelSettings(3)->GetDisplayWindow(), window);
     EXPECT_EQ(views.GetChannel(3)->StripType, 2);
 
-    Open({.Mode = MultiAScanEntry::KeepViews});
+    Open();
     ASSERT_EQ(Shown->Grid().Count(), 3);
     EXPECT_EQ(PaneAt(2).Choices(), (PaneChoices{true, 2}));
     AwaitWideAScans();
     EXPECT_TRUE(Reads(2, 12));
+}
+
+TEST_P(Views, KeepWhatWasSetInThemAndFollowTheirChannelInAllElse) {
     Open();
-    ASSERT_EQ(Shown->Grid().Count(), 2);
+    ChooseCount(3);
+    LookAt(2, 9, 17);
+    View(1).ChangeParamValue(Param::Gain, 36);
+    PressKeys(*Shown, {Key::Escape});
+    ASSERT_TRUE(WaitUntil([&] { return Left == StageResult::Back; }));
+    Shown.reset();
+
+    Wide().ChangeParamValue(Param::Gain, 32);
+    Wide().ChangeParamValue(Param::ProbeDelay, 0.5F);
+    Open();
+    ASSERT_EQ(Shown->Grid().Count(), 3);
+    EXPECT_EQ(View(0).GetParamFloat(Param::Gain), 32);
+    EXPECT_EQ(View(1).GetParamFloat(Param::Gain), 36);
     EXPECT_EQ(View(1).GetDisplayWindow(), Wide().GetDisplayWindow());
+    AwaitWideAScans();
+    EXPECT_TRUE(Reads(2, 12 - 1.48)) << "half a microsecond less of the way is steel";
 }
 
 TEST_P(Views, ComeBackFromAPackageWithTheirWideChannel) {
@@ -232,6 +249,7 @@ TEST_P(Views, ComeBackFromAPackageWithTheirWideChannel) {
     Wide().ChangeParamValue(Param::Range, Length(20));
     Open();
     ASSERT_TRUE(ModeIs(541));
+    ChooseCount(2);
     script.ChooseFile(path);
     PressKeys(*Shown, {Key::F11});
     ASSERT_TRUE(WaitUntil([&] { return Shown->Grid().Count() == 3; }));

@@ -93,7 +93,7 @@ TEST(StoredViews, ComeBackInsideTheWideWindowOrAsTheWideChannel) {
     Set(*view.Settings, {{Param::DisplayDelay, 30}});
     view.Settings->SetFreezeMode(FreezeMode::Frozen);
     view.StripType = 4;
-    SaveView(view);
+    SaveView(view, wide);
     EXPECT_TRUE(CRegistry("KAVORN\\PELVISTA\\MultiAScan\\View 1\\CH1").Exists());
 
     Set(wide, {{Param::Range, 20}});

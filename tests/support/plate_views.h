@@ -18,6 +18,6 @@ inline void StorePlateViews() {
         CChannelSettingsEntry& view = *views.GetChannel(n++);
         TakeRecord(*view.Settings, pane.Channel);
         view.StripType = pane.Choices->ScanType;
-        SaveView(view);
+        SaveView(view, wide);
     }
 }

@@ -76,6 +76,7 @@ CDLG_MultiAscan::~CDLG_MultiAscan() {
     m_grid->disconnect(this);
     m_grid->SetFreezeMode(FreezeMode::Live);
     m_grid->SaveSettings();
+    SaveNumOfViews(m_grid->Count());
     WideChannel().SaveToRegistry();
 }
 
@@ -132,10 +133,7 @@ void CDLG_MultiAscan::StartLive() {
     PressF8OnTrigger(*this);
 
     CreateGrid();
-    if (Setup().Mode == MultiAScanEntry::KeepViews)
-        m_grid->LoadSettings();
-    else
-        m_grid->StartViews();
+    m_grid->LoadSettings();
 }
 
 // --- What it shows
@@ -265,7 +263,6 @@ void CDLG_MultiAscan::OnCommand(int id) {
     case IdOpen:
         return OnOpen();
     case IdNext:
-        SaveNumOfViews(m_grid->Count());
         return Leave(StageResult::Next);
     case IdClose:
     case IDCANCEL:

@@ -37,14 +37,6 @@ void CCTL_MGPRAScan::CreatePanes() {
         pane->show();
 }
 
-void CCTL_MGPRAScan::StartViews() {
-    m_panes.clear();
-    m_views.Allocate(FewestViews, ChannelKind::Offline);
-    for (int n = 1; n <= m_views.Count(); ++n)
-        StartView(*m_views.GetChannel(n), m_wideChannel);
-    CreatePanes();
-}
-
 void CCTL_MGPRAScan::LoadSettings() {
     m_panes.clear();
     LoadViews(m_views, m_wideChannel);
@@ -55,7 +47,7 @@ void CCTL_MGPRAScan::SaveSettings() const {
     if (IsOfFile())
         return;
     for (const CChannelSettingsEntry* view : m_views.CollectActiveChannels()) {
-        SaveView(*view);
+        SaveView(*view, m_wideChannel);
         ViewKey(view->Channel)
             .WriteShort(MenuModeName, Pane(view->Channel - 1).Choices().Measurements);
     }

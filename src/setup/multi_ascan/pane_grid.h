@@ -12,9 +12,7 @@ public:
     CCTL_MGPRAScan(QWidget* parent, CPulrec& wideChannel);
 
     // --- The views. Those of a file (a recorded wide channel) never touch the settings store.
-    /// Two, set up like the wide channel.
-    void StartViews();
-    /// Those that were stored last.
+    /// Those that were there last; at first two, set up like the wide channel.
     void LoadSettings();
     void SaveSettings() const;
     /// New views are set up like the last one.
