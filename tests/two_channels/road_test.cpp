@@ -438,34 +438,47 @@ TEST_P(TwoChannels, ASetUpIsSavedReloadedAndPrinted) {
     EXPECT_THAT(Report(), Not(HasSubstr("FilePath:")));
 }
 
-TEST_P(TwoChannelsOnce, ALoadedFileIsLoadedAgainUntilTheOperatorGoesOn) {
+TEST_P(TwoChannelsOnce, WhatIsSetStaysWithTheChannels) {
     SetUpChannels();
-    DialogScript script;
-    const auto loadChangeAndLeave = [&](Key key) {
-        Load(SetupPath, script);
-        Press<Both>({Key::Up, key});
-    };
-    loadChangeAndLeave(Key::F8);
+    Channel(2).ChangeParamValue(Param::aStart, 7);
+    const auto gain = [this] { return Channel(1).GetParamFloat(Param::Gain); };
+    const auto raiseAndLeave = [this](Key key) { Press<Both>({Key::Up, key}); };
+    raiseAndLeave(Key::F8);
     LeaveScreen(&Shown<Strips>(), StageResult::Back);
-    EXPECT_EQ(Shown<Both>().windowTitle(), "Multi Channel Settings");
-    EXPECT_EQ(Channel(1).GetParamFloat(Param::Gain), 30.5);
-    EXPECT_THAT(Report(), Not(HasSubstr(".lmcs")));
-
-    loadChangeAndLeave(Key::Escape);
+    raiseAndLeave(Key::Escape);
     Press<Chooser>({Key::F8});
-    EXPECT_EQ(Shown<Both>().windowTitle(), "Multi Channel Settings - Two probes.lmcs");
+    Shown<Both>();
+    EXPECT_EQ(gain(), 31);
+    raiseAndLeave(Key::Escape);
+    Press<Chooser>({Key::Escape});
+    Shown<CMenuScreen>();
+    LoadScanTypeSettings("BScan"); // another screen works with channel 1 meanwhile
+    Channel(1).ChangeParamValue(Param::Gain, 50);
+    Press<CMenuScreen>({Key::F4});
+    Press<Chooser>({Key::F8});
+    Shown<Both>();
+    EXPECT_EQ(gain(), 31.5);
+    EXPECT_EQ(Channel(2).GetParamFloat(Param::aStart), 7);
+    EXPECT_TRUE(InstrumentHas(2, Param::aStart, 7));
 
-    loadChangeAndLeave(Key::Escape); // a new choice is not overwritten
+    DialogScript script; // a set-up that was opened is no different
+    Load(SetupPath, script);
+    raiseAndLeave(Key::Escape);
+    Press<Chooser>({Key::F8});
+    EXPECT_EQ(Shown<Both>().windowTitle(), "Multi Channel Settings");
+    EXPECT_EQ(gain(), 30.5);
+
+    raiseAndLeave(Key::Escape); // another file is another choice
     Give(1, WriteVariant("low.prms", Param::Gain, 12));
     SetUpChannels({});
-    EXPECT_EQ(Channel(1).GetParamFloat(Param::Gain), 12);
-
-    loadChangeAndLeave(Key::Escape);
-    QFile::resize(SetupPath, 500);
-    Told(script, LangText(Text::FileNotOpened), SetupPath);
-    Press<Chooser>({Key::F8});
-    EXPECT_EQ(Shown<Both>().windowTitle(), "Multi Channel Settings");
-    EXPECT_TRUE(Sees(Shown<Both>().Panel(2).AScan(), true));
+    EXPECT_EQ(gain(), 12);
+    raiseAndLeave(Key::Escape);
+    QTest::qWait(5); // so that the file is newer
+    WriteVariant("low.prms", Param::Gain, 14);
+    Press<Chooser>({Key::Escape});
+    Press<CMenuScreen>({Key::F4});
+    Shown<Chooser>();
+    EXPECT_EQ(gain(), 14);
 }
 
 TEST_P(TwoChannelsOnce, FailuresOfFilesAreToldAndChangeNothing) {

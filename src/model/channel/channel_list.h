@@ -48,7 +48,7 @@ public:
     void LoadFromRegistry(const CRegistry& key);
 
     bool ParallelFiring = true;
-    /// The file that both channels were last loaded from together. It is not stored with the list.
+    /// The file that both channels were last loaded from together, while their set-up is open.
     struct {
         QString Path;
         bool Loaded = false; ///< the channels still stand for it

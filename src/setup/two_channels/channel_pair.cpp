@@ -101,6 +101,13 @@ CRegistry ChannelListKey() {
     return CRegistry(QStringLiteral("KAVORN\\PELVISTA\\MultiChFileSel\\"));
 }
 
+QString SettingsName(int channel) {
+    return QStringLiteral("Settings%1").arg(channel);
+}
+QString SettingsTimeName(int channel) {
+    return QStringLiteral("SettingsTime%1").arg(channel);
+}
+
 } // namespace
 
 // A live channel tells the instrument what it reads. So it gets only what a silent one has read
@@ -147,8 +154,41 @@ ResultCode AssignSettingsFile(const QString& path, CChannelSettingsEntry& entry)
         entry.Settings->LeaveFreeze();
         entry.FilePath = path;
         entry.Active = true;
+        ChannelListKey().DeleteValue(SettingsName(entry.Channel));
     }
     return result;
+}
+
+void StoreChannelSettings(const ChannelsSettingsManager& list) {
+    CRegistry key = ChannelListKey();
+    for (const CChannelSettingsEntry* entry : list.CollectActiveChannels()) {
+        FileWriter record;
+        entry->Settings->WriteRecord(record, {.IncludeDgs = true});
+        key.WriteBinary(SettingsName(entry->Channel), record.Bytes());
+        key.WriteQword(SettingsTimeName(entry->Channel),
+                       uint64_t(QDateTime::currentMSecsSinceEpoch()));
+    }
+}
+
+ResultCode ReopenChannel(CChannelSettingsEntry& entry) {
+    const CRegistry key = ChannelListKey();
+    QByteArray record;
+    uint64_t time = 0;
+    key.ReadBinary(SettingsName(entry.Channel), record);
+    key.ReadQword(SettingsTimeName(entry.Channel), time);
+    const QFileInfo file(entry.FilePath);
+    const bool isNewer = file.exists() && file.lastModified().toMSecsSinceEpoch() > int64_t(time);
+    const ResultCode kept = GuardFileOperation([&] {
+        if (record.isEmpty() || isNewer)
+            return ResultCode::FileMissing;
+        LeaveOtherScreens(*entry.Settings);
+        FileReader reader(record);
+        return entry.Settings->ReadRecord(reader, {});
+    });
+    if (kept != ResultCode::Ok)
+        return AssignSettingsFile(entry.FilePath, entry);
+    entry.Settings->LeaveFreeze();
+    return kept;
 }
 
 void StoreChannelList(const ChannelsSettingsManager& list) {

@@ -27,3 +27,9 @@ ResultCode AssignSettingsFile(const QString& path, CChannelSettingsEntry& entry)
 void StoreChannelList(const ChannelsSettingsManager& list);
 /// The stored entries become the active ones. Their files are not read yet.
 void RecallChannelList(ChannelsSettingsManager& list);
+
+/// Keeps what the operator has set in the channels beyond their files.
+void StoreChannelSettings(const ChannelsSettingsManager& list);
+/// Gives a recalled entry the settings that were kept; those of its file where that is newer, or
+/// where none were.
+ResultCode ReopenChannel(CChannelSettingsEntry& entry);

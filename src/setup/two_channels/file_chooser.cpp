@@ -130,8 +130,7 @@ void CDLG_MultiChFileSel::ReopenChannelFiles() {
     RecallChannelList(m_list);
     std::vector<std::pair<QString, ResultCode>> failures;
     for (CChannelSettingsEntry* entry : m_list.CollectActiveChannels()) {
-        if (const ResultCode result = AssignSettingsFile(entry->FilePath, *entry);
-            result != ResultCode::Ok) {
+        if (const ResultCode result = ReopenChannel(*entry); result != ResultCode::Ok) {
             m_unloaded.insert(entry->Channel);
             failures.emplace_back(entry->FilePath, result);
         }
@@ -163,14 +162,12 @@ void CDLG_MultiChFileSel::SetToChannel(int n) {
         return TellFailure(this, LangText(Text::FileNotOpened), path, result);
     if (m_unloaded.erase(n)) // they may be of the other unit
         entry.Offset = entry.TofdBase = 0;
-    m_list.SetupFile.Loaded = false; // the next screen would load it over this choice
     UseChannels();
 }
 
 void CDLG_MultiChFileSel::OnClear() {
     m_list.ResetEntries();
     m_unloaded.clear();
-    m_list.SetupFile.Loaded = false;
     UseChannels();
 }
 

@@ -24,12 +24,13 @@ CDLG_MultiChannel::CDLG_MultiChannel() : CChannelListScreen(IdNext) {
     m_sendAgain.callOnTimeout(this, [this] { SendAllChannelParams(); });
 }
 
-/// Strip types and offsets are there again next time, with files that the chooser can open.
+/// Whoever comes back finds the channels as he left them, not as a file has them.
 CDLG_MultiChannel::~CDLG_MultiChannel() {
-    const auto active = m_list.CollectActiveChannels();
-    const auto hasFile = [](const auto* entry) { return QFileInfo::exists(entry->FilePath); };
-    if (IsInitialised() && !active.empty() && std::ranges::all_of(active, hasFile))
-        StoreChannelList(m_list);
+    if (!IsInitialised() || m_list.CollectActiveChannels().empty())
+        return;
+    m_list.SetupFile.Loaded = false;
+    StoreChannelList(m_list);
+    StoreChannelSettings(m_list);
 }
 
 void CDLG_MultiChannel::MakeControls() {
@@ -66,27 +67,15 @@ void CDLG_MultiChannel::MakeControls() {
 void CDLG_MultiChannel::OnInitDialog() {
     TakeKeys({.ArrowsOnPress = true, .ArrowCapture = true});
     setFocus();
-    const QString path = m_list.SetupFile.Path;
-    const bool reload = m_list.SetupFile.Loaded && !path.isEmpty();
-    const ResultCode result = reload ? LoadFile(path) : ResultCode::Ok;
-    m_list.SetupFile.Loaded = reload && result == ResultCode::Ok;
-    SetFrozen(m_list.SetupFile.Loaded);
+    SetFrozen(false);
     m_activePanel = 1;
     RefreshPanels();
-    if (!IsFrozen())
-        for (const auto& panel : m_panels)
-            panel->ForgetAScan();
+    for (const auto& panel : m_panels)
+        panel->ForgetAScan();
 
     RequestSetUpRate();
     SendChannels();
     StreamForSetUp();
-    if (reload)
-        QTimer::singleShot(0, this, [=, this] { // when there is a window to ask over
-            if (result != ResultCode::Ok)
-                TellFailure(this, LangText(Text::FileNotOpened), path, result);
-            else if (CheckPrfConsistency())
-                SendChannels();
-        });
 }
 
 // --- What it shows
@@ -182,8 +171,7 @@ void CDLG_MultiChannel::OnCommand(int id) {
         return OnLoad();
     case IdSave:
         return OnSave();
-    case IdNext: // whoever comes back finds the channels as he left them, not as the file has them
-        m_list.SetupFile.Loaded = false;
+    case IdNext:
         return Leave(StageResult::Next);
     case IdParallel:
     case IdSequential:
