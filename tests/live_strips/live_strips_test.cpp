@@ -197,10 +197,12 @@ TEST_P(LiveStripsScreen, SilenceEndsATimedScanWithOneMessage) {
     ASSERT_TRUE(WaitUntil([&] { return StripAt(0).Count() > 0; }, Patience));
     Order("silence on");
     ASSERT_TRUE(WaitUntil([&] { return Screen->IsHolding(); }, Patience));
-    Order("silence off");
     const auto boxes = Screen->findChildren<CDLG_MessageBox*>();
     ASSERT_EQ(boxes.size(), 1);
     EXPECT_TRUE(TextOf(*boxes[0]).contains(LangText(Text::NoDataFromInstrument)));
+    Order("silence off");
+    EXPECT_TRUE(WaitUntil(
+        [&] { return TextOf(*boxes[0]).contains(LangText(Text::DataWereMissing)); }, Patience));
     Press(Key::Enter);
     EXPECT_TRUE(SaveAndRead());
 }

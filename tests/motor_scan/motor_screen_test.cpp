@@ -195,7 +195,7 @@ INSTANTIATE_TEST_SUITE_P(
     , MotorScanWith,
     testing::Values(
         MotorTrouble{"NoMotor", [](auto& desk) { desk.Order("motor off"); }, "not available"},
-        MotorTrouble{"NoEncoder", [](auto& desk) { desk.Order("encoder off 2"); }, "not available"},
+        MotorTrouble{"NoEncoder", [](auto& desk) { desk.Order("encoder off 2"); }, "encoder"},
         MotorTrouble{"NoLine", [](auto& desk) { desk.Order("lose"); }},
         MotorTrouble{"NoClient", [](auto&) { SignalOwnChildren(SIGKILL); }}),
     testing::PrintToStringParamName());

@@ -120,7 +120,11 @@ private:
     void ZeroAxes(int32_t mask) override { m_said << QString("zero=%1").arg(mask); }
     void ZeroCounters(int32_t mask) override { m_said << QString("4123=%1").arg(mask); }
     void ClearScan() override { m_said << "cleared"; }
-    void ShowLinkState(bool connected) override { m_said << (connected ? "found" : "lost"); }
+    void ShowLinkState(Text what) override {
+        m_said << (what == Text::MotorNotConnected     ? "lost"
+                   : what == Text::MotorEncoderMissing ? "encoder!"
+                                                       : "found");
+    }
     void OnTrouble(Text what) override {
         m_said << (what == Text::InstrumentDidNotAnswer    ? "unanswered"
                    : what == Text::MotorNotStopped         ? "unstopped"
@@ -201,8 +205,8 @@ TEST(MotorScan, Sequences) {
 
         {"the motor is lost", recording, "nomotor nomotor on", "3 lost found", Stopped},
         {"also in a pause", paused, "nomotor on start", "3 lost found", Stopped},
-        {"an encoder is lost", recording, "unplugged unplugged clear start area", "3 lost", Idle,
-         With::TwoEncoders},
+        {"an encoder is lost", recording, "unplugged unplugged clear start area", "3 encoder!",
+         Idle, With::TwoEncoders},
         {"the link box is no Yes", "start", "nomotor on yes", "3 lost found", Idle},
         {"silence pauses, and Resume goes on when records are back", recording,
          "silence clear start area 8 start on start step=1 step=1 on", "2 10 recorded", Running},

@@ -247,6 +247,30 @@ TEST_P(LivePulser, TheStandardLevelChangesOnlyTheSecondAScan) {
     EXPECT_EQ(Reference().Drawing.DisplayMode, DisplayMode::Logarithmic);
 }
 
+TEST_P(LivePulser, AWeakEchoIsOfferedAsADacPointWithoutAFlicker) {
+    Open();
+    for (const auto& [param, value] :
+         {std::pair{Param::Range, 100}, {Param::Gain, 10}, {Param::aStart, 92}, {Param::aWidth, 8}})
+        Set(param, float(value));
+    ShowPage(CPulrec::DacPage);
+    Keys({Key_F2, Key_Right, Key_F4, Key_Right});
+    auto* question = Screen->findChild<CDLG_MessageBox*>();
+    ASSERT_TRUE(question);
+    const auto saysYes = [question] {
+        const auto buttons = question->findChildren<CSmallButton*>();
+        return std::ranges::any_of(buttons, [](const CSmallButton* button) {
+            return button->text() == LangText(Text::Yes);
+        });
+    };
+    ASSERT_TRUE(WaitUntil(saysYes));
+    for (int i = 0; i < 20; ++i) {
+        AwaitRecords();
+        EXPECT_TRUE(saysYes());
+    }
+    Keys({Key_Return});
+    EXPECT_TRUE(WaitUntil([&] { return Value(Param::DACPoints) == 1; }));
+}
+
 TEST_P(LivePulser, ADacPassesThroughItsEchoesAndTcgLevelsThem) {
     Open();
     Set(Param::aWidth, 6);

@@ -7,6 +7,8 @@
 
 void Prompts::Open(Purpose purpose, MessageBoxContent content) {
     m_purpose = purpose;
+    m_hadHeight.invalidate();
+    m_pointWanted = false;
     content.CloseOnAnswer = false;
     m_box = std::make_unique<CDLG_MessageBox>(&m_screen);
     m_box->SetContent(std::move(content));
@@ -92,6 +94,8 @@ void Prompts::OnAnswer(int answer) {
             m_channel.AutoGainGateA(false);
         else if (m_channel.IsGateAPeakAtTarget())
             m_channel.AddDacPointAtPeak();
+        else if (HasPointHeight())
+            return void(m_pointWanted = true);
         else
             return m_channel.AutoGainGateA(true); // and the question stays
     }
@@ -102,7 +106,18 @@ void Prompts::OnAnswer(int answer) {
         m_screen.activateWindow();
 }
 
+bool Prompts::HasPointHeight() const {
+    return m_hadHeight.isValid() && m_hadHeight.elapsed() < 1000;
+}
+
 void Prompts::Refresh() {
-    if (m_box && m_purpose == Purpose::DacPoint)
-        m_box->SetButton1Text(LangText(m_channel.IsGateAPeakAtTarget() ? Text::Yes : Text::Set));
+    if (!m_box || m_purpose != Purpose::DacPoint)
+        return;
+    if (m_channel.IsGateAPeakAtTarget()) {
+        m_hadHeight.start();
+        if (m_pointWanted)
+            return OnAnswer(CDLG_MessageBox::Button1);
+    }
+    m_pointWanted &= HasPointHeight();
+    m_box->SetButton1Text(LangText(HasPointHeight() ? Text::Yes : Text::Set));
 }

@@ -2,6 +2,8 @@
 
 #include "ui/message_box.h"
 
+#include <QElapsedTimer>
+
 #include <memory>
 
 class CPulrec;
@@ -30,11 +32,13 @@ public:
     /// Takes the box away as if the operator had said No.
     void Dismiss() { OnAnswer(CDLG_MessageBox::Cancel); }
     /// A point can be taken only while its echo has the right height; the box offers what is due.
+    /// A weak echo leaves that height and comes back with every other A-scan: that is no change.
     void Refresh();
 
 private:
     enum class Purpose { Notice, Conditions, DacPoint, DacLock };
     bool IsNotice() const { return m_purpose <= Purpose::Conditions; }
+    bool HasPointHeight() const;
     void Ask(Purpose purpose, Text caption, Text question);
     void Tell(Purpose purpose, const QString& text);
     void Open(Purpose purpose, MessageBoxContent content);
@@ -44,4 +48,6 @@ private:
     CurveTools& m_curves;
     Purpose m_purpose = Purpose::Notice;
     std::unique_ptr<CDLG_MessageBox> m_box;
+    QElapsedTimer m_hadHeight;  ///< the echo of a DAC point
+    bool m_pointWanted = false; ///< as soon as it has that height again
 };

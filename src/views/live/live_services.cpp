@@ -2,6 +2,7 @@
 
 #include "foundation/language.h"
 #include "ui/modal.h"
+#include "ui/num_pad.h"
 
 #include <QTimer>
 
@@ -46,18 +47,21 @@ void LiveServices::ShowGpsData() {
     Gps.ShowPosition(&m_screen);
 }
 
-void LiveServices::TellSilence(const QString& caption, bool scanEnded) {
+void LiveServices::TellSilence(const QString& caption, bool inScan) {
     ShowStatusMessage(caption, LangText(Text::NoDataFromInstrument));
-    m_onlySilent = !scanEnded;
+    m_silence = inScan ? Silence::ToldInScan : Silence::Told;
 }
 
 void LiveServices::OnRecord() {
-    if (std::exchange(m_onlySilent, false))
+    const Silence before = std::exchange(m_silence, Silence::NotTold);
+    if (before == Silence::Told)
         CloseStatusMessage();
+    else if (before == Silence::ToldInScan && m_status)
+        m_status->ChangeText(LangText(Text::DataWereMissing));
 }
 
 void LiveServices::ShowStatusMessage(const QString& caption, const QString& text, bool scanGoesOn) {
-    m_onlySilent = false;
+    m_silence = Silence::NotTold;
     if (scanGoesOn)
         m_status = std::make_unique<BoxOverAScan>(m_screen);
     else
@@ -71,7 +75,7 @@ void LiveServices::ShowStatusMessage(const QString& caption, const QString& text
 
 void LiveServices::ShowStatusWhenFree() {
     constexpr int LookAgain = 100; // ms
-    if (HasModalDialog(&m_screen))
+    if (HasModalDialog(&m_screen) || CDLG_NumPad::IsOpenOver(m_screen))
         QTimer::singleShot(LookAgain, m_status.get(), [this] { ShowStatusWhenFree(); });
     else
         m_status->Create();

@@ -26,8 +26,8 @@ public:
     /// While a scan goes on behind it, F8 and the trigger box still stop that.
     void ShowStatusMessage(const QString& caption, const QString& text, bool scanGoesOn = false);
     void CloseStatusMessage() { m_status.reset(); }
-    /// In the same box. Unless a scan has ended by it, the next record takes that back.
-    void TellSilence(const QString& caption, bool scanEnded);
+    /// In the same box. The next record takes that back, or says what a scan lacks by it.
+    void TellSilence(const QString& caption, bool inScan);
     void OnRecord();
 
 private:
@@ -35,5 +35,5 @@ private:
 
     CBaseDialog& m_screen;
     std::unique_ptr<CDLG_MessageBox> m_status;
-    bool m_onlySilent = false; ///< the box says nothing else
+    enum class Silence { NotTold, Told, ToldInScan } m_silence = Silence::NotTold;
 };

@@ -224,13 +224,16 @@ void MotorScanControl::OnInstrumentConfirm() {
 void MotorScanControl::WatchLink(const MotorRecord& record) {
     const bool hasEncoders =
         m_plan.Counting != MotorEncoders::Two || record.EncoderInputs == m_plan.AxisMask;
-    const Link link = record.Motor && hasEncoders ? Link::Up : Link::Down;
+    const Link link = !record.Motor ? Link::NoMotor : hasEncoders ? Link::Up : Link::NoEncoder;
     const Link before = std::exchange(m_link, link);
     if (link == before || (link == Link::Up && before == Link::Unknown))
         return;
-    if (link == Link::Down)
+    if (link != Link::Up)
         ResetToStopped();
-    m_listener.ShowLinkState(link == Link::Up);
+    m_listener.ShowLinkState(link == Link::NoMotor       ? Text::MotorNotConnected
+                             : link == Link::NoEncoder   ? Text::MotorEncoderMissing
+                             : before == Link::NoEncoder ? Text::MotorEncodersConnected
+                                                         : Text::MotorConnected);
 }
 
 void MotorScanControl::OnSilence() {

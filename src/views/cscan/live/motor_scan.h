@@ -49,7 +49,8 @@ public:
     virtual void ZeroCounters(int32_t mask) = 0;
 
     virtual void ClearScan() = 0;
-    virtual void ShowLinkState(bool connected) = 0;
+    /// What the records report of the motor and its encoders has changed.
+    virtual void ShowLinkState(Text what) = 0;
     virtual void OnTrouble(Text what) = 0;
 };
 
@@ -136,7 +137,7 @@ public:
     std::chrono::seconds TimeLeft() const;
 
 private:
-    enum class Link { Unknown, Up, Down };
+    enum class Link { Unknown, Up, NoMotor, NoEncoder };
 
     MotorRefusal SendMotorPath();
     bool Go(MotorRefusal ofThePoints);

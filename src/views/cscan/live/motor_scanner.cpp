@@ -262,9 +262,9 @@ void MotorScanner::ClearScan() {
     m_screen.ClearScan();
 }
 
-void MotorScanner::ShowLinkState(bool connected) {
+void MotorScanner::ShowLinkState(Text what) {
     m_screen.FollowState(); // the question goes, Start comes or goes
-    m_screen.ShowLinkStateBox(connected);
+    m_screen.Services().ShowStatusMessage(LangText(Text::MotorConnection), LangText(what));
 }
 
 void MotorScanner::OnTrouble(Text what) {

@@ -52,7 +52,7 @@ private:
     void ZeroAxes(int32_t mask) override;
     void ZeroCounters(int32_t mask) override;
     void ClearScan() override;
-    void ShowLinkState(bool connected) override;
+    void ShowLinkState(Text what) override;
     void OnTrouble(Text what) override;
 
     CDLGT_CScan& m_screen;

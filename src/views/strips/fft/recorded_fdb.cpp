@@ -7,7 +7,6 @@ static constexpr StripScreenKind FdbScanScreen = {.Format = FdbScanFormat,
                                                   .Prefix = u"FDB",
                                                   .FileTypeName = Text::FdbScanInspection,
                                                   .Name = Text::FdbScan,
-                                                  .NameAsTitle = true,
                                                   .Folder = ScanStage::FDBScanPP,
                                                   .FixedStrips = true,
                                                   .OneChannel = true};

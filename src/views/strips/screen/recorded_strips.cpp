@@ -136,8 +136,6 @@ std::vector<MenuEntry> CDLG_MultiStripPP::Menu() const {
 }
 
 void CDLG_MultiStripPP::RefreshTexts() {
-    if (m_kind.NameAsTitle)
-        setWindowTitle(LangText(m_kind.Name));
     for (int i = 0; m_inspection && i < std::ssize(m_inspection->Strips); ++i)
         for (const int first : {CmdStripSettings, CmdStripInView})
             m_menu.SetItemText(first + i, StripName(StripAt(i)));

@@ -15,7 +15,6 @@ struct StripScreenKind {
     const char16_t* Prefix; ///< of the names that are proposed
     Text FileTypeName;
     Text Name;                ///< on the banner
-    bool NameAsTitle = false; ///< else the window has the file's path
     ScanStage Folder;         ///< under which its folder is remembered
     bool FixedStrips = false; ///< none can be hidden or get another type
     bool OneChannel = false;  ///< all show one probe: defects and segments are the first strip's
