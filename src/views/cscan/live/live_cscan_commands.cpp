@@ -4,6 +4,7 @@
 #include "foundation/path_functions.h"
 #include "link/devices/gps_receiver.h"
 #include "link/instrument_link.h"
+#include "link/motor_client.h"
 #include "model/cscan_store.h"
 #include "ui/display_services.h"
 #include "ui/file_work.h"
@@ -59,6 +60,8 @@ void CDLGT_CScan::OnCommand(int id) {
         m_services.ShowGpsData();
     else if (id == IdBack || id == CmdExit || id == IDCANCEL)
         return OnBack();
+    if (id == IdSave || id == IdOpen) // also by hand it may stay connected
+        MotorClient().SendMotorCode(MotorCode::Code7);
     m_scanner->AfterCommand(id);
     FollowState();
 }

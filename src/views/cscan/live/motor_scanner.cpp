@@ -146,8 +146,6 @@ bool MotorScanner::OnCommand(int id) {
 void MotorScanner::AfterCommand(int id) {
     if (id == CDLGT_CScan::IdClear || id == CDLGT_CScan::CmdClear)
         m_control.OnCleared();
-    else if (id == CDLGT_CScan::IdSave || id == CDLGT_CScan::IdOpen)
-        SendCode(MotorCode::Code7);
 }
 
 bool MotorScanner::OnMessage(const Message& message) {
