@@ -11,19 +11,45 @@
 
 namespace {
 
+/// The codes of the instrument's messages. Some of them are other commands on the way there.
+enum class Incoming : int32_t {
+    CalibrationRefused = 4097,
+    CalibrationFile = 4098,
+    PulseRate = 4100,
+    EncoderList = 4101,
+    Warning = 4102,
+    PulseRateReleased = 4104,
+    IeAvailable = 4105,
+    RateAcknowledged = 4112,
+    Ready = 8194,
+    PulserAlarm = 8196,
+    MotorStep = 8197,
+    MotorScanDone = 8198,
+    MotorController = 8199,
+    EncodersZeroed = 8200,
+    ConnectedResults = 8201,
+    MotorZPosition = 8208,
+    DefaultEncoders = 8209,
+    IeFlags = 8210,
+};
+
 /// Messages of the instrument that only pass on to the active screen, with the number that they
 /// may carry.
 struct Notice {
-    int32_t Code;
+    Incoming Code;
     MessageId Id;
     int NumberSize; ///< bytes at the start of the payload that become the message's code
 };
 constexpr Notice Notices[] = {
-    {4097, MessageId::CalibrationRefused, 1}, {4102, MessageId::InstrumentWarning, 1},
-    {4112, MessageId::RateAcknowledged, 0},   {8197, MessageId::MotorStep, 4},
-    {8198, MessageId::MotorScanDone, 0},      {8199, MessageId::MotorController, 4},
-    {8200, MessageId::EncodersZeroed, 0},     {8201, MessageId::ConnectedResults, 1},
-    {8209, MessageId::DefaultEncoders, 0},
+    {Incoming::CalibrationRefused, MessageId::CalibrationRefused, 1},
+    {Incoming::Warning, MessageId::InstrumentWarning, 1},
+    {Incoming::RateAcknowledged, MessageId::RateAcknowledged, 0},
+    {Incoming::MotorStep, MessageId::MotorStep, 4},
+    {Incoming::MotorScanDone, MessageId::MotorScanDone, 0},
+    {Incoming::MotorController, MessageId::MotorController, 4},
+    {Incoming::EncodersZeroed, MessageId::EncodersZeroed, 0},
+    {Incoming::ConnectedResults, MessageId::ConnectedResults, 1},
+    {Incoming::DefaultEncoders, MessageId::DefaultEncoders, 0},
 };
 
 int ReadNumber(FileReader& payload, int size) {
@@ -106,48 +132,51 @@ void CInstrumentConnection::OnFrame(int32_t code, std::span<const std::byte> pay
 }
 
 void CInstrumentConnection::DispatchInstrumentMessage(int32_t code, FileReader& payload) {
-    switch (code) {
-    case 4098:
+    const auto message = Incoming(code);
+    switch (message) {
+    case Incoming::CalibrationFile:
         return OnCalibrationFile(payload);
-    case 4100:
+    case Incoming::PulseRate:
         for (const auto value = payload.Read<int16_t>(); CPulrec * channel : PulsingChannels())
             m_link.TakeParamValue(channel->At(Param::PRF), value);
         return;
-    case 4101: {
-        const auto message = payload.Take(payload.BytesLeft());
-        if (m_encoders.OnInstrumentData(message) == EncoderListMessage::FullList)
+    case Incoming::EncoderList: {
+        const auto change = payload.Take(payload.BytesLeft());
+        if (m_encoders.OnInstrumentData(change) == EncoderListMessage::FullList)
             Forward(MessageId::EncoderList);
         return;
     }
-    case 4104:
+    case Incoming::PulseRateReleased:
         for (CPulrec* channel : PulsingChannels())
             channel->SetPRFEnabled(true);
         return Forward(MessageId::PRFReleased);
-    case 4105:
+    case Incoming::IeAvailable:
         CurrentInstrument().IEAvailable = payload.Read<uint8_t>() != 0;
         return Forward(MessageId::IeAvailable);
-    case 8194: // ready; a calibration that nobody waits for any more is ended
+    case Incoming::Ready: // a calibration that nobody waits for any more is ended
         if (!m_activeScreen)
             return m_link.SendCalibrationKind(CalibrationKind::End);
         return Forward(MessageId::InstrumentReady,
                        payload.BytesLeft() > 0 ? payload.Read<uint8_t>() : 0);
-    case 8196:
+    case Incoming::PulserAlarm:
         payload.Read(m_pulserAlarm);
         m_alarmSettledBy = {};
         if (m_pulserAlarm != 0)
             return SettlePulserAlarm();
         m_alarmTold = false;
         return Forward(MessageId::Alarm);
-    case 8208:
+    case Incoming::MotorZPosition:
         payload.Read(CurrentInstrument().MotorZ);
         ::Send(m_activeScreen, {MessageId::MotorZPosition, 0, CurrentInstrument().MotorZ});
         return;
-    case 8210:
+    case Incoming::IeFlags:
         for (CPulrec* channel : PulsingChannels())
             channel->OnInstrumentIEFlags();
         return;
+    default:
+        break;
     }
-    const auto notice = std::ranges::find(Notices, code, &Notice::Code);
+    const auto notice = std::ranges::find(Notices, message, &Notice::Code);
     if (notice != std::end(Notices))
         Forward(notice->Id, ReadNumber(payload, notice->NumberSize));
 }
