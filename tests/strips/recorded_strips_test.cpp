@@ -228,6 +228,7 @@ TEST_F(StripScreen, DefectsAreFoundAddedEditedAndGoneTo) {
     EXPECT_TRUE(screen.Inspection()->ShowDefects);
     EXPECT_GT(screen.Chart().Geometry().VisibleSlots().End, 920);
 
+    script.End();
     BoxReader question;
     question.Button = 2;
     screen.Choose(CmdClearDefects); // one was made by hand
