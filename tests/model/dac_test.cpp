@@ -106,6 +106,17 @@ TEST_F(Dac, AnEchoOnTheCurveIsThereWhateverGainItsGateHas) {
     }
 }
 
+TEST_F(Dac, EchoesOnTheCurveAreAllAsHighWhenTheGainIsCorrected) {
+    RecordCurve();
+    EndRecording();
+    channel.ApplyDacMode(DacMode::Curve);
+    const std::vector<float> curve = channel.GetCurveHeights(400);
+    EXPECT_GT(curve.front(), 1.5F * curve.back());
+    channel.SetChoice(DacMode::Tcg);
+    for (const float height : channel.GetCurveHeights(400))
+        EXPECT_NEAR(height, curve.front(), 0.001);
+}
+
 TEST_F(Dac, ALockedCurveReadsTheSameAfterOpening) {
     RecordCurve();
     channel.Curves.DACLock = true;
