@@ -111,7 +111,8 @@ TEST_F(Measurement, InterfaceEchoIsCutOffWithThePartBeforeIt) {
         {"none", -1, 0, 0, 0},
         {"behind the interface part", 600, 0, 0, 0},
         {"with a gate view", 100, 50, 148, 148},
-        {"so late that the trace ends early", 390, 200, 588, 588},
+        {"where only the view looks", 390, 200, 200, 200},
+        {"so late that the trace ends early", -1, 450, 450, 450},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
@@ -124,7 +125,7 @@ TEST_F(Measurement, InterfaceEchoIsCutOffWithThePartBeforeIt) {
         ASSERT_TRUE(channel.SplitIEAScan(scan));
         ASSERT_EQ(scan.SampleCount(), 400);
         EXPECT_FLOAT_EQ(scan.IETime, 3 + float(c.found) * 0.125F);
-        EXPECT_EQ(scan.SurfaceMissing, c.echo < 0 || c.echo > 400);
+        EXPECT_EQ(scan.SurfaceMissing, c.echo < 0 || c.echo > 400 - c.offset);
         if (700 - c.start < 400) {
             EXPECT_NEAR(scan.Display()[size_t(700 - c.start)], 0.6 * 511, 3);
         }

@@ -114,12 +114,14 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
     const float threshold =
         float(bipolar ? RfOrdinateOf(IEGate.Threshold) : OrdinateOf(IEGate.Threshold));
     const bool downwards = bipolar && threshold <= MiddleOrdinate;
-    const auto search = scan.Display().first(size_t(std::max(RequestedPoints - APC, 0)));
+    const float perSample = float(SampleCount) / float(RequestedPoints) * 0.0125F; // microseconds
+    // A gate view makes this part longer than the gate. What comes there is no surface.
+    const int behind = GateView.ShowsGate() ? RoundToInt(GateView.GVIEOffset / perSample) : 0;
+    const auto search = scan.Display().first(size_t(std::max(RequestedPoints - APC - behind, 0)));
     const auto echo = std::ranges::find_if(
         search, [&](float y) { return downwards ? y < threshold : y > threshold; });
     int start = echo == search.end() ? 0 : int(echo - search.begin());
 
-    const float perSample = float(SampleCount) / float(RequestedPoints) * 0.0125F; // microseconds
     float time = float(start) * perSample;
     if (InGateView()) {
         time += GateView.GVIEOffset;
