@@ -11,6 +11,8 @@ using namespace std::chrono_literals;
 ///     +MS        so much time passes without a record
 ///     stall:MS   the same, but the program itself stands still
 ///     at:MM      a record; "at:-" has no encoder, "old" has the time stamp of the one before
+///     held:N     records that were held up, and are handled at once
+///     zeroed     the instrument has zeroed its encoder
 ///     flow:MS    records of 10 A-scans, every 100 ms; their places are not written down
 class LineScript : ILineListener {
 public:
@@ -45,18 +47,24 @@ private:
             m_machine.OnRecord(m_now, {.TimeStamp = m_stamp});
         else if (what == "at")
             NotePlace(Record(value));
+        else if (what == "held")
+            for (int waiting = value.toInt() - 1; waiting >= 0; --waiting)
+                NotePlace(Record("-", waiting));
+        else if (what == "zeroed")
+            m_machine.OnEncoderZeroed();
         else if (what == "stall")
             m_machine.OnTick(m_now += 1ms * value.toInt());
         else
             Pass((what == "flow" ? value : what).toInt(), what == "flow");
     }
-    LinePlace Record(const QString& position) {
+    LinePlace Record(const QString& position, int waiting = 0) {
         m_stamp = 7'000'000'000 + m_now.count();
         return m_machine.OnRecord(m_now, {.AScans = 10,
                                           .HasEncoder = position != "-",
                                           .Encoder = position.toFloat(),
                                           .TimeStamp = m_stamp,
-                                          .FirstStamp = m_stamp});
+                                          .FirstStamp = m_stamp,
+                                          .Waiting = waiting});
     }
     void Pass(int milliseconds, bool withRecords) {
         for (; milliseconds > 0; milliseconds -= 100) {
@@ -70,7 +78,8 @@ private:
     void NotePlace(const LinePlace& place) {
         static const char* const kinds[] = {"", "counted", "first", "next"};
         if (place.What != LinePlace::Nowhere)
-            m_log << QString::asprintf("%s:%.4g", kinds[place.What], double(place.Position));
+            m_log << QString::asprintf("%s%s:%.4g", place.AfterGap ? "gap," : "", kinds[place.What],
+                                       double(place.Position));
     }
     void NoteState() {
         static const char* const names[] = {"Measuring", "Idle",     "Starting",
@@ -155,6 +164,11 @@ TEST(LineAcquisition, FollowsItsEvents) {
          "rate:2500 rate:651 rate:650? zero Starting no-answer Lost"},
         {"a late one does not start", confirmed, wheel, "open:1000 at:0 start flow:5000 ack at:0",
          "rate:2500 rate:651 rate:650? zero Starting no-answer Lost Idle"},
+        {"begins anew when the zero comes", older, wheel,
+         "open:1000 at:4 start at:4 at:3 zeroed at:0 at:8 zeroed at:9 stop start at:7 zeroed at:6 "
+         "at:1 at:2",
+         "rate:2500 rate:651 zero Armed first:4 Scanning next:3 first:0 next:8 next:9 Idle zero "
+         "Armed first:1 Scanning next:2"},
         {"a cut record is passed over", older, wheel, "open:1000 at:0 start cut at:1 cut at:2",
          "rate:2500 rate:651 zero Armed first:1 Scanning next:2"},
         {"the encoder is pulled", older, wheel, "open:1000 at:0 start at:- at:0 start at:0 at:-",
@@ -174,6 +188,19 @@ TEST(LineAcquisition, FollowsItsEvents) {
         {"by the clock, after the delay", older, timed,
          "open:1000 start +1900 at:- +100 at:- +2500 at:- flow:7500 at:- +100 at:-",
          "rate:2500 rate:913 Armed first:0 Scanning next:25 next:100 next:101 Idle"},
+        {"a moment later they have their own times", older, timed,
+         "open:1000 start +2000 at:- flow:2000 +300 held:3",
+         "rate:2500 rate:913 Armed first:0 Scanning next:21 next:22 next:23"},
+        {"nobody knows those of a long pause", older, timed,
+         "open:1000 start +2000 at:- flow:2000 stall:1500 held:15 +100 at:- +100 at:-",
+         "rate:2500 rate:913 Armed first:0 Scanning gap,next:36 next:37"},
+        {"but the scan ends in time", older, timed,
+         "open:1000 start +2000 at:- flow:9000 stall:1500 held:15",
+         "rate:2500 rate:913 Armed first:0 Scanning gap,next:105 Idle"},
+        {"nor those that trickle in behind it", older, timed,
+         "open:1000 start +2000 at:- flow:2000 stall:1500 held:1 stall:10 held:1 stall:10 held:1 "
+         "+100 at:-",
+         "rate:2500 rate:913 Armed first:0 Scanning gap,next:36.2"},
         {"by time stamps, in parts of an inch", newer, timedInches,
          "open:1000 start ack at:- +700 at:- flow:9200 +200 at:-",
          "lift rate:2500 rate:913 rate:850? Starting Armed first:0 Scanning next:0.28 next:4.04 "

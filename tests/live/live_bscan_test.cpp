@@ -16,8 +16,9 @@ INSTANTIATE_TEST_SUITE_P(, LiveBScanHardware, testing::Values(LiveCase{1}, LiveC
 INSTANTIATE_TEST_SUITE_P(, LiveBScanScreen, testing::Values(LiveCase{2}));
 
 /// Each column up to `end` has a depth that the plate has within `columns` of it, to one sample.
-/// The scan measures to the flank, which comes a little before the peak.
-void ExpectPlate(BScanData& scan, double unit, double end, double columns = 1) {
+/// The scan measures to the flank, which comes a little before the peak. `empty` columns may lie
+/// between them.
+void ExpectPlate(BScanData& scan, double unit, double end, double columns = 1, int empty = 0) {
     const CSpecimen plate;
     const double column = scan.GetStep() * unit;
     const double sample = 50.0 / 399 + 5.92 / 80 / 2; // it is made of whole ticks of 80 MHz
@@ -34,6 +35,8 @@ void ExpectPlate(BScanData& scan, double unit, double end, double columns = 1) {
             greatest = std::max(greatest, plate.Thickness(x));
         }
         const double depth = scan.GetDepth(i) * unit;
+        if (scan.GetDepth(i) == BScanData::NeverFilled && --empty >= 0)
+            continue;
         ASSERT_GE(depth, least - sample) << "at " << position;
         ASSERT_LE(depth, greatest + sample) << "at " << position;
         inclusionColumns += depth < plate.Thickness(position) - 1;
@@ -127,6 +130,36 @@ TEST_P(LiveBScanHardware, ScansByTimeWithTheHandLeftAlone) {
     EXPECT_EQ(scan->ScanTime, 10);
     if (GetParam().Generation >= 2) // older hardware tells no time, so a busy machine shifts it
         ExpectPlate(*scan, 1, 65, 3);
+}
+
+/// The A-scans that came meanwhile are handled at once. None of them lies in another place.
+TEST_P(LiveBScanHardware, APauseOfTheProgramMovesNothingInAScanByTime) {
+    Choices().WriteInt("TimeBased", 1);
+    Choices().WriteFloat("TimeOut", 0);
+    Choices().WriteFloat("ScanLength", 100);
+    Order("encoder off");
+    Order("pass 10");
+    Open();
+    Start();
+    BScanData& live = Screen->Scan();
+    const auto reaches = [&](float place) {
+        return WaitUntil([&] { return live.GetDepth(live.PositionToColumn(place)) > 0; }, Patience);
+    };
+    ASSERT_TRUE(reaches(25));
+    QThread::msleep(1500);
+    ASSERT_TRUE(reaches(70));
+    Press(Key::F8);
+    ExpectPlate(live, 1, 65, 6, GetParam().Generation >= 2 ? 0 : 120);
+}
+
+TEST_P(LiveBScanHardware, StartsHoweverFarTheProbeHasCome) {
+    Open();
+    for (const int metres : {150, 300, 450}) { // the counter cannot tell more in one step
+        Order(QString("probe %1").arg(metres * 1000));
+        QTest::qWait(500);
+    }
+    Start();
+    EXPECT_TRUE(Reaches(State::Scanning));
 }
 
 TEST_P(LiveBScanScreen, StopsBehindTheMessageThatTheEncoderRunsTheWrongWay) {

@@ -71,8 +71,12 @@ public:
     void BeginScan() {
         Order("probe 0");
         m_probe = 0;
+        Order("forget");
         Start();
         ASSERT_TRUE(Reaches(State::Scanning));
+        // Until the instrument has zeroed its encoder, the probe has to stand there.
+        ASSERT_TRUE(
+            WaitUntil([&] { return !Instrument.Simulator.Received(4123).empty(); }, Patience));
     }
     /// In steps, each until the screen has seen the probe there. So no gap is left where a busy
     /// machine is late.

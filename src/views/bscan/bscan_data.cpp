@@ -65,7 +65,7 @@ bool BScanData::BeginScan(const ScanSetup& setup, CPulrec& liveChannel) {
     m_states.assign(m_depths.size(), ColumnState::Empty);
     m_flipped = DataAdded = false;
     m_lastLivePosition = 0;
-    m_liveWayBroken = false;
+    WayBroken = false;
     ResetCursors();
     ClearDefects();
     RebuildSegmentIndex();

@@ -135,5 +135,4 @@ private:
     std::optional<std::pair<float, float>> m_shownGate; ///< start and width
     bool m_flipped = false;
     float m_lastLivePosition = 0;
-    bool m_liveWayBroken = false; ///< no surface was seen there
 };

@@ -57,7 +57,7 @@ void BScanData::AddAScans(std::span<const PlacedAScan> placed) {
 float BScanData::AddLiveAScan(float position, CAScan& scan) {
     const int count = GetAScanCount();
     const float lastPosition = std::exchange(m_lastLivePosition, position);
-    const bool wayBroken = std::exchange(m_liveWayBroken, scan.SurfaceMissing);
+    const bool wayBroken = std::exchange(WayBroken, scan.SurfaceMissing);
     if (scan.SurfaceMissing)
         return NoEcho;
     const int last = std::clamp(PositionToColumn(lastPosition), -1, count);

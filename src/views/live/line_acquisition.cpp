@@ -116,7 +116,8 @@ void LineAcquisition::Start(LiveTime now) {
     if (!CanStart())
         return;
     m_position = m_farthest = 0;
-    m_toldDirection = false;
+    m_toldDirection = m_beginsAnew = false;
+    m_zeroes = 0;
     m_countdown = Setup.StartDelay;
     if (m_rules.StartIsConfirmed) {
         m_state = State::Starting;
@@ -127,7 +128,19 @@ void LineAcquisition::Start(LiveTime now) {
         Arm(now);
     }
     if (!Setup.TimeBased)
-        m_listener.ZeroEncoder();
+        ZeroEncoder();
+}
+
+void LineAcquisition::ZeroEncoder() {
+    ++m_zeroes;
+    m_listener.ZeroEncoder();
+}
+
+void LineAcquisition::OnEncoderZeroed() {
+    if (m_zeroes == 0)
+        return;
+    --m_zeroes;
+    m_beginsAnew = m_state == State::Scanning && !Setup.TimeBased;
 }
 
 void LineAcquisition::Arm(LiveTime now) {
@@ -139,7 +152,7 @@ void LineAcquisition::Arm(LiveTime now) {
 
 void LineAcquisition::TickWhileArmed(LiveTime now) {
     if (!Setup.TimeBased)
-        return m_listener.ZeroEncoder();
+        return ZeroEncoder();
     m_countdown = Setup.StartDelay - SecondsOf(now - m_since);
     m_awaitsFirst = m_countdown <= 0;
     if (m_awaitsFirst)
@@ -194,10 +207,13 @@ LinePlace LineAcquisition::OnRecord(LiveTime now, const LineRecord& record) {
 }
 
 LinePlace LineAcquisition::ByEncoder(const LineRecord& record) {
-    const bool begins = m_state == State::Armed;
+    const bool armed = m_state == State::Armed;
     if (!std::isfinite(record.Encoder) ||
-        (begins && std::abs(record.Encoder) >= m_rules.StartWindow))
+        (armed && std::abs(record.Encoder) >= m_rules.StartWindow))
         return {};
+    const bool begins = std::exchange(m_beginsAnew, false) || armed;
+    if (begins)
+        m_farthest = 0;
     m_state = State::Scanning;
     m_position = Setup.Imperial ? record.Encoder / MillimetresPerInchF : record.Encoder;
     WatchDirection(record.Encoder);
@@ -214,7 +230,7 @@ void LineAcquisition::WatchDirection(float millimetres) {
 
 LinePlace LineAcquisition::ByTime(LiveTime now, const LineRecord& record) {
     if (std::exchange(m_awaitsFirst, false)) {
-        m_since = now;
+        BeginByTime(now);
         m_startStamp = record.FirstStamp;
         return {LinePlace::First, 0};
     }
@@ -223,19 +239,30 @@ LinePlace LineAcquisition::ByTime(LiveTime now, const LineRecord& record) {
         if (m_countdown > 0 || m_rules.TicksWhileArmed)
             return {};
         m_state = State::Scanning;
-        m_since = now;
+        BeginByTime(now);
         m_startStamp = record.TimeStamp;
         return {LinePlace::First, 0};
     }
+    const std::optional<LiveTime> taken =
+        m_rules.NewerHardware ? now : m_stream.TakenAt(now, record.Waiting);
     const double seconds = m_rules.NewerHardware
                                ? (double(record.TimeStamp) - double(m_startStamp)) / 1e6
-                               : SecondsOf(now - m_since);
+                               : SecondsOf(taken.value_or(now) - m_since);
     const auto position = float(seconds * Setup.Speed());
     if (position > Setup.Length)
         End(now);
     else
         m_position = position;
-    return {LinePlace::Next, position};
+    m_heldUp |= !taken;
+    if (!taken && position <= Setup.Length)
+        return {};
+    return {LinePlace::Next, position, std::exchange(m_heldUp, false)};
+}
+
+void LineAcquisition::BeginByTime(LiveTime now) {
+    m_since = now;
+    m_stream.Begin(now);
+    m_heldUp = false;
 }
 
 // --- What does not come

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "views/live/rate_measurement.h"
+#include "views/live/stream_clock.h"
 
 #include <cstdint>
 
@@ -48,6 +48,7 @@ struct LineRecord {
     float Encoder = 0;      ///< millimetres, at the first A-scan
     int64_t TimeStamp = 0;  ///< microseconds, of the last A-scan; newer hardware
     int64_t FirstStamp = 0; ///< of the first one
+    int Waiting = 0;        ///< records that have come behind it already; older hardware
 };
 
 /// Where the A-scans of a record go.
@@ -60,6 +61,7 @@ struct LinePlace {
     };
     Kind What = Nowhere;
     float Position = 0;
+    bool AfterGap = false; ///< nobody knows what lies between it and the place before
 };
 
 enum class LineTrouble {
@@ -114,6 +116,8 @@ public:
 
     LinePlace OnRecord(LiveTime now, const LineRecord& record);
     void OnRateAcknowledged(LiveTime now);
+    /// The places of before count from elsewhere: a scan that has begun with them begins anew.
+    void OnEncoderZeroed();
     /// It finds out what has not come.
     void OnTick(LiveTime now);
     /// From one tick to the next, in this state.
@@ -146,10 +150,12 @@ private:
     void Arm(LiveTime now);
     void TickWhileArmed(LiveTime now);
     void ExpectData(LiveTime now);
+    void ZeroEncoder();
     LinePlace WhileMeasuring(LiveTime now, const LineRecord& record);
     LinePlace ByEncoder(const LineRecord& record);
     void WatchDirection(float millimetres);
     LinePlace ByTime(LiveTime now, const LineRecord& record);
+    void BeginByTime(LiveTime now);
 
     ILineListener& m_listener;
     const LineRules m_rules;
@@ -165,6 +171,10 @@ private:
     int64_t m_startStamp = 0, m_lastStamp = 0;
     std::optional<bool> m_hasEncoder;
     bool m_awaitsFirst = false; ///< a tick has begun the scan, and no record has come since
+    StreamClock m_stream;       ///< of older hardware, in a scan by time
+    bool m_heldUp = false;      ///< the records since the last place
+    int m_zeroes = 0;           ///< that were asked for in this scan, and are still to come
+    bool m_beginsAnew = false;
     float m_countdown = 0, m_position = 0;
     float m_farthest = 0; ///< millimetres that an encoder has counted in this scan
     bool m_toldDirection = false;

@@ -75,6 +75,8 @@ void CDLGT_BaseScan::OnDataPacket(const CLinkDataRecord& record) {
     if (place.What == LinePlace::First)
         for (size_t i = 0; i < ShotParams.size(); ++i)
             m_recordedWith[i].CopyFrom(m_channel.At(ShotParams[i]));
+    if (place.AfterGap)
+        Scan().WayBroken = true;
     if (!IsNewerHardware())
         AddLiveAScan(counted ? float(m_counted++) / 10 : place.Position, *scans.front());
     else if (place.What == LinePlace::First && m_parameters.IsTimeBased()) {

@@ -110,6 +110,9 @@ intptr_t CLiveLineScreen::OnMessage(const Message& message) {
     case MessageId::RateAcknowledged:
         m_acquisition.OnRateAcknowledged(Now());
         break;
+    case MessageId::EncodersZeroed:
+        m_acquisition.OnEncoderZeroed();
+        break;
     case MessageId::EncoderList:
         if (!IsAcquiring()) // a new choice would take the scan's zero away
             m_encoder.OnEncoderListChanged();
@@ -146,8 +149,11 @@ LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans)
                 .HasEncoder = record.encoderConnected != 0,
                 .Encoder = record.positions.front(),
                 .TimeStamp = record.timeStamps.empty() ? 0 : record.timeStamps.back(),
-                .FirstStamp = record.timeStamps.empty() ? 0 : record.timeStamps.front()});
+                .FirstStamp = record.timeStamps.empty() ? 0 : record.timeStamps.front(),
+                .Waiting = InstrumentLink().WaitingDataMessages()});
     if (place.What == LinePlace::First) {
+        if (HasScanData())
+            SendStartRecord();
         const LineSetup& setup = m_acquisition.Setup;
         m_incoming.SetSource(setup.TimeBased ? IncomingAScans::Source::Time
                                              : IncomingAScans::Source::Encoder);

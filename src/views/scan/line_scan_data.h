@@ -47,6 +47,8 @@ public:
         float Zero = 0;  ///< where this scan begins among the strip's positions
     };
     ScanSource Source;
+    /// While A-scans are placed one by one: the next one stands only for its own place.
+    bool WayBroken = false;
 
     // --- Settings
     /// A recorded scan keeps the settings as recorded and never changes them. It is evaluated with

@@ -305,6 +305,5 @@ private:
 
     std::optional<Head> m_head;
     std::optional<float> m_lastPosition;
-    bool m_wayBroken = false; ///< no surface was seen since
     bool m_hasScanData = false;
 };

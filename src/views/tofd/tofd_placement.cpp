@@ -81,16 +81,16 @@ bool TofdData::Fits(const CAScan& scan) const {
 }
 
 void TofdData::AppendAScan(const CAScan& scan, float position) {
-    const bool gap = m_wayBroken || LeavesGap(m_lastPosition.value_or(0), position, Imperial);
+    const bool gap = WayBroken || LeavesGap(m_lastPosition.value_or(0), position, Imperial);
     // The A-scan that ends a scan by time still has its last columns to fill.
     if (ScanTime > 0 && !gap)
         position = std::min(position, ScanLength);
     const int column = std::clamp(PositionToColumn(position), 0, GetAScanCount() - 1);
     m_head = {column, position >= 0 && position <= ScanLength};
-    m_wayBroken |= scan.SurfaceMissing;
+    WayBroken |= scan.SurfaceMissing;
     if (!m_head->OnMap || !Fits(scan))
         return;
-    m_wayBroken = false;
+    WayBroken = false;
     const int last = gap ? column : m_lastPosition ? PositionToColumn(*m_lastPosition) : -1;
     m_lastPosition = position;
     const Stretch stretch{&scan, std::min(column, last + 1), std::max(column, last - 1), column};

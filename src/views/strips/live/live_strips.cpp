@@ -224,8 +224,10 @@ void CDLG_MultiStrip::PlaceAScans(const LinePlace& place, const CLinkDataRecord&
         const size_t count = std::min(placed.size(), probe.Received.size());
         for (size_t i = 0; i < count; ++i)
             placed[i].Scan = probe.Received[i];
-        probe.Changed |=
-            PutAScans(*StripAt(probe.Strips.front()).Columns, std::span(placed).first(count));
+        StripColumns& columns = *StripAt(probe.Strips.front()).Columns;
+        if (place.AfterGap)
+            columns.LastPosition.reset();
+        probe.Changed |= PutAScans(columns, std::span(placed).first(count));
     }
     FollowPlace(place, m_placement.ColumnOf(m_position), m_placement.Columns);
 }
