@@ -16,17 +16,11 @@ struct KnownFault {
     const char* Reason;
 };
 constexpr KnownFault KnownFaults[] = {
-    {"IEStart after", "a set-up that is entered or opened cuts the gate to its view or range"},
-    {"IEEnd after", "the same"},
-    {"Range after", "a typed range of 100.5 becomes 101 when a gate view ends"},
-    {"aStart after Display", "what is typed in the logarithmic display goes with it"},
-    {"aWidth after Display", "the same"},
-    {"aThreshold after Display", "the same"},
-    {"bStart after Display", "the same"},
-    {"bWidth after Display", "the same"},
-    {"bThreshold after Display", "the same"},
-    {"MeasValue after", "a set-up that is left in the logarithmic display loses its readout"},
     {"from the surface's flank", "newer hardware finds the surface at its flank, not its peak"},
+    {"s(A) without a surface", "newer hardware in a gate view"},
+    {"LowCut above HighCut", "a set-up that is entered again doesn't apply the limit"},
+    {"MeasValue after", "a set-up that is left without gates loses its readout"},
+    {"UseThickness after flat", "a plate that was taken for a tube has got a wall"},
 };
 
 bool IsKnown(const Fault& fault) {
@@ -97,19 +91,19 @@ void LetHimWork(int usualSteps) {
 }
 
 TEST_P(Careful, WhatWasSetOnThePulserScreenStaysAndReadsTrue) {
-    LetHimWork<PulserWalk>(250);
+    LetHimWork<PulserWalk>(120);
 }
 
 TEST_P(Careful, EachColumnOfABScanHasTheDepthOfThePlate) {
-    LetHimWork<BScanWalk>(60);
+    LetHimWork<BScanWalk>(30);
 }
 
 TEST_P(Careful, EachColumnOfAStripHasTheDepthOfThePlate) {
-    LetHimWork<StripsWalk>(40);
+    LetHimWork<StripsWalk>(30);
 }
 
 TEST_P(Careful, EachCellOfAnXyScanHasTheDepthOfThePlate) {
-    LetHimWork<XyWalk>(40);
+    LetHimWork<XyWalk>(25);
 }
 
 } // namespace

@@ -17,8 +17,9 @@ struct Setting {
     Kind What = Kind::Plain;
     std::optional<PulserButton> Popup = {};
 };
-/// Not of the channel's own parameters, but set all the same: whether a gate has a gain of its own.
-constexpr Param OwnGainA = Param(300), OwnGainB = Param(301);
+/// No parameters, but set all the same: whether a gate has a gain of its own, and the pulse rate is
+/// locked.
+constexpr Param OwnGainA = Param(300), OwnGainB = Param(301), PrfLock = Param(302);
 
 const Setting Settings[] = {
     {Param::Gain, "Gain"},
@@ -58,6 +59,7 @@ const Setting Settings[] = {
     {Param::BGain, "BGain", Kind::Plain, PulserButton::GainB},
     {OwnGainA, "OwnGainA"},
     {OwnGainB, "OwnGainB"},
+    {PrfLock, "PrfLock"},
     {Param::Averaging, "Averaging", Kind::Plain, PulserButton::Averaging},
     {Param::FiringLevel, "FiringLevel", Kind::Plain, PulserButton::FiringLevel},
     {Param::Thickness, "Thickness", Kind::Length},
@@ -81,6 +83,7 @@ const Setting& SettingOf(Param param) {
 int PageOf(PulserButton button) {
     return button == PulserButton::InterfaceGate      ? CPulrec::BasicsPage
            : button == PulserButton::FiringLevel      ? CPulrec::PulserPage
+           : button == PulserButton::PrfLock          ? CPulrec::PulserPage
            : button == PulserButton::MeasurementTools ? CPulrec::MeasurePage
                                                       : -1;
 }
@@ -114,6 +117,8 @@ std::span<const Habit> PulserWalk::Habits() {
         {"probe", 6, {20, 50, 95, 180, 255}},
         {"wait", 2, {}},
         {"enter", 12, {0, 0, 0, 1, 2}},
+        {"restart", 4, {}},
+        {"lockPrf", 1, {}},
         {"save", 5, {1, 2}},
         {"open", 5, {1, 2}},
         {"live", 14, {}},
@@ -208,6 +213,7 @@ CPulrec& PulserWalk::Channel() const {
 float PulserWalk::Shown(Param param) const {
     return param == OwnGainA   ? Channel().AGainOn
            : param == OwnGainB ? Channel().BGainOn
+           : param == PrfLock  ? !Channel().PrfEnabled
                                : Channel().GetParamFloat(param);
 }
 
@@ -417,6 +423,16 @@ bool PulserWalk::Do(const Step& step) {
         Enter(QLatin1String(Kinds[int(step.Value)]));
         return true;
     }
+    if (is("restart")) {
+        if (!Press(PulserButton::Close) || m_screen->isVisible())
+            return false;
+        Leave();
+        m_house.channels.Allocate(FewestChannelEntries, ChannelKind::Live);
+        Enter(m_kind);
+        return true;
+    }
+    if (is("lockPrf"))
+        return Press(PulserButton::PrfLock);
     if (is("save"))
         return Save(int(step.Value));
     if (is("open"))
@@ -464,6 +480,8 @@ bool PulserWalk::IsHidden(Param param) const {
     const bool followsEcho = Choice(Param::IEActive) == 1;
     const DisplayMode display = channel.GetDisplayMode();
     const bool viewsA = IsGateViewed(channel, 0), viewsB = IsGateViewed(channel, 1);
+    if (param == PrfLock)
+        return false;
     if (param == OwnGainA || param == OwnGainB)
         return !channel.CanUseGateGain(param == OwnGainA ? CPulrec::BitGateA : CPulrec::BitGateB);
     switch (param) {
@@ -491,6 +509,9 @@ bool PulserWalk::IsHidden(Param param) const {
         return !channel.BGainOn || IsHidden(OwnGainB);
     case Param::UseThickness:
         return Choice(Param::UseDiameter) != 0;
+    case Param::LowCut:
+    case Param::HighCut: // each ends where the other begins
+        return Real(Param::LowCut) > Real(Param::HighCut) - 0.15;
     case Param::Thickness:
         return Choice(Param::UseDiameter) != 0 &&
                Real(Param::Thickness) > Real(Param::Diameter) / 2;
@@ -530,7 +551,10 @@ void PulserWalk::Note(const Step& step) {
         m_memory.Hidden.erase(param);
     };
     if (const Setting* setting = SettingCalled(step.What)) {
-        note(setting->Id);
+        // While points are recorded the readout is the program's, and the old one comes back.
+        const bool isReadout = setting->Id == Param::MeasValue || setting->Id == Param::MeasMode;
+        if (!isReadout || Channel().GetDacMode() != DacMode::Recording)
+            note(setting->Id);
         for (const Param follower : FollowersOf(setting->Id))
             if (!IsHidden(follower))
                 note(follower);
@@ -538,6 +562,8 @@ void PulserWalk::Note(const Step& step) {
         for (const Param param : {Param::DACMode, Param::DACPoints, Param::aStart, Param::aWidth})
             note(param);
         m_memory.CurveWater = m_plate.WaterPath;
+    } else if (step.What == "lockPrf") {
+        note(PrfLock);
     } else if (step.What == "ownGainOff") {
         note(step.Value == 0 ? OwnGainA : OwnGainB);
     } else if (const QStringList surface = {"flat", "tube", "endless", "wall"};
@@ -594,6 +620,9 @@ std::optional<Fault> PulserWalk::Look(const Step& step) {
 }
 
 std::optional<Fault> PulserWalk::CompareSettings(const Step& step) const {
+    if (Shown(Param::LowCut) >= Shown(Param::HighCut))
+        return Fault{QString("LowCut above HighCut after %1").arg(step.What),
+                     QString("%1 and %2").arg(Shown(Param::LowCut)).arg(Shown(Param::HighCut))};
     for (const Setting& setting : Settings) {
         if (IsHidden(setting.Id))
             continue;

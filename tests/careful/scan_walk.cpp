@@ -89,12 +89,16 @@ ScanSettings ScanWalk::SettingsOf(const CPulrec& channel) const {
 
 bool ScanWalk::Do(const Step& step) {
     const auto is = [&](const char* what) { return step.What == QLatin1String(what); };
+    if (is("move") && !m_live)
+        Do({"scan"});
     const bool scanning = m_live && IsScanning();
     if (is("water")) {
         m_water = step.Value;
         Order(QString("water %1").arg(m_water));
         if (scanning) {
             WaitUntil([] { return false; }, 30); // records of before are under way
+            if (m_live->Way.empty())
+                return true;
             Leg here = m_live->Way.back();
             here.From = here.To;
             here.Water = m_water;
@@ -112,7 +116,7 @@ bool ScanWalk::Do(const Step& step) {
         return true;
     }
     if (is("end") || is("save")) {
-        if (!m_live || m_live->Way.size() < 2 || (is("end") && !scanning))
+        if (!m_live || m_live->Way.empty() || (is("end") && !scanning))
             return false;
         if (scanning)
             End();
@@ -139,7 +143,7 @@ bool ScanWalk::Do(const Step& step) {
     if (!is("scan"))
         return Set(step.What, step.Value);
     Begin();
-    m_live = {.Settings = {}, .Way = {{.From = -100, .To = -100}}}; // nowhere yet
+    m_live.emplace();
     for (const CPulrec* channel : Channels())
         m_live->Settings.push_back(SettingsOf(*channel));
     const View& shown = m_live->Settings.front().Shown;
@@ -154,7 +158,7 @@ std::optional<Fault> ScanWalk::Take(const Step& step) {
     QCoreApplication::processEvents();
     if (m_opened)
         return Compare(LookAt(true), *m_saved, "an opened");
-    if (m_live && m_live->Way.size() > 1)
+    if (m_live && !m_live->Way.empty())
         return Compare(LookAt(false), *m_live, "a live");
     return {};
 }
