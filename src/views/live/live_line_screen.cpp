@@ -36,7 +36,7 @@ CLiveLineScreen::CLiveLineScreen(const LiveScanKind& kind, const LineRules& rule
     const CZ8M1Settings* settings = Provide<CZ8M1Settings>::Current();
     m_nextPicture.setInterval(settings ? RoundToInt(settings->RedrawPeriod() * 1000) : 20);
     m_nextPicture.setSingleShot(true);
-    m_nextPicture.callOnTimeout(this, [this] { ShowProbe(m_acquisition.Position()); });
+    m_nextPicture.callOnTimeout(this, [this] { FollowProbe(m_acquisition.Position()); });
     m_tick.callOnTimeout(this, [this] {
         m_acquisition.OnTick(Now());
         FollowState();
@@ -202,12 +202,26 @@ void CLiveLineScreen::FollowState() {
     if (!IsAcquiring()) {
         m_services.Camera.EndScan();
         m_nextPicture.stop();
-        ShowProbe({});
+        FollowProbe({});
     }
     // A press on Stop that has begun is not for the Clear that takes its place.
     if (IsHolding())
         Control<SinglePressButton>(IdStartStop).IgnoreLatePresses();
     EnableControls();
+}
+
+/// Beyond the ends of the scan the operator is told that his way there is lost.
+void CLiveLineScreen::FollowProbe(std::optional<float> position) {
+    ShowProbe(position);
+    if (!m_notice)
+        m_notice = new PictureNotice(Picture());
+    const float slack = m_imperial ? 0.02F : 0.5F; // an encoder trembles
+    if (position && *position > m_acquisition.Setup.Length + slack)
+        m_notice->Say(LangText(Text::BeyondScanLength), Qt::AlignRight);
+    else if (position && *position < -slack)
+        m_notice->Say(LangText(Text::BeforeScanStart), Qt::AlignLeft);
+    else
+        m_notice->Say({});
 }
 
 // --- What the acquisition asks for

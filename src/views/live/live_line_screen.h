@@ -3,6 +3,7 @@
 #include "link/active_screen.h"
 #include "setup/param_selection.h"
 #include "ui/param_control.h"
+#include "ui/picture_notice.h"
 #include "ui/under_way.h"
 #include "ui/unsaved_work.h"
 #include "views/live/encoder_choice.h"
@@ -106,6 +107,8 @@ protected:
     virtual void ForgetAScans() = 0;
     /// Draws what was added, and where the probe is: nowhere when the scan has ended.
     virtual void ShowProbe(std::optional<float> position) = 0;
+    /// Of the scan; where the operator looks while he moves the probe.
+    virtual QWidget& Picture() = 0;
     /// Takes what the file will hold; the result writes it, on a worker.
     using FileJob = std::function<ScanSaved(JobContext&)>;
     virtual FileJob PrepareSaving(const QString& path, const LiveCamera::ForFile& camera) = 0;
@@ -164,6 +167,7 @@ private:
     LiveTime Now() const { return LiveTime(m_clock.nsecsElapsed() / 1000); }
     StoredRate Rate() const { return {m_kind.RateKey, RateSettings()}; }
     void FollowState();
+    void FollowProbe(std::optional<float> position);
     void LiftRateLimit() override;
     void SendDataRate(int rate, bool confirm) override;
     void ZeroEncoder() override;
@@ -192,6 +196,7 @@ private:
     QElapsedTimer m_clock;
     QTimer m_tick, m_nextPicture;
 
+    QPointer<PictureNotice> m_notice; ///< belongs to the picture
     std::unique_ptr<CProgressDlg> m_progress;
     ProgressJob m_work;
     QString m_chosenFile; ///< for the screen that follows

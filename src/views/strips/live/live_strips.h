@@ -71,6 +71,7 @@ protected:
 
     // live_strips_controls.cpp
     void ShowProbe(std::optional<float> position) override;
+    QWidget& Picture() override { return m_chart; }
     void LayoutControls() override;
     void EnableControls() override;
     void ShowReadouts() override;
