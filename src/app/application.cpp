@@ -90,6 +90,12 @@ void CApplication::EndUnattended() {
     End();
 }
 
+void CApplication::EndWithoutDisplay() {
+    EndUnattended();
+    SaveSettings();
+    m_motor.AwaitLastStop();
+}
+
 void CApplication::TellAboutSavedWork() {
     QString files;
     if (SavedWorkKey().ReadString(SavedWorkName, files) != RegistryResult::Ok)

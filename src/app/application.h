@@ -14,6 +14,7 @@
 #include "model/preferences.h"
 #include "platform/quit_signals.h"
 #include "platform/settings_store.h"
+#include "ui/display_loss.h"
 #include "ui/key_target.h"
 #include "ui/second_tap.h"
 #include "ui/theme.h"
@@ -43,6 +44,8 @@ private:
     /// At a signal, or when the session ends: what is not saved gets files of its own, of which the
     /// next start tells.
     void EndUnattended();
+    /// The same when the process ends as soon as this returns.
+    void EndWithoutDisplay();
     void SaveSettings();
 
     CZ8M1Settings m_external;
@@ -64,6 +67,7 @@ private:
     Provided<ChannelsSettingsManager> m_channels;
     CNavigation m_navigation;
     QuitSignals m_quitSignals{[this] { EndUnattended(); }};
+    DisplayLoss m_displayLoss{[this] { EndWithoutDisplay(); }};
     bool m_ending = false;
     bool m_signalled = false; ///< the system ends the program: nobody is there to answer a box
 };

@@ -37,6 +37,14 @@ void Job::RequestStop() {
         m_task->context.RequestStop();
 }
 
+void Job::Finish() {
+    if (!IsRunning())
+        return;
+    const std::shared_ptr<Task> task = std::move(m_task); // `done` may begin the next one
+    task->thread.join();
+    task->Deliver();
+}
+
 void Job::Abandon() {
     RequestStop();
     AbandonWhenDone();

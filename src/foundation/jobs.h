@@ -61,6 +61,8 @@ public:
     double Progress() const { return m_task ? m_task->context.Progress() : 0; }
     /// Asks the work to end early; `done` is still called.
     void RequestStop();
+    /// Waits for the end of the work, and calls `done` before it returns.
+    void Finish();
     /// Asks the work to stop and waits for it; `done` is not called any more.
     void Abandon();
     /// Like Abandon, but the work goes on to its end.

@@ -73,6 +73,8 @@ public:
     void SendMotorIpcFlag(bool on);
     /// The operator has finished setting the channel up.
     void NotifyMotionAgentOnApply();
+    /// Until the client has answered the last stop, as it ends together with this program.
+    void AwaitLastStop();
 
 signals:
     /// IsWaiting or IsConnected may have another answer now.
@@ -97,7 +99,6 @@ private:
     void OnIpcMessage(const QByteArray& message);
     void OnFinished(int exitCode, bool crashed);
     bool Write(const QByteArray& message);
-    void AwaitLastStop();
     void Stop();
 
     const Options m_options;

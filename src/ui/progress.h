@@ -2,6 +2,7 @@
 
 #include "foundation/jobs.h"
 #include "ui/base_dialog.h"
+#include "ui/unattended.h"
 
 #include <functional>
 
@@ -64,7 +65,8 @@ struct ProgressOptions {
 };
 
 /// Long work of a window: runs it on a thread of its own, blocks the window and shows the progress
-/// that the work writes into its context. A member of the screen that it belongs to.
+/// that the work writes into its context. A member of the screen that it belongs to. With nobody
+/// there, all is done when Start returns.
 ///
 ///     m_loading.Start(this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
 ///                     [path](JobContext& job) { return ReadFile(path, job); },
@@ -84,7 +86,10 @@ public:
             m_display.reset();
             done(result);
         });
-        Show(window, options);
+        if (Provide<Unattended>::Current())
+            m_job.Finish();
+        else
+            Show(window, options);
     }
     bool IsRunning() const { return m_job.IsRunning(); }
     void RequestStop() { m_job.RequestStop(); }

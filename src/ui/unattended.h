@@ -10,6 +10,5 @@ struct Unattended {
     QStringList Files; ///< that were given a name
 };
 
-/// Saves the work of all windows without an operator, and gives the files. They are complete when
-/// the windows are gone.
+/// Saves the work of all windows without an operator, and gives the files.
 QStringList SaveUnattended();

@@ -1,0 +1,59 @@
+#include "ui/display_loss.h"
+
+#include <QApplication>
+#include <QFile>
+#include <QProcess>
+#include <QStandardPaths>
+#include <QTemporaryDir>
+#include <QTimer>
+#include <QWidget>
+
+#include <gtest/gtest.h>
+
+static constexpr char SavedFile[] = "SAVED_AT_DISPLAY_LOSS";
+
+/// The program of the test below, in a process of its own.
+TEST(DisplayLoss, DISABLED_Program) {
+    QWidget window;
+    window.show();
+    const DisplayLoss loss([&] {
+        window.hide(); // speaks to the server that is gone
+        QFile file(qEnvironmentVariable(SavedFile));
+        if (file.open(QIODevice::WriteOnly))
+            file.write("all");
+    });
+    QTimer::singleShot(0, [] {
+        std::puts("Ready");
+        std::fflush(stdout);
+    });
+    QApplication::exec();
+}
+
+TEST(DisplayLoss, LeavesTimeToSave) {
+    if (QStandardPaths::findExecutable("Xvfb").isEmpty())
+        GTEST_SKIP() << "needs Xvfb";
+    QProcess server;
+    server.start("Xvfb", {"-displayfd", "1", "-nolisten", "tcp"});
+    ASSERT_TRUE(server.waitForReadyRead());
+    const QByteArray display = ':' + server.readLine().trimmed();
+
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("saved");
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("QT_QPA_PLATFORM", "xcb");
+    environment.insert("DISPLAY", display);
+    environment.insert(SavedFile, path);
+    QProcess program;
+    program.setProcessEnvironment(environment);
+    program.start(QApplication::applicationFilePath(),
+                  {"--gtest_filter=*DISABLED_Program", "--gtest_also_run_disabled_tests"});
+    while (!program.readAllStandardOutput().contains("Ready"))
+        ASSERT_TRUE(program.waitForReadyRead());
+
+    server.kill();
+    ASSERT_TRUE(program.waitForFinished());
+    QFile saved(path);
+    ASSERT_TRUE(saved.open(QIODevice::ReadOnly));
+    EXPECT_EQ(saved.readAll(), "all");
+    server.waitForFinished();
+}
