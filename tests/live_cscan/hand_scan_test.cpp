@@ -354,7 +354,7 @@ TEST(HandScan, StopsAtTheLimitOfMemoryAndCanBeSaved) {
     desk.Order("hurry off");
     const size_t count = desk.Count();
     desk.Listen();
-    EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::ScanNeedsMoreMemory)});
+    EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::ScanHasUsedUpMemory)});
     EXPECT_EQ(desk.Count(), count);
     boxes.stop();
     ASSERT_TRUE(others.Reserve({}));

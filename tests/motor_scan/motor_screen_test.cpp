@@ -390,7 +390,7 @@ TEST(MotorScreen, TheLimitOfMemoryStopsTheMotor) {
     TakeAllThatIsLeft(others);
     BoxReader boxes;
     ASSERT_TRUE(desk.Soon([&] { return !boxes.Texts.isEmpty(); }));
-    EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::ScanNeedsMoreMemory)});
+    EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::ScanHasUsedUpMemory)});
     EXPECT_TRUE(desk.Ends() && desk.Hears("3") && desk.MotorStands());
     EXPECT_FALSE(desk.Label(Ids::IdStep).endsWith("(100%)"));
 }

@@ -169,12 +169,18 @@ void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const C
         return;
     }
     m_full = true;
-    TellSoon(*this, LangText(Text::ScanNeedsMoreMemory), MessageIcon::Error);
+    TellSoon(*this, LangText(Text::ScanHasUsedUpMemory), MessageIcon::Warning);
 }
 
 void CDLGT_CScan::ShowProbe() {
     m_plan.TrackProbePosition(m_shownState.Recording ? m_probe : std::nullopt);
     ShowProbePosition();
+    if (m_full)
+        m_notice.Say(LangText(Text::ScanHasUsedUpMemory));
+    else if (Is(CScanKind::XY) && m_shownState.Recording && m_probe && m_probe->Outside)
+        m_notice.Say(LangText(Text::OutsideScanArea));
+    else
+        m_notice.Say({});
 }
 
 void CDLGT_CScan::ShowLinkStateBox(bool connected) {

@@ -2,6 +2,7 @@
 
 #include "link/active_screen.h"
 #include "ui/dyn_menu.h"
+#include "ui/picture_notice.h"
 #include "ui/progress.h"
 #include "ui/under_way.h"
 #include "ui/unsaved_work.h"
@@ -138,6 +139,7 @@ private:
     LiveAScan m_ascan;
     CCTLT_CScan m_plan;
     CCTL_EndView m_endView{m_plan};
+    PictureNotice m_notice{m_plan};
     CDynMenu m_pages;
     QComboBox m_coloring;
 
