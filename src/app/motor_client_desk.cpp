@@ -46,11 +46,8 @@ MotorClientDesk::MotorClientDesk(CMotorClient& client) : m_client(client) {
 }
 
 void MotorClientDesk::Tell(Notice notice) {
-    Logger().Log(CLogger::LevelWarning,
-                 QStringList{notice.Text, notice.Path, notice.Reason}.join(u' '));
-    notice.Buttons = {{IDOK, LangText(Text::Ok)}};
     delete m_notice;
-    m_notice = ShowModelessNotice(NavigationScreen(), std::move(notice));
+    m_notice = TellDeviceNews(NavigationScreen(), std::move(notice));
 }
 
 /// It comes unasked: an Enter that was meant for something else must not move the scanner.

@@ -6,6 +6,7 @@
 #include "foundation/language.h"
 #include "foundation/result_info.h"
 #include "ui/message_box.h"
+#include "ui/modeless_notice.h"
 
 static QPointer<LiveCamera>& CameraInUse() {
     static QPointer<LiveCamera> camera;
@@ -73,7 +74,8 @@ void LiveCamera::OnCameraFailed() {
         m_thread->SetRecording(nullptr);
     else
         CloseCamera();
-    ModalMessageBox(Owner(), LangText(Text::NoCamera) + QStringLiteral(" 1"), MessageIcon::Error);
+    TellDeviceNews(Owner(), {.Text = LangText(Text::NoCamera) + QStringLiteral(" 1"),
+                             .Icon = MessageIcon::Error});
 }
 
 CameraFrameSet LiveCamera::FetchFrames() const {
@@ -122,7 +124,9 @@ void LiveCamera::EndScan() {
 void LiveCamera::TellRecordingFailure() {
     const int error = m_recording ? m_recording->Error() : 0;
     if (error != 0 && !std::exchange(m_failureTold, true))
-        TellFailure(Owner(), LangText(Text::CameraRecordingFailed), {}, FormatSystemError(error));
+        TellDeviceNews(Owner(), {.Text = LangText(Text::CameraRecordingFailed),
+                                 .Reason = FormatSystemError(error),
+                                 .Icon = MessageIcon::Error});
 }
 
 LiveCamera::ForFile LiveCamera::ConfirmCameraStop() {

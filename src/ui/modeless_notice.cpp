@@ -1,6 +1,13 @@
 #include "ui/modeless_notice.h"
 
+#include "foundation/language.h"
+#include "foundation/logger.h"
 #include "ui/progress.h"
+#include "ui/unattended.h"
+#include "ui/under_way.h"
+
+#include <QPointer>
+#include <QTimer>
 
 #include <algorithm>
 
@@ -31,12 +38,44 @@ protected:
             OnCommand(Content().Buttons.back().Result);
     }
 };
-} // namespace
 
-CNoticeBox* ShowModelessNotice(QWidget* window, Notice notice) {
-    auto* box = new ModelessNotice(window ? FrontDialogOf(window) : nullptr, std::move(notice));
+class DeviceNews : public ModelessNotice {
+public:
+    DeviceNews(QWidget* window, Notice notice)
+        : ModelessNotice(FrontDialogOf(window), std::move(notice)), m_window(window) {}
+
+protected:
+    void OnKey(InstrumentKey key) override {
+        if (key != InstrumentKey::F8)
+            return ModelessNotice::OnKey(key);
+        // Not at once: the window may close the box.
+        QTimer::singleShot(0, m_window, [window = m_window] {
+            if (auto* scan = dynamic_cast<IUnderWay*>(window.data()))
+                scan->StopScan();
+        });
+    }
+
+private:
+    const QPointer<QWidget> m_window;
+};
+
+CNoticeBox* Open(ModelessNotice* box) {
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->TakeKeys();
     box->Create();
     return box;
+}
+} // namespace
+
+CNoticeBox* ShowModelessNotice(QWidget* window, Notice notice) {
+    return Open(new ModelessNotice(window ? FrontDialogOf(window) : nullptr, std::move(notice)));
+}
+
+CNoticeBox* TellDeviceNews(QWidget* window, Notice notice) {
+    Logger().Log(CLogger::LevelWarning,
+                 QStringList{notice.Text, notice.Path, notice.Reason}.join(u' '));
+    if (!window || Provide<Unattended>::Current())
+        return nullptr;
+    notice.Buttons = {{IDOK, LangText(Text::Ok)}};
+    return Open(new DeviceNews(window, std::move(notice)));
 }

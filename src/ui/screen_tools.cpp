@@ -27,6 +27,12 @@ void TellSoon(QWidget& screen, const QString& text, MessageIcon icon) {
         0, &screen, [&screen, text, icon] { ModalMessageBox(FrontDialogOf(&screen), text, icon); });
 }
 
+void TellDeviceNewsSoon(QWidget& screen, const QString& text, MessageIcon icon) {
+    QTimer::singleShot(0, &screen, [&screen, text, icon] {
+        TellDeviceNews(&screen, {.Text = text, .Icon = icon});
+    });
+}
+
 void TellIfNewer(QWidget* owner, ResultCode read) {
     if (read == ResultCode::NewerVersion)
         ModalMessageBox(owner, GetResultText(read), MessageIcon::Information);

@@ -19,6 +19,8 @@ void AfterKey(QWidget& screen, std::function<void()> command);
 
 /// A box that waits for the operator, from the event loop and in front of the screen's dialogs.
 void TellSoon(QWidget& screen, const QString& text, MessageIcon icon);
+/// The same for TellDeviceNews, which waits for nobody.
+void TellDeviceNewsSoon(QWidget& screen, const QString& text, MessageIcon icon);
 /// That a file which was read with this result comes from a newer program; else nothing.
 void TellIfNewer(QWidget* owner, ResultCode read);
 

@@ -134,6 +134,32 @@ TEST_P(LiveCameraTest, ItsFailuresAreToldOnceAndEndNoScan) {
     EXPECT_FALSE(Screen->Camera().IsOn());
 }
 
+TEST_P(LiveCameraTest, NoNewsOfADeviceStandsBeforeStop) {
+    for (const bool alarm : {false, true})
+        for (const bool byMouse : {false, true}) {
+            Camera.Plugged = true;
+            Open();
+            SwitchOn();
+            BeginScan();
+            if (alarm)
+                Order("alarm 1");
+            else
+                Camera.Plugged = false;
+            ASSERT_TRUE(WaitUntil([] { return OpenBox() != nullptr; }));
+            EXPECT_EQ(QApplication::activeModalWidget(), nullptr);
+            if (byMouse)
+                QTest::mouseClick(Screen->FindControl(CBScanDialog::IdStartStop), Qt::LeftButton);
+            else
+                PressKeys(*OpenBox(), {Key::F8});
+            EXPECT_TRUE(Reaches(State::Idle)) << alarm << byMouse;
+            PressKeys(*OpenBox(), {Key::F8}); // is for no other scan
+            PulserOperator::Settle();
+            EXPECT_EQ(Screen->GetState(), State::Idle);
+            Order("alarm 0");
+            QTest::qWait(200); // else the next screen hears of it, too
+        }
+}
+
 TEST_P(LiveCameraTest, ARecordingThatCannotBeFilledUpIsToldWithTheSave) {
     Open();
     SwitchOn();

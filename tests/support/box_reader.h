@@ -6,9 +6,14 @@
 #include <QApplication>
 #include <QTimer>
 
-/// The box that waits for an answer, or null.
+/// The box that waits for an answer, or null. The news of a device blocks nothing.
 inline CNoticeBox* OpenBox() {
-    return qobject_cast<CNoticeBox*>(QApplication::activeModalWidget());
+    if (QWidget* modal = QApplication::activeModalWidget())
+        return qobject_cast<CNoticeBox*>(modal);
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (auto* box = qobject_cast<CNoticeBox*>(window); box && box->isVisible())
+            return box;
+    return nullptr;
 }
 
 /// Presses the button with this place in the box's row.

@@ -61,15 +61,24 @@ public:
     void End() { m_timer.stop(); }
 
 private:
+    /// Or else the news of a device, which blocks nothing, if the script waits for a box.
+    QDialog* FindDialog() const {
+        if (QWidget* modal = QApplication::activeModalWidget(); modal || m_steps.empty())
+            return qobject_cast<QDialog*>(modal);
+        for (QWidget* window : QApplication::topLevelWidgets())
+            if (window->isVisible() && window->inherits("CNoticeBox"))
+                return static_cast<QDialog*>(window);
+        return nullptr;
+    }
     void TakeStep() {
-        const QPointer dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        const QPointer dialog = FindDialog();
         if (!dialog || dialog->inherits("CProgressDlg") || m_waiting)
             return;
         // Not from this timer's own event: it has to tick on while the step waits for a dialog.
         m_waiting = true;
         QTimer::singleShot(0, &m_timer, [this, dialog] {
             m_waiting = false;
-            if (!dialog || dialog != QApplication::activeModalWidget())
+            if (!dialog || dialog != FindDialog())
                 return;
             if (m_steps.empty()) {
                 ADD_FAILURE() << "one dialog too many: " << dialog->metaObject()->className();

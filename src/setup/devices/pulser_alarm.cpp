@@ -11,7 +11,7 @@ void PulserAlarm::Take(bool on, const std::vector<CPulrec*>& channels, QWidget& 
         for (CPulrec* channel : channels)
             channel->ResetPulseSettings();
     if (!std::exchange(m_on, on) && on)
-        TellSoon(screen, LangText(Text::PulserAlarmReset), MessageIcon::Warning);
+        TellDeviceNewsSoon(screen, LangText(Text::PulserAlarmReset), MessageIcon::Warning);
 }
 
 QString PulserAlarm::Message() const {

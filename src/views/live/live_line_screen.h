@@ -2,6 +2,7 @@
 
 #include "link/active_screen.h"
 #include "setup/param_selection.h"
+#include "ui/modeless_notice.h"
 #include "ui/param_control.h"
 #include "ui/picture_notice.h"
 #include "ui/under_way.h"
@@ -79,6 +80,7 @@ public:
     QString SaveQuestion() const override;
     /// Also of a scan that still runs, which ends then.
     void SaveWork(std::function<void()> saved) override;
+    void StopScan() override;
     intptr_t OnMessage(const Message& message) override;
 
 protected:

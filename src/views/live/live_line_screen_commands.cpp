@@ -88,6 +88,11 @@ void CLiveLineScreen::OnStartStop() {
     FollowState();
 }
 
+void CLiveLineScreen::StopScan() {
+    if (IsAcquiring())
+        OnCommand(IdStartStop);
+}
+
 void CLiveLineScreen::SetTimeBased(bool on) {
     m_parameters.SetTimeBased(on);
     OnParametersChanged();

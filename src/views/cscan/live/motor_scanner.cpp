@@ -267,5 +267,5 @@ void MotorScanner::ShowLinkState(Text what) {
 
 void MotorScanner::OnTrouble(Text what) {
     m_screen.Services().CloseStatusMessage(); // it may propose what is not possible any more
-    TellSoon(m_screen, LangText(what), MessageIcon::Error);
+    TellDeviceNewsSoon(m_screen, LangText(what), MessageIcon::Error);
 }
