@@ -347,6 +347,8 @@ TEST_P(MetricViews, APackageFromTheBrowserLeavesInstrumentAndStoreAlone) {
     EXPECT_TRUE(Reads(3, 12));
     EXPECT_EQ(View(3).Freeze, FreezeMode::Frozen);
 
+    DialogScript dialogs;
+    dialogs.Press<CNoticeBox>(IDNO); // there is one view more
     PressKeys(*Shown, {Key::F8, Key::F9, Key::F11, Key::Escape});
     EXPECT_TRUE(WaitUntil([&] { return Left == StageResult::ToBrowser; }));
     Shown.reset();

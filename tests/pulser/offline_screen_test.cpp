@@ -61,6 +61,8 @@ TEST_P(PulserFiles, AFileBesideTheLiveScreenShowsItsAScanAndSendsNothing) {
     EXPECT_NEAR(file.HeightBetween(file.AScan(), 10, 14), 0.8, 0.03);
     QTest::mouseDClick(&file.AScan(), LeftButton);
     const QPointer window(file.Screen);
+    DialogScript dialogs;
+    dialogs.Press<CNoticeBox>(IDNO); // the gain was changed
     file.Keys({Key_Escape, Key_Escape});
     EXPECT_TRUE(WaitUntil([&] { return !window || !window->isVisible(); }));
     delete window;
