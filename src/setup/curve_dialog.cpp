@@ -12,8 +12,8 @@ static constexpr int DiameterControl = 0, ThicknessControl = 1;
 
 CCurveDlg::CCurveDlg(QWidget* parent, CPulrec& channel)
     : CParamDialog(parent, channel, {.Frame = DialogLayout::NoFrame}, {240, 179}),
-      m_before{Uses(Param::UseDiameter), Uses(Param::UseThickness),
-               channel.GetParamFloat(Param::Diameter), channel.GetParamFloat(Param::Thickness)} {
+      m_before{Uses(Param::UseDiameter), channel.At(Param::UseThickness).OwnValue() != 0,
+               channel.GetParamFloat(Param::Diameter), channel.At(Param::Thickness).OwnValue()} {
     AddChoice(Flat, {5, 5, 230, 20}, Text::Flat);
     AddChoice(Curved, {5, 25, 20, ParamHeight});
     AddParam(Param::Diameter, {25, 25, 210, ParamHeight});
@@ -68,11 +68,12 @@ void CCurveDlg::OnCommand(int id) {
 }
 
 void CCurveDlg::OnCancel() {
-    // The diameter limits the thickness, so that comes last.
+    // The tube covers what was set for a plate, so that comes last.
+    m_channel.SetUseDiameter(false);
     m_channel.SetParamValue(Param::Diameter, m_before.Diameter);
-    m_channel.SetUseDiameter(m_before.UseDiameter);
     m_channel.SetParamValue(Param::Thickness, m_before.Thickness);
     m_channel.SetUseThickness(m_before.UseThickness);
+    m_channel.SetUseDiameter(m_before.UseDiameter);
     EndDialog(IDCANCEL);
 }
 

@@ -20,7 +20,6 @@ constexpr KnownFault KnownFaults[] = {
     {"s(A) without a surface", "newer hardware in a gate view"},
     {"LowCut above HighCut", "a set-up that is entered again doesn't apply the limit"},
     {"MeasValue after", "a set-up that is left without gates loses its readout"},
-    {"UseThickness after flat", "a plate that was taken for a tube has got a wall"},
 };
 
 bool IsKnown(const Fault& fault) {

@@ -551,9 +551,11 @@ void PulserWalk::Note(const Step& step) {
         m_memory.Hidden.erase(param);
     };
     if (const Setting* setting = SettingCalled(step.What)) {
-        // While points are recorded the readout is the program's, and the old one comes back.
+        // While points are recorded the readout is the program's; who knows what is meant then?
         const bool isReadout = setting->Id == Param::MeasValue || setting->Id == Param::MeasMode;
-        if (!isReadout || Channel().GetDacMode() != DacMode::Recording)
+        if (isReadout && Channel().GetDacMode() == DacMode::Recording)
+            m_memory.Set.erase(setting->Id);
+        else
             note(setting->Id);
         for (const Param follower : FollowersOf(setting->Id))
             if (!IsHidden(follower))

@@ -131,6 +131,24 @@ TEST_F(Popups, ATubeHasAWallAndCancelBringsTheTestPieceBack) {
     }
 }
 
+TEST_F(Popups, APlateThatWasTakenForATubeIsAsThickAsBefore) {
+    Set({{Param::Angle, 60}, {Param::Diameter, 100}, {Param::Thickness, 10}});
+    for (const int form : {CCurveDlg::Endless, CCurveDlg::Walled}) {
+        const auto choose = [&](std::initializer_list<int> choices) {
+            CCurveDlg dialog(&screen, channel);
+            for (const int choice : choices)
+                ClickControl(dialog, choice);
+            ClickControl(dialog, CCurveDlg::Apply);
+            return channel.GetDepth(23.8F); // 11.9 mm deep, or 8.1 after a wall of 10 mm
+        };
+        EXPECT_NEAR(choose({form}), form == CCurveDlg::Endless ? 11.9 : 8.1, 0.01);
+        const float depth = channel.GetDepth(23.8F);
+        EXPECT_EQ(choose({CCurveDlg::Curved, CCurveDlg::Flat}), depth);
+        choose({CCurveDlg::Curved});
+        EXPECT_EQ(choose({CCurveDlg::Flat}), depth);
+    }
+}
+
 TEST_F(Popups, InstrumentTableHasTheRowsThatTheSettingsNeed) {
     CCTL_Instrument table;
     Set({{Param::Display, 1}, {Param::DACMode, 1}, {Param::Curve2, -3}, {Param::aStart, 20}});
