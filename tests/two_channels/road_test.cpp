@@ -473,6 +473,7 @@ TEST_P(TwoChannelsOnce, WhatIsSetStaysWithTheChannels) {
     SetUpChannels({});
     EXPECT_EQ(gain(), 12);
     raiseAndLeave(Key::Escape);
+    Shown<Chooser>();
     QTest::qWait(5); // so that the file is newer
     WriteVariant("low.prms", Param::Gain, 14);
     Press<Chooser>({Key::Escape});
