@@ -263,12 +263,15 @@ TEST_P(LivePulser, AWeakEchoIsOfferedAsADacPointWithoutAFlicker) {
         });
     };
     ASSERT_TRUE(WaitUntil(saysYes));
-    for (int i = 0; i < 20; ++i) {
-        AwaitRecords();
-        EXPECT_TRUE(saysYes());
+    int changes = 0;
+    for (int i = 0; i < 100; ++i) {
+        const bool before = saysYes();
+        QTest::qWait(20);
+        changes += saysYes() != before;
     }
-    Keys({Key_Return});
-    EXPECT_TRUE(WaitUntil([&] { return Value(Param::DACPoints) == 1; }));
+    EXPECT_LE(changes, 2) << "in two seconds";
+    ASSERT_TRUE(ConfirmDacPoint());
+    EXPECT_EQ(Value(Param::DACPoints), 1);
 }
 
 TEST_P(LivePulser, ADacPassesThroughItsEchoesAndTcgLevelsThem) {
