@@ -343,6 +343,18 @@ TEST(CScanPlacement, AMotorFillsTheCellThatItJumpedOver) {
     EXPECT_EQ(placement.AddAScan({1, 1}, {}), Placed::Unfit);
 }
 
+TEST(CScanPlacement, TellsWhatTheMapShowsAlready) {
+    const auto scan = EmptyScan(CXYScanSettings());
+    CScanPlacement placement(*scan);
+    const auto add = [&](double ordinate) {
+        return placement.AddAScan({10.5, 10.5}, MadeTrace{{50, ordinate}, {300, 20}});
+    };
+    EXPECT_EQ(add(200), Placed::Yes);
+    EXPECT_EQ(add(200), Placed::Unseen);
+    EXPECT_EQ(add(100), Placed::Unseen);
+    EXPECT_EQ(add(300), Placed::Yes);
+}
+
 TEST(FloorMap, ShowsTheReflectorsWhereTheyAreAndEvenOnTheDacCurve) {
     const CScanSample& sample = CScanSampleOf(CScanSampleId::FloorMap);
     const auto scan = Record(sample);

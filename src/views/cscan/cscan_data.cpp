@@ -211,10 +211,9 @@ CScanData::Added CScanData::AddRecord(const CScanRecord& place, const TraceRecor
         return Added::NoMemory;
     const size_t number = known ? *known : m_records->Add(place);
     const CAScan* merged = m_evaluator->AScans().MergePeak(m_records->Traces(), number, traces);
-    const auto put = [&] { m_evaluator->Put(place, merged->Display()); };
-    if (known && !IsFloorMap()) // its peaks may move; a floor map's samples only grow
-        m_volume.Replace(cell, std::cref(put));
-    else
-        put();
-    return Added::Yes;
+    const auto put = [&] { return m_evaluator->Put(place, merged->Display()); };
+    const bool changes = known && !IsFloorMap() // its peaks may move; a floor map's only grow
+                             ? m_volume.Replace(cell, std::cref(put))
+                             : put();
+    return changes || !known ? Added::Yes : Added::Unseen;
 }

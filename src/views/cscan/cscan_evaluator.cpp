@@ -49,7 +49,7 @@ CScanEvaluator::CScanEvaluator(const CScanData& data, CScanVolume& volume, Floor
     }
 }
 
-void CScanEvaluator::Put(const CScanRecord& place, std::span<const float> ordinates) const {
+bool CScanEvaluator::Put(const CScanRecord& place, std::span<const float> ordinates) const {
     if (m_floorMap)
         return PutBeam(place, ordinates);
     // Older files have the far edge in a cell of its own, one past the grid.
@@ -57,6 +57,7 @@ void CScanEvaluator::Put(const CScanRecord& place, std::span<const float> ordina
     const CScanCell cell{std::min(place.Row, grid.Rows - 1),
                          std::min(place.Column, grid.Columns - 1)};
     m_attenuation ? PutPeak(cell, ordinates) : PutEchoes(cell, ordinates);
+    return true;
 }
 
 // --- XY scans
@@ -94,7 +95,7 @@ void CScanEvaluator::PutPeak(CScanCell cell, std::span<const float> ordinates) c
 
 // --- Floor maps
 
-void CScanEvaluator::PutBeam(const CScanRecord& place, std::span<const float> ordinates) const {
+bool CScanEvaluator::PutBeam(const CScanRecord& place, std::span<const float> ordinates) const {
     const CScanGrid& grid = m_volume.Grid();
     // Cells measure a millimetre; in inches neither the records' steps nor the map's size fit them.
     const auto bounded = [](double millimetres) { return std::clamp(millimetres, -1e6, 1e6); };
@@ -107,6 +108,7 @@ void CScanEvaluator::PutBeam(const CScanRecord& place, std::span<const float> or
     const double angle = m_swivels ? qDegreesToRadians(double(place.Angle)) : 0;
     const double upwards = std::cos(angle), sideways = std::sin(angle);
 
+    bool changes = false;
     std::optional<BeamSpot> spot;
     int columnBefore = 0; // none: the first sample may lie far ahead of the probe
     for (size_t i = 0; i < ordinates.size(); ++i) {
@@ -122,7 +124,7 @@ void CScanEvaluator::PutBeam(const CScanRecord& place, std::span<const float> or
         if (!grid.Contains(cell))
             break;
         if (spot && spot->Cell != cell) {
-            PutSpot(*spot, columnBefore);
+            changes |= PutSpot(*spot, columnBefore);
             columnBefore = spot->Cell.Column;
             spot.reset();
         }
@@ -134,21 +136,24 @@ void CScanEvaluator::PutBeam(const CScanRecord& place, std::span<const float> or
         spot->OnCurve = std::max(spot->OnCurve, amplitude * m_samples[i].PerCurve);
     }
     if (spot)
-        PutSpot(*spot, columnBefore);
+        changes |= PutSpot(*spot, columnBefore);
+    return changes;
 }
 
-void CScanEvaluator::PutSpot(const BeamSpot& spot, int columnBefore) const {
+bool CScanEvaluator::PutSpot(const BeamSpot& spot, int columnBefore) const {
     const uint8_t plain = m_scale.FloorLevel(m_scale.Height(spot.Amplitude));
     const uint8_t level =
         m_onCurve ? m_scale.FloorLevel(m_scale.HeightOnCurve(spot.OnCurve)) : plain;
     const auto highest =
         int16_t(spot.Amplitude < 1 ? 0 : std::min(RoundToInt(spot.Amplitude), INT16_MAX));
     CScanCell cell = spot.Cell;
+    bool changes = false;
     do {
         const size_t index = m_volume.Grid().IndexOf(cell);
-        m_volume.PutLevel(cell, 0, level);
+        changes |= m_volume.PutLevel(cell, 0, level);
         KeepBetter(m_layers.Highest[index], highest, std::greater());
         if (m_onCurve)
             KeepBetter(m_layers.Amplitudes[index], plain);
     } while (++cell.Column < columnBefore);
+    return changes;
 }

@@ -14,7 +14,8 @@ public:
     CScanEvaluator(const CScanData& data, CScanVolume& volume, FloorMapLayers& layers);
 
     const CAScanEvaluator& AScans() const { return m_ascans; }
-    void Put(const CScanRecord& place, std::span<const float> ordinates) const;
+    /// False when a floor map stays as it is.
+    bool Put(const CScanRecord& place, std::span<const float> ordinates) const;
 
 private:
     void PutEchoes(CScanCell cell, std::span<const float> ordinates) const;
@@ -26,9 +27,9 @@ private:
         CScanCell Cell;
         float Amplitude = 0, OnCurve = 0;
     };
-    void PutBeam(const CScanRecord& place, std::span<const float> ordinates) const;
+    bool PutBeam(const CScanRecord& place, std::span<const float> ordinates) const;
     /// Also into the columns between its own and that of the spot before.
-    void PutSpot(const BeamSpot& spot, int columnBefore) const;
+    bool PutSpot(const BeamSpot& spot, int columnBefore) const;
 
     struct Sample {
         int Slice = 0;

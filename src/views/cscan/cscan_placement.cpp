@@ -57,6 +57,8 @@ CScanPlacement::Placed CScanPlacement::AddAScan(const ProbePosition& position,
         m_data.AddRecord(m_data.Kind() == CScanKind::MotorXY ? FillGap(*place) : *place, traces)) {
     case CScanData::Added::Yes:
         return Placed::Yes;
+    case CScanData::Added::Unseen:
+        return Placed::Unseen;
     case CScanData::Added::NoMemory:
         return Placed::NoMemory;
     default:

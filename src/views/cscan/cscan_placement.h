@@ -22,7 +22,7 @@ class CScanPlacement {
 public:
     explicit CScanPlacement(CScanData& data) : m_data(data) {}
 
-    enum class Placed { Yes, Outside, Unfit, NoMemory };
+    enum class Placed { Yes, Unseen, Outside, Unfit, NoMemory };
     Placed AddAScan(const ProbePosition& position, const TraceRecord& traces);
     /// The next A-scan stands only for its own cell.
     void BreakWay() { m_last.reset(); }

@@ -37,14 +37,15 @@ CScanCell CScanVolume::StrongestOf(CScanAxis::Range rows, CScanAxis::Range colum
     return best;
 }
 
-void CScanVolume::PutLevel(CScanCell cell, int slice, uint8_t level) {
+bool CScanVolume::PutLevel(CScanCell cell, int slice, uint8_t level) {
     const size_t index = m_grid.IndexOf(cell);
-    KeepBetter(m_levels[index * Slices() + size_t(slice)], level);
+    const bool changes = KeepBetter(m_levels[index * Slices() + size_t(slice)], level);
     KeepBetter(m_strongest[index], level);
-    if (!m_grid.HasDepth())
-        return;
-    KeepBetter(m_side.Levels[size_t(cell.Row) * Slices() + size_t(slice)], level);
-    KeepBetter(m_end.Levels[size_t(cell.Column) * Slices() + size_t(slice)], level);
+    if (m_grid.HasDepth()) {
+        KeepBetter(m_side.Levels[size_t(cell.Row) * Slices() + size_t(slice)], level);
+        KeepBetter(m_end.Levels[size_t(cell.Column) * Slices() + size_t(slice)], level);
+    }
+    return changes;
 }
 
 void CScanVolume::PutFirstEcho(CScanCell cell, uint16_t sample) {
@@ -67,7 +68,7 @@ static void FindLowestAgain(T& lowest, T gone, const T* values, size_t count, si
 
 /// Searching a whole row for its lowest level is dear, and mostly the echoes come back: only a
 /// level that has become weaker is looked for.
-void CScanVolume::Replace(CScanCell cell, const std::function<void()>& put) {
+bool CScanVolume::Replace(CScanCell cell, const std::function<void()>& put) {
     const size_t index = m_grid.IndexOf(cell), slices = Slices();
     const auto rows = size_t(m_grid.Rows), columns = size_t(m_grid.Columns);
     const auto row = size_t(cell.Row), column = size_t(cell.Column);
@@ -90,8 +91,10 @@ void CScanVolume::Replace(CScanCell cell, const std::function<void()>& put) {
         FindLowestAgain(m_end.Levels[column * slices + slice], gone,
                         &m_levels[column * rows * slices + slice], rows, slices);
     }
-    if (m_firstEchoes[index] <= firstBefore)
-        return;
-    FindLowestAgain(m_side.FirstEchoes[row], firstBefore, &m_firstEchoes[row], columns, rows);
-    FindLowestAgain(m_end.FirstEchoes[column], firstBefore, &m_firstEchoes[column * rows], rows, 1);
+    if (m_firstEchoes[index] > firstBefore) {
+        FindLowestAgain(m_side.FirstEchoes[row], firstBefore, &m_firstEchoes[row], columns, rows);
+        FindLowestAgain(m_end.FirstEchoes[column], firstBefore, &m_firstEchoes[column * rows], rows,
+                        1);
+    }
+    return m_firstEchoes[index] != firstBefore || !std::equal(before.begin(), before.end(), levels);
 }

@@ -42,12 +42,13 @@ public:
     /// The one of these cells whose echo a pixel shows that they share.
     CScanCell StrongestOf(CScanAxis::Range rows, CScanAxis::Range columns) const;
 
-    void PutLevel(CScanCell cell, int slice, uint8_t level);
+    /// True when it changes the cell.
+    bool PutLevel(CScanCell cell, int slice, uint8_t level);
     /// NoEcho tells that the cell has a record.
     void PutFirstEcho(CScanCell cell, uint16_t sample);
     /// Takes a cell out, also of the projections, and lets `put` fill it anew. Needs the volume
-    /// alone.
-    void Replace(CScanCell cell, const std::function<void()>& put);
+    /// alone. True when the cell has changed by it.
+    bool Replace(CScanCell cell, const std::function<void()>& put);
 
 private:
     struct Projections {
@@ -74,12 +75,14 @@ struct FloorMapLayers {
     std::vector<int16_t> Highest;
 };
 
-/// Makes the place this value, if that is the better one, whatever other threads do to it.
+/// Makes the place this value, if that is the better one, whatever other threads do to it. True
+/// when it was.
 template <class T, class Better = std::less<T>>
-void KeepBetter(T& place, T value, Better better = {}) {
+bool KeepBetter(T& place, T value, Better better = {}) {
     const std::atomic_ref<T> shared(place);
     T known = shared.load(std::memory_order_relaxed);
-    while (better(value, known) &&
-           !shared.compare_exchange_weak(known, value, std::memory_order_relaxed))
-        ;
+    while (better(value, known))
+        if (shared.compare_exchange_weak(known, value, std::memory_order_relaxed))
+            return true;
+    return false;
 }
