@@ -298,9 +298,7 @@ QByteArray CDLG_MultiAscan::Evaluation() const {
     WriteSettings(work, WideChannel());
     WideChannel().DgsData().WriteRecord(work);
     for (int i = 0; i < m_grid->Count(); ++i) {
-        const PaneChoices choices = m_grid->Pane(i).Choices();
-        work.Write(int32_t(choices.Measurements));
-        work.Write(int32_t(choices.ScanType));
+        work.Write(int32_t(m_grid->Pane(i).Choices().ScanType)); // which menu it shows is no work
         WriteSettings(work, m_grid->Pane(i).Channel());
     }
     return work.Bytes();

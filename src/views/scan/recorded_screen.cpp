@@ -4,6 +4,7 @@
 #include "foundation/path_functions.h"
 #include "model/channel/pulrec.h"
 #include "model/preferences.h"
+#include "platform/paths.h"
 #include "setup/channel_files.h"
 #include "setup/devices/gps_dialog.h"
 #include "ui/message_box.h"
@@ -129,7 +130,10 @@ void CRecordedScreen::Leave() {
 // --- Files
 
 QString CRecordedScreen::InspectionFolder() const {
-    return m_path.isEmpty() ? DefaultFolderOf(this) : SplitFilePath(m_path).folder;
+    if (m_path.isEmpty())
+        return DefaultFolderOf(this);
+    const QString folder = SplitFilePath(m_path).folder; // perhaps of a drive that was taken out
+    return QFileInfo::exists(folder) ? folder : Paths::ResultsRoot();
 }
 
 void CRecordedScreen::RememberPath(const QString& path) {
