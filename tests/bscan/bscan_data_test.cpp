@@ -207,8 +207,9 @@ TEST_F(BScanDataTest, APlaceThatNoProbeHasTouchedStaysEmpty) {
 }
 
 TEST(IncomingAScansTest, PlacesComeFromEncoderTimeOrCount) {
-    CAScan any;
-    std::vector<CAScan*> four(4, &any), two(2, &any);
+    std::array<CAScan, 4> scans;
+    const std::vector<CAScan*> four = {&scans[0], &scans[1], &scans[2], &scans[3]};
+    const std::span two = std::span(four).first(2);
     const std::vector<float> encoder = {0, 5.08F, 10.16F, 5.08F};
     const std::vector<int64_t> times = {1000000, 1500000, 2000000, 2000000};
     const auto positions = [](const std::vector<PlacedAScan>& placed) {
@@ -234,6 +235,16 @@ TEST(IncomingAScansTest, PlacesComeFromEncoderTimeOrCount) {
     incoming.SetSource(IncomingAScans::Source::Count);
     EXPECT_THAT(positions(incoming.Place(four, {}, {}, 1)), ElementsAre(0, 0.01F, 0.02F, 0.03F));
     EXPECT_THAT(positions(incoming.Place(two, {}, {}, 1)), ElementsAre(0.08F, 0.09F));
+
+    // Where no surface was seen, the next A-scan begins at its own place.
+    scans[1].SurfaceMissing = true;
+    incoming.SetSource(IncomingAScans::Source::Encoder);
+    incoming.Imperial = false;
+    incoming.LastPosition = 0;
+    const auto broken = incoming.Place(four, encoder, times, 1);
+    EXPECT_FLOAT_EQ(broken[1].Boundary, 0.5F);
+    EXPECT_FLOAT_EQ(broken[2].Boundary, broken[2].Position);
+    EXPECT_FLOAT_EQ(broken[3].Boundary, 9.66F);
 }
 
 TEST_F(BScanDataTest, AnotherViewsAScansFillTheWayToTheNextOne) {

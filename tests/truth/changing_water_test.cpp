@@ -24,7 +24,7 @@ constexpr Stretch Way[] = {{0, 30, "water 10"},
 struct Reading {
     double Position;
     std::optional<double> Depth;
-    bool Empty; ///< not even an A-scan without an echo: the place can be scanned again
+    bool Empty = false; ///< not even an A-scan without an echo: the place can be scanned again
 };
 
 /// With the interface gate from 8 to 14.4 microseconds: 5.9 to 10.7 mm of water.
@@ -270,6 +270,38 @@ TEST_P(ChangingWater, AMotorisedScan) {
     const auto reopened = desk.SaveAndRead();
     ASSERT_TRUE(reopened);
     expectTrue(*reopened);
+}
+
+// --- Gate A fills the display, and goes on counting from the surface
+
+/// On the pulser/receiver screen.
+void ViewGateA() {
+    CPulrecDlg screen;
+    screen.SetUp({});
+    screen.show();
+    screen.Channel().SetGateAView(true);
+    ASSERT_TRUE(WaitUntil([&] { return screen.Channel().InGateView(); }));
+}
+
+TEST_P(ChangingWater, AViewedGateByHand) {
+    HandDesk desk(HandPatch, int16_t(GetParam()));
+    desk.Order("water 10");
+    TurnOnInterfaceGate(GetActivePulrec());
+    ViewGateA();
+    desk.Begin();
+    const CSpecimen plate(PlatePatch(), 0);
+    const CScanGrid grid = desk.Scan().Grid();
+    for (const auto& [water, row] : {std::pair{"water 10", 4}, {"water 8.5", 1}}) {
+        desk.Order(water);
+        const CScanPlace place = grid.MiddleOf({row, 4});
+        desk.PutProbe(place.Length, Edge + place.Width);
+        ExpectTrue({place.Length, desk.Scan().Distance({row, 4})}, plate, place.Width, 0.35);
+    }
+    desk.PutProbe(50, 300);
+    const auto reopened = desk.SaveAndRead();
+    ASSERT_TRUE(reopened);
+    for (const int row : {1, 4})
+        EXPECT_EQ(reopened->Distance({row, 4}), desk.Scan().Distance({row, 4}));
 }
 
 } // namespace
