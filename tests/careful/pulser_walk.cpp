@@ -558,7 +558,9 @@ void PulserWalk::Note(const Step& step) {
         else
             note(setting->Id);
         for (const Param follower : FollowersOf(setting->Id))
-            if (!IsHidden(follower))
+            if (IsHidden(follower))
+                m_memory.Set.erase(follower);
+            else
                 note(follower);
     } else if (step.What == "curve") {
         for (const Param param : {Param::DACMode, Param::DACPoints, Param::aStart, Param::aWidth})
