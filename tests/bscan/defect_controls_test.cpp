@@ -12,6 +12,7 @@
 #include <QHeaderView>
 #include <QMenu>
 #include <QSignalSpy>
+#include <QTest>
 
 #include <gmock/gmock.h>
 
@@ -52,6 +53,20 @@ TEST_F(DefectControls, AnEndStopsAtTheScanAndAStepBeforeTheOther) {
         EXPECT_EQ(std::pair(defects[1].Start, defects[1].End), std::pair(c.StartThen, c.EndThen));
         EXPECT_EQ(panel.IsModified(), !c.Keys.empty());
     }
+}
+
+TEST_F(DefectControls, AChosenStatusGivesTheKeysBackToTheEndThatIsClicked) {
+    defects = {{1, {1, 20, 50}}};
+    CCTL_DefectEdit panel;
+    panel.SetUp(defects, {.ScanLength = 100});
+    panel.ShowDefect(1);
+    panel.show();
+    panel.activateWindow();
+    auto* status = panel.findChild<QComboBox*>();
+    status->setFocus();
+    ASSERT_EQ(QApplication::focusWidget(), status);
+    QTest::mouseClick(panel.findChild<CParamControl*>(), Qt::LeftButton);
+    EXPECT_NE(QApplication::focusWidget(), status);
 }
 
 TEST_F(DefectControls, TheLastChannelStays) {

@@ -18,7 +18,10 @@ CCTL_DefectEdit::CCTL_DefectEdit(QWidget* parent)
         control.SetDirect(true);
         control.SetKeyIndex(end);
         control.SetTopLine(end == StartEnd);
-        connect(&control, &CParamControl::Clicked, this, [this, end] { SelectEnd(end); });
+        connect(&control, &CParamControl::Clicked, this, [this, end] {
+            m_status.clearFocus(); // or it would take the digits that are typed next
+            SelectEnd(end);
+        });
         connect(&control, &CParamControl::ValueChanged, this, [this, end] { OnEndMoved(end); });
     }
     for (QLabel* label : {&m_title, &m_statusLabel})
