@@ -3,6 +3,7 @@
 #include "ascan/ascan_colors.h"
 #include "foundation/language.h"
 #include "foundation/round.h"
+#include "model/echo_path.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
@@ -137,8 +138,20 @@ void CCTL_AScanZ8M1::DrawContents(QPainter& painter) {
         DrawFftMarkers(painter);
     if (StateShown)
         DrawFreezeState(painter);
-    if (Channel()->FollowsInterfaceEcho() && AScan.SurfaceMissing)
-        DrawBox(painter, LangText(Text::NoSurface), Qt::red, Qt::AlignHCenter | Qt::AlignTop);
+    if (const Text warning = SurfaceWarning(); warning != Text::NoText)
+        DrawBox(painter, LangText(warning), Qt::red, Qt::AlignHCenter | Qt::AlignTop);
+}
+
+/// What keeps the A-scan from having depths, or those that its peaks seem to have.
+Text CCTL_AScanZ8M1::SurfaceWarning() const {
+    const CPulrec& channel = *Channel();
+    if (!channel.FollowsInterfaceEcho())
+        return Text::NoText;
+    if (AScan.SurfaceMissing)
+        return Text::NoSurface;
+    const bool atPeak = MeasuringPoint(channel.GetMeasMode(), false) != EchoPoint::Flank;
+    return atPeak && EchoPath(channel).IsSurfaceClipped(AScan) ? Text::SurfaceClipped
+                                                               : Text::NoText;
 }
 
 void CCTL_AScanZ8M1::DrawLogarithmicLines(QPainter& painter) const {
