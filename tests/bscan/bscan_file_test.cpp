@@ -233,6 +233,16 @@ TEST(BScanFile, CursorsOutsideThePictureAreLeftOut) {
     EXPECT_THAT(opened.Data->Cursors, ElementsAre(-1, 599, -1, 173, -1, -1, -1));
 }
 
+TEST(BScanFile, MoreCursorsThanThereAreCostAnOldFileOnlyThese) {
+    const BScanOpened opened =
+        Open(InspectionBytes{.Version = 3, .Columns = 760, .Cursors = std::vector<int>(9, 1)}
+                 .Written()
+                 .Bytes);
+    ASSERT_EQ(opened.Code, ResultCode::Ok);
+    EXPECT_THAT(opened.Data->Cursors, testing::Each(-1));
+    EXPECT_NEAR(opened.Data->GetDepth(300), TrueDepth(300), 0.51);
+}
+
 TEST(BScanFile, TheStoredSpacingDecidesTheColumns) {
     const auto count = [](InspectionBytes file) {
         const BScanOpened opened = Open(file.Written().Bytes);
@@ -275,7 +285,7 @@ TEST(BScanFile, DamagedFilesAreRefused) {
     const auto codeOf = [](const InspectionBytes& file) { return Open(file.Written().Bytes).Code; };
     const std::vector<int> eightCursors(8, 1);
     EXPECT_EQ(codeOf({.Cursors = eightCursors}), ResultCode::Damaged);
-    EXPECT_EQ(codeOf({.Version = 3, .Columns = 760, .Cursors = eightCursors}), ResultCode::Damaged);
+    EXPECT_EQ(codeOf({.Version = 4, .Columns = 760, .Cursors = eightCursors}), ResultCode::Damaged);
     EXPECT_EQ(codeOf({.ClassName = QStringLiteral("CABICtrl")}), ResultCode::Damaged);
     EXPECT_EQ(codeOf({.Unit = 2}), ResultCode::Damaged);
     EXPECT_EQ(codeOf({.Length = NAN}), ResultCode::Damaged);

@@ -52,6 +52,11 @@ ResultCode ReadView(FileReader& file, int version, BScanData& data) {
     const ObjectSizeFrame frame(file);
     const bool hasViewState = version > 2 && file.Read<int32_t>() != 0;
     if (hasViewState) {
+        // More than there are can be passed over in a block that holds nothing else.
+        const int64_t start = file.GetPosition();
+        if (version == 3 && file.Read<int16_t>() > std::ssize(data.Cursors))
+            return ResultCode::Ok;
+        file.Seek(start);
         ReadCursors(file, data);
         if (version >= 4) {
             const ResultCode result = data.BaseSettings().ReadRecord(file, {.ApplyFreeze = false});
