@@ -147,8 +147,11 @@ void CWordReport::BeginRow(double height) {
     if (m_tablePosition != ReportAlign::Justified)
         m_body += "\\tr" + AlignmentWord(m_tablePosition).mid(1);
     double right = 0;
-    for (const double width : m_columnWidths) // without lines, as on paper
+    for (const double width : m_columnWidths) {
+        for (const char side : {'t', 'l', 'b', 'r'})
+            m_body += QByteArray("\\clbrdr") + side + "\\brdrs\\brdrw10"; // half a point
         m_body += "\\cellx" + Twips(right += width);
+    }
     m_body += '\n';
 }
 
@@ -188,6 +191,7 @@ ResultCode CWordReport::SaveAs(const QString& path) {
     for (qsizetype i = 0; i < m_families.size(); ++i)
         head += "{\\f" + QByteArray::number(i) + "\\fnil " + Escaped(m_families[i]) + ";}";
     head += "}\n\\paperw" + PaperTwips(paper.width()) + "\\paperh" + PaperTwips(paper.height());
+    head += "\\revisions\\revprot"; // what is changed afterwards stays marked
     FileWriter file;
     file.WriteBytes(head + '\n');
     file.WriteBytes(m_body);

@@ -46,6 +46,7 @@ TEST_F(OfficeFiles, WordDocumentHoldsTheReport) {
     EXPECT_EQ(depth, 0);
     qsizetype place = 0;
     for (const char* part : {"\\paperw11906\\paperh16838",
+                             "\\revprot",
                              "\\marglsxn570",
                              "{\\header",
                              "Page ",
@@ -55,6 +56,8 @@ TEST_F(OfficeFiles, WordDocumentHoldsTheReport) {
                              "Title",
                              "\\b Gr\\u246?\\u223?e \\{1\\} \\\\ \\u916?s",
                              "\\trowd\\trgaph0\\trrh570\\trqc",
+                             "\\clbrdrt\\brdrs",
+                             "\\clbrdrr\\brdrs",
                              "\\cellx1710",
                              "\\cellx3990",
                              "a1",
