@@ -31,7 +31,7 @@ CChoiceDialog::CChoiceDialog(QWidget* parent, Text caption, const QStringList& c
                              std::function<void(int)> store)
     : CDialogNC({.Controls = ChoiceButtons, .CaptionId = caption}, parent),
       m_store(std::move(store)), m_count(int(choices.size())) {
-    constexpr int Width = 260, Top = 21, Row = 35;
+    constexpr int Width = 260, Top = 21;
     for (int i = 0; i < m_count; ++i) {
         auto* choice = new QRadioButton(choices[i]);
         AddControl(choice, FirstChoice + i);
@@ -46,6 +46,14 @@ CChoiceDialog::CChoiceDialog(QWidget* parent, Text caption, const QStringList& c
     CSmallButton::SetCommonFontSize(
         {&Control<CSmallButton>(Save), &Control<CSmallButton>(IDCANCEL)}, 12);
     Choose(chosen);
+}
+
+void CChoiceDialog::AddFrame(int id, Text title) {
+    auto* frame = new QGroupBox(LangText(title));
+    AddControl(frame, id);
+    frame->setFont(UiFont(9));
+    frame->setGeometry(50, 3, 160, 23 + Row * m_count);
+    frame->lower();
 }
 
 void CChoiceDialog::OnInitDialog() {
@@ -88,11 +96,7 @@ CDLG_GainStep::CDLG_GainStep(QWidget* parent)
     : CChoiceDialog(parent, Text::GainStep, UpToEach({0.5, 1, 2, 3, 6}, Text::Decibel),
                     GetAppPreferences().GainStepIndex) {
     SetText(Save, LangText(Text::Ok));
-    auto* frame = new QGroupBox(LangText(Text::Gain));
-    AddControl(frame, 1191);
-    frame->setFont(UiFont(9));
-    frame->setGeometry(50, 3, 160, 198);
-    frame->lower();
+    AddFrame(1191, Text::Gain);
 }
 
 static QStringList IncrementChoices() {
@@ -123,6 +127,7 @@ CDLG_FFTLog_Settings::CDLG_FFTLog_Settings(QWidget* parent)
           GetAppPreferences().SetFFTLogDB(FftLogRanges[size_t(index)]);
       }) {
     SetText(Save, LangText(Text::Ok));
+    AddFrame(1455, Text::FftLogRange);
 }
 
 CDLG_StripsOrentationSettings::CDLG_StripsOrentationSettings(QWidget* parent)

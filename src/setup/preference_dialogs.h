@@ -17,11 +17,15 @@ protected:
     /// `preference` holds the index of the choice.
     CChoiceDialog(QWidget* parent, Text caption, const QStringList& choices, uint32_t& preference);
 
+    /// Around the choices.
+    void AddFrame(int id, Text title);
+
     void OnInitDialog() override;
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
 
 private:
+    static constexpr int Row = 35;
     void Choose(int index);
 
     const std::function<void(int)> m_store;

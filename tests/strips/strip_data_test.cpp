@@ -289,6 +289,7 @@ TEST(StripInspection, TheScanIsLongEnoughForItsProbes) {
     EXPECT_EQ(inspection->ScanLength.Min(), 124);
     EXPECT_EQ(inspection->ScanLength.GetValue(), 124);
     EXPECT_THAT(inspection->ScanLength.Steps(), ElementsAre(4, 40, 200, 2000));
+    EXPECT_EQ(PositionSteps(0.04F, true).size(), 4U); // up to 20 in
 }
 
 TEST(StripInspection, ALiveScreenGetsBackWhatItCanUse) {

@@ -27,7 +27,7 @@ bool DefectEntriesEqual(const CDefectRecord& a, const CDefectRecord& b) {
 std::vector<float> PositionSteps(float finest, bool imperial) {
     const float largest = imperial ? 20 : 500;
     std::vector<float> steps = {std::max(finest, 1e-4F)};
-    while (steps.back() < largest)
+    while (steps.back() < largest * 0.999F) // 20 in comes out as a little less
         steps.push_back(steps.back() * (steps.size() % 2 ? 10 : 5));
     return steps;
 }

@@ -21,6 +21,7 @@ constexpr int NarrowReadouts = 200; ///< without the A-scan above them
 
 CTOFDPPDlg::CTOFDPPDlg(QWidget* parent)
     : CDLGT_BaseScanPP(tofd_screen::Layout, new CTOFDPPCtrl, parent) {
+    SetSizeLimits({600, 400});
     m_readouts.setParent(Client());
     m_hint.setWordWrap(true);
     m_hint.setAlignment(Qt::AlignTop);
