@@ -25,8 +25,6 @@ static int KeptDetail(ResultCode code) {
     return failure == code ? detail : 0;
 }
 
-static const char* const SupportPage = "https://support.kavorn.example/pelvista";
-
 namespace {
 struct ResultText {
     ResultCode code;
@@ -73,12 +71,8 @@ static QString PlainText(ResultCode code) {
                                    [&](const ResultText& r) { return r.code == code; });
     if (row == std::end(ResultTexts))
         row = &unknown;
-    QString text = LangText(row->languageText);
-    if (text.isEmpty())
-        return QString::fromUtf8(row->builtIn);
-    if (code == ResultCode::NewerVersion)
-        text += QLatin1Char('\n') + QLatin1String(SupportPage);
-    return text;
+    const QString text = LangText(row->languageText);
+    return text.isEmpty() ? QString::fromUtf8(row->builtIn) : text;
 }
 
 static QString WithNumber(const QString& text, int number) {
