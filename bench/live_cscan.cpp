@@ -107,7 +107,7 @@ double MegabytesOfAMillion() {
     for (const size_t count : {Million, Million / 10})
         for (size_t i = 0; i < count; ++i)
             if (placement.AddAScan(PlaceOfCell(scan.Grid(), i), ascan.Traces()) !=
-                CScanPlacement::Placed::Yes)
+                (count == Million ? CScanPlacement::Placed::Yes : CScanPlacement::Placed::Unseen))
                 std::abort();
     return StatusMegabytes("VmRSS:") - before -
            double(scan.Grid().CellCount()) * scan.Grid().Slices / 1e6;
