@@ -164,7 +164,7 @@ void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const C
     const Placed placed = m_placement->AddAScan(*position, scan.Traces());
     if (placed != Placed::NoMemory) {
         m_probe = {*position, placed == Placed::Outside};
-        if (placed == Placed::Yes && !m_shownState.Waiting) // else they only tell the rate
+        if (placed == Placed::Yes && !m_scanner->State().Waiting) // else it only tells the rate
             m_saved = false;
         return;
     }
