@@ -304,4 +304,30 @@ TEST_P(ChangingWater, AViewedGateByHand) {
         EXPECT_EQ(reopened->Distance({row, 4}), desk.Scan().Distance({row, 4}));
 }
 
+TEST_P(ChangingWater, AViewedGateInAStrip) {
+    StripsDesk desk({.Generation = int16_t(GetParam())});
+    desk.House.channels.GetChannel(1)->StripType = int(StripType::Pe);
+    desk.House.channels.GetChannel(2)->Active = false;
+    GetActivePulrec().ChangeParamValue(Param::aWidth, 12);
+    desk.Order("water 10");
+    TurnOnInterfaceGate(GetActivePulrec());
+    ViewGateA();
+    desk.Open();
+    desk.BeginScan();
+    desk.Sweep(40, 60);
+    desk.Press(InstrumentKey::F8);
+    const auto scan = desk.SaveAndRead();
+    ASSERT_TRUE(scan);
+    for (const Strip* strip : {&desk.StripAt(0), &scan->Strips[0]}) {
+        int seen = 0;
+        for (const Reading& reading : ReadingsOf(*strip)) {
+            if (reading.Empty)
+                continue;
+            ExpectTrue(reading, CSpecimen(), 0, 0.35);
+            ++seen;
+        }
+        EXPECT_GE(seen, 20);
+    }
+}
+
 } // namespace
