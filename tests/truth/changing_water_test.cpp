@@ -231,13 +231,15 @@ TEST_P(ChangingWater, AMotorisedScan) {
     TurnOnInterfaceGate(GetActivePulrec());
     desk.Open();
     desk.StartAndRecord();
-    const auto go = [&](int records) {
-        const int until = desk.Screen->Records + records;
-        ASSERT_TRUE(desk.Soon([&] { return desk.Screen->Records > until; }));
+    const auto place = [](auto& simulator) { return simulator.ProbePosition(); };
+    const auto drive = [&] { // over three cells, however busy the machine is
+        const double from = desk.Instrument.Simulator.Ask(place);
+        ASSERT_TRUE(
+            desk.Soon([&] { return std::abs(desk.Instrument.Simulator.Ask(place) - from) > 14; }));
     };
-    go(20);
+    drive();
     desk.Order("water 13.5");
-    go(20);
+    drive();
     desk.Order("water 8.5");
     ASSERT_TRUE(desk.Ends());
 
