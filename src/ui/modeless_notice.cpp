@@ -6,6 +6,7 @@
 #include "ui/unattended.h"
 #include "ui/under_way.h"
 
+#include <QApplication>
 #include <QPointer>
 #include <QTimer>
 
@@ -42,14 +43,15 @@ protected:
 class DeviceNews : public ModelessNotice {
 public:
     DeviceNews(QWidget* window, Notice notice)
-        : ModelessNotice(FrontDialogOf(window), std::move(notice)), m_window(window) {}
+        : ModelessNotice(window ? FrontDialogOf(window) : nullptr, std::move(notice)),
+          m_window(window) {}
 
 protected:
     void OnKey(InstrumentKey key) override {
         if (key != InstrumentKey::F8)
             return ModelessNotice::OnKey(key);
         // Not at once: the window may close the box.
-        QTimer::singleShot(0, m_window, [window = m_window] {
+        QTimer::singleShot(0, qApp, [window = m_window] {
             if (auto* scan = dynamic_cast<IUnderWay*>(window.data()))
                 scan->StopScan();
         });
@@ -74,7 +76,7 @@ CNoticeBox* ShowModelessNotice(QWidget* window, Notice notice) {
 CNoticeBox* TellDeviceNews(QWidget* window, Notice notice) {
     Logger().Log(CLogger::LevelWarning,
                  QStringList{notice.Text, notice.Path, notice.Reason}.join(u' '));
-    if (!window || Provide<Unattended>::Current())
+    if (Provide<Unattended>::Current())
         return nullptr;
     notice.Buttons = {{IDOK, LangText(Text::Ok)}};
     return Open(new DeviceNews(window, std::move(notice)));

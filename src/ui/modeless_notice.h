@@ -14,5 +14,5 @@ CNoticeBox* ShowModelessNotice(QWidget* window, Notice notice);
 
 /// For the news of a device, which may come in the middle of a scan: with an OK button. F8 still
 /// stops the window's scan, also when the trigger box presses it, and does nothing else. Null
-/// without a window, or with nobody there.
+/// with nobody there.
 CNoticeBox* TellDeviceNews(QWidget* window, Notice notice);

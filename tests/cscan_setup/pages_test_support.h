@@ -16,6 +16,8 @@
 /// parameter is the hardware generation.
 class SetupPages : public testing::TestWithParam<int> {
 protected:
+    SetupPages() { m_boxes.AnswersNews = false; }
+
     void UseInches() { ChangeUnit(LengthUnit::Inches); }
     void Order(const QString& order) { m_instrument.Simulator.Order(order); }
     QList<QByteArray> Received(Command code) { return m_instrument.Simulator.Received(int(code)); }

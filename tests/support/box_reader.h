@@ -7,8 +7,8 @@
 #include <QTimer>
 
 /// The box that waits for an answer, or null. The news of a device blocks nothing.
-inline CNoticeBox* OpenBox() {
-    if (QWidget* modal = QApplication::activeModalWidget())
+inline CNoticeBox* OpenBox(bool alsoNews = true) {
+    if (QWidget* modal = QApplication::activeModalWidget(); modal || !alsoNews)
         return qobject_cast<CNoticeBox*>(modal);
     for (QWidget* window : QApplication::topLevelWidgets())
         if (auto* box = qobject_cast<CNoticeBox*>(window); box && box->isVisible())
@@ -27,7 +27,7 @@ class BoxReader : public QTimer {
 public:
     BoxReader() {
         callOnTimeout([this] {
-            CNoticeBox* box = OpenBox();
+            CNoticeBox* box = OpenBox(AnswersNews);
             if (!box)
                 return;
             const Notice& notice = box->Content();
@@ -39,5 +39,6 @@ public:
         start(5);
     }
     size_t Button = 0; ///< the place of the button that answers
+    bool AnswersNews = true; ///< of devices
     QStringList Texts;
 };
