@@ -15,11 +15,9 @@ struct KnownFault {
     const char* Name; ///< the beginning of Fault::Name
     const char* Reason;
 };
-constexpr KnownFault KnownFaults[] = {
-    {"from the surface's flank", "newer hardware finds the surface at its flank, not its peak"},
-    {"s(A) without a surface", "newer hardware in a gate view"},
-    {"LowCut above HighCut", "a set-up that is entered again doesn't apply the limit"},
-    {"MeasValue after", "a set-up that is left without gates loses its readout"},
+const std::vector<KnownFault> KnownFaults = {
+    {"from the surface's flank, s(A) behind water in a gate view", "newer hardware"},
+    {"from the surface's flank, s(B) behind water in a gate view", "newer hardware"},
 };
 
 bool IsKnown(const Fault& fault) {

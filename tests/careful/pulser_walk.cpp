@@ -91,9 +91,6 @@ int PageOf(PulserButton button) {
 /// What else a change is seen to change.
 std::vector<Param> FollowersOf(Param param) {
     switch (param) {
-    case Param::aSwitch:
-    case Param::bSwitch:
-        return {Param::MeasValue};
     case Param::AGain:
         return {OwnGainA};
     case Param::BGain:
@@ -501,6 +498,9 @@ bool PulserWalk::IsHidden(Param param) const {
     case Param::Reject:
         return display == DisplayMode::Logarithmic || display == DisplayMode::RF;
     case Param::MeasValue:
+        if (Choice(Param::aSwitch) == 0) // all that he chooses is measured there
+            return true;
+        [[fallthrough]];
     case Param::MeasMode:
         return display == DisplayMode::Logarithmic || channel.GetDacMode() == DacMode::Recording;
     case Param::AGain:
@@ -654,7 +654,8 @@ std::optional<Fault> PulserWalk::CompareSettings(const Step& step) const {
 std::optional<Fault> PulserWalk::CompareReadouts() {
     const CPulrec& channel = Channel();
     if (channel.Freeze != FreezeMode::Live || !channel.CurrentAScan().Evaluated ||
-        channel.GetDisplayMode() != DisplayMode::FullWave)
+        channel.GetDisplayMode() != DisplayMode::FullWave ||
+        channel.GetDacMode() == DacMode::Recording) // then gate A's gain is the program's
         return {};
     View view{.Velocity = Real(Param::USVelocity),
               .PulseWidth = Choice(Param::PulseWidth) < 2
