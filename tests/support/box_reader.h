@@ -38,7 +38,7 @@ public:
         });
         start(5);
     }
-    size_t Button = 0; ///< the place of the button that answers
+    size_t Button = 0;       ///< the place of the button that answers
     bool AnswersNews = true; ///< of devices
     QStringList Texts;
 };
