@@ -61,12 +61,11 @@ TEST_F(DefectControls, AChosenStatusGivesTheKeysBackToTheEndThatIsClicked) {
     panel.SetUp(defects, {.ScanLength = 100});
     panel.ShowDefect(1);
     panel.show();
-    panel.activateWindow();
     auto* status = panel.findChild<QComboBox*>();
     status->setFocus();
-    ASSERT_EQ(QApplication::focusWidget(), status);
+    ASSERT_EQ(panel.focusWidget(), status);
     QTest::mouseClick(panel.findChild<CParamControl*>(), Qt::LeftButton);
-    EXPECT_NE(QApplication::focusWidget(), status);
+    EXPECT_NE(panel.focusWidget(), status);
 }
 
 TEST_F(DefectControls, TheLastChannelStays) {
