@@ -1,5 +1,7 @@
 #include "careful/bscan_walk.h"
 
+#include "support/box_reader.h"
+
 BScanWalk::BScanWalk(const LiveCase& live)
     : ScanWalk("B-scan", CSpecimen::Shape(), live.Imperial), m_desk(live) {}
 
@@ -25,6 +27,7 @@ void BScanWalk::Save() {
 }
 
 bool BScanWalk::Open() {
+    const BoxReader yes; // it is to be read with its own A-scan forming
     m_opened = std::make_unique<Operated<CBScanPPDlg>>();
     m_opened->show();
     return m_opened->Open(m_path) == ResultCode::Ok;
