@@ -190,7 +190,8 @@ bool KeepsLogicOfFile(QWidget* screen, const CPulrec& channel) {
     const int16_t logic = channel.RecordedAScanLogic;
     return !TraceLogic::IsKnown(logic) ||
            TraceLogic::AreAlike(logic, GetAppPreferences().AScanLogic) ||
-           OperatorAgrees(screen, Text::UseLogicOfFileQuestion);
+           ModalMessageBox(screen, LangText(Text::UseLogicOfFileQuestion), MessageIcon::Question,
+                           MessageButtons::YesUnlessNo) == IDYES;
 }
 
 void SettleChannelFile(QWidget* screen, CPulrec& channel) {

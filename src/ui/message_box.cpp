@@ -177,6 +177,7 @@ static std::vector<Notice::Button> ButtonsOf(MessageButtons buttons) {
         return {OkButton(), cancel};
     case MessageButtons::YesNo:
     case MessageButtons::YesElseNo:
+    case MessageButtons::YesUnlessNo:
         return {yes, no};
     case MessageButtons::YesNoCancel:
         return {yes, no, cancel};
@@ -191,17 +192,23 @@ int ModalMessageBox(QWidget* owner, const QString& text, MessageIcon icon, Messa
                            .Caption = caption,
                            .Buttons = ButtonsOf(buttons),
                            .Default = buttons == MessageButtons::YesElseNo ? 1u : 0u,
-                           .LastIsWayOut = buttons != MessageButtons::YesNo});
+                           .Esc = buttons == MessageButtons::YesNo         ? Notice::WayOut::None
+                                  : buttons == MessageButtons::YesUnlessNo ? Notice::WayOut::Default
+                                                                           : Notice::WayOut::Last});
     const std::vector<Notice::Button>& answers = box.Content().Buttons;
     if (Provide<Unattended>::Current())
         return answers[box.Content().Default].Result;
     const int result = box.DoModal();
-    return box.FindControl(result) ? result : answers.back().Result;
+    if (box.FindControl(result))
+        return result;
+    return buttons == MessageButtons::YesUnlessNo ? IDYES : answers.back().Result;
 }
 
 int MessageBoxWithCustomButtons(QWidget* owner, const QString& text, const QStringList& labels) {
     constexpr int FirstId = 101; // clear of IDCANCEL
-    Notice notice{.Text = text, .Icon = MessageIcon::None, .LastIsWayOut = labels.size() != 2};
+    Notice notice{.Text = text,
+                  .Icon = MessageIcon::None,
+                  .Esc = labels.size() != 2 ? Notice::WayOut::Last : Notice::WayOut::None};
     for (int place = 0; place < labels.size(); ++place)
         notice.Buttons.push_back({FirstId + place, labels[place]});
     const int result = CNoticeBox(owner, notice).DoModal();

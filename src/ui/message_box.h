@@ -63,7 +63,8 @@ enum class MessageButtons {
     OkCancel,
     YesNo,
     YesNoCancel,
-    YesElseNo, ///< Enter and Esc say No: for what can't be undone
+    YesElseNo,   ///< Enter and Esc say No: for what can't be undone
+    YesUnlessNo, ///< Enter and Esc say Yes: by that all stays as it is
 };
 
 /// Tells or asks the operator something and waits; the owner's window is blocked meanwhile.

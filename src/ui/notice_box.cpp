@@ -111,8 +111,10 @@ QLayout* CNoticeBox::MakeButtons() {
 void CNoticeBox::OnCommand(int id) {
     if (FindControl(id))
         EndDialog(id);
-    else if (id == IDCANCEL && m_notice.LastIsWayOut)
+    else if (id == IDCANCEL && m_notice.Esc == Notice::WayOut::Last)
         EndDialog(m_notice.Buttons.back().Result);
+    else if (id == IDCANCEL && m_notice.Esc == Notice::WayOut::Default)
+        EndDialog(m_notice.Buttons.at(m_notice.Default).Result);
 }
 
 void CNoticeBox::keyPressEvent(QKeyEvent* event) {

@@ -16,8 +16,9 @@ struct Notice {
     MessageIcon Icon = MessageIcon::Warning;
     QString Caption = QStringLiteral("Pelvista");
     std::vector<Button> Buttons = {};
-    size_t Default = 0;       ///< the button that Enter presses
-    bool LastIsWayOut = true; ///< Esc presses the last button; otherwise one has to be chosen
+    size_t Default = 0; ///< the button that Enter presses
+    /// The button that Esc presses. With None one has to be chosen.
+    enum class WayOut { Last, Default, None } Esc = WayOut::Last;
 };
 
 /// The box behind everything that the program tells or asks while it waits; ui/message_box.h has

@@ -156,6 +156,10 @@ TEST(MessageBox, StandardBoxesReturnWhatWasPressed) {
     EXPECT_EQ(ModalMessageBox(&owner, QStringLiteral("Go on?"), MessageIcon::Question,
                               MessageButtons::YesNoCancel),
               IDCANCEL);
+    press(-1);
+    EXPECT_EQ(ModalMessageBox(&owner, QStringLiteral("Leave it as it is?"), MessageIcon::Question,
+                              MessageButtons::YesUnlessNo),
+              IDYES);
     const QStringList labels = {QStringLiteral("First"), QStringLiteral("Second")};
     press(1);
     EXPECT_EQ(MessageBoxWithCustomButtons(&owner, QStringLiteral("Which?"), labels), 2);
