@@ -65,6 +65,37 @@ private:
     QTemporaryDir m_folder;
 };
 
+TEST_F(SetValues, AThresholdOfALowerHalfWaveComesBackWithRF) {
+    const auto show = [&](DisplayMode display) {
+        channel.ChangeParamValue(Display, ValueOf(display));
+    };
+    const auto values = [&] {
+        return std::array{Value(aThreshold), Value(bThreshold), Value(IEThreshold)};
+    };
+    show(DisplayMode::RF);
+    channel.ChangeParamValue(aThreshold, -30);
+    channel.ChangeParamValue(bThreshold, 25);
+    channel.ChangeParamValue(IEThreshold, -40);
+    show(DisplayMode::FullWave);
+    EXPECT_THAT(values(), ElementsAre(30, 25, 40));
+    EXPECT_EQ(channel.GateA.Threshold, 30);
+    EXPECT_EQ(channel.IEGate.Threshold, 40);
+    Reenter();
+    EXPECT_THAT(values(), ElementsAre(30, 25, 40));
+    EXPECT_EQ(channel.IEGate.Threshold, 40);
+    show(DisplayMode::RF);
+    EXPECT_THAT(values(), ElementsAre(-30, 25, -40));
+    EXPECT_EQ(channel.GateA.Threshold, -30);
+
+    show(DisplayMode::FullWave);
+    channel.ChangeParamValue(aThreshold, 50);
+    channel.SetGateFromScreen(CPulrec::BitGateIE, 0.1F, 0.5F, 60);
+    Reenter();
+    EXPECT_THAT(values(), ElementsAre(50, 25, 60));
+    show(DisplayMode::RF);
+    EXPECT_THAT(values(), ElementsAre(-50, 25, -60)) << "moved, in the same half wave";
+}
+
 TEST_F(SetValues, NoViewOrShorterDisplayCutsTheInterfaceGate) {
     channel.SetIEGateTimes(5, 17);
     const auto expectGate = [&](const char* when) {

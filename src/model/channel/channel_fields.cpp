@@ -127,7 +127,23 @@ void SettleInterfaceEcho(CPulrec& channel, float probeDelay) {
     channel.ClampIEGateToDisplay();
 }
 
+void SettleThresholds(CPulrec& channel) {
+    const bool isRF = channel.GetDisplayMode() == DisplayMode::RF;
+    for (const Param id : GateThresholds) {
+        CPulrecParam& threshold = channel.At(id);
+        if (isRF) {
+            threshold.SetMin(-95);
+            threshold.Uncover();
+        } else {
+            if (const float set = threshold.OwnValue(); set < 0)
+                threshold.Cover(-set);
+            threshold.SetMin(5);
+        }
+    }
+}
+
 void CoverForDisplay(CPulrec& channel) {
+    SettleThresholds(channel);
     const DisplayMode display = channel.GetDisplayMode();
     const bool logarithmic = display == DisplayMode::Logarithmic;
     const bool rf = display == DisplayMode::RF;
@@ -174,8 +190,6 @@ void SettleModes(CPulrec& channel) {
     channel.UpdateAlarmPage();
     if (display == DisplayMode::Spectrum)
         channel.SelectPage(CPulrec::SpectrumPage);
-    for (const Param param : {Param::aThreshold, Param::bThreshold, Param::IEThreshold})
-        channel.At(param).SetMin(isRF ? -95 : 5);
 
     if (channel.GetParamInt(Param::UseDiameter))
         channel.SetUseDiameter(true);

@@ -139,6 +139,10 @@ void SettleReadout(CPulrec& channel);
 
 /// The interface-echo gate, and the delays that it takes over. `probeDelay`: as it was in force.
 void SettleInterfaceEcho(CPulrec& channel, float probeDelay);
+inline constexpr std::array GateThresholds{Param::aThreshold, Param::bThreshold,
+                                           Param::IEThreshold};
+/// Only RF has lower half waves. Elsewhere their thresholds are heights, until RF comes back.
+void SettleThresholds(CPulrec& channel);
 /// RF shows every sample, and the logarithmic display has neither gates nor a reject level.
 void CoverForDisplay(CPulrec& channel);
 /// The locks of the display, DAC and DGS modes, and the surface correction.

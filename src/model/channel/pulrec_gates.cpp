@@ -1,5 +1,5 @@
 #include "foundation/round.h"
-#include "model/channel/pulrec.h"
+#include "model/channel/channel_fields.h"
 #include "signal/trace_scale.h"
 
 #include <algorithm>
@@ -183,6 +183,10 @@ DisplayWindow CPulrec::GetPieceWindow() const {
 
 void CPulrec::UpdateGates(int which) {
     CheckSizeFactor(); // whoever changes the range comes here
+    // One that was moved stays in its half wave.
+    for (const Param id : GateThresholds)
+        if (CPulrecParam& threshold = At(id); threshold.IsCovered())
+            threshold.TakeOwnValue(-threshold.GetValue());
     if (which & BitGateA)
         UpdateRecord(*this, A);
     if (which & BitGateB)

@@ -219,6 +219,7 @@ void CPulrec::SaveToRegistry(const std::optional<QString>& context) const {
     for (const CPulrecParam& param : m_params)
         param.SaveToRegistry(key);
     VisitFields(*this, WriteTo(key));
+    SettleThresholds(channel);
     key.WriteInt(SavedInModesName, m_savedInModes);
     key.WriteFloat(SurfaceName, GetParamFloat(Param::ProbeDelay));
     key.WriteInt(QStringLiteral("Freeze"), int32_t(Freeze));

@@ -122,21 +122,11 @@ void SwitchIEGate(CPulrec& c, Change&) {
 
 // --- Display
 
-void LimitThresholds(CPulrec& c, float least) {
-    for (const Param threshold : {aThreshold, bThreshold, IEThreshold})
-        c.At(threshold).SetMin(least);
-}
-
 void LeaveDisplay(CPulrec& c, DisplayMode display) {
-    if (display == DisplayMode::RF) {
-        for (const Param threshold : {aThreshold, bThreshold})
-            c.At(threshold).SetValue(std::abs(c.GetParamFloat(threshold)));
-        LimitThresholds(c, 5);
-        if (c.GetDacMode() == DacMode::Curve) {
-            c.At(DacCurve).Enable(true);
-            c.At(DacCurve).SetValue(1);
-            c.RestoreCurveOffsets();
-        }
+    if (display == DisplayMode::RF && c.GetDacMode() == DacMode::Curve) {
+        c.At(DacCurve).Enable(true);
+        c.At(DacCurve).SetValue(1);
+        c.RestoreCurveOffsets();
     }
 }
 
@@ -144,12 +134,9 @@ void EnterDisplay(CPulrec& c, DisplayMode display) {
     if (display == DisplayMode::Logarithmic) {
         c.SetGateAView(false);
         c.SetGateBView(false);
-    } else if (display == DisplayMode::RF) {
-        LimitThresholds(c, -95);
-        if (c.GetDacMode() == DacMode::Curve) {
-            c.SaveCurveOffsets();
-            c.At(DacCurve).SetAndLock(1);
-        }
+    } else if (display == DisplayMode::RF && c.GetDacMode() == DacMode::Curve) {
+        c.SaveCurveOffsets();
+        c.At(DacCurve).SetAndLock(1);
     }
 }
 
