@@ -330,6 +330,23 @@ TEST_F(Measurement, HalfWidthOfTheEnvelopeSizesAReflector) {
     EXPECT_FALSE(channel.HasSizeFactor());
     channel.SetExtendedView(false);
     EXPECT_TRUE(channel.HasSizeFactor());
+TEST_F(Measurement, SpectrumBandComesBackWithTheRange) {
+    channel.ChangeParamValue(Range, 50);
+    channel.ChangeParamValue(HighFFT, 16);
+    channel.ChangeParamValue(LowFFT, 12);
+    channel.ChangeParamValue(Range, 400);
+    EXPECT_EQ(channel.GetParamFloat(LowFFT), 0);
+    EXPECT_EQ(channel.GetParamFloat(HighFFT), 10);
+    channel.ChangeParamValue(Range, 50);
+    EXPECT_EQ(channel.GetParamFloat(LowFFT), 12);
+    EXPECT_EQ(channel.GetParamFloat(HighFFT), 16);
+
+    channel.ChangeParamValue(Range, 400);
+    channel.ChangeParamValue(LowFFT, 3);
+    channel.ChangeParamValue(Range, 50);
+    EXPECT_EQ(channel.GetParamFloat(LowFFT), 3) << "chosen meanwhile";
+}
+
 
     // At another range the same echo covers other points of the display.
     channel.ChangeParamValue(Range, 50);

@@ -169,14 +169,14 @@ void ShowReadout(CPulrec& c) {
         c.MarkParamChanged(MeasValue);
 }
 
-/// One that is chosen while another one waits for its gate takes its place.
-void ChooseReadout(CPulrec& c, Change&) {
-    CPulrecParam& readout = c.At(MeasValue);
-    if (!readout.IsCovered() || c.Curves.DacGateGainMode)
+/// What is chosen while another value waits for its gate or range takes its place.
+void ChooseInstead(CPulrec& c, Change& change) {
+    CPulrecParam& param = c.At(change.Id);
+    if (!param.IsCovered() || c.Curves.DacGateGainMode)
         return;
-    const float chosen = readout.GetValue();
-    readout.Uncover();
-    readout.SetValue(chosen);
+    const float chosen = param.GetValue();
+    param.Uncover();
+    param.SetValue(chosen);
 }
 
 void SwitchGateA(CPulrec& c, Change&) {
@@ -305,7 +305,7 @@ constexpr Row Table[] = {
     {Reject, {Mark}},
     {Display, {ChangeDisplay, DacTable, Mark}},
     {HighFFT, {SpectrumLimits, SpectrumLength, Mark}},
-    {LowFFT, {SpectrumLimits, SpectrumLength, Mark}},
+    {LowFFT, {ChooseInstead, SpectrumLimits, SpectrumLength, Mark}},
     {ProbeDelay, {AllGates, DacTable, ThawForProbeDelay, MarkIfRecorded}},
     {aStart, {GateA, DacTable, Mark, DacGateGain}},
     {aSwitch, {SwitchGateA, DacGateGain, StandardLevelOff, GateA, Mark}},
@@ -320,7 +320,7 @@ constexpr Row Table[] = {
     {SetupGate, {AlarmPage}},
     {AlarmSwitchA, {Mark}},
     {AlarmSwitchB, {Mark}},
-    {MeasValue, {ChooseReadout, MeasureFrozenAScan, Mark}},
+    {MeasValue, {ChooseInstead, MeasureFrozenAScan, Mark}},
     {MeasMode, {MeasureFrozenAScan, MarkIfStill}},
     {Angle, {BendBeam, Mark}},
     {DACPoints, {CountDacPoints}},

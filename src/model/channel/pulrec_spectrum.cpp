@@ -57,9 +57,13 @@ void CPulrec::UpdateFftLimits(bool relimit) {
         Spectrum.FftTopFrequency = 20 * float(shown) / float(SampleCount);
     if (!relimit)
         return;
-    // A band that the samples no longer reach gives way to the whole spectrum.
-    if (GetParamFloat(Param::LowFFT) >= Spectrum.FftTopFrequency && !Recorded)
-        SetParamValue(Param::LowFFT, 0);
+    // A band that the samples no longer reach gives way to the whole spectrum, until they do.
+    if (CPulrecParam& low = At(Param::LowFFT); !Recorded) {
+        if (low.OwnValue() >= Spectrum.FftTopFrequency)
+            low.Cover(0);
+        else
+            low.Uncover();
+    }
     // A recording's spectrum is of the band that it was made for.
     const float recorded = Recorded ? GetParamFloat(Param::HighFFT) : 0;
     At(Param::HighFFT).SetMax(std::max(Spectrum.FftTopFrequency, recorded));
