@@ -297,6 +297,23 @@ TEST_F(Measurement, SpectrumIsThereInALongRange) {
     EXPECT_LT(channel.GetParamFloat(HighFFT), before);
 }
 
+TEST_F(Measurement, SpectrumBandComesBackWithTheRange) {
+    channel.ChangeParamValue(Range, 50);
+    channel.ChangeParamValue(HighFFT, 16);
+    channel.ChangeParamValue(LowFFT, 12);
+    channel.ChangeParamValue(Range, 400);
+    EXPECT_EQ(channel.GetParamFloat(LowFFT), 0);
+    EXPECT_EQ(channel.GetParamFloat(HighFFT), 10);
+    channel.ChangeParamValue(Range, 50);
+    EXPECT_EQ(channel.GetParamFloat(LowFFT), 12);
+    EXPECT_EQ(channel.GetParamFloat(HighFFT), 16);
+
+    channel.ChangeParamValue(Range, 400);
+    channel.ChangeParamValue(LowFFT, 3);
+    channel.ChangeParamValue(Range, 50);
+    EXPECT_EQ(channel.GetParamFloat(LowFFT), 3) << "chosen meanwhile";
+}
+
 TEST_F(Measurement, AutomaticGainGoesByTheEcho) {
     ShowEchoes(channel, {{0.2, 0.425}}, Gain0);
     channel.AutoGainGateA(true);
@@ -330,23 +347,6 @@ TEST_F(Measurement, HalfWidthOfTheEnvelopeSizesAReflector) {
     EXPECT_FALSE(channel.HasSizeFactor());
     channel.SetExtendedView(false);
     EXPECT_TRUE(channel.HasSizeFactor());
-TEST_F(Measurement, SpectrumBandComesBackWithTheRange) {
-    channel.ChangeParamValue(Range, 50);
-    channel.ChangeParamValue(HighFFT, 16);
-    channel.ChangeParamValue(LowFFT, 12);
-    channel.ChangeParamValue(Range, 400);
-    EXPECT_EQ(channel.GetParamFloat(LowFFT), 0);
-    EXPECT_EQ(channel.GetParamFloat(HighFFT), 10);
-    channel.ChangeParamValue(Range, 50);
-    EXPECT_EQ(channel.GetParamFloat(LowFFT), 12);
-    EXPECT_EQ(channel.GetParamFloat(HighFFT), 16);
-
-    channel.ChangeParamValue(Range, 400);
-    channel.ChangeParamValue(LowFFT, 3);
-    channel.ChangeParamValue(Range, 50);
-    EXPECT_EQ(channel.GetParamFloat(LowFFT), 3) << "chosen meanwhile";
-}
-
 
     // At another range the same echo covers other points of the display.
     channel.ChangeParamValue(Range, 50);

@@ -195,6 +195,7 @@ void LoadParams(const CRegistry& key, CPulrec& channel) {
         channel.At(Param(i)).LoadFromRegistry(key);
     channel.KeepSizeFactor();
     SettleRange(channel);
+    SettleThresholds(channel);
     channel.At(Param::PulseShape).Enable(channel.GetParamInt(Param::PulseWidth) != SpikePulse);
     channel.UpdatePulseWidthLimit();
     channel.UpdateFftLimits(true);
@@ -219,7 +220,6 @@ void CPulrec::SaveToRegistry(const std::optional<QString>& context) const {
     for (const CPulrecParam& param : m_params)
         param.SaveToRegistry(key);
     VisitFields(*this, WriteTo(key));
-    SettleThresholds(channel);
     key.WriteInt(SavedInModesName, m_savedInModes);
     key.WriteFloat(SurfaceName, GetParamFloat(Param::ProbeDelay));
     key.WriteInt(QStringLiteral("Freeze"), int32_t(Freeze));
