@@ -159,7 +159,7 @@ TEST_F(SetValues, ThatAFileDoesNotHoldAreNotThoseOfAnotherSetUp) {
     for (const Case& c :
          {Case{"interface gate", IEActive, 1, 0, {ProbeDelay, DisplayDelay}},
           Case{"logarithmic", Display, ValueOf(DisplayMode::Logarithmic), 0, {aSwitch, bSwitch}},
-          Case{"RF", Display, ValueOf(DisplayMode::RF), 0, {}}}) {
+          Case{"RF", Display, ValueOf(DisplayMode::RF), 0, {Reject}}}) {
         SCOPED_TRACE(c.Name);
         const std::map<Param, float> set = {{aStart, 3},        {aWidth, 12}, {aThreshold, 33},
                                             {ProbeDelay, 4.1F}, {Reject, 0},  {DisplayDelay, 1},
@@ -189,10 +189,9 @@ TEST_F(SetValues, ThatAFileDoesNotHoldAreNotThoseOfAnotherSetUp) {
         EXPECT_EQ(told, c.Told);
         for (const auto& [param, value] : set) {
             const bool isDelay = param == ProbeDelay || param == DisplayDelay;
-            const float expected = c.Mode == IEActive && isDelay ? 9
-                                   : param == aSwitch && !c.Told.empty() && c.Mode == Display
-                                       ? 0
-                                       : value;
+            const float expected = c.Mode == IEActive && isDelay                   ? 9
+                                   : param == aSwitch && c.Told.front() == aSwitch ? 0
+                                                                                   : value;
             EXPECT_EQ(Value(param), expected) << int(param);
         }
         told.clear();

@@ -250,6 +250,8 @@ static constexpr struct {
      {Param::ProbeDelay, Param::DisplayDelay}},
     {[](const CPulrec& c) { return c.GetDisplayMode() == DisplayMode::Logarithmic; },
      {Param::aSwitch, Param::bSwitch}},
+    {[](const CPulrec& c) { return c.GetDisplayMode() == DisplayMode::RF; },
+     {Param::Reject, Param::None}},
 };
 
 static int32_t ModesThatCover(const CPulrec& channel) {
@@ -267,7 +269,8 @@ void CPulrec::TellWhatModesLeft() {
     std::vector<Param> left;
     for (size_t i = 0; i < std::size(CoveringModes); ++i)
         if (ended >> i & 1)
-            std::ranges::copy(CoveringModes[i].Covered, std::back_inserter(left));
+            std::ranges::copy_if(CoveringModes[i].Covered, std::back_inserter(left),
+                                 [](Param param) { return param != Param::None; });
     Send(m_ownerWindow, {MessageId::LeftByMode, 0, left});
 }
 
