@@ -566,6 +566,7 @@ void PulserWalk::Note(const Step& step) {
         for (const Param param : {Param::DACMode, Param::DACPoints, Param::aStart, Param::aWidth})
             note(param);
         m_memory.CurveWater = m_plate.WaterPath;
+        m_memory.CurveFollows = Choice(Param::IEActive) == 1;
     } else if (step.What == "lockPrf") {
         note(PrfLock);
     } else if (step.What == "ownGainOff") {
@@ -736,7 +737,7 @@ std::optional<Fault> PulserWalk::CompareGate(int number, const View& screen, dou
     const double tolerance = 1.5 * sample + 0.05;
     if (path < right - (mode == 0 ? flank : 0) - tolerance || path > right + tolerance + flank)
         return fault("s", path, right);
-    if (path > right + tolerance)
+    if (path > right + tolerance && mode == 1) // a higher echo's flank lies further before its peak
         return fault("from the surface's flank, s", path, right);
     if (const double angle = Real(Param::Angle) * std::numbers::pi / 180;
         a && mode == 1 && angle > 0 && Choice(Param::UseDiameter) == 0) {
@@ -758,7 +759,10 @@ std::optional<Fault> PulserWalk::CompareGate(int number, const View& screen, dou
     const bool onWall = std::abs(right - 12 * turn) < 0.1 && turn >= 1 && turn <= 3;
     const double onCurve = 80 * std::pow(0.62, turn - 1) * std::pow(10, (view.Gain - 30) / 20);
     const DacMode dac = channel.GetDacMode();
-    const bool inPlace = Choice(Param::IEActive) == 1 || m_memory.CurveWater == m_plate.WaterPath;
+    const bool follows = Choice(Param::IEActive) == 1;
+    const bool inPlace = m_memory.CurveFollows == follows &&
+                         (follows ? std::abs(surface - m_plate.WaterPath * 2000 / 1480) < 0.3
+                                  : m_memory.CurveWater == m_plate.WaterPath);
     double high = echo.Height;
     if (dac == DacMode::Tcg) {
         if (!onWall || !inPlace)

@@ -40,6 +40,7 @@ private:
         };
         std::map<Param, Alternatives> Hidden;
         std::optional<double> CurveWater; ///< millimetres, when he recorded the curve
+        bool CurveFollows = false;        ///< with the interface gate on
     };
 
     void Enter(const QString& kind);

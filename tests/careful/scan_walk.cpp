@@ -87,6 +87,18 @@ ScanSettings ScanWalk::SettingsOf(const CPulrec& channel) const {
     return settings;
 }
 
+/// Without a surface in its gate no A-scan is placed.
+bool ScanWalk::HasPlacedAny(const Recorded& scan) const {
+    return std::ranges::any_of(scan.Way, [&](const Leg& leg) {
+        CSpecimen::Shape wet = m_plate;
+        wet.WaterPath = leg.Water;
+        const auto echoes = CSpecimen(wet, 1).Echoes(leg.To, leg.Across);
+        const ScanSettings& settings = scan.Settings.front();
+        return !settings.FollowsSurface ||
+               FirstIn(settings.Search, settings.Shown, echoes).What == Finding::Echo;
+    });
+}
+
 bool ScanWalk::Do(const Step& step) {
     const auto is = [&](const char* what) { return step.What == QLatin1String(what); };
     if (is("move") && !m_live)
@@ -121,6 +133,8 @@ bool ScanWalk::Do(const Step& step) {
         if (scanning)
             End();
         if (is("save")) {
+            if (!HasPlacedAny(*m_live))
+                return true; // there is nothing to save, and the program says so
             Save();
             m_saved = m_live;
             m_opened = false;
@@ -200,8 +214,11 @@ std::optional<Fault> ScanWalk::Compare(const std::vector<Seen>& seen, const Reco
         const double least = *right.Least - tolerance - (settings.AtFlank ? flank : 0);
         const double most = *right.Most + tolerance;
         const QString range = QString("%1 to %2").arg(*right.Least).arg(*right.Most);
-        if (settings.FollowsSurface && *place.Depth > most && *place.Depth < most + flank)
+        if (settings.FollowsSurface && *place.Depth > most && *place.Depth < most + flank) {
+            if (settings.AtFlank) // that of a higher echo lies further before its peak
+                continue;
             return fault("a depth from the surface's flank", range);
+        }
         if (*place.Depth < least || *place.Depth > most)
             return fault("a false depth", range);
     }

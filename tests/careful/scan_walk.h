@@ -52,6 +52,7 @@ private:
         double Sample = 0; ///< millimetres
     };
     bool Do(const Step& step);
+    bool HasPlacedAny(const Recorded& scan) const;
     bool Set(const QString& name, double value);
     ScanSettings SettingsOf(const CPulrec& channel) const;
     std::optional<Fault> Compare(const std::vector<Seen>& seen, const Recorded& truth,
