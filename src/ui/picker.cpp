@@ -175,6 +175,8 @@ bool Picker::OnMouse(const QWidget& under, const QMouseEvent& event) {
             Cancel();
         return true;
     }
+    if (m_pick->IsMistakenFor(under))
+        return true;
     if (!IsMeant(under)) {
         const bool isSwitch = m_pick->IsSwitchedBy(under);
         Cancel();

@@ -31,6 +31,9 @@ public:
     /// The button stays pressed as long as this goes on: a click on it does no more than end it.
     virtual bool IsSwitchedBy(const QWidget& /*button*/) const { return false; }
 
+    /// What lies near the picture and shows the same: a click there is a mistake, and ends nothing.
+    virtual bool IsMistakenFor(const QWidget& /*other*/) const { return false; }
+
     virtual void Move(QPoint place) = 0;
     /// The left button went down at the place that Move was told last; Click follows when it comes
     /// up. For picks that can be dragged.

@@ -282,7 +282,9 @@ TEST_F(TofdScreen, TheZeroLineFindsTheProbeDelay) {
     OperatedTofdScreen screen(Write({.ProbeDelay = 2}));
     screen.Choose(CmdZoom400);
     screen.Choose(CmdMarkZeroLine);
-    screen.Pick({{20, 0}, {20, 201}});
+    screen.Pick({{20, 0}});
+    QTest::mouseClick(screen.Scan().AScanView(), Qt::LeftButton); // which ends nothing
+    screen.Pick({{20, 201}});
     EXPECT_NEAR(screen.Data().Geometry().ProbeDelay, 4, 0.01);
 
     screen.Data().SetProbeSettings({5920, 0, 120});

@@ -1,5 +1,6 @@
 #include "views/tofd/screen/picks.h"
 
+#include "ascan/ctl_ascan_z8m1.h"
 #include "foundation/round.h"
 #include "foundation/text.h"
 #include "ui/pictures.h"
@@ -21,6 +22,12 @@ QRect TofdPick::ColumnsBetween(int first, int last) const {
     bounds.setLeft(std::min(first, last));
     bounds.setRight(last);
     return bounds;
+}
+
+/// The A-scan shows the lateral wave, too.
+bool TofdPick::IsMistakenFor(const QWidget& other) const {
+    const QWidget* ascan = m_ctrl.AScanView();
+    return ascan && (&other == ascan || ascan->isAncestorOf(&other));
 }
 
 void TofdPick::Move(QPoint place) {
