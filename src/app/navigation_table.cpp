@@ -93,12 +93,13 @@ const Action MultiAScanChannel =
     Channel(Code::MultiAScanChannel,
             NoSpectrum | NoLogDisplay | StraightBeam | NoInterfaceGate | NoGateView);
 const Action FDBScanChannel = Channel(Code::FDBScanChannel, Spectrum);
-const Action XYChannel =
-    Channel(Code::XYChannel, GateAInRange | NoSpectrum | NoLogDisplay | GateAWidth | ProbeSignal);
-const Action FloorMapChannel =
-    Channel(Code::FloorMapChannel, FullWave | NoSpectrum | NoLogDisplay | ProbeSignal);
+const Action XYChannel = Channel(Code::XYChannel, GateAInRange | NoSpectrum | NoLogDisplay |
+                                                      GateAWidth | ProbeSignal | SurfaceForPeaks);
+const Action FloorMapChannel = Channel(Code::FloorMapChannel, FullWave | NoSpectrum | NoLogDisplay |
+                                                                  ProbeSignal | SurfaceForPeaks);
 const Action MotorXYChannel =
-    Channel(Code::MotorXYChannel, GateAInRange | NoSpectrum | NoLogDisplay | GateAWidth | Motor);
+    Channel(Code::MotorXYChannel,
+            GateAInRange | NoSpectrum | NoLogDisplay | GateAWidth | Motor | SurfaceForPeaks);
 const Action OperateMenu = Open(Id::OperateMenu, Code::OperateMenu);
 const Action ChannelChooser = Open(Id::ChannelChooser, Code::ChannelChooser);
 const Action TwoChannels = Open(Id::TwoChannels, Code::TwoChannels);

@@ -10,6 +10,7 @@ void CAScan::Reset() {
     m_procParams = {};
     IETime = -1;
     SurfaceMissing = false;
+    Surface = {};
     Invalidate();
 }
 
@@ -55,6 +56,7 @@ void CAScan::SetData(std::span<const int16_t> first, std::span<const int16_t> se
     m_procParams = {};
     IETime = -1;
     SurfaceMissing = false;
+    Surface = {};
     Invalidate();
 }
 
@@ -89,6 +91,7 @@ void CAScan::CopyFrom(const CAScan& other) {
     Evaluated = other.Evaluated;
     IETime = other.IETime;
     SurfaceMissing = other.SurfaceMissing;
+    Surface = other.Surface;
 }
 
 bool CAScan::MergePeak(const CAScan& other) {

@@ -10,6 +10,12 @@
 #include <span>
 #include <vector>
 
+/// How the echo of the surface goes on behind its flank, where depths begin.
+struct SurfaceEcho {
+    float FirstPeak = 0, Peak = 0; ///< microseconds behind the flank
+    bool Clipped = false;          ///< then it has no peak
+};
+
 /// One A-scan: the raw samples of one pulse, the display ordinates made from them and what the
 /// gates found. A B-scan holds thousands of them, which come from AScanPool; larger recordings
 /// keep only the samples, in a TraceStore.
@@ -69,6 +75,8 @@ public:
     /// The interface gate looked for the surface in vain. Then nothing in here has a depth, no
     /// gate measures it, and no scan places it.
     bool SurfaceMissing = false;
+    /// For an A-scan that begins behind the surface. Others hold the echo itself, in their samples.
+    SurfaceEcho Surface;
 
 private:
     /// CAScanProcParams in half the space.

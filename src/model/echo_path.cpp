@@ -5,6 +5,30 @@
 
 #include <algorithm>
 
+SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPerSample) {
+    if (trace.empty() || !(microsecondsPerSample > 0))
+        return {};
+    // An instrument that begins with the highest half wave itself has it at the first sample. The
+    // other one of the two traces may miss it.
+    const double scale = CurrentInstrument().SampleScale();
+    const auto height = [&](size_t i) { return std::abs(DecodeSample(trace[i], scale)); };
+    constexpr double LongestRise = 0.5; // microseconds from one half wave to a higher one
+    const auto rise = size_t(LongestRise / microsecondsPerSample) + 1;
+    size_t peak = 0;
+    std::optional<size_t> firstPeak;
+    for (size_t i = 1; i < trace.size() && i - peak <= rise; ++i) {
+        if (height(i) > height(peak))
+            peak = i;
+        else if (!firstPeak && height(i) < height(peak))
+            firstPeak = peak;
+    }
+    constexpr size_t Plateau = 3; // samples of the very same height
+    const auto top = trace.subspan(peak, std::min(Plateau, trace.size() - peak));
+    return {.FirstPeak = float(double(firstPeak.value_or(peak)) * microsecondsPerSample),
+            .Peak = float(double(peak) * microsecondsPerSample),
+            .Clipped = top.front() != 0 && std::ranges::count(top, top.front()) == Plateau};
+}
+
 EchoPath::EchoPath(const CPulrec& channel)
     : m_point(MeasuringPoint(channel.GetMeasMode(), false)),
       m_preciseTimes(channel.GetTOFAccuracy() != 0), m_followsEcho(channel.FollowsInterfaceEcho()),
@@ -17,42 +41,23 @@ std::optional<double> EchoPath::Time(const CAScan& scan, const CAScanGateResult&
     if (!gate.Active || (m_followsEcho && scan.SurfaceMissing) ||
         (byTimes ? echo.Time : echo.Pos) <= -0.001F)
         return std::nullopt;
-    const int surface = SurfaceSample(scan.Traces(), point);
-    return (byTimes ? double(echo.Time) : m_window.TimeAt(echo.Pos)) -
-           (surface > 0 ? double(surface) / (scan.SampleCount() - 1) * m_window.Duration() : 0);
+    const double time = byTimes ? double(echo.Time) : m_window.TimeAt(echo.Pos);
+    if (point == EchoPoint::Flank)
+        return time;
+    const SurfaceEcho surface = SurfaceOf(scan);
+    return time - double(point == EchoPoint::Peak ? surface.Peak : surface.FirstPeak);
 }
 
 bool EchoPath::IsSurfaceClipped(const CAScan& scan) const {
-    constexpr int Plateau = 3; // samples of the very same height
-    const auto traces = scan.GetSamples();
-    const int peak = SurfaceSample(scan.Traces(), EchoPoint::Peak);
-    return m_followsEcho && !scan.SurfaceMissing && peak + Plateau <= scan.SampleCount() &&
-           scan.HasSamples() && traces[size_t(peak)] != 0 &&
-           std::ranges::count(traces.subspan(size_t(peak), Plateau), traces[size_t(peak)]) ==
-               Plateau;
+    return !scan.SurfaceMissing && SurfaceOf(scan).Clipped;
 }
 
-int EchoPath::SurfaceSample(const TraceRecord& traces, EchoPoint point) const {
-    const int count = traces.SampleCount();
-    const double duration = m_window.Duration();
-    if (!m_followsEcho || m_window.Delay != 0 || point == EchoPoint::Flank || duration <= 0)
-        return 0;
-    // An instrument that begins with the highest half wave itself has it at the first sample. The
-    // other one of the two traces may miss it.
-    const double scale = CurrentInstrument().SampleScale();
-    const auto height = [&](int i) {
-        return std::abs(DecodeSample(traces.First[size_t(i)], scale));
-    };
-    constexpr double LongestRise = 0.5; // microseconds from one half wave to a higher one
-    const int rise = int(LongestRise / duration * count) + 1;
-    int peak = 0;
-    for (int i = 1; i < count && i - peak <= rise; ++i) {
-        if (height(i) > height(peak))
-            peak = i;
-        else if (point == EchoPoint::FirstPeak && height(i) < height(peak))
-            break;
-    }
-    return peak;
+SurfaceEcho EchoPath::SurfaceOf(const CAScan& scan) const {
+    if (!m_followsEcho)
+        return {};
+    if (m_window.Delay != 0)
+        return scan.Surface;
+    return FollowSurface(scan.GetSamples(), m_window.Duration() / (scan.SampleCount() - 1));
 }
 
 float EchoPath::To(EchoPoint point, const CAScan& scan) const {

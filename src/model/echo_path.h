@@ -5,8 +5,12 @@
 #include "signal/geometry.h"
 
 #include <optional>
+#include <span>
 
 class CPulrec;
+
+/// Follows the echo of the surface through the samples from its flank on.
+SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPerSample);
 
 /// How far the sound goes from the surface of the test piece to what an A-scan shows, for any
 /// number of A-scans that are evaluated with the settings of one channel. Behind water each A-scan
@@ -27,8 +31,7 @@ public:
     bool IsSurfaceClipped(const CAScan& scan) const;
 
 private:
-    /// The sample in which the surface has this point. The A-scan begins with its flank.
-    int SurfaceSample(const TraceRecord& traces, EchoPoint point) const;
+    SurfaceEcho SurfaceOf(const CAScan& scan) const;
 
     EchoPoint m_point;
     bool m_preciseTimes;

@@ -179,6 +179,39 @@ TEST_F(Measurement, EachAScanCountsFromItsOwnSurface) {
     }
 }
 
+/// 800 samples of 0.125 microseconds, 0.1875 mm. The peak of the wall comes 300 behind that of the
+/// surface, which crosses its threshold 4 samples earlier.
+TEST_F(Measurement, AViewedGateCountsFromThePeakOfTheSurface) {
+    Set({{Range, 75}, {aStart, 40}, {aWidth, 30}, {IEStart, 3}, {IEThreshold, 10}, {IEActive, 1}});
+    channel.SetChoice(MeasuringMode::Peak);
+    for (const bool viewed : {false, true}) {
+        SCOPED_TRACE(viewed);
+        channel.GateView.GateAView = viewed;
+        channel.GateView.GVIEOffset = viewed ? 20 : 0; // 30 mm
+        channel.UpdateGates(CPulrec::AllGates);
+        channel.APC = 400;
+        channel.RequestedPoints = 800;
+        channel.SampleCount = 8000;
+        CAScan scan = AScanWith({{100 / 799.0, 0.9}, {400 / 799.0, 0.6}}, 800);
+        ASSERT_TRUE(channel.SplitIEAScan(scan));
+        channel.SetCurrentAScan(scan);
+        const auto expectDepth = [&](double depth) {
+            const auto readout =
+                channel.FormatReadout(channel.CurrentAScan(), ReadoutKind::SoundPathA);
+            ASSERT_TRUE(readout);
+            EXPECT_NEAR(readout->Value, depth, 0.2);
+        };
+        expectDepth(300 * 0.1875);
+        EXPECT_FALSE(EchoPath(channel).IsSurfaceClipped(channel.CurrentAScan()));
+
+        channel.Freeze = FreezeMode::Frozen;
+        channel.ChangeParamValue(MeasMode, ValueOf(MeasuringMode::Flank));
+        channel.ChangeParamValue(MeasMode, ValueOf(MeasuringMode::Peak));
+        expectDepth(300 * 0.1875);
+        channel.Freeze = FreezeMode::Live;
+    }
+}
+
 TEST_F(Measurement, RecordedTracesWithoutASurfaceBeginWithNoise) {
     Set({{Gain, float(Gain0)}, {IEThreshold, 20}, {IEActive, 1}});
     const auto find = [&](std::initializer_list<double> heights) {

@@ -5,6 +5,7 @@
 #include "platform/settings_store.h"
 #include "support/recording_instrument.h"
 #include "support/set_params.h"
+#include "support/synthetic_ascan.h"
 
 #include <QTemporaryDir>
 
@@ -94,6 +95,24 @@ TEST_F(SetValues, AThresholdOfALowerHalfWaveComesBackWithRF) {
     EXPECT_THAT(values(), ElementsAre(50, 25, 60));
     show(DisplayMode::RF);
     EXPECT_THAT(values(), ElementsAre(-50, 25, -60)) << "moved, in the same half wave";
+}
+
+TEST_F(SetValues, AFrozenAScanWithoutASurfaceGetsNoDepthByEnteringAgain) {
+    channel.ChangeParamValue(IEActive, 1);
+    const std::vector<int16_t> trace = SyntheticTrace(400, {{0.3, 0.8}}, double(Value(Gain)));
+    for (const bool missing : {false, true}) {
+        CAScan scan(400);
+        scan.SetData(trace, trace);
+        scan.SurfaceMissing = missing;
+        channel.SetFreezeMode(FreezeMode::Live);
+        channel.SetCurrentAScan(scan);
+        channel.SetFreezeMode(FreezeMode::Frozen);
+        Reenter();
+        channel.EvaluateGates(channel.CurrentAScan());
+        const auto depth = channel.FormatReadout(channel.CurrentAScan(), ReadoutKind::SoundPathA);
+        ASSERT_TRUE(depth);
+        EXPECT_EQ(depth->Value < 0, missing) << depth->Text.toStdString();
+    }
 }
 
 TEST_F(SetValues, NoViewOrShorterDisplayCutsTheInterfaceGate) {

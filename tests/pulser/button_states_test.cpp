@@ -20,6 +20,13 @@ void OpenTemplateOfTwoCurves(CPulrec& channel) {
     channel.TemplateMode = true;
 }
 
+void ViewGateBehindWater(CPulrec& channel, int generation, bool atPeak) {
+    CurrentInstrument().HardwareGeneration = generation;
+    channel.SetParamValue(Param::IEActive, 1);
+    channel.SetChoice(atPeak ? MeasuringMode::Peak : MeasuringMode::Flank);
+    channel.SetGateAView(true);
+}
+
 } // namespace
 
 TEST(PulserButtons, FollowChannelModePageAndPopup) {
@@ -199,6 +206,9 @@ TEST(Readiness, NamesEveryUnmetCondition) {
          {186, 640, 641}},
         {All, [](CPulrec& c, ScannerStatus&) { c.SetParamValue(Param::IEActive, 1); }, {816}},
         {All, [](CPulrec& c, ScannerStatus&) { c.SetGateAView(true); }, {817}},
+        {0x8000, [](CPulrec& c, ScannerStatus&) { ViewGateBehindWater(c, 2, false); }, {}},
+        {0x8000, [](CPulrec& c, ScannerStatus&) { ViewGateBehindWater(c, 2, true); }, {2944}},
+        {0x8000, [](CPulrec& c, ScannerStatus&) { ViewGateBehindWater(c, 1, true); }, {}},
         {All, [](CPulrec&, ScannerStatus& s) { s = {}; }, {516, 670}},
         {All, [](CPulrec&, ScannerStatus& s) { s.MotorProgram = false; }, {696}},
     };

@@ -2,6 +2,7 @@
 #include "foundation/round.h"
 #include "model/ascan_evaluator.h"
 #include "model/channel/pulrec.h"
+#include "model/echo_path.h"
 #include "signal/gain_table.h"
 #include "signal/sample_decoding.h"
 #include "signal/trace_scale.h"
@@ -123,7 +124,10 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
     int start = echo == search.end() ? 0 : int(echo - search.begin());
 
     float time = float(start) * perSample;
+    SurfaceEcho surface;
     if (InGateView()) {
+        if (echo != search.end())
+            surface = FollowSurface(scan.GetSamples().subspan(size_t(start)), double(perSample));
         time += GateView.GVIEOffset;
         start = std::max(RoundToInt(time / perSample), 0);
     }
@@ -135,6 +139,7 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
     scan.SetProcParams(params);
     scan.IETime = GetParamFloat(Param::IEStart) + time;
     scan.SurfaceMissing = echo == search.end();
+    scan.Surface = surface;
     ProcessAScan(scan);
     return true;
 }

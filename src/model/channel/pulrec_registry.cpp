@@ -97,6 +97,28 @@ void ReadMarkers(const CRegistry& key, std::span<FftMarker> markers) {
     }
 }
 
+/// What a frozen A-scan knows of the surface, and its samples don't tell.
+void SaveSurface(CRegistry& key, const CAScan& scan) {
+    key.WriteFloat(QStringLiteral("SurfaceTime"), scan.IETime);
+    key.WriteInt(QStringLiteral("SurfaceMissing"), scan.SurfaceMissing);
+    key.WriteFloat(QStringLiteral("SurfaceFirstPeak"), scan.Surface.FirstPeak);
+    key.WriteFloat(QStringLiteral("SurfacePeak"), scan.Surface.Peak);
+    key.WriteInt(QStringLiteral("SurfaceClipped"), scan.Surface.Clipped);
+}
+
+void LoadSurface(const CRegistry& key, CAScan& scan) {
+    const auto readSwitch = [&](const QString& name) {
+        int32_t value = 0;
+        key.ReadInt(name, value);
+        return value != 0;
+    };
+    key.ReadFloat(QStringLiteral("SurfaceTime"), scan.IETime);
+    scan.SurfaceMissing = readSwitch(QStringLiteral("SurfaceMissing"));
+    key.ReadFloat(QStringLiteral("SurfaceFirstPeak"), scan.Surface.FirstPeak);
+    key.ReadFloat(QStringLiteral("SurfacePeak"), scan.Surface.Peak);
+    scan.Surface.Clipped = readSwitch(QStringLiteral("SurfaceClipped"));
+}
+
 void SaveAScan(CRegistry& key, const CPulrec& channel) {
     const CAScan& scan = channel.CurrentAScan();
     key.WriteInt(QStringLiteral("FFTAPC"), channel.Spectrum.FFTAPC);
@@ -108,6 +130,7 @@ void SaveAScan(CRegistry& key, const CPulrec& channel) {
     key.WriteBinary(QStringLiteral("FFT"), Bytes(std::span<const int16_t>(channel.Spectrum.FFT)));
     WriteMarkers(key, channel.FftMarkers);
     key.WriteInt(QStringLiteral("FFTMeasure"), channel.FftMeasure);
+    SaveSurface(key, scan);
 }
 
 void LoadAScan(const CRegistry& key, CPulrec& channel) {
@@ -130,6 +153,7 @@ void LoadAScan(const CRegistry& key, CPulrec& channel) {
         channel.CurrentAScan().SetData(first, second, *firstTimes, *secondTimes);
     else
         channel.CurrentAScan().SetData(first, second);
+    LoadSurface(key, channel.CurrentAScan());
 
     const int length = channel.Spectrum.FftLength;
     channel.Spectrum.FFT =

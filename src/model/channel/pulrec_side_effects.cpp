@@ -200,10 +200,11 @@ void SwitchGateB(CPulrec& c, Change&) {
 }
 
 void MeasureFrozenAScan(CPulrec& c, Change&) {
-    const CAScan& scan = c.CurrentAScan();
-    if (c.Freeze == FreezeMode::Frozen && scan.HasSamples())
-        c.SetCurrentAScanFromArrays(scan.GetSamples(), scan.GetSamples2(), scan.GetExtra(),
-                                    scan.GetExtra2());
+    if (c.Freeze != FreezeMode::Frozen || !c.CurrentAScan().HasSamples())
+        return;
+    CAScan scan = c.CurrentAScan();
+    scan.SetProcParams({});
+    c.SetCurrentAScan(scan);
 }
 
 void MarkIfStill(CPulrec& c, Change& change) {

@@ -1,6 +1,8 @@
 #include "setup/pulser/readiness.h"
 
 #include "foundation/text.h"
+#include "model/channel/echo_point.h"
+#include "model/instrument.h"
 #include "setup/pulser/button_states.h"
 
 std::vector<Text> UnmetConditions(unsigned conditions, const CPulrec& channel,
@@ -8,6 +10,11 @@ std::vector<Text> UnmetConditions(unsigned conditions, const CPulrec& channel,
     const DisplayMode display = channel.GetDisplayMode();
     const bool angled = channel.GetParamInt(Param::Angle) != 0;
     const bool inRange = channel.IsGateInRange(0);
+    const bool viewed = IsGateViewed(channel, 0) || IsGateViewed(channel, 1);
+    // Older hardware finds the surface by its peak.
+    const bool needsPeakOfSurface =
+        channel.FollowsInterfaceEcho() && CurrentInstrument().HardwareGeneration >= 2 &&
+        MeasuringPoint(channel.GetMeasMode(), false) != EchoPoint::Flank;
     const struct {
         unsigned Condition;
         bool Met;
@@ -31,8 +38,8 @@ std::vector<Text> UnmetConditions(unsigned conditions, const CPulrec& channel,
         {Needs::NoAngledStandardLevel, !channel.StandardLevelOn || !angled,
          Text::NoStandardLevelWithAngle},
         {Needs::NoInterfaceGate, channel.GetParamInt(Param::IEActive) != 1, Text::IeGateMustBeOff},
-        {Needs::NoGateView, !IsGateViewed(channel, 0) && !IsGateViewed(channel, 1),
-         Text::GateViewMustBeOff},
+        {Needs::NoGateView, !viewed, Text::GateViewMustBeOff},
+        {Needs::SurfaceForPeaks, !viewed || !needsPeakOfSurface, Text::GateViewNeedsFlank},
     };
     std::vector<Text> reasons;
     for (const auto& check : checks)
