@@ -247,6 +247,21 @@ TEST_P(LivePulser, TheStandardLevelChangesOnlyTheSecondAScan) {
     EXPECT_EQ(Reference().Drawing.DisplayMode, DisplayMode::Logarithmic);
 }
 
+TEST_P(LivePulser, FrozenRightAfterANewRangeTheWallIsAsThickAsBefore) {
+    Open();
+    Channel().SetChoice(ReadoutKind::SoundPathA);
+    for (const float range : {100.0F, 30.0F, 50.0F}) {
+        Channel().ChangeParamValue(Param::Range, range);
+        Button(PulserButton::Freeze).click();
+        ASSERT_TRUE(WaitUntil([&] { return Channel().Freeze == FreezeMode::Frozen; }));
+        const auto path = Channel().FormatReadout(Channel().CurrentAScan());
+        ASSERT_TRUE(path);
+        EXPECT_NEAR(path->Value, 12, 0.5) << range;
+        Channel().SetFreezeMode(FreezeMode::Live);
+        AwaitRecords();
+    }
+}
+
 TEST_P(LivePulser, AWeakEchoIsOfferedAsADacPointWithoutAFlicker) {
     Open();
     for (const auto& [param, value] :

@@ -17,10 +17,29 @@ void CPulrecDlg::OnCommand(int id) {
 }
 
 void CPulrecDlg::Press(PulserButton button) {
-    if (!m_parts || !StateOf(button, Channel(), m_parts->State).CanPress())
+    if (!m_parts || !StateOf(button, Channel(), m_parts->State).CanPress() || m_awaitsAScan)
         return;
+    const bool keepsAScan = button == PulserButton::Freeze || button == PulserButton::Save ||
+                            button == PulserButton::Print;
+    if (keepsAScan && !HasAScanOfSettings()) {
+        m_awaitsAScan = true;
+        return QTimer::singleShot(10, this, [this, button] {
+            m_awaitsAScan = false;
+            Press(button);
+        });
+    }
     Run(button);
     Refresh();
+}
+
+/// A range that was just typed doesn't fit the A-scan before it: together they would give a false
+/// depth, on the screen and in a file. Some more may be on their way from the instrument.
+bool CPulrecDlg::HasAScanOfSettings() const {
+    constexpr int OnTheirWay = 3;
+    constexpr int Patience = 1000; // ms
+    return !m_parts->State.IsLive() || Channel().Freeze != FreezeMode::Live ||
+           m_recordsOfRange > OnTheirWay || !m_rangeChanged.isValid() ||
+           m_rangeChanged.elapsed() > Patience;
 }
 
 void CPulrecDlg::Run(PulserButton button) {
