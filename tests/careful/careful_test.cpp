@@ -15,10 +15,7 @@ struct KnownFault {
     const char* Name; ///< the beginning of Fault::Name
     const char* Reason;
 };
-const std::vector<KnownFault> KnownFaults = {
-    {"from the surface's flank, s(A) behind water in a gate view", "newer hardware"},
-    {"from the surface's flank, s(B) behind water in a gate view", "newer hardware"},
-};
+const std::vector<KnownFault> KnownFaults{};
 
 bool IsKnown(const Fault& fault) {
     return !qEnvironmentVariableIsSet("CAREFUL_ALL") &&
