@@ -217,6 +217,15 @@ TEST_F(SetValues, ThatAFileDoesNotHoldAreNotThoseOfAnotherSetUp) {
     }
 }
 
+TEST_F(SetValues, AReadoutWaitsForItsGateAlsoAfterEnteringAgain) {
+    channel.ChangeParamValue(MeasValue, ValueOf(ReadoutKind::SoundPathA));
+    channel.ChangeParamValue(aSwitch, 0);
+    Reenter();
+    EXPECT_EQ(Value(MeasValue), 0);
+    channel.ChangeParamValue(aSwitch, 1);
+    EXPECT_EQ(Value(MeasValue), ValueOf(ReadoutKind::SoundPathA));
+}
+
 TEST_F(SetValues, AGateKeepsItsOwnGain) {
     channel.ChangeParamValue(Gain, 24);
     channel.ChangeParamValue(AGain, 36);

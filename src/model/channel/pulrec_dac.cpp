@@ -409,6 +409,7 @@ bool CPulrec::SetDacGateGainMode(bool on) {
             At(param).Uncover();
         MarkParamChanged(param);
     }
+    SettleReadout(*this); // which may wait for its gate, too
     if (on) {
         MarkParamChanged(Param::DACMode);
         OnGainChanged();
