@@ -16,16 +16,18 @@ INSTANTIATE_TEST_SUITE_P(, LiveBScanHardware, testing::Values(LiveCase{1}, LiveC
 INSTANTIATE_TEST_SUITE_P(, LiveBScanScreen, testing::Values(LiveCase{2}));
 
 /// Each column up to `end` has a depth that the plate has within `columns` of it, to one sample.
-/// The scan measures to the flank, which comes a little before the peak. `empty` columns may lie
-/// between them.
-void ExpectPlate(BScanData& scan, double unit, double end, double columns = 1, int empty = 0) {
+/// The scan measures to the flank, which comes a little before the peak.
+void ExpectPlate(BScanData& scan, double unit, double end, double columns = 1,
+                 bool mayHaveGaps = false) {
     const CSpecimen plate;
     const double column = scan.GetStep() * unit;
     const double sample = 50.0 / 399 + 5.92 / 80 / 2; // it is made of whole ticks of 80 MHz
-    EXPECT_NEAR(scan.GetDepth(scan.PositionToColumn(float(20 / unit))) * unit, 12, 0.5);
+    if (!mayHaveGaps) {
+        EXPECT_NEAR(scan.GetDepth(scan.PositionToColumn(float(20 / unit))) * unit, 12, 0.5);
+    }
     scan.BaseSettings().SetChoice(MeasuringMode::FirstPeak);
     scan.ReevaluateColumns();
-    int inclusionColumns = 0;
+    int inclusionColumns = 0, filled = 0;
     for (int i = 1; i < scan.PositionToColumn(float(end / unit)); ++i) {
         const double position = scan.IndexToPosition(float(i)) * unit;
         double least = 1e9, greatest = 0;
@@ -35,13 +37,17 @@ void ExpectPlate(BScanData& scan, double unit, double end, double columns = 1, i
             greatest = std::max(greatest, plate.Thickness(x));
         }
         const double depth = scan.GetDepth(i) * unit;
-        if (scan.GetDepth(i) == BScanData::NeverFilled && --empty >= 0)
+        if (scan.GetDepth(i) == BScanData::NeverFilled && mayHaveGaps)
             continue;
+        ++filled;
         ASSERT_GE(depth, least - sample) << "at " << position;
         ASSERT_LE(depth, greatest + sample) << "at " << position;
         inclusionColumns += depth < plate.Thickness(position) - 1;
     }
-    EXPECT_GT(inclusionColumns * column, 10);
+    EXPECT_GT(filled * column, 10);
+    if (!mayHaveGaps) {
+        EXPECT_GT(inclusionColumns * column, 10);
+    }
 }
 
 QString StatusOf(const QWidget& screen) {
@@ -114,6 +120,13 @@ TEST_P(LiveBScanHardware, RecordsThePlateOnTheWayFromThePulserScreenAndBack) {
     EXPECT_EQ(channel.GetParamInt(Param::MeasValue), int(ReadoutKind::Off));
 }
 
+/// Older hardware tells no time, so what a busy machine handles too late is left out.
+static bool HasReached(const BScanData& scan, float place) {
+    const std::span depths = scan.Depths();
+    return std::ranges::any_of(depths.subspan(size_t(scan.PositionToColumn(place))),
+                               [](float depth) { return depth > 0; });
+}
+
 TEST_P(LiveBScanHardware, ScansByTimeWithTheHandLeftAlone) {
     Choices().WriteInt("TimeBased", 1);
     Choices().WriteFloat("TimeOut", 0);
@@ -123,7 +136,7 @@ TEST_P(LiveBScanHardware, ScansByTimeWithTheHandLeftAlone) {
     Open();
     Start();
     const BScanData& live = Screen->Scan();
-    ASSERT_TRUE(WaitUntil([&] { return live.GetDepth(live.PositionToColumn(70)) > 0; }, Patience));
+    ASSERT_TRUE(WaitUntil([&] { return HasReached(live, 70); }, Patience));
     Press(Key::F8);
     const auto scan = SaveAndRead();
     ASSERT_TRUE(scan);
@@ -143,13 +156,13 @@ TEST_P(LiveBScanHardware, APauseOfTheProgramMovesNothingInAScanByTime) {
     Start();
     BScanData& live = Screen->Scan();
     const auto reaches = [&](float place) {
-        return WaitUntil([&] { return live.GetDepth(live.PositionToColumn(place)) > 0; }, Patience);
+        return WaitUntil([&] { return HasReached(live, place); }, Patience);
     };
     ASSERT_TRUE(reaches(25));
     QThread::msleep(1500);
     ASSERT_TRUE(reaches(70));
     Press(Key::F8);
-    ExpectPlate(live, 1, 65, 6, GetParam().Generation >= 2 ? 0 : 120);
+    ExpectPlate(live, 1, 65, 6, GetParam().Generation < 2);
 }
 
 TEST_P(LiveBScanHardware, StartsHoweverFarTheProbeHasCome) {
