@@ -398,6 +398,7 @@ TEST_P(LivePulser, TwoEchoesCalibrateDelayAndVelocity) {
                                        {Param::bStart, 30},
                                        {Param::bWidth, 5}})
         Set(param, value);
+    AwaitRecords(); // which the first key would wait for
     Keys({Key_F6, Key_F6, Key_F6});
     ShowPage(CPulrec::MeasurePage);
 

@@ -17,16 +17,17 @@ void CPulrecDlg::OnCommand(int id) {
 }
 
 void CPulrecDlg::Press(PulserButton button) {
-    if (!m_parts || !StateOf(button, Channel(), m_parts->State).CanPress() || m_awaitsAScan)
+    if (!m_parts || !StateOf(button, Channel(), m_parts->State).CanPress())
         return;
     const bool keepsAScan = button == PulserButton::Freeze || button == PulserButton::Save ||
                             button == PulserButton::Print;
     if (keepsAScan && !HasAScanOfSettings()) {
-        m_awaitsAScan = true;
-        return QTimer::singleShot(10, this, [this, button] {
-            m_awaitsAScan = false;
-            Press(button);
-        });
+        if (!std::exchange(m_awaitsAScan, true))
+            QTimer::singleShot(10, this, [this, button] {
+                m_awaitsAScan = false;
+                Press(button);
+            });
+        return;
     }
     Run(button);
     Refresh();
