@@ -2,7 +2,7 @@
 #include "foundation/language.h"
 #include "foundation/value_texts.h"
 #include "views/cscan/cscan_file.h"
-#include "views/cscan/screen/cscan_readouts.h"
+#include "views/cscan/cscan_readouts.h"
 
 #include <QDir>
 #include <QFileInfo>

@@ -4,8 +4,8 @@
 #include "foundation/text.h"
 #include "views/cscan/cscan_file_pixels.h"
 #include "views/cscan/cscan_pictures.h"
+#include "views/cscan/cscan_readouts.h"
 #include "views/cscan/cscan_virtual_ascan.h"
-#include "views/cscan/screen/cscan_readouts.h"
 
 #include <QPainter>
 

@@ -2,7 +2,7 @@
 
 #include "foundation/language.h"
 #include "tools/palette_editor.h"
-#include "views/cscan/screen/cscan_readouts.h"
+#include "views/cscan/cscan_readouts.h"
 
 QStringList ColoringNames() {
     QStringList names;

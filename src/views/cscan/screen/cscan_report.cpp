@@ -8,7 +8,7 @@
 #include "report/white_sheet.h"
 #include "setup/cscan/settings_viewer.h"
 #include "views/cscan/cscan_logic.h"
-#include "views/cscan/screen/cscan_readouts.h"
+#include "views/cscan/cscan_readouts.h"
 #include "views/cscan/screen/polygon_picture.h"
 
 #include <QPainter>

@@ -6,8 +6,8 @@
 #include "ui/theme.h"
 #include "ui/zoom.h"
 #include "views/cscan/control/cscan_ctrl.h"
+#include "views/cscan/cscan_readouts.h"
 #include "views/cscan/screen/cscan_coloring.h"
-#include "views/cscan/screen/cscan_readouts.h"
 
 CScanSidePanel::Field::Field(QWidget* parent) : Title(parent), Value(parent) {
     for (QLabel* label : {&Title, &Value})

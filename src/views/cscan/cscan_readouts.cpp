@@ -1,4 +1,4 @@
-#include "views/cscan/screen/cscan_readouts.h"
+#include "views/cscan/cscan_readouts.h"
 
 #include "foundation/language.h"
 #include "foundation/number_text.h"
