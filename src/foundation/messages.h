@@ -40,8 +40,8 @@ enum class MessageId : uint32_t {
     Alarm = 0x2004,
     IeFlagsTaken = 0x8201,
     RangeReapplied = 0x8202,
-    LimitedByInstrument = 0x8204, ///< data: std::vector<Param>; a loaded file has other values
     LeftByMode = 0x8203,          ///< data: std::vector<Param>; see CPulrec::TellWhatModesLeft
+    LimitedByInstrument = 0x8204, ///< data: std::vector<Param>; a loaded file has other values
 };
 
 struct Message {

@@ -112,10 +112,15 @@ void LoadSurface(const CRegistry& key, CAScan& scan) {
         key.ReadInt(name, value);
         return value != 0;
     };
-    key.ReadFloat(QStringLiteral("SurfaceTime"), scan.IETime);
+    const auto readTime = [&](const QString& name, float& time) {
+        if (float value = 0;
+            key.ReadFloat(name, value) == RegistryResult::Ok && std::isfinite(value))
+            time = Bounded(value);
+    };
+    readTime(QStringLiteral("SurfaceTime"), scan.IETime);
     scan.SurfaceMissing = readSwitch(QStringLiteral("SurfaceMissing"));
-    key.ReadFloat(QStringLiteral("SurfaceFirstPeak"), scan.Surface.FirstPeak);
-    key.ReadFloat(QStringLiteral("SurfacePeak"), scan.Surface.Peak);
+    readTime(QStringLiteral("SurfaceFirstPeak"), scan.Surface.FirstPeak);
+    readTime(QStringLiteral("SurfacePeak"), scan.Surface.Peak);
     scan.Surface.Clipped = readSwitch(QStringLiteral("SurfaceClipped"));
 }
 
