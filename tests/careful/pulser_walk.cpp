@@ -331,6 +331,8 @@ bool PulserWalk::Save(int number) {
     if (!Press(PulserButton::Save) || !QFile::exists(path))
         return false;
     Memory& notes = m_files[number] = m_memory;
+    if (Choice(Param::IEActive) == 0)
+        notes.Curve.EchoBehind.reset();
     for (const Setting& setting : Settings)
         if (const auto set = notes.Set.find(setting.Id);
             set != notes.Set.end() && IsHidden(setting.Id)) {
@@ -565,8 +567,7 @@ void PulserWalk::Note(const Step& step) {
     } else if (step.What == "curve") {
         for (const Param param : {Param::DACMode, Param::DACPoints, Param::aStart, Param::aWidth})
             note(param);
-        m_memory.CurveWater = m_plate.WaterPath;
-        m_memory.CurveFollows = Choice(Param::IEActive) == 1;
+        m_memory.Curve = {m_plate.WaterPath * 2000 / 1480, {}};
     } else if (step.What == "lockPrf") {
         note(PrfLock);
     } else if (step.What == "ownGainOff") {
@@ -604,6 +605,7 @@ std::optional<Fault> PulserWalk::Take(const Step& step) {
                 shown += QString(" %1=%2").arg(QLatin1String(setting.Name)).arg(value);
         std::printf("   now%s\n", qUtf8Printable(shown));
     }
+    FollowCurve();
     std::optional<Fault> fault = Look(step);
     for (int patience = 12; fault && patience > 0;
          --patience) { // records of before may be under way
@@ -652,22 +654,54 @@ std::optional<Fault> PulserWalk::CompareSettings(const Step& step) const {
     return {};
 }
 
+View PulserWalk::CurrentView() const {
+    const int pulse = Choice(Param::PulseWidth);
+    return {.From = Real(Param::DisplayDelay),
+            .To = 0,
+            .Velocity = Real(Param::USVelocity),
+            .PulseWidth = pulse < 2 ? 100.0 : 50.0 + 5 * (pulse - 2),
+            .Gain = Real(Param::Gain)};
+}
+
+Finding PulserWalk::InterfaceEcho() const {
+    const Gate search{Shown(Param::IEStart), Shown(Param::IEEnd), Real(Param::IEThreshold)};
+    return FirstIn(search, CurrentView(), CSpecimen(m_plate, 1).Echoes(m_place));
+}
+
+/// It keeps its distance behind the interface echo. What the gate finds first after he recorded the
+/// curve without it leaves it where it is: on its echoes, unless the water has changed.
+void PulserWalk::FollowCurve() {
+    auto& [surface, behind] = m_memory.Curve;
+    if (!surface || Choice(Param::IEActive) == 0 || Channel().Freeze != FreezeMode::Live)
+        return;
+    const Finding echo = InterfaceEcho();
+    if (echo.What == Finding::Doubtful)
+        surface.reset();
+    else if (echo.What == Finding::Echo && !behind)
+        behind = echo.Time - *surface;
+    else if (echo.What == Finding::Echo)
+        surface = echo.Time - *behind;
+}
+
+/// In percent at 30 dB, for an echo that comes at this time. Each echo of the back wall is lower by
+/// the same factor, and he has recorded three.
+double PulserWalk::LevelOfCurve(double time) const {
+    const double depth = (time - *m_memory.Curve.Surface) * m_plate.Velocity / 2000;
+    const double place = std::clamp(depth / m_plate.Thickness - 1, 0.0, 2.0);
+    const double before = std::floor(place);
+    return 80 * std::pow(0.62, before) * (1 - (1 - 0.62) * (place - before));
+}
+
 std::optional<Fault> PulserWalk::CompareReadouts() {
     const CPulrec& channel = Channel();
     if (channel.Freeze != FreezeMode::Live || !channel.CurrentAScan().Evaluated ||
         channel.GetDisplayMode() != DisplayMode::FullWave ||
         channel.GetDacMode() == DacMode::Recording) // then gate A's gain is the program's
         return {};
-    View view{.Velocity = Real(Param::USVelocity),
-              .PulseWidth = Choice(Param::PulseWidth) < 2
-                                ? 100.0
-                                : 50.0 + 5 * (Choice(Param::PulseWidth) - 2),
-              .Gain = Real(Param::Gain)};
+    View view = CurrentView();
     double surface = Real(Param::ProbeDelay);
-    view.From = Real(Param::DisplayDelay);
     if (Choice(Param::IEActive) == 1) {
-        const Gate search{Shown(Param::IEStart), Shown(Param::IEEnd), Real(Param::IEThreshold)};
-        const Finding echo = FirstIn(search, view, CSpecimen(m_plate, 1).Echoes(m_place));
+        const Finding echo = InterfaceEcho();
         if (echo.What == Finding::Nothing) {
             const auto depth =
                 channel.FormatReadout(channel.CurrentAScan(), ReadoutKind::SoundPathA);
@@ -754,27 +788,21 @@ std::optional<Fault> PulserWalk::CompareGate(int number, const View& screen, dou
             return fault("a", along * Unit(), right * std::sin(angle));
     }
 
-    // Against the curve through the back wall's echoes, each of which is by 0.62 lower.
-    const int turn = int(std::lround(view.PathOf(echo.Time - surface) / 12));
-    const bool onWall = std::abs(right - 12 * turn) < 0.1 && turn >= 1 && turn <= 3;
-    const double onCurve = 80 * std::pow(0.62, turn - 1) * std::pow(10, (view.Gain - 30) / 20);
     const DacMode dac = channel.GetDacMode();
-    const bool follows = Choice(Param::IEActive) == 1;
-    const bool inPlace = m_memory.CurveFollows == follows &&
-                         (follows ? std::abs(surface - m_plate.WaterPath * 2000 / 1480) < 0.3
-                                  : m_memory.CurveWater == m_plate.WaterPath);
+    const bool hasCurve = m_memory.Curve.Surface.has_value();
+    const double onCurve = hasCurve ? LevelOfCurve(echo.Time) : 0;
     double high = echo.Height;
     if (dac == DacMode::Tcg) {
-        if (!onWall || !inPlace)
+        if (!hasCurve)
             return {};
-        high *= std::pow(0.62, 1 - turn);
+        high *= 80 / onCurve;
     }
     const double height = readout(ReadoutKind::HeightA, ReadoutKind::HeightB);
     if (high < 190 && !(std::abs(20 * std::log10(height / high)) < 0.5 + 5 / echo.Height))
         return fault("H", height, high);
-    if (dac == DacMode::Curve && onWall && inPlace && m_memory.CurveWater) {
+    if (dac == DacMode::Curve && hasCurve) {
         const double level = readout(ReadoutKind::CurveLevelA, ReadoutKind::CurveLevelB);
-        const double known = 20 * std::log10(echo.Height / onCurve);
+        const double known = 20 * std::log10(echo.Height / onCurve) - (view.Gain - 30);
         if (std::abs(level - known) > 0.8)
             return fault("dVC", level, known);
     }

@@ -39,8 +39,11 @@ private:
             float Before, InItsPlace;
         };
         std::map<Param, Alternatives> Hidden;
-        std::optional<double> CurveWater; ///< millimetres, when he recorded the curve
-        bool CurveFollows = false;        ///< with the interface gate on
+        /// What he knows of the curve that he has recorded, in microseconds.
+        struct CurvePlace {
+            std::optional<double> Surface;    ///< from the pulse to the one that it counts from now
+            std::optional<double> EchoBehind; ///< the interface gate's echo; none was found yet
+        } Curve;
     };
 
     void Enter(const QString& kind);
@@ -70,6 +73,10 @@ private:
     std::optional<Fault> CompareReadouts();
     std::optional<Fault> CompareGate(int gate, const View& view, double surface);
     void LearnWhatAppears();
+    View CurrentView() const;
+    Finding InterfaceEcho() const;
+    void FollowCurve();
+    double LevelOfCurve(double time) const;
 
     const LiveCase m_case;
     QTemporaryDir m_folder;
