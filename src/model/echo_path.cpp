@@ -1,5 +1,6 @@
 #include "model/echo_path.h"
 
+#include "foundation/round.h"
 #include "model/channel/pulrec.h"
 #include "signal/sample_decoding.h"
 
@@ -55,9 +56,24 @@ bool EchoPath::IsSurfaceClipped(const CAScan& scan) const {
 SurfaceEcho EchoPath::SurfaceOf(const CAScan& scan) const {
     if (!m_followsEcho)
         return {};
-    if (m_window.Delay != 0)
-        return scan.Surface;
-    return FollowSurface(scan.GetSamples(), m_window.Duration() / (scan.SampleCount() - 1));
+    return m_window.Delay != 0 ? scan.Surface
+                               : FollowSurface(scan.GetSamples(), SampleStep(scan.SampleCount()));
+}
+
+double EchoPath::SampleStep(int sampleCount) const {
+    return m_window.Duration() / (sampleCount - 1);
+}
+
+std::optional<int> EchoPath::PeakOffset(const TraceRecord& traces) const {
+    if (!m_followsEcho)
+        return 0;
+    if (m_window.Delay != 0) // a viewed gate, somewhere in the test piece
+        return {};
+    const double step = SampleStep(traces.SampleCount());
+    const SurfaceEcho surface = FollowSurface(traces.First, step);
+    if (surface.Clipped)
+        return {};
+    return surface.Peak > 0 ? RoundToInt(surface.Peak / step) : 0;
 }
 
 float EchoPath::To(EchoPoint point, const CAScan& scan) const {

@@ -29,9 +29,13 @@ public:
                                EchoPoint point) const;
     /// Then the surface has no peak, and only flanks tell a depth.
     bool IsSurfaceClipped(const CAScan& scan) const;
+    /// How many samples behind its place a recorded trace shows a peak. Nothing where it doesn't
+    /// hold the peak of its surface: then only flanks tell a depth.
+    std::optional<int> PeakOffset(const TraceRecord& traces) const;
 
 private:
     SurfaceEcho SurfaceOf(const CAScan& scan) const;
+    double SampleStep(int sampleCount) const;
 
     EchoPoint m_point;
     bool m_preciseTimes;

@@ -184,8 +184,16 @@ std::vector<Reading> ReadingsOf(const CScanData& scan, int column) {
     return readings;
 }
 
+/// The middle of the slice that holds the strongest echo.
+double DepthOfPeak(const CScanData& scan, CScanCell cell) {
+    const auto levels = scan.Volume().Levels(cell);
+    const auto slice = std::ranges::min_element(levels) - levels.begin();
+    return scan.Grid().DepthStart + (double(slice) + 0.5) * double(scan.Grid().DepthStep);
+}
+
 TEST_P(ChangingWater, AScanByHand) {
     constexpr int Column = 4; // through an inclusion
+    constexpr double SampleStep = 25.0 / 399;
     HandDesk desk(HandPatch, int16_t(GetParam()));
     desk.Order("water 7");
     TurnOnInterfaceGate(GetActivePulrec());
@@ -208,8 +216,12 @@ TEST_P(ChangingWater, AScanByHand) {
             const bool seen = row != 0 && row != 4 && row != 6 && row != 9;
             EXPECT_EQ(readings[size_t(row)].Depth.has_value(), seen) << row;
             EXPECT_EQ(readings[size_t(row)].Empty, !seen) << row;
-            if (seen)
-                ExpectTrue(readings[size_t(row)], plate, across, 0.35);
+            if (!seen)
+                continue;
+            const Reading& reading = readings[size_t(row)];
+            ExpectTrue(reading, plate, across, 0.35);
+            ExpectTrue({reading.Position, DepthOfPeak(scan, {row, Column})}, plate, across,
+                       SampleStep);
         }
     };
     expectTrue(desk.Scan());

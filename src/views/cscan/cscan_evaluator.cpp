@@ -17,8 +17,8 @@ static double WayAlongSurface(const CScanData& data, int sample) {
 }
 
 CScanEvaluator::CScanEvaluator(const CScanData& data, CScanVolume& volume, FloorMapLayers& layers)
-    : m_ascans(data.Channel()), m_volume(volume), m_layers(layers), m_scale(data.Colors),
-      m_samples(size_t(data.SampleCount())), m_floorMap(data.IsFloorMap()),
+    : m_ascans(data.Channel()), m_path(data.Channel()), m_volume(volume), m_layers(layers),
+      m_scale(data.Colors), m_samples(size_t(data.SampleCount())), m_floorMap(data.IsFloorMap()),
       m_attenuation(data.IsAttenuation()), m_onCurve(m_floorMap ? data.HasDac() : data.Normalized) {
     const CPulrec& channel = data.Channel();
     const CScanGrid& grid = volume.Grid();
@@ -49,14 +49,16 @@ CScanEvaluator::CScanEvaluator(const CScanData& data, CScanVolume& volume, Floor
     }
 }
 
-bool CScanEvaluator::Put(const CScanRecord& place, std::span<const float> ordinates) const {
+bool CScanEvaluator::Put(const CScanRecord& place, const TraceRecord& traces,
+                         std::span<const float> ordinates) const {
+    const std::optional<int> peakOffset = m_path.PeakOffset(traces);
     if (m_floorMap)
-        return PutBeam(place, ordinates);
+        return PutBeam(place, ordinates, peakOffset.value_or(0));
     // Older files have the far edge in a cell of its own, one past the grid.
     const CScanGrid& grid = m_volume.Grid();
     const CScanCell cell{std::min(place.Row, grid.Rows - 1),
                          std::min(place.Column, grid.Columns - 1)};
-    m_attenuation ? PutPeak(cell, ordinates) : PutEchoes(cell, ordinates);
+    m_attenuation ? PutPeak(cell, ordinates) : PutEchoes(cell, ordinates, peakOffset);
     return true;
 }
 
@@ -67,7 +69,8 @@ double CScanEvaluator::HeightOf(const EchoItem& echo) const {
                      : m_scale.Height(echo.Amplitude);
 }
 
-void CScanEvaluator::PutEchoes(CScanCell cell, std::span<const float> ordinates) const {
+void CScanEvaluator::PutEchoes(CScanCell cell, std::span<const float> ordinates,
+                               std::optional<int> peakOffset) const {
     constexpr size_t CacheLine = 64;
     const auto levels = m_volume.Levels(cell); // they are fetched while the echoes are searched for
     for (size_t slice = 0; slice < levels.size(); slice += CacheLine)
@@ -77,7 +80,8 @@ void CScanEvaluator::PutEchoes(CScanCell cell, std::span<const float> ordinates)
     for (const EchoItem& echo : std::span(echoes, FindEchoes(ordinates, m_search, echoes))) {
         if (m_samples[size_t(echo.Start)].InWindow)
             first = std::min(first, uint16_t(echo.Start));
-        if (const Sample& peak = m_samples[size_t(echo.Peak)]; peak.InWindow)
+        const int lies = peakOffset ? std::max(echo.Peak - *peakOffset, 0) : echo.Start;
+        if (const Sample& peak = m_samples[size_t(lies)]; peak.InWindow)
             m_volume.PutLevel(cell, peak.Slice, m_scale.EchoLevel(HeightOf(echo)));
     }
     m_volume.PutFirstEcho(cell, first);
@@ -95,7 +99,8 @@ void CScanEvaluator::PutPeak(CScanCell cell, std::span<const float> ordinates) c
 
 // --- Floor maps
 
-bool CScanEvaluator::PutBeam(const CScanRecord& place, std::span<const float> ordinates) const {
+bool CScanEvaluator::PutBeam(const CScanRecord& place, std::span<const float> ordinates,
+                             int peakOffset) const {
     const CScanGrid& grid = m_volume.Grid();
     // Cells measure a millimetre; in inches neither the records' steps nor the map's size fit them.
     const auto bounded = [](double millimetres) { return std::clamp(millimetres, -1e6, 1e6); };
@@ -111,8 +116,8 @@ bool CScanEvaluator::PutBeam(const CScanRecord& place, std::span<const float> or
     bool changes = false;
     std::optional<BeamSpot> spot;
     int columnBefore = 0; // none: the first sample may lie far ahead of the probe
-    for (size_t i = 0; i < ordinates.size(); ++i) {
-        const double away = m_samples[i].Away, up = away * upwards;
+    for (auto i = size_t(peakOffset); i < ordinates.size(); ++i) {
+        const double away = m_samples[i - size_t(peakOffset)].Away, up = away * upwards;
         if (away < 0)
             continue;
         const CScanCell cell{probe.Row + RoundToInt(away * sideways),

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "model/ascan_evaluator.h"
+#include "model/echo_path.h"
 #include "views/cscan/cscan_echoes.h"
 #include "views/cscan/cscan_records.h"
 #include "views/cscan/cscan_volume.h"
@@ -15,10 +16,12 @@ public:
 
     const CAScanEvaluator& AScans() const { return m_ascans; }
     /// False when a floor map stays as it is.
-    bool Put(const CScanRecord& place, std::span<const float> ordinates) const;
+    bool Put(const CScanRecord& place, const TraceRecord& traces,
+             std::span<const float> ordinates) const;
 
 private:
-    void PutEchoes(CScanCell cell, std::span<const float> ordinates) const;
+    void PutEchoes(CScanCell cell, std::span<const float> ordinates,
+                   std::optional<int> peakOffset) const;
     void PutPeak(CScanCell cell, std::span<const float> ordinates) const;
     double HeightOf(const EchoItem& echo) const;
 
@@ -27,7 +30,7 @@ private:
         CScanCell Cell;
         float Amplitude = 0, OnCurve = 0;
     };
-    bool PutBeam(const CScanRecord& place, std::span<const float> ordinates) const;
+    bool PutBeam(const CScanRecord& place, std::span<const float> ordinates, int peakOffset) const;
     /// Also into the columns between its own and that of the spot before.
     bool PutSpot(const BeamSpot& spot, int columnBefore) const;
 
@@ -39,6 +42,7 @@ private:
     };
 
     CAScanEvaluator m_ascans;
+    EchoPath m_path;
     CScanVolume& m_volume;
     FloorMapLayers& m_layers;
     LevelScale m_scale;
