@@ -173,12 +173,12 @@ void SettleModes(CPulrec& channel) {
     const DacMode dacMode = channel.GetDacMode();
     const bool isRF = display == DisplayMode::RF;
 
-    SettleReadout(channel);
     SettleCuts(channel);
     SettleDacPoints(channel);
     if (!RatesAgainstCurve(dacMode) || isRF)
         channel.At(Param::DacCurve).Enable(false);
     CoverForDisplay(channel);
+    SettleReadout(channel);
     if (dacMode == DacMode::Dgs) {
         for (const Param param :
              {Param::DACMode, Param::Damping, Param::PulseWidth, Param::DACPoints, Param::Display,

@@ -122,6 +122,13 @@ void SwitchIEGate(CPulrec& c, Change&) {
 
 // --- Display
 
+void ShowReadout(CPulrec& c) {
+    const float before = c.GetParamFloat(MeasValue);
+    SettleReadout(c);
+    if (c.GetParamFloat(MeasValue) != before)
+        c.MarkParamChanged(MeasValue);
+}
+
 void LeaveDisplay(CPulrec& c, DisplayMode display) {
     if (display == DisplayMode::RF && c.GetDacMode() == DacMode::Curve) {
         c.At(DacCurve).Enable(true);
@@ -148,6 +155,7 @@ void ChangeDisplay(CPulrec& c, Change& change) {
     LeaveDisplay(c, before);
     EnterDisplay(c, now);
     CoverForDisplay(c);
+    ShowReadout(c); // which may have lost its gate, or found it again
     c.UpdateGates(CPulrec::AllGates);
     if (now == DisplayMode::Spectrum)
         c.SelectPage(CPulrec::SpectrumPage);
@@ -160,13 +168,6 @@ void ChangeDisplay(CPulrec& c, Change& change) {
 void KeepThresholdOffZero(CPulrec& c, Change& change) {
     if (c.GetDisplayMode() == DisplayMode::RF && std::abs(c.GetParamInt(change.Id)) <= 4)
         c.At(change.Id).SetValue(change.Up ? 5 : -5);
-}
-
-void ShowReadout(CPulrec& c) {
-    const float before = c.GetParamFloat(MeasValue);
-    SettleReadout(c);
-    if (c.GetParamFloat(MeasValue) != before)
-        c.MarkParamChanged(MeasValue);
 }
 
 /// What is chosen while another value waits for its gate or range takes its place.
