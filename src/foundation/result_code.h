@@ -1,6 +1,6 @@
 #pragma once
 
-/// How a file operation ended. CResultInfo has the words for each.
+/// How a file operation ended. GetResultText has the words for each.
 enum class ResultCode : int {
     Ok = 0,
     NewerVersion = 1, ///< read as far as known, but written by a newer program

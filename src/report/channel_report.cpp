@@ -266,7 +266,7 @@ static void AddParams(const CPulrec& channel, CPrinter& printer) {
         lines.push_back({3, 0, offset(Text::Curve3, Param::Curve3)});
         lines.push_back({3, 1, offset(Text::Curve2, Param::Curve2)});
     }
-    if (channel.GetParamFloat(Param::DBMM) > 0.0009F) {
+    if (channel.HasDbmm()) {
         const Text label = channel.InInches() ? Text::DecibelPerInch : Text::DecibelPerMillimetre;
         lines.push_back({3, 1, ParamText(channel, label, Param::DBMM)});
     }

@@ -73,7 +73,7 @@ std::vector<SettingRow> CurveOffsetRows(const CPulrec& channel) {
     const auto decibels = [](const QString& number) {
         return number + u' ' + LangText(Text::Decibel);
     };
-    if (channel.GetParamFloat(Param::DBMM) > 0.0009F)
+    if (channel.HasDbmm())
         return {{Text::DacOffset, decibels(QString::number(double(curves.DacOffset), 'f', 1))}};
     if (!curves.DACLock)
         return {};

@@ -135,7 +135,7 @@ void CParamPopup::OnOK() {
         return;
     // First out of the way: what follows may make the screen open another popup.
     EndDialog(IDOK);
-    if (m_kind == Kind::Dbmm && !m_channel.Recorded && m_channel.GetParamFloat(Param::DBMM) == 0)
+    if (m_kind == Kind::Dbmm && !m_channel.Recorded && !m_channel.HasDbmm())
         m_channel.ClearDbmm();
     if (FindControl(OffButton))
         Send(m_channel.OwnerWindow(), {MessageId::ParamValue, int(Param::DBMM)});

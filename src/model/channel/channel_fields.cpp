@@ -162,7 +162,7 @@ void CoverForDisplay(CPulrec& channel) {
 
 static void SettleDacPoints(CPulrec& channel) {
     CPulrecParam& points = channel.At(Param::DACPoints);
-    if (channel.GetDacMode() == DacMode::Recording && channel.GetParamFloat(Param::DBMM) <= DbmmOff)
+    if (channel.GetDacMode() == DacMode::Recording && !channel.HasDbmm())
         points.SetMax(channel.GetParamInt(Param::aSwitch) ? MaxDacPoints : points.GetValue());
     else
         points.Enable(false);

@@ -258,7 +258,9 @@ public:
     void ClearCurveOffsets();
     void SaveCurveOffsets();
     void RestoreCurveOffsets();
-    bool IsDacDbmmActive() const;
+    /// An attenuation in dB/mm makes the curve, not recorded echoes.
+    bool HasDbmm() const { return MakesCurve(GetParamFloat(Param::DBMM)); }
+    bool IsDacDbmmActive() const; ///< ... which is being set now
     void StepDacOffsetUp();
     void StepDacOffsetDown();
     bool SetDacGateGainMode(bool on);

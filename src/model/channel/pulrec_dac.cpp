@@ -84,7 +84,7 @@ void StartDacRecording(CPulrec& channel) {
     CPulrecParam& points = channel.At(Param::DACPoints);
     if (points.GetValue() > 1)
         channel.At(Param::DacCurve).SetAndLock(1);
-    const bool recordable = channel.GetParamFloat(Param::DBMM) < DbmmOff;
+    const bool recordable = !channel.HasDbmm();
     points.Enable(recordable);
     if (recordable)
         points.SetMax(channel.GetParamInt(Param::aSwitch) ? MaxDacPoints : points.GetValue());
@@ -152,7 +152,7 @@ void CPulrec::RecomputeDacAmplitudes() {
     const int count = std::min(GetParamInt(Param::DACPoints), MaxDacPoints);
     if (DgsPanelOpen || count < 2)
         return;
-    if (GetParamFloat(Param::DBMM) > 0) {
+    if (HasDbmm()) {
         BuildDbmmCurve();
         return;
     }
@@ -276,7 +276,7 @@ std::vector<DacPoint> CPulrec::PointsToStore() const {
     const int count = std::clamp(GetParamInt(Param::DACPoints), 0, MaxDacPoints);
     std::vector<DacPoint> points(Curves.DacPoints[0].begin(), Curves.DacPoints[0].begin() + count);
     // All points of a curve in dB/mm follow from the first one.
-    if (GetParamFloat(Param::DBMM) > 0 && count > 0)
+    if (HasDbmm() && count > 0)
         std::copy_n(Curves.RecordedPoints.begin(),
                     std::min(Curves.RecordedPoints.size(), points.size() - 1), points.begin() + 1);
     for (DacPoint& point : points)
@@ -302,7 +302,7 @@ void CPulrec::TakeStoredPoints(std::span<const DacPoint> points) {
     Curves.DacOffsetBehindEcho = FollowsInterfaceEcho();
     Curves.RecordedPoints.clear();
     const float attenuation = GetParamFloat(Param::DBMM);
-    if (attenuation <= 0 || points.empty())
+    if (!HasDbmm() || points.empty())
         return;
     // Those of the slope have all the same in place of a gain.
     std::ranges::copy_if(points.subspan(1), std::back_inserter(Curves.RecordedPoints),
@@ -347,7 +347,7 @@ void CPulrec::RestoreCurveOffsets() {
 }
 
 bool CPulrec::IsDacDbmmActive() const {
-    return IsRecordingPoints(*this) && GetParamFloat(Param::DBMM) > 0;
+    return IsRecordingPoints(*this) && HasDbmm();
 }
 
 void CPulrec::StepDacOffsetUp() {
@@ -486,7 +486,7 @@ void CPulrec::BringDacPointsBack() {
 }
 
 void CPulrec::ClearDbmm() {
-    const bool hadCurve = GetParamFloat(Param::DBMM) > 0;
+    const bool hadCurve = HasDbmm();
     SetParamValue(Param::DBMM, 0);
     if (hadCurve)
         BringDacPointsBack();

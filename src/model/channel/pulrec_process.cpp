@@ -218,8 +218,7 @@ void CPulrec::ShowRawTrace() {
 
 /// While a DAC curve is recorded, another point can be added whenever gate A shows an echo.
 void CPulrec::UpdateDacRecording() {
-    if (GetDacMode() != DacMode::Recording || GetParamInt(Param::aSwitch) != 1 ||
-        GetParamFloat(Param::DBMM) != 0)
+    if (GetDacMode() != DacMode::Recording || GetParamInt(Param::aSwitch) != 1 || HasDbmm())
         return;
     CPulrecParam& points = At(Param::DACPoints);
     if (m_currentAScan->GateA.Active && !Curves.DACLock) {

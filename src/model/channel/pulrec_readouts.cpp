@@ -238,6 +238,6 @@ QString CPulrec::FormatLength(float length) const {
 }
 
 bool CPulrec::CanRecordDacPoint() const {
-    return GetDacMode() == DacMode::Recording && GetParamInt(Param::aSwitch) == 1 &&
-           GetParamFloat(Param::DBMM) == 0 && IsGateAVisible();
+    return GetDacMode() == DacMode::Recording && GetParamInt(Param::aSwitch) == 1 && !HasDbmm() &&
+           IsGateAVisible();
 }

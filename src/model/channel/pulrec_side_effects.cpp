@@ -185,7 +185,7 @@ void SwitchGateA(CPulrec& c, Change&) {
     ShowReadout(c);
 
     CPulrecParam& points = c.At(DACPoints); // recorded from the echoes in gate A
-    const bool records = c.GetParamFloat(DBMM) < DbmmOff && c.GetDacMode() == DacMode::Recording;
+    const bool records = !c.HasDbmm() && c.GetDacMode() == DacMode::Recording;
     points.Enable(records);
     if (records)
         points.SetMax(on ? MaxDacPoints : points.GetValue());
@@ -253,14 +253,15 @@ void SpreadCurves(CPulrec& c, Change&) {
 }
 
 void ChangeDbmm(CPulrec& c, Change& change) {
-    if (c.GetParamFloat(DBMM) > 0) {
-        if (change.Old <= 0) {
+    const bool had = MakesCurve(change.Old);
+    if (c.HasDbmm()) {
+        if (!had) {
             c.Curves.DACLock = false;
             c.ClearCurveOffsets();
             c.SetDacPointsAside();
         }
         c.RebuildDacTable();
-    } else if (change.Old > 0) {
+    } else if (had) {
         c.BringDacPointsBack();
     }
     c.UpdateParamLocks();

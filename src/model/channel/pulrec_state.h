@@ -29,8 +29,12 @@ struct DacPoint {
 };
 
 inline constexpr int MaxDacPoints = 40;
-inline constexpr float DbmmOff = 0.0009F; ///< up to here dB/mm counts as off
-inline constexpr int CurveWidth = 400;    ///< points of a curve over the display
+inline constexpr int CurveWidth = 400; ///< points of a curve over the display
+
+/// Whether an attenuation in dB/mm or dB/in makes the curve. Less than a thousandth is none.
+constexpr bool MakesCurve(float attenuation) {
+    return attenuation > 0.0009F;
+}
 
 /// The factors that leave every echo as it is.
 constexpr std::array<float, CurveWidth> WithoutTcg() {

@@ -77,7 +77,7 @@ static Next StepMeasValue(CPulrec& channel, bool up) {
 }
 
 static Next StepDacPoints(CPulrec& channel, bool up) {
-    if (channel.GetParamFloat(DBMM) > DbmmOff)
+    if (channel.HasDbmm())
         return NoStep;
     if (!up) {
         channel.RemoveLastDacPoint();

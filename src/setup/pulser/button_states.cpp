@@ -20,7 +20,7 @@ struct ButtonRules {
     const bool Spectrum = Shown == DisplayMode::Spectrum;
     const DacMode Dac = Channel.GetDacMode();
     const bool Recording = Dac == DacMode::Recording;
-    const bool HasDbmm = Channel.GetParamFloat(Param::DBMM) > DbmmOff;
+    const bool HasDbmm = Channel.HasDbmm();
     const bool FollowsEcho = Channel.GetParamInt(Param::IEActive) == 1;
     const bool Template = Channel.TemplateMode;
 
