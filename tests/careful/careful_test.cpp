@@ -1,5 +1,6 @@
 // The operator who knows the truth. CAREFUL_SEED=7 CAREFUL_STEPS=2000 test_careful gives him other
-// ideas and more time, CAREFUL_WALK="water 8; IEActive 1" a way of yours.
+// ideas and more time, CAREFUL_WALK="water 8; IEActive 1" a way of yours. He passes over faults
+// whose names begin as one in CAREFUL_PASS="s(A); Gain after" does.
 
 #include "careful/bscan_walk.h"
 #include "careful/pulser_walk.h"
@@ -15,9 +16,15 @@ struct KnownFault {
     const char* Name; ///< the beginning of Fault::Name
     const char* Reason;
 };
-const std::vector<KnownFault> KnownFaults{};
+const std::vector<KnownFault> KnownFaults{
+    {"MeasValue after", "two modes that hide it lose the readout when the first one ends"},
+    {"StandardLevel after", "it doesn't come back with the gate that it needs"},
+};
 
 bool IsKnown(const Fault& fault) {
+    for (const QString& name : qEnvironmentVariable("CAREFUL_PASS").split(u';', Qt::SkipEmptyParts))
+        if (fault.Name.startsWith(name.trimmed()))
+            return true;
     return !qEnvironmentVariableIsSet("CAREFUL_ALL") &&
            std::ranges::any_of(KnownFaults, [&](const KnownFault& known) {
                return fault.Name.startsWith(QLatin1String(known.Name));

@@ -1,0 +1,250 @@
+#include "careful/known_channel.h"
+#include "setup/pulser/button_states.h"
+
+#include <cmath>
+#include <numbers>
+
+// What a channel's readouts have to say of an echo that the operator knows.
+
+namespace {
+
+double Decibels(double ratio) {
+    return 20 * std::log10(ratio);
+}
+
+} // namespace
+
+/// One gate, as he sees it on his specimen.
+struct KnownChannel::GateLook {
+    bool IsA = true;
+    View Shown = {};
+    double Surface = 0; ///< microseconds after the pulse
+    Finding Echo = {};
+    double Path = 0;   ///< of its peak
+    double Sample = 0; ///< millimetres
+
+    double Flank() const { return Shown.PathOf(Shown.EchoReach()); } ///< so far before its peak
+    double Tolerance() const { return 1.5 * Sample + 0.05; }
+};
+
+double KnownChannel::Read(const GateLook& look, ReadoutKind ofA, ReadoutKind ofB) const {
+    const auto read = m_channel->FormatReadout(m_channel->CurrentAScan(), look.IsA ? ofA : ofB);
+    return read ? double(read->Value) : -1;
+}
+
+Fault KnownChannel::FalseReadout(const GateLook& look, const char* what, double read,
+                                 double right) const {
+    QString name = QString("%1(%2)").arg(QLatin1String(what), look.IsA ? "A" : "B");
+    if (Choice(Param::IEActive) == 1)
+        name += " behind water";
+    if (IsGateViewed(*m_channel, 0) || IsGateViewed(*m_channel, 1))
+        name += " in a gate view";
+    if (m_channel->GetDacMode() == DacMode::Dgs)
+        name += " with DGS";
+    return {name, QString("it reads %1, and %2 is right").arg(read).arg(right)};
+}
+
+View KnownChannel::CurrentView() const {
+    const int pulse = Choice(Param::PulseWidth);
+    return {.From = Real(Param::DisplayDelay),
+            .To = 0,
+            .Velocity = Real(Param::USVelocity),
+            .PulseWidth = pulse < 2 ? 100.0 : 50.0 + 5 * (pulse - 2),
+            .Gain = Real(Param::Gain)};
+}
+
+Finding KnownChannel::FindSurface(const Sight& sight) const {
+    const Gate search{Shown(Param::IEStart), Shown(Param::IEEnd), Real(Param::IEThreshold)};
+    return FirstIn(search, CurrentView(), CSpecimen(sight.Plate, 1).Echoes(sight.Place));
+}
+
+std::optional<Fault> KnownChannel::CompareReadouts(const Sight& sight, int& compared) const {
+    const CPulrec& channel = *m_channel;
+    if (channel.Freeze != FreezeMode::Live || !channel.CurrentAScan().Evaluated ||
+        channel.GetDisplayMode() != DisplayMode::FullWave ||
+        channel.GetDacMode() == DacMode::Recording) // then gate A's gain is the program's
+        return {};
+    View view = CurrentView();
+    double surface = Real(Param::ProbeDelay);
+    if (Choice(Param::IEActive) == 1) {
+        const Finding echo = FindSurface(sight);
+        if (echo.What == Finding::Nothing) {
+            const auto depth =
+                channel.FormatReadout(channel.CurrentAScan(), ReadoutKind::SoundPathA);
+            if (depth && depth->Value >= 0)
+                return Fault{"s(A) without a surface", QString("it reads %1").arg(depth->Text)};
+        }
+        if (echo.What != Finding::Echo)
+            return {};
+        surface = view.From = echo.Time;
+    }
+    view.To = view.From + view.TimeOf(Real(Param::Range));
+    for (const bool a : {true, false})
+        if (const auto look = LookInto(a, view, surface, sight)) {
+            ++compared;
+            if (auto fault = ComparePlace(*look))
+                return fault;
+            if (auto fault = CompareHeight(*look))
+                return fault;
+        }
+    return {};
+}
+
+/// Nothing where he can't say what has to be read.
+auto KnownChannel::LookInto(bool a, const View& screen, double surface, const Sight& sight) const
+    -> std::optional<GateLook> {
+    if (Choice(a ? Param::aSwitch : Param::bSwitch) == 0)
+        return {};
+    GateLook look{.IsA = a, .Shown = screen, .Surface = surface};
+    View& view = look.Shown;
+    const auto timeOf = [&](double path) { return surface + view.TimeOf(path); };
+    const double start = Real(a ? Param::aStart : Param::bStart);
+    const double end = start + Real(a ? Param::aWidth : Param::bWidth);
+    const Gate gate{timeOf(start), timeOf(end), Real(a ? Param::aThreshold : Param::bThreshold)};
+    double shownRange = Real(Param::Range);
+    for (const int viewed : {0, 1})
+        if (IsGateViewed(*m_channel, viewed)) {
+            const double from = Real(viewed == 0 ? Param::aStart : Param::bStart);
+            shownRange = Real(viewed == 0 ? Param::aWidth : Param::bWidth);
+            view.From = timeOf(from);
+            view.To = timeOf(from + shownRange);
+        }
+    const auto hasOwnGain = [&](bool gateA) {
+        return Choice(gateA ? Param::aSwitch : Param::bSwitch) != 0 &&
+               Real(gateA ? OwnGainA : OwnGainB) != 0;
+    };
+    if (hasOwnGain(a))
+        view.Gain = Real(a ? Param::AGain : Param::BGain);
+    if (hasOwnGain(!a))
+        return {}; // the other gate's gain may reach into this one
+
+    const auto echoes = CSpecimen(sight.Plate, 1).Echoes(sight.Place);
+    look.Echo = HighestIn(gate, view, echoes);
+    if (Choice(Param::MeasMode) == 0) { // the flank of the first one
+        const Finding first =
+            FirstIn({std::max(gate.From, view.From), std::min(gate.To, view.To), gate.Threshold},
+                    view, echoes);
+        if (first.What != Finding::Echo || first.Time != look.Echo.Time)
+            return {};
+    }
+    look.Path = view.PathOf(look.Echo.Time - surface);
+    look.Sample = shownRange / 400;
+    const bool clear = look.Echo.What == Finding::Echo && Choice(Param::MeasMode) <= 1 &&
+                       look.Echo.Height >= std::max(gate.Threshold, 1.2 * Real(Param::Reject));
+    return clear ? std::optional(look) : std::nullopt;
+}
+
+std::optional<Fault> KnownChannel::ComparePlace(const GateLook& look) const {
+    const bool atPeak = Choice(Param::MeasMode) == 1;
+    const double path = Read(look, ReadoutKind::SoundPathA, ReadoutKind::SoundPathB) * Unit();
+    const double right = look.Path, flank = look.Flank(), tolerance = look.Tolerance();
+    if (path < right - (atPeak ? 0 : flank) - tolerance || path > right + tolerance + flank)
+        return FalseReadout(look, "s", path, right);
+    const bool fromFlank = path > right + tolerance;
+    if (fromFlank && atPeak) // a higher echo's flank lies further before its peak
+        return FalseReadout(look, "from the surface's flank, s", path, right);
+
+    const double angle = Real(Param::Angle) * std::numbers::pi / 180;
+    if (!look.IsA || !atPeak || angle <= 0 || Choice(Param::UseDiameter) != 0)
+        return {};
+    double depth = right * std::cos(angle);
+    if (const double wall = Real(Param::Thickness); Choice(Param::UseThickness) != 0) {
+        depth = std::fmod(depth, 2 * wall); // down and up again
+        depth = depth > wall ? 2 * wall - depth : depth;
+    }
+    const double reads = Read(look, ReadoutKind::DepthA, ReadoutKind::DepthB) * Unit();
+    if (std::abs(reads - depth) > tolerance)
+        return FalseReadout(look, "t", reads, depth);
+    const double along =
+        Read(look, ReadoutKind::SurfaceDistanceA, ReadoutKind::SurfaceDistanceB) * Unit();
+    if (std::abs(along - right * std::sin(angle)) > tolerance + flank)
+        return FalseReadout(look, "a", along, right * std::sin(angle));
+    return {};
+}
+
+// --- Against his curve
+
+/// His curve keeps its distance behind the interface echo. What the gate finds first after he
+/// recorded the curve without it leaves it where it is: on its echoes, unless the water has
+/// changed.
+void KnownChannel::FollowSurface(const Sight& sight) {
+    if (Choice(Param::IEActive) == 0 || m_channel->Freeze != FreezeMode::Live)
+        return;
+    const Finding echo = FindSurface(sight);
+    if (echo.What == Finding::Echo)
+        Known.LastSurface = echo.Time;
+    if (!Known.Curve || !Known.Curve->Surface)
+        return;
+    auto& [surface, behind] = *Known.Curve;
+    if (echo.What == Finding::Doubtful)
+        surface.reset();
+    else if (echo.What == Finding::Echo && !behind)
+        behind = echo.Time - *surface;
+    else if (echo.What == Finding::Echo)
+        surface = echo.Time - *behind;
+}
+
+/// How high an echo on the curve is at the place of the one in the gate, and where the curve is
+/// highest; percent.
+struct KnownChannel::CurveLook {
+    double Here, Highest;
+};
+
+auto KnownChannel::LookAtCurve(const GateLook& look) const -> std::optional<CurveLook> {
+    const auto raised = [&](double height, double decibels) {
+        return height * std::pow(10, decibels / 20);
+    };
+    const double gain = look.Shown.Gain;
+    if (Known.Dgs) {
+        const double strength = Known.Dgs->Diagram.StrengthAt(look.Path).value_or(0);
+        constexpr double Faintest = 0.08; // the curve goes in whole steps
+        const double highest = raised(80, gain - Known.Dgs->Gain);
+        return strength < Faintest ? std::nullopt
+                                   : std::optional(CurveLook{strength * highest, highest});
+    }
+    if (Known.Slope) {
+        if (Real(Param::ProbeDelay) != Known.Slope->ProbeDelay && Choice(Param::IEActive) == 0)
+            return {};
+        const double begin = look.Shown.PathOf(look.Shown.From - look.Surface);
+        const auto at = [&](double path) {
+            return raised(100,
+                          gain - Known.Slope->Gain - 2 * path * Known.Slope->LossPerMillimetre);
+        };
+        return CurveLook{at(look.Path), at(begin)};
+    }
+    if (!Known.Curve || !Known.Curve->Surface)
+        return {};
+    // Each echo of the back wall is lower by the same factor, and he has recorded three.
+    constexpr double Factor = 0.62;
+    const CSpecimen::Shape plate;
+    const double depth = (look.Echo.Time - *Known.Curve->Surface) * plate.Velocity / 2000;
+    const double place = std::clamp(depth / plate.Thickness - 1, 0.0, 2.0);
+    const double before = std::floor(place);
+    const double height = std::pow(Factor, before) * (1 - (1 - Factor) * (place - before));
+    return CurveLook{raised(80 * height, gain - 30), raised(80, gain - 30)};
+}
+
+std::optional<Fault> KnownChannel::CompareHeight(const GateLook& look) const {
+    const DacMode mode = m_channel->GetDacMode();
+    const std::optional<CurveLook> curve = LookAtCurve(look);
+    double high = look.Echo.Height;
+    if (mode == DacMode::Tcg) {
+        if (!curve)
+            return {};
+        high *= curve->Highest / curve->Here;
+    }
+    const double height = Read(look, ReadoutKind::HeightA, ReadoutKind::HeightB);
+    if (high < 190 && !(std::abs(Decibels(height / high)) < 0.5 + 5 / look.Echo.Height))
+        return FalseReadout(look, "H", height, high);
+    if (!RatesAgainstCurve(mode) || !curve)
+        return {};
+    const double level = Read(look, ReadoutKind::CurveLevelA, ReadoutKind::CurveLevelB);
+    const double known = Decibels(look.Echo.Height / curve->Here);
+    GateLook fromFlank = look; // a curve that wasn't recorded begins at the surface's flank
+    if (Choice(Param::IEActive) == 1 && (Known.Dgs || Known.Slope))
+        fromFlank.Path += look.Flank();
+    const double next = Decibels(look.Echo.Height / LookAtCurve(fromFlank).value_or(*curve).Here);
+    if (level < std::min(known, next) - 0.8 || level > std::max(known, next) + 0.8)
+        return FalseReadout(look, "dVC", level, known);
+    return {};
+}
