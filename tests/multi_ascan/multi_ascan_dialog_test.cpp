@@ -264,6 +264,19 @@ TEST_P(Views, ComeBackFromAPackageWithTheirWideChannel) {
     EXPECT_TRUE(Reads(2, 3 * CSpecimen().Thickness(180)));
 }
 
+TEST_P(Views, FrozenRightAfterANewDelayEachWindowIsCutAtItsPlace) {
+    Open();
+    AwaitWideAScans();
+    for (const float delay : {2, 0}) {
+        Wide().ChangeParamValue(Param::DisplayDelay, delay);
+        PressKeys(*Shown, {Key::F6});
+        ASSERT_TRUE(WaitUntil([&] { return Wide().Freeze == FreezeMode::Frozen; }));
+        LookAt(0, 20, 28);
+        EXPECT_TRUE(Reads(0, 24)) << delay;
+        PressKeys(*Shown, {Key::F6, Key::F6});
+    }
+}
+
 class MetricViews : public Views {};
 INSTANTIATE_TEST_SUITE_P(Plate, MetricViews, testing::Values(std::tuple(2, false)));
 

@@ -141,6 +141,7 @@ protected:
         return text.remove(u' ').toStdString();
     }
 
+    static double Unit() { return GetParam().Imperial ? 25.4 : 1; }
     CPulrec& Channel(int n) { return *List.GetChannelSettings(n); }
     void Order(const QString& order) { Instrument.Simulator.Order(order); }
     [[nodiscard]] bool InstrumentHas(int n, Param param, float value) {
@@ -346,6 +347,22 @@ TEST_P(TwoChannels, EachPanelShowsAndChangesOnlyItsChannel) {
     Order("offset 2 0");
     Press<Both>({Key::F6});
     EXPECT_TRUE(Sees(screen.Panel(2).AScan(), false));
+}
+
+TEST_P(TwoChannels, FrozenRightAfterANewRangeTheWallIsAsThickAsBefore) {
+    Both& screen = SetUpChannels();
+    ASSERT_TRUE(Sees(screen.Panel(2).AScan(), true));
+    Channel(2).SetChoice(ReadoutKind::SoundPathA);
+    Channel(2).SetChoice(MeasuringMode::Peak);
+    Channel(2).ChangeParamValue(Param::aWidth, float(13 / Unit()));
+    for (const double range : {100, 50}) {
+        Channel(2).ChangeParamValue(Param::Range, float(range / Unit()));
+        Touch<Both>(Both::IdFreeze);
+        ASSERT_TRUE(WaitUntil([&] { return Channel(2).Freeze == FreezeMode::Frozen; }));
+        const auto path = Channel(2).FormatReadout(Channel(2).CurrentAScan());
+        EXPECT_NEAR(path.value_or(Readout()).Value * Unit(), 12, 0.5) << range;
+        Touch<Both>(Both::IdFreeze);
+    }
 }
 
 TEST_P(TwoChannels, ChannelTwoWorksAloneAlsoAfterBoth) {

@@ -256,9 +256,14 @@ void CDLG_MultiAscan::OnKey(InstrumentKey key) {
 void CDLG_MultiAscan::OnCommand(int id) {
     switch (id) {
     case IdFreeze:
-        return m_grid->SetFreezeMode(m_grid->NextFreeze());
+        if (m_grid->NextFreeze() == FreezeMode::Live)
+            return m_grid->SetFreezeMode(FreezeMode::Live);
+        return KeepAScan([this] { m_grid->SetFreezeMode(m_grid->NextFreeze()); });
     case IdSave:
-        Save();
+        if (!m_live || WideChannel().Freeze == FreezeMode::Frozen)
+            Save();
+        else
+            KeepAScan([this] { Save(); });
         return;
     case IdOpen:
         return OnOpen();
@@ -277,6 +282,10 @@ void CDLG_MultiAscan::OnCancel() {
 void CDLG_MultiAscan::Leave(int result) {
     setEnabled(false);
     LeaveScreen(this, result);
+}
+
+void CDLG_MultiAscan::KeepAScan(std::function<void()> command) {
+    m_live->KeepAScan.Then({&m_live->Data}, std::move(command));
 }
 
 void CDLG_MultiAscan::SelectViewCount(int count) {

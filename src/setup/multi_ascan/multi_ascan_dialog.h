@@ -58,6 +58,7 @@ private:
     struct Live {
         ActiveScreenScope Listening;
         LiveData Data;
+        AScanWait KeepAScan = {};
         std::optional<MultiAScanMode> Mode = {};
         PulserAlarm Alarm = {};
         bool Silent = false;
@@ -72,6 +73,7 @@ private:
     void OnSilence();
     void OnInstrumentAlarm(bool on);
 
+    void KeepAScan(std::function<void()> command);
     void SelectViewCount(int count);
     void ToggleZoom();
     FileDialogOptions FileOptions() const;

@@ -5,6 +5,7 @@
 #include "link/instrument_link.h"
 #include "model/channel/pulrec.h"
 
+#include <algorithm>
 #include <utility>
 
 void RequestSetUpRate() {
@@ -54,6 +55,8 @@ bool LiveData::Take(const CLinkDataRecord& record) {
     const CChannelAScans& item = record.channels[size_t(m_channel.ChannelNumber - 1)];
     if (!item.present || item.scans.empty())
         return false;
+    WatchSettings();
+    ++m_recordsSince;
     m_probeSignal = record.airborneStatus != 0;
     if (CurrentInstrument().HardwareGeneration < 2 && item.HasInterfaceEcho())
         m_channel.TrackInterfaceEcho(item.interfaceEcho);
@@ -82,6 +85,53 @@ bool LiveData::Take(const CLinkDataRecord& record) {
     const GateAlarms now = CurrentAlarms();
     m_alarms = {m_alarms[0] || now[0], m_alarms[1] || now[1]};
     return true;
+}
+
+void LiveData::WatchSettings() {
+    using enum Param;
+    constexpr Param TakenWith[] = {Tuning,     Damping, PulseWidth, PulseShape,  FiringLevel,
+                                   PulserMode, Filter,  LowCut,     HighCut,     Frequency,
+                                   USVelocity, Range,   Display,    TofdMode,    Averaging,
+                                   IEActive,   IEStart, IEEnd,      IEThreshold, DACMode};
+    std::vector<float> settings;
+    for (const Param param : TakenWith)
+        settings.push_back(m_channel.GetParamFloat(param));
+    if (!m_channel.FollowsInterfaceEcho()) // else it comes with each A-scan
+        settings.push_back(m_channel.GetParamFloat(DisplayDelay));
+    if (settings == m_settings)
+        return;
+    if (!m_settings.empty())
+        m_sinceChange.start();
+    m_settings = std::move(settings);
+    m_recordsSince = 0;
+}
+
+bool LiveData::IsSettled() {
+    constexpr int OnTheirWay = 3;
+    constexpr int Patience = 3000; // ms, as long as a screen waits before it forgets the A-scan
+    WatchSettings();
+    return !m_sinceChange.isValid() || m_recordsSince > OnTheirWay ||
+           m_sinceChange.elapsed() > Patience;
+}
+
+AScanWait::AScanWait() {
+    m_next.setInterval(10);
+    m_next.callOnTimeout([this] { GoOn(); });
+}
+
+void AScanWait::Then(std::vector<LiveData*> channels, std::function<void()> command) {
+    if (m_command)
+        return;
+    m_channels = std::move(channels);
+    m_command = std::move(command);
+    GoOn();
+}
+
+void AScanWait::GoOn() {
+    if (!std::ranges::all_of(m_channels, &LiveData::IsSettled))
+        return m_next.start();
+    m_next.stop();
+    std::exchange(m_command, {})(); // which may open a dialog, or end the screen
 }
 
 GateAlarms LiveData::CurrentAlarms() const {

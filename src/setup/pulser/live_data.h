@@ -4,6 +4,10 @@
 #include "setup/pulser/measure_panel.h"
 #include "setup/pulser/readiness.h"
 
+#include <QElapsedTimer>
+#include <QTimer>
+
+#include <functional>
 #include <vector>
 
 struct CLinkDataRecord;
@@ -30,6 +34,10 @@ public:
     /// An echo that stayed would be taken for what the probe sees now. A frozen one stays.
     void ForgetAScan();
 
+    /// The A-scans were taken with the settings of now. Right after a change some from before it
+    /// are still on their way, and would tell a false depth. Of a silent instrument none come.
+    bool IsSettled();
+
     /// The alarms of now, and those that came and went since the last call.
     GateAlarms TakeAlarms();
     /// The microphones hear the probe.
@@ -37,10 +45,30 @@ public:
 
 private:
     GateAlarms CurrentAlarms() const;
+    void WatchSettings();
 
     CPulrec& m_channel;
     std::vector<CAScan*> m_batch;
     CAScan m_envelope;
     GateAlarms m_alarms{};
     bool m_probeSignal = false;
+
+    std::vector<float> m_settings; ///< with which A-scans are taken
+    int m_recordsSince = 0;        ///< they have changed
+    QElapsedTimer m_sinceChange;
+};
+
+/// What freezes, saves or prints A-scans keeps them: it waits until they belong to the settings.
+class AScanWait {
+public:
+    AScanWait();
+    /// At once, or after some A-scans. Nothing while another command waits.
+    void Then(std::vector<LiveData*> channels, std::function<void()> command);
+
+private:
+    void GoOn();
+
+    std::vector<LiveData*> m_channels;
+    std::function<void()> m_command;
+    QTimer m_next;
 };

@@ -280,11 +280,6 @@ void CPulrecDlg::OnParamChanged(Param param) {
     if (!m_parts->State.IsLive())
         return;
     const bool followsEcho = channel.FollowsInterfaceEcho();
-    if (param == Param::Range || param == Param::USVelocity ||
-        (param == Param::DisplayDelay && !followsEcho)) {
-        m_rangeChanged.start();
-        m_recordsOfRange = 0;
-    }
     switch (param) {
     case Param::DisplayDelay:
     case Param::ProbeDelay:
@@ -333,7 +328,6 @@ void CPulrecDlg::OnDataPacket(const Message& message) {
     const bool wasEvaluated = Channel().CurrentAScan().Evaluated;
     if (!m_parts->Data.Take(**record))
         return;
-    ++m_recordsOfRange;
     m_parts->Motor.OnRecord(**record);
     m_parts->Silence.Restart();
     m_stale |= std::exchange(m_parts->State.Silent, false);

@@ -82,7 +82,7 @@ private:
     QString Caption() const;
 
     // pulrec_dlg_commands.cpp: what the operator asks for
-    bool HasAScanOfSettings() const;
+    bool KeepsLiveAScan(PulserButton button) const;
     void Run(PulserButton button);
     /// As a click does: nothing while the button can't be pressed.
     void Press(PulserButton button);
@@ -105,8 +105,4 @@ private:
     QElapsedTimer m_lastPicture;
     bool m_stale = false;    ///< more than the A-scan is new
     bool m_inRecord = false; ///< what a record changes waits for the next picture
-
-    QElapsedTimer m_rangeChanged;
-    int m_recordsOfRange = 0;   ///< since then
-    bool m_awaitsAScan = false; ///< a button that keeps one
 };

@@ -19,28 +19,24 @@ void CPulrecDlg::OnCommand(int id) {
 void CPulrecDlg::Press(PulserButton button) {
     if (!m_parts || !StateOf(button, Channel(), m_parts->State).CanPress())
         return;
-    const bool keepsAScan = button == PulserButton::Freeze || button == PulserButton::Save ||
-                            button == PulserButton::Print;
-    if (keepsAScan && !HasAScanOfSettings()) {
-        if (!std::exchange(m_awaitsAScan, true))
-            QTimer::singleShot(10, this, [this, button] {
-                m_awaitsAScan = false;
-                Press(button);
-            });
-        return;
-    }
-    Run(button);
-    Refresh();
+    const auto run = [this, button] {
+        Run(button);
+        Refresh();
+    };
+    if (KeepsLiveAScan(button))
+        m_parts->KeepAScan.Then({&m_parts->Data}, run);
+    else
+        run();
 }
 
-/// A range that was just typed doesn't fit the A-scan before it: together they would give a false
-/// depth, on the screen and in a file. Some more may be on their way from the instrument.
-bool CPulrecDlg::HasAScanOfSettings() const {
-    constexpr int OnTheirWay = 3;
-    constexpr int Patience = 1000; // ms
-    return !m_parts->State.IsLive() || Channel().Freeze != FreezeMode::Live ||
-           m_recordsOfRange > OnTheirWay || !m_rangeChanged.isValid() ||
-           m_rangeChanged.elapsed() > Patience;
+bool CPulrecDlg::KeepsLiveAScan(PulserButton button) const {
+    const CPulrec& channel = Channel();
+    if (!m_parts->State.IsLive())
+        return false;
+    if (button == PulserButton::Freeze)
+        return channel.NextFreeze != FreezeMode::Live;
+    return channel.Freeze != FreezeMode::Frozen &&
+           (button == PulserButton::Save || button == PulserButton::Print);
 }
 
 void CPulrecDlg::Run(PulserButton button) {

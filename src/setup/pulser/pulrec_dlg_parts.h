@@ -40,6 +40,7 @@ struct CPulrecDlg::Parts {
     Prompts Prompt{Screen, Channel, Curves};
     MeasurementTools Tools{};
     LiveData Data{Channel};
+    AScanWait KeepAScan{};
     std::optional<ActiveScreenScope> Listening{};
     std::optional<ScreenGps> Gps{};
     SilenceWatch Silence{};

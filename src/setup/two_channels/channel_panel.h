@@ -44,6 +44,7 @@ public:
     void ForgetAScan();
 
     CCTL_AScanZ8M1& AScan() { return m_ascan; }
+    LiveData& Data() { return m_data; }
     intptr_t OnMessage(const Message& message) override;
 
 signals:

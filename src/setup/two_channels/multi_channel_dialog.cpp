@@ -156,6 +156,13 @@ void CDLG_MultiChannel::SetFrozen(bool on) {
     SetText(IdFreeze, LangText(on ? Text::Unfreeze : Text::Freeze));
 }
 
+void CDLG_MultiChannel::KeepAScans(std::function<void()> command) {
+    std::vector<LiveData*> live;
+    for (const int n : IsFrozen() ? std::vector<int>() : m_list.ActiveNumbers())
+        live.push_back(&Panel(n).Data());
+    m_keepAScans.Then(std::move(live), std::move(command));
+}
+
 // --- Commands
 
 void CDLG_MultiChannel::OnCommand(int id) {
@@ -163,14 +170,14 @@ void CDLG_MultiChannel::OnCommand(int id) {
         panel->Refresh();
     switch (id) {
     case IdFreeze:
-        return SetFrozen(!IsFrozen());
+        return IsFrozen() ? SetFrozen(false) : KeepAScans([this] { SetFrozen(true); });
     case IdPrint:
-        PrintReport(this, [this](CPrinter& printer) { WriteReport(printer); });
-        return;
+        return KeepAScans(
+            [this] { PrintReport(this, [this](CPrinter& printer) { WriteReport(printer); }); });
     case IdLoad:
         return OnLoad();
     case IdSave:
-        return OnSave();
+        return KeepAScans([this] { OnSave(); });
     case IdNext:
         return Leave(StageResult::Next);
     case IdParallel:

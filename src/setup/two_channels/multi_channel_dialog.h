@@ -35,6 +35,7 @@ private:
     void SendChannels();
     void SendFiringMode();
     bool IsFrozen() const;
+    void KeepAScans(std::function<void()> command);
     void SetFrozen(bool on);
     void OnLoad();
     void OnSave();
@@ -43,4 +44,5 @@ private:
     std::array<std::unique_ptr<CCTL_ChannelSettings>, 2> m_panels;
     int m_activePanel = 1; ///< gets the keys
     QTimer m_sendAgain;
+    AScanWait m_keepAScans;
 };
