@@ -18,6 +18,8 @@ double FloorSpecimen::LevelAt(double distance) {
 std::vector<CSpecimen::Echo> FloorSpecimen::Echoes(const Probe& probe) const {
     const double angle = probe.Angle * std::numbers::pi / 180;
     std::vector<CSpecimen::Echo> echoes;
+    if (WaterPath > 0)
+        echoes.push_back({TimeOf(0), LevelAt(0)});
     for (const Reflector& reflector : Reflectors) {
         const double x = reflector.Position - probe.Position, y = reflector.Across - probe.Across;
         const double ahead = x * std::sin(angle) + y * std::cos(angle);

@@ -30,10 +30,13 @@ struct FloorSpecimen {
     double Velocity = 3240;
     double BeamHalfWidth = 4; ///< where a reflector gives a third of its echo
     double Noise = 0.004;
+    double WaterPath = 0; ///< mm; its surface is rough, and answers a slanting beam, too
 
     /// Of a reflector of strength 1 at this distance: the truth of a DAC curve.
     static double LevelAt(double distance);
-    double TimeOf(double distance) const { return distance * 2000 / Velocity; }
+    double TimeOf(double distance) const {
+        return TimeInWater(WaterPath) + distance * 2000 / Velocity;
+    }
 
     /// The beam runs across, turned by `angle` degrees towards greater positions.
     struct Probe {

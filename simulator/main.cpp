@@ -24,7 +24,7 @@ int main(int argc, char** argv) {
         {"type", "Hardware type.", "number", "8"},
         {"channels", "Number of channels.", "number", "1"},
         {"incompatible", "Answer that the program may not connect."},
-        {"water", "Millimetres of water between probe and plate.", "mm", "0"},
+        {"water", "Millimetres of water between probe and specimen.", "mm", "0"},
     });
     parser.process(application);
 

@@ -101,7 +101,7 @@ QString CSimulatedInstrument::Order(const QString& line) {
          }},
         {"plate", "MM", "takes a plate of this thickness",
          [](auto& it, auto& talk) { it.Reshape(&CSpecimen::Shape::Thickness, talk.Number()); }},
-        {"water", "MM", "puts water between probe and plate",
+        {"water", "MM", "puts water between probe and specimen",
          [](auto& it, auto& talk) { it.Reshape(&CSpecimen::Shape::WaterPath, talk.Number()); }},
         {"coarse", "FROM TO",
          "gives a stretch of the plate a coarse grain, which lowers the echoes' frequency",

@@ -9,7 +9,6 @@ namespace {
 
 constexpr double SamplesPerMicrosecond = 80;
 constexpr double TimeOrigin = 2.5; ///< microseconds by which sample times count earlier
-constexpr double WaterVelocity = 1480;
 constexpr int MaxMultiples = 40;
 
 /// A short oscillation with its peak at time 0, tabulated finer than the instrument samples.
@@ -52,6 +51,11 @@ struct Noise {
 };
 
 } // namespace
+
+double TimeInWater(double millimetres) {
+    constexpr double Velocity = 1480;
+    return millimetres * 2000 / Velocity;
+}
 
 int PointCount(const PulseSettings& settings, int limit) {
     return std::clamp(int(settings.Duration() * SamplesPerMicrosecond), 1, limit);
@@ -114,7 +118,7 @@ double CSpecimen::EchoFrequency(double position, const PulseSettings& settings) 
 }
 
 double CSpecimen::TimeOf(double depth) const {
-    return m_shape.WaterPath * 2000 / WaterVelocity + depth * 2000 / m_shape.Velocity;
+    return TimeInWater(m_shape.WaterPath) + depth * 2000 / m_shape.Velocity;
 }
 
 std::vector<CSpecimen::Echo> CSpecimen::Echoes(double position, double across) const {

@@ -91,6 +91,9 @@ private:
     uint64_t m_seed;
 };
 
+/// Microseconds by which so much water under a probe makes all echoes later.
+double TimeInWater(double millimetres);
+
 /// What the instrument makes of the echoes of any specimen.
 struct Reception {
     double Frequency = 5; ///< MHz

@@ -5,7 +5,7 @@
 
 double CWeldSpecimen::TimeOf(double depth, double aside) const {
     const double path = 2 * std::hypot(m_shape.Separation / 2, depth, aside);
-    return m_shape.ProbeDelay + path * 1000 / m_shape.Velocity;
+    return TimeOutside() + path * 1000 / m_shape.Velocity;
 }
 
 double CWeldSpecimen::WanderAt(double position) const {
@@ -23,7 +23,7 @@ double CWeldSpecimen::ConvertedBackWallTime() const {
                             std::hypot(x, m_shape.Thickness) +
                                 std::hypot(m_shape.Separation - x, m_shape.Thickness) / ShearPart);
     }
-    return m_shape.ProbeDelay + shortest * 1000 / m_shape.Velocity;
+    return TimeOutside() + shortest * 1000 / m_shape.Velocity;
 }
 
 std::vector<CSpecimen::Echo> CWeldSpecimen::Echoes(double position) const {

@@ -17,6 +17,7 @@ public:
         double Velocity = 5920;
         double Separation = 80; ///< of the probes
         double ProbeDelay = 4;  ///< microseconds in both wedges
+        double WaterPath = 0;   ///< mm under each probe
         /// The second one is hidden in the lateral wave.
         std::vector<Crack> Cracks = {{110, 150, 12, 18}, {215, 240, 2, 4.5}};
         /// Microseconds by which the coupling makes all times earlier or later, at most.
@@ -26,6 +27,8 @@ public:
 
     explicit CWeldSpecimen(uint64_t seed = 1) : CWeldSpecimen(Shape(), seed) {}
     CWeldSpecimen(const Shape& shape, uint64_t seed) : m_shape(shape), m_seed(seed) {}
+
+    void PutWater(double millimetres) { m_shape.WaterPath = millimetres; }
 
     /// When the sound has come by way of a point at this depth, `aside` from the line between the
     /// probes; without the coupling's wander.
@@ -37,6 +40,7 @@ public:
     RawTraces Measure(double position, const PulseSettings& settings, uint64_t shot) const;
 
 private:
+    double TimeOutside() const { return m_shape.ProbeDelay + TimeInWater(m_shape.WaterPath); }
     double ConvertedBackWallTime() const;
 
     Shape m_shape;

@@ -23,6 +23,8 @@ void Workbench::SetPlate(const CSpecimen::Shape& shape) {
     tile.WaterPath = shape.WaterPath;
     tile.Noise = shape.Noise;
     m_tile = CSpecimen(tile, m_seed);
+    m_weld.PutWater(shape.WaterPath);
+    m_floor.WaterPath = shape.WaterPath;
 }
 
 void Workbench::SetWeld(const CWeldSpecimen::Shape& shape) {

@@ -4,6 +4,8 @@
 #include "foundation/parallel.h"
 #include "foundation/round.h"
 #include "model/ascan_evaluator.h"
+#include "model/echo_path.h"
+#include "model/missing_surface.h"
 #include "signal/correlation.h"
 #include "signal/gain_table.h"
 #include "signal/sample_decoding.h"
@@ -31,6 +33,24 @@ WritableTraces TofdData::WritableLine(int column) {
     return m_traces.Writable(size_t(Mirror(column)));
 }
 
+bool TofdData::IsLeftOut(int column) const {
+    return !m_leftOut.empty() && m_leftOut[size_t(Mirror(column))];
+}
+
+void TofdData::LeaveOutMissingSurfaces() {
+    m_leftOut = FindMissingSurfaces(OwnSettings(), size_t(GetAScanCount()),
+                                    [this](size_t line) { return m_traces[line]; });
+}
+
+void TofdData::FindLateralWave() {
+    const EchoPath path(OwnSettings());
+    for (int column = 0; column < GetAScanCount(); ++column)
+        if (IsFilled(column)) {
+            m_lateralWave = path.PeakOffset(Traces(column)).value_or(0);
+            return;
+        }
+}
+
 const CAScan* TofdData::GetAScan(int column) const {
     if (!IsValidIndex(column))
         return nullptr;
@@ -40,6 +60,7 @@ const CAScan* TofdData::GetAScan(int column) const {
     CAScanProcParams params;
     params.Gain = GainAt(column);
     m_shownLine.SetProcParams(params);
+    m_shownLine.SurfaceMissing = IsLeftOut(column);
     return &m_shownLine;
 }
 
@@ -170,6 +191,7 @@ void TofdData::SetStandardLevel(bool on) {
 // --- A scan from a file or another view
 
 void TofdData::ApplyViewState(const Processing& processing) {
+    FindLateralWave();
     m_display = processing.Display;
     m_zoomLevel = std::clamp(processing.ZoomLevel, 0, MaxZoomLevel());
     AllowDacTcgSwitch();

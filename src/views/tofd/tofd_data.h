@@ -108,7 +108,8 @@ public:
     const CAScan* GetAScan(int column) const override;
     /// Empty where nothing was recorded, and outside the scan.
     TraceRecord Traces(int column) const;
-    bool IsFilled(int column) const { return Traces(column).HasSamples(); }
+    /// With something that has a place: a line whose surface was not seen has none.
+    bool IsFilled(int column) const { return Traces(column).HasSamples() && !IsLeftOut(column); }
     float GainAt(int column) const { return m_gains[size_t(column)]; }
     /// Decoded, shifted and without what was removed; empty for a column that is not filled.
     std::vector<int32_t> Amplitudes(int column) const;
@@ -240,6 +241,8 @@ public:
     // --- For readers
     /// Begins as silence. Threads can fill a line's arrays side by side once it is there.
     WritableTraces WritableLine(int column);
+    /// When all lines are in place.
+    void LeaveOutMissingSurfaces();
     /// All that was done to a scan.
     struct Processing {
         TofdDisplay Display = {};
@@ -264,6 +267,8 @@ private:
         int Own = 0; ///< where it was taken
     };
 
+    bool IsLeftOut(int column) const;
+    void FindLateralWave();
     void WriteAmplitudes(int column, std::span<int32_t> amplitudes) const;
     CAScanProcParams ScalingOf(const CPulrec& settings, float gain) const;
     /// That of the settings, or the one that brings the line to their standard level.
@@ -289,6 +294,9 @@ private:
     void TakeLines(std::span<const Stretch> stretches);
 
     TraceStore m_traces; ///< in the order of recording; all else is by column
+    /// Of an opened scan, in that order, too: lines without a surface. Files keep them.
+    std::vector<bool> m_leftOut;
+    int m_lateralWave = 0; ///< its sample in lines that begin with it, behind an interface gate
     std::vector<float> m_gains;
     std::vector<ColumnState> m_states; ///< of a scan that is being recorded
     bool m_flipped = false;

@@ -28,12 +28,17 @@ void SetProbeOf(CPulrec& settings, const TofdData::ProbeSettings& probe) {
 
 TofdGeometry TofdData::Geometry() const {
     const CPulrec& settings = BaseSettings();
-    return {.Velocity = settings.GetParamFloat(Param::USVelocity),
-            .Range = settings.GetParamFloat(Param::Range),
-            .DisplayDelay = settings.GetParamFloat(Param::DisplayDelay),
-            .ProbeDelay = settings.GetParamFloat(Param::ProbeDelay),
-            .Separation = ProbeSeparation,
-            .SampleCount = SampleCount()};
+    TofdGeometry probes{.Velocity = settings.GetParamFloat(Param::USVelocity),
+                        .Range = settings.GetParamFloat(Param::Range),
+                        .DisplayDelay = settings.GetParamFloat(Param::DisplayDelay),
+                        .ProbeDelay = settings.GetParamFloat(Param::ProbeDelay),
+                        .Separation = ProbeSeparation,
+                        .SampleCount = SampleCount()};
+    // What runs along the surface comes first, and the interface gate begins each line with it:
+    // there is the zero line, until somebody marks another one.
+    if (settings.FollowsInterfaceEcho() && probes.ProbeDelay == probes.DisplayDelay)
+        probes.ProbeDelay = float(probes.ProbeDelayForLateralWave(m_lateralWave));
+    return probes;
 }
 
 int TofdData::RowToSample(int row) const {

@@ -72,6 +72,8 @@ void TofdData::TakeLines(std::span<const Stretch> stretches) {
         m_gains[size_t(column)] = gain;
         columns.push_back(column);
     }
+    if (!m_hasScanData)
+        FindLateralWave();
     RenderColumns(columns);
     m_hasScanData = m_hasScanData || !columns.empty();
 }

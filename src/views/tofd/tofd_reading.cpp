@@ -355,6 +355,7 @@ TofdOpened ReadTofd(FileReader& file, JobContext& context, const TofdDisplay& di
         ReadLines(archives, filled, *data, context);
     else
         ReadMarkedLines(archives, version, *data, context);
+    data->LeaveOutMissingSurfaces();
     data->ApplyViewState(done);
     return {version > TofdLayout::Version ? ResultCode::NewerVersion : result, std::move(data)};
 }

@@ -38,7 +38,7 @@ void WriteSetup(FileWriter& file, const TofdData& data) {
         file.Write(data.StartDelay);
     file.Write(int32_t(data.GetAScanCount()));
     for (int column = 0; column < data.GetAScanCount(); ++column)
-        file.Write(int32_t(data.IsFilled(column)));
+        file.Write(int32_t(data.Traces(column).HasSamples()));
 }
 
 /// A copy of the filled lines, from left to right, so that the scan can be used while it is packed.
@@ -48,7 +48,7 @@ public:
         : m_hasTimes(HasTimes(data)), m_lines({data.SampleCount(), m_hasTimes}) {
         std::vector<int> columns;
         for (int column = 0; column < data.GetAScanCount(); ++column)
-            if (data.IsFilled(column))
+            if (data.Traces(column).HasSamples())
                 columns.push_back(column);
         m_lines.Grow(columns.size());
         ParallelFor(columns.size(), [&](size_t i) { m_lines.Set(i, data.Traces(columns[i])); });
