@@ -149,9 +149,12 @@ Text CCTL_AScanZ8M1::SurfaceWarning() const {
         return Text::NoText;
     if (AScan.SurfaceMissing)
         return Text::NoSurface;
-    const bool atPeak = MeasuringPoint(channel.GetMeasMode(), false) != EchoPoint::Flank;
-    return atPeak && EchoPath(channel).IsSurfaceClipped(AScan) ? Text::SurfaceClipped
-                                                               : Text::NoText;
+    if (MeasuringPoint(channel.GetMeasMode(), false) == EchoPoint::Flank)
+        return Text::NoText;
+    const EchoPath path(channel);
+    return path.IsSurfaceClipped(AScan)                    ? Text::SurfaceClipped
+           : channel.Recorded && !path.KnowsSurface(AScan) ? Text::GateViewNeedsFlank
+                                                           : Text::NoText;
 }
 
 void CCTL_AScanZ8M1::DrawLogarithmicLines(QPainter& painter) const {

@@ -33,20 +33,32 @@ SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPer
 EchoPath::EchoPath(const CPulrec& channel)
     : m_point(MeasuringPoint(channel.GetMeasMode(), false)),
       m_preciseTimes(channel.GetTOFAccuracy() != 0), m_followsEcho(channel.FollowsInterfaceEcho()),
+      m_beginsAtPeak(!channel.Recorded && CurrentInstrument().HardwareGeneration < 2),
       m_window(channel.GetPieceWindow()) {}
+
+std::optional<double> EchoPath::TimeOf(const EchoPointValues& echo, bool hasTimes) const {
+    const bool byTimes = m_preciseTimes && hasTimes;
+    if ((byTimes ? echo.Time : echo.Pos) <= -0.001F)
+        return std::nullopt;
+    return byTimes ? double(echo.Time) : m_window.TimeAt(echo.Pos);
+}
 
 std::optional<double> EchoPath::Time(const CAScan& scan, const CAScanGateResult& gate,
                                      EchoPoint point) const {
-    const EchoPointValues echo = At(gate, point);
-    const bool byTimes = m_preciseTimes && scan.HasExtra();
-    if (!gate.Active || (m_followsEcho && scan.SurfaceMissing) ||
-        (byTimes ? echo.Time : echo.Pos) <= -0.001F)
+    if (!gate.Active || (m_followsEcho && scan.SurfaceMissing))
         return std::nullopt;
-    const double time = byTimes ? double(echo.Time) : m_window.TimeAt(echo.Pos);
-    if (point == EchoPoint::Flank)
+    if (!KnowsSurface(scan))
+        point = EchoPoint::Flank;
+    const auto time = TimeOf(At(gate, point), scan.HasExtra());
+    if (!time || point == EchoPoint::Flank)
         return time;
     const SurfaceEcho surface = SurfaceOf(scan);
-    return time - double(point == EchoPoint::Peak ? surface.Peak : surface.FirstPeak);
+    return *time - double(point == EchoPoint::Peak ? surface.Peak : surface.FirstPeak);
+}
+
+bool EchoPath::KnowsSurface(const CAScan& scan) const {
+    return !m_followsEcho || m_window.Delay == 0 || m_beginsAtPeak || scan.HasExtra() ||
+           scan.Surface.Peak > 0;
 }
 
 bool EchoPath::IsSurfaceClipped(const CAScan& scan) const {
@@ -80,6 +92,13 @@ float EchoPath::To(EchoPoint point, const CAScan& scan) const {
     // Without an echo the highest sample in the gate is only noise.
     if (!scan.HasSamples() || !HasFlank(scan.GateA))
         return None;
-    const auto time = Time(scan, scan.GateA, point);
+    return PathOf(Time(scan, scan.GateA, point));
+}
+
+float EchoPath::ToFlank(const TraceRecord& traces, const CAScanGateResult& gate) const {
+    return PathOf(TimeOf(At(gate, EchoPoint::Flank), traces.HasTimes()));
+}
+
+float EchoPath::PathOf(std::optional<double> time) const {
     return time && *time >= 0 ? float(m_window.PathOfTime(*time)) : None;
 }

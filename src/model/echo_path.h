@@ -24,9 +24,14 @@ public:
     float operator()(const CAScan& scan) const { return To(m_point, scan); }
     /// The path to another point of the echo than the channel measures at.
     float To(EchoPoint point, const CAScan& scan) const;
+    /// To the flank that gate A has found in a record of a store.
+    float ToFlank(const TraceRecord& traces, const CAScanGateResult& gate) const;
     /// Microseconds there and back, for either gate of the A-scan. Below 0 before the surface.
+    /// Where nobody knows the surface's peak, it is the flank's, whatever the point.
     std::optional<double> Time(const CAScan& scan, const CAScanGateResult& gate,
                                EchoPoint point) const;
+    /// Not from recordings of a gate view, which newer hardware begins behind the surface.
+    bool KnowsSurface(const CAScan& scan) const;
     /// Then the surface has no peak, and only flanks tell a depth.
     bool IsSurfaceClipped(const CAScan& scan) const;
     /// How many samples behind its place a recorded trace shows a peak. Nothing where it doesn't
@@ -34,11 +39,15 @@ public:
     std::optional<int> PeakOffset(const TraceRecord& traces) const;
 
 private:
+    std::optional<double> TimeOf(const EchoPointValues& echo, bool hasTimes) const;
+    float PathOf(std::optional<double> time) const;
     SurfaceEcho SurfaceOf(const CAScan& scan) const;
     double SampleStep(int sampleCount) const;
 
     EchoPoint m_point;
     bool m_preciseTimes;
     bool m_followsEcho;
+    /// Older hardware does, but of recordings only those with times tell that they are its own.
+    bool m_beginsAtPeak;
     DisplayWindow m_window; ///< from the surface on
 };

@@ -150,12 +150,8 @@ TEST_F(Measurement, EachAScanCountsFromItsOwnSurface) {
         bool Times;
         float View; ///< microseconds from the surface to the viewed gate
     };
-    for (const Case& c : {Case{9, true, 0},
-                          {13.5F, true, 0},
-                          {6, false, 0},
-                          {0, true, 0},
-                          {13.5F, true, 5},
-                          {6, false, 5}}) {
+    for (const Case& c :
+         {Case{9, true, 0}, {13.5F, true, 0}, {6, false, 0}, {0, true, 0}, {13.5F, true, 5}}) {
         SCOPED_TRACE(testing::Message() << c.Surface << ' ' << c.Times << ' ' << c.View);
         channel.ExtraTOFAccuracy = c.Times;
         channel.GateView.GateAView = c.View > 0;
@@ -209,6 +205,15 @@ TEST_F(Measurement, AViewedGateCountsFromThePeakOfTheSurface) {
         channel.ChangeParamValue(MeasMode, ValueOf(MeasuringMode::Peak));
         expectDepth(300 * 0.1875);
         channel.Freeze = FreezeMode::Live;
+
+        // A file has nothing but the samples.
+        CAScan stored(400);
+        stored.SetData(channel.CurrentAScan().GetSamples(), channel.CurrentAScan().GetSamples2());
+        channel.Recorded = true;
+        channel.EvaluateGates(stored);
+        EXPECT_NEAR(EchoPath(channel)(stored), 300 * 0.1875, 0.3);
+        EXPECT_EQ(EchoPath(channel).KnowsSurface(stored), !viewed);
+        channel.Recorded = false;
     }
 }
 

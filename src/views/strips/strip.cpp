@@ -4,6 +4,7 @@
 #include "foundation/parallel.h"
 #include "foundation/round.h"
 #include "model/ascan_evaluator.h"
+#include "model/echo_path.h"
 #include "model/multi_ascan.h"
 
 #include <algorithm>
@@ -81,16 +82,14 @@ std::vector<ColumnResult> Strip::Evaluate(ColumnRange range) const {
     std::vector<ColumnResult> results(size_t(std::max(range.Count(), 0)));
     ForEachRun(range, [&](ColumnRange run, const CPulrec& settings) {
         const CAScanEvaluator evaluator(settings);
-        const float length = settings.GetParamFloat(Param::Range);
-        const DisplayWindow window = settings.GetPieceWindow();
-        const auto start = float(window.PathOfTime(window.Delay));
+        const EchoPath path(settings);
         ParallelFor(size_t(run.Count()), [&](size_t i) {
             const int column = run.First + int(i);
-            if (const CAScan* scan = evaluator.Evaluate(Traces(column)))
+            const TraceRecord traces = Traces(column);
+            if (const CAScan* scan = evaluator.Evaluate(traces))
                 results[size_t(column - range.First)] = {.HasData = true,
                                                          .Echo = HasFlank(scan->GateA),
-                                                         .Depth =
-                                                             length * scan->GateA.FlankPos + start,
+                                                         .Depth = path.ToFlank(traces, scan->GateA),
                                                          .Amplitude = scan->GateA.FirstPeakAmp};
         });
     });
