@@ -42,18 +42,34 @@ std::vector<int16_t> TraceWithoutSurface(int samples) {
 }
 constexpr int InVain = 68; ///< where that happened
 
+/// What the instrument leaves open, in millimetres.
+struct Resolution {
+    int Generation;
+    double Sample;
+    double Rise = 0.15; ///< of an echo, from its flank to its peak
+
+    /// A trace begins with a whole sample, up to one behind the surface's flank; that of an echo is
+    /// found between two. Older hardware begins with the surface's peak.
+    double Less() const { return 1.25 * Sample + (Generation < 2 ? Rise : 0); }
+    /// The weaker echo of an inclusion reaches the threshold later than the surface does.
+    double More(bool ofInclusion) const { return Sample + (ofInclusion ? Rise / 2 : 0); }
+};
+
 /// Where an inclusion ends, a part of the sound passes it.
-void ExpectTrue(const Reading& reading, const CSpecimen& plate, double across, double tolerance) {
+void ExpectTrue(const Reading& reading, const CSpecimen& plate, double across,
+                const Resolution& resolution) {
     const double x = reading.Position, depth = reading.Depth.value_or(0);
     const auto inclusion = plate.InclusionDepth(x, across);
     const bool whole =
         inclusion && plate.InclusionDepth(x - 4, across) && plate.InclusionDepth(x + 4, across);
     const double wall = plate.Thickness(x, across);
-    const bool flawed = inclusion && (whole || std::abs(depth - wall) > tolerance);
-    EXPECT_NEAR(depth, flawed ? *inclusion : wall, tolerance) << "at " << x;
+    const bool flawed = inclusion && (whole || depth < (*inclusion + wall) / 2);
+    const double real = flawed ? *inclusion : wall;
+    EXPECT_GT(depth, real - resolution.Less()) << "at " << x;
+    EXPECT_LT(depth, real + resolution.More(flawed)) << "at " << x;
 }
 
-void ExpectTrueOrEmpty(const std::vector<Reading>& readings, double tolerance) {
+void ExpectTrueOrEmpty(const std::vector<Reading>& readings, const Resolution& resolution) {
     constexpr double Edge = 1.5; // of a stretch: an A-scan stands for half the way to the next one
     const CSpecimen plate;
     int empty = 0;
@@ -67,7 +83,7 @@ void ExpectTrueOrEmpty(const std::vector<Reading>& readings, double tolerance) {
             EXPECT_EQ(reading.Empty, !stretch->HasSurface) << "at " << reading.Position;
         }
         if (reading.Depth)
-            ExpectTrue(reading, plate, 0, tolerance);
+            ExpectTrue(reading, plate, 0, resolution);
         else
             ++empty;
     }
@@ -91,7 +107,7 @@ std::vector<Reading> ReadingsOf(const BScanData& scan) {
 }
 
 TEST_P(ChangingWater, ABScan) {
-    constexpr double Sample = 50.0 / 399;
+    const Resolution resolution{GetParam(), 50.0 / 399};
     BScanDesk desk({.Generation = int16_t(GetParam())});
     desk.Order("water 7");
     GetActivePulrec().SetChoice(MeasuringMode::Peak);
@@ -105,7 +121,7 @@ TEST_P(ChangingWater, ABScan) {
     }
     desk.Press(InstrumentKey::F8);
     BScanData& live = desk.Screen->Scan();
-    ExpectTrueOrEmpty(ReadingsOf(live), 2 * Sample);
+    ExpectTrueOrEmpty(ReadingsOf(live), resolution);
     const auto old = TraceWithoutSurface(live.GetAScan(10)->SampleCount());
     CAScan ofOldFile(int(old.size()));
     ofOldFile.SetData(old, old);
@@ -115,7 +131,7 @@ TEST_P(ChangingWater, ABScan) {
     PulserOperator::Settle();
     const auto scan = desk.SaveAndRead();
     ASSERT_TRUE(scan);
-    ExpectTrueOrEmpty(ReadingsOf(*scan), 2 * Sample);
+    ExpectTrueOrEmpty(ReadingsOf(*scan), resolution);
 }
 
 std::vector<Reading> ReadingsOf(const Strip& strip) {
@@ -133,7 +149,7 @@ std::vector<Reading> ReadingsOf(const Strip& strip) {
 
 template <class Kind>
 void ExpectTrueStrips(StripsDesk& desk, const char* file, const StripFileFormat& format,
-                      double tolerance) {
+                      const Resolution& resolution) {
     desk.Order("water 7");
     for (CChannelSettingsEntry* entry : desk.House.channels.CollectActiveChannels()) {
         entry->Settings->ChangeParamValue(Param::aWidth, 12);
@@ -149,28 +165,34 @@ void ExpectTrueStrips(StripsDesk& desk, const char* file, const StripFileFormat&
         desk.Sweep(int(stretch.From / step), int(stretch.To / step) - 1);
     }
     desk.Press(InstrumentKey::F8);
-    ExpectTrueOrEmpty(ReadingsOf(desk.StripAt(0)), tolerance);
+    ExpectTrueOrEmpty(ReadingsOf(desk.StripAt(0)), resolution);
     StripColumns& columns = *desk.StripAt(0).Columns;
     const auto old = TraceWithoutSurface(columns.SampleCount());
     columns.PutAScan({old, old}, int(InVain / step), true);
     desk.Order("water 9");
     const auto scan = desk.SaveAndRead(file, format);
     ASSERT_TRUE(scan);
-    ExpectTrueOrEmpty(ReadingsOf(scan->Strips[0]), tolerance);
+    ExpectTrueOrEmpty(ReadingsOf(scan->Strips[0]), resolution);
 }
 
 TEST_P(ChangingWater, AStrip) {
-    StripsDesk desk({.Generation = int16_t(GetParam())});
-    desk.House.channels.GetChannel(1)->StripType = int(StripType::Pe);
-    desk.House.channels.GetChannel(2)->Active = false;
-    ExpectTrueStrips<CDLG_MultiStrip>(desk, "MSS00001.lmss", MultiStripFormat, 0.35);
+    for (const StripType type : {StripType::Pe, StripType::Map}) {
+        SCOPED_TRACE(int(type));
+        StripsDesk desk({.Generation = int16_t(GetParam())});
+        desk.House.channels.GetChannel(1)->StripType = int(type);
+        desk.House.channels.GetChannel(2)->Active = false;
+        ExpectTrueStrips<CDLG_MultiStrip>(desk, "MSS00001.lmss", MultiStripFormat,
+                                          {GetParam(), 25.0 / 399});
+    }
 }
 
 TEST_P(ChangingWater, AnFdbScan) {
+    constexpr double TwoHalfWaves = 0.4; // are rectified, and the first one is high enough
     StripsDesk desk({.Generation = int16_t(GetParam())});
     desk.SetUpForSpectra();
     desk.House.channels.GetChannel(2)->Active = false;
-    ExpectTrueStrips<CDLG_FDBScan>(desk, "FDB00001.lfdb", FdbScanFormat, 0.4);
+    ExpectTrueStrips<CDLG_FDBScan>(desk, "FDB00001.lfdb", FdbScanFormat,
+                                   {GetParam(), 20.0 / 399, TwoHalfWaves});
 }
 
 // --- C-scans, on the patch
@@ -193,7 +215,7 @@ double DepthOfPeak(const CScanData& scan, CScanCell cell) {
 
 TEST_P(ChangingWater, AScanByHand) {
     constexpr int Column = 4; // through an inclusion
-    constexpr double SampleStep = 25.0 / 399;
+    const Resolution resolution{GetParam(), 25.0 / 399};
     HandDesk desk(HandPatch, int16_t(GetParam()));
     desk.Order("water 7");
     TurnOnInterfaceGate(GetActivePulrec());
@@ -219,9 +241,9 @@ TEST_P(ChangingWater, AScanByHand) {
             if (!seen)
                 continue;
             const Reading& reading = readings[size_t(row)];
-            ExpectTrue(reading, plate, across, 0.35);
+            ExpectTrue(reading, plate, across, resolution);
             ExpectTrue({reading.Position, DepthOfPeak(scan, {row, Column})}, plate, across,
-                       SampleStep);
+                       {.Generation = 2, .Sample = resolution.Sample});
         }
     };
     expectTrue(desk.Scan());
@@ -256,6 +278,7 @@ TEST_P(ChangingWater, AMotorisedScan) {
     ASSERT_TRUE(desk.Ends());
 
     const CSpecimen plate(sample.Plate, 0);
+    const Resolution resolution{GetParam(), 25.0 / 399};
     const auto expectTrue = [&](const CScanData& scan) {
         const double cell = scan.Grid().RowSize;
         size_t empty = 0;
@@ -273,7 +296,8 @@ TEST_P(ChangingWater, AMotorisedScan) {
                         least = std::min(least, real);
                         most = std::max(most, real);
                     }
-                EXPECT_TRUE(!depth || (*depth > least - 0.35 && *depth < most + 0.35))
+                EXPECT_TRUE(!depth || (*depth > least - resolution.Less() &&
+                                       *depth < most + resolution.More(true)))
                     << *depth << " in row " << row << ", column " << column;
             }
         EXPECT_GT(empty, 0u);
@@ -309,7 +333,8 @@ TEST_P(ChangingWater, AViewedGateByHand) {
         desk.Order(water);
         const CScanPlace place = grid.MiddleOf({row, 4});
         desk.PutProbe(place.Length, Edge + place.Width);
-        ExpectTrue({place.Length, desk.Scan().Distance({row, 4})}, plate, place.Width, 0.35);
+        ExpectTrue({place.Length, desk.Scan().Distance({row, 4})}, plate, place.Width,
+                   {GetParam(), grid.DepthStep});
     }
     desk.PutProbe(50, 300);
     const auto reopened = desk.SaveAndRead();
@@ -337,7 +362,7 @@ TEST_P(ChangingWater, AViewedGateInAStrip) {
         for (const Reading& reading : ReadingsOf(*strip)) {
             if (reading.Empty)
                 continue;
-            ExpectTrue(reading, CSpecimen(), 0, 0.35);
+            ExpectTrue(reading, CSpecimen(), 0, {GetParam(), 12.0 / 399});
             ++seen;
         }
         EXPECT_GE(seen, 20);
