@@ -2,6 +2,7 @@
 
 #include "devtools/samples/tofd_samples.h"
 #include "support/line_scan_desk.h"
+#include "support/readable_tofd.h"
 #include "views/tofd/screen/live_tofd.h"
 #include "views/tofd/tofd_file.h"
 

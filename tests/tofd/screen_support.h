@@ -6,6 +6,7 @@
 #include "report/texts.h"
 #include "support/dialog_script.h"
 #include "support/operated_screen.h"
+#include "support/readable_tofd.h"
 #include "views/tofd/screen/items.h"
 #include "views/tofd/screen/recorded_tofd.h"
 #include "views/tofd/screen/tofd_menu.h"

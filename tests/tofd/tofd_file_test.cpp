@@ -1,6 +1,7 @@
 #include "foundation/zip.h"
 #include "support/channel_record_bytes.h"
 #include "support/full_disk.h"
+#include "support/readable_tofd.h"
 #include "views/tofd/tofd_file.h"
 
 #include <QFile>
