@@ -37,11 +37,11 @@ void CColorRepresentation::CopyFrom(const CColorRepresentation& other) {
         *count = std::clamp(*count, 0, 255);
     for (int32_t* index : {&OriginColor, &Interval, &OriginColorDAC, &IntervalDAC})
         *index = std::clamp(*index, 0, 253);
-    MinDB = atLeast(MinDB, 0.01F);
-    MaxDB = atMost(MaxDB, 1.3F);
-    MinDBDAC = atLeast(MinDBDAC, -40);
-    MaxDBDAC = atMost(MaxDBDAC, 42);
-    if (ColorPaletteNum < 0 || ColorPaletteNum > 6)
+    MinDB = atLeast(MinDB, LeastHeight);
+    MaxDB = atMost(MaxDB, GreatestHeight);
+    MinDBDAC = atLeast(MinDBDAC, LeastOverDac);
+    MaxDBDAC = atMost(MaxDBDAC, GreatestOverDac);
+    if (ColorPaletteNum < 0 || ColorPaletteNum >= ScanPaletteCount)
         ColorPaletteNum = palette;
 }
 

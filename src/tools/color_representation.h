@@ -4,20 +4,40 @@
 
 #include <QString>
 
+/// The colours of a scan picture, by their numbers in files and in the settings store. The names
+/// in lists and the colours themselves stand in scan_palette.cpp.
+enum ScanPalette : int32_t {
+    PaletteRainbow,
+    PaletteRainbowReverse,
+    PaletteLinearGrey,
+    PaletteRedYellow,
+    PaletteInverseGrey,
+    PaletteYellowRed,
+    PaletteBands, ///< thirteen fixed bands: it has no gradient to edit
+    ScanPaletteCount,
+    StripPaletteCount = PaletteBands ///< strips offer those before it
+};
+
 /// How a scan picture turns amplitudes into the colours of its palette: once for plain amplitudes,
 /// once for amplitudes relative to the DAC curve. Owned by a scan's screen; its views only look.
 struct CColorRepresentation {
+    /// How far the two windows go.
+    static constexpr float LeastHeight = 0.01F, GreatestHeight = 1.3F;
+    static constexpr float LeastOverDac = -40, GreatestOverDac = 42;
+
     int32_t NumOfColors = 255; ///< steps of the gradient
     int32_t OriginColor = 1;   ///< palette index at which it starts
     int32_t Interval = 1;      ///< palette entries for each step
-    float MinDB = 0.01F;       ///< the window of amplitudes, in fractions of screen height
-    float MaxDB = 1.3F;
+    /// The window of amplitudes: fractions of the screen's height, whatever the names say, which
+    /// the settings store has, too.
+    float MinDB = LeastHeight;
+    float MaxDB = GreatestHeight;
     int32_t NumOfColorsDAC = 255;
     int32_t OriginColorDAC = 1;
     int32_t IntervalDAC = 1;
-    float MinDBDAC = -40; ///< the window relative to the curve, in dB
-    float MaxDBDAC = 42;
-    int32_t ColorPaletteNum = 0; ///< 0 to 6
+    float MinDBDAC = LeastOverDac; ///< the window relative to the curve, really in dB
+    float MaxDBDAC = GreatestOverDac;
+    int32_t ColorPaletteNum = PaletteRainbow; ///< a ScanPalette
 
     /// Takes the other's values, those out of range at their limits; an unknown palette not at all.
     void CopyFrom(const CColorRepresentation& other);

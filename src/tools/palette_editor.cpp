@@ -50,10 +50,11 @@ struct Window {
     float CColorRepresentation::*Lower, CColorRepresentation::*Upper;
     double Least, Most, Step;
 };
-constexpr Window LinearWindow = {&CColorRepresentation::MinDB, &CColorRepresentation::MaxDB, 0.01,
-                                 1.3, 0.01};
-constexpr Window DacWindow = {&CColorRepresentation::MinDBDAC, &CColorRepresentation::MaxDBDAC, -40,
-                              42, 0.2};
+using Colors = CColorRepresentation;
+constexpr Window LinearWindow = {&Colors::MinDB, &Colors::MaxDB, Colors::LeastHeight,
+                                 Colors::GreatestHeight, 0.01};
+constexpr Window DacWindow = {&Colors::MinDBDAC, &Colors::MaxDBDAC, Colors::LeastOverDac,
+                              Colors::GreatestOverDac, 0.2};
 
 FileDialogOptions FileOptions(const QString& folder) {
     return {.Folder = folder,

@@ -1,5 +1,7 @@
 #include "tools/scan_palette.h"
 
+#include "foundation/language.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -77,7 +79,19 @@ ColorTable BuildPaletteBands() {
     return table << White << White << Black;
 }
 
+constexpr Text Names[] = {Text::Rainbow,   Text::RainbowInverted,   Text::Grayscale,
+                          Text::Thermal,   Text::GrayscaleInverted, Text::ThermalInverted,
+                          Text::ColorBands};
+static_assert(std::size(Names) == ScanPaletteCount);
+
 } // namespace
+
+QStringList ColoringNames(int palettes) {
+    QStringList names;
+    for (const Text name : std::span(Names).first(size_t(palettes)))
+        names << LangText(name);
+    return names << LangText(Text::Customize);
+}
 
 PaletteGradient GradientOf(const CColorRepresentation& colors, ColorMode mode) {
     if (mode == ColorMode::Dac)
@@ -93,7 +107,7 @@ void SetGradient(CColorRepresentation& colors, ColorMode mode, const PaletteGrad
 }
 
 ColorTable BuildPalette(int palette, const PaletteGradient& gradient) {
-    switch (palette) {
+    switch (ScanPalette(palette)) {
     case PaletteRainbowReverse:
         return BuildRainbow({Red, Yellow, Green, Cyan, Blue}, gradient);
     case PaletteLinearGrey:
@@ -106,9 +120,11 @@ ColorTable BuildPalette(int palette, const PaletteGradient& gradient) {
         return BuildRamp(Yellow, Red, gradient);
     case PaletteBands:
         return BuildPaletteBands();
-    default:
-        return BuildRainbow({Blue, Cyan, Green, Yellow, Red}, gradient);
+    case PaletteRainbow:
+    case ScanPaletteCount:
+        break;
     }
+    return BuildRainbow({Blue, Cyan, Green, Yellow, Red}, gradient);
 }
 
 ColorTable ScanColorTable(int palette, const PaletteGradient& gradient) {

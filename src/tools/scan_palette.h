@@ -4,6 +4,7 @@
 
 #include <QList>
 #include <QRgb>
+#include <QStringList>
 
 #include <cstdint>
 
@@ -16,17 +17,8 @@ constexpr uint8_t LevelReserved = 255;
 /// The filter cut that hides nothing.
 constexpr int NoFilterCut = 253;
 
-/// `CColorRepresentation::ColorPaletteNum`.
-enum ScanPaletteNumber : int32_t {
-    PaletteRainbow,
-    PaletteRainbowReverse,
-    PaletteLinearGrey,
-    PaletteRedYellow,
-    PaletteInverseGrey,
-    PaletteYellowRed,
-    PaletteBands, ///< thirteen fixed bands: it has no gradient to edit
-    ScanPaletteCount
-};
+/// The entries of a colouring list: as many palettes, by their numbers, and the editor.
+QStringList ColoringNames(int palettes);
 
 /// What an amplitude is measured against: the screen's height, or the DAC curve.
 enum class ColorMode { Linear, Dac };

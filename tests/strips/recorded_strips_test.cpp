@@ -9,6 +9,7 @@
 #include "support/box_reader.h"
 #include "support/dialog_script.h"
 #include "support/wait_until.h"
+#include "tools/scan_palette.h"
 #include "ui/notice_box.h"
 #include "views/scan/defects/defects_table.h"
 #include "views/scan/defects/defects_table_dialog.h"
@@ -442,7 +443,13 @@ TEST_F(StripScreen, TheColoursAreThoseOfTheActiveStripsKind) {
         const QImage& picture = screen.Chart().StripAt(strip).Picture();
         return QColor(picture.pixel(10, picture.height() * 8 / 10));
     };
-    emit combo.activated(2);
+    for (int palette = 0; palette < combo.count() - 1; ++palette) {
+        emit combo.activated(palette);
+        EXPECT_EQ(combo.currentIndex(), palette);
+        const QImage& picture = screen.Chart().StripAt(0).Picture();
+        EXPECT_TRUE(ScanColorTable(palette, {}).contains(picture.pixel(10, picture.height() / 2)));
+    }
+    emit combo.activated(PaletteLinearGrey);
     EXPECT_EQ(backWall(0).saturation(), 0);
 
     screen.Click(1, 10);

@@ -299,10 +299,13 @@ TEST(StripInspection, ALiveScreenGetsBackWhatItCanUse) {
     const auto before = TestInspection({{}}, 300), after = TestInspection({{}}, 100);
     before->Flip = true;
     before->TimeBased = false;
-    before->Coloring.Colors.ColorPaletteNum = 6;
-    before->SaveViewSettings(key);
-    after->LoadViewSettings(key);
+    for (int palette = 0; palette < ScanPaletteCount; ++palette) {
+        before->Coloring.Colors.ColorPaletteNum = palette;
+        before->SaveViewSettings(key);
+        after->LoadViewSettings(key);
+        EXPECT_EQ(after->Coloring.Colors.ColorPaletteNum,
+                  palette < StripPaletteCount ? palette : StripPaletteCount - 1);
+    }
     EXPECT_EQ(after->ScanLength.GetValue(), 300);
     EXPECT_TRUE(after->Flip && !after->TimeBased);
-    EXPECT_EQ(after->Coloring.Colors.ColorPaletteNum, 0);
 }

@@ -1,7 +1,11 @@
+#include "report/texts.h"
 #include "tools/scan_palette.h"
+
+#include <QSet>
 
 #include <gtest/gtest.h>
 #include <map>
+#include <set>
 
 TEST(ScanPalette, EveryPaletteHasItsColoursAtTheirLevels) {
     const struct {
@@ -37,6 +41,21 @@ TEST(ScanPalette, EveryPaletteHasItsColoursAtTheirLevels) {
         for (const auto& [level, color] : colors)
             EXPECT_EQ(table[level], color | 0xff000000) << palette << " at " << level;
     }
+}
+
+TEST(ScanPalette, NoneIsForgotten) {
+    std::set<ColorTable> tables;
+    for (int palette = 0; palette < ScanPaletteCount; ++palette) {
+        EXPECT_TRUE(tables.insert(ScanColorTable(palette, {})).second) << palette;
+        CColorRepresentation colors, chosen;
+        chosen.ColorPaletteNum = palette;
+        colors.CopyFrom(chosen); // as it comes from a file or the settings store
+        EXPECT_EQ(colors.ColorPaletteNum, palette);
+    }
+    const Texts texts;
+    const QStringList names = ColoringNames(ScanPaletteCount);
+    EXPECT_EQ(QSet(names.begin(), names.end()).size(), ScanPaletteCount + 1);
+    EXPECT_FALSE(names.contains(QString()));
 }
 
 TEST(ScanPalette, TheFilterNeverCutsThroughAColour) {

@@ -116,7 +116,7 @@ void ReadViewFrame(FileReader& file, const StripFileFormat& format, const StripF
         param->ReadRecord(file);
     if (fields.Colors && !coloring.Colors.Read(file))
         throw FormatSizeManagerException("No colours where they belong");
-    if (constexpr int LastPalette = 6; palette >= 0 && palette <= LastPalette)
+    if (palette >= 0 && palette < ScanPaletteCount)
         coloring.Colors.ColorPaletteNum = palette;
     if (fields.Alignment)
         inspection.AlignMarkers = file.Read<int32_t>() != 0;

@@ -122,7 +122,7 @@ static void VisitViewSettings(Inspection& inspection, Visit&& visit) {
     visit(inspection.TimeBased, "IsTimeMode", 1);
     visit(inspection.Flip, "IsFlippedMode", 1);
     visit(inspection.AlignMarkers, "IsAlignMarkers", 1);
-    visit(inspection.Coloring.Colors.ColorPaletteNum, "Color", 5);
+    visit(inspection.Coloring.Colors.ColorPaletteNum, "Color", StripPaletteCount - 1);
     visit(inspection.Coloring.TofdThermal, "TOFDColor", 1);
 }
 

@@ -47,15 +47,20 @@ void DrawMapStrip(const Strip& strip, const StripColoring& coloring, const Strip
 }
 
 QColor MapMarkColor(const Strip&, const StripColoring& coloring) {
-    switch (coloring.Colors.ColorPaletteNum) {
+    switch (ScanPalette(coloring.Colors.ColorPaletteNum)) {
     case PaletteRainbow:
     case PaletteRedYellow:
         return Qt::blue;
     case PaletteYellowRed:
         return MarkOnThermal;
-    default:
-        return Qt::red;
+    case PaletteRainbowReverse:
+    case PaletteLinearGrey:
+    case PaletteInverseGrey:
+    case PaletteBands:
+    case ScanPaletteCount:
+        break;
     }
+    return Qt::red;
 }
 
 // --- PE: where in gate A the echo lies, and how high it is

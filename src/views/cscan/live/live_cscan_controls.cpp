@@ -2,6 +2,7 @@
 
 #include "foundation/language.h"
 #include "setup/cscan/xy_settings_page.h"
+#include "tools/scan_palette.h"
 #include "ui/buttons.h"
 #include "ui/fitting_text.h"
 #include "ui/pictures.h"
@@ -154,9 +155,10 @@ void CDLGT_CScan::ShowTexts() {
     SetText(IdArea, LangText(Text::ShowArea).replace(u' ', u'\n'));
     m_pages.SetItems({LangText(Text::AScan), LangText(Text::EndView)});
     m_coloring.clear();
-    m_coloring.addItems(ColoringNames());
+    m_coloring.addItems(ColoringNames(ScanPaletteCount));
     if (!m_coloring.testAttribute(Qt::WA_SetFont))
-        m_coloring.setFont(FittingFont(UiFont(9, QFont::Normal), ColoringNames(), 106));
+        m_coloring.setFont(
+            FittingFont(UiFont(9, QFont::Normal), ColoringNames(ScanPaletteCount), 106));
     ShowCaption();
     ShowView();
     m_scanner->ShowControls();

@@ -1,17 +1,7 @@
 #include "views/cscan/screen/cscan_coloring.h"
 
-#include "foundation/language.h"
 #include "tools/palette_editor.h"
 #include "views/cscan/cscan_readouts.h"
-
-QStringList ColoringNames() {
-    QStringList names;
-    for (const Text name :
-         {Text::Rainbow, Text::RainbowInverted, Text::Grayscale, Text::Thermal,
-          Text::GrayscaleInvertedPalette, Text::ThermalInverted, Text::ColorBands, Text::Customize})
-        names << LangText(name);
-    return names;
-}
 
 bool ChooseColoring(int entry, const CScanData& scan, CColorRepresentation& colors,
                     QWidget* owner) {

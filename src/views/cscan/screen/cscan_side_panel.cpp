@@ -1,6 +1,7 @@
 #include "views/cscan/screen/cscan_side_panel.h"
 
 #include "foundation/language.h"
+#include "tools/scan_palette.h"
 #include "ui/fitting_text.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
@@ -58,7 +59,7 @@ void CScanSidePanel::ShowParts() {
     m_measures.SetItems(measures);
 
     Coloring.clear();
-    Coloring.addItems(ColoringNames());
+    Coloring.addItems(ColoringNames(ScanPaletteCount));
     Arrange();
 }
 
@@ -128,7 +129,7 @@ void CScanSidePanel::Arrange() {
     PlaceZoomed(m_coloringTitle, {58, bottom, size.width() - 58, TitleHeight});
     const QRect coloring(58, bottom + TitleHeight, size.width() - 58, BackHeight - TitleHeight);
     PlaceZoomed(Coloring, coloring);
-    SetZoomedFont(Coloring,
-                  FittingFont(UiFont(9, QFont::Normal), ColoringNames(), coloring.width() - 28));
+    SetZoomedFont(Coloring, FittingFont(UiFont(9, QFont::Normal), ColoringNames(ScanPaletteCount),
+                                        coloring.width() - 28));
     ShowReadouts();
 }

@@ -3,17 +3,12 @@
 #include "foundation/language.h"
 #include "foundation/round.h"
 #include "tools/palette_editor.h"
+#include "tools/scan_palette.h"
 #include "ui/gray_cover.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
 #include "views/strips/strip_tofd_display.h"
 #include "views/tofd/screen/display_dialog.h"
-
-// The last entry of each opens a dialog.
-static constexpr Text MapColorings[] = {
-    Text::Rainbow,           Text::RainbowInverted, Text::Grayscale, Text::Thermal,
-    Text::GrayscaleInverted, Text::ThermalInverted, Text::Customize};
-static constexpr Text TofdColorings[] = {Text::Grayscale, Text::Thermal, Text::Customize};
 
 StripOptions::StripOptions(StripChart& chart, QWidget* parent) : QWidget(parent), m_chart(chart) {
     Title.setFont(UiFont(9));
@@ -91,17 +86,20 @@ void StripOptions::PlaceControls() {
 // --- Colours
 
 void StripOptions::FillColoringCombo() {
-    const auto fill = [this](Text title, std::span<const Text> entries, int chosen) {
+    // The last entry opens a dialog, so it is never the chosen one.
+    const auto fill = [this](Text title, const QStringList& entries, int chosen) {
         Title.setText(LangText(title));
-        for (const Text entry : entries)
-            Coloring.addItem(LangText(entry));
-        Coloring.setCurrentIndex(chosen);
+        Coloring.addItems(entries);
+        Coloring.setCurrentIndex(chosen < entries.size() - 1 ? chosen : -1);
     };
     Coloring.clear();
     if (ActiveStrip().Type() == StripType::Map)
-        fill(Text::MapColoring, MapColorings, Inspection().Coloring.Colors.ColorPaletteNum);
+        fill(Text::MapColoring, ColoringNames(StripPaletteCount),
+             Inspection().Coloring.Colors.ColorPaletteNum);
     else if (ActiveStrip().Type() == StripType::Tofd)
-        fill(Text::TofdColoring, TofdColorings, ActiveStrip().Tofd.Thermal);
+        fill(Text::TofdColoring,
+             {LangText(Text::Grayscale), LangText(Text::Thermal), LangText(Text::Customize)},
+             ActiveStrip().Tofd.Thermal);
     Coloring.setEnabled(Coloring.count() > 0);
 }
 

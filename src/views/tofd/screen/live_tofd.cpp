@@ -114,7 +114,7 @@ void CTOFDDlg::LoadSettings(const CRegistry& key) {
     if (m_parameters.HasSameUnit(key))
         m_base.LoadFromRegistry(key);
     m_channel.At(Param::Averaging).LoadFromRegistry(key);
-    int32_t palette = 0;
+    auto palette = int32_t(m_display.Palette);
     key.ReadInt("ColorPaletteNum", palette);
     m_display.Palette = ToTofdPalette(palette);
     m_mapping.setCurrentIndex(int(m_display.Palette));
