@@ -438,7 +438,7 @@ bool PulserWalk::Measure(int echo) {
     std::vector<Param> changed = {Param::Display, Param::aSwitch};
     if (Channel().GetDacMode() == DacMode::Recording && GoToDacMode(DacMode::Off))
         changed.push_back(Param::DACMode);
-    if (!Type(Param::Display, 0) || !Type(Param::aSwitch, 1))
+    if ((Choice(Param::Display) != 0 && !Type(Param::Display, 0)) || !Type(Param::aSwitch, 1))
         return false;
     double surface = Real(Param::ProbeDelay);
     if (Choice(Param::IEActive) == 1) {

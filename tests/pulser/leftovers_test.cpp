@@ -92,6 +92,20 @@ TEST_P(PulserLeftovers, DgsOwesNothingToAnEarlierCurveWhichComesBackAfterIt) {
     }
 }
 
+TEST_P(PulserLeftovers, ALookAtTheAppliedDgsPanelMovesNeitherCurveNorRange) {
+    Open();
+    for (const PulserButton button : {PulserButton::Dgs, PulserButton::DgsBackWallGain,
+                                      PulserButton::DgsApply, PulserButton::DgsClose})
+        Touch(button);
+    Set(Param::Gain, Value(Param::Gain) - 12); // an echo on the curve stays on it
+    Set(Param::Range, 50);
+    const float curve = CurveAt(100);
+    Touch(PulserButton::Dgs);
+    Touch(PulserButton::DgsClose);
+    EXPECT_EQ(Value(Param::Range), 50);
+    EXPECT_NEAR(CurveAt(100) / curve, 1, 0.01);
+}
+
 TEST_P(PulserLeftovers, ADacPassesThroughItsEchoesAfterASlopeWasTakenBack) {
     Open();
     StartDac();

@@ -30,7 +30,19 @@ bool HadInterfaceGate(const CPulrec& channel) {
     return on != 0 && CurrentInstrument().IEAvailable;
 }
 
-/// Sets the channel up for the probe and makes its curves the channel's own.
+/// Its curves become the channel's own, at the gain that is set now.
+void TakeCurves(CPulrec& channel) {
+    for (int i = 0; i < 3; ++i) {
+        auto& points = channel.Curves.DacPoints[size_t(i)];
+        std::ranges::copy(channel.DgsData().Curve(i), points.begin());
+        for (DacPoint& point : points)
+            point.Amplitude = float(point.Level) / FullOrdinate;
+        channel.UpdateDacPointSamples(points);
+    }
+    channel.RebuildDacTable();
+}
+
+/// Sets the channel up for the probe.
 void ApplyProbe(CPulrec& channel) {
     const CDGSData& dgs = channel.DgsData();
     const DgsProbe* probe = dgs.SelectedProbe();
@@ -50,15 +62,7 @@ void ApplyProbe(CPulrec& channel) {
     for (const Param param : {Param::USVelocity, Param::Range, Param::DisplayDelay})
         channel.MarkParamChanged(param);
     channel.UpdateGates(CPulrec::AllGates);
-
-    for (int i = 0; i < 3; ++i) {
-        auto& points = channel.Curves.DacPoints[size_t(i)];
-        std::ranges::copy(dgs.Curve(i), points.begin());
-        for (DacPoint& point : points)
-            point.Amplitude = float(point.Level) / FullOrdinate;
-        channel.UpdateDacPointSamples(points);
-    }
-    channel.RebuildDacTable();
+    TakeCurves(channel);
 }
 
 } // namespace
@@ -80,7 +84,7 @@ void CPulrec::EnterDgsMode() {
     Unfreeze();
     DgsPanelOpen = true;
     if (DgsApplied) {
-        OnDgsProbeChanged();
+        m_dgsData->ComputeCurves(); // how many points they have; the curve stays where it is
     } else {
         SaveToRegistry(SavedContext(*this));
         m_pulserWasReset = false;
@@ -131,6 +135,7 @@ void CPulrec::BeginDgsModify() {
     At(Param::Display).Enable(true);
     At(Param::DACPoints).Enable(true);
     At(Param::DACPoints).SetMax(MaxDacPoints);
+    TakeCurves(*this);
 }
 
 void CPulrec::CloseDgsPanel() {
