@@ -3,13 +3,13 @@
 #include "setup/curve_dialog.h"
 #include "setup/file_type_menu.h"
 #include "setup/measurement_tools.h"
+#include "setup/pulser/pulrec_dlg.h"
 #include "ui/message_box.h"
 #include "ui/param_control.h"
 
 #include <QApplication>
 #include <QFileDialog>
 #include <QLineEdit>
-#include <QPointer>
 
 Answers::Answers() {
     m_timer.callOnTimeout([this] { Look(); });
@@ -20,7 +20,7 @@ Answers::Answers() {
 /// the timer has to tick on meanwhile.
 void Answers::Look() {
     const QPointer dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
-    if (!dialog || m_waiting || dialog->inherits("CProgressDlg"))
+    if (!dialog || m_waiting || dialog == m_edited || dialog->inherits("CProgressDlg"))
         return;
     m_waiting = true;
     QTimer::singleShot(0, &m_timer, [this, dialog] {
@@ -46,6 +46,10 @@ void Answers::Answer(QDialog& dialog) {
             size.ChangeValue(
                 std::clamp(SurfaceSize, size.GetParam()->Min(), size.GetParam()->Max()));
         return press(*surface, CCurveDlg::Apply);
+    }
+    if (auto* settings = dynamic_cast<CPulrecDlg*>(&dialog); settings && Edit) {
+        m_edited = settings;
+        return Edit(*settings);
     }
     if (auto* files = dynamic_cast<QFileDialog*>(&dialog); files && !File.isEmpty()) {
         files->findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))->setText(File);

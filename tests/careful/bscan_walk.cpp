@@ -21,27 +21,30 @@ std::vector<Leg> BScanWalk::Move(double way) {
     return {{.From = from, .To = m_place}};
 }
 
-void BScanWalk::Save() {
+QString BScanWalk::Save() {
     DialogScript script;
-    m_path = m_desk.Save(script);
+    return m_desk.Save(script);
 }
 
-bool BScanWalk::Open() {
+bool BScanWalk::Open(const QString& path) {
     const BoxReader yes; // it is to be read with its own A-scan forming
     m_opened = std::make_unique<Operated<CBScanPPDlg>>();
     m_opened->show();
-    return m_opened->Open(m_path) == ResultCode::Ok;
+    return m_opened->Open(path) == ResultCode::Ok;
 }
 
-std::vector<ScanWalk::Seen> BScanWalk::LookAt(bool opened) {
+std::vector<SeenPlace> BScanWalk::LookAt(bool opened) {
+    return PlacesOf(opened ? *m_opened->Scan().Data() : m_desk.Screen->Scan(), m_desk.Unit());
+}
+
+std::vector<SeenPlace> PlacesOf(const BScanData& scan, double unit) {
     constexpr double ColumnReach = 1.2; // the encoder and the speed of the probe
-    const BScanData& scan = opened ? *m_opened->Scan().Data() : m_desk.Screen->Scan();
-    std::vector<Seen> seen;
+    std::vector<SeenPlace> seen;
     for (int column = 3; column < scan.GetAScanCount(); column += 3) {
-        const double along = scan.IndexToPosition(float(column)) * m_desk.Unit();
+        const double along = scan.IndexToPosition(float(column)) * unit;
         const double depth = scan.GetDepth(column);
         seen.push_back({{.Along = along, .Reach = ColumnReach},
-                        depth < 0 ? std::nullopt : std::optional(depth * m_desk.Unit())});
+                        depth < 0 ? std::nullopt : std::optional(depth * unit)});
     }
     return seen;
 }

@@ -5,6 +5,9 @@
 #include "support/operated_screen.h"
 #include "views/bscan/recorded_bscan.h"
 
+/// How deep the scan is in some of its columns.
+std::vector<SeenPlace> PlacesOf(const BScanData& scan, double unit);
+
 class BScanWalk : public ScanWalk {
 public:
     explicit BScanWalk(const LiveCase& live);
@@ -16,14 +19,13 @@ private:
     bool IsScanning() override;
     std::vector<Leg> Move(double way) override;
     void End() override { m_desk.Press(InstrumentKey::F8); }
-    void Save() override;
-    bool Open() override;
+    QString Save() override;
+    bool Open(const QString& path) override;
     void Flip() override { m_opened->Choose(CmdFlip); }
-    std::vector<Seen> LookAt(bool opened) override;
+    std::vector<SeenPlace> LookAt(bool opened) override;
     void Leave() override { m_opened.reset(); }
 
     BScanDesk m_desk;
-    QString m_path;
     std::unique_ptr<Operated<CBScanPPDlg>> m_opened;
     double m_place = 0;
 };

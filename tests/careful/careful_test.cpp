@@ -4,6 +4,8 @@
 
 #include "careful/bscan_walk.h"
 #include "careful/pulser_walk.h"
+#include "careful/recorded_bscan_walk.h"
+#include "careful/recorded_strips_walk.h"
 #include "careful/strips_walk.h"
 #include "careful/xy_walk.h"
 
@@ -105,6 +107,14 @@ TEST_P(Careful, EachColumnOfAStripHasTheDepthOfThePlate) {
 
 TEST_P(Careful, EachCellOfAnXyScanHasTheDepthOfThePlate) {
     LetHimWork<XyWalk>(25);
+}
+
+TEST_P(Careful, ARecordedBScanIsReadAsItIsSet) {
+    LetHimWork<RecordedBScanWalk>(80);
+}
+
+TEST_P(Careful, RecordedStripsAreReadAsTheyAreSet) {
+    LetHimWork<RecordedStripsWalk>(60);
 }
 
 } // namespace

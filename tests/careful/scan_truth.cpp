@@ -88,3 +88,42 @@ CellTruth TruthOf(const Cell& cell, const std::vector<Leg>& way, const ScanSetti
     }
     return truth;
 }
+
+Verdict Judge(const SeenPlace& place, const Recording& recording, const ScanSettings& settings) {
+    std::vector<Leg> way = recording.Way;
+    for (Leg& leg : way) {
+        leg.From += recording.ProbeOffsets[place.Channel];
+        leg.To += recording.ProbeOffsets[place.Channel];
+    }
+    const CellTruth right = TruthOf(place.Where, way, settings, recording.Plate);
+    if (!right.IsCertain)
+        return {};
+    const auto wrong = [&](const char* what, const QString& expected) {
+        return Verdict{true, Fault{QString("%1 in %2%3")
+                                       .arg(QLatin1String(what), recording.Kind,
+                                            settings.FollowsSurface ? " behind water" : ""),
+                                   QString("at %1, %2 mm of channel %3 it has %4, and %5 is right")
+                                       .arg(place.Where.Along)
+                                       .arg(place.Where.Across)
+                                       .arg(place.Channel + 1)
+                                       .arg(place.Depth.value_or(-1))
+                                       .arg(expected)}};
+    };
+    if (!right.Least)
+        return place.Depth ? wrong("a depth without an echo", "none") : Verdict{true};
+    if (!place.Depth)
+        return wrong("no depth", QString::number(*right.Least));
+    const double flank = settings.Shown.PathOf(settings.Shown.EchoReach());
+    const double tolerance = 1.5 * recording.Sample + 0.05;
+    const double least = *right.Least - tolerance - (settings.AtFlank ? flank : 0);
+    const double most = *right.Most + tolerance;
+    const QString range = QString("%1 to %2").arg(*right.Least).arg(*right.Most);
+    if (settings.FollowsSurface && *place.Depth > most && *place.Depth < most + flank) {
+        if (settings.AtFlank) // that of a higher echo lies further before its peak
+            return {true};
+        return wrong("a depth from the surface's flank", range);
+    }
+    if (*place.Depth < least || *place.Depth > most)
+        return wrong("a false depth", range);
+    return {true};
+}

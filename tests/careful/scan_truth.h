@@ -1,6 +1,7 @@
 #pragma once
 
 #include "careful/truth.h"
+#include "careful/walk.h"
 
 #include <optional>
 #include <vector>
@@ -38,3 +39,27 @@ struct CellTruth {
 /// In each cell the smallest depth wins.
 CellTruth TruthOf(const Cell& cell, const std::vector<Leg>& way, const ScanSettings& settings,
                   const CSpecimen::Shape& plate);
+
+/// What was recorded, as he knows it.
+struct Recording {
+    QString Kind;                            ///< for what he says of it
+    CSpecimen::Shape Plate;                  ///< without its water
+    std::vector<ScanSettings> Settings = {}; ///< of each channel
+    std::vector<double> ProbeOffsets = {};   ///< of each channel, in millimetres
+    std::vector<Leg> Way = {};
+    double Sample = 0;          ///< millimetres
+    bool AlwaysAtFlank = false; ///< whatever point of an echo the channel measures
+};
+
+/// What the program says of a place; millimetres.
+struct SeenPlace {
+    Cell Where = {};
+    std::optional<double> Depth = {};
+    size_t Channel = 0;
+};
+/// Whether it is so. `settings`: with which the channel is evaluated.
+struct Verdict {
+    bool IsCertain = false;
+    std::optional<Fault> Wrong = {};
+};
+Verdict Judge(const SeenPlace& place, const Recording& recording, const ScanSettings& settings);

@@ -27,6 +27,25 @@ constexpr ScanParam ScanParams[] = {
 
 } // namespace
 
+ScanSettings SettingsFrom(const std::function<float(Param)>& value, double unit) {
+    ScanSettings settings{
+        .FollowsSurface = value(Param::IEActive) == 1,
+        .Search = {value(Param::IEStart), value(Param::IEEnd), value(Param::IEThreshold)},
+        .ProbeDelay = value(Param::ProbeDelay),
+        .GateStart = value(Param::aStart) * unit,
+        .GateWidth = value(Param::aWidth) * unit,
+        .Threshold = value(Param::aThreshold),
+        .AtFlank = value(Param::MeasMode) == 0};
+    View& shown = settings.Shown;
+    shown.Velocity = value(Param::USVelocity) * unit;
+    shown.Gain = value(Param::Gain);
+    if (const double pulse = value(Param::PulseWidth); pulse > 1)
+        shown.PulseWidth = 50 + 5 * (pulse - 2);
+    shown.From = settings.FollowsSurface ? 0 : value(Param::DisplayDelay);
+    shown.To = shown.From + shown.TimeOf(value(Param::Range) * unit);
+    return settings;
+}
+
 std::span<const Habit> ScanWalk::Habits() {
     static const Habit habits[] = {
         {"water", 14, {0, 8, 10, 13}},
@@ -66,29 +85,8 @@ bool ScanWalk::Set(const QString& name, double value) {
     return true;
 }
 
-ScanSettings ScanWalk::SettingsOf(const CPulrec& channel) const {
-    const auto value = [&](Param param) { return double(channel.GetParamFloat(param)); };
-    const double unit = m_unit;
-    ScanSettings settings{
-        .FollowsSurface = value(Param::IEActive) == 1,
-        .Search = {value(Param::IEStart), value(Param::IEEnd), value(Param::IEThreshold)},
-        .ProbeDelay = value(Param::ProbeDelay),
-        .GateStart = value(Param::aStart) * unit,
-        .GateWidth = value(Param::aWidth) * unit,
-        .Threshold = value(Param::aThreshold),
-        .AtFlank = m_alwaysAtFlank || value(Param::MeasMode) == 0};
-    View& shown = settings.Shown;
-    shown.Velocity = value(Param::USVelocity) * unit;
-    shown.Gain = value(Param::Gain);
-    if (const double pulse = value(Param::PulseWidth); pulse > 1)
-        shown.PulseWidth = 50 + 5 * (pulse - 2);
-    shown.From = settings.FollowsSurface ? 0 : value(Param::DisplayDelay);
-    shown.To = shown.From + shown.TimeOf(value(Param::Range) * unit);
-    return settings;
-}
-
 /// Without a surface in its gate no A-scan is placed.
-bool ScanWalk::HasPlacedAny(const Recorded& scan) const {
+bool ScanWalk::HasPlacedAny(const Recording& scan) const {
     return std::ranges::any_of(scan.Way, [&](const Leg& leg) {
         CSpecimen::Shape wet = m_plate;
         wet.WaterPath = leg.Water;
@@ -135,14 +133,14 @@ bool ScanWalk::Do(const Step& step) {
         if (is("save")) {
             if (!HasPlacedAny(*m_live))
                 return true; // there is nothing to save, and the program says so
-            Save();
+            m_path = Save();
             m_saved = m_live;
             m_opened = false;
         }
         return true;
     }
     if (is("open"))
-        return !scanning && m_saved && (m_opened = Open());
+        return !scanning && m_saved && (m_opened = Open(m_path));
     if (is("flip"))
         return m_opened && (Flip(), true);
     if (scanning)
@@ -157,9 +155,15 @@ bool ScanWalk::Do(const Step& step) {
     if (!is("scan"))
         return Set(step.What, step.Value);
     Begin();
-    m_live.emplace();
-    for (const CPulrec* channel : Channels())
-        m_live->Settings.push_back(SettingsOf(*channel));
+    m_live = Recording{.Kind = m_kind,
+                       .Plate = m_plate,
+                       .ProbeOffsets = m_probeOffsets,
+                       .AlwaysAtFlank = m_alwaysAtFlank};
+    for (const CPulrec* channel : Channels()) {
+        m_live->Settings.push_back(
+            SettingsFrom([&](Param param) { return channel->GetParamFloat(param); }, m_unit));
+        m_live->Settings.back().AtFlank |= m_alwaysAtFlank;
+    }
     const View& shown = m_live->Settings.front().Shown;
     m_live->Sample = shown.PathOf(shown.To - shown.From) / 400;
     return true;
@@ -171,56 +175,19 @@ std::optional<Fault> ScanWalk::Take(const Step& step) {
     ++m_taken;
     QCoreApplication::processEvents();
     if (m_opened)
-        return Compare(LookAt(true), *m_saved, "an opened");
+        return Compare(LookAt(true), *m_saved, "opened: ");
     if (m_live && !m_live->Way.empty())
-        return Compare(LookAt(false), *m_live, "a live");
+        return Compare(LookAt(false), *m_live, "live: ");
     return {};
 }
 
-std::optional<Fault> ScanWalk::Compare(const std::vector<Seen>& seen, const Recorded& truth,
-                                       const QString& where) {
-    for (const Seen& place : seen) {
-        const ScanSettings& settings = truth.Settings[place.Channel];
-        const double offset = m_probeOffsets[place.Channel];
-        std::vector<Leg> way = truth.Way;
-        for (Leg& leg : way) {
-            leg.From += offset;
-            leg.To += offset;
-        }
-        Cell cell = place.Where;
-        const CellTruth right = TruthOf(cell, way, settings, m_plate);
-        if (!right.IsCertain)
-            continue;
-        ++m_compared;
-        const auto fault = [&](const char* what, const QString& expected) {
-            return Fault{QString("%1 in %2 %3%4")
-                             .arg(QLatin1String(what), where, m_kind,
-                                  settings.FollowsSurface ? " behind water" : ""),
-                         QString("at %1, %2 mm of channel %3 it has %4, and %5 is right")
-                             .arg(cell.Along)
-                             .arg(cell.Across)
-                             .arg(place.Channel + 1)
-                             .arg(place.Depth.value_or(-1))
-                             .arg(expected)};
-        };
-        if (!right.Least && place.Depth)
-            return fault("a depth without an echo", "none");
-        if (!right.Least)
-            continue;
-        if (!place.Depth)
-            return fault("no depth", QString::number(*right.Least));
-        const double flank = settings.Shown.PathOf(settings.Shown.EchoReach());
-        const double tolerance = 1.5 * truth.Sample + 0.05;
-        const double least = *right.Least - tolerance - (settings.AtFlank ? flank : 0);
-        const double most = *right.Most + tolerance;
-        const QString range = QString("%1 to %2").arg(*right.Least).arg(*right.Most);
-        if (settings.FollowsSurface && *place.Depth > most && *place.Depth < most + flank) {
-            if (settings.AtFlank) // that of a higher echo lies further before its peak
-                continue;
-            return fault("a depth from the surface's flank", range);
-        }
-        if (*place.Depth < least || *place.Depth > most)
-            return fault("a false depth", range);
+std::optional<Fault> ScanWalk::Compare(const std::vector<SeenPlace>& seen, const Recording& truth,
+                                       const char* where) {
+    for (const SeenPlace& place : seen) {
+        const Verdict verdict = Judge(place, truth, truth.Settings[place.Channel]);
+        m_compared += verdict.IsCertain;
+        if (verdict.Wrong)
+            return Fault{QLatin1String(where) + verdict.Wrong->Name, verdict.Wrong->Details};
     }
     return {};
 }

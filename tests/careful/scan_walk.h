@@ -4,6 +4,11 @@
 #include "careful/walk.h"
 #include "model/channel/pulrec.h"
 
+#include <functional>
+
+/// With what a channel measures that has these values. `unit`: of its lengths, in millimetres.
+ScanSettings SettingsFrom(const std::function<float(Param)>& value, double unit);
+
 /// An operator who records scans of a plate that he knows, behind water that changes, saves and
 /// opens them, and compares each place with the plate. Each kind of scan says how that is done.
 class ScanWalk {
@@ -16,14 +21,11 @@ public:
     int StepsTaken() const { return m_taken; }
     /// How many places were compared.
     int EchoesRead() const { return m_compared; }
+    /// What the file holds that was saved last.
+    const std::optional<Recording>& Saved() const { return m_saved; }
+    const QString& SavedPath() const { return m_path; }
 
 protected:
-    /// What the program says of a place; millimetres.
-    struct Seen {
-        Cell Where;
-        std::optional<double> Depth = {};
-        size_t Channel = 0;
-    };
     ScanWalk(const QString& kind, const CSpecimen::Shape& plate, bool inches)
         : m_kind(kind), m_plate(plate), m_unit(inches ? 25.4 : 1) {}
 
@@ -37,31 +39,26 @@ protected:
     /// From the last place, by so many millimetres. Gives the legs, whose water is filled in.
     virtual std::vector<Leg> Move(double way) = 0;
     virtual void End() = 0;
-    virtual void Save() = 0;
-    /// What was saved last.
-    virtual bool Open() = 0;
+    /// Gives the file's path.
+    virtual QString Save() = 0;
+    virtual bool Open(const QString& path) = 0;
     virtual void Flip() {}
-    virtual std::vector<Seen> LookAt(bool opened) = 0;
+    virtual std::vector<SeenPlace> LookAt(bool opened) = 0;
     /// Before anything is set for another scan.
     virtual void Leave() = 0;
 
 private:
-    struct Recorded {
-        std::vector<ScanSettings> Settings; ///< of each channel
-        std::vector<Leg> Way;
-        double Sample = 0; ///< millimetres
-    };
     bool Do(const Step& step);
-    bool HasPlacedAny(const Recorded& scan) const;
+    bool HasPlacedAny(const Recording& scan) const;
     bool Set(const QString& name, double value);
-    ScanSettings SettingsOf(const CPulrec& channel) const;
-    std::optional<Fault> Compare(const std::vector<Seen>& seen, const Recorded& truth,
-                                 const QString& where);
+    std::optional<Fault> Compare(const std::vector<SeenPlace>& seen, const Recording& truth,
+                                 const char* where);
 
     const QString m_kind;
     const CSpecimen::Shape m_plate;
     const double m_unit; ///< millimetres
-    std::optional<Recorded> m_live, m_saved;
+    std::optional<Recording> m_live, m_saved;
+    QString m_path;
     bool m_opened = false;
     double m_water = 0;
     int m_taken = 0, m_compared = 0;

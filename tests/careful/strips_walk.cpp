@@ -35,20 +35,22 @@ std::vector<Leg> StripsWalk::Move(double way) {
     return legs;
 }
 
-void StripsWalk::Save() {
-    m_path = m_desk.Save(qPrintable(QString::asprintf("MSS%05d.lmss", ++m_saved)));
+QString StripsWalk::Save() {
+    return m_desk.Save(qPrintable(QString::asprintf("MSS%05d.lmss", ++m_saved)));
 }
 
-bool StripsWalk::Open() {
+bool StripsWalk::Open(const QString& path) {
     JobContext job;
-    m_opened = OpenStripFile(m_path, MultiStripFormat, job).Data;
+    m_opened = OpenStripFile(path, MultiStripFormat, job).Data;
     return m_opened != nullptr;
 }
 
-std::vector<ScanWalk::Seen> StripsWalk::LookAt(bool opened) {
-    const StripInspection& scan = opened ? *m_opened : m_desk.Screen->Inspection();
-    const double unit = m_desk.Unit();
-    std::vector<Seen> seen;
+std::vector<SeenPlace> StripsWalk::LookAt(bool opened) {
+    return PlacesOf(opened ? *m_opened : m_desk.Screen->Inspection(), m_desk.Unit());
+}
+
+std::vector<SeenPlace> PlacesOf(const StripInspection& scan, double unit) {
+    std::vector<SeenPlace> seen;
     for (size_t channel = 0; channel < scan.Strips.size(); ++channel) {
         const Strip& strip = scan.Strips[channel];
         int column = 0;

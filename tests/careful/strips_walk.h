@@ -3,6 +3,9 @@
 #include "careful/scan_walk.h"
 #include "support/strips_desk.h"
 
+/// What each strip has in its columns.
+std::vector<SeenPlace> PlacesOf(const StripInspection& scan, double unit);
+
 class StripsWalk : public ScanWalk {
 public:
     explicit StripsWalk(const LiveCase& live);
@@ -14,13 +17,12 @@ private:
     bool IsScanning() override;
     std::vector<Leg> Move(double way) override;
     void End() override { m_desk.Press(InstrumentKey::F8); }
-    void Save() override;
-    bool Open() override;
-    std::vector<Seen> LookAt(bool opened) override;
+    QString Save() override;
+    bool Open(const QString& path) override;
+    std::vector<SeenPlace> LookAt(bool opened) override;
     void Leave() override { m_desk.Screen.reset(); }
 
     StripsDesk m_desk;
-    QString m_path;
     std::unique_ptr<StripInspection> m_opened;
     int m_column = 0, m_saved = 0;
 };

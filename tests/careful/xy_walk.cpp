@@ -44,15 +44,15 @@ void XyWalk::End() {
     m_scanning = false;
 }
 
-bool XyWalk::Open() {
+bool XyWalk::Open(const QString& path) {
     JobContext job;
-    m_opened = OpenCScan(CScanKind::XY, m_path, job).Data;
+    m_opened = OpenCScan(CScanKind::XY, path, job).Data;
     return m_opened != nullptr;
 }
 
-std::vector<ScanWalk::Seen> XyWalk::LookAt(bool opened) {
+std::vector<SeenPlace> XyWalk::LookAt(bool opened) {
     const CScanData& scan = opened ? *m_opened : m_desk.Scan();
-    std::vector<Seen> seen;
+    std::vector<SeenPlace> seen;
     for (int column = 0; column < scan.Grid().Columns; ++column)
         for (int row = 0; row < scan.Grid().Rows; ++row)
             seen.push_back({{.Along = (row + 0.5) * m_cell,

@@ -15,14 +15,13 @@ private:
     bool IsScanning() override { return m_scanning; }
     std::vector<Leg> Move(double way) override;
     void End() override;
-    void Save() override { m_path = m_desk.Save(); }
-    bool Open() override;
-    std::vector<Seen> LookAt(bool opened) override;
+    QString Save() override { return m_desk.Save(); }
+    bool Open(const QString& path) override;
+    std::vector<SeenPlace> LookAt(bool opened) override;
     void Leave() override { m_desk.Screen.reset(); }
 
     HandDesk m_desk;
     const double m_cell; ///< millimetres
-    QString m_path;
     std::unique_ptr<CScanData> m_opened;
     CScanCell m_place; ///< the last one
     bool m_scanning = false;

@@ -1,0 +1,313 @@
+#include "careful/evaluation_walk.h"
+
+#include "careful/settings_hand.h"
+
+namespace {
+
+/// The settings that he keeps an eye on.
+struct Watched {
+    Param Id;
+    const char* Name;
+    bool IsLength = false;
+};
+constexpr Watched WatchedParams[] = {
+    {Param::Gain, "Gain"},
+    {Param::Range, "Range"},
+    {Param::USVelocity, "USVelocity"},
+    {Param::DisplayDelay, "DisplayDelay"},
+    {Param::ProbeDelay, "ProbeDelay"},
+    {Param::PulseWidth, "PulseWidth"},
+    {Param::Reject, "Reject"},
+    {Param::Display, "Display"},
+    {Param::aSwitch, "aSwitch"},
+    {Param::aStart, "aStart", true},
+    {Param::aWidth, "aWidth", true},
+    {Param::aThreshold, "aThreshold"},
+    {Param::bSwitch, "bSwitch"},
+    {Param::bStart, "bStart", true},
+    {Param::bWidth, "bWidth", true},
+    {Param::bThreshold, "bThreshold"},
+    {Param::MeasMode, "MeasMode"},
+    {Param::MeasValue, "MeasValue"},
+    {Param::IEActive, "IEActive"},
+    {Param::IEStart, "IEStart"},
+    {Param::IEEnd, "IEEnd"},
+    {Param::IEThreshold, "IEThreshold"},
+    {Param::Thickness, "Thickness"},
+    {Param::Diameter, "Diameter"},
+    {Param::UseThickness, "UseThickness"},
+    {Param::UseDiameter, "UseDiameter"},
+};
+
+const Watched* WatchedCalled(const QString& name) {
+    const auto found = std::ranges::find_if(
+        WatchedParams, [&](const Watched& it) { return name == QLatin1String(it.Name); });
+    return found == std::end(WatchedParams) ? nullptr : found;
+}
+
+ParamValues ValuesOf(const CPulrec& channel) {
+    ParamValues values;
+    for (const Watched& watched : WatchedParams)
+        values[watched.Id] = channel.GetParamFloat(watched.Id);
+    return values;
+}
+
+/// Types them, one after the other, and ends the screen. Gives what it has taken.
+std::optional<ParamValues> TypeInto(CPulrecDlg& screen, const EvaluationWindow::Change& change) {
+    PulserOperator::Settle();
+    ParamValues taken;
+    for (const auto& [param, value] : change.Wanted) {
+        if (Type(screen, param, value))
+            taken[param] = screen.Channel().At(param).RoundTyped(value);
+        PulserOperator::Settle();
+    }
+    const QPointer shown(&screen);
+    if (change.Approve)
+        screen.Control<QAbstractButton>(int(PulserButton::Next)).click();
+    PulserOperator::Settle();
+    if (!shown || !shown->isVisible())
+        return taken;
+    screen.reject(); // a condition isn't met, and it says so
+    return {};
+}
+
+} // namespace
+
+std::optional<ParamValues> EvaluationWindow::TypeSettings(const Change& change, Answers& answers,
+                                                          const std::function<void()>& bringUp) {
+    std::optional<ParamValues> taken;
+    answers.Edit = [&](CPulrecDlg& screen) { taken = TypeInto(screen, change); };
+    bringUp();
+    answers.Edit = {};
+    return taken;
+}
+
+std::span<const Habit> EvaluationWalk::Habits() {
+    static const Habit habits[] = {
+        {"Gain", 8, {20, 24, 30, 34}},
+        {"aStart", 6, {2, 3, 4, 6.3}},
+        {"aWidth", 6, {3, 5, 7, 11.3}},
+        {"aThreshold", 5, {10, 20, 35}},
+        {"aSwitch", 2, {0, 1, 1, 1}},
+        {"MeasMode", 5, {0, 1}},
+        {"Reject", 1, {0, 0, 5}},
+        {"Display", 2, {0, 0, 0, 3}},
+        {"bSwitch", 1, {0, 1}},
+        {"bStart", 1, {5, 8}},
+        {"whole", 14, {12, 45, 75, 97}},
+        {"segment", 14, {5, 20, 40, 70}},
+        {"wideSegment", 4, {10, 30}},
+        {"drop", 6, {12, 45, 75, 97}},
+        {"delete", 5, {12, 45, 75, 89}},
+        {"restore", 7, {}},
+        {"flip", 6, {}},
+        {"cursors", 5, {20, 33, 61}},
+        {"save", 12, {3, 4}},
+        {"open", 14, {0, 1, 2, 3, 3, 4, 4}},
+        {"other", 8, {}},
+        {"unit", 4, {0, 1}},
+        {"logic", 4, {0, 1, 2, 3}},
+        {"accuracy", 2, {0, 1}},
+    };
+    return habits;
+}
+
+EvaluationWalk::~EvaluationWalk() = default;
+
+QString EvaluationWalk::PathOf(int number) const {
+    return m_folder.filePath(QString("%1.scan").arg(number));
+}
+
+void EvaluationWalk::Begin() {
+    int number = 0;
+    for (const RecordedFile& recorded : m_recorded) {
+        QFile file(PathOf(number));
+        EXPECT_TRUE(file.open(QFile::WriteOnly));
+        file.write(recorded.Bytes);
+        m_files[number++].Known = &recorded.Known;
+    }
+    for (Shown& at : m_shown) {
+        at.Window = MakeWindow();
+        GetAppPreferences().MeasUnit =
+            m_case.Imperial ? LengthUnit::Inches : LengthUnit::Millimetres;
+        EXPECT_FALSE(Open(at, 0));
+    }
+}
+
+std::optional<Fault> EvaluationWalk::Open(Shown& at, int number) {
+    if (!m_files.contains(number))
+        return {};
+    const bool inches = GetAppPreferences().MeasUnit == LengthUnit::Inches;
+    const ResultCode right = inches == m_case.Imperial ? ResultCode::Ok
+                             : inches                  ? ResultCode::FileIsMetric
+                                                       : ResultCode::FileIsImperial;
+    const ResultCode result = at.Window->Open(PathOf(number));
+    if (result != right)
+        return Fault{"opening a " + m_files[number].Known->Kind,
+                     QString("it ends with %1, and %2 is right").arg(int(result)).arg(int(right))};
+    if (right != ResultCode::Ok)
+        return {};
+    Notes& notes = m_files[number];
+    for (size_t channel = notes.Channels.size(); channel < notes.Known->Settings.size();
+         ++channel) { // nobody has changed it yet
+        const ParamValues values = ValuesOf(at.Window->SettingsAt({.Channel = channel}));
+        notes.Channels.push_back({values, values});
+    }
+    at.Has = notes;
+    return {};
+}
+
+const ParamValues& EvaluationWalk::ChannelNotes::SetAt(double place) const {
+    for (auto piece = Segments.rbegin(); piece != Segments.rend(); ++piece)
+        if (place > piece->From && place < piece->To)
+            return piece->Set;
+    return Whole;
+}
+
+/// Segments lie beside or inside each other: at the edge of another one a new one ends.
+double EvaluationWalk::ChannelNotes::EndOfSegment(double start, double end) const {
+    for (const Piece& other : Segments) {
+        if (std::abs(other.From - start) < 3 || std::abs(other.To - start) < 3)
+            return start;
+        for (const double edge : {other.From, other.To})
+            if (edge > start)
+                end = std::min(end, edge);
+    }
+    return end;
+}
+
+std::optional<Fault> EvaluationWalk::Do(const Step& step) {
+    const auto is = [&](const char* what) { return step.What == QLatin1String(what); };
+    Shown& at = m_shown[m_at];
+    const size_t channel = std::min(m_channel, at.Has.Channels.size() - 1);
+    ChannelNotes& notes = at.Has.Channels[channel];
+    if (const Watched* watched = WatchedCalled(step.What)) {
+        const bool inches = watched->IsLength && m_case.Imperial;
+        m_inMind[watched->Id] = float(inches ? step.Value / 25.4 : step.Value);
+        return {};
+    }
+    const bool segment = is("segment"), wideSegment = is("wideSegment");
+    if (is("whole") || is("drop") || segment || wideSegment) {
+        EvaluationWindow::Change change{.Channel = channel,
+                                        .Place = step.Value,
+                                        .Wanted = std::exchange(m_inMind, {}),
+                                        .Approve = !is("drop")};
+        if (segment || wideSegment)
+            change.End = notes.EndOfSegment(step.Value, step.Value + (segment ? 17 : 52));
+        if (change.End && *change.End < change.Place + 3)
+            return {}; // there is no room for it
+        ParamValues set = change.End || at.Window->TakesThoseOfThePlace()
+                              ? notes.SetAt(step.Value + 0.01)
+                              : notes.Whole;
+        auto taken = at.Window->Make(change, m_answers);
+        if (!taken)
+            return {};
+        taken->merge(set);
+        if (change.End) {
+            notes.Segments.push_back({change.Place, *change.End, *taken});
+        } else {
+            notes.Whole = *taken;
+            notes.Segments.clear();
+            notes.WholeIsChanged = true;
+        }
+        return {};
+    }
+    if (is("delete")) {
+        at.Window->DeleteSegmentAt(channel, step.Value);
+        const auto inner = std::ranges::find_if(
+            notes.Segments.rbegin(), notes.Segments.rend(),
+            [&](const Piece& piece) { return step.Value > piece.From && step.Value < piece.To; });
+        if (inner == notes.Segments.rend())
+            return {};
+        const Piece gone = *inner; // with all inside it
+        std::erase_if(notes.Segments, [&](const Piece& piece) {
+            return piece.From >= gone.From && piece.To <= gone.To;
+        });
+        return {};
+    }
+    if (is("restore")) {
+        if (!notes.WholeIsChanged)
+            return {}; // it is as recorded, and "Off" does nothing
+        at.Window->Restore(channel);
+        notes.Segments.clear();
+        notes.Whole = notes.AsRecorded;
+        notes.WholeIsChanged = false;
+        return {};
+    }
+    if (is("flip"))
+        return at.Window->Flip(), std::nullopt;
+    if (is("cursors")) {
+        at.Window->MoveCursors(step.Value, step.Value + 30);
+        at.Has.Cursors = at.Window->Cursors();
+        return {};
+    }
+    if (is("save")) {
+        at.Window->Save(PathOf(int(step.Value)));
+        m_files[int(step.Value)] = at.Has;
+        return {};
+    }
+    if (is("open"))
+        return Open(at, int(step.Value));
+    if (is("other"))
+        return m_at = 1 - m_at, std::nullopt;
+    if (is("channel"))
+        return m_channel = size_t(step.Value), std::nullopt;
+    if (is("unit"))
+        GetAppPreferences().MeasUnit = LengthUnit(int(step.Value));
+    else if (is("logic"))
+        GetAppPreferences().SetAScanLogic(int(step.Value));
+    else if (is("accuracy"))
+        GetAppPreferences().SetExtraTOFAccuracy(int(step.Value));
+    return {};
+}
+
+std::optional<Fault> EvaluationWalk::Take(const Step& step) {
+    ++m_taken;
+    if (auto fault = Do(step))
+        return fault;
+    QCoreApplication::processEvents();
+    for (const Shown& at : m_shown)
+        if (const auto fault = Compare(at))
+            return fault;
+    return {};
+}
+
+std::optional<Fault> EvaluationWalk::Compare(const Shown& at) {
+    const std::vector<double> cursors = at.Window->Cursors();
+    for (size_t i = 0; i < at.Has.Cursors.size(); ++i)
+        if (i >= cursors.size() || std::abs(cursors[i] - at.Has.Cursors[i]) > 0.01)
+            return Fault{"a cursor elsewhere in " + at.Has.Known->Kind,
+                         QString("it was at %1, and is at %2")
+                             .arg(at.Has.Cursors[i])
+                             .arg(i < cursors.size() ? cursors[i] : -1)};
+    for (const SeenPlace& place : at.Window->LookAt()) {
+        constexpr double AtEdge = 1; // millimetres; a column may belong to either side
+        const double along = place.Where.Along;
+        const ChannelNotes& notes = at.Has.Channels[place.Channel];
+        if (std::ranges::any_of(notes.Segments, [&](const Piece& piece) {
+                return std::abs(along - piece.From) < AtEdge || std::abs(along - piece.To) < AtEdge;
+            }))
+            continue;
+        const ParamValues& set = notes.SetAt(along);
+        const CPulrec& settings = at.Window->SettingsAt(place);
+        for (const Watched& watched : WatchedParams) {
+            const float now = settings.GetParamFloat(watched.Id), right = set.at(watched.Id);
+            const bool isReadout = watched.Id == Param::MeasValue;
+            if (std::abs(now - right) <= 0.002F || (isReadout && set.at(Param::aSwitch) == 0))
+                continue; // without the gate there is nothing to read
+            return Fault{QString("%1 in %2").arg(watched.Name, at.Has.Known->Kind),
+                         QString("at %1 mm it was %2, and is %3").arg(along).arg(right).arg(now)};
+        }
+        if (!IsRectified(DisplayMode(int(set.at(Param::Display)))) || set.at(Param::aSwitch) == 0 ||
+            set.at(Param::Reject) > 0)
+            continue;
+        ScanSettings measured =
+            SettingsFrom([&](Param param) { return set.at(param); }, m_case.Imperial ? 25.4 : 1);
+        measured.AtFlank |= at.Has.Known->AlwaysAtFlank;
+        const Verdict verdict = Judge(place, *at.Has.Known, measured);
+        m_compared += verdict.IsCertain;
+        if (verdict.Wrong)
+            return verdict.Wrong;
+    }
+    return {};
+}

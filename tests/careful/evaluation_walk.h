@@ -1,0 +1,135 @@
+#pragma once
+
+#include "careful/answers.h"
+#include "careful/scan_walk.h"
+#include "pulser/pulser_test_support.h"
+
+#include <QTemporaryDir>
+
+#include <map>
+
+/// Values of a channel, in its unit.
+using ParamValues = std::map<Param, float>;
+
+/// What somebody sees of one recording, and does with it: in the window in which its kind is
+/// evaluated. Places are millimetres along the scan.
+class EvaluationWindow {
+public:
+    virtual ~EvaluationWindow() = default;
+
+    /// A file that can't be read leaves what is shown.
+    virtual ResultCode Open(const QString& path) = 0;
+    virtual void Save(const QString& path) = 0;
+
+    /// What is to be changed: the settings of a whole channel, on the A-scan of this place, or with
+    /// an end those of a new segment.
+    struct Change {
+        size_t Channel = 0;
+        double Place = 0;
+        std::optional<double> End = {};
+        ParamValues Wanted = {};
+        bool Approve = true;
+    };
+    /// Gives what was accepted of it; nothing when it could not be approved.
+    virtual std::optional<ParamValues> Make(const Change& change, Answers& answers) = 0;
+    virtual void DeleteSegmentAt(size_t /*channel*/, double /*place*/) {}
+    /// The settings of the whole channel begin with those that hold at the place.
+    virtual bool TakesThoseOfThePlace() const { return true; }
+    /// Back to the settings with which it was recorded.
+    virtual void Restore(size_t channel) = 0;
+    virtual void Flip() {}
+    virtual void MoveCursors(double /*first*/, double /*second*/) {}
+    virtual std::vector<double> Cursors() const { return {}; }
+
+    virtual std::vector<SeenPlace> LookAt() const = 0;
+    virtual const CPulrec& SettingsAt(const SeenPlace& place) const = 0;
+
+protected:
+    /// In the pulser/receiver screen that `bringUp` brings up.
+    static std::optional<ParamValues> TypeSettings(const Change& change, Answers& answers,
+                                                   const std::function<void()>& bringUp);
+};
+
+/// An operator who evaluates recordings of a plate that he knows, in two windows side by side: he
+/// changes settings, takes them back, saves and opens. He remembers what he has set, for the whole
+/// scan and for each segment, and compares every place with that, and with the plate.
+class EvaluationWalk {
+public:
+    static std::span<const Habit> Habits();
+
+    virtual ~EvaluationWalk();
+
+    std::optional<Fault> Take(const Step& step);
+    int StepsTaken() const { return m_taken; }
+    int EchoesRead() const { return m_compared; }
+
+protected:
+    /// A file, and what he knows of it.
+    struct RecordedFile {
+        Recording Known;
+        QByteArray Bytes;
+    };
+    EvaluationWalk(const LiveCase& live, const std::vector<RecordedFile>& files)
+        : m_case(live), m_recorded(files) {}
+    /// What a live operator saves at the end of each way. That takes long, so it serves all walks.
+    template <class Recorder>
+    static const std::vector<RecordedFile>& RecordOnce(const LiveCase& live,
+                                                       std::initializer_list<const char*> ways) {
+        static std::map<std::pair<int, bool>, std::vector<RecordedFile>> all;
+        std::vector<RecordedFile>& files = all[{live.Generation, live.Imperial}];
+        if (files.empty())
+            for (const char* way : ways) {
+                Recorder recorder(live);
+                for (const Step& step : WalkFrom(QLatin1String(way)))
+                    if (const auto fault = recorder.Take(step))
+                        ADD_FAILURE() << way << ": " << fault->Name.toStdString();
+                QFile file(recorder.SavedPath());
+                EXPECT_TRUE(file.open(QFile::ReadOnly)) << way;
+                files.push_back({recorder.Saved().value(), file.readAll()});
+            }
+        return files;
+    }
+    virtual std::unique_ptr<EvaluationWindow> MakeWindow() = 0;
+    /// Opens the recordings. To be called when the derived class is there.
+    void Begin();
+
+private:
+    struct Piece {
+        double From, To;
+        ParamValues Set;
+    };
+    struct ChannelNotes {
+        ParamValues AsRecorded, Whole;
+        std::vector<Piece> Segments = {}; ///< an inner one stands behind the one around it
+        bool WholeIsChanged = false;
+
+        const ParamValues& SetAt(double place) const;
+        double EndOfSegment(double start, double end) const;
+    };
+    /// One evaluation, as he has it in his head.
+    struct Notes {
+        const Recording* Known = nullptr;
+        std::vector<ChannelNotes> Channels;
+        std::vector<double> Cursors;
+    };
+    struct Shown {
+        std::unique_ptr<EvaluationWindow> Window;
+        Notes Has;
+    };
+    QString PathOf(int number) const;
+    std::optional<Fault> Do(const Step& step);
+    std::optional<Fault> Open(Shown& at, int number);
+    std::optional<Fault> Compare(const Shown& at);
+
+    const LiveCase m_case;
+    const std::vector<RecordedFile>& m_recorded;
+    AppHouse m_house;
+    KeyRouter m_router{qApp};
+    Answers m_answers;
+    QTemporaryDir m_folder;
+    std::array<Shown, 2> m_shown;
+    size_t m_at = 0, m_channel = 0; ///< the window and the channel in which he works
+    std::map<int, Notes> m_files;
+    ParamValues m_inMind; ///< what he is going to type
+    int m_taken = 0, m_compared = 0;
+};

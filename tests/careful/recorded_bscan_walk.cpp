@@ -1,0 +1,77 @@
+#include "careful/recorded_bscan_walk.h"
+
+#include "careful/bscan_walk.h"
+
+namespace {
+
+class BScanWindow : public EvaluationWindow {
+public:
+    BScanWindow() { m_screen.show(); }
+
+    ResultCode Open(const QString& path) override { return m_screen.Open(path); }
+    void Save(const QString& path) override { m_screen.Save(path); }
+    std::optional<ParamValues> Make(const Change& change, Answers& answers) override {
+        return TypeSettings(change, answers, [&] {
+            m_screen.Choose(change.End ? CmdSegmentAdd : CmdMapSettingsOn);
+            if (change.End)
+                Click({change.Place, *change.End, (change.Place + *change.End) / 2});
+            else
+                Click({change.Place});
+        });
+    }
+    void DeleteSegmentAt(size_t, double place) override {
+        Scan().SelectedSegment = -1;
+        Click({place});
+        m_screen.Choose(CmdSegmentDelete);
+    }
+    void Restore(size_t) override { m_screen.Choose(CmdMapSettingsOff); }
+    void Flip() override { m_screen.Choose(CmdFlip); }
+    void MoveCursors(double first, double second) override {
+        m_screen.Choose(CmdLengthOn);
+        Click({first, second});
+    }
+    std::vector<double> Cursors() const override {
+        std::vector<double> places;
+        for (const int cursor : {0, 1})
+            if (const auto place = m_screen.Scan().GetCursorValue(CBScanCtrl::Length, cursor))
+                places.push_back(*place * Unit());
+        return places;
+    }
+    std::vector<SeenPlace> LookAt() const override { return PlacesOf(Scan(), Unit()); }
+    const CPulrec& SettingsAt(const SeenPlace& place) const override {
+        return Scan().GetSettingsAt(ColumnAt(place.Where.Along));
+    }
+
+private:
+    BScanData& Scan() const { return *m_screen.Scan().Data(); }
+    double Unit() const { return Scan().Imperial ? 25.4 : 1; }
+    int ColumnAt(double place) const { return Scan().PositionToIndex(float(place / Unit())); }
+    void Click(std::initializer_list<double> places) {
+        auto& view = const_cast<CBScanCtrl&>(m_screen.Scan());
+        for (const double place : places) {
+            const LineScanGeometry geometry = view.Geometry();
+            QTest::mouseClick(
+                &view, Qt::LeftButton, {},
+                QPoint(int(geometry.XOf(ColumnAt(place) + 0.5)), geometry.Area.top() + 20));
+        }
+        if (view.Pick())
+            view.CancelPick(); // a segment that touches another
+    }
+
+    Operated<CBScanPPDlg> m_screen;
+};
+
+} // namespace
+
+RecordedBScanWalk::RecordedBScanWalk(const LiveCase& live)
+    : EvaluationWalk(live, RecordOnce<BScanWalk>(
+                               live, {"MeasMode 1; aWidth 11.3; move 100; save",
+                                      "MeasMode 0; aWidth 11.3; move 100; save",
+                                      "MeasMode 1; aWidth 11.3; IEStart 8; IEEnd 20; water 10; "
+                                      "IEActive 1; move 60; water 8; move 40; save"})) {
+    Begin();
+}
+
+std::unique_ptr<EvaluationWindow> RecordedBScanWalk::MakeWindow() {
+    return std::make_unique<BScanWindow>();
+}

@@ -1,0 +1,63 @@
+#include "careful/recorded_strips_walk.h"
+
+#include "careful/strips_walk.h"
+#include "strips/operated_strips.h"
+
+namespace {
+
+class StripsWindow : public EvaluationWindow {
+public:
+    ResultCode Open(const QString& path) override { return m_screen.Open(path); }
+    void Save(const QString& path) override { m_screen.Save(path); }
+    std::optional<ParamValues> Make(const Change& change, Answers& answers) override {
+        const int strip = int(change.Channel);
+        return TypeSettings(change, answers, [&] {
+            m_screen.ChooseFor(strip, change.End ? StripEditRecord::AddSegment
+                                                 : StripEditRecord::EditSettings);
+            if (change.End)
+                m_screen.Drag(strip, PositionOf(change.Place), PositionOf(*change.End));
+            m_screen.Click(
+                strip, PositionOf(change.End ? (change.Place + *change.End) / 2 : change.Place));
+            m_screen.Chart().CancelPick(); // a segment that touches another
+        });
+    }
+    void DeleteSegmentAt(size_t channel, double place) override {
+        m_screen.At(int(channel)).SelectedSegment = -1;
+        m_screen.Click(int(channel), PositionOf(place));
+        m_screen.ChooseFor(int(channel), StripEditRecord::DeleteSegment);
+    }
+    void Restore(size_t channel) override {
+        m_screen.ApplyStripEdit({.StripIndex = int(channel), .Changed = StripEditRecord::Restore});
+    }
+    bool TakesThoseOfThePlace() const override { return false; }
+    std::vector<SeenPlace> LookAt() const override {
+        return PlacesOf(*m_screen.Inspection(), Unit());
+    }
+    const CPulrec& SettingsAt(const SeenPlace& place) const override {
+        const Strip& strip = m_screen.Inspection()->Strips[place.Channel];
+        return strip.GetSampleSettings(
+            strip.ColumnAt(float((place.Where.Along - place.Where.Reach) / Unit())));
+    }
+
+private:
+    double Unit() const {
+        return m_screen.Inspection()->Strips[0].Settings().InInches() ? 25.4 : 1;
+    }
+    float PositionOf(double place) const { return float(place / Unit()); }
+
+    OperatedStripScreen<CDLG_MultiStripPP> m_screen;
+};
+
+} // namespace
+
+RecordedStripsWalk::RecordedStripsWalk(const LiveCase& live)
+    : EvaluationWalk(
+          live, RecordOnce<StripsWalk>(live, {"move 100; save",
+                                              "IEStart 8; IEEnd 20; water 10; IEActive 1; move 60; "
+                                              "water 8; move 40; save"})) {
+    Begin();
+}
+
+std::unique_ptr<EvaluationWindow> RecordedStripsWalk::MakeWindow() {
+    return std::make_unique<StripsWindow>();
+}
