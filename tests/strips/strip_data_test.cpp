@@ -232,6 +232,54 @@ TEST(StripDefects, AnotherSearchKeepsWhatIsByHandAndHidesNothingBehindIt) {
     }
 }
 
+/// Four flaws, of which two are to be repaired, searched with more gain, then with a gate that has
+/// the back wall in it, and with the first settings again.
+TEST(StripDefects, ARatingStaysWithItsFlawWhateverASearchFindsInBetween) {
+    const auto found = [](std::initializer_list<std::pair<float, float>> places) {
+        DefectMap defects;
+        for (const auto& [start, end] : places)
+            AddDefect(defects, {.Start = start, .End = end});
+        return defects;
+    };
+    const DefectMap first = found({{20, 40}, {91, 99}, {156, 205}, {250, 251}});
+    const DefectMap louder = found({{19, 41}, {90, 100}, {150, 210}, {249, 252}});
+    const DefectMap wall = found({{10, 290}});
+    const auto rated = [](const DefectMap& defects) {
+        std::vector<DefectStatus> statuses;
+        for (const auto& [id, defect] : defects)
+            statuses.push_back(defect.Status);
+        return statuses;
+    };
+    using enum DefectStatus;
+    const std::vector judged = {Note, Reject, Ignore, Note};
+    for (const bool opened : {false, true}) {
+        SCOPED_TRACE(opened);
+        DefectSearch search;
+        DefectMap list = search.Again({}, first);
+        list[2].Status = Reject;
+        list[3].Status = Ignore;
+        if (opened)
+            search = DefectSearch(list, first, false);
+        for (const DefectMap& next :
+             {louder, louder, wall, wall, first, found({{20, 40}}), first}) {
+            list = search.Again(list, next);
+            if (next.size() == 4) {
+                EXPECT_EQ(DefectTexts(list), DefectTexts(next));
+                EXPECT_EQ(rated(list), judged);
+            } else if (next.size() == wall.size() && next.at(1).Start == 10) {
+                EXPECT_EQ(DefectTexts(list), DefectTexts(wall));
+                EXPECT_EQ(list[1].Status, Reject);
+            } else { // with too little gain for two that were rated
+                EXPECT_EQ(rated(list), (std::vector{Note, Reject, Ignore}));
+            }
+        }
+        list = search.Again(list, wall);
+        list[1].Status = Ignore; // all of it, as he says now
+        list = search.Again(list, first);
+        EXPECT_EQ(rated(list), std::vector(4, Ignore));
+    }
+}
+
 TEST(StripSegments, TheInnermostHoldsAlsoBeforeZero) {
     const auto inspection = TestInspection({{StripType::Pe, -100, {{-100, 0}}}});
     Strip& strip = inspection->Strips[0];

@@ -5,13 +5,45 @@
 /// Whether there is one like it, whatever its number is.
 bool HoldsDefect(const DefectMap& defects, CDefectRecord defect);
 
-/// The list of defects after a scan was searched again, numbered by their places. What the operator
-/// has made or changed stays as it is; the others, which are still as the search `before` had found
-/// them, make room for what is `found` now. Of that, only what he has judged already is left out:
-/// what one of his defects covers, or has been made of.
-DefectMap SearchedAgain(const DefectMap& defects, const DefectMap& before, const DefectMap& found);
+/// The searches for the defects of one scan. Each may use other settings and find other ends; what
+/// the operator has made or judged outlives them all.
+class DefectSearch {
+public:
+    DefectSearch() = default;
+    /// For a list from a file, which doesn't say who has made what. `found` is what a search finds
+    /// with the settings of the file. Unless the list was searched `withThese`, the rest of it may
+    /// be found ones, too.
+    DefectSearch(const DefectMap& stored, DefectMap found, bool withThese);
 
-/// Before that, for defects that a file holds: it doesn't say who has made them, nor with which
-/// settings. One that is still where it was `stored` takes the ends and channels of a longer one
-/// that is found there, and keeps its status. Several in the same one become one.
-void TakeFoundEnds(DefectMap& defects, const DefectMap& stored, const DefectMap& found);
+    /// What the last search has found: all else in the list is the operator's own.
+    const DefectMap& Found() const { return m_found; }
+
+    /// The list after a search, numbered by places. Defects whose ends the operator has set stay,
+    /// and what they cover is not listed again. The others take the ends that were `found` now and
+    /// keep their status. Several that are one now become one, and are rated as before as soon as a
+    /// search parts them again.
+    DefectMap Again(const DefectMap& defects, DefectMap found);
+
+private:
+    enum class Ends {
+        Found,
+        Stored, ///< of a file: by hand, or found with other settings
+        ByHand,
+    };
+    /// A defect as the operator judged it, or as it was before it was joined to one.
+    struct Judgement {
+        CDefectRecord Defect;
+        Ends Origin;
+        int32_t ListedAs;
+    };
+    struct Entry {
+        CDefectRecord Defect;
+        std::vector<Judgement> Judgements;
+    };
+    std::vector<Judgement> JudgementsIn(const DefectMap& defects) const;
+    std::vector<Entry> Judge(std::vector<Entry>& found, const DefectMap& defects) const;
+
+    DefectMap m_found;
+    DefectMap m_listed; ///< the list as the last search or the file left it
+    std::vector<Judgement> m_judgements;
+};

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "model/camera_frames.h"
-#include "views/scan/defect_record.h"
+#include "views/scan/defect_search.h"
 #include "views/scan/segment_tree.h"
 
 #include <functional>
@@ -159,5 +159,6 @@ private:
     CPulrec* m_base = nullptr;
     CPulrec* m_current = nullptr;
     CSegmentTree m_segments;
+    std::optional<DefectSearch> m_search;   ///< none before the first one of this list
     std::vector<CPulrec*> m_columnSettings; ///< null: the base settings
 };

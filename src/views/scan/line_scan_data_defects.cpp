@@ -1,6 +1,5 @@
 #include "model/ascan_evaluator.h"
 #include "model/echo_path.h"
-#include "views/scan/defect_search.h"
 #include "views/scan/line_scan_data.h"
 
 #include <algorithm>
@@ -58,11 +57,14 @@ void LineScanData::SplitLastDefect(DefectMap& defects, float threshold) const {
 }
 
 void LineScanData::AutoDetectDefects(std::optional<float> limit) {
-    const DefectMap before = Defects.empty() ? DefectMap() : DetectDefects(DefectLimit);
-    DefectMap defects = SearchedAgain(Defects, before, DetectDefects(limit));
+    if (!m_search)
+        m_search.emplace(Defects, Defects.empty() ? DefectMap() : DetectDefects(DefectLimit), true);
+    DefectSearch search = *std::move(m_search);
+    DefectMap defects = search.Again(Defects, DetectDefects(limit));
     DefectLimit = limit;
     ClearDefects();
     Defects = std::move(defects);
+    m_search = std::move(search);
     for (auto& [id, defect] : Defects)
         EvaluateDefect(defect);
 }
@@ -111,6 +113,7 @@ int32_t LineScanData::CommitPendingDefect() {
 
 void LineScanData::ClearDefects() {
     Defects.clear();
+    m_search.reset();
     PendingDefect.reset();
     SelectedDefect = -1;
 }

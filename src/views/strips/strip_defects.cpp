@@ -1,5 +1,4 @@
 #include "foundation/inch.h"
-#include "views/scan/defect_search.h"
 #include "views/strips/strip_inspection.h"
 
 #include <algorithm>
@@ -47,14 +46,15 @@ DefectMap StripInspection::DetectDefects() const {
 
 bool StripInspection::HasDefectsByHand() const {
     return std::ranges::any_of(
-        Defects, [this](const auto& entry) { return !HoldsDefect(FoundDefects, entry.second); });
+        Defects, [this](const auto& entry) { return !HoldsDefect(Search.Found(), entry.second); });
+}
+
+void StripInspection::BeginSearch() {
+    Search = Defects.empty() ? DefectSearch() : DefectSearch(Defects, DetectDefects(), false);
 }
 
 void StripInspection::AutoDetectDefects() {
-    DefectMap found = DetectDefects();
-    TakeFoundEnds(Defects, std::exchange(StoredDefects, {}), found);
-    Defects = SearchedAgain(Defects, FoundDefects, found);
-    FoundDefects = std::move(found);
+    Defects = Search.Again(Defects, DetectDefects());
 }
 
 StripMark StripInspection::FindMarkAt(const Strip& strip, int column) const {

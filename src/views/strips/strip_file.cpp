@@ -254,9 +254,7 @@ void PrepareForEvaluation(StripInspection& inspection) {
         inspection.Strips.front().Hidden = false;
     if (inspection.Strips[size_t(inspection.ActiveStrip)].Hidden)
         inspection.ActiveStrip = inspection.VisibleStrips().front();
-    inspection.StoredDefects = inspection.Defects;
-    if (!inspection.Defects.empty())
-        inspection.FoundDefects = inspection.DetectDefects();
+    inspection.BeginSearch();
 }
 
 ResultCode ReadStripFile(FileReader& file, const StripFileFormat& format,

@@ -173,8 +173,7 @@ void StripInspection::SetLogic(int16_t logic) {
         Wide->AScanLogic = logic;
     for (const Strip& strip : Strips)
         strip.Segments.SetLogic(logic);
-    if (!Defects.empty())
-        FoundDefects = DetectDefects();
+    BeginSearch();
 }
 
 // --- From damaged files

@@ -2,7 +2,7 @@
 
 #include "model/camera_frames.h"
 #include "tools/color_representation.h"
-#include "views/scan/defect_record.h"
+#include "views/scan/defect_search.h"
 #include "views/strips/strip.h"
 #include "views/strips/strip_geometry.h"
 
@@ -103,11 +103,9 @@ struct StripInspection {
     /// A defect for each run of columns with an echo in gate A, on the map and PE strips that are
     /// not hidden. Runs of several strips at the same place are one.
     DefectMap DetectDefects() const;
-    /// What the last search has found, or would have found in the file: all else among the defects
-    /// is the operator's own.
-    DefectMap FoundDefects;
-    /// Those that came out of a file, until the next search.
-    DefectMap StoredDefects;
+    DefectSearch Search;
+    /// When the defects have come out of a file.
+    void BeginSearch();
     /// The operator has made, rated or changed some.
     bool HasDefectsByHand() const;
     /// Searches again, and keeps what the operator has made or changed.
