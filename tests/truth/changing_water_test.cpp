@@ -7,6 +7,8 @@
 #include "support/line_scan_desk.h"
 #include "support/motor_desk.h"
 #include "support/strips_desk.h"
+#include "views/scan/scan_input.h"
+#include "views/strips/output/strip_hand_over.h"
 
 namespace {
 
@@ -106,6 +108,22 @@ std::vector<Reading> ReadingsOf(const BScanData& scan) {
     return readings;
 }
 
+/// It has # for what has no depth.
+std::vector<Reading> ReadingsOfTable(const QString& table) {
+    constexpr int Positions = 7, Depths = 8; // lines
+    const QStringList lines = table.split(u'\n');
+    const QStringList positions = lines.value(Positions).split(u',');
+    const QStringList depths = lines.value(Depths).split(u',');
+    std::vector<Reading> readings;
+    for (int i = 1; i + 1 < positions.size(); ++i) // a comma ends the line
+        if (const double position = positions[i].toDouble(); position < Way[3].To)
+            readings.push_back(
+                {position,
+                 depths[i] == "#" ? std::nullopt : std::optional(depths.value(i).toDouble()),
+                 depths[i] == "#"});
+    return readings;
+}
+
 TEST_P(ChangingWater, ABScan) {
     const Resolution resolution{GetParam(), 50.0 / 399};
     BScanDesk desk({.Generation = int16_t(GetParam())});
@@ -173,6 +191,14 @@ void ExpectTrueStrips(StripsDesk& desk, const char* file, const StripFileFormat&
     const auto scan = desk.SaveAndRead(file, format);
     ASSERT_TRUE(scan);
     ExpectTrueOrEmpty(ReadingsOf(scan->Strips[0]), resolution);
+    if (scan->Strips[0].Type() != StripType::Pe)
+        return;
+    const auto opened = BScanData::FromScanInput(PrepareViewParams(*scan, scan->Strips[0], {}));
+    ASSERT_TRUE(opened);
+    // At peaks, of which both are known to a whole sample.
+    const Resolution ofPeaks{.Generation = 2, .Sample = 1.5 * resolution.Sample};
+    ExpectTrueOrEmpty(ReadingsOf(*opened), ofPeaks);
+    ExpectTrueOrEmpty(ReadingsOfTable(opened->ExportText({})), ofPeaks);
 }
 
 TEST_P(ChangingWater, AStrip) {
@@ -254,6 +280,17 @@ TEST_P(ChangingWater, AScanByHand) {
     const auto reopened = desk.SaveAndRead();
     ASSERT_TRUE(reopened);
     expectTrue(*reopened);
+
+    const QString rated = desk.ProposedPath();
+    JobContext job;
+    reopened->SetGain(33);
+    ASSERT_EQ(PrepareSave(*reopened, rated, CScanSavedFrom::PostProcessing)(job).Code,
+              ResultCode::Ok);
+    const auto again = OpenCScan(desk.Kind, rated, job).Data;
+    ASSERT_TRUE(again);
+    EXPECT_EQ(again->GainChange, 33);
+    EXPECT_FALSE(again->Distance({6, Column})) << "there was no surface";
+    EXPECT_TRUE(again->Distance({5, Column}));
 }
 
 /// Its cells take whatever the motor meets in them, and a little beside them.

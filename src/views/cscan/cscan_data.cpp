@@ -38,6 +38,7 @@ CScanData::CScanData(const CXYEncoderSettings& setup, const CPulrec& channel,
 CScanData::CScanData(const CXYEncoderSettings& setup, std::unique_ptr<CPulrec> channel, int samples,
                      size_t records)
     : Normalized(NormalizesToDac(setup)), RecordedGate(CScanGate::Of(*channel)),
+      RecordedGain(channel->GetParamFloat(Param::Gain)),
       ExtraTOFAccuracy(channel->ExtraTOFAccuracy), AScanLogic(channel->AScanLogic), m_setup(setup),
       m_channel(std::move(channel)), m_nextGrid(GridOrThrow(setup, *m_channel, samples)),
       m_samples(samples), m_volume(ReserveOrThrow(records)),
@@ -188,10 +189,12 @@ void CScanData::ReadRecords(const std::function<void(TraceStore&, const PutRecor
 }
 
 void CScanData::LeaveOutMissingSurfaces() {
-    if (GainChange != 0) // the file holds the gain of the evaluation only
+    if (!RecordedGain)
         return;
+    const std::unique_ptr<CPulrec> recorded = OwnCopy(*m_channel);
+    recorded->SetParamValue(Param::Gain, *RecordedGain);
     const TraceStore& traces = m_records->Traces();
-    m_leftOut = FindMissingSurfaces(*m_channel, m_records->Count(),
+    m_leftOut = FindMissingSurfaces(*recorded, m_records->Count(),
                                     [&](size_t number) { return traces[number]; });
     if (std::ranges::find(m_leftOut, true) == m_leftOut.end())
         return;

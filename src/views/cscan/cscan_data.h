@@ -99,10 +99,11 @@ public:
     /// Levels relative to the DAC curve are shown, with the DAC half of Colors. Only with HasDac.
     /// A floor map holds both pictures and needs no rebuild for it.
     bool Normalized = false;
-    float GainChange = 0;   ///< the gain that SetGain set; 0 while there was none
-    CScanGate RecordedGate; ///< what the scan was recorded with
-    QString Date;           ///< of its beginning
-    QString FilePath;       ///< from which it was opened, or saved to last
+    float GainChange = 0;              ///< the gain that SetGain set; 0 while there was none
+    CScanGate RecordedGate;            ///< what the scan was recorded with
+    std::optional<float> RecordedGain; ///< files of older programs forget it with a new gain
+    QString Date;                      ///< of its beginning
+    QString FilePath;                  ///< from which it was opened, or saved to last
     CameraFrameSet CameraFrames;
     /// Of the recording instrument; only passed on.
     int32_t ExtraTOFAccuracy = 0;

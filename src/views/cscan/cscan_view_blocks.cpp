@@ -223,13 +223,21 @@ void WriteViewBlock(FileWriter& file, const CScanData& data) {
     const ObjectSizeFrame frame(file);
     file.Write(BlockVersion);
     data.IsFloorMap() ? WriteFloorView(file, data) : WriteXYView(file, data);
+    if (data.GainChange != 0 && data.RecordedGain) // readers that don't know it pass over it
+        file.Write(*data.RecordedGain);
 }
 
 std::optional<QPoint> ReadViewBlock(FileReader& file, CScanData& data) {
     const ObjectSizeFrame frame(file);
     ReadBlockVersion(file);
-    if (!data.IsFloorMap())
-        return ReadXYView(file, data);
-    ReadFloorView(file, data);
-    return {};
+    std::optional<QPoint> mark;
+    if (data.IsFloorMap())
+        ReadFloorView(file, data);
+    else
+        mark = ReadXYView(file, data);
+    if (file.BytesLeft() >= int64_t(sizeof(float)))
+        data.RecordedGain = ReadNumber(file);
+    else if (data.GainChange != 0)
+        data.RecordedGain.reset();
+    return mark;
 }
