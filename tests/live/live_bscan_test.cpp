@@ -284,7 +284,7 @@ TEST_P(LiveBScanScreen, KeepsTheScanWhateverHappensToTheInstrument) {
     Open();
     for (const auto& [trouble, cure, told] :
          {std::tuple{"encoder off", "encoder on", Text::EncoderLostInScan},
-          {"silence on", "silence off", Text::NoDataFromInstrument},
+          {"silence on", "silence off", Text::SilenceEndedScan},
           {"lose", "", Text::NoText}}) {
         SCOPED_TRACE(trouble);
         BeginScan();

@@ -199,10 +199,8 @@ TEST_P(LiveStripsScreen, SilenceEndsATimedScanWithOneMessage) {
     ASSERT_TRUE(WaitUntil([&] { return Screen->IsHolding(); }, Patience));
     const auto boxes = Screen->findChildren<CDLG_MessageBox*>();
     ASSERT_EQ(boxes.size(), 1);
-    EXPECT_TRUE(TextOf(*boxes[0]).contains(LangText(Text::NoDataFromInstrument)));
+    EXPECT_TRUE(TextOf(*boxes[0]).contains("the scan was stopped"));
     Order("silence off");
-    EXPECT_TRUE(WaitUntil(
-        [&] { return TextOf(*boxes[0]).contains(LangText(Text::DataWereMissing)); }, Patience));
     Press(Key::Enter);
     EXPECT_TRUE(SaveAndRead());
 }

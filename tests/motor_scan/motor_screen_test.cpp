@@ -147,6 +147,24 @@ TEST(MotorScreen, AnEncoderThatRunsTheWrongWayIsToldAndPutsNoFlawElsewhere) {
     }
 }
 
+/// What it has not counted meanwhile moves nothing when it is back.
+TEST(MotorScreen, ASingleEncoderThatIsUnpluggedIsToldAndTheMotorTellsThePlaces) {
+    for (const int generation : {1, 2}) {
+        SCOPED_TRACE(generation);
+        const CScanSample sample = MotorPatch(ScanPattern::Width, 1);
+        MotorDesk desk(sample, int16_t(generation), 4);
+        desk.StartAndRecord();
+        desk.Order("encoder off 1");
+        EXPECT_TRUE(desk.Soon([&] { return desk.Status().contains("motor alone"); }));
+        EXPECT_TRUE(desk.Offers(Ids::IdClear, Text::Stop));
+        desk.Order("roll -9");
+        desk.Order("encoder on 1");
+        EXPECT_TRUE(desk.Soon([&] { return desk.Status().contains("connected again"); }));
+        ASSERT_TRUE(desk.Ends());
+        ExpectThePlate(desk.Scan(), sample);
+    }
+}
+
 TEST(MotorScreen, ClosingAnotherBoxIsNoYes) {
     MotorDesk desk;
     desk.GetReady();
@@ -225,6 +243,9 @@ TEST(MotorScreen, SilencePausesTheMotorAndResumeGoesOn) {
     desk.Press(Ids::IdStart, Text::Resume);
     EXPECT_EQ(desk.Status(), "");
     EXPECT_TRUE(desk.Soon([&] { return desk.Count() > before + 3; }));
+    desk.Order("send 8198"); // at the end of its path
+    ASSERT_TRUE(desk.Ends());
+    EXPECT_THAT(desk.Status().toStdString(), HasSubstr("is not recorded"));
 }
 
 TEST(MotorScreen, APlanThatFollowsTheMotorCannotBeScrolledByHand) {

@@ -55,6 +55,9 @@ public:
     MotorScanControl Scan;
 
 private:
+    static MotorRecord At(MotorPlace motor) {
+        return {.Motor = motor, .EncoderInputs = 5, .EncoderConnected = true};
+    }
     void Record(const MotorRecord& record) {
         if (Scan.OnRecord(m_now, record))
             m_said << "recorded";
@@ -70,14 +73,14 @@ private:
             {"rest", [&] { Scan.Rest(); }},
             {"clear", [&] { Scan.OnCleared(); }},
             {"close", [&] { Scan.Close(); }},
-            {"on", [&] { Record({.Motor = first, .EncoderInputs = 5}); }},
+            {"on", [&] { Record(At(first)); }},
             {"beside",
              [&] {
-                 Record({.Motor = {{5.021, 7}}, .EncoderInputs = 5});
+                 Record(At({5.021, 7}));
              }},
             {"end",
              [&] {
-                 Record({.Motor = {{m_end.x, m_end.y}}, .EncoderInputs = 5});
+                 Record(At({m_end.x, m_end.y}));
              }},
             {"thousand", [&] { Record({.AScans = 1000, .Motor = first}); }},
             {"nomotor", [&] { Record({.EncoderInputs = 5}); }},
@@ -121,9 +124,10 @@ private:
     void ZeroCounters(int32_t mask) override { m_said << QString("4123=%1").arg(mask); }
     void ClearScan() override { m_said << "cleared"; }
     void ShowLinkState(Text what) override {
-        m_said << (what == Text::MotorNotConnected     ? "lost"
-                   : what == Text::MotorEncoderMissing ? "encoder!"
-                                                       : "found");
+        m_said << (what == Text::MotorNotConnected           ? "lost"
+                   : what == Text::MotorEncoderMissing       ? "encoder!"
+                   : what == Text::MotorPlacesWithoutEncoder ? "alone"
+                                                             : "found");
     }
     void OnTrouble(Text what) override {
         m_said << (what == Text::InstrumentDidNotAnswer    ? "unanswered"
@@ -207,6 +211,8 @@ TEST(MotorScan, Sequences) {
         {"also in a pause", paused, "nomotor on start", "3 lost found", Stopped},
         {"an encoder is lost", recording, "unplugged unplugged clear start area", "3 encoder!",
          Idle, With::TwoEncoders},
+        {"without its one encoder the motor goes on", recording, "unplugged unplugged on",
+         "alone recorded recorded found recorded", Running, With::OneEncoder},
         {"the link box is no Yes", "start", "nomotor on yes", "3 lost found", Idle},
         {"silence pauses, and Resume goes on when records are back", recording,
          "silence clear start area 8 start on start step=1 step=1 on", "2 10 recorded", Running},

@@ -247,8 +247,10 @@ void CLiveLineScreen::OnTrouble(LineTrouble trouble) {
         ForgetAScans();
     if (trouble == LineTrouble::NoAnswer)
         TellSoon(*this, LangText(Text::LostConnectionInScan), MessageIcon::Error);
+    else if (trouble == LineTrouble::NoData && m_shownState == State::Idle)
+        m_services.TellSilence(m_kind.StatusCaption, false);
     else if (trouble == LineTrouble::NoData)
-        m_services.TellSilence(m_kind.StatusCaption, m_shownState != State::Idle);
+        m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::SilenceEndedScan));
     else if (trouble == LineTrouble::WrongWay)
         m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::EncoderRunsTheWrongWay),
                                      true);

@@ -86,7 +86,8 @@ std::optional<ProbePosition> ByTwoEncoders(const MotorPositioning& setup,
 }
 
 bool HasCounters(const MotorPositioning& setup, const CLinkDataRecord& record) {
-    return setup.Scan.UsingEncoder && (record.encoderConnected || record.encoderInputMask);
+    const bool single = record.encoderConnected && !setup.CountIsLost;
+    return setup.Scan.UsingEncoder && (single || record.encoderInputMask);
 }
 
 bool RunsInLines(const MotorPositioning& setup) {

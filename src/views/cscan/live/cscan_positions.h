@@ -34,6 +34,8 @@ struct MotorPositioning {
     MotorScan Scan;
     double Index = 1;
     bool SingleEncoder = true;
+    /// The single encoder was unplugged since it was zeroed: what it missed would move the rest.
+    bool CountIsLost = false;
     int XAxis = 0, YAxis = 0;      ///< the instrument's inputs
     std::array<float, 4> Scales{}; ///< of the inputs, millimetres for a tick; 0 without an encoder
 

@@ -222,18 +222,25 @@ void MotorScanControl::OnInstrumentConfirm() {
 }
 
 void MotorScanControl::WatchLink(const MotorRecord& record) {
-    const bool hasEncoders =
-        m_plan.Counting != MotorEncoders::Two || record.EncoderInputs == m_plan.AxisMask;
-    const Link link = !record.Motor ? Link::NoMotor : hasEncoders ? Link::Up : Link::NoEncoder;
+    const auto link = [&] {
+        if (!record.Motor)
+            return Link::NoMotor;
+        if (m_plan.Counting == MotorEncoders::Two && record.EncoderInputs != m_plan.AxisMask)
+            return Link::NoEncoder;
+        const bool missing = m_plan.Counting == MotorEncoders::One && !record.EncoderConnected;
+        return missing ? Link::MotorAlone : Link::Up;
+    }();
     const Link before = std::exchange(m_link, link);
     if (link == before || (link == Link::Up && before == Link::Unknown))
         return;
-    if (link != Link::Up)
+    if (!IsLinkUp())
         ResetToStopped();
-    m_listener.ShowLinkState(link == Link::NoMotor       ? Text::MotorNotConnected
-                             : link == Link::NoEncoder   ? Text::MotorEncoderMissing
-                             : before == Link::NoEncoder ? Text::MotorEncodersConnected
-                                                         : Text::MotorConnected);
+    m_listener.ShowLinkState(link == Link::NoMotor        ? Text::MotorNotConnected
+                             : link == Link::NoEncoder    ? Text::MotorEncoderMissing
+                             : link == Link::MotorAlone   ? Text::MotorPlacesWithoutEncoder
+                             : before == Link::NoEncoder  ? Text::MotorEncodersConnected
+                             : before == Link::MotorAlone ? Text::MotorEncoderConnected
+                                                          : Text::MotorConnected);
 }
 
 void MotorScanControl::OnSilence() {

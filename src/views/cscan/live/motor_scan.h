@@ -27,7 +27,8 @@ struct MotorRecord {
     int AScans = 1;
     bool Cut = false;
     std::optional<MotorPlace> Motor = {}; ///< nothing without the motor's status
-    int32_t EncoderInputs = 0;
+    int32_t EncoderInputs = 0;            ///< of two encoders
+    bool EncoderConnected = false;        ///< a single one
 };
 
 /// What a motor scan tells client, instrument and operator. These come while it handles an event;
@@ -118,7 +119,7 @@ public:
 
     State GetState() const { return m_state; }
     /// The records report the motor, and the encoders that it needs.
-    bool IsLinkUp() const { return m_link == Link::Up; }
+    bool IsLinkUp() const { return m_link == Link::Up || m_link == Link::MotorAlone; }
     /// From the start to the stop, pauses included.
     bool IsScanning() const { return m_state >= State::Running && m_state != State::Stopped; }
     /// The motor has an order that it has not finished.
@@ -137,7 +138,8 @@ public:
     std::chrono::seconds TimeLeft() const;
 
 private:
-    enum class Link { Unknown, Up, NoMotor, NoEncoder };
+    /// Without a single encoder, the motor still tells every place.
+    enum class Link { Unknown, Up, MotorAlone, NoMotor, NoEncoder };
 
     MotorRefusal SendMotorPath();
     bool Go(MotorRefusal ofThePoints);

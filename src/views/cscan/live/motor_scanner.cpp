@@ -154,12 +154,20 @@ bool MotorScanner::OnMessage(const Message& message) {
     else if (message.id == MessageId::MotorStep)
         m_control.OnMotorStep(m_screen.Now(), int(message.code));
     else if (message.id == MessageId::MotorScanDone)
-        m_control.OnMotorScanDone();
+        OnScanDone();
     else if (message.id == MessageId::EncodersZeroed)
         m_control.OnEncodersZeroed();
     else
         return false;
     return true;
+}
+
+void MotorScanner::OnScanDone() {
+    const bool scanned = m_control.IsScanning();
+    m_control.OnMotorScanDone();
+    if (scanned && m_lacksData)
+        m_screen.Services().ShowStatusMessage(LangText(Text::MotorConnection),
+                                              LangText(Text::DataWereMissing));
 }
 
 void MotorScanner::OnReport(MotorReport report) {
@@ -173,6 +181,7 @@ void MotorScanner::OnReport(MotorReport report) {
 }
 
 bool MotorScanner::OnSilence() {
+    m_lacksData |= m_control.IsRecording();
     m_control.OnSilence();
     if (!m_control.IsScanning())
         return false;
@@ -196,8 +205,12 @@ void MotorScanner::AddAScan(const std::optional<ProbePosition>& position, const 
 }
 
 void MotorScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* const> scans) {
-    MotorRecord heard{
-        .AScans = int(scans.size()), .Cut = record.cut, .EncoderInputs = record.encoderInputMask};
+    MotorRecord heard{.AScans = int(scans.size()),
+                      .Cut = record.cut,
+                      .EncoderInputs = record.encoderInputMask,
+                      .EncoderConnected = record.encoderConnected != 0};
+    if (!record.cut && !record.encoderConnected)
+        m_positioning.CountIsLost = true;
     if (record.motorStatus != 0)
         heard.Motor = {record.motorX, record.motorY};
     if (!m_control.OnRecord(m_screen.Now(), heard))
@@ -246,6 +259,7 @@ void MotorScanner::SendDataRate(int rate) {
 }
 
 void MotorScanner::ZeroAxes(int32_t mask) {
+    m_positioning.CountIsLost = false;
     for (int slot = 0; slot < CEncoderList::AxisCount; ++slot)
         if (CEncoderInfo& axis = *EncoderList().GetAxis(slot); mask >> slot & 1)
             axis.zeroTicks = axis.ticks;
@@ -256,13 +270,14 @@ void MotorScanner::ZeroCounters(int32_t mask) {
 }
 
 void MotorScanner::ClearScan() {
-    m_toldDirection = false;
+    m_toldDirection = m_lacksData = false;
     m_screen.ClearScan();
 }
 
 void MotorScanner::ShowLinkState(Text what) {
     m_screen.FollowState(); // the question goes, Start comes or goes
-    m_screen.Services().ShowStatusMessage(LangText(Text::MotorConnection), LangText(what));
+    m_screen.Services().ShowStatusMessage(LangText(Text::MotorConnection), LangText(what),
+                                          m_control.IsUnderWay());
 }
 
 void MotorScanner::OnTrouble(Text what) {

@@ -38,6 +38,7 @@ public:
 
 private:
     void OnReport(MotorReport report);
+    void OnScanDone();
     void ShowQuestion();
     void ShowFace(int id, PictureId icon, Text text, PictureId& shownIcon);
     std::optional<ProbePosition> PacketPosition(const CLinkDataRecord& record);
@@ -57,10 +58,11 @@ private:
 
     CDLGT_CScan& m_screen;
     const bool m_newerHardware;
-    const MotorPositioning m_positioning;
+    MotorPositioning m_positioning;
     MotorScanControl m_control;
     double m_heldLine = 0;
     bool m_toldDirection = false; ///< that an encoder runs the wrong way, in this scan
+    bool m_lacksData = false;     ///< the motor drove on while no records came
     CLinkDataRecord m_recounted;  ///< see PacketPosition
     std::unique_ptr<CDLG_MessageBox> m_question;
     PictureId m_startIcon = {}, m_clearIcon = {};
