@@ -38,7 +38,7 @@ static QString SettingsPath() {
 CApplication::CApplication()
     : m_external(LoadExternalSettings()), m_settings(SettingsPath()),
       m_instrument({.NoDelay = m_external.socketNoDelay, .ShowRates = m_external.showAScansPerSec}),
-      m_keys(qApp), m_taps(qApp) {}
+      m_keys(qApp), m_stops(qApp), m_taps(qApp) {}
 
 int CApplication::Run() {
     QApplication::setQuitOnLastWindowClosed(false); // the navigation decides

@@ -18,6 +18,7 @@
 #include "ui/key_target.h"
 #include "ui/second_tap.h"
 #include "ui/theme.h"
+#include "ui/under_way.h"
 
 /// The program's process-wide objects, in the order in which they are made; they go in the
 /// reverse order. Each is provided to the code that needs it for as long as it lives.
@@ -63,6 +64,7 @@ private:
     MotorClientDesk m_motorDesk{m_motor};
     Provided<CTheme> m_theme;
     KeyRouter m_keys;
+    StopThroughMenus m_stops;
     SecondTapFilter m_taps;
     Provided<ChannelsSettingsManager> m_channels;
     CNavigation m_navigation;

@@ -7,6 +7,7 @@
 #include "ui/modal.h"
 #include "ui/param_control.h"
 #include "ui/theme.h"
+#include "ui/under_way.h"
 #include "ui/zoom.h"
 
 #include <QGroupBox>
@@ -151,11 +152,16 @@ void CBaseDialog::setVisible(bool visible) {
 /// Qt centres a dialog that nobody has placed, but leaves room for a frame of the desktop.
 void CBaseDialog::showEvent(QShowEvent* event) {
     const bool placed = testAttribute(Qt::WA_Moved) || windowState() != Qt::WindowNoState;
-    if (event->spontaneous() || placed || !windowFlags().testFlag(Qt::FramelessWindowHint))
+    const bool centres = !placed && windowFlags().testFlag(Qt::FramelessWindowHint);
+    if (event->spontaneous())
         return QDialog::showEvent(event);
-    CentreWindow();
+    if (centres)
+        CentreWindow();
+    if (!isModal())
+        KeepOffStop(*this);
     QDialog::showEvent(event);
-    setAttribute(Qt::WA_Moved, false); // still by nobody
+    if (centres)
+        setAttribute(Qt::WA_Moved, false); // still by nobody
 }
 
 void CBaseDialog::TakeKeys(const KeyOptions& options) {

@@ -6,6 +6,7 @@
 #include "ui/buttons.h"
 #include "ui/theme.h"
 #include "ui/unattended.h"
+#include "ui/under_way.h"
 #include "ui/zoom.h"
 
 #include <QLabel>
@@ -74,6 +75,8 @@ bool CDLG_MessageBox::eventFilter(QObject* parent, QEvent* event) {
         QTimer::singleShot(0, this, [this] { // when the parent has grown
             GrowWithOwner();
             Place();
+            if (!isModal())
+                KeepOffStop(*this);
         });
     return CBaseDialog::eventFilter(parent, event);
 }

@@ -297,16 +297,10 @@ bool CDLG_NumPad::IsOpenOver(const QWidget& window) {
     return std::ranges::any_of(window.findChildren<CDLG_NumPad*>(), &QWidget::isVisible);
 }
 
-static bool IsUnderWay(const QWidget* owner) {
-    while (owner && !dynamic_cast<const IUnderWay*>(owner))
-        owner = owner->parentWidget();
-    return owner && dynamic_cast<const IUnderWay*>(owner)->IsUnderWay();
-}
-
 /// False when the operator has to correct it first.
 bool CDLG_NumPad::TakeValue() {
     OnCommand(ApplyId);
-    if (isVisible() && IsUnderWay(parentWidget()))
+    if (isVisible() && UnderWayBehind(this))
         EndDialog(IDCANCEL); // it may be Stop
     else if (isVisible())
         activateWindow(); // the click has given the keys to the other one
@@ -341,7 +335,7 @@ bool CDLG_NumPad::eventFilter(QObject* receiver, QEvent* event) {
 /// One click too many on what has opened the keypad doesn't close it.
 bool CDLG_NumPad::TakeClickBehind() {
     const bool late = !m_wasTyped && m_open.elapsed() < QApplication::doubleClickInterval();
-    return (!late || IsUnderWay(parentWidget())) && TakeValue();
+    return (!late || UnderWayBehind(this)) && TakeValue();
 }
 
 /// Before this window has the focus, its keys come to the other one. Instrument keys find their own

@@ -1,8 +1,12 @@
 #include "foundation/language.h"
 #include "link/devices/trigger_box.h"
 #include "live/live_test_support.h"
+#include "support/box_reader.h"
 #include "support/refused_value.h"
+#include "ui/under_way.h"
 #include "views/bscan/recorded_bscan.h"
+
+#include <QMenuBar>
 
 namespace {
 
@@ -302,6 +306,31 @@ TEST_P(LiveBScanScreen, KeepsTheScanWhateverHappensToTheInstrument) {
     EXPECT_FALSE(IsEnabled(CBScanDialog::IdStartStop));
     Press(Key::Escape);
     EXPECT_FALSE(Screen->isVisible());
+}
+
+TEST_P(LiveBScanScreen, CanBeStoppedWhateverOpensOverIt) {
+    const StopThroughMenus stops(qApp);
+    Open();
+    BeginScan();
+    Order("alarm 1");
+    CNoticeBox* news = nullptr;
+    ASSERT_TRUE(WaitUntil([&] { return news = OpenBox(); }, Patience));
+    EXPECT_FALSE(news->geometry().intersects(Screen->StopPlace()));
+    PressButton(*news, 0);
+
+    const auto openMenu = [&] {
+        const QList<QAction*> menus = Screen->findChild<QMenuBar*>()->actions();
+        menus.back()->menu()->popup(Screen->mapToGlobal(QPoint(50, 50)));
+        return menus.back()->menu();
+    };
+    QMenu* menu = openMenu();
+    QTest::mousePress(menu, Qt::LeftButton, {}, menu->mapFromGlobal(Screen->StopPlace().center()));
+    EXPECT_EQ(Screen->GetState(), State::Idle);
+    EXPECT_FALSE(menu->isVisible());
+    ASSERT_TRUE(SaveAndRead());
+    BeginScan();
+    QTest::keyClick(openMenu(), Qt::Key_F8);
+    EXPECT_EQ(Screen->GetState(), State::Idle);
 }
 
 TEST_P(LiveBScanScreen, TellsOfSilenceWhenItsDialogHasEnded) {

@@ -81,6 +81,7 @@ public:
     /// Also of a scan that still runs, which ends then.
     void SaveWork(std::function<void()> saved) override;
     void StopScan() override;
+    QRect StopPlace() const override;
     intptr_t OnMessage(const Message& message) override;
 
 protected:

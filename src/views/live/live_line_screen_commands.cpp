@@ -93,6 +93,11 @@ void CLiveLineScreen::StopScan() {
         OnCommand(IdStartStop);
 }
 
+QRect CLiveLineScreen::StopPlace() const {
+    const QWidget* stop = FindControl(IdStartStop);
+    return {stop->mapToGlobal(QPoint()), stop->size()};
+}
+
 void CLiveLineScreen::SetTimeBased(bool on) {
     m_parameters.SetTimeBased(on);
     OnParametersChanged();

@@ -111,7 +111,7 @@ void CLiveLineScreen::EnableControls() {
         EnableControl(id, idle);
     EnableControl(IdStartStop, CanStartOrStop());
     EnableControl(IdBack, !acquiring);
-    EnableControl(IdGps, m_services.Gps.HasFix());
+    EnableControl(IdGps, m_services.Gps.HasFix() && !acquiring);
     m_menu.EnableItem(CmdSave, CanSave());
     m_menu.EnableItem(CmdOpen, CanOpen());
     m_menu.EnableItem(CmdClose, !acquiring);

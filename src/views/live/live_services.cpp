@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "ui/modal.h"
 #include "ui/num_pad.h"
+#include "ui/under_way.h"
 
 #include <QTimer>
 
@@ -43,6 +44,8 @@ bool LiveServices::OnF10Key(InstrumentKey key) {
 }
 
 void LiveServices::ShowGpsData() {
+    if (const auto* work = dynamic_cast<IUnderWay*>(&m_screen); work && work->IsUnderWay())
+        return; // it would keep the operator from Stop
     const CCameraManager::Aside aside(Camera);
     Gps.ShowPosition(&m_screen);
 }

@@ -57,6 +57,7 @@ public:
 
     const CCTLT_CScan& Plan() const { return m_plan; }
     bool IsUnderWay() const override { return m_scanner && m_scanner->State().Stop; }
+    QRect StopPlace() const override;
     QString FilePath() const override { return m_chosenFile; }
     QString SaveQuestion() const override;
     void SaveWork(std::function<void()> saved) override { OnFileSave(std::move(saved)); }

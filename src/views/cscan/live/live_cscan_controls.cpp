@@ -76,6 +76,15 @@ constexpr LiveControl LiveControls[] = {
 
 } // namespace
 
+/// That of Pause, too.
+QRect CDLGT_CScan::StopPlace() const {
+    QRect place;
+    for (const int id : {IdClear, IdStart})
+        if (const QWidget* button = FindControl(id); button->isVisible())
+            place |= QRect(button->mapToGlobal(QPoint()), button->size());
+    return place;
+}
+
 void CDLGT_CScan::MakeControls() {
     m_menu.setParent(Client());
     connect(&m_menu, &CMyMenuBar::Command, this, &CDLGT_CScan::OnCommand);
