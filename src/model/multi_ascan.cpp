@@ -196,17 +196,43 @@ void LoadView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
     SettleView(view, wideChannel);
 }
 
+// What has not been touched since the view was loaded stays stored as it was set: also while the
+// wide channel happens to have the same value, or no room for the view's window.
 void SaveView(const CChannelSettingsEntry& view, const CPulrec& wideChannel) {
     const WideEntryActive active;
+    CChannelSettingsEntry loaded;
+    loaded.Settings = std::make_unique<CPulrec>();
+    loaded.Channel = view.Channel;
+    LoadView(loaded, wideChannel);
+
+    CRegistry key = ChannelKey(ViewContext(view.Channel));
+    uint64_t ownBefore = 0, own = 0;
+    key.ReadQword(OwnParamsName, ownBefore);
+    std::vector<std::pair<QString, float>> untouched;
+    for (int i = 0; i < ParamCount; ++i) {
+        const CPulrecParam& param = view.Settings->At(Param(i));
+        const float value = param.GetValue();
+        float set = 0;
+        if ((ownBefore >> i & 1) && value == loaded.Settings->GetParamFloat(Param(i)) &&
+            key.ReadFloat(param.Key(), set) == RegistryResult::Ok)
+            untouched.emplace_back(param.Key(), set);
+        else if (value == wideChannel.GetParamFloat(Param(i)))
+            continue;
+        own |= uint64_t(1) << i;
+    }
     view.Settings->SaveToRegistry(ViewContext(view.Channel));
-    uint64_t own = 0;
-    for (int i = 0; i < ParamCount; ++i)
-        if (view.Settings->GetParamFloat(Param(i)) != wideChannel.GetParamFloat(Param(i)))
-            own |= uint64_t(1) << i;
-    ChannelKey(ViewContext(view.Channel)).WriteQword(OwnParamsName, own);
-    CRegistry key = ViewKey(view.Channel);
-    key.Create();
-    key.WriteInt(ScanTypeName, view.StripType);
+    for (const auto& [name, set] : untouched)
+        key.WriteFloat(name, set);
+    key.WriteQword(OwnParamsName, own);
+    CRegistry choices = ViewKey(view.Channel);
+    choices.Create();
+    choices.WriteInt(ScanTypeName, view.StripType);
+}
+
+void ForgetView(int n) {
+    CRegistry key = ChannelKey(ViewContext(n));
+    if (key.Exists())
+        key.WriteQword(OwnParamsName, 0);
 }
 
 void LoadViews(ChannelsSettingsManager& views, const CPulrec& wideChannel) {

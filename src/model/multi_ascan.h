@@ -63,5 +63,7 @@ void StartView(CChannelSettingsEntry& view, const CPulrec& wideChannel);
 /// comes back: all else follows the wide channel, which may have been set up anew.
 void LoadView(CChannelSettingsEntry& view, const CPulrec& wideChannel);
 void SaveView(const CChannelSettingsEntry& view, const CPulrec& wideChannel);
+/// For a view that begins anew: nothing is its own.
+void ForgetView(int n);
 /// The list becomes the views that were set up last, LoadNumOfViews() of them.
 void LoadViews(ChannelsSettingsManager& views, const CPulrec& wideChannel);

@@ -7,6 +7,7 @@
 #include "careful/recorded_bscan_walk.h"
 #include "careful/recorded_strips_walk.h"
 #include "careful/strips_walk.h"
+#include "careful/views_walk.h"
 #include "careful/xy_walk.h"
 
 #include <iostream>
@@ -95,6 +96,10 @@ void LetHimWork(int usualSteps) {
 
 TEST_P(Careful, WhatWasSetOnThePulserScreenStaysAndReadsTrue) {
     LetHimWork<PulserWalk>(120);
+}
+
+TEST_P(Careful, EachViewOfAMultiAScanKeepsWhatWasSetInIt) {
+    LetHimWork<ViewsWalk>(60);
 }
 
 TEST_P(Careful, EachColumnOfABScanHasTheDepthOfThePlate) {

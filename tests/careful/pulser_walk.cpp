@@ -273,10 +273,12 @@ bool PulserWalk::SetUpByDiagram(int probe) {
     if (!m_hands->Press(PulserButton::Dgs))
         return false;
     Notes& known = m_channel.Known;
-    const bool isFirst = !known.Dgs || !known.Dgs->Before;
-    const auto before = isFirst ? std::make_shared<const Notes>(known) : known.Dgs->Before;
-    if (!isFirst)
-        m_hands->Press(PulserButton::DgsModify);
+    const bool isFirst = !Channel().DgsApplied;
+    const bool isKnown = known.Dgs && known.Dgs->Before;
+    const auto before = isFirst   ? std::make_shared<const Notes>(known)
+                        : isKnown ? known.Dgs->Before
+                                  : std::make_shared<const Notes>();
+    m_hands->Press(PulserButton::DgsModify);
     const auto choose = [](QComboBox& list, int item) {
         list.setCurrentIndex(item);
         emit list.activated(item);

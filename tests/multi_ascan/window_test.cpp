@@ -59,3 +59,28 @@ TEST(StoredViews, ComeBackInsideTheWideWindowOrAsTheWideChannel) {
     LoadViews(views, inInches);
     EXPECT_EQ(views.GetChannelSettings(1)->GetDisplayWindow(), inInches.GetDisplayWindow());
 }
+
+TEST(StoredViews, KeepWhatWasSetWhileTheWideChannelHasTheSameOrNoRoomForIt) {
+    AppHouse house;
+    CPulrec wide;
+    Set(wide, {{Param::USVelocity, 2000}, {Param::Range, 40}, {Param::DisplayDelay, 2}});
+    ChannelsSettingsManager views;
+    views.Allocate(1, ChannelKind::Offline);
+    CChannelSettingsEntry& view = *views.GetChannel(1);
+    const auto visit = [&](float gain, float range) {
+        Set(wide, {{Param::Gain, gain}, {Param::Range, range}});
+        LoadView(view, wide);
+        const auto seen =
+            std::pair(view.Settings->GetParamFloat(Param::Gain), view.Settings->GetDisplayWindow());
+        SaveView(view, wide);
+        return seen;
+    };
+    const DisplayWindow window{12, 10, 2000}, small{2, 8, 2000};
+    StartView(view, wide);
+    Set(*view.Settings, {{Param::Range, window.Range}, {Param::Gain, 36}});
+    KeepWindowInside(*view.Settings, wide);
+    Set(*view.Settings, {{Param::DisplayDelay, window.Delay}});
+    SaveView(view, wide);
+    EXPECT_EQ(visit(36, small.Range), std::pair(36.0F, small));
+    EXPECT_EQ(visit(24, 40), std::pair(36.0F, window));
+}

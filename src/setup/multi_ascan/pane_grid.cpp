@@ -59,6 +59,8 @@ void CCTL_MGPRAScan::SetCount(int count) {
     m_panes.resize(size_t(std::min(count, before)));
     m_views.Resize(count, ChannelKind::Offline);
     for (int n = before + 1; n <= count; ++n) {
+        if (!IsOfFile())
+            ForgetView(n);
         StartView(*m_views.GetChannel(n), m_wideChannel);
         m_views.GetChannelSettings(n)->CopyFrom(Pane(before - 1).Channel());
     }
@@ -78,6 +80,8 @@ void CCTL_MGPRAScan::TakePackage(const ViewPackage& package) {
     TakeRecord(m_wideChannel, package.WideChannel);
     m_views.Allocate(int(package.Panes.size()), ChannelKind::Offline);
     for (int n = 1; const ViewPackage::Pane& stored : package.Panes) {
+        if (!IsOfFile())
+            ForgetView(n);
         CChannelSettingsEntry& view = *m_views.GetChannel(n++);
         StartView(view, m_wideChannel);
         TakeRecord(*view.Settings, stored.Channel);

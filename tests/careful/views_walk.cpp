@@ -1,0 +1,318 @@
+#include "careful/views_walk.h"
+
+#include "setup/multi_ascan/multi_ascan_dialog.h"
+#include "setup/multi_ascan/option_selector.h"
+#include "views/strips/multi/live_multi_ascan.h"
+
+namespace {
+
+/// What can be set in a view by itself.
+constexpr Param ViewParams[] = {Param::Gain,    Param::DisplayDelay, Param::Range,
+                                Param::Display, Param::MeasValue,    Param::aSwitch,
+                                Param::aStart,  Param::aWidth,       Param::aThreshold};
+
+} // namespace
+
+std::span<const Habit> ViewsWalk::Habits() {
+    static const Habit habits[] = {
+        {"probe", 8, {20, 50, 95, 180, 255}},
+        {"next", 10, {}},
+        {"back", 8, {}},
+        {"other", 2, {}},
+        {"restart", 1, {}},
+        {"views", 4, {2, 3, 4}},
+        {"view", 12, {0, 1, 2, 3}},
+        {"strip", 3, {1, 2, 4}},
+        {"save", 2, {}},
+        {"open", 3, {}},
+        {"live", 3, {}},
+        {"freeze", 1, {}},
+
+        {"Gain", 6, {24, 30, 36}},
+        {"Range", 8, {8, 12, 25, 50, 100}},
+        {"DisplayDelay", 6, {0, 1, 3, 6}},
+        {"ProbeDelay", 1, {0, 0.5}},
+        {"Display", 3, {0, 0, 3}},
+        {"MeasValue", 2, {1, 2, 6}},
+        {"MeasMode", 1, {0, 1}},
+        {"aSwitch", 3, {0, 1, 1}},
+        {"aStart", 6, {3, 8, 10, 20}},
+        {"aWidth", 4, {4, 7, 12}},
+        {"aThreshold", 2, {10, 20}},
+    };
+    return habits;
+}
+
+ViewsWalk::ViewsWalk(const LiveCase& live) : m_road(live), m_wide(GetActivePulrec()) {
+    GetAppPreferences().SetDefaultFolder(ScanStage::MultiAScan, m_folder.path());
+    Begin();
+    for (const Step& step : Walk{{"Velocity", 5920},
+                                 {"Range", 50},
+                                 {"DisplayDelay", 0},
+                                 {"aSwitch", 1},
+                                 {"aStart", 3},
+                                 {"aWidth", 12},
+                                 {"MeasMode", 1},
+                                 {"MeasValue", 2}})
+        Do(step);
+    m_wide.ReadAnew();
+}
+
+/// From the menu to the wide channel's screen.
+void ViewsWalk::Begin() {
+    m_road.Leave(OperateResult::Scans);
+    m_road.Leave(ScansResult::MultiAScan);
+    const Notes known = m_wide.Known;
+    m_wide = KnownChannel(GetActivePulrec());
+    m_wide.Known = known;
+}
+
+// --- What he does
+
+bool ViewsWalk::Set(Param param, double value) {
+    const auto typed = float(value / m_wide.UnitOf(param));
+    if (auto* screen = m_road.Here<CPulrecDlg>()) {
+        if (!PulserHands{*screen}.Type(param, typed))
+            return false;
+        m_wide.Note(param);
+        return true;
+    }
+    return m_road.Here<CDLG_MultiAscan>() && SetInView(param, typed);
+}
+
+bool ViewsWalk::SetInView(Param param, float value) {
+    CCTL_MASinglePRAScan& pane = m_road.Here<CDLG_MultiAscan>()->Grid().ActivePane();
+    for (int menu = 0; menu < 2; ++menu) {
+        if (CParamControl* control = ControlOf(pane, param)) {
+            std::map<Param, float> before;
+            for (const Param each : ViewParams)
+                before[each] = pane.Channel().GetParamFloat(each);
+            if (!TypeInto(*control, value))
+                return false;
+            std::map<Param, float>& own = m_views[m_active].Own;
+            for (const Param each : {param, Param::DisplayDelay, Param::Range}) { // a window moves
+                const float now = pane.Channel().GetParamFloat(each);
+                if (now == m_wide.Shown(each))
+                    own.erase(each); // back with the wide channel, which it follows again
+                else if (now != before[each])
+                    own[each] = now;
+            }
+            return true;
+        }
+        pane.findChild<QCheckBox*>()->click();
+        PulserOperator::Settle();
+    }
+    return false;
+}
+
+bool ViewsWalk::ChooseStrip(int type) {
+    auto* screen = m_road.Here<CDLG_MultiAscan>();
+    if (!screen)
+        return false;
+    auto& types = *screen->Grid().ActivePane().findChild<QComboBox*>();
+    const int item = types.findData(type);
+    if (item < 0)
+        return false;
+    types.setCurrentIndex(item);
+    emit types.activated(item);
+    m_views[m_active].Strip = type;
+    return true;
+}
+
+bool ViewsWalk::ChooseCount(int count) {
+    auto* screen = m_road.Here<CDLG_MultiAscan>();
+    if (!screen || count == screen->Grid().Count())
+        return false;
+    const auto buttons = screen->findChildren<CSmallButton*>(); // some of which go with their view
+    const int id = CCTL_MultiOptnSelector::FirstButtonId + count - 1;
+    (*std::ranges::find(buttons, id, [](auto* button) { return ControlId(button); }))->click();
+    PulserOperator::Settle();
+    View last = m_views.back();
+    last.Strip = 1;
+    m_views.resize(size_t(count), last); // new ones are set up like it
+    m_active = 0;
+    return true;
+}
+
+/// A B-scan's channel is set up in between, on the same channel of the instrument.
+bool ViewsWalk::DoSomethingElse() {
+    if (!m_road.Here<CPulrecDlg>() || !m_road.LeaveBy(InstrumentKey::Escape))
+        return false;
+    m_road.Leave(ScansResult::BScan);
+    const PulserHands hands{*m_road.Here<CPulrecDlg>()};
+    for (const auto& [param, value] : {std::pair(Param::Gain, 12.0F), {Param::aThreshold, 55}})
+        hands.Type(param, value);
+    m_road.LeaveBy(InstrumentKey::Escape);
+    m_road.Leave(ScansResult::MultiAScan);
+    return true;
+}
+
+bool ViewsWalk::Save() {
+    auto* screen = m_road.Here<CDLG_MultiAscan>();
+    if (!screen)
+        return false;
+    const QString path = m_folder.filePath("views.lmlt");
+    QFile::remove(path);
+    m_road.Told.File = path;
+    screen->Control<CSmallButton>(CDLG_MultiAscan::IdSave).click();
+    if (!QFile::exists(path))
+        return false;
+    m_saved = {m_wide.NotesForFile(), m_views};
+    return true;
+}
+
+bool ViewsWalk::Open() {
+    auto* screen = m_road.Here<CDLG_MultiAscan>();
+    if (!screen || !m_saved)
+        return false;
+    m_road.Told.File = m_folder.filePath("views.lmlt");
+    screen->Control<CSmallButton>(CDLG_MultiAscan::IdOpen).click();
+    m_wide.Known = m_saved->Wide;
+    m_views = m_saved->Views;
+    m_active = 0;
+    return true;
+}
+
+bool ViewsWalk::Do(const Step& step) {
+    const auto is = [&](const char* what) { return step.What == QLatin1String(what); };
+    auto* views = m_road.Here<CDLG_MultiAscan>();
+    if (auto* channel = m_road.Here<CPulrecDlg>())
+        PulserHands{*channel}.ClosePopup();
+    if (const KnownSetting* setting = SettingCalled(step.What))
+        return Set(setting->Id, step.Value);
+    if (is("probe")) {
+        m_sight.Place = step.Value;
+        m_road.Order(QString("probe %1").arg(step.Value));
+        return true;
+    }
+    if (is("next"))
+        return !m_road.Here<CDLG_MAInsp>() && m_road.LeaveBy(InstrumentKey::F8);
+    if (is("back"))
+        return m_road.Here<CDLG_MAInsp>() ? m_road.LeaveBy(CLiveLineScreen::IdBack)
+                                          : views && m_road.LeaveBy(InstrumentKey::Escape);
+    if (is("other"))
+        return DoSomethingElse();
+    if (is("restart")) {
+        m_road.Restart();
+        Begin();
+        return true;
+    }
+    if (is("views"))
+        return ChooseCount(int(step.Value));
+    if (is("view")) {
+        if (!views || step.Value >= views->Grid().Count())
+            return false;
+        m_active = size_t(step.Value);
+        QTest::mouseClick(&views->Grid().Pane(int(m_active)), Qt::LeftButton, {}, {2, 2});
+        return true;
+    }
+    if (is("strip"))
+        return ChooseStrip(int(step.Value));
+    if (is("save"))
+        return Save();
+    if (is("open"))
+        return Open();
+    if (is("freeze") || is("live")) {
+        if (!views || (is("live") && GetActivePulrec().Freeze == FreezeMode::Live))
+            return false;
+        do
+            views->Control<CSmallButton>(CDLG_MultiAscan::IdFreeze).click();
+        while (is("live") && GetActivePulrec().Freeze != FreezeMode::Live);
+        return true;
+    }
+    return false;
+}
+
+// --- What he sees
+
+CPulrec* ViewsWalk::ChannelOf(size_t view) const {
+    if (auto* screen = m_road.Here<CDLG_MultiAscan>())
+        return &screen->Grid().Pane(int(view)).Channel();
+    if (auto* screen = m_road.Here<CDLG_MAInsp>())
+        return &screen->Inspection().Strips[view].Settings();
+    return nullptr;
+}
+
+int ViewsWalk::StripOf(size_t view) const {
+    if (auto* screen = m_road.Here<CDLG_MultiAscan>())
+        return screen->Grid().Pane(int(view)).Choices().ScanType;
+    return int(m_road.Here<CDLG_MAInsp>()->Inspection().Strips[view].Type());
+}
+
+Notes ViewsWalk::Expected(const View& view) const {
+    Notes notes = m_wide.Known;
+    notes.Hidden.clear();
+    for (const auto& [param, value] : view.Own)
+        notes.Set[param] = value;
+    const auto endOf = [&](const std::map<Param, float>& set) {
+        const double range = set.at(Param::Range) * m_wide.Unit();
+        return set.at(Param::DisplayDelay) + range * 2000 / m_wide.Real(Param::USVelocity);
+    };
+    const std::map<Param, float>& wide = m_wide.Known.Set;
+    const bool fits = notes.Set[Param::DisplayDelay] >= wide.at(Param::DisplayDelay) - 0.002 &&
+                      endOf(notes.Set) <= endOf(wide) + 0.01;
+    for (const Param edge : {Param::DisplayDelay, Param::Range})
+        if (!fits) // while the wide window has no such part
+            notes.Set.erase(edge);
+    return notes;
+}
+
+std::optional<Fault> ViewsWalk::Look(const QString& after) {
+    if (auto fault = m_wide.CompareSettings(after))
+        return fault;
+    const auto count =
+        m_road.Here<CDLG_MultiAscan>() ? m_road.Here<CDLG_MultiAscan>()->Grid().Count()
+        : m_road.Here<CDLG_MAInsp>()   ? int(m_road.Here<CDLG_MAInsp>()->Inspection().Strips.size())
+                                       : 0;
+    if (count > 0 && count != std::ssize(m_views))
+        return Fault{QString("the number of views after %1").arg(after), QString::number(count)};
+    for (size_t i = 0; i < size_t(count); ++i) {
+        KnownChannel view(*ChannelOf(i));
+        view.Known = Expected(m_views[i]);
+        const auto named = [&](Fault fault) {
+            fault.Name += m_road.Here<CDLG_MAInsp>() ? " in a strip" : " in a view";
+            fault.Details += QString(", in view %1").arg(i + 1);
+            return fault;
+        };
+        if (const auto fault = view.CompareSettings(after))
+            return named(*fault);
+        const int strip = m_views[i].Strip;
+        const bool possible = strip == 1 || (strip == 2 && ChannelOf(i)->IsGateInRange(0)) ||
+                              (strip == 4 && view.Choice(Param::Display) == 3);
+        if (const int kind = StripOf(i); kind != (possible ? strip : 1))
+            return named({QString("the kind of strip after %1").arg(after),
+                          QString("it was %1, and is %2").arg(strip).arg(kind)});
+        if (const auto fault = view.CompareReadouts(m_sight, m_compared))
+            return named(*fault);
+    }
+    return {};
+}
+
+std::optional<Fault> ViewsWalk::Take(const Step& step) {
+    if (!Do(step))
+        return {};
+    if (!m_road.Here<CDLG_MultiAscan>())
+        m_active = 0; // whichever he had touched
+    ++m_taken;
+    m_road.Listen(4);
+    std::optional<Fault> fault = Look(step.What);
+    for (int patience = 12; fault && patience > 0; --patience) { // records of before may come yet
+        m_road.Listen(1);
+        QThread::msleep(5);
+        fault = Look(step.What);
+    }
+    if (fault)
+        ReadAnew();
+    else
+        m_wide.LearnWhatAppears();
+    return fault;
+}
+
+void ViewsWalk::ReadAnew() {
+    m_wide.ReadAnew();
+    for (size_t i = 0; i < m_views.size() && ChannelOf(i); ++i) {
+        m_views[i].Own.clear();
+        for (const Param param : ViewParams)
+            m_views[i].Own[param] = ChannelOf(i)->GetParamFloat(param);
+    }
+}

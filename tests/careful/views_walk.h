@@ -1,0 +1,56 @@
+#pragma once
+
+#include "careful/known_channel.h"
+#include "careful/road.h"
+
+#include <QTemporaryDir>
+
+/// An operator who sets up the views of a multi-A-scan, on their three screens: the wide channel,
+/// the views on it, and the inspection. What he sets in a view is the view's own; all else there
+/// follows the wide channel.
+class ViewsWalk {
+public:
+    static std::span<const Habit> Habits();
+
+    explicit ViewsWalk(const LiveCase& live);
+
+    std::optional<Fault> Take(const Step& step);
+    int StepsTaken() const { return m_taken; }
+    int EchoesRead() const { return m_compared; }
+
+private:
+    struct View {
+        std::map<Param, float> Own;
+        int Strip = 1; ///< the kind that he has chosen
+    };
+    struct SetUp {
+        Notes Wide;
+        std::vector<View> Views = {{}, {}};
+    };
+
+    void Begin();
+    bool Do(const Step& step);
+    bool Set(Param param, double value);
+    bool SetInView(Param param, float value);
+    bool ChooseStrip(int type);
+    bool ChooseCount(int count);
+    bool DoSomethingElse();
+    bool Save();
+    bool Open();
+
+    CPulrec* ChannelOf(size_t view) const;
+    int StripOf(size_t view) const;
+    /// What a view has to be.
+    Notes Expected(const View& view) const;
+    void ReadAnew();
+    std::optional<Fault> Look(const QString& after);
+
+    QTemporaryDir m_folder;
+    Road m_road;
+    KnownChannel m_wide;
+    std::vector<View> m_views = {{}, {}};
+    size_t m_active = 0;
+    std::optional<SetUp> m_saved;
+    Sight m_sight;
+    int m_taken = 0, m_compared = 0;
+};
