@@ -3,7 +3,6 @@
 #include "setup/curve_dialog.h"
 #include "setup/file_type_menu.h"
 #include "setup/measurement_tools.h"
-#include "setup/pulser/pulrec_dlg.h"
 #include "ui/message_box.h"
 #include "ui/param_control.h"
 
@@ -20,7 +19,7 @@ Answers::Answers() {
 /// the timer has to tick on meanwhile.
 void Answers::Look() {
     const QPointer dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
-    if (!dialog || m_waiting || dialog == m_edited || dialog->inherits("CProgressDlg"))
+    if (!dialog || m_waiting || dialog == m_own || dialog->inherits("CProgressDlg"))
         return;
     m_waiting = true;
     QTimer::singleShot(0, &m_timer, [this, dialog] {
@@ -34,6 +33,12 @@ void Answers::Answer(QDialog& dialog) {
     const auto press = [](CBaseDialog& window, int id) {
         window.Control<QAbstractButton>(id).click();
     };
+    if (Own) {
+        const QPointer before = std::exchange(m_own, &dialog);
+        if (Own(dialog))
+            return;
+        m_own = before;
+    }
     if (auto* menu = dynamic_cast<CDLG_FileTypeMenu*>(&dialog))
         return press(*menu, CDLG_FileTypeMenu::Params);
     if (auto* tools = dynamic_cast<CMeasDialog*>(&dialog);
@@ -46,10 +51,6 @@ void Answers::Answer(QDialog& dialog) {
             size.ChangeValue(
                 std::clamp(SurfaceSize, size.GetParam()->Min(), size.GetParam()->Max()));
         return press(*surface, CCurveDlg::Apply);
-    }
-    if (auto* settings = dynamic_cast<CPulrecDlg*>(&dialog); settings && Edit) {
-        m_edited = settings;
-        return Edit(*settings);
     }
     if (auto* files = dynamic_cast<QFileDialog*>(&dialog); files && !File.isEmpty()) {
         files->findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))->setText(File);

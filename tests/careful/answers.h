@@ -6,7 +6,6 @@
 
 #include <functional>
 
-class CPulrecDlg;
 class QDialog;
 
 /// Answers the dialogs that the operator's steps bring up, and keeps what they told him.
@@ -19,8 +18,8 @@ public:
     QString File;          ///< for the next file dialog; without one it is cancelled
     int Surface = 0;       ///< the button of the curved surface's dialog to press
     float SurfaceSize = 0; ///< to type there; 0 for nothing
-    /// Works in the settings of a recording, and ends them. Without it they are left as they are.
-    std::function<void(CPulrecDlg&)> Edit;
+    /// Is asked first: works in the dialog, ends it and gives true, or leaves it to the others.
+    std::function<bool(QDialog&)> Own;
 
 private:
     void Look();
@@ -28,6 +27,6 @@ private:
 
     QTimer m_timer;
     bool m_waiting = false;
-    QPointer<QDialog> m_edited; ///< its answer is under way
+    QPointer<QDialog> m_own; ///< in which he works
     QStringList m_told;
 };

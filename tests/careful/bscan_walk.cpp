@@ -17,7 +17,7 @@ bool BScanWalk::IsScanning() {
 
 std::vector<Leg> BScanWalk::Move(double way) {
     const double from = std::exchange(m_place, std::clamp(m_place + way, 0.0, 270.0));
-    m_desk.MoveTo(int(m_place));
+    m_desk.MoveTo(int(m_place), 150, 2);
     return {{.From = from, .To = m_place}};
 }
 
@@ -38,7 +38,7 @@ std::vector<SeenPlace> BScanWalk::LookAt(bool opened) {
 }
 
 std::vector<SeenPlace> PlacesOf(const BScanData& scan, double unit) {
-    constexpr double ColumnReach = 1.2; // the encoder and the speed of the probe
+    constexpr double ColumnReach = 2.2; // a step of the probe, and its encoder
     std::vector<SeenPlace> seen;
     for (int column = 3; column < scan.GetAScanCount(); column += 3) {
         const double along = scan.IndexToPosition(float(column)) * unit;

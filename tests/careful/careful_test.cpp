@@ -6,6 +6,7 @@
 #include "careful/pulser_walk.h"
 #include "careful/recorded_bscan_walk.h"
 #include "careful/recorded_strips_walk.h"
+#include "careful/recorded_xy_walk.h"
 #include "careful/strips_walk.h"
 #include "careful/views_walk.h"
 #include "careful/xy_walk.h"
@@ -116,6 +117,10 @@ TEST_P(Careful, EachCellOfAnXyScanHasTheDepthOfThePlate) {
 
 TEST_P(Careful, ARecordedBScanIsReadAsItIsSet) {
     LetHimWork<RecordedBScanWalk>(80);
+}
+
+TEST_P(Careful, ARecordedXyScanIsReadAsItIsSet) {
+    LetHimWork<RecordedXyWalk>(60);
 }
 
 TEST_P(Careful, RecordedStripsAreReadAsTheyAreSet) {

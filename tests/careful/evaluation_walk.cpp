@@ -76,9 +76,14 @@ std::optional<ParamValues> TypeInto(CPulrecDlg& screen, const EvaluationWindow::
 std::optional<ParamValues> EvaluationWindow::TypeSettings(const Change& change, Answers& answers,
                                                           const std::function<void()>& bringUp) {
     std::optional<ParamValues> taken;
-    answers.Edit = [&](CPulrecDlg& screen) { taken = TypeInto(screen, change); };
+    answers.Own = [&](QDialog& dialog) {
+        auto* screen = dynamic_cast<CPulrecDlg*>(&dialog);
+        if (screen)
+            taken = TypeInto(*screen, change);
+        return screen != nullptr;
+    };
     bringUp();
-    answers.Edit = {};
+    answers.Own = {};
     return taken;
 }
 
@@ -202,6 +207,8 @@ std::optional<Fault> EvaluationWalk::Do(const Step& step) {
         auto taken = at.Window->Make(change, m_answers);
         if (!taken)
             return {};
+        if (at.Window->DropsCursors())
+            at.Has.Cursors.clear();
         taken->merge(set);
         if (change.End) {
             notes.Segments.push_back({change.Place, *change.End, *taken});
@@ -226,9 +233,8 @@ std::optional<Fault> EvaluationWalk::Do(const Step& step) {
         return {};
     }
     if (is("restore")) {
-        if (!notes.WholeIsChanged)
-            return {}; // it is as recorded, and "Off" does nothing
-        at.Window->Restore(channel);
+        if (!notes.WholeIsChanged || !at.Window->Restore(channel))
+            return {}; // "Off" does nothing while the whole is as recorded
         notes.Segments.clear();
         notes.Whole = notes.AsRecorded;
         notes.WholeIsChanged = false;

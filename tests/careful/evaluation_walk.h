@@ -35,11 +35,13 @@ public:
     virtual void DeleteSegmentAt(size_t /*channel*/, double /*place*/) {}
     /// The settings of the whole channel begin with those that hold at the place.
     virtual bool TakesThoseOfThePlace() const { return true; }
-    /// Back to the settings with which it was recorded.
-    virtual void Restore(size_t channel) = 0;
+    /// Back to the settings with which it was recorded. False where that isn't offered.
+    virtual bool Restore(size_t /*channel*/) { return false; }
     virtual void Flip() {}
     virtual void MoveCursors(double /*first*/, double /*second*/) {}
     virtual std::vector<double> Cursors() const { return {}; }
+    /// Another gate takes them away.
+    virtual bool DropsCursors() const { return false; }
 
     virtual std::vector<SeenPlace> LookAt() const = 0;
     virtual const CPulrec& SettingsAt(const SeenPlace& place) const = 0;

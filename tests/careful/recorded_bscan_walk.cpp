@@ -24,7 +24,7 @@ public:
         Click({place});
         m_screen.Choose(CmdSegmentDelete);
     }
-    void Restore(size_t) override { m_screen.Choose(CmdMapSettingsOff); }
+    bool Restore(size_t) override { return m_screen.Choose(CmdMapSettingsOff), true; }
     void Flip() override { m_screen.Choose(CmdFlip); }
     void MoveCursors(double first, double second) override {
         m_screen.Choose(CmdLengthOn);

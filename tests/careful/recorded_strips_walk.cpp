@@ -26,8 +26,9 @@ public:
         m_screen.Click(int(channel), PositionOf(place));
         m_screen.ChooseFor(int(channel), StripEditRecord::DeleteSegment);
     }
-    void Restore(size_t channel) override {
+    bool Restore(size_t channel) override {
         m_screen.ApplyStripEdit({.StripIndex = int(channel), .Changed = StripEditRecord::Restore});
+        return true;
     }
     bool TakesThoseOfThePlace() const override { return false; }
     std::vector<SeenPlace> LookAt() const override {

@@ -51,13 +51,17 @@ bool XyWalk::Open(const QString& path) {
 }
 
 std::vector<SeenPlace> XyWalk::LookAt(bool opened) {
-    const CScanData& scan = opened ? *m_opened : m_desk.Scan();
+    return PlacesOf(opened ? *m_opened : m_desk.Scan());
+}
+
+std::vector<SeenPlace> PlacesOf(const CScanData& scan) {
+    const double cell = double(scan.Grid().RowSize);
     std::vector<SeenPlace> seen;
     for (int column = 0; column < scan.Grid().Columns; ++column)
         for (int row = 0; row < scan.Grid().Rows; ++row)
-            seen.push_back({{.Along = (row + 0.5) * m_cell,
-                             .Across = (column + 0.5) * m_cell,
-                             .Reach = m_cell / 2,
+            seen.push_back({{.Along = (row + 0.5) * cell,
+                             .Across = (column + 0.5) * cell,
+                             .Reach = cell / 2,
                              .WasPut = true},
                             scan.Distance({row, column})});
     return seen;

@@ -4,6 +4,9 @@
 #include "support/hand_desk.h"
 #include "support/live_case.h"
 
+/// What each cell has.
+std::vector<SeenPlace> PlacesOf(const CScanData& scan);
+
 class XyWalk : public ScanWalk {
 public:
     explicit XyWalk(const LiveCase& live);

@@ -79,11 +79,10 @@ public:
             WaitUntil([&] { return !Instrument.Simulator.Received(4123).empty(); }, Patience));
     }
     /// In steps, each until the screen has seen the probe there. So no gap is left where a busy
-    /// machine is late.
-    void MoveTo(int millimetres, int speed = 150) {
-        constexpr int Step = 8;
+    /// machine is late; but it may fill a whole step with one A-scan.
+    void MoveTo(int millimetres, int speed = 150, int step = 8) {
         while (m_probe != millimetres) {
-            m_probe += std::clamp(millimetres - m_probe, -Step, Step);
+            m_probe += std::clamp(millimetres - m_probe, -step, step);
             Order(QString("move %1 %2").arg(speed).arg(m_probe));
             const QString there = Case.Imperial ? QString::asprintf("L = %.2f in", m_probe / Unit())
                                                 : QString("L = %1 mm").arg(m_probe);

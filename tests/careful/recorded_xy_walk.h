@@ -1,0 +1,11 @@
+#pragma once
+
+#include "careful/evaluation_walk.h"
+
+class RecordedXyWalk : public EvaluationWalk {
+public:
+    explicit RecordedXyWalk(const LiveCase& live);
+
+private:
+    std::unique_ptr<EvaluationWindow> MakeWindow() override;
+};
