@@ -436,6 +436,12 @@ TEST_P(LiveBScanScreen, RemembersItsChoicesWithinTheirLimits) {
         Screen->Control<QCheckBox>(CBScanDialog::IdTimeBased).click();
         EXPECT_EQ(Screen->Scan().ScanLength, length);
     }
+    for (const Key key : {Key::F1, Key::Left, Key::Right})
+        Press(key);
+    for (int click = 0; click < 2; ++click) { // it is set to the limit itself now
+        Screen->Control<QCheckBox>(CBScanDialog::IdTimeBased).click();
+        EXPECT_EQ(Screen->Scan().ScanLength, 1000);
+    }
     EXPECT_EQ(Screen->Scan().ScanTime, 11);
     EXPECT_EQ(Screen->Scan().StartDelay, 2);
     Start();

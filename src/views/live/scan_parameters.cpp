@@ -51,19 +51,21 @@ void LineScanParameters::DefineScanLength(float value, int stepIndex) {
     CPulrecParamDesc desc = ScanLengthParam(m_imperial);
     desc.Decimals = m_limits.Decimals;
     desc.Min = m_limits.Min;
-    desc.Max = m_timeBased                                      ? m_limits.MaxByTime
-               : increment >= 1 && increment < byEncoder.size() ? byEncoder[increment - 1]
-                                                                : byEncoder.back();
-    desc.Value = std::min(value, desc.Max);
+    const float longest = m_timeBased ? m_limits.MaxByTime
+                          : increment >= 1 && increment < byEncoder.size()
+                              ? byEncoder[increment - 1]
+                              : byEncoder.back();
+    desc.Max = std::max(value, longest);
+    desc.Value = value;
     desc.Steps = m_limits.Steps;
     if (m_timeBased)
         desc.Steps.resize(m_limits.StepsByTime);
     desc.StepIndex = std::max(std::min(stepIndex, int(desc.Steps.size()) - 1), 0);
     const TargetRef listener = ScanLength.NotifyWindow();
+    ScanLength.SetNotifyWindow({});
     ScanLength.Setup(desc);
+    ScanLength.SetMax(longest);
     ScanLength.SetNotifyWindow(listener);
-    m_wantedLength = value;
-    m_limitedLength = ScanLength.GetValue();
 }
 
 void LineScanParameters::TakeScanLength(const CPulrecParam& length) {
@@ -78,7 +80,7 @@ void LineScanParameters::TakeScanLength(const CPulrecParam& length) {
 
 void LineScanParameters::SetTimeBased(bool on) {
     m_timeBased = on;
-    DefineScanLength(WantedLength(), ScanLength.StepIndex());
+    DefineScanLength(ScanLength.OwnValue(), ScanLength.StepIndex());
 }
 
 LineSetup LineScanParameters::Setup() const {
@@ -96,14 +98,8 @@ void LineScanParameters::LoadSettings(const CRegistry& key) {
     int32_t timeBased = m_timeBased;
     key.ReadInt(TimeBasedName, timeBased);
     SetTimeBased(timeBased != 0);
-    if (HasSameUnit(key)) {
+    if (HasSameUnit(key))
         ScanLength.LoadFromRegistry(key);
-        m_limitedLength = ScanLength.GetValue();
-        float stored = m_limitedLength;
-        key.ReadFloat(ScanLength.Key(), stored);
-        m_wantedLength =
-            std::isfinite(stored) ? std::max(stored, m_limitedLength) : m_limitedLength;
-    }
     ScanTime.LoadFromRegistry(key);
     TimeOut.LoadFromRegistry(key);
 }
@@ -111,7 +107,6 @@ void LineScanParameters::LoadSettings(const CRegistry& key) {
 void LineScanParameters::SaveSettings(CRegistry& key) const {
     for (const CPulrecParam* param : {&ScanLength, &ScanTime, &TimeOut})
         param->SaveToRegistry(key);
-    key.WriteFloat(ScanLength.Key(), WantedLength());
     key.WriteInt(TimeBasedName, m_timeBased);
     key.WriteInt("Imperial", m_imperial);
 }

@@ -51,13 +51,8 @@ public:
 
 private:
     void DefineScanLength(float value, int stepIndex);
-    /// As the operator has set it.
-    float WantedLength() const {
-        return ScanLength.GetValue() == m_limitedLength ? m_wantedLength : ScanLength.GetValue();
-    }
 
     ScanLengthLimits m_limits;
     bool m_imperial;
     bool m_timeBased = false;
-    float m_wantedLength = 0, m_limitedLength = 0; ///< what a limit has made of it
 };
