@@ -61,7 +61,8 @@ void SettleView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
     channel.ContextName = ViewContext(view.Channel);
     channel.DgsData().CopyFrom(wideChannel.DgsData());
     channel.SetExtendedView(false);
-    channel.FreezeLocked = channel.StandardLevelOn = false;
+    channel.FreezeLocked = false;
+    channel.EnableStandardLevel(false);
     channel.TemplateMode = channel.ReadoutsOn = false;
     channel.LeaveFreeze();
     channel.CurrentAScan().Reset();

@@ -302,6 +302,25 @@ TEST_F(SetValues, TheExtendedViewIsNoRange) {
     }
 }
 
+TEST_F(SetValues, TheStandardLevelRestsWithoutItsGateAndWhilePointsAreRecorded) {
+    channel.EnableStandardLevel(true);
+    channel.ChangeParamValue(aSwitch, 0);
+    EXPECT_FALSE(channel.StandardLevelOn);
+    Reenter();
+    Save();
+    Open();
+    channel.ChangeParamValue(aSwitch, 1);
+    EXPECT_TRUE(channel.StandardLevelOn);
+    channel.StepParamDown(DACMode);
+    EXPECT_FALSE(channel.StandardLevelOn);
+    channel.StepParamDown(DACMode);
+    EXPECT_TRUE(channel.StandardLevelOn);
+    channel.ChangeParamValue(aSwitch, 0);
+    channel.EnableStandardLevel(false);
+    channel.ChangeParamValue(aSwitch, 1);
+    EXPECT_FALSE(channel.StandardLevelOn) << "switched off meanwhile";
+}
+
 TEST_F(SetValues, StandardLevelAndPulseRateLockOutlastARestart) {
     channel.EnableStandardLevel(true);
     channel.SetPRFEnabled(false);

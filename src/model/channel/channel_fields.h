@@ -30,7 +30,10 @@ void OwnReject(Channel& c, Visit&& visit) {
 /// What belongs to the whole set-up, and no parameter tells.
 template <class Channel, class Visit>
 void SetUpSwitches(Channel& c, Visit&& visit) {
-    visit(c.StandardLevelOn, "StandardLevelOn", c.StandardLevelOn);
+    bool level = c.StandardLevelOn || c.StandardLevelRests;
+    visit(level, "StandardLevelOn", level);
+    if constexpr (!std::is_const_v<Channel>)
+        c.EnableStandardLevel(level);
     visit(c.StandardLevel, "StandardLevel", c.StandardLevel);
     visit(c.PrfEnabled, "PrfEnabled", c.PrfEnabled);
 }

@@ -190,6 +190,8 @@ public:
     void CaptureStandardLevel();
     void EnableStandardLevel(bool on);
     bool CanUseStandardLevel() const;
+    /// It rests while gate A can't measure it, or points of a curve are recorded.
+    void SettleStandardLevel();
     bool DefineFromHalfAmplitudeWidth();
     /// APIK holds for the range at which it was defined: the longer that is, the more the points of
     /// the display widen an echo. It lapses with another range, and rests in a gate view.
@@ -373,7 +375,7 @@ public:
     bool AutoGainRunning = false;
     int AutoGainRounds = 0;
     float StandardLevel = 0;
-    bool StandardLevelOn = false;
+    bool StandardLevelOn = false, StandardLevelRests = false;
     bool TemplateMode = false;
     bool TemplateLoaded = false;
     bool ReadoutsOn = false;

@@ -389,6 +389,8 @@ void CPulrec::ApplyDacMode(DacMode mode) {
     default:
         break;
     }
+    SettleStandardLevel();
+    UpdateGateALimits();
     SendChangedTcg();
     UpdateParamLocks();
 }
@@ -429,8 +431,7 @@ void CPulrec::RecheckDacGateGain() {
         MarkParamChanged(Param::DACMode);
     }
     UpdateGateALimits();
-    if (!CanUseStandardLevel())
-        StandardLevelOn = false;
+    SettleStandardLevel();
 }
 
 void CPulrec::AllowDacTcgSwitch() {

@@ -62,12 +62,19 @@ void CPulrec::CaptureStandardLevel() {
 
 void CPulrec::EnableStandardLevel(bool on) {
     StandardLevelOn = on;
+    StandardLevelRests = false;
     if (on && !Recorded)
         StandardLevel = float(GetAppPreferences().PeakCorrectionPercent) / 100;
 }
 
 bool CPulrec::CanUseStandardLevel() const {
     return GetParamInt(Param::aSwitch) == 1 && IsGateInRange(0) && StandardLevel > 0;
+}
+
+void CPulrec::SettleStandardLevel() {
+    const bool wanted = StandardLevelOn || StandardLevelRests;
+    StandardLevelOn = wanted && CanUseStandardLevel() && GetDacMode() != DacMode::Recording;
+    StandardLevelRests = wanted && !StandardLevelOn;
 }
 
 // --- Half-amplitude width of a peak-hold envelope

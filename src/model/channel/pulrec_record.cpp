@@ -314,7 +314,7 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     if (options.CameraFrames)
         WriteCameraFrameBlock(file, options.CameraFrames);
     file.Write(int32_t(GetTOFAccuracy()));
-    file.Write(int32_t(StandardLevelOn));
+    file.Write(int32_t(StandardLevelOn || StandardLevelRests));
     file.Write(StandardLevel);
     ChannelFields::DacLock(*this, write);
     file.Write(int32_t(PrfEnabled));
@@ -473,6 +473,7 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
         Instrument()->SendIEGate(GetIESampleCount());
     if (!Recorded)
         SetDacGateGainMode(CanRecordDacPoint());
+    SettleStandardLevel();
     if (!Recorded)
         UpdateGateALimits();
     m_savedInModes = Recorded ? 0 : ModesThatCover(*this);

@@ -305,6 +305,7 @@ void CPulrec::LoadFromRegistry(const QString& context) {
     SetDacGateGainMode(CanRecordDacPoint());
     key.ReadInt(SavedInModesName, m_savedInModes);
     SetPRFEnabled(PrfEnabled);
+    SettleStandardLevel();
     UpdateGateALimits();
     SendGainZoneAUpdate();
     SendGainZoneBUpdate();

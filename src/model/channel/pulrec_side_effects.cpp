@@ -40,7 +40,6 @@ constexpr FollowUp SendCut = [](CPulrec& c, Change&) { c.SendHighCut(); };
 constexpr FollowUp SendLowCut = [](CPulrec& c, Change&) { c.FixZeroLowCut(); };
 constexpr FollowUp PulseWidthLimit = [](CPulrec& c, Change&) { c.UpdatePulseWidthLimit(); };
 constexpr FollowUp AlarmPage = [](CPulrec& c, Change&) { c.UpdateAlarmPage(); };
-constexpr FollowUp StandardLevelOff = [](CPulrec& c, Change&) { c.StandardLevelOn = false; };
 constexpr FollowUp NewDacMode = [](CPulrec& c, Change&) { c.ApplyDacMode(c.GetDacMode()); };
 
 constexpr FollowUp MarkIfRecorded = [](CPulrec& c, Change& change) {
@@ -311,7 +310,7 @@ constexpr Row Table[] = {
     {LowFFT, {ChooseInstead, SpectrumLimits, SpectrumLength, Mark}},
     {ProbeDelay, {AllGates, DacTable, ThawForProbeDelay, MarkIfRecorded}},
     {aStart, {GateA, DacTable, Mark, DacGateGain}},
-    {aSwitch, {SwitchGateA, DacGateGain, StandardLevelOff, GateA, Mark}},
+    {aSwitch, {SwitchGateA, DacGateGain, GateA, Mark}},
     {aWidth, {GateA, DacTable, Mark, DacGateGain}},
     {aThreshold, {KeepThresholdOffZero, GateA, Mark}},
     {bThreshold, {KeepThresholdOffZero, GateB, Mark}},

@@ -175,7 +175,8 @@ void CPulrecDlg::StartLive() {
     CPulrec& channel = Channel();
     m_parts->Listening.emplace(this, std::vector{channel.ChannelNumber});
     OnIEGateCapability();
-    channel.EnableStandardLevel(channel.StandardLevelOn);
+    if (channel.StandardLevelOn) // the preference may have changed
+        channel.EnableStandardLevel(true);
     m_parts->Motor.Start();
     m_parts->Data.Start(Setup().Mask);
     connect(&m_parts->Silence, &SilenceWatch::Silent, this, &CPulrecDlg::OnSilence);
@@ -293,10 +294,6 @@ void CPulrecDlg::OnParamChanged(Param param) {
         break;
     case Param::DACPoints:
         m_parts->Curves.CheckDacLock();
-        break;
-    case Param::DACMode:
-        if (channel.GetDacMode() == DacMode::Recording && channel.StandardLevelOn)
-            SetStandardLevel(false);
         break;
     default:
         break;
