@@ -321,6 +321,27 @@ TEST_F(SetValues, TheStandardLevelRestsWithoutItsGateAndWhilePointsAreRecorded) 
     EXPECT_FALSE(channel.StandardLevelOn) << "switched off meanwhile";
 }
 
+TEST_F(SetValues, TheDelaysOfAnEarlierVersionComeBackWhenItsInterfaceGateEnds) {
+    channel.SetIEGateTimes(8, 16);
+    channel.ChangeParamValue(IEActive, 1);
+    channel.TrackInterfaceEcho(13.5F);
+    channel.SaveToRegistry("Set-up");
+    // It stored the echo's, and the others as texts.
+    CRegistry key("KAVORN\\PELVISTA\\Set-up\\CH0");
+    key.DeleteValue("InterfaceEcho");
+    key.WriteFloat("ProbeDelay", 13.5F);
+    key.WriteFloat("DisplayDelay", 13.5F);
+    CRegistry texts("KAVORN\\PELVISTA\\Set-up");
+    texts.WriteString("LastProbeDelay", "4.1 µs");
+    texts.WriteString("LastDisplayDelay", "1 µs");
+    CPulrec next{ChannelKind::Live};
+    next.LoadFromRegistry("Set-up");
+    EXPECT_EQ(next.GetParamFloat(ProbeDelay), 13.5F);
+    next.ChangeParamValue(IEActive, 0);
+    EXPECT_EQ(next.GetParamFloat(ProbeDelay), 4.1F);
+    EXPECT_EQ(next.GetParamFloat(DisplayDelay), 1);
+}
+
 TEST_F(SetValues, StandardLevelAndPulseRateLockOutlastARestart) {
     channel.EnableStandardLevel(true);
     channel.SetPRFEnabled(false);

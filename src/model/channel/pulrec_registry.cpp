@@ -208,6 +208,25 @@ const QString SavedInModesName = QStringLiteral("SavedInModes");
 /// ProbeDelay in force, while its own value is the one that was set.
 const QString SurfaceName = QStringLiteral("InterfaceEcho");
 
+/// Earlier versions stored the echo's delays in place of those that were set, which they kept as
+/// texts beside the channels.
+void LoadDelaysOfEarlierVersion(const CRegistry& key, CPulrec& channel) {
+    float surface = 0;
+    if (!channel.FollowsInterfaceEcho() ||
+        key.ReadFloat(SurfaceName, surface) == RegistryResult::Ok)
+        return;
+    const CRegistry texts(QStringLiteral("KAVORN\\PELVISTA\\") + channel.ContextName);
+    for (const auto& [delay, name] : {std::pair(Param::DisplayDelay, "LastDisplayDelay"),
+                                      {Param::ProbeDelay, "LastProbeDelay"}}) {
+        QString text;
+        bool isNumber = false;
+        texts.ReadString(QLatin1String(name), text);
+        const float set = text.section(u' ', 0, 0).toFloat(&isNumber);
+        if (isNumber && std::isfinite(set))
+            channel.At(delay).TakeOwnValue(Bounded(set));
+    }
+}
+
 void OpenSpectrumLimits(CPulrec& channel) {
     const float top = CurrentInstrument().IsType9() ? 10 : 20;
     CPulrecParam& high = channel.At(Param::HighFFT);
@@ -282,6 +301,7 @@ void CPulrec::LoadFromRegistry(const QString& context) {
     VisitFields(*this, ReadFrom(key));
     float surface = GetParamFloat(Param::ProbeDelay);
     key.ReadFloat(SurfaceName, surface);
+    LoadDelaysOfEarlierVersion(key, *this);
     SettleInterfaceEcho(*this, surface);
     SettleGateView();
     UpdateGates(AllGates);
