@@ -2,6 +2,7 @@
 // path: while somebody looks, in what is recorded, and in what is saved.
 
 #include "pulser/pulser_test_support.h"
+#include "setup/channel_files.h"
 #include "support/hand_desk.h"
 #include "support/line_scan_desk.h"
 #include "support/strips_desk.h"
@@ -109,8 +110,20 @@ TEST_P(BehindWater, WithoutASurfaceThereIsNoDepth) {
     EXPECT_TRUE(AScan().AScan.SurfaceMissing);
     EXPECT_NE(AScan().grab().toImage(), before);
     EXPECT_EQ(Value(Param::ProbeDelay), surface);
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("dry.prms");
+    const auto opensWith = [&](double path) {
+        ASSERT_EQ(Channel().SaveSettingsFile(file, {}), ResultCode::Ok);
+        CPulrec opened;
+        opened.Recorded = true;
+        ASSERT_EQ(LoadChannelFile(opened, file), ResultCode::Ok);
+        const auto read = opened.FormatReadout(opened.CurrentAScan());
+        EXPECT_NEAR(read.value_or(Readout()).Value, path, OneSample);
+    };
+    opensWith(-1);
     Order("water 10");
     EXPECT_TRUE(Reads(12, OneSample));
+    opensWith(12);
 }
 
 // --- Scans of one A-scan behind 8 mm of water and another behind 12 mm

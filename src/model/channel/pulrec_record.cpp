@@ -12,6 +12,8 @@ namespace {
 
 const QString ClassName = QStringLiteral("VEX7-4");
 constexpr int16_t Version = 11;
+/// How the A-scan of a record was taken. Other programs pass over it.
+enum AScanState : int16_t { WhileLive = 0, WhileFrozen = -1, WithoutSurface = -2 };
 
 /// Visitors for ChannelFields: switches and integers take 4 bytes.
 auto WriteTo(FileWriter& file) {
@@ -284,7 +286,9 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
         for (const CPulrecParam& param : m_params)
             options.Texts ? param.WriteRecord(file) : param.WriteValues(file);
     }
-    file.Write(int16_t(Freeze == FreezeMode::Frozen ? -1 : 0));
+    file.Write(CurrentAScan().SurfaceMissing  ? WithoutSurface
+               : Freeze == FreezeMode::Frozen ? WhileFrozen
+                                              : WhileLive);
     file.Write(int32_t(DgsApplied));
     file.Write(int32_t(options.IncludeDgs));
     if (options.IncludeDgs)
@@ -348,7 +352,7 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     fresh.GateView.GateAViewRequest = fresh.GateView.GateBViewRequest = false;
     const auto read = ReadFrom(file);
     ReadParams(file, version, fresh);
-    file.Skip(sizeof(int16_t)); // whether the writer was frozen
+    const bool withoutSurface = file.Read<int16_t>() == WithoutSurface;
     fresh.DgsApplied = file.Read<int32_t>();
     if (file.Read<int32_t>())
         fresh.m_dgsData->ReadRecord(file);
@@ -356,6 +360,7 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     ReadDacPoints(file, fresh);
     ChannelFields::GainZoneSwitches(fresh, read);
     ReadAScan(file, version, fresh);
+    fresh.CurrentAScan().SurfaceMissing = withoutSurface;
     ChannelFields::LogSignal(fresh, read);
     file.Read(fresh.RecordedAScanLogic);
     ChannelFields::SpectrumScale(fresh, read);
