@@ -47,12 +47,6 @@ private:
     CAScanProcParams m_settings;
 };
 
-/// The way through the material, there and back, to what the display begins with.
-double PathToDisplay(const CPulrec& channel) {
-    const DisplayWindow window = channel.GetDisplayWindow();
-    return 2 * window.PathOfTime(double(window.Delay) - channel.GetParamFloat(Param::ProbeDelay));
-}
-
 /// Below 0, too: a curve in dB/mm follows the gain, so nothing else brings it down to an echo.
 void StepDacOffset(CPulrec& channel, float step) {
     if (!channel.IsDacDbmmActive())
@@ -180,7 +174,8 @@ void CPulrec::BuildDbmmCurve() {
         Curves.DacOffset -= float(attenuation * way);
         Curves.DacOffsetDelay = delay;
     }
-    const double start = PathToDisplay(*this);
+    const DisplayWindow piece = GetPieceWindow();
+    const double start = 2 * piece.PathOfTime(piece.Delay); // there and back
     for (int k = 0; k < MaxDacPoints; ++k) {
         const double fraction = double(k) / (MaxDacPoints - 1);
         DacPoint& point = Curves.DacPoints[0][size_t(k)];

@@ -84,8 +84,8 @@ bool CPulrec::SetGateAToHalfWidth() {
     const CAScan& scan = CurrentAScan();
     if (Freeze != FreezeMode::PeakHold || !scan.Processed)
         return false;
-    const DisplayWindow window = GetDisplayWindow();
-    const double start = window.PathOfTime(window.Delay - GetParamFloat(Param::ProbeDelay));
+    const DisplayWindow window = GetPieceWindow();
+    const double start = window.PathOfTime(window.Delay);
     const auto sampleAt = [&](double path) {
         return RoundToInt((path - start) * (scan.SampleCount() - 1) / window.Range);
     };
