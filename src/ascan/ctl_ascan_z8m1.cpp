@@ -138,23 +138,30 @@ void CCTL_AScanZ8M1::DrawContents(QPainter& painter) {
         DrawFftMarkers(painter);
     if (StateShown)
         DrawFreezeState(painter);
-    if (const Text warning = SurfaceWarning(); warning != Text::NoText)
-        DrawBox(painter, LangText(warning), Qt::red, Qt::AlignHCenter | Qt::AlignTop);
+    if (const QString warning = Warning(); !warning.isEmpty())
+        DrawBox(painter, warning, Qt::red, Qt::AlignHCenter | Qt::AlignTop);
 }
 
-/// What keeps the A-scan from having depths, or those that its peaks seem to have.
-Text CCTL_AScanZ8M1::SurfaceWarning() const {
+/// With the interface gate on: what keeps the A-scan from having depths, or those that its peaks
+/// seem to have, or its spectrum from reaching as far as any probe.
+QString CCTL_AScanZ8M1::Warning() const {
+    constexpr float UsualEnd = 10; // MHz, at least
     const CPulrec& channel = *Channel();
     if (!channel.FollowsInterfaceEcho())
-        return Text::NoText;
+        return {};
     if (AScan.SurfaceMissing)
-        return Text::NoSurface;
+        return LangText(Text::NoSurface);
+    if (Drawing.DisplayMode == DisplayMode::Spectrum) {
+        const float end = channel.Spectrum.FftTopFrequency;
+        return end < UsualEnd ? LangText(Text::SpectrumEnds).arg(double(end), 0, 'f', 1)
+                              : QString();
+    }
     if (MeasuringPoint(channel.GetMeasMode(), false) == EchoPoint::Flank)
-        return Text::NoText;
+        return {};
     const EchoPath path(channel);
-    return path.IsSurfaceClipped(AScan)                    ? Text::SurfaceClipped
-           : channel.Recorded && !path.KnowsSurface(AScan) ? Text::GateViewNeedsFlank
-                                                           : Text::NoText;
+    return path.IsSurfaceClipped(AScan)                    ? LangText(Text::SurfaceClipped)
+           : channel.Recorded && !path.KnowsSurface(AScan) ? LangText(Text::GateViewNeedsFlank)
+                                                           : QString();
 }
 
 void CCTL_AScanZ8M1::DrawLogarithmicLines(QPainter& painter) const {

@@ -90,7 +90,7 @@ protected:
 private:
     void OnGateMoved(int gate);
     void UpdateColors();
-    Text SurfaceWarning() const;
+    QString Warning() const;
     void DrawBox(QPainter& painter, const QString& text, const QColor& color,
                  Qt::Alignment place = Qt::AlignCenter) const;
     void DrawLogarithmicLines(QPainter& painter) const;

@@ -41,7 +41,7 @@ enum class MessageId : uint32_t {
     IeFlagsTaken = 0x8201,
     RangeReapplied = 0x8202,
     LeftByMode = 0x8203,          ///< data: std::vector<Param>; see CPulrec::TellWhatModesLeft
-    LimitedByInstrument = 0x8204, ///< data: std::vector<Param>; a loaded file has other values
+    LimitedByInstrument = 0x8204, ///< data: std::vector<Param>; others were set
 };
 
 struct Message {

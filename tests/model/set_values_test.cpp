@@ -267,6 +267,38 @@ TEST_F(SetValues, ComeBackWhenALimitIsOver) {
     }
 }
 
+TEST_F(SetValues, OfOtherHardwareComeBackWithIt) {
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    for (const auto& [type, pulse, cut] : {std::tuple(9, "3100 ", 8.0F), {8, "995 ", 15.0F}}) {
+        info.HardwareType = type;
+        CPulrec other{ChannelKind::Live};
+        other.ChangeParamValue(Filter, 1);
+        other.ChangeParamValue(HighCut, cut);
+        other.ChangeParamValue(PulseWidth, 150);
+        other.ChangeParamValue(PulseShape, 1);
+        other.ChangeParamValue(PulseWidth, 612);
+        other.SaveToRegistry(QString("Type%1").arg(type));
+        EXPECT_TRUE(other.LimitedByInstrument().empty());
+        EXPECT_EQ(other.At(PulseWidth).GetValueText(), QLatin1String(pulse));
+    }
+    for (const int type : {8, 9, 8, 9}) { // with what the visit before has stored
+        info.HardwareType = type;
+        CPulrec other{ChannelKind::Live};
+        const bool isType9 = type == 9;
+        other.LoadFromRegistry("Type9");
+        EXPECT_EQ(other.At(PulseWidth).GetValueText(), isType9 ? "3100 " : "995 ");
+        EXPECT_THAT(other.LimitedByInstrument(),
+                    isType9 ? std::vector<Param>() : std::vector{PulseWidth});
+        other.SaveToRegistry("Type9");
+        other.LoadFromRegistry("Type8");
+        EXPECT_FLOAT_EQ(other.GetParamFloat(HighCut), isType9 ? 10 : 15);
+        EXPECT_THAT(other.LimitedByInstrument(),
+                    isType9 ? std::vector{HighCut} : std::vector<Param>());
+        other.SaveToRegistry("Type8");
+    }
+}
+
 TEST_F(SetValues, TheCutsOfTheFilterStayApart) {
     channel.ChangeParamValue(Filter, 1);
     channel.ChangeParamValue(HighCut, 15);

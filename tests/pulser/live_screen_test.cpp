@@ -262,6 +262,26 @@ TEST_P(LivePulser, FrozenRightAfterANewRangeTheWallIsAsThickAsBefore) {
     }
 }
 
+TEST_P(LivePulser, APulseOfOtherHardwareIsToldAndStaysSet) {
+    CurrentInstrument().HardwareType = 9;
+    {
+        CPulrec other{ChannelKind::Live};
+        for (const auto& [param, value] :
+             {std::pair(Param::PulseWidth, 150), {Param::PulseShape, 1}, {Param::PulseWidth, 612}})
+            other.ChangeParamValue(param, float(value));
+        other.SaveToRegistry("Thick\\VEX7-4");
+    }
+    CurrentInstrument().HardwareType = 8;
+    LoadScanTypeSettings("Thick");
+    Open();
+    const auto* notice = Screen->findChild<CDLG_MessageBox*>();
+    ASSERT_TRUE(notice);
+    const auto labels = notice->findChildren<QLabel*>();
+    EXPECT_TRUE(std::ranges::any_of(
+        labels, [](const QLabel* label) { return label->text().contains("995 ns"); }));
+    EXPECT_EQ(Channel().At(Param::PulseWidth).OwnValue(), 612);
+}
+
 TEST_P(LivePulser, AWeakEchoIsOfferedAsADacPointWithoutAFlicker) {
     Open();
     for (const auto& [param, value] :

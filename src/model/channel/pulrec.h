@@ -92,6 +92,8 @@ public:
     bool IsEnabledOnRecordedChannel(Param param) const;
     void UpdateParamLocks();
     void UpdatePulseWidthLimit();
+    /// What was set on an instrument of another type, and this one can't do. It does the nearest.
+    std::vector<Param> LimitedByInstrument() const;
     void ResetPulseSettings();
     void FixZeroLowCut();
     void SendHighCut();

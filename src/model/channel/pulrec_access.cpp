@@ -153,11 +153,29 @@ void CPulrec::UpdateParamLocks() {
     UpdatePulseWidthLimit();
 }
 
+static int LongestPulse() {
+    return CurrentInstrument().IsType9() ? 1991 : 191;
+}
+
 void CPulrec::UpdatePulseWidthLimit() {
-    const int longest = CurrentInstrument().IsType9() ? 1991 : 191;
-    const int last = GetParamInt(PulseShape) == 0 ? 112 : longest;
+    const int last = GetParamInt(PulseShape) == 0 ? 112 : LongestPulse();
     // A recording says how it was made, also when another instrument is connected now.
     At(PulseWidth).SetMax(float(Recorded ? std::max(last, GetParamInt(PulseWidth)) : last));
+}
+
+std::vector<Param> CPulrec::LimitedByInstrument() const {
+    std::vector<Param> limited;
+    if (Recorded)
+        return limited;
+    if (GetParamInt(PulseShape) != 0 && At(PulseWidth).OwnValue() > float(LongestPulse()))
+        limited.push_back(PulseWidth);
+    const bool isType9 = CurrentInstrument().IsType9();
+    for (const auto& [cut, least, most] : {std::tuple(LowCut, isType9 ? 0.0F : 0.1F, 19.9F),
+                                           {HighCut, isType9 ? 0.01F : 0.2F, isType9 ? 10.0F : 20}})
+        if (const float set = At(cut).OwnValue();
+            GetParamInt(Filter) != 0 && ((set > 0 && set < least) || set > most)) // 0 cuts nothing
+            limited.push_back(cut);
+    return limited;
 }
 
 void CPulrec::ResetPulseSettings() {

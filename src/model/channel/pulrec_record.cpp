@@ -483,11 +483,7 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
         UpdateGateALimits();
     m_savedInModes = Recorded ? 0 : ModesThatCover(*this);
     ApplyAllChanges(*this);
-    std::vector<Param> limited;
-    for (const Param param : {Param::PulseWidth, Param::LowCut, Param::HighCut})
-        if (At(param).OwnValue() != At(param).GetValue())
-            limited.push_back(param);
-    if (!limited.empty())
+    if (const std::vector<Param> limited = LimitedByInstrument(); !limited.empty())
         Send(m_ownerWindow, {MessageId::LimitedByInstrument, 0, limited});
 }
 

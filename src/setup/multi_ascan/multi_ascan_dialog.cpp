@@ -354,4 +354,7 @@ void CDLG_MultiAscan::OnOpen() {
     WideChannel().SendAllParams();
     m_live->Mode->SendModeOn();
     TellIfNewer(this, result);
+    if (const auto limited = WideChannel().LimitedByInstrument(); !limited.empty())
+        ModalMessageBox(this, TextWithValues(Text::LimitedByInstrument, WideChannel(), limited),
+                        MessageIcon::Information);
 }

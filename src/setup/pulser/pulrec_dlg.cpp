@@ -166,6 +166,8 @@ void CPulrecDlg::OnInitDialog() {
     channel.SetOwnerWindow(this);
     if (source == ChannelSource::Live)
         StartLive();
+    if (const std::vector<Param> limited = channel.LimitedByInstrument(); !limited.empty())
+        TellWithValues(Text::LimitedByInstrument, limited);
     ShowLoadedChannel();
     if (FollowsMenu())
         FillDisplay(*this);
@@ -302,10 +304,7 @@ void CPulrecDlg::OnParamChanged(Param param) {
 
 /// The channel is in the middle of its work.
 void CPulrecDlg::TellWithValues(Text headline, const std::vector<Param>& params) {
-    QString text = LangText(headline);
-    for (const Param param : params)
-        text += u'\n' + Channel().At(param).GetLabel() + QLatin1String(": ") +
-                Channel().At(param).GetValueText();
+    const QString text = TextWithValues(headline, Channel(), params);
     QTimer::singleShot(0, this, [this, text] { m_parts->Prompt.Tell(text); });
 }
 

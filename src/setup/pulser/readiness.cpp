@@ -47,3 +47,11 @@ std::vector<Text> UnmetConditions(unsigned conditions, const CPulrec& channel,
             reasons.push_back(check.Reason);
     return reasons;
 }
+
+QString TextWithValues(Text headline, const CPulrec& channel, const std::vector<Param>& params) {
+    QString text = LangText(headline);
+    for (const Param param : params)
+        text += u'\n' + channel.At(param).GetLabel() + QLatin1String(": ") +
+                channel.At(param).GetValueText();
+    return text;
+}

@@ -2,9 +2,12 @@
 
 #include "model/channel/channel_mask.h"
 
+#include <QString>
+
 #include <vector>
 
 class CPulrec;
+enum class Param : int16_t;
 enum class Text : int;
 
 /// What the scanner has told of itself.
@@ -18,3 +21,6 @@ struct ScannerStatus {
 /// The words for each of these conditions (Needs) that is not met; none when the scan can begin.
 std::vector<Text> UnmetConditions(unsigned conditions, const CPulrec& channel,
                                   const ScannerStatus& scanner);
+
+/// The headline, and below it these parameters with what is in force.
+QString TextWithValues(Text headline, const CPulrec& channel, const std::vector<Param>& params);

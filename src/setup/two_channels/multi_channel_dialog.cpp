@@ -76,6 +76,17 @@ void CDLG_MultiChannel::OnInitDialog() {
     RequestSetUpRate();
     SendChannels();
     StreamForSetUp();
+    QTimer::singleShot(0, this, &CDLG_MultiChannel::TellLimits);
+}
+
+void CDLG_MultiChannel::TellLimits() {
+    QStringList texts;
+    for (const CChannelSettingsEntry* entry : m_list.CollectActiveChannels())
+        if (const auto limited = entry->Settings->LimitedByInstrument(); !limited.empty())
+            texts << LangText(Text::SettingsOfChannel).arg(entry->Channel) + u'\n' +
+                         TextWithValues(Text::LimitedByInstrument, *entry->Settings, limited);
+    if (!texts.isEmpty())
+        ModalMessageBox(this, texts.join(QLatin1String("\n\n")), MessageIcon::Information);
 }
 
 // --- What it shows
@@ -237,8 +248,10 @@ void CDLG_MultiChannel::OnLoad() {
     SetFrozen(true);
     RefreshPanels();
     m_sendAgain.stop();
-    if (CheckPrfConsistency())
-        SendChannels();
+    if (!CheckPrfConsistency())
+        return;
+    SendChannels();
+    TellLimits();
 }
 
 ResultCode CDLG_MultiChannel::LoadFile(const QString& path) {

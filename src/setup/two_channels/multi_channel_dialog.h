@@ -32,6 +32,7 @@ private:
     void MakeControls();
     void RefreshPanels();
     void SelectActivePanel(int n);
+    void TellLimits();
     void SendChannels();
     void SendFiringMode();
     bool IsFrozen() const;
