@@ -213,6 +213,8 @@ void RowLengthPick::Apply() {
 Text WindowPick::Hint() const {
     constexpr Text Hints[] = {Text::PickReferenceColumn, Text::PickWindowTop,
                               Text::PickWindowBottom, Text::PickWindowLeft, Text::PickWindowRight};
+    if (m_step == SecondRow && m_purpose == Purpose::Straightening)
+        return Text::PickStraighteningBottom;
     return Hints[m_step];
 }
 
