@@ -3,6 +3,7 @@
 // whose names begin as one in CAREFUL_PASS="s(A); Gain after" does.
 
 #include "careful/bscan_walk.h"
+#include "careful/pair_walk.h"
 #include "careful/pulser_walk.h"
 #include "careful/recorded_bscan_walk.h"
 #include "careful/recorded_strips_walk.h"
@@ -101,6 +102,10 @@ TEST_P(Careful, WhatWasSetOnThePulserScreenStaysAndReadsTrue) {
 
 TEST_P(Careful, EachViewOfAMultiAScanKeepsWhatWasSetInIt) {
     LetHimWork<ViewsWalk>(60);
+}
+
+TEST_P(Careful, EachOfTwoChannelsKeepsWhatWasSetInIt) {
+    LetHimWork<PairWalk>(60);
 }
 
 TEST_P(Careful, EachColumnOfABScanHasTheDepthOfThePlate) {

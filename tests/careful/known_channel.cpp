@@ -177,6 +177,8 @@ Notes KnownChannel::NotesForFile() const {
     Notes notes = Known;
     if (notes.Curve && Choice(Param::IEActive) == 0)
         notes.Curve->EchoBehind.reset();
+    if (notes.Slope && Choice(Param::IEActive) == 0)
+        notes.Slope->Place.EchoBehind.reset();
     for (const KnownSetting& setting : Settings)
         if (const auto set = notes.Set.find(setting.Id);
             set != notes.Set.end() && IsHidden(setting.Id)) {

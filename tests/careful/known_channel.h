@@ -25,13 +25,17 @@ const KnownSetting* SettingCalled(const QString& name);
 
 struct Notes;
 
-/// A curve that he recorded through the first echoes of the back wall; microseconds.
-struct CurveNotes {
+/// Where a curve of his lies; microseconds.
+struct CurvePlace {
     std::optional<double> Surface;    ///< from the pulse to the one that it counts from now
     std::optional<double> EchoBehind; ///< the interface gate's echo; none was found yet
+
+    /// The gate has looked for its echo.
+    void Follow(const Finding& echo);
 };
 /// One in dB/mm, which begins at full height in the surface.
 struct SlopeNotes {
+    CurvePlace Place;
     double LossPerMillimetre = 0; ///< dB
     double Gain = 0, ProbeDelay = 0;
 };
@@ -52,7 +56,7 @@ struct Notes {
     };
     std::map<Param, Alternatives> Hidden;
     std::optional<double> LastSurface; ///< that the interface gate found; microseconds
-    std::optional<CurveNotes> Curve;
+    std::optional<CurvePlace> Curve;   ///< recorded through the first echoes of the back wall
     std::optional<SlopeNotes> Slope;
     std::optional<DgsNotes> Dgs;
 };

@@ -164,24 +164,29 @@ std::optional<Fault> KnownChannel::ComparePlace(const GateLook& look) const {
 
 // --- Against his curve
 
-/// His curve keeps its distance behind the interface echo. What the gate finds first after he
-/// recorded the curve without it leaves it where it is: on its echoes, unless the water has
-/// changed.
+/// It keeps its distance behind the interface echo. What the gate finds first after he made the
+/// curve without it leaves it where it is: on its echoes, unless the water has changed.
+void CurvePlace::Follow(const Finding& echo) {
+    if (!Surface)
+        return;
+    if (echo.What == Finding::Doubtful)
+        Surface.reset();
+    else if (echo.What == Finding::Echo && !EchoBehind)
+        EchoBehind = echo.Time - *Surface;
+    else if (echo.What == Finding::Echo)
+        Surface = echo.Time - *EchoBehind;
+}
+
 void KnownChannel::FollowSurface(const Sight& sight) {
     if (Choice(Param::IEActive) == 0 || m_channel->Freeze != FreezeMode::Live)
         return;
     const Finding echo = FindSurface(sight);
     if (echo.What == Finding::Echo)
         Known.LastSurface = echo.Time;
-    if (!Known.Curve || !Known.Curve->Surface)
-        return;
-    auto& [surface, behind] = *Known.Curve;
-    if (echo.What == Finding::Doubtful)
-        surface.reset();
-    else if (echo.What == Finding::Echo && !behind)
-        behind = echo.Time - *surface;
-    else if (echo.What == Finding::Echo)
-        surface = echo.Time - *behind;
+    if (Known.Curve)
+        Known.Curve->Follow(echo);
+    if (Known.Slope)
+        Known.Slope->Place.Follow(echo);
 }
 
 /// How high an echo on the curve is at the place of the one in the gate, and where the curve is
@@ -203,14 +208,14 @@ auto KnownChannel::LookAtCurve(const GateLook& look) const -> std::optional<Curv
                                    : std::optional(CurveLook{strength * highest, highest});
     }
     if (Known.Slope) {
-        if (Real(Param::ProbeDelay) != Known.Slope->ProbeDelay && Choice(Param::IEActive) == 0)
+        const auto& [place, loss, slopeGain, delay] = *Known.Slope;
+        if (!place.Surface || (Real(Param::ProbeDelay) != delay && Choice(Param::IEActive) == 0))
             return {};
-        const double begin = look.Shown.PathOf(look.Shown.From - look.Surface);
-        const auto at = [&](double path) {
+        const auto at = [&](double time) {
             return raised(100,
-                          gain - Known.Slope->Gain - 2 * path * Known.Slope->LossPerMillimetre);
+                          gain - slopeGain - 2 * look.Shown.PathOf(time - *place.Surface) * loss);
         };
-        return CurveLook{at(look.Path), at(begin)};
+        return CurveLook{at(look.Echo.Time), at(look.Shown.From)};
     }
     if (!Known.Curve || !Known.Curve->Surface)
         return {};
@@ -225,6 +230,10 @@ auto KnownChannel::LookAtCurve(const GateLook& look) const -> std::optional<Curv
 }
 
 std::optional<Fault> KnownChannel::CompareHeight(const GateLook& look) const {
+    // Away from the pulser screen the standard level brings each echo to its height.
+    if (Shown(StandardLevel) != 0 &&
+        !(m_channel->CurrentAScan().GetProcParams().Fixed & PP_NO_STANDARD_LEVEL))
+        return {};
     const DacMode mode = m_channel->GetDacMode();
     const std::optional<CurveLook> curve = LookAtCurve(look);
     double high = look.Echo.Height;
@@ -241,8 +250,10 @@ std::optional<Fault> KnownChannel::CompareHeight(const GateLook& look) const {
     const double level = Read(look, ReadoutKind::CurveLevelA, ReadoutKind::CurveLevelB);
     const double known = Decibels(look.Echo.Height / curve->Here);
     GateLook fromFlank = look; // a curve that wasn't recorded begins at the surface's flank
-    if (Choice(Param::IEActive) == 1 && (Known.Dgs || Known.Slope))
+    if (Choice(Param::IEActive) == 1 && (Known.Dgs || Known.Slope)) {
         fromFlank.Path += look.Flank();
+        fromFlank.Echo.Time += look.Shown.EchoReach();
+    }
     const double next = Decibels(look.Echo.Height / LookAtCurve(fromFlank).value_or(*curve).Here);
     if (level < std::min(known, next) - 0.8 || level > std::max(known, next) + 0.8)
         return FalseReadout(look, "dVC", level, known);

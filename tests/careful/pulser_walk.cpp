@@ -263,7 +263,11 @@ bool PulserWalk::DrawSlope(double lossPerMillimetre) {
     else if (before > 0 && known.Slope)
         known.Slope->LossPerMillimetre = lossPerMillimetre;
     else
-        known.Slope = {lossPerMillimetre, Real(Param::Gain), Real(Param::ProbeDelay)};
+        known.Slope = {
+            {Choice(Param::IEActive) == 1 ? known.LastSurface : Real(Param::ProbeDelay), {}},
+            lossPerMillimetre,
+            Real(Param::Gain),
+            Real(Param::ProbeDelay)};
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "careful/road.h"
 
 #include "setup/multi_ascan/multi_ascan_dialog.h"
+#include "setup/two_channels/file_chooser.h"
 #include "setup/two_channels/multi_channel_dialog.h"
 #include "support/dialog_script.h"
 #include "views/strips/multi/live_multi_ascan.h"
@@ -25,6 +26,7 @@ Road::Road(const LiveCase& live, const CSimulatedInstrument::Options& options)
     hearing(ScreenId::Channel, std::type_identity<CPulrecDlg>());
     hearing(ScreenId::MultiAScan, std::type_identity<CDLG_MultiAscan>());
     hearing(ScreenId::MultiAScanInspection, std::type_identity<CDLG_MAInsp>());
+    hearing(ScreenId::ChannelChooser, std::type_identity<CDLG_MultiChFileSel>());
     hearing(ScreenId::TwoChannels, std::type_identity<CDLG_MultiChannel>());
     hearing(ScreenId::MultiStrip, std::type_identity<CDLG_MultiStrip>());
     Order("hurry on");

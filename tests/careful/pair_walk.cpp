@@ -1,0 +1,297 @@
+#include "careful/pair_walk.h"
+
+#include "setup/two_channels/channel_pair.h"
+#include "setup/two_channels/file_chooser.h"
+#include "setup/two_channels/multi_channel_dialog.h"
+#include "support/set_params.h"
+#include "views/strips/live/live_strips.h"
+
+using Chooser = CDLG_MultiChFileSel;
+using Both = CDLG_MultiChannel;
+using Half = CCTL_ChannelSettings;
+
+static constexpr double ProbeOffsets[] = {0, 20}; // millimetres
+
+std::span<const Habit> PairWalk::Habits() {
+    static const Habit habits[] = {
+        {"water", 10, {0, 8, 10, 13}},
+        {"probe", 8, {20, 50, 95, 180, 255}},
+        {"next", 12, {}},
+        {"back", 8, {}},
+        {"other", 2, {}},
+        {"restart", 2, {}},
+        {"give1", 3, {1, 2, 3}},
+        {"give2", 3, {1, 2, 3}},
+        {"panel", 8, {0, 1}},
+        {"strip", 4, {1, 2}},
+        {"standardLevel", 2, {}},
+        {"save", 3, {}},
+        {"open", 3, {}},
+        {"live", 6, {}},
+        {"freeze", 1, {}},
+
+        {"Gain", 6, {24, 30, 36}},
+        {"aSwitch", 4, {0, 1, 1}},
+        {"aStart", 6, {3, 8, 10, 20}},
+        {"aWidth", 5, {4, 7, 12}},
+        {"aThreshold", 3, {10, 20}},
+    };
+    return habits;
+}
+
+PairWalk::PairWalk(const LiveCase& live)
+    : m_road(live, {.ChannelCount = 2, .ProbeOffsets = {{2, int(ProbeOffsets[1])}}}) {
+    for (const ScanStage kind : {ScanStage::Channel, ScanStage::MultiChannelSettings})
+        GetAppPreferences().SetDefaultFolder(kind, m_folder.path());
+    for (const int file : {1, 2, 3})
+        WriteSettings(file);
+    Begin();
+    Give(0, 1);
+    Give(1, 2);
+}
+
+/// He has set them up before: in contact, and two for water.
+QString PairWalk::WriteSettings(int file) {
+    CPulrec channel;
+    const bool wet = file > 1;
+    const auto length = [&](double millimetres) {
+        return float(millimetres / (channel.InInches() ? 25.4 : 1));
+    };
+    ::Set(channel, {{Param::USVelocity, length(5920)},
+                    {Param::Range, length(file == 3 ? 25 : 50)},
+                    {Param::DisplayDelay, 0},
+                    {Param::ProbeDelay, 0},
+                    {Param::PRF, 500},
+                    {Param::Gain, file == 3 ? 36.0F : 30},
+                    {Param::IEStart, 5},
+                    {Param::IEEnd, file == 3 ? 15.0F : 20},
+                    {Param::IEActive, float(wet)},
+                    {Param::aSwitch, 1},
+                    {Param::aStart, length(3)},
+                    {Param::aWidth, length(12)},
+                    {Param::MeasMode, 1},
+                    {Param::MeasValue, 2}});
+    const QString path = m_folder.filePath(QString("%1.prms").arg(file));
+    EXPECT_EQ(channel.SaveSettingsFile(path, {}), ResultCode::Ok);
+    KnownChannel known(channel);
+    known.ReadAnew();
+    m_files[file] = known.NotesForFile();
+    return path;
+}
+
+bool PairWalk::Begin() {
+    return m_road.Leave(OperateResult::TwoChannels);
+}
+
+// --- What he does
+
+KnownChannel PairWalk::Known(size_t i) {
+    KnownChannel known(ChannelOf(i));
+    known.Known = m_channels[i].Known;
+    return known;
+}
+
+void PairWalk::Note(Param param) {
+    KnownChannel known = Known(m_active);
+    known.Note(param);
+    m_channels[m_active].Known = known.Known;
+}
+
+bool PairWalk::Set(Param param, double value) {
+    auto* screen = m_road.Here<Both>();
+    CParamControl* control = screen ? ControlOf(screen->Panel(int(m_active) + 1), param) : nullptr;
+    if (!control || !TypeInto(*control, float(value / Known(m_active).UnitOf(param))))
+        return false;
+    Note(param);
+    return true;
+}
+
+bool PairWalk::Give(size_t channel, int file) {
+    auto* screen = m_road.Here<Chooser>();
+    if (!screen)
+        return false;
+    auto& list = screen->Control<CFileListCtrl>(Chooser::IdFiles);
+    list.ListFolder(m_folder.path());
+    const QAbstractItemModel& files = *list.model();
+    const QString name = QString("%1.prms").arg(file);
+    list.setCurrentIndex(files.match(files.index(0, 0), Qt::DisplayRole, name).value(0));
+    PulserOperator::Settle();
+    screen->Control<QAbstractButton>(Chooser::IdSetTo + int(channel) + 1).click();
+    m_channels[channel].Known = m_files[file];
+    return true;
+}
+
+bool PairWalk::ChooseStrip(int type) {
+    auto* screen = m_road.Here<Both>();
+    if (!screen)
+        return false;
+    for (auto* button : screen->Panel(int(m_active) + 1).findChildren<QRadioButton*>())
+        if (ControlId(button) == (type == 1 ? Half::IdMap : Half::IdPe) && button->isEnabled()) {
+            button->click();
+            m_channels[m_active].Strip = type;
+            return true;
+        }
+    return false;
+}
+
+/// Channel 1 serves a B-scan in between.
+bool PairWalk::DoSomethingElse() {
+    if (!m_road.Here<Chooser>() || !m_road.LeaveBy(InstrumentKey::Escape))
+        return false;
+    m_road.Leave(OperateResult::Scans);
+    m_road.Leave(ScansResult::BScan);
+    const PulserHands hands{*m_road.Here<CPulrecDlg>()};
+    for (const auto& [param, value] :
+         {std::pair(Param::Gain, 12.0F), {Param::aThreshold, 55}, {Param::IEActive, 0}})
+        hands.Type(param, value);
+    hands.ClosePopup();
+    m_road.LeaveBy(InstrumentKey::Escape);
+    m_road.Leave(ScansResult::Back);
+    return Begin();
+}
+
+bool PairWalk::Save() {
+    auto* screen = m_road.Here<Both>();
+    if (!screen)
+        return false;
+    const QString path = m_folder.filePath("both.lmcs");
+    QFile::remove(path);
+    m_road.Told.File = path;
+    screen->Control<QAbstractButton>(Both::IdSave).click();
+    if (!QFile::exists(path))
+        return false;
+    m_saved = m_channels;
+    for (size_t i = 0; i < m_channels.size(); ++i)
+        (*m_saved)[i].Known = Known(i).NotesForFile();
+    return true;
+}
+
+bool PairWalk::Open() {
+    auto* screen = m_road.Here<Both>();
+    if (!screen || !m_saved)
+        return false;
+    m_road.Told.File = m_folder.filePath("both.lmcs");
+    screen->Control<QAbstractButton>(Both::IdLoad).click();
+    m_channels = *m_saved;
+    return true;
+}
+
+bool PairWalk::Do(const Step& step) {
+    const auto is = [&](const char* what) { return step.What == QLatin1String(what); };
+    auto* both = m_road.Here<Both>();
+    const auto touch = [&](int id) {
+        both->Control<QAbstractButton>(id).click();
+        return true;
+    };
+    if (const KnownSetting* setting = SettingCalled(step.What))
+        return Set(setting->Id, step.Value);
+    if (is("water")) {
+        m_sight.Plate.WaterPath = step.Value;
+        m_road.Order(QString("water %1").arg(step.Value));
+        return true;
+    }
+    if (is("probe")) {
+        m_sight.Place = step.Value;
+        m_road.Order(QString("probe %1").arg(step.Value));
+        return true;
+    }
+    if (is("next"))
+        return !m_road.Here<CDLG_MultiStrip>() && m_road.LeaveBy(InstrumentKey::F8);
+    if (is("back"))
+        return m_road.Here<CDLG_MultiStrip>() ? m_road.LeaveBy(CLiveLineScreen::IdBack)
+                                              : both && m_road.LeaveBy(InstrumentKey::Escape);
+    if (is("other"))
+        return DoSomethingElse();
+    if (is("restart")) {
+        m_road.Restart();
+        return Begin();
+    }
+    if (is("give1") || is("give2"))
+        return Give(is("give2"), int(step.Value));
+    if (is("panel")) {
+        if (!both)
+            return false;
+        m_active = size_t(step.Value);
+        QTest::mouseClick(&both->Panel(int(m_active) + 1), Qt::LeftButton, {}, {2, 2});
+        return true;
+    }
+    if (is("strip"))
+        return ChooseStrip(int(step.Value));
+    if (is("standardLevel")) {
+        QCheckBox* box = both ? both->Panel(int(m_active) + 1).findChild<QCheckBox*>() : nullptr;
+        if (!box || !box->isEnabled())
+            return false;
+        box->click();
+        Note(StandardLevel);
+        return true;
+    }
+    if (is("save"))
+        return Save();
+    if (is("open"))
+        return Open();
+    const bool frozen = ChannelOf(0).Freeze != FreezeMode::Live;
+    return both && (is("freeze") || (is("live") && frozen)) && touch(Both::IdFreeze);
+}
+
+// --- What he sees
+
+std::optional<Fault> PairWalk::CompareChannel(size_t i, CPulrec& channel, const QString& after) {
+    KnownChannel known(channel);
+    known.Known = m_channels[i].Known;
+    known.FollowSurface(m_sight);
+    Sight sight = m_sight;
+    sight.Place += ProbeOffsets[i];
+    auto fault = known.CompareSettings(after);
+    if (!fault)
+        fault = known.CompareReadouts(sight, m_compared);
+    if (!fault)
+        known.LearnWhatAppears();
+    m_channels[i].Known = known.Known;
+    return fault;
+}
+
+std::optional<Fault> PairWalk::Look(const QString& after) {
+    const auto* strips = m_road.Here<CDLG_MultiStrip>();
+    if (!m_road.Here<Both>() && !strips)
+        return {};
+    for (size_t i = 0; i < m_channels.size(); ++i) {
+        const auto named = [&](Fault fault, const char* where) {
+            fault.Name += QLatin1String(where);
+            fault.Details += QString(", in channel %1").arg(i + 1);
+            return fault;
+        };
+        if (const auto fault = CompareChannel(i, ChannelOf(i), after))
+            return named(*fault, " of two");
+        const int strip = m_channels[i].Strip;
+        const bool possible = strip == 1 || ChannelOf(i).IsGateInRange(0);
+        if (const int kind = m_road.House.channels.GetChannel(int(i) + 1)->StripType;
+            kind != (possible ? strip : 1))
+            return named({QString("the kind of strip after %1").arg(after),
+                          QString("it was %1, and is %2").arg(strip).arg(kind)},
+                         " of two");
+        if (strips)
+            if (const auto fault =
+                    CompareChannel(i, strips->Inspection().Strips[i].Settings(), after))
+                return named(*fault, " in a strip of two");
+    }
+    return {};
+}
+
+std::optional<Fault> PairWalk::Take(const Step& step) {
+    if (!Do(step))
+        return {};
+    ++m_taken;
+    m_road.Listen(4);
+    std::optional<Fault> fault = Look(step.What);
+    for (int patience = 12; fault && patience > 0; --patience) { // records of before may come yet
+        m_road.Listen(1);
+        QThread::msleep(5);
+        fault = Look(step.What);
+    }
+    for (size_t i = 0; fault && i < m_channels.size(); ++i) {
+        KnownChannel known = Known(i);
+        known.ReadAnew();
+        m_channels[i] = {known.Known, m_road.House.channels.GetChannel(int(i) + 1)->StripType};
+    }
+    return fault;
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "careful/known_channel.h"
+#include "careful/road.h"
+
+#include <QTemporaryDir>
+
+/// An operator with two probes, the second 20 mm ahead, who sets their channels up side by side: by
+/// the settings files that he has, and by hand. He goes on to the live strips and back.
+class PairWalk {
+public:
+    static std::span<const Habit> Habits();
+
+    explicit PairWalk(const LiveCase& live);
+
+    std::optional<Fault> Take(const Step& step);
+    int StepsTaken() const { return m_taken; }
+    int EchoesRead() const { return m_compared; }
+
+private:
+    struct Channel {
+        Notes Known;
+        int Strip = 1; ///< the kind that he has chosen
+    };
+    using Pair = std::array<Channel, 2>;
+
+    QString WriteSettings(int file);
+    bool Begin();
+    bool Do(const Step& step);
+    bool Set(Param param, double value);
+    bool Give(size_t channel, int file);
+    bool ChooseStrip(int type);
+    bool DoSomethingElse();
+    bool Save();
+    bool Open();
+
+    CPulrec& ChannelOf(size_t i) { return *m_road.House.channels.GetChannelSettings(int(i) + 1); }
+    KnownChannel Known(size_t i);
+    void Note(Param param);
+    std::optional<Fault> Look(const QString& after);
+    std::optional<Fault> CompareChannel(size_t i, CPulrec& channel, const QString& after);
+
+    QTemporaryDir m_folder;
+    Road m_road;
+    Pair m_channels;
+    std::map<int, Notes> m_files;
+    std::optional<Pair> m_saved;
+    size_t m_active = 0; ///< of the panels
+    Sight m_sight;
+    int m_taken = 0, m_compared = 0;
+};
