@@ -218,7 +218,7 @@ TEST_F(BScanScreen, TheStandardLevelIsUndoneWhileSettingsAreEdited) {
         for (int i = 0; i < 100 && channel.GetParamFloat(Param::Gain) < gain + 6; ++i)
             PressKeys(pulser, {InstrumentKey::Up});
         EXPECT_NEAR(height(), 0.8, 0.06);
-        pulser.reject();
+        pulser.Control<QAbstractButton>(int(PulserButton::Close)).click();
     });
     screen.Choose(CmdMapSettingsOn);
     screen.Click(20, 20);

@@ -67,7 +67,8 @@ std::optional<ParamValues> TypeInto(CPulrecDlg& screen, const EvaluationWindow::
     PulserOperator::Settle();
     if (!shown || !shown->isVisible())
         return taken;
-    screen.reject(); // a condition isn't met, and it says so
+    // He doesn't want them, or a condition isn't met, and it says so.
+    screen.Control<QAbstractButton>(int(PulserButton::Close)).click();
     return {};
 }
 
@@ -103,6 +104,7 @@ std::span<const Habit> EvaluationWalk::Habits() {
         {"segment", 14, {5, 20, 40, 70}},
         {"wideSegment", 4, {10, 30}},
         {"drop", 6, {12, 45, 75, 97}},
+        {"drag", 6, {12, 45, 75, 97}},
         {"delete", 5, {12, 45, 75, 89}},
         {"restore", 7, {}},
         {"flip", 6, {}},
@@ -219,6 +221,23 @@ std::optional<Fault> EvaluationWalk::Do(const Step& step) {
         }
         return {};
     }
+    if (is("drag")) {
+        const auto moved = at.Window->DragGate(step.Value);
+        if (!moved)
+            return {};
+        ParamValues& set = notes.SetAt(step.Value);
+        notes.WholeIsChanged |= &set == &notes.Whole;
+        const CPulrec& settings =
+            at.Window->SettingsAt({.Where = {.Along = step.Value}, .Channel = channel});
+        const float start = settings.GetParamFloat(Param::aStart);
+        const float right = set[Param::aStart] + *moved;
+        set[Param::aStart] = start; // the pixels leave the last decimals open
+        set[Param::aThreshold] = settings.GetParamFloat(Param::aThreshold);
+        if (std::abs(start - right) > *moved / 8)
+            return Fault{"a dragged gate in " + at.Has.Known->Kind,
+                         QString("it begins at %1, and %2 is right").arg(start).arg(right)};
+        return {};
+    }
     if (is("delete")) {
         at.Window->DeleteSegmentAt(channel, step.Value);
         const auto inner = std::ranges::find_if(
@@ -264,6 +283,8 @@ std::optional<Fault> EvaluationWalk::Do(const Step& step) {
         GetAppPreferences().SetAScanLogic(int(step.Value));
     else if (is("accuracy"))
         GetAppPreferences().SetExtraTOFAccuracy(int(step.Value));
+    else
+        at.Window->Use(step, at.Has.Chosen, m_answers);
     return {};
 }
 
@@ -286,6 +307,8 @@ std::optional<Fault> EvaluationWalk::Compare(const Shown& at) {
                          QString("it was at %1, and is at %2")
                              .arg(at.Has.Cursors[i])
                              .arg(i < cursors.size() ? cursors[i] : -1)};
+    if (auto fault = at.Window->Check(at.Has.Chosen))
+        return fault;
     for (const SeenPlace& place : at.Window->LookAt()) {
         constexpr double AtEdge = 1; // millimetres; a column may belong to either side
         const double along = place.Where.Along;
@@ -299,7 +322,8 @@ std::optional<Fault> EvaluationWalk::Compare(const Shown& at) {
         for (const Watched& watched : WatchedParams) {
             const float now = settings.GetParamFloat(watched.Id), right = set.at(watched.Id);
             const bool isReadout = watched.Id == Param::MeasValue;
-            if (std::abs(now - right) <= 0.002F || (isReadout && set.at(Param::aSwitch) == 0))
+            if (!at.Window->IsSetting(watched.Id) || std::abs(now - right) <= 0.002F ||
+                (isReadout && set.at(Param::aSwitch) == 0))
                 continue; // without the gate there is nothing to read
             return Fault{QString("%1 in %2").arg(watched.Name, at.Has.Known->Kind),
                          QString("at %1 mm it was %2, and is %3").arg(along).arg(right).arg(now)};

@@ -32,6 +32,9 @@ public:
     };
     /// Gives what was accepted of it; nothing when it could not be approved.
     virtual std::optional<ParamValues> Make(const Change& change, Answers& answers) = 0;
+    /// Drags gate A on the A-scan of this place to the right. Gives by how much; nothing where it
+    /// can't be taken.
+    virtual std::optional<float> DragGate(double /*place*/) { return {}; }
     virtual void DeleteSegmentAt(size_t /*channel*/, double /*place*/) {}
     /// The settings of the whole channel begin with those that hold at the place.
     virtual bool TakesThoseOfThePlace() const { return true; }
@@ -43,8 +46,16 @@ public:
     /// Another gate takes them away.
     virtual bool DropsCursors() const { return false; }
 
+    /// What else he has chosen there, by its name.
+    using Choices = std::map<QString, double>;
+    /// A step that only this kind knows. What has to stay is kept in `chosen`.
+    virtual void Use(const Step& /*step*/, Choices& /*chosen*/, Answers&) {}
+    virtual std::optional<Fault> Check(const Choices& /*chosen*/) const { return {}; }
+
     virtual std::vector<SeenPlace> LookAt() const = 0;
     virtual const CPulrec& SettingsAt(const SeenPlace& place) const = 0;
+    /// The value changes only with the channel's settings.
+    virtual bool IsSetting(Param /*param*/) const { return true; }
 
 protected:
     /// In the pulser/receiver screen that `bringUp` brings up.
@@ -65,12 +76,13 @@ public:
     int StepsTaken() const { return m_taken; }
     int EchoesRead() const { return m_compared; }
 
-protected:
     /// A file, and what he knows of it.
     struct RecordedFile {
         Recording Known;
         QByteArray Bytes;
     };
+
+protected:
     EvaluationWalk(const LiveCase& live, const std::vector<RecordedFile>& files)
         : m_case(live), m_recorded(files) {}
     /// What a live operator saves at the end of each way. That takes long, so it serves all walks.
@@ -106,6 +118,9 @@ private:
         bool WholeIsChanged = false;
 
         const ParamValues& SetAt(double place) const;
+        ParamValues& SetAt(double place) {
+            return const_cast<ParamValues&>(std::as_const(*this).SetAt(place));
+        }
         double EndOfSegment(double start, double end) const;
     };
     /// One evaluation, as he has it in his head.
@@ -113,6 +128,7 @@ private:
         const Recording* Known = nullptr;
         std::vector<ChannelNotes> Channels;
         std::vector<double> Cursors;
+        EvaluationWindow::Choices Chosen;
     };
     struct Shown {
         std::unique_ptr<EvaluationWindow> Window;

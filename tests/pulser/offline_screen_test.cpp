@@ -162,6 +162,40 @@ TEST_P(PulserFiles, ARecordingChangesOnlyWithApply) {
     EXPECT_EQ(Value(Param::Gain), 30);
 }
 
+/// Who hits Esc by accident loses nothing.
+TEST_P(PulserFiles, EscAsksBeforeTheChangesOfARecordingAreLost) {
+    CPulrec record;
+    record.Recorded = true;
+    ASSERT_EQ(record.LoadSettingsFile(SaveSettings("record.prms")), ResultCode::Ok);
+    const struct {
+        bool Change;
+        std::vector<int> Answers;
+        int Result;
+        float Gain;
+    } cases[] = {{false, {}, IDCANCEL, 24},
+                 {true, {IDCANCEL, IDNO}, IDCANCEL, 24},
+                 {true, {IDCANCEL, IDYES}, IDOK, 24.5F}};
+    for (const auto& tried : cases) {
+        CPulrecDlg screen;
+        screen.SetUp({.Mask = 0x1D});
+        screen.SetPostProcessingRecord(record);
+        DialogScript script;
+        script.In<CPulrecDlg>([&](CPulrecDlg&) {
+            const PulserOperator recording{&screen};
+            if (tried.Change)
+                recording.Keys({Key_Up});
+            recording.Keys({Key_Escape});
+        });
+        for (const int answer : tried.Answers) {
+            script.Press<CNoticeBox>(answer);
+            if (answer == IDCANCEL)
+                script.In<CPulrecDlg>([](CPulrecDlg& shown) { shown.close(); });
+        }
+        EXPECT_EQ(screen.DoModal(), tried.Result);
+        EXPECT_EQ(record.GetParamFloat(Param::Gain), tried.Gain);
+    }
+}
+
 /// Sound of 60 degrees has gone 12 mm: 6 mm deep, or 1 mm back up from the far side of a 5 mm wall.
 TEST_P(PulserFiles, ARecordingLearnsItsWallAfterwards) {
     Open();

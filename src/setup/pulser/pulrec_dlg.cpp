@@ -169,6 +169,8 @@ void CPulrecDlg::OnInitDialog() {
     if (const std::vector<Param> limited = channel.LimitedByInstrument(); !limited.empty())
         TellWithValues(Text::LimitedByInstrument, limited);
     ShowLoadedChannel();
+    if (m_record)
+        m_recordedSettings = SettingsToCompare(channel);
     if (FollowsMenu())
         FillDisplay(*this);
 }

@@ -95,10 +95,12 @@ private:
     void ReopenOnFile();
     QStringList UnmetConditionTexts() const;
     void OnApply();
+    void LeaveRecording();
 
     std::unique_ptr<CPulrec> m_ownChannel; ///< of a file or a recording
     CPulrec* m_record = nullptr;
-    QString m_chosenFile; ///< for the screen that follows
+    QByteArray m_recordedSettings; ///< those of the record, to compare
+    QString m_chosenFile;          ///< for the screen that follows
     std::unique_ptr<Parts> m_parts;
 
     QTimer m_nextPicture;

@@ -2,10 +2,12 @@
 
 #include "foundation/language.h"
 #include "link/instrument_link.h"
+#include "model/channel/settings_to_compare.h"
 #include "model/preferences.h"
 #include "setup/channel_files.h"
 #include "setup/devices/gps_dialog.h"
 #include "setup/pulser/pulrec_dlg_parts.h"
+#include "ui/screen_tools.h"
 
 // --- Buttons
 
@@ -45,7 +47,8 @@ void CPulrecDlg::Run(PulserButton button) {
     CPulrec& channel = Channel();
     switch (button) {
     case PulserButton::Close:
-        return OnCancel();
+        // Over a recording it is called Cancel, and means that.
+        return m_record ? EndDialog(IDCANCEL) : OnCancel();
     case PulserButton::Freeze:
         parts.Camera().CloseCamera();
         return channel.SetFreezeMode(channel.NextFreeze);
@@ -176,7 +179,7 @@ void CPulrecDlg::OnKey(InstrumentKey key) {
         case InstrumentKey::F12:
             return later([this] { Press(PulserButton::Save); });
         case InstrumentKey::Escape:
-            return later([this] { Press(PulserButton::Close); });
+            return later([this] { m_record ? OnCancel() : Press(PulserButton::Close); });
         default:
             return;
         }
@@ -292,9 +295,25 @@ void CPulrecDlg::OnApply() {
     LeaveScreen(this, StageResult::Next);
 }
 
-void CPulrecDlg::OnCancel() {
-    if (m_record || !m_parts)
+/// Esc and the cross are hit by accident, too.
+void CPulrecDlg::LeaveRecording() {
+    if (SettingsToCompare(Channel()) == m_recordedSettings)
         return EndDialog(IDCANCEL);
+    AfterKey(*this, [this] {
+        const int apply = ModalMessageBox(this, LangText(Text::ApplySettingsQuestion),
+                                          MessageIcon::Question, MessageButtons::YesNoCancel);
+        if (apply == IDYES)
+            OnApply();
+        else if (apply == IDNO)
+            EndDialog(IDCANCEL);
+    });
+}
+
+void CPulrecDlg::OnCancel() {
+    if (!m_parts)
+        return EndDialog(IDCANCEL);
+    if (m_record)
+        return LeaveRecording();
     if (m_parts->State.IsLive() && Channel().GetDacMode() == DacMode::Recording) {
         ModalMessageBox(this, LangText(Text::FinishDacRecording), MessageIcon::Error,
                         MessageButtons::Ok, LangText(Text::DacButton));
