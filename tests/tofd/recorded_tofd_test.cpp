@@ -278,6 +278,31 @@ TEST_F(TofdScreen, HoldsTenMeasurementsWhoseNumbersDoNotCoverEachOther) {
     EXPECT_TRUE(PlaceMeasurementLabels(screen.Data(), screen.Scan().Sight()).at(0).isEmpty());
 }
 
+TEST_F(TofdScreen, MeasurementsThatNoFileHoldsGoTogetherOnlyAfterAQuestion) {
+    OperatedTofdScreen screen(Write());
+    const auto measure = [&] {
+        screen.Choose(CmdMeasureHeight);
+        screen.Pick({{100, 100}, {100, 100}, {100, 200}});
+    };
+    measure();
+    measure();
+    for (const auto& [answer, left] : {std::pair(IDCANCEL, 2u), {IDNO, 0u}}) {
+        bool asked = false;
+        DialogScript script;
+        script.In<CNoticeBox>([&, answer = answer](CNoticeBox& box) {
+            asked = true;
+            box.Control<QAbstractButton>(answer).click();
+        });
+        screen.Choose(CmdClearAll);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return asked && !QApplication::activeModalWidget(); }));
+        EXPECT_EQ(screen.Data().Measurements.size(), left);
+    }
+    measure();
+    screen.Save(screen.FilePath());
+    screen.Choose(CmdClearAll);
+    EXPECT_TRUE(screen.Data().Measurements.empty());
+}
+
 TEST_F(TofdScreen, TheZeroLineFindsTheProbeDelay) {
     OperatedTofdScreen screen(Write({.ProbeDelay = 2}));
     screen.Choose(CmdZoom400);

@@ -97,13 +97,14 @@ bool CTOFDPPDlg::OnMeasuringCommand(int id) {
         Scan().BeginMeasurement(CTOFDPPCtrl::Measurement::Length);
     else if (id == CmdMeasureHeight)
         Scan().BeginMeasurement(CTOFDPPCtrl::Measurement::Height);
-    else if (id == CmdClearAll || id == CmdClearLast)
-        Scan().Change([id](TofdData& scan) {
-            if (id == CmdClearAll)
-                scan.Measurements.clear();
-            else if (!scan.Measurements.empty())
+    else if (id == CmdClearLast)
+        Scan().Change([](TofdData& scan) {
+            if (!scan.Measurements.empty())
                 scan.Measurements.pop_back();
         });
+    else if (id == CmdClearAll)
+        BeforeLoss(this,
+                   [this] { Scan().Change([](TofdData& scan) { scan.Measurements.clear(); }); });
     else
         return false;
     return true;
