@@ -6,8 +6,9 @@
 #include "careful/pair_walk.h"
 #include "careful/pulser_walk.h"
 #include "careful/recorded_bscan_walk.h"
+#include "careful/recorded_cscan_walk.h"
 #include "careful/recorded_strips_walk.h"
-#include "careful/recorded_xy_walk.h"
+#include "careful/recorded_tofd_walk.h"
 #include "careful/strips_walk.h"
 #include "careful/views_walk.h"
 #include "careful/xy_walk.h"
@@ -126,6 +127,14 @@ TEST_P(Careful, ARecordedBScanIsReadAsItIsSet) {
 
 TEST_P(Careful, ARecordedXyScanIsReadAsItIsSet) {
     LetHimWork<RecordedXyWalk>(60);
+}
+
+TEST_P(Careful, ARecordedMotorScanIsReadAsItIsSet) {
+    LetHimWork<RecordedMotorWalk>(40);
+}
+
+TEST_P(Careful, ARecordedTofdScanIsReadAsItIsSet) {
+    LetHimWork<RecordedTofdWalk>(60);
 }
 
 TEST_P(Careful, RecordedStripsAreReadAsTheyAreSet) {

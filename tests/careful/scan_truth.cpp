@@ -34,7 +34,8 @@ std::optional<std::vector<double>> PlacesIn(const Cell& cell, const Leg& leg) {
         return leg.To > begin && leg.To < end && std::abs(leg.Across - cell.Across) < cell.Reach
                    ? std::vector{leg.To}
                    : std::vector<double>();
-    if (end < from || begin > to)
+    const bool beside = std::abs(leg.Across - cell.Across) > cell.Reach;
+    if (end < from || begin > to || beside)
         return std::vector<double>();
     if (begin < from || end > to)
         return {};

@@ -1,7 +1,8 @@
-#include "careful/recorded_xy_walk.h"
+#include "careful/recorded_cscan_walk.h"
 
 #include "careful/xy_walk.h"
 #include "setup/gain_dialog.h"
+#include "support/motor_desk.h"
 #include "support/operated_screen.h"
 #include "views/cscan/screen/cscan_menu.h"
 #include "views/cscan/screen/recorded_cscan.h"
@@ -9,10 +10,25 @@
 
 namespace {
 
-class XyWindow : public EvaluationWindow {
+/// What the motor has met in each cell. Its lines run where the cells begin; at their ends it goes
+/// from one to the next.
+std::vector<SeenPlace> PlacesOfMotorScan(const CScanData& scan) {
+    const auto& setup = std::get<CMotorXYScanSettings>(scan.Setup());
+    const double cell = double(scan.Grid().RowSize);
+    std::vector<SeenPlace> seen;
+    for (int column = 1; column < scan.Grid().Columns - 1; ++column)
+        for (int row = 0; row < scan.Grid().Rows; ++row)
+            seen.push_back({{.Along = setup.OffsetX + (column + 0.5) * cell,
+                             .Across = setup.OffsetY + row * cell,
+                             .Reach = cell / 2},
+                            scan.Distance({row, column})});
+    return seen;
+}
+
+class CScanWindow : public EvaluationWindow {
 public:
-    XyWindow() {
-        m_screen.SetUp({.Kind = CScanKind::XY});
+    explicit CScanWindow(CScanKind kind) {
+        m_screen.SetUp({.Kind = kind});
         m_screen.show();
     }
     ResultCode Open(const QString& path) override { return m_screen.Open(path); }
@@ -38,7 +54,9 @@ public:
             return false;
         };
         Choose(CScanCommand::MarkOn);
-        const CScanPlace place{change.Place, m_screen.Plan().Data()->Grid().ColumnSize / 2};
+        const CScanGrid& grid = Scan().Grid();
+        const CScanPlace place{std::min(change.Place, double(grid.LengthExtent) - 1),
+                               double(grid.ColumnSize) / 2};
         QTest::mouseClick(m_screen.findChild<CCTLT_CScan*>(), Qt::LeftButton, {},
                           m_screen.Plan().Geometry().PositionOf(place).toPoint());
         Choose(CScanCommand::Roi);
@@ -62,7 +80,9 @@ public:
         return places;
     }
     bool DropsCursors() const override { return true; }
-    std::vector<SeenPlace> LookAt() const override { return PlacesOf(Scan()); }
+    std::vector<SeenPlace> LookAt() const override {
+        return Scan().Kind() == CScanKind::MotorXY ? PlacesOfMotorScan(Scan()) : PlacesOf(Scan());
+    }
     const CPulrec& SettingsAt(const SeenPlace&) const override { return Scan().Channel(); }
 
 private:
@@ -98,7 +118,45 @@ private:
     Operated<CDLGT_CScanPP> m_screen;
 };
 
+const std::vector<EvaluationWalk::RecordedFile>& MotorFiles(const LiveCase& live) {
+    static std::map<std::pair<int, bool>, std::vector<EvaluationWalk::RecordedFile>> all;
+    auto& files = all[{live.Generation, live.Imperial}];
+    if (!files.empty())
+        return files;
+    const CScanSample sample = MotorPatch(ScanPattern::Width, 0, live.Imperial);
+    const auto& setup = std::get<CMotorXYScanSettings>(sample.Setup);
+    MotorDesk desk(sample, live.Generation);
+    desk.StartAndRecord();
+    EXPECT_TRUE(desk.Ends());
+    const double unit = live.Imperial ? 25.4 : 1;
+    Recording known{.Kind = "motorised scan",
+                    .Plate = PlatePatch(),
+                    .ProbeOffsets = {0},
+                    .AlwaysAtFlank = true};
+    known.Settings.push_back(
+        SettingsFrom([](Param param) { return GetActivePulrec().GetParamFloat(param); }, unit));
+    const View& shown = known.Settings[0].Shown;
+    known.Sample = shown.PathOf(shown.To - shown.From) / 400;
+    for (int row = 0; row < desk.Scan().Grid().Rows; ++row)
+        known.Way.push_back({.From = setup.OffsetX - 1,
+                             .To = setup.OffsetX + (setup.RegionWidth + 1) * unit,
+                             .Across = setup.OffsetY + row * double(desk.Scan().Grid().RowSize)});
+    QFile file(desk.Save());
+    EXPECT_TRUE(file.open(QFile::ReadOnly));
+    files.push_back({known, file.readAll()});
+    return files;
+}
+
 } // namespace
+
+RecordedMotorWalk::RecordedMotorWalk(const LiveCase& live)
+    : EvaluationWalk(live, MotorFiles(live)) {
+    Begin();
+}
+
+std::unique_ptr<EvaluationWindow> RecordedMotorWalk::MakeWindow() {
+    return std::make_unique<CScanWindow>(CScanKind::MotorXY);
+}
 
 RecordedXyWalk::RecordedXyWalk(const LiveCase& live)
     : EvaluationWalk(live, RecordOnce<XyWalk>(live, {"move 60; move 60; move 60; move 60; save",
@@ -108,5 +166,5 @@ RecordedXyWalk::RecordedXyWalk(const LiveCase& live)
 }
 
 std::unique_ptr<EvaluationWindow> RecordedXyWalk::MakeWindow() {
-    return std::make_unique<XyWindow>();
+    return std::make_unique<CScanWindow>(CScanKind::XY);
 }

@@ -9,3 +9,11 @@ public:
 private:
     std::unique_ptr<EvaluationWindow> MakeWindow() override;
 };
+
+class RecordedMotorWalk : public EvaluationWalk {
+public:
+    explicit RecordedMotorWalk(const LiveCase& live);
+
+private:
+    std::unique_ptr<EvaluationWindow> MakeWindow() override;
+};
