@@ -164,6 +164,8 @@ TEST_F(Packages, ARecordedViewIsCutAnewAndChangesOnlyWithOk) {
             EXPECT_TRUE(WaitUntil([&] { return std::abs(reading(channel) - 24) < 0.1; }));
             PressKeys(screen, {last});
         });
+        if (last == InstrumentKey::Escape) // it asks whether to apply what was changed
+            script.In<QDialog>([](QDialog& question) { question.done(IDNO); });
         return CDLG_MAPulrecSettings(nullptr, view, wide, wide.CurrentAScan().Traces()).DoModal();
     };
     EXPECT_EQ(edit(InstrumentKey::Escape), IDCANCEL);
