@@ -84,11 +84,14 @@ public:
         while (m_probe != millimetres) {
             m_probe += std::clamp(millimetres - m_probe, -step, step);
             Order(QString("move %1 %2").arg(speed).arg(m_probe));
-            const QString there = Case.Imperial ? QString::asprintf("L = %.2f in", m_probe / Unit())
-                                                : QString("L = %1 mm").arg(m_probe);
-            ASSERT_TRUE(WaitUntil([&] { return Readout(LiveScreen::IdLength) == there; }, Patience))
-                << m_probe;
+            ASSERT_TRUE(HasSeenProbeAt(m_probe)) << m_probe;
         }
+    }
+    /// Waits for it.
+    [[nodiscard]] bool HasSeenProbeAt(int millimetres) const {
+        const QString there = Case.Imperial ? QString::asprintf("L = %.2f in", millimetres / Unit())
+                                            : QString("L = %1 mm").arg(millimetres);
+        return WaitUntil([&] { return Readout(LiveScreen::IdLength) == there; }, Patience);
     }
     /// Under the proposed name, after `script` has answered what comes first.
     QString Save(DialogScript& script) {

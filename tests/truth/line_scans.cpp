@@ -17,10 +17,7 @@ QString RecordStretch(Desk& desk, double from, int to) {
     desk.BeginScan();
     for (const QString& order : RecordOrders(from, to, 0.2))
         desk.Order(order);
-    const auto probe = [](auto& simulator) { return simulator.ProbePosition(); };
-    EXPECT_TRUE(
-        WaitUntil([&] { return desk.Instrument.Simulator.Ask(probe) > to - 1; }, desk.Patience));
-    desk.MoveTo(to + 3);
+    EXPECT_TRUE(desk.HasSeenProbeAt(to));
     desk.Press(InstrumentKey::F8);
     DialogScript script;
     return desk.Save(script);
@@ -152,6 +149,7 @@ Sightings SeenInBScan(const LiveCase& live) {
 Sightings SeenInTofd(const LiveCase& live) {
     TofdDesk desk(live);
     desk.Choices().WriteFloat("Base", float(80 / desk.Unit()));
+    desk.Choices().WriteFloat("Averaging", 50); // noise would move the ends of the flaw
     const QString path = RecordStretch(desk, 85, 195);
     const double halfRow = (TraceEnds - TraceBegins) / (TofdData::ViewHeight - 1) / 2;
     const QRectF edges =

@@ -4,6 +4,7 @@
 
 #include "support/hand_desk.h"
 #include "support/tofd_desk.h"
+#include "truth/sightings.h"
 
 namespace {
 
@@ -34,6 +35,7 @@ TEST_P(WaterUnderBeams, ATofdScan) {
     constexpr double SamplePath = 5.92 / 2 / 80;     // millimetres
     constexpr double Sample = SamplePath * 42 / Tip; // deeper down a path ends sooner
     TofdDesk desk({.Generation = int16_t(GetParam())});
+    desk.Choices().WriteFloat("Averaging", 50); // noise would move the peak
     desk.Order("water 1");
     // The lateral wave comes after 17.5 microseconds, and 1.35 more for each millimetre of water.
     GetActivePulrec().SetIEGateTimes(17, 24);
@@ -41,10 +43,13 @@ TEST_P(WaterUnderBeams, ATofdScan) {
     GetActivePulrec().ChangeParamValue(Param::IEActive, 1);
     desk.Open();
     desk.BeginScan();
+    int from = 40;
     for (const auto& [water, to] :
          {std::pair("water 2", 100), {"water 4", 124}, {"water 6", 136}, {"water 3", 170}}) {
         desk.Order(water);
-        desk.MoveTo(to);
+        for (const QString& order : RecordOrders(std::exchange(from, to), to, 0.25))
+            desk.Order(order);
+        ASSERT_TRUE(desk.HasSeenProbeAt(to));
     }
     desk.Press(InstrumentKey::F8);
     const auto expectTrue = [&](const TofdData& scan) {
