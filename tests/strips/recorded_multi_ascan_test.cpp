@@ -37,6 +37,8 @@ protected:
             else
                 PressKeys(page, {InstrumentKey::Escape});
         });
+        if (!accept) // as it asks
+            script.In<QDialog>([](QDialog& question) { question.done(IDNO); });
         screen.ChooseFor(strip, StripEditRecord::EditSettings);
         screen.Click(strip, 20);
     }
