@@ -8,6 +8,7 @@
 #include "camera/camera_manager.h"
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
+#include "foundation/registry.h"
 #include "foundation/result_info.h"
 #include "link/devices/gps_receiver.h"
 #include "model/preferences.h"
@@ -42,6 +43,43 @@ static bool OperatorAgrees(QWidget* screen, Text question) {
                            MessageButtons::YesNo) == IDYES;
 }
 
+// --- The curve
+
+static CRegistry KeyOfChannel(const CPulrec& channel) {
+    return CRegistry(QStringLiteral("KAVORN\\PELVISTA\\") + channel.ContextName);
+}
+static const QString CurveInFileName = QStringLiteral("DACPointsInFile");
+
+/// By what never changes in the points that were recorded: their times follow the surface.
+static QByteArray EchoesOfCurve(const CPulrec& channel) {
+    FileWriter echoes;
+    const std::vector<DacPoint> stored = channel.PointsToStore();
+    const bool isSlope = channel.GetParamFloat(Param::DBMM) > 0;
+    const std::span<const DacPoint> recorded =
+        isSlope ? std::span<const DacPoint>(channel.Curves.RecordedPoints) : stored;
+    for (const DacPoint& point : recorded.size() < 2 ? recorded.first(0) : recorded) {
+        echoes.Write(point.Gain);
+        echoes.Write(point.SampleLevel);
+    }
+    return echoes.Bytes();
+}
+
+static void RememberCurveInFile(const CPulrec& channel) {
+    if (!channel.Live)
+        return;
+    CRegistry key = KeyOfChannel(channel);
+    key.Create();
+    key.WriteBinary(CurveInFileName, EchoesOfCurve(channel));
+}
+
+bool HasCurveInNoFile(const CPulrec& channel) {
+    QByteArray inFile;
+    KeyOfChannel(channel).ReadBinary(CurveInFileName, inFile);
+    const QByteArray echoes = EchoesOfCurve(channel);
+    return channel.Live && channel.GetDacMode() != DacMode::Dgs && !echoes.isEmpty() &&
+           echoes != inFile;
+}
+
 // --- Saving
 
 static std::optional<QString> SaveSettingsAs(QWidget* screen, const CPulrec& channel, bool excel,
@@ -67,7 +105,10 @@ static std::optional<QString> SaveSettingsAs(QWidget* screen, const CPulrec& cha
     const ResultCode result = channel.SaveSettingsFile(
         *path, {.IncludeDgs = true, .CameraFrames = frames.Frames.empty() ? nullptr : &frames});
     TellFailure(screen, LangText(Text::FileNotSaved), *path, result);
-    return result == ResultCode::Ok ? path : std::nullopt;
+    if (result != ResultCode::Ok)
+        return {};
+    RememberCurveInFile(channel);
+    return path;
 }
 
 static bool IsShiftHeld() {
@@ -157,9 +198,13 @@ static void FormAScanOfFile(CPulrec& channel, int16_t logic) {
     channel.SetCurrentAScan(stored);
 }
 
+bool IsTemplateFile(const QString& path) {
+    return GetFileExtension(path).toLower() == u"prmt";
+}
+
 ResultCode LoadChannelFile(CPulrec& channel, const QString& path, CameraFrameSet* cameraFrames) {
     const QString extension = GetFileExtension(path).toLower();
-    if (extension == u"prmt") {
+    if (IsTemplateFile(path)) {
         const ResultCode result = channel.OpenTemplate(path);
         if (result == ResultCode::Ok) // its curves are to be compared with what the probe hears
             channel.SetFreezeMode(FreezeMode::Live);
@@ -209,6 +254,8 @@ bool OpenChannelFile(QWidget* screen, CPulrec& channel, const QString& path,
         TellFailure(screen, LangText(Text::FileNotOpened), path, result);
         return false;
     }
+    if (!IsTemplateFile(path))
+        RememberCurveInFile(channel);
     channel.SendAllParams();
     TellIfNewer(screen, result);
     SettleChannelFile(screen, channel);

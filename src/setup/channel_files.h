@@ -47,6 +47,7 @@ enum class ChannelFiles { Settings, SettingsAndTemplates };
 std::optional<QString> AskForChannelFile(QWidget* screen, ChannelFiles kinds,
                                          bool withMotor = false);
 
+bool IsTemplateFile(const QString& path);
 /// Reads settings or a template, as the extension says, without a word to the operator. Unless
 /// IsRead(result) the channel is as it was.
 ResultCode LoadChannelFile(CPulrec& channel, const QString& path,
@@ -54,6 +55,9 @@ ResultCode LoadChannelFile(CPulrec& channel, const QString& path,
 /// Whether a file's A-scans stay formed as it says. Asks only where today's logic would show
 /// others: earlier versions wrote that of the day when they saved a recording again.
 bool KeepsLogicOfFile(QWidget* screen, const CPulrec& channel);
+/// The points of a curve were recorded on a block that may be far away by now, and no settings file
+/// has them: neither one that was saved, nor one that was opened.
+bool HasCurveInNoFile(const CPulrec& channel);
 /// What has to be asked when a file was read: whether its A-scan logic holds for it, and whether a
 /// template's colours shall be the operator's from now on.
 void SettleChannelFile(QWidget* screen, CPulrec& channel);

@@ -83,6 +83,29 @@ TEST_P(PulserFiles, OpenedSettingsReachTheInstrument) {
     EXPECT_NEAR(HeightBetween(AScan(), 10, 14), 0.4, 0.02);
 }
 
+TEST_P(PulserFiles, ACurveThatNoFileHasIsAskedAboutBeforeAnotherSetUpTakesItsPlace) {
+    const QString file = SaveSettings("wall.prms");
+    Open();
+    Channel().At(Param::DACPoints).SetMax(2);
+    Channel().At(Param::DACPoints).SetAndLock(2);
+    for (const int point : {0, 1})
+        Channel().Curves.DacPoints[0][size_t(point)] = {
+            .Time = float(4 + 4 * point), .Gain = 30, .SampleLevel = 1'000'000 - 400'000 * point};
+    Channel().SetChoice(DacMode::Curve);
+    DialogScript dialogs;
+    for (const int answer : {IDCANCEL, IDNO}) {
+        dialogs.ChooseFile(file).In<CNoticeBox>([=](CNoticeBox& box) {
+            EXPECT_EQ(box.Content().Text, LangText(Text::SaveCurveQuestion));
+            box.Control<QAbstractButton>(answer).click();
+        });
+        Keys({Key_F11});
+        PulserOperator::Settle();
+        EXPECT_EQ(Value(Param::DACPoints), answer == IDCANCEL ? 2 : 0);
+    }
+    dialogs.ChooseFile(file);
+    Keys({Key_F11});
+}
+
 TEST_P(PulserFiles, ATemplatesCurveMovesUntilTheSetUpChanges) {
     Open();
     CTemplateData stored(Channel());

@@ -92,6 +92,8 @@ private:
     void SetStandardLevel(bool on);
     bool Save();
     void OnOpen();
+    /// False when the operator would rather stay.
+    bool SaveCurveFirst();
     void ReopenOnFile();
     QStringList UnmetConditionTexts() const;
     void OnApply();

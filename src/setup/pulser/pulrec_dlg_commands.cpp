@@ -240,11 +240,20 @@ bool CPulrecDlg::Save() {
     return path.has_value();
 }
 
+bool CPulrecDlg::SaveCurveFirst() {
+    if (!HasCurveInNoFile(Channel()))
+        return true;
+    const int answer = ModalMessageBox(this, LangText(Text::SaveCurveQuestion),
+                                       MessageIcon::Question, MessageButtons::YesNoCancel);
+    return answer == IDNO || (answer == IDYES && Save());
+}
+
 void CPulrecDlg::OnOpen() {
     const auto path =
         AskForChannelFile(this, ChannelFiles::SettingsAndTemplates, m_parts->State.Motorised);
     CameraFrameSet frames;
-    if (path && OpenChannelFile(this, Channel(), *path, &frames)) {
+    if (path && (IsTemplateFile(*path) || SaveCurveFirst()) &&
+        OpenChannelFile(this, Channel(), *path, &frames)) {
         m_parts->Motor.OnFileOpened(*path);
         ShowLoadedChannel();
         if (m_parts->State.Source == ChannelSource::File)
