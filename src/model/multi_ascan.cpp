@@ -11,6 +11,7 @@ namespace {
 const QString MultiAScanKey = QStringLiteral("KAVORN\\PELVISTA\\MultiAScan");
 const QString NumOfViewsName = QStringLiteral("NumOfViews");
 const QString ScanTypeName = QStringLiteral("ScanType");
+const QString ChosenStripName = QStringLiteral("ChosenScanType");
 const QString OwnParamsName = QStringLiteral("OwnParams"); ///< a bit for each
 
 QString ViewContext(int n) {
@@ -168,15 +169,9 @@ CRegistry ViewKey(int n) {
     return CRegistry(QStringLiteral("KAVORN\\PELVISTA\\") + ViewContext(n));
 }
 
-int LoadScanType(int n) {
-    int32_t type = 1;
-    ViewKey(n).ReadInt(ScanTypeName, type);
-    return type == 2 || type == 4 ? type : 1;
-}
-
 void StartView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
     view.Settings->CopyFrom(wideChannel);
-    view.StripType = 1;
+    view.WantStrip(1, true);
     SettleView(view, wideChannel);
 }
 
@@ -193,7 +188,13 @@ void LoadView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
         LoadOwnParams(*view.Settings, key, own);
     else
         view.Settings->LoadFromRegistry(ViewContext(view.Channel));
-    view.StripType = LoadScanType(view.Channel);
+    const auto stored = [&](const QString& name, int otherwise) { // 2 is PE, 4 is TOFD
+        int32_t type = 0;
+        ViewKey(view.Channel).ReadInt(name, type);
+        return type == 2 || type == 4 ? type : otherwise;
+    };
+    view.StripType = stored(ScanTypeName, 1);
+    view.ChosenStrip = stored(ChosenStripName, 0);
     SettleView(view, wideChannel);
 }
 
@@ -228,6 +229,7 @@ void SaveView(const CChannelSettingsEntry& view, const CPulrec& wideChannel) {
     CRegistry choices = ViewKey(view.Channel);
     choices.Create();
     choices.WriteInt(ScanTypeName, view.StripType);
+    choices.WriteInt(ChosenStripName, view.ChosenStrip);
 }
 
 void ForgetView(int n) {

@@ -54,8 +54,6 @@ void SaveNumOfViews(int count);
 
 /// The key of view `n`, from 1. Its name is the same in every language.
 CRegistry ViewKey(int n);
-/// 1 map, 2 PE, 4 TOFD; the map where none is stored.
-int LoadScanType(int n);
 /// The view begins as the wide channel is set up, with the whole window.
 void StartView(CChannelSettingsEntry& view, const CPulrec& wideChannel);
 /// Settings and strip type of the entry's number; as StartView where none are stored in this unit.

@@ -55,7 +55,11 @@ View KnownChannel::CurrentView() const {
 
 Finding KnownChannel::FindSurface(const Sight& sight) const {
     const Gate search{Shown(Param::IEStart), Shown(Param::IEEnd), Real(Param::IEThreshold)};
-    return FirstIn(search, CurrentView(), CSpecimen(sight.Plate, 1).Echoes(sight.Place));
+    const Finding echo =
+        FirstIn(search, CurrentView(), CSpecimen(sight.Plate, 1).Echoes(sight.Place));
+    // What Reject takes away is no surface for newer hardware.
+    const bool mayBeRejected = echo.Height < 1.2 * Real(Param::Reject);
+    return echo.What == Finding::Echo && mayBeRejected ? Finding() : echo;
 }
 
 std::optional<Fault> KnownChannel::CompareReadouts(const Sight& sight, int& compared) const {

@@ -438,7 +438,7 @@ bool PulserWalk::Do(const Step& step) {
 }
 
 /// He wants to read something: live echoes from behind water that the interface gate is set for, in
-/// gate A, which he lays over an echo of the back wall; or leaves where it is, for 0.
+/// gate A, which he lays over an echo of the back wall; or all of it as it is, for 0.
 bool PulserWalk::Measure(int echo) {
     Do({"live"});
     std::vector<Param> changed = {Param::Display, Param::aSwitch};
@@ -452,6 +452,8 @@ bool PulserWalk::Measure(int echo) {
         Do({"water", std::round(middle * 1480 / 2000)});
         surface = m_sight.Plate.WaterPath * 2000 / 1480;
     }
+    if (echo > 0)
+        Do({"probe", 20}); // where the plate is sound
     const CSpecimen plate(m_sight.Plate, 1);
     const double time = plate.TimeOf(echo * plate.Thickness(m_sight.Place)) - surface;
     const double path = time * Real(Param::USVelocity) / 2000;

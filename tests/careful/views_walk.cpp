@@ -313,6 +313,9 @@ void ViewsWalk::ReadAnew() {
     for (size_t i = 0; i < m_views.size() && ChannelOf(i); ++i) {
         m_views[i].Own.clear();
         for (const Param param : ViewParams)
-            m_views[i].Own[param] = ChannelOf(i)->GetParamFloat(param);
+            if (const float value = ChannelOf(i)->GetParamFloat(param);
+                value != m_wide.Shown(param))
+                m_views[i].Own[param] = value;
+        m_views[i].Strip = StripOf(i);
     }
 }

@@ -80,7 +80,9 @@ TEST(StoredViews, KeepWhatWasSetWhileTheWideChannelHasTheSameOrNoRoomForIt) {
     Set(*view.Settings, {{Param::Range, window.Range}, {Param::Gain, 36}});
     KeepWindowInside(*view.Settings, wide);
     Set(*view.Settings, {{Param::DisplayDelay, window.Delay}});
+    view.WantStrip(2, false); // its gate is off
     SaveView(view, wide);
     EXPECT_EQ(visit(36, small.Range), std::pair(36.0F, small));
+    EXPECT_EQ(std::pair(view.StripType, view.WantedStrip()), std::pair(1, 2));
     EXPECT_EQ(visit(24, 40), std::pair(36.0F, window));
 }

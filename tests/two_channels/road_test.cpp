@@ -418,6 +418,11 @@ TEST_P(TwoChannelsOnce, AStripThatTheChannelCannotFeedBecomesAMap) {
     Shown<Strips>();
     EXPECT_EQ(List.GetChannel(1)->StripType, int(StripType::Tofd));
     EXPECT_EQ(List.GetChannel(2)->StripType, int(StripType::Map));
+
+    LeaveScreen(&Shown<Strips>(), StageResult::Back);
+    Touch(OnPanel(2, Half::IdTitle));
+    Press<Both>({Key::F2, Key::Right}); // what was chosen comes back with the gate
+    EXPECT_TRUE(WaitUntil([&] { return OnPanel<QRadioButton>(2, Half::IdPe).isChecked(); }));
 }
 
 TEST_P(TwoChannels, ASetUpIsSavedReloadedAndPrinted) {

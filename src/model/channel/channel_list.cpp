@@ -81,6 +81,7 @@ void ChannelsSettingsManager::SetChannel(int n, const CChannelSettingsEntry& sou
     *entry = {.Settings = std::move(entry->Settings),
               .FilePath = source.FilePath,
               .StripType = source.StripType,
+              .ChosenStrip = source.ChosenStrip,
               .Channel = entry->Channel,
               .Active = source.Active,
               .Offset = source.Offset,
@@ -167,9 +168,14 @@ static void VisitStored(Entry& entry, int n, Visit&& visit) {
     visit(entry.FilePath, name("CSMFilePath"));
 }
 
+static QString ChosenStripName(int n) {
+    return QStringLiteral("CSMChosenStrip%1").arg(n);
+}
+
 void ChannelsSettingsManager::SaveToRegistry(CRegistry& key) const {
     for (int i = 0; i < Count(); ++i) {
         const CChannelSettingsEntry& entry = *m_entries[size_t(i)];
+        key.WriteInt(ChosenStripName(i + 1), entry.Active ? entry.ChosenStrip : 0);
         VisitStored(entry, i + 1, [&]<class T>(const T& value, const QString& name) {
             if (!entry.Active)
                 key.DeleteValue(name);
@@ -186,6 +192,8 @@ void ChannelsSettingsManager::SaveToRegistry(CRegistry& key) const {
 void ChannelsSettingsManager::LoadFromRegistry(const CRegistry& key) {
     for (int i = 0; i < Count(); ++i) {
         CChannelSettingsEntry& entry = *m_entries[size_t(i)];
+        entry.ChosenStrip = 0;
+        key.ReadInt(ChosenStripName(i + 1), entry.ChosenStrip);
         entry.Active = true;
         VisitStored(entry, i + 1, [&]<class T>(T& value, const QString& name) {
             RegistryResult result;

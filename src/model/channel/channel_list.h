@@ -9,13 +9,21 @@
 /// One channel of the channel list.
 struct CChannelSettingsEntry {
     std::unique_ptr<CPulrec> Settings;
-    QString FilePath;  ///< the settings file it was set up from
-    int StripType = 1; ///< 1 volumetric, 2 PE, 4 TOFD, 8 FFT
-    int Channel = 1;   ///< number on the instrument, from 1
+    QString FilePath;    ///< the settings file it was set up from
+    int StripType = 1;   ///< 1 volumetric, 2 PE, 4 TOFD, 8 FFT
+    int ChosenStrip = 0; ///< while the channel can't feed it, and StripType is another one; else 0
+    int Channel = 1;     ///< number on the instrument, from 1
     bool Active = false;
     float Offset = 0;
     float TofdBase = 0;
     float GainLevel = 0;
+
+    /// What the operator has chosen.
+    int WantedStrip() const { return ChosenStrip != 0 ? ChosenStrip : StripType; }
+    void WantStrip(int chosen, bool possible) {
+        StripType = possible ? chosen : 1;
+        ChosenStrip = possible ? 0 : chosen;
+    }
 };
 
 /// The channels of an instrument or of a multi-channel inspection. Indexes count from 1.

@@ -31,7 +31,7 @@ constexpr PaneDesign TallPane{{386, 482}, {5, 5, 376, 220}, {5, 225, 376, 24}, {
 
 CCTL_MASinglePRAScan::CCTL_MASinglePRAScan(QWidget* parent, CChannelSettingsEntry& view,
                                            const CPulrec& wideChannel)
-    : QWidget(parent), m_view(view), m_wideChannel(wideChannel), m_chosenStrip(view.StripType),
+    : QWidget(parent), m_view(view), m_wideChannel(wideChannel),
       m_cut(view.Settings->GetDisplayWindow()) {
     Channel().SpectrumAllowed = Channel().LogDisplayAllowed = false;
     CreateChildren();
@@ -84,7 +84,7 @@ void CCTL_MASinglePRAScan::CreateChildren() {
         emit Activated();
     });
     connect(&m_scanType, &QComboBox::activated, this, [this] {
-        m_view.StripType = m_chosenStrip = m_scanType.currentData().toInt();
+        m_view.WantStrip(m_scanType.currentData().toInt(), true);
         emit Activated();
     });
     connect(&m_settings, &CHoldButton::Command, this, [this] {
@@ -97,7 +97,7 @@ void CCTL_MASinglePRAScan::CreateChildren() {
 
 void CCTL_MASinglePRAScan::SetChoices(const PaneChoices& choices) {
     SetMenuMode(choices.Measurements);
-    m_chosenStrip = choices.ScanType;
+    m_view.WantStrip(choices.ScanType, true);
     FillScanTypeCombo();
 }
 
@@ -127,8 +127,10 @@ void CCTL_MASinglePRAScan::FillScanTypeCombo() {
         offer(StripType::Pe);
     if (channel.GetDisplayMode() == DisplayMode::RF)
         offer(StripType::Tofd);
-    m_scanType.setCurrentIndex(std::max(m_scanType.findData(m_chosenStrip), 0));
-    m_view.StripType = m_scanType.currentData().toInt();
+    const int wanted = m_view.WantedStrip();
+    const int place = m_scanType.findData(wanted);
+    m_scanType.setCurrentIndex(std::max(place, 0));
+    m_view.WantStrip(wanted, place >= 0);
 }
 
 // --- Its channel

@@ -73,7 +73,6 @@ private:
 
     CChannelSettingsEntry& m_view;
     const CPulrec& m_wideChannel;
-    int m_chosenStrip;   ///< the view is a map while it cannot be that
     DisplayWindow m_cut; ///< the window that the channel's A-scan shows
     bool m_tall = false;
     bool m_refreshing = false;

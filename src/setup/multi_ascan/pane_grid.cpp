@@ -5,10 +5,10 @@
 
 static const QString MenuModeName = QStringLiteral("MenuMode");
 
-static PaneChoices StoredChoices(int view) {
+static PaneChoices ChoicesOf(const CChannelSettingsEntry& view) {
     int16_t menuMode = 0;
-    ViewKey(view).ReadShort(MenuModeName, menuMode);
-    return {.Measurements = menuMode == 1, .ScanType = LoadScanType(view)};
+    ViewKey(view.Channel).ReadShort(MenuModeName, menuMode);
+    return {.Measurements = menuMode == 1, .ScanType = view.WantedStrip()};
 }
 
 CCTL_MGPRAScan::CCTL_MGPRAScan(QWidget* parent, CPulrec& wideChannel)
@@ -23,7 +23,7 @@ void CCTL_MGPRAScan::CreatePanes() {
             this, *m_views.GetChannel(i + 1), m_wideChannel));
         SetControlId(&pane, FirstPaneId + i);
         if (!IsOfFile())
-            pane.SetChoices(StoredChoices(i + 1));
+            pane.SetChoices(ChoicesOf(*m_views.GetChannel(i + 1)));
         connect(&pane, &CCTL_MASinglePRAScan::Changed, this, &CCTL_MGPRAScan::ViewChanged);
         connect(&pane, &CCTL_MASinglePRAScan::Activated, this, [this, i] { Activate(i); });
         connect(&pane, &CCTL_MASinglePRAScan::ZoomAsked, this, [this, i] {

@@ -18,10 +18,12 @@ constexpr int16_t SetupVersion = 1;
 
 /// Whether the set-up screen can have made entry `n` so, in either unit.
 bool IsPossibleEntry(const CChannelSettingsEntry& entry, int n) {
-    const auto type = StripType(entry.StripType);
-    return entry.Channel == n &&
-           (type == StripType::Map || type == StripType::Pe || type == StripType::Tofd) &&
-           std::abs(entry.Offset) <= 400 && entry.TofdBase >= 0 && entry.TofdBase <= 2000;
+    const auto isPossible = [](StripType type) {
+        return type == StripType::Map || type == StripType::Pe || type == StripType::Tofd;
+    };
+    return entry.Channel == n && isPossible(StripType(entry.StripType)) &&
+           isPossible(StripType(entry.WantedStrip())) && std::abs(entry.Offset) <= 400 &&
+           entry.TofdBase >= 0 && entry.TofdBase <= 2000;
 }
 
 std::unique_ptr<CPulrec> MakeSilentChannel() {
@@ -58,6 +60,7 @@ void ReadChannelBlock(FileReader& file, CChannelSettingsEntry& entry, int n) {
     entry.GainLevel = ReadNumber(file);
     file.Read(entry.Channel);
     file.Read(entry.StripType);
+    entry.ChosenStrip = 0;
     entry.Active = file.Read<int32_t>();
     entry.Offset = ReadNumber(file);
     entry.TofdBase = ReadNumber(file);

@@ -111,7 +111,7 @@ void CCTL_ChannelSettings::BindChannel(bool isReference) {
     setVisible(m_entry.Active);
     if (!m_entry.Active)
         return;
-    m_chosenStrip = StripType(m_entry.StripType);
+    m_chosenStrip = StripType(m_entry.WantedStrip());
     if (isReference)
         m_entry.Offset = 0;
     m_offsetText.setVisible(!isReference);
@@ -137,7 +137,7 @@ void CCTL_ChannelSettings::Refresh() {
         return;
     const CPulrec& channel = Channel();
     const FocusGuard focus(*window());
-    m_entry.StripType = int(CanFeed(channel, m_chosenStrip) ? m_chosenStrip : StripType::Map);
+    m_entry.WantStrip(int(m_chosenStrip), CanFeed(channel, m_chosenStrip));
     for (size_t i = 0; i < m_strips.size(); ++i) {
         m_strips[i].setEnabled(CanFeed(channel, PanelStrips[i]));
         m_strips[i].setChecked(m_entry.StripType == int(PanelStrips[i]));
