@@ -10,6 +10,7 @@
 #include "careful/recorded_strips_walk.h"
 #include "careful/recorded_tofd_walk.h"
 #include "careful/strips_walk.h"
+#include "careful/views_scan_walk.h"
 #include "careful/views_walk.h"
 #include "careful/xy_walk.h"
 
@@ -115,6 +116,10 @@ TEST_P(Careful, EachColumnOfABScanHasTheDepthOfThePlate) {
 
 TEST_P(Careful, EachColumnOfAStripHasTheDepthOfThePlate) {
     LetHimWork<StripsWalk>(30);
+}
+
+TEST_P(Careful, EachColumnOfAMultiAScanHasTheDepthOfThePlate) {
+    LetHimWork<ViewsScanWalk>(20);
 }
 
 TEST_P(Careful, EachCellOfAnXyScanHasTheDepthOfThePlate) {

@@ -1,7 +1,7 @@
 #include "careful/strips_walk.h"
 
-StripsWalk::StripsWalk(const LiveCase& live)
-    : ScanWalk("strip", CSpecimen::Shape(), live.Imperial), m_desk(live) {
+StripsWalk::StripsWalk(const QString& kind, const LiveCase& live, const StripFileFormat& format)
+    : ScanWalk(kind, CSpecimen::Shape(), live.Imperial), m_desk(live), m_format(format) {
     m_alwaysAtFlank = true;
     m_probeOffsets = {0, 20};
 }
@@ -12,7 +12,7 @@ std::vector<CPulrec*> StripsWalk::Channels() {
 }
 
 void StripsWalk::Begin() {
-    m_desk.Open();
+    OpenScreen();
     m_desk.BeginScan();
     m_column = 0;
 }
@@ -25,23 +25,23 @@ std::vector<Leg> StripsWalk::Move(double way) {
     const int from = m_column + (way > 0 ? 1 : -1);
     m_column = std::clamp(m_column + int(way), 2, 240);
     const int stride = m_column >= from ? 1 : -1;
-    m_desk.Sweep(from, m_column, stride);
+    m_desk.Sweep(from, m_column, stride, m_placeInColumn);
     const double step = m_desk.Screen->Inspection().Step * m_desk.Unit();
     std::vector<Leg> legs;
     for (int column = from; column != m_column + stride; column += stride) {
-        const double place = (column + 0.5) * step;
+        const double place = (column + m_placeInColumn) * step;
         legs.push_back({.From = place, .To = place});
     }
     return legs;
 }
 
 QString StripsWalk::Save() {
-    return m_desk.Save(qPrintable(QString::asprintf("MSS%05d.lmss", ++m_saved)));
+    return m_desk.Save(qPrintable(NameOf(++m_saved)));
 }
 
 bool StripsWalk::Open(const QString& path) {
     JobContext job;
-    m_opened = OpenStripFile(path, MultiStripFormat, job).Data;
+    m_opened = OpenStripFile(path, m_format, job).Data;
     return m_opened != nullptr;
 }
 

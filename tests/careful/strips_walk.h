@@ -8,7 +8,17 @@ std::vector<SeenPlace> PlacesOf(const StripInspection& scan, double unit);
 
 class StripsWalk : public ScanWalk {
 public:
-    explicit StripsWalk(const LiveCase& live);
+    explicit StripsWalk(const LiveCase& live) : StripsWalk("strip", live, MultiStripFormat) {}
+
+protected:
+    StripsWalk(const QString& kind, const LiveCase& live, const StripFileFormat& format);
+
+    virtual void OpenScreen() { m_desk.Open(); }
+    /// As it is proposed for the next one.
+    virtual QString NameOf(int file) const { return QString::asprintf("MSS%05d.lmss", file); }
+
+    StripsDesk m_desk;
+    double m_placeInColumn = 0.5; ///< where he puts the probe
 
 private:
     void Order(const QString& order) override { m_desk.Order(order); }
@@ -22,7 +32,7 @@ private:
     std::vector<SeenPlace> LookAt(bool opened) override;
     void Leave() override { m_desk.Screen.reset(); }
 
-    StripsDesk m_desk;
+    const StripFileFormat& m_format;
     std::unique_ptr<StripInspection> m_opened;
     int m_column = 0, m_saved = 0;
 };

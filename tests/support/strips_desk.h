@@ -97,11 +97,11 @@ struct StripsDesk {
             WaitUntil([] { return false; }, 30);
     }
     /// A record with an A-scan in the middle of each column on the way, however busy the machine.
-    void Sweep(int from, int to, int stride = 1) {
+    void Sweep(int from, int to, int stride = 1, double placeInColumn = 0.5) {
         QString order = "record";
         const double step = Screen->Inspection().Step * Unit();
         for (int column = from; column != to + stride; column += stride)
-            order += QString(" %1").arg((column + 0.5) * step);
+            order += QString(" %1").arg((column + placeInColumn) * step);
         Order(order);
         const QString there = QString::number(to * step / Unit(), 'f', Case.Imperial ? 2 : 1);
         ASSERT_TRUE(WaitUntil([&] { return Position().contains(' ' + there); }, Patience))
