@@ -183,7 +183,7 @@ struct RecordBytes {
 
 TEST(Param, ShowsATypedValueBetweenItsSteps) {
     CPulrec channel;
-    for (const float range : {99.5F, 100.0F, 100.5F, 250.0F}) {
+    for (const float range : {99.5F, 100.5F, 99.5F, 100.0F, 250.0F}) {
         channel.ChangeParamValue(Range, range);
         EXPECT_EQ(channel.At(Range).FormatValue().toFloat(), range);
     }

@@ -127,7 +127,6 @@ void CPulrecParam::SetAndLock(float value) {
 int CPulrecParam::EnterUpperRange(float before) {
     if (!IsInLowRange(before) || IsInLowRange(m_desc.Value))
         return 0;
-    m_desc.Value = float(RoundToDecimals(double(m_desc.Value), m_desc.Decimals));
     if (m_desc.StepIndex > m_desc.ThresholdStep)
         return 0;
     SetStepIndex(m_desc.ThresholdStep + 1);
@@ -163,6 +162,8 @@ void CPulrecParam::Step(bool up) {
         SetFlag(ahead, false);
         bits |= StateBit;
     }
+    if (IsInLowRange(before) && !IsInLowRange(next)) // whose steps are finer
+        next = float(RoundToDecimals(double(next), m_desc.Decimals));
     m_desc.Value = next;
     if (!m_covered)
         m_own.reset();
