@@ -354,7 +354,6 @@ void CDLG_MultiAscan::OnOpen() {
     WideChannel().SendAllParams();
     m_live->Mode->SendModeOn();
     TellIfNewer(this, result);
-    if (const auto limited = WideChannel().LimitedByInstrument(); !limited.empty())
-        ModalMessageBox(this, TextWithValues(Text::LimitedByInstrument, WideChannel(), limited),
-                        MessageIcon::Information);
+    if (const QString limits = InstrumentLimitsToTell(WideChannel()); !limits.isEmpty())
+        ModalMessageBox(this, limits, MessageIcon::Information);
 }

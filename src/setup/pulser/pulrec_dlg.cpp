@@ -166,8 +166,8 @@ void CPulrecDlg::OnInitDialog() {
     channel.SetOwnerWindow(this);
     if (source == ChannelSource::Live)
         StartLive();
-    if (const std::vector<Param> limited = channel.LimitedByInstrument(); !limited.empty())
-        TellWithValues(Text::LimitedByInstrument, limited);
+    if (const QString limits = InstrumentLimitsToTell(channel); !limits.isEmpty())
+        TellSoon(limits);
     ShowLoadedChannel();
     if (m_record)
         m_recordedSettings = SettingsToCompare(channel);
@@ -240,10 +240,12 @@ intptr_t CPulrecDlg::OnMessage(const Message& message) {
         LeaveGateViews();
         break;
     case MessageId::LeftByMode:
-        TellWithValues(Text::NotInSettingsFile, *message.Data<std::vector<Param>>());
+        TellSoon(TextWithValues(Text::NotInSettingsFile, Channel(),
+                                *message.Data<std::vector<Param>>()));
         break;
     case MessageId::LimitedByInstrument:
-        TellWithValues(Text::LimitedByInstrument, *message.Data<std::vector<Param>>());
+        TellSoon(TextWithValues(Text::LimitedByInstrument, Channel(),
+                                *message.Data<std::vector<Param>>()));
         break;
     case MessageId::TemplateMode:
         m_parts->State.SelectedTemplate = -1;
@@ -305,8 +307,7 @@ void CPulrecDlg::OnParamChanged(Param param) {
 }
 
 /// The channel is in the middle of its work.
-void CPulrecDlg::TellWithValues(Text headline, const std::vector<Param>& params) {
-    const QString text = TextWithValues(headline, Channel(), params);
+void CPulrecDlg::TellSoon(const QString& text) {
     QTimer::singleShot(0, this, [this, text] { m_parts->Prompt.Tell(text); });
 }
 

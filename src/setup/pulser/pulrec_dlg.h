@@ -69,7 +69,7 @@ private:
     void StartLive();
     void ShowLoadedChannel();
     void OnParamChanged(Param param);
-    void TellWithValues(Text headline, const std::vector<Param>& params);
+    void TellSoon(const QString& text);
     void OnChannelRequest(DacRequest request);
     void OnDataPacket(const Message& message);
     void OnSilence();

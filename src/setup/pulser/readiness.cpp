@@ -1,9 +1,15 @@
 #include "setup/pulser/readiness.h"
 
+#include "foundation/language.h"
 #include "foundation/text.h"
+#include "link/instrument_connection.h"
 #include "model/channel/echo_point.h"
 #include "model/instrument.h"
 #include "setup/pulser/button_states.h"
+
+#include <QPointer>
+
+#include <utility>
 
 std::vector<Text> UnmetConditions(unsigned conditions, const CPulrec& channel,
                                   const ScannerStatus& scanner) {
@@ -53,5 +59,18 @@ QString TextWithValues(Text headline, const CPulrec& channel, const std::vector<
     for (const Param param : params)
         text += u'\n' + channel.At(param).GetLabel() + QLatin1String(": ") +
                 channel.At(param).GetValueText();
+    return text;
+}
+
+QString InstrumentLimitsToTell(const CPulrec& channel) {
+    static QPointer<const CInstrumentConnection> connection;
+    static QStringList told;
+    if (std::exchange(connection, InstrumentConnection()) != InstrumentConnection())
+        told.clear();
+    const std::vector<Param> limited = channel.LimitedByInstrument();
+    const QString text = TextWithValues(Text::LimitedByInstrument, channel, limited);
+    if (limited.empty() || told.contains(text))
+        return {};
+    told << text;
     return text;
 }

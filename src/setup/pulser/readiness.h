@@ -22,5 +22,8 @@ struct ScannerStatus {
 std::vector<Text> UnmetConditions(unsigned conditions, const CPulrec& channel,
                                   const ScannerStatus& scanner);
 
+/// What the instrument does in place of what was set on another type. Empty when that is nothing,
+/// or when the operator has been told since this one was connected.
+QString InstrumentLimitsToTell(const CPulrec& channel);
 /// The headline, and below it these parameters with what is in force.
 QString TextWithValues(Text headline, const CPulrec& channel, const std::vector<Param>& params);

@@ -82,9 +82,8 @@ void CDLG_MultiChannel::OnInitDialog() {
 void CDLG_MultiChannel::TellLimits() {
     QStringList texts;
     for (const CChannelSettingsEntry* entry : m_list.CollectActiveChannels())
-        if (const auto limited = entry->Settings->LimitedByInstrument(); !limited.empty())
-            texts << LangText(Text::SettingsOfChannel).arg(entry->Channel) + u'\n' +
-                         TextWithValues(Text::LimitedByInstrument, *entry->Settings, limited);
+        if (const QString limits = InstrumentLimitsToTell(*entry->Settings); !limits.isEmpty())
+            texts << LangText(Text::SettingsOfChannel).arg(entry->Channel) + u'\n' + limits;
     if (!texts.isEmpty())
         ModalMessageBox(this, texts.join(QLatin1String("\n\n")), MessageIcon::Information);
 }
