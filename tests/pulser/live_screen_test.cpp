@@ -282,6 +282,27 @@ TEST_P(LivePulser, APulseOfOtherHardwareIsToldAndStaysSet) {
     EXPECT_EQ(Channel().At(Param::PulseWidth).OwnValue(), 612);
 }
 
+TEST_P(LivePulser, AHeldKeyTakesNoMoreThanOnePointOfACurve) {
+    Open();
+    Set(Param::aWidth, 6);
+    ShowPage(CPulrec::DacPage);
+    Keys({Key_F2, Key_Right, Key_F4});
+    for (const int echo : {1, 2, 3}) {
+        Set(Param::aStart, float(12 * echo - 3));
+        Keys({Key_Right});
+        ASSERT_TRUE(ConfirmDacPoint());
+    }
+    for (const int left : {2, 1}) {
+        for (int stroke = 0; stroke < 6; ++stroke) {
+            QKeyEvent held(QEvent::KeyPress, Key_Left, NoModifier, {}, stroke > 0);
+            QCoreApplication::sendEvent(Screen, &held);
+            Settle();
+        }
+        QTest::keyRelease(Screen, Key_Left);
+        EXPECT_EQ(Value(Param::DACPoints), left);
+    }
+}
+
 TEST_P(LivePulser, AWeakEchoIsOfferedAsADacPointWithoutAFlicker) {
     Open();
     for (const auto& [param, value] :

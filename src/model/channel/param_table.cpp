@@ -243,6 +243,9 @@ void ApplyRules(CPulrecParamDesc& desc, const ParamContext& context) {
         if (context.HardwareType >= 10)
             UseItems(desc, {{Text::Unipolar, Text::Bipolar}, "%1|%2 1|%2 2"});
         break;
+    case DACPoints:
+        desc.RepeatInterval = 0; // one press takes one echo
+        break;
     case Gain:
     case DGSGain:
         UseTwoRanges(desc, 1, 0, -1);

@@ -81,7 +81,17 @@ void ParameterPages::OnSlotClicked(int slot, bool doubleClick) {
     emit Changed();
 }
 
+/// Each point of a curve has cost an echo on the block: one press takes one.
+bool ParameterPages::OnKey(InstrumentKey key) {
+    const bool repeated = IsStep(key) && m_repeatedSteps > 0;
+    m_repeatedSteps -= repeated;
+    const CParamControl* selected = m_selection.SelectedControl();
+    const CPulrecParam* param = selected ? selected->GetParam() : nullptr;
+    return (repeated && param && param->Id() == Param::DACPoints) || m_selection.OnKey(key);
+}
+
 void ParameterPages::OnArrowReleased() {
+    m_repeatedSteps = 0;
     for (CParamControl& slot : m_slots)
         slot.EndRepeat();
 }

@@ -26,7 +26,9 @@ public:
     void ShowSlots(int first, int end) override;
 
     /// F1 to F5, left and right. False for other keys.
-    bool OnKey(InstrumentKey key) { return m_selection.OnKey(key); }
+    bool OnKey(InstrumentKey key);
+    /// Before each key that only comes because a finger stays on it.
+    void OnKeyRepeat(InstrumentKey key) { m_repeatedSteps += IsStep(key); }
     /// The next step of the selected parameter need not wait for the one before.
     void OnArrowReleased();
 
@@ -43,7 +45,12 @@ private:
     ScreenState& m_state;
     std::array<CParamControl, CPulrec::PageSlots> m_slots;
     CMenuControl m_menu;
+    static bool IsStep(InstrumentKey key) {
+        return key == InstrumentKey::Left || key == InstrumentKey::Right;
+    }
+
     ParamSelection m_selection;
+    int m_repeatedSteps = 0; ///< that are still to come
 };
 
 /// Has controls, one for each slot, show and follow what stands on the channel's current page.

@@ -217,6 +217,9 @@ intptr_t CPulrecDlg::OnMessage(const Message& message) {
     case MessageId::AScanData:
         OnDataPacket(message);
         return 0;
+    case MessageId::KeyRepeat:
+        m_parts->Pages.OnKeyRepeat(InstrumentKey(message.code));
+        return 0;
     case MessageId::ArrowReleased:
         m_parts->Pages.OnArrowReleased();
         return 0;
