@@ -8,6 +8,7 @@
 #include "setup/multi_ascan/option_selector.h"
 #include "support/connected_instrument.h"
 #include "support/dialog_script.h"
+#include "ui/notice_box.h"
 #include "ui/zoom_label.h"
 
 #include <QTemporaryDir>
@@ -250,9 +251,17 @@ TEST_P(Views, ComeBackFromAPackageWithTheirWideChannel) {
     Open();
     ASSERT_TRUE(ModeIs(541));
     ChooseCount(2);
-    script.ChooseFile(path);
-    PressKeys(*Shown, {Key::F11});
-    ASSERT_TRUE(WaitUntil([&] { return Shown->Grid().Count() == 3; }));
+    for (const int answer : {IDCANCEL, IDNO}) { // for the two views
+        bool asked = false;
+        script.ChooseFile(path).In<CNoticeBox>([&](CNoticeBox& box) {
+            asked = true;
+            box.done(answer);
+        });
+        PressKeys(*Shown, {Key::F11});
+        ASSERT_TRUE(WaitUntil([&] { return asked; }));
+        QCoreApplication::processEvents();
+        ASSERT_EQ(Shown->Grid().Count(), answer == IDNO ? 3 : 2);
+    }
     EXPECT_EQ(FreezeCaption(), "Peak Hold");
     EXPECT_EQ(PaneAt(2).Choices(), (PaneChoices{true, 2}));
     EXPECT_EQ(View(2).DgsData().DiameterIndex(), 2);
@@ -262,6 +271,32 @@ TEST_P(Views, ComeBackFromAPackageWithTheirWideChannel) {
     Instrument.Simulator.Order("probe 180");
     PressKeys(*Shown, {Key::F6, Key::F6});
     EXPECT_TRUE(Reads(2, 3 * CSpecimen().Thickness(180)));
+}
+
+TEST_P(Views, OtherWaterIsNoChangeThatAnOpenedPackageWouldTake) {
+    if (std::get<0>(GetParam()) > 1)
+        GTEST_SKIP() << "there the surface comes with each A-scan";
+    const QString path = Folder.filePath("MAS00001.lmlt");
+    House.preferences.SetDefaultFolder(ScanStage::MultiAScan, Folder.path());
+    Wide().ChangeParamValue(Param::IEEnd, 20);
+    Wide().ChangeParamValue(Param::IEStart, 8);
+    Wide().ChangeParamValue(Param::IEActive, 1);
+    const auto surface = [&](int water) {
+        Instrument.Simulator.Order(QStringLiteral("water %1").arg(water));
+        const double time = water * 2 / 1.48;
+        return WaitUntil(
+            [&] { return std::abs(Wide().GetParamFloat(Param::DisplayDelay) - time) < 0.3; });
+    };
+    Open({.Scan = ScanStage::MultiAScan});
+    ASSERT_TRUE(surface(10));
+    DialogScript script;
+    script.ChooseFile();
+    PressKeys(*Shown, {Key::F12});
+    ASSERT_TRUE(WaitUntil([&] { return QFile::exists(path); }));
+    ASSERT_TRUE(surface(8));
+    script.ChooseFile(path);
+    PressKeys(*Shown, {Key::F11});
+    QCoreApplication::processEvents();
 }
 
 TEST_P(Views, FrozenRightAfterANewDelayEachWindowIsCutAtItsPlace) {

@@ -134,6 +134,7 @@ void CDLG_MultiAscan::StartLive() {
 
     CreateGrid();
     m_grid->LoadSettings();
+    m_live->ViewsInFile = SetValues();
 }
 
 // --- What it shows
@@ -313,6 +314,21 @@ QByteArray CDLG_MultiAscan::Evaluation() const {
     return work.Bytes();
 }
 
+/// What the operator has set, whatever the instrument and the water make of it.
+std::vector<float> CDLG_MultiAscan::SetValues() const {
+    std::vector<float> values;
+    const auto add = [&](const CPulrec& channel) {
+        for (int i = 0; i < ParamCount; ++i)
+            values.push_back(channel.At(Param(i)).OwnValue());
+    };
+    add(WideChannel());
+    for (int i = 0; i < m_grid->Count(); ++i) {
+        values.push_back(float(m_grid->Pane(i).Choices().ScanType));
+        add(m_grid->Pane(i).Channel());
+    }
+    return values;
+}
+
 QString CDLG_MultiAscan::SaveQuestion() const {
     return m_fileChannel ? FileWork::SaveQuestion() : QString();
 }
@@ -334,7 +350,9 @@ bool CDLG_MultiAscan::Save() {
     SetDefaultFolderOf(this, SplitFilePath(*path).folder);
     const ResultCode result = SaveViewPackage(*path, package);
     TellFailure(this, LangText(Text::FileNotSaved), *path, result);
-    if (result == ResultCode::Ok && m_fileChannel) {
+    if (result == ResultCode::Ok && m_live) {
+        m_live->ViewsInFile = SetValues();
+    } else if (result == ResultCode::Ok) {
         KeepWork(FileState(*path), Evaluation());
         OnLanguageChanged();
     }
@@ -350,7 +368,14 @@ void CDLG_MultiAscan::OnOpen() {
     const ResultCode result = OpenViewPackage(*path, package);
     if (!IsRead(result))
         return TellFailure(this, LangText(Text::FileNotOpened), *path, result);
+    if (SetValues() != m_live->ViewsInFile) {
+        const int answer = ModalMessageBox(this, LangText(Text::SaveViewsQuestion),
+                                           MessageIcon::Question, MessageButtons::YesNoCancel);
+        if (answer == IDCANCEL || (answer == IDYES && !Save()))
+            return;
+    }
     m_grid->TakePackage(package);
+    m_live->ViewsInFile = SetValues();
     WideChannel().SendAllParams();
     m_live->Mode->SendModeOn();
     TellIfNewer(this, result);

@@ -59,6 +59,7 @@ private:
         ActiveScreenScope Listening;
         LiveData Data;
         AScanWait KeepAScan = {};
+        std::vector<float> ViewsInFile = {}; ///< or those with which the screen began
         std::optional<MultiAScanMode> Mode = {};
         PulserAlarm Alarm = {};
         bool Silent = false;
@@ -74,6 +75,7 @@ private:
     void OnInstrumentAlarm(bool on);
 
     void KeepAScan(std::function<void()> command);
+    std::vector<float> SetValues() const;
     void SelectViewCount(int count);
     void ToggleZoom();
     FileDialogOptions FileOptions() const;
