@@ -334,10 +334,11 @@ void CNavigation::OpenSelectedFile(bool ownWindow) {
 void CNavigation::SettleFileWindows(const SettledWork& settled, const std::function<void()>& then) {
     const std::vector<CBaseDialog*> windows = FileWindows();
     for (CBaseDialog* window : windows) {
-        if (IsBlocked(window) || !HasUnsavedWork(window))
+        if (IsBusy(window) || !HasUnsavedWork(window))
             continue;
+        const auto& work = dynamic_cast<const FileWork&>(*window);
         SettledWork next = settled;
-        next[window] = dynamic_cast<const FileWork&>(*window).Evaluation();
+        next[window] = work.SaveQuestion().isEmpty() ? QByteArray() : work.Evaluation();
         if (next == settled)
             continue;
         window->raise();
@@ -352,7 +353,7 @@ void CNavigation::SettleFileWindows(const SettledWork& settled, const std::funct
 
 bool CNavigation::CloseFileWindows() {
     const bool mayLose = std::ranges::any_of(FileWindows(), [](const CBaseDialog* window) {
-        return !IsBlocked(window) && HasUnsavedWork(window);
+        return !IsBusy(window) && HasUnsavedWork(window);
     });
     if (mayLose) {
         m_afterwards = [this, code = m_code, result = m_result, sender = m_sender] {
@@ -366,7 +367,7 @@ bool CNavigation::CloseFileWindows() {
     QStringList refusing;
     QPointer<QWidget> toLookAt;
     for (CBaseDialog* window : FileWindows()) {
-        if (!IsBlocked(window) && window->close())
+        if (!IsBusy(window) && window->close())
             continue;
         refusing << window->windowTitle();
         toLookAt = window;

@@ -5,6 +5,7 @@
 #include "ui/modeless_notice.h"
 
 #include <QApplication>
+#include <QDialog>
 
 QString FileWork::SaveQuestion() const {
     const bool gone = m_file.IsGone();
@@ -17,6 +18,12 @@ QString FileWork::SaveQuestion() const {
 void FileWork::KeepWork(const FileState& file, QByteArray evaluation) {
     m_file = file;
     m_kept = std::move(evaluation);
+}
+
+bool IsBusy(const QWidget* window) {
+    return std::ranges::any_of(window->findChildren<QDialog*>(), [](const QDialog* dialog) {
+        return dialog->isVisible() && dialog->isModal() && !dynamic_cast<const FileWork*>(dialog);
+    });
 }
 
 QWidget* WindowOfFile(const QString& path) {

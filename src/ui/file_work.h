@@ -26,6 +26,11 @@ private:
     QByteArray m_kept;
 };
 
+/// A dialog over the window waits for an answer, or it is at work. A dialog that holds the
+/// operator's work, like a list of defects, doesn't count: it can be settled and closed with the
+/// window.
+bool IsBusy(const QWidget* window);
+
 /// The window that shows this file, or null.
 QWidget* WindowOfFile(const QString& path);
 /// Brings the window of this file to the front. False when none has it, or only `own`.

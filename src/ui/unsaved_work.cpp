@@ -7,7 +7,7 @@
 #include <QDialog>
 #include <QPointer>
 
-static int AskToSave(QWidget* window, const QString& question) {
+int AskToSave(QWidget* window, const QString& question) {
     return CNoticeBox(window, {.Text = question,
                                .Icon = MessageIcon::Question,
                                .Buttons = {{IDYES, LangText(Text::Save)},
@@ -16,7 +16,7 @@ static int AskToSave(QWidget* window, const QString& question) {
         .DoModal();
 }
 
-bool HasUnsavedWork(const QWidget* window) {
+static bool HasOwnWork(const QWidget* window) {
     const auto* holder = dynamic_cast<const IUnsavedWork*>(window);
     return holder && !holder->SaveQuestion().isEmpty();
 }
@@ -24,9 +24,13 @@ bool HasUnsavedWork(const QWidget* window) {
 /// A dialog with work of its own that stands over the window, and would go with it.
 static QPointer<QDialog> DialogWithWork(const QWidget* window) {
     for (QDialog* dialog : window->findChildren<QDialog*>())
-        if (dialog->isVisible() && HasUnsavedWork(dialog))
+        if (dialog->isVisible() && HasOwnWork(dialog))
             return dialog;
     return {};
+}
+
+bool HasUnsavedWork(const QWidget* window) {
+    return HasOwnWork(window) || DialogWithWork(window);
 }
 
 void BeforeLoss(QWidget* window, std::function<void()> then) {
@@ -36,7 +40,7 @@ void BeforeLoss(QWidget* window, std::function<void()> then) {
                 dialog->done(QDialog::Rejected); // it may have borrowed something of the window
             BeforeLoss(window, then);
         });
-    if (!HasUnsavedWork(window))
+    if (!HasOwnWork(window))
         return then();
     AfterKey(*window, [window, then = std::move(then)] {
         auto* holder = dynamic_cast<IUnsavedWork*>(window);

@@ -19,9 +19,12 @@ public:
     virtual void SaveWork(std::function<void()> saved) = 0;
 };
 
+/// Also in a dialog over it.
 bool HasUnsavedWork(const QWidget* window);
 
 /// Calls `then` when nothing of the window's work, and of the dialogs over it, is lost by it: at
 /// once without such work; otherwise from the event loop, if the operator has saved or discarded
 /// it. He may also stay.
 void BeforeLoss(QWidget* window, std::function<void()> then);
+/// Save is IDYES, Discard IDNO; Esc is Cancel.
+int AskToSave(QWidget* window, const QString& question);

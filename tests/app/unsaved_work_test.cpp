@@ -12,6 +12,8 @@
 #include "ui/progress.h"
 #include "ui/unattended.h"
 #include "views/bscan/recorded_bscan.h"
+#include "views/scan/defects/detection_limit_dialog.h"
+#include "views/scan/defects/line_scan_defects.h"
 
 #include <QCheckBox>
 #include <QDir>
@@ -51,7 +53,8 @@ protected:
     CBaseDialog* Open(const QString& path) {
         const FileType& type = *FindFileType(path);
         QPointer<CBaseDialog> window = OpenScreen(
-            Screens(), type.Screen, {.Path = path, .Kind = type.Kind, .Scan = type.Scan});
+            Screens(), type.Screen,
+            {.Path = path, .DefectList = type.DefectList, .Kind = type.Kind, .Scan = type.Scan});
         EXPECT_TRUE(WaitUntil(
             [&] {
                 return window && window->isVisible() &&
@@ -109,11 +112,18 @@ protected:
         for (auto* box : window.findChildren<QCheckBox*>())
             if (box->text() == LangText(Text::Flip) && box->isEnabled())
                 return box->click();
-        for (QAction* action : window.findChildren<QAction*>())
-            if (action->text() == LangText(Text::FlipHorizontal) ||
-                action->text() == LangText(Text::Flip))
-                return action->trigger();
+        for (const Text flip : {Text::FlipHorizontal, Text::Flip})
+            if (Trigger(window, flip))
+                return;
         FAIL() << "no way to flip " << window.metaObject()->className();
+    }
+    /// Of the menu; false when it has no such item.
+    static bool Trigger(const QWidget& window, Text item) {
+        const auto actions = window.findChildren<QAction*>();
+        const auto action = std::ranges::find(actions, LangText(item), &QAction::text);
+        if (action != actions.end())
+            (*action)->trigger();
+        return action != actions.end();
     }
     /// Clicks, scrolls and zooms wherever something is shown.
     static void LookAround(QWidget& window) {
@@ -127,6 +137,8 @@ protected:
                               {0, -240}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
             QApplication::sendEvent(view, &wheel);
         }
+        if (auto* pulser = dynamic_cast<CPulrecDlg*>(&window))
+            pulser->Channel().StepParamUp(Param::MeasValue);
         window.resize(window.size() + QSize(100, 60));
         window.grab();
         QApplication::processEvents();
@@ -166,8 +178,12 @@ TEST_F(UnsavedWork, IsWhatHasChangedAndNotWhatWasLookedAt) {
             CloseAll();
             continue;
         }
-        const QString elsewhere = file.filePath() + ".moved";
-        ASSERT_TRUE(QFile::rename(file.filePath(), elsewhere));
+        ASSERT_TRUE(QFile::rename(file.filePath(), file.filePath() + ".renamed"));
+        EXPECT_FALSE(HasUnsavedWork(window)) << "another name";
+        EXPECT_EQ(WindowOfFile(file.filePath() + ".renamed"), window);
+        const QTemporaryDir folder;
+        const QString elsewhere = folder.filePath("moved");
+        ASSERT_TRUE(QFile::rename(file.filePath() + ".renamed", elsewhere));
         EXPECT_TRUE(HasUnsavedWork(window)) << "the last copy";
         ASSERT_TRUE(QFile::rename(elsewhere, file.filePath()));
         EXPECT_FALSE(HasUnsavedWork(window)) << "it is back";
@@ -294,6 +310,63 @@ TEST_F(UnsavedWork, IsAskedForBeforeTheProgramEnds) {
     leave();
     EXPECT_TRUE(WaitUntil([&] { return ended; }));
     EXPECT_EQ(asked.at(0), asked.at(2));
+}
+
+TEST_F(UnsavedWork, OfADefectListEndsTheProgramOnlyWhenItIsSettled) {
+    const QTemporaryDir folder;
+    bool ended = false;
+    QObject::connect(&navigation, &CNavigation::Ended, &navigation, [&] { ended = true; });
+    navigation.OpenBrowser();
+    QWidget* window = Open(QDir(samples->path()).entryInfoList({"*.lbsi"})[0].filePath());
+    auto& defects = dynamic_cast<CBScanPPDlg&>(*window).Scan().Data()->Defects;
+    {
+        DialogScript script;
+        script.Press<CDLG_ThicknessLimitSetup>(IDOK);
+        Trigger(*window, Text::DefectsItem);
+        script.End();
+    }
+    CDLG_LineScanDefects* list = nullptr;
+    ASSERT_TRUE(WaitUntil([&] {
+        list = window->findChild<CDLG_LineScanDefects*>();
+        return list && !list->IsBusy() && !defects.empty();
+    }));
+    const QString path = folder.filePath("list.lbdf");
+    list->Save(path);
+    ASSERT_TRUE(WaitUntil([&] { return QFile::exists(path) && !IsBusy(window); }));
+    QWidget* alone = Open(path);
+    EXPECT_FALSE(HasUnsavedWork(window) || HasUnsavedWork(alone));
+
+    BoxReader stay;
+    stay.Button = 2;
+    for (QWidget* changed : {window, alone}) {
+        DefectStatus& status =
+            dynamic_cast<CBScanPPDlg&>(*changed).Scan().Data()->Defects.begin()->second.Status;
+        const DefectStatus before = std::exchange(status, DefectStatus::Reject);
+        stay.Texts.clear();
+        LeaveScreen(NavigationScreen(), BrowserResult::Exit);
+        QTest::qWait(300);
+        EXPECT_TRUE(!ended && changed->isVisible());
+        EXPECT_EQ(stay.Texts, QStringList{LangText(Text::SaveDefectsQuestion)});
+        status = before;
+    }
+    LeaveScreen(NavigationScreen(), BrowserResult::Exit);
+    EXPECT_TRUE(WaitUntil([&] { return ended; }));
+    EXPECT_EQ(stay.Texts.size(), 1) << "nothing to ask about";
+}
+
+TEST_F(UnsavedWork, IsNoneWhileItIsBeingSaved) {
+    const QTemporaryDir folder;
+    const QString path = CopyInto(folder, "lbsi");
+    QPointer<CBaseDialog> window = OpenScreen(Screens(), FindFileType(path)->Screen,
+                                              {.Path = path, .Mode = CScanResult::ToLiveScan});
+    ASSERT_TRUE(WaitForWindowOf(path));
+    Flip(*window);
+    DialogScript script;
+    script.ChooseFile(folder.filePath("flipped.lbsi"));
+    PressKeys(*window, {InstrumentKey::F12});
+    Send(house.connection.ActiveScreen(), {MessageId::InstrumentReady});
+    EXPECT_TRUE(WaitUntil([&] { return !window; }, Patience)) << "back in the live screen";
+    EXPECT_TRUE(QFileInfo::exists(folder.filePath("flipped.lbsi")));
 }
 
 TEST_F(UnsavedWork, GetsFilesOfItsOwnWhenNobodyIsThere) {

@@ -69,8 +69,13 @@ void CPulrecDlg::ApplySettings() {
 // --- The file
 
 QByteArray CPulrecDlg::Evaluation() const {
+    CPulrec settings;
+    settings.CopyFrom(Channel());
+    CPulrecParam& readout = settings.At(Param::MeasValue); // which one is looked at is no work
+    readout.Uncover();
+    readout.ForceValue(0);
     FileWriter work;
-    WriteSettings(work, Channel());
+    WriteSettings(work, settings);
     Channel().DgsData().WriteRecord(work);
     return work.Bytes();
 }

@@ -1,7 +1,9 @@
 #include "views/scan/instrument_watch.h"
 
+#include "ui/file_work.h"
 #include "ui/screen.h"
-#include "ui/unsaved_work.h"
+
+#include <QTimer>
 
 InstrumentWatch::InstrumentWatch(QWidget& screen) : m_screen(screen) {
     m_listening.emplace(static_cast<MessageTarget*>(this));
@@ -10,7 +12,15 @@ InstrumentWatch::InstrumentWatch(QWidget& screen) : m_screen(screen) {
 intptr_t InstrumentWatch::OnMessage(const Message& message) {
     if (message.id == MessageId::InstrumentReady) {
         m_listening.reset();
-        BeforeLoss(&m_screen, [this] { LeaveScreen(&m_screen, StageResult::Back); });
+        ReturnWhenFree();
     }
     return 0;
+}
+
+void InstrumentWatch::ReturnWhenFree() {
+    constexpr int LookAgain = 100; // ms
+    if (IsBusy(&m_screen))
+        QTimer::singleShot(LookAgain, &m_screen, [this] { ReturnWhenFree(); });
+    else
+        BeforeLoss(&m_screen, [this] { LeaveScreen(&m_screen, StageResult::Back); });
 }

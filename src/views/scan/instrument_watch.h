@@ -15,6 +15,8 @@ public:
 
 private:
     intptr_t OnMessage(const Message& message) override;
+    /// What is just being saved is nothing to ask about.
+    void ReturnWhenFree();
 
     QWidget& m_screen;
     std::optional<ActiveScreenScope> m_listening;

@@ -105,6 +105,10 @@ void CRecordedDefectsScreen::OpenDefectList(const FileOpened& opened) {
 
 // --- Files
 
+QString CRecordedDefectsScreen::SaveQuestion() const {
+    return Setup().DefectList ? QString() : CDLGT_BaseScanPP::SaveQuestion();
+}
+
 void CRecordedDefectsScreen::OpenFile(const FileOpened& opened) {
     if (Setup().DefectList)
         return OpenDefectList(opened);

@@ -14,6 +14,8 @@ public:
     ~CRecordedDefectsScreen() override;
 
     void OpenFile(const FileOpened& opened) override;
+    /// The scan of a list that was opened alone is the list's.
+    QString SaveQuestion() const override;
 
 protected:
     CRecordedDefectsScreen(const DialogLayout& layout, CCTLT_BaseScan* view, QWidget* parent);
