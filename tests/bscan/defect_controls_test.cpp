@@ -55,17 +55,22 @@ TEST_F(DefectControls, AnEndStopsAtTheScanAndAStepBeforeTheOther) {
     }
 }
 
-TEST_F(DefectControls, AChosenStatusGivesTheKeysBackToTheEndThatIsClicked) {
-    defects = {{1, {1, 20, 50}}};
+TEST_F(DefectControls, AChosenStatusGivesTheKeysBackToTheEndThatIsMeant) {
+    defects = {{1, {1, 20, 50}}, {2, {2, 60, 70}}};
     CCTL_DefectEdit panel;
     panel.SetUp(defects, {.ScanLength = 100});
     panel.ShowDefect(1);
     panel.show();
     auto* status = panel.findChild<QComboBox*>();
-    status->setFocus();
-    ASSERT_EQ(panel.focusWidget(), status);
-    QTest::mouseClick(panel.findChild<CParamControl*>(), Qt::LeftButton);
-    EXPECT_NE(panel.focusWidget(), status);
+    const std::function<void()> ways[] = {
+        [&] { QTest::mouseClick(panel.findChild<CParamControl*>(), Qt::LeftButton); },
+        [&] { panel.OnKey(InstrumentKey::F2); }, [&] { panel.ShowDefect(2); }};
+    for (const auto& choose : ways) {
+        status->setFocus();
+        ASSERT_EQ(panel.focusWidget(), status);
+        choose();
+        EXPECT_NE(panel.focusWidget(), status);
+    }
 }
 
 TEST_F(DefectControls, TheLastChannelStays) {

@@ -105,6 +105,9 @@ TEST_P(MotorPages, APlaceIsSavedAndVisitedAgain) {
     ASSERT_TRUE(Reaches(ScreenCode::CScanMenu));
     EXPECT_EQ(LoadMotorZPosition(), 12.5);
     EXPECT_TRUE(WaitUntil([&] { return Received(Command::Command4134).size() == 1; }));
+    OpenMotorChannel();
+    Click(PulserButton::Close);
+    EXPECT_TRUE(Reaches(ScreenCode::CScanMenu)) << "that height is kept already";
 }
 
 TEST_P(MotorPages, AFileSavedWithoutAMotorLeadsNowhere) {

@@ -171,10 +171,14 @@ TEST_P(Encoders, AreRenamedAndDeletedAndCalibratedWithoutAnyInTheList) {
     EXPECT_EQ(chosen, "Roller") << "or the next scan has another scale";
     strips.ReadString("EncoderName", chosen);
     EXPECT_EQ(chosen, "Default");
+    Script.Press<CNoticeBox>(IDNO);
+    Press(CEncSettings::Delete);
+    Script.Press<CNoticeBox>(IDYES);
     Press(CEncSettings::Delete);
     ASSERT_TRUE(Lists({"Default"}));
     EXPECT_FALSE(Dialog->FindControl(CEncSettings::Delete)->isEnabled()) << "for a second tap";
     List().setCurrentRow(0);
+    Script.Press<CNoticeBox>(IDYES);
     Press(CEncSettings::Delete);
     ASSERT_TRUE(Lists({}));
 

@@ -170,6 +170,9 @@ void CEncSettings::OnCommand(int id) {
         CalibrateEncoder(Selected());
         break;
     case Delete:
+        if (ModalMessageBox(this, LangText(Text::DeleteEncoderQuestion).arg(Selected()),
+                            MessageIcon::Question, MessageButtons::YesElseNo) != IDYES)
+            return;
         InstrumentLink().SendEncoderDelete(Selected());
         Encoders().setCurrentRow(-1);
         break;

@@ -10,6 +10,8 @@
 #include "ui/message_box.h"
 #include "ui/modeless_notice.h"
 
+#include <cmath>
+
 MotorTools::MotorTools(CBaseDialog& screen, CPulrec& channel, ScreenState& state)
     : m_screen(screen), m_channel(channel), m_state(state) {
     screen.AddControl(&m_height, 1556);
@@ -160,15 +162,20 @@ void MotorTools::OnApply() {
 }
 
 void MotorTools::OnClose() {
-    if (std::exchange(m_closing, true) || !m_state.Motor.Connected)
+    constexpr double Resolution = 1e-6; // of what is kept
+    const double height = CurrentInstrument().MotorZ;
+    const std::optional<double> kept = LoadMotorZPosition();
+    if (std::exchange(m_closing, true) || !m_state.Motor.Connected ||
+        (kept && std::abs(*kept - height) <= Resolution))
         return;
     CDLG_MessageBox box(&m_screen);
     box.SetContent({.Caption = QStringLiteral("KAVORN QTR"),
                     .Text = LangText(Text::SaveZPositionQuestion),
                     .Button1 = LangText(Text::Yes),
                     .Button2 = LangText(Text::No),
-                    .Button1Keys = {InstrumentKey::Enter, InstrumentKey::Escape}});
+                    .Button1Keys = {InstrumentKey::Enter},
+                    .Button2Keys = {InstrumentKey::Escape}});
     box.DoModal();
     if (box.Answer() == CDLG_MessageBox::Button1)
-        SaveMotorZPosition(CurrentInstrument().MotorZ);
+        SaveMotorZPosition(height);
 }

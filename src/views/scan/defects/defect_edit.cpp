@@ -18,10 +18,7 @@ CCTL_DefectEdit::CCTL_DefectEdit(QWidget* parent)
         control.SetDirect(true);
         control.SetKeyIndex(end);
         control.SetTopLine(end == StartEnd);
-        connect(&control, &CParamControl::Clicked, this, [this, end] {
-            m_status.clearFocus(); // or it would take the digits that are typed next
-            SelectEnd(end);
-        });
+        connect(&control, &CParamControl::Clicked, this, [this, end] { SelectEnd(end); });
         connect(&control, &CParamControl::ValueChanged, this, [this, end] { OnEndMoved(end); });
     }
     for (QLabel* label : {&m_title, &m_statusLabel})
@@ -140,6 +137,7 @@ void CCTL_DefectEdit::UpdateParamLimits() {
 }
 
 void CCTL_DefectEdit::SelectEnd(int end) {
+    m_status.clearFocus(); // or it would take the digits that are typed next
     m_selectedEnd = Current() ? end : -1;
     for (const End each : {StartEnd, FarEnd})
         m_ends[each].SetSelected(each == m_selectedEnd);
