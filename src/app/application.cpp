@@ -37,6 +37,7 @@ static QString SettingsPath() {
 
 CApplication::CApplication()
     : m_external(LoadExternalSettings()), m_settings(SettingsPath()),
+      m_room(SettingsPath() + QLatin1String(".room"), 1 << 19),
       m_instrument({.NoDelay = m_external.socketNoDelay, .ShowRates = m_external.showAScansPerSec}),
       m_keys(qApp), m_stops(qApp), m_taps(qApp) {}
 
@@ -116,6 +117,9 @@ void CApplication::TellAboutSavedWork() {
 
 void CApplication::SaveSettings() {
     m_preferences.Save();
+    if (m_settings.Flush())
+        return;
+    m_room.Release();
     if (m_settings.Flush())
         return;
     const QString why = FormatSystemError(m_settings.FlushError());

@@ -12,6 +12,7 @@
 #include "model/ascan_pool.h"
 #include "model/channel/channel_list.h"
 #include "model/preferences.h"
+#include "platform/disk_reserve.h"
 #include "platform/quit_signals.h"
 #include "platform/settings_store.h"
 #include "ui/display_loss.h"
@@ -52,6 +53,7 @@ private:
     CZ8M1Settings m_external;
     Provide<CZ8M1Settings> m_externalProvision{m_external};
     Provided<SettingsStore> m_settings;
+    DiskReserve m_room; ///< for the settings, which tell at the next start what was saved where
     Provided<ObjectPool> m_ascans; ///< reports what was not returned when all else is gone
     Provided<CAppPreferences> m_preferences;
     Provided<CLDBReader> m_texts;

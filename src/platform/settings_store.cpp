@@ -9,6 +9,7 @@
 #include <QtEndian>
 
 #include <algorithm>
+#include <cerrno>
 #include <map>
 #include <mutex>
 #include <new>
@@ -315,7 +316,11 @@ bool SettingsStore::DeleteTree(const QString& path) {
 bool SettingsStore::Flush() {
     if (!d->changed || d->filePath.isEmpty())
         return true;
-    QDir().mkpath(QFileInfo(d->filePath).path());
+    errno = 0;
+    if (!QDir().mkpath(QFileInfo(d->filePath).path())) {
+        d->flushError = errno;
+        return false;
+    }
     SafeFile file(d->filePath, SafeFile::Readers::OnlyOwner);
     file.Write(ToBytes(d->keys));
     d->changed = !file.Commit();

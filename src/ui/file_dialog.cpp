@@ -64,7 +64,7 @@ static QString ProposedName(const FileDialogOptions& options) {
 }
 
 /// For a file that is written without being asked for. None of these may exist yet.
-static QString FreePath(FileDialogOptions options, const QStringList& others) {
+static QString FreePath(FileDialogOptions options, const Unattended& nobody) {
     constexpr qint64 LargeScan = 1 << 30;
     const auto roomIn = [](const QString& folder) {
         return QFileInfo(folder).isWritable() ? QStorageInfo(folder).bytesAvailable() : 0;
@@ -73,11 +73,13 @@ static QString FreePath(FileDialogOptions options, const QStringList& others) {
     const qint64 room = roomIn(options.Folder);
     if (room < LargeScan && roomIn(Paths::ResultsRoot()) > room)
         options.Folder = Paths::ResultsRoot();
+    if (!nobody.Refuge.isEmpty())
+        options.Folder = nobody.Refuge;
     QString path;
     do {
         path = QDir(options.Folder).filePath(ProposedName(options));
         options.Prefix += u'_';
-    } while (others.contains(path));
+    } while (nobody.Files.contains(path));
     return path;
 }
 
@@ -297,7 +299,7 @@ std::optional<QString> ShowOpenFileDialog(QWidget* owner, const FileDialogOption
 
 std::optional<QString> ShowSaveFileDialog(QWidget* owner, const FileDialogOptions& options) {
     if (Unattended* nobody = Provide<Unattended>::Current())
-        return nobody->Files.emplace_back(FreePath(options, nobody->Files));
+        return nobody->Files.emplace_back(FreePath(options, *nobody));
     if (!CurrentStation().IsInstrument)
         return RunOnDesktop(owner, options, QFileDialog::AcceptSave);
     CFileDialogEx dialog(owner, options);

@@ -3,6 +3,7 @@
 #include "foundation/current.h"
 #include "model/preferences.h"
 #include "ui/modal.h"
+#include "ui/unattended.h"
 
 #include <QDialog>
 #include <QPointer>
@@ -36,5 +37,6 @@ QString DefaultFolderOf(const QWidget* widget) {
 }
 
 void SetDefaultFolderOf(const QWidget* widget, const QString& folder) {
-    GetAppPreferences().SetDefaultFolder(StageOf(widget), folder);
+    if (!Provide<Unattended>::Current()) // nobody has chosen it
+        GetAppPreferences().SetDefaultFolder(StageOf(widget), folder);
 }

@@ -4,7 +4,23 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QDir>
 #include <QPointer>
+
+/// Where the operator wanted it, or else wherever there is room. /tmp may not outlast a restart.
+static void SaveSomewhere(IUnsavedWork& work, Unattended& nobody) {
+    for (const QString& refuge : {QString(), QStringLiteral("/var/tmp"), QDir::tempPath()}) {
+        const qsizetype before = nobody.Files.size();
+        nobody.Refuge = refuge;
+        work.SaveWork([] {});
+        const QStringList made = nobody.Files.mid(before);
+        if (std::ranges::all_of(made, [](const QString& file) { return QFile::exists(file); }))
+            break;
+        if (refuge != QDir::tempPath()) // else the operator reads what is lost
+            nobody.Files.resize(before);
+    }
+    nobody.Refuge.clear();
+}
 
 QStringList SaveUnattended() {
     Unattended nobody;
@@ -20,7 +36,7 @@ QStringList SaveUnattended() {
         if (!holder)
             continue;
         if (HasUnsavedWork(window))
-            holder->SaveWork([] {});
+            SaveSomewhere(*holder, nobody);
         if (auto* dialog = qobject_cast<QDialog*>(window); dialog && dialog->parentWidget())
             dialog->done(QDialog::Rejected);
     }

@@ -385,4 +385,17 @@ TEST_F(UnsavedWork, GetsFilesOfItsOwnWhenNobodyIsThere) {
     }
 }
 
+TEST_F(UnsavedWork, FindsARefugeWhenItsFolderFails) {
+    QTemporaryDir folder;
+    Flip(*Open(CopyInto(folder, "lbsi")));
+    folder.remove();
+    const QString results = Paths::ResultsRoot(), aside = results + ".aside";
+    ASSERT_TRUE(QDir().rename(results, aside) && QFile(results).open(QIODevice::WriteOnly));
+    const QStringList files = SaveUnattended();
+    EXPECT_TRUE(QFile::remove(results) && QDir().rename(aside, results));
+    ASSERT_EQ(files.size(), 1);
+    EXPECT_EQ(QFileInfo(files[0]).path(), "/var/tmp");
+    EXPECT_TRUE(QFile::remove(files[0]));
+}
+
 } // namespace
