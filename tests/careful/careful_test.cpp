@@ -23,10 +23,7 @@ struct KnownFault {
     const char* Name; ///< the beginning of Fault::Name
     const char* Reason;
 };
-const std::vector<KnownFault> KnownFaults{
-    {"MeasValue after", "two modes that hide it lose the readout when the first one ends"},
-    {"StandardLevel after", "it doesn't come back with the gate that it needs"},
-};
+const std::vector<KnownFault> KnownFaults{};
 
 bool IsKnown(const Fault& fault) {
     for (const QString& name : qEnvironmentVariable("CAREFUL_PASS").split(u';', Qt::SkipEmptyParts))

@@ -20,6 +20,7 @@ std::span<const Habit> ViewsWalk::Habits() {
         {"back", 8, {}},
         {"other", 2, {}},
         {"restart", 1, {}},
+        {"measure", 8, {1, 2}},
         {"views", 4, {2, 3, 4}},
         {"view", 12, {0, 1, 2, 3}},
         {"strip", 3, {1, 2, 4}},
@@ -196,6 +197,17 @@ bool ViewsWalk::Do(const Step& step) {
         m_road.Restart();
         Begin();
         return true;
+    }
+    if (is("measure")) { // an echo of the wall, in the active view
+        bool done = Do({"probe", 20});
+        for (const Step& part : Walk{{"Display", 0},
+                                     {"aSwitch", 1},
+                                     {"DisplayDelay", 0},
+                                     {"Range", 45},
+                                     {"aStart", 12 * step.Value - 3.5},
+                                     {"aWidth", 7}})
+            done = views && Do(part) && done;
+        return done;
     }
     if (is("views"))
         return ChooseCount(int(step.Value));

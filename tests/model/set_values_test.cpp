@@ -347,6 +347,12 @@ TEST_F(SetValues, TheStandardLevelRestsWithoutItsGateAndWhilePointsAreRecorded) 
     EXPECT_FALSE(channel.StandardLevelOn);
     channel.StepParamDown(DACMode);
     EXPECT_TRUE(channel.StandardLevelOn);
+    channel.SetChoice(DisplayMode::FullWave);
+    for (const DisplayMode display : {DisplayMode::Logarithmic, DisplayMode::FullWave}) {
+        channel.ChangeParamValue(Display, ValueOf(display));
+        EXPECT_EQ(channel.StandardLevelOn, display == DisplayMode::FullWave);
+        Reenter();
+    }
     channel.ChangeParamValue(aSwitch, 0);
     channel.EnableStandardLevel(false);
     channel.ChangeParamValue(aSwitch, 1);

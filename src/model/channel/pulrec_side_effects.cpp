@@ -40,6 +40,7 @@ constexpr FollowUp SendCut = [](CPulrec& c, Change&) { c.SendHighCut(); };
 constexpr FollowUp SendLowCut = [](CPulrec& c, Change&) { c.FixZeroLowCut(); };
 constexpr FollowUp PulseWidthLimit = [](CPulrec& c, Change&) { c.UpdatePulseWidthLimit(); };
 constexpr FollowUp AlarmPage = [](CPulrec& c, Change&) { c.UpdateAlarmPage(); };
+constexpr FollowUp LevelRests = [](CPulrec& c, Change&) { c.SettleStandardLevel(); };
 constexpr FollowUp NewDacMode = [](CPulrec& c, Change&) { c.ApplyDacMode(c.GetDacMode()); };
 
 constexpr FollowUp MarkIfRecorded = [](CPulrec& c, Change& change) {
@@ -305,7 +306,7 @@ constexpr Row Table[] = {
       GateALimits}},
     {DisplayDelay, {AllGates, DacTable, Thaw, Mark, GateALimits}},
     {Reject, {Mark}},
-    {Display, {ChangeDisplay, DacTable, Mark}},
+    {Display, {ChangeDisplay, LevelRests, DacTable, Mark}},
     {HighFFT, {SpectrumLimits, SpectrumLength, Mark}},
     {LowFFT, {ChooseInstead, SpectrumLimits, SpectrumLength, Mark}},
     {ProbeDelay, {AllGates, DacTable, ThawForProbeDelay, MarkIfRecorded}},
