@@ -117,6 +117,27 @@ TEST_P(PulserLeftovers, ADacPassesThroughItsEchoesAfterASlopeWasTakenBack) {
     EXPECT_NEAR(CurveAt(96), HeightBetween(AScan(), 11, 13), 0.02);
 }
 
+TEST_P(PulserLeftovers, ADacPassesThroughItsEchoesWhateverCurveAnotherKindOfScanHas) {
+    LoadScanTypeSettings("WithoutCurve");
+    GetActivePulrec().SaveToRegistry();
+    LoadScanTypeSettings({});
+    Open();
+    StartDac();
+    MakeRaisedSlope();
+    EndDacAs(DacMode::Curve);
+    Close();
+    for (const char* kind : {"WithoutCurve", "NeverSetUp"}) {
+        LoadScanTypeSettings({});
+        LoadScanTypeSettings(kind);
+        SetUpForPlate(GetActivePulrec());
+        Open();
+        StartDac();
+        AddDacPoints();
+        EXPECT_NEAR(CurveAt(96), HeightBetween(AScan(), 11, 13), 0.02) << kind;
+        Close();
+    }
+}
+
 TEST_P(PulserLeftovers, ARecordedDacComesBackWhenASlopeIsSwitchedOff) {
     Open();
     StartDac();

@@ -200,6 +200,7 @@ void SwitchDacOff(CPulrec& channel) {
         channel.SetParamValue(param, 0);
     channel.At(Param::DacCurve).Enable(false);
     channel.At(Param::DACPoints).Enable(false);
+    channel.TakeStoredPoints({}); // nor anything that would move the next curve
 }
 
 // ---- Parameters

@@ -18,7 +18,7 @@ void CPulrec::ResetToDefaults() {
     for (CPulrecParam& param : m_params)
         param.ResetToDefault();
     GateView = {};
-    Curves.DacGateGainMode = false;
+    Curves = {}; // nothing of an earlier set-up reaches into the next curve
     SettleRange(*this);
     SettleInterfaceEcho(*this, 0);
     SettleModes(*this);
