@@ -3,6 +3,7 @@
 // whose names begin as one in CAREFUL_PASS="s(A); Gain after" does.
 
 #include "careful/bscan_walk.h"
+#include "careful/motor_walk.h"
 #include "careful/pair_walk.h"
 #include "careful/pulser_walk.h"
 #include "careful/recorded_bscan_walk.h"
@@ -60,16 +61,21 @@ std::vector<Met> Go(const LiveCase& live, const Walk& walk, const QString& name 
     return all;
 }
 
+std::string NameOfCase(const testing::TestParamInfo<LiveCase>& tested) {
+    return QString("generation%1%2")
+        .arg(tested.param.Generation)
+        .arg(tested.param.Imperial ? "_in" : "_mm")
+        .toStdString();
+}
 using Careful = testing::TestWithParam<LiveCase>;
 INSTANTIATE_TEST_SUITE_P(, Careful,
                          testing::Values(LiveCase{1, false}, LiveCase{2, false}, LiveCase{1, true},
                                          LiveCase{2, true}),
-                         [](const auto& tested) {
-                             return QString("generation%1%2")
-                                 .arg(tested.param.Generation)
-                                 .arg(tested.param.Imperial ? "_in" : "_mm")
-                                 .toStdString();
-                         });
+                         NameOfCase);
+/// What was recorded is evaluated without the hardware.
+using CarefulAfterwards = testing::TestWithParam<LiveCase>;
+INSTANTIATE_TEST_SUITE_P(, CarefulAfterwards,
+                         testing::Values(LiveCase{1, false}, LiveCase{2, true}), NameOfCase);
 
 template <class Operator>
 void LetHimWork(int usualSteps) {
@@ -123,23 +129,31 @@ TEST_P(Careful, EachCellOfAnXyScanHasTheDepthOfThePlate) {
     LetHimWork<XyWalk>(25);
 }
 
-TEST_P(Careful, ARecordedBScanIsReadAsItIsSet) {
-    LetHimWork<RecordedBScanWalk>(80);
+TEST_P(Careful, EachCellOfAMotorisedScanHasTheDepthOfThePlate) {
+    LetHimWork<MotorWalk>(20);
 }
 
-TEST_P(Careful, ARecordedXyScanIsReadAsItIsSet) {
+TEST_P(CarefulAfterwards, ARecordedBScanIsReadAsItIsSet) {
+    LetHimWork<RecordedBScanWalk>(60);
+}
+
+TEST_P(CarefulAfterwards, ARecordedXyScanIsReadAsItIsSet) {
     LetHimWork<RecordedXyWalk>(60);
 }
 
-TEST_P(Careful, ARecordedMotorScanIsReadAsItIsSet) {
+TEST_P(CarefulAfterwards, ARecordedMotorScanIsReadAsItIsSet) {
     LetHimWork<RecordedMotorWalk>(40);
 }
 
-TEST_P(Careful, ARecordedTofdScanIsReadAsItIsSet) {
+TEST_P(CarefulAfterwards, ARecordedFloorMapKeepsItsPitInItsPlace) {
+    LetHimWork<RecordedFloorWalk>(30);
+}
+
+TEST_P(CarefulAfterwards, ARecordedTofdScanIsReadAsItIsSet) {
     LetHimWork<RecordedTofdWalk>(60);
 }
 
-TEST_P(Careful, RecordedStripsAreReadAsTheyAreSet) {
+TEST_P(CarefulAfterwards, RecordedStripsAreReadAsTheyAreSet) {
     LetHimWork<RecordedStripsWalk>(60);
 }
 

@@ -1,6 +1,6 @@
 #include "careful/evaluation_walk.h"
 
-#include "careful/settings_hand.h"
+#include "careful/pulser_hands.h"
 
 namespace {
 
@@ -53,11 +53,11 @@ ParamValues ValuesOf(const CPulrec& channel) {
 }
 
 /// Types them, one after the other, and ends the screen. Gives what it has taken.
-std::optional<ParamValues> TypeInto(CPulrecDlg& screen, const EvaluationWindow::Change& change) {
+std::optional<ParamValues> TypeAll(CPulrecDlg& screen, const EvaluationWindow::Change& change) {
     PulserOperator::Settle();
     ParamValues taken;
     for (const auto& [param, value] : change.Wanted) {
-        if (Type(screen, param, value))
+        if (PulserHands{screen}.Type(param, value))
             taken[param] = screen.Channel().At(param).RoundTyped(value);
         PulserOperator::Settle();
     }
@@ -80,7 +80,7 @@ std::optional<ParamValues> EvaluationWindow::TypeSettings(const Change& change, 
     answers.Own = [&](QDialog& dialog) {
         auto* screen = dynamic_cast<CPulrecDlg*>(&dialog);
         if (screen)
-            taken = TypeInto(*screen, change);
+            taken = TypeAll(*screen, change);
         return screen != nullptr;
     };
     bringUp();
@@ -131,7 +131,8 @@ void EvaluationWalk::Begin() {
         QFile file(PathOf(number));
         EXPECT_TRUE(file.open(QFile::WriteOnly));
         file.write(recorded.Bytes);
-        m_files[number++].Known = &recorded.Known;
+        m_files[number].Known = &recorded.Known;
+        m_files[number++].Chosen = recorded.Chosen;
     }
     for (Shown& at : m_shown) {
         at.Window = MakeWindow();

@@ -80,6 +80,7 @@ public:
     struct RecordedFile {
         Recording Known;
         QByteArray Bytes;
+        EvaluationWindow::Choices Chosen = {}; ///< when it was recorded
     };
 
 protected:

@@ -1,8 +1,9 @@
 #include "careful/recorded_cscan_walk.h"
 
+#include "careful/motor_walk.h"
 #include "careful/xy_walk.h"
 #include "setup/gain_dialog.h"
-#include "support/motor_desk.h"
+#include "support/hand_desk.h"
 #include "support/operated_screen.h"
 #include "views/cscan/screen/cscan_menu.h"
 #include "views/cscan/screen/recorded_cscan.h"
@@ -10,20 +11,8 @@
 
 namespace {
 
-/// What the motor has met in each cell. Its lines run where the cells begin; at their ends it goes
-/// from one to the next.
-std::vector<SeenPlace> PlacesOfMotorScan(const CScanData& scan) {
-    const auto& setup = std::get<CMotorXYScanSettings>(scan.Setup());
-    const double cell = double(scan.Grid().RowSize);
-    std::vector<SeenPlace> seen;
-    for (int column = 1; column < scan.Grid().Columns - 1; ++column)
-        for (int row = 0; row < scan.Grid().Rows; ++row)
-            seen.push_back({{.Along = setup.OffsetX + (column + 0.5) * cell,
-                             .Across = setup.OffsetY + row * cell,
-                             .Reach = cell / 2},
-                            scan.Distance({row, column})});
-    return seen;
-}
+/// On the floor that is scanned, in millimetres.
+constexpr CScanPlace Pit{40, 35};
 
 class CScanWindow : public EvaluationWindow {
 public:
@@ -53,13 +42,8 @@ public:
             }
             return false;
         };
-        Choose(CScanCommand::MarkOn);
-        const CScanGrid& grid = Scan().Grid();
-        const CScanPlace place{std::min(change.Place, double(grid.LengthExtent) - 1),
-                               double(grid.ColumnSize) / 2};
-        QTest::mouseClick(m_screen.findChild<CCTLT_CScan*>(), Qt::LeftButton, {},
-                          m_screen.Plan().Geometry().PositionOf(place).toPoint());
-        Choose(CScanCommand::Roi);
+        if (!Scan().IsFloorMap())
+            EditRegion(change.Place);
         if (change.Wanted.contains(Param::Gain))
             Choose(CScanCommand::GainChange);
         answers.Own = {};
@@ -80,13 +64,69 @@ public:
         return places;
     }
     bool DropsCursors() const override { return true; }
+    void Use(const Step& step, Choices& chosen, Answers&) override {
+        const bool on = step.Value != 0;
+        if (Scan().IsFloorMap())
+            return; // it has neither
+        if (step.What == "distances")
+            Choose(on ? CScanCommand::Distance : CScanCommand::Amplitude);
+        else if (step.What == "thickness")
+            Choose(on ? CScanCommand::ThicknessOn : CScanCommand::ThicknessOff);
+        else
+            return;
+        chosen[step.What] = on;
+    }
+    std::optional<Fault> Check(const Choices& chosen) const override {
+        for (const auto& [name, is] : {std::pair("distances", Scan().View.DistanceMap),
+                                       {"thickness", Scan().View.ThicknessMask}})
+            if (const auto set = chosen.find(name); set != chosen.end() && set->second != is)
+                return Fault{QString(name) + " in C-scan", QString("it was %1").arg(set->second)};
+        if (!Scan().IsFloorMap())
+            return {};
+        // The middle of the cells that are as strong as any.
+        const CScanGrid& grid = Scan().Grid();
+        uint8_t strongest = LevelNoData;
+        CScanPlace sum;
+        int count = 0;
+        for (int column = 0; column < grid.Columns; ++column)
+            for (int row = 0; row < grid.Rows; ++row) {
+                const uint8_t level = Scan().Volume().Strongest({row, column});
+                if (level > strongest || level >= LevelNoData)
+                    continue;
+                if (std::exchange(strongest, level) != level)
+                    sum = {}, count = 0;
+                const CScanPlace place = grid.MiddleOf({row, column});
+                sum = {sum.Length + place.Length, sum.Width + place.Width};
+                ++count;
+            }
+        const double along = sum.Length / count;
+        const double across = double(grid.WidthExtent) - sum.Width / count; // from the bottom
+        if (std::abs(along - Pit.Length) < 1.5 && std::abs(across - Pit.Width) < 1.5)
+            return {};
+        return Fault{"the pit in a floor map", QString("it is at %1, %2, and %3, %4 is right")
+                                                   .arg(along)
+                                                   .arg(across)
+                                                   .arg(Pit.Length)
+                                                   .arg(Pit.Width)};
+    }
     std::vector<SeenPlace> LookAt() const override {
+        if (Scan().IsFloorMap())
+            return {{}}; // only for its settings
         return Scan().Kind() == CScanKind::MotorXY ? PlacesOfMotorScan(Scan()) : PlacesOf(Scan());
     }
     const CPulrec& SettingsAt(const SeenPlace&) const override { return Scan().Channel(); }
 
 private:
     const CScanData& Scan() const { return *m_screen.Plan().Data(); }
+    void EditRegion(double along) {
+        Choose(CScanCommand::MarkOn);
+        const CScanGrid& grid = Scan().Grid();
+        const CScanPlace place{std::min(along, double(grid.LengthExtent) - 1),
+                               double(grid.ColumnSize) / 2};
+        QTest::mouseClick(m_screen.findChild<CCTLT_CScan*>(), Qt::LeftButton, {},
+                          m_screen.Plan().Geometry().PositionOf(place).toPoint());
+        Choose(CScanCommand::Roi);
+    }
     void Choose(int command) {
         m_screen.Choose(command);
         m_screen.Wait();
@@ -147,10 +187,56 @@ const std::vector<EvaluationWalk::RecordedFile>& MotorFiles(const LiveCase& live
     return files;
 }
 
+const std::vector<EvaluationWalk::RecordedFile>& FloorFiles(const LiveCase& live) {
+    static std::map<std::pair<int, bool>, std::vector<EvaluationWalk::RecordedFile>> all;
+    auto& files = all[{live.Generation, live.Imperial}];
+    if (!files.empty())
+        return files;
+    CScanSample sample = FloorSample(false, false);
+    if (auto& setup = std::get<CFloorMapSettings>(sample.Setup); live.Imperial) {
+        setup.base = setup.Range = 4;
+        sample.Range = 101.6F;
+        sample.Imperial = true;
+    }
+    HandDesk desk(sample, live.Generation);
+    for (const char* order :
+         {"specimen floor", "lay 0 100", "angle 0", live.Imperial ? "base 101.6" : "base 100"})
+        desk.Order(order);
+    desk.Begin();
+    desk.Raster("25 105 35 1 1 1");
+    Recording known;
+    known.Kind = "floor map";
+    known.Settings.emplace_back();
+    known.ProbeOffsets = {0};
+    QFile file(desk.Save());
+    EXPECT_TRUE(file.open(QFile::ReadOnly));
+    files.push_back({known, file.readAll()});
+    return files;
+}
+
 } // namespace
 
+std::span<const Habit> RecordedCScanWalk::Habits() {
+    static const std::vector<Habit> habits = [] {
+        std::vector<Habit> all(EvaluationWalk::Habits().begin(), EvaluationWalk::Habits().end());
+        all.push_back({"distances", 5, {0, 1}});
+        all.push_back({"thickness", 4, {0, 1}});
+        return all;
+    }();
+    return habits;
+}
+
+RecordedFloorWalk::RecordedFloorWalk(const LiveCase& live)
+    : RecordedCScanWalk(live, FloorFiles(live)) {
+    Begin();
+}
+
+std::unique_ptr<EvaluationWindow> RecordedFloorWalk::MakeWindow() {
+    return std::make_unique<CScanWindow>(CScanKind::FloorMap);
+}
+
 RecordedMotorWalk::RecordedMotorWalk(const LiveCase& live)
-    : EvaluationWalk(live, MotorFiles(live)) {
+    : RecordedCScanWalk(live, MotorFiles(live)) {
     Begin();
 }
 
@@ -159,9 +245,10 @@ std::unique_ptr<EvaluationWindow> RecordedMotorWalk::MakeWindow() {
 }
 
 RecordedXyWalk::RecordedXyWalk(const LiveCase& live)
-    : EvaluationWalk(live, RecordOnce<XyWalk>(live, {"move 60; move 60; move 60; move 60; save",
-                                                     "IEStart 8; IEEnd 20; water 10; IEActive 1; "
-                                                     "move 60; move 60; water 8; move 60; save"})) {
+    : RecordedCScanWalk(live,
+                        RecordOnce<XyWalk>(live, {"move 60; move 60; move 60; move 60; save",
+                                                  "IEStart 8; IEEnd 20; water 10; IEActive 1; "
+                                                  "move 60; move 60; water 8; move 60; save"})) {
     Begin();
 }
 

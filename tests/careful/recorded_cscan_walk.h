@@ -2,7 +2,15 @@
 
 #include "careful/evaluation_walk.h"
 
-class RecordedXyWalk : public EvaluationWalk {
+class RecordedCScanWalk : public EvaluationWalk {
+public:
+    static std::span<const Habit> Habits();
+
+protected:
+    using EvaluationWalk::EvaluationWalk;
+};
+
+class RecordedXyWalk : public RecordedCScanWalk {
 public:
     explicit RecordedXyWalk(const LiveCase& live);
 
@@ -10,9 +18,18 @@ private:
     std::unique_ptr<EvaluationWindow> MakeWindow() override;
 };
 
-class RecordedMotorWalk : public EvaluationWalk {
+class RecordedMotorWalk : public RecordedCScanWalk {
 public:
     explicit RecordedMotorWalk(const LiveCase& live);
+
+private:
+    std::unique_ptr<EvaluationWindow> MakeWindow() override;
+};
+
+/// Of a tank's floor with a pit, which has to stay in its place.
+class RecordedFloorWalk : public RecordedCScanWalk {
+public:
+    explicit RecordedFloorWalk(const LiveCase& live);
 
 private:
     std::unique_ptr<EvaluationWindow> MakeWindow() override;

@@ -285,12 +285,17 @@ private:
 const std::vector<EvaluationWalk::RecordedFile>& TofdFiles(const LiveCase& live) {
     static std::map<std::pair<int, bool>, std::vector<EvaluationWalk::RecordedFile>> all;
     auto& files = all[{live.Generation, live.Imperial}];
-    if (files.empty()) {
+    if (!files.empty())
+        return files;
+    // As the weld is, and as somebody has set it who will have to mark the zero line.
+    for (const Probes& set : {Probes(), Probes{.Delay = 3.5, .Separation = 78}}) {
         TofdDesk desk(live);
-        desk.Choices().WriteFloat("Base", float(Weld.Separation / desk.Unit()));
+        GetActivePulrec().ChangeParamValue(Param::ProbeDelay, float(set.Delay));
+        const double base = std::round(set.Separation / desk.Unit() * 100) / 100;
+        desk.Choices().WriteFloat("Base", float(base));
         desk.Open();
         desk.BeginScan();
-        desk.MoveTo(160, 150, 2);
+        desk.MoveTo(160);
         desk.Press(InstrumentKey::F8);
         DialogScript script;
         QFile file(desk.Save(script));
@@ -298,7 +303,8 @@ const std::vector<EvaluationWalk::RecordedFile>& TofdFiles(const LiveCase& live)
         Recording known;
         known.Kind = "TOFD scan";
         known.Settings.emplace_back();
-        files.push_back({known, file.readAll()});
+        files.push_back(
+            {known, file.readAll(), {{"delay", set.Delay}, {"base", base * desk.Unit()}}});
     }
     return files;
 }
@@ -327,7 +333,7 @@ std::span<const Habit> RecordedTofdWalk::Habits() {
         {"restore", 4, {}},
         {"flip", 5, {}},
         {"save", 12, {3, 4}},
-        {"open", 12, {0, 3, 3, 4, 4}},
+        {"open", 12, {0, 1, 3, 3, 4, 4}},
         {"other", 6, {}},
         {"unit", 1, {0, 1}},
         {"logic", 2, {0, 1, 2, 3}},

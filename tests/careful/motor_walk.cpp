@@ -1,0 +1,80 @@
+#include "careful/motor_walk.h"
+
+#include <cmath>
+
+MotorWalk::MotorWalk(const LiveCase& live)
+    : ScanWalk("motorised scan", PlatePatch(), live.Imperial),
+      m_desk(MotorPatch(ScanPattern::Width, 0, live.Imperial), live.Generation),
+      m_setup(
+          std::get<CMotorXYScanSettings>(MotorPatch(ScanPattern::Width, 0, live.Imperial).Setup)),
+      m_unit(live.Imperial ? 25.4 : 1) {
+    m_alwaysAtFlank = true;
+}
+
+void MotorWalk::Begin() {
+    m_desk.Open();
+    m_desk.StartAndRecord();
+    m_scanning = true;
+}
+
+MotorWalk::Spot MotorWalk::Where() {
+    const QStringList place = m_desk.Instrument.Simulator.Order("where").split(u' ');
+    const double line =
+        (place.value(1).toDouble() - m_setup.OffsetY) / (m_setup.ScanPitch * m_unit);
+    return {place.value(0).toDouble(), int(std::floor(line + 0.01))};
+}
+
+/// The motor goes by itself, line by line and back again.
+std::vector<Leg> MotorWalk::Move(double way) {
+    const double begin = m_setup.OffsetX, end = begin + m_setup.RegionWidth * m_unit;
+    const Spot from = Where();
+    const auto gone = [&] {
+        const Spot now = Where();
+        return std::abs(now.X - from.X) + (now.Line - from.Line) * (end - begin) > std::abs(way) ||
+               !m_desk.Instrument.Simulator.Ask([](auto& it) { return it.Drives(); });
+    };
+    EXPECT_TRUE(m_desk.Soon(gone));
+    const Spot to = Where();
+    m_desk.Listen(); // the screen has what was recorded until now
+    // What it met before and meets meanwhile lies near all cells; nobody knows where.
+    std::vector<Leg> legs = {{.From = begin, .To = end, .Across = -1000}};
+    for (int line = from.Line; line <= to.Line; ++line) {
+        const bool back = line % 2 != 0;
+        legs.push_back({.From = line == from.Line ? from.X
+                                : back            ? end
+                                                  : begin,
+                        .To = line == to.Line ? to.X
+                              : back          ? begin
+                                              : end,
+                        .Across = m_setup.OffsetY + line * m_setup.ScanPitch * m_unit});
+    }
+    return legs;
+}
+
+void MotorWalk::End() {
+    EXPECT_TRUE(m_desk.Ends());
+    m_scanning = false;
+}
+
+bool MotorWalk::Open(const QString& path) {
+    JobContext job;
+    m_opened = OpenCScan(CScanKind::MotorXY, path, job).Data;
+    return m_opened != nullptr;
+}
+
+std::vector<SeenPlace> MotorWalk::LookAt(bool opened) {
+    return PlacesOfMotorScan(opened ? *m_opened : m_desk.Scan());
+}
+
+std::vector<SeenPlace> PlacesOfMotorScan(const CScanData& scan) {
+    const auto& setup = std::get<CMotorXYScanSettings>(scan.Setup());
+    const double cell = double(scan.Grid().RowSize);
+    std::vector<SeenPlace> seen;
+    for (int column = 1; column < scan.Grid().Columns - 1; ++column)
+        for (int row = 0; row < scan.Grid().Rows; ++row)
+            seen.push_back({{.Along = setup.OffsetX + (column + 0.5) * cell,
+                             .Across = setup.OffsetY + row * cell,
+                             .Reach = cell / 2},
+                            scan.Distance({row, column})});
+    return seen;
+}
