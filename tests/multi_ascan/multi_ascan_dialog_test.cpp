@@ -273,30 +273,28 @@ TEST_P(Views, ComeBackFromAPackageWithTheirWideChannel) {
     EXPECT_TRUE(Reads(2, 3 * CSpecimen().Thickness(180)));
 }
 
-TEST_P(Views, OtherWaterIsNoChangeThatAnOpenedPackageWouldTake) {
-    if (std::get<0>(GetParam()) > 1)
-        GTEST_SKIP() << "there the surface comes with each A-scan";
+/// It would move the windows with the water; the page before this screen refuses it.
+TEST_P(Views, APackageBringsNoInterfaceGate) {
     const QString path = Folder.filePath("MAS00001.lmlt");
-    House.preferences.SetDefaultFolder(ScanStage::MultiAScan, Folder.path());
-    Wide().ChangeParamValue(Param::IEEnd, 20);
-    Wide().ChangeParamValue(Param::IEStart, 8);
-    Wide().ChangeParamValue(Param::IEActive, 1);
-    const auto surface = [&](int water) {
-        Instrument.Simulator.Order(QStringLiteral("water %1").arg(water));
-        const double time = water * 2 / 1.48;
-        return WaitUntil(
-            [&] { return std::abs(Wide().GetParamFloat(Param::DisplayDelay) - time) < 0.3; });
-    };
     Open({.Scan = ScanStage::MultiAScan});
-    ASSERT_TRUE(surface(10));
+    ChooseCount(2);
+    LookAt(1, 20, 28);
+    AwaitWideAScans();
+    for (CPulrec* channel : {&Wide(), &View(0), &View(1)})
+        channel->SetParamValue(Param::IEActive, 1);
+    ASSERT_EQ(SaveViewPackage(path, Shown->Grid().MakePackage()), ResultCode::Ok);
+    for (CPulrec* channel : {&Wide(), &View(0), &View(1)})
+        channel->SetParamValue(Param::IEActive, 0);
+    Open();
     DialogScript script;
-    script.ChooseFile();
-    PressKeys(*Shown, {Key::F12});
-    ASSERT_TRUE(WaitUntil([&] { return QFile::exists(path); }));
-    ASSERT_TRUE(surface(8));
     script.ChooseFile(path);
     PressKeys(*Shown, {Key::F11});
-    QCoreApplication::processEvents();
+    ASSERT_TRUE(WaitUntil([&] { return FreezeCaption() == "Peak Hold"; }));
+    EXPECT_EQ(Wide().GetParamInt(Param::IEActive), 0);
+    EXPECT_TRUE(Reads(1, 24));
+    PressKeys(*Shown, {Key::F6, Key::F6});
+    AwaitWideAScans();
+    EXPECT_TRUE(Reads(1, 24));
 }
 
 TEST_P(Views, FrozenRightAfterANewDelayEachWindowIsCutAtItsPlace) {

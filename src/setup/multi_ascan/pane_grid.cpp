@@ -74,10 +74,19 @@ ViewPackage CCTL_MGPRAScan::MakePackage() const {
     return package;
 }
 
+/// Views are windows at fixed times, which it would move with the water. No screen leads here while
+/// it is on, but a package may say so.
+static void EndInterfaceGate(CPulrec& channel) {
+    if (channel.FollowsInterfaceEcho())
+        channel.ChangeParamValue(Param::IEActive, 0);
+}
+
 void CCTL_MGPRAScan::TakePackage(const ViewPackage& package) {
     SaveSettings();
     m_panes.clear();
     TakeRecord(m_wideChannel, package.WideChannel);
+    if (!IsOfFile())
+        EndInterfaceGate(m_wideChannel);
     m_views.Allocate(int(package.Panes.size()), ChannelKind::Offline);
     for (int n = 1; const ViewPackage::Pane& stored : package.Panes) {
         if (!IsOfFile())
@@ -85,6 +94,7 @@ void CCTL_MGPRAScan::TakePackage(const ViewPackage& package) {
         CChannelSettingsEntry& view = *m_views.GetChannel(n++);
         StartView(view, m_wideChannel);
         TakeRecord(*view.Settings, stored.Channel);
+        EndInterfaceGate(*view.Settings);
         view.Settings->AScanLogic = package.AScanLogic;
         OpenWindowParams(*view.Settings);
     }
