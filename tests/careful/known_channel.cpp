@@ -102,7 +102,7 @@ bool KnownChannel::IsHidden(Param param) const {
     if (param == PrfLock)
         return false;
     if (param == StandardLevel)
-        return !channel.CanUseStandardLevel();
+        return !channel.CanUseStandardLevel() || channel.GetDacMode() == DacMode::Recording;
     if (param == OwnGainA || param == OwnGainB)
         return !channel.CanUseGateGain(param == OwnGainA ? CPulrec::BitGateA : CPulrec::BitGateB);
     switch (param) {

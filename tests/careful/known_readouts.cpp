@@ -132,7 +132,8 @@ auto KnownChannel::LookInto(bool a, const View& screen, double surface, const Si
             return {};
     }
     look.Path = view.PathOf(look.Echo.Time - surface);
-    look.Sample = shownRange / 400;
+    constexpr double AtBest = 1 / 80.0; // microseconds between two samples of the instrument
+    look.Sample = std::max(shownRange / 400, view.PathOf(AtBest));
     const bool clear = look.Echo.What == Finding::Echo && Choice(Param::MeasMode) <= 1 &&
                        look.Echo.Height >= std::max(gate.Threshold, 1.2 * Real(Param::Reject));
     return clear ? std::optional(look) : std::nullopt;

@@ -217,10 +217,13 @@ bool PulserWalk::RecordCurve() {
         Choice(Param::aSwitch) == 0 || Real(Param::DBMM) > 0 || IsGateViewed(Channel(), 0) ||
         IsGateViewed(Channel(), 1) ||
         std::abs(Real(Param::USVelocity) - m_sight.Plate.Velocity) > 5 || Real(Param::Range) < 45 ||
-        Real(Param::Reject) > 0 || !Type(Param::aWidth, 6))
+        Real(Param::Reject) > 0)
         return false;
     if (!follows && (Real(Param::DisplayDelay) > 1 || Real(Param::ProbeDelay) > 0))
         return false;
+    if (!Type(Param::aWidth, 6))
+        return false;
+    m_channel.Note(Param::aWidth);
     if (!GoToDacMode(DacMode::Recording))
         return false;
     while (Choice(Param::DACPoints) > 0)
