@@ -9,6 +9,7 @@
 #include "support/operated_screen.h"
 #include "support/synthetic_ascan.h"
 #include "ui/notice_box.h"
+#include "ui/unattended.h"
 #include "views/bscan/bscan_file.h"
 #include "views/bscan/recorded_bscan.h"
 #include "views/scan/scan_input.h"
@@ -234,6 +235,24 @@ TEST_F(BScanScreen, SettingsThatAreOnlyLookedAtAreNotAskedFor) {
     screen.Click(300, 20);
     EXPECT_TRUE(screen.Scan().Data()->MapSettingsChanged) << "the menu says On";
     EXPECT_FALSE(HasUnsavedWork(&screen));
+}
+
+/// When the system ends the program, the windows save their work, the foremost first.
+TEST_F(BScanScreen, SettingsThatAreBeingEditedAreSavedWithTheScan) {
+    const Texts texts;
+    Screen screen(sample);
+    DialogScript script;
+    script.In<CPulrecDlg>([](CPulrecDlg& pulser) {
+        EXPECT_FALSE(HasUnsavedWork(&pulser));
+        pulser.Channel().ChangeParamValue(Param::Gain, 34);
+        SaveUnattended();
+    });
+    screen.Choose(CmdMapSettingsOn);
+    screen.Click(300, 20);
+    EXPECT_EQ(screen.Scan().Data()->BaseSettings().GetParamFloat(Param::Gain), 34);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !HasUnsavedWork(&screen); }));
+    Screen again(screen.FilePath());
+    EXPECT_EQ(again.Scan().Data()->BaseSettings().GetParamFloat(Param::Gain), 34);
 }
 
 TEST_F(BScanScreen, EditedSettingsChangeThePictureOnlyWhenTheyAreApplied) {

@@ -212,7 +212,10 @@ TEST_P(PulserFiles, EscAsksBeforeTheChangesOfARecordingAreLost) {
         for (const int answer : tried.Answers) {
             script.Press<CNoticeBox>(answer);
             if (answer == IDCANCEL)
-                script.In<CPulrecDlg>([](CPulrecDlg& shown) { shown.close(); });
+                script.In<CPulrecDlg>([](CPulrecDlg& shown) {
+                    shown.close();
+                    PulserOperator::Settle(); // until it asks
+                });
         }
         EXPECT_EQ(screen.DoModal(), tried.Result);
         EXPECT_EQ(record.GetParamFloat(Param::Gain), tried.Gain);

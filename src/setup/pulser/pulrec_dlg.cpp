@@ -81,12 +81,22 @@ QByteArray CPulrecDlg::Evaluation() const {
 }
 
 QString CPulrecDlg::SaveQuestion() const {
+    if (m_record)
+        return m_parts && SettingsToCompare(Channel()) != m_recordedSettings
+                   ? LangText(Text::ApplySettingsQuestion)
+                   : QString();
     const bool canSave =
         m_parts && m_parts->State.Source == ChannelSource::File && !m_parts->State.TemplateFile;
     return canSave ? FileWork::SaveQuestion() : QString();
 }
 
 void CPulrecDlg::SaveWork(std::function<void()> saved) {
+    if (m_record) {
+        OnApply();
+        if (result() == IDOK)
+            saved();
+        return;
+    }
     if (Save())
         saved();
 }

@@ -22,7 +22,8 @@ enum class PulserButton;
 ///     CPulrecDlg screen(view);
 ///     screen.SetUp({.Mask = conditions});
 ///     screen.SetPostProcessingRecord(record);
-///     if (screen.DoModal() == IDOK) // the record has the new settings
+///     connect(&screen, &CPulrecDlg::Applied, ...) // the record has the new settings
+///     screen.DoModal();
 ///
 /// It only passes commands, keys and messages to its parts. Whatever changes, they are refreshed
 /// once afterwards, from the channel and the ScreenState.
@@ -49,6 +50,11 @@ public:
     void SaveWork(std::function<void()> saved) override;
 
     intptr_t OnMessage(const Message& message) override;
+
+signals:
+    /// The record has the new settings, and the screen ends. Who works on with them does it now:
+    /// where the system ends the program, nothing comes after the screen.
+    void Applied();
 
 protected:
     /// Copies the edited channel into the record.

@@ -295,6 +295,7 @@ void CPulrecDlg::OnApply() {
         return m_parts->Prompt.TellConditions(unmet);
     if (m_record) {
         ApplySettings();
+        emit Applied();
         return EndDialog(IDOK);
     }
     channel.Unfreeze();
@@ -306,11 +307,12 @@ void CPulrecDlg::OnApply() {
 
 /// Esc and the cross are hit by accident, too.
 void CPulrecDlg::LeaveRecording() {
-    if (SettingsToCompare(Channel()) == m_recordedSettings)
+    const QString question = SaveQuestion();
+    if (question.isEmpty())
         return EndDialog(IDCANCEL);
-    AfterKey(*this, [this] {
-        const int apply = ModalMessageBox(this, LangText(Text::ApplySettingsQuestion),
-                                          MessageIcon::Question, MessageButtons::YesNoCancel);
+    AfterKey(*this, [this, question] {
+        const int apply =
+            ModalMessageBox(this, question, MessageIcon::Question, MessageButtons::YesNoCancel);
         if (apply == IDYES)
             OnApply();
         else if (apply == IDNO)

@@ -145,11 +145,13 @@ void CDLGT_BaseScanPP::EditScanSettings() {
     screen.SetUp({.Mask = GetPulrecDlgMode(), .Scan = ChannelStage()});
     screen.SetPostProcessingRecord(edit.Settings());
     screen.CentreWindow();
+    connect(&screen, &CPulrecDlg::Applied, this, [&] {
+        if (edit.Commit())
+            RefreshStandardLevel();
+        m_view->ApplyScanSettings();
+    });
     if (screen.DoModal() != IDOK)
-        return m_view->update();
-    if (edit.Commit())
-        RefreshStandardLevel();
-    m_view->ApplyScanSettings();
+        m_view->update();
 }
 
 // --- The camera

@@ -139,10 +139,13 @@ void CDLG_FFTStripPP::EditSettings(int column) {
     screen.SetUp({.Mask = Needs::Spectrum, .Scan = ScanStage::FDBScanChannel});
     screen.SetPostProcessingRecord(settings);
     screen.CentreWindow();
-    if (screen.DoModal() != IDOK || SettingsToCompare(settings) == before)
-        return; // all measurements stay
-    m_inspection->SetSettings(settings);
-    ShowNewSettings();
+    connect(&screen, &CPulrecDlg::Applied, this, [&] {
+        if (SettingsToCompare(settings) == before)
+            return; // all measurements stay
+        m_inspection->SetSettings(settings);
+        ShowNewSettings();
+    });
+    screen.DoModal();
 }
 
 void CDLG_FFTStripPP::ShowNewSettings() {

@@ -123,21 +123,22 @@ void CDLG_MultiStripPP::EditSettings(int index, int column, std::optional<Column
     screen->SetUp({.Mask = StripTypeToReportFlag(strip.Type()) | m_kind.SettingsNeeds,
                    .Scan = m_kind.Folder});
     screen->CentreWindow();
-    if (screen->DoModal() != IDOK)
-        return;
-    if (!segment && !strip.Segments.HasUserSegments() && SettingsToCompare(*settings) == before)
-        return;
-    settings->LeaveFreeze();
-    if (!segment)
-        TakeSeenEchoAsLevel(*settings);
-    if (levelWasOn && settings->StandardLevelOn)
-        settings->SetParamValue(Param::Gain, gain);
-    ChangeStrip(index, [&] {
+    connect(screen.get(), &CPulrecDlg::Applied, this, [&] {
+        if (!segment && !strip.Segments.HasUserSegments() && SettingsToCompare(*settings) == before)
+            return;
+        settings->LeaveFreeze();
         if (!segment)
-            return SetStripSettings(*m_inspection, strip, *settings);
-        strip.AddSegment(strip.PositionOf(segment->First), strip.PositionOf(segment->End),
-                         std::move(settings));
-        strip.SettingsEdited = true;
-        ReprocessStrip(*m_inspection, strip);
+            TakeSeenEchoAsLevel(*settings);
+        if (levelWasOn && settings->StandardLevelOn)
+            settings->SetParamValue(Param::Gain, gain);
+        ChangeStrip(index, [&] {
+            if (!segment)
+                return SetStripSettings(*m_inspection, strip, *settings);
+            strip.AddSegment(strip.PositionOf(segment->First), strip.PositionOf(segment->End),
+                             std::move(settings));
+            strip.SettingsEdited = true;
+            ReprocessStrip(*m_inspection, strip);
+        });
     });
+    screen->DoModal();
 }
