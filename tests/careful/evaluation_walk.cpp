@@ -112,6 +112,7 @@ std::span<const Habit> EvaluationWalk::Habits() {
         {"save", 12, {3, 4}},
         {"open", 14, {0, 1, 2, 3, 3, 4, 4}},
         {"other", 8, {}},
+        {"channel", 6, {0, 1}},
         {"unit", 4, {0, 1}},
         {"logic", 4, {0, 1, 2, 3}},
         {"accuracy", 2, {0, 1}},
@@ -184,108 +185,112 @@ double EvaluationWalk::ChannelNotes::EndOfSegment(double start, double end) cons
     return end;
 }
 
+/// Types what he has in mind into the settings of the whole channel, or of a new segment.
+void EvaluationWalk::ChangeSettings(Shown& at, EvaluationWindow::Change change) {
+    ChannelNotes& notes = at.Has.Channels[change.Channel];
+    if (change.End)
+        change.End = notes.EndOfSegment(change.Place, *change.End);
+    if (change.End && *change.End < change.Place + 3)
+        return; // there is no room for it
+    change.Wanted = std::exchange(m_inMind, {});
+    ParamValues set = change.End || at.Window->TakesThoseOfThePlace()
+                          ? notes.SetAt(change.Place + 0.01)
+                          : notes.Whole;
+    auto taken = at.Window->Make(change, m_answers);
+    if (!taken)
+        return;
+    if (at.Window->DropsCursors())
+        at.Has.Cursors.clear();
+    taken->merge(set);
+    if (change.End) {
+        notes.Segments.push_back({change.Place, *change.End, *taken});
+    } else {
+        notes.Whole = *taken;
+        notes.Segments.clear();
+        notes.WholeIsChanged = true;
+    }
+}
+
+std::optional<Fault> EvaluationWalk::DragGate(Shown& at, size_t channel, double place) {
+    const auto moved = at.Window->DragGate(place);
+    if (!moved)
+        return {};
+    ChannelNotes& notes = at.Has.Channels[channel];
+    ParamValues& set = notes.SetAt(place);
+    notes.WholeIsChanged |= &set == &notes.Whole;
+    const CPulrec& settings =
+        at.Window->SettingsAt({.Where = {.Along = place}, .Channel = channel});
+    const float start = settings.GetParamFloat(Param::aStart);
+    const float right = set[Param::aStart] + *moved;
+    set[Param::aStart] = start; // the pixels leave the last decimals open
+    set[Param::aThreshold] = settings.GetParamFloat(Param::aThreshold);
+    if (std::abs(start - right) <= *moved / 8)
+        return {};
+    return Fault{"a dragged gate in " + at.Has.Known->Kind,
+                 QString("it begins at %1, and %2 is right").arg(start).arg(right)};
+}
+
+/// With all inside it.
+void EvaluationWalk::ChannelNotes::ForgetSegmentAt(double place) {
+    const auto inner =
+        std::ranges::find_if(Segments.rbegin(), Segments.rend(), [&](const Piece& piece) {
+            return place > piece.From && place < piece.To;
+        });
+    if (inner == Segments.rend())
+        return;
+    const double from = inner->From, to = inner->To;
+    std::erase_if(Segments,
+                  [&](const Piece& piece) { return piece.From >= from && piece.To <= to; });
+}
+
 std::optional<Fault> EvaluationWalk::Do(const Step& step) {
     const auto is = [&](const char* what) { return step.What == QLatin1String(what); };
     Shown& at = m_shown[m_at];
     const size_t channel = std::min(m_channel, at.Has.Channels.size() - 1);
     ChannelNotes& notes = at.Has.Channels[channel];
+    const double place = step.Value;
     if (const Watched* watched = WatchedCalled(step.What)) {
         const bool inches = watched->IsLength && m_case.Imperial;
         m_inMind[watched->Id] = float(inches ? step.Value / 25.4 : step.Value);
-        return {};
-    }
-    const bool segment = is("segment"), wideSegment = is("wideSegment");
-    if (is("whole") || is("drop") || segment || wideSegment) {
-        EvaluationWindow::Change change{.Channel = channel,
-                                        .Place = step.Value,
-                                        .Wanted = std::exchange(m_inMind, {}),
-                                        .Approve = !is("drop")};
-        if (segment || wideSegment)
-            change.End = notes.EndOfSegment(step.Value, step.Value + (segment ? 17 : 52));
-        if (change.End && *change.End < change.Place + 3)
-            return {}; // there is no room for it
-        ParamValues set = change.End || at.Window->TakesThoseOfThePlace()
-                              ? notes.SetAt(step.Value + 0.01)
-                              : notes.Whole;
-        auto taken = at.Window->Make(change, m_answers);
-        if (!taken)
-            return {};
-        if (at.Window->DropsCursors())
-            at.Has.Cursors.clear();
-        taken->merge(set);
-        if (change.End) {
-            notes.Segments.push_back({change.Place, *change.End, *taken});
-        } else {
-            notes.Whole = *taken;
-            notes.Segments.clear();
-            notes.WholeIsChanged = true;
-        }
-        return {};
-    }
-    if (is("drag")) {
-        const auto moved = at.Window->DragGate(step.Value);
-        if (!moved)
-            return {};
-        ParamValues& set = notes.SetAt(step.Value);
-        notes.WholeIsChanged |= &set == &notes.Whole;
-        const CPulrec& settings =
-            at.Window->SettingsAt({.Where = {.Along = step.Value}, .Channel = channel});
-        const float start = settings.GetParamFloat(Param::aStart);
-        const float right = set[Param::aStart] + *moved;
-        set[Param::aStart] = start; // the pixels leave the last decimals open
-        set[Param::aThreshold] = settings.GetParamFloat(Param::aThreshold);
-        if (std::abs(start - right) > *moved / 8)
-            return Fault{"a dragged gate in " + at.Has.Known->Kind,
-                         QString("it begins at %1, and %2 is right").arg(start).arg(right)};
-        return {};
-    }
-    if (is("delete")) {
-        at.Window->DeleteSegmentAt(channel, step.Value);
-        const auto inner = std::ranges::find_if(
-            notes.Segments.rbegin(), notes.Segments.rend(),
-            [&](const Piece& piece) { return step.Value > piece.From && step.Value < piece.To; });
-        if (inner == notes.Segments.rend())
-            return {};
-        const Piece gone = *inner; // with all inside it
-        std::erase_if(notes.Segments, [&](const Piece& piece) {
-            return piece.From >= gone.From && piece.To <= gone.To;
-        });
-        return {};
-    }
-    if (is("restore")) {
-        if (!notes.WholeIsChanged || !at.Window->Restore(channel))
-            return {}; // "Off" does nothing while the whole is as recorded
-        notes.Segments.clear();
-        notes.Whole = notes.AsRecorded;
-        notes.WholeIsChanged = false;
-        return {};
-    }
-    if (is("flip"))
-        return at.Window->Flip(), std::nullopt;
-    if (is("cursors")) {
-        at.Window->MoveCursors(step.Value, step.Value + 30);
+    } else if (is("whole") || is("drop")) {
+        ChangeSettings(at, {.Channel = channel, .Place = place, .Approve = is("whole")});
+    } else if (is("segment") || is("wideSegment")) {
+        // Beside the beginning of its strip there is nothing to begin with.
+        if (channel == 0 || place > at.Has.Known->ProbeOffsets[channel] + 3)
+            ChangeSettings(
+                at, {.Channel = channel, .Place = place, .End = place + (is("segment") ? 17 : 52)});
+    } else if (is("drag")) {
+        return DragGate(at, channel, place);
+    } else if (is("delete")) {
+        at.Window->DeleteSegmentAt(channel, place);
+        notes.ForgetSegmentAt(place);
+    } else if (is("restore")) {
+        // "Off" does nothing while the whole is as recorded.
+        if (notes.WholeIsChanged && at.Window->Restore(channel))
+            notes = {notes.AsRecorded, notes.AsRecorded};
+    } else if (is("flip")) {
+        at.Window->Flip();
+    } else if (is("cursors")) {
+        at.Window->MoveCursors(place, place + 30);
         at.Has.Cursors = at.Window->Cursors();
-        return {};
-    }
-    if (is("save")) {
+    } else if (is("save")) {
         at.Window->Save(PathOf(int(step.Value)));
         m_files[int(step.Value)] = at.Has;
-        return {};
-    }
-    if (is("open"))
+    } else if (is("open")) {
         return Open(at, int(step.Value));
-    if (is("other"))
-        return m_at = 1 - m_at, std::nullopt;
-    if (is("channel"))
-        return m_channel = size_t(step.Value), std::nullopt;
-    if (is("unit"))
+    } else if (is("other")) {
+        m_at = 1 - m_at;
+    } else if (is("channel")) {
+        m_channel = size_t(step.Value);
+    } else if (is("unit")) {
         GetAppPreferences().MeasUnit = LengthUnit(int(step.Value));
-    else if (is("logic"))
+    } else if (is("logic")) {
         GetAppPreferences().SetAScanLogic(int(step.Value));
-    else if (is("accuracy"))
+    } else if (is("accuracy")) {
         GetAppPreferences().SetExtraTOFAccuracy(int(step.Value));
-    else
+    } else {
         at.Window->Use(step, at.Has.Chosen, m_answers);
+    }
     return {};
 }
 

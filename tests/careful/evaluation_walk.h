@@ -123,6 +123,7 @@ private:
             return const_cast<ParamValues&>(std::as_const(*this).SetAt(place));
         }
         double EndOfSegment(double start, double end) const;
+        void ForgetSegmentAt(double place);
     };
     /// One evaluation, as he has it in his head.
     struct Notes {
@@ -138,6 +139,8 @@ private:
     QString PathOf(int number) const;
     std::optional<Fault> Do(const Step& step);
     std::optional<Fault> Open(Shown& at, int number);
+    void ChangeSettings(Shown& at, EvaluationWindow::Change change);
+    std::optional<Fault> DragGate(Shown& at, size_t channel, double place);
     std::optional<Fault> Compare(const Shown& at);
 
     const LiveCase m_case;
