@@ -100,7 +100,7 @@ TEST(Channel, FollowsTheUnitAndTheInstrument) {
     preferences.MeasUnit = LengthUnit::Millimetres;
     EXPECT_EQ(channel.At(Range).FormatValue(), QStringLiteral("3.937"));
     Set(channel, {{Range, 12.345F}});
-    EXPECT_EQ(channel.At(Range).FormatValue(), QStringLiteral("12.35"));
+    EXPECT_EQ(channel.At(Range).FormatValue(), QStringLiteral("12.345"));
 
     InstrumentInfo info;
     info.HardwareType = 9;

@@ -7,6 +7,7 @@
 #include "support/dialog_script.h"
 #include "support/full_disk.h"
 #include "support/wait_until.h"
+#include "ui/notice_box.h"
 
 #include <QTemporaryDir>
 
@@ -165,7 +166,7 @@ TEST_F(Packages, ARecordedViewIsCutAnewAndChangesOnlyWithOk) {
             PressKeys(screen, {last});
         });
         if (last == InstrumentKey::Escape) // it asks whether to apply what was changed
-            script.In<QDialog>([](QDialog& question) { question.done(IDNO); });
+            script.In<CNoticeBox>([](CNoticeBox& question) { question.done(IDNO); });
         return CDLG_MAPulrecSettings(nullptr, view, wide, wide.CurrentAScan().Traces()).DoModal();
     };
     EXPECT_EQ(edit(InstrumentKey::Escape), IDCANCEL);

@@ -9,6 +9,7 @@
 #include "setup/pulser/pulrec_dlg.h"
 #include "strips/operated_strips.h"
 #include "support/dialog_script.h"
+#include "ui/notice_box.h"
 #include "views/strips/multi/recorded_multi_ascan.h"
 #include "views/strips/output/strip_hand_over.h"
 
@@ -38,7 +39,7 @@ protected:
                 PressKeys(page, {InstrumentKey::Escape});
         });
         if (!accept) // as it asks
-            script.In<QDialog>([](QDialog& question) { question.done(IDNO); });
+            script.In<CNoticeBox>([](CNoticeBox& question) { question.done(IDNO); });
         screen.ChooseFor(strip, StripEditRecord::EditSettings);
         screen.Click(strip, 20);
     }

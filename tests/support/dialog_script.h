@@ -4,6 +4,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QPointer>
@@ -27,14 +28,8 @@ public:
     /// The step may end the dialog, open another over it, or leave it to the next step.
     template <class Dialog>
     DialogScript& In(std::function<void(Dialog&)> step) {
-        m_steps.push_back([step](QDialog& open) {
-            auto* dialog = dynamic_cast<Dialog*>(&open);
-            if (!dialog) {
-                ADD_FAILURE() << "not expected: " << open.metaObject()->className();
-                return open.done(IDCANCEL);
-            }
-            step(*dialog);
-        });
+        m_steps.push_back({[](QDialog* open) { return dynamic_cast<Dialog*>(open) != nullptr; },
+                           [step](QDialog& open) { step(dynamic_cast<Dialog&>(open)); }});
         return *this;
     }
     template <class Dialog>
@@ -71,8 +66,13 @@ private:
         return nullptr;
     }
     void TakeStep() {
+        constexpr int Patience = 2000; // ms: a question comes a moment after what it is about
         const QPointer dialog = FindDialog();
         if (!dialog || dialog->inherits("CProgressDlg") || m_waiting)
+            return m_shown.invalidate();
+        if (!m_shown.isValid())
+            m_shown.start();
+        if (!m_steps.empty() && !m_steps.front().Fits(dialog) && m_shown.elapsed() < Patience)
             return;
         // Not from this timer's own event: it has to tick on while the step waits for a dialog.
         m_waiting = true;
@@ -84,14 +84,24 @@ private:
                 ADD_FAILURE() << "one dialog too many: " << dialog->metaObject()->className();
                 return dialog->done(IDCANCEL);
             }
-            const auto step = std::move(m_steps.front());
+            const Step step = std::move(m_steps.front());
             m_steps.pop_front();
-            step(*dialog);
+            m_shown.invalidate();
+            if (step.Fits(dialog))
+                return step.Take(*dialog);
+            ADD_FAILURE() << "not expected: " << dialog->metaObject()->className();
+            dialog->done(IDCANCEL);
         });
     }
 
+    struct Step {
+        std::function<bool(QDialog*)> Fits;
+        std::function<void(QDialog&)> Take;
+    };
+
     QTimer m_timer;
-    std::deque<std::function<void(QDialog&)>> m_steps;
+    std::deque<Step> m_steps;
+    QElapsedTimer m_shown; ///< how long the same dialog waits for its step
     bool m_waiting = false;
 };
 
