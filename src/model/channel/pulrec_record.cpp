@@ -361,6 +361,8 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     ChannelFields::GainZoneSwitches(fresh, read);
     ReadAScan(file, version, fresh);
     fresh.CurrentAScan().SurfaceMissing = withoutSurface;
+    if (withoutSurface) // then it begins where the search does
+        fresh.CurrentAScan().IETime = fresh.GetParamFloat(Param::IEStart);
     ChannelFields::LogSignal(fresh, read);
     file.Read(fresh.RecordedAScanLogic);
     ChannelFields::SpectrumScale(fresh, read);
