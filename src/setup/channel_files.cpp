@@ -54,7 +54,7 @@ static const QString CurveInFileName = QStringLiteral("DACPointsInFile");
 static QByteArray EchoesOfCurve(const CPulrec& channel) {
     FileWriter echoes;
     const std::vector<DacPoint> stored = channel.PointsToStore();
-    const bool isSlope = channel.GetParamFloat(Param::DBMM) > 0;
+    const bool isSlope = channel.HasDbmm();
     const std::span<const DacPoint> recorded =
         isSlope ? std::span<const DacPoint>(channel.Curves.RecordedPoints) : stored;
     for (const DacPoint& point : recorded.size() < 2 ? recorded.first(0) : recorded) {

@@ -89,9 +89,11 @@ static double WindowWidth(double low, double high) {
     return std::max(high - low, 1e-6);
 }
 
+static constexpr double FullHeight = CColorRepresentation::GreatestHeight;
+
 LevelScale::LevelScale(const CColorRepresentation& colors)
-    : m_low((colors.MinDB - 0.01) * Top / 1.3),
-      m_slope(1.3 / WindowWidth(colors.MinDB, colors.MaxDB)), m_lowDb(colors.MinDBDAC),
+    : m_low((colors.MinDB - CColorRepresentation::LeastHeight) * Top / FullHeight),
+      m_slope(FullHeight / WindowWidth(colors.MinDB, colors.MaxDB)), m_lowDb(colors.MinDBDAC),
       m_slopeDb(Top / WindowWidth(colors.MinDBDAC, colors.MaxDBDAC)) {}
 
 double LevelScale::HeightOnCurve(double ratio) const {
