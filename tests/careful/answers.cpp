@@ -1,5 +1,6 @@
 #include "careful/answers.h"
 
+#include "foundation/language.h"
 #include "setup/curve_dialog.h"
 #include "setup/file_type_menu.h"
 #include "setup/measurement_tools.h"
@@ -60,6 +61,8 @@ void Answers::Answer(QDialog& dialog) {
     }
     if (auto* box = dynamic_cast<CNoticeBox*>(&dialog)) {
         m_told << box->Content().Text;
+        if (box->Content().Text == LangText(Text::SaveCurveQuestion))
+            return press(*box, IDNO); // he has the file that he wants, and knows what it replaces
         return press(*box, box->Content().Buttons.at(box->Content().Default).Result);
     }
     dialog.reject();
