@@ -274,6 +274,7 @@ TEST_F(SetValues, OfOtherHardwareComeBackWithIt) {
         info.HardwareType = type;
         CPulrec other{ChannelKind::Live};
         other.ChangeParamValue(Filter, 1);
+        other.ChangeParamValue(LowCut, type == 9 ? 0.25F : 1);
         other.ChangeParamValue(HighCut, cut);
         other.ChangeParamValue(PulseWidth, 150);
         other.ChangeParamValue(PulseShape, 1);
@@ -288,6 +289,7 @@ TEST_F(SetValues, OfOtherHardwareComeBackWithIt) {
         const bool isType9 = type == 9;
         other.LoadFromRegistry("Type9");
         EXPECT_EQ(other.At(PulseWidth).GetValueText(), isType9 ? "3100 " : "995 ");
+        EXPECT_EQ(other.At(LowCut).FormatValue(), "0.25");
         EXPECT_THAT(other.LimitedByInstrument(),
                     isType9 ? std::vector<Param>() : std::vector{PulseWidth});
         other.SaveToRegistry("Type9");

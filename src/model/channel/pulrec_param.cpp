@@ -241,8 +241,10 @@ void CPulrecParam::ResetToDefault() {
 
 QString CPulrecParam::Print(float value, bool withSign) const {
     // A value that was typed in the upper range may lie between its steps.
-    const int decimals =
+    int decimals =
         m_desc.TwoRange ? std::max(m_desc.LowDecimals, m_desc.Decimals) : m_desc.Decimals;
+    if (Id() == Param::LowCut || Id() == Param::HighCut) // type 9 sets them finer
+        decimals = std::max(decimals, 2);
     if (withSign && std::abs(double(value)) < std::pow(10.0, -decimals))
         return QStringLiteral("0");
     const QString text = TrimmedNumber(double(value), decimals);
