@@ -355,6 +355,13 @@ TEST_F(SetValues, TheStandardLevelRestsWithoutItsGateAndWhilePointsAreRecorded) 
         EXPECT_EQ(channel.StandardLevelOn, display == DisplayMode::FullWave);
         Reenter();
     }
+    for (const auto& [param, value] : {std::pair(bSwitch, 1), {bStart, 20}, {bWidth, 10}})
+        channel.ChangeParamValue(param, float(value));
+    channel.SetGateBView(true);
+    channel.RecheckDacGateGain();
+    EXPECT_FALSE(channel.StandardLevelOn) << "gate A is out of sight";
+    channel.ChangeParamValue(Range, 50);
+    EXPECT_TRUE(channel.StandardLevelOn);
     channel.ChangeParamValue(aSwitch, 0);
     channel.EnableStandardLevel(false);
     channel.ChangeParamValue(aSwitch, 1);

@@ -28,7 +28,11 @@ constexpr FollowUp GateA = [](CPulrec& c, Change&) { c.UpdateGates(CPulrec::BitG
 constexpr FollowUp GateB = [](CPulrec& c, Change&) { c.UpdateGates(CPulrec::BitGateB); };
 constexpr FollowUp GateIE = [](CPulrec& c, Change&) { c.UpdateGates(CPulrec::BitGateIE); };
 constexpr FollowUp AllGates = [](CPulrec& c, Change&) { c.UpdateGates(CPulrec::AllGates); };
-constexpr FollowUp GateALimits = [](CPulrec& c, Change&) { c.UpdateGateALimits(); };
+constexpr FollowUp GateALimits = [](CPulrec& c, Change&) {
+    if (c.StandardLevelRests) // gate A may be in sight again
+        c.SettleStandardLevel();
+    c.UpdateGateALimits();
+};
 constexpr FollowUp DacTable = [](CPulrec& c, Change&) { c.RebuildDacTable(); };
 constexpr FollowUp DacGateGain = [](CPulrec& c, Change&) { c.RecheckDacGateGain(); };
 constexpr FollowUp DgsCurves = [](CPulrec& c, Change&) { c.RecomputeDgsCurves(); };
