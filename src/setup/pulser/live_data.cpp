@@ -89,13 +89,14 @@ bool LiveData::Take(const CLinkDataRecord& record) {
 
 void LiveData::WatchSettings() {
     using enum Param;
-    constexpr Param TakenWith[] = {Tuning,     Damping, PulseWidth, PulseShape,  FiringLevel,
-                                   PulserMode, Filter,  LowCut,     HighCut,     Frequency,
-                                   USVelocity, Range,   Display,    TofdMode,    Averaging,
-                                   IEActive,   IEStart, IEEnd,      IEThreshold, DACMode};
+    constexpr Param TakenWith[] = {Tuning,     Damping, PulseWidth, PulseShape, FiringLevel,
+                                   PulserMode, Filter,  LowCut,     HighCut,    Frequency,
+                                   USVelocity, Range,   Display,    TofdMode,   Averaging,
+                                   IEActive,   IEStart, IEEnd,      IEThreshold};
     std::vector<float> settings;
     for (const Param param : TakenWith)
         settings.push_back(m_channel.GetParamFloat(param));
+    settings.push_back(m_channel.GetDacMode() == DacMode::Tcg);
     if (!m_channel.FollowsInterfaceEcho()) // else it comes with each A-scan
         settings.push_back(m_channel.GetParamFloat(DisplayDelay));
     if (settings == m_settings)
