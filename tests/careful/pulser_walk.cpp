@@ -263,9 +263,14 @@ bool PulserWalk::DrawSlope(double lossPerMillimetre) {
         return true;
     if (lossPerMillimetre == 0)
         known.Slope.reset();
-    else if (before > 0 && known.Slope)
+    else if (before > 0 && known.Slope) {
         known.Slope->LossPerMillimetre = lossPerMillimetre;
-    else
+        // It turns about its place at depth 0, which he knows while the curve counts from there.
+        auto& surface = known.Slope->Place.Surface;
+        if (surface && Choice(Param::IEActive) == 0 &&
+            std::abs(*surface - Real(Param::ProbeDelay)) > 0.01)
+            surface.reset();
+    } else
         known.Slope = {
             {Choice(Param::IEActive) == 1 ? known.LastSurface : Real(Param::ProbeDelay), {}},
             lossPerMillimetre,

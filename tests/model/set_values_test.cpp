@@ -366,6 +366,11 @@ TEST_F(SetValues, TheStandardLevelRestsWithoutItsGateAndWhilePointsAreRecorded) 
     channel.EnableStandardLevel(false);
     channel.ChangeParamValue(aSwitch, 1);
     EXPECT_FALSE(channel.StandardLevelOn) << "switched off meanwhile";
+    Save();
+    channel.EnableStandardLevel(true);
+    channel.ChangeParamValue(aSwitch, 0);
+    Open();
+    EXPECT_FALSE(channel.StandardLevelOn) << "the file has none";
 }
 
 TEST_F(SetValues, TheDelaysOfAnEarlierVersionComeBackWhenItsInterfaceGateEnds) {

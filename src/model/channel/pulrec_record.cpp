@@ -207,6 +207,7 @@ void ReadLastFields(FileReader& file, CPulrec& channel) {
     if (atEnd())
         return;
     channel.StandardLevelOn = file.Read<int32_t>();
+    channel.StandardLevelRests = false; // that of the set-up before
     channel.StandardLevel = ReadNumber(file);
     if (atEnd())
         return;
