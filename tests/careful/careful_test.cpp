@@ -4,6 +4,7 @@
 
 #include "careful/bscan_walk.h"
 #include "careful/motor_walk.h"
+#include "careful/pages_walk.h"
 #include "careful/pair_walk.h"
 #include "careful/pulser_walk.h"
 #include "careful/recorded_bscan_walk.h"
@@ -51,6 +52,9 @@ std::vector<Met> Go(const LiveCase& live, const Walk& walk, const QString& name 
         if (qEnvironmentVariableIsSet("CAREFUL_TALK"))
             std::cout << walk[i].Text().toStdString() << std::endl;
         const auto fault = operatorAtWork.Take(walk[i]);
+        if (fault && qEnvironmentVariableIsSet("CAREFUL_TALK"))
+            std::cout << "   but " << fault->Name.toStdString() << ": "
+                      << fault->Details.toStdString() << std::endl;
         if (fault && (name.isEmpty() ? !IsKnown(*fault) : fault->Name == name) &&
             std::ranges::none_of(all, [&](const Met& met) { return met.What.Name == fault->Name; }))
             all.push_back({*fault, i + 1});
@@ -131,6 +135,10 @@ TEST_P(Careful, EachCellOfAnXyScanHasTheDepthOfThePlate) {
 
 TEST_P(Careful, EachCellOfAMotorisedScanHasTheDepthOfThePlate) {
     LetHimWork<MotorWalk>(20);
+}
+
+TEST_P(Careful, TheScanHasWhatWasSetOnItsPages) {
+    LetHimWork<PagesWalk>(30);
 }
 
 TEST_P(CarefulAfterwards, ARecordedBScanIsReadAsItIsSet) {
