@@ -69,8 +69,7 @@ void ScanWithMotor(Operator& inspector, RunningSimulator& instrument) {
 
     inspector.Key("Escape");
     inspector.Click(area(Area::Back));
-    inspector.Click(pulser(PulserButton::Close));
-    inspector.Click(Operator::Text(LangText(Text::Yes)));
+    inspector.Click(pulser(PulserButton::Close)); // the height is the one that was marked
     inspector.WaitFor(Operator::Text(LangText(Text::MotorizedXyCScan)));
     inspector.Key("Escape");
     inspector.WaitFor(Operator::Text(LangText(Text::PulserReceiver)));

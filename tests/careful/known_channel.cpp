@@ -124,6 +124,9 @@ bool KnownChannel::IsHidden(Param param) const {
     case Param::MeasValue:
         if (Choice(Param::aSwitch) == 0) // all that he chooses is measured there
             return true;
+        if (channel.At(param).OwnValue() >= float(ValueOf(ReadoutKind::CurveLevelA)) &&
+            !RatesAgainstCurve(channel.GetDacMode()))
+            return true;
         [[fallthrough]];
     case Param::MeasMode:
         return display == DisplayMode::Logarithmic || channel.GetDacMode() == DacMode::Recording;

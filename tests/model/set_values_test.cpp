@@ -327,6 +327,23 @@ TEST_F(SetValues, AReadoutComesBackWithItsGate) {
     EXPECT_EQ(channel.GetReadoutKind(), ReadoutKind::TimeB) << "chosen meanwhile";
 }
 
+TEST_F(SetValues, AReadoutAgainstTheCurveComesBackWithIt) {
+    const auto rate = [&](DacMode mode) {
+        channel.ChangeParamValue(DACMode, ValueOf(mode));
+        return channel.GetReadoutKind();
+    };
+    channel.At(DACPoints).SetMax(2);
+    channel.At(DACPoints).SetAndLock(2);
+    for (const int point : {0, 1})
+        channel.Curves.DacPoints[0][size_t(point)] = {
+            .Time = float(4 + 4 * point), .Gain = 30, .SampleLevel = 1'000'000 - 400'000 * point};
+    rate(DacMode::Curve);
+    channel.SetChoice(ReadoutKind::CurveLevelA);
+    EXPECT_EQ(rate(DacMode::Tcg), ReadoutKind::Off);
+    Reenter();
+    EXPECT_EQ(rate(DacMode::Curve), ReadoutKind::CurveLevelA);
+}
+
 TEST_F(SetValues, TheExtendedViewIsNoRange) {
     for (int visit = 0; visit < 3; ++visit) {
         channel.SetExtendedView(true);

@@ -106,7 +106,9 @@ void SettleReadout(CPulrec& channel) {
     if (channel.Curves.DacGateGainMode)
         return; // which has its own
     const auto set = ReadoutKind(int(readout.OwnValue()));
-    if ((!a && NeedsGateA(set)) || (!b && NeedsGateB(set)))
+    const bool lacksCurve =
+        set >= ReadoutKind::CurveLevelA && !RatesAgainstCurve(channel.GetDacMode());
+    if (lacksCurve || (!a && NeedsGateA(set)) || (!b && NeedsGateB(set)))
         readout.Cover(0);
     else
         readout.Uncover();

@@ -357,11 +357,10 @@ void CPulrec::StepDacOffsetDown() {
 
 void CPulrec::ApplyDacMode(DacMode mode) {
     Unfreeze();
-    // The readouts against the curve need one.
-    if (mode != DacMode::Curve && GetReadoutKind() >= ReadoutKind::CurveLevelA) {
-        SetChoice(ReadoutKind::Off);
+    const ReadoutKind readout = GetReadoutKind();
+    SettleReadout(*this); // those against the curve rest while there is none
+    if (GetReadoutKind() != readout)
         MarkParamChanged(Param::MeasValue);
-    }
     switch (mode) {
     case DacMode::Off:
     case DacMode::Tcg:
