@@ -13,6 +13,7 @@
 
 using enum Param;
 using testing::ElementsAre;
+using testing::FloatNear;
 using testing::UnorderedElementsAre;
 
 namespace {
@@ -342,6 +343,30 @@ TEST_F(SetValues, AReadoutAgainstTheCurveComesBackWithIt) {
     EXPECT_EQ(rate(DacMode::Tcg), ReadoutKind::Off);
     Reenter();
     EXPECT_EQ(rate(DacMode::Curve), ReadoutKind::CurveLevelA);
+}
+
+/// The surface came after 9.3 microseconds, and 33 mm of steel are 11.15.
+TEST_F(SetValues, AGateViewBehindWaterIsOpenedWhereItWasSaved) {
+    channel.ChangeParamValue(Range, 50);
+    channel.ChangeParamValue(IEEnd, 20);
+    channel.ChangeParamValue(IEStart, 8);
+    channel.ChangeParamValue(IEActive, 1);
+    channel.TrackInterfaceEcho(9.3F);
+    channel.ChangeParamValue(aStart, 33);
+    channel.ChangeParamValue(aWidth, 6);
+    channel.SetGateAView(true);
+    channel.GateView.GateAView = true; // as the instrument confirms
+    channel.TrackInterfaceEcho(9.3F + 11.149F);
+    const auto delays = [&] {
+        return ElementsAre(FloatNear(9.3F, 0.01F), FloatNear(20.45F, 0.01F));
+    };
+    const auto values = [&] { return std::array{Value(ProbeDelay), Value(DisplayDelay)}; };
+    EXPECT_THAT(values(), delays());
+    Save();
+    ASSERT_EQ(channel.LoadSettingsFile(File()), ResultCode::Ok);
+    EXPECT_THAT(values(), delays());
+    Reenter();
+    EXPECT_THAT(values(), delays());
 }
 
 TEST_F(SetValues, TheExtendedViewIsNoRange) {

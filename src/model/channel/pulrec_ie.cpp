@@ -135,8 +135,9 @@ void CPulrec::SettleDelays(std::optional<float> echo) {
         // They are those of the recording.
     } else if (follows && (echo || !m_surfaceSeen)) {
         // Before the first echo the display starts where the search does.
-        for (const Param delay : {Param::DisplayDelay, Param::ProbeDelay})
-            At(delay).Cover(echo.value_or(GetParamFloat(Param::IEStart)));
+        const float surface = echo.value_or(GetParamFloat(Param::IEStart));
+        At(Param::ProbeDelay).Cover(surface);
+        At(Param::DisplayDelay).Cover(surface + (InGateView() ? GateView.GVIEOffset : 0));
     } else if (!follows) {
         At(Param::ProbeDelay).Uncover();
         if (!GateView.ShowsGate())
