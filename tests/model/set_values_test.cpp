@@ -369,6 +369,32 @@ TEST_F(SetValues, AGateViewBehindWaterIsOpenedWhereItWasSaved) {
     EXPECT_THAT(values(), delays());
 }
 
+/// The first echo lies 4 microseconds behind the surface, also where the gate begins in the
+/// surface's echo and so finds it at its own start.
+TEST_F(SetValues, ACurveOfAFileKeepsItsDistanceBehindTheSurface) {
+    for (const float surface : {9.0F, 8.0F}) {
+        SCOPED_TRACE(surface);
+        channel.ChangeParamValue(IEEnd, 20);
+        channel.ChangeParamValue(IEStart, 8);
+        channel.ChangeParamValue(IEActive, 1);
+        channel.TrackInterfaceEcho(surface);
+        channel.At(DACPoints).SetMax(2);
+        channel.At(DACPoints).SetAndLock(2);
+        std::vector<DacPoint> points(2);
+        for (const int point : {0, 1})
+            points[size_t(point)] = {.Time = surface + float(4 + 4 * point),
+                                     .Gain = 30,
+                                     .SampleLevel = 1'000'000 - 400'000 * point};
+        channel.TakeStoredPoints(points);
+        channel.ChangeParamValue(DACMode, ValueOf(DacMode::Curve));
+        Save();
+        channel.TrackInterfaceEcho(13.5F);
+        Open();
+        channel.TrackInterfaceEcho(13.5F);
+        EXPECT_NEAR(channel.PointsToStore().front().Time, 17.5, 0.01);
+    }
+}
+
 TEST_F(SetValues, TheExtendedViewIsNoRange) {
     for (int visit = 0; visit < 3; ++visit) {
         channel.SetExtendedView(true);

@@ -286,7 +286,7 @@ void CPulrec::TakeStoredPoints(std::span<const DacPoint> points) {
     // The diagram's points count from the surface, too. A channel whose gate has seen none yet has
     // the start of the search in its place.
     const float delay = GetParamFloat(Param::ProbeDelay);
-    if (IsInterfaceEcho(*this, delay) || GetDacMode() == DacMode::Dgs)
+    if (m_surfaceSeen || IsInterfaceEcho(*this, delay) || GetDacMode() == DacMode::Dgs)
         Curves.Anchor.Echo = delay;
     Curves.DbmmAnchor = Curves.Anchor;
     const DacPoint& first = Curves.DacPoints[0][0];

@@ -13,7 +13,12 @@ namespace {
 const QString ClassName = QStringLiteral("VEX7-4");
 constexpr int16_t Version = 11;
 /// How the A-scan of a record was taken. Other programs pass over it.
-enum AScanState : int16_t { WhileLive = 0, WhileFrozen = -1, WithoutSurface = -2 };
+enum AScanState : int16_t {
+    WhileLive = 0,
+    WhileFrozen = -1,
+    WithoutSurface = -2,
+    SurfaceAtSearch = -3 ///< it was seen where the gate begins, which else means that there is none
+};
 
 /// Visitors for ChannelFields: switches and integers take 4 bytes.
 auto WriteTo(FileWriter& file) {
@@ -287,7 +292,10 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
         for (const CPulrecParam& param : m_params)
             options.Texts ? param.WriteRecord(file) : param.WriteValues(file);
     }
+    const bool atSearch =
+        m_surfaceSeen && !IsInterfaceEcho(*this, GetParamFloat(Param::ProbeDelay));
     file.Write(CurrentAScan().SurfaceMissing  ? WithoutSurface
+               : atSearch                     ? SurfaceAtSearch
                : Freeze == FreezeMode::Frozen ? WhileFrozen
                                               : WhileLive);
     file.Write(int32_t(DgsApplied));
@@ -353,7 +361,9 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     fresh.GateView.GateAViewRequest = fresh.GateView.GateBViewRequest = false;
     const auto read = ReadFrom(file);
     ReadParams(file, version, fresh);
-    const bool withoutSurface = file.Read<int16_t>() == WithoutSurface;
+    const auto state = file.Read<int16_t>();
+    const bool withoutSurface = state == WithoutSurface;
+    fresh.m_surfaceSeen = state == SurfaceAtSearch;
     fresh.DgsApplied = file.Read<int32_t>();
     if (file.Read<int32_t>())
         fresh.m_dgsData->ReadRecord(file);
@@ -453,8 +463,11 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
     m_savedInModes = 0;
     if (!Recorded)
         SettleRange(*this);
-    m_surfaceSeen = false;
-    SettleInterfaceEcho(*this, GetParamFloat(Param::ProbeDelay));
+    const float surface = GetParamFloat(Param::ProbeDelay);
+    const bool atSearch = std::exchange(m_surfaceSeen, false);
+    SettleInterfaceEcho(*this, surface);
+    if (atSearch)
+        SettleDelays(surface);
     if (!Recorded)
         SettleGateView();
     SettleModes(*this);
