@@ -136,6 +136,24 @@ TEST_F(Measurement, InterfaceEchoIsCutOffWithThePartBeforeIt) {
     }
 }
 
+TEST_F(Measurement, InterfaceEchoIsFoundAboveTheNoiseInEachDisplay) {
+    Set({{IEActive, 1}, {IEStart, 3}, {IEThreshold, 20}});
+    std::vector<SyntheticEcho> echoes = {{200 / 799.0, 0.9}};
+    for (int noise = 10; noise < 180; noise += 10)
+        echoes.push_back({noise / 799.0, 0.04});
+    for (const DisplayMode display : {DisplayMode::FullWave, DisplayMode::Logarithmic}) {
+        SCOPED_TRACE(int(display));
+        channel.ChangeParamValue(Display, ValueOf(display));
+        channel.UpdateGates(CPulrec::AllGates);
+        channel.APC = 400;
+        channel.RequestedPoints = 800;
+        channel.SampleCount = 8000; // 0.125 microseconds for each of them
+        CAScan scan = AScanWith(echoes, 800);
+        ASSERT_TRUE(channel.SplitIEAScan(scan));
+        EXPECT_NEAR(scan.IETime, 3 + 198 * 0.125, 0.3);
+    }
+}
+
 /// The range begins with the surface and has 400 samples, 0.167 microseconds or 0.25 mm each. The
 /// channel's delays are of another time.
 TEST_F(Measurement, EachAScanCountsFromItsOwnSurface) {
@@ -187,7 +205,7 @@ TEST_F(Measurement, AViewedGateCountsFromThePeakOfTheSurface) {
         channel.UpdateGates(CPulrec::AllGates);
         channel.APC = 400;
         channel.RequestedPoints = 800;
-        channel.SampleCount = 8000;
+        channel.SampleCount = 8000; // 0.125 microseconds for each of them
         CAScan scan = AScanWith({{100 / 799.0, 0.9}, {400 / 799.0, 0.6}}, 800);
         ASSERT_TRUE(channel.SplitIEAScan(scan));
         channel.SetCurrentAScan(scan);

@@ -108,6 +108,10 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
     CAScanProcParams plain = params;
     plain.Fixed |= PP_FIX_TCG | PP_FIX_ZONE_A | PP_FIX_ZONE_B | PP_NO_STANDARD_LEVEL;
     plain.TcgOn = plain.ZoneA.On = plain.ZoneB.On = false;
+    if (GetDisplayMode() == DisplayMode::Logarithmic) { // there, noise is as high as the threshold
+        plain.Fixed |= PP_FIX_DISPLAY;
+        plain.DisplayMode = DisplayMode::FullWave;
+    }
     scan.Invalidate();
     ProcessAScan(scan, plain);
     const DisplayMode display = GetDisplayMode();
