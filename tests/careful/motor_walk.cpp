@@ -63,18 +63,20 @@ bool MotorWalk::Open(const QString& path) {
 }
 
 std::vector<SeenPlace> MotorWalk::LookAt(bool opened) {
-    return PlacesOfMotorScan(opened ? *m_opened : m_desk.Scan());
+    // The motor doesn't wait for a busy machine: what it passed meanwhile is empty.
+    return PlacesOfMotorScan(opened ? *m_opened : m_desk.Scan(), false);
 }
 
-std::vector<SeenPlace> PlacesOfMotorScan(const CScanData& scan) {
+std::vector<SeenPlace> PlacesOfMotorScan(const CScanData& scan, bool withEmpty) {
     const auto& setup = std::get<CMotorXYScanSettings>(scan.Setup());
     const double cell = double(scan.Grid().RowSize);
     std::vector<SeenPlace> seen;
     for (int column = 1; column < scan.Grid().Columns - 1; ++column)
         for (int row = 0; row < scan.Grid().Rows; ++row)
-            seen.push_back({{.Along = setup.OffsetX + (column + 0.5) * cell,
-                             .Across = setup.OffsetY + row * cell,
-                             .Reach = cell / 2},
-                            scan.Distance({row, column})});
+            if (withEmpty || scan.AScanAt({row, column}))
+                seen.push_back({{.Along = setup.OffsetX + (column + 0.5) * cell,
+                                 .Across = setup.OffsetY + row * cell,
+                                 .Reach = cell / 2},
+                                scan.Distance({row, column})});
     return seen;
 }

@@ -6,7 +6,7 @@
 
 /// What the motor has met in each cell. Its lines run where the cells begin; at their ends it goes
 /// from one to the next, so that nobody knows just what the outer cells have.
-std::vector<SeenPlace> PlacesOfMotorScan(const CScanData& scan);
+std::vector<SeenPlace> PlacesOfMotorScan(const CScanData& scan, bool withEmpty = true);
 
 class MotorWalk : public ScanWalk {
 public:
