@@ -395,7 +395,7 @@ TEST_P(MetricViews, APackageFromTheBrowserLeavesInstrumentAndStoreAlone) {
 
     DialogScript dialogs;
     dialogs.Press<CNoticeBox>(IDNO); // there is one view more
-    PressKeys(*Shown, {Key::F8, Key::F9, Key::F11, Key::Escape});
+    PressKeys(*Shown, {Key::F6, Key::F6, Key::F8, Key::F9, Key::F11, Key::Escape});
     EXPECT_TRUE(WaitUntil([&] { return Left == StageResult::ToBrowser; }));
     Shown.reset();
     EXPECT_FALSE(ViewKey(1).Exists());

@@ -261,11 +261,7 @@ void CDLG_MultiAscan::OnCommand(int id) {
             return m_grid->SetFreezeMode(FreezeMode::Live);
         return KeepAScan([this] { m_grid->SetFreezeMode(m_grid->NextFreeze()); });
     case IdSave:
-        if (!m_live || WideChannel().Freeze == FreezeMode::Frozen)
-            Save();
-        else
-            KeepAScan([this] { Save(); });
-        return;
+        return KeepAScan([this] { Save(); });
     case IdOpen:
         return OnOpen();
     case IdNext:
@@ -286,7 +282,10 @@ void CDLG_MultiAscan::Leave(int result) {
 }
 
 void CDLG_MultiAscan::KeepAScan(std::function<void()> command) {
-    m_live->KeepAScan.Then({&m_live->Data}, std::move(command));
+    if (m_live && WideChannel().Freeze != FreezeMode::Frozen)
+        m_live->KeepAScan.Then({&m_live->Data}, std::move(command));
+    else
+        command();
 }
 
 void CDLG_MultiAscan::SelectViewCount(int count) {
