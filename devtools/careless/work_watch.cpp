@@ -52,7 +52,10 @@ QString WorkWatch::FindLoss() {
                 m_unsaved.insert(*known);
             continue;
         }
-        if (!HasUnsavedWork(window))
+        const auto* work = dynamic_cast<const IUnsavedWork*>(window);
+        const bool isApplied = // or dropped, by the buttons of the settings of a recording
+            work && work->SaveQuestion() == LangText(Text::ApplySettingsQuestion);
+        if (isApplied || !HasUnsavedWork(window))
             continue;
         m_unsaved[window] = {
             window, QLatin1String(window->metaObject()->className()), fileOf(window),
