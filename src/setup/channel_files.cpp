@@ -8,9 +8,9 @@
 #include "camera/camera_manager.h"
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
-#include "foundation/registry.h"
 #include "foundation/result_info.h"
 #include "link/devices/gps_receiver.h"
+#include "model/channel/channel_fields.h"
 #include "model/preferences.h"
 #include "model/template_data.h"
 #include "report/camera_pictures.h"
@@ -45,9 +45,6 @@ static bool OperatorAgrees(QWidget* screen, Text question) {
 
 // --- The curve
 
-static CRegistry KeyOfChannel(const CPulrec& channel) {
-    return CRegistry(QStringLiteral("KAVORN\\PELVISTA\\") + channel.ContextName);
-}
 static const QString CurveInFileName = QStringLiteral("DACPointsInFile");
 
 /// By what never changes in the points that were recorded: their times follow the surface.
@@ -67,14 +64,14 @@ static QByteArray EchoesOfCurve(const CPulrec& channel) {
 static void RememberCurveInFile(const CPulrec& channel) {
     if (!channel.Live)
         return;
-    CRegistry key = KeyOfChannel(channel);
+    CRegistry key = ChannelKey(channel.ContextName);
     key.Create();
     key.WriteBinary(CurveInFileName, EchoesOfCurve(channel));
 }
 
 bool HasCurveInNoFile(const CPulrec& channel) {
     QByteArray inFile;
-    KeyOfChannel(channel).ReadBinary(CurveInFileName, inFile);
+    ChannelKey(channel.ContextName).ReadBinary(CurveInFileName, inFile);
     const QByteArray echoes = EchoesOfCurve(channel);
     return channel.Live && channel.GetDacMode() != DacMode::Dgs && !echoes.isEmpty() &&
            echoes != inFile;
