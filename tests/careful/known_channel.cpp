@@ -182,6 +182,8 @@ Notes KnownChannel::NotesForFile() const {
         notes.Curve->EchoBehind.reset();
     if (notes.Slope && Choice(Param::IEActive) == 0)
         notes.Slope->Place.EchoBehind.reset();
+    if (notes.Dgs && !notes.Dgs->Before && Choice(Param::IEActive) == 0)
+        notes.Dgs->Place.EchoBehind.reset();
     for (const KnownSetting& setting : Settings)
         if (const auto set = notes.Set.find(setting.Id);
             set != notes.Set.end() && IsHidden(setting.Id)) {

@@ -42,7 +42,8 @@ struct SlopeNotes {
 /// One from the diagram of a probe's maker, with what he had set before.
 struct DgsNotes {
     ProbeDiagram Diagram;
-    double Gain = 0;                     ///< that it gave
+    CurvePlace Place; ///< behind the probe's delay line; what he calls depth 0 later moves nothing
+    double Gain = 0;  ///< that it gave
     std::shared_ptr<const Notes> Before; ///< none once the curve has become an ordinary one
 };
 

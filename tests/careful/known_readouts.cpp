@@ -192,6 +192,8 @@ void KnownChannel::FollowSurface(const Sight& sight) {
         Known.Curve->Follow(echo);
     if (Known.Slope)
         Known.Slope->Place.Follow(echo);
+    if (Known.Dgs)
+        Known.Dgs->Place.Follow(echo);
 }
 
 /// How high an echo on the curve is at the place of the one in the gate, and where the curve is
@@ -205,14 +207,7 @@ auto KnownChannel::LookAtCurve(const GateLook& look) const -> std::optional<Curv
         return height * std::pow(10, decibels / 20);
     };
     const double gain = look.Shown.Gain;
-    if (Known.Dgs) {
-        const double strength = Known.Dgs->Diagram.StrengthAt(look.Path).value_or(0);
-        constexpr double Faintest = 0.08; // the curve goes in whole steps
-        const double highest = raised(80, gain - Known.Dgs->Gain);
-        return strength < Faintest ? std::nullopt
-                                   : std::optional(CurveLook{strength * highest, highest});
-    }
-    if (Known.Slope) {
+    if (Known.Slope) { // over any other curve, which waits
         const auto& [place, loss, slopeGain, delay] = *Known.Slope;
         if (!place.Surface || (Real(Param::ProbeDelay) != delay && Choice(Param::IEActive) == 0))
             return {};
@@ -221,6 +216,18 @@ auto KnownChannel::LookAtCurve(const GateLook& look) const -> std::optional<Curv
                           gain - slopeGain - 2 * look.Shown.PathOf(time - *place.Surface) * loss);
         };
         return CurveLook{at(look.Echo.Time), at(look.Shown.From)};
+    }
+    if (Known.Dgs) {
+        const auto& [diagram, place, dgsGain, before] = *Known.Dgs;
+        if (!place.Surface)
+            return {};
+        const double path =
+            (look.Echo.Time - *place.Surface) * double(diagram.Data().SoundVelocity) / 2000;
+        const double strength = diagram.StrengthAt(path).value_or(0);
+        constexpr double Faintest = 0.08; // the curve goes in whole steps
+        const double highest = raised(80, gain - dgsGain);
+        return strength < Faintest ? std::nullopt
+                                   : std::optional(CurveLook{strength * highest, highest});
     }
     if (!Known.Curve || !Known.Curve->Surface)
         return {};

@@ -307,7 +307,8 @@ bool PulserWalk::SetUpByDiagram(int probe) {
         known = *before;
         return true;
     }
-    known.Dgs = {diagram, gain, before};
+    known.Dgs = {diagram, {diagram.Delay(), 0}, gain, before};
+    known.Slope.reset();
     const DgsProbe& maker = diagram.Data();
     const double decided[] = {maker.Range,     maker.Angle,     maker.SoundVelocity,
                               diagram.Delay(), diagram.Delay(), gain};
