@@ -198,6 +198,9 @@ protected:
         channel.Curves.DacPoints[0][1] = {.Time = 9, .Gain = 30, .SampleLevel = 500};
         channel.ChangeParamValue(Param::IEEnd, 12);
         channel.ChangeParamValue(Param::IEActive, 1);
+        channel.TrackInterfaceEcho(8);
+        channel.ChangeParamValue(Param::AGain, 36);
+        channel.Curves.OrgDAC = {6, -6, 0};
         channel.SaveToRegistry(channel.ContextName + QStringLiteral("\\PreDGS"));
         channel.ChangeParamValue(Param::IEActive, 0);
         channel.At(Param::Gain).SetValue(10);
@@ -262,6 +265,12 @@ TEST_F(DgsHive, BringsTheSettingsToAnotherChannel) {
     EXPECT_EQ(other.GetParamFloat(Param::IEEnd), 12);
     EXPECT_EQ(other.GetParamInt(Param::AlarmLogicA), 1) << "the hive does not hold it";
     EXPECT_EQ(other.GetParamInt(Param::Averaging), 5);
+    EXPECT_TRUE(other.AGainOn);
+    EXPECT_EQ(other.GetParamFloat(Param::AGain), 36);
+    EXPECT_THAT(other.Curves.OrgDAC, testing::ElementsAre(6, -6, 0));
+    const double point = other.TimeOf(other.Curves.DacPoints[0][1]);
+    other.TrackInterfaceEcho(10); // 2 microseconds later than the echo that the curve was behind
+    EXPECT_NEAR(other.TimeOf(other.Curves.DacPoints[0][1]), point + 2, 0.001);
 }
 
 TEST_F(DgsHive, NeedsNoRoomOnTheDisk) {

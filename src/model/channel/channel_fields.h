@@ -121,6 +121,12 @@ QByteArray PackDacPoints(std::span<const DacPoint> points);
 /// False, and nothing taken, when there are fewer or one holds what is no number.
 bool UnpackDacPoints(const QByteArray& bytes, std::span<DacPoint> points);
 
+// In the settings store and in hives.
+/// ProbeDelay in force, while its own value is the one that was set.
+inline constexpr QLatin1String SurfaceName("InterfaceEcho");
+/// Where the curve's interface echo is. The points outlast the gate that found it.
+inline constexpr QLatin1String CurveSurfaceName("DACInterfaceEcho");
+
 /// The key under which a channel of this context keeps its set-up.
 CRegistry ChannelKey(const QString& context);
 

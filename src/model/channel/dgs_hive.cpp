@@ -30,10 +30,20 @@ constexpr HiveParam Digital[] = {
     {Param::bThreshold}, {Param::DisplayDelay}, {Param::Display},   {Param::HighFFT},
     {Param::LowFFT},     {Param::MeasMode},     {Param::MeasValue}, {Param::ProbeDelay},
     {Param::Range},      {Param::Reject},       {Param::SetupGate}, {Param::USVelocity},
-    {Param::IEActive},   {Param::IEStart},      {Param::IEEnd},     {Param::IEThreshold}};
+    {Param::IEActive},   {Param::IEStart},      {Param::IEEnd},     {Param::IEThreshold},
+    {Param::AGain},      {Param::BGain}};
 /// Only together with the points themselves.
 constexpr HiveParam Dac[] = {
     {Param::DACPoints, "DacPoints"}, {Param::DACMode, "DacMode"}, {Param::DacCurve}};
+
+/// What else the store has, under the same names: without the surfaces behind which the curve and
+/// the display lie, other water would move the curve. Other programs pass over all of these.
+constexpr QLatin1String StoredSwitches[] = {QLatin1String("AGainOn"), QLatin1String("BGainOn"),
+                                            QLatin1String("DACLock"), QLatin1String("OrgDAC1"),
+                                            QLatin1String("OrgDAC2"), QLatin1String("OrgDAC3")};
+constexpr QLatin1String StoredNumbers[] = {QLatin1String("DACLockOriginalGain"),
+                                           QLatin1String("DACLockOffsetGain"), SurfaceName,
+                                           CurveSurfaceName};
 
 /// What no hive holds. DGS mode leaves it alone, so it is before the mode what it is within.
 constexpr Param Untouched[] = {
@@ -283,6 +293,24 @@ void CopyToStore(std::span<const HiveParam> params, const HiveReader& hive, cons
     }
 }
 
+void CopyFieldsToHive(const CRegistry& store, HiveWriter& hive) {
+    for (const QLatin1String name : StoredSwitches)
+        if (int32_t value = 0; store.ReadInt(name, value) == RegistryResult::Ok)
+            hive.AddText(name, QString::number(value));
+    for (const QLatin1String name : StoredNumbers)
+        if (float value = 0; store.ReadFloat(name, value) == RegistryResult::Ok)
+            hive.AddText(name, NumberText(value));
+}
+
+void CopyFieldsToStore(const HiveReader& hive, CRegistry& store) {
+    for (const QLatin1String name : StoredSwitches)
+        if (const auto value = hive.Number(name))
+            store.WriteInt(name, RoundToInt(double(Bounded(*value))));
+    for (const QLatin1String name : StoredNumbers)
+        if (const auto value = hive.Number(name))
+            store.WriteFloat(name, *value);
+}
+
 std::vector<DacPoint> StoredDacPoints(const CRegistry& store) {
     float count = 0;
     store.ReadFloat(QStringLiteral("DACPoints"), count);
@@ -323,6 +351,7 @@ QByteArray MakeDgsHive(const CPulrec& channel) {
     CopyToHive(Receiver, store, channel, receiver);
     CopyToHive(Digital, store, channel, digital);
     CopyToHive(Dac, store, channel, digital);
+    CopyFieldsToHive(store, digital);
     if (const std::vector<DacPoint> points = StoredDacPoints(store); !points.empty()) {
         int32_t curve = 1;
         store.ReadInt(QStringLiteral("OrgDAC"), curve);
@@ -356,6 +385,7 @@ void StoreDgsHive(const QByteArray& hive, const CPulrec& channel) {
         CopyToStore(Receiver, HiveReader(file, "Receiver"), channel, store);
         const HiveReader digital(file, "Digital");
         CopyToStore(Digital, digital, channel, store);
+        CopyFieldsToStore(digital, store);
         CopyDacToStore(digital, channel, store);
     } catch (const CCException& e) {
         Logger().Warning("Settings before DGS mode: %s", e.what());

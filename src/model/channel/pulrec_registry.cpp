@@ -170,13 +170,10 @@ void LoadAScan(const CRegistry& key, CPulrec& channel) {
 
 // ---- DAC points
 
-/// Where the curve's interface echo is. The points outlast the gate that found it.
-const QString InterfaceEchoName = QStringLiteral("DACInterfaceEcho");
-
 void SaveDacPoints(CRegistry& key, const CPulrec& channel) {
     key.WriteBinary(QStringLiteral("DACCurvePoints"), PackDacPoints(channel.PointsToStore()));
     const CurveAnchor& anchor = channel.Curves.Anchor;
-    key.WriteFloat(InterfaceEchoName, anchor.Echo ? float(*anchor.Echo + anchor.Moved) : -1);
+    key.WriteFloat(CurveSurfaceName, anchor.Echo ? float(*anchor.Echo + anchor.Moved) : -1);
 }
 
 bool LoadDacPoints(const CRegistry& key, CPulrec& channel) {
@@ -188,7 +185,7 @@ bool LoadDacPoints(const CRegistry& key, CPulrec& channel) {
         !UnpackDacPoints(bytes, points))
         return false;
     channel.TakeStoredPoints(points);
-    if (float echo = 0; key.ReadFloat(InterfaceEchoName, echo) == RegistryResult::Ok)
+    if (float echo = 0; key.ReadFloat(CurveSurfaceName, echo) == RegistryResult::Ok)
         channel.Curves.Anchor.Echo = channel.Curves.DbmmAnchor.Echo =
             echo >= 0 ? std::optional(Bounded(echo)) : std::nullopt;
     return true;
@@ -206,8 +203,6 @@ void SwitchDacOff(CPulrec& channel) {
 // ---- Parameters
 
 const QString SavedInModesName = QStringLiteral("SavedInModes");
-/// ProbeDelay in force, while its own value is the one that was set.
-const QString SurfaceName = QStringLiteral("InterfaceEcho");
 
 /// Earlier versions stored the echo's delays in place of those that were set, which they kept as
 /// texts beside the channels.
