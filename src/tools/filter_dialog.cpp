@@ -29,7 +29,7 @@ QString FilterCutText(const PaletteBar::Content& scale, int level) {
 
 CDLG_FilterSet::CDLG_FilterSet(const FilterSetInput& input, QWidget* parent)
     : CDialogNC({.CaptionId = Text::FilterItem}, parent),
-      m_bar(new FilterBar(input.Scale, input.Filter)) {
+      m_bar(new FilterBar(input.Scale, input.Filter)), m_first(Filter()) {
     ResizeClient({570, 400});
     SetSizeLimits(size(), size());
     AddControl(m_bar, Bar);

@@ -2,6 +2,7 @@
 
 #include "tools/filter_bar.h"
 #include "ui/base_dialog.h"
+#include "ui/changed_dialog.h"
 
 struct FilterSetInput {
     /// The picture's palette without a cut. Without distances only the amplitude is filtered.
@@ -26,6 +27,8 @@ public:
     explicit CDLG_FilterSet(const FilterSetInput& input, QWidget* parent = nullptr);
     const ScanFilter& Filter() const { return m_bar->Filter(); }
 
+    void reject() override { CancelOrAsk(*this, Filter() != m_first); }
+
 protected:
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
@@ -34,6 +37,7 @@ private:
     void ShowReadouts();
 
     FilterBar* m_bar;
+    const ScanFilter m_first;
 };
 
 /// The amplitude at which a filter cuts, as in "12.5dB".

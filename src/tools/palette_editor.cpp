@@ -77,6 +77,7 @@ CDLG_CustomColor::CDLG_CustomColor(CColorRepresentation& colors, const PaletteEd
         first.MinDB = std::min(first.MinDB, 0.99F);
     }
     Show(first);
+    m_kept = first;
     for (const int id : {int(Open), int(Save), IDOK})
         EnableControl(id, first.ColorPaletteNum != PaletteBands);
     TakeKeys();
@@ -229,10 +230,10 @@ void CDLG_CustomColor::OnCommand(int id) {
 }
 
 void CDLG_CustomColor::OnKey(InstrumentKey key) {
-    constexpr std::pair<InstrumentKey, int> Keys[] = {{InstrumentKey::F11, Open},
-                                                      {InstrumentKey::F12, Save},
-                                                      {InstrumentKey::Escape, IDCANCEL},
-                                                      {InstrumentKey::Enter, IDOK}};
+    if (key == InstrumentKey::Escape)
+        return reject();
+    constexpr std::pair<InstrumentKey, int> Keys[] = {
+        {InstrumentKey::F11, Open}, {InstrumentKey::F12, Save}, {InstrumentKey::Enter, IDOK}};
     for (const auto& [pressed, id] : Keys) {
         if (pressed == key && FindControl(id)->isEnabled())
             OnCommand(id);
@@ -253,8 +254,10 @@ void CDLG_CustomColor::OpenPalette() {
     m_folder = SplitFilePath(*path).folder;
     CColorRepresentation colors;
     const ResultCode result = LoadPaletteFile(*path, colors);
-    if (result == ResultCode::Ok)
+    if (result == ResultCode::Ok) {
         Show(colors, GetFileNameFromPath(*path));
+        m_kept = colors;
+    }
     TellFailure(this, LangText(Text::FileNotOpened), *path, result);
 }
 
@@ -263,7 +266,10 @@ void CDLG_CustomColor::SavePalette() {
     if (!path)
         return;
     m_folder = SplitFilePath(*path).folder;
-    TellFailure(this, LangText(Text::FileNotSaved), *path, SavePaletteFile(*path, m_edited));
+    const ResultCode result = SavePaletteFile(*path, m_edited);
+    if (result == ResultCode::Ok)
+        m_kept = m_edited;
+    TellFailure(this, LangText(Text::FileNotSaved), *path, result);
 }
 
 // --- Which half

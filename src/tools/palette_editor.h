@@ -2,6 +2,7 @@
 
 #include "tools/palette_bar.h"
 #include "ui/base_dialog.h"
+#include "ui/changed_dialog.h"
 
 struct PaletteEditorInput {
     ColorMode Mode = ColorMode::Linear; ///< which half of the representation is edited
@@ -36,6 +37,8 @@ public:
     CDLG_CustomColor(CColorRepresentation& colors, const PaletteEditorInput& input,
                      QWidget* parent = nullptr);
 
+    void reject() override { CancelOrAsk(*this, m_edited != m_kept); }
+
 protected:
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
@@ -53,6 +56,7 @@ private:
 
     CColorRepresentation& m_target;
     CColorRepresentation m_edited;
+    CColorRepresentation m_kept; ///< by the picture or a file
     const PaletteEditorInput m_input;
     QString m_folder;
 };

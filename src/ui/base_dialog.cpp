@@ -175,7 +175,7 @@ void CBaseDialog::OnKey(InstrumentKey key) {
     if (key == InstrumentKey::F12 || key == InstrumentKey::Enter)
         OnCommand(IDOK);
     else if (key == InstrumentKey::Escape)
-        OnCommand(IDCANCEL);
+        reject();
 }
 
 intptr_t CBaseDialog::OnMessage(const Message& message) {

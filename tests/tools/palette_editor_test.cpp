@@ -4,6 +4,7 @@
 #include "support/dialog_script.h"
 #include "tools/palette_editor.h"
 #include "tools/palette_file.h"
+#include "ui/notice_box.h"
 
 #include <QTemporaryDir>
 
@@ -82,6 +83,30 @@ TEST_F(PaletteEditor, StepsEndAtTheirLimitsAndCountOnlyWithApply) {
     Editor dac(Colors, {.Mode = ColorMode::Dac});
     EXPECT_EQ(PressToItsEnd(dac, Editor::RaiseLower), 409);
     EXPECT_EQ(PressToItsEnd(dac, Editor::LowerLower), 409);
+}
+
+TEST_F(PaletteEditor, EscAsksBeforeChangesAreLost) {
+    for (const int answer : {IDYES, IDNO}) {
+        Colors.MaxDB = 1;
+        DialogScript script;
+        script.In<Editor>([](Editor& editor) {
+            editor.Control<QAbstractButton>(Editor::LowerUpper).click();
+            PressKeys(editor, {InstrumentKey::Escape});
+        });
+        script.In<CNoticeBox>([](CNoticeBox& question) { question.reject(); }); // he goes on
+        script.In<Editor>([](Editor& editor) { editor.close(); });
+        script.Press<CNoticeBox>(answer);
+        Editor(Colors, {}).DoModal();
+        EXPECT_EQ(Colors.MaxDB, answer == IDYES ? 0.99F : 1);
+    }
+    DialogScript script; // nothing was changed, or Cancel says it
+    script.In<Editor>([](Editor& editor) { PressKeys(editor, {InstrumentKey::Escape}); });
+    Editor(Colors, {}).DoModal();
+    script.In<Editor>([](Editor& editor) {
+        editor.Control<QAbstractButton>(Editor::RaiseUpper).click();
+        editor.Control<QAbstractButton>(IDCANCEL).click();
+    });
+    Editor(Colors, {}).DoModal();
 }
 
 TEST_F(PaletteEditor, AnOpenedFileBringsItsPaletteUnlessCancelled) {

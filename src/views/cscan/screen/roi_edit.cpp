@@ -16,6 +16,7 @@ CDLG_ROIEdit::CDLG_ROIEdit(CPulrec& channel, const CAScan& scan, const CScanGate
     m_painter.AttachPulrec(&channel);
     m_painter.SetAScanData(scan.GetSamples(), scan.GetSamples2());
     OnStartChanged();
+    m_first = Gate();
     TakeKeys({.ArrowsOnPress = true, .ArrowCapture = true});
 }
 

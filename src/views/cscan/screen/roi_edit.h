@@ -3,6 +3,7 @@
 #include "ascan/ascan_painter.h"
 #include "setup/param_selection.h"
 #include "ui/base_dialog.h"
+#include "ui/changed_dialog.h"
 #include "views/cscan/cscan_grid.h"
 
 /// Lets the operator choose the gate from which a C-scan is made, on one of its A-scans. The
@@ -19,6 +20,8 @@ public:
 
     CScanGate Gate() const;
 
+    void reject() override { CancelOrAsk(*this, Gate() != m_first); }
+
 protected:
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
@@ -34,6 +37,7 @@ private:
 
     const CPulrec& m_channel;
     const CScanGate m_defaults;
+    CScanGate m_first;
     CPulrecParam m_start, m_width, m_threshold;
     CAScanPainter m_painter;
     ParamSelection m_selection;

@@ -74,6 +74,7 @@ CTOFDSettings::CTOFDSettings(const TofdData::ProbeSettings& values, bool inches,
         control.Bind(param);
         controls.push_back(&control);
     }
+    m_first = Values();
     m_selection.SetControls(std::move(controls));
     m_selection.Select(Velocity);
 
