@@ -38,6 +38,10 @@ struct SlopeNotes {
     CurvePlace Place;
     double LossPerMillimetre = 0; ///< dB
     double Gain = 0, ProbeDelay = 0;
+    double Level = 0; ///< dB at its place
+
+    /// Before it becomes steeper or flatter: its height at depth 0 stays. Microseconds, m/s.
+    void TurnAbout(std::optional<double> depth0, double velocity);
 };
 /// One from the diagram of a probe's maker, with what he had set before.
 struct DgsNotes {
@@ -60,6 +64,8 @@ struct Notes {
     std::optional<CurvePlace> Curve;   ///< recorded through the first echoes of the back wall
     std::optional<SlopeNotes> Slope;
     std::optional<DgsNotes> Dgs;
+    double Raised = 0;          ///< dB by which echoes have risen over the recorded curve
+    std::optional<double> Lock; ///< as many of them as go when he unlocks it
 };
 
 /// The specimen, and where the probe stands on it.
@@ -94,6 +100,8 @@ public:
     /// For a file: it doesn't hold what modes hide.
     Notes NotesForFile() const;
 
+    /// Where depth 0 lies; microseconds after the pulse.
+    std::optional<double> Depth0() const;
     /// What the interface gate finds, and where the curve lies by that. After each step.
     void FollowSurface(const Sight& sight);
 

@@ -182,6 +182,22 @@ void CurvePlace::Follow(const Finding& echo) {
         Surface = echo.Time - *EchoBehind;
 }
 
+void SlopeNotes::TurnAbout(std::optional<double> depth0, double velocity) {
+    auto& [surface, echoBehind] = Place;
+    if (surface && depth0) {
+        const double later = *depth0 - *surface;
+        Level -= 2 * later * velocity / 2000 * LossPerMillimetre;
+        if (echoBehind)
+            *echoBehind -= later;
+    }
+    if (surface)
+        surface = depth0;
+}
+
+std::optional<double> KnownChannel::Depth0() const {
+    return Choice(Param::IEActive) == 1 ? Known.LastSurface : Real(Param::ProbeDelay);
+}
+
 void KnownChannel::FollowSurface(const Sight& sight) {
     if (Choice(Param::IEActive) == 0 || m_channel->Freeze != FreezeMode::Live)
         return;
@@ -208,15 +224,16 @@ auto KnownChannel::LookAtCurve(const GateLook& look) const -> std::optional<Curv
     };
     const double gain = look.Shown.Gain;
     if (Known.Slope) { // over any other curve, which waits
-        const auto& [place, loss, slopeGain, delay] = *Known.Slope;
+        const auto& [place, loss, slopeGain, delay, level] = *Known.Slope;
         if (!place.Surface || (Real(Param::ProbeDelay) != delay && Choice(Param::IEActive) == 0))
             return {};
         const auto at = [&](double time) {
-            return raised(100,
-                          gain - slopeGain - 2 * look.Shown.PathOf(time - *place.Surface) * loss);
+            return raised(100, gain - slopeGain + level -
+                                   2 * look.Shown.PathOf(time - *place.Surface) * loss);
         };
         return CurveLook{at(look.Echo.Time), at(look.Shown.From)};
     }
+    const double curveGain = gain - Known.Raised;
     if (Known.Dgs) {
         const auto& [diagram, place, dgsGain, before] = *Known.Dgs;
         if (!place.Surface)
@@ -225,7 +242,7 @@ auto KnownChannel::LookAtCurve(const GateLook& look) const -> std::optional<Curv
             (look.Echo.Time - *place.Surface) * double(diagram.Data().SoundVelocity) / 2000;
         const double strength = diagram.StrengthAt(path).value_or(0);
         constexpr double Faintest = 0.08; // the curve goes in whole steps
-        const double highest = raised(80, gain - dgsGain);
+        const double highest = raised(80, curveGain - dgsGain);
         return strength < Faintest ? std::nullopt
                                    : std::optional(CurveLook{strength * highest, highest});
     }
@@ -238,7 +255,7 @@ auto KnownChannel::LookAtCurve(const GateLook& look) const -> std::optional<Curv
     const double place = std::clamp(depth / plate.Thickness - 1, 0.0, 2.0);
     const double before = std::floor(place);
     const double height = std::pow(Factor, before) * (1 - (1 - Factor) * (place - before));
-    return CurveLook{raised(80 * height, gain - 30), raised(80, gain - 30)};
+    return CurveLook{raised(80 * height, curveGain - 30), raised(80, curveGain - 30)};
 }
 
 std::optional<Fault> KnownChannel::CompareHeight(const GateLook& look) const {

@@ -38,6 +38,7 @@ int PageOf(PulserButton button) {
     case PulserButton::PrfLock:
         return CPulrec::PulserPage;
     case PulserButton::Dbmm:
+    case PulserButton::DacLock:
         return CPulrec::DacPage;
     case PulserButton::MeasurementTools:
         return CPulrec::MeasurePage;

@@ -61,6 +61,7 @@ std::span<const Habit> PulserWalk::Habits() {
         {"ownGainOff", 3, {0, 1}},
         {"curve", 4, {}},
         {"slope", 3, {0, 0.05, 0.2}},
+        {"lockCurve", 3, {-6, 6}},
         {"DACMode", 4, {0, 1, 1, 2}},
         {"dgs", 4, {0, 2, 4, 8}},
         {"dgsLook", 2, {}},
@@ -242,6 +243,30 @@ bool PulserWalk::RecordCurve() {
         return false;
     m_channel.Known.Curve = {surface, {}};
     m_channel.Known.Dgs.reset();
+    m_channel.Known.Lock.reset();
+    m_channel.Known.Raised = 0;
+    return true;
+}
+
+/// The curve stays where it is while he raises the gain by so many dB. He unlocks it with the next
+/// press, which brings the gain back.
+bool PulserWalk::LockCurve(double raise) {
+    if (Channel().GetDacMode() == DacMode::Dgs || Channel().Freeze != FreezeMode::Live ||
+        Choice(Param::DACPoints) < 2 || Real(Param::DBMM) > 0 || !GoToDacMode(DacMode::Recording))
+        return false;
+    Notes& known = m_channel.Known;
+    const double gain = m_channel.Shown(Param::Gain);
+    if (!m_hands->Press(PulserButton::DacLock))
+        return true;
+    if (known.Lock) {
+        known.Raised -= *std::exchange(known.Lock, {});
+    } else {
+        Type(Param::Gain, gain + raise);
+        known.Lock = m_channel.Shown(Param::Gain) - gain;
+        known.Raised += *known.Lock;
+    }
+    m_channel.Note(Param::Gain);
+    GoToDacMode(DacMode::Curve);
     return true;
 }
 
@@ -261,21 +286,17 @@ bool PulserWalk::DrawSlope(double lossPerMillimetre) {
     GoToDacMode(hasPoints ? DacMode::Curve : DacMode::Off);
     if (!typed)
         return true;
+    known.Lock.reset(); // without the curve moving
     if (lossPerMillimetre == 0)
         known.Slope.reset();
     else if (before > 0 && known.Slope) {
+        known.Slope->TurnAbout(m_channel.Depth0(), Real(Param::USVelocity));
         known.Slope->LossPerMillimetre = lossPerMillimetre;
-        // It turns about its place at depth 0, which he knows while the curve counts from there.
-        auto& surface = known.Slope->Place.Surface;
-        if (surface && Choice(Param::IEActive) == 0 &&
-            std::abs(*surface - Real(Param::ProbeDelay)) > 0.01)
-            surface.reset();
     } else
-        known.Slope = {
-            {Choice(Param::IEActive) == 1 ? known.LastSurface : Real(Param::ProbeDelay), {}},
-            lossPerMillimetre,
-            Real(Param::Gain),
-            Real(Param::ProbeDelay)};
+        known.Slope = {{m_channel.Depth0(), {}},
+                       lossPerMillimetre,
+                       Real(Param::Gain),
+                       Real(Param::ProbeDelay)};
     return true;
 }
 
@@ -309,6 +330,8 @@ bool PulserWalk::SetUpByDiagram(int probe) {
     }
     known.Dgs = {diagram, {diagram.Delay(), 0}, gain, before};
     known.Slope.reset();
+    known.Lock.reset();
+    known.Raised = 0;
     const DgsProbe& maker = diagram.Data();
     const double decided[] = {maker.Range,     maker.Angle,     maker.SoundVelocity,
                               diagram.Delay(), diagram.Delay(), gain};
@@ -425,6 +448,8 @@ bool PulserWalk::Do(const Step& step) {
     }
     if (is("curve"))
         return RecordCurve();
+    if (is("lockCurve"))
+        return LockCurve(step.Value);
     if (is("slope"))
         return DrawSlope(step.Value);
     if (is("dgs"))
@@ -483,6 +508,14 @@ void PulserWalk::Note(const Step& step) {
     if (const KnownSetting* setting = SettingCalled(step.What)) {
         // While points are recorded the readout is the program's; who knows what is meant then?
         const bool isReadout = setting->Id == Param::MeasValue || setting->Id == Param::MeasMode;
+        if (auto& slope = m_channel.Known.Slope; slope && setting->Id == Param::USVelocity)
+            slope->TurnAbout(m_channel.Depth0(), Real(Param::USVelocity)); // the one of before
+        if (auto& lock = m_channel.Known.Lock;
+            lock && setting->Id == Param::Gain && Channel().GetDacMode() == DacMode::Recording) {
+            const double raise = m_channel.Shown(Param::Gain) - set[Param::Gain];
+            *lock += raise;
+            m_channel.Known.Raised += raise;
+        }
         if (isReadout && Channel().GetDacMode() == DacMode::Recording)
             set.erase(setting->Id);
         else
@@ -494,6 +527,8 @@ void PulserWalk::Note(const Step& step) {
                 note({follower});
     } else if (step.What == "curve") {
         note({Param::DACMode, Param::DACPoints, Param::aStart, Param::aWidth});
+    } else if (step.What == "lockCurve") {
+        note({Param::DACMode});
     } else if (step.What == "slope") {
         note({Param::DACMode, Param::DACPoints, Param::DBMM});
     } else if (step.What == "lockPrf") {

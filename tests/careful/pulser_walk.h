@@ -38,6 +38,7 @@ private:
 
     bool GoToDacMode(DacMode mode);
     bool RecordCurve();
+    bool LockCurve(double raise);
     bool DrawSlope(double lossPerMillimetre);
     bool SetUpByDiagram(int probe);
     bool EndDgs(bool keepCurve);

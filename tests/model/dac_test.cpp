@@ -139,6 +139,24 @@ TEST_F(Dac, ALockedCurveReadsTheSameAfterOpening) {
     }
 }
 
+TEST_F(Dac, ALockedCurveAndTheGainStayWhateverModeIsPassed) {
+    RecordCurve();
+    channel.Curves.DACLock = true;
+    channel.Curves.DACLockOriginalGain = 30;
+    channel.ChangeParamValue(Gain, 36);
+    EndRecording();
+    channel.ChangeParamValue(Gain, 42);
+    const float height = channel.Curves.DacTable[0][200];
+    channel.SetChoice(DacMode::Recording);
+    channel.ApplyDacMode(DacMode::Recording);
+    EXPECT_EQ(channel.GetParamFloat(Gain), 42);
+    EXPECT_NEAR(channel.Curves.DacTable[0][200] / height, 1, 0.01);
+    channel.ChangeParamValue(DBMM, 0.1F);
+    channel.ClearDbmm();
+    EXPECT_NEAR(channel.Curves.DacTable[0][200] / height, 1, 0.01);
+    EXPECT_EQ(channel.GetParamFloat(Gain), 42);
+}
+
 TEST_F(Dac, ACurveInDecibelsPerLengthFollowsTheGainInEveryMode) {
     channel.StepParamDown(DACMode);
     channel.ChangeParamValue(DBMM, 0.1F);

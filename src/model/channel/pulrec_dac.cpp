@@ -71,9 +71,10 @@ void ShowDacCurve(CPulrec& channel) {
 }
 
 void StartDacRecording(CPulrec& channel) {
-    const CurveState& curves = channel.Curves;
+    // The gain may have changed since the curve was locked. Both stay as they are.
+    CurveState& curves = channel.Curves;
     if (curves.DACLock)
-        channel.SetParamValue(Param::Gain, curves.DACLockOriginalGain - curves.DACLockOffsetGain);
+        curves.DACLockOriginalGain = channel.GetParamFloat(Param::Gain) + curves.DACLockOffsetGain;
     channel.At(Param::DacCurve).SetMin(0);
     CPulrecParam& points = channel.At(Param::DACPoints);
     if (points.GetValue() > 1)
@@ -447,6 +448,11 @@ void CPulrec::SetDacPointsAside() {
     const int count = std::clamp(GetParamInt(Param::DACPoints), 0, MaxDacPoints);
     points[0].Offset = Curves.DacOffset;
     Curves.RecordedPoints.assign(points.begin(), points.begin() + count);
+    if (std::exchange(Curves.DACLock, false)) { // what it did to the curve stays with the points
+        const double raise = std::pow(10.0, Curves.DACLockOffsetGain / 20);
+        for (DacPoint& point : Curves.RecordedPoints)
+            point.SampleLevel = RoundToInt(point.SampleLevel * raise);
+    }
     Curves.DacOffset = 0;
     Curves.DacOffsetGain.reset();
     Curves.DacOffsetDelay.reset();

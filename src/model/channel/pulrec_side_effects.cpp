@@ -260,7 +260,6 @@ void ChangeDbmm(CPulrec& c, Change& change) {
     const bool had = MakesCurve(change.Old);
     if (c.HasDbmm()) {
         if (!had) {
-            c.Curves.DACLock = false;
             c.ClearCurveOffsets();
             c.SetDacPointsAside();
         }
