@@ -184,12 +184,8 @@ bool PagesWalk::Do(const Step& step) {
     if (page && (is("road") || is("next") || is("back") || is("unit")))
         m_left[here] = Read();
     if (here.Code == ScreenCode::MotorXYSettings)
-        // The area grows to whole cells, and the speed stands on the next page, too.
-        for (const int id :
-             {int(CDLG_MotorXYSettings::RegionWidth), int(CDLG_MotorXYSettings::RegionLength),
-              int(CDLG_MotorXYSettings::SecondCorner), int(CDLG_MotorXYSettings::ScanSpeed)})
-            if (is("next"))
-                m_left[here].erase(id);
+        if (is("next")) // the speed stands on that page, too
+            m_left[here].erase(CDLG_MotorXYSettings::ScanSpeed);
     if (is("road"))
         return EnterRoad(int(step.Value));
     if (is("unit")) {
@@ -242,6 +238,12 @@ std::optional<Fault> PagesWalk::Take(const Step& step) {
     if (!done)
         return {};
     ++m_taken;
+    for (const QString& told : m_answers.TakeTold())
+        if (told.startsWith(LangText(Text::RegionReduced)))
+            for (const int id :
+                 {int(CDLG_MotorXYSettings::RegionWidth), int(CDLG_MotorXYSettings::RegionLength),
+                  int(CDLG_MotorXYSettings::FirstCorner), int(CDLG_MotorXYSettings::SecondCorner)})
+                m_left[before].erase(id);
     WaitUntil([] { return false; }, 5);
     if (!NavigationScreen())
         return Fault{"no screen after " + step.What, {}};
@@ -268,14 +270,17 @@ std::optional<Fault> PagesWalk::CompareScan() const {
     if (!scan || !scan->Plan().Data())
         return {};
     const CXYEncoderSettings& setup = scan->Plan().Data()->Setup();
-    const auto compare = [this](ScreenCode page, std::map<int, double> values) {
+    /// The scan may be larger by so much.
+    const auto compare = [this](ScreenCode page, const std::map<int, double>& values,
+                                double growth = 0) {
         std::optional<Fault> fault;
         const auto left = m_left.find({Here().Inches, page});
         if (left == m_left.end())
             return fault;
         for (const auto& [id, value] : values)
             if (const auto shown = left->second.find(id);
-                shown != left->second.end() && std::abs(shown->second.toDouble() - value) > 0.011)
+                shown != left->second.end() && (value < shown->second.toDouble() - 0.011 ||
+                                                value > shown->second.toDouble() + 0.011 + growth))
                 fault = Fault{QString("control %1 of page %2 in the scan").arg(id).arg(int(page)),
                               QString("it was %1, and is %2").arg(shown->second).arg(value)};
         return fault;
@@ -294,9 +299,12 @@ std::optional<Fault> PagesWalk::CompareScan() const {
                         {CDLG_FloorMapSettings::MaxAngle, floor->maxAngle}});
     const auto& motor = std::get<CMotorXYScanSettings>(setup);
     if (auto fault = compare(ScreenCode::MotorXYSettings,
-                             {{CDLG_MotorXYSettings::ScanIdx, double(motor.ScanIdx)},
-                              {CDLG_MotorXYSettings::RegionWidth, motor.RegionWidth},
-                              {CDLG_MotorXYSettings::RegionLength, double(motor.RegionLength)}}))
+                             {{CDLG_MotorXYSettings::ScanIdx, double(motor.ScanIdx)}}))
+        return fault;
+    if (auto fault = compare(ScreenCode::MotorXYSettings,
+                             {{CDLG_MotorXYSettings::RegionWidth, motor.RegionWidth},
+                              {CDLG_MotorXYSettings::RegionLength, double(motor.RegionLength)}},
+                             double(motor.ScanIdx))) // it has whole cells
         return fault;
     return compare(ScreenCode::MotorStrategy,
                    {{CDLG_MotorXyScanningStrategy::ScanPitch, motor.ScanPitch}});

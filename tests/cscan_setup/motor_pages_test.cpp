@@ -235,6 +235,21 @@ TEST_P(MotorPages, AnAreaHasToFitTravelIndexAndMemory) {
               std::tuple(518.0, 504.0F, 0.0));
 }
 
+TEST_P(MotorPages, TheSizeStaysAsItWasTypedWhileTheMotorGoesOverWholeCells) {
+    OpenArea();
+    Mark(Area::MarkTopLeft, "10 20");
+    ParamOf(Area::RegionWidth).SetValue(171.5F);
+    ParamOf(Area::RegionLength).SetValue(60);
+    ParamOf(Area::ScanIdx).SetValue(4);
+    Click(Area::Next);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorStrategy));
+    EXPECT_EQ(std::pair(Saved().RegionWidth, Saved().RegionLength), std::pair(172.0, 60.0F));
+    Click(Strategy::Back);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorXYSettings));
+    EXPECT_EQ(ParamOf(Area::RegionWidth).GetValue(), 171.5F);
+    EXPECT_EQ(TextOf(Area::SecondCorner), "(182.0 , 80.0)") << "as far as the motor goes";
+}
+
 TEST_P(MotorPages, InInchesTheCornersStayMillimetres) {
     UseInches();
     OpenArea();

@@ -95,14 +95,15 @@ void CDLG_MotorXYSettings::OnInitDialog() {
 
 void CDLG_MotorXYSettings::Refresh() {
     m_settings.ScanIdx = float(ValueOf(ScanIdx));
-    m_settings.RegionWidth = ValueOf(RegionWidth);
-    m_settings.RegionLength = float(ValueOf(RegionLength));
+    const MotorPlace scanned = SizeOfScan();
+    m_settings.RegionWidth = scanned.X / m_factor;
+    m_settings.RegionLength = float(scanned.Y / m_factor);
     m_settings.ScanSpeed = WholeScanSpeed(ValueOf(ScanSpeed) * m_factor);
     m_settings.ScanMethod = ChosenTechnique();
     m_settings.NormalizeToDAC = IsChecked(NormalizeToDAC);
 
-    SetText(FirstCorner, u'(' + PlaceText(m_first) + u')');
-    SetText(SecondCorner, u'(' + PlaceText(m_second) + u')');
+    SetText(FirstCorner, u'(' + PlaceText(AsScanned(m_first)) + u')');
+    SetText(SecondCorner, u'(' + PlaceText(AsScanned(m_second)) + u')');
     EnableParam(RegionWidth, !HasTwoPoints());
     EnableParam(RegionLength, !HasTwoPoints());
     const bool standing = !MotorClient().IsMoving();
@@ -124,6 +125,29 @@ MotorPlace CDLG_MotorXYSettings::Size() const {
 
 MotorPlace CDLG_MotorXYSettings::Origin() const {
     return {std::min(m_first.X, m_second.X), std::min(m_first.Y, m_second.Y)};
+}
+
+MotorPlace CDLG_MotorXYSettings::SizeOfScan() const {
+    const double index = ValueOf(ScanIdx) * m_factor;
+    MotorPlace size = Size();
+    for (const auto axis : {&MotorPlace::X, &MotorPlace::Y}) {
+        double& length = size.*axis;
+        length = SnapToIndex(length, index, MotorTravel.*axis - Origin().*axis);
+        if (length < SmallestRegion - RegionTolerance)
+            length += index;
+    }
+    return size;
+}
+
+MotorPlace CDLG_MotorXYSettings::FarCorner() const {
+    const MotorPlace origin = Origin(), size = SizeOfScan();
+    return {std::max({m_first.X, m_second.X, origin.X + size.X}),
+            std::max({m_first.Y, m_second.Y, origin.Y + size.Y})};
+}
+
+MotorPlace CDLG_MotorXYSettings::AsScanned(MotorPlace corner) const {
+    const MotorPlace origin = Origin(), far = FarCorner();
+    return {corner.X > origin.X ? far.X : corner.X, corner.Y > origin.Y ? far.Y : corner.Y};
 }
 
 QString CDLG_MotorXYSettings::PlaceText(MotorPlace place) const {
@@ -221,12 +245,14 @@ void CDLG_MotorXYSettings::OnButton(int id) {
     case ShowArea:
         if (std::min(std::abs(m_first.X - m_second.X), std::abs(m_first.Y - m_second.Y)) >=
             SmallestRegion - RegionTolerance)
-            Tell(MotorClient().Move(OutlineOf(Origin(), Size().X, Size().Y)));
+            Tell(MotorClient().Move(
+                OutlineOf(Origin(), FarCorner().X - Origin().X, FarCorner().Y - Origin().Y)));
         return;
     case GotoPos1:
-        return Tell(MotorClient().Move(std::array{MOTOR_POINT{m_first.X, m_first.Y}}));
-    case GotoPos2:
-        return Tell(MotorClient().Move(std::array{MOTOR_POINT{m_second.X, m_second.Y}}));
+    case GotoPos2: {
+        const MotorPlace corner = AsScanned(id == GotoPos1 ? m_first : m_second);
+        return Tell(MotorClient().Move(std::array{MOTOR_POINT{corner.X, corner.Y}}));
+    }
     case MarkZPosition:
         m_awaitingZ = true;
         return InstrumentLink().Send(Command::MarkZ);
@@ -288,7 +314,7 @@ void CDLG_MotorXYSettings::OnNext() {
         ModalMessageBox(this, std::exchange(m_warnings, {}).join(u'\n'));
         return;
     }
-    if (!CheckMemory() || !SnapRegionToIndex())
+    if (!CheckMemory() || !FitSizeToTravel())
         return;
     m_settings.OffsetX = Origin().X;
     m_settings.OffsetY = Origin().Y;
@@ -308,28 +334,24 @@ bool CDLG_MotorXYSettings::CheckMemory() {
     return false;
 }
 
-bool CDLG_MotorXYSettings::SnapRegionToIndex() {
-    const double index = ValueOf(ScanIdx) * m_factor;
-    const MotorPlace size = Size();
-    MotorPlace snapped;
-    for (const auto axis : {&MotorPlace::X, &MotorPlace::Y}) {
-        snapped.*axis = SnapToIndex(size.*axis, index, MotorTravel.*axis - Origin().*axis);
-        if (snapped.*axis < SmallestRegion - RegionTolerance)
-            snapped.*axis += index;
-    }
-    if (const MotorRefusal refusal = CheckMotorPath(OutlineOf(Origin(), snapped.X, snapped.Y))) {
+bool CDLG_MotorXYSettings::FitSizeToTravel() {
+    const MotorPlace size = Size(), scanned = SizeOfScan();
+    if (const MotorRefusal refusal = CheckMotorPath(OutlineOf(Origin(), scanned.X, scanned.Y))) {
         Tell(refusal);
         return false;
     }
-    ShowValue(RegionWidth, snapped.X / m_factor);
-    ShowValue(RegionLength, snapped.Y / m_factor);
-    FitCornersToSize();
+    QStringList reduced;
+    for (const auto& [id, axis] :
+         {std::pair{RegionWidth, &MotorPlace::X}, {RegionLength, &MotorPlace::Y}})
+        if (scanned.*axis < size.*axis - RegionTolerance) {
+            ShowValue(id, scanned.*axis / m_factor);
+            reduced << LangText(Text::RegionReduced) +
+                           QString::asprintf(" %.2f", scanned.*axis / m_factor);
+        }
+    if (!reduced.isEmpty())
+        FitCornersToSize();
     Refresh();
-    for (const auto axis : {&MotorPlace::X, &MotorPlace::Y})
-        if (snapped.*axis < size.*axis - RegionTolerance)
-            ModalMessageBox(this,
-                            LangText(Text::RegionReduced) +
-                                QString::asprintf(" %.2f", snapped.*axis / m_factor),
-                            MessageIcon::Information);
+    for (const QString& text : reduced)
+        ModalMessageBox(this, text, MessageIcon::Information);
     return true;
 }

@@ -48,9 +48,14 @@ protected:
 private:
     void AddAreaControls();
     bool HasTwoPoints() const { return m_settings.ScanAreaPos != AreaPlacing::StartPosition; }
-    /// In millimetres.
+    /// In millimetres, as it was set.
     MotorPlace Size() const;
     MotorPlace Origin() const;
+    /// In whole cells.
+    MotorPlace SizeOfScan() const;
+    /// Where the last cells end that the motor goes over, and a corner that follows them.
+    MotorPlace FarCorner() const;
+    MotorPlace AsScanned(MotorPlace corner) const;
     QString PlaceText(MotorPlace place) const;
 
     /// The corners that the record has for the way of placing that is chosen.
@@ -65,8 +70,9 @@ private:
 
     void Tell(MotorRefusal refusal);
     bool CheckMemory();
-    /// False, and nothing changes, when the scanner does not reach the result.
-    bool SnapRegionToIndex();
+    /// Where the travel has no room for another cell, the size ends with the last one, and it is
+    /// told. False, and nothing changes, when the scanner does not reach the result.
+    bool FitSizeToTravel();
 
     CMotorXYScanSettings m_settings = CMotorXYScanSettings::LoadFromRegistry(m_unit);
     MotorPlace m_first, m_second;
