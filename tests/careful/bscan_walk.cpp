@@ -2,28 +2,21 @@
 
 #include "support/box_reader.h"
 
-BScanWalk::BScanWalk(const LiveCase& live)
-    : ScanWalk("B-scan", CSpecimen::Shape(), live.Imperial), m_desk(live) {}
-
-void BScanWalk::Begin() {
-    m_desk.Open();
-    m_desk.BeginScan();
-    m_place = 0;
-}
-
-bool BScanWalk::IsScanning() {
-    return m_desk.Screen->GetState() == BScanDesk::State::Scanning;
+std::span<const Habit> BScanWalk::Habits() {
+    static const std::vector<Habit> habits = [] {
+        std::vector<Habit> all(ScanWalk::Habits().begin(), ScanWalk::Habits().end());
+        all.push_back({"encoder", 2, {0, 1}});
+        all.push_back({"rename", 1, {}});
+        all.push_back({"backwards", 1, {0, 0, 1}});
+        return all;
+    }();
+    return habits;
 }
 
 std::vector<Leg> BScanWalk::Move(double way) {
     const double from = std::exchange(m_place, std::clamp(m_place + way, 0.0, 270.0));
     m_desk.MoveTo(int(m_place), 150, 2);
     return {{.From = from, .To = m_place}};
-}
-
-QString BScanWalk::Save() {
-    DialogScript script;
-    return m_desk.Save(script);
 }
 
 bool BScanWalk::Open(const QString& path) {

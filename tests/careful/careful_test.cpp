@@ -3,6 +3,7 @@
 // whose names begin as one in CAREFUL_PASS="s(A); Gain after" does.
 
 #include "careful/bscan_walk.h"
+#include "careful/floor_walk.h"
 #include "careful/motor_walk.h"
 #include "careful/pages_walk.h"
 #include "careful/pair_walk.h"
@@ -12,6 +13,7 @@
 #include "careful/recorded_strips_walk.h"
 #include "careful/recorded_tofd_walk.h"
 #include "careful/strips_walk.h"
+#include "careful/tofd_walk.h"
 #include "careful/views_scan_walk.h"
 #include "careful/views_walk.h"
 #include "careful/xy_walk.h"
@@ -125,6 +127,10 @@ TEST_P(Careful, EachColumnOfAStripHasTheDepthOfThePlate) {
     LetHimWork<StripsWalk>(30);
 }
 
+TEST_P(Careful, EachColumnOfAnFdbScanHasTheDepthOfThePlate) {
+    LetHimWork<FdbWalk>(20);
+}
+
 TEST_P(Careful, EachColumnOfAMultiAScanHasTheDepthOfThePlate) {
     LetHimWork<ViewsScanWalk>(20);
 }
@@ -135,6 +141,14 @@ TEST_P(Careful, EachCellOfAnXyScanHasTheDepthOfThePlate) {
 
 TEST_P(Careful, EachCellOfAMotorisedScanHasTheDepthOfThePlate) {
     LetHimWork<MotorWalk>(20);
+}
+
+TEST_P(Careful, EachColumnOfATofdScanHasTheWeldsCrack) {
+    LetHimWork<TofdWalk>(30);
+}
+
+TEST_P(Careful, AFloorMapHasThePitsInTheirPlaces) {
+    LetHimWork<FloorWalk>(25);
 }
 
 TEST_P(Careful, TheScanHasWhatWasSetOnItsPages) {
@@ -163,6 +177,14 @@ TEST_P(CarefulAfterwards, ARecordedTofdScanIsReadAsItIsSet) {
 
 TEST_P(CarefulAfterwards, RecordedStripsAreReadAsTheyAreSet) {
     LetHimWork<RecordedStripsWalk>(60);
+}
+
+TEST_P(CarefulAfterwards, ARecordedFdbScanIsReadAsItIsSet) {
+    LetHimWork<RecordedFdbWalk>(40);
+}
+
+TEST_P(CarefulAfterwards, ARecordedMultiAScanIsReadAsItIsSet) {
+    LetHimWork<RecordedViewsWalk>(40);
 }
 
 } // namespace

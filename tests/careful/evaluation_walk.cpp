@@ -37,6 +37,7 @@ constexpr Watched WatchedParams[] = {
     {Param::Diameter, "Diameter"},
     {Param::UseThickness, "UseThickness"},
     {Param::UseDiameter, "UseDiameter"},
+    {Param::Angle, "Angle"},
 };
 
 const Watched* WatchedCalled(const QString& name) {
@@ -334,12 +335,15 @@ std::optional<Fault> EvaluationWalk::Compare(const Shown& at) {
             return Fault{QString("%1 in %2").arg(watched.Name, at.Has.Known->Kind),
                          QString("at %1 mm it was %2, and is %3").arg(along).arg(right).arg(now)};
         }
-        if (!IsRectified(DisplayMode(int(set.at(Param::Display)))) || set.at(Param::aSwitch) == 0 ||
-            set.at(Param::Reject) > 0)
+        const auto display = DisplayMode(int(set.at(Param::Display)));
+        const bool hasDepths =
+            IsRectified(display) || (display == DisplayMode::RF && at.Has.Known->HalfWave > 0);
+        if (!hasDepths || set.at(Param::aSwitch) == 0 || set.at(Param::Reject) > 0)
             continue;
         ScanSettings measured =
             SettingsFrom([&](Param param) { return set.at(param); }, m_case.Imperial ? 25.4 : 1);
         measured.AtFlank |= at.Has.Known->AlwaysAtFlank;
+        measured.InRF = display == DisplayMode::RF;
         const Verdict verdict = Judge(place, *at.Has.Known, measured);
         m_compared += verdict.IsCertain;
         if (verdict.Wrong)

@@ -1,16 +1,21 @@
 #include "careful/recorded_strips_walk.h"
 
-#include "careful/strips_walk.h"
+#include "careful/views_scan_walk.h"
 #include "strips/operated_strips.h"
+#include "views/strips/fft/recorded_fdb.h"
+#include "views/strips/multi/recorded_multi_ascan.h"
 
 namespace {
 
+template <class Screen>
 class StripsWindow : public EvaluationWindow {
 public:
     ResultCode Open(const QString& path) override { return m_screen.Open(path); }
     void Save(const QString& path) override { m_screen.Save(path); }
     std::optional<ParamValues> Make(const Change& change, Answers& answers) override {
         const int strip = int(change.Channel);
+        if (IsOfSpectra(change.Channel) && change.End)
+            return {}; // segments are those of the first strip
         return TypeSettings(change, answers, [&] {
             m_screen.ChooseFor(strip, change.End ? StripEditRecord::AddSegment
                                                  : StripEditRecord::EditSettings);
@@ -41,12 +46,15 @@ public:
     }
 
 private:
+    bool IsOfSpectra(size_t channel) const {
+        return m_screen.Inspection()->Strips[channel].Type() == StripType::Fft;
+    }
     double Unit() const {
         return m_screen.Inspection()->Strips[0].Settings().InInches() ? 25.4 : 1;
     }
     float PositionOf(double place) const { return float(place / Unit()); }
 
-    OperatedStripScreen<CDLG_MultiStripPP> m_screen;
+    OperatedStripScreen<Screen> m_screen;
 };
 
 } // namespace
@@ -60,5 +68,26 @@ RecordedStripsWalk::RecordedStripsWalk(const LiveCase& live)
 }
 
 std::unique_ptr<EvaluationWindow> RecordedStripsWalk::MakeWindow() {
-    return std::make_unique<StripsWindow>();
+    return std::make_unique<StripsWindow<CDLG_MultiStripPP>>();
+}
+
+RecordedFdbWalk::RecordedFdbWalk(const LiveCase& live)
+    : EvaluationWalk(
+          live, RecordOnce<FdbWalk>(live, {"aWidth 7; move 100; save",
+                                           "aWidth 7; IEStart 8; IEEnd 20; water 10; IEActive 1; "
+                                           "move 60; water 8; move 40; save"})) {
+    Begin();
+}
+
+std::unique_ptr<EvaluationWindow> RecordedFdbWalk::MakeWindow() {
+    return std::make_unique<StripsWindow<CDLG_FDBScanPP>>();
+}
+
+RecordedViewsWalk::RecordedViewsWalk(const LiveCase& live)
+    : EvaluationWalk(live, RecordOnce<ViewsScanWalk>(live, {"move 100; save"})) {
+    Begin();
+}
+
+std::unique_ptr<EvaluationWindow> RecordedViewsWalk::MakeWindow() {
+    return std::make_unique<StripsWindow<CDLG_MultiAScanPP>>();
 }

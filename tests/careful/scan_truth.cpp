@@ -17,10 +17,19 @@ Finding ScanSettings::Measure(const CSpecimen& plate, double along, double acros
     }
     const Gate gate{surface + view.TimeOf(GateStart), surface + view.TimeOf(GateStart + GateWidth),
                     Threshold};
+    if (OnlyGate) {
+        view.From = gate.From;
+        view.To = gate.To;
+    }
     if (!AtFlank)
         return HighestIn(gate, view, echoes);
-    return FirstIn({std::max(gate.From, view.From), std::min(gate.To, view.To), Threshold}, view,
-                   echoes);
+    const auto first = [&](double threshold) {
+        return FirstIn({std::max(gate.From, view.From), std::min(gate.To, view.To), threshold},
+                       view, echoes);
+    };
+    const Finding found = first(Threshold);
+    const bool mayBeMissed = InRF && first(2 * Threshold).Time != found.Time;
+    return mayBeMissed ? Finding() : found;
 }
 
 namespace {
@@ -115,7 +124,7 @@ Verdict Judge(const SeenPlace& place, const Recording& recording, const ScanSett
     if (!place.Depth)
         return wrong("no depth", QString::number(*right.Least));
     const double flank = settings.Shown.PathOf(settings.Shown.EchoReach());
-    const double tolerance = 1.5 * recording.Sample + 0.05;
+    const double tolerance = 1.5 * recording.Sample + 0.05 + recording.HalfWave;
     const double least = *right.Least - tolerance - (settings.AtFlank ? flank : 0);
     const double most = *right.Most + tolerance;
     const QString range = QString("%1 to %2").arg(*right.Least).arg(*right.Most);

@@ -12,8 +12,11 @@ struct ScanSettings {
     bool FollowsSurface = false; ///< by the interface gate
     Gate Search = {};            ///< in which it is looked for
     double ProbeDelay = 0;
+    double Angle = 0; ///< of the beam; degrees
     double GateStart = 0, GateWidth = 0, Threshold = 20;
-    bool AtFlank = false; ///< of the echo, else at its peak
+    bool AtFlank = false;  ///< of the echo, else at its peak
+    bool OnlyGate = false; ///< it fills the display
+    bool InRF = false;     ///< one half wave is measured, which may be half as high
 
     /// What gate A finds behind so much water.
     Finding Measure(const CSpecimen& plate, double along, double across, double& surface) const;
@@ -47,8 +50,11 @@ struct Recording {
     std::vector<ScanSettings> Settings = {}; ///< of each channel
     std::vector<double> ProbeOffsets = {};   ///< of each channel, in millimetres
     std::vector<Leg> Way = {};
+    double WayFactor = 1;       ///< between places on the specimen and those of the scan
     double Sample = 0;          ///< millimetres
     bool AlwaysAtFlank = false; ///< whatever point of an echo the channel measures
+    /// Where RF is measured, either half wave may be taken; millimetres between them.
+    double HalfWave = 0;
 };
 
 /// What the program says of a place; millimetres.

@@ -1,6 +1,8 @@
 #include "careful/scan_walk.h"
 
 #include "model/preferences.h"
+#include "setup/pulser/button_states.h"
+#include "setup/pulser/pulrec_dlg.h"
 #include "support/wait_until.h"
 
 #include <cmath>
@@ -23,6 +25,8 @@ constexpr ScanParam ScanParams[] = {
     {"IEActive", Param::IEActive},
     {"IEStart", Param::IEStart},
     {"IEEnd", Param::IEEnd},
+    {"ProbeDelay", Param::ProbeDelay},
+    {"Angle", Param::Angle},
 };
 
 } // namespace
@@ -32,6 +36,7 @@ ScanSettings SettingsFrom(const std::function<float(Param)>& value, double unit)
         .FollowsSurface = value(Param::IEActive) == 1,
         .Search = {value(Param::IEStart), value(Param::IEEnd), value(Param::IEThreshold)},
         .ProbeDelay = value(Param::ProbeDelay),
+        .Angle = value(Param::Angle),
         .GateStart = value(Param::aStart) * unit,
         .GateWidth = value(Param::aWidth) * unit,
         .Threshold = value(Param::aThreshold),
@@ -70,12 +75,25 @@ std::span<const Habit> ScanWalk::Habits() {
     return habits;
 }
 
+bool ScanWalk::ViewGateA(bool on) {
+    CPulrecDlg screen;
+    screen.SetUp({});
+    screen.show();
+    if (screen.Channel().InGateView() == on || screen.Channel().GetParamInt(Param::aSwitch) == 0)
+        return false;
+    screen.Control<QAbstractButton>(int(PulserButton::ViewA)).click();
+    EXPECT_TRUE(WaitUntil([&] { return screen.Channel().InGateView() == on; }, 5000));
+    return true;
+}
+
 bool ScanWalk::Set(const QString& name, double value) {
     const auto param = std::ranges::find_if(
         ScanParams, [&](const ScanParam& known) { return name == QLatin1String(known.Name); });
     if (param == std::end(ScanParams))
         return false;
     for (CPulrec* channel : Channels()) {
+        if (channel->InGateView())
+            return false; // he ends that first
         const CPulrecParam& set = channel->At(param->Id);
         const float typed = set.RoundTyped(float(param->IsLength ? value / m_unit : value));
         if (!set.IsEnabled() || typed < set.Min() || typed > set.Max())
@@ -85,15 +103,17 @@ bool ScanWalk::Set(const QString& name, double value) {
     return true;
 }
 
+Finding ScanWalk::SurfaceUnder(const ScanSettings& settings, const Leg& leg) const {
+    CSpecimen::Shape wet = m_plate;
+    wet.WaterPath = leg.Water;
+    return FirstIn(settings.Search, settings.Shown, CSpecimen(wet, 1).Echoes(leg.To, leg.Across));
+}
+
 /// Without a surface in its gate no A-scan is placed.
 bool ScanWalk::HasPlacedAny(const Recording& scan) const {
-    return std::ranges::any_of(scan.Way, [&](const Leg& leg) {
-        CSpecimen::Shape wet = m_plate;
-        wet.WaterPath = leg.Water;
-        const auto echoes = CSpecimen(wet, 1).Echoes(leg.To, leg.Across);
-        const ScanSettings& settings = scan.Settings.front();
-        return !settings.FollowsSurface ||
-               FirstIn(settings.Search, settings.Shown, echoes).What == Finding::Echo;
+    const ScanSettings& settings = scan.Settings.front();
+    return !settings.FollowsSurface || std::ranges::any_of(scan.Way, [&](const Leg& leg) {
+        return SurfaceUnder(settings, leg).What == Finding::Echo;
     });
 }
 
@@ -153,19 +173,25 @@ bool ScanWalk::Do(const Step& step) {
     m_opened = false;
     Leave();
     if (!is("scan"))
-        return Set(step.What, step.Value);
+        return Set(step.What, step.Value) || SetOwn(step);
     Begin();
     m_live = Recording{.Kind = m_kind,
                        .Plate = m_plate,
                        .ProbeOffsets = m_probeOffsets,
-                       .AlwaysAtFlank = m_alwaysAtFlank};
+                       .WayFactor = m_wayFactor,
+                       .AlwaysAtFlank = m_alwaysAtFlank,
+                       .HalfWave = m_halfWave};
     for (const CPulrec* channel : Channels()) {
         m_live->Settings.push_back(
             SettingsFrom([&](Param param) { return channel->GetParamFloat(param); }, m_unit));
         m_live->Settings.back().AtFlank |= m_alwaysAtFlank;
+        m_live->Settings.back().OnlyGate = channel->InGateView();
+        m_live->Settings.back().InRF = m_halfWave > 0;
     }
-    const View& shown = m_live->Settings.front().Shown;
-    m_live->Sample = shown.PathOf(shown.To - shown.From) / 400;
+    const ScanSettings& settings = m_live->Settings.front();
+    const View& shown = settings.Shown;
+    m_live->Sample =
+        (settings.OnlyGate ? settings.GateWidth : shown.PathOf(shown.To - shown.From)) / 400;
     return true;
 }
 
@@ -174,20 +200,23 @@ std::optional<Fault> ScanWalk::Take(const Step& step) {
         return {};
     ++m_taken;
     QCoreApplication::processEvents();
+    if (m_found)
+        return std::exchange(m_found, {});
     if (m_opened)
-        return Compare(LookAt(true), *m_saved, "opened: ");
+        return Compare(*m_saved, true);
     if (m_live && !m_live->Way.empty())
-        return Compare(LookAt(false), *m_live, "live: ");
+        return Compare(*m_live, false);
     return {};
 }
 
-std::optional<Fault> ScanWalk::Compare(const std::vector<SeenPlace>& seen, const Recording& truth,
-                                       const char* where) {
-    for (const SeenPlace& place : seen) {
+std::optional<Fault> ScanWalk::Compare(const Recording& truth, bool opened) {
+    for (SeenPlace place : LookAt(opened)) {
+        place.Where.Along /= truth.WayFactor;
         const Verdict verdict = Judge(place, truth, truth.Settings[place.Channel]);
         m_compared += verdict.IsCertain;
         if (verdict.Wrong)
-            return Fault{QLatin1String(where) + verdict.Wrong->Name, verdict.Wrong->Details};
+            return Fault{QLatin1String(opened ? "opened: " : "live: ") + verdict.Wrong->Name,
+                         verdict.Wrong->Details};
     }
     return {};
 }

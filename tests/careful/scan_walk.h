@@ -9,8 +9,9 @@
 /// With what a channel measures that has these values. `unit`: of its lengths, in millimetres.
 ScanSettings SettingsFrom(const std::function<float(Param)>& value, double unit);
 
-/// An operator who records scans of a plate that he knows, behind water that changes, saves and
-/// opens them, and compares each place with the plate. Each kind of scan says how that is done.
+/// An operator who records scans of a specimen that he knows, behind water that changes, saves and
+/// opens them, and compares each place with the specimen. Each kind of scan says how that is done;
+/// unless it says more, the specimen is a plate.
 class ScanWalk {
 public:
     static std::span<const Habit> Habits();
@@ -30,6 +31,7 @@ protected:
         : m_kind(kind), m_plate(plate), m_unit(inches ? 25.4 : 1) {}
 
     bool m_alwaysAtFlank = false;
+    double m_halfWave = 0;
     std::vector<double> m_probeOffsets = {0}; ///< of each channel
 
     virtual void Order(const QString& order) = 0;
@@ -43,16 +45,27 @@ protected:
     virtual QString Save() = 0;
     virtual bool Open(const QString& path) = 0;
     virtual void Flip() {}
-    virtual std::vector<SeenPlace> LookAt(bool opened) = 0;
+    virtual std::vector<SeenPlace> LookAt(bool /*opened*/) { return {}; }
+    /// A setting that only this kind has.
+    virtual bool SetOwn(const Step& /*step*/) { return false; }
+    /// What the interface gate finds first.
+    virtual Finding SurfaceUnder(const ScanSettings& settings, const Leg& leg) const;
+    /// What the live or the opened scan shows, against what it has to.
+    virtual std::optional<Fault> Compare(const Recording& truth, bool opened);
     /// Before anything is set for another scan.
     virtual void Leave() = 0;
+
+    /// On the pulser/receiver screen before the scan.
+    static bool ViewGateA(bool on);
+
+    int m_compared = 0;
+    double m_wayFactor = 1;       ///< what the encoder makes of a millimetre
+    std::optional<Fault> m_found; ///< while he was at work
 
 private:
     bool Do(const Step& step);
     bool HasPlacedAny(const Recording& scan) const;
     bool Set(const QString& name, double value);
-    std::optional<Fault> Compare(const std::vector<SeenPlace>& seen, const Recording& truth,
-                                 const char* where);
 
     const QString m_kind;
     const CSpecimen::Shape m_plate;
@@ -61,5 +74,5 @@ private:
     QString m_path;
     bool m_opened = false;
     double m_water = 0;
-    int m_taken = 0, m_compared = 0;
+    int m_taken = 0;
 };

@@ -1,5 +1,18 @@
 #include "careful/strips_walk.h"
 
+#include "views/bscan/bscan_data.h"
+#include "views/strips/output/strip_hand_over.h"
+
+std::span<const Habit> StripsWalk::Habits() {
+    static const std::vector<Habit> habits = [] {
+        std::vector<Habit> all(ScanWalk::Habits().begin(), ScanWalk::Habits().end());
+        all.push_back({"viewA", 2, {0, 1}});
+        all.push_back({"pe", 2, {0, 1}});
+        return all;
+    }();
+    return habits;
+}
+
 StripsWalk::StripsWalk(const QString& kind, const LiveCase& live, const StripFileFormat& format)
     : ScanWalk(kind, CSpecimen::Shape(), live.Imperial), m_desk(live), m_format(format) {
     m_alwaysAtFlank = true;
@@ -49,6 +62,48 @@ std::vector<SeenPlace> StripsWalk::LookAt(bool opened) {
     return PlacesOf(opened ? *m_opened : m_desk.Screen->Inspection(), m_desk.Unit());
 }
 
+bool StripsWalk::SetOwn(const Step& step) {
+    if (step.What == "viewA")
+        return ViewGateA(step.Value != 0);
+    if (step.What != "pe")
+        return false;
+    m_desk.House.channels.GetChannel(1)->StripType =
+        int(step.Value != 0 ? StripType::Pe : StripType::Map);
+    return true;
+}
+
+/// Also in the B-scans that open from its PE strips.
+std::optional<Fault> StripsWalk::Compare(const Recording& truth, bool opened) {
+    if (auto fault = ScanWalk::Compare(truth, opened); fault || !opened)
+        return fault;
+    const double step = m_opened->Step * m_desk.Unit();
+    for (size_t channel = 0; channel < m_opened->Strips.size(); ++channel) {
+        const Strip& strip = m_opened->Strips[channel];
+        if (strip.Type() != StripType::Pe)
+            continue;
+        const auto scan = BScanData::FromScanInput(PrepareViewParams(*m_opened, strip, {}));
+        if (!scan)
+            continue; // nothing was placed
+        ScanSettings settings = truth.Settings[channel];
+        settings.AtFlank = strip.Settings().GetMeasMode() == MeasuringMode::Flank;
+        for (int i = 0; i < scan->GetAScanCount(); ++i) {
+            const int column = strip.ColumnAt(scan->IndexToPosition(float(i)));
+            const double depth = scan->GetDepth(i);
+            const Verdict verdict =
+                Judge({.Where = {.Along = strip.PositionOf(column) * m_desk.Unit() + step / 2,
+                                 .Reach = step / 2,
+                                 .WasPut = true},
+                       .Depth = depth < 0 ? std::nullopt : std::optional(depth * m_desk.Unit()),
+                       .Channel = channel},
+                      truth, settings);
+            m_compared += verdict.IsCertain;
+            if (verdict.Wrong)
+                return Fault{"as a B-scan: " + verdict.Wrong->Name, verdict.Wrong->Details};
+        }
+    }
+    return {};
+}
+
 std::vector<SeenPlace> PlacesOf(const StripInspection& scan, double unit) {
     std::vector<SeenPlace> seen;
     for (size_t channel = 0; channel < scan.Strips.size(); ++channel) {
@@ -62,5 +117,19 @@ std::vector<SeenPlace> PlacesOf(const StripInspection& scan, double unit) {
                                 result.Echo ? std::optional(result.Depth * unit) : std::nullopt,
                                 channel});
     }
+    return seen;
+}
+
+FdbWalk::FdbWalk(const LiveCase& live) : StripsWalk("FDB scan", live, FdbScanFormat) {
+    m_probeOffsets = {0, 0};
+    m_halfWave = 0.4; // both are rectified, and the first one may be high enough
+    m_desk.SetUpForSpectra();
+    m_desk.House.channels.GetChannel(2)->Active = false;
+}
+
+/// The second strip has no depths.
+std::vector<SeenPlace> FdbWalk::LookAt(bool opened) {
+    std::vector<SeenPlace> seen = StripsWalk::LookAt(opened);
+    std::erase_if(seen, [](const SeenPlace& place) { return place.Channel > 0; });
     return seen;
 }

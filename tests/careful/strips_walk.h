@@ -8,6 +8,8 @@ std::vector<SeenPlace> PlacesOf(const StripInspection& scan, double unit);
 
 class StripsWalk : public ScanWalk {
 public:
+    static std::span<const Habit> Habits();
+
     explicit StripsWalk(const LiveCase& live) : StripsWalk("strip", live, MultiStripFormat) {}
 
 protected:
@@ -16,6 +18,9 @@ protected:
     virtual void OpenScreen() { m_desk.Open(); }
     /// As it is proposed for the next one.
     virtual QString NameOf(int file) const { return QString::asprintf("MSS%05d.lmss", file); }
+    std::vector<SeenPlace> LookAt(bool opened) override;
+    bool SetOwn(const Step& step) override;
+    std::optional<Fault> Compare(const Recording& truth, bool opened) override;
 
     StripsDesk m_desk;
     double m_placeInColumn = 0.5; ///< where he puts the probe
@@ -29,10 +34,23 @@ private:
     void End() override { m_desk.Press(InstrumentKey::F8); }
     QString Save() override;
     bool Open(const QString& path) override;
-    std::vector<SeenPlace> LookAt(bool opened) override;
     void Leave() override { m_desk.Screen.reset(); }
 
     const StripFileFormat& m_format;
     std::unique_ptr<StripInspection> m_opened;
     int m_column = 0, m_saved = 0;
+};
+
+/// Scans for spectra, with one probe.
+class FdbWalk : public StripsWalk {
+public:
+    static std::span<const Habit> Habits() { return ScanWalk::Habits(); }
+
+    explicit FdbWalk(const LiveCase& live);
+
+private:
+    std::vector<CPulrec*> Channels() override { return {&GetActivePulrec(), &GetActivePulrec()}; }
+    void OpenScreen() override { m_desk.Open<CDLG_FDBScan>(); }
+    QString NameOf(int file) const override { return QString::asprintf("FDB%05d.lfdb", file); }
+    std::vector<SeenPlace> LookAt(bool opened) override;
 };

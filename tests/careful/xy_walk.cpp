@@ -9,6 +9,15 @@ static CScanSample PatchIn(bool inches) {
             .Imperial = true};
 }
 
+std::span<const Habit> XyWalk::Habits() {
+    static const std::vector<Habit> habits = [] {
+        std::vector<Habit> all(ScanWalk::Habits().begin(), ScanWalk::Habits().end());
+        all.push_back({"viewA", 2, {0, 1}});
+        return all;
+    }();
+    return habits;
+}
+
 XyWalk::XyWalk(const LiveCase& live)
     : ScanWalk("XY scan", PlatePatch(), live.Imperial),
       m_desk(PatchIn(live.Imperial), live.Generation), m_cell(live.Imperial ? 0.16 * 25.4 : 4) {

@@ -50,6 +50,10 @@ public:
         Screen->SetUp({.Scan = m_kind});
         Screen->show();
     }
+    void Close() {
+        m_screen.reset();
+        Screen = nullptr;
+    }
     [[nodiscard]] bool Reaches(State state) const {
         return WaitUntil([&] { return Screen->GetState() == state; }, Patience);
     }
@@ -89,8 +93,9 @@ public:
     }
     /// Waits for it.
     [[nodiscard]] bool HasSeenProbeAt(int millimetres) const {
-        const QString there = Case.Imperial ? QString::asprintf("L = %.2f in", millimetres / Unit())
-                                            : QString("L = %1 mm").arg(millimetres);
+        const double counted = millimetres * WayFactor + 0.0; // never "-0"
+        const QString there = Case.Imperial ? QString::asprintf("L = %.2f in", counted / Unit())
+                                            : QString("L = %1 mm").arg(counted);
         return WaitUntil([&] { return Readout(LiveScreen::IdLength) == there; }, Patience);
     }
     /// Under the proposed name, after `script` has answered what comes first.
@@ -123,6 +128,7 @@ public:
     void Order(const QString& order) { Instrument.Simulator.Order(order); }
 
     const LiveCase Case;
+    double WayFactor = 1; ///< what the encoder makes of a millimetre
     QTemporaryDir Folder;
     AppHouse House;
     KeyRouter Router{qApp};
