@@ -204,6 +204,10 @@ TEST_F(SetValues, ThatAFileDoesNotHoldAreNotThoseOfAnotherSetUp) {
         channel.ChangeParamValue(c.Mode, c.Off);
         Open();
         Reenter();
+        if (c.Mode == IEActive) { // the panel has the gate off, and brings it back
+            channel.EnterDgsMode();
+            channel.CloseDgsPanel();
+        }
         EXPECT_THAT(told, ElementsAre());
         channel.ChangeParamValue(c.Mode, c.Off);
         EXPECT_EQ(told, c.Told);

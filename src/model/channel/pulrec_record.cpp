@@ -271,7 +271,7 @@ static int32_t ModesThatCover(const CPulrec& channel) {
 
 void CPulrec::TellWhatModesLeft() {
     const int32_t ended = m_savedInModes & ~ModesThatCover(*this);
-    if (!ended)
+    if (!ended || DgsPanelOpen || DgsApplied) // all comes back after DGS
         return;
     m_savedInModes &= ~ended;
     std::vector<Param> left;
