@@ -180,8 +180,6 @@ Notes KnownChannel::NotesForFile() const {
     Notes notes = Known;
     if (notes.Curve && Choice(Param::IEActive) == 0)
         notes.Curve->EchoBehind.reset();
-    if (notes.Slope && Choice(Param::IEActive) == 0)
-        notes.Slope->Place.EchoBehind.reset();
     if (notes.Dgs && !notes.Dgs->Before && Choice(Param::IEActive) == 0)
         notes.Dgs->Place.EchoBehind.reset();
     for (const KnownSetting& setting : Settings)

@@ -33,15 +33,10 @@ struct CurvePlace {
     /// The gate has looked for its echo.
     void Follow(const Finding& echo);
 };
-/// One in dB/mm, which begins at full height in the surface.
+/// One in dB/mm, which begins at full height at depth 0, wherever that lies.
 struct SlopeNotes {
-    CurvePlace Place;
     double LossPerMillimetre = 0; ///< dB
-    double Gain = 0, ProbeDelay = 0;
-    double Level = 0; ///< dB at its place
-
-    /// Before it becomes steeper or flatter: its height at depth 0 stays. Microseconds, m/s.
-    void TurnAbout(std::optional<double> depth0, double velocity);
+    double Gain = 0;
 };
 /// One from the diagram of a probe's maker, with what he had set before.
 struct DgsNotes {
@@ -100,8 +95,6 @@ public:
     /// For a file: it doesn't hold what modes hide.
     Notes NotesForFile() const;
 
-    /// Where depth 0 lies; microseconds after the pulse.
-    std::optional<double> Depth0() const;
     /// What the interface gate finds, and where the curve lies by that. After each step.
     void FollowSurface(const Sight& sight);
 

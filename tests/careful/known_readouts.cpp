@@ -182,22 +182,6 @@ void CurvePlace::Follow(const Finding& echo) {
         Surface = echo.Time - *EchoBehind;
 }
 
-void SlopeNotes::TurnAbout(std::optional<double> depth0, double velocity) {
-    auto& [surface, echoBehind] = Place;
-    if (surface && depth0) {
-        const double later = *depth0 - *surface;
-        Level -= 2 * later * velocity / 2000 * LossPerMillimetre;
-        if (echoBehind)
-            *echoBehind -= later;
-    }
-    if (surface)
-        surface = depth0;
-}
-
-std::optional<double> KnownChannel::Depth0() const {
-    return Choice(Param::IEActive) == 1 ? Known.LastSurface : Real(Param::ProbeDelay);
-}
-
 void KnownChannel::FollowSurface(const Sight& sight) {
     if (Choice(Param::IEActive) == 0 || m_channel->Freeze != FreezeMode::Live)
         return;
@@ -206,8 +190,6 @@ void KnownChannel::FollowSurface(const Sight& sight) {
         Known.LastSurface = echo.Time;
     if (Known.Curve)
         Known.Curve->Follow(echo);
-    if (Known.Slope)
-        Known.Slope->Place.Follow(echo);
     if (Known.Dgs)
         Known.Dgs->Place.Follow(echo);
 }
@@ -224,12 +206,10 @@ auto KnownChannel::LookAtCurve(const GateLook& look) const -> std::optional<Curv
     };
     const double gain = look.Shown.Gain;
     if (Known.Slope) { // over any other curve, which waits
-        const auto& [place, loss, slopeGain, delay, level] = *Known.Slope;
-        if (!place.Surface || (Real(Param::ProbeDelay) != delay && Choice(Param::IEActive) == 0))
-            return {};
         const auto at = [&](double time) {
-            return raised(100, gain - slopeGain + level -
-                                   2 * look.Shown.PathOf(time - *place.Surface) * loss);
+            const double path = look.Shown.PathOf(time - look.Surface);
+            return raised(100,
+                          gain - Known.Slope->Gain - 2 * path * Known.Slope->LossPerMillimetre);
         };
         return CurveLook{at(look.Echo.Time), at(look.Shown.From)};
     }

@@ -289,14 +289,10 @@ bool PulserWalk::DrawSlope(double lossPerMillimetre) {
     known.Lock.reset(); // without the curve moving
     if (lossPerMillimetre == 0)
         known.Slope.reset();
-    else if (before > 0 && known.Slope) {
-        known.Slope->TurnAbout(m_channel.Depth0(), Real(Param::USVelocity));
+    else if (before > 0 && known.Slope)
         known.Slope->LossPerMillimetre = lossPerMillimetre;
-    } else
-        known.Slope = {{m_channel.Depth0(), {}},
-                       lossPerMillimetre,
-                       Real(Param::Gain),
-                       Real(Param::ProbeDelay)};
+    else
+        known.Slope = {lossPerMillimetre, Real(Param::Gain)};
     return true;
 }
 
@@ -508,8 +504,6 @@ void PulserWalk::Note(const Step& step) {
     if (const KnownSetting* setting = SettingCalled(step.What)) {
         // While points are recorded the readout is the program's; who knows what is meant then?
         const bool isReadout = setting->Id == Param::MeasValue || setting->Id == Param::MeasMode;
-        if (auto& slope = m_channel.Known.Slope; slope && setting->Id == Param::USVelocity)
-            slope->TurnAbout(m_channel.Depth0(), Real(Param::USVelocity)); // the one of before
         if (auto& lock = m_channel.Known.Lock;
             lock && setting->Id == Param::Gain && Channel().GetDacMode() == DacMode::Recording) {
             const double raise = m_channel.Shown(Param::Gain) - set[Param::Gain];

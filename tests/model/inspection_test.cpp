@@ -311,8 +311,8 @@ TEST_F(Inspection, InterfaceGateComesBackWithTheRange) {
     EXPECT_LT(channel.GetParamFloat(IEEnd), last) << "what the operator has chosen since stays";
 }
 
-/// The curve falls by its dB for each millimetre that the sound goes there and back, from the place
-/// that was its beginning when it was made. Water comes and goes without a trace.
+/// The curve falls by its dB for each millimetre that the sound goes there and back from depth 0,
+/// which is the surface, or where the probe's delay says. Nothing else moves it.
 TEST_F(Inspection, WaterAttenuatesNothingOfACurveInDecibelsPerMillimetre) {
     constexpr double Slope = 0.05;
     const auto putWater = [&](double millimetres) {
@@ -322,25 +322,26 @@ TEST_F(Inspection, WaterAttenuatesNothingOfACurveInDecibelsPerMillimetre) {
     };
     struct Case {
         const char* Name;
-        float Delay;     ///< of the probe, without the gate
-        bool GateFirst;  ///< on already when the curve is made
-        double Distance; ///< from the curve's beginning to the surface, as if it were steel
+        float Delay;    ///< of the probe, without the gate
+        bool GateFirst; ///< on already when the curve is made
     };
-    for (const Case& c : {Case{"from the pulse on", 0, false, 10 * 3.0 / 1.48},
-                          Case{"from the surface on", 10 * 2 / 1.48F, false, 0},
-                          Case{"from the interface echo on", 0, true, 0}}) {
+    for (const Case& c :
+         {Case{"from the pulse on", 0, false}, Case{"from the surface on", 10 * 2 / 1.48F, false},
+          Case{"from the interface echo on", 0, true}}) {
         SCOPED_TRACE(c.Name);
         channel.CopyFrom(CPulrec(ChannelKind::Live));
         Type({{USVelocity, 3000}, {Range, 100}, {DisplayDelay, 0}, {ProbeDelay, c.Delay}});
         channel.StepParamUp(MeasMode);
         channel.SetIEGateTimes(5, 30);
         piece = {{15, 0.5}, {40, 0.3}};
+        double delay = double(c.Delay);
         const auto expectLevels = [&](const char* when) {
+            const double water = // as if it were steel
+                channel.FollowsInterfaceEcho() ? 0 : (surface - delay) * 3 / 2;
             for (const Reflector& hole : piece) {
                 GateOver(hole.Path);
                 EXPECT_NEAR(Read(CurveLevelA),
-                            20 * std::log10(hole.Height) + Slope * 2 * (hole.Path + c.Distance),
-                            0.15)
+                            20 * std::log10(hole.Height) + Slope * 2 * (hole.Path + water), 0.15)
                     << when << ", " << hole.Path << " mm";
             }
         };
@@ -393,6 +394,7 @@ TEST_F(Inspection, WaterAttenuatesNothingOfACurveInDecibelsPerMillimetre) {
         putWater(8);
         expectLevels("from a file");
         channel.StepParamUp(IEActive);
+        delay = 12 * 2 / 1.48; // the echo's, which was in force when the file was saved
         expectLevels("from a file, gate off");
     }
 }

@@ -53,7 +53,6 @@ void StepDacOffset(CPulrec& channel, float step) {
         return;
     float& offset = channel.Curves.DacOffset;
     offset = float(RoundToInt(double(offset + step) * 100)) / 100; // so that steps back end at 0
-    channel.Curves.DacOffsetDelay.reset();
     channel.RebuildDacTable();
     channel.MarkParamChanged(Param::DACPoints);
     channel.ApplyParamChanges();
@@ -166,15 +165,7 @@ void CPulrec::BuildDbmmCurve() {
 
     const DisplayWindow window = GetDisplayWindow();
     const float attenuation = GetParamFloat(Param::DBMM);
-    // The interface gate leaves it where it is in the test piece: water attenuates nothing. But
-    // without that gate the operator moves it with ProbeDelay.
-    const double delay = GetParamFloat(Param::ProbeDelay) - Curves.DbmmAnchor.Moved;
-    const bool wasBehindEcho = std::exchange(Curves.DacOffsetBehindEcho, FollowsInterfaceEcho());
-    if (wasBehindEcho || Curves.DacOffsetBehindEcho || !Curves.DacOffsetDelay) {
-        const double way = 2 * window.PathOfTime(delay - Curves.DacOffsetDelay.value_or(delay));
-        Curves.DacOffset -= float(attenuation * way);
-        Curves.DacOffsetDelay = delay;
-    }
+    // It has no echoes to stay on: depth 0 is its beginning, wherever that lies now.
     const DisplayWindow piece = GetPieceWindow();
     const double start = 2 * piece.PathOfTime(piece.Delay); // there and back
     for (int k = 0; k < MaxDacPoints; ++k) {
@@ -289,13 +280,10 @@ void CPulrec::TakeStoredPoints(std::span<const DacPoint> points) {
     const float delay = GetParamFloat(Param::ProbeDelay);
     if (m_surfaceSeen || IsInterfaceEcho(*this, delay) || GetDacMode() == DacMode::Dgs)
         Curves.Anchor.Echo = delay;
-    Curves.DbmmAnchor = Curves.Anchor;
     const DacPoint& first = Curves.DacPoints[0][0];
     // At once: whatever builds the curve next writes the channel's offset into the points.
     Curves.DacOffset = first.Offset;
     Curves.DacOffsetGain.reset();
-    Curves.DacOffsetDelay = delay;
-    Curves.DacOffsetBehindEcho = FollowsInterfaceEcho();
     Curves.RecordedPoints.clear();
     const float attenuation = GetParamFloat(Param::DBMM);
     if (!HasDbmm() || points.empty())
@@ -455,10 +443,6 @@ void CPulrec::SetDacPointsAside() {
     }
     Curves.DacOffset = 0;
     Curves.DacOffsetGain.reset();
-    Curves.DacOffsetDelay.reset();
-    Curves.DbmmAnchor = {};
-    if (FollowsInterfaceEcho() && m_surfaceSeen)
-        Curves.DbmmAnchor.Echo = GetParamFloat(Param::ProbeDelay);
 
     At(Param::DACPoints).SetMax(MaxDacPoints);
     At(Param::DACPoints).SetAndLock(MaxDacPoints);

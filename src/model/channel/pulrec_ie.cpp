@@ -164,12 +164,11 @@ void CPulrec::TrackInterfaceEcho(float time) {
         At(Param::DisplayDelay).Cover(start);
         At(Param::ProbeDelay).Cover(surface);
     }
-    for (CurveAnchor* anchor : {&Curves.Anchor, &Curves.DbmmAnchor}) {
-        if (!seen)
-            break;
-        if (!anchor->Echo) // made without the gate, the curve lies right as it is
-            anchor->Echo = surface - float(anchor->Moved);
-        anchor->Follow(surface);
+    if (seen) {
+        CurveAnchor& anchor = Curves.Anchor;
+        if (!anchor.Echo) // made without the gate, the curve lies right as it is
+            anchor.Echo = surface - float(anchor.Moved);
+        anchor.Follow(surface);
     }
     if (!moved)
         return;

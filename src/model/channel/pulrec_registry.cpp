@@ -186,8 +186,7 @@ bool LoadDacPoints(const CRegistry& key, CPulrec& channel) {
         return false;
     channel.TakeStoredPoints(points);
     if (float echo = 0; key.ReadFloat(CurveSurfaceName, echo) == RegistryResult::Ok)
-        channel.Curves.Anchor.Echo = channel.Curves.DbmmAnchor.Echo =
-            echo >= 0 ? std::optional(Bounded(echo)) : std::nullopt;
+        channel.Curves.Anchor.Echo = echo >= 0 ? std::optional(Bounded(echo)) : std::nullopt;
     return true;
 }
 

@@ -63,15 +63,11 @@ struct CurveState {
     std::array<float, CurveWidth> TcgTable = WithoutTcg();
     /// The echoes' points while dB/mm make the curve; they come back after it.
     std::vector<DacPoint> RecordedPoints;
-    CurveAnchor DbmmAnchor; ///< of the curve in dB/mm, which may be younger than those points
-    float DacOffset = 0;    ///< dB; of a curve in dB/mm: its level at ProbeDelay
-    /// Of a dB/mm curve: the gain and the ProbeDelay at which it has that offset, the latter as
-    /// the curve's own times have it. Nothing: the present ones.
+    float DacOffset = 0; ///< dB; of a curve in dB/mm: its level at depth 0
+    /// Of a dB/mm curve: the gain at which it has that offset. Nothing: the present one.
     std::optional<float> DacOffsetGain;
-    std::optional<double> DacOffsetDelay;
-    bool DacOffsetBehindEcho = false; ///< that ProbeDelay was an interface echo's
-    float DacThreshold = -1;          ///< gate threshold relative to the curve in dB, -1 off
-    std::array<int32_t, 3> OrgDAC{};  ///< Curve1..3 while they are set aside
+    float DacThreshold = -1;         ///< gate threshold relative to the curve in dB, -1 off
+    std::array<int32_t, 3> OrgDAC{}; ///< Curve1..3 while they are set aside
     bool DACLock = false;
     float DACLockOriginalGain = 0, DACLockOffsetGain = 0;
     bool DacTcgSwitchOnly = false;
