@@ -13,6 +13,7 @@
 #include "model/channel/channel_fields.h"
 #include "model/preferences.h"
 #include "model/template_data.h"
+#include "model/two_traces.h"
 #include "report/camera_pictures.h"
 #include "report/excel_export.h"
 #include "report/print_report.h"
@@ -228,10 +229,11 @@ static void OfferColorsOfTemplate(QWidget* screen, const CTemplateData& file) {
     BroadcastColorScheme();
 }
 
-bool KeepsLogicOfFile(QWidget* screen, const CPulrec& channel) {
+bool KeepsLogicOfFile(QWidget* screen, const CPulrec& channel,
+                      const std::function<bool()>& hasTwoTraces) {
     const int16_t logic = channel.RecordedAScanLogic;
     return !TraceLogic::IsKnown(logic) ||
-           TraceLogic::AreAlike(logic, GetAppPreferences().AScanLogic) ||
+           TraceLogic::AreAlike(logic, GetAppPreferences().AScanLogic) || !hasTwoTraces() ||
            ModalMessageBox(screen, LangText(Text::UseLogicOfFileQuestion), MessageIcon::Question,
                            MessageButtons::YesUnlessNo) == IDYES;
 }
@@ -240,7 +242,8 @@ void SettleChannelFile(QWidget* screen, CPulrec& channel) {
     // Settings that were saved with a template's curves in them come frozen.
     if (channel.TemplateData && channel.Freeze == FreezeMode::Live)
         OfferColorsOfTemplate(screen, *channel.TemplateData);
-    else if (!KeepsLogicOfFile(screen, channel))
+    else if (!KeepsLogicOfFile(screen, channel,
+                               [&] { return HasTwoTraces(channel.CurrentAScan().Traces()); }))
         FormAScanOfFile(channel, GetAppPreferences().AScanLogic);
 }
 

@@ -54,7 +54,9 @@ ResultCode LoadChannelFile(CPulrec& channel, const QString& path,
                            CameraFrameSet* cameraFrames = nullptr);
 /// Whether a file's A-scans stay formed as it says. Asks only where today's logic would show
 /// others: earlier versions wrote that of the day when they saved a recording again.
-bool KeepsLogicOfFile(QWidget* screen, const CPulrec& channel);
+/// `hasTwoTraces` looks through all that was recorded, if need be.
+bool KeepsLogicOfFile(QWidget* screen, const CPulrec& channel,
+                      const std::function<bool()>& hasTwoTraces);
 /// The points of a curve were recorded on a block that may be far away by now, and no settings file
 /// has them: neither one that was saved, nor one that was opened.
 bool HasCurveInNoFile(const CPulrec& channel);

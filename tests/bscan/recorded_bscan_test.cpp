@@ -149,6 +149,24 @@ TEST_F(BScanScreen, ARecordingIsReadAsItWasRecordedWhateverIsSetToday) {
     EXPECT_NEAR(Screen(again).Scan().Data()->GetDepth(300), 30, 1);
 }
 
+/// Newer hardware sends one trace while the logic is Off.
+TEST_F(BScanScreen, ARecordingOfOneTraceIsOpenedWithoutAQuestionWhateverIsSetToday) {
+    int16_t& today = GetAppPreferences().AScanLogic;
+    const QScopedValueRollback keep(today);
+    today = TraceLogic::Off;
+    CPulrec channel;
+    const auto wall = SyntheticTrace(400, {{0.8, 0.8}}, 40);
+    const CScanPPInput input{
+        .Channel = &channel, .Length = 100, .AScans = std::vector<TraceRecord>(100, {wall, wall})};
+    JobContext context;
+    PrepareSave(*BScanData::FromScanInput(input), sample)(context);
+    for (const int16_t logic : {TraceLogic::Minimum, TraceLogic::Maximum, TraceLogic::Average}) {
+        today = logic;
+        const DialogScript nothingAsked;
+        EXPECT_EQ(Screen(sample).Opened, ResultCode::Ok);
+    }
+}
+
 TEST_F(BScanScreen, TheReadoutsOfTheLongestScanFitTheirFrames) {
     const Texts texts;
     Screen screen(sample);

@@ -212,10 +212,11 @@ void CBScanPPDlg::LoadInspection(const QString& path, const FileOpened& done) {
         path, done, [path](JobContext& job) { return OpenInspection(path, job); },
         [this](std::unique_ptr<BScanData> scan) { ShowScan(std::move(scan)); },
         [this] {
-            CheckLogic([this](int16_t logic) {
-                m_scan->Data()->SetLogic(logic);
-                m_scan->ApplyScanSettings();
-            });
+            CheckLogic([this] { return m_scan->Data()->HasTwoTraces(); },
+                       [this](int16_t logic) {
+                           m_scan->Data()->SetLogic(logic);
+                           m_scan->ApplyScanSettings();
+                       });
         });
 }
 

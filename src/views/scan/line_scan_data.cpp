@@ -1,6 +1,7 @@
 #include "views/scan/line_scan_data.h"
 
 #include "foundation/persistence.h"
+#include "model/two_traces.h"
 
 #include <algorithm>
 #include <cmath>
@@ -69,6 +70,13 @@ void LineScanData::SetLogic(int16_t logic) {
     for (CPulrec* settings : {m_own.get(), m_base})
         settings->AScanLogic = logic;
     m_segments.SetLogic(logic);
+}
+
+bool LineScanData::HasTwoTraces() const {
+    for (int column = 0; column < GetAScanCount(); ++column)
+        if (const CAScan* scan = GetAScan(column); scan && ::HasTwoTraces(scan->Traces()))
+            return true;
+    return false;
 }
 
 void LineScanData::AllowDacTcgSwitch() {

@@ -74,6 +74,8 @@ public:
     /// How the A-scans are formed, in place of what the file says of it; that is saved as it was.
     /// The columns have to be evaluated again.
     void SetLogic(int16_t logic);
+    /// In any column.
+    bool HasTwoTraces() const;
     /// What was recorded with DAC or TCG may be evaluated with the other one, too.
     void AllowDacTcgSwitch();
     /// The operator changed the settings of the whole scan.

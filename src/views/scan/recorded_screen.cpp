@@ -163,8 +163,9 @@ void CRecordedScreen::TellDamage() {
         ModalMessageBox(this, damage);
 }
 
-void CRecordedScreen::CheckLogic(const std::function<void(int16_t logic)>& form) {
-    if (KeepsLogicOfFile(this, *RecordedChannel()))
+void CRecordedScreen::CheckLogic(const std::function<bool()>& hasTwoTraces,
+                                 const std::function<void(int16_t logic)>& form) {
+    if (KeepsLogicOfFile(this, *RecordedChannel(), hasTwoTraces))
         return;
     form(GetAppPreferences().AScanLogic);
     KeepWork(File(), Evaluation()); // he is asked again when he opens it again

@@ -114,9 +114,10 @@ protected:
                          shown();
                      });
     }
-    /// For `shown`: where the file may be wrong about how its A-scans were formed, the operator
-    /// decides; `form` forms them by another logic.
-    void CheckLogic(const std::function<void(int16_t logic)>& form);
+    /// For `shown`: where the file may be wrong about how its A-scans were formed, and it can be
+    /// seen, the operator decides; `form` forms them by another logic.
+    void CheckLogic(const std::function<bool()>& hasTwoTraces,
+                    const std::function<void(int16_t logic)>& form);
     /// For SaveInspection. `save` runs on a worker; `saved` is called when the file is there.
     void SaveInJob(
         const QString& path, std::function<ScanSaved(JobContext&)> save,

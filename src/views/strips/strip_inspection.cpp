@@ -3,6 +3,7 @@
 #include "foundation/date_text.h"
 #include "foundation/language.h"
 #include "foundation/round.h"
+#include "model/two_traces.h"
 #include "ui/display_services.h"
 #include "views/live/scan_parameters.h"
 
@@ -174,6 +175,14 @@ void StripInspection::SetLogic(int16_t logic) {
     for (const Strip& strip : Strips)
         strip.Segments.SetLogic(logic);
     BeginSearch();
+}
+
+bool StripInspection::HasTwoTraces() const {
+    for (const Strip& strip : Strips)
+        for (int column = 0; column < strip.Count(); ++column)
+            if (::HasTwoTraces(strip.Columns->StoredTraces(column)))
+                return true;
+    return false;
 }
 
 // --- From damaged files

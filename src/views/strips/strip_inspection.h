@@ -95,6 +95,8 @@ struct StripInspection {
     const CPulrec* AsLoadedSettings(const Strip& strip) const;
     /// How the A-scans are formed, in place of what the file says of it; that is saved as it was.
     void SetLogic(int16_t logic);
+    /// In any column of any strip.
+    bool HasTwoTraces() const;
 
     // --- Defects
     DefectMap Defects;

@@ -90,11 +90,12 @@ void CDLG_MultiStripPP::LoadInspection(const QString& path, const FileOpened& do
             SetInspection(std::move(inspection));
         },
         [this] {
-            CheckLogic([this](int16_t logic) {
-                m_inspection->SetLogic(logic);
-                for (int i = 0; i < std::ssize(m_inspection->Strips); ++i)
-                    ChangeStrip(i, [] {});
-            });
+            CheckLogic([this] { return m_inspection->HasTwoTraces(); },
+                       [this](int16_t logic) {
+                           m_inspection->SetLogic(logic);
+                           for (int i = 0; i < std::ssize(m_inspection->Strips); ++i)
+                               ChangeStrip(i, [] {});
+                       });
         });
 }
 
