@@ -224,6 +224,24 @@ TEST_F(DefectsScreen, AListIsLostOnlyWhenTheOperatorSaysSo) {
     EXPECT_TRUE(close());
 }
 
+TEST_F(DefectsScreen, OneThatWasRatedIsDeletedOnlyAfterAQuestion) {
+    OpenSample();
+    Search();
+    const auto count = Rows().size();
+    ClickScan(50);
+    Panel().DeleteDefect();
+    EXPECT_EQ(Rows().size(), count - 1) << "a search finds it again";
+    SearchAgain(11);
+    Table().SetStatus(1, DefectStatus::Reject);
+    ClickScan(50);
+    for (const auto& [answer, left] : {std::pair(IDNO, count), {IDYES, count - 1}}) {
+        DialogScript script;
+        script.Press<CNoticeBox>(answer);
+        Panel().DeleteDefect();
+        EXPECT_EQ(Rows().size(), left);
+    }
+}
+
 TEST_F(DefectsScreen, AListIsAskedForWhenItsScreenGoes) {
     OpenSample();
     Search();

@@ -75,6 +75,14 @@ TEST_F(StripScreen, ARecordingIsReadAsItWasRecordedWhateverIsSetToday) {
         EXPECT_EQ(screen.SaveQuestion(), QString());
         screen.Save(path);
     }
+
+    for (Strip& strip : recorded->Strips) { // one trace: today's logic makes the same of it
+        strip.Columns = std::make_shared<StripColumns>();
+        strip.Columns->AppendAScan({flaw, flaw});
+    }
+    ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *recorded, context).Code, ResultCode::Ok);
+    const DialogScript nothingAsked;
+    EXPECT_EQ(OperatedStrips().Open(path), ResultCode::Ok);
 }
 
 TEST_F(StripScreen, CursorsAndMeasurementsKeepTheirPlacesHoweverTheStripsLie) {
@@ -265,7 +273,11 @@ TEST_F(StripScreen, AChangeThatWasTakenBackIsNotAskedFor) {
              screen.Choose(CmdAddDefect);
              screen.Drag(0, 20, 30);
          },
-         [&] { screen.Editor().DeleteDefect(); }},
+         [&] {
+             DialogScript script;
+             script.Press<CNoticeBox>(IDYES);
+             screen.Editor().DeleteDefect();
+         }},
         {"a search", [&] { screen.Choose(CmdAutoDetect); },
          [&] { screen.Choose(CmdClearDefects); }},
         {"a measurement",

@@ -120,6 +120,8 @@ public:
     /// Detects defects in place of those that were detected with the last limit. What the operator
     /// has added or changed since stays, and no other defect is found there.
     void AutoDetectDefects(std::optional<float> limit = {});
+    /// What the last search has found is found again. The rest is the operator's own.
+    bool IsFoundAgain(const CDefectRecord& defect) const;
     /// Overlapping defects become one, with the severest status and all channels.
     void MergeDefects();
     void CreatePendingDefect();

@@ -69,6 +69,10 @@ void LineScanData::AutoDetectDefects(std::optional<float> limit) {
         EvaluateDefect(defect);
 }
 
+bool LineScanData::IsFoundAgain(const CDefectRecord& defect) const {
+    return HoldsDefect(m_search ? m_search->Found() : DetectDefects(DefectLimit), defect);
+}
+
 // --- Merging
 
 void LineScanData::MergeDefects() {

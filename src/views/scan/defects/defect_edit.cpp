@@ -226,8 +226,14 @@ void CCTL_DefectEdit::RevertChanges() {
 }
 
 void CCTL_DefectEdit::DeleteDefect() {
+    const CDefectRecord* defect = Current();
+    if (!defect)
+        return;
+    const bool again = m_setup.IsFoundAgain && m_setup.IsFoundAgain(*defect);
+    if (!again && ModalMessageBox(this, LangText(Text::DeleteDefectQuestion), MessageIcon::Question,
+                                  MessageButtons::YesElseNo) != IDYES)
+        return;
     const int32_t id = m_id;
     ClearDefect();
-    if (id >= 0)
-        emit Deleted(id);
+    emit Deleted(id);
 }

@@ -10,6 +10,7 @@
 
 #include <array>
 #include <deque>
+#include <functional>
 
 enum class InstrumentKey;
 
@@ -21,6 +22,8 @@ struct DefectEditSetup {
     bool NegativeDirection = false;            ///< positions run from 0 down to -ScanLength
     std::vector<bool> ActiveChannels = {true}; ///< from channel 1 on; a box for each
     float ScanStart = 0; ///< of a scan in the positive direction; ScanLength counts from here
+    /// Whether a search gives the defect back as it is; without that, deleting it asks.
+    std::function<bool(const CDefectRecord& defect)> IsFoundAgain = {};
 };
 
 /// The panel in which the operator changes one defect of a map that belongs to somebody else: its

@@ -153,7 +153,10 @@ void CDLG_LineScanDefects::TakeScan() {
     m_edit.SetUp(scan.Defects, {.ScanLength = scan.GetScanLength(),
                                 .PositionStep = scan.GetScale(),
                                 .Imperial = scan.Imperial,
-                                .NegativeDirection = scan.UsesDepthMerge()});
+                                .NegativeDirection = scan.UsesDepthMerge(),
+                                .IsFoundAgain = [&scan](const CDefectRecord& defect) {
+                                    return scan.IsFoundAgain(defect);
+                                }});
     KeepWork(File(), Evaluation());
     ShowDefects();
     m_table.SetupColumns(ColumnsOf(m_setup.Kind.Table, scan.Imperial));

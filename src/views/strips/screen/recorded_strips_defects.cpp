@@ -15,7 +15,11 @@ void CDLG_MultiStripPP::SetUpDefects() {
                                            .PositionStep = geometry.Step,
                                            .Imperial = m_inspection->Imperial,
                                            .ActiveChannels = channels,
-                                           .ScanStart = geometry.Origin});
+                                           .ScanStart = geometry.Origin,
+                                           .IsFoundAgain = [this](const CDefectRecord& defect) {
+                                               return HoldsDefect(m_inspection->Search.Found(),
+                                                                  defect);
+                                           }});
     SelectDefect(-1);
     OnSize(ClientRect().size()); // the editor has a box for each channel
 }
