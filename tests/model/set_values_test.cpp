@@ -208,12 +208,13 @@ TEST_F(SetValues, ThatAFileDoesNotHoldAreNotThoseOfAnotherSetUp) {
             channel.EnterDgsMode();
             channel.CloseDgsPanel();
         }
+        channel.TrackInterfaceEcho(8); // there is less water than when it was saved
         EXPECT_THAT(told, ElementsAre());
         channel.ChangeParamValue(c.Mode, c.Off);
         EXPECT_EQ(told, c.Told);
         for (const auto& [param, value] : set) {
             const bool isDelay = param == ProbeDelay || param == DisplayDelay;
-            const float expected = c.Mode == IEActive && isDelay                   ? 9
+            const float expected = c.Mode == IEActive && isDelay                   ? 8
                                    : param == aSwitch && c.Told.front() == aSwitch ? 0
                                                                                    : value;
             EXPECT_EQ(Value(param), expected) << int(param);

@@ -146,6 +146,8 @@ void SettleCuts(CPulrec& channel);
 /// A readout without its gate or curve is off, and comes back with them.
 void SettleReadout(CPulrec& channel);
 
+/// Of the modes that a record was saved in: its delays are those of an interface echo.
+constexpr int32_t SavedBehindEcho = 1;
 /// The interface-echo gate, and the delays that it takes over. `probeDelay`: as it was in force.
 void SettleInterfaceEcho(CPulrec& channel, float probeDelay);
 inline constexpr std::array GateThresholds{Param::aThreshold, Param::bThreshold,

@@ -24,6 +24,15 @@ bool IsSame(float time, float other) {
     return std::abs(time - other) < 0.0001F;
 }
 
+/// The delays that a file doesn't tell stay as the latest echo leaves them.
+void KeepDelaysOfEcho(CPulrec& channel) {
+    CPulrecParam &probe = channel.At(Param::ProbeDelay), &display = channel.At(Param::DisplayDelay);
+    const float surface = probe.GetValue();
+    if (IsSame(display.OwnValue(), probe.OwnValue()))
+        display.TakeOwnValue(surface);
+    probe.TakeOwnValue(surface);
+}
+
 bool Fits(const CPulrec& channel, float length) {
     return InterfacePartFits(length, OwnDisplay(channel).SampleCount(),
                              channel.TofdView ? ShownTofdPoints : ShownPoints);
@@ -130,6 +139,8 @@ void CPulrec::UpdateSampleCount() {
 void CPulrec::SettleDelays(std::optional<float> echo) {
     const bool follows = FollowsInterfaceEcho();
     const bool free = !follows && GetDacMode() != DacMode::Dgs; // there the probe decides
+    if (!follows && m_surfaceSeen && (m_savedInModes & SavedBehindEcho))
+        KeepDelaysOfEcho(*this);
     m_surfaceSeen = follows && (m_surfaceSeen || echo);
     if (Recorded) {
         // They are those of the recording.

@@ -254,6 +254,7 @@ static constexpr struct {
     bool (*IsOn)(const CPulrec& channel);
     std::array<Param, 2> Covered;
 } CoveringModes[] = {
+    // SavedBehindEcho
     {[](const CPulrec& c) { return c.FollowsInterfaceEcho(); },
      {Param::ProbeDelay, Param::DisplayDelay}},
     {[](const CPulrec& c) { return c.GetDisplayMode() == DisplayMode::Logarithmic; },
