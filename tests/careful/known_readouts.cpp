@@ -27,6 +27,12 @@ struct KnownChannel::GateLook {
     double Tolerance() const { return 1.5 * Sample + 0.05; }
 };
 
+/// How high an echo on the curve is at the place of the one in the gate, and where the curve is
+/// highest; percent.
+struct KnownChannel::CurveLook {
+    double Here, Highest;
+};
+
 double KnownChannel::Read(const GateLook& look, ReadoutKind ofA, ReadoutKind ofB) const {
     const auto read = m_channel->FormatReadout(m_channel->CurrentAScan(), look.IsA ? ofA : ofB);
     return read ? double(read->Value) : -1;
@@ -122,7 +128,17 @@ auto KnownChannel::LookInto(bool a, const View& screen, double surface, const Si
     if (hasOwnGain(!a))
         return {}; // the other gate's gain may reach into this one
 
-    const auto echoes = CSpecimen(sight.Plate, 1).Echoes(sight.Place);
+    auto echoes = CSpecimen(sight.Plate, 1).Echoes(sight.Place);
+    if (m_channel->GetDacMode() == DacMode::Tcg)
+        for (CSpecimen::Echo& echo : echoes) {
+            if (echo.Time < gate.From - 1 || echo.Time > gate.To + 1)
+                continue;
+            look.Echo.Time = echo.Time;
+            const std::optional<CurveLook> curve = LookAtCurve(look);
+            if (!curve)
+                return {};
+            echo.Level *= curve->Highest / curve->Here;
+        }
     look.Echo = HighestIn(gate, view, echoes);
     if (Choice(Param::MeasMode) == 0) { // the flank of the first one
         const Finding first =
@@ -194,12 +210,6 @@ void KnownChannel::FollowSurface(const Sight& sight) {
         Known.Dgs->Place.Follow(echo);
 }
 
-/// How high an echo on the curve is at the place of the one in the gate, and where the curve is
-/// highest; percent.
-struct KnownChannel::CurveLook {
-    double Here, Highest;
-};
-
 auto KnownChannel::LookAtCurve(const GateLook& look) const -> std::optional<CurveLook> {
     const auto raised = [&](double height, double decibels) {
         return height * std::pow(10, decibels / 20);
@@ -245,25 +255,20 @@ std::optional<Fault> KnownChannel::CompareHeight(const GateLook& look) const {
         return {};
     const DacMode mode = m_channel->GetDacMode();
     const std::optional<CurveLook> curve = LookAtCurve(look);
-    double high = look.Echo.Height;
-    if (mode == DacMode::Tcg) {
-        if (!curve)
-            return {};
-        high *= curve->Highest / curve->Here;
-    }
+    const double high = look.Echo.Height;
     const double height = Read(look, ReadoutKind::HeightA, ReadoutKind::HeightB);
-    if (high < 190 && !(std::abs(Decibels(height / high)) < 0.5 + 5 / look.Echo.Height))
+    if (high < 190 && !(std::abs(Decibels(height / high)) < 0.5 + 5 / high))
         return FalseReadout(look, "H", height, high);
     if (!RatesAgainstCurve(mode) || !curve)
         return {};
     const double level = Read(look, ReadoutKind::CurveLevelA, ReadoutKind::CurveLevelB);
-    const double known = Decibels(look.Echo.Height / curve->Here);
+    const double known = Decibels(high / curve->Here);
     GateLook fromFlank = look; // a curve that wasn't recorded begins at the surface's flank
     if (Choice(Param::IEActive) == 1 && (Known.Dgs || Known.Slope)) {
         fromFlank.Path += look.Flank();
         fromFlank.Echo.Time += look.Shown.EchoReach();
     }
-    const double next = Decibels(look.Echo.Height / LookAtCurve(fromFlank).value_or(*curve).Here);
+    const double next = Decibels(high / LookAtCurve(fromFlank).value_or(*curve).Here);
     if (level < std::min(known, next) - 0.8 || level > std::max(known, next) + 0.8)
         return FalseReadout(look, "dVC", level, known);
     return {};
