@@ -141,6 +141,24 @@ TEST_P(Encoders, InInchesTheWayIsAFootAndAWheelMayTurnBackwards) {
     EXPECT_TRUE(ShowsTicks("(ticks/mm): -20.000")) << "as it would be typed";
 }
 
+TEST_P(Encoders, EscAsksBeforeANewCalibrationIsLost) {
+    Open();
+    Type(20);
+    Script.In<CEncTest>([](CEncTest& test) { PressKeys(test, {InstrumentKey::Escape}); });
+    Script.Press<CNoticeBox>(IDYES);
+    Script.In<CEncNameDlg>([](CEncNameDlg& dialog) {
+        dialog.findChild<QLineEdit*>()->setText("Roller");
+        PressKeys(dialog, {InstrumentKey::Escape});
+    });
+    Script.Press<CNoticeBox>(IDYES);
+    Press(CEncSettings::New);
+    EXPECT_TRUE(Lists({"Default", "Wheel", "Roller"}));
+
+    List().setCurrentRow(1); // an old one is only looked at
+    Script.In<CEncTest>([](CEncTest& test) { PressKeys(test, {InstrumentKey::Escape}); });
+    Press(CEncSettings::Test);
+}
+
 TEST_P(Encoders, ATypedValueIsLimitedAndTestedAndCancellingChangesNothing) {
     Open();
     List().setCurrentRow(1);

@@ -211,7 +211,7 @@ void CEncSettings::OnTestEncoder() {
     if (!encoder)
         return;
     InstrumentLink().SendEncoderSelect(name);
-    if (RunTest(encoder->scale) == CEncTest::Again)
+    if (RunTest(encoder->scale, false) == CEncTest::Again)
         CalibrateEncoder(name);
 }
 
@@ -226,7 +226,7 @@ std::optional<float> CEncSettings::FindScale() {
     const CInstrumentLink& link = InstrumentLink(); // it may be lost at any step
     for (Method method; (method = ChooseCalibrationMethod()) != NoMethod && link.IsConnected();) {
         const std::optional<float> scale = method == ByTravel ? MeasureScale() : EnterScale();
-        const int verdict = scale && link.IsConnected() ? RunTest(*scale) : IDCANCEL;
+        const int verdict = scale && link.IsConnected() ? RunTest(*scale, true) : IDCANCEL;
         if (verdict != CEncTest::Again)
             return verdict == IDOK ? scale : std::nullopt;
     }
@@ -270,14 +270,15 @@ std::optional<float> CEncSettings::EnterScale() {
     return 1 / ticks;
 }
 
-int CEncSettings::RunTest(float scale) {
-    CEncTest test(scale, m_inInches, this);
+int CEncSettings::RunTest(float scale, bool isNew) {
+    CEncTest test(scale, isNew, m_inInches, this);
     return DoModalOverGrayCover(this, test);
 }
 
 std::optional<QString> CEncSettings::AskForName(const QString& name) {
     CEncNameDlg dialog(this);
     dialog.Name = name;
+    dialog.EscapeAsks = name.isEmpty(); // a new encoder's calibration would be lost
     dialog.UsedNames.emplace();
     for (const CEncoderInfo& encoder : EncoderList().GetEncoders())
         *dialog.UsedNames << encoder.name;

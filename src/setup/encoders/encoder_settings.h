@@ -49,7 +49,7 @@ private:
     Method ChooseCalibrationMethod();
     std::optional<float> MeasureScale();
     std::optional<float> EnterScale();
-    int RunTest(float scale);
+    int RunTest(float scale, bool isNew);
     std::optional<QString> AskForName(const QString& name);
 
     const bool m_inInches;

@@ -16,9 +16,9 @@ static constexpr ControlLayout EncoderTestControls[] = {
     {CEncTest::Repeat, Make<CSmallButton>, {}, Text::CalibrateAgain},
 };
 
-CEncTest::CEncTest(float scale, bool inInches, QWidget* parent)
+CEncTest::CEncTest(float scale, bool isNew, bool inInches, QWidget* parent)
     : CEncoderStep({.Controls = EncoderTestControls, .CaptionId = Text::EncoderTest}, parent),
-      m_scale(scale), m_inInches(inInches) {
+      m_scale(scale), m_isNew(isNew), m_inInches(inInches) {
     ResizeClient({300, 110});
     PlaceControl(Title, {10, 10, 180, 16});
     PlaceControl(Readout, {10, 26, 180, 24});

@@ -29,6 +29,7 @@ CDLG_SegmentColorsManager::CDLG_SegmentColorsManager(QWidget* parent)
     const CAppPreferences& preferences = GetAppPreferences();
     m_colors = {preferences.ScanSettingsColorIndex1, preferences.ScanSettingsColorIndex2,
                 preferences.ScanSettingsColorIndex3};
+    m_first = m_colors;
     auto& levels = Control<QComboBox>(Levels);
     auto& swatches = Control<CCTL_ColorPalette>(Palette);
     swatches.SetSchemeColors(AScanSegment);

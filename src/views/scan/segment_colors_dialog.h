@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/base_dialog.h"
+#include "ui/changed_dialog.h"
 
 #include <array>
 
@@ -11,10 +12,12 @@ class CDLG_SegmentColorsManager : public CDialogNC {
 public:
     explicit CDLG_SegmentColorsManager(QWidget* parent = nullptr);
 
+    void reject() override { CancelOrAsk(*this, m_colors != m_first); }
+
 protected:
     void OnSize(const QSize& size) override;
     void OnOK() override;
 
 private:
-    std::array<int32_t, 3> m_colors;
+    std::array<int32_t, 3> m_colors, m_first;
 };
