@@ -210,6 +210,12 @@ TEST_P(LiveBScanScreen, KeepsAScanThatEndedByItselfUntilTheOperatorGivesItUp) {
     QTest::mouseClick(Screen->FindControl(CBScanDialog::IdStartStop), Qt::LeftButton);
     EXPECT_TRUE(isThere());
     EXPECT_EQ(QApplication::activeModalWidget(), nullptr);
+    const auto tellsOfTheEnd = [&] {
+        return std::ranges::any_of(Screen->findChildren<QLabel*>(), [](const QLabel* label) {
+            return label->isVisible() && label->text() == LangText(Text::ScanEndedByItself);
+        });
+    };
+    EXPECT_TRUE(tellsOfTheEnd());
 
     QTest::qWait(int(LatePress / 1ms) + 100);
     for (const Key wayOut : {Key::Escape, Key::F11}) {
@@ -222,8 +228,23 @@ TEST_P(LiveBScanScreen, KeepsAScanThatEndedByItselfUntilTheOperatorGivesItUp) {
         EXPECT_TRUE(isThere()) << int(wayOut);
     }
     SaveAndRead();
+    EXPECT_FALSE(tellsOfTheEnd());
     Press(Key::Escape);
     EXPECT_FALSE(Screen->isVisible()) << "nothing is lost any more";
+}
+
+TEST_P(LiveBScanScreen, TellsWhoeverStopsItLateThatItHasEnded) {
+    Choices().WriteInt("TimeBased", 1);
+    Choices().WriteFloat("TimeOut", 0);
+    Open();
+    Start();
+    ASSERT_TRUE(Reaches(State::Scanning) && Reaches(State::Idle));
+    QTest::qWait(int(LatePress / 1ms) + 300);
+    Press(Key::F8);
+    EXPECT_FALSE(Screen->IsUnderWay());
+    QTest::qWait(int(UnseenEnd / 1ms));
+    Press(Key::F8);
+    EXPECT_TRUE(Screen->IsUnderWay());
 }
 
 TEST_P(LiveBScanScreen, KeepsAScanHoweverOftenStopIsPressed) {

@@ -325,8 +325,13 @@ TEST(HandScan, KeepsItsLookThroughClearAndUntilTheNextVisit) {
         desk.Click(id);
     const CScanView view{.Flipped = true, .DistanceMap = true, .ThicknessMask = true};
 
-    desk.Click(Ids::IdClear);
-    EXPECT_EQ(desk.Count(), 0u);
+    for (const auto& [answer, cleared] : {std::pair(2, false), {1, true}}) {
+        BoxReader question;
+        question.Button = size_t(answer);
+        desk.Click(Ids::IdClear);
+        EXPECT_TRUE(desk.Soon([&] { return !question.Texts.isEmpty() && !OpenBox(); }));
+        EXPECT_EQ(desk.Count() == 0, cleared);
+    }
     EXPECT_EQ(desk.Scan().View, view);
     desk.Screen.reset();
 

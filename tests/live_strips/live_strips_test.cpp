@@ -224,6 +224,13 @@ TEST_P(LiveStripsHardware, AnAlarmResetsTheInstrumentAndNotTheScan) {
         EXPECT_EQ(StripAt(0).Count(), 21);
         EXPECT_EQ(StripAt(0).Settings().GetParamInt(Param::PRF), 500);
         QTest::qWait(int(LatePress / std::chrono::milliseconds(1)));
+        {
+            BoxReader question; // a click asks, as it may have been meant for a neighbour
+            question.Button = 2;
+            Screen->Control<QAbstractButton>(CLiveLineScreen::IdStartStop).click();
+            EXPECT_TRUE(WaitUntil([&] { return !question.Texts.isEmpty() && !OpenBox(); }));
+            EXPECT_EQ(StripAt(0).Count(), 21);
+        }
         Press(Key::F8);
         EXPECT_EQ(StripAt(0).Settings().GetParamInt(Param::PRF), 200);
     }

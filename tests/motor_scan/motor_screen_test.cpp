@@ -1,5 +1,6 @@
 #include "foundation/crash.h"
 #include "foundation/language.h"
+#include "support/hand_desk.h"
 #include "support/motor_desk.h"
 #include "support/refused_value.h"
 #include "ui/buttons.h"
@@ -111,8 +112,12 @@ TEST(MotorScreen, AreaPauseResumeAndASecondScan) {
     ASSERT_TRUE(desk.Soon([&] { return desk.Codes().ends_with("13 0 3 16"); }));
     desk.CatchUp();
     EXPECT_GT(desk.Count(), 1u);
-    desk.Press(Ids::IdClear, Text::Clear);
-    EXPECT_EQ(desk.Count(), 0u);
+    {
+        BoxReader question;
+        question.Button = 1; // discards it
+        desk.Press(Ids::IdClear, Text::Clear);
+        EXPECT_TRUE(desk.Soon([&] { return desk.Count() == 0; }));
+    }
 
     desk.Start();
     ASSERT_TRUE(desk.Soon([&] { return desk.Count() > 3; }));
@@ -312,8 +317,33 @@ TEST(MotorScreen, AClickThatWasMeantForStopDoesNotClear) {
     QTest::keyClick(button, Qt::Key_Space);
     EXPECT_GT(desk.Count(), 0u);
     QTest::qWait(int(LatePress / std::chrono::milliseconds(1)));
-    QTest::mouseClick(button, Qt::LeftButton); // one that comes later does
-    EXPECT_EQ(desk.Count(), 0u);
+    BoxReader question;
+    question.Button = 1;
+    QTest::mouseClick(button, Qt::LeftButton); // one that comes later asks
+    EXPECT_TRUE(desk.Soon([&] { return desk.Count() == 0; }));
+    EXPECT_EQ(question.Texts, QStringList{LangText(Text::SaveScanQuestion)});
+}
+
+/// By hand the client may still be connected.
+TEST(MotorScreen, AHandScanTellsTheClientThatAFileDialogHasEnded) {
+    HandDesk desk;
+    const MotorClientRecord heard;
+    CMotorClient client({.Program = "MotionAgent"});
+    client.Start();
+    ASSERT_TRUE(desk.Soon([&] { return client.IsConnected(); }));
+    desk.Begin();
+    desk.PutProbe(50, 32);
+    const auto told = [&] { return heard.Lines().count("7"); };
+    for (const int id : {Ids::IdSave, Ids::IdOpen}) {
+        const qsizetype before = told();
+        DialogScript script;
+        script.In<QFileDialog>([&](QFileDialog& dialog) {
+            EXPECT_EQ(told(), before);
+            dialog.reject();
+        });
+        desk.Click(id);
+        EXPECT_TRUE(desk.Soon([&] { return told() == before + 1; })) << id;
+    }
 }
 
 TEST(MotorScreen, LeavingStopsTheMotor) {

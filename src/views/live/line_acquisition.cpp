@@ -176,8 +176,8 @@ void LineAcquisition::End(LiveTime now) {
     Stop();
 }
 
-bool LineAcquisition::HasJustEnded(LiveTime now) const {
-    return !IsAcquiring() && m_ended && now - *m_ended < LatePress;
+std::optional<LiveTime> LineAcquisition::SinceItsEnd(LiveTime now) const {
+    return !IsAcquiring() && m_ended ? std::optional(now - *m_ended) : std::nullopt;
 }
 
 std::optional<float> LineAcquisition::Countdown() const {

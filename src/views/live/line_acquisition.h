@@ -127,8 +127,8 @@ public:
     const LineRules& Rules() const { return m_rules; }
     State GetState() const { return m_state; }
     bool IsAcquiring() const;
-    /// By itself; see LatePress.
-    bool HasJustEnded(LiveTime now) const;
+    /// How long ago the scan that was the last one ended by itself; nothing after a Stop.
+    std::optional<LiveTime> SinceItsEnd(LiveTime now) const;
     /// By encoder only while the records report one.
     bool CanStart() const { return m_state == State::Idle && (Setup.TimeBased || HasEncoder()); }
     bool HasEncoder() const { return m_hasEncoder.value_or(false); }

@@ -213,15 +213,19 @@ void CLiveLineScreen::FollowState() {
 /// Beyond the ends of the scan the operator is told that his way there is lost.
 void CLiveLineScreen::FollowProbe(std::optional<float> position) {
     ShowProbe(position);
-    if (!m_notice)
-        m_notice = new PictureNotice(Picture());
     const float slack = m_imperial ? 0.02F : 0.5F; // an encoder trembles
     if (position && *position > m_acquisition.Setup.Length + slack)
-        m_notice->Say(LangText(Text::BeyondScanLength), Qt::AlignRight);
+        SayOnPicture(LangText(Text::BeyondScanLength), Qt::AlignRight);
     else if (position && *position < -slack)
-        m_notice->Say(LangText(Text::BeforeScanStart), Qt::AlignLeft);
+        SayOnPicture(LangText(Text::BeforeScanStart), Qt::AlignLeft);
     else
-        m_notice->Say({});
+        SayOnPicture({});
+}
+
+void CLiveLineScreen::SayOnPicture(const QString& text, Qt::Alignment side) {
+    if (!m_notice)
+        m_notice = new PictureNotice(Picture());
+    m_notice->Say(text, side);
 }
 
 // --- What the acquisition asks for

@@ -66,6 +66,7 @@ public:
         IdLength = 1089,
         IdTimeBased = 1172,
         IdGps = 4002,
+        CmdTrigger, ///< Start, Stop or Clear by F8 or the trigger box
         CmdClose = 57602,
     };
     using State = LineAcquisition::State;
@@ -171,6 +172,7 @@ private:
     StoredRate Rate() const { return {m_kind.RateKey, RateSettings()}; }
     void FollowState();
     void FollowProbe(std::optional<float> position);
+    void SayOnPicture(const QString& text, Qt::Alignment side = Qt::AlignHCenter);
     void LiftRateLimit() override;
     void SendDataRate(int rate, bool confirm) override;
     void ZeroEncoder() override;

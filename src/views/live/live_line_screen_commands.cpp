@@ -15,15 +15,19 @@ void CLiveLineScreen::OnCommand(int id) {
         return;
     // Whoever has reached for Stop must neither clear the scan, nor begin another, nor leave.
     if (HasUnsavedWork(this)) {
-        const bool stops = id == IdStartStop || id == IDCANCEL;
-        if (stops && m_acquisition.HasJustEnded(Now())) {
+        const bool stops = id == IdStartStop || id == CmdTrigger || id == IDCANCEL;
+        const std::optional<LiveTime> ended = m_acquisition.SinceItsEnd(Now());
+        if (stops && ended && *ended < (id == IDCANCEL ? LatePress : UnseenEnd)) {
+            SayOnPicture(LangText(Text::ScanEndedByItself));
             m_late.BeginToIgnore();
             return;
         }
-        if (id == IdStartStop && !IsAcquiring() && m_late.Ignores())
+        if (stops && id != IDCANCEL && !IsAcquiring() && m_late.Ignores())
             return;
     }
-    if (id == IdStartStop)
+    if (id == IdStartStop && IsHolding())
+        BeforeLoss(this, [this] { OnStartStop(); });
+    else if (id == IdStartStop || id == CmdTrigger) // with the probe in the hand
         OnStartStop();
     else if (id == IdTimeBased)
         SetTimeBased(Control<QCheckBox>(IdTimeBased).isChecked());
@@ -43,7 +47,7 @@ void CLiveLineScreen::OnKey(InstrumentKey key) {
     if (GetState() == State::Measuring)
         return;
     if (key == InstrumentKey::F8)
-        OnCommand(IdStartStop);
+        OnCommand(CmdTrigger);
     else if (key == InstrumentKey::F9 || key == InstrumentKey::F11)
         AfterKey(*this, [this] { OnCommand(CmdOpen); });
     else if (key == InstrumentKey::F12)
@@ -68,6 +72,7 @@ void CLiveLineScreen::GoBack() {
 // --- The scan
 
 void CLiveLineScreen::OnStartStop() {
+    SayOnPicture({});
     if (IsAcquiring()) {
         m_acquisition.Stop();
         m_late.BeginToIgnore();
@@ -158,6 +163,8 @@ void CLiveLineScreen::OnSaveScan(std::function<void()> saved) {
         [this, path, saved](std::future<ScanSaved>& outcome) {
             const ScanSaved result = Settled(this, outcome.get());
             m_saved |= result.Code == ResultCode::Ok;
+            if (m_saved)
+                SayOnPicture({});
             TellScanSaved(this, *path, result);
             m_services.Camera.TellRecordingFailure();
             if (saved && result.IsWhole())

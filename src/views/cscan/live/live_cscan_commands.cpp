@@ -55,7 +55,11 @@ void CDLGT_CScan::OnCommand(int id) {
     else if (id == IdOpen || id == CmdOpen)
         OnFileOpen();
     else if (id == IdClear || id == CmdClear)
-        ClearScan();
+        return BeforeLoss(this, [this, id] {
+            ClearScan();
+            m_scanner->AfterCommand(id);
+            FollowState();
+        });
     else if (id == IdGps)
         m_services.ShowGpsData();
     else if (id == IdBack || id == CmdExit || id == IDCANCEL)
