@@ -9,6 +9,7 @@
 
 #include <QTemporaryDir>
 
+#include <cstring>
 #include <gmock/gmock.h>
 
 using enum Param;
@@ -305,6 +306,38 @@ TEST_F(SetValues, OfOtherHardwareComeBackWithIt) {
                     isType9 ? std::vector{HighCut} : std::vector<Param>());
         other.SaveToRegistry("Type8");
     }
+}
+
+TEST_F(SetValues, AFileSaysWithWhatPulseItsAScanWasMadeAlsoOnOtherHardware) {
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    info.HardwareType = 9;
+    CPulrec maker;
+    for (const auto& [param, value] :
+         {std::pair(PulseWidth, 150.0F), {PulseShape, 1}, {PulseWidth, 992}})
+        maker.ChangeParamValue(param, value);
+    ASSERT_EQ(maker.SaveSettingsFile(File(), {}), ResultCode::Ok);
+    info.HardwareType = 8;
+    const auto sentPulse = [this](CPulrec& sender) {
+        sender.SendAllParams();
+        float pulse = 0; // behind two numbers, each parameter's index and value
+        std::memcpy(&pulse, instrument.FullChannel.data() + 8 + 8 * int(PulseWidth) + 4, 4);
+        return pulse;
+    };
+    CPulrec other{ChannelKind::Live};
+    for (int visit = 0; visit < 2; ++visit) { // the second file was saved on this hardware
+        ASSERT_EQ(other.LoadSettingsFile(File()), ResultCode::Ok);
+        EXPECT_EQ(other.At(PulseWidth).GetValueText(), "5000 ");
+        EXPECT_EQ(sentPulse(other), 191) << "it can't do more";
+        ASSERT_EQ(other.SaveSettingsFile(File(), {}), ResultCode::Ok);
+    }
+    other.Unfreeze();
+    EXPECT_EQ(other.At(PulseWidth).GetValueText(), "995 ") << "for the A-scans to come";
+
+    info.HardwareType = 9;
+    CPulrec able{ChannelKind::Live};
+    ASSERT_EQ(able.LoadSettingsFile(File()), ResultCode::Ok);
+    EXPECT_EQ(sentPulse(able), 992);
 }
 
 TEST_F(SetValues, TheCutsOfTheFilterStayApart) {

@@ -73,6 +73,10 @@ std::vector<int16_t> StretchSpectrum(std::span<const int16_t> values, int length
     return stretched;
 }
 
+bool ShowsAScanOfFile(const CPulrec& channel) {
+    return channel.Freeze == FreezeMode::Frozen && TraceLogic::IsKnown(channel.RecordedAScanLogic);
+}
+
 void SettleRange(CPulrec& channel) {
     const auto [least, most] =
         RangeLimits(channel.GetParamFloat(Param::USVelocity), channel.InInches());

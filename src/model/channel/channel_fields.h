@@ -141,6 +141,12 @@ void OpenLimits(CPulrec& channel);
 
 /// Range goes as far as the sound velocity allows.
 void SettleRange(CPulrec& channel);
+/// It stands still with the A-scan that came with its settings.
+bool ShowsAScanOfFile(const CPulrec& channel);
+/// The last PulseWidth that the connected instrument can do.
+int LongestPulse();
+/// What it can't do of a settings file. The owner hears of it.
+void TellInstrumentLimits(const CPulrec& channel);
 /// LowCut stays below HighCut.
 void SettleCuts(CPulrec& channel);
 /// A readout without its gate or curve is off, and comes back with them.

@@ -153,14 +153,20 @@ void CPulrec::UpdateParamLocks() {
     UpdatePulseWidthLimit();
 }
 
-static int LongestPulse() {
+int LongestPulse() {
     return CurrentInstrument().IsType9() ? 1991 : 191;
 }
 
 void CPulrec::UpdatePulseWidthLimit() {
     const int last = GetParamInt(PulseShape) == 0 ? 112 : LongestPulse();
-    // A recording says how it was made, also when another instrument is connected now.
-    At(PulseWidth).SetMax(float(Recorded ? std::max(last, GetParamInt(PulseWidth)) : last));
+    // What was recorded says how it was made, also when another instrument is connected now.
+    const bool shown = Recorded || ShowsAScanOfFile(*this);
+    At(PulseWidth).SetMax(float(shown ? std::max(last, GetParamInt(PulseWidth)) : last));
+}
+
+void TellInstrumentLimits(const CPulrec& channel) {
+    if (const std::vector<Param> limited = channel.LimitedByInstrument(); !limited.empty())
+        Send(channel.OwnerWindow(), {MessageId::LimitedByInstrument, 0, limited});
 }
 
 std::vector<Param> CPulrec::LimitedByInstrument() const {

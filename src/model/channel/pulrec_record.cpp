@@ -500,8 +500,8 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
         UpdateGateALimits();
     m_savedInModes = Recorded ? 0 : ModesThatCover(*this);
     ApplyAllChanges(*this);
-    if (const std::vector<Param> limited = LimitedByInstrument(); !limited.empty())
-        Send(m_ownerWindow, {MessageId::LimitedByInstrument, 0, limited});
+    if (!ShowsAScanOfFile(*this)) // else when the instrument takes over
+        TellInstrumentLimits(*this);
 }
 
 ResultCode CPulrec::LoadSettingsFile(const QString& path, CameraFrameSet* cameraFrames) {

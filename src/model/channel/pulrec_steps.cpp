@@ -246,10 +246,16 @@ void CPulrec::OnGainChanged() {
 }
 
 void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
+    // The A-scan of a file makes room for new ones.
+    const bool leavesFile = !Recorded && state != FreezeMode::Frozen && ShowsAScanOfFile(*this);
     if (!Recorded && state != FreezeMode::Frozen)
-        RecordedAScanLogic = -1; // the A-scan of the file makes room for new ones
+        RecordedAScanLogic = -1;
     Freeze = state;
     NextFreeze = next;
+    if (leavesFile) {
+        UpdatePulseWidthLimit();
+        TellInstrumentLimits(*this);
+    }
     Send(m_ownerWindow, {MessageId::ParamValue, int(FreezeState)});
     SendValue(FreezeState, float(int(state)));
     ApplyParamChanges();
