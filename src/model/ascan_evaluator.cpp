@@ -44,7 +44,7 @@ CAScanEvaluator::CAScanEvaluator(const CPulrec& channel)
     m_params.ZoneA = channel.GetGainZoneA();
     m_params.ZoneB = channel.GetGainZoneB();
     m_params.Logic = channel.AScanLogic;
-    if (channel.StandardLevelOn)
+    if (channel.HasStandardLevel())
         m_standardLevel = channel.StandardLevel;
     m_standardDownwards = channel.IsGateABelowZeroLine();
     m_preciseTimes = channel.GetTOFAccuracy() != 0;

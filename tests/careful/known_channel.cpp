@@ -75,7 +75,7 @@ float KnownChannel::Shown(Param param) const {
     return param == OwnGainA        ? m_channel->AGainOn
            : param == OwnGainB      ? m_channel->BGainOn
            : param == PrfLock       ? !m_channel->PrfEnabled
-           : param == StandardLevel ? m_channel->StandardLevelOn
+           : param == StandardLevel ? m_channel->HasStandardLevel()
                                     : m_channel->GetParamFloat(param);
 }
 

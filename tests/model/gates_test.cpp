@@ -119,7 +119,7 @@ TEST(Gates, ComeBackWithTheRangeWhileTheStandardLevelIsOn) {
         channel.ChangeParamValue(param, before);
         EXPECT_EQ(channel.GetParamFloat(aStart), 10);
         EXPECT_EQ(channel.GetParamFloat(aWidth), 20);
-        EXPECT_TRUE(channel.StandardLevelOn);
+        EXPECT_TRUE(channel.HasStandardLevel());
     }
     channel.ChangeParamValue(aStart, 500);
     EXPECT_EQ(channel.GetParamFloat(aStart), 80) << "its echo has to stay in sight";

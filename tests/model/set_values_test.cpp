@@ -445,38 +445,44 @@ TEST_F(SetValues, TheExtendedViewIsNoRange) {
 TEST_F(SetValues, TheStandardLevelRestsWithoutItsGateAndWhilePointsAreRecorded) {
     channel.EnableStandardLevel(true);
     channel.ChangeParamValue(aSwitch, 0);
-    EXPECT_FALSE(channel.StandardLevelOn);
+    EXPECT_FALSE(channel.HasStandardLevel());
     Reenter();
     Save();
     Open();
     channel.ChangeParamValue(aSwitch, 1);
-    EXPECT_TRUE(channel.StandardLevelOn);
+    EXPECT_TRUE(channel.HasStandardLevel());
     channel.StepParamDown(DACMode);
-    EXPECT_FALSE(channel.StandardLevelOn);
+    EXPECT_FALSE(channel.HasStandardLevel());
     channel.StepParamDown(DACMode);
-    EXPECT_TRUE(channel.StandardLevelOn);
+    EXPECT_TRUE(channel.HasStandardLevel());
     channel.SetChoice(DisplayMode::FullWave);
     for (const DisplayMode display : {DisplayMode::Logarithmic, DisplayMode::FullWave}) {
         channel.ChangeParamValue(Display, ValueOf(display));
-        EXPECT_EQ(channel.StandardLevelOn, display == DisplayMode::FullWave);
+        EXPECT_EQ(channel.HasStandardLevel(), display == DisplayMode::FullWave);
         Reenter();
     }
     for (const auto& [param, value] : {std::pair(bSwitch, 1), {bStart, 20}, {bWidth, 10}})
         channel.ChangeParamValue(param, float(value));
     channel.SetGateBView(true);
-    channel.RecheckDacGateGain();
-    EXPECT_FALSE(channel.StandardLevelOn) << "gate A is out of sight";
+    EXPECT_FALSE(channel.HasStandardLevel()) << "gate A is out of sight";
     channel.ChangeParamValue(Range, 50);
-    EXPECT_TRUE(channel.StandardLevelOn);
+    EXPECT_TRUE(channel.HasStandardLevel());
+    channel.ChangeParamValue(DisplayDelay, 15);
+    EXPECT_FALSE(channel.HasStandardLevel()) << "the display begins behind gate A";
+    channel.SetGateAView(true);
+    EXPECT_TRUE(channel.HasStandardLevel()) << "gate A fills the display";
+    channel.SetGateAView(false);
+    channel.ChangeParamValue(DisplayDelay, 0);
+    EXPECT_TRUE(channel.HasStandardLevel());
     channel.ChangeParamValue(aSwitch, 0);
     channel.EnableStandardLevel(false);
     channel.ChangeParamValue(aSwitch, 1);
-    EXPECT_FALSE(channel.StandardLevelOn) << "switched off meanwhile";
+    EXPECT_FALSE(channel.HasStandardLevel()) << "switched off meanwhile";
     Save();
     channel.EnableStandardLevel(true);
     channel.ChangeParamValue(aSwitch, 0);
     Open();
-    EXPECT_FALSE(channel.StandardLevelOn) << "the file has none";
+    EXPECT_FALSE(channel.HasStandardLevel()) << "the file has none";
 }
 
 TEST_F(SetValues, TheDelaysOfAnEarlierVersionComeBackWhenItsInterfaceGateEnds) {
@@ -506,7 +512,7 @@ TEST_F(SetValues, StandardLevelAndPulseRateLockOutlastARestart) {
     channel.SaveToRegistry("Set-up");
     CPulrec next{ChannelKind::Live};
     next.LoadFromRegistry("Set-up");
-    EXPECT_TRUE(next.StandardLevelOn);
+    EXPECT_TRUE(next.HasStandardLevel());
     EXPECT_FALSE(next.PrfEnabled);
     EXPECT_FALSE(next.At(PRF).IsEnabled());
 }

@@ -30,7 +30,7 @@ void OwnReject(Channel& c, Visit&& visit) {
 /// What belongs to the whole set-up, and no parameter tells.
 template <class Channel, class Visit>
 void SetUpSwitches(Channel& c, Visit&& visit) {
-    bool level = c.StandardLevelOn || c.StandardLevelRests;
+    bool level = c.StandardLevelOn;
     visit(level, "StandardLevelOn", level);
     if constexpr (!std::is_const_v<Channel>)
         c.EnableStandardLevel(level);

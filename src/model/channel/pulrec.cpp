@@ -53,7 +53,6 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     AutoGainRunning = other.AutoGainRunning;
     StandardLevel = other.StandardLevel;
     StandardLevelOn = other.StandardLevelOn;
-    StandardLevelRests = other.StandardLevelRests;
     TemplateMode = other.TemplateMode;
     TemplateLoaded = other.TemplateLoaded;
     ReadoutsOn = other.ReadoutsOn;

@@ -192,8 +192,8 @@ public:
     void CaptureStandardLevel();
     void EnableStandardLevel(bool on);
     bool CanUseStandardLevel() const;
-    /// It rests while gate A can't measure it, or points of a curve are recorded.
-    void SettleStandardLevel();
+    /// It is on, and in force: it rests while gate A can't measure it, or points are recorded.
+    bool HasStandardLevel() const;
     bool DefineFromHalfAmplitudeWidth();
     /// APIK holds for the range at which it was defined: the longer that is, the more the points of
     /// the display widen an echo. It lapses with another range, and rests in a gate view.
@@ -377,7 +377,7 @@ public:
     bool AutoGainRunning = false;
     int AutoGainRounds = 0;
     float StandardLevel = 0;
-    bool StandardLevelOn = false, StandardLevelRests = false;
+    bool StandardLevelOn = false; ///< was switched on; HasStandardLevel tells what is in force
     bool TemplateMode = false;
     bool TemplateLoaded = false;
     bool ReadoutsOn = false;

@@ -372,7 +372,6 @@ void CPulrec::ApplyDacMode(DacMode mode) {
     default:
         break;
     }
-    SettleStandardLevel();
     UpdateGateALimits();
     SendChangedTcg();
     UpdateParamLocks();
@@ -414,7 +413,6 @@ void CPulrec::RecheckDacGateGain() {
         MarkParamChanged(Param::DACMode);
     }
     UpdateGateALimits();
-    SettleStandardLevel();
 }
 
 void CPulrec::AllowDacTcgSwitch() {

@@ -62,7 +62,6 @@ void CPulrec::CaptureStandardLevel() {
 
 void CPulrec::EnableStandardLevel(bool on) {
     StandardLevelOn = on;
-    StandardLevelRests = false;
     if (on && !Recorded)
         StandardLevel = float(GetAppPreferences().PeakCorrectionPercent) / 100;
 }
@@ -71,10 +70,8 @@ bool CPulrec::CanUseStandardLevel() const {
     return GetParamInt(Param::aSwitch) == 1 && IsGateInRange(0) && StandardLevel > 0;
 }
 
-void CPulrec::SettleStandardLevel() {
-    const bool wanted = StandardLevelOn || StandardLevelRests;
-    StandardLevelOn = wanted && CanUseStandardLevel() && GetDacMode() != DacMode::Recording;
-    StandardLevelRests = wanted && !StandardLevelOn;
+bool CPulrec::HasStandardLevel() const {
+    return StandardLevelOn && CanUseStandardLevel() && GetDacMode() != DacMode::Recording;
 }
 
 // --- Half-amplitude width of a peak-hold envelope

@@ -247,7 +247,7 @@ bool CPulrec::UpdateGateALimits() {
         return false;
     CPulrecParam& start = At(Param::aStart);
     CPulrecParam& width = At(Param::aWidth);
-    if (StandardLevelOn) {
+    if (HasStandardLevel()) {
         // The echo at the standard level has to stay in sight. A gate that another display leaves
         // outside waits there for the old one.
         const auto from = float(DisplayStart(*this));

@@ -212,7 +212,6 @@ void ReadLastFields(FileReader& file, CPulrec& channel) {
     if (atEnd())
         return;
     channel.StandardLevelOn = file.Read<int32_t>();
-    channel.StandardLevelRests = false; // that of the set-up before
     channel.StandardLevel = ReadNumber(file);
     if (atEnd())
         return;
@@ -328,7 +327,7 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     if (options.CameraFrames)
         WriteCameraFrameBlock(file, options.CameraFrames);
     file.Write(int32_t(GetTOFAccuracy()));
-    file.Write(int32_t(StandardLevelOn || StandardLevelRests));
+    file.Write(int32_t(StandardLevelOn));
     file.Write(StandardLevel);
     ChannelFields::DacLock(*this, write);
     file.Write(int32_t(PrfEnabled));
@@ -495,7 +494,6 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
         Instrument()->SendIEGate(GetIESampleCount());
     if (!Recorded)
         SetDacGateGainMode(CanRecordDacPoint());
-    SettleStandardLevel();
     if (!Recorded)
         UpdateGateALimits();
     m_savedInModes = Recorded ? 0 : ModesThatCover(*this);

@@ -320,7 +320,6 @@ void CPulrec::LoadFromRegistry(const QString& context) {
     SetDacGateGainMode(CanRecordDacPoint());
     key.ReadInt(SavedInModesName, m_savedInModes);
     SetPRFEnabled(PrfEnabled);
-    SettleStandardLevel();
     UpdateGateALimits();
     SendGainZoneAUpdate();
     SendGainZoneBUpdate();

@@ -28,11 +28,7 @@ constexpr FollowUp GateA = [](CPulrec& c, Change&) { c.UpdateGates(CPulrec::BitG
 constexpr FollowUp GateB = [](CPulrec& c, Change&) { c.UpdateGates(CPulrec::BitGateB); };
 constexpr FollowUp GateIE = [](CPulrec& c, Change&) { c.UpdateGates(CPulrec::BitGateIE); };
 constexpr FollowUp AllGates = [](CPulrec& c, Change&) { c.UpdateGates(CPulrec::AllGates); };
-constexpr FollowUp GateALimits = [](CPulrec& c, Change&) {
-    if (c.StandardLevelRests) // gate A may be in sight again
-        c.SettleStandardLevel();
-    c.UpdateGateALimits();
-};
+constexpr FollowUp GateALimits = [](CPulrec& c, Change&) { c.UpdateGateALimits(); };
 constexpr FollowUp DacTable = [](CPulrec& c, Change&) { c.RebuildDacTable(); };
 constexpr FollowUp DacGateGain = [](CPulrec& c, Change&) { c.RecheckDacGateGain(); };
 constexpr FollowUp DgsCurves = [](CPulrec& c, Change&) { c.RecomputeDgsCurves(); };
@@ -44,7 +40,6 @@ constexpr FollowUp SendCut = [](CPulrec& c, Change&) { c.SendHighCut(); };
 constexpr FollowUp SendLowCut = [](CPulrec& c, Change&) { c.FixZeroLowCut(); };
 constexpr FollowUp PulseWidthLimit = [](CPulrec& c, Change&) { c.UpdatePulseWidthLimit(); };
 constexpr FollowUp AlarmPage = [](CPulrec& c, Change&) { c.UpdateAlarmPage(); };
-constexpr FollowUp LevelRests = [](CPulrec& c, Change&) { c.SettleStandardLevel(); };
 constexpr FollowUp NewDacMode = [](CPulrec& c, Change&) { c.ApplyDacMode(c.GetDacMode()); };
 
 constexpr FollowUp MarkIfRecorded = [](CPulrec& c, Change& change) {
@@ -309,7 +304,7 @@ constexpr Row Table[] = {
       GateALimits}},
     {DisplayDelay, {AllGates, DacTable, Thaw, Mark, GateALimits}},
     {Reject, {Mark}},
-    {Display, {ChangeDisplay, LevelRests, DacTable, Mark}},
+    {Display, {ChangeDisplay, DacTable, Mark}},
     {HighFFT, {SpectrumLimits, SpectrumLength, Mark}},
     {LowFFT, {ChooseInstead, SpectrumLimits, SpectrumLength, Mark}},
     {ProbeDelay, {AllGates, DacTable, ThawForProbeDelay, MarkIfRecorded}},

@@ -85,7 +85,7 @@ struct ButtonRules {
                 Channel.GetParamFloat(Param::Averaging) > 1};
     }
     ButtonState StandardLevel() const {
-        const bool on = Channel.StandardLevelOn; // some scans need it off, so that always works
+        const bool on = Channel.HasStandardLevel(); // some scans need it off, so that always works
         return Tool(Screen.Source != ChannelSource::Recording && !Template &&
                         (on || (CanUseStandardLevel() && !Recording)),
                     on);
@@ -150,7 +150,7 @@ ButtonState StateOf(PulserButton button, const CPulrec& channel, const ScreenSta
                        !channel.PrfEnabled);
     case PulserButton::Reference:
         return is.Tool(is.CanShowLogarithmic(),
-                       screen.LogarithmicReference && !channel.StandardLevelOn);
+                       screen.LogarithmicReference && !channel.HasStandardLevel());
     case PulserButton::GainA:
         return is.GateGain(CPulrec::BitGateA, channel.HasGateGain(CPulrec::BitGateA), Popup::GainA);
     case PulserButton::GainB:
@@ -231,7 +231,7 @@ ReferenceView ReferenceViewOf(const CPulrec& channel, const ScreenState& screen)
         return ReferenceView::Hidden;
     if (is.Spectrum)
         return ReferenceView::RF;
-    if (channel.StandardLevelOn)
+    if (channel.HasStandardLevel())
         return is.CanUseStandardLevel() ? ReferenceView::StandardLevel : ReferenceView::Hidden;
     return screen.LogarithmicReference && is.CanShowLogarithmic() ? ReferenceView::Logarithmic
                                                                   : ReferenceView::Hidden;

@@ -84,11 +84,11 @@ void CPulrecDlg::Run(PulserButton button) {
         return channel.SetPRFEnabled(!channel.PrfEnabled);
     case PulserButton::Reference:
         parts.State.LogarithmicReference =
-            !parts.State.LogarithmicReference || channel.StandardLevelOn;
+            !parts.State.LogarithmicReference || channel.HasStandardLevel();
         return SetStandardLevel(false);
     case PulserButton::StandardLevel:
         parts.State.LogarithmicReference = false;
-        return SetStandardLevel(!channel.StandardLevelOn);
+        return SetStandardLevel(!channel.HasStandardLevel());
     case PulserButton::MeasurementTools:
         parts.Tools.Run(this, channel, FindControl(int(button)));
         return parts.Pages.TakeParametersBack();

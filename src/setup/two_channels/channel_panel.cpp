@@ -144,7 +144,7 @@ void CCTL_ChannelSettings::Refresh() {
     }
     m_tofdBase.setVisible(m_entry.StripType == int(StripType::Tofd));
     m_standardLevel.setEnabled(channel.CanUseStandardLevel());
-    m_standardLevel.setChecked(channel.CanUseStandardLevel() && channel.StandardLevelOn);
+    m_standardLevel.setChecked(channel.HasStandardLevel());
 
     const int decimals = channel.InInches() ? 2 : GetAppPreferences().IncrementLength() < 1 ? 1 : 0;
     m_offsetText.setText(QStringLiteral("%1: %2 %3")

@@ -118,7 +118,7 @@ void LineScanReportWriter::AddStandardLevel() {
     m_printer.SetFontStyle(BoldFont);
     m_printer.AddText(LangText(Text::StandardLevelItem));
     m_printer.SetFontStyle(PlainFont);
-    AddLine(QStringLiteral(": ") + OnOrOff(m_scan.BaseSettings().StandardLevelOn));
+    AddLine(QStringLiteral(": ") + OnOrOff(m_scan.BaseSettings().HasStandardLevel()));
 }
 
 void LineScanReportWriter::AddGpsPosition() {

@@ -7,7 +7,7 @@
 void PrepareForEditing(CPulrec& settings, const CPulrec& recorded, CAScan shown) {
     settings.DgsData().CopyFrom(recorded.DgsData()); // for reports and saved settings
     settings.PreDgsHive = recorded.PreDgsHive;
-    if (settings.StandardLevelOn) { // or no change of the gain would be seen
+    if (settings.HasStandardLevel()) { // or no change of the gain would be seen
         settings.SetParamValue(Param::Gain, shown.GetProcParams().Gain);
         CAScanProcParams params;
         params.Fixed = PP_NO_STANDARD_LEVEL;
@@ -25,7 +25,7 @@ void TakeSeenEchoAsLevel(CPulrec& settings) {
     settings.EvaluateGates(seen);
     if (HasFlank(seen.GateA))
         settings.CaptureStandardLevel();
-    settings.StandardLevelOn = levelOn && settings.CanUseStandardLevel();
+    settings.StandardLevelOn = levelOn;
 }
 
 ScanSettingsEdit::ScanSettingsEdit(LineScanData& scan, int column) : m_scan(scan) {
@@ -52,7 +52,7 @@ bool ScanSettingsEdit::Commit() {
         base.CopyFrom(m_settings);
         return true;
     }
-    if (!base.StandardLevelOn)
+    if (!base.HasStandardLevel())
         base.SetCurrentAScan(m_settings.CurrentAScan());
-    return !base.StandardLevelOn;
+    return !base.HasStandardLevel();
 }

@@ -4,7 +4,7 @@ StripEditRecord MakeStripEditRecord(const StripInspection& inspection, int index
     const Strip& strip = inspection.Strips[size_t(index)];
     const bool levelPossible = strip.Settings().CanUseStandardLevel();
     return {.Hidden = strip.Hidden,
-            .StandardLevel = strip.Settings().StandardLevelOn && levelPossible,
+            .StandardLevel = strip.Settings().HasStandardLevel(),
             .Type = strip.Type(),
             .StripIndex = index,
             .Channel = strip.Entry().Channel,

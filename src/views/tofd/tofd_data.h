@@ -131,7 +131,7 @@ public:
     // --- Gains
     /// After a change of settings or segments: the gains of the lines, and the picture.
     void Reevaluate();
-    bool IsStandardLevelOn() const { return BaseSettings().StandardLevelOn; }
+    bool IsStandardLevelOn() const { return BaseSettings().HasStandardLevel(); }
     bool CanUseStandardLevel() const override;
     void SetStandardLevel(bool on);
 

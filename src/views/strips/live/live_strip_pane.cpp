@@ -11,7 +11,7 @@ LiveStripPane::LiveStripPane(CPulrec& settings, QWidget* parent) : QWidget(paren
     AScan.AttachPulrec(&settings);
     AScan.DisableIEGateDrag();
     StandardLevel.setText(LangText(Text::StandardLevelItem));
-    StandardLevel.setChecked(settings.StandardLevelOn);
+    StandardLevel.setChecked(settings.HasStandardLevel());
     m_caption.setAlignment(Qt::AlignCenter);
     m_caption.hide();
 }

@@ -101,7 +101,7 @@ private:
             cells << LangText(Text::TofdBase) + QStringLiteral(": ") +
                          SpacedLength(strip.Entry().TofdBase, m_inspection.Imperial);
         cells << LangText(Text::StandardLevel) + QStringLiteral(": ") +
-                     OnOrOff(strip.Settings().StandardLevelOn);
+                     OnOrOff(strip.Settings().HasStandardLevel());
         if (HasProbeOffsets())
             cells << Labelled(Text::Offset,
                               SpacedLength(strip.Entry().Offset, m_inspection.Imperial));

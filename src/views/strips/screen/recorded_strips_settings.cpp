@@ -106,7 +106,7 @@ void CDLG_MultiStripPP::EditSettings(int index, int column, std::optional<Column
     auto settings = std::make_unique<CPulrec>();
     settings->CopyFrom(segment ? strip.GetSampleSettings(column) : strip.Settings());
     const float gain = settings->GetParamFloat(Param::Gain);
-    const bool levelWasOn = settings->StandardLevelOn;
+    const bool levelWasOn = settings->HasStandardLevel();
     CAScan shown = strip.GetAScan(column);
     settings->ProcessAScan(shown);
     PrepareForEditing(*settings, strip.Settings(), shown);
@@ -129,7 +129,7 @@ void CDLG_MultiStripPP::EditSettings(int index, int column, std::optional<Column
         settings->LeaveFreeze();
         if (!segment)
             TakeSeenEchoAsLevel(*settings);
-        if (levelWasOn && settings->StandardLevelOn)
+        if (levelWasOn && settings->HasStandardLevel())
             settings->SetParamValue(Param::Gain, gain);
         ChangeStrip(index, [&] {
             if (!segment)

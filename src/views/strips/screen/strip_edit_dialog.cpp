@@ -167,6 +167,6 @@ void CDLG_StripEdit::Apply(StripEditRecord::Change change) {
     m_record.Changed = change;
     emit Changed(StripEditRecord(m_record));
     if (change == StripEditRecord::Restore)
-        m_record.StandardLevel = m_settings.StandardLevelOn;
+        m_record.StandardLevel = m_settings.HasStandardLevel();
     ShowStates();
 }

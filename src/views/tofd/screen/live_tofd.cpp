@@ -228,7 +228,7 @@ void CTOFDDlg::EnableControls() {
     for (const int id : {IdMappingLabel, IdMapping})
         EnableControl(id, IsAtRest());
     m_menu.EnableItem(CmdStandardLevel, IsAtRest() && m_channel.CanUseStandardLevel());
-    m_menu.CheckItem(CmdStandardLevel, m_channel.StandardLevelOn);
+    m_menu.CheckItem(CmdStandardLevel, m_channel.HasStandardLevel());
     m_picture.SetFollowing(IsAcquiring());
     CDLGT_BaseScan::EnableControls();
 }
