@@ -1,6 +1,7 @@
 #include "careful/evaluation_walk.h"
 
 #include "careful/pulser_hands.h"
+#include "setup/curve_dialog.h"
 
 namespace {
 
@@ -38,6 +39,7 @@ constexpr Watched WatchedParams[] = {
     {Param::UseThickness, "UseThickness"},
     {Param::UseDiameter, "UseDiameter"},
     {Param::Angle, "Angle"},
+    {Param::DACMode, "DACMode"},
 };
 
 const Watched* WatchedCalled(const QString& name) {
@@ -53,8 +55,28 @@ ParamValues ValuesOf(const CPulrec& channel) {
     return values;
 }
 
+/// For an angled beam. What wasn't chosen may follow, as a tube has a wall.
+void ChooseSurface(CPulrecDlg& screen, const EvaluationWindow::ChosenSurface& surface,
+                   Answers& answers, ParamValues& taken) {
+    answers.Surface = surface.Button;
+    answers.SurfaceSize = float(surface.Size);
+    if (screen.Channel().GetParamInt(Param::Angle) == 0 ||
+        !PulserHands{screen}.Press(PulserButton::MeasurementTools))
+        return;
+    PulserOperator::Settle();
+    for (const Param param :
+         {Param::UseDiameter, Param::UseThickness, Param::Diameter, Param::Thickness})
+        taken[param] = screen.Channel().GetParamFloat(param);
+    const bool curved = surface.Button == CCurveDlg::Curved;
+    if (surface.Button == CCurveDlg::Flat || curved)
+        taken[Param::UseDiameter] = curved;
+    else
+        taken[Param::UseThickness] = surface.Button == CCurveDlg::Walled;
+}
+
 /// Types them, one after the other, and ends the screen. Gives what it has taken.
-std::optional<ParamValues> TypeAll(CPulrecDlg& screen, const EvaluationWindow::Change& change) {
+std::optional<ParamValues> TypeAll(CPulrecDlg& screen, const EvaluationWindow::Change& change,
+                                   Answers& answers) {
     PulserOperator::Settle();
     ParamValues taken;
     for (const auto& [param, value] : change.Wanted) {
@@ -62,6 +84,8 @@ std::optional<ParamValues> TypeAll(CPulrecDlg& screen, const EvaluationWindow::C
             taken[param] = screen.Channel().At(param).RoundTyped(value);
         PulserOperator::Settle();
     }
+    if (change.Surface)
+        ChooseSurface(screen, *change.Surface, answers, taken);
     const QPointer shown(&screen);
     if (change.Approve)
         screen.Control<QAbstractButton>(int(PulserButton::Next)).click();
@@ -75,13 +99,27 @@ std::optional<ParamValues> TypeAll(CPulrecDlg& screen, const EvaluationWindow::C
 
 } // namespace
 
+static const std::map<QString, int>& SurfaceButtons() {
+    static const std::map<QString, int> buttons = {{"flat", CCurveDlg::Flat},
+                                                   {"tube", CCurveDlg::Curved},
+                                                   {"endless", CCurveDlg::Endless},
+                                                   {"wall", CCurveDlg::Walled}};
+    return buttons;
+}
+
+/// Each echo of the first channel is brought to the same height.
+static bool HasLevel(const EvaluationWindow::Choices& chosen, size_t channel) {
+    const auto level = chosen.find(StandardLevelChoice);
+    return channel == 0 && level != chosen.end() && level->second != 0;
+}
+
 std::optional<ParamValues> EvaluationWindow::TypeSettings(const Change& change, Answers& answers,
                                                           const std::function<void()>& bringUp) {
     std::optional<ParamValues> taken;
     answers.Own = [&](QDialog& dialog) {
         auto* screen = dynamic_cast<CPulrecDlg*>(&dialog);
         if (screen)
-            taken = TypeAll(*screen, change);
+            taken = TypeAll(*screen, change, answers);
         return screen != nullptr;
     };
     bringUp();
@@ -189,11 +227,15 @@ double EvaluationWalk::ChannelNotes::EndOfSegment(double start, double end) cons
 /// Types what he has in mind into the settings of the whole channel, or of a new segment.
 void EvaluationWalk::ChangeSettings(Shown& at, EvaluationWindow::Change change) {
     ChannelNotes& notes = at.Has.Channels[change.Channel];
+    const bool hasLevel = HasLevel(at.Has.Chosen, change.Channel);
+    if (hasLevel && change.End)
+        return; // segments aren't offered
     if (change.End)
         change.End = notes.EndOfSegment(change.Place, *change.End);
     if (change.End && *change.End < change.Place + 3)
         return; // there is no room for it
     change.Wanted = std::exchange(m_inMind, {});
+    change.Surface = std::exchange(m_surfaceInMind, {});
     ParamValues set = change.End || at.Window->TakesThoseOfThePlace()
                           ? notes.SetAt(change.Place + 0.01)
                           : notes.Whole;
@@ -202,7 +244,11 @@ void EvaluationWalk::ChangeSettings(Shown& at, EvaluationWindow::Change change) 
         return;
     if (at.Window->DropsCursors())
         at.Has.Cursors.clear();
+    if (hasLevel)
+        taken->erase(Param::Gain); // it has moved the level
     taken->merge(set);
+    if (hasLevel && taken->at(Param::aSwitch) == 0)
+        at.Has.Chosen.erase(StandardLevelChoice); // nothing is left to be brought there
     if (change.End) {
         notes.Segments.push_back({change.Place, *change.End, *taken});
     } else {
@@ -253,6 +299,9 @@ std::optional<Fault> EvaluationWalk::Do(const Step& step) {
     if (const Watched* watched = WatchedCalled(step.What)) {
         const bool inches = watched->IsLength && m_case.Imperial;
         m_inMind[watched->Id] = float(inches ? step.Value / 25.4 : step.Value);
+    } else if (const auto button = SurfaceButtons().find(step.What);
+               button != SurfaceButtons().end()) {
+        m_surfaceInMind = {button->second, step.Value / (m_case.Imperial ? 25.4 : 1)};
     } else if (is("whole") || is("drop")) {
         ChangeSettings(at, {.Channel = channel, .Place = place, .Approve = is("whole")});
     } else if (is("segment") || is("wideSegment")) {
@@ -267,8 +316,11 @@ std::optional<Fault> EvaluationWalk::Do(const Step& step) {
         notes.ForgetSegmentAt(place);
     } else if (is("restore")) {
         // "Off" does nothing while the whole is as recorded.
-        if (notes.WholeIsChanged && at.Window->Restore(channel))
+        if (notes.WholeIsChanged && at.Window->Restore(channel)) {
             notes = {notes.AsRecorded, notes.AsRecorded};
+            if (channel == 0)
+                at.Has.Chosen.erase(StandardLevelChoice);
+        }
     } else if (is("flip")) {
         at.Window->Flip();
     } else if (is("cursors")) {
@@ -338,8 +390,10 @@ std::optional<Fault> EvaluationWalk::Compare(const Shown& at) {
         const auto display = DisplayMode(int(set.at(Param::Display)));
         const bool hasDepths =
             IsRectified(display) || (display == DisplayMode::RF && at.Has.Known->HalfWave > 0);
-        if (!hasDepths || set.at(Param::aSwitch) == 0 || set.at(Param::Reject) > 0)
-            continue;
+        if (!hasDepths || set.at(Param::aSwitch) == 0 || set.at(Param::Reject) > 0 ||
+            HasLevel(at.Has.Chosen, place.Channel) ||
+            DacMode(int(set.at(Param::DACMode))) == DacMode::Tcg)
+            continue; // the heights aren't those of the gain
         ScanSettings measured =
             SettingsFrom([&](Param param) { return set.at(param); }, m_case.Imperial ? 25.4 : 1);
         measured.AtFlank |= at.Has.Known->AlwaysAtFlank;
@@ -348,6 +402,9 @@ std::optional<Fault> EvaluationWalk::Compare(const Shown& at) {
         m_compared += verdict.IsCertain;
         if (verdict.Wrong)
             return verdict.Wrong;
+        if (verdict.IsCertain && place.Depth)
+            if (auto fault = CompareReadouts(at, place, set, measured))
+                return fault;
     }
     return {};
 }

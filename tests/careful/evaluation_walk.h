@@ -8,6 +8,9 @@
 
 #include <map>
 
+/// Among EvaluationWindow::Choices: of the first channel.
+inline const QString StandardLevelChoice = QStringLiteral("standardLevel");
+
 /// Values of a channel, in its unit.
 using ParamValues = std::map<Param, float>;
 
@@ -23,11 +26,17 @@ public:
 
     /// What is to be changed: the settings of a whole channel, on the A-scan of this place, or with
     /// an end those of a new segment.
+    /// In the dialog of curved surfaces, by its buttons.
+    struct ChosenSurface {
+        int Button = 0;
+        double Size = 0; ///< of the wall or the tube, in the channel's unit
+    };
     struct Change {
         size_t Channel = 0;
         double Place = 0;
         std::optional<double> End = {};
         ParamValues Wanted = {};
+        std::optional<ChosenSurface> Surface = {};
         bool Approve = true;
     };
     /// Gives what was accepted of it; nothing when it could not be approved.
@@ -54,6 +63,8 @@ public:
 
     virtual std::vector<SeenPlace> LookAt() const = 0;
     virtual const CPulrec& SettingsAt(const SeenPlace& place) const = 0;
+    /// As its pane shows it; only where readouts are to be compared, too.
+    virtual std::optional<CAScan> AScanAt(const SeenPlace& /*place*/) const { return {}; }
     /// The value changes only with the channel's settings.
     virtual bool IsSetting(Param /*param*/) const { return true; }
 
@@ -142,6 +153,8 @@ private:
     void ChangeSettings(Shown& at, EvaluationWindow::Change change);
     std::optional<Fault> DragGate(Shown& at, size_t channel, double place);
     std::optional<Fault> Compare(const Shown& at);
+    std::optional<Fault> CompareReadouts(const Shown& at, const SeenPlace& place,
+                                         const ParamValues& set, ScanSettings measured);
 
     const LiveCase m_case;
     const std::vector<RecordedFile>& m_recorded;
@@ -153,5 +166,6 @@ private:
     size_t m_at = 0, m_channel = 0; ///< the window and the channel in which he works
     std::map<int, Notes> m_files;
     ParamValues m_inMind; ///< what he is going to type
+    std::optional<EvaluationWindow::ChosenSurface> m_surfaceInMind;
     int m_taken = 0, m_compared = 0;
 };

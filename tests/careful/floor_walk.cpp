@@ -111,6 +111,8 @@ bool FloorWalk::Open(const QString& path) {
 }
 
 Finding FloorWalk::SurfaceUnder(const ScanSettings& settings, const Leg& leg) const {
+    if (leg.From == leg.To)
+        return {Finding::Nothing}; // it waits beside the floor
     return FirstIn(settings.Search, settings.Shown,
                    FloorBehind(leg.Water).Echoes({leg.To, Across, 0}));
 }

@@ -40,14 +40,53 @@ public:
         return PlacesOf(*m_screen.Inspection(), Unit());
     }
     const CPulrec& SettingsAt(const SeenPlace& place) const override {
-        const Strip& strip = m_screen.Inspection()->Strips[place.Channel];
-        return strip.GetSampleSettings(
-            strip.ColumnAt(float((place.Where.Along - place.Where.Reach) / Unit())));
+        return StripOf(place).GetSampleSettings(ColumnOf(place));
+    }
+    std::optional<CAScan> AScanAt(const SeenPlace& place) const override {
+        CAScan scan = StripOf(place).GetAScan(ColumnOf(place));
+        SettingsAt(place).EvaluateGates(scan);
+        return scan;
+    }
+    void Use(const Step& step, Choices& chosen, Answers&) override {
+        StripEditRecord record = MakeStripEditRecord(*m_screen.Inspection(), 0);
+        if (step.What != StandardLevelChoice || record.StandardLevelLocked)
+            return;
+        record.StandardLevel = step.Value != 0;
+        record.Changed = StripEditRecord::Level;
+        m_screen.ApplyStripEdit(record);
+        chosen[StandardLevelChoice] = step.Value;
+    }
+    std::optional<Fault> Check(const Choices& chosen) const override {
+        const auto set = chosen.find(StandardLevelChoice);
+        const Strip& strip = m_screen.Inspection()->Strips[0];
+        const double level = double(strip.Settings().StandardLevel);
+        if (set == chosen.end())
+            return {};
+        if (strip.Settings().StandardLevelOn != (set->second != 0))
+            return Fault{"the standard level in strips", QString("it was %1").arg(set->second)};
+        for (int column = 2; set->second != 0 && column < strip.Count(); column += 7) {
+            CAScan scan = strip.GetAScan(column);
+            if (!strip.Settings().EvaluateGates(scan) || scan.GateA.FlankPos < 0)
+                continue;
+            if (std::abs(double(scan.GateA.PeakAmp) - level) > 0.05)
+                return Fault{"an echo beside the standard level in strips",
+                             QString("in column %1 it is %2 high, and %3 is right")
+                                 .arg(column)
+                                 .arg(scan.GateA.PeakAmp)
+                                 .arg(level)};
+        }
+        return {};
     }
 
 private:
     bool IsOfSpectra(size_t channel) const {
         return m_screen.Inspection()->Strips[channel].Type() == StripType::Fft;
+    }
+    const Strip& StripOf(const SeenPlace& place) const {
+        return m_screen.Inspection()->Strips[place.Channel];
+    }
+    int ColumnOf(const SeenPlace& place) const {
+        return StripOf(place).ColumnAt(float((place.Where.Along - place.Where.Reach) / Unit()));
     }
     double Unit() const {
         return m_screen.Inspection()->Strips[0].Settings().InInches() ? 25.4 : 1;
@@ -59,11 +98,29 @@ private:
 
 } // namespace
 
+std::span<const Habit> RecordedStripsWalk::Habits() {
+    static const std::vector<Habit> habits = [] {
+        std::vector<Habit> all(EvaluationWalk::Habits().begin(), EvaluationWalk::Habits().end());
+        for (const Habit& own : {Habit{"standardLevel", 5, {0, 1, 1}},
+                                 {"DACMode", 3, {0, 1, 2}},
+                                 {"flat", 2, {}},
+                                 {"tube", 3, {60, 100, 600}},
+                                 {"endless", 2, {}},
+                                 {"wall", 4, {5, 12, 25}},
+                                 {"open", 8, {2, 3}}})
+            all.push_back(own);
+        return all;
+    }();
+    return habits;
+}
+
 RecordedStripsWalk::RecordedStripsWalk(const LiveCase& live)
     : EvaluationWalk(
           live, RecordOnce<StripsWalk>(live, {"move 100; save",
                                               "IEStart 8; IEEnd 20; water 10; IEActive 1; move 60; "
-                                              "water 8; move 40; save"})) {
+                                              "water 8; move 40; save",
+                                              "Angle 60; aWidth 11.3; move 100; save",
+                                              "curve 1; aWidth 11.3; move 100; save"})) {
     Begin();
 }
 

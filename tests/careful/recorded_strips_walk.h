@@ -5,6 +5,8 @@
 /// Of two channels.
 class RecordedStripsWalk : public EvaluationWalk {
 public:
+    static std::span<const Habit> Habits();
+
     explicit RecordedStripsWalk(const LiveCase& live);
 
 private:

@@ -43,6 +43,11 @@ struct CellTruth {
 CellTruth TruthOf(const Cell& cell, const std::vector<Leg>& way, const ScanSettings& settings,
                   const CSpecimen::Shape& plate);
 
+/// A DAC curve that he has recorded: its height after so many millimetres, in percent at 30 dB.
+constexpr double KnownCurveAt(double path) {
+    return 80 - 3 * path;
+}
+
 /// What was recorded, as he knows it.
 struct Recording {
     QString Kind;                            ///< for what he says of it
@@ -50,6 +55,7 @@ struct Recording {
     std::vector<ScanSettings> Settings = {}; ///< of each channel
     std::vector<double> ProbeOffsets = {};   ///< of each channel, in millimetres
     std::vector<Leg> Way = {};
+    bool HasCurve = false;      ///< KnownCurveAt
     double WayFactor = 1;       ///< between places on the specimen and those of the scan
     double Sample = 0;          ///< millimetres
     bool AlwaysAtFlank = false; ///< whatever point of an echo the channel measures

@@ -188,6 +188,7 @@ bool ScanWalk::Do(const Step& step) {
         m_live->Settings.back().OnlyGate = channel->InGateView();
         m_live->Settings.back().InRF = m_halfWave > 0;
     }
+    m_live->HasCurve = Channels().front()->GetDacMode() == DacMode::Curve;
     const ScanSettings& settings = m_live->Settings.front();
     const View& shown = settings.Shown;
     m_live->Sample =

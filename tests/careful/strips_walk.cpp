@@ -62,7 +62,29 @@ std::vector<SeenPlace> StripsWalk::LookAt(bool opened) {
     return PlacesOf(opened ? *m_opened : m_desk.Screen->Inspection(), m_desk.Unit());
 }
 
+/// As if it had been recorded on a block without water.
+static void RecordKnownCurve(CPulrec& channel, double unit) {
+    constexpr int Points = 6;
+    const double velocity = double(channel.GetParamFloat(Param::USVelocity)) * unit;
+    for (int i = 0; i < Points; ++i) {
+        const double path = 0.5 + 4 * i;
+        channel.Curves.DacPoints[0][size_t(i)] = {
+            .Time = float(path * 2000 / velocity),
+            .Gain = 30,
+            .SampleLevel = int32_t(KnownCurveAt(path) / 80 * CSpecimen::BackWallLevel)};
+    }
+    channel.At(Param::DACPoints).SetMax(MaxDacPoints);
+    channel.SetParamValue(Param::DACPoints, Points);
+    channel.SetChoice(DacMode::Curve);
+    channel.RebuildDacTable();
+}
+
 bool StripsWalk::SetOwn(const Step& step) {
+    if (step.What == "curve") {
+        for (CPulrec* channel : Channels())
+            RecordKnownCurve(*channel, m_desk.Unit());
+        return true;
+    }
     if (step.What == "viewA")
         return ViewGateA(step.Value != 0);
     if (step.What != "pe")

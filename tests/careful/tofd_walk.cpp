@@ -128,7 +128,8 @@ std::optional<Fault> TofdWalk::Compare(const Recording& truth, bool opened) {
     const TofdGeometry probes = scan.Geometry();
     if (std::abs(probes.Separation * unit - base) > 0.01)
         return fault("the base", 0, probes.Separation * unit, base);
-    for (int column = 0; column < scan.GetAScanCount(); column += 5) {
+    constexpr int AtEnd = 3; // columns that an A-scan beyond the end would have filled
+    for (int column = 0; column < scan.GetAScanCount() - AtEnd; column += 5) {
         const double place = double(scan.IndexToPosition(float(column))) * unit / truth.WayFactor;
         const Column right = ColumnAt(place, truth);
         if (!right.IsKnown)
