@@ -80,18 +80,21 @@ std::optional<Fault> EvaluationWalk::CompareReadouts(const Shown& at, const Seen
     const bool rated = DacMode(int(set.at(Param::DACMode))) == DacMode::Curve;
     if (!rated || !at.Has.Known->HasCurve || measured.FollowsSurface || measured.InRF)
         return {};
-    measured.AtFlank = false;
-    double surface = 0;
-    const Finding echo = measured.Measure(CSpecimen(at.Has.Known->Plate, 1), place.Where.Along,
-                                          place.Where.Across, surface);
-    if (echo.What != Finding::Echo)
+    const auto find = [&, plate = CSpecimen(at.Has.Known->Plate, 1)](bool first) {
+        double surface = 0;
+        measured.AtFlank = first;
+        return measured.Measure(plate, place.Where.Along, place.Where.Across, surface);
+    };
+    // Which of several is rated depends on the point that is measured.
+    const Finding echo = find(false);
+    if (echo.What != Finding::Echo || find(true).Time != echo.Time)
         return {};
     ++m_compared;
     const double tolerance = 0.5 + 5 / echo.Height;
     const double height = read(ReadoutKind::HeightA);
     if (std::abs(decibels(height / echo.Height)) > tolerance)
         return wrong("H(A)", height, echo.Height);
-    const double curve = KnownCurveAt(measured.Shown.PathOf(echo.Time - surface)) *
+    const double curve = KnownCurveAt(measured.Shown.PathOf(echo.Time - measured.ProbeDelay)) *
                          std::pow(10, (measured.Shown.Gain - 30) / 20);
     const double level = read(ReadoutKind::CurveLevelA), right = decibels(echo.Height / curve);
     if (std::abs(level - right) > tolerance)
