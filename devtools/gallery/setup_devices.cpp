@@ -14,7 +14,7 @@ static QWidget* MakeGpsDisplay() {
 static const GalleryTable deviceEntries{
     {"encoder-settings", [] { return new CEncSettings; }},
     {"encoder-calibration", [] { return new CEncCalib(false, nullptr); }},
-    {"encoder-test", [] { return new CEncTest(0.05f, false, nullptr); }},
+    {"encoder-test", [] { return new CEncTest(0.05f, false, false, nullptr); }},
     {"encoder-splitter", [] { return new CDLG_EncoderSplitterTest; }},
     {"external-trigger", [] { return new CDLG_ExternalTrigger; }},
     {"gps-position", MakeGpsDisplay},
