@@ -57,6 +57,7 @@ constexpr KnownSetting Settings[] = {
     {Param::DACMode, "DACMode"},
     {Param::DACPoints, "DACPoints"},
     {Param::DBMM, "DBMM", Kind::PerLength},
+    {Param::Curve1, "Curve1"},
 };
 
 } // namespace
@@ -134,6 +135,8 @@ bool KnownChannel::IsHidden(Param param) const {
         return !channel.AGainOn || IsHidden(OwnGainA);
     case Param::BGain:
         return !channel.BGainOn || IsHidden(OwnGainB);
+    case Param::Curve1:
+        return !RatesAgainstCurve(channel.GetDacMode()) || display == DisplayMode::RF;
     case Param::UseThickness:
         return Choice(Param::UseDiameter) != 0;
     case Param::LowCut:

@@ -39,6 +39,7 @@ int PageOf(PulserButton button) {
         return CPulrec::PulserPage;
     case PulserButton::Dbmm:
     case PulserButton::DacLock:
+    case PulserButton::Curve1:
         return CPulrec::DacPage;
     case PulserButton::MeasurementTools:
         return CPulrec::MeasurePage;

@@ -62,6 +62,8 @@ std::span<const Habit> PulserWalk::Habits() {
         {"curve", 4, {}},
         {"slope", 3, {0, 0.05, 0.2}},
         {"lockCurve", 3, {-6, 6}},
+        {"raiseSlope", 2, {-2, 3}},
+        {"besideCurve", 2, {-6, 0, 6}},
         {"DACMode", 4, {0, 1, 1, 2}},
         {"dgs", 4, {0, 2, 4, 8}},
         {"dgsLook", 2, {}},
@@ -296,6 +298,29 @@ bool PulserWalk::DrawSlope(double lossPerMillimetre) {
     return true;
 }
 
+bool PulserWalk::RaiseSlope(double decibels) {
+    constexpr double Step = 0.2;
+    auto& slope = m_channel.Known.Slope;
+    if (!slope || Channel().Freeze != FreezeMode::Live || !GoToDacMode(DacMode::Recording))
+        return false;
+    for (int press = 0; press < int(std::lround(std::abs(decibels) / Step)); ++press)
+        if (m_hands->Press(decibels > 0 ? PulserButton::OffsetUp : PulserButton::OffsetDown))
+            slope->Gain -= decibels > 0 ? Step : -Step;
+    GoToDacMode(DacMode::Curve);
+    return true;
+}
+
+/// The first of the curves that go along with it, so many dB higher.
+bool PulserWalk::DrawBesideCurve(double decibels) {
+    if (!m_hands->Press(PulserButton::Curve1))
+        return false;
+    for (int press = 0; press < 30 && m_channel.Shown(Param::Curve1) != float(decibels); ++press)
+        PressKeys(*m_screen,
+                  {decibels > double(m_channel.Shown(Param::Curve1)) ? InstrumentKey::Up
+                                                                     : InstrumentKey::Down});
+    return m_hands->Press(PulserButton::Curve1);
+}
+
 // --- The diagram of a probe's maker
 
 bool PulserWalk::SetUpByDiagram(int probe) {
@@ -446,6 +471,10 @@ bool PulserWalk::Do(const Step& step) {
         return RecordCurve();
     if (is("lockCurve"))
         return LockCurve(step.Value);
+    if (is("raiseSlope"))
+        return RaiseSlope(step.Value);
+    if (is("besideCurve"))
+        return DrawBesideCurve(step.Value);
     if (is("slope"))
         return DrawSlope(step.Value);
     if (is("dgs"))
@@ -520,8 +549,10 @@ void PulserWalk::Note(const Step& step) {
             else
                 note({follower});
     } else if (step.What == "curve") {
-        note({Param::DACMode, Param::DACPoints, Param::aStart, Param::aWidth});
-    } else if (step.What == "lockCurve") {
+        note({Param::DACMode, Param::DACPoints, Param::aStart, Param::aWidth, Param::Curve1});
+    } else if (step.What == "besideCurve") {
+        note({Param::Curve1});
+    } else if (step.What == "lockCurve" || step.What == "raiseSlope") {
         note({Param::DACMode});
     } else if (step.What == "slope") {
         note({Param::DACMode, Param::DACPoints, Param::DBMM});

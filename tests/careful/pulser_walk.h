@@ -40,6 +40,8 @@ private:
     bool RecordCurve();
     bool LockCurve(double raise);
     bool DrawSlope(double lossPerMillimetre);
+    bool RaiseSlope(double decibels);
+    bool DrawBesideCurve(double decibels);
     bool SetUpByDiagram(int probe);
     bool EndDgs(bool keepCurve);
 
