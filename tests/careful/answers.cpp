@@ -61,8 +61,11 @@ void Answers::Answer(QDialog& dialog) {
     }
     if (auto* box = dynamic_cast<CNoticeBox*>(&dialog)) {
         m_told << box->Content().Text;
-        if (box->Content().Text == LangText(Text::SaveCurveQuestion))
-            return press(*box, IDNO); // he has the file that he wants, and knows what it replaces
+        if (qEnvironmentVariableIsSet("CAREFUL_TALK"))
+            std::printf("   told: %s\n", qUtf8Printable(box->Content().Text));
+        for (const Text question : {Text::SaveCurveQuestion, Text::SaveViewsQuestion})
+            if (box->Content().Text == LangText(question))
+                return press(*box, IDNO); // he has the file he wants, and knows what it replaces
         return press(*box, box->Content().Buttons.at(box->Content().Default).Result);
     }
     dialog.reject();
