@@ -130,9 +130,16 @@ bool ViewsWalk::ChooseCount(int count) {
     const int id = CCTL_MultiOptnSelector::FirstButtonId + count - 1;
     (*std::ranges::find(buttons, id, [](auto* button) { return ControlId(button); }))->click();
     PulserOperator::Settle();
-    View last = m_views.back();
-    last.Strip = 1;
-    m_views.resize(size_t(count), last); // new ones are set up like it
+    for (; std::ssize(m_views) > count; m_views.pop_back())
+        m_switchedOff.push_back(m_views.back());
+    while (std::ssize(m_views) < count)
+        if (m_switchedOff.empty()) { // new ones are set up like the last one
+            m_views.push_back(m_views.back());
+            m_views.back().Strip = 1;
+        } else {
+            m_views.push_back(m_switchedOff.back());
+            m_switchedOff.pop_back();
+        }
     m_active = 0;
     return true;
 }
@@ -172,6 +179,7 @@ bool ViewsWalk::Open() {
     screen->Control<CSmallButton>(CDLG_MultiAscan::IdOpen).click();
     m_wide.Known = m_saved->Wide;
     m_views = m_saved->Views;
+    m_switchedOff.clear();
     m_active = 0;
     return true;
 }
@@ -305,8 +313,10 @@ std::optional<Fault> ViewsWalk::Look(const QString& after) {
 std::optional<Fault> ViewsWalk::Take(const Step& step) {
     if (!Do(step))
         return {};
-    if (!m_road.Here<CDLG_MultiAscan>())
+    if (!m_road.Here<CDLG_MultiAscan>()) {
         m_active = 0; // whichever he had touched
+        m_switchedOff.clear();
+    }
     ++m_taken;
     m_road.Listen(4);
     std::optional<Fault> fault = Look(step.What);

@@ -191,6 +191,8 @@ TEST_P(Views, AreStoredForTheInspectionAndComeBackFromIt) {
     LookAt(2, 9, 17);
     PaneAt(2).SetChoices({true, 2});
     const DisplayWindow window = View(2).GetDisplayWindow();
+    ChooseCount(2); // by mistake
+    ChooseCount(3);
     PressKeys(*Shown, {Key::F6, Key::F8});
     ASSERT_TRUE(WaitUntil([&] { return Left == StageResult::Next; }));
     Shown.reset();

@@ -39,6 +39,7 @@ void CCTL_MGPRAScan::CreatePanes() {
 
 void CCTL_MGPRAScan::LoadSettings() {
     m_panes.clear();
+    m_switchedOff.clear();
     LoadViews(m_views, m_wideChannel);
     CreatePanes();
 }
@@ -56,15 +57,31 @@ void CCTL_MGPRAScan::SaveSettings() const {
 void CCTL_MGPRAScan::SetCount(int count) {
     SaveSettings(); // of those that go, too
     const int before = Count();
-    m_panes.resize(size_t(std::min(count, before)));
+    for (int n = before; n > count; --n) {
+        const PaneChoices choices = Pane(n - 1).Choices();
+        m_panes.pop_back();
+        m_switchedOff.push_back({std::move(m_views.GetChannel(n)->Settings), choices});
+    }
     m_views.Resize(count, ChannelKind::Offline);
+    std::vector<std::optional<PaneChoices>> choices;
     for (int n = before + 1; n <= count; ++n) {
         if (!IsOfFile())
             ForgetView(n);
         StartView(*m_views.GetChannel(n), m_wideChannel);
-        m_views.GetChannelSettings(n)->CopyFrom(Pane(before - 1).Channel());
+        CPulrec& channel = *m_views.GetChannelSettings(n);
+        choices.emplace_back();
+        if (m_switchedOff.empty()) {
+            channel.CopyFrom(*m_views.GetChannelSettings(n - 1));
+        } else {
+            channel.CopyFrom(*m_switchedOff.back().Channel);
+            choices.back() = m_switchedOff.back().Choices;
+            m_switchedOff.pop_back();
+        }
     }
     CreatePanes();
+    for (int i = before; i < count; ++i)
+        if (const auto& kept = choices[size_t(i - before)])
+            Pane(i).SetChoices(*kept);
 }
 
 ViewPackage CCTL_MGPRAScan::MakePackage() const {
@@ -84,6 +101,7 @@ static void EndInterfaceGate(CPulrec& channel) {
 void CCTL_MGPRAScan::TakePackage(const ViewPackage& package) {
     SaveSettings();
     m_panes.clear();
+    m_switchedOff.clear();
     TakeRecord(m_wideChannel, package.WideChannel);
     if (!IsOfFile())
         EndInterfaceGate(m_wideChannel);

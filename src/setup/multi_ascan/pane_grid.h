@@ -15,7 +15,7 @@ public:
     /// Those that were there last; at first two, set up like the wide channel.
     void LoadSettings();
     void SaveSettings() const;
-    /// New views are set up like the last one.
+    /// A view that was switched off comes back as it was. New ones are set up like the last one.
     void SetCount(int count);
     int Count() const { return int(m_panes.size()); }
     CCTL_MASinglePRAScan& Pane(int index) const { return *m_panes[size_t(index)]; }
@@ -55,5 +55,10 @@ private:
     CPulrec& m_wideChannel;
     ChannelsSettingsManager m_views;
     std::vector<std::unique_ptr<CCTL_MASinglePRAScan>> m_panes;
+    struct SwitchedOff {
+        std::unique_ptr<CPulrec> Channel;
+        PaneChoices Choices;
+    };
+    std::vector<SwitchedOff> m_switchedOff; ///< the next one is the last
     int m_active = 0;
 };
