@@ -211,6 +211,21 @@ TEST_F(GateViews, TellTheInstrumentHowFarBehindTheEchoTheGateLies) {
     ExpectDisplay(2, 100);
 }
 
+/// The gate lies 23 mm or 15.333 microseconds below the surface, which was last seen at 8.
+TEST_F(GateViews, BeginWhereTheGateDoesThoughNoEchoOfTheSurfaceComes) {
+    InstrumentInfo info;
+    info.IEAvailable = true;
+    const Provide<InstrumentInfo> provide(info);
+    channel.ChangeParamValue(IEEnd, 12);
+    channel.ChangeParamValue(IEActive, 1);
+    channel.TrackInterfaceEcho(8);
+    channel.SetGateAView(true);
+    channel.OnInstrumentIEFlags();
+    ExpectDisplay(8 + 23 / 1.5F, 10);
+    channel.SetGateAView(false);
+    ExpectDisplay(8, 100);
+}
+
 TEST(DisplayDrag, MovesTheDelayUnlessTheEchoIsTracked) {
     CPulrec channel;
     Set(channel, {{DisplayDelay, 10}});

@@ -93,7 +93,11 @@ void CPulrec::ClampIEGateToDisplay() {
 void CPulrec::OnInstrumentIEFlags() {
     GateView.GateAView |= GateView.GateAViewRequest;
     GateView.GateBView |= GateView.GateBViewRequest;
+    CPulrecParam& start = At(Param::DisplayDelay);
+    if (FollowsInterfaceEcho() && InGateView() && start.IsCovered()) // no echo may come for long
+        start.Cover(GetParamFloat(Param::ProbeDelay) + GateView.GVIEOffset);
     UpdateGates(AllGates);
+    RebuildDacTable();
     UpdateSampleCount();
     Send(OwnerWindow(), {MessageId::IeFlagsTaken});
 }
