@@ -394,7 +394,7 @@ TEST_F(Inspection, WaterAttenuatesNothingOfACurveInDecibelsPerMillimetre) {
         putWater(8);
         expectLevels("from a file");
         channel.StepParamUp(IEActive);
-        delay = 12 * 2 / 1.48; // the echo's, which was in force when the file was saved
+        delay = 8 * 2 / 1.48; // the latest echo's; the file has none but that of its own water
         expectLevels("from a file, gate off");
     }
 }
