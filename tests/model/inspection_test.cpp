@@ -175,7 +175,10 @@ TEST_F(Inspection, DgsCurveRatesEchoes) {
 
     // The panel shows the probe's range again. The gate stays over its echo.
     channel.EnterDgsMode();
+    const std::vector<Reflector> small = std::exchange(piece, {{path, 0.5}});
     EXPECT_NEAR(Read(SoundPathA), path, 1);
+    piece = small;
+    EXPECT_EQ(Read(SoundPathA), -1) << "what doesn't reach the threshold has no place";
     channel.BeginDgsModify();
     channel.CloseDgsPanel();
     EXPECT_EQ(channel.GetDacMode(), DacMode::Off);

@@ -129,7 +129,10 @@ private:
     std::optional<double> TimeOfFlight(const CAScanGateResult& gate, EchoPoint point) const {
         return m_path.Time(m_scan, gate, point);
     }
+    /// What stays below the threshold has a height, but no place: it may be noise.
     std::optional<double> TimeOfFlight(const CAScanGateResult& gate) const {
+        if (!HasFlank(gate))
+            return std::nullopt;
         return TimeOfFlight(gate, MeasuringPoint(m_channel.GetMeasMode(), false));
     }
 
