@@ -80,6 +80,7 @@ bool CPulrec::RecomputeDgsCurves() {
 }
 
 void CPulrec::EnterDgsMode() {
+    RestoreDisplayDelay();
     SaveCurveOffsets();
     Unfreeze();
     DgsPanelOpen = true;

@@ -134,6 +134,7 @@ void LeaveView(CPulrec& channel) {
 void SetView(CPulrec& channel, const Gate& gate, const Gate& other, bool on) {
     if (on == IsViewed(channel, gate))
         return;
+    channel.RestoreDisplayDelay();
     if (on && IsViewed(channel, other))
         SetView(channel, other, gate, false);
     channel.GateView.*gate.Request = on;
@@ -343,7 +344,7 @@ void CPulrec::SetBGainFromGain() {
 
 void CPulrec::DragDisplayDelay(float x) {
     // Tracking the interface echo owns the delay.
-    if (IsIEActive(*this))
+    if (IsIEActive(*this) || DragScale == 0)
         return;
     const CPulrecParam& delay = At(Param::DisplayDelay);
     const float moved = std::min(std::max(DragScale * x + DragBaseDelay, delay.Min()), delay.Max());
@@ -351,8 +352,12 @@ void CPulrec::DragDisplayDelay(float x) {
         MoveDisplay(*this, moved);
 }
 
+/// Whatever else is changed meanwhile ends the drag first.
 void CPulrec::RestoreDisplayDelay() {
-    MoveDisplay(*this, DragSavedDelay);
+    const bool moved =
+        std::exchange(DragScale, 0.0F) != 0 && GetParamFloat(Param::DisplayDelay) != DragSavedDelay;
+    if (moved && !FollowsInterfaceEcho())
+        MoveDisplay(*this, DragSavedDelay);
 }
 
 void CPulrec::SetExtendedView(bool on) {

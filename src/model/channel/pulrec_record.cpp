@@ -509,6 +509,7 @@ ResultCode CPulrec::LoadSettingsFile(const QString& path, CameraFrameSet* camera
         fresh.MotorPositionsInRecord = NameTellsMotorPositions(path).value_or(false);
         const ResultCode read = ReadFresh(file, fresh, cameraFrames);
         if (IsRead(read)) {
+            RestoreDisplayDelay();
             SetGateAView(false); // the instrument has to hear of its end
             SetGateBView(false);
             SetTemplateMode(false);

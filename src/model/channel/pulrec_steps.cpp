@@ -166,6 +166,7 @@ bool CPulrec::DecreaseSpecial(Param param) {
 void CPulrec::StepParamUp(Param param) {
     if (!IsParam(param))
         return;
+    RestoreDisplayDelay();
     if (param == Range) // from the range that was set
         SetExtendedView(false);
     const float old = GetParamFloat(param);
@@ -177,6 +178,7 @@ void CPulrec::StepParamUp(Param param) {
 void CPulrec::StepParamDown(Param param) {
     if (!IsParam(param))
         return;
+    RestoreDisplayDelay();
     if (param == Range)
         SetExtendedView(false);
     const float old = GetParamFloat(param);
@@ -203,6 +205,7 @@ void CPulrec::TypeDacPoints(int count) {
 void CPulrec::ChangeParamValue(Param param, float value) {
     if (!IsParam(param) || !std::isfinite(value))
         return;
+    RestoreDisplayDelay();
     if (param == Range)
         SetExtendedView(false);
     if (param == Range || (param == DisplayDelay && !FollowsInterfaceEcho())) {
