@@ -515,6 +515,9 @@ TEST_F(SetValues, StandardLevelAndPulseRateLockOutlastARestart) {
     EXPECT_TRUE(next.HasStandardLevel());
     EXPECT_FALSE(next.PrfEnabled);
     EXPECT_FALSE(next.At(PRF).IsEnabled());
+    next.LoadFromRegistry("Never used");
+    EXPECT_FALSE(next.StandardLevelOn);
+    EXPECT_TRUE(next.PrfEnabled && next.At(PRF).IsEnabled());
 }
 
 } // namespace

@@ -25,7 +25,9 @@ void CPulrec::ResetToDefaults() {
     UpdateFftLimits(true);
     ComputeFFTLength();
 
-    LogSignalEnabled = AGainOn = BGainOn = false;
+    LogSignalEnabled = AGainOn = BGainOn = StandardLevelOn = false;
+    m_savedInModes = 0;
+    SetPRFEnabled(true);
     Spectrum.FFTLogNormalize = false;
     ExtendedView = false;
     Freeze = FreezeMode::Live;
