@@ -151,8 +151,17 @@ TEST_F(SetValues, NoViewOrShorterDisplayCutsTheInterfaceGate) {
         EXPECT_FLOAT_EQ(Value(aStart), 3);
     }
 
+    channel.TrackInterfaceEcho(10);
+    channel.ChangeParamValue(Range, 20); // 6.8 microseconds: now it is cut
+    for (int look = 0; look < 2; ++look) {
+        EXPECT_FLOAT_EQ(Value(IEStart), 5) << "with less water the surface comes earlier";
+        channel.SetGateAView(true);
+        channel.SetGateAView(false);
+        Reenter();
+    }
+    channel.ChangeParamValue(Range, 40);
     channel.TrackInterfaceEcho(13.5F);
-    channel.ChangeParamValue(Range, 20); // 6.8 microseconds: now it is cut, around the echo
+    channel.ChangeParamValue(Range, 20); // the search goes on as far as the echo
     EXPECT_LE(Value(IEEnd) - Value(IEStart), 6.8F);
     EXPECT_GT(13.5F, Value(IEStart));
     EXPECT_LT(13.5F, Value(IEEnd));

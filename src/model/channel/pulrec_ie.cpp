@@ -70,10 +70,16 @@ void CPulrec::ClampIEGateToDisplay() {
         earliest = std::max(earliest, last - duration);
         latest = first + duration;
     } else if (FollowsInterfaceEcho()) {
-        // The next echo may come earlier or later than the last one.
-        const float middle = m_surfaceSeen ? GetParamFloat(Param::ProbeDelay)
-                                           : At(Param::DisplayDelay).OwnValue() + duration / 2;
-        earliest = std::clamp(middle - duration / 2, first, std::max(first, last - duration));
+        // A surface that comes too late is told, one that came before the search isn't. So this
+        // begins as it was set if it reaches the last echo then, and else around that.
+        const float surface = GetParamFloat(Param::ProbeDelay), now = start.GetValue();
+        const auto reaches = [&](float from) {
+            return m_surfaceSeen && from <= surface && surface < from + duration;
+        };
+        const float middle =
+            m_surfaceSeen ? surface : At(Param::DisplayDelay).OwnValue() + duration / 2;
+        earliest = reaches(first) ? first : reaches(now) ? now : middle - duration / 2;
+        earliest = std::clamp(earliest, first, std::max(first, last - duration));
         latest = earliest + duration;
     }
     const std::array before{start.GetValue(), end.GetValue()};
