@@ -74,6 +74,32 @@ protected:
     int ActivePanel = 1;
 };
 
+TEST_F(SetupFile, ChannelsKeepWhatAnotherInstrumentCannotDo) {
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    info.HardwareType = 9;
+    CPulrec maker;
+    for (const auto& [param, value] : {std::pair(Param::PulseWidth, 150.0F),
+                                       {Param::PulseShape, 1},
+                                       {Param::PulseWidth, 992},
+                                       {Param::Filter, 1},
+                                       {Param::LowCut, 0.05F},
+                                       {Param::HighCut, 0.15F}})
+        maker.ChangeParamValue(param, value);
+    ASSERT_EQ(maker.SaveSettingsFile(Path, {}), ResultCode::Ok);
+    CChannelSettingsEntry& entry = *List.GetChannel(1);
+    ASSERT_EQ(AssignSettingsFile(Path, entry), ResultCode::Ok);
+    for (const int type : {8, 9}) {
+        StoreChannelSettings(List);
+        info.HardwareType = type;
+        ASSERT_EQ(ReopenChannel(entry), ResultCode::Ok);
+        EXPECT_EQ(entry.Settings->At(Param::PulseWidth).GetValueText(),
+                  type == 9 ? "5000 ns" : "995 ns");
+        EXPECT_FLOAT_EQ(entry.Settings->GetParamFloat(Param::LowCut), type == 9 ? 0.05F : 0.1F);
+        EXPECT_FLOAT_EQ(entry.Settings->GetParamFloat(Param::HighCut), type == 9 ? 0.15F : 0.2F);
+    }
+}
+
 TEST_F(SetupFile, IsReadAndWrittenFieldByField) {
     SetupBytes setup;
     ASSERT_EQ(Load(setup.Write().Bytes), ResultCode::Ok);

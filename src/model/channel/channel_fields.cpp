@@ -86,10 +86,14 @@ void SettleRange(CPulrec& channel) {
 
 void SettleCuts(CPulrec& channel) {
     const bool isType9 = CurrentInstrument().IsType9();
-    const float step = isType9 ? 0.01f : 0.1f;
+    // With what was recorded they stand as they were, whatever instrument is connected now.
+    const bool fine =
+        isType9 || channel.Recorded || TraceLogic::IsKnown(channel.RecordedAScanLogic);
+    const float step = fine ? 0.01f : 0.1f, lowest = fine ? 0 : 0.1f;
     CPulrecParam &low = channel.At(Param::LowCut), &high = channel.At(Param::HighCut);
-    low.SetMax(std::min(isType9 ? 9.99f : 19.9f, high.OwnValue() - step));
-    high.SetMin(std::max(step, low.GetValue() + step));
+    low.SetMin(lowest);
+    low.SetMax(std::clamp(high.OwnValue() - step, lowest, isType9 ? 9.99f : 19.9f));
+    high.SetMin(std::max(lowest + step, low.GetValue() + step));
 }
 
 static bool NeedsGateA(ReadoutKind kind) {

@@ -257,6 +257,7 @@ void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
     NextFreeze = next;
     if (leavesFile) {
         UpdatePulseWidthLimit();
+        SettleCuts(*this);
         TellInstrumentLimits(*this);
     }
     Send(m_ownerWindow, {MessageId::ParamValue, int(FreezeState)});

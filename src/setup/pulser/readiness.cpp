@@ -65,8 +65,11 @@ QString TextWithValues(Text headline, const CPulrec& channel, const std::vector<
 QString InstrumentLimitsToTell(const CPulrec& channel) {
     static QPointer<const CInstrumentConnection> connection;
     static QStringList told;
-    if (std::exchange(connection, InstrumentConnection()) != InstrumentConnection())
+    if (std::exchange(connection, InstrumentConnection()) != InstrumentConnection()) {
         told.clear();
+        if (connection) // and for each instrument that it leads to
+            QObject::connect(connection, &CInstrumentConnection::Connected, [] { told.clear(); });
+    }
     const std::vector<Param> limited = channel.LimitedByInstrument();
     const QString text = TextWithValues(Text::LimitedByInstrument, channel, limited);
     if (limited.empty() || told.contains(text))

@@ -93,7 +93,7 @@ void WriteChannelBlock(FileWriter& file, const CChannelSettingsEntry& entry) {
     entry.Settings->WriteRecord(file, {.IncludeDgs = true});
     file.Write(entry.GainLevel);
     file.Write(int32_t(entry.Channel));
-    file.Write(int32_t(entry.StripType));
+    file.Write(int32_t(entry.WantedStrip()));
     file.Write(int32_t(entry.Active));
     file.Write(entry.Offset);
     file.Write(entry.TofdBase);
@@ -109,6 +109,24 @@ QString SettingsName(int channel) {
 }
 QString SettingsTimeName(int channel) {
     return QStringLiteral("SettingsTime%1").arg(channel);
+}
+
+/// What was set, also where the connected instrument can't do it. Another one may, next time.
+QByteArray RecordAsSet(CPulrec& channel) {
+    constexpr std::array Limited{Param::PulseWidth, Param::LowCut, Param::HighCut};
+    for (const Param id : Limited) {
+        CPulrecParam& param = channel.At(id);
+        param.NotifyOn = false;
+        param.SetMax(std::max(param.Max(), param.OwnValue()));
+        param.SetMin(std::min(param.Min(), param.OwnValue()));
+    }
+    FileWriter record;
+    channel.WriteRecord(record, {.IncludeDgs = true});
+    channel.UpdatePulseWidthLimit();
+    SettleCuts(channel);
+    for (const Param id : Limited)
+        channel.At(id).NotifyOn = true;
+    return record.Bytes();
 }
 
 } // namespace
@@ -165,9 +183,7 @@ ResultCode AssignSettingsFile(const QString& path, CChannelSettingsEntry& entry)
 void StoreChannelSettings(const ChannelsSettingsManager& list) {
     CRegistry key = ChannelListKey();
     for (const CChannelSettingsEntry* entry : list.CollectActiveChannels()) {
-        FileWriter record;
-        entry->Settings->WriteRecord(record, {.IncludeDgs = true});
-        key.WriteBinary(SettingsName(entry->Channel), record.Bytes());
+        key.WriteBinary(SettingsName(entry->Channel), RecordAsSet(*entry->Settings));
         key.WriteQword(SettingsTimeName(entry->Channel),
                        uint64_t(QDateTime::currentMSecsSinceEpoch()));
     }
