@@ -5,6 +5,7 @@
 #include "signal/sample_decoding.h"
 
 #include <algorithm>
+#include <cmath>
 
 SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPerSample) {
     if (trace.empty() || !(microsecondsPerSample > 0))
@@ -30,6 +31,22 @@ SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPer
             .Clipped = top.front() != 0 && std::ranges::count(top, top.front()) == Plateau};
 }
 
+int LatenessOfFlank(std::span<const int16_t> trace, int flank, int riseOfSurface) {
+    if (flank < 0 || riseOfSurface <= 0)
+        return 0;
+    const double scale = CurrentInstrument().SampleScale();
+    const int end = std::min(flank + riseOfSurface + 1, int(trace.size()));
+    int peak = flank; // the last one of a plateau, whose middle would be the real one
+    double highest = 0;
+    for (int i = flank; i < end; ++i)
+        if (const double height = std::abs(DecodeSample(trace[size_t(i)], scale));
+            height >= highest) {
+            highest = height;
+            peak = i;
+        }
+    return flank + riseOfSurface - peak;
+}
+
 EchoPath::EchoPath(const CPulrec& channel)
     : m_point(MeasuringPoint(channel.GetMeasMode(), false)),
       m_preciseTimes(channel.GetTOFAccuracy() != 0), m_followsEcho(channel.FollowsInterfaceEcho()),
@@ -43,16 +60,28 @@ std::optional<double> EchoPath::TimeOf(const EchoPointValues& echo, bool hasTime
     return byTimes ? double(echo.Time) : m_window.TimeAt(echo.Pos);
 }
 
+std::optional<double> EchoPath::TimeOfFlank(const CAScanGateResult& gate, const TraceRecord& traces,
+                                            const SurfaceEcho& surface) const {
+    const auto time = TimeOf(At(gate, EchoPoint::Flank), traces.HasTimes());
+    if (!time || !(surface.Peak > 0))
+        return time;
+    const double step = SampleStep(traces.SampleCount());
+    const int flank = int(std::ceil(gate.FlankPos * float(traces.SampleCount() - 1) - 0.001F));
+    return *time - step * LatenessOfFlank(traces.First, flank, RoundToInt(surface.Peak / step));
+}
+
 std::optional<double> EchoPath::Time(const CAScan& scan, const CAScanGateResult& gate,
                                      EchoPoint point) const {
     if (!gate.Active || (m_followsEcho && scan.SurfaceMissing))
         return std::nullopt;
     if (!KnowsSurface(scan))
         point = EchoPoint::Flank;
-    const auto time = TimeOf(At(gate, point), scan.HasExtra());
-    if (!time || point == EchoPoint::Flank)
-        return time;
     const SurfaceEcho surface = SurfaceOf(scan);
+    if (point == EchoPoint::Flank)
+        return TimeOfFlank(gate, scan.Traces(), surface);
+    const auto time = TimeOf(At(gate, point), scan.HasExtra());
+    if (!time)
+        return time;
     return *time - double(point == EchoPoint::Peak ? surface.Peak : surface.FirstPeak);
 }
 
@@ -68,8 +97,14 @@ bool EchoPath::IsSurfaceClipped(const CAScan& scan) const {
 SurfaceEcho EchoPath::SurfaceOf(const CAScan& scan) const {
     if (!m_followsEcho)
         return {};
-    return m_window.Delay != 0 ? scan.Surface
-                               : FollowSurface(scan.GetSamples(), SampleStep(scan.SampleCount()));
+    return m_window.Delay != 0 ? scan.Surface : SurfaceIn(scan.GetSamples());
+}
+
+/// Not for a recording of a viewed gate, which lies somewhere in the test piece.
+SurfaceEcho EchoPath::SurfaceIn(std::span<const int16_t> trace) const {
+    return m_followsEcho && m_window.Delay == 0
+               ? FollowSurface(trace, SampleStep(int(trace.size())))
+               : SurfaceEcho();
 }
 
 double EchoPath::SampleStep(int sampleCount) const {
@@ -82,7 +117,7 @@ std::optional<int> EchoPath::PeakOffset(const TraceRecord& traces) const {
     if (m_window.Delay != 0) // a viewed gate, somewhere in the test piece
         return {};
     const double step = SampleStep(traces.SampleCount());
-    const SurfaceEcho surface = FollowSurface(traces.First, step);
+    const SurfaceEcho surface = SurfaceIn(traces.First);
     if (surface.Clipped)
         return {};
     return surface.Peak > 0 ? RoundToInt(surface.Peak / step) : 0;
@@ -96,7 +131,7 @@ float EchoPath::To(EchoPoint point, const CAScan& scan) const {
 }
 
 float EchoPath::ToFlank(const TraceRecord& traces, const CAScanGateResult& gate) const {
-    return PathOf(TimeOf(At(gate, EchoPoint::Flank), traces.HasTimes()));
+    return PathOf(TimeOfFlank(gate, traces, SurfaceIn(traces.First)));
 }
 
 float EchoPath::PathOf(std::optional<double> time) const {

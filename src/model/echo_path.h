@@ -12,6 +12,10 @@ class CPulrec;
 /// Follows the echo of the surface through the samples from its flank on.
 SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPerSample);
 
+/// By how many samples an echo reaches a threshold later in its rise than the surface did: the
+/// weaker it is, the nearer to its peak. The surface had that so many samples behind its flank.
+int LatenessOfFlank(std::span<const int16_t> trace, int flank, int riseOfSurface);
+
 /// How far the sound goes from the surface of the test piece to what an A-scan shows, for any
 /// number of A-scans that are evaluated with the settings of one channel. Behind water each A-scan
 /// has a surface of its own, or none. Whoever needs a depth asks here.
@@ -34,14 +38,17 @@ public:
     bool KnowsSurface(const CAScan& scan) const;
     /// Then the surface has no peak, and only flanks tell a depth.
     bool IsSurfaceClipped(const CAScan& scan) const;
-    /// How many samples behind its place a recorded trace shows a peak. Nothing where it doesn't
-    /// hold the peak of its surface: then only flanks tell a depth.
+    /// How many samples behind its flank, where a recorded trace begins, the surface has its peak.
+    /// Nothing where the trace doesn't hold that: then only flanks tell a depth.
     std::optional<int> PeakOffset(const TraceRecord& traces) const;
 
 private:
     std::optional<double> TimeOf(const EchoPointValues& echo, bool hasTimes) const;
+    std::optional<double> TimeOfFlank(const CAScanGateResult& gate, const TraceRecord& traces,
+                                      const SurfaceEcho& surface) const;
     float PathOf(std::optional<double> time) const;
     SurfaceEcho SurfaceOf(const CAScan& scan) const;
+    SurfaceEcho SurfaceIn(std::span<const int16_t> trace) const;
     double SampleStep(int sampleCount) const;
 
     EchoPoint m_point;

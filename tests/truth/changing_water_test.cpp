@@ -49,12 +49,13 @@ struct Resolution {
     int Generation;
     double Sample;
     double Rise = 0.15; ///< of an echo, from its flank to its peak
+    /// Of a weak echo at the threshold. A trace that begins behind the surface can't correct it.
+    double Late = 0;
 
     /// A trace begins with a whole sample, up to one behind the surface's flank; that of an echo is
     /// found between two. Older hardware begins with the surface's peak.
     double Less() const { return 1.25 * Sample + (Generation < 2 ? Rise : 0); }
-    /// The weaker echo of an inclusion reaches the threshold later than the surface does.
-    double More(bool ofInclusion) const { return Sample + (ofInclusion ? Rise / 2 : 0); }
+    double More() const { return 1.25 * Sample + Late; }
 };
 
 /// Where an inclusion ends, a part of the sound passes it.
@@ -68,7 +69,7 @@ void ExpectTrue(const Reading& reading, const CSpecimen& plate, double across,
     const bool flawed = inclusion && (whole || depth < (*inclusion + wall) / 2);
     const double real = flawed ? *inclusion : wall;
     EXPECT_GT(depth, real - resolution.Less()) << "at " << x;
-    EXPECT_LT(depth, real + resolution.More(flawed)) << "at " << x;
+    EXPECT_LT(depth, real + resolution.More()) << "at " << x;
 }
 
 void ExpectTrueOrEmpty(const std::vector<Reading>& readings, const Resolution& resolution) {
@@ -246,6 +247,9 @@ TEST_P(ChangingWater, AScanByHand) {
     desk.Order("water 7");
     TurnOnInterfaceGate(GetActivePulrec());
     GetActivePulrec().ChangeParamValue(Param::aWidth, 12);
+    // The surface's first half wave reaches its gate, an inclusion's doesn't reach the other one.
+    GetActivePulrec().ChangeParamValue(Param::IEThreshold, 5);
+    GetActivePulrec().ChangeParamValue(Param::aThreshold, 25);
     desk.Begin();
     const double across = desk.Scan().Grid().MiddleOf({0, Column}).Width;
     const auto scanRows = [&](const char* water, std::initializer_list<int> rows) {
@@ -334,7 +338,7 @@ TEST_P(ChangingWater, AMotorisedScan) {
                         most = std::max(most, real);
                     }
                 EXPECT_TRUE(!depth || (*depth > least - resolution.Less() &&
-                                       *depth < most + resolution.More(true)))
+                                       *depth < most + resolution.More()))
                     << *depth << " in row " << row << ", column " << column;
             }
         EXPECT_GT(empty, 0u);
@@ -371,7 +375,7 @@ TEST_P(ChangingWater, AViewedGateByHand) {
         const CScanPlace place = grid.MiddleOf({row, 4});
         desk.PutProbe(place.Length, Edge + place.Width);
         ExpectTrue({place.Length, desk.Scan().Distance({row, 4})}, plate, place.Width,
-                   {GetParam(), grid.DepthStep});
+                   {.Generation = GetParam(), .Sample = grid.DepthStep, .Late = 0.075});
     }
     desk.PutProbe(50, 300);
     const auto reopened = desk.SaveAndRead();
@@ -399,7 +403,8 @@ TEST_P(ChangingWater, AViewedGateInAStrip) {
         for (const Reading& reading : ReadingsOf(*strip)) {
             if (reading.Empty)
                 continue;
-            ExpectTrue(reading, CSpecimen(), 0, {GetParam(), 12.0 / 399});
+            ExpectTrue(reading, CSpecimen(), 0,
+                       {.Generation = GetParam(), .Sample = 12.0 / 399, .Late = 0.075});
             ++seen;
         }
         EXPECT_GE(seen, 20);

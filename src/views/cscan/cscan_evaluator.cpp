@@ -58,7 +58,7 @@ bool CScanEvaluator::Put(const CScanRecord& place, const TraceRecord& traces,
     const CScanGrid& grid = m_volume.Grid();
     const CScanCell cell{std::min(place.Row, grid.Rows - 1),
                          std::min(place.Column, grid.Columns - 1)};
-    m_attenuation ? PutPeak(cell, ordinates) : PutEchoes(cell, ordinates, peakOffset);
+    m_attenuation ? PutPeak(cell, ordinates) : PutEchoes(cell, traces, ordinates, peakOffset);
     return true;
 }
 
@@ -69,7 +69,8 @@ double CScanEvaluator::HeightOf(const EchoItem& echo) const {
                      : m_scale.Height(echo.Amplitude);
 }
 
-void CScanEvaluator::PutEchoes(CScanCell cell, std::span<const float> ordinates,
+void CScanEvaluator::PutEchoes(CScanCell cell, const TraceRecord& traces,
+                               std::span<const float> ordinates,
                                std::optional<int> peakOffset) const {
     constexpr size_t CacheLine = 64;
     const auto levels = m_volume.Levels(cell); // they are fetched while the echoes are searched for
@@ -78,8 +79,9 @@ void CScanEvaluator::PutEchoes(CScanCell cell, std::span<const float> ordinates,
     EchoItem echoes[MostEchoes];
     uint16_t first = CScanVolume::NoEcho;
     for (const EchoItem& echo : std::span(echoes, FindEchoes(ordinates, m_search, echoes))) {
-        if (m_samples[size_t(echo.Start)].InWindow)
-            first = std::min(first, uint16_t(echo.Start));
+        if (first == CScanVolume::NoEcho && m_samples[size_t(echo.Start)].InWindow)
+            first = uint16_t(std::max(
+                echo.Start - LatenessOfFlank(traces.First, echo.Start, peakOffset.value_or(0)), 0));
         const int lies = peakOffset ? std::max(echo.Peak - *peakOffset, 0) : echo.Start;
         if (const Sample& peak = m_samples[size_t(lies)]; peak.InWindow)
             m_volume.PutLevel(cell, peak.Slice, m_scale.EchoLevel(HeightOf(echo)));

@@ -20,7 +20,7 @@ public:
              std::span<const float> ordinates) const;
 
 private:
-    void PutEchoes(CScanCell cell, std::span<const float> ordinates,
+    void PutEchoes(CScanCell cell, const TraceRecord& traces, std::span<const float> ordinates,
                    std::optional<int> peakOffset) const;
     void PutPeak(CScanCell cell, std::span<const float> ordinates) const;
     double HeightOf(const EchoItem& echo) const;
