@@ -556,6 +556,8 @@ void PulserWalk::Note(const Step& step) {
         note({Param::DACMode});
     } else if (step.What == "slope") {
         note({Param::DACMode, Param::DACPoints, Param::DBMM});
+        if (Choice(Param::DACPoints) < 2) // what lay beside the curve goes with it
+            set.erase(Param::Curve1);
     } else if (step.What == "lockPrf") {
         note({PrfLock});
     } else if (step.What == "standardLevel") {
