@@ -66,6 +66,8 @@ void Answers::Answer(QDialog& dialog) {
         for (const Text question : {Text::SaveCurveQuestion, Text::SaveViewsQuestion})
             if (box->Content().Text == LangText(question))
                 return press(*box, IDNO); // he has the file he wants, and knows what it replaces
+        if (box->Content().Text == LangText(Text::EndDgsQuestion))
+            return press(*box, IDYES);
         return press(*box, box->Content().Buttons.at(box->Content().Default).Result);
     }
     dialog.reject();

@@ -83,6 +83,7 @@ TEST_P(PulserLeftovers, DgsOwesNothingToAnEarlierCurveWhichComesBackAfterIt) {
 
         Touch(PulserButton::Dgs);
         Touch(PulserButton::DgsModify);
+        const BoxReader boxes;
         Touch(PulserButton::DgsClose);
         EXPECT_THAT(Channel().ExportParamArray(), testing::ElementsAreArray(params));
         if (Channel().GetDacMode() != DacMode::Off) {

@@ -422,6 +422,14 @@ TEST_P(LivePulser, DgsIsAppliedModifiedAndLeft) {
     Touch(PulserButton::Dgs);
     EXPECT_FALSE(probes.isEnabled());
     Touch(PulserButton::DgsModify);
+    BoxReader boxes;
+    boxes.Button = 1; // he only wanted to look: the reference echo's gain is still there
+    Keys({Key_Escape});
+    EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::EndDgsQuestion)});
+    Touch(PulserButton::DgsBackWallGain);
+    EXPECT_EQ(Value(Param::Gain), gain);
+    Touch(PulserButton::DgsModify);
+    boxes.Button = 0;
     Touch(PulserButton::DgsClose);
     EXPECT_THAT(Channel().ExportParamArray(), testing::ElementsAreArray(before));
     EXPECT_EQ(Screen->windowTitle(), "Pulser/Receiver");

@@ -129,18 +129,27 @@ void DgsPanel::SetGain(bool fromBlock) {
 }
 
 void DgsPanel::Modify() {
+    m_modifies |= m_channel.DgsApplied;
     m_channel.BeginDgsModify();
     ShowGain(Param::DGSGain);
     Edit();
 }
 
 void DgsPanel::Apply() {
+    m_modifies = false;
     m_channel.DgsApplied = true;
     m_channel.DgsData().SaveToRegistry(m_channel.ContextName);
     m_state.Dgs = DgsStage::Applied;
 }
 
+bool DgsPanel::MayClose() const {
+    return !m_modifies ||
+           ModalMessageBox(&m_screen, LangText(Text::EndDgsQuestion), MessageIcon::Question,
+                           MessageButtons::YesElseNo) == IDYES;
+}
+
 void DgsPanel::Close() {
+    m_modifies = false;
     if (!m_channel.DgsPanelOpen)
         return;
     m_channel.CloseDgsPanel();

@@ -25,6 +25,8 @@ public:
     void SetGain(bool fromBlock);
     void Modify();
     void Apply();
+    /// False when the operator wants to go on with what he modifies: closing would end DGS.
+    bool MayClose() const;
     void Close();
 
     /// F1 to F4 and the arrows.
@@ -57,6 +59,7 @@ private:
     QComboBox* m_listWithKeys = nullptr; ///< while no parameter is selected
     std::array<CParamControl, 4> m_params;
     ParamSelection m_selection;
+    bool m_modifies = false; ///< what was applied before
 };
 
 /// What the reference block's echo lacks of a back wall's, as its button says it.

@@ -141,6 +141,8 @@ void CPulrecDlg::Run(PulserButton button) {
     case PulserButton::DgsApply:
         return parts.Dgs.Apply();
     case PulserButton::DgsClose:
+        if (!parts.Dgs.MayClose())
+            return;
         parts.Dgs.Close();
         return parts.Pages.ShowFirstPage();
     }
