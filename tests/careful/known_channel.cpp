@@ -125,6 +125,11 @@ bool KnownChannel::IsHidden(Param param) const {
     case Param::MeasValue:
         if (Choice(Param::aSwitch) == 0) // all that he chooses is measured there
             return true;
+        // Unless gate A was off at that time.
+        if (const float own = channel.At(param).OwnValue();
+            Choice(Param::bSwitch) == 0 && own >= float(ValueOf(ReadoutKind::TimeB)) &&
+            own != float(ValueOf(ReadoutKind::CurveLevelA)))
+            return true;
         if (channel.At(param).OwnValue() >= float(ValueOf(ReadoutKind::CurveLevelA)) &&
             !RatesAgainstCurve(channel.GetDacMode()))
             return true;
@@ -139,9 +144,15 @@ bool KnownChannel::IsHidden(Param param) const {
         return !RatesAgainstCurve(channel.GetDacMode()) || display == DisplayMode::RF;
     case Param::UseThickness:
         return Choice(Param::UseDiameter) != 0;
+    case Param::PulseWidth:
+        return Real(param) > 191 && !CurrentInstrument().IsType9();
     case Param::LowCut:
-    case Param::HighCut: // each ends where the other begins
-        return Real(Param::LowCut) > Real(Param::HighCut) - 0.15;
+    case Param::HighCut: { // each ends where the other begins, or where the instrument does
+        const auto [lowest, highest] =
+            CurrentInstrument().IsType9() ? std::pair(0.0, 10.0) : std::pair(0.1, 20.0);
+        return Real(Param::LowCut) > Real(Param::HighCut) - 0.15 || Real(Param::LowCut) < lowest ||
+               Real(Param::HighCut) > highest;
+    }
     case Param::Thickness:
         return Choice(Param::UseDiameter) != 0 &&
                Real(Param::Thickness) > Real(Param::Diameter) / 2;

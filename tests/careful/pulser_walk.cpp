@@ -49,6 +49,8 @@ std::span<const Habit> PulserWalk::Habits() {
         {"enter", 12, {0, 0, 0, 1, 2}},
         {"unit", 2, {0, 1}},
         {"restart", 4, {}},
+        {"type", 2, {8, 9}},
+        {"longPulse", 1, {60, 500}},
         {"lockPrf", 1, {}},
         {"save", 5, {1, 2}},
         {"open", 5, {1, 2}},
@@ -84,8 +86,8 @@ std::span<const Habit> PulserWalk::Habits() {
         {"Damping", 1, {0, 3}},
         {"PRF", 1, {200, 500, 1000}},
         {"Filter", 1, {0, 1}},
-        {"LowCut", 1, {0.5, 2}},
-        {"HighCut", 1, {8, 15}},
+        {"LowCut", 1, {0.05, 0.5, 2}},
+        {"HighCut", 1, {0.15, 8, 15}},
         {"Display", 14, {0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 5, 5}},
         {"aSwitch", 10, {0, 1, 1, 1, 1, 1}},
         {"aStart", 6, {3, 8, 10.2, 17}},
@@ -125,19 +127,30 @@ struct PulserWalk::Screen : CPulrecDlg {
 };
 
 PulserWalk::PulserWalk(const LiveCase& live)
-    : m_instrument({.Generation = live.Generation}), m_channel(GetActivePulrec()) {
+    : m_generation(live.Generation), m_channel(GetActivePulrec()) {
     if (live.Imperial) {
         GetAppPreferences().MeasUnit = LengthUnit::Inches;
         m_house.channels.Allocate(1, ChannelKind::Live);
     }
-    m_instrument.Simulator.Order(QStringLiteral("hurry on"));
-    m_instrument.Simulator.Order(QStringLiteral("probe 20"));
+    Connect(8);
     Enter({});
 }
 
 PulserWalk::~PulserWalk() = default;
 
 // --- What he does
+
+/// Each instrument sees the same plate.
+void PulserWalk::Connect(int hardwareType) {
+    m_instrument.reset();
+    m_instrument.emplace(CSimulatedInstrument::Options{.Generation = int16_t(m_generation),
+                                                       .HardwareType = int16_t(hardwareType)});
+    const CSpecimen::Shape& plate = m_sight.Plate;
+    for (const QString& order :
+         {QStringLiteral("hurry on"), QString("water %1").arg(plate.WaterPath),
+          QString("probe %1").arg(m_sight.Place)})
+        m_instrument->Simulator.Order(order);
+}
 
 void PulserWalk::Enter(const QString& kind) {
     m_kind = kind;
@@ -400,7 +413,7 @@ bool PulserWalk::EndDgs(bool keepCurve) {
 bool PulserWalk::Do(const Step& step) {
     const auto is = [&](const char* what) { return step.What == QLatin1String(what); };
     const auto order = [&](const QString& text) {
-        m_instrument.Simulator.Order(text);
+        m_instrument->Simulator.Order(text);
         return true;
     };
     const auto surface = [&](int choice) {
@@ -436,6 +449,22 @@ bool PulserWalk::Do(const Step& step) {
         ChangeUnit(unit);
         Enter(m_kind);
         return true;
+    }
+    if (is("type")) {
+        if (CurrentInstrument().HardwareType == int(step.Value) || !Leave())
+            return false;
+        Connect(int(step.Value));
+        m_house.channels.Allocate(FewestChannelEntries, ChannelKind::Live);
+        Enter(m_kind);
+        return true;
+    }
+    if (is("longPulse")) {
+        if (!Type(Param::PulseWidth, 2) || !Type(Param::PulseShape, 1)) // a spike has no shape
+            return false;
+        CParamControl* pulse = m_hands->Find(Param::PulseWidth);
+        if (pulse)
+            pulse->ChangeValue(float(step.Value)); // item by item it takes him minutes
+        return pulse != nullptr;
     }
     if (is("lockPrf"))
         return m_hands->Press(PulserButton::PrfLock);
@@ -558,6 +587,8 @@ void PulserWalk::Note(const Step& step) {
         note({Param::DACMode, Param::DACPoints, Param::DBMM});
         if (Choice(Param::DACPoints) < 2) // what lay beside the curve goes with it
             set.erase(Param::Curve1);
+    } else if (step.What == "longPulse") {
+        note({Param::PulseWidth});
     } else if (step.What == "lockPrf") {
         note({PrfLock});
     } else if (step.What == "standardLevel") {

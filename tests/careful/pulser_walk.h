@@ -27,6 +27,7 @@ public:
 private:
     struct Screen;
 
+    void Connect(int hardwareType);
     void Enter(const QString& kind);
     bool Leave();
     bool Do(const Step& step);
@@ -54,7 +55,8 @@ private:
     QTemporaryDir m_folder;
     AppHouse m_house;
     KeyRouter m_router{qApp};
-    ConnectedInstrument m_instrument;
+    int m_generation;
+    std::optional<ConnectedInstrument> m_instrument;
     Answers m_answers;
     std::unique_ptr<Screen> m_screen;
     std::optional<PulserHands> m_hands;
