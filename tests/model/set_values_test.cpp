@@ -233,6 +233,16 @@ TEST_F(SetValues, ThatAFileDoesNotHoldAreNotThoseOfAnotherSetUp) {
     }
 }
 
+TEST_F(SetValues, OfAFileAreReplacedByTheNextOneWithoutANotice) {
+    const QString next = File() + ".prms";
+    ASSERT_EQ(channel.SaveSettingsFile(next, {}), ResultCode::Ok);
+    channel.ChangeParamValue(Display, ValueOf(DisplayMode::RF));
+    Save();
+    Open();
+    ASSERT_EQ(channel.LoadSettingsFile(next), ResultCode::Ok);
+    EXPECT_THAT(told, ElementsAre());
+}
+
 TEST_F(SetValues, AReadoutWaitsForItsGateAlsoAfterEnteringAgain) {
     channel.ChangeParamValue(MeasValue, ValueOf(ReadoutKind::SoundPathA));
     channel.ChangeParamValue(aSwitch, 0);

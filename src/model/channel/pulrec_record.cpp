@@ -358,6 +358,7 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     fresh.CopyFrom(*this);
     fresh.m_dgsData->CopyFrom(*m_dgsData);
     fresh.ExtendedView = false;
+    fresh.m_savedInModes = 0; // of the file before
     fresh.GateView.GateAViewRequest = fresh.GateView.GateBViewRequest = false;
     const auto read = ReadFrom(file);
     ReadParams(file, version, fresh);
