@@ -218,7 +218,7 @@ void SaveView(const CChannelSettingsEntry& view, const CPulrec& wideChannel) {
         if ((ownBefore >> i & 1) && value == loaded.Settings->GetParamFloat(Param(i)) &&
             key.ReadFloat(param.Key(), set) == RegistryResult::Ok)
             untouched.emplace_back(param.Key(), set);
-        else if (value == wideChannel.GetParamFloat(Param(i)))
+        else if (param.OwnValue() == wideChannel.At(Param(i)).OwnValue())
             continue;
         own |= uint64_t(1) << i;
     }

@@ -93,11 +93,11 @@ bool ViewsWalk::SetInView(Param param, float value) {
             std::map<Param, float>& own = m_views[m_active].Own;
             for (const Param each : {param, Param::DisplayDelay, Param::Range}) { // a window moves
                 const float now = pane.Channel().GetParamFloat(each);
-                if (each != param && now == before[each])
+                if (now == before[each])
                     continue; // what a shorter wide window cuts comes back with a longer one
                 if (now == m_wide.Shown(each))
                     own.erase(each); // back with the wide channel, which it follows again
-                else if (now != before[each])
+                else
                     own[each] = now;
             }
             return true;

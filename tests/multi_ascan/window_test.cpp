@@ -86,3 +86,21 @@ TEST(StoredViews, KeepWhatWasSetWhileTheWideChannelHasTheSameOrNoRoomForIt) {
     EXPECT_EQ(std::pair(view.StripType, view.WantedStrip()), std::pair(1, 2));
     EXPECT_EQ(visit(24, 40), std::pair(36.0F, window));
 }
+
+TEST(StoredViews, FollowTheirChannelsReadoutAlsoWhereItWaitedForGateA) {
+    AppHouse house;
+    CPulrec wide;
+    for (const auto& [param, value] :
+         {std::pair(Param::aSwitch, 1), {Param::MeasValue, 2}, {Param::aSwitch, 0}})
+        wide.ChangeParamValue(param, float(value));
+    ChannelsSettingsManager views;
+    views.Allocate(1, ChannelKind::Offline);
+    CChannelSettingsEntry& view = *views.GetChannel(1);
+    StartView(view, wide);
+    view.Settings->ChangeParamValue(Param::aSwitch, 1); // only here
+    SaveView(view, wide);
+    wide.ChangeParamValue(Param::aSwitch, 1);
+    wide.ChangeParamValue(Param::MeasValue, 6);
+    LoadView(view, wide);
+    EXPECT_EQ(view.Settings->GetParamInt(Param::MeasValue), 6);
+}
