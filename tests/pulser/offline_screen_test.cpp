@@ -2,6 +2,7 @@
 #include "model/template_data.h"
 #include "pulser/pulser_test_support.h"
 #include "setup/curve_dialog.h"
+#include "setup/file_type_menu.h"
 #include "setup/measurement_tools.h"
 #include "support/box_reader.h"
 #include "support/dialog_script.h"
@@ -81,6 +82,20 @@ TEST_P(PulserFiles, OpenedSettingsReachTheInstrument) {
     EXPECT_EQ(Channel().Freeze, FreezeMode::Frozen);
     EXPECT_EQ(Slot(1).GetParam()->Id(), Param::Range);
     EXPECT_NEAR(HeightBetween(AScan(), 10, 14), 0.4, 0.02);
+}
+
+TEST_P(PulserFiles, SavedWithATenthMoreInSightTheSettingsHaveTheRangeThatWasSet) {
+    Open();
+    Channel().ChangeParamValue(Param::Range, 40);
+    Channel().SetExtendedView(true);
+    const QString file = Folder.filePath("extended.prms");
+    DialogScript dialogs;
+    dialogs.Press<CDLG_FileTypeMenu>(CDLG_FileTypeMenu::Params).ChooseFile(file);
+    Button(PulserButton::Save).click();
+    ASSERT_TRUE(WaitUntil([&] { return QFile::exists(file); }));
+    CPulrec saved;
+    ASSERT_EQ(saved.LoadSettingsFile(file), ResultCode::Ok);
+    EXPECT_EQ(saved.GetParamFloat(Param::Range), 40);
 }
 
 TEST_P(PulserFiles, ACurveThatNoFileHasIsAskedAboutBeforeAnotherSetUpTakesItsPlace) {

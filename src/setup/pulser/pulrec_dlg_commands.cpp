@@ -25,6 +25,8 @@ void CPulrecDlg::Press(PulserButton button) {
         Run(button);
         Refresh();
     };
+    if (button == PulserButton::Save && Channel().Freeze == FreezeMode::Live)
+        Channel().SetExtendedView(false); // a file would take the tenth more for the range
     if (KeepsLiveAScan(button))
         m_parts->KeepAScan.Then({&m_parts->Data}, run);
     else
