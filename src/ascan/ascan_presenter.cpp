@@ -84,8 +84,9 @@ void CAScanPresenter::UpdateCurves() {
                   : mode == DacMode::Recording ? hasPoints
                                                : mode == DacMode::Dgs;
     const bool isShown = dac.Visible || channel.DgsApplied;
-    // As the echoes, the curve is raised where a gate has a gain of its own.
-    dac.Points = channel.GetCurveHeights(CurveWidth);
+    // As the echoes, the curve is raised where a gate has a gain of its own, and by the standard
+    // level.
+    dac.Points = channel.GetCurveHeights(CurveWidth, m_lift);
     switch (display) {
     case DisplayMode::RF:
         // Above the zero line and, as the second curve, mirrored below it.
@@ -223,6 +224,8 @@ bool CAScanPresenter::ShowAScan(CAScan& scan) {
     ApplyOverrides(scan);
     if (!m_channel->EvaluateGates(scan))
         return false;
+    if (const float lift = m_channel->LiftOf(scan); lift != std::exchange(m_lift, lift))
+        UpdateCurves();
     m_drawing.DisplayMode = GetDisplayMode();
     if (!(Overrides.Fixed & PP_NO_STANDARD_LEVEL))
         m_drawing.GainText = QString::number(scan.GetProcParams().Gain, 'f', 1) + " dB";

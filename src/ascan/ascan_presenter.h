@@ -66,4 +66,5 @@ private:
     AScanDrawing& m_drawing;
     CPulrec* m_channel;
     std::vector<int16_t> m_spectrum;
+    float m_lift = 0; ///< of the trace, and of the curves with it
 };

@@ -158,13 +158,37 @@ float CAScanEvaluator::SurfaceTime(const TraceRecord& traces) const {
     return SampleTimes::Microseconds(start) - m_startInPiece;
 }
 
+float CAScanEvaluator::LiftInGateA(const CAScan& formed) const {
+    const CAScanProcParams params = formed.GetProcParams();
+    return params.ZoneA.On || params.DisplayMode == DisplayMode::Logarithmic
+               ? 0
+               : params.Gain - m_params.Gain;
+}
+
+/// Thresholds relative to a curve that has risen by so many dB. In RF they may be negative.
+static void LiftThresholds(std::span<const int32_t> thresholds, float lift, int zero,
+                           std::vector<int32_t>& lifted) {
+    const double factor = std::pow(10.0, lift / 20.0);
+    lifted.resize(thresholds.size());
+    std::ranges::transform(thresholds, lifted.begin(), [&](int32_t threshold) {
+        const int32_t ordinate = RoundToInt((std::abs(threshold) - zero) * factor + zero);
+        return threshold < 0 ? -ordinate : ordinate;
+    });
+}
+
 CAScanGateResult CAScanEvaluator::Measure(const TraceRecord& traces, const CAScan& formed,
                                           const Gate& gate) const {
     SampleTimes times;
     if (m_preciseTimes)
         times = {traces.FirstTimes, traces.SecondTimes, formed.GetProcParams().Logic,
                  SurfaceTime(traces)};
-    CAScanGateResult result = EvaluateGate(formed.Display(), gate.Settings, times);
+    GateSettings settings = gate.Settings;
+    if (const float lift = settings.Curve.empty() ? 0 : LiftInGateA(formed); lift != 0) {
+        thread_local std::vector<int32_t> lifted;
+        LiftThresholds(settings.Curve, lift, settings.Bipolar ? MiddleOrdinate : 0, lifted);
+        settings.Curve = lifted;
+    }
+    CAScanGateResult result = EvaluateGate(formed.Display(), settings, times);
     if (m_followsEcho && formed.SurfaceMissing) // the gate lies nowhere
         result = {.Active = result.Active};
     const EchoPointValues selected = At(result, gate.Selected);

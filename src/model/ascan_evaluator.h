@@ -27,6 +27,8 @@ public:
     bool Evaluate(CAScan& scan) const;
     /// Evaluate for many, on all processors.
     void EvaluateAll(std::span<CAScan* const> scans) const;
+    /// By so many dB the standard level has raised the echoes in gate A, and the curve with them.
+    float LiftInGateA(const CAScan& formed) const;
     /// What gate A finds in an A-scan that is left as it is. One that was formed is taken so.
     CAScanGateResult MeasureGateA(const CAScan& scan) const;
 

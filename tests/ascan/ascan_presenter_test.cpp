@@ -132,6 +132,30 @@ TEST(AScanPresenter, DrawsTheCurveWhereItsEchoesStandWhateverGainTheirGatesHave)
         }
 }
 
+TEST(AScanPresenter, DrawsTheCurveWithTheGainThatTheStandardLevelGivesTheTrace) {
+    Presented p;
+    p.channel.At(Param::DACPoints).SetMax(MaxDacPoints);
+    p.channel.At(Param::DACPoints).ForceValue(2);
+    for (const size_t point : {0, 1})
+        p.channel.Curves.DacPoints[0][point] = {.Time = float(point),
+                                                .SampleLevel = CGainTable::SampleLevel(0.3F, 40)};
+    p.channel.SetChoice(DacMode::Curve);
+    p.channel.ChangeParamValue(Param::aSwitch, 1);
+    p.channel.SetGateFromScreen(CPulrec::BitGateA, 0.15F, 0.3F, 10);
+    p.channel.RebuildDacTable();
+    p.channel.Recorded = true;
+    p.channel.StandardLevel = 0.8F;
+    p.channel.EnableStandardLevel(true);
+    for (const double height : {0.3, 0.15, 0.6}) {
+        ShowEchoes(p.channel, {{0.2, height}, {0.7, 0.3}}, 40);
+        CAScan scan = p.channel.CurrentAScan();
+        ASSERT_TRUE(p.presenter.ShowAScan(scan));
+        EXPECT_NEAR(p.drawing.Trace[80] / 511, 0.8, 0.05);
+        // The other echo lies on the curve.
+        EXPECT_NEAR(p.Curve(AScanDrawing::DacCurve).Points[279], p.drawing.Trace[279] / 511, 0.02);
+    }
+}
+
 TEST(AScanPresenter, MarksTheEchoThatIsRead) {
     constexpr double Low = 0.2, High = 0.7;
     const std::tuple<MeasuringMode, ReadoutKind, double> cases[] = {

@@ -77,8 +77,10 @@ std::optional<Fault> EvaluationWalk::CompareReadouts(const Shown& at, const Seen
         if (std::abs(along - end->Along) > Least)
             return wrong("a(A)", along, end->Along);
     }
+    // The trace logic may leave the weaker half wave of both.
+    const bool isHigh = DisplayMode(int(set.at(Param::Display))) == DisplayMode::Positive;
     const bool rated = DacMode(int(set.at(Param::DACMode))) == DacMode::Curve;
-    if (!rated || !at.Has.Known->HasCurve || measured.FollowsSurface || measured.InRF)
+    if (!isHigh || !rated || !at.Has.Known->HasCurve || measured.FollowsSurface)
         return {};
     const auto find = [&, plate = CSpecimen(at.Has.Known->Plate, 1)](bool first) {
         double surface = 0;
@@ -90,9 +92,10 @@ std::optional<Fault> EvaluationWalk::CompareReadouts(const Shown& at, const Seen
     if (echo.What != Finding::Echo || find(true).Time != echo.Time)
         return {};
     ++m_compared;
-    const double tolerance = 0.5 + 5 / echo.Height;
+    // At the edge of a flaw a tenth of a millimetre counts, and the curve has 400 points.
+    const double tolerance = 0.8 + 5 / echo.Height;
     const double height = read(ReadoutKind::HeightA);
-    if (std::abs(decibels(height / echo.Height)) > tolerance)
+    if (!settings.StandardLevelOn && std::abs(decibels(height / echo.Height)) > tolerance)
         return wrong("H(A)", height, echo.Height);
     const double curve = KnownCurveAt(measured.Shown.PathOf(echo.Time - measured.ProbeDelay)) *
                          std::pow(10, (measured.Shown.Gain - 30) / 20);

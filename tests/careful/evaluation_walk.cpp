@@ -391,14 +391,16 @@ std::optional<Fault> EvaluationWalk::Compare(const Shown& at) {
         const bool hasDepths =
             IsRectified(display) || (display == DisplayMode::RF && at.Has.Known->HalfWave > 0);
         if (!hasDepths || set.at(Param::aSwitch) == 0 || set.at(Param::Reject) > 0 ||
-            HasLevel(at.Has.Chosen, place.Channel) ||
             DacMode(int(set.at(Param::DACMode))) == DacMode::Tcg)
-            continue; // the heights aren't those of the gain
+            continue;
         ScanSettings measured =
             SettingsFrom([&](Param param) { return set.at(param); }, m_case.Imperial ? 25.4 : 1);
         measured.AtFlank |= at.Has.Known->AlwaysAtFlank;
         measured.InRF = display == DisplayMode::RF;
-        const Verdict verdict = Judge(place, *at.Has.Known, measured);
+        // What is found goes by the height, which isn't that of the gain then.
+        const bool hasLevel = HasLevel(at.Has.Chosen, place.Channel);
+        const Verdict verdict =
+            hasLevel ? Verdict{.IsCertain = true} : Judge(place, *at.Has.Known, measured);
         m_compared += verdict.IsCertain;
         if (verdict.Wrong)
             return verdict.Wrong;

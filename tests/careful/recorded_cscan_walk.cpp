@@ -151,7 +151,7 @@ private:
             approve.click();
             return taken;
         }
-        dialog.reject();
+        dialog.Control<QAbstractButton>(IDCANCEL).click(); // Esc would ask
         return {};
     }
 

@@ -4,6 +4,8 @@
 
 Finding ScanSettings::Measure(const CSpecimen& plate, double along, double across,
                               double& surface) const {
+    if (IsCoarse)
+        return {};
     const std::vector<CSpecimen::Echo> echoes = plate.Echoes(along, across);
     View view = Shown;
     surface = ProbeDelay;

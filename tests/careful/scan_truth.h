@@ -16,6 +16,7 @@ struct ScanSettings {
     double GateStart = 0, GateWidth = 0, Threshold = 20;
     bool AtFlank = false;  ///< of the echo, else at its peak
     bool OnlyGate = false; ///< it fills the display
+    bool IsCoarse = false; ///< a sample that keeps the least of its stretch may miss an echo
     bool InRF = false;     ///< one half wave is measured, which may be half as high
 
     /// What gate A finds behind so much water.

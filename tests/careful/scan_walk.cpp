@@ -188,6 +188,11 @@ bool ScanWalk::Do(const Step& step) {
         m_live->Settings.back().OnlyGate = channel->InGateView();
         m_live->Settings.back().InRF = m_halfWave > 0;
     }
+    const double stretch =
+        1000 * (m_live->Settings.front().Shown.To - m_live->Settings.front().Shown.From) / 400;
+    for (ScanSettings& each : m_live->Settings)
+        each.IsCoarse = GetAppPreferences().AScanLogic == TraceLogic::Minimum &&
+                        stretch > 0.6 * each.Shown.PulseWidth;
     m_live->HasCurve = Channels().front()->GetDacMode() == DacMode::Curve;
     const ScanSettings& settings = m_live->Settings.front();
     const View& shown = settings.Shown;

@@ -106,6 +106,26 @@ TEST_F(Dac, AnEchoOnTheCurveIsThereWhateverGainItsGateHas) {
     }
 }
 
+TEST_F(Dac, AnEchoOnTheCurveStaysThereWhenTheStandardLevelLiftsIt) {
+    RecordCurve();
+    EndRecording();
+    channel.Recorded = true;
+    channel.SetGateFromScreen(CPulrec::BitGateA, 0.45F, 0.1F, 5);
+    channel.StandardLevel = 0.8F;
+    channel.EnableStandardLevel(true);
+    for (const float threshold : {-1.0F, -0.5F, 0.5F}) { // the first one is none
+        channel.Curves.DacThreshold = threshold;
+        ShowEchoes(channel, CurveEchoes, 30);
+        const CAScan& scan = channel.CurrentAScan();
+        EXPECT_NEAR(HeightAt(0.5), 0.8, 0.05);
+        EXPECT_NEAR(channel.GetCurveHeights(400, channel.LiftOf(scan))[200], HeightAt(0.5), 0.02);
+        EXPECT_EQ(scan.GateA.FlankPos >= 0, threshold < 0) << threshold;
+        if (threshold < 0) {
+            EXPECT_NEAR(Level(channel, ReadoutKind::CurveLevelA), 0, 0.2);
+        }
+    }
+}
+
 TEST_F(Dac, EchoesOnTheCurveAreAllAsHighWhenTheGainIsCorrected) {
     RecordCurve();
     EndRecording();

@@ -172,9 +172,12 @@ TEST(StripPicture, AMapIsFullWaveWhateverTheChannelShows) {
 TEST(StripPicture, OverTheCurveEchoesOfOneSizeLookAlikeAtAnyDepth) {
     const auto inspection = TestInspection({{StripType::Map, 0, {{50, 60}}}});
     const Strip& strip = inspection->Strips[0];
+    const auto draw = [&](bool normalize) {
+        return DrawStripColumns(strip, {.NormalizeToDac = normalize}, inspection->Geometry(200),
+                                400);
+    };
     const auto lookAlike = [&](bool normalize) {
-        const QImage picture =
-            DrawStripColumns(strip, {.NormalizeToDac = normalize}, inspection->Geometry(200), 400);
+        const QImage picture = draw(normalize);
         return picture.pixel(55, 120) == picture.pixel(55, 319);
     };
     auto& curve = strip.Settings().Curves.DacTable[0];
@@ -185,6 +188,13 @@ TEST(StripPicture, OverTheCurveEchoesOfOneSizeLookAlikeAtAnyDepth) {
     strip.Settings().SetChoice(DacMode::Curve);
     EXPECT_TRUE(lookAlike(true));
     EXPECT_FALSE(lookAlike(false));
+
+    // The standard level changes the heights, but not what lies over the curve.
+    const QImage overCurve = draw(true), plain = draw(false);
+    strip.Settings().StandardLevel = 0.2F;
+    strip.Settings().StandardLevelOn = true;
+    EXPECT_EQ(draw(true), overCurve);
+    EXPECT_NE(draw(false), plain);
 }
 
 TEST(StripDefects, RunsAtOnePlaceAreOneDefect) {

@@ -167,7 +167,8 @@ private:
     }
     double GateGain(const EchoPointValues& echo) const {
         const int samples = m_scan.SampleCount();
-        return m_channel.GetGateGain(SampleAtPlace(echo.Pos, samples), samples);
+        return m_channel.GetGateGain(SampleAtPlace(echo.Pos, samples), samples,
+                                     m_channel.LiftOf(m_scan));
     }
 
     const CPulrec& m_channel;

@@ -161,7 +161,7 @@ void CScanData::ClearVolume() {
 void CScanData::Project(size_t number) {
     const TraceRecord traces = m_records->Traces()[number];
     if (const CAScan* scan = m_evaluator->AScans().Evaluate(traces))
-        m_evaluator->Put((*m_records)[number], traces, scan->Display());
+        m_evaluator->Put((*m_records)[number], traces, *scan);
 }
 
 void CScanData::RebuildFromRecords(JobContext& context) {
@@ -171,7 +171,7 @@ void CScanData::RebuildFromRecords(JobContext& context) {
     const CScanRecordMap& records = *m_records;
     m_evaluator->AScans().EvaluateAll(records.Traces(), [&](size_t number, const CAScan& scan) {
         if (!IsLeftOut(number))
-            m_evaluator->Put(records[number], records.Traces()[number], scan.Display());
+            m_evaluator->Put(records[number], records.Traces()[number], scan);
         if (number % ProgressStep == 0)
             context.SetProgress(double(done.fetch_add(ProgressStep)) / double(records.Count()));
     });
@@ -215,9 +215,7 @@ CScanData::Added CScanData::AddRecord(const CScanRecord& place, const TraceRecor
         return Added::NoMemory;
     const size_t number = known ? *known : m_records->Add(place);
     const CAScan* merged = m_evaluator->AScans().MergePeak(m_records->Traces(), number, traces);
-    const auto put = [&] {
-        return m_evaluator->Put(place, m_records->Traces()[number], merged->Display());
-    };
+    const auto put = [&] { return m_evaluator->Put(place, m_records->Traces()[number], *merged); };
     const bool changes = known && !IsFloorMap() // its peaks may move; a floor map's only grow
                              ? m_volume.Replace(cell, std::cref(put))
                              : put();

@@ -50,27 +50,29 @@ CScanEvaluator::CScanEvaluator(const CScanData& data, CScanVolume& volume, Floor
 }
 
 bool CScanEvaluator::Put(const CScanRecord& place, const TraceRecord& traces,
-                         std::span<const float> ordinates) const {
+                         const CAScan& scan) const {
+    const float lift = m_onCurve ? m_ascans.LiftInGateA(scan) : 0;
+    const Beam beam{scan.Display(), lift == 0 ? 1 : std::pow(10.0F, -lift / 20)};
     const std::optional<int> peakOffset = m_path.PeakOffset(traces);
     if (m_floorMap)
-        return PutBeam(place, ordinates, peakOffset.value_or(0));
+        return PutBeam(place, beam, peakOffset.value_or(0));
     // Older files have the far edge in a cell of its own, one past the grid.
     const CScanGrid& grid = m_volume.Grid();
     const CScanCell cell{std::min(place.Row, grid.Rows - 1),
                          std::min(place.Column, grid.Columns - 1)};
-    m_attenuation ? PutPeak(cell, ordinates) : PutEchoes(cell, traces, ordinates, peakOffset);
+    m_attenuation ? PutPeak(cell, beam) : PutEchoes(cell, traces, beam, peakOffset);
     return true;
 }
 
 // --- XY scans
 
-double CScanEvaluator::HeightOf(const EchoItem& echo) const {
-    return m_onCurve ? m_scale.HeightOnCurve(echo.Amplitude * m_samples[size_t(echo.Peak)].PerCurve)
+double CScanEvaluator::HeightOf(const EchoItem& echo, float toCurve) const {
+    return m_onCurve ? m_scale.HeightOnCurve(echo.Amplitude * toCurve *
+                                             m_samples[size_t(echo.Peak)].PerCurve)
                      : m_scale.Height(echo.Amplitude);
 }
 
-void CScanEvaluator::PutEchoes(CScanCell cell, const TraceRecord& traces,
-                               std::span<const float> ordinates,
+void CScanEvaluator::PutEchoes(CScanCell cell, const TraceRecord& traces, const Beam& beam,
                                std::optional<int> peakOffset) const {
     constexpr size_t CacheLine = 64;
     const auto levels = m_volume.Levels(cell); // they are fetched while the echoes are searched for
@@ -78,20 +80,21 @@ void CScanEvaluator::PutEchoes(CScanCell cell, const TraceRecord& traces,
         __builtin_prefetch(&levels[slice], 1);
     EchoItem echoes[MostEchoes];
     uint16_t first = CScanVolume::NoEcho;
-    for (const EchoItem& echo : std::span(echoes, FindEchoes(ordinates, m_search, echoes))) {
+    for (const EchoItem& echo : std::span(echoes, FindEchoes(beam.Ordinates, m_search, echoes))) {
         if (first == CScanVolume::NoEcho && m_samples[size_t(echo.Start)].InWindow)
             first = uint16_t(std::max(
                 echo.Start - LatenessOfFlank(traces.First, echo.Start, peakOffset.value_or(0)), 0));
         const int lies = peakOffset ? std::max(echo.Peak - *peakOffset, 0) : echo.Start;
         if (const Sample& peak = m_samples[size_t(lies)]; peak.InWindow)
-            m_volume.PutLevel(cell, peak.Slice, m_scale.EchoLevel(HeightOf(echo)));
+            m_volume.PutLevel(cell, peak.Slice, m_scale.EchoLevel(HeightOf(echo, beam.ToCurve)));
     }
     m_volume.PutFirstEcho(cell, first);
 }
 
-void CScanEvaluator::PutPeak(CScanCell cell, std::span<const float> ordinates) const {
-    if (const auto peak = FindPeak(ordinates, m_search)) {
-        const double height = HeightOf(*peak); // over the curve, one scale is for both techniques
+void CScanEvaluator::PutPeak(CScanCell cell, const Beam& beam) const {
+    if (const auto peak = FindPeak(beam.Ordinates, m_search)) {
+        const double height =
+            HeightOf(*peak, beam.ToCurve); // over the curve, one scale is for both techniques
         m_volume.PutLevel(cell, m_samples[size_t(peak->Peak)].Slice,
                           m_onCurve ? std::max<uint8_t>(m_scale.EchoLevel(height), 1)
                                     : m_scale.AttenuationLevel(height));
@@ -101,8 +104,8 @@ void CScanEvaluator::PutPeak(CScanCell cell, std::span<const float> ordinates) c
 
 // --- Floor maps
 
-bool CScanEvaluator::PutBeam(const CScanRecord& place, std::span<const float> ordinates,
-                             int peakOffset) const {
+bool CScanEvaluator::PutBeam(const CScanRecord& place, const Beam& beam, int peakOffset) const {
+    const std::span<const float> ordinates = beam.Ordinates;
     const CScanGrid& grid = m_volume.Grid();
     // Cells measure a millimetre; in inches neither the records' steps nor the map's size fit them.
     const auto bounded = [](double millimetres) { return std::clamp(millimetres, -1e6, 1e6); };
@@ -140,7 +143,7 @@ bool CScanEvaluator::PutBeam(const CScanRecord& place, std::span<const float> or
         const float amplitude =
             m_search.RF ? 2 * std::abs(ordinates[i] - SilentOrdinate) : ordinates[i];
         spot->Amplitude = std::max(spot->Amplitude, amplitude);
-        spot->OnCurve = std::max(spot->OnCurve, amplitude * m_samples[i].PerCurve);
+        spot->OnCurve = std::max(spot->OnCurve, amplitude * beam.ToCurve * m_samples[i].PerCurve);
     }
     if (spot)
         changes |= PutSpot(*spot, columnBefore);

@@ -15,22 +15,27 @@ public:
     CScanEvaluator(const CScanData& data, CScanVolume& volume, FloorMapLayers& layers);
 
     const CAScanEvaluator& AScans() const { return m_ascans; }
-    /// False when a floor map stays as it is.
-    bool Put(const CScanRecord& place, const TraceRecord& traces,
-             std::span<const float> ordinates) const;
+    /// False when a floor map stays as it is. `scan`: as AScans() has formed the traces.
+    bool Put(const CScanRecord& place, const TraceRecord& traces, const CAScan& scan) const;
 
 private:
-    void PutEchoes(CScanCell cell, const TraceRecord& traces, std::span<const float> ordinates,
+    /// An A-scan's ordinates. The curve is that of the gain: what the standard level has lifted
+    /// goes down again by `ToCurve` to be compared.
+    struct Beam {
+        std::span<const float> Ordinates;
+        float ToCurve = 1;
+    };
+    void PutEchoes(CScanCell cell, const TraceRecord& traces, const Beam& beam,
                    std::optional<int> peakOffset) const;
-    void PutPeak(CScanCell cell, std::span<const float> ordinates) const;
-    double HeightOf(const EchoItem& echo) const;
+    void PutPeak(CScanCell cell, const Beam& beam) const;
+    double HeightOf(const EchoItem& echo, float toCurve) const;
 
     /// The strongest of the samples of one beam that fall into one cell.
     struct BeamSpot {
         CScanCell Cell;
         float Amplitude = 0, OnCurve = 0;
     };
-    bool PutBeam(const CScanRecord& place, std::span<const float> ordinates, int peakOffset) const;
+    bool PutBeam(const CScanRecord& place, const Beam& beam, int peakOffset) const;
     /// Also into the columns between its own and that of the spot before.
     bool PutSpot(const BeamSpot& spot, int columnBefore) const;
 

@@ -12,11 +12,12 @@ constexpr QRgb StripGrey = qRgb(0xEA, 0xEA, 0xEA);
 constexpr QColor MarkOnThermal = QColor(0, 0xFF, 0xD2);
 
 /// Forms each A-scan for this display, whatever its channel shows, and has its ordinates drawn by
-/// `column`.
+/// `column`. `fixed`: what else of CAScanProcParams is.
 template <class Column>
-ColumnPainter PainterOfOrdinates(const CPulrec& settings, DisplayMode display, Column column) {
+ColumnPainter PainterOfOrdinates(const CPulrec& settings, DisplayMode display, Column column,
+                                 uint32_t fixed = 0) {
     CAScanProcParams params;
-    params.Fixed = PP_FIX_DISPLAY;
+    params.Fixed = PP_FIX_DISPLAY | fixed;
     params.DisplayMode = display;
     return [evaluator = std::make_shared<const CAScanEvaluator>(settings), params,
             column = std::move(column)](const TraceRecord& traces, std::span<uint8_t> line) {
@@ -36,13 +37,16 @@ QList<QRgb> MapStripPalette(const Strip& strip, const StripColoring& coloring) {
 void DrawMapStrip(const Strip& strip, const StripColoring& coloring, const StripLines& lines) {
     const int samples = strip.SampleCount(), pixels = lines.Thickness();
     const CColorRepresentation& colors = coloring.Colors;
+    const bool overDac = coloring.IsOverDac(strip);
     DrawEachColumn(strip, lines, [&](const CPulrec& settings) {
+        if (!overDac)
+            return PainterOfOrdinates(settings, DisplayMode::FullWave,
+                                      MapColumn(samples, pixels, colors.MinDB, colors.MaxDB));
+        // The curve is that of the gain, and no gain changes what lies over it.
         return PainterOfOrdinates(settings, DisplayMode::FullWave,
-                                  coloring.IsOverDac(strip)
-                                      ? MapColumn(samples, pixels,
-                                                  settings.GetCurveHeights(samples),
-                                                  colors.MinDBDAC, colors.MaxDBDAC)
-                                      : MapColumn(samples, pixels, colors.MinDB, colors.MaxDB));
+                                  MapColumn(samples, pixels, settings.GetCurveHeights(samples),
+                                            colors.MinDBDAC, colors.MaxDBDAC),
+                                  PP_NO_STANDARD_LEVEL);
     });
 }
 
