@@ -139,16 +139,22 @@ void RecordCurveFor(Desk& desk) {
     GateOver(screen.Channel(), BackWalls[0]);
 }
 
-void ExpectOnCurve(CPulrec& settings, const CAScan* recorded) {
+/// `levels`: dB over the curve.
+void ExpectAtCurve(CPulrec& settings, const CAScan* recorded, std::array<double, 3> levels) {
     ASSERT_TRUE(recorded);
-    for (const float path : BackWalls) {
+    for (size_t i = 0; i < levels.size(); ++i) {
+        const float path = BackWalls[i];
         GateOver(settings, path);
         CAScan scan = *recorded;
         scan.Invalidate();
         settings.EvaluateGates(scan);
         const auto level = settings.FormatReadout(scan, ReadoutKind::CurveLevelA);
-        EXPECT_NEAR(level.value_or(Readout()).Value, 0, OnCurve) << path;
+        EXPECT_NEAR(level.value_or(Readout()).Value, levels[i], OnCurve) << path;
     }
+}
+
+void ExpectOnCurve(CPulrec& settings, const CAScan* recorded) {
+    ExpectAtCurve(settings, recorded, {0, 0, 0});
 }
 
 using ScanBehindWater = testing::TestWithParam<int>;
@@ -168,6 +174,42 @@ TEST_P(ScanBehindWater, ABScanIsRatedByTheCurve) {
     const auto scan = desk.SaveAndRead();
     for (const float position : {10.0F, 30.0F})
         ExpectOnCurve(scan->BaseSettings(), scan->GetAScan(scan->PositionToColumn(position)));
+}
+
+/// It loses 0.4 dB for each millimetre of steel, there and back, and begins at full height. The
+/// echoes are 80 % high, and each is 4.15 dB lower than the one before.
+TEST_P(ScanBehindWater, ABScanIsRatedByACurveInDecibelsThatWasMadeOnBareSteel) {
+    BScanDesk desk({.Generation = int16_t(GetParam())});
+    for (const char* order : {"specimen plate", "probe 20 200", "water 0"})
+        desk.Order(order);
+    {
+        CPulrecDlg screen;
+        screen.SetUp({});
+        screen.show();
+        const PulserOperator at{&screen};
+        SetUpForPlate(at.Channel());
+        at.Channel().StepParamDown(Param::DACMode);
+        at.Channel().ChangeParamValue(Param::DBMM, 0.2F);
+        at.Channel().StepParamDown(Param::DACMode);
+        at.Channel().StepParamDown(Param::DACMode);
+        ASSERT_EQ(at.Channel().GetDacMode(), DacMode::Curve);
+        desk.Order("water 10");
+        at.Channel().SetIEGateTimes(8, 22);
+        at.Set(Param::IEActive, 1);
+        ASSERT_TRUE(WaitUntil([&] { return at.Value(Param::ProbeDelay) > 13; }));
+        GateOver(at.Channel(), BackWalls[0]);
+    }
+    desk.Order("water 8");
+    desk.Open();
+    desk.BeginScan();
+    desk.MoveTo(20);
+    desk.Order("water 12");
+    desk.MoveTo(40);
+    desk.Press(InstrumentKey::F8);
+    const auto scan = desk.SaveAndRead();
+    for (const float position : {10.0F, 30.0F})
+        ExpectAtCurve(scan->BaseSettings(), scan->GetAScan(scan->PositionToColumn(position)),
+                      {2.9, 3.5, 4.2});
 }
 
 TEST_P(ScanBehindWater, AStripIsRatedByTheCurve) {
