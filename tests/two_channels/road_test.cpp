@@ -382,6 +382,29 @@ TEST_P(TwoChannels, ChannelTwoWorksAloneAlsoAfterBoth) {
     EXPECT_TRUE(InstrumentHas(2, Param::Gain, 30.5));
 }
 
+TEST_P(TwoChannelsOnce, WhatNoFileHasIsClearedOrReplacedOnlyAfterAQuestion) {
+    for (const auto& change : std::initializer_list<std::function<void()>>{
+             [&] { Press<Both>({Key::Up}); }, [&] { List.GetChannel(2)->Offset = 1; }}) {
+        SetUpChannels();
+        change();
+        Press<Both>({Key::Escape});
+        for (const int answer : {IDNO, IDYES}) {
+            Shown<Chooser>();
+            EXPECT_TRUE(List.GetChannel(1)->Active);
+            DialogScript script;
+            script.Press<CNoticeBox>(answer);
+            Touch<Chooser>(Chooser::IdClear);
+        }
+        EXPECT_FALSE(List.GetChannel(1)->Active);
+    }
+    SetUpChannels();
+    Press<Both>({Key::Up, Key::Escape});
+    DialogScript script;
+    script.Press<CNoticeBox>(IDYES);
+    Give(1);
+    Give(1); // nothing is lost now
+}
+
 TEST_P(TwoChannelsOnce, ThePanelsGrowWithTheWindow) {
     Both& screen = SetUpChannels();
     screen.showNormal();
@@ -491,6 +514,7 @@ TEST_P(TwoChannelsOnce, WhatIsSetStaysWithTheChannels) {
     EXPECT_EQ(gain(), 30.5);
 
     raiseAndLeave(Key::Escape); // another file is another choice
+    script.Press<CNoticeBox>(IDYES);
     Give(1, WriteVariant("low.prms", Param::Gain, 12));
     SetUpChannels({});
     EXPECT_EQ(gain(), 12);

@@ -180,6 +180,34 @@ ResultCode AssignSettingsFile(const QString& path, CChannelSettingsEntry& entry)
     return result;
 }
 
+bool HasOwnSettings(ChannelsSettingsManager& list, int n, bool withPlace) {
+    const CChannelSettingsEntry& entry = *list.GetChannel(n);
+    const auto isAsIn = [&](const CPulrec* file, float offset, float base) {
+        if (!file || (withPlace && (offset != entry.Offset || base != entry.TofdBase)))
+            return false;
+        const auto isSame = [&](Param param) { // limits may be the instrument's, the rate is shared
+            return param == Param::PRF ||
+                   file->At(param).OwnValue() == entry.Settings->At(param).OwnValue();
+        };
+        for (int i = 0; i < ParamCount; ++i)
+            if (!isSame(Param(i)))
+                return false;
+        return file->StandardLevelOn == entry.Settings->StandardLevelOn;
+    };
+    if (!entry.Active)
+        return false;
+    ChannelsSettingsManager both;
+    both.Allocate(std::ssize(PairedChannels), ChannelKind::Offline);
+    const CChannelSettingsEntry& stored = *both.GetChannel(n);
+    int panel = 0;
+    if (!list.SetupFile.Path.isEmpty() &&
+        LoadSetupFile(list.SetupFile.Path, both, panel) == ResultCode::Ok &&
+        isAsIn(stored.Settings.get(), stored.Offset, stored.TofdBase))
+        return false;
+    ResultCode result;
+    return !isAsIn(PreviewSettingsFile(entry.FilePath, result).get(), 0, 0);
+}
+
 void StoreChannelSettings(const ChannelsSettingsManager& list) {
     CRegistry key = ChannelListKey();
     for (const CChannelSettingsEntry* entry : list.CollectActiveChannels()) {

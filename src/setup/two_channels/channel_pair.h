@@ -23,6 +23,10 @@ std::unique_ptr<CPulrec> PreviewSettingsFile(const QString& path, ResultCode& re
 /// Gives the entry this settings file and makes it active; or nothing, unless the result is Ok.
 ResultCode AssignSettingsFile(const QString& path, CChannelSettingsEntry& entry);
 
+/// Whether the operator has set anything in channel `n` that neither its settings file has nor the
+/// file of both. `withPlace`: also where its probe is.
+bool HasOwnSettings(ChannelsSettingsManager& list, int n, bool withPlace);
+
 /// Which files the channels have, with strip type, offset and base, from one session to the next.
 void StoreChannelList(const ChannelsSettingsManager& list);
 /// The stored entries become the active ones. Their files are not read yet.

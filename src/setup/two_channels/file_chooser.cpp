@@ -158,6 +158,8 @@ void CDLG_MultiChFileSel::OnCommand(int id) {
 void CDLG_MultiChFileSel::SetToChannel(int n) {
     CChannelSettingsEntry& entry = *m_list.GetChannel(n);
     const QString path = m_files.GetSelectedPath();
+    if (!m_unloaded.contains(n) && HasOwnSettings(m_list, n, false) && !AgreesToLoss())
+        return;
     if (const ResultCode result = AssignSettingsFile(path, entry); result != ResultCode::Ok)
         return TellFailure(this, LangText(Text::FileNotOpened), path, result);
     if (m_unloaded.erase(n)) // they may be of the other unit
@@ -165,7 +167,17 @@ void CDLG_MultiChFileSel::SetToChannel(int n) {
     UseChannels();
 }
 
+bool CDLG_MultiChFileSel::AgreesToLoss() {
+    return ModalMessageBox(this, LangText(Text::LoseSettingsQuestion), MessageIcon::Question,
+                           MessageButtons::YesNoCancel) == IDYES;
+}
+
 void CDLG_MultiChFileSel::OnClear() {
+    const bool loses = std::ranges::any_of(PairedChannels, [this](int n) {
+        return !m_unloaded.contains(n) && HasOwnSettings(m_list, n, true);
+    });
+    if (loses && !AgreesToLoss())
+        return;
     m_list.ResetEntries();
     m_unloaded.clear();
     UseChannels();

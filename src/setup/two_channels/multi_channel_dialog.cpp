@@ -233,9 +233,13 @@ static std::optional<QString> RememberSetupFolder(std::optional<QString> path) {
 }
 
 void CDLG_MultiChannel::OnSave() {
-    if (const auto path = RememberSetupFolder(ShowSaveFileDialog(this, SetupFileOptions())))
-        TellFailure(this, LangText(Text::FileNotSaved), *path,
-                    SaveSetupFile(*path, m_list, m_activePanel));
+    const auto path = RememberSetupFolder(ShowSaveFileDialog(this, SetupFileOptions()));
+    if (!path)
+        return;
+    const ResultCode result = SaveSetupFile(*path, m_list, m_activePanel);
+    if (result == ResultCode::Ok)
+        m_list.SetupFile.Path = *path;
+    TellFailure(this, LangText(Text::FileNotSaved), *path, result);
 }
 
 void CDLG_MultiChannel::OnLoad() {
