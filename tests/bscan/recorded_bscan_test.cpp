@@ -213,7 +213,12 @@ TEST_F(BScanScreen, ChangedSettingsAreTakenBack) {
     data.MapSettingsChanged = true;
     const_cast<CBScanCtrl&>(screen.Scan()).ApplyScanSettings();
     EXPECT_NE(data.DrawColumns(0, 600, 174), before);
-    screen.Choose(CmdMapSettingsOff);
+    for (const int answer : {IDNO, IDYES}) {
+        EXPECT_TRUE(data.MapSettingsChanged);
+        DialogScript script;
+        script.Press<CNoticeBox>(answer);
+        screen.Choose(CmdMapSettingsOff);
+    }
     EXPECT_EQ(data.DrawColumns(0, 600, 174), before);
     EXPECT_FALSE(data.MapSettingsChanged);
 }
@@ -328,6 +333,7 @@ TEST_F(BScanScreen, EditedSettingsChangeThePictureOnlyWhenTheyAreApplied) {
     screen.Click(300, 20);
     EXPECT_NE(picture().copy(160, 0, 400, 174), recorded.copy(160, 0, 400, 174));
     EXPECT_FALSE(data.Segments().HasUserSegments());
+    script.Press<CNoticeBox>(IDYES);
     screen.Choose(CmdMapSettingsOff);
     EXPECT_EQ(picture(), recorded);
 }

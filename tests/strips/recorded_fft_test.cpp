@@ -7,6 +7,7 @@
 #include "report/texts.h"
 #include "setup/pulser/button_states.h"
 #include "setup/pulser/pulrec_dlg.h"
+#include "support/box_reader.h"
 #include "support/byte_writer.h"
 #include "support/dialog_script.h"
 #include "support/operated_screen.h"
@@ -163,6 +164,7 @@ TEST_F(FftView, TheMainFrequencyHasOneBandAtMostAndEndsWithNewSettings) {
     EXPECT_TRUE(screen.IsChecked(CmdMapSettingsOn) && screen.IsChecked(CmdMainFrequencyOff) &&
                 screen.IsChecked(CmdRecoveryOff));
     EXPECT_FALSE(screen.FindControl(WideBandButton)->isVisible());
+    script.Press<CNoticeBox>(IDYES);
     screen.Choose(CmdMapSettingsOff);
     EXPECT_EQ(labels(), "1.00 MHz 10.00 MHz");
     EXPECT_EQ(screen.Chart().StripAt(0).Picture(), recorded);
@@ -193,6 +195,7 @@ TEST_F(FftView, AChangeThatWasTakenBackIsNotAskedFor) {
         EXPECT_FALSE(HasUnsavedWork(&screen)) << back;
         change();
         EXPECT_TRUE(HasUnsavedWork(&screen)) << back;
+        const BoxReader yes;
         screen.Choose(back);
         EXPECT_FALSE(HasUnsavedWork(&screen)) << back;
     }

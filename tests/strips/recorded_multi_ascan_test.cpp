@@ -8,6 +8,7 @@
 #include "setup/pulser/button_states.h"
 #include "setup/pulser/pulrec_dlg.h"
 #include "strips/operated_strips.h"
+#include "support/box_reader.h"
 #include "support/dialog_script.h"
 #include "ui/notice_box.h"
 #include "views/strips/multi/recorded_multi_ascan.h"
@@ -101,6 +102,7 @@ TEST_F(MultiAScanView, AMovedWindowShowsWhatWouldHaveBeenRecordedThere) {
     screen.Save(path);
     ASSERT_EQ(screen.Open(path), ResultCode::Ok);
     EXPECT_EQ(picture(screen), picture(recordedSo));
+    const BoxReader yes;
     screen.ApplyStripEdit({.Changed = StripEditRecord::Restore});
     EXPECT_EQ(picture(screen), before);
 }

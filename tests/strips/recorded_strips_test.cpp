@@ -305,7 +305,16 @@ TEST_F(StripScreen, AChangeThatWasTakenBackIsNotAskedFor) {
              screen.ChooseFor(0, StripEditRecord::EditSettings);
              screen.Click(0, 55);
          },
-         [&] { screen.ApplyStripEdit({.Changed = StripEditRecord::Restore}); }},
+         [&] {
+             for (const int answer : {IDNO, IDYES}) {
+                 EXPECT_TRUE(HasUnsavedWork(&screen));
+                 DialogScript script;
+                 script.Press<CNoticeBox>(answer);
+                 screen.ApplyStripEdit({.Changed = StripEditRecord::Restore});
+             }
+             const DialogScript nothingAsked; // it is as it was recorded
+             screen.ApplyStripEdit({.Changed = StripEditRecord::Restore});
+         }},
         {"a segment", addSegment,
          [&] {
              screen.Click(0, 55);
@@ -404,6 +413,9 @@ TEST_F(StripScreen, ASavedFileShowsTheSameAndADamagedOneChangesNothing) {
     QFile::resize(path, 10000); // in the settings
     EXPECT_EQ(second.Open(path), ResultCode::Damaged);
     EXPECT_EQ(second.Chart().grab().toImage(), picture);
+    const QString other = folder.filePath(QStringLiteral("sound.ltfd"));
+    QFile::copy(path, other);
+    EXPECT_EQ(second.Open(other), ResultCode::NotSupported) << "nobody shall think it is damaged";
 }
 
 TEST_F(StripScreen, HiddenStripsGiveTheirRoomToTheOthers) {

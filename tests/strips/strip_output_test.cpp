@@ -216,7 +216,11 @@ TEST_F(StripOutput, TheDialogOfAStripOffersWhatCanBeDoneWithIt) {
         EXPECT_THAT(disabled(dialog),
                     UnorderedElementsAre(TofdChoice, SegmentChangeButton, SegmentDeleteButton,
                                          SegmentInstrumentButton, ShowSegmentsBox));
-        click(RestoreButton);
+        {
+            const auto hold = script.Hold();
+            const BoxReader yes;
+            click(RestoreButton);
+        }
         EXPECT_FALSE(dialog.Control<QAbstractButton>(LevelBox).isChecked());
         click(ShowSegmentsBox);
         EXPECT_THAT(disabled(dialog),

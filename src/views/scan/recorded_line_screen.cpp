@@ -126,14 +126,16 @@ void CDLGT_BaseScanPP::OnCommand(int id) {
 }
 
 bool CDLGT_BaseScanPP::MayRemoveSegments() {
-    return !m_view->Data()->Segments().HasUserSegments() ||
-           ModalMessageBox(this, LangText(Text::RemoveSegmentsQuestion), MessageIcon::Question,
-                           MessageButtons::YesNoCancel) == IDYES;
+    return !m_view->Data()->Segments().HasUserSegments() || Agrees(Text::RemoveSegmentsQuestion);
 }
 
 /// Back to the settings with which the scan was recorded.
 void CDLGT_BaseScanPP::SetMapSettingsOff() {
-    if (!m_view->Data()->MapSettingsChanged || !MayRemoveSegments())
+    const LineScanData& scan = *m_view->Data();
+    if (!scan.MapSettingsChanged)
+        return;
+    if (!Agrees(scan.Segments().HasUserSegments() ? Text::RemoveSegmentsQuestion
+                                                  : Text::LoseSettingsQuestion))
         return;
     m_view->Data()->RestoreRecordedSettings();
     m_view->ApplyScanSettings();

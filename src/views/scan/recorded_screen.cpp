@@ -11,6 +11,7 @@
 #include "ui/theme.h"
 #include "ui/zoom.h"
 
+#include <QApplication>
 #include <QPainter>
 
 CRecordedScreen::CRecordedScreen(const DialogLayout& layout, QWidget* parent)
@@ -163,12 +164,26 @@ void CRecordedScreen::TellDamage() {
         ModalMessageBox(this, damage);
 }
 
+bool CRecordedScreen::Agrees(Text question) {
+    QWidget* dialog = QApplication::activeModalWidget();
+    return ModalMessageBox(dialog && dialog->parentWidget() == this ? dialog : this,
+                           LangText(question), MessageIcon::Question,
+                           MessageButtons::YesNoCancel) == IDYES;
+}
+
 void CRecordedScreen::CheckLogic(const std::function<bool()>& hasTwoTraces,
                                  const std::function<void(int16_t logic)>& form) {
     if (KeepsLogicOfFile(this, *RecordedChannel(), hasTwoTraces))
         return;
     form(GetAppPreferences().AScanLogic);
     KeepWork(File(), Evaluation()); // he is asked again when he opens it again
+}
+
+ResultCode CRecordedScreen::ReasonOf(ResultCode failure, const QString& path) const {
+    const FileKind kind = InspectionKind();
+    const QString extension = GetFileExtension(path).toLower();
+    const bool isOfKind = extension == kind.Extension || kind.MoreExtensions.contains(extension);
+    return failure == ResultCode::Damaged && !isOfKind ? ResultCode::NotSupported : failure;
 }
 
 void CRecordedScreen::OpenScan() {

@@ -104,7 +104,7 @@ protected:
                      std::move(open), [=, this](auto& outcome) {
                          auto opened = outcome.get();
                          if (!opened.Data)
-                             return done(opened.Code);
+                             return done(ReasonOf(opened.Code, path));
                          RememberPath(path);
                          show(std::move(opened.Data));
                          KeepWork(file, Evaluation());
@@ -125,6 +125,8 @@ protected:
     /// Files are offered where the last one was.
     QString InspectionFolder() const;
     void RememberPath(const QString& path);
+    /// To what can't be undone.
+    bool Agrees(Text question);
     /// Asks where a table of the scan is to go; TellExported says how that ended.
     std::optional<QString> AskCsvPath();
     void TellExported(const QString& path, ResultCode result);
@@ -141,6 +143,8 @@ protected:
 
 private:
     void ShowGpsData();
+    /// A sound file of another kind isn't a damaged one.
+    ResultCode ReasonOf(ResultCode failure, const QString& path) const;
     void TakeNewName(const QString& path);
     void TellDamage();
 

@@ -30,6 +30,8 @@ bool CDLG_FFTStripPP::OnInspectionCommand(int id) {
         BeginPick(Mode::Settings);
         break;
     case CmdMapSettingsOff:
+        if (inspection.SettingsChanged() && !Agrees(Text::LoseSettingsQuestion))
+            break;
         inspection.RestoreSettings();
         ShowNewSettings();
         break;

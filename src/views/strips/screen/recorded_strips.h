@@ -110,6 +110,7 @@ private:
     // recorded_strips_settings.cpp
     void OpenStripEdit(int strip);
     bool MayRemoveSegments(int strip);
+    bool MayRestoreSettings(int index);
     void EditSettings(int strip, int column, std::optional<ColumnRange> segment);
     /// `change` may free settings of the strip's segments.
     void ChangeStrip(int strip, const std::function<void()>& change);

@@ -11,8 +11,6 @@
 #include "views/strips/screen/recorded_strips.h"
 #include "views/strips/screen/strip_edit_dialog.h"
 
-#include <QApplication>
-
 void CDLG_MultiStripPP::ChangeStrip(int strip, const std::function<void()>& change) {
     StripPanel& panel = m_markers.Panel(strip);
     panel.ShowSampleAScan(StripAt(strip), -1);
@@ -27,11 +25,16 @@ void CDLG_MultiStripPP::ChangeStrip(int strip, const std::function<void()>& chan
 }
 
 bool CDLG_MultiStripPP::MayRemoveSegments(int strip) {
-    QWidget* dialog = QApplication::activeModalWidget();
-    return !StripAt(strip).Segments.HasUserSegments() ||
-           ModalMessageBox(dialog && dialog->parentWidget() == this ? dialog : this,
-                           LangText(Text::RemoveStripSegmentsQuestion), MessageIcon::Question,
-                           MessageButtons::YesNoCancel) == IDYES;
+    return !StripAt(strip).Segments.HasUserSegments() || Agrees(Text::RemoveStripSegmentsQuestion);
+}
+
+bool CDLG_MultiStripPP::MayRestoreSettings(int index) {
+    const Strip& strip = StripAt(index);
+    const CPulrec* recorded = m_inspection->AsLoadedSettings(strip);
+    const bool changed =
+        recorded && SettingsToCompare(*recorded) != SettingsToCompare(strip.Settings());
+    return strip.Segments.HasUserSegments() ? MayRemoveSegments(index)
+                                            : !changed || Agrees(Text::LoseSettingsQuestion);
 }
 
 // --- The dialog of a strip
@@ -54,7 +57,7 @@ void CDLG_MultiStripPP::OpenStripEdit(int strip) {
 }
 
 void CDLG_MultiStripPP::ApplyStripEdit(const StripEditRecord& record) {
-    if (record.Changed != StripEditRecord::Restore || MayRemoveSegments(record.StripIndex))
+    if (record.Changed != StripEditRecord::Restore || MayRestoreSettings(record.StripIndex))
         ChangeStrip(record.StripIndex, [&] { ::ApplyStripEdit(*m_inspection, record); });
 }
 
