@@ -305,6 +305,11 @@ TEST(HandScan, KeepsItsLookThroughClearAndUntilTheNextVisit) {
     HandDesk desk;
     desk.Begin();
     desk.PutProbe(50, 32);
+    EXPECT_EQ(desk.Count(), 1u);
+    desk.Click(Ids::IdClear); // without a question: the probe rests where it began
+    EXPECT_EQ(OpenBox(), nullptr);
+    desk.PutProbe(60, 32);
+    desk.PutProbe(50, 32);
     desk.PutProbe(50, 300);
     const CScanCell cell = desk.Scan().Grid().CellAt({50, 32 - Edge});
     const int level = desk.Scan().Volume().Strongest(cell);

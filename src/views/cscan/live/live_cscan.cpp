@@ -164,7 +164,8 @@ void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const C
     const Placed placed = m_placement->AddAScan(*position, scan.Traces());
     if (placed != Placed::NoMemory) {
         m_probe = {*position, placed == Placed::Outside};
-        if (placed == Placed::Yes && !m_scanner->State().Waiting) // else it only tells the rate
+        // While the rate is told, or the probe rests where it began, there is nothing to lose.
+        if (placed == Placed::Yes && !m_scanner->State().Waiting && m_scan->Records().Count() > 1)
             m_saved = false;
         return;
     }
