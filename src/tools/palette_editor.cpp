@@ -225,8 +225,16 @@ void CDLG_CustomColor::OnCommand(int id) {
         OpenPalette();
     else if (id == Save)
         SavePalette();
-    else
-        Show(id == Default ? Defaults() : Stepped(id));
+    else if (id != Default)
+        Show(Stepped(id));
+    else if (m_edited == Defaults() || MayLoseChanges())
+        Show(Defaults());
+}
+
+bool CDLG_CustomColor::MayLoseChanges() {
+    return m_edited == m_kept ||
+           ModalMessageBox(this, LangText(Text::LoseSettingsQuestion), MessageIcon::Question,
+                           MessageButtons::YesNoCancel) == IDYES;
 }
 
 void CDLG_CustomColor::OnKey(InstrumentKey key) {
@@ -254,7 +262,7 @@ void CDLG_CustomColor::OpenPalette() {
     m_folder = SplitFilePath(*path).folder;
     CColorRepresentation colors;
     const ResultCode result = LoadPaletteFile(*path, colors);
-    if (result == ResultCode::Ok) {
+    if (result == ResultCode::Ok && MayLoseChanges()) {
         Show(colors, GetFileNameFromPath(*path));
         m_kept = colors;
     }

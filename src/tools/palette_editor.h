@@ -51,6 +51,7 @@ private:
     CColorRepresentation Defaults() const;
     /// `fileName` goes into the caption.
     void Show(const CColorRepresentation& colors, const QString& fileName = {});
+    bool MayLoseChanges();
     void OpenPalette();
     void SavePalette();
 

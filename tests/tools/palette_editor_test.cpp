@@ -6,6 +6,7 @@
 #include "tools/palette_file.h"
 #include "ui/notice_box.h"
 
+#include <QSlider>
 #include <QTemporaryDir>
 
 namespace {
@@ -107,6 +108,26 @@ TEST_F(PaletteEditor, EscAsksBeforeChangesAreLost) {
         editor.Control<QAbstractButton>(IDCANCEL).click();
     });
     Editor(Colors, {}).DoModal();
+}
+
+TEST_F(PaletteEditor, DefaultAndOpenAskBeforeTheyReplaceChanges) {
+    for (const int command : {Editor::Default, Editor::Open}) {
+        Colors = {.NumOfColors = 30};
+        Editor editor(Colors, {});
+        editor.show();
+        const auto press = [&](int id) { editor.Control<QAbstractButton>(id).click(); };
+        for (int step = 0; step < 3; ++step)
+            press(Editor::MoreColors);
+        const int changed = editor.Control<QSlider>(Editor::Slider).value();
+        for (const int answer : {IDNO, IDYES}) {
+            DialogScript script;
+            if (command == Editor::Open)
+                script.ChooseFile(Put(PaletteFile(Tag, 3, 0.2f, 0.8f)));
+            script.Press<CNoticeBox>(answer);
+            press(command);
+            EXPECT_EQ(editor.Control<QSlider>(Editor::Slider).value() == changed, answer == IDNO);
+        }
+    }
 }
 
 TEST_F(PaletteEditor, AnOpenedFileBringsItsPaletteUnlessCancelled) {
