@@ -1,6 +1,7 @@
 // What was set stays set, whatever a view, a mode, a limit or another set-up shows meanwhile.
 
 #include "foundation/current.h"
+#include "model/channel/dgs_data.h"
 #include "model/channel/pulrec.h"
 #include "platform/settings_store.h"
 #include "support/recording_instrument.h"
@@ -231,6 +232,26 @@ TEST_F(SetValues, ThatAFileDoesNotHoldAreNotThoseOfAnotherSetUp) {
         }
         told.clear();
     }
+}
+
+TEST_F(SetValues, TheDelayOfADiagramsProbeStaysWhenTheInterfaceGateOfAFileEnds) {
+    channel.ChangeParamValue(IEActive, 1);
+    channel.TrackInterfaceEcho(9);
+    Save();
+    Open();
+    channel.EnterDgsMode();
+    channel.DgsData().SelectProbe(0);
+    channel.DgsData().SelectDiameter(5);
+    channel.OnDgsProbeChanged();
+    ASSERT_TRUE(channel.SetGainFromDgs(false));
+    channel.DgsApplied = true;
+    channel.CloseDgsPanel();
+    const float delay = Value(ProbeDelay);
+    channel.LeaveDgsMode(); // the curve stays, as an ordinary one
+    channel.TrackInterfaceEcho(8);
+    EXPECT_EQ(Value(ProbeDelay), 8);
+    channel.ChangeParamValue(IEActive, 0);
+    EXPECT_EQ(Value(ProbeDelay), delay);
 }
 
 TEST_F(SetValues, OfAFileAreReplacedByTheNextOneWithoutANotice) {

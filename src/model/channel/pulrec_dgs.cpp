@@ -175,6 +175,7 @@ void CPulrec::LeaveDgsMode() {
     At(Param::DACMode).SetValue(ValueOf(DacMode::Curve));
     At(Param::DacCurve).SetMin(1);
     DgsApplied = false;
+    m_savedInModes &= ~SavedBehindEcho; // the delays are the probe's now
     // The curve, an ordinary one now, can follow the interface echo as the one before did.
     if (!Recorded && HadInterfaceGate(*this))
         ChangeParamValue(Param::IEActive, 1);
