@@ -201,6 +201,7 @@ TEST_F(RecordedCScan, GateAndGainChangeOnlyWhenTheyAreAccepted) {
         EXPECT_EQ(roi.Gate(), (CScanGate{2, 11, 15}));
         PressKeys(roi, {Key::Up, Key::Escape});
     });
+    Script.Press<CNoticeBox>(IDNO);
     screen.Choose(Roi);
     Script.In<CGCDlg>([](CGCDlg& gain) { PressKeys(gain, {Key::Right, Key::Escape}); });
     screen.Choose(GainChange);

@@ -257,6 +257,13 @@ TEST_P(LiveBScanScreen, KeepsAScanHoweverOftenStopIsPressed) {
     }
     EXPECT_EQ(Screen->GetState(), State::Idle);
     EXPECT_TRUE(Screen->Scan().HasScanData());
+
+    QTest::qWait(int(LatePress / 1ms) + 100);
+    DialogScript script; // a click on Start asks, as nobody scans with a mouse in the hand
+    script.Press<CNoticeBox>(IDCANCEL);
+    QTest::mouseClick(Screen->FindControl(CBScanDialog::IdStartStop), Qt::LeftButton);
+    QTest::qWait(300);
+    EXPECT_TRUE(Screen->GetState() == State::Idle && Screen->Scan().HasScanData());
 }
 
 TEST_P(LiveBScanHardware, MeasuresFromTheInterfaceEcho) {

@@ -25,9 +25,9 @@ void CLiveLineScreen::OnCommand(int id) {
         if (stops && id != IDCANCEL && !IsAcquiring() && m_late.Ignores())
             return;
     }
-    if (id == IdStartStop && IsHolding())
+    if (id == IdStartStop && !IsAcquiring())
         BeforeLoss(this, [this] { OnStartStop(); });
-    else if (id == IdStartStop || id == CmdTrigger) // with the probe in the hand
+    else if (id == IdStartStop || id == CmdTrigger) // no question with the probe in the hand
         OnStartStop();
     else if (id == IdTimeBased)
         SetTimeBased(Control<QCheckBox>(IdTimeBased).isChecked());
