@@ -5,6 +5,7 @@
 #include "ui/unattended.h"
 
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QTimer>
 
 namespace {
@@ -39,11 +40,13 @@ private:
     bool IsWaiting(const QWidget* window) const;
     void UpdateVeils();
     void RaiseLatest() const;
+    void KeepFocusOn(QWidget* owner);
     void StepSoon();
     void Step();
 
     std::vector<ModalRun*> m_runs;
     std::vector<Unwinding> m_unwindings;
+    QElapsedTimer m_sinceEnd; ///< of the last run
 };
 
 ModalStack& Modals() {
@@ -57,6 +60,7 @@ int ModalStack::Execute(QDialog& dialog) {
     ModalRun run{&dialog};
     for (const QWidget* owner = dialog.parentWidget(); owner; owner = owner->parentWidget())
         run.Owners << owner;
+    const QPointer owner = dialog.parentWidget() ? dialog.parentWidget()->window() : nullptr;
     m_runs.push_back(&run);
     qApp->installEventFilter(this); // again: the latest filter is asked first
     UpdateVeils();
@@ -65,6 +69,7 @@ int ModalStack::Execute(QDialog& dialog) {
         if (m_runs.empty())
             qApp->removeEventFilter(this);
         UpdateVeils();
+        KeepFocusOn(owner);
         StepSoon();
     });
     dialog.setWindowModality(Qt::WindowModal);
@@ -106,6 +111,20 @@ void ModalStack::RaiseLatest() const {
             owner->setWindowState(owner->windowState() & ~Qt::WindowMinimized);
     latest->raise();
     latest->activateWindow();
+}
+
+/// When a dialog ends right after a question over it, the desktop still hands the focus back to
+/// it, and nobody has the keys.
+void ModalStack::KeepFocusOn(QWidget* owner) {
+    constexpr int InOneGo = 500; // ms
+    const bool follows = m_sinceEnd.isValid() && m_sinceEnd.elapsed() < InOneGo;
+    m_sinceEnd.start();
+    if (!follows || !owner)
+        return;
+    QTimer::singleShot(50, owner, [owner] {
+        if (owner->isVisible() && !owner->isActiveWindow() && !IsBlocked(owner))
+            owner->activateWindow();
+    });
 }
 
 bool ModalStack::eventFilter(QObject* receiver, QEvent* event) {
