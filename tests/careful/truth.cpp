@@ -56,6 +56,11 @@ Finding HighestIn(const Gate& gate, const View& view, const std::vector<CSpecime
 }
 
 Finding FirstIn(const Gate& gate, const View& view, const std::vector<CSpecimen::Echo>& echoes) {
+    // With so much gain even the noise of the plate reaches the threshold.
+    if (const double noise =
+            view.HeightOf({.Level = 2 * CSpecimen::Shape().Noise * CSpecimen::BackWallLevel});
+        noise > gate.Threshold * 0.7)
+        return {};
     std::vector<CSpecimen::Echo> ordered = echoes;
     std::ranges::sort(ordered, {}, &CSpecimen::Echo::Time);
     for (const CSpecimen::Echo& echo : ordered) {
