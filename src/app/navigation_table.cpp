@@ -92,14 +92,14 @@ const Action TofdChannel = Channel(Code::TofdChannel, RFDisplay | NoGateView);
 const Action MultiAScanChannel =
     Channel(Code::MultiAScanChannel,
             NoSpectrum | NoLogDisplay | StraightBeam | NoInterfaceGate | NoGateView);
-const Action FDBScanChannel = Channel(Code::FDBScanChannel, Spectrum);
+const Action FDBScanChannel = Channel(Code::FDBScanChannel, Spectrum | SurfaceInAScans);
 const Action XYChannel = Channel(Code::XYChannel, GateAInRange | NoSpectrum | NoLogDisplay |
-                                                      GateAWidth | ProbeSignal | SurfaceForPeaks);
+                                                      GateAWidth | ProbeSignal | SurfaceInAScans);
 const Action FloorMapChannel = Channel(Code::FloorMapChannel, FullWave | NoSpectrum | NoLogDisplay |
-                                                                  ProbeSignal | SurfaceForPeaks);
+                                                                  ProbeSignal | SurfaceInAScans);
 const Action MotorXYChannel =
     Channel(Code::MotorXYChannel,
-            GateAInRange | NoSpectrum | NoLogDisplay | GateAWidth | Motor | SurfaceForPeaks);
+            GateAInRange | NoSpectrum | NoLogDisplay | GateAWidth | Motor | SurfaceInAScans);
 const Action OperateMenu = Open(Id::OperateMenu, Code::OperateMenu);
 const Action ChannelChooser = Open(Id::ChannelChooser, Code::ChannelChooser);
 const Action TwoChannels = Open(Id::TwoChannels, Code::TwoChannels);

@@ -20,10 +20,9 @@ void OpenTemplateOfTwoCurves(CPulrec& channel) {
     channel.TemplateMode = true;
 }
 
-void ViewGateBehindWater(CPulrec& channel, int generation, bool atPeak) {
+void ViewGateBehindWater(CPulrec& channel, int generation) {
     CurrentInstrument().HardwareGeneration = generation;
     channel.SetParamValue(Param::IEActive, 1);
-    channel.SetChoice(atPeak ? MeasuringMode::Peak : MeasuringMode::Flank);
     channel.SetGateAView(true);
 }
 
@@ -206,9 +205,9 @@ TEST(Readiness, NamesEveryUnmetCondition) {
          {186, 640, 641}},
         {All, [](CPulrec& c, ScannerStatus&) { c.SetParamValue(Param::IEActive, 1); }, {816}},
         {All, [](CPulrec& c, ScannerStatus&) { c.SetGateAView(true); }, {817}},
-        {0x8000, [](CPulrec& c, ScannerStatus&) { ViewGateBehindWater(c, 2, false); }, {}},
-        {0x8000, [](CPulrec& c, ScannerStatus&) { ViewGateBehindWater(c, 2, true); }, {2944}},
-        {0x8000, [](CPulrec& c, ScannerStatus&) { ViewGateBehindWater(c, 1, true); }, {}},
+        {0x8000, [](CPulrec& c, ScannerStatus&) { c.SetGateAView(true); }, {}},
+        {0x8000, [](CPulrec& c, ScannerStatus&) { ViewGateBehindWater(c, 2); }, {817}},
+        {0x8000, [](CPulrec& c, ScannerStatus&) { ViewGateBehindWater(c, 1); }, {}},
         {All, [](CPulrec&, ScannerStatus& s) { s = {}; }, {516, 670}},
         {All, [](CPulrec&, ScannerStatus& s) { s.MotorProgram = false; }, {696}},
     };

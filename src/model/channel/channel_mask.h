@@ -18,6 +18,6 @@ enum : unsigned {
     NoInterfaceGate = 0x1000,
     NoGateView = 0x2000,
     Spectrum = 0x4000,
-    SurfaceForPeaks = 0x8000, ///< recorded A-scans begin with what their peaks are measured from
+    SurfaceInAScans = 0x8000, ///< behind water they tell depths only together with its echo
 };
 } // namespace Needs

@@ -3,7 +3,6 @@
 #include "foundation/language.h"
 #include "foundation/text.h"
 #include "link/instrument_connection.h"
-#include "model/channel/echo_point.h"
 #include "model/instrument.h"
 #include "setup/pulser/button_states.h"
 
@@ -17,10 +16,9 @@ std::vector<Text> UnmetConditions(unsigned conditions, const CPulrec& channel,
     const bool angled = channel.GetParamInt(Param::Angle) != 0;
     const bool inRange = channel.IsGateInRange(0);
     const bool viewed = IsGateViewed(channel, 0) || IsGateViewed(channel, 1);
-    // Older hardware finds the surface by its peak.
-    const bool needsPeakOfSurface =
-        channel.FollowsInterfaceEcho() && CurrentInstrument().HardwareGeneration >= 2 &&
-        MeasuringPoint(channel.GetMeasMode(), false) != EchoPoint::Flank;
+    // Older hardware finds the surface by its peak, so that its views begin right.
+    const bool needsSurface =
+        channel.FollowsInterfaceEcho() && CurrentInstrument().HardwareGeneration >= 2;
     const struct {
         unsigned Condition;
         bool Met;
@@ -45,7 +43,7 @@ std::vector<Text> UnmetConditions(unsigned conditions, const CPulrec& channel,
          Text::NoStandardLevelWithAngle},
         {Needs::NoInterfaceGate, channel.GetParamInt(Param::IEActive) != 1, Text::IeGateMustBeOff},
         {Needs::NoGateView, !viewed, Text::GateViewMustBeOff},
-        {Needs::SurfaceForPeaks, !viewed || !needsPeakOfSurface, Text::GateViewNeedsFlank},
+        {Needs::SurfaceInAScans, !viewed || !needsSurface, Text::GateViewMustBeOff},
     };
     std::vector<Text> reasons;
     for (const auto& check : checks)

@@ -7,6 +7,7 @@
 #include "platform/paths.h"
 #include "report/print_report.h"
 #include "setup/channel_file_kinds.h"
+#include "setup/pulser/readiness.h"
 #include "setup/two_channels/channel_pair.h"
 #include "setup/two_channels/setup_report.h"
 #include "ui/file_dialog.h"
@@ -175,6 +176,17 @@ void CDLG_MultiChannel::KeepAScans(std::function<void()> command) {
 
 // --- Commands
 
+/// Only a settings file can bring a gate view here.
+void CDLG_MultiChannel::OnNext() {
+    for (const int n : m_list.ActiveNumbers())
+        if (!UnmetConditions(Needs::SurfaceInAScans, *m_list.GetChannelSettings(n), {}).empty()) {
+            ModalMessageBox(this, LangText(Text::Channel) + QStringLiteral(" %1: ").arg(n) +
+                                      LangText(Text::GateViewMustBeOff));
+            return;
+        }
+    Leave(StageResult::Next);
+}
+
 void CDLG_MultiChannel::OnCommand(int id) {
     for (const auto& panel : m_panels) // no strip goes on that the last change has made impossible
         panel->Refresh();
@@ -189,7 +201,7 @@ void CDLG_MultiChannel::OnCommand(int id) {
     case IdSave:
         return KeepAScans([this] { OnSave(); });
     case IdNext:
-        return Leave(StageResult::Next);
+        return OnNext();
     case IdParallel:
     case IdSequential:
         m_list.ParallelFiring = id == IdParallel;

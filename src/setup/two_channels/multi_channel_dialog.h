@@ -39,6 +39,7 @@ private:
     void KeepAScans(std::function<void()> command);
     void SetFrozen(bool on);
     void OnLoad();
+    void OnNext();
     void OnSave();
     ResultCode LoadFile(const QString& path);
 
