@@ -545,8 +545,11 @@ bool PulserWalk::Measure(int echo) {
     const CSpecimen plate(m_sight.Plate, 1);
     const double time = plate.TimeOf(echo * plate.Thickness(m_sight.Place)) - surface;
     const double path = time * Real(Param::USVelocity) / 2000;
-    if (echo > 0 && path > 4 && Type(Param::aStart, path - 3.5) && Type(Param::aWidth, 7))
-        changed.insert(changed.end(), {Param::aStart, Param::aWidth});
+    if (echo > 0 && path > 4)
+        for (const auto& [param, value] :
+             {std::pair(Param::aStart, path - 3.5), {Param::aWidth, 7}})
+            if (Type(param, value)) // the standard level has limits for both
+                changed.push_back(param);
     for (const Param param : changed)
         m_channel.Note(param);
     return true;
