@@ -177,6 +177,24 @@ TEST_F(Dac, ALockedCurveAndTheGainStayWhateverModeIsPassed) {
     EXPECT_EQ(channel.GetParamFloat(Gain), 42);
 }
 
+TEST_F(Dac, WhatWasDrawnBesideACurveThatIsOffOutlastsALookAtTheDgsPanel) {
+    SettingsStore store;
+    const Provide<SettingsStore> provide(store);
+    RecordCurve();
+    EndRecording();
+    channel.SetDacCurveOffset(0, 6);
+    const auto goTo = [this](DacMode mode) {
+        while (channel.GetDacMode() != mode)
+            channel.StepParamUp(DACMode);
+    };
+    goTo(DacMode::Off);
+    channel.EnterDgsMode();
+    channel.CloseDgsPanel();
+    EXPECT_EQ(channel.GetParamInt(Curve1), 0) << "with its curve";
+    goTo(DacMode::Curve);
+    EXPECT_EQ(channel.GetParamInt(Curve1), 6);
+}
+
 TEST_F(Dac, ACurveInDecibelsPerLengthFollowsTheGainInEveryMode) {
     channel.StepParamDown(DACMode);
     channel.ChangeParamValue(DBMM, 0.1F);

@@ -81,7 +81,8 @@ bool CPulrec::RecomputeDgsCurves() {
 
 void CPulrec::EnterDgsMode() {
     RestoreDisplayDelay();
-    SaveCurveOffsets();
+    if (RatesAgainstCurve(GetDacMode())) // else they are put by already
+        SaveCurveOffsets();
     Unfreeze();
     DgsPanelOpen = true;
     if (DgsApplied) {
@@ -160,7 +161,8 @@ void CPulrec::CloseDgsPanel() {
         if (m_pulserWasReset)
             ResetPulseSettings();
     }
-    RestoreCurveOffsets();
+    if (RatesAgainstCurve(GetDacMode()))
+        RestoreCurveOffsets();
     UpdateParamLocks();
 }
 
