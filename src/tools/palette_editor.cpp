@@ -234,7 +234,7 @@ void CDLG_CustomColor::OnCommand(int id) {
 bool CDLG_CustomColor::MayLoseChanges() {
     return m_edited == m_kept ||
            ModalMessageBox(this, LangText(Text::LoseSettingsQuestion), MessageIcon::Question,
-                           MessageButtons::YesNoCancel) == IDYES;
+                           MessageButtons::YesElseNo) == IDYES;
 }
 
 void CDLG_CustomColor::OnKey(InstrumentKey key) {

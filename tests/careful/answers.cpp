@@ -66,8 +66,11 @@ void Answers::Answer(QDialog& dialog) {
         for (const Text question : {Text::SaveCurveQuestion, Text::SaveViewsQuestion})
             if (box->Content().Text == LangText(question))
                 return press(*box, IDNO); // he has the file he wants, and knows what it replaces
-        if (box->Content().Text == LangText(Text::EndDgsQuestion))
-            return press(*box, IDYES);
+        for (const Text question :
+             {Text::EndDgsQuestion, Text::LoseSettingsQuestion, Text::RemoveSegmentsQuestion,
+              Text::RemoveStripSegmentsQuestion})
+            if (box->Content().Text == LangText(question))
+                return press(*box, IDYES); // he means it
         return press(*box, box->Content().Buttons.at(box->Content().Default).Result);
     }
     dialog.reject();

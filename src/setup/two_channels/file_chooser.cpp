@@ -169,7 +169,7 @@ void CDLG_MultiChFileSel::SetToChannel(int n) {
 
 bool CDLG_MultiChFileSel::AgreesToLoss() {
     return ModalMessageBox(this, LangText(Text::LoseSettingsQuestion), MessageIcon::Question,
-                           MessageButtons::YesNoCancel) == IDYES;
+                           MessageButtons::YesElseNo) == IDYES;
 }
 
 void CDLG_MultiChFileSel::OnClear() {

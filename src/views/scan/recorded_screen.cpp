@@ -168,7 +168,7 @@ bool CRecordedScreen::Agrees(Text question) {
     QWidget* dialog = QApplication::activeModalWidget();
     return ModalMessageBox(dialog && dialog->parentWidget() == this ? dialog : this,
                            LangText(question), MessageIcon::Question,
-                           MessageButtons::YesNoCancel) == IDYES;
+                           MessageButtons::YesElseNo) == IDYES;
 }
 
 void CRecordedScreen::CheckLogic(const std::function<bool()>& hasTwoTraces,
