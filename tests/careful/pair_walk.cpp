@@ -283,8 +283,10 @@ std::optional<Fault> PairWalk::Take(const Step& step) {
     ++m_taken;
     m_road.Listen(4);
     std::optional<Fault> fault = Look(step.What);
-    for (int patience = 12; fault && patience > 0; --patience) { // records of before may come yet
-        m_road.Listen(1);
+    // Records of before may come yet. And where two half waves are as high, noise decides which one
+    // is the peak; the screen shows only some of the records.
+    for (int patience = 12; fault && patience > 0; --patience) {
+        m_road.Listen(4);
         QThread::msleep(5);
         fault = Look(step.What);
     }
