@@ -168,6 +168,9 @@ bool ViewsWalk::Save() {
     if (!QFile::exists(path))
         return false;
     m_saved = {m_wide.NotesForFile(), m_views};
+    for (View& view : m_saved->Views) // what is like the wide channel follows it from the file on
+        std::erase_if(view.Own,
+                      [&](const auto& own) { return own.second == m_wide.Shown(own.first); });
     return true;
 }
 
