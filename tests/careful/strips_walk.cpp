@@ -107,7 +107,7 @@ std::optional<Fault> StripsWalk::Compare(const Recording& truth, bool opened) {
         if (!scan)
             continue; // nothing was placed
         ScanSettings settings = truth.Settings[channel];
-        settings.AtFlank = strip.Settings().GetMeasMode() == MeasuringMode::Flank;
+        settings.AtFlank = true; // whatever the strip measures
         for (int i = 0; i < scan->GetAScanCount(); ++i) {
             const int column = strip.ColumnAt(scan->IndexToPosition(float(i)));
             const double depth = scan->GetDepth(i);

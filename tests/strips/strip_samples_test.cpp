@@ -107,6 +107,18 @@ TEST_F(StripSamples, TheBScanSeesInEachSegmentWhatTheStripSees) {
     }
 }
 
+TEST_F(StripSamples, TheBScanShowsTheFirstEchoAlsoWhereTheStripMeasuresTheHighest) {
+    const auto scan = Open(PlateStrips());
+    ASSERT_TRUE(scan);
+    Strip& strip = scan->Strips[1];
+    strip.Settings().SetParamValue(Param::aWidth, 13); // the back wall is in the gate, too
+    strip.Settings().SetChoice(MeasuringMode::Peak);
+    strip.Settings().UpdateGates(CPulrec::AllGates);
+    const auto bscan = BScanData::FromScanInput(PrepareViewParams(*scan, strip, {}));
+    ASSERT_TRUE(bscan);
+    EXPECT_NEAR(bscan->GetDepth(bscan->PositionToColumn(95)), 7.5, 0.5);
+}
+
 TEST_F(StripSamples, AnotherViewGetsTheRecordedAndTheEditedSettings) {
     const auto scan = Open(WeldStrips());
     ASSERT_TRUE(scan);

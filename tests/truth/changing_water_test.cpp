@@ -55,7 +55,7 @@ struct Resolution {
     /// A trace begins with a whole sample, up to one behind the surface's flank; that of an echo is
     /// found between two. Older hardware begins with the surface's peak.
     double Less() const { return 1.25 * Sample + (Generation < 2 ? Rise : 0); }
-    double More() const { return 1.25 * Sample + Late; }
+    double More() const { return 1.35 * Sample + Late; } // noise moves a weak echo's flank
 };
 
 /// Where an inclusion ends, a part of the sound passes it.
@@ -196,10 +196,10 @@ void ExpectTrueStrips(StripsDesk& desk, const char* file, const StripFileFormat&
         return;
     const auto opened = BScanData::FromScanInput(PrepareViewParams(*scan, scan->Strips[0], {}));
     ASSERT_TRUE(opened);
-    // At peaks, of which both are known to a whole sample.
-    const Resolution ofPeaks{.Generation = 2, .Sample = 1.5 * resolution.Sample};
-    ExpectTrueOrEmpty(ReadingsOf(*opened), ofPeaks);
-    ExpectTrueOrEmpty(ReadingsOfTable(opened->ExportText({})), ofPeaks);
+    Resolution ofBScan = resolution; // which knows an echo's end to a whole sample, too
+    ofBScan.Sample *= 1.5;
+    ExpectTrueOrEmpty(ReadingsOf(*opened), ofBScan);
+    ExpectTrueOrEmpty(ReadingsOfTable(opened->ExportText({})), ofBScan);
 }
 
 TEST_P(ChangingWater, AStrip) {

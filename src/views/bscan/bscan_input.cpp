@@ -75,8 +75,12 @@ std::unique_ptr<BScanData> BScanData::FromScanInput(const CScanPPInput& input) {
         return nullptr;
     const BScanScale scale = GetBScanScale(length, input.Imperial);
     auto scan = std::make_unique<BScanData>();
-    // Depths are those of a straight probe.
-    const auto adapt = [](CPulrec& settings) { settings.SetParamValue(Param::Angle, 0); };
+    // Depths are those of a straight probe, and of the first echo: as in every B-scan, the highest
+    // one must not hide a flaw before it.
+    const auto adapt = [](CPulrec& settings) {
+        settings.SetParamValue(Param::Angle, 0);
+        settings.SetParamValue(Param::MeasMode, ValueOf(MeasuringMode::Flank));
+    };
     scan->TakeInput(input, adapt);
 
     scan->ScanLength = length;
