@@ -125,6 +125,7 @@ static void VisitViewSettings(Inspection& inspection, Visit&& visit) {
     visit(inspection.AlignMarkers, "IsAlignMarkers", 1);
     visit(inspection.Coloring.Colors.ColorPaletteNum, "Color", StripPaletteCount - 1);
     visit(inspection.Coloring.TofdThermal, "TOFDColor", 1);
+    visit(inspection.Coloring.NormalizeToDac, "NormalizeToDAC", 1);
 }
 
 void StripInspection::LoadViewSettings(const CRegistry& key) {
