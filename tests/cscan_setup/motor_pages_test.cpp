@@ -250,6 +250,25 @@ TEST_P(MotorPages, TheSizeStaysAsItWasTypedWhileTheMotorGoesOverWholeCells) {
     EXPECT_EQ(TextOf(Area::SecondCorner), "(182.0 , 80.0)") << "as far as the motor goes";
 }
 
+TEST_P(MotorPages, ASizeThatTheTravelCutsIsToldAndComesBack) {
+    OpenArea();
+    Mark(Area::MarkTopLeft, "10 20");
+    ParamOf(Area::RegionWidth).SetValue(100);
+    ParamOf(Area::RegionLength).SetValue(60);
+    Mark(Area::MarkTopLeft, "450 20");
+    EXPECT_TRUE(PopsUp(Text::CornerOutsideTravel));
+    EXPECT_EQ(ParamOf(Area::RegionWidth).GetValue(), 70);
+    Click(Area::Back);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorXYChannel));
+    AwaitRecords();
+    Click(PulserButton::Next);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorXYSettings));
+    Mark(Area::MarkTopLeft, "10 20");
+    EXPECT_EQ(
+        std::pair(ParamOf(Area::RegionWidth).GetValue(), ParamOf(Area::RegionLength).GetValue()),
+        std::pair(100.0F, 60.0F));
+}
+
 TEST_P(MotorPages, InInchesTheCornersStayMillimetres) {
     UseInches();
     OpenArea();

@@ -158,12 +158,12 @@ void CDLG_MotorXYSettings::LoadCorners() {
     m_first = HasTwoPoints() ? m_settings.TwoPointsPoint1 : m_settings.RelativePoint1;
     m_second = HasTwoPoints() ? m_settings.TwoPointsPoint2 : m_settings.RelativePoint2;
     BringCornersBack();
+    m_ownSize = {std::abs(m_first.X - m_second.X), std::abs(m_first.Y - m_second.Y)};
     LimitSize();
-    TakeSizeFromCorners();
-    if (!HasTwoPoints()) {
-        m_warnings.clear();
-        FitCornersToSize();
-    }
+    if (HasTwoPoints())
+        return TakeSizeFromCorners();
+    m_warnings.clear();
+    FitCornersToSize();
 }
 
 /// Into the scanner's travel, from where another scanner or version had left them.
@@ -186,17 +186,27 @@ void CDLG_MotorXYSettings::BringCornersBack() {
 
 void CDLG_MotorXYSettings::StoreCorners() {
     (HasTwoPoints() ? m_settings.TwoPointsPoint1 : m_settings.RelativePoint1) = m_first;
-    (HasTwoPoints() ? m_settings.TwoPointsPoint2 : m_settings.RelativePoint2) = m_second;
+    if (HasTwoPoints())
+        m_settings.TwoPointsPoint2 = m_second;
+    else // it only tells the size
+        m_settings.RelativePoint2 = {m_first.X + m_ownSize.X, m_first.Y + m_ownSize.Y};
 }
 
 /// To what is left of the travel. Where that is too little, Next says so.
-void CDLG_MotorXYSettings::LimitSize() {
+bool CDLG_MotorXYSettings::LimitSize() {
     const MotorPlace start = HasTwoPoints() ? MotorPlace() : m_first;
-    const auto limit = [this](int id, double travel, double from) {
-        SetMax(id, std::clamp(travel - from, SmallestRegion, travel) / m_factor);
-    };
-    limit(RegionWidth, MotorTravel.X, start.X);
-    limit(RegionLength, MotorTravel.Y, start.Y);
+    bool cut = false;
+    for (const auto& [id, axis] :
+         {std::pair{RegionWidth, &MotorPlace::X}, {RegionLength, &MotorPlace::Y}}) {
+        const double travel = MotorTravel.*axis;
+        const double most = std::clamp(travel - start.*axis, SmallestRegion, travel);
+        SetMax(id, most / m_factor);
+        if (HasTwoPoints())
+            continue;
+        ShowValue(id, std::min(m_ownSize.*axis, most) / m_factor);
+        cut |= m_ownSize.*axis > most + RegionTolerance;
+    }
+    return cut;
 }
 
 void CDLG_MotorXYSettings::TakeSizeFromCorners() {
@@ -225,8 +235,10 @@ void CDLG_MotorXYSettings::FitCornersToSize() {
 }
 
 void CDLG_MotorXYSettings::OnParamChanged(int id) {
-    if (id == RegionWidth || id == RegionLength)
-        FitCornersToSize();
+    if (id != RegionWidth && id != RegionLength)
+        return;
+    (id == RegionWidth ? m_ownSize.X : m_ownSize.Y) = ValueOf(id) * m_factor;
+    FitCornersToSize();
 }
 
 void CDLG_MotorXYSettings::OnButton(int id) {
@@ -240,7 +252,8 @@ void CDLG_MotorXYSettings::OnButton(int id) {
     case MarkTopLeft:
     case MarkBottomRight:
         (id == MarkTopLeft ? m_first : m_second) = *m_current;
-        LimitSize();
+        if (LimitSize())
+            ShowPopup(Text::MotorXySettings, Text::CornerOutsideTravel);
         return HasTwoPoints() ? TakeSizeFromCorners() : FitCornersToSize();
     case ShowArea:
         if (std::min(std::abs(m_first.X - m_second.X), std::abs(m_first.Y - m_second.Y)) >=
@@ -345,6 +358,7 @@ bool CDLG_MotorXYSettings::FitSizeToTravel() {
          {std::pair{RegionWidth, &MotorPlace::X}, {RegionLength, &MotorPlace::Y}})
         if (scanned.*axis < size.*axis - RegionTolerance) {
             ShowValue(id, scanned.*axis / m_factor);
+            m_ownSize.*axis = scanned.*axis;
             reduced << LangText(Text::RegionReduced) +
                            QString::asprintf(" %.2f", scanned.*axis / m_factor);
         }

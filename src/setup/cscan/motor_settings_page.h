@@ -62,7 +62,8 @@ private:
     void LoadCorners();
     void BringCornersBack();
     void StoreCorners();
-    void LimitSize();
+    /// True when it has cut what was set.
+    bool LimitSize();
     /// From two corners; what is beyond the limits is noted in m_warnings.
     void TakeSizeFromCorners();
     /// The origin stays.
@@ -76,6 +77,8 @@ private:
 
     CMotorXYScanSettings m_settings = CMotorXYScanSettings::LoadFromRegistry(m_unit);
     MotorPlace m_first, m_second;
+    /// As it was set, for a corner from which it fits.
+    MotorPlace m_ownSize;
     std::optional<MotorPlace> m_current;
     QStringList m_warnings; ///< the next Next tells them, the one after goes on
     Presence m_motor;
