@@ -50,7 +50,7 @@ CDLG_XYSettings::CDLG_XYSettings() : CMapPage(LangText(Text::XyCScan), {620, 420
     AddParam(LengthReadout(RegionDepth, Text::AStart), cell(2, 0),
              double(m_channel.GetParamFloat(Param::aStart)))
         .SetLabel(both.arg(LangText(Text::AStart), LangText(Text::Depth)));
-    AddParam(LengthReadout(RegionThick, Text::AWidth, 0, 3), cell(2, 1),
+    AddParam(LengthReadout(RegionThick, Text::AWidth, 1, 3), cell(2, 1),
              double(m_channel.GetParamFloat(Param::aWidth)))
         .SetLabel(both.arg(LangText(Text::AWidth), LangText(Text::ThicknessMode)));
     AddPicture(1182, PictureId::XyDepth, {415, 90});
