@@ -111,16 +111,15 @@ double EchoPath::SampleStep(int sampleCount) const {
     return m_window.Duration() / (sampleCount - 1);
 }
 
-std::optional<int> EchoPath::PeakOffset(const TraceRecord& traces) const {
+auto EchoPath::PeakOfSurface(const TraceRecord& traces) const -> SurfacePeak {
     if (!m_followsEcho)
-        return 0;
+        return {};
     if (m_window.Delay != 0) // a viewed gate, somewhere in the test piece
-        return {};
-    const double step = SampleStep(traces.SampleCount());
+        return {.IsKnown = false};
     const SurfaceEcho surface = SurfaceIn(traces.First);
-    if (surface.Clipped)
-        return {};
-    return surface.Peak > 0 ? RoundToInt(surface.Peak / step) : 0;
+    return {.Offset =
+                surface.Peak > 0 ? RoundToInt(surface.Peak / SampleStep(traces.SampleCount())) : 0,
+            .IsKnown = !surface.Clipped};
 }
 
 float EchoPath::To(EchoPoint point, const CAScan& scan) const {

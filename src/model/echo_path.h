@@ -38,9 +38,12 @@ public:
     bool KnowsSurface(const CAScan& scan) const;
     /// Then the surface has no peak, and only flanks tell a depth.
     bool IsSurfaceClipped(const CAScan& scan) const;
-    /// How many samples behind its flank, where a recorded trace begins, the surface has its peak.
-    /// Nothing where the trace doesn't hold that: then only flanks tell a depth.
-    std::optional<int> PeakOffset(const TraceRecord& traces) const;
+    /// Where a recorded trace, which begins at the flank of its surface, has the peak of that.
+    struct SurfacePeak {
+        int Offset = 0;      ///< samples
+        bool IsKnown = true; ///< else only flanks tell a depth
+    };
+    SurfacePeak PeakOfSurface(const TraceRecord& traces) const;
 
 private:
     std::optional<double> TimeOf(const EchoPointValues& echo, bool hasTimes) const;

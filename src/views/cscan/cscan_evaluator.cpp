@@ -53,14 +53,14 @@ bool CScanEvaluator::Put(const CScanRecord& place, const TraceRecord& traces,
                          const CAScan& scan) const {
     const float lift = m_onCurve ? m_ascans.LiftInGateA(scan) : 0;
     const Beam beam{scan.Display(), lift == 0 ? 1 : std::pow(10.0F, -lift / 20)};
-    const std::optional<int> peakOffset = m_path.PeakOffset(traces);
+    const EchoPath::SurfacePeak surface = m_path.PeakOfSurface(traces);
     if (m_floorMap)
-        return PutBeam(place, beam, peakOffset.value_or(0));
+        return PutBeam(place, beam, surface.IsKnown ? surface.Offset : 0);
     // Older files have the far edge in a cell of its own, one past the grid.
     const CScanGrid& grid = m_volume.Grid();
     const CScanCell cell{std::min(place.Row, grid.Rows - 1),
                          std::min(place.Column, grid.Columns - 1)};
-    m_attenuation ? PutPeak(cell, beam) : PutEchoes(cell, traces, beam, peakOffset);
+    m_attenuation ? PutPeak(cell, beam) : PutEchoes(cell, traces, beam, surface);
     return true;
 }
 
@@ -73,7 +73,7 @@ double CScanEvaluator::HeightOf(const EchoItem& echo, float toCurve) const {
 }
 
 void CScanEvaluator::PutEchoes(CScanCell cell, const TraceRecord& traces, const Beam& beam,
-                               std::optional<int> peakOffset) const {
+                               const EchoPath::SurfacePeak& surface) const {
     constexpr size_t CacheLine = 64;
     const auto levels = m_volume.Levels(cell); // they are fetched while the echoes are searched for
     for (size_t slice = 0; slice < levels.size(); slice += CacheLine)
@@ -81,10 +81,11 @@ void CScanEvaluator::PutEchoes(CScanCell cell, const TraceRecord& traces, const 
     EchoItem echoes[MostEchoes];
     uint16_t first = CScanVolume::NoEcho;
     for (const EchoItem& echo : std::span(echoes, FindEchoes(beam.Ordinates, m_search, echoes))) {
-        if (first == CScanVolume::NoEcho && m_samples[size_t(echo.Start)].InWindow)
-            first = uint16_t(std::max(
-                echo.Start - LatenessOfFlank(traces.First, echo.Start, peakOffset.value_or(0)), 0));
-        const int lies = peakOffset ? std::max(echo.Peak - *peakOffset, 0) : echo.Start;
+        const int flank =
+            std::max(echo.Start - LatenessOfFlank(traces.First, echo.Start, surface.Offset), 0);
+        if (first == CScanVolume::NoEcho && m_samples[size_t(flank)].InWindow)
+            first = uint16_t(flank);
+        const int lies = surface.IsKnown ? std::max(echo.Peak - surface.Offset, 0) : flank;
         if (const Sample& peak = m_samples[size_t(lies)]; peak.InWindow)
             m_volume.PutLevel(cell, peak.Slice, m_scale.EchoLevel(HeightOf(echo, beam.ToCurve)));
     }

@@ -26,7 +26,7 @@ private:
         float ToCurve = 1;
     };
     void PutEchoes(CScanCell cell, const TraceRecord& traces, const Beam& beam,
-                   std::optional<int> peakOffset) const;
+                   const EchoPath::SurfacePeak& surface) const;
     void PutPeak(CScanCell cell, const Beam& beam) const;
     double HeightOf(const EchoItem& echo, float toCurve) const;
 

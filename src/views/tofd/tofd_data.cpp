@@ -46,7 +46,8 @@ void TofdData::FindLateralWave() {
     const EchoPath path(OwnSettings());
     for (int column = 0; column < GetAScanCount(); ++column)
         if (IsFilled(column)) {
-            m_lateralWave = path.PeakOffset(Traces(column)).value_or(0);
+            const EchoPath::SurfacePeak peak = path.PeakOfSurface(Traces(column));
+            m_lateralWave = peak.IsKnown ? peak.Offset : 0;
             return;
         }
 }
