@@ -253,7 +253,7 @@ void CCTL_AScanZ8M1::timerEvent(QTimerEvent* event) {
 void CCTL_AScanZ8M1::BeginLookingAround(QPoint position) {
     CPulrec& channel = *Channel();
     const DisplayWindow window = channel.GetDisplayWindow();
-    if (!IsLookingAround()) // otherwise the delay to go back to is still the first one
+    if (channel.DragScale == 0) // otherwise the delay to go back to is still the first one
         channel.DragSavedDelay = window.Delay;
     m_lookBack.stop();
     channel.DragBaseDelay = window.Delay;

@@ -166,6 +166,14 @@ TEST(AScanView, LooksAroundAndComesBack) {
     EXPECT_TRUE(
         QTest::qWaitFor([&] { return v.channel.GetParamFloat(Param::DisplayDelay) == 10; }, 3000));
 
+    // What is set meanwhile is what it comes back to.
+    v.Drag(v.At(0.8, 0.8), v.At(0.6, 0.8));
+    v.channel.ChangeParamValue(Param::DisplayDelay, 20);
+    v.Drag(v.At(0.8, 0.8), v.At(0.6, 0.8));
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return v.channel.GetParamFloat(Param::DisplayDelay) == 20; }, 3000));
+    v.channel.ChangeParamValue(Param::DisplayDelay, 10);
+
     // Also when the view goes away meanwhile.
     v.Drag(v.At(0.8, 0.8), v.At(0.6, 0.8));
     EXPECT_NE(v.channel.GetParamFloat(Param::DisplayDelay), 10);
