@@ -67,7 +67,12 @@ static void RememberCurveInFile(const CPulrec& channel) {
         return;
     CRegistry key = ChannelKey(channel.ContextName);
     key.Create();
-    key.WriteBinary(CurveInFileName, EchoesOfCurve(channel));
+    // A file that was saved in DGS mode has the curve of before, too.
+    CPulrec before;
+    const bool isDgs = channel.GetDacMode() == DacMode::Dgs;
+    if (isDgs)
+        before.LoadFromRegistry(channel.ContextName + QStringLiteral("\\PreDGS"));
+    key.WriteBinary(CurveInFileName, EchoesOfCurve(isDgs ? before : channel));
 }
 
 bool HasCurveInNoFile(const CPulrec& channel) {

@@ -121,6 +121,31 @@ TEST_P(PulserFiles, ACurveThatNoFileHasIsAskedAboutBeforeAnotherSetUpTakesItsPla
     Keys({Key_F11});
 }
 
+TEST_P(PulserFiles, AFileThatWasSavedInDgsModeHasTheCurveOfBeforeIt) {
+    Open();
+    Channel().At(Param::DACPoints).SetMax(2);
+    Channel().At(Param::DACPoints).SetAndLock(2);
+    for (const int point : {0, 1})
+        Channel().Curves.DacPoints[0][size_t(point)] = {
+            .Time = float(4 + 4 * point), .Gain = 30, .SampleLevel = 1'000'000 - 400'000 * point};
+    Channel().SetChoice(DacMode::Curve);
+    ASSERT_TRUE(HasCurveInNoFile(Channel()));
+    for (const PulserButton button : {PulserButton::Dgs, PulserButton::DgsBackWallGain,
+                                      PulserButton::DgsApply, PulserButton::DgsClose})
+        Touch(button);
+    const QString file = Folder.filePath("dgs.prms");
+    DialogScript dialogs;
+    dialogs.Press<CDLG_FileTypeMenu>(CDLG_FileTypeMenu::Params).ChooseFile(file);
+    Button(PulserButton::Save).click();
+    ASSERT_TRUE(WaitUntil([&] { return QFile::exists(file); }));
+    Touch(PulserButton::Dgs);
+    Touch(PulserButton::DgsModify);
+    dialogs.Press<CNoticeBox>(IDYES);
+    Touch(PulserButton::DgsClose);
+    EXPECT_EQ(Value(Param::DACPoints), 2);
+    EXPECT_FALSE(HasCurveInNoFile(Channel()));
+}
+
 TEST_P(PulserFiles, ATemplatesCurveMovesUntilTheSetUpChanges) {
     Open();
     CTemplateData stored(Channel());
