@@ -248,12 +248,12 @@ std::optional<bool> NameTellsMotorPositions(const QString& path) {
 
 } // namespace
 
-/// What stands in a record in place of what was set, and in which modes.
+/// What stands in a record in place of what was set, and in which modes. Row i is bit i of
+/// m_savedInModes; SavedBehindEcho is the first.
 static constexpr struct {
     bool (*IsOn)(const CPulrec& channel);
     std::array<Param, 2> Covered;
 } CoveringModes[] = {
-    // SavedBehindEcho
     {[](const CPulrec& c) { return c.FollowsInterfaceEcho(); },
      {Param::ProbeDelay, Param::DisplayDelay}},
     {[](const CPulrec& c) { return c.GetDisplayMode() == DisplayMode::Logarithmic; },

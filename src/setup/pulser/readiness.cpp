@@ -66,7 +66,8 @@ QString InstrumentLimitsToTell(const CPulrec& channel) {
     if (std::exchange(connection, InstrumentConnection()) != InstrumentConnection()) {
         told.clear();
         if (connection) // and for each instrument that it leads to
-            QObject::connect(connection, &CInstrumentConnection::Connected, [] { told.clear(); });
+            QObject::connect(connection, &CInstrumentConnection::Connected, connection,
+                             [] { told.clear(); });
     }
     const std::vector<Param> limited = channel.LimitedByInstrument();
     const QString text = TextWithValues(Text::LimitedByInstrument, channel, limited);
