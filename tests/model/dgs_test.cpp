@@ -201,6 +201,7 @@ protected:
         channel.TrackInterfaceEcho(8);
         channel.ChangeParamValue(Param::AGain, 36);
         channel.Curves.OrgDAC = {6, -6, 0};
+        channel.ChangeParamValue(Param::Averaging, 3);
         channel.SaveToRegistry(channel.ContextName + QStringLiteral("\\PreDGS"));
         channel.ChangeParamValue(Param::IEActive, 0);
         channel.At(Param::Gain).SetValue(10);
@@ -263,14 +264,23 @@ TEST_F(DgsHive, BringsTheSettingsToAnotherChannel) {
     EXPECT_EQ(other.Curves.DacPoints[0][1].SampleLevel, 500);
     EXPECT_EQ(other.GetParamInt(Param::IEActive), 1);
     EXPECT_EQ(other.GetParamFloat(Param::IEEnd), 12);
-    EXPECT_EQ(other.GetParamInt(Param::AlarmLogicA), 1) << "the hive does not hold it";
-    EXPECT_EQ(other.GetParamInt(Param::Averaging), 5);
+    EXPECT_EQ(other.GetParamInt(Param::AlarmLogicA), 0) << "it was changed within the mode";
+    EXPECT_EQ(other.GetParamInt(Param::Averaging), 3);
     EXPECT_TRUE(other.AGainOn);
     EXPECT_EQ(other.GetParamFloat(Param::AGain), 36);
     EXPECT_THAT(other.Curves.OrgDAC, testing::ElementsAre(6, -6, 0));
     const double point = other.TimeOf(other.Curves.DacPoints[0][1]);
     other.TrackInterfaceEcho(10); // 2 microseconds later than the echo that the curve was behind
     EXPECT_NEAR(other.TimeOf(other.Curves.DacPoints[0][1]), point + 2, 0.001);
+}
+
+TEST_F(DgsHive, OfAnotherProgramLeavesWhatItDoesNotHoldAsItIs) {
+    const QByteArray hive = MakeDgsHive(channel).replace("Averaging", "Something");
+    channel.ChangeParamValue(Param::Averaging, 5);
+    StoreDgsHive(hive, channel);
+    channel.LoadFromRegistry(channel.ContextName + QStringLiteral("\\PreDGS"));
+    EXPECT_EQ(channel.GetParamInt(Param::Averaging), 5);
+    EXPECT_EQ(channel.GetParamFloat(Param::Gain), 41.5f);
 }
 
 TEST_F(DgsHive, NeedsNoRoomOnTheDisk) {

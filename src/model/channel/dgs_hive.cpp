@@ -45,13 +45,13 @@ constexpr QLatin1String StoredNumbers[] = {QLatin1String("DACLockOriginalGain"),
                                            QLatin1String("DACLockOffsetGain"), SurfaceName,
                                            CurveSurfaceName};
 
-/// What no hive holds. DGS mode leaves it alone, so it is before the mode what it is within.
-constexpr Param Untouched[] = {
-    Param::AlarmSwitchA, Param::AlarmLogicA, Param::AlarmSwitchB, Param::AlarmLogicB,
-    Param::Averaging,    Param::PulseShape,  Param::LowCut,       Param::HighCut,
-    Param::Thickness,    Param::Diameter,    Param::UseThickness, Param::UseDiameter,
-    Param::TofdMode,     Param::SecondUS,    Param::APIDR,        Param::APIK,
-};
+/// DGS mode leaves these alone, but the operator may change them within it. A hive of another
+/// program lacks them: then they were before the mode what they are within.
+constexpr HiveParam Untouched[] = {
+    {Param::AlarmSwitchA}, {Param::AlarmLogicA}, {Param::AlarmSwitchB}, {Param::AlarmLogicB},
+    {Param::Averaging},    {Param::PulseShape},  {Param::LowCut},       {Param::HighCut},
+    {Param::Thickness},    {Param::Diameter},    {Param::UseThickness}, {Param::UseDiameter},
+    {Param::TofdMode},     {Param::SecondUS},    {Param::APIDR},        {Param::APIK}};
 
 CRegistry PreDgsKey(const CPulrec& channel) {
     return ChannelKey(channel.ContextName + QStringLiteral("\\PreDGS"));
@@ -350,6 +350,7 @@ QByteArray MakeDgsHive(const CPulrec& channel) {
     CopyToHive(Pulser, store, channel, pulser);
     CopyToHive(Receiver, store, channel, receiver);
     CopyToHive(Digital, store, channel, digital);
+    CopyToHive(Untouched, store, channel, digital);
     CopyToHive(Dac, store, channel, digital);
     CopyFieldsToHive(store, digital);
     if (const std::vector<DacPoint> points = StoredDacPoints(store); !points.empty()) {
@@ -379,12 +380,13 @@ void StoreDgsHive(const QByteArray& hive, const CPulrec& channel) {
         const HiveFile file(hive, 0);
         store.Create();
         store.WriteInt(QStringLiteral("MetricUnit"), int32_t(channel.MetricUnit));
-        for (const Param param : Untouched)
-            channel.At(param).SaveToRegistry(store);
+        for (const HiveParam& param : Untouched)
+            channel.At(param.Id).SaveToRegistry(store);
         CopyToStore(Pulser, HiveReader(file, "Pulser"), channel, store);
         CopyToStore(Receiver, HiveReader(file, "Receiver"), channel, store);
         const HiveReader digital(file, "Digital");
         CopyToStore(Digital, digital, channel, store);
+        CopyToStore(Untouched, digital, channel, store);
         CopyFieldsToStore(digital, store);
         CopyDacToStore(digital, channel, store);
     } catch (const CCException& e) {
