@@ -232,9 +232,7 @@ void CDLG_CustomColor::OnCommand(int id) {
 }
 
 bool CDLG_CustomColor::MayLoseChanges() {
-    return m_edited == m_kept ||
-           ModalMessageBox(this, LangText(Text::LoseSettingsQuestion), MessageIcon::Question,
-                           MessageButtons::YesElseNo) == IDYES;
+    return m_edited == m_kept || Agrees(this, Text::LoseSettingsQuestion);
 }
 
 void CDLG_CustomColor::OnKey(InstrumentKey key) {

@@ -207,6 +207,11 @@ int ModalMessageBox(QWidget* owner, const QString& text, MessageIcon icon, Messa
     return buttons == MessageButtons::YesUnlessNo ? IDYES : answers.back().Result;
 }
 
+bool Agrees(QWidget* owner, Text question) {
+    return ModalMessageBox(owner, LangText(question), MessageIcon::Question,
+                           MessageButtons::YesElseNo) == IDYES;
+}
+
 int MessageBoxWithCustomButtons(QWidget* owner, const QString& text, const QStringList& labels) {
     constexpr int FirstId = 101; // clear of IDCANCEL
     Notice notice{.Text = text,

@@ -7,6 +7,8 @@
 
 #include <functional>
 
+enum class Text : int;
+
 /// What a message box says and offers.
 struct MessageBoxContent {
     QString Caption = {};
@@ -72,6 +74,9 @@ enum class MessageButtons {
 int ModalMessageBox(QWidget* owner, const QString& text, MessageIcon icon = MessageIcon::Warning,
                     MessageButtons buttons = MessageButtons::Ok,
                     const QString& caption = QStringLiteral("Pelvista"));
+
+/// Before what can't be undone: Enter and Esc say No.
+bool Agrees(QWidget* owner, Text question);
 
 /// Asks with up to three buttons of one's own. Returns 1 for the first label, 2 for the second, 3
 /// for the third, -1 when the operator closed the box without an answer.

@@ -116,12 +116,12 @@ void ModalStack::RaiseLatest() const {
 /// When a dialog ends right after a question over it, the desktop still hands the focus back to
 /// it, and nobody has the keys.
 void ModalStack::KeepFocusOn(QWidget* owner) {
-    constexpr int InOneGo = 500; // ms
+    constexpr int InOneGo = 500, HandedBack = 50; // ms
     const bool follows = m_sinceEnd.isValid() && m_sinceEnd.elapsed() < InOneGo;
     m_sinceEnd.start();
     if (!follows || !owner)
         return;
-    QTimer::singleShot(50, owner, [owner] {
+    QTimer::singleShot(HandedBack, owner, [owner] {
         if (owner->isVisible() && !owner->isActiveWindow() && !IsBlocked(owner))
             owner->activateWindow();
     });

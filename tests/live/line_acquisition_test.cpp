@@ -13,6 +13,7 @@ using namespace std::chrono_literals;
 ///     at:MM      a record; "at:-" has no encoder, "old" has the time stamp of the one before
 ///     held:N     records that were held up, and are handled at once
 ///     zeroed     the instrument has zeroed its encoder
+///     how        writes down whether the last scan has ended by itself
 ///     flow:MS    records of 10 A-scans, every 100 ms; their places are not written down
 class LineScript : ILineListener {
 public:
@@ -50,6 +51,8 @@ private:
         else if (what == "held")
             for (int waiting = value.toInt() - 1; waiting >= 0; --waiting)
                 NotePlace(Record("-", waiting));
+        else if (what == "how")
+            m_log << (m_machine.SinceItsEnd(m_now) ? "by-itself" : "stopped");
         else if (what == "zeroed")
             m_machine.OnEncoderZeroed();
         else if (what == "stall")
@@ -224,6 +227,14 @@ TEST(LineAcquisition, FollowsItsEvents) {
     };
     for (const auto& [what, rules, setup, script, outcome] : cases)
         EXPECT_EQ(LineScript(rules, setup).Play(script).toStdString(), outcome) << what;
+}
+
+TEST(LineAcquisition, KnowsWhetherTheLastScanHasEndedByItself) {
+    LineScript scan({.NewerHardware = false, .StartIsConfirmed = false},
+                    {.TimeBased = true, .Length = 100});
+    const QString log = scan.Play("open:100 start flow:11000 how start flow:500 stop how");
+    EXPECT_TRUE(log.contains("Idle by-itself Armed Scanning")) << log.toStdString();
+    EXPECT_TRUE(log.endsWith("Idle stopped")) << log.toStdString();
 }
 
 TEST(LineAcquisition, AsksForLessTheMoreOftenItDraws) {

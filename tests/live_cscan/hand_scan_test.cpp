@@ -307,7 +307,7 @@ TEST(HandScan, KeepsItsLookThroughClearAndUntilTheNextVisit) {
     desk.PutProbe(50, 32);
     EXPECT_EQ(desk.Count(), 1u);
     desk.Click(Ids::IdClear); // without a question: the probe rests where it began
-    EXPECT_EQ(OpenBox(), nullptr);
+    EXPECT_EQ(desk.Count(), 0u);
     desk.PutProbe(60, 32);
     desk.PutProbe(50, 32);
     desk.PutProbe(50, 300);

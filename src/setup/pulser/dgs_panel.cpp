@@ -143,9 +143,7 @@ void DgsPanel::Apply() {
 }
 
 bool DgsPanel::MayClose() const {
-    return !m_modifies ||
-           ModalMessageBox(&m_screen, LangText(Text::EndDgsQuestion), MessageIcon::Question,
-                           MessageButtons::YesElseNo) == IDYES;
+    return !m_modifies || Agrees(&m_screen, Text::EndDgsQuestion);
 }
 
 void DgsPanel::Close() {

@@ -158,7 +158,8 @@ void CDLG_MultiChFileSel::OnCommand(int id) {
 void CDLG_MultiChFileSel::SetToChannel(int n) {
     CChannelSettingsEntry& entry = *m_list.GetChannel(n);
     const QString path = m_files.GetSelectedPath();
-    if (!m_unloaded.contains(n) && HasOwnSettings(m_list, n, false) && !AgreesToLoss())
+    if (!m_unloaded.contains(n) && HasOwnSettings(m_list, n, false) &&
+        !Agrees(this, Text::LoseSettingsQuestion))
         return;
     if (const ResultCode result = AssignSettingsFile(path, entry); result != ResultCode::Ok)
         return TellFailure(this, LangText(Text::FileNotOpened), path, result);
@@ -167,16 +168,11 @@ void CDLG_MultiChFileSel::SetToChannel(int n) {
     UseChannels();
 }
 
-bool CDLG_MultiChFileSel::AgreesToLoss() {
-    return ModalMessageBox(this, LangText(Text::LoseSettingsQuestion), MessageIcon::Question,
-                           MessageButtons::YesElseNo) == IDYES;
-}
-
 void CDLG_MultiChFileSel::OnClear() {
     const bool loses = std::ranges::any_of(PairedChannels, [this](int n) {
         return !m_unloaded.contains(n) && HasOwnSettings(m_list, n, true);
     });
-    if (loses && !AgreesToLoss())
+    if (loses && !Agrees(this, Text::LoseSettingsQuestion))
         return;
     m_list.ResetEntries();
     m_unloaded.clear();

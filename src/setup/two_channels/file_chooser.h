@@ -34,7 +34,6 @@ private:
     void ShowPreview(std::unique_ptr<CPulrec> channel);
     void ReopenChannelFiles();
     void SetToChannel(int n);
-    bool AgreesToLoss();
     void OnClear();
     void UseChannels();
     void ShowChannels();

@@ -115,6 +115,7 @@ bool LineAcquisition::IsAcquiring() const {
 void LineAcquisition::Start(LiveTime now) {
     if (!CanStart())
         return;
+    m_ended.reset();
     m_position = m_farthest = 0;
     m_toldDirection = m_beginsAnew = false;
     m_zeroes = 0;

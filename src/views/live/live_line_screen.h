@@ -184,6 +184,7 @@ private:
     bool CanStartOrStop() const;
 
     // live_line_screen_commands.cpp: what the operator asks for
+    bool LacksChosenEncoder() const { return !m_parameters.IsTimeBased() && m_encoder.IsMissing(); }
     void OnStartStop();
     void OnParametersChanged();
     void OnSaveScan(std::function<void()> saved = {});

@@ -25,7 +25,7 @@ void CLiveLineScreen::OnCommand(int id) {
         if (stops && id != IDCANCEL && !IsAcquiring() && m_late.Ignores())
             return;
     }
-    if (id == IdStartStop && !IsAcquiring())
+    if (id == IdStartStop && !IsAcquiring() && (IsHolding() || !LacksChosenEncoder()))
         BeforeLoss(this, [this] { OnStartStop(); });
     else if (id == IdStartStop || id == CmdTrigger) // no question with the probe in the hand
         OnStartStop();
@@ -81,7 +81,7 @@ void CLiveLineScreen::OnStartStop() {
         SendStartRecord();
         ZeroEncoder();
         EnableControls();
-    } else if (CanStartOrStop() && !m_parameters.IsTimeBased() && m_encoder.IsMissing()) {
+    } else if (CanStartOrStop() && LacksChosenEncoder()) {
         m_services.ShowStatusMessage(m_kind.StatusCaption, MissingEncoderText(m_encoder.Name()));
     } else if (CanStartOrStop()) {
         m_services.CloseStatusMessage();

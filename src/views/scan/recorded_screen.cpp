@@ -166,9 +166,7 @@ void CRecordedScreen::TellDamage() {
 
 bool CRecordedScreen::Agrees(Text question) {
     QWidget* dialog = QApplication::activeModalWidget();
-    return ModalMessageBox(dialog && dialog->parentWidget() == this ? dialog : this,
-                           LangText(question), MessageIcon::Question,
-                           MessageButtons::YesElseNo) == IDYES;
+    return ::Agrees(dialog && dialog->parentWidget() == this ? dialog : this, question);
 }
 
 void CRecordedScreen::CheckLogic(const std::function<bool()>& hasTwoTraces,

@@ -125,7 +125,7 @@ protected:
     /// Files are offered where the last one was.
     QString InspectionFolder() const;
     void RememberPath(const QString& path);
-    /// To what can't be undone.
+    /// The operator does; he may be asked in a dialog of the screen.
     bool Agrees(Text question);
     /// Asks where a table of the scan is to go; TellExported says how that ended.
     std::optional<QString> AskCsvPath();

@@ -230,8 +230,7 @@ void CCTL_DefectEdit::DeleteDefect() {
     if (!defect)
         return;
     const bool again = m_setup.IsFoundAgain && m_setup.IsFoundAgain(*defect);
-    if (!again && ModalMessageBox(this, LangText(Text::DeleteDefectQuestion), MessageIcon::Question,
-                                  MessageButtons::YesElseNo) != IDYES)
+    if (!again && !Agrees(this, Text::DeleteDefectQuestion))
         return;
     const int32_t id = m_id;
     ClearDefect();

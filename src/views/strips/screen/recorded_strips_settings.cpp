@@ -30,11 +30,12 @@ bool CDLG_MultiStripPP::MayRemoveSegments(int strip) {
 
 bool CDLG_MultiStripPP::MayRestoreSettings(int index) {
     const Strip& strip = StripAt(index);
+    if (strip.Segments.HasUserSegments())
+        return MayRemoveSegments(index);
     const CPulrec* recorded = m_inspection->AsLoadedSettings(strip);
     const bool changed =
         recorded && SettingsToCompare(*recorded) != SettingsToCompare(strip.Settings());
-    return strip.Segments.HasUserSegments() ? MayRemoveSegments(index)
-                                            : !changed || Agrees(Text::LoseSettingsQuestion);
+    return !changed || Agrees(Text::LoseSettingsQuestion);
 }
 
 // --- The dialog of a strip
