@@ -208,6 +208,8 @@ void CDLG_NumPad::Type(char key) {
     int end = selected ? display.selectionEnd() : start;
     if (m_rounded && !selected && end == text.size() && key != '\b' && key != '-')
         return;
+    m_beforePoint =
+        key == '.' && selected && all && !m_wasTyped ? std::optional(Value) : std::nullopt;
     m_wasTyped = true;
     if (m_refused)
         ShowRange();
@@ -260,6 +262,10 @@ void CDLG_NumPad::OnCommand(int id) {
     for (const Key& key : Keys)
         if (key.Id == id)
             return Type(key.Character);
+    if (m_beforePoint) {
+        Value = *m_beforePoint;
+        m_wasTyped = false;
+    }
     if (m_wasTyped)
         Value = ParseStart(Display().text()) + 0.0; // no negative zero
     if (id == ApplyId || id == IDOK)

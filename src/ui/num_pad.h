@@ -4,6 +4,8 @@
 
 #include <QElapsedTimer>
 
+#include <optional>
+
 class QLineEdit;
 
 /// A keypad on the screen for one number with a fixed number of decimals: IDOK when the operator
@@ -73,6 +75,8 @@ private:
     std::optional<Limits> m_limits;
     QString m_note;
     bool m_refused = false;
+    /// What it began with, while just a point was typed: that is no number yet.
+    std::optional<double> m_beforePoint;
     bool m_wasTyped = false;
     /// A digit behind the last decimal has rounded the number; those behind it say nothing more.
     bool m_rounded = false;

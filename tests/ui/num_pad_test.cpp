@@ -104,6 +104,16 @@ TEST(NumPad, NamesTheLimitInPlaceOfTakingAnotherNumber) {
     unchanged.Create();
     QTest::keyClick(&unchanged, Qt::Key_Return);
     EXPECT_EQ(unchanged.Value, 80 / 25.4) << "not what the display has rounded";
+
+    for (const auto& [keys, value] : {std::pair(".", 30.0), {".5", 0.5}, {"0.", 0}}) {
+        CDLG_NumPad slip;
+        slip.Value = 30;
+        slip.SetDecimals(1);
+        slip.Create();
+        QTest::keyClicks(slip.findChild<QLineEdit*>(), QLatin1String(keys));
+        QTest::keyClick(&slip, Qt::Key_Return);
+        EXPECT_EQ(slip.Value, value) << keys;
+    }
 }
 
 TEST(NumPad, DecimalsAreLimited) {
