@@ -260,7 +260,7 @@ CPulrec* ViewsWalk::ChannelOf(size_t view) const {
 
 int ViewsWalk::StripOf(size_t view) const {
     if (auto* screen = m_road.Here<CDLG_MultiAscan>())
-        return screen->Grid().Pane(int(view)).Choices().ScanType;
+        return screen->Grid().Pane(int(view)).findChild<QComboBox*>()->currentData().toInt();
     return int(m_road.Here<CDLG_MAInsp>()->Inspection().Strips[view].Type());
 }
 

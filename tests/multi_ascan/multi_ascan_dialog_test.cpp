@@ -334,9 +334,9 @@ TEST_P(MetricViews, KeysGoToThePaneThatWasTouched) {
     QTest::keyClick(&types, Qt::Key_End);
     EXPECT_EQ(PaneAt(1).Choices().ScanType, 4);
     PressKeys(*Shown, {Key::Right});
-    EXPECT_EQ(PaneAt(1).Choices().ScanType, 1);
+    EXPECT_EQ(types.currentData().toInt(), 1);
     PressKeys(*Shown, {Key::Left}); // what was chosen comes back with the display that it needs
-    EXPECT_EQ(PaneAt(1).Choices().ScanType, 4);
+    EXPECT_EQ(types.currentData().toInt(), 4);
 
     ChildOf<QCheckBox>(PaneAt(0), Pane::IdMeasurements).click();
     PressKeys(*Shown, {Key::F5, Key::Right});

@@ -28,7 +28,7 @@ public:
     ~CCTL_MASinglePRAScan() override;
 
     CPulrec& Channel() const { return *m_view.Settings; }
-    PaneChoices Choices() const { return {m_measurements.isChecked(), m_view.StripType}; }
+    PaneChoices Choices() const { return {m_measurements.isChecked(), m_view.WantedStrip()}; }
     /// A scan type that the channel does not allow becomes the map.
     void SetChoices(const PaneChoices& choices);
 
