@@ -100,6 +100,42 @@ TEST_F(SetupFile, ChannelsKeepWhatAnotherInstrumentCannotDo) {
     }
 }
 
+TEST_F(SetupFile, ChannelsKeepAFilterThatType9CannotDo) {
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    info.HardwareType = 8;
+    CPulrec maker;
+    for (const auto& [param, value] : {std::pair(Param::Filter, 1), {Param::HighCut, 15}})
+        maker.ChangeParamValue(param, float(value));
+    ASSERT_EQ(maker.SaveSettingsFile(Path, {}), ResultCode::Ok);
+    CChannelSettingsEntry& entry = *List.GetChannel(1);
+    ASSERT_EQ(AssignSettingsFile(Path, entry), ResultCode::Ok);
+    for (const int type : {9, 9, 8}) {
+        StoreChannelSettings(List);
+        info.HardwareType = type;
+        ASSERT_EQ(ReopenChannel(entry), ResultCode::Ok);
+        EXPECT_EQ(entry.Settings->GetParamFloat(Param::HighCut), type == 9 ? 10 : 15);
+    }
+}
+
+TEST_F(SetupFile, AnUnchangedSetUpBehindWaterHasNothingOfItsOwn) {
+    CPulrec maker;
+    maker.ChangeParamValue(Param::IEActive, 1);
+    maker.TrackInterfaceEcho(9);
+    const QString settings = Folder.filePath("wet.prms");
+    ASSERT_EQ(maker.SaveSettingsFile(settings, {}), ResultCode::Ok);
+    CChannelSettingsEntry& entry = *List.GetChannel(1);
+    ASSERT_EQ(AssignSettingsFile(settings, entry), ResultCode::Ok);
+    entry.Settings->TrackInterfaceEcho(8);
+    EXPECT_FALSE(HasOwnSettings(List, 1, true));
+    ASSERT_EQ(SaveSetupFile(Path, List, 1), ResultCode::Ok);
+    entry.FilePath.clear();
+    List.SetupFile.Path = Path;
+    EXPECT_FALSE(HasOwnSettings(List, 1, true));
+    entry.Settings->ChangeParamValue(Param::Gain, 12);
+    EXPECT_TRUE(HasOwnSettings(List, 1, true));
+}
+
 TEST_F(SetupFile, IsReadAndWrittenFieldByField) {
     SetupBytes setup;
     ASSERT_EQ(Load(setup.Write().Bytes), ResultCode::Ok);

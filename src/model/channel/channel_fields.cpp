@@ -85,14 +85,14 @@ void SettleRange(CPulrec& channel) {
 }
 
 void SettleCuts(CPulrec& channel) {
-    const bool isType9 = CurrentInstrument().IsType9();
     // With what was recorded they stand as they were, whatever instrument is connected now.
-    const bool fine =
-        isType9 || channel.Recorded || TraceLogic::IsKnown(channel.RecordedAScanLogic);
-    const float step = fine ? 0.01f : 0.1f, lowest = fine ? 0 : 0.1f;
+    const bool recorded = channel.Recorded || TraceLogic::IsKnown(channel.RecordedAScanLogic);
+    const auto [lowest, highest, step] = recorded ? FineCuts : CutsOfInstrument();
     CPulrecParam &low = channel.At(Param::LowCut), &high = channel.At(Param::HighCut);
+    if (high.Max() != highest)
+        high.SetMax(highest);
     low.SetMin(lowest);
-    low.SetMax(std::clamp(high.OwnValue() - step, lowest, isType9 ? 9.99f : 19.9f));
+    low.SetMax(std::clamp(high.OwnValue() - step, lowest, highest - step));
     high.SetMin(std::max(lowest + step, low.GetValue() + step));
 }
 

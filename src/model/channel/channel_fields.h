@@ -143,8 +143,14 @@ void OpenLimits(CPulrec& channel);
 void SettleRange(CPulrec& channel);
 /// It stands still with the A-scan that came with its settings.
 bool ShowsAScanOfFile(const CPulrec& channel);
-/// The last PulseWidth that the connected instrument can do.
-int LongestPulse();
+/// The nearest pulse width or filter cut that the connected instrument can do.
+float NearestOfInstrument(Param param, float value);
+/// Between which frequencies the filter's cuts lie, and how far apart they stay; megahertz.
+struct CutLimits {
+    float Lowest, Highest, Step;
+};
+inline constexpr CutLimits FineCuts{0, 20, 0.01F}; ///< of any instrument
+CutLimits CutsOfInstrument();
 /// What it can't do of a settings file. The owner hears of it.
 void TellInstrumentLimits(const CPulrec& channel);
 /// LowCut stays below HighCut.

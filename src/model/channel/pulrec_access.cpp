@@ -153,8 +153,26 @@ void CPulrec::UpdateParamLocks() {
     UpdatePulseWidthLimit();
 }
 
-int LongestPulse() {
+static int LongestPulse() {
     return CurrentInstrument().IsType9() ? 1991 : 191;
+}
+
+CutLimits CutsOfInstrument() {
+    return CurrentInstrument().IsType9() ? CutLimits{0, 10, 0.01F} : CutLimits{0.1F, 20, 0.1F};
+}
+
+float NearestOfInstrument(Param param, float value) {
+    const CutLimits cuts = CutsOfInstrument();
+    switch (param) {
+    case PulseWidth:
+        return std::min(value, float(LongestPulse()));
+    case LowCut: // 0 cuts nothing
+        return value == 0 ? 0 : std::clamp(value, cuts.Lowest, cuts.Highest - cuts.Step);
+    case HighCut:
+        return std::clamp(value, cuts.Lowest + cuts.Step, cuts.Highest);
+    default:
+        return value;
+    }
 }
 
 void CPulrec::UpdatePulseWidthLimit() {
@@ -173,14 +191,11 @@ std::vector<Param> CPulrec::LimitedByInstrument() const {
     std::vector<Param> limited;
     if (Recorded)
         return limited;
-    if (GetParamInt(PulseShape) != 0 && At(PulseWidth).OwnValue() > float(LongestPulse()))
-        limited.push_back(PulseWidth);
-    const bool isType9 = CurrentInstrument().IsType9();
-    for (const auto& [cut, least, most] : {std::tuple(LowCut, isType9 ? 0.0F : 0.1F, 19.9F),
-                                           {HighCut, isType9 ? 0.01F : 0.2F, isType9 ? 10.0F : 20}})
-        if (const float set = At(cut).OwnValue();
-            GetParamInt(Filter) != 0 && ((set > 0 && set < least) || set > most)) // 0 cuts nothing
-            limited.push_back(cut);
+    for (const auto& [param, used] :
+         {std::pair(PulseWidth, PulseShape), {LowCut, Filter}, {HighCut, Filter}})
+        if (const float set = At(param).OwnValue();
+            GetParamInt(used) != 0 && NearestOfInstrument(param, set) != set)
+            limited.push_back(param);
     return limited;
 }
 

@@ -1,21 +1,17 @@
 #include "foundation/file_writer.h"
 #include "model/channel/channel_fields.h"
 
-#include <algorithm>
-
 bool CPulrec::MaySend() const {
     const IInstrument* instrument = Instrument();
     return Live && !Recorded && instrument && instrument->IsConnected();
 }
 
-/// While the A-scan of a file is shown, its pulse may be longer than this instrument's.
-static float ForInstrument(Param param, float value) {
-    return param == Param::PulseWidth ? std::min(value, float(LongestPulse())) : value;
-}
+// While the A-scan of a file is shown, its pulse and filter may be those of another instrument.
 
 void CPulrec::SendValue(Param param, float value) const {
     if (MaySend())
-        Instrument()->SendParamValue(ChannelNumber, int32_t(param), ForInstrument(param, value));
+        Instrument()->SendParamValue(ChannelNumber, int32_t(param),
+                                     NearestOfInstrument(param, value));
 }
 
 void CPulrec::SendAllParams() {
@@ -26,7 +22,7 @@ void CPulrec::SendAllParams() {
     payload.Write(int32_t(ParamCount));
     for (const CPulrecParam& param : m_params) {
         payload.Write(int32_t(param.Id()));
-        payload.Write(ForInstrument(param.Id(), param.GetValue()));
+        payload.Write(NearestOfInstrument(param.Id(), param.GetValue()));
     }
     payload.Write(int32_t(Curves.TcgTable.size()));
     payload.Write(std::span<const float>(Curves.TcgTable));

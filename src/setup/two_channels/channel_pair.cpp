@@ -129,6 +129,13 @@ QByteArray RecordAsSet(CPulrec& channel) {
     return record.Bytes();
 }
 
+/// For reading only: nothing of these reaches the instrument or the stored set-ups.
+void AllocateSilent(ChannelsSettingsManager& list) {
+    list.Allocate(std::ssize(PairedChannels), ChannelKind::Offline);
+    for (const int n : PairedChannels)
+        list.GetChannelSettings(n)->Recorded = true;
+}
+
 } // namespace
 
 // A live channel tells the instrument what it reads. So it gets only what a silent one has read
@@ -137,9 +144,7 @@ ResultCode LoadSetupFile(const QString& path, ChannelsSettingsManager& list, int
     return GuardFileOperation([&] {
         const QByteArray bytes = FileReader::LoadBytes(path);
         ChannelsSettingsManager trial;
-        trial.Allocate(std::ssize(PairedChannels), ChannelKind::Offline);
-        for (const int n : PairedChannels)
-            trial.GetChannelSettings(n)->Recorded = true;
+        AllocateSilent(trial);
         ReadSetup(bytes, trial);
         activePanel = ReadSetup(bytes, list);
         return ResultCode::Ok;
@@ -185,19 +190,25 @@ bool HasOwnSettings(ChannelsSettingsManager& list, int n, bool withPlace) {
     const auto isAsIn = [&](const CPulrec* file, float offset, float base) {
         if (!file || (withPlace && (offset != entry.Offset || base != entry.TofdBase)))
             return false;
-        const auto isSame = [&](Param param) { // limits may be the instrument's, the rate is shared
-            return param == Param::PRF ||
-                   file->At(param).OwnValue() == entry.Settings->At(param).OwnValue();
-        };
-        for (int i = 0; i < ParamCount; ++i)
-            if (!isSame(Param(i)))
+        // What was set, whatever a mode or this instrument makes of it; a file may hold either.
+        // Both channels share one pulse rate, and behind water the delays are the latest echo's.
+        const bool follows = entry.Settings->FollowsInterfaceEcho();
+        for (int i = 0; i < ParamCount; ++i) {
+            const Param param = Param(i);
+            if (param == Param::PRF ||
+                (follows && (param == Param::ProbeDelay || param == Param::DisplayDelay)))
+                continue;
+            const CPulrecParam& set = entry.Settings->At(param);
+            const float stored = file->At(param).OwnValue();
+            if (stored != set.OwnValue() && stored != set.GetValue())
                 return false;
+        }
         return file->StandardLevelOn == entry.Settings->StandardLevelOn;
     };
     if (!entry.Active)
         return false;
     ChannelsSettingsManager both;
-    both.Allocate(std::ssize(PairedChannels), ChannelKind::Offline);
+    AllocateSilent(both);
     const CChannelSettingsEntry& stored = *both.GetChannel(n);
     int panel = 0;
     if (!list.SetupFile.Path.isEmpty() &&
