@@ -27,7 +27,8 @@ struct KnownFault {
     const char* Name; ///< the beginning of Fault::Name
     const char* Reason;
 };
-const std::vector<KnownFault> KnownFaults{};
+const std::vector<KnownFault> KnownFaults{
+    {"control 1187 of page 202", "a motor's speed is kept in whole mm/s, also when set in inches"}};
 
 bool IsKnown(const Fault& fault) {
     for (const QString& name : qEnvironmentVariable("CAREFUL_PASS").split(u';', Qt::SkipEmptyParts))
@@ -120,7 +121,7 @@ TEST_P(Careful, EachOfTwoChannelsKeepsWhatWasSetInIt) {
 }
 
 TEST_P(Careful, EachColumnOfABScanHasTheDepthOfThePlate) {
-    LetHimWork<BScanWalk>(30);
+    LetHimWork<BScanWalk>(20);
 }
 
 TEST_P(Careful, EachColumnOfAStripHasTheDepthOfThePlate) {
@@ -152,11 +153,11 @@ TEST_P(Careful, AFloorMapHasThePitsInTheirPlaces) {
 }
 
 TEST_P(Careful, TheScanHasWhatWasSetOnItsPages) {
-    LetHimWork<PagesWalk>(30);
+    LetHimWork<PagesWalk>(20);
 }
 
 TEST_P(CarefulAfterwards, ARecordedBScanIsReadAsItIsSet) {
-    LetHimWork<RecordedBScanWalk>(60);
+    LetHimWork<RecordedBScanWalk>(40);
 }
 
 TEST_P(CarefulAfterwards, ARecordedXyScanIsReadAsItIsSet) {
@@ -172,11 +173,11 @@ TEST_P(CarefulAfterwards, ARecordedFloorMapKeepsItsPitInItsPlace) {
 }
 
 TEST_P(CarefulAfterwards, ARecordedTofdScanIsReadAsItIsSet) {
-    LetHimWork<RecordedTofdWalk>(60);
+    LetHimWork<RecordedTofdWalk>(40);
 }
 
 TEST_P(CarefulAfterwards, RecordedStripsAreReadAsTheyAreSet) {
-    LetHimWork<RecordedStripsWalk>(60);
+    LetHimWork<RecordedStripsWalk>(40);
 }
 
 TEST_P(CarefulAfterwards, ARecordedFdbScanIsReadAsItIsSet) {

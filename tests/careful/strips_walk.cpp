@@ -107,7 +107,10 @@ std::optional<Fault> StripsWalk::Compare(const Recording& truth, bool opened) {
         if (!scan)
             continue; // nothing was placed
         ScanSettings settings = truth.Settings[channel];
-        settings.AtFlank = true; // whatever the strip measures
+        settings.AtFlank = true;    // whatever the strip measures
+        Recording recorded = truth; // each view of a multi-A-scan has samples of its own size
+        const View& shown = settings.Shown;
+        recorded.Sample = std::max(truth.Sample, shown.PathOf(shown.To - shown.From) / 400) * 1.5;
         for (int i = 0; i < scan->GetAScanCount(); ++i) {
             const int column = strip.ColumnAt(scan->IndexToPosition(float(i)));
             const double depth = scan->GetDepth(i);
@@ -117,7 +120,7 @@ std::optional<Fault> StripsWalk::Compare(const Recording& truth, bool opened) {
                                  .WasPut = true},
                        .Depth = depth < 0 ? std::nullopt : std::optional(depth * m_desk.Unit()),
                        .Channel = channel},
-                      truth, settings);
+                      recorded, settings);
             m_compared += verdict.IsCertain;
             if (verdict.Wrong)
                 return Fault{"as a B-scan: " + verdict.Wrong->Name, verdict.Wrong->Details};
