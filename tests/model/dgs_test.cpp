@@ -245,6 +245,7 @@ TEST_F(DgsHive, IsARegistryHive) {
 TEST_F(DgsHive, BringsTheSettingsToAnotherChannel) {
     channel.DgsApplied = true;
     channel.ChangeParamValue(Param::AlarmLogicA, 1);
+    channel.EnableStandardLevel(true);
     channel.ChangeParamValue(Param::Averaging, 5);
     FileWriter file;
     channel.WriteRecord(file, {});
@@ -256,7 +257,9 @@ TEST_F(DgsHive, BringsTheSettingsToAnotherChannel) {
     FileReader record(file.Bytes());
     ASSERT_EQ(other.ReadRecord(record, {}), ResultCode::Ok);
     EXPECT_EQ(other.GetParamFloat(Param::Gain), 10);
+    EXPECT_TRUE(other.StandardLevelOn);
     other.LoadFromRegistry(QStringLiteral("elsewhere\\PreDGS"));
+    EXPECT_FALSE(other.StandardLevelOn);
     EXPECT_EQ(other.GetParamFloat(Param::Gain), 41.5f);
     EXPECT_EQ(other.GetParamFloat(Param::Range), 123.4f);
     EXPECT_EQ(other.At(Param::Range).StepIndex(), 4);

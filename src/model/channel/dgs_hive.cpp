@@ -38,12 +38,13 @@ constexpr HiveParam Dac[] = {
 
 /// What else the store has, under the same names: without the surfaces behind which the curve and
 /// the display lie, other water would move the curve. Other programs pass over all of these.
-constexpr QLatin1String StoredSwitches[] = {QLatin1String("AGainOn"), QLatin1String("BGainOn"),
-                                            QLatin1String("DACLock"), QLatin1String("OrgDAC1"),
-                                            QLatin1String("OrgDAC2"), QLatin1String("OrgDAC3")};
-constexpr QLatin1String StoredNumbers[] = {QLatin1String("DACLockOriginalGain"),
-                                           QLatin1String("DACLockOffsetGain"), SurfaceName,
-                                           CurveSurfaceName};
+constexpr QLatin1String StoredSwitches[] = {
+    QLatin1String("AGainOn"),         QLatin1String("BGainOn"),   QLatin1String("DACLock"),
+    QLatin1String("OrgDAC1"),         QLatin1String("OrgDAC2"),   QLatin1String("OrgDAC3"),
+    QLatin1String("StandardLevelOn"), QLatin1String("PrfEnabled")};
+constexpr QLatin1String StoredNumbers[] = {
+    QLatin1String("DACLockOriginalGain"), QLatin1String("DACLockOffsetGain"),
+    QLatin1String("StandardLevel"), SurfaceName, CurveSurfaceName};
 
 /// DGS mode leaves these alone, but the operator may change them within it. A hive of another
 /// program lacks them: then they were before the mode what they are within.
