@@ -256,10 +256,11 @@ TEST_F(BScanDataTest, AnotherViewsAScansFillTheWayToTheNextOne) {
     const auto scan = BScanData::FromScanInput(input);
     std::vector<float> depths;
     for (const int column : {0, 99, 100, 199, 200, 299, 300})
-        depths.push_back(std::round(scan->GetDepth(column)));
+        depths.push_back(std::ceil(scan->GetDepth(column)));
     EXPECT_THAT(depths, ElementsAre(10, 10, 20, 20, None, None, 40));
-    EXPECT_NEAR(scan->Defects.at(3).Depth, 10, 0.3); // there is no echo behind 200 mm
-    EXPECT_NEAR(scan->Defects.at(7).Depth, 40, 0.3);
+    constexpr double Rise = 0.7;                            // of an echo before its peak
+    EXPECT_NEAR(scan->Defects.at(3).Depth, 10 - Rise, 0.1); // there is no echo behind 200 mm
+    EXPECT_NEAR(scan->Defects.at(7).Depth, 40 - Rise, 0.1);
     EXPECT_EQ(Channel.GetParamInt(Param::Angle), 45);
 
     // A pit narrower than a column is not lost, and a long scan by time is as good as any other.
@@ -271,7 +272,7 @@ TEST_F(BScanDataTest, AnotherViewsAScansFillTheWayToTheNextOne) {
     const auto longScan = BScanData::FromScanInput(input);
     ASSERT_TRUE(longScan);
     const auto pit = std::ranges::min_element(longScan->Depths()) - longScan->Depths().begin();
-    EXPECT_NEAR(longScan->GetDepth(int(pit)), 20, 0.3);
+    EXPECT_NEAR(longScan->GetDepth(int(pit)), 20 - Rise, 0.1);
     EXPECT_NEAR(longScan->IndexToPosition(float(pit)), 5001.5,
                 longScan->GetScanLength() / 2999 / 2);
     EXPECT_EQ(std::ranges::count(longScan->Depths(), None), 0);

@@ -318,6 +318,7 @@ TEST_F(StripScreen, AChangeThatWasTakenBackIsNotAskedFor) {
         {"a segment", addSegment,
          [&] {
              screen.Click(0, 55);
+             const BoxReader yes;
              screen.ChooseFor(0, StripEditRecord::DeleteSegment);
          }},
     };
@@ -361,7 +362,13 @@ TEST_F(StripScreen, SegmentsNestThreeDeepAndStayInsideEachOther) {
     screen.Panel(1).CursorButton.click(); // its A-scan has the settings that are deleted
     screen.Click(1, 122);
     screen.Click(1, 140);
-    screen.ChooseFor(1, StripEditRecord::DeleteSegment);
+    const int before = strip.Segments.GetCount();
+    for (const int answer : {IDNO, IDYES}) {
+        EXPECT_EQ(strip.Segments.GetCount(), before);
+        DialogScript script;
+        script.Press<CNoticeBox>(answer);
+        screen.ChooseFor(1, StripEditRecord::DeleteSegment);
+    }
     EXPECT_EQ(strip.Segments.GetCount(), 2);
     EXPECT_EQ(screen.Panel(1).Pane.Channel()->GetParamFloat(Param::Gain), 20);
 }

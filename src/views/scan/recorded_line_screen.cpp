@@ -104,7 +104,7 @@ void CDLGT_BaseScanPP::OnCommand(int id) {
         m_view->BeginSegmentPick();
         break;
     case CmdSegmentDelete:
-        if (scan->SelectedSegment > 0) {
+        if (scan->SelectedSegment > 0 && Agrees(Text::LoseSettingsQuestion)) {
             scan->DeleteSelectedSegment();
             m_view->ApplyScanSettings();
         }

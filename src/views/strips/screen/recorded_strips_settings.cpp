@@ -82,7 +82,7 @@ void CDLG_MultiStripPP::OnStripEditResult(int index, int result) {
         });
         break;
     case StripEditRecord::DeleteSegment:
-        if (selected)
+        if (selected && Agrees(Text::LoseSettingsQuestion))
             ChangeStrip(index, [&] {
                 strip.RemoveSegment(strip.SelectedSegment);
                 ReprocessStrip(*m_inspection, strip);
