@@ -168,9 +168,14 @@ bool ViewsWalk::Save() {
     if (!QFile::exists(path))
         return false;
     m_saved = {m_wide.NotesForFile(), m_views};
-    for (View& view : m_saved->Views) // what is like the wide channel follows it from the file on
-        std::erase_if(view.Own,
-                      [&](const auto& own) { return own.second == m_wide.Shown(own.first); });
+    for (size_t i = 0; i < m_views.size(); ++i) { // it holds what is shown
+        std::map<Param, float>& own = m_saved->Views[i].Own;
+        for (auto& [param, value] : own)
+            value = ChannelOf(i)->GetParamFloat(param);
+        std::erase_if(own, [&](const auto& each) { // which follows the wide channel from then on
+            return each.second == m_wide.Shown(each.first);
+        });
+    }
     return true;
 }
 
