@@ -17,7 +17,10 @@ class CAScanPresenter {
 public:
     explicit CAScanPresenter(AScanDrawing& drawing, CPulrec* channel = nullptr);
 
-    void SetChannel(CPulrec* channel) { m_channel = channel; }
+    void SetChannel(CPulrec* channel) {
+        m_channel = channel;
+        m_lift = 0; // its curves have no trace yet
+    }
     CPulrec* Channel() const { return m_channel; }
 
     bool PeakMarks = false; ///< mark the echoes that are read in gates A and B
@@ -66,5 +69,5 @@ private:
     AScanDrawing& m_drawing;
     CPulrec* m_channel;
     std::vector<int16_t> m_spectrum;
-    float m_lift = 0; ///< of the trace, and of the curves with it
+    float m_lift = 0; ///< dB by which the standard level has raised the trace
 };

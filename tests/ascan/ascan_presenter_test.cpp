@@ -154,6 +154,12 @@ TEST(AScanPresenter, DrawsTheCurveWithTheGainThatTheStandardLevelGivesTheTrace) 
         // The other echo lies on the curve.
         EXPECT_NEAR(p.Curve(AScanDrawing::DacCurve).Points[279], p.drawing.Trace[279] / 511, 0.02);
     }
+    CPulrec next; // as a preview shows one file after the other
+    next.CopyFrom(p.channel);
+    next.RebuildDacTable();
+    p.presenter.SetChannel(&next);
+    p.presenter.UpdateAll();
+    EXPECT_NEAR(p.Curve(AScanDrawing::DacCurve).Points[279], 0.3, 0.02);
 }
 
 TEST(AScanPresenter, MarksTheEchoThatIsRead) {
