@@ -157,13 +157,7 @@ void ExpectOnCurve(CPulrec& settings, const CAScan* recorded) {
     ExpectAtCurve(settings, recorded, {0, 0, 0});
 }
 
-using ScanBehindWater = testing::TestWithParam<int>;
-INSTANTIATE_TEST_SUITE_P(Generation, ScanBehindWater, testing::Values(1, 2),
-                         testing::PrintToStringParamName());
-
-TEST_P(ScanBehindWater, ABScanIsRatedByTheCurve) {
-    BScanDesk desk({.Generation = int16_t(GetParam())});
-    RecordCurveFor(desk);
+std::unique_ptr<BScanData> ScanWhileTheWaterChanges(BScanDesk& desk) {
     desk.Order("water 8");
     desk.Open();
     desk.BeginScan();
@@ -171,7 +165,18 @@ TEST_P(ScanBehindWater, ABScanIsRatedByTheCurve) {
     desk.Order("water 12");
     desk.MoveTo(40);
     desk.Press(InstrumentKey::F8);
-    const auto scan = desk.SaveAndRead();
+    return desk.SaveAndRead();
+}
+
+using ScanBehindWater = testing::TestWithParam<int>;
+INSTANTIATE_TEST_SUITE_P(Generation, ScanBehindWater, testing::Values(1, 2),
+                         testing::PrintToStringParamName());
+
+TEST_P(ScanBehindWater, ABScanIsRatedByTheCurve) {
+    BScanDesk desk({.Generation = int16_t(GetParam())});
+    RecordCurveFor(desk);
+    const auto scan = ScanWhileTheWaterChanges(desk);
+    ASSERT_TRUE(scan);
     for (const float position : {10.0F, 30.0F})
         ExpectOnCurve(scan->BaseSettings(), scan->GetAScan(scan->PositionToColumn(position)));
 }
@@ -199,14 +204,8 @@ TEST_P(ScanBehindWater, ABScanIsRatedByACurveInDecibelsThatWasMadeOnBareSteel) {
         ASSERT_TRUE(WaitUntil([&] { return at.Value(Param::ProbeDelay) > 13; }));
         GateOver(at.Channel(), BackWalls[0]);
     }
-    desk.Order("water 8");
-    desk.Open();
-    desk.BeginScan();
-    desk.MoveTo(20);
-    desk.Order("water 12");
-    desk.MoveTo(40);
-    desk.Press(InstrumentKey::F8);
-    const auto scan = desk.SaveAndRead();
+    const auto scan = ScanWhileTheWaterChanges(desk);
+    ASSERT_TRUE(scan);
     for (const float position : {10.0F, 30.0F})
         ExpectAtCurve(scan->BaseSettings(), scan->GetAScan(scan->PositionToColumn(position)),
                       {2.9, 3.5, 4.2});
