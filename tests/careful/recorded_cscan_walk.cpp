@@ -151,7 +151,10 @@ private:
             approve.click();
             return taken;
         }
-        dialog.Control<QAbstractButton>(IDCANCEL).click(); // Esc would ask
+        if (auto* cancel = static_cast<QAbstractButton*>(dialog.FindControl(IDCANCEL)))
+            cancel->click(); // Esc would ask
+        else
+            dialog.reject();
         return {};
     }
 

@@ -134,8 +134,11 @@ bool ViewsWalk::ChooseCount(int count) {
         m_switchedOff.push_back(m_views.back());
     while (std::ssize(m_views) < count)
         if (m_switchedOff.empty()) { // new ones are set up like the last one
-            m_views.push_back(m_views.back());
-            m_views.back().Strip = 1;
+            View copy = m_views.back();
+            copy.Strip = 1;
+            for (auto& [param, value] : copy.Own) // as it is shown, inside the wide window
+                value = ChannelOf(m_views.size() - 1)->GetParamFloat(param);
+            m_views.push_back(copy);
         } else {
             m_views.push_back(m_switchedOff.back());
             m_switchedOff.pop_back();

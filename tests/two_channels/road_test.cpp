@@ -507,7 +507,9 @@ TEST_P(TwoChannelsOnce, WhatIsSetStaysWithTheChannels) {
     EXPECT_TRUE(InstrumentHas(2, Param::aStart, 7));
 
     DialogScript script; // a set-up that was opened is no different
-    Load(SetupPath, script);
+    script.ChooseFile(SetupPath);
+    script.Press<CNoticeBox>(IDYES); // what was set before is lost
+    Press<Both>({Key::F11});
     raiseAndLeave(Key::Escape);
     Press<Chooser>({Key::F8});
     EXPECT_EQ(Shown<Both>().windowTitle(), "Multi Channel Settings");

@@ -256,7 +256,9 @@ void CDLG_MultiChannel::OnSave() {
 
 void CDLG_MultiChannel::OnLoad() {
     const auto path = RememberSetupFolder(ShowOpenFileDialog(this, SetupFileOptions()));
-    if (!path)
+    const auto isLost = [this](int n) { return HasOwnSettings(m_list, n, true); };
+    if (!path ||
+        (std::ranges::any_of(PairedChannels, isLost) && !Agrees(this, Text::LoseSettingsQuestion)))
         return;
     if (const ResultCode result = LoadFile(*path); result != ResultCode::Ok)
         return TellFailure(this, LangText(Text::FileNotOpened), *path, result);
