@@ -59,7 +59,7 @@ PulseSettings ChannelSetup::Trace(bool gateInFront) const {
         trace.SampleCount = MaxPoints - gatePoints;
     }
     trace.Delay = At(IEStart);
-    trace.Range = (gate + shown) / SamplesPerMicrosecond * float(trace.Velocity) / 2000;
+    trace.Range += gate / SamplesPerMicrosecond * float(trace.Velocity) / 2000;
     trace.SampleCount += gatePoints;
     return trace;
 }

@@ -54,8 +54,10 @@ struct Resolution {
 
     /// A trace begins with a whole sample, up to one behind the surface's flank; that of an echo is
     /// found between two. Older hardware begins with the surface's peak.
-    double Less() const { return 1.25 * Sample + (Generation < 2 ? Rise : 0); }
-    double More() const { return 1.35 * Sample + Late; } // noise moves a weak echo's flank
+    double Less() const { return Nearly * Sample + (Generation < 2 ? Rise : 0); }
+    double More() const { return Nearly * Sample + Late; }
+    /// Surface and echo are known to a whole sample, and noise moves a weak one.
+    static constexpr double Nearly = 1.75;
 };
 
 /// Where an inclusion ends, a part of the sound passes it.
