@@ -138,6 +138,9 @@ bool ViewsWalk::ChooseCount(int count) {
             copy.Strip = 1;
             for (auto& [param, value] : copy.Own) // as it is shown, inside the wide window
                 value = ChannelOf(m_views.size() - 1)->GetParamFloat(param);
+            std::erase_if(copy.Own, [this](const auto& own) { // so it follows the channel
+                return own.second == m_wide.Shown(own.first);
+            });
             m_views.push_back(copy);
         } else {
             m_views.push_back(m_switchedOff.back());
