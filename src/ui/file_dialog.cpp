@@ -126,9 +126,10 @@ private:
     QTranslator m_translator; // removes itself
 };
 
-/// Qt would read the beginning of every file to name its type, and wait for ever on some.
+/// Qt would read the beginning of every file to name its type, and wait for ever on some. A file
+/// whose type is an empty text is no news to Qt's model, which lists it only if it sorts again.
 struct IconsWithoutTypes : QFileIconProvider {
-    QString type(const QFileInfo&) const override { return {}; }
+    QString type(const QFileInfo&) const override { return QStringLiteral("-"); }
 };
 
 /// Qt would write them as the desktop does.

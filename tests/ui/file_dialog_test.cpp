@@ -81,6 +81,19 @@ struct InstrumentDialog : CFileDialogEx {
     QLineEdit& Name() { return Control<QLineEdit>(1148); }
     void Touch(int id) { QTest::mouseClick(FindControl(id), Qt::LeftButton); }
 };
+/// Files are listed by a thread of Qt, which may be late.
+QModelIndex ListedFile(const QTreeView& list, const QString& name) {
+    QModelIndexList found;
+    (void)QTest::qWaitFor(
+        [&] {
+            found = list.model()->match(list.model()->index(0, 0, list.rootIndex()),
+                                        Qt::DisplayRole, name);
+            return !found.empty();
+        },
+        30000);
+    return found.value(0);
+}
+
 enum { Prefix = 24581, Save = 24584, Cancel = 24585, Up = 24592, West = 24577 };
 
 } // namespace
@@ -197,6 +210,21 @@ TEST_F(FileDialogs, F11ConfirmsAndAMissingFileIsToldInOurOwnBox) {
     EXPECT_EQ(boxes.Texts, QStringList(In("gone.lbsi") + "\nFile does not exist."));
 }
 
+TEST_F(FileDialogs, AFileThatIsFoundLateIsListed) {
+    QTimer::singleShot(0, qApp, [this] {
+        auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(dialog);
+        const auto& list = *dialog->findChild<QTreeView*>();
+        EXPECT_TRUE(ListedFile(list, QStringLiteral("BS000001.lbsi")).isValid());
+        QTest::qWait(100); // the list has been sorted
+        QFile late(In("late.lbsi"));
+        EXPECT_TRUE(late.open(QIODevice::WriteOnly));
+        EXPECT_TRUE(ListedFile(list, QStringLiteral("late.lbsi")).isValid());
+        dialog->reject();
+    });
+    EXPECT_EQ(ShowOpenFileDialog(&window, Options()), std::nullopt);
+}
+
 TEST_F(FileDialogs, ANameMayBeginWithThatOfAFolder) {
     ASSERT_TRUE(QDir(folder.path()).mkdir(QStringLiteral("Seam")));
     QTimer::singleShot(0, qApp, [] {
@@ -237,14 +265,9 @@ TEST_F(FileDialogs, AnInchMarkIsPartOfTheName) {
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     answer([&](QFileDialog& dialog) {
         auto* list = dialog.findChild<QTreeView*>();
-        QModelIndexList found;
-        ASSERT_TRUE(QTest::qWaitFor([&] {
-            found = list->model()->match(list->model()->index(0, 0, list->rootIndex()),
-                                         Qt::DisplayRole, name);
-            return !found.empty();
-        }));
-        QTest::mouseClick(list->viewport(), Qt::LeftButton, {},
-                          list->visualRect(found.front()).center());
+        const QModelIndex item = ListedFile(*list, name);
+        ASSERT_TRUE(item.isValid());
+        QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualRect(item).center());
         QTest::mouseClick(dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open),
                           Qt::LeftButton);
     });
