@@ -13,7 +13,10 @@ MotorWalk::MotorWalk(const LiveCase& live)
 
 void MotorWalk::Begin() {
     m_desk.Open();
-    m_desk.StartAndRecord();
+    m_desk.GetReady();
+    m_desk.Start();
+    const bool isEmpty = LacksSurface(); // then nothing is recorded
+    EXPECT_TRUE(m_desk.Soon([&] { return m_desk.Count() > 1 || (isEmpty && Where().Line == 0); }));
     m_scanning = true;
 }
 

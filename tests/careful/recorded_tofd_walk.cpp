@@ -220,7 +220,8 @@ private:
         int first = 0, last = 0, least = INT_MAX;
         const Probes probes{Scan().Geometry().Velocity * Unit(), Scan().Geometry().ProbeDelay,
                             Scan().Geometry().Separation * Unit()};
-        for (int row = int(RowOf(TimeOf(9), probes)); row < int(RowOf(TimeOf(15), probes)); ++row) {
+        const int from = std::max(int(RowOf(TimeOf(9), probes)), 0);
+        for (int row = from; row < int(RowOf(TimeOf(15), probes)); ++row) {
             const int level = picture.pixelIndex(column, row);
             if (level < least)
                 first = row;

@@ -109,8 +109,17 @@ Finding ScanWalk::SurfaceUnder(const ScanSettings& settings, const Leg& leg) con
     return FirstIn(settings.Search, settings.Shown, CSpecimen(wet, 1).Echoes(leg.To, leg.Across));
 }
 
-/// Without a surface in its gate no A-scan is placed.
+bool ScanWalk::LacksSurface() {
+    const ScanSettings settings =
+        SettingsFrom([&](Param param) { return Channels().front()->GetParamFloat(param); }, m_unit);
+    return settings.FollowsSurface &&
+           SurfaceUnder(settings, {.To = 50, .Water = m_water}).What != Finding::Echo;
+}
+
+/// Without a surface in its gate no A-scan is placed, nor before the scan's start.
 bool ScanWalk::HasPlacedAny(const Recording& scan) const {
+    if (scan.WayFactor < 0)
+        return false;
     const ScanSettings& settings = scan.Settings.front();
     return !settings.FollowsSurface || std::ranges::any_of(scan.Way, [&](const Leg& leg) {
         return SurfaceUnder(settings, leg).What == Finding::Echo;

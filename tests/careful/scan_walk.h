@@ -52,6 +52,8 @@ protected:
     virtual Finding SurfaceUnder(const ScanSettings& settings, const Leg& leg) const;
     /// What the live or the opened scan shows, against what it has to.
     virtual std::optional<Fault> Compare(const Recording& truth, bool opened);
+    /// Whether the interface gate will find none behind this water.
+    bool LacksSurface();
     /// Before anything is set for another scan.
     virtual void Leave() = 0;
 

@@ -112,7 +112,8 @@ std::optional<Fault> StripsWalk::Compare(const Recording& truth, bool opened) {
         const View& shown = settings.Shown;
         recorded.Sample = std::max(truth.Sample, shown.PathOf(shown.To - shown.From) / 400) * 1.5;
         for (int i = 0; i < scan->GetAScanCount(); ++i) {
-            const int column = strip.ColumnAt(scan->IndexToPosition(float(i)));
+            const float along = scan->IndexToPosition(float(i)) - strip.PositionOf(0);
+            const int column = int(along / m_opened->Step); // each A-scan reaches to the next
             const double depth = scan->GetDepth(i);
             const Verdict verdict =
                 Judge({.Where = {.Along = strip.PositionOf(column) * m_desk.Unit() + step / 2,

@@ -90,12 +90,14 @@ bool ViewsWalk::SetInView(Param param, float value) {
                 before[each] = pane.Channel().GetParamFloat(each);
             if (!TypeInto(*control, value))
                 return false;
-            std::map<Param, float>& own = m_views[m_active].Own;
+            auto& [own, strip, ownBefore] = m_views[m_active];
             for (const Param each : {param, Param::DisplayDelay, Param::Range}) { // a window moves
                 const float now = pane.Channel().GetParamFloat(each);
                 if (now == before[each])
                     continue; // what a shorter wide window cuts comes back with a longer one
-                if (now == m_wide.Shown(each))
+                const auto set = ownBefore.find(each);
+                const bool isAsSet = set != ownBefore.end() && set->second == now;
+                if (now == m_wide.Shown(each) && !isAsSet)
                     own.erase(each); // back with the wide channel, which it follows again
                 else
                     own[each] = now;
@@ -130,24 +132,32 @@ bool ViewsWalk::ChooseCount(int count) {
     const int id = CCTL_MultiOptnSelector::FirstButtonId + count - 1;
     (*std::ranges::find(buttons, id, [](auto* button) { return ControlId(button); }))->click();
     PulserOperator::Settle();
+    for (View& view : m_views)
+        view.OwnBefore = view.Own;
     for (; std::ssize(m_views) > count; m_views.pop_back())
         m_switchedOff.push_back(m_views.back());
     while (std::ssize(m_views) < count)
         if (m_switchedOff.empty()) { // new ones are set up like the last one
             View copy = m_views.back();
             copy.Strip = 1;
+            copy.OwnBefore.clear();
             for (auto& [param, value] : copy.Own) // as it is shown, inside the wide window
                 value = ChannelOf(m_views.size() - 1)->GetParamFloat(param);
-            std::erase_if(copy.Own, [this](const auto& own) { // so it follows the channel
-                return own.second == m_wide.Shown(own.first);
-            });
+            ForgetWhatIsAsInTheWide(copy.Own);
             m_views.push_back(copy);
         } else {
             m_views.push_back(m_switchedOff.back());
+            m_views.back().OwnBefore.clear();
+            ForgetWhatIsAsInTheWide(m_views.back().Own);
             m_switchedOff.pop_back();
         }
     m_active = 0;
     return true;
+}
+
+/// Which the view follows from then on.
+void ViewsWalk::ForgetWhatIsAsInTheWide(std::map<Param, float>& own) const {
+    std::erase_if(own, [&](const auto& each) { return each.second == m_wide.Shown(each.first); });
 }
 
 /// A B-scan's channel is set up in between, on the same channel of the instrument.
@@ -178,9 +188,8 @@ bool ViewsWalk::Save() {
         std::map<Param, float>& own = m_saved->Views[i].Own;
         for (auto& [param, value] : own)
             value = ChannelOf(i)->GetParamFloat(param);
-        std::erase_if(own, [&](const auto& each) { // which follows the wide channel from then on
-            return each.second == m_wide.Shown(each.first);
-        });
+        ForgetWhatIsAsInTheWide(own);
+        m_saved->Views[i].OwnBefore.clear();
     }
     return true;
 }
@@ -330,6 +339,8 @@ std::optional<Fault> ViewsWalk::Take(const Step& step) {
     if (!m_road.Here<CDLG_MultiAscan>()) {
         m_active = 0; // whichever he had touched
         m_switchedOff.clear();
+        for (View& view : m_views)
+            view.OwnBefore = view.Own;
     }
     ++m_taken;
     m_road.Listen(4);
@@ -350,6 +361,7 @@ void ViewsWalk::ReadAnew() {
     m_wide.ReadAnew();
     for (size_t i = 0; i < m_views.size() && ChannelOf(i); ++i) {
         m_views[i].Own.clear();
+        m_views[i].OwnBefore.clear();
         for (const Param param : ViewParams)
             if (const float value = ChannelOf(i)->GetParamFloat(param);
                 value != m_wide.Shown(param))

@@ -22,6 +22,8 @@ private:
     struct View {
         std::map<Param, float> Own;
         int Strip = 1; ///< the kind that he has chosen
+        /// What was its own when he last came to it.
+        std::map<Param, float> OwnBefore = {};
     };
     struct SetUp {
         Notes Wide;
@@ -42,6 +44,7 @@ private:
     int StripOf(size_t view) const;
     /// What a view has to be.
     Notes Expected(const View& view) const;
+    void ForgetWhatIsAsInTheWide(std::map<Param, float>& own) const;
     void ReadAnew();
     std::optional<Fault> Look(const QString& after);
 
