@@ -190,6 +190,23 @@ void KnownChannel::LearnWhatAppears() {
     }
 }
 
+/// Also while something else is shown in its place.
+static bool IsHeldByFile(Param param) {
+    switch (param) {
+    case Param::MeasValue:
+    case Param::MeasMode:
+    case Param::AGain:
+    case Param::BGain:
+    case Param::IEStart:
+    case Param::IEEnd:
+    case Param::Thickness:
+    case Param::UseThickness:
+        return true;
+    default:
+        return false;
+    }
+}
+
 Notes KnownChannel::NotesForFile() const {
     Notes notes = Known;
     if (notes.Curve && Choice(Param::IEActive) == 0)
@@ -198,7 +215,7 @@ Notes KnownChannel::NotesForFile() const {
         notes.Dgs->Place.EchoBehind.reset();
     for (const KnownSetting& setting : Settings)
         if (const auto set = notes.Set.find(setting.Id);
-            set != notes.Set.end() && IsHidden(setting.Id)) {
+            set != notes.Set.end() && IsHidden(setting.Id) && !IsHeldByFile(setting.Id)) {
             notes.Hidden[setting.Id] = {set->second, Shown(setting.Id)};
             notes.Set.erase(set);
         }

@@ -292,6 +292,24 @@ TEST_F(SetValues, AGateKeepsItsOwnGain) {
     expectGain("a curve was to be recorded");
 }
 
+TEST_F(SetValues, TheWallOfAFlatPieceComesBackAfterATubeAlsoFromAFile) {
+    channel.ChangeParamValue(Angle, 60);
+    for (const auto& [hasWall, thickness] : {std::pair(true, 60.0F), {false, 10.0F}}) {
+        channel.SetUseThickness(hasWall);
+        channel.At(Thickness).ForceValue(thickness);
+        channel.SetUseDiameter(true);
+        channel.ChangeParamValue(Diameter, 100);
+        Save();
+        channel.SetUseThickness(!hasWall);
+        channel.ChangeParamValue(Thickness, 5);
+        ASSERT_EQ(channel.LoadSettingsFile(File()), ResultCode::Ok);
+        EXPECT_EQ(Value(UseThickness), 1) << "a tube has a wall";
+        channel.SetUseDiameter(false);
+        EXPECT_EQ(Value(UseThickness), float(hasWall));
+        EXPECT_EQ(Value(Thickness), thickness);
+    }
+}
+
 TEST_F(SetValues, ComeBackWhenALimitIsOver) {
     channel.ChangeParamValue(PulseWidth, 150);
     channel.ChangeParamValue(PulseShape, 1);

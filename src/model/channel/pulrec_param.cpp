@@ -344,7 +344,7 @@ static float ZeroBand(int decimals, bool isSigned) {
 static bool IsStoredAsSet(Param param) {
     using enum Param;
     return param == MeasValue || param == MeasMode || param == AGain || param == BGain ||
-           param == IEStart || param == IEEnd;
+           param == IEStart || param == IEEnd || param == Thickness || param == UseThickness;
 }
 
 void CPulrecParam::WriteValues(FileWriter& file) const {
