@@ -2,6 +2,7 @@
 
 #include "ascan/ascan_colors.h"
 #include "model/channel/echo_point.h"
+#include "model/echo_curve.h"
 #include "model/template_data.h"
 
 #include <algorithm>
@@ -86,7 +87,7 @@ void CAScanPresenter::UpdateCurves() {
     const bool isShown = dac.Visible || channel.DgsApplied;
     // As the echoes, the curve is raised where a gate has a gain of its own, and by the standard
     // level.
-    dac.Points = channel.GetCurveHeights(CurveWidth, m_lift);
+    dac.Points = EchoCurve(channel).Heights(CurveWidth, m_lift);
     switch (display) {
     case DisplayMode::RF:
         // Above the zero line and, as the second curve, mirrored below it.
@@ -224,7 +225,7 @@ bool CAScanPresenter::ShowAScan(CAScan& scan) {
     ApplyOverrides(scan);
     if (!m_channel->EvaluateGates(scan))
         return false;
-    if (const float lift = m_channel->LiftOf(scan); lift != std::exchange(m_lift, lift))
+    if (const float lift = EchoCurve(*m_channel).LiftOf(scan); lift != std::exchange(m_lift, lift))
         UpdateCurves();
     m_drawing.DisplayMode = GetDisplayMode();
     if (!(Overrides.Fixed & PP_NO_STANDARD_LEVEL))

@@ -12,28 +12,6 @@
 #include <algorithm>
 #include <cmath>
 
-/// Gate A's threshold relative to the DAC curve, as an ordinate for each sample; the last one holds
-/// for all behind it. Empty while that threshold is off.
-static std::vector<int32_t> CurveThresholds(const CPulrec& channel) {
-    const CurveState& curves = channel.Curves;
-    if (curves.DacThreshold == -1)
-        return {};
-    const CGainZone gate = channel.GetGainZoneA();
-    const float gateGain = gate.On ? gate.Gain - channel.GetParamFloat(Param::Gain) : 0;
-    const double factor = std::pow(10.0, (curves.DacThreshold + gateGain) / 20.0);
-    const int samples = std::max(channel.APC, 1);
-    std::vector<int32_t> thresholds(size_t(samples) + 1);
-    for (int i = 0; i <= samples; ++i) {
-        const int point = std::min(RoundToInt(double(i) / samples * CurveWidth), CurveWidth - 1);
-        const double percent = factor * curves.DacTable[0][size_t(point)] * 100;
-        const int ordinate = RfOrdinateOf(percent);
-        thresholds[size_t(i)] = channel.GetDisplayMode() != DisplayMode::RF ? OrdinateOf(percent)
-                                : ordinate >= MiddleOrdinate                ? ordinate
-                                                                            : -ordinate;
-    }
-    return thresholds;
-}
-
 CAScanEvaluator::CAScanEvaluator(const CPulrec& channel)
     : m_sampleScale(CurrentInstrument().SampleScale()) {
     m_params.Reject = channel.GetParamInt(Param::Reject);
@@ -52,8 +30,13 @@ CAScanEvaluator::CAScanEvaluator(const CPulrec& channel)
     m_probeDelay = channel.GetParamFloat(Param::ProbeDelay);
     m_startInPiece = channel.GetPieceWindow().Delay;
     CollectGates(channel);
-    m_curve = CurveThresholds(channel);
-    m_gateA.Settings.Curve = m_curve;
+    if (const float threshold = channel.Curves.DacThreshold; threshold != -1) {
+        m_curve.emplace(channel);
+        m_overCurve = std::pow(10.0, threshold / 20.0);
+        m_thresholds.resize(size_t(std::max(channel.APC, 1)));
+        DrawThresholds(0, m_thresholds);
+        m_gateA.Settings.Curve = m_thresholds;
+    }
 }
 
 void CAScanEvaluator::CollectGates(const CPulrec& channel) {
@@ -158,21 +141,15 @@ float CAScanEvaluator::SurfaceTime(const TraceRecord& traces) const {
     return SampleTimes::Microseconds(start) - m_startInPiece;
 }
 
-float CAScanEvaluator::LiftInGateA(const CAScan& formed) const {
-    const CAScanProcParams params = formed.GetProcParams();
-    return params.ZoneA.On || params.DisplayMode == DisplayMode::Logarithmic
-               ? 0
-               : params.Gain - m_params.Gain;
-}
-
-/// Thresholds relative to a curve that has risen by so many dB. In RF they may be negative.
-static void LiftThresholds(std::span<const int32_t> thresholds, float lift, int zero,
-                           std::vector<int32_t>& lifted) {
-    const double factor = std::pow(10.0, lift / 20.0);
-    lifted.resize(thresholds.size());
-    std::ranges::transform(thresholds, lifted.begin(), [&](int32_t threshold) {
-        const int32_t ordinate = RoundToInt((std::abs(threshold) - zero) * factor + zero);
-        return threshold < 0 ? -ordinate : ordinate;
+/// Gate A's threshold relative to the curve, as an ordinate for each sample.
+void CAScanEvaluator::DrawThresholds(float lift, std::span<int32_t> thresholds) const {
+    const std::vector<float> heights = m_curve->Heights(int(thresholds.size()), lift);
+    std::ranges::transform(heights, thresholds.begin(), [this](float height) {
+        const double percent = m_overCurve * height * 100;
+        if (m_params.DisplayMode != DisplayMode::RF)
+            return OrdinateOf(percent);
+        const int ordinate = RfOrdinateOf(percent);
+        return ordinate >= MiddleOrdinate ? ordinate : -ordinate;
     });
 }
 
@@ -183,10 +160,11 @@ CAScanGateResult CAScanEvaluator::Measure(const TraceRecord& traces, const CASca
         times = {traces.FirstTimes, traces.SecondTimes, formed.GetProcParams().Logic,
                  SurfaceTime(traces)};
     GateSettings settings = gate.Settings;
-    if (const float lift = settings.Curve.empty() ? 0 : LiftInGateA(formed); lift != 0) {
-        thread_local std::vector<int32_t> lifted;
-        LiftThresholds(settings.Curve, lift, settings.Bipolar ? MiddleOrdinate : 0, lifted);
-        settings.Curve = lifted;
+    if (const float lift = settings.Curve.empty() ? 0 : m_curve->LiftOf(formed); lift != 0) {
+        thread_local std::vector<int32_t> raised;
+        raised.resize(m_thresholds.size());
+        DrawThresholds(lift, raised);
+        settings.Curve = raised;
     }
     CAScanGateResult result = EvaluateGate(formed.Display(), settings, times);
     if (m_followsEcho && formed.SurfaceMissing) // the gate lies nowhere

@@ -2,6 +2,7 @@
 
 #include "model/ascan.h"
 #include "model/channel/echo_point.h"
+#include "model/echo_curve.h"
 
 #include <functional>
 #include <span>
@@ -27,8 +28,6 @@ public:
     bool Evaluate(CAScan& scan) const;
     /// Evaluate for many, on all processors.
     void EvaluateAll(std::span<CAScan* const> scans) const;
-    /// By so many dB the standard level has raised the echoes in gate A, and the curve with them.
-    float LiftInGateA(const CAScan& formed) const;
     /// What gate A finds in an A-scan that is left as it is. One that was formed is taken so.
     CAScanGateResult MeasureGateA(const CAScan& scan) const;
 
@@ -62,6 +61,7 @@ private:
     void MeasureGates(const TraceRecord& traces, CAScan& scan) const;
     CAScanGateResult Measure(const TraceRecord& traces, const CAScan& formed,
                              const Gate& gate) const;
+    void DrawThresholds(float lift, std::span<int32_t> thresholds) const;
     float SurfaceTime(const TraceRecord& traces) const;
     std::span<const int16_t> ShownTrace(const TraceRecord& traces) const;
     void CollectGates(const CPulrec& channel);
@@ -71,7 +71,10 @@ private:
     float m_standardLevel = 0; ///< 0: the gain is not normalised
     bool m_standardDownwards = false;
     Gate m_gateA, m_gateB;
-    std::vector<int32_t> m_curve; ///< threshold of gate A for each sample
+    std::optional<EchoCurve> m_curve; ///< when gate A's threshold is relative to it
+    double m_overCurve = 1;           ///< then: by this factor
+    /// Then, for each sample, unless the standard level raises the A-scan.
+    std::vector<int32_t> m_thresholds;
     bool m_preciseTimes = false;
     bool m_followsEcho = false;
     float m_probeDelay = 0;

@@ -1,6 +1,8 @@
 #include "foundation/current.h"
 #include "model/channel/pulrec.h"
+#include "model/echo_curve.h"
 #include "platform/settings_store.h"
+#include "support/curve_cases.h"
 #include "support/recording_instrument.h"
 #include "support/set_params.h"
 #include "support/synthetic_ascan.h"
@@ -118,7 +120,8 @@ TEST_F(Dac, AnEchoOnTheCurveStaysThereWhenTheStandardLevelLiftsIt) {
         ShowEchoes(channel, CurveEchoes, 30);
         const CAScan& scan = channel.CurrentAScan();
         EXPECT_NEAR(HeightAt(0.5), 0.8, 0.05);
-        EXPECT_NEAR(channel.GetCurveHeights(400, channel.LiftOf(scan))[200], HeightAt(0.5), 0.02);
+        EXPECT_NEAR(EchoCurve(channel).Heights(400, EchoCurve(channel).LiftOf(scan))[200],
+                    HeightAt(0.5), 0.02);
         EXPECT_EQ(scan.GateA.FlankPos >= 0, threshold < 0) << threshold;
         if (threshold < 0) {
             EXPECT_NEAR(Level(channel, ReadoutKind::CurveLevelA), 0, 0.2);
@@ -126,14 +129,46 @@ TEST_F(Dac, AnEchoOnTheCurveStaysThereWhenTheStandardLevelLiftsIt) {
     }
 }
 
+TEST(OverCurve, AnEchoIsRatedAlikeWhateverGainsShowIt) {
+    for (const CurveCase& c : CurveCase::All()) {
+        SCOPED_TRACE(testing::PrintToString(c));
+        CPulrec rated;
+        RatedChannel::SetUp(rated, c);
+        const std::vector<int16_t> trace = RatedChannel::Trace(c);
+        const auto expectRated = [&] {
+            rated.SetCurrentAScanFromArrays(trace, trace);
+            const double a = RatedEchoes[0].AboveCurve, b = RatedEchoes[2].AboveCurve;
+            EXPECT_NEAR(Level(rated, ReadoutKind::CurveLevelA), a, 0.2);
+            EXPECT_NEAR(Level(rated, ReadoutKind::CurveLevelB), b, 0.2);
+            if (c.Curve != CurveCase::Tcg) { // where the instrument has brought both to one level
+                const double curve = RatedChannel::CurveAt(c, RatedEchoes[2].Path) /
+                                     RatedChannel::CurveAt(c, RatedEchoes[0].Path);
+                EXPECT_NEAR(Level(rated, ReadoutKind::LevelBetween), b - a + 20 * std::log10(curve),
+                            0.2);
+            }
+        };
+        expectRated();
+        // So does what a search for defects takes for an echo.
+        for (const float beside : {-0.7F, 0.7F}) {
+            rated.Curves.DacThreshold = float(RatedEchoes[0].AboveCurve) + beside;
+            rated.SetCurrentAScanFromArrays(trace, trace);
+            EXPECT_EQ(HasFlank(rated.CurrentAScan().GateA), beside < 0);
+        }
+        rated.Curves.DacThreshold = -1;
+        rated.ChangeParamValue(Param::Gain, RatedChannel::Gain + 3.5F);
+        SCOPED_TRACE("3.5 dB more");
+        expectRated();
+    }
+}
+
 TEST_F(Dac, EchoesOnTheCurveAreAllAsHighWhenTheGainIsCorrected) {
     RecordCurve();
     EndRecording();
     channel.ApplyDacMode(DacMode::Curve);
-    const std::vector<float> curve = channel.GetCurveHeights(400);
+    const std::vector<float> curve = EchoCurve(channel).Heights(400);
     EXPECT_GT(curve.front(), 1.5F * curve.back());
     channel.SetChoice(DacMode::Tcg);
-    for (const float height : channel.GetCurveHeights(400))
+    for (const float height : EchoCurve(channel).Heights(400))
         EXPECT_NEAR(height, curve.front(), 0.001);
 }
 

@@ -1,6 +1,8 @@
 #include "foundation/current.h"
 #include "model/preferences.h"
+#include "signal/strip_column.h"
 #include "strips/strip_test_support.h"
+#include "support/curve_cases.h"
 #include "views/strips/live/strip_placement.h"
 #include "views/strips/screen/strip_ruler.h"
 #include "views/strips/strip_edit.h"
@@ -195,6 +197,26 @@ TEST(StripPicture, OverTheCurveEchoesOfOneSizeLookAlikeAtAnyDepth) {
     strip.Settings().StandardLevelOn = true;
     EXPECT_EQ(draw(true), overCurve);
     EXPECT_NE(draw(false), plain);
+}
+
+TEST(StripPicture, AnEchoIsRatedAlikeWhateverGainsShowIt) {
+    for (const CurveCase& c : CurveCase::All()) {
+        if (c.Curve != CurveCase::Dac && c.Curve != CurveCase::Dbmm)
+            continue; // a strip has no colours over the others
+        SCOPED_TRACE(testing::PrintToString(c));
+        const auto inspection = TestInspection({{.Trace = RatedChannel::Trace(c)}}, 4);
+        const Strip& strip = inspection->Strips[0];
+        RatedChannel::SetUp(strip.Settings(), c);
+        const StripColoring coloring{.NormalizeToDac = true};
+        const auto& [low, high] = std::pair(coloring.Colors.MinDBDAC, coloring.Colors.MaxDBDAC);
+        const QImage picture = DrawStripColumns(strip, coloring, inspection->Geometry(4), 400);
+        const QList<QRgb> colors = ScanColorTable(coloring.Colors, ColorMode::Dac);
+        for (const RatedEcho& echo : RatedEchoes) {
+            const auto index = colors.indexOf(picture.pixel(2, int(std::lround(echo.Path * 3.99))));
+            EXPECT_NEAR(high - (high - low) * float(index) / StripWeakest, echo.AboveCurve, 0.3)
+                << echo.Path;
+        }
+    }
 }
 
 TEST(StripDefects, RunsAtOnePlaceAreOneDefect) {

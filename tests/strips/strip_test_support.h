@@ -9,6 +9,8 @@ struct TestChannel {
     float Offset = 0;
     /// Stretches of the scan with an echo of 60 % at 30 mm. The back wall is at 80 mm.
     std::vector<std::pair<float, float>> Flaws = {};
+    /// What every column shows in place of those.
+    std::vector<int16_t> Trace = {};
 };
 
 inline constexpr float TestGain = 40;
@@ -42,12 +44,12 @@ inline std::unique_ptr<StripInspection> TestInspection(const std::vector<TestCha
     inspection->CreateStrips();
     const std::vector<int16_t> traces[] = {TestTrace(false), TestTrace(true)};
     for (size_t i = 0; Strip & strip : inspection->Strips) {
-        const auto& flaws = channels[i++].Flaws;
+        const auto& [type, offset, flaws, own] = channels[i++];
         for (int column = 0; column < int(length / step); ++column) {
             const float place = strip.MiddleOf(column);
-            const auto& trace = traces[std::ranges::any_of(flaws, [=](const auto& flaw) {
-                return flaw.first < place && place < flaw.second;
-            })];
+            const bool flawed = std::ranges::any_of(
+                flaws, [=](const auto& flaw) { return flaw.first < place && place < flaw.second; });
+            const auto& trace = own.empty() ? traces[flawed] : own;
             strip.Columns->AppendAScan({trace, trace});
         }
     }

@@ -218,11 +218,6 @@ public:
     bool HasGateGain(int gateBit) const;
     CGainZone GetGainZoneA() const;
     CGainZone GetGainZoneB() const;
-    /// The dB by which a gate with a gain of its own raises this sample. The standard level lifts
-    /// only those outside of it.
-    float GetGateGain(int sample, int samples, float lift = 0) const;
-    /// By so many dB the standard level, or who shows the A-scan, has made it higher than the gain.
-    float LiftOf(const CAScan& scan) const;
     static constexpr size_t GainZoneSize = 13;
     std::array<std::byte, GainZoneSize> PackGainZoneA() const;
     std::array<std::byte, GainZoneSize> PackGainZoneB() const;
@@ -257,10 +252,6 @@ public:
     std::vector<DacPoint> PointsToStore() const;
     /// When the parameters are loaded, with the delays in force.
     void TakeStoredPoints(std::span<const DacPoint> points);
-    /// How high an echo on the curve stands at each sample of an A-scan. The curve is drawn for the
-    /// channel's gain; a gate with a gain of its own raises the echo, and so does the A-scan's
-    /// lift.
-    std::vector<float> GetCurveHeights(int samples, float lift = 0) const;
     void SendTcgTable();
     void SetDacCurveOffset(int curve, int db);
     void ClearCurveOffsets();

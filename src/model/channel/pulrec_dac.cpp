@@ -231,18 +231,6 @@ float CPulrec::GetMaxDacAmplitude() const {
     return highest;
 }
 
-std::vector<float> CPulrec::GetCurveHeights(int samples, float lift) const {
-    std::vector<float> heights(size_t(std::max(samples, 0)));
-    const double pointsPerSample = double(CurveWidth - 1) / std::max(samples - 1, 1);
-    const bool levelled = GetDacMode() == DacMode::Tcg; // the gain has raised its echoes already
-    for (int i = 0; i < samples; ++i) {
-        const auto point = size_t(RoundToInt(i * pointsPerSample));
-        heights[size_t(i)] = Curves.DacTable[0][point] * (levelled ? Curves.TcgTable[point] : 1) *
-                             std::pow(10.0F, GetGateGain(i, samples, lift) / 20);
-    }
-    return heights;
-}
-
 void CPulrec::SendTcgTable() {
     if (!MaySend())
         return;

@@ -306,20 +306,6 @@ CGainZone CPulrec::GetGainZoneB() const {
     return GetZone(*this, B);
 }
 
-float CPulrec::GetGateGain(int sample, int samples, float lift) const {
-    for (const CGainZone& zone : {GetGainZoneA(), GetGainZoneB()}) // A's where both gates lie
-        if (zone.On && sample >= SampleAtPlace(zone.Start, samples) &&
-            sample <= SampleAtPlace(zone.End, samples))
-            return zone.Gain - GetParamFloat(Param::Gain);
-    return lift;
-}
-
-float CPulrec::LiftOf(const CAScan& scan) const {
-    const CAScanProcParams params = scan.GetProcParams();
-    const bool isScaled = scan.Processed && params.DisplayMode != DisplayMode::Logarithmic;
-    return isScaled ? params.Gain - GetParamFloat(Param::Gain) : 0;
-}
-
 std::array<std::byte, CPulrec::GainZoneSize> CPulrec::PackGainZoneA() const {
     return PackZone(*this, A);
 }

@@ -2,6 +2,7 @@
 #include "foundation/round.h"
 #include "model/channel/echo_point.h"
 #include "model/channel/pulrec.h"
+#include "model/echo_curve.h"
 #include "model/echo_path.h"
 #include "signal/trace_scale.h"
 
@@ -117,12 +118,7 @@ private:
             return std::abs(echo.Amp) * 100.0;
         if (what == Quantity::Level)
             return Decibels(echo.Amp * 100.0 / threshold);
-        const int point = std::clamp(RoundToInt(echo.Pos * 399), 0, CurveWidth - 1);
-        auto level =
-            Decibels(double(std::abs(echo.Amp)) / m_channel.Curves.DacTable[0][size_t(point)]);
-        if (level)
-            *level -= GateGain(echo);
-        return level;
+        return EchoCurve(m_channel).LevelOf(echo, m_scan);
     }
 
     /// Microseconds from the surface of the test piece.
@@ -161,14 +157,11 @@ private:
     std::optional<double> LevelDifference() const {
         const auto a = Amplitude(m_scan.GateA), b = Amplitude(m_scan.GateB);
         auto level = a && b ? Decibels(std::abs(double(b->Amp) / a->Amp)) : std::nullopt;
-        if (level)
-            *level -= GateGain(*b) - GateGain(*a);
+        if (level) {
+            const EchoCurve curve(m_channel);
+            *level -= curve.RaiseOf(*b, m_scan) - curve.RaiseOf(*a, m_scan);
+        }
         return level;
-    }
-    double GateGain(const EchoPointValues& echo) const {
-        const int samples = m_scan.SampleCount();
-        return m_channel.GetGateGain(SampleAtPlace(echo.Pos, samples), samples,
-                                     m_channel.LiftOf(m_scan));
     }
 
     const CPulrec& m_channel;

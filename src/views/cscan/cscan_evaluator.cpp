@@ -17,8 +17,9 @@ static double WayAlongSurface(const CScanData& data, int sample) {
 }
 
 CScanEvaluator::CScanEvaluator(const CScanData& data, CScanVolume& volume, FloorMapLayers& layers)
-    : m_ascans(data.Channel()), m_path(data.Channel()), m_volume(volume), m_layers(layers),
-      m_scale(data.Colors), m_samples(size_t(data.SampleCount())), m_floorMap(data.IsFloorMap()),
+    : m_ascans(data.Channel()), m_path(data.Channel()), m_curve(data.Channel()), m_volume(volume),
+      m_layers(layers), m_scale(data.Colors), m_samples(size_t(data.SampleCount())),
+      m_perCurve(m_curve.Heights(data.SampleCount())), m_floorMap(data.IsFloorMap()),
       m_attenuation(data.IsAttenuation()), m_onCurve(m_floorMap ? data.HasDac() : data.Normalized) {
     const CPulrec& channel = data.Channel();
     const CScanGrid& grid = volume.Grid();
@@ -37,22 +38,31 @@ CScanEvaluator::CScanEvaluator(const CScanData& data, CScanVolume& volume, Floor
                 .RF = channel.GetDisplayMode() == DisplayMode::RF};
 
     constexpr double Slack = 1e-3;
-    const std::vector<float> curve = channel.GetCurveHeights(last + 1);
     for (int i = 0; i <= last; ++i) {
         const double depth =
             std::clamp<double>(data.DepthOfSample(i), grid.DepthStart, grid.DepthEnd());
         m_samples[size_t(i)] = {.Slice = grid.SliceAt(depth),
                                 .InWindow = depth > data.DepthWindow.Start - Slack &&
                                             depth < data.DepthWindow.End + Slack,
-                                .PerCurve = 1 / std::max(curve[size_t(i)] * FullOrdinate, 1e-6F),
                                 .Away = m_floorMap ? WayAlongSurface(data, i) : 0};
     }
+    for (float& height : m_perCurve)
+        height = 1 / std::max(height * FullOrdinate, 1e-6F);
+}
+
+std::span<const float> CScanEvaluator::PerCurveOf(const CAScan& scan) const {
+    const float lift = m_onCurve ? m_curve.LiftOf(scan) : 0;
+    if (lift == 0)
+        return m_perCurve;
+    thread_local std::vector<float> perLifted;
+    perLifted = m_perCurve;
+    m_curve.Lift(perLifted, -lift);
+    return perLifted;
 }
 
 bool CScanEvaluator::Put(const CScanRecord& place, const TraceRecord& traces,
                          const CAScan& scan) const {
-    const float lift = m_onCurve ? m_ascans.LiftInGateA(scan) : 0;
-    const Beam beam{scan.Display(), lift == 0 ? 1 : std::pow(10.0F, -lift / 20)};
+    const Beam beam{scan.Display(), PerCurveOf(scan)};
     const EchoPath::SurfacePeak surface = m_path.PeakOfSurface(traces);
     if (m_floorMap)
         return PutBeam(place, beam, surface.IsKnown ? surface.Offset : 0);
@@ -66,9 +76,8 @@ bool CScanEvaluator::Put(const CScanRecord& place, const TraceRecord& traces,
 
 // --- XY scans
 
-double CScanEvaluator::HeightOf(const EchoItem& echo, float toCurve) const {
-    return m_onCurve ? m_scale.HeightOnCurve(echo.Amplitude * toCurve *
-                                             m_samples[size_t(echo.Peak)].PerCurve)
+double CScanEvaluator::HeightOf(const EchoItem& echo, const Beam& beam) const {
+    return m_onCurve ? m_scale.HeightOnCurve(echo.Amplitude * beam.PerCurve[size_t(echo.Peak)])
                      : m_scale.Height(echo.Amplitude);
 }
 
@@ -87,7 +96,7 @@ void CScanEvaluator::PutEchoes(CScanCell cell, const TraceRecord& traces, const 
             first = uint16_t(flank);
         const int lies = surface.IsKnown ? std::max(echo.Peak - surface.Offset, 0) : flank;
         if (const Sample& peak = m_samples[size_t(lies)]; peak.InWindow)
-            m_volume.PutLevel(cell, peak.Slice, m_scale.EchoLevel(HeightOf(echo, beam.ToCurve)));
+            m_volume.PutLevel(cell, peak.Slice, m_scale.EchoLevel(HeightOf(echo, beam)));
     }
     m_volume.PutFirstEcho(cell, first);
 }
@@ -95,7 +104,7 @@ void CScanEvaluator::PutEchoes(CScanCell cell, const TraceRecord& traces, const 
 void CScanEvaluator::PutPeak(CScanCell cell, const Beam& beam) const {
     if (const auto peak = FindPeak(beam.Ordinates, m_search)) {
         const double height =
-            HeightOf(*peak, beam.ToCurve); // over the curve, one scale is for both techniques
+            HeightOf(*peak, beam); // over the curve, one scale is for both techniques
         m_volume.PutLevel(cell, m_samples[size_t(peak->Peak)].Slice,
                           m_onCurve ? std::max<uint8_t>(m_scale.EchoLevel(height), 1)
                                     : m_scale.AttenuationLevel(height));
@@ -144,7 +153,7 @@ bool CScanEvaluator::PutBeam(const CScanRecord& place, const Beam& beam, int pea
         const float amplitude =
             m_search.RF ? 2 * std::abs(ordinates[i] - SilentOrdinate) : ordinates[i];
         spot->Amplitude = std::max(spot->Amplitude, amplitude);
-        spot->OnCurve = std::max(spot->OnCurve, amplitude * beam.ToCurve * m_samples[i].PerCurve);
+        spot->OnCurve = std::max(spot->OnCurve, amplitude * beam.PerCurve[i]);
     }
     if (spot)
         changes |= PutSpot(*spot, columnBefore);

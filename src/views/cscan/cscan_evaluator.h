@@ -1,6 +1,7 @@
 #pragma once
 
 #include "model/ascan_evaluator.h"
+#include "model/echo_curve.h"
 #include "model/echo_path.h"
 #include "views/cscan/cscan_echoes.h"
 #include "views/cscan/cscan_records.h"
@@ -19,16 +20,15 @@ public:
     bool Put(const CScanRecord& place, const TraceRecord& traces, const CAScan& scan) const;
 
 private:
-    /// An A-scan's ordinates. The curve is that of the gain: what the standard level has lifted
-    /// goes down again by `ToCurve` to be compared.
+    /// An A-scan's ordinates, and one over those of the curve that lies over it.
     struct Beam {
-        std::span<const float> Ordinates;
-        float ToCurve = 1;
+        std::span<const float> Ordinates, PerCurve;
     };
+    std::span<const float> PerCurveOf(const CAScan& scan) const;
     void PutEchoes(CScanCell cell, const TraceRecord& traces, const Beam& beam,
                    const EchoPath::SurfacePeak& surface) const;
     void PutPeak(CScanCell cell, const Beam& beam) const;
-    double HeightOf(const EchoItem& echo, float toCurve) const;
+    double HeightOf(const EchoItem& echo, const Beam& beam) const;
 
     /// The strongest of the samples of one beam that fall into one cell.
     struct BeamSpot {
@@ -42,16 +42,17 @@ private:
     struct Sample {
         int Slice = 0;
         bool InWindow = false;
-        float PerCurve = 0; ///< one over the DAC curve's ordinate
-        double Away = 0;    ///< millimetres along the surface from the probe; negative inside it
+        double Away = 0; ///< millimetres along the surface from the probe; negative inside it
     };
 
     CAScanEvaluator m_ascans;
     EchoPath m_path;
+    EchoCurve m_curve;
     CScanVolume& m_volume;
     FloorMapLayers& m_layers;
     LevelScale m_scale;
     EchoSearch m_search;
     std::vector<Sample> m_samples;
+    std::vector<float> m_perCurve; ///< where no standard level raises the A-scan
     bool m_floorMap, m_attenuation, m_onCurve, m_swivels = false;
 };

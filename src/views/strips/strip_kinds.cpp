@@ -2,6 +2,7 @@
 
 #include "foundation/parallel.h"
 #include "model/ascan_evaluator.h"
+#include "model/echo_curve.h"
 #include "tools/scan_palette.h"
 #include "views/strips/fft/strip_spectra.h"
 #include "views/strips/strip_tofd_display.h"
@@ -42,9 +43,9 @@ void DrawMapStrip(const Strip& strip, const StripColoring& coloring, const Strip
         if (!overDac)
             return PainterOfOrdinates(settings, DisplayMode::FullWave,
                                       MapColumn(samples, pixels, colors.MinDB, colors.MaxDB));
-        // The curve is that of the gain, and no gain changes what lies over it.
+        // What an echo is over the curve, it is without the standard level, too.
         return PainterOfOrdinates(settings, DisplayMode::FullWave,
-                                  MapColumn(samples, pixels, settings.GetCurveHeights(samples),
+                                  MapColumn(samples, pixels, EchoCurve(settings).Heights(samples),
                                             colors.MinDBDAC, colors.MaxDBDAC),
                                   PP_NO_STANDARD_LEVEL);
     });
