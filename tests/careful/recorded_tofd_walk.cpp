@@ -85,6 +85,9 @@ public:
         } else if (is("saft")) {
             choose(CmdSaftOn, CmdSaftOff);
             chosen["linear"] = Scan().IsLinearized();
+        } else if (step.What == StandardLevelChoice) {
+            if (m_screen.IsEnabled(TofdMenu::StandardLevel))
+                choose(CmdTofdStandardLevelOn, CmdTofdStandardLevelOff);
         } else if (is("zoom")) {
             Choose(CmdZoom100 + int(step.Value));
         } else if (is("contrast")) {
@@ -121,6 +124,8 @@ public:
              {std::tuple("velocity", shown.Velocity * Unit(), probes.Velocity, 1.0),
               {"delay", double(shown.ProbeDelay), probes.Delay, 0.05},
               {"base", shown.Separation * Unit(), probes.Separation, 0.06},
+              {"standard level", double(Scan().IsStandardLevelOn()),
+               Chosen(chosen, "standardLevel"), 0.0},
               {"linear", double(Scan().IsLinearized()), Chosen(chosen, "linear"), 0.0},
               {"saft", double(Scan().IsSaftOn()), Chosen(chosen, "saft"), 0.0},
               {"straight", double(Scan().IsStraightened()), Chosen(chosen, "straight"), 0.0},
@@ -327,6 +332,11 @@ std::span<const Habit> RecordedTofdWalk::Habits() {
         {"height", 10, {125, 130, 135}},
         {"clear", 2, {}},
         {"Gain", 6, {26, 30, 34}},
+        {"standardLevel", 4, {0, 1, 1}},
+        {"aSwitch", 3, {0, 1, 1, 1}}, // over the crack
+        {"aStart", 2, {41.2}},
+        {"aWidth", 2, {4}},
+        {"aThreshold", 2, {10, 12}},
         {"whole", 6, {12, 45, 75, 97}},
         {"segment", 5, {5, 20, 40, 70, 120}},
         {"drop", 2, {12, 45}},

@@ -368,7 +368,19 @@ TEST_F(TofdScreen, TheStandardLevelIsThatOfTheEchoWithWhichTheSettingsWereChange
     EXPECT_EQ(screen.Data().GainAt(20), 30) << "noise is not raised";
     EXPECT_FALSE(screen.IsEnabled(TofdMenu::Segments));
 
+    int raised = 0;
+    while (screen.Data().GainAt(raised) < 31)
+        ++raised;
+    script.In<CPulrecDlg>([](CPulrecDlg& dialog) {
+        dialog.Channel().ChangeParamValue(Param::aThreshold, 12);
+        dialog.Control<QAbstractButton>(int(PulserButton::Next)).click();
+    });
+    screen.Choose(CmdMapSettingsOn);
+    screen.Pick({{raised, 0}});
+    EXPECT_EQ(screen.Data().GainAt(20), 30) << "the scan has its gain";
+
     screen.Choose(CmdTofdStandardLevelOff);
+    EXPECT_EQ(screen.Data().GainAt(raised), 30);
     script.Press<CPulrecDlg>(int(PulserButton::Next));
     screen.Choose(CmdMapSettingsOn);
     screen.Pick({{20, 0}});

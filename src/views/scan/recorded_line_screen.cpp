@@ -148,8 +148,7 @@ void CDLGT_BaseScanPP::EditScanSettings() {
     screen.SetPostProcessingRecord(edit.Settings());
     screen.CentreWindow();
     connect(&screen, &CPulrecDlg::Applied, this, [&] {
-        if (edit.Commit())
-            RefreshStandardLevel();
+        edit.Commit([this] { RefreshStandardLevel(); });
         m_view->ApplyScanSettings();
     });
     if (screen.DoModal() != IDOK)

@@ -4,10 +4,16 @@
 #include "model/channel/echo_point.h"
 #include "views/scan/evaluation.h"
 
-void PrepareForEditing(CPulrec& settings, const CPulrec& recorded, CAScan shown) {
+void GainUnderLevel::BringBack(CPulrec& settings) const {
+    if (HasLevel && (settings.HasStandardLevel() || settings.GetParamFloat(Param::Gain) == Shown))
+        settings.SetParamValue(Param::Gain, Set);
+}
+
+GainUnderLevel PrepareForEditing(CPulrec& settings, const CPulrec& recorded, CAScan shown) {
+    GainUnderLevel gain{settings.HasStandardLevel(), settings.GetParamFloat(Param::Gain)};
     settings.DgsData().CopyFrom(recorded.DgsData()); // for reports and saved settings
     settings.PreDgsHive = recorded.PreDgsHive;
-    if (settings.HasStandardLevel()) { // or no change of the gain would be seen
+    if (gain.HasLevel) { // or no change of the gain would be seen
         settings.SetParamValue(Param::Gain, shown.GetProcParams().Gain);
         CAScanProcParams params;
         params.Fixed = PP_NO_STANDARD_LEVEL;
@@ -15,6 +21,8 @@ void PrepareForEditing(CPulrec& settings, const CPulrec& recorded, CAScan shown)
     }
     shown.Invalidate();
     settings.SetCurrentAScan(shown);
+    gain.Shown = settings.GetParamFloat(Param::Gain);
+    return gain;
 }
 
 void TakeSeenEchoAsLevel(CPulrec& settings) {
@@ -33,26 +41,27 @@ ScanSettingsEdit::ScanSettingsEdit(LineScanData& scan, int column) : m_scan(scan
                                             : scan.GetSettingsAt(column));
     m_segment = std::exchange(scan.PendingSegment, std::nullopt);
     m_areTheScans = &scan.GetSettingsAt(column) == &scan.BaseSettings();
-    PrepareForEditing(m_settings, scan.OwnSettings(), *scan.GetAScan(column));
+    m_gain = PrepareForEditing(m_settings, scan.OwnSettings(), *scan.GetAScan(column));
     m_before = SettingsToCompare(m_settings);
 }
 
-bool ScanSettingsEdit::Commit() {
+void ScanSettingsEdit::Commit(const std::function<void()>& takeLevel) {
     m_settings.LeaveFreeze();
     if (m_segment) {
         m_segment->Settings->CopyFrom(m_settings);
         m_scan.PendingSegment = std::exchange(m_segment, std::nullopt);
         m_scan.CommitPendingSegment();
-        return true;
+        return takeLevel();
     }
     m_scan.ClearSegments();
     m_scan.MapSettingsChanged = true;
     CPulrec& base = m_scan.BaseSettings();
     if (!m_areTheScans || SettingsToCompare(m_settings) != m_before) {
         base.CopyFrom(m_settings);
-        return true;
-    }
-    if (!base.HasStandardLevel())
+        takeLevel();
+        m_gain.BringBack(base);
+    } else if (!base.HasStandardLevel()) {
         base.SetCurrentAScan(m_settings.CurrentAScan());
-    return !base.HasStandardLevel();
+        takeLevel();
+    }
 }

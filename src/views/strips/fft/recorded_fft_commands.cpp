@@ -135,7 +135,7 @@ void CDLG_FFTStripPP::EditSettings(int column) {
     settings.CopyFrom(m_inspection->Current());
     CAScan shown = m_inspection->Spectra().GetAScan(column);
     settings.ProcessAScan(shown);
-    PrepareForEditing(settings, m_inspection->Current(), shown);
+    const GainUnderLevel gain = PrepareForEditing(settings, m_inspection->Current(), shown);
     const QByteArray before = SettingsToCompare(settings);
     CPulrecDlg screen(this);
     screen.SetUp({.Mask = Needs::Spectrum, .Scan = ScanStage::FDBScanChannel});
@@ -144,6 +144,7 @@ void CDLG_FFTStripPP::EditSettings(int column) {
     connect(&screen, &CPulrecDlg::Applied, this, [&] {
         if (SettingsToCompare(settings) == before)
             return; // all measurements stay
+        gain.BringBack(settings);
         m_inspection->SetSettings(settings);
         ShowNewSettings();
     });

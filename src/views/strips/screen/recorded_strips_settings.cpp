@@ -109,11 +109,9 @@ void CDLG_MultiStripPP::EditSettings(int index, int column, std::optional<Column
     Strip& strip = StripAt(index);
     auto settings = std::make_unique<CPulrec>();
     settings->CopyFrom(segment ? strip.GetSampleSettings(column) : strip.Settings());
-    const float gain = settings->GetParamFloat(Param::Gain);
-    const bool levelWasOn = settings->HasStandardLevel();
     CAScan shown = strip.GetAScan(column);
     settings->ProcessAScan(shown);
-    PrepareForEditing(*settings, strip.Settings(), shown);
+    const GainUnderLevel gain = PrepareForEditing(*settings, strip.Settings(), shown);
     const QByteArray before = SettingsToCompare(*settings);
 
     std::unique_ptr<CPulrecDlg> screen;
@@ -133,8 +131,7 @@ void CDLG_MultiStripPP::EditSettings(int index, int column, std::optional<Column
         settings->LeaveFreeze();
         if (!segment)
             TakeSeenEchoAsLevel(*settings);
-        if (levelWasOn && settings->HasStandardLevel())
-            settings->SetParamValue(Param::Gain, gain);
+        gain.BringBack(*settings);
         ChangeStrip(index, [&] {
             if (!segment)
                 return SetStripSettings(*m_inspection, strip, *settings);
