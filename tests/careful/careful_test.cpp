@@ -27,8 +27,7 @@ struct KnownFault {
     const char* Name; ///< the beginning of Fault::Name
     const char* Reason;
 };
-const std::vector<KnownFault> KnownFaults{
-    {"control 1187 of page 202", "a motor's speed is kept in whole mm/s, also when set in inches"}};
+const std::vector<KnownFault> KnownFaults{};
 
 bool IsKnown(const Fault& fault) {
     for (const QString& name : qEnvironmentVariable("CAREFUL_PASS").split(u';', Qt::SkipEmptyParts))

@@ -52,7 +52,7 @@ std::span<const Habit> PagesWalk::Habits() {
         // On a page: its numbers and choices, whatever they are there.
         {"value", 20, {0.1, 1.3, 2.1, 3.4, 0.45, 1.02, 2.2, 0.02}},
         {"choice", 12, {0, 1, 2, 3, 4, 5, 6}},
-        {"mark", 8, {0, 1, 2, 3}},
+        {"mark", 8, {0, 1, 2, 3, 4}},
     };
     return habits;
 }
@@ -176,6 +176,39 @@ bool PagesWalk::Press(int id) {
     return true;
 }
 
+// --- The region of a motorised scan
+
+bool PagesWalk::TakesRegionFromCorner() const {
+    return Here().Code == ScreenCode::MotorXYSettings &&
+           Screen().Control<QRadioButton>(CDLG_MotorXYSettings::RelativePosition).isChecked();
+}
+
+std::optional<Fault> PagesWalk::CompareRegion() {
+    if (!TakesRegionFromCorner())
+        return {};
+    auto& [corner, size] = m_regions[Here().Inches];
+    const double unit = Here().Inches ? 25.4 : 1;
+    const auto shown = [&](int id) {
+        return double(Screen().Control<CParamControl>(id).GetParam()->GetValue()) * unit;
+    };
+    const MotorPlace is{shown(CDLG_MotorXYSettings::RegionWidth),
+                        shown(CDLG_MotorXYSettings::RegionLength)};
+    if (!size)
+        size = is;
+    constexpr double Least = 50, Width = 520, Length = 540; // of the scanner's travel
+    const MotorPlace right{std::min(size->X, std::max(Width - corner.X, Least)),
+                           std::min(size->Y, std::max(Length - corner.Y, Least))};
+    ++m_compared;
+    if (std::abs(is.X - right.X) < 0.01 && std::abs(is.Y - right.Y) < 0.01)
+        return {};
+    size = is;
+    return Fault{"the region of a motorised scan", QString("it is %1 x %2, and %3 x %4 is right")
+                                                       .arg(is.X)
+                                                       .arg(is.Y)
+                                                       .arg(right.X)
+                                                       .arg(right.Y)};
+}
+
 bool PagesWalk::Do(const Step& step) {
     const auto is = [&](const char* what) { return step.What == QLatin1String(what); };
     auto* page = dynamic_cast<CSetupPage*>(NavigationScreen());
@@ -209,6 +242,14 @@ bool PagesWalk::Do(const Step& step) {
         const double part = step.Value - double(number);
         numbers[number]->ChangeValue(
             param.RoundTyped(float(param.Min() + part * (param.Max() - param.Min()))));
+        if (auto& size = m_regions[here.Inches].Size; size && TakesRegionFromCorner()) {
+            const int id = ControlId(numbers[number]);
+            const double value = double(param.GetValue()) * (here.Inches ? 25.4 : 1);
+            if (id == CDLG_MotorXYSettings::RegionWidth)
+                size->X = value;
+            else if (id == CDLG_MotorXYSettings::RegionLength)
+                size->Y = value;
+        }
         return true;
     }
     if (is("choice")) {
@@ -219,12 +260,17 @@ bool PagesWalk::Do(const Step& step) {
         return size_t(step.Value) < choices.size() && (choices[size_t(step.Value)]->click(), true);
     }
     if (is("mark") && here.Code == ScreenCode::MotorXYSettings) {
-        constexpr const char* Places[] = {"10 20", "120 90", "300 400", "60 70"};
-        m_instrument.Simulator.Order(QLatin1String("probe ") +
-                                     QLatin1String(Places[int(step.Value)]));
+        constexpr MotorPlace Places[] = {{10, 20}, {120, 90}, {300, 400}, {60, 70}, {420, 300}};
+        const MotorPlace& place = Places[int(step.Value)];
+        m_instrument.Simulator.Order(QString("probe %1 %2").arg(place.X).arg(place.Y));
         WaitUntil([] { return false; }, 60);
-        return Press(step.Value < 2 ? CDLG_MotorXYSettings::MarkTopLeft
-                                    : CDLG_MotorXYSettings::MarkBottomRight);
+        const bool isFirst = step.Value < 2 || step.Value == 4;
+        if (!Press(isFirst ? CDLG_MotorXYSettings::MarkTopLeft
+                           : CDLG_MotorXYSettings::MarkBottomRight))
+            return false;
+        if (TakesRegionFromCorner())
+            m_regions[here.Inches].Corner = place;
+        return true;
     }
     return false;
 }
@@ -239,14 +285,18 @@ std::optional<Fault> PagesWalk::Take(const Step& step) {
         return {};
     ++m_taken;
     for (const QString& told : m_answers.TakeTold())
-        if (told.startsWith(LangText(Text::RegionReduced)))
+        if (told.startsWith(LangText(Text::RegionReduced))) {
+            m_regions[before.Inches].Size.reset();
             for (const int id :
                  {int(CDLG_MotorXYSettings::RegionWidth), int(CDLG_MotorXYSettings::RegionLength),
                   int(CDLG_MotorXYSettings::FirstCorner), int(CDLG_MotorXYSettings::SecondCorner)})
                 m_left[before].erase(id);
+        }
     WaitUntil([] { return false; }, 5);
     if (!NavigationScreen())
         return Fault{"no screen after " + step.What, {}};
+    if (auto fault = CompareRegion())
+        return fault;
     const Page here = Here();
     if (here == before)
         return {};

@@ -40,6 +40,9 @@ private:
     bool EnterRoad(int road);
     bool Do(const Step& step);
     std::optional<Fault> CompareScan() const;
+    bool TakesRegionFromCorner() const;
+    /// How large the motor's region has to be: the travel cuts it, and gives it back.
+    std::optional<Fault> CompareRegion();
 
     const LiveCase m_case;
     AppHouse m_house;
@@ -51,5 +54,11 @@ private:
     Answers m_answers;
     std::map<Page, Sheet> m_left; ///< as he left them
     std::set<Page> m_setUp;       ///< whose channel is ready for its scan
+    /// From one corner, as he has set it; millimetres.
+    struct Region {
+        MotorPlace Corner = {65, 84};
+        std::optional<MotorPlace> Size = {}; ///< what the page shows first
+    };
+    std::map<bool, Region> m_regions; ///< in inches or not
     int m_taken = 0, m_compared = 0;
 };

@@ -46,7 +46,7 @@ CDLG_MotorXYSettings::CDLG_MotorXYSettings()
     AddParam(MotorStepParam(ScanIdx, Text::ScanIndex, 1), row(0), double(m_settings.ScanIdx));
     AddParam(MotorRegionParam(RegionWidth, Text::RegionWidth, MotorTravel.X), row(1), 0);
     AddParam(MotorRegionParam(RegionLength, Text::RegionLength, MotorTravel.Y), row(2), 0);
-    AddParam(ScanSpeedParam(ScanSpeed), row(3), m_settings.ScanSpeed / m_factor);
+    AddParam(ScanSpeedParam(ScanSpeed), row(3), ShownScanSpeed(m_settings.ScanSpeed, m_factor));
     AddAreaControls();
     AddMapGroups({5, 365, 190, 120}, m_settings.ScanMethod, m_settings.NormalizeToDAC);
     AddGroup(1551, Text::ZPosition, {395, 365, 190, 120});

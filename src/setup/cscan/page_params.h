@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/round.h"
 #include "foundation/text.h"
 #include "setup/cscan/setup_page.h"
 
@@ -38,6 +39,11 @@ inline PageParam ScanSpeedParam(int id) {
             3,
             Text::MillimetresPerSecond,
             Text::InchesPerSecond};
+}
+
+/// What the record holds, as it was set: tenths of inches are finer than its whole millimetres.
+inline double ShownScanSpeed(int32_t millimetresPerSecond, double factor) {
+    return RoundToDecimals(millimetresPerSecond / factor, 1);
 }
 
 /// As the record holds it: cut to whole millimetres, but not for the error of a way through inches.
