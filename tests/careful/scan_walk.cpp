@@ -148,6 +148,8 @@ bool ScanWalk::Do(const Step& step) {
     if (is("move")) {
         if (!scanning)
             return false;
+        if (m_live->Way.empty()) // until now it has stood at the beginning
+            m_live->Way.push_back({.Water = m_waterAtStart});
         for (Leg& leg : Move(step.Value)) {
             leg.Water = m_water;
             m_live->Way.push_back(leg);
@@ -184,6 +186,7 @@ bool ScanWalk::Do(const Step& step) {
     if (!is("scan"))
         return Set(step.What, step.Value) || SetOwn(step);
     Begin();
+    m_waterAtStart = m_water;
     m_live = Recording{.Kind = m_kind,
                        .Plate = m_plate,
                        .ProbeOffsets = m_probeOffsets,

@@ -75,6 +75,6 @@ private:
     std::optional<Recording> m_live, m_saved;
     QString m_path;
     bool m_opened = false;
-    double m_water = 0;
+    double m_water = 0, m_waterAtStart = 0;
     int m_taken = 0;
 };
