@@ -50,7 +50,8 @@ CRegistry StrategyKey() {
 
 CDLG_MotorXyScanningStrategy::CDLG_MotorXyScanningStrategy()
     : CSetupPage(LangText(Text::ScanningStrategy), {590, 540}) {
-    AddParam(ScanSpeedParam(ScanSpeed), {20, 10, 265, RowHeight}, ShownScanSpeed(m_settings.ScanSpeed, m_factor));
+    AddParam(ScanSpeedParam(ScanSpeed), {20, 10, 265, RowHeight},
+             ShownScanSpeed(m_settings.ScanSpeed, m_factor));
     AddParam(MotorStepParam(ScanPitch, Text::ScanPitch, 2), {305, 10, 265, RowHeight},
              m_settings.ScanPitch);
     AddGroup(1532, Text::ScanningStrategy, {20, 60, 550, 425});
