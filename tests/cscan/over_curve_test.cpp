@@ -75,6 +75,34 @@ TEST_P(CScanOverCurve, RatesAnEchoAlikeWhateverGainsShowIt) {
     }
 }
 
+TEST(CScanBehindWater, BegunWithADryProbeRatesAnEchoByItsDepth) {
+    const CurveCase dac{CurveCase::Dac};
+    CPulrec channel; // whose curve was recorded without the gate
+    RatedChannel::SetUp(channel, dac, 85);
+    channel.Recorded = false;
+    Set(channel, {{Param::IEStart, 4}, {Param::IEEnd, 8}});
+    channel.ChangeParamValue(Param::IEActive, 1);
+    const CXYScanSettings setup{.NormalizeToDAC = true};
+    CScanData scan(setup, channel);
+
+    constexpr double Water = 6 * 1.5; // millimetres of the material
+    channel.TrackInterfaceEcho(6);
+    const std::vector<int16_t> trace =
+        SyntheticTrace(400, {{0.45, RatedChannel::CurveAt(dac, 45 + Water)}}, RatedChannel::Gain);
+    scan.TakeSurface(channel);
+    scan.AddRecord({0, 0}, {trace, trace});
+    const auto decibels = [](const CScanData& of) {
+        return DecibelsOnScale(of.Colors, ColorMode::Dac, of.Volume().Strongest({0, 0}) / 253.0);
+    };
+    EXPECT_NEAR(decibels(scan), 0, 0.4);
+
+    const QTemporaryDir folder;
+    JobContext context;
+    const QString path = folder.filePath("scan");
+    ASSERT_EQ(PrepareSave(scan, path, CScanSavedFrom::LiveScreen)(context).Code, ResultCode::Ok);
+    EXPECT_NEAR(decibels(*OpenCScan(CScanKind::XY, path, context).Data), 0, 0.4);
+}
+
 using enum InspectionTechnique;
 const KindOverCurve Kinds[] = {
     {"FloorMap", CFloorMapSettings{.base = 10, .Range = 100, .NormalizeToDAC = true}},

@@ -86,6 +86,25 @@ TEST_F(InterfaceEcho, CarriesDisplayAndCurvesAlong) {
     }
 }
 
+TEST_F(InterfaceEcho, IsWhereACurveBeginsAlsoWhileTheProbeIsDryAgain) {
+    const float slope = channel.GetParamFloat(DBMM);
+    for (const bool attenuation : {false, true}) {
+        channel.TrackInterfaceEcho(5);
+        channel.TrackInterfaceEcho(10);
+        channel.ChangeParamValue(DBMM, attenuation ? 0.2F : slope);
+        const auto curve = channel.Curves.DacTable[0];
+        channel.ChangeParamValue(IEActive, 0);
+        channel.ChangeParamValue(IEActive, 1);
+        EXPECT_EQ(channel.GetParamFloat(DisplayDelay), 4) << "where the search begins";
+        CPulrec ofAScan; // which begins now
+        ofAScan.CopyFrom(channel);
+        for (const size_t place : {50, 150, 250, 350}) {
+            EXPECT_NEAR(channel.Curves.DacTable[0][place], curve[place], 0.001);
+            EXPECT_NEAR(ofAScan.Curves.DacTable[0][place], curve[place], 0.001);
+        }
+    }
+}
+
 TEST_F(InterfaceEcho, IsWhereTheGainCorrectionOfTheInstrumentBegins) {
     const auto expectSent = [&](const char* when, int times) {
         SCOPED_TRACE(when);

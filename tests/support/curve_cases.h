@@ -8,7 +8,7 @@
 /// A curve, and the gains under which one and the same echo is compared with it.
 struct CurveCase {
     enum Kind { Dac, Tcg, Dgs, Dbmm } Curve;
-    bool StandardLevel, GainOfA, GainOfB;
+    bool StandardLevel = false, GainOfA = false, GainOfB = false;
 
     /// Each curve with and without the standard level and the gates' own gains.
     static std::vector<CurveCase> All() {

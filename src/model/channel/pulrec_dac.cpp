@@ -47,6 +47,16 @@ private:
     CAScanProcParams m_settings;
 };
 
+/// The display on the scale of CPulrec::TimeOf. It begins behind the interface echo that the curve
+/// follows, also while the gate waits for the next one.
+DisplayWindow WindowOfCurve(const CPulrec& channel) {
+    DisplayWindow window = channel.GetDisplayWindow();
+    const CurveAnchor& anchor = channel.Curves.Anchor;
+    if (channel.FollowsInterfaceEcho() && anchor.Echo)
+        window.Delay = *anchor.Echo + anchor.Moved + channel.GetPieceWindow().Delay;
+    return window;
+}
+
 /// Below 0, too: a curve in dB/mm follows the gain, so nothing else brings it down to an echo.
 void StepDacOffset(CPulrec& channel, float step) {
     if (!channel.IsDacDbmmActive())
@@ -163,7 +173,7 @@ void CPulrec::BuildDbmmCurve() {
     Curves.DacOffset += gain - Curves.DacOffsetGain.value_or(gain);
     Curves.DacOffsetGain = gain;
 
-    const DisplayWindow window = GetDisplayWindow();
+    const DisplayWindow window = WindowOfCurve(*this);
     const float attenuation = GetParamFloat(Param::DBMM);
     // It has no echoes to stay on: depth 0 is its beginning, wherever that lies now.
     const DisplayWindow piece = GetPieceWindow();
@@ -205,7 +215,7 @@ void CPulrec::BuildDacTable(int count, std::span<DacPoint> points, std::span<flo
     RecomputeDacAmplitudes();
 
     // From the display's start on, where nothing changes while both follow the interface echo.
-    DisplayWindow window = GetDisplayWindow();
+    DisplayWindow window = WindowOfCurve(*this);
     const double start = std::exchange(window.Delay, 0);
     std::array<CurvePoint, MaxDacPoints> curve;
     std::ranges::transform(points.first(size_t(count)), curve.begin(), [&](const DacPoint& point) {

@@ -202,6 +202,15 @@ void CScanData::LeaveOutMissingSurfaces() {
     RebuildFromRecords(context);
 }
 
+void CScanData::TakeSurface(const CPulrec& channel) {
+    const auto surface = [](const CPulrec& of) { return of.GetParamFloat(Param::ProbeDelay); };
+    if (m_records->Count() || !channel.FollowsInterfaceEcho() ||
+        surface(channel) == surface(*m_channel))
+        return;
+    m_channel->CopyFrom(channel);
+    m_evaluator = std::make_unique<CScanEvaluator>(*this, m_volume, m_layers);
+}
+
 CScanData::Added CScanData::AddRecord(const CScanRecord& place, const TraceRecord& traces) {
     constexpr size_t ReservedAtOnce = 1024;
     const CScanCell cell{place.Row, place.Column};

@@ -84,6 +84,8 @@ public:
     void RebuildFromRecords(JobContext& context);
 
     // --- Recording
+    /// Before the first record: the interface echo has come since the scan was made.
+    void TakeSurface(const CPulrec& channel);
     enum class Added { Yes, Unseen, Unfit, NoMemory }; ///< Unseen changes nothing on the map
     /// A new record, or peak hold with the one that is there; either is evaluated at once.
     Added AddRecord(const CScanRecord& place, const TraceRecord& traces);

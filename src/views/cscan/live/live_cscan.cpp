@@ -161,6 +161,7 @@ void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const C
         m_placement->BreakWay();
         return;
     }
+    m_scan->TakeSurface(m_channel);
     const Placed placed = m_placement->AddAScan(*position, scan.Traces());
     if (placed != Placed::NoMemory) {
         m_probe = {*position, placed == Placed::Outside};
