@@ -13,8 +13,9 @@ std::optional<CPulrec::Calibration> CalibrateOnTwoPoints(const CPulrec& channel,
     const float delay = (b.Path * a.Time - a.Path * b.Time) / (b.Path - a.Path);
     const float velocity = b.Path * 2000 / (b.Time - delay);
     const CPulrecParam& limits = channel.At(Param::USVelocity);
-    if (delay >= 0 && delay <= channel.At(Param::ProbeDelay).Max() && velocity > limits.Min() &&
-        velocity <= limits.Max())
+    const bool delayFits = channel.FollowsInterfaceEcho() ||
+                           (delay >= 0 && delay <= channel.At(Param::ProbeDelay).Max());
+    if (delayFits && velocity > limits.Min() && velocity <= limits.Max())
         return CPulrec::Calibration{.Velocity = velocity, .ProbeDelay = delay};
     return {};
 }
@@ -62,7 +63,11 @@ void CAutoCalDlg::SetGateTimes(const Readout& a, const Readout& b) {
             SetText(label, readout.Text);
             return -1.0F;
         }
-        const float time = readout.Value + m_channel.GetParamFloat(Param::ProbeDelay);
+        // Behind the interface gate each echo counts from its own surface: the water may change
+        // while the probe goes from one to the other.
+        const float time =
+            readout.Value +
+            (m_channel.FollowsInterfaceEcho() ? 0 : m_channel.GetParamFloat(Param::ProbeDelay));
         SetText(label, QString::number(double(time), 'f', 2) + u' ' + LangText(Text::Microsecond));
         return time;
     };

@@ -6,11 +6,11 @@
 /// An echo from a known distance.
 struct CalibrationPoint {
     float Path = 0; ///< in the channel's unit of length
-    float Time = 0; ///< microseconds, with the probe delay
+    float Time = 0; ///< microseconds from the pulse, behind the interface gate from the surface
 };
 
 /// The probe delay and the velocity that explain both echoes; nothing where the channel cannot
-/// take them.
+/// take them. Behind the interface gate it takes no delay, and any will do.
 std::optional<CPulrec::Calibration> CalibrateOnTwoPoints(const CPulrec& channel, CalibrationPoint a,
                                                          CalibrationPoint b);
 

@@ -89,6 +89,29 @@ TEST_F(Measuring, CalibrationTakesOneEchoAfterTheOtherAndGivesTheGainControlBack
     EXPECT_EQ(channel.At(Param::Gain).NotifyWindow(), &gain);
 }
 
+/// The probe goes from one step to the other, and the water path doesn't stay the same.
+TEST_F(Measuring, BehindTheInterfaceGateACalibrationCountsFromEachSurface) {
+    channel.StepParamUp(Param::IEActive);
+    const auto receive = [&](float surface, std::initializer_list<SyntheticEcho> echoes) {
+        channel.TrackInterfaceEcho(surface);
+        ASSERT_EQ(Value(Param::ProbeDelay), surface);
+        Receive(echoes);
+    };
+    script.Press<CMeasDialog>(CMeasDialog::FirstButton + 1)
+        .In<CAutoCalDlg>([&](CAutoCalDlg& dialog) {
+            channel.ChangeParamValue(Param::MTDSA, 18);
+            receive(9, {{0, 0.9}, {0.3, 0.8}});
+            ClickControl(dialog, CAutoCalDlg::Next);
+            channel.ChangeParamValue(Param::MTDSB, 42);
+            receive(8.5F, {{0, 0.9}, {0.7, 0.8}});
+            ClickControl(dialog, CAutoCalDlg::Next);
+            ClickControl(dialog, CAutoCalDlg::Calculate);
+        })
+        .Press<CAutoCalDlg2>(CAutoCalDlg2::Apply);
+    Run();
+    EXPECT_NEAR(Value(Param::USVelocity), 6000, 40); // 24 mm in 8 µs, to one sample
+}
+
 TEST_F(Measuring, TheResultShowsNoDelayThatApplyWillNotTake) {
     channel.StepParamUp(Param::IEActive);
     const float delay = Value(Param::ProbeDelay);

@@ -38,12 +38,9 @@ void CPulrec::ResetToDefaults() {
 }
 
 void CPulrec::ApplyCalibration(const Calibration& calibration) {
-    At(USVelocity).SetValue(calibration.Velocity);
-    At(ProbeDelay).SetValue(calibration.ProbeDelay);
-    UpdateGates(AllGates);
-    RebuildDacTable();
-    UpdateFftLimits(true);
-    Unfreeze();
+    ChangeParamValue(USVelocity, calibration.Velocity);
+    if (At(ProbeDelay).IsEnabled())
+        ChangeParamValue(ProbeDelay, calibration.ProbeDelay);
 }
 
 /// DacCurve as set-ups are compared: off and on, then the odd choices, then the even ones.
