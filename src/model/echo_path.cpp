@@ -2,49 +2,43 @@
 
 #include "foundation/round.h"
 #include "model/channel/pulrec.h"
-#include "signal/sample_decoding.h"
 
 #include <algorithm>
 #include <cmath>
 
+/// In a trace that begins with the surface, at its flank or at its crest.
+static EchoPath::SurfacePeak FindSurface(const Crests& crests, int sampleCount,
+                                         double microsecondsPerSample) {
+    constexpr double LongestRise = 0.5;  // microseconds from one half wave to a higher one
+    constexpr double LongestFall = 0.25; // and to one that is much lower
+    const auto samplesOf = [&](double microseconds) {
+        return int(std::min(microseconds / microsecondsPerSample, double(sampleCount))) + 1;
+    };
+    const int rise = samplesOf(LongestRise);
+    int top = 0;
+    for (int i = 1; i < sampleCount && i - top <= rise; ++i)
+        if (crests.Height(i) > crests.Height(top))
+            top = i;
+    EchoPath::SurfacePeak surface{.First = crests.Middle(crests.FirstTop(0)),
+                                  .Highest = crests.Middle(top),
+                                  .Rise = double(top),
+                                  .IsKnown = !crests.IsClipped(top)};
+    // What rose before the trace began rose about as long as the rest takes to fall.
+    const int fall = std::min(samplesOf(LongestFall), sampleCount - 1);
+    for (int i = 1; top == 0 && i <= fall; ++i)
+        if (crests.Height(i) > crests.Height(top) / 5)
+            surface.Rise = i;
+    return surface;
+}
+
 SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPerSample) {
     if (trace.empty() || !(microsecondsPerSample > 0))
         return {};
-    // An instrument that begins with the highest half wave itself has it at the first sample. The
-    // other one of the two traces may miss it.
-    const double scale = CurrentInstrument().SampleScale();
-    const auto height = [&](size_t i) { return std::abs(DecodeSample(trace[i], scale)); };
-    constexpr double LongestRise = 0.5; // microseconds from one half wave to a higher one
-    const auto rise = size_t(LongestRise / microsecondsPerSample) + 1;
-    size_t peak = 0;
-    std::optional<size_t> firstPeak;
-    for (size_t i = 1; i < trace.size() && i - peak <= rise; ++i) {
-        if (height(i) > height(peak))
-            peak = i;
-        else if (!firstPeak && height(i) < height(peak))
-            firstPeak = peak;
-    }
-    constexpr size_t Plateau = 3; // samples of the very same height
-    const auto top = trace.subspan(peak, std::min(Plateau, trace.size() - peak));
-    return {.FirstPeak = float(double(firstPeak.value_or(peak)) * microsecondsPerSample),
-            .Peak = float(double(peak) * microsecondsPerSample),
-            .Clipped = top.front() != 0 && std::ranges::count(top, top.front()) == Plateau};
-}
-
-int LatenessOfFlank(std::span<const int16_t> trace, int flank, int riseOfSurface) {
-    if (flank < 0 || riseOfSurface <= 0)
-        return 0;
-    const double scale = CurrentInstrument().SampleScale();
-    const int end = std::min(flank + riseOfSurface + 1, int(trace.size()));
-    int peak = flank; // the last one of a plateau, whose middle would be the real one
-    double highest = 0;
-    for (int i = flank; i < end; ++i)
-        if (const double height = std::abs(DecodeSample(trace[size_t(i)], scale));
-            height >= highest) {
-            highest = height;
-            peak = i;
-        }
-    return flank + riseOfSurface - peak;
+    const auto surface = FindSurface(Crests(trace, CurrentInstrument().SampleScale()),
+                                     int(trace.size()), microsecondsPerSample);
+    return {.FirstPeak = float(surface.First * microsecondsPerSample),
+            .Peak = float(surface.Highest * microsecondsPerSample),
+            .Clipped = !surface.IsKnown};
 }
 
 EchoPath::EchoPath(const CPulrec& channel)
@@ -53,37 +47,7 @@ EchoPath::EchoPath(const CPulrec& channel)
       m_beginsAtPeak(!channel.Recorded && CurrentInstrument().HardwareGeneration < 2),
       m_window(channel.GetPieceWindow()) {}
 
-std::optional<double> EchoPath::TimeOf(const EchoPointValues& echo, bool hasTimes) const {
-    const bool byTimes = m_preciseTimes && hasTimes;
-    if ((byTimes ? echo.Time : echo.Pos) <= -0.001F)
-        return std::nullopt;
-    return byTimes ? double(echo.Time) : m_window.TimeAt(echo.Pos);
-}
-
-std::optional<double> EchoPath::TimeOfFlank(const CAScanGateResult& gate, const TraceRecord& traces,
-                                            const SurfaceEcho& surface) const {
-    const auto time = TimeOf(At(gate, EchoPoint::Flank), traces.HasTimes());
-    if (!time || !(surface.Peak > 0))
-        return time;
-    const double step = SampleStep(traces.SampleCount());
-    const int flank = int(std::ceil(gate.FlankPos * float(traces.SampleCount() - 1) - 0.001F));
-    return *time - step * LatenessOfFlank(traces.First, flank, RoundToInt(surface.Peak / step));
-}
-
-std::optional<double> EchoPath::Time(const CAScan& scan, const CAScanGateResult& gate,
-                                     EchoPoint point) const {
-    if (!gate.Active || (m_followsEcho && scan.SurfaceMissing))
-        return std::nullopt;
-    if (!KnowsSurface(scan))
-        point = EchoPoint::Flank;
-    const SurfaceEcho surface = SurfaceOf(scan);
-    if (point == EchoPoint::Flank)
-        return TimeOfFlank(gate, scan.Traces(), surface);
-    const auto time = TimeOf(At(gate, point), scan.HasExtra());
-    if (!time)
-        return time;
-    return *time - double(point == EchoPoint::Peak ? surface.Peak : surface.FirstPeak);
-}
+// --- The surface
 
 bool EchoPath::KnowsSurface(const CAScan& scan) const {
     return !m_followsEcho || m_window.Delay == 0 || m_beginsAtPeak || scan.HasExtra() ||
@@ -91,35 +55,79 @@ bool EchoPath::KnowsSurface(const CAScan& scan) const {
 }
 
 bool EchoPath::IsSurfaceClipped(const CAScan& scan) const {
-    return !scan.SurfaceMissing && SurfaceOf(scan).Clipped;
+    if (!m_followsEcho || scan.SurfaceMissing || !scan.HasSamples())
+        return false;
+    return m_window.Delay != 0 ? scan.Surface.Clipped : !PeakOfSurface(scan.Traces()).IsKnown;
 }
 
-SurfaceEcho EchoPath::SurfaceOf(const CAScan& scan) const {
-    if (!m_followsEcho)
-        return {};
-    return m_window.Delay != 0 ? scan.Surface : SurfaceIn(scan.GetSamples());
-}
-
-/// Not for a recording of a viewed gate, which lies somewhere in the test piece.
-SurfaceEcho EchoPath::SurfaceIn(std::span<const int16_t> trace) const {
-    return m_followsEcho && m_window.Delay == 0
-               ? FollowSurface(trace, SampleStep(int(trace.size())))
-               : SurfaceEcho();
-}
-
-double EchoPath::SampleStep(int sampleCount) const {
-    return m_window.Duration() / (sampleCount - 1);
+Crests EchoPath::CrestsOf(const TraceRecord& traces) const {
+    const double ticks = SampleStep(traces.SampleCount()) * SamplesPerMicrosecond;
+    return Crests(traces.First, CurrentInstrument().SampleScale(),
+                  m_preciseTimes ? traces.FirstTimes : std::span<const int32_t>(), ticks);
 }
 
 auto EchoPath::PeakOfSurface(const TraceRecord& traces) const -> SurfacePeak {
     if (!m_followsEcho)
         return {};
-    if (m_window.Delay != 0) // a viewed gate, somewhere in the test piece
+    const double step = SampleStep(traces.SampleCount());
+    if (m_window.Delay != 0 || !(step > 0)) // a viewed gate, somewhere in the test piece
         return {.IsKnown = false};
-    const SurfaceEcho surface = SurfaceIn(traces.First);
-    return {.Offset =
-                surface.Peak > 0 ? RoundToInt(surface.Peak / SampleStep(traces.SampleCount())) : 0,
-            .IsKnown = !surface.Clipped};
+    return FindSurface(CrestsOf(traces), traces.SampleCount(), step);
+}
+
+auto EchoPath::SurfaceOf(const CAScan& scan) const -> SurfacePeak {
+    if (m_window.Delay == 0 || !m_followsEcho || !(scan.Surface.Peak > 0))
+        return PeakOfSurface(scan.Traces());
+    const double step = SampleStep(scan.SampleCount());
+    return {.First = double(scan.Surface.FirstPeak) / step,
+            .Highest = double(scan.Surface.Peak) / step,
+            .Rise = double(scan.Surface.Peak) / step,
+            .IsKnown = !scan.Surface.Clipped};
+}
+
+// --- Echoes
+
+double EchoPath::SampleStep(int sampleCount) const {
+    return sampleCount > 0 ? m_window.Duration() / sampleCount : 0;
+}
+
+double EchoPath::SampleInPiece(const TraceRecord& traces, const SurfacePeak& surface, int sample,
+                               EchoPoint point) const {
+    if (!m_followsEcho || (point == EchoPoint::Flank && !surface.IsKnown))
+        return sample;
+    const Crests crests = CrestsOf(traces);
+    if (point == EchoPoint::Flank)
+        sample = crests.Top(sample, sample + RoundToInt(surface.Rise) + 1);
+    const double behind =
+        crests.Middle(sample) - (point == EchoPoint::FirstPeak ? surface.First : surface.Highest);
+    // The display ends with its last sample, the instrument's time behind it.
+    return behind * (traces.SampleCount() - 1) / traces.SampleCount();
+}
+
+std::optional<double> EchoPath::TimeOf(const EchoPointValues& echo, bool hasTimes) const {
+    const bool byTimes = m_preciseTimes && hasTimes;
+    if ((byTimes ? echo.Time : echo.Pos) <= -0.001F)
+        return std::nullopt;
+    return byTimes ? double(echo.Time) : m_window.TimeAt(echo.Pos);
+}
+
+std::optional<double> EchoPath::TimeIn(const TraceRecord& traces, const SurfacePeak& surface,
+                                       const CAScanGateResult& gate, EchoPoint point) const {
+    const EchoPointValues echo = At(gate, point);
+    const bool fromFlanks = point == EchoPoint::Flank && !surface.IsKnown;
+    if (!m_followsEcho || fromFlanks || !traces.HasSamples() || !(echo.Pos > -0.001F))
+        return TimeOf(echo, traces.HasTimes());
+    const int last = traces.SampleCount() - 1;
+    const int sample = std::min(int(std::ceil(echo.Pos * float(last) - 0.001F)), last);
+    return m_window.TimeAt(SampleInPiece(traces, surface, sample, point) / last);
+}
+
+std::optional<double> EchoPath::Time(const CAScan& scan, const CAScanGateResult& gate,
+                                     EchoPoint point) const {
+    if (!gate.Active || (m_followsEcho && scan.SurfaceMissing))
+        return std::nullopt;
+    return TimeIn(scan.Traces(), SurfaceOf(scan), gate,
+                  KnowsSurface(scan) ? point : EchoPoint::Flank);
 }
 
 float EchoPath::To(EchoPoint point, const CAScan& scan) const {
@@ -130,7 +138,7 @@ float EchoPath::To(EchoPoint point, const CAScan& scan) const {
 }
 
 float EchoPath::ToFlank(const TraceRecord& traces, const CAScanGateResult& gate) const {
-    return PathOf(TimeOfFlank(gate, traces, SurfaceIn(traces.First)));
+    return PathOf(TimeIn(traces, PeakOfSurface(traces), gate, EchoPoint::Flank));
 }
 
 float EchoPath::PathOf(std::optional<double> time) const {

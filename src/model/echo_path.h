@@ -2,6 +2,7 @@
 
 #include "model/ascan.h"
 #include "model/channel/echo_point.h"
+#include "signal/crests.h"
 #include "signal/geometry.h"
 
 #include <optional>
@@ -12,13 +13,11 @@ class CPulrec;
 /// Follows the echo of the surface through the samples from its flank on.
 SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPerSample);
 
-/// By how many samples an echo reaches a threshold later in its rise than the surface did: the
-/// weaker it is, the nearer to its peak. The surface had that so many samples behind its flank.
-int LatenessOfFlank(std::span<const int16_t> trace, int flank, int riseOfSurface);
-
 /// How far the sound goes from the surface of the test piece to what an A-scan shows, for any
 /// number of A-scans that are evaluated with the settings of one channel. Behind water each A-scan
-/// has a surface of its own, or none. Whoever needs a depth asks here.
+/// has a surface of its own, or none, and depths go from its crest to that of the echo: the flank
+/// only tells which echo is meant, since weak ones reach a threshold late in their rise. Whoever
+/// needs a depth asks here.
 class EchoPath {
 public:
     static constexpr float None = -1;
@@ -38,20 +37,25 @@ public:
     bool KnowsSurface(const CAScan& scan) const;
     /// Then the surface has no peak, and only flanks tell a depth.
     bool IsSurfaceClipped(const CAScan& scan) const;
-    /// Where a recorded trace, which begins at the flank of its surface, has the peak of that.
+    /// The echo of the surface in a trace, in samples from its beginning.
     struct SurfacePeak {
-        int Offset = 0;      ///< samples
-        bool IsKnown = true; ///< else only flanks tell a depth
+        double First = 0, Highest = 0; ///< its crests
+        double Rise = 0;               ///< from a flank to the highest one
+        bool IsKnown = true;           ///< else only flanks tell a depth
     };
     SurfacePeak PeakOfSurface(const TraceRecord& traces) const;
+    /// How far an echo lies behind the surface, in samples of the display, also between two of
+    /// them. `sample`: where that point of it was found.
+    double SampleInPiece(const TraceRecord& traces, const SurfacePeak& surface, int sample,
+                         EchoPoint point) const;
 
 private:
     std::optional<double> TimeOf(const EchoPointValues& echo, bool hasTimes) const;
-    std::optional<double> TimeOfFlank(const CAScanGateResult& gate, const TraceRecord& traces,
-                                      const SurfaceEcho& surface) const;
+    std::optional<double> TimeIn(const TraceRecord& traces, const SurfacePeak& surface,
+                                 const CAScanGateResult& gate, EchoPoint point) const;
     float PathOf(std::optional<double> time) const;
-    SurfaceEcho SurfaceOf(const CAScan& scan) const;
-    SurfaceEcho SurfaceIn(std::span<const int16_t> trace) const;
+    SurfacePeak SurfaceOf(const CAScan& scan) const;
+    Crests CrestsOf(const TraceRecord& traces) const;
     double SampleStep(int sampleCount) const;
 
     EchoPoint m_point;

@@ -157,7 +157,7 @@ TEST_F(Measurement, InterfaceEchoIsFoundAboveTheNoiseInEachDisplay) {
 /// The range begins with the surface and has 400 samples, 0.167 microseconds or 0.25 mm each. The
 /// channel's delays are of another time.
 TEST_F(Measurement, EachAScanCountsFromItsOwnSurface) {
-    constexpr double Depth = 25.06; // sample 100
+    constexpr double Depth = 25; // sample 100
     Set({{IEStart, 4}, {IEActive, 1}, {DisplayDelay, 9}, {ProbeDelay, 7}});
     channel.Recorded = true;
     channel.UpdateGates(CPulrec::AllGates);
@@ -177,7 +177,7 @@ TEST_F(Measurement, EachAScanCountsFromItsOwnSurface) {
         std::vector<int32_t> times(Samples);
         for (int i = 0; i < Samples; ++i)
             times[size_t(i)] =
-                RoundToInt((double(c.Surface) + double(c.View) + 2.5) * 80 + i * 66.667 * 80 / 399);
+                RoundToInt((double(c.Surface) + double(c.View) + 2.5) * 80 + i * 66.667 * 80 / 400);
         CAScan scan(Samples);
         if (c.Times)
             scan.SetData(trace, trace, times, times);

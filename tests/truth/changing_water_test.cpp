@@ -44,20 +44,16 @@ std::vector<int16_t> TraceWithoutSurface(int samples) {
 }
 constexpr int InVain = 68; ///< where that happened
 
-/// What the instrument leaves open, in millimetres.
+/// What the instrument leaves open, in millimetres: a sample, and in a viewed gate, whose trace
+/// doesn't hold the surface, what lies between a flank and its crest.
 struct Resolution {
-    int Generation;
-    double Sample;
-    double Rise = 0.15; ///< of an echo, from its flank to its peak
-    /// Of a weak echo at the threshold. A trace that begins behind the surface can't correct it.
-    double Late = 0;
+    double Sample, Early = 0, Late = 0;
+    double Less() const { return Sample + Early; }
+    double More() const { return Sample + Late; }
 
-    /// A trace begins with a whole sample, up to one behind the surface's flank; that of an echo is
-    /// found between two. Older hardware begins with the surface's peak.
-    double Less() const { return Nearly * Sample + (Generation < 2 ? Rise : 0); }
-    double More() const { return Nearly * Sample + Late; }
-    /// Surface and echo are known to a whole sample, and noise moves a weak one.
-    static constexpr double Nearly = 1.75;
+    static Resolution OfView(int generation, double sample) {
+        return {sample, generation < 2 ? 0.15 : 0, 0.075};
+    }
 };
 
 /// Where an inclusion ends, a part of the sound passes it.
@@ -128,7 +124,7 @@ std::vector<Reading> ReadingsOfTable(const QString& table) {
 }
 
 TEST_P(ChangingWater, ABScan) {
-    const Resolution resolution{GetParam(), 50.0 / 399};
+    constexpr Resolution resolution{50.0 / 400};
     BScanDesk desk({.Generation = int16_t(GetParam())});
     desk.Order("water 7");
     GetActivePulrec().SetChoice(MeasuringMode::Peak);
@@ -198,10 +194,8 @@ void ExpectTrueStrips(StripsDesk& desk, const char* file, const StripFileFormat&
         return;
     const auto opened = BScanData::FromScanInput(PrepareViewParams(*scan, scan->Strips[0], {}));
     ASSERT_TRUE(opened);
-    Resolution ofBScan = resolution; // which knows an echo's end to a whole sample, too
-    ofBScan.Sample *= 1.5;
-    ExpectTrueOrEmpty(ReadingsOf(*opened), ofBScan);
-    ExpectTrueOrEmpty(ReadingsOfTable(opened->ExportText({})), ofBScan);
+    ExpectTrueOrEmpty(ReadingsOf(*opened), resolution);
+    ExpectTrueOrEmpty(ReadingsOfTable(opened->ExportText({})), resolution);
 }
 
 TEST_P(ChangingWater, AStrip) {
@@ -210,18 +204,15 @@ TEST_P(ChangingWater, AStrip) {
         StripsDesk desk({.Generation = int16_t(GetParam())});
         desk.House.channels.GetChannel(1)->StripType = int(type);
         desk.House.channels.GetChannel(2)->Active = false;
-        ExpectTrueStrips<CDLG_MultiStrip>(desk, "MSS00001.lmss", MultiStripFormat,
-                                          {GetParam(), 25.0 / 399});
+        ExpectTrueStrips<CDLG_MultiStrip>(desk, "MSS00001.lmss", MultiStripFormat, {25.0 / 400});
     }
 }
 
 TEST_P(ChangingWater, AnFdbScan) {
-    constexpr double TwoHalfWaves = 0.4; // are rectified, and the first one is high enough
     StripsDesk desk({.Generation = int16_t(GetParam())});
     desk.SetUpForSpectra();
     desk.House.channels.GetChannel(2)->Active = false;
-    ExpectTrueStrips<CDLG_FDBScan>(desk, "FDB00001.lfdb", FdbScanFormat,
-                                   {GetParam(), 20.0 / 399, TwoHalfWaves});
+    ExpectTrueStrips<CDLG_FDBScan>(desk, "FDB00001.lfdb", FdbScanFormat, {20.0 / 400});
 }
 
 // --- C-scans, on the patch
@@ -244,7 +235,7 @@ double DepthOfPeak(const CScanData& scan, CScanCell cell) {
 
 TEST_P(ChangingWater, AScanByHand) {
     constexpr int Column = 4; // through an inclusion
-    const Resolution resolution{GetParam(), 25.0 / 399};
+    constexpr Resolution resolution{25.0 / 400};
     HandDesk desk(HandPatch, int16_t(GetParam()));
     desk.Order("water 7");
     TurnOnInterfaceGate(GetActivePulrec());
@@ -275,7 +266,7 @@ TEST_P(ChangingWater, AScanByHand) {
             const Reading& reading = readings[size_t(row)];
             ExpectTrue(reading, plate, across, resolution);
             ExpectTrue({reading.Position, DepthOfPeak(scan, {row, Column})}, plate, across,
-                       {.Generation = 2, .Sample = resolution.Sample});
+                       resolution);
         }
     };
     expectTrue(desk.Scan());
@@ -321,7 +312,7 @@ TEST_P(ChangingWater, AMotorisedScan) {
     ASSERT_TRUE(desk.Ends());
 
     const CSpecimen plate(sample.Plate, 0);
-    const Resolution resolution{GetParam(), 25.0 / 399};
+    constexpr Resolution resolution{25.0 / 400};
     const auto expectTrue = [&](const CScanData& scan) {
         const double cell = scan.Grid().RowSize;
         size_t empty = 0;
@@ -377,7 +368,7 @@ TEST_P(ChangingWater, AViewedGateByHand) {
         const CScanPlace place = grid.MiddleOf({row, 4});
         desk.PutProbe(place.Length, Edge + place.Width);
         ExpectTrue({place.Length, desk.Scan().Distance({row, 4})}, plate, place.Width,
-                   {.Generation = GetParam(), .Sample = grid.DepthStep, .Late = 0.075});
+                   Resolution::OfView(GetParam(), grid.DepthStep));
     }
     desk.PutProbe(50, 300);
     const auto reopened = desk.SaveAndRead();
@@ -405,8 +396,7 @@ TEST_P(ChangingWater, AViewedGateInAStrip) {
         for (const Reading& reading : ReadingsOf(*strip)) {
             if (reading.Empty)
                 continue;
-            ExpectTrue(reading, CSpecimen(), 0,
-                       {.Generation = GetParam(), .Sample = 12.0 / 399, .Late = 0.075});
+            ExpectTrue(reading, CSpecimen(), 0, Resolution::OfView(GetParam(), 12.0 / 400));
             ++seen;
         }
         EXPECT_GE(seen, 20);

@@ -65,12 +65,12 @@ bool CScanEvaluator::Put(const CScanRecord& place, const TraceRecord& traces,
     const Beam beam{scan.Display(), PerCurveOf(scan)};
     const EchoPath::SurfacePeak surface = m_path.PeakOfSurface(traces);
     if (m_floorMap)
-        return PutBeam(place, beam, surface.IsKnown ? surface.Offset : 0);
+        return PutBeam(place, beam, surface.IsKnown ? RoundToInt(surface.Highest) : 0);
     // Older files have the far edge in a cell of its own, one past the grid.
     const CScanGrid& grid = m_volume.Grid();
     const CScanCell cell{std::min(place.Row, grid.Rows - 1),
                          std::min(place.Column, grid.Columns - 1)};
-    m_attenuation ? PutPeak(cell, beam) : PutEchoes(cell, traces, beam, surface);
+    m_attenuation ? PutPeak(cell, traces, beam, surface) : PutEchoes(cell, traces, beam, surface);
     return true;
 }
 
@@ -79,6 +79,12 @@ bool CScanEvaluator::Put(const CScanRecord& place, const TraceRecord& traces,
 double CScanEvaluator::HeightOf(const EchoItem& echo, const Beam& beam) const {
     return m_onCurve ? m_scale.HeightOnCurve(echo.Amplitude * beam.PerCurve[size_t(echo.Peak)])
                      : m_scale.Height(echo.Amplitude);
+}
+
+int CScanEvaluator::SampleInPiece(const TraceRecord& traces, const EchoPath::SurfacePeak& surface,
+                                  int sample, EchoPoint point) const {
+    return std::clamp(RoundToInt(m_path.SampleInPiece(traces, surface, sample, point)), 0,
+                      int(m_samples.size()) - 1);
 }
 
 void CScanEvaluator::PutEchoes(CScanCell cell, const TraceRecord& traces, const Beam& beam,
@@ -90,22 +96,26 @@ void CScanEvaluator::PutEchoes(CScanCell cell, const TraceRecord& traces, const 
     EchoItem echoes[MostEchoes];
     uint16_t first = CScanVolume::NoEcho;
     for (const EchoItem& echo : std::span(echoes, FindEchoes(beam.Ordinates, m_search, echoes))) {
-        const int flank =
-            std::max(echo.Start - LatenessOfFlank(traces.First, echo.Start, surface.Offset), 0);
+        const int flank = SampleInPiece(traces, surface, echo.Start, EchoPoint::Flank);
         if (first == CScanVolume::NoEcho && m_samples[size_t(flank)].InWindow)
             first = uint16_t(flank);
-        const int lies = surface.IsKnown ? std::max(echo.Peak - surface.Offset, 0) : flank;
+        const int lies =
+            surface.IsKnown ? SampleInPiece(traces, surface, echo.Peak, EchoPoint::Peak) : flank;
         if (const Sample& peak = m_samples[size_t(lies)]; peak.InWindow)
             m_volume.PutLevel(cell, peak.Slice, m_scale.EchoLevel(HeightOf(echo, beam)));
     }
     m_volume.PutFirstEcho(cell, first);
 }
 
-void CScanEvaluator::PutPeak(CScanCell cell, const Beam& beam) const {
+void CScanEvaluator::PutPeak(CScanCell cell, const TraceRecord& traces, const Beam& beam,
+                             const EchoPath::SurfacePeak& surface) const {
     if (const auto peak = FindPeak(beam.Ordinates, m_search)) {
         const double height =
             HeightOf(*peak, beam); // over the curve, one scale is for both techniques
-        m_volume.PutLevel(cell, m_samples[size_t(peak->Peak)].Slice,
+        const int lies = surface.IsKnown
+                             ? SampleInPiece(traces, surface, peak->Peak, EchoPoint::Peak)
+                             : peak->Peak;
+        m_volume.PutLevel(cell, m_samples[size_t(lies)].Slice,
                           m_onCurve ? std::max<uint8_t>(m_scale.EchoLevel(height), 1)
                                     : m_scale.AttenuationLevel(height));
     }

@@ -27,7 +27,11 @@ private:
     std::span<const float> PerCurveOf(const CAScan& scan) const;
     void PutEchoes(CScanCell cell, const TraceRecord& traces, const Beam& beam,
                    const EchoPath::SurfacePeak& surface) const;
-    void PutPeak(CScanCell cell, const Beam& beam) const;
+    void PutPeak(CScanCell cell, const TraceRecord& traces, const Beam& beam,
+                 const EchoPath::SurfacePeak& surface) const;
+    /// The nearest one.
+    int SampleInPiece(const TraceRecord& traces, const EchoPath::SurfacePeak& surface, int sample,
+                      EchoPoint point) const;
     double HeightOf(const EchoItem& echo, const Beam& beam) const;
 
     /// The strongest of the samples of one beam that fall into one cell.

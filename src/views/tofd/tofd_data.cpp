@@ -47,7 +47,7 @@ void TofdData::FindLateralWave() {
     for (int column = 0; column < GetAScanCount(); ++column)
         if (IsFilled(column)) {
             const EchoPath::SurfacePeak peak = path.PeakOfSurface(Traces(column));
-            m_lateralWave = peak.IsKnown ? peak.Offset : 0;
+            m_lateralWave = peak.IsKnown ? RoundToInt(peak.Highest) : 0;
             return;
         }
 }

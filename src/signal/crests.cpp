@@ -1,0 +1,68 @@
+#include "signal/crests.h"
+
+#include "signal/sample_decoding.h"
+
+#include <algorithm>
+#include <cmath>
+
+double Crests::Height(int sample) const {
+    return std::abs(double(DecodeSample(m_trace[size_t(sample)], m_scale)));
+}
+
+int Crests::Top(int from, int to) const {
+    int top = std::clamp(from, 0, Last());
+    for (int i = top + 1; i <= std::min(to, Last()); ++i)
+        if (Height(i) > Height(top))
+            top = i;
+    while (top >= to && top < Last() && Height(top + 1) > Height(top))
+        ++top;
+    return top;
+}
+
+int Crests::FirstTop(int from) const {
+    int top = from;
+    while (top < Last() && Height(top + 1) >= Height(top))
+        ++top;
+    return top;
+}
+
+/// A sample's own time lies within it. Another one came from another pulse, by peak hold.
+double Crests::Place(int sample) const {
+    if (m_times.empty())
+        return sample;
+    const double place = double(m_times[size_t(sample)] - m_times.front()) / m_ticksPerSample;
+    return std::abs(place - sample) < 1.5 ? place : sample;
+}
+
+/// Where the half wave with that top falls to three quarters of it, going by steps of 1 or -1.
+std::optional<double> Crests::Slope(int top, int step) const {
+    const double highest = Height(top), level = 0.75 * highest;
+    for (int i = top + step; i >= 0 && i <= Last(); i += step) {
+        const double here = Height(i), before = Height(i - step);
+        if (here > highest) // it is no top
+            break;
+        if (here < level)
+            return std::lerp(Place(i), Place(i - step), (level - here) / (before - here));
+    }
+    return std::nullopt;
+}
+
+/// A sample stands for the highest value of a stretch of time, and the very top is flat. But the
+/// slopes on both sides of it are steep, and tell the middle well.
+double Crests::Middle(int top) const {
+    const auto rise = Slope(top, -1), fall = Slope(top, 1);
+    if (!rise || !fall)
+        return Place(top);
+    const double middle = (*rise + *fall) / 2;
+    if (m_times.empty())
+        return middle;
+    const double fewTicks = 1.5 / m_ticksPerSample;
+    return std::clamp(middle, Place(top) - fewTicks, Place(top) + fewTicks);
+}
+
+bool Crests::IsClipped(int top) const {
+    constexpr int Plateau = 3; // samples of the very same height
+    const auto high =
+        m_trace.subspan(size_t(top)).first(size_t(std::min(Plateau, Last() + 1 - top)));
+    return high.front() != 0 && std::ranges::count(high, high.front()) == Plateau;
+}
