@@ -29,6 +29,14 @@ static QPointer<QDialog> DialogWithWork(const QWidget* window) {
     return {};
 }
 
+/// Nothing is lost with these, and none of them may stand between the operator and a question.
+static void CancelIdleDialogs(const QWidget* window) {
+    for (const QPointer<QDialog> dialog : window->findChildren<QDialog*>())
+        if (dialog && dialog->isVisible() && dialog->isModal() &&
+            dynamic_cast<const IUnsavedWork*>(dialog.data()))
+            dialog->done(QDialog::Rejected);
+}
+
 bool HasUnsavedWork(const QWidget* window) {
     return HasOwnWork(window) || DialogWithWork(window);
 }
@@ -42,6 +50,7 @@ void BeforeLoss(QWidget* window, std::function<void()> then) {
         });
     if (!HasOwnWork(window))
         return then();
+    CancelIdleDialogs(window);
     AfterKey(*window, [window, then = std::move(then)] {
         auto* holder = dynamic_cast<IUnsavedWork*>(window);
         if (const int answer = AskToSave(window, holder->SaveQuestion()); answer == IDYES)
