@@ -98,7 +98,7 @@ void CParamDialog::OnKey(InstrumentKey key) {
     if (key == InstrumentKey::Enter)
         OnCommand(IDOK);
     else if (key == InstrumentKey::Escape)
-        OnCommand(IDCANCEL);
+        reject();
     else
         m_selection.OnKey(key);
 }

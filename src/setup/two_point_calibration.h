@@ -2,6 +2,7 @@
 
 #include "model/channel/pulrec.h"
 #include "setup/param_dialog.h"
+#include "ui/changed_dialog.h"
 
 /// An echo from a known distance.
 struct CalibrationPoint {
@@ -27,6 +28,8 @@ public:
     void SetGateTimes(const Readout& a, const Readout& b);
     const CPulrec::Calibration& Result() const { return m_result; }
 
+    void reject() override { CancelOrAsk(*this, m_step == Step::Ready, Calculate); }
+
 protected:
     void OnCommand(int id) override;
 
@@ -48,6 +51,8 @@ public:
     enum ControlIds { Apply = 1046, ProbeDelay = 1060, Velocity = 1062 };
 
     CAutoCalDlg2(QWidget* parent, CPulrec& channel, const CPulrec::Calibration& result);
+
+    void reject() override { CancelOrAsk(*this, true, Apply); }
 
 protected:
     void OnInitDialog() override;

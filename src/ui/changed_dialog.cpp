@@ -6,17 +6,17 @@
 
 #include <QAbstractButton>
 
-void CancelOrAsk(CBaseDialog& dialog, bool changed) {
+void CancelOrAsk(CBaseDialog& dialog, bool changed, int apply) {
     if (!changed)
         return dialog.EndDialog(IDCANCEL);
-    AfterKey(dialog, [&dialog] {
+    AfterKey(dialog, [&dialog, apply] {
         if (!dialog.isVisible())
             return;
-        const int apply = ModalMessageBox(&dialog, LangText(Text::ApplySettingsQuestion),
-                                          MessageIcon::Question, MessageButtons::YesNoCancel);
-        if (apply == IDYES)
-            dialog.Control<QAbstractButton>(IDOK).click();
-        else if (apply == IDNO)
+        const int answer = ModalMessageBox(&dialog, LangText(Text::ApplySettingsQuestion),
+                                           MessageIcon::Question, MessageButtons::YesNoCancel);
+        if (answer == IDYES)
+            dialog.Control<QAbstractButton>(apply).click();
+        else if (answer == IDNO)
             dialog.EndDialog(IDCANCEL);
     });
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-class CBaseDialog;
+#include "ui/base_dialog.h"
 
 /// For Esc and the cross of a dialog, which are hit by accident, too: cancels it, but asks first
-/// whether to apply what the operator has changed in it.
-void CancelOrAsk(CBaseDialog& dialog, bool changed);
+/// whether to apply what the operator has changed in it, which is what the `apply` button does.
+void CancelOrAsk(CBaseDialog& dialog, bool changed, int apply = IDOK);

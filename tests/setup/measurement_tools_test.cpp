@@ -79,6 +79,14 @@ TEST_F(Measuring, CalibrationTakesOneEchoAfterTheOtherAndGivesTheGainControlBack
             Receive({});
             ClickControl(dialog, CAutoCalDlg::Calculate);
         })
+        .In<CAutoCalDlg2>([&](CAutoCalDlg2&) {
+            EXPECT_EQ(Value(Param::USVelocity), 5000);
+            PressKeys(screen, {InstrumentKey::Escape}); // by accident
+        })
+        .In<CNoticeBox>([](CNoticeBox& box) {
+            EXPECT_EQ(box.Content().Text, LangText(Text::ApplySettingsQuestion));
+            box.reject();
+        })
         .In<CAutoCalDlg2>([&](CAutoCalDlg2& dialog) {
             EXPECT_EQ(Value(Param::USVelocity), 5000);
             ClickControl(dialog, CAutoCalDlg2::Apply);
