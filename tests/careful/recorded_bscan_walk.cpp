@@ -1,6 +1,7 @@
 #include "careful/recorded_bscan_walk.h"
 
 #include "careful/bscan_walk.h"
+#include "support/gate_drag.h"
 
 namespace {
 
@@ -22,24 +23,11 @@ public:
     std::optional<float> DragGate(double place) override {
         m_screen.Choose(CmdRecoveryOn);
         Click({place});
-        const CCTL_AScanZ8M1& view = m_screen.AScan();
-        const ASCAN_GATE& gate = view.Drawing.Gates[AScanDrawing::GateA];
-        const QRect plot = view.ClientRect();
-        const auto at = [&](float along) {
-            return plot.topLeft() + QPoint(int(along * float(plot.width())),
-                                           int((1 - gate.Level) * float(plot.height())));
-        };
-        const float middle = gate.Start + gate.Width / 2, way = 0.05F;
-        if (!gate.Visible || gate.Start < 0 || gate.Start + gate.Width + way > 1)
+        const std::optional<float> way = DragGateA(m_screen.AScan(), 0.05F);
+        if (!way)
             return {};
-        const QPoint from = at(middle), to = at(middle + way);
-        QTest::mouseMove(&m_screen.AScan(), from);
-        QTest::mousePress(&m_screen.AScan(), Qt::LeftButton, {}, from);
-        QTest::mouseMove(&m_screen.AScan(), to);
-        QTest::mouseRelease(&m_screen.AScan(), Qt::LeftButton, {}, to);
         PulserOperator::Settle();
-        return float(to.x() - from.x()) / float(plot.width()) *
-               Scan().GetSettingsAt(ColumnAt(place)).GetParamFloat(Param::Range);
+        return *way * Scan().GetSettingsAt(ColumnAt(place)).GetParamFloat(Param::Range);
     }
     void DeleteSegmentAt(size_t, double place) override {
         Scan().SelectedSegment = -1;

@@ -1,6 +1,7 @@
 #include "foundation/language.h"
 #include "link/data_record.h"
 #include "link/payload.h"
+#include "support/gate_drag.h"
 #include "support/strips_desk.h"
 #include "views/strips/fft/strip_spectra.h"
 
@@ -85,6 +86,22 @@ TEST_P(LiveStripsEverywhere, TheFdbScanHasTheProbesFrequency) {
         sum += measuring.Measure(spectra.Traces(column), 2, 8).Main.Frequency;
     EXPECT_NEAR(sum / columns, 5, 0.2);
     ExpectSamePicture(*saved);
+}
+
+TEST_P(LiveStripsScreen, AGateThatWasMovedInAnFdbScanStaysThere) {
+    SetUpForSpectra();
+    const CPulrec& channel = GetActivePulrec();
+    const float before = channel.GetParamFloat(Param::aStart);
+    Open<CDLG_FDBScan>();
+    BeginScan();
+    EXPECT_TRUE(DragGateA(Screen->Pane(0).AScan, 0.2F));
+    const float moved = StripAt(0).Settings().GetParamFloat(Param::aStart);
+    EXPECT_NEAR(moved - before, 4, 0.2);
+    EXPECT_EQ(channel.GetParamFloat(Param::aStart), moved);
+    Screen.reset();
+    CPulrec next;
+    next.LoadFromRegistry(channel.ContextName);
+    EXPECT_EQ(next.GetParamFloat(Param::aStart), moved);
 }
 
 TEST_P(LiveStripsHardware, TheHandMovesTheProbeInAnFdbScan) {
@@ -389,7 +406,9 @@ TEST_P(LiveStripsScreen, ASpectrumIsDrawnOnce) {
 
 TEST_P(LiveStripsScreen, RemembersItsChoices) {
     ByTime();
+    Choices().WriteInt("NormalizeToDAC", 1);
     Open();
+    EXPECT_FALSE(Screen->findChild<StripOptions*>()->Normalize.isChecked()) << "without a curve";
     for (const Key key : {Key::Right, Key::F7, Key::Right})
         Press(key);
     Screen.reset();
@@ -397,6 +416,7 @@ TEST_P(LiveStripsScreen, RemembersItsChoices) {
     EXPECT_GT(Screen->Inspection().ScanLength.GetValue(), 100);
     EXPECT_EQ(Screen->Inspection().ScanTime.GetValue(), 11);
     EXPECT_TRUE(Screen->Inspection().TimeBased);
+    EXPECT_TRUE(Screen->Inspection().Coloring.NormalizeToDac) << "it waits for the next curve";
 }
 
 } // namespace

@@ -9,6 +9,7 @@
 #include "setup/pulser/live_data.h"
 #include "support/connected_instrument.h"
 #include "support/dialog_script.h"
+#include "support/gate_drag.h"
 #include "support/plate_views.h"
 #include "views/strips/multi/live_multi_ascan.h"
 #include "views/strips/strip_kinds.h"
@@ -298,6 +299,21 @@ TEST_P(OneInspection, AScansOfTheLengthBeforeTheSwitchDoNotDecide) {
     hear(400, 9);
     EXPECT_EQ(Columns().SampleCount(), 1351);
     EXPECT_EQ(Columns().Count(), 4);
+}
+
+TEST_P(OneInspection, AGateThatWasMovedIsThatOfItsView) {
+    constexpr int strip = 1;
+    const auto start = [&] {
+        return Screen->Inspection().Strips[strip].Settings().GetParamFloat(Param::aStart);
+    };
+    Open();
+    Start();
+    const float before = start();
+    ASSERT_TRUE(DragGateA(Screen->Pane(strip).AScan, 0.1F));
+    const float moved = start();
+    EXPECT_GT(moved, before + 0.5F);
+    Open();
+    EXPECT_EQ(start(), moved);
 }
 
 TEST_P(OneInspection, TurnsOnlyBeforeAScanAndRemembersIt) {

@@ -84,7 +84,10 @@ std::vector<int> CDLG_MultiStrip::Entries() const {
 }
 
 CPulrec* CDLG_MultiStrip::OwnChannelOf(int strip) const {
-    return m_stripKind.OneProbe ? nullptr : &m_probes[size_t(strip)].Feed.Channel();
+    if (!m_stripKind.OneProbe)
+        return &m_probes[size_t(strip)].Feed.Channel();
+    const bool shares = StripAt(strip).Type() == StripType::Map && !StripAt(strip).Wide();
+    return shares ? &m_probes.front().Feed.Channel() : nullptr;
 }
 
 std::vector<RateSetting> CDLG_MultiStrip::RateSettings() const {

@@ -19,6 +19,8 @@ struct LiveStripKind {
     /// has the channel of its number.
     bool OneProbe = false;
 };
+/// The channel gets the gates that the operator has moved in a strip.
+void TakeGates(CPulrec& channel, const CPulrec& strip);
 /// A strip for each active entry of the channel list. The other kinds start from it.
 LiveStripKind MultiChannelStrips();
 
@@ -76,6 +78,7 @@ protected:
     void EnableControls() override;
     void ShowReadouts() override;
     void UpdateTimeModeControls() override;
+    virtual void OnGateMoved(int strip);
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
 
@@ -88,7 +91,8 @@ protected:
 
 private:
     Strip& StripAt(int strip) const { return m_inspection->Strips[size_t(strip)]; }
-    /// The instrument's channel of a strip that has it for itself; else null.
+    /// The instrument's channel that the strip's settings are those of. Null for spectra, and for
+    /// the views of a multi-A-scan.
     CPulrec* OwnChannelOf(int strip) const;
     std::span<CAScan* const> ProcessChannelItems(const CLinkDataRecord& record);
     void PlaceAScans(const LinePlace& place, const CLinkDataRecord& record,
@@ -100,7 +104,6 @@ private:
     void CreatePanes();
     void ShowPanes();
     void FollowScanPosition();
-    void OnGateMoved(int strip);
     void OnStandardLevel(int strip, bool on);
     void OnHovered(int strip, int slot);
 

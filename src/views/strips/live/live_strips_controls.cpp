@@ -166,12 +166,16 @@ void CDLG_MultiStrip::OnHovered(int strip, int slot) {
     m_chart.UpdateStrips();
 }
 
-void CDLG_MultiStrip::OnGateMoved(int strip) {
+void TakeGates(CPulrec& channel, const CPulrec& strip) {
     using enum Param;
+    for (const Param param : {aStart, aWidth, aThreshold, bStart, bWidth, bThreshold})
+        channel.SetParamValue(param, strip.GetParamFloat(param));
+    channel.UpdateGates(CPulrec::BitGateA | CPulrec::BitGateB);
+}
+
+void CDLG_MultiStrip::OnGateMoved(int strip) {
     if (CPulrec* channel = OwnChannelOf(strip)) { // its gates make the alarms
-        for (const Param param : {aStart, aWidth, aThreshold, bStart, bWidth, bThreshold})
-            channel->SetParamValue(param, StripAt(strip).Settings().GetParamFloat(param));
-        channel->UpdateGates(CPulrec::BitGateA | CPulrec::BitGateB);
+        TakeGates(*channel, StripAt(strip).Settings());
         channel->ApplyParamChanges();
     }
     m_chart.StripAt(strip).RedrawStrip();

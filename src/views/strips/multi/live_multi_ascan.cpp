@@ -67,6 +67,14 @@ void CDLG_MAInsp::LoadSettings(const CRegistry& key) {
 void CDLG_MAInsp::SaveSettings(CRegistry& key) {
     CDLG_MultiStrip::SaveSettings(key);
     key.WriteInt(ViewLayoutName, m_chart.Geometry().Vertical);
+    for (const int strip : std::exchange(m_movedGates, {})) {
+        CChannelSettingsEntry view;
+        view.Settings = std::make_unique<CPulrec>();
+        view.Channel = strip + 1;
+        LoadView(view, GetActivePulrec());
+        TakeGates(*view.Settings, Inspection().Strips[size_t(strip)].Settings());
+        SaveView(view, GetActivePulrec());
+    }
 }
 
 void CDLG_MAInsp::OpenChannels() {
@@ -134,6 +142,11 @@ void CDLG_MAInsp::EnableControls() {
 /// The calibration that the menu has sent serves both kinds of scan.
 void CDLG_MAInsp::UpdateTimeModeControls() {
     CLiveLineScreen::UpdateTimeModeControls();
+}
+
+void CDLG_MAInsp::OnGateMoved(int strip) {
+    CDLG_MultiStrip::OnGateMoved(strip);
+    m_movedGates.insert(strip);
 }
 
 /// Up and down stop a scan, too. One that has ended they leave alone: a key that is held, or

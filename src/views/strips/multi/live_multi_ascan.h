@@ -25,10 +25,12 @@ protected:
     void LayoutControls() override;
     void EnableControls() override;
     void UpdateTimeModeControls() override;
+    void OnGateMoved(int strip) override;
     void OnKey(InstrumentKey key) override;
 
 private:
     CMAInspProcessor m_processor{GetActivePulrec()};
     std::optional<MultiAScanMode> m_mode;
     CAScan m_window;
+    std::set<int> m_movedGates; ///< the strips of views that have new ones
 };

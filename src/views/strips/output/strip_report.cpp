@@ -41,10 +41,13 @@ public:
         m_printer.BeginTable({.ColumnWidths = {170}, .RowHeights = {20}}); // never parted
         AddHeading(LangText(Text::MultiStripData));
         const bool flipped = m_inspection.Flip;
+        const bool overDac = std::ranges::any_of(m_inspection.Strips, [&](const Strip& strip) {
+            return m_inspection.Coloring.IsOverDac(strip);
+        });
         for (const auto& [label, on] :
              {std::pair(flipped ? Text::FlipHorizontal : Text::Flip, flipped),
               std::pair(Text::AlignMarkers, m_inspection.AlignMarkers),
-              std::pair(Text::NormalizeToDac, m_inspection.Coloring.NormalizeToDac)})
+              std::pair(Text::NormalizeToDac, overDac)})
             AddLine(LangText(label) + QStringLiteral(" = ") + OnOrOff(on));
         m_printer.EndTable();
     }

@@ -58,8 +58,7 @@ void StripOptions::Refresh() {
     StripInspection& inspection = Inspection();
     FillColoringCombo();
     const bool anyCurve = std::ranges::any_of(inspection.Strips, HasDacCurve);
-    inspection.Coloring.NormalizeToDac &= anyCurve;
-    Normalize.setChecked(inspection.Coloring.NormalizeToDac);
+    Normalize.setChecked(inspection.Coloring.NormalizeToDac && anyCurve); // it waits for one
     Normalize.setEnabled(anyCurve && ActiveStrip().Type() == StripType::Map &&
                          RatesAgainstCurve(ActiveStrip().Settings().GetDacMode()));
     Flip.setChecked(inspection.Flip);
@@ -117,8 +116,8 @@ void StripOptions::OnColoringChosen(int entry) {
 
 void StripOptions::EditPalette() {
     StripColoring& coloring = Inspection().Coloring;
-    std::optional mode = coloring.NormalizeToDac ? ColorMode::Dac : ColorMode::Linear;
-    if (coloring.NormalizeToDac && !std::ranges::all_of(Inspection().Strips, HasDacCurve))
+    std::optional mode = Normalize.isChecked() ? ColorMode::Dac : ColorMode::Linear;
+    if (Normalize.isChecked() && !std::ranges::all_of(Inspection().Strips, HasDacCurve))
         mode = AskColorMode(this);
     if (!mode)
         return;
