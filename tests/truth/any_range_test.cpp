@@ -14,7 +14,24 @@ struct Look {
     double Range, Frequency; ///< mm, MHz
     int Generation;
     MeasuringMode Mode;
+    bool WithTimes = false; ///< of each sample, which older hardware sends on demand
 };
+
+void SetUpFor(CPulrec& channel, const Look& look, double gateStart) {
+    channel.Recorded = true;
+    channel.ExtraTOFAccuracy = look.WithTimes;
+    for (const auto& [param, value] : {std::pair{Param::USVelocity, 5920.0F},
+                                       {Param::Gain, 30},
+                                       {Param::Range, float(look.Range)},
+                                       {Param::IEActive, 1},
+                                       {Param::aSwitch, 1},
+                                       {Param::aStart, float(gateStart)},
+                                       {Param::aWidth, float(look.Range - gateStart)},
+                                       {Param::aThreshold, 15},
+                                       {Param::MeasMode, float(ValueOf(look.Mode))}})
+        channel.SetParamValue(param, value);
+    channel.UpdateGates(CPulrec::AllGates);
+}
 
 /// It begins with the surface: older hardware at its crest, newer at the first sample over 20 %.
 CAScan Record(const Look& look, const PulseSettings& settings,
@@ -37,7 +54,11 @@ CAScan Record(const Look& look, const PulseSettings& settings,
         return packed;
     };
     CAScan scan(settings.SampleCount);
-    scan.SetData(cut(raw.Maximum), cut(raw.Minimum));
+    const std::vector<int16_t> strongest = cut(raw.Maximum), weakest = cut(raw.Minimum);
+    if (look.WithTimes)
+        scan.SetData(strongest, weakest, raw.MaximumTimes, raw.MinimumTimes);
+    else
+        scan.SetData(strongest, weakest);
     return scan;
 }
 
@@ -46,21 +67,12 @@ void ExpectTrueDepths(const Look& look) {
     PulseSettings settings{.Range = look.Range};
     settings.SampleCount = PointCount(settings);
     const double sample = look.Range / settings.SampleCount;
+    const double tick = 5.92 / 2 / 80; // of the clock that tells the times
+    const double right = look.WithTimes ? std::min(1.5 * tick, sample) : sample;
     const double ring = // of the surface, in millimetres of steel
         std::max(2.5 / look.Frequency * 5.92 / 2, 3 * sample);
     CPulrec channel;
-    channel.Recorded = true;
-    for (const auto& [param, value] : {std::pair{Param::USVelocity, 5920.0F},
-                                       {Param::Gain, 30},
-                                       {Param::Range, float(look.Range)},
-                                       {Param::IEActive, 1},
-                                       {Param::aSwitch, 1},
-                                       {Param::aStart, float(ring)},
-                                       {Param::aWidth, float(look.Range - ring)},
-                                       {Param::aThreshold, 15},
-                                       {Param::MeasMode, float(ValueOf(look.Mode))}})
-        channel.SetParamValue(param, value);
-    channel.UpdateGates(CPulrec::AllGates);
+    SetUpFor(channel, look, ring);
 
     std::mt19937 random(1);
     const auto between = [&](double least, double most) {
@@ -75,7 +87,7 @@ void ExpectTrueDepths(const Look& look) {
                               {surface + depth * 2 / 5.92, strength * CSpecimen::BackWallLevel}},
                              shot);
         channel.EvaluateGates(scan);
-        EXPECT_NEAR(EchoPath(channel)(scan), depth, sample);
+        EXPECT_NEAR(EchoPath(channel)(scan), depth, right);
     }
 }
 
@@ -87,7 +99,30 @@ TEST(AnyRange, AFlawBehindWaterLiesWhereItIs) {
                     SCOPED_TRACE(testing::Message() << range << " mm, " << frequency << " MHz, "
                                                     << generation << ", " << int(mode));
                     ExpectTrueDepths({range, frequency, generation, mode});
+                    if (generation < 2)
+                        ExpectTrueDepths({range, frequency, generation, mode, true});
                 }
+}
+
+/// The strongest samples come from another pulse than the surface, and so do their times.
+TEST(AnyRange, PeakHoldBehindChangingWaterKeepsTheDepth) {
+    for (const MeasuringMode mode : {MeasuringMode::Flank, MeasuringMode::Peak}) {
+        const Look look{50, 5, 1, mode, true};
+        CPulrec channel;
+        SetUpFor(channel, look, 2);
+        const auto record = [&](double surface, double surfaceLevel, double flawLevel) {
+            CAScan scan = Record(look, {.Range = look.Range},
+                                 {{surface, surfaceLevel * CSpecimen::BackWallLevel},
+                                  {surface + 12 * 2 / 5.92, flawLevel * CSpecimen::BackWallLevel}},
+                                 1);
+            channel.EvaluateGates(scan);
+            return scan;
+        };
+        CAScan held = record(13.5, 1.5, 0.3);
+        ASSERT_TRUE(held.MergePeak(record(12.2, 1.2, 0.8)));
+        channel.EvaluateGates(held);
+        EXPECT_NEAR(EchoPath(channel)(held), 12, 50.0 / 400);
+    }
 }
 
 } // namespace
