@@ -303,6 +303,20 @@ TEST_P(LivePulser, AHeldKeyTakesNoMoreThanOnePointOfACurve) {
     }
 }
 
+TEST_P(LivePulser, ANoticeGivesWayToTheQuestionForADacPoint) {
+    Open();
+    Set(Param::aWidth, 12);
+    ShowPage(CPulrec::DacPage);
+    Keys({Key_F2, Key_Right, Key_F4});
+    Send(Screen, {MessageId::LimitedByInstrument, 0, std::vector{Param::PulseWidth}});
+    ASSERT_TRUE(WaitUntil([&] { return Screen->findChild<CDLG_MessageBox*>(); }));
+    Touch(*Slot(3).findChildren<CSmallButton*>().last());
+    EXPECT_EQ(Value(Param::DACPoints), 0);
+    EXPECT_TRUE(ConfirmDacPoint());
+    EXPECT_EQ(Value(Param::DACPoints), 1);
+    EXPECT_GT(Channel().Curves.DacPoints[0][0].SampleLevel, 0);
+}
+
 TEST_P(LivePulser, AWeakEchoIsOfferedAsADacPointWithoutAFlicker) {
     Open();
     for (const auto& [param, value] :
@@ -425,7 +439,11 @@ TEST_P(LivePulser, DgsIsAppliedModifiedAndLeft) {
     BoxReader boxes;
     boxes.Button = 1; // he only wanted to look: the reference echo's gain is still there
     Keys({Key_Escape});
+    EXPECT_EQ(std::exchange(boxes.Texts, {}), QStringList{LangText(Text::EndDgsQuestion)});
+    Screen->close();
+    Settle();
     EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::EndDgsQuestion)});
+    ASSERT_TRUE(Screen->isVisible() && Channel().DgsPanelOpen);
     Touch(PulserButton::DgsBackWallGain);
     EXPECT_EQ(Value(Param::Gain), gain);
     Touch(PulserButton::DgsModify);

@@ -27,8 +27,9 @@ void Prompts::Open(Purpose purpose, MessageBoxContent content) {
 }
 
 void Prompts::Ask(Purpose purpose, Text caption, Text question) {
-    if (m_box)
+    if (m_box && !IsNotice())
         return;
+    Dismiss();
     Open(purpose, {.Caption = QLatin1String("Pelvista - ") + LangText(caption),
                    .Text = LangText(question),
                    .Button1 = LangText(Text::Yes),

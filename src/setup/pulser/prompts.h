@@ -31,6 +31,11 @@ public:
     void OnAnswer(int answer);
     /// Takes the box away as if the operator had said No.
     void Dismiss() { OnAnswer(CDLG_MessageBox::Cancel); }
+    /// It speaks of a set-up that is about to go.
+    void DismissNotice() {
+        if (IsNotice())
+            Dismiss();
+    }
     /// A point can be taken only while its echo has the right height; the box offers what is due.
     /// A weak echo leaves that height and comes back with every other A-scan: that is no change.
     void Refresh();

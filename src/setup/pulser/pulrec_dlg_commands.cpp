@@ -256,6 +256,8 @@ void CPulrecDlg::OnOpen() {
     const auto path =
         AskForChannelFile(this, ChannelFiles::SettingsAndTemplates, m_parts->State.Motorised);
     CameraFrameSet frames;
+    if (path && !IsTemplateFile(*path))
+        m_parts->Prompt.DismissNotice();
     if (path && (IsTemplateFile(*path) || SaveCurveFirst()) &&
         OpenChannelFile(this, Channel(), *path, &frames)) {
         m_parts->Motor.OnFileOpened(*path);
@@ -334,6 +336,8 @@ void CPulrecDlg::OnCancel() {
                         MessageButtons::Ok, LangText(Text::DacButton));
         return;
     }
+    if (!m_parts->Dgs.MayClose())
+        return;
     BeforeLoss(this, [this] {
         m_parts->Traces.SetFullScreen(false);
         Channel().SendValue(Param::TofdMode, 0);
