@@ -25,7 +25,7 @@ DisplayMode CAScanPresenter::GetDisplayMode() const {
 void CAScanPresenter::UpdateAll() {
     if (m_channel) {
         m_drawing.DisplayMode = GetDisplayMode();
-        m_drawing.Extended = m_channel->ExtendedView;
+        m_drawing.Extended = m_channel->IsExtendedView();
         UpdateGates();
         UpdateTemplates();
     }

@@ -253,8 +253,6 @@ void CCTL_AScanZ8M1::timerEvent(QTimerEvent* event) {
 void CCTL_AScanZ8M1::BeginLookingAround(QPoint position) {
     CPulrec& channel = *Channel();
     const DisplayWindow window = channel.GetDisplayWindow();
-    if (channel.DragScale == 0) // otherwise the delay to go back to is still the first one
-        channel.DragSavedDelay = window.Delay;
     m_lookBack.stop();
     channel.DragBaseDelay = window.Delay;
     channel.DragScale = float(window.Duration());
@@ -315,7 +313,7 @@ void CCTL_AScanZ8M1::mouseDoubleClickEvent(QMouseEvent* event) {
         return;
     EndLookingAround();
     if (Channel() && ExtendOnDoubleClick && IsOnLastColumn(PlaceOf(*event))) {
-        Presenter.SetExtendedView(!Channel()->ExtendedView);
+        Presenter.SetExtendedView(!Channel()->IsExtendedView());
         UpdateAll();
     } else {
         emit DoubleClicked();

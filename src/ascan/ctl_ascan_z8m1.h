@@ -47,6 +47,8 @@ public:
     /// Shows AScan again, formed anew where its settings have changed.
     void ProcessAndShow();
     void ClearTrace() { ShowAScan(CAScan()); }
+    /// The display is back where it was set, before its second is over.
+    void EndLookingAround();
     CAScan AScan; ///< the A-scan on display
 
     bool GainShown = false;          ///< the gain in the top right corner
@@ -100,7 +102,6 @@ private:
     bool IsLookingAround() const { return m_lookingAround || m_lookBack.isActive(); }
     void BeginLookingAround(QPoint position);
     void LookAround(QPoint position);
-    void EndLookingAround();
 
     // ctl_ascan_z8m1_picks.cpp
     void OnFftCommand(int code);

@@ -71,7 +71,7 @@ static void RememberCurveInFile(const CPulrec& channel) {
     CPulrec before;
     const bool isDgs = channel.GetDacMode() == DacMode::Dgs;
     if (isDgs)
-        before.LoadFromRegistry(channel.ContextName + QStringLiteral("\\PreDGS"));
+        before.LoadFromRegistry(channel.ContextName + BeforeDgs);
     key.WriteBinary(CurveInFileName, EchoesOfCurve(isDgs ? before : channel));
 }
 

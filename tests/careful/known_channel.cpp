@@ -108,7 +108,7 @@ bool KnownChannel::IsHidden(Param param) const {
         return !channel.CanUseGateGain(param == OwnGainA ? CPulrec::BitGateA : CPulrec::BitGateB);
     switch (param) {
     case Param::DisplayDelay:
-        return followsEcho || viewsA || viewsB;
+        return followsEcho || viewsA || viewsB || channel.At(param).IsPeek();
     case Param::ProbeDelay:
         return followsEcho;
     case Param::Range:

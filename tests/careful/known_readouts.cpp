@@ -72,7 +72,8 @@ std::optional<Fault> KnownChannel::CompareReadouts(const Sight& sight, int& comp
     const CPulrec& channel = *m_channel;
     if (channel.Freeze != FreezeMode::Live || !channel.CurrentAScan().Evaluated ||
         channel.GetDisplayMode() != DisplayMode::FullWave ||
-        channel.GetDacMode() == DacMode::Recording) // then gate A's gain is the program's
+        channel.GetDacMode() == DacMode::Recording || // then gate A's gain is the program's
+        channel.At(Param::DisplayDelay).IsPeek())     // he only looks
         return {};
     View view = CurrentView();
     double surface = Real(Param::ProbeDelay);

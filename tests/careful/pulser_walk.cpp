@@ -59,6 +59,7 @@ std::span<const Habit> PulserWalk::Habits() {
         {"freeze", 4, {}},
         {"viewA", 6, {}},
         {"viewB", 3, {}},
+        {"look", 8, {-0.4, 0.2, 0.5}},
         {"seeInterfaceGate", 5, {}},
         {"ownGainOff", 3, {0, 1}},
         {"curve", 4, {}},
@@ -489,6 +490,12 @@ bool PulserWalk::Do(const Step& step) {
         return m_hands->Press(PulserButton::ViewA);
     if (is("viewB"))
         return m_hands->Press(PulserButton::ViewB);
+    if (is("look")) { // and he goes on with something else before the display is back
+        if (!PulserOperator{m_screen.get()}.AScan().DelayDrag)
+            return false;
+        PulserOperator{m_screen.get()}.DragTrace(step.Value);
+        return true;
+    }
     if (is("ownGainOff")) {
         if (!m_hands->Press(step.Value == 0 ? PulserButton::GainA : PulserButton::GainB))
             return false;

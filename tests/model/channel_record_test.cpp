@@ -56,7 +56,7 @@ TEST(ChannelRecord, OfEveryVersionIsRead) {
 
         for (const Param param : {Param::Gain, Param::Range, Param::aStart, Param::MeasValue})
             EXPECT_EQ(channel.GetParamFloat(param), record.Value(int(param))) << int(param);
-        EXPECT_THAT(channel.Curves.OrgDAC, ElementsAre(3, -2, 1));
+        EXPECT_THAT(CurveOffsets(channel), ElementsAre(3, -2, 1));
         const DacPoint& point = channel.Curves.DacPoints[0][1];
         EXPECT_EQ(point.Time, 20);
         EXPECT_EQ(point.Level, 199);

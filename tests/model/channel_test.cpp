@@ -84,13 +84,15 @@ TEST(Channel, CopiesStandAlone) {
     source.SetCurrentAScanFromArrays(trace, trace);
     source.At(Range).SetStepIndex(5);
     source.At(IEStart).SetMax(7);
-    source.Curves.OrgDAC = {3, 0, -3};
+    source.At(Curve1).SetValue(3);
+    source.At(Curve1).Cover(0);
     copy.CopyFrom(source);
     source.CurrentAScan().Reset();
     EXPECT_EQ(copy.CurrentAScan().GetSamples().size(), 400);
     EXPECT_EQ(copy.At(Range).StepIndex(), 5);
     EXPECT_EQ(copy.At(IEStart).Max(), 7);
-    EXPECT_THAT(copy.Curves.OrgDAC, ElementsAre(3, 0, -3));
+    EXPECT_EQ(copy.At(Curve1).GetValue(), 0);
+    EXPECT_EQ(copy.At(Curve1).OwnValue(), 3);
 }
 
 TEST(Channel, FollowsTheUnitAndTheInstrument) {

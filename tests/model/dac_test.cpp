@@ -421,9 +421,13 @@ TEST_F(Dac, OffsetsOfTheCurveRestWhileThereIsNone) {
     channel.SetDacCurveOffset(0, 3);
     channel.SetDacCurveOffset(2, -6);
     channel.SetDacCurveOffset(1, 31);
-    channel.SaveCurveOffsets();
+    channel.ChangeParamValue(Display, ValueOf(DisplayMode::RF));
     EXPECT_EQ(channel.GetParamInt(Curve1), 0);
-    channel.ApplyDacMode(DacMode::Curve);
+    channel.ChangeParamValue(Display, ValueOf(DisplayMode::FullWave));
+    EXPECT_EQ(channel.GetParamInt(Curve1), 3);
+    channel.ChangeParamValue(DACMode, ValueOf(DacMode::Tcg));
+    EXPECT_EQ(channel.GetParamInt(Curve1), 0);
+    channel.ChangeParamValue(DACMode, ValueOf(DacMode::Curve));
     EXPECT_EQ(channel.GetParamInt(Curve1), 3);
     EXPECT_EQ(channel.GetParamInt(Curve2), 0);
     EXPECT_EQ(channel.GetParamInt(Curve3), -6);
@@ -471,12 +475,12 @@ TEST_F(Dac, TheExtendedViewEndsWithMostChanges) {
         channel.SetExtendedView(true);
         owner.Requests.clear();
         channel.StepParamUp(param);
-        EXPECT_EQ(channel.ExtendedView, stays);
+        EXPECT_EQ(channel.IsExtendedView(), stays);
         EXPECT_FLOAT_EQ(channel.GetParamFloat(Range), stays ? 110 : 100);
         EXPECT_EQ(owner.Requests, stays ? std::vector<int>() : std::vector{1});
     }
     channel.SetExtendedView(true);
     channel.ChangeParamValue(Range, 50);
-    EXPECT_FALSE(channel.ExtendedView);
+    EXPECT_FALSE(channel.IsExtendedView());
     EXPECT_EQ(channel.GetParamFloat(Range), 50);
 }

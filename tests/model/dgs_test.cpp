@@ -5,6 +5,7 @@
 #include "model/channel/dgs_hive.h"
 #include "platform/paths.h"
 #include "support/channel_record_bytes.h"
+#include "support/set_params.h"
 
 #include <QDir>
 #include <QTemporaryFile>
@@ -200,7 +201,8 @@ protected:
         channel.ChangeParamValue(Param::IEActive, 1);
         channel.TrackInterfaceEcho(8);
         channel.ChangeParamValue(Param::AGain, 36);
-        channel.Curves.OrgDAC = {6, -6, 0};
+        channel.SetDacCurveOffset(0, 6);
+        channel.SetDacCurveOffset(1, -6);
         channel.ChangeParamValue(Param::Averaging, 3);
         channel.SaveToRegistry(channel.ContextName + QStringLiteral("\\PreDGS"));
         channel.ChangeParamValue(Param::IEActive, 0);
@@ -271,7 +273,7 @@ TEST_F(DgsHive, BringsTheSettingsToAnotherChannel) {
     EXPECT_EQ(other.GetParamInt(Param::Averaging), 3);
     EXPECT_TRUE(other.AGainOn);
     EXPECT_EQ(other.GetParamFloat(Param::AGain), 36);
-    EXPECT_THAT(other.Curves.OrgDAC, testing::ElementsAre(6, -6, 0));
+    EXPECT_THAT(CurveOffsets(other), testing::ElementsAre(6, -6, 0));
     const double point = other.TimeOf(other.Curves.DacPoints[0][1]);
     other.TrackInterfaceEcho(10); // 2 microseconds later than the echo that the curve was behind
     EXPECT_NEAR(other.TimeOf(other.Curves.DacPoints[0][1]), point + 2, 0.001);

@@ -229,7 +229,7 @@ TEST_F(GateViews, BeginWhereTheGateDoesThoughNoEchoOfTheSurfaceComes) {
 TEST(DisplayDrag, MovesTheDelayUnlessTheEchoIsTracked) {
     CPulrec channel;
     Set(channel, {{DisplayDelay, 10}});
-    channel.DragBaseDelay = channel.DragSavedDelay = 10;
+    channel.DragBaseDelay = 10;
     channel.DragScale = 0.5F;
     channel.DragDisplayDelay(6);
     EXPECT_FLOAT_EQ(channel.GetParamFloat(DisplayDelay), 13);
@@ -247,7 +247,7 @@ TEST(DisplayDrag, EndsBeforeAnythingElseIsChanged) {
     CPulrec channel;
     Set(channel, {{USVelocity, 3000}, {Range, 100}, {aSwitch, 1}, {aStart, 15}, {aWidth, 30}});
     const auto drag = [&channel](float x) {
-        channel.DragBaseDelay = channel.DragSavedDelay = channel.GetParamFloat(DisplayDelay);
+        channel.DragBaseDelay = channel.GetParamFloat(DisplayDelay);
         channel.DragScale = 60;
         channel.DragDisplayDelay(x);
     };

@@ -491,6 +491,44 @@ TEST_F(SetValues, ACurveOfAFileKeepsItsDistanceBehindTheSurface) {
     }
 }
 
+TEST_F(SetValues, CurvesBesideADacOutlastEveryModeThatHidesThem) {
+    channel.At(DACPoints).SetMax(2);
+    channel.At(DACPoints).SetAndLock(2);
+    std::vector<DacPoint> points{{.Time = 5, .Gain = 30, .SampleLevel = 900'000},
+                                 {.Time = 9, .Gain = 30, .SampleLevel = 500'000}};
+    channel.TakeStoredPoints(points);
+    const auto stepTo = [this](Param param, auto item) {
+        for (int step = 0; step < 8 && Value(param) != ValueOf(item); ++step)
+            channel.StepParamUp(param);
+    };
+    stepTo(DACMode, DacMode::Curve);
+    channel.SetDacCurveOffset(0, 3);
+    channel.SetDacCurveOffset(1, -6);
+    const std::function<void()> hide[] = {
+        [&] { stepTo(Display, DisplayMode::RF); },
+        [&] { stepTo(DACMode, DacMode::Off); },
+        [&] { stepTo(DACMode, DacMode::Tcg); },
+        [&] {
+            channel.EnterDgsMode();
+            channel.CloseDgsPanel();
+        },
+        [&] { Reenter(); },
+        [&] {
+            Save();
+            Open();
+        },
+    };
+    for (const auto& first : hide)
+        for (const auto& second : hide) {
+            first();
+            second();
+            stepTo(Display, DisplayMode::FullWave);
+            stepTo(DACMode, DacMode::Curve);
+            EXPECT_EQ(std::pair(Value(Curve1), Value(Curve2)), std::pair(3.0F, -6.0F))
+                << &first - hide << " and " << &second - hide;
+        }
+}
+
 TEST_F(SetValues, TheExtendedViewIsNoRange) {
     for (int visit = 0; visit < 3; ++visit) {
         channel.SetExtendedView(true);
@@ -498,6 +536,117 @@ TEST_F(SetValues, TheExtendedViewIsNoRange) {
         Reenter();
         EXPECT_FLOAT_EQ(Value(Range), 40);
     }
+}
+
+/// He drags the trace, or looks at a tenth more, and does something else before that is over.
+TEST_F(SetValues, NothingThatWasOnlyLookedAtTakesTheirPlace) {
+    const auto type = [this](Param param, float value) {
+        return [=, this] { channel.ChangeParamValue(param, value); };
+    };
+    const auto setTo = [](CPulrec& c, Param param, float value) {
+        return [&c, param, value] { c.SetParamValue(param, value); };
+    };
+    const auto view = [this](bool on) { return [this, on] { channel.SetGateAView(on); }; };
+    const auto probeOfDiagram = [this] {
+        channel.EnterDgsMode();
+        channel.DgsData().SelectProbe(0);
+        channel.OnDgsProbeChanged();
+    };
+    const auto open = [this] {
+        Open();
+        channel.SendAllParams(); // as who opens a file does
+    };
+    using Steps = std::vector<std::function<void()>>;
+    struct Case {
+        const char* Name;
+        Steps Meanwhile, Afterwards;
+        float Delay = 1, Range = 40;
+    };
+    const Case cases[] = {
+        {"nothing", {}, {}},
+        {"gain", {type(Gain, 36)}, {}},
+        {"delay", {type(DisplayDelay, 3)}, {}, 3},
+        {"delay by a button", {[this] { channel.StepParamUp(DisplayDelay); }}, {}, 1.1F},
+        {"delay by the program", {setTo(channel, DisplayDelay, 3)}, {}, 3},
+        {"range", {type(Range, 60)}, {}, 1, 60},
+        {"range by the program", {setTo(channel, Range, 60)}, {}, 1, 60},
+        {"velocity", {type(USVelocity, 3240), type(USVelocity, 5920)}, {}},
+        {"gate view", {view(true)}, {view(false)}},
+        {"gate view, over at once", {view(true), view(false)}, {}},
+        {"gate view and range", {view(true), type(Range, 60)}, {}, 1, 60},
+        {"interface gate", {type(IEActive, 1)}, {type(IEActive, 0)}},
+        {"interface gate and its view",
+         {type(IEActive, 1), view(true)},
+         {view(false), type(IEActive, 0)}},
+        {"diagram", {probeOfDiagram}, {[this] { channel.CloseDgsPanel(); }}},
+        {"diagram, closed at once", {probeOfDiagram, [this] { channel.CloseDgsPanel(); }}, {}},
+        {"left and entered", {[this] { Reenter(); }}, {}},
+        {"restart", {[this] { channel.SaveToRegistry("Set-up"); }}, {[this] {
+             channel.LoadFromRegistry("Set-up");
+         }}},
+        {"file", {[this] { Save(); }}, {type(DisplayDelay, 5), type(Range, 9), open}},
+        {"file, opened at once", {[this] { Save(); }, open}, {}},
+        {"copy",
+         {[this] {
+             CPulrec copy;
+             copy.CopyFrom(channel);
+             EXPECT_FLOAT_EQ(copy.At(DisplayDelay).OwnValue(), 1);
+             EXPECT_FLOAT_EQ(copy.At(Range).OwnValue(), 40);
+             channel.CopyFrom(copy);
+             channel.SendAllParams();
+         }},
+         {}},
+    };
+    for (const bool drags : {true, false})
+        for (const Case& c : cases) {
+            SCOPED_TRACE(std::string(drags ? "dragged: " : "extended: ") + c.Name);
+            channel.ChangeParamValue(DisplayDelay, 1);
+            channel.ChangeParamValue(Range, 40);
+            if (drags) {
+                channel.DragBaseDelay = 1;
+                channel.DragScale = 13.5F;
+                channel.DragDisplayDelay(0.5F);
+                ASSERT_FLOAT_EQ(Value(DisplayDelay), 7.75F);
+            } else {
+                channel.SetExtendedView(true);
+                ASSERT_FLOAT_EQ(Value(Range), 44);
+            }
+            for (const auto& step : c.Meanwhile)
+                step();
+            channel.RestoreDisplayDelay();
+            channel.SetExtendedView(false);
+            for (const auto& step : c.Afterwards)
+                step();
+            EXPECT_FLOAT_EQ(Value(DisplayDelay), c.Delay);
+            EXPECT_FLOAT_EQ(Value(Range), c.Range);
+            EXPECT_EQ(instrument.Values.at(int(DisplayDelay)), Value(DisplayDelay));
+            EXPECT_EQ(instrument.Values.at(int(Range)), Value(Range));
+        }
+}
+
+TEST_F(SetValues, AnEchoThatWasFrozenInTheExtendedViewKeepsItsDepth) {
+    for (const auto& [param, value] :
+         {std::pair(ProbeDelay, 0.0F), {DisplayDelay, 0}, {MeasMode, ValueOf(MeasuringMode::Peak)}})
+        channel.ChangeParamValue(param, value);
+    const auto expectEcho = [&](const char* when) {
+        channel.EvaluateGates(channel.CurrentAScan());
+        const auto depth = channel.FormatReadout(channel.CurrentAScan(), ReadoutKind::SoundPathA);
+        EXPECT_NEAR(depth.value_or(Readout()).Value, 11, 0.15) << when;
+    };
+    channel.SetExtendedView(true); // 44 mm
+    const std::vector<int16_t> trace = SyntheticTrace(400, {{0.25, 0.8}}, double(Value(Gain)));
+    CAScan scan(400);
+    scan.SetData(trace, trace);
+    channel.SetCurrentAScan(scan);
+    channel.SetFreezeMode(FreezeMode::Frozen);
+    expectEcho("frozen");
+    Save();
+    Reenter();
+    EXPECT_FLOAT_EQ(Value(Range), 40);
+    expectEcho("left and entered");
+    ASSERT_EQ(channel.LoadSettingsFile(File()), ResultCode::Ok);
+    EXPECT_FLOAT_EQ(Value(Range), 40);
+    expectEcho("opened");
 }
 
 TEST_F(SetValues, TheStandardLevelRestsWithoutItsGateAndWhilePointsAreRecorded) {

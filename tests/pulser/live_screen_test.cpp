@@ -262,6 +262,20 @@ TEST_P(LivePulser, FrozenRightAfterANewRangeTheWallIsAsThickAsBefore) {
     }
 }
 
+TEST_P(LivePulser, FrozenWhileLookingAroundTheDisplayIsBackAndStaysFrozen) {
+    Open();
+    Channel().SetChoice(ReadoutKind::SoundPathA);
+    DragTrace(0.5);
+    ASSERT_NEAR(Value(Param::DisplayDelay), 50 / 5.92, 0.2);
+    Keys({Key_F6});
+    ASSERT_TRUE(WaitUntil([&] { return Channel().Freeze == FreezeMode::Frozen; }));
+    Order("plate 8");
+    QTest::qWait(1100);
+    EXPECT_EQ(Channel().Freeze, FreezeMode::Frozen);
+    EXPECT_EQ(Value(Param::DisplayDelay), 0);
+    EXPECT_TRUE(Reads(12, OneSample));
+}
+
 TEST_P(LivePulser, APulseOfOtherHardwareIsToldAndStaysSet) {
     CurrentInstrument().HardwareType = 9;
     {
@@ -508,7 +522,9 @@ TEST_P(LivePulser, ApiSizesByTheHalfAmplitudeWidth) {
     Keys({Key_F6, Key_F6});
     Touch(PulserButton::Define);
     EXPECT_THAT(Control<QLabel>(1198).text().toStdString(), testing::StartsWith("K = "));
+    EXPECT_LT(Value(Param::aWidth), 4) << "over the echo at half its height";
     Keys({Key_F6});
+    EXPECT_EQ(std::tuple(Value(Param::aStart), Value(Param::aWidth)), std::tuple(3, 12));
     Set(Param::Gain, 24);
     Keys({Key_F6, Key_F6});
     Touch(PulserButton::Evaluate);

@@ -84,6 +84,29 @@ TEST_P(PulserFiles, OpenedSettingsReachTheInstrument) {
     EXPECT_NEAR(HeightBetween(AScan(), 10, 14), 0.4, 0.02);
 }
 
+TEST_P(PulserFiles, SavedWhileLookingAroundTheEchoIsTheOneThatWasSeen) {
+    Open();
+    Channel().SetChoice(ReadoutKind::SoundPathA);
+    const QString file = Folder.filePath("looked.prms");
+    DialogScript dialogs;
+    dialogs
+        .In<CDLG_FileTypeMenu>([&](CDLG_FileTypeMenu& menu) {
+            const auto hold = dialogs.Hold();
+            Order("plate 8"); // he has moved the probe
+            QTest::qWait(1100);
+            menu.Control<QAbstractButton>(CDLG_FileTypeMenu::Params).click();
+        })
+        .ChooseFile(file);
+    DragTrace(0.5);
+    Button(PulserButton::Save).click();
+    ASSERT_TRUE(WaitUntil([&] { return QFile::exists(file); }));
+    CPulrec saved;
+    ASSERT_EQ(saved.LoadSettingsFile(file), ResultCode::Ok);
+    EXPECT_EQ(saved.GetParamFloat(Param::DisplayDelay), 0);
+    saved.EvaluateGates(saved.CurrentAScan());
+    EXPECT_NEAR(saved.FormatReadout(saved.CurrentAScan()).value_or(Readout()).Value, 12, OneSample);
+}
+
 TEST_P(PulserFiles, SavedWithATenthMoreInSightTheSettingsHaveTheRangeThatWasSet) {
     Open();
     Channel().ChangeParamValue(Param::Range, 40);

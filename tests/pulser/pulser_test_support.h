@@ -71,6 +71,17 @@ struct PulserOperator {
         Channel().ChangeParamValue(param, value);
         Settle();
     }
+    /// Looks at what lies farther right, by this part of the display. A second later it is back.
+    void DragTrace(double part) const {
+        const QPoint from(AScan().width() * (part > 0 ? 9 : 1) / 10, 12);
+        QTest::mousePress(&AScan(), Qt::LeftButton, {}, from);
+        const QPoint to(from.x() - int(part * AScan().width()), from.y());
+        QMouseEvent move(QEvent::MouseMove, to, AScan().mapToGlobal(to), Qt::NoButton,
+                         Qt::LeftButton, {});
+        QCoreApplication::sendEvent(&AScan(), &move);
+        QTest::mouseRelease(&AScan(), Qt::LeftButton, {}, to);
+        Settle();
+    }
     /// Answers the question about a DAC point once its echo has the right height.
     [[nodiscard]] bool ConfirmDacPoint() const {
         return WaitUntil([&] {

@@ -3,6 +3,8 @@
 #include "foundation/current.h"
 #include "model/instrument.h"
 
+#include <cstring>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -10,6 +12,7 @@
 class RecordingInstrument : public IInstrument {
 public:
     std::vector<std::string> Log; ///< one line a message, parameters as "12=0.5"
+    std::map<int, float> Values;  ///< of the parameters, as it has them now
     std::vector<float> DacTable;  ///< the last one
     std::vector<std::byte> FullChannel;
     std::vector<std::byte> GainZoneA, GainZoneB;
@@ -20,6 +23,7 @@ public:
 
     bool IsConnected() const override { return Connected; }
     void SendParamValue(int, int32_t index, float value) override {
+        Values[index] = value;
         char line[40];
         std::snprintf(line, sizeof(line), "%d=%g", int(index), double(value));
         Log.emplace_back(line);
@@ -48,6 +52,13 @@ public:
     }
     void SendFullChannel(int, std::span<const std::byte> payload) override {
         FullChannel.assign(payload.begin(), payload.end());
+        int32_t count = 0;
+        std::memcpy(&count, &payload[4], sizeof(count));
+        for (size_t at = 8; count > 0; --count, at += 8) {
+            int32_t index = 0;
+            std::memcpy(&index, &payload[at], sizeof(index));
+            std::memcpy(&Values[index], &payload[at + 4], sizeof(float));
+        }
         Log.push_back("channel " + std::to_string(payload.size()));
     }
 

@@ -16,3 +16,10 @@ inline void Set(CPulrec& channel, const std::vector<Setting>& settings) {
     for (const auto& [param, value] : settings)
         channel.SetParamValue(param, value);
 }
+
+/// How far the curves beside the DAC lie from it, also while none is drawn.
+inline std::array<float, 3> CurveOffsets(const CPulrec& channel) {
+    using enum Param;
+    return {channel.At(Curve1).OwnValue(), channel.At(Curve2).OwnValue(),
+            channel.At(Curve3).OwnValue()};
+}

@@ -77,6 +77,14 @@ bool ShowsAScanOfFile(const CPulrec& channel) {
     return channel.Freeze == FreezeMode::Frozen && TraceLogic::IsKnown(channel.RecordedAScanLogic);
 }
 
+int SamplesInRange(const CPulrec& channel) {
+    const CAScan& scan = channel.CurrentAScan();
+    const int shown = scan.HasSamples() ? scan.SampleCount() : channel.APC;
+    const CPulrecParam& range = channel.At(Param::Range);
+    return range.IsPeek() ? RoundToInt(double(shown * range.WithoutPeek() / range.GetValue()))
+                          : shown;
+}
+
 void SettleRange(CPulrec& channel) {
     const auto [least, most] =
         RangeLimits(channel.GetParamFloat(Param::USVelocity), channel.InInches());
@@ -94,6 +102,22 @@ void SettleCuts(CPulrec& channel) {
     low.SetMin(lowest);
     low.SetMax(std::clamp(high.OwnValue() - step, lowest, highest - step));
     high.SetMin(std::max(lowest + step, low.GetValue() + step));
+}
+
+bool HasCurveOffsets(const CPulrec& channel) {
+    return RatesAgainstCurve(channel.GetDacMode()) && !channel.DgsPanelOpen &&
+           channel.GetDisplayMode() != DisplayMode::RF;
+}
+
+void SettleCurveOffsets(CPulrec& channel) {
+    const bool shown = HasCurveOffsets(channel);
+    for (const Param param : {Param::Curve1, Param::Curve2, Param::Curve3}) {
+        CPulrecParam& offset = channel.At(param);
+        if (shown)
+            offset.Uncover();
+        else
+            offset.Cover(0);
+    }
 }
 
 static bool NeedsGateA(ReadoutKind kind) {
@@ -154,6 +178,7 @@ void SettleThresholds(CPulrec& channel) {
 
 void CoverForDisplay(CPulrec& channel) {
     SettleThresholds(channel);
+    SettleCurveOffsets(channel);
     const DisplayMode display = channel.GetDisplayMode();
     const bool logarithmic = display == DisplayMode::Logarithmic;
     const bool rf = display == DisplayMode::RF;

@@ -2,6 +2,11 @@
 
 #include "model/channel/pulrec.h"
 
+/// The curves beside a DAC rest while none is drawn, and in RF.
+bool HasCurveOffsets(const CPulrec& channel);
+/// Ends the context under which the settings wait that were in force before DGS mode.
+inline constexpr QLatin1String BeforeDgs("\\PreDGS");
+
 /// The plain values of a channel that are kept, in groups. Channel records and the settings store
 /// both walk these groups, to write and to read, with
 ///
@@ -12,9 +17,15 @@ namespace ChannelFields {
 
 template <class Channel, class Visit>
 void CurveOffsets(Channel& c, Visit&& visit) {
-    visit(c.Curves.OrgDAC[0], "OrgDAC1", 0);
-    visit(c.Curves.OrgDAC[1], "OrgDAC2", 0);
-    visit(c.Curves.OrgDAC[2], "OrgDAC3", 0);
+    for (const auto& [param, name] : {std::pair(Param::Curve1, "OrgDAC1"),
+                                      {Param::Curve2, "OrgDAC2"},
+                                      {Param::Curve3, "OrgDAC3"}}) {
+        auto offset = int32_t(c.At(param).OwnValue());
+        visit(offset, name, 0);
+        if constexpr (!std::is_const_v<Channel>)
+            if (!HasCurveOffsets(c) || c.ContextName.endsWith(BeforeDgs))
+                c.At(param).TakeOwnValue(float(offset));
+    }
 }
 
 /// Reject as it was set, also while RF shows every sample.
@@ -139,6 +150,12 @@ void OpenLimits(CPulrec& channel);
 
 // What follows from loaded parameters: limits, and which of them are open to the operator.
 
+/// Of the A-scan that is shown, those that lie in the range that was set.
+int SamplesInRange(const CPulrec& channel);
+template <class T>
+std::span<const T> Beginning(std::span<const T> trace, int count) {
+    return trace.first(std::min(trace.size(), size_t(std::max(count, 0))));
+}
 /// Range goes as far as the sound velocity allows.
 void SettleRange(CPulrec& channel);
 /// It stands still with the A-scan that came with its settings.
@@ -155,6 +172,7 @@ CutLimits CutsOfInstrument();
 void TellInstrumentLimits(const CPulrec& channel);
 /// LowCut stays below HighCut.
 void SettleCuts(CPulrec& channel);
+void SettleCurveOffsets(CPulrec& channel);
 /// A readout without its gate or curve is off, and comes back with them.
 void SettleReadout(CPulrec& channel);
 

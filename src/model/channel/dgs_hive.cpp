@@ -55,7 +55,7 @@ constexpr HiveParam Untouched[] = {
     {Param::TofdMode},     {Param::SecondUS},    {Param::APIDR},        {Param::APIK}};
 
 CRegistry PreDgsKey(const CPulrec& channel) {
-    return ChannelKey(channel.ContextName + QStringLiteral("\\PreDGS"));
+    return ChannelKey(channel.ContextName + BeforeDgs);
 }
 
 QString HiveName(const HiveParam& param, const CPulrec& channel) {

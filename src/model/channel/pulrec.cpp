@@ -59,7 +59,6 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     ReadoutTexts = other.ReadoutTexts;
     GpsValid = other.GpsValid;
     Gps = other.Gps;
-    ExtendedView = other.ExtendedView;
     m_sizingWindow = other.m_sizingWindow;
     GateView = other.GateView;
     Spectrum = other.Spectrum;

@@ -225,11 +225,13 @@ public:
     void SendGainZoneBUpdate();
     void SetAGainFromGain();
     void SetBGainFromGain();
+    /// The display follows a drag on the trace, for as long as the operator looks.
     void DragDisplayDelay(float x);
     void RestoreDisplayDelay();
     /// Shows a tenth more than the range, unless that is locked. The owner hears of it. Most
     /// changes of a parameter end it.
     void SetExtendedView(bool on);
+    bool IsExtendedView() const { return At(Param::Range).IsPeek(); }
     bool IsGateInRange(int gate) const;
     /// What DisplayDelay, Range and USVelocity make visible.
     DisplayWindow GetDisplayWindow() const;
@@ -255,8 +257,6 @@ public:
     void SendTcgTable();
     void SetDacCurveOffset(int curve, int db);
     void ClearCurveOffsets();
-    void SaveCurveOffsets();
-    void RestoreCurveOffsets();
     /// An attenuation in dB/mm makes the curve, not recorded echoes.
     bool HasDbmm() const { return MakesCurve(GetParamFloat(Param::DBMM)); }
     bool IsDacDbmmActive() const; ///< ... which is being set now
@@ -376,7 +376,6 @@ public:
     bool TemplateMode = false;
     bool TemplateLoaded = false;
     bool ReadoutsOn = false;
-    bool ExtendedView = false;    ///< the display shows a tenth more than the range
     bool IEGateDisplayed = false; ///< the screen shows the interface-echo gate though it is off
     std::array<QString, 8> ReadoutTexts;
     QString ContextName = QStringLiteral("VEX7-4"); ///< where the settings store keeps it
@@ -387,7 +386,8 @@ public:
     double MotorZ = 0; ///< of a recording; else the instrument's own
     bool GpsValid = false;
     GpsPosition Gps;
-    float DragBaseDelay = 0, DragSavedDelay = 0, DragScale = 0;
+    float DragBaseDelay = 0; ///< microseconds, where a drag on the trace began
+    float DragScale = 0;     ///< microseconds over the width of the display
 
     GateRecord GateA, GateB, IEGate;
     GateViewState GateView;
@@ -432,6 +432,7 @@ private:
     void UpdateDacRecording();
     float GateAPeakAtGain() const;
     bool SetGateAToHalfWidth();
+    void BringGateABack();
     void CheckSizeFactor();
 
     std::array<CPulrecParam, ParamCount> m_params;

@@ -74,7 +74,6 @@ void ShowDacCurve(CPulrec& channel) {
         channel.At(Param::DacCurve).SetAndLock(1);
         return;
     }
-    channel.RestoreCurveOffsets();
     channel.At(Param::DacCurve).Enable(true);
     channel.At(Param::DacCurve).SetValue(1);
 }
@@ -313,19 +312,11 @@ void CPulrec::SetDacCurveOffset(int curve, int db) {
 }
 
 void CPulrec::ClearCurveOffsets() {
-    for (const Param offset : Offsets)
+    for (const Param offset : Offsets) {
+        At(offset).Uncover();
         SetParamValue(offset, 0);
-}
-
-void CPulrec::SaveCurveOffsets() {
-    for (size_t i = 0; i < 3; ++i)
-        Curves.OrgDAC[i] = GetParamInt(Offsets[i]);
-    ClearCurveOffsets();
-}
-
-void CPulrec::RestoreCurveOffsets() {
-    for (size_t i = 0; i < 3; ++i)
-        SetParamValue(Offsets[i], float(Curves.OrgDAC[i]));
+    }
+    SettleCurveOffsets(*this);
 }
 
 bool CPulrec::IsDacDbmmActive() const {
@@ -346,6 +337,7 @@ void CPulrec::ApplyDacMode(DacMode mode) {
     Unfreeze();
     const ReadoutKind readout = GetReadoutKind();
     SettleReadout(*this); // those against the curve rest while there is none
+    SettleCurveOffsets(*this);
     if (GetReadoutKind() != readout)
         MarkParamChanged(Param::MeasValue);
     switch (mode) {
@@ -353,8 +345,6 @@ void CPulrec::ApplyDacMode(DacMode mode) {
     case DacMode::Tcg:
         At(Param::DacCurve).SetMin(0);
         At(Param::DacCurve).SetAndLock(0);
-        if (mode == DacMode::Off)
-            ClearCurveOffsets();
         At(Param::DACPoints).Enable(false);
         SetDacGateGainMode(false);
         break;
@@ -459,10 +449,8 @@ void CPulrec::BringDacPointsBack() {
     points.Enable(mode == DacMode::Recording);
     At(Param::DacCurve).SetAndLock(count > 1);
     At(Param::DacCurve).Enable(RatesAgainstCurve(mode) && GetDisplayMode() != DisplayMode::RF);
-    if (count < 2) {
+    if (count < 2)
         ClearCurveOffsets();
-        Curves.OrgDAC = {};
-    }
     RebuildDacTable();
 }
 

@@ -54,8 +54,6 @@ void OpenLimits(CPulrec& channel) {
 
 void CPulrec::DefineParams() {
     MetricUnit = GetAppPreferences().MeasUnit;
-    Curves.OrgDAC = {};
-    ExtendedView = false;
     for (const Param param : ParamDefinitionOrder())
         DefineParam(param);
 

@@ -21,7 +21,7 @@ void EnableAll(CPulrec& channel, std::span<const Param> params, bool on) {
 
 /// Where the settings wait that were in force before DGS mode.
 QString SavedContext(const CPulrec& channel) {
-    return channel.ContextName + QStringLiteral("\\PreDGS");
+    return channel.ContextName + BeforeDgs;
 }
 
 bool HadInterfaceGate(const CPulrec& channel) {
@@ -80,11 +80,9 @@ bool CPulrec::RecomputeDgsCurves() {
 }
 
 void CPulrec::EnterDgsMode() {
-    RestoreDisplayDelay();
-    if (RatesAgainstCurve(GetDacMode())) // else they are put by already
-        SaveCurveOffsets();
     Unfreeze();
     DgsPanelOpen = true;
+    SettleCurveOffsets(*this);
     if (DgsApplied) {
         m_dgsData->ComputeCurves(); // how many points they have; the curve stays where it is
     } else {
@@ -124,7 +122,6 @@ bool CPulrec::SetGainFromDgs(bool withProbeOffset) {
     At(Param::Gain).Enable(false);
     At(Param::DacCurve).Enable(true);
     At(Param::DacCurve).SetValue(1);
-    ClearCurveOffsets();
     return true;
 }
 
@@ -161,8 +158,7 @@ void CPulrec::CloseDgsPanel() {
         if (m_pulserWasReset)
             ResetPulseSettings();
     }
-    if (RatesAgainstCurve(GetDacMode()))
-        RestoreCurveOffsets();
+    SettleCurveOffsets(*this);
     UpdateParamLocks();
 }
 
@@ -176,6 +172,7 @@ void CPulrec::LeaveDgsMode() {
               true);
     At(Param::DACMode).SetValue(ValueOf(DacMode::Curve));
     At(Param::DacCurve).SetMin(1);
+    SettleCurveOffsets(*this);
     DgsApplied = false;
     m_savedInModes &= ~SavedBehindEcho; // the delays are the probe's now
     // The curve, an ordinary one now, can follow the interface echo as the one before did.

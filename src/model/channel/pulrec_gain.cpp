@@ -76,11 +76,12 @@ bool CPulrec::HasStandardLevel() const {
 
 // --- Half-amplitude width of a peak-hold envelope
 
-/// Lays gate A over the width; false when there is none.
+/// Lays gate A over the width for as long as the peaks are held; false when there is none.
 bool CPulrec::SetGateAToHalfWidth() {
     const CAScan& scan = CurrentAScan();
     if (Freeze != FreezeMode::PeakHold || !scan.Processed)
         return false;
+    BringGateABack(); // the next echo may be a higher one in it
     const DisplayWindow window = GetPieceWindow();
     const double start = window.PathOfTime(window.Delay);
     const auto sampleAt = [&](double path) {
@@ -92,8 +93,19 @@ bool CPulrec::SetGateAToHalfWidth() {
     if (!width)
         return false;
     const int halfInPercent = RoundToInt(width->Peak * 50 / FullOrdinate);
-    SetGateFromScreen(BitGateA, width->Start, width->Width, int16_t(halfInPercent));
+    At(Param::aStart).Peek(float(start + double(width->Start) * window.Range));
+    At(Param::aWidth).Peek(width->Width * window.Range);
+    At(Param::aThreshold).Peek(float(halfInPercent));
+    UpdateGates(BitGateA);
     return GetParamFloat(Param::aWidth) > 0;
+}
+
+void CPulrec::BringGateABack() {
+    bool moved = false;
+    for (const Param param : {Param::aStart, Param::aWidth, Param::aThreshold})
+        moved |= At(param).EndPeek();
+    if (moved)
+        UpdateGates(BitGateA);
 }
 
 bool CPulrec::DefineFromHalfAmplitudeWidth() {
@@ -111,7 +123,8 @@ bool CPulrec::HasSizeFactor() const {
 }
 
 void CPulrec::CheckSizeFactor() {
-    if (GetParamFloat(Param::APIK) > 0 && !HasSizeFactor() && !At(Param::Range).IsCovered())
+    const CPulrecParam& range = At(Param::Range);
+    if (GetParamFloat(Param::APIK) > 0 && !HasSizeFactor() && !range.IsCovered() && !range.IsPeek())
         At(Param::APIK).ForceValue(0);
 }
 

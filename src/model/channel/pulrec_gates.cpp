@@ -106,7 +106,6 @@ void SendIEGate(const CPulrec& channel, int samples) {
 /// Shows nothing but the gate. The instrument moves the start when it tracks the interface echo,
 /// so it is told how far behind the echo the gate lies.
 void EnterView(CPulrec& channel, const Gate& gate) {
-    channel.SetExtendedView(false);
     const DisplayWindow piece = channel.GetPieceWindow();
     const float start = channel.GetParamFloat(gate.Start);
     const double toGate = piece.TimeOfPath(start);
@@ -122,7 +121,6 @@ void EnterView(CPulrec& channel, const Gate& gate) {
 }
 
 void LeaveView(CPulrec& channel) {
-    channel.SetExtendedView(false);
     SendIEGate(channel, -1);
     if (!IsIEActive(channel))
         channel.At(Param::DisplayDelay).Uncover();
@@ -134,7 +132,6 @@ void LeaveView(CPulrec& channel) {
 void SetView(CPulrec& channel, const Gate& gate, const Gate& other, bool on) {
     if (on == IsViewed(channel, gate))
         return;
-    channel.RestoreDisplayDelay();
     if (on && IsViewed(channel, other))
         SetView(channel, other, gate, false);
     channel.GateView.*gate.Request = on;
@@ -152,8 +149,7 @@ void SetView(CPulrec& channel, const Gate& gate, const Gate& other, bool on) {
 }
 
 /// The display moved: the curve follows, and a frozen A-scan no longer fits.
-void MoveDisplay(CPulrec& channel, float delay) {
-    channel.At(Param::DisplayDelay).SetValue(delay);
+void FollowDisplay(CPulrec& channel) {
     channel.UpdateGates(CPulrec::AllGates);
     channel.RebuildDacTable();
     channel.Unfreeze();
@@ -335,38 +331,32 @@ void CPulrec::SetBGainFromGain() {
 }
 
 void CPulrec::DragDisplayDelay(float x) {
+    CPulrecParam& delay = At(Param::DisplayDelay);
     // Tracking the interface echo owns the delay.
-    if (IsIEActive(*this) || DragScale == 0)
+    if (IsIEActive(*this) || !delay.IsEnabled())
         return;
-    const CPulrecParam& delay = At(Param::DisplayDelay);
     const float moved = std::min(std::max(DragScale * x + DragBaseDelay, delay.Min()), delay.Max());
-    if (std::abs(moved - delay.GetValue()) >= 0.001F)
-        MoveDisplay(*this, moved);
+    if (std::abs(moved - delay.GetValue()) < 0.001F)
+        return;
+    delay.Peek(moved);
+    FollowDisplay(*this);
 }
 
-/// Whatever else is changed meanwhile ends the drag first.
 void CPulrec::RestoreDisplayDelay() {
-    const bool moved =
-        std::exchange(DragScale, 0.0F) != 0 && GetParamFloat(Param::DisplayDelay) != DragSavedDelay;
-    if (moved && !FollowsInterfaceEcho())
-        MoveDisplay(*this, DragSavedDelay);
+    if (!At(Param::DisplayDelay).EndPeek())
+        return;
+    FollowDisplay(*this);
+    UpdateGateALimits();
 }
 
 void CPulrec::SetExtendedView(bool on) {
-    if (on == ExtendedView || (on && (!At(Param::Range).IsEnabled() || Recorded)))
-        return;
-    ExtendedView = on;
     CPulrecParam& range = At(Param::Range);
-    // A viewed gate is as long as its display.
-    const std::optional<Param> viewed = GateView.ShowsA()   ? std::optional(Param::aWidth)
-                                        : GateView.ShowsB() ? std::optional(Param::bWidth)
-                                                            : std::nullopt;
+    if (on == IsExtendedView() || (on && (!range.IsEnabled() || Recorded)))
+        return;
     if (on)
-        range.Cover(range.GetValue() * 1.1F);
-    else if (viewed)
-        range.Cover(GetParamFloat(*viewed));
+        range.Peek(range.GetValue() * 1.1F);
     else
-        range.Uncover();
+        range.EndPeek();
     UpdateGates(AllGates);
     RebuildDacTable();
     UpdateFftLimits(true);

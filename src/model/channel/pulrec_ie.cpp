@@ -15,7 +15,7 @@ constexpr int ShownTofdPoints = 1600;
 /// The display as it is without a view. What the operator sees for a while cuts no search.
 DisplayWindow OwnDisplay(const CPulrec& channel) {
     DisplayWindow window = channel.GetDisplayWindow();
-    if (const CPulrecParam& range = channel.At(Param::Range); range.IsCovered())
+    if (const CPulrecParam& range = channel.At(Param::Range); range.IsCovered() || range.IsPeek())
         window.Range = range.OwnValue();
     return window;
 }

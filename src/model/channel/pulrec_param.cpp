@@ -19,6 +19,7 @@ void CPulrecParam::Setup(const CPulrecParamDesc& desc, const CPulrec* channel) {
     m_channel = channel;
     m_kind = desc.IsList ? Kind::List : Kind::Numeric;
     m_own.reset();
+    m_behindPeek.reset();
     m_covered = false;
     m_flags = desc.Enabled ? Enabled : 0;
     RepeatInterval = desc.RepeatInterval;
@@ -82,6 +83,7 @@ void CPulrecParam::SetValue(float value) {
 void CPulrecParam::ForceValue(float value) {
     if (m_kind == Kind::None || !std::isfinite(value))
         return;
+    DropPeek();
     if (!m_covered)
         m_own.reset();
     const float before = std::exchange(m_desc.Value, Limit(value));
@@ -89,7 +91,7 @@ void CPulrecParam::ForceValue(float value) {
 }
 
 void CPulrecParam::Cover(float value) {
-    if (m_covered && m_desc.Value == value)
+    if (!DropPeek() && m_covered && m_desc.Value == value)
         return;
     if (!m_covered)
         m_own = OwnValue();
@@ -102,12 +104,35 @@ void CPulrecParam::Uncover() {
         BringBack(OwnValue());
 }
 
+void CPulrecParam::Peek(float value) {
+    if (m_kind == Kind::None || !std::isfinite(value))
+        return;
+    m_behindPeek = WithoutPeek();
+    m_desc.Value = Limit(value);
+    Notify(ValueBit | StateBit);
+}
+
+bool CPulrecParam::EndPeek() {
+    if (!DropPeek())
+        return false;
+    Notify(ValueBit | StateBit);
+    return true;
+}
+
+bool CPulrecParam::DropPeek() {
+    if (!m_behindPeek)
+        return false;
+    m_desc.Value = Limit(*std::exchange(m_behindPeek, {}));
+    return true;
+}
+
 void CPulrecParam::TakeOwnValue(float value) {
     m_own = value;
     m_covered = true;
 }
 
 void CPulrecParam::BringBack(float value) {
+    DropPeek();
     const float before = std::exchange(m_desc.Value, Limit(value));
     m_own = m_desc.Value == value ? std::nullopt : std::optional(value);
     // It was rounded when it was set. Only the steps have to fit.
@@ -146,6 +171,7 @@ float CPulrecParam::StepNumber(float value, bool up) const {
 void CPulrecParam::Step(bool up) {
     if (m_kind == Kind::None || !IsEnabled())
         return;
+    DropPeek();
     const Flag ahead = up ? MayIncrease : MayDecrease;
     const Flag back = up ? MayDecrease : MayIncrease;
     const float end = up ? m_desc.Max : m_desc.Min;
@@ -174,7 +200,8 @@ void CPulrecParam::NextStep() {
     if (!HasSteps())
         return;
     const int next = m_desc.StepIndex + 1;
-    const int first = m_desc.TwoRange && !IsInLowRange(m_desc.Value) ? m_desc.ThresholdStep + 1 : 0;
+    const int first =
+        m_desc.TwoRange && !IsInLowRange(WithoutPeek()) ? m_desc.ThresholdStep + 1 : 0;
     SetStepIndex(next < int(m_desc.Steps.size()) ? std::max(next, first) : first);
     Notify(StepBit);
 }
@@ -186,6 +213,7 @@ void CPulrecParam::SetStepIndex(int index) {
 void CPulrecParam::MoveLimit(float& limit, float to, Flag flag) {
     if (m_kind == Kind::None || !std::isfinite(to))
         return;
+    EndPeek();
     // So no value is ever written that would be taken for damage.
     const auto [least, most] = BelievableLimits(Id());
     limit = IsNumeric() ? std::clamp(to, least, most) : float(RoundToInt(double(to)));
@@ -286,7 +314,7 @@ QString CPulrecParam::GetValueText() const {
 QString CPulrecParam::GetStepText() const {
     if (!HasSteps())
         return {};
-    const int decimals = IsInLowRange(m_desc.Value) ? m_desc.LowDecimals : m_desc.Decimals;
+    const int decimals = IsInLowRange(WithoutPeek()) ? m_desc.LowDecimals : m_desc.Decimals;
     return TrimmedNumber(double(m_desc.Steps[size_t(m_desc.StepIndex)]), decimals);
 }
 
@@ -350,7 +378,7 @@ static bool IsStoredAsSet(Param param) {
 void CPulrecParam::WriteValues(FileWriter& file) const {
     const CPulrecParamDesc& d = m_desc;
     const bool sends = d.SendToInstrument && m_channel && m_channel->Live;
-    const float stored = IsStoredAsSet(Id()) ? OwnValue() : d.Value;
+    const float stored = IsStoredAsSet(Id()) ? OwnValue() : WithoutPeek();
     for (const float value : {ZeroBand(d.Decimals, d.Signed), m_default, d.Threshold})
         file.Write(value);
     file.Write(int32_t(0));
@@ -402,6 +430,7 @@ void CPulrecParam::ReadRecord(FileReader& file) {
     if (ReadVersionHeader(file, ParamClassName, version) != HeaderResult::Ok)
         throw FormatSizeManagerException("No parameter where one belongs");
     m_own.reset();
+    m_behindPeek.reset();
     m_covered = false;
     Enable(true);
     if (version >= 2)
@@ -477,6 +506,7 @@ void CPulrecParam::CopyFrom(const CPulrecParam& other) {
     m_kind = other.m_kind;
     m_own = other.m_own;
     m_covered = other.m_covered;
+    m_behindPeek = other.m_behindPeek;
     m_flags = other.m_flags;
     m_default = other.m_default;
     Notify(StateBit);

@@ -50,7 +50,8 @@ struct CPulrecParamDesc {
 /// a list. It has its own texts, and tells one listener, then the instrument, about each change.
 ///
 /// What was set stays known while something else is in force: what a mode or a view shows in its
-/// place (Cover), or the limit that it has just passed. It comes back by itself when that is over.
+/// place (Cover), what the operator only looks at for a moment (Peek), or the limit that it has
+/// just passed. It comes back by itself when that is over.
 class CPulrecParam {
 public:
     enum class Kind { None = -1, Numeric = 0, List = 1 };
@@ -75,13 +76,19 @@ public:
     void Cover(float value);
     void Uncover();
     bool IsCovered() const { return m_covered; }
+    /// Shown for a moment over whatever is in force, until anything else happens to the parameter.
+    void Peek(float value);
+    /// False when it was over already.
+    bool EndPeek();
+    bool IsPeek() const { return m_behindPeek.has_value(); }
+    float WithoutPeek() const { return m_behindPeek.value_or(GetValue()); }
     /// What a limit made of the value is what is meant from now on.
     void Adopt() {
         if (!m_covered)
             m_own.reset();
     }
     /// What was set. GetValue tells what is in force.
-    float OwnValue() const { return m_own.value_or(GetValue()); }
+    float OwnValue() const { return m_own.value_or(WithoutPeek()); }
     /// For a value that was read as it is in force under a cover.
     void TakeOwnValue(float value);
     void StepUp() { Step(true); }
@@ -141,6 +148,7 @@ private:
     void SetFlag(Flag flag, bool on) { m_flags = on ? m_flags | flag : m_flags & ~flag; }
     /// Takes a value beyond a limit to it; the flags say whether one was reached.
     float Limit(float value);
+    bool DropPeek();
     /// Brings into force what was set, as far as the limits let it.
     void BringBack(float value);
     void MoveLimit(float& limit, float to, Flag flag);
@@ -157,6 +165,7 @@ private:
     /// What was set, while it is not in force.
     std::optional<float> m_own;
     bool m_covered = false;
+    std::optional<float> m_behindPeek; ///< what is in force without it
     int m_flags = 0;
     float m_default = 0;
     const CPulrec* m_channel = nullptr;

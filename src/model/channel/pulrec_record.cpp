@@ -87,17 +87,17 @@ std::vector<T> ReadTrace(FileReader& file, int count, bool& present) {
 
 void WriteAScan(FileWriter& file, const CPulrec& channel) {
     const CAScan& scan = channel.CurrentAScan();
-    const int32_t count = scan.HasSamples() ? scan.SampleCount() : channel.APC;
+    const int32_t count = SamplesInRange(channel);
     file.Write(channel.Spectrum.FFTAPC);
     file.Write(count);
     if (count <= 0)
         return;
     file.Write(int32_t(channel.Spectrum.FFT.size()));
     file.Write(std::span<const int16_t>(channel.Spectrum.FFT));
-    WriteTrace(file, scan.GetSamples());
-    WriteTrace(file, scan.GetSamples2());
-    WriteTrace(file, scan.GetExtra());
-    WriteTrace(file, scan.GetExtra2());
+    WriteTrace(file, Beginning(scan.GetSamples(), count));
+    WriteTrace(file, Beginning(scan.GetSamples2(), count));
+    WriteTrace(file, Beginning(scan.GetExtra(), count));
+    WriteTrace(file, Beginning(scan.GetExtra2(), count));
     for (const FftMarker& marker : channel.FftMarkers) {
         file.Write(marker.Frequency);
         file.Write(marker.Column);
@@ -357,7 +357,6 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
 
     fresh.CopyFrom(*this);
     fresh.m_dgsData->CopyFrom(*m_dgsData);
-    fresh.ExtendedView = false;
     fresh.m_savedInModes = 0; // of the file before
     fresh.GateView.GateAViewRequest = fresh.GateView.GateBViewRequest = false;
     const auto read = ReadFrom(file);
@@ -510,7 +509,6 @@ ResultCode CPulrec::LoadSettingsFile(const QString& path, CameraFrameSet* camera
         fresh.MotorPositionsInRecord = NameTellsMotorPositions(path).value_or(false);
         const ResultCode read = ReadFresh(file, fresh, cameraFrames);
         if (IsRead(read)) {
-            RestoreDisplayDelay();
             SetGateAView(false); // the instrument has to hear of its end
             SetGateBView(false);
             SetTemplateMode(false);

@@ -127,11 +127,12 @@ void LoadSurface(const CRegistry& key, CAScan& scan) {
 void SaveAScan(CRegistry& key, const CPulrec& channel) {
     const CAScan& scan = channel.CurrentAScan();
     key.WriteInt(QStringLiteral("FFTAPC"), channel.Spectrum.FFTAPC);
-    key.WriteInt(QStringLiteral("APC"), scan.HasSamples() ? scan.SampleCount() : 0);
-    key.WriteBinary(QStringLiteral("AScanPos"), Bytes(scan.GetSamples()));
-    key.WriteBinary(QStringLiteral("AScanNeg"), Bytes(scan.GetSamples2()));
-    key.WriteBinary(QStringLiteral("TimeAScanPos"), Bytes(scan.GetExtra()));
-    key.WriteBinary(QStringLiteral("TimeAScanNeg"), Bytes(scan.GetExtra2()));
+    const int count = scan.HasSamples() ? SamplesInRange(channel) : 0;
+    key.WriteInt(QStringLiteral("APC"), count);
+    key.WriteBinary(QStringLiteral("AScanPos"), Bytes(Beginning(scan.GetSamples(), count)));
+    key.WriteBinary(QStringLiteral("AScanNeg"), Bytes(Beginning(scan.GetSamples2(), count)));
+    key.WriteBinary(QStringLiteral("TimeAScanPos"), Bytes(Beginning(scan.GetExtra(), count)));
+    key.WriteBinary(QStringLiteral("TimeAScanNeg"), Bytes(Beginning(scan.GetExtra2(), count)));
     key.WriteBinary(QStringLiteral("FFT"), Bytes(std::span<const int16_t>(channel.Spectrum.FFT)));
     WriteMarkers(key, channel.FftMarkers);
     key.WriteInt(QStringLiteral("FFTMeasure"), channel.FftMeasure);
@@ -191,9 +192,9 @@ bool LoadDacPoints(const CRegistry& key, CPulrec& channel) {
 }
 
 void SwitchDacOff(CPulrec& channel) {
-    for (const Param param : {Param::DACMode, Param::DacCurve, Param::Curve1, Param::Curve2,
-                              Param::Curve3, Param::DACPoints})
+    for (const Param param : {Param::DACMode, Param::DacCurve, Param::DACPoints})
         channel.SetParamValue(param, 0);
+    channel.ClearCurveOffsets();
     channel.At(Param::DacCurve).Enable(false);
     channel.At(Param::DACPoints).Enable(false);
     channel.TakeStoredPoints({}); // nor anything that would move the next curve
@@ -290,7 +291,7 @@ void CPulrec::LoadFromRegistry(const QString& context) {
         return;
 
     // The store has what was set. What modes show in its place follows from them again.
-    ExtendedView = Curves.DacGateGainMode = m_surfaceSeen = false;
+    Curves.DacGateGainMode = m_surfaceSeen = false;
     m_savedInModes = 0;
     LoadParams(key, *this);
     VisitFields(*this, ReadFrom(key));

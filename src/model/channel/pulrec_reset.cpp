@@ -29,7 +29,6 @@ void CPulrec::ResetToDefaults() {
     m_savedInModes = 0;
     SetPRFEnabled(true);
     Spectrum.FFTLogNormalize = false;
-    ExtendedView = false;
     Freeze = FreezeMode::Live;
     NextFreeze = FreezeMode::Frozen;
     UpdateGates(AllGates);

@@ -132,7 +132,6 @@ void LeaveDisplay(CPulrec& c, DisplayMode display) {
     if (display == DisplayMode::RF && c.GetDacMode() == DacMode::Curve) {
         c.At(DacCurve).Enable(true);
         c.At(DacCurve).SetValue(1);
-        c.RestoreCurveOffsets();
     }
 }
 
@@ -141,7 +140,6 @@ void EnterDisplay(CPulrec& c, DisplayMode display) {
         c.SetGateAView(false);
         c.SetGateBView(false);
     } else if (display == DisplayMode::RF && c.GetDacMode() == DacMode::Curve) {
-        c.SaveCurveOffsets();
         c.At(DacCurve).SetAndLock(1);
     }
 }
@@ -233,7 +231,6 @@ void CountDacPoints(CPulrec& c, Change& change) {
         c.ClearCurveOffsets();
     } else if (!change.Up && count == 1) {
         c.ClearCurveOffsets();
-        c.Curves.OrgDAC = {};
         c.At(DacCurve).SetAndLock(0);
     }
     if (!change.Up && c.GetParamInt(aSwitch) == 0)
@@ -254,10 +251,8 @@ void SpreadCurves(CPulrec& c, Change&) {
 void ChangeDbmm(CPulrec& c, Change& change) {
     const bool had = MakesCurve(change.Old);
     if (c.HasDbmm()) {
-        if (!had) {
-            c.ClearCurveOffsets();
+        if (!had)
             c.SetDacPointsAside();
-        }
         c.RebuildDacTable();
     } else if (had) {
         c.BringDacPointsBack();

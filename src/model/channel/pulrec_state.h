@@ -66,8 +66,7 @@ struct CurveState {
     float DacOffset = 0; ///< dB; of a curve in dB/mm: its level at depth 0
     /// Of a dB/mm curve: the gain at which it has that offset. Nothing: the present one.
     std::optional<float> DacOffsetGain;
-    float DacThreshold = -1;         ///< gate threshold relative to the curve in dB, -1 off
-    std::array<int32_t, 3> OrgDAC{}; ///< Curve1..3 while they are set aside
+    float DacThreshold = -1; ///< gate threshold relative to the curve in dB, -1 off
     bool DACLock = false;
     float DACLockOriginalGain = 0, DACLockOffsetGain = 0;
     bool DacTcgSwitchOnly = false;

@@ -101,9 +101,6 @@ static Next StepDacPoints(CPulrec& channel, bool up) {
 
 static Next StepDacMode(CPulrec& channel, bool up) {
     const DacMode mode = channel.GetDacMode();
-    // The curve's offsets come back with it.
-    if (mode == DacMode::Curve && channel.GetDisplayMode() != DisplayMode::RF)
-        channel.SaveCurveOffsets();
     if (channel.Curves.DacTcgSwitchOnly)
         return mode == DacMode::Curve ? DacMode::Tcg : DacMode::Curve;
     const bool hasCurve = channel.GetParamInt(DACPoints) >= 2;
@@ -166,9 +163,6 @@ bool CPulrec::DecreaseSpecial(Param param) {
 void CPulrec::StepParamUp(Param param) {
     if (!IsParam(param))
         return;
-    RestoreDisplayDelay();
-    if (param == Range) // from the range that was set
-        SetExtendedView(false);
     const float old = GetParamFloat(param);
     if (!IncreaseSpecial(param))
         At(param).StepUp();
@@ -178,9 +172,6 @@ void CPulrec::StepParamUp(Param param) {
 void CPulrec::StepParamDown(Param param) {
     if (!IsParam(param))
         return;
-    RestoreDisplayDelay();
-    if (param == Range)
-        SetExtendedView(false);
     const float old = GetParamFloat(param);
     if (!DecreaseSpecial(param))
         At(param).StepDown();
@@ -205,9 +196,6 @@ void CPulrec::TypeDacPoints(int count) {
 void CPulrec::ChangeParamValue(Param param, float value) {
     if (!IsParam(param) || !std::isfinite(value))
         return;
-    RestoreDisplayDelay();
-    if (param == Range)
-        SetExtendedView(false);
     if (param == Range || (param == DisplayDelay && !FollowsInterfaceEcho())) {
         SetGateAView(false); // what is typed is meant as it stands
         SetGateBView(false);
@@ -255,6 +243,8 @@ void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
         RecordedAScanLogic = -1;
     Freeze = state;
     NextFreeze = next;
+    if (state != FreezeMode::PeakHold)
+        BringGateABack();
     if (leavesFile) {
         UpdatePulseWidthLimit();
         SettleCuts(*this);

@@ -25,6 +25,7 @@ void CPulrecDlg::Press(PulserButton button) {
         Run(button);
         Refresh();
     };
+    m_parts->Traces.EndLookingAround(); // or a trace would be kept that was only looked at
     if (button == PulserButton::Save && Channel().Freeze == FreezeMode::Live)
         Channel().SetExtendedView(false); // a file would take the tenth more for the range
     if (KeepsLiveAScan(button))

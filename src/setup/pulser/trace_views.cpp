@@ -151,8 +151,9 @@ void TraceViews::SetFullScreen(bool on) {
             SetUpSecondView(m_floating->AScan, m_channel);
     } else if (m_state.IsLive()) { // 1600 samples instead of 400
         if (on)
-            m_tofdModeBefore = m_channel.GetParamFloat(Param::TofdMode);
-        m_channel.SetParamValue(Param::TofdMode, on ? 1 : m_tofdModeBefore);
+            m_channel.At(Param::TofdMode).Cover(1);
+        else
+            m_channel.At(Param::TofdMode).Uncover();
     }
 }
 

@@ -25,6 +25,7 @@ public:
     void Place();
     void SetFullScreen(bool on);
     void ToggleSpectrumMode();
+    void EndLookingAround() { m_main.EndLookingAround(); }
     /// In place of the A-scan while it lasts.
     void ShowPulserAlarm(const QString& message);
     /// The spectrum's markers from the channel, after a load; and into it, before it is stored.
@@ -49,5 +50,4 @@ private:
     CCTL_AScanMarkings m_markings;
     CCTL_AScanZ8M1 m_reference;
     std::unique_ptr<DLG_FloatAScan> m_floating; ///< the RF trace beside a full-screen spectrum
-    float m_tofdModeBefore = 0;                 ///< the full-screen view
 };
