@@ -96,11 +96,27 @@ TEST_F(InterfaceEcho, IsWhereACurveBeginsAlsoWhileTheProbeIsDryAgain) {
         channel.ChangeParamValue(IEActive, 0);
         channel.ChangeParamValue(IEActive, 1);
         EXPECT_EQ(channel.GetParamFloat(DisplayDelay), 4) << "where the search begins";
+        const auto expectCurve = [&curve](const CPulrec& of) {
+            for (const size_t place : {50, 150, 250, 350})
+                EXPECT_NEAR(of.Curves.DacTable[0][place], curve[place], 0.001) << place;
+        };
+        expectCurve(channel);
         CPulrec ofAScan; // which begins now
         ofAScan.CopyFrom(channel);
-        for (const size_t place : {50, 150, 250, 350}) {
-            EXPECT_NEAR(channel.Curves.DacTable[0][place], curve[place], 0.001);
-            EXPECT_NEAR(ofAScan.Curves.DacTable[0][place], curve[place], 0.001);
+        expectCurve(ofAScan);
+        FileWriter file;
+        channel.WriteRecord(file, {});
+        for (const ChannelKind kind : {ChannelKind::Live, ChannelKind::Offline}) {
+            SCOPED_TRACE("opened");
+            CPulrec opened(kind);
+            opened.Recorded = kind == ChannelKind::Offline;
+            FileReader record(file.Bytes());
+            ASSERT_EQ(opened.ReadRecord(record, {.ApplyFreeze = false}), ResultCode::Ok);
+            expectCurve(opened);
+            if (!opened.Recorded) {
+                opened.TrackInterfaceEcho(7);
+                expectCurve(opened);
+            }
         }
     }
 }

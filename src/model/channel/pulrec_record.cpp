@@ -17,7 +17,10 @@ enum AScanState : int16_t {
     WhileLive = 0,
     WhileFrozen = -1,
     WithoutSurface = -2,
-    SurfaceAtSearch = -3 ///< it was seen where the gate begins, which else means that there is none
+    SurfaceAtSearch = -3, ///< it was seen where the gate begins, else that means there is none
+    /// Nor has one been seen since the gate was switched on. The points of the curve count from
+    /// where the search begins, as if the surface lay there.
+    WithoutSurfaceYet = -4
 };
 
 /// Visitors for ChannelFields: switches and integers take 4 bytes.
@@ -292,19 +295,25 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
         for (const CPulrecParam& param : m_params)
             options.Texts ? param.WriteRecord(file) : param.WriteValues(file);
     }
-    const bool atSearch =
-        m_surfaceSeen && !IsInterfaceEcho(*this, GetParamFloat(Param::ProbeDelay));
-    file.Write(CurrentAScan().SurfaceMissing  ? WithoutSurface
-               : atSearch                     ? SurfaceAtSearch
-               : Freeze == FreezeMode::Frozen ? WhileFrozen
-                                              : WhileLive);
+    const float surface = GetParamFloat(Param::ProbeDelay);
+    const bool atSearch = m_surfaceSeen && !IsInterfaceEcho(*this, surface);
+    const CurveAnchor& anchor = Curves.Anchor;
+    const bool curveWaits = FollowsInterfaceEcho() && !m_surfaceSeen && anchor.Echo;
+    file.Write(curveWaits                      ? WithoutSurfaceYet
+               : CurrentAScan().SurfaceMissing ? WithoutSurface
+               : atSearch                      ? SurfaceAtSearch
+               : Freeze == FreezeMode::Frozen  ? WhileFrozen
+                                               : WhileLive);
     file.Write(int32_t(DgsApplied));
     file.Write(int32_t(options.IncludeDgs));
     if (options.IncludeDgs)
         m_dgsData->WriteRecord(file);
     ChannelFields::CurveOffsets(*this, write);
-    for (const DacPoint& point : PointsToStore())
+    for (DacPoint& point : PointsToStore()) {
+        if (curveWaits)
+            point.Time = float(point.Time - (*anchor.Echo + anchor.Moved) + surface);
         WriteDacPoint(file, point);
+    }
     ChannelFields::GainZoneSwitches(*this, write);
     WriteAScan(file, *this);
     ChannelFields::LogSignal(*this, write);
@@ -362,13 +371,15 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     const auto read = ReadFrom(file);
     ReadParams(file, version, fresh);
     const auto state = file.Read<int16_t>();
-    const bool withoutSurface = state == WithoutSurface;
+    const bool withoutSurface = state == WithoutSurface || state == WithoutSurfaceYet;
     fresh.m_surfaceSeen = state == SurfaceAtSearch;
     fresh.DgsApplied = file.Read<int32_t>();
     if (file.Read<int32_t>())
         fresh.m_dgsData->ReadRecord(file);
     ChannelFields::CurveOffsets(fresh, read);
     ReadDacPoints(file, fresh);
+    if (state == WithoutSurfaceYet)
+        fresh.Curves.Anchor.Echo = fresh.GetParamFloat(Param::ProbeDelay);
     ChannelFields::GainZoneSwitches(fresh, read);
     ReadAScan(file, version, fresh);
     fresh.CurrentAScan().SurfaceMissing = withoutSurface;
