@@ -331,7 +331,7 @@ TEST_F(CScanFile, ReopeningGivesTheSamePictureAndReadings) {
         scan->View.Cursors[3] = {true, 1.25};
         if (scan->IsFloorMap()) {
             scan->Normalized = false;
-            scan->ShownCut() = 180;
+            scan->ChosenCut() = 180;
             scan->View.Line = VirtualLineThrough(*scan, 20, {40, 65});
         } else {
             ASSERT_EQ(scan->SetGate({3, 12, 20}), ResultCode::Ok);

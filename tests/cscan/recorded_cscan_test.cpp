@@ -247,6 +247,8 @@ TEST_F(RecordedCScan, TheFilterTellsTheCutThatAnotherPaletteMakesOfIt) {
     EXPECT_THAT(screen.Readouts(), HasSubstr("21.0dB"));
     // In 3D the same colours may stand for depths, none of which may be grey.
     EXPECT_EQ(screen.Plan().ColorTable(), ScanColorTable(PaletteBands, {}));
+    screen.ChooseColoring(PaletteRainbow);
+    EXPECT_THAT(screen.Readouts(), HasSubstr("25.0dB")) << "what was set has stayed";
 }
 
 TEST_F(RecordedCScan, TheCameraMakesWayForTheGpsPosition) {

@@ -14,7 +14,8 @@ struct AreaValue {
 class AmplitudeStatistics {
 public:
     static constexpr bool AreaIsWholePolygon = false;
-    explicit AmplitudeStatistics(const CScanData& data) : m_data(data), m_levels(data) {}
+    explicit AmplitudeStatistics(const CScanData& data)
+        : m_data(data), m_levels(data), m_cut(data.ShownCut()) {}
 
     void Label(CScanArea& area) const {
         area.quantitySymbol = QStringLiteral("A");
@@ -27,7 +28,7 @@ public:
         // A back wall that is lost is the worst finding of an attenuation scan, not a gap in it.
         if (level == LevelNoData && m_data.IsAttenuation())
             level = LevelWeakest;
-        if (level >= m_data.ShownCut())
+        if (level >= m_cut)
             return {};
         return AreaValue{Decibels((level + 1) / 253.0), 20 * (level + 1) / 253};
     }
@@ -39,6 +40,7 @@ private:
     }
     const CScanData& m_data;
     PlanLevels m_levels;
+    int m_cut;
 };
 
 class DepthStatistics {

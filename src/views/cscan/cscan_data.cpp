@@ -77,6 +77,11 @@ bool CScanData::IsCurved() const {
     return setup && setup->IsCurvatureDiameterOn;
 }
 
+int CScanData::ShownCut() const {
+    ColorTable colors = ScanColorTable(Colors, ShownColorMode());
+    return ApplyFilterCut(colors, ChosenCut());
+}
+
 bool CScanData::HasDepthWindow() const {
     const CScanDepthWindow whole = WholeDepth();
     return !IsFloorMap() && (std::abs(DepthWindow.Start - whole.Start) > 0.01 ||

@@ -65,15 +65,17 @@ public:
     std::optional<CAScan> MarkedAScan() const;
 
     ColorMode ShownColorMode() const { return Normalized ? ColorMode::Dac : ColorMode::Linear; }
-    /// The cut of the picture that is shown.
-    int16_t& ShownCut() { return ShowsSecondVolume() ? View.DacCut : View.LinearCut; }
-    int16_t ShownCut() const { return ShowsSecondVolume() ? View.DacCut : View.LinearCut; }
+    /// The cut that was set for the picture that is shown.
+    int16_t& ChosenCut() { return ShowsSecondVolume() ? View.DacCut : View.LinearCut; }
+    int16_t ChosenCut() const { return ShowsSecondVolume() ? View.DacCut : View.LinearCut; }
+    /// The one in force, which parts no colour of the palette. Readings follow it.
+    int ShownCut() const;
     bool ShowsSecondVolume() const { return IsFloorMap() && HasDac() && !Normalized; }
     CScanDepthWindow WholeDepth() const { return {Grid().DepthStart, Grid().DepthEnd()}; }
     /// Echoes are left out for their depth.
     bool HasDepthWindow() const;
     /// By a cut or by the depth window.
-    bool IsFiltered() const { return ShownCut() != NoFilterCut || HasDepthWindow(); }
+    bool IsFiltered() const { return ChosenCut() != NoFilterCut || HasDepthWindow(); }
 
     // --- Changes that need a rebuild
     void SetGain(float gain);

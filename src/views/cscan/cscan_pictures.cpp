@@ -98,7 +98,7 @@ uint8_t PlanLevels::Distance(CScanCell cell) const {
 ColorTable AmplitudeColors(const CScanData& data, bool withCut) {
     ColorTable colors = ScanColorTable(data.Colors, data.ShownColorMode());
     if (withCut)
-        ApplyFilterCut(colors, data.ShownCut());
+        ApplyFilterCut(colors, data.ChosenCut());
     return colors;
 }
 
@@ -143,8 +143,9 @@ DepthProfile::DepthProfile(const CScanData& data, Of direction, CScanAxis::Range
     const bool hasEcho = firstEcho < CScanVolume::NoEcho;
     m_recorded = m_mask && !side ? hasEcho : firstEcho != CScanVolume::NoRecord;
     m_echoDepth = hasEcho ? data.DepthOfSample(firstEcho) : grid.DepthStart;
-    if (const int cut = data.ShownCut(); side && m_mask && cut != NoFilterCut) {
+    if (side && m_mask && data.ChosenCut() != NoFilterCut) {
         // The wall ends at the first echo that the filter leaves.
+        const int cut = data.ShownCut();
         const auto echo = std::ranges::find_if(m_levels, [cut](int level) { return level <= cut; });
         const auto slice = echo == m_levels.end() ? 0 : echo - m_levels.begin();
         m_echoDepth = grid.DepthStart + double(slice) * grid.DepthStep;

@@ -73,11 +73,6 @@ void CDLGT_CScanPP::RefreshMenuState() {
 }
 
 void CDLGT_CScanPP::ShowView() {
-    if (m_plan.Data()) {
-        // A cut never parts a colour, so each palette moves it; readings must follow the picture.
-        ColorTable table = m_plan.ColorTable();
-        m_scan->ShownCut() = int16_t(ApplyFilterCut(table, m_scan->ShownCut()));
-    }
     m_plan.Refresh();
     m_side.ShowReadouts();
     RefreshMenuState();

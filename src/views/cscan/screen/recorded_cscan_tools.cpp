@@ -78,7 +78,6 @@ bool CDLGT_CScanPP::BeginPick(int id) {
     case VirtualAScanOn:
         return begin(Mode::VirtualAScan);
     case Polygon:
-        view.Cursors = {};
         return begin(Mode::Polygon);
     case View3DSegment:
         view.Mark.reset();
@@ -156,7 +155,7 @@ void CDLGT_CScanPP::ChangeGain() {
 
 void CDLGT_CScanPP::EditFilter() {
     const CScanDepthWindow window = m_scan->DepthWindow;
-    CDLG_FilterSet dialog({ColorScaleOf(*m_scan), {m_scan->ShownCut(), window.Start, window.End}},
+    CDLG_FilterSet dialog({ColorScaleOf(*m_scan), {m_scan->ChosenCut(), window.Start, window.End}},
                           this);
     if (dialog.DoModal() != IDOK)
         return;
@@ -166,7 +165,7 @@ void CDLGT_CScanPP::EditFilter() {
 }
 
 void CDLGT_CScanPP::SetFilter(int cut, const CScanDepthWindow& window) {
-    m_scan->ShownCut() = int16_t(cut);
+    m_scan->ChosenCut() = int16_t(cut);
     if (std::exchange(m_scan->DepthWindow, window) == window)
         ShowView();
     else
