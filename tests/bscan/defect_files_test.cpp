@@ -208,6 +208,11 @@ TEST_F(DefectFiles, TheTextHasColumnsOfFixedWidth) {
                   QString::asprintf(row, "3", "12.50", "20.00", "4.256", "Note") +
                   QString::asprintf(row, "9", "100.00", "1234.50", "7.000", "Reject"));
 
+    ExportDefectsToText(path, defects, columns, {"File: a.lbsi", "Gain = 40.0 dB"});
+    const QList<QByteArray> lines = ReadFile(path).split('\n');
+    EXPECT_EQ(lines[1], "File: a.lbsi; Gain = 40.0 dB\r");
+    EXPECT_TRUE(lines[2].startsWith("3 "));
+
     defects.erase(9);
     defects[3].SurfaceStart = 1;
     ExportDefectsToText(path, defects, ColumnsOf(DefectTableKind::AngledEchoOverDac, false));
@@ -222,13 +227,14 @@ TEST_F(DefectFiles, TheTextHasColumnsOfFixedWidth) {
 TEST_F(DefectFiles, LibreOfficeReadsTheSheet) {
     ASSERT_TRUE(Provide<CLDBReader>::Current()->SelectLanguage("Deutsch"));
     ASSERT_EQ(ExportDefectsToExcel(folder.filePath("d.xls"), defects,
-                                   ColumnsOf(DefectTableKind::Thickness, false)),
+                                   ColumnsOf(DefectTableKind::Thickness, false),
+                                   {"Datei: a.lbsi", "Grenzdicke: 11.0 mm"}),
               ResultCode::Ok);
     const auto csv =
         Converted(folder, "d.xls", "csv:Text - txt - csv (StarCalc):44,34,76,1,,0,true", "d.csv");
     if (!csv)
         GTEST_SKIP() << "needs LibreOffice Calc";
-    EXPECT_EQ(*csv, "\"Pelvista\",\"Fehlerliste\",,,\n"
+    EXPECT_EQ(*csv, "\"Pelvista\",\"Fehlerliste\",\"Datei: a.lbsi; Grenzdicke: 11.0 mm\",,\n"
                     "\"ID\",\"Start (mm)\",\"Ende (mm)\",\"Min. Dicke (mm)\",\"Status\"\n"
                     "3,12.50,20.00,4.26,\"Notiz\"\n"
                     "9,100.00,1234.50,7.00,\"Unzulässig\"\n");

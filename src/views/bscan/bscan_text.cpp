@@ -4,19 +4,9 @@
 #include "foundation/path_functions.h"
 #include "foundation/value_texts.h"
 #include "views/bscan/bscan_data.h"
+#include "views/scan/search_texts.h"
 
 #include <QDir>
-
-/// On which it depends what depth is found.
-static QString SettingsOfSearch(const CPulrec& settings) {
-    QStringList texts;
-    for (const auto& [label, param] : {std::pair{Text::Gain, Param::Gain},
-                                       {Text::AStart, Param::aStart},
-                                       {Text::AWidth, Param::aWidth},
-                                       {Text::AThreshold, Param::aThreshold}})
-        texts << LangText(label) + QStringLiteral(" = ") + settings.At(param).GetValueText();
-    return texts.join(QStringLiteral(", "));
-}
 
 QString BScanData::ExportText(const QString& path) const {
     const QString unit = LengthUnitText(Imperial);
@@ -41,14 +31,9 @@ QString BScanData::ExportText(const QString& path) const {
     addLine(Text::FileHeading, path);
     // What was changed since the recording, and changes the depths, stands above them.
     if (!BaseSettings().HasSameSettings(OwnSettings()))
-        addLine(Text::CurrentPulrec, SettingsOfSearch(BaseSettings()));
-    Segments().Visit([&](const Segment& segment) {
-        if (segment.Settings)
-            addLine(Text::SegmentHeading,
-                    QStringLiteral("%1 ... %2%3, ")
-                            .arg(number(double(segment.Start)), number(double(segment.End)), unit) +
-                        SettingsOfSearch(*segment.Settings));
-    });
+        addLine(Text::CurrentPulrec, SearchSettingsText(BaseSettings()));
+    for (const QString& segment : SegmentSearchTexts(Segments(), Imperial))
+        text += CsvCell(segment) + u'\n';
 
     text += u'\n' + LangText(Text::PositionHeading) + QStringLiteral(":,");
     for (int i = 0; i < count; ++i)

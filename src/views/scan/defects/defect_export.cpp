@@ -7,11 +7,15 @@
 #include "ui/file_dialog.h"
 #include "ui/message_box.h"
 
+static const QString BetweenSearchTexts = QStringLiteral("; ");
+
 ResultCode ExportDefectsToExcel(const QString& path, const DefectMap& defects,
-                                const DefectColumns& columns) {
+                                const DefectColumns& columns, const QStringList& search) {
     ExcelSheet sheet(QStringLiteral("Map Data"));
     sheet.SetCell(0, 0, QStringLiteral("Pelvista"));
     sheet.SetCell(0, 1, LangText(Text::DefectsTitle));
+    if (!search.empty())
+        sheet.SetCell(0, 2, search.join(BetweenSearchTexts));
     for (int i = 0; const DefectColumn& column : columns) {
         int row = 1;
         sheet.SetCell(row, i, column.HeadingWithUnit());
@@ -23,7 +27,7 @@ ResultCode ExportDefectsToExcel(const QString& path, const DefectMap& defects,
 }
 
 ResultCode ExportDefectsToText(const QString& path, const DefectMap& defects,
-                               const DefectColumns& columns) {
+                               const DefectColumns& columns, const QStringList& search) {
     constexpr int IdWidth = 15, ValueWidth = 30;
     const QString lineBreak = QStringLiteral("\r\n");
     QString text;
@@ -31,7 +35,7 @@ ResultCode ExportDefectsToText(const QString& path, const DefectMap& defects,
         text += column.HeadingWithUnit()
                     .replace(u'Δ', QStringLiteral("Delta "))
                     .leftJustified(column.Holds == DefectColumn::Id ? IdWidth : ValueWidth);
-    text += lineBreak;
+    text += lineBreak + search.join(BetweenSearchTexts);
     for (const auto& [id, defect] : defects) {
         text += lineBreak;
         for (const DefectColumn& column : columns)
@@ -44,16 +48,16 @@ ResultCode ExportDefectsToText(const QString& path, const DefectMap& defects,
 }
 
 void ExportDefects(QWidget* window, const QString& folder, const DefectMap& defects,
-                   const DefectColumns& columns) {
+                   const DefectColumns& columns, const QStringList& search) {
     const FileKind sheet = {QStringLiteral("Excel"), QStringLiteral("xls")};
     const FileKind text = {QStringLiteral("Text"), QStringLiteral("txt")};
     const auto path = ShowSaveFileDialog(window, {.Folder = folder, .Kinds = {sheet, text}});
     if (!path)
         return;
     if (GetFileExtension(*path).compare(text.Extension, Qt::CaseInsensitive) != 0)
-        TellSaved(window, *path, ExportDefectsToExcel(*path, defects, columns),
+        TellSaved(window, *path, ExportDefectsToExcel(*path, defects, columns, search),
                   Text::ExcelFileSaved);
     else // nothing is told of a success
         TellFailure(window, LangText(Text::FileNotSaved), *path,
-                    ExportDefectsToText(*path, defects, columns));
+                    ExportDefectsToText(*path, defects, columns, search));
 }

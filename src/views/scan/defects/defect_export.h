@@ -5,15 +5,18 @@
 
 class QWidget;
 
+// `search` says with what the defects were found (SearchTexts). It stands above them where nothing
+// stood before, so that each row keeps its place for whoever reads these files.
+
 /// A workbook with a row for each defect. Its statuses are English in every language: formulas
 /// look for them.
 ResultCode ExportDefectsToExcel(const QString& path, const DefectMap& defects,
-                                const DefectColumns& columns);
+                                const DefectColumns& columns, const QStringList& search = {});
 /// Columns of fixed width; UTF-8 with CR LF.
 ResultCode ExportDefectsToText(const QString& path, const DefectMap& defects,
-                               const DefectColumns& columns);
+                               const DefectColumns& columns, const QStringList& search = {});
 
 /// What an export button does: asks for the name of a sheet or a text file, writes it, and tells
 /// the operator how that ended.
 void ExportDefects(QWidget* window, const QString& folder, const DefectMap& defects,
-                   const DefectColumns& columns);
+                   const DefectColumns& columns, const QStringList& search);

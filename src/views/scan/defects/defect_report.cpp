@@ -5,6 +5,7 @@
 #include "report/printer_choice.h"
 #include "report/settings_report.h"
 #include "views/scan/line_scan_view.h"
+#include "views/scan/search_texts.h"
 
 /// The more columns, the narrower; no table is wider than the text.
 static std::vector<double> DefectColumnWidths(size_t count, double textWidth) {
@@ -44,12 +45,6 @@ static void AddDefectTable(const DefectMap& defects, const DefectColumns& column
         ++i;
     }
     printer.EndTable();
-}
-
-/// As precise as the operator can set it.
-static QString DetectionLimitText(const LineScanData& scan) {
-    return QString::number(double(*scan.DefectLimit), 'f', scan.Imperial ? 3 : 1) + u' ' +
-           LengthUnitText(scan.Imperial);
 }
 
 void WriteDefectReport(const CCTLT_BaseScan& view, const QString& name,

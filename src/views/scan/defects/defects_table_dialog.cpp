@@ -21,8 +21,9 @@ constexpr DialogLayout BareTableLayout = {
     .Size = {360, 220}, .Controls = BareTableControls, .CaptionId = Text::DefectsTitle};
 } // namespace
 
-CDLG_DefectsTable::CDLG_DefectsTable(DefectMap& defects, bool imperial, QWidget* parent)
-    : CDialogNC(BareTableLayout, parent), m_defects(defects),
+CDLG_DefectsTable::CDLG_DefectsTable(DefectMap& defects, bool imperial, QWidget* parent,
+                                     QStringList search)
+    : CDialogNC(BareTableLayout, parent), m_defects(defects), m_search(std::move(search)),
       m_table(Control<CCTL_DefectsTable>(BareTable)) {
     m_table.SetupColumns(ColumnsOf(DefectTableKind::Plain, imperial));
     m_table.SetDefects(defects);
@@ -57,7 +58,7 @@ void CDLG_DefectsTable::OnCommand(int id) {
         Leave(GoToChanged, GoToUnchanged);
     else if (id == SaveAsButton)
         ExportDefects(this, GetAppPreferences().GetDefaultFolder(ScanStage::MultiStrip), m_defects,
-                      m_table.Columns());
+                      m_table.Columns(), m_search);
     else
         CDialogNC::OnCommand(id);
 }

@@ -13,7 +13,9 @@ public:
     /// Results beside IDOK, which keeps the changes, and IDCANCEL, without any.
     enum { GoToUnchanged = 3, GoToChanged = 4 };
 
-    CDLG_DefectsTable(DefectMap& defects, bool imperial, QWidget* parent = nullptr);
+    /// `search` says with what the defects were found, for the exported table.
+    CDLG_DefectsTable(DefectMap& defects, bool imperial, QWidget* parent = nullptr,
+                      QStringList search = {});
 
     int32_t SelectedDefect() const; ///< -1 for none
 
@@ -29,5 +31,6 @@ private:
     void Leave(int changed, int unchanged);
 
     DefectMap& m_defects;
+    const QStringList m_search;
     CCTL_DefectsTable& m_table;
 };

@@ -10,6 +10,7 @@
 #include "views/scan/defects/defect_edit.h"
 #include "views/scan/defects/defect_export.h"
 #include "views/scan/defects/defects_table.h"
+#include "views/scan/search_texts.h"
 
 #include <QEvent>
 
@@ -275,7 +276,8 @@ void CDLG_LineScanDefects::OnCommand(int id) {
             ShowDefects();
         });
     case ExportButton:
-        return ExportDefects(this, m_setup.Folder, Scan().Defects, m_table.Columns());
+        return ExportDefects(this, m_setup.Folder, Scan().Defects, m_table.Columns(),
+                             SearchTexts(Scan(), m_setup.InspectionName));
     case SaveButton:
         return AskAndSave();
     case LoadButton:

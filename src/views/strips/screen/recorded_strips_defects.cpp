@@ -1,8 +1,10 @@
 // The defects on recorded strips. The editor works on the list itself; what was not applied there
 // is taken back when the operator turns to another defect, or to their table.
 
+#include "report/report_writer.h"
 #include "ui/display_services.h"
 #include "views/scan/defects/defects_table_dialog.h"
+#include "views/scan/search_texts.h"
 #include "views/strips/screen/recorded_strips.h"
 
 void CDLG_MultiStripPP::SetUpDefects() {
@@ -106,7 +108,12 @@ void CDLG_MultiStripPP::AutoDetect() {
 
 void CDLG_MultiStripPP::ShowDefectsTable() {
     SelectDefect(m_inspection->SelectedDefect);
-    CDLG_DefectsTable table(m_inspection->Defects, m_inspection->Imperial, this);
+    QStringList search = {Labelled(Text::FileHeading, FilePath())};
+    for (const Strip& strip : m_inspection->Strips)
+        if (strip.IsSearched())
+            search << StripName(strip) + QStringLiteral(": ") + SearchSettingsText(strip.Settings())
+                   << SegmentSearchTexts(strip.Segments, m_inspection->Imperial);
+    CDLG_DefectsTable table(m_inspection->Defects, m_inspection->Imperial, this, search);
     const int result = table.DoModal();
     m_editor.TakeStatus();
     m_chart.UpdateStrips();

@@ -1,0 +1,43 @@
+#include "views/scan/search_texts.h"
+
+#include "foundation/language.h"
+#include "foundation/value_texts.h"
+#include "report/report_writer.h"
+#include "views/scan/line_scan_data.h"
+
+QString SearchSettingsText(const CPulrec& settings) {
+    QStringList texts;
+    for (const auto& [label, param] : {std::pair{Text::Gain, Param::Gain},
+                                       {Text::AStart, Param::aStart},
+                                       {Text::AWidth, Param::aWidth},
+                                       {Text::AThreshold, Param::aThreshold}})
+        texts << LangText(label) + QStringLiteral(" = ") + settings.At(param).GetValueText();
+    return texts.join(QStringLiteral(", "));
+}
+
+QStringList SegmentSearchTexts(const CSegmentTree& segments, bool imperial) {
+    const auto number = [](float position) { return QString::number(double(position), 'f', 2); };
+    QStringList lines;
+    segments.Visit([&](const Segment& segment) {
+        if (segment.Settings)
+            lines << Labelled(
+                Text::SegmentHeading,
+                QStringLiteral("%1 ... %2%3, ")
+                        .arg(number(segment.Start), number(segment.End), LengthUnitText(imperial)) +
+                    SearchSettingsText(*segment.Settings));
+    });
+    return lines;
+}
+
+QString DetectionLimitText(const LineScanData& scan) {
+    return QString::number(double(*scan.DefectLimit), 'f', scan.Imperial ? 3 : 1) + u' ' +
+           LengthUnitText(scan.Imperial);
+}
+
+QStringList SearchTexts(const LineScanData& scan, const QString& file) {
+    QStringList lines = {Labelled(Text::FileHeading, file)};
+    if (scan.DefectLimit)
+        lines << Labelled(Text::ThicknessLimit, DetectionLimitText(scan));
+    lines << SearchSettingsText(scan.BaseSettings());
+    return lines + SegmentSearchTexts(scan.Segments(), scan.Imperial);
+}
