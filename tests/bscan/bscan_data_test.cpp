@@ -363,7 +363,8 @@ TEST_F(BScanDataTest, MergingKeepsTheSeverestStatusAndAllChannels) {
     AddDefect(Scan.Defects, {.Start = 10, .End = 20, .Status = Ignore});
     AddDefect(Scan.Defects, {.Start = 40, .End = 50, .Status = Ignore});
     AddDefect(Scan.Defects, {.Start = 42, .End = 45, .Status = Note, .ChannelMask = 4});
-    Scan.MergeDefects();
+    for (const int32_t id : {1, 4})
+        Scan.MergeDefects(id);
     const auto is = [](int id, float start, float end, DefectStatus status, uint32_t mask) {
         return testing::Pair(id, testing::AllOf(Field(&CDefectRecord::Start, start),
                                                 Field(&CDefectRecord::End, end),

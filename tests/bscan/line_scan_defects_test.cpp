@@ -174,6 +174,48 @@ TEST_F(DefectsScreen, DefectsThatOverlapBecomeOne) {
     EXPECT_NEAR(view->Data()->Defects[4].End, 290, 0.5);
 }
 
+TEST_F(DefectsScreen, AWrongEndTakesNoRatingWithoutAQuestion) {
+    OpenSample();
+    Search();
+    const QStringList found = Rows();
+    DefectMap& defects = view->Data()->Defects;
+    Table().SetStatus(3, DefectStatus::Reject);
+    const auto mistype = [&](int answer) {
+        ClickScan(95);
+        Panel().findChildren<CParamControl*>()[1]->ChangeValue(270);
+        DialogScript script;
+        script.Press<CNoticeBox>(answer);
+        Table().selectRow(0);
+        QApplication::processEvents();
+    };
+    mistype(IDNO);
+    EXPECT_THAT(Selected(), testing::Each(2)) << "to be corrected";
+    Panel().RevertChanges();
+    EXPECT_EQ(Rows()[1], found[1]);
+    EXPECT_EQ(Rows().size(), 4);
+
+    Table().SetStatus(2, DefectStatus::Reject);
+    Press(Dialog::AddManualButton);
+    {
+        DialogScript script;
+        script.Press<CNoticeBox>(IDNO);
+        ClickScan(80);
+        ClickScan(95);
+    }
+    EXPECT_EQ(Rows().size(), 5);
+    {
+        const BoxReader question;
+        ClickScan(95);
+        Rate(DefectStatus::Ignore);
+        Panel().AcceptChanges();
+        EXPECT_TRUE(question.Texts.empty()) << "a rating joins nothing";
+    }
+    EXPECT_EQ(defects.size(), 5u);
+    mistype(IDYES);
+    EXPECT_THAT(Selected(), testing::Each(1));
+    EXPECT_EQ(Rows().size(), 2);
+}
+
 TEST_F(DefectsScreen, AnotherSearchLeavesWhatWasMadeByHand) {
     OpenSample();
     Search();
@@ -279,6 +321,15 @@ TEST_F(DefectsScreen, AListIsOpenedWithoutANewSearch) {
     EXPECT_EQ(Rows().size(), 4);
     Press(Dialog::CloseButton);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !screen->isVisible(); }));
+
+    ASSERT_EQ(Open(list), ResultCode::Ok);
+    WaitForDefects();
+    BoxReader question;
+    question.Button = 1;
+    view->Data()->ClearDefects();
+    Press(Dialog::CloseButton);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !screen->isVisible(); }));
+    EXPECT_EQ(question.Texts, QStringList{LangText(Text::SaveDefectsQuestion)});
 
     QFile::resize(list, 100);
     EXPECT_EQ(Open(list), ResultCode::Damaged);
@@ -417,15 +468,15 @@ TEST_F(DefectsScreen, AListIsNotSavedInPlaceOfTheScanBehindItWhenNobodyIsThere) 
     Shown()->done(QDialog::Rejected);
     QApplication::processEvents();
 
-    view->ToggleFlip();
+    view->Data()->Cursors[BScanData::LengthFirst] = 3;
     Search();
     Shown()->Load(list);
     WaitForWork();
-    ASSERT_FALSE(view->Data()->IsFlipped());
+    ASSERT_EQ(view->Data()->Cursors[BScanData::LengthFirst], -1);
     const QStringList files = SaveUnattended();
     ASSERT_EQ(files.size(), 1);
     ASSERT_EQ(Open(files[0]), ResultCode::Ok);
-    EXPECT_TRUE(view->Data()->IsFlipped());
+    EXPECT_EQ(view->Data()->Cursors[BScanData::LengthFirst], 3);
 
     ASSERT_EQ(Open(list), ResultCode::Ok);
     WaitForDefects();

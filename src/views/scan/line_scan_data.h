@@ -122,8 +122,10 @@ public:
     void AutoDetectDefects(std::optional<float> limit = {});
     /// What the last search has found is found again. The rest is the operator's own.
     bool IsFoundAgain(const CDefectRecord& defect) const;
-    /// Overlapping defects become one, with the severest status and all channels.
-    void MergeDefects();
+    /// A defect and those that it overlaps, directly or through others, in the order of places.
+    std::vector<int32_t> DefectsThatOverlap(int32_t id) const;
+    /// They become one, with the severest status and all channels.
+    void MergeDefects(int32_t id);
     void CreatePendingDefect();
     /// Measures the pending defect and adds it; gives its number.
     int32_t CommitPendingDefect();

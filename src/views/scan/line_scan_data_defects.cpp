@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <span>
 
 // --- Detection
 
@@ -75,29 +76,45 @@ bool LineScanData::IsFoundAgain(const CDefectRecord& defect) const {
 
 // --- Merging
 
-void LineScanData::MergeDefects() {
-    std::vector<CDefectRecord*> order;
-    for (auto& [id, defect] : Defects)
+std::vector<int32_t> LineScanData::DefectsThatOverlap(int32_t id) const {
+    std::vector<const CDefectRecord*> order;
+    for (const auto& [each, defect] : Defects)
         order.push_back(&defect);
     const bool backwards = UsesDepthMerge();
     std::ranges::stable_sort(order, [backwards](const auto* a, const auto* b) {
         return backwards ? a->Start > b->Start : a->Start < b->Start;
     });
-    CDefectRecord* merged = nullptr;
-    for (CDefectRecord* next : order) {
-        if (!merged || std::abs(merged->End) < std::abs(next->Start)) {
-            merged = next;
-            continue;
+    std::vector<int32_t> chain;
+    float end = 0;
+    for (const CDefectRecord* next : order) {
+        if (chain.empty() || std::abs(end) < std::abs(next->Start)) {
+            if (std::ranges::count(chain, id) != 0)
+                break;
+            chain.clear();
+            end = next->End;
         }
-        merged->End =
-            backwards ? std::min(merged->End, next->End) : std::max(merged->End, next->End);
-        merged->Status = SeverestOf(merged->Status, next->Status);
-        merged->ChannelMask |= next->ChannelMask;
-        if (SelectedDefect == next->Id)
-            SelectedDefect = merged->Id;
-        Defects.erase(next->Id);
-        EvaluateDefect(*merged);
+        end = backwards ? std::min(end, next->End) : std::max(end, next->End);
+        chain.push_back(next->Id);
     }
+    return chain;
+}
+
+void LineScanData::MergeDefects(int32_t id) {
+    const std::vector<int32_t> chain = DefectsThatOverlap(id);
+    if (chain.size() < 2)
+        return;
+    CDefectRecord& merged = Defects.at(chain.front());
+    for (const int32_t each : std::span(chain).subspan(1)) {
+        const CDefectRecord& next = Defects.at(each);
+        merged.End =
+            UsesDepthMerge() ? std::min(merged.End, next.End) : std::max(merged.End, next.End);
+        merged.Status = SeverestOf(merged.Status, next.Status);
+        merged.ChannelMask |= next.ChannelMask;
+        if (SelectedDefect == each)
+            SelectedDefect = merged.Id;
+        Defects.erase(each);
+    }
+    EvaluateDefect(merged);
 }
 
 // --- By hand

@@ -201,6 +201,13 @@ bool CCTL_DefectEdit::IsModified() const {
     return Current() && !DefectEntriesEqual(*Current(), m_kept);
 }
 
+bool CCTL_DefectEdit::HasNewEnds() const {
+    CDefectRecord before = m_kept;
+    before.Status = Current()->Status;
+    before.ChannelMask = Current()->ChannelMask;
+    return !DefectEntriesEqual(*Current(), before);
+}
+
 void CCTL_DefectEdit::UpdateModifiedState() {
     for (CSmallButton* button : {&m_apply, &m_undo})
         button->setEnabled(IsModified());
@@ -211,8 +218,6 @@ void CCTL_DefectEdit::AcceptChanges() {
         return;
     if (Current()->ChannelMask == 0)
         return TellChannelNeeded();
-    m_kept = *Current();
-    UpdateModifiedState();
     emit Accepted(m_id);
 }
 

@@ -44,6 +44,7 @@ public:
     void TakeStatus();
 
     bool IsModified() const;
+    bool HasNewEnds() const;
     void AcceptChanges();
     /// Empties the panel, if there was anything to take back.
     void RevertChanges();
@@ -57,6 +58,7 @@ public:
 
 signals:
     void Edited(int32_t id);
+    /// Whoever agrees shows the defect again, or what has become of it.
     void Accepted(int32_t id);
     void Reverted(int32_t id);
     /// Whoever owns the map takes the defect out.

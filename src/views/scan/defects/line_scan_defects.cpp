@@ -69,7 +69,7 @@ CDLG_LineScanDefects::~CDLG_LineScanDefects() {
 }
 
 QString CDLG_LineScanDefects::SaveQuestion() const {
-    if (!m_borrowed || Scan().Defects.empty())
+    if (!m_borrowed || (Scan().Defects.empty() && FilePath().isEmpty()))
         return {};
     const QString question = FileWork::SaveQuestion();
     return question.isEmpty() || File().IsGone() ? question : LangText(Text::SaveDefectsQuestion);
@@ -118,8 +118,8 @@ void CDLG_LineScanDefects::ConnectParts() {
     connect(&m_view, &CCTLT_BaseScan::DefectSelected, this, &Dialog::OnDefectSelected,
             Qt::QueuedConnection);
     connect(&m_view, &CCTLT_BaseScan::DefectCancelled, this, [this] { ShowManualPick(false); });
-    connect(&m_view, &CCTLT_BaseScan::DefectAdded, this, [this] {
-        Scan().MergeDefects();
+    connect(&m_view, &CCTLT_BaseScan::DefectAdded, this, [this](int32_t id) {
+        MergeWhatOverlaps(id);
         ShowDefects();
         ShowManualPick(false);
     });
@@ -128,8 +128,7 @@ void CDLG_LineScanDefects::ConnectParts() {
     connect(&m_edit, &CCTL_DefectEdit::Reverted, this, [this] { Select(-1); });
     connect(&m_edit, &CCTL_DefectEdit::Accepted, this, [this](int32_t id) {
         Scan().SelectedDefect = id;
-        Scan().MergeDefects(); // the selection goes to the one that remains
-        ShowDefects(Scan().SelectedDefect);
+        KeepEdit();
     });
     connect(&m_edit, &CCTL_DefectEdit::Deleted, this, [this](int32_t id) {
         Scan().Defects.erase(id);
@@ -230,8 +229,31 @@ void CDLG_LineScanDefects::OnDefectSelected(int32_t id) {
     m_view.Redraw();
     if (!m_edit.IsModified())
         return Select(id);
-    Scan().MergeDefects(); // the selection goes to the one that remains
-    ShowDefects(Scan().SelectedDefect);
+    KeepEdit();
+}
+
+void CDLG_LineScanDefects::KeepEdit() {
+    const int32_t id = m_edit.CurrentDefect();
+    if (!m_edit.HasNewEnds() || MergeWhatOverlaps(id)) // the selection goes to what remains
+        return ShowDefects(Scan().SelectedDefect);
+    Scan().SelectedDefect = id; // it can still be corrected, or taken back
+    m_table.SelectDefect(id);
+    m_view.update();
+}
+
+/// Widening a defect over its neighbour is meant. Where it takes several, or the operator's own
+/// work, an end may only have been mistyped: false when he doesn't want that.
+bool CDLG_LineScanDefects::MergeWhatOverlaps(int32_t id) {
+    const std::vector<int32_t> together = Scan().DefectsThatOverlap(id);
+    const auto isOwnWork = [&](int32_t each) {
+        return each != id && !Scan().IsFoundAgain(Scan().Defects.at(each));
+    };
+    const bool ask = together.size() > 2 || std::ranges::any_of(together, isOwnWork);
+    if (ask && ModalMessageBox(this, LangText(Text::MergeDefectsQuestion).arg(together.size()),
+                               MessageIcon::Question, MessageButtons::YesElseNo) != IDYES)
+        return false;
+    Scan().MergeDefects(id);
+    return true;
 }
 
 void CDLG_LineScanDefects::OnDefectEdited(int32_t id) {

@@ -82,6 +82,8 @@ private:
     void Select(int32_t id);
     void OnDefectSelected(int32_t id);
     void OnDefectEdited(int32_t id);
+    void KeepEdit();
+    bool MergeWhatOverlaps(int32_t id);
     void ShowManualPick(bool on);
     void AutoDetect(std::optional<float> limit);
 

@@ -32,6 +32,7 @@ CDLG_MultiStripPP::CDLG_MultiStripPP(const StripScreenKind& kind, QWidget* paren
             [this](Text hint) { SetText(ModeHint, LangText(hint)); });
     connect(&m_markers, &StripMarkers::ColumnShown, &m_camera, &StoredCamera::ShowRecordedFrame);
     connect(&m_editor, &CCTL_DefectEdit::Edited, &m_chart, &StripChart::UpdateStrips);
+    connect(&m_editor, &CCTL_DefectEdit::Accepted, this, &CDLG_MultiStripPP::SelectDefect);
     connect(&m_editor, &CCTL_DefectEdit::Reverted, this, [this] { SelectDefect(-1); });
     connect(&m_editor, &CCTL_DefectEdit::Deleted, this, [this](int32_t id) {
         m_inspection->Defects.erase(id);
