@@ -1,7 +1,7 @@
 #include "ui/unsaved_work.h"
 
 #include "foundation/language.h"
-#include "ui/notice_box.h"
+#include "ui/message_box.h"
 #include "ui/screen_tools.h"
 
 #include <QDialog>
@@ -14,6 +14,10 @@ int AskToSave(QWidget* window, const QString& question) {
                                            {IDNO, LangText(Text::DiscardWork)},
                                            {IDCANCEL, LangText(Text::Cancel)}}})
         .DoModal();
+}
+
+bool MayDelete(QWidget* window, Text question) {
+    return !HasUnsavedWork(window) || Agrees(window, question);
 }
 
 static bool HasOwnWork(const QWidget* window) {

@@ -5,6 +5,7 @@
 #include <functional>
 
 class QWidget;
+enum class Text : int;
 
 /// What a window holds that would be lost with it. A screen or a dialog derives from this, and
 /// whatever closes it, or puts something else in its place, goes through BeforeLoss.
@@ -26,5 +27,7 @@ bool HasUnsavedWork(const QWidget* window);
 /// once without such work; otherwise from the event loop, if the operator has saved or discarded
 /// it. He may also stay.
 void BeforeLoss(QWidget* window, std::function<void()> then);
+/// Before a single click deletes what was worked out in the window: asks, unless a file has it all.
+bool MayDelete(QWidget* window, Text question);
 /// Save is IDYES, Discard IDNO; Esc is Cancel.
 int AskToSave(QWidget* window, const QString& question);

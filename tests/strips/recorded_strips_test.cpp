@@ -107,13 +107,34 @@ TEST_F(StripScreen, CursorsAndMeasurementsKeepTheirPlacesHoweverTheStripsLie) {
         EXPECT_EQ(screen.Panel(1).ShownColumn(), 35);
         EXPECT_EQ(screen.Readout(1), "100.0mm-40.0mm Δ=60.0mm");
 
-        screen.Panel(1).MeasureButton.click();
+        for (const int answer : {IDNO, IDYES}) {
+            DialogScript script;
+            script.Press<CNoticeBox>(answer);
+            EXPECT_EQ(screen.Readout(0), screen.Readout(1));
+            screen.Panel(1).MeasureButton.click();
+        }
         EXPECT_EQ(screen.Readout(0), "N/A N/A");
         screen.Panel(1).MeasureButton.click();
         screen.Click(0, 10, Qt::RightButton);
         EXPECT_FALSE(screen.Chart().Pick() || screen.Panel(1).MeasureButton.IsPressed());
         EXPECT_EQ(screen.At(1).Cursor, 55);
     }
+}
+
+TEST_F(StripScreen, AlignedMarkersLeaveEachStripWhatWasMeasuredOnIt) {
+    OperatedStrips screen(TwoStrips());
+    screen.Panel(1).MeasureButton.click();
+    screen.Drag(1, 31, 39);
+    screen.Options().Align.click();
+    EXPECT_FALSE(screen.At(0).Measurement);
+    screen.Panel(0).MeasureButton.click();
+    screen.Drag(0, 100, 140);
+    EXPECT_EQ(screen.At(0).Measurement, (StripMeasurement{100, 140}));
+    EXPECT_EQ(screen.At(1).Measurement, (StripMeasurement{31, 39}));
+    const BoxReader yes;
+    screen.Panel(0).MeasureButton.click();
+    EXPECT_FALSE(screen.At(0).Measurement);
+    EXPECT_EQ(screen.Readout(1), "31.0mm-39.0mm Δ=8.0mm");
 }
 
 TEST_F(StripScreen, TheButtonThatBeganAPickSwitchesItOffAgain) {
@@ -264,6 +285,17 @@ TEST_F(StripScreen, AChangeThatWasTakenBackIsNotAskedFor) {
         screen.Drag(0, 40, 70);
         screen.Click(0, 55);
     };
+    DefectMap& defects = screen.Inspection()->Defects;
+    const auto rate = [&] {
+        screen.Choose(CmdAutoDetect);
+        EXPECT_FALSE(HasUnsavedWork(&screen)) << "the same is found again";
+        defects.at(1).Status = DefectStatus::Reject;
+    };
+    const auto unrate = [&] {
+        defects.at(1).Status = DefectStatus::Note;
+        EXPECT_FALSE(HasUnsavedWork(&screen));
+        screen.Choose(CmdClearDefects);
+    };
     const struct {
         const char* What;
         std::function<void()> Change, Back;
@@ -278,23 +310,25 @@ TEST_F(StripScreen, AChangeThatWasTakenBackIsNotAskedFor) {
              script.Press<CNoticeBox>(IDYES);
              screen.Editor().DeleteDefect();
          }},
-        {"a search", [&] { screen.Choose(CmdAutoDetect); },
-         [&] { screen.Choose(CmdClearDefects); }},
+        {"a rating", rate, unrate},
         {"a measurement",
          [&] {
              screen.Panel(0).MeasureButton.click();
              screen.Drag(0, 100, 40);
          },
-         [&] { screen.Panel(0).MeasureButton.click(); }},
+         [&] {
+             const BoxReader yes;
+             screen.Panel(0).MeasureButton.click();
+         }},
         {"the settings, only looked at",
          [&] {
-             screen.Choose(CmdAutoDetect);
+             rate();
              DialogScript script;
              script.Press<CPulrecDlg>(int(PulserButton::Next));
              screen.ChooseFor(0, StripEditRecord::EditSettings);
              screen.Click(0, 55);
          },
-         [&] { screen.Choose(CmdClearDefects); }},
+         unrate},
         {"the settings",
          [&] {
              DialogScript script;

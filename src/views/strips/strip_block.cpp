@@ -145,7 +145,7 @@ UnpackedColumns UnpackColumns(FileReader& file, int count, const ColumnChunks& c
     return unpacked;
 }
 
-void WriteBlockHead(FileWriter& file, const Strip& strip, bool active) {
+static void WriteBlockHead(FileWriter& file, const Strip& strip, bool active) {
     Archive archive(file);
     BlockHead{strip.Type(), strip.Tofd, strip.Fft, active, strip.Count()}.Serialize(archive);
 }

@@ -22,8 +22,6 @@ struct UnpackedColumns {
 UnpackedColumns UnpackColumns(FileReader& file, int count, const ColumnChunks& chunks,
                               JobContext& context);
 
-/// How the strip is shown.
-void WriteBlockHead(FileWriter& file, const Strip& strip, bool active);
 /// `active`: it is the selected strip of its chart. Throws ResultException.
 void SaveBlock(FileWriter& file, const Strip& strip, bool active, JobContext& context);
 

@@ -54,7 +54,16 @@ void StripInspection::BeginSearch() {
 }
 
 void StripInspection::AutoDetectDefects() {
-    Defects = Search.Again(Defects, DetectDefects());
+    m_beforeSearch = DefectsToKeep();
+    m_searched = Defects = Search.Again(Defects, DetectDefects());
+}
+
+const DefectMap& StripInspection::DefectsToKeep() const {
+    const bool untouched =
+        std::ranges::equal(Defects, m_searched, [](const auto& a, const auto& b) {
+            return DefectEntriesEqual(a.second, b.second);
+        });
+    return untouched ? m_beforeSearch : Defects;
 }
 
 StripMark StripInspection::FindMarkAt(const Strip& strip, int column) const {

@@ -303,9 +303,6 @@ StripsOpened OpenStripFile(const QString& path, const StripFileFormat& format,
 
 QByteArray EvaluationOf(const StripInspection& inspection) {
     FileWriter file;
-    WriteViewFrame(file, MultiStripFormat, inspection); // how the strips lie is no matter
-    for (const Strip& strip : inspection.Strips)
-        WriteBlockHead(file, strip, false);
     WriteEvaluation(file, inspection);
     return file.Bytes();
 }

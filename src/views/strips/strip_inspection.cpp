@@ -113,7 +113,8 @@ void StripInspection::SyncStripCursors() {
         return;
     for (Strip& strip : Strips) {
         strip.Cursor = first->Cursor;
-        strip.Measurement = first->Measurement;
+        if (!strip.Measurement)
+            strip.Measurement = first->Measurement;
     }
 }
 

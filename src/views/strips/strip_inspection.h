@@ -73,7 +73,8 @@ struct StripInspection {
     StripColoring Coloring;
     std::optional<bool> Vertical; ///< a multi-A-scan's own; the others follow the preference
     bool Flip = false;
-    bool AlignMarkers = false; ///< all strips have the same cursor and measurement
+    /// All strips have the same cursor, and are measured together.
+    bool AlignMarkers = false;
     int ActiveStrip = 0;
     int FirstSlot = 0; ///< in sight
     /// The numbers of the strips that are not hidden.
@@ -81,7 +82,8 @@ struct StripInspection {
     /// Not those of an FDB scan: they are one probe's echoes and their spectra.
     bool NamesItsStrips() const;
     void SetTofdThermal(bool on);
-    /// All strips take cursor and measurement of the first visible one, if markers are aligned.
+    /// If markers are aligned, all strips take the cursor of the first visible one, and those that
+    /// have no measurement also that.
     void SyncStripCursors();
     /// What a live screen remembers from one scan to the next.
     void LoadViewSettings(const CRegistry& key);
@@ -112,9 +114,17 @@ struct StripInspection {
     bool HasDefectsByHand() const;
     /// Searches again, and keeps what the operator has made or changed.
     void AutoDetectDefects();
+    /// Those that would be lost with the window. What a search has found, it finds again: until the
+    /// operator touches it, these are the ones from before it.
+    const DefectMap& DefectsToKeep() const;
+    /// A file gets them all.
+    void KeepAllDefects() { m_beforeSearch = m_searched = Defects; }
     /// Of the defects and segments that the strip shows over a column, the innermost; of two that
     /// overlap, the one that begins later.
     StripMark FindMarkAt(const Strip& strip, int column) const;
+
+private:
+    DefectMap m_beforeSearch, m_searched;
 };
 
 /// What the operator has to know of an inspection from a damaged file; empty when it is whole.

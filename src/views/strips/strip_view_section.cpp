@@ -110,8 +110,9 @@ int ReadMarkers(FileReader& file, StripInspection& inspection) {
 } // namespace
 
 void WriteEvaluation(FileWriter& file, const StripInspection& inspection) {
-    WriteDefects(file, inspection.Defects);
+    WriteDefects(file, inspection.DefectsToKeep());
     for (const Strip& strip : inspection.Strips) {
+        file.Write(strip.Type());
         const auto [start, end] = strip.Measurement.value_or(StripMeasurement());
         file.Write(start);
         file.Write(end);

@@ -101,6 +101,7 @@ void CDLG_MultiStripPP::LoadInspection(const QString& path, const FileOpened& do
 }
 
 void CDLG_MultiStripPP::SaveInspection(const QString& path) {
+    m_inspection->KeepAllDefects();
     SaveInJob(path, [path, format = m_kind.Format, &inspection = *m_inspection](JobContext& job) {
         return SaveStripFile(path, format, inspection, job);
     });

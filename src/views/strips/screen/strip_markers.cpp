@@ -1,5 +1,7 @@
 #include "views/strips/screen/strip_markers.h"
 
+#include "foundation/text.h"
+#include "ui/unsaved_work.h"
 #include "views/strips/screen/strip_picks.h"
 
 StripMarkers::StripMarkers(StripChart& chart) : m_chart(chart) {
@@ -74,8 +76,12 @@ void StripMarkers::ToggleCursor(int strip) {
 }
 
 void StripMarkers::ToggleMeasurement(int strip) {
-    const bool measured = StripAt(strip).Measurement.has_value();
-    for (const int i : StripsWith(strip))
-        StripAt(i).Measurement.reset();
-    measured ? Refresh() : BeginMeasurementPick(*this, strip);
+    const std::optional<StripMeasurement> measured = StripAt(strip).Measurement;
+    if (!measured)
+        return BeginMeasurementPick(*this, strip);
+    if (MayDelete(m_chart.window(), Text::DeleteMeasurementQuestion))
+        for (const int i : StripsWith(strip))
+            if (StripAt(i).Measurement == measured)
+                StripAt(i).Measurement.reset();
+    Refresh();
 }

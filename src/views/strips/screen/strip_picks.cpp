@@ -247,7 +247,11 @@ void BeginCursorPick(StripMarkers& markers, int strip) {
 }
 
 void BeginMeasurementPick(StripMarkers& markers, int strip) {
-    StripPick::Start(std::make_unique<StripMeasurementPick>(markers, markers.StripsWith(strip)));
+    std::vector<int> strips = markers.StripsWith(strip);
+    std::erase_if(strips, [&markers](int each) {
+        return markers.Inspection().Strips[size_t(each)].Measurement.has_value();
+    });
+    StripPick::Start(std::make_unique<StripMeasurementPick>(markers, std::move(strips)));
 }
 
 void BeginRangePick(StripMarkers& markers, std::vector<int> strips,
