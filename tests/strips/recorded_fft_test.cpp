@@ -116,9 +116,10 @@ TEST_F(FftView, TheSpectrumFollowsThePointerUntilOneIsRecovered) {
          std::array<int, 3>{CmdRecoveryOn, CmdFrequencyRangeOn, CmdMapSettingsOn}) {
         screen.Choose(command);
         screen.Click(20, 5, Qt::RightButton);
-        EXPECT_FALSE(screen.IsChecked(command) || screen.Chart().Pick()) << command;
+        EXPECT_EQ(screen.IsChecked(command), command == CmdFrequencyRangeOn) << command;
+        EXPECT_FALSE(screen.Chart().Pick()) << command;
     }
-    EXPECT_EQ(screen.Says(RangeReadout), "");
+    EXPECT_EQ(screen.Says(RangeReadout), "Frequency Range : 1.00 MHz - 10.00 MHz");
 }
 
 TEST_F(FftView, TheMainFrequencyHasOneBandAtMostAndEndsWithNewSettings) {
@@ -182,7 +183,6 @@ TEST_F(FftView, AChangeThatWasTakenBackIsNotAskedFor) {
         screen.Click(10);
     };
     const std::pair<std::function<void()>, int> changes[] = {
-        {[&] { screen.Choose(CmdFlip); }, CmdFlip},
         {[&] { screen.Measure(CmdFrequencyRangeOn, 33, 2, 8); }, CmdFrequencyRangeOff},
         {[&] {
              screen.Measure(CmdMainFrequencyOn, 10, 2, 8);

@@ -24,6 +24,8 @@ std::string PopupOf(OperatedTofdScreen& screen, size_t index, int answer = CMeas
         lines = QStringList(popup.Lines.begin(), popup.Lines.end());
         popup.EndDialog(answer);
     });
+    if (answer == CMeasDlg::DeleteMeasurement)
+        script.Press<CNoticeBox>(IDYES);
     screen.OpenPopup(index);
     lines.removeAll(QString());
     return lines.join(u'|').toStdString();
@@ -271,8 +273,12 @@ TEST_F(TofdScreen, HoldsTenMeasurementsWhoseNumbersDoNotCoverEachOther) {
     for (size_t i = 0; i < 9; ++i) // eight corners, and the middle
         for (size_t k = 0; k < i; ++k)
             EXPECT_FALSE(labels[i].intersects(labels[k])) << i << ' ' << k;
-    screen.Choose(CmdClearLast);
-    EXPECT_TRUE(screen.IsEnabled(TofdMenu::AddMeasurement));
+    for (const auto& [answer, room] : {std::pair(IDNO, false), {IDYES, true}}) {
+        DialogScript script;
+        script.Press<CNoticeBox>(answer);
+        screen.Choose(CmdClearLast);
+        EXPECT_EQ(screen.IsEnabled(TofdMenu::AddMeasurement), room);
+    }
     screen.Choose(CmdZoom400);
     screen.Scan().ScrollTo(0, 1000);
     EXPECT_TRUE(PlaceMeasurementLabels(screen.Data(), screen.Scan().Sight()).at(0).isEmpty());

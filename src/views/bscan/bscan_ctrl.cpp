@@ -3,11 +3,12 @@
 #include "foundation/number_text.h"
 #include "foundation/value_texts.h"
 
-/// Two cursors, one after the other: columns for a length, rows for a thickness.
+/// Two cursors, one after the other: columns for a length, rows for a thickness. Cancelled, it
+/// leaves those that were there.
 class CursorPick : public LineScanPick {
 public:
     CursorPick(CBScanCtrl& view, CBScanCtrl::CursorPair pair)
-        : LineScanPick(view), m_scan(view), m_pair(pair) {}
+        : LineScanPick(view), m_scan(view), m_pair(pair), m_before{Cursor(0), Cursor(1)} {}
     void Begin() override { m_scan.ClearCursors(m_pair); }
     bool ScrollsAtEdge() const override { return m_pair == CBScanCtrl::Length; }
     Text Hint() const override {
@@ -26,7 +27,12 @@ public:
         emit m_scan.CursorsMoved(m_pair);
         return false;
     }
-    void Cancel() override { m_scan.ClearCursors(m_pair); }
+    void Cancel() override {
+        for (const int index : {0, 1})
+            Cursor(index) = m_before[size_t(index)];
+        m_scan.update();
+        emit m_scan.CursorsMoved(m_pair);
+    }
     CBScanCtrl::CursorPair Pair() const { return m_pair; }
 
 private:
@@ -36,6 +42,7 @@ private:
 
     CBScanCtrl& m_scan;
     CBScanCtrl::CursorPair m_pair;
+    std::array<int32_t, 2> m_before;
     int m_step = 0;
 };
 
@@ -101,8 +108,7 @@ void CBScanCtrl::RemoveCursors(CursorPair pair) {
     const auto* pick = dynamic_cast<const CursorPick*>(Pick());
     if (pick && pick->Pair() == pair)
         CancelPick();
-    else
-        ClearCursors(pair);
+    ClearCursors(pair);
 }
 
 void CBScanCtrl::ClearCursors(CursorPair pair) {

@@ -110,11 +110,12 @@ private:
     void TakeBack() override { View().Mark.reset(); }
 };
 
-/// Two cursors, one after the other.
+/// Two cursors, one after the other. Cancelled, it leaves those that were there.
 class MeasurePick : public CScanPick {
 public:
     MeasurePick(CCTLT_CScan& control, CScanMeasure measure)
-        : CScanPick(control), m_measure(measure) {}
+        : CScanPick(control),
+          m_measure(measure), m_before{View().Cursor(measure, 0), View().Cursor(measure, 1)} {}
 
 private:
     Text Hint() const override {
@@ -122,7 +123,7 @@ private:
             return m_which == 0 ? Text::PickFirstDepth : Text::PickSecondDepth;
         return m_which == 0 ? Text::PickFirstPosition : Text::PickSecondPosition;
     }
-    void Begin() override { TakeBack(); }
+    void Begin() override { View().Cursor(m_measure, 0) = View().Cursor(m_measure, 1) = {}; }
     void MoveTo(QPoint step) override {
         const CScanPlace place = Steps().PlaceOf(step);
         const double value = m_measure == CScanMeasure::Length  ? place.Length
@@ -138,9 +139,13 @@ private:
         View().Cursor(m_measure, 1) = View().Cursor(m_measure, 0);
         return false;
     }
-    void TakeBack() override { View().Cursor(m_measure, 0) = View().Cursor(m_measure, 1) = {}; }
+    void TakeBack() override {
+        for (const int which : {0, 1})
+            View().Cursor(m_measure, which) = m_before[size_t(which)];
+    }
 
     const CScanMeasure m_measure;
+    const std::array<CScanMeasureItem, 2> m_before;
     int m_which = 0;
 };
 

@@ -228,6 +228,7 @@ QByteArray EvaluationOf(const FftInspection& inspection) {
     ViewFields fields = FieldsOf(inspection);
     fields.State &= ~(RecoveryBits.Mask | SettingsBit.Mask);
     fields.CursorPixel = -1;
+    fields.Flip = fields.BandShown = 0;
     FileWriter file;
     fields.Visit([&](auto field) { file.Write(field); });
     WriteSettings(file, inspection.Current());
@@ -235,8 +236,6 @@ QByteArray EvaluationOf(const FftInspection& inspection) {
     if (!inspection.Frequencies.empty())
         for (const float cursor : {look.FirstCursor, look.SecondCursor})
             file.Write(cursor);
-    if (inspection.Band())
-        file.Write(look.BandMode);
     return file.Bytes();
 }
 

@@ -40,15 +40,17 @@ bool CDLG_FFTStripPP::OnInspectionCommand(int id) {
         inspection.Spectra().Cursor.reset();
         BeginPick(id == CmdRecoveryOn ? Mode::Recovery : Mode::Browse);
         break;
-    case CmdMainFrequencyOn:
+    case CmdMainFrequencyOn: // what was measured stays until something else is
+        BeginPick(Mode::MainFrequency);
+        break;
     case CmdMainFrequencyOff:
         inspection.EndMainFrequency();
-        BeginPick(id == CmdMainFrequencyOn ? Mode::MainFrequency : Mode::Browse);
         break;
     case CmdFrequencyRangeOn:
+        BeginPick(Mode::Range);
+        break;
     case CmdFrequencyRangeOff:
         inspection.Range.reset();
-        BeginPick(id == CmdFrequencyRangeOn ? Mode::Range : Mode::Browse);
         break;
     case NarrowBandButton:
     case WideBandButton: {
@@ -107,6 +109,7 @@ void CDLG_FFTStripPP::OnPickEnded(std::optional<FftChoice> choice) {
 
 void CDLG_FFTStripPP::MeasureMainFrequency(const FftChoice& choice) {
     FftStripLook& look = m_inspection->Spectra().Fft;
+    const FftStripLook before = look;
     look.FirstCursor = m_inspection->FrequencyAt(choice.Rows[0]);
     look.SecondCursor = m_inspection->FrequencyAt(choice.Rows[1]);
     using Results = std::vector<ColumnFrequencies>;
@@ -120,9 +123,14 @@ void CDLG_FFTStripPP::MeasureMainFrequency(const FftChoice& choice) {
             });
             return std::pair(code, std::move(results));
         },
-        [this](std::future<std::pair<ResultCode, Results>>& outcome) {
+        [this, before](std::future<std::pair<ResultCode, Results>>& outcome) {
             auto [code, results] = outcome.get();
-            m_inspection->Frequencies = std::move(results);
+            if (code == ResultCode::Ok) {
+                m_inspection->EndMainFrequency();
+                m_inspection->Frequencies = std::move(results);
+            } else {
+                m_inspection->Spectra().Fft = before;
+            }
             RefreshTexts();
             TellFailure(this, LangText(Text::MainFrequency), {}, code);
         });
