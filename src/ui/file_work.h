@@ -7,8 +7,9 @@
 /// when he has changed something, and also when the file has gone from the disk.
 class FileWork : public IUnsavedWork {
 public:
-    /// All that the file would hold of the operator's work, as bytes that only differ when it has
-    /// changed: no samples and pictures, nor what is scrolled, zoomed and marked.
+    /// What the operator has measured, judged and set, as bytes that only differ when that has
+    /// changed. How he looks at it (turned, coloured, zoomed, scrolled, a place marked) is saved
+    /// with the rest, but nobody is asked about it; nor are samples and pictures in here.
     virtual QByteArray Evaluation() const = 0;
     /// As it was opened or saved last. None for what came from another window.
     const FileState& File() const { return m_file; }

@@ -12,8 +12,11 @@
 #include "ui/progress.h"
 #include "ui/unattended.h"
 #include "views/bscan/recorded_bscan.h"
+#include "views/cscan/screen/recorded_cscan.h"
 #include "views/scan/defects/detection_limit_dialog.h"
 #include "views/scan/defects/line_scan_defects.h"
+#include "views/strips/fft/recorded_fft.h"
+#include "views/strips/screen/recorded_strips.h"
 
 #include <QCheckBox>
 #include <QDir>
@@ -65,11 +68,11 @@ protected:
             << path.toStdString();
         return window;
     }
-    /// Two B-scans, one of them flipped.
+    /// Two B-scans, one of them changed.
     std::array<QPointer<QWidget>, 2> OpenTwo() {
         const QString path = QDir(samples->path()).entryInfoList({"*.lbsi"})[0].filePath();
         const std::array<QPointer<QWidget>, 2> windows{Open(path), Open(path)};
-        Flip(*windows[1]);
+        Change(*windows[1]);
         return windows;
     }
     /// As a double click in the browser does.
@@ -106,16 +109,17 @@ protected:
             return PressKeys(*pulser, {InstrumentKey::Up});
         if (auto* views = dynamic_cast<CDLG_MultiAscan*>(&window))
             return views->Grid().Pane(1).Channel().StepParamUp(Param::aThreshold);
-        Flip(window);
+        if (auto* strips = dynamic_cast<CDLG_MultiStripPP*>(&window))
+            return StepThreshold(strips->Inspection()->Strips[0].Settings());
+        if (auto* spectra = dynamic_cast<CDLG_FFTStripPP*>(&window))
+            return StepThreshold(spectra->Inspection()->Current());
+        if (auto* cscan = dynamic_cast<CDLGT_CScanPP*>(&window))
+            return StepThreshold(cscan->Plan().Data()->Channel());
+        StepThreshold(window.findChild<CCTLT_BaseScan*>()->Data()->BaseSettings());
     }
-    static void Flip(QWidget& window) {
-        for (auto* box : window.findChildren<QCheckBox*>())
-            if (box->text() == LangText(Text::Flip) && box->isEnabled())
-                return box->click();
-        for (const Text flip : {Text::FlipHorizontal, Text::Flip})
-            if (Trigger(window, flip))
-                return;
-        FAIL() << "no way to flip " << window.metaObject()->className();
+    static void StepThreshold(const CPulrec& settings) {
+        const_cast<CPulrec&>(settings).SetParamValue(Param::aThreshold,
+                                                     settings.GetParamFloat(Param::aThreshold) + 1);
     }
     /// Of the menu; false when it has no such item.
     static bool Trigger(const QWidget& window, Text item) {
@@ -124,6 +128,22 @@ protected:
         if (action != actions.end())
             (*action)->trigger();
         return action != actions.end();
+    }
+    /// Turns the picture, and shows it in other colours.
+    static void LookOtherwise(QWidget& window) {
+        for (const Text item : {Text::Flip, Text::FlipHorizontal, Text::Thermal, Text::Sharp,
+                                Text::PositivePhase, Text::NegativePhase, Text::Distance})
+            Trigger(window, item);
+        for (auto* box : window.findChildren<QCheckBox*>())
+            for (const Text option : {Text::Flip, Text::NormalizeToDac, Text::AlignMarkers})
+                if (box->text() == LangText(option) && box->isEnabled())
+                    box->click();
+        for (auto* coloring : window.findChildren<QComboBox*>())
+            if (constexpr int Other = 2; coloring->count() > 4) { // not the status of a defect
+                coloring->setCurrentIndex(Other);
+                emit coloring->activated(Other);
+            }
+        EXPECT_TRUE(WaitUntil([&] { return !window.findChild<CProgressDlg*>(); }, Patience));
     }
     /// Clicks, scrolls and zooms wherever something is shown.
     static void LookAround(QWidget& window) {
@@ -165,6 +185,9 @@ TEST_F(UnsavedWork, IsWhatHasChangedAndNotWhatWasLookedAt) {
         EXPECT_FALSE(HasUnsavedWork(window)) << "just opened";
         LookAround(*window);
         EXPECT_FALSE(HasUnsavedWork(window)) << "only looked at";
+        if (!dynamic_cast<CPulrecDlg*>(window) && !dynamic_cast<CDLG_MultiAscan*>(window))
+            LookOtherwise(*window);
+        EXPECT_FALSE(HasUnsavedWork(window)) << "looked at in another way";
         for (const char* language : {"Deutsch", "English"}) {
             ASSERT_TRUE(house.texts.SelectLanguage(language));
             ShowLanguageEverywhere();
@@ -222,10 +245,10 @@ TEST_F(UnsavedWork, IsLostOnlyWhenTheOperatorSaysSo) {
         EXPECT_TRUE(WaitUntil([&] { return told; }, Patience));
         ASSERT_TRUE(changed && HasUnsavedWork(changed));
     }
-    script.Press<CNoticeBox>(IDYES).ChooseFile(folder.filePath("flipped.lbsi"));
+    script.Press<CNoticeBox>(IDYES).ChooseFile(folder.filePath("changed.lbsi"));
     changed->close();
     EXPECT_TRUE(WaitUntil([&] { return !changed; }, Patience));
-    CBaseDialog* saved = Open(folder.filePath("flipped.lbsi"));
+    CBaseDialog* saved = Open(folder.filePath("changed.lbsi"));
     EXPECT_FALSE(HasUnsavedWork(saved));
 }
 
@@ -263,7 +286,7 @@ TEST_F(UnsavedWork, ComesWithTheWordThatItsFileHasChanged) {
 
     const QPointer<QWidget> window = WaitForWindowOf(path);
     ASSERT_TRUE(window);
-    Flip(*window);
+    Change(*window);
     CopyInto(folder, "lbsi");
     OpenFromBrowser(path);
     ASSERT_TRUE(window && HasUnsavedWork(window));
@@ -279,7 +302,7 @@ TEST_F(UnsavedWork, ComesWithTheWordThatItsFileHasChanged) {
         EXPECT_FALSE(HasUnsavedWork(window));
     };
     save(Text::ReplaceChangedQuestion);
-    Flip(*window);
+    Change(*window);
     save(Text::ReplaceFileQuestion);
 }
 
@@ -288,7 +311,7 @@ TEST_F(UnsavedWork, IsAskedForBeforeTheProgramEnds) {
     QObject::connect(&navigation, &CNavigation::Ended, &navigation, [&] { ended = true; });
     navigation.OpenBrowser();
     const auto windows = OpenTwo();
-    Flip(*windows[0]);
+    Change(*windows[0]);
     const auto leave = [&] { LeaveScreen(NavigationScreen(), BrowserResult::Exit); };
 
     DialogScript script;
@@ -360,13 +383,13 @@ TEST_F(UnsavedWork, IsNoneWhileItIsBeingSaved) {
     QPointer<CBaseDialog> window = OpenScreen(Screens(), FindFileType(path)->Screen,
                                               {.Path = path, .Mode = CScanResult::ToLiveScan});
     ASSERT_TRUE(WaitForWindowOf(path));
-    Flip(*window);
+    Change(*window);
     DialogScript script;
-    script.ChooseFile(folder.filePath("flipped.lbsi"));
+    script.ChooseFile(folder.filePath("changed.lbsi"));
     PressKeys(*window, {InstrumentKey::F12});
     Send(house.connection.ActiveScreen(), {MessageId::InstrumentReady});
     EXPECT_TRUE(WaitUntil([&] { return !window; }, Patience)) << "back in the live screen";
-    EXPECT_TRUE(QFileInfo::exists(folder.filePath("flipped.lbsi")));
+    EXPECT_TRUE(QFileInfo::exists(folder.filePath("changed.lbsi")));
 }
 
 TEST_F(UnsavedWork, GetsFilesOfItsOwnWhenNobodyIsThere) {
@@ -374,7 +397,7 @@ TEST_F(UnsavedWork, GetsFilesOfItsOwnWhenNobodyIsThere) {
     const QString path = folder.filePath("plate.lbsi");
     QFile::copy(QDir(samples->path()).entryInfoList({"*.lbsi"})[0].filePath(), path);
     for (int i = 0; i < 2; ++i)
-        Flip(*Open(path));
+        Change(*Open(path));
     const QStringList files = SaveUnattended();
     CloseAll();
     ASSERT_EQ(files.size(), 2);
@@ -387,7 +410,7 @@ TEST_F(UnsavedWork, GetsFilesOfItsOwnWhenNobodyIsThere) {
 
 TEST_F(UnsavedWork, FindsARefugeWhenItsFolderFails) {
     QTemporaryDir folder;
-    Flip(*Open(CopyInto(folder, "lbsi")));
+    Change(*Open(CopyInto(folder, "lbsi")));
     folder.remove();
     const QString results = Paths::ResultsRoot(), aside = results + ".aside";
     ASSERT_TRUE(QDir().rename(results, aside) && QFile(results).open(QIODevice::WriteOnly));

@@ -289,8 +289,13 @@ BScanOpened OpenInspection(const QString& path, JobContext& context) {
 
 QByteArray EvaluationOf(const BScanData& data) {
     FileWriter file;
-    file.Write(int32_t(data.IsFlipped()));
-    file.Write(std::span(data.Cursors).first(BScanData::SelectedColumn));
+    for (const auto cursor : {BScanData::LengthFirst, BScanData::LengthSecond}) {
+        const int32_t column = data.Cursors[cursor];
+        const bool mirrored = data.IsFlipped() && column >= 0;
+        file.Write(mirrored ? int32_t(data.GetAScanCount()) - 1 - column : column);
+    }
+    for (const auto cursor : {BScanData::DepthFirst, BScanData::DepthSecond})
+        file.Write(data.Cursors[cursor]);
     WriteSettings(file, data);
     return file.Bytes();
 }

@@ -173,8 +173,6 @@ CScanOpened OpenCScan(CScanKind kind, const QString& path, JobContext& context) 
 
 QByteArray EvaluationOf(const CScanData& data) {
     FileWriter file;
-    data.Colors.Write(file);
-    WriteDisplayBlock(file, data);
     WriteEvaluation(file, data);
     WriteSettings(file, data.Channel());
     return file.Bytes();

@@ -197,7 +197,6 @@ void WriteEvaluation(FileWriter& file, const CScanData& data) {
     WriteCursors(file, data);
     WriteFilter(file, data);
     file.Write(data.GainChange);
-    WriteFlag(file, data.Normalized);
 }
 
 void WriteDisplayBlock(FileWriter& file, const CScanData& data) {

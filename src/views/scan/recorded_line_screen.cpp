@@ -134,8 +134,10 @@ void CDLGT_BaseScanPP::SetMapSettingsOff() {
     const LineScanData& scan = *m_view->Data();
     if (!scan.MapSettingsChanged)
         return;
-    if (!Agrees(scan.Segments().HasUserSegments() ? Text::RemoveSegmentsQuestion
-                                                  : Text::LoseSettingsQuestion))
+    const bool segments = scan.Segments().HasUserSegments();
+    const bool changed =
+        segments || SettingsToCompare(scan.BaseSettings()) != SettingsToCompare(scan.OwnSettings());
+    if (changed && !Agrees(segments ? Text::RemoveSegmentsQuestion : Text::LoseSettingsQuestion))
         return;
     m_view->Data()->RestoreRecordedSettings();
     m_view->ApplyScanSettings();

@@ -191,21 +191,22 @@ private:
 
 QByteArray EvaluationOf(const TofdData& data) {
     FileWriter file;
+    const auto recorded = [&data](int column) {
+        return int32_t(data.IsFlipped() ? data.GetAScanCount() - 1 - column : column);
+    };
     for (const MeasurementItem& item : data.Measurements)
-        for (const double end :
-             {double(item.Column1), item.Sample1, double(item.Column2), item.Sample2})
+        for (const double end : {double(recorded(item.Column1)), item.Sample1,
+                                 double(recorded(item.Column2)), item.Sample2})
             file.Write(end);
-    for (const bool on : {data.IsFlipped(), data.IsLinearized(), data.IsSaftOn(),
-                          data.IsLateralWaveRemoved(), data.IsStraightened()})
+    for (const bool on :
+         {data.IsLinearized(), data.IsSaftOn(), data.IsLateralWaveRemoved(), data.IsStraightened()})
         file.Write(int32_t(on));
-    if (const auto& window = data.StraightenWindow())
-        for (const int32_t end : {window->Left, window->Right, window->FirstSample,
-                                  window->LastSample, window->Reference})
+    if (const auto& window = data.StraightenWindow()) {
+        const auto [first, last] = std::minmax(recorded(window->Left), recorded(window->Right));
+        for (const int32_t end :
+             {first, last, window->FirstSample, window->LastSample, recorded(window->Reference)})
             file.Write(end);
-    const TofdDisplay& display = data.Display();
-    file.Write(display.Palette);
-    file.Write(display.Contrast);
-    file.Write(display.Logic);
+    }
     file.Write(data.ProbeSeparation);
     WriteSettings(file, data);
     return file.Bytes();
