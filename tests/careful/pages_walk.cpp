@@ -216,9 +216,14 @@ bool PagesWalk::Do(const Step& step) {
     const Page here = Here();
     if (page && (is("road") || is("next") || is("back") || is("unit")))
         m_left[here] = Read();
-    if (here.Code == ScreenCode::MotorXYSettings)
-        if (is("next")) // the speed stands on that page, too
-            m_left[here].erase(CDLG_MotorXYSettings::ScanSpeed);
+    // The speed of a motorised scan stands on two pages.
+    constexpr std::pair<ScreenCode, int> Speeds[] = {
+        {ScreenCode::MotorXYSettings, int(CDLG_MotorXYSettings::ScanSpeed)},
+        {ScreenCode::MotorStrategy, int(CDLG_MotorXyScanningStrategy::ScanSpeed)}};
+    for (const int i : {0, 1})
+        if (const auto other = m_left.find({here.Inches, Speeds[1 - i].first});
+            here.Code == Speeds[i].first && m_left.contains(here) && other != m_left.end())
+            other->second[Speeds[1 - i].second] = m_left[here][Speeds[i].second];
     if (is("road"))
         return EnterRoad(int(step.Value));
     if (is("unit")) {

@@ -1,16 +1,18 @@
 #include "careful/pair_walk.h"
 
+#include "careful/strips_walk.h"
 #include "setup/two_channels/channel_pair.h"
 #include "setup/two_channels/file_chooser.h"
 #include "setup/two_channels/multi_channel_dialog.h"
 #include "support/set_params.h"
-#include "views/strips/live/live_strips.h"
+#include "views/strips/screen/strip_options.h"
 
 using Chooser = CDLG_MultiChFileSel;
 using Both = CDLG_MultiChannel;
 using Half = CCTL_ChannelSettings;
 
 static constexpr double ProbeOffsets[] = {0, 20}; // millimetres
+static const QString OverCurve = QStringLiteral("strips over their curve");
 
 std::span<const Habit> PairWalk::Habits() {
     static const Habit habits[] = {
@@ -20,8 +22,9 @@ std::span<const Habit> PairWalk::Habits() {
         {"back", 8, {}},
         {"other", 2, {}},
         {"restart", 2, {}},
-        {"give1", 3, {1, 2, 3}},
-        {"give2", 3, {1, 2, 3}},
+        {"give1", 3, {1, 2, 3, 4}},
+        {"give2", 3, {1, 2, 3, 4}},
+        {"overCurve", 5, {}},
         {"panel", 8, {0, 1}},
         {"strip", 4, {1, 2}},
         {"standardLevel", 2, {}},
@@ -43,17 +46,17 @@ PairWalk::PairWalk(const LiveCase& live)
     : m_road(live, {.ChannelCount = 2, .ProbeOffsets = {{2, int(ProbeOffsets[1])}}}) {
     for (const ScanStage kind : {ScanStage::Channel, ScanStage::MultiChannelSettings})
         GetAppPreferences().SetDefaultFolder(kind, m_folder.path());
-    for (const int file : {1, 2, 3})
+    for (const int file : {1, 2, 3, 4})
         WriteSettings(file);
     Begin();
     Give(0, 1);
     Give(1, 2);
 }
 
-/// He has set them up before: in contact, and two for water.
+/// He has set them up before: in contact, two for water, and one with a curve.
 QString PairWalk::WriteSettings(int file) {
     CPulrec channel;
-    const bool wet = file > 1;
+    const bool wet = file == 2 || file == 3;
     const auto length = [&](double millimetres) {
         return float(millimetres / (channel.InInches() ? 25.4 : 1));
     };
@@ -71,6 +74,8 @@ QString PairWalk::WriteSettings(int file) {
                     {Param::aWidth, length(12)},
                     {Param::MeasMode, 1},
                     {Param::MeasValue, 2}});
+    if (file == 4)
+        RecordKnownCurve(channel, channel.InInches() ? 25.4 : 1);
     const QString path = m_folder.filePath(QString("%1.prms").arg(file));
     EXPECT_EQ(channel.SaveSettingsFile(path, {}), ResultCode::Ok);
     KnownChannel known(channel);
@@ -215,6 +220,16 @@ bool PairWalk::Do(const Step& step) {
         QTest::mouseClick(&both->Panel(int(m_active) + 1), Qt::LeftButton, {}, {2, 2});
         return true;
     }
+    if (is("overCurve")) {
+        auto* strips = m_road.Here<CDLG_MultiStrip>();
+        QCheckBox* box = strips ? &strips->findChild<StripOptions*>()->Normalize : nullptr;
+        // The screen may still measure how fast the instrument is.
+        if (!box || !WaitUntil([&] { return box->isEnabled(); }, 10000))
+            return false;
+        box->click();
+        m_overCurve = !m_overCurve;
+        return true;
+    }
     if (is("strip"))
         return ChooseStrip(int(step.Value));
     if (is("standardLevel")) {
@@ -250,10 +265,23 @@ std::optional<Fault> PairWalk::CompareChannel(size_t i, CPulrec& channel, const 
     return fault;
 }
 
+std::optional<Fault> PairWalk::LookAtStrips(CDLG_MultiStrip& screen) {
+    const bool isOverCurve = screen.findChild<StripOptions*>()->Normalize.isChecked();
+    const bool hasCurve = std::ranges::any_of(screen.Inspection().Strips, [](const Strip& strip) {
+        return strip.Settings().GetDacMode() == DacMode::Curve;
+    });
+    if (isOverCurve == (m_overCurve && hasCurve))
+        return {};
+    return Fault{OverCurve, QString("it is %1").arg(isOverCurve)};
+}
+
 std::optional<Fault> PairWalk::Look(const QString& after) {
-    const auto* strips = m_road.Here<CDLG_MultiStrip>();
+    auto* strips = m_road.Here<CDLG_MultiStrip>();
     if (!m_road.Here<Both>() && !strips)
         return {};
+    if (strips)
+        if (auto fault = LookAtStrips(*strips))
+            return fault;
     for (size_t i = 0; i < m_channels.size(); ++i) {
         const auto named = [&](Fault fault, const char* where) {
             fault.Name += QLatin1String(where);
@@ -290,6 +318,8 @@ std::optional<Fault> PairWalk::Take(const Step& step) {
         QThread::msleep(5);
         fault = Look(step.What);
     }
+    if (fault && fault->Name == OverCurve)
+        m_overCurve = !m_overCurve;
     for (size_t i = 0; fault && i < m_channels.size(); ++i) {
         KnownChannel known = Known(i);
         known.ReadAnew();

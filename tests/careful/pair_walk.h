@@ -2,6 +2,7 @@
 
 #include "careful/known_channel.h"
 #include "careful/road.h"
+#include "views/strips/live/live_strips.h"
 
 #include <QTemporaryDir>
 
@@ -38,6 +39,7 @@ private:
     KnownChannel Known(size_t i);
     void Note(Param param);
     std::optional<Fault> Look(const QString& after);
+    std::optional<Fault> LookAtStrips(CDLG_MultiStrip& screen);
     std::optional<Fault> CompareChannel(size_t i, CPulrec& channel, const QString& after);
 
     QTemporaryDir m_folder;
@@ -45,7 +47,8 @@ private:
     Pair m_channels;
     std::map<int, Notes> m_files;
     std::optional<Pair> m_saved;
-    size_t m_active = 0; ///< of the panels
+    bool m_overCurve = false; ///< how he wants to see the strips
+    size_t m_active = 0;      ///< of the panels
     Sight m_sight;
     int m_taken = 0, m_compared = 0;
 };

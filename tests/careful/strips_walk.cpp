@@ -62,8 +62,7 @@ std::vector<SeenPlace> StripsWalk::LookAt(bool opened) {
     return PlacesOf(opened ? *m_opened : m_desk.Screen->Inspection(), m_desk.Unit());
 }
 
-/// As if it had been recorded on a block without water.
-static void RecordKnownCurve(CPulrec& channel, double unit) {
+void RecordKnownCurve(CPulrec& channel, double unit) {
     constexpr int Points = 6;
     const double velocity = double(channel.GetParamFloat(Param::USVelocity)) * unit;
     for (int i = 0; i < Points; ++i) {

@@ -6,6 +6,9 @@
 /// What each strip has in its columns.
 std::vector<SeenPlace> PlacesOf(const StripInspection& scan, double unit);
 
+/// KnownCurveAt, as if it had been recorded on a block without water. `unit`: in millimetres.
+void RecordKnownCurve(CPulrec& channel, double unit);
+
 class StripsWalk : public ScanWalk {
 public:
     static std::span<const Habit> Habits();
