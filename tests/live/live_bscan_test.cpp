@@ -247,6 +247,18 @@ TEST_P(LiveBScanScreen, TellsWhoeverStopsItLateThatItHasEnded) {
     EXPECT_TRUE(Screen->IsUnderWay());
 }
 
+TEST_P(LiveBScanScreen, AsksOnlyWhenTheProbeHasLeftItsPlace) {
+    Open();
+    BeginScan();
+    ASSERT_TRUE(WaitUntil([&] { return Screen->Scan().HasScanData(); }, Patience));
+    Press(Key::F8);
+    EXPECT_FALSE(HasUnsavedWork(Screen));
+    BeginScan();
+    MoveTo(16);
+    Press(Key::F8);
+    EXPECT_TRUE(HasUnsavedWork(Screen));
+}
+
 TEST_P(LiveBScanScreen, KeepsAScanHoweverOftenStopIsPressed) {
     Open();
     BeginScan();

@@ -170,6 +170,7 @@ LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans)
 void CLiveLineScreen::FollowPlace(const LinePlace& place, int frame, int frames) {
     if (place.What == LinePlace::Counted)
         return;
+    m_hasMoved |= frame > 0;
     if (place.What == LinePlace::First)
         m_services.Camera.BeginRecording(frames, frame);
     else

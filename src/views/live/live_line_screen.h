@@ -197,7 +197,8 @@ private:
     const bool m_imperial;
     LineAcquisition m_acquisition;
     State m_shownState = State::Idle;
-    bool m_saved = false; ///< the scan that there is
+    bool m_saved = false;    ///< the scan that there is
+    bool m_hasMoved = false; ///< the probe, from where the scan began: before, nothing is lost
     LatePresses m_late;
     QElapsedTimer m_clock;
     QTimer m_tick, m_nextPicture;

@@ -87,7 +87,7 @@ void CLiveLineScreen::OnStartStop() {
         m_services.CloseStatusMessage();
         SendStartRecord();
         m_services.Camera.BeginScan();
-        m_saved = false;
+        m_saved = m_hasMoved = false;
         m_acquisition.Start(Now());
     }
     FollowState();
@@ -127,7 +127,7 @@ FileDialogOptions CLiveLineScreen::FileOptions() const {
 }
 
 QString CLiveLineScreen::SaveQuestion() const {
-    const bool lost = !m_saved && GetState() != State::Measuring && HasScanData();
+    const bool lost = !m_saved && m_hasMoved && GetState() != State::Measuring && HasScanData();
     return lost ? LangText(Text::SaveScanQuestion) : QString();
 }
 
@@ -165,6 +165,7 @@ void CLiveLineScreen::OnSaveScan(std::function<void()> saved) {
             m_saved |= result.Code == ResultCode::Ok;
             if (m_saved)
                 SayOnPicture({});
+            EnableControls();
             TellScanSaved(this, *path, result);
             m_services.Camera.TellRecordingFailure();
             if (saved && result.IsWhole())
