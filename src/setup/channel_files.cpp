@@ -44,13 +44,13 @@ static bool OperatorAgrees(QWidget* screen, Text question) {
                            MessageButtons::YesNo) == IDYES;
 }
 
-// --- The curve
+// --- What is in a file
 
-static const QString CurveInFileName = QStringLiteral("DACPointsInFile");
+static const QString SetInFileName = QStringLiteral("SettingsInFile");
+static const QString DgsInFileName = QStringLiteral("DgsInFile");
 
 /// By what never changes in the points that were recorded: their times follow the surface.
-static QByteArray EchoesOfCurve(const CPulrec& channel) {
-    FileWriter echoes;
+static void WriteEchoesOfCurve(FileWriter& echoes, const CPulrec& channel) {
     const std::vector<DacPoint> stored = channel.PointsToStore();
     const bool isSlope = channel.HasDbmm();
     const std::span<const DacPoint> recorded =
@@ -59,28 +59,77 @@ static QByteArray EchoesOfCurve(const CPulrec& channel) {
         echoes.Write(point.Gain);
         echoes.Write(point.SampleLevel);
     }
-    return echoes.Bytes();
 }
 
-static void RememberCurveInFile(const CPulrec& channel) {
+/// Not which readout he looks at, nor what a tool begins with, the water brings, or is off.
+static bool IsSetByOperator(const CPulrec& channel, Param param) {
+    switch (param) {
+    case Param::MeasValue:
+    case Param::MTDSA:
+    case Param::MTDSB:
+        return false;
+    case Param::ProbeDelay:
+    case Param::DisplayDelay:
+        return !channel.FollowsInterfaceEcho();
+    case Param::AGain:
+        return channel.AGainOn;
+    case Param::BGain:
+        return channel.BGainOn;
+    default:
+        return true;
+    }
+}
+
+/// What the operator has set, whatever a mode and this instrument make of it.
+static QByteArray SetValues(const CPulrec& channel) {
+    FileWriter set;
+    for (int i = 0; i < ParamCount; ++i)
+        set.Write(IsSetByOperator(channel, Param(i)) ? channel.At(Param(i)).OwnValue() : -1);
+    set.Write(int32_t(channel.StandardLevelOn));
+    WriteEchoesOfCurve(set, channel);
+    return set.Bytes();
+}
+
+namespace {
+/// A file that is saved in DGS mode has the settings of before, too, which come back after it.
+struct ChannelWork {
+    explicit ChannelWork(const CPulrec& channel) {
+        const bool isDgs = channel.GetDacMode() == DacMode::Dgs;
+        CPulrec before;
+        if (isDgs) {
+            before.LoadFromRegistry(channel.ContextName + BeforeDgs);
+            Dgs = SetValues(channel);
+        }
+        Set = SetValues(isDgs ? before : channel);
+    }
+    QByteArray Set, Dgs;
+};
+} // namespace
+
+static void RememberInFile(const CPulrec& channel) {
     if (!channel.Live)
         return;
     CRegistry key = ChannelKey(channel.ContextName);
     key.Create();
-    // A file that was saved in DGS mode has the curve of before, too.
-    CPulrec before;
-    const bool isDgs = channel.GetDacMode() == DacMode::Dgs;
-    if (isDgs)
-        before.LoadFromRegistry(channel.ContextName + BeforeDgs);
-    key.WriteBinary(CurveInFileName, EchoesOfCurve(isDgs ? before : channel));
+    const ChannelWork work(channel);
+    key.WriteBinary(SetInFileName, work.Set);
+    key.WriteBinary(DgsInFileName, work.Dgs);
 }
 
-bool HasCurveInNoFile(const CPulrec& channel) {
-    QByteArray inFile;
-    ChannelKey(channel.ContextName).ReadBinary(CurveInFileName, inFile);
-    const QByteArray echoes = EchoesOfCurve(channel);
-    return channel.Live && channel.GetDacMode() != DacMode::Dgs && !echoes.isEmpty() &&
-           echoes != inFile;
+void BeginChannelWork(const CPulrec& channel) {
+    if (!ChannelKey(channel.ContextName).Exists())
+        RememberInFile(channel);
+}
+
+bool HasSettingsInNoFile(const CPulrec& channel) {
+    if (!channel.Live)
+        return false;
+    const CRegistry key = ChannelKey(channel.ContextName);
+    QByteArray set, dgs;
+    key.ReadBinary(SetInFileName, set);
+    key.ReadBinary(DgsInFileName, dgs);
+    const ChannelWork work(channel);
+    return work.Set != set || (!work.Dgs.isEmpty() && work.Dgs != dgs);
 }
 
 // --- Saving
@@ -110,7 +159,7 @@ static std::optional<QString> SaveSettingsAs(QWidget* screen, const CPulrec& cha
     TellFailure(screen, LangText(Text::FileNotSaved), *path, result);
     if (result != ResultCode::Ok)
         return {};
-    RememberCurveInFile(channel);
+    RememberInFile(channel);
     return path;
 }
 
@@ -150,7 +199,8 @@ std::optional<QString> SaveChannel(QWidget* screen, CPulrec& channel, const Chan
         if (DoModalOverGrayCover(screen, menu) != IDOK)
             return {};
         if (menu.Choice() == CDLG_FileTypeMenu::Template) {
-            SaveTemplate(screen, channel);
+            if (SaveTemplate(screen, channel))
+                RememberInFile(channel);
             return {};
         }
         excel = excel || (!motor.BeforeDialog && IsShiftHeld());
@@ -259,11 +309,10 @@ bool OpenChannelFile(QWidget* screen, CPulrec& channel, const QString& path,
         TellFailure(screen, LangText(Text::FileNotOpened), path, result);
         return false;
     }
-    if (!IsTemplateFile(path))
-        RememberCurveInFile(channel);
     channel.SendAllParams();
     TellIfNewer(screen, result);
     SettleChannelFile(screen, channel);
+    RememberInFile(channel);
     return true;
 }
 

@@ -57,9 +57,11 @@ ResultCode LoadChannelFile(CPulrec& channel, const QString& path,
 /// `hasTwoTraces` looks through all that was recorded, if need be.
 bool KeepsLogicOfFile(QWidget* screen, const CPulrec& channel,
                       const std::function<bool()>& hasTwoTraces);
-/// The points of a curve were recorded on a block that may be far away by now, and no settings file
-/// has them: neither one that was saved, nor one that was opened.
-bool HasCurveInNoFile(const CPulrec& channel);
+/// What the operator sets in a channel from now on is his work. Nothing where it began before.
+void BeginChannelWork(const CPulrec& channel);
+/// The live channel has settings, or a curve that was recorded on a block which may be far away by
+/// now, and no file has them: neither the one that was saved last, nor one that was opened since.
+bool HasSettingsInNoFile(const CPulrec& channel);
 /// What has to be asked when a file was read: whether its A-scan logic holds for it, and whether a
 /// template's colours shall be the operator's from now on.
 void SettleChannelFile(QWidget* screen, CPulrec& channel);

@@ -143,8 +143,7 @@ void CDLG_TemplateManager::OnKey(InstrumentKey key) {
         CDialogNC::OnKey(key);
 }
 
-void SaveTemplate(QWidget* screen, CPulrec& channel) {
+bool SaveTemplate(QWidget* screen, CPulrec& channel) {
     CDLG_TemplateManager manager(screen, channel);
-    if (manager.ChooseFile())
-        DoModalOverGrayCover(screen, manager);
+    return manager.ChooseFile() && DoModalOverGrayCover(screen, manager) == IDOK;
 }

@@ -36,5 +36,5 @@ private:
     std::unique_ptr<CTemplateData> m_existing; ///< null for a new file
 };
 
-/// The whole of it, over the veiled screen.
-void SaveTemplate(QWidget* screen, CPulrec& channel);
+/// The whole of it, over the veiled screen. True when the template is in a file.
+bool SaveTemplate(QWidget* screen, CPulrec& channel);

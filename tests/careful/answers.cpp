@@ -63,7 +63,7 @@ void Answers::Answer(QDialog& dialog) {
         m_told << box->Content().Text;
         if (qEnvironmentVariableIsSet("CAREFUL_TALK"))
             std::printf("   told: %s\n", qUtf8Printable(box->Content().Text));
-        for (const Text question : {Text::SaveCurveQuestion, Text::SaveViewsQuestion})
+        for (const Text question : {Text::SaveSettingsQuestion, Text::SaveViewsQuestion})
             if (box->Content().Text == LangText(question))
                 return press(*box, IDNO); // he has the file he wants, and knows what it replaces
         for (const Text question :

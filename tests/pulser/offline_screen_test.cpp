@@ -119,29 +119,59 @@ TEST_P(PulserFiles, SavedWithATenthMoreInSightTheSettingsHaveTheRangeThatWasSet)
     CPulrec saved;
     ASSERT_EQ(saved.LoadSettingsFile(file), ResultCode::Ok);
     EXPECT_EQ(saved.GetParamFloat(Param::Range), 40);
+    Channel().SetExtendedView(true);
+    Touch(PulserButton::Next);
+    EXPECT_EQ(Value(Param::Range), 40) << "the scan begins with it";
 }
 
-TEST_P(PulserFiles, ACurveThatNoFileHasIsAskedAboutBeforeAnotherSetUpTakesItsPlace) {
-    const QString file = SaveSettings("wall.prms");
+TEST_P(PulserFiles, SettingsThatNoFileHasAreAskedAboutBeforeOthersTakeTheirPlace) {
+    const QString file = SaveSettings("wall.prms"), templated = Folder.filePath("wall.prmt");
     Open();
-    Channel().At(Param::DACPoints).SetMax(2);
-    Channel().At(Param::DACPoints).SetAndLock(2);
-    for (const int point : {0, 1})
-        Channel().Curves.DacPoints[0][size_t(point)] = {
-            .Time = float(4 + 4 * point), .Gain = 30, .SampleLevel = 1'000'000 - 400'000 * point};
-    Channel().SetChoice(DacMode::Curve);
+    const auto recordCurve = [this] {
+        Channel().At(Param::DACPoints).SetMax(2);
+        Channel().At(Param::DACPoints).SetAndLock(2);
+        for (const int point : {0, 1})
+            Channel().Curves.DacPoints[0][size_t(point)] = {.Time = float(4 + 4 * point),
+                                                            .Gain = 30,
+                                                            .SampleLevel =
+                                                                1'000'000 - 400'000 * point};
+        Channel().SetChoice(DacMode::Curve);
+    };
+    const auto calibrate = [this] { Channel().ChangeParamValue(Param::USVelocity, 3240); };
     DialogScript dialogs;
-    for (const int answer : {IDCANCEL, IDNO}) {
-        dialogs.ChooseFile(file).In<CNoticeBox>([=](CNoticeBox& box) {
-            EXPECT_EQ(box.Content().Text, LangText(Text::SaveCurveQuestion));
-            box.Control<QAbstractButton>(answer).click();
-        });
+    const auto opens = [&](const QString& path, std::optional<int> answer) {
+        bool asked = false;
+        dialogs.ChooseFile(path);
+        if (answer)
+            dialogs.In<CNoticeBox>([&](CNoticeBox& box) {
+                EXPECT_EQ(box.Content().Text, LangText(Text::SaveSettingsQuestion));
+                asked = true;
+                box.Control<QAbstractButton>(*answer).click();
+            });
         Keys({Key_F11});
         PulserOperator::Settle();
-        EXPECT_EQ(Value(Param::DACPoints), answer == IDCANCEL ? 2 : 0);
+        EXPECT_EQ(asked, answer.has_value());
+    };
+    opens(file, {}); // nothing was set so far
+    CTemplateData stored(Channel());
+    stored.AddEntry(Channel().CurrentAScan(), 6);
+    ASSERT_EQ(stored.SaveFile(templated), ResultCode::Ok);
+    const float velocity = Value(Param::USVelocity);
+    for (const QString& path : {file, templated}) {
+        recordCurve();
+        opens(path, IDCANCEL);
+        EXPECT_EQ(Value(Param::DACPoints), 2);
+        opens(path, IDNO);
+        EXPECT_EQ(Value(Param::DACPoints), 0);
+        calibrate();
+        Close(); // it is still his work when he comes back
+        Open();
+        opens(path, IDCANCEL);
+        EXPECT_EQ(Value(Param::USVelocity), 3240);
+        opens(path, IDNO);
+        EXPECT_EQ(Value(Param::USVelocity), velocity);
+        opens(path, {});
     }
-    dialogs.ChooseFile(file);
-    Keys({Key_F11});
 }
 
 TEST_P(PulserFiles, AFileThatWasSavedInDgsModeHasTheCurveOfBeforeIt) {
@@ -152,7 +182,7 @@ TEST_P(PulserFiles, AFileThatWasSavedInDgsModeHasTheCurveOfBeforeIt) {
         Channel().Curves.DacPoints[0][size_t(point)] = {
             .Time = float(4 + 4 * point), .Gain = 30, .SampleLevel = 1'000'000 - 400'000 * point};
     Channel().SetChoice(DacMode::Curve);
-    ASSERT_TRUE(HasCurveInNoFile(Channel()));
+    ASSERT_TRUE(HasSettingsInNoFile(Channel()));
     for (const PulserButton button : {PulserButton::Dgs, PulserButton::DgsBackWallGain,
                                       PulserButton::DgsApply, PulserButton::DgsClose})
         Touch(button);
@@ -166,7 +196,7 @@ TEST_P(PulserFiles, AFileThatWasSavedInDgsModeHasTheCurveOfBeforeIt) {
     dialogs.Press<CNoticeBox>(IDYES);
     Touch(PulserButton::DgsClose);
     EXPECT_EQ(Value(Param::DACPoints), 2);
-    EXPECT_FALSE(HasCurveInNoFile(Channel()));
+    EXPECT_FALSE(HasSettingsInNoFile(Channel()));
 }
 
 TEST_P(PulserFiles, ATemplatesCurveMovesUntilTheSetUpChanges) {

@@ -186,6 +186,8 @@ void CPulrecDlg::OnInitDialog() {
     ShowLoadedChannel();
     if (m_record)
         m_recordedSettings = SettingsToCompare(channel);
+    if (source == ChannelSource::Live)
+        BeginChannelWork(channel);
     if (FollowsMenu())
         FillDisplay(*this);
 }

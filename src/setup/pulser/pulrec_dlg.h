@@ -99,7 +99,7 @@ private:
     bool Save();
     void OnOpen();
     /// False when the operator would rather stay.
-    bool SaveCurveFirst();
+    bool SaveSettingsFirst();
     void ReopenOnFile();
     QStringList UnmetConditionTexts() const;
     void OnApply();

@@ -26,8 +26,10 @@ void CPulrecDlg::Press(PulserButton button) {
         Refresh();
     };
     m_parts->Traces.EndLookingAround(); // or a trace would be kept that was only looked at
-    if (button == PulserButton::Save && Channel().Freeze == FreezeMode::Live)
-        Channel().SetExtendedView(false); // a file would take the tenth more for the range
+    // A scan and a file would take the tenth more for the range.
+    if (button == PulserButton::Next ||
+        (button == PulserButton::Save && Channel().Freeze == FreezeMode::Live))
+        Channel().SetExtendedView(false);
     if (KeepsLiveAScan(button))
         m_parts->KeepAScan.Then({&m_parts->Data}, run);
     else
@@ -245,12 +247,14 @@ bool CPulrecDlg::Save() {
     return path.has_value();
 }
 
-bool CPulrecDlg::SaveCurveFirst() {
-    if (!HasCurveInNoFile(Channel()))
+bool CPulrecDlg::SaveSettingsFirst() {
+    if (!HasSettingsInNoFile(Channel()))
         return true;
-    const int answer = ModalMessageBox(this, LangText(Text::SaveCurveQuestion),
+    const int answer = ModalMessageBox(this, LangText(Text::SaveSettingsQuestion),
                                        MessageIcon::Question, MessageButtons::YesNoCancel);
-    return answer == IDNO || (answer == IDYES && Save());
+    if (answer == IDYES)
+        Save(); // as a template, too
+    return answer == IDNO || !HasSettingsInNoFile(Channel());
 }
 
 void CPulrecDlg::OnOpen() {
@@ -259,8 +263,7 @@ void CPulrecDlg::OnOpen() {
     CameraFrameSet frames;
     if (path && !IsTemplateFile(*path))
         m_parts->Prompt.DismissNotice();
-    if (path && (IsTemplateFile(*path) || SaveCurveFirst()) &&
-        OpenChannelFile(this, Channel(), *path, &frames)) {
+    if (path && SaveSettingsFirst() && OpenChannelFile(this, Channel(), *path, &frames)) {
         m_parts->Motor.OnFileOpened(*path);
         ShowLoadedChannel();
         if (m_parts->State.Source == ChannelSource::File)
