@@ -491,6 +491,33 @@ TEST_F(SetValues, ACurveOfAFileKeepsItsDistanceBehindTheSurface) {
     }
 }
 
+TEST_F(SetValues, GateAComesBackWhenTheApiToolHasMeasuredInIt) {
+    channel.ChangeParamValue(Display, ValueOf(DisplayMode::RF));
+    channel.ChangeParamValue(aThreshold, -30);
+    channel.ChangeParamValue(Display, ValueOf(DisplayMode::FullWave));
+    const std::vector<int16_t> trace = SyntheticTrace(400, {{0.5, 0.8}}, double(Value(Gain)));
+    const std::function<void()> ways[] = {[&] { channel.Unfreeze(); }, [&] { Reenter(); },
+                                          [&] {
+                                              Save();
+                                              Open();
+                                          }};
+    for (const auto& way : ways) {
+        SCOPED_TRACE(&way - ways);
+        channel.SetFreezeMode(FreezeMode::PeakHold);
+        channel.SetCurrentAScanFromArrays(trace, trace);
+        ASSERT_TRUE(channel.DefineFromHalfAmplitudeWidth());
+        EXPECT_LT(Value(aWidth), 2);
+        EXPECT_NEAR(channel.GateA.Threshold, 40, 1);
+        way();
+        channel.LeaveFreeze();
+        EXPECT_THAT((std::array{Value(aStart), Value(aWidth), Value(aThreshold)}),
+                    ElementsAre(3, 12, 30));
+        EXPECT_EQ(channel.GateA.Threshold, 30);
+        EXPECT_EQ(channel.At(aThreshold).OwnValue(), &way == &ways[2] ? 30 : -30)
+            << "a file has its height";
+    }
+}
+
 TEST_F(SetValues, CurvesBesideADacOutlastEveryModeThatHidesThem) {
     channel.At(DACPoints).SetMax(2);
     channel.At(DACPoints).SetAndLock(2);

@@ -183,7 +183,7 @@ void CPulrec::UpdateGates(int which) {
     // One that was moved stays in its half wave.
     for (const Param id : GateThresholds)
         if (CPulrecParam& threshold = At(id); threshold.IsCovered())
-            threshold.TakeOwnValue(-threshold.GetValue());
+            threshold.TakeOwnValue(-threshold.WithoutPeek());
     if (which & BitGateA)
         UpdateRecord(*this, A);
     if (which & BitGateB)
