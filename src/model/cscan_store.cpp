@@ -1,5 +1,7 @@
 #include "model/cscan_store.h"
 
+#include "model/channel/pulrec.h"
+
 #include <cmath>
 
 CRegistry SetupKey(const char* name) {
@@ -25,6 +27,11 @@ constexpr AirValue AirValues[] = {{"USVelocity", &CPositionCalc::USVelocity, 0.0
                                   {"MicRad", &CPositionCalc::MicRad, AboveZero, 1e6},
                                   {"MIcHeight", &CPositionCalc::MIcHeight, AboveZero, 1e6}};
 } // namespace
+
+bool CanNormalizeToDac(const CPulrec& channel, bool floorMap) {
+    const int mode = channel.GetParamInt(Param::DACMode);
+    return floorMap ? mode != 0 : mode % 2 == 1 && channel.GetParamInt(Param::DACPoints) > 0;
+}
 
 CPositionCalc LoadPositionCalc() {
     CPositionCalc calc;

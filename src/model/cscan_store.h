@@ -7,6 +7,8 @@
 
 #include <optional>
 
+class CPulrec;
+
 // What the C-scans keep in the settings store beside their set-up records.
 
 /// The calibration of the airborne positioning. A value that is missing or impossible has its
@@ -18,6 +20,9 @@ void SavePositionCalc(const CPositionCalc& calc);
 enum class MapOf { XY, MotorXY };
 bool LoadAmplitudeMapChoice(MapOf scan);
 void SaveAmplitudeMapChoice(MapOf scan, bool amplitudes);
+
+/// Whether the channel has a curve for a map over DAC. The choice of such a map waits for one.
+bool CanNormalizeToDac(const CPulrec& channel, bool floorMap);
 
 /// Nothing where none was ever saved.
 std::optional<double> LoadMotorZPosition();

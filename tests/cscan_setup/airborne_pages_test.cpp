@@ -71,6 +71,18 @@ TEST_P(AirbornePages, BaseAndIndexAreThoseThatWereTyped) {
     }
 }
 
+TEST_P(AirbornePages, AMapOverDacWaitsForTheNextCurve) {
+    CXYScanSettings chosen = CXYScanSettings::LoadFromRegistry(LengthUnit::Millimetres);
+    chosen.NormalizeToDAC = true;
+    chosen.SaveToRegistry();
+    OpenXY();
+    EXPECT_FALSE(
+        qobject_cast<QAbstractButton*>(Screen().FindControl(XY::NormalizeToDAC))->isChecked());
+    Click(XY::Next);
+    ASSERT_TRUE(Reaches(ScreenCode::XYProbeLocation));
+    EXPECT_TRUE(CXYScanSettings::LoadFromRegistry(LengthUnit::Millimetres).NormalizeToDAC);
+}
+
 TEST_P(AirbornePages, AGeometryThatCannotBeIsRefused) {
     OpenXY();
     Click(XY::Curved);

@@ -44,10 +44,7 @@ CDLG_FloorMapSettings::CDLG_FloorMapSettings()
     AddGroup(1228, Text::SwivelingAngle, {210, 275, 200, 97});
     AddCheck(Swiveling, Text::ProbeSwiveling, {220, 299, 185, 24}, m_settings.ProbeSwiveling);
     AddReadout(Angle, {215, 326, 190, RowHeight}, 11);
-    const bool hasCurve = m_channel.GetParamInt(Param::DACMode) != 0;
-    AddCheck(NormalizeToDAC, Text::NormalizeToDacMode, {220, 376, 185, 24},
-             hasCurve && m_settings.NormalizeToDAC);
-    EnableControl(NormalizeToDAC, hasCurve);
+    AddNormalizeCheck(NormalizeToDAC, {220, 376, 185, 24}, m_settings.NormalizeToDAC, true);
     AddBackAndNext();
     PlaceControl(Back, {5, 360, 70, RowHeight});
     PlaceControl(Next, {545, 360, 70, RowHeight});
@@ -80,7 +77,7 @@ void CDLG_FloorMapSettings::Refresh() {
     m_settings.maxAngle = int32_t(ValueOf(MaxAngle));
     m_settings.microphonePos = behind ? MicrophonePlace::Behind : MicrophonePlace::OnTheShell;
     m_settings.ProbeSwiveling = swiveling;
-    m_settings.NormalizeToDAC = IsChecked(NormalizeToDAC);
+    m_settings.NormalizeToDAC = Normalizes(NormalizeToDAC, m_settings.NormalizeToDAC);
 
     Control<QLabel>(Picture).setPixmap(PicturePixmap(
         swiveling ? (behind ? PictureId::FloorMapBehindSwivel : PictureId::FloorMapShellSwivel)

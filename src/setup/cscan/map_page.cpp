@@ -15,9 +15,7 @@ void CMapPage::AddMapGroups(const QRect& first, InspectionTechnique technique, b
     AddGroup(1473, Text::Mapping, first.translated(next, 0));
     AddChoices({{Amplitude, Text::AmplitudeValue}, {Distance, Text::Distance}},
                line.translated(next, 0), !LoadAmplitudeMapChoice(m_scan));
-    AddCheck(NormalizeToDAC, Text::NormalizeToDacMode, line.translated(next, 56),
-             normalize && HasDacCurve());
-    EnableControl(NormalizeToDAC, HasDacCurve());
+    AddNormalizeCheck(NormalizeToDAC, line.translated(next, 56), normalize, false);
 }
 
 InspectionTechnique CMapPage::ChosenTechnique() const {

@@ -100,7 +100,7 @@ void CDLG_MotorXYSettings::Refresh() {
     m_settings.RegionLength = float(scanned.Y / m_factor);
     m_settings.ScanSpeed = WholeScanSpeed(ValueOf(ScanSpeed) * m_factor);
     m_settings.ScanMethod = ChosenTechnique();
-    m_settings.NormalizeToDAC = IsChecked(NormalizeToDAC);
+    m_settings.NormalizeToDAC = Normalizes(NormalizeToDAC, m_settings.NormalizeToDAC);
 
     SetText(FirstCorner, u'(' + PlaceText(AsScanned(m_first)) + u')');
     SetText(SecondCorner, u'(' + PlaceText(AsScanned(m_second)) + u')');

@@ -319,7 +319,12 @@ QString CSetupPage::UnitText() const {
     return LengthUnitText(InInches());
 }
 
-bool CSetupPage::HasDacCurve() const {
-    return m_channel.GetParamInt(Param::DACMode) % 2 == 1 &&
-           m_channel.GetParamInt(Param::DACPoints) > 0;
+void CSetupPage::AddNormalizeCheck(int id, const QRect& place, bool chosen, bool floorMap) {
+    const bool can = CanNormalizeToDac(m_channel, floorMap);
+    AddCheck(id, Text::NormalizeToDacMode, place, chosen && can);
+    EnableControl(id, can);
+}
+
+bool CSetupPage::Normalizes(int id, bool chosen) const {
+    return FindControl(id)->isEnabled() ? IsChecked(id) : chosen;
 }

@@ -122,8 +122,10 @@ protected:
 
     bool InInches() const { return m_unit == LengthUnit::Inches; }
     QString UnitText() const;
-    /// Whether the channel has a curve that amplitudes can be normalised to.
-    bool HasDacCurve() const;
+    /// Without a curve that amplitudes can be normalised to, the box is grey and empty, and
+    /// Normalizes gives what was chosen before.
+    void AddNormalizeCheck(int id, const QRect& place, bool chosen, bool floorMap);
+    bool Normalizes(int id, bool chosen) const;
 
     void OnBeforeInitDialog() override;
     void OnAfterInitDialog() override;

@@ -80,7 +80,7 @@ void CDLG_XYSettings::Refresh() {
     m_settings.CurvatureDiameter = ValueOf(CurvatureDiameter);
     m_settings.IsCurvatureDiameterOn = IsChecked(Curved);
     m_settings.ScanMethod = ChosenTechnique();
-    m_settings.NormalizeToDAC = IsChecked(NormalizeToDAC);
+    m_settings.NormalizeToDAC = Normalizes(NormalizeToDAC, m_settings.NormalizeToDAC);
 
     const double base = ValueOf(BaseWidth) * m_factor;
     const double arc = ScanLengthOnShell(base, ValueOf(CurvatureDiameter) * m_factor);

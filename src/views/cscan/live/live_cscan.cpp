@@ -4,6 +4,7 @@
 #include "foundation/language.h"
 #include "link/instrument_connection.h"
 #include "model/channel/channel_list.h"
+#include "model/cscan_store.h"
 #include "platform/paths.h"
 #include "platform/station.h"
 #include "ui/screen_tools.h"
@@ -21,6 +22,13 @@ static CXYEncoderSettings LoadScanSetup(CScanKind kind, LengthUnit unit) {
     if (kind == CScanKind::MotorXY)
         return CMotorXYScanSettings::LoadFromRegistry(unit);
     return CXYScanSettings::LoadFromRegistry(unit);
+}
+
+static CXYEncoderSettings LoadScanSetupFor(CScanKind kind, const CPulrec& channel) {
+    CXYEncoderSettings setup = LoadScanSetup(kind, channel.MetricUnit);
+    const bool can = CanNormalizeToDac(channel, kind == CScanKind::FloorMap);
+    std::visit([can](auto& record) { record.NormalizeToDAC &= can; }, setup);
+    return setup;
 }
 
 static std::unique_ptr<LiveScanner> MakeScanner(CDLGT_CScan& screen,
@@ -52,7 +60,7 @@ CDLGT_CScan::~CDLGT_CScan() {
 }
 
 void CDLGT_CScan::OnInitDialog() {
-    m_setup = LoadScanSetup(Logic().Kind, Unit());
+    m_setup = LoadScanSetupFor(Logic().Kind, m_channel);
     m_scanner = MakeScanner(*this, m_setup);
     m_folder = Paths::ResultsRoot() + u'/' + QLatin1String(Logic().InspectionFolder);
     LoadViewState();
