@@ -151,6 +151,9 @@ TEST(LiveFloorMap, ReadoutsTurnRedOutsideTheirLimits) {
         for (const int id : {Ids::IdPosX, Ids::IdPosY, Ids::IdAngle})
             EXPECT_TRUE(desk.Soon([&] { return desk.IsRed(id) == (id == c.Id && !c.Recorded); }));
         EXPECT_EQ(desk.Count() - before, c.Recorded);
+        EXPECT_EQ(desk.Notice(), c.Recorded             ? QString()
+                                 : c.Id == Ids::IdAngle ? LangText(Text::AngleOutsideLimits)
+                                                        : LangText(Text::OutsideScanArea));
     }
     desk.Order("airborne code");
     EXPECT_TRUE(desk.Soon([&] { return desk.Label(Ids::IdPosY) == " PosY ---"; }));
@@ -187,6 +190,15 @@ TEST(HandScan, RecordsOnlyWhenWarmedUpAndFound) {
         EXPECT_EQ(desk.Count(), 1u) << loss;
         EXPECT_TRUE(GetActivePulrec().CurrentAScan().HasSamples());
     }
+}
+
+TEST(HandScan, IsNoMapOverDacWithoutACurve) {
+    CScanSample sample = HandPatch;
+    std::get<CXYScanSettings>(sample.Setup).NormalizeToDAC = true;
+    HandDesk desk(sample);
+    GetActivePulrec().SetChoice(DacMode::Off);
+    desk.Begin();
+    EXPECT_FALSE(desk.Scan().HasDac());
 }
 
 TEST(HandScan, ShowsWhereTheProbeIs) {
@@ -240,6 +252,7 @@ TEST(HandScan, SavingAddsNothingAndAFailureLosesNothing) {
                 const auto held = script.Hold();
                 desk.PutProbe(10, 50);
                 EXPECT_EQ(desk.Count(), 1u);
+                EXPECT_EQ(desk.Notice(), LangText(Text::ScanWaitsForSaving));
             })
             .ChooseFile()
             .In<CNoticeBox>([&](CNoticeBox& box) {
@@ -291,6 +304,8 @@ TEST(HandScan, WaitsBehindARecordedScanAndGoesOn) {
     EXPECT_EQ(desk.Count(), 1u);
     EXPECT_TRUE(desk.Soon([&] { return desk.Count() == 2; }));
     EXPECT_EQ(desk.Status(), "");
+    EXPECT_EQ(desk.Screen->SaveQuestion(), "") << "a place where the probe was laid aside";
+    desk.PutProbe(30, 50);
 
     BoxReader questions;
     questions.Button = 1; // discards what has come since it was saved

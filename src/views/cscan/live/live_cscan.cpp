@@ -138,6 +138,7 @@ void CDLGT_CScan::ClearScan() {
     m_probe.reset();
     m_full = false;
     m_saved = true;
+    m_lastPlace = m_savedAt = m_firstChange = {};
     const ResultCode result = GuardFileOperation([this] {
         m_scan = std::make_unique<CScanData>(m_setup, m_channel, m_colors);
         return ResultCode::Ok;
@@ -173,9 +174,14 @@ void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const C
     const Placed placed = m_placement->AddAScan(*position, scan.Traces());
     if (placed != Placed::NoMemory) {
         m_probe = {*position, placed == Placed::Outside};
-        // While the rate is told, or the probe rests where it began, there is nothing to lose.
-        if (placed == Placed::Yes && !m_scanner->State().Waiting && m_scan->Records().Count() > 1)
-            m_saved = false;
+        // While the rate is told there is nothing to lose, nor by one place: that is where the
+        // probe rests before the scan, or was laid aside after saving.
+        if (placed == Placed::Yes && !m_scanner->State().Waiting) {
+            m_lastPlace = m_placement->RecordAt(*position);
+            if (m_lastPlace != m_savedAt && !m_firstChange)
+                m_firstChange = m_lastPlace;
+            m_saved &= m_lastPlace == m_savedAt || m_lastPlace == m_firstChange;
+        }
         return;
     }
     m_full = true;
@@ -185,12 +191,29 @@ void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const C
 void CDLGT_CScan::ShowProbe() {
     m_plan.TrackProbePosition(m_shownState.Recording ? m_probe : std::nullopt);
     ShowProbePosition();
+    const Text notice = WhyNothingIsRecorded();
+    m_notice.Say(notice == Text::NoText ? QString() : LangText(notice));
+}
+
+Text CDLGT_CScan::WhyNothingIsRecorded() {
+    constexpr LiveTime MotorTurns = std::chrono::seconds(2); // beside the area, between two lines
     if (m_full)
-        m_notice.Say(LangText(Text::ScanHasUsedUpMemory));
-    else if (Is(CScanKind::XY) && m_shownState.Recording && m_probe && m_probe->Outside)
-        m_notice.Say(LangText(Text::OutsideScanArea));
-    else
-        m_notice.Say({});
+        return Text::ScanHasUsedUpMemory;
+    if (m_activity == Activity::Saving && m_shownState.Recording)
+        return Text::ScanWaitsForSaving;
+    if (!m_shownState.Recording || !m_probe || !m_probe->Outside) {
+        m_outsideSince.reset();
+        return Text::NoText;
+    }
+    if (!m_outsideSince)
+        m_outsideSince = Now();
+    if (Is(CScanKind::MotorXY) && Now() - *m_outsideSince < MotorTurns)
+        return Text::NoText;
+    const auto* floor = std::get_if<CFloorMapSettings>(&m_setup);
+    ProbePosition turned = m_probe->Position;
+    turned.Angle = floor ? floor->minAngle : 0;
+    return floor && m_placement->RecordAt(turned) ? Text::AngleOutsideLimits
+                                                  : Text::OutsideScanArea;
 }
 
 void CDLGT_CScan::ShowLinkStateBox(bool connected) {

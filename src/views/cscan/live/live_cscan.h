@@ -106,6 +106,7 @@ private:
     bool OnSilence();
     void OnAlarm(bool on);
     void ShowProbe();
+    Text WhyNothingIsRecorded();
 
     // live_cscan_controls.cpp: what it shows
     void MakeControls();
@@ -132,9 +133,13 @@ private:
     CColorRepresentation m_colors;
     std::unique_ptr<CScanData> m_scan; ///< null only when there is no room for one
     std::optional<CScanPlacement> m_placement;
-    bool m_saved = true; ///< as far as it has come
-    bool m_full = false; ///< the scan has reached the limit of memory
+    bool m_saved = true;                      ///< as far as it has come
+    std::optional<CScanRecord> m_lastPlace;   ///< that was recorded
+    std::optional<CScanRecord> m_savedAt;     ///< where the probe rested then
+    std::optional<CScanRecord> m_firstChange; ///< elsewhere, since then or since it began
+    bool m_full = false;                      ///< the scan has reached the limit of memory
     std::optional<CScanProbe> m_probe;
+    std::optional<LiveTime> m_outsideSince;
 
     CMyMenuBar m_menu;
     LiveAScan m_ascan;

@@ -179,11 +179,12 @@ void CDLGT_CScan::OnFileSave(std::function<void()> saved) {
         ModalMessageBox(this, LangText(Text::NoCScanToSave), MessageIcon::Error);
         return;
     }
-    const auto goOn = [this] {
+    // The probe is laid aside meanwhile, which must not spoil what the file will get.
+    const auto goOn = [this, before = std::exchange(m_activity, Activity::Saving)] {
         if (m_activity == Activity::Saving)
-            m_activity = Activity::Listening;
+            m_activity = before;
+        ShowProbe();
     };
-    m_activity = Activity::Saving;
     m_probe.reset();
     ShowProbe();
     const CCameraManager::Aside aside(m_services.Camera);
@@ -202,7 +203,11 @@ void CDLGT_CScan::OnFileSave(std::function<void()> saved) {
     m_work.Start(this, {}, PrepareSave(*m_scan, *path, CScanSavedFrom::LiveScreen),
                  [this, path, goOn, saved](std::future<ScanSaved>& outcome) {
                      const ScanSaved result = Settled(this, outcome.get());
-                     m_saved |= result.Code == ResultCode::Ok;
+                     if (result.Code == ResultCode::Ok) {
+                         m_saved = true;
+                         m_savedAt = m_lastPlace;
+                         m_firstChange.reset();
+                     }
                      TellScanSaved(this, *path, result);
                      goOn();
                      if (saved && result.IsWhole())
