@@ -180,15 +180,15 @@ TEST_F(DefectsScreen, AWrongEndTakesNoRatingWithoutAQuestion) {
     const QStringList found = Rows();
     DefectMap& defects = view->Data()->Defects;
     Table().SetStatus(3, DefectStatus::Reject);
-    const auto mistype = [&](int answer) {
+    BoxReader question;
+    const auto mistype = [&] {
         ClickScan(95);
         Panel().findChildren<CParamControl*>()[1]->ChangeValue(270);
-        DialogScript script;
-        script.Press<CNoticeBox>(answer);
         Table().selectRow(0);
         QApplication::processEvents();
     };
-    mistype(IDNO);
+    question.Button = 1; // No
+    mistype();
     EXPECT_THAT(Selected(), testing::Each(2)) << "to be corrected";
     Panel().RevertChanges();
     EXPECT_EQ(Rows()[1], found[1]);
@@ -196,22 +196,17 @@ TEST_F(DefectsScreen, AWrongEndTakesNoRatingWithoutAQuestion) {
 
     Table().SetStatus(2, DefectStatus::Reject);
     Press(Dialog::AddManualButton);
-    {
-        DialogScript script;
-        script.Press<CNoticeBox>(IDNO);
-        ClickScan(80);
-        ClickScan(95);
-    }
+    ClickScan(80);
+    ClickScan(95);
     EXPECT_EQ(Rows().size(), 5);
-    {
-        const BoxReader question;
-        ClickScan(95);
-        Rate(DefectStatus::Ignore);
-        Panel().AcceptChanges();
-        EXPECT_TRUE(question.Texts.empty()) << "a rating joins nothing";
-    }
+    EXPECT_EQ(question.Texts.size(), 2);
+    ClickScan(95);
+    Rate(DefectStatus::Ignore);
+    Panel().AcceptChanges();
+    EXPECT_EQ(question.Texts.size(), 2) << "a rating joins nothing";
     EXPECT_EQ(defects.size(), 5u);
-    mistype(IDYES);
+    question.Button = 0;
+    mistype();
     EXPECT_THAT(Selected(), testing::Each(1));
     EXPECT_EQ(Rows().size(), 2);
 }
