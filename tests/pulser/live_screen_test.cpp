@@ -582,6 +582,15 @@ TEST_P(LivePulser, TheChannelOutlivesTheScreenAndIsStored) {
     EXPECT_EQ(stored.GetParamFloat(Param::Range), 50);
 }
 
+TEST_P(LivePulser, AScanHasTheRangeThatWasSetThoughATenthMoreWasInSight) {
+    Open();
+    QTest::mouseDClick(&AScan(), LeftButton, {}, {AScan().width() - 5, 20});
+    EXPECT_FLOAT_EQ(Value(Param::Range), 55);
+    Close();
+    EXPECT_EQ(GetActivePulrec().GetParamFloat(Param::Range), 50);
+    EXPECT_TRUE(InstrumentHas(Param::Range, 50));
+}
+
 TEST_P(LivePulser, TheEchoOfASilentInstrumentDoesNotStay) {
     Open();
     ASSERT_TRUE(Reads(12.0, OneSample));

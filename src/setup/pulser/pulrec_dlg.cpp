@@ -43,6 +43,7 @@ CPulrecDlg::~CPulrecDlg() {
     if (!m_ownChannel) {
         channel.SetTemplateMode(false);
         channel.SaveToRegistry();
+        channel.SetExtendedView(false); // a scan has the range that was set
     }
 }
 
