@@ -13,6 +13,7 @@ using Half = CCTL_ChannelSettings;
 
 static constexpr double ProbeOffsets[] = {0, 20}; // millimetres
 static const QString OverCurve = QStringLiteral("strips over their curve");
+static const QString InSequence = QStringLiteral("probes that fire one after the other");
 
 std::span<const Habit> PairWalk::Habits() {
     static const Habit habits[] = {
@@ -25,6 +26,7 @@ std::span<const Habit> PairWalk::Habits() {
         {"give1", 3, {1, 2, 3, 4}},
         {"give2", 3, {1, 2, 3, 4}},
         {"overCurve", 5, {}},
+        {"inSequence", 3, {0, 1, 1}},
         {"panel", 8, {0, 1}},
         {"strip", 4, {1, 2}},
         {"standardLevel", 2, {}},
@@ -166,6 +168,7 @@ bool PairWalk::Save() {
     if (!QFile::exists(path))
         return false;
     m_saved = m_channels;
+    m_inSequenceOfFile = m_inSequence;
     for (size_t i = 0; i < m_channels.size(); ++i)
         (*m_saved)[i].Known = Known(i).NotesForFile();
     return true;
@@ -178,6 +181,7 @@ bool PairWalk::Open() {
     m_road.Told.File = m_folder.filePath("both.lmcs");
     screen->Control<QAbstractButton>(Both::IdLoad).click();
     m_channels = *m_saved;
+    m_inSequence = m_inSequenceOfFile;
     return true;
 }
 
@@ -229,6 +233,10 @@ bool PairWalk::Do(const Step& step) {
         box->click();
         m_overCurve = !m_overCurve;
         return true;
+    }
+    if (is("inSequence")) {
+        m_inSequence = both ? step.Value != 0 : m_inSequence;
+        return both && touch(m_inSequence ? Both::IdSequential : Both::IdParallel);
     }
     if (is("strip"))
         return ChooseStrip(int(step.Value));
@@ -282,6 +290,8 @@ std::optional<Fault> PairWalk::Look(const QString& after) {
     if (strips)
         if (auto fault = LookAtStrips(*strips))
             return fault;
+    if (m_road.House.channels.ParallelFiring == m_inSequence)
+        return Fault{InSequence, QString("it was %1").arg(m_inSequence)};
     for (size_t i = 0; i < m_channels.size(); ++i) {
         const auto named = [&](Fault fault, const char* where) {
             fault.Name += QLatin1String(where);
@@ -318,6 +328,7 @@ std::optional<Fault> PairWalk::Take(const Step& step) {
         QThread::msleep(5);
         fault = Look(step.What);
     }
+    m_inSequence = !m_road.House.channels.ParallelFiring;
     if (fault && fault->Name == OverCurve)
         m_overCurve = !m_overCurve;
     for (size_t i = 0; fault && i < m_channels.size(); ++i) {

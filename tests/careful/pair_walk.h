@@ -47,8 +47,9 @@ private:
     Pair m_channels;
     std::map<int, Notes> m_files;
     std::optional<Pair> m_saved;
-    bool m_overCurve = false; ///< how he wants to see the strips
-    size_t m_active = 0;      ///< of the panels
+    bool m_overCurve = false;                              ///< how he wants to see the strips
+    bool m_inSequence = false, m_inSequenceOfFile = false; ///< the probes fire
+    size_t m_active = 0;                                   ///< of the panels
     Sight m_sight;
     int m_taken = 0, m_compared = 0;
 };

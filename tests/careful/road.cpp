@@ -77,6 +77,7 @@ void Road::Restart() {
     Navigation.reset();
     PulserOperator::Settle();
     House.channels.Allocate(House.channels.Count(), ChannelKind::Live);
+    House.channels.ParallelFiring = true;
     Navigation.emplace(Table);
     OpenScreen(Table, ScreenId::OperateMenu, {.Code = ScreenCode::OperateMenu});
 }

@@ -209,8 +209,11 @@ TEST_F(SetupFile, AStoredListThatCannotBeOursIsNotUsed) {
     for (const int n : {1, 2, 3})
         List.GetChannel(n)->Active = true;
     List.GetChannel(1)->Channel = 2;
+    List.ParallelFiring = false;
     StoreChannelList(List);
+    List.ParallelFiring = true; // as at the next start
     RecallChannelList(List);
+    EXPECT_FALSE(List.ParallelFiring);
     EXPECT_THAT(List.ActiveNumbers(), testing::ElementsAre(2));
     EXPECT_EQ(List.GetChannel(1)->Channel, 1);
 }

@@ -172,7 +172,10 @@ static QString ChosenStripName(int n) {
     return QStringLiteral("CSMChosenStrip%1").arg(n);
 }
 
+static const QString ParallelFiringName = QStringLiteral("CSMParallelFiring");
+
 void ChannelsSettingsManager::SaveToRegistry(CRegistry& key) const {
+    key.WriteInt(ParallelFiringName, ParallelFiring);
     for (int i = 0; i < Count(); ++i) {
         const CChannelSettingsEntry& entry = *m_entries[size_t(i)];
         key.WriteInt(ChosenStripName(i + 1), entry.Active ? entry.ChosenStrip : 0);
@@ -190,6 +193,9 @@ void ChannelsSettingsManager::SaveToRegistry(CRegistry& key) const {
 }
 
 void ChannelsSettingsManager::LoadFromRegistry(const CRegistry& key) {
+    int32_t parallel = ParallelFiring;
+    key.ReadInt(ParallelFiringName, parallel);
+    ParallelFiring = parallel != 0;
     for (int i = 0; i < Count(); ++i) {
         CChannelSettingsEntry& entry = *m_entries[size_t(i)];
         entry.ChosenStrip = 0;
