@@ -265,7 +265,9 @@ std::optional<Fault> KnownChannel::CompareHeight(const GateLook& look) const {
     const double level = Read(look, ReadoutKind::CurveLevelA, ReadoutKind::CurveLevelB);
     const double known = Decibels(high / curve->Here);
     GateLook fromFlank = look; // a curve that wasn't recorded begins at the surface's flank
-    if (Choice(Param::IEActive) == 1 && (Known.Dgs || Known.Slope)) {
+    const bool countsFromEcho =
+        Choice(Param::IEActive) == 1 || (Known.Dgs && Known.LastSurface); // or did
+    if (countsFromEcho && (Known.Dgs || Known.Slope)) {
         fromFlank.Path += look.Flank();
         fromFlank.Echo.Time += look.Shown.EchoReach();
     }

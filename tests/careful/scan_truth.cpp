@@ -70,7 +70,7 @@ CellTruth TruthOf(const Cell& cell, const std::vector<Leg>& way, const ScanSetti
             return {};
         if (places->empty())
             continue;
-        if (cell.WasPut && water.value_or(leg.Water) != leg.Water)
+        if (cell.WasPut && (leg.Stands || water.value_or(leg.Water) != leg.Water))
             return {}; // the stronger samples of both make one A-scan
         water = leg.Water;
         truth.IsCertain = true;

@@ -26,6 +26,7 @@ struct ScanSettings {
 /// Where the probe went, and behind how much water. It may stand.
 struct Leg {
     double From = 0, To = 0, Water = 0, Across = 0;
+    bool Stands = false; ///< where it had been before
 };
 
 /// A place of a scan, whose A-scans lie up to `Reach` beside its middle.

@@ -3,6 +3,7 @@
 #include "model/preferences.h"
 #include "setup/pulser/button_states.h"
 #include "setup/pulser/pulrec_dlg.h"
+#include "setup/pulser/readiness.h"
 #include "support/wait_until.h"
 
 #include <cmath>
@@ -122,7 +123,7 @@ bool ScanWalk::HasPlacedAny(const Recording& scan) const {
         return false;
     const ScanSettings& settings = scan.Settings.front();
     return !settings.FollowsSurface || std::ranges::any_of(scan.Way, [&](const Leg& leg) {
-        return SurfaceUnder(settings, leg).What == Finding::Echo;
+        return !leg.Stands && SurfaceUnder(settings, leg).What == Finding::Echo;
     });
 }
 
@@ -141,6 +142,7 @@ bool ScanWalk::Do(const Step& step) {
             Leg here = m_live->Way.back();
             here.From = here.To;
             here.Water = m_water;
+            here.Stands = true;
             m_live->Way.push_back(here);
         }
         return true;
@@ -149,7 +151,7 @@ bool ScanWalk::Do(const Step& step) {
         if (!scanning)
             return false;
         if (m_live->Way.empty()) // until now it has stood at the beginning
-            m_live->Way.push_back({.Water = m_waterAtStart});
+            m_live->Way.push_back({.Water = m_waterAtStart, .Stands = true});
         for (Leg& leg : Move(step.Value)) {
             leg.Water = m_water;
             m_live->Way.push_back(leg);
@@ -185,6 +187,9 @@ bool ScanWalk::Do(const Step& step) {
     Leave();
     if (!is("scan"))
         return Set(step.What, step.Value) || SetOwn(step);
+    for (const CPulrec* channel : Channels())
+        if (!UnmetConditions(Needs::SurfaceInAScans, *channel, {}).empty())
+            return false; // he is told so before he comes to the scan
     Begin();
     m_waterAtStart = m_water;
     m_live = Recording{.Kind = m_kind,
@@ -205,6 +210,11 @@ bool ScanWalk::Do(const Step& step) {
     for (ScanSettings& each : m_live->Settings)
         each.IsCoarse = GetAppPreferences().AScanLogic == TraceLogic::Minimum &&
                         stretch > 0.6 * each.Shown.PulseWidth;
+    if (qEnvironmentVariableIsSet("CAREFUL_TALK"))
+        for (const ScanSettings& each : m_live->Settings)
+            std::printf("   surface from %g to %g, display %g to %g, gate %g + %g\n",
+                        each.Search.From, each.Search.To, each.Shown.From, each.Shown.To,
+                        each.GateStart, each.GateWidth);
     m_live->HasCurve = Channels().front()->GetDacMode() == DacMode::Curve;
     const ScanSettings& settings = m_live->Settings.front();
     const View& shown = settings.Shown;

@@ -3,6 +3,8 @@
 #include "views/bscan/bscan_data.h"
 #include "views/strips/output/strip_hand_over.h"
 
+#include <cmath>
+
 std::span<const Habit> StripsWalk::Habits() {
     static const std::vector<Habit> habits = [] {
         std::vector<Habit> all(ScanWalk::Habits().begin(), ScanWalk::Habits().end());
@@ -112,7 +114,10 @@ std::optional<Fault> StripsWalk::Compare(const Recording& truth, bool opened) {
         recorded.Sample = std::max(truth.Sample, shown.PathOf(shown.To - shown.From) / 400) * 1.5;
         for (int i = 0; i < scan->GetAScanCount(); ++i) {
             const float along = scan->IndexToPosition(float(i)) - strip.PositionOf(0);
-            const int column = int(along / m_opened->Step); // each A-scan reaches to the next
+            const float columns = along / m_opened->Step; // each A-scan reaches to the next
+            const int column = int(std::floor(columns));
+            if (std::abs(columns - std::round(columns)) < 0.02F)
+                continue; // between two of them
             const double depth = scan->GetDepth(i);
             const Verdict verdict =
                 Judge({.Where = {.Along = strip.PositionOf(column) * m_desk.Unit() + step / 2,

@@ -88,8 +88,13 @@ bool TofdWalk::Open(const QString& path) {
 Finding TofdWalk::SurfaceUnder(const ScanSettings& settings, const Leg& leg) const {
     const CWeldSpecimen weld = WeldBehind(leg.Water);
     std::vector<CSpecimen::Echo> echoes = weld.Echoes(leg.To);
+    // Newer hardware sees only what goes up: of a wave whose crest goes down, those beside it.
+    constexpr double BesideCrest = 0.5;
     for (CSpecimen::Echo& echo : echoes)
-        echo.Level = std::abs(echo.Level);
+        if (const bool goesUp = echo.Level < 0; goesUp)
+            echo.Level = -echo.Level;
+        else if (m_desk.Case.Generation == 2)
+            echo.Level *= BesideCrest;
     const Finding first = FirstIn(settings.Search, settings.Shown, echoes);
     const bool isOther = first.What == Finding::Echo && std::abs(first.Time - weld.TimeOf(0)) > 0.1;
     return isOther ? Finding() : first;

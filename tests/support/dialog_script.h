@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QFileDialog>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPointer>
 #include <QScopeGuard>
@@ -14,6 +15,7 @@
 #include <deque>
 #include <functional>
 #include <gtest/gtest.h>
+#include <iostream>
 
 /// Does what an operator would do in the modal dialogs that come up while it lives, step by step.
 /// A dialog that the script doesn't expect fails the test and is cancelled.
@@ -90,6 +92,8 @@ private:
             if (step.Fits(dialog))
                 return step.Take(*dialog);
             ADD_FAILURE() << "not expected: " << dialog->metaObject()->className();
+            for (const auto* label : dialog->findChildren<QLabel*>())
+                std::cout << label->text().toStdString() << '\n';
             dialog->done(IDCANCEL);
         });
     }
