@@ -12,8 +12,9 @@
 
 /// How the echo of the surface goes on behind its flank, where depths begin.
 struct SurfaceEcho {
-    float FirstPeak = 0, Peak = 0; ///< microseconds behind the flank
-    bool Clipped = false;          ///< then it has no peak
+    float Peak = 0;       ///< microseconds behind the flank
+    float HalfWave = 0;   ///< microseconds from one crest to the next
+    bool Clipped = false; ///< then it has no peak
 };
 
 /// One A-scan: the raw samples of one pulse, the display ordinates made from them and what the

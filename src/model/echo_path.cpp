@@ -14,21 +14,15 @@ static EchoPath::SurfacePeak FindSurface(const Crests& crests, int sampleCount,
     const auto samplesOf = [&](double microseconds) {
         return int(std::min(microseconds / microsecondsPerSample, double(sampleCount))) + 1;
     };
-    const int rise = samplesOf(LongestRise);
-    int top = 0;
-    for (int i = 1; i < sampleCount && i - top <= rise; ++i)
-        if (crests.Height(i) > crests.Height(top))
-            top = i;
-    EchoPath::SurfacePeak surface{.First = crests.Middle(crests.FirstTop(0)),
-                                  .Highest = crests.Middle(top),
-                                  .Rise = double(top),
-                                  .IsKnown = !crests.IsClipped(top)};
-    // What rose before the trace began rose about as long as the rest takes to fall.
-    const int fall = std::min(samplesOf(LongestFall), sampleCount - 1);
-    for (int i = 1; top == 0 && i <= fall; ++i)
-        if (crests.Height(i) > crests.Height(top) / 5)
-            surface.Rise = i;
-    return surface;
+    const int top = crests.Top(0, samplesOf(LongestRise));
+    // Few samples may hide the dip between two half waves, but not how soon the echo ends.
+    int fall = 1;
+    for (int i = 1; i <= std::min(samplesOf(LongestFall), sampleCount - 1 - top); ++i)
+        if (crests.Height(top + i) > crests.Height(top) / 5)
+            fall = i;
+    return {.Highest = crests.Middle(top),
+            .HalfWave = double(std::min(fall, crests.ToNextTop(top))),
+            .IsKnown = !crests.IsClipped(top)};
 }
 
 SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPerSample) {
@@ -36,8 +30,8 @@ SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPer
         return {};
     const auto surface = FindSurface(Crests(trace, CurrentInstrument().SampleScale()),
                                      int(trace.size()), microsecondsPerSample);
-    return {.FirstPeak = float(surface.First * microsecondsPerSample),
-            .Peak = float(surface.Highest * microsecondsPerSample),
+    return {.Peak = float(surface.Highest * microsecondsPerSample),
+            .HalfWave = float(surface.HalfWave * microsecondsPerSample),
             .Clipped = !surface.IsKnown};
 }
 
@@ -45,7 +39,10 @@ EchoPath::EchoPath(const CPulrec& channel)
     : m_point(MeasuringPoint(channel.GetMeasMode(), false)),
       m_preciseTimes(channel.GetTOFAccuracy() != 0), m_followsEcho(channel.FollowsInterfaceEcho()),
       m_beginsAtPeak(!channel.Recorded && CurrentInstrument().HardwareGeneration < 2),
-      m_window(channel.GetPieceWindow()) {}
+      m_window(channel.GetPieceWindow()) {
+    const DisplayMode display = channel.GetDisplayMode();
+    m_showsOneSide = display != DisplayMode::FullWave && display != DisplayMode::Logarithmic;
+}
 
 // --- The surface
 
@@ -79,9 +76,8 @@ auto EchoPath::SurfaceOf(const CAScan& scan) const -> SurfacePeak {
     if (m_window.Delay == 0 || !m_followsEcho || !(scan.Surface.Peak > 0))
         return PeakOfSurface(scan.Traces());
     const double step = SampleStep(scan.SampleCount());
-    return {.First = double(scan.Surface.FirstPeak) / step,
-            .Highest = double(scan.Surface.Peak) / step,
-            .Rise = double(scan.Surface.Peak) / step,
+    return {.Highest = double(scan.Surface.Peak) / step,
+            .HalfWave = double(scan.Surface.HalfWave) / step,
             .IsKnown = !scan.Surface.Clipped};
 }
 
@@ -96,10 +92,11 @@ double EchoPath::SampleInPiece(const TraceRecord& traces, const SurfacePeak& sur
     if (!m_followsEcho || (point == EchoPoint::Flank && !surface.IsKnown))
         return sample;
     const Crests crests = CrestsOf(traces);
-    if (point == EchoPoint::Flank)
-        sample = crests.Top(sample, sample + RoundToInt(surface.Rise) + 1);
-    const double behind =
-        crests.Middle(sample) - (point == EchoPoint::FirstPeak ? surface.First : surface.Highest);
+    // The gate may have found any half wave of the echo; the highest of all that are shown is the
+    // highest.
+    if (point != EchoPoint::Peak || m_showsOneSide)
+        sample = crests.Top(sample, RoundToInt(surface.HalfWave) + 1, m_showsOneSide);
+    const double behind = crests.Middle(sample) - surface.Highest;
     // The display ends with its last sample, the instrument's time behind it.
     return behind * (traces.SampleCount() - 1) / traces.SampleCount();
 }

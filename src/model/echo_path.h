@@ -15,9 +15,9 @@ SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPer
 
 /// How far the sound goes from the surface of the test piece to what an A-scan shows, for any
 /// number of A-scans that are evaluated with the settings of one channel. Behind water each A-scan
-/// has a surface of its own, or none, and depths go from its crest to that of the echo: the flank
-/// only tells which echo is meant, since weak ones reach a threshold late in their rise. Whoever
-/// needs a depth asks here.
+/// has a surface of its own, or none, and depths go from its crest to that of the echo: flank,
+/// first peak and peak only tell which echo is meant, since a weak one reaches a threshold late in
+/// its rise. Whoever needs a depth asks here.
 class EchoPath {
 public:
     static constexpr float None = -1;
@@ -39,9 +39,9 @@ public:
     bool IsSurfaceClipped(const CAScan& scan) const;
     /// The echo of the surface in a trace, in samples from its beginning.
     struct SurfacePeak {
-        double First = 0, Highest = 0; ///< its crests
-        double Rise = 0;               ///< from a flank to the highest one
-        bool IsKnown = true;           ///< else only flanks tell a depth
+        double Highest = 0;  ///< its crest
+        double HalfWave = 0; ///< from one crest to the next
+        bool IsKnown = true; ///< else only flanks tell a depth
     };
     SurfacePeak PeakOfSurface(const TraceRecord& traces) const;
     /// How far an echo lies behind the surface, in samples of the display, also between two of
@@ -61,6 +61,7 @@ private:
     EchoPoint m_point;
     bool m_preciseTimes;
     bool m_followsEcho;
+    bool m_showsOneSide; ///< of the zero line, or a gate looks at one side only
     /// Older hardware does, but of recordings only those with times tell that they are its own.
     bool m_beginsAtPeak;
     DisplayWindow m_window; ///< from the surface on

@@ -9,21 +9,25 @@ double Crests::Height(int sample) const {
     return std::abs(double(DecodeSample(m_trace[size_t(sample)], m_scale)));
 }
 
-int Crests::Top(int from, int to) const {
+int Crests::Top(int from, int reach, bool toEitherSide) const {
     int top = std::clamp(from, 0, Last());
-    for (int i = top + 1; i <= std::min(to, Last()); ++i)
-        if (Height(i) > Height(top))
-            top = i;
-    while (top >= to && top < Last() && Height(top + 1) > Height(top))
-        ++top;
+    for (int start = -1; start != top;) {
+        start = top;
+        const int end = std::min(start + reach, Last());
+        for (int i = toEitherSide ? std::max(start - reach, 0) : start; i <= end; ++i)
+            if (Height(i) > Height(top))
+                top = i;
+    }
     return top;
 }
 
-int Crests::FirstTop(int from) const {
-    int top = from;
-    while (top < Last() && Height(top + 1) >= Height(top))
-        ++top;
-    return top;
+int Crests::ToNextTop(int top) const {
+    int i = top;
+    while (i < Last() && (Height(i) > 0.75 * Height(top) || Height(i + 1) < Height(i)))
+        ++i;
+    while (i < Last() && Height(i + 1) > Height(i))
+        ++i;
+    return i - top;
 }
 
 /// A sample's own time lies within it. Another one came from another pulse, by peak hold.

@@ -15,10 +15,11 @@ public:
         : m_trace(trace), m_times(times), m_scale(scale), m_ticksPerSample(ticksPerSample) {}
 
     double Height(int sample) const;
-    /// The first of the highest samples from one to another, or what still rises behind them.
-    int Top(int from, int to) const;
-    /// The last sample before the heights begin to fall.
-    int FirstTop(int from) const;
+    /// The highest sample of an echo: from each half wave on to a higher one within reach, behind
+    /// it or to either side.
+    int Top(int from, int reach, bool toEitherSide = false) const;
+    /// How many samples later the next half wave has its top.
+    int ToNextTop(int top) const;
     /// Where the half wave with that top has its middle, in samples from the first one's on.
     double Middle(int top) const;
     /// As high for several samples: whatever was higher is cut off.

@@ -14,6 +14,7 @@ struct Look {
     double Range, Frequency; ///< mm, MHz
     int Generation;
     MeasuringMode Mode;
+    DisplayMode Display = DisplayMode::FullWave;
     bool WithTimes = false; ///< of each sample, which older hardware sends on demand
 };
 
@@ -27,7 +28,8 @@ void SetUpFor(CPulrec& channel, const Look& look, double gateStart) {
                                        {Param::aSwitch, 1},
                                        {Param::aStart, float(gateStart)},
                                        {Param::aWidth, float(look.Range - gateStart)},
-                                       {Param::aThreshold, 15},
+                                       {Param::aThreshold, 5}, // so that side waves reach it, too
+                                       {Param::Display, float(ValueOf(look.Display))},
                                        {Param::MeasMode, float(ValueOf(look.Mode))}})
         channel.SetParamValue(param, value);
     channel.UpdateGates(CPulrec::AllGates);
@@ -87,27 +89,34 @@ void ExpectTrueDepths(const Look& look) {
                               {surface + depth * 2 / 5.92, strength * CSpecimen::BackWallLevel}},
                              shot);
         channel.EvaluateGates(scan);
-        EXPECT_NEAR(EchoPath(channel)(scan), depth, right);
+        // A sample over several half waves shows the highest one, be it on the other side.
+        const bool mayBeHidden = look.Display != DisplayMode::FullWave && look.Range > 50;
+        if (!mayBeHidden || HasFlank(scan.GateA)) {
+            EXPECT_NEAR(EchoPath(channel)(scan), depth, right) << int(look.Display);
+        }
     }
 }
 
 TEST(AnyRange, AFlawBehindWaterLiesWhereItIs) {
+    using enum MeasuringMode;
+    using enum DisplayMode;
     for (const double range : {14, 20, 25, 37, 50, 75, 100, 200, 500})
         for (const double frequency : {2.25, 5.0, 10.0})
             for (const int generation : {1, 2})
-                for (const MeasuringMode mode : {MeasuringMode::Flank, MeasuringMode::Peak}) {
+                for (const MeasuringMode mode : {Flank, MeasuringMode::Peak, FirstPeak}) {
                     SCOPED_TRACE(testing::Message() << range << " mm, " << frequency << " MHz, "
                                                     << generation << ", " << int(mode));
-                    ExpectTrueDepths({range, frequency, generation, mode});
+                    for (const DisplayMode display : {FullWave, Negative, Positive, RF})
+                        ExpectTrueDepths({range, frequency, generation, mode, display});
                     if (generation < 2)
-                        ExpectTrueDepths({range, frequency, generation, mode, true});
+                        ExpectTrueDepths({range, frequency, generation, mode, FullWave, true});
                 }
 }
 
 /// The strongest samples come from another pulse than the surface, and so do their times.
 TEST(AnyRange, PeakHoldBehindChangingWaterKeepsTheDepth) {
     for (const MeasuringMode mode : {MeasuringMode::Flank, MeasuringMode::Peak}) {
-        const Look look{50, 5, 1, mode, true};
+        const Look look{50, 5, 1, mode, DisplayMode::FullWave, true};
         CPulrec channel;
         SetUpFor(channel, look, 2);
         const auto record = [&](double surface, double surfaceLevel, double flawLevel) {

@@ -134,9 +134,7 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
             surface = FollowSurface(scan.GetSamples().subspan(size_t(start)), double(perSample));
         time += GateView.GVIEOffset;
         start = std::max(RoundToInt(time / perSample), 0);
-        const float late = float(start) * perSample - time; // the trace begins with a whole sample
-        surface.FirstPeak -= late;
-        surface.Peak -= late;
+        surface.Peak -= float(start) * perSample - time; // the trace begins with a whole sample
     }
 
     const auto first = CutOut(scan.GetSamples(), size_t(start), size_t(APC));

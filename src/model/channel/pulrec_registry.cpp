@@ -101,7 +101,7 @@ void ReadMarkers(const CRegistry& key, std::span<FftMarker> markers) {
 void SaveSurface(CRegistry& key, const CAScan& scan) {
     key.WriteFloat(QStringLiteral("SurfaceTime"), scan.IETime);
     key.WriteInt(QStringLiteral("SurfaceMissing"), scan.SurfaceMissing);
-    key.WriteFloat(QStringLiteral("SurfaceFirstPeak"), scan.Surface.FirstPeak);
+    key.WriteFloat(QStringLiteral("SurfaceHalfWave"), scan.Surface.HalfWave);
     key.WriteFloat(QStringLiteral("SurfacePeak"), scan.Surface.Peak);
     key.WriteInt(QStringLiteral("SurfaceClipped"), scan.Surface.Clipped);
 }
@@ -119,7 +119,7 @@ void LoadSurface(const CRegistry& key, CAScan& scan) {
     };
     readTime(QStringLiteral("SurfaceTime"), scan.IETime);
     scan.SurfaceMissing = readSwitch(QStringLiteral("SurfaceMissing"));
-    readTime(QStringLiteral("SurfaceFirstPeak"), scan.Surface.FirstPeak);
+    readTime(QStringLiteral("SurfaceHalfWave"), scan.Surface.HalfWave);
     readTime(QStringLiteral("SurfacePeak"), scan.Surface.Peak);
     scan.Surface.Clipped = readSwitch(QStringLiteral("SurfaceClipped"));
 }
