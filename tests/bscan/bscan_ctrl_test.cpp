@@ -117,16 +117,19 @@ TEST_F(BScanControl, APickIsCancelled) {
                           {"right click", [&] { RightClick(); }},
                           {"hidden", [&] { view.hide(), view.show(); }},
                           {"focus lost", [&] { other.setFocus(); }}};
-    for (const Case& test : cases) {
-        SCOPED_TRACE(test.How);
-        view.BeginCursorPick(Pair::Length);
-        MoveTo(100);
-        Click(100);
-        test.Cancel();
-        EXPECT_FALSE(view.Pick());
-        EXPECT_FALSE(view.GetCursorValue(Pair::Length, 0));
-        EXPECT_FALSE(view.GetCursorValue(Pair::Length, 1));
-    }
+    for (const int measured : {-1, 200})
+        for (const Case& test : cases) {
+            SCOPED_TRACE(test.How);
+            Data().Cursors[BScanData::LengthFirst] = measured;
+            Data().Cursors[BScanData::LengthSecond] = measured;
+            view.BeginCursorPick(Pair::Length);
+            MoveTo(100);
+            Click(100);
+            test.Cancel();
+            EXPECT_FALSE(view.Pick());
+            EXPECT_EQ(Data().Cursors[BScanData::LengthFirst], measured);
+            EXPECT_EQ(Data().Cursors[BScanData::LengthSecond], measured);
+        }
 }
 
 TEST_F(BScanControl, AClickThatSlipsOverTheEdgeCountsThereAndOneElsewhereDoesNot) {

@@ -139,6 +139,10 @@ TEST_F(RecordedCScan, ReadingsAreTheSameOnPaperAndAfterSaving) {
     Screen screen = Open();
     screen.Choose(Flip);
     screen.Pick(MeasureLength, {{100, 30}, {50, 30}});
+    for (const int begun : {MeasureLength, Polygon}) {
+        screen.Choose(begun);
+        PressKeys(screen, {Key::Escape});
+    }
     screen.Pick(MarkOn, {Pocket});
     screen.Pick(ProfilingLX, {Inclusion});
     Script.In<CDLG_FilterSet>([](CDLG_FilterSet& filter) {
@@ -168,6 +172,7 @@ TEST_F(RecordedCScan, ReadingsAreTheSameOnPaperAndAfterSaving) {
     for (const int command : {Flip, MarkOn, FilteringOn, ProfilingLX})
         EXPECT_TRUE(again.IsChecked(command)) << command;
 
+    Script.Press<CNoticeBox>(IDYES); // without the filter, there is something to lose
     for (const int command : {MarkOff, FilteringOff, ProfilingOff, MeasurementOff})
         again.Choose(command);
     EXPECT_THAT(again.Readouts(), Not(HasSubstr("mm")));

@@ -210,6 +210,9 @@ TEST_F(FftView, SettingsThatAreOnlyLookedAtChangeNothing) {
     screen.Choose(CmdMapSettingsOn);
     screen.Click(10);
     EXPECT_EQ(screen.Says(RangeReadout), measured);
+    script.Press<CNoticeBox>(IDNO).Press<CNoticeBox>(IDYES);
+    screen.Choose(CmdFrequencyRangeOff);
+    EXPECT_EQ(screen.Says(RangeReadout), measured);
     screen.Choose(CmdFrequencyRangeOff);
     EXPECT_FALSE(HasUnsavedWork(&screen));
 }

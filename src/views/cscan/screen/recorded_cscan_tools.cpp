@@ -35,7 +35,9 @@ bool CDLGT_CScanPP::ChangeView(int id) {
         view.Mark.reset();
         break;
     case MeasurementOff:
-        view.Cursors = {};
+        if (std::ranges::count(view.Cursors, true, &CScanMeasureItem::On) == 0 ||
+            MayDelete(this, Text::DeleteMeasurementQuestion))
+            view.Cursors = {};
         break;
     case ProfilingOff:
         view.Section.Mode = CScanSectionState::Kind::Off;

@@ -293,6 +293,8 @@ void CDLG_LineScanDefects::OnCommand(int id) {
             AutoDetect(limit);
         return;
     case DeleteAllButton:
+        if (Scan().Defects.empty())
+            return;
         return BeforeLoss(this, [this] {
             Scan().ClearDefects();
             ShowDefects();

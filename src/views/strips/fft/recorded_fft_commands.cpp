@@ -44,13 +44,15 @@ bool CDLG_FFTStripPP::OnInspectionCommand(int id) {
         BeginPick(Mode::MainFrequency);
         break;
     case CmdMainFrequencyOff:
-        inspection.EndMainFrequency();
+        if (!inspection.Frequencies.empty() && MayDelete(this, Text::DeleteMeasurementQuestion))
+            inspection.EndMainFrequency();
         break;
     case CmdFrequencyRangeOn:
         BeginPick(Mode::Range);
         break;
     case CmdFrequencyRangeOff:
-        inspection.Range.reset();
+        if (inspection.Range && MayDelete(this, Text::DeleteMeasurementQuestion))
+            inspection.Range.reset();
         break;
     case NarrowBandButton:
     case WideBandButton: {
