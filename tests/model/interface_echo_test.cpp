@@ -91,6 +91,7 @@ TEST_F(InterfaceEcho, IsWhereACurveBeginsAlsoWhileTheProbeIsDryAgain) {
     for (const bool attenuation : {false, true}) {
         channel.TrackInterfaceEcho(5);
         channel.TrackInterfaceEcho(10);
+        channel.Curves.DacPoints[0][0].Level = 0; // recorded behind the echo
         channel.ChangeParamValue(DBMM, attenuation ? 0.2F : slope);
         const auto curve = channel.Curves.DacTable[0];
         channel.ChangeParamValue(IEActive, 0);
@@ -119,6 +120,48 @@ TEST_F(InterfaceEcho, IsWhereACurveBeginsAlsoWhileTheProbeIsDryAgain) {
             }
         }
     }
+}
+
+TEST_F(InterfaceEcho, LeavesACurveThatWasMadeWithoutTheGateWhereItWas) {
+    SettingsStore store;
+    const Provide<SettingsStore> provide(store);
+    const std::pair<const char*, std::function<void()>> roads[] = {
+        {"at once", [] {}},
+        {"after opening a file",
+         [&] {
+             FileWriter file;
+             channel.WriteRecord(file, {});
+             FileReader record(file.Bytes());
+             ASSERT_EQ(channel.ReadRecord(record, {.ApplyFreeze = false}), ResultCode::Ok);
+         }},
+        {"at the next start",
+         [&] {
+             channel.SaveToRegistry();
+             channel.LoadFromRegistry(channel.ContextName);
+         }},
+    };
+    const auto expectMovedBy = [this](float time) {
+        EXPECT_NEAR(channel.TimeOf(channel.Curves.DacPoints[0][0]), 10 + time, 0.02);
+        EXPECT_NEAR(channel.TimeOf(channel.Curves.DacPoints[0][1]), 20 + time, 0.02);
+    };
+    Set(channel, {DacMode::Curve});
+    channel.ChangeParamValue(IEActive, 0);
+    constexpr float First = 5.5F;
+    for (const auto& [name, road] : roads)
+        for (const auto& [from, to] : {std::pair(First, First), {7.5F, 7.5F}, {5, 7}}) {
+            SCOPED_TRACE(testing::Message() << name << ", " << from << " to " << to);
+            channel.ChangeParamValue(IEActive, 1);
+            for (const float surface : {from, to}) {
+                channel.TrackInterfaceEcho(surface);
+                expectMovedBy(surface - First);
+            }
+            road();
+            expectMovedBy(to - First);
+            channel.TrackInterfaceEcho(6);
+            expectMovedBy(6 - First);
+            channel.ChangeParamValue(IEActive, 0);
+            expectMovedBy(0);
+        }
 }
 
 TEST_F(InterfaceEcho, IsWhereTheGainCorrectionOfTheInstrumentBegins) {

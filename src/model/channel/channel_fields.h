@@ -138,6 +138,13 @@ inline constexpr QLatin1String SurfaceName("InterfaceEcho");
 /// Where the curve's interface echo is. The points outlast the gate that found it.
 inline constexpr QLatin1String CurveSurfaceName("DACInterfaceEcho");
 
+/// The DacPoint::Level of the first recorded point, which has no other use there: the curve was
+/// made without the interface gate. It follows the echoes while that is on, and stands where it was
+/// recorded as soon as it is off. The second point has by how much it is moved, for files.
+inline constexpr int16_t MadeWithoutGate = -1;
+/// Also while a curve in dB/mm is in its place.
+DacPoint& FirstRecordedPoint(CPulrec& channel);
+
 /// The key under which a channel of this context keeps its set-up.
 CRegistry ChannelKey(const QString& context);
 

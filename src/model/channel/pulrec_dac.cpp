@@ -94,7 +94,15 @@ void StartDacRecording(CPulrec& channel) {
     channel.SetDacGateGainMode(channel.CanRecordDacPoint());
 }
 
+/// So much a step of DacPoint::Level is, where it holds a time; microseconds.
+constexpr double LevelStep = 0.02;
+
 } // namespace
+
+DacPoint& FirstRecordedPoint(CPulrec& channel) {
+    CurveState& curves = channel.Curves;
+    return curves.RecordedPoints.empty() ? curves.DacPoints[0][0] : curves.RecordedPoints[0];
+}
 
 // --- Points
 
@@ -122,6 +130,7 @@ void CPulrec::AddDacPointAtPeak() {
         if (count == 0 && GetParamInt(Param::IEActive) == 0)
             Curves.Anchor = {}; // nobody knows how far away the surface is now
         DacPoint& point = Curves.DacPoints[0][size_t(count)];
+        point.Level = 0;
         point.Time = float(GetDisplayWindow().TimeAt(echo) - Curves.Anchor.Moved);
         point.Gain = GetParamFloat(Param::Gain);
         point.SampleLevel =
@@ -196,6 +205,8 @@ void CPulrec::BuildDbmmCurve() {
 // --- Tables
 
 void CPulrec::RebuildDacTable() {
+    if (!FollowsInterfaceEcho() && FirstRecordedPoint(*this).Level == MadeWithoutGate)
+        Curves.Anchor.Moved = 0;
     // The DGS panel shows all three curves.
     for (size_t i = 0; i < (DgsPanelOpen ? Curves.DacPoints.size() : 1); ++i)
         BuildDacTable(GetParamInt(Param::DACPoints), Curves.DacPoints[i], Curves.DacTable[i]);
@@ -265,6 +276,8 @@ std::vector<DacPoint> CPulrec::PointsToStore() const {
                     std::min(Curves.RecordedPoints.size(), points.size() - 1), points.begin() + 1);
     for (DacPoint& point : points)
         point.Time = float(TimeOf(point));
+    if (!HasDbmm() && count > 1 && points[0].Level == MadeWithoutGate)
+        points[1].Level = int16_t(RoundToInt(Curves.Anchor.Moved / LevelStep));
     return points;
 }
 
@@ -277,6 +290,13 @@ void CPulrec::TakeStoredPoints(std::span<const DacPoint> points) {
     const float delay = GetParamFloat(Param::ProbeDelay);
     if (m_surfaceSeen || IsInterfaceEcho(*this, delay) || GetDacMode() == DacMode::Dgs)
         Curves.Anchor.Echo = delay;
+    if (!HasDbmm() && points.size() > 1 && points[0].Level == MadeWithoutGate) {
+        Curves.Anchor.Moved = points[1].Level * LevelStep;
+        if (Curves.Anchor.Echo)
+            *Curves.Anchor.Echo -= float(Curves.Anchor.Moved);
+        for (DacPoint& point : std::span(Curves.DacPoints[0]).first(points.size()))
+            point.Time -= float(Curves.Anchor.Moved);
+    }
     const DacPoint& first = Curves.DacPoints[0][0];
     // At once: whatever builds the curve next writes the channel's offset into the points.
     Curves.DacOffset = first.Offset;

@@ -187,8 +187,10 @@ void CPulrec::TrackInterfaceEcho(float time) {
     }
     if (seen) {
         CurveAnchor& anchor = Curves.Anchor;
-        if (!anchor.Echo) // made without the gate, the curve lies right as it is
+        if (!anchor.Echo) { // made without the gate, the curve lies right as it is
             anchor.Echo = surface - float(anchor.Moved);
+            FirstRecordedPoint(*this).Level = MadeWithoutGate;
+        }
         anchor.Follow(surface);
     }
     if (!moved)

@@ -298,7 +298,10 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     const float surface = GetParamFloat(Param::ProbeDelay);
     const bool atSearch = m_surfaceSeen && !IsInterfaceEcho(*this, surface);
     const CurveAnchor& anchor = Curves.Anchor;
-    const bool curveWaits = FollowsInterfaceEcho() && !m_surfaceSeen && anchor.Echo;
+    std::vector<DacPoint> points = PointsToStore();
+    // One that was made without the gate lies right as it is.
+    const bool curveWaits = FollowsInterfaceEcho() && !m_surfaceSeen && anchor.Echo &&
+                            !points.empty() && points[0].Level != MadeWithoutGate;
     file.Write(curveWaits                      ? WithoutSurfaceYet
                : CurrentAScan().SurfaceMissing ? WithoutSurface
                : atSearch                      ? SurfaceAtSearch
@@ -309,7 +312,7 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     if (options.IncludeDgs)
         m_dgsData->WriteRecord(file);
     ChannelFields::CurveOffsets(*this, write);
-    for (DacPoint& point : PointsToStore()) {
+    for (DacPoint& point : points) {
         if (curveWaits)
             point.Time = float(point.Time - (*anchor.Echo + anchor.Moved) + surface);
         WriteDacPoint(file, point);

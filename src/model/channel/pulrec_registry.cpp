@@ -187,7 +187,9 @@ bool LoadDacPoints(const CRegistry& key, CPulrec& channel) {
         return false;
     channel.TakeStoredPoints(points);
     if (float echo = 0; key.ReadFloat(CurveSurfaceName, echo) == RegistryResult::Ok)
-        channel.Curves.Anchor.Echo = echo >= 0 ? std::optional(Bounded(echo)) : std::nullopt;
+        channel.Curves.Anchor.Echo =
+            echo >= 0 ? std::optional(Bounded(echo) - float(channel.Curves.Anchor.Moved))
+                      : std::nullopt;
     return true;
 }
 
