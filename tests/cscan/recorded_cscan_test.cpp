@@ -219,7 +219,7 @@ TEST_F(RecordedCScan, GateAndGainChangeOnlyWhenTheyAreAccepted) {
     });
     screen.Choose(Roi);
     EXPECT_NEAR(depth(), 12, 0.2); // the back wall
-    EXPECT_THAT(screen.Readouts(), Not(HasSubstr("Xg")));
+    EXPECT_THAT(screen.Readouts(), HasSubstr("Xg = ")) << "still where it was measured";
     EXPECT_THAT(screen.Report(CScanReportExtent::Full), HasSubstr("= 6.0 mm|A Width = 11.0 mm"));
 }
 
