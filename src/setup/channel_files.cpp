@@ -61,10 +61,11 @@ static void WriteEchoesOfCurve(FileWriter& echoes, const CPulrec& channel) {
     }
 }
 
-/// Not which readout he looks at, nor what a tool begins with, the water brings, or is off.
+/// Not what he only looks at, what a tool begins with or the water brings, nor what is off.
 static bool IsSetByOperator(const CPulrec& channel, Param param) {
     switch (param) {
     case Param::MeasValue:
+    case Param::SetupGate:
     case Param::MTDSA:
     case Param::MTDSB:
         return false;
