@@ -203,11 +203,8 @@ TEST_P(LiveTofdScreen, SavesTheSettingsOfTheScanAlsoAtTheSecondTry) {
         ASSERT_TRUE(WaitUntil([&] { return !boxes.Texts.isEmpty(); }, Patience));
     }
     ASSERT_TRUE(TellsAFullDisk());
-    const CPulrecParam& base = *Screen->Control<CParamControl>(CTOFDDlg::IdBase).GetParam();
-    EXPECT_FALSE(base.IsEnabled()) << "who corrects it now would not find that in the file";
     const auto scan = SaveAndRead();
     ASSERT_TRUE(scan);
-    EXPECT_TRUE(WaitUntil([&] { return base.IsEnabled(); })) << "for the next scan";
     EXPECT_EQ(std::pair(scan->ScanLength, scan->ProbeSeparation), std::pair(200.0F, 80.0F));
     for (const auto& [param, value] :
          {std::pair{Param::PRF, 500}, {Param::PulseWidth, 14}, {Param::Averaging, 0}}) {

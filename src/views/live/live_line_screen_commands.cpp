@@ -165,7 +165,6 @@ void CLiveLineScreen::OnSaveScan(std::function<void()> saved) {
             m_saved |= result.Code == ResultCode::Ok;
             if (m_saved)
                 SayOnPicture({});
-            EnableControls();
             TellScanSaved(this, *path, result);
             m_services.Camera.TellRecordingFailure();
             if (saved && result.IsWhole())

@@ -230,6 +230,5 @@ void CTOFDDlg::EnableControls() {
     m_menu.EnableItem(CmdStandardLevel, IsAtRest() && m_channel.CanUseStandardLevel());
     m_menu.CheckItem(CmdStandardLevel, m_channel.HasStandardLevel());
     m_picture.SetFollowing(IsAcquiring());
-    m_base.Enable(SaveQuestion().isEmpty()); // the file will have that of the scan
     CDLGT_BaseScan::EnableControls();
 }
