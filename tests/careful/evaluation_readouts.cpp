@@ -80,7 +80,8 @@ std::optional<Fault> EvaluationWalk::CompareReadouts(const Shown& at, const Seen
     // The trace logic may leave the weaker half wave of both.
     const bool isHigh = DisplayMode(int(set.at(Param::Display))) == DisplayMode::Positive;
     const bool rated = DacMode(int(set.at(Param::DACMode))) == DacMode::Curve;
-    if (!isHigh || !rated || !at.Has.Known->HasCurve || measured.FollowsSurface)
+    const bool ofFirstPeak = set.at(Param::MeasMode) > 1; // of which he doesn't know the height
+    if (!isHigh || !rated || !at.Has.Known->HasCurve || measured.FollowsSurface || ofFirstPeak)
         return {};
     const auto find = [&, plate = CSpecimen(at.Has.Known->Plate, 1)](bool first) {
         double surface = 0;
