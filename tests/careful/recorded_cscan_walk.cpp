@@ -5,6 +5,7 @@
 #include "setup/gain_dialog.h"
 #include "support/hand_desk.h"
 #include "support/operated_screen.h"
+#include "tools/filter_dialog.h"
 #include "views/cscan/screen/cscan_menu.h"
 #include "views/cscan/screen/recorded_cscan.h"
 #include "views/cscan/screen/roi_edit.h"
@@ -64,12 +65,14 @@ public:
         return places;
     }
     bool DropsCursors() const override { return true; }
-    void Use(const Step& step, Choices& chosen, Answers&) override {
+    void Use(const Step& step, Choices& chosen, Answers& answers) override {
         const bool on = step.Value != 0;
         if (Scan().IsFloorMap())
             return; // it has neither
         if (step.What == "distances")
             Choose(on ? CScanCommand::Distance : CScanCommand::Amplitude);
+        else if (step.What == "filter")
+            Filter(step.Value, answers);
         else if (step.What == "thickness")
             Choose(on ? CScanCommand::ThicknessOn : CScanCommand::ThicknessOff);
         else
@@ -78,7 +81,8 @@ public:
     }
     std::optional<Fault> Check(const Choices& chosen) const override {
         for (const auto& [name, is] : {std::pair("distances", Scan().View.DistanceMap),
-                                       {"thickness", Scan().View.ThicknessMask}})
+                                       {"thickness", Scan().View.ThicknessMask},
+                                       {"filter", Scan().IsFiltered()}})
             if (const auto set = chosen.find(name); set != chosen.end() && set->second != is)
                 return Fault{QString(name) + " in C-scan", QString("it was %1").arg(set->second)};
         if (!Scan().IsFloorMap())
@@ -112,12 +116,37 @@ public:
     std::vector<SeenPlace> LookAt() const override {
         if (Scan().IsFloorMap())
             return {{}}; // only for its settings
-        return Scan().Kind() == CScanKind::MotorXY ? PlacesOfMotorScan(Scan()) : PlacesOf(Scan());
+        std::vector<SeenPlace> seen =
+            Scan().Kind() == CScanKind::MotorXY ? PlacesOfMotorScan(Scan()) : PlacesOf(Scan());
+        if (Scan().IsFiltered()) // what it leaves out may be the first echo
+            std::erase_if(seen, [](const SeenPlace& place) { return !place.Depth; });
+        return seen;
     }
     const CPulrec& SettingsAt(const SeenPlace&) const override { return Scan().Channel(); }
 
 private:
     const CScanData& Scan() const { return *m_screen.Plan().Data(); }
+    /// Leaves out weak echoes, and the deepest; none for 0.
+    void Filter(double pixels, Answers& answers) {
+        answers.Own = [&](QDialog& dialog) {
+            auto* filter = dynamic_cast<CDLG_FilterSet*>(&dialog);
+            if (!filter)
+                return false;
+            auto& bar = filter->Control<FilterBar>(CDLG_FilterSet::Bar);
+            for (const auto marker : {FilterBar::Marker::Amplitude, FilterBar::Marker::Maximum}) {
+                if (!bar.Has(marker))
+                    continue;
+                const QPoint from = bar.Handle(marker), to = from - QPoint(int(pixels), 0);
+                QTest::mousePress(&bar, Qt::LeftButton, {}, from);
+                QTest::mouseMove(&bar, to);
+                QTest::mouseRelease(&bar, Qt::LeftButton, {}, to);
+            }
+            filter->Control<QAbstractButton>(IDOK).click();
+            return true;
+        };
+        Choose(pixels > 0 ? CScanCommand::FilteringOn : CScanCommand::FilteringOff);
+        answers.Own = {};
+    }
     void EditRegion(double along) {
         Choose(CScanCommand::MarkOn);
         const CScanGrid& grid = Scan().Grid();
@@ -224,6 +253,7 @@ std::span<const Habit> RecordedCScanWalk::Habits() {
         std::vector<Habit> all(EvaluationWalk::Habits().begin(), EvaluationWalk::Habits().end());
         all.push_back({"distances", 5, {0, 1}});
         all.push_back({"thickness", 4, {0, 1}});
+        all.push_back({"filter", 5, {0, 0, 20, 60}});
         return all;
     }();
     return habits;
