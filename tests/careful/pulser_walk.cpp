@@ -602,7 +602,10 @@ void PulserWalk::Note(const Step& step) {
     } else if (step.What == "lockPrf") {
         note({PrfLock});
     } else if (step.What == "standardLevel") {
-        note({StandardLevel});
+        if (m_channel.IsHidden(StandardLevel)) // it waits for its gate to be seen
+            set.erase(StandardLevel);
+        else
+            note({StandardLevel});
     } else if (step.What == "ownGainOff") {
         note({step.Value == 0 ? OwnGainA : OwnGainB});
     } else if (const QStringList surface = {"flat", "tube", "endless", "wall"};
