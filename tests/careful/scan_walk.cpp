@@ -105,6 +105,8 @@ bool ScanWalk::Set(const QString& name, double value) {
 }
 
 Finding ScanWalk::SurfaceUnder(const ScanSettings& settings, const Leg& leg) const {
+    if (leg.Water == 0) // at best a later echo of the plate is taken for one
+        return {};
     CSpecimen::Shape wet = m_plate;
     wet.WaterPath = leg.Water;
     return FirstIn(settings.Search, settings.Shown, CSpecimen(wet, 1).Echoes(leg.To, leg.Across));
