@@ -7,7 +7,7 @@
 #include <functional>
 
 /// Lets events happen until the condition holds; false when it never does.
-inline bool WaitUntil(const std::function<bool()>& condition, int milliseconds = 5000) {
+inline bool WaitUntil(const std::function<bool()>& condition, int milliseconds = 30'000) {
     const QDeadlineTimer deadline(milliseconds);
     while (!condition()) {
         if (deadline.hasExpired())

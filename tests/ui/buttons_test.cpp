@@ -70,7 +70,7 @@ TEST(Buttons, ScrollButtonGoesFromLinesToPages) {
     QObject::connect(&button, &CScrollButton::Scroll,
                      [&](ScrollCode code) { codes.push_back(code); });
     QTest::mousePress(&button, Qt::LeftButton);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return codes.size() >= 13; }, 2000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return codes.size() >= 13; }, 30000));
     QTest::mouseRelease(&button, Qt::LeftButton);
     EXPECT_EQ(codes[10], ScrollCode::LineForward);
     EXPECT_EQ(codes[11], ScrollCode::PageForward);

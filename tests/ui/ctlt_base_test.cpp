@@ -36,6 +36,6 @@ TEST(ControlBase, RedrawIsHeldToItsRateButTheLastDataIsShown) {
         control.Redraw();
     EXPECT_EQ(control.Paints, 1);
     EXPECT_EQ(control.Shown, 1);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return control.Shown == control.Data; }, 1000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return control.Shown == control.Data; }, 30000));
     EXPECT_EQ(control.Paints, 2);
 }

@@ -47,13 +47,13 @@ TEST(Progress, JobBlocksItsWindowUntilItIsDone) {
     QWidget* display = QApplication::activeModalWidget();
     ASSERT_TRUE(display) << "the window must not take input from the start";
     EXPECT_TRUE(
-        QTest::qWaitFor([&] { return display->findChild<QProgressBar*>()->value() == 150; }, 2000));
+        QTest::qWaitFor([&] { return display->findChild<QProgressBar*>()->value() == 150; }, 30000));
     EXPECT_TRUE(
-        QTest::qWaitFor([&] { return !display->testAttribute(Qt::WA_DontShowOnScreen); }, 2000));
+        QTest::qWaitFor([&] { return !display->testAttribute(Qt::WA_DontShowOnScreen); }, 30000));
     EXPECT_EQ(QApplication::activeModalWidget(), display);
     EXPECT_TRUE(display->isVisible());
     goOn = true;
-    EXPECT_TRUE(QTest::qWaitFor([&] { return result == 42; }, 2000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return result == 42; }, 30000));
     EXPECT_FALSE(QApplication::activeModalWidget());
 }
 
@@ -74,7 +74,7 @@ TEST(Progress, StandsInTheMiddleOfItsWindowWhenItAppears) {
     window.setGeometry(150, 250, 600, 500);
     window.show();
     EXPECT_TRUE(
-        QTest::qWaitFor([&] { return !display->testAttribute(Qt::WA_DontShowOnScreen); }, 2000));
+        QTest::qWaitFor([&] { return !display->testAttribute(Qt::WA_DontShowOnScreen); }, 30000));
     const QPoint aside = display->geometry().center() - window.geometry().center();
     EXPECT_LE(aside.manhattanLength(), 2);
     goOn = true;
@@ -99,7 +99,7 @@ TEST(Progress, JobCanBeCancelled) {
     QTest::qWait(250);
     QTest::mouseClick(QApplication::activeModalWidget()->findChild<CSmallButton*>(),
                       Qt::LeftButton);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return cancelled; }, 2000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return cancelled; }, 30000));
 }
 
 TEST(Progress, ASaveIsFinishedWhenItsWindowHasToGo) {

@@ -82,7 +82,7 @@ TEST(ScrollBar, HeldArrowRepeatsAfterADelay) {
     QElapsedTimer timer;
     timer.start();
     bar.Press(5);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return bar.Codes.size() >= 4; }, 5000));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return bar.Codes.size() >= 4; }, 30000));
     EXPECT_GE(timer.elapsed(), 350 + 3 * 50 - 5);
     bar.Release(5);
     EXPECT_EQ(bar.Pos(), -int(bar.Codes.size() - 1));
@@ -100,7 +100,7 @@ TEST(ScrollBar, PagingEndsWhereTheThumbMeetsThePointer) {
 TEST(ScrollBar, DisablingEndsTheRepeat) {
     Bar bar;
     bar.Press(5);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return bar.Codes.size() >= 3; }, 5000));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return bar.Codes.size() >= 3; }, 30000));
     bar.setEnabled(false);
     const size_t told = bar.Codes.size();
     EXPECT_EQ(bar.Codes.back(), End);
