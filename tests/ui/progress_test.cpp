@@ -46,8 +46,8 @@ TEST(Progress, JobBlocksItsWindowUntilItIsDone) {
     job.Start(&window, {}, work, [&](std::future<int>& outcome) { result = outcome.get(); });
     QWidget* display = QApplication::activeModalWidget();
     ASSERT_TRUE(display) << "the window must not take input from the start";
-    EXPECT_TRUE(
-        QTest::qWaitFor([&] { return display->findChild<QProgressBar*>()->value() == 150; }, 30000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return display->findChild<QProgressBar*>()->value() == 150; },
+                                30000));
     EXPECT_TRUE(
         QTest::qWaitFor([&] { return !display->testAttribute(Qt::WA_DontShowOnScreen); }, 30000));
     EXPECT_EQ(QApplication::activeModalWidget(), display);
