@@ -125,6 +125,8 @@ TEST_F(BScanControl, APickIsCancelled) {
             view.BeginCursorPick(Pair::Length);
             MoveTo(100);
             Click(100);
+            view.BeginCursorPick(Pair::Length); // once more, by keys
+            Click(100);
             test.Cancel();
             EXPECT_FALSE(view.Pick());
             EXPECT_EQ(Data().Cursors[BScanData::LengthFirst], measured);

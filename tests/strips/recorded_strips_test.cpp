@@ -98,9 +98,9 @@ TEST_F(StripScreen, CursorsAndMeasurementsKeepTheirPlacesHoweverTheStripsLie) {
 
         screen.Panel(0).CursorButton.click();
         screen.Click(0, 55);
+        screen.Options().Align.click();
         screen.Panel(0).MeasureButton.click();
         screen.Drag(0, 100, 40);
-        screen.Options().Align.click();
         screen.resize(1200, 900);
         screen.Mouse(QEvent::MouseMove, 1, 150);
         EXPECT_EQ(screen.Panel(0).ShownColumn(), 55);

@@ -8,8 +8,11 @@
 class CursorPick : public LineScanPick {
 public:
     CursorPick(CBScanCtrl& view, CBScanCtrl::CursorPair pair)
-        : LineScanPick(view), m_scan(view), m_pair(pair), m_before{Cursor(0), Cursor(1)} {}
-    void Begin() override { m_scan.ClearCursors(m_pair); }
+        : LineScanPick(view), m_scan(view), m_pair(pair) {}
+    void Begin() override {
+        m_before = {Cursor(0), Cursor(1)};
+        m_scan.ClearCursors(m_pair);
+    }
     bool ScrollsAtEdge() const override { return m_pair == CBScanCtrl::Length; }
     Text Hint() const override {
         if (m_pair == CBScanCtrl::Length)
@@ -42,7 +45,7 @@ private:
 
     CBScanCtrl& m_scan;
     CBScanCtrl::CursorPair m_pair;
-    std::array<int32_t, 2> m_before;
+    std::array<int32_t, 2> m_before{};
     int m_step = 0;
 };
 

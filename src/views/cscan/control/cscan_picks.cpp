@@ -114,8 +114,7 @@ private:
 class MeasurePick : public CScanPick {
 public:
     MeasurePick(CCTLT_CScan& control, CScanMeasure measure)
-        : CScanPick(control),
-          m_measure(measure), m_before{View().Cursor(measure, 0), View().Cursor(measure, 1)} {}
+        : CScanPick(control), m_measure(measure) {}
 
 private:
     Text Hint() const override {
@@ -123,7 +122,10 @@ private:
             return m_which == 0 ? Text::PickFirstDepth : Text::PickSecondDepth;
         return m_which == 0 ? Text::PickFirstPosition : Text::PickSecondPosition;
     }
-    void Begin() override { View().Cursor(m_measure, 0) = View().Cursor(m_measure, 1) = {}; }
+    void Begin() override {
+        for (const int which : {0, 1})
+            m_before[size_t(which)] = std::exchange(View().Cursor(m_measure, which), {});
+    }
     void MoveTo(QPoint step) override {
         const CScanPlace place = Steps().PlaceOf(step);
         const double value = m_measure == CScanMeasure::Length  ? place.Length
@@ -145,7 +147,7 @@ private:
     }
 
     const CScanMeasure m_measure;
-    const std::array<CScanMeasureItem, 2> m_before;
+    std::array<CScanMeasureItem, 2> m_before;
     int m_which = 0;
 };
 
