@@ -14,14 +14,18 @@ static EchoPath::SurfacePeak FindSurface(const Crests& crests, int sampleCount,
     const auto samplesOf = [&](double microseconds) {
         return int(std::min(microseconds / microsecondsPerSample, double(sampleCount))) + 1;
     };
-    const int top = crests.Top(0, samplesOf(LongestRise));
+    int top = 0;
+    for (int higher = -1; higher != top;) {
+        higher = top;
+        top = crests.Highest(top, top + samplesOf(LongestRise));
+    }
     // Few samples may hide the dip between two half waves, but not how soon the echo ends.
-    int fall = 1;
+    int fall = 0;
     for (int i = 1; i <= std::min(samplesOf(LongestFall), sampleCount - 1 - top); ++i)
         if (crests.Height(top + i) > crests.Height(top) / 5)
             fall = i;
     return {.Highest = crests.Middle(top),
-            .HalfWave = double(std::min(fall, crests.ToNextTop(top))),
+            .HalfWave = std::min(fall / 1.3, double(crests.ToNextTop(top))),
             .IsKnown = !crests.IsClipped(top)};
 }
 
@@ -77,7 +81,8 @@ auto EchoPath::SurfaceOf(const CAScan& scan) const -> SurfacePeak {
         return PeakOfSurface(scan.Traces());
     const double step = SampleStep(scan.SampleCount());
     return {.Highest = double(scan.Surface.Peak) / step,
-            .HalfWave = double(scan.Surface.HalfWave) / step,
+            .HalfWave =
+                std::clamp(double(scan.Surface.HalfWave) / step, 0.0, double(scan.SampleCount())),
             .IsKnown = !scan.Surface.Clipped};
 }
 
@@ -95,7 +100,7 @@ double EchoPath::SampleInPiece(const TraceRecord& traces, const SurfacePeak& sur
     // The gate may have found any half wave of the echo; the highest of all that are shown is the
     // highest.
     if (point != EchoPoint::Peak || m_showsOneSide)
-        sample = crests.Top(sample, RoundToInt(surface.HalfWave) + 1, m_showsOneSide);
+        sample = crests.Top(sample, surface.HalfWave, m_showsOneSide);
     const double behind = crests.Middle(sample) - surface.Highest;
     // The display ends with its last sample, the instrument's time behind it.
     return behind * (traces.SampleCount() - 1) / traces.SampleCount();

@@ -15,9 +15,11 @@ public:
         : m_trace(trace), m_times(times), m_scale(scale), m_ticksPerSample(ticksPerSample) {}
 
     double Height(int sample) const;
-    /// The highest sample of an echo: from each half wave on to a higher one within reach, behind
-    /// it or to either side.
-    int Top(int from, int reach, bool toEitherSide = false) const;
+    /// The first of the highest samples from one to another.
+    int Highest(int from, int to) const;
+    /// The highest sample of the echo that begins there, or that lies to either side: from each
+    /// half wave on to a higher one, which comes so many samples later.
+    int Top(int from, double halfWave, bool toEitherSide) const;
     /// How many samples later the next half wave has its top.
     int ToNextTop(int top) const;
     /// Where the half wave with that top has its middle, in samples from the first one's on.
@@ -27,6 +29,8 @@ public:
 
 private:
     double Place(int sample) const;
+    bool HasDip(int top, int next) const;
+    bool LeadsTo(int top, int next) const;
     std::optional<double> Slope(int top, int step) const;
     int Last() const { return int(m_trace.size()) - 1; }
 

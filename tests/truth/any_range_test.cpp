@@ -19,6 +19,8 @@ struct Look {
 };
 
 void SetUpFor(CPulrec& channel, const Look& look, double gateStart) {
+    // A search gain for thin walls: the first side waves reach the threshold, too.
+    const float threshold = look.Range <= 50 && look.Frequency < 10 ? 5 : 15;
     channel.Recorded = true;
     channel.ExtraTOFAccuracy = look.WithTimes;
     for (const auto& [param, value] : {std::pair{Param::USVelocity, 5920.0F},
@@ -28,7 +30,7 @@ void SetUpFor(CPulrec& channel, const Look& look, double gateStart) {
                                        {Param::aSwitch, 1},
                                        {Param::aStart, float(gateStart)},
                                        {Param::aWidth, float(look.Range - gateStart)},
-                                       {Param::aThreshold, 5}, // so that side waves reach it, too
+                                       {Param::aThreshold, threshold},
                                        {Param::Display, float(ValueOf(look.Display))},
                                        {Param::MeasMode, float(ValueOf(look.Mode))}})
         channel.SetParamValue(param, value);
@@ -70,7 +72,10 @@ void ExpectTrueDepths(const Look& look) {
     settings.SampleCount = PointCount(settings);
     const double sample = look.Range / settings.SampleCount;
     const double tick = 5.92 / 2 / 80; // of the clock that tells the times
-    const double right = look.WithTimes ? std::min(1.5 * tick, sample) : sample;
+    // At 10 MHz a half wave lasts four ticks: which one is the highest is not always seen.
+    const double halfWave = look.Frequency < 10 ? 0 : 5.92 / 4 / look.Frequency;
+    const double right =
+        look.WithTimes ? std::min(1.5 * tick, sample) : std::max(sample, halfWave + sample / 2);
     const double ring = // of the surface, in millimetres of steel
         std::max(2.5 / look.Frequency * 5.92 / 2, 3 * sample);
     CPulrec channel;
@@ -89,8 +94,8 @@ void ExpectTrueDepths(const Look& look) {
                               {surface + depth * 2 / 5.92, strength * CSpecimen::BackWallLevel}},
                              shot);
         channel.EvaluateGates(scan);
-        // A sample over several half waves shows the highest one, be it on the other side.
-        const bool mayBeHidden = look.Display != DisplayMode::FullWave && look.Range > 50;
+        // What is high enough may lie on the other side of the zero line.
+        const bool mayBeHidden = look.Display != DisplayMode::FullWave;
         if (!mayBeHidden || HasFlank(scan.GateA)) {
             EXPECT_NEAR(EchoPath(channel)(scan), depth, right) << int(look.Display);
         }
@@ -111,6 +116,33 @@ TEST(AnyRange, AFlawBehindWaterLiesWhereItIs) {
                     if (generation < 2)
                         ExpectTrueDepths({range, frequency, generation, mode, FullWave, true});
                 }
+}
+
+/// Its echo runs into the one of the wall, which is three times as high.
+TEST(AnyRange, AWeakFlawCloseToTheBackWallIsNotTakenForIt) {
+    constexpr double Wall = 12;
+    for (const auto& [frequency, gap] : {std::pair{2.25, 1.6}, {5.0, 1.0}, {5.0, 1.4}})
+        for (const double range : {25, 50, 100})
+            for (const int generation : {1, 2}) {
+                SCOPED_TRACE(testing::Message() << range << " mm, " << frequency << " MHz, "
+                                                << generation << ", " << gap);
+                const Look look{range, frequency, generation, MeasuringMode::Flank};
+                CPulrec channel;
+                SetUpFor(channel, look, 5);
+                for (const double strength : {0.2, 0.3})
+                    for (uint64_t shot = 0; shot < 20; ++shot) {
+                        const double surface = 1.5 + double(shot) / 99;
+                        CAScan scan =
+                            Record(look, {.Range = range},
+                                   {{surface, 1.5 * CSpecimen::BackWallLevel},
+                                    {surface + (Wall - gap) * 2 / 5.92,
+                                     strength * CSpecimen::BackWallLevel},
+                                    {surface + Wall * 2 / 5.92, 0.8 * CSpecimen::BackWallLevel}},
+                                   shot);
+                        channel.EvaluateGates(scan);
+                        EXPECT_LT(EchoPath(channel)(scan), Wall - gap / 4) << strength;
+                    }
+            }
 }
 
 /// The strongest samples come from another pulse than the surface, and so do their times.
