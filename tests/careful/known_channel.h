@@ -29,6 +29,8 @@ struct Notes;
 struct CurvePlace {
     std::optional<double> Surface;    ///< from the pulse to the one that it counts from now
     std::optional<double> EchoBehind; ///< the interface gate's echo; none was found yet
+    /// Where it was made without that gate, and lies whenever that is off.
+    std::optional<double> WithoutGate = {};
 
     /// The gate has looked for its echo.
     void Follow(const Finding& echo);

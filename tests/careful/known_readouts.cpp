@@ -200,6 +200,8 @@ void CurvePlace::Follow(const Finding& echo) {
 }
 
 void KnownChannel::FollowSurface(const Sight& sight) {
+    if (Choice(Param::IEActive) == 0 && Known.Curve && Known.Curve->WithoutGate)
+        Known.Curve->Surface = Known.Curve->WithoutGate;
     if (Choice(Param::IEActive) == 0 || m_channel->Freeze != FreezeMode::Live)
         return;
     const Finding echo = FindSurface(sight);

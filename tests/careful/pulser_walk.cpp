@@ -257,7 +257,8 @@ bool PulserWalk::RecordCurve() {
     Type(Param::aStart, 9);
     if (!GoToDacMode(DacMode::Curve))
         return false;
-    m_channel.Known.Curve = {surface, {}};
+    const bool gated = Channel().FollowsInterfaceEcho();
+    m_channel.Known.Curve = {surface, {}, gated ? std::nullopt : std::optional(surface)};
     m_channel.Known.Dgs.reset();
     m_channel.Known.Lock.reset();
     m_channel.Known.Raised = 0;
