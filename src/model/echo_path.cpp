@@ -9,8 +9,8 @@
 /// In a trace that begins with the surface, at its flank or at its crest.
 static EchoPath::SurfacePeak FindSurface(const Crests& crests, int sampleCount,
                                          double microsecondsPerSample) {
-    constexpr double LongestRise = 0.5;  // microseconds from one half wave to a higher one
-    constexpr double LongestFall = 0.25; // and to one that is much lower
+    constexpr double LongestRise = 0.5; // microseconds from one half wave to a higher one
+    constexpr double LongestFall = 0.6; // and to one that is much lower
     const auto samplesOf = [&](double microseconds) {
         return int(std::min(microseconds / microsecondsPerSample, double(sampleCount))) + 1;
     };
