@@ -159,7 +159,10 @@ auto KnownChannel::LookInto(bool a, const View& screen, double surface, const Si
 std::optional<Fault> KnownChannel::ComparePlace(const GateLook& look) const {
     const bool atPeak = Choice(Param::MeasMode) == 1;
     const double path = Read(look, ReadoutKind::SoundPathA, ReadoutKind::SoundPathB) * Unit();
-    const double right = look.Path, flank = look.Flank(), tolerance = look.Tolerance();
+    const bool behindWater = Choice(Param::IEActive) == 1 && !IsGateViewed(*m_channel, 0) &&
+                             !IsGateViewed(*m_channel, 1);
+    const double right = look.Path, flank = behindWater ? 0 : look.Flank();
+    const double tolerance = behindWater ? look.Sample + 0.01 : look.Tolerance();
     if (path < right - (atPeak ? 0 : flank) - tolerance || path > right + tolerance + flank)
         return FalseReadout(look, "s", path, right);
     const bool fromFlank = path > right + tolerance;

@@ -125,8 +125,10 @@ Verdict Judge(const SeenPlace& place, const Recording& recording, const ScanSett
         return place.Depth ? wrong("a depth without an echo", "none") : Verdict{true};
     if (!place.Depth)
         return wrong("no depth", QString::number(*right.Least));
-    const double flank = settings.Shown.PathOf(settings.Shown.EchoReach());
-    const double tolerance = 1.5 * recording.Sample + 0.05 + recording.HalfWave;
+    const bool behindWater = settings.FollowsSurface && !settings.OnlyGate;
+    const double flank = behindWater ? 0 : settings.Shown.PathOf(settings.Shown.EchoReach());
+    const double tolerance =
+        (behindWater ? 1.0 : 1.5) * recording.Sample + 0.05 + recording.HalfWave;
     const double least = *right.Least - tolerance - (settings.AtFlank ? flank : 0);
     const double most = *right.Most + tolerance;
     const QString range = QString("%1 to %2").arg(*right.Least).arg(*right.Most);
