@@ -2,6 +2,7 @@
 #include "link/payload.h"
 #include "live/live_test_support.h"
 #include "support/tofd_desk.h"
+#include "ui/picture_notice.h"
 #include "views/tofd/screen/display_dialog.h"
 
 // What the live TOFD screen has in common with the live B-scan is tested there.
@@ -197,6 +198,11 @@ TEST_P(LiveTofdScreen, SavesTheSettingsOfTheScanAlsoAtTheSecondTry) {
     ScanTo(30);
     for (const Key key : {Key::Left, Key::F2, Key::Right, Key::F3, Key::Right})
         Press(key);
+    EXPECT_TRUE(WaitUntil([&] {
+        return std::ranges::any_of(Screen->findChildren<PictureNotice*>(), [](const auto* notice) {
+            return notice->isVisible() && notice->text() == LangText(Text::BaseOfNextScan);
+        });
+    }));
     {
         BoxReader boxes;
         Order("alarm 1");

@@ -157,6 +157,8 @@ protected:
     bool CanSetUp() const { return GetState() == State::Idle && !IsHolding(); }
     /// A label in the look of the readouts.
     void AddReadout(int id);
+    /// Until something else is said there, or the next scan begins.
+    void SayOnPicture(const QString& text, Qt::Alignment side = Qt::AlignHCenter);
 
     LineScanParameters m_parameters;
     CMyMenuBar m_menu;
@@ -172,7 +174,6 @@ private:
     StoredRate Rate() const { return {m_kind.RateKey, RateSettings()}; }
     void FollowState();
     void FollowProbe(std::optional<float> position);
-    void SayOnPicture(const QString& text, Qt::Alignment side = Qt::AlignHCenter);
     void LiftRateLimit() override;
     void SendDataRate(int rate, bool confirm) override;
     void ZeroEncoder() override;

@@ -67,6 +67,7 @@ CTOFDDlg::CTOFDDlg(QWidget* parent)
     AddControl(&m_baseRow, IdBase);
     m_baseRow.SetDirect(true);
     m_baseRow.Bind(m_base);
+    connect(&m_baseRow, &CParamControl::ValueChanged, this, &CTOFDDlg::OnBaseChanged);
     AddControl(&m_averagingRow, IdAveraging);
     m_averagingRow.SetChannel(&m_channel);
     m_averagingRow.Bind(m_channel.At(Param::Averaging));
@@ -192,6 +193,13 @@ void CTOFDDlg::OnMappingSelected(int item) {
     }
     m_mapping.setCurrentIndex(int(m_display.Palette));
     m_picture.Change([this](TofdData& scan) { scan.SetDisplay(m_display); });
+}
+
+/// Who corrects a slip after the scan would think that its file has it.
+void CTOFDDlg::OnBaseChanged() {
+    if (!SaveQuestion().isEmpty())
+        SayOnPicture(Scan().ProbeSeparation == m_base.GetValue() ? QString()
+                                                                 : LangText(Text::BaseOfNextScan));
 }
 
 // --- What it shows

@@ -47,6 +47,7 @@ protected:
 private:
     std::unique_ptr<TofdData> PrepareMap() const;
     void OnMappingSelected(int item);
+    void OnBaseChanged();
 
     CPulrecParam m_base; ///< the separation of the probes
     CParamControl m_baseRow, m_averagingRow;
