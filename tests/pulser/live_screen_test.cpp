@@ -66,6 +66,20 @@ TEST_P(LivePulser, LampsFreezeAndPeakHold) {
     EXPECT_TRUE(WaitUntil([&] { return inclusion() < 0.05 && !Measure().Lamps()[0]; }));
 }
 
+TEST_P(LivePulser, HoldsNoPeaksOfAnotherWindow) {
+    Open();
+    Keys({Key_F6, Key_F6});
+    Close();
+    // What the instrument is set to meanwhile: the plate's echoes come in the first half.
+    GetActivePulrec().SendValue(Param::Range, 100);
+    ASSERT_TRUE(InstrumentHas(Param::Range, 100));
+    Open();
+    ASSERT_EQ(Channel().Freeze, FreezeMode::PeakHold);
+    AwaitRecords();
+    AwaitRecords();
+    EXPECT_LT(HeightBetween(AScan(), 4, 10), 0.1);
+}
+
 TEST_P(LivePulser, GateViewsShowTheGateAndEndWithTheRange) {
     Open();
     Set(Param::bSwitch, 1);
@@ -523,6 +537,11 @@ TEST_P(LivePulser, ApiSizesByTheHalfAmplitudeWidth) {
     Touch(PulserButton::Define);
     EXPECT_THAT(Control<QLabel>(1198).text().toStdString(), testing::StartsWith("K = "));
     EXPECT_LT(Value(Param::aWidth), 4) << "over the echo at half its height";
+    Touch(PulserButton::Api); // closed, with the peaks still held
+    EXPECT_EQ(std::tuple(Value(Param::aStart), Value(Param::aWidth)), std::tuple(3, 12));
+    Touch(PulserButton::Api);
+    Touch(PulserButton::Define);
+    EXPECT_LT(Value(Param::aWidth), 4);
     Keys({Key_F6});
     EXPECT_EQ(std::tuple(Value(Param::aStart), Value(Param::aWidth)), std::tuple(3, 12));
     Set(Param::Gain, 24);

@@ -202,6 +202,8 @@ public:
     void KeepSizeFactor() { m_sizingWindow = GetDisplayWindow(); }
     /// -1 without a width, and without a factor.
     float EvaluateHalfAmplitudeWidth();
+    /// Both lay gate A over the echo, until the peaks or this tool are let go.
+    void BringGateABack();
 
     // --- Gates, gate views, gain zones (pulrec_gates.cpp)
     enum GateBits { BitGateA = 1, BitGateB = 2, BitGateIE = 4, AllGates = 7 };
@@ -432,7 +434,6 @@ private:
     void UpdateDacRecording();
     float GateAPeakAtGain() const;
     bool SetGateAToHalfWidth();
-    void BringGateABack();
     void CheckSizeFactor();
 
     std::array<CPulrecParam, ParamCount> m_params;

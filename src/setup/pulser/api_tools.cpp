@@ -38,6 +38,8 @@ void ApiTools::ShowFactor() {
                      : defined ? QString::asprintf("K = %.2f", m_channel.GetParamFloat(Param::APIK))
                      : m_wasDefined ? LangText(Text::DefineAgain)
                                     : QString());
+    if (!defined)
+        m_size.setText({});
 }
 
 void ApiTools::Refresh() {

@@ -27,7 +27,11 @@ void StreamForSetUp() {
     InstrumentLink().SetDataStreaming(settings && settings->asyncPulrec);
 }
 
+/// A-scans of earlier settings that still come after a change.
+static constexpr int OnTheirWay = 3;
+
 void LiveData::Start(unsigned conditions) {
+    m_recordsSinceStart = 0;
     RequestSetUpRate();
     SendWholeChannel(m_channel);
     if (m_channel.Freeze != FreezeMode::Frozen) { // what it holds is of another time
@@ -81,6 +85,9 @@ bool LiveData::Take(const CLinkDataRecord& record) {
         m_envelope.Reset();
         return false;
     }
+    const bool fromBefore = ++m_recordsSinceStart <= OnTheirWay || !IsSettled();
+    if (m_channel.Freeze == FreezeMode::PeakHold && fromBefore)
+        m_channel.CurrentAScan().Reset(); // or an echo of another window would be held
     m_channel.SetCurrentAScan(m_envelope);
     const GateAlarms now = CurrentAlarms();
     m_alarms = {m_alarms[0] || now[0], m_alarms[1] || now[1]};
@@ -108,7 +115,6 @@ void LiveData::WatchSettings() {
 }
 
 bool LiveData::IsSettled() {
-    constexpr int OnTheirWay = 3;
     constexpr int Patience = 3000; // ms, as long as a screen waits before it forgets the A-scan
     WatchSettings();
     return !m_sinceChange.isValid() || m_recordsSince > OnTheirWay ||

@@ -56,6 +56,7 @@ private:
     std::vector<float> m_settings; ///< with which A-scans are taken
     int m_recordsSince = 0;        ///< they have changed
     QElapsedTimer m_sinceChange;
+    int m_recordsSinceStart = 0;
 };
 
 /// What freezes, saves or prints A-scans keeps them: it waits until they belong to the settings.

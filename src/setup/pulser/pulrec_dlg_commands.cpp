@@ -109,7 +109,7 @@ void CPulrecDlg::Run(PulserButton button) {
 
     case PulserButton::Api:
         parts.State.ApiMode = !parts.State.ApiMode;
-        return;
+        return channel.BringGateABack();
     case PulserButton::Define:
         return parts.Api.Define();
     case PulserButton::Evaluate:

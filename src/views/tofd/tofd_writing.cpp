@@ -202,7 +202,7 @@ QByteArray EvaluationOf(const TofdData& data) {
          {data.IsLinearized(), data.IsSaftOn(), data.IsLateralWaveRemoved(), data.IsStraightened()})
         file.Write(int32_t(on));
     if (const auto& window = data.StraightenWindow()) {
-        const auto [first, last] = std::minmax(recorded(window->Left), recorded(window->Right));
+        const auto [first, last] = std::minmax({recorded(window->Left), recorded(window->Right)});
         for (const int32_t end :
              {first, last, window->FirstSample, window->LastSample, recorded(window->Reference)})
             file.Write(end);
