@@ -1,7 +1,11 @@
+#include "link/data_record.h"
 #include "pulser/pulser_test_support.h"
 #include "setup/channel_files.h"
 #include "setup/measurement_tools.h"
+#include "setup/pulser/live_data.h"
+#include "signal/trace_scale.h"
 #include "support/box_reader.h"
+#include "support/synthetic_ascan.h"
 #include "ui/message_box.h"
 #include "ui/zoom_label.h"
 
@@ -67,17 +71,33 @@ TEST_P(LivePulser, LampsFreezeAndPeakHold) {
 }
 
 TEST_P(LivePulser, HoldsNoPeaksOfAnotherWindow) {
-    Open();
-    Keys({Key_F6, Key_F6});
-    Close();
-    // What the instrument is set to meanwhile: the plate's echoes come in the first half.
-    GetActivePulrec().SendValue(Param::Range, 100);
-    ASSERT_TRUE(InstrumentHas(Param::Range, 100));
-    Open();
-    ASSERT_EQ(Channel().Freeze, FreezeMode::PeakHold);
-    AwaitRecords();
-    AwaitRecords();
-    EXPECT_LT(HeightBetween(AScan(), 4, 10), 0.1);
+    CPulrec& channel = GetActivePulrec();
+    channel.SetFreezeMode(FreezeMode::PeakHold);
+    LiveData data(channel);
+    data.Start(0);
+    ObjectPool pool;
+    const auto take = [&](double place) {
+        constexpr int Samples = 400;
+        const auto trace =
+            SyntheticTrace(Samples, {{place, 0.6}}, channel.GetParamFloat(Param::Gain));
+        CLinkDataRecord record;
+        record.channels.resize(1);
+        record.channels[0].present = true;
+        record.channels[0].sampleCount = Samples;
+        record.channels[0].scans.push_back(pool.Take());
+        record.channels[0].scans[0]->Resize(Samples);
+        record.channels[0].scans[0]->SetData(trace, trace);
+        EXPECT_TRUE(data.Take(record));
+    };
+    const auto height = [&](int sample) {
+        return channel.CurrentAScan().Display()[size_t(sample)] / FullOrdinate;
+    };
+    take(0.2); // was on its way when the screen was entered
+    for (int i = 0; i < 5; ++i)
+        take(0.6);
+    EXPECT_LT(height(80), 0.1);
+    take(0.8);
+    EXPECT_GT(height(240), 0.4) << "held";
 }
 
 TEST_P(LivePulser, GateViewsShowTheGateAndEndWithTheRange) {
