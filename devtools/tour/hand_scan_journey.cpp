@@ -5,7 +5,10 @@
 #include "setup/cscan/probe_monitor_page.h"
 #include "setup/pulser/button_states.h"
 #include "simulator/running_simulator.h"
+#include "ui/notice_box.h"
 #include "views/cscan/live/live_cscan.h"
+
+#include <QApplication>
 
 namespace {
 
@@ -33,8 +36,6 @@ void WaitForRecords(Operator& inspector, size_t count) {
 }
 
 void BackToCScanMenu(Operator& inspector, const char* settingsPage) {
-    inspector.Click(OnLiveCScan(CDLGT_CScan::IdBack));
-    Discard(inspector);
     for (const char* page : {"CDLG_ProbeLocationMonitor", settingsPage})
         inspector.Click(Operator::Control(page, CSetupPage::Back));
     inspector.Click(Operator::Control("CPulrecDlg", int(PulserButton::Close)));
@@ -72,6 +73,15 @@ void RecordXYScan(Operator& inspector, RunningSimulator& instrument) {
         return TheOnly<CDLGT_CScan>().FindControl(CDLGT_CScan::IdBack)->isEnabled();
     });
     inspector.Click(Operator::Text(LangText(Text::Close)));
+    inspector.Click(OnLiveCScan(CDLGT_CScan::IdBack));
+    bool asks = false; // unless the probe has touched only one place since the scan was saved
+    inspector.WaitUntil("The C-scan stays open", [&asks] {
+        const QWidget* active = QApplication::activeWindow();
+        asks = dynamic_cast<const CNoticeBox*>(active);
+        return asks || dynamic_cast<const CDLG_ProbeLocationMonitor*>(active);
+    });
+    if (asks)
+        Discard(inspector);
     BackToCScanMenu(inspector, "CDLG_XYSettings");
 }
 
@@ -83,6 +93,7 @@ void RecordFloorMap(Operator& inspector, RunningSimulator& instrument) {
                 {{Param::USVelocity, 3240},
                  {Param::Range, 100},
                  {Param::Gain, 30},
+                 {Param::Angle, 70},
                  {Param::Display, ValueOf(DisplayMode::FullWave)}});
     instrument.Order("probe 1 100");
     WaitForRecords(inspector, 1);
@@ -91,6 +102,9 @@ void RecordFloorMap(Operator& inspector, RunningSimulator& instrument) {
     WaitForRecords(inspector, 80);
     instrument.Order("hurry off");
     inspector.Picture("live floor map");
+    inspector.Click(OnLiveCScan(CDLGT_CScan::IdBack));
+    Discard(inspector);
+    Operator::Ask([] { GetActivePulrec().ChangeParamValue(Param::Angle, 0); });
     BackToCScanMenu(inspector, "CDLG_FloorMapSettings");
 }
 

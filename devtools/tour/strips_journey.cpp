@@ -9,6 +9,5 @@ void EvaluateStrips(Operator& inspector) {
     inspector.Picture("strips");
     inspector.Choose({LangText(Text::File), LangText(Text::Print)});
     PrintAs(inspector, "strip report.pdf");
-    inspector.Choose({LangText(Text::File), LangText(Text::ExitItem)});
-    Discard(inspector);
+    inspector.Choose({LangText(Text::File), LangText(Text::ExitItem)}); // a search is no work
 }
