@@ -50,15 +50,15 @@ Way By(auto idOrLabel) {
     return [=](CBaseDialog* screen) { return Button(screen, idOrLabel); };
 }
 
-Way WithChannel(DisplayMode display) {
-    return [display](CBaseDialog* screen) {
+Way WithChannel(DisplayMode display, float angle = 0) {
+    return [display, angle](CBaseDialog* screen) {
         CPulrec& channel = GetActivePulrec();
         const auto length = [&](float mm) { return channel.InInches() ? mm / 25.4F : mm; };
         const std::pair<Param, float> values[] = {{Param::Display, ValueOf(display)},
                                                   {Param::USVelocity, length(5920)},
                                                   {Param::Range, length(25)},
                                                   {Param::DisplayDelay, 0},
-                                                  {Param::Angle, 0},
+                                                  {Param::Angle, angle},
                                                   {Param::IEActive, 0},
                                                   {Param::Gain, 30},
                                                   {Param::aSwitch, 1},
@@ -123,7 +123,7 @@ const Stretch* StretchTo(Code place) {
         {Code::XYSettings, Code::XYProbeLocation, next},
         {Code::XYProbeLocation, Code::XY, next},
         {Code::CScanMenu, Code::FloorMapChannel, By(Text::FloorMapCScan)},
-        {Code::FloorMapChannel, Code::FloorMapSettings, WithChannel(DisplayMode::FullWave)},
+        {Code::FloorMapChannel, Code::FloorMapSettings, WithChannel(DisplayMode::FullWave, 45)},
         {Code::FloorMapSettings, Code::FloorMapProbeLocation, next},
         {Code::FloorMapProbeLocation, Code::FloorMap, next},
         {Code::CScanMenu, Code::MotorXYChannel, By(Text::MotorizedXyCScan)},

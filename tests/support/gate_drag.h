@@ -1,11 +1,14 @@
 #pragma once
 
 #include "ascan/ctl_ascan.h"
+#include "support/wait_until.h"
 
 #include <QTest>
 
 /// Drags gate A by this part of the range. Gives how far it went; nothing where it isn't in sight.
 inline std::optional<float> DragGateA(CCTL_AScan& view, float way) {
+    if (!WaitUntil([&] { return !view.Drawing.Trace.empty(); })) // until then it can't be held
+        return {};
     const ASCAN_GATE& gate = view.Drawing.Gates[AScanDrawing::GateA];
     const QRect plot = view.ClientRect();
     const float middle = gate.Start + gate.Width / 2;
