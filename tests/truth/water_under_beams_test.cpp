@@ -3,8 +3,13 @@
 // is empty, live and in the file.
 
 #include "support/hand_desk.h"
+#include "support/operated_screen.h"
 #include "support/tofd_desk.h"
 #include "truth/sightings.h"
+#include "ui/param_control.h"
+#include "views/tofd/screen/probe_dialog.h"
+#include "views/tofd/screen/recorded_tofd.h"
+#include "views/tofd/screen/tofd_menu.h"
 
 namespace {
 
@@ -30,17 +35,22 @@ double DepthOfTip(const TofdData& scan, int column) {
     return tip;
 }
 
-TEST_P(WaterUnderBeams, ATofdScan) {
-    constexpr double Tip = 12;
-    constexpr double SamplePath = 5.92 / 2 / 80;     // millimetres
-    constexpr double Sample = SamplePath * 42 / Tip; // deeper down a path ends sooner
-    TofdDesk desk({.Generation = int16_t(GetParam())});
+constexpr double Tip = 12;
+constexpr double SamplePath = 5.92 / 2 / 80;     // millimetres
+constexpr double Sample = SamplePath * 42 / Tip; // deeper down a path ends sooner
+
+/// In water the lateral wave comes after 17.5 microseconds, and 1.35 more for each millimetre.
+void PutUnderWater(TofdDesk& desk) {
     desk.Choices().WriteFloat("Averaging", 50); // noise would move the peak
     desk.Order("water 1");
-    // The lateral wave comes after 17.5 microseconds, and 1.35 more for each millimetre of water.
     GetActivePulrec().SetIEGateTimes(17, 24);
     GetActivePulrec().ChangeParamValue(Param::IEThreshold, 30);
     GetActivePulrec().ChangeParamValue(Param::IEActive, 1);
+}
+
+TEST_P(WaterUnderBeams, ATofdScan) {
+    TofdDesk desk({.Generation = int16_t(GetParam())});
+    PutUnderWater(desk);
     desk.Open();
     desk.BeginScan();
     int from = 40;
@@ -74,6 +84,43 @@ TEST_P(WaterUnderBeams, ATofdScan) {
     ASSERT_TRUE(reopened);
     expectTrue(*reopened);
     EXPECT_TRUE(reopened->Traces(reopened->PositionToColumn(130)).HasSamples()) << "to be saved";
+}
+
+/// With the base of a scan that was made for other probes, and a velocity to match.
+TEST_P(WaterUnderBeams, ATofdScanWhoseProbesAreCorrectedAfterwards) {
+    TofdDesk desk({.Generation = int16_t(GetParam())});
+    PutUnderWater(desk);
+    desk.Choices().WriteFloat("Base", 200);
+    desk.Open();
+    desk.BeginScan();
+    for (const QString& order : RecordOrders(110, 126, 0.25))
+        desk.Order(order);
+    ASSERT_TRUE(desk.HasSeenProbeAt(126));
+    desk.Press(InstrumentKey::F8);
+
+    DialogScript script;
+    const QString path = desk.Save(script);
+    const auto expectTrue = [](const TofdData& scan) {
+        EXPECT_NEAR(scan.GetDepthScale().value_or(DepthScale{.TopDepth = -1}).TopDepth, 0, 1.5);
+        for (const int place : {114, 118, 122})
+            EXPECT_NEAR(DepthOfTip(scan, scan.PositionToColumn(float(place))), Tip, Sample);
+    };
+    const auto correct = [&](Operated<CTOFDPPDlg>& screen, CTOFDSettings::Row row, float value) {
+        script.In<CTOFDSettings>([=](CTOFDSettings& dialog) {
+            dialog.Control<CParamControl>(CTOFDSettings::FirstRowId + row).ChangeValue(value);
+            PressKeys(dialog, {InstrumentKey::Enter});
+        });
+        screen.Choose(CmdProbeSettings);
+    };
+    Operated<CTOFDPPDlg> screen;
+    ASSERT_EQ(screen.Open(path), ResultCode::Ok);
+    correct(screen, CTOFDSettings::Base, 80);
+    expectTrue(*screen.Scan().Data());
+    correct(screen, CTOFDSettings::Velocity, 5700);
+    screen.Save(path);
+    ASSERT_EQ(screen.Open(path), ResultCode::Ok);
+    correct(screen, CTOFDSettings::Velocity, 5920);
+    expectTrue(*screen.Scan().Data());
 }
 
 // --- A floor map: pits far ahead of the probe

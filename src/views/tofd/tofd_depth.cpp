@@ -12,14 +12,23 @@ void SetBeyondLimits(CPulrec& settings, Param param, float value) {
     settings.SetParamValue(param, value);
 }
 
-void SetProbeOf(CPulrec& settings, const TofdData::ProbeSettings& probe) {
+/// What runs along the surface comes first, and the interface gate begins each line with it: there
+/// is the zero line, whatever the probes are, until somebody marks another one or types a delay.
+bool BeginsAtZeroLine(const CPulrec& settings) {
+    return settings.FollowsInterfaceEcho() &&
+           settings.GetParamFloat(Param::ProbeDelay) == settings.GetParamFloat(Param::DisplayDelay);
+}
+
+/// Without a delay it stays where it is.
+void SetProbeOf(CPulrec& settings, float velocity, std::optional<float> delay) {
     // Range and gates are lengths, but stand for times of the recording.
-    const double stretch = double(probe.Velocity) / settings.GetParamFloat(Param::USVelocity);
+    const double stretch = double(velocity) / settings.GetParamFloat(Param::USVelocity);
     for (const Param length :
          {Param::Range, Param::aStart, Param::aWidth, Param::bStart, Param::bWidth})
         SetBeyondLimits(settings, length, float(settings.GetParamFloat(length) * stretch));
-    SetBeyondLimits(settings, Param::USVelocity, probe.Velocity);
-    SetBeyondLimits(settings, Param::ProbeDelay, probe.ProbeDelay);
+    SetBeyondLimits(settings, Param::USVelocity, velocity);
+    if (delay)
+        SetBeyondLimits(settings, Param::ProbeDelay, *delay);
     settings.UpdateGates(CPulrec::AllGates);
     settings.RebuildDacTable();
 }
@@ -34,9 +43,7 @@ TofdGeometry TofdData::Geometry() const {
                         .ProbeDelay = settings.GetParamFloat(Param::ProbeDelay),
                         .Separation = ProbeSeparation,
                         .SampleCount = SampleCount()};
-    // What runs along the surface comes first, and the interface gate begins each line with it:
-    // there is the zero line, until somebody marks another one.
-    if (settings.FollowsInterfaceEcho() && probes.ProbeDelay == probes.DisplayDelay)
+    if (BeginsAtZeroLine(settings))
         probes.ProbeDelay = float(probes.ProbeDelayForLateralWave(m_lateralWave));
     return probes;
 }
@@ -61,21 +68,28 @@ std::optional<double> TofdData::RowToDepth(int row) const {
     return scale.TopDepth + row * (double(scale.BottomDepth) - scale.TopDepth) / (ViewHeight - 1);
 }
 
+bool TofdData::KeepsZeroLine(const ProbeSettings& settings) const {
+    return BeginsAtZeroLine(BaseSettings()) && settings.ProbeDelay == Geometry().ProbeDelay;
+}
+
 TofdGeometry TofdData::GeometryWith(const ProbeSettings& settings) const {
     TofdGeometry probes = Geometry();
     probes.Range *= settings.Velocity / probes.Velocity;
     probes.Velocity = settings.Velocity;
-    probes.ProbeDelay = settings.ProbeDelay;
     probes.Separation = settings.Separation;
+    probes.ProbeDelay = KeepsZeroLine(settings)
+                            ? float(probes.ProbeDelayForLateralWave(m_lateralWave))
+                            : settings.ProbeDelay;
     return probes;
 }
 
 bool TofdData::SetProbeSettings(const ProbeSettings& settings) {
+    const auto delay = KeepsZeroLine(settings) ? std::nullopt : std::optional(settings.ProbeDelay);
     ProbeSeparation = settings.Separation;
-    SetProbeOf(BaseSettings(), settings);
-    Segments().Visit([&settings](const Segment& segment) {
+    SetProbeOf(BaseSettings(), settings.Velocity, delay);
+    Segments().Visit([&](const Segment& segment) {
         if (segment.Settings)
-            SetProbeOf(*segment.Settings, settings);
+            SetProbeOf(*segment.Settings, settings.Velocity, delay);
     });
     Reevaluate();
     DropWithoutDepth();
@@ -84,9 +98,11 @@ bool TofdData::SetProbeSettings(const ProbeSettings& settings) {
 
 void TofdData::RestoreRecordedSettings() {
     const TofdGeometry probes = Geometry();
+    const bool marked = !BeginsAtZeroLine(BaseSettings());
     LineScanData::RestoreRecordedSettings();
     if (Geometry() != probes)
-        SetProbeOf(BaseSettings(), {probes.Velocity, probes.ProbeDelay, probes.Separation});
+        SetProbeOf(BaseSettings(), probes.Velocity,
+                   marked ? std::optional(probes.ProbeDelay) : std::nullopt);
 }
 
 TofdData::ZeroLine TofdData::MarkZeroLine(int sample) {

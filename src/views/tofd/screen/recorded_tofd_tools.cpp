@@ -140,8 +140,11 @@ void CTOFDPPDlg::ChangeProbeSettings() {
         const TofdData::ProbeSettings offered = dialog.Values();
         if (dialog.DoModal() != IDOK)
             return;
-        const TofdData::ProbeSettings chosen = dialog.Values();
-        if (chosen != offered && (!scan.IsLinearized() || MayLinearize(scan.GeometryWith(chosen))))
+        TofdData::ProbeSettings chosen = dialog.Values();
+        const bool isOther = chosen != offered;
+        if (chosen.ProbeDelay == offered.ProbeDelay) // the dialog has none below 0
+            chosen.ProbeDelay = probes.ProbeDelay;
+        if (isOther && (!scan.IsLinearized() || MayLinearize(scan.GeometryWith(chosen))))
             Scan().Change([&chosen](TofdData& changed) { changed.SetProbeSettings(chosen); });
     } while (WantsOtherProbeSettings());
 }
