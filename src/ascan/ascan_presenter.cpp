@@ -86,8 +86,9 @@ void CAScanPresenter::UpdateCurves() {
                                                : mode == DacMode::Dgs;
     const bool isShown = dac.Visible || channel.DgsApplied;
     // As the echoes, the curve is raised where a gate has a gain of its own, and by the standard
-    // level.
-    dac.Points = EchoCurve(channel).Heights(CurveWidth, m_lift);
+    // level. The logarithmic display shows the samples themselves, without any gain.
+    const bool isLogarithmic = display == DisplayMode::Logarithmic;
+    dac.Points = EchoCurve(channel).Heights(CurveWidth, isLogarithmic ? 0 : m_lift);
     switch (display) {
     case DisplayMode::RF:
         // Above the zero line and, as the second curve, mirrored below it.
@@ -97,8 +98,7 @@ void CAScanPresenter::UpdateCurves() {
         Curve(AScanDrawing::Curve1).Points = dac.Points;
         return ShowOffsetCurves(isShown, isShown, false);
     case DisplayMode::Logarithmic:
-        // It shows the samples themselves, without any gain.
-        dac.Points = Transformed(tables[0], [gain = channel.GetParamFloat(Param::Gain)](float v) {
+        dac.Points = Transformed(dac.Points, [gain = channel.GetParamFloat(Param::Gain)](float v) {
             return float(LogarithmicLevel(std::abs(v) * 100, gain) / 199);
         });
         return ShowOffsetCurves(false, false, false);

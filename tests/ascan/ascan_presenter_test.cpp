@@ -162,6 +162,34 @@ TEST(AScanPresenter, DrawsTheCurveWithTheGainThatTheStandardLevelGivesTheTrace) 
     EXPECT_NEAR(p.Curve(AScanDrawing::DacCurve).Points[279], 0.3, 0.02);
 }
 
+TEST(AScanPresenter, TheLogarithmicDisplayHasEchoesOnTheCurveWhateverGainTheyHadBefore) {
+    Presented p;
+    p.channel.At(Param::DACPoints).SetMax(MaxDacPoints);
+    p.channel.At(Param::DACPoints).ForceValue(2);
+    for (const size_t point : {0, 1}) // echoes of 30 % at 40 dB, all over the display
+        p.channel.Curves.DacPoints[0][point] = {.Time = float(point),
+                                                .SampleLevel = CGainTable::SampleLevel(0.3F, 40)};
+    p.channel.SetChoice(DacMode::Curve);
+    p.channel.ChangeParamValue(Param::aSwitch, 1);
+    p.channel.SetGateFromScreen(CPulrec::BitGateA, 0.15F, 0.3F, 10);
+    p.channel.ChangeParamValue(Param::AGain, 46);
+    p.channel.Recorded = true;
+    p.channel.StandardLevel = 0.8F;
+    p.channel.EnableStandardLevel(true);
+    const auto show = [&] {
+        ShowEchoes(p.channel, {{0.2, 0.3}, {0.7, 0.3}}, 40);
+        CAScan scan = p.channel.CurrentAScan();
+        return p.presenter.ShowAScan(scan);
+    };
+    ASSERT_TRUE(show());
+    p.channel.ChangeParamValue(Param::Display, ValueOf(DisplayMode::Logarithmic));
+    p.presenter.UpdateAll();
+    ASSERT_TRUE(show());
+    for (const size_t sample : {80, 279}) // 1 dB is a 200th of the height
+        EXPECT_NEAR(p.Curve(AScanDrawing::DacCurve).Points[sample], p.drawing.Trace[sample] / 511,
+                    0.01);
+}
+
 TEST(AScanPresenter, MarksTheEchoThatIsRead) {
     constexpr double Low = 0.2, High = 0.7;
     const std::tuple<MeasuringMode, ReadoutKind, double> cases[] = {
