@@ -11,6 +11,18 @@ static float FactorOf(float decibels) {
     return decibels == 0 ? 1 : std::pow(10.0F, decibels / 20);
 }
 
+bool TakeSurface(CPulrec& settings, const CPulrec& live) {
+    const float surface = live.GetParamFloat(Param::ProbeDelay);
+    if (!live.FollowsInterfaceEcho() || (settings.GetParamFloat(Param::ProbeDelay) == surface &&
+                                         settings.Curves.Anchor.Echo == live.Curves.Anchor.Echo))
+        return false;
+    settings.CurrentAScan().CopyFrom(live.CurrentAScan());
+    settings.Curves = live.Curves;
+    settings.TrackInterfaceEcho(live.GetParamFloat(Param::DisplayDelay));
+    settings.RebuildDacTable();
+    return true;
+}
+
 EchoCurve::EchoCurve(const CPulrec& channel)
     : m_points(channel.Curves.DacTable[0]),
       m_gain(channel.GetParamFloat(Param::Gain)), m_zones{channel.GetGainZoneA(),

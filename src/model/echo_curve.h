@@ -10,6 +10,11 @@
 class CAScan;
 class CPulrec;
 
+/// For settings that were copied for a scan before the interface gate of `live` had seen an echo:
+/// only with the first one it is known how deep a curve lies that was recorded without the gate.
+/// Called before the first A-scan with a surface is recorded. False when nothing has changed.
+bool TakeSurface(CPulrec& settings, const CPulrec& live);
+
 /// How far an echo is from the curve of its channel: a DAC, TCG or DGS curve, or one in dB/mm. The
 /// curve holds at the receiver's gain, and rises with every sample that is shown with another one:
 /// that of a gate, or the one that the standard level chose for the A-scan. Whoever compares an

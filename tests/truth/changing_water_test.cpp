@@ -2,11 +2,14 @@
 // a while the surface lies outside its gate. Every column and every cell is right or empty, live
 // and in the file.
 
+#include "model/echo_curve.h"
+#include "signal/gain_table.h"
 #include "simulator/area_specimens.h"
 #include "support/hand_desk.h"
 #include "support/line_scan_desk.h"
 #include "support/motor_desk.h"
 #include "support/strips_desk.h"
+#include "support/tofd_desk.h"
 #include "views/scan/scan_input.h"
 #include "views/strips/output/strip_hand_over.h"
 
@@ -213,6 +216,80 @@ TEST_P(ChangingWater, AnFdbScan) {
     desk.SetUpForSpectra();
     desk.House.channels.GetChannel(2)->Active = false;
     ExpectTrueStrips<CDLG_FDBScan>(desk, "FDB00001.lfdb", FdbScanFormat, {20.0 / 400});
+}
+
+// --- A curve that was recorded without the interface gate, and scans that begin with a dry probe
+
+/// Straight from 80 % at 15 microseconds to 20 % at 35.
+void RecordCurve(CPulrec& channel, DacMode mode) {
+    const float gain = channel.GetParamFloat(Param::Gain);
+    for (size_t i = 0; const auto& [time, height] : {std::pair(15.0F, 0.8F), {35.0F, 0.2F}})
+        channel.Curves.DacPoints[0][i++] = {
+            .Time = time, .Gain = gain, .SampleLevel = CGainTable::SampleLevel(height, gain)};
+    channel.At(Param::DACPoints).SetMax(MaxDacPoints);
+    channel.SetParamValue(Param::DACPoints, 2);
+    channel.ChangeParamValue(Param::DACMode, ValueOf(mode));
+}
+double RecordedCurveAt(double time) {
+    return std::min(0.8 - 0.03 * (time - 15), 0.8);
+}
+
+template <class Kind>
+void ExpectCurveInStrips(StripsDesk& desk, const char* file, const StripFileFormat& format) {
+    desk.House.channels.GetChannel(2)->Active = false;
+    desk.Order("water 13.5"); // its surface comes too late
+    RecordCurve(GetActivePulrec(), DacMode::Curve);
+    TurnOnInterfaceGate(GetActivePulrec());
+    desk.Open<Kind>();
+    desk.BeginScan();
+    desk.Order("water 10"); // after 13.5 microseconds
+    desk.Sweep(10, 12);
+    desk.Order("water 8"); // the curve comes along
+    desk.Sweep(13, 14);
+    desk.Press(InstrumentKey::F8);
+    const auto saved = desk.SaveAndRead(file, format);
+    ASSERT_TRUE(saved);
+    for (const Strip* strip : {&desk.StripAt(0), &saved->Strips[0]}) {
+        const std::vector<float> curve = EchoCurve(strip->Settings()).Heights(400);
+        const double duration = strip->Settings().GetDisplayWindow().Duration();
+        for (const int sample : {100, 300})
+            EXPECT_NEAR(curve[size_t(sample)], RecordedCurveAt(13.5 + sample / 399.0 * duration),
+                        0.01)
+                << sample;
+    }
+}
+
+TEST_P(ChangingWater, ACurveInAStrip) {
+    StripsDesk desk({.Generation = int16_t(GetParam())});
+    ExpectCurveInStrips<CDLG_MultiStrip>(desk, "MSS00001.lmss", MultiStripFormat);
+}
+
+TEST_P(ChangingWater, ACurveInAnFdbScan) {
+    StripsDesk desk({.Generation = int16_t(GetParam())});
+    desk.SetUpForSpectra();
+    ExpectCurveInStrips<CDLG_FDBScan>(desk, "FDB00001.lfdb", FdbScanFormat);
+}
+
+TEST_P(ChangingWater, ACurveInATofdScan) {
+    TofdDesk desk({.Generation = int16_t(GetParam())});
+    CPulrec& channel = GetActivePulrec();
+    desk.Order("water 10"); // the lateral wave comes too late
+    RecordCurve(channel, DacMode::Tcg);
+    channel.SetIEGateTimes(17, 24);
+    channel.ChangeParamValue(Param::IEThreshold, 30);
+    channel.ChangeParamValue(Param::IEActive, 1);
+    desk.Open();
+    desk.BeginScan();
+    desk.Order("water 2"); // after 20.2 microseconds
+    desk.MoveTo(40);
+    desk.Press(InstrumentKey::F8);
+    const auto saved = desk.SaveAndRead();
+    ASSERT_TRUE(saved);
+    for (const TofdData* scan : std::initializer_list<const TofdData*>{&desk.Shown(), saved.get()})
+        for (const int point : {50, 200})
+            EXPECT_NEAR(0.8 / scan->TcgTable[size_t(point)],
+                        RecordedCurveAt(20.2 + point / 399.0 * 20), 0.01)
+                << point;
 }
 
 // --- C-scans, on the patch

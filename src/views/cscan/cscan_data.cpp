@@ -3,6 +3,7 @@
 #include "foundation/date_text.h"
 #include "foundation/exceptions.h"
 #include "foundation/value_texts.h"
+#include "model/echo_curve.h"
 #include "model/missing_surface.h"
 #include "views/cscan/cscan_evaluator.h"
 
@@ -208,12 +209,8 @@ void CScanData::LeaveOutMissingSurfaces() {
 }
 
 void CScanData::TakeSurface(const CPulrec& channel) {
-    const auto surface = [](const CPulrec& of) { return of.GetParamFloat(Param::ProbeDelay); };
-    if (m_records->Count() || !channel.FollowsInterfaceEcho() ||
-        surface(channel) == surface(*m_channel))
-        return;
-    m_channel->CopyFrom(channel);
-    m_evaluator = std::make_unique<CScanEvaluator>(*this, m_volume, m_layers);
+    if (!m_records->Count() && ::TakeSurface(*m_channel, channel))
+        m_evaluator = std::make_unique<CScanEvaluator>(*this, m_volume, m_layers);
 }
 
 CScanData::Added CScanData::AddRecord(const CScanRecord& place, const TraceRecord& traces) {

@@ -72,8 +72,10 @@ void TofdData::TakeLines(std::span<const Stretch> stretches) {
         m_gains[size_t(column)] = gain;
         columns.push_back(column);
     }
-    if (!m_hasScanData)
+    if (!m_hasScanData) {
+        TcgTable = OwnSettings().Curves.TcgTable; // the interface echo may have come since
         FindLateralWave();
+    }
     RenderColumns(columns);
     m_hasScanData = m_hasScanData || !columns.empty();
 }

@@ -6,6 +6,7 @@
 #include "link/devices/gps_receiver.h"
 #include "link/encoder_list.h"
 #include "link/instrument_link.h"
+#include "model/echo_curve.h"
 #include "model/preferences.h"
 #include "ui/screen_tools.h"
 
@@ -228,6 +229,9 @@ void CDLG_MultiStrip::PlaceAScans(const LinePlace& place, const CLinkDataRecord&
         for (size_t i = 0; i < count; ++i)
             placed[i].Scan = probe.Received[i];
         StripColumns& columns = *StripAt(probe.Strips.front()).Columns;
+        if (columns.Count() == 0 && !std::ranges::all_of(probe.Received, &CAScan::SurfaceMissing))
+            for (const int strip : probe.Strips)
+                TakeSurface(StripAt(strip).Settings(), probe.Feed.Channel());
         if (place.AfterGap)
             columns.LastPosition.reset();
         probe.Changed |= PutAScans(columns, std::span(placed).first(count));
