@@ -4,6 +4,7 @@
 #include <QStringList>
 
 #include <span>
+#include <utility>
 
 // What happens around the instrument, ordered in words.
 
@@ -266,11 +267,11 @@ bool CSimulatedInstrument::ChooseSpecimen(const QString& name, double size) {
         return false;
     const Choice& choice = found->second;
     m_bench.Choose(choice.Specimen, choice.Away);
-    m_options.Plate = choice.Plate;
-    Reshape(&CSpecimen::Shape::Length, choice.Plate.Length);
     m_airborne.Diameter = name != "pipe" ? 0 : size > 0 ? size : pipe.Diameter;
     m_bench.SetWeld(name == "weld" && size > 0 ? CWeldSpecimen::Shape{.Separation = size}
                                                : CWeldSpecimen::Shape());
+    const double water = std::exchange(m_options.Plate, choice.Plate).WaterPath;
+    Reshape(&CSpecimen::Shape::WaterPath, water); // it stays between them
     return true;
 }
 

@@ -127,6 +127,25 @@ TEST_F(Simulator, EachProbeSeesThePlateAtItsOffset) {
     }
 }
 
+TEST_F(Simulator, TheWaterStaysUnderTheProbeWhenTheSpecimenIsChanged) {
+    ConnectedInstrument instrument;
+    const ActiveScreenScope active(this, {1});
+    SendChannel(1);
+    instrument.Simulator.Order("water 10");
+    for (const char* specimen : {"patch", "pipe", "auto"}) {
+        instrument.Simulator.Order(QString("specimen ") + specimen);
+        instrument.Simulator.Order("probe 40 20");
+        EXPECT_TRUE(Delivers([](const CLinkDataRecord& record) {
+            const auto samples = record.channels[0].scans[0]->GetSamples();
+            const double duration = CPulrec().GetDisplayWindow().Duration();
+            const auto surface = size_t(13.5 / duration * double(samples.size()));
+            return std::ranges::any_of(samples.subspan(surface - 3, 7), [](int16_t sample) {
+                return std::abs(DecodeSample(sample, SampleScale)) > CSpecimen::BackWallLevel;
+            });
+        })) << specimen;
+    }
+}
+
 TEST_F(Simulator, ARasterOnThePipeIsFoundCellByCell) {
     ConnectedInstrument instrument;
     const ActiveScreenScope active(this, {1});
