@@ -89,17 +89,21 @@ CameraFrameSet LiveCamera::FetchFrames() const {
 
 void LiveCamera::BeginScan() {
     m_scanning = true;
+    auto before = std::move(m_recording);
     DiscardRecording();
+    m_before = std::move(before);
 }
 
 /// The picture moves again.
 void LiveCamera::DiscardRecording() {
     m_recording.reset();
+    m_before.reset();
     if (m_thread)
         m_thread->SetCapturing(true);
 }
 
 void LiveCamera::BeginRecording(int placeCount, int place) {
+    m_before.reset();
     if (!m_thread)
         return;
     m_recording = std::make_shared<CameraRecording>(placeCount);
@@ -115,6 +119,8 @@ void LiveCamera::SetPlace(int place) {
 
 void LiveCamera::EndScan() {
     m_scanning = false;
+    if (m_before)
+        m_recording = std::move(m_before);
     if (!m_thread || !m_recording)
         return;
     m_thread->SetRecording(nullptr);

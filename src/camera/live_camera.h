@@ -53,6 +53,7 @@ private:
 
     std::unique_ptr<CCameraThread> m_thread;
     std::shared_ptr<CameraRecording> m_recording;
+    std::shared_ptr<CameraRecording> m_before; ///< of the last scan, until the next one records
     QByteArray m_frame;
     bool m_scanning = false;
     bool m_failureTold = false; ///< of this recording

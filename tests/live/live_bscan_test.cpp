@@ -407,6 +407,21 @@ TEST_P(LiveBScanScreen, WaitsForTheAnswerToStartButNotForEver) {
     EXPECT_TRUE(WaitUntil([&] { return IsEnabled(CBScanDialog::IdStartStop); }, Patience));
 }
 
+TEST_P(LiveBScanScreen, KeepsTheScanUntilTheNextOneHasAnAScan) {
+    Open();
+    BeginScan();
+    MoveTo(60);
+    Press(Key::F8);
+    QTest::qWait(int(LatePress / 1ms) + 100);
+    Order("silence on");
+    BoxReader boxes;
+    Press(Key::F8);
+    EXPECT_TRUE(Screen->IsUnderWay());
+    ASSERT_TRUE(WaitUntil([&] { return !Screen->IsUnderWay(); }, Patience));
+    EXPECT_TRUE(HasUnsavedWork(Screen));
+    ExpectPlate(*SaveAndRead(), 1, 60);
+}
+
 TEST_P(LiveBScanScreen, FollowsTheProbeOverALongPlate) {
     Choices().WriteFloat("ScanLength", 5000);
     Order("long on");

@@ -154,6 +154,7 @@ LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans)
     if (place.What == LinePlace::First) {
         if (HasScanData())
             SendStartRecord();
+        m_saved = m_hasMoved = false;
         const LineSetup& setup = m_acquisition.Setup;
         m_incoming.SetSource(setup.TimeBased ? IncomingAScans::Source::Time
                                              : IncomingAScans::Source::Encoder);

@@ -85,9 +85,9 @@ void CLiveLineScreen::OnStartStop() {
         m_services.ShowStatusMessage(m_kind.StatusCaption, MissingEncoderText(m_encoder.Name()));
     } else if (CanStartOrStop()) {
         m_services.CloseStatusMessage();
-        SendStartRecord();
+        if (!HasScanData()) // that goes with the first A-scan of the new one, if any comes
+            SendStartRecord();
         m_services.Camera.BeginScan();
-        m_saved = m_hasMoved = false;
         m_acquisition.Start(Now());
     }
     FollowState();
