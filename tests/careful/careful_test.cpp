@@ -58,8 +58,13 @@ std::vector<Met> Go(const LiveCase& live, const Walk& walk, const QString& name 
             std::cout << "   but " << fault->Name.toStdString() << ": "
                       << fault->Details.toStdString() << std::endl;
         if (fault && (name.isEmpty() ? !IsKnown(*fault) : fault->Name == name) &&
-            std::ranges::none_of(all, [&](const Met& met) { return met.What.Name == fault->Name; }))
+            std::ranges::none_of(all,
+                                 [&](const Met& met) { return met.What.Name == fault->Name; })) {
             all.push_back({*fault, i + 1});
+            if (name.isEmpty()) // the shortest way takes a while
+                std::cout << "step " << i + 1 << ": " << fault->Name.toStdString() << ", "
+                          << fault->Details.toStdString() << std::endl;
+        }
     }
     if (name.isEmpty())
         std::cout << "steps taken: " << operatorAtWork.StepsTaken()

@@ -155,11 +155,14 @@ std::span<const Habit> EvaluationWalk::Habits() {
         {"unit", 4, {0, 1}},
         {"logic", 4, {0, 1, 2, 3}},
         {"accuracy", 2, {0, 1}},
+        {"instrument", 3, {0, 81, 82, 92}},
     };
     return habits;
 }
 
-EvaluationWalk::~EvaluationWalk() = default;
+EvaluationWalk::~EvaluationWalk() {
+    CurrentInstrument() = {};
+}
 
 QString EvaluationWalk::PathOf(int number) const {
     return m_folder.filePath(QString("%1.scan").arg(number));
@@ -341,6 +344,10 @@ std::optional<Fault> EvaluationWalk::Do(const Step& step) {
         GetAppPreferences().SetAScanLogic(int(step.Value));
     } else if (is("accuracy")) {
         GetAppPreferences().SetExtraTOFAccuracy(int(step.Value));
+    } else if (is("instrument")) { // is connected meanwhile, or none
+        CurrentInstrument() = {};
+        CurrentInstrument().HardwareType = int(step.Value) / 10;
+        CurrentInstrument().HardwareGeneration = int(step.Value) % 10;
     } else {
         at.Window->Use(step, at.Has.Chosen, m_answers);
     }

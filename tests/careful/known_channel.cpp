@@ -106,9 +106,11 @@ bool KnownChannel::IsHidden(Param param) const {
         return !channel.CanUseStandardLevel() || channel.GetDacMode() == DacMode::Recording;
     if (param == OwnGainA || param == OwnGainB)
         return !channel.CanUseGateGain(param == OwnGainA ? CPulrec::BitGateA : CPulrec::BitGateB);
+    if (channel.At(param).IsPeek()) // he only looks
+        return true;
     switch (param) {
     case Param::DisplayDelay:
-        return followsEcho || viewsA || viewsB || channel.At(param).IsPeek();
+        return followsEcho || viewsA || viewsB;
     case Param::ProbeDelay:
         return followsEcho;
     case Param::Range:

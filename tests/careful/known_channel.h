@@ -69,6 +69,8 @@ struct Notes {
 struct Sight {
     CSpecimen::Shape Plate;
     double Place = 20; ///< millimetres
+    /// Since he began to hold the peaks, one of these has changed.
+    bool IsBlurred = false;
 };
 
 /// A channel and the operator who knows it. He looks whether all that he has set is still so, and

@@ -70,10 +70,13 @@ Finding KnownChannel::FindSurface(const Sight& sight) const {
 
 std::optional<Fault> KnownChannel::CompareReadouts(const Sight& sight, int& compared) const {
     const CPulrec& channel = *m_channel;
-    if (channel.Freeze != FreezeMode::Live || !channel.CurrentAScan().Evaluated ||
-        channel.GetDisplayMode() != DisplayMode::FullWave ||
+    const auto isLookedAt = [&](Param param) { return channel.At(param).IsPeek(); };
+    if (channel.Freeze == FreezeMode::Frozen ||
+        (channel.Freeze == FreezeMode::PeakHold && sight.IsBlurred) ||
+        !channel.CurrentAScan().Evaluated || channel.GetDisplayMode() != DisplayMode::FullWave ||
         channel.GetDacMode() == DacMode::Recording || // then gate A's gain is the program's
-        channel.At(Param::DisplayDelay).IsPeek())     // he only looks
+        std::ranges::any_of(std::array{Param::DisplayDelay, Param::Range, Param::aStart},
+                            isLookedAt))
         return {};
     View view = CurrentView();
     double surface = Real(Param::ProbeDelay);

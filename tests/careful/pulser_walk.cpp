@@ -50,6 +50,7 @@ std::span<const Habit> PulserWalk::Habits() {
         {"unit", 2, {0, 1}},
         {"restart", 4, {}},
         {"type", 2, {8, 9}},
+        {"generation", 2, {1, 2}},
         {"longPulse", 1, {60, 500}},
         {"lockPrf", 1, {}},
         {"save", 5, {1, 2}},
@@ -60,6 +61,9 @@ std::span<const Habit> PulserWalk::Habits() {
         {"viewA", 6, {}},
         {"viewB", 3, {}},
         {"look", 8, {-0.4, 0.2, 0.5}},
+        {"lookFarther", 3, {}},
+        {"holdPeaks", 5, {}},
+        {"size", 3, {0, 1}},
         {"seeInterfaceGate", 5, {}},
         {"ownGainOff", 3, {0, 1}},
         {"curve", 4, {}},
@@ -460,6 +464,15 @@ bool PulserWalk::Do(const Step& step) {
         Enter(m_kind);
         return true;
     }
+    if (is("generation")) {
+        if (m_generation == int(step.Value) || !Leave())
+            return false;
+        m_generation = int(step.Value);
+        Connect(8);
+        m_house.channels.Allocate(FewestChannelEntries, ChannelKind::Live);
+        Enter(m_kind);
+        return true;
+    }
     if (is("longPulse")) {
         if (!Type(Param::PulseWidth, 2) || !Type(Param::PulseShape, 1)) // a spike has no shape
             return false;
@@ -497,6 +510,15 @@ bool PulserWalk::Do(const Step& step) {
         PulserOperator{m_screen.get()}.DragTrace(step.Value);
         return true;
     }
+    if (is("lookFarther")) { // by a tenth, until he looks no longer
+        CCTL_AScanZ8M1& trace = PulserOperator{m_screen.get()}.AScan();
+        QTest::mouseDClick(&trace, Qt::LeftButton, {}, {trace.width() - 5, 20});
+        return true;
+    }
+    if (is("holdPeaks"))
+        return HoldPeaks();
+    if (is("size"))
+        return MeasureSize(step.Value != 0);
     if (is("ownGainOff")) {
         if (!m_hands->Press(step.Value == 0 ? PulserButton::GainA : PulserButton::GainB))
             return false;
@@ -531,6 +553,20 @@ bool PulserWalk::Do(const Step& step) {
     if (is("seeInterfaceGate"))
         return m_hands->Press(PulserButton::InterfaceGate);
     return is("wait");
+}
+
+bool PulserWalk::HoldPeaks() {
+    for (int press = 0; press < 3 && Channel().Freeze != FreezeMode::PeakHold; ++press)
+        m_hands->Press(PulserButton::Freeze);
+    return Channel().Freeze == FreezeMode::PeakHold;
+}
+
+/// Of the highest echo in gate A, which is laid over it for that.
+bool PulserWalk::MeasureSize(bool stay) {
+    if (!m_hands->Press(PulserButton::Api))
+        return false;
+    m_hands->Press(PulserButton::Define);
+    return stay || m_hands->Press(PulserButton::Api);
 }
 
 /// He wants to read something: live echoes from behind water that the interface gate is set for, in
@@ -625,7 +661,12 @@ void PulserWalk::Note(const Step& step) {
 
 std::optional<Fault> PulserWalk::Take(const Step& step) {
     m_answers.TakeTold();
-    if (!Do(step))
+    const bool done = Do(step);
+    if (Channel().Freeze != FreezeMode::PeakHold || step.What == "enter" || step.What == "restart")
+        m_sight.IsBlurred = false;
+    else if (step.What == "water" || step.What == "probe")
+        m_sight.IsBlurred = true;
+    if (!done)
         return {};
     ++m_taken;
     Note(step);

@@ -36,6 +36,8 @@ private:
     bool Open(int number);
     bool Listen(int records);
     bool Measure(int echo);
+    bool HoldPeaks();
+    bool MeasureSize(bool stay);
 
     bool GoToDacMode(DacMode mode);
     bool RecordCurve();

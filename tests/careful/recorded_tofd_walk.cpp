@@ -348,6 +348,7 @@ std::span<const Habit> RecordedTofdWalk::Habits() {
         {"other", 6, {}},
         {"unit", 1, {0, 1}},
         {"logic", 2, {0, 1, 2, 3}},
+        {"instrument", 2, {0, 81, 82, 92}},
     };
     return habits;
 }
