@@ -13,12 +13,6 @@ std::span<const Habit> BScanWalk::Habits() {
     return habits;
 }
 
-std::vector<Leg> BScanWalk::Move(double way) {
-    const double from = std::exchange(m_place, std::clamp(m_place + way, 0.0, 270.0));
-    m_desk.MoveTo(int(m_place), 150, 2);
-    return {{.From = from, .To = m_place}};
-}
-
 bool BScanWalk::Open(const QString& path) {
     const BoxReader yes; // it is to be read with its own A-scan forming
     m_opened = std::make_unique<Operated<CBScanPPDlg>>();
@@ -31,7 +25,7 @@ std::vector<SeenPlace> BScanWalk::LookAt(bool opened) {
 }
 
 std::vector<SeenPlace> PlacesOf(const BScanData& scan, double unit) {
-    constexpr double ColumnReach = 2.2; // a step of the probe, and its encoder
+    constexpr double ColumnReach = 0.8; // its A-scan was taken not farther away
     std::vector<SeenPlace> seen;
     for (int column = 3; column < scan.GetAScanCount(); column += 3) {
         const double along = scan.IndexToPosition(float(column)) * unit;

@@ -14,7 +14,6 @@ public:
     explicit BScanWalk(const LiveCase& live) : LineWalk("B-scan", live) {}
 
 private:
-    std::vector<Leg> Move(double way) override;
     bool Open(const QString& path) override;
     void Flip() override { m_opened->Choose(CmdFlip); }
     std::vector<SeenPlace> LookAt(bool opened) override;

@@ -4,6 +4,7 @@
 
 #include "careful/bscan_walk.h"
 #include "careful/floor_walk.h"
+#include "careful/line_roads_walk.h"
 #include "careful/motor_walk.h"
 #include "careful/pages_walk.h"
 #include "careful/pair_walk.h"
@@ -122,6 +123,10 @@ TEST_P(Careful, EachViewOfAMultiAScanKeepsWhatWasSetInIt) {
 
 TEST_P(Careful, EachOfTwoChannelsKeepsWhatWasSetInIt) {
     LetHimWork<PairWalk>(60);
+}
+
+TEST_P(Careful, EachKindOfLineScanKeepsWhatWasSetOnItsScreens) {
+    LetHimWork<LineRoadsWalk>(15);
 }
 
 TEST_P(Careful, EachColumnOfABScanHasTheDepthOfThePlate) {

@@ -7,6 +7,8 @@
 
 #include <QListWidget>
 
+#include <cmath>
+
 /// Scans along a line by an encoder. He may take another one, give it another name, or mount it the
 /// other way round.
 template <class Desk>
@@ -25,6 +27,22 @@ protected:
         m_desk.WayFactor = m_wayFactor;
         m_desk.BeginScan();
         m_place = 0;
+    }
+    /// Over each half millimetre, in as few records as that takes.
+    std::vector<Leg> Move(double way) override {
+        constexpr double Step = 0.5, InOneRecord = 100;
+        const double from = std::exchange(m_place, std::clamp(m_place + way, 0.0, 270.0));
+        QString places;
+        int count = 0;
+        for (double gone = Step; gone <= std::abs(m_place - from); gone += Step) {
+            places += QString(" %1").arg(from + std::copysign(gone, way));
+            if (++count < InOneRecord && gone + Step <= std::abs(m_place - from))
+                continue;
+            Order("record" + std::exchange(places, {}));
+            count = 0;
+        }
+        EXPECT_TRUE(m_desk.HasSeenProbeAt(int(m_place)));
+        return {{.From = from, .To = m_place}};
     }
     bool IsScanning() override { return m_desk.Screen->GetState() == Desk::State::Scanning; }
     void End() override { m_desk.Press(InstrumentKey::F8); }

@@ -4,7 +4,10 @@
 #include "setup/two_channels/file_chooser.h"
 #include "setup/two_channels/multi_channel_dialog.h"
 #include "support/dialog_script.h"
+#include "views/bscan/live_bscan.h"
+#include "views/strips/live/live_fdb.h"
 #include "views/strips/multi/live_multi_ascan.h"
+#include "views/tofd/screen/live_tofd.h"
 
 static constexpr int Patience = 20'000;
 
@@ -29,6 +32,9 @@ Road::Road(const LiveCase& live, const CSimulatedInstrument::Options& options)
     hearing(ScreenId::ChannelChooser, std::type_identity<CDLG_MultiChFileSel>());
     hearing(ScreenId::TwoChannels, std::type_identity<CDLG_MultiChannel>());
     hearing(ScreenId::MultiStrip, std::type_identity<CDLG_MultiStrip>());
+    hearing(ScreenId::BScan, std::type_identity<CBScanDialog>());
+    hearing(ScreenId::Tofd, std::type_identity<CTOFDDlg>());
+    hearing(ScreenId::FDBScan, std::type_identity<CDLG_FDBScan>());
     Order("hurry on");
     Order("probe 20");
     Navigation.emplace(Table);

@@ -57,22 +57,6 @@ bool TofdWalk::SetOwn(const Step& step) {
     return true;
 }
 
-std::vector<Leg> TofdWalk::Move(double way) {
-    constexpr double Step = 0.5, InOneRecord = 100;
-    const double from = std::exchange(m_place, std::clamp(m_place + way, 0.0, 270.0));
-    QString places;
-    int count = 0;
-    for (double gone = Step; gone <= std::abs(m_place - from); gone += Step) {
-        places += QString(" %1").arg(from + std::copysign(gone, way));
-        if (++count < InOneRecord && gone + Step <= std::abs(m_place - from))
-            continue;
-        Order("record" + std::exchange(places, {}));
-        count = 0;
-    }
-    EXPECT_TRUE(m_desk.HasSeenProbeAt(int(m_place)));
-    return {{.From = from, .To = m_place}};
-}
-
 QString TofdWalk::Save() {
     m_baseOfFile = m_base;
     return LineWalk::Save();

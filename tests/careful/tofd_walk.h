@@ -14,7 +14,6 @@ public:
 
 private:
     bool SetOwn(const Step& step) override;
-    std::vector<Leg> Move(double way) override;
     QString Save() override;
     bool Open(const QString& path) override;
     void Flip() override { m_opened->Choose(CmdFlip); }
