@@ -11,6 +11,8 @@
 #include "support/strips_desk.h"
 #include "support/tofd_desk.h"
 #include "views/scan/scan_input.h"
+#include "views/strips/fft/fft_inspection.h"
+#include "views/strips/fft/strip_spectra.h"
 #include "views/strips/output/strip_hand_over.h"
 
 namespace {
@@ -216,6 +218,35 @@ TEST_P(ChangingWater, AnFdbScan) {
     desk.SetUpForSpectra();
     desk.House.channels.GetChannel(2)->Active = false;
     ExpectTrueStrips<CDLG_FDBScan>(desk, "FDB00001.lfdb", FdbScanFormat, {20.0 / 400});
+}
+
+/// The probe rings at 5 MHz, whatever the gate leaves of the samples.
+TEST_P(ChangingWater, TheFrequenciesOfAnFdbScan) {
+    for (const float range : {20.0F, 80.0F}) {
+        StripsDesk desk({.Generation = int16_t(GetParam())});
+        desk.SetUpForSpectra();
+        CPulrec& channel = GetActivePulrec();
+        channel.ChangeParamValue(Param::Range, range);
+        channel.SetParamValue(Param::PulseWidth, 12); // 100 ns
+        desk.Order("water 10");
+        TurnOnInterfaceGate(channel);
+        desk.Open<CDLG_FDBScan>();
+        desk.BeginScan();
+        desk.Sweep(5, 10);
+        desk.Press(InstrumentKey::F8);
+        const auto expectTrue = [](const CPulrec& settings, const Strip& strip) {
+            const auto found = StripSpectra(settings).Measure(strip.Traces(7), 0, 20);
+            EXPECT_NEAR(found.Main.Frequency, 5, 0.5);
+        };
+        expectTrue(desk.StripAt(1).Settings(), desk.StripAt(1));
+        const auto saved = desk.SaveAndRead("FDB00001.lfdb", FdbScanFormat);
+        ASSERT_TRUE(saved);
+        expectTrue(saved->Strips[1].Settings(), saved->Strips[1]);
+        FftInspection view(*saved, saved->Strips[1]);
+        expectTrue(view.Current(), view.Spectra());
+        view.RestoreSettings();
+        expectTrue(view.Current(), view.Spectra());
+    }
 }
 
 // --- A curve that was recorded without the interface gate, and scans that begin with a dry probe

@@ -52,8 +52,10 @@ void CPulrec::UpdateFftLimits(bool relimit) {
     constexpr int LongestAtFullRate = 4000; // samples; the instrument halves its rate beyond
     SampleCount = GetDisplayWindow().SampleCount();
     Spectrum.FftTopFrequency = SampleCount > LongestAtFullRate ? 10 : 20;
-    // With the interface gate on, the samples are thinned out as for any other display.
-    if (const int shown = ShownSamples(); FollowsInterfaceEcho() && shown < SampleCount)
+    // With the interface gate on, the samples are thinned out as for any other display. A recording
+    // tells itself how many it has.
+    if (const int shown = Recorded && APC > 0 ? APC : ShownSamples();
+        FollowsInterfaceEcho() && shown < SampleCount)
         Spectrum.FftTopFrequency = 20 * float(shown) / float(SampleCount);
     if (!relimit)
         return;
