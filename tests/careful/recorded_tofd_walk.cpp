@@ -71,7 +71,14 @@ public:
                 chosen[step.What] = step.Value;
         };
         if (is("velocity") || is("delay") || is("base")) {
+            const Probes before = ProbesOf(chosen);
             SetProbes(step, chosen, answers);
+            const Probes now = ProbesOf(chosen);
+            if (is("delay"))
+                chosen["marked"] = 0;
+            else if (Chosen(chosen, "marked") != 0) // the line stays where it is
+                chosen["delay"] = before.Delay + 1000 * before.Separation / before.Velocity -
+                                  1000 * now.Separation / now.Velocity;
         } else if (is("zeroLine")) {
             if (!Pick(CmdMarkZeroLine, {{20, 0}, {20, RowOf(TimeOf(0), ProbesOf(chosen))}}))
                 return;
@@ -79,6 +86,7 @@ public:
             const double found = Scan().Geometry().ProbeDelay;
             const double right = TimeOf(0) - 1000 * before.Separation / before.Velocity;
             chosen["delay"] = std::abs(found - right) < 0.05 ? found : right; // a row is 0.04 us
+            chosen["marked"] = 1;
         } else if (is("linear")) {
             choose(CmdLinearizationOn, CmdLinearizationOff);
             chosen["saft"] = Scan().IsSaftOn();

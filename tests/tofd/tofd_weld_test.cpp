@@ -218,6 +218,24 @@ TEST_F(TofdWeld, MarkingTheZeroLineFindsTheProbeDelay) {
     EXPECT_EQ(m_scan->Geometry().ProbeDelay, 4);
 }
 
+TEST_F(TofdWeld, AMarkedZeroLineStaysWhereItIsUntilADelayIsTyped) {
+    Load({.Finished = 0.02});
+    m_scan->ProbeSeparation = 100; // they are 80 mm apart
+    ASSERT_EQ(m_scan->MarkZeroLine(LateralWaveAt(3)), TofdData::ZeroLine::Marked);
+    const auto correct = [&](float velocity, float separation) {
+        SaveAndOpen();
+        EXPECT_TRUE(
+            m_scan->SetProbeSettings({velocity, m_scan->Geometry().ProbeDelay, separation}));
+        return m_scan->Geometry().ProbeDelay;
+    };
+    EXPECT_NEAR(correct(5920, 80), 4, 0.013);
+    EXPECT_NEAR(correct(6000, 80), 4 + 1000 * (80 / 5920.0 - 80 / 6000.0), 0.013);
+    EXPECT_NEAR(correct(5920, 80), 4, 0.013);
+    EXPECT_GT(correct(5920, 110), 0) << "there is no such delay: the operator's stays";
+    ASSERT_TRUE(m_scan->SetProbeSettings({5920, 4.1F, 80}));
+    EXPECT_FLOAT_EQ(correct(5920, 81), 4.1F);
+}
+
 TEST_F(TofdWeld, AnyVelocityKeepsTheTimesOfLinesAndGates) {
     Load({.Finished = 0.02});
     SaveAndOpen();

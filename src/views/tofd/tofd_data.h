@@ -151,8 +151,8 @@ public:
         float Velocity = 0, ProbeDelay = 0, Separation = 0;
         bool operator==(const ProbeSettings&) const = default;
     };
-    /// With other probes. A new velocity keeps the recorded time, and the present probe delay the
-    /// zero line that the interface gate has found.
+    /// With other probes. A new velocity keeps the recorded time, and the present probe delay a
+    /// zero line that was marked, or found by the interface gate.
     TofdGeometry GeometryWith(const ProbeSettings& settings) const;
     /// False when there is no depth scale now; linearisation has then ended.
     bool SetProbeSettings(const ProbeSettings& settings);
@@ -270,7 +270,7 @@ private:
 
     bool IsLeftOut(int column) const;
     void FindLateralWave();
-    bool KeepsZeroLine(const ProbeSettings& settings) const;
+    std::optional<float> DelayAtZeroLine(const ProbeSettings& settings) const;
     void WriteAmplitudes(int column, std::span<int32_t> amplitudes) const;
     CAScanProcParams ScalingOf(const CPulrec& settings, float gain) const;
     /// That of the settings, or the one that brings the line to their standard level.

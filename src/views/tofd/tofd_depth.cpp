@@ -68,23 +68,33 @@ std::optional<double> TofdData::RowToDepth(int row) const {
     return scale.TopDepth + row * (double(scale.BottomDepth) - scale.TopDepth) / (ViewHeight - 1);
 }
 
-bool TofdData::KeepsZeroLine(const ProbeSettings& settings) const {
-    return BeginsAtZeroLine(BaseSettings()) && settings.ProbeDelay == Geometry().ProbeDelay;
+/// A zero line that was found in the scan stays there, until somebody types another delay: the
+/// present one was reckoned from the probes as they were set then.
+std::optional<float> TofdData::DelayAtZeroLine(const ProbeSettings& settings) const {
+    const TofdGeometry probes = Geometry();
+    const bool byGate = BeginsAtZeroLine(BaseSettings());
+    if (!(byGate || View.CalibrationPicked) || settings.ProbeDelay != probes.ProbeDelay)
+        return {};
+    const double found = 1000.0 * probes.Separation / probes.Velocity + probes.ProbeDelay;
+    const auto delay = float(found - 1000.0 * settings.Separation / settings.Velocity);
+    return byGate || delay >= 0 ? std::optional(delay) : std::nullopt;
 }
 
 TofdGeometry TofdData::GeometryWith(const ProbeSettings& settings) const {
     TofdGeometry probes = Geometry();
     probes.Range *= settings.Velocity / probes.Velocity;
     probes.Velocity = settings.Velocity;
+    probes.ProbeDelay = DelayAtZeroLine(settings).value_or(settings.ProbeDelay);
     probes.Separation = settings.Separation;
-    probes.ProbeDelay = KeepsZeroLine(settings)
-                            ? float(probes.ProbeDelayForLateralWave(m_lateralWave))
-                            : settings.ProbeDelay;
     return probes;
 }
 
 bool TofdData::SetProbeSettings(const ProbeSettings& settings) {
-    const auto delay = KeepsZeroLine(settings) ? std::nullopt : std::optional(settings.ProbeDelay);
+    const std::optional<float> found = DelayAtZeroLine(settings);
+    std::optional<float> delay = found.value_or(settings.ProbeDelay);
+    if (found && BeginsAtZeroLine(BaseSettings()))
+        delay.reset();
+    View.CalibrationPicked &= found.has_value();
     ProbeSeparation = settings.Separation;
     SetProbeOf(BaseSettings(), settings.Velocity, delay);
     Segments().Visit([&](const Segment& segment) {
@@ -110,9 +120,9 @@ TofdData::ZeroLine TofdData::MarkZeroLine(int sample) {
     const auto delay = float(geometry.ProbeDelayForLateralWave(sample));
     if (delay < 0)
         return ZeroLine::ImpossibleDelay;
+    const bool hasDepths = SetProbeSettings({geometry.Velocity, delay, ProbeSeparation});
     View.CalibrationPicked = true;
-    return SetProbeSettings({geometry.Velocity, delay, ProbeSeparation}) ? ZeroLine::Marked
-                                                                         : ZeroLine::NoDepthScale;
+    return hasDepths ? ZeroLine::Marked : ZeroLine::NoDepthScale;
 }
 
 void TofdData::SwitchAxis(bool linearized) {
