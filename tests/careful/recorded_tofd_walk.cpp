@@ -262,7 +262,8 @@ private:
         if (!Choose(command))
             return false;
         for (const Place& place : places)
-            Click(place);
+            if (m_screen.Scan().Pick()) // a window that was picked before is taken at once
+                Click(place);
         if (!m_screen.Scan().Pick())
             return true;
         m_screen.Scan().CancelPick();

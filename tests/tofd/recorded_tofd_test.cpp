@@ -176,6 +176,43 @@ TEST_F(TofdScreen, AProcessedScanComesBackAsItWasSaved) {
     EXPECT_EQ(&second.Data(), open);
 }
 
+TEST_F(TofdScreen, TheWindowOfTheLateralWaveIsPickedOnce) {
+    OperatedTofdScreen screen(Write({.Weld = {.Wander = 0.15}}));
+    const auto choose = [&screen](std::initializer_list<int> commands) {
+        for (const int command : commands)
+            screen.Choose(command);
+        return screen.Data().Picture();
+    };
+    const QImage asRecorded = choose({CmdStraighteningOn});
+    PickLateralWave(screen);
+    const QImage straight = screen.Data().Picture();
+    ASSERT_NE(straight, asRecorded);
+    EXPECT_EQ(choose({CmdStraighteningOff}), asRecorded);
+    EXPECT_EQ(choose({CmdFlip, CmdStraighteningOn, CmdFlip}), straight);
+
+    choose({CmdRemovalOn});
+    ASSERT_TRUE(screen.Scan().Pick());
+    screen.Pick({{60, 0}});
+    screen.Key(InstrumentKey::Escape);
+    EXPECT_EQ(screen.Data().Picture(), straight) << "a pick that came to nothing";
+    choose({CmdRemovalOn});
+    PickLateralWave(screen);
+    const QImage removed = screen.Data().Picture();
+    ASSERT_NE(removed, straight);
+    EXPECT_EQ(choose({CmdRemovalOff}), straight);
+    EXPECT_EQ(choose({CmdRemovalOn}), removed);
+    EXPECT_EQ(choose({CmdStraighteningOff}), asRecorded);
+    EXPECT_EQ(choose({CmdStraighteningOn}), straight);
+    EXPECT_EQ(choose({CmdStraighteningOff, CmdRemovalOn}), removed);
+
+    choose({CmdStraighteningOn}); // once more, for another window
+    EXPECT_TRUE(screen.Scan().Pick());
+    BoxReader boxes;
+    screen.Pick({{60, 0}, {60, 440}, {60, 470}, {5, 0}, {200, 0}}); // noise
+    EXPECT_EQ(boxes.Texts, QStringList(LangText(Text::NothingAligned)));
+    EXPECT_EQ(screen.Data().Picture(), removed);
+}
+
 TEST_F(TofdScreen, FilesHoldTheSameOfAMeasurementFromAnyWindow) {
     OperatedTofdScreen screen(Write());
     screen.Choose(CmdMeasureHeight);

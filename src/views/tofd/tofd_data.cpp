@@ -72,7 +72,7 @@ void TofdData::WriteAmplitudes(int column, std::span<int32_t> amplitudes) const 
     ShiftColumn(amplitudes, ShiftAt(column));
     if (!IsLateralWaveRemoved())
         return;
-    const TofdWindow& window = *m_straightened;
+    const TofdWindow& window = *m_window;
     if (column != window.Reference && (column < window.Left || column > window.Right))
         return;
     const auto wave = amplitudes.subspan(size_t(window.FirstSample), m_removedWave.size());
@@ -134,9 +134,9 @@ void TofdData::ReverseDirection() {
     m_flipped = !m_flipped;
     std::ranges::reverse(m_gains);
     std::ranges::reverse(m_shifts);
-    if (m_straightened) {
+    if (m_window) {
         const int last = GetAScanCount() - 1;
-        TofdWindow& window = *m_straightened;
+        TofdWindow& window = *m_window;
         window.Left = last - std::exchange(window.Right, last - window.Left);
         window.Reference = last - window.Reference;
     }

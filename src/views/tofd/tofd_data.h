@@ -182,9 +182,11 @@ public:
 
     // --- The lateral wave (tofd_lateral_wave.cpp)
     /// Narrowed to the columns that could be aligned; nothing while it is off.
-    const std::optional<TofdWindow>& StraightenWindow() const { return m_straightened; }
-    bool IsStraightened() const { return m_straightened.has_value(); }
-    bool IsLateralWaveRemoved() const { return !m_removedWave.empty(); }
+    std::optional<TofdWindow> StraightenWindow() const {
+        return m_straightened ? m_window : std::nullopt;
+    }
+    bool IsStraightened() const { return m_straightened; }
+    bool IsLateralWaveRemoved() const { return m_waveRemoved; }
     /// In place of an earlier straightening and removal. False when no column could be aligned;
     /// both are off then.
     bool StraightenColumns(const TofdWindow& window);
@@ -194,8 +196,12 @@ public:
     void RestoreLateralWave();
     /// Ends the removal, too.
     void EndStraightening();
+    /// These two switch on what was switched off, with the window that it had. False when there is
+    /// none for it.
+    bool StraightenAgain();
+    bool RemoveLateralWaveAgain();
     /// By how many samples straightening has moved a column up.
-    int ShiftAt(int column) const { return m_shifts.empty() ? 0 : m_shifts[size_t(column)]; }
+    int ShiftAt(int column) const { return m_straightened ? m_shifts[size_t(column)] : 0; }
 
     // --- The picture (tofd_picture.cpp)
     /// A pixel for each column and row, indexed by TofdLevel, with the display's colours. It may be
@@ -304,9 +310,11 @@ private:
     bool m_flipped = false;
     mutable CAScan m_shownLine;
 
-    std::optional<TofdWindow> m_straightened;
-    std::vector<int> m_shifts;          ///< empty unless straightened
-    std::vector<int32_t> m_removedWave; ///< the reference column's window
+    // These three stay until the next window is picked, also while they are not in use.
+    std::optional<TofdWindow> m_window;
+    std::vector<int> m_shifts;
+    std::vector<int32_t> m_removedWave; ///< the reference column's; empty if it was only shifted
+    bool m_straightened = false, m_waveRemoved = false;
     bool m_linearized = false, m_saftOn = false;
 
     TofdDisplay m_display;

@@ -48,9 +48,7 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
 }
 
 bool TofdData::FindShifts(TofdWindow window) {
-    m_straightened.reset();
-    m_shifts.clear();
-    m_removedWave.clear();
+    m_straightened = m_waveRemoved = false;
     if (!IsFilled(window.Reference) || !IsValidIndex(window.Left) || !IsValidIndex(window.Right) ||
         window.FirstSample < 0 || window.LastSample < window.FirstSample ||
         window.LastSample >= SampleCount())
@@ -65,15 +63,18 @@ bool TofdData::FindShifts(TofdWindow window) {
         return false;
     window.Left = left < window.Reference ? left : left + 1;
     window.Right = right > window.Reference ? right : right - 1;
-    m_straightened = window;
+    m_window = window;
     m_shifts = std::move(shifts);
+    m_removedWave.clear();
+    m_straightened = true;
     return true;
 }
 
 void TofdData::TakeRemovedWave() {
-    const std::vector<int32_t> reference = Amplitudes(m_straightened->Reference);
-    m_removedWave.assign(reference.begin() + m_straightened->FirstSample,
-                         reference.begin() + m_straightened->LastSample + 1);
+    const std::vector<int32_t> reference = Amplitudes(m_window->Reference);
+    m_removedWave.assign(reference.begin() + m_window->FirstSample,
+                         reference.begin() + m_window->LastSample + 1);
+    m_waveRemoved = true;
 }
 
 bool TofdData::StraightenColumns(const TofdWindow& window) {
@@ -91,17 +92,28 @@ bool TofdData::RemoveLateralWave(const TofdWindow& window) {
 }
 
 void TofdData::RestoreLateralWave() {
-    if (!IsLateralWaveRemoved())
-        return;
-    m_removedWave.clear();
-    RenderImage();
+    if (std::exchange(m_waveRemoved, false))
+        RenderImage();
 }
 
 void TofdData::EndStraightening() {
-    if (!IsStraightened())
-        return;
-    m_straightened.reset();
-    m_shifts.clear();
-    m_removedWave.clear();
+    m_waveRemoved = false; // never without straightening
+    if (std::exchange(m_straightened, false))
+        RenderImage();
+}
+
+bool TofdData::StraightenAgain() {
+    if (!m_window)
+        return false;
+    m_straightened = true;
     RenderImage();
+    return true;
+}
+
+bool TofdData::RemoveLateralWaveAgain() {
+    if (m_removedWave.empty())
+        return false;
+    m_straightened = m_waveRemoved = true;
+    RenderImage();
+    return true;
 }

@@ -5,7 +5,6 @@
 #include "foundation/text.h"
 #include "ui/pictures.h"
 #include "views/tofd/screen/items.h"
-#include "views/tofd/screen/tofd_ctrl.h"
 
 #include <QPainter>
 
@@ -210,10 +209,26 @@ void RowLengthPick::Apply() {
 
 // --- The window around the lateral wave
 
+WindowPick::WindowPick(CTOFDPPCtrl& view, Tool tool)
+    : TofdPick(view), m_tool(tool), m_wasStraightened(m_scan.IsStraightened()),
+      m_wasRemoved(m_scan.IsLateralWaveRemoved()) {}
+
+void WindowPick::BringBack() {
+    if (m_wasStraightened)
+        m_ctrl.Change([this](TofdData& scan) {
+            m_wasRemoved ? scan.RemoveLateralWaveAgain() : scan.StraightenAgain();
+        });
+}
+
+void WindowPick::Cancel() {
+    BringBack();
+    TofdPick::Cancel();
+}
+
 Text WindowPick::Hint() const {
     constexpr Text Hints[] = {Text::PickReferenceColumn, Text::PickWindowTop,
                               Text::PickWindowBottom, Text::PickWindowLeft, Text::PickWindowRight};
-    if (m_step == SecondRow && m_purpose == Purpose::Straightening)
+    if (m_step == SecondRow && m_tool == Tool::Straightening)
         return Text::PickStraighteningBottom;
     return Hints[m_step];
 }
@@ -241,7 +256,7 @@ void WindowPick::Follow(QPoint place) {
 }
 
 TofdPick::Taken WindowPick::Take() {
-    const int leastRows = m_purpose == Purpose::Straightening ? 15 : 1;
+    const int leastRows = m_tool == Tool::Straightening ? 15 : 1;
     if (m_step == Reference && !m_scan.IsFilled(m_column))
         return Taken::No;
     if (m_step == SecondRow && std::abs(*m_row2 - *m_row1) < leastRows)
@@ -260,11 +275,13 @@ void WindowPick::Apply() {
                                .Reference = m_column};
     bool aligned = false;
     m_ctrl.Change([&](TofdData& scan) {
-        aligned = m_purpose == Purpose::Straightening ? scan.StraightenColumns(window)
-                                                      : scan.RemoveLateralWave(window);
+        aligned = m_tool == Tool::Straightening ? scan.StraightenColumns(window)
+                                                : scan.RemoveLateralWave(window);
     });
-    if (!aligned)
-        emit m_ctrl.NothingAligned();
+    if (aligned)
+        return;
+    BringBack();
+    emit m_ctrl.NothingAligned();
 }
 
 // --- The zero line

@@ -3,8 +3,8 @@
 #include "foundation/text.h"
 #include "views/scan/line_scan_pick.h"
 #include "views/tofd/screen/readouts.h"
+#include "views/tofd/screen/tofd_ctrl.h"
 
-class CTOFDPPCtrl;
 struct TofdSight;
 
 /// A pick on a TOFD picture. Each click fixes one more thing; until then that follows the pointer.
@@ -20,7 +20,7 @@ public:
     void Move(QPoint place) final;
     bool Click() final;
     void Finish() final;
-    void Cancel() final;
+    void Cancel() override;
     void Draw(QPainter& painter, const LineScanGeometry& geometry) const final;
 
 protected:
@@ -102,13 +102,15 @@ private:
     void Apply() override;
 };
 
-/// The window around the lateral wave, and the column by which the others are to go.
+/// The window around the lateral wave, and the column by which the others are to go. What was on
+/// before is off meanwhile, and comes back when the pick leads to nothing.
 class WindowPick : public TofdPick {
 public:
-    enum class Purpose { Straightening, Removal };
-    WindowPick(CTOFDPPCtrl& view, Purpose purpose) : TofdPick(view), m_purpose(purpose) {}
+    using Tool = CTOFDPPCtrl::WaveTool;
+    WindowPick(CTOFDPPCtrl& view, Tool tool);
     Text Hint() const override;
     QRect Bounds() const override;
+    void Cancel() override;
 
 private:
     enum Step { Reference, FirstRow, SecondRow, LeftEnd, RightEnd };
@@ -116,7 +118,10 @@ private:
     Taken Take() override;
     void Apply() override;
 
-    Purpose m_purpose;
+    void BringBack();
+
+    const Tool m_tool;
+    const bool m_wasStraightened, m_wasRemoved;
 };
 
 /// A column, and the lateral wave in it: from that follows the probe delay.

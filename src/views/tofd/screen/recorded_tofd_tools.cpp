@@ -65,15 +65,13 @@ bool CTOFDPPDlg::OnProcessingCommand(int id) {
         view.Change([](TofdData& scan) { scan.SetSaft(false); });
         break;
     case CmdRemovalOn:
-        if (!view.Data()->IsLateralWaveRemoved())
-            view.BeginLateralWaveRemoval();
+        view.SwitchOn(CTOFDPPCtrl::WaveTool::Removal);
         break;
     case CmdRemovalOff:
         view.Change(&TofdData::RestoreLateralWave);
         break;
     case CmdStraighteningOn:
-        if (!view.Data()->IsStraightened())
-            view.BeginStraightening();
+        view.SwitchOn(CTOFDPPCtrl::WaveTool::Straightening);
         break;
     case CmdStraighteningOff:
         view.Change(&TofdData::EndStraightening);

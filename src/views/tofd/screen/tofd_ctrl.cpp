@@ -119,17 +119,21 @@ void CTOFDPPCtrl::AddMeasurement(QPoint from, QPoint to) {
     Refresh();
 }
 
-void CTOFDPPCtrl::BeginStraightening() {
-    Change([](TofdData& scan) { scan.View.CursorColumn = -1; });
-    BeginPick(std::make_unique<WindowPick>(*this, WindowPick::Purpose::Straightening));
-}
-
-void CTOFDPPCtrl::BeginLateralWaveRemoval() {
+void CTOFDPPCtrl::SwitchOn(WaveTool tool) {
+    const bool removal = tool == WaveTool::Removal;
+    bool done = false;
+    Change([&](TofdData& scan) {
+        if (!(removal ? scan.IsLateralWaveRemoved() : scan.IsStraightened()))
+            done = removal ? scan.RemoveLateralWaveAgain() : scan.StraightenAgain();
+    });
+    if (done)
+        return;
+    auto pick = std::make_unique<WindowPick>(*this, tool);
     Change([](TofdData& scan) {
         scan.View.CursorColumn = -1;
         scan.EndStraightening();
     });
-    BeginPick(std::make_unique<WindowPick>(*this, WindowPick::Purpose::Removal));
+    BeginPick(std::move(pick));
 }
 
 void CTOFDPPCtrl::BeginZeroLinePick() {

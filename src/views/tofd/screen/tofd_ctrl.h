@@ -42,8 +42,10 @@ public:
     enum class Measurement { Length, Height };
     /// Nothing when the scan has as many as it can hold.
     void BeginMeasurement(Measurement kind);
-    void BeginStraightening();
-    void BeginLateralWaveRemoval();
+    enum class WaveTool { Straightening, Removal };
+    /// With the window of last time. The operator picks one if there is none yet, and another one
+    /// if the tool is on already.
+    void SwitchOn(WaveTool tool);
     void BeginZeroLinePick();
     /// Null for none, and for those that all kinds of scan have.
     const TofdPick* OwnPick() const;
