@@ -149,6 +149,9 @@ TEST(CScanData, GainGateAndWindowCountFromTheNextRebuild) {
     EXPECT_NEAR(distance(), 5, 1e-3);
     EXPECT_EQ(scan->GainChange, 36);
     EXPECT_NEAR(scan->AScanAt(cell)->Display()[80], 399, 2);
+    scan->SetGain(*scan->RecordedGain);
+    EXPECT_EQ(scan->GainChange, 0) << "as recorded";
+    scan->SetGain(36);
 
     scan->DepthWindow = {9, 13};
     EXPECT_NEAR(distance(), 12, 1e-3);
@@ -459,6 +462,12 @@ TEST(CScanArea, CountsWhatThePictureShows) {
     EXPECT_NEAR(area.meanValue, 7, 0.1);
     EXPECT_NEAR(area.meanSquareDeviation, 4, 0.2);
     EXPECT_FALSE(ComputeAreaMeasurement(*scan, {500, 500}, square.translated(150, 0)));
+
+    scan->View.Section = {.Mode = CScanSectionState::Kind::Slice, .Depth = 5};
+    area = measure();
+    EXPECT_NEAR(area.meanValue, 5, 0.1) << "the plan shows nothing of the rest";
+    EXPECT_EQ(area.pixelCount, 5000);
+    scan->View.Section = {};
 
     // The colours leave out the echoes at 9 mm; the distance picture does not.
     scan->Colors.MinDB = 0.4F;

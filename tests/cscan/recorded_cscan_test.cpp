@@ -322,6 +322,9 @@ TEST_F(RecordedCScan, AFloorMapCountsFromItsBottomAndHasAFilterForEachPicture) {
     EXPECT_THAT(screen.Readouts(), HasSubstr("-39.0dB"));
     screen.Side().Normalized.click();
     EXPECT_TRUE(screen.IsChecked(FilteringOff));
+    EXPECT_THAT(
+        screen.Report(CScanReportExtent::GraphicsOnly),
+        HasSubstr("Normalize To DAC|" + std::string(screen.Scan().Normalized ? "On" : "Off")));
     screen.Side().Normalized.click();
     EXPECT_TRUE(screen.IsChecked(FilteringOn));
 

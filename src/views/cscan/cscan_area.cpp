@@ -46,7 +46,9 @@ private:
 class DepthStatistics {
 public:
     static constexpr bool AreaIsWholePolygon = true;
-    explicit DepthStatistics(const CScanData& data) : m_data(data), m_grid(data.Grid()) {}
+    explicit DepthStatistics(const CScanData& data)
+        : m_data(data), m_grid(data.Grid()), m_levels(data),
+          m_slice(data.View.Section.Mode == CScanSectionState::Kind::Slice) {}
 
     void Label(CScanArea& area) const {
         area.quantitySymbol = QStringLiteral("D");
@@ -61,7 +63,7 @@ public:
     std::optional<AreaValue> Of(CScanCell cell) const {
         // Not from the volume: its levels follow the colours' limits, and may lack a weak echo.
         const std::optional<double> depth = m_data.Distance(cell);
-        if (!depth)
+        if (!depth || (m_slice && m_levels.Amplitude(cell) >= LevelNoData))
             return {};
         const double part = std::max(*depth - m_grid.DepthStart, 0.0) / m_grid.DepthExtent;
         return AreaValue{*depth / m_data.UnitFactor(), int(part * CScanArea::bandCount)};
@@ -70,6 +72,8 @@ public:
 private:
     const CScanData& m_data;
     const CScanGrid& m_grid;
+    const PlanLevels m_levels;
+    const bool m_slice; ///< the plan shows only what has an echo in it
 };
 
 /// Gives the pixels that make the area.

@@ -128,7 +128,8 @@ std::optional<CAScan> CScanData::MarkedAScan() const {
 void CScanData::SetGain(float gain) {
     m_channel->SetParamValue(Param::Gain, gain);
     m_channel->OnGainChanged();
-    GainChange = m_channel->GetParamFloat(Param::Gain);
+    const float now = m_channel->GetParamFloat(Param::Gain);
+    GainChange = now == RecordedGain ? 0 : now;
 }
 
 ResultCode CScanData::SetGate(const CScanGate& gate) {

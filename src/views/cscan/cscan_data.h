@@ -103,7 +103,7 @@ public:
     /// Levels relative to the DAC curve are shown, with the DAC half of Colors. Only with HasDac.
     /// A floor map holds both pictures and needs no rebuild for it.
     bool Normalized = false;
-    float GainChange = 0;              ///< the gain that SetGain set; 0 while there was none
+    float GainChange = 0;              ///< the gain that SetGain set; 0 for the recorded one
     CScanGate RecordedGate;            ///< what the scan was recorded with
     std::optional<float> RecordedGain; ///< files of older programs forget it with a new gain
     QString Date;                      ///< of its beginning

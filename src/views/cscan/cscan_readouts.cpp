@@ -83,7 +83,7 @@ QString GainChangeText(const CScanData& scan) {
              LangText(Text::Decibel));
 }
 
-QStringList EvaluationChanges(const CScanData& scan, bool ofDepths) {
+static QStringList EvaluationChanges(const CScanData& scan, bool ofDepths) {
     QStringList lines;
     if (CScanGate::Of(scan.Channel()) != scan.RecordedGate)
         lines << Labelled(Text::RegionOfInterest, GateLines(scan).join(QStringLiteral(", ")));
@@ -93,7 +93,16 @@ QStringList EvaluationChanges(const CScanData& scan, bool ofDepths) {
         lines << Labelled(Text::GainChange, gain);
     if (!ofDepths && scan.HasDac())
         lines << Labelled(Text::NormalizeToDacMode, OnOrOff(scan.Normalized));
-    if (!ofDepths && scan.View.Section.Mode == CScanSectionState::Kind::Slice)
+    return lines;
+}
+
+QStringList ChangesOfDepths(const CScanData& scan) {
+    return EvaluationChanges(scan, true);
+}
+
+QStringList ChangesOfPlan(const CScanData& scan) {
+    QStringList lines = EvaluationChanges(scan, scan.View.DistanceMap);
+    if (scan.View.Section.Mode == CScanSectionState::Kind::Slice)
         lines << Labelled(Text::Profile, ProfileReadout(scan));
     return lines;
 }

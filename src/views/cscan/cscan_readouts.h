@@ -25,9 +25,10 @@ QString VirtualAScanReadout(const CScanData& scan);
 QStringList GateLines(const CScanData& scan);
 /// Empty for the gain as recorded.
 QString GainChangeText(const CScanData& scan);
-/// What was changed since the recording, and changes the numbers of a table or an analysis that
-/// holds depths or else amplitudes: a line for each. It stands above them.
-QStringList EvaluationChanges(const CScanData& scan, bool ofDepths);
+/// What was changed since the recording, and changes the numbers of a table of depths, or of an
+/// analysis of what the plan shows: a line for each. It stands above them.
+QStringList ChangesOfDepths(const CScanData& scan);
+QStringList ChangesOfPlan(const CScanData& scan);
 
 /// The colour scale that the plan view has, without the cut.
 PaletteBar::Content ColorScaleOf(const CScanData& scan);

@@ -35,7 +35,7 @@ QByteArray TableHeading(const CScanData& data) {
     QString heading;
     for (const auto& [name, value] : lines)
         heading += CsvCell(LangText(name) + QStringLiteral(": ") + value) + u'\n';
-    for (const QString& change : EvaluationChanges(data, true))
+    for (const QString& change : ChangesOfDepths(data))
         heading += CsvCell(change) + u'\n';
     return CsvBytes(heading + u'\n');
 }

@@ -319,7 +319,7 @@ private:
         area->polygonImage = CutOut(steps, polygon, area->box);
         area->scanSnapshot = PlanWithOutline();
         area->filePath = m_data.FilePath;
-        area->changes = EvaluationChanges(m_data, m_data.View.DistanceMap);
+        area->changes = ChangesOfPlan(m_data);
         area->flipped = steps.Flipped;
         emit m_control.AreaMeasured(*area);
     }

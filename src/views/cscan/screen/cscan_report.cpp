@@ -1,6 +1,7 @@
 #include "views/cscan/screen/cscan_report.h"
 
 #include "foundation/language.h"
+#include "foundation/value_texts.h"
 #include "report/camera_pictures.h"
 #include "report/printer.h"
 #include "report/report_writer.h"
@@ -105,6 +106,8 @@ void CScanReportWriter::AddEvaluation(const CScanData& scan) {
     AddBlock(LangText(Text::Filtering), {FilterStatus(scan)});
     if (const QString gain = GainChangeText(scan); !gain.isEmpty())
         AddBlock(LangText(Text::GainChange), {gain});
+    if (scan.HasDac())
+        AddBlock(LangText(Text::NormalizeToDacMode), {OnOrOff(scan.Normalized)});
     if (scan.View.Section.Mode != CScanSectionState::Kind::Off)
         AddBlock(LangText(Text::Profile) + u':', {ProfileReadout(scan)});
 }
