@@ -290,16 +290,6 @@ void CNavigation::Return(ScreenId id) {
     }
 }
 
-/// Brings the window that has this file to the front. One that shows what the file was, and nothing
-/// of the operator's, makes room for what it is now.
-static bool ShowOpenFile(const QString& path) {
-    QWidget* window = WindowOfFile(path);
-    const auto* work = dynamic_cast<const FileWork*>(window);
-    const bool outdated =
-        work && work->File().HasChanged() && !HasUnsavedWork(window) && !IsBlocked(window);
-    return (!outdated || !window->close()) && ShowWindowOfFile(path);
-}
-
 void CNavigation::OpenSelectedFile(bool ownWindow) {
     const QString path = m_senderSetup.Path;
     const FileType* type = FindFileType(path);
@@ -316,7 +306,7 @@ void CNavigation::OpenSelectedFile(bool ownWindow) {
         .Path = path, .DefectList = type->DefectList, .Kind = type->Kind, .Scan = type->Scan};
     if (ownWindow) {
         m_afterwards = [=, this] {
-            if (!ShowOpenFile(path))
+            if (!ShowWindowOfFile(path))
                 OpenScreen(m_screens, type->Screen, setup);
         };
         return;

@@ -4,7 +4,7 @@
 #include <QString>
 
 /// A file as it was on the disk when this was made. Tells what has become of it since; one that got
-/// another name in its folder is still the same.
+/// another name in its folder is still the same, and so is one that was only written anew.
 class FileState {
 public:
     FileState() = default; ///< of no file
@@ -13,17 +13,19 @@ public:
     const QString& Path() const { return m_path; }
     /// By whichever way the path leads there.
     bool Is(const QString& path) const;
-    bool IsGone() const;
     /// Something else stands in its place.
     bool HasChanged() const;
+    /// The disk doesn't have it any more: it was deleted, or overwritten.
+    bool IsGone() const;
 
 private:
-    /// Without links; empty when there was no file, or when it has gone.
-    QString Place() const;
+    /// In its folder; empty when it isn't there.
+    QString NewName() const;
 
     QString m_path;
-    QString m_place; ///< of then
+    QString m_place; ///< of then, without links; empty when there was no file
     QDateTime m_time;
     qint64 m_size = 0;
-    uint64_t m_node = 0; ///< by which the disk knows it, whatever its name
+    uint64_t m_node = 0;  ///< by which the disk knows it, whatever its name
+    QByteArray m_content; ///< a digest of it
 };

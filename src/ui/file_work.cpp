@@ -9,7 +9,7 @@
 
 QString FileWork::SaveQuestion() const {
     const bool gone = m_file.IsGone();
-    if (!gone && Evaluation() == m_kept)
+    if (!gone && !IsChanged())
         return {};
     return LangText(gone ? Text::SaveGoneFileQuestion : Text::SaveChangesQuestion)
         .arg(GetFileNameFromPath(FilePath()));
@@ -27,16 +27,24 @@ bool IsBusy(const QWidget* window) {
 }
 
 QWidget* WindowOfFile(const QString& path) {
-    for (QWidget* window : QApplication::topLevelWidgets())
-        if (const auto* work = dynamic_cast<const FileWork*>(window);
-            work && window->isVisible() && work->File().Is(path))
+    QWidget* outdated = nullptr;
+    for (QWidget* window : QApplication::topLevelWidgets()) {
+        const auto* work = dynamic_cast<const FileWork*>(window);
+        if (!work || !window->isVisible() || !work->File().Is(path))
+            continue;
+        if (!work->File().HasChanged())
             return window;
-    return nullptr;
+        outdated = window;
+    }
+    return outdated;
 }
 
 bool ShowWindowOfFile(const QString& path, const QWidget* own) {
     QWidget* window = WindowOfFile(path);
     if (!window || window == own)
+        return false;
+    const auto& work = dynamic_cast<const FileWork&>(*window);
+    if (work.File().HasChanged() && !work.IsChanged())
         return false;
     window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
     window->raise();

@@ -4,7 +4,7 @@
 #include "ui/unsaved_work.h"
 
 /// A window that shows a file, and what the operator has made of it. Both would be lost with it
-/// when he has changed something, and also when the file has gone from the disk.
+/// when he has changed something, and also when the disk no longer has that file.
 class FileWork : public IUnsavedWork {
 public:
     /// What the operator has measured, judged and set, as bytes that only differ when that has
@@ -17,6 +17,8 @@ public:
     virtual QString FilePath() const = 0;
 
     QString SaveQuestion() const override;
+    /// By the operator.
+    bool IsChanged() const { return Evaluation() != m_kept; }
 
 protected:
     /// The file holds this evaluation.
@@ -32,7 +34,9 @@ private:
 /// window.
 bool IsBusy(const QWidget* window);
 
-/// The window that shows this file, or null.
+/// The window that shows this file, or null. One that shows what the file was before somebody else
+/// has written it comes last.
 QWidget* WindowOfFile(const QString& path);
-/// Brings the window of this file to the front. False when none has it, or only `own`.
+/// Brings the window of this file to the front. False when none has it, or only `own`, or one that
+/// has nothing but what the file was.
 bool ShowWindowOfFile(const QString& path, const QWidget* own = nullptr);

@@ -279,13 +279,21 @@ TEST_F(UnsavedWork, ComesWithTheWordThatItsFileHasChanged) {
     OpenFromBrowser(path);
     const QPointer<QWidget> outdated = WaitForWindowOf(path);
     ASSERT_TRUE(outdated);
+    QTest::qWait(20); // for another time of the file
+    CopyInto(folder, "lbsi");
+    EXPECT_FALSE(HasUnsavedWork(outdated)) << "the same once more";
     CopyInto(folder, "lbsi", 1);
-    EXPECT_FALSE(HasUnsavedWork(outdated)) << "what has been replaced is not his";
+    EXPECT_TRUE(HasUnsavedWork(outdated)) << "the last copy";
     OpenFromBrowser(path);
-    ASSERT_TRUE(WaitUntil([&] { return !outdated; }));
-
+    ASSERT_TRUE(WaitUntil([&] { return FileWindows().size() == 2; }));
     const QPointer<QWidget> window = WaitForWindowOf(path);
-    ASSERT_TRUE(window);
+    ASSERT_TRUE(window && window != outdated && !HasUnsavedWork(window));
+    {
+        DialogScript script;
+        script.Press<CNoticeBox>(IDNO);
+        outdated->close();
+        EXPECT_TRUE(WaitUntil([&] { return !outdated; }));
+    }
     Change(*window);
     CopyInto(folder, "lbsi");
     OpenFromBrowser(path);

@@ -12,6 +12,7 @@
 #include "ui/zoom.h"
 
 #include <QApplication>
+#include <QFileInfo>
 #include <QPainter>
 
 CRecordedScreen::CRecordedScreen(const DialogLayout& layout, QWidget* parent)
@@ -198,7 +199,8 @@ void CRecordedScreen::OpenScan() {
 
 void CRecordedScreen::SaveScan(std::function<void()> saved) {
     const CCameraManager::Aside aside(m_camera);
-    const QString name = File().IsGone() ? GetFileNameFromPath(m_path) : QString();
+    const bool isFree = File().IsGone() && !QFileInfo::exists(m_path);
+    const QString name = isFree ? GetFileNameFromPath(m_path) : QString();
     const std::optional<QString> path = ShowSaveFileDialog(this, {.Folder = InspectionFolder(),
                                                                   .Kinds = {InspectionKind()},
                                                                   .Prefix = FilePrefix(),
