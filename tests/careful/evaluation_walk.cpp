@@ -403,7 +403,8 @@ std::optional<Fault> EvaluationWalk::Compare(const Shown& at) {
         ScanSettings measured =
             SettingsFrom([&](Param param) { return set.at(param); }, m_case.Imperial ? 25.4 : 1);
         measured.AtFlank |= at.Has.Known->AlwaysAtFlank;
-        measured.InRF = display == DisplayMode::RF;
+        if (display == DisplayMode::RF)
+            measured.Kept = OneHalfWave;
         // What is found goes by the height, which isn't that of the gain then.
         const bool hasLevel = HasLevel(at.Has.Chosen, place.Channel);
         const Verdict verdict =

@@ -4,8 +4,6 @@
 
 Finding ScanSettings::Measure(const CSpecimen& plate, double along, double across,
                               double& surface) const {
-    if (IsCoarse)
-        return {};
     const std::vector<CSpecimen::Echo> echoes = plate.Echoes(along, across);
     View view = Shown;
     surface = ProbeDelay;
@@ -23,14 +21,17 @@ Finding ScanSettings::Measure(const CSpecimen& plate, double along, double acros
         view.From = gate.From;
         view.To = gate.To;
     }
-    if (!AtFlank)
-        return HighestIn(gate, view, echoes);
+    if (!AtFlank) {
+        const Finding highest = HighestIn(gate, view, echoes);
+        const bool isSeen = highest.Height > Threshold;
+        return isSeen && highest.Height * Kept < Threshold ? Finding() : highest;
+    }
     const auto first = [&](double threshold) {
         return FirstIn({std::max(gate.From, view.From), std::min(gate.To, view.To), threshold},
                        view, echoes);
     };
     const Finding found = first(Threshold);
-    const bool mayBeMissed = InRF && first(2 * Threshold).Time != found.Time;
+    const bool mayBeMissed = Kept < 1 && (Kept <= 0 || first(Threshold / Kept).Time != found.Time);
     return mayBeMissed ? Finding() : found;
 }
 

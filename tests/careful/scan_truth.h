@@ -6,6 +6,9 @@
 #include <optional>
 #include <vector>
 
+/// Where only one half wave is measured, it may be half as high as the other.
+inline constexpr double OneHalfWave = 0.5;
+
 /// With what a scan measures; millimetres, microseconds, percent, dB.
 struct ScanSettings {
     View Shown = {};
@@ -16,8 +19,7 @@ struct ScanSettings {
     double GateStart = 0, GateWidth = 0, Threshold = 20;
     bool AtFlank = false;  ///< of the echo, else at its peak
     bool OnlyGate = false; ///< it fills the display
-    bool IsCoarse = false; ///< a sample that keeps the least of its stretch may miss an echo
-    bool InRF = false;     ///< one half wave is measured, which may be half as high
+    double Kept = 1;       ///< of an echo's height, at worst
 
     /// What gate A finds behind so much water.
     Finding Measure(const CSpecimen& plate, double along, double across, double& surface) const;

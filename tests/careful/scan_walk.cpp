@@ -7,6 +7,7 @@
 #include "support/wait_until.h"
 
 #include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -31,6 +32,18 @@ constexpr ScanParam ScanParams[] = {
 };
 
 } // namespace
+
+/// Of an echo whose crest lies at the edge of two samples; each has the whole stretch up to the
+/// next one to choose from.
+static double KeptOfCrest(const View& shown) {
+    const double stretch = 1000 * (shown.To - shown.From) / 400; // nanoseconds
+    const double least =
+        std::max(0.0, std::cos(std::min(stretch / shown.PulseWidth, 0.5) * std::numbers::pi));
+    const int logic = GetAppPreferences().AScanLogic;
+    return logic == TraceLogic::Minimum   ? least
+           : logic == TraceLogic::Average ? (1 + least) / 2
+                                          : 1;
+}
 
 ScanSettings SettingsFrom(const std::function<float(Param)>& value, double unit) {
     ScanSettings settings{
@@ -205,13 +218,9 @@ bool ScanWalk::Do(const Step& step) {
             SettingsFrom([&](Param param) { return channel->GetParamFloat(param); }, m_unit));
         m_live->Settings.back().AtFlank |= m_alwaysAtFlank;
         m_live->Settings.back().OnlyGate = channel->InGateView();
-        m_live->Settings.back().InRF = m_halfWave > 0;
+        m_live->Settings.back().Kept =
+            m_halfWave > 0 ? OneHalfWave : KeptOfCrest(m_live->Settings.back().Shown);
     }
-    const double stretch =
-        1000 * (m_live->Settings.front().Shown.To - m_live->Settings.front().Shown.From) / 400;
-    for (ScanSettings& each : m_live->Settings)
-        each.IsCoarse = GetAppPreferences().AScanLogic == TraceLogic::Minimum &&
-                        stretch > 0.6 * each.Shown.PulseWidth;
     if (qEnvironmentVariableIsSet("CAREFUL_TALK"))
         for (const ScanSettings& each : m_live->Settings)
             std::printf("   surface from %g to %g, display %g to %g, gate %g + %g\n",

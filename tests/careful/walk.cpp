@@ -36,6 +36,12 @@ Walk RandomWalk(std::span<const Habit> habits, uint32_t seed, int steps) {
 }
 
 Walk ShortestWay(Walk walk, const std::function<bool(const Walk&)>& leadsThere) {
+    // Mostly the last steps are enough, and the others take long.
+    for (size_t last = 10; last < walk.size(); last *= 3)
+        if (const Walk end(walk.end() - ptrdiff_t(last), walk.end()); leadsThere(end)) {
+            walk = end;
+            break;
+        }
     for (size_t part = (walk.size() + 1) / 2, before = 0; part > 0;) {
         before = walk.size();
         for (size_t end = walk.size(); end > 0; end -= std::min(end, part)) {
