@@ -417,7 +417,8 @@ TEST_P(LiveBScanScreen, KeepsTheScanUntilTheNextOneHasAnAScan) {
     BoxReader boxes;
     Press(Key::F8);
     EXPECT_TRUE(Screen->IsUnderWay());
-    ASSERT_TRUE(WaitUntil([&] { return !Screen->IsUnderWay(); }, Patience));
+    ASSERT_TRUE(WaitUntil([&] { return !boxes.Texts.isEmpty(); }, Patience));
+    EXPECT_FALSE(Screen->IsUnderWay());
     EXPECT_TRUE(HasUnsavedWork(Screen));
     ExpectPlate(*SaveAndRead(), 1, 60);
 }
