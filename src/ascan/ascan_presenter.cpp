@@ -271,7 +271,8 @@ void CAScanPresenter::PlacePeak(const CAScan& scan, const CAScanGateResult& gate
 // --- The range
 
 void CAScanPresenter::SetExtendedView(bool on) {
-    if (m_channel)
+    // It takes another A-scan, and that would end the freeze for a mere look.
+    if (m_channel && m_channel->Freeze == FreezeMode::Live)
         m_channel->SetExtendedView(on);
     UpdateAll();
 }

@@ -264,6 +264,27 @@ TEST_F(SetValues, OfAFileAreReplacedByTheNextOneWithoutANotice) {
     EXPECT_THAT(told, ElementsAre());
 }
 
+/// Ten millimetres must not be drawn over forty.
+TEST_F(SetValues, AFrozenAScanGoesWithTheGateViewThatItWasTakenIn) {
+    const std::pair<Param, float> ways[] = {
+        {aSwitch, 0}, {Display, ValueOf(DisplayMode::Logarithmic)}, {IEActive, 1}, {Range, 50}};
+    for (const auto& [param, value] : ways) {
+        SCOPED_TRACE(int(param));
+        channel.ChangeParamValue(aSwitch, 1);
+        channel.SetGateAView(true);
+        channel.OnInstrumentIEFlags();
+        channel.SetFreezeMode(FreezeMode::Frozen);
+        const float before = Value(param);
+        channel.ChangeParamValue(param, value);
+        EXPECT_FALSE(channel.GateView.ShowsGate());
+        EXPECT_EQ(channel.Freeze, FreezeMode::Live);
+        channel.ChangeParamValue(param, before);
+    }
+    channel.SetFreezeMode(FreezeMode::Frozen);
+    channel.ChangeParamValue(IEActive, 1);
+    EXPECT_EQ(channel.Freeze, FreezeMode::Live) << "it would begin somewhere else";
+}
+
 TEST_F(SetValues, AReadoutWaitsForItsGateAlsoAfterEnteringAgain) {
     channel.ChangeParamValue(MeasValue, ValueOf(ReadoutKind::SoundPathA));
     channel.ChangeParamValue(aSwitch, 0);
@@ -674,6 +695,17 @@ TEST_F(SetValues, AnEchoThatWasFrozenInTheExtendedViewKeepsItsDepth) {
     ASSERT_EQ(channel.LoadSettingsFile(File()), ResultCode::Ok);
     EXPECT_FLOAT_EQ(Value(Range), 40);
     expectEcho("opened");
+}
+
+TEST_F(SetValues, AGateMovesOverAnEchoThatWasFrozenInTheExtendedView) {
+    channel.SetExtendedView(true);
+    channel.SetFreezeMode(FreezeMode::Frozen);
+    channel.ChangeParamValue(aStart, 5);
+    EXPECT_EQ(channel.Freeze, FreezeMode::Frozen);
+    EXPECT_FLOAT_EQ(Value(Range), 44) << "what is frozen stays as it was seen";
+    channel.LeaveFreeze();
+    channel.ChangeParamValue(aStart, 3);
+    EXPECT_FLOAT_EQ(Value(Range), 40);
 }
 
 TEST_F(SetValues, TheStandardLevelRestsWithoutItsGateAndWhilePointsAreRecorded) {

@@ -330,6 +330,25 @@ TEST_P(LivePulser, APulseOfOtherHardwareIsToldAndStaysSet) {
     EXPECT_EQ(Channel().At(Param::PulseWidth).OwnValue(), 612);
 }
 
+TEST_P(LivePulser, ADoubleClickAtTheEdgeEndsNoFreeze) {
+    Open();
+    const auto clickEdge = [&] {
+        QTest::mouseDClick(&AScan(), Qt::LeftButton, {}, {AScan().width() - 2, 20});
+        Settle();
+    };
+    for (const FreezeMode state : {FreezeMode::Frozen, FreezeMode::PeakHold}) {
+        Keys({Key_F6});
+        ASSERT_TRUE(WaitUntil([&] { return Channel().Freeze == state; }));
+        clickEdge();
+        EXPECT_EQ(Channel().Freeze, state);
+        EXPECT_FALSE(Channel().IsExtendedView());
+        EXPECT_FALSE(AScan().size() == Screen->size()) << "nor does it fill the screen";
+    }
+    Keys({Key_F6});
+    clickEdge();
+    EXPECT_TRUE(Channel().IsExtendedView());
+}
+
 TEST_P(LivePulser, AHeldKeyTakesNoMoreThanOnePointOfACurve) {
     Open();
     Set(Param::aWidth, 6);

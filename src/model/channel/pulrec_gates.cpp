@@ -134,6 +134,7 @@ void SetView(CPulrec& channel, const Gate& gate, const Gate& other, bool on) {
         return;
     if (on && IsViewed(channel, other))
         SetView(channel, other, gate, false);
+    channel.Unfreeze(); // what stands still was taken in the other window
     channel.GateView.*gate.Request = on;
     if (on) {
         EnterView(channel, gate);

@@ -330,7 +330,7 @@ constexpr Row Table[] = {
     {BGain, {TurnOnGainZone}},
     {IEStart, {MoveIEGate}},
     {IEEnd, {MoveIEGate}},
-    {IEActive, {SwitchIEGate, Mark}},
+    {IEActive, {SwitchIEGate, Thaw, Mark}},
     {IEThreshold, {GateIE, Mark}},
     {PulseShape, {PulseWidthLimit, Thaw}},
     {AGain, {TurnOnGainZone}},
@@ -356,7 +356,9 @@ void FollowUpChange(CPulrec& c, Change change) {
         if (change.Finished)
             return;
     }
-    if (!IsOneOf(change.Id, {Gain, BGain, AGain, DisplayDelay, MeasValue}))
+    // What is frozen stays as it was seen: no other A-scan would take its place.
+    if (!IsOneOf(change.Id, {Gain, BGain, AGain, DisplayDelay, MeasValue}) &&
+        c.Freeze == FreezeMode::Live)
         c.SetExtendedView(false);
     c.ApplyParamChanges();
 }
