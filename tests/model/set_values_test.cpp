@@ -98,6 +98,38 @@ TEST_F(SetValues, AThresholdOfALowerHalfWaveComesBackWithRF) {
     EXPECT_THAT(values(), ElementsAre(50, 25, 60));
     show(DisplayMode::RF);
     EXPECT_THAT(values(), ElementsAre(-50, 25, -60)) << "moved, in the same half wave";
+
+    show(DisplayMode::FullWave);
+    Save();
+    show(DisplayMode::RF);
+    for (const Param threshold : {aThreshold, bThreshold, IEThreshold}) // another set-up
+        channel.ChangeParamValue(threshold, 70);
+    Open();
+    EXPECT_THAT(values(), ElementsAre(50, 25, 60));
+    Reenter();
+    show(DisplayMode::RF);
+    EXPECT_THAT(values(), ElementsAre(-50, 25, -60)) << "from a file";
+}
+
+/// 200 mm of steel are sampled for 10 MHz only.
+TEST_F(SetValues, ABandThatALongRangeLacksComesBackWithAShortOneAlsoFromAFile) {
+    const auto band = [&] { return std::array{Value(LowFFT), Value(HighFFT)}; };
+    channel.ChangeParamValue(HighFFT, 16);
+    channel.ChangeParamValue(LowFFT, 12);
+    channel.ChangeParamValue(Range, 200);
+    EXPECT_THAT(band(), ElementsAre(0, 10));
+    Save();
+    CPulrec recording;
+    recording.Recorded = true;
+    ASSERT_EQ(recording.LoadSettingsFile(File()), ResultCode::Ok);
+    EXPECT_EQ(recording.GetParamFloat(LowFFT), 0) << "its spectrum is of that band";
+    EXPECT_EQ(recording.GetParamFloat(HighFFT), 10);
+    channel.ChangeParamValue(LowFFT, 3);
+    channel.ChangeParamValue(HighFFT, 5);
+    Open();
+    EXPECT_THAT(band(), ElementsAre(0, 10));
+    channel.ChangeParamValue(Range, 40);
+    EXPECT_THAT(band(), ElementsAre(12, 16));
 }
 
 TEST_F(SetValues, AFrozenAScanWithoutASurfaceGetsNoDepthByEnteringAgain) {
@@ -419,6 +451,26 @@ TEST_F(SetValues, AFileSaysWithWhatPulseItsAScanWasMadeAlsoOnOtherHardware) {
     EXPECT_EQ(sentPulse(able), 992);
 }
 
+TEST_F(SetValues, ThePulseShapeOfAFileComesBackOnTheInstrumentThatHasIt) {
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    info.HardwareType = 10; // two bipolar ones
+    CPulrec maker;
+    maker.ChangeParamValue(PulseWidth, 50);
+    maker.ChangeParamValue(PulseShape, 2);
+    ASSERT_EQ(maker.SaveSettingsFile(File(), {}), ResultCode::Ok);
+    for (const auto& [type, shape] : {std::pair(9, 1.0F), {10, 2.0F}}) {
+        info.HardwareType = type;
+        CPulrec other{ChannelKind::Live};
+        if (type == 9)
+            ASSERT_EQ(other.LoadSettingsFile(File()), ResultCode::Ok);
+        else
+            other.LoadFromRegistry("Set-up");
+        EXPECT_EQ(other.GetParamFloat(PulseShape), shape);
+        other.SaveToRegistry("Set-up");
+    }
+}
+
 TEST_F(SetValues, TheCutsOfTheFilterStayApart) {
     channel.ChangeParamValue(Filter, 1);
     channel.ChangeParamValue(HighCut, 15);
@@ -534,8 +586,7 @@ TEST_F(SetValues, GateAComesBackWhenTheApiToolHasMeasuredInIt) {
         EXPECT_THAT((std::array{Value(aStart), Value(aWidth), Value(aThreshold)}),
                     ElementsAre(3, 12, 30));
         EXPECT_EQ(channel.GateA.Threshold, 30);
-        EXPECT_EQ(channel.At(aThreshold).OwnValue(), &way == &ways[2] ? 30 : -30)
-            << "a file has its height";
+        EXPECT_EQ(channel.At(aThreshold).OwnValue(), -30);
     }
 }
 

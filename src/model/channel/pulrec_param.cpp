@@ -375,6 +375,13 @@ static bool IsStoredAsSet(Param param) {
            param == IEStart || param == IEEnd || param == Thickness || param == UseThickness;
 }
 
+/// Of these it holds what is in force, as other programs need it. What was set stands behind, in a
+/// text that they pass over.
+static bool IsStoredBeside(Param param) {
+    return std::ranges::count(GateThresholds, param) || param == Param::LowFFT ||
+           param == Param::HighFFT || param == Param::IEActive;
+}
+
 void CPulrecParam::WriteValues(FileWriter& file) const {
     const CPulrecParamDesc& d = m_desc;
     const bool sends = d.SendToInstrument && m_channel && m_channel->Live;
@@ -407,6 +414,7 @@ void CPulrecParam::WriteRecord(FileWriter& file) const {
     const auto format = [](bool has, int decimals, bool withSign) {
         return has ? FormatText(decimals, withSign) : QString();
     };
+    const bool hasOwn = IsStoredBeside(Id()) && OwnValue() != WithoutPeek();
     const QString texts[] = {
         {}, // a label of its own
         format(hasFormat, d.Decimals, d.Signed),
@@ -418,7 +426,7 @@ void CPulrecParam::WriteRecord(FileWriter& file) const {
         format(hasLowFormat, d.LowDecimals, false),
         Unit(),
         GetDefaultText(),
-        {},
+        hasOwn ? QString::number(double(OwnValue())) : QString(),
     };
     for (const QString& text : texts)
         WriteCountedString(file, text);
@@ -433,8 +441,12 @@ void CPulrecParam::ReadRecord(FileReader& file) {
     m_behindPeek.reset();
     m_covered = false;
     Enable(true);
-    if (version >= 2)
-        return ReadValues(file);
+    if (version >= 2) {
+        ReadValues(file);
+        if (IsStoredBeside(Id()))
+            ReadOwnValue(file);
+        return;
+    }
     if (constexpr int LongestOfVersion1 = 16; file.BytesLeft() > LongestOfVersion1)
         throw FormatSizeManagerException("A parameter of another version than it says");
     const float value = ReadNumber(file);
@@ -499,6 +511,22 @@ void CPulrecParam::ReadValues(FileReader& file) {
     }
     SetStepIndex(stepIndex);
     m_flags = Enabled | MayIncrease | MayDecrease;
+}
+
+void CPulrecParam::ReadOwnValue(FileReader& file) {
+    constexpr int TextsBefore = 10;
+    QString text;
+    for (int i = 0; i <= TextsBefore; ++i)
+        if (file.BytesLeft() == 0 || !ReadCountedString(file, text))
+            return;
+    bool isNumber = false;
+    const float own = text.toFloat(&isNumber);
+    const auto [least, most] = BelievableLimits(Id());
+    if (!isNumber || !(own >= least && own <= most))
+        return;
+    m_own = own;
+    // Else a limit has made this of it.
+    m_covered = GetValue() != std::clamp(own, std::min(Min(), Max()), Max());
 }
 
 void CPulrecParam::CopyFrom(const CPulrecParam& other) {

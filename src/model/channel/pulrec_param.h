@@ -159,6 +159,7 @@ private:
     QString Print(float value, bool withSign) const;
     QString ItemText(int index) const;
     void ReadValues(FileReader& file);
+    void ReadOwnValue(FileReader& file);
 
     CPulrecParamDesc m_desc; ///< the definition with the current value, limits and step
     Kind m_kind = Kind::None;

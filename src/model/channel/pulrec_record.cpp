@@ -160,7 +160,8 @@ void FitPulseShape(CPulrec& channel, int version) {
         shape = 2;
     if (!channel.Recorded)
         channel.DefineParam(Param::PulseShape);
-    channel.SetParamValue(Param::PulseShape, float(shape));
+    channel.At(Param::PulseShape).TakeOwnValue(float(shape)); // which this instrument may not have
+    channel.At(Param::PulseShape).Uncover();
 }
 
 void ReadParams(FileReader& file, int version, CPulrec& channel) {
