@@ -394,8 +394,13 @@ bool PulserWalk::EndDgs(bool keepCurve) {
         QTest::mouseDClick(mode, Qt::LeftButton, {}, {5, 5});
         PulserOperator::Settle();
         m_channel.Note(Param::DACMode);
-        if (const auto& before = known.Dgs->Before->Set; before.contains(Param::IEActive))
-            m_channel.Note(Param::IEActive, before.at(Param::IEActive));
+        const auto& before = known.Dgs->Before->Set;
+        for (const Param param :
+             {Param::IEActive, OwnGainA, OwnGainB, Param::AGain, Param::BGain}) {
+            known.Set.erase(param);
+            if (before.contains(param))
+                m_channel.Note(param, before.at(param));
+        }
         known.Dgs->Before.reset();
         return true;
     }

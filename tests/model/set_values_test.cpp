@@ -345,6 +345,42 @@ TEST_F(SetValues, AGateKeepsItsOwnGain) {
     expectGain("a curve was to be recorded");
 }
 
+/// The operator makes the diagram's curve an ordinary one, also after he left the screen in
+/// between or opened the file of such a set-up.
+TEST_F(SetValues, AGateHasItsOwnGainAgainWhenItsCurveIsNoDiagramsAnyMore) {
+    const std::function<void()> ways[] = {[] {},
+                                          [&] {
+                                              channel.SaveToRegistry();
+                                              channel.LoadFromRegistry(channel.ContextName);
+                                          },
+                                          [&] {
+                                              Save();
+                                              channel.LoadFromRegistry("Other");
+                                              Open();
+                                          }};
+    for (const auto& way : ways) {
+        SCOPED_TRACE(&way - ways);
+        channel.LoadFromRegistry(QString("New kind of scan %1").arg(&way - ways));
+        for (const auto& [param, value] :
+             {std::pair(aSwitch, 1), {bSwitch, 1}, {Gain, 24}, {AGain, 36}})
+            channel.ChangeParamValue(param, float(value));
+        channel.EnterDgsMode();
+        channel.DgsData().SelectProbe(0);
+        channel.OnDgsProbeChanged();
+        ASSERT_TRUE(channel.SetGainFromDgs(false));
+        channel.DgsApplied = true;
+        channel.CloseDgsPanel();
+        channel.ChangeParamValue(aSwitch, 1);
+        way();
+        EXPECT_FALSE(channel.GetGainZoneA().On) << "echoes are rated at one gain";
+        channel.LeaveDgsMode();
+        EXPECT_EQ(Value(AGain), 36);
+        EXPECT_TRUE(channel.GetGainZoneA().On);
+        EXPECT_EQ(instrument.GainZoneA.at(0), std::byte(1));
+        EXPECT_FALSE(channel.HasGateGain(CPulrec::BitGateB));
+    }
+}
+
 TEST_F(SetValues, TheWallOfAFlatPieceComesBackAfterATubeAlsoFromAFile) {
     channel.ChangeParamValue(Angle, 60);
     for (const auto& [hasWall, thickness] : {std::pair(true, 60.0F), {false, 10.0F}}) {

@@ -30,6 +30,19 @@ bool HadInterfaceGate(const CPulrec& channel) {
     return on != 0 && CurrentInstrument().IEAvailable;
 }
 
+/// With its curve as any other, the gates can have gains of their own again.
+void BringBackGateGains(CPulrec& channel) {
+    const CRegistry key = ChannelKey(SavedContext(channel));
+    for (const auto& [param, switchName] :
+         {std::pair(Param::AGain, "AGainOn"), {Param::BGain, "BGainOn"}}) {
+        int32_t on = 0;
+        float gain = 0;
+        key.ReadInt(QLatin1String(switchName), on);
+        if (on && key.ReadFloat(channel.At(param).Key(), gain) == RegistryResult::Ok)
+            channel.ChangeParamValue(param, gain);
+    }
+}
+
 /// Its curves become the channel's own, at the gain that is set now.
 void TakeCurves(CPulrec& channel) {
     for (int i = 0; i < 3; ++i) {
@@ -89,6 +102,7 @@ void CPulrec::EnterDgsMode() {
         SaveToRegistry(SavedContext(*this));
         m_pulserWasReset = false;
         // The probe's own delay counts. The interface gate comes back with the settings.
+        At(Param::IEActive).Uncover(); // nor does it wait for another instrument
         SetParamValue(Param::IEActive, 0);
         MarkParamChanged(Param::IEActive);
         SettleDelays();
@@ -178,4 +192,6 @@ void CPulrec::LeaveDgsMode() {
     // The curve, an ordinary one now, can follow the interface echo as the one before did.
     if (!Recorded && HadInterfaceGate(*this))
         ChangeParamValue(Param::IEActive, 1);
+    if (!Recorded)
+        BringBackGateGains(*this);
 }
