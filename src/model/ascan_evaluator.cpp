@@ -30,7 +30,8 @@ CAScanEvaluator::CAScanEvaluator(const CPulrec& channel)
     m_probeDelay = channel.GetParamFloat(Param::ProbeDelay);
     m_startInPiece = channel.GetPieceWindow().Delay;
     CollectGates(channel);
-    if (const float threshold = channel.Curves.DacThreshold; threshold != -1) {
+    const bool hasCurve = channel.GetParamInt(Param::DACPoints) > 1;
+    if (const float threshold = channel.Curves.DacThreshold; threshold != -1 && hasCurve) {
         m_curve.emplace(channel);
         m_overCurve = std::pow(10.0, threshold / 20.0);
         m_thresholds.resize(size_t(std::max(channel.APC, 1)));

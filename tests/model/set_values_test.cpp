@@ -317,6 +317,26 @@ TEST_F(SetValues, AFrozenAScanGoesWithTheGateViewThatItWasTakenIn) {
     EXPECT_EQ(channel.Freeze, FreezeMode::Live) << "it would begin somewhere else";
 }
 
+TEST_F(SetValues, AThresholdAlongTheCurveBelongsToItsSetUp) {
+    channel.Curves.DacThreshold = -6;
+    Reenter();
+    EXPECT_EQ(channel.Curves.DacThreshold, -6);
+    channel.LoadFromRegistry("Other");
+    EXPECT_EQ(channel.Curves.DacThreshold, -1);
+
+    // There may be no curve any more.
+    channel.ChangeParamValue(aSwitch, 1);
+    channel.ChangeParamValue(aThreshold, 50);
+    const std::vector<int16_t> trace = SyntheticTrace(400, {{0.5, 0.3}}, double(Value(Gain)));
+    channel.ChangeParamValue(aStart, 0);
+    channel.ChangeParamValue(aWidth, 100);
+    for (const float threshold : {-1, -6}) {
+        channel.Curves.DacThreshold = threshold;
+        channel.SetCurrentAScanFromArrays(trace, trace);
+        EXPECT_LT(channel.CurrentAScan().GateA.FlankPos, 0) << threshold;
+    }
+}
+
 TEST_F(SetValues, AReadoutWaitsForItsGateAlsoAfterEnteringAgain) {
     channel.ChangeParamValue(MeasValue, ValueOf(ReadoutKind::SoundPathA));
     channel.ChangeParamValue(aSwitch, 0);

@@ -47,6 +47,7 @@ void SetUpSwitches(Channel& c, Visit&& visit) {
         c.EnableStandardLevel(level);
     visit(c.StandardLevel, "StandardLevel", c.StandardLevel);
     visit(c.PrfEnabled, "PrfEnabled", c.PrfEnabled);
+    visit(c.Curves.DacThreshold, "DacThreshold", -1.0f);
 }
 
 template <class Channel, class Visit>

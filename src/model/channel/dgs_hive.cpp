@@ -42,9 +42,12 @@ constexpr QLatin1String StoredSwitches[] = {
     QLatin1String("AGainOn"),         QLatin1String("BGainOn"),   QLatin1String("DACLock"),
     QLatin1String("OrgDAC1"),         QLatin1String("OrgDAC2"),   QLatin1String("OrgDAC3"),
     QLatin1String("StandardLevelOn"), QLatin1String("PrfEnabled")};
-constexpr QLatin1String StoredNumbers[] = {
-    QLatin1String("DACLockOriginalGain"), QLatin1String("DACLockOffsetGain"),
-    QLatin1String("StandardLevel"), SurfaceName, CurveSurfaceName};
+constexpr QLatin1String StoredNumbers[] = {QLatin1String("DACLockOriginalGain"),
+                                           QLatin1String("DACLockOffsetGain"),
+                                           QLatin1String("StandardLevel"),
+                                           QLatin1String("DacThreshold"),
+                                           SurfaceName,
+                                           CurveSurfaceName};
 
 /// DGS mode leaves these alone, but the operator may change them within it. A hive of another
 /// program lacks them: then they were before the mode what they are within.
@@ -388,6 +391,7 @@ void StoreDgsHive(const QByteArray& hive, const CPulrec& channel) {
         const HiveReader digital(file, "Digital");
         CopyToStore(Digital, digital, channel, store);
         CopyToStore(Untouched, digital, channel, store);
+        store.WriteFloat(QStringLiteral("DacThreshold"), channel.Curves.DacThreshold);
         CopyFieldsToStore(digital, store);
         CopyDacToStore(digital, channel, store);
     } catch (const CCException& e) {
