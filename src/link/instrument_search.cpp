@@ -58,6 +58,7 @@ void ApplyInstrumentInfo(const DiscoveryReply& reply) {
     info.ChannelCount = reply.ChannelCount;
     info.HardwareType = reply.HardwareType;
     info.HardwareGeneration = reply.HardwareGeneration;
+    info.IEAvailable = true; // unless it says otherwise
     ChannelsSettingsManager* channels = ChannelList();
     if (!channels)
         return;

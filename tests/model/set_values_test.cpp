@@ -475,6 +475,35 @@ TEST_F(SetValues, OfOtherHardwareComeBackWithIt) {
     }
 }
 
+TEST_F(SetValues, TheInterfaceGateRestsOnAnInstrumentThatHasNone) {
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    channel.ChangeParamValue(IEActive, 1);
+    channel.TrackInterfaceEcho(9);
+    const std::function<void()> ways[] = {[&] { channel.OnIEGateCapability(); },
+                                          [&] { Reenter(); }};
+    for (const auto& way : ways) {
+        SCOPED_TRACE(&way - ways);
+        info.IEAvailable = false;
+        way();
+        EXPECT_FALSE(channel.FollowsInterfaceEcho());
+        EXPECT_EQ(Value(ProbeDelay), 4.1F);
+        EXPECT_THAT(channel.LimitedByInstrument(), ElementsAre(IEActive)) << "so it is told";
+        Reenter();
+        Save();
+        Open();
+        info.IEAvailable = true;
+        way();
+        EXPECT_TRUE(channel.FollowsInterfaceEcho());
+        EXPECT_TRUE(channel.LimitedByInstrument().empty());
+        channel.TrackInterfaceEcho(9);
+        EXPECT_EQ(Value(ProbeDelay), 9);
+    }
+    channel.ChangeParamValue(IEActive, 0);
+    Reenter();
+    EXPECT_FALSE(channel.FollowsInterfaceEcho());
+}
+
 TEST_F(SetValues, AFileSaysWithWhatPulseItsAScanWasMadeAlsoOnOtherHardware) {
     InstrumentInfo info;
     const Provide<InstrumentInfo> provided(info);

@@ -151,11 +151,18 @@ bool IsInterfaceEcho(const CPulrec& channel, float probeDelay) {
            probeDelay > channel.GetParamFloat(Param::IEStart) + ShortestIEGate;
 }
 
+void RestInterfaceGate(CPulrec& channel) {
+    CPulrecParam& gate = channel.At(Param::IEActive);
+    if (channel.Recorded) // it was made with its interface echo, whatever is connected now
+        return;
+    if (CurrentInstrument().IEAvailable)
+        gate.Uncover();
+    else if (gate.OwnValue() != 0)
+        gate.Cover(0);
+}
+
 void SettleInterfaceEcho(CPulrec& channel, float probeDelay) {
-    // A recording was made with its interface echo, whatever is connected now.
-    if (!CurrentInstrument().IEAvailable && !channel.Recorded &&
-        channel.GetParamInt(Param::IEActive) != 0)
-        channel.At(Param::IEActive).SetValue(0);
+    RestInterfaceGate(channel);
     channel.SettleDelays(IsInterfaceEcho(channel, probeDelay) ? std::optional(probeDelay)
                                                               : std::nullopt);
     channel.ClampIEGateToDisplay();

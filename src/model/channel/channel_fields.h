@@ -186,7 +186,9 @@ void SettleReadout(CPulrec& channel);
 
 /// Of the modes that a record was saved in: its delays are those of an interface echo.
 constexpr int32_t SavedBehindEcho = 1;
-/// The interface-echo gate, and the delays that it takes over. `probeDelay`: as it was in force.
+/// The interface-echo gate rests while the connected instrument has none.
+void RestInterfaceGate(CPulrec& channel);
+/// That gate, and the delays that it takes over. `probeDelay`: as it was in force.
 void SettleInterfaceEcho(CPulrec& channel, float probeDelay);
 inline constexpr std::array GateThresholds{Param::aThreshold, Param::bThreshold,
                                            Param::IEThreshold};

@@ -301,6 +301,8 @@ public:
     void ClampIEGateToDisplay();
     /// The instrument looks for the interface echo no longer than the display lasts.
     bool IEGateFits() const;
+    /// Whether the instrument has such a gate at all.
+    void OnIEGateCapability();
     /// The instrument took over the gate views that were requested.
     void OnInstrumentIEFlags();
     int GetIESampleCount() const;

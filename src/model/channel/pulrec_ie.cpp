@@ -96,6 +96,21 @@ void CPulrec::ClampIEGateToDisplay() {
                       (param->GetValue() != old ? CPulrecParam::ValueBit : 0));
 }
 
+void CPulrec::OnIEGateCapability() {
+    if (DgsPanelOpen || DgsApplied) // it comes back behind these
+        return;
+    const float before = GetParamFloat(Param::IEActive);
+    if (!CurrentInstrument().IEAvailable && before != 0) {
+        SetGateAView(false);
+        SetGateBView(false);
+    }
+    RestInterfaceGate(*this);
+    if (GetParamFloat(Param::IEActive) == before)
+        return;
+    OnParamDecreased(before, Param::IEActive);
+    TellInstrumentLimits(*this);
+}
+
 void CPulrec::OnInstrumentIEFlags() {
     GateView.GateAView |= GateView.GateAViewRequest;
     GateView.GateBView |= GateView.GateBViewRequest;

@@ -196,7 +196,7 @@ void CPulrecDlg::OnInitDialog() {
 void CPulrecDlg::StartLive() {
     CPulrec& channel = Channel();
     m_parts->Listening.emplace(this, std::vector{channel.ChannelNumber});
-    OnIEGateCapability();
+    channel.OnIEGateCapability();
     if (channel.StandardLevelOn) // the preference may have changed
         channel.EnableStandardLevel(true);
     m_parts->Motor.Start();
@@ -279,7 +279,7 @@ intptr_t CPulrecDlg::OnMessage(const Message& message) {
         RequestRefresh();
         return true;
     case MessageId::IeAvailable:
-        OnIEGateCapability();
+        Channel().OnIEGateCapability();
         if (!Channel().DgsPanelOpen)
             m_parts->Pages.ShowFirstPage();
         break;
@@ -369,11 +369,6 @@ void CPulrecDlg::OnSilence() {
 void CPulrecDlg::OnInstrumentAlarm(bool on) {
     m_parts->Alarm.Take(on, {&Channel()}, *this);
     m_parts->Traces.ShowPulserAlarm(m_parts->Alarm.Message());
-}
-
-void CPulrecDlg::OnIEGateCapability() {
-    if (!CurrentInstrument().IEAvailable && Channel().GetParamInt(Param::IEActive) != 0)
-        Channel().ChangeParamValue(Param::IEActive, 0);
 }
 
 // --- What it shows

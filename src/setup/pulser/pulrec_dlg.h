@@ -80,7 +80,6 @@ private:
     void OnDataPacket(const Message& message);
     void OnSilence();
     void OnInstrumentAlarm(bool on);
-    void OnIEGateCapability();
     void RequestRefresh();
     void Refresh();
     void ShowData();
