@@ -123,6 +123,8 @@ void CParamPopup::SwitchOff() {
 }
 
 void CParamPopup::OnKey(InstrumentKey key) {
+    if (TakesFirst && TakesFirst(key))
+        return;
     const bool vertical = key == InstrumentKey::Up || key == InstrumentKey::Down;
     if (vertical && m_kind == Kind::InterfaceEcho)
         emit KeyForOwner(key);

@@ -24,6 +24,9 @@ public:
 
     void done(int result) override;
 
+    /// For a notice over the screen: true for a key that is none for the popup.
+    std::function<bool(InstrumentKey key)> TakesFirst;
+
 signals:
     /// Up and down, which the screen turns into gain while the interface gate is set.
     void KeyForOwner(InstrumentKey key);

@@ -330,6 +330,28 @@ TEST_P(LivePulser, APulseOfOtherHardwareIsToldAndStaysSet) {
     EXPECT_EQ(Channel().At(Param::PulseWidth).OwnValue(), 612);
 }
 
+TEST_P(LivePulser, ANoticeAboutValuesGoesWithThemOrWithEscBeforeThePopupBelowIt) {
+    Open();
+    const auto hasNotice = [&] { return Screen->findChild<CDLG_MessageBox*>() != nullptr; };
+    const auto tell = [&] {
+        Send(Screen, {MessageId::LeftByMode, 0, std::vector{Param::ProbeDelay}});
+        ASSERT_TRUE(WaitUntil(hasNotice));
+    };
+    Touch(PulserButton::InterfaceGate);
+    tell();
+    Keys({Key_Escape});
+    EXPECT_FALSE(hasNotice());
+    ASSERT_TRUE(Screen->findChild<CParamPopup*>());
+    Keys({Key_Escape});
+    EXPECT_FALSE(Screen->findChild<CParamPopup*>());
+
+    tell();
+    Set(Param::Gain, 31);
+    EXPECT_TRUE(hasNotice()) << "what it says is still so";
+    Set(Param::ProbeDelay, 3);
+    EXPECT_TRUE(WaitUntil([&] { return !hasNotice(); }));
+}
+
 TEST_P(LivePulser, ADoubleClickAtTheEdgeEndsNoFreeze) {
     Open();
     const auto clickEdge = [&] {

@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "setup/pulser/curve_tools.h"
 #include "setup/pulser/pulser_layout.h"
+#include "setup/pulser/readiness.h"
 #include "ui/zoom.h"
 
 void Prompts::Open(Purpose purpose, MessageBoxContent content) {
@@ -61,6 +62,17 @@ void Prompts::Tell(Purpose purpose, const QString& text) {
 
 void Prompts::Tell(const QString& text) {
     Tell(Purpose::Notice, text);
+}
+
+void Prompts::TellValues(Text headline, const std::vector<Param>& params) {
+    const auto text = [=, this] { return TextWithValues(headline, m_channel, params); };
+    m_isStillSo = [text, told = text()] { return text() == told; };
+    Tell(Purpose::Values, text());
+}
+
+void Prompts::OnValues() {
+    if (m_box && m_purpose == Purpose::Values && !m_isStillSo())
+        Dismiss();
 }
 
 void Prompts::TellConditions(const QStringList& unmet) {

@@ -22,6 +22,9 @@ public:
     /// The DAC lock stands in the way of a point.
     void AskToReleaseLock();
     void Tell(const QString& text);
+    /// These values as they are now. With another one in its place, the notice is over.
+    void TellValues(Text headline, const std::vector<Param>& params);
+    void OnValues();
     /// What has to be changed on the screen. It follows the changes, and goes with the last one.
     void TellConditions(const QStringList& unmet);
     void OnConditions(const QStringList& unmet);
@@ -41,7 +44,7 @@ public:
     void Refresh();
 
 private:
-    enum class Purpose { Notice, Conditions, DacPoint, DacLock };
+    enum class Purpose { Notice, Values, Conditions, DacPoint, DacLock };
     bool IsNotice() const { return m_purpose <= Purpose::Conditions; }
     bool HasPointHeight() const;
     void Ask(Purpose purpose, Text caption, Text question);
@@ -52,6 +55,7 @@ private:
     CPulrec& m_channel;
     CurveTools& m_curves;
     Purpose m_purpose = Purpose::Notice;
+    std::function<bool()> m_isStillSo; ///< of the values in a notice
     std::unique_ptr<CDLG_MessageBox> m_box;
     QElapsedTimer m_hadHeight;  ///< the echo of a DAC point
     bool m_pointWanted = false; ///< as soon as it has that height again

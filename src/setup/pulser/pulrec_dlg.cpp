@@ -168,6 +168,7 @@ void CPulrecDlg::OnInitDialog() {
             [&parts](const QString& text) { parts.Prompt.Tell(text); });
     connect(&parts.Popups, &PulserPopups::Changed, this, &CPulrecDlg::RequestRefresh);
     connect(&parts.Popups, &PulserPopups::Key, this, &CPulrecDlg::OnKey);
+    parts.Popups.TakesFirst = [&parts](InstrumentKey key) { return parts.Prompt.OnKey(key); };
     connect(&parts.Traces, &TraceViews::DoubleClicked, this, [this] {
         m_parts->Traces.SetFullScreen(!m_parts->State.FullScreen);
         Refresh();
@@ -182,8 +183,8 @@ void CPulrecDlg::OnInitDialog() {
     channel.SetOwnerWindow(this);
     if (source == ChannelSource::Live)
         StartLive();
-    if (const QString limits = InstrumentLimitsToTell(channel); !limits.isEmpty())
-        TellSoon(limits);
+    if (!InstrumentLimitsToTell(channel).isEmpty())
+        TellSoon(Text::LimitedByInstrument, channel.LimitedByInstrument());
     ShowLoadedChannel();
     if (m_record)
         m_recordedSettings = SettingsToCompare(channel);
@@ -261,12 +262,10 @@ intptr_t CPulrecDlg::OnMessage(const Message& message) {
         LeaveGateViews();
         break;
     case MessageId::LeftByMode:
-        TellSoon(TextWithValues(Text::NotInSettingsFile, Channel(),
-                                *message.Data<std::vector<Param>>()));
+        TellSoon(Text::NotInSettingsFile, *message.Data<std::vector<Param>>());
         break;
     case MessageId::LimitedByInstrument:
-        TellSoon(TextWithValues(Text::LimitedByInstrument, Channel(),
-                                *message.Data<std::vector<Param>>()));
+        TellSoon(Text::LimitedByInstrument, *message.Data<std::vector<Param>>());
         break;
     case MessageId::TemplateMode:
         m_parts->State.SelectedTemplate = -1;
@@ -328,8 +327,8 @@ void CPulrecDlg::OnParamChanged(Param param) {
 }
 
 /// The channel is in the middle of its work.
-void CPulrecDlg::TellSoon(const QString& text) {
-    QTimer::singleShot(0, this, [this, text] { m_parts->Prompt.Tell(text); });
+void CPulrecDlg::TellSoon(Text headline, const std::vector<Param>& params) {
+    QTimer::singleShot(0, this, [=, this] { m_parts->Prompt.TellValues(headline, params); });
 }
 
 void CPulrecDlg::OnChannelRequest(DacRequest request) {
@@ -412,6 +411,7 @@ void CPulrecDlg::Refresh() {
     parts.Dgs.Refresh();
     const QStringList unmet = UnmetConditionTexts();
     parts.Prompt.OnConditions(unmet);
+    parts.Prompt.OnValues();
     parts.Buttons.Refresh(unmet.isEmpty());
 
     const bool panel = channel.DgsPanelOpen;

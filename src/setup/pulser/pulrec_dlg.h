@@ -75,7 +75,7 @@ private:
     void StartLive();
     void ShowLoadedChannel();
     void OnParamChanged(Param param);
-    void TellSoon(const QString& text);
+    void TellSoon(Text headline, const std::vector<Param>& params);
     void OnChannelRequest(DacRequest request);
     void OnDataPacket(const Message& message);
     void OnSilence();

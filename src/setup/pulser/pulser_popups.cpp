@@ -24,6 +24,7 @@ void PulserPopups::Open(CParamPopup::Kind kind) {
     Prepare(kind);
     m_state.Popup = kind;
     m_popup = std::make_unique<CParamPopup>(&m_screen, m_channel, kind);
+    m_popup->TakesFirst = TakesFirst;
     connect(m_popup.get(), &CParamPopup::KeyForOwner, this, &PulserPopups::Key);
     connect(m_popup.get(), &QDialog::finished, this, [this] {
         Forget();

@@ -16,6 +16,9 @@ public:
     void Open(CParamPopup::Kind kind);
     void Refresh();
 
+    /// Whatever lies over the popup and its screen.
+    std::function<bool(InstrumentKey key)> TakesFirst;
+
 signals:
     void Changed();
     /// A key that the popup leaves to the screen.
