@@ -380,6 +380,10 @@ TEST_P(TwoChannels, ChannelTwoWorksAloneAlsoAfterBoth) {
     EXPECT_FALSE(OnPanel(2, Half::IdOffset).isVisible());
     Press<Both>({Key::Up});
     EXPECT_TRUE(InstrumentHas(2, Param::Gain, 30.5));
+    Press<Both>({Key::Escape});
+    Both& again = SetUpChannels({1});
+    EXPECT_TRUE(again.Control<QRadioButton>(Both::IdSequential).isChecked()) << "as it was chosen";
+    EXPECT_TRUE(LastCommandIs(Command::FiringMode, MakePayload(int32_t(0))));
 }
 
 TEST_P(TwoChannelsOnce, WhatNoFileHasIsClearedOrReplacedOnlyAfterAQuestion) {

@@ -72,6 +72,10 @@ int ChannelsSettingsManager::FirstActiveChannel() const {
     return first == m_entries.end() ? 0 : int(first - m_entries.begin()) + 1;
 }
 
+bool ChannelsSettingsManager::FiresInParallel() const {
+    return ParallelFiring || CollectActiveChannels().size() < 2;
+}
+
 void ChannelsSettingsManager::SetChannel(int n, const CChannelSettingsEntry& source) {
     CChannelSettingsEntry* entry = GetChannel(n);
     if (!entry || entry == &source)

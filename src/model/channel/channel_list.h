@@ -55,7 +55,8 @@ public:
     void SaveToRegistry(CRegistry& key) const;
     void LoadFromRegistry(const CRegistry& key);
 
-    bool ParallelFiring = true;
+    bool ParallelFiring = true; ///< as it is set; a channel by itself waits for nobody
+    bool FiresInParallel() const;
     /// The file that both channels were last loaded from together, while their set-up is open.
     struct {
         QString Path;

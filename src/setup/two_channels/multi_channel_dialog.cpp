@@ -99,8 +99,7 @@ void CDLG_MultiChannel::RefreshPanels() {
         Panel(n).BindChannel(n == m_list.FirstActiveChannel());
     SelectActivePanel(count == 1 ? m_list.FirstActiveChannel() : m_activePanel);
 
-    m_list.ParallelFiring |= count < 2;
-    Control<QRadioButton>(m_list.ParallelFiring ? IdParallel : IdSequential).setChecked(true);
+    Control<QRadioButton>(m_list.FiresInParallel() ? IdParallel : IdSequential).setChecked(true);
     for (const int id : {IdFiringMode, IdParallel, IdSequential})
         FindControl(id)->setVisible(count > 1);
     for (const int id : {IdFreeze, IdPrint, IdNext})
@@ -148,7 +147,7 @@ void CDLG_MultiChannel::SendChannels() {
 }
 
 void CDLG_MultiChannel::SendFiringMode() {
-    InstrumentLink().Send(Command::FiringMode, int32_t(m_list.ParallelFiring));
+    InstrumentLink().Send(Command::FiringMode, int32_t(m_list.FiresInParallel()));
 }
 
 void CDLG_MultiChannel::OnDataPacket(const CLinkDataRecord& record) {

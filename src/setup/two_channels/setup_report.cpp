@@ -21,7 +21,7 @@ public:
         AddLine(LangText(Text::GeneralSettings));
         SetStyle(ReportAlign::Left, 10, PlainFont);
         AddLine(Labelled(Text::FiringModeInReport,
-                         LangText(m_list.ParallelFiring ? Text::Parallel : Text::Sequential)));
+                         LangText(m_list.FiresInParallel() ? Text::Parallel : Text::Sequential)));
         m_printer.NewLine();
         SetStyle(ReportAlign::Left, 8, PlainFont);
         for (const QString& line : SignatureLines())

@@ -15,7 +15,7 @@
 static void CopyActiveChannels(StripInspection& inspection) {
     ChannelsSettingsManager& live = *ChannelList();
     inspection.Channels.Allocate(live.Count(), ChannelKind::Offline);
-    inspection.Channels.ParallelFiring = live.ParallelFiring;
+    inspection.Channels.ParallelFiring = live.FiresInParallel();
     for (const CChannelSettingsEntry* entry : live.CollectActiveChannels())
         inspection.Channels.SetChannel(entry->Channel, *entry);
 }
