@@ -380,6 +380,20 @@ TEST_P(MotorPages, TwoEncodersGoOutInTheOrderOfTheirInputs) {
     EXPECT_TRUE(WaitUntil(showsTheChoice, 30'000));
 }
 
+TEST_P(MotorPages, ALookAtTheSpiralChangesNoEncoder) {
+    OpenStrategy();
+    Click(Strategy::UseEncoder);
+    Click(Strategy::SpiralPattern);
+    EXPECT_TRUE(Screen().Control<QAbstractButton>(Strategy::MultiEncoder).isChecked());
+    Click(Strategy::Back);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorXYSettings));
+    Click(Area::Next);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorStrategy));
+    Click(Strategy::LengthPattern);
+    EXPECT_TRUE(Screen().Control<QAbstractButton>(Strategy::SingleEncoder).isChecked());
+    EXPECT_TRUE(WaitUntil([] { return InstrumentLink().EncoderMode() == 0; }));
+}
+
 TEST_P(MotorPages, TheTriggerBoxPressesNext) {
     CTriggerBoxPoller box;
     const Provide<CTriggerBoxPoller> provided(box);

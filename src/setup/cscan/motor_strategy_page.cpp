@@ -42,6 +42,8 @@ constexpr EncoderChoice EncoderChoices[] = {
     {StrategyPage::YList, "CurrentMultiEncoderY", &CMotorXYScanSettings::YAxisEncoderName},
 };
 
+constexpr QLatin1String WantsSingleName("SingleEncoder");
+
 CRegistry StrategyKey() {
     return SetupKey("Motor XY Strategy");
 }
@@ -77,6 +79,10 @@ void CDLG_MotorXyScanningStrategy::AddPatterns() {
 }
 
 void CDLG_MotorXyScanningStrategy::AddEncoderControls() {
+    int32_t wantsSingle = m_settings.SingleEncoder;
+    if (m_settings.ScanStrategy == ScanPattern::Spiral)
+        StrategyKey().ReadInt(WantsSingleName, wantsSingle);
+    m_wantsSingle = wantsSingle != 0;
     AddCheck(UseEncoder, Text::UseEncoder, {240, 108, 310, 24}, m_settings.UsingEncoder);
     AddGroup(1542, Text::EncoderLabel, {235, 145, 320, 265});
     AddChoices({{SingleEncoder, Text::SingleEncoder}, {MultiEncoder, Text::MultiEncoder}},
@@ -103,6 +109,7 @@ void CDLG_MotorXyScanningStrategy::AddEncoderControls() {
 }
 
 CDLG_MotorXyScanningStrategy::~CDLG_MotorXyScanningStrategy() {
+    StrategyKey().WriteInt(WantsSingleName, m_wantsSingle);
     m_settings.SaveToRegistry();
 }
 
@@ -138,15 +145,18 @@ void CDLG_MotorXyScanningStrategy::Refresh() {
 }
 
 void CDLG_MotorXyScanningStrategy::OnButton(int id) {
-    if (id != LengthPattern && id != WidthPattern)
+    if (!IsChecked(SpiralPattern) && (id == SingleEncoder || id == MultiEncoder))
+        m_wantsSingle = id == SingleEncoder;
+    const bool isLines = id == LengthPattern || id == WidthPattern;
+    if (!isLines || IsChecked(SingleEncoder) != m_wantsSingle)
         SendEncoderMode();
 }
 
 // --- Encoders
 
 void CDLG_MotorXyScanningStrategy::SendEncoderMode() {
-    if (IsChecked(SpiralPattern))
-        Control<QAbstractButton>(MultiEncoder).setChecked(true);
+    const bool single = m_wantsSingle && !IsChecked(SpiralPattern);
+    Control<QAbstractButton>(single ? SingleEncoder : MultiEncoder).setChecked(true);
     InstrumentLink().SendEncoderMode(IsChecked(MultiEncoder));
 }
 
@@ -218,9 +228,10 @@ void CDLG_MotorXyScanningStrategy::OnDataPacket(const CLinkDataRecord& record) {
     // The inputs may be reported in several steps; a choice stands as long as it can.
     if (!m_inputsChosen || places[0] < 0 || places[1] < 0)
         places = {0, 1};
-    if (!m_inputsChosen && StrategyKey().Exists())
-        places = {qsizetype(ReadNumberText(StrategyKey(), "XIndex").value_or(0)),
-                  qsizetype(ReadNumberText(StrategyKey(), "YIndex").value_or(0))};
+    const auto x = ReadNumberText(StrategyKey(), "XIndex");
+    const auto y = ReadNumberText(StrategyKey(), "YIndex");
+    if (!m_inputsChosen && x && y)
+        places = {qsizetype(*x), qsizetype(*y)};
     for (const auto& [id, place] : {std::pair{XInput, places[0]}, {YInput, places[1]}}) {
         List(id).clear();
         List(id).addItems(inputs);

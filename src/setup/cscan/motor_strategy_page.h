@@ -58,5 +58,6 @@ private:
 
     CMotorXYScanSettings m_settings = CMotorXYScanSettings::LoadFromRegistry(m_unit);
     int32_t m_inputMask = 0;
+    bool m_wantsSingle = true;   ///< also while the spiral has two
     bool m_inputsChosen = false; ///< on this page; until then the stored choice holds
 };
