@@ -236,7 +236,7 @@ TEST_F(TofdWeld, AMarkedZeroLineStaysWhereItIsUntilADelayIsTyped) {
     EXPECT_FLOAT_EQ(correct(5920, 81), 4.1F);
 }
 
-TEST_F(TofdWeld, AnyVelocityKeepsTheTimesOfLinesAndGates) {
+TEST_F(TofdWeld, AnyVelocityAndDelayKeepTheTimesOfLinesAndGates) {
     Load({.Finished = 0.02});
     SaveAndOpen();
     EXPECT_TRUE(m_scan->BaseSettings().HasSameSettings(m_scan->OwnSettings()));
@@ -245,8 +245,9 @@ TEST_F(TofdWeld, AnyVelocityKeepsTheTimesOfLinesAndGates) {
         m_scan->BaseSettings().SetParamValue(param, value);
     m_scan->BaseSettings().UpdateGates(CPulrec::AllGates);
     const CGainZone gate = m_scan->BaseSettings().GetGainZoneA();
-    for (const float velocity : {20000.0F, 300.0F, 5920.0F}) {
-        m_scan->SetProbeSettings({velocity, 4, 80});
+    for (const auto& [velocity, delay] :
+         {std::pair(20000.0F, 4.0F), {300, 4}, {5920, 12}, {5920, 20}, {3200, 2}}) {
+        m_scan->SetProbeSettings({velocity, delay, 80});
         SaveAndOpen();
         EXPECT_EQ(m_scan->Geometry().Velocity, velocity);
         EXPECT_NEAR(m_scan->Geometry().TimeRange(), 20, 1e-4) << velocity;

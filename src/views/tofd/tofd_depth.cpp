@@ -21,7 +21,9 @@ bool BeginsAtZeroLine(const CPulrec& settings) {
 
 /// Without a delay it stays where it is.
 void SetProbeOf(CPulrec& settings, float velocity, std::optional<float> delay) {
-    // Range and gates are lengths, but stand for times of the recording.
+    // Range and gates are lengths, but stand for times of the recording. Gates count from where the
+    // sound enters the test piece.
+    const double start = settings.GetPieceWindow().Delay;
     const double stretch = double(velocity) / settings.GetParamFloat(Param::USVelocity);
     for (const Param length :
          {Param::Range, Param::aStart, Param::aWidth, Param::bStart, Param::bWidth})
@@ -29,6 +31,11 @@ void SetProbeOf(CPulrec& settings, float velocity, std::optional<float> delay) {
     SetBeyondLimits(settings, Param::USVelocity, velocity);
     if (delay)
         SetBeyondLimits(settings, Param::ProbeDelay, *delay);
+    const DisplayWindow piece = settings.GetPieceWindow();
+    for (const Param gate : {Param::aStart, Param::bStart})
+        SetBeyondLimits(
+            settings, gate,
+            float(settings.GetParamFloat(gate) + piece.PathOfTime(piece.Delay - start)));
     settings.UpdateGates(CPulrec::AllGates);
     settings.RebuildDacTable();
 }
