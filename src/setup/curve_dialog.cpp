@@ -12,8 +12,7 @@ static constexpr int DiameterControl = 0, ThicknessControl = 1;
 
 CCurveDlg::CCurveDlg(QWidget* parent, CPulrec& channel)
     : CParamDialog(parent, channel, {.Frame = DialogLayout::NoFrame}, {240, 179}),
-      m_before{Uses(Param::UseDiameter), channel.At(Param::UseThickness).OwnValue() != 0,
-               channel.GetParamFloat(Param::Diameter), channel.At(Param::Thickness).OwnValue()} {
+      m_before(TestPiece()) {
     AddChoice(Flat, {5, 5, 230, 20}, Text::Flat);
     AddChoice(Curved, {5, 25, 20, ParamHeight});
     AddParam(Param::Diameter, {25, 25, 210, ParamHeight});
@@ -42,6 +41,11 @@ void CCurveDlg::AddChoice(int id, const QRect& place, Text text) {
     choice->setGeometry(place);
 }
 
+CCurveDlg::Piece CCurveDlg::TestPiece() const {
+    return {Uses(Param::UseDiameter), m_channel.At(Param::UseThickness).OwnValue() != 0,
+            m_channel.GetParamFloat(Param::Diameter), m_channel.At(Param::Thickness).OwnValue()};
+}
+
 bool CCurveDlg::Uses(Param param) const {
     return m_channel.GetParamInt(param) != 0;
 }
@@ -67,14 +71,16 @@ void CCurveDlg::OnCommand(int id) {
     ShowChoices(id == Curved ? DiameterControl : ThicknessControl);
 }
 
-void CCurveDlg::OnCancel() {
-    // The tube covers what was set for a plate, so that comes last.
-    m_channel.SetUseDiameter(false);
-    m_channel.SetParamValue(Param::Diameter, m_before.Diameter);
-    m_channel.SetParamValue(Param::Thickness, m_before.Thickness);
-    m_channel.SetUseThickness(m_before.UseThickness);
-    m_channel.SetUseDiameter(m_before.UseDiameter);
-    EndDialog(IDCANCEL);
+void CCurveDlg::done(int result) {
+    if (result != IDOK) {
+        // The tube covers what was set for a plate, so that comes last.
+        m_channel.SetUseDiameter(false);
+        m_channel.SetParamValue(Param::Diameter, m_before.Diameter);
+        m_channel.SetParamValue(Param::Thickness, m_before.Thickness);
+        m_channel.SetUseThickness(m_before.UseThickness);
+        m_channel.SetUseDiameter(m_before.UseDiameter);
+    }
+    CParamDialog::done(result);
 }
 
 void CCurveDlg::OnPaint(QPainter& painter) {

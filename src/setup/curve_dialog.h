@@ -1,6 +1,7 @@
 #pragma once
 
 #include "setup/param_dialog.h"
+#include "ui/changed_dialog.h"
 
 /// The test piece of an angle beam: flat or a tube, endless or of a thickness. Every change goes to
 /// the channel at once; Cancel takes them all back.
@@ -11,9 +12,11 @@ public:
 
     CCurveDlg(QWidget* parent, CPulrec& channel);
 
+    void reject() override { CancelOrAsk(*this, TestPiece() != m_before, Apply); }
+    void done(int result) override;
+
 protected:
     void OnCommand(int id) override;
-    void OnCancel() override;
     void OnPaint(QPainter& painter) override;
 
 private:
@@ -21,8 +24,12 @@ private:
     bool Uses(Param param) const;
     void ShowChoices(int selected);
 
-    struct {
+    struct Piece {
         bool UseDiameter, UseThickness;
         float Diameter, Thickness;
-    } const m_before;
+        bool operator==(const Piece&) const = default;
+    };
+    Piece TestPiece() const;
+
+    const Piece m_before;
 };

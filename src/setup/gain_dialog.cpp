@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "model/channel/pulrec.h"
+#include "ui/changed_dialog.h"
 #include "ui/param_control.h"
 
 CGCDlg::CGCDlg(const TargetRef& owner, Mode mode, CPulrec& channel, QWidget* parent)
@@ -26,11 +27,21 @@ void CGCDlg::OnCommand(int id) {
         return m_channel.SetAGainFromGain();
     if (m_mode == Mode::GateB)
         return m_channel.SetBGainFromGain();
-    m_channel.SetParamValue(Param::Gain, m_gain);
     EndDialog(IDCANCEL);
+}
+
+/// A gate's own gain counts at once.
+void CGCDlg::reject() {
+    CancelOrAsk(*this, m_mode == Mode::Gain && m_channel.GetParamFloat(Param::Gain) != m_gain);
 }
 
 void CGCDlg::OnOK() {
     m_gain = m_channel.GetParamFloat(Param::Gain);
     EndDialog(IDOK);
+}
+
+void CGCDlg::done(int result) {
+    if (m_mode == Mode::Gain)
+        m_channel.SetParamValue(Param::Gain, m_gain);
+    CParamDialog::done(result);
 }

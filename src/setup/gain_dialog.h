@@ -7,7 +7,7 @@ class CGCDlg : public CParamDialog {
     Q_OBJECT
 public:
     enum class Mode { Gain, GateA, GateB };
-    /// Takes the gain back and cancels; for a gate it switches its own gain off.
+    /// Cancels, which takes the gain back; for a gate it switches its own gain off.
     static constexpr int SecondButton = 1142;
 
     /// `owner` gets MessageId::ParamValue after each change.
@@ -15,6 +15,9 @@ public:
 
     /// The channel's gain at OK; until then the one that the dialog found.
     float Gain() const { return m_gain; }
+
+    void reject() override;
+    void done(int result) override;
 
 protected:
     void OnCommand(int id) override;

@@ -18,6 +18,7 @@ CDLGT_SingleParam::CDLGT_SingleParam(QWidget* parent) : CDialogNC(SingleParamLay
 void CDLGT_SingleParam::OnInitDialog() {
     TakeKeys({.ArrowCapture = true});
     m_param.Setup(GetParamSpec());
+    m_first = m_param.GetValue();
     auto& control = Control<CParamControl>(ParamId);
     control.SetDirect(true);
     control.SetKeyIndex(5, 5);
@@ -40,11 +41,6 @@ void CDLGT_SingleParam::OnOK() {
     EndDialog(IDOK);
 }
 
-void CDLGT_SingleParam::OnCancel() {
-    OnDiscard();
-    EndDialog(IDCANCEL);
-}
-
 void CDLGT_SingleParam::OnKey(InstrumentKey key) {
     switch (key) {
     case InstrumentKey::Left:
@@ -54,7 +50,7 @@ void CDLGT_SingleParam::OnKey(InstrumentKey key) {
     case InstrumentKey::Up:
         return m_param.StepUp();
     case InstrumentKey::Escape:
-        return OnCommand(IDCANCEL);
+        return reject();
     case InstrumentKey::Enter:
         return OnCommand(IDOK);
     default:

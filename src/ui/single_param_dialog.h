@@ -2,6 +2,7 @@
 
 #include "model/channel/pulrec_param.h"
 #include "ui/base_dialog.h"
+#include "ui/changed_dialog.h"
 
 /// Base of the small dialogs that edit one value. A subclass says what the parameter is, and what
 /// happens when the operator saves.
@@ -10,16 +11,19 @@ class CDLGT_SingleParam : public CDialogNC {
 public:
     explicit CDLGT_SingleParam(QWidget* parent = nullptr);
 
+    void reject() override { CancelOrAsk(*this, m_param.GetValue() != m_first); }
+
 protected:
     virtual CPulrecParamDesc GetParamSpec() = 0;
     virtual void OnSave() {}
-    virtual void OnDiscard() {}
 
     CPulrecParam m_param;
 
     void OnInitDialog() override;
     void OnSize(const QSize& size) override;
     void OnOK() override;
-    void OnCancel() override;
     void OnKey(InstrumentKey key) override;
+
+private:
+    float m_first = 0;
 };

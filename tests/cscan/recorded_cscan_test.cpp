@@ -209,6 +209,7 @@ TEST_F(RecordedCScan, GateAndGainChangeOnlyWhenTheyAreAccepted) {
     Script.Press<CNoticeBox>(IDNO);
     screen.Choose(Roi);
     Script.In<CGCDlg>([](CGCDlg& gain) { PressKeys(gain, {Key::Right, Key::Escape}); });
+    Script.Press<CNoticeBox>(IDNO);
     screen.Choose(GainChange);
     EXPECT_EQ(CScanGate::Of(screen.Scan().Channel()), (CScanGate{2, 11, 15}));
     EXPECT_EQ(screen.Scan().Channel().GetParamFloat(Param::Gain), 30);

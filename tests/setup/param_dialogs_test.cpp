@@ -4,6 +4,8 @@
 #include "setup/instrument_dialog.h"
 #include "setup/param_popup.h"
 #include "setup/preference_dialogs.h"
+#include "support/wait_until.h"
+#include "ui/notice_box.h"
 
 #include <QRadioButton>
 #include <QSignalSpy>
@@ -81,21 +83,47 @@ TEST_F(Popups, GateGainOnlyShowsWhileDacPointsAreRecorded) {
     EXPECT_EQ(KeyTargetOf(&screen), TargetRef(this));
 }
 
-TEST_F(Popups, GainDialogTellsItsOwnerAndOnlyItsButtonTakesTheGainBack) {
-    for (const bool byButton : {true, false}) {
-        CGCDlg dialog(this, CGCDlg::Mode::Gain, channel, &screen);
-        dialog.Create();
-        told.clear();
-        PressKeys(screen, {InstrumentKey::Right});
-        EXPECT_THAT(told, testing::Contains(Param::Gain));
-        const float stepped = Value(Param::Gain);
-        ASSERT_GT(stepped, 30);
-        if (byButton)
-            ClickControl(dialog, CGCDlg::SecondButton);
-        else
-            PressKeys(screen, {InstrumentKey::Escape});
-        EXPECT_EQ(dialog.result(), IDCANCEL);
-        EXPECT_EQ(Value(Param::Gain), byButton ? 30 : stepped);
+TEST_F(Popups, GainDialogTellsItsOwnerAndItsButtonTakesTheGainBack) {
+    CGCDlg dialog(this, CGCDlg::Mode::Gain, channel, &screen);
+    dialog.Create();
+    told.clear();
+    PressKeys(screen, {InstrumentKey::Right});
+    EXPECT_THAT(told, testing::Contains(Param::Gain));
+    ASSERT_GT(Value(Param::Gain), 30);
+    ClickControl(dialog, CGCDlg::SecondButton);
+    EXPECT_EQ(dialog.result(), IDCANCEL);
+    EXPECT_EQ(Value(Param::Gain), 30);
+}
+
+TEST_F(Popups, EscAsksBeforeItDropsAChangedValue) {
+    using enum InstrumentKey;
+    Set({{Param::Angle, 45}});
+    channel.SetUseDiameter(true);
+    const auto level = [] { return float(CAppPreferences().PeakCorrectionPercent); };
+    const std::pair<std::function<CBaseDialog*()>, std::function<float()>> cases[] = {
+        {[&] { return new CGCDlg(this, CGCDlg::Mode::Gain, channel, &screen); },
+         [&] { return Value(Param::Gain); }},
+        {[&] { return new CCurveDlg(&screen, channel); }, [&] { return Value(Param::Diameter); }},
+        {[&] { return new CDLG_PeakSettings(&screen); }, level},
+    };
+    for (const auto& [open, value] : cases) {
+        const float before = value();
+        for (const int answer : {IDCANCEL, IDNO, IDYES}) {
+            const std::unique_ptr<CBaseDialog> dialog(open());
+            dialog->Create();
+            PressKeys(screen, {Right, Escape});
+            DialogScript script;
+            bool asked = false;
+            script.In<CNoticeBox>([&](CNoticeBox& box) {
+                asked = true;
+                ClickControl(box, answer);
+            });
+            EXPECT_TRUE(WaitUntil([&] { return asked; }));
+            EXPECT_EQ(dialog->isVisible(), answer == IDCANCEL);
+            if (answer == IDCANCEL)
+                dialog->done(IDCANCEL);
+            EXPECT_EQ(value() != before, answer == IDYES) << dialog->metaObject()->className();
+        }
     }
 }
 
@@ -126,7 +154,7 @@ TEST_F(Popups, ATubeHasAWallAndCancelBringsTheTestPieceBack) {
         EXPECT_EQ(Value(Param::Thickness), 75);
         ClickControl(dialog, CCurveDlg::Endless);
         EXPECT_TRUE(dialog.Control<QRadioButton>(CCurveDlg::Flat).isChecked());
-        PressKeys(screen, {Escape});
+        ClickControl(dialog, IDCANCEL);
         EXPECT_EQ(piece(), before) << form;
     }
 }
@@ -189,7 +217,7 @@ TEST_F(Popups, PreferencesChangeOnlyWhenTheyAreSaved) {
     use(CDLG_StripsOrentationSettings(&screen), {Down, Escape});
     EXPECT_EQ(preferences.StripsOrientation, 1);
     use(CDLG_GainStep(&screen), {Up, Escape});
-    use(CDLG_PeakSettings(&screen), {Right, Escape});
+    use(CDLG_PeakSettings(&screen), {Right, Left, Escape});
     EXPECT_EQ(preferences.GainStepIndex, 3u);
     EXPECT_EQ(preferences.PeakCorrectionPercent, 60);
 }

@@ -298,9 +298,7 @@ TEST(SingleParamDialog, EditsWithKeysAndSavesOrDiscards) {
     struct Dialog : CDLGT_SingleParam {
         CPulrecParamDesc GetParamSpec() override { return Offset(); }
         void OnSave() override { Saved = m_param.GetValue(); }
-        void OnDiscard() override { ++Discards; }
         float Saved = -1;
-        int Discards = 0;
     };
     KeyRouter router(qApp);
     Dialog saved;
@@ -309,12 +307,12 @@ TEST(SingleParamDialog, EditsWithKeysAndSavesOrDiscards) {
          {Qt::Key_Up, Qt::Key_Right, Qt::Key_Right, Qt::Key_Left, Qt::Key_Return})
         QTest::keyClick(&saved, key);
     EXPECT_EQ(saved.Saved, 6);
-    EXPECT_EQ(saved.Discards, 0);
     EXPECT_EQ(saved.result(), IDOK);
 
     Dialog discarded;
     discarded.show();
     QTest::keyClick(&discarded, Qt::Key_Escape);
     EXPECT_EQ(discarded.Saved, -1);
-    EXPECT_EQ(discarded.Discards, 1);
+    EXPECT_EQ(discarded.result(), IDCANCEL);
+    EXPECT_FALSE(discarded.isVisible());
 }

@@ -11,6 +11,8 @@ public:
     /// After IDOK.
     float Value() const { return m_param.GetValue(); }
 
+    void reject() override { OnCommand(IDCANCEL); } // nothing was searched with it yet
+
 protected:
     DetectionLimitDialog(Text heading, CPulrecParamDesc limit, QWidget* parent);
 
