@@ -316,10 +316,11 @@ TEST_P(ChangingWater, ACurveInATofdScan) {
     desk.Press(InstrumentKey::F8);
     const auto saved = desk.SaveAndRead();
     ASSERT_TRUE(saved);
-    for (const TofdData* scan : std::initializer_list<const TofdData*>{&desk.Shown(), saved.get()})
+    for (const auto& table : {desk.Shown().TcgTable, saved->TcgTable, // of picture and A-scan
+                              saved->BaseSettings().Curves.TcgTable})
         for (const int point : {50, 200})
-            EXPECT_NEAR(0.8 / scan->TcgTable[size_t(point)],
-                        RecordedCurveAt(20.2 + point / 399.0 * 20), 0.01)
+            EXPECT_NEAR(0.8 / table[size_t(point)], RecordedCurveAt(20.2 + point / 399.0 * 20),
+                        0.01)
                 << point;
 }
 
