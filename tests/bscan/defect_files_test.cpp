@@ -5,6 +5,7 @@
 #include "views/bscan/bscan_defect_list.h"
 #include "views/scan/defects/defect_export.h"
 #include "views/scan/scan_overlay.h"
+#include "views/scan/search_texts.h"
 
 #include <QPainter>
 
@@ -222,6 +223,20 @@ TEST_F(DefectFiles, TheTextHasColumnsOfFixedWidth) {
               "3 1.00 0.00 0.00 0.00 -3.0 0.0 4.26 0.5 Note");
     EXPECT_NE(ExportDefectsToText(folder.filePath("no/such.txt"), defects, columns),
               ResultCode::Ok);
+}
+
+TEST_F(DefectFiles, TheirHeadingNamesWhatChangesDepthsAndHits) {
+    const auto searched = RecordedSample(0);
+    CPulrec& settings = searched->BaseSettings();
+    const auto heading = [&] { return SearchTexts(*searched, "a.lbsi").join(u'|').toStdString(); };
+    EXPECT_THAT(heading(), testing::MatchesRegex("File: a.lbsi.Gain = 30 dB, A Start = 2 mm, .*, "
+                                                 "Measure At = 1st Peak"));
+    settings.AGainOn = true;
+    settings.SetParamValue(Param::AGain, 42);
+    settings.SetParamValue(Param::Reject, 20);
+    settings.SetParamValue(Param::MeasMode, ValueOf(MeasuringMode::Peak));
+    EXPECT_THAT(heading(), testing::MatchesRegex(".*, A Gain = 42 dB, Reject = 20%, A Start = "
+                                                 ".*, Measure At = Peak"));
 }
 
 TEST_F(DefectFiles, LibreOfficeReadsTheSheet) {

@@ -30,7 +30,7 @@ QString BScanData::ExportText(const QString& path) const {
         addLine(Text::Flip, LangText(Text::Off));
     addLine(Text::FileHeading, path);
     // What was changed since the recording, and changes the depths, stands above them.
-    if (!BaseSettings().HasSameSettings(OwnSettings()))
+    if (!BaseSettings().HasSameSettings(OwnSettings()) || BaseSettings().HasStandardLevel())
         addLine(Text::CurrentPulrec, SearchSettingsText(BaseSettings()));
     for (const QString& segment : SegmentSearchTexts(Segments(), Imperial))
         text += CsvCell(segment) + u'\n';

@@ -1,17 +1,29 @@
 #include "views/scan/search_texts.h"
 
 #include "foundation/language.h"
+#include "foundation/round.h"
 #include "foundation/value_texts.h"
 #include "report/report_writer.h"
 #include "views/scan/line_scan_data.h"
 
 QString SearchSettingsText(const CPulrec& settings) {
     QStringList texts;
-    for (const auto& [label, param] : {std::pair{Text::Gain, Param::Gain},
-                                       {Text::AStart, Param::aStart},
-                                       {Text::AWidth, Param::aWidth},
-                                       {Text::AThreshold, Param::aThreshold}})
+    const auto add = [&](Text label, Param param) {
         texts << LangText(label) + QStringLiteral(" = ") + settings.At(param).GetValueText();
+    };
+    add(Text::Gain, Param::Gain);
+    if (settings.AGainOn)
+        add(Text::AGain, Param::AGain);
+    if (settings.HasStandardLevel())
+        texts << LangText(Text::StandardLevel) +
+                     QStringLiteral(" = %1").arg(RoundToInt(100 * double(settings.StandardLevel))) +
+                     LangText(Text::Percent);
+    if (settings.GetParamInt(Param::Reject) != 0)
+        add(Text::Reject, Param::Reject);
+    add(Text::AStart, Param::aStart);
+    add(Text::AWidth, Param::aWidth);
+    add(Text::AThreshold, Param::aThreshold);
+    add(Text::MeasureAt, Param::MeasMode);
     return texts.join(QStringLiteral(", "));
 }
 
