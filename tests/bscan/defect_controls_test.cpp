@@ -133,9 +133,7 @@ TEST_F(DefectControls, TheBareTableAsksBeforeItDropsRatings) {
                  {IDCANCEL, 0, IDOK, DefectStatus::Ignore},
                  {IDCANCEL, 1, IDCANCEL, DefectStatus::Note},
                  {IDCANCEL, 2, 0, DefectStatus::Ignore},
-                 {GoTo, 0, CDLG_DefectsTable::GoToChanged, DefectStatus::Ignore},
-                 {GoTo, 1, CDLG_DefectsTable::GoToUnchanged, DefectStatus::Note},
-                 {GoTo, 2, 0, DefectStatus::Ignore}};
+                 {GoTo, 1, CDLG_DefectsTable::GoTo, DefectStatus::Ignore}};
     for (const auto& c : cases) {
         defects = {{2, {2, 1, 2}}};
         CDLG_DefectsTable dialog(defects, false);

@@ -251,7 +251,7 @@ TEST_F(StripScreen, DefectsAreFoundAddedEditedAndGoneTo) {
     DialogScript script;
     script.In<CDLG_DefectsTable>([](CDLG_DefectsTable& table) {
         table.findChild<CCTL_DefectsTable*>()->SelectDefect(3);
-        table.done(CDLG_DefectsTable::GoToUnchanged);
+        table.done(CDLG_DefectsTable::GoTo);
     });
     screen.Choose(CmdDefectsTable);
     EXPECT_EQ(screen.Editor().CurrentDefect(), 3);

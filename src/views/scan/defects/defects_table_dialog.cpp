@@ -55,7 +55,7 @@ void CDLG_DefectsTable::OnSize(const QSize& size) {
 
 void CDLG_DefectsTable::OnCommand(int id) {
     if (id == GoToButton)
-        Leave(GoToChanged, GoToUnchanged);
+        EndDialog(GoTo);
     else if (id == SaveAsButton)
         ExportDefects(this, GetAppPreferences().GetDefaultFolder(ScanStage::MultiStrip), m_defects,
                       m_table.Columns(), m_search);
@@ -70,17 +70,17 @@ void CDLG_DefectsTable::OnKey(InstrumentKey key) {
         CDialogNC::OnKey(key);
 }
 
-void CDLG_DefectsTable::Leave(int changed, int unchanged) {
+void CDLG_DefectsTable::OnCancel() {
     if (!m_table.IsModified())
-        return EndDialog(unchanged);
-    AfterKey(*this, [=, this] {
+        return EndDialog(IDCANCEL);
+    AfterKey(*this, [this] {
         const int keep = ModalMessageBox(this, LangText(Text::KeepDefectChangesQuestion),
                                          MessageIcon::Question, MessageButtons::YesNoCancel);
         if (keep == IDYES) {
-            EndDialog(changed);
+            EndDialog(IDOK);
         } else if (keep == IDNO) {
             m_table.RevertEdits();
-            EndDialog(unchanged);
+            EndDialog(IDCANCEL);
         }
     });
 }

@@ -10,8 +10,8 @@ class CCTL_DefectsTable;
 class CDLG_DefectsTable : public CDialogNC {
     Q_OBJECT
 public:
-    /// Results beside IDOK, which keeps the changes, and IDCANCEL, without any.
-    enum { GoToUnchanged = 3, GoToChanged = 4 };
+    /// A result beside IDOK and IDCANCEL. It keeps the changes, as IDOK does.
+    static constexpr int GoTo = 3;
 
     /// `search` says with what the defects were found, for the exported table.
     CDLG_DefectsTable(DefectMap& defects, bool imperial, QWidget* parent = nullptr,
@@ -24,12 +24,10 @@ protected:
     void OnSize(const QSize& size) override;
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
-    void OnCancel() override { Leave(IDOK, IDCANCEL); }
+    /// Asks whether to keep changes, if there are any.
+    void OnCancel() override;
 
 private:
-    /// With one of these results; asks whether to keep changes, if there are any.
-    void Leave(int changed, int unchanged);
-
     DefectMap& m_defects;
     const QStringList m_search;
     CCTL_DefectsTable& m_table;

@@ -117,7 +117,7 @@ void CDLG_MultiStripPP::ShowDefectsTable() {
     const int result = table.DoModal();
     m_editor.TakeStatus();
     m_chart.UpdateStrips();
-    if (result == CDLG_DefectsTable::GoToUnchanged || result == CDLG_DefectsTable::GoToChanged)
+    if (result == CDLG_DefectsTable::GoTo)
         GoToDefect(table.SelectedDefect());
 }
 
