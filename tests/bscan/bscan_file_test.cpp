@@ -18,6 +18,9 @@ namespace {
 
 constexpr int Samples = 400;
 
+/// With which the echoes reach its threshold.
+const std::map<int, float> GainOfGateA = {{61, 42.5F}};
+
 /// Writes a B-scan file of any version as its layout tables say. Every third column has an A-scan,
 /// with its echo deeper from column to column.
 struct InspectionBytes {
@@ -35,7 +38,7 @@ struct InspectionBytes {
     bool DamagedAScans = false; ///< all of them, and the end of their stream
     int Surplus = 0;            ///< A-scans beyond the columns
     int Every = 3;              ///< so many columns, one has an A-scan
-    ChannelRecordBytes Channel = {.Samples = Samples};
+    ChannelRecordBytes Channel = {.Params = GainOfGateA, .Samples = Samples};
 
     bool HasAScan(int column) const { return column % Every == 0; }
     static double EchoAt(int column) { return 0.2 + 0.12 * column / 600; }
@@ -257,10 +260,12 @@ TEST(BScanFile, TheStoredSpacingDecidesTheColumns) {
 
 TEST(BScanFile, AChannelOfANewerProgramIsReadAsFarAsItIsKnown) {
     for (const int version : {4, 6}) {
-        const BScanOpened opened = Open(InspectionBytes{
-            .Version = version, .Columns = 760, .Channel = {.Version = 12, .Samples = Samples}}
-                                            .Written()
-                                            .Bytes);
+        const BScanOpened opened = Open(
+            InspectionBytes{.Version = version,
+                            .Columns = 760,
+                            .Channel = {.Version = 12, .Params = GainOfGateA, .Samples = Samples}}
+                .Written()
+                .Bytes);
         ASSERT_EQ(opened.Code, ResultCode::NewerVersion) << version;
         ASSERT_EQ(opened.Data->GetAScanCount(), 760) << version;
         EXPECT_NEAR(opened.Data->GetDepth(300), TrueDepth(300), 0.51) << version;
