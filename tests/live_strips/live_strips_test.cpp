@@ -192,19 +192,37 @@ TEST_P(LiveStripsEverywhere, ATimedScanEndsWithItsLastColumn) {
     EXPECT_EQ(Instrument.Simulator.Received(4097).back()[0], 67);
 }
 
-TEST_P(LiveStripsHardware, APulledEncoderEndsTheScanWhichStaysAnEncoderScan) {
+TEST_P(LiveStripsHardware, APulledEncoderEndsTheScanAndTheNextOneWaitsForIt) {
+    const auto isByTime = [this] {
+        return Screen->Control<QCheckBox>(CLiveLineScreen::IdTimeBased).isChecked();
+    };
+    const auto comesBack = [&](bool waits) {
+        Order(waits ? "encoder off" : "encoder on");
+        return WaitUntil(
+                   [&] {
+                       return IsEnabled(CLiveLineScreen::IdStartStop) != waits &&
+                              Position().contains(LangText(Text::NoEncoderShort)) == waits;
+                   },
+                   Patience) &&
+               !isByTime() && IsEnabled(CLiveLineScreen::IdTimeBased);
+    };
     Open();
+    EXPECT_TRUE(comesBack(true) && comesBack(false)); // a loose plug, before the scan
     BeginScan();
     Sweep(0, 30);
-    ExpectMessage(Text::SwitchedToTimeBased, [&] { Order("encoder off"); });
-    EXPECT_TRUE(Screen->Control<QCheckBox>(CLiveLineScreen::IdTimeBased).isChecked());
+    Order("encoder off");
+    ASSERT_TRUE(WaitUntil([&] { return Screen->IsHolding(); }, Patience));
+    EXPECT_TRUE(TextOf(*Screen).contains(LangText(Text::EncoderLostInScan)));
+    EXPECT_FALSE(isByTime());
+    Press(Key::Enter);
     const auto saved = SaveAndRead();
     ASSERT_TRUE(saved);
     EXPECT_FALSE(saved->TimeBased);
     EXPECT_EQ(saved->Strips[0].Count(), 31);
-    Press(Key::F8);
-    EXPECT_TRUE(IsEnabled(CLiveLineScreen::IdStartStop) &&
-                !IsEnabled(CLiveLineScreen::IdTimeBased));
+    Press(Key::F8); // clears it
+    EXPECT_TRUE(comesBack(true));
+    Open(); // the choice is kept for the next visit, too
+    EXPECT_TRUE(comesBack(true) && comesBack(false));
 }
 
 TEST_P(LiveStripsScreen, SilenceEndsATimedScanWithOneMessage) {

@@ -149,12 +149,16 @@ protected:
     LinePlace TakeRecord(const CLinkDataRecord& record, int ascans);
     /// The camera's `frame` of `frames` belongs to this place, and a picture is due.
     void FollowPlace(const LinePlace& place, int frame, int frames);
-    void SetTimeBased(bool on);
     /// Also when the instrument is lost: what was scanned is still there.
     bool IsAtRest() const { return GetState() == State::Idle || GetState() == State::Lost; }
     bool CanSave() const { return m_kind.HoldsScan ? IsHolding() : IsAtRest(); }
     bool CanOpen() const { return IsAtRest() && !IsHolding(); }
     bool CanSetUp() const { return GetState() == State::Idle && !IsHolding(); }
+    /// The next scan goes by one that the instrument doesn't have: what was chosen stays, and the
+    /// readouts say why nothing can start.
+    bool WaitsForEncoder() const {
+        return CanSetUp() && !m_parameters.IsTimeBased() && m_acquisition.LacksEncoder();
+    }
     /// A label in the look of the readouts.
     void AddReadout(int id);
     /// Until something else is said there, or the next scan begins.
@@ -187,6 +191,7 @@ private:
     // live_line_screen_commands.cpp: what the operator asks for
     bool LacksChosenEncoder() const { return !m_parameters.IsTimeBased() && m_encoder.IsMissing(); }
     void OnStartStop();
+    void SetTimeBased(bool on);
     void OnParametersChanged();
     void OnSaveScan(std::function<void()> saved = {});
     void OnOpenScan();

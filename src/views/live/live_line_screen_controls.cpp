@@ -137,8 +137,7 @@ void CLiveLineScreen::ShowReadouts() {
         text = TrimmedNumber(*seconds, 1) + u' ' + LangText(Text::Second);
     else if (IsAcquiring())
         text = ScannedLengthText(m_acquisition.Position(), m_imperial);
-    else if (GetState() == State::Idle && !m_parameters.IsTimeBased() &&
-             m_acquisition.LacksEncoder())
+    else if (WaitsForEncoder())
         text = LangText(Text::NoEncoderShort);
     SetText(IdLength, text);
 }

@@ -208,8 +208,6 @@ void CDLG_MultiStrip::OnDataPacket(const CLinkDataRecord& record) {
     if (const LinePlace place = TakeRecord(record, int(first.size()));
         place.What != LinePlace::Nowhere)
         PlaceAScans(place, record, first);
-    if (Acquisition().LacksEncoder() && !m_parameters.IsTimeBased())
-        SetTimeBased(true);
 }
 
 void CDLG_MultiStrip::PlaceAScans(const LinePlace& place, const CLinkDataRecord& record,
@@ -252,13 +250,6 @@ void CDLG_MultiStrip::OnInstrumentAlarm(bool on) {
     m_services.Alarm.Take(on, channels, *this);
     for (LiveStripPane* pane : m_panes)
         pane->AScan.ShowBlinkingMessage(m_services.Alarm.Message());
-}
-
-void CDLG_MultiStrip::OnTrouble(LineTrouble trouble) {
-    if (trouble == LineTrouble::NoEncoder)
-        TellSoon(*this, LangText(Text::SwitchedToTimeBased), MessageIcon::Error);
-    else
-        CLiveLineScreen::OnTrouble(trouble);
 }
 
 void CDLG_MultiStrip::ForgetAScans() {

@@ -67,7 +67,6 @@ protected:
     bool HasScanData() const override;
     void OnDataPacket(const CLinkDataRecord& record) override;
     void OnInstrumentAlarm(bool on) override;
-    void OnTrouble(LineTrouble trouble) override;
     void ForgetAScans() override;
     FileJob PrepareSaving(const QString& path, const LiveCamera::ForFile& camera) override;
 
