@@ -158,6 +158,7 @@ TEST_F(FftView, TheMainFrequencyHasOneBandAtMostAndEndsWithNewSettings) {
         dialog.Channel().ChangeParamValue(Param::HighFFT, 6);
         dialog.Control<QAbstractButton>(int(PulserButton::Next)).click();
     });
+    script.Press<CNoticeBox>(IDYES); // the frequencies have no place any more
     screen.Choose(CmdMapSettingsOn);
     screen.Click(10);
     EXPECT_EQ(labels(), "1.00 MHz 6.00 MHz");
@@ -198,6 +199,38 @@ TEST_F(FftView, AChangeThatWasTakenBackIsNotAskedFor) {
         const BoxReader yes;
         screen.Choose(back);
         EXPECT_FALSE(HasUnsavedWork(&screen)) << back;
+    }
+}
+
+TEST_F(FftView, MeasurementsOnlyEndWithTheFrequenciesThatAreShown) {
+    OperatedSpectra screen;
+    screen.Measure(CmdMainFrequencyOn, 10, 2, 8);
+    screen.Measure(CmdFrequencyRangeOn, 33, 2, 8);
+    const std::string range = screen.Says(RangeReadout);
+    const auto areThere = [&] {
+        return screen.IsChecked(CmdMainFrequencyOn) && screen.IsChecked(CmdFrequencyRangeOn) &&
+               screen.Says(RangeReadout) == range;
+    };
+    ASSERT_TRUE(areThere());
+    screen.Choose(CmdMapSettingsOff); // by a slip: nothing was changed
+    EXPECT_TRUE(areThere());
+
+    const auto edit = [&](Param param, float value, std::optional<int> answer = {}) {
+        DialogScript script;
+        script.In<CPulrecDlg>([=](CPulrecDlg& dialog) {
+            dialog.Channel().ChangeParamValue(param, value);
+            dialog.Control<QAbstractButton>(int(PulserButton::Next)).click();
+        });
+        if (answer)
+            script.Press<CNoticeBox>(*answer);
+        screen.Choose(CmdMapSettingsOn);
+        screen.Click(10);
+    };
+    edit(Param::Gain, 24);
+    EXPECT_TRUE(areThere());
+    for (const int answer : {IDNO, IDYES}) {
+        edit(Param::HighFFT, 6, answer);
+        EXPECT_EQ(areThere(), answer == IDNO);
     }
 }
 

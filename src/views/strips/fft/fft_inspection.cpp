@@ -68,10 +68,23 @@ void FftInspection::RestoreSettings() {
     Spectra().SettingsEdited = false;
 }
 
+bool FftInspection::HasOtherAxis(const CPulrec& settings) const {
+    return std::ranges::any_of(std::array{Param::LowFFT, Param::HighFFT}, [&](Param limit) {
+        return settings.GetParamFloat(limit) != Current().GetParamFloat(limit);
+    });
+}
+
+bool FftInspection::EndsMeasurements(const CPulrec& settings) const {
+    return (!Frequencies.empty() || Range) && HasOtherAxis(settings);
+}
+
 void FftInspection::TakeSettings(const CPulrec& settings) {
+    const bool otherAxis = HasOtherAxis(settings);
     Current().CopyFrom(settings);
     Current().LeaveFreeze();
     Current().ApplyParamChanges();
+    if (!otherAxis)
+        return MeasureAgain();
     Spectra().Cursor.reset();
     EndMainFrequency();
     Range.reset();
@@ -104,6 +117,12 @@ std::vector<ColumnFrequencies> FftInspection::CalcMainFrequency(JobContext& cont
         context.SetProgress(double(++done) / double(results.size()));
     });
     return results;
+}
+
+void FftInspection::MeasureAgain() {
+    JobContext context;
+    if (!Frequencies.empty())
+        Frequencies = CalcMainFrequency(context);
 }
 
 void FftInspection::EndMainFrequency() {

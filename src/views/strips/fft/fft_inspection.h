@@ -35,7 +35,8 @@ public:
     CPulrec& Current() const { return *m_current; }
     CPulrec& Recorded() const { return *m_recorded; }
     bool SettingsChanged() const;
-    /// These two end all measurements.
+    /// What was measured has no place on another axis; else it is measured anew.
+    bool EndsMeasurements(const CPulrec& settings) const;
     void SetSettings(const CPulrec& settings);
     void RestoreSettings();
 
@@ -50,6 +51,8 @@ public:
     /// Between the strip's two frequency cursors, on all cores. Changes nothing, so it can be a
     /// job. Throws when that is stopped.
     std::vector<ColumnFrequencies> CalcMainFrequency(JobContext& context) const;
+    /// If it was measured.
+    void MeasureAgain();
     void EndMainFrequency();
     /// The band that is shown around the main frequency.
     std::optional<BandDepth> Band() const;
@@ -60,6 +63,7 @@ public:
     std::optional<FrequencyRange> Range;
 
 private:
+    bool HasOtherAxis(const CPulrec& settings) const;
     void TakeSettings(const CPulrec& settings);
 
     CPulrec *m_current, *m_recorded; ///< in Chart

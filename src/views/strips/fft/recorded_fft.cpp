@@ -232,8 +232,7 @@ void CDLG_FFTStripPP::LoadInspection(const QString& path, const FileOpened& done
             CheckLogic([this] { return m_inspection->Chart.HasTwoTraces(); },
                        [this](int16_t logic) {
                            m_inspection->Chart.SetLogic(logic);
-                           if (JobContext context; !m_inspection->Frequencies.empty())
-                               m_inspection->Frequencies = m_inspection->CalcMainFrequency(context);
+                           m_inspection->MeasureAgain();
                            ShowNewSettings();
                        });
         });

@@ -30,7 +30,10 @@ bool CDLG_FFTStripPP::OnInspectionCommand(int id) {
         BeginPick(Mode::Settings);
         break;
     case CmdMapSettingsOff:
-        if (inspection.SettingsChanged() && !Agrees(Text::LoseSettingsQuestion))
+        if (!inspection.SettingsChanged() ||
+            !Agrees(inspection.EndsMeasurements(inspection.Recorded())
+                        ? Text::DeleteMeasurementQuestion
+                        : Text::LoseSettingsQuestion))
             break;
         inspection.RestoreSettings();
         ShowNewSettings();
@@ -154,6 +157,8 @@ void CDLG_FFTStripPP::EditSettings(int column) {
     connect(&screen, &CPulrecDlg::Applied, this, [&] {
         if (SettingsToCompare(settings) == before)
             return; // all measurements stay
+        if (m_inspection->EndsMeasurements(settings) && !Agrees(Text::DeleteMeasurementQuestion))
+            return;
         gain.BringBack(settings);
         m_inspection->SetSettings(settings);
         ShowNewSettings();
