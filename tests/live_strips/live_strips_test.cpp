@@ -429,12 +429,20 @@ TEST_P(LiveStripsScreen, RemembersItsChoices) {
     EXPECT_FALSE(Screen->findChild<StripOptions*>()->Normalize.isChecked()) << "without a curve";
     for (const Key key : {Key::Right, Key::F7, Key::Right})
         Press(key);
+    const TofdStripLook look = {.DisplayChoice = TofdStripLook::Soft,
+                                .Inverted = true,
+                                .Upper = 1022,
+                                .Lower = 0,
+                                .Rectified = true};
+    for (const int strip : {0, 1}) // as Customize does
+        StripAt(strip).Tofd = look;
     Screen.reset();
     Open();
     EXPECT_GT(Screen->Inspection().ScanLength.GetValue(), 100);
     EXPECT_EQ(Screen->Inspection().ScanTime.GetValue(), 11);
     EXPECT_TRUE(Screen->Inspection().TimeBased);
     EXPECT_TRUE(Screen->Inspection().Coloring.NormalizeToDac) << "it waits for the next curve";
+    EXPECT_EQ(StripAt(1).Tofd, look);
 }
 
 } // namespace

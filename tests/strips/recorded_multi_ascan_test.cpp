@@ -145,7 +145,7 @@ TEST_F(MultiAScanView, TheOrientationIsTheFilesOwnAndKeepsTheMarks) {
     EXPECT_EQ(other.Chart().grab().toImage(), screen.Chart().grab().toImage());
     other.Options().Vertical.click();
     EXPECT_EQ(inSight(other), 2);
-    EXPECT_TRUE(other.Options().Flip.isEnabled());
+    EXPECT_TRUE(other.Options().Flip.isEnabled() && other.Options().Flip.isChecked());
 }
 
 TEST_F(MultiAScanView, ExitAsksForTheStepBackWhereverItWasOpened) {

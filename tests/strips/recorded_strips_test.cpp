@@ -364,6 +364,38 @@ TEST_F(StripScreen, AChangeThatWasTakenBackIsNotAskedFor) {
     }
 }
 
+TEST_F(StripScreen, DefectsAreAskedAboutOnlyWhereNoFileHasThem) {
+    const auto inspection = TwoStrips();
+    AddDefect(inspection->Defects, {.Start = 10, .End = 20, .ChannelMask = 1});
+    JobContext context;
+    SaveStripFile(path, MultiStripFormat, *inspection, context);
+    OperatedStrips screen;
+    ASSERT_EQ(screen.Open(path), ResultCode::Ok);
+    const auto clear = [&](int defects, std::optional<int> answer) {
+        DialogScript script;
+        bool asked = !answer;
+        if (answer)
+            script.In<CNoticeBox>([&](CNoticeBox& box) {
+                asked = true;
+                box.Control<QAbstractButton>(*answer).click();
+            });
+        screen.Choose(CmdClearDefects);
+        EXPECT_TRUE(WaitUntil([&] { return asked && !QApplication::activeModalWidget(); }));
+        QCoreApplication::processEvents();
+        EXPECT_EQ(screen.Inspection()->Defects.size(), size_t(defects));
+    };
+    screen.Panel(0).MeasureButton.click();
+    screen.Drag(0, 100, 140);
+    clear(0, {});
+    EXPECT_TRUE(screen.At(0).Measurement);
+
+    screen.Choose(CmdAddDefect);
+    screen.Drag(0, 30, 40);
+    clear(1, IDCANCEL);
+    screen.Save(path);
+    clear(0, {});
+}
+
 TEST_F(StripScreen, SegmentsNestThreeDeepAndStayInsideEachOther) {
     OperatedStrips screen(TwoStrips());
     Strip& strip = screen.At(1);
@@ -479,8 +511,10 @@ TEST_F(StripScreen, HiddenStripsGiveTheirRoomToTheOthers) {
     EXPECT_EQ(seen(), "0-2");
     hide(0);
     EXPECT_EQ(seen(), "--2");
-    EXPECT_FALSE(screen.Inspection()->AlignMarkers || screen.Options().Align.isEnabled());
+    EXPECT_FALSE(screen.Options().Align.isChecked() || screen.Options().Align.isEnabled());
     EXPECT_EQ(screen.Options().Title.text(), LangText(Text::TofdColoring));
+    screen.ApplyStripEdit({.StripIndex = 0, .Changed = StripEditRecord::Visibility});
+    EXPECT_TRUE(screen.Options().Align.isChecked()) << "the choice waits for a second strip";
 }
 
 TEST_F(StripScreen, NormalisingIsOfferedForCurveAndDgsWhereAStripHasACurve) {
@@ -526,4 +560,28 @@ TEST_F(StripScreen, TheColoursAreThoseOfTheActiveStripsKind) {
     EXPECT_EQ(backWall(1), QColor(255, 252, 0));
     EXPECT_EQ(combo.currentIndex(), 1);
     EXPECT_EQ(backWall(0).saturation(), 0);
+}
+
+TEST_F(StripScreen, ATofdStripKeepsItsPhaseAndContrastWhateverIsDoneToIt) {
+    SettingsStore store(QString{});
+    const Provide<SettingsStore> provide(store);
+    OperatedStrips screen(TestInspection({{StripType::Tofd}, {StripType::Tofd}, {StripType::Map}}));
+    screen.Click(0, 10);
+    emit screen.Options().Coloring.activated(1); // thermal
+    DialogScript script;
+    script.Press<CTFDDisplay>(CTFDDisplay::Negative)
+        .Press<CTFDDisplay>(CTFDDisplay::Soft)
+        .Press<CTFDDisplay>(IDOK);
+    emit screen.Options().Coloring.activated(2);
+    const TofdStripLook chosen = screen.At(1).Tofd;
+    ASSERT_TRUE(chosen.Inverted && chosen.Thermal && chosen.DisplayChoice == TofdStripLook::Soft);
+    const StripEditRecord edits[] = {
+        {.StandardLevel = true, .StripIndex = 0, .Changed = StripEditRecord::Level},
+        {.StripIndex = 0, .Changed = StripEditRecord::Restore},
+        {.Type = StripType::Tofd, .StripIndex = 2, .Changed = StripEditRecord::TypeChange}};
+    script.Press<CNoticeBox>(IDYES); // the level goes
+    for (const StripEditRecord& edit : edits) {
+        screen.ApplyStripEdit(edit);
+        EXPECT_EQ(screen.At(edit.StripIndex).Tofd, chosen) << edit.Changed;
+    }
 }

@@ -335,7 +335,7 @@ TEST(StripEdits, NewSettingsAndRestoreConcernOneStrip) {
     for (Strip& strip : inspection->Strips)
         strip.AddSegment(100, 120, AtGain(strip, TestGain));
     Strip& first = inspection->Strips[0];
-    SetStripSettings(*inspection, first, *AtGain(first, TestGain - 20));
+    SetStripSettings(first, *AtGain(first, TestGain - 20));
     EXPECT_FALSE(first.Segments.HasUserSegments());
     EXPECT_TRUE(inspection->Strips[1].Segments.HasUserSegments());
     EXPECT_THAT(DefectTexts(inspection->DetectDefects()), ElementsAre("1: 50-60 in 2"));

@@ -381,7 +381,7 @@ TEST_F(StripFiles, ASearchAfterOpeningKnowsWhatTheOneBeforeSavingHadFound) {
     ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *inspection, context).Code, ResultCode::Ok);
     const StripsOpened opened = OpenStripFile(path, MultiStripFormat, context);
     Strip& strip = opened.Data->Strips[0];
-    SetStripSettings(*opened.Data, strip, *AtGain(strip, TestGain - 20));
+    SetStripSettings(strip, *AtGain(strip, TestGain - 20));
     opened.Data->AutoDetectDefects();
     EXPECT_THAT(DefectTexts(opened.Data->Defects), ElementsAre("1: 100-120 in 1"));
 }

@@ -126,7 +126,7 @@ TEST_F(StripSamples, AnotherViewGetsTheRecordedAndTheEditedSettings) {
     CPulrec louder;
     louder.CopyFrom(strip.Settings());
     louder.SetParamValue(Param::Gain, 36);
-    SetStripSettings(*scan, strip, louder);
+    SetStripSettings(strip, louder);
     auto quiet = std::make_unique<CPulrec>();
     quiet->CopyFrom(louder);
     quiet->SetParamValue(Param::Gain, 20);

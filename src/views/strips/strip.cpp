@@ -96,13 +96,6 @@ std::vector<ColumnResult> Strip::Evaluate(ColumnRange range) const {
     return results;
 }
 
-void Strip::ApplySettings() {
-    Tofd.SetContrast(TofdStripLook::Sharp);
-    Tofd.Inverted = false;
-    Tofd.Thermal = false;
-    FitWindow();
-}
-
 void Strip::FitWindow() {
     if (!m_wide)
         return;

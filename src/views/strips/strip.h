@@ -95,8 +95,6 @@ public:
     bool IsSearched() const {
         return !Hidden && (Type() == StripType::Map || Type() == StripType::Pe);
     }
-    /// After a change of the settings: a TOFD strip is sharp and positive again.
-    void ApplySettings();
     /// A view's settings learn the limits of the wide window, and how many samples they cut out.
     void FitWindow();
 

@@ -58,12 +58,18 @@ void StripInspection::AutoDetectDefects() {
     m_searched = Defects = Search.Again(Defects, DetectDefects());
 }
 
+static bool AreSame(const DefectMap& one, const DefectMap& other) {
+    return std::ranges::equal(one, other, [](const auto& a, const auto& b) {
+        return DefectEntriesEqual(a.second, b.second);
+    });
+}
+
 const DefectMap& StripInspection::DefectsToKeep() const {
-    const bool untouched =
-        std::ranges::equal(Defects, m_searched, [](const auto& a, const auto& b) {
-            return DefectEntriesEqual(a.second, b.second);
-        });
-    return untouched ? m_beforeSearch : Defects;
+    return AreSame(Defects, m_searched) ? m_beforeSearch : Defects;
+}
+
+bool StripInspection::HasDefectsOfFile() const {
+    return AreSame(Defects, m_inFile);
 }
 
 StripMark StripInspection::FindMarkAt(const Strip& strip, int column) const {

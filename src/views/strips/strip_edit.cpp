@@ -13,11 +13,14 @@ StripEditRecord MakeStripEditRecord(const StripInspection& inspection, int index
             .StandardLevelLocked = !levelPossible || strip.Segments.HasUserSegments()};
 }
 
+/// All TOFD strips look alike, or their phases couldn't be compared.
 static void ChangeStripType(const StripInspection& inspection, Strip& strip, StripType type) {
     if (type == strip.Type() || type == StripType::Fft)
         return;
+    const auto like = std::ranges::find(inspection.Strips, type, &Strip::Type);
+    if (type == StripType::Tofd && like != inspection.Strips.end())
+        strip.Tofd = like->Tofd;
     strip.Entry().StripType = int(type);
-    strip.Tofd = {.Thermal = inspection.Coloring.TofdThermal};
 }
 
 static void RestoreStripSettings(const StripInspection& inspection, Strip& strip) {
@@ -25,7 +28,7 @@ static void RestoreStripSettings(const StripInspection& inspection, Strip& strip
     strip.SettingsEdited = false;
     if (const CPulrec* recorded = inspection.AsLoadedSettings(strip))
         strip.Settings().CopyFrom(*recorded);
-    ReprocessStrip(inspection, strip);
+    ReprocessStrip(strip);
 }
 
 void ApplyStripEdit(StripInspection& inspection, const StripEditRecord& record) {
@@ -41,7 +44,7 @@ void ApplyStripEdit(StripInspection& inspection, const StripEditRecord& record) 
         return RestoreStripSettings(inspection, strip);
     case StripEditRecord::Level:
         strip.Settings().EnableStandardLevel(record.StandardLevel);
-        return ReprocessStrip(inspection, strip);
+        return ReprocessStrip(strip);
     case StripEditRecord::SegmentMarks:
         strip.ShowSegments = record.ShowSegments;
         break;
@@ -50,16 +53,15 @@ void ApplyStripEdit(StripInspection& inspection, const StripEditRecord& record) 
     }
 }
 
-void SetStripSettings(StripInspection& inspection, Strip& strip, const CPulrec& settings) {
+void SetStripSettings(Strip& strip, const CPulrec& settings) {
     strip.ClearSegments();
     strip.Settings().CopyFrom(settings);
     strip.SettingsEdited = true;
-    ReprocessStrip(inspection, strip);
+    ReprocessStrip(strip);
 }
 
-void ReprocessStrip(const StripInspection& inspection, Strip& strip) {
+void ReprocessStrip(Strip& strip) {
     strip.Settings().LeaveFreeze();
     strip.Settings().ApplyParamChanges();
-    strip.ApplySettings();
-    strip.Tofd.Thermal = inspection.Coloring.TofdThermal;
+    strip.FitWindow();
 }

@@ -40,6 +40,6 @@ StripEditRecord MakeStripEditRecord(const StripInspection& inspection, int strip
 void ApplyStripEdit(StripInspection& inspection, const StripEditRecord& record);
 
 /// The whole strip gets these settings, and loses its segments.
-void SetStripSettings(StripInspection& inspection, Strip& strip, const CPulrec& settings);
+void SetStripSettings(Strip& strip, const CPulrec& settings);
 /// After any change of a strip's settings or segments.
-void ReprocessStrip(const StripInspection& inspection, Strip& strip);
+void ReprocessStrip(Strip& strip);

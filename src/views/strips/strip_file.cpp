@@ -255,6 +255,7 @@ void PrepareForEvaluation(StripInspection& inspection) {
     if (inspection.Strips[size_t(inspection.ActiveStrip)].Hidden)
         inspection.ActiveStrip = inspection.VisibleStrips().front();
     inspection.BeginSearch();
+    inspection.RememberFile();
 }
 
 ResultCode ReadStripFile(FileReader& file, const StripFileFormat& format,

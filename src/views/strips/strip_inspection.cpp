@@ -50,8 +50,11 @@ static float OriginOf(const std::vector<Strip>& strips) {
 
 void StripInspection::CreateStrips() {
     Strips.clear();
-    for (CChannelSettingsEntry* entry : Channels.CollectActiveChannels())
-        Strips.emplace_back(*entry, Step, Wide.get()).ApplySettings();
+    for (CChannelSettingsEntry* entry : Channels.CollectActiveChannels()) {
+        Strip& strip = Strips.emplace_back(*entry, Step, Wide.get());
+        strip.Tofd.SetContrast(TofdStripLook::Sharp);
+        strip.FitWindow();
+    }
     if (Wide)
         SetWideColumns(std::make_shared<StripColumns>(Wide->GetTOFAccuracy() != 0));
     for (const float origin = OriginOf(Strips); Strip & strip : Strips)
@@ -105,6 +108,10 @@ void StripInspection::SetTofdThermal(bool on) {
     Coloring.TofdThermal = on;
     for (Strip& strip : Strips)
         strip.Tofd.Thermal = on;
+}
+
+bool StripInspection::AlignsMarkers() const {
+    return AlignMarkers && VisibleStrips().size() > 1;
 }
 
 void StripInspection::SyncStripCursors() {

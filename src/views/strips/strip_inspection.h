@@ -72,9 +72,11 @@ struct StripInspection {
     // --- How it is shown
     StripColoring Coloring;
     std::optional<bool> Vertical; ///< a multi-A-scan's own; the others follow the preference
-    bool Flip = false;
-    /// All strips have the same cursor, and are measured together.
+    bool Flip = false;            ///< while it is horizontal
+    /// All strips have the same cursor, and are measured together. The choice waits while only one
+    /// is in sight.
     bool AlignMarkers = false;
+    bool AlignsMarkers() const;
     int ActiveStrip = 0;
     int FirstSlot = 0; ///< in sight
     /// The numbers of the strips that are not hidden.
@@ -118,12 +120,16 @@ struct StripInspection {
     const DefectMap& DefectsToKeep() const;
     /// A file gets them all.
     void KeepAllDefects() { m_beforeSearch = m_searched = Defects; }
+    /// It was read from one, or written to one. Whoever has done that says so.
+    void RememberFile() { m_inFile = Defects; }
+    /// Just these: they can be deleted without a question.
+    bool HasDefectsOfFile() const;
     /// Of the defects and segments that the strip shows over a column, the innermost; of two that
     /// overlap, the one that begins later.
     StripMark FindMarkAt(const Strip& strip, int column) const;
 
 private:
-    DefectMap m_beforeSearch, m_searched;
+    DefectMap m_beforeSearch, m_searched, m_inFile;
 };
 
 /// What the operator has to know of an inspection from a damaged file; empty when it is whole.

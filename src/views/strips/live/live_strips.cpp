@@ -9,8 +9,13 @@
 #include "model/echo_curve.h"
 #include "model/preferences.h"
 #include "ui/screen_tools.h"
+#include "views/strips/strip_tofd_display.h"
 
 #include <cmath>
+
+static const QString TofdLogicName = QStringLiteral("TOFDLogic");
+static const QString TofdContrastName = QStringLiteral("TOFDContrast");
+static const QString TofdRectifiedName = QStringLiteral("TOFDRectified");
 
 static void CopyActiveChannels(StripInspection& inspection) {
     ChannelsSettingsManager& live = *ChannelList();
@@ -115,11 +120,26 @@ void CDLG_MultiStrip::LoadSettings(const CRegistry& key) {
     m_parameters.SetTimeBased(inspection.TimeBased);
     CLiveLineScreen::LoadSettings(key);
     inspection.LoadViewSettings(key);
+    const auto stored = [&key](const QString& name, auto choice) {
+        auto number = int32_t(choice);
+        key.ReadInt(name, number);
+        return number;
+    };
+    TofdDisplay tofd = DisplayOf(inspection.Strips.front().Tofd); // all strips look alike
+    tofd.Logic = ToTofdLogic(stored(TofdLogicName, tofd.Logic));
+    tofd.Contrast = ToTofdContrast(stored(TofdContrastName, tofd.Contrast));
+    tofd.Rectified = stored(TofdRectifiedName, tofd.Rectified) != 0;
+    for (Strip& strip : inspection.Strips)
+        strip.Tofd = StripLookOf(tofd);
     inspection.SetTofdThermal(inspection.Coloring.TofdThermal);
 }
 
 void CDLG_MultiStrip::SaveSettings(CRegistry& key) {
     Inspection().SaveViewSettings(key);
+    const TofdDisplay tofd = DisplayOf(Inspection().Strips.front().Tofd);
+    key.WriteInt(TofdLogicName, int32_t(tofd.Logic));
+    key.WriteInt(TofdContrastName, int32_t(tofd.Contrast));
+    key.WriteInt(TofdRectifiedName, tofd.Rectified);
     CLiveLineScreen::SaveSettings(key); // the parameters of now, not those of the last scan
     if (m_stripKind.OneProbe)           // it is loaded again from there, also after a pulser alarm
         GetActivePulrec().SaveToRegistry();

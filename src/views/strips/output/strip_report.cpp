@@ -37,16 +37,16 @@ public:
         AddMeasurement(strip);
     }
 
-    void AddOptions() {
+    void AddOptions(bool vertical) {
         m_printer.BeginTable({.ColumnWidths = {170}, .RowHeights = {20}}); // never parted
         AddHeading(LangText(Text::MultiStripData));
-        const bool flipped = m_inspection.Flip;
+        const bool flipped = m_inspection.Flip && !vertical;
         const bool overDac = std::ranges::any_of(m_inspection.Strips, [&](const Strip& strip) {
             return m_inspection.Coloring.IsOverDac(strip);
         });
         for (const auto& [label, on] :
              {std::pair(flipped ? Text::FlipHorizontal : Text::Flip, flipped),
-              std::pair(Text::AlignMarkers, m_inspection.AlignMarkers),
+              std::pair(Text::AlignMarkers, m_inspection.AlignsMarkers()),
               std::pair(Text::NormalizeToDac, overDac)})
             AddLine(LangText(label) + QStringLiteral(" = ") + OnOrOff(on));
         m_printer.EndTable();
@@ -124,7 +124,7 @@ void WriteStripReport(const StripInspection& inspection, const StripReportInput&
             printer.NewPage();
         report.AddStrip(strip, input);
     }
-    report.AddOptions();
+    report.AddOptions(input.Vertical);
     report.AddDefects();
     report.AddSegments();
 }

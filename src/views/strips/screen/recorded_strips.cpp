@@ -102,9 +102,12 @@ void CDLG_MultiStripPP::LoadInspection(const QString& path, const FileOpened& do
 
 void CDLG_MultiStripPP::SaveInspection(const QString& path) {
     m_inspection->KeepAllDefects();
-    SaveInJob(path, [path, format = m_kind.Format, &inspection = *m_inspection](JobContext& job) {
-        return SaveStripFile(path, format, inspection, job);
-    });
+    SaveInJob(
+        path,
+        [path, format = m_kind.Format, &inspection = *m_inspection](JobContext& job) {
+            return SaveStripFile(path, format, inspection, job);
+        },
+        [this] { m_inspection->RememberFile(); });
 }
 
 // --- Menu and texts

@@ -40,9 +40,9 @@ bool CDLG_MultiStripPP::OnDefectCommand(int id) {
         AutoDetect();
         break;
     case CmdClearDefects:
-        if (inspection.HasDefectsByHand())
+        if (inspection.HasDefectsByHand() && (!inspection.HasDefectsOfFile() || File().IsGone()))
             BeforeLoss(this, [this] { ClearDefects(); });
-        else // a search finds them again
+        else // a search finds them again, or the file has them
             ClearDefects();
         break;
     case CmdDefectsTable:
@@ -88,7 +88,7 @@ void CDLG_MultiStripPP::OnStripClicked(int index, int pressedSlot, int releasedS
 void CDLG_MultiStripPP::AddDefectFromSelection(ColumnRange range) {
     StripInspection& inspection = *m_inspection;
     uint32_t mask = StripAt(inspection.ActiveStrip).ChannelBit();
-    if (inspection.AlignMarkers && !m_kind.OneChannel)
+    if (inspection.AlignsMarkers() && !m_kind.OneChannel)
         for (const Strip& strip : inspection.Strips)
             mask |= strip.ChannelBit();
     const StripGeometry& geometry = m_chart.Geometry();

@@ -85,7 +85,7 @@ void CDLG_MultiStripPP::OnStripEditResult(int index, int result) {
         if (selected && Agrees(Text::LoseSettingsQuestion))
             ChangeStrip(index, [&] {
                 strip.RemoveSegment(strip.SelectedSegment);
-                ReprocessStrip(*m_inspection, strip);
+                ReprocessStrip(strip);
             });
         break;
     case StripEditRecord::ShowSegmentInstrument:
@@ -134,11 +134,11 @@ void CDLG_MultiStripPP::EditSettings(int index, int column, std::optional<Column
         gain.BringBack(*settings);
         ChangeStrip(index, [&] {
             if (!segment)
-                return SetStripSettings(*m_inspection, strip, *settings);
+                return SetStripSettings(strip, *settings);
             strip.AddSegment(strip.PositionOf(segment->First), strip.PositionOf(segment->End),
                              std::move(settings));
             strip.SettingsEdited = true;
-            ReprocessStrip(*m_inspection, strip);
+            ReprocessStrip(strip);
         });
     });
     screen->DoModal();

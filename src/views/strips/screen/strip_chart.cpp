@@ -85,7 +85,6 @@ void StripChart::SelectStrip(int strip) {
 // --- Layout
 
 void StripChart::Turn(bool vertical) {
-    m_inspection->Flip &= !vertical;
     if (std::exchange(m_geometry.Vertical, vertical) == vertical)
         return;
     m_lengthBar.SetDirection(vertical ? Qt::Vertical : Qt::Horizontal);

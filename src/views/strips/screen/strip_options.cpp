@@ -55,18 +55,17 @@ void StripOptions::Refresh() {
     setEnabled(m_chart.Inspection() && !Inspection().Strips.empty());
     if (!m_chart.Inspection() || Inspection().Strips.empty())
         return;
-    StripInspection& inspection = Inspection();
+    const StripInspection& inspection = Inspection();
     FillColoringCombo();
     const bool anyCurve = std::ranges::any_of(inspection.Strips, HasDacCurve);
     Normalize.setChecked(inspection.Coloring.NormalizeToDac && anyCurve); // it waits for one
     Normalize.setEnabled(anyCurve && ActiveStrip().Type() == StripType::Map &&
                          RatesAgainstCurve(ActiveStrip().Settings().GetDacMode()));
-    Flip.setChecked(inspection.Flip);
-    Flip.setEnabled(!m_chart.Geometry().Vertical);
-    const bool several = inspection.VisibleStrips().size() > 1;
-    inspection.AlignMarkers &= several;
-    Align.setChecked(inspection.AlignMarkers);
-    Align.setEnabled(several);
+    const bool vertical = m_chart.Geometry().Vertical;
+    Flip.setChecked(inspection.Flip && !vertical);
+    Flip.setEnabled(!vertical);
+    Align.setChecked(inspection.AlignsMarkers());
+    Align.setEnabled(inspection.VisibleStrips().size() > 1);
 }
 
 void StripOptions::PlaceControls() {
