@@ -99,8 +99,7 @@ void CFFTMenu::DisableButtons() {
 }
 
 void CFFTMenu::ClearMarkerValues() {
-    m_markers = {};
-    m_result = Nothing;
+    m_shown = m_before = {};
 }
 
 void CFFTMenu::OnClearMarkers() {
@@ -113,7 +112,7 @@ void CFFTMenu::OnClearMarkers() {
 // --- A pick
 
 void CFFTMenu::StartPick(Measure pick) {
-    ClearMarkerValues();
+    m_before = std::exchange(m_shown, {});
     m_pointer = {-1, -1};
     m_pick = pick;
     Button(pick).SetPressed(true);
@@ -123,34 +122,36 @@ void CFFTMenu::StartPick(Measure pick) {
 }
 
 bool CFFTMenu::IsPickingFor(const QWidget& button) const {
-    return m_pick >= Peak && m_pick <= Difference && &button == &m_buttons[size_t(m_pick)];
+    return IsPicking() && &button == &m_buttons[size_t(m_pick)];
 }
 
 void CFFTMenu::EndPick(Measure result) {
-    if (m_pick >= Peak && m_pick <= Difference)
+    if (IsPicking())
         Button(m_pick).SetPressed(false);
     m_pick = Nothing;
-    m_result = result;
+    m_shown.Result = result;
     setEnabled(true);
     update();
 }
 
 void CFFTMenu::CancelPick() {
-    ClearMarkerValues();
-    EndPick(Nothing);
+    if (IsPicking())
+        m_shown = m_before;
+    ShowBandButtons(PeakMarker().IsSet());
+    EndPick(m_shown.Result);
 }
 
 void CFFTMenu::SetMarkerFrequency(float frequency, int index) {
     if (m_pick == Single)
         index = 0;
-    if (m_pick >= Peak && m_pick <= Difference && (index == 0 || index == 1))
+    if (IsPicking() && (index == 0 || index == 1))
         m_pointer[size_t(index)] = frequency;
     update();
 }
 
 void CFFTMenu::SetMarker(float frequency, int amplitude, bool final) {
     const Marker point = frequency >= 0 ? Marker{frequency, amplitude} : Marker{};
-    auto& [first, second, peak] = m_markers;
+    auto& [first, second, peak] = m_shown.Markers;
     if (m_pick == Nothing)
         return;
     if (m_pick == Single) {
@@ -184,17 +185,17 @@ void CFFTMenu::SetMarker(float frequency, int amplitude, bool final) {
 
 void CFFTMenu::LoadMarkers(const CPulrec& channel) {
     ClearMarkerValues();
-    for (size_t i = 0; i < m_markers.size(); ++i) {
+    for (size_t i = 0; i < m_shown.Markers.size(); ++i) {
         const FftMarker& stored = channel.FftMarkers[i];
         if (stored.Frequency >= 0)
-            m_markers[i] = {stored.Frequency, TopRow - stored.Row};
+            m_shown.Markers[i] = {stored.Frequency, TopRow - stored.Row};
     }
-    const auto& [first, second, peak] = m_markers;
+    const auto& [first, second, peak] = m_shown.Markers;
     const bool hasEdges = first.IsSet() || second.IsSet();
-    m_result = peak.IsSet()     ? hasEdges ? Band : Peak
-               : second.IsSet() ? Difference
-               : first.IsSet()  ? Single
-                                : Nothing;
+    m_shown.Result = peak.IsSet()     ? hasEdges ? Band : Peak
+                     : second.IsSet() ? Difference
+                     : first.IsSet()  ? Single
+                                      : Nothing;
     ShowBandButtons(peak.IsSet());
     update();
 }
@@ -203,17 +204,18 @@ void CFFTMenu::SaveMarkers(CPulrec& channel) const {
     const float low = channel.GetParamFloat(Param::LowFFT);
     const float band = channel.GetParamFloat(Param::HighFFT) - low;
     constexpr int LastColumn = 399;
-    for (size_t i = 0; i < m_markers.size(); ++i) {
-        const Marker& marker = m_markers[i];
+    const auto& [markers, result] = IsPicking() ? m_before : m_shown;
+    for (size_t i = 0; i < markers.size(); ++i) {
+        const Marker& marker = markers[i];
         FftMarker& stored = channel.FftMarkers[i] = {};
-        if (m_result == Nothing || !marker.IsSet())
+        if (result == Nothing || !marker.IsSet())
             continue;
         const double column = band > 0 ? (marker.Frequency - low) * LastColumn / band : 0;
         stored = {.Frequency = marker.Frequency,
                   .Column = int16_t(std::clamp(RoundToInt(column), INT16_MIN, INT16_MAX)),
                   .Row = int16_t(TopRow - marker.Amplitude)};
     }
-    channel.FftMeasure = m_result;
+    channel.FftMeasure = result;
 }
 
 // --- The readout
@@ -243,8 +245,8 @@ CFFTMenu::Line CFFTMenu::PickLine() const {
 }
 
 CFFTMenu::Line CFFTMenu::ResultLine() const {
-    const auto& [first, second, peak] = m_markers;
-    switch (m_result) {
+    const auto& [first, second, peak] = m_shown.Markers;
+    switch (m_shown.Result) {
     case Peak:
         return {{{PictureId::Marker3, {}}, {{}, ResultText(peak.Frequency)}}};
     case Single:
@@ -286,7 +288,7 @@ void CFFTMenu::DrawLine(QPainter& painter, const Line& line, int left, int width
 void CFFTMenu::DrawBand(QPainter& painter) const {
     constexpr int FontSize = 11;
     const int column = (ReadoutRect.width() - 10) / 3;
-    const auto& [first, second, peak] = m_markers;
+    const auto& [first, second, peak] = m_shown.Markers;
     if (peak.IsSet())
         DrawLine(painter, {{{PictureId::Marker3, {}}, {{}, ResultText(peak.Frequency)}}, FontSize},
                  2, column, false);
@@ -312,7 +314,7 @@ void CFFTMenu::paintEvent(QPaintEvent*) {
     painter.translate(QRectF(readout).center());
     painter.scale(zoom, zoom);
     painter.translate(-ReadoutRect.width() / 2.0, -ReadoutRect.height() / 2.0);
-    if (m_pick == Nothing && m_result == Band)
+    if (m_pick == Nothing && m_shown.Result == Band)
         DrawBand(painter);
     else
         DrawLine(painter, m_pick == Nothing || m_pick == Band ? ResultLine() : PickLine(), 0,

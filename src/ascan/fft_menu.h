@@ -41,9 +41,9 @@ public:
 
     explicit CFFTMenu(QWidget* parent = nullptr);
 
-    const std::array<Marker, 3>& Markers() const { return m_markers; }
-    const Marker& PeakMarker() const { return m_markers[2]; }
-    Measure Result() const { return m_result; }
+    const std::array<Marker, 3>& Markers() const { return m_shown.Markers; }
+    const Marker& PeakMarker() const { return m_shown.Markers[2]; }
+    Measure Result() const { return m_shown.Result; }
     /// What the operator is picking now; Nothing while he isn't.
     Measure PickMode() const { return m_pick; }
     /// This is the button that has begun it.
@@ -56,6 +56,7 @@ public:
     void SetMarker(float frequency, int amplitude, bool final);
     /// Shows where the pointer is during a pick: `index` 0 before the first click, 1 after it.
     void SetMarkerFrequency(float frequency, int index);
+    /// What was measured before is back.
     void CancelPick();
 
     /// As the clear button does.
@@ -66,6 +67,7 @@ public:
 
     // --- The markers of a channel, as its files keep them
     void LoadMarkers(const CPulrec& channel);
+    /// During a pick those of before it.
     void SaveMarkers(CPulrec& channel) const;
 
 signals:
@@ -95,9 +97,15 @@ private:
     void ShowBandButtons(bool on);
     CSmallButton& Button(int index) { return m_buttons[size_t(index)]; }
 
+    struct Measurement {
+        std::array<Marker, 3> Markers;
+        Measure Result = Nothing;
+    };
+    bool IsPicking() const { return m_pick >= Peak && m_pick <= Difference; }
+
     std::array<CSmallButton, 7> m_buttons;
-    std::array<Marker, 3> m_markers;
+    Measurement m_shown;
+    Measurement m_before;                   ///< the pick that is running
     std::array<float, 2> m_pointer{-1, -1}; ///< MHz, during a pick
     Measure m_pick = Nothing;
-    Measure m_result = Nothing;
 };

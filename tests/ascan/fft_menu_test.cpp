@@ -80,6 +80,37 @@ TEST(FftMenu, OffersBandEdgesForAPeak) {
     EXPECT_TRUE(menu.isEnabled());
 }
 
+TEST(FftMenu, AMeasurementStaysUntilTheNextOneIsTaken) {
+    CFFTMenu menu;
+    menu.show();
+    Press(menu, Peak);
+    menu.SetMarker(2, 30, false);
+    menu.SetMarker(4, 150, true);
+    Press(menu, Band3dB);
+    menu.SetMarker(3, 100, false);
+    menu.SetMarker(5, 101, true);
+    const auto markers = menu.Markers();
+    CPulrec channel;
+    for (const bool clicked : {false, true}) {
+        Press(menu, Back);
+        Press(menu, Difference);
+        if (clicked)
+            menu.SetMarker(6, 100, false);
+        menu.SaveMarkers(channel); // a file that is written meanwhile has the former one
+        EXPECT_EQ(channel.FftMarkers[2].Frequency, 4);
+        menu.CancelPick();
+        EXPECT_EQ(menu.Result(), CFFTMenu::Band);
+        EXPECT_EQ(menu.Markers(), markers);
+    }
+    Press(menu, Back);
+    Press(menu, Single);
+    menu.SetMarker(6, 100, true);
+    menu.OnClearMarkers();
+    Press(menu, Difference);
+    menu.CancelPick();
+    EXPECT_EQ(menu.Result(), CFFTMenu::Nothing) << "it was cleared";
+}
+
 TEST(FftMenu, KeepsEachKindOfResultInTheChannel) {
     const Marker none, first{2.5F, 80}, second{6, 100}, peak{4, 150};
     const struct {

@@ -1,4 +1,5 @@
 #include "app/navigation.h"
+#include "ascan/fft_menu.h"
 #include "model/template_data.h"
 #include "pulser/pulser_test_support.h"
 #include "setup/curve_dialog.h"
@@ -6,6 +7,7 @@
 #include "setup/measurement_tools.h"
 #include "support/box_reader.h"
 #include "support/dialog_script.h"
+#include "ui/unsaved_work.h"
 
 #include <QTemporaryDir>
 
@@ -71,6 +73,43 @@ TEST_P(PulserFiles, AFileBesideTheLiveScreenShowsItsAScanAndSendsNothing) {
     EXPECT_EQ(CommandsReceived(), before + 1);
     Order("plate 8");
     EXPECT_TRUE(Reads(8, OneSample));
+}
+
+TEST_P(PulserFiles, WhatWasMeasuredOnASpectrumIsAskedAboutBeforeItsFileCloses) {
+    Open();
+    Channel().SetChoice(DisplayMode::Spectrum);
+    AwaitRecords();
+    const QString path = Folder.filePath("spectrum.prms");
+    ASSERT_EQ(Channel().SaveSettingsFile(path, {}), ResultCode::Ok);
+    const auto open = [&path] {
+        QWidget* window = OpenScreen(Screens(), ScreenId::Channel, {.Path = path});
+        Settle();
+        return PulserOperator{qobject_cast<CPulrecDlg*>(window)};
+    };
+    const auto measure = [](const PulserOperator& file, std::initializer_list<Qt::Key> keys) {
+        constexpr QPoint SingleFrequency(53, 18);
+        QTest::mouseClick(file.Control(1049).childAt(SingleFrequency), LeftButton);
+        for (const Qt::Key key : keys)
+            file.Keys({key});
+        return file.Control<CFFTMenu>(1049).Markers()[0].Frequency;
+    };
+    const PulserOperator file = open();
+    ASSERT_TRUE(file.Screen);
+    EXPECT_FALSE(HasUnsavedWork(file.Screen));
+    const float frequency = measure(file, {Key_Return});
+    EXPECT_GT(frequency, 0);
+    EXPECT_TRUE(HasUnsavedWork(file.Screen));
+    EXPECT_EQ(measure(file, {Key_Left, Key_Escape}), frequency) << "the next one was not taken";
+    DialogScript dialogs;
+    dialogs.ChooseFile(path).Press<CNoticeBox>(IDYES); // in its place
+    file.Keys({Key_F12});
+    EXPECT_TRUE(WaitUntil([&] { return !HasUnsavedWork(file.Screen); }));
+    delete file.Screen;
+
+    const PulserOperator again = open();
+    EXPECT_EQ(again.Control<CFFTMenu>(1049).Markers()[0].Frequency, frequency);
+    EXPECT_FALSE(HasUnsavedWork(again.Screen));
+    delete again.Screen;
 }
 
 TEST_P(PulserFiles, OpenedSettingsReachTheInstrument) {

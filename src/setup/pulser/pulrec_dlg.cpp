@@ -38,7 +38,7 @@ CPulrecDlg::~CPulrecDlg() {
     m_parts->Prompt.Dismiss();
     m_parts->Traces.SetFullScreen(false);
     m_parts->Dgs.Close();
-    m_parts->Traces.SaveMarkers();
+    m_parts->Traces.SaveMarkers(channel);
     m_parts.reset();
     if (!m_ownChannel) {
         channel.SetTemplateMode(false);
@@ -78,6 +78,10 @@ QByteArray CPulrecDlg::Evaluation() const {
     FileWriter work;
     WriteSettings(work, settings);
     Channel().DgsData().WriteRecord(work);
+    if (m_parts)
+        m_parts->Traces.SaveMarkers(settings);
+    for (const FftMarker& marker : settings.FftMarkers)
+        work.Write(marker.Frequency);
     return work.Bytes();
 }
 

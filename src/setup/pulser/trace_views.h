@@ -30,7 +30,7 @@ public:
     void ShowPulserAlarm(const QString& message);
     /// The spectrum's markers from the channel, after a load; and into it, before it is stored.
     void LoadMarkers() { m_fftMenu.LoadMarkers(m_channel); }
-    void SaveMarkers() { m_fftMenu.SaveMarkers(m_channel); }
+    void SaveMarkers(CPulrec& channel) const { m_fftMenu.SaveMarkers(channel); }
     ChannelViews Views() { return {&m_main, &m_reference, &m_markings, &m_fftMenu}; }
 
 signals:
