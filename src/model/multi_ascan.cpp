@@ -10,6 +10,7 @@ namespace {
 
 const QString MultiAScanKey = QStringLiteral("KAVORN\\PELVISTA\\MultiAScan");
 const QString NumOfViewsName = QStringLiteral("NumOfViews");
+const QString SettingsInFileName = QStringLiteral("ViewsInFile");
 const QString ScanTypeName = QStringLiteral("ScanType");
 const QString ChosenStripName = QStringLiteral("ChosenScanType");
 const QString OwnParamsName = QStringLiteral("OwnParams"); ///< a bit for each
@@ -236,6 +237,26 @@ void ForgetView(int n) {
     CRegistry key = ChannelKey(ViewContext(n));
     if (key.Exists())
         key.WriteQword(OwnParamsName, 0);
+    if (CRegistry choices = ViewKey(n); choices.Exists())
+        choices.WriteInt(ScanTypeName, 0);
+}
+
+bool IsViewStored(int n) {
+    int32_t type = 0;
+    ViewKey(n).ReadInt(ScanTypeName, type);
+    return type != 0;
+}
+
+QByteArray LoadSettingsInFile() {
+    QByteArray settings;
+    CRegistry(MultiAScanKey).ReadBinary(SettingsInFileName, settings);
+    return settings;
+}
+
+void SaveSettingsInFile(const QByteArray& settings) {
+    CRegistry key(MultiAScanKey);
+    key.Create();
+    key.WriteBinary(SettingsInFileName, settings);
 }
 
 void LoadViews(ChannelsSettingsManager& views, const CPulrec& wideChannel) {

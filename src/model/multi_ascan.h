@@ -63,5 +63,10 @@ void LoadView(CChannelSettingsEntry& view, const CPulrec& wideChannel);
 void SaveView(const CChannelSettingsEntry& view, const CPulrec& wideChannel);
 /// For a view that begins anew: nothing is its own.
 void ForgetView(int n);
+/// Once it was saved, until it is forgotten.
+bool IsViewStored(int n);
+/// The settings that a file has had last, in the words of whoever compares them.
+QByteArray LoadSettingsInFile();
+void SaveSettingsInFile(const QByteArray& settings);
 /// The list becomes the views that were set up last, LoadNumOfViews() of them.
 void LoadViews(ChannelsSettingsManager& views, const CPulrec& wideChannel);

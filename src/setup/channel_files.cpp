@@ -61,8 +61,7 @@ static void WriteEchoesOfCurve(FileWriter& echoes, const CPulrec& channel) {
     }
 }
 
-/// Not what he only looks at, what a tool begins with or the water brings, nor what is off.
-static bool IsSetByOperator(const CPulrec& channel, Param param) {
+bool IsSetByOperator(const CPulrec& channel, Param param) {
     switch (param) {
     case Param::MeasValue:
     case Param::SetupGate:

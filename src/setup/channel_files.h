@@ -15,6 +15,7 @@ class CCTL_AScanMarkings;
 class CCTL_AScanZ8M1;
 class CFFTMenu;
 class QWidget;
+enum class Param : int16_t;
 
 // The file commands of a screen that sets a channel up. Each asks its own questions and tells the
 // operator what went wrong; the screen only shows the channel anew afterwards.
@@ -57,6 +58,8 @@ ResultCode LoadChannelFile(CPulrec& channel, const QString& path,
 /// `hasTwoTraces` looks through all that was recorded, if need be.
 bool KeepsLogicOfFile(QWidget* screen, const CPulrec& channel,
                       const std::function<bool()>& hasTwoTraces);
+/// Not what he only looks at, what a tool begins with or the water brings, nor what is off.
+bool IsSetByOperator(const CPulrec& channel, Param param);
 /// What the operator sets in a channel from now on is his work. Nothing where it began before.
 void BeginChannelWork(const CPulrec& channel);
 /// The live channel has settings, or a curve that was recorded on a block which may be far away by

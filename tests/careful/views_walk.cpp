@@ -147,8 +147,6 @@ bool ViewsWalk::ChooseCount(int count) {
             m_views.push_back(copy);
         } else {
             m_views.push_back(m_switchedOff.back());
-            m_views.back().OwnBefore.clear();
-            ForgetWhatIsAsInTheWide(m_views.back().Own);
             m_switchedOff.pop_back();
         }
     m_active = 0;

@@ -289,7 +289,7 @@ TEST_P(Views, APackageBringsNoInterfaceGate) {
         channel->SetParamValue(Param::IEActive, 0);
     Open();
     DialogScript script;
-    script.ChooseFile(path);
+    script.ChooseFile(path).Press<CNoticeBox>(IDNO); // its views came into no file by this screen
     PressKeys(*Shown, {Key::F11});
     ASSERT_TRUE(WaitUntil([&] { return FreezeCaption() == "Peak Hold"; }));
     EXPECT_EQ(Wide().GetParamInt(Param::IEActive), 0);
@@ -343,6 +343,76 @@ TEST_P(MetricViews, KeysGoToThePaneThatWasTouched) {
     EXPECT_GT(View(0).GetParamFloat(Param::aThreshold), 10);
     PressKeys(*Shown, {Key::F2, Key::Left});
     EXPECT_EQ(ChildOf<QComboBox>(PaneAt(0), Pane::IdScanType).count(), 1);
+}
+
+TEST_P(MetricViews, WhatNoFileHasIsAskedForAlsoAfterTheScreenWasLeft) {
+    House.preferences.SetDefaultFolder(ScanStage::MultiAScan, Folder.path());
+    const QString other = Folder.filePath("yesterday.lmlt");
+    ASSERT_EQ(SaveViewPackage(other, PlateViews()), ResultCode::Ok);
+    const auto leave = [this] { // and come back
+        PressKeys(*Shown, {Key::Escape});
+        ASSERT_TRUE(WaitUntil([&] { return std::exchange(Left, -1) == StageResult::Back; }));
+        Open({.Scan = ScanStage::MultiAScan});
+    };
+    const auto openOther = [&](bool asks) {
+        bool asked = false;
+        DialogScript script;
+        script.ChooseFile(other);
+        if (asks)
+            script.In<CNoticeBox>([&](CNoticeBox& box) {
+                asked = true;
+                box.done(IDCANCEL);
+            });
+        PressKeys(*Shown, {Key::F11});
+        EXPECT_TRUE(WaitUntil([&] { return asked || FreezeCaption() == "Peak Hold"; }));
+        QCoreApplication::processEvents();
+    };
+    Open({.Scan = ScanStage::MultiAScan});
+    ChooseCount(3);
+    LookAt(2, 20, 28);
+    const DisplayWindow window = View(2).GetDisplayWindow();
+    leave();
+    openOther(true);
+    ASSERT_EQ(Shown->Grid().Count(), 3);
+    EXPECT_EQ(View(2).GetDisplayWindow(), window);
+
+    AwaitWideAScans();
+    {
+        DialogScript script;
+        script.ChooseFile();
+        PressKeys(*Shown, {Key::F12});
+        ASSERT_TRUE(WaitUntil([&] { return QFile::exists(Folder.filePath("MAS00001.lmlt")); }));
+    }
+    for (int i = 0; i < 2; ++i) { // a file has them; then they came out of one
+        leave();
+        openOther(false);
+    }
+}
+
+TEST_P(MetricViews, AViewThatWasSwitchedOffComesBackAfterTheScan) {
+    Open();
+    ChooseCount(4);
+    LookAt(2, 9, 17);
+    LookAt(3, 2, 10);
+    View(3).ChangeParamValue(Param::Gain, 36);
+    const DisplayWindow third = View(2).GetDisplayWindow(), fourth = View(3).GetDisplayWindow();
+    ChooseCount(2);
+    PressKeys(*Shown, {Key::F8});
+    ASSERT_TRUE(WaitUntil([&] { return Left == StageResult::Next; }));
+    Open();
+    ASSERT_EQ(Shown->Grid().Count(), 2);
+    ChooseCount(4);
+    EXPECT_EQ(View(2).GetDisplayWindow(), third);
+    EXPECT_EQ(View(3).GetDisplayWindow(), fourth);
+    EXPECT_EQ(View(3).GetParamFloat(Param::Gain), 36);
+
+    // Behind a package they are those of another set-up.
+    ViewPackage package = PlateViews();
+    package.Panes.resize(2);
+    Shown->Grid().TakePackage(package);
+    const DisplayWindow last = View(1).GetDisplayWindow();
+    ChooseCount(4);
+    EXPECT_EQ(View(3).GetDisplayWindow(), last);
 }
 
 TEST_P(MetricViews, EscapeLeavesTheZoomBeforeTheScreen) {

@@ -8,6 +8,7 @@
 #include "model/multi_ascan.h"
 #include "platform/station.h"
 #include "setup/channel_file_kinds.h"
+#include "setup/channel_files.h"
 #include "setup/devices/screen_devices.h"
 #include "setup/multi_ascan/option_selector.h"
 #include "setup/pulser/button_panel.h"
@@ -134,7 +135,8 @@ void CDLG_MultiAscan::StartLive() {
 
     CreateGrid();
     m_grid->LoadSettings();
-    m_live->ViewsInFile = SetValues();
+    if (LoadSettingsInFile().isEmpty()) // nothing was set here so far
+        SaveSettingsInFile(SetValues());
 }
 
 // --- What it shows
@@ -313,19 +315,32 @@ QByteArray CDLG_MultiAscan::Evaluation() const {
     return work.Bytes();
 }
 
-/// What the operator has set, whatever the instrument and the water make of it.
-std::vector<float> CDLG_MultiAscan::SetValues() const {
-    std::vector<float> values;
+/// What the operator has set, whatever the instrument makes of it: first in the wide channel, then
+/// in the views, which follow that in all else.
+QByteArray CDLG_MultiAscan::SetValues() const {
+    FileWriter values;
+    const CPulrec& wide = WideChannel();
     const auto add = [&](const CPulrec& channel) {
-        for (int i = 0; i < ParamCount; ++i)
-            values.push_back(channel.At(Param(i)).OwnValue());
+        for (int i = 0; i < ParamCount; ++i) {
+            const float value = channel.At(Param(i)).OwnValue();
+            const bool follows = &channel != &wide && value == wide.At(Param(i)).OwnValue();
+            values.Write(!follows && IsSetByOperator(channel, Param(i)) ? value : -1.0F);
+        }
     };
-    add(WideChannel());
+    add(wide);
     for (int i = 0; i < m_grid->Count(); ++i) {
-        values.push_back(float(m_grid->Pane(i).Choices().ScanType));
+        values.Write(int32_t(m_grid->Pane(i).Choices().ScanType));
         add(m_grid->Pane(i).Channel());
     }
-    return values;
+    return values.Bytes();
+}
+
+/// Also since an earlier visit. The wide channel may have a settings file of its own.
+bool CDLG_MultiAscan::HasViewsInNoFile() const {
+    constexpr qsizetype OfWide = ParamCount * sizeof(float);
+    const QByteArray set = SetValues(), inFile = LoadSettingsInFile();
+    return set.mid(OfWide) != inFile.mid(OfWide) ||
+           (set.left(OfWide) != inFile.left(OfWide) && HasSettingsInNoFile(WideChannel()));
 }
 
 QString CDLG_MultiAscan::SaveQuestion() const {
@@ -350,7 +365,7 @@ bool CDLG_MultiAscan::Save() {
     const ResultCode result = SaveViewPackage(*path, package);
     TellFailure(this, LangText(Text::FileNotSaved), *path, result);
     if (result == ResultCode::Ok && m_live) {
-        m_live->ViewsInFile = SetValues();
+        SaveSettingsInFile(SetValues());
     } else if (result == ResultCode::Ok) {
         KeepWork(FileState(*path), Evaluation());
         OnLanguageChanged();
@@ -367,14 +382,14 @@ void CDLG_MultiAscan::OnOpen() {
     const ResultCode result = OpenViewPackage(*path, package);
     if (!IsRead(result))
         return TellFailure(this, LangText(Text::FileNotOpened), *path, result);
-    if (SetValues() != m_live->ViewsInFile) {
+    if (HasViewsInNoFile()) {
         const int answer = ModalMessageBox(this, LangText(Text::SaveViewsQuestion),
                                            MessageIcon::Question, MessageButtons::YesNoCancel);
         if (answer == IDCANCEL || (answer == IDYES && !Save()))
             return;
     }
     m_grid->TakePackage(package);
-    m_live->ViewsInFile = SetValues();
+    SaveSettingsInFile(SetValues());
     WideChannel().SendAllParams();
     m_live->Mode->SendModeOn();
     TellIfNewer(this, result);

@@ -59,7 +59,6 @@ private:
         ActiveScreenScope Listening;
         LiveData Data;
         AScanWait KeepAScan = {};
-        std::vector<float> ViewsInFile = {}; ///< or those with which the screen began
         std::optional<MultiAScanMode> Mode = {};
         PulserAlarm Alarm = {};
         bool Silent = false;
@@ -75,7 +74,8 @@ private:
     void OnInstrumentAlarm(bool on);
 
     void KeepAScan(std::function<void()> command);
-    std::vector<float> SetValues() const;
+    QByteArray SetValues() const;
+    bool HasViewsInNoFile() const;
     void SelectViewCount(int count);
     void ToggleZoom();
     FileDialogOptions FileOptions() const;

@@ -39,7 +39,6 @@ void CCTL_MGPRAScan::CreatePanes() {
 
 void CCTL_MGPRAScan::LoadSettings() {
     m_panes.clear();
-    m_switchedOff.clear();
     LoadViews(m_views, m_wideChannel);
     CreatePanes();
 }
@@ -60,16 +59,19 @@ void CCTL_MGPRAScan::SetCount(int count) {
     for (int n = before; n > count; --n) {
         const PaneChoices choices = Pane(n - 1).Choices();
         m_panes.pop_back();
-        m_switchedOff.push_back({std::move(m_views.GetChannel(n)->Settings), choices});
+        if (IsOfFile())
+            m_switchedOff.push_back({std::move(m_views.GetChannel(n)->Settings), choices});
     }
     m_views.Resize(count, ChannelKind::Offline);
     std::vector<std::optional<PaneChoices>> choices;
     for (int n = before + 1; n <= count; ++n) {
-        if (!IsOfFile())
-            ForgetView(n);
+        choices.emplace_back();
+        if (!IsOfFile() && IsViewStored(n)) { // perhaps on an earlier visit
+            LoadView(*m_views.GetChannel(n), m_wideChannel);
+            continue;
+        }
         StartView(*m_views.GetChannel(n), m_wideChannel);
         CPulrec& channel = *m_views.GetChannelSettings(n);
-        choices.emplace_back();
         if (m_switchedOff.empty()) {
             channel.CopyFrom(*m_views.GetChannelSettings(n - 1));
         } else {
@@ -105,10 +107,10 @@ void CCTL_MGPRAScan::TakePackage(const ViewPackage& package) {
     TakeRecord(m_wideChannel, package.WideChannel);
     if (!IsOfFile())
         EndInterfaceGate(m_wideChannel);
+    for (int n = 1; n <= MostViews && !IsOfFile(); ++n) // those that are off belong to others
+        ForgetView(n);
     m_views.Allocate(int(package.Panes.size()), ChannelKind::Offline);
     for (int n = 1; const ViewPackage::Pane& stored : package.Panes) {
-        if (!IsOfFile())
-            ForgetView(n);
         CChannelSettingsEntry& view = *m_views.GetChannel(n++);
         StartView(view, m_wideChannel);
         TakeRecord(*view.Settings, stored.Channel);

@@ -59,6 +59,6 @@ private:
         std::unique_ptr<CPulrec> Channel;
         PaneChoices Choices;
     };
-    std::vector<SwitchedOff> m_switchedOff; ///< the next one is the last
+    std::vector<SwitchedOff> m_switchedOff; ///< of a file; the next one is the last
     int m_active = 0;
 };
