@@ -175,6 +175,19 @@ TEST_P(Encoders, ATypedValueIsLimitedAndTestedAndCancellingChangesNothing) {
     EXPECT_TRUE(ShowsTicks("10.000"));
 }
 
+TEST_P(Encoders, EnterWithoutTypingKeepsTheCalibration) {
+    Open();
+    List().setCurrentRow(1);
+    Choose(CEncSettings::ByValue);
+    Script.In<CDLG_NumPad>([](CDLG_NumPad& pad) {
+        EXPECT_NEAR(pad.Value, 10, 0.001);
+        PressKeys(pad, {InstrumentKey::Enter});
+    });
+    TestReads("508.0 mm");
+    Press(CEncSettings::Calibrate);
+    EXPECT_TRUE(ShowsTicks("10.000"));
+}
+
 TEST_P(Encoders, AreRenamedAndDeletedAndCalibratedWithoutAnyInTheList) {
     CRegistry scan("KAVORN\\PELVISTA\\TOFD"), strips("KAVORN\\PELVISTA\\MultiStrip");
     scan.WriteString("Encoder", "Wheel");

@@ -216,16 +216,17 @@ void CEncSettings::OnTestEncoder() {
 }
 
 void CEncSettings::CalibrateEncoder(const QString& name) {
-    if (const std::optional<float> scale = FindScale())
+    const CEncoderInfo* encoder = EncoderList().FindByName(name);
+    if (const std::optional<float> scale = FindScale(encoder ? encoder->scale : 0))
         InstrumentLink().SendEncoderCalibration(name, *scale);
 }
 
 // --- The steps
 
-std::optional<float> CEncSettings::FindScale() {
+std::optional<float> CEncSettings::FindScale(float before) {
     const CInstrumentLink& link = InstrumentLink(); // it may be lost at any step
     for (Method method; (method = ChooseCalibrationMethod()) != NoMethod && link.IsConnected();) {
-        const std::optional<float> scale = method == ByTravel ? MeasureScale() : EnterScale();
+        const std::optional<float> scale = method == ByTravel ? MeasureScale() : EnterScale(before);
         const int verdict = scale && link.IsConnected() ? RunTest(*scale, true) : IDCANCEL;
         if (verdict != CEncTest::Again)
             return verdict == IDOK ? scale : std::nullopt;
@@ -255,13 +256,16 @@ std::optional<float> CEncSettings::MeasureScale() {
     return calibration.Scale();
 }
 
-std::optional<float> CEncSettings::EnterScale() {
+std::optional<float> CEncSettings::EnterScale(float before) {
     constexpr float MostTicks = 1000, InPlaceOfZero = 0.1f;
     CDLG_NumPad pad(this);
     pad.SetDecimals(3);
     pad.SetTitle(LangText(Text::TicksPerMillimetre));
+    const double shown = pad.Value = before != 0 ? 1 / double(before) : 0;
     if (DoModalOverGrayCover(this, pad) != IDOK)
         return {};
+    if (before != 0 && pad.Value == shown)
+        return before; // he typed nothing
     const auto typed = float(pad.Value);
     const float ticks = typed == 0 ? InPlaceOfZero : std::clamp(typed, -MostTicks, MostTicks);
     if (ticks != typed)

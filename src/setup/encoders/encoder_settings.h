@@ -45,10 +45,10 @@ private:
     void CalibrateEncoder(const QString& name);
 
     /// Method, measuring or entering, and the test, until the operator accepts a scale or gives up.
-    std::optional<float> FindScale();
+    std::optional<float> FindScale(float before = 0);
     Method ChooseCalibrationMethod();
     std::optional<float> MeasureScale();
-    std::optional<float> EnterScale();
+    std::optional<float> EnterScale(float before);
     int RunTest(float scale, bool isNew);
     std::optional<QString> AskForName(const QString& name);
 
