@@ -611,6 +611,28 @@ TEST_P(LivePulser, ApiSizesByTheHalfAmplitudeWidth) {
     EXPECT_EQ(Control<QLabel>(1197).text(), "Out Of Range");
 }
 
+TEST_P(LivePulser, WhatIsTypedAfterAClickOnTheSizeOfTheReferenceIsThatSize) {
+    Open();
+    Touch(PulserButton::Api);
+    const float gain = Value(Param::Gain);
+    Touch(Control(1026), {20, 10});
+    Keys({Key_5});
+    auto* pad = Screen->findChild<CDLG_NumPad*>();
+    ASSERT_TRUE(pad);
+    QTest::keyClick(pad, Key_Return);
+    Settle();
+    EXPECT_EQ(Value(Param::APIDR), 5);
+    Keys({Key_Right});
+    EXPECT_GT(Value(Param::APIDR), 5);
+    EXPECT_EQ(Value(Param::Gain), gain);
+    Keys({Key_F1, Key_Right});
+    EXPECT_GT(Value(Param::Gain), gain);
+    Touch(Control(1026), {20, 10});
+    Touch(PulserButton::Api); // the tool goes, and the keys are the page's again
+    Keys({Key_Left});
+    EXPECT_EQ(Value(Param::Gain), gain);
+}
+
 TEST_P(LivePulser, ThePulseRateIsLockedUntilTheInstrumentReleasesIt) {
     Open();
     ShowPage(CPulrec::PulserPage);

@@ -8,6 +8,7 @@
 #include "setup/pulser/pulrec_dlg.h"
 #include "support/connected_instrument.h"
 #include "ui/message_box.h"
+#include "ui/num_pad.h"
 #include "ui/page_menu.h"
 #include "ui/param_control.h"
 

@@ -5,7 +5,7 @@
 #include "setup/pulser/pulser_layout.h"
 #include "ui/base_dialog.h"
 
-ApiTools::ApiTools(CBaseDialog& screen, CPulrec& channel, const ScreenState& state)
+ApiTools::ApiTools(CBaseDialog& screen, CPulrec& channel, ScreenState& state)
     : m_channel(channel), m_state(state) {
     const QRect area = PulserLayout::ApiTools, results = area.adjusted(0, 45, 0, 0);
     screen.AddControl(&m_referenceSize, 1026);
@@ -18,6 +18,10 @@ ApiTools::ApiTools(CBaseDialog& screen, CPulrec& channel, const ScreenState& sta
     m_referenceSize.SetKeyIndex(CParamControl::UnnumberedKey);
     m_referenceSize.SetChannel(&channel);
     m_referenceSize.Bind(channel.At(Param::APIDR));
+    connect(&m_referenceSize, &CParamControl::Clicked, this, [this] {
+        m_state.SizeHasKeys = true;
+        emit Changed();
+    });
 }
 
 void ApiTools::Define() {
@@ -44,8 +48,24 @@ void ApiTools::ShowFactor() {
 
 void ApiTools::Refresh() {
     const bool shown = SideToolsOf(m_channel, m_state) == SideTools::Api;
+    m_state.SizeHasKeys &= shown;
+    m_referenceSize.SetSelected(m_state.SizeHasKeys);
     m_referenceSize.setVisible(shown);
     m_factor.setVisible(shown);
     m_size.setVisible(shown);
     ShowFactor();
+}
+
+bool ApiTools::OnKey(InstrumentKey key) {
+    if (!m_state.SizeHasKeys)
+        return false;
+    if (key == InstrumentKey::Left)
+        m_referenceSize.OnStepDown();
+    else if (key == InstrumentKey::Right)
+        m_referenceSize.OnStepUp();
+    else if (key == InstrumentKey::Enter)
+        m_referenceSize.RequestEdit();
+    else
+        return false;
+    return true;
 }

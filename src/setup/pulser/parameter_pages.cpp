@@ -74,6 +74,8 @@ void ParameterPages::OnPageSelected(int page) {
 
 /// A double click on the DAC mode makes a DGS curve an ordinary one.
 void ParameterPages::OnSlotClicked(int slot, bool doubleClick) {
+    if (std::exchange(m_state.SizeHasKeys, false))
+        emit Changed();
     if (!doubleClick || m_channel.PageParam(m_state.Page, slot) != Param::DACMode ||
         !m_state.IsLive())
         return;
@@ -83,6 +85,8 @@ void ParameterPages::OnSlotClicked(int slot, bool doubleClick) {
 
 /// Each point of a curve has cost an echo on the block: one press takes one.
 bool ParameterPages::OnKey(InstrumentKey key) {
+    if (key <= InstrumentKey::F5 && std::exchange(m_state.SizeHasKeys, false))
+        m_selection.Select(ParamSelection::NoControl); // or the key would change a step size
     const bool repeated = IsStep(key) && m_repeatedSteps > 0;
     m_repeatedSteps -= repeated;
     const CParamControl* selected = m_selection.SelectedControl();
@@ -102,7 +106,8 @@ void ParameterPages::Refresh() {
     const bool panel = m_channel.DgsPanelOpen;
     // The keys are elsewhere: in the panel, on a slider, or in a popup that doesn't leave them
     // here.
-    const bool hasKeys = !panel && (!m_state.Popup || m_channel.Curves.DacGateGainMode);
+    const bool hasKeys =
+        !panel && !m_state.SizeHasKeys && (!m_state.Popup || m_channel.Curves.DacGateGainMode);
     m_menu.setVisible(!spectrum);
     m_menu.setEnabled(!panel);
     for (int i = 0; i < CPulrec::PageSlots; ++i) {

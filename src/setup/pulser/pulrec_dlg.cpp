@@ -167,6 +167,7 @@ void CPulrecDlg::OnInitDialog() {
     connect(&parts.Pages, &ParameterPages::Changed, this, &CPulrecDlg::RequestRefresh);
     connect(&parts.Curves, &CurveTools::Changed, this, &CPulrecDlg::RequestRefresh);
     connect(&parts.Dgs, &DgsPanel::Changed, this, &CPulrecDlg::RequestRefresh);
+    connect(&parts.Api, &ApiTools::Changed, this, &CPulrecDlg::RequestRefresh);
     connect(&parts.Motor, &MotorTools::Changed, this, &CPulrecDlg::RequestRefresh);
     connect(&parts.Motor, &MotorTools::Refused, this,
             [&parts](const QString& text) { parts.Prompt.Tell(text); });

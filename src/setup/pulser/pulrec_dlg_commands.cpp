@@ -167,7 +167,7 @@ void CPulrecDlg::OnKey(InstrumentKey key) {
         if (key == InstrumentKey::Escape)
             return Press(PulserButton::DgsClose);
         parts.Dgs.OnKey(key);
-    } else if (!parts.Curves.OnKey(key) && !parts.Pages.OnKey(key)) {
+    } else if (!parts.Curves.OnKey(key) && !parts.Api.OnKey(key) && !parts.Pages.OnKey(key)) {
         switch (key) {
         case InstrumentKey::Up:
         case InstrumentKey::Down:

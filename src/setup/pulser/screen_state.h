@@ -41,6 +41,7 @@ struct ScreenState {
     int Page = CPulrec::BasicsPage; ///< of the page menu
     std::optional<CParamPopup::Kind> Popup = {};
     bool ApiMode = false;
+    bool SizeHasKeys = false; ///< that of the API tool's reference, in place of the page's slots
     bool LogarithmicReference = false; ///< asked for; it is shown on the receiver's page
     int SelectedCurve = -1;            ///< whose slider the keys move; -1 hides the sliders
     int SelectedTemplate = -1;         ///< the curve of the template that the offset buttons move
