@@ -526,12 +526,14 @@ TEST_P(TwoChannelsOnce, WhatIsSetStaysWithTheChannels) {
     EXPECT_EQ(gain(), 12);
     raiseAndLeave(Key::Escape);
     Shown<Chooser>();
-    QTest::qWait(5); // so that the file is newer
-    WriteVariant("low.prms", Param::Gain, 14);
-    Press<Chooser>({Key::Escape});
-    Press<CMenuScreen>({Key::F4});
-    Shown<Chooser>();
-    EXPECT_EQ(gain(), 14);
+    for (const auto& [ofFile, expected] : {std::pair(12, 12.5F), {14, 14.0F}}) {
+        QTest::qWait(5); // so that the file is newer
+        WriteVariant("low.prms", Param::Gain, float(ofFile));
+        Press<Chooser>({Key::Escape});
+        Press<CMenuScreen>({Key::F4});
+        Shown<Chooser>();
+        EXPECT_EQ(gain(), expected) << "of a file with " << ofFile << " dB";
+    }
 }
 
 TEST_P(TwoChannelsOnce, FailuresOfFilesAreToldAndChangeNothing) {

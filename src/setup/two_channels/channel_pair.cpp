@@ -2,7 +2,9 @@
 
 #include "foundation/persistence.h"
 #include "model/channel/channel_fields.h"
+#include "model/channel/settings_to_compare.h"
 
+#include <QCryptographicHash>
 #include <QFileInfo>
 
 bool CanFeed(const CPulrec& channel, StripType type) {
@@ -109,6 +111,18 @@ QString SettingsName(int channel) {
 }
 QString SettingsTimeName(int channel) {
     return QStringLiteral("SettingsTime%1").arg(channel);
+}
+QString FileSettingsName(int channel) {
+    return QStringLiteral("FileSettings%1").arg(channel);
+}
+
+/// The same for each file with these settings, whatever A-scan it was saved with.
+QByteArray MarkOfSettingsIn(const QString& path) {
+    ResultCode result;
+    const auto settings = PreviewSettingsFile(path, result);
+    return settings
+               ? QCryptographicHash::hash(SettingsToCompare(*settings), QCryptographicHash::Sha256)
+               : QByteArray();
 }
 
 /// What was set, also where the connected instrument can't do it. Another one may, next time.
@@ -225,17 +239,20 @@ void StoreChannelSettings(const ChannelsSettingsManager& list) {
         key.WriteBinary(SettingsName(entry->Channel), RecordAsSet(*entry->Settings));
         key.WriteQword(SettingsTimeName(entry->Channel),
                        uint64_t(QDateTime::currentMSecsSinceEpoch()));
+        key.WriteBinary(FileSettingsName(entry->Channel), MarkOfSettingsIn(entry->FilePath));
     }
 }
 
 ResultCode ReopenChannel(CChannelSettingsEntry& entry) {
     const CRegistry key = ChannelListKey();
-    QByteArray record;
+    QByteArray record, before;
     uint64_t time = 0;
     key.ReadBinary(SettingsName(entry.Channel), record);
     key.ReadQword(SettingsTimeName(entry.Channel), time);
+    key.ReadBinary(FileSettingsName(entry.Channel), before);
     const QFileInfo file(entry.FilePath);
-    const bool isNewer = file.exists() && file.lastModified().toMSecsSinceEpoch() > int64_t(time);
+    const bool isNewer = file.exists() && file.lastModified().toMSecsSinceEpoch() > int64_t(time) &&
+                         MarkOfSettingsIn(entry.FilePath) != before;
     const ResultCode kept = GuardFileOperation([&] {
         if (record.isEmpty() || isNewer)
             return ResultCode::FileMissing;
