@@ -397,6 +397,7 @@ TEST_F(SetValues, AGateHasItsOwnGainAgainWhenItsCurveIsNoDiagramsAnyMore) {
         EXPECT_EQ(Value(AGain), 36);
         EXPECT_TRUE(channel.GetGainZoneA().On);
         EXPECT_EQ(instrument.GainZoneA.at(0), std::byte(1));
+        EXPECT_THAT(std::exchange(told, {}), ElementsAre(AGain)) << "the gate is less sensitive";
         EXPECT_FALSE(channel.HasGateGain(CPulrec::BitGateB));
     }
 }
@@ -490,8 +491,6 @@ TEST_F(SetValues, TheInterfaceGateRestsOnAnInstrumentThatHasNone) {
         EXPECT_EQ(Value(ProbeDelay), 4.1F);
         EXPECT_THAT(channel.LimitedByInstrument(), ElementsAre(IEActive)) << "so it is told";
         Reenter();
-        Save();
-        Open();
         info.IEAvailable = true;
         way();
         EXPECT_TRUE(channel.FollowsInterfaceEcho());
@@ -553,6 +552,9 @@ TEST_F(SetValues, ThePulseShapeOfAFileComesBackOnTheInstrumentThatHasIt) {
             other.LoadFromRegistry("Set-up");
         EXPECT_EQ(other.GetParamFloat(PulseShape), shape);
         other.SaveToRegistry("Set-up");
+        ASSERT_EQ(other.SaveSettingsFile(File(), {}), ResultCode::Ok);
+        ASSERT_EQ(other.LoadSettingsFile(File()), ResultCode::Ok);
+        EXPECT_EQ(other.At(PulseShape).OwnValue(), 2) << "from a file of this instrument, too";
     }
 }
 

@@ -334,7 +334,8 @@ TEST_P(LivePulser, ANoticeAboutValuesGoesWithThemOrWithEscBeforeThePopupBelowIt)
     Open();
     const auto hasNotice = [&] { return Screen->findChild<CDLG_MessageBox*>() != nullptr; };
     const auto tell = [&] {
-        Send(Screen, {MessageId::LeftByMode, 0, std::vector{Param::ProbeDelay}});
+        Send(Screen,
+             {MessageId::LeftByMode, int(Text::NotInSettingsFile), std::vector{Param::ProbeDelay}});
         ASSERT_TRUE(WaitUntil(hasNotice));
     };
     Touch(PulserButton::InterfaceGate);

@@ -1,3 +1,4 @@
+#include "foundation/text.h"
 #include "model/channel/channel_fields.h"
 #include "model/channel/dgs_data.h"
 #include "signal/trace_scale.h"
@@ -27,20 +28,26 @@ QString SavedContext(const CPulrec& channel) {
 bool HadInterfaceGate(const CPulrec& channel) {
     float on = 0;
     ChannelKey(SavedContext(channel)).ReadFloat(channel.At(Param::IEActive).Key(), on);
-    return on != 0 && CurrentInstrument().IEAvailable;
+    return on != 0;
 }
 
-/// With its curve as any other, the gates can have gains of their own again.
+/// With its curve as any other, the gates can have gains of their own again. The operator hears of
+/// it: the rest of the display has the gain that the diagram asked for.
 void BringBackGateGains(CPulrec& channel) {
     const CRegistry key = ChannelKey(SavedContext(channel));
+    std::vector<Param> back;
     for (const auto& [param, switchName] :
          {std::pair(Param::AGain, "AGainOn"), {Param::BGain, "BGainOn"}}) {
         int32_t on = 0;
         float gain = 0;
         key.ReadInt(QLatin1String(switchName), on);
-        if (on && key.ReadFloat(channel.At(param).Key(), gain) == RegistryResult::Ok)
-            channel.ChangeParamValue(param, gain);
+        if (!on || key.ReadFloat(channel.At(param).Key(), gain) != RegistryResult::Ok)
+            continue;
+        channel.ChangeParamValue(param, gain);
+        back.push_back(param);
     }
+    if (!back.empty())
+        Send(channel.OwnerWindow(), {MessageId::LeftByMode, int(Text::GainChange), back});
 }
 
 /// Its curves become the channel's own, at the gain that is set now.
@@ -190,8 +197,11 @@ void CPulrec::LeaveDgsMode() {
     DgsApplied = false;
     m_savedInModes &= ~SavedBehindEcho; // the delays are the probe's now
     // The curve, an ordinary one now, can follow the interface echo as the one before did.
-    if (!Recorded && HadInterfaceGate(*this))
+    const bool hadGate = !Recorded && HadInterfaceGate(*this);
+    if (hadGate && CurrentInstrument().IEAvailable)
         ChangeParamValue(Param::IEActive, 1);
+    else if (hadGate) // for another instrument
+        At(Param::IEActive).TakeOwnValue(1);
     if (!Recorded)
         BringBackGateGains(*this);
 }

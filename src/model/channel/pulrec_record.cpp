@@ -1,4 +1,6 @@
 #include "foundation/persistence.h"
+#include "foundation/round.h"
+#include "foundation/text.h"
 #include "model/camera_frames.h"
 #include "model/channel/channel_fields.h"
 #include "model/channel/dgs_data.h"
@@ -155,7 +157,7 @@ void ReadAScan(FileReader& file, int version, CPulrec& channel) {
 
 /// A live channel has the shapes of its own instrument.
 void FitPulseShape(CPulrec& channel, int version) {
-    int shape = channel.GetParamInt(Param::PulseShape);
+    int shape = RoundToInt(double(channel.At(Param::PulseShape).OwnValue()));
     if (shape == 1 && version < 9 && CurrentInstrument().HardwareType >= 10)
         shape = 2;
     if (!channel.Recorded)
@@ -283,7 +285,7 @@ void CPulrec::TellWhatModesLeft() {
         if (ended >> i & 1)
             std::ranges::copy_if(CoveringModes[i].Covered, std::back_inserter(left),
                                  [](Param param) { return param != Param::None; });
-    Send(m_ownerWindow, {MessageId::LeftByMode, 0, left});
+    Send(m_ownerWindow, {MessageId::LeftByMode, int(Text::NotInSettingsFile), left});
 }
 
 void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {

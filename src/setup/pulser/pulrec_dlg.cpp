@@ -267,7 +267,7 @@ intptr_t CPulrecDlg::OnMessage(const Message& message) {
         LeaveGateViews();
         break;
     case MessageId::LeftByMode:
-        TellSoon(Text::NotInSettingsFile, *message.Data<std::vector<Param>>());
+        TellSoon(Text(message.code), *message.Data<std::vector<Param>>());
         break;
     case MessageId::LimitedByInstrument:
         TellSoon(Text::LimitedByInstrument, *message.Data<std::vector<Param>>());
