@@ -349,6 +349,11 @@ TEST_F(RecordedCScan, AnInchScanSpeaksOfInchesOnly) {
     screen.Choose(FilteringOn);
     for (const char* reading : {"ΔL = 2.00 in", "Y = 0.297 in", "0.079:0.511in"})
         EXPECT_THAT(screen.Readouts(), HasSubstr(reading));
+    screen.Choose(FilteringOff);
+    EXPECT_THAT(screen.Readouts(), Not(HasSubstr("0.079:0.511in")));
+    Script.In<CDLG_FilterSet>([](CDLG_FilterSet& filter) { PressKeys(filter, {Key::Enter}); });
+    screen.Choose(FilteringOn);
+    EXPECT_THAT(screen.Readouts(), HasSubstr("0.079:0.511in")) << "as it was before";
     EXPECT_THAT(screen.Report(CScanReportExtent::Full), Not(HasSubstr(" mm")));
 }
 

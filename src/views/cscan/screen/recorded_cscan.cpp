@@ -118,7 +118,7 @@ void CDLGT_CScanPP::OnCommand(int id) {
     case CScanCommand::FilteringOn:
         return EditFilter();
     case CScanCommand::FilteringOff:
-        return SetFilter(NoFilterCut, m_scan->WholeDepth());
+        return EndFilter();
     case CScanCommand::View3DFull:
         return OpenVolumeView(VolumeRange::Whole(m_scan->Grid()));
     default:
@@ -162,6 +162,7 @@ void CDLGT_CScanPP::TakeScan(std::unique_ptr<CScanData> scan) {
     // A virtual A-scan runs across the map: the channel's gates and curves do not fit it.
     pane.AttachPulrec(scan->IsFloorMap() ? nullptr : &scan->Channel());
     m_scan = std::move(scan);
+    m_formerFilter.reset();
     m_plan.SelectCellAtMark();
     RefreshTexts();
     ShowView();

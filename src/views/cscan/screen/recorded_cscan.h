@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tools/filter_bar.h"
 #include "views/cscan/control/cscan_ctrl.h"
 #include "views/cscan/screen/cscan_report.h"
 #include "views/cscan/screen/cscan_side_panel.h"
@@ -53,6 +54,7 @@ private:
     void OnNormalizedCheck(bool on);
     void ChangeGain();
     void EditFilter();
+    void EndFilter();
     void SetFilter(int cut, const CScanDepthWindow& window);
     void OnRoi();
     void OpenVolumeView(const VolumeRange& range);
@@ -62,4 +64,11 @@ private:
     CScanSidePanel m_side{m_plan, Client()};
     /// The curved section gives way to the flat one while a profile is picked.
     bool m_curvatureBeforeProfile = false;
+    /// It was switched off, and is offered again for the same depths and the same picture.
+    struct FormerFilter {
+        ScanFilter Filter;
+        CScanDepthWindow Whole;
+        bool OverCurve = false;
+    };
+    std::optional<FormerFilter> m_formerFilter;
 };

@@ -155,15 +155,27 @@ void CDLGT_CScanPP::ChangeGain() {
     Rebuild();
 }
 
+static ScanFilter FilterOf(const CScanData& scan) {
+    return {scan.ChosenCut(), scan.DepthWindow.Start, scan.DepthWindow.End};
+}
+
 void CDLGT_CScanPP::EditFilter() {
-    const CScanDepthWindow window = m_scan->DepthWindow;
-    CDLG_FilterSet dialog({ColorScaleOf(*m_scan), {m_scan->ChosenCut(), window.Start, window.End}},
-                          this);
+    const bool again = !m_scan->IsFiltered() && m_formerFilter &&
+                       m_formerFilter->Whole == m_scan->WholeDepth() &&
+                       m_formerFilter->OverCurve == m_scan->ShowsSecondVolume();
+    CDLG_FilterSet dialog(
+        {ColorScaleOf(*m_scan), again ? m_formerFilter->Filter : FilterOf(*m_scan)}, this);
     if (dialog.DoModal() != IDOK)
         return;
     const ScanFilter& filter = dialog.Filter();
     m_side.Select(CScanSidePanel::EndViewPage);
     SetFilter(filter.Level, {float(filter.MinDistance), float(filter.MaxDistance)});
+}
+
+void CDLGT_CScanPP::EndFilter() {
+    if (m_scan->IsFiltered())
+        m_formerFilter = {FilterOf(*m_scan), m_scan->WholeDepth(), m_scan->ShowsSecondVolume()};
+    SetFilter(NoFilterCut, m_scan->WholeDepth());
 }
 
 void CDLGT_CScanPP::SetFilter(int cut, const CScanDepthWindow& window) {
