@@ -161,6 +161,12 @@ TEST(CScanData, GainGateAndWindowCountFromTheNextRebuild) {
     EXPECT_NEAR(distance(), 20, 1e-3);
     EXPECT_FALSE(scan->IsFiltered());
     EXPECT_EQ(scan->RecordedGate, (CScanGate{2, 11, 15}));
+    scan->DepthWindow.Start = 17;
+    ASSERT_EQ(scan->SetGate({14, 10, 20}), ResultCode::Ok);
+    EXPECT_NEAR(scan->DepthWindow.Start, 17, 1e-3) << "still filtered, where the gate reaches";
+    EXPECT_NEAR(scan->DepthWindow.End, 24, 0.1);
+    ASSERT_EQ(scan->SetGate({15, 10, 20}), ResultCode::Ok);
+    scan->DepthWindow = scan->WholeDepth();
 
     EXPECT_EQ(scan->SetGate({1, 0, 20}), ResultCode::Damaged);
     EXPECT_EQ(CScanGate::Of(scan->Channel()), (CScanGate{15, 10, 20}));

@@ -149,9 +149,26 @@ ResultCode CScanData::SetGate(const CScanGate& gate) {
         return grid ? ResultCode::OutOfMemory : ResultCode::Damaged;
     }
     m_nextGrid = *grid;
-    DepthWindow = {grid->DepthStart, grid->DepthEnd()};
-    View.Section.Depth = std::clamp(View.Section.Depth, DepthWindow.Start, DepthWindow.End);
+    FitDepths({grid->DepthStart, grid->DepthEnd()});
     return ResultCode::Ok;
+}
+
+/// What was filtered or measured stays where the gate still reaches.
+void CScanData::FitDepths(const CScanDepthWindow& whole) {
+    const CScanDepthWindow before = WholeDepth();
+    const auto fit = [&](float& end, float unfiltered, float now) {
+        end = std::abs(end - unfiltered) > 0.01F ? std::clamp(end, whole.Start, whole.End) : now;
+    };
+    fit(DepthWindow.Start, before.Start, whole.Start);
+    fit(DepthWindow.End, before.End, whole.End);
+    if (DepthWindow.Start >= DepthWindow.End)
+        DepthWindow = whole;
+    View.Section.Depth = std::clamp(View.Section.Depth, whole.Start, whole.End);
+    for (const int which : {0, 1}) {
+        CScanMeasureItem& depth = View.Cursor(CScanMeasure::Depth, which);
+        if (depth.Value < whole.Start || depth.Value > whole.End)
+            depth = {};
+    }
 }
 
 void CScanData::ClearVolume() {

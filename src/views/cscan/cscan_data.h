@@ -79,7 +79,8 @@ public:
 
     // --- Changes that need a rebuild
     void SetGain(float gain);
-    /// Opens the depth window, too. Anything but Ok (Damaged, OutOfMemory) has changed nothing.
+    /// The depth window stays as far as it reaches. Anything but Ok (Damaged, OutOfMemory) has
+    /// changed nothing.
     ResultCode SetGate(const CScanGate& gate);
     /// Evaluates all records anew, on all cores; meant for a job, and nothing may read the scan
     /// meanwhile (CCTLT_CScan::Suspend). It is short, and always runs to its end.
@@ -117,6 +118,7 @@ private:
     bool Reserve(const CScanGrid& grid, size_t records);
     const CScanGrid& ReserveOrThrow(size_t records);
     void ClearVolume();
+    void FitDepths(const CScanDepthWindow& whole);
     void Project(size_t number);
     void LeaveOutMissingSurfaces();
     bool IsLeftOut(size_t number) const { return number < m_leftOut.size() && m_leftOut[number]; }

@@ -197,11 +197,6 @@ void CDLGT_CScanPP::OnRoi() {
         return;
     if (const ResultCode result = m_scan->SetGate(dialog.Gate()); result != ResultCode::Ok)
         return ShowResultMessage(this, result);
-    for (const int which : {0, 1}) { // the others are still where they were
-        CScanMeasureItem& depth = m_scan->View.Cursor(CScanMeasure::Depth, which);
-        if (depth.Value < m_scan->DepthWindow.Start || depth.Value > m_scan->DepthWindow.End)
-            depth = {};
-    }
     Rebuild();
 }
 
