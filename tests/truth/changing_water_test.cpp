@@ -238,9 +238,13 @@ TEST_P(ChangingWater, TheFrequenciesOfAnFdbScan) {
             const auto found = StripSpectra(settings).Measure(strip.Traces(7), 0, 20);
             EXPECT_NEAR(found.Main.Frequency, 5, 0.5);
         };
-        expectTrue(desk.StripAt(1).Settings(), desk.StripAt(1));
+        CPulrec& live = desk.StripAt(1).Settings();
+        expectTrue(live, desk.StripAt(1));
+        live.At(Param::HighFFT).SetMax(20); // older programs went farther than the samples
+        live.SetParamValue(Param::HighFFT, 20);
         const auto saved = desk.SaveAndRead("FDB00001.lfdb", FdbScanFormat);
         ASSERT_TRUE(saved);
+        EXPECT_TRUE(saved->Strips[1].Settings().GetFFTBandIndices());
         expectTrue(saved->Strips[1].Settings(), saved->Strips[1]);
         FftInspection view(*saved, saved->Strips[1]);
         expectTrue(view.Current(), view.Spectra());

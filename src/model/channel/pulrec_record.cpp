@@ -174,7 +174,6 @@ void ReadParams(FileReader& file, int version, CPulrec& channel) {
     channel.KeepSizeFactor();
     channel.SetParamValue(Param::TofdMode, channel.TofdView);
     FitPulseShape(channel, version);
-    channel.UpdateFftLimits(true);
     channel.ComputeFFTLength();
 }
 

@@ -54,8 +54,9 @@ void CPulrec::UpdateFftLimits(bool relimit) {
     Spectrum.FftTopFrequency = SampleCount > LongestAtFullRate ? 10 : 20;
     // With the interface gate on, the samples are thinned out as for any other display. A recording
     // tells itself how many it has.
-    if (const int shown = Recorded && APC > 0 ? APC : ShownSamples();
-        FollowsInterfaceEcho() && shown < SampleCount)
+    const int shown = Recorded && APC > 0 ? APC : ShownSamples();
+    const bool isThinned = FollowsInterfaceEcho() && shown < SampleCount;
+    if (isThinned)
         Spectrum.FftTopFrequency = 20 * float(shown) / float(SampleCount);
     if (!relimit)
         return;
@@ -66,8 +67,8 @@ void CPulrec::UpdateFftLimits(bool relimit) {
         else
             low.Uncover();
     }
-    // A recording's spectrum is of the band that it was made for.
-    const float recorded = Recorded ? GetParamFloat(Param::HighFFT) : 0;
+    // A recording's spectrum is of the band that it was made for, as far as its samples reach.
+    const float recorded = Recorded && !isThinned ? GetParamFloat(Param::HighFFT) : 0;
     At(Param::HighFFT).SetMax(std::max(Spectrum.FftTopFrequency, recorded));
     KeepSpectrumBand();
 }
