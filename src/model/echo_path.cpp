@@ -6,26 +6,31 @@
 #include <algorithm>
 #include <cmath>
 
+/// Samples from one crest to the next, by how soon the echo with that top ends.
+static double HalfWaveOf(const Crests& crests, int top, int sampleCount,
+                         double microsecondsPerSample) {
+    constexpr double LongestFall = 0.6; // microseconds to a half wave that is much lower
+    const double longest = std::min(LongestFall / microsecondsPerSample, double(sampleCount));
+    // Few samples may hide the dip between two half waves, but not how soon the echo ends.
+    int fall = 0;
+    for (int i = 1; i <= std::min(int(longest) + 1, sampleCount - 1 - top); ++i)
+        if (crests.Height(top + i) > crests.Height(top) / 5)
+            fall = i;
+    return std::min(fall / 1.3, double(crests.ToNextTop(top)));
+}
+
 /// In a trace that begins with the surface, at its flank or at its crest.
 static EchoPath::SurfacePeak FindSurface(const Crests& crests, int sampleCount,
                                          double microsecondsPerSample) {
     constexpr double LongestRise = 0.5; // microseconds from one half wave to a higher one
-    constexpr double LongestFall = 0.6; // and to one that is much lower
-    const auto samplesOf = [&](double microseconds) {
-        return int(std::min(microseconds / microsecondsPerSample, double(sampleCount))) + 1;
-    };
+    const int reach = int(std::min(LongestRise / microsecondsPerSample, double(sampleCount))) + 1;
     int top = 0;
     for (int higher = -1; higher != top;) {
         higher = top;
-        top = crests.Highest(top, top + samplesOf(LongestRise));
+        top = crests.Highest(top, top + reach);
     }
-    // Few samples may hide the dip between two half waves, but not how soon the echo ends.
-    int fall = 0;
-    for (int i = 1; i <= std::min(samplesOf(LongestFall), sampleCount - 1 - top); ++i)
-        if (crests.Height(top + i) > crests.Height(top) / 5)
-            fall = i;
     return {.Highest = crests.Middle(top),
-            .HalfWave = std::min(fall / 1.3, double(crests.ToNextTop(top))),
+            .HalfWave = HalfWaveOf(crests, top, sampleCount, microsecondsPerSample),
             .IsKnown = !crests.IsClipped(top)};
 }
 
@@ -77,9 +82,17 @@ auto EchoPath::PeakOfSurface(const TraceRecord& traces) const -> SurfacePeak {
 }
 
 auto EchoPath::SurfaceOf(const CAScan& scan) const -> SurfacePeak {
-    if (m_window.Delay == 0 || !m_followsEcho || !(scan.Surface.Peak > 0))
-        return PeakOfSurface(scan.Traces());
     const double step = SampleStep(scan.SampleCount());
+    if (m_window.Delay == 0 || !m_followsEcho || !scan.HasSamples() || !(step > 0))
+        return PeakOfSurface(scan.Traces());
+    if (!(scan.Surface.Peak > 0)) {
+        if (!m_beginsAtPeak)
+            return PeakOfSurface(scan.Traces());
+        // The viewed gate counts from there. Its echoes ring as the surface does.
+        const Crests crests = CrestsOf(scan.Traces());
+        const int top = crests.Highest(0, scan.SampleCount());
+        return {.HalfWave = HalfWaveOf(crests, top, scan.SampleCount(), step)};
+    }
     return {.Highest = double(scan.Surface.Peak) / step,
             .HalfWave =
                 std::clamp(double(scan.Surface.HalfWave) / step, 0.0, double(scan.SampleCount())),

@@ -93,6 +93,32 @@ TEST_P(BehindWater, TheWallIsAsThickAtThePeakAsItIs) {
     }
 }
 
+TEST_P(BehindWater, TheWallIsAsThickInAViewedGate) {
+    Order("water 10");
+    Open();
+    Channel().SetIEGateTimes(8.8F, 17);
+    Set(Param::IEActive, 1);
+    Set(Param::aStart, 2);
+    Set(Param::aWidth, 18);
+    for (const int pulse : {12, 42}) { // 5 and 2 MHz
+        Set(Param::PulseWidth, float(pulse));
+        Channel().SetGateAView(true);
+        ASSERT_TRUE(WaitUntil([&] { return Channel().InGateView(); }));
+        for (const DisplayMode display :
+             {DisplayMode::FullWave, DisplayMode::Negative, DisplayMode::Positive, DisplayMode::RF})
+            for (const MeasuringMode mode :
+                 {MeasuringMode::Flank, MeasuringMode::Peak, MeasuringMode::FirstPeak}) {
+                SCOPED_TRACE(testing::Message()
+                             << pulse << ' ' << int(display) << ' ' << int(mode));
+                Set(Param::Display, ValueOf(display));
+                Set(Param::MeasMode, ValueOf(mode));
+                AwaitRecords();
+                EXPECT_TRUE(Reads(12, OneSample));
+            }
+        Channel().SetGateAView(false);
+    }
+}
+
 TEST_P(BehindWater, WithoutASurfaceThereIsNoDepth) {
     Order("water 10");
     Open();
