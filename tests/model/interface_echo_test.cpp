@@ -164,6 +164,23 @@ TEST_F(InterfaceEcho, LeavesACurveThatWasMadeWithoutTheGateWhereItWas) {
         }
 }
 
+TEST_F(InterfaceEcho, LeavesASlopeItsLevelThatIsStoredWhileTheProbeIsDry) {
+    SettingsStore store;
+    const Provide<SettingsStore> provide(store);
+    channel.TrackInterfaceEcho(10);
+    Set(channel, {DacMode::Curve});
+    channel.ChangeParamValue(DBMM, 0.2F);
+    channel.ChangeParamValue(IEActive, 0);
+    channel.ChangeParamValue(IEActive, 1);
+    const auto curve = channel.Curves.DacTable[0];
+    channel.SaveToRegistry("Slope");
+    CPulrec loaded(ChannelKind::Live);
+    loaded.LoadFromRegistry("Slope");
+    loaded.TrackInterfaceEcho(12);
+    for (const size_t place : {50, 150, 250, 350})
+        EXPECT_NEAR(loaded.Curves.DacTable[0][place], curve[place], 0.001) << place;
+}
+
 TEST_F(InterfaceEcho, IsWhereTheGainCorrectionOfTheInstrumentBegins) {
     const auto expectSent = [&](const char* when, int times) {
         SCOPED_TRACE(when);

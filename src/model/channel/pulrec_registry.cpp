@@ -186,10 +186,12 @@ bool LoadDacPoints(const CRegistry& key, CPulrec& channel) {
         !UnpackDacPoints(bytes, points))
         return false;
     channel.TakeStoredPoints(points);
-    if (float echo = 0; key.ReadFloat(CurveSurfaceName, echo) == RegistryResult::Ok)
+    if (float echo = 0; key.ReadFloat(CurveSurfaceName, echo) == RegistryResult::Ok) {
+        channel.Curves.DacOffset = points[0].Offset; // an instrument's own set-up may lack both
         channel.Curves.Anchor.Echo =
             echo >= 0 ? std::optional(Bounded(echo) - float(channel.Curves.Anchor.Moved))
                       : std::nullopt;
+    }
     return true;
 }
 
