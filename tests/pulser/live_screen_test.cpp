@@ -281,6 +281,26 @@ TEST_P(LivePulser, TheStandardLevelChangesOnlyTheSecondAScan) {
     EXPECT_EQ(Reference().Drawing.DisplayMode, DisplayMode::Logarithmic);
 }
 
+TEST_P(LivePulser, TheSecondAScanHasNoCurvesWhateverGainItsStandardLevelNeeds) {
+    Open();
+    Channel().At(Param::DACPoints).SetMax(2);
+    Channel().At(Param::DACPoints).SetAndLock(2);
+    Channel().TakeStoredPoints(
+        std::vector<DacPoint>{{.Time = 3, .Gain = 30, .SampleLevel = 900'000},
+                              {.Time = 9, .Gain = 30, .SampleLevel = 500'000}});
+    Set(Param::DACMode, ValueOf(DacMode::Curve));
+    Touch(PulserButton::StandardLevel);
+    ASSERT_TRUE(Reference().isVisible());
+    bool isSeen = false;
+    for (int turn = 0; turn < 200; ++turn) {
+        if (turn % 40 == 0)
+            Channel().ChangeParamValue(Param::Gain, turn % 80 == 0 ? 24 : 33);
+        QTest::qWait(2);
+        isSeen |= std::ranges::any_of(Reference().Drawing.Curves, &ASCAN_CURVE::Visible);
+    }
+    EXPECT_FALSE(isSeen);
+}
+
 TEST_P(LivePulser, FrozenRightAfterANewRangeTheWallIsAsThickAsBefore) {
     Open();
     Channel().SetChoice(ReadoutKind::SoundPathA);

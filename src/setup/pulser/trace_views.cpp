@@ -29,11 +29,11 @@ void ShowSecondTrace(CCTL_AScanZ8M1& view, ReferenceView kind) {
     overrides.DisplayMode = kind == ReferenceView::RF ? DisplayMode::RF : DisplayMode::Logarithmic;
     view.GainShown = standard;
     view.UpdateAll();
+    view.RefreshFromPulrec(); // another gain draws the curves anew
     for (ASCAN_CURVE& curve : view.Drawing.Curves)
         curve.Visible = false;
     for (size_t i = 0; i < view.Drawing.Gates.size(); ++i)
         view.Drawing.Gates[i].Visible &= standard && i == AScanDrawing::GateA;
-    view.RefreshFromPulrec();
 }
 
 void SetUpSecondView(CCTL_AScanZ8M1& view, CPulrec& channel) {
