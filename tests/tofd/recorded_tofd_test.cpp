@@ -206,6 +206,12 @@ TEST_F(TofdScreen, TheWindowOfTheLateralWaveIsPickedOnce) {
     EXPECT_EQ(choose({CmdStraighteningOff, CmdRemovalOn}), removed);
 
     choose({CmdStraighteningOn}); // once more, for another window
+    screen.Pick({{100, 0}, {100, 72}, {100, 48}, {5, 0}, {330, 0}});
+    EXPECT_EQ(screen.Data().StraightenWindow()->Reference, 100);
+    EXPECT_EQ(choose({CmdRemovalOn}), removed) << "which has kept its own";
+    choose({CmdStraighteningOff, CmdStraighteningOn});
+    EXPECT_EQ(screen.Data().StraightenWindow()->Reference, 100);
+    choose({CmdRemovalOn, CmdStraighteningOn});
     EXPECT_TRUE(screen.Scan().Pick());
     BoxReader boxes;
     screen.Pick({{60, 0}, {60, 440}, {60, 470}, {5, 0}, {200, 0}}); // noise

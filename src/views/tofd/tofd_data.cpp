@@ -134,12 +134,12 @@ void TofdData::ReverseDirection() {
     m_flipped = !m_flipped;
     std::ranges::reverse(m_gains);
     std::ranges::reverse(m_shifts);
-    if (m_window) {
-        const int last = GetAScanCount() - 1;
-        TofdWindow& window = *m_window;
-        window.Left = last - std::exchange(window.Right, last - window.Left);
-        window.Reference = last - window.Reference;
-    }
+    const int last = GetAScanCount() - 1;
+    for (std::optional<TofdWindow>* window : {&m_window, &m_pickedToStraighten, &m_pickedToRemove})
+        if (*window) {
+            (*window)->Left = last - std::exchange((*window)->Right, last - (*window)->Left);
+            (*window)->Reference = last - (*window)->Reference;
+        }
     for (MeasurementItem& item : Measurements)
         for (int* column : {&item.Column1, &item.Column2})
             *column = GetAScanCount() - 1 - *column;
@@ -198,9 +198,11 @@ void TofdData::ApplyViewState(const Processing& processing) {
     AllowDacTcgSwitch();
     RebuildSegmentIndex();
     UpdateGains();
-    if (processing.Straightened && FindShifts(*processing.Straightened) &&
-        processing.LateralWaveRemoved)
-        TakeRemovedWave();
+    if (processing.Straightened && FindShifts(*processing.Straightened)) {
+        (processing.LateralWaveRemoved ? m_pickedToRemove : m_pickedToStraighten) = m_window;
+        if (processing.LateralWaveRemoved)
+            TakeRemovedWave();
+    }
     m_linearized = processing.Linearized && GetDepthScale();
     m_saftOn = m_linearized && processing.SaftOn;
     if (m_linearized != processing.Linearized)

@@ -196,10 +196,12 @@ public:
     void RestoreLateralWave();
     /// Ends the removal, too.
     void EndStraightening();
-    /// These two switch on what was switched off, with the window that it had. False when there is
-    /// none for it.
+    /// These two switch on what was switched off, with the window that was picked for it. False
+    /// when there is none.
     bool StraightenAgain();
     bool RemoveLateralWaveAgain();
+    /// Brings back what has ended since; no other window may have been aligned meanwhile.
+    void ResumeStraightening(bool withRemoval);
     /// By how many samples straightening has moved a column up.
     int ShiftAt(int column) const { return m_straightened ? m_shifts[size_t(column)] : 0; }
 
@@ -310,7 +312,8 @@ private:
     bool m_flipped = false;
     mutable CAScan m_shownLine;
 
-    // These three stay until the next window is picked, also while they are not in use.
+    std::optional<TofdWindow> m_pickedToStraighten, m_pickedToRemove; ///< last
+    // These three stay until the next window is aligned, also while they are not in use.
     std::optional<TofdWindow> m_window;
     std::vector<int> m_shifts;
     std::vector<int32_t> m_removedWave; ///< the reference column's; empty if it was only shifted

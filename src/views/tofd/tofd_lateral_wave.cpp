@@ -79,14 +79,18 @@ void TofdData::TakeRemovedWave() {
 
 bool TofdData::StraightenColumns(const TofdWindow& window) {
     const bool aligned = FindShifts(window);
+    if (aligned)
+        m_pickedToStraighten = window;
     RenderImage();
     return aligned;
 }
 
 bool TofdData::RemoveLateralWave(const TofdWindow& window) {
     const bool aligned = FindShifts(window);
-    if (aligned)
+    if (aligned) {
         TakeRemovedWave();
+        m_pickedToRemove = window;
+    }
     RenderImage();
     return aligned;
 }
@@ -103,17 +107,21 @@ void TofdData::EndStraightening() {
 }
 
 bool TofdData::StraightenAgain() {
-    if (!m_window)
-        return false;
-    m_straightened = true;
-    RenderImage();
-    return true;
+    const auto& picked = m_pickedToStraighten ? m_pickedToStraighten : m_pickedToRemove;
+    return picked && StraightenColumns(TofdWindow(*picked));
 }
 
 bool TofdData::RemoveLateralWaveAgain() {
-    if (m_removedWave.empty())
-        return false;
-    m_straightened = m_waveRemoved = true;
+    const bool straightened = m_straightened;
+    if (!m_pickedToRemove || RemoveLateralWave(TofdWindow(*m_pickedToRemove)))
+        return m_pickedToRemove.has_value();
+    if (straightened)
+        ResumeStraightening(false);
+    return false;
+}
+
+void TofdData::ResumeStraightening(bool withRemoval) {
+    m_straightened = true;
+    m_waveRemoved = withRemoval;
     RenderImage();
-    return true;
 }

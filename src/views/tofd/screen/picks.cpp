@@ -215,9 +215,7 @@ WindowPick::WindowPick(CTOFDPPCtrl& view, Tool tool)
 
 void WindowPick::BringBack() {
     if (m_wasStraightened)
-        m_ctrl.Change([this](TofdData& scan) {
-            m_wasRemoved ? scan.RemoveLateralWaveAgain() : scan.StraightenAgain();
-        });
+        m_ctrl.Change([this](TofdData& scan) { scan.ResumeStraightening(m_wasRemoved); });
 }
 
 void WindowPick::Cancel() {
