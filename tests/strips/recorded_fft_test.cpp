@@ -215,10 +215,12 @@ TEST_F(FftView, MeasurementsOnlyEndWithTheFrequenciesThatAreShown) {
     screen.Choose(CmdMapSettingsOff); // by a slip: nothing was changed
     EXPECT_TRUE(areThere());
 
-    const auto edit = [&](Param param, float value, std::optional<int> answer = {}) {
+    using Values = std::map<Param, float>;
+    const auto edit = [&](const Values& values, std::optional<int> answer = {}) {
         DialogScript script;
         script.In<CPulrecDlg>([=](CPulrecDlg& dialog) {
-            dialog.Channel().ChangeParamValue(param, value);
+            for (const auto& [param, value] : values)
+                dialog.Channel().ChangeParamValue(param, value);
             dialog.Control<QAbstractButton>(int(PulserButton::Next)).click();
         });
         if (answer)
@@ -226,11 +228,14 @@ TEST_F(FftView, MeasurementsOnlyEndWithTheFrequenciesThatAreShown) {
         screen.Choose(CmdMapSettingsOn);
         screen.Click(10);
     };
-    edit(Param::Gain, 24);
+    edit({{Param::Gain, 24}});
     EXPECT_TRUE(areThere());
     for (const int answer : {IDNO, IDYES}) {
-        edit(Param::HighFFT, 6, answer);
+        edit({{Param::Gain, 26}, {Param::HighFFT, 6}}, answer);
         EXPECT_EQ(areThere(), answer == IDNO);
+        const CPulrec& current = screen.Inspection()->Current();
+        EXPECT_EQ(current.GetParamFloat(Param::Gain), 26) << "it ends no measurement";
+        EXPECT_EQ(current.GetParamFloat(Param::HighFFT), answer == IDNO ? 10 : 6);
     }
 }
 

@@ -30,10 +30,9 @@ bool CDLG_FFTStripPP::OnInspectionCommand(int id) {
         BeginPick(Mode::Settings);
         break;
     case CmdMapSettingsOff:
-        if (!inspection.SettingsChanged() ||
-            !Agrees(inspection.EndsMeasurements(inspection.Recorded())
-                        ? Text::DeleteMeasurementQuestion
-                        : Text::LoseSettingsQuestion))
+        if (!inspection.SettingsChanged() || !Agrees(Text::LoseSettingsQuestion) ||
+            (inspection.EndsMeasurements(inspection.Recorded()) &&
+             !Agrees(Text::DeleteMeasurementQuestion)))
             break;
         inspection.RestoreSettings();
         ShowNewSettings();
@@ -158,7 +157,8 @@ void CDLG_FFTStripPP::EditSettings(int column) {
         if (SettingsToCompare(settings) == before)
             return; // all measurements stay
         if (m_inspection->EndsMeasurements(settings) && !Agrees(Text::DeleteMeasurementQuestion))
-            return;
+            for (const Param limit : {Param::LowFFT, Param::HighFFT}) // all else is taken
+                settings.At(limit).CopyFrom(m_inspection->Current().At(limit));
         gain.BringBack(settings);
         m_inspection->SetSettings(settings);
         ShowNewSettings();
