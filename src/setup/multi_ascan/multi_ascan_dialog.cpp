@@ -135,7 +135,7 @@ void CDLG_MultiAscan::StartLive() {
 
     CreateGrid();
     m_grid->LoadSettings();
-    if (LoadSettingsInFile().isEmpty()) // nothing was set here so far
+    if (!IsViewStored(1)) // nothing was set here so far
         SaveSettingsInFile(SetValues());
 }
 
