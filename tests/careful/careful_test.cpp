@@ -101,9 +101,12 @@ void LetHimWork(int usualSteps) {
         Fault fault = met.What;
         const auto leadsThere = [&](const Walk& shorter) {
             const std::vector<Met> found = Go<Operator>(live, shorter, met.What.Name);
-            if (!found.empty())
-                fault = found.front().What;
-            return !found.empty();
+            if (found.empty())
+                return false;
+            fault = found.front().What;
+            if (shorter.size() < 100) // in case that somebody can't wait
+                std::cout << "   " << TextOf(shorter).toStdString() << std::endl;
+            return true;
         };
         const Walk way =
             ShortestWay({walk.begin(), walk.begin() + ptrdiff_t(met.Steps)}, leadsThere);

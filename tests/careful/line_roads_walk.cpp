@@ -66,6 +66,7 @@ std::span<const Habit> LineRoadsWalk::Habits() {
 }
 
 LineRoadsWalk::LineRoadsWalk(const LiveCase& live) : m_road(live), m_channel(GetActivePulrec()) {
+    m_road.Order("specimen plate"); // whatever kind of scan there is
     WriteRecordings(live.Imperial);
     m_road.Leave(OperateResult::Scans);
     Enter(0);
@@ -237,10 +238,9 @@ bool LineRoadsWalk::Do(const Step& step) {
     }
     if (!screen)
         return false;
-    CCTL_AScanZ8M1& trace = PulserOperator{screen}.AScan();
     if (is("lookFarther"))
-        QTest::mouseDClick(&trace, Qt::LeftButton, {}, {trace.width() - 5, 20});
-    else if (is("look") && trace.DelayDrag)
+        PulserHands{*screen}.LookFarther();
+    else if (is("look") && PulserOperator{screen}.AScan().DelayDrag)
         PulserOperator{screen}.DragTrace(step.Value);
     else
         return is("freeze") && PulserHands{*screen}.Press(PulserButton::Freeze);

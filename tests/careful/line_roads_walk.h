@@ -2,6 +2,7 @@
 
 #include "careful/known_channel.h"
 #include "careful/road.h"
+#include "views/live/live_line_screen.h"
 
 #include <QTemporaryDir>
 

@@ -130,3 +130,14 @@ void PulserHands::ClosePopup() const {
     if (const auto* popup = Screen.findChild<CParamPopup*>(); popup && popup->isVisible())
         QTest::keyClick(&Screen, Qt::Key_Return);
 }
+
+void PulserHands::LookFarther() const {
+    CCTL_AScanZ8M1& trace = PulserOperator{&Screen}.AScan();
+    const auto touch = [&] {
+        QTest::mouseDClick(&trace, Qt::LeftButton, {}, {trace.width() - 5, 20});
+        PulserOperator::Settle();
+    };
+    touch();
+    if (!Screen.FindControl(int(PulserButton::Close))->isVisible()) // it fills the whole screen instead
+        touch();
+}

@@ -19,4 +19,6 @@ struct PulserHands {
     bool Type(Param param, float value) const;
     /// Ends a popup that is open, with what it has.
     void ClosePopup() const;
+    /// By a tenth of the range, until he does it again or something else.
+    void LookFarther() const;
 };

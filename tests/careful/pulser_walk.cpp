@@ -515,11 +515,8 @@ bool PulserWalk::Do(const Step& step) {
         PulserOperator{m_screen.get()}.DragTrace(step.Value);
         return true;
     }
-    if (is("lookFarther")) { // by a tenth, until he looks no longer
-        CCTL_AScanZ8M1& trace = PulserOperator{m_screen.get()}.AScan();
-        QTest::mouseDClick(&trace, Qt::LeftButton, {}, {trace.width() - 5, 20});
-        return true;
-    }
+    if (is("lookFarther"))
+        return m_hands->LookFarther(), true;
     if (is("holdPeaks"))
         return HoldPeaks();
     if (is("size"))
