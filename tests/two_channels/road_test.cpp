@@ -530,6 +530,8 @@ TEST_P(TwoChannelsOnce, WhatIsSetStaysWithTheChannels) {
         QTest::qWait(5); // so that the file is newer
         WriteVariant("low.prms", Param::Gain, float(ofFile));
         Press<Chooser>({Key::Escape});
+        if (ofFile == 14)
+            script.Press<CNoticeBox>(IDOK); // that channel 1 has them now
         Press<CMenuScreen>({Key::F4});
         Shown<Chooser>();
         EXPECT_EQ(gain(), expected) << "of a file with " << ofFile << " dB";

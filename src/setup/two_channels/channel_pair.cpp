@@ -243,18 +243,23 @@ void StoreChannelSettings(const ChannelsSettingsManager& list) {
     }
 }
 
-ResultCode ReopenChannel(CChannelSettingsEntry& entry) {
+bool HasFileChanged(const CChannelSettingsEntry& entry) {
     const CRegistry key = ChannelListKey();
-    QByteArray record, before;
+    QByteArray before;
     uint64_t time = 0;
-    key.ReadBinary(SettingsName(entry.Channel), record);
-    key.ReadQword(SettingsTimeName(entry.Channel), time);
+    if (key.ReadQword(SettingsTimeName(entry.Channel), time) != RegistryResult::Ok)
+        return false;
     key.ReadBinary(FileSettingsName(entry.Channel), before);
     const QFileInfo file(entry.FilePath);
-    const bool isNewer = file.exists() && file.lastModified().toMSecsSinceEpoch() > int64_t(time) &&
-                         MarkOfSettingsIn(entry.FilePath) != before;
+    return file.exists() && file.lastModified().toMSecsSinceEpoch() > int64_t(time) &&
+           MarkOfSettingsIn(entry.FilePath) != before;
+}
+
+ResultCode ReopenChannel(CChannelSettingsEntry& entry) {
+    QByteArray record;
+    ChannelListKey().ReadBinary(SettingsName(entry.Channel), record);
     const ResultCode kept = GuardFileOperation([&] {
-        if (record.isEmpty() || isNewer)
+        if (record.isEmpty() || HasFileChanged(entry))
             return ResultCode::FileMissing;
         LeaveOtherScreens(*entry.Settings);
         FileReader reader(record);

@@ -34,6 +34,8 @@ void RecallChannelList(ChannelsSettingsManager& list);
 
 /// Keeps what the operator has set in the channels beyond their files.
 void StoreChannelSettings(const ChannelsSettingsManager& list);
-/// Gives a recalled entry the settings that were kept; those of its file where that is newer, or
+/// The file of a recalled entry has got other settings since those of the entry were kept.
+bool HasFileChanged(const CChannelSettingsEntry& entry);
+/// Gives a recalled entry the settings that were kept; those of its file where that has changed, or
 /// where none were.
 ResultCode ReopenChannel(CChannelSettingsEntry& entry);

@@ -129,17 +129,25 @@ void CDLG_MultiChFileSel::ShowPulserAlarm(const QString& message) {
 void CDLG_MultiChFileSel::ReopenChannelFiles() {
     RecallChannelList(m_list);
     std::vector<std::pair<QString, ResultCode>> failures;
+    QStringList changes;
     for (CChannelSettingsEntry* entry : m_list.CollectActiveChannels()) {
+        const bool changed = HasFileChanged(*entry);
         if (const ResultCode result = ReopenChannel(*entry); result != ResultCode::Ok) {
             m_unloaded.insert(entry->Channel);
             failures.emplace_back(entry->FilePath, result);
+        } else if (changed) {
+            changes << LangText(Text::FileHasOtherSettings)
+                           .arg(GetFileNameFromPath(entry->FilePath))
+                           .arg(entry->Channel);
         }
     }
     Listen();
     ShowChannels();
-    QTimer::singleShot(0, this, [this, failures] { // when there is a window to ask over
+    QTimer::singleShot(0, this, [=, this] { // when there is a window to ask over
         for (const auto& [path, result] : failures)
             TellFailure(this, LangText(Text::FileNotOpened), path, result);
+        if (!changes.isEmpty())
+            ModalMessageBox(this, changes.join(u'\n'));
         UseChannels();
     });
 }
