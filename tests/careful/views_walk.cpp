@@ -336,7 +336,6 @@ std::optional<Fault> ViewsWalk::Take(const Step& step) {
         return {};
     if (!m_road.Here<CDLG_MultiAscan>()) {
         m_active = 0; // whichever he had touched
-        m_switchedOff.clear();
         for (View& view : m_views)
             view.OwnBefore = view.Own;
     }

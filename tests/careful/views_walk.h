@@ -52,7 +52,7 @@ private:
     Road m_road;
     KnownChannel m_wide;
     std::vector<View> m_views = {{}, {}};
-    std::vector<View> m_switchedOff; ///< while he stays on that screen
+    std::vector<View> m_switchedOff; ///< the next one is the last
     size_t m_active = 0;
     std::optional<SetUp> m_saved;
     Sight m_sight;
