@@ -69,7 +69,7 @@ struct Notes {
 struct Sight {
     CSpecimen::Shape Plate;
     double Place = 20; ///< millimetres
-    /// Since he began to hold the peaks, one of these has changed.
+    /// One of these has changed since the trace was frozen, from which he holds the peaks.
     bool IsBlurred = false;
 };
 

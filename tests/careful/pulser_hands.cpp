@@ -138,6 +138,7 @@ void PulserHands::LookFarther() const {
         PulserOperator::Settle();
     };
     touch();
-    if (!Screen.FindControl(int(PulserButton::Close))->isVisible()) // it fills the whole screen instead
+    if (!Screen.FindControl(int(PulserButton::Close))
+             ->isVisible()) // it fills the whole screen instead
         touch();
 }

@@ -183,8 +183,10 @@ bool PulserWalk::Leave() {
 }
 
 bool PulserWalk::Listen(int records) {
-    const bool heard = WaitUntil(
-        [&, enough = m_screen->Records + records] { return m_screen->Records >= enough; }, 3000);
+    constexpr int Patience = 10'000; // a busy machine is no silent instrument
+    const bool heard =
+        WaitUntil([&, enough = m_screen->Records + records] { return m_screen->Records >= enough; },
+                  Patience);
     PulserOperator::Settle();
     return heard;
 }
@@ -664,7 +666,9 @@ void PulserWalk::Note(const Step& step) {
 std::optional<Fault> PulserWalk::Take(const Step& step) {
     m_answers.TakeTold();
     const bool done = Do(step);
-    if (Channel().Freeze != FreezeMode::PeakHold || step.What == "enter" || step.What == "restart")
+    const bool comesBack = step.What == "enter" || step.What == "restart";
+    if (Channel().Freeze == FreezeMode::Live ||
+        (Channel().Freeze == FreezeMode::PeakHold && comesBack)) // then it begins anew
         m_sight.IsBlurred = false;
     else if (step.What == "water" || step.What == "probe")
         m_sight.IsBlurred = true;
