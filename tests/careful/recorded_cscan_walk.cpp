@@ -180,10 +180,8 @@ private:
             approve.click();
             return taken;
         }
-        if (auto* cancel = static_cast<QAbstractButton*>(dialog.FindControl(IDCANCEL)))
-            cancel->click(); // Esc would ask
-        else
-            dialog.reject();
+        const int cancel = dynamic_cast<CGCDlg*>(&dialog) ? CGCDlg::SecondButton : int(IDCANCEL);
+        dialog.Control<QAbstractButton>(cancel).click(); // Esc would ask
         return {};
     }
 
