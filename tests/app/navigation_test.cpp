@@ -103,6 +103,7 @@ protected:
     AppHouse house;
     const ScreenTable screens{
         {ScreenId::Browser, MakeFake<ScreenId::Browser>},
+        {ScreenId::Channel, MakeFake<ScreenId::Channel>},
         {ScreenId::BScan, MakeFake<ScreenId::BScan>},
         {ScreenId::BScanPP, MakeFake<ScreenId::BScanPP>},
         {ScreenId::CScanXY, MakeFake<ScreenId::CScanXY>},
@@ -133,6 +134,21 @@ TEST_F(Navigation, ClosesTheOldScreenBeforeItMakesTheNewOne) {
     EXPECT_EQ(recorded->Setup().Code, ScreenCode::BScanPP);
     EXPECT_EQ(recorded->Setup().Path, QStringLiteral("/a/B1.lbsi"));
     EXPECT_EQ(recorded->Setup().Scan, ScanStage::BScanPP);
+}
+
+TEST_F(Navigation, EntersAnFdbScanWithTrueFrequenciesBehindTheInterfaceGate) {
+    LoadScanTypeSettings(QStringLiteral("FDBScan"));
+    CPulrec& channel = GetActivePulrec();
+    channel.SetChoice(DisplayMode::Spectrum);
+    channel.ChangeParamValue(Param::USVelocity, 5920);
+    channel.ChangeParamValue(Param::Range, 25); // 676 samples
+    channel.ChangeParamValue(Param::IEActive, 1);
+    channel.SaveToRegistry();
+    OpenScreen(screens, ScreenId::BScan, {.Code = ScreenCode::ScansMenu});
+    LeaveScreen(Shown<ScreenId::BScan>(), int(ScansResult::FDBScan));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Shown<ScreenId::Channel>() != nullptr; }));
+    EXPECT_EQ(channel.GetParamInt(Param::IEActive), 1);
+    EXPECT_EQ(channel.Spectrum.FftTopFrequency, 20) << "all its samples are shown";
 }
 
 TEST_F(Navigation, TakesOneRequestAtATime) {
