@@ -503,6 +503,24 @@ TEST_F(SetValues, TheInterfaceGateRestsOnAnInstrumentThatHasNone) {
     EXPECT_FALSE(channel.FollowsInterfaceEcho());
 }
 
+TEST_F(SetValues, AnInstrumentWithoutInterfaceGateTellsTheDelaysThatAFileLeaves) {
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    channel.ChangeParamValue(IEActive, 1);
+    channel.TrackInterfaceEcho(9);
+    Save();
+    for (const bool connectedFirst : {false, true}) {
+        SCOPED_TRACE(connectedFirst);
+        info.IEAvailable = !connectedFirst;
+        told.clear();
+        Open();
+        info.IEAvailable = false;
+        channel.OnIEGateCapability();
+        EXPECT_EQ(Value(ProbeDelay), 9);
+        EXPECT_THAT(told, ElementsAre(ProbeDelay, DisplayDelay));
+    }
+}
+
 TEST_F(SetValues, AFileSaysWithWhatPulseItsAScanWasMadeAlsoOnOtherHardware) {
     InstrumentInfo info;
     const Provide<InstrumentInfo> provided(info);

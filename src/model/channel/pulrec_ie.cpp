@@ -107,8 +107,8 @@ void CPulrec::OnIEGateCapability() {
     RestInterfaceGate(*this);
     if (GetParamFloat(Param::IEActive) == before)
         return;
-    OnParamDecreased(before, Param::IEActive);
     TellInstrumentLimits(*this);
+    OnParamDecreased(before, Param::IEActive); // this tells more, where it tells anything
 }
 
 void CPulrec::OnInstrumentIEFlags() {

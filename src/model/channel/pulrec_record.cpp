@@ -481,6 +481,7 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
     if (!Recorded)
         SettleRange(*this);
     const float surface = GetParamFloat(Param::ProbeDelay);
+    const bool behindEcho = FollowsInterfaceEcho();
     const bool atSearch = std::exchange(m_surfaceSeen, false);
     SettleInterfaceEcho(*this, surface);
     if (atSearch)
@@ -513,7 +514,10 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
         SetDacGateGainMode(CanRecordDacPoint());
     if (!Recorded)
         UpdateGateALimits();
-    m_savedInModes = Recorded ? 0 : ModesThatCover(*this);
+    if (!Recorded)
+        m_savedInModes = ModesThatCover(*this);
+    if (behindEcho && At(Param::IEActive).IsCovered()) // this instrument has no such gate
+        m_savedInModes |= SavedBehindEcho;
     ApplyAllChanges(*this);
     if (!ShowsAScanOfFile(*this)) // else when the instrument takes over
         TellInstrumentLimits(*this);
