@@ -1,6 +1,7 @@
 #include "model/echo_path.h"
 
 #include "foundation/round.h"
+#include "model/channel/channel_fields.h"
 #include "model/channel/pulrec.h"
 
 #include <algorithm>
@@ -47,7 +48,8 @@ SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPer
 EchoPath::EchoPath(const CPulrec& channel)
     : m_point(MeasuringPoint(channel.GetMeasMode(), false)),
       m_preciseTimes(channel.GetTOFAccuracy() != 0), m_followsEcho(channel.FollowsInterfaceEcho()),
-      m_beginsAtPeak(!channel.Recorded && CurrentInstrument().HardwareGeneration < 2),
+      m_beginsAtPeak(!channel.Recorded && !ShowsAScanOfFile(channel) && // that may be newer
+                     CurrentInstrument().HardwareGeneration < 2),
       m_window(channel.GetPieceWindow()) {
     const DisplayMode display = channel.GetDisplayMode();
     m_showsOneSide = display != DisplayMode::FullWave && display != DisplayMode::Logarithmic;

@@ -517,7 +517,7 @@ TEST_F(SetValues, AnInstrumentWithoutInterfaceGateTellsTheDelaysThatAFileLeaves)
         info.IEAvailable = false;
         channel.OnIEGateCapability();
         EXPECT_EQ(Value(ProbeDelay), 9);
-        EXPECT_THAT(told, ElementsAre(ProbeDelay, DisplayDelay));
+        EXPECT_THAT(told, ElementsAre(IEActive, ProbeDelay, DisplayDelay));
     }
 }
 

@@ -209,6 +209,8 @@ TEST_F(TofdScreen, TheWindowOfTheLateralWaveIsPickedOnce) {
     screen.Pick({{100, 0}, {100, 72}, {100, 48}, {5, 0}, {330, 0}});
     EXPECT_EQ(screen.Data().StraightenWindow()->Reference, 100);
     EXPECT_EQ(choose({CmdRemovalOn}), removed) << "which has kept its own";
+    choose({CmdRemovalOff});
+    EXPECT_EQ(screen.Data().StraightenWindow()->Reference, 100) << "as before";
     choose({CmdStraighteningOff, CmdStraighteningOn});
     EXPECT_EQ(screen.Data().StraightenWindow()->Reference, 100);
     choose({CmdRemovalOn, CmdStraighteningOn});

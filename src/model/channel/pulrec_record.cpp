@@ -280,6 +280,8 @@ void CPulrec::TellWhatModesLeft() {
         return;
     m_savedInModes &= ~ended;
     std::vector<Param> left;
+    if (At(Param::IEActive).IsCovered()) // it was the instrument that has ended the mode
+        left.push_back(Param::IEActive);
     for (size_t i = 0; i < std::size(CoveringModes); ++i)
         if (ended >> i & 1)
             std::ranges::copy_if(CoveringModes[i].Covered, std::back_inserter(left),

@@ -194,7 +194,9 @@ ResultCode AssignSettingsFile(const QString& path, CChannelSettingsEntry& entry)
         entry.Settings->LeaveFreeze();
         entry.FilePath = path;
         entry.Active = true;
-        ChannelListKey().DeleteValue(SettingsName(entry.Channel));
+        CRegistry key = ChannelListKey();
+        key.DeleteValue(SettingsName(entry.Channel));
+        key.DeleteValue(SettingsTimeName(entry.Channel)); // nothing was set since
     }
     return result;
 }

@@ -96,8 +96,11 @@ bool TofdData::RemoveLateralWave(const TofdWindow& window) {
 }
 
 void TofdData::RestoreLateralWave() {
-    if (std::exchange(m_waveRemoved, false))
-        RenderImage();
+    if (!std::exchange(m_waveRemoved, false))
+        return;
+    if (m_pickedToStraighten && !FindShifts(*m_pickedToStraighten))
+        m_straightened = true; // by the window of the removal
+    RenderImage();
 }
 
 void TofdData::EndStraightening() {

@@ -156,9 +156,13 @@ void CDLG_FFTStripPP::EditSettings(int column) {
     connect(&screen, &CPulrecDlg::Applied, this, [&] {
         if (SettingsToCompare(settings) == before)
             return; // all measurements stay
-        if (m_inspection->EndsMeasurements(settings) && !Agrees(Text::DeleteMeasurementQuestion))
+        if (m_inspection->EndsMeasurements(settings) && !Agrees(Text::DeleteMeasurementQuestion)) {
             for (const Param limit : {Param::LowFFT, Param::HighFFT}) // all else is taken
                 settings.At(limit).CopyFrom(m_inspection->Current().At(limit));
+            settings.ComputeFFTLength();
+            if (SettingsToCompare(settings) == before)
+                return;
+        }
         gain.BringBack(settings);
         m_inspection->SetSettings(settings);
         ShowNewSettings();
