@@ -240,6 +240,24 @@ TEST_P(LiveStripsScreen, SilenceEndsATimedScanWithOneMessage) {
     EXPECT_TRUE(SaveAndRead());
 }
 
+TEST_P(LiveStripsScreen, AreNotClearedForNothingWhileTheInstrumentIsSilent) {
+    Open();
+    BeginScan();
+    Sweep(0, 30, 3);
+    Press(Key::F8);
+    ASSERT_TRUE(Screen->IsHolding());
+    Order("silence on");
+    ASSERT_TRUE(
+        WaitUntil([&] { return !Screen->findChildren<CDLG_MessageBox*>().empty(); }, Patience));
+    Press(Key::Enter);
+    DialogScript script;
+    script.Press<CNoticeBox>(IDCANCEL);
+    Press(Key::F8);
+    EXPECT_TRUE(WaitUntil([] { return !QApplication::activeModalWidget(); }, Patience));
+    EXPECT_TRUE(Screen->IsHolding());
+    EXPECT_GT(StripAt(0).Count(), 0);
+}
+
 TEST_P(LiveStripsHardware, AnAlarmResetsTheInstrumentAndNotTheScan) {
     for (const bool fdb : {false, true}) {
         GetActivePulrec().ChangeParamValue(Param::PRF, 500);

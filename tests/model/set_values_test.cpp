@@ -397,7 +397,9 @@ TEST_F(SetValues, AGateHasItsOwnGainAgainWhenItsCurveIsNoDiagramsAnyMore) {
         EXPECT_EQ(Value(AGain), 36);
         EXPECT_TRUE(channel.GetGainZoneA().On);
         EXPECT_EQ(instrument.GainZoneA.at(0), std::byte(1));
-        EXPECT_THAT(std::exchange(told, {}), ElementsAre(AGain)) << "the gate is less sensitive";
+        EXPECT_THAT(std::exchange(told, {}),
+                    ElementsAre(Gain, Range, DisplayDelay, USVelocity, AGain))
+            << "the probe's, and the gate is less sensitive";
         EXPECT_FALSE(channel.HasGateGain(CPulrec::BitGateB));
     }
 }

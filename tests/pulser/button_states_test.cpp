@@ -209,7 +209,7 @@ TEST(Readiness, NamesEveryUnmetCondition) {
         {All, [](CPulrec& c, ScannerStatus&) { c.SetGateAView(true); }, {817}},
         {0x8000, [](CPulrec& c, ScannerStatus&) { c.SetGateAView(true); }, {}},
         {0x8000, [](CPulrec& c, ScannerStatus&) { ViewGateBehindWater(c, 2); }, {817}},
-        {0x8000, [](CPulrec& c, ScannerStatus&) { ViewGateBehindWater(c, 1); }, {}},
+        {0x8000, [](CPulrec& c, ScannerStatus&) { ViewGateBehindWater(c, 1); }, {817}},
         {All, [](CPulrec&, ScannerStatus& s) { s = {}; }, {516, 670}},
         {All, [](CPulrec&, ScannerStatus& s) { s.MotorProgram = false; }, {696}},
     };

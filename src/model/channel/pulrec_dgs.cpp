@@ -31,23 +31,37 @@ bool HadInterfaceGate(const CPulrec& channel) {
     return on != 0;
 }
 
-/// With its curve as any other, the gates can have gains of their own again. The operator hears of
-/// it: the rest of the display has the gain that the diagram asked for.
+/// With its curve as any other, the gates can have gains of their own again.
 void BringBackGateGains(CPulrec& channel) {
     const CRegistry key = ChannelKey(SavedContext(channel));
-    std::vector<Param> back;
     for (const auto& [param, switchName] :
          {std::pair(Param::AGain, "AGainOn"), {Param::BGain, "BGainOn"}}) {
         int32_t on = 0;
         float gain = 0;
         key.ReadInt(QLatin1String(switchName), on);
-        if (!on || key.ReadFloat(channel.At(param).Key(), gain) != RegistryResult::Ok)
-            continue;
-        channel.ChangeParamValue(param, gain);
-        back.push_back(param);
+        if (on && key.ReadFloat(channel.At(param).Key(), gain) == RegistryResult::Ok)
+            channel.ChangeParamValue(param, gain);
     }
-    if (!back.empty())
-        Send(channel.OwnerWindow(), {MessageId::LeftByMode, int(Text::GainChange), back});
+}
+
+/// What the diagram's probe leaves in place of what was set before, and what it had taken.
+void TellWhatProbeLeft(const CPulrec& channel) {
+    const CRegistry key = ChannelKey(SavedContext(channel));
+    std::vector<Param> left;
+    for (const Param param : {Param::Gain, Param::Range, Param::DisplayDelay, Param::ProbeDelay,
+                              Param::USVelocity, Param::Angle}) {
+        float before = 0;
+        if (!channel.At(param).IsCovered() &&
+            key.ReadFloat(channel.At(param).Key(), before) == RegistryResult::Ok &&
+            before != channel.GetParamFloat(param))
+            left.push_back(param);
+    }
+    if (channel.AGainOn)
+        left.push_back(Param::AGain);
+    if (channel.BGainOn)
+        left.push_back(Param::BGain);
+    if (!left.empty())
+        Send(channel.OwnerWindow(), {MessageId::LeftByMode, int(Text::DgsHasEnded), left});
 }
 
 /// Its curves become the channel's own, at the gain that is set now.
@@ -202,6 +216,8 @@ void CPulrec::LeaveDgsMode() {
         ChangeParamValue(Param::IEActive, 1);
     else if (hadGate) // for another instrument
         At(Param::IEActive).TakeOwnValue(1);
-    if (!Recorded)
-        BringBackGateGains(*this);
+    if (Recorded)
+        return;
+    BringBackGateGains(*this);
+    TellWhatProbeLeft(*this);
 }

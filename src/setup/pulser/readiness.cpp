@@ -3,7 +3,6 @@
 #include "foundation/language.h"
 #include "foundation/text.h"
 #include "link/instrument_connection.h"
-#include "model/instrument.h"
 #include "setup/pulser/button_states.h"
 
 #include <QPointer>
@@ -16,9 +15,6 @@ std::vector<Text> UnmetConditions(unsigned conditions, const CPulrec& channel,
     const bool angled = channel.GetParamInt(Param::Angle) != 0;
     const bool inRange = channel.IsGateInRange(0);
     const bool viewed = IsGateViewed(channel, 0) || IsGateViewed(channel, 1);
-    // Older hardware finds the surface by its peak, so that its views begin right.
-    const bool needsSurface =
-        channel.FollowsInterfaceEcho() && CurrentInstrument().HardwareGeneration >= 2;
     const struct {
         unsigned Condition;
         bool Met;
@@ -44,7 +40,8 @@ std::vector<Text> UnmetConditions(unsigned conditions, const CPulrec& channel,
          Text::NoStandardLevelWithAngle},
         {Needs::NoInterfaceGate, channel.GetParamInt(Param::IEActive) != 1, Text::IeGateMustBeOff},
         {Needs::NoGateView, !viewed, Text::GateViewMustBeOff},
-        {Needs::SurfaceInAScans, !viewed || !needsSurface, Text::GateViewMustBeOff},
+        {Needs::SurfaceInAScans, !viewed || !channel.FollowsInterfaceEcho(),
+         Text::GateViewMustBeOff},
     };
     std::vector<Text> reasons;
     for (const auto& check : checks)

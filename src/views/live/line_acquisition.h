@@ -127,6 +127,10 @@ public:
     const LineRules& Rules() const { return m_rules; }
     State GetState() const { return m_state; }
     bool IsAcquiring() const;
+    /// Nothing has come for a while, so that no scan can begin.
+    bool IsSilent() const {
+        return m_state == State::Lost || (m_state == State::Idle && !m_deadline);
+    }
     /// How long ago the scan that was the last one ended by itself; nothing after a Stop.
     std::optional<LiveTime> SinceItsEnd(LiveTime now) const;
     /// By encoder only while the records report one.

@@ -25,7 +25,9 @@ void CLiveLineScreen::OnCommand(int id) {
         if (stops && id != IDCANCEL && !IsAcquiring() && m_late.Ignores())
             return;
     }
-    if (id == IdStartStop && !IsAcquiring() && (IsHolding() || !LacksChosenEncoder()))
+    const bool clearsInVain = id == CmdTrigger && IsHolding() && m_acquisition.IsSilent();
+    if (clearsInVain ||
+        (id == IdStartStop && !IsAcquiring() && (IsHolding() || !LacksChosenEncoder())))
         BeforeLoss(this, [this] { OnStartStop(); });
     else if (id == IdStartStop || id == CmdTrigger) // no question with the probe in the hand
         OnStartStop();
