@@ -187,6 +187,10 @@ bool ViewsWalk::Save() {
         for (auto& [param, value] : own)
             value = ChannelOf(i)->GetParamFloat(param);
         ForgetWhatIsAsInTheWide(own);
+        // But for the readout, which may only wait for its gate.
+        const float readout = ChannelOf(i)->At(Param::MeasValue).OwnValue();
+        if (readout != GetActivePulrec().At(Param::MeasValue).OwnValue())
+            own[Param::MeasValue] = readout;
         m_saved->Views[i].OwnBefore.clear();
     }
     return true;

@@ -398,7 +398,7 @@ TEST_F(SetValues, AGateHasItsOwnGainAgainWhenItsCurveIsNoDiagramsAnyMore) {
         EXPECT_TRUE(channel.GetGainZoneA().On);
         EXPECT_EQ(instrument.GainZoneA.at(0), std::byte(1));
         EXPECT_THAT(std::exchange(told, {}),
-                    ElementsAre(Gain, Range, DisplayDelay, USVelocity, AGain))
+                    ElementsAre(Gain, Range, DisplayDelay, USVelocity, bSwitch, AGain))
             << "the probe's, and the gate is less sensitive";
         EXPECT_FALSE(channel.HasGateGain(CPulrec::BitGateB));
     }

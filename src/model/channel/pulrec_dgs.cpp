@@ -49,7 +49,7 @@ void TellWhatProbeLeft(const CPulrec& channel) {
     const CRegistry key = ChannelKey(SavedContext(channel));
     std::vector<Param> left;
     for (const Param param : {Param::Gain, Param::Range, Param::DisplayDelay, Param::ProbeDelay,
-                              Param::USVelocity, Param::Angle}) {
+                              Param::USVelocity, Param::Angle, Param::aSwitch, Param::bSwitch}) {
         float before = 0;
         if (!channel.At(param).IsCovered() &&
             key.ReadFloat(channel.At(param).Key(), before) == RegistryResult::Ok &&
