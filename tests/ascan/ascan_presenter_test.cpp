@@ -88,14 +88,19 @@ TEST(AScanPresenter, DrawsTheDacCurveOnBothSidesOfTheZeroLine) {
     }
 }
 
+/// Through echoes of 30 % at 40 dB, all over the display.
+static void TakeLevelCurve(CPulrec& channel) {
+    channel.At(Param::DACPoints).SetMax(MaxDacPoints);
+    channel.At(Param::DACPoints).ForceValue(2);
+    for (const size_t point : {0, 1})
+        channel.Curves.DacPoints[0][point] = {.Time = float(point),
+                                              .SampleLevel = CGainTable::SampleLevel(0.3F, 40)};
+    channel.SetChoice(DacMode::Curve);
+}
+
 TEST(AScanPresenter, DrawsTheCurveWhereItsEchoesStandWhateverGainTheirGatesHave) {
     Presented p;
-    p.channel.At(Param::DACPoints).SetMax(MaxDacPoints);
-    p.channel.At(Param::DACPoints).ForceValue(2);
-    for (const size_t point : {0, 1}) // echoes of 30 % at 40 dB, all over the display
-        p.channel.Curves.DacPoints[0][point] = {.Time = float(point),
-                                                .SampleLevel = CGainTable::SampleLevel(0.3F, 40)};
-    p.channel.SetChoice(DacMode::Curve);
+    TakeLevelCurve(p.channel);
     p.channel.ChangeParamValue(Param::aSwitch, 1);
     p.channel.ChangeParamValue(Param::bSwitch, 1);
     p.channel.SetGateFromScreen(CPulrec::BitGateA, 0.15F, 0.3F, 20);
@@ -164,12 +169,7 @@ TEST(AScanPresenter, DrawsTheCurveWithTheGainThatTheStandardLevelGivesTheTrace) 
 
 TEST(AScanPresenter, TheLogarithmicDisplayHasEchoesOnTheCurveWhateverGainTheyHadBefore) {
     Presented p;
-    p.channel.At(Param::DACPoints).SetMax(MaxDacPoints);
-    p.channel.At(Param::DACPoints).ForceValue(2);
-    for (const size_t point : {0, 1}) // echoes of 30 % at 40 dB, all over the display
-        p.channel.Curves.DacPoints[0][point] = {.Time = float(point),
-                                                .SampleLevel = CGainTable::SampleLevel(0.3F, 40)};
-    p.channel.SetChoice(DacMode::Curve);
+    TakeLevelCurve(p.channel);
     p.channel.ChangeParamValue(Param::aSwitch, 1);
     p.channel.SetGateFromScreen(CPulrec::BitGateA, 0.15F, 0.3F, 10);
     p.channel.ChangeParamValue(Param::AGain, 46);
