@@ -53,10 +53,14 @@ struct MotorDesk : LiveCScanDesk {
     }
     ~MotorDesk() { Screen.reset(); }
 
+    /// The first records may still be of the settings before, which the screen passes over.
     void Measure() {
-        Listen();
-        Screen->Time += std::chrono::seconds(1);
-        ASSERT_TRUE(Soon([&] { return IsWaiting(); }));
+        ASSERT_TRUE(Soon([&] {
+            Listen();
+            if (!IsWaiting())
+                Screen->Time += std::chrono::seconds(1);
+            return IsWaiting();
+        }));
         Screen->Time += std::chrono::seconds(5);
     }
     void GetReady() {
