@@ -403,6 +403,9 @@ bool PulserWalk::EndDgs(bool keepCurve) {
             if (before.contains(param))
                 m_channel.Note(param, before.at(param));
         }
+        for (const Param gate : {Param::aSwitch, Param::bSwitch})
+            if (before.contains(gate) && before.at(gate) != 0)
+                m_channel.Note(gate, 1);
         known.Dgs->Before.reset();
         return true;
     }

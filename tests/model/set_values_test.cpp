@@ -367,7 +367,7 @@ TEST_F(SetValues, AGateKeepsItsOwnGain) {
 
 /// The operator makes the diagram's curve an ordinary one, also after he left the screen in
 /// between or opened the file of such a set-up.
-TEST_F(SetValues, AGateHasItsOwnGainAgainWhenItsCurveIsNoDiagramsAnyMore) {
+TEST_F(SetValues, GatesAreAsBeforeWhenTheirCurveIsNoDiagramsAnyMore) {
     const std::function<void()> ways[] = {[] {},
                                           [&] {
                                               channel.SaveToRegistry();
@@ -393,7 +393,10 @@ TEST_F(SetValues, AGateHasItsOwnGainAgainWhenItsCurveIsNoDiagramsAnyMore) {
         channel.ChangeParamValue(aSwitch, 1);
         way();
         EXPECT_FALSE(channel.GetGainZoneA().On) << "echoes are rated at one gain";
+        EXPECT_EQ(Value(bSwitch), 0);
         channel.LeaveDgsMode();
+        EXPECT_EQ(Value(aSwitch), 1);
+        EXPECT_EQ(Value(bSwitch), 1);
         EXPECT_EQ(Value(AGain), 36);
         EXPECT_TRUE(channel.GetGainZoneA().On);
         EXPECT_EQ(instrument.GainZoneA.at(0), std::byte(1));

@@ -565,6 +565,26 @@ TEST_P(LivePulser, DgsIsAppliedModifiedAndLeft) {
     EXPECT_TRUE(Reads(12.0, OneSample));
 }
 
+/// A double click on the DAC mode loses as much as the panel's end, and may be a slip.
+TEST_P(LivePulser, ADgsCurveBecomesAnOrdinaryOneOnlyWhenThatIsMeant) {
+    Open();
+    Touch(PulserButton::Dgs);
+    Touch(PulserButton::DgsBackWallGain);
+    Touch(PulserButton::DgsApply);
+    Touch(PulserButton::DgsClose);
+    ShowPage(CPulrec::DacPage);
+    ASSERT_EQ(Slot(1).GetParam()->Id(), Param::DACMode);
+    for (const auto& [answer, mode] : {std::pair(size_t(1), DacMode::Dgs), {0, DacMode::Curve}}) {
+        BoxReader boxes;
+        boxes.Button = answer;
+        QTest::mouseDClick(&Slot(1), LeftButton, {}, {5, 5});
+        Settle();
+        EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::KeepDgsCurveQuestion)});
+        EXPECT_EQ(Channel().GetDacMode(), mode);
+        EXPECT_EQ(Value(Param::aSwitch), float(mode == DacMode::Curve)) << "as before DGS";
+    }
+}
+
 TEST_P(LivePulser, TwoEchoesCalibrateDelayAndVelocity) {
     Order("water 3.7");
     Open();

@@ -31,37 +31,48 @@ bool HadInterfaceGate(const CPulrec& channel) {
     return on != 0;
 }
 
-/// With its curve as any other, the gates can have gains of their own again.
-void BringBackGateGains(CPulrec& channel) {
+/// With its curve as any other, the gates are on again that DGS mode had switched off, and can have
+/// gains of their own. Tells which have.
+std::vector<Param> BringBackGates(CPulrec& channel) {
     const CRegistry key = ChannelKey(SavedContext(channel));
-    for (const auto& [param, switchName] :
-         {std::pair(Param::AGain, "AGainOn"), {Param::BGain, "BGainOn"}}) {
-        int32_t on = 0;
-        float gain = 0;
-        key.ReadInt(QLatin1String(switchName), on);
-        if (on && key.ReadFloat(channel.At(param).Key(), gain) == RegistryResult::Ok)
-            channel.ChangeParamValue(param, gain);
+    std::vector<Param> back;
+    const auto bring = [&](Param param) {
+        float before = 0;
+        if (key.ReadFloat(channel.At(param).Key(), before) != RegistryResult::Ok)
+            return;
+        channel.ChangeParamValue(param, before);
+        back.push_back(param);
+    };
+    for (const Param gate : {Param::aSwitch, Param::bSwitch}) {
+        float wasOn = 0;
+        key.ReadFloat(channel.At(gate).Key(), wasOn);
+        if (wasOn != 0 && channel.At(gate).OwnValue() == 0)
+            bring(gate);
     }
+    for (const auto& [gain, switchName] :
+         {std::pair(Param::AGain, "AGainOn"), {Param::BGain, "BGainOn"}}) {
+        int32_t wasOn = 0;
+        key.ReadInt(QLatin1String(switchName), wasOn);
+        if (wasOn)
+            bring(gain);
+    }
+    return back;
 }
 
-/// What the diagram's probe leaves in place of what was set before, and what it had taken.
-void TellWhatProbeLeft(const CPulrec& channel) {
+/// What the diagram's probe leaves in place of what was set before: the curve is good for this
+/// probe only.
+std::vector<Param> LeftByProbe(const CPulrec& channel) {
     const CRegistry key = ChannelKey(SavedContext(channel));
     std::vector<Param> left;
     for (const Param param : {Param::Gain, Param::Range, Param::DisplayDelay, Param::ProbeDelay,
-                              Param::USVelocity, Param::Angle, Param::aSwitch, Param::bSwitch}) {
+                              Param::USVelocity, Param::Angle}) {
         float before = 0;
         if (!channel.At(param).IsCovered() &&
             key.ReadFloat(channel.At(param).Key(), before) == RegistryResult::Ok &&
             before != channel.GetParamFloat(param))
             left.push_back(param);
     }
-    if (channel.AGainOn)
-        left.push_back(Param::AGain);
-    if (channel.BGainOn)
-        left.push_back(Param::BGain);
-    if (!left.empty())
-        Send(channel.OwnerWindow(), {MessageId::LeftByMode, int(Text::DgsHasEnded), left});
+    return left;
 }
 
 /// Its curves become the channel's own, at the gain that is set now.
@@ -218,6 +229,9 @@ void CPulrec::LeaveDgsMode() {
         At(Param::IEActive).TakeOwnValue(1);
     if (Recorded)
         return;
-    BringBackGateGains(*this);
-    TellWhatProbeLeft(*this);
+    const std::vector<Param> gates = BringBackGates(*this);
+    std::vector<Param> changed = LeftByProbe(*this);
+    changed.insert(changed.end(), gates.begin(), gates.end());
+    if (!changed.empty())
+        Send(m_ownerWindow, {MessageId::LeftByMode, int(Text::DgsHasEnded), changed});
 }

@@ -2,9 +2,10 @@
 
 #include "setup/pulser/pulser_layout.h"
 #include "ui/base_dialog.h"
+#include "ui/message_box.h"
 
 ParameterPages::ParameterPages(CBaseDialog& screen, CPulrec& channel, ScreenState& state)
-    : m_channel(channel), m_state(state) {
+    : m_screen(screen), m_channel(channel), m_state(state) {
     constexpr int FirstSlotId = 1016, MenuId = 1024;
     using PulserLayout::Slots, PulserLayout::SlotHeight;
     std::vector<CParamControl*> controls;
@@ -77,7 +78,8 @@ void ParameterPages::OnSlotClicked(int slot, bool doubleClick) {
     if (std::exchange(m_state.SizeHasKeys, false))
         emit Changed();
     if (!doubleClick || m_channel.PageParam(m_state.Page, slot) != Param::DACMode ||
-        !m_state.IsLive())
+        !m_state.IsLive() || !m_channel.DgsApplied ||
+        !Agrees(&m_screen, Text::KeepDgsCurveQuestion))
         return;
     m_channel.LeaveDgsMode();
     emit Changed();

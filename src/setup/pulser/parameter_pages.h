@@ -41,6 +41,7 @@ private:
     void OnPageSelected(int page);
     void OnSlotClicked(int slot, bool doubleClick);
 
+    CBaseDialog& m_screen;
     CPulrec& m_channel;
     ScreenState& m_state;
     std::array<CParamControl, CPulrec::PageSlots> m_slots;
