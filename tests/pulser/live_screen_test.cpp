@@ -276,9 +276,15 @@ TEST_P(LivePulser, TheStandardLevelChangesOnlyTheSecondAScan) {
     EXPECT_TRUE(Reads(80, 1.5));
 
     ShowPage(CPulrec::ReceiverPage);
-    Touch(PulserButton::Reference);
-    EXPECT_FALSE(Channel().StandardLevelOn);
-    EXPECT_EQ(Reference().Drawing.DisplayMode, DisplayMode::Logarithmic);
+    for (const auto& [button, shown] : {std::pair(PulserButton::Reference, true),
+                                        {PulserButton::Reference, false},
+                                        {PulserButton::Reference, true},
+                                        {PulserButton::NextPage, false}}) {
+        Touch(button);
+        EXPECT_TRUE(Channel().HasStandardLevel()) << "the other trace is only looked at";
+        EXPECT_EQ(Reference().Drawing.DisplayMode == DisplayMode::Logarithmic, shown);
+        EXPECT_EQ(HeightBetween(Reference(), 10, 14) > 0.55, shown);
+    }
 }
 
 TEST_P(LivePulser, TheSecondAScanHasNoCurvesWhateverGainItsStandardLevelNeeds) {

@@ -149,8 +149,7 @@ ButtonState StateOf(PulserButton button, const CPulrec& channel, const ScreenSta
         return is.Tool(is.Live && is.OnPage(CPulrec::PulserPage) && !channel.DgsApplied,
                        !channel.PrfEnabled);
     case PulserButton::Reference:
-        return is.Tool(is.CanShowLogarithmic(),
-                       screen.LogarithmicReference && !channel.HasStandardLevel());
+        return is.Tool(is.CanShowLogarithmic(), screen.LogarithmicReference);
     case PulserButton::GainA:
         return is.GateGain(CPulrec::BitGateA, channel.HasGateGain(CPulrec::BitGateA), Popup::GainA);
     case PulserButton::GainB:
@@ -231,9 +230,9 @@ ReferenceView ReferenceViewOf(const CPulrec& channel, const ScreenState& screen)
         return ReferenceView::Hidden;
     if (is.Spectrum)
         return ReferenceView::RF;
-    if (channel.HasStandardLevel())
-        return is.CanUseStandardLevel() ? ReferenceView::StandardLevel : ReferenceView::Hidden;
-    return screen.LogarithmicReference && is.CanShowLogarithmic() ? ReferenceView::Logarithmic
+    if (screen.LogarithmicReference && is.CanShowLogarithmic())
+        return ReferenceView::Logarithmic;
+    return channel.HasStandardLevel() && is.CanUseStandardLevel() ? ReferenceView::StandardLevel
                                                                   : ReferenceView::Hidden;
 }
 

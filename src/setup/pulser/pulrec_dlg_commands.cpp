@@ -88,9 +88,8 @@ void CPulrecDlg::Run(PulserButton button) {
     case PulserButton::PrfLock:
         return channel.SetPRFEnabled(!channel.PrfEnabled);
     case PulserButton::Reference:
-        parts.State.LogarithmicReference =
-            !parts.State.LogarithmicReference || channel.HasStandardLevel();
-        return SetStandardLevel(false);
+        parts.State.LogarithmicReference = !parts.State.LogarithmicReference;
+        return;
     case PulserButton::StandardLevel:
         parts.State.LogarithmicReference = false;
         return SetStandardLevel(!channel.HasStandardLevel());
