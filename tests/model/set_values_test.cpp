@@ -508,6 +508,42 @@ TEST_F(SetValues, TheInterfaceGateRestsOnAnInstrumentThatHasNone) {
     EXPECT_FALSE(channel.FollowsInterfaceEcho());
 }
 
+TEST_F(SetValues, AnInterfaceGateThatWaitsInAFileIsOnWithTheFirstNewAScan) {
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    channel.ChangeParamValue(IEActive, 1);
+    info.IEAvailable = false;
+    channel.OnIEGateCapability();
+    channel.SetCurrentAScanFromArrays(std::vector<int16_t>(400, 9), std::vector<int16_t>(400, 9));
+    Save();
+    channel.LoadFromRegistry("Other");
+    info.IEAvailable = true;
+
+    CPulrec scan; // whose settings these are
+    scan.Recorded = true;
+    ASSERT_EQ(scan.LoadSettingsFile(File()), ResultCode::Ok);
+    scan.LeaveFreeze();
+    EXPECT_FALSE(scan.FollowsInterfaceEcho());
+
+    ASSERT_EQ(channel.LoadSettingsFile(File()), ResultCode::Ok);
+    for (const bool again : {false, true}) {
+        SCOPED_TRACE(again);
+        if (again)
+            Reenter();
+        channel.OnIEGateCapability();
+        EXPECT_EQ(channel.Freeze, FreezeMode::Frozen);
+        EXPECT_FALSE(channel.FollowsInterfaceEcho()) << "this A-scan was made without it";
+        EXPECT_EQ(Value(ProbeDelay), 4.1F);
+        EXPECT_TRUE(channel.LimitedByInstrument().empty());
+    }
+    channel.Unfreeze();
+    EXPECT_TRUE(channel.FollowsInterfaceEcho());
+    channel.TrackInterfaceEcho(9);
+    EXPECT_EQ(Value(ProbeDelay), 9);
+    channel.ChangeParamValue(IEActive, 0);
+    EXPECT_EQ(Value(ProbeDelay), 4.1F);
+}
+
 TEST_F(SetValues, AnInstrumentWithoutInterfaceGateTellsTheDelaysThatAFileLeaves) {
     InstrumentInfo info;
     const Provide<InstrumentInfo> provided(info);

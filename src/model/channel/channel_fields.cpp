@@ -153,11 +153,8 @@ bool IsInterfaceEcho(const CPulrec& channel, float probeDelay) {
 
 void RestInterfaceGate(CPulrec& channel) {
     CPulrecParam& gate = channel.At(Param::IEActive);
-    if (channel.Recorded) // it was made with its interface echo, whatever is connected now
-        return;
-    if (CurrentInstrument().IEAvailable)
-        gate.Uncover();
-    else if (gate.OwnValue() != 0)
+    // What was recorded has its interface echo, whatever is connected now.
+    if (!channel.Recorded && !CurrentInstrument().IEAvailable && gate.OwnValue() != 0)
         gate.Cover(0);
 }
 

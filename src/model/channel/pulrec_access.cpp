@@ -196,7 +196,7 @@ std::vector<Param> CPulrec::LimitedByInstrument() const {
         if (const float set = At(param).OwnValue();
             GetParamInt(used) != 0 && NearestOfInstrument(param, set) != set)
             limited.push_back(param);
-    if (At(IEActive).IsCovered())
+    if (At(IEActive).IsCovered() && !CurrentInstrument().IEAvailable)
         limited.push_back(IEActive);
     return limited;
 }

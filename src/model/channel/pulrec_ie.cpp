@@ -104,6 +104,8 @@ void CPulrec::OnIEGateCapability() {
         SetGateAView(false);
         SetGateBView(false);
     }
+    if (CurrentInstrument().IEAvailable && Freeze != FreezeMode::Frozen) // that was taken without
+        At(Param::IEActive).Uncover();
     RestInterfaceGate(*this);
     if (GetParamFloat(Param::IEActive) == before)
         return;

@@ -379,7 +379,7 @@ static bool IsStoredAsSet(Param param) {
 /// text that they pass over.
 static bool IsStoredBeside(Param param) {
     return std::ranges::count(GateThresholds, param) || param == Param::LowFFT ||
-           param == Param::HighFFT || param == Param::PulseShape;
+           param == Param::HighFFT || param == Param::PulseShape || param == Param::IEActive;
 }
 
 void CPulrecParam::WriteValues(FileWriter& file) const {

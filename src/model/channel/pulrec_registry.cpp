@@ -124,8 +124,11 @@ void LoadSurface(const CRegistry& key, CAScan& scan) {
     scan.Surface.Clipped = readSwitch(QStringLiteral("SurfaceClipped"));
 }
 
+const QString BehindGateName = QStringLiteral("AScanBehindInterfaceGate");
+
 void SaveAScan(CRegistry& key, const CPulrec& channel) {
     const CAScan& scan = channel.CurrentAScan();
+    key.WriteInt(BehindGateName, channel.FollowsInterfaceEcho());
     key.WriteInt(QStringLiteral("FFTAPC"), channel.Spectrum.FFTAPC);
     const int count = scan.HasSamples() ? SamplesInRange(channel) : 0;
     key.WriteInt(QStringLiteral("APC"), count);
@@ -299,6 +302,13 @@ void CPulrec::LoadFromRegistry(const QString& context) {
     m_savedInModes = 0;
     LoadParams(key, *this);
     VisitFields(*this, ReadFrom(key));
+    int32_t stored = 0, behindGate = 1;
+    key.ReadInt(QStringLiteral("Freeze"), stored);
+    const auto freeze = FreezeMode(stored);
+    if (freeze == FreezeMode::Frozen)
+        key.ReadInt(BehindGateName, behindGate);
+    if (!behindGate && FollowsInterfaceEcho())
+        At(Param::IEActive).Cover(0); // the gate waits for a new A-scan
     float surface = GetParamFloat(Param::ProbeDelay);
     key.ReadFloat(SurfaceName, surface);
     LoadDelaysOfEarlierVersion(key, *this);
@@ -311,9 +321,6 @@ void CPulrec::LoadFromRegistry(const QString& context) {
     RebuildDacTable();
     DgsApplied = GetDacMode() == DacMode::Dgs;
 
-    int32_t stored = 0;
-    key.ReadInt(QStringLiteral("Freeze"), stored);
-    const auto freeze = FreezeMode(stored);
     if (freeze == FreezeMode::Frozen)
         LoadAScan(key, *this);
     SetFreezeMode(

@@ -253,6 +253,8 @@ void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
     Send(m_ownerWindow, {MessageId::ParamValue, int(FreezeState)});
     SendValue(FreezeState, float(int(state)));
     ApplyParamChanges();
+    if (Live && !Recorded && state != FreezeMode::Frozen)
+        OnIEGateCapability(); // the gate may have waited for a new A-scan
 }
 
 void CPulrec::SetFreezeMode(FreezeMode state) {
