@@ -591,6 +591,25 @@ TEST_P(LivePulser, ADgsCurveBecomesAnOrdinaryOneOnlyWhenThatIsMeant) {
     }
 }
 
+TEST_P(LivePulser, AFrozenAScanStandsStillUntilItsInterfaceGateIsChanged) {
+    Order("water 8");
+    Open();
+    Keys({Key_F6});
+    ASSERT_EQ(Channel().Freeze, FreezeMode::Frozen);
+    const std::vector<float> trace = AScan().Drawing.Trace;
+    Touch(PulserButton::InterfaceGate);
+    EXPECT_EQ(Channel().Freeze, FreezeMode::Frozen) << "he only looks";
+    Set(Param::IEStart, 6);
+    EXPECT_EQ(Channel().Freeze, FreezeMode::Frozen) << "the gate is off";
+    EXPECT_EQ(AScan().Drawing.Trace, trace);
+    for (const auto& [param, value] :
+         {std::pair(Param::IEActive, 1.0F), {Param::IEStart, 5}, {Param::IEThreshold, 30}}) {
+        Channel().SetFreezeMode(FreezeMode::Frozen);
+        Set(param, value);
+        EXPECT_EQ(Channel().Freeze, FreezeMode::Live) << int(param);
+    }
+}
+
 TEST_P(LivePulser, TwoEchoesCalibrateDelayAndVelocity) {
     Order("water 3.7");
     Open();

@@ -92,6 +92,12 @@ void ThawForProbeDelay(CPulrec& c, Change& change) {
         c.LeaveFreeze();
 }
 
+/// The surface of an A-scan that stands still was found by the gate as it was.
+void ThawForIEGate(CPulrec& c, Change& change) {
+    if (c.FollowsInterfaceEcho() && c.GetParamFloat(change.Id) != change.Old)
+        c.Unfreeze();
+}
+
 void MoveIEGate(CPulrec& c, Change& change) {
     // The other end of a gate that the display has cut stays where it is seen.
     c.At(change.Id == IEStart ? IEEnd : IEStart).Adopt();
@@ -328,10 +334,10 @@ constexpr Row Table[] = {
     {DGSGain, {TakeDgsGain}},
     {DBMM, {ChangeDbmm, ThawAlways, Mark}},
     {BGain, {TurnOnGainZone}},
-    {IEStart, {MoveIEGate}},
-    {IEEnd, {MoveIEGate}},
+    {IEStart, {ThawForIEGate, MoveIEGate}},
+    {IEEnd, {ThawForIEGate, MoveIEGate}},
     {IEActive, {SwitchIEGate, Thaw, Mark}},
-    {IEThreshold, {GateIE, Mark}},
+    {IEThreshold, {ThawForIEGate, GateIE, Mark}},
     {PulseShape, {PulseWidthLimit, Thaw}},
     {AGain, {TurnOnGainZone}},
 };

@@ -12,7 +12,6 @@ void PulserPopups::Prepare(CParamPopup::Kind kind) {
         m_channel.OnGainChanged();
     } else if (kind == Kind::InterfaceEcho) {
         m_channel.ClampIEGateToDisplay();
-        m_channel.Unfreeze();
         m_channel.IEGateDisplayed = true;
         m_channel.UpdateGates(CPulrec::BitGateIE);
     }
