@@ -117,9 +117,11 @@ TEST(Channel, FollowsTheUnitAndTheInstrument) {
     EXPECT_EQ(channel.At(PulseShape).Items().size(), 3);
 }
 
-TEST(Channel, InAnotherUnitStartsLive) {
+TEST(Channel, InAnotherUnitStartsLiveWithTheWholeSpectrum) {
     RecordingInstrument instrument;
     CPulrec channel(ChannelKind::Live);
+    const float wholeSpectrum = channel.GetParamFloat(HighFFT);
+    channel.ChangeParamValue(IEActive, 1);
     channel.SetFreezeMode(FreezeMode::Frozen);
     instrument.Take();
     GetAppPreferences().MeasUnit = LengthUnit::Inches;
@@ -127,6 +129,7 @@ TEST(Channel, InAnotherUnitStartsLive) {
     GetAppPreferences().MeasUnit = LengthUnit::Millimetres;
     EXPECT_EQ(channel.Freeze, FreezeMode::Live);
     EXPECT_THAT(instrument.Take(), Contains("100=0"));
+    EXPECT_EQ(channel.GetParamFloat(HighFFT), wholeSpectrum);
 }
 
 TEST(Channel, ReadsAndWritesParametersByNumber) {

@@ -56,6 +56,8 @@ void CPulrec::DefineParams() {
     MetricUnit = GetAppPreferences().MeasUnit;
     for (const Param param : ParamDefinitionOrder())
         DefineParam(param);
+    for (const Param limit : {Param::LowFFT, Param::HighFFT}) // the interface gate is off only now
+        DefineParam(limit);
 
     Curves.DACLock = false;
     Curves.DACLockOriginalGain = Curves.DACLockOffsetGain = 0;
