@@ -71,6 +71,8 @@ struct Sight {
     double Place = 20; ///< millimetres
     /// One of these has changed since the trace was frozen, from which he holds the peaks.
     bool IsBlurred = false;
+    /// The trace is older than the pulse that he has set.
+    bool HasOtherPulse = false;
 };
 
 /// A channel and the operator who knows it. He looks whether all that he has set is still so, and
@@ -114,6 +116,7 @@ private:
     Fault FalseReadout(const GateLook& look, const char* what, double read, double right) const;
     std::optional<Fault> ComparePlace(const GateLook& look) const;
     std::optional<Fault> CompareHeight(const GateLook& look) const;
+    std::optional<Fault> CompareFrequency(const Sight& sight, int& compared) const;
     struct CurveLook;
     std::optional<CurveLook> LookAtCurve(const GateLook& look) const;
     View CurrentView() const;

@@ -71,6 +71,8 @@ Finding KnownChannel::FindSurface(const Sight& sight) const {
 std::optional<Fault> KnownChannel::CompareReadouts(const Sight& sight, int& compared) const {
     const CPulrec& channel = *m_channel;
     const auto isLookedAt = [&](Param param) { return channel.At(param).IsPeek(); };
+    if (channel.GetDisplayMode() == DisplayMode::Spectrum)
+        return CompareFrequency(sight, compared);
     if (channel.Freeze == FreezeMode::Frozen ||
         (channel.Freeze == FreezeMode::PeakHold && sight.IsBlurred) ||
         !channel.CurrentAScan().Evaluated || channel.GetDisplayMode() != DisplayMode::FullWave ||
@@ -188,6 +190,23 @@ std::optional<Fault> KnownChannel::ComparePlace(const GateLook& look) const {
     if (std::abs(along - right * std::sin(angle)) > tolerance + flank)
         return FalseReadout(look, "a", along, right * std::sin(angle));
     return {};
+}
+
+// --- Spectra
+
+/// The probe's own, whatever gate or window it is seen in.
+std::optional<Fault> KnownChannel::CompareFrequency(const Sight& sight, int& compared) const {
+    const CPulrec& channel = *m_channel;
+    const SpectrumPeak peak = channel.FindPeakBetween(
+        0, channel.Spectrum.FftTopFrequency, channel.ComputeSpectrum(channel.CurrentAScan(), 190));
+    const double right = 500 / CurrentView().PulseWidth;
+    if (sight.HasOtherPulse || right > 0.8 * double(channel.Spectrum.FftTopFrequency))
+        return {};
+    ++compared;
+    if (std::abs(double(peak.Frequency) - right) <= 0.15 * right)
+        return {};
+    return Fault{Choice(Param::IEActive) == 1 ? "the frequency behind water" : "the frequency",
+                 QString("it reads %1, and %2 MHz is right").arg(peak.Frequency).arg(right)};
 }
 
 // --- Against his curve

@@ -33,6 +33,8 @@ std::span<const Habit> LineRoadsWalk::Habits() {
         {"back", 14, {}},
         {"recording", 10, {}},
         {"restart", 2, {}},
+        {"save", 5, {1, 2}},
+        {"open", 6, {1, 2}},
         {"onScreen", 8, {0.2, 0.7, 1.3, 2.4, 3.1, 4.6}},
         {"drag", 5, {}},
         {"water", 4, {0, 8, 10}},
@@ -157,6 +159,30 @@ bool LineRoadsWalk::OpenRecording() {
     return m_road.LeaveBy(InstrumentKey::F11);
 }
 
+bool LineRoadsWalk::Save(int number) {
+    auto* screen = m_road.Here<CPulrecDlg>();
+    const QString path = m_folder.filePath(QString("%1.prms").arg(number));
+    m_files.erase(number);
+    QFile::remove(path);
+    m_road.Told.File = path;
+    if (!screen || !PulserHands{*screen}.Press(PulserButton::Save) || !QFile::exists(path))
+        return false;
+    m_files[number] = m_channel.NotesForFile();
+    return true;
+}
+
+bool LineRoadsWalk::Open(int number) {
+    auto* screen = m_road.Here<CPulrecDlg>();
+    const auto file = m_files.find(number);
+    if (!screen || file == m_files.end())
+        return false;
+    m_road.Told.File = m_folder.filePath(QString("%1.prms").arg(number));
+    if (!PulserHands{*screen}.Press(PulserButton::Open))
+        return false;
+    m_channel.Known = file->second;
+    return true;
+}
+
 bool LineRoadsWalk::Set(Param param, double value) {
     auto* screen = m_road.Here<CPulrecDlg>();
     if (!screen || !PulserHands{*screen}.Type(param, float(value / m_channel.UnitOf(param))))
@@ -227,6 +253,10 @@ bool LineRoadsWalk::Do(const Step& step) {
         m_road.Leave(OperateResult::Scans);
         return Enter(m_at);
     }
+    if (is("save"))
+        return Save(int(step.Value));
+    if (is("open"))
+        return Open(int(step.Value));
     if (is("onScreen"))
         return SetOnScreen(step.Value);
     if (is("drag"))

@@ -32,6 +32,8 @@ private:
     bool GoBack();
     bool GoOn();
     bool OpenRecording();
+    bool Save(int number);
+    bool Open(int number);
     bool Do(const Step& step);
     bool Set(Param param, double value);
     bool SetOnScreen(double number);
@@ -45,7 +47,8 @@ private:
     QTemporaryDir m_folder;
     Road m_road;
     std::array<Kind, 3> m_kinds;
-    size_t m_at = 0; ///< the kind that he works on
+    size_t m_at = 0;              ///< the kind that he works on
+    std::map<int, Notes> m_files; ///< of settings, for whichever kind
     KnownChannel m_channel;
     Sight m_sight;
     int m_taken = 0, m_compared = 0;

@@ -8,7 +8,13 @@
 
 namespace {
 
-constexpr const char* Kinds[] = {"", "BScan", "XYSCAN"};
+/// Some show more samples of each A-scan.
+struct KindOfSetUp {
+    const char* Name;
+    bool HasMoreSamples;
+};
+constexpr KindOfSetUp Kinds[] = {
+    {"", false}, {"BScan", false}, {"XYSCAN", false}, {"FDBScan", true}, {"TOFD", true}};
 
 /// What else a change is seen to change.
 std::vector<Param> FollowersOf(Param param) {
@@ -46,7 +52,7 @@ std::span<const Habit> PulserWalk::Habits() {
         {"water", 8, {0, 3, 8, 10, 13}},
         {"probe", 6, {20, 50, 95, 180, 255}},
         {"wait", 2, {}},
-        {"enter", 12, {0, 0, 0, 1, 2}},
+        {"enter", 12, {0, 0, 0, 1, 2, 3, 4}},
         {"unit", 2, {0, 1}},
         {"restart", 4, {}},
         {"type", 2, {8, 9}},
@@ -138,7 +144,7 @@ PulserWalk::PulserWalk(const LiveCase& live)
         m_house.channels.Allocate(1, ChannelKind::Live);
     }
     Connect(8);
-    Enter({});
+    Enter(0);
 }
 
 PulserWalk::~PulserWalk() = default;
@@ -157,9 +163,18 @@ void PulserWalk::Connect(int hardwareType) {
         m_instrument->Simulator.Order(order);
 }
 
-void PulserWalk::Enter(const QString& kind) {
+/// As the program does on the way to such a set-up, and back.
+static void ShowMoreSamples(bool more) {
+    GetActivePulrec().TofdView = more;
+    GetActivePulrec().SetParamValue(Param::TofdMode, more);
+    GetActivePulrec().UpdateFftLimits(true);
+}
+
+void PulserWalk::Enter(int kind) {
     m_kind = kind;
-    LoadScanTypeSettings(kind);
+    LoadScanTypeSettings(QLatin1String(Kinds[kind].Name));
+    if (Kinds[kind].HasMoreSamples)
+        ShowMoreSamples(true);
     m_channel = KnownChannel(Channel());
     m_channel.Known = m_setUps[{kind, GetAppPreferences().MeasUnit}];
     m_screen = std::make_unique<Screen>();
@@ -179,6 +194,8 @@ bool PulserWalk::Leave() {
         return false;
     m_setUps[{m_kind, GetAppPreferences().MeasUnit}] = m_channel.Known;
     m_screen.reset();
+    if (Kinds[m_kind].HasMoreSamples)
+        ShowMoreSamples(false);
     return true;
 }
 
@@ -202,7 +219,8 @@ bool PulserWalk::Save(int number) {
     m_answers.File = path;
     if (!m_hands->Press(PulserButton::Save) || !QFile::exists(path))
         return false;
-    m_files[number] = {GetAppPreferences().MeasUnit, m_channel.NotesForFile()};
+    m_files[number] = {GetAppPreferences().MeasUnit, m_channel.NotesForFile(),
+                       m_sight.HasOtherPulse};
     return true;
 }
 
@@ -213,8 +231,10 @@ bool PulserWalk::Open(int number) {
     m_answers.File = m_folder.filePath(QString("%1.prms").arg(number));
     if (!m_hands->Press(PulserButton::Open))
         return false;
-    if (file->second.Unit == GetAppPreferences().MeasUnit) // else he is told, and nothing changes
+    if (file->second.Unit == GetAppPreferences().MeasUnit) { // else he is told, and nothing changes
         m_channel.Known = file->second.Inside;
+        m_sight.HasOtherPulse = file->second.HasOtherPulse;
+    }
     return true;
 }
 
@@ -450,7 +470,7 @@ bool PulserWalk::Do(const Step& step) {
         return order(QString("probe %1").arg(step.Value));
     }
     if (is("enter"))
-        return Leave() && (Enter(QLatin1String(Kinds[int(step.Value)])), true);
+        return Leave() && (Enter(int(step.Value)), true);
     if (is("restart")) {
         if (!Leave())
             return false;
@@ -672,9 +692,11 @@ std::optional<Fault> PulserWalk::Take(const Step& step) {
     const bool comesBack = step.What == "enter" || step.What == "restart";
     if (Channel().Freeze == FreezeMode::Live ||
         (Channel().Freeze == FreezeMode::PeakHold && comesBack)) // then it begins anew
-        m_sight.IsBlurred = false;
+        m_sight.IsBlurred = m_sight.HasOtherPulse = false;
     else if (step.What == "water" || step.What == "probe")
         m_sight.IsBlurred = true;
+    else if (step.What == "PulseWidth" || step.What == "longPulse" || step.What == "type")
+        m_sight.HasOtherPulse = true;
     if (!done)
         return {};
     ++m_taken;

@@ -28,7 +28,7 @@ private:
     struct Screen;
 
     void Connect(int hardwareType);
-    void Enter(const QString& kind);
+    void Enter(int kind);
     bool Leave();
     bool Do(const Step& step);
     bool Type(Param param, double value);
@@ -65,12 +65,13 @@ private:
 
     KnownChannel m_channel;
     Sight m_sight;
-    QString m_kind;
-    using SetUp = std::pair<QString, LengthUnit>;
+    int m_kind = 0;
+    using SetUp = std::pair<int, LengthUnit>;
     std::map<SetUp, Notes> m_setUps; ///< those that he has left
     struct File {
         LengthUnit Unit;
         Notes Inside;
+        bool HasOtherPulse; ///< Sight::HasOtherPulse, of its trace
     };
     std::map<int, File> m_files;
     int m_taken = 0, m_compared = 0;
