@@ -104,6 +104,25 @@ TEST_P(LiveStripsScreen, AGateThatWasMovedInAnFdbScanStaysThere) {
     EXPECT_EQ(next.GetParamFloat(Param::aStart), moved);
 }
 
+TEST_P(LiveStripsScreen, AGateBelowTheZeroLineStaysThereInAnFdbScan) {
+    SetUpForSpectra();
+    CPulrec& channel = GetActivePulrec();
+    channel.ChangeParamValue(Param::Display, ValueOf(DisplayMode::RF));
+    channel.ChangeParamValue(Param::aThreshold, -30);
+    channel.ChangeParamValue(Param::Display, ValueOf(DisplayMode::Spectrum));
+    Open<CDLG_FDBScan>();
+    EXPECT_EQ(StripAt(0).Settings().GetParamFloat(Param::aThreshold), -30);
+    BeginScan();
+    EXPECT_TRUE(DragGateA(Screen->Pane(0).AScan, 0.2F));
+    const float dragged = StripAt(0).Settings().GetParamFloat(Param::aThreshold);
+    EXPECT_NEAR(dragged, -30, 3);
+    Screen.reset();
+    channel.LoadFromRegistry(QString(channel.ContextName));
+    EXPECT_GT(channel.GetParamFloat(Param::aThreshold), 0) << "a spectrum's trace has none there";
+    channel.ChangeParamValue(Param::Display, ValueOf(DisplayMode::RF));
+    EXPECT_EQ(channel.GetParamFloat(Param::aThreshold), dragged);
+}
+
 TEST_P(LiveStripsHardware, TheHandMovesTheProbeInAnFdbScan) {
     // As the menu does before the screen opens, which asks for a calibration of its own.
     InstrumentLink().SendCalibrationBlock(

@@ -1,4 +1,5 @@
 #include "foundation/parallel.h"
+#include "model/channel/channel_fields.h"
 #include "views/scan/scan_input.h"
 #include "views/tofd/tofd_data.h"
 
@@ -16,7 +17,10 @@ std::unique_ptr<TofdData> TofdData::FromScanInput(const CScanPPInput& input) {
     const int columns = int(std::clamp<double>(std::round(positions), MapWidth, MaxColumns));
     auto scan =
         std::make_unique<TofdData>(Layout{columns, first->SampleCount(), first->HasTimes()});
-    const auto adapt = [](CPulrec& settings) { settings.SetChoice(DisplayMode::RF); };
+    const auto adapt = [](CPulrec& settings) {
+        settings.SetChoice(DisplayMode::RF);
+        CoverForDisplay(settings);
+    };
     scan->TakeInput(input, adapt);
 
     const CPulrec& settings = scan->OwnSettings();
