@@ -110,8 +110,10 @@ TEST_P(LiveStripsScreen, AGateBelowTheZeroLineStaysThereInAnFdbScan) {
     channel.ChangeParamValue(Param::Display, ValueOf(DisplayMode::RF));
     channel.ChangeParamValue(Param::aThreshold, -30);
     channel.ChangeParamValue(Param::Display, ValueOf(DisplayMode::Spectrum));
+    channel.ChangeParamValue(Param::Reject, 40);
     Open<CDLG_FDBScan>();
     EXPECT_EQ(StripAt(0).Settings().GetParamFloat(Param::aThreshold), -30);
+    EXPECT_EQ(StripAt(0).Settings().GetParamFloat(Param::Reject), 0) << "RF shows every sample";
     BeginScan();
     EXPECT_TRUE(DragGateA(Screen->Pane(0).AScan, 0.2F));
     const float dragged = StripAt(0).Settings().GetParamFloat(Param::aThreshold);
