@@ -21,10 +21,10 @@ std::span<const Habit> PairWalk::Habits() {
         {"probe", 8, {20, 50, 95, 180, 255}},
         {"next", 12, {}},
         {"back", 8, {}},
-        {"other", 2, {}},
+        {"other", 3, {ScansResult::BScan, ScansResult::Tofd, ScansResult::FDBScan}},
         {"restart", 2, {}},
-        {"give1", 3, {1, 2, 3, 4}},
-        {"give2", 3, {1, 2, 3, 4}},
+        {"give1", 3, {1, 2, 3, 4, 10, 30, 80}},
+        {"give2", 3, {1, 2, 3, 4, 10, 30, 80}},
         {"overCurve", 5, {}},
         {"inSequence", 3, {0, 1, 1}},
         {"panel", 8, {0, 1}},
@@ -117,6 +117,8 @@ bool PairWalk::Give(size_t channel, int file) {
     auto* screen = m_road.Here<Chooser>();
     if (!screen)
         return false;
+    if (!m_files.contains(file))
+        return false;
     auto& list = screen->Control<CFileListCtrl>(Chooser::IdFiles);
     list.ListFolder(m_folder.path());
     const QAbstractItemModel& files = *list.model();
@@ -141,17 +143,32 @@ bool PairWalk::ChooseStrip(int type) {
     return false;
 }
 
-/// Channel 1 serves a B-scan in between.
-bool PairWalk::DoSomethingElse() {
+/// Channel 1 serves a scan of another kind in between, whose settings he saves for the others.
+bool PairWalk::DoSomethingElse(int scan) {
     if (!m_road.Here<Chooser>() || !m_road.LeaveBy(InstrumentKey::Escape))
         return false;
     m_road.Leave(OperateResult::Scans);
-    m_road.Leave(ScansResult::BScan);
+    m_road.Leave(scan);
     const PulserHands hands{*m_road.Here<CPulrecDlg>()};
-    for (const auto& [param, value] :
-         {std::pair(Param::Gain, 12.0F), {Param::aThreshold, 55}, {Param::IEActive, 0}})
+    const DisplayMode display = scan == ScansResult::Tofd      ? DisplayMode::RF
+                                : scan == ScansResult::FDBScan ? DisplayMode::Spectrum
+                                                               : DisplayMode::FullWave;
+    for (const auto& [param, value] : {std::pair(Param::Gain, 12.0F),
+                                       {Param::aThreshold, 55},
+                                       {Param::IEActive, scan == ScansResult::FDBScan},
+                                       {Param::Display, float(display)}})
         hands.Type(param, value);
     hands.ClosePopup();
+    m_road.Listen(4); // nothing is saved before an A-scan of these settings
+    const int file = 10 * scan;
+    m_road.Told.File = m_folder.filePath(QString("%1.prms").arg(file));
+    if (!m_files.contains(file) && hands.Press(PulserButton::Save) &&
+        QFile::exists(m_folder.filePath(QString("%1.prms").arg(file)))) {
+        KnownChannel known(GetActivePulrec());
+        known.ReadAnew();
+        m_files[file] = known.NotesForFile();
+    }
+    m_road.Told.File.clear();
     m_road.LeaveBy(InstrumentKey::Escape);
     m_road.Leave(ScansResult::Back);
     return Begin();
@@ -210,7 +227,7 @@ bool PairWalk::Do(const Step& step) {
         return m_road.Here<CDLG_MultiStrip>() ? m_road.LeaveBy(CLiveLineScreen::IdBack)
                                               : both && m_road.LeaveBy(InstrumentKey::Escape);
     if (is("other"))
-        return DoSomethingElse();
+        return DoSomethingElse(int(step.Value));
     if (is("restart")) {
         m_road.Restart();
         return Begin();

@@ -31,7 +31,7 @@ private:
     bool Set(Param param, double value);
     bool Give(size_t channel, int file);
     bool ChooseStrip(int type);
-    bool DoSomethingElse();
+    bool DoSomethingElse(int scan);
     bool Save();
     bool Open();
 

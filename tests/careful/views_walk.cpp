@@ -18,7 +18,8 @@ std::span<const Habit> ViewsWalk::Habits() {
         {"probe", 8, {20, 50, 95, 180, 255}},
         {"next", 10, {}},
         {"back", 8, {}},
-        {"other", 2, {}},
+        {"other", 3, {ScansResult::BScan, ScansResult::Tofd, ScansResult::FDBScan}},
+        {"openChannel", 3, {ScansResult::BScan, ScansResult::Tofd, ScansResult::FDBScan}},
         {"restart", 1, {}},
         {"measure", 8, {1, 2}},
         {"views", 4, {2, 3, 4}},
@@ -158,16 +159,41 @@ void ViewsWalk::ForgetWhatIsAsInTheWide(std::map<Param, float>& own) const {
     std::erase_if(own, [&](const auto& each) { return each.second == m_wide.Shown(each.first); });
 }
 
-/// A B-scan's channel is set up in between, on the same channel of the instrument.
-bool ViewsWalk::DoSomethingElse() {
+/// The channel of another kind of scan is set up in between, on the same channel of the instrument,
+/// and saved for all of them.
+bool ViewsWalk::DoSomethingElse(int scan) {
     if (!m_road.Here<CPulrecDlg>() || !m_road.LeaveBy(InstrumentKey::Escape))
         return false;
-    m_road.Leave(ScansResult::BScan);
+    m_road.Leave(scan);
     const PulserHands hands{*m_road.Here<CPulrecDlg>()};
-    for (const auto& [param, value] : {std::pair(Param::Gain, 12.0F), {Param::aThreshold, 55}})
+    const auto display = scan == ScansResult::FDBScan ? DisplayMode::Spectrum : DisplayMode::RF;
+    for (const auto& [param, value] :
+         {std::pair(Param::Gain, 12.0F), {Param::aThreshold, 55}, {Param::Display, float(display)}})
         hands.Type(param, value);
+    m_road.Listen(4); // nothing is saved before an A-scan of these settings
+    const QString path = PathOfChannel(scan);
+    m_road.Told.File = path;
+    if (!m_channelFiles.contains(scan) && hands.Press(PulserButton::Save) && QFile::exists(path)) {
+        KnownChannel known(GetActivePulrec());
+        known.ReadAnew();
+        m_channelFiles[scan] = known.NotesForFile();
+    }
+    m_road.Told.File.clear();
     m_road.LeaveBy(InstrumentKey::Escape);
     m_road.Leave(ScansResult::MultiAScan);
+    return true;
+}
+
+/// As the wide channel.
+bool ViewsWalk::OpenChannel(int scan) {
+    auto* screen = m_road.Here<CPulrecDlg>();
+    const auto file = m_channelFiles.find(scan);
+    if (!screen || file == m_channelFiles.end())
+        return false;
+    m_road.Told.File = PathOfChannel(scan);
+    if (!PulserHands{*screen}.Press(PulserButton::Open))
+        return false;
+    m_wide.Known = file->second;
     return true;
 }
 
@@ -227,7 +253,9 @@ bool ViewsWalk::Do(const Step& step) {
         return m_road.Here<CDLG_MAInsp>() ? m_road.LeaveBy(CLiveLineScreen::IdBack)
                                           : views && m_road.LeaveBy(InstrumentKey::Escape);
     if (is("other"))
-        return DoSomethingElse();
+        return DoSomethingElse(int(step.Value));
+    if (is("openChannel"))
+        return OpenChannel(int(step.Value));
     if (is("restart")) {
         m_road.Restart();
         Begin();

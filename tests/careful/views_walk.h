@@ -36,7 +36,11 @@ private:
     bool SetInView(Param param, float value);
     bool ChooseStrip(int type);
     bool ChooseCount(int count);
-    bool DoSomethingElse();
+    bool DoSomethingElse(int scan);
+    bool OpenChannel(int scan);
+    QString PathOfChannel(int scan) const {
+        return m_folder.filePath(QString("%1.prms").arg(scan));
+    }
     bool Save();
     bool Open();
 
@@ -49,6 +53,7 @@ private:
     std::optional<Fault> Look(const QString& after);
 
     QTemporaryDir m_folder;
+    std::map<int, Notes> m_channelFiles; ///< by the kind of scan that they were saved in
     Road m_road;
     KnownChannel m_wide;
     std::vector<View> m_views = {{}, {}};
