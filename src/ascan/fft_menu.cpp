@@ -141,6 +141,17 @@ void CFFTMenu::CancelPick() {
     EndPick(m_shown.Result);
 }
 
+void CFFTMenu::MoveOnto(std::span<const int16_t> spectrum, float top) {
+    if (spectrum.empty() || !(top > 0))
+        return;
+    const int last = int(spectrum.size()) - 1;
+    for (Measurement* measurement : {&m_shown, &m_before})
+        for (Marker& marker : measurement->Markers)
+            if (marker.IsSet())
+                marker.Amplitude = spectrum[size_t(
+                    std::min(RoundToInt(float(last) * marker.Frequency / top), last))];
+}
+
 void CFFTMenu::SetMarkerFrequency(float frequency, int index) {
     if (m_pick == Single)
         index = 0;

@@ -6,6 +6,7 @@
 #include <QWidget>
 
 #include <array>
+#include <span>
 #include <vector>
 
 class CPulrec;
@@ -58,6 +59,10 @@ public:
     void SetMarkerFrequency(float frequency, int index);
     /// What was measured before is back.
     void CancelPick();
+
+    /// The spectrum is drawn in another scale: what was measured on it keeps its frequencies. It
+    /// begins at 0 MHz; an empty one changes nothing.
+    void MoveOnto(std::span<const int16_t> spectrum, float top);
 
     /// As the clear button does.
     void OnClearMarkers();

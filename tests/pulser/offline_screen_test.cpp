@@ -112,6 +112,34 @@ TEST_P(PulserFiles, WhatWasMeasuredOnASpectrumIsAskedAboutBeforeItsFileCloses) {
     delete again.Screen;
 }
 
+TEST_P(PulserFiles, WhatWasMeasuredOnASpectrumStaysInTheOtherScale) {
+    Open();
+    Channel().SetChoice(DisplayMode::Spectrum);
+    AwaitRecords();
+    Channel().SetFreezeMode(FreezeMode::Frozen);
+    Settle();
+    const auto& menu = Control<CFFTMenu>(1049);
+    constexpr QPoint Peak(17, 18), Band3dB = Peak;
+    QTest::mouseClick(menu.childAt(Peak), LeftButton);
+    for (const int part : {1, 9})
+        QTest::mouseClick(&AScan(), LeftButton, {}, {AScan().width() * part / 10, 50});
+    QTest::mouseClick(menu.childAt(Band3dB), LeftButton);
+    const auto measured = menu.Markers();
+    ASSERT_EQ(menu.Result(), CFFTMenu::Band);
+    EXPECT_NEAR(measured[2].Frequency, 5, 0.7); // the probe's
+
+    // The strongest frequency has 190 rows, which are 40 dB in the other scale.
+    Touch(PulserButton::SpectrumMode);
+    EXPECT_EQ(menu.Result(), CFFTMenu::Band);
+    for (size_t i = 0; i < measured.size(); ++i) {
+        EXPECT_EQ(menu.Markers()[i].Frequency, measured[i].Frequency);
+        const double decibels = 20 * std::log10(measured[i].Amplitude / 190.0);
+        EXPECT_NEAR(menu.Markers()[i].Amplitude, 190 + 190 * decibels / 40, 2) << i;
+    }
+    Touch(PulserButton::SpectrumMode);
+    EXPECT_EQ(menu.Markers(), measured);
+}
+
 TEST_P(PulserFiles, OpenedSettingsReachTheInstrument) {
     DialogScript dialogs;
     dialogs.ChooseFile(SaveSettings("wall.prms"));

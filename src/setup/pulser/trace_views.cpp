@@ -160,7 +160,9 @@ void TraceViews::SetFullScreen(bool on) {
 void TraceViews::ToggleSpectrumMode() {
     m_channel.SetTemplateMode(false);
     m_channel.SetInstrumentFlag4118(!m_channel.Spectrum.FFTLogNormalize);
-    m_fftMenu.OnClearMarkers();
+    ShowMainTrace();
+    m_fftMenu.MoveOnto(m_main.Presenter.Spectrum(), m_channel.Spectrum.FftTopFrequency);
+    m_main.Redraw();
 }
 
 void TraceViews::ShowPulserAlarm(const QString& message) {
