@@ -265,18 +265,25 @@ TEST_P(LiveStripsScreen, AreNotClearedForNothingWhileTheInstrumentIsSilent) {
     Open();
     BeginScan();
     Sweep(0, 30, 3);
+    const std::vector<float>& trace = Screen->Pane(0).AScan.Drawing.Trace;
+    ASSERT_TRUE(WaitUntil([&] { return !trace.empty(); }, Patience));
     Press(Key::F8);
     ASSERT_TRUE(Screen->IsHolding());
     Order("silence on");
     ASSERT_TRUE(
         WaitUntil([&] { return !Screen->findChildren<CDLG_MessageBox*>().empty(); }, Patience));
     Press(Key::Enter);
+    EXPECT_FALSE(trace.empty()) << "it is the scan's";
     DialogScript script;
     script.Press<CNoticeBox>(IDCANCEL);
     Press(Key::F8);
     EXPECT_TRUE(WaitUntil([] { return !QApplication::activeModalWidget(); }, Patience));
     EXPECT_TRUE(Screen->IsHolding());
     EXPECT_GT(StripAt(0).Count(), 0);
+    script.Press<CNoticeBox>(IDNO);
+    Press(Key::F8);
+    EXPECT_TRUE(WaitUntil([&] { return !Screen->IsHolding(); }, Patience));
+    EXPECT_TRUE(trace.empty()) << "nobody knows what the probe sees";
 }
 
 TEST_P(LiveStripsHardware, AnAlarmResetsTheInstrumentAndNotTheScan) {

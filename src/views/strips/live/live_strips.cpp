@@ -194,6 +194,8 @@ void CDLG_MultiStrip::SendStartRecord() {
     }
     m_chart.RedrawAllStrips();
     m_chart.RelayoutStrips();
+    if (Acquisition().IsSilent())
+        ClearPanes();
 }
 
 bool CDLG_MultiStrip::HasScanData() const {
@@ -275,8 +277,8 @@ void CDLG_MultiStrip::OnInstrumentAlarm(bool on) {
 void CDLG_MultiStrip::ForgetAScans() {
     for (Probe& probe : m_probes)
         probe.Feed.Forget();
-    for (LiveStripPane* pane : m_panes)
-        pane->AScan.ClearTrace();
+    if (!IsHolding()) // else they show the scan
+        ClearPanes();
 }
 
 // --- The file
