@@ -240,6 +240,9 @@ TEST_P(MotorPages, TheSizeStaysAsItWasTypedWhileTheMotorGoesOverWholeCells) {
     Mark(Area::MarkTopLeft, "10 20");
     ParamOf(Area::RegionWidth).SetValue(171.5F);
     ParamOf(Area::RegionLength).SetValue(60);
+    EXPECT_EQ(TextOf(Area::ScannedSize), "Scan Width 172.0 mm");
+    ParamOf(Area::ScanIdx).SetValue(0.1F);
+    EXPECT_EQ(TextOf(Area::ScannedSize), "");
     ParamOf(Area::ScanIdx).SetValue(4);
     Click(Area::Next);
     ASSERT_TRUE(Reaches(ScreenCode::MotorStrategy));

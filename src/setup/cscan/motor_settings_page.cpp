@@ -63,6 +63,7 @@ void CDLG_MotorXYSettings::AddAreaControls() {
     AddChoices(
         {{RelativePosition, Text::StartPosition}, {TwoPointsRectangle, Text::TwoPointsRectangle}},
         {15, 198, 270, 24}, HasTwoPoints());
+    AddLabel(ScannedSize, {}, {10, 246, 275, 16}).setFont(UiFont(8));
     AddButton(ShowArea, Text::ShowArea, {15, 262, 265, RowHeight});
     AddButton(GotoPos1, Text::GotoPos1, {15, 310, 130, RowHeight});
     AddButton(GotoPos2, Text::GotoPos2, {150, 310, 130, RowHeight});
@@ -102,6 +103,7 @@ void CDLG_MotorXYSettings::Refresh() {
     m_settings.ScanMethod = ChosenTechnique();
     m_settings.NormalizeToDAC = Normalizes(NormalizeToDAC, m_settings.NormalizeToDAC);
 
+    SetText(ScannedSize, ScannedSizeText());
     SetText(FirstCorner, u'(' + PlaceText(AsScanned(m_first)) + u')');
     SetText(SecondCorner, u'(' + PlaceText(AsScanned(m_second)) + u')');
     EnableParam(RegionWidth, !HasTwoPoints());
@@ -137,6 +139,19 @@ MotorPlace CDLG_MotorXYSettings::SizeOfScan() const {
             length += index;
     }
     return size;
+}
+
+QString CDLG_MotorXYSettings::ScannedSizeText() const {
+    const MotorPlace set = Size(), scanned = SizeOfScan();
+    const auto shown = [this](double length) {
+        return QString::number(length / m_factor, 'f', InInches() ? 2 : 1) + u' ' + UnitText();
+    };
+    QStringList sides;
+    for (const auto& [label, axis] :
+         {std::pair{Text::ScanWidth, &MotorPlace::X}, {Text::ScanLength, &MotorPlace::Y}})
+        if (const QString length = shown(scanned.*axis); length != shown(set.*axis))
+            sides << LangText(label) + u' ' + length;
+    return sides.join(QStringLiteral(", "));
 }
 
 MotorPlace CDLG_MotorXYSettings::FarCorner() const {

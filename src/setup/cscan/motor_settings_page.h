@@ -26,6 +26,7 @@ public:
         ShowArea = 1542,
         GotoPos1 = 1545,
         GotoPos2 = 1546,
+        ScannedSize = 1561,
         MarkZPosition = 1552,
         GoToZPosition = 1553,
     };
@@ -53,6 +54,8 @@ private:
     MotorPlace Origin() const;
     /// In whole cells.
     MotorPlace SizeOfScan() const;
+    /// Names the sides that this makes longer or shorter than they were set.
+    QString ScannedSizeText() const;
     /// Where the last cells end that the motor goes over, and a corner that follows them.
     MotorPlace FarCorner() const;
     MotorPlace AsScanned(MotorPlace corner) const;
