@@ -481,6 +481,41 @@ TEST_F(SetValues, OfOtherHardwareComeBackWithIt) {
     }
 }
 
+TEST_F(SetValues, ALowCutOfZeroOutlastsAnInstrumentThatHasNone) {
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    info.HardwareType = 9;
+    CPulrec other{ChannelKind::Live};
+    other.ChangeParamValue(Filter, 1);
+    other.ChangeParamValue(LowCut, 0);
+    ASSERT_EQ(other.SaveSettingsFile(File(), {}), ResultCode::Ok);
+    for (const int type : {8, 9}) {
+        info.HardwareType = type;
+        ASSERT_EQ(other.LoadSettingsFile(File()), ResultCode::Ok);
+        EXPECT_EQ(other.GetParamFloat(LowCut), 0) << type;
+        ASSERT_EQ(other.SaveSettingsFile(File(), {}), ResultCode::Ok);
+    }
+}
+
+TEST_F(SetValues, WhatIsSetInTheDgsPanelStaysThereWhenItIsClosedUnused) {
+    for (const bool again : {false, true}) {
+        channel.EnterDgsMode();
+        if (!again) {
+            channel.DgsData().SelectProbe(3);
+            channel.DgsData().SelectDiameter(4);
+            channel.OnDgsProbeChanged();
+            channel.ChangeParamValue(TransLoss, 3);
+            channel.ChangeParamValue(MatAtten, 12);
+        }
+        EXPECT_EQ(channel.DgsData().ProbeIndex(), 3);
+        EXPECT_EQ(channel.DgsData().DiameterIndex(), 4);
+        EXPECT_EQ(Value(TransLoss), 3);
+        EXPECT_EQ(Value(MatAtten), 12);
+        channel.CloseDgsPanel();
+        EXPECT_EQ(Value(Range), 40);
+    }
+}
+
 TEST_F(SetValues, TheInterfaceGateRestsOnAnInstrumentThatHasNone) {
     InstrumentInfo info;
     const Provide<InstrumentInfo> provided(info);

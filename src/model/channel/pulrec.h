@@ -95,7 +95,7 @@ public:
     /// What was set on an instrument of another type, and this one can't do. It does the nearest.
     std::vector<Param> LimitedByInstrument() const;
     void ResetPulseSettings();
-    void FixZeroLowCut();
+    void SendLowCut();
     void SendHighCut();
     void SetPRFEnabled(bool enabled);
     void SetInstrumentFlag4118(bool normalise);

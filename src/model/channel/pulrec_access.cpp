@@ -209,10 +209,9 @@ void CPulrec::ResetPulseSettings() {
     At(PulseShape).Enable(false);
 }
 
-void CPulrec::FixZeroLowCut() {
-    if (GetParamFloat(LowCut) == 0)
-        At(LowCut).SetValue(CurrentInstrument().IsType9() ? 0 : 0.01f);
-    SendValue(LowCut, GetParamFloat(LowCut));
+void CPulrec::SendLowCut() {
+    const float least = CurrentInstrument().IsType9() ? 0 : 0.01F; // others know no 0
+    SendValue(LowCut, std::max(GetParamFloat(LowCut), least));
 }
 
 void CPulrec::SendHighCut() {

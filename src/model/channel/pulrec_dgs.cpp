@@ -198,6 +198,7 @@ void CPulrec::CloseDgsPanel() {
         TellPageView(0, 1);
     } else {
         const QString context = ContextName;
+        m_dgsData->SaveToRegistry(context); // what was set in the panel is there the next time
         LoadFromRegistry(SavedContext(*this));
         ContextName = context;
         m_dgsData->LoadFromRegistry(context);

@@ -503,7 +503,7 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
         LeaveDgsMode();
 
     if (GetParamInt(Param::Filter) == 1 && !Recorded) {
-        FixZeroLowCut();
+        SendLowCut();
         SendHighCut();
     }
     SetPRFEnabled(PrfEnabled);
