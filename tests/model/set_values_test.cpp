@@ -3,11 +3,13 @@
 #include "foundation/current.h"
 #include "model/channel/dgs_data.h"
 #include "model/channel/pulrec.h"
+#include "model/preferences.h"
 #include "platform/settings_store.h"
 #include "support/recording_instrument.h"
 #include "support/set_params.h"
 #include "support/synthetic_ascan.h"
 
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 
 #include <cstring>
@@ -495,6 +497,20 @@ TEST_F(SetValues, ALowCutOfZeroOutlastsAnInstrumentThatHasNone) {
         EXPECT_EQ(other.GetParamFloat(LowCut), 0) << type;
         ASSERT_EQ(other.SaveSettingsFile(File(), {}), ResultCode::Ok);
     }
+}
+
+TEST_F(SetValues, TheStandardLevelOfALiveChannelIsThePreferenceAlsoFromAFile) {
+    int16_t& percent = GetAppPreferences().PeakCorrectionPercent;
+    const QScopedValueRollback before(percent, int16_t(50));
+    channel.EnableStandardLevel(true);
+    Save();
+    percent = 70;
+    Open();
+    EXPECT_FLOAT_EQ(channel.StandardLevel, 0.7F);
+    CPulrec recorded;
+    recorded.Recorded = true;
+    ASSERT_EQ(recorded.LoadSettingsFile(File()), ResultCode::Ok);
+    EXPECT_FLOAT_EQ(recorded.StandardLevel, 0.5F);
 }
 
 TEST_F(SetValues, WhatIsSetInTheDgsPanelStaysThereWhenItIsClosedUnused) {

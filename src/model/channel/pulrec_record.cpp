@@ -499,6 +499,8 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
     RebuildDacTable();
     if (!Recorded)
         SetInstrumentFlag4118(Spectrum.FFTLogNormalize);
+    if (Live && StandardLevelOn)
+        EnableStandardLevel(true); // to the level that the operator prefers now
     if (!DgsAllowed && GetDacMode() == DacMode::Dgs)
         LeaveDgsMode();
 
