@@ -200,10 +200,11 @@ std::optional<Fault> KnownChannel::CompareFrequency(const Sight& sight, int& com
     const SpectrumPeak peak = channel.FindPeakBetween(
         0, channel.Spectrum.FftTopFrequency, channel.ComputeSpectrum(channel.CurrentAScan(), 190));
     const double right = 500 / CurrentView().PulseWidth;
-    if (sight.HasOtherPulse || right > 0.8 * double(channel.Spectrum.FftTopFrequency))
+    if (sight.HasOtherPulse || right > 0.95 * double(channel.Spectrum.FftTopFrequency))
         return {};
     ++compared;
-    if (std::abs(double(peak.Frequency) - right) <= 0.15 * right)
+    constexpr double Near = 0.6; // where one echo lies upon another's, both have their crests aside
+    if (std::abs(double(peak.Frequency) - right) <= Near)
         return {};
     return Fault{Choice(Param::IEActive) == 1 ? "the frequency behind water" : "the frequency",
                  QString("it reads %1, and %2 MHz is right").arg(peak.Frequency).arg(right)};

@@ -19,6 +19,7 @@ std::span<const Habit> PairWalk::Habits() {
     static const Habit habits[] = {
         {"water", 10, {0, 8, 10, 13}},
         {"probe", 8, {20, 50, 95, 180, 255}},
+        {"measure", 10, {}},
         {"next", 12, {}},
         {"back", 8, {}},
         {"other", 3, {ScansResult::BScan, ScansResult::Tofd, ScansResult::FDBScan}},
@@ -153,8 +154,8 @@ bool PairWalk::DoSomethingElse(int scan) {
     const DisplayMode display = scan == ScansResult::Tofd      ? DisplayMode::RF
                                 : scan == ScansResult::FDBScan ? DisplayMode::Spectrum
                                                                : DisplayMode::FullWave;
-    for (const auto& [param, value] : {std::pair(Param::Gain, 12.0F),
-                                       {Param::aThreshold, 55},
+    for (const auto& [param, value] : {std::pair(Param::Gain, 24.0F),
+                                       {Param::aThreshold, 15},
                                        {Param::IEActive, scan == ScansResult::FDBScan},
                                        {Param::Display, float(display)}})
         hands.Type(param, value);
@@ -220,6 +221,16 @@ bool PairWalk::Do(const Step& step) {
         m_sight.Place = step.Value;
         m_road.Order(QString("probe %1").arg(step.Value));
         return true;
+    }
+    if (is("measure")) { // the back wall, in the active panel
+        bool done =
+            both &&
+            Do({"water", m_channels[m_active].Known.Set[Param::IEActive] == 1 ? 8.0 : 0.0}) &&
+            Do({"probe", 20});
+        for (const Step& part :
+             Walk{{"aSwitch", 1}, {"Gain", 30}, {"aThreshold", 20}, {"aStart", 8.5}, {"aWidth", 7}})
+            done = done && Do(part);
+        return done;
     }
     if (is("next"))
         return !m_road.Here<CDLG_MultiStrip>() && m_road.LeaveBy(InstrumentKey::F8);

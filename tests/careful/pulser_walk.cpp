@@ -62,7 +62,8 @@ std::span<const Habit> PulserWalk::Habits() {
         {"save", 5, {1, 2}},
         {"open", 5, {1, 2}},
         {"live", 8, {}},
-        {"measure", 20, {0, 1, 1, 2, 3}},
+        {"measure", 40, {0, 1, 1, 2, 3}},
+        {"spectrum", 5, {}},
         {"freeze", 4, {}},
         {"viewA", 6, {}},
         {"viewB", 3, {}},
@@ -528,6 +529,12 @@ bool PulserWalk::Do(const Step& step) {
     }
     if (is("measure"))
         return Measure(int(step.Value));
+    if (is("spectrum")) {
+        if (!Measure(0) || !Type(Param::Display, double(DisplayMode::Spectrum)))
+            return false;
+        m_channel.Note(Param::Display);
+        return true;
+    }
     if (is("freeze"))
         return m_hands->Press(PulserButton::Freeze);
     if (is("viewA"))

@@ -154,6 +154,19 @@ bool ViewsWalk::ChooseCount(int count) {
     return true;
 }
 
+bool ViewsWalk::Measure(int echo) {
+    if (m_road.Here<CDLG_MAInsp>())
+        return false;
+    const auto all = [this](const Walk& parts) {
+        return std::ranges::all_of(parts, [this](const Step& part) { return Do(part); });
+    };
+    const Walk onTheWall = {{"Display", 0},     {"aSwitch", 1},      {"Gain", 30},
+                            {"aThreshold", 20}, {"DisplayDelay", 0}, {"Range", 45}};
+    if (m_road.Here<CPulrecDlg>()) // there has to be such a part of the wide window
+        all(onTheWall), Do({"Range", 50}), Do({"next"});
+    return Do({"probe", 20}) && all(onTheWall) && all({{"aStart", 12 * echo - 3.5}, {"aWidth", 7}});
+}
+
 /// Which the view follows from then on.
 void ViewsWalk::ForgetWhatIsAsInTheWide(std::map<Param, float>& own) const {
     std::erase_if(own, [&](const auto& each) { return each.second == m_wide.Shown(each.first); });
@@ -168,7 +181,7 @@ bool ViewsWalk::DoSomethingElse(int scan) {
     const PulserHands hands{*m_road.Here<CPulrecDlg>()};
     const auto display = scan == ScansResult::FDBScan ? DisplayMode::Spectrum : DisplayMode::RF;
     for (const auto& [param, value] :
-         {std::pair(Param::Gain, 12.0F), {Param::aThreshold, 55}, {Param::Display, float(display)}})
+         {std::pair(Param::Gain, 24.0F), {Param::aThreshold, 15}, {Param::Display, float(display)}})
         hands.Type(param, value);
     m_road.Listen(4); // nothing is saved before an A-scan of these settings
     const QString path = PathOfChannel(scan);
@@ -261,17 +274,8 @@ bool ViewsWalk::Do(const Step& step) {
         Begin();
         return true;
     }
-    if (is("measure")) { // an echo of the wall, in the active view
-        bool done = Do({"probe", 20});
-        for (const Step& part : Walk{{"Display", 0},
-                                     {"aSwitch", 1},
-                                     {"DisplayDelay", 0},
-                                     {"Range", 45},
-                                     {"aStart", 12 * step.Value - 3.5},
-                                     {"aWidth", 7}})
-            done = views && Do(part) && done;
-        return done;
-    }
+    if (is("measure")) // an echo of the wall, in the active view
+        return Measure(int(step.Value));
     if (is("views"))
         return ChooseCount(int(step.Value));
     if (is("view")) {

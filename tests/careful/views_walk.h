@@ -34,6 +34,7 @@ private:
     bool Do(const Step& step);
     bool Set(Param param, double value);
     bool SetInView(Param param, float value);
+    bool Measure(int echo);
     bool ChooseStrip(int type);
     bool ChooseCount(int count);
     bool DoSomethingElse(int scan);
