@@ -71,8 +71,8 @@ struct Sight {
     double Place = 20; ///< millimetres
     /// One of these has changed since the trace was frozen, from which he holds the peaks.
     bool IsBlurred = false;
-    /// The trace is older than the pulse that he has set.
-    bool HasOtherPulse = false;
+    /// The trace that stands still has an echo of the pulse that he has set.
+    bool KnowsPulse = false;
 };
 
 /// A channel and the operator who knows it. He looks whether all that he has set is still so, and
@@ -100,6 +100,8 @@ public:
     void LearnWhatAppears();
     /// For a file: it doesn't hold what modes hide.
     Notes NotesForFile() const;
+
+    bool SeesEcho(const Sight& sight) const; ///< anywhere on the screen
 
     /// What the interface gate finds, and where the curve lies by that. After each step.
     void FollowSurface(const Sight& sight);

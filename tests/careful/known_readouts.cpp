@@ -194,13 +194,26 @@ std::optional<Fault> KnownChannel::ComparePlace(const GateLook& look) const {
 
 // --- Spectra
 
+bool KnownChannel::SeesEcho(const Sight& sight) const {
+    View view = CurrentView();
+    view.From = Shown(Param::DisplayDelay);
+    view.To = view.From + view.TimeOf(Shown(Param::Range) * Unit());
+    constexpr double AboveNoise = 12; // percent
+    const auto echoes = CSpecimen(sight.Plate, 1).Echoes(sight.Place);
+    return std::ranges::any_of(echoes, [&](const CSpecimen::Echo& echo) {
+        return echo.Time > view.From + view.EchoReach() && echo.Time < view.To - view.EchoReach() &&
+               view.HeightOf(echo) > AboveNoise;
+    });
+}
+
 /// The probe's own, whatever gate or window it is seen in.
 std::optional<Fault> KnownChannel::CompareFrequency(const Sight& sight, int& compared) const {
     const CPulrec& channel = *m_channel;
     const SpectrumPeak peak = channel.FindPeakBetween(
         0, channel.Spectrum.FftTopFrequency, channel.ComputeSpectrum(channel.CurrentAScan(), 190));
     const double right = 500 / CurrentView().PulseWidth;
-    if (sight.HasOtherPulse || right > 0.95 * double(channel.Spectrum.FftTopFrequency))
+    const bool isKnown = channel.Freeze == FreezeMode::Live ? SeesEcho(sight) : sight.KnowsPulse;
+    if (!isKnown || right > 0.95 * double(channel.Spectrum.FftTopFrequency))
         return {};
     ++compared;
     constexpr double Near = 0.6; // where one echo lies upon another's, both have their crests aside

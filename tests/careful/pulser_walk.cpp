@@ -220,8 +220,7 @@ bool PulserWalk::Save(int number) {
     m_answers.File = path;
     if (!m_hands->Press(PulserButton::Save) || !QFile::exists(path))
         return false;
-    m_files[number] = {GetAppPreferences().MeasUnit, m_channel.NotesForFile(),
-                       m_sight.HasOtherPulse};
+    m_files[number] = {GetAppPreferences().MeasUnit, m_channel.NotesForFile(), m_sight.KnowsPulse};
     return true;
 }
 
@@ -234,7 +233,7 @@ bool PulserWalk::Open(int number) {
         return false;
     if (file->second.Unit == GetAppPreferences().MeasUnit) { // else he is told, and nothing changes
         m_channel.Known = file->second.Inside;
-        m_sight.HasOtherPulse = file->second.HasOtherPulse;
+        m_sight.KnowsPulse = file->second.KnowsPulse;
     }
     return true;
 }
@@ -699,11 +698,11 @@ std::optional<Fault> PulserWalk::Take(const Step& step) {
     const bool comesBack = step.What == "enter" || step.What == "restart";
     if (Channel().Freeze == FreezeMode::Live ||
         (Channel().Freeze == FreezeMode::PeakHold && comesBack)) // then it begins anew
-        m_sight.IsBlurred = m_sight.HasOtherPulse = false;
+        m_sight.IsBlurred = false;
     else if (step.What == "water" || step.What == "probe")
         m_sight.IsBlurred = true;
-    else if (step.What == "PulseWidth" || step.What == "longPulse" || step.What == "type")
-        m_sight.HasOtherPulse = true;
+    else if (comesBack || step.What == "PulseWidth" || step.What == "longPulse")
+        m_sight.KnowsPulse = false;
     if (!done)
         return {};
     ++m_taken;
@@ -728,6 +727,8 @@ std::optional<Fault> PulserWalk::Take(const Step& step) {
         QThread::msleep(5);
         fault = Look(step);
     }
+    if (Channel().Freeze == FreezeMode::Live)
+        m_sight.KnowsPulse = m_channel.SeesEcho(m_sight);
     if (fault)
         m_channel.ReadAnew();
     else

@@ -71,7 +71,7 @@ private:
     struct File {
         LengthUnit Unit;
         Notes Inside;
-        bool HasOtherPulse; ///< Sight::HasOtherPulse, of its trace
+        bool KnowsPulse; ///< Sight::KnowsPulse, of its trace
     };
     std::map<int, File> m_files;
     int m_taken = 0, m_compared = 0;
