@@ -65,14 +65,12 @@ struct Notes {
     std::optional<double> Lock; ///< as many of them as go when he unlocks it
 };
 
-/// The specimen, and where the probe stands on it.
+/// The specimen, and where the probe stands on it, or stood when the trace was taken.
 struct Sight {
     CSpecimen::Shape Plate;
-    double Place = 20; ///< millimetres
-    /// One of these has changed since the trace was frozen, from which he holds the peaks.
-    bool IsBlurred = false;
-    /// The trace that stands still has an echo of the pulse that he has set.
-    bool KnowsPulse = false;
+    double Place = 20;       ///< millimetres
+    bool IsBlurred = false;  ///< the trace has echoes of other places or other water, too
+    bool KnowsPulse = false; ///< it has an echo of the pulse that he has set
 };
 
 /// A channel and the operator who knows it. He looks whether all that he has set is still so, and

@@ -73,8 +73,7 @@ std::optional<Fault> KnownChannel::CompareReadouts(const Sight& sight, int& comp
     const auto isLookedAt = [&](Param param) { return channel.At(param).IsPeek(); };
     if (channel.GetDisplayMode() == DisplayMode::Spectrum)
         return CompareFrequency(sight, compared);
-    if (channel.Freeze == FreezeMode::Frozen ||
-        (channel.Freeze == FreezeMode::PeakHold && sight.IsBlurred) ||
+    if ((channel.Freeze != FreezeMode::Live && sight.IsBlurred) ||
         !channel.CurrentAScan().Evaluated || channel.GetDisplayMode() != DisplayMode::FullWave ||
         channel.GetDacMode() == DacMode::Recording || // then gate A's gain is the program's
         std::ranges::any_of(std::array{Param::DisplayDelay, Param::Range, Param::aStart},

@@ -220,7 +220,7 @@ bool PulserWalk::Save(int number) {
     m_answers.File = path;
     if (!m_hands->Press(PulserButton::Save) || !QFile::exists(path))
         return false;
-    m_files[number] = {GetAppPreferences().MeasUnit, m_channel.NotesForFile(), m_sight.KnowsPulse};
+    m_files[number] = {GetAppPreferences().MeasUnit, m_channel.NotesForFile(), m_traced};
     return true;
 }
 
@@ -233,7 +233,7 @@ bool PulserWalk::Open(int number) {
         return false;
     if (file->second.Unit == GetAppPreferences().MeasUnit) { // else he is told, and nothing changes
         m_channel.Known = file->second.Inside;
-        m_sight.KnowsPulse = file->second.KnowsPulse;
+        m_traced = file->second.Traced;
     }
     return true;
 }
@@ -692,17 +692,25 @@ void PulserWalk::Note(const Step& step) {
 
 // --- What he sees
 
+void PulserWalk::FollowTrace(const Step& step, FreezeMode before) {
+    const FreezeMode now = Channel().Freeze;
+    const bool comesBack = step.What == "enter" || step.What == "restart";
+    const bool beginsAnew = now == FreezeMode::PeakHold && (before != now || comesBack);
+    if (now == FreezeMode::Live || beginsAnew)
+        m_traced = m_sight;
+    else if (comesBack) // to a trace that he has forgotten
+        m_traced.IsBlurred = true, m_traced.KnowsPulse = false;
+    else if (step.What == "PulseWidth" || step.What == "longPulse")
+        m_traced.KnowsPulse = false;
+    else if (now == FreezeMode::PeakHold && (step.What == "water" || step.What == "probe"))
+        m_traced.IsBlurred = true;
+}
+
 std::optional<Fault> PulserWalk::Take(const Step& step) {
     m_answers.TakeTold();
+    const FreezeMode before = Channel().Freeze;
     const bool done = Do(step);
-    const bool comesBack = step.What == "enter" || step.What == "restart";
-    if (Channel().Freeze == FreezeMode::Live ||
-        (Channel().Freeze == FreezeMode::PeakHold && comesBack)) // then it begins anew
-        m_sight.IsBlurred = false;
-    else if (step.What == "water" || step.What == "probe")
-        m_sight.IsBlurred = true;
-    else if (comesBack || step.What == "PulseWidth" || step.What == "longPulse")
-        m_sight.KnowsPulse = false;
+    FollowTrace(step, before);
     if (!done)
         return {};
     ++m_taken;
@@ -728,7 +736,7 @@ std::optional<Fault> PulserWalk::Take(const Step& step) {
         fault = Look(step);
     }
     if (Channel().Freeze == FreezeMode::Live)
-        m_sight.KnowsPulse = m_channel.SeesEcho(m_sight);
+        m_traced.KnowsPulse = m_channel.SeesEcho(m_sight);
     if (fault)
         m_channel.ReadAnew();
     else
@@ -739,5 +747,5 @@ std::optional<Fault> PulserWalk::Take(const Step& step) {
 std::optional<Fault> PulserWalk::Look(const Step& step) {
     if (auto fault = m_channel.CompareSettings(step.What))
         return fault;
-    return m_channel.CompareReadouts(m_sight, m_compared);
+    return m_channel.CompareReadouts(m_traced, m_compared);
 }

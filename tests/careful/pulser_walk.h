@@ -52,6 +52,7 @@ private:
     int Choice(Param param) const { return m_channel.Choice(param); }
     double Real(Param param) const { return m_channel.Real(param); }
     void Note(const Step& step);
+    void FollowTrace(const Step& step, FreezeMode before);
     std::optional<Fault> Look(const Step& step);
 
     QTemporaryDir m_folder;
@@ -65,13 +66,14 @@ private:
 
     KnownChannel m_channel;
     Sight m_sight;
+    Sight m_traced; ///< what the trace shows, which may stand still
     int m_kind = 0;
     using SetUp = std::pair<int, LengthUnit>;
     std::map<SetUp, Notes> m_setUps; ///< those that he has left
     struct File {
         LengthUnit Unit;
         Notes Inside;
-        bool KnowsPulse; ///< Sight::KnowsPulse, of its trace
+        Sight Traced;
     };
     std::map<int, File> m_files;
     int m_taken = 0, m_compared = 0;
