@@ -15,7 +15,7 @@ struct FrozenInstrument {
         block.Channel.SetChoice(display);
         block.Channel.SetChoice(ReadoutKind::SoundPathA);
         block.Channel.ComputeFFTLength();
-        block.Channel.UpdateFftLimits(true);
+        block.Channel.UpdateFftLimits();
         block.Measure();
         if (withDac) {
             block.Channel.SetChoice(DacMode::Recording);

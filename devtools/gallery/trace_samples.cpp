@@ -93,7 +93,7 @@ TraceVariants::TraceVariants(Kind kind) {
             if (channel.GetDisplayMode() == DisplayMode::RF)
                 channel.ChangeParamValue(Param::aThreshold, -30);
             channel.ComputeFFTLength();
-            channel.UpdateFftLimits(true);
+            channel.UpdateFftLimits();
         } else {
             view.Presenter.FixedScheme = i;
         }

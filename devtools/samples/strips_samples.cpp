@@ -41,7 +41,7 @@ void SetUpProbe(CChannelSettingsEntry& entry, const SampleProbe& probe, const St
         channel.SetParamValue(Param::DisplayDelay, 0.5); // behind the pulse itself
         channel.SetChoice(probe.Type == StripType::Fft ? DisplayMode::Spectrum : DisplayMode::RF);
         channel.SetParamValue(Param::aThreshold, -15); // in RF the main peak points down
-        channel.UpdateFftLimits(true);
+        channel.UpdateFftLimits();
         channel.SetParamValue(Param::HighFFT, 10);
         channel.SetParamValue(Param::LowFFT, 1);
         channel.ComputeFFTLength();

@@ -176,7 +176,7 @@ bool CNavigation::Do(const NavigationAction& action) {
     case NavigationAction::Tofd:
         GetActivePulrec().TofdView = action.Number;
         GetActivePulrec().SetParamValue(Param::TofdMode, float(action.Number));
-        GetActivePulrec().UpdateFftLimits(true); // other samples of the spectrum are shown
+        GetActivePulrec().UpdateFftLimits(); // other samples of the spectrum are shown
         break;
     case NavigationAction::FirstChannel:
         if (CChannelSettingsEntry* first = ChannelList() ? ChannelList()->GetChannel(1) : nullptr)

@@ -3,6 +3,7 @@
 #include "ascan/ascan_colors.h"
 #include "foundation/language.h"
 #include "foundation/round.h"
+#include "model/channel/channel_fields.h"
 #include "model/echo_path.h"
 #include "ui/pictures.h"
 #include "ui/theme.h"
@@ -147,21 +148,22 @@ void CCTL_AScanZ8M1::DrawContents(QPainter& painter) {
 QString CCTL_AScanZ8M1::Warning() const {
     constexpr float UsualEnd = 10; // MHz, at least
     const CPulrec& channel = *Channel();
-    if (!channel.FollowsInterfaceEcho())
+    if (!BeginsWithInterfaceEcho(channel))
         return {};
     if (AScan.SurfaceMissing)
         return LangText(Text::NoSurface);
     if (Drawing.DisplayMode == DisplayMode::Spectrum) {
-        const float end = channel.Spectrum.FftTopFrequency;
+        const float end = channel.GetTopFrequency();
         return end < UsualEnd ? LangText(Text::SpectrumEnds).arg(double(end), 0, 'f', 1)
                               : QString();
     }
     if (MeasuringPoint(channel.GetMeasMode(), false) == EchoPoint::Flank)
         return {};
     const EchoPath path(channel);
-    return path.IsSurfaceClipped(AScan)                    ? LangText(Text::SurfaceClipped)
-           : channel.Recorded && !path.KnowsSurface(AScan) ? LangText(Text::GateViewNeedsFlank)
-                                                           : QString();
+    const bool isStored = channel.Recorded || ShowsAScanOfFile(channel);
+    return path.IsSurfaceClipped(AScan)            ? LangText(Text::SurfaceClipped)
+           : isStored && !path.KnowsSurface(AScan) ? LangText(Text::GateViewNeedsFlank)
+                                                   : QString();
 }
 
 void CCTL_AScanZ8M1::DrawLogarithmicLines(QPainter& painter) const {

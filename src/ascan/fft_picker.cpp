@@ -38,7 +38,7 @@ static int AmplitudeBelow(int amplitude, int db, const SpectrumState& spectrum) 
 void CFftPicker::MarkBand(int db, const CPulrec& channel, std::span<const int16_t> spectrum) {
     const CFFTMenu::Marker peak = m_menu.PeakMarker();
     CFFTMenu::Marker lower, upper;
-    const float top = channel.Spectrum.FftTopFrequency;
+    const float top = channel.GetTopFrequency();
     if (peak.IsSet() && peak.Amplitude >= 0 && top > 0 && spectrum.size() > 1) {
         const int limit = AmplitudeBelow(peak.Amplitude, db, channel.Spectrum);
         const int last = int(spectrum.size()) - 1;

@@ -13,13 +13,16 @@ static float FactorOf(float decibels) {
 
 bool TakeSurface(CPulrec& settings, const CPulrec& live) {
     const float surface = live.GetParamFloat(Param::ProbeDelay);
-    if (!live.FollowsInterfaceEcho() || (settings.GetParamFloat(Param::ProbeDelay) == surface &&
-                                         settings.Curves.Anchor.Echo == live.Curves.Anchor.Echo))
+    const bool isKnown = settings.GetParamFloat(Param::ProbeDelay) == surface &&
+                         settings.Curves.Anchor.Echo == live.Curves.Anchor.Echo &&
+                         settings.CurrentAScan().SampleCount() == live.CurrentAScan().SampleCount();
+    if (!live.FollowsInterfaceEcho() || isKnown)
         return false;
     settings.CurrentAScan().CopyFrom(live.CurrentAScan());
     settings.Curves = live.Curves;
     settings.TrackInterfaceEcho(live.GetParamFloat(Param::DisplayDelay));
     settings.RebuildDacTable();
+    settings.UpdateFftLimits();
     return true;
 }
 

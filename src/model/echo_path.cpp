@@ -47,7 +47,8 @@ SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPer
 
 EchoPath::EchoPath(const CPulrec& channel)
     : m_point(MeasuringPoint(channel.GetMeasMode(), false)),
-      m_preciseTimes(channel.GetTOFAccuracy() != 0), m_followsEcho(channel.FollowsInterfaceEcho()),
+      m_preciseTimes(channel.GetTOFAccuracy() != 0),
+      m_followsEcho(BeginsWithInterfaceEcho(channel)),
       m_beginsAtPeak(!channel.Recorded && !ShowsAScanOfFile(channel) && // that may be newer
                      CurrentInstrument().HardwareGeneration < 2),
       m_window(channel.GetPieceWindow()) {

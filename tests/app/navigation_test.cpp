@@ -148,7 +148,7 @@ TEST_F(Navigation, EntersAnFdbScanWithTrueFrequenciesBehindTheInterfaceGate) {
     LeaveScreen(Shown<ScreenId::BScan>(), int(ScansResult::FDBScan));
     ASSERT_TRUE(QTest::qWaitFor([&] { return Shown<ScreenId::Channel>() != nullptr; }));
     EXPECT_EQ(channel.GetParamInt(Param::IEActive), 1);
-    EXPECT_EQ(channel.Spectrum.FftTopFrequency, 20) << "all its samples are shown";
+    EXPECT_EQ(channel.GetTopFrequency(), 20) << "all its samples are shown";
 }
 
 TEST_F(Navigation, TakesOneRequestAtATime) {

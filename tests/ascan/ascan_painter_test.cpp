@@ -59,7 +59,7 @@ TEST(AScanPainter, PicksTheDistanceOfTwoFrequencies) {
     Painter p(DisplayMode::Spectrum);
     p.channel.SetParamValue(Param::LowFFT, 1);
     p.channel.SetParamValue(Param::HighFFT, 6);
-    p.channel.UpdateFftLimits(true);
+    p.channel.UpdateFftLimits();
     p.channel.ComputeFFTLength();
     p.painter.Render();
     CFFTMenu& menu = *p.painter.findChild<CFFTMenu*>();

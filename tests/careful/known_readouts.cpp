@@ -209,10 +209,10 @@ bool KnownChannel::SeesEcho(const Sight& sight) const {
 std::optional<Fault> KnownChannel::CompareFrequency(const Sight& sight, int& compared) const {
     const CPulrec& channel = *m_channel;
     const SpectrumPeak peak = channel.FindPeakBetween(
-        0, channel.Spectrum.FftTopFrequency, channel.ComputeSpectrum(channel.CurrentAScan(), 190));
+        0, channel.GetTopFrequency(), channel.ComputeSpectrum(channel.CurrentAScan(), 190));
     const double right = 500 / CurrentView().PulseWidth;
     const bool isKnown = channel.Freeze == FreezeMode::Live ? SeesEcho(sight) : sight.KnowsPulse;
-    if (!isKnown || right > 0.95 * double(channel.Spectrum.FftTopFrequency))
+    if (!isKnown || right > 0.95 * double(channel.GetTopFrequency()))
         return {};
     ++compared;
     constexpr double Near = 0.6; // where one echo lies upon another's, both have their crests aside

@@ -168,7 +168,7 @@ void PulserWalk::Connect(int hardwareType) {
 static void ShowMoreSamples(bool more) {
     GetActivePulrec().TofdView = more;
     GetActivePulrec().SetParamValue(Param::TofdMode, more);
-    GetActivePulrec().UpdateFftLimits(true);
+    GetActivePulrec().UpdateFftLimits();
 }
 
 void PulserWalk::Enter(int kind) {

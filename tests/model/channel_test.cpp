@@ -190,7 +190,7 @@ TEST(Steps, SkipDisplaysThatCannotBeShown) {
     for (const Case& c : cases) {
         CPulrec channel;
         Set(channel, {{Range, 50}, {Display, float(c.from)}});
-        channel.UpdateFftLimits(true);
+        channel.UpdateFftLimits();
         channel.SpectrumAllowed = c.spectrum;
         channel.LogDisplayAllowed = c.log;
         if (c.up)

@@ -14,6 +14,7 @@
 
 #include <cstring>
 #include <gmock/gmock.h>
+#include <numbers>
 
 using enum Param;
 using testing::ElementsAre;
@@ -132,6 +133,101 @@ TEST_F(SetValues, ABandThatALongRangeLacksComesBackWithAShortOneAlsoFromAFile) {
     EXPECT_THAT(band(), ElementsAre(0, 10));
     channel.ChangeParamValue(Range, 40);
     EXPECT_THAT(band(), ElementsAre(12, 16));
+}
+
+/// 5 MHz in so many samples of what the channel shows.
+void ShowTone(CPulrec& channel, int samples) {
+    const double periods = 5 * channel.GetDisplayWindow().Duration();
+    std::vector<int16_t> trace(static_cast<size_t>(samples));
+    for (int i = 0; i < samples; ++i)
+        trace[size_t(i)] = PackSample(5000 * std::sin(2 * std::numbers::pi * periods * i / samples),
+                                      CurrentInstrument().SampleScale());
+    channel.SetCurrentAScanFromArrays(trace, trace);
+}
+
+void ExpectTone(CPulrec& channel, const char* when) {
+    channel.RecomputeSpectrum();
+    EXPECT_NEAR(channel.FindPeakBetween(0.5F, 20, channel.Spectrum.FFT).Frequency, 5, 0.1) << when;
+}
+
+/// 25 mm of steel are 675 samples. Behind the interface gate TOFD and FDB have them all, other
+/// kinds of scans 400 of them.
+TEST_F(SetValues, TheSpectrumOfAFileHasTrueFrequenciesInAnyKindOfScan) {
+    const auto enter = [](CPulrec& entered, bool all) {
+        entered.ComputeFFTLength();
+        entered.TofdView = all;
+        entered.SetParamValue(TofdMode, all);
+        entered.ChangeParamValue(Range, 25);
+        entered.SetChoice(DisplayMode::Spectrum);
+        entered.ChangeParamValue(IEActive, 1);
+        entered.OnInstrumentIEFlags();
+        ShowTone(entered, all ? 675 : 400);
+        ExpectTone(entered, "live");
+    };
+    struct Case {
+        bool SavedWithAll, OpenedWithAll, HasGate;
+    };
+    for (const Case& c : {Case{true, false, true}, Case{false, true, true}, Case{true, true, true},
+                          Case{false, false, false}}) {
+        SCOPED_TRACE(testing::Message()
+                     << c.SavedWithAll << ' ' << c.OpenedWithAll << ' ' << c.HasGate);
+        CPulrec maker(ChannelKind::Live);
+        maker.ChangeParamValue(USVelocity, 5920);
+        enter(maker, c.SavedWithAll);
+        ASSERT_EQ(maker.SaveSettingsFile(File(), {}), ResultCode::Ok);
+
+        enter(channel, c.OpenedWithAll);
+        CurrentInstrument().IEAvailable = c.HasGate;
+        ASSERT_EQ(channel.LoadSettingsFile(File()), ResultCode::Ok);
+        ExpectTone(channel, "frozen");
+        channel.OnInstrumentIEFlags();
+        Reenter();
+        ExpectTone(channel, "entered again");
+        EXPECT_EQ(Value(HighFFT), maker.GetParamFloat(HighFFT));
+
+        channel.Unfreeze();
+        const int samples = channel.SampleCount;
+        ShowTone(channel, c.OpenedWithAll || !c.HasGate ? 675 : 400);
+        ExpectTone(channel, "live again");
+        EXPECT_EQ(channel.SampleCount, samples) << "with those in which the surface is looked for";
+        CurrentInstrument().IEAvailable = true;
+    }
+}
+
+/// Behind the gate 400 samples make a spectrum. Without it they are those of an A-scan, in which
+/// its frequencies are lost.
+TEST_F(SetValues, AFrozenAScanHasNoSpectrumBecauseOneWasShownBehindTheGate) {
+    channel.SetChoice(DisplayMode::Spectrum);
+    channel.ChangeParamValue(IEActive, 1);
+    ShowTone(channel, 400);
+    channel.SetChoice(DisplayMode::FullWave);
+    EXPECT_TRUE(channel.IsSpectrumAvailable());
+    channel.ChangeParamValue(IEActive, 0);
+    ShowTone(channel, 400);
+    channel.SetFreezeMode(FreezeMode::Frozen);
+    EXPECT_FALSE(channel.IsSpectrumAvailable());
+}
+
+/// 285 mm of steel are sampled for 10 MHz, 20 mm in a gate for 20. Far behind the surface the
+/// instrument has not even 400 samples left for them.
+TEST_F(SetValues, TheSpectrumOfAGateViewHasTrueFrequenciesWhenItsScreenIsEnteredAgain) {
+    channel.ComputeFFTLength();
+    channel.SetChoice(DisplayMode::Spectrum);
+    for (const auto& [start, samples, gate] : {std::tuple(30.0F, 540, 0), {260.0F, 279, 1}}) {
+        channel.ChangeParamValue(IEActive, float(gate));
+        channel.ChangeParamValue(Range, 285);
+        channel.ChangeParamValue(aStart, start);
+        channel.ChangeParamValue(aWidth, 20);
+        channel.SetGateAView(true);
+        channel.OnInstrumentIEFlags();
+        ShowTone(channel, samples);
+        ExpectTone(channel, "viewed");
+        Reenter();
+        channel.OnInstrumentIEFlags();
+        ShowTone(channel, samples);
+        ExpectTone(channel, "entered again");
+        channel.SetGateAView(false);
+    }
 }
 
 TEST_F(SetValues, AFrozenAScanWithoutASurfaceGetsNoDepthByEnteringAgain) {

@@ -56,7 +56,7 @@ struct StripsDesk {
         channel.SetParamValue(Param::Range, float(20 / Unit()));
         channel.SetParamValue(Param::DisplayDelay, 0.5); // behind the pulse itself
         channel.SetChoice(DisplayMode::Spectrum);
-        channel.UpdateFftLimits(true);
+        channel.UpdateFftLimits();
         channel.ChangeParamValue(Param::HighFFT, 10);
         channel.ChangeParamValue(Param::LowFFT, 1);
         channel.UpdateSampleCount();

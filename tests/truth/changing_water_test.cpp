@@ -9,6 +9,7 @@
 #include "support/line_scan_desk.h"
 #include "support/motor_desk.h"
 #include "support/strips_desk.h"
+#include "support/synthetic_ascan.h"
 #include "support/tofd_desk.h"
 #include "views/scan/scan_input.h"
 #include "views/strips/fft/fft_inspection.h"
@@ -230,6 +231,7 @@ TEST_P(ChangingWater, TheFrequenciesOfAnFdbScan) {
         channel.SetParamValue(Param::PulseWidth, 12); // 100 ns
         desk.Order("water 10");
         TurnOnInterfaceGate(channel);
+        ShowEchoes(channel, {{0.5, 0.5}}, 30); // a file's from another kind of scan, up to now
         desk.Open<CDLG_FDBScan>();
         desk.BeginScan();
         desk.Sweep(5, 10);

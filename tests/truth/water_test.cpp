@@ -91,6 +91,13 @@ TEST_P(BehindWater, TheWallIsAsThickAtThePeakAsItIs) {
         AwaitRecords();
         EXPECT_TRUE(Reads(12, OneSample));
     }
+
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("wall.prms");
+    ASSERT_EQ(Channel().SaveSettingsFile(file, {}), ResultCode::Ok);
+    CurrentInstrument().IEAvailable = false;
+    ASSERT_EQ(LoadChannelFile(Channel(), file), ResultCode::Ok);
+    EXPECT_TRUE(Reads(12, OneSample)) << "on an instrument without the gate";
 }
 
 TEST_P(BehindWater, TheWallIsAsThickInAViewedGate) {

@@ -77,6 +77,12 @@ bool ShowsAScanOfFile(const CPulrec& channel) {
     return channel.Freeze == FreezeMode::Frozen && TraceLogic::IsKnown(channel.RecordedAScanLogic);
 }
 
+bool BeginsWithInterfaceEcho(const CPulrec& channel) {
+    const CPulrecParam& gate = channel.At(Param::IEActive);
+    const bool rests = gate.IsCovered() && gate.OwnValue() == 1;
+    return channel.FollowsInterfaceEcho() || (channel.Freeze == FreezeMode::Frozen && rests);
+}
+
 int SamplesInRange(const CPulrec& channel) {
     const CAScan& scan = channel.CurrentAScan();
     const int shown = scan.HasSamples() ? scan.SampleCount() : channel.APC;

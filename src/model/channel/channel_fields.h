@@ -168,6 +168,9 @@ std::span<const T> Beginning(std::span<const T> trace, int count) {
 void SettleRange(CPulrec& channel);
 /// It stands still with the A-scan that came with its settings.
 bool ShowsAScanOfFile(const CPulrec& channel);
+/// Each trace begins with the echo of its surface. An instrument without interface gate lets a gate
+/// rest, but what stands still was taken behind it.
+bool BeginsWithInterfaceEcho(const CPulrec& channel);
 /// The nearest pulse width or filter cut that the connected instrument can do.
 float NearestOfInstrument(Param param, float value);
 /// Between which frequencies the filter's cuts lie, and how far apart they stay; megahertz.

@@ -183,8 +183,11 @@ public:
     std::optional<SpectrumBand> GetFFTBandIndices() const;
     SpectrumPeak FindPeakBetween(float f1, float f2, std::span<const int16_t> values) const;
     bool FFTControlEnabled() const;
-    /// The sample count and top frequency of the range; with `relimit` also the band's limits.
-    void UpdateFftLimits(bool relimit);
+    /// The highest frequency that the samples of the A-scan hold, where its spectrum ends;
+    /// megahertz.
+    float GetTopFrequency() const;
+    /// The band reaches no farther.
+    void UpdateFftLimits();
 
     // --- Automatic gain, half-amplitude width, standard level (pulrec_gain.cpp)
     void AutoGainGateA(bool on);

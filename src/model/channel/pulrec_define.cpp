@@ -16,9 +16,7 @@ static CPulrecParamDesc Describe(Param param, const CPulrec& channel, float topF
 }
 
 void CPulrec::DefineParam(Param param) {
-    if (param == Param::LowFFT || param == Param::HighFFT)
-        UpdateFftLimits(false);
-    At(param).Setup(Describe(param, *this, Spectrum.FftTopFrequency), this);
+    At(param).Setup(Describe(param, *this, GetTopFrequency()), this);
 }
 
 static std::pair<float, float> WidestLimits(const CPulrecParam& param, const CPulrec& channel) {

@@ -103,7 +103,7 @@ void ApplyProbe(CPulrec& channel) {
     channel.At(Param::DisplayDelay).SetValue(delay);
     channel.At(Param::ProbeDelay).SetValue(delay);
     channel.Curves.Anchor = {.Echo = delay};
-    channel.UpdateFftLimits(true);
+    channel.UpdateFftLimits();
     for (const Param param : {Param::USVelocity, Param::Range, Param::DisplayDelay})
         channel.MarkParamChanged(param);
     channel.UpdateGates(CPulrec::AllGates);

@@ -146,7 +146,7 @@ void SetView(CPulrec& channel, const Gate& gate, const Gate& other, bool on) {
     channel.At(gate.Width).Enable(!on);
     channel.UpdateGates(CPulrec::AllGates);
     channel.RebuildDacTable();
-    channel.UpdateFftLimits(true);
+    channel.UpdateFftLimits();
 }
 
 /// The display moved: the curve follows, and a frozen A-scan no longer fits.
@@ -360,7 +360,7 @@ void CPulrec::SetExtendedView(bool on) {
         range.EndPeek();
     UpdateGates(AllGates);
     RebuildDacTable();
-    UpdateFftLimits(true);
+    UpdateFftLimits();
     Unfreeze();
     SendOwnerDacMessage(DacRequest::ExtendedViewChanged);
 }

@@ -175,6 +175,7 @@ void CPulrec::SetCurrentAScan(CAScan& scan) {
     CAScan& current = *m_currentAScan;
     const int countBefore = APC;
     const bool hadSurface = !current.SurfaceMissing;
+    const int samplesBefore = current.SampleCount();
     if (countBefore != scan.SampleCount()) {
         if (GetParamInt(Param::IEActive) == 1)
             SplitIEAScan(scan);
@@ -191,6 +192,8 @@ void CPulrec::SetCurrentAScan(CAScan& scan) {
     } else {
         current.CopyFrom(scan);
     }
+    if (!Recorded && current.SampleCount() != samplesBefore)
+        UpdateFftLimits();
     ShowRawTrace();
     EvaluateGates(current);
     UpdateDacRecording();

@@ -389,7 +389,7 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
         fresh.Curves.Anchor.Echo = fresh.GetParamFloat(Param::ProbeDelay);
     ChannelFields::GainZoneSwitches(fresh, read);
     ReadAScan(file, version, fresh);
-    fresh.UpdateFftLimits(true); // now its samples are known
+    fresh.UpdateFftLimits(); // now its samples are known
     fresh.CurrentAScan().SurfaceMissing = withoutSurface;
     if (withoutSurface) // then it begins where the search does
         fresh.CurrentAScan().IETime = fresh.GetParamFloat(Param::IEStart);

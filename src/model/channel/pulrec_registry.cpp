@@ -249,7 +249,7 @@ void LoadParams(const CRegistry& key, CPulrec& channel) {
     SettleThresholds(channel);
     channel.At(Param::PulseShape).Enable(channel.GetParamInt(Param::PulseWidth) != SpikePulse);
     channel.UpdatePulseWidthLimit();
-    channel.UpdateFftLimits(true);
+    channel.UpdateFftLimits();
     channel.ComputeFFTLength();
 }
 
@@ -325,7 +325,7 @@ void CPulrec::LoadFromRegistry(const QString& context) {
         LoadAScan(key, *this);
     SetFreezeMode(
         freeze == FreezeMode::Frozen || freeze == FreezeMode::PeakHold ? freeze : FreezeMode::Live);
-
+    UpdateFftLimits(); // now its A-scan is known, and what a gate view shows
     m_dgsData->LoadFromRegistry(context);
     At(Param::DacCurve).SetMin(GetDacMode() == DacMode::Curve ? 1 : 0);
     SettleModes(*this);

@@ -22,7 +22,7 @@ void CPulrec::ResetToDefaults() {
     SettleRange(*this);
     SettleInterfaceEcho(*this, 0);
     SettleModes(*this);
-    UpdateFftLimits(true);
+    UpdateFftLimits();
     ComputeFFTLength();
 
     LogSignalEnabled = AGainOn = BGainOn = StandardLevelOn = false;

@@ -32,7 +32,7 @@ constexpr FollowUp GateALimits = [](CPulrec& c, Change&) { c.UpdateGateALimits()
 constexpr FollowUp DacTable = [](CPulrec& c, Change&) { c.RebuildDacTable(); };
 constexpr FollowUp DacGateGain = [](CPulrec& c, Change&) { c.RecheckDacGateGain(); };
 constexpr FollowUp DgsCurves = [](CPulrec& c, Change&) { c.RecomputeDgsCurves(); };
-constexpr FollowUp TopFrequency = [](CPulrec& c, Change&) { c.UpdateFftLimits(true); };
+constexpr FollowUp TopFrequency = [](CPulrec& c, Change&) { c.UpdateFftLimits(); };
 constexpr FollowUp SpectrumLimits = [](CPulrec& c, Change&) { c.KeepSpectrumBand(); };
 constexpr FollowUp SpectrumLength = [](CPulrec& c, Change&) { c.ComputeFFTLength(); };
 constexpr FollowUp NewGain = [](CPulrec& c, Change&) { c.OnGainChanged(); };
@@ -122,7 +122,8 @@ void SwitchIEGate(CPulrec& c, Change&) {
     c.SettleDelays();
     c.UpdateGates(CPulrec::AllGates);
     c.RebuildDacTable();
-    c.UpdateFftLimits(true);
+    c.UpdateFftLimits();
+    c.Spectrum.FFTAPC = 0; // as many samples as it had may be too few for one now
 }
 
 // --- Display

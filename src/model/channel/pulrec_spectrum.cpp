@@ -1,3 +1,4 @@
+#include "model/channel/channel_fields.h"
 #include "model/channel/pulrec.h"
 #include "signal/sample_decoding.h"
 
@@ -29,7 +30,7 @@ std::vector<int16_t> CPulrec::BuildStripSpectrum(std::span<const float> magnitud
                                                  float height) const {
     return ScaleSpectrum(magnitudes, {.Low = GetParamFloat(Param::LowFFT),
                                       .High = GetParamFloat(Param::HighFFT),
-                                      .Top = Spectrum.FftTopFrequency,
+                                      .Top = GetTopFrequency(),
                                       .Height = height,
                                       .Logarithmic = Spectrum.FFTLogNormalize,
                                       .FloorDb = Spectrum.FFTLogDB});
@@ -37,38 +38,50 @@ std::vector<int16_t> CPulrec::BuildStripSpectrum(std::span<const float> magnitud
 
 std::optional<SpectrumBand> CPulrec::GetFFTBandIndices() const {
     return FindSpectrumBand(GetParamFloat(Param::LowFFT), GetParamFloat(Param::HighFFT),
-                            Spectrum.FftTopFrequency, Spectrum.FftLength);
+                            GetTopFrequency(), Spectrum.FftLength);
 }
 
 SpectrumPeak CPulrec::FindPeakBetween(float f1, float f2, std::span<const int16_t> values) const {
-    return FindSpectrumPeak(values, f1, f2, Spectrum.FftTopFrequency);
+    return FindSpectrumPeak(values, f1, f2, GetTopFrequency());
 }
 
 bool CPulrec::FFTControlEnabled() const {
     return !(Recorded && GetDisplayMode() == DisplayMode::Spectrum && TemplateLoaded);
 }
 
-void CPulrec::UpdateFftLimits(bool relimit) {
+/// Behind the interface gate the samples are thinned out as for any other display. Then this is the
+/// highest frequency that is left in them.
+static std::optional<float> TopOfThinnedSamples(const CPulrec& channel) {
+    const int all = channel.GetDisplayWindow().SampleCount();
+    // The A-scan tells itself how many it has: it may come from another kind of scan.
+    const CAScan& scan = channel.CurrentAScan();
+    const int shown = channel.Recorded && channel.APC > 0 ? channel.APC
+                      : scan.HasSamples()                 ? scan.SampleCount()
+                                                          : channel.ShownSamples();
+    if (!BeginsWithInterfaceEcho(channel) || shown >= all)
+        return std::nullopt;
+    return 20 * float(shown) / float(all);
+}
+
+float CPulrec::GetTopFrequency() const {
     constexpr int LongestAtFullRate = 4000; // samples; the instrument halves its rate beyond
-    SampleCount = GetDisplayWindow().SampleCount();
-    Spectrum.FftTopFrequency = SampleCount > LongestAtFullRate ? 10 : 20;
-    // With the interface gate on, the samples are thinned out as for any other display. A recording
-    // tells itself how many it has.
-    const int shown = Recorded && APC > 0 ? APC : ShownSamples();
-    const bool isThinned = FollowsInterfaceEcho() && shown < SampleCount;
-    if (isThinned)
-        Spectrum.FftTopFrequency = 20 * float(shown) / float(SampleCount);
-    if (!relimit)
-        return;
+    const bool halfRate = GetDisplayWindow().SampleCount() > LongestAtFullRate;
+    return TopOfThinnedSamples(*this).value_or(halfRate ? 10 : 20);
+}
+
+void CPulrec::UpdateFftLimits() {
+    if (Recorded || !FollowsInterfaceEcho()) // else with those in which the echo is looked for
+        SampleCount = GetDisplayWindow().SampleCount();
+    const float top = GetTopFrequency();
     // A band that the samples no longer reach gives way to the whole spectrum, until they do.
     if (CPulrecParam& low = At(Param::LowFFT); !Recorded) {
-        if (low.OwnValue() >= Spectrum.FftTopFrequency)
+        if (low.OwnValue() >= top)
             low.Cover(0);
         else
             low.Uncover();
     }
     // A recording's spectrum is of the band that it was made for, as far as its samples reach.
-    const float recorded = Recorded && !isThinned ? GetParamFloat(Param::HighFFT) : 0;
-    At(Param::HighFFT).SetMax(std::max(Spectrum.FftTopFrequency, recorded));
+    const bool isWhole = Recorded && !TopOfThinnedSamples(*this);
+    At(Param::HighFFT).SetMax(std::max(top, isWhole ? GetParamFloat(Param::HighFFT) : 0));
     KeepSpectrumBand();
 }

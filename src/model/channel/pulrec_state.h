@@ -92,7 +92,6 @@ struct SpectrumState {
     std::vector<int16_t> FFT;
     int32_t FFTAPC = 0; ///< sample count it was computed from
     int32_t FftLength = 0;
-    float FftTopFrequency = 0; ///< MHz
     bool FFTLogNormalize = false;
     int32_t FFTLogDB = -40;
 };

@@ -248,6 +248,7 @@ void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
     if (leavesFile) {
         UpdatePulseWidthLimit();
         SettleCuts(*this);
+        UpdateFftLimits();
         TellInstrumentLimits(*this);
     }
     Send(m_ownerWindow, {MessageId::ParamValue, int(FreezeState)});

@@ -161,7 +161,7 @@ void TraceViews::ToggleSpectrumMode() {
     m_channel.SetTemplateMode(false);
     m_channel.SetInstrumentFlag4118(!m_channel.Spectrum.FFTLogNormalize);
     ShowMainTrace();
-    m_fftMenu.MoveOnto(m_main.Presenter.Spectrum(), m_channel.Spectrum.FftTopFrequency);
+    m_fftMenu.MoveOnto(m_main.Presenter.Spectrum(), m_channel.GetTopFrequency());
     m_main.Redraw();
 }
 

@@ -24,7 +24,7 @@ ColumnFrequencies StripSpectra::Measure(const TraceRecord& traces, float f1, flo
     const std::vector<int16_t> values = Spectrum(traces);
     const SpectrumPeak main = m_channel.FindPeakBetween(f1, f2, values);
     const SpectrumState& spectrum = m_channel.Spectrum;
-    const SpectrumScale scale = {.Top = spectrum.FftTopFrequency,
+    const SpectrumScale scale = {.Top = m_channel.GetTopFrequency(),
                                  .Logarithmic = spectrum.FFTLogNormalize,
                                  .FloorDb = spectrum.FFTLogDB};
     return {main, FindSpectrumEdges(values, main, BandDepth::Narrow, scale),
