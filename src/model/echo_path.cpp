@@ -69,6 +69,12 @@ bool EchoPath::IsSurfaceClipped(const CAScan& scan) const {
     return m_window.Delay != 0 ? scan.Surface.Clipped : !PeakOfSurface(scan.Traces()).IsKnown;
 }
 
+std::optional<double> EchoPath::CrestBehindFlank(const CAScan& scan) const {
+    if (!m_followsEcho || scan.SurfaceMissing || !scan.HasSamples() || !KnowsSurface(scan))
+        return std::nullopt;
+    return SurfaceOf(scan).Highest * SampleStep(scan.SampleCount());
+}
+
 Crests EchoPath::CrestsOf(const TraceRecord& traces) const {
     const double ticks = SampleStep(traces.SampleCount()) * SamplesPerMicrosecond;
     return Crests(traces.First, CurrentInstrument().SampleScale(),

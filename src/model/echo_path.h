@@ -35,6 +35,8 @@ public:
                                EchoPoint point) const;
     /// Not from recordings of a gate view, which newer hardware begins behind the surface.
     bool KnowsSurface(const CAScan& scan) const;
+    /// Microseconds from the surface's flank, where newer hardware begins its traces, to its crest.
+    std::optional<double> CrestBehindFlank(const CAScan& scan) const;
     /// Then the surface has no peak, and only flanks tell a depth.
     bool IsSurfaceClipped(const CAScan& scan) const;
     /// The echo of the surface in a trace, in samples from its beginning.

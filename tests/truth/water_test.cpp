@@ -126,6 +126,55 @@ TEST_P(BehindWater, TheWallIsAsThickInAViewedGate) {
     }
 }
 
+/// Full height at depth 0, and from there so many dB less for each millimetre, there and back.
+TEST_P(BehindWater, ACurveInDecibelsFallsFromDepth0On) {
+    Order("water 10");
+    Open();
+    SetUpForPlate(Channel());
+    Channel().SetIEGateTimes(8, 22);
+    Set(Param::IEActive, 1);
+    Channel().StepParamDown(Param::DACMode);
+    Set(Param::DBMM, 1);
+    Channel().StepParamDown(Param::DACMode);
+    Channel().StepParamDown(Param::DACMode);
+    ASSERT_EQ(Channel().GetDacMode(), DacMode::Curve);
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("slope.prms");
+    const auto expectTrue = [](CPulrec& channel, float path, const char* when) {
+        CAScan scan = channel.CurrentAScan();
+        scan.Invalidate();
+        channel.EvaluateGates(scan);
+        const auto read = [&](ReadoutKind what) {
+            return double(channel.FormatReadout(scan, what).value_or(Readout()).Value);
+        };
+        const double slope = channel.GetParamFloat(Param::DBMM);
+        EXPECT_NEAR(read(ReadoutKind::CurveLevelA),
+                    20 * std::log10(read(ReadoutKind::HeightA) / 100) + 2 * slope * path,
+                    0.1 + 2 * slope * OneSample)
+            << when << ", " << path << " mm, " << slope << " dB/mm";
+    };
+    for (const char* water : {"water 10", "water 8.3"})
+        for (const float slope : {1.0F, 0.2F})
+            for (const float path : {BackWalls[0], BackWalls[1]}) {
+                SCOPED_TRACE(water);
+                Order(water);
+                Set(Param::DBMM, slope);
+                GateOver(Channel(), path);
+                AwaitRecords();
+                expectTrue(Channel(), path, "live");
+                ASSERT_EQ(Channel().SaveSettingsFile(file, {}), ResultCode::Ok);
+                CPulrec recorded;
+                recorded.Recorded = true;
+                ASSERT_EQ(LoadChannelFile(recorded, file), ResultCode::Ok);
+                expectTrue(recorded, path, "recorded");
+                ASSERT_EQ(LoadChannelFile(Channel(), file), ResultCode::Ok);
+                expectTrue(Channel(), path, "frozen");
+                Channel().Unfreeze();
+                AwaitRecords();
+                expectTrue(Channel(), path, "live again");
+            }
+}
+
 TEST_P(BehindWater, WithoutASurfaceThereIsNoDepth) {
     Order("water 10");
     Open();

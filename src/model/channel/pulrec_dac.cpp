@@ -1,5 +1,6 @@
 #include "foundation/round.h"
 #include "model/channel/channel_fields.h"
+#include "model/echo_path.h"
 #include "signal/curves.h"
 #include "signal/gain_table.h"
 #include "signal/sample_decoding.h"
@@ -55,6 +56,20 @@ DisplayWindow WindowOfCurve(const CPulrec& channel) {
     if (channel.FollowsInterfaceEcho() && anchor.Echo)
         window.Delay = *anchor.Echo + anchor.Moved + channel.GetPieceWindow().Delay;
     return window;
+}
+
+/// Where the crest of the surface lies in the traces. A sample more or less is only where a trace
+/// happens to begin, and no reason to send the instrument another curve.
+void FollowCrest(CPulrec& channel) {
+    std::optional<double>& crest = channel.Curves.Anchor.Crest;
+    const CAScan& scan = channel.CurrentAScan();
+    if (const auto now = EchoPath(channel).CrestBehindFlank(scan)) {
+        const double sample = channel.GetDisplayWindow().Duration() / scan.SampleCount();
+        if (!crest || std::abs(*now - *crest) > sample)
+            crest = now;
+    } else if (!BeginsWithInterfaceEcho(channel)) {
+        crest.reset();
+    }
 }
 
 /// Below 0, too: a curve in dB/mm follows the gain, so nothing else brings it down to an echo.
@@ -184,8 +199,10 @@ void CPulrec::BuildDbmmCurve() {
     const DisplayWindow window = WindowOfCurve(*this);
     const float attenuation = GetParamFloat(Param::DBMM);
     // It has no echoes to stay on: depth 0 is its beginning, wherever that lies now.
+    FollowCrest(*this);
     const DisplayWindow piece = GetPieceWindow();
-    const double start = 2 * piece.PathOfTime(piece.Delay); // there and back
+    const double flank = 2 * piece.PathOfTime(piece.Delay); // there and back
+    const double start = flank - 2 * piece.PathOfTime(Curves.Anchor.Crest.value_or(0));
     for (int k = 0; k < MaxDacPoints; ++k) {
         const double fraction = double(k) / (MaxDacPoints - 1);
         DacPoint& point = Curves.DacPoints[0][size_t(k)];
@@ -197,9 +214,9 @@ void CPulrec::BuildDbmmCurve() {
         point.Level =
             int16_t(std::min(RoundToInt(double(point.Amplitude) * FullOrdinate), INT16_MAX));
     }
-    // Files tell the curve's level by this one.
-    DacPoint& first = Curves.DacPoints[0][0];
-    first.SampleLevel = CGainTable::SampleLevel(first.Amplitude, gain);
+    // Files tell the curve's level by this one, and count from the flank.
+    Curves.DacPoints[0][0].SampleLevel =
+        CGainTable::SampleLevel(AttenuatedAmplitude(flank, attenuation, Curves.DacOffset), gain);
 }
 
 // --- Tables

@@ -102,7 +102,8 @@ void ApplyProbe(CPulrec& channel) {
     channel.At(Param::USVelocity).SetValue(probe->SoundVelocity);
     channel.At(Param::DisplayDelay).SetValue(delay);
     channel.At(Param::ProbeDelay).SetValue(delay);
-    channel.Curves.Anchor = {.Echo = delay};
+    channel.Curves.Anchor = {};
+    channel.Curves.Anchor.Echo = delay;
     channel.UpdateFftLimits();
     for (const Param param : {Param::USVelocity, Param::Range, Param::DisplayDelay})
         channel.MarkParamChanged(param);

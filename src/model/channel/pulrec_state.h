@@ -48,6 +48,8 @@ constexpr std::array<float, CurveWidth> WithoutTcg() {
 struct CurveAnchor {
     std::optional<float> Echo; ///< microseconds, as those times have it; none has been seen yet
     double Moved = 0;          ///< microseconds by which it comes later now
+    /// Microseconds from its flank to its crest, where depths begin.
+    std::optional<double> Crest;
 
     void Follow(float surface) {
         if (Echo)
