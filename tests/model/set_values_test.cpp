@@ -415,6 +415,22 @@ TEST_F(SetValues, AFrozenAScanGoesWithTheGateViewThatItWasTakenIn) {
     EXPECT_EQ(channel.Freeze, FreezeMode::Live) << "it would begin somewhere else";
 }
 
+/// Where there was a wall, nothing may lie under the probe now.
+TEST_F(SetValues, PeakHoldBeginsWithoutTheEchoesOfAFile) {
+    const auto heightOfWall = [&] {
+        return channel.FormatReadout(channel.CurrentAScan(), ReadoutKind::HeightA)
+            .value_or(Readout())
+            .Value;
+    };
+    ShowEchoes(channel, {{0.3, 0.8}}, double(Value(Gain)));
+    EXPECT_GT(heightOfWall(), 50);
+    Save();
+    ASSERT_EQ(channel.LoadSettingsFile(File()), ResultCode::Ok);
+    channel.SetFreezeMode(FreezeMode::PeakHold);
+    ShowEchoes(channel, {}, double(Value(Gain)));
+    EXPECT_LT(heightOfWall(), 1);
+}
+
 TEST_F(SetValues, AThresholdAlongTheCurveBelongsToItsSetUp) {
     channel.Curves.DacThreshold = -6;
     Reenter();

@@ -246,6 +246,7 @@ void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
     if (state != FreezeMode::PeakHold)
         BringGateABack();
     if (leavesFile) {
+        m_currentAScan->Reset();
         UpdatePulseWidthLimit();
         SettleCuts(*this);
         UpdateFftLimits();
