@@ -6,6 +6,7 @@
 #include "foundation/registry.h"
 #include "model/channel/channel_list.h"
 #include "model/preferences.h"
+#include "model/waiting_setups.h"
 #include "setup/two_channels/channel_pair.h"
 #include "ui/buttons.h"
 #include "ui/theme.h"
@@ -290,19 +291,14 @@ static bool MoveLengths(const QString& from, const QString& to) {
     return anyLeft;
 }
 
-/// The set-ups of the other unit wait in a key of their own until it is chosen again.
 static void ExchangeSetups(LengthUnit former, LengthUnit now) {
     const QString current = QStringLiteral("KAVORN\\PELVISTA");
-    const auto waiting = [&](LengthUnit unit) {
-        return current + (unit == LengthUnit::Inches ? QLatin1String(" in inches")
-                                                     : QLatin1String(" in millimetres"));
-    };
     const auto move = [](const QString& from, const QString& to) {
         for (const SettingsStore::KeyInfo& kind : CRegistry(from).EnumSubKeys())
             MoveLengths(from + u'\\' + kind.name, to + u'\\' + kind.name);
     };
-    move(current, waiting(former));
-    move(waiting(now), current);
+    move(current, WaitingSetups(former));
+    move(WaitingSetups(now), current);
 }
 
 void ChangeUnit(LengthUnit unit) {

@@ -189,8 +189,10 @@ TEST_P(Encoders, EnterWithoutTypingKeepsTheCalibration) {
 }
 
 TEST_P(Encoders, AreRenamedAndDeletedAndCalibratedWithoutAnyInTheList) {
-    CRegistry scan("KAVORN\\PELVISTA\\TOFD"), strips("KAVORN\\PELVISTA\\MultiStrip");
+    CRegistry scan("KAVORN\\PELVISTA\\TOFD"), strips("KAVORN\\PELVISTA\\MultiStrip"),
+        inInches("KAVORN\\PELVISTA in inches\\BScan"); // waits for that unit
     scan.WriteString("Encoder", "Wheel");
+    inInches.WriteString("Encoder", "Wheel");
     strips.WriteString("EncoderName", "Default");
     Open();
     List().setCurrentRow(1);
@@ -198,8 +200,10 @@ TEST_P(Encoders, AreRenamedAndDeletedAndCalibratedWithoutAnyInTheList) {
     Press(CEncSettings::Rename);
     ASSERT_TRUE(Lists({"Default", "Roller"}));
     QString chosen;
-    scan.ReadString("Encoder", chosen);
-    EXPECT_EQ(chosen, "Roller") << "or the next scan has another scale";
+    for (const CRegistry& key : {scan, inInches}) {
+        key.ReadString("Encoder", chosen);
+        EXPECT_EQ(chosen, "Roller") << "or the next scan has another scale";
+    }
     strips.ReadString("EncoderName", chosen);
     EXPECT_EQ(chosen, "Default");
     Script.Press<CNoticeBox>(IDNO);

@@ -4,6 +4,7 @@
 #include "foundation/registry.h"
 #include "link/encoder_list.h"
 #include "model/preferences.h"
+#include "model/waiting_setups.h"
 
 #include <QComboBox>
 
@@ -26,11 +27,13 @@ QString MissingEncoderText(const QString& name) {
 
 void CarryEncoderChoices(const QString& before, const QString& now) {
     const QString program = GetAppPreferences().RegistryPath;
-    for (const SettingsStore::KeyInfo& screen : CRegistry(program).EnumSubKeys()) {
-        CRegistry key(program + screen.name);
-        for (const SettingsStore::ValueInfo& choice : key.EnumValues())
-            if (choice.name.contains(QLatin1String("Encoder")) &&
-                choice.value == SettingsStore::Value(before))
-                key.WriteString(choice.name, now);
-    }
+    for (const QString& setups : {program, WaitingSetups(LengthUnit::Inches) + u'\\',
+                                  WaitingSetups(LengthUnit::Millimetres) + u'\\'})
+        for (const SettingsStore::KeyInfo& screen : CRegistry(setups).EnumSubKeys()) {
+            CRegistry key(setups + screen.name);
+            for (const SettingsStore::ValueInfo& choice : key.EnumValues())
+                if (choice.name.contains(QLatin1String("Encoder")) &&
+                    choice.value == SettingsStore::Value(before))
+                    key.WriteString(choice.name, now);
+        }
 }
