@@ -110,6 +110,13 @@ TEST_P(MotorPages, APlaceIsSavedAndVisitedAgain) {
     EXPECT_TRUE(Reaches(ScreenCode::CScanMenu)) << "that height is kept already";
 }
 
+TEST_P(MotorPages, AHeightThatNobodyHasMarkedIsNotAskedAbout) {
+    OpenMotorChannel();
+    const DialogScript none;
+    Click(PulserButton::Close);
+    EXPECT_TRUE(Reaches(ScreenCode::CScanMenu));
+}
+
 TEST_P(MotorPages, AFileSavedWithoutAMotorLeadsNowhere) {
     m_boxes.stop();
     Order("probe 20 30");

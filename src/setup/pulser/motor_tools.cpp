@@ -164,9 +164,9 @@ void MotorTools::OnApply() {
 void MotorTools::OnClose() {
     constexpr double Resolution = 1e-6; // of what is kept
     const double height = CurrentInstrument().MotorZ;
-    const std::optional<double> kept = LoadMotorZPosition();
+    const double kept = LoadMotorZPosition().value_or(0); // with which the program begins
     if (std::exchange(m_closing, true) || !m_state.Motor.Connected ||
-        (kept && std::abs(*kept - height) <= Resolution))
+        std::abs(kept - height) <= Resolution)
         return;
     CDLG_MessageBox box(&m_screen);
     box.SetContent({.Caption = QStringLiteral("KAVORN QTR"),
