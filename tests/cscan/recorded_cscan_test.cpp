@@ -357,6 +357,19 @@ TEST_F(RecordedCScan, AnInchScanSpeaksOfInchesOnly) {
     EXPECT_THAT(screen.Report(CScanReportExtent::Full), Not(HasSubstr(" mm")));
 }
 
+TEST_F(RecordedCScan, TheMapOfDistancesComesBackWithTheLastProfile) {
+    Screen screen = Open();
+    const CScanView& view = screen.Plan().Data()->View;
+    screen.Choose(Distance);
+    for (const Key end : {Key::Escape, Key::Enter}) {
+        screen.Choose(ProfilingY1);
+        PressKeys(screen, {end});
+        EXPECT_EQ(view.DistanceMap, end == Key::Escape) << "a slice has amplitudes";
+    }
+    screen.Choose(ProfilingOff);
+    EXPECT_TRUE(view.DistanceMap);
+}
+
 TEST_F(RecordedCScan, WhatCannotBeDoneIsToldAndLeavesTheScan) {
     Screen screen = Open();
     const CScanData* scan = screen.Plan().Data();

@@ -318,6 +318,7 @@ TEST(HandScan, WaitsBehindARecordedScanAndGoesOn) {
 
 TEST(HandScan, KeepsItsLookThroughClearAndUntilTheNextVisit) {
     HandDesk desk;
+    SetupKey("cscan state").WriteInt("curvature", 1); // for the next pipe
     desk.Begin();
     desk.PutProbe(50, 32);
     EXPECT_EQ(desk.Count(), 1u);
@@ -354,6 +355,9 @@ TEST(HandScan, KeepsItsLookThroughClearAndUntilTheNextVisit) {
     }
     EXPECT_EQ(desk.Scan().View, view);
     desk.Screen.reset();
+    int32_t curved = 0;
+    SetupKey("cscan state").ReadInt("curvature", curved);
+    EXPECT_EQ(curved, 1) << "a plate was scanned";
 
     CColorRepresentation colors;
     ASSERT_TRUE(colors.LoadFromRegistry("CScanXY"));

@@ -152,8 +152,6 @@ void CDLGT_CScan::LoadViewState() {
         key.ReadInt(QLatin1String(name), on);
         m_view.*member = on != 0;
     }
-    const auto* xy = std::get_if<CXYScanSettings>(&m_setup);
-    m_view.CurvedSection &= xy && xy->IsCurvatureDiameterOn;
 }
 
 void CDLGT_CScan::SaveViewState() const {

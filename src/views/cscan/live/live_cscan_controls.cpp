@@ -177,12 +177,13 @@ void CDLGT_CScan::ShowView() {
     if (m_scan) {
         m_scan->View = m_view;
         m_scan->View.DistanceMap &= m_scan->HasSections();
+        m_scan->View.CurvedSection &= m_scan->IsCurved();
         m_scan->Colors = m_colors;
     }
     m_menu.CheckItem(IdFlip, m_view.Flipped);
     Control<CSmallButton>(IdFlip).SetPressed(m_view.Flipped);
-    Control<CSmallButton>(IdRealShape).SetPressed(m_view.CurvedSection);
     const bool curved = m_scan && m_scan->IsCurved();
+    Control<CSmallButton>(IdRealShape).SetPressed(curved && m_view.CurvedSection);
     EnableControl(IdRealShape, curved);
     SetText(IdLinesApart,
             curved ? LinesApartText(double(m_scan->Grid().RowSize), Unit() == LengthUnit::Inches)

@@ -163,6 +163,7 @@ void CDLGT_CScanPP::TakeScan(std::unique_ptr<CScanData> scan) {
     pane.AttachPulrec(scan->IsFloorMap() ? nullptr : &scan->Channel());
     m_scan = std::move(scan);
     m_formerFilter.reset();
+    m_distancesBeforeSlice = false;
     m_plan.SelectCellAtMark();
     RefreshTexts();
     ShowView();

@@ -48,6 +48,7 @@ private:
     bool ChangeView(int id);
     bool BeginPick(int id);
     void OnPickEnded();
+    void BringDistancesBack();
     /// Evaluates the records anew, in a job.
     void Rebuild();
     void OnColoringChanged(int entry);
@@ -64,6 +65,8 @@ private:
     CScanSidePanel m_side{m_plan, Client()};
     /// The curved section gives way to the flat one while a profile is picked.
     bool m_curvatureBeforeProfile = false;
+    /// The map of distances gives way to amplitudes while the plan shows one depth.
+    bool m_distancesBeforeSlice = false;
     /// It was switched off, and is offered again for the same depths and the same picture.
     struct FormerFilter {
         ScanFilter Filter;

@@ -22,6 +22,7 @@ bool CDLGT_CScanPP::ChangeView(int id) {
     case Amplitude:
     case Distance:
         view.DistanceMap = id == Distance;
+        m_distancesBeforeSlice = false;
         break;
     case ThicknessOn:
     case ThicknessOff:
@@ -41,6 +42,7 @@ bool CDLGT_CScanPP::ChangeView(int id) {
         break;
     case ProfilingOff:
         view.Section.Mode = CScanSectionState::Kind::Off;
+        BringDistancesBack();
         break;
     case VirtualAScanOff:
         view.Line = {};
@@ -88,7 +90,7 @@ bool CDLGT_CScanPP::BeginPick(int id) {
         m_curvatureBeforeProfile = std::exchange(view.CurvedSection, false);
         return begin(Mode::SectionLine, CScanSidePanel::EndViewPage);
     case ProfilingY1:
-        view.DistanceMap = false;
+        m_distancesBeforeSlice |= std::exchange(view.DistanceMap, false);
         return begin(Mode::DepthSlice, CScanSidePanel::EndViewPage);
     default:
         return false;
@@ -98,7 +100,14 @@ bool CDLGT_CScanPP::BeginPick(int id) {
 void CDLGT_CScanPP::OnPickEnded() {
     if (std::exchange(m_curvatureBeforeProfile, false))
         m_scan->View.CurvedSection = true;
+    BringDistancesBack();
     ShowView();
+}
+
+void CDLGT_CScanPP::BringDistancesBack() {
+    if (m_scan->View.Section.Mode != CScanSectionState::Kind::Slice &&
+        std::exchange(m_distancesBeforeSlice, false))
+        m_scan->View.DistanceMap = true;
 }
 
 // --- What changes the levels
