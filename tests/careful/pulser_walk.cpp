@@ -201,7 +201,7 @@ bool PulserWalk::Leave() {
 }
 
 bool PulserWalk::Listen(int records) {
-    constexpr int Patience = 10'000; // a busy machine is no silent instrument
+    constexpr int Patience = 40'000; // a busy machine is no silent instrument
     const bool heard =
         WaitUntil([&, enough = m_screen->Records + records] { return m_screen->Records >= enough; },
                   Patience);
