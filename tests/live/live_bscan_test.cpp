@@ -504,6 +504,38 @@ TEST_P(LiveBScanScreen, RemembersItsChoicesWithinTheirLimits) {
     EXPECT_EQ(Readout(CBScanDialog::IdLength), "2 s");
 }
 
+TEST_P(LiveBScanScreen, SaysWhatLimitsItsLengthUntilItIsInForceAgain) {
+    const auto said = [this] {
+        const QWidget* picture = Screen->FindControl(CBScanDialog::IdPicture);
+        const auto* notice = picture->findChild<PictureNotice*>();
+        return notice && notice->isVisible() ? notice->text() : QString();
+    };
+    Choices().WriteFloat("ScanLength", 730);
+    Open();
+    EXPECT_EQ(said(), "");
+    GetAppPreferences().Increment = 1;
+    for (const bool measures : {false, true}) {
+        Open(measures);
+        ASSERT_TRUE(Reaches(State::Idle));
+        EXPECT_EQ(Screen->Scan().ScanLength, 300);
+        EXPECT_EQ(said(), "\"Increment\" limits the Scan Length to 300 mm:\n730 mm was set");
+    }
+    auto& byTime = Screen->Control<QCheckBox>(CBScanDialog::IdTimeBased);
+    byTime.click();
+    EXPECT_EQ(said(), "") << "it may be as long by time";
+    byTime.click();
+    BeginScan();
+    EXPECT_EQ(said(), "");
+    MoveTo(20);
+    Press(Key::F8);
+    EXPECT_EQ(said(), "") << "over the scan";
+
+    GetAppPreferences().Increment = 3;
+    Open();
+    EXPECT_EQ(Screen->Scan().ScanLength, 730);
+    EXPECT_EQ(said(), "");
+}
+
 TEST_P(LiveBScanScreen, NoOtherEncoderTakesThePlaceOfAMissingOne) {
     Choices().WriteString("Encoder", "Crawler");
     Open();

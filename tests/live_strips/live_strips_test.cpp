@@ -468,6 +468,23 @@ TEST_P(LiveStripsScreen, ASpectrumIsDrawnOnce) {
     EXPECT_FALSE(isKept(15));
 }
 
+TEST_P(LiveStripsScreen, AreNeverShorterThanTheirProbesNeed) {
+    Choices().WriteFloat("ScanLength", 100);
+    House.channels.GetChannel(2)->Offset = 150;
+    Open();
+    for (int click = 0; click < 3; ++click) {
+        EXPECT_EQ(Screen->Inspection().ScanLength.GetValue(), 300) << click;
+        EXPECT_TRUE(std::ranges::any_of(Screen->findChildren<QLabel*>(), [](const QLabel* label) {
+            return label->isVisible() &&
+                   label->text() == "\"Offset\" limits the Scan Length to 300 mm:\n100 mm was set";
+        }));
+        Screen->Control<QCheckBox>(CDLG_MultiStrip::IdTimeBased).click();
+    }
+    House.channels.GetChannel(2)->Offset = 20;
+    Open();
+    EXPECT_EQ(Screen->Inspection().ScanLength.GetValue(), 100);
+}
+
 TEST_P(LiveStripsScreen, RemembersItsChoices) {
     ByTime();
     Choices().WriteInt("NormalizeToDAC", 1);

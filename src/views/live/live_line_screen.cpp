@@ -57,6 +57,7 @@ void CLiveLineScreen::OnInitDialog() {
     m_menu.SetItemText(CmdSave, LangText(Text::Save) + QStringLiteral("..."));
     UpdateCaption();
     UpdateTimeModeControls();
+    SayOnPicture(m_parameters.LimitText());
     FollowState();
     setFocus();
     TakeKeys({.ArrowsOnPress = true});
@@ -221,7 +222,7 @@ void CLiveLineScreen::FollowProbe(std::optional<float> position) {
     else if (position && *position < -slack)
         SayOnPicture(LangText(Text::BeforeScanStart), Qt::AlignLeft);
     else
-        SayOnPicture({});
+        SayOnPicture(position || HasScanData() ? QString() : m_parameters.LimitText());
 }
 
 void CLiveLineScreen::SayOnPicture(const QString& text, Qt::Alignment side) {

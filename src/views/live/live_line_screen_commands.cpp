@@ -118,6 +118,7 @@ void CLiveLineScreen::OnParametersChanged() {
     m_acquisition.Setup = m_parameters.Setup();
     if (!HasScanData())
         SendStartRecord();
+    SayOnPicture(m_parameters.LimitText());
 }
 
 // --- Files

@@ -1,5 +1,6 @@
 #include "views/live/scan_parameters.h"
 
+#include "foundation/number_text.h"
 #include "foundation/registry.h"
 #include "foundation/value_texts.h"
 #include "model/preferences.h"
@@ -50,7 +51,7 @@ void LineScanParameters::DefineScanLength(float value, int stepIndex) {
     const size_t increment = GetAppPreferences().Increment;
     CPulrecParamDesc desc = ScanLengthParam(m_imperial);
     desc.Decimals = m_limits.Decimals;
-    desc.Min = m_limits.Min;
+    desc.Min = std::min(value, m_limits.Min);
     const float longest = m_timeBased ? m_limits.MaxByTime
                           : increment >= 1 && increment < byEncoder.size()
                               ? byEncoder[increment - 1]
@@ -64,6 +65,7 @@ void LineScanParameters::DefineScanLength(float value, int stepIndex) {
     const TargetRef listener = ScanLength.NotifyWindow();
     ScanLength.SetNotifyWindow({});
     ScanLength.Setup(desc);
+    ScanLength.SetMin(m_limits.Min);
     ScanLength.SetMax(longest);
     ScanLength.SetNotifyWindow(listener);
 }
@@ -86,6 +88,16 @@ void LineScanParameters::SetTimeBased(bool on) {
 LineSetup LineScanParameters::Setup() const {
     return {m_timeBased, m_imperial, ScanLength.GetValue(), ScanTime.GetValue(),
             TimeOut.GetValue()};
+}
+
+QString LineScanParameters::LimitText() const {
+    const float set = ScanLength.OwnValue(), now = ScanLength.GetValue();
+    if (set == now)
+        return {};
+    const Text cause = now > set ? Text::Offset : m_timeBased ? Text::TimeBased : Text::Increment;
+    const QString wanted = TrimmedNumber(double(set), ScanLength.Decimals()) + ScanLength.Unit();
+    return LangText(Text::ScanLengthLimited)
+        .arg(LangText(cause), ScanLength.GetValueText(), wanted);
 }
 
 bool LineScanParameters::HasSameUnit(const CRegistry& key) const {

@@ -41,6 +41,8 @@ public:
     /// A length beyond the new limit is lowered to it while that holds.
     void SetTimeBased(bool on);
     LineSetup Setup() const;
+    /// What has made another length of the one that was set; nothing when that is in force.
+    QString LimitText() const;
 
     /// What is missing has its default. So has a length that was set in the other unit.
     void LoadSettings(const CRegistry& key);
