@@ -403,6 +403,11 @@ TEST_F(Measurement, HalfWidthOfTheEnvelopeSizesAReflector) {
     EXPECT_FALSE(channel.HasSizeFactor());
     channel.SetExtendedView(false);
     EXPECT_TRUE(channel.HasSizeFactor());
+    channel.At(TofdMode).Cover(1); // four times the points
+    channel.UpdateGates(CPulrec::AllGates);
+    EXPECT_FALSE(channel.HasSizeFactor());
+    channel.At(TofdMode).Uncover();
+    EXPECT_TRUE(channel.HasSizeFactor());
 
     // At another range the same echo covers other points of the display.
     channel.ChangeParamValue(Range, 50);

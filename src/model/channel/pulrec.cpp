@@ -60,6 +60,7 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     GpsValid = other.GpsValid;
     Gps = other.Gps;
     m_sizingWindow = other.m_sizingWindow;
+    m_sizedInTofdMode = other.m_sizedInTofdMode;
     GateView = other.GateView;
     Spectrum = other.Spectrum;
     Curvature = other.Curvature;

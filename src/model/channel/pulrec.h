@@ -198,11 +198,14 @@ public:
     /// It is on, and in force: it rests while gate A can't measure it, or points are recorded.
     bool HasStandardLevel() const;
     bool DefineFromHalfAmplitudeWidth();
-    /// APIK holds for the range at which it was defined: the longer that is, the more the points of
-    /// the display widen an echo. It lapses with another range, and rests in a gate view.
+    /// APIK holds for the range at which it was defined, and for as many points: the farther apart
+    /// they are, the more they widen an echo. It lapses with others, and rests in a gate view.
     bool HasSizeFactor() const;
-    /// It belongs to the range of now.
-    void KeepSizeFactor() { m_sizingWindow = GetDisplayWindow(); }
+    /// It belongs to the display of now.
+    void KeepSizeFactor() {
+        m_sizingWindow = GetDisplayWindow();
+        m_sizedInTofdMode = GetParamInt(Param::TofdMode) != 0;
+    }
     /// -1 without a width, and without a factor.
     float EvaluateHalfAmplitudeWidth();
     /// Both lay gate A over the echo, until the peaks or this tool are let go.
@@ -457,7 +460,8 @@ private:
     bool m_pulserWasReset = false;
     /// The table by which the instrument corrects its gain.
     std::array<float, CurveWidth> m_sentTcg{};
-    DisplayWindow m_sizingWindow; ///< in which APIK was defined
+    DisplayWindow m_sizingWindow;   ///< in which APIK was defined
+    bool m_sizedInTofdMode = false; ///< which shows more points
 };
 
 /// The channel of entry 1 of the channel list; the application keeps it alive from start-up to

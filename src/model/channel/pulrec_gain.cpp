@@ -119,12 +119,14 @@ bool CPulrec::DefineFromHalfAmplitudeWidth() {
 bool CPulrec::HasSizeFactor() const {
     const DisplayWindow window = GetDisplayWindow();
     return GetParamFloat(Param::APIK) > 0 && window.Range == m_sizingWindow.Range &&
-           window.Velocity == m_sizingWindow.Velocity;
+           window.Velocity == m_sizingWindow.Velocity &&
+           m_sizedInTofdMode == (GetParamInt(Param::TofdMode) != 0);
 }
 
 void CPulrec::CheckSizeFactor() {
     const CPulrecParam& range = At(Param::Range);
-    if (GetParamFloat(Param::APIK) > 0 && !HasSizeFactor() && !range.IsCovered() && !range.IsPeek())
+    const bool isLook = range.IsCovered() || range.IsPeek() || At(Param::TofdMode).IsCovered();
+    if (GetParamFloat(Param::APIK) > 0 && !HasSizeFactor() && !isLook)
         At(Param::APIK).ForceValue(0);
 }
 

@@ -26,6 +26,7 @@ ApiTools::ApiTools(CBaseDialog& screen, CPulrec& channel, ScreenState& state)
 
 void ApiTools::Define() {
     m_failed = !m_channel.DefineFromHalfAmplitudeWidth();
+    m_size.setText({}); // it was worked out with the factor before
     ShowFactor();
 }
 
