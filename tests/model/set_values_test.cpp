@@ -164,6 +164,8 @@ TEST_F(SetValues, TheSpectrumOfAFileHasTrueFrequenciesInAnyKindOfScan) {
         ShowTone(entered, all ? 675 : 400);
         ExpectTone(entered, "live");
     };
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
     struct Case {
         bool SavedWithAll, OpenedWithAll, HasGate;
     };
@@ -177,7 +179,7 @@ TEST_F(SetValues, TheSpectrumOfAFileHasTrueFrequenciesInAnyKindOfScan) {
         ASSERT_EQ(maker.SaveSettingsFile(File(), {}), ResultCode::Ok);
 
         enter(channel, c.OpenedWithAll);
-        CurrentInstrument().IEAvailable = c.HasGate;
+        info.IEAvailable = c.HasGate;
         ASSERT_EQ(channel.LoadSettingsFile(File()), ResultCode::Ok);
         ExpectTone(channel, "frozen");
         channel.OnInstrumentIEFlags();
@@ -190,7 +192,7 @@ TEST_F(SetValues, TheSpectrumOfAFileHasTrueFrequenciesInAnyKindOfScan) {
         ShowTone(channel, c.OpenedWithAll || !c.HasGate ? 675 : 400);
         ExpectTone(channel, "live again");
         EXPECT_EQ(channel.SampleCount, samples) << "with those in which the surface is looked for";
-        CurrentInstrument().IEAvailable = true;
+        info.IEAvailable = true;
     }
 }
 
@@ -413,6 +415,40 @@ TEST_F(SetValues, AFrozenAScanGoesWithTheGateViewThatItWasTakenIn) {
     channel.SetFreezeMode(FreezeMode::Frozen);
     channel.ChangeParamValue(IEActive, 1);
     EXPECT_EQ(channel.Freeze, FreezeMode::Live) << "it would begin somewhere else";
+}
+
+TEST_F(SetValues, AFrozenAScanReadsAsItDidWhereTheInterfaceGateRests) {
+    const auto read = [&] {
+        return channel.FormatReadout(channel.CurrentAScan(), ReadoutKind::SoundPathA)
+            .value_or(Readout())
+            .Value;
+    };
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    channel.ChangeParamValue(IEActive, 1);
+    info.IEAvailable = false;
+    channel.OnIEGateCapability();
+    ShowEchoes(channel, {{0.02, 0.9}, {0.5, 0.8}}, double(Value(Gain)));
+    const float live = read();
+    EXPECT_GT(live, 5);
+    channel.SetFreezeMode(FreezeMode::Frozen);
+    EXPECT_EQ(read(), live);
+    Save();
+    ASSERT_EQ(channel.LoadSettingsFile(File()), ResultCode::Ok);
+    channel.EvaluateGates(channel.CurrentAScan());
+    EXPECT_EQ(read(), live);
+}
+
+/// TOFD and FDB show four times the points, on which an echo is as many times wider.
+TEST_F(SetValues, TheFactorOfSizesDoesNotGoIntoAScanWithOtherPoints) {
+    channel.At(APIK).ForceValue(3.9F);
+    channel.KeepSizeFactor();
+    Save();
+    for (const bool tofd : {true, false}) {
+        channel.TofdView = tofd;
+        Open();
+        EXPECT_EQ(channel.HasSizeFactor(), !tofd);
+    }
 }
 
 /// Where there was a wall, nothing may lie under the probe now.

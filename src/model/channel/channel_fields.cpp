@@ -78,9 +78,10 @@ bool ShowsAScanOfFile(const CPulrec& channel) {
 }
 
 bool BeginsWithInterfaceEcho(const CPulrec& channel) {
-    const CPulrecParam& gate = channel.At(Param::IEActive);
-    const bool rests = gate.IsCovered() && gate.OwnValue() == 1;
-    return channel.FollowsInterfaceEcho() || (channel.Freeze == FreezeMode::Frozen && rests);
+    const bool hasSurface = channel.CurrentAScan().IETime >= 0;
+    return channel.FollowsInterfaceEcho() ||
+           (channel.Freeze == FreezeMode::Frozen && channel.At(Param::IEActive).IsCovered() &&
+            hasSurface);
 }
 
 int SamplesInRange(const CPulrec& channel) {

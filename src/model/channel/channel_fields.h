@@ -169,7 +169,7 @@ void SettleRange(CPulrec& channel);
 /// It stands still with the A-scan that came with its settings.
 bool ShowsAScanOfFile(const CPulrec& channel);
 /// Each trace begins with the echo of its surface. An instrument without interface gate lets a gate
-/// rest, but what stands still was taken behind it.
+/// rest, but the A-scan of a file may have been taken behind it.
 bool BeginsWithInterfaceEcho(const CPulrec& channel);
 /// The nearest pulse width or filter cut that the connected instrument can do.
 float NearestOfInstrument(Param param, float value);

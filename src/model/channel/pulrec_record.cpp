@@ -393,6 +393,8 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     fresh.CurrentAScan().SurfaceMissing = withoutSurface;
     if (withoutSurface) // then it begins where the search does
         fresh.CurrentAScan().IETime = fresh.GetParamFloat(Param::IEStart);
+    else if (fresh.FollowsInterfaceEcho() && !fresh.Recorded)
+        fresh.CurrentAScan().IETime = fresh.GetParamFloat(Param::DisplayDelay);
     ChannelFields::LogSignal(fresh, read);
     file.Read(fresh.RecordedAScanLogic);
     ChannelFields::SpectrumScale(fresh, read);

@@ -128,7 +128,7 @@ const QString BehindGateName = QStringLiteral("AScanBehindInterfaceGate");
 
 void SaveAScan(CRegistry& key, const CPulrec& channel) {
     const CAScan& scan = channel.CurrentAScan();
-    key.WriteInt(BehindGateName, channel.FollowsInterfaceEcho());
+    key.WriteInt(BehindGateName, BeginsWithInterfaceEcho(channel));
     key.WriteInt(QStringLiteral("FFTAPC"), channel.Spectrum.FFTAPC);
     const int count = scan.HasSamples() ? SamplesInRange(channel) : 0;
     key.WriteInt(QStringLiteral("APC"), count);
