@@ -2,7 +2,6 @@
 
 #include "foundation/round.h"
 #include "model/channel/pulrec.h"
-#include "model/instrument.h"
 #include "signal/gain_table.h"
 #include "signal/sample_decoding.h"
 #include "signal/trace_scale.h"
@@ -39,9 +38,9 @@ static void ScaleAsRf(std::span<int32_t> values, float gain, int reject) {
 }
 
 void CAScanTraceImage::DrawTrace(std::span<const int16_t> first, std::span<const int16_t> second,
-                                 float gain, int reject, bool logarithmic) {
+                                 double sampleScale, float gain, int reject, bool logarithmic) {
     std::vector<int32_t> values(std::min(first.size(), second.size()));
-    DecodeAScanTrace(first, second, values, AScanLogic, CurrentInstrument().SampleScale());
+    DecodeAScanTrace(first, second, values, AScanLogic, sampleScale);
     if (logarithmic)
         ScaleLogarithmically(values);
     else

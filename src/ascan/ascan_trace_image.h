@@ -15,8 +15,8 @@ public:
 
     explicit CAScanTraceImage(QWidget* parent = nullptr);
 
-    void DrawTrace(std::span<const int16_t> first, std::span<const int16_t> second, float gain,
-                   int reject, bool logarithmic) override;
+    void DrawTrace(std::span<const int16_t> first, std::span<const int16_t> second,
+                   double sampleScale, float gain, int reject, bool logarithmic) override;
     /// The trace in black on white, for paper.
     QImage CreateBitmap() const;
 

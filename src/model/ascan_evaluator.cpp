@@ -12,8 +12,7 @@
 #include <algorithm>
 #include <cmath>
 
-CAScanEvaluator::CAScanEvaluator(const CPulrec& channel)
-    : m_sampleScale(CurrentInstrument().SampleScale()) {
+CAScanEvaluator::CAScanEvaluator(const CPulrec& channel) : m_sampleScale(channel.SampleScale()) {
     m_params.Reject = channel.GetParamInt(Param::Reject);
     m_params.DisplayMode = channel.GetDisplayMode();
     m_params.Gain = channel.GetParamFloat(Param::Gain);

@@ -51,7 +51,7 @@ EchoPath::EchoPath(const CPulrec& channel)
       m_followsEcho(BeginsWithInterfaceEcho(channel)),
       m_beginsAtPeak(!channel.Recorded && !ShowsAScanOfFile(channel) && // that may be newer
                      CurrentInstrument().HardwareGeneration < 2),
-      m_window(channel.GetPieceWindow()) {
+      m_sampleScale(channel.SampleScale()), m_window(channel.GetPieceWindow()) {
     const DisplayMode display = channel.GetDisplayMode();
     m_showsOneSide = display != DisplayMode::FullWave && display != DisplayMode::Logarithmic;
 }
@@ -77,7 +77,7 @@ std::optional<double> EchoPath::CrestBehindFlank(const CAScan& scan) const {
 
 Crests EchoPath::CrestsOf(const TraceRecord& traces) const {
     const double ticks = SampleStep(traces.SampleCount()) * SamplesPerMicrosecond;
-    return Crests(traces.First, CurrentInstrument().SampleScale(),
+    return Crests(traces.First, m_sampleScale,
                   m_preciseTimes ? traces.FirstTimes : std::span<const int32_t>(), ticks);
 }
 

@@ -66,5 +66,6 @@ private:
     bool m_showsOneSide; ///< of the zero line, or a gate looks at one side only
     /// Older hardware does, but of recordings only those with times tell that they are its own.
     bool m_beginsAtPeak;
+    double m_sampleScale;
     DisplayWindow m_window; ///< from the surface on
 };

@@ -37,9 +37,10 @@ struct InstrumentInfo {
     double MotorZ = 0;
 
     bool IsType9() const { return HardwareType == 9; }
-    /// Factor of the packed samples.
-    double SampleScale() const {
-        return HardwareType == 7 ? 2.708559046587216 : 3.1622773203367953;
+    /// Factor of the packed samples; CPulrec::SampleScale tells that of a channel's A-scans.
+    double SampleScale() const { return SampleScaleOf(HardwareType); }
+    static double SampleScaleOf(int hardwareType) {
+        return hardwareType == 7 ? 2.708559046587216 : 3.1622773203367953;
     }
 };
 

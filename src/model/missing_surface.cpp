@@ -17,7 +17,7 @@ std::vector<bool> FindMissingSurfaces(const CPulrec& recorded, size_t count,
     const float threshold = std::abs(recorded.GetParamFloat(Param::IEThreshold));
     CAScanProcParams settings;
     settings.Gain = recorded.GetParamFloat(Param::Gain);
-    const double scale = CurrentInstrument().SampleScale();
+    const double scale = recorded.SampleScale();
 
     size_t traces = 0, withSurface = 0;
     for (size_t i = 0; i < count; ++i) {

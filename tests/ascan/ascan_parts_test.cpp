@@ -54,12 +54,12 @@ TEST(AScanTraceImage, ShowsTheTraceOfASpectrum) {
     channel.SetParamValue(Param::Gain, 40);
     CAScanTraceImage image;
     const std::vector<int16_t> trace = SyntheticTrace(400, {{0.5, 0.8}}, 40);
-    image.DrawTrace(trace, trace, 40, 0, false);
+    image.DrawTrace(trace, trace, channel.SampleScale(), 40, 0, false);
     const QImage picture = image.CreateBitmap();
     EXPECT_NEAR(Bottom(picture, 0, 60), 49, 1);
     EXPECT_NEAR(Bottom(picture, 60, 90), 49 + 0.8 * 49, 2);
 
-    image.DrawTrace({}, {}, 40, 0, false);
+    image.DrawTrace({}, {}, channel.SampleScale(), 40, 0, false);
     EXPECT_EQ(Bottom(image.CreateBitmap(), 0, 150), -1);
 }
 

@@ -661,6 +661,38 @@ TEST_F(SetValues, TheStandardLevelOfALiveChannelIsThePreferenceAlsoFromAFile) {
     EXPECT_FLOAT_EQ(recorded.StandardLevel, 0.5F);
 }
 
+/// Samples of this type count for less.
+TEST_F(SetValues, TheEchoOfAFileHasItsHeightWhateverInstrumentIsConnected) {
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    const std::vector<int16_t> trace(400, int16_t(5 << 10 | 600));
+    const auto height = [](const CPulrec& shown) { return shown.CurrentAScan().GateA.PeakAmp; };
+    for (const auto& [own, other] : {std::pair(7, 8), {8, 7}}) {
+        SCOPED_TRACE(own);
+        info.HardwareType = own;
+        channel.Unfreeze();
+        channel.ChangeParamValue(Gain, 10);
+        channel.SetCurrentAScanFromArrays(trace, trace);
+        const float recorded = height(channel);
+        ASSERT_GT(recorded, 0.05F);
+        Save();
+        info.HardwareType = other;
+        for (int visit = 0; visit < 2; ++visit) {
+            CPulrec file;
+            file.Recorded = visit == 0;
+            for (CPulrec* reader : {&channel, &file}) {
+                ASSERT_EQ(reader->LoadSettingsFile(File()), ResultCode::Ok);
+                reader->SetCurrentAScan(*std::make_unique<CAScan>(reader->CurrentAScan()));
+                EXPECT_FLOAT_EQ(height(*reader), recorded);
+            }
+            Save(); // from the other instrument
+        }
+        channel.Unfreeze();
+        channel.SetCurrentAScanFromArrays(trace, trace);
+        EXPECT_GT(std::abs(height(channel) / recorded - 1), 0.1F) << "now it is this one's";
+    }
+}
+
 TEST_F(SetValues, WhatIsSetInTheDgsPanelStaysThereWhenItIsClosedUnused) {
     for (const bool again : {false, true}) {
         channel.EnterDgsMode();

@@ -17,7 +17,7 @@ class ITraceImage {
 public:
     virtual ~ITraceImage() = default;
     virtual void DrawTrace(std::span<const int16_t> first, std::span<const int16_t> second,
-                           float gain, int reject, bool logarithmic) = 0;
+                           double sampleScale, float gain, int reject, bool logarithmic) = 0;
 };
 
 /// Shows the parameters of the current page, and follows them.

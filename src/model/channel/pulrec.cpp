@@ -34,6 +34,7 @@ void CPulrec::CopyFrom(const CPulrec& other) {
         InstrumentName = other.InstrumentName; // files hold none
         AScanLogic = other.AScanLogic;
         RecordedAScanLogic = other.RecordedAScanLogic;
+        RecordedHardwareType = other.HardwareTypeOfAScans();
     }
     MetricUnit = other.MetricUnit;
     Freeze = other.Freeze;

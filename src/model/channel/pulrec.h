@@ -149,6 +149,9 @@ public:
     void SetRecordedLogic(int16_t logic);
     /// The channel's, unless the A-scan came with its own.
     int16_t LogicOf(const CAScan& scan) const;
+    /// The type of the instrument that its A-scans come from; nothing for older files.
+    std::optional<int> HardwareTypeOfAScans() const;
+    double SampleScale() const;
     void ProcessAScanBatch(std::span<CAScan* const> batch, CAScan& target) const;
     double ScaleStripSample(const CAScan* scan, int index) const;
 
@@ -372,6 +375,8 @@ public:
     bool TofdView = false;                    ///< 1600 shown samples instead of 400
     int16_t AScanLogic = TraceLogic::Minimum; ///< a recording has its own, a live channel today's
     int16_t RecordedAScanLogic = -1;          ///< of the file; saving keeps it
+    /// Of the instrument that made the A-scans of a file, where that tells it.
+    std::optional<int> RecordedHardwareType;
     int ExtraTOFAccuracy = 0;
     bool PrfEnabled = true;
     /// Which of them stay open to the operator on a recorded channel.

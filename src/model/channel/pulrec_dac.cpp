@@ -150,7 +150,7 @@ void CPulrec::AddDacPointAtPeak() {
         point.Gain = GetParamFloat(Param::Gain);
         point.SampleLevel =
             DecodeAScanSample(scan.GetSamples()[size_t(index)], scan.GetSamples2()[size_t(index)],
-                              LogicOf(scan), CurrentInstrument().SampleScale());
+                              LogicOf(scan), SampleScale());
         // Counts the point; a step up at any other time would start the search for its gain.
         AutoGainRunning = true;
         StepParamUp(Param::DACPoints);

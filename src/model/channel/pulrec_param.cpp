@@ -402,7 +402,7 @@ void CPulrecParam::WriteValues(FileWriter& file) const {
     file.Write(int32_t(d.Items.size()));
 }
 
-void CPulrecParam::WriteRecord(FileWriter& file) const {
+void CPulrecParam::WriteRecord(FileWriter& file, const QString& remark) const {
     const ObjectSizeFrame frame(file);
     WriteVersionHeader(file, ParamClassName, 2);
     WriteValues(file);
@@ -426,13 +426,23 @@ void CPulrecParam::WriteRecord(FileWriter& file) const {
         format(hasLowFormat, d.LowDecimals, false),
         Unit(),
         GetDefaultText(),
-        hasOwn ? QString::number(double(OwnValue())) : QString(),
+        hasOwn ? QString::number(double(OwnValue())) : remark,
     };
     for (const QString& text : texts)
         WriteCountedString(file, text);
 }
 
-void CPulrecParam::ReadRecord(FileReader& file) {
+/// Behind the parameter's own texts.
+static QString ReadLastText(FileReader& file) {
+    constexpr int TextsBefore = 10;
+    QString text;
+    for (int i = 0; i <= TextsBefore; ++i)
+        if (file.BytesLeft() == 0 || !ReadCountedString(file, text))
+            return {};
+    return text;
+}
+
+QString CPulrecParam::ReadRecord(FileReader& file) {
     ObjectSizeFrame frame(file);
     int16_t version = 0;
     if (ReadVersionHeader(file, ParamClassName, version) != HeaderResult::Ok)
@@ -443,9 +453,11 @@ void CPulrecParam::ReadRecord(FileReader& file) {
     Enable(true);
     if (version >= 2) {
         ReadValues(file);
-        if (IsStoredBeside(Id()))
-            ReadOwnValue(file);
-        return;
+        const QString last = ReadLastText(file);
+        if (!IsStoredBeside(Id()))
+            return last;
+        ReadOwnValue(last);
+        return {};
     }
     if (constexpr int LongestOfVersion1 = 16; file.BytesLeft() > LongestOfVersion1)
         throw FormatSizeManagerException("A parameter of another version than it says");
@@ -453,6 +465,7 @@ void CPulrecParam::ReadRecord(FileReader& file) {
     if (IsNumeric())
         SetStepIndex(file.Read<int16_t>());
     SetValue(value);
+    return {};
 }
 
 void CPulrecParam::ReadValues(FileReader& file) {
@@ -513,12 +526,7 @@ void CPulrecParam::ReadValues(FileReader& file) {
     m_flags = Enabled | MayIncrease | MayDecrease;
 }
 
-void CPulrecParam::ReadOwnValue(FileReader& file) {
-    constexpr int TextsBefore = 10;
-    QString text;
-    for (int i = 0; i <= TextsBefore; ++i)
-        if (file.BytesLeft() == 0 || !ReadCountedString(file, text))
-            return;
+void CPulrecParam::ReadOwnValue(const QString& text) {
     bool isNumber = false;
     const float own = text.toFloat(&isNumber);
     const auto [least, most] = BelievableLimits(Id());

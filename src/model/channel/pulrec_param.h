@@ -134,11 +134,12 @@ public:
 
     void SaveToRegistry(CRegistry& key) const;
     void LoadFromRegistry(const CRegistry& key);
-    void WriteRecord(FileWriter& file) const;
+    /// `remark`: a text for the channel, which other programs pass over.
+    void WriteRecord(FileWriter& file, const QString& remark = {}) const;
     /// The record without its texts, to compare: they follow the language.
     void WriteValues(FileWriter& file) const;
-    /// Takes value, limits and steps; what the parameter is stays as defined.
-    void ReadRecord(FileReader& file);
+    /// Takes value, limits and steps; what the parameter is stays as defined. Gives the remark.
+    QString ReadRecord(FileReader& file);
     /// The listener and the way to the instrument stay.
     void CopyFrom(const CPulrecParam& other);
 
@@ -159,7 +160,7 @@ private:
     QString Print(float value, bool withSign) const;
     QString ItemText(int index) const;
     void ReadValues(FileReader& file);
-    void ReadOwnValue(FileReader& file);
+    void ReadOwnValue(const QString& text);
 
     CPulrecParamDesc m_desc; ///< the definition with the current value, limits and step
     Kind m_kind = Kind::None;

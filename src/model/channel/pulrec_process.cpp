@@ -1,6 +1,7 @@
 #include "foundation/parallel.h"
 #include "foundation/round.h"
 #include "model/ascan_evaluator.h"
+#include "model/channel/channel_fields.h"
 #include "model/channel/pulrec.h"
 #include "model/echo_path.h"
 #include "signal/gain_table.h"
@@ -30,6 +31,18 @@ int16_t CPulrec::LogicOf(const CAScan& scan) const {
     return params.Fixed & PP_FIX_LOGIC ? params.Logic : AScanLogic;
 }
 
+std::optional<int> CPulrec::HardwareTypeOfAScans() const {
+    if (Recorded || ShowsAScanOfFile(*this))
+        return RecordedHardwareType;
+    const int connected = CurrentInstrument().HardwareType;
+    return connected ? std::optional(connected) : std::nullopt;
+}
+
+double CPulrec::SampleScale() const {
+    const std::optional<int> type = HardwareTypeOfAScans();
+    return type ? InstrumentInfo::SampleScaleOf(*type) : CurrentInstrument().SampleScale();
+}
+
 double CPulrec::ScaleStripSample(const CAScan* scan, int index) const {
     if (!scan || !scan->HasSamples() || index < 0 || index >= scan->SampleCount())
         return -1;
@@ -42,7 +55,7 @@ double CPulrec::ScaleStripSample(const CAScan* scan, int index) const {
     params.TcgOn = params.TcgOn && GetDacMode() == DacMode::Tcg;
     const auto at = size_t(index);
     const int32_t value = DecodeAScanSample(scan->GetSamples()[at], scan->GetSamples2()[at],
-                                            params.Logic, CurrentInstrument().SampleScale());
+                                            params.Logic, SampleScale());
     return GainTable().ScaleSampleTCG(value, index, scan->SampleCount(), params);
 }
 
@@ -219,7 +232,8 @@ void CPulrec::ShowRawTrace() {
         Spectrum.FFTAPC = APC;
     if (TraceImage && (logarithmic || (spectrum && Freeze == FreezeMode::Frozen)))
         TraceImage->DrawTrace(m_currentAScan->GetSamples(), m_currentAScan->GetSamples2(),
-                              GetParamFloat(Param::Gain), GetParamInt(Param::Reject), logarithmic);
+                              SampleScale(), GetParamFloat(Param::Gain), GetParamInt(Param::Reject),
+                              logarithmic);
     if (spectrum || logarithmic)
         ShowAlarms(false, false);
 }

@@ -166,11 +166,25 @@ void FitPulseShape(CPulrec& channel, int version) {
     channel.At(Param::PulseShape).Uncover();
 }
 
+// The samples count for what they do with the gain only on that hardware.
+
+QString HardwareTypeText(const CPulrec& channel) {
+    const std::optional<int> type = channel.HardwareTypeOfAScans();
+    return type ? QString::number(*type) : QString();
+}
+
+void ReadHardwareType(const QString& text, CPulrec& channel) {
+    bool isNumber = false;
+    const int type = text.toInt(&isNumber);
+    channel.RecordedHardwareType = isNumber ? std::optional(type) : std::nullopt;
+}
+
 void ReadParams(FileReader& file, int version, CPulrec& channel) {
     OpenLimits(channel); // older records of parameters hold bare values
     const ObjectSizeFrame frame(file);
     for (int i = 0; i < ParamCount; ++i)
-        channel.At(Param(i)).ReadRecord(file);
+        if (const QString remark = channel.At(Param(i)).ReadRecord(file); Param(i) == Param::Gain)
+            ReadHardwareType(remark, channel);
     channel.KeepSizeFactor();
     channel.SetParamValue(Param::TofdMode, channel.TofdView);
     FitPulseShape(channel, version);
@@ -296,8 +310,12 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     file.Write(int32_t(MetricUnit));
     {
         const ObjectSizeFrame params(file);
+        const QString hardwareType = HardwareTypeText(*this);
         for (const CPulrecParam& param : m_params)
-            options.Texts ? param.WriteRecord(file) : param.WriteValues(file);
+            if (options.Texts)
+                param.WriteRecord(file, param.Id() == Param::Gain ? hardwareType : QString());
+            else
+                param.WriteValues(file);
     }
     const float surface = GetParamFloat(Param::ProbeDelay);
     const bool atSearch = m_surfaceSeen && !IsInterfaceEcho(*this, surface);
@@ -440,6 +458,7 @@ void CPulrec::TakeOver(CPulrec& fresh, bool applyFreeze) {
     m_dgsData->CopyFrom(*fresh.m_dgsData);
     FftMarkers = fresh.FftMarkers;
     RecordedAScanLogic = fresh.RecordedAScanLogic;
+    RecordedHardwareType = fresh.RecordedHardwareType;
     if (Recorded)
         SetRecordedLogic(fresh.RecordedAScanLogic);
     // In template mode without curves of the record the template that is open brings its own.

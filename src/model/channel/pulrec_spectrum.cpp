@@ -21,8 +21,7 @@ std::vector<int16_t> CPulrec::ComputeSpectrum(const CAScan& scan, float height) 
 
 std::vector<float> CPulrec::ComputeStripSpectrum(const CAScan& scan) const {
     std::vector<int32_t> decoded(scan.GetSamples().size());
-    DecodeAScanTrace(scan.GetSamples(), scan.GetSamples2(), decoded, LogicOf(scan),
-                     CurrentInstrument().SampleScale());
+    DecodeAScanTrace(scan.GetSamples(), scan.GetSamples2(), decoded, LogicOf(scan), SampleScale());
     return ComputeMagnitudes(decoded, Spectrum.FftLength);
 }
 

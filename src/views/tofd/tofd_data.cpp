@@ -68,7 +68,7 @@ const CAScan* TofdData::GetAScan(int column) const {
 void TofdData::WriteAmplitudes(int column, std::span<int32_t> amplitudes) const {
     const TraceRecord traces = Traces(column);
     DecodeAScanTrace(traces.First, traces.Second, amplitudes, AScanLogic,
-                     CurrentInstrument().SampleScale());
+                     OwnSettings().SampleScale());
     ShiftColumn(amplitudes, ShiftAt(column));
     if (!IsLateralWaveRemoved())
         return;

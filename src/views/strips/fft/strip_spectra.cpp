@@ -4,7 +4,7 @@
 #include "signal/sample_decoding.h"
 
 StripSpectra::StripSpectra(const CPulrec& channel)
-    : m_channel(channel), m_sampleScale(CurrentInstrument().SampleScale()) {}
+    : m_channel(channel), m_sampleScale(channel.SampleScale()) {}
 
 std::vector<int16_t> StripSpectra::Spectrum(const TraceRecord& traces) const {
     if (!traces.HasSamples())
