@@ -274,4 +274,15 @@ TEST_P(LiveTofdEverywhere, LimitsItsLengthInItsUnit) {
     EXPECT_EQ(Shown().ScanLength, inches ? 400 : 10000);
 }
 
+TEST_P(LiveTofdScreen, BeginsWithTheAveragingOfTheSetUpAndThenKeepsItsOwn) {
+    CPulrec& channel = GetActivePulrec();
+    for (const int expected : {8, 4}) {
+        channel.SetParamValue(Param::Averaging, 8);
+        Open();
+        EXPECT_EQ(channel.GetParamInt(Param::Averaging), expected);
+        channel.SetParamValue(Param::Averaging, 4);
+        Close();
+    }
+}
+
 } // namespace

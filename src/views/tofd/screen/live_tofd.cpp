@@ -114,7 +114,9 @@ void CTOFDDlg::LoadSettings(const CRegistry& key) {
     CDLGT_BaseScan::LoadSettings(key);
     if (m_parameters.HasSameUnit(key))
         m_base.LoadFromRegistry(key);
-    m_channel.At(Param::Averaging).LoadFromRegistry(key);
+    CPulrecParam& averaging = m_channel.At(Param::Averaging);
+    if (float kept = 0; key.ReadFloat(averaging.Key(), kept) == RegistryResult::Ok)
+        averaging.LoadFromRegistry(key); // else that of the set-up
     auto palette = int32_t(m_display.Palette);
     key.ReadInt("ColorPaletteNum", palette);
     m_display.Palette = ToTofdPalette(palette);
