@@ -1,10 +1,17 @@
 #include "ui/picker.h"
 
 #include "foundation/text.h"
+#include "ui/ctlt_base.h"
+#include "ui/dyn_menu.h"
+#include "ui/page_menu.h"
+#include "ui/param_control.h"
 #include "ui/scroll_bar.h"
 #include "ui/zoom.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
+#include <QComboBox>
+#include <QLineEdit>
 #include <QMenuBar>
 #include <QMouseEvent>
 
@@ -136,17 +143,22 @@ intptr_t Picker::OnMessage(const Message& message) {
     return 0;
 }
 
-/// What nobody hits by chance.
-static bool IsButton(const QWidget& widget) {
-    return qobject_cast<const QAbstractButton*>(&widget) ||
-           qobject_cast<const QMenuBar*>(&widget) || qobject_cast<const CCScrollBar*>(&widget);
+/// It is worked by clicks, and nobody hits it by chance.
+static bool IsWorkedByClicks(const QWidget& widget) {
+    for (const QWidget* part = &widget; part && !part->isWindow(); part = part->parentWidget())
+        if (qobject_cast<const QAbstractButton*>(part) || qobject_cast<const QMenuBar*>(part) ||
+            qobject_cast<const CCScrollBar*>(part) || qobject_cast<const QComboBox*>(part) ||
+            qobject_cast<const QAbstractItemView*>(part) || qobject_cast<const QLineEdit*>(part) ||
+            qobject_cast<const CDynMenu*>(part) || qobject_cast<const CMenuControl*>(part) ||
+            qobject_cast<const CParamControl*>(part))
+            return true;
+    return false;
 }
 
-bool Picker::IsMeant(const QWidget& under) const {
+bool Picker::IsMeant(bool ofControl) const {
     constexpr int Overshoot = 16; // pixels of a window of 800 x 600
     const int beside = m_surface.DistanceFromPicture(m_position);
-    const bool ofControl = &under == &m_control || m_control.isAncestorOf(&under);
-    return !IsButton(under) && (beside > 0 || ofControl) && beside <= Overshoot * ZoomOf(m_control);
+    return (beside > 0 || ofControl) && beside <= Overshoot * ZoomOf(m_control);
 }
 
 void Picker::Follow() {
@@ -175,12 +187,16 @@ bool Picker::OnMouse(const QWidget& under, const QMouseEvent& event) {
             Cancel();
         return true;
     }
-    if (m_pick->IsMistakenFor(under))
-        return true;
-    if (!IsMeant(under)) {
+    if (IsWorkedByClicks(under)) {
         const bool isSwitch = m_pick->IsSwitchedBy(under);
         Cancel();
         return isSwitch;
+    }
+    const bool isPicture = qobject_cast<const CCtlT_Base*>(&under);
+    if ((isPicture && !ofControl) || !IsMeant(ofControl)) {
+        if (event.button() == Qt::RightButton)
+            Cancel();
+        return isPicture || ofControl;
     }
     m_pressed = true;
     m_edgeTimer.stop();

@@ -31,9 +31,6 @@ public:
     /// The button stays pressed as long as this goes on: a click on it does no more than end it.
     virtual bool IsSwitchedBy(const QWidget& /*button*/) const { return false; }
 
-    /// What lies near the picture and shows the same: a click there is a mistake, and ends nothing.
-    virtual bool IsMistakenFor(const QWidget& /*other*/) const { return false; }
-
     virtual void Move(QPoint place) = 0;
     /// The left button went down at the place that Move was told last; Click follows when it comes
     /// up. For picks that can be dragged.
@@ -77,8 +74,10 @@ int DistanceFrom(const QRect& area, QPoint position);
 /// Runs the picks of one control, one at a time. A running pick follows the mouse in the whole
 /// window, and holds the instrument keys: a left click on the picture, or Enter, counts; so does a
 /// click so near to the picture that the hand has only slipped over its edge. The arrows move by
-/// one place; a right click or Esc cancels. A click anywhere else cancels, too, and then does its
-/// own work. The control sees no mouse event meanwhile, and is repainted after each step.
+/// one place; a right click or Esc cancels. So does a click on a button or whatever else is worked
+/// by clicks, which then does its own work. On another picture or an empty place a click is a
+/// mistake, and changes nothing. The control sees no mouse event meanwhile, and is repainted after
+/// each step.
 class Picker : public QObject, public MessageTarget {
     Q_OBJECT
 public:
@@ -103,7 +102,8 @@ signals:
     void HintChanged(Text hint);
 
 private:
-    bool IsMeant(const QWidget& under) const;
+    /// `ofControl`: the click was on it.
+    bool IsMeant(bool ofControl) const;
     bool OnMouse(const QWidget& under, const QMouseEvent& event);
     void Follow();
     void OnControlEvent(const QEvent& event);

@@ -149,8 +149,8 @@ TEST_F(BScanControl, AClickThatSlipsOverTheEdgeCountsThereAndOneElsewhereDoesNot
     clickInWindow(PointOf(0, 40) - QPoint(12, 0));
     EXPECT_EQ(Data().Cursors[BScanData::LengthFirst], 0);
     clickInWindow(ascan.geometry().center());
-    EXPECT_FALSE(view.Pick());
-    EXPECT_EQ(Data().Cursors[BScanData::LengthFirst], -1);
+    EXPECT_TRUE(view.Pick()) << "a mistake, which drops nothing";
+    EXPECT_EQ(Data().Cursors[BScanData::LengthFirst], 0);
 }
 
 TEST_F(BScanControl, APickGoesOnAfterANotice) {

@@ -49,6 +49,9 @@ public:
     }
     void Pick(int command, std::initializer_list<CScanPlace> places) {
         Choose(command);
+        Click(places);
+    }
+    void Click(std::initializer_list<CScanPlace> places) {
         for (const CScanPlace place : places)
             QTest::mouseClick(findChild<CCTLT_CScan*>(), Qt::LeftButton, {},
                               Plan().Geometry().PositionOf(place).toPoint());
@@ -300,7 +303,11 @@ TEST_F(RecordedCScan, APolygonIsAnalysedAndReported) {
         EXPECT_TRUE(report.Layout()[0].Texts[2].Text.startsWith("Gain Change: Gain = "));
         PressKeys(window, {Key::Escape});
     });
-    screen.Pick(Polygon, patch);
+    screen.Pick(Polygon, {{13, 13}, {23, 13}, {23, 19}});
+    QTest::mouseClick(&screen.Side().AScan, Qt::LeftButton); // by mistake
+    QTest::mouseClick(screen.findChild<CCTLT_CScan*>(), Qt::LeftButton, {},
+                      screen.Plan().Geometry().Section.center());
+    screen.Click({{13, 19}, {13, 19}});
     Script.Cancel(); // too small
     screen.Pick(Polygon, {{13, 13}, {14, 13}, {14, 14}, {14, 14}});
 }

@@ -81,12 +81,20 @@ TEST_F(PickerTest, TakesClicksOnThePictureAndThoseThatSlippedOverItsEdge) {
     EXPECT_EQ(m_told.size(), 3);
 }
 
-TEST_F(PickerTest, AClickElsewhereEndsItAndDoesItsOwnWork) {
+TEST_F(PickerTest, AClickWhereNothingIsWorkedChangesNothing) {
+    Begin();
+    ClickAt({10, 20});
+    for (const QPoint place : {QPoint(50, 220), {130, 50}, {-40, 50}}) // the second: its own edge
+        ClickAt(place);
+    ClickAt({30, 40});
+    EXPECT_EQ(m_told, QStringList({"10,20", "30,40", "done"}));
+}
+
+TEST_F(PickerTest, AButtonEndsItAndDoesItsOwnWorkAndSoDoesARightClickAnywhere) {
     const std::tuple<QPoint, Qt::MouseButton, QStringList> cases[] = {
-        {{50, -10}, Qt::LeftButton, {"cancelled", "button"}}, // as near as a slip, but a button
-        {{50, 220}, Qt::LeftButton, {"cancelled"}},
-        {{130, 50}, Qt::LeftButton, {"cancelled"}}, // the control's own edge
+        {{50, -10}, Qt::LeftButton, {"cancelled", "button"}}, // as near as a slip
         {{50, 220}, Qt::RightButton, {"cancelled"}},
+        {{130, 50}, Qt::RightButton, {"cancelled"}},
         {{50, 50}, Qt::RightButton, {"cancelled"}},
     };
     for (const auto& [place, button, told] : cases) {

@@ -23,12 +23,6 @@ QRect TofdPick::ColumnsBetween(int first, int last) const {
     return bounds;
 }
 
-/// The A-scan shows the lateral wave, too.
-bool TofdPick::IsMistakenFor(const QWidget& other) const {
-    const QWidget* ascan = m_ctrl.AScanView();
-    return ascan && (&other == ascan || ascan->isAncestorOf(&other));
-}
-
 void TofdPick::Move(QPoint place) {
     m_place = place;
     Follow(place);

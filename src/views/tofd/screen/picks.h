@@ -16,7 +16,6 @@ public:
     virtual Text Title() const { return Text::NoText; }
     virtual ReadoutRows Readouts() const { return {}; }
 
-    bool IsMistakenFor(const QWidget& other) const final;
     void Move(QPoint place) final;
     bool Click() final;
     void Finish() final;
