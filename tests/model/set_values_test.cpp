@@ -461,6 +461,8 @@ TEST_F(SetValues, PeakHoldBeginsWithoutTheEchoesOfAFile) {
     ShowEchoes(channel, {{0.3, 0.8}}, double(Value(Gain)));
     EXPECT_GT(heightOfWall(), 50);
     Save();
+    Open();
+    EXPECT_TRUE(channel.CurrentAScan().HasSamples()) << "in sight until a new one comes";
     ASSERT_EQ(channel.LoadSettingsFile(File()), ResultCode::Ok);
     channel.SetFreezeMode(FreezeMode::PeakHold);
     ShowEchoes(channel, {}, double(Value(Gain)));

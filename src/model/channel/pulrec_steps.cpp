@@ -245,8 +245,9 @@ void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
     NextFreeze = next;
     if (state != FreezeMode::PeakHold)
         BringGateABack();
+    if (leavesFile && state == FreezeMode::PeakHold)
+        m_currentAScan->Reset(); // else its echoes would be held, too
     if (leavesFile) {
-        m_currentAScan->Reset();
         UpdatePulseWidthLimit();
         SettleCuts(*this);
         UpdateFftLimits();
