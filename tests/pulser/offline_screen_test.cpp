@@ -142,7 +142,8 @@ TEST_P(PulserFiles, WhatWasMeasuredOnASpectrumStaysInTheOtherScale) {
 
 TEST_P(PulserFiles, OpenedSettingsReachTheInstrument) {
     DialogScript dialogs;
-    dialogs.ChooseFile(SaveSettings("wall.prms"));
+    dialogs.ChooseFile(SaveSettings("wall.prms")).Press<CNoticeBox>(IDNO); // no need to save these
+    Set(Param::Display, float(DisplayMode::RF)); // the file's A-scan comes with its own
     ShowPage(CPulrec::DacPage);
     Keys({Key_F11});
     EXPECT_TRUE(InstrumentHas(Param::Gain, 24));

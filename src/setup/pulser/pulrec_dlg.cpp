@@ -320,7 +320,8 @@ void CPulrecDlg::OnParamChanged(Param param) {
         break;
     case Param::Display:
         if (std::exchange(m_parts->KnownDisplay, channel.GetDisplayMode()) !=
-            channel.GetDisplayMode())
+                channel.GetDisplayMode() &&
+            !m_parts->OpensFile)
             channel.Unfreeze();
         break;
     case Param::DACPoints:

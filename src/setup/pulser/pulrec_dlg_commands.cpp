@@ -9,6 +9,8 @@
 #include "setup/pulser/pulrec_dlg_parts.h"
 #include "ui/screen_tools.h"
 
+#include <QScopedValueRollback>
+
 // --- Buttons
 
 void CPulrecDlg::OnCommand(int id) {
@@ -262,6 +264,7 @@ void CPulrecDlg::OnOpen() {
     CameraFrameSet frames;
     if (path && !IsTemplateFile(*path))
         m_parts->Prompt.DismissNotice();
+    const QScopedValueRollback opening(m_parts->OpensFile, true);
     if (path && SaveSettingsFirst() && OpenChannelFile(this, Channel(), *path, &frames)) {
         m_parts->Motor.OnFileOpened(*path);
         ShowLoadedChannel();
