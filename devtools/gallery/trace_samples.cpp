@@ -129,8 +129,9 @@ TraceImageSample::TraceImageSample() : m_rf(this), m_logarithmic(this) {
     BlockChannel block;
     block.Measure();
     const CAScan& scan = block.Channel.CurrentAScan();
-    m_rf.DrawTrace(scan.GetSamples(), scan.GetSamples2(), 40, 0, false);
-    m_logarithmic.DrawTrace(scan.GetSamples(), scan.GetSamples2(), 40, 0, true);
+    for (CAScanTraceImage* image : {&m_rf, &m_logarithmic})
+        image->DrawTrace(scan.GetSamples(), scan.GetSamples2(), block.Channel.SampleScale(), 40, 0,
+                         image == &m_logarithmic);
     m_rf.move(5, 5);
     m_logarithmic.move(165, 5);
 }
