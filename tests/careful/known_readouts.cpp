@@ -1,4 +1,5 @@
 #include "careful/known_channel.h"
+#include "model/channel/channel_fields.h"
 #include "setup/pulser/button_states.h"
 
 #include <cmath>
@@ -12,6 +13,12 @@ double Decibels(double ratio) {
     return 20 * std::log10(ratio);
 }
 
+/// The crest of an echo may be on the side that isn't seen, or not looked for.
+bool ShowsHalfWaves(const CPulrec& channel) {
+    const DisplayMode display = channel.GetDisplayMode();
+    return IsLinearTrace(display) && display != DisplayMode::FullWave;
+}
+
 } // namespace
 
 /// One gate, as he sees it on his specimen.
@@ -22,9 +29,10 @@ struct KnownChannel::GateLook {
     Finding Echo = {};
     double Path = 0;   ///< of its peak
     double Sample = 0; ///< millimetres
+    double Aside = 0;  ///< so far from the crest a half wave beside it may be measured
 
     double Flank() const { return Shown.PathOf(Shown.EchoReach()); } ///< so far before its peak
-    double Tolerance() const { return 1.5 * Sample + 0.05; }
+    double Tolerance() const { return 1.5 * Sample + 0.05 + Aside; }
 };
 
 /// How high an echo on the curve is at the place of the one in the gate, and where the curve is
@@ -74,7 +82,8 @@ std::optional<Fault> KnownChannel::CompareReadouts(const Sight& sight, int& comp
     if (channel.GetDisplayMode() == DisplayMode::Spectrum)
         return CompareFrequency(sight, compared);
     if ((channel.Freeze != FreezeMode::Live && sight.IsBlurred) ||
-        !channel.CurrentAScan().Evaluated || channel.GetDisplayMode() != DisplayMode::FullWave ||
+        !channel.CurrentAScan().Evaluated ||
+        (channel.GetDisplayMode() != DisplayMode::FullWave && !ShowsHalfWaves(channel)) ||
         channel.GetDacMode() == DacMode::Recording || // then gate A's gain is the program's
         std::ranges::any_of(std::array{Param::DisplayDelay, Param::Range, Param::aStart},
                             isLookedAt))
@@ -82,6 +91,8 @@ std::optional<Fault> KnownChannel::CompareReadouts(const Sight& sight, int& comp
     View view = CurrentView();
     double surface = Real(Param::ProbeDelay);
     if (Choice(Param::IEActive) == 1) {
+        if (channel.InGateView() && ShowsAScanOfFile(channel))
+            return {}; // which doesn't have the surface
         const Finding echo = FindSurface(sight);
         if (echo.What == Finding::Nothing) {
             const auto depth =
@@ -115,7 +126,8 @@ auto KnownChannel::LookInto(bool a, const View& screen, double surface, const Si
     const auto timeOf = [&](double path) { return surface + view.TimeOf(path); };
     const double start = Real(a ? Param::aStart : Param::bStart);
     const double end = start + Real(a ? Param::aWidth : Param::bWidth);
-    const Gate gate{timeOf(start), timeOf(end), Real(a ? Param::aThreshold : Param::bThreshold)};
+    Gate gate{timeOf(start), timeOf(end),
+              std::abs(Real(a ? Param::aThreshold : Param::bThreshold))};
     double shownRange = Real(Param::Range);
     for (const int viewed : {0, 1})
         if (IsGateViewed(*m_channel, viewed)) {
@@ -145,6 +157,18 @@ auto KnownChannel::LookInto(bool a, const View& screen, double surface, const Si
             echo.Level *= curve->Highest / curve->Here;
         }
     look.Echo = HighestIn(gate, view, echoes);
+    if (ShowsHalfWaves(*m_channel)) {
+        constexpr double Lower = 0.45; // as high as the crest is the half wave beside it
+        const bool isAlone = std::ranges::none_of(echoes, [&](const CSpecimen::Echo& echo) {
+            return echo.Time > gate.From - 1 && echo.Time < gate.To + 1 &&
+                   echo.Time != look.Echo.Time &&
+                   view.HeightOf(echo) > Lower * look.Echo.Height * 0.8;
+        });
+        if (!isAlone)
+            return {};
+        gate.Threshold /= Lower * 0.85;
+        look.Aside = view.PathOf(view.PulseWidth / 1000) * (Choice(Param::IEActive) == 1 ? 2 : 1);
+    }
     if (Choice(Param::MeasMode) == 0) { // the flank of the first one
         const Finding first =
             FirstIn({std::max(gate.From, view.From), std::min(gate.To, view.To), gate.Threshold},
@@ -166,7 +190,7 @@ std::optional<Fault> KnownChannel::ComparePlace(const GateLook& look) const {
     const bool behindWater = Choice(Param::IEActive) == 1 && !IsGateViewed(*m_channel, 0) &&
                              !IsGateViewed(*m_channel, 1);
     const double right = look.Path, flank = behindWater ? 0 : look.Flank();
-    const double tolerance = behindWater ? look.Sample + 0.01 : look.Tolerance();
+    const double tolerance = behindWater ? look.Sample + look.Aside + 0.01 : look.Tolerance();
     if (path < right - (atPeak ? 0 : flank) - tolerance || path > right + tolerance + flank)
         return FalseReadout(look, "s", path, right);
     const bool fromFlank = path > right + tolerance;
@@ -293,6 +317,8 @@ std::optional<Fault> KnownChannel::CompareHeight(const GateLook& look) const {
     // Away from the pulser screen the standard level brings each echo to its height.
     if (Shown(StandardLevel) != 0 &&
         !(m_channel->CurrentAScan().GetProcParams().Fixed & PP_NO_STANDARD_LEVEL))
+        return {};
+    if (look.Aside > 0) // nor is it as high
         return {};
     const DacMode mode = m_channel->GetDacMode();
     const std::optional<CurveLook> curve = LookAtCurve(look);
