@@ -291,6 +291,10 @@ TEST_F(RecordedCScan, APolygonIsAnalysedAndReported) {
         EXPECT_TRUE(pages[0].Texts.back().Text.endsWith(u"patch.lxyc"));
         PressKeys(window, {Key::Escape});
     });
+    Script.Press<CNoticeBox>(IDNO).In<CDLG_Polygon>([](CDLG_Polygon& window) {
+        PressKeys(window, {Key::Escape}); // it is still there
+    });
+    Script.Press<CNoticeBox>(IDYES);
     const std::initializer_list<CScanPlace> patch = {
         {13, 13}, {23, 13}, {23, 19}, {13, 19}, {13, 19}};
     screen.Pick(Polygon, patch);
@@ -303,6 +307,7 @@ TEST_F(RecordedCScan, APolygonIsAnalysedAndReported) {
         EXPECT_TRUE(report.Layout()[0].Texts[2].Text.startsWith("Gain Change: Gain = "));
         PressKeys(window, {Key::Escape});
     });
+    Script.Press<CNoticeBox>(IDYES);
     screen.Pick(Polygon, {{13, 13}, {23, 13}, {23, 19}});
     QTest::mouseClick(&screen.Side().AScan, Qt::LeftButton); // by mistake
     QTest::mouseClick(screen.findChild<CCTLT_CScan*>(), Qt::LeftButton, {},

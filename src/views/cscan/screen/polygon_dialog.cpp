@@ -3,7 +3,9 @@
 #include "foundation/language.h"
 #include "report/print_report.h"
 #include "ui/buttons.h"
+#include "ui/message_box.h"
 #include "ui/pictures.h"
+#include "ui/screen_tools.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
 #include "views/cscan/screen/cscan_report.h"
@@ -56,7 +58,8 @@ bool CDLG_Polygon::eventFilter(QObject* watched, QEvent* event) {
 
 void CDLG_Polygon::OnCommand(int id) {
     if (id == Print)
-        PrintReport(this, [this](CPrinter& printer) { WriteAreaReport(m_area, printer); });
+        m_printed |=
+            PrintReport(this, [this](CPrinter& printer) { WriteAreaReport(m_area, printer); });
     else
         CDialogNC::OnCommand(id);
 }
@@ -64,4 +67,11 @@ void CDLG_Polygon::OnCommand(int id) {
 void CDLG_Polygon::OnKey(InstrumentKey key) {
     if (key == InstrumentKey::Escape)
         OnCancel();
+}
+
+void CDLG_Polygon::OnCancel() {
+    AfterKey(*this, [this] {
+        if (m_printed || Agrees(this, Text::DeleteMeasurementQuestion))
+            EndDialog(IDCANCEL);
+    });
 }

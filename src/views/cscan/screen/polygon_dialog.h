@@ -4,6 +4,7 @@
 #include "views/cscan/cscan_area.h"
 
 /// Shows what lies inside a polygon on a C-scan, and prints it. Pointing at a bar names its band.
+/// No file has any of this: what wasn't printed goes only when the operator agrees.
 class CDLG_Polygon : public CDialogNC {
     Q_OBJECT
 public:
@@ -15,9 +16,11 @@ public:
 protected:
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
+    void OnCancel() override;
     void OnPaint(QPainter& painter) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     const CScanArea m_area;
+    bool m_printed = false;
 };
