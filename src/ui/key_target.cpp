@@ -2,8 +2,10 @@
 
 #include "ui/brightness.h"
 #include "ui/buttons.h"
+#include "ui/param_control.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QKeyEvent>
 #include <QMenuBar>
 
@@ -137,8 +139,9 @@ bool KeyRouter::IsStray(InstrumentKey key, const QWidget* window, bool press, bo
 /// True when the key must not reach the focused control.
 bool KeyRouter::OnKeyEvent(QWidget* receiver, const QKeyEvent& event) {
     const InstrumentKey key = MapKeyToInstrumentKey(event.key());
-    if (key == InstrumentKey::None)
-        return false;
+    if (key == InstrumentKey::None) // a list would look for an entry that begins with the digit
+        return event.type() == QEvent::KeyPress && qobject_cast<QComboBox*>(receiver) &&
+               CParamControl::TypeIntoSelected(*receiver->window(), event);
     const bool press = event.type() == QEvent::KeyPress;
     const bool repeated = IsRepeated(event);
     if (IsStray(key, receiver->window(), press, repeated))

@@ -9,6 +9,7 @@
 #include "ui/zoom.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QSignalSpy>
 #include <QTest>
@@ -171,12 +172,22 @@ TEST(ParamControl, TheFirstDigitOpensTheKeypadOfTheSelectedOne) {
         control->Bind(param);
         control->SetSelected(&param == &params[1]);
     }
+    auto* list = new QComboBox;
+    dialog.AddControl(list, 12);
+    list->addItems({"none", "7 mm", "5 mm"});
     dialog.show();
-    QTest::keyClicks(&dialog, QStringLiteral("7.5")); // faster than the keypad gets the focus
-    EXPECT_EQ(params[1].GetValue(), 5) << "nothing is taken yet";
-    QTest::keyClick(&dialog, Qt::Key_Return);
-    EXPECT_EQ(params[1].GetValue(), 7.5f);
-    EXPECT_EQ(params[0].GetValue(), 5);
+    for (QWidget* focused : {static_cast<QWidget*>(&dialog), static_cast<QWidget*>(list)}) {
+        params[1].SetValue(5);
+        QTest::keyClicks(focused, QStringLiteral("7.5")); // faster than the keypad gets the focus
+        EXPECT_EQ(params[1].GetValue(), 5) << "nothing is taken yet";
+        QTest::keyClick(&dialog, Qt::Key_Return);
+        EXPECT_EQ(params[1].GetValue(), 7.5f);
+        EXPECT_EQ(params[0].GetValue(), 5);
+        EXPECT_EQ(list->currentIndex(), 0);
+    }
+    dialog.Control<CParamControl>(11).SetSelected(false);
+    QTest::keyClicks(list, QStringLiteral("7"));
+    EXPECT_EQ(list->currentText(), "7 mm") << "whoever uses the list itself";
 }
 
 namespace {
