@@ -386,6 +386,25 @@ TEST_F(SetValues, TheDelayOfADiagramsProbeStaysWhenTheInterfaceGateOfAFileEnds) 
     EXPECT_EQ(Value(ProbeDelay), delay);
 }
 
+TEST_F(SetValues, TheDelaysComeBackWhenTheInterfaceGateEndsAfterADiagramsCurveWasKept) {
+    channel.ChangeParamValue(IEActive, 1);
+    channel.TrackInterfaceEcho(9);
+    channel.EnterDgsMode();
+    channel.DgsData().SelectProbe(0);
+    channel.DgsData().SelectDiameter(5);
+    channel.OnDgsProbeChanged();
+    ASSERT_TRUE(channel.SetGainFromDgs(false));
+    channel.DgsApplied = true;
+    channel.CloseDgsPanel();
+    ASSERT_NE(Value(ProbeDelay), 4.1F);
+    channel.LeaveDgsMode();
+    channel.TrackInterfaceEcho(8);
+    EXPECT_EQ(Value(ProbeDelay), 8);
+    channel.ChangeParamValue(IEActive, 0);
+    EXPECT_EQ(Value(ProbeDelay), 4.1F);
+    EXPECT_EQ(Value(DisplayDelay), 1);
+}
+
 TEST_F(SetValues, OfAFileAreReplacedByTheNextOneWithoutANotice) {
     const QString next = File() + ".prms";
     ASSERT_EQ(channel.SaveSettingsFile(next, {}), ResultCode::Ok);

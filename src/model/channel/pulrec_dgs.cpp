@@ -31,6 +31,15 @@ bool HadInterfaceGate(const CPulrec& channel) {
     return on != 0;
 }
 
+void BringBackDelays(CPulrec& channel) {
+    const CRegistry key = ChannelKey(SavedContext(channel));
+    for (const Param delay : {Param::DisplayDelay, Param::ProbeDelay}) {
+        float set = 0;
+        if (key.ReadFloat(channel.At(delay).Key(), set) == RegistryResult::Ok)
+            channel.At(delay).TakeOwnValue(set);
+    }
+}
+
 /// With its curve as any other, the gates are on again that DGS mode had switched off, and can have
 /// gains of their own. Tells which have.
 std::vector<Param> BringBackGates(CPulrec& channel) {
@@ -222,12 +231,15 @@ void CPulrec::LeaveDgsMode() {
     At(Param::DacCurve).SetMin(1);
     SettleCurveOffsets(*this);
     DgsApplied = false;
+    const bool knowsDelays = !(m_savedInModes & SavedBehindEcho);
     m_savedInModes &= ~SavedBehindEcho; // the delays are the probe's now
     // The curve, an ordinary one now, can follow the interface echo as the one before did.
     const bool hadGate = !Recorded && HadInterfaceGate(*this);
-    if (hadGate && CurrentInstrument().IEAvailable)
+    if (hadGate && CurrentInstrument().IEAvailable) {
         ChangeParamValue(Param::IEActive, 1);
-    else if (hadGate) // for another instrument
+        if (knowsDelays) // they wait behind the echo's, as before DGS
+            BringBackDelays(*this);
+    } else if (hadGate) // for another instrument
         At(Param::IEActive).TakeOwnValue(1);
     if (Recorded)
         return;
