@@ -571,6 +571,45 @@ TEST_P(LivePulser, DgsIsAppliedModifiedAndLeft) {
     EXPECT_TRUE(Reads(12.0, OneSample));
 }
 
+TEST_P(LivePulser, TheGainOfADgsReferenceIsNotLostUnasked) {
+    Open();
+    Touch(PulserButton::Dgs);
+    Touch(PulserButton::DgsBackWallGain);
+    const float gain = Value(Param::Gain);
+    ASSERT_GT(gain, 30);
+    BoxReader boxes;
+    boxes.Button = 1;
+    Keys({Key_Escape});
+    Touch(PulserButton::DgsClose);
+    EXPECT_EQ(boxes.Texts, QStringList(2, LangText(Text::EndDgsQuestion)));
+    ASSERT_TRUE(Channel().DgsPanelOpen);
+    EXPECT_EQ(Value(Param::Gain), gain);
+    boxes.Button = 0;
+    Touch(PulserButton::DgsClose);
+    EXPECT_EQ(Value(Param::Gain), 30);
+    boxes.Texts.clear();
+    Touch(PulserButton::Dgs); // without a reference there is nothing to lose
+    Keys({Key_Escape});
+    EXPECT_FALSE(Channel().DgsPanelOpen);
+    EXPECT_EQ(boxes.Texts, QStringList());
+}
+
+TEST_P(LivePulser, ADigitIsForTheLitParameterAlsoAfterAListWasUsed) {
+    Open();
+    Touch(PulserButton::Dgs);
+    auto& diameters = Control<QComboBox>(1043);
+    diameters.setFocus();
+    const int chosen = diameters.currentIndex();
+    Keys({Key_F2});
+    QTest::keyClick(&diameters, Key_4);
+    EXPECT_EQ(diameters.currentIndex(), chosen);
+    auto* pad = Screen->findChild<CDLG_NumPad*>();
+    ASSERT_TRUE(pad && pad->isVisible());
+    QTest::keyClick(pad, Key_Return);
+    Settle();
+    EXPECT_EQ(Value(Param::TransLoss), 4);
+}
+
 /// A double click on the DAC mode loses as much as the panel's end, and may be a slip.
 TEST_P(LivePulser, ADgsCurveBecomesAnOrdinaryOneOnlyWhenThatIsMeant) {
     Open();

@@ -143,7 +143,8 @@ void DgsPanel::Apply() {
 }
 
 bool DgsPanel::MayClose() const {
-    return !m_modifies || Agrees(&m_screen, Text::EndDgsQuestion);
+    const bool computed = m_channel.DgsPanelOpen && m_state.Dgs == DgsStage::Computed;
+    return !(m_modifies || computed) || Agrees(&m_screen, Text::EndDgsQuestion);
 }
 
 void DgsPanel::Close() {
