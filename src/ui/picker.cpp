@@ -54,7 +54,8 @@ std::unique_ptr<PointerPick> Picker::Release() {
     qApp->removeEventFilter(this);
     m_edgeTimer.stop();
     m_keys.reset();
-    m_pressed = false;
+    m_pressed = m_away = false;
+    m_backSince.invalidate();
     if (const auto usual = std::exchange(m_usualPointer, {}))
         m_control.setCursor(*usual);
     else
@@ -175,7 +176,8 @@ bool Picker::OnMouse(const QWidget& under, const QMouseEvent& event) {
     m_position = m_control.mapFromGlobal(event.globalPosition()).toPoint();
     const bool ofControl = &under == &m_control || m_control.isAncestorOf(&under);
     if (event.type() == QEvent::MouseMove) {
-        Follow();
+        if (!m_away)
+            Follow();
         return ofControl || m_pressed;
     }
     if (event.type() == QEvent::MouseButtonRelease) {
@@ -198,6 +200,8 @@ bool Picker::OnMouse(const QWidget& under, const QMouseEvent& event) {
             Cancel();
         return isPicture || ofControl;
     }
+    if (BringsWindowBack())
+        return true;
     m_pressed = true;
     m_edgeTimer.stop();
     if (event.button() == Qt::LeftButton) { // a finger comes down without having moved there
@@ -208,17 +212,40 @@ bool Picker::OnMouse(const QWidget& under, const QMouseEvent& event) {
     return true;
 }
 
+void Picker::GoAway() {
+    m_edgeTimer.stop();
+    m_pressed = false;
+    m_away = true;
+    if (!m_pick->OutlastsOtherWindows())
+        Leave();
+}
+
+/// Some desktops tell that the window is active before they pass the click on, others after it.
+bool Picker::BringsWindowBack() {
+    constexpr int WithTheClick = 300; // ms
+    return std::exchange(m_away, false) ||
+           (m_backSince.isValid() && !m_backSince.hasExpired(WithTheClick));
+}
+
 void Picker::OnControlEvent(const QEvent& event) {
     switch (event.type()) {
     case QEvent::FocusOut: {
         // Where the mouse takes the focus to, its click decides.
         const auto reason = static_cast<const QFocusEvent&>(event).reason();
-        if (reason != Qt::PopupFocusReason && reason != Qt::MenuBarFocusReason &&
-            reason != Qt::MouseFocusReason)
+        if (reason == Qt::ActiveWindowFocusReason)
+            GoAway();
+        else if (reason != Qt::PopupFocusReason && reason != Qt::MenuBarFocusReason &&
+                 reason != Qt::MouseFocusReason)
             Leave();
         break;
     }
     case QEvent::WindowDeactivate:
+        GoAway();
+        break;
+    case QEvent::WindowActivate:
+        if (std::exchange(m_away, false))
+            m_backSince.start();
+        break;
     case QEvent::WindowBlocked:
     case QEvent::EnabledChange:
     case QEvent::Hide:
@@ -243,7 +270,7 @@ bool Picker::eventFilter(QObject* receiver, QEvent* event) {
         event->accept(); // or the parents would get it
         return true;
     case QEvent::Leave: // of the whole window, beyond which there are no moves
-        if (widget->isWindow()) {
+        if (widget->isWindow() && !m_away) {
             m_position = m_control.mapFromGlobal(QCursor::pos());
             Follow();
         }

@@ -3,6 +3,7 @@
 #include "ui/key_target.h"
 
 #include <QCursor>
+#include <QElapsedTimer>
 #include <QRect>
 #include <QTimer>
 
@@ -41,8 +42,10 @@ public:
     virtual void Finish() {}
     /// Takes back what was chosen so far.
     virtual void Cancel() = 0;
-    /// The operator has gone to another window, or begun another pick.
+    /// The operator has begun another pick, or gone to a dialog.
     virtual void Leave() { Cancel(); }
+    /// It goes on when he comes back from another window.
+    virtual bool OutlastsOtherWindows() const { return true; }
 };
 
 /// What a control tells about its picture, so that places can be picked on it. Positions are those
@@ -76,8 +79,8 @@ int DistanceFrom(const QRect& area, QPoint position);
 /// click so near to the picture that the hand has only slipped over its edge. The arrows move by
 /// one place; a right click or Esc cancels. So does a click on a button or whatever else is worked
 /// by clicks, which then does its own work. On another picture or an empty place a click is a
-/// mistake, and changes nothing. The control sees no mouse event meanwhile, and is repainted after
-/// each step.
+/// mistake, and changes nothing; nor does a click that brings the window back. The control sees no
+/// mouse event meanwhile, and is repainted after each step.
 class Picker : public QObject, public MessageTarget {
     Q_OBJECT
 public:
@@ -107,6 +110,8 @@ private:
     bool OnMouse(const QWidget& under, const QMouseEvent& event);
     void Follow();
     void OnControlEvent(const QEvent& event);
+    void GoAway();
+    bool BringsWindowBack();
     void ShowHint();
     void Step(QPoint direction);
     void Click();
@@ -125,4 +130,6 @@ private:
     QTimer m_edgeTimer;
     bool m_pressed = false; ///< a release without a press belongs to what began the pick
     bool m_interrupted = false;
+    bool m_away = false; ///< the operator is in another window
+    QElapsedTimer m_backSince;
 };

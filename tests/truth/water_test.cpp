@@ -172,6 +172,16 @@ TEST_P(BehindWater, ACurveInDecibelsFallsFromDepth0On) {
                 Channel().Unfreeze();
                 AwaitRecords();
                 expectTrue(Channel(), path, "live again");
+                const float range = Value(Param::Range);
+                for (const float next : {2 * range, range}) {
+                    Set(Param::Range, next);
+                    AwaitRecords();
+                    expectTrue(Channel(), path, "in another range");
+                }
+                Channel().EnterDgsMode();
+                Channel().CloseDgsPanel();
+                AwaitRecords();
+                expectTrue(Channel(), path, "after a look at the DGS panel");
             }
 }
 

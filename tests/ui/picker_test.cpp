@@ -90,6 +90,24 @@ TEST_F(PickerTest, AClickWhereNothingIsWorkedChangesNothing) {
     EXPECT_EQ(m_told, QStringList({"10,20", "30,40", "done"}));
 }
 
+TEST_F(PickerTest, GoesOnWhenTheOperatorComesBackFromAnotherWindow) {
+    const auto tell = [this](QEvent::Type type) {
+        QEvent event(type);
+        QCoreApplication::sendEvent(&m_control, &event);
+    };
+    Begin();
+    ClickAt({10, 20});
+    tell(QEvent::WindowDeactivate);
+    ClickAt({60, 60}); // which brings the window back
+    tell(QEvent::WindowDeactivate);
+    tell(QEvent::WindowActivate);
+    ClickAt({60, 60}); // so does this one, on other desktops
+    EXPECT_EQ(m_told, QStringList("10,20"));
+    QTest::qWait(350);
+    ClickAt({30, 40});
+    EXPECT_EQ(m_told, QStringList({"10,20", "30,40", "done"}));
+}
+
 TEST_F(PickerTest, AButtonEndsItAndDoesItsOwnWorkAndSoDoesARightClickAnywhere) {
     const std::tuple<QPoint, Qt::MouseButton, QStringList> cases[] = {
         {{50, -10}, Qt::LeftButton, {"cancelled", "button"}}, // as near as a slip

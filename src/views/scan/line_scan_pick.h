@@ -27,6 +27,7 @@ public:
     bool Click() override { return true; }
     void Cancel() override;
     void Leave() override {} // the A-scan stays
+    bool OutlastsOtherWindows() const override { return false; }
 };
 
 /// A column whose A-scan the operator wants to see while the settings of the scan are changed.
