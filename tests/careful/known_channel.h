@@ -67,7 +67,7 @@ struct Notes {
 
 /// The specimen, and where the probe stands on it, or stood when the trace was taken.
 struct Sight {
-    CSpecimen::Shape Plate;
+    CSpecimen::Shape Plate = {};
     double Place = 20;       ///< millimetres
     bool IsBlurred = false;  ///< the trace has echoes of other places or other water, too
     bool KnowsPulse = false; ///< it has an echo of the pulse that he has set

@@ -164,7 +164,8 @@ auto KnownChannel::LookInto(bool a, const View& screen, double surface, const Si
                    echo.Time != look.Echo.Time &&
                    view.HeightOf(echo) > Lower * look.Echo.Height * 0.8;
         });
-        if (!isAlone)
+        const double stretch = 1000 * view.TimeOf(shownRange) / 400; // of a sample, nanoseconds
+        if (!isAlone || stretch > view.PulseWidth / 2) // there the crest hides the one beside it
             return {};
         gate.Threshold /= Lower * 0.85;
         look.Aside = view.PathOf(view.PulseWidth / 1000) * (Choice(Param::IEActive) == 1 ? 2 : 1);

@@ -50,6 +50,6 @@ private:
     size_t m_at = 0;              ///< the kind that he works on
     std::map<int, Notes> m_files; ///< of settings, for whichever kind
     KnownChannel m_channel;
-    Sight m_sight;
+    Sight m_sight{.IsBlurred = true}; ///< he reads live A-scans only
     int m_taken = 0, m_compared = 0;
 };

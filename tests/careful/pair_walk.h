@@ -50,6 +50,6 @@ private:
     bool m_overCurve = false;                              ///< how he wants to see the strips
     bool m_inSequence = false, m_inSequenceOfFile = false; ///< the probes fire
     size_t m_active = 0;                                   ///< of the panels
-    Sight m_sight;
+    Sight m_sight{.IsBlurred = true};                      ///< he reads live A-scans only
     int m_taken = 0, m_compared = 0;
 };

@@ -53,7 +53,8 @@ public:
     void Flip() override { Choose(CScanCommand::Flip); }
     void MoveCursors(double first, double second) override {
         Choose(CScanCommand::MeasureLength);
-        for (const double place : {first, second})
+        const double length = Scan().Grid().LengthExtent; // beside it a click places nothing
+        for (const double place : {std::min(first, length / 3), std::min(second, length * 2 / 3)})
             QTest::mouseClick(m_screen.findChild<CCTLT_CScan*>(), Qt::LeftButton, {},
                               m_screen.Plan().Geometry().PositionOf({place, 10}).toPoint());
     }

@@ -61,6 +61,6 @@ private:
     std::vector<View> m_switchedOff; ///< the next one is the last
     size_t m_active = 0;
     std::optional<SetUp> m_saved;
-    Sight m_sight;
+    Sight m_sight{.IsBlurred = true}; ///< he reads live A-scans only
     int m_taken = 0, m_compared = 0;
 };
