@@ -179,6 +179,7 @@ TEST_P(BehindWater, ACurveInDecibelsFallsFromDepth0On) {
                     expectTrue(Channel(), path, "in another range");
                 }
                 Channel().EnterDgsMode();
+                AwaitRecords();
                 Channel().CloseDgsPanel();
                 AwaitRecords();
                 expectTrue(Channel(), path, "after a look at the DGS panel");

@@ -441,6 +441,8 @@ private:
     void RecomputeDacAmplitudes();
     void BuildDacTable(int count, std::span<DacPoint> points, std::span<float> table);
     void BuildDbmmCurve();
+    /// By a new A-scan: a curve in dB/mm may have been built with one of other settings.
+    void ConfirmCurveStart();
     float GetMaxDacAmplitude() const;
     void ShowAlarms(bool gateA, bool gateB) const;
     void ShowRawTrace();

@@ -59,9 +59,10 @@ DisplayWindow WindowOfCurve(const CPulrec& channel) {
 }
 
 /// Where the crest of the surface lies in the traces. A sample more or less is only where a trace
-/// happens to begin, and no reason to send the instrument another curve.
-void FollowCrest(CPulrec& channel) {
+/// happens to begin, and no reason to send the instrument another curve. True when it has moved.
+bool FollowCrest(CPulrec& channel) {
     std::optional<double>& crest = channel.Curves.Anchor.Crest;
+    const std::optional<double> before = crest;
     const CAScan& scan = channel.CurrentAScan();
     if (const auto now = EchoPath(channel).CrestBehindFlank(scan)) {
         const double sample = channel.GetDisplayWindow().Duration() / scan.SampleCount();
@@ -70,6 +71,7 @@ void FollowCrest(CPulrec& channel) {
     } else if (!BeginsWithInterfaceEcho(channel)) {
         crest.reset();
     }
+    return crest != before;
 }
 
 /// Below 0, too: a curve in dB/mm follows the gain, so nothing else brings it down to an echo.
@@ -200,6 +202,7 @@ void CPulrec::BuildDbmmCurve() {
     const float attenuation = GetParamFloat(Param::DBMM);
     // It has no echoes to stay on: depth 0 is its beginning, wherever that lies now.
     FollowCrest(*this);
+    Curves.Anchor.Unconfirmed = 10;
     const DisplayWindow piece = GetPieceWindow();
     const double flank = 2 * piece.PathOfTime(piece.Delay); // there and back
     const double start = flank - 2 * piece.PathOfTime(Curves.Anchor.Crest.value_or(0));
@@ -217,6 +220,16 @@ void CPulrec::BuildDbmmCurve() {
     // Files tell the curve's level by this one, and count from the flank.
     Curves.DacPoints[0][0].SampleLevel =
         CGainTable::SampleLevel(AttenuatedAmplitude(flank, attenuation, Curves.DacOffset), gain);
+}
+
+void CPulrec::ConfirmCurveStart() {
+    int& unconfirmed = Curves.Anchor.Unconfirmed;
+    if (unconfirmed == 0 || !HasDbmm())
+        return;
+    const int left = unconfirmed - 1;
+    if (FollowCrest(*this))
+        RebuildDacTable();
+    unconfirmed = left;
 }
 
 // --- Tables

@@ -210,8 +210,11 @@ void CPulrec::TrackInterfaceEcho(float time) {
         }
         anchor.Follow(surface);
     }
-    if (!moved)
+    if (!moved) {
+        if (seen)
+            ConfirmCurveStart();
         return;
+    }
     UpdateGates(AllGates);
     RebuildDacTable();
     MarkParamChanged(Param::DisplayDelay);

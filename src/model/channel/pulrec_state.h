@@ -50,6 +50,8 @@ struct CurveAnchor {
     double Moved = 0;          ///< microseconds by which it comes later now
     /// Microseconds from its flank to its crest, where depths begin.
     std::optional<double> Crest;
+    /// So many new A-scans have still to confirm that: it may come from one of other settings.
+    int Unconfirmed = 0;
 
     void Follow(float surface) {
         if (Echo)
