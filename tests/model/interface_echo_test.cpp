@@ -275,6 +275,8 @@ TEST_F(InterfaceEcho, GivesTheGateBackWhenItOrTheGatesAreSwitchedOffInAGateView)
         channel.ChangeParamValue(param, value);
         EXPECT_FALSE(channel.GateView.ShowsGate());
         channel.ChangeParamValue(Display, ValueOf(DisplayMode::FullWave));
+        EXPECT_EQ(channel.GateView.ShowsA(), param == Display) << "without gates it only rests";
+        channel.SetGateAView(false);
         EXPECT_EQ(channel.GetParamFloat(aStart), 6);
         EXPECT_EQ(channel.GetParamFloat(Range), 30);
     }

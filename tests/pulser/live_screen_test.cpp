@@ -494,8 +494,8 @@ TEST_P(LivePulser, ADacPassesThroughItsEchoesAndTcgLevelsThem) {
     ASSERT_TRUE(Screen->findChild<CDLG_MessageBox*>());
     Keys({Key_Return});
     EXPECT_FALSE(Button(PulserButton::DacLock).IsPressed());
-    EXPECT_EQ(Value(Param::Gain), 30);
-    Keys({Key_Right});
+    EXPECT_EQ(Value(Param::Gain), 31) << "as he has set it";
+    Keys({Key_Down, Key_Down, Key_Right});
     ASSERT_TRUE(Screen->findChild<CDLG_MessageBox*>());
     Keys({Key_Escape}); // a point that is declined leaves the keys working
     EXPECT_EQ(Value(Param::DACPoints), 3);
@@ -608,6 +608,33 @@ TEST_P(LivePulser, ADigitIsForTheLitParameterAlsoAfterAListWasUsed) {
     QTest::keyClick(pad, Key_Return);
     Settle();
     EXPECT_EQ(Value(Param::TransLoss), 4);
+}
+
+TEST_P(LivePulser, AGateViewOutlastsTheLogarithmicDisplayAndALookAtTheDgsPanel) {
+    Open();
+    Touch(PulserButton::ViewA);
+    const std::function<void()> looks[] = {
+        [&] {
+            Set(Param::Display, ValueOf(DisplayMode::Logarithmic));
+            EXPECT_EQ(Value(Param::Range), 50);
+            Set(Param::Display, ValueOf(DisplayMode::FullWave));
+        },
+        [&] {
+            Touch(PulserButton::Dgs);
+            EXPECT_NE(Value(Param::Range), 12);
+            Touch(PulserButton::DgsClose);
+        },
+    };
+    for (const auto& look : looks) {
+        SCOPED_TRACE(&look - looks);
+        look();
+        EXPECT_TRUE(Channel().GateView.ShowsA());
+        EXPECT_TRUE(Button(PulserButton::ViewA).IsPressed());
+        EXPECT_EQ(Value(Param::Range), 12);
+        EXPECT_TRUE(Reads(12.0, OneSample));
+    }
+    Touch(PulserButton::ViewA);
+    EXPECT_EQ(Value(Param::Range), 50);
 }
 
 /// A double click on the DAC mode loses as much as the panel's end, and may be a slip.

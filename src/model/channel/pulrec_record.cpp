@@ -393,6 +393,7 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     fresh.m_dgsData->CopyFrom(*m_dgsData);
     fresh.m_savedInModes = 0; // of the file before
     fresh.GateView.GateAViewRequest = fresh.GateView.GateBViewRequest = false;
+    fresh.GateView.RestingGate = 0;
     const auto read = ReadFrom(file);
     ReadParams(file, version, fresh);
     const auto state = file.Read<int16_t>();

@@ -282,6 +282,7 @@ void CPulrec::SaveToRegistry(const std::optional<QString>& context) const {
 void CPulrec::LoadFromRegistry(const QString& context) {
     SetGateAView(false); // of the set-up before; the instrument has to hear of its end
     SetGateBView(false);
+    GateView.RestingGate = 0;
     ContextName = context;
     const CRegistry key = ChannelKey(context);
     OpenSpectrumLimits(*this);

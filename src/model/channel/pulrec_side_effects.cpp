@@ -144,6 +144,9 @@ void LeaveDisplay(CPulrec& c, DisplayMode display) {
 
 void EnterDisplay(CPulrec& c, DisplayMode display) {
     if (display == DisplayMode::Logarithmic) {
+        c.GateView.RestingGate = c.GateView.ShowsA()   ? CPulrec::BitGateA
+                                 : c.GateView.ShowsB() ? CPulrec::BitGateB
+                                                       : 0;
         c.SetGateAView(false);
         c.SetGateBView(false);
     } else if (display == DisplayMode::RF && c.GetDacMode() == DacMode::Curve) {
@@ -161,6 +164,13 @@ void ChangeDisplay(CPulrec& c, Change& change) {
     CoverForDisplay(c);
     ShowReadout(c); // which may have lost its gate, or found it again
     c.UpdateGates(CPulrec::AllGates);
+    if (before == DisplayMode::Logarithmic) {
+        const int gate = std::exchange(c.GateView.RestingGate, 0);
+        if (gate == CPulrec::BitGateA)
+            c.SetGateAView(true);
+        else if (gate == CPulrec::BitGateB)
+            c.SetGateBView(true);
+    }
     if (now == DisplayMode::Spectrum)
         c.SelectPage(CPulrec::SpectrumPage);
     else if (before == DisplayMode::Spectrum)

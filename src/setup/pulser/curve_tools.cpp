@@ -59,12 +59,10 @@ void CurveTools::ToggleDacLock() {
     CurveState& curves = m_channel.Curves;
     curves.DACLock = !curves.DACLock;
     curves.DACLockOffsetGain = 0;
-    if (curves.DACLock) {
+    if (curves.DACLock)
         curves.DACLockOriginalGain = m_channel.GetParamFloat(Param::Gain);
-    } else {
-        m_channel.SetParamValue(Param::Gain, curves.DACLockOriginalGain);
-        m_channel.OnGainChanged();
-    }
+    else
+        m_channel.OnGainChanged(); // the curve goes to its echoes, the gain stays as it is set
 }
 
 void CurveTools::CheckDacLock() {
