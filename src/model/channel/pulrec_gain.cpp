@@ -67,7 +67,9 @@ void CPulrec::EnableStandardLevel(bool on) {
 }
 
 bool CPulrec::CanUseStandardLevel() const {
-    return GetParamInt(Param::aSwitch) == 1 && IsGateInRange(0) && StandardLevel > 0;
+    // It has one gain for all. A recording stays as it was made.
+    const bool hasOneGain = Recorded || (!HasGateGain(BitGateA) && !HasGateGain(BitGateB));
+    return GetParamInt(Param::aSwitch) == 1 && IsGateInRange(0) && StandardLevel > 0 && hasOneGain;
 }
 
 bool CPulrec::HasStandardLevel() const {
