@@ -12,6 +12,7 @@
 #include "ui/file_work.h"
 #include "ui/modal.h"
 #include "ui/modeless_notice.h"
+#include "ui/picker.h"
 #include "ui/theme.h"
 
 #include <QApplication>
@@ -343,6 +344,8 @@ void CNavigation::SettleFileWindows(const SettledWork& settled, const std::funct
 }
 
 bool CNavigation::CloseFileWindows() {
+    for (const CBaseDialog* window : FileWindows())
+        Picker::LeaveAllOf(*window);
     const bool mayLose = std::ranges::any_of(FileWindows(), [](const CBaseDialog* window) {
         return !IsBusy(window) && HasUnsavedWork(window);
     });

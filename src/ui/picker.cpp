@@ -22,6 +22,12 @@ int DistanceFrom(const QRect& area, QPoint position) {
                      area.top() - position.y(), position.y() - area.bottom(), 0});
 }
 
+/// Those with a pick.
+static std::vector<Picker*>& ActivePickers() {
+    static std::vector<Picker*> pickers;
+    return pickers;
+}
+
 Picker::Picker(QWidget& control, PickSurface& surface) : m_control(control), m_surface(surface) {
     control.setMouseTracking(true);
     connect(&m_edgeTimer, &QTimer::timeout, this, [this] {
@@ -31,7 +37,9 @@ Picker::Picker(QWidget& control, PickSurface& surface) : m_control(control), m_s
     });
 }
 
-Picker::~Picker() = default;
+Picker::~Picker() {
+    std::erase(ActivePickers(), this);
+}
 
 // --- Beginning and end
 
@@ -45,12 +53,14 @@ void Picker::Begin(std::unique_ptr<PointerPick> pick, QPoint firstPlace) {
         m_usualPointer = m_control.cursor();
     qApp->installEventFilter(this);
     m_pick = std::move(pick);
+    ActivePickers().push_back(this);
     m_pick->Begin();
     m_control.setCursor(m_pick->Pointer());
     MoveTo(firstPlace);
 }
 
 std::unique_ptr<PointerPick> Picker::Release() {
+    std::erase(ActivePickers(), this);
     qApp->removeEventFilter(this);
     m_edgeTimer.stop();
     m_keys.reset();
@@ -74,6 +84,12 @@ void Picker::Cancel() {
 void Picker::Leave() {
     if (m_pick && !m_interrupted)
         Release()->Leave();
+}
+
+void Picker::LeaveAllOf(const QWidget& window) {
+    for (Picker* picker : std::vector(ActivePickers()))
+        if (picker->m_control.window() == &window)
+            picker->Leave();
 }
 
 void Picker::Interrupt(const std::function<void()>& dialog) {

@@ -1,5 +1,6 @@
 #include "ui/unattended.h"
 
+#include "ui/picker.h"
 #include "ui/unsaved_work.h"
 
 #include <QApplication>
@@ -35,6 +36,7 @@ QStringList SaveUnattended() {
         auto* holder = dynamic_cast<IUnsavedWork*>(window.data());
         if (!holder)
             continue;
+        Picker::LeaveAllOf(*window);
         if (HasUnsavedWork(window))
             SaveSomewhere(*holder, nobody);
         if (auto* dialog = qobject_cast<QDialog*>(window); dialog && dialog->parentWidget())

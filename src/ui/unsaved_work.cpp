@@ -2,6 +2,7 @@
 
 #include "foundation/language.h"
 #include "ui/message_box.h"
+#include "ui/picker.h"
 #include "ui/screen_tools.h"
 
 #include <QDialog>
@@ -46,6 +47,7 @@ bool HasUnsavedWork(const QWidget* window) {
 }
 
 void BeforeLoss(QWidget* window, std::function<void()> then) {
+    Picker::LeaveAllOf(*window);
     if (const QPointer<QDialog> dialog = DialogWithWork(window))
         return BeforeLoss(dialog, [=, then = std::move(then)] {
             if (dialog)

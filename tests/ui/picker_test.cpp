@@ -1,6 +1,7 @@
 #include "foundation/text.h"
 #include "ui/buttons.h"
 #include "ui/picker.h"
+#include "ui/unsaved_work.h"
 
 #include <QTest>
 #include <QVBoxLayout>
@@ -106,6 +107,11 @@ TEST_F(PickerTest, GoesOnWhenTheOperatorComesBackFromAnotherWindow) {
     QTest::qWait(350);
     ClickAt({30, 40});
     EXPECT_EQ(m_told, QStringList({"10,20", "30,40", "done"}));
+
+    Begin();
+    tell(QEvent::WindowDeactivate);
+    BeforeLoss(&m_window, [this] { m_told << "closed"; });
+    EXPECT_EQ(m_told, QStringList({"cancelled", "closed"})) << "half a pick is nothing to save";
 }
 
 TEST_F(PickerTest, AButtonEndsItAndDoesItsOwnWorkAndSoDoesARightClickAnywhere) {
