@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "ui/modal.h"
 #include "ui/notice_box.h"
+#include "ui/picker.h"
 #include "ui/screen.h"
 #include "ui/unsaved_work.h"
 
@@ -47,7 +48,9 @@ QString WorkWatch::FindLoss() {
     });
     for (QWidget* window : QApplication::topLevelWidgets()) {
         const auto known = before.find(window);
-        if (IsBlocked(window)) { // its dialog may have put a list of defects in place of its scan
+        // Its dialog may have put a list of defects in place of its scan, or half a pick that of
+        // what was measured.
+        if (IsBlocked(window) || Picker::RunsIn(*window)) {
             if (known != before.end())
                 m_unsaved.insert(*known);
             continue;

@@ -86,6 +86,12 @@ void Picker::Leave() {
         Release()->Leave();
 }
 
+bool Picker::RunsIn(const QWidget& window) {
+    return std::ranges::any_of(ActivePickers(), [&](const Picker* picker) {
+        return picker->m_control.window() == &window;
+    });
+}
+
 void Picker::LeaveAllOf(const QWidget& window) {
     for (Picker* picker : std::vector(ActivePickers()))
         if (picker->m_control.window() == &window)

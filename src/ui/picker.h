@@ -94,6 +94,7 @@ public:
     void MoveTo(QPoint place);
     /// Null while there is none.
     const PointerPick* Running() const { return m_pick.get(); }
+    static bool RunsIn(const QWidget& window);
     /// Before anybody asks what the window holds: half a pick is nothing to save.
     static void LeaveAllOf(const QWidget& window);
     /// For a dialog that belongs to the pick, which goes on afterwards.
