@@ -297,6 +297,22 @@ TEST_F(BScanScreen, SettingsThatAreBeingEditedAreSavedWithTheScan) {
     EXPECT_EQ(again.Scan().Data()->BaseSettings().GetParamFloat(Param::Gain), 34);
 }
 
+TEST_F(BScanScreen, HalfAPickIsNotSavedInPlaceOfWhatWasMeasured) {
+    const Texts texts;
+    Screen screen(sample);
+    screen.Choose(CmdLengthOn);
+    for (const int column : {100, 200})
+        screen.Click(column, 20);
+    const auto measured = screen.Scan().GetCursorValue(CBScanCtrl::Length, 1);
+    ASSERT_TRUE(measured);
+    screen.Choose(CmdLengthOn);
+    screen.Click(300, 20);
+    const QStringList files = SaveUnattended();
+    ASSERT_EQ(files.size(), 1);
+    Screen again(files.front());
+    EXPECT_EQ(again.Scan().GetCursorValue(CBScanCtrl::Length, 1), measured);
+}
+
 TEST_F(BScanScreen, EditedSettingsChangeThePictureOnlyWhenTheyAreApplied) {
     Screen screen(sample);
     BScanData& data = *screen.Scan().Data();

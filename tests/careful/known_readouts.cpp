@@ -236,7 +236,10 @@ std::optional<Fault> KnownChannel::CompareFrequency(const Sight& sight, int& com
     const SpectrumPeak peak = channel.FindPeakBetween(
         0, channel.GetTopFrequency(), channel.ComputeSpectrum(channel.CurrentAScan(), 190));
     const double right = 500 / CurrentView().PulseWidth;
-    const bool isKnown = channel.Freeze == FreezeMode::Live ? SeesEcho(sight) : sight.KnowsPulse;
+    // Without a surface, nobody knows where the trace begins.
+    const bool hasPlace = Choice(Param::IEActive) == 0 || FindSurface(sight).What == Finding::Echo;
+    const bool isKnown =
+        channel.Freeze == FreezeMode::Live ? hasPlace && SeesEcho(sight) : sight.KnowsPulse;
     if (!isKnown || right > 0.95 * double(channel.GetTopFrequency()))
         return {};
     ++compared;

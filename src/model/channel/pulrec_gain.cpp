@@ -67,9 +67,8 @@ void CPulrec::EnableStandardLevel(bool on) {
 }
 
 bool CPulrec::CanUseStandardLevel() const {
-    // It has one gain for all. A recording stays as it was made.
-    const bool hasOneGain = Recorded || (!HasGateGain(BitGateA) && !HasGateGain(BitGateB));
-    return GetParamInt(Param::aSwitch) == 1 && IsGateInRange(0) && StandardLevel > 0 && hasOneGain;
+    return GetParamInt(Param::aSwitch) == 1 && IsGateInRange(0) && StandardLevel > 0 &&
+           !HasGateGain(BitGateA) && !HasGateGain(BitGateB); // it has one gain for all
 }
 
 bool CPulrec::HasStandardLevel() const {
