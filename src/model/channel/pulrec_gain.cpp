@@ -67,8 +67,7 @@ void CPulrec::EnableStandardLevel(bool on) {
 }
 
 bool CPulrec::CanUseStandardLevel() const {
-    return GetParamInt(Param::aSwitch) == 1 && IsGateInRange(0) && StandardLevel > 0 &&
-           !HasGateGain(BitGateA) && !HasGateGain(BitGateB); // it has one gain for all
+    return GetParamInt(Param::aSwitch) == 1 && IsGateInRange(0) && StandardLevel > 0;
 }
 
 bool CPulrec::HasStandardLevel() const {
