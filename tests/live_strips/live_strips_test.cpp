@@ -375,6 +375,29 @@ TEST_P(LiveStripsHardware, TheStandardLevelCanBeSwitchedInAScanByEncoder) {
     EXPECT_EQ(Screen->Pane(0).StandardLevel.isEnabled(), GetParam().Generation >= 2);
 }
 
+TEST_P(LiveStripsHardware, TheStandardLevelRestsBesideAGatesOwnGain) {
+    CPulrec& channel = *House.channels.GetChannelSettings(1);
+    const float gain = channel.GetParamFloat(Param::Gain);
+    channel.ChangeParamValue(Param::AGain, gain + 12);
+    channel.EnableStandardLevel(true);
+    Open();
+    BeginScan();
+    const QCheckBox& box = Screen->Pane(0).StandardLevel;
+    EXPECT_FALSE(box.isChecked() || box.isEnabled());
+    Sweep(0, 60);
+    Press(Key::F8);
+    const auto saved = SaveAndRead();
+    ASSERT_TRUE(saved);
+    ExpectSamePicture(*saved);
+    const Strip& strip = saved->Strips[0];
+    EXPECT_TRUE(strip.Settings().StandardLevelOn) << "as it was set";
+    for (int column = 0; column < strip.Count(); ++column) {
+        CAScan scan = strip.GetAScan(column);
+        strip.Settings().ProcessAScan(scan);
+        ASSERT_EQ(scan.GetProcParams().Gain, gain) << column;
+    }
+}
+
 TEST_P(LiveStripsHardware, TheSecondProbeMayTrailAndFireInTurn) {
     Order("offset 2 -15");
     House.channels.GetChannel(2)->Offset = -15;

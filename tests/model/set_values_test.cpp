@@ -714,6 +714,19 @@ TEST_F(SetValues, TheEchoOfAFileHasItsHeightWhateverInstrumentIsConnected) {
     }
 }
 
+TEST_F(SetValues, TheStandardLevelRestsWhileAGateHasItsOwnGain) {
+    channel.ChangeParamValue(bSwitch, 1);
+    channel.EnableStandardLevel(true);
+    EXPECT_TRUE(channel.HasStandardLevel());
+    for (const auto& [gain, end] :
+         {std::pair(AGain, &CPulrec::SetAGainFromGain), {BGain, &CPulrec::SetBGainFromGain}}) {
+        channel.ChangeParamValue(gain, 36);
+        EXPECT_FALSE(channel.HasStandardLevel());
+        (channel.*end)();
+        EXPECT_TRUE(channel.HasStandardLevel());
+    }
+}
+
 TEST_F(SetValues, WhatIsSetInTheDgsPanelStaysThereWhenItIsClosedUnused) {
     for (const bool again : {false, true}) {
         channel.EnterDgsMode();

@@ -195,7 +195,7 @@ TEST_F(TofdFile, EveryVersionIsRead) {
                        : TofdDisplay{TofdPalette::Thermal, TofdLogic::Positive}));
         EXPECT_EQ(scan->BaseSettings().GetParamFloat(Param::Gain), 42.5);
         EXPECT_EQ(scan->OwnSettings().GetParamFloat(Param::Gain), v >= 6 ? 36 : 42.5);
-        EXPECT_EQ(scan->IsStandardLevelOn(), v != 8 && v != 9);
+        EXPECT_EQ(scan->BaseSettings().StandardLevelOn, v != 8 && v != 9);
         EXPECT_EQ(scan->MapSettingsChanged, v >= 6);
     }
 }

@@ -67,7 +67,8 @@ void CPulrec::EnableStandardLevel(bool on) {
 }
 
 bool CPulrec::CanUseStandardLevel() const {
-    return GetParamInt(Param::aSwitch) == 1 && IsGateInRange(0) && StandardLevel > 0;
+    return GetParamInt(Param::aSwitch) == 1 && IsGateInRange(0) && StandardLevel > 0 &&
+           !GetGainZoneA().On && !GetGainZoneB().On; // it has one gain for all
 }
 
 bool CPulrec::HasStandardLevel() const {

@@ -50,7 +50,7 @@ struct ButtonRules {
         return !Panel && OnPage(CPulrec::ReceiverPage) && IsLinearTrace(Shown);
     }
     bool CanUseStandardLevel() const {
-        return !Channel.HasGateGain(CPulrec::BitGateA) && !Channel.HasGateGain(CPulrec::BitGateB) &&
+        return !Channel.GetGainZoneA().On && !Channel.GetGainZoneB().On &&
                Channel.CurrentAScan().Evaluated && IsLinearTrace(Shown) && !Panel &&
                Channel.IsGateInRange(0);
     }

@@ -33,7 +33,7 @@ void WriteStripRecord(DataVector& record, const Strip& strip, const StripGeometr
     record.WriteInt32(strip.Cursor ? pixel(*strip.Cursor) : -1);
     record.WriteInt32((strip.Cursor ? CursorPlaced : 0) | (measured ? Measured : 0) |
                       (strip.Hidden ? StripHidden : 0) |
-                      (strip.Settings().HasStandardLevel() ? StandardLevelOn : 0) |
+                      (strip.Settings().StandardLevelOn ? StandardLevelOn : 0) |
                       (strip.SettingsEdited ? SettingsEdited : 0));
     record.WriteInt32(measured).WriteInt32(measured ? FinishedRange : 0);
     const auto [start, end] = strip.Measurement.value_or(StripMeasurement());

@@ -87,8 +87,11 @@ void CDLG_MultiStrip::EnableControls() {
     // A scan by this computer's own clock is left alone.
     const bool byOwnClock = IsAcquiring() && m_parameters.IsTimeBased() && !IsNewerHardware();
     const bool canLevel = GetState() != State::Measuring && !byOwnClock;
-    for (LiveStripPane* pane : m_panes)
-        pane->StandardLevel.setEnabled(canLevel && pane->AScan.Channel()->CanUseStandardLevel());
+    for (LiveStripPane* pane : m_panes) {
+        const CPulrec& settings = *pane->AScan.Channel();
+        pane->StandardLevel.setEnabled(canLevel && settings.CanUseStandardLevel());
+        pane->StandardLevel.setChecked(settings.HasStandardLevel());
+    }
     EnableControl(OpenButton, CanOpen());
     EnableControl(SaveButton, CanSave());
     CLiveLineScreen::EnableControls();
