@@ -1,6 +1,7 @@
 // The operator who knows the truth. CAREFUL_SEED=7 CAREFUL_STEPS=2000 test_careful gives him other
 // ideas and more time, CAREFUL_WALK="water 8; IEActive 1" a way of yours. He passes over faults
-// whose names begin as one in CAREFUL_PASS="s(A); Gain after" does.
+// whose names begin as one in CAREFUL_PASS="s(A); Gain after" does. Steps whose names begin as one
+// in CAREFUL_LIKES="dgs; view" does, he takes ten times as often.
 
 #include "careful/bscan_walk.h"
 #include "careful/floor_walk.h"
@@ -38,6 +39,16 @@ bool IsKnown(const Fault& fault) {
            std::ranges::any_of(KnownFaults, [&](const KnownFault& known) {
                return fault.Name.startsWith(QLatin1String(known.Name));
            });
+}
+
+std::vector<Habit> HabitsToday(std::span<const Habit> usual) {
+    std::vector<Habit> habits(usual.begin(), usual.end());
+    for (const QString& name :
+         qEnvironmentVariable("CAREFUL_LIKES").split(u';', Qt::SkipEmptyParts))
+        for (Habit& habit : habits)
+            if (QLatin1String(habit.What).startsWith(name.trimmed()))
+                habit.Weight *= 10;
+    return habits;
 }
 
 /// A fault that he met, and the walk up to there.
@@ -95,8 +106,8 @@ void LetHimWork(int usualSteps) {
     const int steps = qEnvironmentVariable("CAREFUL_STEPS", QString::number(usualSteps)).toInt();
     const QString given = qEnvironmentVariable("CAREFUL_WALK");
     const LiveCase& live = testing::TestWithParam<LiveCase>::GetParam();
-    const Walk walk =
-        given.isEmpty() ? RandomWalk(Operator::Habits(), seed, steps) : WalkFrom(given);
+    const Walk walk = given.isEmpty() ? RandomWalk(HabitsToday(Operator::Habits()), seed, steps)
+                                      : WalkFrom(given);
     for (const Met& met : Go<Operator>(live, walk)) {
         Fault fault = met.What;
         const auto leadsThere = [&](const Walk& shorter) {
