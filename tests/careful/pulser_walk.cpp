@@ -426,12 +426,14 @@ bool PulserWalk::EndDgs(bool keepCurve) {
         for (const Param gate : {Param::aSwitch, Param::bSwitch})
             if (before.contains(gate) && before.at(gate) != 0)
                 m_channel.Note(gate, 1);
-        if (before.contains(Param::IEActive) && before.at(Param::IEActive) != 0)
-            for (const Param delay : {Param::DisplayDelay, Param::ProbeDelay}) // behind the echo's
+        if (before.contains(Param::IEActive) && before.at(Param::IEActive) != 0) {
+            for (const Param delay :
+                 {Param::DisplayDelay, Param::ProbeDelay}) { // behind the echo's
+                known.Set.erase(delay);
                 if (before.contains(delay))
                     m_channel.Note(delay, before.at(delay));
-                else
-                    known.Set.erase(delay);
+            }
+        }
         known.Dgs->Before.reset();
         return true;
     }
