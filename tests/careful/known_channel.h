@@ -109,6 +109,7 @@ public:
     std::optional<Fault> CompareReadouts(const Sight& sight, int& compared) const;
 
 private:
+    bool HasOwnGain(bool gateA) const; ///< while the gate is on
     struct GateLook;
     std::optional<GateLook> LookInto(bool a, const View& screen, double surface,
                                      const Sight& sight) const;

@@ -116,6 +116,11 @@ std::optional<Fault> KnownChannel::CompareReadouts(const Sight& sight, int& comp
     return {};
 }
 
+bool KnownChannel::HasOwnGain(bool gateA) const {
+    return Choice(gateA ? Param::aSwitch : Param::bSwitch) != 0 &&
+           Real(gateA ? OwnGainA : OwnGainB) != 0;
+}
+
 /// Nothing where he can't say what has to be read.
 auto KnownChannel::LookInto(bool a, const View& screen, double surface, const Sight& sight) const
     -> std::optional<GateLook> {
@@ -136,13 +141,11 @@ auto KnownChannel::LookInto(bool a, const View& screen, double surface, const Si
             view.From = timeOf(from);
             view.To = timeOf(from + shownRange);
         }
-    const auto hasOwnGain = [&](bool gateA) {
-        return Choice(gateA ? Param::aSwitch : Param::bSwitch) != 0 &&
-               Real(gateA ? OwnGainA : OwnGainB) != 0;
-    };
-    if (hasOwnGain(a))
+    if (HasOwnGain(a))
         view.Gain = Real(a ? Param::AGain : Param::BGain);
-    if (hasOwnGain(!a))
+    const double other = Real(a ? Param::bStart : Param::aStart);
+    const double otherEnd = other + Real(a ? Param::bWidth : Param::aWidth);
+    if (HasOwnGain(!a) && timeOf(other) < gate.To + 1 && timeOf(otherEnd) > gate.From - 1)
         return {}; // the other gate's gain may reach into this one
 
     auto echoes = CSpecimen(sight.Plate, 1).Echoes(sight.Place);
@@ -318,8 +321,9 @@ auto KnownChannel::LookAtCurve(const GateLook& look) const -> std::optional<Curv
 }
 
 std::optional<Fault> KnownChannel::CompareHeight(const GateLook& look) const {
-    // Away from the pulser screen the standard level brings each echo to its height.
-    if (Shown(StandardLevel) != 0 &&
+    // Away from the pulser screen the standard level brings each echo to its height. It has one
+    // gain for all of them, so it rests while a gate has its own.
+    if (Shown(StandardLevel) != 0 && !HasOwnGain(true) && !HasOwnGain(false) &&
         !(m_channel->CurrentAScan().GetProcParams().Fixed & PP_NO_STANDARD_LEVEL))
         return {};
     if (look.Aside > 0) // nor is it as high

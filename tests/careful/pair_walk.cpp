@@ -49,14 +49,15 @@ PairWalk::PairWalk(const LiveCase& live)
     : m_road(live, {.ChannelCount = 2, .ProbeOffsets = {{2, int(ProbeOffsets[1])}}}) {
     for (const ScanStage kind : {ScanStage::Channel, ScanStage::MultiChannelSettings})
         GetAppPreferences().SetDefaultFolder(kind, m_folder.path());
-    for (const int file : {1, 2, 3, 4})
+    for (const int file : {1, 2, 3, 4, 5})
         WriteSettings(file);
     Begin();
     Give(0, 1);
     Give(1, 2);
 }
 
-/// He has set them up before: in contact, two for water, and one with a curve.
+/// He has set them up before: in contact, two for water, one with a curve, and one whose gate A has
+/// a gain of its own.
 QString PairWalk::WriteSettings(int file) {
     CPulrec channel;
     const bool wet = file == 2 || file == 3;
@@ -79,6 +80,15 @@ QString PairWalk::WriteSettings(int file) {
                     {Param::MeasValue, 2}});
     if (file == 4)
         RecordKnownCurve(channel, channel.InInches() ? 25.4 : 1);
+    if (file == 5) {
+        channel.AGainOn = true;
+        channel.EnableStandardLevel(true); // which the two channels may have, too
+        ::Set(channel, {{Param::Gain, 24},
+                        {Param::AGain, 33},
+                        {Param::bSwitch, 1},
+                        {Param::bStart, length(20.5)},
+                        {Param::bWidth, length(7)}});
+    }
     const QString path = m_folder.filePath(QString("%1.prms").arg(file));
     EXPECT_EQ(channel.SaveSettingsFile(path, {}), ResultCode::Ok);
     KnownChannel known(channel);
