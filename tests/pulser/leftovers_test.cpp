@@ -154,11 +154,12 @@ TEST_P(PulserLeftovers, ARecordedDacComesBackWhenASlopeIsSwitchedOff) {
 
 TEST_P(PulserLeftovers, TheInstrumentKnowsWhetherALoadedSetUpHasAGateView) {
     const QTemporaryDir folder;
-    const QString file = folder.filePath("whole.prms");
+    const QString file = folder.filePath("whole.prms"), curves = folder.filePath("whole.prmt");
     Order("water 5");
     Open();
     Set(Param::IEActive, 1);
     ASSERT_TRUE(Reads(12, 0.5));
+    ASSERT_EQ(CTemplateData(Channel()).SaveFile(curves), ResultCode::Ok);
     Channel().SaveToRegistry("Whole\\VEX7-4");
     ASSERT_EQ(Channel().SaveSettingsFile(file, {}), ResultCode::Ok);
     Touch(PulserButton::ViewA);
@@ -174,6 +175,12 @@ TEST_P(PulserLeftovers, TheInstrumentKnowsWhetherALoadedSetUpHasAGateView) {
     Channel().Unfreeze();
     Order("plate 8");
     EXPECT_TRUE(Reads(8, 0.5));
+
+    Touch(PulserButton::ViewA);
+    AwaitRecords();
+    ASSERT_EQ(Channel().OpenTemplate(curves), ResultCode::Ok);
+    Order("plate 10");
+    EXPECT_TRUE(Reads(10, 0.5));
 }
 
 TEST_P(PulserLeftovers, EachKindOfScanFindsItsOwnSetUpAgain) {

@@ -451,6 +451,8 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
 }
 
 void CPulrec::TakeOver(CPulrec& fresh, bool applyFreeze) {
+    SetGateAView(false); // of the settings before; the instrument has to hear of its end
+    SetGateBView(false);
     if (!Recorded) { // where the settings were saved is not where they are used
         fresh.GpsValid = GpsValid;
         fresh.Gps = Gps;
@@ -556,8 +558,6 @@ ResultCode CPulrec::LoadSettingsFile(const QString& path, CameraFrameSet* camera
         fresh.MotorPositionsInRecord = NameTellsMotorPositions(path).value_or(false);
         const ResultCode read = ReadFresh(file, fresh, cameraFrames);
         if (IsRead(read)) {
-            SetGateAView(false); // the instrument has to hear of its end
-            SetGateBView(false);
             SetTemplateMode(false);
             TakeOver(fresh, true);
         }
