@@ -396,6 +396,14 @@ TEST_F(Dac, MaterialAttenuationMakesTheCurve) {
     EXPECT_EQ(channel.Curves.DacOffset, 0);
 }
 
+TEST_F(Dac, ASteepCurveInDecibelsPerLengthFallsEvenly) {
+    channel.StepParamDown(DACMode);
+    channel.ChangeParamValue(DBMM, 1); // on 100 mm
+    const auto& curve = channel.Curves.DacTable[0];
+    for (size_t k = 0; k < curve.size(); ++k)
+        EXPECT_NEAR(20 * std::log10(curve[k]), -200.0 * double(k) / 399, 0.01) << k;
+}
+
 TEST_F(Dac, AttenuationWithoutAnEchoKeepsAFiniteOffset) {
     Set(channel, {DacMode::Curve, {DBMM, 0.1F}});
     channel.At(DACPoints).SetMax(40);

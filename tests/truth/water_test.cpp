@@ -173,7 +173,7 @@ TEST_P(BehindWater, ACurveInDecibelsFallsFromDepth0On) {
                 AwaitRecords();
                 expectTrue(Channel(), path, "live again");
                 const float range = Value(Param::Range);
-                for (const float next : {2 * range, range}) {
+                for (const float next : {2 * range, 110.0F, range}) {
                     Set(Param::Range, next);
                     AwaitRecords();
                     expectTrue(Channel(), path, "in another range");

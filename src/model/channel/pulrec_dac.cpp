@@ -58,20 +58,31 @@ DisplayWindow WindowOfCurve(const CPulrec& channel) {
     return window;
 }
 
-/// Where the crest of the surface lies in the traces. A sample more or less is only where a trace
-/// happens to begin, and no reason to send the instrument another curve. True when it has moved.
+/// Where the crest of the surface lies in the traces; true when it has moved. While the instrument
+/// corrects by the curve, a sample more or less is only where a trace happens to begin, and no
+/// reason to send it another one. The first A-scans after a change tell it exactly all the same.
 bool FollowCrest(CPulrec& channel) {
-    std::optional<double>& crest = channel.Curves.Anchor.Crest;
-    const std::optional<double> before = crest;
+    constexpr double Noise = 0.1; // samples
+    CurveAnchor& anchor = channel.Curves.Anchor;
+    const std::optional<double> before = anchor.Crest;
     const CAScan& scan = channel.CurrentAScan();
     if (const auto now = EchoPath(channel).CrestBehindFlank(scan)) {
         const double sample = channel.GetDisplayWindow().Duration() / scan.SampleCount();
-        if (!crest || std::abs(*now - *crest) > sample)
-            crest = now;
+        const bool isSettled = channel.GetDacMode() == DacMode::Tcg && anchor.Unconfirmed == 0;
+        if (!before || std::abs(*now - *before) > (isSettled ? sample : Noise * sample))
+            anchor.Crest = now;
     } else if (!BeginsWithInterfaceEcho(channel)) {
-        crest.reset();
+        anchor.Crest.reset();
     }
-    return crest != before;
+    return anchor.Crest != before;
+}
+
+/// A curve in dB/mm at this part of the display. It falls from depth 0 on, there and back.
+float AttenuatedAt(const CPulrec& channel, double fraction) {
+    const DisplayWindow piece = channel.GetPieceWindow();
+    const double start = piece.Delay - channel.Curves.Anchor.Crest.value_or(0);
+    return AttenuatedAmplitude(2 * (piece.PathOfTime(start) + piece.Range * fraction),
+                               channel.GetParamFloat(Param::DBMM), channel.Curves.DacOffset);
 }
 
 /// Below 0, too: a curve in dB/mm follows the gain, so nothing else brings it down to an echo.
@@ -204,32 +215,27 @@ void CPulrec::BuildDbmmCurve() {
     FollowCrest(*this);
     Curves.Anchor.Unconfirmed = 10;
     const DisplayWindow piece = GetPieceWindow();
-    const double flank = 2 * piece.PathOfTime(piece.Delay); // there and back
-    const double start = flank - 2 * piece.PathOfTime(Curves.Anchor.Crest.value_or(0));
     for (int k = 0; k < MaxDacPoints; ++k) {
         const double fraction = double(k) / (MaxDacPoints - 1);
         DacPoint& point = Curves.DacPoints[0][size_t(k)];
         point.Time = float(window.TimeAt(fraction) - Curves.Anchor.Moved);
         point.Gain = -attenuation;
         point.Offset = Curves.DacOffset;
-        point.Amplitude =
-            AttenuatedAmplitude(start + 2 * window.Range * fraction, attenuation, Curves.DacOffset);
+        point.Amplitude = AttenuatedAt(*this, fraction);
         point.Level =
             int16_t(std::min(RoundToInt(double(point.Amplitude) * FullOrdinate), INT16_MAX));
     }
     // Files tell the curve's level by this one, and count from the flank.
-    Curves.DacPoints[0][0].SampleLevel =
-        CGainTable::SampleLevel(AttenuatedAmplitude(flank, attenuation, Curves.DacOffset), gain);
+    Curves.DacPoints[0][0].SampleLevel = CGainTable::SampleLevel(
+        AttenuatedAmplitude(2 * piece.PathOfTime(piece.Delay), attenuation, Curves.DacOffset),
+        gain);
 }
 
 void CPulrec::ConfirmCurveStart() {
-    int& unconfirmed = Curves.Anchor.Unconfirmed;
-    if (unconfirmed == 0 || !HasDbmm())
-        return;
-    const int left = unconfirmed - 1;
-    if (FollowCrest(*this))
+    const int left = std::max(Curves.Anchor.Unconfirmed - 1, 0);
+    if (HasDbmm() && FollowCrest(*this))
         RebuildDacTable();
-    unconfirmed = left;
+    Curves.Anchor.Unconfirmed = left;
 }
 
 // --- Tables
@@ -262,6 +268,9 @@ void CPulrec::BuildDacTable(int count, std::span<DacPoint> points, std::span<flo
         return CurvePoint{.Time = float(TimeOf(point) - start), .Amplitude = point.Amplitude};
     });
     const bool inSight = DrawCurve(std::span(curve).first(size_t(count)), window, table);
+    if (own && HasDbmm() && !DgsPanelOpen) // straight lines would lie above it
+        for (size_t k = 0; k < table.size(); ++k)
+            table[k] = AttenuatedAt(*this, double(k) / double(table.size() - 1));
 
     if (own) {
         InvertCurve(table, GetMaxDacAmplitude(), Curves.TcgTable);

@@ -216,7 +216,9 @@ void CPulrec::TrackInterfaceEcho(float time) {
         return;
     }
     UpdateGates(AllGates);
+    const int unconfirmed = Curves.Anchor.Unconfirmed; // only a new setting asks for more
     RebuildDacTable();
+    Curves.Anchor.Unconfirmed = std::max(unconfirmed - int(seen), 0);
     MarkParamChanged(Param::DisplayDelay);
     ApplyParamChanges();
 }
