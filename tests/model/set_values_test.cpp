@@ -809,6 +809,25 @@ TEST_F(SetValues, AnInterfaceGateThatWaitsInAFileIsOnWithTheFirstNewAScan) {
     EXPECT_EQ(Value(ProbeDelay), 4.1F);
 }
 
+TEST_F(SetValues, AFrozenAScanStaysWhenTheInstrumentLosesItsInterfaceGate) {
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    channel.ChangeParamValue(IEActive, 1);
+    channel.TrackInterfaceEcho(9);
+    channel.SetGateAView(true);
+    channel.SetFreezeMode(FreezeMode::Frozen);
+    info.IEAvailable = false;
+    channel.OnIEGateCapability();
+    EXPECT_EQ(channel.Freeze, FreezeMode::Frozen);
+    EXPECT_EQ(Value(ProbeDelay), 9) << "it counts from its surface";
+    EXPECT_EQ(Value(Range), 12);
+    channel.Unfreeze();
+    EXPECT_FALSE(channel.FollowsInterfaceEcho());
+    EXPECT_EQ(Value(ProbeDelay), 4.1F);
+    EXPECT_EQ(Value(Range), 40);
+    EXPECT_THAT(channel.LimitedByInstrument(), ElementsAre(IEActive)) << "so it is told";
+}
+
 TEST_F(SetValues, AnInstrumentWithoutInterfaceGateTellsTheDelaysThatAFileLeaves) {
     InstrumentInfo info;
     const Provide<InstrumentInfo> provided(info);

@@ -97,14 +97,14 @@ void CPulrec::ClampIEGateToDisplay() {
 }
 
 void CPulrec::OnIEGateCapability() {
-    if (DgsPanelOpen || DgsApplied) // it comes back behind these
+    if (DgsPanelOpen || DgsApplied || Freeze == FreezeMode::Frozen) // this waits for their end
         return;
     const float before = GetParamFloat(Param::IEActive);
     if (!CurrentInstrument().IEAvailable && before != 0) {
         SetGateAView(false);
         SetGateBView(false);
     }
-    if (CurrentInstrument().IEAvailable && Freeze != FreezeMode::Frozen) // that was taken without
+    if (CurrentInstrument().IEAvailable)
         At(Param::IEActive).Uncover();
     RestInterfaceGate(*this);
     if (GetParamFloat(Param::IEActive) == before)
