@@ -9,7 +9,6 @@
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
 #include "foundation/result_info.h"
-#include "link/devices/gps_receiver.h"
 #include "model/channel/channel_fields.h"
 #include "model/preferences.h"
 #include "model/template_data.h"
@@ -194,7 +193,6 @@ std::optional<QString> SaveChannel(QWidget* screen, CPulrec& channel, const Chan
     }
 
     if (channel.Live) {
-        TakeGpsPosition(channel);
         CDLG_FileTypeMenu menu(screen);
         if (DoModalOverGrayCover(screen, menu) != IDOK)
             return {};

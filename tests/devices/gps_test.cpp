@@ -5,6 +5,8 @@
 #include "setup/devices/gps_dialog.h"
 #include "setup/file_type_menu.h"
 #include "support/dialog_script.h"
+#include "support/hand_desk.h"
+#include "support/strips_desk.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -18,6 +20,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr char Munich[] = "GPGGA,123519,4807.038,N,01131.000,E,1,08,0.9,545.4,M,46.9,M,,";
+constexpr char AKilometreOn[] = "GPGGA,123620,4807.638,N,01131.000,E,1,08,0.9,545.4,M,46.9,M,,";
 constexpr char Searching[] = "GPGGA,123520,,,,,0,00,,,M,,M,,";
 
 QByteArray Sentence(const QByteArray& fields) {
@@ -49,6 +52,15 @@ struct PluggedGps {
     }
     [[nodiscard]] bool Reaches(CGPSReceiver::State state) const {
         return WaitUntil([&] { return Receiver.GetState() == state; });
+    }
+    /// Until the receiver has the position.
+    void Stand(const char* where) {
+        Say(Sentence(where));
+        const double latitude = ParseGGA(Sentence(where))->Latitude;
+        ASSERT_TRUE(WaitUntil([&] {
+            return Receiver.Position() && Receiver.Position()->Latitude == latitude &&
+                   Reaches(CGPSReceiver::State::Fix);
+        }));
     }
     QTemporaryDir Folder;
     int Terminal = -1;
@@ -149,7 +161,9 @@ TEST(GpsReceiver, GivesAChannelOnlyAFixThatItHas) {
     AppHouse house;
     PluggedGps gps;
     CPulrec channel;
-    const auto valid = [&] { return TakeGpsPosition(channel), channel.GpsValid; };
+    const auto valid = [&] {
+        return PutGpsPosition(channel, PresentGpsPosition()), channel.GpsValid;
+    };
     gps.Receiver.StartReader();
     ASSERT_TRUE(gps.Reaches(NoFix));
     EXPECT_FALSE(valid());
@@ -178,12 +192,12 @@ TEST(GpsReceiver, GivesAChannelNoPositionOfSecondsAgo) {
     gps.Receiver.StartReader();
     gps.Say(Sentence(Munich));
     ASSERT_TRUE(gps.Reaches(CGPSReceiver::State::Fix));
-    TakeGpsPosition(channel);
+    PutGpsPosition(channel, PresentGpsPosition());
     EXPECT_TRUE(channel.GpsValid);
     gps.Say(Sentence(Searching)); // in a tank, say
     QTest::qWait(600);
     EXPECT_TRUE(gps.Receiver.Position()) << "the last known place can still be looked at";
-    TakeGpsPosition(channel);
+    PutGpsPosition(channel, PresentGpsPosition());
     EXPECT_FALSE(channel.GpsValid);
 }
 
@@ -262,4 +276,74 @@ TEST_P(GpsOnTheLiveBScan, GoesIntoTheFileWhileTheOperatorWantsIt) {
         ASSERT_TRUE(WaitUntil([] { return !SavesGpsPosition(); }));
     }
     EXPECT_FALSE(SaveAndRead()->BaseSettings().GpsValid);
+}
+
+/// The operator scans in Munich, and has walked on or lost the signal before he saves.
+struct GpsAfterALiveBScan : GpsOnTheLiveBScan {};
+INSTANTIATE_TEST_SUITE_P(, GpsAfterALiveBScan, testing::Values(LiveCase{1}, LiveCase{2}));
+
+TEST_P(GpsAfterALiveBScan, IsThatOfTheScan) {
+    Open();
+    Stand(Munich);
+    BeginScan();
+    MoveTo(20);
+    Stand(AKilometreOn); // with a scan that nobody has ended
+    ASSERT_TRUE(HasSeenProbeAt(20));
+    Press(Key::F8);
+    EXPECT_NEAR(SaveAndRead()->BaseSettings().Gps.Latitude, 48.1173, 1e-9);
+    Pull();
+    ASSERT_TRUE(PluggedGps::Reaches(CGPSReceiver::State::NoPort));
+    EXPECT_NEAR(SaveAndRead()->BaseSettings().Gps.Latitude, 48.1173, 1e-9);
+    BeginScan();
+    MoveTo(20);
+    Press(Key::F8);
+    EXPECT_FALSE(SaveAndRead()->BaseSettings().GpsValid) << "of the scan before";
+}
+
+struct GpsAfterLiveStrips : PluggedGps, DeskTest<StripsDesk> {};
+INSTANTIATE_TEST_SUITE_P(, GpsAfterLiveStrips, testing::Values(LiveCase{2}));
+
+TEST_P(GpsAfterLiveStrips, IsThatOfTheScan) {
+    StripsDesk::Open();
+    Stand(Munich);
+    BeginScan();
+    Sweep(0, 20);
+    Press(Key::F8);
+    Stand(AKilometreOn);
+    const auto saved = SaveAndRead();
+    for (const Strip& strip : saved->Strips)
+        EXPECT_NEAR(strip.Settings().Gps.Latitude, 48.1173, 1e-9);
+}
+
+TEST(GpsAfterACScanByHand, IsThatOfTheScan) {
+    PluggedGps gps;
+    HandDesk desk;
+    desk.Begin();
+    gps.Stand(Munich);
+    desk.PutProbe(50, Edge + 50);
+    gps.Stand(AKilometreOn); // the probe still lies there, in its case
+    desk.Listen();
+    EXPECT_NEAR(desk.SaveAndRead()->Channel().Gps.Latitude, 48.1173, 1e-9);
+    desk.Click(CDLGT_CScan::IdClear);
+    desk.Listen();
+    EXPECT_NEAR(desk.SaveAndRead()->Channel().Gps.Latitude, 48.1273, 1e-9);
+}
+
+TEST_P(GpsOnTheLiveScreen, IsThatOfAFrozenAScan) {
+    Open();
+    Stand(Munich);
+    const auto latitudeInFile = [&] {
+        PutGpsPosition(GetActivePulrec(), {});
+        DialogScript script;
+        script.In<CDLG_FileTypeMenu>([](auto& menu) { PressKeys(menu, {InstrumentKey::Escape}); });
+        Touch(PulserButton::Save);
+        return GetActivePulrec().Gps.Latitude;
+    };
+    AwaitRecords();
+    GetActivePulrec().SetFreezeMode(FreezeMode::Frozen);
+    Stand(AKilometreOn);
+    AwaitRecords();
+    EXPECT_NEAR(latitudeInFile(), 48.1173, 1e-9);
+    GetActivePulrec().SetFreezeMode(FreezeMode::Live);
+    EXPECT_NEAR(latitudeInFile(), 48.1273, 1e-9);
 }

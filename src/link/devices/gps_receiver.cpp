@@ -82,11 +82,16 @@ void SetSavesGpsPosition(bool on) {
     CRegistry(QStringLiteral("KAVORN")).WriteInt(SaveGpsName, on);
 }
 
-void TakeGpsPosition(CPulrec& channel) {
+std::optional<GpsPosition> PresentGpsPosition() {
+    const CGPSReceiver* receiver = GpsReceiver();
+    const bool present = receiver && receiver->GetState() != CGPSReceiver::State::NoPort &&
+                         receiver->IsPositionPresent();
+    return present ? receiver->Position() : std::nullopt;
+}
+
+void PutGpsPosition(CPulrec& channel, const std::optional<GpsPosition>& position) {
     if (channel.Recorded)
         return;
-    const CGPSReceiver* receiver = GpsReceiver();
-    channel.GpsValid = receiver && receiver->GetState() != CGPSReceiver::State::NoPort &&
-                       receiver->IsPositionPresent() && SavesGpsPosition();
-    channel.Gps = channel.GpsValid ? *receiver->Position() : GpsPosition();
+    channel.GpsValid = position && SavesGpsPosition();
+    channel.Gps = channel.GpsValid ? *position : GpsPosition();
 }

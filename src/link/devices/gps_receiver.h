@@ -56,6 +56,9 @@ CGPSReceiver* GpsReceiver();
 bool SavesGpsPosition();
 void SetSavesGpsPosition(bool on);
 
-/// To be called when a save or a report of a live channel begins: it gets the present position, or
-/// loses the one that it had. A recorded channel keeps its own.
-void TakeGpsPosition(CPulrec& channel);
+/// Where the receiver is now, if it has a signal.
+std::optional<GpsPosition> PresentGpsPosition();
+
+/// For a live channel that goes into a file: it gets this position, if the operator wants them
+/// there, or loses the one that it had. A recorded channel keeps its own.
+void PutGpsPosition(CPulrec& channel, const std::optional<GpsPosition>& position);

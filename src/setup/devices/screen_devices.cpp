@@ -47,6 +47,15 @@ void ScreenGps::ShowPosition(QWidget* screen) const {
     DoModalOverGrayCover(screen, display);
 }
 
+void ScreenGps::NotePlace() {
+    if (const std::optional<GpsPosition> here = PresentGpsPosition())
+        m_place = here;
+}
+
+void ScreenGps::PutPlace(CPulrec& channel) const {
+    PutGpsPosition(channel, m_place);
+}
+
 static bool TakesInput(const QWidget& screen) {
     return screen.isVisible() && screen.isEnabled() && !HasModalDialog(&screen) &&
            !IsBehindDialog(screen);

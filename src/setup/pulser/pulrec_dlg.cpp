@@ -353,6 +353,7 @@ void CPulrecDlg::OnDataPacket(const Message& message) {
     const bool wasEvaluated = Channel().CurrentAScan().Evaluated;
     if (!m_parts->Data.Take(**record))
         return;
+    NotePlace();
     m_parts->Motor.OnRecord(**record);
     m_parts->Silence.Restart();
     m_stale |= std::exchange(m_parts->State.Silent, false);
@@ -362,6 +363,14 @@ void CPulrecDlg::OnDataPacket(const Message& message) {
         return;
     const qint64 interval = m_parts->State.FullScreen ? 66 : 20; // ms between two pictures
     m_nextPicture.start(int(std::max<qint64>(interval - m_lastPicture.elapsed(), 0)));
+}
+
+/// A frozen A-scan was taken where the operator was then.
+void CPulrecDlg::NotePlace() {
+    if (!m_parts->Gps || Channel().Freeze == FreezeMode::Frozen)
+        return;
+    m_parts->Gps->ForgetPlace();
+    m_parts->Gps->NotePlace();
 }
 
 void CPulrecDlg::OnSilence() {

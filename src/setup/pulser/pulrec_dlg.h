@@ -78,6 +78,7 @@ private:
     void TellSoon(Text headline, const std::vector<Param>& params);
     void OnChannelRequest(DacRequest request);
     void OnDataPacket(const Message& message);
+    void NotePlace();
     void OnSilence();
     void OnInstrumentAlarm(bool on);
     void RequestRefresh();

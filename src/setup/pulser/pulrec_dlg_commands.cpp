@@ -239,6 +239,12 @@ void CPulrecDlg::SetStandardLevel(bool on) {
 
 /// True when it wrote a settings file.
 bool CPulrecDlg::Save() {
+    if (m_parts->Gps) {
+        NotePlace();
+        m_parts->Gps->PutPlace(Channel());
+    } else if (m_parts->State.IsLive()) {
+        Channel().GpsValid = false; // beside a motor no receiver is read
+    }
     ChannelViews views = m_parts->Views();
     views.OpenedFile = File();
     const auto path = SaveChannel(this, Channel(), views, m_parts->Motor.ForSaving());

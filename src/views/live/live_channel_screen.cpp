@@ -4,7 +4,6 @@
 #include "foundation/logger.h"
 #include "foundation/text.h"
 #include "link/data_record.h"
-#include "link/devices/gps_receiver.h"
 #include "model/channel/pulrec.h"
 #include "setup/instrument_dialog.h"
 #include "views/scan/line_scan_data.h"
@@ -121,7 +120,7 @@ void CDLGT_BaseScan::ExchangeShotParams() {
 
 CLiveLineScreen::FileJob CDLGT_BaseScan::PrepareSaving(const QString& path,
                                                        const LiveCamera::ForFile& camera) {
-    TakeGpsPosition(m_channel);
+    m_services.Gps.PutPlace(m_channel);
     Scan().Frames = camera.Still;
     Scan().Pictures = camera.Recording;
     ExchangeShotParams();

@@ -156,6 +156,7 @@ LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans)
         if (HasScanData())
             SendStartRecord();
         m_saved = m_hasMoved = false;
+        m_services.Gps.ForgetPlace();
         const LineSetup& setup = m_acquisition.Setup;
         m_incoming.SetSource(setup.TimeBased ? IncomingAScans::Source::Time
                                              : IncomingAScans::Source::Encoder);
@@ -173,6 +174,8 @@ void CLiveLineScreen::FollowPlace(const LinePlace& place, int frame, int frames)
     if (place.What == LinePlace::Counted)
         return;
     m_hasMoved |= frame > 0;
+    if (std::exchange(m_frame, frame) != frame || place.What == LinePlace::First)
+        m_services.Gps.NotePlace(); // a probe that rests may have been carried away
     if (place.What == LinePlace::First)
         m_services.Camera.BeginRecording(frames, frame);
     else

@@ -139,6 +139,7 @@ void CDLGT_CScan::ClearScan() {
     m_full = false;
     m_saved = true;
     m_lastPlace = m_savedAt = m_firstChange = {};
+    m_services.Gps.ForgetPlace();
     const ResultCode result = GuardFileOperation([this] {
         m_scan = std::make_unique<CScanData>(m_setup, m_channel, m_colors);
         return ResultCode::Ok;
@@ -177,7 +178,9 @@ void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const C
         // While the rate is told there is nothing to lose, nor by one place: that is where the
         // probe rests before the scan, or was laid aside after saving.
         if (placed == Placed::Yes && !m_scanner->State().Waiting) {
-            m_lastPlace = m_placement->RecordAt(*position);
+            const auto before = std::exchange(m_lastPlace, m_placement->RecordAt(*position));
+            if (m_lastPlace != before)
+                m_services.Gps.NotePlace(); // a probe that rests may have been carried away
             if (m_lastPlace != m_savedAt && !m_firstChange)
                 m_firstChange = m_lastPlace;
             m_saved &= m_lastPlace == m_savedAt || m_lastPlace == m_firstChange;

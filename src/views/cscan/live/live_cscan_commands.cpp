@@ -2,7 +2,6 @@
 
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
-#include "link/devices/gps_receiver.h"
 #include "link/instrument_link.h"
 #include "link/motor_client.h"
 #include "model/cscan_store.h"
@@ -197,7 +196,7 @@ void CDLGT_CScan::OnFileSave(std::function<void()> saved) {
     if (Is(CScanKind::MotorXY)) // it has no receiver, but the channel may know a former position
         m_scan->Channel().GpsValid = false;
     else
-        TakeGpsPosition(m_scan->Channel());
+        m_services.Gps.PutPlace(m_scan->Channel());
     m_work.Start(this, {}, PrepareSave(*m_scan, *path, CScanSavedFrom::LiveScreen),
                  [this, path, goOn, saved](std::future<ScanSaved>& outcome) {
                      const ScanSaved result = Settled(this, outcome.get());

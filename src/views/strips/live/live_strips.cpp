@@ -3,7 +3,6 @@
 #include "foundation/language.h"
 #include "foundation/logger.h"
 #include "foundation/round.h"
-#include "link/devices/gps_receiver.h"
 #include "link/encoder_list.h"
 #include "link/instrument_link.h"
 #include "model/echo_curve.h"
@@ -286,7 +285,7 @@ void CDLG_MultiStrip::ForgetAScans() {
 CLiveLineScreen::FileJob CDLG_MultiStrip::PrepareSaving(const QString& path,
                                                         const LiveCamera::ForFile& camera) {
     for (const Strip& strip : Inspection().Strips)
-        TakeGpsPosition(strip.Settings());
+        m_services.Gps.PutPlace(strip.Settings());
     Inspection().Pictures = camera.Recording;
     return [path, format = m_stripKind.Format.AsRecorded(), inspection = m_inspection](
                JobContext& job) { return SaveStripFile(path, format, *inspection, job); };

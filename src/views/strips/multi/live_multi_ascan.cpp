@@ -2,7 +2,6 @@
 
 #include "foundation/language.h"
 #include "link/data_record.h"
-#include "link/devices/gps_receiver.h"
 #include "model/multi_ascan.h"
 #include "views/live/live_ascan.h"
 
@@ -117,7 +116,7 @@ ColumnRange CDLG_MAInsp::PutAScans(StripColumns& columns, std::span<const Placed
 
 CLiveLineScreen::FileJob CDLG_MAInsp::PrepareSaving(const QString& path,
                                                     const LiveCamera::ForFile& camera) {
-    TakeGpsPosition(*Inspection().Wide);
+    m_services.Gps.PutPlace(*Inspection().Wide);
     return CDLG_MultiStrip::PrepareSaving(path, camera);
 }
 
