@@ -169,11 +169,8 @@ ResultCode UseProbeTable(const QString& path, Inspector&) {
 
 ResultCode UseHive(const QString& path, Inspector&) {
     CPulrec channel;
-    channel.EnterDgsMode();
-    channel.DgsApplied = true;
-    StoreDgsHive(FileReader::LoadBytes(path), channel);
+    channel.CopyFrom(*ReadDgsHive(FileReader::LoadBytes(path), channel));
     MakeDgsHive(channel);
-    channel.LeaveDgsMode();
     Work(channel);
     return ResultCode::Ok;
 }

@@ -10,8 +10,10 @@ static SettingsStore& CurrentStore() {
     throw std::logic_error("CRegistry is used before a settings store was provided");
 }
 
-CRegistry::CRegistry(const QString& path)
-    : m_store(CurrentStore()), m_path(QLatin1String("SOFTWARE\\") + path) {}
+CRegistry::CRegistry(const QString& path) : CRegistry(CurrentStore(), path) {}
+
+CRegistry::CRegistry(SettingsStore& store, const QString& path)
+    : m_store(store), m_path(QLatin1String("SOFTWARE\\") + path) {}
 
 bool CRegistry::Exists() const {
     return m_store.HasKey(m_path);

@@ -12,6 +12,8 @@ enum class RegistryResult { Ok = 0, Missing = 2, WrongType = 11 };
 class CRegistry {
 public:
     explicit CRegistry(const QString& path);
+    /// In another store, which outlives it.
+    CRegistry(SettingsStore& store, const QString& path);
 
     bool Exists() const;
     void Create();

@@ -93,13 +93,10 @@ namespace {
 /// A file that is saved in DGS mode has the settings of before, too, which come back after it.
 struct ChannelWork {
     explicit ChannelWork(const CPulrec& channel) {
-        const bool isDgs = channel.GetDacMode() == DacMode::Dgs;
-        CPulrec before;
-        if (isDgs) {
-            before.LoadFromRegistry(channel.ContextName + BeforeDgs);
+        const CPulrec* before = channel.SettingsBeforeDgs();
+        if (channel.DgsApplied)
             Dgs = SetValues(channel);
-        }
-        Set = SetValues(isDgs ? before : channel);
+        Set = SetValues(before ? *before : channel);
     }
     QByteArray Set, Dgs;
 };

@@ -204,9 +204,12 @@ protected:
         channel.SetDacCurveOffset(0, 6);
         channel.SetDacCurveOffset(1, -6);
         channel.ChangeParamValue(Param::Averaging, 3);
-        channel.SaveToRegistry(channel.ContextName + QStringLiteral("\\PreDGS"));
-        channel.ChangeParamValue(Param::IEActive, 0);
-        channel.At(Param::Gain).SetValue(10);
+    }
+    void ApplyDgs() {
+        channel.EnterDgsMode();
+        channel.DgsApplied = true;
+        channel.CloseDgsPanel();
+        channel.ChangeParamValue(Param::Gain, 10);
     }
     SettingsStore store;
     Provide<SettingsStore> provide{store};
@@ -245,7 +248,7 @@ TEST_F(DgsHive, IsARegistryHive) {
 }
 
 TEST_F(DgsHive, BringsTheSettingsToAnotherChannel) {
-    channel.DgsApplied = true;
+    ApplyDgs();
     channel.ChangeParamValue(Param::AlarmLogicA, 1);
     channel.EnableStandardLevel(true);
     channel.ChangeParamValue(Param::Averaging, 5);
@@ -260,7 +263,9 @@ TEST_F(DgsHive, BringsTheSettingsToAnotherChannel) {
     ASSERT_EQ(other.ReadRecord(record, {}), ResultCode::Ok);
     EXPECT_EQ(other.GetParamFloat(Param::Gain), 10);
     EXPECT_TRUE(other.StandardLevelOn);
-    other.LoadFromRegistry(QStringLiteral("elsewhere\\PreDGS"));
+    other.EnterDgsMode();
+    other.BeginDgsModify();
+    other.CloseDgsPanel();
     EXPECT_FALSE(other.StandardLevelOn);
     EXPECT_EQ(other.GetParamFloat(Param::Gain), 41.5f);
     EXPECT_EQ(other.GetParamFloat(Param::Range), 123.4f);
@@ -282,10 +287,10 @@ TEST_F(DgsHive, BringsTheSettingsToAnotherChannel) {
 TEST_F(DgsHive, OfAnotherProgramLeavesWhatItDoesNotHoldAsItIs) {
     const QByteArray hive = MakeDgsHive(channel).replace("Averaging", "Something");
     channel.ChangeParamValue(Param::Averaging, 5);
-    StoreDgsHive(hive, channel);
-    channel.LoadFromRegistry(channel.ContextName + QStringLiteral("\\PreDGS"));
-    EXPECT_EQ(channel.GetParamInt(Param::Averaging), 5);
-    EXPECT_EQ(channel.GetParamFloat(Param::Gain), 41.5f);
+    channel.ChangeParamValue(Param::Gain, 10);
+    const auto before = ReadDgsHive(hive, channel);
+    EXPECT_EQ(before->GetParamInt(Param::Averaging), 5);
+    EXPECT_EQ(before->GetParamFloat(Param::Gain), 41.5f);
 }
 
 TEST_F(DgsHive, NeedsNoRoomOnTheDisk) {
@@ -301,6 +306,8 @@ TEST_F(DgsHive, NeedsNoRoomOnTheDisk) {
 /// A recording keeps the hive of its file to itself: the set-ups that a live channel wants back
 /// stay, and saving gives the file its own hive again.
 TEST_F(DgsHive, OfARecordingStaysInIt) {
+    ApplyDgs();
+    channel.SaveToRegistry();
     const QByteArray bytes = ChannelRecordBytes{.DgsHive = "as it came"}.Written().Bytes;
     CPulrec recording;
     recording.Recorded = true;
@@ -309,24 +316,24 @@ TEST_F(DgsHive, OfARecordingStaysInIt) {
     FileWriter file;
     recording.WriteRecord(file, {});
     EXPECT_TRUE(file.Bytes().contains("as it came"));
-    channel.LoadFromRegistry(channel.ContextName + QStringLiteral("\\PreDGS"));
-    EXPECT_EQ(channel.GetParamFloat(Param::Gain), 41.5f);
+    channel.LoadFromRegistry(channel.ContextName);
+    ASSERT_TRUE(channel.SettingsBeforeDgs());
+    EXPECT_EQ(channel.SettingsBeforeDgs()->GetParamFloat(Param::Gain), 41.5f);
 }
 
 TEST_F(DgsHive, ThatIsDamagedLeavesNoSettings) {
     const QByteArray whole = MakeDgsHive(channel);
-    const CRegistry key = ChannelKey(channel.ContextName + QStringLiteral("\\PreDGS"));
-    for (const QByteArray& bytes : {QByteArray(), QByteArray("regf"), whole.left(4096)}) {
-        StoreDgsHive(whole, channel);
-        EXPECT_TRUE(key.Exists());
-        StoreDgsHive(bytes, channel);
-        EXPECT_FALSE(key.Exists());
-    }
+    const auto gainIn = [&](const QByteArray& hive) {
+        return ReadDgsHive(hive, channel)->GetParamFloat(Param::Gain);
+    };
+    EXPECT_EQ(gainIn(whole), 41.5f);
+    for (const QByteArray& bytes : {QByteArray(), QByteArray("regf"), whole.left(4096)})
+        EXPECT_EQ(gainIn(bytes), 30);
     // Whatever a byte is changed to, reading ends well.
     for (qsizetype i = 4096; i < whole.size(); i += 7) {
         QByteArray bytes = whole;
         bytes[i] = char(~bytes[i]);
-        StoreDgsHive(bytes, channel);
+        ReadDgsHive(bytes, channel);
     }
 }
 

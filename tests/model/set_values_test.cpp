@@ -1058,6 +1058,18 @@ TEST_F(SetValues, CurvesBesideADacOutlastEveryModeThatHidesThem) {
         }
 }
 
+TEST_F(SetValues, AGateViewComesBackThoughTheSetUpWasLeftInTheLogarithmicDisplay) {
+    channel.SetGateAView(true);
+    channel.ChangeParamValue(Display, ValueOf(DisplayMode::Logarithmic));
+    Reenter();
+    EXPECT_EQ(Value(Range), 40);
+    channel.ChangeParamValue(Display, ValueOf(DisplayMode::FullWave));
+    EXPECT_TRUE(channel.GateView.ShowsA());
+    EXPECT_EQ(Value(Range), 12);
+    channel.SetGateAView(false);
+    EXPECT_EQ(Value(Range), 40);
+}
+
 TEST_F(SetValues, TheExtendedViewIsNoRange) {
     for (int visit = 0; visit < 3; ++visit) {
         channel.SetExtendedView(true);

@@ -4,8 +4,6 @@
 
 /// The curves beside a DAC rest while none is drawn, and in RF.
 bool HasCurveOffsets(const CPulrec& channel);
-/// Ends the context under which the settings wait that were in force before DGS mode.
-inline constexpr QLatin1String BeforeDgs("\\PreDGS");
 
 /// The plain values of a channel that are kept, in groups. Channel records and the settings store
 /// both walk these groups, to write and to read, with
@@ -23,7 +21,7 @@ void CurveOffsets(Channel& c, Visit&& visit) {
         auto offset = int32_t(c.At(param).OwnValue());
         visit(offset, name, 0);
         if constexpr (!std::is_const_v<Channel>)
-            if (!HasCurveOffsets(c) || c.ContextName.endsWith(BeforeDgs))
+            if (!HasCurveOffsets(c))
                 c.At(param).TakeOwnValue(float(offset));
     }
 }

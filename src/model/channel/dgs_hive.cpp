@@ -39,13 +39,18 @@ constexpr HiveParam Dac[] = {
 /// What else the store has, under the same names: without the surfaces behind which the curve and
 /// the display lie, other water would move the curve. Other programs pass over all of these.
 constexpr QLatin1String StoredSwitches[] = {
-    QLatin1String("AGainOn"),         QLatin1String("BGainOn"),   QLatin1String("DACLock"),
-    QLatin1String("OrgDAC1"),         QLatin1String("OrgDAC2"),   QLatin1String("OrgDAC3"),
-    QLatin1String("StandardLevelOn"), QLatin1String("PrfEnabled")};
+    QLatin1String("AGainOn"),         QLatin1String("BGainOn"),    QLatin1String("DACLock"),
+    QLatin1String("OrgDAC1"),         QLatin1String("OrgDAC2"),    QLatin1String("OrgDAC3"),
+    QLatin1String("StandardLevelOn"), QLatin1String("PrfEnabled"), QLatin1String("OrgReject"),
+    QLatin1String("GateAView"),       QLatin1String("GateBView")};
 constexpr QLatin1String StoredNumbers[] = {QLatin1String("DACLockOriginalGain"),
                                            QLatin1String("DACLockOffsetGain"),
                                            QLatin1String("StandardLevel"),
                                            QLatin1String("DacThreshold"),
+                                           QLatin1String("GVLastDisplayDelay"),
+                                           QLatin1String("GVLastRange"),
+                                           QLatin1String("GVIEOffset"),
+                                           QLatin1String("GVLastGateStart"),
                                            SurfaceName,
                                            CurveSurfaceName};
 
@@ -57,9 +62,8 @@ constexpr HiveParam Untouched[] = {
     {Param::Thickness},    {Param::Diameter},    {Param::UseThickness}, {Param::UseDiameter},
     {Param::TofdMode},     {Param::SecondUS},    {Param::APIDR},        {Param::APIK}};
 
-CRegistry PreDgsKey(const CPulrec& channel) {
-    return ChannelKey(channel.ContextName + BeforeDgs);
-}
+/// Between settings and hive they stand in a store of their own.
+const QString HiveKey = QStringLiteral("BeforeDgs");
 
 QString HiveName(const HiveParam& param, const CPulrec& channel) {
     return param.Name ? QString::fromLatin1(param.Name) : channel.At(param.Id).Key();
@@ -348,14 +352,16 @@ void CopyDacToStore(const HiveReader& hive, const CPulrec& channel, CRegistry& s
 
 } // namespace
 
-QByteArray MakeDgsHive(const CPulrec& channel) {
-    const CRegistry store = PreDgsKey(channel);
+QByteArray MakeDgsHive(const CPulrec& before) {
+    SettingsStore memory;
+    CRegistry store(memory, HiveKey);
+    before.SaveTo(store);
     HiveWriter pulser, receiver, digital;
-    CopyToHive(Pulser, store, channel, pulser);
-    CopyToHive(Receiver, store, channel, receiver);
-    CopyToHive(Digital, store, channel, digital);
-    CopyToHive(Untouched, store, channel, digital);
-    CopyToHive(Dac, store, channel, digital);
+    CopyToHive(Pulser, store, before, pulser);
+    CopyToHive(Receiver, store, before, receiver);
+    CopyToHive(Digital, store, before, digital);
+    CopyToHive(Untouched, store, before, digital);
+    CopyToHive(Dac, store, before, digital);
     CopyFieldsToHive(store, digital);
     if (const std::vector<DacPoint> points = StoredDacPoints(store); !points.empty()) {
         int32_t curve = 1;
@@ -375,26 +381,37 @@ QByteArray MakeDgsHive(const CPulrec& channel) {
     }
 }
 
-void StoreDgsHive(const QByteArray& hive, const CPulrec& channel) {
-    CRegistry store = PreDgsKey(channel);
-    store.DeleteKeyTree();
-    if (hive.isEmpty())
-        return;
+/// In the store's own types. The key stays away if the hive is damaged.
+static void StoreHive(const QByteArray& hive, const CPulrec& channel, CRegistry& store) {
+    const HiveFile file(hive, 0);
+    store.Create();
+    store.WriteInt(QStringLiteral("MetricUnit"), int32_t(channel.MetricUnit));
+    for (const HiveParam& param : Untouched)
+        channel.At(param.Id).SaveToRegistry(store);
+    CopyToStore(Pulser, HiveReader(file, "Pulser"), channel, store);
+    CopyToStore(Receiver, HiveReader(file, "Receiver"), channel, store);
+    const HiveReader digital(file, "Digital");
+    CopyToStore(Digital, digital, channel, store);
+    CopyToStore(Untouched, digital, channel, store);
+    store.WriteFloat(QStringLiteral("DacThreshold"), channel.Curves.DacThreshold);
+    CopyFieldsToStore(digital, store);
+    for (const auto& [offset, name] : {std::pair(Param::Curve1, "OrgDAC1"),
+                                       {Param::Curve2, "OrgDAC2"},
+                                       {Param::Curve3, "OrgDAC3"}})
+        store.WriteFloat(channel.At(offset).Key(), digital.Number(QLatin1String(name)).value_or(0));
+    CopyDacToStore(digital, channel, store);
+}
+
+std::shared_ptr<const CPulrec> ReadDgsHive(const QByteArray& hive, const CPulrec& channel) {
+    SettingsStore memory;
+    CRegistry store(memory, HiveKey);
     try {
-        const HiveFile file(hive, 0);
-        store.Create();
-        store.WriteInt(QStringLiteral("MetricUnit"), int32_t(channel.MetricUnit));
-        for (const HiveParam& param : Untouched)
-            channel.At(param.Id).SaveToRegistry(store);
-        CopyToStore(Pulser, HiveReader(file, "Pulser"), channel, store);
-        CopyToStore(Receiver, HiveReader(file, "Receiver"), channel, store);
-        const HiveReader digital(file, "Digital");
-        CopyToStore(Digital, digital, channel, store);
-        CopyToStore(Untouched, digital, channel, store);
-        store.WriteFloat(QStringLiteral("DacThreshold"), channel.Curves.DacThreshold);
-        CopyFieldsToStore(digital, store);
-        CopyDacToStore(digital, channel, store);
+        if (!hive.isEmpty())
+            StoreHive(hive, channel, store);
     } catch (const CCException& e) {
         Logger().Warning("Settings before DGS mode: %s", e.what());
     }
+    const auto before = std::make_shared<CPulrec>();
+    before->LoadFrom(store);
+    return before;
 }

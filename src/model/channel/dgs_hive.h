@@ -2,15 +2,15 @@
 
 #include <QByteArray>
 
+#include <memory>
+
 class CPulrec;
 
 // In DGS mode a channel record carries the settings that were in force before it, as a registry
-// hive: the keys "Pulser", "Receiver" and "Digital" with text values. The settings store keeps the
-// same settings under the channel's context, followed by "\PreDGS", in its own types.
+// hive: the keys "Pulser", "Receiver" and "Digital" with text values.
 
-/// The hive of the channel's stored settings; where there are none, of its defaults. Empty when
-/// it cannot be made.
-QByteArray MakeDgsHive(const CPulrec& channel);
-/// Puts the settings of a hive in place of the stored ones. Only known names are taken; a hive
-/// that is damaged leaves none.
-void StoreDgsHive(const QByteArray& hive, const CPulrec& channel);
+/// Empty when it cannot be made.
+QByteArray MakeDgsHive(const CPulrec& before);
+/// Only known names are taken. What another program's hive lacks is as in the channel; one that is
+/// damaged gives a channel at its defaults.
+std::shared_ptr<const CPulrec> ReadDgsHive(const QByteArray& hive, const CPulrec& channel);

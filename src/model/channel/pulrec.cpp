@@ -35,6 +35,7 @@ void CPulrec::CopyFrom(const CPulrec& other) {
         AScanLogic = other.AScanLogic;
         RecordedAScanLogic = other.RecordedAScanLogic;
         RecordedHardwareType = other.HardwareTypeOfAScans();
+        PreDgsHive = other.PreDgsHive;
     }
     MetricUnit = other.MetricUnit;
     Freeze = other.Freeze;
@@ -50,6 +51,7 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     BGainOn = other.BGainOn;
     DgsApplied = other.DgsApplied;
     DgsPanelOpen = other.DgsPanelOpen;
+    m_beforeDgs = other.m_beforeDgs;
     LogSignalEnabled = other.LogSignalEnabled;
     AutoGainRunning = other.AutoGainRunning;
     StandardLevel = other.StandardLevel;

@@ -222,6 +222,9 @@ public:
     bool UpdateGateALimits();
     void SetGateAView(bool on);
     void SetGateBView(bool on);
+    /// While something else decides what is shown. The same gate fills the display after it.
+    void RestGateView();
+    void ResumeGateView();
     /// After a gate view was loaded.
     void SettleGateView();
     bool CanUseGateGain(int gateBit) const;
@@ -292,8 +295,12 @@ public:
     void EnterDgsMode();
     bool SetGainFromDgs(bool withProbeOffset);
     void BeginDgsModify();
+    /// All is as before DGS mode again, unless it was applied.
     void CloseDgsPanel();
+    /// Its curve becomes an ordinary one, with what that needs. All else is as before.
     void LeaveDgsMode();
+    /// The whole set-up as it was, while DGS mode decides another one; else null.
+    const CPulrec* SettingsBeforeDgs() const { return m_beforeDgs.get(); }
 
     // --- Curved surfaces (pulrec_curvature.cpp)
     void SetUseDiameter(bool on);
@@ -360,6 +367,9 @@ public:
     /// Without a context under the one that the channel was loaded from.
     void SaveToRegistry(const std::optional<QString>& context = {}) const;
     void LoadFromRegistry(const QString& context);
+    /// The set-up alone, in any key.
+    void SaveTo(CRegistry& key) const;
+    void LoadFrom(const CRegistry& key);
 
     // --- State that screens read and set
     bool Live = false;     ///< of a connected instrument
@@ -396,7 +406,7 @@ public:
     QString ContextName = QStringLiteral("VEX7-4"); ///< where the settings store keeps it
     QString InstrumentName;
     bool MotorPositionsInRecord = false; ///< of a file that does not tell itself
-    QByteArray PreDgsHive; ///< of a recording: the settings before DGS mode, as its file has them
+    QByteArray PreDgsHive;               ///< of a file that was read: its settings before DGS mode
     double MotorX = 0, MotorY = 0;
     double MotorZ = 0; ///< of a recording; else the instrument's own
     bool GpsValid = false;
@@ -463,7 +473,8 @@ private:
     bool m_surfaceSeen = false;
     /// The modes in which the file was saved that the channel comes from, until they end.
     int32_t m_savedInModes = 0;
-    /// A pulser alarm since DGS put the earlier settings by: their pulses must not come back.
+    std::shared_ptr<const CPulrec> m_beforeDgs; ///< copies of the channel share it
+    /// A pulser alarm since DGS mode began: the pulses of before must not come back.
     bool m_pulserWasReset = false;
     /// The table by which the instrument corrects its gain.
     std::array<float, CurveWidth> m_sentTcg{};

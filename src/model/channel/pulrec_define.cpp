@@ -57,6 +57,8 @@ void CPulrec::DefineParams() {
     for (const Param limit : {Param::LowFFT, Param::HighFFT}) // the interface gate is off only now
         DefineParam(limit);
 
+    DgsApplied = false;
+    m_beforeDgs.reset();
     Curves.DACLock = false;
     Curves.DACLockOriginalGain = Curves.DACLockOffsetGain = 0;
     for (CAScanGateResult* gate : {&m_currentAScan->GateA, &m_currentAScan->GateB})

@@ -20,67 +20,33 @@ void EnableAll(CPulrec& channel, std::span<const Param> params, bool on) {
         channel.At(param).Enable(on);
 }
 
-/// Where the settings wait that were in force before DGS mode.
-QString SavedContext(const CPulrec& channel) {
-    return channel.ContextName + BeforeDgs;
-}
-
-bool HadInterfaceGate(const CPulrec& channel) {
-    float on = 0;
-    ChannelKey(SavedContext(channel)).ReadFloat(channel.At(Param::IEActive).Key(), on);
-    return on != 0;
-}
-
-void BringBackDelays(CPulrec& channel) {
-    const CRegistry key = ChannelKey(SavedContext(channel));
-    for (const Param delay : {Param::DisplayDelay, Param::ProbeDelay}) {
-        float set = 0;
-        if (key.ReadFloat(channel.At(delay).Key(), set) == RegistryResult::Ok)
-            channel.At(delay).TakeOwnValue(set);
-    }
-}
-
 /// With its curve as any other, the gates are on again that DGS mode had switched off, and can have
 /// gains of their own. Tells which have.
-std::vector<Param> BringBackGates(CPulrec& channel) {
-    const CRegistry key = ChannelKey(SavedContext(channel));
+std::vector<Param> BringBackGates(CPulrec& channel, const CPulrec& before) {
     std::vector<Param> back;
     const auto bring = [&](Param param) {
-        float before = 0;
-        if (key.ReadFloat(channel.At(param).Key(), before) != RegistryResult::Ok)
-            return;
-        channel.ChangeParamValue(param, before);
+        channel.ChangeParamValue(param, before.At(param).OwnValue());
         back.push_back(param);
     };
-    for (const Param gate : {Param::aSwitch, Param::bSwitch}) {
-        float wasOn = 0;
-        key.ReadFloat(channel.At(gate).Key(), wasOn);
-        if (wasOn != 0 && channel.At(gate).OwnValue() == 0)
+    for (const Param gate : {Param::aSwitch, Param::bSwitch})
+        if (before.At(gate).OwnValue() != 0 && channel.At(gate).OwnValue() == 0)
             bring(gate);
-    }
-    for (const auto& [gain, switchName] :
-         {std::pair(Param::AGain, "AGainOn"), {Param::BGain, "BGainOn"}}) {
-        int32_t wasOn = 0;
-        key.ReadInt(QLatin1String(switchName), wasOn);
-        if (wasOn)
-            bring(gain);
-    }
+    if (before.AGainOn)
+        bring(Param::AGain);
+    if (before.BGainOn)
+        bring(Param::BGain);
     return back;
 }
 
 /// What the diagram's probe leaves in place of what was set before: the curve is good for this
 /// probe only.
-std::vector<Param> LeftByProbe(const CPulrec& channel) {
-    const CRegistry key = ChannelKey(SavedContext(channel));
+std::vector<Param> LeftByProbe(const CPulrec& channel, const CPulrec& before) {
     std::vector<Param> left;
     for (const Param param : {Param::Gain, Param::Range, Param::DisplayDelay, Param::ProbeDelay,
-                              Param::USVelocity, Param::Angle}) {
-        float before = 0;
+                              Param::USVelocity, Param::Angle})
         if (!channel.At(param).IsCovered() &&
-            key.ReadFloat(channel.At(param).Key(), before) == RegistryResult::Ok &&
-            before != channel.GetParamFloat(param))
+            before.At(param).OwnValue() != channel.GetParamFloat(param))
             left.push_back(param);
-    }
     return left;
 }
 
@@ -136,14 +102,20 @@ bool CPulrec::RecomputeDgsCurves() {
 
 void CPulrec::EnterDgsMode() {
     Unfreeze();
+    if (!DgsApplied) {
+        const auto before = std::make_shared<CPulrec>();
+        before->CopyFrom(*this);
+        m_beforeDgs = before;
+        m_pulserWasReset = false;
+    }
     DgsPanelOpen = true;
+    RestGateView(); // the probe decides the range
     SettleCurveOffsets(*this);
     if (DgsApplied) {
         m_dgsData->ComputeCurves(); // how many points they have; the curve stays where it is
     } else {
-        SaveToRegistry(SavedContext(*this));
-        m_pulserWasReset = false;
-        // The probe's own delay counts. The interface gate comes back with the settings.
+        GateView.RestingGate = 0;
+        // The probe's own delay counts.
         At(Param::IEActive).Uncover(); // nor does it wait for another instrument
         SetParamValue(Param::IEActive, 0);
         MarkParamChanged(Param::IEActive);
@@ -183,6 +155,7 @@ bool CPulrec::SetGainFromDgs(bool withProbeOffset) {
 
 void CPulrec::BeginDgsModify() {
     DgsApplied = false;
+    GateView.RestingGate = 0;
     TellPageView(0, 1); // the gain
     At(Param::Gain).Enable(true);
     At(Param::Gain).SetValue(GetParamFloat(Param::DGSGain));
@@ -203,20 +176,24 @@ void CPulrec::CloseDgsPanel() {
         SetChoice(DacMode::Dgs);
         At(Param::DACMode).Enable(false);
         At(Param::DacCurve).Enable(true);
-        EnableAll(*this, std::array{Param::Damping, Param::PulseWidth, Param::DACPoints}, false);
+        EnableAll(*this,
+                  std::array{Param::Damping, Param::PulseWidth, Param::DACPoints, Param::Display},
+                  false);
         EnableAll(*this, ProbeParams, false);
         TellPageView(0, 1);
-    } else {
-        const QString context = ContextName;
-        m_dgsData->SaveToRegistry(context); // what was set in the panel is there the next time
-        LoadFromRegistry(SavedContext(*this));
-        ContextName = context;
-        m_dgsData->LoadFromRegistry(context);
+    } else if (const auto before = std::exchange(m_beforeDgs, {})) {
+        m_dgsData->SaveToRegistry(ContextName); // what was set in the panel is there the next time
+        SettingsStore memory; // the channel enters the set-up as any that was left
+        CRegistry key(memory, ContextName);
+        before->SaveTo(key);
+        LoadFrom(key);
         if (m_pulserWasReset)
             ResetPulseSettings();
     }
     SettleCurveOffsets(*this);
     UpdateParamLocks();
+    if (DgsApplied)
+        ResumeGateView();
 }
 
 void CPulrec::LeaveDgsMode() {
@@ -233,18 +210,20 @@ void CPulrec::LeaveDgsMode() {
     DgsApplied = false;
     const bool knowsDelays = !(m_savedInModes & SavedBehindEcho);
     m_savedInModes &= ~SavedBehindEcho; // the delays are the probe's now
+    const auto before = std::exchange(m_beforeDgs, {});
+    if (!before)
+        return;
     // The curve, an ordinary one now, can follow the interface echo as the one before did.
-    const bool hadGate = !Recorded && HadInterfaceGate(*this);
+    const bool hadGate = before->At(Param::IEActive).OwnValue() != 0;
     if (hadGate && CurrentInstrument().IEAvailable) {
         ChangeParamValue(Param::IEActive, 1);
         if (knowsDelays) // they wait behind the echo's, as before DGS
-            BringBackDelays(*this);
+            for (const Param delay : {Param::DisplayDelay, Param::ProbeDelay})
+                At(delay).TakeOwnValue(before->At(delay).OwnValue());
     } else if (hadGate) // for another instrument
         At(Param::IEActive).TakeOwnValue(1);
-    if (Recorded)
-        return;
-    const std::vector<Param> gates = BringBackGates(*this);
-    std::vector<Param> changed = LeftByProbe(*this);
+    const std::vector<Param> gates = BringBackGates(*this, *before);
+    std::vector<Param> changed = LeftByProbe(*this, *before);
     changed.insert(changed.end(), gates.begin(), gates.end());
     if (!changed.empty())
         Send(m_ownerWindow, {MessageId::LeftByMode, int(Text::DgsHasEnded), changed});

@@ -271,6 +271,25 @@ void CPulrec::SetGateBView(bool on) {
     SetView(*this, B, A, on);
 }
 
+void CPulrec::RestGateView() {
+    if (!GateView.ShowsGate())
+        return;
+    const int viewed = GateView.ShowsA() ? BitGateA : BitGateB;
+    SetGateAView(false);
+    SetGateBView(false);
+    GateView.RestingGate = viewed;
+}
+
+void CPulrec::ResumeGateView() {
+    if (DgsPanelOpen || GetDisplayMode() == DisplayMode::Logarithmic)
+        return;
+    const int gate = std::exchange(GateView.RestingGate, 0);
+    if (gate == BitGateA)
+        SetGateAView(true);
+    else if (gate == BitGateB)
+        SetGateBView(true);
+}
+
 void CPulrec::SettleGateView() {
     for (const Gate* gate : {&A, &B}) {
         if (!IsViewed(*this, *gate))

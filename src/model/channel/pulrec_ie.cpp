@@ -99,18 +99,19 @@ void CPulrec::ClampIEGateToDisplay() {
 void CPulrec::OnIEGateCapability() {
     if (DgsPanelOpen || DgsApplied || Freeze == FreezeMode::Frozen) // this waits for their end
         return;
-    const float before = GetParamFloat(Param::IEActive);
-    if (!CurrentInstrument().IEAvailable && before != 0) {
-        SetGateAView(false);
-        SetGateBView(false);
-    }
-    if (CurrentInstrument().IEAvailable)
-        At(Param::IEActive).Uncover();
+    CPulrecParam& gate = At(Param::IEActive);
+    const float before = gate.GetValue();
+    const bool available = CurrentInstrument().IEAvailable;
+    if (available ? gate.IsCovered() : before != 0)
+        RestGateView(); // which lies behind another place then
+    if (available)
+        gate.Uncover();
     RestInterfaceGate(*this);
-    if (GetParamFloat(Param::IEActive) == before)
-        return;
-    TellInstrumentLimits(*this);
-    OnParamDecreased(before, Param::IEActive); // this tells more, where it tells anything
+    if (gate.GetValue() != before) {
+        TellInstrumentLimits(*this);
+        OnParamDecreased(before, Param::IEActive); // this tells more, where it tells anything
+    }
+    ResumeGateView();
 }
 
 void CPulrec::OnInstrumentIEFlags() {

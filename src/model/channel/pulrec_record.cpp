@@ -352,7 +352,7 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     if (hasTemplate)
         TemplateData->WriteEntries(file);
     if (DgsApplied) {
-        const QByteArray hive = Recorded ? PreDgsHive : MakeDgsHive(*this);
+        const QByteArray hive = m_beforeDgs ? MakeDgsHive(*m_beforeDgs) : PreDgsHive;
         file.Write(int32_t(hive.size()));
         file.WriteBytes(hive);
     }
@@ -471,11 +471,10 @@ void CPulrec::TakeOver(CPulrec& fresh, bool applyFreeze) {
     if (bringsCurves)
         TemplateData->Channel = this;
 
-    // Several recordings can be open at once, and none may reach into the stored set-ups.
-    if (Recorded) {
-        PreDgsHive = fresh.PreDgsHive;
-    } else if (DgsApplied) {
-        StoreDgsHive(fresh.PreDgsHive, *this);
+    m_beforeDgs.reset();
+    PreDgsHive = fresh.PreDgsHive;
+    if (DgsApplied && !Recorded) { // which doesn't end it, and keeps the hive as it is
+        m_beforeDgs = ReadDgsHive(std::exchange(PreDgsHive, {}), *this);
         m_dgsData->SaveToRegistry(ContextName);
     }
 

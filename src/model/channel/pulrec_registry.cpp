@@ -23,6 +23,7 @@ void VisitFields(Channel& c, Visit&& visit) {
     ChannelFields::GateBView(c, visit);
     ChannelFields::DacLock(c, visit);
     ChannelFields::SetUpSwitches(c, visit);
+    visit(c.GateView.RestingGate, "RestingGateView", 0);
     if (c.GateView.ShowsGate()) {
         ChannelFields::DisplayBeforeGateView(c, visit);
         ChannelFields::GateViewBehindEcho(c, visit);
@@ -264,8 +265,30 @@ void SettleGateGains(CPulrec& channel) {
 
 } // namespace
 
+/// Ends the context under which the settings stand that were in force before DGS mode.
+static const QLatin1String PreDgs("\\PreDGS");
+
 void CPulrec::SaveToRegistry(const std::optional<QString>& context) const {
-    CRegistry key = ChannelKey(context.value_or(ContextName));
+    const QString name = context.value_or(ContextName);
+    CRegistry key = ChannelKey(name);
+    SaveTo(key);
+    if (m_beforeDgs) {
+        CRegistry before = ChannelKey(name + PreDgs);
+        m_beforeDgs->SaveTo(before);
+    }
+}
+
+void CPulrec::LoadFromRegistry(const QString& context) {
+    ContextName = context;
+    LoadFrom(ChannelKey(context));
+    if (!DgsApplied)
+        return;
+    const auto before = std::make_shared<CPulrec>();
+    before->LoadFrom(ChannelKey(context + PreDgs));
+    m_beforeDgs = before;
+}
+
+void CPulrec::SaveTo(CRegistry& key) const {
     key.Create();
     key.WriteInt(QStringLiteral("MetricUnit"), int32_t(MetricUnit));
     for (const CPulrecParam& param : m_params)
@@ -279,12 +302,11 @@ void CPulrec::SaveToRegistry(const std::optional<QString>& context) const {
         SaveAScan(key, *this);
 }
 
-void CPulrec::LoadFromRegistry(const QString& context) {
+void CPulrec::LoadFrom(const CRegistry& key) {
+    m_beforeDgs.reset();
     SetGateAView(false); // of the set-up before; the instrument has to hear of its end
     SetGateBView(false);
     GateView.RestingGate = 0;
-    ContextName = context;
-    const CRegistry key = ChannelKey(context);
     OpenSpectrumLimits(*this);
     At(Param::DacCurve).SetMin(0);
     if (!key.Exists()) {
@@ -327,7 +349,7 @@ void CPulrec::LoadFromRegistry(const QString& context) {
     SetFreezeMode(
         freeze == FreezeMode::Frozen || freeze == FreezeMode::PeakHold ? freeze : FreezeMode::Live);
     UpdateFftLimits(); // now its A-scan is known, and what a gate view shows
-    m_dgsData->LoadFromRegistry(context);
+    m_dgsData->LoadFromRegistry(ContextName);
     At(Param::DacCurve).SetMin(GetDacMode() == DacMode::Curve ? 1 : 0);
     SettleModes(*this);
     SetDacGateGainMode(CanRecordDacPoint());

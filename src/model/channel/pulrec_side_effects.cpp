@@ -144,11 +144,7 @@ void LeaveDisplay(CPulrec& c, DisplayMode display) {
 
 void EnterDisplay(CPulrec& c, DisplayMode display) {
     if (display == DisplayMode::Logarithmic) {
-        c.GateView.RestingGate = c.GateView.ShowsA()   ? CPulrec::BitGateA
-                                 : c.GateView.ShowsB() ? CPulrec::BitGateB
-                                                       : 0;
-        c.SetGateAView(false);
-        c.SetGateBView(false);
+        c.RestGateView();
     } else if (display == DisplayMode::RF && c.GetDacMode() == DacMode::Curve) {
         c.At(DacCurve).SetAndLock(1);
     }
@@ -164,13 +160,8 @@ void ChangeDisplay(CPulrec& c, Change& change) {
     CoverForDisplay(c);
     ShowReadout(c); // which may have lost its gate, or found it again
     c.UpdateGates(CPulrec::AllGates);
-    if (before == DisplayMode::Logarithmic) {
-        const int gate = std::exchange(c.GateView.RestingGate, 0);
-        if (gate == CPulrec::BitGateA)
-            c.SetGateAView(true);
-        else if (gate == CPulrec::BitGateB)
-            c.SetGateBView(true);
-    }
+    if (before == DisplayMode::Logarithmic)
+        c.ResumeGateView();
     if (now == DisplayMode::Spectrum)
         c.SelectPage(CPulrec::SpectrumPage);
     else if (before == DisplayMode::Spectrum)

@@ -82,7 +82,8 @@ struct CurveState {
 struct GateViewState {
     bool GateAView = false, GateBView = false;               ///< in force
     bool GateAViewRequest = false, GateBViewRequest = false; ///< asked of the instrument
-    /// The logarithmic display has no gates. This one's view comes back after it; else 0.
+    /// The gate whose view comes back after the logarithmic display, which has no gates, or after a
+    /// look at the DGS panel; else 0.
     int RestingGate = 0;
     float GVIEOffset = -1;     ///< microseconds from the interface echo to the gate
     float GVLastGateStart = 0; ///< the gate's start behind that echo, for files

@@ -268,7 +268,7 @@ void CPulrec::SetFreezeMode(FreezeMode state) {
         EnterFreezeState(FreezeMode::Frozen,
                          canHoldPeaks ? FreezeMode::PeakHold : FreezeMode::Live);
     } else if (state == FreezeMode::PeakHold) {
-        At(Display).Enable(true);
+        At(Display).Enable(GetDacMode() != DacMode::Dgs);
         EnterFreezeState(FreezeMode::PeakHold, FreezeMode::Live);
     }
 }

@@ -102,11 +102,6 @@ void DgsPanel::ShowGain(Param gain) {
 void DgsPanel::Open() {
     m_state.ApiMode = false;
     m_channel.SetTemplateMode(false);
-    m_viewedGate = m_channel.GateView.ShowsA()   ? CPulrec::BitGateA
-                   : m_channel.GateView.ShowsB() ? CPulrec::BitGateB
-                                                 : 0;
-    m_channel.SetGateAView(false); // the probe decides the range
-    m_channel.SetGateBView(false);
     m_channel.EnterDgsMode();
     if (m_channel.DgsApplied) {
         m_state.Dgs = DgsStage::Applied;
@@ -133,7 +128,6 @@ void DgsPanel::SetGain(bool fromBlock) {
 
 void DgsPanel::Modify() {
     m_modifies |= m_channel.DgsApplied;
-    m_viewedGate = 0;
     m_channel.BeginDgsModify();
     ShowGain(Param::DGSGain);
     Edit();
@@ -141,7 +135,6 @@ void DgsPanel::Modify() {
 
 void DgsPanel::Apply() {
     m_modifies = false;
-    m_viewedGate = 0;
     m_channel.DgsApplied = true;
     m_channel.DgsData().SaveToRegistry(m_channel.ContextName);
     m_state.Dgs = DgsStage::Applied;
@@ -158,10 +151,6 @@ void DgsPanel::Close() {
         return;
     m_channel.CloseDgsPanel();
     ShowGain(Param::DGSGain);
-    if (m_viewedGate == CPulrec::BitGateA) // he has only looked here
-        m_channel.SetGateAView(true);
-    else if (m_viewedGate == CPulrec::BitGateB)
-        m_channel.SetGateBView(true);
 }
 
 // --- Probe and reflector

@@ -60,7 +60,6 @@ private:
     std::array<CParamControl, 4> m_params;
     ParamSelection m_selection;
     bool m_modifies = false; ///< what was applied before
-    int m_viewedGate = 0;    ///< when it was opened, and until anything is applied or modified
 };
 
 /// What the reference block's echo lacks of a back wall's, as its button says it.

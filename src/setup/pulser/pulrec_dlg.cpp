@@ -59,7 +59,6 @@ void CPulrecDlg::SetPostProcessingRecord(CPulrec& record) {
     m_ownChannel = std::make_unique<CPulrec>();
     m_ownChannel->CopyFrom(record);
     m_ownChannel->DgsData().CopyFrom(record.DgsData());
-    m_ownChannel->PreDgsHive = record.PreDgsHive;
 }
 
 void CPulrecDlg::ApplySettings() {

@@ -1,0 +1,342 @@
+// DGS mode decides half of a channel's settings. What was set before comes back after it, whatever
+// happens in between.
+
+#include "foundation/current.h"
+#include "model/channel/dgs_data.h"
+#include "model/channel/pulrec.h"
+#include "model/preferences.h"
+#include "platform/settings_store.h"
+#include "support/recording_instrument.h"
+#include "support/set_params.h"
+
+#include <QTemporaryDir>
+
+#include <functional>
+#include <gmock/gmock.h>
+
+using enum Param;
+
+namespace {
+
+class DgsMode : public testing::Test, public MessageTarget {
+protected:
+    DgsMode() {
+        info.IEAvailable = true;
+        channel->SetOwnerWindow(this);
+    }
+    intptr_t OnMessage(const Message& message) override {
+        if (message.id == MessageId::LeftByMode)
+            told = *message.Data<std::vector<Param>>();
+        return 0;
+    }
+    void Type(std::initializer_list<Setting> settings) {
+        for (const auto& [param, value] : settings)
+            channel->ChangeParamValue(param, value);
+    }
+    /// What somebody who has set so much sees on all pages and buttons.
+    std::map<std::string, float> WhatWasSet() const {
+        std::map<std::string, float> set;
+        for (int i = 0; i < ParamCount; ++i) {
+            const CPulrecParam& param = channel->At(Param(i));
+            const bool rests = (Param(i) == AGain && !channel->AGainOn) ||
+                               (Param(i) == BGain && !channel->BGainOn) || Param(i) == DGSGain;
+            if (rests || param.Key().isEmpty())
+                continue;
+            set[param.Key().toStdString()] = param.OwnValue();
+            set[param.Key().toStdString() + " in force"] = param.GetValue();
+            set[param.Key().toStdString() + "'s step"] = float(param.StepIndex());
+        }
+        set["view A"] = channel->GateView.ShowsA();
+        set["own gain A"] = channel->GetGainZoneA().On;
+        set["own gain B"] = channel->GetGainZoneB().On;
+        set["level"] = channel->StandardLevelOn;
+        set["lock"] = channel->Curves.DACLock;
+        set["threshold on curve"] = channel->Curves.DacThreshold;
+        if (channel->GetParamInt(DACPoints) > 1)
+            for (const size_t point : {100, 300})
+                set["curve at " + std::to_string(point)] =
+                    std::round(channel->Curves.DacTable[0][point] * 100);
+        return set;
+    }
+    void Record(std::initializer_list<std::pair<float, int>> points) {
+        std::vector<DacPoint> recorded;
+        for (const auto& [time, sample] : points)
+            recorded.push_back({.Time = time, .Gain = 30, .SampleLevel = sample});
+        channel->At(DACPoints).SetMax(float(points.size()));
+        channel->At(DACPoints).SetAndLock(float(points.size()));
+        channel->TakeStoredPoints(recorded);
+        channel->RebuildDacTable();
+    }
+    void StepTo(Param param, float item) {
+        for (int step = 0; step < 8 && channel->GetParamFloat(param) != item; ++step)
+            channel->StepParamUp(param);
+        ASSERT_EQ(channel->GetParamFloat(param), item);
+    }
+    void Compute() {
+        channel->EnterDgsMode();
+        channel->DgsData().SelectProbe(0);
+        channel->DgsData().SelectDiameter(5);
+        channel->OnDgsProbeChanged();
+        ASSERT_TRUE(channel->SetGainFromDgs(false));
+    }
+    void Apply() {
+        Compute();
+        channel->DgsApplied = true;
+        channel->CloseDgsPanel();
+        ASSERT_EQ(channel->GetDacMode(), DacMode::Dgs);
+    }
+
+    struct Step {
+        const char* Name;
+        std::function<void()> Do;
+    };
+    const std::vector<Step> SetUps{
+        {"gates with own gains",
+         [this] {
+             Type({{bSwitch, 1}, {Gain, 24}, {AGain, 36}, {BGain, 12}, {bThreshold, 35}});
+         }},
+        {"pulser and filter",
+         [this] {
+             Type({{Filter, 1},
+                   {LowCut, 1},
+                   {HighCut, 9},
+                   {PRF, 700},
+                   {PulseWidth, 9},
+                   {PulseShape, 1},
+                   {Damping, 3},
+                   {Angle, 45},
+                   {Thickness, 33},
+                   {Averaging, 3},
+                   {Reject, 12},
+                   {AlarmLogicA, 1},
+                   {AlarmSwitchB, 1},
+                   {MeasValue, 3},
+                   {MeasMode, 1},
+                   {APIK, 0.7F}});
+         }},
+        {"water",
+         [this] {
+             Type({{IEStart, 5}, {IEEnd, 15}, {IEThreshold, 33}, {IEActive, 1}});
+             channel->TrackInterfaceEcho(9);
+         }},
+        {"gate A's view", [this] { channel->SetGateAView(true); }},
+        {"standard level", [this] { channel->EnableStandardLevel(true); }},
+        {"DAC",
+         [this] {
+             Record({{5, 900'000}, {9, 500'000}, {12, 200'000}});
+             StepTo(DACMode, ValueOf(DacMode::Curve));
+             channel->SetDacCurveOffset(0, 3);
+             channel->SetDacCurveOffset(1, -6);
+             channel->Curves.DacThreshold = 6;
+         }},
+        {"TCG",
+         [this] {
+             Record({{5, 900'000}, {9, 500'000}});
+             StepTo(DACMode, ValueOf(DacMode::Tcg));
+         }},
+        {"dB/mm",
+         [this] {
+             StepTo(DACMode, ValueOf(DacMode::Recording));
+             Type({{DBMM, 0.1F}});
+             StepTo(DACMode, ValueOf(DacMode::Curve));
+         }},
+    };
+    const std::vector<Step> Meanwhile{
+        {"nothing", [] {}},
+        {"more gain and range",
+         [this] {
+             Type({{Gain, 50}, {Range, 70}});
+         }},
+        {"left and entered",
+         [this] {
+             channel->SaveToRegistry();
+             channel->LoadFromRegistry("Other");
+             Type({{Gain, 7}, {Range, 33}, {IEStart, 3}, {aStart, 1}});
+             channel->SaveToRegistry();
+             channel->LoadFromRegistry("Set-up");
+         }},
+        {"another set-up in DGS mode",
+         [this] {
+             channel->SaveToRegistry();
+             channel->LoadFromRegistry("Other");
+             Type({{Gain, 7}, {Range, 33}, {IEStart, 3}, {aStart, 1}});
+             Apply();
+             channel->SaveToRegistry();
+             channel->LoadFromRegistry("Set-up");
+         }},
+        {"restart",
+         [this] {
+             channel->SaveToRegistry();
+             channel = std::make_unique<CPulrec>(ChannelKind::Live);
+             channel->SetOwnerWindow(this);
+             channel->LoadFromRegistry("Set-up");
+         }},
+        {"file",
+         [this] {
+             const QString path = m_folder.filePath("set-up.prms");
+             ASSERT_EQ(channel->SaveSettingsFile(path, {.IncludeDgs = true}), ResultCode::Ok);
+             channel->LoadFromRegistry("Other");
+             Type({{Gain, 7}, {Range, 33}, {IEStart, 3}, {aStart, 1}});
+             Apply();
+             ASSERT_EQ(channel->LoadSettingsFile(path), ResultCode::Ok);
+             channel->Unfreeze();
+         }},
+        {"copy",
+         [this] {
+             auto copy = std::make_unique<CPulrec>(ChannelKind::Live);
+             copy->CopyFrom(*channel);
+             copy->ContextName = "Copy";
+             copy->SetOwnerWindow(this);
+             channel->LoadFromRegistry("Other");
+             Apply();
+             channel = std::move(copy);
+         }},
+        {"file of a scan, whose settings are saved again",
+         [this] {
+             const QString path = m_folder.filePath("scan.prms");
+             CPulrec scan, recording, screen;
+             scan.CopyFrom(*channel);
+             ASSERT_EQ(scan.SaveSettingsFile(path, {.IncludeDgs = true}), ResultCode::Ok);
+             recording.Recorded = true;
+             ASSERT_EQ(recording.LoadSettingsFile(path), ResultCode::Ok);
+             screen.CopyFrom(recording);
+             ASSERT_EQ(screen.SaveSettingsFile(path, {.IncludeDgs = true}), ResultCode::Ok);
+             channel->LoadFromRegistry("Other");
+             ASSERT_EQ(channel->LoadSettingsFile(path), ResultCode::Ok);
+             channel->Unfreeze();
+         }},
+        {"an instrument without interface gate",
+         [this] {
+             info.IEAvailable = false;
+             channel->OnIEGateCapability();
+             info.IEAvailable = true;
+             channel->OnIEGateCapability();
+         }},
+    };
+    void SetUp(const Step& setUp) {
+        channel->LoadFromRegistry(QString("New %1").arg(setUp.Name));
+        channel->ContextName = "Set-up";
+        Type({{USVelocity, 5920},
+              {Range, 40},
+              {ProbeDelay, 4.1F},
+              {DisplayDelay, 1},
+              {aSwitch, 1},
+              {aStart, 3},
+              {aWidth, 12},
+              {Gain, 30}});
+        channel->At(Range).SetStepIndex(3);
+        setUp.Do();
+        told.clear();
+    }
+
+    SettingsStore store{QString()};
+    Provide<SettingsStore> provide{store};
+    InstrumentInfo info;
+    Provide<InstrumentInfo> provideInfo{info};
+    RecordingInstrument instrument;
+    std::unique_ptr<CPulrec> channel = std::make_unique<CPulrec>(ChannelKind::Live);
+    std::vector<Param> told;
+
+private:
+    QTemporaryDir m_folder;
+};
+
+/// What differs, to be read.
+std::string Changed(const std::map<std::string, float>& before,
+                    const std::map<std::string, float>& now) {
+    std::ostringstream changed;
+    for (const auto& [name, value] : before)
+        if (const auto has = now.find(name); has == now.end())
+            changed << name << ": " << value << " -> none; ";
+        else if (std::abs(has->second - value) > 1e-4F)
+            changed << name << ": " << value << " -> " << has->second << "; ";
+    return changed.str();
+}
+
+TEST_F(DgsMode, LeavesNothingBehindWhereItsPanelWasOnlyLookedAt) {
+    for (const Step& setUp : SetUps)
+        for (const bool computes : {false, true}) {
+            SetUp(setUp);
+            const auto before = WhatWasSet();
+            if (computes)
+                Compute();
+            else
+                channel->EnterDgsMode();
+            channel->CloseDgsPanel();
+            EXPECT_EQ(Changed(before, WhatWasSet()), "") << setUp.Name;
+        }
+}
+
+TEST_F(DgsMode, GivesAllBackWhenItIsEnded) {
+    for (const Step& setUp : SetUps)
+        for (const Step& meanwhile : Meanwhile) {
+            SetUp(setUp);
+            const auto before = WhatWasSet();
+            Apply();
+            meanwhile.Do();
+            channel->EnterDgsMode();
+            channel->BeginDgsModify();
+            channel->CloseDgsPanel();
+            EXPECT_EQ(Changed(before, WhatWasSet()), "") << setUp.Name << ", " << meanwhile.Name;
+        }
+}
+
+TEST_F(DgsMode, KeepsTheDisplayThatItsCurveIsMadeFor) {
+    SetUp(SetUps.front());
+    Apply();
+    for (const FreezeMode mode : {FreezeMode::Live, FreezeMode::PeakHold}) {
+        channel->SetFreezeMode(mode);
+        channel->StepParamUp(Display);
+        EXPECT_EQ(channel->GetDisplayMode(), DisplayMode::FullWave);
+    }
+    channel->LeaveDgsMode();
+    channel->StepParamUp(Display);
+    EXPECT_NE(channel->GetDisplayMode(), DisplayMode::FullWave);
+}
+
+/// The diagram is in millimetres.
+TEST_F(DgsMode, EndsWhereInchesAreChosenAndGoesOnWithMillimetres) {
+    SetUp(SetUps.front());
+    const auto before = WhatWasSet();
+    Apply();
+    const auto chooseUnit = [this](LengthUnit unit) {
+        channel->SaveToRegistry();
+        GetAppPreferences().MeasUnit = unit;
+        channel->ApplyAppSettings();
+        channel->LoadFromRegistry(unit == LengthUnit::Inches ? "In inches" : "Set-up");
+    };
+    chooseUnit(LengthUnit::Inches);
+    Type({{IEActive, 1}});
+    channel->TrackInterfaceEcho(9);
+    EXPECT_EQ(channel->GetParamFloat(ProbeDelay), 9);
+    chooseUnit(LengthUnit::Millimetres);
+    ASSERT_EQ(channel->GetDacMode(), DacMode::Dgs);
+    channel->EnterDgsMode();
+    channel->BeginDgsModify();
+    channel->CloseDgsPanel();
+    EXPECT_EQ(Changed(before, WhatWasSet()), "");
+}
+
+TEST_F(DgsMode, LeavesOnlyItsCurveAndWhatThatNeeds) {
+    for (const Step& setUp : SetUps)
+        for (const Step& meanwhile : Meanwhile) {
+            SetUp(setUp);
+            auto before = WhatWasSet();
+            Apply();
+            meanwhile.Do();
+            channel->LeaveDgsMode();
+            channel->TrackInterfaceEcho(9);
+            // The factor for sizes held for its range.
+            std::vector known{DACMode, DACPoints, DacCurve, Curve1, Curve2, Curve3, DBMM, APIK};
+            known.insert(known.end(), told.begin(), told.end());
+            for (const Param param : known)
+                for (const char* part : {"", " in force", "'s step"})
+                    before.erase(channel->At(param).Key().toStdString() + part);
+            for (const char* ofDisplay :
+                 {"HighFFT in force", "view A", "curve at 100", "curve at 300"})
+                before.erase(ofDisplay);
+            EXPECT_EQ(Changed(before, WhatWasSet()), "") << setUp.Name << ", " << meanwhile.Name;
+        }
+}
+
+} // namespace
