@@ -1070,6 +1070,25 @@ TEST_F(SetValues, AGateViewComesBackThoughTheSetUpWasLeftInTheLogarithmicDisplay
     EXPECT_EQ(Value(Range), 40);
 }
 
+TEST_F(SetValues, AreThoseThatWereChosenWhilePointsAreRecorded) {
+    const auto set = [&] { return std::pair(channel.GetMeasMode(), channel.GetReadoutKind()); };
+    const auto choose = [&](MeasuringMode mode, ReadoutKind readout) {
+        channel.ChangeParamValue(MeasMode, ValueOf(mode));
+        channel.ChangeParamValue(MeasValue, ValueOf(readout));
+    };
+    choose(MeasuringMode::FirstPeak, ReadoutKind::DepthA);
+    for (const bool chooses : {false, true}) {
+        channel.StepParamUp(DACMode);
+        ASSERT_EQ(channel.GetDacMode(), DacMode::Recording);
+        EXPECT_EQ(set(), std::pair(MeasuringMode::Peak, ReadoutKind::HeightA));
+        if (chooses)
+            choose(MeasuringMode::Flank, ReadoutKind::TimeA);
+        channel.StepParamUp(DACMode);
+        EXPECT_EQ(set(), chooses ? std::pair(MeasuringMode::Flank, ReadoutKind::TimeA)
+                                 : std::pair(MeasuringMode::FirstPeak, ReadoutKind::DepthA));
+    }
+}
+
 TEST_F(SetValues, TheExtendedViewIsNoRange) {
     for (int visit = 0; visit < 3; ++visit) {
         channel.SetExtendedView(true);

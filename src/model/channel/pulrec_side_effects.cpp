@@ -175,10 +175,11 @@ void KeepThresholdOffZero(CPulrec& c, Change& change) {
         c.At(change.Id).SetValue(change.Up ? 5 : -5);
 }
 
-/// What is chosen while another value waits for its gate or range takes its place.
+/// What is chosen while another value waits for its gate, its range or the end of a mode takes its
+/// place.
 void ChooseInstead(CPulrec& c, Change& change) {
     CPulrecParam& param = c.At(change.Id);
-    if (!param.IsCovered() || c.Curves.DacGateGainMode)
+    if (!param.IsCovered())
         return;
     const float chosen = param.GetValue();
     param.Uncover();
@@ -325,7 +326,7 @@ constexpr Row Table[] = {
     {AlarmSwitchA, {Mark}},
     {AlarmSwitchB, {Mark}},
     {MeasValue, {ChooseInstead, MeasureFrozenAScan, Mark}},
-    {MeasMode, {MeasureFrozenAScan, MarkIfStill}},
+    {MeasMode, {ChooseInstead, MeasureFrozenAScan, MarkIfStill}},
     {Angle, {BendBeam, Mark}},
     {DACPoints, {CountDacPoints}},
     {DACMode, {NewDacMode, Mark}},
