@@ -212,6 +212,37 @@ TEST_F(Dac, ALockedCurveAndTheGainStayWhateverModeIsPassed) {
     EXPECT_EQ(channel.GetParamFloat(Gain), 42);
 }
 
+TEST_F(Dac, ALockOutlastsALookAtDecibelsPerLength) {
+    SettingsStore store;
+    const Provide<SettingsStore> provide(store);
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("locked.prms");
+    RecordCurve();
+    channel.Curves.DACLock = true;
+    channel.Curves.DACLockOriginalGain = 30;
+    const auto onEchoes = channel.Curves.DacTable[0];
+    channel.ChangeParamValue(Gain, 24);
+    const auto locked = channel.Curves.DacTable[0];
+    for (const bool leaves : {false, true}) {
+        channel.StepParamUp(DBMM);
+        ASSERT_EQ(channel.SaveSettingsFile(file, {}), ResultCode::Ok);
+        if (leaves) {
+            channel.SaveToRegistry();
+            channel.LoadFromRegistry(channel.ContextName);
+        }
+        channel.ChangeParamValue(Gain, 36);
+        channel.ClearDbmm();
+        channel.ChangeParamValue(Gain, 24);
+        EXPECT_EQ(channel.Curves.DacTable[0], locked) << leaves;
+        channel.ChangeParamValue(Gain, 30);
+        EXPECT_EQ(channel.Curves.DacTable[0], onEchoes) << leaves;
+        channel.ChangeParamValue(Gain, 24);
+    }
+    ASSERT_EQ(channel.LoadSettingsFile(file), ResultCode::Ok);
+    channel.ClearDbmm();
+    EXPECT_NEAR(channel.Curves.DacTable[0][200] / locked[200], 1, 0.01) << "from a file";
+}
+
 TEST_F(Dac, WhatWasDrawnBesideACurveThatIsOffOutlastsALookAtTheDgsPanel) {
     SettingsStore store;
     const Provide<SettingsStore> provide(store);

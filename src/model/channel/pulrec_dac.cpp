@@ -481,11 +481,6 @@ void CPulrec::SetDacPointsAside() {
     const int count = std::clamp(GetParamInt(Param::DACPoints), 0, MaxDacPoints);
     points[0].Offset = Curves.DacOffset;
     Curves.RecordedPoints.assign(points.begin(), points.begin() + count);
-    if (std::exchange(Curves.DACLock, false)) { // what it did to the curve stays with the points
-        const double raise = std::pow(10.0, Curves.DACLockOffsetGain / 20);
-        for (DacPoint& point : Curves.RecordedPoints)
-            point.SampleLevel = RoundToInt(point.SampleLevel * raise);
-    }
     Curves.DacOffset = 0;
     Curves.DacOffsetGain.reset();
 

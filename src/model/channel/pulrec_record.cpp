@@ -321,6 +321,11 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     const bool atSearch = m_surfaceSeen && !IsInterfaceEcho(*this, surface);
     const CurveAnchor& anchor = Curves.Anchor;
     std::vector<DacPoint> points = PointsToStore();
+    // A lock moves no curve in dB/mm; what it has done to the one behind it stays with the points.
+    const bool lockRests = Curves.DACLock && HasDbmm();
+    for (size_t i = 1; lockRests && i < points.size() && i <= Curves.RecordedPoints.size(); ++i)
+        points[i].SampleLevel =
+            RoundToInt(points[i].SampleLevel * std::pow(10.0, Curves.DACLockOffsetGain / 20));
     // One that was made without the gate lies right as it is.
     const bool curveWaits = FollowsInterfaceEcho() && !m_surfaceSeen && anchor.Echo &&
                             !points.empty() && points[0].Level != MadeWithoutGate;
@@ -363,7 +368,10 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     file.Write(int32_t(GetTOFAccuracy()));
     file.Write(int32_t(StandardLevelOn));
     file.Write(StandardLevel);
-    ChannelFields::DacLock(*this, write);
+    const auto writeLock = [&]<class T>(const T& value, const char* name, const T& standard) {
+        write(lockRests ? T() : value, name, standard);
+    };
+    ChannelFields::DacLock(*this, writeLock);
     file.Write(int32_t(PrfEnabled));
     if (options.MotorPositions)
         for (const double position :

@@ -186,7 +186,7 @@ ButtonState StateOf(PulserButton button, const CPulrec& channel, const ScreenSta
     case PulserButton::DacLock:
         return is.DacTool(is.Live && is.Recording && !is.HasDbmm &&
                               channel.GetParamInt(Param::DACPoints) >= 2,
-                          channel.Curves.DACLock);
+                          channel.Curves.DACLock && !is.HasDbmm);
 
     case PulserButton::OffsetUp:
     case PulserButton::OffsetDown:

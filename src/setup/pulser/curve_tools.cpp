@@ -66,7 +66,7 @@ void CurveTools::ToggleDacLock() {
 }
 
 void CurveTools::CheckDacLock() {
-    if (m_channel.GetParamInt(Param::DACPoints) < 2 || m_channel.IsDacDbmmActive())
+    if (m_channel.GetParamInt(Param::DACPoints) < 2)
         m_channel.Curves.DACLock = false;
 }
 
