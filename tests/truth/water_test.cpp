@@ -98,6 +98,9 @@ TEST_P(BehindWater, TheWallIsAsThickAtThePeakAsItIs) {
     CurrentInstrument().IEAvailable = false;
     ASSERT_EQ(LoadChannelFile(Channel(), file), ResultCode::Ok);
     EXPECT_TRUE(Reads(12, OneSample)) << "on an instrument without the gate";
+    Channel().Unfreeze();
+    AwaitRecords();
+    EXPECT_TRUE(Reads(12, OneSample)) << "live, behind the same water";
 }
 
 TEST_P(BehindWater, TheWallIsAsThickInAViewedGate) {

@@ -5,6 +5,7 @@
 #include "model/channel/channel_fields.h"
 #include "model/channel/dgs_data.h"
 #include "model/channel/dgs_hive.h"
+#include "model/echo_path.h"
 #include "model/gps_block.h"
 #include "model/template_data.h"
 
@@ -524,6 +525,10 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
     SettleModes(*this);
     if (applyFreeze && !TemplateMode)
         SetFreezeMode(FreezeMode::Frozen);
+    if (CAScan& scan = CurrentAScan(); ShowsAScanOfFile(*this) && BeginsWithInterfaceEcho(*this) &&
+                                       GetPieceWindow().Delay == 0 && scan.HasSamples())
+        scan.Surface = // where the delays belong if its gate stays behind
+            FollowSurface(scan.GetSamples(), GetPieceWindow().Duration() / scan.SampleCount());
     UpdateGates(AllGates);
     if (Curves.DACLock && GetDacMode() == DacMode::Recording)
         Curves.DACLockOffsetGain = Curves.DACLockOriginalGain - GetParamFloat(Param::Gain);

@@ -1,4 +1,5 @@
 #include "foundation/round.h"
+#include "model/channel/echo_point.h"
 #include "model/channel/pulrec.h"
 #include "model/preferences.h"
 
@@ -236,6 +237,23 @@ void CPulrec::OnGainChanged() {
     ApplyParamChanges();
 }
 
+/// Without an interface gate the delays of a file from behind one stay. They are those of the
+/// surface's flank, but whoever measures at peaks counts from its peak.
+static void CountFromPeakOfSurface(CPulrec& channel) {
+    const CAScan& scan = channel.CurrentAScan();
+    if (!channel.At(IEActive).IsCovered() || CurrentInstrument().IEAvailable ||
+        scan.SurfaceMissing || scan.Surface.Clipped ||
+        MeasuringPoint(channel.GetMeasMode(), false) == EchoPoint::Flank)
+        return;
+    for (const Param delay : {DisplayDelay, ProbeDelay})
+        if (const float time = channel.GetParamFloat(delay); std::abs(time - scan.IETime) < 0.0001F)
+            channel.At(delay).SetValue(time + scan.Surface.Peak);
+    channel.UpdateGates(CPulrec::AllGates);
+    channel.RebuildDacTable();
+    channel.MarkParamChanged(DisplayDelay);
+    channel.MarkParamChanged(ProbeDelay);
+}
+
 void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
     // The A-scan of a file makes room for new ones.
     const bool leavesFile = !Recorded && state != FreezeMode::Frozen && ShowsAScanOfFile(*this);
@@ -245,6 +263,8 @@ void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
     NextFreeze = next;
     if (state != FreezeMode::PeakHold)
         BringGateABack();
+    if (leavesFile)
+        CountFromPeakOfSurface(*this);
     if (leavesFile && state == FreezeMode::PeakHold)
         m_currentAScan->Reset(); // else its echoes would be held, too
     if (leavesFile) {
