@@ -414,6 +414,20 @@ TEST_P(LiveStripsHardware, TheSecondProbeMayTrailAndFireInTurn) {
     ExpectSamePicture(*saved);
 }
 
+TEST_P(LiveStripsScreen, ACoarseIncrementLosesNothingOfTheEnd) {
+    GetAppPreferences().Increment = 5; // 8 mm
+    Choices().WriteFloat("ScanLength", 99);
+    Open();
+    BeginScan();
+    Sweep(0, 12);
+    Press(Key::F8);
+    const auto saved = SaveAndRead();
+    ASSERT_TRUE(saved);
+    EXPECT_EQ(saved->ScanLength.GetValue(), 99);
+    EXPECT_EQ(saved->Strips[0].Count(), 13) << "96 mm and what is left";
+    ExpectSamePicture(*saved);
+}
+
 TEST_P(LiveStripsScreen, ThePositionIsThatOfTheAScanUnderThePointer) {
     Open();
     BeginScan();

@@ -363,6 +363,14 @@ TEST(StripInspection, TheIncrementIsTheLengthOfAColumn) {
     EXPECT_FLOAT_EQ(float(preferences.IncrementLength()), 0.08F);
 }
 
+TEST(StripInspection, TheLastColumnIsWholeWhereverTheScanEnds) {
+    const auto inspection = TestInspection({{StripType::Map, 0}}, 200, 8);
+    for (const auto& [length, columns] : {std::pair(1000, 125), {1001, 126}, {1003, 126}}) {
+        inspection->ScanLength.SetValue(float(length));
+        EXPECT_EQ(inspection->Geometry(560).Slots, columns) << length;
+    }
+}
+
 TEST(StripInspection, TheScanIsLongEnoughForItsProbes) {
     const auto inspection = TestInspection({{StripType::Map, -61}}, 200, 4);
     inspection->DefineScanParams();

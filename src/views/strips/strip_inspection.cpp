@@ -2,7 +2,6 @@
 
 #include "foundation/date_text.h"
 #include "foundation/language.h"
-#include "foundation/round.h"
 #include "model/two_traces.h"
 #include "ui/display_services.h"
 #include "views/live/scan_parameters.h"
@@ -41,6 +40,11 @@ void StripInspection::DefineScanParams() {
     ScanLength.Setup(length);
     ScanTime.Setup(ScanTimeParam(3600));
     TimeOut.Setup(StartDelayParam());
+}
+
+int StripInspection::ColumnsOf(float length) const {
+    constexpr double Grain = 0.01; // of a column: what single precision loses at 20 m
+    return int(std::ceil(double(length) / Step - Grain));
 }
 
 static float OriginOf(const std::vector<Strip>& strips) {
@@ -84,7 +88,7 @@ StripGeometry StripInspection::Geometry(int viewLength) const {
         geometry.Slots = std::max(geometry.Slots, strip.Lead() + strip.Count());
     }
     const float span = lastOffset + ScanLength.GetValue() - geometry.Origin;
-    geometry.Slots = std::max(geometry.Slots, RoundToInt(span / Step));
+    geometry.Slots = std::max(geometry.Slots, ColumnsOf(span));
     geometry.Fit(viewLength);
     return geometry;
 }

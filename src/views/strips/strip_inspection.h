@@ -49,6 +49,8 @@ struct StripInspection {
     std::unique_ptr<CPulrec> Wide;
     /// The three parameters anew, at their defaults, for the step and the channels' offsets.
     void DefineScanParams();
+    /// That a length needs: the last one may reach beyond its end.
+    int ColumnsOf(float length) const;
     /// An empty strip for each active channel. Views have their columns in common.
     void CreateStrips();
     /// For views: they become windows on these columns.

@@ -2,7 +2,6 @@
 
 #include "foundation/language.h"
 #include "foundation/logger.h"
-#include "foundation/round.h"
 #include "link/encoder_list.h"
 #include "link/instrument_link.h"
 #include "model/echo_curve.h"
@@ -176,7 +175,7 @@ void CDLG_MultiStrip::SendStartRecord() {
     inspection.SetInspectionDateNow();
     inspection.Pictures = {};
     inspection.FirstSlot = 0;
-    m_placement = {inspection.Step, RoundToInt(inspection.ScanLength.GetValue() / inspection.Step),
+    m_placement = {inspection.Step, inspection.ColumnsOf(inspection.ScanLength.GetValue()),
                    inspection.Imperial};
     m_position = 0;
     for (Probe& probe : m_probes) {

@@ -1,7 +1,6 @@
 #include "views/strips/multi/wide_block.h"
 
 #include "foundation/persistence.h"
-#include "foundation/round.h"
 #include "views/strips/strip_block.h"
 
 static ColumnChunks WideChunks(const CPulrec& wide) {
@@ -12,7 +11,7 @@ void SaveWideBlock(FileWriter& file, const StripInspection& inspection, JobConte
     const StripColumns& columns = *inspection.Strips.front().Columns;
     file.Write(int32_t(columns.Count()));
     file.Write(int16_t(inspection.Strips.size()));
-    file.Write(int32_t(RoundToInt(inspection.ScanLength.GetValue() / inspection.Step)));
+    file.Write(int32_t(inspection.ColumnsOf(inspection.ScanLength.GetValue())));
     inspection.Wide->WriteRecord(file, {});
     const ObjectSizeFrame frame(file);
     PackColumns(file, columns, WideChunks(*inspection.Wide), context);
