@@ -9,6 +9,7 @@
 #include "foundation/result_info.h"
 #include "link/identity_file.h"
 #include "model/picture_folder.h"
+#include "platform/refuge.h"
 #include "platform/station.h"
 #include "ui/message_box.h"
 #include "ui/modal.h"
@@ -98,11 +99,14 @@ void CApplication::EndWithoutDisplay() {
 }
 
 void CApplication::TellAboutSavedWork() {
-    QString files;
-    if (SavedWorkKey().ReadString(SavedWorkName, files) != RegistryResult::Ok)
+    QStringList files = TakeNotes();
+    if (QString known; SavedWorkKey().ReadString(SavedWorkName, known) == RegistryResult::Ok)
+        files.prepend(known);
+    if (files.isEmpty())
         return;
+    SavedWorkKey().WriteString(SavedWorkName, files.join(u'\n'));
     QStringList saved, lost;
-    for (const QString& file : files.split(u'\n'))
+    for (const QString& file : files.join(u'\n').split(u'\n'))
         (QFileInfo::exists(file) ? saved : lost) << file;
     const auto tell = [](Text what, const QStringList& which, MessageIcon icon) {
         if (!which.isEmpty())
@@ -123,10 +127,11 @@ void CApplication::SaveSettings() {
     if (m_settings.Flush())
         return;
     const QString why = FormatSystemError(m_settings.FlushError());
-    if (m_signalled)
-        Logger().Error("The settings were not saved: %s", qUtf8Printable(why));
-    else
-        TellFailure(nullptr, LangText(Text::SettingsNotSaved), SettingsPath(), why);
+    if (!m_signalled)
+        return TellFailure(nullptr, LangText(Text::SettingsNotSaved), SettingsPath(), why);
+    Logger().Error("The settings were not saved: %s", qUtf8Printable(why));
+    if (QString files; SavedWorkKey().ReadString(SavedWorkName, files) == RegistryResult::Ok)
+        LeaveNote(files);
 }
 
 /// What the operator can do something about, in plain words: there are no texts yet.

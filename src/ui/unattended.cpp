@@ -1,23 +1,25 @@
 #include "ui/unattended.h"
 
+#include "platform/refuge.h"
 #include "ui/picker.h"
 #include "ui/unsaved_work.h"
 
 #include <QApplication>
 #include <QDialog>
-#include <QDir>
+#include <QFile>
 #include <QPointer>
 
-/// Where the operator wanted it, or else wherever there is room. /tmp may not outlast a restart.
+/// Where the operator wanted it, or else wherever there is room.
 static void SaveSomewhere(IUnsavedWork& work, Unattended& nobody) {
-    for (const QString& refuge : {QString(), QStringLiteral("/var/tmp"), QDir::tempPath()}) {
+    const QStringList refuges = Refuges();
+    for (const QString& refuge : QStringList(QString()) + refuges) {
         const qsizetype before = nobody.Files.size();
         nobody.Refuge = refuge;
         work.SaveWork([] {});
         const QStringList made = nobody.Files.mid(before);
         if (std::ranges::all_of(made, [](const QString& file) { return QFile::exists(file); }))
             break;
-        if (refuge != QDir::tempPath()) // else the operator reads what is lost
+        if (refuge != refuges.last()) // else the operator reads what is lost
             nobody.Files.resize(before);
     }
     nobody.Refuge.clear();
