@@ -239,6 +239,26 @@ TEST_F(FftView, MeasurementsOnlyEndWithTheFrequenciesThatAreShown) {
     }
 }
 
+TEST_F(FftView, ANewGainHoldsAlsoUnderTheStandardLevel) {
+    OperatedSpectra screen;
+    CPulrec leveled;
+    leveled.CopyFrom(screen.Inspection()->Current());
+    leveled.ChangeParamValue(Param::aSwitch, 1);
+    leveled.StandardLevelOn = true;
+    leveled.StandardLevel = 0.8F;
+    ASSERT_TRUE(leveled.HasStandardLevel());
+    const_cast<FftInspection*>(screen.Inspection())->SetSettings(leveled);
+    const float set = leveled.GetParamFloat(Param::Gain);
+    DialogScript script;
+    script.In<CPulrecDlg>([=](CPulrecDlg& dialog) {
+        dialog.Channel().ChangeParamValue(Param::Gain, set + 6);
+        dialog.Control<QAbstractButton>(int(PulserButton::Next)).click();
+    });
+    screen.Choose(CmdMapSettingsOn);
+    screen.Click(10);
+    EXPECT_EQ(screen.Inspection()->Current().GetParamFloat(Param::Gain), set + 6);
+}
+
 TEST_F(FftView, SettingsThatAreOnlyLookedAtChangeNothing) {
     OperatedSpectra screen;
     screen.Measure(CmdFrequencyRangeOn, 33, 2, 8);

@@ -440,6 +440,7 @@ TEST_F(StripScreen, SegmentsNestThreeDeepAndStayInsideEachOther) {
 }
 
 TEST_F(StripScreen, TheStandardLevelIsTheEchoThatWasSeenAndLeavesTheGainAlone) {
+    const BoxReader boxes;
     OperatedStrips screen(TwoStrips());
     const auto edit = [&](float gain) {
         DialogScript script;
@@ -458,9 +459,12 @@ TEST_F(StripScreen, TheStandardLevelIsTheEchoThatWasSeenAndLeavesTheGainAlone) {
     edit(TestGain);
     EXPECT_EQ(settings.GetParamFloat(Param::Gain), TestGain - 3);
     EXPECT_NEAR(screen.At(0).Evaluate({55, 56})[0].Amplitude, 0.6, 0.03);
+    EXPECT_TRUE(boxes.Texts.isEmpty());
     edit(TestGain - 25);
     EXPECT_NEAR(screen.At(0).Evaluate({55, 56})[0].Amplitude, 0.6, 0.03)
         << "what stays below the gate is no echo";
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !boxes.Texts.isEmpty(); }));
+    EXPECT_THAT(boxes.Texts, ElementsAre(LangText(Text::GainNeedsEcho)));
 }
 
 TEST_F(StripScreen, ASavedFileShowsTheSameAndADamagedOneChangesNothing) {

@@ -150,7 +150,8 @@ void CDLGT_BaseScanPP::EditScanSettings() {
     screen.SetPostProcessingRecord(edit.Settings());
     screen.CentreWindow();
     connect(&screen, &CPulrecDlg::Applied, this, [&] {
-        edit.Commit([this] { RefreshStandardLevel(); });
+        if (!edit.Commit([this] { RefreshStandardLevel(); }))
+            TellWhyGainStays(*this);
         m_view->ApplyScanSettings();
     });
     if (screen.DoModal() != IDOK)

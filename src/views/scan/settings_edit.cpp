@@ -1,12 +1,22 @@
 #include "views/scan/settings_edit.h"
 
+#include "foundation/language.h"
 #include "model/channel/dgs_data.h"
 #include "model/channel/echo_point.h"
+#include "ui/screen_tools.h"
 #include "views/scan/evaluation.h"
 
-void GainUnderLevel::BringBack(CPulrec& settings) const {
-    if (HasLevel && (settings.HasStandardLevel() || settings.GetParamFloat(Param::Gain) == Shown))
+bool GainUnderLevel::BringBack(CPulrec& settings) const {
+    const bool isNew = settings.GetParamFloat(Param::Gain) != Shown;
+    const bool underLevel = settings.HasStandardLevel();
+    const bool isHeld = HasFlank(settings.CurrentAScan().GateA);
+    if (HasLevel && (underLevel || !isNew))
         settings.SetParamValue(Param::Gain, Set);
+    return !HasLevel || !underLevel || !isNew || isHeld;
+}
+
+void TellWhyGainStays(QWidget& screen) {
+    TellSoon(screen, LangText(Text::GainNeedsEcho), MessageIcon::Information);
 }
 
 GainUnderLevel PrepareForEditing(CPulrec& settings, const CPulrec& recorded, CAScan shown) {
@@ -45,13 +55,14 @@ ScanSettingsEdit::ScanSettingsEdit(LineScanData& scan, int column) : m_scan(scan
     m_before = SettingsToCompare(m_settings);
 }
 
-void ScanSettingsEdit::Commit(const std::function<void()>& takeLevel) {
+bool ScanSettingsEdit::Commit(const std::function<void()>& takeLevel) {
     m_settings.LeaveFreeze();
     if (m_segment) {
         m_segment->Settings->CopyFrom(m_settings);
         m_scan.PendingSegment = std::exchange(m_segment, std::nullopt);
         m_scan.CommitPendingSegment();
-        return takeLevel();
+        takeLevel();
+        return true;
     }
     m_scan.ClearSegments();
     m_scan.MapSettingsChanged = true;
@@ -59,9 +70,11 @@ void ScanSettingsEdit::Commit(const std::function<void()>& takeLevel) {
     if (!m_areTheScans || SettingsToCompare(m_settings) != m_before) {
         base.CopyFrom(m_settings);
         takeLevel();
-        m_gain.BringBack(base);
-    } else if (!base.HasStandardLevel()) {
+        return m_gain.BringBack(base);
+    }
+    if (!base.HasStandardLevel()) {
         base.SetCurrentAScan(m_settings.CurrentAScan());
         takeLevel();
     }
+    return true;
 }

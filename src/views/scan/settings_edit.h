@@ -11,9 +11,11 @@ struct GainUnderLevel {
     float Set = 0, Shown = 0;
 
     /// For settings that were edited, once they have their level: the one that was set comes back,
-    /// unless the level has ended with another gain.
-    void BringBack(CPulrec& settings) const;
+    /// unless the level has ended with another gain. False when a new gain is lost by that, as no
+    /// echo in gate A has made a level of it.
+    bool BringBack(CPulrec& settings) const;
 };
+void TellWhyGainStays(QWidget& screen);
 
 /// Makes a copy of a scan's settings ready to be edited: it gets the DGS data of the channel that
 /// `recorded`, and shows this A-scan, which was formed, at the gain that it has in the picture.
@@ -34,8 +36,8 @@ public:
     CPulrec& Settings() { return m_settings; }
     /// Makes the segment; or the whole scan gets the settings, if they have changed, and loses its
     /// segments. The columns have to be evaluated again. `takeLevel` is called when the A-scan that
-    /// the scan's settings show is the one for the standard level.
-    void Commit(const std::function<void()>& takeLevel = [] {});
+    /// the scan's settings show is the one for the standard level. False when a new gain is lost.
+    bool Commit(const std::function<void()>& takeLevel = [] {});
 
 private:
     LineScanData& m_scan;

@@ -163,7 +163,8 @@ void CDLG_FFTStripPP::EditSettings(int column) {
             if (SettingsToCompare(settings) == before)
                 return;
         }
-        gain.BringBack(settings);
+        if (settings.GetParamFloat(Param::Gain) == gain.Shown) // no level is taken from a new one
+            settings.SetParamValue(Param::Gain, gain.Set);
         m_inspection->SetSettings(settings);
         ShowNewSettings();
     });

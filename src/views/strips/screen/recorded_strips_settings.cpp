@@ -131,7 +131,8 @@ void CDLG_MultiStripPP::EditSettings(int index, int column, std::optional<Column
         settings->LeaveFreeze();
         if (!segment)
             TakeSeenEchoAsLevel(*settings);
-        gain.BringBack(*settings);
+        if (!gain.BringBack(*settings))
+            TellWhyGainStays(*this);
         ChangeStrip(index, [&] {
             if (!segment)
                 return SetStripSettings(strip, *settings);
