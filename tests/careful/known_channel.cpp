@@ -16,6 +16,7 @@ constexpr KnownSetting Settings[] = {
     {Param::ProbeDelay, "ProbeDelay"},
     {Param::Reject, "Reject"},
     {Param::PulseWidth, "PulseWidth"},
+    {Param::PulseShape, "PulseShape"},
     {Param::PulserMode, "PulserMode"},
     {Param::Damping, "Damping"},
     {Param::PRF, "PRF"},
@@ -48,6 +49,9 @@ constexpr KnownSetting Settings[] = {
     {OwnGainB, "OwnGainB"},
     {PrfLock, "PrfLock"},
     {StandardLevel, "StandardLevel"},
+    {LogarithmicTrace, "LogarithmicTrace"},
+    {ViewedGate, "ViewedGate"},
+    {SpectrumInDecibels, "SpectrumInDecibels"},
     {Param::Averaging, "Averaging"},
     {Param::FiringLevel, "FiringLevel"},
     {Param::Thickness, "Thickness", Kind::Length},
@@ -72,12 +76,20 @@ const KnownSetting* SettingCalled(const QString& name) {
     return found == std::end(Settings) ? nullptr : found;
 }
 
+static int ViewedGateOf(const CPulrec& channel) {
+    return IsGateViewed(channel, 0) ? 1 : IsGateViewed(channel, 1) ? 2 : 0;
+}
+
 float KnownChannel::Shown(Param param) const {
-    return param == OwnGainA        ? m_channel->AGainOn
-           : param == OwnGainB      ? m_channel->BGainOn
-           : param == PrfLock       ? !m_channel->PrfEnabled
-           : param == StandardLevel ? m_channel->HasStandardLevel()
-                                    : m_channel->GetParamFloat(param);
+    const CPulrec& channel = *m_channel;
+    return param == OwnGainA             ? channel.AGainOn
+           : param == OwnGainB           ? channel.BGainOn
+           : param == PrfLock            ? !channel.PrfEnabled
+           : param == StandardLevel      ? channel.HasStandardLevel()
+           : param == LogarithmicTrace   ? channel.LogSignalEnabled
+           : param == ViewedGate         ? float(ViewedGateOf(channel))
+           : param == SpectrumInDecibels ? channel.Spectrum.FFTLogNormalize
+                                         : channel.GetParamFloat(param);
 }
 
 double KnownChannel::Real(Param param) const {
@@ -100,8 +112,12 @@ bool KnownChannel::IsHidden(Param param) const {
     const bool followsEcho = Choice(Param::IEActive) == 1;
     const DisplayMode display = channel.GetDisplayMode();
     const bool viewsA = IsGateViewed(channel, 0), viewsB = IsGateViewed(channel, 1);
-    if (param == PrfLock)
+    if (param == PrfLock || param == SpectrumInDecibels)
         return false;
+    if (param == LogarithmicTrace)
+        return !IsLinearTrace(display);
+    if (param == ViewedGate)
+        return display == DisplayMode::Logarithmic;
     if (param == StandardLevel)
         return !channel.CanUseStandardLevel() || channel.GetDacMode() == DacMode::Recording;
     if (param == OwnGainA || param == OwnGainB)
@@ -146,6 +162,8 @@ bool KnownChannel::IsHidden(Param param) const {
         return !RatesAgainstCurve(channel.GetDacMode()) || display == DisplayMode::RF;
     case Param::UseThickness:
         return Choice(Param::UseDiameter) != 0;
+    case Param::PulseShape:
+        return Choice(Param::PulseWidth) < 2; // a spike has none
     case Param::PulseWidth:
         return Real(param) > 191 && !CurrentInstrument().IsType9();
     case Param::LowCut:

@@ -16,9 +16,11 @@ struct KnownSetting {
     Kind What = Kind::Plain;
 };
 /// No parameters, but set all the same: whether a gate has a gain of its own, the pulse rate is
-/// locked, and the second A-scan has the standard level.
+/// locked, and the second A-scan has the standard level or the logarithmic trace; which gate fills
+/// the display (1 for A, 2 for B), and whether spectra are shown in dB.
 constexpr Param OwnGainA = Param(300), OwnGainB = Param(301), PrfLock = Param(302),
-                StandardLevel = Param(303);
+                StandardLevel = Param(303), LogarithmicTrace = Param(304), ViewedGate = Param(305),
+                SpectrumInDecibels = Param(306);
 
 std::span<const KnownSetting> KnownSettings();
 const KnownSetting* SettingCalled(const QString& name);

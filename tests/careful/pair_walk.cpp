@@ -24,8 +24,8 @@ std::span<const Habit> PairWalk::Habits() {
         {"back", 8, {}},
         {"other", 3, {ScansResult::BScan, ScansResult::Tofd, ScansResult::FDBScan}},
         {"restart", 2, {}},
-        {"give1", 3, {1, 2, 3, 4, 10, 30, 80}},
-        {"give2", 3, {1, 2, 3, 4, 10, 30, 80}},
+        {"give1", 3, {1, 2, 3, 4, 5, 10, 30, 80}},
+        {"give2", 3, {1, 2, 3, 4, 5, 10, 30, 80}},
         {"overCurve", 5, {}},
         {"inSequence", 3, {0, 1, 1}},
         {"panel", 8, {0, 1}},
@@ -213,6 +213,12 @@ bool PairWalk::Open() {
     return true;
 }
 
+static bool HasCurve(const CDLG_MultiStrip& screen) {
+    return std::ranges::any_of(screen.Inspection().Strips, [](const Strip& strip) {
+        return strip.Settings().GetDacMode() == DacMode::Curve;
+    });
+}
+
 bool PairWalk::Do(const Step& step) {
     const auto is = [&](const char* what) { return step.What == QLatin1String(what); };
     auto* both = m_road.Here<Both>();
@@ -264,7 +270,8 @@ bool PairWalk::Do(const Step& step) {
     }
     if (is("overCurve")) {
         auto* strips = m_road.Here<CDLG_MultiStrip>();
-        QCheckBox* box = strips ? &strips->findChild<StripOptions*>()->Normalize : nullptr;
+        QCheckBox* box =
+            strips && HasCurve(*strips) ? &strips->findChild<StripOptions*>()->Normalize : nullptr;
         // The screen may still measure how fast the instrument is.
         if (!box || !WaitUntil([&] { return box->isEnabled(); }, 10000))
             return false;
@@ -313,10 +320,7 @@ std::optional<Fault> PairWalk::CompareChannel(size_t i, CPulrec& channel, const 
 
 std::optional<Fault> PairWalk::LookAtStrips(CDLG_MultiStrip& screen) {
     const bool isOverCurve = screen.findChild<StripOptions*>()->Normalize.isChecked();
-    const bool hasCurve = std::ranges::any_of(screen.Inspection().Strips, [](const Strip& strip) {
-        return strip.Settings().GetDacMode() == DacMode::Curve;
-    });
-    if (isOverCurve == (m_overCurve && hasCurve))
+    if (isOverCurve == (m_overCurve && HasCurve(screen)))
         return {};
     return Fault{OverCurve, QString("it is %1").arg(isOverCurve)};
 }

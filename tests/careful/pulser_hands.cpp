@@ -37,6 +37,8 @@ int PageOf(PulserButton button) {
     case PulserButton::FiringLevel:
     case PulserButton::PrfLock:
         return CPulrec::PulserPage;
+    case PulserButton::Reference:
+        return CPulrec::ReceiverPage;
     case PulserButton::Dbmm:
     case PulserButton::DacLock:
     case PulserButton::Curve1:

@@ -27,6 +27,13 @@ std::vector<Param> FollowersOf(Param param) {
         return {Param::IEEnd};
     case Param::IEEnd:
         return {Param::IEStart};
+    case Param::aSwitch:
+    case Param::bSwitch:
+    case Param::IEActive:
+    case Param::Range:
+    case Param::DisplayDelay:
+    case Param::ProbeDelay: // they end the view of a gate
+        return {ViewedGate};
     default:
         return {};
     }
@@ -35,8 +42,9 @@ std::vector<Param> FollowersOf(Param param) {
 /// What a probe's diagram decides, and what follows from DGS itself.
 constexpr Param DecidedByProbe[] = {Param::Range,        Param::Angle,      Param::USVelocity,
                                     Param::DisplayDelay, Param::ProbeDelay, Param::Gain};
-constexpr Param DecidedByDgs[] = {Param::aSwitch, Param::bSwitch,   Param::IEActive, Param::DBMM,
-                                  Param::DACMode, Param::DACPoints, OwnGainA,        OwnGainB};
+constexpr Param DecidedByDgs[] = {Param::aSwitch, Param::bSwitch, Param::IEActive,
+                                  Param::DBMM,    Param::DACMode, Param::DACPoints,
+                                  OwnGainA,       OwnGainB,       ViewedGate};
 bool IsDecidedByDgs(Param param) {
     return std::ranges::count(DecidedByProbe, param) + std::ranges::count(DecidedByDgs, param) > 0;
 }
@@ -83,6 +91,8 @@ std::span<const Habit> PulserWalk::Habits() {
         {"dgsLook", 2, {}},
         {"dgsEnd", 5, {0, 0, 1}},
         {"standardLevel", 2, {}},
+        {"logarithmicTrace", 2, {}},
+        {"spectrumInDecibels", 1, {}},
         {"flat", 1, {}},
         {"tube", 1, {60, 100, 600}},
         {"endless", 1, {}},
@@ -95,6 +105,7 @@ std::span<const Habit> PulserWalk::Habits() {
         {"ProbeDelay", 4, {0, 1.2, 4.1}},
         {"Reject", 3, {0, 0, 0, 5, 50}},
         {"PulseWidth", 1, {1, 12, 32}},
+        {"PulseShape", 1, {0, 1}},
         {"Damping", 1, {0, 3}},
         {"PRF", 1, {200, 500, 1000}},
         {"Filter", 1, {0, 1}},
@@ -523,6 +534,10 @@ bool PulserWalk::Do(const Step& step) {
         return m_hands->Press(PulserButton::PrfLock);
     if (is("standardLevel"))
         return m_hands->Press(PulserButton::StandardLevel);
+    if (is("logarithmicTrace"))
+        return m_hands->Press(PulserButton::Reference);
+    if (is("spectrumInDecibels"))
+        return m_hands->Press(PulserButton::SpectrumMode);
     if (is("save"))
         return Save(int(step.Value));
     if (is("open"))
@@ -676,7 +691,7 @@ void PulserWalk::Note(const Step& step) {
         if (Choice(Param::DACPoints) < 2) // what lay beside the curve goes with it
             set.erase(Param::Curve1);
     } else if (step.What == "longPulse") {
-        note({Param::PulseWidth});
+        note({Param::PulseWidth, Param::PulseShape});
     } else if (step.What == "lockPrf") {
         note({PrfLock});
     } else if (step.What == "standardLevel") {
@@ -684,6 +699,12 @@ void PulserWalk::Note(const Step& step) {
             set.erase(StandardLevel);
         else
             note({StandardLevel});
+    } else if (step.What == "logarithmicTrace") {
+        note({LogarithmicTrace});
+    } else if (step.What == "spectrumInDecibels") {
+        note({SpectrumInDecibels});
+    } else if (step.What == "viewA" || step.What == "viewB") {
+        note({ViewedGate});
     } else if (step.What == "ownGainOff") {
         note({step.Value == 0 ? OwnGainA : OwnGainB});
     } else if (const QStringList surface = {"flat", "tube", "endless", "wall"};
