@@ -828,6 +828,22 @@ TEST_F(SetValues, AFrozenAScanStaysWhenTheInstrumentLosesItsInterfaceGate) {
     EXPECT_THAT(channel.LimitedByInstrument(), ElementsAre(IEActive)) << "so it is told";
 }
 
+TEST_F(SetValues, AGateStaysWhereItWasSetThoughItsInterfaceGateComesBackInItsView) {
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    channel.ChangeParamValue(IEActive, 1);
+    const std::function<void()> ways[] = {[&] { channel.OnIEGateCapability(); }, [] {}};
+    for (const auto& way : ways) {
+        info.IEAvailable = false;
+        channel.OnIEGateCapability();
+        channel.SetGateAView(true);
+        info.IEAvailable = true;
+        way();
+        Reenter();
+        EXPECT_EQ(Value(aStart), 3) << &way - ways;
+    }
+}
+
 TEST_F(SetValues, AnInstrumentWithoutInterfaceGateTellsTheDelaysThatAFileLeaves) {
     InstrumentInfo info;
     const Provide<InstrumentInfo> provided(info);

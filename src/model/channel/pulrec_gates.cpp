@@ -109,9 +109,9 @@ void EnterView(CPulrec& channel, const Gate& gate) {
     const DisplayWindow piece = channel.GetPieceWindow();
     const float start = channel.GetParamFloat(gate.Start);
     const double toGate = piece.TimeOfPath(start);
+    channel.GateView.GVLastGateStart = start;
     if (IsIEActive(channel)) {
         channel.GateView.GVIEOffset = float(toGate);
-        channel.GateView.GVLastGateStart = start;
         SendIEGate(channel, channel.GetIESampleCount());
     } else {
         channel.At(Param::DisplayDelay)

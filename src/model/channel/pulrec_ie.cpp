@@ -102,16 +102,17 @@ void CPulrec::OnIEGateCapability() {
     CPulrecParam& gate = At(Param::IEActive);
     const float before = gate.GetValue();
     const bool available = CurrentInstrument().IEAvailable;
-    if (available ? gate.IsCovered() : before != 0)
-        RestGateView(); // which lies behind another place then
+    if (available ? gate.IsCovered() : before != 0) { // they count from another place then
+        SetGateAView(false);
+        SetGateBView(false);
+    }
     if (available)
         gate.Uncover();
     RestInterfaceGate(*this);
-    if (gate.GetValue() != before) {
-        TellInstrumentLimits(*this);
-        OnParamDecreased(before, Param::IEActive); // this tells more, where it tells anything
-    }
-    ResumeGateView();
+    if (gate.GetValue() == before)
+        return;
+    TellInstrumentLimits(*this);
+    OnParamDecreased(before, Param::IEActive); // this tells more, where it tells anything
 }
 
 void CPulrec::OnInstrumentIEFlags() {
