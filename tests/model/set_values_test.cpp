@@ -652,6 +652,24 @@ TEST_F(SetValues, OfOtherHardwareComeBackWithIt) {
     }
 }
 
+TEST_F(SetValues, APulseOfAShapeThatThisInstrumentLacksIsTold) {
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    for (const int type : {10, 9, 10}) {
+        info.HardwareType = type;
+        CPulrec other{ChannelKind::Live};
+        other.LoadFromRegistry("Type10");
+        if (other.At(PulseShape).OwnValue() == 0) {
+            other.ChangeParamValue(PulseWidth, 50);
+            other.ChangeParamValue(PulseShape, 2);
+        }
+        EXPECT_EQ(other.GetParamInt(PulseShape), type == 10 ? 2 : 1);
+        EXPECT_THAT(other.LimitedByInstrument(),
+                    type == 10 ? std::vector<Param>() : std::vector{PulseShape});
+        other.SaveToRegistry("Type10");
+    }
+}
+
 TEST_F(SetValues, ALowCutOfZeroOutlastsAnInstrumentThatHasNone) {
     InstrumentInfo info;
     const Provide<InstrumentInfo> provided(info);

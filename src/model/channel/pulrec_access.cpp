@@ -196,6 +196,8 @@ std::vector<Param> CPulrec::LimitedByInstrument() const {
         if (const float set = At(param).OwnValue();
             GetParamInt(used) != 0 && NearestOfInstrument(param, set) != set)
             limited.push_back(param);
+    if (At(PulseShape).OwnValue() > At(PulseShape).Max() && GetParamInt(PulseWidth) != SpikePulse)
+        limited.push_back(PulseShape);
     if (At(IEActive).IsCovered() && !CurrentInstrument().IEAvailable)
         limited.push_back(IEActive);
     return limited;
