@@ -231,6 +231,8 @@ static bool IsHeldByFile(Param param) {
 
 Notes KnownChannel::NotesForFile() const {
     Notes notes = Known;
+    if (notes.Slope) // without the curve behind it moving
+        notes.Lock.reset();
     if (notes.Curve && Choice(Param::IEActive) == 0)
         notes.Curve->EchoBehind.reset();
     if (notes.Dgs && !notes.Dgs->Before && Choice(Param::IEActive) == 0)

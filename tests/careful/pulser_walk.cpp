@@ -340,7 +340,6 @@ bool PulserWalk::DrawSlope(double lossPerMillimetre) {
     GoToDacMode(hasPoints ? DacMode::Curve : DacMode::Off);
     if (!typed)
         return true;
-    known.Lock.reset(); // without the curve moving
     if (lossPerMillimetre == 0)
         known.Slope.reset();
     else if (before > 0 && known.Slope)
