@@ -435,6 +435,21 @@ TEST_F(Dac, ASteepCurveInDecibelsPerLengthFallsEvenly) {
         EXPECT_NEAR(20 * std::log10(curve[k]), -200.0 * double(k) / 399, 0.01) << k;
 }
 
+TEST_F(Dac, TimeCorrectedGainGivesBackWhatTheMaterialTakesWhereverTheDisplayBegins) {
+    channel.StepParamDown(DACMode);
+    channel.ChangeParamValue(DBMM, 0.1F);
+    channel.StepDacOffsetUp(); // moves the curve, but no echo
+    channel.SetChoice(DacMode::Tcg);
+    channel.ChangeParamValue(ProbeDelay, 10);
+    for (const int start : {4, 10, 30}) {
+        channel.ChangeParamValue(DisplayDelay, float(start));
+        for (const size_t k : {size_t(0), size_t(150), size_t(399)}) {
+            const double depth = 1.5 * (start - 10) + 100 * double(k) / 399;
+            EXPECT_NEAR(20 * std::log10(channel.Curves.TcgTable[k]), 0.2 * depth, 0.01) << start;
+        }
+    }
+}
+
 TEST_F(Dac, AttenuationWithoutAnEchoKeepsAFiniteOffset) {
     Set(channel, {DacMode::Curve, {DBMM, 0.1F}});
     channel.At(DACPoints).SetMax(40);

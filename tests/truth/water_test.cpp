@@ -189,6 +189,35 @@ TEST_P(BehindWater, ACurveInDecibelsFallsFromDepth0On) {
             }
 }
 
+/// 0.5 dB for each millimetre that the sound goes, also when only the gate is in sight.
+TEST_P(BehindWater, TimeCorrectedGainGivesBackWhatTheMaterialTakes) {
+    Order("water 10");
+    Open();
+    Channel().SetIEGateTimes(8, 22);
+    Set(Param::IEActive, 1);
+    Set(Param::Gain, 24);
+    Channel().StepParamDown(Param::DACMode);
+    Set(Param::DBMM, 0.25F);
+    for (const float path : {BackWalls[0], BackWalls[1]}) {
+        GateOver(Channel(), path);
+        Channel().SetChoice(DacMode::Curve);
+        AwaitRecords();
+        const auto height = [&] {
+            const auto read = Channel().FormatReadout(AScan().AScan, ReadoutKind::HeightA);
+            return read.value_or(Readout()).Value;
+        };
+        const double before = height();
+        Channel().SetChoice(DacMode::Tcg);
+        for (const bool viewed : {false, true, false}) {
+            Channel().SetGateAView(viewed);
+            ASSERT_TRUE(WaitUntil([&] { return Channel().InGateView() == viewed; }));
+            AwaitRecords();
+            EXPECT_NEAR(20 * std::log10(height() / before), 0.5 * path, 0.3)
+                << path << " mm, viewed: " << viewed;
+        }
+    }
+}
+
 TEST_P(BehindWater, WithoutASurfaceThereIsNoDepth) {
     Order("water 10");
     Open();

@@ -284,6 +284,8 @@ void CPulrec::BuildDacTable(int count, std::span<DacPoint> points, std::span<flo
 
 float CPulrec::GetMaxDacAmplitude() const {
     const int count = std::min(GetParamInt(Param::DACPoints), MaxDacPoints);
+    if (HasDbmm() && !DgsPanelOpen) // at depth 0, wherever the display begins
+        return AttenuatedAmplitude(0, 0, Curves.DacOffset);
     float highest = 0;
     for (int i = 0; count >= 2 && i < count; ++i)
         highest = std::max(highest, Curves.DacPoints[0][size_t(i)].Amplitude);
