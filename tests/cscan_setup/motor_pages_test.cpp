@@ -390,6 +390,42 @@ TEST_P(MotorPages, TwoEncodersGoOutInTheOrderOfTheirInputs) {
     EXPECT_TRUE(WaitUntil(showsTheChoice, 30'000));
 }
 
+TEST_P(MotorPages, AnEncoderThatIsPluggedInOrOutMovesNoOtherOne) {
+    Order("encoder off 1");
+    OpenStrategy();
+    Click(Strategy::UseEncoder);
+    Click(Strategy::MultiEncoder);
+    const auto shows = [](const QString& inputs) {
+        return WaitUntil(
+            [&] {
+                return List(Strategy::XInput).currentText() +
+                           List(Strategy::YInput).currentText() ==
+                       inputs;
+            },
+            30'000);
+    };
+    ASSERT_TRUE(shows("23"));
+    Choose(Strategy::XInput, "4");
+    Choose(Strategy::YInput, "2");
+    Click(Strategy::Next);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorXY));
+    PressKeys(Screen(), {InstrumentKey::Escape});
+    ASSERT_TRUE(Reaches(ScreenCode::MotorStrategy));
+    Order("encoder on 1");
+    Order("encoder off 3");
+    EXPECT_TRUE(shows("42"));
+    Order("encoder off 2");
+    EXPECT_TRUE(shows("4")) << "none takes its place";
+    Click(Strategy::Next);
+    EXPECT_TRUE(PopsUp(Text::CheckDualEncoders));
+    Order("encoder on 2");
+    EXPECT_TRUE(shows("42"));
+    Click(Strategy::Next);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorXY));
+    const CMotorXYScanSettings saved = Saved();
+    EXPECT_EQ(std::tuple(saved.XAxisEncoderIndex, saved.YAxisEncoderIndex), std::tuple(3, 1));
+}
+
 TEST_P(MotorPages, ALookAtTheSpiralChangesNoEncoder) {
     OpenStrategy();
     Click(Strategy::UseEncoder);

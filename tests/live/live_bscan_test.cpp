@@ -558,6 +558,22 @@ TEST_P(LiveBScanScreen, NoOtherEncoderTakesThePlaceOfAMissingOne) {
     BeginScan();
 }
 
+TEST_P(LiveBScanScreen, AMissingEncoderIsNotReplacedWhateverItsName) {
+    Open();
+    auto listed = [this] { return &Screen->Control<QComboBox>(CBScanDialog::IdEncoder); };
+    ASSERT_TRUE(WaitUntil([&] { return listed()->count() == 2; }));
+    EXPECT_EQ(listed()->currentText(), "Default") << "nobody has chosen one";
+    Close();
+    InstrumentLink().SendEncoderDelete("Default");
+    Open();
+    ASSERT_TRUE(WaitUntil([&] { return listed()->count() == 1; }));
+    EXPECT_EQ(listed()->currentIndex(), -1);
+    Close();
+    QString chosen;
+    Choices().ReadString("Encoder", chosen);
+    EXPECT_EQ(chosen, "Default");
+}
+
 TEST_P(LiveBScanScreen, StartsAndStopsByTheTriggerBox) {
     CTriggerBoxPoller box;
     const Provide<CTriggerBoxPoller> provided(box);

@@ -43,6 +43,7 @@ constexpr EncoderChoice EncoderChoices[] = {
 };
 
 constexpr QLatin1String WantsSingleName("SingleEncoder");
+constexpr std::array<const char*, 2> InputNames = {"XInput", "YInput"};
 
 CRegistry StrategyKey() {
     return SetupKey("Motor XY Strategy");
@@ -105,7 +106,9 @@ void CDLG_MotorXyScanningStrategy::AddEncoderControls() {
         connect(&List(choice.List), &QComboBox::activated, this,
                 [this, id = choice.List] { OnEncoderSelected(id); });
     for (const int id : {XInput, YInput})
-        connect(&List(id), &QComboBox::activated, this, [this] { m_inputsChosen = true; });
+        connect(&List(id), &QComboBox::activated, this,
+                &CDLG_MotorXyScanningStrategy::OnInputSelected);
+    LoadInputs();
 }
 
 CDLG_MotorXyScanningStrategy::~CDLG_MotorXyScanningStrategy() {
@@ -172,7 +175,7 @@ void CDLG_MotorXyScanningStrategy::OnEncoderList() {
     for (int slot = 0; slot < CEncoderList::AxisCount; ++slot)
         EncoderList().AssignToAxis(DefaultEncoderName, 1 << slot);
     for (const EncoderChoice& choice : EncoderChoices) {
-        QString name = DefaultEncoderName;
+        QString name;
         StrategyKey().ReadString(QLatin1String(choice.StoredAs), name);
         ListEncoders(List(choice.List), name);
     }
@@ -214,6 +217,21 @@ void CDLG_MotorXyScanningStrategy::OnDefaultEncoders() {
     link.SendEncoderAxisMask(AllInputs);
 }
 
+/// Older versions have only kept the places in the lists, and the inputs with the scan's set-up.
+void CDLG_MotorXyScanningStrategy::LoadInputs() {
+    if (m_settings.XAxisEncoderIndex != m_settings.YAxisEncoderIndex)
+        m_inputs = {QString::number(m_settings.XAxisEncoderIndex + 1),
+                    QString::number(m_settings.YAxisEncoderIndex + 1)};
+    for (const size_t axis : {0, 1})
+        StrategyKey().ReadString(QLatin1String(InputNames[axis]), m_inputs[axis]);
+}
+
+void CDLG_MotorXyScanningStrategy::OnInputSelected() {
+    for (const auto& [axis, id] : {std::pair{0, XInput}, {1, YInput}})
+        if (List(id).currentIndex() >= 0) // else it is missing, and stays chosen
+            m_inputs[size_t(axis)] = List(id).currentText();
+}
+
 /// The inputs on offer are those that the instrument reports.
 void CDLG_MotorXyScanningStrategy::OnDataPacket(const CLinkDataRecord& record) {
     if (m_settings.SingleEncoder ||
@@ -223,19 +241,15 @@ void CDLG_MotorXyScanningStrategy::OnDataPacket(const CLinkDataRecord& record) {
     for (int input = 0; input < CEncoderList::AxisCount; ++input)
         if (m_inputMask >> input & 1)
             inputs << QString::number(input + 1);
-    std::array<qsizetype, 2> places{inputs.indexOf(List(XInput).currentText()),
-                                    inputs.indexOf(List(YInput).currentText())};
-    // The inputs may be reported in several steps; a choice stands as long as it can.
-    if (!m_inputsChosen || places[0] < 0 || places[1] < 0)
-        places = {0, 1};
-    const auto x = ReadNumberText(StrategyKey(), "XIndex");
-    const auto y = ReadNumberText(StrategyKey(), "YIndex");
-    if (!m_inputsChosen && x && y)
-        places = {qsizetype(*x), qsizetype(*y)};
-    for (const auto& [id, place] : {std::pair{XInput, places[0]}, {YInput, places[1]}}) {
+    // They may be reported in several steps. One that is missing is not replaced: its encoder has
+    // another scale.
+    for (const auto& [axis, id] : {std::pair{0, XInput}, {1, YInput}}) {
+        const QString& chosen = m_inputs[size_t(axis)];
         List(id).clear();
         List(id).addItems(inputs);
-        List(id).setCurrentIndex(place >= 0 && place < inputs.size() ? int(place) : 0);
+        List(id).setPlaceholderText(chosen.isEmpty() ? QString() : chosen + u'?');
+        List(id).setCurrentIndex(chosen.isEmpty() ? std::min(axis, int(inputs.size()) - 1)
+                                                  : int(inputs.indexOf(chosen)));
     }
     Refresh();
 }
@@ -269,10 +283,12 @@ bool CDLG_MotorXyScanningStrategy::ApplyDualEncoders() {
                   x < 0 || y < 0 ? Text::CheckDualEncoders : Text::EncodersShareInput);
         return false;
     }
-    m_inputsChosen = true;
+    OnInputSelected();
     m_settings.XAxisEncoderIndex = int16_t(x);
     m_settings.YAxisEncoderIndex = int16_t(y);
-    StrategyKey().WriteString(QStringLiteral("XIndex"),
+    for (const size_t axis : {0, 1})
+        StrategyKey().WriteString(QLatin1String(InputNames[axis]), m_inputs[axis]);
+    StrategyKey().WriteString(QStringLiteral("XIndex"), // as other programs need them
                               QString::number(List(XInput).currentIndex()));
     StrategyKey().WriteString(QStringLiteral("YIndex"),
                               QString::number(List(YInput).currentIndex()));

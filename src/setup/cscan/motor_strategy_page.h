@@ -50,6 +50,8 @@ private:
     void OnEncoderList();
     void OnEncoderSelected(int list);
     void OnDefaultEncoders();
+    void LoadInputs();
+    void OnInputSelected();
     /// Those that the lists show, for the record.
     void TakeEncoderNames();
     /// False, and the operator knows why, when they are not there as chosen.
@@ -58,6 +60,6 @@ private:
 
     CMotorXYScanSettings m_settings = CMotorXYScanSettings::LoadFromRegistry(m_unit);
     int32_t m_inputMask = 0;
-    bool m_wantsSingle = true;   ///< also while the spiral has two
-    bool m_inputsChosen = false; ///< on this page; until then the stored choice holds
+    bool m_wantsSingle = true;       ///< also while the spiral has two
+    std::array<QString, 2> m_inputs; ///< chosen for X and Y; empty while nobody has
 };

@@ -9,15 +9,16 @@
 #include <QComboBox>
 
 void ListEncoders(QComboBox& list, const QString& chosen) {
+    const QString& name = chosen.isEmpty() ? DefaultEncoderName : chosen;
     list.clear();
-    list.setPlaceholderText(LangText(Text::EncoderMissingShort).arg(chosen));
+    list.setPlaceholderText(LangText(Text::EncoderMissingShort).arg(name));
     for (const CEncoderInfo& encoder : EncoderList().GetEncoders())
         list.addItem(encoder.name);
-    int index = list.findText(chosen);
+    int index = list.findText(name);
     if (index < 0)
-        index = list.findText(chosen, Qt::MatchFixedString); // in other letters
-    if (index < 0 && chosen == DefaultEncoderName && list.count() > 0)
-        index = 0; // nobody has chosen one
+        index = list.findText(name, Qt::MatchFixedString); // in other letters
+    if (index < 0 && chosen.isEmpty() && list.count() > 0)
+        index = 0;
     list.setCurrentIndex(index);
 }
 

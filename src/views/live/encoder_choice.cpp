@@ -7,7 +7,7 @@
 
 static constexpr int FirstAxis = 1;
 
-EncoderChoice::EncoderChoice(QWidget* parent) : QComboBox(parent), m_name(DefaultEncoderName) {
+EncoderChoice::EncoderChoice(QWidget* parent) : QComboBox(parent) {
     connect(this, &QComboBox::activated, this, [this] {
         UseEncoder();
         InstrumentLink().SendEncoderAxisMask(FirstAxis);
@@ -18,12 +18,17 @@ EncoderChoice::~EncoderChoice() {
     EncoderList().AssignToAxis({}, FirstAxis);
 }
 
+const QString& EncoderChoice::Name() const {
+    return m_name.isEmpty() ? DefaultEncoderName : m_name;
+}
+
 void EncoderChoice::LoadSettings(const CRegistry& key) {
     key.ReadString(StoredName, m_name);
 }
 
 void EncoderChoice::SaveSettings(CRegistry& key) const {
-    key.WriteString(StoredName, m_name);
+    if (!m_name.isEmpty())
+        key.WriteString(StoredName, m_name);
 }
 
 void EncoderChoice::RequestEncoderList() {

@@ -12,7 +12,7 @@ public:
     explicit EncoderChoice(QWidget* parent = nullptr);
     ~EncoderChoice() override;
 
-    const QString& Name() const { return m_name; }
+    const QString& Name() const;
     void LoadSettings(const CRegistry& key);
     void SaveSettings(CRegistry& key) const;
     const char* StoredName = "Encoder"; ///< in the settings store
@@ -32,5 +32,5 @@ protected:
 private:
     void UseEncoder();
 
-    QString m_name;
+    QString m_name; ///< empty until one is chosen, or used for want of a choice
 };
