@@ -32,7 +32,8 @@ std::vector<Param> FollowersOf(Param param) {
     case Param::IEActive:
     case Param::Range:
     case Param::DisplayDelay:
-    case Param::ProbeDelay: // they end the view of a gate
+    case Param::ProbeDelay:
+    case Param::USVelocity: // they end the view of a gate
         return {ViewedGate};
     default:
         return {};
