@@ -42,6 +42,8 @@ std::span<const Habit> LineRoadsWalk::Habits() {
         {"lookFarther", 2, {}},
         {"look", 2, {-0.4, 0.2}},
         {"freeze", 2, {}},
+        {"viewA", 6, {}},
+        {"viewB", 2, {}},
 
         {"Gain", 3, {24, 30, 36}},
         {"Range", 3, {20, 50, 100}},
@@ -187,10 +189,11 @@ bool LineRoadsWalk::Set(Param param, double value) {
     auto* screen = m_road.Here<CPulrecDlg>();
     if (!screen || !PulserHands{*screen}.Type(param, float(value / m_channel.UnitOf(param))))
         return false;
-    for (const Param changed : {param, param == Param::IEStart ? Param::IEEnd
-                                       : param == Param::IEEnd ? Param::IEStart
-                                       : param == Param::AGain ? OwnGainA
-                                                               : param})
+    for (const Param changed : {param, ViewedGate, // most of them end it
+                                param == Param::IEStart ? Param::IEEnd
+                                : param == Param::IEEnd ? Param::IEStart
+                                : param == Param::AGain ? OwnGainA
+                                                        : param})
         if (m_channel.IsHidden(changed))
             m_channel.Known.Set.erase(changed);
         else
@@ -272,7 +275,12 @@ bool LineRoadsWalk::Do(const Step& step) {
         PulserHands{*screen}.LookFarther();
     else if (is("look") && PulserOperator{screen}.AScan().DelayDrag)
         PulserOperator{screen}.DragTrace(step.Value);
-    else
+    else if (is("viewA") || is("viewB")) {
+        const bool pressed =
+            PulserHands{*screen}.Press(is("viewA") ? PulserButton::ViewA : PulserButton::ViewB);
+        m_channel.Note(ViewedGate);
+        return pressed;
+    } else
         return is("freeze") && PulserHands{*screen}.Press(PulserButton::Freeze);
     return true;
 }
