@@ -1,9 +1,7 @@
 // Where the probe of a running scan is.
 
-#include "foundation/language.h"
 #include "foundation/round.h"
 #include "ui/pictures.h"
-#include "ui/theme.h"
 #include "views/cscan/control/cscan_ctrl.h"
 #include "views/cscan/control/cscan_painter.h"
 
@@ -40,21 +38,15 @@ void CScanPainter::DrawProbe(const CScanProbe& probe) {
     }
 }
 
+/// Above the screen's notice, which says what that means.
 void CScanPainter::DrawOutOfArea() {
     const QRect& plan = m_geometry.Plan;
     const int size = std::max(48, plan.height() / 8);
     QRect icon(0, 0, size, size);
     icon.moveCenter(plan.center());
+    const int notice = m_painter.window().center().y() - RoundToInt(30 * m_geometry.Zoom);
+    icon.moveBottom(std::min(icon.bottom(), notice));
     PictureIcon(PictureId::ProbeOutside).paint(&m_painter, icon);
-    if (!m_data.IsFloorMap())
-        return;
-    const QString text = LangText(Text::ProbeOutsideArea);
-    m_painter.setFont(UiFont(10 * m_geometry.Zoom));
-    QRect notice = m_painter.fontMetrics().boundingRect(text).adjusted(-6, -3, 6, 3);
-    notice.moveCenter({plan.center().x(), icon.bottom() + notice.height()});
-    m_painter.fillRect(notice, Qt::white);
-    m_painter.setPen(Qt::red);
-    m_painter.drawText(notice, Qt::AlignCenter, text);
 }
 
 /// Below the map, nearer to it as the probe comes forward, and turned as its beam is.
