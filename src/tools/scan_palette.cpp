@@ -1,6 +1,7 @@
 #include "tools/scan_palette.h"
 
 #include "foundation/language.h"
+#include "foundation/round.h"
 
 #include <algorithm>
 #include <array>
@@ -151,6 +152,22 @@ int ApplyFilterCut(ColorTable& table, int cut) {
             table[level] = NoDataGrey;
     }
     return cut;
+}
+
+int CutOnOtherScale(int cut, const CColorRepresentation& before, const CColorRepresentation& now,
+                    ColorMode mode) {
+    const auto limits = [mode](const CColorRepresentation& colors) {
+        return mode == ColorMode::Dac ? std::pair(colors.MaxDBDAC, colors.MinDBDAC)
+                                      : std::pair(colors.MaxDB, colors.MinDB);
+    };
+    const auto [strongest, weakest] = limits(now);
+    const auto [strongestBefore, weakestBefore] = limits(before);
+    if (cut >= NoFilterCut || strongest <= weakest || limits(now) == limits(before))
+        return cut;
+    const double amplitude =
+        std::lerp(double(strongestBefore), double(weakestBefore), double(cut) / NoFilterCut);
+    const double part = (strongest - amplitude) / (strongest - weakest);
+    return RoundToInt(std::clamp(part, 0.0, 1.0) * NoFilterCut);
 }
 
 double DecibelsOnScale(const CColorRepresentation& colors, ColorMode mode, double fraction,

@@ -46,6 +46,9 @@ ColorTable ScanColorTable(const CColorRepresentation& colors, ColorMode mode);
 /// Greys out the levels weaker than `cut`, but never a part of one colour. Returns the cut in
 /// force: the last level that keeps its colour, or NoFilterCut.
 int ApplyFilterCut(ColorTable& table, int cut);
+/// The cut at the same amplitude on a scale with other limits, as far as that reaches.
+int CutOnOtherScale(int cut, const CColorRepresentation& before, const CColorRepresentation& now,
+                    ColorMode mode);
 
 /// The amplitude in dB at a fraction of the colour scale, from 0 at its strong end to 1. Plain
 /// amplitudes count from 1 % of the screen's height; with `cap100` from all of it.

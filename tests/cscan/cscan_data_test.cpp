@@ -165,8 +165,12 @@ TEST(CScanData, GainGateAndWindowCountFromTheNextRebuild) {
     ASSERT_EQ(scan->SetGate({14, 10, 20}), ResultCode::Ok);
     EXPECT_NEAR(scan->DepthWindow.Start, 17, 1e-3) << "still filtered, where the gate reaches";
     EXPECT_NEAR(scan->DepthWindow.End, 24, 0.1);
+    for (const float start : {18, 15})
+        ASSERT_EQ(scan->SetGate({start, 7, 20}), ResultCode::Ok);
+    EXPECT_NEAR(scan->DepthWindow.Start, 17, 1e-3) << "again, after a gate that began behind it";
+    scan->SetDepthWindow(scan->WholeDepth());
     ASSERT_EQ(scan->SetGate({15, 10, 20}), ResultCode::Ok);
-    scan->DepthWindow = scan->WholeDepth();
+    EXPECT_FALSE(scan->HasDepthWindow());
 
     EXPECT_EQ(scan->SetGate({1, 0, 20}), ResultCode::Damaged);
     EXPECT_EQ(CScanGate::Of(scan->Channel()), (CScanGate{15, 10, 20}));

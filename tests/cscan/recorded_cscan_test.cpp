@@ -57,6 +57,7 @@ public:
                               Plan().Geometry().PositionOf(place).toPoint());
     }
 
+    using CDLGT_CScanPP::Evaluation;
     const CScanData& Scan() const { return *Plan().Data(); }
     CScanSidePanel& Side() const { return *findChild<CScanSidePanel*>(); }
     std::string Readouts() const {
@@ -260,6 +261,50 @@ TEST_F(RecordedCScan, TheFilterTellsTheCutThatAnotherPaletteMakesOfIt) {
     EXPECT_THAT(screen.Readouts(), HasSubstr("25.0dB")) << "what was set has stayed";
 }
 
+TEST_F(RecordedCScan, TheFilterStaysAtItsDecibelsOnAnotherScale) {
+    Screen screen = Open();
+    const auto setLevel = [](int level) {
+        return [=](CDLG_FilterSet& filter) {
+            filter.Control<QAbstractButton>(CDLG_FilterSet::PickAmplitude).click();
+            for (int i = NoFilterCut; i > level; --i)
+                PressKeys(filter, {Key::Left});
+            PressKeys(filter, {Key::Enter, Key::Enter});
+        };
+    };
+    const auto decibels = [&] {
+        const std::string all = screen.Readouts();
+        const size_t end = all.find("dB"), begin = all.find_last_not_of("0123456789.", end - 1) + 1;
+        return end == std::string::npos ? 0 : std::stod(all.substr(begin, end - begin));
+    };
+    const auto raiseLowerEnd = [&](int steps) {
+        Script.In<CDLG_CustomColor>([=](CDLG_CustomColor& editor) {
+            for (int i = 0; i < std::abs(steps); ++i)
+                editor
+                    .Control<QAbstractButton>(steps > 0 ? CDLG_CustomColor::RaiseLower
+                                                        : CDLG_CustomColor::LowerLower)
+                    .click();
+            editor.Control<QAbstractButton>(IDOK).click();
+        });
+        screen.ChooseColoring(ScanPaletteCount);
+    };
+    Script.In<CDLG_FilterSet>(setLevel(220));
+    screen.Choose(FilteringOn);
+    ASSERT_EQ(decibels(), 25);
+    const QByteArray set = screen.Evaluation();
+    raiseLowerEnd(10); // to 11 %
+    EXPECT_NEAR(decibels(), 25, 0.15);
+    EXPECT_EQ(screen.Evaluation(), set) << "there is nothing to lose";
+    screen.Choose(FilteringOff);
+    raiseLowerEnd(-10);
+    Script.In<CDLG_FilterSet>([](CDLG_FilterSet& filter) { PressKeys(filter, {Key::Enter}); });
+    screen.Choose(FilteringOn);
+    EXPECT_NEAR(decibels(), 25, 0.3) << "also the one that was offered again";
+    const double offered = decibels();
+    raiseLowerEnd(30); // beyond it
+    raiseLowerEnd(-30);
+    EXPECT_EQ(decibels(), offered);
+}
+
 TEST_F(RecordedCScan, TheCameraMakesWayForTheGpsPosition) {
     Screen screen = Open(SmallFloor());
     const_cast<CScanData&>(screen.Scan()).Channel().GpsValid = true;
@@ -345,6 +390,24 @@ TEST_F(RecordedCScan, AFloorMapCountsFromItsBottomAndHasAFilterForEachPicture) {
     EXPECT_THAT(screen.Report(CScanReportExtent::Full), HasSubstr("2 pages:")); // with its camera
     screen.Choose(VirtualAScanOff);
     EXPECT_TRUE(screen.Side().AScan.Drawing.Trace.empty());
+}
+
+TEST_F(RecordedCScan, AnXYScanHasAFilterForEachScale) {
+    Screen screen = Open({"curve.lxyc", CXYScanSettings{.ScanIdx = 4, .NormalizeToDAC = true}});
+    ASSERT_TRUE(screen.Scan().Normalized);
+    Script.In<CDLG_FilterSet>([](CDLG_FilterSet& filter) {
+        filter.Control<QAbstractButton>(CDLG_FilterSet::PickAmplitude).click();
+        PressKeys(filter, {Key::Left, Key::Left, Key::Left, Key::Enter, Key::Enter});
+    });
+    screen.Choose(FilteringOn);
+    EXPECT_THAT(screen.Readouts(), HasSubstr("-39.0dB"));
+    const QByteArray set = screen.Evaluation();
+    for (const int filtering : {FilteringOff, FilteringOn}) {
+        screen.Side().Normalized.click();
+        screen.Wait();
+        EXPECT_TRUE(screen.IsChecked(filtering));
+        EXPECT_EQ(screen.Evaluation(), set) << "there is nothing to lose";
+    }
 }
 
 TEST_F(RecordedCScan, AnInchScanSpeaksOfInchesOnly) {

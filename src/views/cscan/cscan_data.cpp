@@ -10,6 +10,7 @@
 #include <QDateTime>
 
 #include <algorithm>
+#include <limits>
 
 namespace {
 
@@ -155,14 +156,22 @@ ResultCode CScanData::SetGate(const CScanGate& gate) {
 
 /// What was filtered or measured stays where the gate still reaches.
 void CScanData::FitDepths(const CScanDepthWindow& whole) {
-    const CScanDepthWindow before = WholeDepth();
-    const auto fit = [&](float& end, float unfiltered, float now) {
-        end = std::abs(end - unfiltered) > 0.01F ? std::clamp(end, whole.Start, whole.End) : now;
-    };
-    fit(DepthWindow.Start, before.Start, whole.Start);
-    fit(DepthWindow.End, before.End, whole.End);
+    if (!m_fittedDepths || m_fittedDepths->Now != DepthWindow) {
+        constexpr float Anywhere = std::numeric_limits<float>::infinity();
+        const CScanDepthWindow before = WholeDepth();
+        const auto isSet = [](float end, float unfiltered) {
+            return std::abs(end - unfiltered) > 0.01F;
+        };
+        m_fittedDepths = {{isSet(DepthWindow.Start, before.Start) ? DepthWindow.Start : -Anywhere,
+                           isSet(DepthWindow.End, before.End) ? DepthWindow.End : Anywhere},
+                          {}};
+    }
+    const CScanDepthWindow& set = m_fittedDepths->Set;
+    DepthWindow = {std::clamp(set.Start, whole.Start, whole.End),
+                   std::clamp(set.End, whole.Start, whole.End)};
     if (DepthWindow.Start >= DepthWindow.End)
         DepthWindow = whole;
+    m_fittedDepths->Now = DepthWindow;
     View.Section.Depth = std::clamp(View.Section.Depth, whole.Start, whole.End);
     for (const int which : {0, 1}) {
         CScanMeasureItem& depth = View.Cursor(CScanMeasure::Depth, which);

@@ -74,6 +74,10 @@ public:
     CScanDepthWindow WholeDepth() const { return {Grid().DepthStart, Grid().DepthEnd()}; }
     /// Echoes are left out for their depth.
     bool HasDepthWindow() const;
+    void SetDepthWindow(const CScanDepthWindow& window) {
+        DepthWindow = window;
+        m_fittedDepths.reset();
+    }
     /// By a cut or by the depth window.
     bool IsFiltered() const { return ChosenCut() != NoFilterCut || HasDepthWindow(); }
 
@@ -119,6 +123,10 @@ private:
     const CScanGrid& ReserveOrThrow(size_t records);
     void ClearVolume();
     void FitDepths(const CScanDepthWindow& whole);
+    struct FittedDepths {
+        CScanDepthWindow Set; ///< by the operator; an end without a filter lies beyond all gates
+        CScanDepthWindow Now; ///< as far as the gate reaches
+    };
     void Project(size_t number);
     void LeaveOutMissingSurfaces();
     bool IsLeftOut(size_t number) const { return number < m_leftOut.size() && m_leftOut[number]; }
@@ -127,6 +135,7 @@ private:
     CXYEncoderSettings m_setup;
     std::unique_ptr<CPulrec> m_channel;
     CScanGrid m_nextGrid; ///< that of the next rebuild
+    std::optional<FittedDepths> m_fittedDepths;
     ScanMemory m_memory;
     int m_samples;
     size_t m_reservedRecords = 0;

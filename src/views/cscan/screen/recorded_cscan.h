@@ -56,6 +56,7 @@ private:
     void ChangeGain();
     void EditFilter();
     void EndFilter();
+    void KeepCut(const CColorRepresentation& before);
     void SetFilter(int cut, const CScanDepthWindow& window);
     void OnRoi();
     void OpenVolumeView(const VolumeRange& range);
@@ -71,7 +72,18 @@ private:
     struct FormerFilter {
         ScanFilter Filter;
         CScanDepthWindow Whole;
-        bool OverCurve = false;
+        ColorMode Mode = {};
+        CColorRepresentation Colors;
     };
     std::optional<FormerFilter> m_formerFilter;
+    /// The operator has set it on that scale; the one of now has it at another level.
+    struct MovedCut {
+        int16_t CScanView::*Cut = nullptr;
+        int16_t Level = 0;
+        ColorMode Mode = {};
+        CColorRepresentation Colors;
+    };
+    std::optional<MovedCut> m_movedCut;
+    /// What an XY scan's other scale is filtered by: plain amplitudes, or those over the curve.
+    int16_t m_otherCut = NoFilterCut;
 };

@@ -138,19 +138,25 @@ void CDLGT_CScanPP::Rebuild() {
 void CDLGT_CScanPP::OnColoringChanged(int entry) {
     if (!m_plan.Data())
         return;
-    if (ChooseColoring(entry, *m_scan, m_scan->Colors, this))
+    const CColorRepresentation before = m_scan->Colors;
+    if (ChooseColoring(entry, *m_scan, m_scan->Colors, this)) {
+        KeepCut(before);
         Rebuild();
+    }
     ShowView();
 }
 
 void CDLGT_CScanPP::OnNormalizedCheck(bool on) {
     if (!m_plan.Data())
         return;
-    m_scan->Normalized = on;
+    const bool changes = std::exchange(m_scan->Normalized, on) != on;
     if (m_scan->IsFloorMap())
-        ShowView();
-    else
-        Rebuild();
+        return ShowView();
+    if (changes) {
+        std::swap(m_scan->View.LinearCut, m_otherCut);
+        m_movedCut.reset();
+    }
+    Rebuild();
 }
 
 void CDLGT_CScanPP::ChangeGain() {
@@ -171,9 +177,12 @@ static ScanFilter FilterOf(const CScanData& scan) {
 void CDLGT_CScanPP::EditFilter() {
     const bool again = !m_scan->IsFiltered() && m_formerFilter &&
                        m_formerFilter->Whole == m_scan->WholeDepth() &&
-                       m_formerFilter->OverCurve == m_scan->ShowsSecondVolume();
-    CDLG_FilterSet dialog(
-        {ColorScaleOf(*m_scan), again ? m_formerFilter->Filter : FilterOf(*m_scan)}, this);
+                       m_formerFilter->Mode == m_scan->ShownColorMode();
+    ScanFilter proposed = again ? m_formerFilter->Filter : FilterOf(*m_scan);
+    if (again)
+        proposed.Level = CutOnOtherScale(proposed.Level, m_formerFilter->Colors, m_scan->Colors,
+                                         m_formerFilter->Mode);
+    CDLG_FilterSet dialog({ColorScaleOf(*m_scan), proposed}, this);
     if (dialog.DoModal() != IDOK)
         return;
     const ScanFilter& filter = dialog.Filter();
@@ -183,13 +192,28 @@ void CDLGT_CScanPP::EditFilter() {
 
 void CDLGT_CScanPP::EndFilter() {
     if (m_scan->IsFiltered())
-        m_formerFilter = {FilterOf(*m_scan), m_scan->WholeDepth(), m_scan->ShowsSecondVolume()};
+        m_formerFilter = {FilterOf(*m_scan), m_scan->WholeDepth(), m_scan->ShownColorMode(),
+                          m_scan->Colors};
     SetFilter(NoFilterCut, m_scan->WholeDepth());
 }
 
+/// The filter stays at its decibels when the scale of the colours changes, also when it comes back
+/// from beyond that.
+void CDLGT_CScanPP::KeepCut(const CColorRepresentation& before) {
+    const auto which = m_scan->ShowsSecondVolume() ? &CScanView::DacCut : &CScanView::LinearCut;
+    const ColorMode mode = m_scan->ShownColorMode();
+    int16_t& cut = m_scan->View.*which;
+    if (!m_movedCut || m_movedCut->Cut != which || m_movedCut->Mode != mode)
+        m_movedCut = {which, cut, mode, before};
+    cut = int16_t(CutOnOtherScale(m_movedCut->Level, m_movedCut->Colors, m_scan->Colors, mode));
+}
+
 void CDLGT_CScanPP::SetFilter(int cut, const CScanDepthWindow& window) {
+    m_movedCut.reset();
     m_scan->ChosenCut() = int16_t(cut);
-    if (std::exchange(m_scan->DepthWindow, window) == window)
+    const bool sameDepths = m_scan->DepthWindow == window;
+    m_scan->SetDepthWindow(window);
+    if (sameDepths)
         ShowView();
     else
         Rebuild();
