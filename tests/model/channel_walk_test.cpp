@@ -1,0 +1,240 @@
+// Somebody works at a channel at random, thousands of steps in a second. What he has set stays set,
+// whatever he shows, switches, opens and leaves meanwhile. CHANNEL_WALKS=20000 looks for longer.
+
+#include "foundation/current.h"
+#include "model/channel/dgs_data.h"
+#include "model/channel/pulrec.h"
+#include "platform/settings_store.h"
+#include "support/recording_instrument.h"
+#include "support/set_params.h"
+
+#include <functional>
+#include <gmock/gmock.h>
+#include <random>
+
+using enum Param;
+
+namespace {
+
+using SetByHim = std::map<Param, float>;
+
+/// What he types, and from which values he chooses.
+const std::vector<std::pair<Param, std::vector<float>>> Typed{
+    {Gain, {12, 30, 55}},      {Range, {9, 40, 130}},   {USVelocity, {3240, 5920}},
+    {DisplayDelay, {0, 2.5F}}, {ProbeDelay, {1.5F, 6}}, {Reject, {0, 20}},
+    {aSwitch, {0, 1, 1}},      {aStart, {0, 7, 33}},    {aWidth, {4, 18}},
+    {aThreshold, {20, 60}},    {bSwitch, {0, 1}},       {bStart, {5, 28}},
+    {bWidth, {3, 15}},         {bThreshold, {30, 70}},  {MeasValue, {0, 1, 2, 8, 15}},
+    {MeasMode, {0, 1, 3}},     {Angle, {0, 45}},        {Averaging, {0, 4}},
+    {IEStart, {2, 6}},         {IEEnd, {11, 22}},       {IEThreshold, {15, 40}},
+    {AlarmLogicA, {0, 1}},     {PRF, {300, 700}},       {Damping, {0, 3}},
+    {LowFFT, {0, 1}},          {AGain, {20, 42}},       {BGain, {10, 36}},
+};
+
+class ChannelWalk : public MessageTarget {
+public:
+    explicit ChannelWalk(unsigned seed) : m_random(seed) {
+        m_info.IEAvailable = true;
+        m_channel->SetOwnerWindow(this);
+        Enter("Set-up");
+        for (const auto& [param, value] : {std::pair(USVelocity, 5920.0F),
+                                           {Range, 40},
+                                           {ProbeDelay, 4.1F},
+                                           {aSwitch, 1},
+                                           {aStart, 3},
+                                           {aWidth, 12}})
+            m_channel->ChangeParamValue(param, value);
+        for (const auto& [param, values] : Typed)
+            m_set[param] = m_channel->At(param).OwnValue();
+    }
+    /// What isn't as he has set it, and how he came there; nothing while all is well.
+    std::string Walk(int steps) {
+        for (int step = 0; step < steps; ++step) {
+            const Habit& habit = m_habits[Choose(m_habits.size())];
+            m_way += std::string(habit.Name) + "; ";
+            habit.Do();
+            for (const Param known : std::exchange(m_told, {}))
+                m_set.erase(known);
+            if (const std::string lost = Lost(false); !lost.empty())
+                return lost + "after " + m_way;
+        }
+        EndAllModes();
+        const std::string lost = Lost(true);
+        return lost.empty() ? lost : lost + "at the end of " + m_way;
+    }
+
+private:
+    struct Habit {
+        const char* Name;
+        std::function<void()> Do;
+    };
+    intptr_t OnMessage(const Message& message) override {
+        if (message.id == MessageId::LeftByMode || message.id == MessageId::LimitedByInstrument)
+            m_told = *message.Data<std::vector<Param>>();
+        return 0;
+    }
+    size_t Choose(size_t count) { return m_random() % count; }
+    bool IsDgs() const { return m_channel->DgsApplied; }
+    void Enter(const char* context) { m_channel->LoadFromRegistry(context); }
+
+    void Type() {
+        const auto& [param, values] = Typed[Choose(Typed.size())];
+        const bool isLocked = (param == AGain && !m_channel->CanUseGateGain(CPulrec::BitGateA)) ||
+                              (param == BGain && !m_channel->CanUseGateGain(CPulrec::BitGateB)) ||
+                              !m_channel->At(param).IsEnabled();
+        if (isLocked)
+            return;
+        m_channel->ChangeParamValue(param, values[Choose(values.size())]);
+        m_way += m_channel->At(param).Key().toStdString() + ' ' +
+                 m_channel->At(param).FormatValue().toStdString() + "; ";
+        // The interface gate may have waited for the end of a frozen A-scan, and have its own
+        // delays.
+        const bool follows = m_channel->FollowsInterfaceEcho();
+        m_set[param] = follows && (param == ProbeDelay || param == DisplayDelay)
+                           ? m_channel->At(param).OwnValue()
+                           : m_channel->GetParamFloat(param);
+        if (param == IEStart || param == IEEnd) // the other end of a gate stays where it is seen
+            for (const Param end : {IEStart, IEEnd})
+                m_set[end] = m_channel->GetParamFloat(end);
+    }
+    void Show(DisplayMode display) {
+        for (int step = 0; step < 6 && !IsDgs() && m_channel->GetDisplayMode() != display; ++step)
+            m_channel->StepParamUp(Display);
+    }
+    void ViewGate(bool on) {
+        const DisplayMode display = m_channel->GetDisplayMode();
+        if (!on || (m_channel->GetParamInt(aSwitch) && IsLinearTrace(display)))
+            m_channel->SetGateAView(on);
+    }
+    void FollowSurface(bool on) {
+        if (!IsDgs() && m_info.IEAvailable &&
+            m_channel->GetDisplayMode() != DisplayMode::Logarithmic)
+            m_channel->ChangeParamValue(IEActive, on);
+    }
+    void WorkAtAnotherSetUp() {
+        Enter("Other");
+        Type();
+        Type();
+        m_channel->SaveToRegistry();
+    }
+    void UseFile() {
+        FileWriter file;
+        m_channel->WriteRecord(file, {.IncludeDgs = true});
+        // It doesn't hold what modes cover, and says so when they end.
+        if (m_channel->At(IEActive).OwnValue() != 0)
+            m_set.erase(DisplayDelay), m_set.erase(ProbeDelay);
+        if (m_channel->GetDisplayMode() == DisplayMode::Logarithmic)
+            m_set.erase(aSwitch), m_set.erase(bSwitch);
+        if (m_channel->GetDisplayMode() == DisplayMode::RF)
+            m_set.erase(Reject);
+        const SetByHim set = m_set;
+        WorkAtAnotherSetUp();
+        FileReader record(file.Bytes());
+        ASSERT_EQ(m_channel->ReadRecord(record, {}), ResultCode::Ok);
+        m_channel->ContextName = "Set-up";
+        m_set = set;
+    }
+    void UseDiagram() {
+        if (m_channel->GetDisplayMode() != DisplayMode::FullWave ||
+            m_channel->GetDacMode() == DacMode::Recording)
+            return;
+        const bool ends = IsDgs();
+        m_channel->EnterDgsMode();
+        if (ends) {
+            m_channel->BeginDgsModify();
+            m_set = m_setBeforeDgs;
+        } else if (Choose(2)) {
+            m_channel->DgsData().SelectProbe(int(Choose(3)));
+            m_channel->DgsData().SelectDiameter(5);
+            m_channel->OnDgsProbeChanged();
+            m_channel->DgsApplied = m_channel->SetGainFromDgs(false);
+        }
+        m_channel->CloseDgsPanel();
+        if (IsDgs()) {
+            m_setBeforeDgs = m_set;
+            for (auto& [param, value] : m_set)
+                value = m_channel->At(param).OwnValue();
+        }
+    }
+    void EndAllModes() {
+        m_channel->Unfreeze();
+        m_channel->SetExtendedView(false);
+        m_info.IEAvailable = true;
+        m_channel->OnIEGateCapability();
+        ViewGate(false);
+        Show(DisplayMode::FullWave);
+        FollowSurface(false);
+        while (m_channel->GetDacMode() == DacMode::Recording)
+            m_channel->StepParamUp(DACMode);
+    }
+    std::string Lost(bool atHome) const {
+        std::ostringstream lost;
+        for (const auto& [id, set] : m_set) {
+            const CPulrecParam& param = m_channel->At(id);
+            const bool rests = (id == AGain && !m_channel->HasGateGain(CPulrec::BitGateA)) ||
+                               (id == BGain && !m_channel->HasGateGain(CPulrec::BitGateB));
+            // Others are limited by what is set besides, or wait for their gate.
+            const bool isInForce = atHome && (id == Gain || id == DisplayDelay || id == Reject ||
+                                              id == aSwitch || id == aStart || id == bSwitch);
+            const float now = isInForce ? param.GetValue() : param.OwnValue();
+            // RF alone has lower half waves.
+            if (!rests && std::abs(std::abs(now) - std::abs(set)) > 1e-3F)
+                lost << param.Key().toStdString() << " was set to " << set << " and is " << now
+                     << ' ';
+        }
+        return lost.str();
+    }
+
+    std::mt19937 m_random;
+    SettingsStore m_store;
+    Provide<SettingsStore> m_provideStore{m_store};
+    InstrumentInfo m_info;
+    Provide<InstrumentInfo> m_provideInfo{m_info};
+    RecordingInstrument m_instrument;
+    std::unique_ptr<CPulrec> m_channel = std::make_unique<CPulrec>(ChannelKind::Live);
+    SetByHim m_set, m_setBeforeDgs;
+    std::vector<Param> m_told;
+    std::string m_way;
+    const std::vector<Habit> m_habits{
+        {"types", [this] { Type(); }},
+        {"types", [this] { Type(); }},
+        {"types", [this] { Type(); }},
+        {"display", [this] { Show(DisplayMode(Choose(6))); }},
+        {"gate view", [this] { ViewGate(Choose(3)); }},
+        {"interface gate", [this] { FollowSurface(Choose(2)); }},
+        {"echo", [this] { m_channel->TrackInterfaceEcho(float(Choose(20))); }},
+        {"freeze", [this] { m_channel->SetFreezeMode(FreezeMode(Choose(3))); }},
+        {"extended view", [this] { m_channel->SetExtendedView(Choose(2)); }},
+        {"DAC mode", [this] { IsDgs() ? void() : m_channel->StepParamUp(DACMode); }},
+        {"diagram", [this] { UseDiagram(); }},
+        {"file", [this] { UseFile(); }},
+        {"another set-up",
+         [this] {
+             const SetByHim set = m_set;
+             m_channel->SaveToRegistry();
+             WorkAtAnotherSetUp();
+             Enter("Set-up");
+             m_set = set;
+         }},
+        {"restart",
+         [this] {
+             m_channel->SaveToRegistry();
+             m_channel = std::make_unique<CPulrec>(ChannelKind::Live);
+             m_channel->SetOwnerWindow(this);
+             Enter("Set-up");
+         }},
+        {"another instrument",
+         [this] {
+             m_info.IEAvailable = Choose(2);
+             m_channel->OnIEGateCapability();
+         }},
+    };
+};
+
+TEST(ChannelWalks, LoseNothingThatWasSet) {
+    const int walks = std::max(qEnvironmentVariableIntValue("CHANNEL_WALKS"), 300);
+    for (int seed = 0; seed < walks; ++seed)
+        ASSERT_EQ(ChannelWalk(unsigned(seed)).Walk(20), "") << "seed " << seed;
+}
+
+} // namespace
