@@ -35,8 +35,8 @@ struct KnownChannel::GateLook {
     double Tolerance() const { return 1.5 * Sample + 0.05 + Aside; }
 };
 
-/// How high an echo on the curve is at the place of the one in the gate, and where the curve is
-/// highest; percent.
+/// How high an echo on the curve is at the place of the one in the gate, and to which height
+/// time-corrected gain brings it; percent.
 struct KnownChannel::CurveLook {
     double Here, Highest;
 };
@@ -293,7 +293,7 @@ auto KnownChannel::LookAtCurve(const GateLook& look) const -> std::optional<Curv
             return raised(100,
                           gain - Known.Slope->Gain - 2 * path * Known.Slope->LossPerMillimetre);
         };
-        return CurveLook{at(look.Echo.Time), at(look.Shown.From)};
+        return CurveLook{at(look.Echo.Time), at(look.Surface)};
     }
     const double curveGain = gain - Known.Raised;
     if (Known.Dgs) {

@@ -445,7 +445,9 @@ TEST_F(Dac, TimeCorrectedGainGivesBackWhatTheMaterialTakesWhereverTheDisplayBegi
         channel.ChangeParamValue(DisplayDelay, float(start));
         for (const size_t k : {size_t(0), size_t(150), size_t(399)}) {
             const double depth = 1.5 * (start - 10) + 100 * double(k) / 399;
-            EXPECT_NEAR(20 * std::log10(channel.Curves.TcgTable[k]), 0.2 * depth, 0.01) << start;
+            EXPECT_NEAR(20 * std::log10(channel.Curves.TcgTable[k]), std::max(0.2 * depth, 0.0),
+                        0.01)
+                << start;
         }
     }
 }

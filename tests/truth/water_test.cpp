@@ -95,6 +95,12 @@ TEST_P(BehindWater, TheWallIsAsThickAtThePeakAsItIs) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("wall.prms");
     ASSERT_EQ(Channel().SaveSettingsFile(file, {}), ResultCode::Ok);
+    ASSERT_EQ(LoadChannelFile(Channel(), file), ResultCode::Ok);
+    Channel().Unfreeze();
+    AwaitRecords();
+    Set(Param::IEActive, 0);
+    AwaitRecords();
+    EXPECT_TRUE(Reads(12, OneSample)) << "with the file's delays, once the gate is off";
     CurrentInstrument().IEAvailable = false;
     ASSERT_EQ(LoadChannelFile(Channel(), file), ResultCode::Ok);
     EXPECT_TRUE(Reads(12, OneSample)) << "on an instrument without the gate";

@@ -274,6 +274,9 @@ void CPulrec::BuildDacTable(int count, std::span<DacPoint> points, std::span<flo
 
     if (own) {
         InvertCurve(table, GetMaxDacAmplitude(), Curves.TcgTable);
+        if (HasDbmm() && !DgsPanelOpen) // before depth 0 the material takes nothing
+            for (float& factor : Curves.TcgTable)
+                factor = std::max(factor, 1.0F);
         SendChangedTcg();
     }
     if (inSight) {
