@@ -594,6 +594,38 @@ TEST_P(LivePulser, TheGainOfADgsReferenceIsNotLostUnasked) {
     EXPECT_EQ(boxes.Texts, QStringList());
 }
 
+/// As when the system ends the program.
+TEST_P(LivePulser, AMeasuredDgsReferenceOutlastsAnEndThatNobodyIsAskedAbout) {
+    float gain = 0;
+    for (const PulserButton last : {PulserButton::DgsBackWallGain, PulserButton::DgsModify}) {
+        Open();
+        Touch(PulserButton::Dgs);
+        Touch(last);
+        if (gain == 0)
+            gain = Value(Param::Gain);
+        Close();
+        CPulrec next;
+        next.LoadFromRegistry(GetActivePulrec().ContextName);
+        for (const CPulrec* channel : {&GetActivePulrec(), &next}) {
+            EXPECT_EQ(channel->GetDacMode(), DacMode::Dgs);
+            EXPECT_GT(channel->GetParamFloat(Param::Gain), 30);
+            EXPECT_EQ(channel->GetParamFloat(Param::Gain), gain);
+            ASSERT_TRUE(channel->SettingsBeforeDgs());
+            EXPECT_EQ(channel->SettingsBeforeDgs()->GetParamFloat(Param::Gain), 30);
+        }
+    }
+    Open();
+    Touch(PulserButton::Dgs);
+    Touch(PulserButton::DgsModify);
+    const BoxReader boxes; // he is there, and agrees
+    Screen->close();
+    Settle();
+    Close();
+    EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::EndDgsQuestion)});
+    EXPECT_EQ(GetActivePulrec().GetDacMode(), DacMode::Off);
+    EXPECT_EQ(GetActivePulrec().GetParamFloat(Param::Gain), 30);
+}
+
 TEST_P(LivePulser, ADigitIsForTheLitParameterAlsoAfterAListWasUsed) {
     Open();
     Touch(PulserButton::Dgs);

@@ -126,7 +126,19 @@ void DgsPanel::SetGain(bool fromBlock) {
     ShowGain(Param::Gain);
 }
 
+/// As the set-up is if the panel is closed now. Should the screen end among the changes, it is
+/// there again.
+static void StoreApplied(const CPulrec& channel) {
+    CPulrec applied;
+    applied.CopyFrom(channel);
+    applied.DgsData().CopyFrom(channel.DgsData());
+    applied.CloseDgsPanel();
+    applied.SaveToRegistry(channel.ContextName);
+}
+
 void DgsPanel::Modify() {
+    if (m_channel.DgsApplied)
+        StoreApplied(m_channel);
     m_modifies |= m_channel.DgsApplied;
     m_channel.BeginDgsModify();
     ShowGain(Param::DGSGain);
@@ -151,6 +163,15 @@ void DgsPanel::Close() {
         return;
     m_channel.CloseDgsPanel();
     ShowGain(Param::DGSGain);
+}
+
+void DgsPanel::Leave() {
+    if (m_channel.DgsPanelOpen && m_state.Dgs == DgsStage::Computed)
+        Apply();
+    if (!std::exchange(m_modifies, false) || !m_channel.DgsPanelOpen)
+        return Close();
+    m_channel.DgsPanelOpen = false;
+    m_channel.LoadFromRegistry(m_channel.ContextName);
 }
 
 // --- Probe and reflector

@@ -28,6 +28,9 @@ public:
     /// False when the operator wants to go on with what he modifies: closing would end DGS.
     bool MayClose() const;
     void Close();
+    /// The screen ends, and nobody was asked: a reference that was measured stays in force, and one
+    /// that was only being modified, too.
+    void Leave();
 
     /// F1 to F4 and the arrows.
     void OnKey(InstrumentKey key);

@@ -37,7 +37,7 @@ CPulrecDlg::~CPulrecDlg() {
     channel.SetOwnerWindow({});
     m_parts->Prompt.Dismiss();
     m_parts->Traces.SetFullScreen(false);
-    m_parts->Dgs.Close();
+    m_parts->Dgs.Leave();
     m_parts->Traces.SaveMarkers(channel);
     m_parts.reset();
     if (!m_ownChannel) {

@@ -351,6 +351,7 @@ void CPulrecDlg::OnCancel() {
     if (!m_parts->Dgs.MayClose())
         return;
     BeforeLoss(this, [this] {
+        m_parts->Dgs.Close();
         m_parts->Traces.SetFullScreen(false);
         Channel().SendValue(Param::TofdMode, 0);
         m_parts->Motor.OnClose();
