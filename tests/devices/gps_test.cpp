@@ -2,6 +2,7 @@
 #include "link/devices/gps_receiver.h"
 #include "link/devices/nmea.h"
 #include "live/live_test_support.h"
+#include "setup/channel_files.h"
 #include "setup/devices/gps_dialog.h"
 #include "setup/file_type_menu.h"
 #include "support/dialog_script.h"
@@ -287,9 +288,8 @@ TEST_P(GpsAfterALiveBScan, IsThatOfTheScan) {
     Stand(Munich);
     BeginScan();
     MoveTo(20);
-    Stand(AKilometreOn); // with a scan that nobody has ended
-    ASSERT_TRUE(HasSeenProbeAt(20));
     Press(Key::F8);
+    Stand(AKilometreOn);
     EXPECT_NEAR(SaveAndRead()->BaseSettings().Gps.Latitude, 48.1173, 1e-9);
     Pull();
     ASSERT_TRUE(PluggedGps::Reaches(CGPSReceiver::State::NoPort));
@@ -308,8 +308,9 @@ TEST_P(GpsAfterLiveStrips, IsThatOfTheScan) {
     Stand(Munich);
     BeginScan();
     Sweep(0, 20);
+    Stand(AKilometreOn); // with a scan that nobody has ended
+    Sweep(20, 20);
     Press(Key::F8);
-    Stand(AKilometreOn);
     const auto saved = SaveAndRead();
     for (const Strip& strip : saved->Strips)
         EXPECT_NEAR(strip.Settings().Gps.Latitude, 48.1173, 1e-9);
@@ -332,18 +333,31 @@ TEST(GpsAfterACScanByHand, IsThatOfTheScan) {
 TEST_P(GpsOnTheLiveScreen, IsThatOfAFrozenAScan) {
     Open();
     Stand(Munich);
+    const QString path = Folder.filePath("frozen.prms");
     const auto latitudeInFile = [&] {
-        PutGpsPosition(GetActivePulrec(), {});
+        QFile::remove(path);
         DialogScript script;
-        script.In<CDLG_FileTypeMenu>([](auto& menu) { PressKeys(menu, {InstrumentKey::Escape}); });
+        script.In<CDLG_FileTypeMenu>([](auto& menu) { PressKeys(menu, {InstrumentKey::F1}); });
+        script.ChooseFile(path);
         Touch(PulserButton::Save);
-        return GetActivePulrec().Gps.Latitude;
+        CPulrec saved(ChannelKind::Offline);
+        saved.Recorded = true;
+        EXPECT_EQ(LoadChannelFile(saved, path), ResultCode::Ok);
+        return saved.GpsValid ? saved.Gps.Latitude : 0;
     };
-    AwaitRecords();
-    GetActivePulrec().SetFreezeMode(FreezeMode::Frozen);
+    CPulrec& channel = GetActivePulrec();
+    channel.SetFreezeMode(FreezeMode::Frozen);
     Stand(AKilometreOn);
-    AwaitRecords();
     EXPECT_NEAR(latitudeInFile(), 48.1173, 1e-9);
-    GetActivePulrec().SetFreezeMode(FreezeMode::Live);
+    Close();
+    channel.SaveToRegistry();
+    channel.SetFreezeMode(FreezeMode::Live);
+    channel.LoadFromRegistry(channel.ContextName);
+    Open();
+    EXPECT_NEAR(latitudeInFile(), 48.1173, 1e-9) << "the next day";
+    channel.SetFreezeMode(FreezeMode::Live);
     EXPECT_NEAR(latitudeInFile(), 48.1273, 1e-9);
+    Stand(Munich);
+    ASSERT_EQ(LoadChannelFile(channel, path), ResultCode::Ok);
+    EXPECT_NEAR(latitudeInFile(), 48.1273, 1e-9) << "the A-scan is that of the file";
 }

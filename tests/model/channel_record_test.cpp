@@ -376,17 +376,17 @@ TEST(ChannelRecord, SkipsBlocksThatItDoesNotKnow) {
     EXPECT_EQ(Read(channel, rename("CPulrecParam", "CPulrecParan")), ResultCode::Damaged);
 }
 
-/// A live channel is where its own receiver says, not where the settings were saved.
-TEST(ChannelRecord, OfSettingsBringsNoPlaceToALiveChannel) {
-    const QByteArray bytes = ChannelRecordBytes{.Gps = true}.Written().Bytes;
+/// A live channel is where its own receiver says, and only the A-scan of the file was taken there.
+TEST(ChannelRecord, OfSettingsBringsItsPlaceUntilItsAScanThaws) {
+    FileReader file(ChannelRecordBytes{.Gps = true}.Written().Bytes);
     CPulrec live(ChannelKind::Live);
-    ASSERT_EQ(Read(live, bytes), ResultCode::Ok);
+    ASSERT_EQ(live.ReadRecord(file, {.ApplyFreeze = false}), ResultCode::Ok);
     EXPECT_FALSE(live.GpsValid);
-    live.GpsValid = true;
-    live.Gps.Hdop = 5;
-    ASSERT_EQ(Read(live, bytes), ResultCode::Ok);
+    ASSERT_EQ(Read(live, ChannelRecordBytes{.Gps = true}.Written().Bytes), ResultCode::Ok);
     EXPECT_TRUE(live.GpsValid);
-    EXPECT_EQ(live.Gps.Hdop, 5);
+    EXPECT_EQ(live.Gps.Satellites, 7);
+    live.LeaveFreeze();
+    EXPECT_FALSE(live.GpsValid);
 }
 
 TEST(ChannelRecord, OfARecordingStaysAwayFromTheInstrument) {

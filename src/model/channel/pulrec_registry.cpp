@@ -141,9 +141,14 @@ void SaveAScan(CRegistry& key, const CPulrec& channel) {
     WriteMarkers(key, channel.FftMarkers);
     key.WriteInt(QStringLiteral("FFTMeasure"), channel.FftMeasure);
     SaveSurface(key, scan);
+    key.WriteBinary(QStringLiteral("AScanPlace"),
+                    Bytes(std::span(&channel.Gps, channel.GpsValid ? 1 : 0)));
 }
 
 void LoadAScan(const CRegistry& key, CPulrec& channel) {
+    const auto place = ReadArray<GpsPosition>(key, "AScanPlace", 1);
+    channel.GpsValid = place.has_value();
+    channel.Gps = place ? place->front() : GpsPosition();
     int32_t spectrumSource = 0, count = 0;
     key.ReadInt(QStringLiteral("FFTAPC"), spectrumSource);
     key.ReadInt(QStringLiteral("APC"), count);

@@ -257,8 +257,10 @@ static void CountFromPeakOfSurface(CPulrec& channel) {
 void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
     // The A-scan of a file makes room for new ones.
     const bool leavesFile = !Recorded && state != FreezeMode::Frozen && ShowsAScanOfFile(*this);
-    if (!Recorded && state != FreezeMode::Frozen)
+    if (!Recorded && state != FreezeMode::Frozen) {
         RecordedAScanLogic = -1;
+        GpsValid = false; // it was the place of the frozen one
+    }
     Freeze = state;
     NextFreeze = next;
     if (state != FreezeMode::PeakHold)

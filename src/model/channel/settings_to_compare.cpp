@@ -14,6 +14,7 @@ void WriteSettings(FileWriter& file, const CPulrec& settings) {
     if (!bare.StandardLevelOn)
         bare.StandardLevel = 0;
     bare.LeaveFreeze();
+    bare.GpsValid = false; // it was saved there, which sets nothing
     bare.WriteRecord(file, {.Texts = false});
 }
 

@@ -5,6 +5,8 @@
 #include "foundation/path_functions.h"
 #include "foundation/result_info.h"
 #include "link/data_record.h"
+#include "link/devices/gps_receiver.h"
+#include "model/channel/channel_fields.h"
 #include "model/channel/dgs_data.h"
 #include "model/channel/settings_to_compare.h"
 #include "platform/station.h"
@@ -323,6 +325,12 @@ void CPulrecDlg::OnParamChanged(Param param) {
             !m_parts->OpensFile)
             channel.Unfreeze();
         break;
+    case Param::FreezeState:
+        // It was taken here; that of a file keeps its place. Beside a motor no receiver is read.
+        if (std::exchange(m_parts->KnownFreeze, channel.Freeze) != channel.Freeze &&
+            channel.Freeze == FreezeMode::Frozen && !ShowsAScanOfFile(channel))
+            PutGpsPosition(channel, m_parts->Gps ? PresentGpsPosition() : std::nullopt);
+        break;
     case Param::DACPoints:
         m_parts->Curves.CheckDacLock();
         break;
@@ -352,7 +360,6 @@ void CPulrecDlg::OnDataPacket(const Message& message) {
     const bool wasEvaluated = Channel().CurrentAScan().Evaluated;
     if (!m_parts->Data.Take(**record))
         return;
-    NotePlace();
     m_parts->Motor.OnRecord(**record);
     m_parts->Silence.Restart();
     m_stale |= std::exchange(m_parts->State.Silent, false);
@@ -362,14 +369,6 @@ void CPulrecDlg::OnDataPacket(const Message& message) {
         return;
     const qint64 interval = m_parts->State.FullScreen ? 66 : 20; // ms between two pictures
     m_nextPicture.start(int(std::max<qint64>(interval - m_lastPicture.elapsed(), 0)));
-}
-
-/// A frozen A-scan was taken where the operator was then.
-void CPulrecDlg::NotePlace() {
-    if (!m_parts->Gps || Channel().Freeze == FreezeMode::Frozen)
-        return;
-    m_parts->Gps->ForgetPlace();
-    m_parts->Gps->NotePlace();
 }
 
 void CPulrecDlg::OnSilence() {

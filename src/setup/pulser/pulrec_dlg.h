@@ -78,7 +78,6 @@ private:
     void TellSoon(Text headline, const std::vector<Param>& params);
     void OnChannelRequest(DacRequest request);
     void OnDataPacket(const Message& message);
-    void NotePlace();
     void OnSilence();
     void OnInstrumentAlarm(bool on);
     void RequestRefresh();

@@ -1,6 +1,7 @@
 // What the operator asks of the pulser/receiver screen, by its buttons and by keys.
 
 #include "foundation/language.h"
+#include "link/devices/gps_receiver.h"
 #include "link/instrument_link.h"
 #include "model/channel/settings_to_compare.h"
 #include "model/preferences.h"
@@ -239,12 +240,8 @@ void CPulrecDlg::SetStandardLevel(bool on) {
 
 /// True when it wrote a settings file.
 bool CPulrecDlg::Save() {
-    if (m_parts->Gps) {
-        NotePlace();
-        m_parts->Gps->PutPlace(Channel());
-    } else if (m_parts->State.IsLive()) {
-        Channel().GpsValid = false; // beside a motor no receiver is read
-    }
+    if (m_parts->State.IsLive() && !SavesGpsPosition())
+        Channel().GpsValid = false;
     ChannelViews views = m_parts->Views();
     views.OpenedFile = File();
     const auto path = SaveChannel(this, Channel(), views, m_parts->Motor.ForSaving());
