@@ -378,6 +378,10 @@ TEST(StripInspection, TheScanIsLongEnoughForItsProbes) {
     EXPECT_EQ(inspection->ScanLength.GetValue(), 124);
     EXPECT_THAT(inspection->ScanLength.Steps(), ElementsAre(4, 40, 200, 2000));
     EXPECT_EQ(PositionSteps(0.04F, true).size(), 4U); // up to 20 in
+
+    const auto besideEachOther = TestInspection({{}, {}}, 200, 4);
+    besideEachOther->DefineScanParams();
+    EXPECT_EQ(besideEachOther->ScanLength.Min(), 50) << "whatever the increment";
 }
 
 TEST(StripInspection, ALiveScreenGetsBackWhatItCanUse) {
