@@ -4,6 +4,7 @@
 #include "setup/curve_dialog.h"
 #include "setup/file_type_menu.h"
 #include "setup/measurement_tools.h"
+#include "setup/template_manager.h"
 #include "ui/message_box.h"
 #include "ui/param_control.h"
 
@@ -41,7 +42,10 @@ void Answers::Answer(QDialog& dialog) {
         m_own = before;
     }
     if (auto* menu = dynamic_cast<CDLG_FileTypeMenu*>(&dialog))
-        return press(*menu, CDLG_FileTypeMenu::Params);
+        return press(*menu,
+                     SavesTemplate ? CDLG_FileTypeMenu::Template : CDLG_FileTypeMenu::Params);
+    if (auto* curve = dynamic_cast<CDLG_TemplateManager*>(&dialog))
+        return press(*curve, CDLG_TemplateManager::Save);
     if (auto* tools = dynamic_cast<CMeasDialog*>(&dialog);
         tools && tools->FindControl(CMeasDialog::FirstButton)->isEnabled())
         return press(*tools, CMeasDialog::FirstButton);

@@ -15,9 +15,10 @@ public:
 
     QStringList TakeTold() { return std::exchange(m_told, {}); }
 
-    QString File;          ///< for the next file dialog; without one it is cancelled
-    int Surface = 0;       ///< the button of the curved surface's dialog to press
-    float SurfaceSize = 0; ///< to type there; 0 for nothing
+    QString File;               ///< for the next file dialog; without one it is cancelled
+    bool SavesTemplate = false; ///< else settings
+    int Surface = 0;            ///< the button of the curved surface's dialog to press
+    float SurfaceSize = 0;      ///< to type there; 0 for nothing
     /// Is asked first: works in the dialog, ends it and gives true, or leaves it to the others.
     std::function<bool(QDialog&)> Own;
 

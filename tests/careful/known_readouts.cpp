@@ -13,6 +13,9 @@ double Decibels(double ratio) {
     return 20 * std::log10(ratio);
 }
 
+/// As high as the crest of an echo is the half wave beside it.
+constexpr double LowerHalfWave = 0.45;
+
 /// The crest of an echo may be on the side that isn't seen, or not looked for.
 bool ShowsHalfWaves(const CPulrec& channel) {
     const DisplayMode display = channel.GetDisplayMode();
@@ -71,8 +74,9 @@ Finding KnownChannel::FindSurface(const Sight& sight) const {
     const Gate search{Shown(Param::IEStart), Shown(Param::IEEnd), Real(Param::IEThreshold)};
     const Finding echo =
         FirstIn(search, CurrentView(), CSpecimen(sight.Plate, 1).Echoes(sight.Place));
-    // What Reject takes away is no surface for newer hardware.
-    const bool mayBeRejected = echo.Height < 1.2 * Real(Param::Reject);
+    // What Reject takes away is no surface for newer hardware, nor a half wave that is too low.
+    const double seen = ShowsHalfWaves(*m_channel) ? LowerHalfWave * echo.Height : echo.Height;
+    const bool mayBeRejected = seen < 1.2 * Real(Param::Reject);
     return echo.What == Finding::Echo && mayBeRejected ? Finding() : echo;
 }
 
@@ -161,16 +165,15 @@ auto KnownChannel::LookInto(bool a, const View& screen, double surface, const Si
         }
     look.Echo = HighestIn(gate, view, echoes);
     if (ShowsHalfWaves(*m_channel)) {
-        constexpr double Lower = 0.45; // as high as the crest is the half wave beside it
         const bool isAlone = std::ranges::none_of(echoes, [&](const CSpecimen::Echo& echo) {
             return echo.Time > gate.From - 1 && echo.Time < gate.To + 1 &&
                    echo.Time != look.Echo.Time &&
-                   view.HeightOf(echo) > Lower * look.Echo.Height * 0.8;
+                   view.HeightOf(echo) > LowerHalfWave * look.Echo.Height * 0.8;
         });
         const double stretch = 1000 * view.TimeOf(shownRange) / 400; // of a sample, nanoseconds
         if (!isAlone || stretch > view.PulseWidth / 2) // there the crest hides the one beside it
             return {};
-        gate.Threshold /= Lower * 0.85;
+        gate.Threshold /= LowerHalfWave * 0.85;
         look.Aside = view.PathOf(view.PulseWidth / 1000) * (Choice(Param::IEActive) == 1 ? 2 : 1);
     }
     if (Choice(Param::MeasMode) == 0) { // the flank of the first one

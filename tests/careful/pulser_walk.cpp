@@ -68,8 +68,8 @@ std::span<const Habit> PulserWalk::Habits() {
         {"generation", 2, {1, 2}},
         {"longPulse", 1, {60, 500}},
         {"lockPrf", 1, {}},
-        {"save", 5, {1, 2}},
-        {"open", 5, {1, 2}},
+        {"save", 5, {1, 2, 3}},
+        {"open", 5, {1, 2, 3}},
         {"live", 8, {}},
         {"measure", 40, {0, 1, 1, 2, 3}},
         {"spectrum", 5, {}},
@@ -225,8 +225,14 @@ bool PulserWalk::Type(Param param, double value) {
     return m_hands->Type(param, float(value / m_channel.UnitOf(param)));
 }
 
+/// The third one is a template.
+QString PulserWalk::PathOf(int file) const {
+    return m_folder.filePath(QString(file == 3 ? "%1.prmt" : "%1.prms").arg(file));
+}
+
 bool PulserWalk::Save(int number) {
-    const QString path = m_folder.filePath(QString("%1.prms").arg(number));
+    const QString path = PathOf(number);
+    m_answers.SavesTemplate = number == 3;
     m_files.erase(number);
     QFile::remove(path);
     m_answers.File = path;
@@ -240,7 +246,7 @@ bool PulserWalk::Open(int number) {
     const auto file = m_files.find(number);
     if (file == m_files.end())
         return false;
-    m_answers.File = m_folder.filePath(QString("%1.prms").arg(number));
+    m_answers.File = PathOf(number);
     if (!m_hands->Press(PulserButton::Open))
         return false;
     if (file->second.Unit == GetAppPreferences().MeasUnit) { // else he is told, and nothing changes
@@ -427,6 +433,7 @@ bool PulserWalk::EndDgs(bool keepCurve) {
         QTest::mouseDClick(mode, Qt::LeftButton, {}, {5, 5});
         PulserOperator::Settle();
         m_channel.Note(Param::DACMode);
+        m_channel.Note(ViewedGate); // the interface gate, which comes back, ends it
         const auto& before = known.Dgs->Before->Set;
         for (const Param param :
              {Param::IEActive, OwnGainA, OwnGainB, Param::AGain, Param::BGain}) {

@@ -34,6 +34,7 @@ private:
     bool Type(Param param, double value);
     bool Save(int number);
     bool Open(int number);
+    QString PathOf(int file) const;
     bool Listen(int records);
     bool Measure(int echo);
     bool HoldPeaks();
