@@ -343,10 +343,10 @@ std::optional<Fault> KnownChannel::CompareHeight(const GateLook& look) const {
         return {};
     const double level = Read(look, ReadoutKind::CurveLevelA, ReadoutKind::CurveLevelB);
     const double known = Decibels(high / curve->Here);
-    GateLook fromFlank = look; // a curve that wasn't recorded begins at the surface's flank
+    GateLook fromFlank = look; // a diagram's curve begins at the surface's flank
     const bool countsFromEcho =
         Choice(Param::IEActive) == 1 || (Known.Dgs && Known.LastSurface); // or did
-    if (countsFromEcho && (Known.Dgs || Known.Slope)) {
+    if (countsFromEcho && Known.Dgs && !Known.Slope) {
         fromFlank.Path += look.Flank();
         fromFlank.Echo.Time += look.Shown.EchoReach();
     }

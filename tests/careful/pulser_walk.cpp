@@ -83,7 +83,7 @@ std::span<const Habit> PulserWalk::Habits() {
         {"seeInterfaceGate", 5, {}},
         {"ownGainOff", 3, {0, 1}},
         {"curve", 4, {}},
-        {"slope", 3, {0, 0.05, 0.2}},
+        {"slope", 3, {0, 0.05, 0.2, 1}},
         {"lockCurve", 3, {-6, 6}},
         {"raiseSlope", 2, {-2, 3}},
         {"besideCurve", 2, {-6, 0, 6}},
