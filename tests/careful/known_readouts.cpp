@@ -249,8 +249,10 @@ std::optional<Fault> KnownChannel::CompareFrequency(const Sight& sight, int& com
     if (!isKnown || right > 0.95 * double(channel.GetTopFrequency()))
         return {};
     ++compared;
-    constexpr double Near = 0.6; // where one echo lies upon another's, both have their crests aside
-    if (std::abs(double(peak.Frequency) - right) <= Near)
+    // Where one echo lies upon another's, both have their crests aside, and more so where the
+    // display begins within the pulse itself.
+    const double near = Choice(Param::IEActive) == 0 && Real(Param::DisplayDelay) < 0.5 ? 1 : 0.6;
+    if (std::abs(double(peak.Frequency) - right) <= near)
         return {};
     return Fault{Choice(Param::IEActive) == 1 ? "the frequency behind water" : "the frequency",
                  QString("it reads %1, and %2 MHz is right").arg(peak.Frequency).arg(right)};
