@@ -366,7 +366,8 @@ TEST(StripInspection, TheIncrementIsTheLengthOfAColumn) {
 TEST(StripInspection, TheLastColumnIsWholeWhereverTheScanEnds) {
     const auto inspection = TestInspection({{StripType::Map, 0}}, 200, 8);
     for (const auto& [length, columns] : {std::pair(1000, 125), {1001, 126}, {1003, 126}}) {
-        inspection->ScanLength.SetValue(float(length));
+        inspection->ScanLength.SetValue(inspection->ScanLength.RoundTyped(float(length)));
+        EXPECT_EQ(inspection->ScanLength.GetValue(), float(length));
         EXPECT_EQ(inspection->Geometry(560).Slots, columns) << length;
     }
 }

@@ -36,6 +36,7 @@ CPulrecParamDesc ScanLengthParam(bool imperial) {
     desc.Key = QStringLiteral("ScanLength");
     desc.LabelTextId = Text::ScanLength;
     desc.UnitTextId = LengthUnitTextId(imperial);
+    desc.IsMeasure = true; // strips have steps as coarse as their columns
     return desc;
 }
 
