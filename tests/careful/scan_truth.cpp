@@ -15,6 +15,7 @@ Finding ScanSettings::Measure(const CSpecimen& plate, double along, double acros
         view.To += surface - view.From;
         view.From = surface;
     }
+    view.Gain = GateGain.value_or(view.Gain);
     const Gate gate{surface + view.TimeOf(GateStart), surface + view.TimeOf(GateStart + GateWidth),
                     Threshold};
     if (OnlyGate) {

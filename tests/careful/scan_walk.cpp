@@ -28,6 +28,7 @@ constexpr ScanParam ScanParams[] = {
     {"IEStart", Param::IEStart},
     {"IEEnd", Param::IEEnd},
     {"ProbeDelay", Param::ProbeDelay},
+    {"AGain", Param::AGain},
     {"Angle", Param::Angle},
 };
 
@@ -77,6 +78,8 @@ std::span<const Habit> ScanWalk::Habits() {
         {"logic", 3, {0, 1, 2, 3}},
         {"accuracy", 2, {0, 1}},
         {"Gain", 1, {26, 30}},
+        {"AGain", 1, {27, 33}},
+        {"ownGainOff", 1, {}},
         {"Range", 1, {25, 50}},
         {"aStart", 1, {2, 4}},
         {"aWidth", 1, {7, 11.3}},
@@ -200,6 +203,11 @@ bool ScanWalk::Do(const Step& step) {
     m_live.reset();
     m_opened = false;
     Leave();
+    if (is("ownGainOff")) {
+        for (CPulrec* channel : Channels())
+            channel->SetAGainFromGain();
+        return true;
+    }
     if (!is("scan"))
         return Set(step.What, step.Value) || SetOwn(step);
     for (const CPulrec* channel : Channels())
@@ -218,6 +226,8 @@ bool ScanWalk::Do(const Step& step) {
             SettingsFrom([&](Param param) { return channel->GetParamFloat(param); }, m_unit));
         m_live->Settings.back().AtFlank |= m_alwaysAtFlank;
         m_live->Settings.back().OnlyGate = channel->InGateView();
+        if (channel->AGainOn)
+            m_live->Settings.back().GateGain = channel->GetParamFloat(Param::AGain);
         m_live->Settings.back().Kept =
             m_halfWave > 0 ? OneHalfWave : KeptOfCrest(m_live->Settings.back().Shown);
     }
