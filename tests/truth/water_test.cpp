@@ -94,19 +94,29 @@ TEST_P(BehindWater, TheWallIsAsThickAtThePeakAsItIs) {
 
     const QTemporaryDir folder;
     const QString file = folder.filePath("wall.prms");
-    ASSERT_EQ(Channel().SaveSettingsFile(file, {}), ResultCode::Ok);
-    ASSERT_EQ(LoadChannelFile(Channel(), file), ResultCode::Ok);
-    Channel().Unfreeze();
-    AwaitRecords();
-    Set(Param::IEActive, 0);
-    AwaitRecords();
-    EXPECT_TRUE(Reads(12, OneSample)) << "with the file's delays, once the gate is off";
-    CurrentInstrument().IEAvailable = false;
-    ASSERT_EQ(LoadChannelFile(Channel(), file), ResultCode::Ok);
-    EXPECT_TRUE(Reads(12, OneSample)) << "on an instrument without the gate";
-    Channel().Unfreeze();
-    AwaitRecords();
-    EXPECT_TRUE(Reads(12, OneSample)) << "live, behind the same water";
+    for (const MeasuringMode saved : {MeasuringMode::Peak, MeasuringMode::Flank}) {
+        SCOPED_TRACE(int(saved));
+        const auto goOnLive = [&] {
+            Channel().Unfreeze();
+            Set(Param::MeasMode, ValueOf(MeasuringMode::Peak));
+            AwaitRecords();
+        };
+        CurrentInstrument().IEAvailable = true;
+        Set(Param::IEActive, 1);
+        Set(Param::MeasMode, ValueOf(saved));
+        AwaitRecords();
+        ASSERT_EQ(Channel().SaveSettingsFile(file, {}), ResultCode::Ok);
+        ASSERT_EQ(LoadChannelFile(Channel(), file), ResultCode::Ok);
+        goOnLive();
+        Set(Param::IEActive, 0);
+        AwaitRecords();
+        EXPECT_TRUE(Reads(12, OneSample)) << "with the file's delays, once the gate is off";
+        CurrentInstrument().IEAvailable = false;
+        ASSERT_EQ(LoadChannelFile(Channel(), file), ResultCode::Ok);
+        EXPECT_TRUE(Reads(12, OneSample)) << "on an instrument without the gate";
+        goOnLive();
+        EXPECT_TRUE(Reads(12, OneSample)) << "live, behind the same water";
+    }
 }
 
 TEST_P(BehindWater, TheWallIsAsThickInAViewedGate) {

@@ -25,14 +25,13 @@ bool IsSame(float time, float other) {
     return std::abs(time - other) < 0.0001F;
 }
 
-/// From the surface's flank, where the gate's delays are, to where depths begin without the gate:
-/// whoever measures at peaks counts from its peak. Microseconds.
-float ToMeasuredSurface(const CPulrec& channel) {
+/// From the surface's flank, where the gate's delays are, to its peak, where depths begin without
+/// the gate, too. Microseconds.
+float ToPeakOfSurface(const CPulrec& channel) {
     const CAScan& scan = channel.CurrentAScan();
     const bool standsStill = // no curve may move beside it
         channel.Freeze == FreezeMode::Frozen && channel.At(Param::IEActive).IsCovered();
-    if (MeasuringPoint(channel.GetMeasMode(), false) == EchoPoint::Flank || standsStill ||
-        scan.SurfaceMissing || !scan.HasSamples())
+    if (standsStill || scan.SurfaceMissing || !scan.HasSamples())
         return 0;
     const SurfaceEcho surface =
         scan.Surface.Peak > 0
@@ -45,7 +44,7 @@ float ToMeasuredSurface(const CPulrec& channel) {
 /// The delays that a file doesn't tell stay as the latest echo leaves them.
 void KeepDelaysOfEcho(CPulrec& channel) {
     CPulrecParam &probe = channel.At(Param::ProbeDelay), &display = channel.At(Param::DisplayDelay);
-    const float surface = probe.GetValue() + ToMeasuredSurface(channel);
+    const float surface = probe.GetValue() + ToPeakOfSurface(channel);
     if (IsSame(display.OwnValue(), probe.OwnValue()))
         display.TakeOwnValue(surface);
     probe.TakeOwnValue(surface);

@@ -1,5 +1,4 @@
 #include "foundation/round.h"
-#include "model/channel/echo_point.h"
 #include "model/channel/pulrec.h"
 #include "model/preferences.h"
 
@@ -238,12 +237,11 @@ void CPulrec::OnGainChanged() {
 }
 
 /// Without an interface gate the delays of a file from behind one stay. They are those of the
-/// surface's flank, but whoever measures at peaks counts from its peak.
+/// surface's flank, but depths begin at its peak.
 static void CountFromPeakOfSurface(CPulrec& channel) {
     const CAScan& scan = channel.CurrentAScan();
     if (!channel.At(IEActive).IsCovered() || CurrentInstrument().IEAvailable ||
-        scan.SurfaceMissing || scan.Surface.Clipped ||
-        MeasuringPoint(channel.GetMeasMode(), false) == EchoPoint::Flank)
+        scan.SurfaceMissing || scan.Surface.Clipped)
         return;
     for (const Param delay : {DisplayDelay, ProbeDelay})
         if (const float time = channel.GetParamFloat(delay); std::abs(time - scan.IETime) < 0.0001F)
