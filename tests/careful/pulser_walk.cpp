@@ -236,7 +236,9 @@ bool PulserWalk::Save(int number) {
     m_files.erase(number);
     QFile::remove(path);
     m_answers.File = path;
-    if (!m_hands->Press(PulserButton::Save) || !QFile::exists(path))
+    constexpr int Patience = 5000; // the screen waits for an A-scan of these settings
+    if (!m_hands->Press(PulserButton::Save) ||
+        !WaitUntil([&] { return QFile::exists(path); }, Patience))
         return false;
     m_files[number] = {GetAppPreferences().MeasUnit, m_channel.NotesForFile(), m_traced};
     return true;
@@ -730,7 +732,7 @@ void PulserWalk::Note(const Step& step) {
 
 void PulserWalk::FollowTrace(const Step& step, FreezeMode before) {
     const FreezeMode now = Channel().Freeze;
-    const bool comesBack = step.What == "enter" || step.What == "restart";
+    const bool comesBack = step.What == "enter" || step.What == "restart" || step.What == "unit";
     const bool beginsAnew = now == FreezeMode::PeakHold && (before != now || comesBack);
     if (now == FreezeMode::Live || beginsAnew)
         m_traced = m_sight;

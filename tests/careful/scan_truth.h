@@ -18,9 +18,9 @@ struct ScanSettings {
     double Angle = 0; ///< of the beam; degrees
     double GateStart = 0, GateWidth = 0, Threshold = 20;
     std::optional<double> GateGain = {}; ///< of its own; dB
-    bool AtFlank = false;  ///< of the echo, else at its peak
-    bool OnlyGate = false; ///< it fills the display
-    double Kept = 1;       ///< of an echo's height, at worst
+    bool AtFlank = false;                ///< of the echo, else at its peak
+    bool OnlyGate = false;               ///< it fills the display
+    double Kept = 1;                     ///< of an echo's height, at worst
 
     /// What gate A finds behind so much water.
     Finding Measure(const CSpecimen& plate, double along, double across, double& surface) const;

@@ -407,6 +407,11 @@ TEST_P(MotorPages, AnEncoderThatIsPluggedInOrOutMovesNoOtherOne) {
     ASSERT_TRUE(shows("23"));
     Choose(Strategy::XInput, "4");
     Choose(Strategy::YInput, "2");
+    Click(Strategy::Back);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorXYSettings));
+    Click(Area::Next);
+    ASSERT_TRUE(Reaches(ScreenCode::MotorStrategy));
+    EXPECT_TRUE(shows("42")) << "after a look back";
     Click(Strategy::Next);
     ASSERT_TRUE(Reaches(ScreenCode::MotorXY));
     PressKeys(Screen(), {InstrumentKey::Escape});

@@ -227,9 +227,12 @@ void CDLG_MotorXyScanningStrategy::LoadInputs() {
 }
 
 void CDLG_MotorXyScanningStrategy::OnInputSelected() {
-    for (const auto& [axis, id] : {std::pair{0, XInput}, {1, YInput}})
+    for (const auto& [axis, id] : {std::pair{0, XInput}, {1, YInput}}) {
+        QString& chosen = m_inputs[size_t(axis)];
         if (List(id).currentIndex() >= 0) // else it is missing, and stays chosen
-            m_inputs[size_t(axis)] = List(id).currentText();
+            chosen = List(id).currentText();
+        StrategyKey().WriteString(QLatin1String(InputNames[size_t(axis)]), chosen);
+    }
 }
 
 /// The inputs on offer are those that the instrument reports.
@@ -286,8 +289,6 @@ bool CDLG_MotorXyScanningStrategy::ApplyDualEncoders() {
     OnInputSelected();
     m_settings.XAxisEncoderIndex = int16_t(x);
     m_settings.YAxisEncoderIndex = int16_t(y);
-    for (const size_t axis : {0, 1})
-        StrategyKey().WriteString(QLatin1String(InputNames[axis]), m_inputs[axis]);
     StrategyKey().WriteString(QStringLiteral("XIndex"), // as other programs need them
                               QString::number(List(XInput).currentIndex()));
     StrategyKey().WriteString(QStringLiteral("YIndex"),
