@@ -122,7 +122,7 @@ bool CTOFDPPDlg::MayLinearize(const TofdGeometry& probes) {
     const int lost = probes.FindDepthScale() ? Scan().Data()->CountWithoutDepth(probes) : 0;
     return lost == 0 ||
            ModalMessageBox(this, LangText(Text::MeasuredWithoutDepthQuestion).arg(lost),
-                           MessageIcon::Question, MessageButtons::YesNo) == IDYES;
+                           MessageIcon::Question, MessageButtons::YesElseNo) == IDYES;
 }
 
 // --- The probes
