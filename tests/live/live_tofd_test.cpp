@@ -262,6 +262,20 @@ TEST_P(LiveTofdScreen, BringsTheLinesToTheStandardLevel) {
     EXPECT_EQ(SaveAndRead()->Picture(), Shown().Picture());
 }
 
+TEST_P(LiveTofdScreen, RecordsThoughTheAScanBeforeTheStartWasOfAnotherSetUp) {
+    Open();
+    Order("probe 0");
+    ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CTOFDDlg::IdStartStop); }, Patience));
+    CAScan late(400);
+    GetActivePulrec().SetCurrentAScan(late);
+    PressKeys(*Screen, {Key::F8});
+    ASSERT_TRUE(Reaches(State::Scanning));
+    MoveTo(20);
+    Press(Key::F8);
+    EXPECT_EQ(Shown().SampleCount(), 1600);
+    EXPECT_TRUE(Shown().IsFilled(Shown().PositionToColumn(10)));
+}
+
 TEST_P(LiveTofdEverywhere, LimitsItsLengthInItsUnit) {
     const bool inches = GetParam().Imperial;
     GetAppPreferences().Increment = 3;

@@ -153,8 +153,8 @@ LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans)
                 .FirstStamp = record.timeStamps.empty() ? 0 : record.timeStamps.front(),
                 .Waiting = InstrumentLink().WaitingDataMessages()});
     if (place.What == LinePlace::First) {
-        if (HasScanData())
-            SendStartRecord();
+        // Also when it is empty: it may have been prepared for A-scans of the set-up before.
+        SendStartRecord();
         m_saved = m_hasMoved = false;
         m_services.Gps.ForgetPlace();
         const LineSetup& setup = m_acquisition.Setup;
