@@ -28,9 +28,7 @@ void LiveCamera::ToggleCamera() {
     } else if (!IsOn()) {
         if (IsAvailable())
             SwitchOn();
-    } else if (!m_recording ||
-               ModalMessageBox(Owner(), LangText(Text::DiscardCameraRecordingQuestion),
-                               MessageIcon::Question, MessageButtons::OkCancel) == IDOK) {
+    } else if (!m_recording || Agrees(Owner(), Text::DiscardCameraRecordingQuestion)) {
         CloseCamera();
     }
 }

@@ -81,8 +81,12 @@ TEST_P(LiveCameraTest, RecordsThePictureOfEachPlace) {
     Press(Key::F8);
 
     DialogScript script;
-    Answer(script, Text::DiscardCameraRecordingQuestion, 1);
+    script.In<CNoticeBox>([](CNoticeBox& box) {
+        EXPECT_EQ(box.Content().Text, LangText(Text::DiscardCameraRecordingQuestion));
+        QTest::keyClick(&box, Qt::Key_Return);
+    });
     PressWithF10(Key::F1);
+    EXPECT_TRUE(Screen->Camera().HasRecording());
     FilmedScreen recorded(Save(Answer(script, Text::StopCameraAndSaveQuestion, 0)));
     EXPECT_FALSE(recorded.Camera().IsOn());
     recorded.OnCommand(CmdCamera);

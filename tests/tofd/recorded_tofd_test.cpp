@@ -122,11 +122,16 @@ TEST_F(TofdScreen, MeasurementsAreOnlyGivenUpWhenTheOperatorSaysSo) {
 
     screen.Choose(CmdMeasureHeight);
     screen.Pick({{238, 0}, {238, 10}, {238, 92}}); // from above the lateral wave
-    for (const int answer : {IDNO, IDYES}) {
+    for (const bool agreed : {false, true}) {
         EXPECT_FALSE(screen.Data().IsLinearized());
         EXPECT_EQ(screen.Data().Measurements.size(), 2U);
         DialogScript script;
-        script.Press<CNoticeBox>(answer);
+        script.In<CNoticeBox>([agreed](CNoticeBox& box) {
+            if (agreed)
+                box.Control<QAbstractButton>(IDYES).click();
+            else // in haste
+                QTest::keyClick(&box, Qt::Key_Return);
+        });
         screen.Choose(CmdSaftOn);
     }
     EXPECT_TRUE(screen.Data().IsSaftOn());
