@@ -25,16 +25,23 @@ static void SaveSomewhere(IUnsavedWork& work, Unattended& nobody) {
     nobody.Refuge.clear();
 }
 
+/// What lies over another window comes first: it may have borrowed something of that.
+static QList<QPointer<QWidget>> WindowsFromAbove() {
+    const auto height = [](const QWidget* window) {
+        int owners = 0;
+        while ((window = window->parentWidget()))
+            ++owners;
+        return owners;
+    };
+    QWidgetList windows = QApplication::topLevelWidgets();
+    std::ranges::sort(windows, std::greater(), height);
+    return {windows.begin(), windows.end()};
+}
+
 QStringList SaveUnattended() {
     Unattended nobody;
     const Provide<Unattended> provide(nobody);
-    QList<QPointer<QWidget>> windows;
-    for (QWidget* window : QApplication::topLevelWidgets())
-        if (window->parentWidget()) // it may have borrowed something of its owner
-            windows.prepend(window);
-        else
-            windows.append(window);
-    for (const QPointer<QWidget>& window : windows) {
+    for (const QPointer<QWidget>& window : WindowsFromAbove()) {
         auto* holder = dynamic_cast<IUnsavedWork*>(window.data());
         if (!holder)
             continue;

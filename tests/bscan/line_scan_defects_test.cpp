@@ -460,18 +460,22 @@ TEST_F(DefectsScreen, AListIsNotSavedInPlaceOfTheScanBehindItWhenNobodyIsThere) 
     Search();
     Shown()->Save(list);
     WaitForWork();
-    Shown()->done(QDialog::Rejected);
-    QApplication::processEvents();
-
-    view->Data()->Cursors[BScanData::LengthFirst] = 3;
-    Search();
-    Shown()->Load(list);
-    WaitForWork();
-    ASSERT_EQ(view->Data()->Cursors[BScanData::LengthFirst], -1);
-    const QStringList files = SaveUnattended();
-    ASSERT_EQ(files.size(), 1);
-    ASSERT_EQ(Open(files[0]), ResultCode::Ok);
-    EXPECT_EQ(view->Data()->Cursors[BScanData::LengthFirst], 3);
+    const QString scan = folder.filePath("sample.lbsi");
+    for (int again = 0; again < 4; ++again) { // the desktop's windows have no order
+        QWidget strips;
+        ASSERT_EQ(Open(scan), ResultCode::Ok);
+        screen->setParent(&strips, screen->windowFlags());
+        screen->show();
+        view->Data()->Cursors[BScanData::LengthFirst] = 3;
+        Search();
+        Shown()->Load(list);
+        WaitForWork();
+        ASSERT_EQ(view->Data()->Cursors[BScanData::LengthFirst], -1);
+        const QStringList files = SaveUnattended();
+        ASSERT_EQ(files.size(), 1);
+        ASSERT_EQ(Open(files[0]), ResultCode::Ok);
+        EXPECT_EQ(view->Data()->Cursors[BScanData::LengthFirst], 3);
+    }
 
     ASSERT_EQ(Open(list), ResultCode::Ok);
     WaitForDefects();
