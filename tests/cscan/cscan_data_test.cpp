@@ -296,8 +296,11 @@ TEST(CScanPictures, ASmallFlawDoesNotVanishBetweenPixels) {
     };
     EXPECT_EQ(picture().pixelIndex(0, 3), 5);
     EXPECT_NEAR(picture().pixelIndex(0, 2), 176, 1);
-    EXPECT_EQ(picture().pixelIndex(9, 0), LevelNoData);
-    EXPECT_EQ(picture().pixelIndex(9, 1), LevelNotDrawn);
+    for (const bool distances : {true, false}) {
+        scan->View.DistanceMap = distances;
+        EXPECT_EQ(picture().pixelIndex(9, 0), LevelNoData);
+        EXPECT_EQ(picture().pixelIndex(9, 1), LevelNotDrawn);
+    }
 
     scan->View.LinearCut = 100;
     EXPECT_EQ(picture().pixel(0, 2), qRgb(234, 234, 234));

@@ -90,9 +90,11 @@ uint8_t PlanLevels::Amplitude(CScanCell cell) const {
 
 uint8_t PlanLevels::Distance(CScanCell cell) const {
     const uint16_t sample = m_volume.FirstEcho(cell);
-    const bool shown =
-        sample < m_levelOfSample.size() && (m_slice < 0 || Amplitude(cell) < LevelNoData);
-    return shown ? m_levelOfSample[sample] : LevelNotDrawn;
+    if (m_slice >= 0 && Amplitude(cell) >= LevelNoData)
+        return LevelNotDrawn;
+    if (sample < m_levelOfSample.size())
+        return m_levelOfSample[sample];
+    return sample == CScanVolume::NoRecord ? LevelNotDrawn : LevelNoData;
 }
 
 ColorTable AmplitudeColors(const CScanData& data, bool withCut) {
