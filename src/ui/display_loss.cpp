@@ -4,6 +4,7 @@
 #include <QLibrary>
 #include <QThread>
 
+#include <X11/Xlib.h>
 #include <utility>
 
 static std::function<void()> atLoss;
@@ -15,16 +16,32 @@ static bool TellsOfTheLoss(const QString& message) {
            message.startsWith(QLatin1String("The Wayland connection "));
 }
 
-/// A window that is hidden or changed speaks to the server. Xlib would end the process there.
+/// What nobody can send any more fills Xlib's buffer, or it has none, and Xlib crashes on a full
+/// one.
+static int MakeRoomInBuffer(Display* display) {
+    constexpr int SmallestBuffer = 2048;
+    auto* const it = _XPrivDisplay(display);
+    const auto begin = it->private12;
+    it->private13 = begin; // the next free byte
+    it->private14 = begin + SmallestBuffer;
+    return 0;
+}
+
+/// A window that is shown, hidden or changed speaks to the server. Xlib would end the process
+/// there, and so would Qt's own handler of its errors.
 static void KeepXlibFromExiting() {
-    using Exit = void (*)(void* display, void* data);
-    using SetExit = void (*)(void* display, Exit exit, void* data);
     const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-    const auto setExit = SetExit(
-        x11 ? QLibrary(QStringLiteral("X11"), 6).resolve("XSetIOErrorExitHandler") : nullptr);
-    if (setExit)
-        setExit(
-            x11->display(), [](void*, void*) {}, nullptr);
+    QLibrary xlib(QStringLiteral("X11"), 6);
+    const auto onError = decltype(&XSetIOErrorHandler)(xlib.resolve("XSetIOErrorHandler"));
+    const auto onExit = decltype(&XSetIOErrorExitHandler)(xlib.resolve("XSetIOErrorExitHandler"));
+    const auto afterEach = decltype(&XSetAfterFunction)(xlib.resolve("XSetAfterFunction"));
+    if (!x11 || !onError || !onExit || !afterEach)
+        return;
+    onError([](Display*) { return 0; });
+    onExit(
+        x11->display(), [](Display*, void*) {}, nullptr);
+    afterEach(x11->display(), MakeRoomInBuffer);
+    MakeRoomInBuffer(x11->display());
 }
 
 static void OnQtMessage(QtMsgType type, const QMessageLogContext& context, const QString& text) {

@@ -18,6 +18,7 @@ TEST(DisplayLoss, DISABLED_Program) {
     window.show();
     const DisplayLoss loss([&] {
         window.hide(); // speaks to the server that is gone
+        window.setWindowTitle("by way of Xlib");
         QFile file(qEnvironmentVariable(SavedFile));
         if (file.open(QIODevice::WriteOnly))
             file.write("all");
@@ -26,6 +27,9 @@ TEST(DisplayLoss, DISABLED_Program) {
         std::puts("Ready");
         std::fflush(stdout);
     });
+    QTimer busy; // so that at times not Qt but Xlib finds the server gone
+    busy.callOnTimeout([&] { window.setWindowTitle(window.windowTitle() + '.'); });
+    busy.start(0);
     QApplication::exec();
 }
 
