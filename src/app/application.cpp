@@ -94,8 +94,14 @@ void CApplication::EndUnattended() {
 
 void CApplication::EndWithoutDisplay() {
     EndUnattended();
-    SaveSettings();
+    m_settings.Flush();
     m_motor.AwaitLastStop();
+    // Screens store their settings when they are deleted, but their dialogs may stand on the stack
+    // of callers that never go on.
+    for (QWidget* window : QApplication::topLevelWidgets())
+        window->setParent(nullptr);
+    m_navigation.CloseAllScreens();
+    SaveSettings();
 }
 
 void CApplication::TellAboutSavedWork() {

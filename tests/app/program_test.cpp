@@ -1,9 +1,9 @@
 #include "foundation/current.h"
 #include "foundation/registry.h"
 #include "platform/paths.h"
+#include "support/display_server.h"
 
 #include <QDir>
-#include <QProcess>
 #include <QTest>
 
 #include <csignal>
@@ -11,9 +11,17 @@
 
 static const QString Program = QStringLiteral(BINARY_DIR "/bin/pelvista");
 
+static QString SettingsFile() {
+    return Paths::Configuration() + QLatin1String("/settings");
+}
+
+static bool HasStored(const char* key) {
+    return SettingsStore(SettingsFile())
+        .HasKey(QStringLiteral("SOFTWARE\\KAVORN\\PELVISTA\\") + QLatin1String(key));
+}
+
 static bool HasStarted() {
-    const SettingsStore settings(Paths::Configuration() + QLatin1String("/settings"));
-    return settings.HasKey(QStringLiteral("SOFTWARE\\KAVORN\\PELVISTA\\Theme Color"));
+    return HasStored("Theme Color");
 }
 
 TEST(Program, StartsOnceAndEndsInOrder) {
@@ -32,9 +40,28 @@ TEST(Program, StartsOnceAndEndsInOrder) {
     ASSERT_TRUE(first.waitForFinished());
     EXPECT_EQ(first.exitStatus(), QProcess::NormalExit);
     EXPECT_EQ(first.exitCode(), 0);
-    const SettingsStore settings(Paths::Configuration() + QLatin1String("/settings"));
-    EXPECT_TRUE(settings.HasKey(QStringLiteral("SOFTWARE\\KAVORN\\PELVISTA\\PPBrowser")))
-        << "the browser's place was not saved";
+    EXPECT_TRUE(HasStored("PPBrowser")) << "the browser's place was not saved";
+}
+
+TEST(Program, ItsScreensKeepTheirSettingsWhenTheDisplayServerEnds) {
+    if (!DisplayServer::IsInstalled())
+        GTEST_SKIP() << "needs Xvfb";
+    bool kept = false;
+    for (int untilItsFirstScreen = 500; !kept && untilItsFirstScreen < 20000;
+         untilItsFirstScreen *= 5) {
+        QFile::remove(SettingsFile());
+        DisplayServer server;
+        QProcess program;
+        program.setProcessEnvironment(server.Environment());
+        program.start(Program);
+        ASSERT_TRUE(QTest::qWaitFor(HasStarted, 30000));
+        QTest::qWait(untilItsFirstScreen);
+        server.End();
+        ASSERT_TRUE(program.waitForFinished());
+        ASSERT_EQ(program.exitStatus(), QProcess::NormalExit);
+        kept = HasStored("PPBrowser");
+    }
+    EXPECT_TRUE(kept);
 }
 
 TEST(Program, LeavesAReportOfACrashThatNamesTheBuild) {
@@ -55,7 +82,7 @@ TEST(Program, LeavesAReportOfACrashThatNamesTheBuild) {
 }
 
 TEST(Program, EndsAtASignalThoughItsSettingsCannotBeSaved) {
-    const QString settings = Paths::Configuration() + QLatin1String("/settings");
+    const QString settings = SettingsFile();
     QFile::remove(settings);
     QProcess program;
     program.start(Program);

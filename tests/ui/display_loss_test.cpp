@@ -1,14 +1,11 @@
+#include "support/display_server.h"
 #include "ui/display_loss.h"
 
 #include <QApplication>
 #include <QFile>
-#include <QProcess>
-#include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <QWidget>
-
-#include <gtest/gtest.h>
 
 static constexpr char SavedFile[] = "SAVED_AT_DISPLAY_LOSS";
 
@@ -34,18 +31,12 @@ TEST(DisplayLoss, DISABLED_Program) {
 }
 
 TEST(DisplayLoss, LeavesTimeToSave) {
-    if (QStandardPaths::findExecutable("Xvfb").isEmpty())
+    if (!DisplayServer::IsInstalled())
         GTEST_SKIP() << "needs Xvfb";
-    QProcess server;
-    server.start("Xvfb", {"-displayfd", "1", "-nolisten", "tcp"});
-    ASSERT_TRUE(server.waitForReadyRead());
-    const QByteArray display = ':' + server.readLine().trimmed();
-
+    DisplayServer server;
     const QTemporaryDir folder;
     const QString path = folder.filePath("saved");
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert("QT_QPA_PLATFORM", "xcb");
-    environment.insert("DISPLAY", display);
+    QProcessEnvironment environment = server.Environment();
     environment.insert(SavedFile, path);
     QProcess program;
     program.setProcessEnvironment(environment);
@@ -54,10 +45,9 @@ TEST(DisplayLoss, LeavesTimeToSave) {
     while (!program.readAllStandardOutput().contains("Ready"))
         ASSERT_TRUE(program.waitForReadyRead());
 
-    server.kill();
+    server.End();
     ASSERT_TRUE(program.waitForFinished());
     QFile saved(path);
     ASSERT_TRUE(saved.open(QIODevice::ReadOnly));
     EXPECT_EQ(saved.readAll(), "all");
-    server.waitForFinished();
 }
