@@ -376,7 +376,7 @@ void CSimulatedInstrument::SendMessage(int32_t code, const QByteArray& payload) 
 void CSimulatedInstrument::Write(const QByteArray& bytes) {
     if (!m_client || m_silent)
         return;
-    if (m_bytesPerSecond > 0)
+    if (m_bytesPerSecond > 0 || !m_waiting.isEmpty())
         m_waiting += bytes;
     else
         m_client->write(bytes);

@@ -178,6 +178,9 @@ TEST(MotorScan, Sequences) {
         {"4112 changes nothing", recording, "4112 on", "recorded", Running},
         {"the end", recording, "8198 11 on start", "3 path 16(1)", Stopped},
         {"the next scan", recording + "8198 11", "clear start yes on", "7 4133 1", Running},
+        {"what comes late of the scan before is none of it", recording + "stop 11 clear start yes",
+         "12 on on step=3 on on step=0 on on", "zero=1 zero=1 13 recorded", Running,
+         With::OneEncoder},
 
         {"records go on until the pause is confirmed", recording, "start start on 8 on",
          "2 recorded", Paused},
@@ -187,6 +190,8 @@ TEST(MotorScan, Sequences) {
          "beside beside 1s beside on", "recorded", Paused},
         {"also when the resume has overtaken its records", paused, "start beside on step=1 beside",
          "10 recorded recorded", Reentering},
+        {"and its steps", paused, "start beside step=2 on step=2 beside step=2 on",
+         "10 recorded recorded recorded", Running},
         {"a pause while resuming counts anew", paused, "start step=1 start 8 start step=1 on",
          "10 2 10", Reentering},
         {"no 13 after a pause", started + "12", "start on 8 on", "2", Paused},
@@ -251,9 +256,9 @@ TEST(MotorScan, Sequences) {
 /// runs the points that were meant, and a motor that was set going is watched until it is stopped.
 TEST(MotorScan, TheMotorNeverMovesUnasked) {
     const QStringList events =
-        QString("start start yes yes no area stop clear on on on beside "
-                "rest end nomotor unplugged cut silence gone 4112 8198 8200 8 11 12 12 "
-                "step=0 step=1 step=9 1s")
+        QString("start start yes yes no area stop clear on on on on on beside "
+                "rest end nomotor unplugged cut silence gone 4112 8198 8200 8 11 12 12 12 "
+                "step=0 step=0 step=0 step=0 step=1 step=9 1s")
             .split(u' ');
     MotorStory story(With::TwoEncoders);
     story.Idle();

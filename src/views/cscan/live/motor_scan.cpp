@@ -161,6 +161,7 @@ void MotorScanControl::ComeToRest() {
     OnMessageBoxAnswer(false);
     if (!IsUnderWay())
         return;
+    m_leftOver |= IsScanning() && m_step > 0;
     m_remaining = TimeLeft();
     m_runningSince.reset();
     m_state = State::Stopped;
@@ -175,7 +176,7 @@ bool MotorScanControl::OnRecord(LiveTime now, const MotorRecord& record) {
         return false;
     WatchLink(record);
     // The word to go on must not follow the one to pause.
-    if (m_state == State::Running)
+    if (m_state == State::Running && !m_leftOver)
         ShakeHands(*record.Motor);
     if (IsScanning())
         WatchEnd(now, *record.Motor);
@@ -258,14 +259,16 @@ void MotorScanControl::Interrupt() {
 }
 
 void MotorScanControl::OnMotorStep(LiveTime now, int step) {
-    if (!IsScanning() || step < 0 || step > LastStep())
+    if (!IsScanning() || step < 0 || step > LastStep() || (m_leftOver && step > 0))
         return;
-    m_step = step;
+    m_leftOver = false;
+    const bool further = step > std::exchange(m_step, step);
     m_now = now;
     if (m_plan.Counting == MotorEncoders::One && step % 4 == 0) // back where the lines begin
         m_listener.ZeroAxes(1);
     if (m_state == State::Resuming) {
-        m_state = State::Reentering;
+        if (!further || !m_lastRolled) // else it is one of before the pause
+            m_state = State::Reentering;
     } else if (m_state == State::Reentering || (m_state == State::Running && step == 1)) {
         m_state = State::Running;
         m_runningSince = m_runningSince.value_or(now);
