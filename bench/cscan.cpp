@@ -161,7 +161,7 @@ void Measure() {
     Once("OpenZlib", 3, OpenWithZlib);
     Evaluation("Gain", [](int turn) { scan->SetGain(float(30 + turn % 2)); });
     Evaluation("Gate", [](int turn) { scan->SetGate({1, float(24 - turn % 2), 15}); });
-    Evaluation("Window", [](int turn) { scan->DepthWindow = {float(1 + turn % 2), 25}; });
+    Evaluation("Window", [](int turn) { scan->SetDepthWindow({float(1 + turn % 2), 25}); });
     Register("Copy", 4, 3, Copy<SampleBytes>);
     Register("Faces", 4, 3, [](benchmark::State& state) {
         for (auto _ : state)

@@ -154,27 +154,32 @@ int ApplyFilterCut(ColorTable& table, int cut) {
     return cut;
 }
 
-int CutOnOtherScale(int cut, const CColorRepresentation& before, const CColorRepresentation& now,
-                    ColorMode mode) {
-    const auto limits = [mode](const CColorRepresentation& colors) {
-        return mode == ColorMode::Dac ? std::pair(colors.MaxDBDAC, colors.MinDBDAC)
-                                      : std::pair(colors.MaxDB, colors.MinDB);
-    };
-    const auto [strongest, weakest] = limits(now);
-    const auto [strongestBefore, weakestBefore] = limits(before);
-    if (cut >= NoFilterCut || strongest <= weakest || limits(now) == limits(before))
-        return cut;
-    const double amplitude =
-        std::lerp(double(strongestBefore), double(weakestBefore), double(cut) / NoFilterCut);
-    const double part = (strongest - amplitude) / (strongest - weakest);
+/// From the strong end of the scale to the weak one.
+static std::pair<double, double> EndsOfScale(const CColorRepresentation& colors, ColorMode mode) {
+    if (mode == ColorMode::Dac)
+        return {colors.MaxDBDAC, colors.MinDBDAC};
+    return {colors.MaxDB, colors.MinDB};
+}
+
+float AmplitudeAtCut(const CColorRepresentation& colors, ColorMode mode, int cut) {
+    const auto [strongest, weakest] = EndsOfScale(colors, mode);
+    return float(std::lerp(strongest, weakest, double(cut) / NoFilterCut));
+}
+
+int CutAtAmplitude(const CColorRepresentation& colors, ColorMode mode, float amplitude) {
+    const auto [strongest, weakest] = EndsOfScale(colors, mode);
+    if (strongest == weakest)
+        return NoFilterCut;
+    const double part = (strongest - double(amplitude)) / (strongest - weakest);
     return RoundToInt(std::clamp(part, 0.0, 1.0) * NoFilterCut);
 }
 
 double DecibelsOnScale(const CColorRepresentation& colors, ColorMode mode, double fraction,
                        bool cap100) {
+    const auto [strongest, weakest] = EndsOfScale(colors, mode);
+    const double height = std::lerp(strongest, weakest, fraction);
     if (mode == ColorMode::Dac)
-        return std::lerp(double(colors.MaxDBDAC), double(colors.MinDBDAC), fraction);
-    const double height = std::lerp(double(colors.MaxDB), double(colors.MinDB), fraction);
+        return height;
     const double decibels = 20 * std::log10(std::max(height, 0.01));
     return std::min(cap100 ? decibels : decibels + 40, 42.0);
 }

@@ -46,9 +46,11 @@ ColorTable ScanColorTable(const CColorRepresentation& colors, ColorMode mode);
 /// Greys out the levels weaker than `cut`, but never a part of one colour. Returns the cut in
 /// force: the last level that keeps its colour, or NoFilterCut.
 int ApplyFilterCut(ColorTable& table, int cut);
-/// The cut at the same amplitude on a scale with other limits, as far as that reaches.
-int CutOnOtherScale(int cut, const CColorRepresentation& before, const CColorRepresentation& now,
-                    ColorMode mode);
+/// A cut as an amplitude, which holds on any scale: a part of the screen's height, or decibels over
+/// the curve.
+float AmplitudeAtCut(const CColorRepresentation& colors, ColorMode mode, int cut);
+/// The nearest one on this scale. NoFilterCut where nothing that it shows is weaker.
+int CutAtAmplitude(const CColorRepresentation& colors, ColorMode mode, float amplitude);
 
 /// The amplitude in dB at a fraction of the colour scale, from 0 at its strong end to 1. Plain
 /// amplitudes count from 1 % of the screen's height; with `cap100` from all of it.

@@ -214,7 +214,7 @@ TEST_F(CScanControl, ThePointerShowsAScansUntilAMarkHoldsOne) {
 TEST_F(CScanControl, AnInclusionsAreaIsItsOwn) {
     CScanSample sample{.Setup = CXYScanSettings{.BaseWidth = 36, .RegionWidth = 30}};
     Show(Record(sample));
-    scan->DepthWindow = {4, 6};
+    scan->SetDepthWindow({4, 6});
     Rebuild(*scan);
     plan.EnterMouseMode(MouseMode::Polygon);
     const QRect all = plan.Geometry().Plan;

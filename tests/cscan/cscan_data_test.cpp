@@ -153,7 +153,7 @@ TEST(CScanData, GainGateAndWindowCountFromTheNextRebuild) {
     EXPECT_EQ(scan->GainChange, 0) << "as recorded";
     scan->SetGain(36);
 
-    scan->DepthWindow = {9, 13};
+    scan->SetDepthWindow({9, 13});
     EXPECT_NEAR(distance(), 12, 1e-3);
     EXPECT_TRUE(scan->IsFiltered());
 
@@ -161,15 +161,19 @@ TEST(CScanData, GainGateAndWindowCountFromTheNextRebuild) {
     EXPECT_NEAR(distance(), 20, 1e-3);
     EXPECT_FALSE(scan->IsFiltered());
     EXPECT_EQ(scan->RecordedGate, (CScanGate{2, 11, 15}));
-    scan->DepthWindow.Start = 17;
+    scan->SetDepthWindow({17, 25});
     ASSERT_EQ(scan->SetGate({14, 10, 20}), ResultCode::Ok);
-    EXPECT_NEAR(scan->DepthWindow.Start, 17, 1e-3) << "still filtered, where the gate reaches";
-    EXPECT_NEAR(scan->DepthWindow.End, 24, 0.1);
-    for (const float start : {18, 15})
+    Rebuild(*scan);
+    EXPECT_NEAR(scan->DepthWindow().Start, 17, 1e-3) << "still filtered, where the gate reaches";
+    EXPECT_NEAR(scan->DepthWindow().End, 24, 0.1);
+    for (const float start : {18, 15}) {
         ASSERT_EQ(scan->SetGate({start, 7, 20}), ResultCode::Ok);
-    EXPECT_NEAR(scan->DepthWindow.Start, 17, 1e-3) << "again, after a gate that began behind it";
+        Rebuild(*scan);
+    }
+    EXPECT_NEAR(scan->DepthWindow().Start, 17, 1e-3) << "again, after a gate that began behind it";
     scan->SetDepthWindow(scan->WholeDepth());
     ASSERT_EQ(scan->SetGate({15, 10, 20}), ResultCode::Ok);
+    Rebuild(*scan);
     EXPECT_FALSE(scan->HasDepthWindow());
 
     EXPECT_EQ(scan->SetGate({1, 0, 20}), ResultCode::Damaged);
@@ -302,7 +306,7 @@ TEST(CScanPictures, ASmallFlawDoesNotVanishBetweenPixels) {
         EXPECT_EQ(picture().pixelIndex(9, 1), LevelNotDrawn);
     }
 
-    scan->View.LinearCut = 100;
+    scan->ChooseCut(100);
     EXPECT_EQ(picture().pixel(0, 2), qRgb(234, 234, 234));
     scan->View.DistanceMap = true;
     EXPECT_EQ(picture().pixelIndex(0, 3), 69); // 3 of 11 mm
@@ -466,7 +470,7 @@ TEST(CScanArea, CountsWhatThePictureShows) {
     EXPECT_NEAR(area.meanSquareDeviation, 6.9 * 6.9, 2);
     EXPECT_EQ(area.bandCounts[4], 5000);
 
-    scan->View.LinearCut = 100;
+    scan->ChooseCut(100);
     EXPECT_DOUBLE_EQ(measure().area, 2);
 
     scan->View.DistanceMap = true;
@@ -514,7 +518,7 @@ TEST(CScanArea, ALostBackWallCountsAsTheWeakestEcho) {
     EXPECT_DOUBLE_EQ(measure().area, 2);
     EXPECT_NEAR(measure().meanValue, -20, 0.3);
     EXPECT_EQ(measure().bandCounts.back(), 2500);
-    scan->View.LinearCut = 200;
+    scan->ChooseCut(200);
     EXPECT_DOUBLE_EQ(measure().area, 1);
 }
 

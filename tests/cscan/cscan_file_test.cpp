@@ -193,7 +193,7 @@ TEST_F(CScanFile, IsReadByItsLayout) {
     EXPECT_TRUE(view.Flipped && view.DistanceMap && !view.ThicknessMask);
     EXPECT_EQ(scan->Grid().CellAt(view.Mark.value()), (CScanCell{7, 3}));
     EXPECT_EQ(view.Cursor(CScanMeasure::Depth, 0), (CScanMeasureItem{true, 6}));
-    EXPECT_EQ(view.LinearCut, 200);
+    EXPECT_EQ(scan->ChosenCut(), 200);
     // The depth window, which stands behind the records, leaves only the second echo.
     EXPECT_NEAR(scan->Distance({7, 3}).value_or(0), 10, 1e-3);
     // One past the grid is the last cell.
@@ -331,11 +331,11 @@ TEST_F(CScanFile, ReopeningGivesTheSamePictureAndReadings) {
         scan->View.Cursors[3] = {true, 1.25};
         if (scan->IsFloorMap()) {
             scan->Normalized = false;
-            scan->ChosenCut() = 180;
+            scan->ChooseCut(180);
             scan->View.Line = VirtualLineThrough(*scan, 20, {40, 65});
         } else {
             ASSERT_EQ(scan->SetGate({3, 12, 20}), ResultCode::Ok);
-            scan->DepthWindow = {4, 11};
+            scan->SetDepthWindow({4, 11});
             scan->View.Section = {CScanSectionState::Kind::Slice, 0, 0, 7.5};
         }
         Rebuild(*scan);
@@ -357,6 +357,35 @@ TEST_F(CScanFile, ReopeningGivesTheSamePictureAndReadings) {
                                                scan->Volume().Levels({row, column})));
                 ASSERT_EQ(again->Distance({row, column}), scan->Distance({row, column}));
             }
+    }
+}
+
+/// Also what the scale and the gate that it is saved with can't show.
+TEST_F(CScanFile, HoldsTheFilterOfEachPictureAsItWasSet) {
+    for (const float gain : {30.0F, 36.0F}) {
+        const auto scan = EmptyScan(CXYScanSettings{.NormalizeToDAC = true});
+        scan->SetGain(gain);
+        scan->Normalized = true;
+        scan->ChooseCut(150); // 42 - 82 * 150 / 253 = -6.6 dB over the curve
+        scan->Normalized = false;
+        scan->ChooseCut(200); // 1.3 - 1.29 * 200 / 253 = 28 % of the screen's height
+        scan->SetDepthWindow({4, 11});
+        scan->Colors.MinDB = 0.5F;
+        ASSERT_EQ(scan->SetGate({5, 5, 20}), ResultCode::Ok);
+        Rebuild(*scan);
+        EXPECT_EQ(scan->ChosenCut(), NoFilterCut) << "there is nothing weaker";
+
+        const auto again = Open(Saved(*scan)).Data;
+        ASSERT_TRUE(again);
+        EXPECT_TRUE(again->Normalized);
+        EXPECT_EQ(again->ChosenCut(), 150);
+        again->Normalized = false;
+        again->Colors.MinDB = 0.01F;
+        EXPECT_EQ(again->ChosenCut(), 200);
+        ASSERT_EQ(again->SetGate({1, 12, 20}), ResultCode::Ok);
+        Rebuild(*again);
+        EXPECT_EQ(again->DepthWindow(), (CScanDepthWindow{4, 11}));
+        EXPECT_EQ(again->GainChange, scan->GainChange);
     }
 }
 
@@ -394,8 +423,8 @@ TEST_F(CScanFile, TheTableIsInTheScansUnit) {
     CScanGate gate = CScanGate::Of(scan.Channel());
     gate.Threshold += 5;
     ASSERT_EQ(scan.SetGate(gate), ResultCode::Ok);
-    scan.DepthWindow = {7.62F, 12.7F};
-    scan.View.LinearCut = 100; // greys the picture, and leaves the depths as they are
+    scan.SetDepthWindow({7.62F, 12.7F});
+    scan.ChooseCut(100); // greys the picture, and leaves the depths as they are
     scan.RebuildFromRecords(context);
     ASSERT_EQ(ExportText(scan, table, context), ResultCode::Ok);
     const QString filtered = QString::fromUtf8(FileReader::LoadBytes(table));

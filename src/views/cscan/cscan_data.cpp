@@ -10,7 +10,6 @@
 #include <QDateTime>
 
 #include <algorithm>
-#include <limits>
 
 namespace {
 
@@ -45,7 +44,6 @@ CScanData::CScanData(const CXYEncoderSettings& setup, std::unique_ptr<CPulrec> c
       m_channel(std::move(channel)), m_nextGrid(GridOrThrow(setup, *m_channel, samples)),
       m_samples(samples), m_volume(ReserveOrThrow(records)),
       m_records(std::make_shared<CScanRecordMap>(m_nextGrid, samples, records)) {
-    DepthWindow = WholeDepth();
     const DisplayWindow window = m_channel->GetPieceWindow();
     m_sampleStep = window.Range * UnitFactor() / (samples - 1);
     m_firstDepth = UnitFactor() * window.PathOfTime(window.Delay);
@@ -85,9 +83,9 @@ int CScanData::ShownCut() const {
 }
 
 bool CScanData::HasDepthWindow() const {
-    const CScanDepthWindow whole = WholeDepth();
-    return !IsFloorMap() && (std::abs(DepthWindow.Start - whole.Start) > 0.01 ||
-                             std::abs(DepthWindow.End - whole.End) > 0.01);
+    const CScanDepthWindow whole = WholeDepth(), window = DepthWindow();
+    return !IsFloorMap() &&
+           (std::abs(window.Start - whole.Start) > 0.01 || std::abs(window.End - whole.End) > 0.01);
 }
 
 std::optional<double> CScanData::Distance(CScanCell cell) const {
@@ -154,24 +152,8 @@ ResultCode CScanData::SetGate(const CScanGate& gate) {
     return ResultCode::Ok;
 }
 
-/// What was filtered or measured stays where the gate still reaches.
+/// What was measured stays where the gate still reaches.
 void CScanData::FitDepths(const CScanDepthWindow& whole) {
-    if (!m_fittedDepths || m_fittedDepths->Now != DepthWindow) {
-        constexpr float Anywhere = std::numeric_limits<float>::infinity();
-        const CScanDepthWindow before = WholeDepth();
-        const auto isSet = [](float end, float unfiltered) {
-            return std::abs(end - unfiltered) > 0.01F;
-        };
-        m_fittedDepths = {{isSet(DepthWindow.Start, before.Start) ? DepthWindow.Start : -Anywhere,
-                           isSet(DepthWindow.End, before.End) ? DepthWindow.End : Anywhere},
-                          {}};
-    }
-    const CScanDepthWindow& set = m_fittedDepths->Set;
-    DepthWindow = {std::clamp(set.Start, whole.Start, whole.End),
-                   std::clamp(set.End, whole.Start, whole.End)};
-    if (DepthWindow.Start >= DepthWindow.End)
-        DepthWindow = whole;
-    m_fittedDepths->Now = DepthWindow;
     View.Section.Depth = std::clamp(View.Section.Depth, whole.Start, whole.End);
     for (const int which : {0, 1}) {
         CScanMeasureItem& depth = View.Cursor(CScanMeasure::Depth, which);

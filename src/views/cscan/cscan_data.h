@@ -7,6 +7,7 @@
 #include "model/channel/pulrec.h"
 #include "model/scan_memory.h"
 #include "tools/color_representation.h"
+#include "views/cscan/cscan_filter.h"
 #include "views/cscan/cscan_records.h"
 #include "views/cscan/cscan_view.h"
 
@@ -15,8 +16,9 @@ class CScanEvaluator;
 /// A C-scan of any kind, without widgets: set-up, its own channel, the records, what they come to,
 /// and how it is looked at. Owned by its screen.
 ///
-/// What the levels depend on counts from the next RebuildFromRecords: gain, gate, DepthWindow,
-/// Normalized, and the amplitude limits of Colors. Palette, cuts and View only need a repaint.
+/// What the levels depend on counts from the next RebuildFromRecords: gain, gate, the depths of the
+/// Filter, Normalized, and the amplitude limits of Colors. Palette, cuts and View only need a
+/// repaint.
 class CScanData {
 public:
     /// An empty scan with a copy of the channel. Throws ResultException: Damaged where the numbers
@@ -65,26 +67,24 @@ public:
     std::optional<CAScan> MarkedAScan() const;
 
     ColorMode ShownColorMode() const { return Normalized ? ColorMode::Dac : ColorMode::Linear; }
-    /// The cut that was set for the picture that is shown.
-    int16_t& ChosenCut() { return ShowsSecondVolume() ? View.DacCut : View.LinearCut; }
-    int16_t ChosenCut() const { return ShowsSecondVolume() ? View.DacCut : View.LinearCut; }
+    /// Of the picture that is shown, on its present scale.
+    int ChosenCut() const { return Filter.CutOn(Colors, ShownColorMode()); }
+    void ChooseCut(int cut) { Filter.SetCut(cut, Colors, ShownColorMode()); }
     /// The one in force, which parts no colour of the palette. Readings follow it.
     int ShownCut() const;
     bool ShowsSecondVolume() const { return IsFloorMap() && HasDac() && !Normalized; }
     CScanDepthWindow WholeDepth() const { return {Grid().DepthStart, Grid().DepthEnd()}; }
+    /// What the filter leaves, as far as the gate reaches.
+    CScanDepthWindow DepthWindow() const { return Filter.DepthsIn(WholeDepth()); }
+    void SetDepthWindow(const CScanDepthWindow& window) { Filter.SetDepths(window, WholeDepth()); }
     /// Echoes are left out for their depth.
     bool HasDepthWindow() const;
-    void SetDepthWindow(const CScanDepthWindow& window) {
-        DepthWindow = window;
-        m_fittedDepths.reset();
-    }
     /// By a cut or by the depth window.
     bool IsFiltered() const { return ChosenCut() != NoFilterCut || HasDepthWindow(); }
 
     // --- Changes that need a rebuild
     void SetGain(float gain);
-    /// The depth window stays as far as it reaches. Anything but Ok (Damaged, OutOfMemory) has
-    /// changed nothing.
+    /// Anything but Ok (Damaged, OutOfMemory) has changed nothing.
     ResultCode SetGate(const CScanGate& gate);
     /// Evaluates all records anew, on all cores; meant for a job, and nothing may read the scan
     /// meanwhile (CCTLT_CScan::Suspend). It is short, and always runs to its end.
@@ -104,7 +104,7 @@ public:
 
     CScanView View;
     CColorRepresentation Colors;
-    CScanDepthWindow DepthWindow;
+    CScanFilter Filter;
     /// Levels relative to the DAC curve are shown, with the DAC half of Colors. Only with HasDac.
     /// A floor map holds both pictures and needs no rebuild for it.
     bool Normalized = false;
@@ -123,10 +123,6 @@ private:
     const CScanGrid& ReserveOrThrow(size_t records);
     void ClearVolume();
     void FitDepths(const CScanDepthWindow& whole);
-    struct FittedDepths {
-        CScanDepthWindow Set; ///< by the operator; an end without a filter lies beyond all gates
-        CScanDepthWindow Now; ///< as far as the gate reaches
-    };
     void Project(size_t number);
     void LeaveOutMissingSurfaces();
     bool IsLeftOut(size_t number) const { return number < m_leftOut.size() && m_leftOut[number]; }
@@ -135,7 +131,6 @@ private:
     CXYEncoderSettings m_setup;
     std::unique_ptr<CPulrec> m_channel;
     CScanGrid m_nextGrid; ///< that of the next rebuild
-    std::optional<FittedDepths> m_fittedDepths;
     ScanMemory m_memory;
     int m_samples;
     size_t m_reservedRecords = 0;

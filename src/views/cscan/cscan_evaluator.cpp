@@ -38,12 +38,13 @@ CScanEvaluator::CScanEvaluator(const CScanData& data, CScanVolume& volume, Floor
                 .RF = channel.GetDisplayMode() == DisplayMode::RF};
 
     constexpr double Slack = 1e-3;
+    const CScanDepthWindow window = data.DepthWindow();
     for (int i = 0; i <= last; ++i) {
         const double depth =
             std::clamp<double>(data.DepthOfSample(i), grid.DepthStart, grid.DepthEnd());
         m_samples[size_t(i)] = {.Slice = grid.SliceAt(depth),
-                                .InWindow = depth > data.DepthWindow.Start - Slack &&
-                                            depth < data.DepthWindow.End + Slack,
+                                .InWindow =
+                                    depth > window.Start - Slack && depth < window.End + Slack,
                                 .Away = m_floorMap ? WayAlongSurface(data, i) : 0};
     }
     for (float& height : m_perCurve)

@@ -54,7 +54,8 @@ static QString DepthWindowText(const CScanData& scan) {
     const auto bound = [&scan](double depth) {
         return TrimmedNumber(depth / scan.UnitFactor(), DepthDecimalsOf(scan));
     };
-    return bound(scan.DepthWindow.Start) + u':' + bound(scan.DepthWindow.End) + scan.UnitText();
+    const CScanDepthWindow window = scan.DepthWindow();
+    return bound(window.Start) + u':' + bound(window.End) + scan.UnitText();
 }
 
 QString FilterStatus(const CScanData& scan) {

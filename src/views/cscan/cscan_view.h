@@ -53,9 +53,6 @@ struct CScanView {
     std::array<CScanMeasureItem, 6> Cursors{};
     CScanSectionState Section = {};
     VirtualAScanLine Line = {};
-    /// Weaker levels are grey. The second is for the amplitudes of a floor map with DAC, while it
-    /// is not normalised; CScanData::ShownCut chooses.
-    int16_t LinearCut = NoFilterCut, DacCut = NoFilterCut;
 
     CScanMeasureItem& Cursor(CScanMeasure measure, int which) {
         return Cursors[size_t(2 * int(measure) + which)];
@@ -64,10 +61,4 @@ struct CScanView {
         return Cursors[size_t(2 * int(measure) + which)];
     }
     bool operator==(const CScanView&) const = default;
-};
-
-/// Echoes outside are left out.
-struct CScanDepthWindow {
-    float Start = 0, End = 0;
-    bool operator==(const CScanDepthWindow&) const = default;
 };

@@ -64,21 +64,58 @@ void ReadCursors(FileReader& file, CScanData& data) {
     }
 }
 
+/// The first cut of a file is that of the picture which a scan with a curve opens with.
+std::array<ColorMode, 2> ModesOfCuts(const CScanData& data) {
+    if (data.HasDac())
+        return {ColorMode::Dac, ColorMode::Linear};
+    return {ColorMode::Linear, ColorMode::Dac};
+}
+
+void WriteCut(FileWriter& file, const CScanData& data, ColorMode mode) {
+    file.Write(int16_t(data.Filter.CutOn(data.Colors, mode)));
+}
+
+void ReadCut(FileReader& file, CScanData& data, ColorMode mode) {
+    data.Filter.SetCut(ReadUpTo<int16_t>(file, NoFilterCut), data.Colors, mode);
+}
+
 void WriteFilter(FileWriter& file, const CScanData& data) {
-    file.Write(data.DepthWindow.Start);
-    file.Write(data.DepthWindow.End);
-    file.Write(data.View.LinearCut);
-    file.Write(data.View.DacCut);
+    const CScanDepthWindow window = data.DepthWindow();
+    file.Write(window.Start);
+    file.Write(window.End);
+    for (const ColorMode mode : ModesOfCuts(data))
+        WriteCut(file, data, mode);
 }
 
 void ReadFilter(FileReader& file, CScanData& data) {
     const CScanDepthWindow whole = data.WholeDepth();
     const float start = ReadNumber(file), end = ReadNumber(file);
     if (const bool unset = start < 0 && end < 0; !unset && start <= end)
-        data.DepthWindow = {std::clamp(start, whole.Start, whole.End),
-                            std::clamp(end, whole.Start, whole.End)};
-    data.View.LinearCut = ReadUpTo<int16_t>(file, NoFilterCut);
-    data.View.DacCut = ReadUpTo<int16_t>(file, NoFilterCut);
+        data.SetDepthWindow(
+            {std::clamp(start, whole.Start, whole.End), std::clamp(end, whole.Start, whole.End)});
+    for (const ColorMode mode : ModesOfCuts(data))
+        ReadCut(file, data, mode);
+}
+
+/// As it comes from a file that holds only what the present scale and gate make of it.
+CScanFilter FilterInForce(const CScanData& data) {
+    CScanFilter filter;
+    filter.SetDepths(data.DepthWindow(), data.WholeDepth());
+    for (const ColorMode mode : ModesOfCuts(data))
+        filter.SetCut(data.Filter.CutOn(data.Colors, mode), data.Colors, mode);
+    return filter;
+}
+
+void WriteOwnFilter(FileWriter& file, const CScanFilter& filter) {
+    for (const float value :
+         {filter.Weakest[0], filter.Weakest[1], filter.Depths.Start, filter.Depths.End})
+        file.Write(value);
+}
+
+void ReadOwnFilter(FileReader& file, CScanFilter& filter) {
+    for (float* value :
+         {&filter.Weakest[0], &filter.Weakest[1], &filter.Depths.Start, &filter.Depths.End})
+        *value = ReadNumber(file);
 }
 
 void ReadGainChange(FileReader& file, CScanData& data) {
@@ -154,7 +191,7 @@ std::optional<QPoint> ReadXYView(FileReader& file, CScanData& data) {
 void WriteFloorView(FileWriter& file, const CScanData& data) {
     WriteCursors(file, data);
     WriteFilter(file, data);
-    file.Write(data.View.DacCut); // once more
+    WriteCut(file, data, ModesOfCuts(data)[1]); // once more
     file.Write(Padding);
     const VirtualAScanLine& line = data.View.Line;
     file.Write(line.Length);
@@ -170,7 +207,7 @@ void WriteFloorView(FileWriter& file, const CScanData& data) {
 void ReadFloorView(FileReader& file, CScanData& data) {
     ReadCursors(file, data);
     ReadFilter(file, data);
-    data.View.DacCut = ReadUpTo<int16_t>(file, NoFilterCut);
+    ReadCut(file, data, ModesOfCuts(data)[1]);
     file.Skip(sizeof Padding);
 
     // A line that is not shown may hold anything.
@@ -195,7 +232,7 @@ void ReadFloorView(FileReader& file, CScanData& data) {
 
 void WriteEvaluation(FileWriter& file, const CScanData& data) {
     WriteCursors(file, data);
-    WriteFilter(file, data);
+    WriteOwnFilter(file, data.Filter);
     file.Write(data.GainChange);
 }
 
@@ -222,8 +259,13 @@ void WriteViewBlock(FileWriter& file, const CScanData& data) {
     const ObjectSizeFrame frame(file);
     file.Write(BlockVersion);
     data.IsFloorMap() ? WriteFloorView(file, data) : WriteXYView(file, data);
-    if (data.GainChange != 0 && data.RecordedGain) // readers that don't know it pass over it
-        file.Write(*data.RecordedGain);
+    // Readers that don't know these pass over them.
+    const bool ownFilter = data.Filter != FilterInForce(data);
+    if (!data.RecordedGain || (data.GainChange == 0 && !ownFilter))
+        return;
+    file.Write(*data.RecordedGain);
+    if (ownFilter)
+        WriteOwnFilter(file, data.Filter);
 }
 
 std::optional<QPoint> ReadViewBlock(FileReader& file, CScanData& data) {
@@ -238,5 +280,7 @@ std::optional<QPoint> ReadViewBlock(FileReader& file, CScanData& data) {
         data.RecordedGain = ReadNumber(file);
     else if (data.GainChange != 0)
         data.RecordedGain.reset();
+    if (file.BytesLeft() >= int64_t(sizeof(CScanFilter)))
+        ReadOwnFilter(file, data.Filter);
     return mark;
 }

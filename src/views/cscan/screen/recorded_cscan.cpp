@@ -17,8 +17,6 @@
 #include "views/cscan/volume/volume_faces.h"
 #include "views/scan/line_scan_report.h"
 
-#include <QScopedValueRollback>
-
 CDLGT_CScanPP::CDLGT_CScanPP(QWidget* parent) : CRecordedScreen({.SizeButtons = true}, parent) {
     m_camera.OnlyOnCommand = true; // its window lies over the plan
     connect(&m_plan, &CCTLT_CScan::CellShown, this, &CDLGT_CScanPP::ShowAScan);
@@ -164,9 +162,7 @@ void CDLGT_CScanPP::TakeScan(std::unique_ptr<CScanData> scan) {
     // A virtual A-scan runs across the map: the channel's gates and curves do not fit it.
     pane.AttachPulrec(scan->IsFloorMap() ? nullptr : &scan->Channel());
     m_scan = std::move(scan);
-    m_formerFilter.reset();
-    m_movedCut.reset();
-    m_otherCut = NoFilterCut;
+    m_lastFilter = m_scan->Filter;
     m_distancesBeforeSlice = false;
     m_plan.SelectCellAtMark();
     RefreshTexts();
@@ -178,16 +174,6 @@ void CDLGT_CScanPP::SaveInspection(const QString& path) {
 }
 
 QByteArray CDLGT_CScanPP::Evaluation() const {
-    // The scale of the colours is only how the operator looks at it.
-    CScanView& view = m_scan->View;
-    const QScopedValueRollback keepLinear(view.LinearCut), keepDac(view.DacCut);
-    if (m_movedCut)
-        view.*m_movedCut->Cut = m_movedCut->Level;
-    if (!m_scan->IsFloorMap()) {
-        view.DacCut = m_otherCut;
-        if (m_scan->Normalized)
-            std::swap(view.LinearCut, view.DacCut);
-    }
     return EvaluationOf(*m_scan);
 }
 

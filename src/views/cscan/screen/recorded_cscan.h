@@ -1,6 +1,5 @@
 #pragma once
 
-#include "tools/filter_bar.h"
 #include "views/cscan/control/cscan_ctrl.h"
 #include "views/cscan/screen/cscan_report.h"
 #include "views/cscan/screen/cscan_side_panel.h"
@@ -56,8 +55,7 @@ private:
     void ChangeGain();
     void EditFilter();
     void EndFilter();
-    void KeepCut(const CColorRepresentation& before);
-    void SetFilter(int cut, const CScanDepthWindow& window);
+    void SetFilter(const CScanFilter& filter);
     void OnRoi();
     void OpenVolumeView(const VolumeRange& range);
 
@@ -68,22 +66,6 @@ private:
     bool m_curvatureBeforeProfile = false;
     /// The map of distances gives way to amplitudes while the plan shows one depth.
     bool m_distancesBeforeSlice = false;
-    /// It was switched off, and is offered again for the same depths and the same picture.
-    struct FormerFilter {
-        ScanFilter Filter;
-        CScanDepthWindow Whole;
-        ColorMode Mode = {};
-        CColorRepresentation Colors;
-    };
-    std::optional<FormerFilter> m_formerFilter;
-    /// The operator has set it on that scale; the one of now has it at another level.
-    struct MovedCut {
-        int16_t CScanView::*Cut = nullptr;
-        int16_t Level = 0;
-        ColorMode Mode = {};
-        CColorRepresentation Colors;
-    };
-    std::optional<MovedCut> m_movedCut;
-    /// What an XY scan's other scale is filtered by: plain amplitudes, or those over the curve.
-    int16_t m_otherCut = NoFilterCut;
+    /// As it was set last. While it is off, its dialog begins with that.
+    CScanFilter m_lastFilter;
 };

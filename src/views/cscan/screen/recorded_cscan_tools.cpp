@@ -138,25 +138,16 @@ void CDLGT_CScanPP::Rebuild() {
 void CDLGT_CScanPP::OnColoringChanged(int entry) {
     if (!m_plan.Data())
         return;
-    const CColorRepresentation before = m_scan->Colors;
-    if (ChooseColoring(entry, *m_scan, m_scan->Colors, this)) {
-        KeepCut(before);
+    if (ChooseColoring(entry, *m_scan, m_scan->Colors, this))
         Rebuild();
-    }
     ShowView();
 }
 
 void CDLGT_CScanPP::OnNormalizedCheck(bool on) {
     if (!m_plan.Data())
         return;
-    const bool changes = std::exchange(m_scan->Normalized, on) != on;
-    if (m_scan->IsFloorMap())
-        return ShowView();
-    if (changes) {
-        std::swap(m_scan->View.LinearCut, m_otherCut);
-        m_movedCut.reset();
-    }
-    Rebuild();
+    m_scan->Normalized = on;
+    m_scan->IsFloorMap() ? ShowView() : Rebuild();
 }
 
 void CDLGT_CScanPP::ChangeGain() {
@@ -170,50 +161,36 @@ void CDLGT_CScanPP::ChangeGain() {
     Rebuild();
 }
 
-static ScanFilter FilterOf(const CScanData& scan) {
-    return {scan.ChosenCut(), scan.DepthWindow.Start, scan.DepthWindow.End};
-}
-
 void CDLGT_CScanPP::EditFilter() {
-    const bool again = !m_scan->IsFiltered() && m_formerFilter &&
-                       m_formerFilter->Whole == m_scan->WholeDepth() &&
-                       m_formerFilter->Mode == m_scan->ShownColorMode();
-    ScanFilter proposed = again ? m_formerFilter->Filter : FilterOf(*m_scan);
-    if (again)
-        proposed.Level = CutOnOtherScale(proposed.Level, m_formerFilter->Colors, m_scan->Colors,
-                                         m_formerFilter->Mode);
-    CDLG_FilterSet dialog({ColorScaleOf(*m_scan), proposed}, this);
+    const CColorRepresentation& colors = m_scan->Colors;
+    const ColorMode mode = m_scan->ShownColorMode();
+    const CScanDepthWindow gate = m_scan->WholeDepth();
+    CScanFilter filter = m_scan->Filter;
+    if (!m_scan->IsFiltered())
+        filter.TakeOver(m_lastFilter, mode);
+    const CScanDepthWindow depths = filter.DepthsIn(gate);
+    CDLG_FilterSet dialog(
+        {ColorScaleOf(*m_scan), {filter.CutOn(colors, mode), depths.Start, depths.End}}, this);
     if (dialog.DoModal() != IDOK)
         return;
-    const ScanFilter& filter = dialog.Filter();
+    const ScanFilter& chosen = dialog.Filter();
+    filter.SetCut(chosen.Level, colors, mode);
+    filter.SetDepths({float(chosen.MinDistance), float(chosen.MaxDistance)}, gate);
     m_side.Select(CScanSidePanel::EndViewPage);
-    SetFilter(filter.Level, {float(filter.MinDistance), float(filter.MaxDistance)});
+    m_lastFilter.TakeOver(filter, mode);
+    SetFilter(filter);
 }
 
 void CDLGT_CScanPP::EndFilter() {
-    if (m_scan->IsFiltered())
-        m_formerFilter = {FilterOf(*m_scan), m_scan->WholeDepth(), m_scan->ShownColorMode(),
-                          m_scan->Colors};
-    SetFilter(NoFilterCut, m_scan->WholeDepth());
+    CScanFilter filter = m_scan->Filter;
+    filter.TakeOver({}, m_scan->ShownColorMode());
+    SetFilter(filter);
 }
 
-/// The filter stays at its decibels when the scale of the colours changes, also when it comes back
-/// from beyond that.
-void CDLGT_CScanPP::KeepCut(const CColorRepresentation& before) {
-    const auto which = m_scan->ShowsSecondVolume() ? &CScanView::DacCut : &CScanView::LinearCut;
-    const ColorMode mode = m_scan->ShownColorMode();
-    int16_t& cut = m_scan->View.*which;
-    if (!m_movedCut || m_movedCut->Cut != which || m_movedCut->Mode != mode)
-        m_movedCut = {which, cut, mode, before};
-    cut = int16_t(CutOnOtherScale(m_movedCut->Level, m_movedCut->Colors, m_scan->Colors, mode));
-}
-
-void CDLGT_CScanPP::SetFilter(int cut, const CScanDepthWindow& window) {
-    m_movedCut.reset();
-    m_scan->ChosenCut() = int16_t(cut);
-    const bool sameDepths = m_scan->DepthWindow == window;
-    m_scan->SetDepthWindow(window);
-    if (sameDepths)
+void CDLGT_CScanPP::SetFilter(const CScanFilter& filter) {
+    const CScanDepthWindow before = m_scan->DepthWindow();
+    m_scan->Filter = filter;
+    if (m_scan->DepthWindow() == before)
         ShowView();
     else
         Rebuild();
