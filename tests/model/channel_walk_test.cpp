@@ -24,7 +24,7 @@ const std::vector<std::pair<Param, std::vector<float>>> Typed{
     {DisplayDelay, {0, 2.5F}}, {ProbeDelay, {1.5F, 6}}, {Reject, {0, 20}},
     {aSwitch, {0, 1, 1}},      {aStart, {0, 7, 33}},    {aWidth, {4, 18}},
     {aThreshold, {20, 60}},    {bSwitch, {0, 1}},       {bStart, {5, 28}},
-    {bWidth, {3, 15}},         {bThreshold, {30, 70}},  {MeasValue, {0, 1, 2, 8, 15}},
+    {bWidth, {3, 15}},         {bThreshold, {30, 70}},  {MeasValue, {0, 1, 2, 5, 8, 15, 18}},
     {MeasMode, {0, 1, 3}},     {Angle, {0, 45}},        {Averaging, {0, 4}},
     {IEStart, {2, 6}},         {IEEnd, {11, 22}},       {IEThreshold, {15, 40}},
     {AlarmLogicA, {0, 1}},     {PRF, {300, 700}},       {Damping, {0, 3}},
@@ -120,13 +120,10 @@ private:
     void UseFile() {
         FileWriter file;
         m_channel->WriteRecord(file, {.IncludeDgs = true});
-        // It doesn't hold what modes cover, and says so when they end.
+        // It doesn't hold the delays that the interface echo covers, and says so when they come
+        // back.
         if (m_channel->At(IEActive).OwnValue() != 0)
             m_set.erase(DisplayDelay), m_set.erase(ProbeDelay);
-        if (m_channel->GetDisplayMode() == DisplayMode::Logarithmic)
-            m_set.erase(aSwitch), m_set.erase(bSwitch);
-        if (m_channel->GetDisplayMode() == DisplayMode::RF)
-            m_set.erase(Reject);
         const SetByHim set = m_set;
         WorkAtAnotherSetUp();
         FileReader record(file.Bytes());

@@ -5,6 +5,7 @@
 #include "model/channel/pulrec.h"
 #include "model/preferences.h"
 #include "platform/settings_store.h"
+#include "support/channel_record_bytes.h"
 #include "support/recording_instrument.h"
 #include "support/set_params.h"
 #include "support/synthetic_ascan.h"
@@ -312,27 +313,40 @@ TEST_F(SetValues, NoViewOrShorterDisplayCutsTheInterfaceGate) {
     EXPECT_FLOAT_EQ(Value(IEEnd), end) << "moved meanwhile, it is another gate";
 }
 
+/// Other programs' files don't tell what a display covers.
 TEST_F(SetValues, ThatAFileDoesNotHoldAreNotThoseOfAnotherSetUp) {
+    const float logarithmic = ValueOf(DisplayMode::Logarithmic), rf = ValueOf(DisplayMode::RF);
     struct Case {
         const char* Name;
         Param Mode;
-        float On, Off;
+        float On;
+        bool OfOtherProgram;
         std::vector<Param> Told;
     };
     for (const Case& c :
-         {Case{"interface gate", IEActive, 1, 0, {ProbeDelay, DisplayDelay}},
-          Case{"logarithmic", Display, ValueOf(DisplayMode::Logarithmic), 0, {aSwitch, bSwitch}},
-          Case{"RF", Display, ValueOf(DisplayMode::RF), 0, {Reject}}}) {
+         {Case{"interface gate", IEActive, 1, false, {ProbeDelay, DisplayDelay}},
+          Case{"logarithmic", Display, logarithmic, false, {}},
+          Case{"logarithmic of another", Display, logarithmic, true, {aSwitch, bSwitch}},
+          Case{"RF", Display, rf, false, {}}, Case{"RF of another", Display, rf, true, {Reject}}}) {
         SCOPED_TRACE(c.Name);
         const std::map<Param, float> set = {{aStart, 3},        {aWidth, 12}, {aThreshold, 33},
-                                            {ProbeDelay, 4.1F}, {Reject, 0},  {DisplayDelay, 1},
-                                            {aSwitch, 1}};
+                                            {ProbeDelay, 4.1F}, {Reject, 20}, {DisplayDelay, 1},
+                                            {aSwitch, 1},       {bSwitch, 1}};
         for (const auto& [param, value] : set)
             channel.ChangeParamValue(param, value);
         channel.ChangeParamValue(c.Mode, c.On);
         channel.TrackInterfaceEcho(9);
         Save();
-        channel.ChangeParamValue(c.Mode, c.Off);
+        if (c.OfOtherProgram) {
+            std::map<int, float> values{{int(Range), 40}};
+            for (const auto& [param, value] : set)
+                values[int(param)] = std::ranges::count(c.Told, param) ? 0 : value;
+            values[int(c.Mode)] = c.On;
+            QFile file(File());
+            ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+            file.write(ChannelRecordBytes{.Params = values}.Written().Bytes);
+        }
+        channel.ChangeParamValue(c.Mode, 0);
         EXPECT_THAT(told, ElementsAre()) << "all was known";
         for (const auto& [param, value] : set)
             EXPECT_EQ(Value(param), value) << int(param);
@@ -341,29 +355,57 @@ TEST_F(SetValues, ThatAFileDoesNotHoldAreNotThoseOfAnotherSetUp) {
                                            {aThreshold, 60},
                                            {ProbeDelay, 0},
                                            {DisplayDelay, 0},
+                                           {bSwitch, 0},
                                            {Reject, 50}})
             channel.ChangeParamValue(param, value); // another set-up
         channel.ChangeParamValue(c.Mode, c.On);
-        channel.ChangeParamValue(c.Mode, c.Off);
+        channel.ChangeParamValue(c.Mode, 0);
         Open();
         Reenter();
+        Save(); // before the mode has ended
+        Open();
         if (c.Mode == IEActive) { // the panel has the gate off, and brings it back
             channel.EnterDgsMode();
             channel.CloseDgsPanel();
         }
         channel.TrackInterfaceEcho(8); // there is less water than when it was saved
         EXPECT_THAT(told, ElementsAre());
-        channel.ChangeParamValue(c.Mode, c.Off);
+        for (int step = 0; step < 2; ++step) // without a spectrum RF comes first
+            channel.ChangeParamValue(c.Mode, 0);
         EXPECT_EQ(told, c.Told);
         for (const auto& [param, value] : set) {
-            const bool isDelay = param == ProbeDelay || param == DisplayDelay;
-            const float expected = c.Mode == IEActive && isDelay                   ? 8
-                                   : param == aSwitch && c.Told.front() == aSwitch ? 0
-                                                                                   : value;
-            EXPECT_EQ(Value(param), expected) << int(param);
+            const bool isLost = std::ranges::count(c.Told, param);
+            EXPECT_EQ(Value(param), !isLost ? value : c.Mode == IEActive ? 8 : 0) << int(param);
         }
         told.clear();
     }
+}
+
+TEST_F(SetValues, AGateViewComesBackFromAFileThatWasSavedInTheLogarithmicDisplay) {
+    channel.ChangeParamValue(bSwitch, 1);
+    channel.ChangeParamValue(bStart, 20);
+    channel.ChangeParamValue(bWidth, 8);
+    channel.SetGateBView(true);
+    channel.ChangeParamValue(Display, ValueOf(DisplayMode::Logarithmic));
+    EXPECT_EQ(Value(Range), 40);
+    Save();
+    channel.ChangeParamValue(Display, ValueOf(DisplayMode::FullWave));
+    channel.SetGateBView(false);
+    channel.ChangeParamValue(Range, 70);
+    Open();
+    EXPECT_EQ(Value(Range), 40);
+    channel.ChangeParamValue(Display, ValueOf(DisplayMode::FullWave));
+    EXPECT_TRUE(channel.GateView.ShowsB());
+    EXPECT_EQ(Value(Range), 8);
+    channel.SetGateBView(false);
+    EXPECT_EQ(Value(Range), 40);
+
+    CPulrec recording; // its A-scan is of the whole range
+    recording.Recorded = true;
+    ASSERT_EQ(recording.LoadSettingsFile(File()), ResultCode::Ok);
+    recording.ChangeParamValue(Display, ValueOf(DisplayMode::FullWave));
+    EXPECT_EQ(recording.GetParamFloat(Range), 40);
+    EXPECT_TRUE(recording.GateB.On);
 }
 
 TEST_F(SetValues, TheDelayOfADiagramsProbeStaysWhenTheInterfaceGateOfAFileEnds) {

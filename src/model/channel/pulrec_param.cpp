@@ -378,8 +378,10 @@ static bool IsStoredAsSet(Param param) {
 /// Of these it holds what is in force, as other programs need it. What was set stands behind, in a
 /// text that they pass over.
 static bool IsStoredBeside(Param param) {
-    return std::ranges::count(GateThresholds, param) || param == Param::LowFFT ||
-           param == Param::HighFFT || param == Param::PulseShape || param == Param::IEActive;
+    using enum Param;
+    return std::ranges::count(GateThresholds, param) || param == LowFFT || param == HighFFT ||
+           param == PulseShape || param == IEActive || param == aSwitch || param == bSwitch ||
+           param == Reject;
 }
 
 void CPulrecParam::WriteValues(FileWriter& file) const {

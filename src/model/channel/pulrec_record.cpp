@@ -180,16 +180,24 @@ void ReadHardwareType(const QString& text, CPulrec& channel) {
     channel.RecordedHardwareType = isNumber ? std::optional(type) : std::nullopt;
 }
 
-void ReadParams(FileReader& file, int version, CPulrec& channel) {
+/// Gives the gate whose view waits for the end of the display, or 0; nothing where the record
+/// doesn't tell what the display has covered.
+std::optional<int> ReadParams(FileReader& file, int version, CPulrec& channel) {
     OpenLimits(channel); // older records of parameters hold bare values
     const ObjectSizeFrame frame(file);
-    for (int i = 0; i < ParamCount; ++i)
-        if (const QString remark = channel.At(Param(i)).ReadRecord(file); Param(i) == Param::Gain)
+    std::optional<int> restingGate;
+    for (int i = 0; i < ParamCount; ++i) {
+        const QString remark = channel.At(Param(i)).ReadRecord(file);
+        if (Param(i) == Param::Gain)
             ReadHardwareType(remark, channel);
+        else if (Param(i) == Param::Display && !remark.isEmpty())
+            restingGate = remark.toInt();
+    }
     channel.KeepSizeFactor();
     channel.SetParamValue(Param::TofdMode, channel.TofdView);
     FitPulseShape(channel, version);
     channel.ComputeFFTLength();
+    return restingGate;
 }
 
 // ---- The last fields
@@ -269,7 +277,7 @@ std::optional<bool> NameTellsMotorPositions(const QString& path) {
 } // namespace
 
 /// What stands in a record in place of what was set, and in which modes. Row i is bit i of
-/// m_savedInModes; SavedBehindEcho is the first.
+/// m_savedInModes; SavedBehindEcho is the first. Of the others only older records don't tell more.
 static constexpr struct {
     bool (*IsOn)(const CPulrec& channel);
     std::array<Param, 2> Covered;
@@ -311,12 +319,16 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     file.Write(int32_t(MetricUnit));
     {
         const ObjectSizeFrame params(file);
-        const QString hardwareType = HardwareTypeText(*this);
+        const bool knowsCovered = !(m_savedInModes & ~SavedBehindEcho);
         for (const CPulrecParam& param : m_params)
-            if (options.Texts)
-                param.WriteRecord(file, param.Id() == Param::Gain ? hardwareType : QString());
-            else
+            if (!options.Texts)
                 param.WriteValues(file);
+            else if (param.Id() == Param::Gain)
+                param.WriteRecord(file, HardwareTypeText(*this));
+            else if (param.Id() == Param::Display && knowsCovered)
+                param.WriteRecord(file, QString::number(GateView.RestingGate));
+            else
+                param.WriteRecord(file);
     }
     const float surface = GetParamFloat(Param::ProbeDelay);
     const bool atSearch = m_surfaceSeen && !IsInterfaceEcho(*this, surface);
@@ -402,9 +414,9 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     fresh.m_dgsData->CopyFrom(*m_dgsData);
     fresh.m_savedInModes = 0; // of the file before
     fresh.GateView.GateAViewRequest = fresh.GateView.GateBViewRequest = false;
-    fresh.GateView.RestingGate = 0;
     const auto read = ReadFrom(file);
-    ReadParams(file, version, fresh);
+    const std::optional<int> restingGate = ReadParams(file, version, fresh);
+    fresh.GateView.RestingGate = Recorded ? 0 : restingGate.value_or(0); // it has no A-scan of it
     const auto state = file.Read<int16_t>();
     const bool withoutSurface = state == WithoutSurface || state == WithoutSurfaceYet;
     fresh.m_surfaceSeen = state == SurfaceAtSearch;
@@ -454,6 +466,7 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     fresh.PrfEnabled = true;
     ReadLastFields(file, fresh);
     fresh.m_sizingWindow.Range = fresh.At(Param::Range).OwnValue();
+    fresh.m_savedInModes = ModesThatCover(fresh) & (restingGate ? SavedBehindEcho : ~0);
     if (cameraFrames)
         *cameraFrames = std::move(frames);
     return version > Version ? ResultCode::NewerVersion : ResultCode::Ok;
@@ -511,7 +524,7 @@ ResultCode CPulrec::ReadRecord(FileReader& file, const ReadOptions& options) {
 
 void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
     Curves.DacGateGainMode = false;
-    m_savedInModes = 0;
+    const int32_t savedInModes = std::exchange(m_savedInModes, 0);
     if (!Recorded)
         SettleRange(*this);
     const float surface = GetParamFloat(Param::ProbeDelay);
@@ -555,7 +568,7 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
     if (!Recorded)
         UpdateGateALimits();
     if (!Recorded)
-        m_savedInModes = ModesThatCover(*this);
+        m_savedInModes = savedInModes & ModesThatCover(*this);
     if (behindEcho && At(Param::IEActive).IsCovered()) // this instrument has no such gate
         m_savedInModes |= SavedBehindEcho;
     ApplyAllChanges(*this);
