@@ -89,7 +89,10 @@ TEST_P(LiveBScanHardware, RecordsThePlateOnTheWayFromThePulserScreenAndBack) {
     CPulrec& channel = GetActivePulrec();
     channel.SetChoice(DisplayMode::FullWave);
     channel.SetChoice(MeasuringMode::FirstPeak);
-    channel.SetChoice(ReadoutKind::Off);
+    channel.ChangeParamValue(Param::bSwitch, 1);
+    channel.ChangeParamValue(Param::MeasValue, ValueOf(ReadoutKind::TimeB));
+    channel.ChangeParamValue(Param::bSwitch, 0);
+    ASSERT_EQ(channel.GetReadoutKind(), ReadoutKind::Off) << "until gate B is on again";
     channel.SaveToRegistry();
     CNavigation navigation(Screens());
     const Provide<INavigator> provided(navigation);
@@ -109,6 +112,7 @@ TEST_P(LiveBScanHardware, RecordsThePlateOnTheWayFromThePulserScreenAndBack) {
     Press(Key::F8);
     const auto scan = SaveAndRead();
     ASSERT_TRUE(scan);
+    EXPECT_EQ(scan->BaseSettings().GetReadoutKind(), ReadoutKind::SoundPathA);
     // Older hardware keeps the pulser screen's 25 A-scans a second, which lie columns apart.
     int32_t counted = 0;
     CRegistry("KAVORN\\PELVISTA\\BScanInit").ReadInt("ProcessedAScans", counted);
@@ -121,7 +125,9 @@ TEST_P(LiveBScanHardware, RecordsThePlateOnTheWayFromThePulserScreenAndBack) {
     EXPECT_FALSE(InstrumentLink().IsStreaming());
     // The scan measured the sound path to the flank; the operator's choices come back.
     EXPECT_EQ(channel.GetMeasMode(), MeasuringMode::FirstPeak);
-    EXPECT_EQ(channel.GetParamInt(Param::MeasValue), int(ReadoutKind::Off));
+    EXPECT_EQ(channel.GetReadoutKind(), ReadoutKind::Off);
+    channel.ChangeParamValue(Param::bSwitch, 1);
+    EXPECT_EQ(channel.GetReadoutKind(), ReadoutKind::TimeB);
 }
 
 /// Older hardware tells no time, so what a busy machine handles too late is left out.

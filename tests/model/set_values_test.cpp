@@ -559,6 +559,29 @@ TEST_F(SetValues, AReadoutWaitsForItsGateAlsoAfterEnteringAgain) {
     EXPECT_EQ(Value(MeasValue), ValueOf(ReadoutKind::SoundPathA));
 }
 
+TEST_F(SetValues, AReadoutIsOffWhereItsGateIsWhateverHasSwitchedThatOff) {
+    channel.ChangeParamValue(MeasValue, ValueOf(ReadoutKind::LevelA));
+    const auto readout = [&] { return channel.GetReadoutKind(); };
+    channel.ChangeParamValue(Display, ValueOf(DisplayMode::Logarithmic));
+    channel.StepParamUp(MeasValue); // there is nothing to choose
+    EXPECT_EQ(readout(), ReadoutKind::Off);
+    channel.ChangeParamValue(Display, ValueOf(DisplayMode::FullWave));
+    EXPECT_EQ(readout(), ReadoutKind::LevelA);
+    channel.EnterDgsMode();
+    EXPECT_EQ(readout(), ReadoutKind::Off);
+    channel.CloseDgsPanel();
+    EXPECT_EQ(readout(), ReadoutKind::LevelA);
+
+    channel.StepParamDown(DACMode);
+    ASSERT_EQ(channel.GetDacMode(), DacMode::Recording);
+    channel.ChangeParamValue(Display, ValueOf(DisplayMode::Logarithmic));
+    EXPECT_EQ(readout(), ReadoutKind::Off);
+    channel.ChangeParamValue(Display, ValueOf(DisplayMode::FullWave));
+    EXPECT_EQ(readout(), ReadoutKind::HeightA) << "points are recorded again";
+    channel.ChangeParamValue(DBMM, 0.1F);
+    EXPECT_EQ(readout(), ReadoutKind::LevelA) << "from the material, not from echoes";
+}
+
 TEST_F(SetValues, AGateKeepsItsOwnGain) {
     channel.ChangeParamValue(Gain, 24);
     channel.ChangeParamValue(AGain, 36);

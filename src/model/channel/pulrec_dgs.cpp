@@ -122,6 +122,7 @@ void CPulrec::EnterDgsMode() {
         SettleDelays();
         At(Param::aSwitch).SetValue(0);
         At(Param::bSwitch).SetValue(0);
+        SettleReadout(*this);
         UpdateGates(AllGates);
         EnableAll(*this, DgsParams, true);
         At(Param::DACPoints).Enable(true);
@@ -191,6 +192,7 @@ void CPulrec::CloseDgsPanel() {
             ResetPulseSettings();
     }
     SettleCurveOffsets(*this);
+    SettleReadout(*this);
     UpdateParamLocks();
     if (DgsApplied)
         ResumeGateView();

@@ -179,7 +179,7 @@ void KeepThresholdOffZero(CPulrec& c, Change& change) {
 /// place.
 void ChooseInstead(CPulrec& c, Change& change) {
     CPulrecParam& param = c.At(change.Id);
-    if (!param.IsCovered())
+    if (!param.IsCovered() || !param.IsEnabled()) // else nothing could be chosen
         return;
     const float chosen = param.GetValue();
     param.Uncover();
@@ -260,6 +260,8 @@ void SpreadCurves(CPulrec& c, Change&) {
 void ChangeDbmm(CPulrec& c, Change& change) {
     const bool had = MakesCurve(change.Old);
     if (c.HasDbmm()) {
+        if (c.Curves.DacGateGainMode) // the curve comes from the material, not from echoes
+            c.SetDacGateGainMode(false);
         if (!had)
             c.SetDacPointsAside();
         c.RebuildDacTable();
@@ -308,7 +310,7 @@ constexpr Row Table[] = {
       GateALimits}},
     {DisplayDelay, {AllGates, DacTable, Thaw, Mark, GateALimits}},
     {Reject, {Mark}},
-    {Display, {ChangeDisplay, DacTable, Mark}},
+    {Display, {ChangeDisplay, DacGateGain, DacTable, Mark}},
     {HighFFT, {SpectrumLimits, SpectrumLength, Mark}},
     {LowFFT, {ChooseInstead, SpectrumLimits, SpectrumLength, Mark}},
     {ProbeDelay, {AllGates, DacTable, ThawForProbeDelay, MarkIfRecorded}},

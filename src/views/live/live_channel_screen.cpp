@@ -4,7 +4,7 @@
 #include "foundation/logger.h"
 #include "foundation/text.h"
 #include "link/data_record.h"
-#include "model/channel/pulrec.h"
+#include "model/channel/channel_fields.h"
 #include "setup/instrument_dialog.h"
 #include "views/scan/line_scan_data.h"
 
@@ -28,14 +28,19 @@ void CDLGT_BaseScan::OpenChannels() {
 }
 
 void CDLGT_BaseScan::Borrow(std::initializer_list<Param> params) {
-    for (const Param param : params)
-        m_borrowed.emplace_back(param, m_channel.GetParamFloat(param));
+    for (const Param param : params) {
+        m_borrowed.emplace_back(param, m_channel.At(param).OwnValue());
+        m_channel.At(param).Uncover(); // the scan needs no gate that it may wait for
+    }
 }
 
 void CDLGT_BaseScan::SaveSettings(CRegistry& key) {
     m_channel.SetOwnerWindow({});
-    for (const auto& [param, value] : m_borrowed)
+    for (const auto& [param, value] : m_borrowed) {
+        m_channel.At(param).Uncover();
         m_channel.At(param).ForceValue(value);
+    }
+    SettleReadout(m_channel);
     m_channel.SaveToRegistry();
     CLiveLineScreen::SaveSettings(key);
 }
