@@ -164,8 +164,12 @@ bool KnownChannel::IsHidden(Param param) const {
         return Choice(Param::UseDiameter) != 0;
     case Param::PulseShape:
         return Choice(Param::PulseWidth) < 2; // a spike has none
-    case Param::PulseWidth:
-        return Real(param) > 191 && !CurrentInstrument().IsType9();
+    case Param::PulseWidth: { // without a shape it is shorter, until it has one again
+        const int longest = Choice(Param::PulseShape) == 0  ? 112
+                            : CurrentInstrument().IsType9() ? 1991
+                                                            : 191;
+        return Known.Set.contains(param) ? Real(param) > longest : Choice(param) == longest;
+    }
     case Param::LowCut:
     case Param::HighCut: { // each ends where the other begins, or where the instrument does
         const auto [lowest, highest] =

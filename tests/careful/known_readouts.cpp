@@ -251,7 +251,10 @@ std::optional<Fault> KnownChannel::CompareFrequency(const Sight& sight, int& com
     ++compared;
     // Where one echo lies upon another's, both have their crests aside, and more so where the
     // display begins within the pulse itself.
-    const double near = Choice(Param::IEActive) == 0 && Real(Param::DisplayDelay) < 0.5 ? 1 : 0.6;
+    double near = Choice(Param::IEActive) == 0 && Real(Param::DisplayDelay) < 0.5 ? 1 : 0.6;
+    // Two echoes give a row of crests, of which one lies up to half their distance aside.
+    if (const auto depth = CSpecimen(sight.Plate, 1).InclusionDepth(sight.Place))
+        near += sight.Plate.Velocity / 1000 / (4 * *depth);
     if (std::abs(double(peak.Frequency) - right) <= near)
         return {};
     return Fault{Choice(Param::IEActive) == 1 ? "the frequency behind water" : "the frequency",

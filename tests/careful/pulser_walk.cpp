@@ -189,7 +189,9 @@ void PulserWalk::Enter(int kind) {
     if (Kinds[kind].HasMoreSamples)
         ShowMoreSamples(true);
     m_channel = KnownChannel(Channel());
-    m_channel.Known = m_setUps[{kind, GetAppPreferences().MeasUnit}];
+    const Left& left = m_setUps[{kind, GetAppPreferences().MeasUnit}];
+    m_channel.Known = left.Inside;
+    m_traced = left.Traced;
     m_screen = std::make_unique<Screen>();
     m_hands.emplace(*m_screen);
     m_screen->SetUp({});
@@ -205,7 +207,7 @@ void PulserWalk::Enter(int kind) {
 bool PulserWalk::Leave() {
     if (!m_hands->Press(PulserButton::Close) || m_screen->isVisible())
         return false;
-    m_setUps[{m_kind, GetAppPreferences().MeasUnit}] = m_channel.Known;
+    m_setUps[{m_kind, GetAppPreferences().MeasUnit}] = {m_channel.Known, m_traced};
     m_screen.reset();
     if (Kinds[m_kind].HasMoreSamples)
         ShowMoreSamples(false);
@@ -240,7 +242,7 @@ bool PulserWalk::Save(int number) {
     if (!m_hands->Press(PulserButton::Save) ||
         !WaitUntil([&] { return QFile::exists(path); }, Patience))
         return false;
-    m_files[number] = {GetAppPreferences().MeasUnit, m_channel.NotesForFile(), m_traced};
+    m_files[number] = {{m_channel.NotesForFile(), m_traced}, GetAppPreferences().MeasUnit};
     return true;
 }
 
@@ -732,12 +734,11 @@ void PulserWalk::Note(const Step& step) {
 
 void PulserWalk::FollowTrace(const Step& step, FreezeMode before) {
     const FreezeMode now = Channel().Freeze;
-    const bool comesBack = step.What == "enter" || step.What == "restart" || step.What == "unit";
+    constexpr const char* ComingBack[] = {"enter", "restart", "unit", "type", "generation"};
+    const bool comesBack = std::ranges::count(ComingBack, step.What) != 0;
     const bool beginsAnew = now == FreezeMode::PeakHold && (before != now || comesBack);
     if (now == FreezeMode::Live || beginsAnew)
         m_traced = m_sight;
-    else if (comesBack) // to a trace that he has forgotten
-        m_traced.IsBlurred = true, m_traced.KnowsPulse = false;
     else if (step.What == "PulseWidth" || step.What == "longPulse")
         m_traced.KnowsPulse = false;
     else if (now == FreezeMode::PeakHold && (step.What == "water" || step.What == "probe"))

@@ -70,11 +70,13 @@ private:
     Sight m_traced; ///< what the trace shows, which may stand still
     int m_kind = 0;
     using SetUp = std::pair<int, LengthUnit>;
-    std::map<SetUp, Notes> m_setUps; ///< those that he has left
-    struct File {
-        LengthUnit Unit;
+    struct Left {
         Notes Inside;
         Sight Traced;
+    };
+    std::map<SetUp, Left> m_setUps;
+    struct File : Left {
+        LengthUnit Unit;
     };
     std::map<int, File> m_files;
     int m_taken = 0, m_compared = 0;

@@ -6,6 +6,8 @@
 #include "support/hand_desk.h"
 #include "support/operated_screen.h"
 #include "tools/filter_dialog.h"
+#include "tools/palette_editor.h"
+#include "views/cscan/cscan_readouts.h"
 #include "views/cscan/screen/cscan_menu.h"
 #include "views/cscan/screen/recorded_cscan.h"
 #include "views/cscan/screen/roi_edit.h"
@@ -72,9 +74,23 @@ public:
             return; // it has neither
         if (step.What == "distances")
             Choose(on ? CScanCommand::Distance : CScanCommand::Amplitude);
-        else if (step.What == "filter")
+        else if (step.What == "filter") {
             Filter(step.Value, answers);
-        else if (step.What == "thickness")
+            chosen[NameOfCut()] = ShownCut();
+        } else if (step.What == "scale") {
+            if (Scan().Normalized)
+                return;
+            BeginColorsAt(step.Value, answers);
+            chosen["scale"] = step.Value;
+            return;
+        } else if (step.What == "normalized") {
+            auto& box = m_screen.findChild<CScanSidePanel*>()->Normalized;
+            if (!box.isVisible() || box.isChecked() == on)
+                return;
+            box.click();
+            m_screen.Wait();
+            chosen["filter"] = Scan().IsFiltered(); // each has its own
+        } else if (step.What == "thickness")
             Choose(on ? CScanCommand::ThicknessOn : CScanCommand::ThicknessOff);
         else
             return;
@@ -86,6 +102,16 @@ public:
                                        {"filter", Scan().IsFiltered()}})
             if (const auto set = chosen.find(name); set != chosen.end() && set->second != is)
                 return Fault{QString(name) + " in C-scan", QString("it was %1").arg(set->second)};
+        if (const auto cut = chosen.find(NameOfCut()); cut != chosen.end() && Scan().IsFiltered()) {
+            double right = cut->second;
+            if (const auto scale = chosen.find("scale");
+                !Scan().Normalized && scale != chosen.end())
+                right = std::max(right, 1 + scale->second);
+            constexpr double Level = 0.6; // percent of the screen, or dB over the curve
+            if (std::abs(ShownCut() - right) > Level)
+                return Fault{"the filter's amplitude in C-scan",
+                             QString("it is %1, and %2 is right").arg(ShownCut()).arg(right)};
+        }
         if (!Scan().IsFloorMap())
             return {};
         // The middle of the cells that are as strong as any.
@@ -146,6 +172,30 @@ private:
             return true;
         };
         Choose(pixels > 0 ? CScanCommand::FilteringOn : CScanCommand::FilteringOff);
+        answers.Own = {};
+    }
+    QString NameOfCut() const {
+        return QLatin1String(Scan().Normalized ? "cut over the curve" : "cut");
+    }
+    /// Below which echoes are left out: in percent of the screen, or in dB over the curve.
+    double ShownCut() const {
+        const double decibels = FilterStatus(Scan()).section(u'd', 0, 0).toDouble();
+        return Scan().Normalized ? decibels : std::pow(10, decibels / 20);
+    }
+    /// So many percent of the screen above the weakest echoes.
+    void BeginColorsAt(double percent, Answers& answers) {
+        answers.Own = [&](QDialog& dialog) {
+            auto* editor = dynamic_cast<CDLG_CustomColor*>(&dialog);
+            if (!editor)
+                return false;
+            editor->Control<QAbstractButton>(CDLG_CustomColor::Default).click();
+            for (int step = 0; step < int(percent); ++step)
+                editor->Control<QAbstractButton>(CDLG_CustomColor::RaiseLower).click();
+            editor->Control<QAbstractButton>(IDOK).click();
+            return true;
+        };
+        emit m_screen.findChild<CScanSidePanel*>()->Coloring.activated(ScanPaletteCount);
+        m_screen.Wait();
         answers.Own = {};
     }
     void EditRegion(double along) {
@@ -253,6 +303,8 @@ std::span<const Habit> RecordedCScanWalk::Habits() {
         all.push_back({"distances", 5, {0, 1}});
         all.push_back({"thickness", 4, {0, 1}});
         all.push_back({"filter", 5, {0, 0, 20, 60}});
+        all.push_back({"scale", 4, {0, 10, 30}});
+        all.push_back({"normalized", 4, {0, 1}});
         return all;
     }();
     return habits;
@@ -276,11 +328,29 @@ std::unique_ptr<EvaluationWindow> RecordedMotorWalk::MakeWindow() {
     return std::make_unique<CScanWindow>(CScanKind::MotorXY);
 }
 
-RecordedXyWalk::RecordedXyWalk(const LiveCase& live)
-    : RecordedCScanWalk(live,
-                        RecordOnce<XyWalk>(live, {"move 60; move 60; move 60; move 60; save",
-                                                  "IEStart 8; IEEnd 20; water 10; IEActive 1; "
-                                                  "move 60; move 60; water 8; move 60; save"})) {
+/// The third one was scanned over a curve.
+auto RecordedXyWalk::Files(const LiveCase& live) -> const std::vector<RecordedFile>& {
+    static std::map<std::pair<int, bool>, std::vector<RecordedFile>> all;
+    auto& files = all[{live.Generation, live.Imperial}];
+    if (!files.empty())
+        return files;
+    files = RecordOnce<XyWalk>(live, {"move 60; move 60; move 60; move 60; save",
+                                      "IEStart 8; IEEnd 20; water 10; IEActive 1; "
+                                      "move 60; move 60; water 8; move 60; save"});
+    const CXYScanSettings overCurve{.ScanIdx = live.Imperial ? 0.16F : 4, .NormalizeToDAC = true};
+    const QTemporaryDir folder;
+    QFile file(WriteCScanSample(
+        {.FileName = "curve.lxyc", .Setup = overCurve, .Imperial = live.Imperial}, folder.path()));
+    EXPECT_TRUE(file.open(QFile::ReadOnly));
+    Recording known;
+    known.Kind = "XY scan";
+    known.Settings.emplace_back();
+    known.ProbeOffsets = {0};
+    files.push_back({known, file.readAll()});
+    return files;
+}
+
+RecordedXyWalk::RecordedXyWalk(const LiveCase& live) : RecordedCScanWalk(live, Files(live)) {
     Begin();
 }
 
