@@ -162,8 +162,12 @@ TEST(MotorScreen, ASingleEncoderThatIsUnpluggedIsToldAndTheMotorTellsThePlaces) 
         desk.Order("encoder off 1");
         EXPECT_TRUE(desk.Soon([&] { return desk.Status().contains("motor alone"); }));
         EXPECT_TRUE(desk.Offers(Ids::IdClear, Text::Stop));
-        desk.Order("roll -9");
-        desk.Order("encoder on 1");
+        // Lines may begin, which zeroes it, before any record tells that it is back.
+        desk.Instrument.Simulator.Ask([](auto& instrument) {
+            for (const char* order : {"step 4", "roll -9", "encoder on 1"})
+                instrument.Order(order);
+            return true;
+        });
         EXPECT_TRUE(desk.Soon([&] { return desk.Status().contains("connected again"); }));
         ASSERT_TRUE(desk.Ends());
         ExpectThePlate(desk.Scan(), sample);

@@ -209,8 +209,10 @@ void MotorScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* con
                       .Cut = record.cut,
                       .EncoderInputs = record.encoderInputMask,
                       .EncoderConnected = record.encoderConnected != 0};
-    if (!record.cut && !record.encoderConnected)
-        m_positioning.CountIsLost = true;
+    if (!record.cut) {
+        m_unplugged = !record.encoderConnected;
+        m_positioning.CountIsLost |= m_unplugged;
+    }
     if (record.motorStatus != 0)
         heard.Motor = {record.motorX, record.motorY};
     if (!m_control.OnRecord(m_screen.Now(), heard))
@@ -259,7 +261,7 @@ void MotorScanner::SendDataRate(int rate) {
 }
 
 void MotorScanner::ZeroAxes(int32_t mask) {
-    m_positioning.CountIsLost = false;
+    m_positioning.CountIsLost = m_unplugged; // what it will read when it is back is anybody's guess
     for (int slot = 0; slot < CEncoderList::AxisCount; ++slot)
         if (CEncoderInfo& axis = *EncoderList().GetAxis(slot); mask >> slot & 1)
             axis.zeroTicks = axis.ticks;

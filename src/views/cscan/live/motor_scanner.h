@@ -60,6 +60,7 @@ private:
     const bool m_newerHardware;
     MotorPositioning m_positioning;
     MotorScanControl m_control;
+    bool m_unplugged = false; ///< the single encoder, in the last record
     double m_heldLine = 0;
     bool m_toldDirection = false; ///< that an encoder runs the wrong way, in this scan
     bool m_lacksData = false;     ///< the motor drove on while no records came
