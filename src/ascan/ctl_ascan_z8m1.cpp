@@ -148,7 +148,7 @@ void CCTL_AScanZ8M1::DrawContents(QPainter& painter) {
 QString CCTL_AScanZ8M1::Warning() const {
     constexpr float UsualEnd = 10; // MHz, at least
     const CPulrec& channel = *Channel();
-    if (!BeginsWithInterfaceEcho(channel))
+    if (!channel.FollowsInterfaceEcho())
         return {};
     if (AScan.SurfaceMissing)
         return LangText(Text::NoSurface);
@@ -160,10 +160,9 @@ QString CCTL_AScanZ8M1::Warning() const {
     if (MeasuringPoint(channel.GetMeasMode(), false) == EchoPoint::Flank)
         return {};
     const EchoPath path(channel);
-    const bool isStored = channel.Recorded || ShowsAScanOfFile(channel);
-    return path.IsSurfaceClipped(AScan)            ? LangText(Text::SurfaceClipped)
-           : isStored && !path.KnowsSurface(AScan) ? LangText(Text::GateViewNeedsFlank)
-                                                   : QString();
+    return path.IsSurfaceClipped(AScan)                      ? LangText(Text::SurfaceClipped)
+           : AScan.HasSamples() && !path.KnowsSurface(AScan) ? LangText(Text::GateViewNeedsFlank)
+                                                             : QString();
 }
 
 void CCTL_AScanZ8M1::DrawLogarithmicLines(QPainter& painter) const {

@@ -164,8 +164,11 @@ CChannelAScans CDataPacketParser::ReadChannel(FileReader& payload) {
         m_times.Read(payload, channel.sampleCount);
     payload.Read(channel.statusBits);
     channel.present = channel.sampleCount > 0;
-    if (channel.present)
-        channel.scans.push_back(MakeAScan(channel.sampleCount, channel.hasIntegerArrays));
+    if (!channel.present)
+        return channel;
+    channel.scans.push_back(MakeAScan(channel.sampleCount, channel.hasIntegerArrays));
+    if (channel.HasInterfaceEcho()) // this hardware counts from its peak
+        channel.scans.back()->Surface.emplace();
     return channel;
 }
 

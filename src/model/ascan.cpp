@@ -10,7 +10,7 @@ void CAScan::Reset() {
     m_procParams = {};
     IETime = -1;
     SurfaceMissing = false;
-    Surface = {};
+    Surface.reset();
     Invalidate();
 }
 
@@ -56,7 +56,7 @@ void CAScan::SetData(std::span<const int16_t> first, std::span<const int16_t> se
     m_procParams = {};
     IETime = -1;
     SurfaceMissing = false;
-    Surface = {};
+    Surface.reset();
     Invalidate();
 }
 

@@ -7,13 +7,15 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
-/// How the echo of the surface goes on behind its flank, where depths begin.
+/// The echo of the surface beside the place from which an A-scan counts: newer hardware takes its
+/// flank for that, older hardware its peak.
 struct SurfaceEcho {
-    float Peak = 0;       ///< microseconds behind the flank
-    float HalfWave = 0;   ///< microseconds from one crest to the next
+    float Peak = 0;       ///< microseconds behind that place
+    float HalfWave = 0;   ///< microseconds from one crest to the next; 0 when nobody knows
     bool Clipped = false; ///< then it has no peak
 };
 
@@ -76,8 +78,9 @@ public:
     /// The interface gate looked for the surface in vain. Then nothing in here has a depth, no
     /// gate measures it, and no scan places it.
     bool SurfaceMissing = false;
-    /// For an A-scan that begins behind the surface. Others hold the echo itself, in their samples.
-    SurfaceEcho Surface;
+    /// For an A-scan that begins behind the surface, from whoever took it. Others hold the echo
+    /// itself, in their samples.
+    std::optional<SurfaceEcho> Surface;
 
 private:
     /// CAScanProcParams in half the space.

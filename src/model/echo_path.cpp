@@ -35,11 +35,12 @@ static EchoPath::SurfacePeak FindSurface(const Crests& crests, int sampleCount,
             .IsKnown = !crests.IsClipped(top)};
 }
 
-SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPerSample) {
+SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPerSample,
+                          double sampleScale) {
     if (trace.empty() || !(microsecondsPerSample > 0))
         return {};
-    const auto surface = FindSurface(Crests(trace, CurrentInstrument().SampleScale()),
-                                     int(trace.size()), microsecondsPerSample);
+    const auto surface =
+        FindSurface(Crests(trace, sampleScale), int(trace.size()), microsecondsPerSample);
     return {.Peak = float(surface.Highest * microsecondsPerSample),
             .HalfWave = float(surface.HalfWave * microsecondsPerSample),
             .Clipped = !surface.IsKnown};
@@ -47,10 +48,7 @@ SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPer
 
 EchoPath::EchoPath(const CPulrec& channel)
     : m_point(MeasuringPoint(channel.GetMeasMode(), false)),
-      m_preciseTimes(channel.GetTOFAccuracy() != 0),
-      m_followsEcho(BeginsWithInterfaceEcho(channel)),
-      m_beginsAtPeak(!channel.Recorded && !ShowsAScanOfFile(channel) && // that may be newer
-                     CurrentInstrument().HardwareGeneration < 2),
+      m_preciseTimes(channel.GetTOFAccuracy() != 0), m_followsEcho(channel.FollowsInterfaceEcho()),
       m_sampleScale(channel.SampleScale()), m_window(channel.GetPieceWindow()) {
     const DisplayMode display = channel.GetDisplayMode();
     m_showsOneSide = display != DisplayMode::FullWave && display != DisplayMode::Logarithmic;
@@ -59,14 +57,15 @@ EchoPath::EchoPath(const CPulrec& channel)
 // --- The surface
 
 bool EchoPath::KnowsSurface(const CAScan& scan) const {
-    return !m_followsEcho || m_window.Delay == 0 || m_beginsAtPeak || scan.HasExtra() ||
-           scan.Surface.Peak > 0;
+    // With times it is an A-scan of older hardware, which counts from the peak.
+    return !m_followsEcho || m_window.Delay == 0 || scan.Surface || scan.HasExtra();
 }
 
 bool EchoPath::IsSurfaceClipped(const CAScan& scan) const {
     if (!m_followsEcho || scan.SurfaceMissing || !scan.HasSamples())
         return false;
-    return m_window.Delay != 0 ? scan.Surface.Clipped : !PeakOfSurface(scan.Traces()).IsKnown;
+    return m_window.Delay != 0 ? scan.Surface && scan.Surface->Clipped
+                               : !PeakOfSurface(scan.Traces()).IsKnown;
 }
 
 std::optional<double> EchoPath::CrestBehindFlank(const CAScan& scan) const {
@@ -92,20 +91,18 @@ auto EchoPath::PeakOfSurface(const TraceRecord& traces) const -> SurfacePeak {
 
 auto EchoPath::SurfaceOf(const CAScan& scan) const -> SurfacePeak {
     const double step = SampleStep(scan.SampleCount());
-    if (m_window.Delay == 0 || !m_followsEcho || !scan.HasSamples() || !(step > 0))
+    if (m_window.Delay == 0 || !m_followsEcho || !scan.HasSamples() || !(step > 0) || !scan.Surface)
         return PeakOfSurface(scan.Traces());
-    if (!(scan.Surface.Peak > 0)) {
-        if (!m_beginsAtPeak)
-            return PeakOfSurface(scan.Traces());
-        // The viewed gate counts from there. Its echoes ring as the surface does.
+    const SurfaceEcho& surface = *scan.Surface;
+    SurfacePeak peak{.Highest = double(surface.Peak) / step, .IsKnown = !surface.Clipped};
+    if (surface.HalfWave > 0) {
+        peak.HalfWave = std::min(double(surface.HalfWave) / step, double(scan.SampleCount()));
+    } else { // the echoes behind it ring as the surface does
         const Crests crests = CrestsOf(scan.Traces());
         const int top = crests.Highest(0, scan.SampleCount());
-        return {.HalfWave = HalfWaveOf(crests, top, scan.SampleCount(), step)};
+        peak.HalfWave = HalfWaveOf(crests, top, scan.SampleCount(), step);
     }
-    return {.Highest = double(scan.Surface.Peak) / step,
-            .HalfWave =
-                std::clamp(double(scan.Surface.HalfWave) / step, 0.0, double(scan.SampleCount())),
-            .IsKnown = !scan.Surface.Clipped};
+    return peak;
 }
 
 // --- Echoes

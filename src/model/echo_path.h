@@ -11,7 +11,8 @@
 class CPulrec;
 
 /// Follows the echo of the surface through the samples from its flank on.
-SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPerSample);
+SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPerSample,
+                          double sampleScale);
 
 /// How far the sound goes from the surface of the test piece to what an A-scan shows, for any
 /// number of A-scans that are evaluated with the settings of one channel. Behind water each A-scan
@@ -33,7 +34,7 @@ public:
     /// Where nobody knows the surface's peak, it is the flank's, whatever the point.
     std::optional<double> Time(const CAScan& scan, const CAScanGateResult& gate,
                                EchoPoint point) const;
-    /// Not from recordings of a gate view, which newer hardware begins behind the surface.
+    /// Not in older recordings of a gate view, which begin behind the surface.
     bool KnowsSurface(const CAScan& scan) const;
     /// Microseconds from the surface's flank, where newer hardware begins its traces, to its crest.
     std::optional<double> CrestBehindFlank(const CAScan& scan) const;
@@ -64,8 +65,6 @@ private:
     bool m_preciseTimes;
     bool m_followsEcho;
     bool m_showsOneSide; ///< of the zero line, or a gate looks at one side only
-    /// Older hardware does, but of recordings only those with times tell that they are its own.
-    bool m_beginsAtPeak;
     double m_sampleScale;
     DisplayWindow m_window; ///< from the surface on
 };

@@ -1,5 +1,4 @@
 #include "careful/known_channel.h"
-#include "model/channel/channel_fields.h"
 #include "setup/pulser/button_states.h"
 
 #include <cmath>
@@ -95,8 +94,6 @@ std::optional<Fault> KnownChannel::CompareReadouts(const Sight& sight, int& comp
     View view = CurrentView();
     double surface = Real(Param::ProbeDelay);
     if (Choice(Param::IEActive) == 1) {
-        if (channel.InGateView() && ShowsAScanOfFile(channel))
-            return {}; // which doesn't have the surface
         const Finding echo = FindSurface(sight);
         if (echo.What == Finding::Nothing) {
             const auto depth =

@@ -77,13 +77,6 @@ bool ShowsAScanOfFile(const CPulrec& channel) {
     return channel.Freeze == FreezeMode::Frozen && TraceLogic::IsKnown(channel.RecordedAScanLogic);
 }
 
-bool BeginsWithInterfaceEcho(const CPulrec& channel) {
-    const bool hasSurface = channel.CurrentAScan().IETime >= 0;
-    return channel.FollowsInterfaceEcho() ||
-           (channel.Freeze == FreezeMode::Frozen && channel.At(Param::IEActive).IsCovered() &&
-            hasSurface);
-}
-
 int SamplesInRange(const CPulrec& channel) {
     const CAScan& scan = channel.CurrentAScan();
     const int shown = scan.HasSamples() ? scan.SampleCount() : channel.APC;
@@ -166,7 +159,6 @@ void RestInterfaceGate(CPulrec& channel) {
 }
 
 void SettleInterfaceEcho(CPulrec& channel, float probeDelay) {
-    RestInterfaceGate(channel);
     channel.SettleDelays(IsInterfaceEcho(channel, probeDelay) ? std::optional(probeDelay)
                                                               : std::nullopt);
     channel.ClampIEGateToDisplay();

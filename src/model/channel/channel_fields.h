@@ -166,9 +166,6 @@ std::span<const T> Beginning(std::span<const T> trace, int count) {
 void SettleRange(CPulrec& channel);
 /// It stands still with the A-scan that came with its settings.
 bool ShowsAScanOfFile(const CPulrec& channel);
-/// Each trace begins with the echo of its surface. An instrument without interface gate lets a gate
-/// rest, but the A-scan of a file may have been taken behind it.
-bool BeginsWithInterfaceEcho(const CPulrec& channel);
 /// The nearest pulse width or filter cut that the connected instrument can do.
 float NearestOfInstrument(Param param, float value);
 /// Between which frequencies the filter's cuts lie, and how far apart they stay; megahertz.
@@ -187,9 +184,10 @@ void SettleReadout(CPulrec& channel);
 
 /// Of the modes that a record was saved in: its delays are those of an interface echo.
 constexpr int32_t SavedBehindEcho = 1;
-/// The interface-echo gate rests while the connected instrument has none.
+/// The interface-echo gate rests while the connected instrument has none. A frozen A-scan keeps the
+/// one behind which it was taken.
 void RestInterfaceGate(CPulrec& channel);
-/// That gate, and the delays that it takes over. `probeDelay`: as it was in force.
+/// The delays that the gate takes over, and its limits. `probeDelay`: as it was in force.
 void SettleInterfaceEcho(CPulrec& channel, float probeDelay);
 inline constexpr std::array GateThresholds{Param::aThreshold, Param::bThreshold,
                                            Param::IEThreshold};

@@ -385,7 +385,7 @@ public:
     bool TofdView = false;                    ///< 1600 shown samples instead of 400
     int16_t AScanLogic = TraceLogic::Minimum; ///< a recording has its own, a live channel today's
     int16_t RecordedAScanLogic = -1;          ///< of the file; saving keeps it
-    /// Of the instrument that made the A-scans of a file, where that tells it.
+    /// Of the instrument that made the A-scans of a file, where that tells it, or a frozen one.
     std::optional<int> RecordedHardwareType;
     int ExtraTOFAccuracy = 0;
     bool PrfEnabled = true;
@@ -454,6 +454,7 @@ private:
     /// By a new A-scan: a curve in dB/mm may have been built with one of other settings.
     void ConfirmCurveStart();
     float GetMaxDacAmplitude() const;
+    void NoteSurface();
     void ShowAlarms(bool gateA, bool gateB) const;
     void ShowRawTrace();
     void UpdateDacRecording();

@@ -71,7 +71,7 @@ bool FollowCrest(CPulrec& channel) {
         const bool isSettled = channel.GetDacMode() == DacMode::Tcg && anchor.Unconfirmed == 0;
         if (!before || std::abs(*now - *before) > (isSettled ? sample : Noise * sample))
             anchor.Crest = now;
-    } else if (!BeginsWithInterfaceEcho(channel)) {
+    } else if (!channel.FollowsInterfaceEcho()) {
         anchor.Crest.reset();
     }
     return anchor.Crest != before;

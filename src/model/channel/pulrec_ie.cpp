@@ -25,26 +25,12 @@ bool IsSame(float time, float other) {
     return std::abs(time - other) < 0.0001F;
 }
 
-/// From the surface's flank, where the gate's delays are, to its peak, where depths begin without
-/// the gate, too. Microseconds.
-float ToPeakOfSurface(const CPulrec& channel) {
-    const CAScan& scan = channel.CurrentAScan();
-    const bool standsStill = // no curve may move beside it
-        channel.Freeze == FreezeMode::Frozen && channel.At(Param::IEActive).IsCovered();
-    if (standsStill || scan.SurfaceMissing || !scan.HasSamples())
-        return 0;
-    const SurfaceEcho surface =
-        scan.Surface.Peak > 0
-            ? scan.Surface
-            : FollowSurface(scan.GetSamples(),
-                            channel.GetDisplayWindow().Duration() / scan.SampleCount());
-    return surface.Clipped ? 0 : surface.Peak;
-}
-
-/// The delays that a file doesn't tell stay as the latest echo leaves them.
+/// The delays that a file doesn't tell stay as the latest echo leaves them. Depths begin at its
+/// peak without the gate, too.
 void KeepDelaysOfEcho(CPulrec& channel) {
     CPulrecParam &probe = channel.At(Param::ProbeDelay), &display = channel.At(Param::DisplayDelay);
-    const float surface = probe.GetValue() + ToPeakOfSurface(channel);
+    const SurfaceEcho echo = channel.CurrentAScan().Surface.value_or(SurfaceEcho());
+    const float surface = probe.GetValue() + (echo.Clipped ? 0 : echo.Peak);
     if (IsSame(display.OwnValue(), probe.OwnValue()))
         display.TakeOwnValue(surface);
     probe.TakeOwnValue(surface);

@@ -32,7 +32,7 @@ int16_t CPulrec::LogicOf(const CAScan& scan) const {
 }
 
 std::optional<int> CPulrec::HardwareTypeOfAScans() const {
-    if (Recorded || ShowsAScanOfFile(*this))
+    if (Recorded || Freeze == FreezeMode::Frozen)
         return RecordedHardwareType;
     const int connected = CurrentInstrument().HardwareType;
     return connected ? std::optional(connected) : std::nullopt;
@@ -141,13 +141,15 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
     int start = echo == search.end() ? 0 : int(echo - search.begin());
 
     float time = float(start) * perSample;
-    SurfaceEcho surface;
+    std::optional<SurfaceEcho> surface;
     if (InGateView()) {
         if (echo != search.end())
-            surface = FollowSurface(scan.GetSamples().subspan(size_t(start)), double(perSample));
+            surface = FollowSurface(scan.GetSamples().subspan(size_t(start)), double(perSample),
+                                    SampleScale());
         time += GateView.GVIEOffset;
         start = std::max(RoundToInt(time / perSample), 0);
-        surface.Peak -= float(start) * perSample - time; // the trace begins with a whole sample
+        if (surface) // the trace begins with a whole sample
+            surface->Peak -= float(start) * perSample - time;
     }
 
     const auto first = CutOut(scan.GetSamples(), size_t(start), size_t(APC));
@@ -189,6 +191,8 @@ void CPulrec::SetCurrentAScan(CAScan& scan) {
     const int countBefore = APC;
     const bool hadSurface = !current.SurfaceMissing;
     const int samplesBefore = current.SampleCount();
+    if (!Recorded)
+        RecordedHardwareType = HardwareTypeOfAScans(); // a frozen one keeps that
     if (countBefore != scan.SampleCount()) {
         if (GetParamInt(Param::IEActive) == 1)
             SplitIEAScan(scan);
@@ -205,6 +209,7 @@ void CPulrec::SetCurrentAScan(CAScan& scan) {
     } else {
         current.CopyFrom(scan);
     }
+    NoteSurface();
     if (!Recorded && current.SampleCount() != samplesBefore)
         UpdateFftLimits();
     ShowRawTrace();
@@ -216,6 +221,15 @@ void CPulrec::SetCurrentAScan(CAScan& scan) {
         UpdateGates(BitGateIE); // which begins elsewhere in the trace
     UpdateReadoutTexts(); // also when no gate is left in sight: the last echo's values are history
     ShowAlarms(current.GateA.Alarm, current.GateB.Alarm);
+}
+
+/// A trace that begins with the surface tells it, as long as somebody knows that it does.
+void CPulrec::NoteSurface() {
+    CAScan& scan = *m_currentAScan;
+    if (FollowsInterfaceEcho() && GetPieceWindow().Delay == 0 && scan.HasSamples() &&
+        !scan.SurfaceMissing && !scan.Surface)
+        scan.Surface = FollowSurface(
+            scan.GetSamples(), GetPieceWindow().Duration() / scan.SampleCount(), SampleScale());
 }
 
 void CPulrec::ShowAlarms(bool gateA, bool gateB) const {

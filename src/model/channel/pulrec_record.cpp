@@ -167,8 +167,9 @@ void FitPulseShape(CPulrec& channel, int version) {
     channel.At(Param::PulseShape).Uncover();
 }
 
-// The samples count for what they do with the gain only on that hardware.
+// What the samples don't tell of the hardware that took them.
 
+/// They count for what they do with the gain only there.
 QString HardwareTypeText(const CPulrec& channel) {
     const std::optional<int> type = channel.HardwareTypeOfAScans();
     return type ? QString::number(*type) : QString();
@@ -180,24 +181,47 @@ void ReadHardwareType(const QString& text, CPulrec& channel) {
     channel.RecordedHardwareType = isNumber ? std::optional(type) : std::nullopt;
 }
 
-/// Gives the gate whose view waits for the end of the display, or 0; nothing where the record
-/// doesn't tell what the display has covered.
-std::optional<int> ReadParams(FileReader& file, int version, CPulrec& channel) {
+QString SurfaceText(const CAScan& scan) {
+    if (!scan.Surface)
+        return {};
+    const auto& [peak, halfWave, clipped] = *scan.Surface;
+    return QStringLiteral("%1 %2 %3").arg(double(peak)).arg(double(halfWave)).arg(int(clipped));
+}
+
+std::optional<SurfaceEcho> SurfaceFrom(const QString& text) {
+    const QStringList words = text.split(u' ');
+    const float peak = words[0].toFloat(), halfWave = words.value(1).toFloat();
+    if (words.size() != 3 || !std::isfinite(peak) || !std::isfinite(halfWave))
+        return {};
+    return SurfaceEcho{Bounded(peak), Bounded(halfWave), words[2] != u"0"};
+}
+
+/// What stands in a record beside its parameters.
+struct Remarks {
+    /// The gate whose view waits for the end of the display, or 0; nothing where the record doesn't
+    /// tell what the display has covered.
+    std::optional<int> RestingGate;
+    std::optional<SurfaceEcho> Surface; ///< of the A-scan that follows
+};
+
+Remarks ReadParams(FileReader& file, int version, CPulrec& channel) {
     OpenLimits(channel); // older records of parameters hold bare values
     const ObjectSizeFrame frame(file);
-    std::optional<int> restingGate;
+    Remarks remarks;
     for (int i = 0; i < ParamCount; ++i) {
         const QString remark = channel.At(Param(i)).ReadRecord(file);
         if (Param(i) == Param::Gain)
             ReadHardwareType(remark, channel);
         else if (Param(i) == Param::Display && !remark.isEmpty())
-            restingGate = remark.toInt();
+            remarks.RestingGate = remark.toInt();
+        else if (Param(i) == Param::ProbeDelay)
+            remarks.Surface = SurfaceFrom(remark);
     }
     channel.KeepSizeFactor();
     channel.SetParamValue(Param::TofdMode, channel.TofdView);
     FitPulseShape(channel, version);
     channel.ComputeFFTLength();
-    return restingGate;
+    return remarks;
 }
 
 // ---- The last fields
@@ -325,6 +349,8 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
                 param.WriteValues(file);
             else if (param.Id() == Param::Gain)
                 param.WriteRecord(file, HardwareTypeText(*this));
+            else if (param.Id() == Param::ProbeDelay)
+                param.WriteRecord(file, SurfaceText(CurrentAScan()));
             else if (param.Id() == Param::Display && knowsCovered)
                 param.WriteRecord(file, QString::number(GateView.RestingGate));
             else
@@ -415,7 +441,7 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     fresh.m_savedInModes = 0; // of the file before
     fresh.GateView.GateAViewRequest = fresh.GateView.GateBViewRequest = false;
     const auto read = ReadFrom(file);
-    const std::optional<int> restingGate = ReadParams(file, version, fresh);
+    const auto [restingGate, surface] = ReadParams(file, version, fresh);
     fresh.GateView.RestingGate = Recorded ? 0 : restingGate.value_or(0); // it has no A-scan of it
     const auto state = file.Read<int16_t>();
     const bool withoutSurface = state == WithoutSurface || state == WithoutSurfaceYet;
@@ -429,12 +455,11 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
         fresh.Curves.Anchor.Echo = fresh.GetParamFloat(Param::ProbeDelay);
     ChannelFields::GainZoneSwitches(fresh, read);
     ReadAScan(file, version, fresh);
+    fresh.CurrentAScan().Surface = surface;
     fresh.UpdateFftLimits(); // now its samples are known
     fresh.CurrentAScan().SurfaceMissing = withoutSurface;
     if (withoutSurface) // then it begins where the search does
         fresh.CurrentAScan().IETime = fresh.GetParamFloat(Param::IEStart);
-    else if (fresh.FollowsInterfaceEcho() && !fresh.Recorded)
-        fresh.CurrentAScan().IETime = fresh.GetParamFloat(Param::DisplayDelay);
     ChannelFields::LogSignal(fresh, read);
     file.Read(fresh.RecordedAScanLogic);
     ChannelFields::SpectrumScale(fresh, read);
@@ -530,6 +555,8 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
     const float surface = GetParamFloat(Param::ProbeDelay);
     const bool behindEcho = FollowsInterfaceEcho();
     const bool atSearch = std::exchange(m_surfaceSeen, false);
+    if (!applyFreeze)
+        RestInterfaceGate(*this);
     SettleInterfaceEcho(*this, surface);
     if (atSearch)
         SettleDelays(surface);
@@ -538,10 +565,7 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
     SettleModes(*this);
     if (applyFreeze && !TemplateMode)
         SetFreezeMode(FreezeMode::Frozen);
-    if (CAScan& scan = CurrentAScan(); ShowsAScanOfFile(*this) && BeginsWithInterfaceEcho(*this) &&
-                                       GetPieceWindow().Delay == 0 && scan.HasSamples())
-        scan.Surface = // where the delays belong if its gate stays behind
-            FollowSurface(scan.GetSamples(), GetPieceWindow().Duration() / scan.SampleCount());
+    NoteSurface();
     UpdateGates(AllGates);
     if (Curves.DACLock && GetDacMode() == DacMode::Recording)
         Curves.DACLockOffsetGain = Curves.DACLockOriginalGain - GetParamFloat(Param::Gain);

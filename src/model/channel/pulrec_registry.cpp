@@ -102,9 +102,11 @@ void ReadMarkers(const CRegistry& key, std::span<FftMarker> markers) {
 void SaveSurface(CRegistry& key, const CAScan& scan) {
     key.WriteFloat(QStringLiteral("SurfaceTime"), scan.IETime);
     key.WriteInt(QStringLiteral("SurfaceMissing"), scan.SurfaceMissing);
-    key.WriteFloat(QStringLiteral("SurfaceHalfWave"), scan.Surface.HalfWave);
-    key.WriteFloat(QStringLiteral("SurfacePeak"), scan.Surface.Peak);
-    key.WriteInt(QStringLiteral("SurfaceClipped"), scan.Surface.Clipped);
+    key.WriteInt(QStringLiteral("SurfaceKnown"), scan.Surface.has_value());
+    const SurfaceEcho surface = scan.Surface.value_or(SurfaceEcho());
+    key.WriteFloat(QStringLiteral("SurfaceHalfWave"), surface.HalfWave);
+    key.WriteFloat(QStringLiteral("SurfacePeak"), surface.Peak);
+    key.WriteInt(QStringLiteral("SurfaceClipped"), surface.Clipped);
 }
 
 void LoadSurface(const CRegistry& key, CAScan& scan) {
@@ -120,16 +122,22 @@ void LoadSurface(const CRegistry& key, CAScan& scan) {
     };
     readTime(QStringLiteral("SurfaceTime"), scan.IETime);
     scan.SurfaceMissing = readSwitch(QStringLiteral("SurfaceMissing"));
-    readTime(QStringLiteral("SurfaceHalfWave"), scan.Surface.HalfWave);
-    readTime(QStringLiteral("SurfacePeak"), scan.Surface.Peak);
-    scan.Surface.Clipped = readSwitch(QStringLiteral("SurfaceClipped"));
+    SurfaceEcho surface;
+    readTime(QStringLiteral("SurfaceHalfWave"), surface.HalfWave);
+    readTime(QStringLiteral("SurfacePeak"), surface.Peak);
+    surface.Clipped = readSwitch(QStringLiteral("SurfaceClipped"));
+    const bool isOfEarlierVersion = surface.Peak > 0; // which told it of newer hardware only
+    if (isOfEarlierVersion || readSwitch(QStringLiteral("SurfaceKnown")))
+        scan.Surface = surface;
 }
 
 const QString BehindGateName = QStringLiteral("AScanBehindInterfaceGate");
+const QString HardwareTypeName = QStringLiteral("AScanHardwareType");
 
 void SaveAScan(CRegistry& key, const CPulrec& channel) {
     const CAScan& scan = channel.CurrentAScan();
-    key.WriteInt(BehindGateName, BeginsWithInterfaceEcho(channel));
+    key.WriteInt(BehindGateName, channel.FollowsInterfaceEcho());
+    key.WriteInt(HardwareTypeName, channel.HardwareTypeOfAScans().value_or(0));
     key.WriteInt(QStringLiteral("FFTAPC"), channel.Spectrum.FFTAPC);
     const int count = scan.HasSamples() ? SamplesInRange(channel) : 0;
     key.WriteInt(QStringLiteral("APC"), count);
@@ -149,6 +157,9 @@ void LoadAScan(const CRegistry& key, CPulrec& channel) {
     const auto place = ReadArray<GpsPosition>(key, "AScanPlace", 1);
     channel.GpsValid = place.has_value();
     channel.Gps = place ? place->front() : GpsPosition();
+    int32_t hardwareType = 0;
+    key.ReadInt(HardwareTypeName, hardwareType);
+    channel.RecordedHardwareType = hardwareType ? std::optional(hardwareType) : std::nullopt;
     int32_t spectrumSource = 0, count = 0;
     key.ReadInt(QStringLiteral("FFTAPC"), spectrumSource);
     key.ReadInt(QStringLiteral("APC"), count);
@@ -337,6 +348,8 @@ void CPulrec::LoadFrom(const CRegistry& key) {
         key.ReadInt(BehindGateName, behindGate);
     if (!behindGate && FollowsInterfaceEcho())
         At(Param::IEActive).Cover(0); // the gate waits for a new A-scan
+    if (freeze != FreezeMode::Frozen)
+        RestInterfaceGate(*this);
     float surface = GetParamFloat(Param::ProbeDelay);
     key.ReadFloat(SurfaceName, surface);
     LoadDelaysOfEarlierVersion(key, *this);

@@ -57,7 +57,7 @@ static std::optional<float> TopOfThinnedSamples(const CPulrec& channel) {
     const int shown = channel.Recorded && channel.APC > 0 ? channel.APC
                       : scan.HasSamples()                 ? scan.SampleCount()
                                                           : channel.ShownSamples();
-    if (!BeginsWithInterfaceEcho(channel) || shown >= all)
+    if (!channel.FollowsInterfaceEcho() || shown >= all)
         return std::nullopt;
     return 20 * float(shown) / float(all);
 }

@@ -1,5 +1,5 @@
 #include "foundation/round.h"
-#include "model/channel/pulrec.h"
+#include "model/channel/channel_fields.h"
 #include "model/preferences.h"
 
 #include <cmath>
@@ -236,22 +236,6 @@ void CPulrec::OnGainChanged() {
     ApplyParamChanges();
 }
 
-/// Without an interface gate the delays of a file from behind one stay. They are those of the
-/// surface's flank, but depths begin at its peak.
-static void CountFromPeakOfSurface(CPulrec& channel) {
-    const CAScan& scan = channel.CurrentAScan();
-    if (!channel.At(IEActive).IsCovered() || CurrentInstrument().IEAvailable ||
-        scan.SurfaceMissing || scan.Surface.Clipped)
-        return;
-    for (const Param delay : {DisplayDelay, ProbeDelay})
-        if (const float time = channel.GetParamFloat(delay); std::abs(time - scan.IETime) < 0.0001F)
-            channel.At(delay).SetValue(time + scan.Surface.Peak);
-    channel.UpdateGates(CPulrec::AllGates);
-    channel.RebuildDacTable();
-    channel.MarkParamChanged(DisplayDelay);
-    channel.MarkParamChanged(ProbeDelay);
-}
-
 void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
     // The A-scan of a file makes room for new ones.
     const bool leavesFile = !Recorded && state != FreezeMode::Frozen && ShowsAScanOfFile(*this);
@@ -263,8 +247,6 @@ void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
     NextFreeze = next;
     if (state != FreezeMode::PeakHold)
         BringGateABack();
-    if (leavesFile)
-        CountFromPeakOfSurface(*this);
     if (leavesFile && state == FreezeMode::PeakHold)
         m_currentAScan->Reset(); // else its echoes would be held, too
     if (leavesFile) {
@@ -276,7 +258,7 @@ void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
     Send(m_ownerWindow, {MessageId::ParamValue, int(FreezeState)});
     SendValue(FreezeState, float(int(state)));
     ApplyParamChanges();
-    if (Live && !Recorded && state != FreezeMode::Frozen)
+    if (!Recorded && state != FreezeMode::Frozen)
         OnIEGateCapability(); // the gate may have waited for a new A-scan
 }
 
