@@ -179,8 +179,10 @@ TEST(MotorScan, Sequences) {
         {"the end", recording, "8198 11 on start", "3 path 16(1)", Stopped},
         {"the next scan", recording + "8198 11", "clear start yes on", "7 4133 1", Running},
         {"what comes late of the scan before is none of it", recording + "stop 11 clear start yes",
-         "12 on on step=3 on on step=0 on on", "zero=1 zero=1 13 recorded", Running,
+         "12 step=4 end end step=0 on on on", "zero=1 zero=1 13 recorded recorded", Running,
          With::OneEncoder},
+        {"whether or not the next one tells its first step", recording + "stop 11 clear start yes",
+         "12 step=4 end on on step=1 on", "zero=1 13 recorded recorded", Running, With::OneEncoder},
 
         {"records go on until the pause is confirmed", recording, "start start on 8 on",
          "2 recorded", Paused},
@@ -256,9 +258,9 @@ TEST(MotorScan, Sequences) {
 /// runs the points that were meant, and a motor that was set going is watched until it is stopped.
 TEST(MotorScan, TheMotorNeverMovesUnasked) {
     const QStringList events =
-        QString("start start yes yes no area stop clear on on on on on beside "
-                "rest end nomotor unplugged cut silence gone 4112 8198 8200 8 11 12 12 12 "
-                "step=0 step=0 step=0 step=0 step=1 step=9 1s")
+        QString("start start yes yes no area stop clear on on on beside "
+                "rest end nomotor unplugged cut silence gone 4112 8198 8200 8 11 12 12 "
+                "step=0 step=1 step=9 1s")
             .split(u' ');
     MotorStory story(With::TwoEncoders);
     story.Idle();

@@ -161,7 +161,7 @@ void MotorScanControl::ComeToRest() {
     OnMessageBoxAnswer(false);
     if (!IsUnderWay())
         return;
-    m_leftOver |= IsScanning() && m_step > 0;
+    m_leftOver |= IsScanning();
     m_remaining = TimeLeft();
     m_runningSince.reset();
     m_state = State::Stopped;
@@ -176,7 +176,7 @@ bool MotorScanControl::OnRecord(LiveTime now, const MotorRecord& record) {
         return false;
     WatchLink(record);
     // The word to go on must not follow the one to pause.
-    if (m_state == State::Running && !m_leftOver)
+    if (m_state == State::Running)
         ShakeHands(*record.Motor);
     if (IsScanning())
         WatchEnd(now, *record.Motor);
@@ -321,6 +321,7 @@ void MotorScanControl::ShakeHands(MotorPlace motor) {
         m_stage = Stage::AwaitingFirstPoint;
     } else if (m_stage == Stage::AwaitingFirstPoint) {
         m_stage = Stage::Recording;
+        m_leftOver = false;
         SendOrStop(MotorCode::Code13, State::Running);
         if (m_plan.Counting == MotorEncoders::Two)
             m_listener.SendMotorIpcFlag(false);

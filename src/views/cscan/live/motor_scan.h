@@ -163,8 +163,8 @@ private:
     Link m_link = Link::Unknown;
     bool m_pathPending = false; ///< the client holds the scan's path, and has not begun with it
     bool m_stopUnanswered = false;
-    /// On a slow line, records and steps of a scan that was stopped may still come when the next
-    /// one has begun: until its first step.
+    /// On a slow line, steps of a scan that was stopped may still come when the next one has begun,
+    /// until the motor heads for its first point or is seen there.
     bool m_leftOver = false;
 
     std::optional<MotorPlace> m_place;    ///< of the last record
