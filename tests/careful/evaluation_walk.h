@@ -95,8 +95,8 @@ public:
     };
 
 protected:
-    EvaluationWalk(const LiveCase& live, const std::vector<RecordedFile>& files)
-        : m_case(live), m_recorded(files) {}
+    EvaluationWalk(const LiveCase& live, std::vector<RecordedFile> files)
+        : m_case(live), m_recorded(std::move(files)) {}
     /// What a live operator saves at the end of each way. That takes long, so it serves all walks.
     template <class Recorder>
     static const std::vector<RecordedFile>& RecordOnce(const LiveCase& live,
@@ -157,7 +157,7 @@ private:
                                          const ParamValues& set, ScanSettings measured);
 
     const LiveCase m_case;
-    const std::vector<RecordedFile>& m_recorded;
+    const std::vector<RecordedFile> m_recorded;
     AppHouse m_house;
     KeyRouter m_router{qApp};
     Answers m_answers;

@@ -328,25 +328,13 @@ std::unique_ptr<EvaluationWindow> RecordedMotorWalk::MakeWindow() {
     return std::make_unique<CScanWindow>(CScanKind::MotorXY);
 }
 
-/// The third one was scanned over a curve.
-auto RecordedXyWalk::Files(const LiveCase& live) -> const std::vector<RecordedFile>& {
-    static std::map<std::pair<int, bool>, std::vector<RecordedFile>> all;
-    auto& files = all[{live.Generation, live.Imperial}];
-    if (!files.empty())
-        return files;
-    files = RecordOnce<XyWalk>(live, {"move 60; move 60; move 60; move 60; save",
-                                      "IEStart 8; IEEnd 20; water 10; IEActive 1; "
-                                      "move 60; move 60; water 8; move 60; save"});
-    const CXYScanSettings overCurve{.ScanIdx = live.Imperial ? 0.16F : 4, .NormalizeToDAC = true};
-    const QTemporaryDir folder;
-    QFile file(WriteCScanSample(
-        {.FileName = "curve.lxyc", .Setup = overCurve, .Imperial = live.Imperial}, folder.path()));
-    EXPECT_TRUE(file.open(QFile::ReadOnly));
-    Recording known;
-    known.Kind = "XY scan";
-    known.Settings.emplace_back();
-    known.ProbeOffsets = {0};
-    files.push_back({known, file.readAll()});
+static constexpr const char* WholePatch = "move 60; move 60; move 60; move 60; save";
+
+std::vector<EvaluationWalk::RecordedFile> RecordedXyWalk::Files(const LiveCase& live) {
+    std::vector<RecordedFile> files =
+        RecordOnce<XyWalk>(live, {WholePatch, "IEStart 8; IEEnd 20; water 10; IEActive 1; "
+                                              "move 60; move 60; water 8; move 60; save"});
+    files.push_back(RecordOnce<CurvedXyWalk>(live, {WholePatch}).front());
     return files;
 }
 

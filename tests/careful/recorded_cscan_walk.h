@@ -15,7 +15,7 @@ public:
     explicit RecordedXyWalk(const LiveCase& live);
 
 private:
-    static const std::vector<RecordedFile>& Files(const LiveCase& live);
+    static std::vector<RecordedFile> Files(const LiveCase& live);
     std::unique_ptr<EvaluationWindow> MakeWindow() override;
 };
 

@@ -1,29 +1,63 @@
 #include "careful/scan_truth.h"
 
 #include <algorithm>
+#include <cmath>
+
+Finding ScanSettings::FindSurface(const std::vector<CSpecimen::Echo>& echoes, View& view,
+                                  Gate& gate) const {
+    Finding surface{Finding::Echo, ProbeDelay};
+    if (FollowsSurface) {
+        surface = FirstIn(Search, view, echoes);
+        view.To += surface.Time - view.From;
+        view.From = surface.Time;
+    }
+    view.Gain = GateGain.value_or(view.Gain);
+    gate = {surface.Time + view.TimeOf(GateStart),
+            surface.Time + view.TimeOf(GateStart + GateWidth), Threshold};
+    if (OnlyGate) {
+        view.From = gate.From;
+        view.To = gate.To;
+    }
+    return surface;
+}
+
+std::optional<double> ScanSettings::HighestIn(const CSpecimen& plate, double along, double across,
+                                              bool overCurve) const {
+    constexpr double CurveGain = 30;
+    std::vector<CSpecimen::Echo> echoes = plate.Echoes(along, across);
+    View view = Shown;
+    Gate gate;
+    const Finding surface = FindSurface(echoes, view, gate);
+    if (surface.What != Finding::Echo)
+        return {};
+    for (CSpecimen::Echo& echo : echoes) {
+        const double height = view.HeightOf(echo);
+        if (echo.Time < gate.From - view.EchoReach() || echo.Time > gate.To + view.EchoReach())
+            continue;
+        if (std::abs(height / Threshold - 1) < 0.15 || height > 120)
+            return {}; // it may be left out, or cut off
+        if (height < Threshold)
+            echo.Level = 0;
+        else if (overCurve)
+            echo.Level *= 100 / KnownCurveAt(view.PathOf(echo.Time - surface.Time));
+    }
+    if (overCurve)
+        view.Gain = CurveGain;
+    const Finding highest = ::HighestIn(gate, view, echoes);
+    return highest.What == Finding::Echo ? std::optional(highest.Height) : std::nullopt;
+}
 
 Finding ScanSettings::Measure(const CSpecimen& plate, double along, double across,
                               double& surface) const {
     const std::vector<CSpecimen::Echo> echoes = plate.Echoes(along, across);
     View view = Shown;
-    surface = ProbeDelay;
-    if (FollowsSurface) {
-        const Finding echo = FirstIn(Search, view, echoes);
-        if (echo.What != Finding::Echo)
-            return echo;
-        surface = echo.Time;
-        view.To += surface - view.From;
-        view.From = surface;
-    }
-    view.Gain = GateGain.value_or(view.Gain);
-    const Gate gate{surface + view.TimeOf(GateStart), surface + view.TimeOf(GateStart + GateWidth),
-                    Threshold};
-    if (OnlyGate) {
-        view.From = gate.From;
-        view.To = gate.To;
-    }
+    Gate gate;
+    const Finding start = FindSurface(echoes, view, gate);
+    if (start.What != Finding::Echo)
+        return start;
+    surface = start.Time;
     if (!AtFlank) {
-        const Finding highest = HighestIn(gate, view, echoes);
+        const Finding highest = ::HighestIn(gate, view, echoes);
         const bool isSeen = highest.Height > Threshold;
         return isSeen && highest.Height * Kept < Threshold ? Finding() : highest;
     }
@@ -76,6 +110,7 @@ CellTruth TruthOf(const Cell& cell, const std::vector<Leg>& way, const ScanSetti
             return {}; // the stronger samples of both make one A-scan
         water = leg.Water;
         truth.IsCertain = true;
+        truth.Taken = cell.WasPut ? &leg : nullptr;
         CSpecimen::Shape wet = plate;
         wet.WaterPath = leg.Water;
         const CSpecimen specimen(wet, 1);
@@ -141,5 +176,13 @@ Verdict Judge(const SeenPlace& place, const Recording& recording, const ScanSett
     }
     if (*place.Depth < least || *place.Depth > most)
         return wrong("a false depth", range);
+    if (place.Height && right.Taken) {
+        CSpecimen::Shape wet = recording.Plate;
+        wet.WaterPath = right.Taken->Water;
+        const auto height = settings.HighestIn(CSpecimen(wet, 1), right.Taken->To,
+                                               right.Taken->Across, place.IsOverCurve);
+        if (height && std::abs(20 * std::log10(*place.Height / *height)) > 0.5 + 10 / *height)
+            return wrong("a false height", QString("%1 %, not %2").arg(*height).arg(*place.Height));
+    }
     return {true};
 }

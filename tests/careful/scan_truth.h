@@ -24,6 +24,14 @@ struct ScanSettings {
 
     /// What gate A finds behind so much water.
     Finding Measure(const CSpecimen& plate, double along, double across, double& surface) const;
+    /// How high the highest echo of the gate is, in percent of the screen or of KnownCurveAt.
+    /// Nothing where that isn't plain.
+    std::optional<double> HighestIn(const CSpecimen& plate, double along, double across,
+                                    bool overCurve) const;
+
+private:
+    /// What is shown of the echoes and searched; moved behind their surface.
+    Finding FindSurface(const std::vector<CSpecimen::Echo>& echoes, View& view, Gate& gate) const;
 };
 
 /// Where the probe went, and behind how much water. It may stand.
@@ -43,6 +51,7 @@ struct Cell {
 struct CellTruth {
     bool IsCertain = false;
     std::optional<double> Least = {}, Most = {}; ///< depths; none where no echo may be
+    const Leg* Taken = nullptr;                  ///< the last one that was put there
 };
 /// In each cell the smallest depth wins.
 CellTruth TruthOf(const Cell& cell, const std::vector<Leg>& way, const ScanSettings& settings,
@@ -73,6 +82,8 @@ struct SeenPlace {
     Cell Where = {};
     std::optional<double> Depth = {};
     size_t Channel = 0;
+    std::optional<double> Height = {}; ///< of its highest echo: percent of the screen or the curve
+    bool IsOverCurve = false;
 };
 /// Whether it is so. `settings`: with which the channel is evaluated.
 struct Verdict {

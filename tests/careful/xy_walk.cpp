@@ -1,12 +1,17 @@
 #include "careful/xy_walk.h"
 
-static CScanSample PatchIn(bool inches) {
-    if (!inches)
-        return HandPatch;
-    return {.Setup =
-                CXYScanSettings{
-                    .ScanIdx = 0.16F, .BaseWidth = 4, .RegionWidth = 2.4, .ZeroLineOffset = -Edge},
-            .Imperial = true};
+#include "careful/strips_walk.h"
+
+static CScanSample PatchIn(bool inches, bool overCurve) {
+    CScanSample patch = HandPatch;
+    if (inches)
+        patch = {.Setup = CXYScanSettings{.ScanIdx = 0.16F,
+                                          .BaseWidth = 4,
+                                          .RegionWidth = 2.4,
+                                          .ZeroLineOffset = -Edge},
+                 .Imperial = true};
+    std::get<CXYScanSettings>(patch.Setup).NormalizeToDAC = overCurve;
+    return patch;
 }
 
 std::span<const Habit> XyWalk::Habits() {
@@ -18,10 +23,13 @@ std::span<const Habit> XyWalk::Habits() {
     return habits;
 }
 
-XyWalk::XyWalk(const LiveCase& live)
+XyWalk::XyWalk(const LiveCase& live, bool overCurve)
     : ScanWalk("XY scan", PlatePatch(), live.Imperial),
-      m_desk(PatchIn(live.Imperial), live.Generation), m_cell(live.Imperial ? 0.16 * 25.4 : 4) {
+      m_desk(PatchIn(live.Imperial, overCurve), live.Generation),
+      m_cell(live.Imperial ? 0.16 * 25.4 : 4) {
     m_alwaysAtFlank = true;
+    if (overCurve)
+        RecordKnownCurve(GetActivePulrec(), live.Imperial ? 25.4 : 1);
     if (live.Imperial)
         m_desk.Order("base 101.6");
 }
@@ -63,15 +71,30 @@ std::vector<SeenPlace> XyWalk::LookAt(bool opened) {
     return PlacesOf(opened ? *m_opened : m_desk.Scan());
 }
 
+/// By the colour of the cell. Nothing at the ends of the scale.
+static std::optional<double> HeightOf(const CScanData& scan, CScanCell cell) {
+    const uint8_t level = scan.Volume().Strongest(cell);
+    if (level == 0 || level >= LevelNoData)
+        return {};
+    const CColorRepresentation& colors = scan.Colors;
+    const auto along = [part = level / double(LevelNoData)](float strongest, float weakest) {
+        return std::lerp(double(strongest), double(weakest), part);
+    };
+    return 100 * (scan.Normalized ? std::pow(10, along(colors.MaxDBDAC, colors.MinDBDAC) / 20)
+                                  : along(colors.MaxDB, colors.MinDB));
+}
+
 std::vector<SeenPlace> PlacesOf(const CScanData& scan) {
     const double cell = double(scan.Grid().RowSize);
     std::vector<SeenPlace> seen;
     for (int column = 0; column < scan.Grid().Columns; ++column)
         for (int row = 0; row < scan.Grid().Rows; ++row)
-            seen.push_back({{.Along = (row + 0.5) * cell,
-                             .Across = (column + 0.5) * cell,
-                             .Reach = cell / 2,
-                             .WasPut = true},
-                            scan.Distance({row, column})});
+            seen.push_back({.Where = {.Along = (row + 0.5) * cell,
+                                      .Across = (column + 0.5) * cell,
+                                      .Reach = cell / 2,
+                                      .WasPut = true},
+                            .Depth = scan.Distance({row, column}),
+                            .Height = HeightOf(scan, {row, column}),
+                            .IsOverCurve = scan.Normalized});
     return seen;
 }

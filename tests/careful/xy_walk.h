@@ -11,7 +11,10 @@ class XyWalk : public ScanWalk {
 public:
     static std::span<const Habit> Habits();
 
-    explicit XyWalk(const LiveCase& live);
+    explicit XyWalk(const LiveCase& live) : XyWalk(live, false) {}
+
+protected:
+    XyWalk(const LiveCase& live, bool overCurve);
 
 private:
     void Order(const QString& order) override { m_desk.Order(order); }
@@ -33,4 +36,9 @@ private:
     std::unique_ptr<CScanData> m_opened;
     CScanCell m_place; ///< the last one
     bool m_scanning = false;
+};
+
+/// Shows how far echoes are over KnownCurveAt.
+struct CurvedXyWalk : XyWalk {
+    explicit CurvedXyWalk(const LiveCase& live) : XyWalk(live, true) {}
 };
