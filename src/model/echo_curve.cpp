@@ -14,7 +14,7 @@ static float FactorOf(float decibels) {
 bool TakeSurface(CPulrec& settings, const CPulrec& live) {
     const float surface = live.GetParamFloat(Param::ProbeDelay);
     const bool isKnown = settings.GetParamFloat(Param::ProbeDelay) == surface &&
-                         settings.Curves.Anchor.Echo == live.Curves.Anchor.Echo &&
+                         settings.Curves.Anchor.Surface == live.Curves.Anchor.Surface &&
                          settings.CurrentAScan().SampleCount() == live.CurrentAScan().SampleCount();
     if (!live.FollowsInterfaceEcho() || isKnown)
         return false;

@@ -237,10 +237,6 @@ Notes KnownChannel::NotesForFile() const {
     Notes notes = Known;
     if (notes.Slope) // without the curve behind it moving
         notes.Lock.reset();
-    if (notes.Curve && Choice(Param::IEActive) == 0)
-        notes.Curve->EchoBehind.reset();
-    if (notes.Dgs && !notes.Dgs->Before && Choice(Param::IEActive) == 0)
-        notes.Dgs->Place.EchoBehind.reset();
     for (const KnownSetting& setting : Settings)
         if (const auto set = notes.Set.find(setting.Id);
             set != notes.Set.end() && IsHidden(setting.Id) && !IsHeldByFile(setting.Id)) {

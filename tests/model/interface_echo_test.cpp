@@ -91,7 +91,7 @@ TEST_F(InterfaceEcho, IsWhereACurveBeginsAlsoWhileTheProbeIsDryAgain) {
     for (const bool attenuation : {false, true}) {
         channel.TrackInterfaceEcho(5);
         channel.TrackInterfaceEcho(10);
-        channel.Curves.DacPoints[0][0].Level = 0; // recorded behind the echo
+        channel.Curves.Anchor.MadeWithoutGate = false; // but behind the echo
         channel.ChangeParamValue(DBMM, attenuation ? 0.2F : slope);
         const auto curve = channel.Curves.DacTable[0];
         channel.ChangeParamValue(IEActive, 0);
@@ -241,6 +241,38 @@ TEST_F(InterfaceEcho, OfAFileBelongsToTheTimesOfItsCurve) {
     EXPECT_EQ(channel.TimeOf(second), 20);
     channel.TrackInterfaceEcho(9);
     EXPECT_EQ(channel.TimeOf(second), 23);
+}
+
+/// An earlier version wrote what its curve knows of the surface in other ways.
+TEST_F(InterfaceEcho, OfAFileOfAnEarlierVersionBelongsToItsCurve) {
+    const struct {
+        const char* Name;
+        int State;
+        std::vector<int> Levels;
+        float Surface;                      ///< or the start of the search
+        double BehindNextEcho, WithoutGate; ///< the first point, which the file has at 10
+    } cases[] = {
+        {"made without the gate, and moved by 3 microseconds", -1, {-1, 150}, 8, 11, 7},
+        {"recorded behind an echo, and saved before the next one", -4, {0, 0}, 4, 15, 15},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Name);
+        const QByteArray bytes =
+            ChannelRecordBytes{
+                .Params = {{12, c.Surface}, {17, c.Surface}, {35, 2}, {36, 1}, {56, 4}, {58, 1}},
+                .AScanState = c.State,
+                .PointLevels = c.Levels}
+                .Written()
+                .Bytes;
+        FileReader file(bytes);
+        ASSERT_EQ(channel.ReadRecord(file, {.ApplyFreeze = false}), ResultCode::Ok);
+        const DacPoint& first = channel.Curves.DacPoints[0][0];
+        EXPECT_NEAR(channel.TimeOf(first), 10, 0.001);
+        channel.TrackInterfaceEcho(9);
+        EXPECT_NEAR(channel.TimeOf(first), c.BehindNextEcho, 0.001);
+        channel.ChangeParamValue(IEActive, 0);
+        EXPECT_NEAR(channel.TimeOf(first), c.WithoutGate, 0.001);
+    }
 }
 
 /// The instrument begins its A-scans with the gate before it confirms the view, and with the echo

@@ -1089,7 +1089,7 @@ TEST_F(SetValues, ACurveOfAFileKeepsItsDistanceBehindTheSurface) {
         channel.TrackInterfaceEcho(13.5F);
         Open();
         channel.TrackInterfaceEcho(13.5F);
-        EXPECT_NEAR(channel.PointsToStore().front().Time, 17.5, 0.01);
+        EXPECT_NEAR(channel.TimeOf(channel.Curves.DacPoints[0][0]), 17.5, 0.01);
     }
 }
 

@@ -13,6 +13,8 @@ struct ChannelRecordBytes {
     int ParamVersion = 2;
     int Unit = 0;
     std::map<int, float> Params = {}; ///< in place of the defaults below
+    int AScanState = -1;
+    std::vector<int> PointLevels = {}; ///< of the first DAC points
     bool DgsBlock = false;
     int Samples = 0;
     bool Traces = true;
@@ -34,7 +36,7 @@ struct ChannelRecordBytes {
                 for (int i = 0; i < 64; ++i)
                     WriteParam(out, i);
             });
-            out.Put(int16_t(-1)).Put(int32_t(DgsHive.has_value())).Put(int32_t(DgsBlock));
+            out.Put(int16_t(AScanState)).Put(int32_t(DgsHive.has_value())).Put(int32_t(DgsBlock));
             if (DgsBlock)
                 WriteDgsBlock(out);
             for (int offset : {3, -2, 1}) // saved curve offsets
@@ -42,7 +44,7 @@ struct ChannelRecordBytes {
             for (int i = 0; i < int(Value(35)); ++i)
                 out.Put(10.0f * float(i + 1))
                     .Put(30.0f)
-                    .Put(int16_t(200 - i))
+                    .Put(int16_t(i < std::ssize(PointLevels) ? PointLevels[size_t(i)] : 200 - i))
                     .Put(0.5f)
                     .Put(int32_t(1000 + i))
                     .Put(1.2f);

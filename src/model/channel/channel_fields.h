@@ -134,15 +134,15 @@ bool UnpackDacPoints(const QByteArray& bytes, std::span<DacPoint> points);
 // In the settings store and in hives.
 /// ProbeDelay in force, while its own value is the one that was set.
 inline constexpr QLatin1String SurfaceName("InterfaceEcho");
-/// Where the curve's interface echo is. The points outlast the gate that found it.
+/// CurveAnchor::Surface; -1 without.
 inline constexpr QLatin1String CurveSurfaceName("DACInterfaceEcho");
 
-/// The DacPoint::Level of the first recorded point, which has no other use there: the curve was
-/// made without the interface gate. It follows the echoes while that is on, and stands where it was
-/// recorded as soon as it is off. The second point has by how much it is moved, for files.
-inline constexpr int16_t MadeWithoutGate = -1;
-/// Also while a curve in dB/mm is in its place.
-DacPoint& FirstRecordedPoint(CPulrec& channel);
+/// The recorded points come later by so many microseconds, also while a curve in dB/mm is in their
+/// place.
+void MoveCurve(CPulrec& channel, double time);
+/// An earlier version stored the points of a curve that was made without the gate where they were
+/// behind the interface echo. For the points that were taken last.
+void TakeFormerShift(CPulrec& channel, std::span<const DacPoint> points);
 
 /// The key under which a channel of this context keeps its set-up.
 CRegistry ChannelKey(const QString& context);

@@ -262,9 +262,11 @@ public:
     void RemoveLastDacPoint();
     void RebuildDacTable();
     /// Microseconds from the pulse to the point's place now. Whoever needs that place asks here.
-    double TimeOf(const DacPoint& point) const { return point.Time + Curves.Anchor.Moved; }
-    /// The points with their present times, as they are stored together with ProbeDelay. Those that
-    /// were recorded before a curve in dB/mm stand behind its first one, all but a fortieth.
+    double TimeOf(const DacPoint& point) const { return point.Time + CurveShift(); }
+    /// Microseconds by which the interface echo makes the points come later than without its gate.
+    double CurveShift() const;
+    /// With all that the curve knows of its surface. Those that were recorded before a curve in
+    /// dB/mm stand behind its first one, all but a fortieth.
     std::vector<DacPoint> PointsToStore() const;
     /// When the parameters are loaded, with the delays in force.
     void TakeStoredPoints(std::span<const DacPoint> points);

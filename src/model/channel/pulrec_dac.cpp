@@ -48,16 +48,6 @@ private:
     CAScanProcParams m_settings;
 };
 
-/// The display on the scale of CPulrec::TimeOf. It begins behind the interface echo that the curve
-/// follows, also while the gate waits for the next one.
-DisplayWindow WindowOfCurve(const CPulrec& channel) {
-    DisplayWindow window = channel.GetDisplayWindow();
-    const CurveAnchor& anchor = channel.Curves.Anchor;
-    if (channel.FollowsInterfaceEcho() && anchor.Echo)
-        window.Delay = *anchor.Echo + anchor.Moved + channel.GetPieceWindow().Delay;
-    return window;
-}
-
 /// Where the crest of the surface lies in the traces; true when it has moved. While the instrument
 /// corrects by the curve, a sample more or less is only where a trace happens to begin, and no
 /// reason to send it another one. The first A-scans after a change tell it exactly all the same.
@@ -122,14 +112,51 @@ void StartDacRecording(CPulrec& channel) {
     channel.SetDacGateGainMode(channel.CanRecordDacPoint());
 }
 
-/// So much a step of DacPoint::Level is, where it holds a time; microseconds.
-constexpr double LevelStep = 0.02;
+// The DacPoint::Level of recorded points has no other use. That of the first one tells the surface
+// in steps below 0, that of the second one whether the curve was made without the interface gate.
+// An earlier version marked such a curve in the first one, and had its shift in the second one.
+
+constexpr double SurfaceStep = 0.02; ///< microseconds
+constexpr int16_t WithoutGate = -1;
+
+void StoreAnchor(const CurveAnchor& anchor, std::span<DacPoint> recorded) {
+    const int steps = RoundToInt(double(anchor.Surface.value_or(0)) / SurfaceStep);
+    if (!recorded.empty() && steps > -WithoutGate && steps <= INT16_MAX)
+        recorded[0].Level = int16_t(-steps);
+    if (recorded.size() > 1)
+        recorded[1].Level = anchor.MadeWithoutGate ? WithoutGate : 0;
+}
+
+/// Nothing in the points of other programs and earlier versions.
+std::optional<CurveAnchor> StoredAnchor(std::span<const DacPoint> recorded) {
+    if (recorded.empty() || recorded[0].Level == WithoutGate)
+        return {};
+    CurveAnchor anchor{.MadeWithoutGate = recorded.size() > 1 && recorded[1].Level == WithoutGate};
+    const bool hasSurface = recorded[0].Level < 0;
+    if (hasSurface)
+        anchor.Surface = float(-recorded[0].Level * SurfaceStep);
+    return hasSurface || anchor.MadeWithoutGate ? std::optional(anchor) : std::nullopt;
+}
 
 } // namespace
 
-DacPoint& FirstRecordedPoint(CPulrec& channel) {
+void MoveCurve(CPulrec& channel, double time) {
     CurveState& curves = channel.Curves;
-    return curves.RecordedPoints.empty() ? curves.DacPoints[0][0] : curves.RecordedPoints[0];
+    for (const std::span<DacPoint> points :
+         {std::span<DacPoint>(curves.DacPoints[0]), std::span<DacPoint>(curves.RecordedPoints)})
+        for (DacPoint& point : points)
+            point.Time += float(time);
+}
+
+void TakeFormerShift(CPulrec& channel, std::span<const DacPoint> points) {
+    if (points.size() < 2 || points[0].Level != WithoutGate)
+        return;
+    const double shift = points[1].Level * SurfaceStep;
+    CurveAnchor& anchor = channel.Curves.Anchor;
+    MoveCurve(channel, -shift);
+    anchor.MadeWithoutGate = true;
+    if (anchor.Surface)
+        *anchor.Surface -= float(shift);
 }
 
 // --- Points
@@ -155,11 +182,14 @@ void CPulrec::AddDacPointAtPeak() {
     const int index = SampleAtPlace(double(echo), APC);
     const bool found = echo >= 0 && index >= 0 && index < int(scan.GetSamples().size());
     if (found && count >= 0 && count < MaxDacPoints) {
-        if (count == 0 && GetParamInt(Param::IEActive) == 0)
-            Curves.Anchor = {}; // nobody knows how far away the surface is now
+        if (count == 0) { // else nobody knows how far away the surface is now
+            Curves.Anchor = {.MadeWithoutGate = !m_surfaceSeen};
+            if (m_surfaceSeen)
+                Curves.Anchor.Surface = GetParamFloat(Param::ProbeDelay);
+        }
         DacPoint& point = Curves.DacPoints[0][size_t(count)];
         point.Level = 0;
-        point.Time = float(GetDisplayWindow().TimeAt(echo) - Curves.Anchor.Moved);
+        point.Time = float(GetDisplayWindow().TimeAt(echo) - CurveShift());
         point.Gain = GetParamFloat(Param::Gain);
         point.SampleLevel =
             DecodeAScanSample(scan.GetSamples()[size_t(index)], scan.GetSamples2()[size_t(index)],
@@ -209,7 +239,7 @@ void CPulrec::BuildDbmmCurve() {
     Curves.DacOffset += gain - Curves.DacOffsetGain.value_or(gain);
     Curves.DacOffsetGain = gain;
 
-    const DisplayWindow window = WindowOfCurve(*this);
+    const DisplayWindow window = GetDisplayWindow();
     const float attenuation = GetParamFloat(Param::DBMM);
     // It has no echoes to stay on: depth 0 is its beginning, wherever that lies now.
     FollowCrest(*this);
@@ -218,7 +248,7 @@ void CPulrec::BuildDbmmCurve() {
     for (int k = 0; k < MaxDacPoints; ++k) {
         const double fraction = double(k) / (MaxDacPoints - 1);
         DacPoint& point = Curves.DacPoints[0][size_t(k)];
-        point.Time = float(window.TimeAt(fraction) - Curves.Anchor.Moved);
+        point.Time = float(window.TimeAt(fraction) - CurveShift());
         point.Gain = -attenuation;
         point.Offset = Curves.DacOffset;
         point.Amplitude = AttenuatedAt(*this, fraction);
@@ -241,8 +271,6 @@ void CPulrec::ConfirmCurveStart() {
 // --- Tables
 
 void CPulrec::RebuildDacTable() {
-    if (!FollowsInterfaceEcho() && FirstRecordedPoint(*this).Level == MadeWithoutGate)
-        Curves.Anchor.Moved = 0;
     // The DGS panel shows all three curves.
     for (size_t i = 0; i < (DgsPanelOpen ? Curves.DacPoints.size() : 1); ++i)
         BuildDacTable(GetParamInt(Param::DACPoints), Curves.DacPoints[i], Curves.DacTable[i]);
@@ -261,8 +289,10 @@ void CPulrec::BuildDacTable(int count, std::span<DacPoint> points, std::span<flo
     RecomputeDacAmplitudes();
 
     // From the display's start on, where nothing changes while both follow the interface echo.
-    DisplayWindow window = WindowOfCurve(*this);
-    const double start = std::exchange(window.Delay, 0);
+    DisplayWindow window = GetDisplayWindow();
+    double start = std::exchange(window.Delay, 0);
+    if (FollowsInterfaceEcho())
+        start = double(GetParamFloat(Param::ProbeDelay)) + GetPieceWindow().Delay;
     std::array<CurvePoint, MaxDacPoints> curve;
     std::ranges::transform(points.first(size_t(count)), curve.begin(), [&](const DacPoint& point) {
         return CurvePoint{.Time = float(TimeOf(point) - start), .Amplitude = point.Amplitude};
@@ -311,47 +341,50 @@ void CPulrec::SendChangedTcg() {
 
 // --- Points in files and in the settings store
 
+double CPulrec::CurveShift() const {
+    const std::optional<float>& surface = Curves.Anchor.Surface;
+    return FollowsInterfaceEcho() && surface
+               ? double(GetParamFloat(Param::ProbeDelay)) - double(*surface)
+               : 0;
+}
+
 std::vector<DacPoint> CPulrec::PointsToStore() const {
     const int count = std::clamp(GetParamInt(Param::DACPoints), 0, MaxDacPoints);
     std::vector<DacPoint> points(Curves.DacPoints[0].begin(), Curves.DacPoints[0].begin() + count);
-    // All points of a curve in dB/mm follow from the first one.
-    if (HasDbmm() && count > 0)
-        std::copy_n(Curves.RecordedPoints.begin(),
-                    std::min(Curves.RecordedPoints.size(), points.size() - 1), points.begin() + 1);
-    for (DacPoint& point : points)
-        point.Time = float(TimeOf(point));
-    if (!HasDbmm() && count > 1 && points[0].Level == MadeWithoutGate)
-        points[1].Level = int16_t(RoundToInt(Curves.Anchor.Moved / LevelStep));
+    std::span<DacPoint> recorded = points;
+    if (HasDbmm() && count > 0) { // all points of such a curve follow from the first one
+        recorded = recorded.subspan(1, std::min(Curves.RecordedPoints.size(), points.size() - 1));
+        std::copy_n(Curves.RecordedPoints.begin(), recorded.size(), recorded.begin());
+    }
+    if (GetDacMode() != DacMode::Dgs)
+        StoreAnchor(Curves.Anchor, recorded);
     return points;
 }
 
 void CPulrec::TakeStoredPoints(std::span<const DacPoint> points) {
     Curves.DacPoints[0] = {};
     std::ranges::copy(points, Curves.DacPoints[0].begin());
-    Curves.Anchor = {};
-    // The diagram's points count from the surface, too. A channel whose gate has seen none yet has
-    // the start of the search in its place.
-    const float delay = GetParamFloat(Param::ProbeDelay);
-    if (m_surfaceSeen || IsInterfaceEcho(*this, delay) || GetDacMode() == DacMode::Dgs)
-        Curves.Anchor.Echo = delay;
-    if (!HasDbmm() && points.size() > 1 && points[0].Level == MadeWithoutGate) {
-        Curves.Anchor.Moved = points[1].Level * LevelStep;
-        if (Curves.Anchor.Echo)
-            *Curves.Anchor.Echo -= float(Curves.Anchor.Moved);
-        for (DacPoint& point : std::span(Curves.DacPoints[0]).first(points.size()))
-            point.Time -= float(Curves.Anchor.Moved);
-    }
     const DacPoint& first = Curves.DacPoints[0][0];
     // At once: whatever builds the curve next writes the channel's offset into the points.
     Curves.DacOffset = first.Offset;
     Curves.DacOffsetGain.reset();
     Curves.RecordedPoints.clear();
-    const float attenuation = GetParamFloat(Param::DBMM);
-    if (!HasDbmm() || points.empty())
+    const bool isSlope = HasDbmm() && !points.empty();
+    if (isSlope) // whose points have all the same in place of a gain
+        std::ranges::copy_if(points.subspan(1), std::back_inserter(Curves.RecordedPoints),
+                             [&](const DacPoint& point) { return point.Gain != first.Gain; });
+
+    // Other programs leave it to the delays, and the diagram's points count from there, too. A gate
+    // that has seen no surface yet has the start of the search in its place.
+    const float delay = GetParamFloat(Param::ProbeDelay);
+    const bool isBehindDelay =
+        m_surfaceSeen || IsInterfaceEcho(*this, delay) || GetDacMode() == DacMode::Dgs;
+    const CurveAnchor byDelay{.Surface = delay, .MadeWithoutGate = false};
+    Curves.Anchor = StoredAnchor(isSlope ? Curves.RecordedPoints : points)
+                        .value_or(isBehindDelay ? byDelay : CurveAnchor());
+    if (!isSlope)
         return;
-    // Those of the slope have all the same in place of a gain.
-    std::ranges::copy_if(points.subspan(1), std::back_inserter(Curves.RecordedPoints),
-                         [&](const DacPoint& point) { return point.Gain != first.Gain; });
+    const float attenuation = GetParamFloat(Param::DBMM);
     // Instruments keep the offset only while they record; then the first point's sample tells it.
     CAScanProcParams settings;
     settings.Gain = GetParamFloat(Param::Gain);

@@ -77,8 +77,7 @@ void ApplyProbe(CPulrec& channel) {
     channel.At(Param::USVelocity).SetValue(probe->SoundVelocity);
     channel.At(Param::DisplayDelay).SetValue(delay);
     channel.At(Param::ProbeDelay).SetValue(delay);
-    channel.Curves.Anchor = {};
-    channel.Curves.Anchor.Echo = delay;
+    channel.Curves.Anchor = {.Surface = delay, .MadeWithoutGate = false};
     channel.UpdateFftLimits();
     for (const Param param : {Param::USVelocity, Param::Range, Param::DisplayDelay})
         channel.MarkParamChanged(param);

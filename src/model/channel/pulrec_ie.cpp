@@ -207,13 +207,11 @@ void CPulrec::TrackInterfaceEcho(float time) {
         At(Param::DisplayDelay).Cover(start);
         At(Param::ProbeDelay).Cover(surface);
     }
-    if (seen) {
-        CurveAnchor& anchor = Curves.Anchor;
-        if (!anchor.Echo) { // made without the gate, the curve lies right as it is
-            anchor.Echo = surface - float(anchor.Moved);
-            FirstRecordedPoint(*this).Level = MadeWithoutGate;
-        }
-        anchor.Follow(surface);
+    if (std::optional<float>& known = Curves.Anchor.Surface; seen && !known) {
+        known = surface; // made without the gate, the curve lies right as it is
+    } else if (seen && !Curves.Anchor.MadeWithoutGate) {
+        MoveCurve(*this, surface - *known);
+        known = surface;
     }
     if (!moved) {
         if (seen)

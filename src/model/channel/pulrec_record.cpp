@@ -21,8 +21,8 @@ enum AScanState : int16_t {
     WhileFrozen = -1,
     WithoutSurface = -2,
     SurfaceAtSearch = -3, ///< it was seen where the gate begins, else that means there is none
-    /// Nor has one been seen since the gate was switched on. The points of the curve count from
-    /// where the search begins, as if the surface lay there.
+    /// Nor had one been seen since the gate was switched on, in files of an earlier version. The
+    /// points of the curve count from where the search begins, as if the surface lay there.
     WithoutSurfaceYet = -4
 };
 
@@ -74,6 +74,8 @@ void ReadDacPoints(FileReader& file, CPulrec& channel) {
     std::vector<DacPoint> points(static_cast<size_t>(count));
     std::ranges::generate(points, [&file] { return ReadDacPoint(file); });
     channel.TakeStoredPoints(points);
+    MoveCurve(channel, -channel.CurveShift()); // files have the times that belong to ProbeDelay
+    TakeFormerShift(channel, points);
 }
 
 // ---- The A-scan with its spectrum
@@ -358,29 +360,23 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     }
     const float surface = GetParamFloat(Param::ProbeDelay);
     const bool atSearch = m_surfaceSeen && !IsInterfaceEcho(*this, surface);
-    const CurveAnchor& anchor = Curves.Anchor;
     std::vector<DacPoint> points = PointsToStore();
     // A lock moves no curve in dB/mm; what it has done to the one behind it stays with the points.
     const bool lockRests = Curves.DACLock && HasDbmm();
     for (size_t i = 1; lockRests && i < points.size() && i <= Curves.RecordedPoints.size(); ++i)
         points[i].SampleLevel =
             RoundToInt(points[i].SampleLevel * std::pow(10.0, Curves.DACLockOffsetGain / 20));
-    // One that was made without the gate lies right as it is.
-    const bool curveWaits = FollowsInterfaceEcho() && !m_surfaceSeen && anchor.Echo &&
-                            !points.empty() && points[0].Level != MadeWithoutGate;
-    file.Write(curveWaits                      ? WithoutSurfaceYet
-               : CurrentAScan().SurfaceMissing ? WithoutSurface
-               : atSearch                      ? SurfaceAtSearch
-               : Freeze == FreezeMode::Frozen  ? WhileFrozen
-                                               : WhileLive);
+    file.Write(CurrentAScan().SurfaceMissing  ? WithoutSurface
+               : atSearch                     ? SurfaceAtSearch
+               : Freeze == FreezeMode::Frozen ? WhileFrozen
+                                              : WhileLive);
     file.Write(int32_t(DgsApplied));
     file.Write(int32_t(options.IncludeDgs));
     if (options.IncludeDgs)
         m_dgsData->WriteRecord(file);
     ChannelFields::CurveOffsets(*this, write);
     for (DacPoint& point : points) {
-        if (curveWaits)
-            point.Time = float(point.Time - (*anchor.Echo + anchor.Moved) + surface);
+        point.Time = float(TimeOf(point));
         WriteDacPoint(file, point);
     }
     ChannelFields::GainZoneSwitches(*this, write);
@@ -452,7 +448,8 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     ChannelFields::CurveOffsets(fresh, read);
     ReadDacPoints(file, fresh);
     if (state == WithoutSurfaceYet)
-        fresh.Curves.Anchor.Echo = fresh.GetParamFloat(Param::ProbeDelay);
+        fresh.Curves.Anchor = {.Surface = fresh.GetParamFloat(Param::ProbeDelay),
+                               .MadeWithoutGate = false};
     ChannelFields::GainZoneSwitches(fresh, read);
     ReadAScan(file, version, fresh);
     fresh.CurrentAScan().Surface = surface;

@@ -193,8 +193,7 @@ void LoadAScan(const CRegistry& key, CPulrec& channel) {
 
 void SaveDacPoints(CRegistry& key, const CPulrec& channel) {
     key.WriteBinary(QStringLiteral("DACCurvePoints"), PackDacPoints(channel.PointsToStore()));
-    const CurveAnchor& anchor = channel.Curves.Anchor;
-    key.WriteFloat(CurveSurfaceName, anchor.Echo ? float(*anchor.Echo + anchor.Moved) : -1);
+    key.WriteFloat(CurveSurfaceName, channel.Curves.Anchor.Surface.value_or(-1));
 }
 
 bool LoadDacPoints(const CRegistry& key, CPulrec& channel) {
@@ -208,10 +207,9 @@ bool LoadDacPoints(const CRegistry& key, CPulrec& channel) {
     channel.TakeStoredPoints(points);
     if (float echo = 0; key.ReadFloat(CurveSurfaceName, echo) == RegistryResult::Ok) {
         channel.Curves.DacOffset = points[0].Offset; // an instrument's own set-up may lack both
-        channel.Curves.Anchor.Echo =
-            echo >= 0 ? std::optional(Bounded(echo) - float(channel.Curves.Anchor.Moved))
-                      : std::nullopt;
+        channel.Curves.Anchor.Surface = echo >= 0 ? std::optional(Bounded(echo)) : std::nullopt;
     }
+    TakeFormerShift(channel, points);
     return true;
 }
 

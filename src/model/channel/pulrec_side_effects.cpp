@@ -106,6 +106,7 @@ void MoveIEGate(CPulrec& c, Change& change) {
         c.At(change.Id).SetValue(change.Old);
     c.ClampIEGateToDisplay();
     c.SettleDelays();
+    c.RebuildDacTable(); // before the first echo the display begins with the gate
     if (c.InGateView()) {
         if (c.MaySend())
             Instrument()->SendIEGate(c.GetIESampleCount());

@@ -43,20 +43,18 @@ constexpr std::array<float, CurveWidth> WithoutTcg() {
     return factors;
 }
 
-/// The interface echo behind which the points of a curve keep their distance. Their own times stay
-/// as they were recorded.
+/// What a curve knows of the surface that its echoes lay behind. Its points have the times of their
+/// place without the interface gate; while that is on, they keep their distance behind its echo.
 struct CurveAnchor {
-    std::optional<float> Echo; ///< microseconds, as those times have it; none has been seen yet
-    double Moved = 0;          ///< microseconds by which it comes later now
-    /// Microseconds from its flank to its crest, where depths begin.
-    std::optional<double> Crest;
+    /// Microseconds, on the scale of those times; the gate has seen none yet.
+    std::optional<float> Surface = {};
+    /// Then the curve stands where it was recorded whenever the gate is off. Another one stays
+    /// behind the last echo that the gate has seen.
+    bool MadeWithoutGate = true;
+    /// Microseconds from its flank to its crest, where curves in dB/mm begin.
+    std::optional<double> Crest = {};
     /// So many new A-scans have still to confirm that: it may come from one of other settings.
     int Unconfirmed = 0;
-
-    void Follow(float surface) {
-        if (Echo)
-            Moved = double(surface) - *Echo;
-    }
 };
 
 /// DAC, TCG and DGS curves.
