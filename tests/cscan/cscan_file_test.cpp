@@ -361,7 +361,7 @@ TEST_F(CScanFile, ReopeningGivesTheSamePictureAndReadings) {
 }
 
 /// Also what the scale and the gate that it is saved with can't show.
-TEST_F(CScanFile, HoldsTheFilterOfEachPictureAsItWasSet) {
+TEST_F(CScanFile, HoldsFiltersAndDepthsAsTheyWereSet) {
     for (const float gain : {30.0F, 36.0F}) {
         const auto scan = EmptyScan(CXYScanSettings{.NormalizeToDAC = true});
         scan->SetGain(gain);
@@ -370,10 +370,13 @@ TEST_F(CScanFile, HoldsTheFilterOfEachPictureAsItWasSet) {
         scan->Normalized = false;
         scan->ChooseCut(200); // 1.3 - 1.29 * 200 / 253 = 28 % of the screen's height
         scan->SetDepthWindow({4, 11});
+        scan->View.Section = {CScanSectionState::Kind::Slice, 0, 0, 11.5};
+        scan->View.Cursor(CScanMeasure::Depth, 0) = {true, 12};
         scan->Colors.MinDB = 0.5F;
         ASSERT_EQ(scan->SetGate({5, 5, 20}), ResultCode::Ok);
         Rebuild(*scan);
         EXPECT_EQ(scan->ChosenCut(), NoFilterCut) << "there is nothing weaker";
+        EXPECT_NEAR(scan->SliceDepth(), 10, 0.1);
 
         const auto again = Open(Saved(*scan)).Data;
         ASSERT_TRUE(again);
@@ -385,6 +388,8 @@ TEST_F(CScanFile, HoldsTheFilterOfEachPictureAsItWasSet) {
         ASSERT_EQ(again->SetGate({1, 12, 20}), ResultCode::Ok);
         Rebuild(*again);
         EXPECT_EQ(again->DepthWindow(), (CScanDepthWindow{4, 11}));
+        EXPECT_EQ(again->SliceDepth(), 11.5);
+        EXPECT_EQ(again->View.Cursor(CScanMeasure::Depth, 0), (CScanMeasureItem{true, 12}));
         EXPECT_EQ(again->GainChange, scan->GainChange);
     }
 }

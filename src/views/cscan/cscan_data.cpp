@@ -88,6 +88,11 @@ bool CScanData::HasDepthWindow() const {
            (std::abs(window.Start - whole.Start) > 0.01 || std::abs(window.End - whole.End) > 0.01);
 }
 
+float CScanData::SliceDepth() const {
+    const CScanDepthWindow whole = WholeDepth();
+    return std::clamp(View.Section.Depth, whole.Start, whole.End);
+}
+
 std::optional<double> CScanData::Distance(CScanCell cell) const {
     const uint16_t sample = m_volume.FirstEcho(cell);
     return sample < CScanVolume::NoEcho ? std::optional(DepthOfSample(sample)) : std::nullopt;
@@ -148,18 +153,7 @@ ResultCode CScanData::SetGate(const CScanGate& gate) {
         return grid ? ResultCode::OutOfMemory : ResultCode::Damaged;
     }
     m_nextGrid = *grid;
-    FitDepths({grid->DepthStart, grid->DepthEnd()});
     return ResultCode::Ok;
-}
-
-/// What was measured stays where the gate still reaches.
-void CScanData::FitDepths(const CScanDepthWindow& whole) {
-    View.Section.Depth = std::clamp(View.Section.Depth, whole.Start, whole.End);
-    for (const int which : {0, 1}) {
-        CScanMeasureItem& depth = View.Cursor(CScanMeasure::Depth, which);
-        if (depth.Value < whole.Start || depth.Value > whole.End)
-            depth = {};
-    }
 }
 
 void CScanData::ClearVolume() {

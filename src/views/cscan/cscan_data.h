@@ -79,6 +79,8 @@ public:
     void SetDepthWindow(const CScanDepthWindow& window) { Filter.SetDepths(window, WholeDepth()); }
     /// Echoes are left out for their depth.
     bool HasDepthWindow() const;
+    /// The chosen one, or the nearest that the gate reaches.
+    float SliceDepth() const;
     /// By a cut or by the depth window.
     bool IsFiltered() const { return ChosenCut() != NoFilterCut || HasDepthWindow(); }
 
@@ -122,7 +124,6 @@ private:
     bool Reserve(const CScanGrid& grid, size_t records);
     const CScanGrid& ReserveOrThrow(size_t records);
     void ClearVolume();
-    void FitDepths(const CScanDepthWindow& whole);
     void Project(size_t number);
     void LeaveOutMissingSurfaces();
     bool IsLeftOut(size_t number) const { return number < m_leftOut.size() && m_leftOut[number]; }

@@ -71,7 +71,7 @@ PlanLevels::PlanLevels(const CScanData& data)
     if (!data.HasSections())
         return;
     if (data.View.Section.Mode == SectionKind::Slice)
-        m_slice = grid.SliceAt(data.View.Section.Depth);
+        m_slice = grid.SliceAt(data.SliceDepth());
     for (int sample = 0; sample < data.SampleCount(); ++sample) {
         const double part = (data.DepthOfSample(sample) - grid.DepthStart) / grid.DepthExtent;
         m_levelOfSample.push_back(

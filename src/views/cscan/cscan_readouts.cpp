@@ -114,7 +114,7 @@ QString ProfileReadout(const CScanData& scan) {
         return QStringLiteral("L = %1, X = %2")
             .arg(CScanLengthText(scan, section.Length), CScanLengthText(scan, section.Width));
     if (section.Mode == CScanSectionState::Kind::Slice)
-        return QStringLiteral("Y = ") + CScanDepthText(scan, section.Depth);
+        return QStringLiteral("Y = ") + CScanDepthText(scan, scan.SliceDepth());
     return LangText(Text::Off);
 }
 

@@ -53,8 +53,9 @@ void WriteCursors(FileWriter& file, const CScanData& data) {
 
 void ReadCursors(FileReader& file, CScanData& data) {
     const CScanGrid& grid = data.Grid();
+    const auto deepest = float(data.DepthOfSample(data.SampleCount() - 1)); // beyond the gate, too
     const std::pair<float, float> limits[] = {
-        {0, grid.LengthExtent}, {0, grid.WidthExtent}, {grid.DepthStart, grid.DepthEnd()}};
+        {0, grid.LengthExtent}, {0, grid.WidthExtent}, {0, std::max(deepest, 0.F)}};
     for (size_t i = 0; i < StoredCursors(data); ++i) {
         const auto [low, high] = limits[i / 2];
         if (ReadFlag(file))
@@ -145,8 +146,6 @@ void ReadSection(FileReader& file, CScanData& data) {
     section.Length = std::clamp(ReadNumber(file), 0.F, grid.LengthExtent);
     section.Width = std::clamp(ReadNumber(file), 0.F, grid.WidthExtent);
     section.Depth = ReadNumber(file);
-    if (section.Mode == CScanSectionState::Kind::Slice)
-        section.Depth = std::clamp(section.Depth, grid.DepthStart, grid.DepthEnd());
     file.Read(section.Spare);
     file.Skip(3 * sizeof(int32_t)); // row, column and slice follow from the millimetres
     if (!data.HasSections())

@@ -134,7 +134,7 @@ void CScanPainter::DrawCursors() {
     }
     m_painter.setPen(ProfilePen());
     if (view.Section.Mode == CScanSectionState::Kind::Slice) {
-        DrawDepthLine(view.Section.Depth);
+        DrawDepthLine(m_data.SliceDepth());
     } else if (view.Section.Mode == CScanSectionState::Kind::Line) {
         DrawLengthLine(view.Section.Length, false);
         DrawWidthLine(view.Section.Width);

@@ -25,8 +25,9 @@ QRect CCTL_EndView::ImageRect() const {
     return m_plan.Data() ? EndImageBeside(m_plan.Geometry(), width()) : QRect();
 }
 
-static void DrawEndCursors(QPainter& painter, const CScanView& view, const CScanGeometry& g,
+static void DrawEndCursors(QPainter& painter, const CScanData& scan, const CScanGeometry& g,
                            const QRect& image) {
+    const CScanView& view = scan.View;
     const auto drawDepth = [&](double depth) {
         const double x =
             image.right() + 1 - (depth - g.DepthStart) * image.width() / g.Depth.Extent;
@@ -44,7 +45,7 @@ static void DrawEndCursors(QPainter& painter, const CScanView& view, const CScan
     }
     painter.setPen(ProfilePen());
     if (view.Section.Mode == CScanSectionState::Kind::Slice)
-        drawDepth(view.Section.Depth);
+        drawDepth(scan.SliceDepth());
 }
 
 void CCTL_EndView::Draw(QPainter& painter, const CScanGeometry& g, const QRect& image,
@@ -70,7 +71,7 @@ void CCTL_EndView::Draw(QPainter& painter, const CScanGeometry& g, const QRect& 
     painter.setFont(UiFont(8 * g.Zoom));
     painter.drawText(QRect(image.left(), 1, image.width(), line),
                      Qt::AlignCenter | Qt::TextDontClip, LangText(Text::EndView));
-    DrawEndCursors(painter, scan->View, g, image);
+    DrawEndCursors(painter, *scan, g, image);
 }
 
 void CCTL_EndView::paintEvent(QPaintEvent*) {
