@@ -41,6 +41,9 @@ protected:
         Touch(PulserButton::Close);
         m_screen.reset();
     }
+    float InterfaceGateOfInstrument() {
+        return m_instrument->Simulator.Channel().Params[size_t(Param::IEActive)];
+    }
     void FreezeTheWall(bool viewed) {
         SetUpForPlate(Channel());
         for (const Param delay : {Param::ProbeDelay, Param::DisplayDelay}) // for contact
@@ -106,6 +109,8 @@ TEST_P(AmongInstruments, AFrozenAScanReadsWhatItRead) {
         SCOPED_TRACE(name);
         EnterWith(hardware);
         ExpectTheWall("entered again");
+        QTest::qWait(50);
+        EXPECT_EQ(InterfaceGateOfInstrument(), hardware.HasInterfaceGate);
     }
     for (const auto& [name, hardware] : others) {
         SCOPED_TRACE(name);

@@ -166,7 +166,8 @@ std::span<const T> Beginning(std::span<const T> trace, int count) {
 void SettleRange(CPulrec& channel);
 /// It stands still with the A-scan that came with its settings.
 bool ShowsAScanOfFile(const CPulrec& channel);
-/// The nearest pulse width or filter cut that the connected instrument can do.
+/// The nearest pulse width, filter cut or choice of an interface gate that the connected instrument
+/// can do.
 float NearestOfInstrument(Param param, float value);
 /// Between which frequencies the filter's cuts lie, and how far apart they stay; megahertz.
 struct CutLimits {

@@ -170,6 +170,8 @@ float NearestOfInstrument(Param param, float value) {
         return value == 0 ? 0 : std::clamp(value, cuts.Lowest, cuts.Highest - cuts.Step);
     case HighCut:
         return std::clamp(value, cuts.Lowest + cuts.Step, cuts.Highest);
+    case IEActive:
+        return CurrentInstrument().IEAvailable ? value : 0;
     default:
         return value;
     }

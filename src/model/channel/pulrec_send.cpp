@@ -6,7 +6,8 @@ bool CPulrec::MaySend() const {
     return Live && !Recorded && instrument && instrument->IsConnected();
 }
 
-// While the A-scan of a file is shown, its pulse and filter may be those of another instrument.
+// With an A-scan that stands still, its pulse, filter and interface gate may be those of another
+// instrument.
 
 void CPulrec::SendValue(Param param, float value) const {
     if (MaySend())
