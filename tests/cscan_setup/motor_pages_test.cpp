@@ -268,11 +268,21 @@ TEST_P(MotorPages, ASizeThatTheTravelCutsIsToldAndComesBack) {
     Mark(Area::MarkTopLeft, "450 20");
     EXPECT_TRUE(PopsUp(Text::CornerOutsideTravel));
     EXPECT_EQ(ParamOf(Area::RegionWidth).GetValue(), 70);
+    Mark(Area::MarkTopLeft, "471 20");
+    EXPECT_TRUE(PopsUp(Text::OutsideMotorTravel)) << "not even the smallest area fits there";
+    EXPECT_EQ(TextOf(Area::FirstCorner) + TextOf(Area::SecondCorner),
+              "(450.0 , 20.0)(520.0 , 80.0)");
     Click(Area::Back);
     ASSERT_TRUE(Reaches(ScreenCode::MotorXYChannel));
+    for (const auto& [name, place] : {std::pair("RelativePoint1X", "500"), // as it was possible
+                                      std::pair("RelativePoint2X", "600")})
+        SetupKey("Motor XY Settings").WriteString(name, place);
     AwaitRecords();
     Click(PulserButton::Next);
     ASSERT_TRUE(Reaches(ScreenCode::MotorXYSettings));
+    EXPECT_TRUE(PopsUp(Text::CornerOutsideTravel));
+    EXPECT_EQ(TextOf(Area::FirstCorner) + TextOf(Area::SecondCorner),
+              "(470.0 , 20.0)(520.0 , 80.0)");
     Mark(Area::MarkTopLeft, "10 20");
     EXPECT_EQ(
         std::pair(ParamOf(Area::RegionWidth).GetValue(), ParamOf(Area::RegionLength).GetValue()),

@@ -181,11 +181,13 @@ void CDLG_MotorXYSettings::LoadCorners() {
     FitCornersToSize();
 }
 
-/// Into the scanner's travel, from where another scanner or version had left them.
+/// Into the scanner's travel, from where another scanner or version had left them. A corner from
+/// which the area starts leaves room for the smallest one.
 void CDLG_MotorXYSettings::BringCornersBack() {
-    const auto bring = [](MotorPlace& corner) {
-        const MotorPlace inside{std::clamp(corner.X, 0.0, MotorTravel.X),
-                                std::clamp(corner.Y, 0.0, MotorTravel.Y)};
+    const double room = HasTwoPoints() ? 0 : SmallestRegion;
+    const auto bring = [room](MotorPlace& corner) {
+        const MotorPlace inside{std::clamp(corner.X, 0.0, MotorTravel.X - room),
+                                std::clamp(corner.Y, 0.0, MotorTravel.Y - room)};
         return std::exchange(corner, inside) != inside;
     };
     const MotorPlace size{m_second.X - m_first.X, m_second.Y - m_first.Y};
@@ -207,7 +209,7 @@ void CDLG_MotorXYSettings::StoreCorners() {
         m_settings.RelativePoint2 = {m_first.X + m_ownSize.X, m_first.Y + m_ownSize.Y};
 }
 
-/// To what is left of the travel. Where that is too little, Next says so.
+/// To what is left of the travel. Where no whole cells fit in there, Next says so.
 bool CDLG_MotorXYSettings::LimitSize() {
     const MotorPlace start = HasTwoPoints() ? MotorPlace() : m_first;
     bool cut = false;
@@ -256,6 +258,11 @@ void CDLG_MotorXYSettings::OnParamChanged(int id) {
     FitCornersToSize();
 }
 
+static bool LeavesRoom(MotorPlace start) {
+    return !CheckMotorPath(
+        std::array{MOTOR_POINT{start.X + SmallestRegion, start.Y + SmallestRegion}});
+}
+
 void CDLG_MotorXYSettings::OnButton(int id) {
     switch (id) {
     case RelativePosition:
@@ -266,6 +273,8 @@ void CDLG_MotorXYSettings::OnButton(int id) {
         return LoadCorners();
     case MarkTopLeft:
     case MarkBottomRight:
+        if (!HasTwoPoints() && !LeavesRoom(*m_current))
+            return ShowPopup(Text::MotorXySettings, Text::OutsideMotorTravel);
         (id == MarkTopLeft ? m_first : m_second) = *m_current;
         if (LimitSize())
             ShowPopup(Text::MotorXySettings, Text::CornerOutsideTravel);
