@@ -185,7 +185,8 @@ TEST_P(LiveStripsHardware, ALongScanFollowsTheProbeBothWays) {
 
 TEST_P(LiveStripsEverywhere, ATimedScanEndsWithItsLastColumn) {
     ByTime();
-    struct Quick : CDLG_MultiStrip { // but so slow that a busy machine leaves no gap
+    FireSlowly(); // a busy machine simulates no more in time, and would leave a gap
+    struct Quick : CDLG_MultiStrip {
         void LoadSettings(const CRegistry& key) override {
             CDLG_MultiStrip::LoadSettings(key);
             m_parameters.ScanTime.SetMin(1);
@@ -248,6 +249,7 @@ TEST_P(LiveStripsHardware, APulledEncoderEndsTheScanAndTheNextOneWaitsForIt) {
 
 TEST_P(LiveStripsScreen, SilenceEndsATimedScanWithOneMessage) {
     ByTime();
+    Choices().WriteFloat("ScanTime", 60); // else it may end by itself before
     Open();
     BeginScan();
     ASSERT_TRUE(WaitUntil([&] { return StripAt(0).Count() > 0; }, Patience));
@@ -318,6 +320,7 @@ TEST_P(LiveStripsHardware, AnAlarmResetsTheInstrumentAndNotTheScan) {
 }
 
 TEST_P(LiveStripsHardware, MeasuresItsRateOnceForEachSetUp) {
+    FireSlowly(); // so that a busy machine answers in time
     Open(false);
     EXPECT_EQ(Screen->GetState(), State::Measuring);
     EXPECT_FALSE(IsEnabled(CLiveLineScreen::IdStartStop));

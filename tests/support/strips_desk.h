@@ -49,6 +49,10 @@ struct StripsDesk {
         Choices().WriteInt("IsTimeMode", 1);
         Choices().WriteFloat("TimeOut", 0);
     }
+    void FireSlowly() {
+        for (const int n : {1, 2})
+            House.channels.GetChannelSettings(n)->ChangeParamValue(Param::PRF, 100);
+    }
     void SetUpForSpectra() const {
         CPulrec& channel = GetActivePulrec();
         channel.TofdView = true;
