@@ -10,6 +10,7 @@
 #include "ui/display_services.h"
 #include "ui/file_dialog.h"
 #include "ui/message_box.h"
+#include "ui/unattended.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -37,7 +38,7 @@ static std::optional<QString> AskForFile(QWidget* window, const FileKind& kind) 
                  .Kinds = {kind},
                  .Prefix = kind.Extension.toUpper(),
                  .Title = QStringLiteral("Pelvista ") + LangText(Text::SelectFile)});
-    if (path) {
+    if (path && !Provide<Unattended>::Current()) {
         key.Create();
         key.WriteString(FolderValue, QFileInfo(*path).absolutePath());
     }
@@ -74,14 +75,18 @@ static bool PrintOn(const QString& name, const ReportBuilder& build) {
     return printer.isValid() && report.Print(printer) && printer.printerState() != QPrinter::Error;
 }
 
+bool SaveReportAsPdf(QWidget* window, const ReportBuilder& build) {
+    return SaveReport(window,
+                      {{LangText(Text::PdfFile), QStringLiteral("pdf")},
+                       &CPrinter::ExportToPdf,
+                       Text::PdfReportSaved},
+                      build);
+}
+
 bool PrintOnChosenPrinter(QWidget* window, const ReportBuilder& build) {
     const QString printer = ChosenPrinter();
     if (printer.isEmpty())
-        return SaveReport(window,
-                          {{LangText(Text::PdfFile), QStringLiteral("pdf")},
-                           &CPrinter::ExportToPdf,
-                           Text::PdfReportSaved},
-                          build);
+        return SaveReportAsPdf(window, build);
     const bool printed = PrintOn(printer, build);
     if (!printed)
         TellFailure(window, LangText(Text::ReportNotPrinted), {},

@@ -15,6 +15,8 @@ using ReportBuilder = std::function<void(CPrinter&)>;
 /// file, has the report built, brings it there, and tells the operator how it ended. False when
 /// nothing was printed.
 bool PrintReport(QWidget* window, const ReportBuilder& build);
+/// Without the choice. With nobody there, the file gets the name that is proposed.
+bool SaveReportAsPdf(QWidget* window, const ReportBuilder& build);
 /// PrintReport without the choice of Word.
 bool PrintOnChosenPrinter(QWidget* window, const ReportBuilder& build);
 

@@ -12,6 +12,7 @@
 #include "support/operated_screen.h"
 #include "tools/filter_dialog.h"
 #include "tools/palette_editor.h"
+#include "ui/unattended.h"
 #include "views/cscan/screen/cscan_menu.h"
 #include "views/cscan/screen/polygon_dialog.h"
 #include "views/cscan/screen/recorded_cscan.h"
@@ -360,6 +361,12 @@ TEST_F(RecordedCScan, APolygonIsAnalysedAndReported) {
     screen.Click({{13, 19}, {13, 19}});
     Script.Cancel(); // too small
     screen.Pick(Polygon, {{13, 13}, {14, 13}, {14, 14}, {14, 14}});
+
+    Script.In<CDLG_Polygon>([](CDLG_Polygon&) {
+        const QString report = SaveUnattended().value(0);
+        EXPECT_TRUE(report.endsWith(".pdf") && QFile::exists(report));
+    });
+    screen.Pick(Polygon, patch);
 }
 
 TEST_F(RecordedCScan, AFloorMapCountsFromItsBottomAndHasAFilterForEachPicture) {

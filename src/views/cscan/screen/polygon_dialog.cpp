@@ -64,6 +64,17 @@ void CDLG_Polygon::OnCommand(int id) {
         CDialogNC::OnCommand(id);
 }
 
+QString CDLG_Polygon::SaveQuestion() const {
+    return m_printed ? QString() : LangText(Text::SaveChangesQuestion).arg(windowTitle());
+}
+
+void CDLG_Polygon::SaveWork(std::function<void()> saved) {
+    m_printed |=
+        SaveReportAsPdf(this, [this](CPrinter& printer) { WriteAreaReport(m_area, printer); });
+    if (m_printed)
+        saved();
+}
+
 void CDLG_Polygon::OnKey(InstrumentKey key) {
     if (key == InstrumentKey::Escape)
         OnCancel();
