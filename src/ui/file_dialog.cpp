@@ -43,6 +43,12 @@
 #include <QTranslator>
 #include <QTreeView>
 
+ResultCode ReasonOf(ResultCode failure, const QString& path, const FileKind& kind) {
+    const QString extension = GetFileExtension(path).toLower();
+    const bool isOfKind = extension == kind.Extension || kind.MoreExtensions.contains(extension);
+    return failure == ResultCode::Damaged && !isOfKind ? ResultCode::NotSupported : failure;
+}
+
 // --- What both dialogs do
 
 static QString TitleOf(const FileDialogOptions& options, Text verb) {

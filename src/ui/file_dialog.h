@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/result_code.h"
 #include "platform/file_state.h"
 #include "ui/base_dialog.h"
 
@@ -16,6 +17,9 @@ struct FileKind {
     QString Extension;               ///< without the dot; empty for any file
     QStringList MoreExtensions = {}; ///< that are listed with it
 };
+
+/// Why a file of this kind could not be read: a sound one of another kind isn't damaged.
+ResultCode ReasonOf(ResultCode failure, const QString& path, const FileKind& kind);
 
 /// What a file dialog asks for.
 struct FileDialogOptions {

@@ -252,6 +252,48 @@ TEST_F(UnsavedWork, IsLostOnlyWhenTheOperatorSaysSo) {
     EXPECT_FALSE(HasUnsavedWork(saved));
 }
 
+TEST_F(UnsavedWork, IsAskedAboutWhenTheFileThatTakesItsPlaceHasBeenRead) {
+    const QTemporaryDir folder;
+    const QString path = CopyInto(folder, "lbsi"), damaged = folder.filePath("damaged.lbsi");
+    QFile noScan(damaged);
+    ASSERT_TRUE(noScan.open(QIODevice::WriteOnly) && noScan.write("no scan") > 0);
+    noScan.close();
+    CBaseDialog* window = Open(path);
+    Change(*window);
+    const auto threshold = [window] {
+        return window->findChild<CCTLT_BaseScan*>()->Data()->BaseSettings().GetParamFloat(
+            Param::aThreshold);
+    };
+    const float changed = threshold();
+    bool done = false;
+    const auto answer = [&](Text text, int button, bool last = true) {
+        return [&done, text, button, last](CNoticeBox& box) {
+            EXPECT_EQ(box.Content().Text, LangText(text).arg("copy.lbsi"));
+            done = last;
+            box.Control<QAbstractButton>(button).click();
+        };
+    };
+    const auto open = [&] {
+        done = false;
+        PressKeys(*window, {InstrumentKey::F11});
+        EXPECT_TRUE(WaitUntil([&] { return done && !IsBusy(window); }, Patience));
+    };
+    {
+        DialogScript script;
+        script.ChooseFile(damaged).In<CNoticeBox>(answer(Text::FileNotOpened, IDOK));
+        open();
+    }
+    EXPECT_TRUE(HasUnsavedWork(window));
+    DialogScript script;
+    script.ChooseFile(path)
+        .In<CNoticeBox>(answer(Text::SaveChangesQuestion, IDYES, false))
+        .ChooseFile(path)
+        .In<CNoticeBox>(answer(Text::ReplaceFileQuestion, IDYES));
+    open();
+    EXPECT_TRUE(WaitUntil([&] { return !HasUnsavedWork(window); }, Patience));
+    EXPECT_EQ(threshold(), changed) << "as it was saved, not as it was read before";
+}
+
 TEST_F(UnsavedWork, IsInOneWindowForEachFile) {
     const QTemporaryDir folder;
     navigation.OpenBrowser();

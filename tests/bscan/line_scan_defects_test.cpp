@@ -388,10 +388,11 @@ TEST_F(DefectsScreen, AListOfANewerProgramIsShownWithANotice) {
     file.write(ByteWriter().Put(int16_t(12)).Bytes);
     file.close();
 
-    const BoxReader told;
+    BoxReader told;
+    told.Button = 1; // discards the empty list
     Shown()->Load(list);
-    WaitForWork();
-    EXPECT_EQ(told.Texts, QStringList{GetResultText(ResultCode::NewerVersion)});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return told.Texts.size() == 2; }, 20000));
+    EXPECT_EQ(told.Texts.last(), GetResultText(ResultCode::NewerVersion));
     EXPECT_EQ(Rows().size(), 4);
 }
 

@@ -4,6 +4,7 @@
 #include "support/box_reader.h"
 #include "support/refused_value.h"
 #include "ui/under_way.h"
+#include "views/bscan/bscan_file.h"
 #include "views/bscan/recorded_bscan.h"
 
 #include <QMenuBar>
@@ -224,14 +225,31 @@ TEST_P(LiveBScanScreen, KeepsAScanThatEndedByItselfUntilTheOperatorGivesItUp) {
     EXPECT_TRUE(tellsOfTheEnd());
 
     QTest::qWait(int(LatePress / 1ms) + 100);
-    for (const Key wayOut : {Key::Escape, Key::F11}) {
+    const QString sound = Folder.filePath("sound.lbsi");
+    JobContext job;
+    ASSERT_EQ(PrepareSave(Screen->Scan(), sound)(job).Code, ResultCode::Ok);
+    const struct {
+        Key WayOut;
+        QString File;
+        Text Told;
+        int Answer;
+    } ways[] = {{Key::Escape, {}, Text::SaveScanQuestion, IDCANCEL},
+                {Key::F11, sound, Text::SaveScanQuestion, IDCANCEL},
+                {Key::F11, SOURCE_DIR "/README.md", Text::FileNotOpened, IDOK}};
+    for (const auto& way : ways) {
         DialogScript script;
-        if (wayOut == Key::F11)
-            script.ChooseFile(SOURCE_DIR "/README.md");
-        script.Press<CNoticeBox>(IDCANCEL);
-        Press(wayOut);
-        QTest::qWait(300);
-        EXPECT_TRUE(isThere()) << int(wayOut);
+        if (way.WayOut == Key::F11)
+            script.ChooseFile(way.File);
+        bool told = false;
+        script.In<CNoticeBox>([&](CNoticeBox& box) {
+            EXPECT_EQ(box.Content().Text, LangText(way.Told));
+            told = true;
+            box.Control<QAbstractButton>(way.Answer).click();
+        });
+        Press(way.WayOut);
+        EXPECT_TRUE(WaitUntil([&] { return told; }, Patience));
+        QTest::qWait(100);
+        EXPECT_TRUE(isThere()) << &way - ways;
     }
     SaveAndRead();
     EXPECT_FALSE(tellsOfTheEnd());

@@ -197,7 +197,11 @@ TEST_F(SetupFile, ChangesAndSendsNothingUnlessAllOfItIsGood) {
             ByteWriter::PatchFrame(cut, 0, size - 16);
         EXPECT_EQ(Load(cut), Damaged) << size;
     }
-    EXPECT_EQ(LoadSetupFile(Path + "x", List, ActivePanel), FileMissing);
+    const auto mayReplace = [] {
+        ADD_FAILURE() << "nothing is replaced by no file";
+        return true;
+    };
+    EXPECT_EQ(LoadSetupFile(Path + "x", List, ActivePanel, mayReplace), FileMissing);
 
     EXPECT_EQ(std::tuple(Gain(1), ActivePanel, List.ParallelFiring), std::tuple(gain, 1, true));
     EXPECT_THAT(List.ActiveNumbers(), testing::IsEmpty());

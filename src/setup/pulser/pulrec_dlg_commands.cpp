@@ -268,7 +268,13 @@ void CPulrecDlg::OnOpen() {
     if (path && !IsTemplateFile(*path))
         m_parts->Prompt.DismissNotice();
     const QScopedValueRollback opening(m_parts->OpensFile, true);
-    if (path && SaveSettingsFirst() && OpenChannelFile(this, Channel(), *path, &frames)) {
+    const auto canBeRead = [&path] {
+        CPulrec trial;
+        trial.Recorded = true;
+        return IsRead(LoadChannelFile(trial, *path));
+    };
+    if (path && (!canBeRead() || SaveSettingsFirst()) &&
+        OpenChannelFile(this, Channel(), *path, &frames)) {
         m_parts->Motor.OnFileOpened(*path);
         ShowLoadedChannel();
         if (m_parts->State.Source == ChannelSource::File)

@@ -154,12 +154,15 @@ void AllocateSilent(ChannelsSettingsManager& list) {
 
 // A live channel tells the instrument what it reads. So it gets only what a silent one has read
 // to the end.
-ResultCode LoadSetupFile(const QString& path, ChannelsSettingsManager& list, int& activePanel) {
+ResultCode LoadSetupFile(const QString& path, ChannelsSettingsManager& list, int& activePanel,
+                         const std::function<bool()>& mayReplace) {
     return GuardFileOperation([&] {
         const QByteArray bytes = FileReader::LoadBytes(path);
         ChannelsSettingsManager trial;
         AllocateSilent(trial);
         ReadSetup(bytes, trial);
+        if (!mayReplace())
+            return ResultCode::Cancelled;
         activePanel = ReadSetup(bytes, list);
         return ResultCode::Ok;
     });

@@ -14,7 +14,10 @@ inline const QString SetupFileExtension = QStringLiteral("lmcs");
 bool CanFeed(const CPulrec& channel, StripType type);
 
 /// Replaces both entries, the firing mode and `activePanel`; or nothing, unless the result is Ok.
-ResultCode LoadSetupFile(const QString& path, ChannelsSettingsManager& list, int& activePanel);
+/// `mayReplace` is asked when the file was read; without its consent the result is Cancelled.
+ResultCode LoadSetupFile(
+    const QString& path, ChannelsSettingsManager& list, int& activePanel,
+    const std::function<bool()>& mayReplace = [] { return true; });
 ResultCode SaveSetupFile(const QString& path, ChannelsSettingsManager& list, int activePanel);
 
 /// A channel with the settings of this file that never talks to the instrument and leaves the

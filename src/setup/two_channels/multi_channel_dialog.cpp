@@ -255,12 +255,16 @@ void CDLG_MultiChannel::OnSave() {
 
 void CDLG_MultiChannel::OnLoad() {
     const auto path = RememberSetupFolder(ShowOpenFileDialog(this, SetupFileOptions()));
-    const auto isLost = [this](int n) { return HasOwnSettings(m_list, n, true); };
-    if (!path ||
-        (std::ranges::any_of(PairedChannels, isLost) && !Agrees(this, Text::LoseSettingsQuestion)))
+    if (!path)
         return;
-    if (const ResultCode result = LoadFile(*path); result != ResultCode::Ok)
+    const ResultCode result = LoadSetupFile(*path, m_list, m_activePanel, [this] {
+        const auto isLost = [this](int n) { return HasOwnSettings(m_list, n, true); };
+        return std::ranges::none_of(PairedChannels, isLost) ||
+               Agrees(this, Text::LoseSettingsQuestion);
+    });
+    if (result != ResultCode::Ok)
         return TellFailure(this, LangText(Text::FileNotOpened), *path, result);
+    m_list.SetupFile = {*path, true};
     SetFrozen(true);
     RefreshPanels();
     m_sendAgain.stop();
@@ -268,11 +272,4 @@ void CDLG_MultiChannel::OnLoad() {
         return;
     SendChannels();
     TellLimits();
-}
-
-ResultCode CDLG_MultiChannel::LoadFile(const QString& path) {
-    const ResultCode result = LoadSetupFile(path, m_list, m_activePanel);
-    if (result == ResultCode::Ok)
-        m_list.SetupFile = {path, true};
-    return result;
 }

@@ -41,7 +41,6 @@ private:
     void OnLoad();
     void OnNext();
     void OnSave();
-    ResultCode LoadFile(const QString& path);
 
     std::array<std::unique_ptr<CCTL_ChannelSettings>, 2> m_panels;
     int m_activePanel = 1; ///< gets the keys

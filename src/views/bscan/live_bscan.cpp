@@ -87,6 +87,10 @@ std::function<ScanSaved(JobContext&)> CBScanDialog::PrepareFile(const QString& p
     return PrepareSave(Scan(), path);
 }
 
+CBScanDialog::FileTrial CBScanDialog::PrepareTrial(const QString& path) const {
+    return [path](JobContext& job) { return OpenInspection(path, job).Code; };
+}
+
 // --- What it shows
 
 void CBScanDialog::LayoutControls() {

@@ -24,6 +24,7 @@ protected:
     void ShowProbe(std::optional<float> position) override;
     QWidget& Picture() override { return m_picture; }
     std::function<ScanSaved(JobContext&)> PrepareFile(const QString& path) const override;
+    FileTrial PrepareTrial(const QString& path) const override;
     void LayoutControls() override;
     void ShowReadouts() override;
 

@@ -116,6 +116,9 @@ protected:
     /// Takes what the file will hold; the result writes it, on a worker.
     using FileJob = std::function<ScanSaved(JobContext&)>;
     virtual FileJob PrepareSaving(const QString& path, const LiveCamera::ForFile& camera) = 0;
+    /// The result reads a file of its kind, on a worker, and tells whether it can be opened.
+    using FileTrial = std::function<ResultCode(JobContext&)>;
+    virtual FileTrial PrepareTrial(const QString& path) const = 0;
     /// With PlaceZoomed, for DesignSize; again when the scan changes between time and encoder.
     virtual void LayoutControls() = 0;
 
@@ -195,6 +198,7 @@ private:
     void OnParametersChanged();
     void OnSaveScan(std::function<void()> saved = {});
     void OnOpenScan();
+    void LeaveForFile(const QString& path);
     void GoBack();
     void Leave(int result);
     FileDialogOptions FileOptions() const;

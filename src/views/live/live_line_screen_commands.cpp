@@ -180,13 +180,26 @@ void CLiveLineScreen::OnOpenScan() {
     const std::optional<QString> path = ShowOpenFileDialog(this, FileOptions());
     if (!path || ShowWindowOfFile(*path))
         return;
-    BeforeLoss(this, [this, file = *path] {
-        m_chosenFile = file;
-        SetDefaultFolderOf(this, SplitFilePath(file).folder);
-        if (m_kind.OpenEndsCalibration)
-            InstrumentLink().SendCalibrationKind(CalibrationKind::End);
-        Leave(StageResult::Next);
-    });
+    if (!HasUnsavedWork(this))
+        return LeaveForFile(*path);
+    // No scan is given up for a file that can't be opened.
+    m_work.Start(this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
+                 PrepareTrial(*path), [this, file = *path](std::future<ResultCode>& outcome) {
+                     const ResultCode result = outcome.get();
+                     if (IsRead(result))
+                         BeforeLoss(this, [this, file] { LeaveForFile(file); });
+                     else
+                         TellFailure(this, LangText(Text::FileNotOpened), file,
+                                     ReasonOf(result, file, FileOptions().Kinds.front()));
+                 });
+}
+
+void CLiveLineScreen::LeaveForFile(const QString& path) {
+    m_chosenFile = path;
+    SetDefaultFolderOf(this, SplitFilePath(path).folder);
+    if (m_kind.OpenEndsCalibration)
+        InstrumentLink().SendCalibrationKind(CalibrationKind::End);
+    Leave(StageResult::Next);
 }
 
 void CLiveLineScreen::Leave(int result) {

@@ -178,22 +178,13 @@ void CRecordedScreen::CheckLogic(const std::function<bool()>& hasTwoTraces,
     KeepWork(File(), Evaluation()); // he is asked again when he opens it again
 }
 
-ResultCode CRecordedScreen::ReasonOf(ResultCode failure, const QString& path) const {
-    const FileKind kind = InspectionKind();
-    const QString extension = GetFileExtension(path).toLower();
-    const bool isOfKind = extension == kind.Extension || kind.MoreExtensions.contains(extension);
-    return failure == ResultCode::Damaged && !isOfKind ? ResultCode::NotSupported : failure;
-}
-
 void CRecordedScreen::OpenScan() {
     const CCameraManager::Aside aside(m_camera);
     const std::optional<QString> path =
         ShowOpenFileDialog(this, {.Folder = InspectionFolder(), .Kinds = {InspectionKind()}});
     if (path && !ShowWindowOfFile(*path, this))
-        BeforeLoss(this, [this, file = *path] {
-            LoadInspection(file, [this, file](ResultCode result) {
-                TellFailure(this, LangText(Text::FileNotOpened), file, result);
-            });
+        LoadInspection(*path, [this, file = *path](ResultCode result) {
+            TellFailure(this, LangText(Text::FileNotOpened), file, result);
         });
 }
 

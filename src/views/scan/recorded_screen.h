@@ -91,8 +91,9 @@ protected:
     bool IsLoaded() const { return RecordedChannel() != nullptr; }
     void OpenScan();
     void SaveScan(std::function<void()> saved = {});
-    /// For LoadInspection. `open` runs on a worker and gives an OpenedScan; `show` takes its data,
-    /// and `shown` is called when `done` has put the window on the screen.
+    /// For LoadInspection. `open` runs on a worker and gives an OpenedScan; when nothing is lost by
+    /// it, `show` takes its data, and `shown` is called when `done` has put the window on the
+    /// screen.
     template <class Open, class Show>
     void LoadInJob(
         const QString& path, const FileOpened& done, Open open, Show show,
@@ -102,16 +103,22 @@ protected:
             KeepWork(file, {});
         m_work.Start(this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
                      std::move(open), [=, this](auto& outcome) {
-                         auto opened = outcome.get();
-                         if (!opened.Data)
-                             return done(ReasonOf(opened.Code, path));
-                         RememberPath(path);
-                         show(std::move(opened.Data));
-                         KeepWork(file, Evaluation());
-                         done(ResultCode::Ok);
-                         TellIfNewer(this, opened.Code);
-                         TellDamage();
-                         shown();
+                         using Opened = decltype(outcome.get());
+                         const auto opened = std::make_shared<Opened>(outcome.get());
+                         if (!opened->Data)
+                             return done(ReasonOf(opened->Code, path, InspectionKind()));
+                         const bool asks = HasUnsavedWork(this);
+                         BeforeLoss(this, [=, this] {
+                             if (asks && file.HasChanged()) // he has just saved there
+                                 return LoadInspection(path, done);
+                             RememberPath(path);
+                             show(std::move(opened->Data));
+                             KeepWork(file, Evaluation());
+                             done(ResultCode::Ok);
+                             TellIfNewer(this, opened->Code);
+                             TellDamage();
+                             shown();
+                         });
                      });
     }
     /// For `shown`: where the file may be wrong about how its A-scans were formed, and it can be
@@ -143,8 +150,6 @@ protected:
 
 private:
     void ShowGpsData();
-    /// A sound file of another kind isn't a damaged one.
-    ResultCode ReasonOf(ResultCode failure, const QString& path) const;
     void TakeNewName(const QString& path);
     void TellDamage();
 

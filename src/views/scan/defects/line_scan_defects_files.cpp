@@ -31,7 +31,7 @@ void CDLG_LineScanDefects::RememberFolderOf(const QString& path) {
 void CDLG_LineScanDefects::AskAndLoad() {
     const auto path = ShowOpenFileDialog(this, DefectListOptions(m_setup));
     if (path && !ShowWindowOfFile(*path, this))
-        BeforeLoss(this, [this, file = *path] { Load(file); });
+        Load(*path);
 }
 
 void CDLG_LineScanDefects::Load(const QString& path) {
@@ -39,11 +39,16 @@ void CDLG_LineScanDefects::Load(const QString& path) {
         this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
         [path, kind = m_setup.Kind](JobContext& job) { return LoadDefectList(path, kind, job); },
         [this, path, file = FileState(path)](std::future<DefectList>& outcome) {
-            DefectList list = outcome.get();
-            if (list.Scan)
-                ShowList(std::move(list), file);
-            else if (list.Code != ResultCode::Cancelled)
-                TellFailure(this, LangText(Text::FileNotOpened), path, list.Code);
+            const auto list = std::make_shared<DefectList>(outcome.get());
+            if (!list->Scan)
+                return TellFailure(this, LangText(Text::FileNotOpened), path, list->Code);
+            const bool asks = HasUnsavedWork(this);
+            BeforeLoss(this, [=, this] {
+                if (asks && file.HasChanged()) // the operator has just saved there
+                    Load(path);
+                else
+                    ShowList(std::move(*list), file);
+            });
         });
 }
 

@@ -289,3 +289,9 @@ CLiveLineScreen::FileJob CDLG_MultiStrip::PrepareSaving(const QString& path,
     return [path, format = m_stripKind.Format.AsRecorded(), inspection = m_inspection](
                JobContext& job) { return SaveStripFile(path, format, *inspection, job); };
 }
+
+CLiveLineScreen::FileTrial CDLG_MultiStrip::PrepareTrial(const QString& path) const {
+    return [path, format = m_stripKind.Format](JobContext& job) {
+        return OpenStripFile(path, format, job).Code;
+    };
+}

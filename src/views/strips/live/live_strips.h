@@ -69,6 +69,7 @@ protected:
     void OnInstrumentAlarm(bool on) override;
     void ForgetAScans() override;
     FileJob PrepareSaving(const QString& path, const LiveCamera::ForFile& camera) override;
+    FileTrial PrepareTrial(const QString& path) const override;
 
     // live_strips_controls.cpp
     void ShowProbe(std::optional<float> position) override;

@@ -1,5 +1,4 @@
-// The defects on recorded strips. The editor works on the list itself; what was not applied there
-// is taken back when the operator turns to another defect, or to their table.
+// The defects on recorded strips. The editor works on the list itself.
 
 #include "report/report_writer.h"
 #include "ui/display_services.h"

@@ -169,6 +169,10 @@ CTOFDDlg::FileJob CTOFDDlg::PrepareFile(const QString& path) const {
     return PrepareSave(Scan(), path);
 }
 
+CTOFDDlg::FileTrial CTOFDDlg::PrepareTrial(const QString& path) const {
+    return [path](JobContext& job) { return OpenTofd(path, job).Code; };
+}
+
 // --- What the operator asks for
 
 void CTOFDDlg::OnCommand(int id) {

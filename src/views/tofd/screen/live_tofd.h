@@ -37,6 +37,7 @@ protected:
     void ShowProbe(std::optional<float> position) override;
     QWidget& Picture() override { return m_picture; }
     FileJob PrepareFile(const QString& path) const override;
+    FileTrial PrepareTrial(const QString& path) const override;
 
     std::vector<MenuEntry> Menu() const override;
     std::vector<CParamControl*> KeyedControls() override;
