@@ -380,7 +380,8 @@ TEST_F(CScanFile, HoldsFiltersAndDepthsAsTheyWereSet) {
 
         const auto again = Open(Saved(*scan)).Data;
         ASSERT_TRUE(again);
-        EXPECT_TRUE(again->Normalized);
+        EXPECT_FALSE(again->Normalized) << "it opens with the picture that was shown";
+        again->Normalized = true;
         EXPECT_EQ(again->ChosenCut(), 150);
         again->Normalized = false;
         again->Colors.MinDB = 0.01F;

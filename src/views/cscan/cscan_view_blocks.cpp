@@ -259,12 +259,15 @@ void WriteViewBlock(FileWriter& file, const CScanData& data) {
     file.Write(BlockVersion);
     data.IsFloorMap() ? WriteFloorView(file, data) : WriteXYView(file, data);
     // Readers that don't know these pass over them.
-    const bool ownFilter = data.Filter != FilterInForce(data);
+    const bool otherPicture = !data.IsFloorMap() && data.Normalized != data.HasDac();
+    const bool ownFilter = otherPicture || data.Filter != FilterInForce(data);
     if (!data.RecordedGain || (data.GainChange == 0 && !ownFilter))
         return;
     file.Write(*data.RecordedGain);
     if (ownFilter)
         WriteOwnFilter(file, data.Filter);
+    if (otherPicture)
+        WriteFlag(file, data.Normalized);
 }
 
 std::optional<QPoint> ReadViewBlock(FileReader& file, CScanData& data) {
@@ -281,5 +284,7 @@ std::optional<QPoint> ReadViewBlock(FileReader& file, CScanData& data) {
         data.RecordedGain.reset();
     if (file.BytesLeft() >= int64_t(sizeof(CScanFilter)))
         ReadOwnFilter(file, data.Filter);
+    if (file.BytesLeft() >= int64_t(sizeof(int32_t)))
+        data.Normalized = ReadFlag(file) && data.HasDac();
     return mark;
 }
