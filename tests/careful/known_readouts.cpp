@@ -337,8 +337,12 @@ std::optional<Fault> KnownChannel::CompareHeight(const GateLook& look) const {
     const std::optional<CurveLook> curve = LookAtCurve(look);
     const double high = look.Echo.Height;
     const double height = Read(look, ReadoutKind::HeightA, ReadoutKind::HeightB);
+    // The noise rises with the gain, which a diagram may set high.
+    const double noise =
+        look.Shown.HeightOf({.Level = 2 * CSpecimen::Shape().Noise * CSpecimen::BackWallLevel});
     // The steep beginning of a diagram's curve counts from the surface's flank.
-    const double tolerance = (mode == DacMode::Tcg && Known.Dgs ? 0.8 : 0.5) + 5 / high;
+    const double tolerance =
+        (mode == DacMode::Tcg && Known.Dgs ? 0.8 : 0.5) + Decibels(1 + noise / high);
     if (high < 190 && !(std::abs(Decibels(height / high)) < tolerance))
         return FalseReadout(look, "H", height, high);
     if (!RatesAgainstCurve(mode) || !curve)

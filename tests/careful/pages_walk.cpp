@@ -3,6 +3,7 @@
 #include "app/screens.h"
 #include "app/settings_menu.h"
 #include "setup/cscan/floor_map_page.h"
+#include "setup/cscan/map_page.h"
 #include "setup/cscan/motor_settings_page.h"
 #include "setup/cscan/motor_strategy_page.h"
 #include "setup/cscan/xy_settings_page.h"
@@ -224,6 +225,11 @@ bool PagesWalk::Do(const Step& step) {
         if (const auto other = m_left.find({here.Inches, Speeds[1 - i].first});
             here.Code == Speeds[i].first && m_left.contains(here) && other != m_left.end())
             other->second[Speeds[1 - i].second] = m_left[here][Speeds[i].second];
+    // What a map shows is chosen for both units.
+    if (const auto other = m_left.find({!here.Inches, here.Code}); other != m_left.end())
+        for (const int id : {CMapPage::Amplitude, CMapPage::Distance})
+            if (const auto left = m_left[here].find(id); left != m_left[here].end())
+                other->second[id] = left->second;
     if (is("road"))
         return EnterRoad(int(step.Value));
     if (is("unit")) {

@@ -16,6 +16,8 @@ namespace {
 
 /// On the floor that is scanned, in millimetres.
 constexpr CScanPlace Pit{40, 35};
+/// Where the colours end that tell how far an echo is over the curve; dB.
+constexpr double WeakestOverCurve = -40;
 
 class CScanWindow : public EvaluationWindow {
 public:
@@ -69,48 +71,45 @@ public:
     }
     bool DropsCursors() const override { return true; }
     void Use(const Step& step, Choices& chosen, Answers& answers) override {
+        const auto is = [&](const char* what) { return step.What == QLatin1String(what); };
         const bool on = step.Value != 0;
         if (Scan().IsFloorMap())
-            return; // it has neither
-        if (step.What == "distances")
-            Choose(on ? CScanCommand::Distance : CScanCommand::Amplitude);
-        else if (step.What == "filter") {
+            return; // it has none of these
+        if (is("distances") || is("thickness")) {
+            Choose(is("distances") ? on ? CScanCommand::Distance : CScanCommand::Amplitude
+                   : on            ? CScanCommand::ThicknessOn
+                                   : CScanCommand::ThicknessOff);
+            chosen[step.What] = on;
+        } else if (is("filter")) {
             Filter(step.Value, answers);
-            chosen[NameOfCut()] = ShownCut();
-        } else if (step.What == "scale") {
-            if (Scan().Normalized)
-                return;
+            chosen[NameOfCut()] = on ? ShownCut() : WeakestOverCurve;
+        } else if (is("scale") && !Scan().Normalized) {
             BeginColorsAt(step.Value, answers);
             chosen["scale"] = step.Value;
-            return;
-        } else if (step.What == "normalized") {
+        } else if (is("normalized")) {
             auto& box = m_screen.findChild<CScanSidePanel*>()->Normalized;
-            if (!box.isVisible() || box.isChecked() == on)
-                return;
-            box.click();
+            if (box.isVisible() && box.isChecked() != on)
+                box.click();
             m_screen.Wait();
-            chosen["filter"] = Scan().IsFiltered(); // each has its own
-        } else if (step.What == "thickness")
-            Choose(on ? CScanCommand::ThicknessOn : CScanCommand::ThicknessOff);
-        else
-            return;
-        chosen[step.What] = on;
+        }
     }
     std::optional<Fault> Check(const Choices& chosen) const override {
         for (const auto& [name, is] : {std::pair("distances", Scan().View.DistanceMap),
-                                       {"thickness", Scan().View.ThicknessMask},
-                                       {"filter", Scan().IsFiltered()}})
+                                       {"thickness", Scan().View.ThicknessMask}})
             if (const auto set = chosen.find(name); set != chosen.end() && set->second != is)
                 return Fault{QString(name) + " in C-scan", QString("it was %1").arg(set->second)};
-        if (const auto cut = chosen.find(NameOfCut()); cut != chosen.end() && Scan().IsFiltered()) {
-            double right = cut->second;
-            if (const auto scale = chosen.find("scale");
-                !Scan().Normalized && scale != chosen.end())
-                right = std::max(right, 1 + scale->second);
+        if (const auto cut = chosen.find(NameOfCut()); cut != chosen.end()) {
+            // Beyond the scale it leaves nothing out, until that is another one.
+            const auto scale = chosen.find("scale");
+            const double weakest = Scan().Normalized       ? WeakestOverCurve
+                                   : scale == chosen.end() ? 1
+                                                           : 1 + scale->second;
+            const double is = Scan().IsFiltered() ? ShownCut() : weakest;
+            const double right = std::max(cut->second, weakest);
             constexpr double Level = 0.6; // percent of the screen, or dB over the curve
-            if (std::abs(ShownCut() - right) > Level)
+            if (std::abs(is - right) > Level)
                 return Fault{"the filter's amplitude in C-scan",
-                             QString("it is %1, and %2 is right").arg(ShownCut()).arg(right)};
+                             QString("it is %1, and %2 is right").arg(is).arg(right)};
         }
         if (!Scan().IsFloorMap())
             return {};
