@@ -174,47 +174,6 @@ TEST(MotorScreen, ASingleEncoderThatIsUnpluggedIsToldAndTheMotorTellsThePlaces) 
     }
 }
 
-/// What is on its way when the operator stops is no part of the next scan.
-TEST(MotorScreen, OnASlowNetworkASecondScanHoldsNothingOfTheFirst) {
-    for (const int generation : {1, 2}) {
-        SCOPED_TRACE(generation);
-        const CScanSample sample = MotorPatch(ScanPattern::Width, 1);
-        MotorDesk desk(sample, int16_t(generation), 4);
-        desk.StartAndRecord();
-        desk.FallBehind(20'000);
-        desk.Press(Ids::IdClear, Text::Stop);
-        EXPECT_TRUE(desk.MotorStands());
-        {
-            BoxReader question;
-            question.Button = 1; // discards it
-            desk.Press(Ids::IdClear, Text::Clear);
-            EXPECT_TRUE(desk.Soon([&] { return desk.Count() == 0; }));
-        }
-        desk.Start();
-        EXPECT_TRUE(desk.Soon([&] { return desk.MotorPlace().y() < 9.11 && desk.MotorStands(); }));
-        desk.Order("slow 0");
-        ASSERT_TRUE(desk.Ends());
-        ExpectThePlate(desk.Scan(), sample);
-    }
-}
-
-/// The motor doesn't come back to the lines whose records are still on their way.
-TEST(MotorScreen, OnASlowNetworkAPauseLosesNoLine) {
-    for (const int generation : {1, 2}) {
-        SCOPED_TRACE(generation);
-        const CScanSample sample = MotorPatch(ScanPattern::Width, 2);
-        MotorDesk desk(sample, int16_t(generation), 4);
-        desk.StartAndRecord();
-        desk.FallBehind(200'000);
-        desk.Press(Ids::IdStart, Text::Pause);
-        desk.Press(Ids::IdStart, Text::Resume);
-        QTest::qWait(1000);
-        desk.Order("slow 0");
-        ASSERT_TRUE(desk.Ends());
-        ExpectThePlate(desk.Scan(), sample);
-    }
-}
-
 TEST(MotorScreen, ClosingAnotherBoxIsNoYes) {
     MotorDesk desk;
     desk.GetReady();

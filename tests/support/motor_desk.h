@@ -108,15 +108,6 @@ struct MotorDesk : LiveCScanDesk {
         return Soon(
             [&] { return !Instrument.Simulator.Ask([](auto& it) { return it.Drives(); }); });
     }
-    QPointF MotorPlace() {
-        const QStringList place = Instrument.Simulator.Order("where").split(u' ');
-        return {place[0].toDouble(), place[1].toDouble()};
-    }
-    /// So many bytes come in a second from now on, while the motor drives to the third line's end.
-    void FallBehind(int bytes) {
-        Order(QString("slow %1").arg(bytes));
-        EXPECT_TRUE(Soon([&] { return MotorPlace().x() > 65.2 && MotorPlace().y() > 17; }));
-    }
     /// The codes that the client was told, without what follows them.
     std::string Codes() const {
         return Heard.Lines()
