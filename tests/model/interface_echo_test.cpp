@@ -275,6 +275,17 @@ TEST_F(InterfaceEcho, OfAFileOfAnEarlierVersionBelongsToItsCurve) {
     }
 }
 
+/// As when the probe goes to and fro over a slope all day.
+TEST_F(InterfaceEcho, CarriesNoCurveAwayHoweverOftenItMoves) {
+    channel.Curves.Anchor = {.Surface = 5.0F, .MadeWithoutGate = false};
+    DacPoint& point = channel.Curves.DacPoints[0][1];
+    point.Time = 36;
+    for (int i = 0; i < 30000; ++i)
+        channel.TrackInterfaceEcho(4.5F + float(i % 100) * 0.0437F);
+    channel.TrackInterfaceEcho(5);
+    EXPECT_NEAR(channel.TimeOf(point), 36, 0.001);
+}
+
 /// The instrument begins its A-scans with the gate before it confirms the view, and with the echo
 /// again after the view has ended here.
 TEST_F(InterfaceEcho, StaysTheSurfaceInAGateViewAndAfterIt) {

@@ -210,8 +210,10 @@ void CPulrec::TrackInterfaceEcho(float time) {
     if (std::optional<float>& known = Curves.Anchor.Surface; seen && !known) {
         known = surface; // made without the gate, the curve lies right as it is
     } else if (seen && !Curves.Anchor.MadeWithoutGate) {
-        MoveCurve(*this, surface - *known);
-        known = surface;
+        constexpr float Exact = 4096; // steps of a microsecond that add up without a remainder,
+        const float way = std::round((surface - *known) * Exact) / Exact; // however many come
+        MoveCurve(*this, way);
+        *known += way;
     }
     if (!moved) {
         if (seen)
