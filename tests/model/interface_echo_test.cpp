@@ -1,5 +1,6 @@
 #include "foundation/current.h"
 #include "foundation/logger.h"
+#include "model/channel/channel_fields.h"
 #include "model/channel/pulrec.h"
 #include "platform/settings_store.h"
 #include "support/channel_record_bytes.h"
@@ -272,6 +273,44 @@ TEST_F(InterfaceEcho, OfAFileOfAnEarlierVersionBelongsToItsCurve) {
         EXPECT_NEAR(channel.TimeOf(first), c.BehindNextEcho, 0.001);
         channel.ChangeParamValue(IEActive, 0);
         EXPECT_NEAR(channel.TimeOf(first), c.WithoutGate, 0.001);
+    }
+}
+
+TEST_F(InterfaceEcho, OfAnEarlierVersionMovesNoCurveByBeingStored) {
+    const QByteArray bytes =
+        ChannelRecordBytes{.Params = {{12, 2}, {17, 2}, {35, 2}, {36, 1}}, .PointLevels = {-1, 0}}
+            .Written()
+            .Bytes;
+    FileReader file(bytes);
+    ASSERT_EQ(channel.ReadRecord(file, {.ApplyFreeze = false}), ResultCode::Ok);
+    SettingsStore store{QString()};
+    const Provide<SettingsStore> provide{store};
+    for (int i = 0; i < 10; ++i) {
+        channel.SaveToRegistry("Set-up");
+        channel.LoadFromRegistry("Set-up");
+    }
+    EXPECT_NEAR(channel.TimeOf(channel.Curves.DacPoints[0][0]), 10, 0.001);
+}
+
+/// It told the surface beside the points only. The gate was off when they were stored.
+TEST_F(InterfaceEcho, OfASetUpOfAnEarlierVersionKeepsItsCurve) {
+    SettingsStore store{QString()};
+    const Provide<SettingsStore> provide{store};
+    channel.TrackInterfaceEcho(5);
+    Set(channel, {DacMode::Curve});
+    channel.ChangeParamValue(IEActive, 0);
+    channel.SaveToRegistry("Set-up");
+    CRegistry key = ChannelKey("Set-up");
+    const std::array points{DacPoint{.Time = 10, .SampleLevel = 1000},
+                            DacPoint{.Time = 20, .SampleLevel = 500}};
+    key.WriteBinary("DACCurvePoints", PackDacPoints(points));
+    key.WriteFloat("DACInterfaceEcho", 5);
+    channel.LoadFromRegistry("Set-up");
+    const DacPoint& first = channel.Curves.DacPoints[0][0];
+    for (const auto& [gate, place] : {std::pair(0, 10), {1, 12}, {0, 12}}) {
+        channel.ChangeParamValue(IEActive, float(gate));
+        channel.TrackInterfaceEcho(7);
+        EXPECT_NEAR(channel.TimeOf(first), place, 0.001) << gate;
     }
 }
 

@@ -121,8 +121,10 @@ constexpr int16_t WithoutGate = -1;
 
 void StoreAnchor(const CurveAnchor& anchor, std::span<DacPoint> recorded) {
     const int steps = RoundToInt(double(anchor.Surface.value_or(0)) / SurfaceStep);
-    if (!recorded.empty() && steps > -WithoutGate && steps <= INT16_MAX)
-        recorded[0].Level = int16_t(-steps);
+    if (!recorded.empty()) {
+        const bool isKnown = steps > -WithoutGate && steps <= INT16_MAX;
+        recorded[0].Level = isKnown ? int16_t(-steps) : std::max(recorded[0].Level, int16_t());
+    }
     if (recorded.size() > 1)
         recorded[1].Level = anchor.MadeWithoutGate ? WithoutGate : 0;
 }

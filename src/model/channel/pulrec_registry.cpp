@@ -207,7 +207,9 @@ bool LoadDacPoints(const CRegistry& key, CPulrec& channel) {
     channel.TakeStoredPoints(points);
     if (float echo = 0; key.ReadFloat(CurveSurfaceName, echo) == RegistryResult::Ok) {
         channel.Curves.DacOffset = points[0].Offset; // an instrument's own set-up may lack both
-        channel.Curves.Anchor.Surface = echo >= 0 ? std::optional(Bounded(echo)) : std::nullopt;
+        CurveAnchor& anchor = channel.Curves.Anchor;
+        anchor.MadeWithoutGate &= anchor.Surface || echo < 0; // an earlier version has it only here
+        anchor.Surface = echo >= 0 ? std::optional(Bounded(echo)) : std::nullopt;
     }
     TakeFormerShift(channel, points);
     return true;
