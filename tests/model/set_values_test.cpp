@@ -43,6 +43,8 @@ protected:
     intptr_t OnMessage(const Message& message) override {
         if (message.id == MessageId::LeftByMode)
             told = *message.Data<std::vector<Param>>();
+        if (message.id == MessageId::LimitedByInstrument)
+            limited = *message.Data<std::vector<Param>>();
         return 0;
     }
     float Value(Param param) const { return channel.GetParamFloat(param); }
@@ -67,7 +69,7 @@ protected:
     Provide<SettingsStore> provide{store};
     RecordingInstrument instrument;
     CPulrec channel{ChannelKind::Live};
-    std::vector<Param> told;
+    std::vector<Param> told, limited;
 
 private:
     QTemporaryDir m_folder;
@@ -455,6 +457,34 @@ TEST_F(SetValues, OfAFileAreReplacedByTheNextOneWithoutANotice) {
     Open();
     ASSERT_EQ(channel.LoadSettingsFile(next), ResultCode::Ok);
     EXPECT_THAT(told, ElementsAre());
+}
+
+/// The notice would show the values of the next one.
+TEST_F(SetValues, ThatAFrozenGateViewHasKeptAreReplacedWithoutANotice) {
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    channel.SaveToRegistry("Other");
+    channel.ChangeParamValue(IEActive, 1);
+    channel.TrackInterfaceEcho(9);
+    Save();
+    const std::function<void()> ways[] = {
+        [&] { ASSERT_EQ(channel.LoadSettingsFile(File()), ResultCode::Ok); },
+        [&] { channel.LoadFromRegistry("Other"); }};
+    for (const auto& replace : ways) {
+        SCOPED_TRACE(&replace - ways);
+        info.IEAvailable = true;
+        Open();
+        channel.TrackInterfaceEcho(9);
+        channel.SetGateAView(true);
+        channel.SetFreezeMode(FreezeMode::Frozen);
+        info.IEAvailable = false;
+        channel.OnIEGateCapability();
+        told.clear();
+        limited.clear();
+        replace();
+        EXPECT_THAT(told, ElementsAre());
+        EXPECT_THAT(limited, ElementsAre());
+    }
 }
 
 /// Ten millimetres must not be drawn over forty.

@@ -225,6 +225,8 @@ public:
     /// While something else decides what is shown. The same gate fills the display after it.
     void RestGateView();
     void ResumeGateView();
+    /// Of settings that others replace now. Only the instrument has to hear of its end.
+    void DropGateView();
     /// After a gate view was loaded.
     void SettleGateView();
     bool CanUseGateGain(int gateBit) const;

@@ -290,6 +290,14 @@ void CPulrec::ResumeGateView() {
         SetGateBView(true);
 }
 
+void CPulrec::DropGateView() {
+    const bool wasLocked =
+        std::exchange(FreezeLocked, true); // else a trace that stands still thaws
+    SetGateAView(false);
+    SetGateBView(false);
+    FreezeLocked = wasLocked;
+}
+
 void CPulrec::SettleGateView() {
     for (const Gate* gate : {&A, &B}) {
         if (!IsViewed(*this, *gate))

@@ -495,8 +495,7 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
 }
 
 void CPulrec::TakeOver(CPulrec& fresh, bool applyFreeze) {
-    SetGateAView(false); // of the settings before; the instrument has to hear of its end
-    SetGateBView(false);
+    DropGateView();
     if (!Recorded && !applyFreeze) { // where they were saved is not where they are used
         fresh.GpsValid = GpsValid;
         fresh.Gps = Gps;

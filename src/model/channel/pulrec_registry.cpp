@@ -320,8 +320,7 @@ void CPulrec::SaveTo(CRegistry& key) const {
 
 void CPulrec::LoadFrom(const CRegistry& key) {
     m_beforeDgs.reset();
-    SetGateAView(false); // of the set-up before; the instrument has to hear of its end
-    SetGateBView(false);
+    DropGateView();
     GateView.RestingGate = 0;
     OpenSpectrumLimits(*this);
     At(Param::DacCurve).SetMin(0);
