@@ -252,6 +252,13 @@ TEST(MotorScreen, SilencePausesTheMotorAndResumeGoesOn) {
     desk.Press(Ids::IdStart, Text::Resume);
     EXPECT_EQ(desk.Status(), "");
     EXPECT_TRUE(desk.Soon([&] { return desk.Count() > before + 3; }));
+    desk.Press(Ids::IdStart, Text::Pause);
+    ASSERT_TRUE(desk.Offers(Ids::IdStart, Text::Resume));
+    desk.Order("silence on"); // a motor that stands passes nothing
+    EXPECT_TRUE(
+        desk.Soon([&] { return desk.Status().contains(LangText(Text::NoDataFromInstrument)); }));
+    desk.Order("silence off");
+    EXPECT_TRUE(desk.Soon([&] { return desk.Status().isEmpty(); }));
     desk.Order("send 8198"); // at the end of its path
     ASSERT_TRUE(desk.Ends());
     EXPECT_THAT(desk.Status().toStdString(), HasSubstr("is not recorded"));

@@ -281,7 +281,8 @@ void CDLGT_CScan::OnAlarm(bool on) {
 
 void CDLGT_CScan::OnTick() {
     if (m_quietTicks < TicksOfSilence && ++m_quietTicks == TicksOfSilence && !OnSilence())
-        m_services.TellSilence(Logic().GetName(), m_scan && m_scan->Records().Count());
+        m_services.TellSilence(Logic().GetName(),
+                               m_shownState.Recording && m_scan && m_scan->Records().Count());
     m_scanner->OnTick();
     FollowState();
 }

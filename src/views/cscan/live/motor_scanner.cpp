@@ -181,9 +181,10 @@ void MotorScanner::OnReport(MotorReport report) {
 }
 
 bool MotorScanner::OnSilence() {
+    const bool stood = m_control.GetState() == MotorScanState::Paused;
     m_lacksData |= m_control.IsRecording();
     m_control.OnSilence();
-    if (!m_control.IsScanning())
+    if (stood || !m_control.IsScanning())
         return false;
     m_screen.Services().ShowStatusMessage(
         LangText(Text::MotorConnection),
