@@ -168,7 +168,7 @@ float AmplitudeAtCut(const CColorRepresentation& colors, ColorMode mode, int cut
 
 int CutAtAmplitude(const CColorRepresentation& colors, ColorMode mode, float amplitude) {
     const auto [strongest, weakest] = EndsOfScale(colors, mode);
-    if (strongest == weakest)
+    if (strongest <= weakest) // a file may have it the wrong way round
         return NoFilterCut;
     const double part = (strongest - double(amplitude)) / (strongest - weakest);
     return RoundToInt(std::clamp(part, 0.0, 1.0) * NoFilterCut);

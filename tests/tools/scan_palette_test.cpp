@@ -67,3 +67,10 @@ TEST(ScanPalette, TheFilterNeverCutsThroughAColour) {
     EXPECT_EQ(table.first(13), whole.first(13));
     EXPECT_EQ(table.sliced(13, 241), ColorTable(241, qRgb(234, 234, 234)));
 }
+
+TEST(ScanPalette, AScaleThatIsTheWrongWayRoundFiltersNothing) {
+    CColorRepresentation colors;
+    std::swap(colors.MinDB, colors.MaxDB);
+    const float everything = AmplitudeAtCut({}, ColorMode::Linear, NoFilterCut);
+    EXPECT_EQ(CutAtAmplitude(colors, ColorMode::Linear, everything), NoFilterCut);
+}
