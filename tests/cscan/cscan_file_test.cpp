@@ -362,9 +362,12 @@ TEST_F(CScanFile, ReopeningGivesTheSamePictureAndReadings) {
 
 /// Also what the scale and the gate that it is saved with can't show.
 TEST_F(CScanFile, HoldsFiltersAndDepthsAsTheyWereSet) {
-    for (const float gain : {30.0F, 36.0F}) {
+    for (const auto& [gain, knowsRecordedGain] :
+         {std::pair(30.0F, true), {36.0F, true}, {36.0F, false}}) { // that of other programs
         const auto scan = EmptyScan(CXYScanSettings{.NormalizeToDAC = true});
         scan->SetGain(gain);
+        if (!knowsRecordedGain)
+            scan->RecordedGain.reset();
         scan->Normalized = true;
         scan->ChooseCut(150); // 42 - 82 * 150 / 253 = -6.6 dB over the curve
         scan->Normalized = false;
@@ -392,6 +395,7 @@ TEST_F(CScanFile, HoldsFiltersAndDepthsAsTheyWereSet) {
         EXPECT_EQ(again->SliceDepth(), 11.5);
         EXPECT_EQ(again->View.Cursor(CScanMeasure::Depth, 0), (CScanMeasureItem{true, 12}));
         EXPECT_EQ(again->GainChange, scan->GainChange);
+        EXPECT_EQ(again->RecordedGain, scan->RecordedGain);
     }
 }
 

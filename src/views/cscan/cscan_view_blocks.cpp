@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int16_t BlockVersion = 1, Padding = 0;
+constexpr float UnknownGain = std::numeric_limits<float>::lowest();
 constexpr int MarkTop = 19; ///< the mark's line counts from the control's top, not the plan's
 
 void WriteFlag(FileWriter& file, bool flag) {
@@ -261,9 +262,9 @@ void WriteViewBlock(FileWriter& file, const CScanData& data) {
     // Readers that don't know these pass over them.
     const bool otherPicture = !data.IsFloorMap() && data.Normalized != data.HasDac();
     const bool ownFilter = otherPicture || data.Filter != FilterInForce(data);
-    if (!data.RecordedGain || (data.GainChange == 0 && !ownFilter))
+    if (!ownFilter && (data.GainChange == 0 || !data.RecordedGain))
         return;
-    file.Write(*data.RecordedGain);
+    file.Write(data.RecordedGain.value_or(UnknownGain));
     if (ownFilter)
         WriteOwnFilter(file, data.Filter);
     if (otherPicture)
@@ -278,8 +279,9 @@ std::optional<QPoint> ReadViewBlock(FileReader& file, CScanData& data) {
         ReadFloorView(file, data);
     else
         mark = ReadXYView(file, data);
-    if (file.BytesLeft() >= int64_t(sizeof(float)))
-        data.RecordedGain = ReadNumber(file);
+    const float gain = file.BytesLeft() >= int64_t(sizeof(float)) ? ReadNumber(file) : UnknownGain;
+    if (gain != UnknownGain)
+        data.RecordedGain = gain;
     else if (data.GainChange != 0)
         data.RecordedGain.reset();
     if (file.BytesLeft() >= int64_t(sizeof(CScanFilter)))
