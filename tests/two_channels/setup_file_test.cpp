@@ -1,4 +1,5 @@
 #include "app/app_test_support.h"
+#include "model/template_data.h"
 #include "setup/two_channels/channel_pair.h"
 #include "support/channel_record_bytes.h"
 #include "support/recording_instrument.h"
@@ -116,6 +117,24 @@ TEST_F(SetupFile, ChannelsKeepAFilterThatType9CannotDo) {
         ASSERT_EQ(ReopenChannel(entry), ResultCode::Ok);
         EXPECT_EQ(entry.Settings->GetParamFloat(Param::HighCut), type == 9 ? 10 : 15);
     }
+}
+
+/// Such a file doesn't freeze the channel, and an instrument without interface gate may read it.
+TEST_F(SetupFile, ChannelsWaitForNoGateOfAFileThatWasSavedWithATemplateOpen) {
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    CPulrec maker;
+    maker.ChangeParamValue(Param::IEActive, 1);
+    maker.SetTemplateMode(true);
+    maker.TemplateData = std::make_unique<CTemplateData>(maker);
+    ASSERT_EQ(maker.SaveSettingsFile(Path, {}), ResultCode::Ok);
+    info.IEAvailable = false;
+    CChannelSettingsEntry& entry = *List.GetChannel(1);
+    ASSERT_EQ(AssignSettingsFile(Path, entry), ResultCode::Ok);
+    EXPECT_FALSE(entry.Settings->FollowsInterfaceEcho());
+    StoreChannelSettings(List);
+    ASSERT_EQ(ReopenChannel(entry), ResultCode::Ok);
+    EXPECT_FALSE(entry.Settings->FollowsInterfaceEcho());
 }
 
 TEST_F(SetupFile, AnUnchangedSetUpBehindWaterHasNothingOfItsOwn) {

@@ -194,7 +194,7 @@ ResultCode AssignSettingsFile(const QString& path, CChannelSettingsEntry& entry)
     LeaveOtherScreens(*entry.Settings);
     result = entry.Settings->LoadSettingsFile(path);
     if (result == ResultCode::Ok) {
-        entry.Settings->LeaveFreeze();
+        entry.Settings->SetFreezeMode(FreezeMode::Live);
         entry.FilePath = path;
         entry.Active = true;
         CRegistry key = ChannelListKey();
@@ -272,7 +272,7 @@ ResultCode ReopenChannel(CChannelSettingsEntry& entry) {
     });
     if (kept != ResultCode::Ok)
         return AssignSettingsFile(entry.FilePath, entry);
-    entry.Settings->LeaveFreeze();
+    entry.Settings->SetFreezeMode(FreezeMode::Live);
     return kept;
 }
 
