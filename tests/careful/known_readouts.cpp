@@ -183,8 +183,9 @@ auto KnownChannel::LookInto(bool a, const View& screen, double surface, const Si
     look.Path = view.PathOf(look.Echo.Time - surface);
     constexpr double AtBest = 1 / 80.0; // microseconds between two samples of the instrument
     look.Sample = std::max(shownRange / 400, view.PathOf(AtBest));
+    const double seen = look.Echo.Height * (ShowsHalfWaves(*m_channel) ? LowerHalfWave : 1);
     const bool clear = look.Echo.What == Finding::Echo && Choice(Param::MeasMode) <= 1 &&
-                       look.Echo.Height >= std::max(gate.Threshold, 1.2 * Real(Param::Reject));
+                       look.Echo.Height >= gate.Threshold && seen >= 1.2 * Real(Param::Reject);
     return clear ? std::optional(look) : std::nullopt;
 }
 
