@@ -14,6 +14,8 @@ public:
     ResultCode Open(const QString& path) {
         Opened.reset();
         this->LoadInspection(path, [this](ResultCode result) { Opened = result; });
+        // He may be asked first what becomes of his work.
+        EXPECT_TRUE(QTest::qWaitFor([this] { return Opened.has_value(); }, 60000));
         Wait();
         return Opened.value();
     }
