@@ -358,7 +358,8 @@ std::optional<Fault> KnownChannel::CompareHeight(const GateLook& look) const {
         fromFlank.Echo.Time += look.Shown.EchoReach();
     }
     const double next = Decibels(high / LookAtCurve(fromFlank).value_or(*curve).Here);
-    if (level < std::min(known, next) - 0.8 || level > std::max(known, next) + 0.8)
+    const double reach = 0.8 + Decibels(1 + noise / high);
+    if (level < std::min(known, next) - reach || level > std::max(known, next) + reach)
         return FalseReadout(look, "dVC", level, known);
     return {};
 }
