@@ -276,6 +276,22 @@ TEST_F(InterfaceEcho, OfAFileOfAnEarlierVersionBelongsToItsCurve) {
     }
 }
 
+/// As with the probe of a diagram whose curve was kept.
+TEST_F(InterfaceEcho, ACurveFromAFileStaysBehindASurfaceAtZero) {
+    for (const Param param : {ProbeDelay, DisplayDelay, IEActive})
+        channel.ChangeParamValue(param, 0);
+    channel.Curves.Anchor = {.Surface = 0.0F, .MadeWithoutGate = false};
+    FileWriter written;
+    channel.WriteRecord(written, {});
+    FileReader file(written.Bytes());
+    ASSERT_EQ(channel.ReadRecord(file, {.ApplyFreeze = false}), ResultCode::Ok);
+    const DacPoint& first = channel.Curves.DacPoints[0][0];
+    const double place = channel.TimeOf(first);
+    channel.ChangeParamValue(IEActive, 1);
+    channel.TrackInterfaceEcho(7);
+    EXPECT_NEAR(channel.TimeOf(first), place + 7, 0.001);
+}
+
 TEST_F(InterfaceEcho, OfAnEarlierVersionMovesNoCurveByBeingStored) {
     const QByteArray bytes =
         ChannelRecordBytes{.Params = {{12, 2}, {17, 2}, {35, 2}, {36, 1}}, .PointLevels = {-1, 0}}

@@ -113,11 +113,12 @@ void StartDacRecording(CPulrec& channel) {
 }
 
 // The DacPoint::Level of recorded points has no other use. That of the first one tells the surface
-// in steps below 0, that of the second one whether the curve was made without the interface gate.
-// An earlier version marked such a curve in the first one, and had its shift in the second one.
+// in steps below 0, that of the second one whether the curve was made without the interface gate,
+// or stays behind that surface, which may lie at 0. An earlier version marked such a curve in the
+// first one, and had its shift in the second one.
 
 constexpr double SurfaceStep = 0.02; ///< microseconds
-constexpr int16_t WithoutGate = -1;
+constexpr int16_t WithoutGate = -1, BehindSurface = -2;
 
 void StoreAnchor(const CurveAnchor& anchor, std::span<DacPoint> recorded) {
     const int steps = RoundToInt(double(anchor.Surface.value_or(0)) / SurfaceStep);
@@ -126,7 +127,9 @@ void StoreAnchor(const CurveAnchor& anchor, std::span<DacPoint> recorded) {
         recorded[0].Level = isKnown ? int16_t(-steps) : std::max(recorded[0].Level, int16_t());
     }
     if (recorded.size() > 1)
-        recorded[1].Level = anchor.MadeWithoutGate ? WithoutGate : 0;
+        recorded[1].Level = anchor.MadeWithoutGate ? WithoutGate
+                            : anchor.Surface       ? BehindSurface
+                                                   : int16_t();
 }
 
 /// Nothing in the points of other programs and earlier versions.
@@ -134,9 +137,10 @@ std::optional<CurveAnchor> StoredAnchor(std::span<const DacPoint> recorded) {
     if (recorded.empty() || recorded[0].Level == WithoutGate)
         return {};
     CurveAnchor anchor{.MadeWithoutGate = recorded.size() > 1 && recorded[1].Level == WithoutGate};
-    const bool hasSurface = recorded[0].Level < 0;
+    const bool hasSurface =
+        recorded[0].Level < 0 || (recorded.size() > 1 && recorded[1].Level == BehindSurface);
     if (hasSurface)
-        anchor.Surface = float(-recorded[0].Level * SurfaceStep);
+        anchor.Surface = float(std::max(-recorded[0].Level, 0) * SurfaceStep);
     return hasSurface || anchor.MadeWithoutGate ? std::optional(anchor) : std::nullopt;
 }
 
