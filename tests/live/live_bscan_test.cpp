@@ -271,6 +271,25 @@ TEST_P(LiveBScanScreen, TellsWhoeverStopsItLateThatItHasEnded) {
     EXPECT_TRUE(Screen->IsUnderWay());
 }
 
+TEST_P(LiveBScanScreen, ANewScanErasesNoneWhoseEndWasOnlyReadInAMessage) {
+    Open();
+    BeginScan();
+    MoveTo(20);
+    Order("encoder off");
+    const auto reads = [this] {
+        const auto* box = Screen->findChild<CDLG_MessageBox*>();
+        return box && box->isVisible();
+    };
+    ASSERT_TRUE(WaitUntil(reads, Patience));
+    Order("encoder on");
+    QTest::qWait(int(UnseenEnd / 1ms) + 500);
+    PressKeys(*Screen->findChild<CDLG_MessageBox*>(), {Key::Enter});
+    ASSERT_TRUE(WaitUntil([&] { return !reads() && IsEnabled(CBScanDialog::IdStartStop); }));
+    Press(Key::F8);
+    EXPECT_FALSE(Screen->IsUnderWay());
+    EXPECT_TRUE(Screen->Scan().HasScanData());
+}
+
 TEST_P(LiveBScanScreen, AsksOnlyWhenTheProbeHasLeftItsPlace) {
     Open();
     BeginScan();

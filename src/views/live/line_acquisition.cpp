@@ -181,6 +181,11 @@ std::optional<LiveTime> LineAcquisition::SinceItsEnd(LiveTime now) const {
     return !IsAcquiring() && m_ended ? std::optional(now - *m_ended) : std::nullopt;
 }
 
+void LineAcquisition::KeepEndFresh(LiveTime now) {
+    if (m_ended)
+        m_ended = now;
+}
+
 std::optional<float> LineAcquisition::Countdown() const {
     const bool waits = m_state == State::Starting || m_state == State::Armed;
     return waits && Setup.TimeBased && m_countdown > 0 ? std::optional(m_countdown) : std::nullopt;

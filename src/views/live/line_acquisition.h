@@ -133,6 +133,8 @@ public:
     }
     /// How long ago the scan that was the last one ended by itself; nothing after a Stop.
     std::optional<LiveTime> SinceItsEnd(LiveTime now) const;
+    /// A message hides that, so it hasn't been seen yet.
+    void KeepEndFresh(LiveTime now);
     /// By encoder only while the records report one.
     bool CanStart() const { return m_state == State::Idle && (Setup.TimeBased || HasEncoder()); }
     bool HasEncoder() const { return m_hasEncoder.value_or(false); }

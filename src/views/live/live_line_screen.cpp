@@ -38,6 +38,8 @@ CLiveLineScreen::CLiveLineScreen(const LiveScanKind& kind, const LineRules& rule
     m_nextPicture.setSingleShot(true);
     m_nextPicture.callOnTimeout(this, [this] { FollowProbe(m_acquisition.Position()); });
     m_tick.callOnTimeout(this, [this] {
+        if (m_services.ShowsStatusMessage())
+            m_acquisition.KeepEndFresh(Now());
         m_acquisition.OnTick(Now());
         FollowState();
     });

@@ -26,6 +26,7 @@ public:
     /// While a scan goes on behind it, F8 and the trigger box still stop that.
     void ShowStatusMessage(const QString& caption, const QString& text, bool scanGoesOn = false);
     void CloseStatusMessage() { m_status.reset(); }
+    bool ShowsStatusMessage() const { return m_status && m_status->isVisible(); }
     /// In the same box. The next record takes that back, or says what a scan lacks by it.
     void TellSilence(const QString& caption, bool inScan);
     void OnRecord();
