@@ -365,6 +365,24 @@ TEST_P(TwoChannels, FrozenRightAfterANewRangeTheWallIsAsThickAsBefore) {
     }
 }
 
+/// Its A-scans would come with the window of the view, and fit nowhere.
+TEST_P(TwoChannelsOnce, TheInstrumentHearsOfWhichChannelTheGateViewEnds) {
+    SetUpChannels();
+    const auto isViewed = [this] { return Instrument.Simulator.Channel(1).GateSamples >= 0; };
+    Channel(1).ChangeParamValue(Param::IEActive, 1);
+    Channel(1).SetGateAView(true);
+    ASSERT_TRUE(WaitUntil(isViewed, Patience));
+    Channel(2).ChangeParamValue(Param::Gain, 33); // the last one that is named
+    Channel(1).SetGateAView(false);
+    EXPECT_TRUE(WaitUntil([&] { return !isViewed(); }));
+    Channel(1).SetGateAView(true);
+    ASSERT_TRUE(WaitUntil(isViewed, Patience));
+
+    Channel(1).GateView = {}; // it ended while nothing could be sent
+    Channel(1).SendAllParams();
+    EXPECT_TRUE(WaitUntil([&] { return !isViewed(); }));
+}
+
 TEST_P(TwoChannels, ChannelTwoWorksAloneAlsoAfterBoth) {
     Both& both = SetUpChannels();
     Touch<Both>(Both::IdSequential);

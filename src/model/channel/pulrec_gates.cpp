@@ -98,9 +98,12 @@ void TakeGainFromReceiver(CPulrec& channel, const Gate& gate) {
     channel.OnGainChanged();
 }
 
+/// It is for the channel that was named last, which may have been another one.
 void SendIEGate(const CPulrec& channel, int samples) {
-    if (channel.MaySend())
-        Instrument()->SendIEGate(samples);
+    if (!channel.MaySend())
+        return;
+    channel.SendValue(Param::IEActive, channel.GetParamFloat(Param::IEActive));
+    Instrument()->SendIEGate(samples);
 }
 
 /// Shows nothing but the gate. The instrument moves the start when it tracks the interface echo,

@@ -18,8 +18,6 @@ void RequestSetUpRate() {
 void SendWholeChannel(CPulrec& channel) {
     InstrumentLink().SendExtraTofAccuracy(channel.ChannelNumber, channel.GetTOFAccuracy());
     channel.SendAllParams();
-    if (channel.GetParamInt(Param::IEActive) == 1 && channel.InGateView())
-        InstrumentLink().SendIEGate(channel.GetIESampleCount());
 }
 
 void StreamForSetUp() {
