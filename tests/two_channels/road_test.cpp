@@ -4,6 +4,7 @@
 #include "foundation/language.h"
 #include "pulser/pulser_test_support.h"
 #include "report/printer.h"
+#include "setup/pulser/live_data.h"
 #include "setup/tofd_base_dialog.h"
 #include "setup/two_channels/channel_pair.h"
 #include "setup/two_channels/file_chooser.h"
@@ -379,7 +380,7 @@ TEST_P(TwoChannelsOnce, TheInstrumentHearsOfWhichChannelTheGateViewEnds) {
     ASSERT_TRUE(WaitUntil(isViewed, Patience));
 
     Channel(1).GateView = {}; // it ended while nothing could be sent
-    Channel(1).SendAllParams();
+    SendWholeChannel(Channel(1));
     EXPECT_TRUE(WaitUntil([&] { return !isViewed(); }));
 }
 

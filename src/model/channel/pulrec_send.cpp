@@ -34,9 +34,4 @@ void CPulrec::SendAllParams() {
     payload.WriteBytes(PackGainZoneB());
     m_sentTcg = Curves.TcgTable;
     Instrument()->SendFullChannel(ChannelNumber, std::as_bytes(std::span(payload.Bytes())));
-    // For the channel that was named last. It may still have the longer interface gate of a view
-    // that ended unheard, and would begin all A-scans too deep.
-    const bool viewed = FollowsInterfaceEcho() && GateView.ShowsGate();
-    if (CurrentInstrument().IEAvailable)
-        Instrument()->SendIEGate(viewed ? GetIESampleCount() : -1);
 }

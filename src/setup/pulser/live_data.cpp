@@ -18,6 +18,11 @@ void RequestSetUpRate() {
 void SendWholeChannel(CPulrec& channel) {
     InstrumentLink().SendExtraTofAccuracy(channel.ChannelNumber, channel.GetTOFAccuracy());
     channel.SendAllParams();
+    // For the channel that was named last. It may still have the longer interface gate of a view
+    // that ended unheard, and would begin all A-scans too deep.
+    const bool viewed = channel.FollowsInterfaceEcho() && channel.GateView.ShowsGate();
+    if (CurrentInstrument().IEAvailable)
+        InstrumentLink().SendIEGate(viewed ? channel.GetIESampleCount() : -1);
 }
 
 void StreamForSetUp() {
