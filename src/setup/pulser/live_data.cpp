@@ -20,9 +20,9 @@ void SendWholeChannel(CPulrec& channel) {
     channel.SendAllParams();
     // For the channel that was named last. It may still have the longer interface gate of a view
     // that ended unheard, and would begin all A-scans too deep.
-    const bool viewed = channel.FollowsInterfaceEcho() && channel.GateView.ShowsGate();
-    if (CurrentInstrument().IEAvailable)
-        InstrumentLink().SendIEGate(viewed ? channel.GetIESampleCount() : -1);
+    const bool views = channel.GateView.ShowsGate();
+    if (CurrentInstrument().IEAvailable && (!views || channel.FollowsInterfaceEcho()))
+        InstrumentLink().SendIEGate(views ? channel.GetIESampleCount() : -1);
 }
 
 void StreamForSetUp() {
