@@ -114,6 +114,7 @@ TEST_P(LiveBScanHardware, RecordsThePlateOnTheWayFromThePulserScreenAndBack) {
     const auto scan = SaveAndRead();
     ASSERT_TRUE(scan);
     EXPECT_EQ(scan->BaseSettings().GetReadoutKind(), ReadoutKind::SoundPathA);
+    EXPECT_EQ(scan->BaseSettings().GetMeasMode(), MeasuringMode::Flank);
     // Older hardware keeps the pulser screen's 25 A-scans a second, which lie columns apart.
     int32_t counted = 0;
     CRegistry("KAVORN\\PELVISTA\\BScanInit").ReadInt("ProcessedAScans", counted);

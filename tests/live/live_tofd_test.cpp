@@ -194,6 +194,8 @@ TEST_P(LiveTofdHardware, PlacesWhatComesBehindTheInterfaceGate) {
 
 TEST_P(LiveTofdScreen, SavesTheSettingsOfTheScanAlsoAtTheSecondTry) {
     GetActivePulrec().ChangeParamValue(Param::PulseWidth, 14);
+    GetActivePulrec().ChangeParamValue(Param::aSwitch, 1);
+    GetActivePulrec().ChangeParamValue(Param::MeasValue, ValueOf(ReadoutKind::HeightA));
     Open();
     ScanTo(30);
     for (const Key key : {Key::Left, Key::F2, Key::Right, Key::F3, Key::Right})
@@ -212,6 +214,7 @@ TEST_P(LiveTofdScreen, SavesTheSettingsOfTheScanAlsoAtTheSecondTry) {
     const auto scan = SaveAndRead();
     ASSERT_TRUE(scan);
     EXPECT_EQ(std::pair(scan->ScanLength, scan->ProbeSeparation), std::pair(200.0F, 80.0F));
+    EXPECT_EQ(scan->OwnSettings().GetReadoutKind(), ReadoutKind::Off) << "as it was scanned";
     for (const auto& [param, value] :
          {std::pair{Param::PRF, 500}, {Param::PulseWidth, 14}, {Param::Averaging, 0}}) {
         EXPECT_EQ(scan->OwnSettings().GetParamInt(param), value);
@@ -290,12 +293,14 @@ TEST_P(LiveTofdEverywhere, LimitsItsLengthInItsUnit) {
 
 TEST_P(LiveTofdScreen, BeginsWithTheAveragingOfTheSetUpAndThenKeepsItsOwn) {
     CPulrec& channel = GetActivePulrec();
+    channel.ChangeParamValue(Param::Averaging, 8);
     for (const int expected : {8, 4}) {
-        channel.SetParamValue(Param::Averaging, 8);
         Open();
         EXPECT_EQ(channel.GetParamInt(Param::Averaging), expected);
-        channel.SetParamValue(Param::Averaging, 4);
+        Screen->Control<CParamControl>(CTOFDDlg::IdAveraging).ChangeValue(4);
         Close();
+        EXPECT_EQ(channel.GetParamInt(Param::Averaging), 8) << "whatever comes next";
+        EXPECT_EQ(channel.GetParamInt(Param::TofdMode), 1);
     }
 }
 

@@ -357,6 +357,8 @@ public:
         const CameraFrameSet* CameraFrames = nullptr;
         bool MotorPositions = false;
         bool Texts = true; ///< those of the parameters; they follow the language
+        /// In place of the channel's own.
+        std::span<const CPulrecParam> Params = {};
     };
     struct ReadOptions {
         bool ApplyFreeze = true;

@@ -131,6 +131,15 @@ void CPulrecParam::TakeOwnValue(float value) {
     m_covered = true;
 }
 
+CPulrecParam CPulrecParam::InForce() const {
+    CPulrecParam copy;
+    copy.CopyFrom(*this);
+    copy.DropPeek();
+    copy.m_own.reset();
+    copy.m_covered = false;
+    return copy;
+}
+
 void CPulrecParam::BringBack(float value) {
     DropPeek();
     const float before = std::exchange(m_desc.Value, Limit(value));

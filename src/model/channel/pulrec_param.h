@@ -91,6 +91,8 @@ public:
     float OwnValue() const { return m_own.value_or(WithoutPeek()); }
     /// For a value that was read as it is in force under a cover.
     void TakeOwnValue(float value);
+    /// As if what is in force had been set. The copy has no listener and no way to the instrument.
+    CPulrecParam InForce() const;
     void StepUp() { Step(true); }
     void StepDown() { Step(false); }
     void NextStep();

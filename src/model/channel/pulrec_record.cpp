@@ -346,7 +346,9 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     {
         const ObjectSizeFrame params(file);
         const bool knowsCovered = !(m_savedInModes & ~SavedBehindEcho);
-        for (const CPulrecParam& param : m_params)
+        for (const CPulrecParam& own : m_params) {
+            const auto other = std::ranges::find(options.Params, own.Id(), &CPulrecParam::Id);
+            const CPulrecParam& param = other == options.Params.end() ? own : *other;
             if (!options.Texts)
                 param.WriteValues(file);
             else if (param.Id() == Param::Gain)
@@ -357,6 +359,7 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
                 param.WriteRecord(file, QString::number(GateView.RestingGate));
             else
                 param.WriteRecord(file);
+        }
     }
     const float surface = GetParamFloat(Param::ProbeDelay);
     const bool atSearch = m_surfaceSeen && !IsInterfaceEcho(*this, surface);

@@ -120,7 +120,8 @@ public:
     UnfinishedInspection(FileWriter& file, const BScanData& data)
         : m_file(file), m_frame(file), m_pictures(data.Pictures), m_columns(data, HasTimes(data)) {
         WriteVersionHeader(file, ClassName, Version);
-        data.OwnSettings().WriteRecord(file, {.CameraFrames = &data.Frames});
+        data.OwnSettings().WriteRecord(
+            file, {.CameraFrames = &data.Frames, .Params = data.SettingsAtStart});
         WriteScanBlock(file, data);
         WriteViewBlock(file, data);
     }

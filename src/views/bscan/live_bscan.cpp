@@ -49,9 +49,8 @@ std::vector<RateSetting> CBScanDialog::RateSettings() const {
 }
 
 void CBScanDialog::PrepareChannel() {
-    Borrow({Param::MeasValue, Param::MeasMode});
-    m_channel.SetParamValue(Param::MeasValue, ValueOf(ReadoutKind::SoundPathA));
-    m_channel.SetParamValue(Param::MeasMode, ValueOf(MeasuringMode::Flank));
+    m_channel.At(Param::MeasValue).Cover(ValueOf(ReadoutKind::SoundPathA));
+    m_channel.At(Param::MeasMode).Cover(ValueOf(MeasuringMode::Flank));
 }
 
 // --- The scan

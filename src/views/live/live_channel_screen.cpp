@@ -8,8 +8,6 @@
 #include "setup/instrument_dialog.h"
 #include "views/scan/line_scan_data.h"
 
-#include <QScopeGuard>
-
 CDLGT_BaseScan::CDLGT_BaseScan(const LiveScanKind& kind, QWidget* parent)
     : CLiveLineScreen(kind, RulesOf(kind), GetActivePulrec().InInches(), parent),
       m_channel(GetActivePulrec()) {
@@ -27,20 +25,11 @@ void CDLGT_BaseScan::OpenChannels() {
     m_channel.SetOwnerWindow(this);
 }
 
-void CDLGT_BaseScan::Borrow(std::initializer_list<Param> params) {
-    for (const Param param : params) {
-        m_borrowed.emplace_back(param, m_channel.At(param).OwnValue());
-        m_channel.At(param).Uncover(); // the scan needs no gate that it may wait for
-    }
-}
-
 void CDLGT_BaseScan::SaveSettings(CRegistry& key) {
     m_channel.SetOwnerWindow({});
-    for (const auto& [param, value] : m_borrowed) {
+    for (const Param param : {Param::MeasMode, Param::Averaging})
         m_channel.At(param).Uncover();
-        m_channel.At(param).ForceValue(value);
-    }
-    SettleReadout(m_channel);
+    SettleReadout(m_channel); // which may wait for its gate again
     m_channel.SaveToRegistry();
     CLiveLineScreen::SaveSettings(key);
 }
@@ -76,9 +65,13 @@ void CDLGT_BaseScan::OnDataPacket(const CLinkDataRecord& record) {
         m_counted = 0;
     if (place.What == LinePlace::Nowhere)
         return;
-    if (place.What == LinePlace::First)
-        for (size_t i = 0; i < ShotParams.size(); ++i)
-            m_recordedWith[i].CopyFrom(m_channel.At(ShotParams[i]));
+    if (place.What == LinePlace::First) {
+        std::vector<CPulrecParam>& atStart = Scan().SettingsAtStart;
+        atStart.clear();
+        for (const Param param : {Param::PRF, Param::PulseWidth, Param::PulseShape,
+                                  Param::Averaging, Param::MeasMode, Param::MeasValue})
+            atStart.push_back(m_channel.At(param).InForce());
+    }
     if (place.AfterGap)
         Scan().WayBroken = true;
     if (!IsNewerHardware())
@@ -113,23 +106,11 @@ void CDLGT_BaseScan::OnCommand(int id) {
         CInstrumentDlg(this, m_channel).DoModal();
 }
 
-/// The instrument hears nothing of it.
-void CDLGT_BaseScan::ExchangeShotParams() {
-    for (size_t i = 0; i < ShotParams.size(); ++i) {
-        CPulrecParam now;
-        now.CopyFrom(m_channel.At(ShotParams[i]));
-        m_channel.At(ShotParams[i]).CopyFrom(m_recordedWith[i]);
-        m_recordedWith[i].CopyFrom(now);
-    }
-}
-
 CLiveLineScreen::FileJob CDLGT_BaseScan::PrepareSaving(const QString& path,
                                                        const LiveCamera::ForFile& camera) {
     m_services.Gps.PutPlace(m_channel);
     Scan().Frames = camera.Still;
     Scan().Pictures = camera.Recording;
-    ExchangeShotParams();
-    const auto back = qScopeGuard([this] { ExchangeShotParams(); });
     FileJob write = PrepareFile(path);
     Scan().Pictures = {}; // the recording stays the camera's
     return write;

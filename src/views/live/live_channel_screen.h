@@ -21,7 +21,7 @@ protected:
 
     // --- What a kind of scan has to know, besides what CLiveLineScreen asks
     virtual LineScanData& Scan() const = 0;
-    /// What the scan asks of the channel, when that has been sent.
+    /// Covers what the scan needs otherwise, once the channel has been sent.
     virtual void PrepareChannel() = 0;
     virtual void AddLiveAScan(float position, CAScan& scan) = 0;
     virtual void AddAScans(std::span<const PlacedAScan> scans) = 0;
@@ -33,9 +33,6 @@ protected:
     void SaveSettings(CRegistry& key) override;
     void OnCommand(int id) override;
 
-    /// Gives the operator's values of now back when the screen is left.
-    void Borrow(std::initializer_list<Param> params);
-
     CPulrec& m_channel;
     LiveAScan m_ascan;
 
@@ -46,13 +43,5 @@ private:
     void ForgetAScans() override { m_ascan.ForgetAScan(); }
     FileJob PrepareSaving(const QString& path, const LiveCamera::ForFile& camera) override;
 
-    /// Those of the channel's settings that can change behind a scan, by an alarm or by the
-    /// operator, as they were when it began.
-    static constexpr std::array ShotParams = {Param::PRF, Param::PulseWidth, Param::PulseShape,
-                                              Param::Averaging};
-    std::array<CPulrecParam, ShotParams.size()> m_recordedWith;
-    void ExchangeShotParams();
-
-    std::vector<std::pair<Param, float>> m_borrowed;
     int m_counted = 0; ///< A-scans of the rate measurement
 };

@@ -60,6 +60,9 @@ public:
     /// As recorded; for a live scan the live channel.
     const CPulrec& OwnSettings() const { return m_own ? *m_own : *m_base; }
     CPulrec& BaseSettings() const { return *m_base; }
+    /// Settings of the live channel that may change behind a scan, as they were when it began. Its
+    /// file holds them.
+    std::vector<CPulrecParam> SettingsAtStart;
     /// Those of the column that was selected last; the base settings at first.
     CPulrec& CurrentSettings() const { return *m_current; }
     /// Those of the innermost segment in which the column lies.

@@ -158,7 +158,8 @@ class UnfinishedTofd {
 public:
     explicit UnfinishedTofd(const TofdData& data) : m_lines(data), m_pictures(data.Pictures) {
         WriteVersionHeader(m_file, TofdLayout::ClassName, TofdLayout::Version);
-        data.BaseSettings().WriteRecord(m_file, {.CameraFrames = &data.Frames});
+        data.BaseSettings().WriteRecord(
+            m_file, {.CameraFrames = &data.Frames, .Params = data.SettingsAtStart});
         WriteSetup(m_file, data);
 
         WriteViewState(m_afterLines, data);

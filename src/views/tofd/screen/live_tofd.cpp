@@ -57,7 +57,6 @@ static CPulrecParamDesc SeparationParam(bool imperial) {
 
 CTOFDDlg::CTOFDDlg(QWidget* parent)
     : CDLGT_BaseScan(LiveTofdKind(), parent), m_display(LoadDisplaySettings()) {
-    Borrow({Param::Averaging, Param::MeasValue});
     // The stored rate and the map go by the length that the A-scans will have.
     m_channel.TofdView = true;
     m_channel.At(Param::TofdMode).ForceValue(1);
@@ -107,7 +106,7 @@ std::vector<RateSetting> CTOFDDlg::RateSettings() const {
 
 void CTOFDDlg::PrepareChannel() {
     m_channel.SetParamValue(Param::TofdMode, 1);
-    m_channel.SetParamValue(Param::MeasValue, ValueOf(ReadoutKind::Off));
+    m_channel.At(Param::MeasValue).Cover(ValueOf(ReadoutKind::Off));
 }
 
 void CTOFDDlg::LoadSettings(const CRegistry& key) {
@@ -115,8 +114,9 @@ void CTOFDDlg::LoadSettings(const CRegistry& key) {
     if (m_parameters.HasSameUnit(key))
         m_base.LoadFromRegistry(key);
     CPulrecParam& averaging = m_channel.At(Param::Averaging);
-    if (float kept = 0; key.ReadFloat(averaging.Key(), kept) == RegistryResult::Ok)
-        averaging.LoadFromRegistry(key); // else that of the set-up
+    float own = averaging.GetValue(); // at first that of the set-up
+    key.ReadFloat(averaging.Key(), own);
+    averaging.Cover(own);
     auto palette = int32_t(m_display.Palette);
     key.ReadInt("ColorPaletteNum", palette);
     m_display.Palette = ToTofdPalette(palette);
@@ -125,12 +125,12 @@ void CTOFDDlg::LoadSettings(const CRegistry& key) {
 
 void CTOFDDlg::SaveSettings(CRegistry& key) {
     m_base.SaveToRegistry(key);
-    m_channel.At(Param::Averaging).SaveToRegistry(key);
+    const CPulrecParam& averaging = m_channel.At(Param::Averaging);
+    key.WriteFloat(averaging.Key(), averaging.GetValue());
     key.WriteInt("ColorPaletteNum", int32_t(m_display.Palette));
     CDLGT_BaseScan::SaveSettings(key);
     if (FilePath().isEmpty()) // else it comes back from the recorded scan
-        for (const Param param : {Param::TofdMode, Param::Averaging})
-            m_channel.SetParamValue(param, 0);
+        m_channel.SendValue(Param::TofdMode, 0);
 }
 
 // --- The scan
