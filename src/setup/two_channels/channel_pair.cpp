@@ -126,20 +126,16 @@ QByteArray MarkOfSettingsIn(const QString& path) {
 }
 
 /// What was set, also where the connected instrument can't do it. Another one may, next time.
-QByteArray RecordAsSet(CPulrec& channel) {
-    constexpr std::array Limited{Param::PulseWidth, Param::LowCut, Param::HighCut};
-    for (const Param id : Limited) {
-        CPulrecParam& param = channel.At(id);
-        param.NotifyOn = false;
+QByteArray RecordAsSet(const CPulrec& channel) {
+    std::vector<CPulrecParam> asSet;
+    for (const Param id : {Param::PulseWidth, Param::LowCut, Param::HighCut}) {
+        CPulrecParam& param = asSet.emplace_back();
+        param.CopyFrom(channel.At(id));
         param.SetMax(std::max(param.Max(), param.OwnValue()));
         param.SetMin(std::min(param.Min(), param.OwnValue()));
     }
     FileWriter record;
-    channel.WriteRecord(record, {.IncludeDgs = true});
-    channel.UpdatePulseWidthLimit();
-    SettleCuts(channel);
-    for (const Param id : Limited)
-        channel.At(id).NotifyOn = true;
+    channel.WriteRecord(record, {.IncludeDgs = true, .Params = asSet});
     return record.Bytes();
 }
 
