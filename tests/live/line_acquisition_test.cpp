@@ -41,7 +41,7 @@ private:
         else if (what == "ack")
             m_machine.OnRateAcknowledged(m_now);
         else if (what == "lose")
-            m_machine.OnConnectionLost(m_now);
+            m_machine.OnConnectionLost();
         else if (what == "cut")
             NotePlace(m_machine.OnRecord(m_now, {.Cut = true}));
         else if (what == "old")
@@ -52,7 +52,7 @@ private:
             for (int waiting = value.toInt() - 1; waiting >= 0; --waiting)
                 NotePlace(Record("-", waiting));
         else if (what == "how")
-            m_log << (m_machine.SinceItsEnd(m_now) ? "by-itself" : "stopped");
+            m_log << (m_machine.HasEndedByItself() ? "by-itself" : "stopped");
         else if (what == "zeroed")
             m_machine.OnEncoderZeroed();
         else if (what == "stall")

@@ -199,6 +199,12 @@ TEST_P(LiveBScanScreen, StopsBehindTheMessageThatTheEncoderRunsTheWrongWay) {
     EXPECT_TRUE(Reaches(State::Idle));
 }
 
+bool TellsOfTheEnd(const QWidget& screen) {
+    return std::ranges::any_of(screen.findChildren<QLabel*>(), [](const QLabel* label) {
+        return label->isVisible() && label->text() == LangText(Text::ScanEndedByItself);
+    });
+}
+
 TEST_P(LiveBScanScreen, KeepsAScanThatEndedByItselfUntilTheOperatorGivesItUp) {
     Choices().WriteInt("TimeBased", 1);
     Choices().WriteFloat("TimeOut", 0);
@@ -218,12 +224,7 @@ TEST_P(LiveBScanScreen, KeepsAScanThatEndedByItselfUntilTheOperatorGivesItUp) {
     QTest::mouseClick(Screen->FindControl(CBScanDialog::IdStartStop), Qt::LeftButton);
     EXPECT_TRUE(isThere());
     EXPECT_EQ(QApplication::activeModalWidget(), nullptr);
-    const auto tellsOfTheEnd = [&] {
-        return std::ranges::any_of(Screen->findChildren<QLabel*>(), [](const QLabel* label) {
-            return label->isVisible() && label->text() == LangText(Text::ScanEndedByItself);
-        });
-    };
-    EXPECT_TRUE(tellsOfTheEnd());
+    EXPECT_TRUE(TellsOfTheEnd(*Screen));
 
     QTest::qWait(int(LatePress / 1ms) + 100);
     const QString sound = Folder.filePath("sound.lbsi");
@@ -253,7 +254,7 @@ TEST_P(LiveBScanScreen, KeepsAScanThatEndedByItselfUntilTheOperatorGivesItUp) {
         EXPECT_TRUE(isThere()) << &way - ways;
     }
     SaveAndRead();
-    EXPECT_FALSE(tellsOfTheEnd());
+    EXPECT_FALSE(TellsOfTheEnd(*Screen));
     Press(Key::Escape);
     EXPECT_FALSE(Screen->isVisible()) << "nothing is lost any more";
 }
@@ -266,10 +267,11 @@ TEST_P(LiveBScanScreen, TellsWhoeverStopsItLateThatItHasEnded) {
     ASSERT_TRUE(Reaches(State::Scanning) && Reaches(State::Idle));
     QTest::qWait(int(LatePress / 1ms) + 300);
     Press(Key::F8);
-    EXPECT_FALSE(Screen->IsUnderWay());
-    QTest::qWait(int(UnseenEnd / 1ms));
+    EXPECT_TRUE(!Screen->IsUnderWay() && TellsOfTheEnd(*Screen));
+    QTest::qWait(int(LatePress / 1ms) + 100);
     Press(Key::F8);
     EXPECT_TRUE(Screen->IsUnderWay());
+    EXPECT_FALSE(TellsOfTheEnd(*Screen));
 }
 
 TEST_P(LiveBScanScreen, ANewScanErasesNoneWhoseEndWasOnlyReadInAMessage) {
@@ -277,18 +279,25 @@ TEST_P(LiveBScanScreen, ANewScanErasesNoneWhoseEndWasOnlyReadInAMessage) {
     BeginScan();
     MoveTo(20);
     Order("encoder off");
-    const auto reads = [this] {
-        const auto* box = Screen->findChild<CDLG_MessageBox*>();
-        return box && box->isVisible();
+    const auto reads = [this](const QStringList& texts) {
+        return WaitUntil([&] { return StatusOf(*Screen) == texts.join("\n\n"); }, Patience);
     };
-    ASSERT_TRUE(WaitUntil(reads, Patience));
+    const QString why = LangText(Text::EncoderLostInScan);
+    ASSERT_TRUE(reads({why}));
+    Order("silence on");
+    EXPECT_TRUE(reads({why, LangText(Text::NoDataFromInstrument)}));
     Order("encoder on");
-    QTest::qWait(int(UnseenEnd / 1ms) + 500);
+    Order("silence off");
+    EXPECT_TRUE(reads({why}));
     PressKeys(*Screen->findChild<CDLG_MessageBox*>(), {Key::Enter});
-    ASSERT_TRUE(WaitUntil([&] { return !reads() && IsEnabled(CBScanDialog::IdStartStop); }));
+    ASSERT_TRUE(reads({}) && WaitUntil([&] { return IsEnabled(CBScanDialog::IdStartStop); }));
+
+    QTest::qWait(6000); // however long he looks at his probe
     Press(Key::F8);
-    EXPECT_FALSE(Screen->IsUnderWay());
-    EXPECT_TRUE(Screen->Scan().HasScanData());
+    EXPECT_TRUE(!Screen->IsUnderWay() && Screen->Scan().HasScanData());
+    Order("lose");
+    ASSERT_TRUE(Reaches(State::Lost));
+    EXPECT_TRUE(TellsOfTheEnd(*Screen));
 }
 
 TEST_P(LiveBScanScreen, AsksOnlyWhenTheProbeHasLeftItsPlace) {

@@ -115,7 +115,7 @@ bool LineAcquisition::IsAcquiring() const {
 void LineAcquisition::Start(LiveTime now) {
     if (!CanStart())
         return;
-    m_ended.reset();
+    m_endedByItself = false;
     m_position = m_farthest = 0;
     m_toldDirection = m_beginsAnew = false;
     m_zeroes = 0;
@@ -171,19 +171,9 @@ void LineAcquisition::Stop() {
         m_state = State::Idle;
 }
 
-void LineAcquisition::End(LiveTime now) {
-    if (m_state == State::Scanning)
-        m_ended = now;
+void LineAcquisition::End() {
+    m_endedByItself |= IsAcquiring();
     Stop();
-}
-
-std::optional<LiveTime> LineAcquisition::SinceItsEnd(LiveTime now) const {
-    return !IsAcquiring() && m_ended ? std::optional(now - *m_ended) : std::nullopt;
-}
-
-void LineAcquisition::KeepEndFresh(LiveTime now) {
-    if (m_ended)
-        m_ended = now;
 }
 
 std::optional<float> LineAcquisition::Countdown() const {
@@ -199,7 +189,7 @@ LinePlace LineAcquisition::OnRecord(LiveTime now, const LineRecord& record) {
     if (m_state == State::Measuring)
         return WhileMeasuring(now, record);
     if (IsAcquiring() && !Setup.TimeBased && !record.HasEncoder) {
-        End(now);
+        End();
         m_listener.OnTrouble(LineTrouble::NoEncoder);
     }
     if (m_state == State::Starting)
@@ -256,7 +246,7 @@ LinePlace LineAcquisition::ByTime(LiveTime now, const LineRecord& record) {
                                : SecondsOf(taken.value_or(now) - m_since);
     const auto position = float(seconds * Setup.Speed());
     if (position > Setup.Length)
-        End(now);
+        End();
     else
         m_position = position;
     m_heldUp |= !taken;
@@ -294,17 +284,17 @@ void LineAcquisition::OnTick(LiveTime now) {
     } else if (m_state == State::Measuring || m_state == State::Starting) {
         const bool rateSent = m_state == State::Starting ||
                               m_measurement.GetPhase() == RateMeasurement::Phase::Confirming;
-        OnConnectionLost(now);
+        OnConnectionLost();
         m_unanswered = rateSent;
         m_listener.OnTrouble(LineTrouble::NoAnswer);
     } else {
-        End(now);
+        End();
         m_listener.OnTrouble(LineTrouble::NoData);
     }
 }
 
-void LineAcquisition::OnConnectionLost(LiveTime now) {
-    End(now);
+void LineAcquisition::OnConnectionLost() {
+    End();
     m_measurement.Abandon();
     m_deadline.reset();
     m_unanswered = false;

@@ -122,7 +122,7 @@ public:
     void OnTick(LiveTime now);
     /// From one tick to the next, in this state.
     std::chrono::milliseconds TickPeriod() const;
-    void OnConnectionLost(LiveTime now);
+    void OnConnectionLost();
 
     const LineRules& Rules() const { return m_rules; }
     State GetState() const { return m_state; }
@@ -131,10 +131,8 @@ public:
     bool IsSilent() const {
         return m_state == State::Lost || (m_state == State::Idle && !m_deadline);
     }
-    /// How long ago the scan that was the last one ended by itself; nothing after a Stop.
-    std::optional<LiveTime> SinceItsEnd(LiveTime now) const;
-    /// A message hides that, so it hasn't been seen yet.
-    void KeepEndFresh(LiveTime now);
+    /// The last scan: nobody has stopped it.
+    bool HasEndedByItself() const { return m_endedByItself; }
     /// By encoder only while the records report one.
     bool CanStart() const { return m_state == State::Idle && (Setup.TimeBased || HasEncoder()); }
     bool HasEncoder() const { return m_hasEncoder.value_or(false); }
@@ -149,7 +147,7 @@ public:
     int64_t StartStamp() const { return m_startStamp; }
 
 private:
-    void End(LiveTime now);
+    void End();
     void BeginMeasurement(LiveTime now);
     void SendMeasuredRate(bool confirm);
     void EndMeasurement(LiveTime now);
@@ -172,8 +170,8 @@ private:
     std::optional<LiveTime> m_deadline; ///< for what the state waits for
     bool m_unanswered = false;          ///< a rate, and that is why the screen was lost
     LiveTime m_lastTick{};
-    LiveTime m_since{};              ///< the start delay or the scan began
-    std::optional<LiveTime> m_ended; ///< the scan, by itself
+    LiveTime m_since{}; ///< the start delay or the scan began
+    bool m_endedByItself = false;
     int64_t m_startStamp = 0, m_lastStamp = 0;
     std::optional<bool> m_hasEncoder;
     bool m_awaitsFirst = false; ///< a tick has begun the scan, and no record has come since

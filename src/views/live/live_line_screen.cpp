@@ -38,8 +38,6 @@ CLiveLineScreen::CLiveLineScreen(const LiveScanKind& kind, const LineRules& rule
     m_nextPicture.setSingleShot(true);
     m_nextPicture.callOnTimeout(this, [this] { FollowProbe(m_acquisition.Position()); });
     m_tick.callOnTimeout(this, [this] {
-        if (m_services.ShowsStatusMessage())
-            m_acquisition.KeepEndFresh(Now());
         m_acquisition.OnTick(Now());
         FollowState();
     });
@@ -68,7 +66,7 @@ void CLiveLineScreen::OnInitDialog() {
 
     if (const CInstrumentConnection* connection = InstrumentConnection())
         connect(connection, &CInstrumentConnection::ConnectionLost, this, [this] {
-            m_acquisition.OnConnectionLost(Now()); // the navigation tells it
+            m_acquisition.OnConnectionLost(); // the navigation tells it
             ForgetAScans();
             FollowState();
         });
@@ -207,10 +205,12 @@ void CLiveLineScreen::FollowState() {
     // The A-scans of the measurement go where those of a scan go, and none of them may stay.
     if (state == State::Measuring || before == State::Measuring)
         SendStartRecord();
-    if (!IsAcquiring()) {
+    const bool rested = before == State::Idle || before == State::Lost;
+    if (!IsAcquiring() && !(rested && IsAtRest())) {
         m_services.Camera.EndScan();
         m_nextPicture.stop();
         FollowProbe({});
+        m_late.BeginToIgnore();
     }
     // A press on Stop that has begun is not for the Clear that takes its place.
     if (IsHolding())
@@ -234,6 +234,10 @@ void CLiveLineScreen::SayOnPicture(const QString& text, Qt::Alignment side) {
     if (!m_notice)
         m_notice = new PictureNotice(Picture());
     m_notice->Say(text, side);
+}
+
+bool CLiveLineScreen::TellsOfEnd() const {
+    return m_notice && m_notice->text() == LangText(Text::ScanEndedByItself);
 }
 
 // --- What the acquisition asks for

@@ -181,6 +181,8 @@ private:
     StoredRate Rate() const { return {m_kind.RateKey, RateSettings()}; }
     void FollowState();
     void FollowProbe(std::optional<float> position);
+    /// That the scan has ended by itself, and is not saved yet.
+    bool TellsOfEnd() const;
     void LiftRateLimit() override;
     void SendDataRate(int rate, bool confirm) override;
     void ZeroEncoder() override;
@@ -193,6 +195,7 @@ private:
 
     // live_line_screen_commands.cpp: what the operator asks for
     bool LacksChosenEncoder() const { return !m_parameters.IsTimeBased() && m_encoder.IsMissing(); }
+    bool WasMeantToStop(int id);
     void OnStartStop();
     void SetTimeBased(bool on);
     void OnParametersChanged();

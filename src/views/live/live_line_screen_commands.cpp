@@ -13,18 +13,8 @@
 void CLiveLineScreen::OnCommand(int id) {
     if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
         return;
-    // Whoever has reached for Stop must neither clear the scan, nor begin another, nor leave.
-    if (HasUnsavedWork(this)) {
-        const bool stops = id == IdStartStop || id == CmdTrigger || id == IDCANCEL;
-        const std::optional<LiveTime> ended = m_acquisition.SinceItsEnd(Now());
-        if (stops && ended && *ended < (id == IDCANCEL ? LatePress : UnseenEnd)) {
-            SayOnPicture(LangText(Text::ScanEndedByItself));
-            m_late.BeginToIgnore();
-            return;
-        }
-        if (stops && id != IDCANCEL && !IsAcquiring() && m_late.Ignores())
-            return;
-    }
+    if (WasMeantToStop(id))
+        return;
     const bool clearsInVain = id == CmdTrigger && IsHolding() && m_acquisition.IsSilent();
     if (clearsInVain ||
         (id == IdStartStop && !IsAcquiring() && (IsHolding() || !LacksChosenEncoder())))
@@ -43,6 +33,20 @@ void CLiveLineScreen::OnCommand(int id) {
         OnOpenScan();
     else if (id == IDCANCEL)
         OnCancel();
+}
+
+/// Whoever has reached for Stop must neither clear the scan, nor begin another, nor leave.
+bool CLiveLineScreen::WasMeantToStop(int id) {
+    const bool stops = id == IdStartStop || id == CmdTrigger || id == IDCANCEL;
+    if (!stops || IsAcquiring() || !HasUnsavedWork(this))
+        return false;
+    const bool byItself = m_acquisition.HasEndedByItself();
+    if (byItself && id == CmdTrigger && !TellsOfEnd()) { // the next one asks nothing
+        SayOnPicture(LangText(Text::ScanEndedByItself));
+        m_late.BeginToIgnore();
+        return true;
+    }
+    return (byItself || id != IDCANCEL) && m_late.Ignores();
 }
 
 void CLiveLineScreen::OnKey(InstrumentKey key) {
@@ -74,11 +78,10 @@ void CLiveLineScreen::GoBack() {
 // --- The scan
 
 void CLiveLineScreen::OnStartStop() {
-    SayOnPicture({});
     if (IsAcquiring()) {
         m_acquisition.Stop();
-        m_late.BeginToIgnore();
     } else if (IsHolding()) {
+        SayOnPicture({});
         m_services.Camera.DiscardRecording();
         SendStartRecord();
         ZeroEncoder();
@@ -87,6 +90,7 @@ void CLiveLineScreen::OnStartStop() {
         m_services.ShowStatusMessage(m_kind.StatusCaption, MissingEncoderText(m_encoder.Name()));
     } else if (CanStartOrStop()) {
         m_services.CloseStatusMessage();
+        SayOnPicture({});
         if (!HasScanData()) // that goes with the first A-scan of the new one, if any comes
             SendStartRecord();
         m_services.Camera.BeginScan();

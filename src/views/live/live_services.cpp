@@ -9,6 +9,8 @@
 
 namespace {
 
+const QString Paragraph = QStringLiteral("\n\n");
+
 /// Leaves F8 to the screen behind it.
 class BoxOverAScan : public CDLG_MessageBox {
 public:
@@ -51,20 +53,32 @@ void LiveServices::ShowGpsData() {
 }
 
 void LiveServices::TellSilence(const QString& caption, bool inScan) {
-    ShowStatusMessage(caption, LangText(Text::NoDataFromInstrument));
+    const QString silence = LangText(Text::NoDataFromInstrument);
+    if (m_status && m_status->Answer() < 0) {
+        m_status->ChangeText((m_told + QStringList(silence)).join(Paragraph));
+    } else {
+        ShowStatusMessage(caption, silence);
+        m_told.clear();
+    }
     m_silence = inScan ? Silence::ToldInScan : Silence::Told;
 }
 
 void LiveServices::OnRecord() {
     const Silence before = std::exchange(m_silence, Silence::NotTold);
-    if (before == Silence::Told)
+    if (before == Silence::NotTold || !m_status)
+        return;
+    if (const QString missing = LangText(Text::DataWereMissing);
+        before == Silence::ToldInScan && !m_told.contains(missing))
+        m_told << missing;
+    if (m_told.isEmpty())
         CloseStatusMessage();
-    else if (before == Silence::ToldInScan && m_status)
-        m_status->ChangeText(LangText(Text::DataWereMissing));
+    else
+        m_status->ChangeText(m_told.join(Paragraph));
 }
 
 void LiveServices::ShowStatusMessage(const QString& caption, const QString& text, bool scanGoesOn) {
     m_silence = Silence::NotTold;
+    m_told = {text};
     if (scanGoesOn)
         m_status = std::make_unique<BoxOverAScan>(m_screen);
     else

@@ -26,8 +26,8 @@ public:
     /// While a scan goes on behind it, F8 and the trigger box still stop that.
     void ShowStatusMessage(const QString& caption, const QString& text, bool scanGoesOn = false);
     void CloseStatusMessage() { m_status.reset(); }
-    bool ShowsStatusMessage() const { return m_status && m_status->isVisible(); }
-    /// In the same box. The next record takes that back, or says what a scan lacks by it.
+    /// In the same box, below what nobody has read yet. The next record takes that back, or says
+    /// what a scan lacks by it.
     void TellSilence(const QString& caption, bool inScan);
     void OnRecord();
 
@@ -36,5 +36,6 @@ private:
 
     CBaseDialog& m_screen;
     std::unique_ptr<CDLG_MessageBox> m_status;
+    QStringList m_told; ///< there, besides a silence that lasts
     enum class Silence { NotTold, Told, ToldInScan } m_silence = Silence::NotTold;
 };

@@ -8,8 +8,6 @@
 using LiveTime = std::chrono::microseconds;
 /// What is pressed so soon after the end of a scan may have been meant to stop it.
 inline constexpr LiveTime LatePress = std::chrono::milliseconds(1500);
-/// And so soon after a scan has ended by itself: whoever looks at his probe hasn't seen that yet.
-inline constexpr LiveTime UnseenEnd = std::chrono::seconds(5);
 
 /// How long a kind of scan measures.
 struct RatePlan {
