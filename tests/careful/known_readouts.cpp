@@ -82,6 +82,8 @@ Finding KnownChannel::FindSurface(const Sight& sight) const {
 std::optional<Fault> KnownChannel::CompareReadouts(const Sight& sight, int& compared) const {
     const CPulrec& channel = *m_channel;
     const auto isLookedAt = [&](Param param) { return channel.At(param).IsPeek(); };
+    if (channel.Freeze == FreezeMode::Live && !channel.CurrentAScan().Evaluated)
+        return Fault{"no A-scan", {}};
     if (channel.GetDisplayMode() == DisplayMode::Spectrum)
         return CompareFrequency(sight, compared);
     if ((channel.Freeze != FreezeMode::Live && sight.IsBlurred) ||

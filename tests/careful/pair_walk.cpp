@@ -1,6 +1,7 @@
 #include "careful/pair_walk.h"
 
 #include "careful/strips_walk.h"
+#include "setup/pulser/readiness.h"
 #include "setup/two_channels/channel_pair.h"
 #include "setup/two_channels/file_chooser.h"
 #include "setup/two_channels/multi_channel_dialog.h"
@@ -16,16 +17,25 @@ static const QString OverCurve = QStringLiteral("strips over their curve");
 static const QString InSequence = QStringLiteral("probes that fire one after the other");
 
 std::span<const Habit> PairWalk::Habits() {
+    static const std::vector<double> files = [] {
+        constexpr double BehindWater[] = {2, 3, 11, 12};
+        std::vector<double> all = {1, 2, 3, 4, 5, 10, 30, 80};
+        for (int mode = 0; mode < SavedModes; ++mode)
+            all.push_back(FirstSavedMode + mode);
+        for (int time = 0; time < 3; ++time) // there is most to go wrong
+            all.insert(all.end(), std::begin(BehindWater), std::end(BehindWater));
+        return all;
+    }();
     static const Habit habits[] = {
         {"water", 10, {0, 8, 10, 13}},
         {"probe", 8, {20, 50, 95, 180, 255}},
-        {"measure", 10, {}},
+        {"measure", 25, {}},
         {"next", 12, {}},
         {"back", 8, {}},
         {"other", 3, {ScansResult::BScan, ScansResult::Tofd, ScansResult::FDBScan}},
         {"restart", 2, {}},
-        {"give1", 3, {1, 2, 3, 4, 5, 10, 30, 80}},
-        {"give2", 3, {1, 2, 3, 4, 5, 10, 30, 80}},
+        {"give1", 14, files},
+        {"give2", 14, files},
         {"overCurve", 5, {}},
         {"inSequence", 3, {0, 1, 1}},
         {"panel", 8, {0, 1}},
@@ -46,11 +56,16 @@ std::span<const Habit> PairWalk::Habits() {
 }
 
 PairWalk::PairWalk(const LiveCase& live)
-    : m_road(live, {.ChannelCount = 2, .ProbeOffsets = {{2, int(ProbeOffsets[1])}}}) {
+    : m_savedInModes(SetUpsSavedInModes(live)),
+      m_road(live, {.ChannelCount = 2, .ProbeOffsets = {{2, int(ProbeOffsets[1])}}}) {
     for (const ScanStage kind : {ScanStage::Channel, ScanStage::MultiChannelSettings})
         GetAppPreferences().SetDefaultFolder(kind, m_folder.path());
     for (const int file : {1, 2, 3, 4, 5})
         WriteSettings(file);
+    for (const auto& [file, saved] : m_savedInModes) {
+        EXPECT_TRUE(QFile::copy(saved.Path, m_folder.filePath(QString("%1.prms").arg(file))));
+        m_files[file] = saved.Inside;
+    }
     Begin();
     Give(0, 1);
     Give(1, 2);
@@ -103,6 +118,12 @@ bool PairWalk::Begin() {
 
 // --- What he does
 
+/// Behind water, strips have no use for the view of a gate.
+bool PairWalk::IsReadyForStrips() {
+    return UnmetConditions(Needs::SurfaceInAScans, ChannelOf(0), {}).empty() &&
+           UnmetConditions(Needs::SurfaceInAScans, ChannelOf(1), {}).empty();
+}
+
 KnownChannel PairWalk::Known(size_t i) {
     KnownChannel known(ChannelOf(i));
     known.Known = m_channels[i].Known;
@@ -124,12 +145,14 @@ bool PairWalk::Set(Param param, double value) {
     return true;
 }
 
+/// Wherever he is, he goes back for that.
 bool PairWalk::Give(size_t channel, int file) {
-    auto* screen = m_road.Here<Chooser>();
-    if (!screen)
-        return false;
     if (!m_files.contains(file))
         return false;
+    while (!m_road.Here<Chooser>())
+        if (!Do({"back"}))
+            return false;
+    auto* screen = m_road.Here<Chooser>();
     auto& list = screen->Control<CFileListCtrl>(Chooser::IdFiles);
     list.ListFolder(m_folder.path());
     const QAbstractItemModel& files = *list.model();
@@ -138,6 +161,7 @@ bool PairWalk::Give(size_t channel, int file) {
     PulserOperator::Settle();
     screen->Control<QAbstractButton>(Chooser::IdSetTo + int(channel) + 1).click();
     m_channels[channel].Known = m_files[file];
+    m_active = channel;
     return true;
 }
 
@@ -239,14 +263,21 @@ bool PairWalk::Do(const Step& step) {
         return true;
     }
     if (is("measure")) { // the back wall, in the active panel
-        bool done =
-            both &&
-            Do({"water", m_channels[m_active].Known.Set[Param::IEActive] == 1 ? 8.0 : 0.0}) &&
-            Do({"probe", 20});
+        if (m_road.Here<Chooser>())
+            Do({"next"});
+        if (!m_road.Here<Both>())
+            return false;
+        Do({"water", m_channels[m_active].Known.Set[Param::IEActive] == 1 ? 8.0 : 0.0});
+        Do({"probe", 20});
         for (const Step& part :
              Walk{{"aSwitch", 1}, {"Gain", 30}, {"aThreshold", 20}, {"aStart", 8.5}, {"aWidth", 7}})
-            done = done && Do(part);
-        return done;
+            Do(part); // as far as a gate view leaves it to him
+        return true;
+    }
+    if (is("next") && both && !IsReadyForStrips()) {
+        PressKeys(*both, {InstrumentKey::F8}); // he is told why he can't go on
+        PulserOperator::Settle();
+        return true;
     }
     if (is("next"))
         return !m_road.Here<CDLG_MultiStrip>() && m_road.LeaveBy(InstrumentKey::F8);

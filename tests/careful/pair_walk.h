@@ -1,7 +1,7 @@
 #pragma once
 
-#include "careful/known_channel.h"
 #include "careful/road.h"
+#include "careful/saved_set_ups.h"
 #include "views/strips/live/live_strips.h"
 
 #include <QTemporaryDir>
@@ -36,12 +36,14 @@ private:
     bool Open();
 
     CPulrec& ChannelOf(size_t i) { return *m_road.House.channels.GetChannelSettings(int(i) + 1); }
+    bool IsReadyForStrips();
     KnownChannel Known(size_t i);
     void Note(Param param);
     std::optional<Fault> Look(const QString& after);
     std::optional<Fault> LookAtStrips(CDLG_MultiStrip& screen);
     std::optional<Fault> CompareChannel(size_t i, CPulrec& channel, const QString& after);
 
+    const std::map<int, SavedSetUp>& m_savedInModes; ///< before there is a road
     QTemporaryDir m_folder;
     Road m_road;
     Pair m_channels;

@@ -228,12 +228,9 @@ bool PulserWalk::Type(Param param, double value) {
 }
 
 /// The third one is a template.
-QString PulserWalk::PathOf(int file) const {
-    return m_folder.filePath(QString(file == 3 ? "%1.prmt" : "%1.prms").arg(file));
-}
-
 bool PulserWalk::Save(int number) {
-    const QString path = PathOf(number);
+    const QString path =
+        m_folder.filePath(QString(number == 3 ? "%1.prmt" : "%1.prms").arg(number));
     m_answers.SavesTemplate = number == 3;
     m_files.erase(number);
     QFile::remove(path);
@@ -242,7 +239,7 @@ bool PulserWalk::Save(int number) {
     if (!m_hands->Press(PulserButton::Save) ||
         !WaitUntil([&] { return QFile::exists(path); }, Patience))
         return false;
-    m_files[number] = {{m_channel.NotesForFile(), m_traced}, GetAppPreferences().MeasUnit};
+    m_files[number] = {m_channel.NotesForFile(), m_traced, GetAppPreferences().MeasUnit, path};
     return true;
 }
 
@@ -250,7 +247,7 @@ bool PulserWalk::Open(int number) {
     const auto file = m_files.find(number);
     if (file == m_files.end())
         return false;
-    m_answers.File = PathOf(number);
+    m_answers.File = file->second.Path;
     if (!m_hands->Press(PulserButton::Open))
         return false;
     if (file->second.Unit == GetAppPreferences().MeasUnit) { // else he is told, and nothing changes

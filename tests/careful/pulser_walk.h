@@ -3,7 +3,7 @@
 #include "careful/answers.h"
 #include "careful/known_channel.h"
 #include "careful/pulser_hands.h"
-#include "support/live_case.h"
+#include "careful/saved_set_ups.h"
 
 #include <QTemporaryDir>
 
@@ -23,6 +23,7 @@ public:
     int StepsTaken() const { return m_taken; }
     /// How often an echo had to be read, and was.
     int EchoesRead() const { return m_compared; }
+    const std::map<int, SavedSetUp>& Files() const { return m_files; }
 
 private:
     struct Screen;
@@ -34,7 +35,6 @@ private:
     bool Type(Param param, double value);
     bool Save(int number);
     bool Open(int number);
-    QString PathOf(int file) const;
     bool Listen(int records);
     bool Measure(int echo);
     bool HoldPeaks();
@@ -75,10 +75,7 @@ private:
         Sight Traced;
     };
     std::map<SetUp, Left> m_setUps;
-    struct File : Left {
-        LengthUnit Unit;
-    };
-    std::map<int, File> m_files;
+    std::map<int, SavedSetUp> m_files;
     int m_taken = 0, m_compared = 0;
     std::map<Param, float> m_shown; ///< when he last told what he sees
 };
