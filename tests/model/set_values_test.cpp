@@ -410,6 +410,18 @@ TEST_F(SetValues, AGateViewComesBackFromAFileThatWasSavedInTheLogarithmicDisplay
     EXPECT_TRUE(recording.GateB.On);
 }
 
+TEST_F(SetValues, ASetUpThatWasNeverUsedHasNoDelayOfAFileBehindTheInterfaceGate) {
+    channel.ChangeParamValue(IEActive, 1);
+    channel.TrackInterfaceEcho(9);
+    Save();
+    Open();
+    channel.TrackInterfaceEcho(9);
+    channel.CurrentAScan().Surface = SurfaceEcho{.Peak = 0.14F};
+    channel.LoadFromRegistry("Never used");
+    EXPECT_EQ(Value(ProbeDelay), 0);
+    EXPECT_THAT(told, ElementsAre());
+}
+
 TEST_F(SetValues, TheDelayOfADiagramsProbeStaysWhenTheInterfaceGateOfAFileEnds) {
     channel.ChangeParamValue(IEActive, 1);
     channel.TrackInterfaceEcho(9);

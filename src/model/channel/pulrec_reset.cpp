@@ -17,8 +17,11 @@ void CPulrec::ResetToDefaults() {
     OpenLimits(*this);
     for (CPulrecParam& param : m_params)
         param.ResetToDefault();
+    // Nothing of an earlier set-up reaches into this one.
     GateView = {};
-    Curves = {}; // nothing of an earlier set-up reaches into the next curve
+    Curves = {};
+    m_surfaceSeen = false;
+    m_savedInModes = 0;
     SettleRange(*this);
     SettleInterfaceEcho(*this, 0);
     SettleModes(*this);
@@ -26,7 +29,6 @@ void CPulrec::ResetToDefaults() {
     ComputeFFTLength();
 
     LogSignalEnabled = AGainOn = BGainOn = StandardLevelOn = false;
-    m_savedInModes = 0;
     SetPRFEnabled(true);
     Spectrum.FFTLogNormalize = false;
     Freeze = FreezeMode::Live;
