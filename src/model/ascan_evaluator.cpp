@@ -20,7 +20,7 @@ CAScanEvaluator::CAScanEvaluator(const CPulrec& channel) : m_sampleScale(channel
     m_params.TcgOn = channel.GetDacMode() == DacMode::Tcg;
     m_params.ZoneA = channel.GetGainZoneA();
     m_params.ZoneB = channel.GetGainZoneB();
-    m_params.Logic = channel.AScanLogic;
+    m_params.Logic = channel.LogicOfAScans();
     if (channel.HasStandardLevel())
         m_standardLevel = channel.StandardLevel;
     m_standardDownwards = channel.IsGateABelowZeroLine();

@@ -230,17 +230,13 @@ std::optional<QString> AskForChannelFile(QWidget* screen, ChannelFiles kinds, bo
 /// Shows the A-scan of a file. On a live channel those of the instrument go on being formed by
 /// today's logic.
 static void FormAScanOfFile(CPulrec& channel, int16_t logic) {
-    if (channel.Recorded && TraceLogic::IsKnown(logic))
-        channel.AScanLogic = logic;
+    if (TraceLogic::IsKnown(logic))
+        (channel.Recorded ? channel.AScanLogic : channel.FrozenAScanLogic) = logic;
     if (!channel.CurrentAScan().HasSamples())
         return;
     CAScan stored(channel.CurrentAScan());
     CAScanProcParams params;
     params.Fixed = PP_NO_STANDARD_LEVEL; // the file has the gain that it showed
-    if (!channel.Recorded && TraceLogic::IsKnown(logic)) {
-        params.Fixed |= PP_FIX_LOGIC;
-        params.Logic = logic;
-    }
     stored.SetProcParams(params);
     stored.Invalidate();
     channel.SetCurrentAScan(stored);
@@ -263,8 +259,8 @@ ResultCode LoadChannelFile(CPulrec& channel, const QString& path, CameraFrameSet
         return ResultCode::NotSupported;
     const ResultCode result = channel.LoadSettingsFile(path, cameraFrames);
     if (IsRead(result)) {
-        FormAScanOfFile(channel, channel.RecordedAScanLogic);
         channel.SetFreezeMode(FreezeMode::Frozen);
+        FormAScanOfFile(channel, channel.RecordedAScanLogic);
     }
     return result;
 }

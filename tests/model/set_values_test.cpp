@@ -839,6 +839,34 @@ TEST_F(SetValues, TheEchoOfAFileHasItsHeightWhateverInstrumentIsConnected) {
     }
 }
 
+TEST_F(SetValues, AFrozenAScanIsFormedAsItWasSeenWhateverIsPreferredLater) {
+    // An echo at 3/10 of the display in the first trace, at 6/10 in the second.
+    const auto trace = [&](double place) {
+        return SyntheticTrace(400, {{place, 0.8}}, double(Value(Gain)));
+    };
+    const auto place = [&] { return channel.CurrentAScan().GateA.PeakPos; };
+    channel.ChangeParamValue(aStart, 1);
+    channel.ChangeParamValue(aWidth, 30);
+    channel.AScanLogic = TraceLogic::Maximum;
+    channel.SetCurrentAScanFromArrays(trace(0.3), trace(0.6));
+    channel.SetFreezeMode(FreezeMode::Frozen);
+    for (int visit = 0; visit < 2; ++visit) {
+        Reenter();
+        EXPECT_NEAR(place(), 0.3, 0.01);
+        channel.AScanLogic = TraceLogic::Minimum;
+        channel.StepParamUp(MeasValue);
+        EXPECT_NEAR(place(), 0.3, 0.01);
+    }
+    Save();
+    CPulrec file;
+    file.Recorded = true;
+    ASSERT_EQ(file.LoadSettingsFile(File()), ResultCode::Ok);
+    EXPECT_EQ(file.AScanLogic, TraceLogic::Maximum);
+    channel.LeaveFreeze();
+    channel.SetCurrentAScanFromArrays(trace(0.3), trace(0.6));
+    EXPECT_NEAR(place(), 0.6, 0.01) << "a new one goes by today's";
+}
+
 TEST_F(SetValues, TheStandardLevelRestsWhileAGateHasItsOwnGain) {
     channel.ChangeParamValue(bSwitch, 1);
     channel.EnableStandardLevel(true);
@@ -1008,6 +1036,10 @@ TEST_F(SetValues, AFileSaysWithWhatPulseItsAScanWasMadeAlsoOnOtherHardware) {
         ASSERT_EQ(other.LoadSettingsFile(File()), ResultCode::Ok);
         EXPECT_EQ(other.At(PulseWidth).GetValueText(), "5000 ");
         EXPECT_EQ(sentPulse(other), 191) << "it can't do more";
+        other.SaveToRegistry("Of the file");
+        other.LoadFromRegistry("Other");
+        other.LoadFromRegistry("Of the file");
+        EXPECT_EQ(other.At(PulseWidth).GetValueText(), "5000 ") << "entered again";
         ASSERT_EQ(other.SaveSettingsFile(File(), {}), ResultCode::Ok);
     }
     other.Unfreeze();

@@ -34,6 +34,7 @@ void CPulrec::CopyFrom(const CPulrec& other) {
         InstrumentName = other.InstrumentName; // files hold none
         AScanLogic = other.AScanLogic;
         RecordedAScanLogic = other.RecordedAScanLogic;
+        FrozenAScanLogic = other.FrozenAScanLogic;
         RecordedHardwareType = other.HardwareTypeOfAScans();
         PreDgsHive = other.PreDgsHive;
     }

@@ -147,8 +147,8 @@ public:
     void FillProcessingBlock(const CAScan& scan, CAScanProcParams& params) const;
     /// For a recording that says besides its record how its A-scans were formed.
     void SetRecordedLogic(int16_t logic);
-    /// The channel's, unless the A-scan came with its own.
-    int16_t LogicOf(const CAScan& scan) const;
+    /// How they are formed: a live one by today's logic, one that stands still as it was seen.
+    int16_t LogicOfAScans() const;
     /// The type of the instrument that its A-scans come from; nothing for older files.
     std::optional<int> HardwareTypeOfAScans() const;
     double SampleScale() const;
@@ -391,6 +391,7 @@ public:
     bool TofdView = false;                    ///< 1600 shown samples instead of 400
     int16_t AScanLogic = TraceLogic::Minimum; ///< a recording has its own, a live channel today's
     int16_t RecordedAScanLogic = -1;          ///< of the file; saving keeps it
+    int16_t FrozenAScanLogic = -1;            ///< in place of today's, until a live channel thaws
     /// Of the instrument that made the A-scans of a file, where that tells it, or a frozen one.
     std::optional<int> RecordedHardwareType;
     int ExtraTOFAccuracy = 0;

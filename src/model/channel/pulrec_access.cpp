@@ -178,10 +178,10 @@ float NearestOfInstrument(Param param, float value) {
 }
 
 void CPulrec::UpdatePulseWidthLimit() {
-    const int last = GetParamInt(PulseShape) == 0 ? 112 : LongestPulse();
+    const auto last = float(GetParamInt(PulseShape) == 0 ? 112 : LongestPulse());
     // What was recorded says how it was made, also when another instrument is connected now.
     const bool shown = Recorded || ShowsAScanOfFile(*this);
-    At(PulseWidth).SetMax(float(shown ? std::max(last, GetParamInt(PulseWidth)) : last));
+    At(PulseWidth).SetMax(shown ? std::max(last, At(PulseWidth).OwnValue()) : last);
 }
 
 void TellInstrumentLimits(const CPulrec& channel) {

@@ -199,7 +199,7 @@ void CPulrec::AddDacPointAtPeak() {
         point.Gain = GetParamFloat(Param::Gain);
         point.SampleLevel =
             DecodeAScanSample(scan.GetSamples()[size_t(index)], scan.GetSamples2()[size_t(index)],
-                              LogicOf(scan), SampleScale());
+                              LogicOfAScans(), SampleScale());
         // Counts the point; a step up at any other time would start the search for its gain.
         AutoGainRunning = true;
         StepParamUp(Param::DACPoints);

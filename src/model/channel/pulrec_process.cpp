@@ -26,9 +26,9 @@ void CPulrec::SetRecordedLogic(int16_t logic) {
         AScanLogic = RecordedAScanLogic = logic;
 }
 
-int16_t CPulrec::LogicOf(const CAScan& scan) const {
-    const CAScanProcParams params = scan.GetProcParams();
-    return params.Fixed & PP_FIX_LOGIC ? params.Logic : AScanLogic;
+int16_t CPulrec::LogicOfAScans() const {
+    const bool hasOwn = !Recorded && Freeze == FreezeMode::Frozen;
+    return hasOwn && TraceLogic::IsKnown(FrozenAScanLogic) ? FrozenAScanLogic : AScanLogic;
 }
 
 std::optional<int> CPulrec::HardwareTypeOfAScans() const {

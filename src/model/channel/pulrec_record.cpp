@@ -340,6 +340,7 @@ void CPulrec::TellWhatModesLeft() {
 
 void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     const auto write = WriteTo(file);
+    const bool hasTemplate = TemplateMode && TemplateData;
     const ObjectSizeFrame frame(file);
     WriteVersionHeader(file, ClassName, Version);
     file.Write(int32_t(MetricUnit));
@@ -385,12 +386,11 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     ChannelFields::GainZoneSwitches(*this, write);
     WriteAScan(file, *this);
     ChannelFields::LogSignal(*this, write);
-    file.Write(TraceLogic::IsKnown(RecordedAScanLogic) ? RecordedAScanLogic : AScanLogic);
+    file.Write(TraceLogic::IsKnown(RecordedAScanLogic) ? RecordedAScanLogic : LogicOfAScans());
     ChannelFields::SpectrumScale(*this, write);
     ChannelFields::GateAView(*this, write);
     if (GateView.ShowsA())
         ChannelFields::DisplayBeforeGateView(*this, write);
-    const bool hasTemplate = TemplateMode && TemplateData;
     file.Write(int32_t(hasTemplate));
     if (hasTemplate)
         TemplateData->WriteEntries(file);
@@ -507,6 +507,7 @@ void CPulrec::TakeOver(CPulrec& fresh, bool applyFreeze) {
     m_dgsData->CopyFrom(*fresh.m_dgsData);
     FftMarkers = fresh.FftMarkers;
     RecordedAScanLogic = fresh.RecordedAScanLogic;
+    FrozenAScanLogic = -1;
     RecordedHardwareType = fresh.RecordedHardwareType;
     if (Recorded)
         SetRecordedLogic(fresh.RecordedAScanLogic);

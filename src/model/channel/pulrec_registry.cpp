@@ -133,11 +133,15 @@ void LoadSurface(const CRegistry& key, CAScan& scan) {
 
 const QString BehindGateName = QStringLiteral("AScanBehindInterfaceGate");
 const QString HardwareTypeName = QStringLiteral("AScanHardwareType");
+const QString LogicName = QStringLiteral("AScanLogic");
+const QString RecordedLogicName = QStringLiteral("RecordedAScanLogic");
 
 void SaveAScan(CRegistry& key, const CPulrec& channel) {
     const CAScan& scan = channel.CurrentAScan();
     key.WriteInt(BehindGateName, channel.FollowsInterfaceEcho());
     key.WriteInt(HardwareTypeName, channel.HardwareTypeOfAScans().value_or(0));
+    key.WriteInt(LogicName, channel.LogicOfAScans());
+    key.WriteInt(RecordedLogicName, channel.RecordedAScanLogic);
     key.WriteInt(QStringLiteral("FFTAPC"), channel.Spectrum.FFTAPC);
     const int count = scan.HasSamples() ? SamplesInRange(channel) : 0;
     key.WriteInt(QStringLiteral("APC"), count);
@@ -160,6 +164,12 @@ void LoadAScan(const CRegistry& key, CPulrec& channel) {
     int32_t hardwareType = 0;
     key.ReadInt(HardwareTypeName, hardwareType);
     channel.RecordedHardwareType = hardwareType ? std::optional(hardwareType) : std::nullopt;
+    for (const auto& [name, logic] : {std::pair(LogicName, &channel.FrozenAScanLogic),
+                                      {RecordedLogicName, &channel.RecordedAScanLogic}}) {
+        int32_t stored = -1;
+        key.ReadInt(name, stored);
+        *logic = int16_t(TraceLogic::IsKnown(stored) ? stored : -1);
+    }
     int32_t spectrumSource = 0, count = 0;
     key.ReadInt(QStringLiteral("FFTAPC"), spectrumSource);
     key.ReadInt(QStringLiteral("APC"), count);

@@ -21,7 +21,8 @@ std::vector<int16_t> CPulrec::ComputeSpectrum(const CAScan& scan, float height) 
 
 std::vector<float> CPulrec::ComputeStripSpectrum(const CAScan& scan) const {
     std::vector<int32_t> decoded(scan.GetSamples().size());
-    DecodeAScanTrace(scan.GetSamples(), scan.GetSamples2(), decoded, LogicOf(scan), SampleScale());
+    DecodeAScanTrace(scan.GetSamples(), scan.GetSamples2(), decoded, LogicOfAScans(),
+                     SampleScale());
     return ComputeMagnitudes(decoded, Spectrum.FftLength);
 }
 

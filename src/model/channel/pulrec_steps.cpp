@@ -240,7 +240,7 @@ void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
     // The A-scan of a file makes room for new ones.
     const bool leavesFile = !Recorded && state != FreezeMode::Frozen && ShowsAScanOfFile(*this);
     if (!Recorded && state != FreezeMode::Frozen) {
-        RecordedAScanLogic = -1;
+        RecordedAScanLogic = FrozenAScanLogic = -1;
         GpsValid = false; // it was the place of the frozen one
     }
     Freeze = state;
