@@ -1,6 +1,7 @@
 #include "ascan/ascan_presenter.h"
 
 #include "ascan/ascan_colors.h"
+#include "model/ascan_evaluator.h"
 #include "model/channel/echo_point.h"
 #include "model/echo_curve.h"
 #include "model/template_data.h"
@@ -185,7 +186,7 @@ std::vector<float> CAScanPresenter::TemplatePoints(const CSingleTemplateData& en
     } else if (display != DisplayMode::Spectrum) {
         CAScan scan(int(entry.Trace1.size()));
         scan.SetData(entry.Trace1, entry.Trace2);
-        m_channel->ProcessAScan(scan);
+        CAScanEvaluator(*m_channel, m_channel->TemplateData->SampleScale()).Process(scan, {});
         const bool rf = display == DisplayMode::RF;
         for (const float ordinate : scan.Display())
             points.push_back((rf ? (ordinate - 255.5F) / 512 : ordinate / 511.5F) + lift);

@@ -12,7 +12,11 @@
 #include <algorithm>
 #include <cmath>
 
-CAScanEvaluator::CAScanEvaluator(const CPulrec& channel) : m_sampleScale(channel.SampleScale()) {
+CAScanEvaluator::CAScanEvaluator(const CPulrec& channel)
+    : CAScanEvaluator(channel, channel.SampleScale()) {}
+
+CAScanEvaluator::CAScanEvaluator(const CPulrec& channel, double sampleScale)
+    : m_sampleScale(sampleScale) {
     m_params.Reject = channel.GetParamInt(Param::Reject);
     m_params.DisplayMode = channel.GetDisplayMode();
     m_params.Gain = channel.GetParamFloat(Param::Gain);

@@ -17,6 +17,8 @@ class TraceStore;
 class CAScanEvaluator {
 public:
     explicit CAScanEvaluator(const CPulrec& channel);
+    /// For A-scans of other hardware.
+    CAScanEvaluator(const CPulrec& channel, double sampleScale);
     CAScanEvaluator(const CAScanEvaluator&) = delete;
     CAScanEvaluator& operator=(const CAScanEvaluator&) = delete;
 

@@ -78,7 +78,8 @@ void CSingleTemplateData::ReadRecord(FileReader& file) {
 // ---- The template
 
 CTemplateData::CTemplateData(CPulrec& channel)
-    : Channel(&channel), SpectrumMode(channel.GetDisplayMode() == DisplayMode::Spectrum) {}
+    : Channel(&channel), SpectrumMode(channel.GetDisplayMode() == DisplayMode::Spectrum),
+      HardwareType(channel.HardwareTypeOfAScans()) {}
 
 void CTemplateData::AddEntry(const CAScan& scan, int colorIndex) {
     const bool fits = Entries.empty() || scan.SampleCount() == SampleCount;
@@ -144,6 +145,7 @@ ResultCode CTemplateData::LoadFile(const QString& path) {
         NewFile = false;
         SampleCount = curves.SampleCount;
         SpectrumMode = curves.SpectrumMode;
+        HardwareType = fresh.RecordedHardwareType;
         Reserved = curves.Reserved;
         Entries = std::move(curves.Entries);
         Channel->SetTemplateMode(true);
@@ -185,6 +187,10 @@ ResultCode CTemplateData::ReadEntries(FileReader& file) {
             Entries.pop_back();
     }
     return ResultCode::Ok;
+}
+
+double CTemplateData::SampleScale() const {
+    return HardwareType ? InstrumentInfo::SampleScaleOf(*HardwareType) : Channel->SampleScale();
 }
 
 void CTemplateData::UpdateDisplayCurves() {

@@ -5,6 +5,7 @@
 
 #include <QString>
 
+#include <optional>
 #include <vector>
 
 class CPulrec;
@@ -61,12 +62,14 @@ public:
     /// UpdateDisplayCurves has to follow once the channel has its settings.
     ResultCode ReadEntries(FileReader& file);
     void UpdateDisplayCurves();
+    double SampleScale() const; ///< of the curves' traces
 
     bool NewFile = false; ///< the last SaveFile made a new file
     int32_t SampleCount = 0;
     CPulrec* Channel; ///< not owned
     bool SpectrumMode = false;
-    int32_t Reserved = 0;    ///< carried from reading to writing
-    int32_t ColorScheme = 0; ///< the A-scan colours that the file was made with
+    std::optional<int> HardwareType; ///< that its A-scans come from; nothing for older files
+    int32_t Reserved = 0;            ///< carried from reading to writing
+    int32_t ColorScheme = 0;         ///< the A-scan colours that the file was made with
     std::vector<CSingleTemplateData> Entries;
 };

@@ -100,7 +100,8 @@ std::optional<Text> CDLG_TemplateManager::OpenExistingFile() {
         return Text::TemplateFileFailed;
     const bool sameLength =
         file.Entries.empty() || file.SampleCount == m_channel.CurrentAScan().SampleCount();
-    if (!HasSetupOf(file, m_channel) || !sameLength)
+    const bool sameSamples = file.Entries.empty() || file.SampleScale() == m_channel.SampleScale();
+    if (!HasSetupOf(file, m_channel) || !sameLength || !sameSamples)
         return Text::TemplateHasOtherSettings;
     if (file.Entries.size() >= CTemplateData::MaxEntries)
         return Text::TemplateIsFull;

@@ -1,7 +1,11 @@
 #include "ascan/ascan_colors.h"
 #include "ascan/ascan_presenter.h"
+#include "foundation/current.h"
+#include "model/template_data.h"
 #include "signal/gain_table.h"
 #include "support/synthetic_ascan.h"
+
+#include <QTemporaryDir>
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -260,6 +264,38 @@ TEST(AScanPresenter, DrawsNothingForASpectrumWithoutABand) {
     p.channel.At(Param::LowFFT).ForceValue(p.channel.GetParamFloat(Param::HighFFT));
     p.presenter.ShowAScan(scan);
     EXPECT_TRUE(p.drawing.Trace.empty());
+}
+
+/// Samples of type 7 count for less.
+TEST(AScanPresenter, ATemplatesEchoesAreAsHighAsOnTheHardwareThatTheyComeFrom) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("plate.prmt"), settings = folder.filePath("plate.prms");
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    for (const auto& [own, other] : {std::pair(8, 7), {7, 8}}) {
+        SCOPED_TRACE(own);
+        info.HardwareType = own;
+        Presented maker;
+        ShowEchoes(maker.channel, {{0.4, 0.5}}, 40);
+        CTemplateData made(maker.channel);
+        made.AddEntry(maker.channel.CurrentAScan(), 6);
+        ASSERT_EQ(made.SaveFile(path), ResultCode::Ok);
+
+        const auto expectHeight = [&](const std::function<ResultCode(CPulrec&)>& open) {
+            for (const int type : {own, other}) {
+                info.HardwareType = type;
+                Presented p;
+                ASSERT_EQ(open(p.channel), ResultCode::Ok);
+                p.presenter.UpdateTemplates();
+                const std::vector<float>& points = p.Curve(AScanDrawing::Template1).Points;
+                ASSERT_FALSE(points.empty());
+                EXPECT_NEAR(std::ranges::max(points), 0.5, 0.005) << type;
+                ASSERT_EQ(p.channel.SaveSettingsFile(settings, {}), ResultCode::Ok);
+            }
+        };
+        expectHeight([&](CPulrec& channel) { return channel.OpenTemplate(path); });
+        expectHeight([&](CPulrec& channel) { return channel.LoadSettingsFile(settings); });
+    }
 }
 
 TEST(AScanPresenter, GivesTheRangeBackAfterTheExtendedView) {

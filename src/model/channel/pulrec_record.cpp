@@ -172,15 +172,14 @@ void FitPulseShape(CPulrec& channel, int version) {
 // What the samples don't tell of the hardware that took them.
 
 /// They count for what they do with the gain only there.
-QString HardwareTypeText(const CPulrec& channel) {
-    const std::optional<int> type = channel.HardwareTypeOfAScans();
+QString HardwareTypeText(std::optional<int> type) {
     return type ? QString::number(*type) : QString();
 }
 
-void ReadHardwareType(const QString& text, CPulrec& channel) {
+std::optional<int> HardwareTypeFrom(const QString& text) {
     bool isNumber = false;
     const int type = text.toInt(&isNumber);
-    channel.RecordedHardwareType = isNumber ? std::optional(type) : std::nullopt;
+    return isNumber ? std::optional(type) : std::nullopt;
 }
 
 QString SurfaceText(const CAScan& scan) {
@@ -203,7 +202,8 @@ struct Remarks {
     /// The gate whose view waits for the end of the display, or 0; nothing where the record doesn't
     /// tell what the display has covered.
     std::optional<int> RestingGate;
-    std::optional<SurfaceEcho> Surface; ///< of the A-scan that follows
+    std::optional<SurfaceEcho> Surface;        ///< of the A-scan that follows
+    std::optional<int> HardwareTypeOfTemplate; ///< where it isn't that of the A-scan
 };
 
 Remarks ReadParams(FileReader& file, int version, CPulrec& channel) {
@@ -213,11 +213,13 @@ Remarks ReadParams(FileReader& file, int version, CPulrec& channel) {
     for (int i = 0; i < ParamCount; ++i) {
         const QString remark = channel.At(Param(i)).ReadRecord(file);
         if (Param(i) == Param::Gain)
-            ReadHardwareType(remark, channel);
+            channel.RecordedHardwareType = HardwareTypeFrom(remark);
         else if (Param(i) == Param::Display && !remark.isEmpty())
             remarks.RestingGate = remark.toInt();
         else if (Param(i) == Param::ProbeDelay)
             remarks.Surface = SurfaceFrom(remark);
+        else if (Param(i) == Param::DacCurve)
+            remarks.HardwareTypeOfTemplate = HardwareTypeFrom(remark);
     }
     channel.KeepSizeFactor();
     channel.SetParamValue(Param::TofdMode, channel.TofdView);
@@ -353,9 +355,11 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
             if (!options.Texts)
                 param.WriteValues(file);
             else if (param.Id() == Param::Gain)
-                param.WriteRecord(file, HardwareTypeText(*this));
+                param.WriteRecord(file, HardwareTypeText(HardwareTypeOfAScans()));
             else if (param.Id() == Param::ProbeDelay)
                 param.WriteRecord(file, SurfaceText(CurrentAScan()));
+            else if (param.Id() == Param::DacCurve && hasTemplate)
+                param.WriteRecord(file, HardwareTypeText(TemplateData->HardwareType));
             else if (param.Id() == Param::Display && knowsCovered)
                 param.WriteRecord(file, QString::number(GateView.RestingGate));
             else
@@ -440,7 +444,7 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     fresh.m_savedInModes = 0; // of the file before
     fresh.GateView.GateAViewRequest = fresh.GateView.GateBViewRequest = false;
     const auto read = ReadFrom(file);
-    const auto [restingGate, surface] = ReadParams(file, version, fresh);
+    const auto [restingGate, surface, typeOfTemplate] = ReadParams(file, version, fresh);
     fresh.GateView.RestingGate = Recorded ? 0 : restingGate.value_or(0); // it has no A-scan of it
     const auto state = file.Read<int16_t>();
     const bool withoutSurface = state == WithoutSurface || state == WithoutSurfaceYet;
@@ -471,6 +475,8 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
         // Curves of a newer program are left out.
         fresh.TemplateData = std::make_unique<CTemplateData>(fresh);
         fresh.TemplateData->ReadEntries(file);
+        fresh.TemplateData->HardwareType =
+            typeOfTemplate ? typeOfTemplate : fresh.RecordedHardwareType;
     }
     fresh.PreDgsHive.clear();
     if (fresh.DgsApplied) {
