@@ -262,6 +262,38 @@ TEST(MotorScreen, SilencePausesTheMotorAndResumeGoesOn) {
     desk.Order("send 8198"); // at the end of its path
     ASSERT_TRUE(desk.Ends());
     EXPECT_THAT(desk.Status().toStdString(), HasSubstr("is not recorded"));
+
+    QTest::qWait(int(LatePress / std::chrono::milliseconds(1))); // until Clear is one
+    BoxReader question;
+    question.Button = 1;
+    desk.Press(Ids::IdClear, Text::Clear);
+    ASSERT_TRUE(desk.Soon([&] { return desk.Count() == 0; }));
+    desk.Start();
+    ASSERT_TRUE(desk.Soon([&] { return desk.Count() > 1; }));
+    desk.Order("send 8198");
+    ASSERT_TRUE(desk.Ends());
+    EXPECT_EQ(desk.Status(), "") << "the next scan lacks nothing";
+}
+
+TEST(MotorScreen, KeepsWhatTheMotorHadPassedBeforeItPausedForAQuestion) {
+    MotorDesk desk(MotorPatch(ScanPattern::Length), 2, 4);
+    desk.StartAndRecord();
+    desk.Order("slow 60000");
+    QTest::qWait(800);
+    bool asked = false;
+    DialogScript script;
+    script.Press<CNoticeBox>(IDYES).In<QFileDialog>([&](QFileDialog& dialog) {
+        const auto hold = script.Hold();
+        desk.Order("slow 0");
+        QTest::qWait(1500);
+        dialog.reject();
+        asked = true;
+    });
+    PressKeys(*desk.Screen, {InstrumentKey::Escape});
+    ASSERT_TRUE(desk.Soon([&] { return asked; }));
+    desk.Press(Ids::IdStart, Text::Resume);
+    ASSERT_TRUE(desk.Ends());
+    EXPECT_EQ(desk.Count(), 96u);
 }
 
 TEST(MotorScreen, APlanThatFollowsTheMotorCannotBeScrolledByHand) {

@@ -176,14 +176,20 @@ void CDLGT_CScan::OnFileSave(std::function<void()> saved) {
         ModalMessageBox(this, LangText(Text::NoCScanToSave), MessageIcon::Error);
         return;
     }
-    // The probe is laid aside meanwhile, which must not spoil what the file will get.
-    const auto goOn = [this, before = std::exchange(m_activity, Activity::Saving)] {
+    const auto addNothing = [this] {
+        m_activity = Activity::Saving;
+        m_probe.reset();
+        ShowProbe();
+    };
+    const auto goOn = [this, before = m_activity] {
         if (m_activity == Activity::Saving)
             m_activity = before;
         ShowProbe();
     };
-    m_probe.reset();
-    ShowProbe();
+    // A hand lays the probe aside meanwhile, which must not spoil what the file will get. Of what a
+    // motor has passed, some may still be on its way.
+    if (!Is(CScanKind::MotorXY))
+        addNothing();
     const CCameraManager::Aside aside(m_services.Camera);
     m_scan->CameraFrames = m_services.Camera.ConfirmCameraStop().Still;
     FileDialogOptions options = FileOptions();
@@ -193,6 +199,7 @@ void CDLGT_CScan::OnFileSave(std::function<void()> saved) {
         return goOn();
     m_folder = SplitFilePath(*path).folder;
 
+    addNothing();
     if (Is(CScanKind::MotorXY)) // it has no receiver, but the channel may know a former position
         m_scan->Channel().GpsValid = false;
     else

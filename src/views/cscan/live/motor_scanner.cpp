@@ -117,6 +117,7 @@ void MotorScanner::ShowQuestion() {
         const bool yes = m_question->Answer() == CDLG_MessageBox::Button1;
         m_question->disconnect(this);
         m_question.release()->deleteLater(); // it is just calling
+        m_toldDirection = m_lacksData = false;
         m_control.OnMessageBoxAnswer(yes);
         m_screen.FollowState();
     });
@@ -273,7 +274,6 @@ void MotorScanner::ZeroCounters(int32_t mask) {
 }
 
 void MotorScanner::ClearScan() {
-    m_toldDirection = m_lacksData = false;
     m_screen.ClearScan();
 }
 
