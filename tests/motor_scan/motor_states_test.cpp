@@ -183,6 +183,8 @@ TEST(MotorScan, Sequences) {
          With::OneEncoder},
         {"whether or not the next one tells its first step", recording + "stop 11 clear start yes",
          "12 step=4 end on on step=1 on", "zero=1 13 recorded recorded", Running, With::OneEncoder},
+        {"nor is its end", recording + "stop 11 clear start yes", "8198 12 on on",
+         "13 recorded recorded", Running},
 
         {"records go on until the pause is confirmed", recording, "start start on 8 on",
          "2 recorded", Paused},
@@ -267,23 +269,28 @@ TEST(MotorScan, TheMotorNeverMovesUnasked) {
     std::mt19937 random(1);
     QString held = "path";
     bool going = false, paused = false;
+    bool scans = false, late = false; // an end that is told now is that of the scan before
     int handshakes = 0;
     for (int i = 0; i < 200'000; ++i) {
         const QString event = events[qsizetype(random() % size_t(events.size()))];
-        going = going && event != "11" && event != "8198";
+        going = going && event != "11" && (event != "8198" || (scans && late));
+        late = late && !(going && scans && event == "step=0");
         for (const QString& said : QString::fromStdString(story.Play(event)).split(u' ')) {
             if (said == "path" || said == "outline")
                 held = said;
             if (said == "1") {
                 ASSERT_TRUE(!going && (event == "yes" || event == "area"));
                 ASSERT_EQ(held, event == "yes" ? "path" : "outline");
+                scans = event == "yes";
             }
             ASSERT_TRUE(said != "10" || (event == "start" && going));
             ASSERT_TRUE(said != "13" || (going && !paused));
             handshakes += said == "13";
+            late = late && said != "13";
             going = said == "1" || (going && said != "3");
             paused = said == "2" || (paused && said != "10" && said != "1");
         }
+        late = late || (scans && !going);
         ASSERT_EQ(story.Scan.IsUnderWay(), going);
     }
     EXPECT_GT(handshakes, 0);
@@ -321,7 +328,7 @@ TEST(MotorScan, StepsAndTimeLeft) {
     EXPECT_EQ(after("step=1 1s"), 2s);
     EXPECT_EQ(after("9s"), 0s);
     EXPECT_EQ(after("stop clear"), 4s);
-    EXPECT_EQ(after("start yes 8198"), 0s);
+    EXPECT_EQ(after("start yes step=0 8198"), 0s);
 
     EXPECT_EQ(FormatTimeLeft(3725s), "Time Left : 1:02:05");
     EXPECT_EQ(FormatTimeLeft(36000s), "Time Left : 10:00:00");

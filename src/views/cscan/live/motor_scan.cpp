@@ -277,6 +277,8 @@ void MotorScanControl::OnMotorStep(LiveTime now, int step) {
 
 void MotorScanControl::OnMotorScanDone() {
     const bool scanned = IsScanning();
+    if (scanned && m_leftOver) // it is the end of the scan before
+        return;
     ResetToStopped();
     if (scanned)
         m_remaining = {};
