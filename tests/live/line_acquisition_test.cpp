@@ -181,6 +181,10 @@ TEST(LineAcquisition, FollowsItsEvents) {
          "open:1000 at:0 start at:0 at:-9 at:-10 at:-20 stop start at:0 at:10 at:-30",
          "rate:2500 rate:651 zero Armed first:0 Scanning next:-9 wrong-way next:-10 next:-20 Idle "
          "zero Armed first:0 Scanning next:10 next:-30"},
+        {"or once more if the places before didn't count", older, wheel,
+         "open:1000 at:0 start at:0 at:-80 zeroed at:0 at:-20",
+         "rate:2500 rate:651 zero Armed first:0 Scanning wrong-way next:-80 first:0 wrong-way "
+         "next:-20"},
         {"silence is told once", older, wheel, "open:1000 at:0 start at:0 +2900 at:1 +9000",
          "rate:2500 rate:651 zero Armed first:0 Scanning next:1 no-data Idle"},
         {"the program's own pause is none", older, wheel, "open:1000 at:0 start stall:8000 at:0",

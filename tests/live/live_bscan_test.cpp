@@ -390,10 +390,10 @@ TEST_P(LiveBScanScreen, KeepsTheScanWhateverHappensToTheInstrument) {
         ASSERT_TRUE(Reaches(told == Text::NoText ? State::Lost : State::Idle));
         EXPECT_EQ(StatusOf(*Screen), LangText(told));
         EXPECT_EQ(Readout(CBScanDialog::IdDepth).isEmpty(), told != Text::EncoderLostInScan);
+        EXPECT_TRUE(IsEnabled(CBScanDialog::IdBack));
+        ExpectPlate(*SaveAndRead(), 1, 60); // also while the message stands there
         if (told != Text::NoText)
             Press(Key::Enter);
-        EXPECT_TRUE(IsEnabled(CBScanDialog::IdBack));
-        ExpectPlate(*SaveAndRead(), 1, 60);
         Order(cure);
     }
     EXPECT_FALSE(IsEnabled(CBScanDialog::IdStartStop));

@@ -117,7 +117,7 @@ void LineAcquisition::Start(LiveTime now) {
         return;
     m_endedByItself = false;
     m_position = m_farthest = 0;
-    m_toldDirection = m_beginsAnew = false;
+    m_beginsAnew = false;
     m_zeroes = 0;
     m_countdown = Setup.StartDelay;
     if (m_rules.StartIsConfirmed) {
@@ -208,8 +208,10 @@ LinePlace LineAcquisition::ByEncoder(const LineRecord& record) {
         (armed && std::abs(record.Encoder) >= m_rules.StartWindow))
         return {};
     const bool begins = std::exchange(m_beginsAnew, false) || armed;
-    if (begins)
+    if (begins) {
         m_farthest = 0;
+        m_toldDirection = false; // from places of before
+    }
     m_state = State::Scanning;
     m_position = Setup.Imperial ? record.Encoder / MillimetresPerInchF : record.Encoder;
     WatchDirection(record.Encoder);

@@ -11,14 +11,15 @@ namespace {
 
 const QString Paragraph = QStringLiteral("\n\n");
 
-/// Leaves F8 to the screen behind it.
-class BoxOverAScan : public CDLG_MessageBox {
+/// Leaves Save to the screen behind it, and F8 as well while a scan goes on there.
+class StatusBox : public CDLG_MessageBox {
 public:
-    explicit BoxOverAScan(CBaseDialog& screen) : CDLG_MessageBox(&screen), m_screen(screen) {}
+    StatusBox(CBaseDialog& screen, bool scanGoesOn)
+        : CDLG_MessageBox(&screen), m_screen(screen), m_scanGoesOn(scanGoesOn) {}
 
 protected:
     void OnKey(InstrumentKey key) override {
-        if (key != InstrumentKey::F8)
+        if (key != InstrumentKey::F12 && !(key == InstrumentKey::F8 && m_scanGoesOn))
             return CDLG_MessageBox::OnKey(key);
         // Not at once: the screen may close the box.
         QTimer::singleShot(0, &m_screen, [&screen = m_screen, key] {
@@ -28,6 +29,7 @@ protected:
 
 private:
     CBaseDialog& m_screen;
+    const bool m_scanGoesOn;
 };
 
 } // namespace
@@ -79,10 +81,7 @@ void LiveServices::OnRecord() {
 void LiveServices::ShowStatusMessage(const QString& caption, const QString& text, bool scanGoesOn) {
     m_silence = Silence::NotTold;
     m_told = {text};
-    if (scanGoesOn)
-        m_status = std::make_unique<BoxOverAScan>(m_screen);
-    else
-        m_status = std::make_unique<CDLG_MessageBox>(&m_screen);
+    m_status = std::make_unique<StatusBox>(m_screen, scanGoesOn);
     m_status->SetContent({.Caption = caption,
                           .Text = text,
                           .Button1 = LangText(Text::Close),
