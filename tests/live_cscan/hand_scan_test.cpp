@@ -6,6 +6,8 @@
 #include "ui/buttons.h"
 #include "ui/theme.h"
 
+#include <QTest>
+
 #include <gmock/gmock.h>
 
 namespace {
@@ -314,6 +316,25 @@ TEST(HandScan, WaitsBehindARecordedScanAndGoesOn) {
     EXPECT_EQ(questions.Texts, QStringList{LangText(Text::SaveScanQuestion)});
     EXPECT_TRUE(desk.Soon([&] { return desk.Tracking() == 1; }));
     EXPECT_EQ(desk.Instrument.Simulator.Received(4135).size(), 2);
+}
+
+TEST(HandScan, TellsNoSilenceOfAConnectionThatWasLostBehindARecordedScan) {
+    HandDesk desk;
+    desk.Begin();
+    desk.PutProbe(50, 32);
+    const QString path = desk.Save();
+    {
+        DialogScript script;
+        script.ChooseFile(path);
+        desk.Click(Ids::IdOpen);
+    }
+    desk.Screen->hide();
+    desk.Order("lose");
+    ASSERT_TRUE(desk.Soon([] { return !InstrumentConnection()->IsConnected(); }));
+    desk.Screen->setEnabled(true);
+    desk.Screen->show();
+    QTest::qWait(3500);
+    EXPECT_EQ(desk.Status(), "");
 }
 
 TEST(HandScan, KeepsItsLookThroughClearAndUntilTheNextVisit) {

@@ -96,7 +96,9 @@ void CDLGT_CScan::Listen() {
     m_listening.emplace(this, std::vector{1});
     m_activity = Activity::Listening;
     m_channel.CurrentAScan().Reset(); // what it holds is of another time
-    m_quietTicks = 0;
+    const CInstrumentConnection* connection = InstrumentConnection();
+    const bool lost = connection && !connection->IsConnected(); // which the navigation has told
+    m_quietTicks = lost ? TicksOfSilence : 0;
     m_tick.start(TickInterval);
 }
 
