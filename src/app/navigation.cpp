@@ -321,61 +321,53 @@ void CNavigation::OpenSelectedFile(bool ownWindow) {
     Open(type->Screen, setup);
 }
 
-/// Asks about one window after the other. Those that may go stay until all is settled, and what is
-/// changed there meanwhile is asked about again.
-void CNavigation::SettleFileWindows(const SettledWork& settled, const std::function<void()>& then) {
-    const std::vector<CBaseDialog*> windows = FileWindows();
-    for (CBaseDialog* window : windows) {
-        if (IsBusy(window) || !HasUnsavedWork(window))
-            continue;
-        const auto& work = dynamic_cast<const FileWork&>(*window);
-        SettledWork next = settled;
-        next[window] = work.SaveQuestion().isEmpty() ? QByteArray() : work.Evaluation();
-        if (next == settled)
-            continue;
-        window->raise();
-        window->activateWindow();
-        return BeforeLoss(window, [=, this] { SettleFileWindows(next, then); });
-    }
-    for (CBaseDialog* window : windows)
-        if (settled.contains(window))
+/// True when some of these windows will not close.
+static bool TellRefusing(QWidget* owner, const QWidgetList& windows) {
+    if (windows.isEmpty())
+        return false;
+    QStringList lines = {LangText(Text::WindowsRefuseToClose), {}};
+    for (const QWidget* window : windows)
+        lines << window->windowTitle();
+    const QPointer toLookAt = windows.last();
+    ModalMessageBox(owner, lines.join(u'\n'));
+    if (toLookAt)
+        BringToFront(toLookAt);
+    return true;
+}
+
+static QWidgetList FileWindowsThat(bool areBusy) {
+    QWidgetList windows;
+    for (QWidget* window : FileWindows())
+        if (IsBusy(window) == areBusy)
+            windows << window;
+    return windows;
+}
+
+/// Those that hold discarded work go last, and only when no other has stopped the way out.
+static QWidgetList CloseSettledWindows() {
+    QWidgetList refusing = FileWindowsThat(true), discarded;
+    for (QWidget* window : FileWindowsThat(false))
+        if (HasUnsavedWork(window))
+            discarded << window;
+        else if (!window->close())
+            refusing << window;
+    if (refusing.isEmpty())
+        for (QWidget* window : discarded)
             LeaveScreen(window, StageResult::Back);
-    then();
+    return refusing;
 }
 
 bool CNavigation::CloseFileWindows() {
-    for (const CBaseDialog* window : FileWindows())
-        Picker::LeaveAllOf(*window);
-    const bool mayLose = std::ranges::any_of(FileWindows(), [](const CBaseDialog* window) {
-        return !IsBusy(window) && HasUnsavedWork(window);
-    });
-    if (mayLose) {
-        m_afterwards = [this, code = m_code, result = m_result, sender = m_sender] {
-            SettleFileWindows({}, [=, this] {
-                if (sender)
-                    Navigate(sender, code, result);
-            });
-        };
-        return false;
-    }
-    QStringList refusing;
-    QPointer<QWidget> toLookAt;
-    for (CBaseDialog* window : FileWindows()) {
-        if (!IsBusy(window) && window->close())
-            continue;
-        refusing << window->windowTitle();
-        toLookAt = window;
-    }
-    if (refusing.isEmpty())
+    if (FileWindows().empty())
         return true;
-    const QString text =
-        LangText(Text::WindowsRefuseToClose) + QLatin1String("\n\n") + refusing.join(u'\n');
-    m_afterwards = [=, this] {
-        ModalMessageBox(m_sender, text);
-        if (toLookAt) {
-            toLookAt->raise();
-            toLookAt->activateWindow();
-        }
+    m_afterwards = [this, code = m_code, result = m_result, sender = m_sender] {
+        if (TellRefusing(sender, FileWindowsThat(true)))
+            return;
+        const auto free = [] { return FileWindowsThat(false); };
+        BeforeLoss(free, [=, this] {
+            if (sender && !TellRefusing(sender, CloseSettledWindows()))
+                Navigate(sender, code, result);
+        });
     };
     return false;
 }

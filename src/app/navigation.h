@@ -47,12 +47,9 @@ private:
     void CloseScreen(QWidget* screen);
     void Return(ScreenId id);
     void OpenSelectedFile(bool ownWindow);
-    /// False when the operator has something to save first; the step is then asked for again when
-    /// he has done that. Also, and he knows which, when one of them will not close.
+    /// False while there are any. When the operator has settled what they hold, and all are closed,
+    /// the step is asked for again. Where one will not close he is told which.
     bool CloseFileWindows();
-    /// What the operator has saved or discarded.
-    using SettledWork = std::map<const QWidget*, QByteArray>;
-    void SettleFileWindows(const SettledWork& settled, const std::function<void()>& then);
     void PowerOff();
     /// The program never runs without a window.
     void EnsureVisibleWindow();

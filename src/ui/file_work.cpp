@@ -46,10 +46,6 @@ bool ShowWindowOfFile(const QString& path, const QWidget* own) {
     const auto& work = dynamic_cast<const FileWork&>(*window);
     if (work.File().HasChanged() && !work.IsChanged())
         return false;
-    window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
-    window->raise();
-    QWidget* front = FrontDialogOf(window);
-    front->raise();
-    front->activateWindow();
+    BringToFront(window);
     return true;
 }

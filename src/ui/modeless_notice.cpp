@@ -20,6 +20,14 @@ QWidget* FrontDialogOf(QWidget* window) {
     return window;
 }
 
+void BringToFront(QWidget* window) {
+    window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+    window->raise();
+    QWidget* front = FrontDialogOf(window);
+    front->raise();
+    front->activateWindow();
+}
+
 bool IsBehindDialog(const QWidget& window) {
     return std::ranges::any_of(window.findChildren<QDialog*>(), [](const QDialog* dialog) {
         return dialog->isModal() && dialog->isVisible();

@@ -4,6 +4,8 @@
 
 /// The dialog in front of all that this window has opened, or the window itself.
 QWidget* FrontDialogOf(QWidget* window);
+/// The window with its dialogs, also when it was minimized.
+void BringToFront(QWidget* window);
 
 /// Whether a dialog or a display of progress keeps the operator's keys away from this window.
 bool IsBehindDialog(const QWidget& window);

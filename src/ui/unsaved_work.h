@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <QWidgetList>
 
 #include <functional>
 
@@ -25,8 +26,12 @@ bool HasUnsavedWork(const QWidget* window);
 
 /// Calls `then` when nothing of the window's work, and of the dialogs over it, is lost by it: at
 /// once without such work; otherwise from the event loop, if the operator has saved or discarded
-/// it. He may also stay.
+/// it. He may also stay; then all is as it was, also what he had discarded already. The dialogs are
+/// closed before `then`.
 void BeforeLoss(QWidget* window, std::function<void()> then);
+/// The same for several, which others may join meanwhile. All stay open; what `then` finds unsaved
+/// in them was discarded.
+void BeforeLoss(const std::function<QWidgetList()>& windows, const std::function<void()>& then);
 /// Before a single click deletes what was worked out in the window: asks, unless a file has it all.
 bool MayDelete(QWidget* window, Text question);
 /// Save is IDYES, Discard IDNO; Esc is Cancel.

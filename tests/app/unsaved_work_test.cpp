@@ -121,6 +121,22 @@ protected:
         const_cast<CPulrec&>(settings).SetParamValue(Param::aThreshold,
                                                      settings.GetParamFloat(Param::aThreshold) + 1);
     }
+    /// Searches a B-scan for defects.
+    static CDLG_LineScanDefects* OpenDefects(const QWidget& window) {
+        DialogScript script;
+        script.Press<CDLG_ThicknessLimitSetup>(IDOK);
+        Trigger(window, Text::DefectsItem);
+        script.End();
+        CDLG_LineScanDefects* list = nullptr;
+        EXPECT_TRUE(WaitUntil([&] {
+            list = window.findChild<CDLG_LineScanDefects*>();
+            return list && !list->IsBusy() && !DefectsOf(window).empty();
+        }));
+        return list;
+    }
+    static DefectMap& DefectsOf(const QWidget& window) {
+        return dynamic_cast<const CBScanPPDlg&>(window).Scan().Data()->Defects;
+    }
     /// Of the menu; false when it has no such item.
     static bool Trigger(const QWidget& window, Text item) {
         const auto actions = window.findChildren<QAction*>();
@@ -391,18 +407,8 @@ TEST_F(UnsavedWork, OfADefectListEndsTheProgramOnlyWhenItIsSettled) {
     QObject::connect(&navigation, &CNavigation::Ended, &navigation, [&] { ended = true; });
     navigation.OpenBrowser();
     QWidget* window = Open(QDir(samples->path()).entryInfoList({"*.lbsi"})[0].filePath());
-    auto& defects = dynamic_cast<CBScanPPDlg&>(*window).Scan().Data()->Defects;
-    {
-        DialogScript script;
-        script.Press<CDLG_ThicknessLimitSetup>(IDOK);
-        Trigger(*window, Text::DefectsItem);
-        script.End();
-    }
-    CDLG_LineScanDefects* list = nullptr;
-    ASSERT_TRUE(WaitUntil([&] {
-        list = window->findChild<CDLG_LineScanDefects*>();
-        return list && !list->IsBusy() && !defects.empty();
-    }));
+    CDLG_LineScanDefects* list = OpenDefects(*window);
+    ASSERT_TRUE(list);
     const QString path = folder.filePath("list.lbdf");
     list->Save(path);
     ASSERT_TRUE(WaitUntil([&] { return QFile::exists(path) && !IsBusy(window); }));
@@ -412,8 +418,7 @@ TEST_F(UnsavedWork, OfADefectListEndsTheProgramOnlyWhenItIsSettled) {
     BoxReader stay;
     stay.Button = 2;
     for (QWidget* changed : {window, alone}) {
-        DefectStatus& status =
-            dynamic_cast<CBScanPPDlg&>(*changed).Scan().Data()->Defects.begin()->second.Status;
+        DefectStatus& status = DefectsOf(*changed).begin()->second.Status;
         const DefectStatus before = std::exchange(status, DefectStatus::Reject);
         stay.Texts.clear();
         LeaveScreen(NavigationScreen(), BrowserResult::Exit);
@@ -425,6 +430,102 @@ TEST_F(UnsavedWork, OfADefectListEndsTheProgramOnlyWhenItIsSettled) {
     LeaveScreen(NavigationScreen(), BrowserResult::Exit);
     EXPECT_TRUE(WaitUntil([&] { return ended; }));
     EXPECT_EQ(stay.Texts.size(), 1) << "nothing to ask about";
+}
+
+TEST_F(UnsavedWork, ThatWasDiscardedIsStillThereWhenTheProgramStays) {
+    const QTemporaryDir folder;
+    navigation.OpenBrowser();
+    const QPointer<QWidget> window = Open(CopyInto(folder, "lbsi"));
+    const QPointer<QWidget> other = Open(CopyInto(folder, "prms"));
+    const QPointer<CDLG_LineScanDefects> list = OpenDefects(*window);
+    ASSERT_TRUE(list);
+    DefectsOf(*window).begin()->second.Status = DefectStatus::Reject;
+    Change(*window);
+    Change(*other);
+    const auto stays = [&] {
+        QTest::qWait(100);
+        return other && list && list->isVisible() &&
+               DefectsOf(*window).begin()->second.Status == DefectStatus::Reject;
+    };
+    enum { Discard = 1, Cancel = 2 };
+    {
+        BoxReader questions;
+        questions.callOnTimeout(
+            [&] { questions.Button = questions.Texts.size() < 2 ? Discard : Cancel; });
+        LeaveScreen(NavigationScreen(), BrowserResult::Exit);
+        EXPECT_TRUE(WaitUntil([&] { return questions.Texts.size() == 3; }, Patience) && stays());
+        EXPECT_THAT(questions.Texts, testing::UnorderedElementsAre(
+                                         LangText(Text::SaveDefectsQuestion),
+                                         LangText(Text::SaveChangesQuestion).arg("copy.lbsi"),
+                                         LangText(Text::SaveChangesQuestion).arg("copy.prms")));
+    }
+    bool left = false;
+    {
+        DialogScript script;
+        script.Press<CNoticeBox>(IDNO).Press<CNoticeBox>(IDYES).In<QFileDialog>([&](auto& dialog) {
+            script.End();
+            dialog.reject();
+        });
+        BeforeLoss(window, [&] { left = true; });
+        EXPECT_FALSE(WaitUntil([&] { return left; }, 500));
+        EXPECT_TRUE(stays());
+    }
+    BoxReader questions;
+    questions.Button = Discard;
+    BeforeLoss(window, [&] { left = true; });
+    EXPECT_TRUE(WaitUntil([&] { return left; }, Patience) && !stays());
+}
+
+TEST_F(UnsavedWork, IsThatOfTheScanAlsoBehindAListOfAnother) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("list.lbdf"), saved = folder.filePath("saved.lbsi");
+    const QPointer<QWidget> window = Open(CopyInto(folder, "lbsi"));
+    CDLG_LineScanDefects* list = OpenDefects(*window);
+    ASSERT_TRUE(list);
+    list->Save(path);
+    ASSERT_TRUE(WaitUntil([&] { return QFile::exists(path) && !IsBusy(window); }));
+    list->close();
+    ASSERT_TRUE(WaitUntil([&] { return !window->findChild<CDLG_LineScanDefects*>(); }));
+    const auto threshold = [](const QWidget& screen) {
+        return dynamic_cast<const CBScanPPDlg&>(screen).Scan().Data()->BaseSettings().GetParamFloat(
+            Param::aThreshold);
+    };
+    const float before = threshold(*window);
+    Change(*window);
+    list = OpenDefects(*window);
+    ASSERT_TRUE(list);
+    list->Load(path); // with the scan as it was
+    ASSERT_TRUE(WaitUntil([&] { return list->FilePath() == path && !IsBusy(window); }));
+    EXPECT_EQ(threshold(*window), before);
+
+    DialogScript script;
+    script.Press<CNoticeBox>(IDYES).ChooseFile(saved);
+    bool left = false;
+    BeforeLoss(window, [&] { left = true; });
+    EXPECT_TRUE(WaitUntil([&] { return left; }, Patience));
+    EXPECT_EQ(threshold(*window), before + 1);
+    EXPECT_EQ(threshold(*Open(saved)), before + 1);
+}
+
+TEST_F(UnsavedWork, IsAskedAboutAgainWhenTheNextOneTakesItsFile) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("same.lbsi");
+    bool ended = false;
+    QObject::connect(&navigation, &CNavigation::Ended, &navigation, [&] { ended = true; });
+    navigation.OpenBrowser();
+    const auto files = QDir(samples->path()).entryInfoList({"*.lbsi"});
+    for (const int i : {0, 1})
+        Change(*Open(files[i].filePath()));
+    DialogScript script;
+    script.Press<CNoticeBox>(IDYES).ChooseFile(path).Press<CNoticeBox>(IDYES).ChooseFile(path);
+    script.Press<CNoticeBox>(IDYES); // replace it
+    script.In<CNoticeBox>([&](CNoticeBox& box) {
+        EXPECT_EQ(box.Content().Text, LangText(Text::SaveGoneFileQuestion).arg("same.lbsi"));
+        EXPECT_FALSE(ended);
+        box.Control<QAbstractButton>(IDNO).click();
+    });
+    LeaveScreen(NavigationScreen(), BrowserResult::Exit);
+    EXPECT_TRUE(WaitUntil([&] { return ended; }, Patience));
 }
 
 TEST_F(UnsavedWork, IsNoneWhileItIsBeingSaved) {

@@ -235,9 +235,9 @@ bool CBScanPPDlg::OpenFromInput(const CScanPPInput& input) {
 }
 
 void CBScanPPDlg::SaveInspection(const QString& path) {
-    SaveInJob(path, PrepareSave(*m_scan->Data(), path));
+    SaveInJob(path, PrepareSave(static_cast<const BScanData&>(*RecordedScan()), path));
 }
 
 QByteArray CBScanPPDlg::Evaluation() const {
-    return EvaluationOf(*m_scan->Data());
+    return EvaluationOf(static_cast<const BScanData&>(*RecordedScan()));
 }

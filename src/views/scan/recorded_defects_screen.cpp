@@ -105,8 +105,8 @@ void CRecordedDefectsScreen::OpenDefectList(const FileOpened& opened) {
 
 // --- Files
 
-QString CRecordedDefectsScreen::SaveQuestion() const {
-    return Setup().DefectList ? QString() : CDLGT_BaseScanPP::SaveQuestion();
+LineScanData* CRecordedDefectsScreen::RecordedScan() const {
+    return m_defects ? m_defects->ScanOfScreen() : m_view->Data();
 }
 
 void CRecordedDefectsScreen::OpenFile(const FileOpened& opened) {

@@ -14,8 +14,6 @@ public:
     ~CRecordedDefectsScreen() override;
 
     void OpenFile(const FileOpened& opened) override;
-    /// The scan of a list that was opened alone is the list's.
-    QString SaveQuestion() const override;
 
 protected:
     CRecordedDefectsScreen(const DialogLayout& layout, CCTLT_BaseScan* view, QWidget* parent);
@@ -24,6 +22,8 @@ protected:
     /// What the banner calls this kind of scan.
     virtual QString KindName() const = 0;
 
+    /// The view may show that of a list. One that was opened alone has no other.
+    LineScanData* RecordedScan() const override;
     void OnSize(const QSize& size) override;
     void OnPaint(QPainter& painter) override;
     void OnCommand(int id) override;

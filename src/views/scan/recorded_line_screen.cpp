@@ -46,7 +46,8 @@ void CDLGT_BaseScanPP::OnInitDialog() {
 }
 
 const CPulrec* CDLGT_BaseScanPP::RecordedChannel() const {
-    return m_view->Data() ? &m_view->Data()->BaseSettings() : nullptr;
+    const LineScanData* scan = RecordedScan();
+    return scan ? &scan->BaseSettings() : nullptr;
 }
 
 // --- Commands

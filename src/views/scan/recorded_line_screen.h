@@ -33,6 +33,8 @@ protected:
     /// To be called when another scan is shown.
     void SetCameraImages(int frameCount);
 
+    /// The window's own. Null while there is none.
+    virtual LineScanData* RecordedScan() const { return m_view->Data(); }
     const CPulrec* RecordedChannel() const override;
     void PrintScan() override;
     void RefreshMenuState() override;

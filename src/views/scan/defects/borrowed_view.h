@@ -15,6 +15,8 @@ public:
 
     /// Shows another scan. The screen's own is set aside.
     void Show(std::unique_ptr<LineScanData> scan);
+    /// The screen's own, or null.
+    LineScanData* OwnScan() const { return m_setAside ? m_setAside->get() : m_view.Data(); }
 
 private:
     CCTLT_BaseScan& m_view;

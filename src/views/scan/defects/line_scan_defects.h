@@ -56,6 +56,10 @@ public:
     void Load(const QString& path);
     void Save(const QString& path, std::function<void()> saved = {});
     bool IsBusy() const { return m_work.IsRunning(); }
+    /// The one below, which the view may not show now.
+    LineScanData* ScanOfScreen() const {
+        return m_borrowed ? m_borrowed->OwnScan() : m_view.Data();
+    }
 
     QString FilePath() const override { return File().Path(); }
     QByteArray Evaluation() const override;
