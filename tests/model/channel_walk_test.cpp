@@ -63,6 +63,36 @@ public:
         return lost.empty() ? lost : lost + "at the end of " + m_way;
     }
 
+    /// What the channel shows in a set-up that one without a past does not.
+    std::string Leftovers(const char* context) {
+        m_channel->SaveToRegistry();
+        Enter(context);
+        CPulrec fresh(ChannelKind::Live);
+        fresh.LoadFromRegistry(context);
+        std::ostringstream left;
+        for (int i = 0; i < ParamCount; ++i) {
+            const auto state = [i](const CPulrec& channel) {
+                const CPulrecParam& param = channel.At(Param(i));
+                return std::tuple(param.GetValue(), param.OwnValue(), param.IsCovered(),
+                                  param.IsEnabled(), param.Min(), param.Max());
+            };
+            if (state(*m_channel) != state(fresh))
+                left << fresh.At(Param(i)).Key().toStdString() << ' '
+                     << testing::PrintToString(state(*m_channel)) << " in place of "
+                     << testing::PrintToString(state(fresh)) << ' ';
+        }
+        const auto record = [](CPulrec& channel) {
+            channel.CurrentAScan().Reset();
+            channel.APC = channel.Spectrum.FFTAPC = 0;
+            FileWriter file;
+            channel.WriteRecord(file, {.IncludeDgs = true});
+            return file.Bytes();
+        };
+        if (left.str().empty() && record(*m_channel) != record(fresh))
+            left << "another record ";
+        return left.str().empty() ? "" : left.str() + "in " + context + " after " + m_way;
+    }
+
 private:
     struct Habit {
         const char* Name;
@@ -199,7 +229,27 @@ private:
         {"display", [this] { Show(DisplayMode(Choose(6))); }},
         {"gate view", [this] { ViewGate(Choose(3)); }},
         {"interface gate", [this] { FollowSurface(Choose(2)); }},
-        {"echo", [this] { m_channel->TrackInterfaceEcho(float(Choose(20))); }},
+        {"echo",
+         [this] {
+             m_channel->TrackInterfaceEcho(float(Choose(20)));
+             m_channel->CurrentAScan().Surface = SurfaceEcho{.Peak = 0.14F};
+         }},
+        {"switches",
+         [this] {
+             m_channel->EnableStandardLevel(Choose(2));
+             m_channel->SetPRFEnabled(Choose(2));
+             m_channel->SetInstrumentFlag4118(Choose(2));
+             m_channel->LogSignalEnabled = Choose(2);
+             m_channel->SetUseDiameter(Choose(2));
+             m_channel->SetUseThickness(Choose(2));
+             m_channel->Curves.DacThreshold = -float(Choose(3));
+             m_channel->Curves.DACLock = Choose(2);
+         }},
+        {"dB/mm",
+         [this] {
+             if (m_channel->GetDacMode() == DacMode::Recording)
+                 m_channel->ChangeParamValue(DBMM, float(Choose(2)));
+         }},
         {"freeze", [this] { m_channel->SetFreezeMode(FreezeMode(Choose(3))); }},
         {"extended view", [this] { m_channel->SetExtendedView(Choose(2)); }},
         {"DAC mode", [this] { IsDgs() ? void() : m_channel->StepParamUp(DACMode); }},
@@ -232,6 +282,16 @@ TEST(ChannelWalks, LoseNothingThatWasSet) {
     const int walks = std::max(qEnvironmentVariableIntValue("CHANNEL_WALKS"), 300);
     for (int seed = 0; seed < walks; ++seed)
         ASSERT_EQ(ChannelWalk(unsigned(seed)).Walk(20), "") << "seed " << seed;
+}
+
+TEST(ChannelWalks, LeaveNothingInTheNextSetUp) {
+    const int walks = std::max(qEnvironmentVariableIntValue("CHANNEL_WALKS"), 300);
+    for (int seed = 0; seed < walks; ++seed)
+        for (const char* context : {"Never used", "Other", "Set-up"}) {
+            ChannelWalk walk{unsigned(seed)};
+            walk.Walk(20);
+            ASSERT_EQ(walk.Leftovers(context), "") << "seed " << seed;
+        }
 }
 
 } // namespace

@@ -338,6 +338,7 @@ void CPulrec::LoadFrom(const CRegistry& key) {
         LeaveFreeze(); // the instrument, too, goes on
         ResetToDefaults();
         DgsApplied = false;
+        m_dgsData->LoadFromRegistry(ContextName);
         return;
     }
     int32_t unit = -1;
