@@ -1,10 +1,12 @@
 #include "ascan/ascan_presenter.h"
 
 #include "ascan/ascan_colors.h"
+#include "foundation/round.h"
 #include "model/ascan_evaluator.h"
 #include "model/channel/echo_point.h"
 #include "model/echo_curve.h"
 #include "model/template_data.h"
+#include "signal/trace_scale.h"
 
 #include <algorithm>
 #include <cmath>
@@ -176,6 +178,29 @@ static std::span<const int16_t> ShownPart(std::span<const int16_t> spectrum,
     return spectrum.subspan(size_t(band->First), size_t(band->Last - band->First));
 }
 
+/// Where the operator looks at another stretch for a moment, points that were taken in the display
+/// that was set keep their places. Beyond them lies the zero line.
+static std::vector<float> AtTheirPlaces(std::span<const float> points, const CPulrec& channel,
+                                        float zeroLine) {
+    const DisplayWindow shown = channel.GetDisplayWindow();
+    const DisplayWindow own{.Delay = channel.At(Param::DisplayDelay).WithoutPeek(),
+                            .Range = channel.At(Param::Range).WithoutPeek(),
+                            .Velocity = shown.Velocity};
+    const int last = int(points.size()) - 1;
+    const auto indexAt = [&](int column) {
+        return RoundToInt(own.FractionAt(shown.TimeAt(double(column) / last)) * last);
+    };
+    const auto height = [zeroLine](float point) { return std::abs(point - zeroLine); };
+    std::vector<float> placed(points.size(), zeroLine);
+    for (int column = 0; column <= last && last > 0; ++column) {
+        const int from = indexAt(column), to = std::max(indexAt(column + 1), from + 1);
+        if (from >= 0 && to <= last + 1)
+            placed[size_t(column)] = *std::ranges::max_element(
+                points.subspan(size_t(from), size_t(to - from)), {}, height);
+    }
+    return placed;
+}
+
 std::vector<float> CAScanPresenter::TemplatePoints(const CSingleTemplateData& entry) const {
     const float lift = entry.Style * 0.5F / 100; // half percents
     const DisplayMode display = GetDisplayMode();
@@ -188,7 +213,8 @@ std::vector<float> CAScanPresenter::TemplatePoints(const CSingleTemplateData& en
         scan.SetData(entry.Trace1, entry.Trace2);
         CAScanEvaluator(*m_channel, m_channel->TemplateData->SampleScale()).Process(scan, {});
         const bool rf = display == DisplayMode::RF;
-        for (const float ordinate : scan.Display())
+        for (const float ordinate :
+             AtTheirPlaces(scan.Display(), *m_channel, rf ? MiddleOrdinate : 0))
             points.push_back((rf ? (ordinate - 255.5F) / 512 : ordinate / 511.5F) + lift);
     }
     return points;

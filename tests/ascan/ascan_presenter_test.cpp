@@ -298,6 +298,38 @@ TEST(AScanPresenter, ATemplatesEchoesAreAsHighAsOnTheHardwareThatTheyComeFrom) {
     }
 }
 
+TEST(AScanPresenter, ATemplatesEchoKeepsItsPlaceWhereverTheOperatorLooks) {
+    for (const DisplayMode display : {DisplayMode::FullWave, DisplayMode::RF}) {
+        SCOPED_TRACE(int(display));
+        Presented p;
+        p.channel.SetChoice(display);
+        p.channel.SetParamValue(Param::DisplayDelay, 5);
+        ShowEchoes(p.channel, {{0.4, 0.5}}, 40);
+        p.channel.TemplateData = std::make_unique<CTemplateData>(p.channel);
+        p.channel.TemplateData->AddEntry(p.channel.CurrentAScan(), 6);
+        const double time = p.channel.GetDisplayWindow().TimeAt(0.4);
+        const auto expectEcho = [&] {
+            p.presenter.UpdateTemplates();
+            const std::vector<float>& points = p.Curve(AScanDrawing::Template1).Points;
+            const double zero = display == DisplayMode::RF ? 0.5 : 0;
+            const auto crest = std::ranges::max_element(
+                points, {}, [&](float point) { return std::abs(point - zero); });
+            EXPECT_NEAR(std::abs(*crest - zero), display == DisplayMode::RF ? 0.25 : 0.5, 0.005);
+            EXPECT_NEAR(double(crest - points.begin()) / 399,
+                        p.channel.GetDisplayWindow().FractionAt(time), 0.003);
+            EXPECT_NEAR(points.back(), zero, 0.001);
+        };
+        expectEcho();
+        p.channel.SetExtendedView(true);
+        expectEcho();
+        p.channel.SetExtendedView(false);
+        for (const float delay : {2.0F, 11.3F}) {
+            p.channel.At(Param::DisplayDelay).Peek(delay);
+            expectEcho();
+        }
+    }
+}
+
 TEST(AScanPresenter, GivesTheRangeBackAfterTheExtendedView) {
     const float longest = CPulrec().At(Param::Range).Max();
     for (const float range : {100.0F, 33.3F, longest}) {
