@@ -443,6 +443,13 @@ TEST_P(LiveBScanScreen, TellsOfSilenceWhenItsDialogHasEnded) {
                           Patience));
 }
 
+TEST_P(LiveBScanScreen, WaitsForNoDataWhenTheConnectionWasLostBehindAFile) {
+    Order("lose");
+    ASSERT_TRUE(WaitUntil([] { return !InstrumentConnection()->IsConnected(); }));
+    Open();
+    EXPECT_EQ(Screen->GetState(), State::Lost);
+}
+
 TEST_P(LiveBScanScreen, WaitsForTheAnswerToStartButNotForEver) {
     Open();
     Order("answer hold");

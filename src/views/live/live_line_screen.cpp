@@ -64,12 +64,16 @@ void CLiveLineScreen::OnInitDialog() {
     if (Setup().Code != ScreenCode::OwnWindow)
         FillDisplay(*this);
 
-    if (const CInstrumentConnection* connection = InstrumentConnection())
-        connect(connection, &CInstrumentConnection::ConnectionLost, this, [this] {
+    if (const CInstrumentConnection* connection = InstrumentConnection()) {
+        const auto lose = [this] {
             m_acquisition.OnConnectionLost(); // the navigation tells it
             ForgetAScans();
             FollowState();
-        });
+        };
+        connect(connection, &CInstrumentConnection::ConnectionLost, this, lose);
+        if (!connection->IsConnected()) // while a file was open
+            lose();
+    }
     m_tick.start(m_acquisition.TickPeriod());
     InstrumentLink().SetDataStreaming(m_kind.Streaming);
 }
