@@ -67,8 +67,9 @@ void Answers::Answer(QDialog& dialog) {
         m_told << box->Content().Text;
         if (qEnvironmentVariableIsSet("CAREFUL_TALK"))
             std::printf("   told: %s\n", qUtf8Printable(box->Content().Text));
-        for (const Text question : {Text::SaveSettingsQuestion, Text::SaveViewsQuestion,
-                                    Text::SaveChangesQuestion, Text::SaveGoneFileQuestion})
+        for (const Text question :
+             {Text::SaveSettingsQuestion, Text::SaveViewsQuestion, Text::SaveScanQuestion,
+              Text::SaveChangesQuestion, Text::SaveGoneFileQuestion})
             if (box->Content().Text.endsWith(LangText(question).section("%1", -1)))
                 return press(*box, IDNO); // he has the file he wants, and knows what it replaces
         for (const Text question :

@@ -60,6 +60,7 @@ struct Met {
 /// The first of each kind that isn't known or, with a name, just that one.
 template <class Operator>
 std::vector<Met> Go(const LiveCase& live, const Walk& walk, const QString& name = {}) {
+    SaveModesFor(walk, live);
     Operator operatorAtWork(live);
     std::vector<Met> all;
     for (size_t i = 0; i < walk.size() && (name.isEmpty() || all.empty()); ++i) {

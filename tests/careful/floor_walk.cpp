@@ -75,7 +75,7 @@ std::span<const Habit> FloorWalk::Habits() {
 }
 
 FloorWalk::FloorWalk(const LiveCase& live)
-    : ScanWalk("floor map", CSpecimen::Shape(), live.Imperial),
+    : ScanWalk("floor map", CSpecimen::Shape(), live),
       m_desk(FloorIn(live.Imperial), live.Generation) {
     for (const char* order :
          {"specimen floor", "lay 0 100", "angle 0", live.Imperial ? "base 203.2" : "base 200"})

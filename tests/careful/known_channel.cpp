@@ -1,7 +1,5 @@
 #include "careful/known_channel.h"
 
-#include "setup/pulser/button_states.h"
-
 #include <cmath>
 
 namespace {

@@ -4,6 +4,7 @@
 #include "careful/truth.h"
 #include "careful/walk.h"
 #include "model/channel/pulrec.h"
+#include "setup/pulser/button_states.h"
 
 #include <map>
 #include <memory>

@@ -1,5 +1,4 @@
 #include "careful/known_channel.h"
-#include "setup/pulser/button_states.h"
 
 #include <cmath>
 #include <numbers>

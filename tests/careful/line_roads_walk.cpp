@@ -27,6 +27,7 @@ const ScanRoad ScanRoads[] = {
 } // namespace
 
 std::span<const Habit> LineRoadsWalk::Habits() {
+    static const std::vector<double> files = WithSavedModes({1, 1, 1, 1, 1, 2, 2, 2, 2, 2});
     static const Habit habits[] = {
         {"road", 6, {0, 0, 1, 2}},
         {"next", 30, {}},
@@ -34,7 +35,7 @@ std::span<const Habit> LineRoadsWalk::Habits() {
         {"recording", 10, {}},
         {"restart", 2, {}},
         {"save", 5, {1, 2}},
-        {"open", 6, {1, 2}},
+        {"open", 8, files},
         {"onScreen", 8, {0.2, 0.7, 1.3, 2.4, 3.1, 4.6}},
         {"drag", 5, {}},
         {"water", 4, {0, 8, 10}},
@@ -69,7 +70,8 @@ std::span<const Habit> LineRoadsWalk::Habits() {
     return habits;
 }
 
-LineRoadsWalk::LineRoadsWalk(const LiveCase& live) : m_road(live), m_channel(GetActivePulrec()) {
+LineRoadsWalk::LineRoadsWalk(const LiveCase& live)
+    : m_case(live), m_road(live), m_channel(GetActivePulrec()) {
     m_road.Order("specimen plate"); // whatever kind of scan there is
     WriteRecordings(live.Imperial);
     m_road.Leave(OperateResult::Scans);
@@ -169,19 +171,21 @@ bool LineRoadsWalk::Save(int number) {
     m_road.Told.File = path;
     if (!screen || !PulserHands{*screen}.Press(PulserButton::Save) || !QFile::exists(path))
         return false;
-    m_files[number] = m_channel.NotesForFile();
+    m_files[number] = {m_channel.NotesForFile(), m_sight, GetAppPreferences().MeasUnit, path};
     return true;
 }
 
 bool LineRoadsWalk::Open(int number) {
     auto* screen = m_road.Here<CPulrecDlg>();
+    if (const SavedSetUp* saved = SavedInMode(number, m_case))
+        m_files[number] = *saved;
     const auto file = m_files.find(number);
     if (!screen || file == m_files.end())
         return false;
-    m_road.Told.File = m_folder.filePath(QString("%1.prms").arg(number));
+    m_road.Told.File = file->second.Path;
     if (!PulserHands{*screen}.Press(PulserButton::Open))
         return false;
-    m_channel.Known = file->second;
+    m_channel.Known = file->second.Inside;
     return true;
 }
 

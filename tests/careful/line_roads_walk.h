@@ -1,7 +1,7 @@
 #pragma once
 
-#include "careful/known_channel.h"
 #include "careful/road.h"
+#include "careful/saved_set_ups.h"
 #include "views/live/live_line_screen.h"
 
 #include <QTemporaryDir>
@@ -44,11 +44,12 @@ private:
     std::optional<Fault> CompareScreen(const QString& after);
     std::optional<Fault> Look(const QString& after);
 
+    const LiveCase m_case;
     QTemporaryDir m_folder;
     Road m_road;
     std::array<Kind, 3> m_kinds;
-    size_t m_at = 0;              ///< the kind that he works on
-    std::map<int, Notes> m_files; ///< of settings, for whichever kind
+    size_t m_at = 0;                   ///< the kind that he works on
+    std::map<int, SavedSetUp> m_files; ///< for whichever kind
     KnownChannel m_channel;
     Sight m_sight{.IsBlurred = true}; ///< he reads live A-scans only
     int m_taken = 0, m_compared = 0;

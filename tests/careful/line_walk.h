@@ -15,7 +15,7 @@ template <class Desk>
 class LineWalk : public ScanWalk {
 protected:
     LineWalk(const char* kind, const LiveCase& live)
-        : ScanWalk(QLatin1String(kind), CSpecimen::Shape(), live.Imperial), m_desk(live) {}
+        : ScanWalk(QLatin1String(kind), CSpecimen::Shape(), live), m_desk(live) {}
 
     void Order(const QString& order) override { m_desk.Order(order); }
     std::vector<CPulrec*> Channels() override { return {&GetActivePulrec()}; }

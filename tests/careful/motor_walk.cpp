@@ -3,7 +3,7 @@
 #include <cmath>
 
 MotorWalk::MotorWalk(const LiveCase& live)
-    : ScanWalk("motorised scan", PlatePatch(), live.Imperial),
+    : ScanWalk("motorised scan", PlatePatch(), live),
       m_desk(MotorPatch(ScanPattern::Width, 0, live.Imperial), live.Generation),
       m_setup(
           std::get<CMotorXYScanSettings>(MotorPatch(ScanPattern::Width, 0, live.Imperial).Setup)),

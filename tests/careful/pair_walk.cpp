@@ -18,10 +18,8 @@ static const QString InSequence = QStringLiteral("probes that fire one after the
 
 std::span<const Habit> PairWalk::Habits() {
     static const std::vector<double> files = [] {
-        constexpr double BehindWater[] = {2, 3, 11, 12};
-        std::vector<double> all = {1, 2, 3, 4, 5, 10, 30, 80};
-        for (int mode = 0; mode < SavedModes; ++mode)
-            all.push_back(FirstSavedMode + mode);
+        constexpr double BehindWater[] = {2, 3, GateAViewedBehindWater, GateBViewedBehindWater};
+        std::vector<double> all = WithSavedModes({1, 2, 3, 4, 5, 10, 30, 80});
         for (int time = 0; time < 3; ++time) // there is most to go wrong
             all.insert(all.end(), std::begin(BehindWater), std::end(BehindWater));
         return all;
@@ -43,6 +41,7 @@ std::span<const Habit> PairWalk::Habits() {
         {"standardLevel", 2, {}},
         {"save", 3, {}},
         {"open", 3, {}},
+        {"record", 10, {}},
         {"live", 6, {}},
         {"freeze", 1, {}},
 
@@ -56,16 +55,12 @@ std::span<const Habit> PairWalk::Habits() {
 }
 
 PairWalk::PairWalk(const LiveCase& live)
-    : m_savedInModes(SetUpsSavedInModes(live)),
-      m_road(live, {.ChannelCount = 2, .ProbeOffsets = {{2, int(ProbeOffsets[1])}}}) {
+    : m_case(live), m_road(live, {.ChannelCount = 2, .ProbeOffsets = {{2, int(ProbeOffsets[1])}}}) {
     for (const ScanStage kind : {ScanStage::Channel, ScanStage::MultiChannelSettings})
         GetAppPreferences().SetDefaultFolder(kind, m_folder.path());
     for (const int file : {1, 2, 3, 4, 5})
         WriteSettings(file);
-    for (const auto& [file, saved] : m_savedInModes) {
-        EXPECT_TRUE(QFile::copy(saved.Path, m_folder.filePath(QString("%1.prms").arg(file))));
-        m_files[file] = saved.Inside;
-    }
+    CRegistry(QStringLiteral("KAVORN\\PELVISTA\\MultiStrip")).WriteInt("IsTimeMode", 0);
     Begin();
     Give(0, 1);
     Give(1, 2);
@@ -147,6 +142,11 @@ bool PairWalk::Set(Param param, double value) {
 
 /// Wherever he is, he goes back for that.
 bool PairWalk::Give(size_t channel, int file) {
+    const QString name = QString("%1.prms").arg(file);
+    if (const SavedSetUp* saved = SavedInMode(file, m_case); saved && !m_files.contains(file)) {
+        QFile::copy(saved->Path, m_folder.filePath(name));
+        m_files[file] = saved->Inside;
+    }
     if (!m_files.contains(file))
         return false;
     while (!m_road.Here<Chooser>())
@@ -156,7 +156,6 @@ bool PairWalk::Give(size_t channel, int file) {
     auto& list = screen->Control<CFileListCtrl>(Chooser::IdFiles);
     list.ListFolder(m_folder.path());
     const QAbstractItemModel& files = *list.model();
-    const QString name = QString("%1.prms").arg(file);
     list.setCurrentIndex(files.match(files.index(0, 0), Qt::DisplayRole, name).value(0));
     PulserOperator::Settle();
     screen->Control<QAbstractButton>(Chooser::IdSetTo + int(channel) + 1).click();
@@ -176,6 +175,46 @@ bool PairWalk::ChooseStrip(int type) {
             return true;
         }
     return false;
+}
+
+/// A scan over the plate, which he looks at and doesn't keep.
+bool PairWalk::Record() {
+    if (m_road.Here<Chooser>())
+        Do({"next"});
+    if (m_road.Here<Both>())
+        Do({"next"});
+    auto* screen = m_road.Here<CDLG_MultiStrip>();
+    constexpr int Patience = 30'000;
+    const auto reaches = [&](CLiveLineScreen::State state) {
+        return WaitUntil([&] { return screen->GetState() == state; }, Patience);
+    };
+    if (!screen || !reaches(CLiveLineScreen::State::Idle))
+        return false;
+    m_road.Order(QStringLiteral("probe 0"));
+    m_road.Listen(4);
+    PressKeys(*screen, {InstrumentKey::F8});
+    EXPECT_TRUE(reaches(CLiveLineScreen::State::Scanning));
+    // The encoder has been zeroed when a later request has arrived.
+    const auto listings = [&] { return m_road.Instrument.Simulator.Received(4104).size(); };
+    const auto before = listings();
+    InstrumentLink().RequestEncoderList();
+    EXPECT_TRUE(WaitUntil([&] { return listings() > before; }, Patience));
+
+    const double unit = ChannelOf(0).InInches() ? 25.4 : 1;
+    const double step = screen->Inspection().Step * unit;
+    QString places;
+    for (int column = 1; column < 70 / step; ++column)
+        places += QString(" %1").arg(m_sight.Place = (column + 0.5) * step);
+    m_road.Order("record" + places);
+    const auto hasSeenTheLast = [&] {
+        static const QRegularExpression number("[0-9.]+");
+        const QString place = screen->Control<QLabel>(CLiveLineScreen::IdLength).text();
+        return number.match(place).captured().toDouble() * unit > m_sight.Place - step;
+    };
+    EXPECT_TRUE(WaitUntil(hasSeenTheLast, Patience));
+    PressKeys(*screen, {InstrumentKey::F8});
+    m_found = CompareScan(screen->Inspection(), m_sight.Place);
+    return Do({"back"});
 }
 
 /// Channel 1 serves a scan of another kind in between, whose settings he saves for the others.
@@ -310,6 +349,8 @@ bool PairWalk::Do(const Step& step) {
         m_overCurve = !m_overCurve;
         return true;
     }
+    if (is("record"))
+        return Record();
     if (is("inSequence")) {
         m_inSequence = both ? step.Value != 0 : m_inSequence;
         return both && touch(m_inSequence ? Both::IdSequential : Both::IdParallel);
@@ -356,6 +397,54 @@ std::optional<Fault> PairWalk::LookAtStrips(CDLG_MultiStrip& screen) {
     return Fault{OverCurve, QString("it is %1").arg(isOverCurve)};
 }
 
+/// Nothing where a strip measures otherwise than gate A does at an echo's flank.
+std::optional<ScanSettings> PairWalk::SettingsOfStrip(size_t i) {
+    const CPulrec& channel = ChannelOf(i);
+    const KnownChannel known = Known(i);
+    if (channel.GetDisplayMode() != DisplayMode::FullWave || known.Shown(StandardLevel) != 0 ||
+        known.Choice(Param::aSwitch) == 0 || known.Real(Param::Reject) > 0 ||
+        channel.GetDacMode() == DacMode::Tcg || known.Shown(OwnGainB) != 0)
+        return {};
+    ScanSettings settings = SettingsFrom(
+        [&](Param param) {
+            const auto set = known.Known.Set.find(param);
+            return set == known.Known.Set.end() ? known.Shown(param) : set->second;
+        },
+        known.Unit());
+    settings.AtFlank = true;
+    settings.OnlyGate = channel.InGateView();
+    if (known.Shown(OwnGainA) != 0)
+        settings.GateGain = known.Real(Param::AGain);
+    return settings;
+}
+
+std::optional<Fault> PairWalk::CompareScan(const StripInspection& scan, double end) {
+    const double unit = ChannelOf(0).InInches() ? 25.4 : 1;
+    Recording recording{.Kind = "a strip of two channels",
+                        .Plate = m_sight.Plate,
+                        .ProbeOffsets = {0, 0},
+                        .AlwaysAtFlank = true};
+    recording.Plate.WaterPath = 0;
+    const double step = scan.Step * unit;
+    for (double place = 1.5 * step; place < end + step / 2; place += step)
+        recording.Way.push_back({.From = place, .To = place, .Water = m_sight.Plate.WaterPath});
+    for (const SeenPlace& seen : PlacesOf(scan, unit)) {
+        const std::optional<ScanSettings> settings = SettingsOfStrip(seen.Channel);
+        if (!settings)
+            continue;
+        const View& shown = settings->Shown;
+        recording.Sample = shown.PathOf(shown.To - shown.From) / 400;
+        recording.ProbeOffsets[seen.Channel] = ProbeOffsets[seen.Channel];
+        SeenPlace there = seen; // he has told nobody how far the second probe is ahead
+        there.Where.Along += ProbeOffsets[seen.Channel];
+        const Verdict verdict = Judge(there, recording, *settings);
+        m_compared += verdict.IsCertain;
+        if (verdict.Wrong)
+            return verdict.Wrong;
+    }
+    return {};
+}
+
 std::optional<Fault> PairWalk::Look(const QString& after) {
     auto* strips = m_road.Here<CDLG_MultiStrip>();
     if (!m_road.Here<Both>() && !strips)
@@ -392,6 +481,8 @@ std::optional<Fault> PairWalk::Take(const Step& step) {
     if (!Do(step))
         return {};
     ++m_taken;
+    if (m_found)
+        return std::exchange(m_found, {});
     m_road.Listen(4);
     std::optional<Fault> fault = Look(step.What);
     // Records of before may come yet. And where two half waves are as high, noise decides which one

@@ -2,6 +2,7 @@
 
 #include "careful/road.h"
 #include "careful/saved_set_ups.h"
+#include "careful/scan_truth.h"
 #include "views/strips/live/live_strips.h"
 
 #include <QTemporaryDir>
@@ -31,6 +32,7 @@ private:
     bool Set(Param param, double value);
     bool Give(size_t channel, int file);
     bool ChooseStrip(int type);
+    bool Record();
     bool DoSomethingElse(int scan);
     bool Save();
     bool Open();
@@ -41,9 +43,11 @@ private:
     void Note(Param param);
     std::optional<Fault> Look(const QString& after);
     std::optional<Fault> LookAtStrips(CDLG_MultiStrip& screen);
+    std::optional<ScanSettings> SettingsOfStrip(size_t i);
+    std::optional<Fault> CompareScan(const StripInspection& scan, double end);
     std::optional<Fault> CompareChannel(size_t i, CPulrec& channel, const QString& after);
 
-    const std::map<int, SavedSetUp>& m_savedInModes; ///< before there is a road
+    const LiveCase m_case;
     QTemporaryDir m_folder;
     Road m_road;
     Pair m_channels;
@@ -53,5 +57,6 @@ private:
     bool m_inSequence = false, m_inSequenceOfFile = false; ///< the probes fire
     size_t m_active = 0;                                   ///< of the panels
     Sight m_sight{.IsBlurred = true};                      ///< he reads live A-scans only
+    std::optional<Fault> m_found;                          ///< while he recorded
     int m_taken = 0, m_compared = 0;
 };

@@ -57,6 +57,7 @@ const Walk OnThePlate = {{"Velocity", 5920}, {"Range", 50},  {"DisplayDelay", 0}
 } // namespace
 
 std::span<const Habit> PulserWalk::Habits() {
+    static const std::vector<double> files = WithSavedModes({1, 1, 1, 2, 2, 2, 3, 3, 3});
     static const Habit habits[] = {
         {"water", 8, {0, 3, 8, 10, 13}},
         {"probe", 6, {20, 50, 95, 180, 255}},
@@ -69,7 +70,7 @@ std::span<const Habit> PulserWalk::Habits() {
         {"longPulse", 1, {60, 500}},
         {"lockPrf", 1, {}},
         {"save", 5, {1, 2, 3}},
-        {"open", 5, {1, 2, 3}},
+        {"open", 8, files},
         {"live", 8, {}},
         {"measure", 40, {0, 1, 1, 2, 3}},
         {"spectrum", 5, {}},
@@ -151,7 +152,7 @@ struct PulserWalk::Screen : CPulrecDlg {
 };
 
 PulserWalk::PulserWalk(const LiveCase& live)
-    : m_generation(live.Generation), m_channel(GetActivePulrec()) {
+    : m_case(live), m_generation(live.Generation), m_channel(GetActivePulrec()) {
     if (live.Imperial) {
         GetAppPreferences().MeasUnit = LengthUnit::Inches;
         m_house.channels.Allocate(1, ChannelKind::Live);
@@ -244,6 +245,8 @@ bool PulserWalk::Save(int number) {
 }
 
 bool PulserWalk::Open(int number) {
+    if (const SavedSetUp* saved = SavedInMode(number, m_case))
+        m_files[number] = *saved;
     const auto file = m_files.find(number);
     if (file == m_files.end())
         return false;

@@ -59,6 +59,7 @@ private:
     QTemporaryDir m_folder;
     AppHouse m_house;
     KeyRouter m_router{qApp};
+    const LiveCase m_case;
     int m_generation;
     std::optional<ConnectedInstrument> m_instrument;
     Answers m_answers;

@@ -12,7 +12,29 @@ struct SavedSetUp {
     QString Path;
 };
 
-/// One for each mode of the pulser screen that shows something else than what was set, by numbers
-/// from FirstSavedMode on. They are saved when a test first asks for them, before it has a house.
-const std::map<int, SavedSetUp>& SetUpsSavedInModes(const LiveCase& live);
-constexpr int FirstSavedMode = 11, SavedModes = 14;
+/// The numbers of those that were saved on the pulser screen in a mode which shows something else
+/// than what was set. Every way into another mode has one.
+enum SavedMode {
+    GateAViewedBehindWater = 11,
+    GateBViewedBehindWater,
+    GateAViewed,
+    GateBViewed,
+    LogarithmicBehindWater,
+    RfBehindWater,
+    LogarithmicWithReject,
+    CurveBehindWater,
+    TcgOfCurve,
+    SlopeInDecibels,
+    DiagramOfProbe,
+    ShortRangeBehindWater,
+    PulseOfOtherHardware,
+    SpectrumShown,
+    EndOfSavedModes
+};
+/// All of them, and these.
+std::vector<double> WithSavedModes(std::vector<double> files);
+
+/// Saves those that the walk asks for, while there is no other house.
+void SaveModesFor(const Walk& walk, const LiveCase& live);
+/// Null for other files.
+const SavedSetUp* SavedInMode(int file, const LiveCase& live);

@@ -1,5 +1,7 @@
 #include "careful/scan_walk.h"
 
+#include "careful/answers.h"
+#include "careful/pulser_hands.h"
 #include "model/preferences.h"
 #include "setup/pulser/button_states.h"
 #include "setup/pulser/pulrec_dlg.h"
@@ -96,11 +98,40 @@ bool ScanWalk::ViewGateA(bool on) {
     CPulrecDlg screen;
     screen.SetUp({});
     screen.show();
-    if (screen.Channel().InGateView() == on || screen.Channel().GetParamInt(Param::aSwitch) == 0)
+    const CPulrec& channel = screen.Channel();
+    if (channel.InGateView() == on || (on && channel.GetParamInt(Param::aSwitch) == 0))
         return false;
-    screen.Control<QAbstractButton>(int(PulserButton::ViewA)).click();
+    const PulserButton view = IsGateViewed(channel, 1) ? PulserButton::ViewB : PulserButton::ViewA;
+    if (!PulserHands{screen}.Press(view)) // it lies outside the display
+        return false;
     EXPECT_TRUE(WaitUntil([&] { return screen.Channel().InGateView() == on; }, 5000));
     return true;
+}
+
+Habit ScanWalk::OpensSettings() {
+    return {"settings",
+            4,
+            {GateAViewedBehindWater, GateAViewedBehindWater, GateBViewedBehindWater, GateAViewed,
+             GateBViewed, LogarithmicBehindWater, RfBehindWater, LogarithmicWithReject,
+             CurveBehindWater, TcgOfCurve, ShortRangeBehindWater, SpectrumShown}};
+}
+
+/// On the pulser/receiver screen, where he ends the mode that they were saved in. A gate may stay
+/// in view.
+bool ScanWalk::OpenSettings(int file) {
+    const SavedSetUp* saved = SavedInMode(file, m_case);
+    if (!saved)
+        return false;
+    Answers answers;
+    CPulrecDlg screen;
+    screen.SetUp({});
+    screen.show();
+    const PulserHands hands{screen};
+    answers.File = saved->Path;
+    hands.Press(PulserButton::Open);
+    for (int press = 0; press < 3 && screen.Channel().Freeze != FreezeMode::Live; ++press)
+        hands.Press(PulserButton::Freeze);
+    return hands.Type(Param::Display, 0) && hands.Type(Param::DACMode, 0);
 }
 
 bool ScanWalk::Set(const QString& name, double value) {
@@ -149,6 +180,8 @@ bool ScanWalk::Do(const Step& step) {
     const auto is = [&](const char* what) { return step.What == QLatin1String(what); };
     if (is("move") && !m_live)
         Do({"scan"});
+    if (is("settings") && m_live && IsScanning())
+        End();
     const bool scanning = m_live && IsScanning();
     if (is("water")) {
         m_water = step.Value;
@@ -208,8 +241,12 @@ bool ScanWalk::Do(const Step& step) {
             channel->SetAGainFromGain();
         return true;
     }
+    if (is("settings"))
+        return OpenSettings(int(step.Value));
     if (!is("scan"))
         return Set(step.What, step.Value) || SetOwn(step);
+    if (const CPulrec& channel = *Channels().front(); !m_mayViewGate || IsGateViewed(channel, 1))
+        ViewGateA(false);
     for (const CPulrec* channel : Channels())
         if (!UnmetConditions(Needs::SurfaceInAScans, *channel, {}).empty())
             return false; // he is told so before he comes to the scan

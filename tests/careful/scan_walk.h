@@ -1,5 +1,6 @@
 #pragma once
 
+#include "careful/saved_set_ups.h"
 #include "careful/scan_truth.h"
 #include "careful/walk.h"
 #include "model/channel/pulrec.h"
@@ -27,10 +28,11 @@ public:
     const QString& SavedPath() const { return m_path; }
 
 protected:
-    ScanWalk(const QString& kind, const CSpecimen::Shape& plate, bool inches)
-        : m_kind(kind), m_plate(plate), m_unit(inches ? 25.4 : 1) {}
+    ScanWalk(const QString& kind, const CSpecimen::Shape& plate, const LiveCase& live)
+        : m_kind(kind), m_plate(plate), m_case(live), m_unit(live.Imperial ? 25.4 : 1) {}
 
     bool m_alwaysAtFlank = false;
+    bool m_mayViewGate = false; ///< while it records
     double m_halfWave = 0;
     std::vector<double> m_probeOffsets = {0}; ///< of each channel
 
@@ -57,8 +59,10 @@ protected:
     /// Before anything is set for another scan.
     virtual void Leave() = 0;
 
-    /// On the pulser/receiver screen before the scan.
+    /// On the pulser/receiver screen before the scan. Off: no view of any gate.
     static bool ViewGateA(bool on);
+    /// "settings", for those who set up no more than a plain channel.
+    static Habit OpensSettings();
 
     int m_compared = 0;
     double m_wayFactor = 1;       ///< what the encoder makes of a millimetre
@@ -68,9 +72,11 @@ private:
     bool Do(const Step& step);
     bool HasPlacedAny(const Recording& scan) const;
     bool Set(const QString& name, double value);
+    bool OpenSettings(int file);
 
     const QString m_kind;
     const CSpecimen::Shape m_plate;
+    const LiveCase m_case;
     const double m_unit; ///< millimetres
     std::optional<Recording> m_live, m_saved;
     QString m_path;

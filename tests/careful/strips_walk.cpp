@@ -10,14 +10,15 @@ std::span<const Habit> StripsWalk::Habits() {
         std::vector<Habit> all(ScanWalk::Habits().begin(), ScanWalk::Habits().end());
         all.push_back({"viewA", 2, {0, 1}});
         all.push_back({"pe", 2, {0, 1}});
+        all.push_back(OpensSettings());
         return all;
     }();
     return habits;
 }
 
 StripsWalk::StripsWalk(const QString& kind, const LiveCase& live, const StripFileFormat& format)
-    : ScanWalk(kind, CSpecimen::Shape(), live.Imperial), m_desk(live), m_format(format) {
-    m_alwaysAtFlank = true;
+    : ScanWalk(kind, CSpecimen::Shape(), live), m_desk(live), m_format(format) {
+    m_alwaysAtFlank = m_mayViewGate = true;
     m_probeOffsets = {0, 20};
 }
 

@@ -18,16 +18,17 @@ std::span<const Habit> XyWalk::Habits() {
     static const std::vector<Habit> habits = [] {
         std::vector<Habit> all(ScanWalk::Habits().begin(), ScanWalk::Habits().end());
         all.push_back({"viewA", 2, {0, 1}});
+        all.push_back(OpensSettings());
         return all;
     }();
     return habits;
 }
 
 XyWalk::XyWalk(const LiveCase& live, bool overCurve)
-    : ScanWalk("XY scan", PlatePatch(), live.Imperial),
+    : ScanWalk("XY scan", PlatePatch(), live),
       m_desk(PatchIn(live.Imperial, overCurve), live.Generation),
       m_cell(live.Imperial ? 0.16 * 25.4 : 4) {
-    m_alwaysAtFlank = true;
+    m_alwaysAtFlank = m_mayViewGate = true;
     if (overCurve)
         RecordKnownCurve(GetActivePulrec(), live.Imperial ? 25.4 : 1);
     if (live.Imperial)
