@@ -102,8 +102,8 @@ INSTANTIATE_TEST_SUITE_P(, CarefulAfterwards,
                          testing::Values(LiveCase{1, false}, LiveCase{2, true}), NameOfCase);
 
 template <class Operator>
-void LetHimWork(int usualSteps) {
-    const uint32_t seed = qEnvironmentVariableIntValue("CAREFUL_SEED");
+void LetHimWork(int usualSteps, int usualSeed = 0) {
+    const uint32_t seed = qEnvironmentVariable("CAREFUL_SEED", QString::number(usualSeed)).toUInt();
     const int steps = qEnvironmentVariable("CAREFUL_STEPS", QString::number(usualSteps)).toInt();
     const QString given = qEnvironmentVariable("CAREFUL_WALK");
     const LiveCase& live = testing::TestWithParam<LiveCase>::GetParam();
@@ -153,7 +153,7 @@ TEST_P(Careful, EachColumnOfAStripHasTheDepthOfThePlate) {
 }
 
 TEST_P(Careful, EachColumnOfAnFdbScanHasTheDepthOfThePlate) {
-    LetHimWork<FdbWalk>(20);
+    LetHimWork<FdbWalk>(20, 8); // others find no echo in so short a time
 }
 
 TEST_P(Careful, EachColumnOfAMultiAScanHasTheDepthOfThePlate) {

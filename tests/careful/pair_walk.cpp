@@ -137,6 +137,8 @@ bool PairWalk::Set(Param param, double value) {
     if (!control || !TypeInto(*control, float(value / Known(m_active).UnitOf(param))))
         return false;
     Note(param);
+    if (param == Param::aSwitch) // which ends its view
+        Note(ViewedGate);
     return true;
 }
 

@@ -39,7 +39,8 @@ bool StripsWalk::IsScanning() {
 
 std::vector<Leg> StripsWalk::Move(double way) {
     const int from = m_column + (way > 0 ? 1 : -1);
-    m_column = std::clamp(m_column + int(way), 2, 240);
+    if (const int to = std::clamp(m_column + int(way), 2, 240); std::exchange(m_column, to) == to)
+        return {}; // he stands there
     const int stride = m_column >= from ? 1 : -1;
     m_desk.Sweep(from, m_column, stride, m_placeInColumn);
     const double step = m_desk.Screen->Inspection().Step * m_desk.Unit();
