@@ -867,6 +867,15 @@ TEST_F(SetValues, AFrozenAScanIsFormedAsItWasSeenWhateverIsPreferredLater) {
     EXPECT_NEAR(place(), 0.6, 0.01) << "a new one goes by today's";
 }
 
+TEST_F(SetValues, AFileThatWasSavedWithoutAnAScanHasNone) {
+    channel.UpdateSampleCount();
+    ASSERT_GT(channel.APC, 0);
+    Save();
+    ShowEchoes(channel, {{0.4, 0.8}}, double(Value(Gain)));
+    ASSERT_EQ(channel.LoadSettingsFile(File()), ResultCode::Ok);
+    EXPECT_FALSE(channel.CurrentAScan().HasSamples()) << "neither silence nor the one of before";
+}
+
 TEST_F(SetValues, TheStandardLevelRestsWhileAGateHasItsOwnGain) {
     channel.ChangeParamValue(bSwitch, 1);
     channel.EnableStandardLevel(true);

@@ -125,6 +125,8 @@ void ReadAScan(FileReader& file, int version, CPulrec& channel) {
     const auto readCount = [&] {
         return version < 10 ? file.Read<int16_t>() : file.Read<int32_t>();
     };
+    CAScan& scan = channel.CurrentAScan();
+    scan.Reset(); // what it holds is of another set-up
     channel.Spectrum.FFTAPC = readCount();
     channel.APC = readCount();
     if (channel.APC <= 0) {
@@ -143,11 +145,10 @@ void ReadAScan(FileReader& file, int version, CPulrec& channel) {
     const auto secondTimes = ReadTrace<int32_t>(file, count, hasSecondTimes);
     if (!hasFirst && count > AScanLayout::MaxPoints)
         throw FormatSizeManagerException("More samples than a channel asks for");
-    CAScan& scan = channel.CurrentAScan();
     scan.Resize(count);
     if (hasFirstTimes && hasSecondTimes)
         scan.SetData(first, second, firstTimes, secondTimes);
-    else
+    else if (hasFirst || hasSecond) // else there was none
         scan.SetData(first, second);
     for (FftMarker& marker : channel.FftMarkers) {
         marker.Frequency = ReadNumber(file);
