@@ -1,7 +1,6 @@
 #include "foundation/path_functions.h"
 
 #include <QDir>
-#include <QFileInfo>
 
 #include <algorithm>
 #include <filesystem>
@@ -28,13 +27,13 @@ SplitPath SplitFilePath(const QString& path) {
 }
 
 QString MakeUniqueNumberedFileName(const QString& folder, const QString& prefix,
-                                   const QString& extension) {
+                                   const QString& extension, bool (*isTaken)(const QString& path)) {
     const auto digits = 8 - prefix.size(); // a longer prefix leaves the number as it is
     for (int number = 1;; ++number) {
         const QString name =
             prefix + QString::number(number).rightJustified(digits, u'0') + u'.' + extension;
         const QString path = QDir(folder).filePath(name);
-        if (!QFileInfo::exists(path))
+        if (!isTaken(path))
             return path;
     }
 }

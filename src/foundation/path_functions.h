@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QFileInfo>
 
 // What a path says. Both `/` and `\` separate folders, because settings and files hold paths that
 // were written elsewhere.
@@ -18,10 +18,11 @@ SplitPath SplitFilePath(const QString& path);
 
 // What lies on this machine's disk.
 
-/// The first path without a file of the form "<prefix><number>.<extension>" in the folder, where
-/// prefix and number fill eight characters: MAS00001.lmlt.
+/// The first free path of the form "<prefix><number>.<extension>" in the folder, where prefix and
+/// number fill eight characters: MAS00001.lmlt.
 QString MakeUniqueNumberedFileName(const QString& folder, const QString& prefix,
-                                   const QString& extension);
+                                   const QString& extension,
+                                   bool (*isTaken)(const QString& path) = QFileInfo::exists);
 
 enum class FolderItself { Keep, Remove };
 /// Deletes everything below the folder. Links are removed, never followed. False when something

@@ -16,6 +16,7 @@
 #include "ui/modal.h"
 #include "ui/name_dialog.h"
 #include "ui/pictures.h"
+#include "ui/progress.h"
 #include "ui/theme.h"
 #include "ui/unattended.h"
 #include "ui/virtual_kb.h"
@@ -62,11 +63,17 @@ static QString FilterOf(const FileKind& kind) {
     return QStringLiteral("%1 (*.%2)").arg(kind.Description, extensions).trimmed();
 }
 
+static QString FreeName(const QString& folder, const QString& prefix, const QString& extension) {
+    return GetFileNameFromPath(
+        MakeUniqueNumberedFileName(folder, prefix, extension, [](const QString& path) {
+            return QFileInfo::exists(path) || IsBeingSaved(path);
+        }));
+}
+
 static QString ProposedName(const FileDialogOptions& options) {
     if (!options.Name.isEmpty() || options.Prefix.isEmpty())
         return options.Name;
-    return GetFileNameFromPath(MakeUniqueNumberedFileName(options.Folder, options.Prefix,
-                                                          options.Kinds.front().Extension));
+    return FreeName(options.Folder, options.Prefix, options.Kinds.front().Extension);
 }
 
 /// For a file that is written without being asked for. None of these may exist yet.
@@ -99,6 +106,10 @@ static QString WithExtension(const QString& path, const QString& chosen,
 }
 
 static bool MayWrite(QWidget* owner, const QString& path, const FileDialogOptions& options) {
+    if (IsBeingSaved(path)) { // whichever came last would replace the other
+        TellFailure(owner, LangText(Text::FileNotSaved), path, LangText(Text::NameIsBeingSaved));
+        return false;
+    }
     if (!options.AskToReplace || !QFileInfo::exists(path))
         return true;
     const bool changed = options.OpenedFile.Is(path) && options.OpenedFile.HasChanged();
@@ -528,7 +539,7 @@ void CFileDialogEx::Save() {
 // --- Names
 
 QString CFileDialogEx::NumberedName(const QString& prefix) const {
-    return GetFileNameFromPath(MakeUniqueNumberedFileName(m_folder, prefix, Extension()));
+    return FreeName(m_folder, prefix, Extension());
 }
 
 QString CFileDialogEx::CustomPrefix() const {

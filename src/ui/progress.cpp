@@ -7,6 +7,8 @@
 #include "ui/theme.h"
 
 #include <QApplication>
+#include <QDir>
+#include <QFileInfo>
 #include <QPainter>
 #include <QProgressBar>
 #include <QTimer>
@@ -117,6 +119,18 @@ std::unique_ptr<CProgressDlg> BeginProgressByKind(QWidget* window, int minimum, 
     return BeginProgress(window, ProgressText(kind), minimum, maximum);
 }
 
+static QString PlaceOf(const QString& path) {
+    const QFileInfo file(path);
+    return QDir(file.path()).canonicalPath() + u'/' + file.fileName();
+}
+
+bool IsBeingSaved(const QString& path) {
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [&](const QWidget* window) {
+        return qobject_cast<const CProgressDlg*>(window) && !window->windowFilePath().isEmpty() &&
+               PlaceOf(window->windowFilePath()) == PlaceOf(path);
+    });
+}
+
 void ProgressJob::Abandon() {
     if (m_mayCancel)
         m_job.RequestStop();
@@ -126,6 +140,7 @@ void ProgressJob::Abandon() {
 
 void ProgressJob::Show(QWidget* window, const ProgressOptions& options) {
     m_display = std::make_unique<CProgressDlg>(window, options.Text);
+    m_display->setWindowFilePath(options.File);
     if (options.MayCancel)
         m_display->AllowCancel([this] { m_job.RequestStop(); });
     // A window that had just been opened could not become active behind the display.

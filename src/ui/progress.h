@@ -62,7 +62,11 @@ struct ProgressOptions {
     /// The work must then look at its context often. Other work, such as a save, is finished even
     /// when its window or the program has to end.
     bool MayCancel = false;
+    QString File = {}; ///< that a save will put into place at its end
 };
+
+/// No other window may choose this name now, though there may be no such file yet.
+bool IsBeingSaved(const QString& path);
 
 /// Long work of a window: runs it on a thread of its own, blocks the window and shows the progress
 /// that the work writes into its context. A member of the screen that it belongs to. With nobody

@@ -528,6 +528,28 @@ TEST_F(UnsavedWork, IsAskedAboutAgainWhenTheNextOneTakesItsFile) {
     EXPECT_TRUE(WaitUntil([&] { return ended; }, Patience));
 }
 
+TEST_F(UnsavedWork, OfTwoWindowsGoesIntoTwoFilesAlsoWhenTheyAreSavedAtOnce) {
+    const QTemporaryDir folder;
+    const QFileInfoList scans =
+        QDir(samples->path()).entryInfoList({"*.ltfd"}, QDir::Files, QDir::Size);
+    const QString large = folder.filePath("large.ltfd"), small = folder.filePath("small.ltfd");
+    ASSERT_TRUE(QFile::copy(scans.front().filePath(), large) &&
+                QFile::copy(scans.back().filePath(), small));
+    const std::array<QWidget*, 2> windows = {Open(large), Open(small)};
+    DialogScript script;
+    for (QWidget* window : windows) {
+        Change(*window);
+        script.ChooseFile(); // by the name that is proposed
+    }
+    PressKeys(*windows[0], {InstrumentKey::F12});
+    ASSERT_TRUE(WaitUntil([&] { return IsBeingSaved(folder.filePath("LTFD0001.ltfd")); }));
+    PressKeys(*windows[1], {InstrumentKey::F12});
+    EXPECT_TRUE(WaitUntil(
+        [&] { return std::ranges::none_of(windows, HasUnsavedWork) && !IsBusy(windows[0]); },
+        Patience));
+    EXPECT_TRUE(QFile::exists(folder.filePath("LTFD0002.ltfd")));
+}
+
 TEST_F(UnsavedWork, IsNoneWhileItIsBeingSaved) {
     const QTemporaryDir folder;
     const QString path = CopyInto(folder, "lbsi");

@@ -5,6 +5,7 @@
 #include "ui/buttons.h"
 #include "ui/file_dialog.h"
 #include "ui/file_name.h"
+#include "ui/progress.h"
 
 #include <QDialogButtonBox>
 #include <QFile>
@@ -18,6 +19,7 @@
 #include <QTreeView>
 
 #include <gtest/gtest.h>
+#include <semaphore>
 
 TEST(FileName, CounterAndDirection) {
     const auto counted = [](const char* name, int step) {
@@ -125,6 +127,35 @@ TEST_F(FileDialogs, DesktopAsksBeforeItReplacesAFile) {
     EXPECT_EQ(path, In("BS000001.lbsi"));
     save("BS000001", 1);
     EXPECT_EQ(path, std::nullopt);
+}
+
+TEST_F(FileDialogs, ANameIsTakenWhileItsFileIsBeingSaved) {
+    std::binary_semaphore written(0);
+    ProgressJob save;
+    save.Start(
+        &window, {.File = In("BS000002.lbsi")}, [&](JobContext&) { written.acquire(); },
+        [](std::future<void>&) {});
+    QWidget other;
+    other.show();
+    {
+        const BoxReader told;
+        QTimer::singleShot(0, qApp, [] {
+            auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            auto* edit = dialog->findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+            EXPECT_EQ(edit->text(), QStringLiteral("BS000003.lbsi"));
+            edit->setText(QStringLiteral("BS000002"));
+            QMetaObject::invokeMethod(dialog, "accept");
+            EXPECT_TRUE(dialog->isVisible());
+            dialog->reject();
+        });
+        EXPECT_EQ(ShowSaveFileDialog(&other, Options()), std::nullopt);
+        EXPECT_EQ(told.Texts.size(), 1);
+    }
+    Unattended nobody;
+    const Provide<Unattended> atLogout(nobody);
+    EXPECT_EQ(ShowSaveFileDialog(&other, Options()), In("BS000003.lbsi"));
+    written.release();
 }
 
 TEST_F(FileDialogs, InstrumentBuildsNamesWithButtons) {

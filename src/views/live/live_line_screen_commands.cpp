@@ -162,7 +162,7 @@ void CLiveLineScreen::OnSaveScan(std::function<void()> saved) {
 
     const FileJob write = PrepareSaving(*path, camera);
     m_work.Start(
-        this, {},
+        this, {.File = *path},
         [camera, write](JobContext& job) {
             camera.FinishRecording();
             return write(job);

@@ -207,7 +207,7 @@ void CRecordedScreen::SaveScan(std::function<void()> saved) {
 
 void CRecordedScreen::SaveInJob(const QString& path, std::function<ScanSaved(JobContext&)> save,
                                 std::function<void()> saved) {
-    m_work.Start(this, {}, std::move(save),
+    m_work.Start(this, {.File = path}, std::move(save),
                  [this, path, saved, evaluation = Evaluation(),
                   whenSaved = std::exchange(m_whenSaved, {})](std::future<ScanSaved>& outcome) {
                      const ScanSaved result = Settled(this, outcome.get());

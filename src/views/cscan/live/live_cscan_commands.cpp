@@ -204,7 +204,7 @@ void CDLGT_CScan::OnFileSave(std::function<void()> saved) {
         m_scan->Channel().GpsValid = false;
     else
         m_services.Gps.PutPlace(m_scan->Channel());
-    m_work.Start(this, {}, PrepareSave(*m_scan, *path, CScanSavedFrom::LiveScreen),
+    m_work.Start(this, {.File = *path}, PrepareSave(*m_scan, *path, CScanSavedFrom::LiveScreen),
                  [this, path, goOn, saved](std::future<ScanSaved>& outcome) {
                      const ScanSaved result = Settled(this, outcome.get());
                      if (result.Code == ResultCode::Ok) {

@@ -182,7 +182,7 @@ void CDLGT_CScanPP::OnExportToExcel() {
     if (!path)
         return;
     m_work.Start(
-        this, {.MayCancel = true},
+        this, {.MayCancel = true, .File = *path},
         [scan = m_scan.get(), file = *path](JobContext& job) {
             return ExportText(*scan, file, job);
         },

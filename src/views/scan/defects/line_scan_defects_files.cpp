@@ -73,7 +73,7 @@ void CDLG_LineScanDefects::AskAndSave(std::function<void()> saved) {
 void CDLG_LineScanDefects::Save(const QString& path, std::function<void()> saved) {
     RememberFolderOf(path);
     m_work.Start(
-        this, {},
+        this, {.File = path},
         [path, kind = m_setup.Kind, &scan = Scan()](JobContext& job) {
             return SaveDefectList(path, kind, scan, job);
         },
