@@ -102,7 +102,7 @@ struct ChannelWork {
 };
 } // namespace
 
-static void RememberInFile(const CPulrec& channel) {
+void RememberInFile(const CPulrec& channel) {
     if (!channel.Live)
         return;
     CRegistry key = ChannelKey(channel.ContextName);

@@ -65,6 +65,8 @@ void BeginChannelWork(const CPulrec& channel);
 /// The live channel has settings, or a curve that was recorded on a block which may be far away by
 /// now, and no file has them: neither the one that was saved last, nor one that was opened since.
 bool HasSettingsInNoFile(const CPulrec& channel);
+/// One of either kind has the live channel's settings as they are.
+void RememberInFile(const CPulrec& channel);
 /// What has to be asked when a file was read: whether its A-scan logic holds for it, and whether a
 /// template's colours shall be the operator's from now on.
 void SettleChannelFile(QWidget* screen, CPulrec& channel);

@@ -4,6 +4,7 @@
 #include "foundation/language.h"
 #include "model/channel/dgs_data.h"
 #include "model/multi_ascan.h"
+#include "setup/channel_files.h"
 #include "setup/multi_ascan/multi_ascan_dialog.h"
 #include "setup/multi_ascan/option_selector.h"
 #include "support/connected_instrument.h"
@@ -368,6 +369,8 @@ TEST_P(MetricViews, WhatNoFileHasIsAskedForAlsoAfterTheScreenWasLeft) {
         QCoreApplication::processEvents();
     };
     Open({.Scan = ScanStage::MultiAScan});
+    openOther(true); // the wide channel was set up before
+    RememberInFile(Wide());
     ChooseCount(3);
     LookAt(2, 20, 28);
     const DisplayWindow window = View(2).GetDisplayWindow();

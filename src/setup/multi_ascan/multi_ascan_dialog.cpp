@@ -315,32 +315,30 @@ QByteArray CDLG_MultiAscan::Evaluation() const {
     return work.Bytes();
 }
 
-/// What the operator has set, whatever the instrument makes of it: first in the wide channel, then
-/// in the views, which follow that in all else.
+/// What the operator has set in the views, whatever the instrument makes of it. In all else they
+/// follow the wide channel.
 QByteArray CDLG_MultiAscan::SetValues() const {
     FileWriter values;
-    const CPulrec& wide = WideChannel();
-    const auto add = [&](const CPulrec& channel) {
+    for (int view = 0; view < m_grid->Count(); ++view) {
+        values.Write(int32_t(m_grid->Pane(view).Choices().ScanType));
+        const CPulrec& channel = m_grid->Pane(view).Channel();
         for (int i = 0; i < ParamCount; ++i) {
             const float value = channel.At(Param(i)).OwnValue();
-            const bool follows = &channel != &wide && value == wide.At(Param(i)).OwnValue();
+            const bool follows = value == WideChannel().At(Param(i)).OwnValue();
             values.Write(!follows && IsSetByOperator(channel, Param(i)) ? value : -1.0F);
         }
-    };
-    add(wide);
-    for (int i = 0; i < m_grid->Count(); ++i) {
-        values.Write(int32_t(m_grid->Pane(i).Choices().ScanType));
-        add(m_grid->Pane(i).Channel());
     }
     return values.Bytes();
 }
 
+void CDLG_MultiAscan::RememberViewsInFile() {
+    SaveSettingsInFile(SetValues());
+    RememberInFile(WideChannel());
+}
+
 /// Also since an earlier visit. The wide channel may have a settings file of its own.
 bool CDLG_MultiAscan::HasViewsInNoFile() const {
-    constexpr qsizetype OfWide = ParamCount * sizeof(float);
-    const QByteArray set = SetValues(), inFile = LoadSettingsInFile();
-    return set.mid(OfWide) != inFile.mid(OfWide) ||
-           (set.left(OfWide) != inFile.left(OfWide) && HasSettingsInNoFile(WideChannel()));
+    return SetValues() != LoadSettingsInFile() || HasSettingsInNoFile(WideChannel());
 }
 
 QString CDLG_MultiAscan::SaveQuestion() const {
@@ -365,7 +363,7 @@ bool CDLG_MultiAscan::Save() {
     const ResultCode result = SaveViewPackage(*path, package);
     TellFailure(this, LangText(Text::FileNotSaved), *path, result);
     if (result == ResultCode::Ok && m_live) {
-        SaveSettingsInFile(SetValues());
+        RememberViewsInFile();
     } else if (result == ResultCode::Ok) {
         KeepWork(FileState(*path), Evaluation());
         OnLanguageChanged();
@@ -389,7 +387,7 @@ void CDLG_MultiAscan::OnOpen() {
             return;
     }
     m_grid->TakePackage(package);
-    SaveSettingsInFile(SetValues());
+    RememberViewsInFile();
     WideChannel().SendAllParams();
     m_live->Mode->SendModeOn();
     TellIfNewer(this, result);

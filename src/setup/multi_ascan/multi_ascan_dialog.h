@@ -75,6 +75,7 @@ private:
 
     void KeepAScan(std::function<void()> command);
     QByteArray SetValues() const;
+    void RememberViewsInFile();
     bool HasViewsInNoFile() const;
     void SelectViewCount(int count);
     void ToggleZoom();
