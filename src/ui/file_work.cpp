@@ -11,6 +11,8 @@ QString FileWork::SaveQuestion() const {
     const bool gone = m_file.IsGone();
     if (!gone && !IsChanged())
         return {};
+    if (m_file.Path().isEmpty()) // the one that it came from stays as it is
+        return LangText(Text::SaveNewFileQuestion);
     return LangText(gone ? Text::SaveGoneFileQuestion : Text::SaveChangesQuestion)
         .arg(GetFileNameFromPath(FilePath()));
 }

@@ -69,7 +69,7 @@ void Answers::Answer(QDialog& dialog) {
             std::printf("   told: %s\n", qUtf8Printable(box->Content().Text));
         for (const Text question :
              {Text::SaveSettingsQuestion, Text::SaveViewsQuestion, Text::SaveScanQuestion,
-              Text::SaveChangesQuestion, Text::SaveGoneFileQuestion})
+              Text::SaveChangesQuestion, Text::SaveNewFileQuestion, Text::SaveGoneFileQuestion})
             if (box->Content().Text.endsWith(LangText(question).section("%1", -1)))
                 return press(*box, IDNO); // he has the file he wants, and knows what it replaces
         for (const Text question :

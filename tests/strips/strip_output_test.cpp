@@ -182,7 +182,12 @@ TEST_F(StripOutput, EachKindOfStripOpensInItsView) {
         const BScanData& data = *view.Scan().Data();
         EXPECT_NEAR(data.GetDepth(data.PositionToColumn(55)), 30, 1);
         EXPECT_TRUE(view.windowTitle().endsWith(QStringLiteral(" - Channel: 2")));
+        view.Scan().Data()->Cursors[0] = 55; // which changes nothing in the strips' file
         view.reject();
+    });
+    script.In<CNoticeBox>([](CNoticeBox& box) {
+        EXPECT_EQ(box.Content().Text, LangText(Text::SaveNewFileQuestion));
+        box.Control<QAbstractButton>(IDNO).click();
     });
     Choose(screen, CmdStripInView + 1);
     script.In<CTOFDPPDlg>([](CTOFDPPDlg& view) { view.reject(); });
