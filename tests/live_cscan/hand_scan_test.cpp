@@ -318,6 +318,19 @@ TEST(HandScan, WaitsBehindARecordedScanAndGoesOn) {
     EXPECT_EQ(desk.Instrument.Simulator.Received(4135).size(), 2);
 }
 
+TEST(HandScan, IsSavedBehindTheMessageThatNoDataCome) {
+    HandDesk desk;
+    desk.Begin();
+    desk.PutProbe(50, 32);
+    desk.Order("silence on");
+    ASSERT_TRUE(desk.Soon([&] { return !desk.Status().isEmpty(); }));
+    const QString path = desk.ProposedPath();
+    DialogScript script;
+    script.ChooseFile();
+    PressKeys(*desk.Screen, {InstrumentKey::F12});
+    EXPECT_TRUE(desk.Soon([&] { return QFile::exists(path); }));
+}
+
 TEST(HandScan, TellsNoSilenceOfAConnectionThatWasLostBehindARecordedScan) {
     HandDesk desk;
     desk.Begin();
