@@ -8,7 +8,6 @@ std::span<const Habit> BScanWalk::Habits() {
         all.push_back({"encoder", 2, {0, 1}});
         all.push_back({"rename", 1, {}});
         all.push_back({"backwards", 1, {0, 0, 1}});
-        all.push_back(OpensSettings());
         return all;
     }();
     return habits;

@@ -79,6 +79,7 @@ std::span<const Habit> ScanWalk::Habits() {
         {"flip", 3, {}},
         {"logic", 3, {0, 1, 2, 3}},
         {"accuracy", 2, {0, 1}},
+        OpensSettings(),
         {"Gain", 1, {26, 30}},
         {"AGain", 1, {27, 33}},
         {"ownGainOff", 1, {}},
@@ -241,8 +242,11 @@ bool ScanWalk::Do(const Step& step) {
             channel->SetAGainFromGain();
         return true;
     }
-    if (is("settings"))
-        return OpenSettings(int(step.Value));
+    if (is("settings")) {
+        const bool opened = OpenSettings(int(step.Value));
+        SetUpForKind();
+        return opened;
+    }
     if (!is("scan"))
         return Set(step.What, step.Value) || SetOwn(step);
     if (const CPulrec& channel = *Channels().front(); !m_mayViewGate || IsGateViewed(channel, 1))

@@ -61,8 +61,10 @@ protected:
 
     /// On the pulser/receiver screen before the scan. Off: no view of any gate.
     static bool ViewGateA(bool on);
-    /// "settings", for those who set up no more than a plain channel.
+    /// "settings": files that were saved in each mode of the pulser screen.
     static Habit OpensSettings();
+    /// For scans that need more than a plain channel, after such a file.
+    virtual void SetUpForKind() {}
 
     int m_compared = 0;
     double m_wayFactor = 1;       ///< what the encoder makes of a millimetre

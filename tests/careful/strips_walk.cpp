@@ -10,7 +10,6 @@ std::span<const Habit> StripsWalk::Habits() {
         std::vector<Habit> all(ScanWalk::Habits().begin(), ScanWalk::Habits().end());
         all.push_back({"viewA", 2, {0, 1}});
         all.push_back({"pe", 2, {0, 1}});
-        all.push_back(OpensSettings());
         return all;
     }();
     return habits;

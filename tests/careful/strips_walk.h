@@ -54,6 +54,10 @@ public:
 private:
     std::vector<CPulrec*> Channels() override { return {&GetActivePulrec(), &GetActivePulrec()}; }
     void OpenScreen() override { m_desk.Open<CDLG_FDBScan>(); }
+    void SetUpForKind() override {
+        ViewGateA(false);
+        m_desk.SetUpForSpectra();
+    }
     QString NameOf(int file) const override { return QString::asprintf("FDB%05d.lfdb", file); }
     std::vector<SeenPlace> LookAt(bool opened) override;
 };

@@ -29,6 +29,7 @@ std::span<const Habit> TofdWalk::Habits() {
         {"base", 2, {80, 78}},
         {"IEActive", 4, {0, 1, 1}},
         {"IEEnd", 2, {24, 27}},
+        OpensSettings(),
         {"encoder", 1, {0, 1}},
         {"rename", 1, {}},
         {"backwards", 1, {0, 0, 1}},
@@ -40,6 +41,13 @@ TofdWalk::TofdWalk(const LiveCase& live) : LineWalk("TOFD scan", live) {
     m_desk.Choices().WriteFloat("Averaging", 50); // noise would move the peak
     m_desk.Choices().WriteFloat("ScanLength", live.Imperial ? 12 : 300);
     m_base = live.Imperial ? 3.1 * 25.4 : 80;
+    SetUpForKind();
+}
+
+void TofdWalk::SetUpForKind() {
+    ViewGateA(false);
+    SetUpOnWeld(GetActivePulrec(), {.Imperial = m_desk.Case.Imperial});
+    GetActivePulrec().ChangeParamValue(Param::PRF, 500);
     // The lateral wave comes after 17.5 microseconds, and 1.35 more for each millimetre of water.
     GetActivePulrec().SetIEGateTimes(17, 24);
     GetActivePulrec().ChangeParamValue(Param::IEThreshold, 30);

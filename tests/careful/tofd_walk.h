@@ -13,6 +13,7 @@ public:
     explicit TofdWalk(const LiveCase& live);
 
 private:
+    void SetUpForKind() override;
     bool SetOwn(const Step& step) override;
     QString Save() override;
     bool Open(const QString& path) override;

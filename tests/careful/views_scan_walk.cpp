@@ -7,7 +7,7 @@ std::span<const Habit> ViewsScanWalk::Habits() {
         {"scan", 8, {}},       {"move", 30, {10, 20, 40, 60, -15}},
         {"end", 3, {}},        {"save", 10, {}},
         {"open", 12, {}},      {"logic", 3, {0, 1, 2, 3}},
-        {"Gain", 1, {26, 30}},
+        {"Gain", 1, {26, 30}}, OpensSettings(),
     };
     return habits;
 }
@@ -35,4 +35,9 @@ std::vector<CPulrec*> ViewsScanWalk::Channels() {
 
 QString ViewsScanWalk::NameOf(int file) const {
     return QString::asprintf("MA%06d.lmai", file);
+}
+
+void ViewsScanWalk::SetUpForKind() {
+    ViewGateA(false);
+    StorePlateViews();
 }

@@ -14,4 +14,5 @@ private:
     std::vector<CPulrec*> Channels() override;
     void OpenScreen() override { m_desk.Open<CDLG_MAInsp>(); }
     QString NameOf(int file) const override;
+    void SetUpForKind() override;
 };

@@ -18,7 +18,6 @@ std::span<const Habit> XyWalk::Habits() {
     static const std::vector<Habit> habits = [] {
         std::vector<Habit> all(ScanWalk::Habits().begin(), ScanWalk::Habits().end());
         all.push_back({"viewA", 2, {0, 1}});
-        all.push_back(OpensSettings());
         return all;
     }();
     return habits;
