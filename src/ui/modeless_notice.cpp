@@ -56,12 +56,16 @@ public:
 
 protected:
     void OnKey(InstrumentKey key) override {
-        if (key != InstrumentKey::F8)
+        using enum InstrumentKey;
+        if (key != F8 && key != F12)
             return ModelessNotice::OnKey(key);
         // Not at once: the window may close the box.
-        QTimer::singleShot(0, qApp, [window = m_window] {
-            if (auto* scan = dynamic_cast<IUnderWay*>(window.data()))
+        QTimer::singleShot(0, qApp, [window = m_window, key] {
+            if (auto* scan = dynamic_cast<IUnderWay*>(window.data()); scan && key == F8)
                 scan->StopScan();
+            else if (auto* screen = dynamic_cast<CBaseDialog*>(window.data());
+                     screen && key == F12 && !IsBehindDialog(*screen))
+                screen->OnMessage({MessageId::InstrumentKey, int(key)});
         });
     }
 

@@ -15,6 +15,6 @@ bool IsBehindDialog(const QWidget& window);
 CNoticeBox* ShowModelessNotice(QWidget* window, Notice notice);
 
 /// For the news of a device, which may come in the middle of a scan: with an OK button. F8 still
-/// stops the window's scan, also when the trigger box presses it, and does nothing else. Null
-/// with nobody there.
+/// stops the window's scan, also when the trigger box presses it, and does nothing else; F12 saves
+/// as ever. Null with nobody there.
 CNoticeBox* TellDeviceNews(QWidget* window, Notice notice);

@@ -409,7 +409,12 @@ TEST_P(LiveBScanScreen, CanBeStoppedWhateverOpensOverIt) {
     CNoticeBox* news = nullptr;
     ASSERT_TRUE(WaitUntil([&] { return news = OpenBox(); }, Patience));
     EXPECT_FALSE(news->geometry().intersects(Screen->StopPlace()));
+    MoveTo(20);
+    PressKeys(*news, {Key::F8});
+    ASSERT_TRUE(Reaches(State::Idle));
+    EXPECT_TRUE(SaveAndRead());
     PressButton(*news, 0);
+    BeginScan();
 
     const auto openMenu = [&] {
         const QList<QAction*> menus = Screen->findChild<QMenuBar*>()->actions();
