@@ -34,6 +34,7 @@ std::span<const Habit> PairWalk::Habits() {
         {"restart", 2, {}},
         {"give1", 14, files},
         {"give2", 14, files},
+        {"clear", 2, {}},
         {"overCurve", 5, {}},
         {"inSequence", 3, {0, 1, 1}},
         {"panel", 8, {0, 1}},
@@ -142,18 +143,22 @@ bool PairWalk::Set(Param param, double value) {
     return true;
 }
 
-/// Wherever he is, he goes back for that.
+/// Wherever he is.
+bool PairWalk::GoBackToFiles() {
+    while (!m_road.Here<Chooser>())
+        if (!Do({"back"}))
+            return false;
+    return true;
+}
+
 bool PairWalk::Give(size_t channel, int file) {
     const QString name = QString("%1.prms").arg(file);
     if (const SavedSetUp* saved = SavedInMode(file, m_case); saved && !m_files.contains(file)) {
         QFile::copy(saved->Path, m_folder.filePath(name));
         m_files[file] = saved->Inside;
     }
-    if (!m_files.contains(file))
+    if (!m_files.contains(file) || !GoBackToFiles())
         return false;
-    while (!m_road.Here<Chooser>())
-        if (!Do({"back"}))
-            return false;
     auto* screen = m_road.Here<Chooser>();
     auto& list = screen->Control<CFileListCtrl>(Chooser::IdFiles);
     list.ListFolder(m_folder.path());
@@ -221,7 +226,7 @@ bool PairWalk::Record() {
 
 /// Channel 1 serves a scan of another kind in between, whose settings he saves for the others.
 bool PairWalk::DoSomethingElse(int scan) {
-    if (!m_road.Here<Chooser>() || !m_road.LeaveBy(InstrumentKey::Escape))
+    if (!GoBackToFiles() || !m_road.LeaveBy(InstrumentKey::Escape))
         return false;
     m_road.Leave(OperateResult::Scans);
     m_road.Leave(scan);
@@ -245,6 +250,10 @@ bool PairWalk::DoSomethingElse(int scan) {
         m_files[file] = known.NotesForFile();
     }
     m_road.Told.File.clear();
+    if (scan == ScansResult::BScan && hands.Type(Param::IEActive, 1)) {
+        hands.ClosePopup();
+        hands.Press(PulserButton::ViewA); // and he leaves it so
+    }
     m_road.LeaveBy(InstrumentKey::Escape);
     m_road.Leave(ScansResult::Back);
     return Begin();
@@ -333,6 +342,13 @@ bool PairWalk::Do(const Step& step) {
     }
     if (is("give1") || is("give2"))
         return Give(is("give2"), int(step.Value));
+    if (is("clear")) { // and he begins anew
+        if (!GoBackToFiles())
+            return false;
+        m_road.Here<Chooser>()->Control<QAbstractButton>(Chooser::IdClear).click();
+        m_channels = {};
+        return Give(1, 2) && Give(0, 1);
+    }
     if (is("panel")) {
         if (!both)
             return false;
@@ -405,7 +421,8 @@ std::optional<ScanSettings> PairWalk::SettingsOfStrip(size_t i) {
     const KnownChannel known = Known(i);
     if (channel.GetDisplayMode() != DisplayMode::FullWave || known.Shown(StandardLevel) != 0 ||
         known.Choice(Param::aSwitch) == 0 || known.Real(Param::Reject) > 0 ||
-        channel.GetDacMode() == DacMode::Tcg || known.Shown(OwnGainB) != 0)
+        channel.GetDacMode() == DacMode::Tcg || known.Shown(OwnGainB) != 0 ||
+        IsGateViewed(channel, 1))
         return {};
     ScanSettings settings = SettingsFrom(
         [&](Param param) {

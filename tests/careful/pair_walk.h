@@ -30,6 +30,7 @@ private:
     bool Begin();
     bool Do(const Step& step);
     bool Set(Param param, double value);
+    bool GoBackToFiles();
     bool Give(size_t channel, int file);
     bool ChooseStrip(int type);
     bool Record();
