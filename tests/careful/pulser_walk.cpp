@@ -568,8 +568,12 @@ bool PulserWalk::Do(const Step& step) {
         m_channel.Note(Param::Display);
         return true;
     }
-    if (is("freeze"))
-        return m_hands->Press(PulserButton::Freeze);
+    if (is("freeze")) { // once the screen has an A-scan of its settings
+        constexpr int Patience = 4000;
+        const FreezeMode before = Channel().Freeze;
+        return m_hands->Press(PulserButton::Freeze) &&
+               WaitUntil([&] { return Channel().Freeze != before; }, Patience);
+    }
     if (is("viewA"))
         return m_hands->Press(PulserButton::ViewA);
     if (is("viewB"))
