@@ -285,16 +285,20 @@ TEST(HandScan, SavingAddsNothingAndAFailureLosesNothing) {
     desk.Screen.reset();
 }
 
-TEST(HandScan, WaitsBehindARecordedScanAndGoesOn) {
-    HandDesk desk;
+/// The scan waits behind its own file.
+QString OpenSavedScanOver(HandDesk& desk) {
     desk.Begin();
     desk.PutProbe(50, 32);
-    const QString path = desk.Save();
-    {
-        DialogScript script;
-        script.ChooseFile(path);
-        desk.Click(Ids::IdOpen);
-    }
+    QString path = desk.Save();
+    DialogScript script;
+    script.ChooseFile(path);
+    desk.Click(Ids::IdOpen);
+    return path;
+}
+
+TEST(HandScan, WaitsBehindARecordedScanAndGoesOn) {
+    HandDesk desk;
+    const QString path = OpenSavedScanOver(desk);
     EXPECT_EQ(desk.Left, std::vector{1});
     EXPECT_EQ(desk.Screen->FilePath(), path);
     EXPECT_TRUE(desk.Soon([&] { return desk.Tracking() == 0; }));
@@ -333,14 +337,7 @@ TEST(HandScan, IsSavedBehindTheMessageThatNoDataCome) {
 
 TEST(HandScan, TellsNoSilenceOfAConnectionThatWasLostBehindARecordedScan) {
     HandDesk desk;
-    desk.Begin();
-    desk.PutProbe(50, 32);
-    const QString path = desk.Save();
-    {
-        DialogScript script;
-        script.ChooseFile(path);
-        desk.Click(Ids::IdOpen);
-    }
+    OpenSavedScanOver(desk);
     desk.Screen->hide();
     desk.Order("lose");
     ASSERT_TRUE(desk.Soon([] { return !InstrumentConnection()->IsConnected(); }));
