@@ -343,16 +343,17 @@ static QWidgetList FileWindowsThat(bool areBusy) {
     return windows;
 }
 
-/// Those that hold discarded work go last, and only when no other has stopped the way out.
+/// Those that hold discarded work, or wait for the end of a dialog, go last, and only when no other
+/// has stopped the way out.
 static QWidgetList CloseSettledWindows() {
-    QWidgetList refusing = FileWindowsThat(true), discarded;
+    QWidgetList refusing = FileWindowsThat(true), last;
     for (QWidget* window : FileWindowsThat(false))
-        if (HasUnsavedWork(window))
-            discarded << window;
+        if (HasUnsavedWork(window) || HasModalDialog(window))
+            last << window;
         else if (!window->close())
             refusing << window;
     if (refusing.isEmpty())
-        for (QWidget* window : discarded)
+        for (QWidget* window : last)
             LeaveScreen(window, StageResult::Back);
     return refusing;
 }

@@ -476,6 +476,22 @@ TEST_F(UnsavedWork, ThatWasDiscardedIsStillThereWhenTheProgramStays) {
     EXPECT_TRUE(WaitUntil([&] { return left; }, Patience) && !stays());
 }
 
+TEST_F(UnsavedWork, IsNoneInAnOpenSettingsScreenAndTheProgramEnds) {
+    bool ended = false;
+    QObject::connect(&navigation, &CNavigation::Ended, &navigation, [&] { ended = true; });
+    navigation.OpenBrowser();
+    QWidget* window = Open(QDir(samples->path()).entryInfoList({"*.lbsi"})[0].filePath());
+    auto* view = window->findChild<CCTLT_BaseScan*>();
+    view->SelectColumn(50);
+    DialogScript script;
+    script.In<CPulrecDlg>([&](CPulrecDlg&) {
+        script.End();
+        LeaveScreen(NavigationScreen(), BrowserResult::Exit);
+    });
+    emit view->SettingsPicked();
+    EXPECT_TRUE(WaitUntil([&] { return ended; }, 5000));
+}
+
 TEST_F(UnsavedWork, IsThatOfTheScanAlsoBehindAListOfAnother) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("list.lbdf"), saved = folder.filePath("saved.lbsi");
