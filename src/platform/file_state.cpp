@@ -57,6 +57,10 @@ bool FileState::IsGone() const {
            NewName().isEmpty();
 }
 
+bool FileState::IsDeleted() const {
+    return IsGone() && !QFileInfo::exists(m_place);
+}
+
 bool FileState::Is(const QString& path) const {
     if (m_place.isEmpty())
         return false;

@@ -17,6 +17,7 @@ public:
     bool HasChanged() const;
     /// The disk doesn't have it any more: it was deleted, or overwritten.
     bool IsGone() const;
+    bool IsDeleted() const;
 
 private:
     /// In its folder; empty when it isn't there.

@@ -300,7 +300,7 @@ TEST_P(LiveBScanScreen, ANewScanErasesNoneWhoseEndWasOnlyReadInAMessage) {
     EXPECT_TRUE(TellsOfTheEnd(*Screen));
 }
 
-TEST_P(LiveBScanScreen, AsksOnlyWhenTheProbeHasLeftItsPlace) {
+TEST_P(LiveBScanScreen, AsksWhenTheProbeHasLeftItsPlaceAndNoFileHasTheScan) {
     Open();
     BeginScan();
     ASSERT_TRUE(WaitUntil([&] { return Screen->Scan().HasScanData(); }, Patience));
@@ -310,6 +310,11 @@ TEST_P(LiveBScanScreen, AsksOnlyWhenTheProbeHasLeftItsPlace) {
     MoveTo(16);
     Press(Key::F8);
     EXPECT_TRUE(HasUnsavedWork(Screen));
+    DialogScript script;
+    const QString file = Save(script);
+    EXPECT_FALSE(HasUnsavedWork(Screen));
+    EXPECT_TRUE(QFile::remove(file));
+    EXPECT_TRUE(HasUnsavedWork(Screen)) << "the last copy";
 }
 
 TEST_P(LiveBScanScreen, KeepsAScanHoweverOftenStopIsPressed) {

@@ -322,6 +322,20 @@ TEST(HandScan, WaitsBehindARecordedScanAndGoesOn) {
     EXPECT_EQ(desk.Instrument.Simulator.Received(4135).size(), 2);
 }
 
+TEST(HandScan, IsAskedAboutWhenItsFileIsDeleted) {
+    HandDesk desk;
+    desk.Begin();
+    desk.PutProbe(50, 32);
+    const QString path = desk.Save();
+    EXPECT_EQ(desk.Screen->SaveQuestion(), "");
+    EXPECT_TRUE(QFile::remove(path));
+    EXPECT_EQ(desk.Screen->SaveQuestion(), LangText(Text::SaveScanQuestion));
+    BoxReader questions;
+    questions.Button = 1; // Discard
+    desk.Click(Ids::IdClear);
+    EXPECT_TRUE(desk.Soon([&] { return desk.Screen->SaveQuestion().isEmpty(); }));
+}
+
 TEST(HandScan, IsSavedBehindTheMessageThatNoDataCome) {
     HandDesk desk;
     desk.Begin();

@@ -160,7 +160,8 @@ LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans)
         // Also when it is empty: it may have been prepared for A-scans of the set-up before.
         SendStartRecord();
         m_services.CloseStatusMessage(); // it can only tell of places of before
-        m_saved = m_hasMoved = false;
+        m_saved.reset();
+        m_hasMoved = false;
         m_services.Gps.ForgetPlace();
         const LineSetup& setup = m_acquisition.Setup;
         m_incoming.SetSource(setup.TimeBased ? IncomingAScans::Source::Time

@@ -210,7 +210,7 @@ private:
     const bool m_imperial;
     LineAcquisition m_acquisition;
     State m_shownState = State::Idle;
-    bool m_saved = false;    ///< the scan that there is
+    std::optional<FileState> m_saved; ///< the scan that there is
     bool m_hasMoved = false; ///< the probe, from where the scan began: before, nothing is lost
     int m_frame = 0;         ///< of the camera, which stands for the place where the probe is
     LatePresses m_late;

@@ -134,8 +134,9 @@ FileDialogOptions CLiveLineScreen::FileOptions() const {
 }
 
 QString CLiveLineScreen::SaveQuestion() const {
-    const bool lost = !m_saved && m_hasMoved && GetState() != State::Measuring && HasScanData();
-    return lost ? LangText(Text::SaveScanQuestion) : QString();
+    const bool mayBeLost = m_hasMoved && GetState() != State::Measuring && HasScanData();
+    return mayBeLost && (!m_saved || m_saved->IsDeleted()) ? LangText(Text::SaveScanQuestion)
+                                                           : QString();
 }
 
 void CLiveLineScreen::SaveWork(std::function<void()> saved) {
@@ -169,7 +170,8 @@ void CLiveLineScreen::OnSaveScan(std::function<void()> saved) {
         },
         [this, path, saved](std::future<ScanSaved>& outcome) {
             const ScanSaved result = Settled(this, outcome.get());
-            m_saved |= result.Code == ResultCode::Ok;
+            if (result.Code == ResultCode::Ok)
+                m_saved.emplace(*path);
             if (m_saved)
                 SayOnPicture({});
             TellScanSaved(this, *path, result);

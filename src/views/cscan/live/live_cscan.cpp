@@ -140,6 +140,7 @@ void CDLGT_CScan::ClearScan() {
     m_probe.reset();
     m_full = false;
     m_saved = true;
+    m_file = {};
     m_lastPlace = m_savedAt = m_firstChange = {};
     m_services.Gps.ForgetPlace();
     const ResultCode result = GuardFileOperation([this] {

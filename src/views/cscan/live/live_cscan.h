@@ -134,6 +134,7 @@ private:
     std::unique_ptr<CScanData> m_scan; ///< null only when there is no room for one
     std::optional<CScanPlacement> m_placement;
     bool m_saved = true;                      ///< as far as it has come
+    FileState m_file;                         ///< that has it then
     std::optional<CScanRecord> m_lastPlace;   ///< that was recorded
     std::optional<CScanRecord> m_savedAt;     ///< where the probe rested then
     std::optional<CScanRecord> m_firstChange; ///< elsewhere, since then or since it began

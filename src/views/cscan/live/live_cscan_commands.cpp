@@ -95,7 +95,7 @@ void CDLGT_CScan::OnBack() {
 }
 
 QString CDLGT_CScan::SaveQuestion() const {
-    return m_saved ? QString() : LangText(Text::SaveScanQuestion);
+    return m_saved && !m_file.IsDeleted() ? QString() : LangText(Text::SaveScanQuestion);
 }
 
 // --- How the scan is looked at
@@ -209,6 +209,7 @@ void CDLGT_CScan::OnFileSave(std::function<void()> saved) {
                      const ScanSaved result = Settled(this, outcome.get());
                      if (result.Code == ResultCode::Ok) {
                          m_saved = true;
+                         m_file = FileState(*path);
                          m_savedAt = m_lastPlace;
                          m_firstChange.reset();
                      }
