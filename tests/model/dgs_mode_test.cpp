@@ -329,6 +329,8 @@ TEST_F(DgsMode, LeavesOnlyItsCurveAndWhatThatNeeds) {
             // The factor for sizes held for its range.
             std::vector known{DACMode, DACPoints, DacCurve, Curve1, Curve2, Curve3, DBMM, APIK};
             known.insert(known.end(), told.begin(), told.end());
+            // The gate is as it was, but with another gain.
+            EXPECT_EQ(std::erase(known, IEActive), before.at("IEActive")) << setUp.Name;
             for (const Param param : known)
                 for (const char* part : {"", " in force", "'s step"})
                     before.erase(channel->At(param).Key().toStdString() + part);

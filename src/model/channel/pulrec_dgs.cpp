@@ -226,6 +226,8 @@ void CPulrec::LeaveDgsMode() {
     const std::vector<Param> gates = BringBackGates(*this, *before);
     std::vector<Param> changed = LeftByProbe(*this, *before);
     changed.insert(changed.end(), gates.begin(), gates.end());
+    if (GetParamInt(Param::IEActive) == 1) // at the diagram's gain, noise may pass it
+        changed.push_back(Param::IEActive);
     if (!changed.empty())
         Send(m_ownerWindow, {MessageId::LeftByMode, int(Text::DgsHasEnded), changed});
 }
