@@ -181,7 +181,9 @@ Verdict Judge(const SeenPlace& place, const Recording& recording, const ScanSett
         wet.WaterPath = right.Taken->Water;
         const auto height = settings.HighestIn(CSpecimen(wet, 1), right.Taken->To,
                                                right.Taken->Across, place.IsOverCurve);
-        if (height && std::abs(20 * std::log10(*place.Height / *height)) > 0.5 + 10 / *height)
+        const double nearest =
+            height ? std::clamp(*place.Height, *height * settings.Kept, *height) : *place.Height;
+        if (std::abs(20 * std::log10(*place.Height / nearest)) > 0.5 + 10 / nearest)
             return wrong("a false height", QString("%1 %, not %2").arg(*height).arg(*place.Height));
     }
     return {true};

@@ -1,5 +1,6 @@
 #include "devtools/samples/painted_camera.h"
 #include "foundation/language.h"
+#include "foundation/path_functions.h"
 #include "support/full_disk.h"
 #include "support/hand_desk.h"
 #include "tools/palette_editor.h"
@@ -329,7 +330,8 @@ TEST(HandScan, IsAskedAboutWhenItsFileIsDeleted) {
     const QString path = desk.Save();
     EXPECT_EQ(desk.Screen->SaveQuestion(), "");
     EXPECT_TRUE(QFile::remove(path));
-    EXPECT_EQ(desk.Screen->SaveQuestion(), LangText(Text::SaveScanQuestion));
+    EXPECT_EQ(desk.Screen->SaveQuestion(),
+              LangText(Text::SaveGoneFileQuestion).arg(GetFileNameFromPath(path)));
     BoxReader questions;
     questions.Button = 1; // Discard
     desk.Click(Ids::IdClear);

@@ -135,8 +135,9 @@ FileDialogOptions CLiveLineScreen::FileOptions() const {
 
 QString CLiveLineScreen::SaveQuestion() const {
     const bool mayBeLost = m_hasMoved && GetState() != State::Measuring && HasScanData();
-    return mayBeLost && (!m_saved || m_saved->IsDeleted()) ? LangText(Text::SaveScanQuestion)
-                                                           : QString();
+    if (!mayBeLost)
+        return {};
+    return m_saved ? QuestionIfDeleted(*m_saved) : LangText(Text::SaveScanQuestion);
 }
 
 void CLiveLineScreen::SaveWork(std::function<void()> saved) {

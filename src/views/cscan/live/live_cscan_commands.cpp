@@ -95,7 +95,7 @@ void CDLGT_CScan::OnBack() {
 }
 
 QString CDLGT_CScan::SaveQuestion() const {
-    return m_saved && !m_file.IsDeleted() ? QString() : LangText(Text::SaveScanQuestion);
+    return m_saved ? QuestionIfDeleted(m_file) : LangText(Text::SaveScanQuestion);
 }
 
 // --- How the scan is looked at
