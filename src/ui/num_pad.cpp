@@ -303,6 +303,12 @@ bool CDLG_NumPad::IsOpenOver(const QWidget& window) {
     return std::ranges::any_of(window.findChildren<CDLG_NumPad*>(), &QWidget::isVisible);
 }
 
+bool CDLG_NumPad::TakeAllOver(const QWidget& window) {
+    return std::ranges::all_of(window.findChildren<CDLG_NumPad*>(), [](CDLG_NumPad* pad) {
+        return !pad->isVisible() || pad->TakeValue();
+    });
+}
+
 /// False when the operator has to correct it first.
 bool CDLG_NumPad::TakeValue() {
     OnCommand(ApplyId);

@@ -33,6 +33,8 @@ public:
     static char CharacterOf(const QKeyEvent& event);
     /// Whether the operator is typing a value for something in this window.
     static bool IsOpenOver(const QWidget& window);
+    /// Takes what is typed over the window. False when the operator has to correct it first.
+    static bool TakeAllOver(const QWidget& window);
     /// Types them; for keys that another window got before this one was there.
     void Type(const QByteArray& characters);
     /// False while the value is the one that it began with, which may have more decimals.

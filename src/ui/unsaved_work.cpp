@@ -4,6 +4,7 @@
 #include "ui/file_work.h"
 #include "ui/message_box.h"
 #include "ui/modeless_notice.h"
+#include "ui/num_pad.h"
 #include "ui/picker.h"
 #include "ui/screen_tools.h"
 
@@ -55,6 +56,8 @@ static QByteArray WorkOf(const QWidget* holder) {
 static void Settle(const std::function<QWidgetList()>& windows, const DiscardedWork& discarded,
                    const std::function<void()>& then) {
     for (QWidget* window : windows()) {
+        if (!CDLG_NumPad::TakeAllOver(*window))
+            return BringToFront(window);
         Picker::LeaveAllOf(*window);
         QWidgetList holders = {window};
         for (QDialog* dialog : WorkDialogsOver(window))

@@ -9,6 +9,8 @@
 #include "support/full_disk.h"
 #include "support/wait_until.h"
 #include "ui/file_work.h"
+#include "ui/num_pad.h"
+#include "ui/param_control.h"
 #include "ui/progress.h"
 #include "ui/unattended.h"
 #include "views/bscan/recorded_bscan.h"
@@ -490,6 +492,27 @@ TEST_F(UnsavedWork, IsNoneInAnOpenSettingsScreenAndTheProgramEnds) {
     });
     emit view->SettingsPicked();
     EXPECT_TRUE(WaitUntil([&] { return ended; }, 5000));
+}
+
+TEST_F(UnsavedWork, IsAlsoWhatIsBeingTypedWhenTheProgramEnds) {
+    const QTemporaryDir folder;
+    bool ended = false;
+    QObject::connect(&navigation, &CNavigation::Ended, &navigation, [&] { ended = true; });
+    navigation.OpenBrowser();
+    QWidget* window = Open(CopyInto(folder, "prms"));
+    const auto controls = window->findChildren<CParamControl*>();
+    const auto control = std::ranges::find_if(
+        controls, [](const QWidget* each) { return each->isVisible() && each->isEnabled(); });
+    ASSERT_NE(control, controls.end());
+    QTest::mouseDClick(*control, Qt::LeftButton);
+    ASSERT_TRUE(WaitUntil([&] { return CDLG_NumPad::IsOpenOver(*window); }));
+    QTest::keyClick(window->findChild<CDLG_NumPad*>(), Qt::Key_2);
+    BoxReader questions;
+    questions.Button = 1; // Discard
+    LeaveScreen(NavigationScreen(), BrowserResult::Exit);
+    EXPECT_TRUE(WaitUntil([&] { return ended; }, Patience));
+    EXPECT_EQ(questions.Texts,
+              QStringList{LangText(Text::SaveChangesQuestion).arg(QStringLiteral("copy.prms"))});
 }
 
 TEST_F(UnsavedWork, IsThatOfTheScanAlsoBehindAListOfAnother) {
