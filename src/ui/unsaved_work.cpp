@@ -56,8 +56,10 @@ static QByteArray WorkOf(const QWidget* holder) {
 static void Settle(const std::function<QWidgetList()>& windows, const DiscardedWork& discarded,
                    const std::function<void()>& then) {
     for (QWidget* window : windows()) {
+        if (CDLG_NumPad::IsOpenOver(*window))
+            BringToFront(window);
         if (!CDLG_NumPad::TakeAllOver(*window))
-            return BringToFront(window);
+            return; // the keypad has the keys, and says why
         Picker::LeaveAllOf(*window);
         QWidgetList holders = {window};
         for (QDialog* dialog : WorkDialogsOver(window))
