@@ -247,6 +247,15 @@ TEST_P(LivePulser, TheSpectrumHasItsOwnToolsAndIsNoSetUpForAScan) {
     EXPECT_FALSE(Screen->isVisible());
 }
 
+TEST_P(LivePulser, AnInstrumentThatComesLaterKnowsHowTheSpectrumIsScaled) {
+    Open();
+    Channel().SetInstrumentFlag4118(true);
+    Close();
+    Order("forget");
+    Open();
+    EXPECT_THAT(Instrument.Simulator.Received(4118), testing::Contains(QByteArray("\1\0\0\0", 4)));
+}
+
 TEST_P(LivePulser, TheFullScreenViewHasMoreSamples) {
     Open();
     Set(Param::Range, 100);

@@ -18,6 +18,7 @@ void RequestSetUpRate() {
 void SendWholeChannel(CPulrec& channel) {
     InstrumentLink().SendExtraTofAccuracy(channel.ChannelNumber, channel.GetTOFAccuracy());
     channel.SendAllParams();
+    channel.SetInstrumentFlag4118(channel.Spectrum.FFTLogNormalize);
     // For the channel that was named last. It may still have the longer interface gate of a view
     // that ended unheard, and would begin all A-scans too deep.
     const bool views = channel.GateView.ShowsGate();
