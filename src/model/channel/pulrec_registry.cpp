@@ -73,18 +73,22 @@ std::optional<std::vector<T>> ReadArray(const CRegistry& key, const char* name, 
     return values;
 }
 
-void WriteMarkers(CRegistry& key, std::span<const FftMarker> markers) {
+void SaveMarkers(CRegistry& key, const CPulrec& channel) {
     FileWriter packed;
-    for (const FftMarker& marker : markers) {
+    for (const FftMarker& marker : channel.FftMarkers) {
         packed.Write(int32_t(marker.Row));
         packed.Write(marker.Frequency);
         packed.Write(int32_t(marker.Column));
     }
     key.WriteBinary(QStringLiteral("FFTMarkers"), packed.Bytes());
+    key.WriteInt(QStringLiteral("FFTMeasure"), channel.FftMeasure);
 }
 
-void ReadMarkers(const CRegistry& key, std::span<FftMarker> markers) {
-    std::ranges::fill(markers, FftMarker());
+void LoadMarkers(const CRegistry& key, CPulrec& channel) {
+    channel.FftMeasure = -1;
+    key.ReadInt(QStringLiteral("FFTMeasure"), channel.FftMeasure);
+    auto& markers = channel.FftMarkers;
+    markers.fill({});
     QByteArray bytes;
     if (key.ReadBinary(QStringLiteral("FFTMarkers"), bytes) != RegistryResult::Ok ||
         bytes.size() < qsizetype(markers.size()) * 12)
@@ -150,8 +154,6 @@ void SaveAScan(CRegistry& key, const CPulrec& channel) {
     key.WriteBinary(QStringLiteral("TimeAScanPos"), Bytes(Beginning(scan.GetExtra(), count)));
     key.WriteBinary(QStringLiteral("TimeAScanNeg"), Bytes(Beginning(scan.GetExtra2(), count)));
     key.WriteBinary(QStringLiteral("FFT"), Bytes(std::span<const int16_t>(channel.Spectrum.FFT)));
-    WriteMarkers(key, channel.FftMarkers);
-    key.WriteInt(QStringLiteral("FFTMeasure"), channel.FftMeasure);
     SaveSurface(key, scan);
     key.WriteBinary(QStringLiteral("AScanPlace"),
                     Bytes(std::span(&channel.Gps, channel.GpsValid ? 1 : 0)));
@@ -194,9 +196,6 @@ void LoadAScan(const CRegistry& key, CPulrec& channel) {
     const int length = channel.Spectrum.FftLength;
     channel.Spectrum.FFT =
         ReadArray<int16_t>(key, "FFT", length).value_or(std::vector<int16_t>(size_t(length)));
-    ReadMarkers(key, channel.FftMarkers);
-    channel.FftMeasure = -1;
-    key.ReadInt(QStringLiteral("FFTMeasure"), channel.FftMeasure);
 }
 
 // ---- DAC points
@@ -324,6 +323,7 @@ void CPulrec::SaveTo(CRegistry& key) const {
     key.WriteFloat(SurfaceName, GetParamFloat(Param::ProbeDelay));
     key.WriteInt(QStringLiteral("Freeze"), int32_t(Freeze));
     SaveDacPoints(key, *this);
+    SaveMarkers(key, *this);
     if (Freeze != FreezeMode::Live)
         SaveAScan(key, *this);
 }
@@ -334,6 +334,7 @@ void CPulrec::LoadFrom(const CRegistry& key) {
     GateView.RestingGate = 0;
     OpenSpectrumLimits(*this);
     At(Param::DacCurve).SetMin(0);
+    LoadMarkers(key, *this);
     if (!key.Exists()) {
         LeaveFreeze(); // the instrument, too, goes on
         ResetToDefaults();
