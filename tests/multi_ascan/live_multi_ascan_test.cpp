@@ -317,7 +317,12 @@ TEST_P(OneInspection, AGateThatWasMovedIsThatOfItsView) {
 }
 
 TEST_P(OneInspection, TurnsOnlyBeforeAScanAndRemembersIt) {
-    Open();
+    for (const bool vertical : {true, false}) { // so far it was never turned here
+        Screen.reset();
+        House.preferences.StripsOrientation = vertical;
+        Open();
+        EXPECT_EQ(Screen->Chart().Geometry().Vertical, vertical);
+    }
     const auto box = [&]() -> QCheckBox& { return Screen->findChild<StripOptions*>()->Vertical; };
     EXPECT_FALSE(Screen->Chart().Geometry().Vertical);
     box().click();

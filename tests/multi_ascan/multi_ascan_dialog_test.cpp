@@ -283,21 +283,31 @@ TEST_P(Views, APackageBringsNoInterfaceGate) {
     ChooseCount(2);
     LookAt(1, 20, 28);
     AwaitWideAScans();
-    for (CPulrec* channel : {&Wide(), &View(0), &View(1)})
-        channel->SetParamValue(Param::IEActive, 1);
-    ASSERT_EQ(SaveViewPackage(path, Shown->Grid().MakePackage()), ResultCode::Ok);
-    for (CPulrec* channel : {&Wide(), &View(0), &View(1)})
-        channel->SetParamValue(Param::IEActive, 0);
-    Open();
-    DialogScript script;
-    script.ChooseFile(path).Press<CNoticeBox>(IDNO); // its views came into no file by this screen
-    PressKeys(*Shown, {Key::F11});
-    ASSERT_TRUE(WaitUntil([&] { return FreezeCaption() == "Peak Hold"; }));
-    EXPECT_EQ(Wide().GetParamInt(Param::IEActive), 0);
-    EXPECT_TRUE(Reads(1, 24));
-    PressKeys(*Shown, {Key::F6, Key::F6});
-    AwaitWideAScans();
-    EXPECT_TRUE(Reads(1, 24));
+    for (const bool rested : {false, true}) { // where it was saved, no instrument had one
+        for (CPulrec* channel : {&Wide(), &View(0), &View(1)}) {
+            channel->SetParamValue(Param::IEActive, 1);
+            if (rested)
+                channel->At(Param::IEActive).Cover(0);
+        }
+        ASSERT_EQ(SaveViewPackage(path, Shown->Grid().MakePackage()), ResultCode::Ok);
+        for (CPulrec* channel : {&Wide(), &View(0), &View(1)}) {
+            channel->At(Param::IEActive).Uncover();
+            channel->SetParamValue(Param::IEActive, 0);
+        }
+        Open();
+        DialogScript script;
+        script.ChooseFile(path);
+        if (!rested) // so far no file has its views
+            script.Press<CNoticeBox>(IDNO);
+        PressKeys(*Shown, {Key::F11});
+        ASSERT_TRUE(WaitUntil([&] { return FreezeCaption() == "Peak Hold"; }));
+        EXPECT_EQ(Wide().GetParamInt(Param::IEActive), 0);
+        EXPECT_TRUE(Reads(1, 24));
+        PressKeys(*Shown, {Key::F6, Key::F6});
+        AwaitWideAScans();
+        EXPECT_EQ(Wide().GetParamInt(Param::IEActive), 0);
+        EXPECT_TRUE(Reads(1, 24));
+    }
 }
 
 TEST_P(Views, FrozenRightAfterANewDelayEachWindowIsCutAtItsPlace) {

@@ -698,6 +698,22 @@ TEST_P(LivePulser, ADgsCurveBecomesAnOrdinaryOneOnlyWhenThatIsMeant) {
     }
 }
 
+/// With it on, the windows of a multi-A-scan would move with the water.
+TEST_P(LivePulser, AnInterfaceGateThatWaitsForANewAScanIsNoWayIntoAScanThatHasNone) {
+    Order("water 8");
+    Open({.Mask = Needs::NoInterfaceGate});
+    Keys({Key_F6});
+    ASSERT_EQ(Channel().Freeze, FreezeMode::Frozen);
+    Channel().At(Param::IEActive).TakeOwnValue(1);
+    Channel().At(Param::IEActive).Cover(0); // as a file of an instrument without one brings it
+    Keys({Key_F8});
+    EXPECT_TRUE(Screen->isVisible());
+    EXPECT_EQ(Value(Param::IEActive), 1);
+    Set(Param::IEActive, 0);
+    Keys({Key_F8});
+    EXPECT_FALSE(Screen->isVisible());
+}
+
 TEST_P(LivePulser, AFrozenAScanStandsStillUntilItsInterfaceGateIsChanged) {
     Order("water 8");
     Open();

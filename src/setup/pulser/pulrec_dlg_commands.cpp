@@ -312,8 +312,14 @@ QStringList CPulrecDlg::UnmetConditionTexts() const {
 
 void CPulrecDlg::OnApply() {
     CPulrec& channel = Channel();
-    if (const QStringList unmet = UnmetConditionTexts(); !unmet.isEmpty())
-        return m_parts->Prompt.TellConditions(unmet);
+    const auto isRefused = [this] {
+        const QStringList unmet = UnmetConditionTexts();
+        if (!unmet.isEmpty())
+            m_parts->Prompt.TellConditions(unmet);
+        return !unmet.isEmpty();
+    };
+    if (isRefused())
+        return;
     if (m_record) {
         ApplySettings();
         emit Applied();
@@ -321,6 +327,8 @@ void CPulrecDlg::OnApply() {
     }
     channel.Unfreeze();
     channel.SetTemplateMode(false);
+    if (isRefused()) // an interface gate that waited for a new A-scan is on now
+        return;
     m_parts->Motor.OnApply();
     setEnabled(false);
     LeaveScreen(this, StageResult::Next);

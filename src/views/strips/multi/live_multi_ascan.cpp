@@ -3,8 +3,10 @@
 #include "foundation/language.h"
 #include "link/data_record.h"
 #include "model/multi_ascan.h"
+#include "model/preferences.h"
 #include "views/live/live_ascan.h"
 
+/// Only while it is another one than that of the display settings.
 static const QString ViewLayoutName = QStringLiteral("Layout");
 
 static void SetUpViewChannels(StripInspection& inspection) {
@@ -58,14 +60,18 @@ std::vector<RateSetting> CDLG_MAInsp::RateSettings() const {
 
 void CDLG_MAInsp::LoadSettings(const CRegistry& key) {
     CDLG_MultiStrip::LoadSettings(key);
-    int32_t layout = 0;
-    key.ReadInt(ViewLayoutName, layout);
-    Inspection().Vertical = key.Exists() ? layout != 0 : m_chart.Geometry().Vertical;
+    int32_t vertical = m_chart.Geometry().Vertical;
+    key.ReadInt(ViewLayoutName, vertical);
+    Inspection().Vertical = vertical != 0;
 }
 
 void CDLG_MAInsp::SaveSettings(CRegistry& key) {
     CDLG_MultiStrip::SaveSettings(key);
-    key.WriteInt(ViewLayoutName, m_chart.Geometry().Vertical);
+    if (const bool vertical = m_chart.Geometry().Vertical;
+        vertical != (GetAppPreferences().StripsOrientation == 1))
+        key.WriteInt(ViewLayoutName, vertical);
+    else
+        key.DeleteValue(ViewLayoutName);
     for (const int strip : std::exchange(m_movedGates, {})) {
         CChannelSettingsEntry view;
         view.Settings = std::make_unique<CPulrec>();
