@@ -66,3 +66,6 @@ QByteArray ZipFiles(std::span<const ZipContent> members, const QByteArray& passw
 /// each call of `produce` appends the next piece to `content` and says whether more follow.
 /// Throws what that throws, and ResultException (CompressionFailed) for 4 GB and more.
 void WriteZipStream(FileWriter& file, const std::function<bool(FileWriter& content)>& produce);
+/// The checksums of all that this has written into a file: the same samples have the same, whatever
+/// else the file says.
+std::vector<uint32_t> ChecksumsOfStreams(const FileSection& file);

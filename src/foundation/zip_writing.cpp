@@ -2,6 +2,8 @@
 #include "foundation/zip.h"
 #include "foundation/zip_source.h"
 
+static constexpr std::string_view StreamName = "ASCANS";
+
 static ZipResult ResultOfZipError(int error) {
     switch (error) {
     case ZIP_ER_EOF:
@@ -167,6 +169,29 @@ QByteArray ZipFiles(std::span<const ZipContent> members, const QByteArray& passw
 void WriteZipStream(FileWriter& file, const std::function<bool(FileWriter& content)>& produce) {
     PackedSource content(produce);
     ZipBuilder archive(file);
-    archive.Add(QStringLiteral("ASCANS"), content.Make(), {});
+    archive.Add(QString::fromLatin1(StreamName), content.Make(), {});
     archive.Close(&content);
+}
+
+std::vector<uint32_t> ChecksumsOfStreams(const FileSection& file) {
+    constexpr size_t Piece = 64 << 10, FixedPart = 30, Header = FixedPart + StreamName.size();
+    std::vector<uint32_t> checksums;
+    std::string bytes;
+    for (int64_t place = 0; place + int64_t(Header) <= file.Size();) {
+        bytes.resize(size_t(std::min(int64_t(Piece), file.Size() - place)));
+        file.ReadAt(place, std::as_writable_bytes(std::span(bytes)));
+        const size_t found = std::min(bytes.find("PK\3\4"), bytes.size() - 3);
+        if (found + Header > bytes.size()) { // the next piece may begin with it
+            place += int64_t(found);
+            continue;
+        }
+        place += int64_t(found + Header);
+        if (bytes.compare(found + FixedPart, StreamName.size(), StreamName) != 0)
+            continue;
+        FileReader fields(std::as_bytes(std::span(bytes).subspan(found, FixedPart)));
+        fields.Skip(14);
+        checksums.push_back(fields.Read<uint32_t>());
+        place += fields.Read<uint32_t>(); // over what was packed
+    }
+    return checksums;
 }

@@ -6,9 +6,29 @@
 
 #include <sys/stat.h>
 
-static uint64_t NodeOf(const QString& path) {
+/// All 0 when there is nothing.
+static struct stat StatusOf(const QString& path) {
     struct stat status = {};
-    return stat(QFile::encodeName(path).constData(), &status) == 0 ? status.st_ino : 0;
+    stat(QFile::encodeName(path).constData(), &status);
+    return status;
+}
+
+/// Of folders only: some systems have files on another device than their folder.
+static uint64_t DeviceOf(const QString& folder) {
+    return StatusOf(folder).st_dev;
+}
+
+static QString FolderOf(const QString& path) {
+    return QFileInfo(path).path();
+}
+
+/// 0 for the device of the root.
+static uint64_t DeviceBeneath(QString folder) {
+    const uint64_t own = DeviceOf(folder);
+    while (DeviceOf(folder) == own && folder != FolderOf(folder))
+        folder = FolderOf(folder);
+    const uint64_t beneath = DeviceOf(folder);
+    return beneath == own ? 0 : beneath;
 }
 
 /// Of large files, parts from everywhere: packed samples differ in all of them.
@@ -29,17 +49,18 @@ FileState::FileState(const QString& path) : m_path(path) {
     m_place = file.canonicalFilePath();
     m_time = file.lastModified();
     m_size = file.size();
-    m_node = NodeOf(path);
+    m_node = StatusOf(path).st_ino;
+    m_beneath = m_place.isEmpty() ? 0 : DeviceBeneath(FolderOf(m_place));
     m_content = DigestOf(path);
 }
 
 QString FileState::NewName() const {
-    QDirIterator files(QFileInfo(m_place).path(), QDir::Files | QDir::Hidden);
+    QDirIterator files(FolderOf(m_place), QDir::Files | QDir::Hidden);
     while (files.hasNext()) {
         const QFileInfo file(files.next());
         // A disk gives the number of a deleted file to the next one.
         if (file.size() == m_size && file.lastModified() == m_time &&
-            NodeOf(file.filePath()) == m_node)
+            StatusOf(file.filePath()).st_ino == m_node)
             return file.canonicalFilePath();
     }
     return {};
@@ -53,12 +74,18 @@ bool FileState::HasChanged() const {
 }
 
 bool FileState::IsGone() const {
-    return !m_place.isEmpty() && (!QFileInfo::exists(m_place) || HasChanged()) &&
-           NewName().isEmpty();
+    if (m_place.isEmpty())
+        return false;
+    const bool isLost = QFileInfo::exists(m_place) ? HasChanged() : !IsMediumOut();
+    return isLost && NewName().isEmpty();
 }
 
-bool FileState::IsDeleted() const {
-    return IsGone() && !QFileInfo::exists(m_place);
+/// What is left of the way to the file then lies on the device beneath.
+bool FileState::IsMediumOut() const {
+    QString folder = FolderOf(m_place);
+    while (DeviceOf(folder) == 0 && folder != FolderOf(folder))
+        folder = FolderOf(folder);
+    return m_beneath != 0 && DeviceOf(folder) == m_beneath;
 }
 
 bool FileState::Is(const QString& path) const {

@@ -15,18 +15,20 @@ public:
     bool Is(const QString& path) const;
     /// Something else stands in its place.
     bool HasChanged() const;
-    /// The disk doesn't have it any more: it was deleted, or overwritten.
+    /// No disk has it any more: it was deleted, or overwritten. One that went along with its
+    /// medium, when that was taken out, isn't gone.
     bool IsGone() const;
-    bool IsDeleted() const;
 
 private:
     /// In its folder; empty when it isn't there.
     QString NewName() const;
+    bool IsMediumOut() const;
 
     QString m_path;
     QString m_place; ///< of then, without links; empty when there was no file
     QDateTime m_time;
     qint64 m_size = 0;
-    uint64_t m_node = 0;  ///< by which the disk knows it, whatever its name
-    QByteArray m_content; ///< a digest of it
+    uint64_t m_node = 0;    ///< by which the disk knows it, whatever its name
+    uint64_t m_beneath = 0; ///< the device on which that of its folder was mounted
+    QByteArray m_content;   ///< a digest of it
 };

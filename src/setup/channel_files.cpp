@@ -25,13 +25,11 @@
 #include "ui/screen_tools.h"
 #include "ui/zoom.h"
 
-#include <QDir>
 #include <QGuiApplication>
 #include <QScopeGuard>
 
 static QString ChannelFolder(const QWidget* screen) {
-    const QString folder = DefaultFolderOf(screen);
-    return !folder.isEmpty() && QDir().mkpath(folder) ? folder : PulserReceiverFolder();
+    return UsableFolder(DefaultFolderOf(screen), PulserReceiverFolder());
 }
 
 static void RememberChannelFolder(const QWidget* screen, const QString& path) {

@@ -22,12 +22,6 @@ void FileWork::KeepWork(const FileState& file, QByteArray evaluation) {
     m_kept = std::move(evaluation);
 }
 
-QString QuestionIfDeleted(const FileState& file) {
-    return file.IsDeleted()
-               ? LangText(Text::SaveGoneFileQuestion).arg(GetFileNameFromPath(file.Path()))
-               : QString();
-}
-
 bool IsBusy(const QWidget* window) {
     return std::ranges::any_of(window->findChildren<QDialog*>(), [](const QDialog* dialog) {
         return dialog->isVisible() && dialog->isModal() && !dynamic_cast<const FileWork*>(dialog);

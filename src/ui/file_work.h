@@ -29,10 +29,6 @@ private:
     QByteArray m_kept;
 };
 
-/// For a scan that goes on after this file was saved from it: what to ask before it is left. Empty
-/// while the disk has the file.
-QString QuestionIfDeleted(const FileState& file);
-
 /// A dialog over the window waits for an answer, or it is at work. A dialog that holds the
 /// operator's work, like a list of defects, doesn't count: it can be settled and closed with the
 /// window.

@@ -1,7 +1,6 @@
 #include "ui/screen_tools.h"
 
 #include "foundation/result_info.h"
-#include "platform/paths.h"
 #include "platform/station.h"
 #include "ui/message_box.h"
 #include "ui/modal.h"
@@ -38,8 +37,9 @@ void TellIfNewer(QWidget* owner, ResultCode read) {
         ModalMessageBox(owner, GetResultText(read), MessageIcon::Information);
 }
 
-QString UsableFolder(const QString& folder) {
-    return !folder.isEmpty() && QDir().mkpath(folder) ? folder : Paths::ResultsRoot();
+QString UsableFolder(const QString& folder, const QString& otherwise) {
+    const bool isOurs = folder.startsWith(Paths::ResultsRoot() + u'/');
+    return QFileInfo(folder).isDir() || (isOurs && QDir().mkpath(folder)) ? folder : otherwise;
 }
 
 FocusGuard::~FocusGuard() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/result_code.h"
+#include "platform/paths.h"
 #include "ui/notice_box.h"
 
 #include <QPointer>
@@ -24,8 +25,9 @@ void TellDeviceNewsSoon(QWidget& screen, const QString& text, MessageIcon icon);
 /// That a file which was read with this result comes from a newer program; else nothing.
 void TellIfNewer(QWidget* owner, ResultCode read);
 
-/// For a file dialog to begin in: this folder, made if need be, or else that of all results.
-QString UsableFolder(const QString& folder);
+/// For a file dialog to begin in: this folder, or else the other one. It is made if need be, but
+/// only among the results: that of a stick that was taken out would lie beneath the stick.
+QString UsableFolder(const QString& folder, const QString& otherwise = Paths::ResultsRoot());
 
 /// Lives while controls are disabled or hidden. From one that goes, Qt hands the focus to any
 /// button, and Enter would press that; the screen gets it instead.

@@ -3,6 +3,7 @@
 #include "app/settings_menu.h"
 #include "app_test_support.h"
 #include "foundation/language.h"
+#include "foundation/zip.h"
 #include "setup/multi_ascan/multi_ascan_dialog.h"
 #include "setup/pulser/pulrec_dlg.h"
 #include "support/dialog_script.h"
@@ -230,6 +231,16 @@ TEST_F(UnsavedWork, IsWhatHasChangedAndNotWhatWasLookedAt) {
         EXPECT_FALSE(HasUnsavedWork(window)) << "it is back";
         Change(*window);
         EXPECT_TRUE(HasUnsavedWork(window)) << "changed";
+        for (const Text item : {Text::Flip, Text::FlipHorizontal})
+            Trigger(*window, item); // back: a line is written from the end that is on the left
+        const QString saved = folder.filePath("saved." + file.suffix());
+        DialogScript script;
+        script.ChooseFile(saved);
+        PressKeys(*window, {InstrumentKey::F12});
+        EXPECT_TRUE(WaitUntil([&] { return !HasUnsavedWork(window); }, Patience));
+        EXPECT_EQ(ChecksumsOfStreams(FileSection::Open(saved)),
+                  ChecksumsOfStreams(FileSection::Open(file.filePath())))
+            << "by which a live screen knows its scan again";
         CloseAll();
     }
     EXPECT_GE(kinds.size(), 8u);

@@ -323,15 +323,27 @@ TEST(HandScan, WaitsBehindARecordedScanAndGoesOn) {
     EXPECT_EQ(desk.Instrument.Simulator.Received(4135).size(), 2);
 }
 
-TEST(HandScan, IsAskedAboutWhenItsFileIsDeleted) {
+TEST(HandScan, IsAskedAboutWhenNoFileHasItAnyMore) {
     HandDesk desk;
     desk.Begin();
     desk.PutProbe(50, 32);
     const QString path = desk.Save();
-    EXPECT_EQ(desk.Screen->SaveQuestion(), "");
+    JobContext job;
+    const auto replaceBy = [&](const CScanData& scan) {
+        EXPECT_TRUE(PrepareSave(scan, path)(job).IsWhole());
+    };
+    const auto evaluated = OpenCScan(desk.Kind, path, job).Data;
+    ASSERT_TRUE(evaluated);
+    evaluated->Channel().ChangeParamValue(Param::aThreshold, 70);
+    evaluated->ChooseCut(3);
+    replaceBy(*evaluated);
+    EXPECT_EQ(desk.Screen->SaveQuestion(), "") << "in its file's window";
+
+    const QString question = LangText(Text::SaveGoneFileQuestion).arg(GetFileNameFromPath(path));
+    replaceBy(*Record(HandPatch));
+    EXPECT_EQ(desk.Screen->SaveQuestion(), question);
     EXPECT_TRUE(QFile::remove(path));
-    EXPECT_EQ(desk.Screen->SaveQuestion(),
-              LangText(Text::SaveGoneFileQuestion).arg(GetFileNameFromPath(path)));
+    EXPECT_EQ(desk.Screen->SaveQuestion(), question);
     BoxReader questions;
     questions.Button = 1; // Discard
     desk.Click(Ids::IdClear);

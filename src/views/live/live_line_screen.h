@@ -11,6 +11,7 @@
 #include "views/live/line_acquisition.h"
 #include "views/live/live_services.h"
 #include "views/live/live_window.h"
+#include "views/live/saved_scan.h"
 #include "views/live/scan_parameters.h"
 #include "views/live/stored_rate.h"
 #include "views/scan/incoming_ascans.h"
@@ -210,7 +211,7 @@ private:
     const bool m_imperial;
     LineAcquisition m_acquisition;
     State m_shownState = State::Idle;
-    std::optional<FileState> m_saved; ///< the scan that there is
+    std::optional<SavedScan> m_saved; ///< the scan that there is
     bool m_hasMoved = false; ///< the probe, from where the scan began: before, nothing is lost
     int m_frame = 0;         ///< of the camera, which stands for the place where the probe is
     LatePresses m_late;

@@ -137,7 +137,7 @@ QString CLiveLineScreen::SaveQuestion() const {
     const bool mayBeLost = m_hasMoved && GetState() != State::Measuring && HasScanData();
     if (!mayBeLost)
         return {};
-    return m_saved ? QuestionIfDeleted(*m_saved) : LangText(Text::SaveScanQuestion);
+    return m_saved ? m_saved->SaveQuestion() : LangText(Text::SaveScanQuestion);
 }
 
 void CLiveLineScreen::SaveWork(std::function<void()> saved) {

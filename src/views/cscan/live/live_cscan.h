@@ -12,6 +12,7 @@
 #include "views/cscan/live/live_scanner.h"
 #include "views/live/live_ascan.h"
 #include "views/live/live_services.h"
+#include "views/live/saved_scan.h"
 #include "views/scan/recorded_screen.h"
 
 #include <QComboBox>
@@ -134,7 +135,7 @@ private:
     std::unique_ptr<CScanData> m_scan; ///< null only when there is no room for one
     std::optional<CScanPlacement> m_placement;
     bool m_saved = true;                      ///< as far as it has come
-    FileState m_file;                         ///< that has it then
+    SavedScan m_file;                         ///< that has it then
     std::optional<CScanRecord> m_lastPlace;   ///< that was recorded
     std::optional<CScanRecord> m_savedAt;     ///< where the probe rested then
     std::optional<CScanRecord> m_firstChange; ///< elsewhere, since then or since it began

@@ -95,7 +95,7 @@ void CDLGT_CScan::OnBack() {
 }
 
 QString CDLGT_CScan::SaveQuestion() const {
-    return m_saved ? QuestionIfDeleted(m_file) : LangText(Text::SaveScanQuestion);
+    return m_saved ? m_file.SaveQuestion() : LangText(Text::SaveScanQuestion);
 }
 
 // --- How the scan is looked at
@@ -209,7 +209,7 @@ void CDLGT_CScan::OnFileSave(std::function<void()> saved) {
                      const ScanSaved result = Settled(this, outcome.get());
                      if (result.Code == ResultCode::Ok) {
                          m_saved = true;
-                         m_file = FileState(*path);
+                         m_file = SavedScan(*path);
                          m_savedAt = m_lastPlace;
                          m_firstChange.reset();
                      }
