@@ -1,5 +1,6 @@
 #include "foundation/crash.h"
 #include "foundation/language.h"
+#include "support/full_disk.h"
 #include "support/hand_desk.h"
 #include "support/motor_desk.h"
 #include "support/refused_value.h"
@@ -276,24 +277,36 @@ TEST(MotorScreen, SilencePausesTheMotorAndResumeGoesOn) {
 }
 
 TEST(MotorScreen, KeepsWhatTheMotorHadPassedBeforeItPausedForAQuestion) {
-    MotorDesk desk(MotorPatch(ScanPattern::Length), 2, 4);
-    desk.StartAndRecord();
-    desk.Order("slow 60000");
-    QTest::qWait(800);
-    bool asked = false;
-    DialogScript script;
-    script.Press<CNoticeBox>(IDYES).In<QFileDialog>([&](QFileDialog& dialog) {
-        const auto hold = script.Hold();
-        desk.Order("slow 0");
-        QTest::qWait(1500);
-        dialog.reject();
-        asked = true;
-    });
-    PressKeys(*desk.Screen, {InstrumentKey::Escape});
-    ASSERT_TRUE(desk.Soon([&] { return asked; }));
-    desk.Press(Ids::IdStart, Text::Resume);
-    ASSERT_TRUE(desk.Ends());
-    EXPECT_EQ(desk.Count(), 96u);
+    for (const bool fails : {false, true}) {
+        SCOPED_TRACE(fails ? "saved on a full disk" : "not saved after all");
+        MotorDesk desk(MotorPatch(ScanPattern::Length), 2, 4);
+        desk.StartAndRecord();
+        desk.Order("slow 60000");
+        QTest::qWait(800);
+        bool asked = false;
+        DialogScript script;
+        const auto letAllCome = [&](QDialog& dialog) {
+            const auto hold = script.Hold();
+            desk.Order("slow 0");
+            QTest::qWait(1500);
+            dialog.reject();
+            asked = true;
+        };
+        std::optional<FullDisk> full;
+        script.Press<CNoticeBox>(IDYES);
+        if (fails)
+            script.In<QFileDialog>([&](QFileDialog& dialog) {
+                full.emplace(2'000);
+                QMetaObject::invokeMethod(&dialog, "accept");
+            });
+        script.In<QDialog>(letAllCome);
+        PressKeys(*desk.Screen, {InstrumentKey::Escape});
+        ASSERT_TRUE(desk.Soon([&] { return asked; }));
+        full.reset();
+        desk.Press(Ids::IdStart, Text::Resume);
+        ASSERT_TRUE(desk.Ends());
+        EXPECT_EQ(desk.Count(), 96u);
+    }
 }
 
 TEST(MotorScreen, APlanThatFollowsTheMotorCannotBeScrolledByHand) {

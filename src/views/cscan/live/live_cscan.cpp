@@ -162,6 +162,8 @@ void CDLGT_CScan::ClearScan() {
 
 void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const CAScan& scan) {
     using Placed = CScanPlacement::Placed;
+    if (m_activity == Activity::Saving && position)
+        m_late.emplace_back(*position, scan);
     if (!m_scan || m_full || m_activity != Activity::Listening || (!position && !m_probe))
         return;
     if (!m_nextPicture.isActive())
@@ -257,7 +259,8 @@ void CDLGT_CScan::OnDataPacket(const CLinkDataRecord& record) {
         return;
     m_quietTicks = 0;
     m_services.OnRecord();
-    if (m_activity != Activity::Listening)
+    const bool keepsLate = m_activity == Activity::Saving && Is(CScanKind::MotorXY);
+    if (m_activity != Activity::Listening && !keepsLate)
         return;
     const bool wasFull = m_full;
     m_scanner->OnRecord(record, scans);

@@ -91,7 +91,7 @@ private:
     enum class Activity {
         Gone, ///< or not yet there
         Listening,
-        Saving, ///< nothing is added
+        Saving, ///< nothing is added meanwhile
         Away,   ///< behind a recorded scan
     };
 
@@ -140,6 +140,8 @@ private:
     std::optional<CScanRecord> m_savedAt;     ///< where the probe rested then
     std::optional<CScanRecord> m_firstChange; ///< elsewhere, since then or since it began
     bool m_full = false;                      ///< the scan has reached the limit of memory
+    /// That a motor had passed, and came while the scan was being saved.
+    std::vector<std::pair<ProbePosition, CAScan>> m_late;
     std::optional<CScanProbe> m_probe;
     std::optional<LiveTime> m_outsideSince;
 

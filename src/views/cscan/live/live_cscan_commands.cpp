@@ -184,6 +184,8 @@ void CDLGT_CScan::OnFileSave(std::function<void()> saved) {
     const auto goOn = [this, before = m_activity] {
         if (m_activity == Activity::Saving)
             m_activity = before;
+        for (const auto& [position, scan] : std::exchange(m_late, {}))
+            AddAScan(position, scan);
         ShowProbe();
     };
     // A hand lays the probe aside meanwhile, which must not spoil what the file will get. Of what a
