@@ -68,12 +68,18 @@ void CNavigation::OpenMainMenu() {
 void CNavigation::TellInstrumentTrouble(const QString& message) {
     if (m_result >= 0) // the next screen tells it
         return QTimer::singleShot(20ms, this, [=, this] { TellInstrumentTrouble(message); });
-    if (CBaseDialog* screen = NavigationScreen()) {
-        screen->setEnabled(true); // it may have been waiting for the instrument
-        ModalMessageBox(FrontDialogOf(screen), message, MessageIcon::Error);
-        if (m_result >= 0) // a step has taken the message away unread
-            TellInstrumentTrouble(message);
-    }
+    CBaseDialog* screen = NavigationScreen();
+    if (!screen)
+        return;
+    screen->setEnabled(true); // it may have been waiting for the instrument
+    const CNoticeBox* notice =
+        TellDeviceNews(screen, {.Text = message, .Icon = MessageIcon::Error});
+    if (!notice)
+        return;
+    const auto tellAgain = connect(
+        notice, &QObject::destroyed, this, [=, this] { TellInstrumentTrouble(message); },
+        Qt::QueuedConnection); // its screen has taken it away unread
+    connect(notice, &QDialog::finished, this, [tellAgain] { disconnect(tellAgain); });
 }
 
 void CNavigation::Navigate(QWidget* screen, ScreenCode code, int result) {

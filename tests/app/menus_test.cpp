@@ -30,7 +30,9 @@ using Key = InstrumentKey;
 /// Stands in for the screens behind the menus.
 struct ScreenBehindMenus : CBaseDialog, IScreen {
     ScreenBehindMenus() : CBaseDialog({.Size = {100, 50}}) {}
+    void OnKey(InstrumentKey key) override { LastKey = key; }
     ActiveScreenScope Active{this, {1}};
+    InstrumentKey LastKey = {};
 };
 
 ScreenTable MenusAlone() {
@@ -319,6 +321,22 @@ TEST_F(MenuTest, ALostConnectionIsToldAgainWhenItsScreenGoesAwayUnderTheMessage)
     ASSERT_TRUE(Reach(ScreenCode::ScansMenu));
     ASSERT_TRUE(Told());
     EXPECT_TRUE(boxes.Texts[0].startsWith(LangText(Text::ConnectionLost)));
+}
+
+TEST_F(MenuTest, ALostConnectionKeepsNobodyFromSaving) {
+    RunningSimulator& simulator = AddInstrument();
+    ASSERT_TRUE(Operate());
+    Press(Key::F1);
+    ASSERT_TRUE(Reach(ScreenCode::Channel));
+    boxes.stop();
+    simulator.Order("lose");
+    ASSERT_TRUE(WaitUntil([] { return OpenBox(); }, 20'000));
+    EXPECT_TRUE(OpenBox()->Content().Text.startsWith(LangText(Text::ConnectionLost)));
+    PressKeys(*OpenBox(), {Key::F12});
+    const auto& screen = dynamic_cast<ScreenBehindMenus&>(*NavigationScreen());
+    EXPECT_TRUE(WaitUntil([&] { return screen.LastKey == Key::F12; }));
+    PressKeys(*OpenBox(), {Key::Enter});
+    EXPECT_TRUE(WaitUntil([] { return !OpenBox(); }));
 }
 
 TEST_F(MenuTest, TheChannelScreenHasAFolderOfItsOwn) {
