@@ -11,11 +11,17 @@
 #include <QDialog>
 #include <QPointer>
 
-int AskToSave(QWidget* window, const QString& question) {
-    return CNoticeBox(window, {.Text = question,
+std::pair<Text, Text> IUnsavedWork::SaveAnswers() const {
+    return {Text::Save, Text::DiscardWork};
+}
+
+/// Save is IDYES, Discard IDNO; Esc is Cancel.
+static int AskToSave(QWidget* window, const IUnsavedWork& work) {
+    const auto [save, discard] = work.SaveAnswers();
+    return CNoticeBox(window, {.Text = work.SaveQuestion(),
                                .Icon = MessageIcon::Question,
-                               .Buttons = {{IDYES, LangText(Text::Save)},
-                                           {IDNO, LangText(Text::DiscardWork)},
+                               .Buttons = {{IDYES, LangText(save)},
+                                           {IDNO, LangText(discard)},
                                            {IDCANCEL, LangText(Text::Cancel)}}})
         .DoModal();
 }
@@ -75,7 +81,7 @@ static void Settle(const std::function<QWidgetList()>& windows, const DiscardedW
             DiscardedWork withThis = discarded;
             withThis[holder] = WorkOf(holder);
             auto& work = dynamic_cast<IUnsavedWork&>(*holder);
-            if (const int answer = AskToSave(front, work.SaveQuestion()); answer == IDYES)
+            if (const int answer = AskToSave(front, work); answer == IDYES)
                 work.SaveWork([=] { Settle(windows, discarded, then); });
             else if (answer == IDNO)
                 Settle(windows, withThis, then);

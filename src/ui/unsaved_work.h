@@ -16,6 +16,8 @@ public:
 
     /// Asks whether to save what no file holds yet; empty when there is nothing to lose.
     virtual QString SaveQuestion() const = 0;
+    /// How the operator answers it, if not with Save and Discard.
+    virtual std::pair<Text, Text> SaveAnswers() const;
     /// As the window's own command does it. `saved` is called when everything is in a file, and
     /// never when the operator cancels or the file cannot be written.
     virtual void SaveWork(std::function<void()> saved) = 0;
@@ -34,5 +36,3 @@ void BeforeLoss(QWidget* window, std::function<void()> then);
 void BeforeLoss(const std::function<QWidgetList()>& windows, const std::function<void()>& then);
 /// Before a single click deletes what was worked out in the window: asks, unless a file has it all.
 bool MayDelete(QWidget* window, Text question);
-/// Save is IDYES, Discard IDNO; Esc is Cancel.
-int AskToSave(QWidget* window, const QString& question);

@@ -505,6 +505,28 @@ TEST_F(UnsavedWork, IsNoneInAnOpenSettingsScreenAndTheProgramEnds) {
     EXPECT_TRUE(WaitUntil([&] { return ended; }, 5000));
 }
 
+TEST_F(UnsavedWork, OfAScansSettingsIsAppliedOrNotWhenTheProgramEnds) {
+    bool ended = false;
+    QObject::connect(&navigation, &CNavigation::Ended, &navigation, [&] { ended = true; });
+    navigation.OpenBrowser();
+    QWidget* window = Open(QDir(samples->path()).entryInfoList({"*.lbsi"})[0].filePath());
+    auto* view = window->findChild<CCTLT_BaseScan*>();
+    view->SelectColumn(50);
+    DialogScript script;
+    script.In<CPulrecDlg>([&](CPulrecDlg& settings) {
+        Change(settings);
+        LeaveScreen(NavigationScreen(), BrowserResult::Exit);
+    });
+    script.In<CNoticeBox>([&](CNoticeBox& box) {
+        EXPECT_EQ(box.Content().Text, LangText(Text::ApplySettingsQuestion));
+        EXPECT_EQ(box.Control<QAbstractButton>(IDYES).text(), LangText(Text::Yes));
+        EXPECT_EQ(box.Control<QAbstractButton>(IDNO).text(), LangText(Text::No));
+        box.Control<QAbstractButton>(IDNO).click();
+    });
+    emit view->SettingsPicked();
+    EXPECT_TRUE(WaitUntil([&] { return ended; }, 5000));
+}
+
 TEST_F(UnsavedWork, IsAlsoWhatIsBeingTypedWhenTheProgramEnds) {
     const QTemporaryDir folder;
     bool ended = false;

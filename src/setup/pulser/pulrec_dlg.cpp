@@ -96,6 +96,10 @@ QString CPulrecDlg::SaveQuestion() const {
     return canSave ? FileWork::SaveQuestion() : QString();
 }
 
+std::pair<Text, Text> CPulrecDlg::SaveAnswers() const {
+    return m_record ? std::pair(Text::Yes, Text::No) : FileWork::SaveAnswers();
+}
+
 void CPulrecDlg::SaveWork(std::function<void()> saved) {
     if (m_record) {
         OnApply();

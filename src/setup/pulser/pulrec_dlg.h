@@ -47,6 +47,7 @@ public:
     /// Only a settings file can lose something here: what a live channel is set to stays with it.
     QByteArray Evaluation() const override;
     QString SaveQuestion() const override;
+    std::pair<Text, Text> SaveAnswers() const override;
     void SaveWork(std::function<void()> saved) override;
 
     intptr_t OnMessage(const Message& message) override;
