@@ -266,7 +266,8 @@ bool CNavigation::IsReadyForFloorMap() {
 // --- Screens
 
 CBaseDialog* CNavigation::Open(ScreenId id, ScreenSetup setup) {
-    setup.Scan = m_scanStage;
+    // C-scans know their own folders; that of their channel is for its settings.
+    setup.Scan = setup.Kind == CScanKind::None ? m_scanStage : ScanStage::None;
     std::erase_if(m_opened, [](const OpenedScreen& screen) { return !screen.Window; });
     CBaseDialog* window = OpenScreen(m_screens, id, setup);
     if (!window)

@@ -199,6 +199,19 @@ TEST_F(Navigation, AWindowRemembersItsFolderUnderItsOwnKind) {
     EXPECT_EQ(house.preferences.GetDefaultFolder(ScanStage::Browser), "");
 }
 
+TEST_F(Navigation, ARecordedCScanLeavesTheFolderOfItsChannelsSettingsAlone) {
+    const ScanStage stage = ScanStage::BScan;
+    OpenScreen(screens, ScreenId::Channel, {.Code = ScreenCode::BScanChannel});
+    LeaveScreen(Shown<ScreenId::Channel>(), StageResult::Next);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Shown<ScreenId::BScan>() != nullptr; }));
+    EXPECT_EQ(Shown<ScreenId::BScan>()->Setup().Scan, stage);
+    house.preferences.SetDefaultFolder(stage, "/settings");
+    navigation.Navigate(Shown<ScreenId::BScan>(), ScreenCode::MotorXY, PageResult::Next);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Shown<ScreenId::CScanXYPP>() != nullptr; }));
+    SetDefaultFolderOf(Shown<ScreenId::CScanXYPP>(), "/scans");
+    EXPECT_EQ(house.preferences.GetDefaultFolder(stage), "/settings");
+}
+
 TEST_F(Navigation, ComesBackToALiveScanThatWaits) {
     OpenScreen(screens, ScreenId::BScan,
                {.Code = ScreenCode::XYProbeLocation}); // where the probe is: the next is the scan
