@@ -435,18 +435,22 @@ TEST(HandScan, StopsAtTheLimitOfMemoryAndCanBeSaved) {
     ScanMemory others;
     TakeAllThatIsLeft(others);
 
-    BoxReader boxes;
     desk.Order("hurry on");
     desk.Order("raster");
-    ASSERT_TRUE(desk.Soon([&] { return !boxes.Texts.isEmpty(); }));
+    ASSERT_TRUE(desk.Soon([] { return OpenBox(); }));
     desk.Order("hurry off");
     const size_t count = desk.Count();
     desk.Listen();
-    EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::ScanHasUsedUpMemory)});
+    EXPECT_EQ(OpenBox()->Content().Text, LangText(Text::ScanHasUsedUpMemory));
     EXPECT_EQ(desk.Count(), count);
-    boxes.stop();
     ASSERT_TRUE(others.Reserve({}));
-    EXPECT_EQ(desk.SaveAndRead()->Records().Count(), count);
+    const QString path = desk.ProposedPath();
+    DialogScript script;
+    script.ChooseFile();
+    PressKeys(*OpenBox(), {InstrumentKey::F12}); // as the message says
+    ASSERT_TRUE(desk.Soon([&] { return QFile::exists(path) && !desk.IsWaiting(); }));
+    JobContext job;
+    EXPECT_EQ(OpenCScan(desk.Kind, path, job).Data->Records().Count(), count);
 }
 
 } // namespace

@@ -268,7 +268,7 @@ void CLiveLineScreen::OnTrouble(LineTrouble trouble) {
     if (trouble == LineTrouble::NoAnswer || trouble == LineTrouble::NoData)
         ForgetAScans();
     if (trouble == LineTrouble::NoAnswer)
-        TellSoon(*this, LangText(Text::LostConnectionInScan), MessageIcon::Error);
+        TellDeviceNewsSoon(*this, LangText(Text::LostConnectionInScan), MessageIcon::Error);
     else if (trouble == LineTrouble::NoData && m_shownState == State::Idle)
         m_services.TellSilence(m_kind.StatusCaption, false);
     else if (trouble == LineTrouble::NoData)

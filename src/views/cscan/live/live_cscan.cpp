@@ -193,7 +193,7 @@ void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const C
         return;
     }
     m_full = true;
-    TellSoon(*this, LangText(Text::ScanHasUsedUpMemory), MessageIcon::Warning);
+    TellDeviceNewsSoon(*this, LangText(Text::ScanHasUsedUpMemory), MessageIcon::Warning);
 }
 
 void CDLGT_CScan::ShowProbe() {

@@ -56,7 +56,7 @@ public:
     virtual bool OnSilence() { return false; }
     /// Nor will there be any more on this screen. The operator is told.
     virtual void OnConnectionLost() {}
-    /// The pulser has fallen back to safe values. The operator is told, in a modal box.
+    /// The pulser has fallen back to safe values. The operator is told.
     virtual void OnAlarm() {}
     /// The scan takes no more records before it is cleared. The operator is told.
     virtual void OnMemoryFull() {}
