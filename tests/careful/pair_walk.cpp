@@ -201,11 +201,7 @@ bool PairWalk::Record() {
     m_road.Listen(4);
     PressKeys(*screen, {InstrumentKey::F8});
     EXPECT_TRUE(reaches(CLiveLineScreen::State::Scanning));
-    // The encoder has been zeroed when a later request has arrived.
-    const auto listings = [&] { return m_road.Instrument.Simulator.Received(4104).size(); };
-    const auto before = listings();
-    InstrumentLink().RequestEncoderList();
-    EXPECT_TRUE(WaitUntil([&] { return listings() > before; }, Patience));
+    EXPECT_TRUE(m_road.Instrument.IsHeardOut()); // the encoder has been zeroed
 
     const double unit = ChannelOf(0).InInches() ? 25.4 : 1;
     const double step = screen->Inspection().Step * unit;

@@ -165,9 +165,7 @@ TEST(WidePlacement, NewerHardwareRoundsAndMergesAndOlderTruncates) {
 TEST_P(Inspection, EveryBackWallStripShowsThePocketAndSoDoesTheFile) {
     Open();
     Start();
-    const auto zeroings = [&] { return Instrument.Simulator.Received(4123).size(); };
-    for (auto before = qsizetype(-1); std::exchange(before, zeroings()) != zeroings();)
-        WaitUntil([] { return false; }, 30); // what was asked before the scan has been answered
+    ASSERT_TRUE(Instrument.IsHeardOut()); // until then the encoder may be zeroed once more
     const double step = Screen->Inspection().Step * Unit();
     QString order = "record";
     for (int column = 130; column <= 230; ++column)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "link/instrument_connection.h"
+#include "link/instrument_link.h"
 #include "link/instrument_startup.h"
 #include "simulator/running_simulator.h"
 #include "support/wait_until.h"
@@ -26,7 +27,32 @@ struct ConnectedInstrument {
     }
     ~ConnectedInstrument() { CurrentInstrument() = {}; }
 
+    /// Waits for so many more A-scans.
+    [[nodiscard]] bool Measures(long count) {
+        const auto shots = [&] { return Simulator.Order("shots").toLong(); };
+        const long before = shots();
+        return WaitUntil([&] { return shots() >= before + count; });
+    }
+    /// Waits until the instrument has done all that it was told, and the program has heard of that
+    /// and of a record behind it.
+    [[nodiscard]] bool IsHeardOut() {
+        const auto listings = [&] { return Simulator.Received(4104).size(); };
+        const auto before = listings();
+        InstrumentLink().RequestEncoderList();
+        if (!WaitUntil([&] { return listings() > before; }) || !Measures(1))
+            return false;
+        // The motor's height means nothing to the screens that wait here.
+        const double sign = ++m_signs;
+        Simulator.Order(
+            "send 8208 " +
+            QByteArray::fromRawData(reinterpret_cast<const char*>(&sign), sizeof sign).toHex());
+        return WaitUntil([&] { return CurrentInstrument().MotorZ == sign; });
+    }
+
     RunningSimulator Simulator;
     CInstrumentConnection Connection;
     CInstrumentStartup Startup{Connection};
+
+private:
+    int m_signs = 0;
 };

@@ -75,12 +75,11 @@ public:
     void BeginScan() {
         Order("probe 0");
         m_probe = 0;
-        Order("forget");
         Start();
         ASSERT_TRUE(Reaches(State::Scanning));
-        // Until the instrument has zeroed its encoder, the probe has to stand there.
-        ASSERT_TRUE(
-            WaitUntil([&] { return !Instrument.Simulator.Received(4123).empty(); }, Patience));
+        // Until the encoder has been zeroed, the probe has to stand there; and until the screen has
+        // heard of it, the scan has places of before.
+        ASSERT_TRUE(Instrument.IsHeardOut());
     }
     /// In steps, each until the screen has seen the probe there. So no gap is left where a busy
     /// machine is late; but it may fill a whole step with one A-scan.

@@ -95,11 +95,7 @@ struct StripsDesk {
         ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLiveLineScreen::IdStartStop); }, Patience));
         Press(Key::F8);
         ASSERT_TRUE(Reaches(State::Scanning));
-        // Each request to zero the encoder has arrived when a later one of another kind has.
-        const auto listings = [&] { return Instrument.Simulator.Received(4104).size(); };
-        const auto before = listings();
-        InstrumentLink().RequestEncoderList();
-        ASSERT_TRUE(WaitUntil([&] { return listings() > before; }, Patience));
+        ASSERT_TRUE(Instrument.IsHeardOut()); // until then the encoder may be zeroed once more
     }
     /// A record with an A-scan in the middle of each column on the way, however busy the machine.
     void Sweep(int from, int to, int stride = 1, double placeInColumn = 0.5) {
