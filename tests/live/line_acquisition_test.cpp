@@ -12,6 +12,7 @@ using namespace std::chrono_literals;
 ///     stall:MS   the same, but the program itself stands still
 ///     at:MM      a record; "at:-" has no encoder, "old" has the time stamp of the one before
 ///     held:N     records that were held up, and are handled at once
+///     zero       the operator has the encoder zeroed without a scan
 ///     zeroed     the instrument has zeroed its encoder
 ///     how        writes down whether the last scan has ended by itself
 ///     flow:MS    records of 10 A-scans, every 100 ms; their places are not written down
@@ -53,6 +54,8 @@ private:
                 NotePlace(Record("-", waiting));
         else if (what == "how")
             m_log << (m_machine.HasEndedByItself() ? "by-itself" : "stopped");
+        else if (what == "zero")
+            m_machine.ZeroEncoder();
         else if (what == "zeroed")
             m_machine.OnEncoderZeroed();
         else if (what == "stall")
@@ -172,6 +175,11 @@ TEST(LineAcquisition, FollowsItsEvents) {
          "at:1 at:2",
          "rate:2500 rate:651 zero Armed first:4 Scanning next:3 first:0 next:8 next:9 Idle zero "
          "Armed first:1 Scanning next:2"},
+        {"not by the zero of before", older, wheel,
+         "open:1000 at:4 zero start zeroed at:4 zeroed at:0 stop start at:0 stop start at:1 zeroed "
+         "at:2 zeroed at:0 zeroed at:1",
+         "rate:2500 rate:651 zero zero Armed first:4 Scanning first:0 Idle zero Armed first:0 "
+         "Scanning Idle zero Armed first:1 Scanning first:2 first:0 next:1"},
         {"a cut record is passed over", older, wheel, "open:1000 at:0 start cut at:1 cut at:2",
          "rate:2500 rate:651 zero Armed first:1 Scanning next:2"},
         {"the encoder is pulled", older, wheel, "open:1000 at:0 start at:- at:0 start at:0 at:-",

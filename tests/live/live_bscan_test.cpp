@@ -177,6 +177,33 @@ TEST_P(LiveBScanHardware, APauseOfTheProgramMovesNothingInAScanByTime) {
     ExpectPlate(live, 1, 65, 6, GetParam().Generation < 2);
 }
 
+/// On a slow line, the answer to an earlier zero comes when the scan has long been started.
+TEST_P(LiveBScanHardware, HasOnlyPlacesThatCountFromItsOwnZero) {
+    Open();
+    auto& encoders = Screen->Control<QComboBox>(CBScanDialog::IdEncoder);
+    ASSERT_TRUE(WaitUntil(
+        [&] { return encoders.count() > 0 && IsEnabled(CBScanDialog::IdStartStop); }, Patience));
+    Order("probe 0");
+    ASSERT_TRUE(Instrument.IsHeardOut());
+    const auto hears = [&](int commands) {
+        return WaitUntil([&] { return Instrument.Simulator.Received(4123).size() == commands; });
+    };
+    Order("forget");
+    Order("slow 100");
+    emit encoders.activated(encoders.currentIndex());
+    ASSERT_TRUE(hears(2)); // which encoder, and that it begins at 0
+    Order("probe 4");
+    ASSERT_TRUE(Instrument.Measures(5));
+    Press(Key::F8);
+    ASSERT_TRUE(hears(3) && Instrument.Measures(5));
+    Order("slow 0");
+    ASSERT_TRUE(Reaches(State::Scanning));
+    ASSERT_TRUE(Instrument.IsHeardOut());
+    const BScanData& scan = Screen->Scan();
+    for (int column = 0; column < scan.GetAScanCount(); ++column)
+        EXPECT_EQ(scan.GetDepth(column) != BScanData::NeverFilled, column == 0) << column;
+}
+
 TEST_P(LiveBScanHardware, StartsHoweverFarTheProbeHasCome) {
     Open();
     for (const int metres : {150, 300, 450}) { // the counter cannot tell more in one step

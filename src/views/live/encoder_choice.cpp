@@ -8,10 +8,7 @@
 static constexpr int FirstAxis = 1;
 
 EncoderChoice::EncoderChoice(QWidget* parent) : QComboBox(parent) {
-    connect(this, &QComboBox::activated, this, [this] {
-        UseEncoder();
-        InstrumentLink().SendEncoderAxisMask(FirstAxis);
-    });
+    connect(this, &QComboBox::activated, this, &EncoderChoice::UseEncoder);
 }
 
 EncoderChoice::~EncoderChoice() {

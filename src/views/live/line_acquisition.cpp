@@ -118,7 +118,6 @@ void LineAcquisition::Start(LiveTime now) {
     m_endedByItself = false;
     m_position = m_farthest = 0;
     m_beginsAnew = false;
-    m_zeroes = 0;
     m_countdown = Setup.StartDelay;
     if (m_rules.StartIsConfirmed) {
         m_state = State::Starting;

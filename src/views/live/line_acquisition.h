@@ -116,6 +116,8 @@ public:
 
     LinePlace OnRecord(LiveTime now, const LineRecord& record);
     void OnRateAcknowledged(LiveTime now);
+    /// Whoever wants it zeroed asks here, as each request has its own answer.
+    void ZeroEncoder();
     /// The places of before count from elsewhere: a scan that has begun with them begins anew.
     void OnEncoderZeroed();
     /// It finds out what has not come.
@@ -154,7 +156,6 @@ private:
     void Arm(LiveTime now);
     void TickWhileArmed(LiveTime now);
     void ExpectData(LiveTime now);
-    void ZeroEncoder();
     LinePlace WhileMeasuring(LiveTime now, const LineRecord& record);
     LinePlace ByEncoder(const LineRecord& record);
     void WatchDirection(float millimetres);
@@ -177,7 +178,7 @@ private:
     bool m_awaitsFirst = false; ///< a tick has begun the scan, and no record has come since
     StreamClock m_stream;       ///< of older hardware, in a scan by time
     bool m_heldUp = false;      ///< the records since the last place
-    int m_zeroes = 0;           ///< that were asked for in this scan, and are still to come
+    int m_zeroes = 0;           ///< that were asked for, and are still to come
     bool m_beginsAnew = false;
     float m_countdown = 0, m_position = 0;
     float m_farthest = 0; ///< millimetres that an encoder has counted in this scan

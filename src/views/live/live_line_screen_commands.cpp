@@ -84,7 +84,7 @@ void CLiveLineScreen::OnStartStop() {
         SayOnPicture({});
         m_services.Camera.DiscardRecording();
         SendStartRecord();
-        ZeroEncoder();
+        m_acquisition.ZeroEncoder();
         EnableControls();
     } else if (CanStartOrStop() && LacksChosenEncoder()) {
         m_services.ShowStatusMessage(m_kind.StatusCaption, MissingEncoderText(m_encoder.Name()));
