@@ -340,6 +340,8 @@ TEST_F(DefectsScreen, TheScreenGetsItsViewBackAsItWas) {
     BScanData* const own = view->Data();
     own->PendingSegment = {.Start = 1800, .End = 2000, .Settings = {}};
     view->ApplyScanSettings();
+    screen->activateWindow(); // a progress display may have been over it, if it took long to open
+    ASSERT_TRUE(QTest::qWaitForWindowActive(screen.get()));
     view->BeginAScanRecovery();
     view->SelectColumn(1300);
     view->clearFocus(); // the A-scan stays, but the hint goes
