@@ -1,9 +1,9 @@
 #include "setup/two_channels/channel_panel.h"
 
 #include "foundation/language.h"
+#include "foundation/number_text.h"
 #include "foundation/path_functions.h"
 #include "foundation/value_texts.h"
-#include "model/preferences.h"
 #include "setup/tofd_base_dialog.h"
 #include "setup/two_channels/channel_pair.h"
 #include "setup/two_channels/offset_dialog.h"
@@ -146,10 +146,9 @@ void CCTL_ChannelSettings::Refresh() {
     m_standardLevel.setEnabled(channel.CanUseStandardLevel());
     m_standardLevel.setChecked(channel.HasStandardLevel());
 
-    const int decimals = channel.InInches() ? 2 : GetAppPreferences().IncrementLength() < 1 ? 1 : 0;
     m_offsetText.setText(QStringLiteral("%1: %2 %3")
                              .arg(LangText(Text::OffsetLabel),
-                                  QString::number(double(m_entry.Offset), 'f', decimals),
+                                  TrimmedNumber(double(m_entry.Offset), channel.InInches() ? 2 : 1),
                                   LengthUnitText(channel.InInches())));
 
     m_ascan.GainShown = m_standardLevel.isChecked();
