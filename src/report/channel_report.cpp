@@ -272,6 +272,8 @@ static void AddParams(const CPulrec& channel, CPrinter& printer) {
     }
     for (const SettingRow& row : CurveOffsetRows(channel))
         lines.push_back({3, 1, SettingText(row.Label, row.Value)});
+    for (const SettingRow& row : InterfaceGateRows(channel))
+        lines.push_back({3, 2, SettingText(row.Label, row.Value)});
     for (const SettingRow& row : PieceRows(channel))
         lines.push_back({3, 3, SettingText(row.Label, row.Value)});
 

@@ -115,6 +115,7 @@ SettingGroups SettingTexts::Groups() const {
         {Text::MeasureAt,
          Choice(MeasMode, {Text::Flank, Text::Peak, Text::FlankFirstPeak, Text::FirstPeak})},
         {Text::Angle, Whole(Angle) + LangText(Text::Degree)}};
+    std::ranges::copy(InterfaceGateRows(m_channel), std::back_inserter(measuring));
     std::ranges::copy(PieceRows(m_channel), std::back_inserter(measuring));
 
     return {{

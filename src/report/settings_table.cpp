@@ -54,6 +54,15 @@ QString GateGainText(const CPulrec& channel, Param gain) {
     return on ? channel.At(gain).GetValueText() : LangText(Text::Off);
 }
 
+std::vector<SettingRow> InterfaceGateRows(const CPulrec& channel) {
+    if (!channel.FollowsInterfaceEcho())
+        return {};
+    const QString times =
+        channel.At(Param::IEStart).FormatValue() + u'-' + channel.At(Param::IEEnd).GetValueText();
+    return {{Text::IeGate, times},
+            {Text::IeThreshold, channel.At(Param::IEThreshold).GetValueText()}};
+}
+
 std::vector<SettingRow> PieceRows(const CPulrec& channel) {
     std::vector<SettingRow> rows;
     if (channel.GetParamInt(Param::Angle) == 0)

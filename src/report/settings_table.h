@@ -30,6 +30,9 @@ QString CurveOffsetText(int db);
 /// The gain of gate A or B; "Off" while it has none of its own.
 QString GateGainText(const CPulrec& channel, Param gain);
 
+/// Where depths begin while that is each A-scan's surface, not the probe delay.
+std::vector<SettingRow> InterfaceGateRows(const CPulrec& channel);
+
 /// Thickness and diameter of the test piece, as far as an angle probe's depths follow from them.
 std::vector<SettingRow> PieceRows(const CPulrec& channel);
 

@@ -129,7 +129,17 @@ TEST_F(ChannelReports, WhatDepthsAndLevelsFollowFromIsNamedWhereItIsUsed) {
          {std::pair{Param::Thickness, 10.0F}, {Param::Diameter, 200.0F}, {Param::Angle, 45.0F}})
         m_channel.At(param).ForceValue(value);
     for (const std::string& text : reports())
-        EXPECT_THAT(text, Not(testing::AnyOf(HasSubstr("Thickness="), HasSubstr("DAC Lock="))));
+        EXPECT_THAT(text, Not(testing::AnyOf(HasSubstr("Thickness="), HasSubstr("DAC Lock="),
+                                             HasSubstr("IE Gate="))));
+    for (const auto& [param, value] : {std::pair{Param::IEStart, 5.0F},
+                                       {Param::IEEnd, 20.5F},
+                                       {Param::IEThreshold, 35.0F},
+                                       {Param::IEActive, 1.0F}})
+        m_channel.At(param).ForceValue(value);
+    for (const std::string& text : reports()) {
+        EXPECT_THAT(text, HasSubstr("IE Gate=5-20.5 µs"));
+        EXPECT_THAT(text, HasSubstr("IE Threshold=35%"));
+    }
     m_channel.SetUseThickness(true);
     for (const std::string& text : reports()) {
         EXPECT_THAT(text, HasSubstr("Thickness=10"));
