@@ -13,10 +13,13 @@ std::optional<CPulrec::Calibration> CalibrateOnTwoPoints(const CPulrec& channel,
     const float delay = (b.Path * a.Time - a.Path * b.Time) / (b.Path - a.Path);
     const float velocity = b.Path * 2000 / (b.Time - delay);
     const CPulrecParam& limits = channel.At(Param::USVelocity);
-    const bool delayFits = channel.FollowsInterfaceEcho() ||
-                           (delay >= 0 && delay <= channel.At(Param::ProbeDelay).Max());
+    // Each echo is known to a sample, so that a probe without a delay may seem to have less.
+    const double inaccuracy = 2 * channel.GetDisplayWindow().Duration() / channel.ShownSamples();
+    const bool delayFits =
+        channel.FollowsInterfaceEcho() ||
+        (double(delay) >= -inaccuracy && delay <= channel.At(Param::ProbeDelay).Max());
     if (delayFits && velocity > limits.Min() && velocity <= limits.Max())
-        return CPulrec::Calibration{.Velocity = velocity, .ProbeDelay = delay};
+        return CPulrec::Calibration{.Velocity = velocity, .ProbeDelay = std::max(delay, 0.0F)};
     return {};
 }
 

@@ -50,6 +50,9 @@ TEST_F(Measuring, TwoPointsGiveDelayAndVelocityWithinTheLimits) {
     EXPECT_FALSE(accepts(velocity.Min() * 0.99F));
     EXPECT_FALSE(CalibrateOnTwoPoints(channel, {10, 4}, {20, 4})) << "endless velocity";
     EXPECT_FALSE(CalibrateOnTwoPoints(channel, {10, 4}, {20, 9})) << "negative delay";
+    const auto none = CalibrateOnTwoPoints(channel, {12, 4}, {24, 8.05F}); // it is a sample late
+    ASSERT_TRUE(none);
+    EXPECT_EQ(none->ProbeDelay, 0);
     EXPECT_FALSE(CalibrateOnTwoPoints(channel, {10, 4}, {10, 4}));
 }
 
