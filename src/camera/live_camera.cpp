@@ -53,7 +53,7 @@ void LiveCamera::SwitchOn() {
     connect(thread, &CCameraThread::CameraFailed, thread, [this] {
         QMetaObject::invokeMethod(this, &LiveCamera::OnCameraFailed, Qt::QueuedConnection);
     });
-    connect(thread, &CCameraThread::RecordingFailed, this, &LiveCamera::TellRecordingFailure);
+    connect(thread, &CCameraThread::RecordingFailed, this, &LiveCamera::OnRecordingFailed);
     m_thread->SetCapturing(true);
     ShowPictures({});
     SetOn(true);
@@ -125,12 +125,21 @@ void LiveCamera::EndScan() {
     m_thread->SetCapturing(false);
 }
 
-void LiveCamera::TellRecordingFailure() {
+QString LiveCamera::TakeFailure() {
     const int error = m_recording ? m_recording->Error() : 0;
-    if (error != 0 && !std::exchange(m_failureTold, true))
+    return error != 0 && !std::exchange(m_failureTold, true) ? FormatSystemError(error) : QString();
+}
+
+void LiveCamera::OnRecordingFailed() {
+    if (const QString reason = TakeFailure(); !reason.isEmpty())
         TellDeviceNews(Owner(), {.Text = LangText(Text::CameraRecordingFailed),
-                                 .Reason = FormatSystemError(error),
+                                 .Reason = reason,
                                  .Icon = MessageIcon::Error});
+}
+
+void LiveCamera::TellRecordingFailure() {
+    if (const QString reason = TakeFailure(); !reason.isEmpty())
+        TellFailure(Owner(), LangText(Text::CameraRecordingFailed), {}, reason);
 }
 
 LiveCamera::ForFile LiveCamera::ConfirmCameraStop() {

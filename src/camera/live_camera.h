@@ -43,13 +43,17 @@ public:
     };
     /// Asks before a save: about the recording, or else about the picture of now.
     ForFile ConfirmCameraStop();
-    /// For the end of a save, since filling up can fail. Nothing is told twice.
+    /// For the end of a save, since filling up can fail. It waits until that was read, as the
+    /// screen may be left then. Nothing is told twice.
     void TellRecordingFailure();
 
 private:
     void SwitchOn();
     void OnCloseRequested() override;
     void OnCameraFailed();
+    void OnRecordingFailed();
+    /// Why the recording could not be written; empty when all is well, or it was told.
+    QString TakeFailure();
 
     std::unique_ptr<CCameraThread> m_thread;
     std::shared_ptr<CameraRecording> m_recording;

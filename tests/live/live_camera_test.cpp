@@ -173,13 +173,16 @@ TEST_P(LiveCameraTest, ARecordingThatCannotBeFilledUpIsToldWithTheSave) {
     const FullDisk full(CameraFrameBytes * 60);
     QString told;
     DialogScript script;
+    Answer(script, Text::SaveScanQuestion, 0);
     Answer(script, Text::StopCameraAndSaveQuestion, 0)
         .ChooseFile()
         .In<CNoticeBox>([&](CNoticeBox& box) {
             told = box.Content().Text;
+            EXPECT_TRUE(Screen->isEnabled()) << "it is not left before that was read";
             PressButton(box, 0);
         });
-    Press(Key::F12);
+    QTest::qWait(int(LatePress / std::chrono::milliseconds(1))); // until Esc is not for Stop
+    Press(Key::Escape);
     EXPECT_TRUE(WaitUntil([&] { return told == LangText(Text::CameraRecordingFailed); }, Patience));
     EXPECT_TRUE(QFile::exists(Folder.filePath("BS000001.lbsi")));
 }
