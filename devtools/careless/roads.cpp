@@ -14,6 +14,7 @@
 #include "setup/two_channels/multi_channel_dialog.h"
 #include "ui/message_box.h"
 #include "ui/notice_box.h"
+#include "ui/num_pad.h"
 #include "ui/progress.h"
 
 #include <QAbstractButton>
@@ -136,6 +137,8 @@ const Stretch* StretchTo(Code place) {
 }
 
 QWidget* WayBack(CBaseDialog* screen) {
+    if (CPulrec& channel = GetActivePulrec(); channel.GetDacMode() == DacMode::Recording)
+        channel.SetChoice(DacMode::Off); // it has to be finished before its screen is left
     for (const Text label : {Text::Back, Text::Stop})
         if (QWidget* button = Button(screen, label))
             return button;
@@ -185,6 +188,9 @@ QWidget* NextOnRoadTo(ScreenCode goal) {
     for (auto* box : screen->findChildren<CDLG_MessageBox*>()) // the screen works on below it
         if (box->isVisible())
             return WayOutOf(box);
+    for (auto* keypad : screen->findChildren<CDLG_NumPad*>()) // it may hold an impossible value
+        if (keypad->isVisible())
+            return keypad;
     if (CodeOf(screen) == goal)
         return nullptr;
     const Code here = CodeOf(screen);
