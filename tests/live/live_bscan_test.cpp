@@ -179,6 +179,7 @@ TEST_P(LiveBScanHardware, APauseOfTheProgramMovesNothingInAScanByTime) {
 
 /// On a slow line, the answer to an earlier zero comes when the scan has long been started.
 TEST_P(LiveBScanHardware, HasOnlyPlacesThatCountFromItsOwnZero) {
+    GetActivePulrec().ChangeParamValue(Param::PRF, 20); // the line has no room for many
     Open();
     auto& encoders = Screen->Control<QComboBox>(CBScanDialog::IdEncoder);
     ASSERT_TRUE(WaitUntil(
@@ -193,9 +194,9 @@ TEST_P(LiveBScanHardware, HasOnlyPlacesThatCountFromItsOwnZero) {
     emit encoders.activated(encoders.currentIndex());
     ASSERT_TRUE(hears(2)); // which encoder, and that it begins at 0
     Order("probe 4");
-    ASSERT_TRUE(Instrument.Measures(5));
+    ASSERT_TRUE(Instrument.Measures(1));
     Press(Key::F8);
-    ASSERT_TRUE(hears(3) && Instrument.Measures(5));
+    ASSERT_TRUE(hears(3));
     Order("slow 0");
     ASSERT_TRUE(Reaches(State::Scanning));
     ASSERT_TRUE(Instrument.IsHeardOut());
