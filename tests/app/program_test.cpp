@@ -65,6 +65,7 @@ TEST(Program, ItsScreensKeepTheirSettingsWhenTheDisplayServerEnds) {
 }
 
 TEST(Program, LeavesAReportOfACrashThatNamesTheBuild) {
+    QFile::remove(SettingsFile()); // of a program before, which would seem to be this one's
     QProcess program;
     program.start(Program);
     ASSERT_TRUE(QTest::qWaitFor(HasStarted, 30000));

@@ -2,7 +2,9 @@
 #include "ui/buttons.h"
 #include "ui/progress.h"
 
+#include <QApplication>
 #include <QProgressBar>
+#include <QSemaphore>
 #include <QTest>
 #include <QThread>
 
@@ -118,9 +120,12 @@ TEST(Progress, WindowIsActiveAfterTheWork) {
     window.show(); // the work begins before the desktop has given it the focus
     ProgressJob job;
     bool done = false;
+    QSemaphore end;
     job.Start(
-        &window, {}, [](JobContext&) { QThread::msleep(300); },
-        [&](std::future<void>&) { done = true; });
+        &window, {}, [&](JobContext&) { end.acquire(); }, [&](std::future<void>&) { done = true; });
+    EXPECT_TRUE(QTest::qWaitFor(
+        [] { return qobject_cast<CProgressDlg*>(QApplication::activeWindow()); }, 30000));
+    end.release();
     EXPECT_TRUE(QTest::qWaitFor([&] { return done; }));
     EXPECT_TRUE(QTest::qWaitFor([&] { return window.isActiveWindow(); }));
 }

@@ -92,7 +92,8 @@ TEST(ScrollBar, HeldArrowRepeatsAfterADelay) {
 TEST(ScrollBar, PagingEndsWhereTheThumbMeetsThePointer) {
     Bar bar;
     bar.Press(60);
-    QTest::qWait(600); // enough for four more pages
+    ASSERT_TRUE(QTest::qWaitFor([&] { return bar.Codes.size() >= 2; }, 30000));
+    QTest::qWait(250); // enough for four more pages
     EXPECT_THAT(bar.Codes, ElementsAre(PageBack, PageBack));
     EXPECT_EQ(bar.Pos(), -20);
 }
