@@ -91,10 +91,10 @@ namespace {
 /// A file that is saved in DGS mode has the settings of before, too, which come back after it.
 struct ChannelWork {
     explicit ChannelWork(const CPulrec& channel) {
-        const CPulrec* before = channel.SettingsBeforeDgs();
+        const auto withoutDgs = channel.SettingsWithoutDgs();
         if (channel.DgsApplied)
             Dgs = SetValues(channel);
-        Set = SetValues(before ? *before : channel);
+        Set = SetValues(withoutDgs ? *withoutDgs : channel);
     }
     QByteArray Set, Dgs;
 };

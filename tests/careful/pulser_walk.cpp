@@ -463,14 +463,27 @@ bool PulserWalk::EndDgs(bool keepCurve) {
         return false;
     m_hands->Press(PulserButton::DgsModify);
     m_hands->Press(PulserButton::DgsClose);
-    Notes back = *known.Dgs->Before;
-    for (const auto& [param, value] : known.Set) // what he has changed meanwhile may stay
-        if (const auto before = back.Set.find(param);
-            !IsDecidedByDgs(param) && before != back.Set.end() && before->second != value) {
-            back.Hidden[param] = {before->second, value};
-            back.Set.erase(before);
-        }
-    known = back;
+    const auto comesBack = [&](Param param) {
+        if (param == Param::aSwitch || param == Param::bSwitch) // unless he has it on again
+            return !known.Set.contains(param) || known.Set.at(param) == 0;
+        constexpr Param OfCurve[] = {Param::Curve1, Param::AGain, Param::BGain};
+        return IsDecidedByDgs(param) || std::ranges::count(OfCurve, param) > 0;
+    };
+    const Notes& before = *known.Dgs->Before;
+    Notes after = before;
+    after.Set = known.Set;
+    after.Hidden = known.Hidden;
+    for (const KnownSetting& setting : KnownSettings()) {
+        if (!comesBack(setting.Id))
+            continue;
+        after.Set.erase(setting.Id);
+        after.Hidden.erase(setting.Id);
+        if (const auto set = before.Set.find(setting.Id); set != before.Set.end())
+            after.Set.insert(*set);
+        if (const auto hidden = before.Hidden.find(setting.Id); hidden != before.Hidden.end())
+            after.Hidden.insert(*hidden);
+    }
+    known = after;
     return true;
 }
 

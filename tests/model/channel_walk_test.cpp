@@ -165,12 +165,10 @@ private:
         if (m_channel->GetDisplayMode() != DisplayMode::FullWave ||
             m_channel->GetDacMode() == DacMode::Recording)
             return;
-        const bool ends = IsDgs();
+        if (IsDgs())
+            return Choose(2) ? EndDgs() : KeepCurveOfDiagram();
         m_channel->EnterDgsMode();
-        if (ends) {
-            m_channel->BeginDgsModify();
-            m_set = m_setBeforeDgs;
-        } else if (Choose(2)) {
+        if (Choose(2)) {
             m_channel->DgsData().SelectProbe(int(Choose(3)));
             m_channel->DgsData().SelectDiameter(5);
             m_channel->OnDgsProbeChanged();
@@ -182,6 +180,33 @@ private:
             for (auto& [param, value] : m_set)
                 value = m_channel->At(param).OwnValue();
         }
+    }
+    /// What the diagram has decided is as before. All else he has set himself, also within DGS.
+    void EndDgs() {
+        m_channel->EnterDgsMode();
+        m_channel->BeginDgsModify();
+        m_channel->CloseDgsPanel();
+        BringBack({Gain, Range, USVelocity, Angle, DisplayDelay, ProbeDelay});
+        BringBackGates();
+    }
+    void KeepCurveOfDiagram() {
+        m_channel->LeaveDgsMode();
+        if (m_channel->FollowsInterfaceEcho())
+            BringBack({DisplayDelay, ProbeDelay}); // they wait for its end
+        BringBackGates();
+    }
+    void BringBack(std::initializer_list<Param> params) {
+        for (const Param param : params) {
+            m_set.erase(param);
+            if (const auto before = m_setBeforeDgs.find(param); before != m_setBeforeDgs.end())
+                m_set.insert(*before);
+        }
+    }
+    void BringBackGates() {
+        BringBack({AGain, BGain});
+        for (const Param gate : {aSwitch, bSwitch})
+            if (m_set[gate] == 0)
+                BringBack({gate});
     }
     void EndAllModes() {
         m_channel->Unfreeze();

@@ -120,6 +120,13 @@ protected:
              channel->TrackInterfaceEcho(9);
          }},
         {"gate A's view", [this] { channel->SetGateAView(true); }},
+        {"gate A's view behind water",
+         [this] {
+             Type({{IEStart, 5}, {IEEnd, 15}, {IEActive, 1}});
+             channel->TrackInterfaceEcho(9);
+             channel->SetGateAView(true);
+             channel->OnInstrumentIEFlags();
+         }},
         {"standard level", [this] { channel->EnableStandardLevel(true); }},
         {"DAC",
          [this] {
@@ -318,27 +325,86 @@ TEST_F(DgsMode, EndsWhereInchesAreChosenAndGoesOnWithMillimetres) {
 }
 
 TEST_F(DgsMode, LeavesOnlyItsCurveAndWhatThatNeeds) {
+    constexpr std::array OfCurve{DACMode, DACPoints, DacCurve, Curve1, Curve2, Curve3, DBMM, APIK};
+    constexpr std::array OfProbe{Gain, Range, DisplayDelay, ProbeDelay, USVelocity, Angle};
     for (const Step& setUp : SetUps)
         for (const Step& meanwhile : Meanwhile) {
+            SCOPED_TRACE(std::string(setUp.Name) + ", " + meanwhile.Name);
             SetUp(setUp);
             auto before = WhatWasSet();
+            const bool behindWater = channel->FollowsInterfaceEcho();
             Apply();
             meanwhile.Do();
             channel->LeaveDgsMode();
+
+            std::vector<Param> news; // he sees them, but hasn't set them, or DGS had them off
+            for (const Param param : OfProbe)
+                if (!(behindWater && (param == DisplayDelay || param == ProbeDelay)) &&
+                    before.at(channel->At(param).Key().toStdString()) !=
+                        channel->GetParamFloat(param))
+                    news.push_back(param);
+            for (const Param param : {aSwitch, bSwitch, IEActive})
+                if (before.at(channel->At(param).Key().toStdString()) != 0)
+                    news.push_back(param);
+            for (const auto& [param, isOwn] :
+                 {std::pair(AGain, channel->AGainOn), {BGain, channel->BGainOn}})
+                if (isOwn)
+                    news.push_back(param);
+            EXPECT_THAT(told, testing::UnorderedElementsAreArray(news));
+
             channel->TrackInterfaceEcho(9);
-            // The factor for sizes held for its range.
-            std::vector known{DACMode, DACPoints, DacCurve, Curve1, Curve2, Curve3, DBMM, APIK};
-            known.insert(known.end(), told.begin(), told.end());
-            // The gate is as it was, but with another gain.
-            EXPECT_EQ(std::erase(known, IEActive), before.at("IEActive")) << setUp.Name;
-            for (const Param param : known)
-                for (const char* part : {"", " in force", "'s step"})
-                    before.erase(channel->At(param).Key().toStdString() + part);
+            const auto forget = [&](std::span<const Param> params) {
+                for (const Param param : params)
+                    for (const char* part : {"", " in force", "'s step"})
+                        before.erase(channel->At(param).Key().toStdString() + part);
+            };
+            forget(OfCurve);
+            forget(std::span(OfProbe).first(behindWater ? 2 : OfProbe.size()));
+            forget(std::span(OfProbe).last(2));
+            if (before.at("view A")) // which ends, as the surface lies elsewhere now
+                before.erase("DisplayDelay in force");
             for (const char* ofDisplay :
                  {"HighFFT in force", "view A", "curve at 100", "curve at 300"})
                 before.erase(ofDisplay);
-            EXPECT_EQ(Changed(before, WhatWasSet()), "") << setUp.Name << ", " << meanwhile.Name;
+            EXPECT_EQ(Changed(before, WhatWasSet()), "");
         }
+}
+
+/// The mode decides its diagram's values, and switches a few things off. All else is the operator's
+/// also within it.
+TEST_F(DgsMode, LeavesWhatWasSetWithinIt) {
+    const std::vector<Setting> set{
+        {aSwitch, 1},      {aStart, 22},     {aWidth, 9},    {aThreshold, 35},  {bStart, 61},
+        {bWidth, 14},      {bThreshold, 25}, {Reject, 15},   {AlarmSwitchA, 1}, {AlarmLogicA, 1},
+        {AlarmSwitchB, 0}, {MeasMode, 3},    {MeasValue, 1}, {Averaging, 2}};
+    const std::pair<const char*, std::function<void()>> ends[] = {
+        {"ended",
+         [this] {
+             channel->EnterDgsMode();
+             channel->BeginDgsModify();
+             channel->CloseDgsPanel();
+         }},
+        {"its curve kept", [this] { channel->LeaveDgsMode(); }}};
+    for (const auto& [how, end] : ends)
+        for (const Step& setUp : SetUps)
+            for (const Step& meanwhile : Meanwhile) {
+                SetUp(setUp);
+                Apply();
+                for (const auto& [param, value] : set)
+                    channel->ChangeParamValue(param, value);
+                channel->SetPRFEnabled(false);
+                channel->EnableStandardLevel(true);
+                channel->Curves.DacThreshold = 4;
+                meanwhile.Do();
+                end();
+                SCOPED_TRACE(std::string(how) + ", " + setUp.Name + ", " + meanwhile.Name);
+                for (const auto& [param, value] : set)
+                    EXPECT_EQ(channel->At(param).OwnValue(), value)
+                        << channel->At(param).Key().toStdString();
+                EXPECT_FALSE(channel->PrfEnabled);
+                EXPECT_TRUE(channel->StandardLevelOn);
+                EXPECT_EQ(channel->Curves.DacThreshold, 4);
+            }
 }
 
 } // namespace

@@ -266,7 +266,6 @@ TEST_F(DgsHive, BringsTheSettingsToAnotherChannel) {
     other.EnterDgsMode();
     other.BeginDgsModify();
     other.CloseDgsPanel();
-    EXPECT_FALSE(other.StandardLevelOn);
     EXPECT_EQ(other.GetParamFloat(Param::Gain), 41.5f);
     EXPECT_EQ(other.GetParamFloat(Param::Range), 123.4f);
     EXPECT_EQ(other.At(Param::Range).StepIndex(), 4);
@@ -274,23 +273,15 @@ TEST_F(DgsHive, BringsTheSettingsToAnotherChannel) {
     EXPECT_EQ(other.Curves.DacPoints[0][1].SampleLevel, 500);
     EXPECT_EQ(other.GetParamInt(Param::IEActive), 1);
     EXPECT_EQ(other.GetParamFloat(Param::IEEnd), 12);
-    EXPECT_EQ(other.GetParamInt(Param::AlarmLogicA), 0) << "it was changed within the mode";
-    EXPECT_EQ(other.GetParamInt(Param::Averaging), 3);
+    EXPECT_TRUE(other.StandardLevelOn) << "it was set within the mode";
+    EXPECT_EQ(other.GetParamInt(Param::AlarmLogicA), 1);
+    EXPECT_EQ(other.GetParamInt(Param::Averaging), 5);
     EXPECT_TRUE(other.AGainOn);
     EXPECT_EQ(other.GetParamFloat(Param::AGain), 36);
     EXPECT_THAT(CurveOffsets(other), testing::ElementsAre(6, -6, 0));
     const double point = other.TimeOf(other.Curves.DacPoints[0][1]);
     other.TrackInterfaceEcho(10); // 2 microseconds later than the echo that the curve was behind
     EXPECT_NEAR(other.TimeOf(other.Curves.DacPoints[0][1]), point + 2, 0.001);
-}
-
-TEST_F(DgsHive, OfAnotherProgramLeavesWhatItDoesNotHoldAsItIs) {
-    const QByteArray hive = MakeDgsHive(channel).replace("Averaging", "Something");
-    channel.ChangeParamValue(Param::Averaging, 5);
-    channel.ChangeParamValue(Param::Gain, 10);
-    const auto before = ReadDgsHive(hive, channel);
-    EXPECT_EQ(before->GetParamInt(Param::Averaging), 5);
-    EXPECT_EQ(before->GetParamFloat(Param::Gain), 41.5f);
 }
 
 TEST_F(DgsHive, NeedsNoRoomOnTheDisk) {
@@ -317,8 +308,8 @@ TEST_F(DgsHive, OfARecordingStaysInIt) {
     recording.WriteRecord(file, {});
     EXPECT_TRUE(file.Bytes().contains("as it came"));
     channel.LoadFromRegistry(channel.ContextName);
-    ASSERT_TRUE(channel.SettingsBeforeDgs());
-    EXPECT_EQ(channel.SettingsBeforeDgs()->GetParamFloat(Param::Gain), 41.5f);
+    ASSERT_TRUE(channel.SettingsWithoutDgs());
+    EXPECT_EQ(channel.SettingsWithoutDgs()->GetParamFloat(Param::Gain), 41.5f);
 }
 
 TEST_F(DgsHive, ThatIsDamagedLeavesNoSettings) {

@@ -619,8 +619,8 @@ TEST_P(LivePulser, AMeasuredDgsReferenceOutlastsAnEndThatNobodyIsAskedAbout) {
             EXPECT_EQ(channel->GetDacMode(), DacMode::Dgs);
             EXPECT_GT(channel->GetParamFloat(Param::Gain), 30);
             EXPECT_EQ(channel->GetParamFloat(Param::Gain), gain);
-            ASSERT_TRUE(channel->SettingsBeforeDgs());
-            EXPECT_EQ(channel->SettingsBeforeDgs()->GetParamFloat(Param::Gain), 30);
+            ASSERT_TRUE(channel->SettingsWithoutDgs());
+            EXPECT_EQ(channel->SettingsWithoutDgs()->GetParamFloat(Param::Gain), 30);
         }
     }
     Open();

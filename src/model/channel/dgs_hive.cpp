@@ -31,7 +31,7 @@ constexpr HiveParam Digital[] = {
     {Param::LowFFT},     {Param::MeasMode},     {Param::MeasValue}, {Param::ProbeDelay},
     {Param::Range},      {Param::Reject},       {Param::SetupGate}, {Param::USVelocity},
     {Param::IEActive},   {Param::IEStart},      {Param::IEEnd},     {Param::IEThreshold},
-    {Param::AGain},      {Param::BGain}};
+    {Param::AGain},      {Param::BGain},        {Param::APIK}};
 /// Only together with the points themselves.
 constexpr HiveParam Dac[] = {
     {Param::DACPoints, "DacPoints"}, {Param::DACMode, "DacMode"}, {Param::DacCurve}};
@@ -53,14 +53,6 @@ constexpr QLatin1String StoredNumbers[] = {QLatin1String("DACLockOriginalGain"),
                                            QLatin1String("GVLastGateStart"),
                                            SurfaceName,
                                            CurveSurfaceName};
-
-/// DGS mode leaves these alone, but the operator may change them within it. A hive of another
-/// program lacks them: then they were before the mode what they are within.
-constexpr HiveParam Untouched[] = {
-    {Param::AlarmSwitchA}, {Param::AlarmLogicA}, {Param::AlarmSwitchB}, {Param::AlarmLogicB},
-    {Param::Averaging},    {Param::PulseShape},  {Param::LowCut},       {Param::HighCut},
-    {Param::Thickness},    {Param::Diameter},    {Param::UseThickness}, {Param::UseDiameter},
-    {Param::TofdMode},     {Param::SecondUS},    {Param::APIDR},        {Param::APIK}};
 
 /// Between settings and hive they stand in a store of their own.
 const QString HiveKey = QStringLiteral("BeforeDgs");
@@ -360,7 +352,6 @@ QByteArray MakeDgsHive(const CPulrec& before) {
     CopyToHive(Pulser, store, before, pulser);
     CopyToHive(Receiver, store, before, receiver);
     CopyToHive(Digital, store, before, digital);
-    CopyToHive(Untouched, store, before, digital);
     CopyToHive(Dac, store, before, digital);
     CopyFieldsToHive(store, digital);
     if (const std::vector<DacPoint> points = StoredDacPoints(store); !points.empty()) {
@@ -386,14 +377,10 @@ static void StoreHive(const QByteArray& hive, const CPulrec& channel, CRegistry&
     const HiveFile file(hive, 0);
     store.Create();
     store.WriteInt(QStringLiteral("MetricUnit"), int32_t(channel.MetricUnit));
-    for (const HiveParam& param : Untouched)
-        channel.At(param.Id).SaveToRegistry(store);
     CopyToStore(Pulser, HiveReader(file, "Pulser"), channel, store);
     CopyToStore(Receiver, HiveReader(file, "Receiver"), channel, store);
     const HiveReader digital(file, "Digital");
     CopyToStore(Digital, digital, channel, store);
-    CopyToStore(Untouched, digital, channel, store);
-    store.WriteFloat(QStringLiteral("DacThreshold"), channel.Curves.DacThreshold);
     CopyFieldsToStore(digital, store);
     for (const auto& [offset, name] : {std::pair(Param::Curve1, "OrgDAC1"),
                                        {Param::Curve2, "OrgDAC2"},

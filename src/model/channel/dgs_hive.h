@@ -11,6 +11,5 @@ class CPulrec;
 
 /// Empty when it cannot be made.
 QByteArray MakeDgsHive(const CPulrec& before);
-/// Only known names are taken. What another program's hive lacks is as in the channel; one that is
-/// damaged gives a channel at its defaults.
+/// Only known names are taken. What a hive lacks is at its default, as all is in a damaged one.
 std::shared_ptr<const CPulrec> ReadDgsHive(const QByteArray& hive, const CPulrec& channel);

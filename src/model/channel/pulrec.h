@@ -299,12 +299,14 @@ public:
     void EnterDgsMode();
     bool SetGainFromDgs(bool withProbeOffset);
     void BeginDgsModify();
-    /// All is as before DGS mode again, unless it was applied.
+    /// All that DGS mode has decided is as before, unless it was applied.
     void CloseDgsPanel();
-    /// Its curve becomes an ordinary one, with what that needs. All else is as before.
+    /// Its curve becomes an ordinary one, and what that needs stays. Whatever the mode had switched
+    /// off is on again.
     void LeaveDgsMode();
-    /// The whole set-up as it was, while DGS mode decides another one; else null.
-    const CPulrec* SettingsBeforeDgs() const { return m_beforeDgs.get(); }
+    /// The set-up as it is when DGS mode ends: what that has decided is as before, all else as it
+    /// is set now. Null outside the mode.
+    std::unique_ptr<CPulrec> SettingsWithoutDgs() const;
 
     // --- Curved surfaces (pulrec_curvature.cpp)
     void SetUseDiameter(bool on);
@@ -468,6 +470,8 @@ private:
     float GateAPeakAtGain() const;
     bool SetGateAToHalfWidth();
     void CheckSizeFactor();
+    std::vector<Param> EndDgs();
+    void EnterSettings(const CPulrec& settings);
 
     std::array<CPulrecParam, ParamCount> m_params;
     std::bitset<ParamCount> m_changed;
@@ -481,9 +485,8 @@ private:
     bool m_surfaceSeen = false;
     /// The modes in which the file was saved that the channel comes from, until they end.
     int32_t m_savedInModes = 0;
-    std::shared_ptr<const CPulrec> m_beforeDgs; ///< copies of the channel share it
-    /// A pulser alarm since DGS mode began: the pulses of before must not come back.
-    bool m_pulserWasReset = false;
+    /// What DGS mode decides comes back from it. Copies of the channel share it.
+    std::shared_ptr<const CPulrec> m_beforeDgs;
     /// The table by which the instrument corrects its gain.
     std::array<float, CurveWidth> m_sentTcg{};
     DisplayWindow m_sizingWindow;   ///< in which APIK was defined

@@ -206,7 +206,6 @@ std::vector<Param> CPulrec::LimitedByInstrument() const {
 }
 
 void CPulrec::ResetPulseSettings() {
-    m_pulserWasReset = true;
     SetParamValue(PRF, 200);
     SetParamValue(PulseWidth, 1);
     SetParamValue(PulseShape, 0);

@@ -15,39 +15,18 @@ constexpr Param ProbeParams[] = {Param::DisplayDelay, Param::ProbeDelay, Param::
                                  Param::Filter,       Param::Frequency,  Param::Tuning,
                                  Param::PulserMode,   Param::Angle};
 
+/// What the mode switches off, unless it is switched on again within it: the diagram compares
+/// echoes at one gain, behind the probe's own delay.
+constexpr Param SwitchedOff[] = {Param::aSwitch, Param::bSwitch, Param::IEActive};
+/// The diagram's curve is good for these only.
+constexpr Param DecidedByProbe[] = {Param::Gain,       Param::Range,      Param::DisplayDelay,
+                                    Param::ProbeDelay, Param::USVelocity, Param::Angle};
+constexpr Param OfCurve[] = {Param::DACMode, Param::DACPoints, Param::DacCurve, Param::Curve1,
+                             Param::Curve2,  Param::Curve3,    Param::DBMM,     Param::APIK};
+
 void EnableAll(CPulrec& channel, std::span<const Param> params, bool on) {
     for (const Param param : params)
         channel.At(param).Enable(on);
-}
-
-/// With its curve as any other, the gates are on again that DGS mode had switched off, and can have
-/// gains of their own. Tells which have.
-std::vector<Param> BringBackGates(CPulrec& channel, const CPulrec& before) {
-    std::vector<Param> back;
-    const auto bring = [&](Param param) {
-        channel.ChangeParamValue(param, before.At(param).OwnValue());
-        back.push_back(param);
-    };
-    for (const Param gate : {Param::aSwitch, Param::bSwitch})
-        if (before.At(gate).OwnValue() != 0 && channel.At(gate).OwnValue() == 0)
-            bring(gate);
-    if (before.AGainOn)
-        bring(Param::AGain);
-    if (before.BGainOn)
-        bring(Param::BGain);
-    return back;
-}
-
-/// What the diagram's probe leaves in place of what was set before: the curve is good for this
-/// probe only.
-std::vector<Param> LeftByProbe(const CPulrec& channel, const CPulrec& before) {
-    std::vector<Param> left;
-    for (const Param param : {Param::Gain, Param::Range, Param::DisplayDelay, Param::ProbeDelay,
-                              Param::USVelocity, Param::Angle})
-        if (!channel.At(param).IsCovered() &&
-            before.At(param).OwnValue() != channel.GetParamFloat(param))
-            left.push_back(param);
-    return left;
 }
 
 /// Its curves become the channel's own, at the gain that is set now.
@@ -105,7 +84,6 @@ void CPulrec::EnterDgsMode() {
         const auto before = std::make_shared<CPulrec>();
         before->CopyFrom(*this);
         m_beforeDgs = before;
-        m_pulserWasReset = false;
     }
     DgsPanelOpen = true;
     RestGateView(); // the probe decides the range
@@ -114,13 +92,12 @@ void CPulrec::EnterDgsMode() {
         m_dgsData->ComputeCurves(); // how many points they have; the curve stays where it is
     } else {
         GateView.RestingGate = 0;
-        // The probe's own delay counts.
-        At(Param::IEActive).Uncover(); // nor does it wait for another instrument
-        SetParamValue(Param::IEActive, 0);
-        MarkParamChanged(Param::IEActive);
+        for (const Param param : SwitchedOff) {
+            At(param).Uncover(); // nor does the interface gate wait for another instrument
+            SetParamValue(param, 0);
+            MarkParamChanged(param);
+        }
         SettleDelays();
-        At(Param::aSwitch).SetValue(0);
-        At(Param::bSwitch).SetValue(0);
         SettleReadout(*this);
         UpdateGates(AllGates);
         EnableAll(*this, DgsParams, true);
@@ -181,14 +158,8 @@ void CPulrec::CloseDgsPanel() {
                   false);
         EnableAll(*this, ProbeParams, false);
         TellPageView(0, 1);
-    } else if (const auto before = std::exchange(m_beforeDgs, {})) {
-        m_dgsData->SaveToRegistry(ContextName); // what was set in the panel is there the next time
-        SettingsStore memory; // the channel enters the set-up as any that was left
-        CRegistry key(memory, ContextName);
-        before->SaveTo(key);
-        LoadFrom(key);
-        if (m_pulserWasReset)
-            ResetPulseSettings();
+    } else if (const auto settings = SettingsWithoutDgs()) {
+        EnterSettings(*settings);
     }
     SettleCurveOffsets(*this);
     SettleReadout(*this);
@@ -197,37 +168,85 @@ void CPulrec::CloseDgsPanel() {
         ResumeGateView();
 }
 
-void CPulrec::LeaveDgsMode() {
-    if (!DgsApplied)
-        return;
-    EnableAll(*this,
-              std::array{Param::DACMode, Param::Display, Param::DisplayDelay, Param::ProbeDelay,
-                         Param::USVelocity, Param::Gain, Param::Frequency, Param::Tuning,
-                         Param::Angle},
-              true);
-    At(Param::DACMode).SetValue(ValueOf(DacMode::Curve));
-    At(Param::DacCurve).SetMin(1);
-    SettleCurveOffsets(*this);
-    DgsApplied = false;
-    const bool knowsDelays = !(m_savedInModes & SavedBehindEcho);
-    m_savedInModes &= ~SavedBehindEcho; // the delays are the probe's now
+std::unique_ptr<CPulrec> CPulrec::SettingsWithoutDgs() const {
+    if (!m_beforeDgs)
+        return {};
+    auto settings = std::make_unique<CPulrec>();
+    settings->CopyFrom(*this);
+    settings->EndDgs();
+    const auto bringBack = [&](std::span<const Param> params) {
+        for (const Param param : params)
+            settings->At(param).CopyFrom(m_beforeDgs->At(param));
+    };
+    bringBack(DecidedByProbe);
+    bringBack(OfCurve);
+    settings->Curves = m_beforeDgs->Curves;
+    settings->Curves.DacThreshold = Curves.DacThreshold;
+    settings->GateView = {};
+    settings->SetGateAView(m_beforeDgs->GateView.ShowsA()); // which may lie elsewhere now
+    settings->SetGateBView(m_beforeDgs->GateView.ShowsB());
+    settings->m_savedInModes = m_beforeDgs->m_savedInModes;
+    settings->Freeze = FreezeMode::Live; // other settings have other A-scans
+    return settings;
+}
+
+/// Gives what is on again.
+std::vector<Param> CPulrec::EndDgs() {
     const auto before = std::exchange(m_beforeDgs, {});
-    if (!before)
+    DgsApplied = DgsPanelOpen = false;
+    std::vector<Param> back;
+    for (const Param param : SwitchedOff)
+        if (At(param).OwnValue() == 0 && before->At(param).OwnValue() != 0)
+            back.push_back(param);
+    AGainOn = before->AGainOn;
+    BGainOn = before->BGainOn;
+    if (AGainOn)
+        back.push_back(Param::AGain);
+    if (BGainOn)
+        back.push_back(Param::BGain);
+    for (const Param param : back)
+        At(param).CopyFrom(before->At(param));
+    return back;
+}
+
+/// As any set-up that was left.
+void CPulrec::EnterSettings(const CPulrec& settings) {
+    m_dgsData->SaveToRegistry(ContextName); // what was set in the panel is there the next time
+    SettingsStore memory;
+    CRegistry key(memory, ContextName);
+    settings.SaveTo(key);
+    LoadFrom(key);
+}
+
+void CPulrec::LeaveDgsMode() {
+    if (!DgsApplied || !m_beforeDgs)
         return;
+    const auto before = m_beforeDgs;
+    CPulrec settings;
+    settings.CopyFrom(*this);
+    std::vector<Param> back = settings.EndDgs();
+    settings.SetChoice(DacMode::Curve);
     // The curve, an ordinary one now, can follow the interface echo as the one before did.
-    const bool hadGate = before->At(Param::IEActive).OwnValue() != 0;
-    if (hadGate && CurrentInstrument().IEAvailable) {
-        ChangeParamValue(Param::IEActive, 1);
-        if (knowsDelays) // they wait behind the echo's, as before DGS
-            for (const Param delay : {Param::DisplayDelay, Param::ProbeDelay})
-                At(delay).TakeOwnValue(before->At(delay).OwnValue());
-    } else if (hadGate) // for another instrument
-        At(Param::IEActive).TakeOwnValue(1);
-    const std::vector<Param> gates = BringBackGates(*this, *before);
-    std::vector<Param> changed = LeftByProbe(*this, *before);
-    changed.insert(changed.end(), gates.begin(), gates.end());
-    if (GetParamInt(Param::IEActive) == 1) // at the diagram's gain, noise may pass it
-        changed.push_back(Param::IEActive);
+    CPulrecParam& gate = settings.At(Param::IEActive);
+    if (!CurrentInstrument().IEAvailable || Freeze == FreezeMode::Frozen) {
+        gate.Cover(0);
+        std::erase(back, Param::IEActive);
+    } else if (gate.OwnValue() != 0) {
+        settings.GateView = {};
+        for (const Param delay : {Param::DisplayDelay, Param::ProbeDelay}) {
+            if (!(before->m_savedInModes & SavedBehindEcho)) // else those of before aren't known
+                settings.At(delay).TakeOwnValue(before->At(delay).OwnValue());
+            settings.At(delay).Cover(GetParamFloat(Param::IEStart)); // until there is an echo
+        }
+    }
+    settings.m_savedInModes &= ~SavedBehindEcho; // the delays are the probe's now
+    EnterSettings(settings);
+
+    std::vector<Param> changed;
+    for (const Param param : DecidedByProbe)
+        if (!At(param).IsCovered() && before->At(param).OwnValue() != GetParamFloat(param))
+            changed.push_back(param);
+    changed.insert(changed.end(), back.begin(), back.end());
     if (!changed.empty())
         Send(m_ownerWindow, {MessageId::LeftByMode, int(Text::DgsHasEnded), changed});
 }

@@ -581,8 +581,6 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
         SetInstrumentFlag4118(Spectrum.FFTLogNormalize);
     if (Live && StandardLevelOn)
         EnableStandardLevel(true); // to the level that the operator prefers now
-    if (!DgsAllowed && GetDacMode() == DacMode::Dgs)
-        LeaveDgsMode();
 
     if (GetParamInt(Param::Filter) == 1 && !Recorded) {
         SendLowCut();
@@ -603,6 +601,8 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
     if (behindEcho && At(Param::IEActive).IsCovered()) // this instrument has no such gate
         m_savedInModes |= SavedBehindEcho;
     ApplyAllChanges(*this);
+    if (!DgsAllowed && GetDacMode() == DacMode::Dgs)
+        LeaveDgsMode();
     if (!ShowsAScanOfFile(*this)) // else when the instrument takes over
         TellInstrumentLimits(*this);
 }

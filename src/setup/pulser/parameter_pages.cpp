@@ -81,6 +81,7 @@ void ParameterPages::OnSlotClicked(int slot, bool doubleClick) {
         !m_state.IsLive() || !m_channel.DgsApplied ||
         !Agrees(&m_screen, Text::KeepDgsCurveQuestion))
         return;
+    m_channel.Unfreeze();
     m_channel.LeaveDgsMode();
     emit Changed();
 }
