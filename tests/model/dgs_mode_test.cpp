@@ -281,10 +281,17 @@ TEST_F(DgsMode, GivesAllBackWhenItIsEnded) {
             const auto before = WhatWasSet();
             Apply();
             meanwhile.Do();
+            const auto foretold = channel->SettingsWithoutDgs();
             channel->EnterDgsMode();
             channel->BeginDgsModify();
             channel->CloseDgsPanel();
-            EXPECT_EQ(Changed(before, WhatWasSet()), "") << setUp.Name << ", " << meanwhile.Name;
+            SCOPED_TRACE(std::string(setUp.Name) + ", " + meanwhile.Name);
+            EXPECT_EQ(Changed(before, WhatWasSet()), "");
+            for (int i = 0; i < ParamCount; ++i) // else files would seem to lack them
+                if (Param(i) != AGain && Param(i) != BGain && Param(i) != DGSGain) {
+                    EXPECT_EQ(foretold->At(Param(i)).OwnValue(), channel->At(Param(i)).OwnValue())
+                        << i;
+                }
         }
 }
 

@@ -312,6 +312,39 @@ TEST_F(DgsHive, OfARecordingStaysInIt) {
     EXPECT_EQ(channel.SettingsWithoutDgs()->GetParamFloat(Param::Gain), 41.5f);
 }
 
+/// Nobody knows what was set before it.
+TEST_F(DgsHive, ThatAFileLacksHindersNobodyToEndTheMode) {
+    const QByteArray file =
+        ChannelRecordBytes{.Params = {{int(Param::DACMode), ValueOf(DacMode::Dgs)},
+                                      {int(Param::DACPoints), 5},
+                                      {int(Param::Gain), 48}},
+                           .DgsBlock = true,
+                           .DgsHive = ""}
+            .Written()
+            .Bytes;
+    const auto read = [&](CPulrec& live) {
+        FileReader record(file);
+        ASSERT_EQ(live.ReadRecord(record, {}), ResultCode::Ok);
+    };
+    CPulrec keeps(ChannelKind::Live), ends(ChannelKind::Live), ofScan(ChannelKind::Live);
+    read(keeps);
+    EXPECT_EQ(keeps.GetDacMode(), DacMode::Dgs);
+    keeps.LeaveDgsMode();
+    ofScan.DgsAllowed = false;
+    read(ofScan);
+    for (const CPulrec* live : {&keeps, &ofScan}) {
+        EXPECT_EQ(live->GetDacMode(), DacMode::Curve);
+        EXPECT_FALSE(live->DgsApplied);
+        EXPECT_EQ(live->GetParamInt(Param::DACPoints), 5);
+        EXPECT_EQ(live->GetParamFloat(Param::Gain), 48);
+    }
+    read(ends);
+    ends.EnterDgsMode();
+    ends.BeginDgsModify();
+    ends.CloseDgsPanel();
+    EXPECT_EQ(ends.GetDacMode(), DacMode::Off);
+}
+
 TEST_F(DgsHive, ThatIsDamagedLeavesNoSettings) {
     const QByteArray whole = MakeDgsHive(channel);
     const auto gainIn = [&](const QByteArray& hive) {
