@@ -1,6 +1,7 @@
 #include "ui/picker.h"
 
 #include "foundation/text.h"
+#include "ui/buttons.h"
 #include "ui/ctlt_base.h"
 #include "ui/dyn_menu.h"
 #include "ui/page_menu.h"
@@ -178,6 +179,10 @@ static bool IsWorkedByClicks(const QWidget& widget) {
     return false;
 }
 
+static bool Scrolls(const QWidget& widget) {
+    return qobject_cast<const CScrollButton*>(&widget) || qobject_cast<const CCScrollBar*>(&widget);
+}
+
 bool Picker::IsMeant(bool ofControl) const {
     constexpr int Overshoot = 16; // pixels of a window of 800 x 600
     const int beside = m_surface.DistanceFromPicture(m_position);
@@ -197,6 +202,8 @@ void Picker::Follow() {
 bool Picker::OnMouse(const QWidget& under, const QMouseEvent& event) {
     m_position = m_control.mapFromGlobal(event.globalPosition()).toPoint();
     const bool ofControl = &under == &m_control || m_control.isAncestorOf(&under);
+    if (ofControl && Scrolls(under)) // where nothing more is to be seen, the picture would get it
+        return !under.isEnabled();
     if (event.type() == QEvent::MouseMove) {
         if (!m_away)
             Follow();

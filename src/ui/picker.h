@@ -78,9 +78,10 @@ int DistanceFrom(const QRect& area, QPoint position);
 /// window, and holds the instrument keys: a left click on the picture, or Enter, counts; so does a
 /// click so near to the picture that the hand has only slipped over its edge. The arrows move by
 /// one place; a right click or Esc cancels. So does a click on a button or whatever else is worked
-/// by clicks, which then does its own work. On another picture or an empty place a click is a
-/// mistake, and changes nothing; nor does a click that brings the window back. The control sees no
-/// mouse event meanwhile, and is repainted after each step.
+/// by clicks, which then does its own work; only what scrolls the picture lets the pick go on. On
+/// another picture or an empty place a click is a mistake, and changes nothing; nor does a click
+/// that brings the window back. The control sees no mouse event meanwhile, and is repainted after
+/// each step.
 class Picker : public QObject, public MessageTarget {
     Q_OBJECT
 public:

@@ -129,3 +129,19 @@ TEST_F(PickerTest, AButtonEndsItAndDoesItsOwnWorkAndSoDoesARightClickAnywhere) {
         EXPECT_EQ(m_hints.back(), Text::NoText);
     }
 }
+
+TEST_F(PickerTest, GoesOnWhileItsPictureIsScrolled) {
+    CScrollButton left(Qt::LeftArrow, &m_control), right(Qt::RightArrow, &m_control);
+    left.move(50, 152); // just below the picture
+    right.move(135, 152);
+    QObject::connect(&right, &CScrollButton::Scroll, [this] { m_told << "scrolled"; });
+    right.setEnabled(true); // on the other side there is nothing more
+    left.show();
+    right.show();
+    Begin();
+    ClickAt({10, 20});
+    ClickAt({90, 107});
+    ClickAt({5, 107});
+    ClickAt({30, 40});
+    EXPECT_EQ(m_told, QStringList({"10,20", "scrolled", "30,40", "done"}));
+}
