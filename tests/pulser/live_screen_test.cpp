@@ -11,6 +11,7 @@
 
 #include <QComboBox>
 #include <QLabel>
+#include <QTemporaryDir>
 
 using namespace Qt;
 
@@ -363,6 +364,49 @@ TEST_P(LivePulser, APulseOfOtherHardwareIsToldAndStaysSet) {
     EXPECT_TRUE(std::ranges::any_of(
         labels, [](const QLabel* label) { return label->text().contains("995 ns"); }));
     EXPECT_EQ(Channel().At(Param::PulseWidth).OwnValue(), 612);
+}
+
+/// As long as its A-scan stands still, all is as the file says.
+TEST_P(LivePulser, NextTellsWhatThisInstrumentMakesOfAFileBeforeAScanBeginsWithIt) {
+    struct : INavigator {
+        void Navigate(QWidget*, ScreenCode, int) override { Left = true; }
+        bool Left = false;
+    } navigator;
+    const Provide<INavigator> provided(navigator);
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("tank.prms");
+    CurrentInstrument().HardwareType = 9;
+    {
+        CPulrec other;
+        SetUpForPlate(other);
+        for (const auto& [param, value] : {std::pair(Param::PulseWidth, 150.0F),
+                                           {Param::PulseShape, 1},
+                                           {Param::PulseWidth, 992},
+                                           {Param::ProbeDelay, 4.1F},
+                                           {Param::IEActive, 1}})
+            other.ChangeParamValue(param, value);
+        other.TrackInterfaceEcho(11);
+        ASSERT_EQ(other.SaveSettingsFile(file, {}), ResultCode::Ok);
+    }
+    CurrentInstrument().HardwareType = 8;
+    CurrentInstrument().IEAvailable = false;
+    Open({.Code = ScreenCode::BScanChannel});
+    ASSERT_EQ(LoadChannelFile(Channel(), file), ResultCode::Ok);
+    Settle();
+    EXPECT_FALSE(Screen->findChild<CDLG_MessageBox*>());
+    EXPECT_EQ(Channel().At(Param::PulseWidth).GetValueText(), "5000 ns");
+
+    Touch(PulserButton::Next);
+    EXPECT_FALSE(navigator.Left);
+    auto* notice = Screen->findChild<CDLG_MessageBox*>();
+    ASSERT_TRUE(notice);
+    QString told;
+    for (const QLabel* label : notice->findChildren<QLabel*>())
+        told += label->text();
+    for (const char* value : {"Pulse Width: 995 ns", "IE Gate: Off", "Probe Delay: 11"})
+        EXPECT_THAT(told.toStdString(), testing::HasSubstr(value));
+    Touch(PulserButton::Next);
+    EXPECT_TRUE(navigator.Left);
 }
 
 TEST_P(LivePulser, ANoticeAboutValuesGoesWithThemOrWithEscBeforeThePopupBelowIt) {

@@ -575,6 +575,39 @@ TEST_P(TwoChannelsOnce, FailuresOfFilesAreToldAndChangeNothing) {
     EXPECT_FALSE(QFile::exists(Folder.filePath("MCS00001.lmcs")));
 }
 
+/// Its channel 2 was behind water, and this instrument knows no interface gate.
+TEST_P(TwoChannelsOnce, WhatTheInstrumentMakesOfASetUpIsToldBeforeItIsScannedWith) {
+    SetUpChannels();
+    ChannelsSettingsManager other;
+    other.Allocate(2, ChannelKind::Offline);
+    int panel = 1;
+    ASSERT_EQ(LoadSetupFile(SetupPath, other, panel), ResultCode::Ok);
+    CPulrec& wet = *other.GetChannelSettings(2);
+    wet.LeaveFreeze();
+    wet.ChangeParamValue(Param::IEActive, 1);
+    wet.TrackInterfaceEcho(11);
+    wet.SetFreezeMode(FreezeMode::Frozen);
+    ASSERT_EQ(SaveSetupFile(SetupPath, other, panel), ResultCode::Ok);
+
+    CurrentInstrument().IEAvailable = false;
+    Press<Both>({Key::F6});
+    ASSERT_TRUE(WaitUntil([&] { return Channel(2).Freeze == FreezeMode::Frozen; }));
+    DialogScript script;
+    Load(SetupPath, script);
+    Both& screen = Shown<Both>();
+    EXPECT_TRUE(Channel(2).FollowsInterfaceEcho()) << "as the A-scan was made";
+    script.In<CNoticeBox>([](CNoticeBox& box) {
+        EXPECT_THAT(box.Content().Text.toStdString(),
+                    testing::AllOf(HasSubstr("Channel 2"), Not(HasSubstr("Channel 1")),
+                                   HasSubstr("IE Gate: Off"), HasSubstr("Probe Delay: 11")));
+        box.done(IDOK);
+    });
+    Press<Both>({Key::F8});
+    EXPECT_EQ(NavigationScreen(), &screen);
+    Press<Both>({Key::F8});
+    Shown<Strips>();
+}
+
 TEST_P(TwoChannels, AnAlarmResetsBothPulsersBeforeItsOneWarning) {
     SetUpChannels();
     bool told = false;

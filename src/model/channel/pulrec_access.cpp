@@ -191,7 +191,7 @@ void TellInstrumentLimits(const CPulrec& channel) {
 
 std::vector<Param> CPulrec::LimitedByInstrument() const {
     std::vector<Param> limited;
-    if (Recorded)
+    if (Recorded || ShowsAScanOfFile(*this)) // the instrument takes over later, or never
         return limited;
     for (const auto& [param, used] :
          {std::pair(PulseWidth, PulseShape), {LowCut, Filter}, {HighCut, Filter}})

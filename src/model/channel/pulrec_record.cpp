@@ -330,6 +330,8 @@ void CPulrec::TellWhatModesLeft() {
     const int32_t ended = m_savedInModes & ~ModesThatCover(*this);
     if (!ended || DgsPanelOpen || DgsApplied) // all comes back after DGS
         return;
+    if (!m_ownerWindow) // the next screen tells it
+        return;
     m_savedInModes &= ~ended;
     std::vector<Param> left;
     if (At(Param::IEActive).IsCovered()) // it was the instrument that has ended the mode
@@ -603,8 +605,7 @@ void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
     ApplyAllChanges(*this);
     if (!DgsAllowed && GetDacMode() == DacMode::Dgs)
         LeaveDgsMode();
-    if (!ShowsAScanOfFile(*this)) // else when the instrument takes over
-        TellInstrumentLimits(*this);
+    TellInstrumentLimits(*this);
 }
 
 ResultCode CPulrec::LoadSettingsFile(const QString& path, CameraFrameSet* cameraFrames) {

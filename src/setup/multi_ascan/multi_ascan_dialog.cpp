@@ -13,6 +13,7 @@
 #include "setup/multi_ascan/option_selector.h"
 #include "setup/pulser/button_panel.h"
 #include "setup/pulser/pulser_layout.h"
+#include "setup/pulser/value_notice.h"
 #include "ui/message_box.h"
 #include "ui/pictures.h"
 #include "ui/product_caption.h"
@@ -259,15 +260,20 @@ void CDLG_MultiAscan::OnKey(InstrumentKey key) {
 void CDLG_MultiAscan::OnCommand(int id) {
     switch (id) {
     case IdFreeze:
-        if (m_grid->NextFreeze() == FreezeMode::Live)
-            return m_grid->SetFreezeMode(FreezeMode::Live);
-        return KeepAScan([this] { m_grid->SetFreezeMode(m_grid->NextFreeze()); });
+        if (m_grid->NextFreeze() == FreezeMode::Frozen)
+            return KeepAScan([this] { m_grid->SetFreezeMode(FreezeMode::Frozen); });
+        m_grid->SetFreezeMode(m_grid->NextFreeze());
+        TellLimits();
+        return;
     case IdSave:
         return KeepAScan([this] { Save(); });
     case IdOpen:
         return OnOpen();
     case IdNext:
-        return Leave(StageResult::Next);
+        m_grid->SetFreezeMode(FreezeMode::Live);
+        if (!TellLimits())
+            Leave(StageResult::Next);
+        return;
     case IdClose:
     case IDCANCEL:
         return OnCancel();
@@ -288,6 +294,15 @@ void CDLG_MultiAscan::KeepAScan(std::function<void()> command) {
         m_live->KeepAScan.Then({&m_live->Data}, std::move(command));
     else
         command();
+}
+
+/// Of what a package says. True when there was something new to tell.
+bool CDLG_MultiAscan::TellLimits() {
+    ValueNotice notice;
+    notice.AddLimits(WideChannel());
+    if (!notice.IsEmpty())
+        ModalMessageBox(this, notice.Words(WideChannel()), MessageIcon::Information);
+    return !notice.IsEmpty();
 }
 
 void CDLG_MultiAscan::SelectViewCount(int count) {
@@ -391,6 +406,4 @@ void CDLG_MultiAscan::OnOpen() {
     WideChannel().SendAllParams();
     m_live->Mode->SendModeOn();
     TellIfNewer(this, result);
-    if (const QString limits = InstrumentLimitsToTell(WideChannel()); !limits.isEmpty())
-        ModalMessageBox(this, limits, MessageIcon::Information);
 }

@@ -77,6 +77,7 @@ private:
     QByteArray SetValues() const;
     void RememberViewsInFile();
     bool HasViewsInNoFile() const;
+    bool TellLimits();
     void SelectViewCount(int count);
     void ToggleZoom();
     FileDialogOptions FileOptions() const;

@@ -3,7 +3,7 @@
 #include "foundation/language.h"
 #include "setup/pulser/curve_tools.h"
 #include "setup/pulser/pulser_layout.h"
-#include "setup/pulser/readiness.h"
+#include "setup/pulser/value_notice.h"
 #include "ui/zoom.h"
 
 void Prompts::Open(Purpose purpose, MessageBoxContent content) {
@@ -64,10 +64,10 @@ void Prompts::Tell(const QString& text) {
     Tell(Purpose::Notice, text);
 }
 
-void Prompts::TellValues(Text headline, const std::vector<Param>& params) {
-    const auto text = [=, this] { return TextWithValues(headline, m_channel, params); };
-    m_isStillSo = [text, told = text()] { return text() == told; };
-    Tell(Purpose::Values, text());
+void Prompts::TellValues(const ValueNotice& notice) {
+    const auto words = [=, this] { return notice.Words(m_channel); };
+    m_isStillSo = [words, told = words()] { return words() == told; };
+    Tell(Purpose::Values, words());
 }
 
 void Prompts::OnValues() {

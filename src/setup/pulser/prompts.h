@@ -8,6 +8,7 @@
 
 class CPulrec;
 class CurveTools;
+class ValueNotice;
 
 /// The one box in which the pulser/receiver screen asks or tells something while its A-scan goes
 /// on running. The screen's controls wait for an answer, but not for the end of a notice: it says
@@ -23,7 +24,7 @@ public:
     void AskToReleaseLock();
     void Tell(const QString& text);
     /// These values as they are now. With another one in its place, the notice is over.
-    void TellValues(Text headline, const std::vector<Param>& params);
+    void TellValues(const ValueNotice& notice);
     void OnValues();
     /// What has to be changed on the screen. It follows the changes, and goes with the last one.
     void TellConditions(const QStringList& unmet);

@@ -193,8 +193,8 @@ void CPulrecDlg::OnInitDialog() {
     channel.SetOwnerWindow(this);
     if (source == ChannelSource::Live)
         StartLive();
-    if (!InstrumentLimitsToTell(channel).isEmpty())
-        TellSoon(Text::LimitedByInstrument, channel.LimitedByInstrument());
+    parts.Notice.AddLimits(channel);
+    TellValuesSoon();
     ShowLoadedChannel();
     if (m_record)
         m_recordedSettings = SettingsToCompare(channel);
@@ -272,10 +272,9 @@ intptr_t CPulrecDlg::OnMessage(const Message& message) {
         LeaveGateViews();
         break;
     case MessageId::LeftByMode:
-        TellSoon(Text(message.code), *message.Data<std::vector<Param>>());
-        break;
     case MessageId::LimitedByInstrument:
-        TellSoon(Text::LimitedByInstrument, *message.Data<std::vector<Param>>());
+        m_parts->Notice.Take(message, Channel());
+        TellValuesSoon();
         break;
     case MessageId::TemplateMode:
         m_parts->State.SelectedTemplate = -1;
@@ -343,9 +342,12 @@ void CPulrecDlg::OnParamChanged(Param param) {
     }
 }
 
-/// The channel is in the middle of its work.
-void CPulrecDlg::TellSoon(Text headline, const std::vector<Param>& params) {
-    QTimer::singleShot(0, this, [=, this] { m_parts->Prompt.TellValues(headline, params); });
+/// The channel may be in the middle of its work.
+void CPulrecDlg::TellValuesSoon() {
+    QTimer::singleShot(0, this, [this] {
+        if (const ValueNotice notice = std::exchange(m_parts->Notice, {}); !notice.IsEmpty())
+            m_parts->Prompt.TellValues(notice);
+    });
 }
 
 void CPulrecDlg::OnChannelRequest(DacRequest request) {

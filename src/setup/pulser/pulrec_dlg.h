@@ -76,7 +76,7 @@ private:
     void StartLive();
     void ShowLoadedChannel();
     void OnParamChanged(Param param);
-    void TellSoon(Text headline, const std::vector<Param>& params);
+    void TellValuesSoon();
     void OnChannelRequest(DacRequest request);
     void OnDataPacket(const Message& message);
     void OnSilence();

@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "link/devices/gps_receiver.h"
 #include "link/instrument_link.h"
+#include "model/channel/channel_fields.h"
 #include "model/channel/settings_to_compare.h"
 #include "model/preferences.h"
 #include "setup/channel_files.h"
@@ -312,14 +313,12 @@ QStringList CPulrecDlg::UnmetConditionTexts() const {
 
 void CPulrecDlg::OnApply() {
     CPulrec& channel = Channel();
-    const auto isRefused = [this] {
-        const QStringList unmet = UnmetConditionTexts();
-        if (!unmet.isEmpty())
-            m_parts->Prompt.TellConditions(unmet);
-        return !unmet.isEmpty();
-    };
-    if (isRefused())
-        return;
+    if (const QStringList unmet = UnmetConditionTexts(); !unmet.isEmpty()) {
+        // What has to be changed may be seen only then.
+        if (ShowsAScanOfFile(channel) || channel.At(Param::IEActive).IsCovered())
+            channel.Unfreeze();
+        return m_parts->Prompt.TellConditions(unmet);
+    }
     if (m_record) {
         ApplySettings();
         emit Applied();
@@ -327,7 +326,7 @@ void CPulrecDlg::OnApply() {
     }
     channel.Unfreeze();
     channel.SetTemplateMode(false);
-    if (isRefused()) // an interface gate that waited for a new A-scan is on now
+    if (!m_parts->Notice.IsEmpty()) // he sees what is in force before he records with it
         return;
     m_parts->Motor.OnApply();
     setEnabled(false);

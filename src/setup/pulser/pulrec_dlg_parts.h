@@ -19,6 +19,7 @@
 #include "setup/pulser/pulrec_dlg.h"
 #include "setup/pulser/pulser_popups.h"
 #include "setup/pulser/trace_views.h"
+#include "setup/pulser/value_notice.h"
 
 /// What the screen is made of, for its own source files. The parts are made when the channel is
 /// known, and let go of it when they end.
@@ -38,6 +39,7 @@ struct CPulrecDlg::Parts {
     ModuleLabel Module{};
     PulserPopups Popups{Screen, Channel, State};
     Prompts Prompt{Screen, Channel, Curves};
+    ValueNotice Notice{}; ///< is told when the channel has done its work
     MeasurementTools Tools{};
     LiveData Data{Channel};
     AScanWait KeepAScan{};

@@ -1,16 +1,16 @@
 #include "setup/pulser/readiness.h"
 
-#include "foundation/language.h"
 #include "foundation/text.h"
-#include "link/instrument_connection.h"
 #include "setup/pulser/button_states.h"
-
-#include <QPointer>
-
-#include <utility>
 
 std::vector<Text> UnmetConditions(unsigned conditions, const CPulrec& channel,
                                   const ScannerStatus& scanner) {
+    if (channel.Freeze == FreezeMode::Frozen && !channel.Recorded) {
+        CPulrec thawed;
+        thawed.CopyFrom(channel);
+        thawed.LeaveFreeze();
+        return UnmetConditions(conditions, thawed, scanner);
+    }
     const DisplayMode display = channel.GetDisplayMode();
     const bool angled = channel.GetParamInt(Param::Angle) != 0;
     const bool inRange = channel.IsGateInRange(0);
@@ -48,29 +48,4 @@ std::vector<Text> UnmetConditions(unsigned conditions, const CPulrec& channel,
         if ((conditions & check.Condition) && !check.Met)
             reasons.push_back(check.Reason);
     return reasons;
-}
-
-QString TextWithValues(Text headline, const CPulrec& channel, const std::vector<Param>& params) {
-    QString text = LangText(headline);
-    for (const Param param : params)
-        text += u'\n' + channel.At(param).GetLabel() + QLatin1String(": ") +
-                channel.At(param).GetValueText();
-    return text;
-}
-
-QString InstrumentLimitsToTell(const CPulrec& channel) {
-    static QPointer<const CInstrumentConnection> connection;
-    static QStringList told;
-    if (std::exchange(connection, InstrumentConnection()) != InstrumentConnection()) {
-        told.clear();
-        if (connection) // and for each instrument that it leads to
-            QObject::connect(connection, &CInstrumentConnection::Connected, connection,
-                             [] { told.clear(); });
-    }
-    const std::vector<Param> limited = channel.LimitedByInstrument();
-    const QString text = TextWithValues(Text::LimitedByInstrument, channel, limited);
-    if (limited.empty() || told.contains(text))
-        return {};
-    told << text;
-    return text;
 }

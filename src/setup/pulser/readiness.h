@@ -2,12 +2,9 @@
 
 #include "model/channel/channel_mask.h"
 
-#include <QString>
-
 #include <vector>
 
 class CPulrec;
-enum class Param : int16_t;
 enum class Text : int;
 
 /// What the scanner has told of itself.
@@ -18,12 +15,8 @@ struct ScannerStatus {
     bool operator==(const ScannerStatus&) const = default;
 };
 
-/// The words for each of these conditions (Needs) that is not met; none when the scan can begin.
+/// The words for each of these conditions (Needs) that is not met; none when the scan can begin. It
+/// does so with what is in force then: a file may show more than its instrument can do, as long as
+/// its A-scan stands still.
 std::vector<Text> UnmetConditions(unsigned conditions, const CPulrec& channel,
                                   const ScannerStatus& scanner);
-
-/// What the instrument does in place of what was set on another type. Empty when that is nothing,
-/// or when the operator has been told since this one was connected.
-QString InstrumentLimitsToTell(const CPulrec& channel);
-/// The headline, and below it these parameters with what is in force.
-QString TextWithValues(Text headline, const CPulrec& channel, const std::vector<Param>& params);

@@ -128,6 +128,8 @@ void CCTL_ChannelSettings::BindChannel(bool isReference) {
 intptr_t CCTL_ChannelSettings::OnMessage(const Message& message) {
     if (message.id == MessageId::ParamValue)
         m_nextRefresh.start(0);
+    else
+        m_notice.Take(message, Channel());
     return 0;
 }
 

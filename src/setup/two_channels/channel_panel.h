@@ -6,6 +6,7 @@
 #include "model/channel/strip_type.h"
 #include "setup/param_selection.h"
 #include "setup/pulser/live_data.h"
+#include "setup/pulser/value_notice.h"
 #include "ui/param_control.h"
 
 #include <QCheckBox>
@@ -43,6 +44,8 @@ public:
     /// An echo that stayed would be taken for what the probe sees now.
     void ForgetAScan();
 
+    /// What the channel, or its instrument, has in force in place of what was set.
+    ValueNotice TakeNotice() { return std::exchange(m_notice, {}); }
     CCTL_AScanZ8M1& AScan() { return m_ascan; }
     LiveData& Data() { return m_data; }
     intptr_t OnMessage(const Message& message) override;
@@ -66,6 +69,7 @@ private:
     const QSize m_design;
     StripType m_chosenStrip = StripType::Map;
     LiveData m_data;
+    ValueNotice m_notice;
 
     QLabel m_title, m_fileName, m_offsetText;
     CCTL_AScanZ8M1 m_ascan;

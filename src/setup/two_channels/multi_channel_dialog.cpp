@@ -68,25 +68,31 @@ void CDLG_MultiChannel::MakeControls() {
 void CDLG_MultiChannel::OnInitDialog() {
     TakeKeys({.ArrowsOnPress = true, .ArrowCapture = true});
     setFocus();
-    SetFrozen(false);
     m_activePanel = 1;
     RefreshPanels();
+    SetFrozen(false);
     for (const auto& panel : m_panels)
         panel->ForgetAScan();
 
     RequestSetUpRate();
     SendChannels();
     StreamForSetUp();
-    QTimer::singleShot(0, this, &CDLG_MultiChannel::TellLimits);
+    QTimer::singleShot(0, this, &CDLG_MultiChannel::TellValues);
 }
 
-void CDLG_MultiChannel::TellLimits() {
+/// What is in force in place of what was set. True when there was something to tell.
+bool CDLG_MultiChannel::TellValues() {
     QStringList texts;
-    for (const CChannelSettingsEntry* entry : m_list.CollectActiveChannels())
-        if (const QString limits = InstrumentLimitsToTell(*entry->Settings); !limits.isEmpty())
-            texts << LangText(Text::SettingsOfChannel).arg(entry->Channel) + u'\n' + limits;
+    for (const CChannelSettingsEntry* entry : m_list.CollectActiveChannels()) {
+        ValueNotice notice = Panel(entry->Channel).TakeNotice();
+        notice.AddLimits(*entry->Settings);
+        if (!notice.IsEmpty())
+            texts << LangText(Text::SettingsOfChannel).arg(entry->Channel) + u'\n' +
+                         notice.Words(*entry->Settings);
+    }
     if (!texts.isEmpty())
         ModalMessageBox(this, texts.join(QLatin1String("\n\n")), MessageIcon::Information);
+    return !texts.isEmpty();
 }
 
 // --- What it shows
@@ -183,7 +189,9 @@ void CDLG_MultiChannel::OnNext() {
                                       LangText(Text::GateViewMustBeOff));
             return;
         }
-    Leave(StageResult::Next);
+    SetFrozen(false);
+    if (!TellValues()) // he sees what is in force before he records with it
+        Leave(StageResult::Next);
 }
 
 void CDLG_MultiChannel::OnCommand(int id) {
@@ -191,7 +199,11 @@ void CDLG_MultiChannel::OnCommand(int id) {
         panel->Refresh();
     switch (id) {
     case IdFreeze:
-        return IsFrozen() ? SetFrozen(false) : KeepAScans([this] { SetFrozen(true); });
+        if (!IsFrozen())
+            return KeepAScans([this] { SetFrozen(true); });
+        SetFrozen(false);
+        TellValues();
+        return;
     case IdPrint:
         return KeepAScans(
             [this] { PrintReport(this, [this](CPrinter& printer) { WriteReport(printer); }); });
@@ -271,5 +283,5 @@ void CDLG_MultiChannel::OnLoad() {
     if (!CheckPrfConsistency())
         return;
     SendChannels();
-    TellLimits();
+    TellValues();
 }

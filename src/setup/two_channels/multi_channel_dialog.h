@@ -32,7 +32,7 @@ private:
     void MakeControls();
     void RefreshPanels();
     void SelectActivePanel(int n);
-    void TellLimits();
+    bool TellValues();
     void SendChannels();
     void SendFiringMode();
     bool IsFrozen() const;
