@@ -402,6 +402,20 @@ TEST_P(MetricViews, WhatNoFileHasIsAskedForAlsoAfterTheScreenWasLeft) {
     }
 }
 
+TEST_P(MetricViews, SavedOverTheVeryPackageThatIsBeingOpenedTheyStay) {
+    House.preferences.SetDefaultFolder(ScanStage::MultiAScan, Folder.path());
+    const QString path = Folder.filePath("plate.lmlt");
+    Open({.Scan = ScanStage::MultiAScan});
+    ASSERT_EQ(SaveViewPackage(path, PlateViews()), ResultCode::Ok);
+    View(0).ChangeParamValue(Param::aThreshold, 66);
+    DialogScript script;
+    script.ChooseFile(path).Press<CNoticeBox>(IDYES).ChooseFile(path).Press<CNoticeBox>(IDYES);
+    PressKeys(*Shown, {Key::F11});
+    ASSERT_TRUE(WaitUntil([&] { return FreezeCaption() == "Peak Hold"; }));
+    EXPECT_EQ(Shown->Grid().Count(), 2);
+    EXPECT_EQ(View(0).GetParamInt(Param::aThreshold), 66);
+}
+
 /// As long as its A-scan stands still, the pulse is that of the file.
 TEST_P(MetricViews, NextTellsWhatThisInstrumentMakesOfAPackage) {
     ViewPackage package = PlateViews();

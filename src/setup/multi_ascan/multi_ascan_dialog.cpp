@@ -391,16 +391,19 @@ void CDLG_MultiAscan::OnOpen() {
     if (!path)
         return;
     SetDefaultFolderOf(this, SplitFilePath(*path).folder);
+    const FileState file(*path);
     ViewPackage package;
-    const ResultCode result = OpenViewPackage(*path, package);
-    if (!IsRead(result))
-        return TellFailure(this, LangText(Text::FileNotOpened), *path, result);
-    if (HasViewsInNoFile()) {
+    ResultCode result = OpenViewPackage(*path, package);
+    if (IsRead(result) && HasViewsInNoFile()) {
         const int answer = ModalMessageBox(this, LangText(Text::SaveViewsQuestion),
                                            MessageIcon::Question, MessageButtons::YesNoCancel);
         if (answer == IDCANCEL || (answer == IDYES && !Save()))
             return;
+        if (file.HasChanged()) // the operator has just saved there
+            result = OpenViewPackage(*path, package);
     }
+    if (!IsRead(result))
+        return TellFailure(this, LangText(Text::FileNotOpened), *path, result);
     m_grid->TakePackage(package);
     RememberViewsInFile();
     WideChannel().SendAllParams();
