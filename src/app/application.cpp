@@ -82,12 +82,18 @@ static CRegistry SavedWorkKey() {
     return CRegistry(QStringLiteral("KAVORN\\PELVISTA"));
 }
 static const QString SavedWorkName = QStringLiteral("SavedAtTheEnd");
+/// Before the name of a file that could not be written.
+static constexpr QChar NotWritten = u'!';
 
 void CApplication::EndUnattended() {
     if (std::exchange(m_signalled, true))
         return;
     m_motor.SendMotorCode(MotorCode::Stop); // nobody watches it, and saving may take a while
-    if (const QStringList files = SaveUnattended(); !files.isEmpty())
+    QStringList files = SaveUnattended();
+    for (QString& file : files)
+        if (!QFileInfo::exists(file))
+            file.prepend(NotWritten);
+    if (!files.isEmpty())
         SavedWorkKey().WriteString(SavedWorkName, files.join(u'\n'));
     End();
 }
@@ -111,15 +117,19 @@ void CApplication::TellAboutSavedWork() {
     if (files.isEmpty())
         return;
     SavedWorkKey().WriteString(SavedWorkName, files.join(u'\n'));
-    QStringList saved, lost;
+    QStringList saved, moved, lost;
     for (const QString& file : files.join(u'\n').split(u'\n'))
-        (QFileInfo::exists(file) ? saved : lost) << file;
+        if (file.startsWith(NotWritten))
+            lost << file.mid(1);
+        else
+            (QFileInfo::exists(file) ? saved : moved) << file;
     const auto tell = [](Text what, const QStringList& which, MessageIcon icon) {
         if (!which.isEmpty())
             ModalMessageBox(nullptr, LangText(what) + QLatin1String("\n\n") + which.join(u'\n'),
                             icon);
     };
     tell(Text::SavedAtTheEnd, saved, MessageIcon::Information);
+    tell(Text::SavedAndMoved, moved, MessageIcon::Information);
     tell(Text::FileNotSaved, lost, MessageIcon::Error);
     if (!m_signalled) // else nobody has seen it
         SavedWorkKey().DeleteValue(SavedWorkName);

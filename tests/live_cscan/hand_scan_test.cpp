@@ -449,6 +449,7 @@ TEST(HandScan, StopsAtTheLimitOfMemoryAndCanBeSaved) {
     script.ChooseFile();
     PressKeys(*OpenBox(), {InstrumentKey::F12}); // as the message says
     ASSERT_TRUE(desk.Soon([&] { return QFile::exists(path) && !desk.IsWaiting(); }));
+    EXPECT_TRUE(desk.Soon([&] { return desk.Notice() == LangText(Text::FullScanIsSaved); }));
     JobContext job;
     EXPECT_EQ(OpenCScan(desk.Kind, path, job).Data->Records().Count(), count);
 }

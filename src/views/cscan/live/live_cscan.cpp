@@ -206,7 +206,7 @@ void CDLGT_CScan::ShowProbe() {
 Text CDLGT_CScan::WhyNothingIsRecorded() {
     constexpr LiveTime MotorTurns = std::chrono::seconds(2); // beside the area, between two lines
     if (m_full)
-        return Text::ScanHasUsedUpMemory;
+        return m_saved ? Text::FullScanIsSaved : Text::ScanHasUsedUpMemory;
     if (m_activity == Activity::Saving && m_shownState.Recording)
         return Text::ScanWaitsForSaving;
     if (!m_shownState.Recording || !m_probe || !m_probe->Outside) {
