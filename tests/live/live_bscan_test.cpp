@@ -569,6 +569,8 @@ TEST_P(LiveBScanScreen, SavesNothingBeforeAScanAndTriesAgainAfterAFailure) {
     Press(Key::Right);
     EXPECT_EQ(Screen->Scan().ScanLength, 290);
     ASSERT_TRUE(TellsAFullDisk());
+    Press(Key::F8); // for the next scan, as if this one were saved
+    EXPECT_TRUE(TellsOfTheEnd(*Screen));
     ExpectPlate(*SaveAndRead(), 1, 60);
 }
 

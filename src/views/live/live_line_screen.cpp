@@ -161,6 +161,7 @@ LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans)
         SendStartRecord();
         m_services.CloseStatusMessage(); // it can only tell of places of before
         m_saved.reset();
+        m_saveFailed = false;
         m_hasMoved = false;
         m_services.Gps.ForgetPlace();
         const LineSetup& setup = m_acquisition.Setup;

@@ -212,6 +212,7 @@ private:
     LineAcquisition m_acquisition;
     State m_shownState = State::Idle;
     std::optional<SavedScan> m_saved; ///< the scan that there is
+    bool m_saveFailed = false;
     bool m_hasMoved = false; ///< the probe, from where the scan began: before, nothing is lost
     int m_frame = 0;         ///< of the camera, which stands for the place where the probe is
     LatePresses m_late;

@@ -40,13 +40,14 @@ bool CLiveLineScreen::WasMeantToStop(int id) {
     const bool stops = id == IdStartStop || id == CmdTrigger || id == IDCANCEL;
     if (!stops || IsAcquiring() || !HasUnsavedWork(this))
         return false;
-    const bool byItself = m_acquisition.HasEndedByItself();
-    if (byItself && id == CmdTrigger && !TellsOfEnd()) { // the next one asks nothing
+    // Or the operator believes that he has saved it.
+    const bool unexpected = m_acquisition.HasEndedByItself() || m_saveFailed;
+    if (unexpected && id == CmdTrigger && !TellsOfEnd()) { // the next one asks nothing
         SayOnPicture(LangText(Text::ScanEndedByItself));
         m_late.BeginToIgnore();
         return true;
     }
-    return (byItself || id != IDCANCEL) && m_late.Ignores();
+    return (unexpected || id != IDCANCEL) && m_late.Ignores();
 }
 
 void CLiveLineScreen::OnKey(InstrumentKey key) {
@@ -171,7 +172,8 @@ void CLiveLineScreen::OnSaveScan(std::function<void()> saved) {
         },
         [this, path, saved](std::future<ScanSaved>& outcome) {
             const ScanSaved result = Settled(this, outcome.get());
-            if (result.Code == ResultCode::Ok)
+            m_saveFailed = result.Code != ResultCode::Ok;
+            if (!m_saveFailed)
                 m_saved.emplace(*path);
             if (m_saved)
                 SayOnPicture({});
