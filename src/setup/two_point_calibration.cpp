@@ -10,16 +10,18 @@
 
 std::optional<CPulrec::Calibration> CalibrateOnTwoPoints(const CPulrec& channel, CalibrationPoint a,
                                                          CalibrationPoint b) {
-    const float delay = (b.Path * a.Time - a.Path * b.Time) / (b.Path - a.Path);
-    const float velocity = b.Path * 2000 / (b.Time - delay);
-    const CPulrecParam& limits = channel.At(Param::USVelocity);
+    const bool followsSurface = channel.FollowsInterfaceEcho();
+    float delay = (b.Path * a.Time - a.Path * b.Time) / (b.Path - a.Path);
     // Each echo is known to a sample, so that a probe without a delay may seem to have less.
     const double inaccuracy = 2 * channel.GetDisplayWindow().Duration() / channel.ShownSamples();
+    if (!followsSurface && double(delay) >= -inaccuracy)
+        delay = std::max(delay, 0.0F);
+    const float velocity = b.Path * 2000 / (b.Time - delay);
+    const CPulrecParam& limits = channel.At(Param::USVelocity);
     const bool delayFits =
-        channel.FollowsInterfaceEcho() ||
-        (double(delay) >= -inaccuracy && delay <= channel.At(Param::ProbeDelay).Max());
+        followsSurface || (delay >= 0 && delay <= channel.At(Param::ProbeDelay).Max());
     if (delayFits && velocity > limits.Min() && velocity <= limits.Max())
-        return CPulrec::Calibration{.Velocity = velocity, .ProbeDelay = std::max(delay, 0.0F)};
+        return CPulrec::Calibration{.Velocity = velocity, .ProbeDelay = delay};
     return {};
 }
 

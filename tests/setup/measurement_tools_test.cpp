@@ -53,6 +53,7 @@ TEST_F(Measuring, TwoPointsGiveDelayAndVelocityWithinTheLimits) {
     const auto none = CalibrateOnTwoPoints(channel, {12, 4}, {24, 8.05F}); // it is a sample late
     ASSERT_TRUE(none);
     EXPECT_EQ(none->ProbeDelay, 0);
+    EXPECT_NEAR(none->Velocity * 8.05 / 2000, 24, 0.001) << "with which the block reads true";
     EXPECT_FALSE(CalibrateOnTwoPoints(channel, {10, 4}, {10, 4}));
 }
 
