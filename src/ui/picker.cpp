@@ -137,6 +137,13 @@ void Picker::Click() {
         ShowHint();
 }
 
+void Picker::StepBack() {
+    if (m_pick->StepBack())
+        MoveTo(m_place);
+    else
+        Cancel();
+}
+
 // --- Keys and mouse
 
 intptr_t Picker::OnMessage(const Message& message) {
@@ -144,7 +151,7 @@ intptr_t Picker::OnMessage(const Message& message) {
         return 0;
     switch (InstrumentKey(message.code)) {
     case InstrumentKey::Escape:
-        Cancel();
+        StepBack();
         break;
     case InstrumentKey::Enter:
         Click();
@@ -215,7 +222,7 @@ bool Picker::OnMouse(const QWidget& under, const QMouseEvent& event) {
         if (event.button() == Qt::LeftButton)
             Click();
         else if (event.button() == Qt::RightButton)
-            Cancel();
+            StepBack();
         return true;
     }
     if (IsWorkedByClicks(under)) {
@@ -226,7 +233,7 @@ bool Picker::OnMouse(const QWidget& under, const QMouseEvent& event) {
     const bool isPicture = qobject_cast<const CCtlT_Base*>(&under);
     if ((isPicture && !ofControl) || !IsMeant(ofControl)) {
         if (event.button() == Qt::RightButton)
-            Cancel();
+            StepBack();
         return isPicture || ofControl;
     }
     if (BringsWindowBack())

@@ -40,6 +40,9 @@ public:
     virtual bool Click() = 0;
     /// After the last click, when mouse and keys are free again.
     virtual void Finish() {}
+    /// Takes the last click back, for picks of many clicks. False when there is none: then a right
+    /// click or Esc ends the pick.
+    virtual bool StepBack() { return false; }
     /// Takes back what was chosen so far.
     virtual void Cancel() = 0;
     /// The operator has begun another pick, or gone to a dialog.
@@ -77,11 +80,11 @@ int DistanceFrom(const QRect& area, QPoint position);
 /// Runs the picks of one control, one at a time. A running pick follows the mouse in the whole
 /// window, and holds the instrument keys: a left click on the picture, or Enter, counts; so does a
 /// click so near to the picture that the hand has only slipped over its edge. The arrows move by
-/// one place; a right click or Esc cancels. So does a click on a button or whatever else is worked
-/// by clicks, which then does its own work; only what scrolls the picture lets the pick go on. On
-/// another picture or an empty place a click is a mistake, and changes nothing; nor does a click
-/// that brings the window back. The control sees no mouse event meanwhile, and is repainted after
-/// each step.
+/// one place; a right click or Esc steps back or cancels. A click on a button or whatever else is
+/// worked by clicks ends it, and does its own work; only what scrolls the picture lets the pick go
+/// on. On another picture or an empty place a click is a mistake, and changes nothing; nor does a
+/// click that brings the window back. The control sees no mouse event meanwhile, and is repainted
+/// after each step.
 class Picker : public QObject, public MessageTarget {
     Q_OBJECT
 public:
@@ -119,6 +122,7 @@ private:
     void ShowHint();
     void Step(QPoint direction);
     void Click();
+    void StepBack();
     void Leave();
     std::unique_ptr<PointerPick> Release();
 

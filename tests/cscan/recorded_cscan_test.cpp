@@ -351,6 +351,7 @@ TEST_F(RecordedCScan, APolygonIsAnalysedAndReported) {
         CPrinter report;
         WriteAreaReport(window.Area(), report);
         EXPECT_TRUE(report.Layout()[0].Texts[2].Text.startsWith("Gain Change: Gain = "));
+        EXPECT_LT(window.Area().horizontalTo, 24);
         PressKeys(window, {Key::Escape});
     });
     Script.Press<CNoticeBox>(IDYES);
@@ -358,6 +359,8 @@ TEST_F(RecordedCScan, APolygonIsAnalysedAndReported) {
     QTest::mouseClick(&screen.Side().AScan, Qt::LeftButton); // by mistake
     QTest::mouseClick(screen.findChild<CCTLT_CScan*>(), Qt::LeftButton, {},
                       screen.Plan().Geometry().Section.center());
+    screen.Click({{40, 19}});
+    PressKeys(screen, {Key::Escape}); // takes back no more than this corner
     screen.Click({{13, 19}, {13, 19}});
     Script.Cancel(); // too small
     screen.Pick(Polygon, {{13, 13}, {14, 13}, {14, 14}, {14, 14}});

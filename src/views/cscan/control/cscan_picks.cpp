@@ -278,6 +278,12 @@ private:
             m_corners << m_point;
         return m_corners.size() == MostCorners;
     }
+    bool StepBack() override {
+        const bool hasCorner = !m_corners.isEmpty();
+        if (hasCorner)
+            m_corners.removeLast();
+        return hasCorner;
+    }
     /// With the point as its next corner, the outline would cross itself.
     bool Crosses() const {
         for (int i = 1; i < m_corners.size(); ++i) {
