@@ -75,6 +75,7 @@ public:
     void BeginScan() {
         Order("probe 0");
         m_probe = 0;
+        ASSERT_TRUE(Instrument.IsHeardOut()); // else "No data" may stand there, and take the key
         Start();
         ASSERT_TRUE(Reaches(State::Scanning));
         // Until the encoder has been zeroed, the probe has to stand there; and until the screen has

@@ -92,6 +92,7 @@ struct StripsDesk {
     void Order(const QString& order) { Instrument.Simulator.Order(order); }
     void BeginScan() {
         Order("probe 0");
+        ASSERT_TRUE(Instrument.IsHeardOut()); // else "No data" may stand there, and take the key
         ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLiveLineScreen::IdStartStop); }, Patience));
         Press(Key::F8);
         ASSERT_TRUE(Reaches(State::Scanning));
