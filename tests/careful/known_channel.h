@@ -71,9 +71,10 @@ struct Notes {
 /// The specimen, and where the probe stands on it, or stood when the trace was taken.
 struct Sight {
     CSpecimen::Shape Plate = {};
-    double Place = 20;       ///< millimetres
-    bool IsBlurred = false;  ///< the trace has echoes of other places or other water, too
-    bool KnowsPulse = false; ///< it has an echo of the pulse that he has set
+    double Place = 20;               ///< millimetres
+    bool IsBlurred = false;          ///< the trace has echoes of other places or other water, too
+    bool KnowsPulse = false;         ///< it has an echo of the pulse that he has set
+    std::optional<double> Gain = {}; ///< dB when the trace was taken, if it isn't that of now
 };
 
 /// A channel and the operator who knows it. He looks whether all that he has set is still so, and

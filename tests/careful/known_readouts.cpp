@@ -70,8 +70,9 @@ View KnownChannel::CurrentView() const {
 
 Finding KnownChannel::FindSurface(const Sight& sight) const {
     const Gate search{Shown(Param::IEStart), Shown(Param::IEEnd), Real(Param::IEThreshold)};
-    const Finding echo =
-        FirstIn(search, CurrentView(), CSpecimen(sight.Plate, 1).Echoes(sight.Place));
+    View view = CurrentView();
+    view.Gain = sight.Gain.value_or(view.Gain);
+    const Finding echo = FirstIn(search, view, CSpecimen(sight.Plate, 1).Echoes(sight.Place));
     // What Reject takes away is no surface for newer hardware, nor a half wave that is too low.
     const double seen = ShowsHalfWaves(*m_channel) ? LowerHalfWave * echo.Height : echo.Height;
     const bool mayBeRejected = seen < 1.2 * Real(Param::Reject);

@@ -216,7 +216,6 @@ bool PulserWalk::Leave() {
 }
 
 bool PulserWalk::Listen(int records) {
-    constexpr int Patience = 40'000; // a busy machine is no silent instrument
     const bool heard =
         WaitUntil([&, enough = m_screen->Records + records] { return m_screen->Records >= enough; },
                   Patience);
@@ -236,7 +235,7 @@ bool PulserWalk::Save(int number) {
     m_files.erase(number);
     QFile::remove(path);
     m_answers.File = path;
-    constexpr int Patience = 5000; // the screen waits for an A-scan of these settings
+    // The screen waits for an A-scan of these settings.
     if (!m_hands->Press(PulserButton::Save) ||
         !WaitUntil([&] { return QFile::exists(path); }, Patience))
         return false;
@@ -569,9 +568,7 @@ bool PulserWalk::Do(const Step& step) {
     if (is("live")) {
         if (Channel().Freeze == FreezeMode::Live)
             return false;
-        for (int press = 0; press < 3 && Channel().Freeze != FreezeMode::Live; ++press)
-            m_hands->Press(PulserButton::Freeze);
-        return true;
+        return GoToFreezeMode(FreezeMode::Live);
     }
     if (is("measure"))
         return Measure(int(step.Value));
@@ -581,12 +578,8 @@ bool PulserWalk::Do(const Step& step) {
         m_channel.Note(Param::Display);
         return true;
     }
-    if (is("freeze")) { // once the screen has an A-scan of its settings
-        constexpr int Patience = 4000;
-        const FreezeMode before = Channel().Freeze;
-        return m_hands->Press(PulserButton::Freeze) &&
-               WaitUntil([&] { return Channel().Freeze != before; }, Patience);
-    }
+    if (is("freeze"))
+        return PressFreeze();
     if (is("viewA"))
         return m_hands->Press(PulserButton::ViewA);
     if (is("viewB"))
@@ -600,7 +593,7 @@ bool PulserWalk::Do(const Step& step) {
     if (is("lookFarther"))
         return m_hands->LookFarther(), true;
     if (is("holdPeaks"))
-        return HoldPeaks();
+        return GoToFreezeMode(FreezeMode::PeakHold);
     if (is("size"))
         return MeasureSize(step.Value != 0);
     if (is("ownGainOff")) {
@@ -639,10 +632,17 @@ bool PulserWalk::Do(const Step& step) {
     return is("wait");
 }
 
-bool PulserWalk::HoldPeaks() {
-    for (int press = 0; press < 3 && Channel().Freeze != FreezeMode::PeakHold; ++press)
-        m_hands->Press(PulserButton::Freeze);
-    return Channel().Freeze == FreezeMode::PeakHold;
+/// The screen obeys once it has an A-scan of its settings. Until then he leaves the probe alone.
+bool PulserWalk::PressFreeze() {
+    const FreezeMode before = Channel().Freeze;
+    return m_hands->Press(PulserButton::Freeze) &&
+           WaitUntil([&] { return Channel().Freeze != before; }, Patience);
+}
+
+bool PulserWalk::GoToFreezeMode(FreezeMode wanted) {
+    for (int press = 0; press < 3 && Channel().Freeze != wanted; ++press)
+        PressFreeze();
+    return Channel().Freeze == wanted;
 }
 
 /// Of the highest echo in gate A, which is laid over it for that.
@@ -754,12 +754,14 @@ void PulserWalk::FollowTrace(const Step& step, FreezeMode before) {
     constexpr const char* ComingBack[] = {"enter", "restart", "unit", "type", "generation"};
     const bool comesBack = std::ranges::count(ComingBack, step.What) != 0;
     const bool beginsAnew = now == FreezeMode::PeakHold && (before != now || comesBack);
-    if (now == FreezeMode::Live || beginsAnew)
+    if (now == FreezeMode::Live || beginsAnew) {
         m_traced = m_sight;
-    else if (step.What == "PulseWidth" || step.What == "longPulse")
+        m_traced.Gain = Real(Param::Gain);
+    } else if (step.What == "PulseWidth" || step.What == "longPulse") {
         m_traced.KnowsPulse = false;
-    else if (now == FreezeMode::PeakHold && (step.What == "water" || step.What == "probe"))
+    } else if (now == FreezeMode::PeakHold && (step.What == "water" || step.What == "probe")) {
         m_traced.IsBlurred = true;
+    }
 }
 
 std::optional<Fault> PulserWalk::Take(const Step& step) {

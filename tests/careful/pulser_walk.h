@@ -27,6 +27,7 @@ public:
 
 private:
     struct Screen;
+    static constexpr int Patience = 40'000; ///< a busy machine is no silent instrument
 
     void Connect(int hardwareType);
     void Enter(int kind);
@@ -37,7 +38,8 @@ private:
     bool Open(int number);
     bool Listen(int records);
     bool Measure(int echo);
-    bool HoldPeaks();
+    bool PressFreeze();
+    bool GoToFreezeMode(FreezeMode wanted);
     bool MeasureSize(bool stay);
 
     bool GoToDacMode(DacMode mode);
