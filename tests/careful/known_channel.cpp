@@ -214,6 +214,28 @@ void KnownChannel::LearnWhatAppears() {
     }
 }
 
+void KnownChannel::KeepDiagramAsCurve() {
+    Note(Param::DACMode);
+    Note(ViewedGate); // the interface gate, which comes back, ends it
+    const auto& before = Known.Dgs->Before->Set;
+    for (const Param param : {Param::IEActive, OwnGainA, OwnGainB, Param::AGain, Param::BGain}) {
+        Known.Set.erase(param);
+        if (before.contains(param))
+            Note(param, before.at(param));
+    }
+    for (const Param gate : {Param::aSwitch, Param::bSwitch})
+        if (before.contains(gate) && before.at(gate) != 0)
+            Note(gate, 1);
+    if (before.contains(Param::IEActive) && before.at(Param::IEActive) != 0) {
+        for (const Param delay : {Param::DisplayDelay, Param::ProbeDelay}) { // behind the echo's
+            Known.Set.erase(delay);
+            if (before.contains(delay))
+                Note(delay, before.at(delay));
+        }
+    }
+    Known.Dgs->Before.reset();
+}
+
 /// Also while something else is shown in its place.
 static bool IsHeldByFile(Param param) {
     switch (param) {

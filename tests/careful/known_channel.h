@@ -100,6 +100,9 @@ public:
     void Note(Param param, float value);
     void ReadAnew();
     void LearnWhatAppears();
+    /// The curve of the diagram has become an ordinary one, and what the diagram had switched off
+    /// is back.
+    void KeepDiagramAsCurve();
     /// For a file: it doesn't hold what modes hide.
     Notes NotesForFile() const;
 

@@ -186,6 +186,9 @@ bool LineRoadsWalk::Open(int number) {
     if (!PulserHands{*screen}.Press(PulserButton::Open))
         return false;
     m_channel.Known = file->second.Inside;
+    const auto& diagram = m_channel.Known.Dgs; // some kinds allow none
+    if (diagram && diagram->Before && m_channel.Choice(Param::DACMode) != int(DacMode::Dgs))
+        m_channel.KeepDiagramAsCurve();
     return true;
 }
 

@@ -435,27 +435,7 @@ bool PulserWalk::EndDgs(bool keepCurve) {
             return false;
         QTest::mouseDClick(mode, Qt::LeftButton, {}, {5, 5});
         PulserOperator::Settle();
-        m_channel.Note(Param::DACMode);
-        m_channel.Note(ViewedGate); // the interface gate, which comes back, ends it
-        const auto& before = known.Dgs->Before->Set;
-        for (const Param param :
-             {Param::IEActive, OwnGainA, OwnGainB, Param::AGain, Param::BGain}) {
-            known.Set.erase(param);
-            if (before.contains(param))
-                m_channel.Note(param, before.at(param));
-        }
-        for (const Param gate : {Param::aSwitch, Param::bSwitch})
-            if (before.contains(gate) && before.at(gate) != 0)
-                m_channel.Note(gate, 1);
-        if (before.contains(Param::IEActive) && before.at(Param::IEActive) != 0) {
-            for (const Param delay :
-                 {Param::DisplayDelay, Param::ProbeDelay}) { // behind the echo's
-                known.Set.erase(delay);
-                if (before.contains(delay))
-                    m_channel.Note(delay, before.at(delay));
-            }
-        }
-        known.Dgs->Before.reset();
+        m_channel.KeepDiagramAsCurve();
         return true;
     }
     if (!m_hands->Press(PulserButton::Dgs))
