@@ -190,8 +190,10 @@ std::vector<uint32_t> ChecksumsOfStreams(const FileSection& file) {
             continue;
         FileReader fields(std::as_bytes(std::span(bytes).subspan(found, FixedPart)));
         fields.Skip(14);
-        checksums.push_back(fields.Read<uint32_t>());
+        const auto checksum = fields.Read<uint32_t>();
         place += fields.Read<uint32_t>(); // over what was packed
+        if (place <= file.Size())         // else the file was cut short
+            checksums.push_back(checksum);
     }
     return checksums;
 }

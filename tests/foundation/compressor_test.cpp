@@ -225,6 +225,22 @@ TEST(Compressor, HoldsTheStreamToItsFormat) {
     EXPECT_THROW(Packed({"abc"}, {.Length = 2}), ResultException);
 }
 
+/// By them a scan is known again.
+TEST(Compressor, AFileThatWasCutShortHasNotTheChecksumsOfTheWhole) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("scan");
+    FileWriter archive;
+    WriteZipStream(archive, [](FileWriter& stream) {
+        for (uint32_t i = 0; i < 100'000; ++i)
+            stream.Write(i * 2654435761U);
+        return false;
+    });
+    ASSERT_EQ(archive.SaveTo(path), ResultCode::Ok);
+    EXPECT_EQ(ChecksumsOfStreams(FileSection::Open(path)).size(), 1u);
+    ASSERT_TRUE(QFile::resize(path, QFileInfo(path).size() / 2));
+    EXPECT_EQ(ChecksumsOfStreams(FileSection::Open(path)).size(), 0u);
+}
+
 TEST(Compressor, WhatAConsumerThrowsEndsTheReading) {
     const QByteArray block = Packed(ManyRecords());
     for (const size_t refused : {0, 9999}) {

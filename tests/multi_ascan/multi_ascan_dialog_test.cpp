@@ -417,31 +417,36 @@ TEST_P(MetricViews, SavedOverTheVeryPackageThatIsBeingOpenedTheyStay) {
 }
 
 /// As long as its A-scan stands still, the pulse is that of the file.
-TEST_P(MetricViews, NextTellsWhatThisInstrumentMakesOfAPackage) {
-    ViewPackage package = PlateViews();
-    {
+TEST_P(MetricViews, NextTellsWhatThisInstrumentMakesOfEachPackage) {
+    const auto packageWith = [](float pulse) {
+        ViewPackage package = PlateViews();
         CurrentInstrument().HardwareType = 9;
         CPulrec other;
         TakeRecord(other, package.WideChannel);
         other.LeaveFreeze();
-        for (const auto& [param, value] :
-             {std::pair(Param::PulseWidth, 150), {Param::PulseShape, 1}, {Param::PulseWidth, 992}})
-            other.ChangeParamValue(param, float(value));
+        for (const auto& [param, value] : {std::pair(Param::PulseWidth, 150.0F),
+                                           {Param::PulseShape, 1},
+                                           {Param::PulseWidth, pulse}})
+            other.ChangeParamValue(param, value);
         other.SetFreezeMode(FreezeMode::Frozen);
         package.WideChannel = RecordOfWide(other);
         CurrentInstrument().HardwareType = 8;
-    }
+        return package;
+    };
     Open();
-    Shown->Grid().TakePackage(package);
-    EXPECT_EQ(Wide().At(Param::PulseWidth).GetValueText(), "5000 ns");
-    DialogScript script;
-    script.In<CNoticeBox>([](CNoticeBox& box) {
-        EXPECT_THAT(box.Content().Text.toStdString(), testing::HasSubstr("Pulse Width: 995 ns"));
-        box.done(IDOK);
-    });
-    PressKeys(*Shown, {Key::F8});
-    QTest::qWait(50);
-    EXPECT_EQ(Left, -1);
+    for (const auto& [pulse, shown] : {std::pair(992.0F, "5000 ns"), {492, "2500 ns"}}) {
+        Shown->Grid().TakePackage(packageWith(pulse));
+        EXPECT_EQ(Wide().At(Param::PulseWidth).GetValueText(), shown);
+        DialogScript script;
+        script.In<CNoticeBox>([](CNoticeBox& box) {
+            EXPECT_THAT(box.Content().Text.toStdString(),
+                        testing::HasSubstr("Pulse Width: 995 ns"));
+            box.done(IDOK);
+        });
+        PressKeys(*Shown, {Key::F8});
+        QTest::qWait(50);
+        EXPECT_EQ(Left, -1);
+    }
     PressKeys(*Shown, {Key::F8});
     EXPECT_TRUE(WaitUntil([&] { return Left == StageResult::Next; }));
 }

@@ -742,20 +742,31 @@ TEST_P(LivePulser, ADgsCurveBecomesAnOrdinaryOneOnlyWhenThatIsMeant) {
     }
 }
 
-/// With it on, the windows of a multi-A-scan would move with the water.
-TEST_P(LivePulser, AnInterfaceGateThatWaitsForANewAScanIsNoWayIntoAScanThatHasNone) {
+/// It goes on with the thaw, and depths count from elsewhere. The windows of a multi-A-scan would
+/// move with the water.
+TEST_P(LivePulser, AnInterfaceGateThatWaitedForANewAScanIsToldBeforeTheScanThatNeedsNone) {
     Order("water 8");
-    Open({.Mask = Needs::NoInterfaceGate});
-    Keys({Key_F6});
-    ASSERT_EQ(Channel().Freeze, FreezeMode::Frozen);
-    Channel().At(Param::IEActive).TakeOwnValue(1);
-    Channel().At(Param::IEActive).Cover(0); // as a file of an instrument without one brings it
-    Keys({Key_F8});
-    EXPECT_TRUE(Screen->isVisible());
-    EXPECT_EQ(Value(Param::IEActive), 1);
-    Set(Param::IEActive, 0);
-    Keys({Key_F8});
-    EXPECT_FALSE(Screen->isVisible());
+    for (const unsigned needs : {0U, unsigned(Needs::NoInterfaceGate)}) {
+        Open({.Mask = needs});
+        Keys({Key_F6});
+        ASSERT_EQ(Channel().Freeze, FreezeMode::Frozen);
+        Channel().At(Param::IEActive).TakeOwnValue(1);
+        Channel().At(Param::IEActive).Cover(0); // as a file of an instrument without one brings it
+        Keys({Key_F8});
+        ASSERT_TRUE(Screen->isVisible());
+        EXPECT_EQ(Value(Param::IEActive), 1);
+        const auto* told = Screen->findChild<CDLG_MessageBox*>();
+        ASSERT_TRUE(told);
+        EXPECT_TRUE(told->findChild<QLabel*>()->text().startsWith(LangText(Text::GateHasWaited)));
+        if (needs) {
+            Keys({Key_F8});
+            EXPECT_TRUE(Screen->isVisible());
+            Set(Param::IEActive, 0);
+        }
+        Keys({Key_F8});
+        EXPECT_FALSE(Screen->isVisible());
+        Set(Param::IEActive, 0);
+    }
 }
 
 TEST_P(LivePulser, AFrozenAScanStandsStillUntilItsInterfaceGateIsChanged) {

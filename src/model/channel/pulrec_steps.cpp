@@ -258,8 +258,13 @@ void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
     Send(m_ownerWindow, {MessageId::ParamValue, int(FreezeState)});
     SendValue(FreezeState, float(int(state)));
     ApplyParamChanges();
-    if (!Recorded && state != FreezeMode::Frozen)
-        OnIEGateCapability(); // the gate may have waited for a new A-scan
+    if (Recorded || state == FreezeMode::Frozen)
+        return;
+    const bool waited = At(IEActive).IsCovered(); // for a new A-scan
+    OnIEGateCapability();
+    if (waited && FollowsInterfaceEcho())
+        Send(m_ownerWindow,
+             {MessageId::LeftByMode, int(Text::GateHasWaited), std::vector{IEActive}});
 }
 
 void CPulrec::SetFreezeMode(FreezeMode state) {

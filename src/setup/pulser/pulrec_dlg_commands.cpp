@@ -315,9 +315,13 @@ void CPulrecDlg::OnApply() {
     CPulrec& channel = Channel();
     if (const QStringList unmet = UnmetConditionTexts(); !unmet.isEmpty()) {
         // What has to be changed may be seen only then.
-        if (ShowsAScanOfFile(channel) || channel.At(Param::IEActive).IsCovered())
+        const bool gateWaits =
+            CurrentInstrument().IEAvailable && channel.At(Param::IEActive).IsCovered();
+        if (ShowsAScanOfFile(channel) || gateWaits)
             channel.Unfreeze();
-        return m_parts->Prompt.TellConditions(unmet);
+        if (m_parts->Notice.IsEmpty()) // else the next press tells them
+            m_parts->Prompt.TellConditions(unmet);
+        return;
     }
     if (m_record) {
         ApplySettings();

@@ -28,16 +28,18 @@ static bool AreNewLimits(const CPulrec& channel, const std::vector<Param>& limit
             QObject::connect(connection, &CInstrumentConnection::Connected, connection,
                              [] { told.clear(); });
     }
-    const QString text = WordsWithValues(Text::LimitedByInstrument, channel, limited);
-    if (limited.empty() || told.contains(text))
+    QString limits = WordsWithValues(Text::LimitedByInstrument, channel, limited);
+    for (const Param param : limited)
+        limits += u' ' + QString::number(double(channel.At(param).OwnValue())); // in place of that
+    if (limited.empty() || told.contains(limits))
         return false;
-    told << text;
+    told << limits;
     return true;
 }
 
-bool ValueNotice::Take(const Message& message, const CPulrec& channel) {
+void ValueNotice::Take(const Message& message, const CPulrec& channel) {
     if (message.id != MessageId::LeftByMode && message.id != MessageId::LimitedByInstrument)
-        return false;
+        return;
     const auto& params = *message.Data<std::vector<Param>>();
     if (message.id == MessageId::LeftByMode) {
         Add(Text(message.code), params);
@@ -45,7 +47,6 @@ bool ValueNotice::Take(const Message& message, const CPulrec& channel) {
         AreNewLimits(channel, params); // from now on he knows them
         Add(Text::LimitedByInstrument, params);
     }
-    return true;
 }
 
 void ValueNotice::AddLimits(const CPulrec& channel) {

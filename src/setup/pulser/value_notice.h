@@ -15,8 +15,8 @@ enum class Text : int;
 /// on which channels are set up collect it, and let no scan begin before.
 class ValueNotice {
 public:
-    /// Whether this message of the channel belongs here.
-    bool Take(const Message& message, const CPulrec& channel);
+    /// Messages of the channel that tell of such values; others are passed over.
+    void Take(const Message& message, const CPulrec& channel);
     /// What the instrument can't do, unless he has been told since it was connected.
     void AddLimits(const CPulrec& channel);
 
