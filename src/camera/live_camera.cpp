@@ -28,7 +28,7 @@ void LiveCamera::ToggleCamera() {
     } else if (!IsOn()) {
         if (IsAvailable())
             SwitchOn();
-    } else if (!m_recording || Agrees(Owner(), Text::DiscardCameraRecordingQuestion)) {
+    } else if (!m_recording || m_isSaved || Agrees(Owner(), Text::DiscardCameraRecordingQuestion)) {
         CloseCamera();
     }
 }
@@ -105,7 +105,7 @@ void LiveCamera::BeginRecording(int placeCount, int place) {
     if (!m_thread)
         return;
     m_recording = std::make_shared<CameraRecording>(placeCount);
-    m_failureTold = false;
+    m_failureTold = m_isSaved = false;
     m_thread->SetPlace(place);
     m_thread->SetRecording(m_recording);
 }
@@ -146,7 +146,9 @@ LiveCamera::ForFile LiveCamera::ConfirmCameraStop() {
     if (!m_recording)
         return {.Still = AskForCameraFrames(Owner(), FetchFrames())};
     const std::shared_ptr<CameraRecording> recording = m_recording;
-    if (ModalMessageBox(Owner(), LangText(Text::StopCameraAndSaveQuestion), MessageIcon::Question,
+    const Text question =
+        m_scanning ? Text::StopCameraAndSaveQuestion : Text::SaveCameraImagesQuestion;
+    if (ModalMessageBox(Owner(), LangText(question), MessageIcon::Question,
                         MessageButtons::YesNo) != IDYES)
         return {};
     return {.Recording = recording->Images(),

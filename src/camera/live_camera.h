@@ -43,6 +43,8 @@ public:
     };
     /// Asks before a save: about the recording, or else about the picture of now.
     ForFile ConfirmCameraStop();
+    /// A file has the recording now.
+    void NoteSaved() { m_isSaved = true; }
     /// For the end of a save, since filling up can fail. It waits until that was read, as the
     /// screen may be left then. Nothing is told twice.
     void TellRecordingFailure();
@@ -61,4 +63,5 @@ private:
     QByteArray m_frame;
     bool m_scanning = false;
     bool m_failureTold = false; ///< of this recording
+    bool m_isSaved = false;     ///< it, too
 };

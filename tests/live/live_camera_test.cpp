@@ -87,7 +87,7 @@ TEST_P(LiveCameraTest, RecordsThePictureOfEachPlace) {
     });
     PressWithF10(Key::F1);
     EXPECT_TRUE(Screen->Camera().HasRecording());
-    FilmedScreen recorded(Save(Answer(script, Text::StopCameraAndSaveQuestion, 0)));
+    FilmedScreen recorded(Save(Answer(script, Text::SaveCameraImagesQuestion, 0)));
     EXPECT_FALSE(recorded.Camera().IsOn());
     recorded.OnCommand(CmdCamera);
     for (const float position : {8.0F, 20.0F})
@@ -99,11 +99,10 @@ TEST_P(LiveCameraTest, RecordsThePictureOfEachPlace) {
     const_cast<CBScanCtrl&>(recorded.Scan()).ToggleFlip();
     EXPECT_EQ(recorded.PositionSeenAt(20), 20);
 
-    EXPECT_FALSE(FilmedScreen(Save(Answer(script, Text::StopCameraAndSaveQuestion, 1)))
+    EXPECT_FALSE(FilmedScreen(Save(Answer(script, Text::SaveCameraImagesQuestion, 1)))
                      .Camera()
                      .IsAvailable());
-    Answer(script, Text::DiscardCameraRecordingQuestion, 0);
-    PressWithF10(Key::F1);
+    PressWithF10(Key::F1); // a file has the recording
     EXPECT_FALSE(Screen->Camera().IsOn());
 
     Seen = 33; // switched on after the scan, it has one picture for the file
@@ -174,7 +173,7 @@ TEST_P(LiveCameraTest, ARecordingThatCannotBeFilledUpIsToldWithTheSave) {
     QString told;
     DialogScript script;
     Answer(script, Text::SaveScanQuestion, 0);
-    Answer(script, Text::StopCameraAndSaveQuestion, 0)
+    Answer(script, Text::SaveCameraImagesQuestion, 0)
         .ChooseFile()
         .In<CNoticeBox>([&](CNoticeBox& box) {
             told = box.Content().Text;

@@ -170,11 +170,14 @@ void CLiveLineScreen::OnSaveScan(std::function<void()> saved) {
             camera.FinishRecording();
             return write(job);
         },
-        [this, path, saved](std::future<ScanSaved>& outcome) {
+        [this, path, saved,
+         hasCamera = !camera.Recording.Paths.isEmpty()](std::future<ScanSaved>& outcome) {
             const ScanSaved result = Settled(this, outcome.get());
             m_saveFailed = result.Code != ResultCode::Ok;
             if (!m_saveFailed)
                 m_saved.emplace(*path);
+            if (hasCamera && result.IsWhole())
+                m_services.Camera.NoteSaved();
             if (m_saved)
                 SayOnPicture({});
             TellScanSaved(this, *path, result);
