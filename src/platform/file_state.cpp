@@ -3,6 +3,7 @@
 #include <QCryptographicHash>
 #include <QDirIterator>
 #include <QFileInfo>
+#include <QHash>
 
 #include <sys/stat.h>
 
@@ -22,6 +23,12 @@ static QString FolderOf(const QString& path) {
     return QFileInfo(path).path();
 }
 
+/// The device beneath the one of each folder in which files were opened or saved.
+static QHash<QString, uint64_t>& KnownFolders() {
+    static QHash<QString, uint64_t> folders;
+    return folders;
+}
+
 /// 0 for the device of the root.
 static uint64_t DeviceBeneath(QString folder) {
     const uint64_t own = DeviceOf(folder);
@@ -29,6 +36,17 @@ static uint64_t DeviceBeneath(QString folder) {
         folder = FolderOf(folder);
     const uint64_t beneath = DeviceOf(folder);
     return beneath == own ? 0 : beneath;
+}
+
+/// What is left of the way to the folder lies on the device beneath then.
+static bool LiesOn(QString folder, uint64_t beneath) {
+    while (DeviceOf(folder) == 0 && folder != FolderOf(folder))
+        folder = FolderOf(folder);
+    return beneath != 0 && DeviceOf(folder) == beneath;
+}
+
+bool IsMediumOut(const QString& folder) {
+    return LiesOn(folder, KnownFolders().value(QFileInfo(folder).absoluteFilePath()));
 }
 
 /// Of large files, parts from everywhere: packed samples differ in all of them.
@@ -52,6 +70,8 @@ FileState::FileState(const QString& path) : m_path(path) {
     m_node = StatusOf(path).st_ino;
     m_beneath = m_place.isEmpty() ? 0 : DeviceBeneath(FolderOf(m_place));
     m_content = DigestOf(path);
+    if (!m_place.isEmpty())
+        KnownFolders()[file.absolutePath()] = m_beneath;
 }
 
 QString FileState::NewName() const {
@@ -76,16 +96,9 @@ bool FileState::HasChanged() const {
 bool FileState::IsGone() const {
     if (m_place.isEmpty())
         return false;
-    const bool isLost = QFileInfo::exists(m_place) ? HasChanged() : !IsMediumOut();
+    const bool isLost =
+        QFileInfo::exists(m_place) ? HasChanged() : !LiesOn(FolderOf(m_place), m_beneath);
     return isLost && NewName().isEmpty();
-}
-
-/// What is left of the way to the file then lies on the device beneath.
-bool FileState::IsMediumOut() const {
-    QString folder = FolderOf(m_place);
-    while (DeviceOf(folder) == 0 && folder != FolderOf(folder))
-        folder = FolderOf(folder);
-    return m_beneath != 0 && DeviceOf(folder) == m_beneath;
 }
 
 bool FileState::Is(const QString& path) const {

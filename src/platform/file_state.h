@@ -3,6 +3,10 @@
 #include <QDateTime>
 #include <QString>
 
+/// The folder lies where a medium was mounted when a file of it was opened or saved, and that was
+/// taken out. What is written into it now would be hidden once the medium is back.
+bool IsMediumOut(const QString& folder);
+
 /// A file as it was on the disk when this was made. Tells what has become of it since; one that got
 /// another name in its folder is still the same, and so is one that was only written anew.
 class FileState {
@@ -22,7 +26,6 @@ public:
 private:
     /// In its folder; empty when it isn't there.
     QString NewName() const;
-    bool IsMediumOut() const;
 
     QString m_path;
     QString m_place; ///< of then, without links; empty when there was no file

@@ -315,7 +315,9 @@ std::optional<QString> ShowOpenFileDialog(QWidget* owner, const FileDialogOption
     return RunOnDesktop(owner, options, QFileDialog::AcceptOpen);
 }
 
-std::optional<QString> ShowSaveFileDialog(QWidget* owner, const FileDialogOptions& options) {
+std::optional<QString> ShowSaveFileDialog(QWidget* owner, FileDialogOptions options) {
+    if (IsMediumOut(options.Folder))
+        options.Folder = Paths::ResultsRoot();
     if (Unattended* nobody = Provide<Unattended>::Current())
         return nobody->Files.emplace_back(FreePath(options, *nobody));
     if (!CurrentStation().IsInstrument)

@@ -38,7 +38,7 @@ struct FileDialogOptions {
 /// Asks where to save: with a dialog like those of the desktop, on the instrument with
 /// CFileDialogEx. The path has the extension of its kind, and the operator agreed to replace a
 /// file that exists. Nothing when it was cancelled.
-std::optional<QString> ShowSaveFileDialog(QWidget* owner, const FileDialogOptions& options);
+std::optional<QString> ShowSaveFileDialog(QWidget* owner, FileDialogOptions options);
 /// Asks for an existing file.
 std::optional<QString> ShowOpenFileDialog(QWidget* owner, const FileDialogOptions& options);
 

@@ -414,4 +414,26 @@ TEST_F(DgsMode, LeavesWhatWasSetWithinIt) {
             }
 }
 
+/// Where an instrument without the interface gate opens the file.
+TEST_F(DgsMode, TellsOfDelaysThatWereTheEchosBeforeIt) {
+    SetUp(SetUps[2]);
+    ASSERT_TRUE(channel->FollowsInterfaceEcho());
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("set-up.prms");
+    for (const bool withinDgs : {false, true}) { // the first file doesn't hold his own ones
+        if (withinDgs)
+            Apply();
+        ASSERT_EQ(channel->SaveSettingsFile(path, {.IncludeDgs = true}), ResultCode::Ok);
+        channel->LoadFromRegistry("Other");
+        info.IEAvailable = !withinDgs;
+        ASSERT_EQ(channel->LoadSettingsFile(path), ResultCode::Ok);
+        channel->Unfreeze();
+    }
+    told.clear();
+    channel->EnterDgsMode();
+    channel->BeginDgsModify();
+    channel->CloseDgsPanel();
+    EXPECT_THAT(told, testing::ElementsAre(IEActive, ProbeDelay, DisplayDelay));
+}
+
 } // namespace

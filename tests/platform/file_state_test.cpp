@@ -34,6 +34,7 @@ static int IsGoneAfter(const QByteArray& events) {
     if (!QDir().mkpath("stick/tank") || !Write(path, "flaws"))
         return -2;
     const FileState file(path);
+    usleep(50'000); // a disk's clock ticks slowly
     for (const QByteArray& event : events.split(' '))
         if (!(event == "unmount"     ? umount("stick") == 0
               : event == "forget"    ? QDir().rmdir("stick")
@@ -43,7 +44,8 @@ static int IsGoneAfter(const QByteArray& events) {
               : event == "delete"    ? QFile::remove(path)
                                      : QDir("stick/tank").removeRecursively()))
             return -2;
-    return file.IsGone();
+    const bool isOut = events.startsWith("unmount") && !events.endsWith("other");
+    return IsMediumOut(QFileInfo(path).path()) == isOut ? file.IsGone() : -2;
 }
 
 TEST(FileState, IsGoneWhenItWasLostAndNotWhenItWentWithItsMedium) {

@@ -42,7 +42,7 @@ constexpr QLatin1String StoredSwitches[] = {
     QLatin1String("AGainOn"),         QLatin1String("BGainOn"),    QLatin1String("DACLock"),
     QLatin1String("OrgDAC1"),         QLatin1String("OrgDAC2"),    QLatin1String("OrgDAC3"),
     QLatin1String("StandardLevelOn"), QLatin1String("PrfEnabled"), QLatin1String("OrgReject"),
-    QLatin1String("GateAView"),       QLatin1String("GateBView")};
+    QLatin1String("GateAView"),       QLatin1String("GateBView"),  QLatin1String("SavedInModes")};
 constexpr QLatin1String StoredNumbers[] = {QLatin1String("DACLockOriginalGain"),
                                            QLatin1String("DACLockOffsetGain"),
                                            QLatin1String("StandardLevel"),
