@@ -340,7 +340,9 @@ void CPulrec::TellWhatModesLeft() {
         if (ended >> i & 1)
             std::ranges::copy_if(CoveringModes[i].Covered, std::back_inserter(left),
                                  [](Param param) { return param != Param::None; });
-    Send(m_ownerWindow, {MessageId::LeftByMode, int(Text::NotInSettingsFile), left});
+    const bool lacksGate = At(Param::IEActive).IsCovered() && !CurrentInstrument().IEAvailable;
+    const Text why = lacksGate ? Text::InstrumentLacksIeGate : Text::NotInSettingsFile;
+    Send(m_ownerWindow, {MessageId::LeftByMode, int(why), left});
 }
 
 void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
