@@ -421,8 +421,11 @@ TEST_F(DgsMode, TellsOfDelaysThatWereTheEchosBeforeIt) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("set-up.prms");
     for (const bool withinDgs : {false, true}) { // the first file doesn't hold his own ones
-        if (withinDgs)
+        if (withinDgs) {
+            channel->TrackInterfaceEcho(9);
+            channel->CurrentAScan().Surface = SurfaceEcho{.Peak = 0.1F};
             Apply();
+        }
         ASSERT_EQ(channel->SaveSettingsFile(path, {.IncludeDgs = true}), ResultCode::Ok);
         channel->LoadFromRegistry("Other");
         info.IEAvailable = !withinDgs;
@@ -434,6 +437,7 @@ TEST_F(DgsMode, TellsOfDelaysThatWereTheEchosBeforeIt) {
     channel->BeginDgsModify();
     channel->CloseDgsPanel();
     EXPECT_THAT(told, testing::ElementsAre(IEActive, ProbeDelay, DisplayDelay));
+    EXPECT_FLOAT_EQ(channel->GetParamFloat(ProbeDelay), 9.1F) << "the surface's peak";
 }
 
 } // namespace

@@ -83,6 +83,8 @@ void CPulrec::EnterDgsMode() {
     if (!DgsApplied) {
         const auto before = std::make_shared<CPulrec>();
         before->CopyFrom(*this);
+        if (FollowsInterfaceEcho() && (m_savedInModes & SavedBehindEcho))
+            KeepDelaysOfEcho(*before); // whose A-scan won't be there when the mode ends
         m_beforeDgs = before;
     }
     DgsPanelOpen = true;

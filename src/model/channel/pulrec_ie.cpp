@@ -25,8 +25,13 @@ bool IsSame(float time, float other) {
     return std::abs(time - other) < 0.0001F;
 }
 
-/// The delays that a file doesn't tell stay as the latest echo leaves them. Depths begin at its
-/// peak without the gate, too.
+bool Fits(const CPulrec& channel, float length) {
+    return InterfacePartFits(length, OwnDisplay(channel).SampleCount(),
+                             channel.TofdView ? ShownTofdPoints : ShownPoints);
+}
+
+} // namespace
+
 void KeepDelaysOfEcho(CPulrec& channel) {
     CPulrecParam &probe = channel.At(Param::ProbeDelay), &display = channel.At(Param::DisplayDelay);
     const SurfaceEcho echo = channel.CurrentAScan().Surface.value_or(SurfaceEcho());
@@ -35,13 +40,6 @@ void KeepDelaysOfEcho(CPulrec& channel) {
         display.TakeOwnValue(surface);
     probe.TakeOwnValue(surface);
 }
-
-bool Fits(const CPulrec& channel, float length) {
-    return InterfacePartFits(length, OwnDisplay(channel).SampleCount(),
-                             channel.TofdView ? ShownTofdPoints : ShownPoints);
-}
-
-} // namespace
 
 // --- The gate in which the instrument looks for the interface echo
 
