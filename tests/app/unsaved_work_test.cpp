@@ -489,42 +489,40 @@ TEST_F(UnsavedWork, ThatWasDiscardedIsStillThereWhenTheProgramStays) {
     EXPECT_TRUE(WaitUntil([&] { return left; }, Patience) && !stays());
 }
 
-TEST_F(UnsavedWork, IsNoneInAnOpenSettingsScreenAndTheProgramEnds) {
-    bool ended = false;
-    QObject::connect(&navigation, &CNavigation::Ended, &navigation, [&] { ended = true; });
-    navigation.OpenBrowser();
-    QWidget* window = Open(QDir(samples->path()).entryInfoList({"*.lbsi"})[0].filePath());
-    auto* view = window->findChild<CCTLT_BaseScan*>();
-    view->SelectColumn(50);
-    DialogScript script;
-    script.In<CPulrecDlg>([&](CPulrecDlg&) {
-        script.End();
-        LeaveScreen(NavigationScreen(), BrowserResult::Exit);
-    });
-    emit view->SettingsPicked();
-    EXPECT_TRUE(WaitUntil([&] { return ended; }, 5000));
+/// The settings of a scan are open then.
+class UnsavedSettings : public UnsavedWork {
+protected:
+    [[nodiscard]] bool LetTheProgramEnd(const std::function<void(CPulrecDlg&)>& change) {
+        bool ended = false;
+        QObject::connect(&navigation, &CNavigation::Ended, &navigation, [&] { ended = true; });
+        navigation.OpenBrowser();
+        QWidget* window = Open(QDir(samples->path()).entryInfoList({"*.lbsi"})[0].filePath());
+        auto* view = window->findChild<CCTLT_BaseScan*>();
+        view->SelectColumn(50);
+        Script.In<CPulrecDlg>([&](CPulrecDlg& settings) {
+            change(settings);
+            LeaveScreen(NavigationScreen(), BrowserResult::Exit);
+        });
+        emit view->SettingsPicked();
+        return WaitUntil([&] { return ended; }, 5000);
+    }
+    DialogScript Script;
+};
+
+TEST_F(UnsavedSettings, AreNoneWhereNothingWasChangedAndTheProgramEnds) {
+    EXPECT_TRUE(LetTheProgramEnd([this](CPulrecDlg&) { Script.End(); }));
 }
 
-TEST_F(UnsavedWork, OfAScansSettingsIsAppliedOrNotWhenTheProgramEnds) {
-    bool ended = false;
-    QObject::connect(&navigation, &CNavigation::Ended, &navigation, [&] { ended = true; });
-    navigation.OpenBrowser();
-    QWidget* window = Open(QDir(samples->path()).entryInfoList({"*.lbsi"})[0].filePath());
-    auto* view = window->findChild<CCTLT_BaseScan*>();
-    view->SelectColumn(50);
-    DialogScript script;
-    script.In<CPulrecDlg>([&](CPulrecDlg& settings) {
+TEST_F(UnsavedSettings, AreAppliedOrNotWhenTheProgramEnds) {
+    EXPECT_TRUE(LetTheProgramEnd([this](CPulrecDlg& settings) {
+        Script.In<CNoticeBox>([](CNoticeBox& box) {
+            EXPECT_EQ(box.Content().Text, LangText(Text::ApplySettingsQuestion));
+            EXPECT_EQ(box.Control<QAbstractButton>(IDYES).text(), LangText(Text::Yes));
+            EXPECT_EQ(box.Control<QAbstractButton>(IDNO).text(), LangText(Text::No));
+            box.Control<QAbstractButton>(IDNO).click();
+        });
         Change(settings);
-        LeaveScreen(NavigationScreen(), BrowserResult::Exit);
-    });
-    script.In<CNoticeBox>([&](CNoticeBox& box) {
-        EXPECT_EQ(box.Content().Text, LangText(Text::ApplySettingsQuestion));
-        EXPECT_EQ(box.Control<QAbstractButton>(IDYES).text(), LangText(Text::Yes));
-        EXPECT_EQ(box.Control<QAbstractButton>(IDNO).text(), LangText(Text::No));
-        box.Control<QAbstractButton>(IDNO).click();
-    });
-    emit view->SettingsPicked();
-    EXPECT_TRUE(WaitUntil([&] { return ended; }, 5000));
+    }));
 }
 
 TEST_F(UnsavedWork, IsAlsoWhatIsBeingTypedWhenTheProgramEnds) {
