@@ -181,19 +181,23 @@ bool MotorScanControl::OnRecord(LiveTime now, const MotorRecord& record) {
     if (IsScanning())
         WatchEnd(now, *record.Motor);
     const bool moved = std::exchange(m_place, record.Motor) != record.Motor;
-    return IsRecording() || RollsOn(now, moved);
+    return IsRecording() || RollsOn(now, record.AScans, moved);
 }
 
 /// The client's word that it has paused overtakes the last records, and a resume does not bring
 /// the motor back to a line that it has left. Once it has stood, it may be moved by hand. On a slow
-/// line the operator resumes before they are here; the motor's first step comes behind them.
-bool MotorScanControl::RollsOn(LiveTime now, bool moved) {
+/// line the operator resumes before they are here; the motor's first step comes behind them. There
+/// a moment's rest on the way takes long to arrive, so A-scans tell how long it has stood.
+bool MotorScanControl::RollsOn(LiveTime now, int ascans, bool moved) {
     constexpr std::chrono::milliseconds Standstill{500};
+    constexpr double Rest = 2; // seconds
     if ((m_state != State::Paused && m_state != State::Resuming) || !m_lastRolled)
         return false;
+    m_ascansAtRest = moved ? 0 : m_ascansAtRest + ascans;
     if (moved)
         m_lastRolled = now;
-    else if (now - *m_lastRolled >= Standstill)
+    else if (now - *m_lastRolled >= Standstill &&
+             m_ascansAtRest >= Rest * m_measurement.AScansPerSecond())
         m_lastRolled.reset();
     return moved;
 }
@@ -351,6 +355,7 @@ void MotorScanControl::OnMotorPaused(LiveTime now) {
     if (!IsScanning()) // else also when it was paused in the client's own window
         return;
     m_lastRolled = IsRecording() ? std::optional(now) : std::nullopt;
+    m_ascansAtRest = 0;
     m_state = State::Paused;
     if (m_runningSince)
         m_remaining -= now - *std::exchange(m_runningSince, {});

@@ -149,7 +149,7 @@ private:
     void ComeToRest();
     void ResetProgress();
     bool WhileMeasuring(LiveTime now, const MotorRecord& record);
-    bool RollsOn(LiveTime now, bool moved);
+    bool RollsOn(LiveTime now, int ascans, bool moved);
     void WatchLink(const MotorRecord& record);
     void ShakeHands(MotorPlace motor);
     void WatchEnd(LiveTime now, MotorPlace motor);
@@ -169,6 +169,7 @@ private:
 
     std::optional<MotorPlace> m_place;    ///< of the last record
     std::optional<LiveTime> m_lastRolled; ///< from a pause until the motor has stood for a while
+    int m_ascansAtRest = 0;               ///< since it rolled last
     std::optional<LiveTime> m_atEndSince; ///< it is seen at the end of its path
 
     int m_step = 0;
