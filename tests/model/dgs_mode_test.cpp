@@ -416,28 +416,41 @@ TEST_F(DgsMode, LeavesWhatWasSetWithinIt) {
 
 /// Where an instrument without the interface gate opens the file.
 TEST_F(DgsMode, TellsOfDelaysThatWereTheEchosBeforeIt) {
-    SetUp(SetUps[2]);
-    ASSERT_TRUE(channel->FollowsInterfaceEcho());
     const QTemporaryDir folder;
     const QString path = folder.filePath("set-up.prms");
-    for (const bool withinDgs : {false, true}) { // the first file doesn't hold his own ones
-        if (withinDgs) {
-            channel->TrackInterfaceEcho(9);
-            channel->CurrentAScan().Surface = SurfaceEcho{.Peak = 0.1F};
-            Apply();
-        }
-        ASSERT_EQ(channel->SaveSettingsFile(path, {.IncludeDgs = true}), ResultCode::Ok);
+    for (const bool ofEarlierVersion : {false, true}) { // whose settings of before say less
+        SetUp(SetUps[2]);
+        ASSERT_TRUE(channel->FollowsInterfaceEcho());
+        ASSERT_EQ(channel->SaveSettingsFile(path, {}), ResultCode::Ok); // without his own delays
         channel->LoadFromRegistry("Other");
-        info.IEAvailable = !withinDgs;
         ASSERT_EQ(channel->LoadSettingsFile(path), ResultCode::Ok);
         channel->Unfreeze();
+        channel->TrackInterfaceEcho(9);
+        channel->CurrentAScan().Surface = SurfaceEcho{.Peak = ofEarlierVersion ? 0 : 0.1F};
+        Apply();
+        ASSERT_EQ(channel->SaveSettingsFile(path, {.IncludeDgs = true}), ResultCode::Ok);
+        if (ofEarlierVersion) {
+            QFile file(path);
+            ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+            const QByteArray bytes = file.readAll();
+            ASSERT_TRUE(bytes.contains("SavedInModes"));
+            file.seek(bytes.indexOf("SavedInModes"));
+            file.write("SomethingNew");
+        }
+        channel->LoadFromRegistry("Other");
+        info.IEAvailable = false;
+        ASSERT_EQ(channel->LoadSettingsFile(path), ResultCode::Ok);
+        channel->Unfreeze();
+        told.clear();
+        channel->EnterDgsMode();
+        channel->BeginDgsModify();
+        channel->CloseDgsPanel();
+        EXPECT_THAT(told, testing::ElementsAre(IEActive, ProbeDelay, DisplayDelay));
+        EXPECT_FLOAT_EQ(channel->GetParamFloat(ProbeDelay), ofEarlierVersion ? 9 : 9.1F)
+            << "the surface's peak";
+        info.IEAvailable = true;
+        channel->OnIEGateCapability();
     }
-    told.clear();
-    channel->EnterDgsMode();
-    channel->BeginDgsModify();
-    channel->CloseDgsPanel();
-    EXPECT_THAT(told, testing::ElementsAre(IEActive, ProbeDelay, DisplayDelay));
-    EXPECT_FLOAT_EQ(channel->GetParamFloat(ProbeDelay), 9.1F) << "the surface's peak";
 }
 
 } // namespace

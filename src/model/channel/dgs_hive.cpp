@@ -42,7 +42,7 @@ constexpr QLatin1String StoredSwitches[] = {
     QLatin1String("AGainOn"),         QLatin1String("BGainOn"),    QLatin1String("DACLock"),
     QLatin1String("OrgDAC1"),         QLatin1String("OrgDAC2"),    QLatin1String("OrgDAC3"),
     QLatin1String("StandardLevelOn"), QLatin1String("PrfEnabled"), QLatin1String("OrgReject"),
-    QLatin1String("GateAView"),       QLatin1String("GateBView"),  QLatin1String("SavedInModes")};
+    QLatin1String("GateAView"),       QLatin1String("GateBView"),  SavedInModesName};
 constexpr QLatin1String StoredNumbers[] = {QLatin1String("DACLockOriginalGain"),
                                            QLatin1String("DACLockOffsetGain"),
                                            QLatin1String("StandardLevel"),
@@ -309,6 +309,12 @@ void CopyFieldsToStore(const HiveReader& hive, CRegistry& store) {
     for (const QLatin1String name : StoredNumbers)
         if (const auto value = hive.Number(name))
             store.WriteFloat(name, *value);
+    // Hives of earlier versions don't say whose delays they have: the echo's, where they are equal.
+    const float delay = hive.Number(QStringLiteral("ProbeDelay")).value_or(0);
+    const bool hadGate = hive.Number(QStringLiteral("IEActive")).value_or(0) != 0;
+    if (hadGate && !hive.Number(SavedInModesName) &&
+        hive.Number(SurfaceName).value_or(delay) == delay)
+        store.WriteInt(SavedInModesName, SavedBehindEcho);
 }
 
 std::vector<DacPoint> StoredDacPoints(const CRegistry& store) {

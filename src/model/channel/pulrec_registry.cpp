@@ -235,8 +235,6 @@ void SwitchDacOff(CPulrec& channel) {
 
 // ---- Parameters
 
-const QString SavedInModesName = QStringLiteral("SavedInModes");
-
 /// Earlier versions stored the echo's delays in place of those that were set, which they kept as
 /// texts beside the channels.
 void LoadDelaysOfEarlierVersion(const CRegistry& key, CPulrec& channel) {
