@@ -1,6 +1,7 @@
 #include "platform/file_state.h"
 
 #include <QCryptographicHash>
+#include <QDir>
 #include <QDirIterator>
 #include <QFileInfo>
 #include <QHash>
@@ -46,7 +47,7 @@ static bool LiesOn(QString folder, uint64_t beneath) {
 }
 
 bool IsMediumOut(const QString& folder) {
-    return LiesOn(folder, KnownFolders().value(QFileInfo(folder).absoluteFilePath()));
+    return LiesOn(folder, KnownFolders().value(QDir(folder).absolutePath()));
 }
 
 /// Of large files, parts from everywhere: packed samples differ in all of them.

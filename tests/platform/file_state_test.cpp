@@ -45,7 +45,7 @@ static int IsGoneAfter(const QByteArray& events) {
                                      : QDir("stick/tank").removeRecursively()))
             return -2;
     const bool isOut = events.startsWith("unmount") && !events.endsWith("other");
-    return IsMediumOut(QFileInfo(path).path()) == isOut ? file.IsGone() : -2;
+    return IsMediumOut(QFileInfo(path).path() + u'/') == isOut ? file.IsGone() : -2;
 }
 
 TEST(FileState, IsGoneWhenItWasLostAndNotWhenItWentWithItsMedium) {
