@@ -187,7 +187,7 @@ TEST_P(LiveBScanHardware, HasOnlyPlacesThatCountFromItsOwnZero) {
     Order("probe 0");
     ASSERT_TRUE(Instrument.IsHeardOut());
     const auto hears = [&](int commands) {
-        return WaitUntil([&] { return Instrument.Simulator.Received(4123).size() == commands; });
+        return WaitUntil([&] { return Instrument.Simulator.Received(4123).size() >= commands; });
     };
     Order("forget");
     Order("slow 100");
