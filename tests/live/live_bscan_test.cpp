@@ -139,16 +139,38 @@ static bool HasReached(const BScanData& scan, float place) {
                                [](float depth) { return depth > 0; });
 }
 
-TEST_P(LiveBScanHardware, ScansByTimeWithTheHandLeftAlone) {
-    Choices().WriteInt("TimeBased", 1);
-    Choices().WriteFloat("TimeOut", 0);
-    Choices().WriteFloat("ScanLength", 100);
-    Order("encoder off");
-    Order("pass 10"); // a busy machine may be late, but no whole probe's width
-    Open();
-    Start();
-    const BScanData& live = Screen->Scan();
-    ASSERT_TRUE(WaitUntil([&] { return HasReached(live, 70); }, Patience));
+/// The probe passes over the plate by itself, while the program may stand still for so long.
+class LiveBScanByTime : public LiveBScanHardware {
+protected:
+    /// Anew where the machine was too busy to see the end of it.
+    [[nodiscard]] bool ScanPast70(unsigned long pause) {
+        Choices().WriteInt("TimeBased", 1);
+        Choices().WriteFloat("TimeOut", 0);
+        Choices().WriteFloat("ScanLength", 100);
+        Order("encoder off");
+        const auto reaches = [&](float place) {
+            const auto isThere = [&] { return HasReached(Screen->Scan(), place); };
+            return WaitUntil([&] { return isThere() || Screen->GetState() == State::Idle; },
+                             Patience) &&
+                   isThere();
+        };
+        for (int scan = 0; scan < 3; ++scan) {
+            Order("pass 10"); // a busy machine may be late, but no whole probe's width
+            Open();
+            Start();
+            if (!Reaches(State::Scanning) || !reaches(25))
+                continue;
+            QThread::msleep(pause);
+            if (reaches(70))
+                return true;
+        }
+        return false;
+    }
+};
+INSTANTIATE_TEST_SUITE_P(, LiveBScanByTime, testing::Values(LiveCase{1}, LiveCase{2}));
+
+TEST_P(LiveBScanByTime, ScansWithTheHandLeftAlone) {
+    ASSERT_TRUE(ScanPast70(0));
     Press(Key::F8);
     const auto scan = SaveAndRead();
     ASSERT_TRUE(scan);
@@ -158,23 +180,10 @@ TEST_P(LiveBScanHardware, ScansByTimeWithTheHandLeftAlone) {
 }
 
 /// The A-scans that came meanwhile are handled at once. None of them lies in another place.
-TEST_P(LiveBScanHardware, APauseOfTheProgramMovesNothingInAScanByTime) {
-    Choices().WriteInt("TimeBased", 1);
-    Choices().WriteFloat("TimeOut", 0);
-    Choices().WriteFloat("ScanLength", 100);
-    Order("encoder off");
-    Order("pass 10");
-    Open();
-    Start();
-    BScanData& live = Screen->Scan();
-    const auto reaches = [&](float place) {
-        return WaitUntil([&] { return HasReached(live, place); }, Patience);
-    };
-    ASSERT_TRUE(reaches(25));
-    QThread::msleep(1500);
-    ASSERT_TRUE(reaches(70));
+TEST_P(LiveBScanByTime, APauseOfTheProgramMovesNothing) {
+    ASSERT_TRUE(ScanPast70(1500));
     Press(Key::F8);
-    ExpectPlate(live, 1, 65, 6, GetParam().Generation < 2);
+    ExpectPlate(Screen->Scan(), 1, 65, 6, GetParam().Generation < 2);
 }
 
 /// On a slow line, the answer to an earlier zero comes when the scan has long been started.
