@@ -186,7 +186,8 @@ void SettleReadout(CPulrec& channel);
 /// Of the modes that a record was saved in: its delays are those of an interface echo.
 constexpr int32_t SavedBehindEcho = 1;
 inline constexpr QLatin1String SavedInModesName("SavedInModes");
-/// They stay as the latest echo leaves them. Depths begin at its peak without the gate, too.
+/// Delays that no file tells stay as the latest echo leaves them. Depths begin at its peak without
+/// the gate, too.
 void KeepDelaysOfEcho(CPulrec& channel);
 /// The interface-echo gate rests while the connected instrument has none. A frozen A-scan keeps the
 /// one behind which it was taken.

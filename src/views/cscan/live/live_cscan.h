@@ -135,12 +135,12 @@ private:
     std::unique_ptr<CScanData> m_scan; ///< null only when there is no room for one
     std::optional<CScanPlacement> m_placement;
     bool m_saved = true;                      ///< as far as it has come
-    SavedScan m_file;                         ///< that has it then
+    SavedScan m_file;                         ///< in which it is then
     std::optional<CScanRecord> m_lastPlace;   ///< that was recorded
     std::optional<CScanRecord> m_savedAt;     ///< where the probe rested then
     std::optional<CScanRecord> m_firstChange; ///< elsewhere, since then or since it began
     bool m_full = false;                      ///< the scan has reached the limit of memory
-    /// That a motor had passed, and came while the scan was being saved.
+    /// A-scans of places that a motor had passed, which came while the scan was being saved.
     std::vector<std::pair<ProbePosition, CAScan>> m_late;
     std::optional<CScanProbe> m_probe;
     std::optional<LiveTime> m_outsideSince;
