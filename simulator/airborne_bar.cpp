@@ -5,16 +5,19 @@
 #include <cmath>
 #include <numbers>
 
-QByteArray AirborneBar::Fields(const ProbePose& probe) const {
+QByteArray AirborneBar::Fields(const ProbePose& probe, const Habits& habits,
+                               uint64_t record) const {
     constexpr double microphoneRadius = 4.2, sourceGap = 30, aboveShell = 80;
+    const double wrong = Habits::IsTurn(10, record) ? habits.Outliers : 0;
+    const bool unheard = State == Signal::Lost || Habits::IsTurn(habits.Unheard, record);
     const auto time = [&](double distance) { // in 0.1 microseconds
-        const double way = State == Signal::NoTimes ? 0 : distance - 2 * microphoneRadius;
+        const double way = State == Signal::NoTimes ? 0 : distance - 2 * microphoneRadius + wrong;
         return int32_t(std::lround(way * 10000 / Velocity));
     };
     const double turn = probe.Angle * std::numbers::pi / 180;
-    const bool bad = State == Signal::Lost || State == Signal::BadCode;
+    const bool bad = unheard || State == Signal::BadCode;
     Packer fields;
-    fields << int32_t(State != Signal::Lost) << int16_t(bad ? -1 : 0) << int32_t(3);
+    fields << int32_t(!unheard) << int16_t(bad ? -1 : 0) << int32_t(3);
     for (const double gap : {0.0, Behind ? -sourceGap : sourceGap}) {
         double x = probe.Along - gap * std::sin(turn), below = 0;
         const double y = probe.Away + gap * std::cos(turn);

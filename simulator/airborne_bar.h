@@ -1,5 +1,6 @@
 #pragma once
 
+#include "simulator/habits.h"
 #include "simulator/hand.h"
 
 #include <QByteArray>
@@ -22,5 +23,5 @@ struct AirborneBar {
 
     /// The positioning fields of a data message. The first source is `Along` the bar from the
     /// second microphone, on a pipe as an arc from the point under it.
-    QByteArray Fields(const ProbePose& probe) const;
+    QByteArray Fields(const ProbePose& probe, const Habits& habits, uint64_t record) const;
 };

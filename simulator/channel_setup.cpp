@@ -4,7 +4,6 @@
 #include <cmath>
 
 namespace {
-constexpr float SamplesPerMicrosecond = 80;
 constexpr int MaxPoints = 4000;
 } // namespace
 
@@ -19,8 +18,9 @@ ChannelSetup::ChannelSetup() {
     Params[IEThreshold] = 20;
 }
 
-PulseSettings ChannelSetup::Trace(bool gateInFront) const {
+PulseSettings ChannelSetup::Trace(bool gateInFront, const Habits& habits) const {
     PulseSettings trace;
+    trace.With = habits;
     trace.Velocity = std::max(At(USVelocity), 1.0f);
     trace.Range = At(Range);
     trace.Delay = At(DisplayDelay);
@@ -35,23 +35,24 @@ PulseSettings ChannelSetup::Trace(bool gateInFront) const {
                       : At(TofdMode) == 1   ? 1600
                                             : 400;
     trace.SampleCount = PointCount(trace, limit);
-    if (const double samples = trace.Duration() * SamplesPerMicrosecond;
-        spectrum && int(samples) > MaxPoints) {
+    if (const double samples = trace.Duration() * ClockRate; spectrum && int(samples) > MaxPoints) {
         // A spectrum needs a known rate: half the usual one, as far as the points reach.
         trace.SampleCount = std::min(int(samples / 2), MaxPoints) & ~1;
         trace.Range *= (2 * trace.SampleCount + 0.5) / samples;
     } else if (spectrum) {
         trace.SampleCount &= ~1;
     }
-    if (At(IEActive) == 0 || !gateInFront)
+    if (At(IEActive) == 0 || !gateInFront) {
+        if (trace.SampleCount < limit)
+            trace.SampleCount = std::max(trace.SampleCount + int(habits.MoreSamples), 1);
         return trace;
+    }
 
     // Whole samples in single precision, as the protocol has it: a program drops any other count.
-    const float gate = GateSamples >= 0
-                           ? float(GateSamples)
-                           : std::round((At(IEEnd) - At(IEStart)) * SamplesPerMicrosecond);
-    const float shown = std::max(
-        std::trunc(At(Range) * 1000 * 2 / float(trace.Velocity) * SamplesPerMicrosecond), 1.0F);
+    const float gate =
+        GateSamples >= 0 ? float(GateSamples) : std::round((At(IEEnd) - At(IEStart)) * ClockRate);
+    const float shown =
+        std::max(std::trunc(At(Range) * 1000 * 2 / float(trace.Velocity) * ClockRate), 1.0F);
     trace.SampleCount = std::min(int(shown), limit);
     int gatePoints = std::max(1, int(gate / shown * float(trace.SampleCount)));
     if (trace.SampleCount + gatePoints > MaxPoints) {
@@ -59,26 +60,26 @@ PulseSettings ChannelSetup::Trace(bool gateInFront) const {
         trace.SampleCount = MaxPoints - gatePoints;
     }
     trace.Delay = At(IEStart);
-    trace.Range += gate / SamplesPerMicrosecond * float(trace.Velocity) / 2000;
+    trace.Range += gate / ClockRate * float(trace.Velocity) / 2000;
     trace.SampleCount += gatePoints;
     return trace;
 }
 
 /// A gate view makes the gate longer by as much as it begins behind the echo.
 double ChannelSetup::ViewOffset() const {
-    return GateSamples < 0
-               ? 0
-               : double(GateSamples) / SamplesPerMicrosecond - (At(IEEnd) - At(IEStart));
+    return GateSamples < 0 ? 0 : double(GateSamples) / ClockRate - (At(IEEnd) - At(IEStart));
+}
+
+double ChannelSetup::SurfaceLevel() const {
+    return At(IEThreshold) / 100 * 255.5 * std::pow(10, 5.5 - At(Gain) / 20);
 }
 
 std::optional<double>
 ChannelSetup::FindInterfaceEcho(const std::vector<CSpecimen::Echo>& echoes) const {
     if (At(IEActive) == 0)
         return {};
-    const double fullScreen = 255.5 * std::pow(10, 5.5 - At(Gain) / 20);
     for (const CSpecimen::Echo& echo : echoes)
-        if (echo.Time >= At(IEStart) && echo.Time <= At(IEEnd) &&
-            echo.Level >= At(IEThreshold) / 100 * fullScreen)
+        if (echo.Time >= At(IEStart) && echo.Time <= At(IEEnd) && echo.Level >= SurfaceLevel())
             return echo.Time + ViewOffset();
     return {};
 }

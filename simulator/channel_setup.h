@@ -35,11 +35,13 @@ struct ChannelSetup {
 
     /// The trace of the display range; with the interface gate on, this hardware generation puts
     /// the gate's samples in front of it.
-    PulseSettings Trace(bool gateInFront) const;
+    PulseSettings Trace(bool gateInFront, const Habits& habits = {}) const;
     /// Microseconds, of the start of a gate view if there is one; none while the gate is off or
     /// finds nothing.
     std::optional<double> FindInterfaceEcho(const std::vector<CSpecimen::Echo>& echoes) const;
     double ViewOffset() const;
+    /// The interface gate's threshold, as samples have it.
+    double SurfaceLevel() const;
 
     std::array<float, 64> Params{};
     int16_t AScanLogic = 3; ///< 3: one trace is enough

@@ -25,6 +25,10 @@ int main(int argc, char** argv) {
         {"channels", "Number of channels.", "number", "1"},
         {"incompatible", "Answer that the program may not connect."},
         {"water", "Millimetres of water between probe and specimen.", "mm", "0"},
+        {"habit",
+         "A habit of real instruments, such as \"cycles 2.5\"; can be given several times. The "
+         "order \"help\" lists them.",
+         "habit"},
     });
     parser.process(application);
 
@@ -38,7 +42,10 @@ int main(int argc, char** argv) {
     options.Plate.WaterPath = parser.value("water").toDouble();
     CSimulatedInstrument instrument(options);
     QString error;
-    if (!instrument.Start(&error)) {
+    for (const QString& habit : parser.values("habit"))
+        if (!instrument.TakeHabit(habit))
+            error = "There is no such habit: " + habit;
+    if (!error.isEmpty() || !instrument.Start(&error)) {
         std::fprintf(stderr, "%s\n", qUtf8Printable(error));
         return 1;
     }

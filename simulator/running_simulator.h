@@ -14,7 +14,8 @@ inline QHostAddress OwnAddress(int last = 0) {
                         uint32_t(1 + last));
 }
 
-/// A simulated instrument on a thread of its own.
+/// A simulated instrument on a thread of its own. SIMULATOR_HABITS="cycles 2.5, noise 5" gives
+/// those habits to all that a test starts.
 class RunningSimulator : public QThread {
 public:
     explicit RunningSimulator(CSimulatedInstrument::Options options = {}) : m_options(options) {
@@ -57,6 +58,8 @@ public:
 private:
     void run() override {
         CSimulatedInstrument instrument(m_options);
+        for (const QString& habit : qEnvironmentVariable("SIMULATOR_HABITS").split(','))
+            instrument.TakeHabit(habit);
         m_instrument = &instrument;
         instrument.Start(&Error);
         m_ready.release();

@@ -54,9 +54,10 @@ double CSimulatedInstrument::PulseRate() const {
 }
 
 SimulatedEncoders::Places CSimulatedInstrument::WheelPlaces(const Pulse& pulse) const {
+    const double wrong = m_options.With.EncoderJitter * Noise{m_shot}();
     if (m_hand.Clamped && m_motor.WheelOnY && !m_session.SeveralEncoders)
-        return {pulse.Distance};
-    return {pulse.Position, pulse.Distance};
+        return {pulse.Distance + wrong};
+    return {pulse.Position + wrong, pulse.Distance + wrong};
 }
 
 CSimulatedInstrument::Pulse CSimulatedInstrument::AdvanceMotor(int64_t time, double seconds,
@@ -97,7 +98,8 @@ void CSimulatedInstrument::OnPulseTimer() {
         rate = std::min(rate, double(m_session.RateLimit));
     m_due = std::min(m_due + rate * elapsed, double(MaxBatch));
     if (m_due < 1 || m_silent || m_floodRounds > 0 || m_client->bytesToWrite() > Congested ||
-        m_waiting.size() > Congested || (!m_session.Streaming && m_session.Requests == 0))
+        (m_waiting.size() > Congested && !m_standingStill) ||
+        (!m_session.Streaming && m_session.Requests == 0))
         return;
 
     if (!m_orderedRecords.empty())
@@ -160,7 +162,16 @@ void CSimulatedInstrument::TakeProbe() {
     m_distance = here.Distance;
 }
 
-void CSimulatedInstrument::SendData(const std::vector<Pulse>& pulses) {
+void CSimulatedInstrument::SendData(std::vector<Pulse> pulses) {
+    for (size_t i = 0; i < pulses.size(); ++i) {
+        ++m_records;
+        if (i > 0 && Habits::IsTurn(m_options.With.Swapped, m_records))
+            std::swap(pulses[i - 1], pulses[i]);
+        if (Habits::IsTurn(m_options.With.Twice, m_records)) {
+            pulses.insert(pulses.begin() + ptrdiff_t(i), pulses[i]);
+            ++i;
+        }
+    }
     if (m_options.Generation >= 2)
         return SendMessage(4096, DataMessageV2(pulses));
     for (const Pulse& pulse : pulses)
@@ -169,6 +180,24 @@ void CSimulatedInstrument::SendData(const std::vector<Pulse>& pulses) {
 
 std::vector<int16_t> CSimulatedInstrument::Packed(const std::vector<int32_t>& samples) const {
     return PackSamples(samples, m_options.HardwareType == 7 ? SampleScaleOfType7 : SampleScale);
+}
+
+/// Newer hardware leaves it to the program.
+std::optional<double> CSimulatedInstrument::InterfaceEcho(const ProbePose& place,
+                                                          const ChannelSetup& channel) const {
+    const std::optional<double> crest = channel.FindInterfaceEcho(m_bench.Echoes(place, channel));
+    if (!crest || m_options.With.AtFlank == 0)
+        return crest;
+    PulseSettings gate = channel.Trace(false, m_options.With);
+    gate.Delay = channel.At(ChannelSetup::IEStart);
+    gate.SampleCount = int((channel.At(ChannelSetup::IEEnd) - gate.Delay) * ClockRate);
+    gate.Range = (gate.SampleCount + 0.5) / ClockRate * gate.Velocity / 2000;
+    const RawTraces seen = m_bench.Measure(place, channel, gate, m_shot + 1);
+    const auto rising = std::ranges::find_if(
+        seen.Maximum, [&](int32_t sample) { return std::abs(sample) >= channel.SurfaceLevel(); });
+    if (rising == seen.Maximum.end())
+        return {};
+    return gate.Delay + double(rising - seen.Maximum.begin()) / ClockRate + channel.ViewOffset();
 }
 
 QByteArray CSimulatedInstrument::DataMessage(const Pulse& pulse) {
@@ -181,10 +210,9 @@ QByteArray CSimulatedInstrument::DataMessage(const Pulse& pulse) {
             continue;
         }
         const ChannelSetup& channel = m_session.Channels[number];
-        PulseSettings trace = channel.Trace(false);
+        PulseSettings trace = channel.Trace(false, m_options.With);
         const ProbePose place = ProbePlace(number, pulse);
-        const std::optional<double> echo =
-            channel.FindInterfaceEcho(m_bench.Echoes(place, channel));
+        const std::optional<double> echo = InterfaceEcho(place, channel);
         if (echo)
             trace.Delay = *echo; // this generation aligns the trace itself
         const RawTraces raw = m_bench.Measure(place, channel, trace, ++m_shot);
@@ -193,7 +221,7 @@ QByteArray CSimulatedInstrument::DataMessage(const Pulse& pulse) {
                 << int32_t(channel.SendTimes);
         if (channel.SendTimes)
             message << raw.MaximumTimes << raw.MinimumTimes;
-        message << int32_t(echo.has_value());
+        message << int32_t(echo && m_options.With.NoEchoFound == 0);
     }
     const bool several = m_session.SeveralEncoders;
     message << (several ? m_encoders.Mask() : int32_t(m_encoders.IsConnected(false)));
@@ -211,7 +239,7 @@ QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses)
     for (const int number : m_session.Active) {
         const ChannelSetup& channel = m_session.Channels[number];
         mask = uint8_t(mask | 1 << (number - 1));
-        headers << channel.AScanLogic << uint16_t(channel.Trace(true).SampleCount)
+        headers << channel.AScanLogic << uint16_t(channel.Trace(true, m_options.With).SampleCount)
                 << uint8_t(channel.SendTimes);
     }
     Packer message;
@@ -222,8 +250,8 @@ QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses)
         for (const int number : m_session.Active) {
             const ChannelSetup& channel = m_session.Channels[number];
             const bool both = channel.AScanLogic != 3;
-            const RawTraces raw =
-                m_bench.Measure(ProbePlace(number, pulse), channel, channel.Trace(true), ++m_shot);
+            const RawTraces raw = m_bench.Measure(ProbePlace(number, pulse), channel,
+                                                  channel.Trace(true, m_options.With), ++m_shot);
             message << Packed(raw.Maximum);
             if (both)
                 message << Packed(raw.Minimum);
@@ -236,7 +264,7 @@ QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses)
         for (size_t input = 0; input < inputs; ++input)
             message << m_encoders.Counter(input, WheelPlaces(pulse));
         if (stamps)
-            message << pulse.Time;
+            message << pulse.Time + std::llround(m_options.With.ClockJitter * Noise{m_shot}());
     }
     message << uint8_t(m_encoders.IsConnected(m_session.SeveralEncoders));
     if (m_session.SeveralEncoders)
@@ -254,9 +282,11 @@ int CSimulatedInstrument::PositioningFlags() const {
 QByteArray CSimulatedInstrument::Positioning(const Pulse& pulse) const {
     Packer fields;
     if (PositioningFlags() & AirborneStatus)
-        fields << m_airborne.Fields({pulse.Position, pulse.Distance, pulse.Angle});
+        fields << m_airborne.Fields({pulse.Position, pulse.Distance, pulse.Angle}, m_options.With,
+                                    m_shot);
     if (m_session.MotorOn)
-        fields << int32_t(m_motorPresent) << pulse.Position << pulse.Distance;
+        fields << int32_t(m_motorPresent) << pulse.Position + m_options.With.Aside
+               << pulse.Distance + m_options.With.Aside;
     return fields.Bytes;
 }
 

@@ -125,6 +125,8 @@ void CSimulatedInstrument::OnConnection(QTcpServer& server) {
 }
 
 void CSimulatedInstrument::OnReceived() {
+    if (m_standingStill)
+        return;
     m_received += m_client->readAll();
     while (m_received.size() >= 8) {
         Unpacker header(m_received);
@@ -240,7 +242,7 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
             m_hand.OnScanBegins(Now());
         if (m_encoders.OnCommand(fields, m_session.SeveralEncoders,
                                  WheelPlaces({m_lastTick, PositionAt(m_lastTick), m_distance})))
-            SendMessage(8200);
+            Answer(8200);
         break;
     case 4124:
         OnTrackingMode(fields.Take<int32_t>());
@@ -297,14 +299,8 @@ void CSimulatedInstrument::OnRateLimit(int rate, bool answered) {
         m_hand.OnSetUpBegins();
     else if (answered && m_session.Streaming)
         m_hand.OnScanBegins(Now());
-    if (!answered)
-        return;
-    if (m_answerDelay < 0)
-        ++m_heldAnswers;
-    else if (m_answerDelay == 0)
-        SendMessage(4112);
-    else
-        QTimer::singleShot(m_answerDelay, m_client, [this] { SendMessage(4112); });
+    if (answered)
+        Answer(4112);
 }
 
 /// The commands that begin with the channel that they mean.
@@ -322,7 +318,7 @@ void CSimulatedInstrument::OnChannelCommand(int32_t code, const QByteArray& payl
     case 4096: {
         const auto index = fields.Take<uint32_t>();
         if (index < channel.Params.size() && !(index == ChannelSetup::PRF && channel.PRFLocked))
-            channel.Params[index] = fields.Take<float>();
+            Set(number, index, fields.Take<float>());
         if (m_confirming && ChannelSetup::ShapesTrace(index))
             SendMessage(8210); // from here on the traces have their new length
         break;
@@ -355,7 +351,7 @@ void CSimulatedInstrument::OnFullChannel(int number, Unpacker& fields) {
         const auto index = fields.Take<uint32_t>();
         const auto value = fields.Take<float>();
         if (index < channel.Params.size())
-            channel.Params[index] = value;
+            Set(number, index, value);
     }
     for (auto count = fields.Take<int32_t>(); count > 0; --count)
         fields.Take<float>(); // the gain over time is the program's business
@@ -369,6 +365,31 @@ void CSimulatedInstrument::OnFullChannel(int number, Unpacker& fields) {
     m_session.Active.insert(number);
 }
 
+/// Unless another program has connected by then.
+void CSimulatedInstrument::Later(int milliseconds, const std::function<void()>& act) {
+    if (milliseconds <= 0 || !m_client)
+        act();
+    else
+        QTimer::singleShot(milliseconds, m_client, act);
+}
+
+void CSimulatedInstrument::Set(int channel, uint32_t param, float value) {
+    Later(int(m_options.With.SettingsDelay),
+          [=, this] { m_session.Channels[channel].Params[param] = value; });
+}
+
+void CSimulatedInstrument::Answer(int32_t code) {
+    AnswerHabit& habit = m_answers[code];
+    if (habit.Delay < 0)
+        ++habit.Held;
+    else
+        Later(habit.Delay, [this, code] { SendMessage(code); });
+}
+
+void CSimulatedInstrument::TellOfMotor(int32_t code, const QByteArray& payload) {
+    Later(int(m_options.With.StepDelay), [=, this] { SendMessage(code, payload); });
+}
+
 void CSimulatedInstrument::SendMessage(int32_t code, const QByteArray& payload) {
     Write((Packer() << code << int32_t(payload.size()) << payload).Bytes);
 }
@@ -376,13 +397,26 @@ void CSimulatedInstrument::SendMessage(int32_t code, const QByteArray& payload) 
 void CSimulatedInstrument::Write(const QByteArray& bytes) {
     if (!m_client || m_silent)
         return;
-    if (m_bytesPerSecond > 0 || !m_waiting.isEmpty())
+    if (m_standingStill || m_bytesPerSecond > 0 || !m_waiting.isEmpty())
         m_waiting += bytes;
     else
         m_client->write(bytes);
 }
 
+/// Nothing is lost: all arrives afterwards.
+void CSimulatedInstrument::StandStill(int milliseconds) {
+    m_standingStill = true;
+    QTimer::singleShot(milliseconds, this, [this] {
+        m_standingStill = false;
+        WriteSlowly();
+        if (m_client)
+            OnReceived();
+    });
+}
+
 void CSimulatedInstrument::WriteSlowly() {
+    if (m_standingStill)
+        return;
     const int count = m_bytesPerSecond > 0 ? std::max(m_bytesPerSecond / 100, 1) : 1 << 30;
     if (m_client)
         m_client->write(m_waiting.left(count));

@@ -16,6 +16,7 @@
 #include <QUdpSocket>
 
 #include <deque>
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -41,6 +42,7 @@ public:
         std::map<int, double> ProbeOffsets = {};
         CSpecimen::Shape Plate = {};
         uint64_t Seed = 1;
+        Habits With = {};
         bool Compatible = true; ///< generation 0 has no way to say no
     };
     struct Command {
@@ -55,6 +57,8 @@ public:
 
     /// Carries out one order; gives an answer for whoever typed it. "help" lists them.
     QString Order(const QString& line);
+    /// Such as "cycles 2.5"; false if there is none of that name.
+    bool TakeHabit(const QString& habit);
 
     const CSpecimen& Specimen() const { return m_bench.Plate(); }
     const CWeldSpecimen& Weld() const { return m_bench.Weld(); }
@@ -116,6 +120,13 @@ private:
     void OnTrackingMode(int mode);
     void OnRateLimit(int rate, bool answered);
     void SendMessage(int32_t code, const QByteArray& payload = {});
+    void Later(int milliseconds, const std::function<void()>& act);
+    /// As late as was ordered for this code.
+    void Answer(int32_t code);
+    void Set(int channel, uint32_t param, float value);
+    /// As late as its client is.
+    void TellOfMotor(int32_t code, const QByteArray& payload = {});
+    void StandStill(int milliseconds);
     void Write(const QByteArray& bytes);
     void WriteSlowly();
 
@@ -141,11 +152,15 @@ private:
     Pulse AdvanceMotor(int64_t time, double seconds, double most);
     void SendWhileDriving(std::vector<Pulse> pulses, double rate);
     void OnPulseTimer();
-    void SendData(const std::vector<Pulse>& pulses);
+    void SendData(std::vector<Pulse> pulses);
+    std::optional<double> InterfaceEcho(const ProbePose& place, const ChannelSetup& channel) const;
     QByteArray DataMessage(const Pulse& pulse);
     QByteArray DataMessageV2(const std::vector<Pulse>& pulses);
     QByteArray Positioning(const Pulse& pulse) const;
     int PositioningFlags() const;
+    bool IsMotorStuck() const {
+        return m_options.With.StuckAt > 0 && m_motorStep > m_options.With.StuckAt;
+    }
     std::vector<int16_t> Packed(const std::vector<int32_t>& samples) const;
     void StartFlood(int messages);
     void ContinueFlood();
@@ -165,8 +180,11 @@ private:
     bool m_turbo = false;
     bool m_refusing = false;
     bool m_confirming = true;
-    int m_answerDelay = 0; ///< ms until a rate is answered; -1 holds the answers back
-    int m_heldAnswers = 0;
+    struct AnswerHabit {
+        int Delay = 0; ///< ms; -1 holds the answers back
+        int Held = 0;
+    };
+    std::map<int32_t, AnswerHabit> m_answers; ///< by code
     SimulatedEncoders m_encoders;
 
     SimulatedHand m_hand;
@@ -178,6 +196,7 @@ private:
     AirborneBar m_airborne;
     SimulatedMotor m_motor;
     bool m_motorPresent = true;
+    int32_t m_motorStep = 0;
     double m_height = 12.5; ///< of the motor's Z axis
 
     QTimer m_pulseTimer;
@@ -186,9 +205,11 @@ private:
     int64_t m_lastTick = 0;
     int64_t m_lastPulse = 0; ///< when the last one was that was sent
     uint64_t m_shot = 0;
+    uint64_t m_records = 0; ///< that were made for sending
 
     bool m_silent = false;
-    int m_bytesPerSecond = 0; ///< of a slow network; 0 for a good one
+    bool m_standingStill = false; ///< the network, for a while
+    int m_bytesPerSecond = 0;     ///< of a slow network; 0 for a good one
     QTimer m_slowTimer;
     QByteArray m_waiting;
     QByteArray m_flood;

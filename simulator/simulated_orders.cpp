@@ -93,12 +93,21 @@ QString CSimulatedInstrument::Order(const QString& line) {
              it.m_options.Plate = talk.On() ? LongPlate() : CSpecimen::Shape();
              it.Reshape(&CSpecimen::Shape::Length, it.m_options.Plate.Length);
          }},
-        {"answer", "MS|hold", "answers a new rate so much later, or only with the next such order",
+        {"habit", "NAME NUMBER", "has a habit of real instruments; these are listed below",
          [](auto& it, auto& talk) {
-             it.m_answerDelay =
-                 talk.Words.value(0) == "hold" ? -1 : std::max(int(talk.Number()), 0);
-             for (; it.m_answerDelay >= 0 && it.m_heldAnswers > 0; --it.m_heldAnswers)
-                 it.SendMessage(4112);
+             if (!it.TakeHabit(talk.Words.join(' ')))
+                 talk.Answer = "no such habit\n";
+         }},
+        {"perfect", "", "has none of them", [](auto& it, auto&) { it.m_options.With = {}; }},
+        {"answer", "MS|hold [zero]",
+         "answers a new rate, or the encoders' zero, so much later, or only with the next such "
+         "order",
+         [](auto& it, auto& talk) {
+             const int32_t code = talk.Words.value(1) == "zero" ? 8200 : 4112;
+             AnswerHabit& habit = it.m_answers[code];
+             habit.Delay = talk.Words.value(0) == "hold" ? -1 : std::max(int(talk.Number()), 0);
+             for (; habit.Delay >= 0 && habit.Held > 0; --habit.Held)
+                 it.SendMessage(code);
          }},
         {"plate", "MM", "takes a plate of this thickness",
          [](auto& it, auto& talk) { it.Reshape(&CSpecimen::Shape::Thickness, talk.Number()); }},
@@ -158,7 +167,7 @@ QString CSimulatedInstrument::Order(const QString& line) {
              it.TakeProbe();
              const auto here = it.PulseAt(it.m_lastTick);
              it.m_hand.Carry(here.Position);
-             if (it.m_motorPresent)
+             if (it.m_motorPresent && !it.IsMotorStuck())
                  it.m_motor.Drive({talk.Number(), talk.Number(1)}, {talk.Number(2), talk.Number(3)},
                                   it.Now());
              talk.Answer = QString::asprintf("at %.17g %.17g\n", here.Position, here.Distance);
@@ -168,10 +177,12 @@ QString CSimulatedInstrument::Order(const QString& line) {
          [](auto& it, auto& talk) { it.m_motor.WheelOnY = talk.Words.value(0) == "y"; }},
         {"step", "POINT", "the motor heads for this point of its path",
          [](auto& it, auto& talk) {
-             it.SendMessage(8197, (Packer() << int32_t(talk.Number())).Bytes);
+             it.m_motorStep = int32_t(talk.Number());
+             if (!it.IsMotorStuck())
+                 it.TellOfMotor(8197, (Packer() << it.m_motorStep).Bytes);
          }},
         {"arrived", "", "the motor's move has ended",
-         [](auto& it, auto&) { it.SendMessage(8198); }},
+         [](auto& it, auto&) { it.TellOfMotor(8198); }},
         {"where", "", "tells the probe's X and D, and the motor's height",
          [](auto& it, auto& talk) {
              const auto here = it.PulseAt(it.m_lastTick);
@@ -213,6 +224,8 @@ QString CSimulatedInstrument::Order(const QString& line) {
              it.m_bytesPerSecond = int(talk.Number());
              it.m_slowTimer.start(10);
          }},
+        {"still", "MS", "the network stands still for so long; all arrives afterwards",
+         [](auto& it, auto& talk) { it.StandStill(int(talk.Number())); }},
         {"lose", "", "cuts the connection",
          [](auto& it, auto&) {
              if (it.m_client)
@@ -235,7 +248,19 @@ QString CSimulatedInstrument::Order(const QString& line) {
         }
         help += QString::asprintf("%-10s %-36s %s\n", order.Name, order.Arguments, order.Effect);
     }
+    for (const HabitInfo& habit : AllHabits())
+        help += QString::asprintf("habit %-10s %s\n", habit.Name, habit.Effect);
     return help;
+}
+
+bool CSimulatedInstrument::TakeHabit(const QString& habit) {
+    const QStringList words = habit.simplified().split(' ');
+    const auto all = AllHabits();
+    const auto found = std::ranges::find(all, words[0], &HabitInfo::Name);
+    if (found == all.end())
+        return false;
+    m_options.With.*found->Value = words.value(1).toDouble();
+    return true;
 }
 
 void CSimulatedInstrument::Reshape(double CSpecimen::Shape::*measure, double millimetres) {

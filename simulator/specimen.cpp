@@ -7,47 +7,48 @@
 
 namespace {
 
-constexpr double SamplesPerMicrosecond = 80;
 constexpr double TimeOrigin = 2.5; ///< microseconds by which sample times count earlier
 constexpr int MaxMultiples = 40;
 
-/// A short oscillation with its peak at time 0, tabulated finer than the instrument samples.
+/// A short oscillation with its crest at time 0, tabulated finer than the instrument samples.
 class Burst {
 public:
-    /// In MHz.
-    explicit Burst(double frequency) {
-        m_length = 0.6 / frequency;
-        const int count = int(std::ceil(Reach() * Steps * SamplesPerMicrosecond)) + 2;
-        m_values.resize(size_t(count));
-        for (int i = 0; i < count; ++i) {
-            const double t = i / (Steps * SamplesPerMicrosecond);
-            m_values[size_t(i)] = float(std::cos(2 * std::numbers::pi * frequency * t) *
-                                        std::exp(-(t / m_length) * (t / m_length)));
-        }
+    /// In MHz; `ringing` in microseconds.
+    Burst(double frequency, const Habits& habits, double ringing = 0) {
+        const double rise = habits.Rise > 0 ? habits.Rise : habits.Cycles / 2;
+        const double fall = std::max(habits.Cycles - rise, 0.1);
+        m_rising = Side(frequency, rise, 0);
+        m_falling = rise == fall && ringing == 0 ? m_rising : Side(frequency, fall, ringing);
     }
-    /// Beyond this many microseconds there is nothing.
-    double Reach() const { return 3 * m_length; }
+    /// Microseconds before and behind the crest, beyond which there is nothing.
+    double Before() const { return double(m_rising.size()) / PerMicrosecond; }
+    double Behind() const { return double(m_falling.size()) / PerMicrosecond; }
     float At(double t) const {
-        const double step = std::abs(t) * Steps * SamplesPerMicrosecond + 0.5;
-        return step < double(m_values.size()) ? m_values[size_t(step)] : 0;
+        const std::vector<float>& side = t < 0 ? m_rising : m_falling;
+        const double step = std::abs(t) * PerMicrosecond + 0.5;
+        return step < double(side.size()) ? side[size_t(step)] : 0;
     }
 
 private:
-    static constexpr double Steps = 16; ///< for each sample of the instrument
-    double m_length;
-    std::vector<float> m_values;
-};
+    static constexpr double PerMicrosecond = 16 * ClockRate;
 
-/// A fast generator that starts anywhere (splitmix64).
-struct Noise {
-    uint64_t State;
-    float operator()() {
-        uint64_t z = State += 0x9E3779B97F4A7C15u;
-        z = (z ^ z >> 30) * 0xBF58476D1CE4E5B9u;
-        z = (z ^ z >> 27) * 0x94D049BB133111EBu;
-        z ^= z >> 31;
-        return (float(z & 0xFFFFFF) + float(z >> 40)) / 0x1000000 - 1; // triangular, -1..1
+    /// From the crest outwards; half as high after so many cycles.
+    static std::vector<float> Side(double frequency, double cycles, double ringing) {
+        constexpr double Rung = 0.3; // part of the crest, of which a tenth is left in the end
+        const double length = 1.2 * cycles / frequency;
+        std::vector<float> values(
+            size_t(std::ceil(std::max(3 * length, 2 * ringing) * PerMicrosecond)) + 2);
+        for (size_t i = 0; i < values.size(); ++i) {
+            const double t = double(i) / PerMicrosecond;
+            double envelope = std::exp(-(t / length) * (t / length));
+            if (ringing > 0)
+                envelope = std::max(envelope, Rung * std::pow(10, -t / ringing));
+            values[i] = float(std::cos(2 * std::numbers::pi * frequency * t) * envelope);
+        }
+        return values;
     }
+
+    std::vector<float> m_rising, m_falling;
 };
 
 } // namespace
@@ -58,7 +59,7 @@ double TimeInWater(double millimetres) {
 }
 
 int PointCount(const PulseSettings& settings, int limit) {
-    return std::clamp(int(settings.Duration() * SamplesPerMicrosecond), 1, limit);
+    return std::clamp(int(settings.Duration() * ClockRate), 1, limit);
 }
 
 int16_t PackSample(int32_t value, double scale) {
@@ -126,7 +127,7 @@ std::vector<CSpecimen::Echo> CSpecimen::Echoes(double position, double across) c
     if (position < 0 || position > m_shape.Length || std::abs(across) > m_shape.Width / 2)
         return echoes;
     if (m_shape.WaterPath > 0)
-        echoes.push_back({TimeOf(0), 1.5 * BackWallLevel});
+        echoes.push_back({TimeOf(0), 1.5 * BackWallLevel, true});
     double passing = 1;
     for (const Inclusion& inclusion : m_shape.Inclusions) {
         const double x = FromMiddle(inclusion, position, across);
@@ -150,37 +151,49 @@ std::vector<CSpecimen::Echo> CSpecimen::Echoes(double position, double across) c
 
 RawTraces CSpecimen::Measure(double position, const PulseSettings& settings, uint64_t shot,
                              double across) const {
-    return Receive(Echoes(position, across),
-                   {EchoFrequency(position, settings), m_shape.Noise, m_seed, shot}, settings);
+    std::vector<Echo> echoes = Echoes(position, across);
+    if (settings.With.Inverted != 0)
+        for (Echo& echo : echoes)
+            echo.Level *= echo.IsSurface ? 1 : -1;
+    return Receive(echoes, {EchoFrequency(position, settings), m_shape.Noise, m_seed, shot},
+                   settings);
 }
 
 RawTraces Receive(const std::vector<CSpecimen::Echo>& echoes, const Reception& reception,
                   const PulseSettings& settings) {
-    const int rawCount =
-        std::max(int(settings.Duration() * SamplesPerMicrosecond), settings.SampleCount);
+    const int rawCount = std::max(int(settings.Duration() * ClockRate), settings.SampleCount);
     std::vector<float> raw(size_t(std::max(rawCount, 1)));
 
-    const float noiseLevel = float(reception.Noise * 2 * CSpecimen::BackWallLevel /
-                                   std::sqrt(double(std::max(settings.Averaging, 1))));
+    constexpr double Percent = CSpecimen::BackWallLevel / 80;
+    const Habits& habits = settings.With;
+    const float noiseLevel =
+        float((reception.Noise * 2 * CSpecimen::BackWallLevel + habits.Noise * Percent) /
+              std::sqrt(double(std::max(settings.Averaging, 1))));
     Noise noise{reception.Seed * 0x9E3779B97F4A7C15u + reception.Shot * 0xD1B54A32D192ED03u};
     for (float& sample : raw)
-        sample = noiseLevel * noise();
+        sample = noiseLevel * noise() + float(habits.ZeroLine * Percent);
 
-    const Burst burst(reception.Frequency);
+    const Burst ordinary(reception.Frequency, habits);
+    std::optional<Burst> surface;
     const double step = settings.Duration() / double(raw.size()); // microseconds
     for (const CSpecimen::Echo& echo : echoes) {
+        if (echo.IsSurface && habits.Ringing > 0)
+            surface.emplace(reception.Frequency, habits, habits.Ringing);
+        const Burst& burst = echo.IsSurface && surface ? *surface : ordinary;
         const double middle = (echo.Time - settings.Delay) / step;
-        const double reach = burst.Reach() / step;
-        const int first = int(std::max(0.0, std::ceil(middle - reach)));
-        const int last = int(std::min(double(raw.size()) - 1, middle + reach));
+        const int first = int(std::max(0.0, std::ceil(middle - burst.Before() / step)));
+        const int last = int(std::min(double(raw.size()) - 1, middle + burst.Behind() / step));
         for (int i = first; i <= last; ++i)
             raw[size_t(i)] += float(echo.Level) * burst.At((i - middle) * step);
     }
 
+    if (const float limit = float(habits.Clipping * Percent); limit > 0)
+        for (float& sample : raw)
+            sample = std::clamp(sample, -limit, limit);
+
     RawTraces traces;
     const auto count = size_t(std::max(settings.SampleCount, 1));
-    const auto startTime =
-        int32_t(std::lround((settings.Delay + TimeOrigin) * SamplesPerMicrosecond));
+    const auto startTime = int32_t(std::lround((settings.Delay + TimeOrigin) * ClockRate));
     const auto weaker = [](float a, float b) { return std::abs(a) < std::abs(b); };
     for (size_t i = 0; i < count; ++i) {
         const auto begin = raw.begin() + ptrdiff_t(i * raw.size() / count);

@@ -1,11 +1,15 @@
 #pragma once
 
+#include "simulator/habits.h"
+
 #include <cstdint>
 #include <optional>
 #include <vector>
 
 // A virtual steel plate and what an ultrasonic probe on it receives. The simulated instrument
 // measures on it, and the tool that writes sample files records it. No Qt, nothing of the product.
+
+inline constexpr float ClockRate = 80; ///< of the instrument, MHz
 
 /// How an A-scan is taken.
 struct PulseSettings {
@@ -15,6 +19,7 @@ struct PulseSettings {
     int SampleCount = 400;   ///< of the trace; see PointCount
     double PulseWidth = 100; ///< ns: half a period of the echoes
     int Averaging = 1;
+    Habits With = {}; ///< of the probe and its receiver
 
     double Duration() const { return Range * 2000 / Velocity; } ///< microseconds
 };
@@ -76,6 +81,7 @@ public:
     struct Echo {
         double Time = 0;  ///< microseconds after the pulse
         double Level = 0; ///< decoded sample value; BackWallLevel is 80 % of the screen at 30 dB
+        bool IsSurface = false; ///< behind water
     };
     static constexpr double BackWallLevel = 0.8 * 255.5 * 1e4;
     std::vector<Echo> Echoes(double position, double across = 0) const;

@@ -84,6 +84,53 @@ TEST_F(Simulator, TimeStampsNeverRunBackwards) {
     EXPECT_TRUE(Delivers(ascending));
 }
 
+/// In percent of the screen at 30 dB.
+double Highest(const CLinkDataRecord& record, size_t from = 0) {
+    double highest = 0;
+    for (const auto sample : record.channels[0].scans[0]->GetSamples().subspan(from))
+        highest = std::max(highest, std::abs(double(DecodeSample(sample, SampleScale))));
+    return highest / CSpecimen::BackWallLevel * 80;
+}
+
+TEST_F(Simulator, HasTheHabitsOfRealInstruments) {
+    ConnectedInstrument instrument;
+    const ActiveScreenScope active(this, {1});
+    InstrumentLink().SendParamValue(1, ChannelSetup::PRF, 2000);
+    using Record = const CLinkDataRecord&;
+    const auto steps = [](Record record, auto is) {
+        return std::ranges::adjacent_find(record.timeStamps, is) != record.timeStamps.end();
+    };
+    const std::pair<const char*, std::function<bool(Record)>> habits[] = {
+        {"habit clipping 30", [](Record record) { return std::abs(Highest(record) - 30) < 0.2; }},
+        {"habit noise 20", [](Record record) { return Highest(record, 300) > 12; }},
+        {"habit zeroline 25", [](Record record) { return Highest(record, 300) > 24; }},
+        {"habit twice 3", [&](Record record) { return steps(record, std::equal_to()); }},
+        {"habit swapped 3", [&](Record record) { return steps(record, std::greater()); }},
+    };
+    for (const auto& [order, shows] : habits) {
+        EXPECT_TRUE(Delivers([&](Record record) { return !shows(record); })) << order;
+        EXPECT_EQ(instrument.Simulator.Order(order), "ok\n");
+        EXPECT_TRUE(Delivers(shows)) << order;
+        instrument.Simulator.Order("perfect");
+    }
+}
+
+TEST_F(Simulator, ANetworkThatStandsStillLosesNothing) {
+    ConnectedInstrument instrument;
+    const ActiveScreenScope active(this, {1});
+    InstrumentLink().SendParamValue(1, ChannelSetup::PRF, 2000);
+    ASSERT_TRUE(Delivers([](const CLinkDataRecord&) { return true; }));
+    instrument.Simulator.Order("still 300");
+    std::vector<int64_t> stamps;
+    EXPECT_TRUE(Delivers([&](const CLinkDataRecord& record) {
+        stamps.insert(stamps.end(), record.timeStamps.begin(), record.timeStamps.end());
+        return stamps.back() - stamps.front() > 500'000;
+    }));
+    EXPECT_EQ(std::ranges::adjacent_find(
+                  stamps, [](int64_t a, int64_t b) { return std::abs(b - a - 500) > 1; }),
+              stamps.end());
+}
+
 TEST_F(Simulator, EncodersAreSelectedZeroedAndRecalibrated) {
     ConnectedInstrument instrument({.Generation = 1});
     const ActiveScreenScope active(this, {1});

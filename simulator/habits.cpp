@@ -1,0 +1,29 @@
+#include "simulator/habits.h"
+
+std::span<const HabitInfo> AllHabits() {
+    static constexpr HabitInfo all[] = {
+        {"cycles", &Habits::Cycles, "the length of an echo between its half heights; 1 to 3"},
+        {"rise", &Habits::Rise, "cycles from an echo's half height to its crest; 0: half of them"},
+        {"ringing", &Habits::Ringing, "microseconds in which the surface behind water rings out"},
+        {"inverted", &Habits::Inverted, "1: echoes from within have the other sign than a surface"},
+        {"noise", &Habits::Noise, "the strongest, in % of the screen at 30 dB"},
+        {"zeroline", &Habits::ZeroLine, "where the traces' zero line is, in % of that screen"},
+        {"clipping", &Habits::Clipping, "the receiver clips here, in % of that screen; 0: nowhere"},
+        {"flank", &Habits::AtFlank,
+         "1: older hardware begins its traces at the surface's flank, not at its crest"},
+        {"nobit", &Habits::NoEchoFound, "1: older hardware never says that it found a surface"},
+        {"jitter", &Habits::EncoderJitter, "mm by which the encoders waver"},
+        {"clock", &Habits::ClockJitter, "microseconds by which the records' times waver"},
+        {"twice", &Habits::Twice, "each n-th record comes twice"},
+        {"swapped", &Habits::Swapped, "each n-th record comes before the one that it follows"},
+        {"samples", &Habits::MoreSamples,
+         "so many more than a short range should have; -1: one fewer"},
+        {"settings", &Habits::SettingsDelay, "ms until a new setting is in force"},
+        {"outliers", &Habits::Outliers, "mm by which each tenth record's microphones are wrong"},
+        {"unheard", &Habits::Unheard, "each n-th record is without the probe's sound"},
+        {"late", &Habits::StepDelay, "ms by which the motor's client tells its steps late"},
+        {"stuck", &Habits::StuckAt, "the motor's client stops for good behind this step"},
+        {"aside", &Habits::Aside, "mm by which the motor tells a place beside the true one"},
+    };
+    return all;
+}
