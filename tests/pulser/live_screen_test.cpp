@@ -547,8 +547,8 @@ TEST_P(LivePulser, ADacPassesThroughItsEchoesAndTcgLevelsThem) {
     ASSERT_TRUE(Screen->findChild<CDLG_MessageBox*>());
     Keys({Key_Return});
     EXPECT_FALSE(Button(PulserButton::DacLock).IsPressed());
-    EXPECT_EQ(Value(Param::Gain), 31) << "as he has set it";
-    Keys({Key_Down, Key_Down, Key_Right});
+    EXPECT_EQ(Value(Param::Gain), 30) << "at which he locked it";
+    Keys({Key_Right});
     ASSERT_TRUE(Screen->findChild<CDLG_MessageBox*>());
     Keys({Key_Escape}); // a point that is declined leaves the keys working
     EXPECT_EQ(Value(Param::DACPoints), 3);

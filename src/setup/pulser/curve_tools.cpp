@@ -62,7 +62,7 @@ void CurveTools::ToggleDacLock() {
     if (curves.DACLock)
         curves.DACLockOriginalGain = m_channel.GetParamFloat(Param::Gain);
     else
-        m_channel.OnGainChanged(); // the curve goes to its echoes, the gain stays as it is set
+        m_channel.ChangeParamValue(Param::Gain, curves.DACLockOriginalGain);
 }
 
 void CurveTools::CheckDacLock() {
