@@ -110,6 +110,27 @@ TEST_F(Inspection, GateTellsWhereTheEchoIs) {
     EXPECT_NEAR(Read(SoundPathA), 30, 0.15);
 }
 
+TEST_F(Inspection, AtThePeakAWeakEchoHasItsPlaceAndSilenceHasNone) {
+    channel.StepParamUp(aSwitch);
+    channel.StepParamUp(bSwitch);
+    Type({{aStart, 25}, {aWidth, 10}, {bStart, 25}, {bWidth, 10}});
+    for (const auto& [display, threshold] :
+         {std::pair(DisplayMode::FullWave, 40), {DisplayMode::RF, -40}}) { // the echo goes down
+        channel.SetChoice(display);
+        Type({{aThreshold, threshold}, {bThreshold, threshold}});
+        for (const ReadoutKind path : {SoundPathA, SoundPathB}) {
+            SCOPED_TRACE(testing::Message() << threshold << " " << int(path));
+            piece = {{30, 0.29}};
+            EXPECT_NEAR(Read(path), 30, 0.15);
+            channel.SetChoice(MeasuringMode::Flank);
+            EXPECT_EQ(Read(path), -1);
+            channel.SetChoice(MeasuringMode::Peak);
+            piece.clear();
+            EXPECT_EQ(Read(path), -1);
+        }
+    }
+}
+
 TEST_F(Inspection, RecordedCurveRatesEchoes) {
     RecordCurve({{20, 0.9}, {50, 0.4}, {80, 0.15}});
     Type({{DACPoints, 3}});
@@ -175,10 +196,7 @@ TEST_F(Inspection, DgsCurveRatesEchoes) {
 
     // The panel shows the probe's range again. The gate stays over its echo.
     channel.EnterDgsMode();
-    const std::vector<Reflector> small = std::exchange(piece, {{path, 0.5}});
     EXPECT_NEAR(Read(SoundPathA), path, 1);
-    piece = small;
-    EXPECT_EQ(Read(SoundPathA), -1) << "what doesn't reach the threshold has no place";
     channel.BeginDgsModify();
     channel.CloseDgsPanel();
     EXPECT_EQ(channel.GetDacMode(), DacMode::Off);

@@ -125,9 +125,10 @@ private:
     std::optional<double> TimeOfFlight(const CAScanGateResult& gate, EchoPoint point) const {
         return m_path.Time(m_scan, gate, point);
     }
-    /// What stays below the threshold has a height, but no place: it may be noise.
+    /// Of a silent gate the first sample is the highest, and no echo.
     std::optional<double> TimeOfFlight(const CAScanGateResult& gate) const {
-        if (!HasFlank(gate))
+        constexpr float Silence = float(SilentOrdinate - MiddleOrdinate) / RfFullHeight;
+        if (std::abs(gate.PeakAmp) <= Silence)
             return std::nullopt;
         return TimeOfFlight(gate, MeasuringPoint(m_channel.GetMeasMode(), false));
     }
