@@ -16,7 +16,6 @@ struct ChannelSetup {
         Range = 11,
         DisplayDelay = 12,
         Display = 14,
-        Angle = 34,
         Averaging = 50,
         TofdMode = 51,
         IEStart = 56,

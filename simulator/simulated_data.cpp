@@ -185,14 +185,14 @@ std::vector<int16_t> CSimulatedInstrument::Packed(const std::vector<int32_t>& sa
 /// Newer hardware leaves it to the program.
 std::optional<double> CSimulatedInstrument::InterfaceEcho(const ProbePose& place,
                                                           const ChannelSetup& channel) const {
-    const std::optional<double> crest = channel.FindInterfaceEcho(m_bench.Echoes(place, channel));
+    const std::optional<double> crest = channel.FindInterfaceEcho(m_bench.Echoes(place));
     if (!crest || m_options.With.AtFlank == 0)
         return crest;
     PulseSettings gate = channel.Trace(false, m_options.With);
     gate.Delay = channel.At(ChannelSetup::IEStart);
     gate.SampleCount = int((channel.At(ChannelSetup::IEEnd) - gate.Delay) * ClockRate);
     gate.Range = (gate.SampleCount + 0.5) / ClockRate * gate.Velocity / 2000;
-    const RawTraces seen = m_bench.Measure(place, channel, gate, m_shot + 1);
+    const RawTraces seen = m_bench.Measure(place, gate, m_shot + 1);
     const auto rising = std::ranges::find_if(
         seen.Maximum, [&](int32_t sample) { return std::abs(sample) >= channel.SurfaceLevel(); });
     if (rising == seen.Maximum.end())
@@ -215,7 +215,7 @@ QByteArray CSimulatedInstrument::DataMessage(const Pulse& pulse) {
         const std::optional<double> echo = InterfaceEcho(place, channel);
         if (echo)
             trace.Delay = *echo; // this generation aligns the trace itself
-        const RawTraces raw = m_bench.Measure(place, channel, trace, ++m_shot);
+        const RawTraces raw = m_bench.Measure(place, trace, ++m_shot);
         message << int32_t(1) << float(echo.value_or(0)) << int16_t(0)
                 << uint16_t(trace.SampleCount) << Packed(raw.Maximum) << Packed(raw.Minimum)
                 << int32_t(channel.SendTimes);
@@ -250,7 +250,7 @@ QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses)
         for (const int number : m_session.Active) {
             const ChannelSetup& channel = m_session.Channels[number];
             const bool both = channel.AScanLogic != 3;
-            const RawTraces raw = m_bench.Measure(ProbePlace(number, pulse), channel,
+            const RawTraces raw = m_bench.Measure(ProbePlace(number, pulse),
                                                   channel.Trace(true, m_options.With), ++m_shot);
             message << Packed(raw.Maximum);
             if (both)

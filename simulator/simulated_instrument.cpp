@@ -195,7 +195,7 @@ void CSimulatedInstrument::OnTrackingMode(int mode) {
             m_raster.reset();
     } else if (m_session.ScanComes && m_hand.IsLeftAlone() && !m_raster) {
         Raster path{{0, Workbench::EdgeOfArea}, m_airborne.Base, PatchWidth};
-        if (m_bench.UnderProbe(Channel(1)) == Workbench::Specimen::Floor)
+        if (m_bench.UnderProbe() == Workbench::Specimen::Floor)
             path.Index = 10, path.Width = 40, path.Swivel = mode == swivelling ? 8 : 0;
         m_raster = {path, 0, Now() + warmUp, true};
     }

@@ -31,7 +31,7 @@ void Workbench::SetWeld(const CWeldSpecimen::Shape& shape) {
     m_weld = CWeldSpecimen(shape, m_seed);
 }
 
-Workbench::Specimen Workbench::UnderProbe(const ChannelSetup& channel) const {
+Workbench::Specimen Workbench::UnderProbe() const {
     if (m_chosen)
         return *m_chosen;
     switch (Purpose) {
@@ -39,8 +39,6 @@ Workbench::Specimen Workbench::UnderProbe(const ChannelSetup& channel) const {
         return Specimen::Plate;
     case Work::Tofd:
         return Specimen::Weld;
-    case Work::ByHand: // nothing but the probe tells a floor map from an XY scan
-        return channel.At(ChannelSetup::Angle) != 0 ? Specimen::Floor : Specimen::Tiles;
     case Work::SwivellingByHand:
         return Specimen::Floor;
     default:
@@ -49,13 +47,13 @@ Workbench::Specimen Workbench::UnderProbe(const ChannelSetup& channel) const {
 }
 
 template <class Use>
-auto Workbench::OnSpecimen(const ProbePose& probe, const ChannelSetup& channel, Use use) const {
+auto Workbench::OnSpecimen(const ProbePose& probe, Use use) const {
     const ProbePose origin = m_chosen                    ? m_origin
                              : Purpose == Work::LineScan ? ProbePose{0, MiddleOfPlate}
                                                          : ProbePose{0, EdgeOfArea};
     const double along = probe.Along - origin.Along, across = probe.Away - origin.Away;
     const auto inTile = [](double way, double size) { return way - size * std::floor(way / size); };
-    switch (UnderProbe(channel)) {
+    switch (UnderProbe()) {
     case Specimen::Tiles:
         return use(m_tile, inTile(along, PatchLength), inTile(across, PatchWidth));
     case Specimen::Weld:
@@ -68,16 +66,14 @@ auto Workbench::OnSpecimen(const ProbePose& probe, const ChannelSetup& channel, 
     }
 }
 
-RawTraces Workbench::Measure(const ProbePose& probe, const ChannelSetup& channel,
-                             const PulseSettings& settings, uint64_t shot) const {
-    return OnSpecimen(probe, channel, [&](const auto& specimen, auto place, auto... across) {
+RawTraces Workbench::Measure(const ProbePose& probe, const PulseSettings& settings,
+                             uint64_t shot) const {
+    return OnSpecimen(probe, [&](const auto& specimen, auto place, auto... across) {
         return specimen.Measure(place, settings, shot, across...);
     });
 }
 
-std::vector<CSpecimen::Echo> Workbench::Echoes(const ProbePose& probe,
-                                               const ChannelSetup& channel) const {
-    return OnSpecimen(probe, channel, [](const auto& specimen, auto... place) {
-        return specimen.Echoes(place...);
-    });
+std::vector<CSpecimen::Echo> Workbench::Echoes(const ProbePose& probe) const {
+    return OnSpecimen(
+        probe, [](const auto& specimen, auto... place) { return specimen.Echoes(place...); });
 }

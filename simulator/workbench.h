@@ -1,7 +1,6 @@
 #pragma once
 
 #include "simulator/area_specimens.h"
-#include "simulator/channel_setup.h"
 #include "simulator/hand.h"
 #include "simulator/weld_specimen.h"
 
@@ -31,11 +30,10 @@ public:
     const CSpecimen& Plate() const { return m_plate; }
     const CWeldSpecimen& Weld() const { return m_weld; }
 
-    Specimen UnderProbe(const ChannelSetup& channel) const;
+    Specimen UnderProbe() const;
     /// The same shot at the same place gives the same noise.
-    RawTraces Measure(const ProbePose& probe, const ChannelSetup& channel,
-                      const PulseSettings& settings, uint64_t shot) const;
-    std::vector<CSpecimen::Echo> Echoes(const ProbePose& probe, const ChannelSetup& channel) const;
+    RawTraces Measure(const ProbePose& probe, const PulseSettings& settings, uint64_t shot) const;
+    std::vector<CSpecimen::Echo> Echoes(const ProbePose& probe) const;
 
     Work Purpose = Work::LineScan;
     bool MicrophonesBehind = false; ///< on the floor; else the beam runs towards them
@@ -43,7 +41,7 @@ public:
 private:
     /// Calls `use` with the specimen and the probe's place on it.
     template <class Use>
-    auto OnSpecimen(const ProbePose& probe, const ChannelSetup& channel, Use use) const;
+    auto OnSpecimen(const ProbePose& probe, Use use) const;
 
     uint64_t m_seed;
     CSpecimen m_plate, m_tile;

@@ -95,9 +95,8 @@ const Action MultiAScanChannel =
 const Action FDBScanChannel = Channel(Code::FDBScanChannel, Spectrum | SurfaceInAScans);
 const Action XYChannel = Channel(Code::XYChannel, GateAInRange | NoSpectrum | NoLogDisplay |
                                                       GateAWidth | ProbeSignal | SurfaceInAScans);
-const Action FloorMapChannel =
-    Channel(Code::FloorMapChannel,
-            FullWave | NoSpectrum | NoLogDisplay | ProbeSignal | SurfaceInAScans | AngledBeam);
+const Action FloorMapChannel = Channel(Code::FloorMapChannel, FullWave | NoSpectrum | NoLogDisplay |
+                                                                  ProbeSignal | SurfaceInAScans);
 const Action MotorXYChannel =
     Channel(Code::MotorXYChannel,
             GateAInRange | NoSpectrum | NoLogDisplay | GateAWidth | Motor | SurfaceInAScans);

@@ -160,8 +160,6 @@ bool PagesWalk::EnterRoad(int road) {
                 param,
                 float(param == Param::DisplayDelay || param == Param::aSwitch ? value
                                                                               : value / unit));
-        if (CScanRoads[road].Channel == ScreenCode::FloorMapChannel)
-            GetActivePulrec().ChangeParamValue(Param::Angle, 45);
     }
     return true;
 }

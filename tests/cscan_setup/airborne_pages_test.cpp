@@ -20,8 +20,6 @@ protected:
     void OpenPage(int choice, ScreenCode channel, ScreenCode page) {
         SavePositionCalc({.USVelocity = 0.0343});
         OpenChannel(choice, channel);
-        if (channel == ScreenCode::FloorMapChannel)
-            GetActivePulrec().ChangeParamValue(Param::Angle, 45);
         AwaitRecords();
         Click(PulserButton::Next);
         ASSERT_TRUE(Reaches(page));

@@ -191,8 +191,6 @@ TEST(Readiness, NamesEveryUnmetCondition) {
         {All, [](CPulrec&, ScannerStatus&) {}, {}},
         {0x6, [](CPulrec& c, ScannerStatus&) { c.SetChoice(DisplayMode::Spectrum); }, {521, 185}},
         {0xC, [](CPulrec& c, ScannerStatus&) { c.SetChoice(DisplayMode::Logarithmic); }, {354}},
-        {0x10000, [](CPulrec&, ScannerStatus&) {}, {int(Text::AngleMustNotBeZero)}},
-        {0x10000, [](CPulrec& c, ScannerStatus&) { c.SetParamValue(Param::Angle, 45); }, {}},
         {0x4040, [](CPulrec&, ScannerStatus&) {}, {839, 234}},
         {0x1, [](CPulrec& c, ScannerStatus&) { c.SetParamValue(Param::aSwitch, 0); }, {187}},
         {0x100, [](CPulrec& c, ScannerStatus&) { c.SetParamValue(Param::aSwitch, 0); }, {}},

@@ -19,6 +19,5 @@ enum : unsigned {
     NoGateView = 0x2000,
     Spectrum = 0x4000,
     SurfaceInAScans = 0x8000, ///< behind water they tell depths only together with its echo
-    AngledBeam = 0x10000,     ///< a straight one has nothing beside the probe
 };
 } // namespace Needs
