@@ -136,6 +136,27 @@ TEST_F(Template, BringsSetUpAndCurves) {
     EXPECT_FALSE(channel.TemplateData);
 }
 
+/// As other programs save it. What gate A shows is a gain of its own then, and no change of the
+/// gain.
+TEST_F(Template, StaysOpenThoughPointsOfACurveWereBeingRecorded) {
+    const QByteArray curves = Curves(2, 400, {{4, 9}});
+    ChannelRecordBytes record{.Params = {{int(Param::DACMode), ValueOf(DacMode::Recording)},
+                                         {int(Param::aSwitch), 1},
+                                         {int(Param::DACPoints), 0},
+                                         {int(Param::DBMM), 0}}};
+    Save(TemplateFile(record, curves));
+    ASSERT_EQ(channel.OpenTemplate(Path()), ResultCode::Ok);
+    record.Templates = curves;
+    Save(record.Written().Bytes);
+    CPulrec settings;
+    ASSERT_EQ(settings.LoadSettingsFile(Path()), ResultCode::Ok);
+    for (const CPulrec* opened : {&channel, &settings}) {
+        EXPECT_TRUE(opened->Curves.DacGateGainMode);
+        ASSERT_TRUE(opened->TemplateMode && opened->TemplateData);
+        EXPECT_EQ(opened->TemplateData->Entries.size(), 1U);
+    }
+}
+
 /// Old templates hold spectra of 1024 values; they are spread over the channel's length, and saved
 /// as they came.
 TEST_F(Template, SpreadsOldSpectra) {

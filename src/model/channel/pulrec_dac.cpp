@@ -485,10 +485,8 @@ bool CPulrec::SetDacGateGainMode(bool on) {
         MarkParamChanged(param);
     }
     SettleReadout(*this); // which may wait for its gate, too
-    if (on) {
+    if (on)
         MarkParamChanged(Param::DACMode);
-        OnGainChanged();
-    }
     SendGainZoneBUpdate();
     SendGainZoneAUpdate();
     ApplyParamChanges();
