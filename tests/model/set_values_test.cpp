@@ -1193,6 +1193,8 @@ TEST_F(SetValues, GateAComesBackWhenTheApiToolHasMeasuredInIt) {
         ASSERT_TRUE(channel.DefineFromHalfAmplitudeWidth());
         EXPECT_LT(Value(aWidth), 2);
         EXPECT_NEAR(channel.GateA.Threshold, 40, 1);
+        channel.SetGateFromScreen(CPulrec::BitGateA, 0.45F, -1, 30); // he drags it
+        EXPECT_LT(Value(aWidth), 2);
         way();
         channel.LeaveFreeze();
         EXPECT_THAT((std::array{Value(aStart), Value(aWidth), Value(aThreshold)}),

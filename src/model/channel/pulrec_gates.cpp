@@ -225,10 +225,14 @@ void CPulrec::SetGateFromScreen(int gateBit, float start, float width, int16_t t
         const Gate& gate = gateBit == BitGateA ? A : B;
         const double path = std::max(0.0, window.PathOfTime(GetPieceWindow().TimeAt(start)));
         const double step = At(Param::aStart).GetBaseStep();
-        At(gate.Start).SetValue(float(step > 0 ? RoundToInt(path / step) * step : path));
+        const auto move = [this](Param id, float value) { // what lies there for a look stays one
+            CPulrecParam& param = At(id);
+            param.IsPeek() ? param.Peek(value) : param.SetValue(value);
+        };
+        move(gate.Start, float(step > 0 ? RoundToInt(path / step) * step : path));
         if (width > -0.1F)
-            At(gate.Width).SetValue(window.Range * width);
-        At(gate.Threshold).SetValue(threshold);
+            move(gate.Width, window.Range * width);
+        move(gate.Threshold, threshold);
         UpdateGates(gateBit);
         for (const Param param : {gate.Start, gate.Width, gate.Threshold})
             MarkParamChanged(param);
