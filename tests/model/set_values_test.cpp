@@ -876,16 +876,17 @@ TEST_F(SetValues, AFileThatWasSavedWithoutAnAScanHasNone) {
     EXPECT_FALSE(channel.CurrentAScan().HasSamples()) << "neither silence nor the one of before";
 }
 
-TEST_F(SetValues, TheStandardLevelRestsWhileAGateHasItsOwnGain) {
+TEST_F(SetValues, TheStandardLevelRestsWhileAGateDecidesTheGainOfItsEcho) {
     channel.ChangeParamValue(bSwitch, 1);
     channel.EnableStandardLevel(true);
-    EXPECT_TRUE(channel.HasStandardLevel());
-    for (const auto& [gain, end] :
-         {std::pair(AGain, &CPulrec::SetAGainFromGain), {BGain, &CPulrec::SetBGainFromGain}}) {
-        channel.ChangeParamValue(gain, 36);
-        EXPECT_FALSE(channel.HasStandardLevel());
-        (channel.*end)();
+    for (const auto& [gain, startOfB, level] : // gate A lies from 3 to 15 mm
+         {std::tuple(AGain, 20.0F, false), {BGain, 20.0F, true}, {BGain, 10.0F, false}}) {
+        channel.ChangeParamValue(bStart, startOfB);
         EXPECT_TRUE(channel.HasStandardLevel());
+        channel.ChangeParamValue(gain, 36);
+        EXPECT_EQ(channel.HasStandardLevel(), level) << int(gain) << " at " << startOfB;
+        channel.SetAGainFromGain();
+        channel.SetBGainFromGain();
     }
 }
 

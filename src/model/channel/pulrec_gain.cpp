@@ -67,8 +67,12 @@ void CPulrec::EnableStandardLevel(bool on) {
 }
 
 bool CPulrec::CanUseStandardLevel() const {
+    const float startA = GetParamFloat(Param::aStart), startB = GetParamFloat(Param::bStart);
+    const bool overlap = startB < startA + GetParamFloat(Param::aWidth) &&
+                         startA < startB + GetParamFloat(Param::bWidth);
+    // A gain of its own decides how high the echo in gate A is.
     return GetParamInt(Param::aSwitch) == 1 && IsGateInRange(0) && StandardLevel > 0 &&
-           !GetGainZoneA().On && !GetGainZoneB().On; // it has one gain for all
+           !GetGainZoneA().On && !(GetGainZoneB().On && overlap);
 }
 
 bool CPulrec::HasStandardLevel() const {
