@@ -1469,6 +1469,22 @@ TEST_F(SetValues, TheDelaysOfAnEarlierVersionComeBackWhenItsInterfaceGateEnds) {
     EXPECT_EQ(next.GetParamFloat(DisplayDelay), 1);
 }
 
+TEST_F(SetValues, TheGatesOfAnEarlierVersionComeBackWhenItsLogarithmicDisplayEnds) {
+    channel.ChangeParamValue(Display, ValueOf(DisplayMode::Logarithmic));
+    channel.SaveToRegistry("Set-up");
+    // It stored both gates as off, and what was set beside the channels.
+    CRegistry key("KAVORN\\PELVISTA\\Set-up\\CH0");
+    key.DeleteValue("InterfaceEcho");
+    key.WriteFloat("aSwitch", 0);
+    CRegistry("KAVORN\\PELVISTA\\Set-up").WriteFloat("aSwitch", 1);
+    CPulrec next{ChannelKind::Live};
+    next.LoadFromRegistry("Set-up");
+    EXPECT_EQ(next.GetParamFloat(aSwitch), 0);
+    next.ChangeParamValue(Display, ValueOf(DisplayMode::FullWave));
+    EXPECT_EQ(next.GetParamFloat(aSwitch), 1);
+    EXPECT_EQ(next.GetParamFloat(bSwitch), 0);
+}
+
 TEST_F(SetValues, StandardLevelAndPulseRateLockOutlastARestart) {
     channel.EnableStandardLevel(true);
     channel.SetPRFEnabled(false);

@@ -235,19 +235,22 @@ void SwitchDacOff(CPulrec& channel) {
 
 // ---- Parameters
 
-/// Earlier versions stored the echo's delays in place of those that were set, which they kept as
-/// texts beside the channels.
-void LoadDelaysOfEarlierVersion(const CRegistry& key, CPulrec& channel) {
-    float surface = 0;
-    if (!channel.FollowsInterfaceEcho() ||
-        key.ReadFloat(SurfaceName, surface) == RegistryResult::Ok)
+/// Earlier versions stored what a mode shows in place of what was set, which they kept beside the
+/// channels: delays as texts, and the gates that the logarithmic display has off.
+void LoadCoveredByEarlierVersion(const CRegistry& key, CPulrec& channel) {
+    if (float surface = 0; key.ReadFloat(SurfaceName, surface) == RegistryResult::Ok)
         return;
-    const CRegistry texts(QStringLiteral("KAVORN\\PELVISTA\\") + channel.ContextName);
+    const CRegistry beside(QStringLiteral("KAVORN\\PELVISTA\\") + channel.ContextName);
+    if (channel.GetDisplayMode() == DisplayMode::Logarithmic)
+        for (const Param gate : {Param::aSwitch, Param::bSwitch})
+            channel.At(gate).LoadFromRegistry(beside);
+    if (!channel.FollowsInterfaceEcho())
+        return;
     for (const auto& [delay, name] : {std::pair(Param::DisplayDelay, "LastDisplayDelay"),
                                       {Param::ProbeDelay, "LastProbeDelay"}}) {
         QString text;
         bool isNumber = false;
-        texts.ReadString(QLatin1String(name), text);
+        beside.ReadString(QLatin1String(name), text);
         const float set = text.section(u' ', 0, 0).toFloat(&isNumber);
         if (isNumber && std::isfinite(set))
             channel.At(delay).TakeOwnValue(Bounded(set));
