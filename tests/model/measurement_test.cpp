@@ -409,14 +409,19 @@ TEST_F(Measurement, HalfWidthOfTheEnvelopeSizesAReflector) {
     channel.At(TofdMode).Uncover();
     EXPECT_TRUE(channel.HasSizeFactor());
 
-    // At another range the same echo covers other points of the display.
-    channel.ChangeParamValue(Range, 50);
-    channel.SetGateA(2, 30, 40);
-    channel.SetFreezeMode(FreezeMode::PeakHold);
-    ShowEchoes(channel, {{0.2, 0.8}}, Gain0);
-    EXPECT_EQ(channel.EvaluateHalfAmplitudeWidth(), -1);
-    ASSERT_TRUE(channel.DefineFromHalfAmplitudeWidth());
-    EXPECT_NEAR(channel.EvaluateHalfAmplitudeWidth(), 5, 0.3);
+    // At another range the same echo covers other points of the display, and another pulse or
+    // filter makes it as wide as itself.
+    for (const auto& [param, value] :
+         {std::pair(Range, 50), {PulseWidth, 40}, {PulseShape, 1}, {Filter, 1}, {HighCut, 5}}) {
+        SCOPED_TRACE(int(param));
+        channel.ChangeParamValue(param, float(value));
+        channel.SetGateA(2, 30, 40);
+        channel.SetFreezeMode(FreezeMode::PeakHold);
+        ShowEchoes(channel, {{0.2, 0.8}}, Gain0);
+        EXPECT_EQ(channel.EvaluateHalfAmplitudeWidth(), -1);
+        ASSERT_TRUE(channel.DefineFromHalfAmplitudeWidth());
+        EXPECT_NEAR(channel.EvaluateHalfAmplitudeWidth(), 5, 0.3);
+    }
 }
 
 TEST_F(Measurement, ReadoutsHaveTheirTexts) {

@@ -545,7 +545,6 @@ TEST_F(SetValues, AFrozenAScanReadsAsItDidWhereTheInterfaceGateRests) {
 /// TOFD and FDB show four times the points, on which an echo is as many times wider.
 TEST_F(SetValues, TheFactorOfSizesDoesNotGoIntoAScanWithOtherPoints) {
     channel.At(APIK).ForceValue(3.9F);
-    channel.KeepSizeFactor();
     Save();
     for (const bool tofd : {true, false}) {
         channel.TofdView = tofd;

@@ -117,7 +117,6 @@ TEST(PulserButtons, FollowChannelModePageAndPopup) {
              s.ApiMode = true;
              c.SetFreezeMode(FreezeMode::PeakHold);
              c.At(Param::APIK).ForceValue(1.5F);
-             c.KeepSizeFactor();
          },
          {{Define, "on"}, {Evaluate, "on"}}},
         {"API on a running A-scan",

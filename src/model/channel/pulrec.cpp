@@ -63,8 +63,6 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     ReadoutTexts = other.ReadoutTexts;
     GpsValid = other.GpsValid;
     Gps = other.Gps;
-    m_sizingWindow = other.m_sizingWindow;
-    m_sizedInTofdMode = other.m_sizedInTofdMode;
     GateView = other.GateView;
     Spectrum = other.Spectrum;
     Curvature = other.Curvature;

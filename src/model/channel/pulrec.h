@@ -201,14 +201,9 @@ public:
     /// It is on, and in force: it rests while gate A can't measure it, or points are recorded.
     bool HasStandardLevel() const;
     bool DefineFromHalfAmplitudeWidth();
-    /// APIK holds for the range at which it was defined, and for as many points: the farther apart
-    /// they are, the more they widen an echo. It lapses with others, and rests in a gate view.
+    /// APIK holds for the pulse, the filter and the range with which it was defined: they decide
+    /// how wide an echo is. It lapses when one of them changes, and rests in other views.
     bool HasSizeFactor() const;
-    /// It belongs to the display of now.
-    void KeepSizeFactor() {
-        m_sizingWindow = GetDisplayWindow();
-        m_sizedInTofdMode = GetParamInt(Param::TofdMode) != 0;
-    }
     /// -1 without a width, and without a factor.
     float EvaluateHalfAmplitudeWidth();
     /// Both lay gate A over the echo, until the peaks or this tool are let go.
@@ -469,7 +464,6 @@ private:
     void UpdateDacRecording();
     float GateAPeakAtGain() const;
     bool SetGateAToHalfWidth();
-    void CheckSizeFactor();
     std::vector<Param> EndDgs();
     void EnterSettings(const CPulrec& settings);
 
@@ -489,8 +483,6 @@ private:
     std::shared_ptr<const CPulrec> m_beforeDgs;
     /// The table by which the instrument corrects its gain.
     std::array<float, CurveWidth> m_sentTcg{};
-    DisplayWindow m_sizingWindow;   ///< in which APIK was defined
-    bool m_sizedInTofdMode = false; ///< which shows more points
 };
 
 /// The channel of entry 1 of the channel list; the application keeps it alive from start-up to

@@ -106,8 +106,8 @@ void CPulrec::EnterDgsMode() {
         At(Param::DACPoints).Enable(true);
         At(Param::DACPoints).SetMax(MaxDacPoints);
         At(Param::DGSGain).SetValue(GetParamFloat(Param::Gain));
-        At(Param::DBMM).SetValue(0);
-        At(Param::BGain).SetValue(0);
+        for (const Param param : {Param::DBMM, Param::BGain, Param::APIK})
+            At(param).SetValue(0);
         // Echoes are compared with the curve at one gain, and no earlier curve moves either.
         AGainOn = BGainOn = Curves.DACLock = false;
         Curves.DacOffset = 0;

@@ -117,22 +117,13 @@ bool CPulrec::DefineFromHalfAmplitudeWidth() {
     if (!SetGateAToHalfWidth())
         return false;
     At(Param::APIK).SetValue(GetParamFloat(Param::APIDR) / GetParamFloat(Param::aWidth));
-    KeepSizeFactor();
     return true;
 }
 
 bool CPulrec::HasSizeFactor() const {
-    const DisplayWindow window = GetDisplayWindow();
-    return GetParamFloat(Param::APIK) > 0 && window.Range == m_sizingWindow.Range &&
-           window.Velocity == m_sizingWindow.Velocity &&
-           m_sizedInTofdMode == (GetParamInt(Param::TofdMode) != 0);
-}
-
-void CPulrec::CheckSizeFactor() {
     const CPulrecParam& range = At(Param::Range);
-    const bool isLook = range.IsCovered() || range.IsPeek() || At(Param::TofdMode).IsCovered();
-    if (GetParamFloat(Param::APIK) > 0 && !HasSizeFactor() && !isLook)
-        At(Param::APIK).ForceValue(0);
+    return GetParamFloat(Param::APIK) > 0 && !range.IsCovered() && !range.IsPeek() &&
+           !At(Param::TofdMode).IsCovered();
 }
 
 float CPulrec::EvaluateHalfAmplitudeWidth() {

@@ -183,7 +183,6 @@ DisplayWindow CPulrec::GetPieceWindow() const {
 }
 
 void CPulrec::UpdateGates(int which) {
-    CheckSizeFactor(); // whoever changes the range comes here
     // One that was moved stays in its half wave.
     for (const Param id : GateThresholds)
         if (CPulrecParam& threshold = At(id); threshold.IsCovered())

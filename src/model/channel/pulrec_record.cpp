@@ -222,8 +222,10 @@ Remarks ReadParams(FileReader& file, int version, CPulrec& channel) {
         else if (Param(i) == Param::DacCurve)
             remarks.HardwareTypeOfTemplate = HardwareTypeFrom(remark);
     }
-    channel.KeepSizeFactor();
-    channel.SetParamValue(Param::TofdMode, channel.TofdView);
+    if (channel.GetParamInt(Param::TofdMode) != int(channel.TofdView)) {
+        channel.SetParamValue(Param::TofdMode, channel.TofdView);
+        channel.At(Param::APIK).ForceValue(0); // which was defined with other points
+    }
     FitPulseShape(channel, version);
     channel.ComputeFFTLength();
     return remarks;
@@ -501,7 +503,6 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     fresh.ExtraTOFAccuracy = version >= 3 ? file.Read<int32_t>() : 0;
     fresh.PrfEnabled = true;
     ReadLastFields(file, fresh);
-    fresh.m_sizingWindow.Range = fresh.At(Param::Range).OwnValue();
     fresh.m_savedInModes = ModesThatCover(fresh) & (restingGate ? SavedBehindEcho : ~0);
     if (cameraFrames)
         *cameraFrames = std::move(frames);

@@ -271,7 +271,6 @@ void LoadParams(const CRegistry& key, CPulrec& channel) {
     OpenLimits(channel);
     for (int i = 0; i < ParamCount; ++i)
         channel.At(Param(i)).LoadFromRegistry(key);
-    channel.KeepSizeFactor();
     SettleRange(channel);
     SettleThresholds(channel);
     channel.At(Param::PulseShape).Enable(channel.GetParamInt(Param::PulseWidth) != SpikePulse);
@@ -364,7 +363,7 @@ void CPulrec::LoadFrom(const CRegistry& key) {
         RestInterfaceGate(*this);
     float surface = GetParamFloat(Param::ProbeDelay);
     key.ReadFloat(SurfaceName, surface);
-    LoadDelaysOfEarlierVersion(key, *this);
+    LoadCoveredByEarlierVersion(key, *this);
     SettleInterfaceEcho(*this, surface);
     SettleGateView();
     UpdateGates(AllGates);

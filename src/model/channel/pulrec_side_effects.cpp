@@ -42,6 +42,11 @@ constexpr FollowUp PulseWidthLimit = [](CPulrec& c, Change&) { c.UpdatePulseWidt
 constexpr FollowUp AlarmPage = [](CPulrec& c, Change&) { c.UpdateAlarmPage(); };
 constexpr FollowUp NewDacMode = [](CPulrec& c, Change&) { c.ApplyDacMode(c.GetDacMode()); };
 
+/// How wide an echo is tells its size only with the factor that belongs to this pulse and range.
+constexpr FollowUp EchoWidth = [](CPulrec& c, Change& change) {
+    if (c.GetParamFloat(change.Id) != change.Old)
+        c.At(APIK).ForceValue(0);
+};
 constexpr FollowUp MarkIfRecorded = [](CPulrec& c, Change& change) {
     if (c.Recorded)
         c.MarkParamChanged(change.Id);
@@ -293,22 +298,22 @@ struct Row {
 /// What follows from a change of each parameter, in this order. Parameters that are not here
 /// concern nobody else.
 constexpr Row Table[] = {
-    {Tuning, {Thaw}},
-    {Damping, {Thaw}},
-    {PulseWidth, {SkipShortPulse, Thaw}},
+    {Tuning, {EchoWidth, Thaw}},
+    {Damping, {EchoWidth, Thaw}},
+    {PulseWidth, {SkipShortPulse, EchoWidth, Thaw}},
     {PRF, {Thaw}},
     {Gain, {NewGain}},
-    {PulserMode, {Thaw, Mark}},
-    {Filter, {SwitchCuts, Thaw}},
-    {HighCut, {LimitCuts, SendCut, Thaw}},
-    {LowCut, {LimitCuts, SendLowCut, Thaw}},
-    {Frequency, {Thaw}},
+    {PulserMode, {EchoWidth, Thaw, Mark}},
+    {Filter, {SwitchCuts, EchoWidth, Thaw}},
+    {HighCut, {LimitCuts, SendCut, EchoWidth, Thaw}},
+    {LowCut, {LimitCuts, SendLowCut, EchoWidth, Thaw}},
+    {Frequency, {EchoWidth, Thaw}},
     {USVelocity,
-     {AnnounceRange, LimitIEGate, LimitRange, AllGates, DacTable, TopFrequency, Thaw,
+     {AnnounceRange, LimitIEGate, LimitRange, AllGates, DacTable, TopFrequency, EchoWidth, Thaw,
       SendTofAccuracy, Mark}},
     {Range,
-     {AnnounceRange, LimitIEGate, AllGates, DacTable, TopFrequency, Thaw, SendTofAccuracy, Mark,
-      GateALimits}},
+     {AnnounceRange, LimitIEGate, AllGates, DacTable, TopFrequency, EchoWidth, Thaw,
+      SendTofAccuracy, Mark, GateALimits}},
     {DisplayDelay, {AllGates, DacTable, Thaw, Mark, GateALimits}},
     {Reject, {Mark}},
     {Display, {ChangeDisplay, DacGateGain, DacTable, Mark}},
@@ -344,7 +349,7 @@ constexpr Row Table[] = {
     {IEEnd, {ThawForIEGate, MoveIEGate}},
     {IEActive, {SwitchIEGate, Thaw, Mark}},
     {IEThreshold, {ThawForIEGate, GateIE, Mark}},
-    {PulseShape, {PulseWidthLimit, Thaw}},
+    {PulseShape, {PulseWidthLimit, EchoWidth, Thaw}},
     {AGain, {TurnOnGainZone}},
 };
 
