@@ -225,18 +225,26 @@ TEST_F(DefectFiles, TheTextHasColumnsOfFixedWidth) {
               ResultCode::Ok);
 }
 
-TEST_F(DefectFiles, TheirHeadingNamesWhatChangesDepthsAndHits) {
-    const auto searched = RecordedSample(0);
-    CPulrec& settings = searched->BaseSettings();
-    const auto heading = [&] { return SearchTexts(*searched, "a.lbsi").join(u'|').toStdString(); };
-    EXPECT_THAT(heading(), testing::MatchesRegex("File: a.lbsi.Gain = 30 dB, A Start = 2 mm, .*, "
-                                                 "Measure At = 1st Peak"));
+TEST_F(DefectFiles, TheirHeadingNamesWhatTheyWereFoundWith) {
+    const auto heading = [&] {
+        return TableHeading(scan->LastSearch, "a").join(u'|').toStdString();
+    };
+    EXPECT_EQ(heading(), "") << "a list from a file doesn't tell it";
+    scan->AutoDetectDefects(11);
+    EXPECT_THAT(heading(),
+                testing::MatchesRegex("File: a.Thickness Limit: 11.0 mm.Display = Half Wave \\+, "
+                                      "Gain = 30 dB, A Start = 2 mm, .*, Measure At = 1st Peak"));
+    CPulrec& settings = scan->BaseSettings();
     settings.AGainOn = true;
     settings.SetParamValue(Param::AGain, 42);
     settings.SetParamValue(Param::Reject, 20);
+    settings.SetChoice(DisplayMode::Negative);
     settings.SetParamValue(Param::MeasMode, ValueOf(MeasuringMode::Peak));
-    EXPECT_THAT(heading(), testing::MatchesRegex(".*, A Gain = 42 dB, Reject = 20%, A Start = "
-                                                 ".*, Measure At = Peak"));
+    EXPECT_THAT(heading(), testing::HasSubstr("Half Wave +, Gain = 30 dB, A Start"));
+    scan->AutoDetectDefects();
+    EXPECT_THAT(heading(),
+                testing::MatchesRegex("File: a.Display = Half Wave -, .*, A Gain = 42 dB, "
+                                      "Reject = 20%, A Start = .*, Measure At = Peak"));
 }
 
 TEST_F(DefectFiles, LibreOfficeReadsTheSheet) {

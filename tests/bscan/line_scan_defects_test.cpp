@@ -57,7 +57,7 @@ protected:
         WaitForDefects();
     }
     /// With the highest limit up to this one.
-    void SearchAgain(float limit, int button = IDOK) {
+    void SearchAgain(float limit, int button = IDOK, std::optional<int> replace = {}) {
         DialogScript script;
         script.In<CDLG_ThicknessLimitSetup>([=, this](CDLG_ThicknessLimitSetup& dialog) {
             const auto press = [&](InstrumentKey key) {
@@ -70,6 +70,8 @@ protected:
                 press(InstrumentKey::Left);
             dialog.Control<QAbstractButton>(button).click();
         });
+        if (replace)
+            script.Press<CNoticeBox>(*replace);
         Press(Dialog::AutoDetectButton);
     }
     void WaitForDefects() {
@@ -211,7 +213,7 @@ TEST_F(DefectsScreen, AWrongEndTakesNoRatingWithoutAQuestion) {
     EXPECT_EQ(Rows().size(), 2);
 }
 
-TEST_F(DefectsScreen, AnotherSearchLeavesWhatWasMadeByHand) {
+TEST_F(DefectsScreen, ASearchReplacesWhatWasMadeByHandOnlyWhenTheOperatorAgrees) {
     OpenSample();
     Search();
     const QStringList found = Rows();
@@ -221,25 +223,47 @@ TEST_F(DefectsScreen, AnotherSearchLeavesWhatWasMadeByHand) {
     ClickScan(290);
     ClickScan(180);
     Panel().DeleteDefect();
-    const QStringList byHand = Rows();
+    const QStringList byHand = Rows(), foundWith = view->Data()->LastSearch.Settings;
     ASSERT_EQ(byHand.size(), 3);
     SearchAgain(11, IDCANCEL);
     EXPECT_EQ(Rows(), byHand);
-    SearchAgain(3);
-    EXPECT_EQ(Rows().size(), 2) << "no wall is that thin";
+    SearchAgain(3, IDOK, IDCANCEL);
+    EXPECT_EQ(Rows(), byHand);
+    EXPECT_EQ(view->Data()->DefectLimit, 11);
+    EXPECT_EQ(view->Data()->LastSearch.Settings, foundWith);
+
+    BoxReader question;
+    question.Button = 2; // Cancel
+    Press(Dialog::DeleteAllButton);
+    EXPECT_TRUE(WaitUntil([&] { return !question.Texts.isEmpty() && !OpenBox(); }));
+    EXPECT_EQ(Rows(), byHand);
+    question.stop();
+
+    SearchAgain(11, IDOK, IDOK);
+    EXPECT_EQ(Rows().size(), 4);
+    EXPECT_EQ(Rows().first(), found.first()) << "a note again";
+    SearchAgain(3); // nothing to ask
+    EXPECT_EQ(Rows().size(), 0) << "no wall is that thin";
     SearchAgain(11);
     EXPECT_LE(proposed, 3) << "the limit that was chosen last";
     EXPECT_EQ(Rows().size(), 4);
-    EXPECT_EQ(Rows().first(), byHand.first());
-    EXPECT_EQ(Rows().last().section(' ', 1), byHand.last().section(' ', 1));
-    BoxReader question; // one of them was rated
-    for (const auto& [answer, left] : {std::pair(2, 4), {1, 0}}) {
-        question.Texts.clear();
-        question.Button = size_t(answer);
-        Press(Dialog::DeleteAllButton);
-        EXPECT_TRUE(WaitUntil([&] { return !question.Texts.isEmpty() && !OpenBox(); }));
-        EXPECT_EQ(Rows().size(), left);
-    }
+    Press(Dialog::DeleteAllButton);
+    EXPECT_EQ(Rows().size(), 0);
+}
+
+/// Those that a strip has handed over with its scan.
+TEST_F(DefectsScreen, DefectsThatTheScanBringsAlongAreReplacedOnlyWhenTheOperatorAgrees) {
+    OpenSample();
+    AddDefect(view->Data()->Defects, {.Start = 20, .End = 30, .Status = DefectStatus::Reject});
+    BoxReader question;
+    question.Button = 1; // Cancel
+    screen->FindDefects(11);
+    EXPECT_TRUE(WaitUntil([&] { return !question.Texts.isEmpty() && !OpenBox(); }));
+    EXPECT_EQ(Rows().size(), 1);
+    EXPECT_EQ(view->Data()->DefectLimit, std::nullopt);
+    EXPECT_TRUE(view->Data()->LastSearch.Settings.empty());
+    Press(Dialog::CloseButton);
+    EXPECT_TRUE(WaitUntil([&] { return !Shown(); })) << "nothing was changed";
 }
 
 TEST_F(DefectsScreen, AListIsLostOnlyWhenTheOperatorSaysSo) {
@@ -268,7 +292,7 @@ TEST_F(DefectsScreen, OneThatWasRatedIsDeletedOnlyAfterAQuestion) {
     ClickScan(50);
     Panel().DeleteDefect();
     EXPECT_EQ(Rows().size(), count - 1) << "a search finds it again";
-    SearchAgain(11);
+    SearchAgain(11, IDOK, IDOK);
     Table().SetStatus(1, DefectStatus::Reject);
     ClickScan(50);
     for (const auto& [answer, left] : {std::pair(IDNO, count), {IDYES, count - 1}}) {
@@ -312,7 +336,7 @@ TEST_F(DefectsScreen, AListIsOpenedWithoutANewSearch) {
     WaitForDefects();
     QApplication::processEvents();
     EXPECT_EQ(Rows(), saved);
-    SearchAgain(11);
+    SearchAgain(11, IDOK, IDOK);
     EXPECT_EQ(Rows().size(), 4);
     Press(Dialog::CloseButton);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !screen->isVisible(); }));

@@ -263,9 +263,18 @@ TEST_F(StripScreen, DefectsAreFoundAddedEditedAndGoneTo) {
     question.Button = 2;
     screen.Choose(CmdClearDefects); // one was made by hand
     EXPECT_TRUE(WaitUntil([&] { return question.Texts.size() == 1; }));
-    screen.Choose(CmdAutoDetect); // without a question: only the deleted one comes back
-    EXPECT_THAT(DefectTexts(defects), ElementsAre("1: 50-60 in 3", "2: 120-130 in 2",
-                                                  "3: 280-311 in 2", "4: 900-920 in 1"));
+    const auto listed = DefectTexts(defects);
+    question.Button = 1;
+    screen.Choose(CmdAutoDetect);
+    EXPECT_EQ(DefectTexts(defects), listed);
+    question.Button = 0;
+    screen.Choose(CmdAutoDetect);
+    EXPECT_THAT(DefectTexts(defects),
+                ElementsAre("1: 50-60 in 3", "2: 120-130 in 2", "3: 900-920 in 1"));
+    screen.Choose(CmdAutoDetect); // replaces only what it finds again
+    EXPECT_THAT(
+        question.Texts.mid(1),
+        testing::AllOf(testing::SizeIs(2), testing::Each(LangText(Text::ReplaceDefectsQuestion))));
 }
 
 TEST_F(StripScreen, AChangeThatWasTakenBackIsNotAskedFor) {

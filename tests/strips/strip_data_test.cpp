@@ -1,5 +1,6 @@
 #include "foundation/current.h"
 #include "model/preferences.h"
+#include "report/texts.h"
 #include "signal/strip_column.h"
 #include "strips/strip_test_support.h"
 #include "support/curve_cases.h"
@@ -242,74 +243,42 @@ TEST(StripDefects, TheToleranceIsTwoMillimetresInInchesToo) {
                 ElementsAre("1: 1-1.2 in 3", "2: 3-3.2 in 1", "3: 3.4-3.6 in 2"));
 }
 
-TEST(StripDefects, AnotherSearchKeepsWhatIsByHandAndHidesNothingBehindIt) {
+TEST(StripDefects, ASearchFindsEveryDefectAnewWhateverWasListed) {
     const auto inspection = TestInspection(
         {{StripType::Map, 0, {{50, 60}, {100, 180}}}, {StripType::Pe, 0, {{20, 30}, {50, 60}}}});
     DefectMap& defects = inspection->Defects;
-    AddDefect(defects, {.Start = 110, .End = 115}); // a note inside what the search will find
-    AddDefect(defects, {.Start = 45, .End = 65});   // covers a flaw, but only in one channel
-    AddDefect(defects, {.Start = 19, .End = 31, .ChannelMask = 2});
-    for (int turn = 0; turn < 2; ++turn) {
-        inspection->AutoDetectDefects();
-        EXPECT_THAT(DefectTexts(defects),
-                    ElementsAre("1: 19-31 in 2", "2: 45-65 in 1", "3: 50-60 in 3",
-                                "4: 100-180 in 1", "5: 110-115 in 1"));
-    }
-    defects[3].ChannelMask = 2; // the operator knows better
-    defects[4].End = 150;
-    const auto judged = DefectTexts(defects);
-    for (int turn = 0; turn < 2; ++turn) {
-        inspection->AutoDetectDefects();
-        EXPECT_EQ(DefectTexts(defects), judged);
-    }
+    AddDefect(defects, {.Start = 110, .End = 111, .Status = DefectStatus::Ignore}); // a speck
+    AddDefect(defects, {.Start = 45, .End = 65});
+    const FoundDefects& search = inspection->LastSearch;
+    EXPECT_FALSE(search.Are(defects) || search.Hold(defects[1]));
+    inspection->AutoDetectDefects();
+    EXPECT_THAT(DefectTexts(defects),
+                ElementsAre("1: 20-30 in 2", "2: 50-60 in 3", "3: 100-180 in 1"));
+    for (const auto& [id, defect] : defects)
+        EXPECT_EQ(defect.Status, DefectStatus::Note);
+    EXPECT_TRUE(search.Are(defects));
+
+    defects[2].Status = DefectStatus::Reject;
+    EXPECT_FALSE(search.Are(defects) || search.Hold(defects[2]));
+    EXPECT_TRUE(search.Hold(defects[3]));
+    defects[2].Status = DefectStatus::Note;
+    EXPECT_TRUE(search.Are(defects));
+    defects.erase(3);
+    EXPECT_FALSE(search.Are(defects));
 }
 
-/// Four flaws, of which two are to be repaired, searched with more gain, then with a gate that has
-/// the back wall in it, and with the first settings again.
-TEST(StripDefects, ARatingStaysWithItsFlawWhateverASearchFindsInBetween) {
-    const auto found = [](std::initializer_list<std::pair<float, float>> places) {
-        DefectMap defects;
-        for (const auto& [start, end] : places)
-            AddDefect(defects, {.Start = start, .End = end});
-        return defects;
-    };
-    const DefectMap first = found({{20, 40}, {91, 99}, {156, 205}, {250, 251}});
-    const DefectMap louder = found({{19, 41}, {90, 100}, {150, 210}, {249, 252}});
-    const DefectMap wall = found({{10, 290}});
-    const auto rated = [](const DefectMap& defects) {
-        std::vector<DefectStatus> statuses;
-        for (const auto& [id, defect] : defects)
-            statuses.push_back(defect.Status);
-        return statuses;
-    };
-    using enum DefectStatus;
-    const std::vector judged = {Note, Reject, Ignore, Note};
-    for (const bool opened : {false, true}) {
-        SCOPED_TRACE(opened);
-        DefectSearch search;
-        DefectMap list = search.Again({}, first);
-        list[2].Status = Reject;
-        list[3].Status = Ignore;
-        if (opened)
-            search = DefectSearch(list, first, false);
-        for (const DefectMap& next :
-             {louder, louder, wall, wall, first, found({{20, 40}}), first}) {
-            list = search.Again(list, next);
-            if (next.size() == 4) {
-                EXPECT_EQ(DefectTexts(list), DefectTexts(next));
-                EXPECT_EQ(rated(list), judged);
-            } else if (next.size() == wall.size() && next.at(1).Start == 10) {
-                EXPECT_EQ(DefectTexts(list), DefectTexts(wall));
-                EXPECT_EQ(list[1].Status, Reject);
-            } else { // with too little gain for two that were rated
-                EXPECT_EQ(rated(list), (std::vector{Note, Reject, Ignore}));
-            }
-        }
-        list = search.Again(list, wall);
-        list[1].Status = Ignore; // all of it, as he says now
-        list = search.Again(list, first);
-        EXPECT_EQ(rated(list), std::vector(4, Ignore));
-    }
+TEST(StripDefects, TheirTableNamesTheSettingsThatTheyWereFoundWith) {
+    const Texts texts;
+    const auto inspection = TestInspection({{StripType::Map, 0, {{50, 60}}}, {StripType::Tofd}});
+    inspection->AutoDetectDefects();
+    const QStringList found = inspection->LastSearch.Settings;
+    ASSERT_EQ(found.size(), 1) << "the other strip was not searched";
+    CPulrec& settings = inspection->Strips[0].Settings();
+    EXPECT_TRUE(found[0].contains("Gain = " + settings.At(Param::Gain).GetValueText()));
+    SetStripSettings(inspection->Strips[0], *AtGain(inspection->Strips[0], TestGain - 20));
+    EXPECT_EQ(inspection->LastSearch.Settings, found);
+    inspection->AutoDetectDefects();
+    EXPECT_NE(inspection->LastSearch.Settings, found);
 }
 
 TEST(StripSegments, TheInnermostHoldsAlsoBeforeZero) {

@@ -374,35 +374,14 @@ TEST_F(StripFiles, SegmentsFindTheSameDefectsAfterSaving) {
         ElementsAre("1: -90--70 in 1", "2: -50--40 in 1", "3: -20--10 in 1", "4: 10-30 in 1"));
 }
 
-TEST_F(StripFiles, ASearchAfterOpeningKnowsWhatTheOneBeforeSavingHadFound) {
+TEST_F(StripFiles, AListFromAFileCountsAsTheOperators) {
     const auto inspection = TestInspection({{StripType::Map, 0, {{50, 60}, {100, 120}}}});
     inspection->AutoDetectDefects();
-    inspection->Defects[2].Status = DefectStatus::Reject;
     ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *inspection, context).Code, ResultCode::Ok);
     const StripsOpened opened = OpenStripFile(path, MultiStripFormat, context);
-    Strip& strip = opened.Data->Strips[0];
-    SetStripSettings(strip, *AtGain(strip, TestGain - 20));
-    opened.Data->AutoDetectDefects();
-    EXPECT_THAT(DefectTexts(opened.Data->Defects), ElementsAre("1: 100-120 in 1"));
-}
-
-/// A flaw of 41 mm whose ends are weak, found with too little gain, as 10 mm and as a speck.
-TEST_F(StripFiles, ASearchAfterOpeningFindsAFlawInItsWholeLength) {
-    const auto inspection = TestInspection({{StripType::Map, 0, {{100, 141}, {160, 165}}}});
-    AddDefect(inspection->Defects, {.Start = 110, .End = 120, .Status = DefectStatus::Reject});
-    AddDefect(inspection->Defects, {.Start = 130, .End = 131});
-    AddDefect(inspection->Defects, {.Start = 155, .End = 170, .Status = DefectStatus::Ignore});
-    ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *inspection, context).Code, ResultCode::Ok);
-    const StripsOpened opened = OpenStripFile(path, MultiStripFormat, context);
-    DefectMap& defects = opened.Data->Defects;
-    AddDefect(defects, {.Start = 105, .End = 108}); // a note that he makes now
-    for (int turn = 0; turn < 2; ++turn) {
-        opened.Data->AutoDetectDefects();
-        EXPECT_THAT(DefectTexts(defects),
-                    ElementsAre("1: 100-141 in 1", "2: 105-108 in 1", "3: 155-170 in 1"));
-        EXPECT_EQ(defects[1].Status, DefectStatus::Reject);
-        EXPECT_EQ(defects[3].Status, DefectStatus::Ignore);
-    }
+    EXPECT_EQ(DefectTexts(opened.Data->Defects), DefectTexts(inspection->Defects));
+    EXPECT_FALSE(opened.Data->LastSearch.Are(opened.Data->Defects));
+    EXPECT_TRUE(opened.Data->LastSearch.Settings.empty()) << "the file doesn't tell them";
 }
 
 TEST_F(StripFiles, WhatIsNewerOrForeignIsTold) {

@@ -32,6 +32,17 @@ std::vector<float> PositionSteps(float finest, bool imperial) {
     return steps;
 }
 
+bool DefectEntriesEqual(const DefectMap& a, const DefectMap& b) {
+    return std::ranges::equal(a, b, [](const auto& one, const auto& other) {
+        return DefectEntriesEqual(one.second, other.second);
+    });
+}
+
+bool FoundDefects::Hold(const CDefectRecord& defect) const {
+    return Defects && Defects->contains(defect.Id) &&
+           DefectEntriesEqual(Defects->at(defect.Id), defect);
+}
+
 CDefectRecord* FindDefect(DefectMap* defects, int32_t id) {
     return defects && defects->contains(id) ? &defects->at(id) : nullptr;
 }

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <vector>
 
 enum class DefectStatus : int32_t { Note = 0, Ignore = 1, Reject = 2 };
@@ -41,6 +42,18 @@ std::vector<float> PositionSteps(float finest, bool imperial);
 
 /// The defects of one scan by their numbers. A record stays in its place while it is in the map.
 using DefectMap = std::map<int32_t, CDefectRecord>;
+bool DefectEntriesEqual(const DefectMap& a, const DefectMap& b);
+
+/// What the last search of a scan has found. What a list still has of it would be found again; the
+/// rest is the operator's own, and so is all of a list from a file.
+struct FoundDefects {
+    std::optional<DefectMap> Defects; ///< none before the first search
+    QStringList Settings;             ///< with which it was made, for tables
+
+    /// Just these.
+    bool Are(const DefectMap& list) const { return Defects && DefectEntriesEqual(*Defects, list); }
+    bool Hold(const CDefectRecord& defect) const;
+};
 
 /// Null without a map, or without that number in it.
 CDefectRecord* FindDefect(DefectMap* defects, int32_t id);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "model/camera_frames.h"
-#include "views/scan/defect_search.h"
+#include "views/scan/defect_record.h"
 #include "views/scan/segment_tree.h"
 
 #include <functional>
@@ -117,14 +117,12 @@ public:
     bool ShowDefects = true;
     std::optional<CDefectRecord> PendingDefect; ///< that the operator is drawing
     std::optional<float> DefectLimit;           ///< the depth down to which they were searched
+    FoundDefects LastSearch;
 
     /// A defect for each run of columns with an echo that is no deeper than the limit.
     DefectMap DetectDefects(std::optional<float> limit = {}) const;
-    /// Detects defects in place of those that were detected with the last limit. What the operator
-    /// has added or changed since stays, and no other defect is found there.
+    /// In place of all that are listed.
     void AutoDetectDefects(std::optional<float> limit = {});
-    /// What the last search has found is found again. The rest is the operator's own.
-    bool IsFoundAgain(const CDefectRecord& defect) const;
     /// A defect and those that it overlaps, directly or through others, in the order of places.
     std::vector<int32_t> DefectsThatOverlap(int32_t id) const;
     /// They become one, with the severest status and all channels.
@@ -168,6 +166,5 @@ private:
     CPulrec* m_base = nullptr;
     CPulrec* m_current = nullptr;
     CSegmentTree m_segments;
-    std::optional<DefectSearch> m_search;   ///< none before the first one of this list
     std::vector<CPulrec*> m_columnSettings; ///< null: the base settings
 };

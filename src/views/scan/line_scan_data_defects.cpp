@@ -1,6 +1,7 @@
 #include "model/ascan_evaluator.h"
 #include "model/echo_path.h"
 #include "views/scan/line_scan_data.h"
+#include "views/scan/search_texts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -58,20 +59,12 @@ void LineScanData::SplitLastDefect(DefectMap& defects, float threshold) const {
 }
 
 void LineScanData::AutoDetectDefects(std::optional<float> limit) {
-    if (!m_search)
-        m_search.emplace(Defects, Defects.empty() ? DefectMap() : DetectDefects(DefectLimit), true);
-    DefectSearch search = *std::move(m_search);
-    DefectMap defects = search.Again(Defects, DetectDefects(limit));
-    DefectLimit = limit;
     ClearDefects();
-    Defects = std::move(defects);
-    m_search = std::move(search);
+    DefectLimit = limit;
+    Defects = DetectDefects(limit);
     for (auto& [id, defect] : Defects)
         EvaluateDefect(defect);
-}
-
-bool LineScanData::IsFoundAgain(const CDefectRecord& defect) const {
-    return HoldsDefect(m_search ? m_search->Found() : DetectDefects(DefectLimit), defect);
+    LastSearch = {Defects, SearchTexts(*this)};
 }
 
 // --- Merging
@@ -134,7 +127,7 @@ int32_t LineScanData::CommitPendingDefect() {
 
 void LineScanData::ClearDefects() {
     Defects.clear();
-    m_search.reset();
+    LastSearch = {};
     PendingDefect.reset();
     SelectedDefect = -1;
 }

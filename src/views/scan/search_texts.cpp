@@ -11,6 +11,7 @@ QString SearchSettingsText(const CPulrec& settings) {
     const auto add = [&](Text label, Param param) {
         texts << LangText(label) + QStringLiteral(" = ") + settings.At(param).GetValueText();
     };
+    add(Text::Display, Param::Display);
     add(Text::Gain, Param::Gain);
     if (settings.AGainOn)
         add(Text::AGain, Param::AGain);
@@ -46,10 +47,16 @@ QString DetectionLimitText(const LineScanData& scan) {
            LengthUnitText(scan.Imperial);
 }
 
-QStringList SearchTexts(const LineScanData& scan, const QString& file) {
-    QStringList lines = {Labelled(Text::FileHeading, file)};
+QStringList SearchTexts(const LineScanData& scan) {
+    QStringList lines;
     if (scan.DefectLimit)
         lines << Labelled(Text::ThicknessLimit, DetectionLimitText(scan));
     lines << SearchSettingsText(scan.BaseSettings());
     return lines + SegmentSearchTexts(scan.Segments(), scan.Imperial);
+}
+
+QStringList TableHeading(const FoundDefects& lastSearch, const QString& file) {
+    if (lastSearch.Settings.empty())
+        return {};
+    return QStringList{Labelled(Text::FileHeading, file)} + lastSearch.Settings;
 }

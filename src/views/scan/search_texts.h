@@ -1,5 +1,6 @@
 #pragma once
 
+#include "views/scan/defect_record.h"
 #include "views/scan/segment_tree.h"
 
 class LineScanData;
@@ -13,5 +14,7 @@ QString SearchSettingsText(const CPulrec& settings);
 QStringList SegmentSearchTexts(const CSegmentTree& segments, bool imperial);
 /// As precise as the operator can set it.
 QString DetectionLimitText(const LineScanData& scan);
-/// All of it, with the file that the scan is in.
-QStringList SearchTexts(const LineScanData& scan, const QString& file);
+/// All of it, for the whole scan.
+QStringList SearchTexts(const LineScanData& scan);
+/// What stands above a table of defects in this file. Without a search, they have no settings.
+QStringList TableHeading(const FoundDefects& lastSearch, const QString& file);

@@ -1,4 +1,5 @@
 #include "foundation/inch.h"
+#include "views/scan/search_texts.h"
 #include "views/strips/strip_inspection.h"
 
 #include <algorithm>
@@ -44,32 +45,18 @@ DefectMap StripInspection::DetectDefects() const {
     return defects;
 }
 
-bool StripInspection::HasDefectsByHand() const {
-    return std::ranges::any_of(
-        Defects, [this](const auto& entry) { return !HoldsDefect(Search.Found(), entry.second); });
-}
-
-void StripInspection::BeginSearch() {
-    Search = Defects.empty() ? DefectSearch() : DefectSearch(Defects, DetectDefects(), false);
+QStringList StripInspection::SearchSettings() const {
+    QStringList lines;
+    for (const Strip& strip : Strips)
+        if (strip.IsSearched())
+            lines << StripName(strip) + QStringLiteral(": ") + SearchSettingsText(strip.Settings())
+                  << SegmentSearchTexts(strip.Segments, Imperial);
+    return lines;
 }
 
 void StripInspection::AutoDetectDefects() {
-    m_beforeSearch = DefectsToKeep();
-    m_searched = Defects = Search.Again(Defects, DetectDefects());
-}
-
-static bool AreSame(const DefectMap& one, const DefectMap& other) {
-    return std::ranges::equal(one, other, [](const auto& a, const auto& b) {
-        return DefectEntriesEqual(a.second, b.second);
-    });
-}
-
-const DefectMap& StripInspection::DefectsToKeep() const {
-    return AreSame(Defects, m_searched) ? m_beforeSearch : Defects;
-}
-
-bool StripInspection::HasDefectsOfFile() const {
-    return AreSame(Defects, m_inFile);
+    Defects = DetectDefects();
+    LastSearch = {Defects, SearchSettings()};
 }
 
 StripMark StripInspection::FindMarkAt(const Strip& strip, int column) const {

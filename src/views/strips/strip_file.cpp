@@ -254,8 +254,7 @@ void PrepareForEvaluation(StripInspection& inspection) {
         inspection.Strips.front().Hidden = false;
     if (inspection.Strips[size_t(inspection.ActiveStrip)].Hidden)
         inspection.ActiveStrip = inspection.VisibleStrips().front();
-    inspection.BeginSearch();
-    inspection.RememberFile();
+    inspection.DefectsInFile = inspection.Defects;
 }
 
 ResultCode ReadStripFile(FileReader& file, const StripFileFormat& format,

@@ -184,7 +184,6 @@ void StripInspection::SetLogic(int16_t logic) {
         Wide->AScanLogic = logic;
     for (const Strip& strip : Strips)
         strip.Segments.SetLogic(logic);
-    BeginSearch();
 }
 
 bool StripInspection::HasTwoTraces() const {

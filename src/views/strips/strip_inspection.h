@@ -2,7 +2,7 @@
 
 #include "model/camera_frames.h"
 #include "tools/color_representation.h"
-#include "views/scan/defect_search.h"
+#include "views/scan/defect_record.h"
 #include "views/strips/strip.h"
 #include "views/strips/strip_geometry.h"
 
@@ -110,28 +110,19 @@ struct StripInspection {
     /// A defect for each run of columns with an echo in gate A, on the map and PE strips that are
     /// not hidden. Runs of several strips at the same place are one.
     DefectMap DetectDefects() const;
-    DefectSearch Search;
-    /// When the defects have come out of a file.
-    void BeginSearch();
-    /// The operator has made, rated or changed some.
-    bool HasDefectsByHand() const;
-    /// Searches again, and keeps what the operator has made or changed.
+    FoundDefects LastSearch;
+    /// Those that decide now what is found.
+    QStringList SearchSettings() const;
+    /// In place of all that are listed.
     void AutoDetectDefects();
-    /// Those that would be lost with the window. What a search has found, it finds again: until the
-    /// operator touches it, these are the ones from before it.
-    const DefectMap& DefectsToKeep() const;
-    /// A file gets them all.
-    void KeepAllDefects() { m_beforeSearch = m_searched = Defects; }
-    /// It was read from one, or written to one. Whoever has done that says so.
-    void RememberFile() { m_inFile = Defects; }
-    /// Just these: they can be deleted without a question.
-    bool HasDefectsOfFile() const;
+    DefectMap DefectsInFile; ///< as it was read or written last
+    /// What the window's end would lose: not what a search has found.
+    const DefectMap& DefectsToKeep() const {
+        return LastSearch.Are(Defects) ? DefectsInFile : Defects;
+    }
     /// Of the defects and segments that the strip shows over a column, the innermost; of two that
     /// overlap, the one that begins later.
     StripMark FindMarkAt(const Strip& strip, int column) const;
-
-private:
-    DefectMap m_beforeSearch, m_searched, m_inFile;
 };
 
 /// What the operator has to know of an inspection from a damaged file; empty when it is whole.

@@ -11,6 +11,12 @@
 
 #include <algorithm>
 
+bool MayReplaceDefects(QWidget* owner, const DefectMap& defects, const FoundDefects& lastSearch) {
+    return defects.empty() || lastSearch.Are(defects) ||
+           ModalMessageBox(owner, LangText(Text::ReplaceDefectsQuestion), MessageIcon::Question,
+                           MessageButtons::OkCancel) == IDOK;
+}
+
 CCTL_DefectEdit::CCTL_DefectEdit(QWidget* parent)
     : QWidget(parent), m_tall(GetAppPreferences().StripsOrientation == 1) {
     for (const End end : {StartEnd, FarEnd}) {
@@ -234,8 +240,8 @@ void CCTL_DefectEdit::DeleteDefect() {
     const CDefectRecord* defect = Current();
     if (!defect)
         return;
-    const bool again = m_setup.IsFoundAgain && m_setup.IsFoundAgain(*defect);
-    if (!again && !Agrees(this, Text::DeleteDefectQuestion))
+    const bool found = m_setup.LastSearch && m_setup.LastSearch->Hold(*defect);
+    if (!found && !Agrees(this, Text::DeleteDefectQuestion))
         return;
     const int32_t id = m_id;
     ClearDefect();

@@ -10,7 +10,6 @@
 
 #include <array>
 #include <deque>
-#include <functional>
 
 enum class InstrumentKey;
 
@@ -22,9 +21,11 @@ struct DefectEditSetup {
     bool NegativeDirection = false;            ///< positions run from 0 down to -ScanLength
     std::vector<bool> ActiveChannels = {true}; ///< from channel 1 on; a box for each
     float ScanStart = 0; ///< of a scan in the positive direction; ScanLength counts from here
-    /// Whether a search gives the defect back as it is; without that, deleting it asks.
-    std::function<bool(const CDefectRecord& defect)> IsFoundAgain = {};
+    const FoundDefects* LastSearch = nullptr; ///< what this holds is deleted without a question
 };
+
+/// Before a search: asks when the list is more than what the last one has found.
+bool MayReplaceDefects(QWidget* owner, const DefectMap& defects, const FoundDefects& lastSearch);
 
 /// The panel in which the operator changes one defect of a map that belongs to somebody else: its
 /// ends, its status, its channels. Edits act on the record at once. Apply confirms them, and so

@@ -69,7 +69,8 @@ CDLG_LineScanDefects::~CDLG_LineScanDefects() {
 }
 
 QString CDLG_LineScanDefects::SaveQuestion() const {
-    if (!m_borrowed || (Scan().Defects.empty() && FilePath().isEmpty()))
+    if (!m_borrowed || Scan().LastSearch.Are(Scan().Defects) ||
+        (Scan().Defects.empty() && FilePath().isEmpty()))
         return {};
     const QString question = FileWork::SaveQuestion();
     return question.isEmpty() || File().IsGone() ? question : LangText(Text::SaveDefectsQuestion);
@@ -154,9 +155,7 @@ void CDLG_LineScanDefects::TakeScan() {
                                 .PositionStep = scan.GetScale(),
                                 .Imperial = scan.Imperial,
                                 .NegativeDirection = scan.UsesDepthMerge(),
-                                .IsFoundAgain = [&scan](const CDefectRecord& defect) {
-                                    return scan.IsFoundAgain(defect);
-                                }});
+                                .LastSearch = &scan.LastSearch});
     KeepWork(File(), Evaluation());
     ShowDefects();
     m_table.SetupColumns(ColumnsOf(m_setup.Kind.Table, scan.Imperial));
@@ -246,7 +245,7 @@ void CDLG_LineScanDefects::KeepEdit() {
 bool CDLG_LineScanDefects::MergeWhatOverlaps(int32_t id) {
     const std::vector<int32_t> together = Scan().DefectsThatOverlap(id);
     const auto isOwnWork = [&](int32_t each) {
-        return each != id && !Scan().IsFoundAgain(Scan().Defects.at(each));
+        return each != id && !Scan().LastSearch.Hold(Scan().Defects.at(each));
     };
     const bool ask = together.size() > 2 || std::ranges::any_of(together, isOwnWork);
     if (ask && ModalMessageBox(this, LangText(Text::MergeDefectsQuestion).arg(together.size()),
@@ -268,11 +267,10 @@ void CDLG_LineScanDefects::ShowManualPick(bool on) {
 }
 
 void CDLG_LineScanDefects::AutoDetect(std::optional<float> limit) {
+    if (!MayReplaceDefects(this, Scan().Defects, Scan().LastSearch))
+        return;
     const WaitCursor busy;
-    const bool changed = HasUnsavedWork(this);
     Scan().AutoDetectDefects(limit);
-    if (!changed)
-        KeepWork(File(), Evaluation());
     ShowDefects();
 }
 
@@ -301,7 +299,7 @@ void CDLG_LineScanDefects::OnCommand(int id) {
         });
     case ExportButton:
         return ExportDefects(this, m_setup.Folder, Scan().Defects, m_table.Columns(),
-                             SearchTexts(Scan(), m_setup.InspectionName));
+                             TableHeading(Scan().LastSearch, m_setup.InspectionName));
     case SaveButton:
         return AskAndSave();
     case LoadButton:

@@ -58,6 +58,10 @@ public:
             return;
         m_printer.NewPage();
         AddHeading(LangText(Text::Defects));
+        // The settings above are those of now.
+        if (m_inspection.LastSearch.Settings != m_inspection.SearchSettings())
+            for (const QString& line : m_inspection.LastSearch.Settings)
+                AddLine(line);
         m_printer.BeginTable(
             {.ColumnWidths = {60, 60}, .RowHeights = std::vector((defects.size() + 1) / 2, 25.0)});
         for (int i = 0; const auto& [id, defect] : defects) {

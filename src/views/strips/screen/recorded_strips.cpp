@@ -101,13 +101,15 @@ void CDLG_MultiStripPP::LoadInspection(const QString& path, const FileOpened& do
 }
 
 void CDLG_MultiStripPP::SaveInspection(const QString& path) {
-    m_inspection->KeepAllDefects();
     SaveInJob(
         path,
         [path, format = m_kind.Format, &inspection = *m_inspection](JobContext& job) {
             return SaveStripFile(path, format, inspection, job);
         },
-        [this] { m_inspection->RememberFile(); });
+        [this] {
+            m_inspection->DefectsInFile = m_inspection->Defects;
+            KeepWork(File(), Evaluation());
+        });
 }
 
 // --- Menu and texts

@@ -17,10 +17,7 @@ void CDLG_MultiStripPP::SetUpDefects() {
                                            .Imperial = m_inspection->Imperial,
                                            .ActiveChannels = channels,
                                            .ScanStart = geometry.Origin,
-                                           .IsFoundAgain = [this](const CDefectRecord& defect) {
-                                               return HoldsDefect(m_inspection->Search.Found(),
-                                                                  defect);
-                                           }});
+                                           .LastSearch = &m_inspection->LastSearch});
     SelectDefect(-1);
     OnSize(ClientRect().size()); // the editor has a box for each channel
 }
@@ -39,10 +36,11 @@ bool CDLG_MultiStripPP::OnDefectCommand(int id) {
         AutoDetect();
         break;
     case CmdClearDefects:
-        if (inspection.HasDefectsByHand() && (!inspection.HasDefectsOfFile() || File().IsGone()))
-            BeforeLoss(this, [this] { ClearDefects(); });
-        else // a search finds them again, or the file has them
+        if (inspection.LastSearch.Are(inspection.Defects) ||
+            (DefectEntriesEqual(inspection.Defects, inspection.DefectsInFile) && !File().IsGone()))
             ClearDefects();
+        else
+            BeforeLoss(this, [this] { ClearDefects(); });
         break;
     case CmdDefectsTable:
         ShowDefectsTable();
@@ -60,6 +58,7 @@ bool CDLG_MultiStripPP::OnDefectCommand(int id) {
 void CDLG_MultiStripPP::ClearDefects() {
     m_editor.ClearDefect();
     m_inspection->Defects.clear();
+    m_inspection->LastSearch = {};
     SelectDefect(-1);
 }
 
@@ -98,6 +97,8 @@ void CDLG_MultiStripPP::AddDefectFromSelection(ColumnRange range) {
 }
 
 void CDLG_MultiStripPP::AutoDetect() {
+    if (!MayReplaceDefects(this, m_inspection->Defects, m_inspection->LastSearch))
+        return;
     const WaitCursor wait;
     m_editor.ClearDefect();
     m_inspection->AutoDetectDefects();
@@ -107,12 +108,8 @@ void CDLG_MultiStripPP::AutoDetect() {
 
 void CDLG_MultiStripPP::ShowDefectsTable() {
     SelectDefect(m_inspection->SelectedDefect);
-    QStringList search = {Labelled(Text::FileHeading, FilePath())};
-    for (const Strip& strip : m_inspection->Strips)
-        if (strip.IsSearched())
-            search << StripName(strip) + QStringLiteral(": ") + SearchSettingsText(strip.Settings())
-                   << SegmentSearchTexts(strip.Segments, m_inspection->Imperial);
-    CDLG_DefectsTable table(m_inspection->Defects, m_inspection->Imperial, this, search);
+    CDLG_DefectsTable table(m_inspection->Defects, m_inspection->Imperial, this,
+                            TableHeading(m_inspection->LastSearch, FilePath()));
     const int result = table.DoModal();
     m_editor.TakeStatus();
     m_chart.UpdateStrips();
