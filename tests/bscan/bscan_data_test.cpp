@@ -1,3 +1,4 @@
+#include "report/texts.h"
 #include "support/synthetic_ascan.h"
 #include "views/bscan/bscan_data.h"
 #include "views/bscan/bscan_file.h"
@@ -450,6 +451,22 @@ TEST_F(BScanDataTest, TheTextHasOneItemForEachColumn) {
               QStringLiteral("\": /x,=1+1.csv\""));
     Scan.ToggleFlip();
     EXPECT_EQ(Scan.ExportText({}).split(u'\n')[7].split(u',')[1], QStringLiteral("599.00"));
+}
+
+TEST_F(BScanDataTest, ChangedSettingsMoveNoLineOfTheText) {
+    const Texts texts;
+    Add({{0, 0, 50}, {2, 2, None}});
+    const QStringList before = Scan.ExportText({}).split(u'\n');
+    Scan.PendingSegment = BScanData::NewSegment{.Start = 300, .End = 400, .Settings = {}};
+    Scan.CreatePendingSegmentSettings().SetChoice(DisplayMode::Negative);
+    Scan.CommitPendingSegment();
+    Scan.ReevaluateColumns();
+    const QStringList lines = Scan.ExportText({}).split(u'\n');
+    ASSERT_EQ(lines.size(), before.size());
+    EXPECT_TRUE(before[6].isEmpty());
+    EXPECT_TRUE(lines[6].contains("300.00 ... 400.00"));
+    EXPECT_TRUE(lines[6].contains("Half Wave -"));
+    EXPECT_EQ(lines[7], before[7]);
 }
 
 TEST_F(BScanDataTest, ASpreadsheetIsToldOfLettersThatAreNotEnglish) {

@@ -439,12 +439,13 @@ TEST_F(CScanFile, TheTableIsInTheScansUnit) {
     ASSERT_EQ(ExportText(scan, table, context), ResultCode::Ok);
     const QString filtered = QString::fromUtf8(FileReader::LoadBytes(table));
     EXPECT_TRUE(filtered.endsWith("0.50,#,#,#,"));
-    const QString heading = filtered.section("\n\n", 0, 0);
+    const QStringList lines = filtered.split(u'\n');
     EXPECT_THAT(
-        heading.section(u'\n', 10).toStdString(),
+        lines[10].toStdString(),
         testing::MatchesRegex("\"Region of Interest: A Start = 0.100 in, A Width = 0.400 in, "
-                              "A Threshold = [0-9]+%\"\nFiltering: 0.3:0.5in\n"
-                              "Gain Change: Gain = [0-9.]+ dB"));
+                              "A Threshold = [0-9]+%; Filtering: 0.3:0.5in; "
+                              "Gain Change: Gain = [0-9.]+ dB\""));
+    EXPECT_EQ(lines[11], ",0.00,0.50,1.00");
 }
 
 } // namespace

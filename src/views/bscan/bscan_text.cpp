@@ -29,13 +29,14 @@ QString BScanData::ExportText(const QString& path) const {
     else
         addLine(Text::Flip, LangText(Text::Off));
     addLine(Text::FileHeading, path);
-    // What was changed since the recording, and changes the depths, stands above them.
+    // What was changed since the recording, and changes the depths, has a line that is empty
+    // otherwise: each row keeps its place for whoever reads these files.
+    QStringList changes = SegmentSearchTexts(Segments(), Imperial);
     if (!BaseSettings().HasSameSettings(OwnSettings()) || BaseSettings().HasStandardLevel())
-        addLine(Text::CurrentPulrec, SearchSettingsText(BaseSettings()));
-    for (const QString& segment : SegmentSearchTexts(Segments(), Imperial))
-        text += CsvCell(segment) + u'\n';
+        changes.prepend(Labelled(Text::CurrentPulrec, SearchSettingsText(BaseSettings())));
+    text += CsvCell(changes.join(QStringLiteral("; "))) + u'\n';
 
-    text += u'\n' + LangText(Text::PositionHeading) + QStringLiteral(":,");
+    text += LangText(Text::PositionHeading) + QStringLiteral(":,");
     for (int i = 0; i < count; ++i)
         text += number(IndexToPosition(float(i))) + u',';
     text += u'\n' + LangText(Text::Distance) + QStringLiteral(":,");

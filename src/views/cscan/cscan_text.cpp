@@ -35,9 +35,9 @@ QByteArray TableHeading(const CScanData& data) {
     QString heading;
     for (const auto& [name, value] : lines)
         heading += CsvCell(LangText(name) + QStringLiteral(": ") + value) + u'\n';
-    for (const QString& change : ChangesOfDepths(data))
-        heading += CsvCell(change) + u'\n';
-    return CsvBytes(heading + u'\n');
+    // A line that is empty otherwise: each row keeps its place for whoever reads these files.
+    heading += CsvCell(ChangesOfDepths(data).join(QStringLiteral("; "))) + u'\n';
+    return CsvBytes(heading);
 }
 
 void WriteTable(FileWriter& file, const CScanData& data, JobContext& context) {
