@@ -28,6 +28,7 @@ protected:
     void OpenXY() { OpenPage(CScanMenuResult::XY, ScreenCode::XYChannel, ScreenCode::XYSettings); }
     void Measure(int button, double distance) {
         Order(QString("probe 0 %1").arg(distance));
+        QTest::qWait(600); // what counts are the last 500 ms
         AwaitRecords();
         Click(button);
     }
@@ -35,6 +36,8 @@ protected:
 INSTANTIATE_TEST_SUITE_P(Generations, AirbornePages, testing::Values(1, 2));
 
 TEST_P(AirbornePages, TwoReadingsFindTheVelocity) {
+    Order("habit outliers 10");
+    Order("habit unheard 7");
     ASSERT_TRUE(Step(ScreenCode::Encoders, PageResult::Next, ScreenCode::AirborneVelocity));
     Measure(Air::ShortDistance, 60);
     Measure(Air::LongDistance, 70);

@@ -195,6 +195,15 @@ TEST(HandScan, RecordsOnlyWhenWarmedUpAndFound) {
     }
 }
 
+TEST(HandScan, GoesOnWhenSomeRecordsAreWithoutTheProbesSound) {
+    HandDesk desk;
+    desk.Begin();
+    desk.Order("habit unheard 5");
+    desk.Raster(QString("0 %1 99 59 4").arg(Edge));
+    EXPECT_NEAR(double(desk.Count()), 0.8 * double(desk.Scan().Grid().CellCount()), 5);
+    EXPECT_EQ(desk.Status(), "");
+}
+
 TEST(HandScan, IsNoMapOverDacWithoutACurve) {
     CScanSample sample = HandPatch;
     std::get<CXYScanSettings>(sample.Setup).NormalizeToDAC = true;

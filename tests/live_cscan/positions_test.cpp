@@ -43,58 +43,50 @@ TEST(MotorPositions, FollowMotorAndEncoders) {
         const char* What;
         ScanPattern Pattern;
         Encoders Used;
-        int Step;
         CLinkDataRecord Record;
-        MotorPlace OfPacket, OfAScan;
+        MotorPlace Expected;
     } cases[] = {
-        {"the motor alone", Length, None, 1, MotorRecord({3, 7.456}), {3.02, 7.47}, {3.01, 7.46}},
-        {"just before the area", Length, None, 1, MotorRecord({-0.7, 1}), {0, 1.02}, {0, 1.01}},
-        {"far before it", Length, None, 1, MotorRecord({-4, 1}), {-3.98, 1.02}, {-3.99, 1.01}},
-        {"one that runs back", Length, One, 3, MotorRecord({2, 9}, {}, -9), {2.02, -9}, {2.02, -9}},
-        {"X runs back", Length, Two, 5, MotorRecord({}, {-3.75, 8.5}), {-3.75, 8.5}, {-3.75, 8.5}},
-        {"its far edges", Width, None, 1, MotorRecord({50, 40}), {49.99, 39.99}, {49.99, 39.99}},
-        {"beyond them", Width, None, 1, MotorRecord({50.05, 9}), {50.07, 9.02}, {50.06, 9.01}},
-        {"one along Y", Length, One, 3, MotorRecord({2, 9}, {}, 8.5), {2.02, 8.5}, {2.02, 8.5}},
-        {"one along X", Width, One, 3, MotorRecord({9, 1.95}, {}, 8.5), {8.5, 1.97}, {8.5, 2}},
-        {"Y runs back", Width, Two, 3, MotorRecord({}, {9, -0.9}), {9, -0.9}, {9, -0.9}},
-        {"X is held", Length, Two, 5, MotorRecord({}, {3.75, 8.5}), {4.02, 8.5}, {4.01, 8.5}},
-        {"Y is held", Width, Two, 5, MotorRecord({}, {8.5, 3.75}), {8.5, 4.02}, {8.5, 4.01}},
-        {"between lines", Width, Two, 4, MotorRecord({}, {8.5, 3.25}), {8.5, 3.25}, {8.5, 2.01}},
-        {"before any line", Width, Two, 0, MotorRecord({}, {8.5, 3.25}), {8.5, 3.25}, {8.5, 0}},
-        {"a spiral snaps both", Spiral, Two, 1, MotorRecord({}, {4.95, 6.95}), {5, 7}, {5, 7}},
-        {"too far to snap", Spiral, Two, 2, MotorRecord({}, {4.93, 6}), {4.93, 6}, {4.93, 6}},
+        {"the motor alone", Length, None, MotorRecord({3, 7.456}), {3.02, 7.47}},
+        {"just before the area", Length, None, MotorRecord({-0.7, 1}), {0, 1.02}},
+        {"far before it", Length, None, MotorRecord({-4, 1}), {-3.98, 1.02}},
+        {"one that runs back", Length, One, MotorRecord({2, 9}, {}, -9), {2.02, -9}},
+        {"X runs back", Length, Two, MotorRecord({}, {-3.75, 8.5}), {-3.75, 8.5}},
+        {"its far edges", Width, None, MotorRecord({50, 40}), {49.99, 39.99}},
+        {"beyond them", Width, None, MotorRecord({50.05, 9}), {50.07, 9.02}},
+        {"one along Y", Length, One, MotorRecord({2, 9}, {}, 8.5), {2.02, 8.5}},
+        {"one along X", Width, One, MotorRecord({9, 1.95}, {}, 8.5), {8.5, 2}},
+        {"Y runs back", Width, Two, MotorRecord({}, {9, -0.9}), {9, -0.9}},
+        {"X on a line", Length, Two, MotorRecord({}, {3.75, 8.5}), {4.02, 8.5}},
+        {"Y on a line", Width, Two, MotorRecord({}, {8.5, 3.75}), {8.5, 4.02}},
+        {"between lines", Width, Two, MotorRecord({}, {8.5, 3.25}), {8.5, 3.25}},
+        {"a spiral snaps both", Spiral, Two, MotorRecord({}, {4.95, 6.95}), {5, 7}},
+        {"too far to snap", Spiral, Two, MotorRecord({}, {4.93, 6}), {4.93, 6}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.What);
-        const MotorPositioning setup = MotorArea(c.Pattern, c.Used);
-        double held = 2.01;
-        for (const auto& [position, expected] :
-             {std::pair(GetPacketPosition(setup, c.Record, c.Step), c.OfPacket),
-              {GetAScanPosition(setup, c.Record, 0, c.Step, held), c.OfAScan}}) {
-            ASSERT_TRUE(position);
-            EXPECT_NEAR(position->X, expected.X, 1e-5);
-            EXPECT_NEAR(position->Y, expected.Y, 1e-5);
-        }
+        const auto position = GetAScanPosition(MotorArea(c.Pattern, c.Used), c.Record, 0,
+                                               double(c.Record.positions.front()));
+        ASSERT_TRUE(position);
+        EXPECT_NEAR(position->X, c.Expected.X, 1e-5);
+        EXPECT_NEAR(position->Y, c.Expected.Y, 1e-5);
     }
 }
 
 TEST(MotorPositions, AreNoneWhereTheRecordHasNone) {
     MotorPositioning setup = MotorArea(ScanPattern::Length, Encoders::Two);
     CLinkDataRecord record = MotorRecord({});
-    double held = 0;
-    EXPECT_FALSE(GetAScanPosition(setup, record, 1, 1, held));
+    EXPECT_FALSE(GetAScanPosition(setup, record, 1, 0));
     setup.Scales = {};
-    EXPECT_TRUE(GetAScanPosition(setup, record, 0, 1, held));
+    EXPECT_TRUE(GetAScanPosition(setup, record, 0, 0));
     setup.XAxis = 4;
-    EXPECT_FALSE(GetPacketPosition(setup, record, 1));
+    EXPECT_FALSE(GetAScanPosition(setup, record, 0, 0));
 
     setup = MotorArea(ScanPattern::Length, Encoders::None);
     record.motorX = std::nan("");
-    EXPECT_FALSE(GetPacketPosition(setup, record, 1));
+    EXPECT_FALSE(GetAScanPosition(setup, record, 0, 0));
     record = MotorRecord({});
     record.motorStatus = 0;
-    EXPECT_FALSE(GetPacketPosition(setup, record, 1));
-    EXPECT_FALSE(GetAScanPosition(setup, record, 0, 1, held));
+    EXPECT_FALSE(GetAScanPosition(setup, record, 0, 0));
 }
 
 TEST(MotorPositions, AreMillimetresAlsoInInches) {
@@ -108,7 +100,7 @@ TEST(MotorPositions, AreMillimetresAlsoInInches) {
                                       .SingleEncoder = false,
                                       .XAxisEncoderIndex = 2};
     const auto setup = MotorPositioning::Of(inches, LengthUnit::Inches, CEncoderList());
-    const auto position = GetPacketPosition(setup, MotorRecord({}, {4.2, 25.405}), 5);
+    const auto position = GetAScanPosition(setup, MotorRecord({}, {4.2, 25.405}), 0, 0);
     ASSERT_TRUE(position);
     EXPECT_NEAR(position->X, 5.08 + 0.02, 1e-5);
     EXPECT_NEAR(position->Y, 25.39, 1e-5);

@@ -57,6 +57,7 @@ TEST_P(MotorisedScan, ShowsThePlateAsItsFileDoes) {
     ASSERT_TRUE(desk.Ends());
     EXPECT_THAT(desk.Label(Ids::IdStep).toStdString(), testing::EndsWith("(100%)"));
     EXPECT_EQ(desk.Label(Ids::IdTimeLeft), "Time Left : 0:00:00");
+    EXPECT_EQ(desk.Status(), "");
     ExpectThePlate(desk.Scan(), sample);
 
     const std::string codes = encoders == 2 ? "0 7 16 7 1 13 16 3 0 16" : "0 7 16 7 1 13 3 0 16";
@@ -175,6 +176,61 @@ TEST(MotorScreen, ASingleEncoderThatIsUnpluggedIsToldAndTheMotorTellsThePlaces) 
     }
 }
 
+TEST(MotorScreen, StepsThatAreToldLateMoveNothing) {
+    for (const int encoders : {1, 2})
+        for (const int generation : {1, 2}) {
+            SCOPED_TRACE(testing::Message() << encoders << " encoders, generation " << generation);
+            const CScanSample sample = MotorPatch(ScanPattern::Width, encoders);
+            MotorDesk desk(sample, int16_t(generation), 2);
+            desk.Order("habit late 400"); // lines take 240 ms, and 200 ms to the next one
+            desk.StartAndRecord();
+            ASSERT_TRUE(desk.Ends());
+            ExpectThePlate(desk.Scan(), sample);
+            EXPECT_EQ(desk.Status(), "");
+        }
+}
+
+TEST(MotorScreen, ASilenceCostsWhatWasPassedMeanwhileAndItIsTold) {
+    for (const int encoders : {0, 2}) {
+        SCOPED_TRACE(encoders);
+        MotorDesk desk(MotorPatch(ScanPattern::Width, encoders), 2, 1);
+        desk.StartAndRecord();
+        ASSERT_TRUE(desk.Soon([&] { return desk.Count() > 13; })); // on the second line
+        QElapsedTimer silence;
+        silence.start();
+        desk.Order("silence on");
+        QTest::qWait(400);
+        desk.Order("silence off");
+        const double passed = double(silence.elapsed()) / 1000 * 100 / 4;
+        ASSERT_TRUE(desk.Ends());
+        const int empty = 96 - int(desk.Count());
+        EXPECT_TRUE(empty > 0 && empty < passed + 2) << empty << " of " << passed;
+        EXPECT_THAT(desk.Status().toStdString(),
+                    HasSubstr(QString("in %1 of its 96 cells").arg(empty).toStdString()));
+    }
+}
+
+TEST(MotorScreen, SaysWhereTheMotorStands) {
+    for (const auto& [habit, stands] :
+         {std::pair{"habit aside 0.1", "The motor stands at X 17.40, Y 9.20 mm.\n"
+                                       "The scan waits for it at X 17.30, Y 9.10 mm."},
+          {"habit stuck 1", "The motor stands at X 65.30, Y 9.10 mm."}}) {
+        SCOPED_TRACE(habit);
+        MotorDesk desk;
+        desk.Order(habit);
+        desk.GetReady();
+        desk.Start();
+        EXPECT_TRUE(desk.Soon([&] {
+            desk.Screen->Time += 1s;
+            desk.Listen();
+            return !desk.Notice().isEmpty();
+        }));
+        EXPECT_EQ(desk.Notice(), QString(stands));
+        desk.Press(Ids::IdClear, Text::Stop);
+        EXPECT_TRUE(desk.Soon([&] { return desk.Notice().isEmpty(); }));
+    }
+}
+
 TEST(MotorScreen, ClosingAnotherBoxIsNoYes) {
     MotorDesk desk;
     desk.GetReady();
@@ -262,18 +318,7 @@ TEST(MotorScreen, SilencePausesTheMotorAndResumeGoesOn) {
     EXPECT_TRUE(desk.Soon([&] { return desk.Status().isEmpty(); }));
     desk.Order("send 8198"); // at the end of its path
     ASSERT_TRUE(desk.Ends());
-    EXPECT_THAT(desk.Status().toStdString(), HasSubstr("is not recorded"));
-
-    QTest::qWait(int(LatePress / std::chrono::milliseconds(1))); // until Clear is one
-    BoxReader question;
-    question.Button = 1;
-    desk.Press(Ids::IdClear, Text::Clear);
-    ASSERT_TRUE(desk.Soon([&] { return desk.Count() == 0; }));
-    desk.Start();
-    ASSERT_TRUE(desk.Soon([&] { return desk.Count() > 1; }));
-    desk.Order("send 8198");
-    ASSERT_TRUE(desk.Ends());
-    EXPECT_EQ(desk.Status(), "") << "the next scan lacks nothing";
+    EXPECT_THAT(desk.Status().toStdString(), HasSubstr("nothing was recorded in"));
 }
 
 TEST(MotorScreen, KeepsWhatTheMotorHadPassedBeforeItPausedForAQuestion) {

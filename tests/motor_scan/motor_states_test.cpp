@@ -120,9 +120,10 @@ private:
     void SendMotorIpcFlag(bool on) override { m_said << (on ? "16(1)" : "16(0)"); }
     void SwitchMotorOn() override { m_said << "4133"; }
     void SendDataRate(int rate) override { m_said << QString("rate=%1").arg(rate); }
-    void ZeroAxes(int32_t mask) override { m_said << QString("zero=%1").arg(mask); }
+    void CountFrom(MotorPlace motor) override { m_said << QString("from=%1").arg(motor.X); }
     void ZeroCounters(int32_t mask) override { m_said << QString("4123=%1").arg(mask); }
     void ClearScan() override { m_said << "cleared"; }
+    void OnArrived() override { m_said << "arrived"; }
     void ShowLinkState(Text what) override {
         m_said << (what == Text::MotorNotConnected           ? "lost"
                    : what == Text::MotorEncoderMissing       ? "encoder!"
@@ -130,10 +131,9 @@ private:
                                                              : "found");
     }
     void OnTrouble(Text what) override {
-        m_said << (what == Text::InstrumentDidNotAnswer    ? "unanswered"
-                   : what == Text::MotorNotStopped         ? "unstopped"
-                   : what == Text::ScannerArrivedInSilence ? "arrived"
-                                                           : "unsent");
+        m_said << (what == Text::InstrumentDidNotAnswer ? "unanswered"
+                   : what == Text::MotorNotStopped      ? "unstopped"
+                                                        : "unsent");
     }
 
     const MOTOR_POINT m_end;
@@ -161,11 +161,11 @@ TEST(MotorScan, Sequences) {
         {"Yes goes", "start", "yes yes", "4133 1", Running},
         {"ready, then the first point", started, "on 12 beside on beside", "13 recorded recorded",
          Running},
-        {"one encoder", "start yes", "step=0 on 12 beside on on", "zero=1 zero=1 13 recorded",
+        {"one encoder", "start yes", "step=0 on 12 beside on on", "from=5.02 from=5.02 13 recorded",
          Running, With::OneEncoder, false},
-        {"one encoder is zeroed at every fourth step", recording, "step=2 step=3 step=4", "zero=1",
-         Running, With::OneEncoder},
-        {"two encoders", started, "on 12 beside on on", "zero=15 13 16(0) recorded", Running,
+        {"one encoder is set at every fourth step to where the motor is", recording,
+         "step=2 step=3 end step=4", "recorded from=5", Running, With::OneEncoder},
+        {"two encoders", started, "on 12 beside on on", "from=5.02 13 16(0) recorded", Running,
          With::TwoEncoders},
         {"older hardware waits for 8200", started, "8200 12 on on", "4123=5", Running,
          With::TwoEncoders, false},
@@ -176,13 +176,14 @@ TEST(MotorScan, Sequences) {
         {"steps outside the path", started + "12", "step=5 step=-1 on", "13 recorded", Running},
         {"a cut record says nothing", recording, "cut on", "recorded", Running},
         {"4112 changes nothing", recording, "4112 on", "recorded", Running},
-        {"the end", recording, "8198 11 on start", "3 path 16(1)", Stopped},
+        {"the end", recording, "8198 11 on start", "3 path arrived 16(1)", Stopped},
         {"the next scan", recording + "8198 11", "clear start yes on", "7 4133 1", Running},
         {"what comes late of the scan before is none of it", recording + "stop 11 clear start yes",
-         "12 step=4 end end step=0 on on on", "zero=1 zero=1 13 recorded recorded", Running,
+         "12 step=4 end end step=0 on on on", "from=5 from=5.02 13 recorded recorded", Running,
          With::OneEncoder},
         {"whether or not the next one tells its first step", recording + "stop 11 clear start yes",
-         "12 step=4 end on on step=1 on", "zero=1 13 recorded recorded", Running, With::OneEncoder},
+         "12 step=4 end on on step=1 on", "from=5.02 13 recorded recorded", Running,
+         With::OneEncoder},
         {"nor is its end", recording + "stop 11 clear start yes", "8198 12 on on",
          "13 recorded recorded", Running},
 
@@ -336,6 +337,23 @@ TEST(MotorScan, StepsAndTimeLeft) {
     EXPECT_EQ(FormatTimeLeft(36000s), "Time Left : 10:00:00");
     EXPECT_EQ(FormatStep(MotorStory({.Path = {{0, 0, 1}}, .Outline = {}}).Scan),
               "Step 0 of 0\n(100%)");
+}
+
+TEST(MotorScan, KnowsWhereTheMotorStandsAndWhereItIsAwaited) {
+    MotorStory story;
+    story.Idle().Play("on 9s on start yes 12 beside 4s beside");
+    EXPECT_FALSE(story.Scan.StandsAt());
+    story.Play("1s");
+    EXPECT_EQ(story.Scan.StandsAt(), (MotorPlace{5.021, 7}));
+    EXPECT_EQ(story.Scan.AwaitedAt(), (MotorPlace{5, 7}));
+    story.Play("on"); // it has arrived
+    EXPECT_FALSE(story.Scan.AwaitedAt());
+    story.Play("start 8 on 9s on start 4s"); // the pause does not count
+    EXPECT_FALSE(story.Scan.StandsAt());
+    story.Play("1s");
+    EXPECT_TRUE(story.Scan.StandsAt());
+    story.Play("stop");
+    EXPECT_FALSE(story.Scan.StandsAt());
 }
 
 TEST(MotorScan, ThePlanIsInMillimetres) {

@@ -87,6 +87,11 @@ struct LiveCScanDesk : private INavigator {
                     texts << label->text();
         return texts.join(u'\n');
     }
+    /// What stands on the plan.
+    QString Notice() const {
+        const auto* notice = Screen->Plan().findChild<PictureNotice*>();
+        return notice->isHidden() ? QString() : notice->text();
+    }
     /// The first free name, in the folder of its kind.
     QString ProposedPath() const {
         const CCScanLogic& logic = CCScanLogic::Of(Kind);

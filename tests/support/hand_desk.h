@@ -39,11 +39,6 @@ struct HandDesk : LiveCScanDesk {
     }
     size_t Count() const { return Scan().Records().Count(); }
     int Tracking() { return Unpacker(Instrument.Simulator.Received(4124).back()).Take<int32_t>(); }
-    /// What stands on the plan.
-    QString Notice() const {
-        const auto* notice = Screen->Plan().findChild<PictureNotice*>();
-        return notice->isHidden() ? QString() : notice->text();
-    }
     bool IsRed(int id) const {
         return Screen->FindControl(id)->palette().window() == ThemeColor(ThemeFloorMapMark);
     }

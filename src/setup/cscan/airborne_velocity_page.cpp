@@ -112,15 +112,15 @@ void CDLG_AirborneVelocity::OnKey(InstrumentKey key) {
 
 void CDLG_AirborneVelocity::OnDataPacket(const CLinkDataRecord& record) {
     const bool before = m_signal.Present;
-    const bool news = m_signal.Take(record.airborneStatus == 1);
+    const bool news = m_signal.Take(record, record.airborneStatus == 1);
     if (news && (m_signal.Present || record.airborneCode == -1))
         ShowProbePopup(m_signal.Present);
     if (m_signal.Present != before) {
         m_stage = Stage::Short;
         Refresh();
     }
-    if (m_signal.Present && record.travelTimes[1] > 0) {
-        m_time = record.travelTimes[1];
+    if (const int32_t time = m_signal.Times()[1]; m_signal.Present && time > 0) {
+        m_time = time;
         ShowValue(CurrentDistance, m_calc.Distance(m_time) / m_factor);
     }
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "model/cscan_store.h"
-#include "setup/cscan/setup_page.h"
+#include "setup/cscan/microphone_signal.h"
 
 /// Calibrates the airborne positioning from two readings, with the probe at a known distance from
 /// the microphone and at twice that; or takes a velocity that is typed. Each result is saved at
@@ -42,5 +42,5 @@ private:
     Stage m_stage = Stage::Short;
     /// Times, not distances: the operator may type a velocity between the two readings.
     int32_t m_time = 0, m_shortTime = 0;
-    Presence m_signal{.Present = false};
+    MicrophoneSignal m_signal{false};
 };

@@ -101,15 +101,16 @@ void CDLG_FloorMapSettings::OnButton(int id) {
 
 void CDLG_FloorMapSettings::OnDataPacket(const CLinkDataRecord& record) {
     const bool before = m_signal.Present;
-    if (m_signal.Take(record.airborneStatus == 1))
+    if (m_signal.Take(record, record.airborneStatus == 1))
         ShowProbePopup(m_signal.Present);
     if (m_signal.Present != before)
         Refresh();
     if (!m_settings.ProbeSwiveling || !m_signal.Present || record.airborneCode < 0)
         return;
-    ShowAngle(record.travelTimes == std::array<int32_t, 4>{}
+    const auto times = m_signal.Times();
+    ShowAngle(times == std::array<int32_t, 4>{}
                   ? 0
-                  : m_calc.ComputeProbeAngle(record.travelTimes, double(m_settings.base) * m_factor,
+                  : m_calc.ComputeProbeAngle(times, double(m_settings.base) * m_factor,
                                              m_settings.MicrophonesBehind()));
 }
 

@@ -54,15 +54,16 @@ void CDLG_ProbeLocationMonitor::OnKey(InstrumentKey key) {
 }
 
 void CDLG_ProbeLocationMonitor::OnDataPacket(const CLinkDataRecord& record) {
-    if (m_signal.Take(record.airborneStatus == 1))
+    if (m_signal.Take(record, record.airborneStatus == 1))
         ShowProbePopup(m_signal.Present);
-    const int32_t first = record.travelTimes[0], second = record.travelTimes[1];
+    const auto times = m_signal.Times();
     const double base = double(IsFloorMap() ? m_floorMap.base : m_xy.BaseWidth) * m_factor;
     const bool curved = !IsFloorMap() && m_xy.IsCurvatureDiameterOn;
     const double diameter = curved ? m_xy.CurvatureDiameter * m_factor : 0;
     m_fromBar =
-        first == 0 && second == 0
+        times[0] == 0 && times[1] == 0
             ? 0
-            : SurfacePosition(m_calc.Distance(second), m_calc.Distance(first), base, diameter).Y;
+            : SurfacePosition(m_calc.Distance(times[1]), m_calc.Distance(times[0]), base, diameter)
+                  .Y;
     Refresh();
 }

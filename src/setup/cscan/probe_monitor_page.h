@@ -2,7 +2,7 @@
 
 #include "model/cscan_settings.h"
 #include "model/cscan_store.h"
-#include "setup/cscan/setup_page.h"
+#include "setup/cscan/microphone_signal.h"
 
 /// Shows how far the probe is from the zero line of an XY scan or, if Setup().Kind says so, of a
 /// floor map; the operator can put the line where the probe is. Nothing else of the record changes.
@@ -29,6 +29,6 @@ private:
     CXYScanSettings m_xy = CXYScanSettings::LoadFromRegistry(m_unit);
     CFloorMapSettings m_floorMap = CFloorMapSettings::LoadFromRegistry(m_unit);
     const CPositionCalc m_calc = LoadPositionCalc();
-    Presence m_signal{.Present = false};
+    MicrophoneSignal m_signal{false};
     double m_fromBar = 0; ///< millimetres; -1 where the times fit no place on the pipe
 };

@@ -107,7 +107,7 @@ QStringList CDLG_XYSettings::ValidateGeometry() const {
 }
 
 void CDLG_XYSettings::OnDataPacket(const CLinkDataRecord& record) {
-    if (m_signal.Take(record.airborneStatus == 1))
+    if (m_signal.Take(record, record.airborneStatus == 1))
         ShowProbePopup(m_signal.Present);
     EnableControl(Next, m_signal.Present);
 }

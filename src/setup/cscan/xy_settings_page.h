@@ -1,6 +1,7 @@
 #pragma once
 
 #include "setup/cscan/map_page.h"
+#include "setup/cscan/microphone_signal.h"
 
 /// How fine the lines of a scan on a pipe have to be, whose cells are smaller than the scan index.
 QString LinesApartText(double cell, bool inInches);
@@ -37,5 +38,5 @@ private:
     QStringList ValidateGeometry() const;
 
     CXYScanSettings m_settings = CXYScanSettings::LoadFromRegistry(m_unit);
-    Presence m_signal;
+    MicrophoneSignal m_signal;
 };

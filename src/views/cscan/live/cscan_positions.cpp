@@ -60,17 +60,17 @@ MotorPositioning MotorPositioning::Of(const CMotorXYScanSettings& setup, LengthU
 
 namespace {
 
-/// Places that lie on the edge of a cell are moved into it by one or two of these.
-constexpr double Nudge = 0.01;
+/// Places that lie on the edge of a cell are moved into it.
+constexpr double Nudge = 0.02;
 
 /// Cut off, but not for the error of a double.
 double Hundredths(double millimetres) {
     return std::trunc(millimetres * 100 + std::copysign(1e-4, millimetres)) / 100;
 }
 
-ProbePosition ByMotor(const MotorPositioning& setup, const CLinkDataRecord& record, double nudge) {
-    return {Hundredths(record.motorX + nudge) - Hundredths(setup.Scan.Origin.X),
-            Hundredths(record.motorY + nudge) - Hundredths(setup.Scan.Origin.Y)};
+ProbePosition ByMotor(const MotorPositioning& setup, MotorPlace motor) {
+    return {Hundredths(motor.X + Nudge) - Hundredths(setup.Scan.Origin.X),
+            Hundredths(motor.Y + Nudge) - Hundredths(setup.Scan.Origin.Y)};
 }
 
 bool IsInput(int axis) {
@@ -102,14 +102,14 @@ double& Along(const MotorPositioning& setup, ProbePosition& position) {
     return setup.Scan.Pattern == ScanPattern::Width ? position.X : position.Y;
 }
 
-/// The line of this step, if the index axis is within half an index of it, in whole ticks.
-std::optional<double> NominalLine(const MotorPositioning& setup, int step, double across) {
+/// The nearest line, if the index axis is within half an index of it, in whole ticks. The motor's
+/// client tells its steps late, or not at all, so they say nothing of where it is.
+std::optional<double> LineNear(const MotorPositioning& setup, double across) {
     const int axis = setup.Scan.Pattern == ScanPattern::Width ? setup.YAxis : setup.XAxis;
     const double tick = std::abs(setup.Scales[size_t(axis)]), half = setup.Index / 2;
     const double tolerance = tick > 0 ? std::ceil(half / tick) * tick : half;
-    const int line = step / 2;
-    const double nominal = line * setup.Scan.Pitch;
-    return std::abs(nominal - across) < tolerance ? std::optional(nominal) : std::nullopt;
+    const double line = std::max(std::round(across / setup.Scan.Pitch), 0.0) * setup.Scan.Pitch;
+    return std::abs(line - across) < tolerance ? std::optional(line) : std::nullopt;
 }
 
 /// What is just short of the next multiple of the index has reached it.
@@ -131,8 +131,8 @@ std::optional<ProbePosition> IntoRegion(const MotorPositioning& setup, ProbePosi
     if (LiesBeforeRegion(setup, position))
         return position;
     const auto pull = [](double value, double extent) {
-        const bool onEdge = value >= extent && Hundredths(value - extent) < 2.5 * Nudge;
-        return onEdge ? Hundredths(extent - Nudge) : std::max(value, 0.0);
+        const bool onEdge = value >= extent && Hundredths(value - extent) < 1.25 * Nudge;
+        return onEdge ? Hundredths(extent - Nudge / 2) : std::max(value, 0.0);
     };
     if (!std::isfinite(position.X + position.Y))
         return {};
@@ -141,56 +141,64 @@ std::optional<ProbePosition> IntoRegion(const MotorPositioning& setup, ProbePosi
 
 } // namespace
 
-std::optional<ProbePosition> GetPacketPosition(const MotorPositioning& setup,
-                                               const CLinkDataRecord& record, int step) {
-    if (record.cut || !record.motorStatus)
-        return {};
-    ProbePosition position = ByMotor(setup, record, 2 * Nudge);
-    if (!HasCounters(setup, record))
-        return IntoRegion(setup, position);
-    if (setup.SingleEncoder && RunsInLines(setup)) {
-        Along(setup, position) = setup.Scan.Pattern == ScanPattern::Length
-                                     ? record.positions.back()
-                                     : record.positions.front();
-        return IntoRegion(setup, position);
-    }
-    auto counted = ByTwoEncoders(setup, record, 0);
-    if (!counted || LiesBeforeRegion(setup, *counted))
-        return counted;
-    if (!RunsInLines(setup))
-        SnapOnSpiral(setup, *counted);
-    else if (const auto line = NominalLine(setup, step, Across(setup, *counted)))
-        Across(setup, *counted) = *line + 2 * Nudge;
-    return IntoRegion(setup, *counted);
-}
-
 std::optional<ProbePosition> GetAScanPosition(const MotorPositioning& setup,
-                                              const CLinkDataRecord& record, size_t index, int step,
-                                              double& heldLine) {
-    if (step == 0)
-        heldLine = 0;
+                                              const CLinkDataRecord& record, size_t index,
+                                              double single) {
     if (record.cut || !record.motorStatus)
         return {};
-    ProbePosition position = ByMotor(setup, record, Nudge);
+    ProbePosition position = ByMotor(setup, {record.motorX, record.motorY});
     if (!HasCounters(setup, record))
         return IntoRegion(setup, position);
     if (setup.SingleEncoder && RunsInLines(setup)) {
-        if (index >= record.positions.size())
-            return {};
-        Along(setup, position) = record.positions[index];
+        Along(setup, position) = single;
         // All along the line: else its two ends could fall into different cells.
-        SnapUp(Across(setup, position) += Nudge, setup.Index);
+        SnapUp(Across(setup, position), setup.Index);
         return IntoRegion(setup, position);
     }
     auto counted = ByTwoEncoders(setup, record, index);
     if (!counted || LiesBeforeRegion(setup, *counted))
         return counted;
-    if (!RunsInLines(setup)) {
+    if (!RunsInLines(setup))
         SnapOnSpiral(setup, *counted);
-    } else {
-        if (const auto line = NominalLine(setup, step, Across(setup, *counted)))
-            heldLine = *line + Nudge;
-        Across(setup, *counted) = heldLine;
-    }
+    else if (const auto line = LineNear(setup, Across(setup, *counted)))
+        Across(setup, *counted) = *line + Nudge;
     return IntoRegion(setup, *counted);
+}
+
+void CountFrom(MotorPlace motor, const MotorPositioning& setup, CEncoderList& encoders) {
+    ProbePosition place{motor.X - setup.Scan.Origin.X, motor.Y - setup.Scan.Origin.Y};
+    const auto set = [&](int slot, double millimetres) {
+        if (CEncoderInfo* axis = encoders.GetAxis(slot); axis && axis->scale != 0)
+            axis->zeroTicks = axis->ticks - RoundToInt(millimetres / double(axis->scale));
+    };
+    if (setup.SingleEncoder)
+        return set(0, Along(setup, place));
+    set(setup.XAxis, place.X);
+    set(setup.YAxis, place.Y);
+}
+
+PassedCells CellsPassed(const MotorPositioning& setup, const CScanData& scan) {
+    PassedCells passed;
+    std::vector<bool> met(scan.Grid().CellCount());
+    const std::vector<MOTOR_POINT> path = BuildPath(setup.Scan);
+    for (size_t i = 1; i < path.size(); i += RunsInLines(setup) ? 2 : 1) {
+        const ProbePosition from = ByMotor(setup, {path[i - 1].x, path[i - 1].y});
+        const ProbePosition to = ByMotor(setup, {path[i].x, path[i].y});
+        const bool alongX = std::abs(to.X - from.X) > std::abs(to.Y - from.Y);
+        const auto along = alongX ? &ProbePosition::X : &ProbePosition::Y;
+        const auto [begin, end] = std::minmax(from.*along, to.*along);
+        for (double cells = std::round(begin / setup.Index); (cells + 0.5) * setup.Index < end;
+             ++cells) {
+            ProbePosition middle = from;
+            middle.*along = (cells + 0.5) * setup.Index;
+            const auto place = IntoRegion(setup, middle);
+            const CScanCell cell = scan.Grid().CellAt({place->Y, place->X});
+            if (const size_t index = scan.Grid().IndexOf(cell); !met[index]) {
+                met[index] = true;
+                ++passed.All;
+                passed.Empty += !scan.Records().Find({cell.Column, cell.Row});
+            }
+        }
+    }
+    return passed;
 }

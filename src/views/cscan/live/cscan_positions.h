@@ -28,7 +28,7 @@ struct AirbornePositioning {
 std::optional<ProbePosition> GetPacketPosition(const AirbornePositioning& setup,
                                                const CLinkDataRecord& record);
 
-// --- By the motor. `step` is the point of the path that it is heading for.
+// --- By the motor
 
 struct MotorPositioning {
     MotorScan Scan;
@@ -46,11 +46,16 @@ struct MotorPositioning {
 /// By about a cell or more: such a position is as it was counted, and belongs to no cell.
 bool LiesBeforeRegion(const MotorPositioning& setup, const ProbePosition& position);
 
-/// One for all A-scans of the record.
-std::optional<ProbePosition> GetPacketPosition(const MotorPositioning& setup,
-                                               const CLinkDataRecord& record, int step);
-/// Of the record's A-scan with this index. `heldLine` is the caller's to keep from call to call:
-/// with two encoders, the line on which the index axis was found last.
+/// Of the record's A-scan with this index. A single encoder counts `single` there.
 std::optional<ProbePosition> GetAScanPosition(const MotorPositioning& setup,
-                                              const CLinkDataRecord& record, size_t index, int step,
-                                              double& heldLine);
+                                              const CLinkDataRecord& record, size_t index,
+                                              double single);
+
+/// From here on the encoders count from the place that the motor reports.
+void CountFrom(MotorPlace motor, const MotorPositioning& setup, CEncoderList& encoders);
+
+/// Those through whose middle a whole scan leads the probe.
+struct PassedCells {
+    int All = 0, Empty = 0;
+};
+PassedCells CellsPassed(const MotorPositioning& setup, const CScanData& scan);

@@ -39,12 +39,12 @@ void HandScanner::OnClosed() {
     InstrumentLink().SendTrackingMode(TrackingSignal);
 }
 
-void HandScanner::FollowSignal(bool present) {
-    if (m_signal.Take(present)) {
+void HandScanner::FollowSignal(const CLinkDataRecord& record, bool heard) {
+    if (m_signal.Take(record, heard)) {
         m_positioning = Positioning::Cold;
-        m_screen.ShowLinkStateBox(present);
+        m_screen.ShowLinkStateBox(heard);
     }
-    if (present && m_positioning == Positioning::Cold) {
+    if (heard && m_positioning == Positioning::Cold) {
         m_positioning = Positioning::WarmingUp;
         m_warmUpBegin = m_screen.Now();
         m_warmedUp = {};
@@ -54,10 +54,11 @@ void HandScanner::FollowSignal(bool present) {
 void HandScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* const> scans) {
     if (record.cut)
         return;
+    const bool heard = record.airborneStatus == 1 || (!m_floorMap && record.motorStatus);
     if (!m_floorMap || record.airborneCode >= 0)
-        FollowSignal(record.airborneStatus == 1 || (!m_floorMap && record.motorStatus));
+        FollowSignal(record, heard);
     OnTick();
-    const bool ready = m_signal.Present && m_positioning == Positioning::Ready;
+    const bool ready = heard && m_positioning == Positioning::Ready;
     m_screen.AddAScan(ready ? GetPacketPosition(m_setup, record) : std::nullopt, *scans.front());
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "setup/cscan/setup_page.h"
+#include "setup/cscan/microphone_signal.h"
 #include "views/cscan/live/cscan_positions.h"
 #include "views/cscan/live/live_scanner.h"
 
@@ -23,12 +23,12 @@ public:
 
 private:
     enum class Positioning { Cold, WarmingUp, Ready };
-    void FollowSignal(bool present);
+    void FollowSignal(const CLinkDataRecord& record, bool heard);
 
     CDLGT_CScan& m_screen;
     const AirbornePositioning m_setup;
     const bool m_floorMap;
-    Presence m_signal;
+    MicrophoneSignal m_signal;
     Positioning m_positioning = Positioning::Cold;
     LiveTime m_warmUpBegin{}, m_warmedUp{};
 };

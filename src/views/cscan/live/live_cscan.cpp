@@ -199,8 +199,13 @@ void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const C
 void CDLGT_CScan::ShowProbe() {
     m_plan.TrackProbePosition(m_shownState.Recording ? m_probe : std::nullopt);
     ShowProbePosition();
-    const Text notice = WhyNothingIsRecorded();
-    m_notice.Say(notice == Text::NoText ? QString() : LangText(notice));
+    ShowNotice();
+}
+
+void CDLGT_CScan::ShowNotice() {
+    const Text why = WhyNothingIsRecorded();
+    const QString notice = m_scanner->Notice();
+    m_notice.Say(!notice.isEmpty() || why == Text::NoText ? notice : LangText(why));
 }
 
 Text CDLGT_CScan::WhyNothingIsRecorded() {

@@ -107,6 +107,7 @@ private:
     bool OnSilence();
     void OnAlarm(bool on);
     void ShowProbe();
+    void ShowNotice();
     Text WhyNothingIsRecorded();
 
     // live_cscan_controls.cpp: what it shows

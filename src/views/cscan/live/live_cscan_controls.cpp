@@ -240,4 +240,5 @@ void CDLGT_CScan::FollowState() {
         ->setEnabled(!state.Stop);
     EnableControl(IdGps, m_services.Gps.HasFix());
     m_scanner->ShowControls();
+    ShowNotice();
 }

@@ -30,6 +30,8 @@ public:
     virtual ScannerState State() const = 0;
     /// For the controls that only its kind has; after the screen has set the others.
     virtual void ShowControls() {}
+    /// What the operator has to know of the scanner while he looks at the picture.
+    virtual QString Notice() const { return {}; }
 
     /// Once, when the screen has its controls and an empty scan.
     virtual void OnOpened() = 0;

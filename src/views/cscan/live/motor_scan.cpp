@@ -174,12 +174,13 @@ bool MotorScanControl::OnRecord(LiveTime now, const MotorRecord& record) {
         return WhileMeasuring(now, record) && record.Motor && !record.Cut;
     if (record.Cut)
         return false;
+    m_now = now;
     WatchLink(record);
     // The word to go on must not follow the one to pause.
     if (m_state == State::Running)
         ShakeHands(*record.Motor);
-    if (IsScanning())
-        WatchEnd(now, *record.Motor);
+    if (record.Motor)
+        WatchStanding(*record.Motor);
     const bool moved = std::exchange(m_place, record.Motor) != record.Motor;
     return IsRecording() || RollsOn(now, record.AScans, moved);
 }
@@ -268,8 +269,9 @@ void MotorScanControl::OnMotorStep(LiveTime now, int step) {
     m_leftOver = false;
     const bool further = step > std::exchange(m_step, step);
     m_now = now;
-    if (m_plan.Counting == MotorEncoders::One && step % 4 == 0) // back where the lines begin
-        m_listener.ZeroAxes(1);
+    // Back where the lines begin, or already on the next one: the word may come late.
+    if (m_plan.Counting == MotorEncoders::One && step % 4 == 0 && m_place)
+        m_listener.CountFrom(*m_place);
     if (m_state == State::Resuming) {
         if (!further || !m_lastRolled) // else it is one of before the pause
             m_state = State::Reentering;
@@ -284,9 +286,12 @@ void MotorScanControl::OnMotorScanDone() {
     if (scanned && m_leftOver) // it is the end of the scan before
         return;
     ResetToStopped();
-    if (scanned)
-        m_remaining = {};
     SendMotorPath();
+    if (!scanned)
+        return;
+    m_remaining = {};
+    m_step = LastStep();
+    m_listener.OnArrived();
 }
 
 // --- The handshake: the client is ready, the encoders are zeroed, the motor is on its point
@@ -323,7 +328,7 @@ void MotorScanControl::ShakeHands(MotorPlace motor) {
         return;
     if (m_stage == Stage::Zeroing && !ZeroesInTheInstrument()) {
         // Not before: the client's word overtakes records, and the axes count what those say.
-        m_listener.ZeroAxes(m_plan.Counting == MotorEncoders::One ? 1 : 15);
+        m_listener.CountFrom(motor);
         m_stage = Stage::AwaitingFirstPoint;
     } else if (m_stage == Stage::AwaitingFirstPoint) {
         m_stage = Stage::Recording;
@@ -336,17 +341,29 @@ void MotorScanControl::ShakeHands(MotorPlace motor) {
 
 /// An instrument that is silent does not tell the end of the path either, and no client answers a
 /// pause that comes after it.
-void MotorScanControl::WatchEnd(LiveTime now, MotorPlace motor) {
+void MotorScanControl::WatchStanding(MotorPlace motor) {
+    constexpr double Wavering = 0.5; // of the places that are told
+    const double way = std::hypot(motor.X - m_standing.X, motor.Y - m_standing.Y);
+    if (way > Wavering || !IsUnderWay() || m_state == State::Paused) {
+        m_standing = motor;
+        m_standingSince = m_now;
+    } else if (IsScanning() && m_stage == Stage::Recording && StandsAt() &&
+               IsOn(m_plan.Path.back(), motor)) {
+        OnMotorScanDone();
+    }
+}
+
+std::optional<MotorPlace> MotorScanControl::StandsAt() const {
     constexpr std::chrono::seconds Patience{5};
-    const bool atEnd =
-        m_state != State::Paused && m_stage == Stage::Recording && IsOn(m_plan.Path.back(), motor);
-    m_atEndSince = atEnd ? std::optional(m_atEndSince.value_or(now)) : std::nullopt;
-    if (!atEnd || now - *m_atEndSince < Patience)
-        return;
-    m_atEndSince.reset();
-    OnMotorScanDone();
-    m_step = LastStep();
-    m_listener.OnTrouble(Text::ScannerArrivedInSilence);
+    const bool should = IsUnderWay() && m_state != State::Paused;
+    return should && m_now - m_standingSince >= Patience ? m_place : std::nullopt;
+}
+
+std::optional<MotorPlace> MotorScanControl::AwaitedAt() const {
+    const MOTOR_POINT& point = m_plan.Path[size_t(m_step)];
+    return IsScanning() && m_place && !IsOn(point, *m_place)
+               ? std::optional(MotorPlace{point.x, point.y})
+               : std::nullopt;
 }
 
 // --- The client

@@ -44,12 +44,14 @@ public:
 
     virtual void SwitchMotorOn() = 0;
     virtual void SendDataRate(int rate) = 0;
-    /// The program's axis slots of this mask read 0 from now on.
-    virtual void ZeroAxes(int32_t mask) = 0;
+    /// The encoders stand at this place now, whatever they have counted.
+    virtual void CountFrom(MotorPlace motor) = 0;
     /// The instrument's own counters; it says when that is done.
     virtual void ZeroCounters(int32_t mask) = 0;
 
     virtual void ClearScan() = 0;
+    /// A scan has come to the end of its path.
+    virtual void OnArrived() = 0;
     /// What the records report of the motor and its encoders has changed.
     virtual void ShowLinkState(Text what) = 0;
     virtual void OnTrouble(Text what) = 0;
@@ -137,6 +139,11 @@ public:
     int Percent() const;
     std::chrono::seconds TimeLeft() const;
 
+    /// Where the motor is, if it has not moved for a while although it should.
+    std::optional<MotorPlace> StandsAt() const;
+    /// The point of the path that it is heading for, unless it is there.
+    std::optional<MotorPlace> AwaitedAt() const;
+
 private:
     /// Without a single encoder, the motor still tells every place.
     enum class Link { Unknown, Up, MotorAlone, NoMotor, NoEncoder };
@@ -152,7 +159,7 @@ private:
     bool RollsOn(LiveTime now, int ascans, bool moved);
     void WatchLink(const MotorRecord& record);
     void ShakeHands(MotorPlace motor);
-    void WatchEnd(LiveTime now, MotorPlace motor);
+    void WatchStanding(MotorPlace motor);
     bool ZeroesInTheInstrument() const;
 
     IMotorListener& m_listener;
@@ -170,7 +177,8 @@ private:
     std::optional<MotorPlace> m_place;    ///< of the last record
     std::optional<LiveTime> m_lastRolled; ///< from a pause until the motor has stood for a while
     int m_ascansAtRest = 0;               ///< since it rolled last
-    std::optional<LiveTime> m_atEndSince; ///< it is seen at the end of its path
+    MotorPlace m_standing;                ///< it has hardly left this place
+    LiveTime m_standingSince{};           ///< since then, nor paused
 
     int m_step = 0;
     LiveTime m_remaining{}, m_now{};

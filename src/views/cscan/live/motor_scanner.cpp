@@ -1,6 +1,7 @@
 #include "views/cscan/live/motor_scanner.h"
 
-#include "foundation/language.h"
+#include "foundation/inch.h"
+#include "foundation/value_texts.h"
 #include "link/encoder_list.h"
 #include "link/instrument_link.h"
 #include "ui/pictures.h"
@@ -86,6 +87,22 @@ void MotorScanner::ShowControls() {
     ShowQuestion();
 }
 
+QString MotorScanner::Notice() const {
+    const auto standing = m_control.StandsAt();
+    if (!standing)
+        return {};
+    const bool inches = m_screen.Unit() == LengthUnit::Inches;
+    const auto at = [&](Text text, MotorPlace place) {
+        const auto number = [&](double millimetres) {
+            return QString::number(millimetres / MillimetresPerUnit(inches), 'f', inches ? 4 : 2);
+        };
+        return LangText(text).arg(number(place.X), number(place.Y), LengthUnitText(inches));
+    };
+    const auto awaited = m_control.AwaitedAt();
+    return at(Text::MotorStands, *standing) +
+           (awaited ? u'\n' + at(Text::MotorIsAwaited, *awaited) : QString());
+}
+
 void MotorScanner::ShowFace(int id, PictureId icon, Text text, PictureId& shownIcon) {
     auto& button = m_screen.Control<SinglePressButton>(id);
     if (std::exchange(shownIcon, icon) != icon) {
@@ -117,7 +134,7 @@ void MotorScanner::ShowQuestion() {
         const bool yes = m_question->Answer() == CDLG_MessageBox::Button1;
         m_question->disconnect(this);
         m_question.release()->deleteLater(); // it is just calling
-        m_toldDirection = m_lacksData = false;
+        m_toldDirection = false;
         m_control.OnMessageBoxAnswer(yes);
         m_screen.FollowState();
     });
@@ -155,20 +172,12 @@ bool MotorScanner::OnMessage(const Message& message) {
     else if (message.id == MessageId::MotorStep)
         m_control.OnMotorStep(m_screen.Now(), int(message.code));
     else if (message.id == MessageId::MotorScanDone)
-        OnScanDone();
+        m_control.OnMotorScanDone();
     else if (message.id == MessageId::EncodersZeroed)
         m_control.OnEncodersZeroed();
     else
         return false;
     return true;
-}
-
-void MotorScanner::OnScanDone() {
-    const bool scanned = m_control.IsScanning();
-    m_control.OnMotorScanDone();
-    if (scanned && m_lacksData)
-        m_screen.Services().ShowStatusMessage(LangText(Text::MotorConnection),
-                                              LangText(Text::DataWereMissing));
 }
 
 void MotorScanner::OnReport(MotorReport report) {
@@ -183,7 +192,6 @@ void MotorScanner::OnReport(MotorReport report) {
 
 bool MotorScanner::OnSilence() {
     const bool stood = m_control.GetState() == MotorScanState::Paused;
-    m_lacksData |= m_control.IsRecording();
     m_control.OnSilence();
     if (stood || !m_control.IsScanning())
         return false;
@@ -219,24 +227,13 @@ void MotorScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* con
         heard.Motor = {record.motorX, record.motorY};
     if (!m_control.OnRecord(m_screen.Now(), heard))
         return;
-    const int step = m_control.Step();
-    const bool betweenLines = m_positioning.SingleEncoder && step % 2 == 0;
-    if (!m_newerHardware || betweenLines)
-        return AddAScan(PacketPosition(record), *scans.front());
-    for (size_t i = 0; i < scans.size(); ++i)
-        AddAScan(GetAScanPosition(m_positioning, record, i, step, m_heldLine), *scans[i]);
-}
-
-/// Older hardware tells a single encoder's place from its own zero, which is not the scan's.
-std::optional<ProbePosition> MotorScanner::PacketPosition(const CLinkDataRecord& record) {
-    if (m_newerHardware || !m_positioning.SingleEncoder)
-        return GetPacketPosition(m_positioning, record, m_control.Step());
-    m_recounted.motorStatus = record.motorStatus;
-    m_recounted.motorX = record.motorX;
-    m_recounted.motorY = record.motorY;
-    m_recounted.encoderConnected = record.encoderConnected;
-    m_recounted.positions.front() = EncoderList().GetAxisPosition(0);
-    return GetPacketPosition(m_positioning, m_recounted, m_control.Step());
+    for (size_t i = 0; i < scans.size(); ++i) {
+        // Older hardware tells a single encoder's place from its own zero, which is not the scan's.
+        const float single = m_newerHardware && i < record.positions.size()
+                                 ? record.positions[i]
+                                 : EncoderList().GetAxisPosition(0);
+        AddAScan(GetAScanPosition(m_positioning, record, i, double(single)), *scans[i]);
+    }
 }
 
 // --- What its control asks for
@@ -262,11 +259,9 @@ void MotorScanner::SendDataRate(int rate) {
     InstrumentLink().SendDataRate(rate, true);
 }
 
-void MotorScanner::ZeroAxes(int32_t mask) {
+void MotorScanner::CountFrom(MotorPlace motor) {
     m_positioning.CountIsLost = m_unplugged; // what it will read when it is back is anybody's guess
-    for (int slot = 0; slot < CEncoderList::AxisCount; ++slot)
-        if (CEncoderInfo& axis = *EncoderList().GetAxis(slot); mask >> slot & 1)
-            axis.zeroTicks = axis.ticks;
+    ::CountFrom(motor, m_positioning, EncoderList());
 }
 
 void MotorScanner::ZeroCounters(int32_t mask) {
@@ -275,6 +270,15 @@ void MotorScanner::ZeroCounters(int32_t mask) {
 
 void MotorScanner::ClearScan() {
     m_screen.ClearScan();
+}
+
+void MotorScanner::OnArrived() {
+    const CScanData* scan = m_screen.Plan().Data();
+    if (const PassedCells cells = scan ? CellsPassed(m_positioning, *scan) : PassedCells();
+        cells.Empty > 0)
+        m_screen.Services().ShowStatusMessage(
+            CCScanLogic::Of(CScanKind::MotorXY).GetName(),
+            LangText(Text::CellsAreEmpty).arg(cells.Empty).arg(cells.All));
 }
 
 void MotorScanner::ShowLinkState(Text what) {

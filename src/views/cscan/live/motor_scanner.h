@@ -17,6 +17,7 @@ public:
 
     ScannerState State() const override;
     void ShowControls() override;
+    QString Notice() const override;
 
     void OnOpened() override;
     void OnHidden() override;
@@ -38,10 +39,8 @@ public:
 
 private:
     void OnReport(MotorReport report);
-    void OnScanDone();
     void ShowQuestion();
     void ShowFace(int id, PictureId icon, Text text, PictureId& shownIcon);
-    std::optional<ProbePosition> PacketPosition(const CLinkDataRecord& record);
     void AddAScan(const std::optional<ProbePosition>& position, const CAScan& scan);
 
     MotorRefusal SendPoints(std::span<const MOTOR_POINT> points, int32_t speedX,
@@ -50,9 +49,10 @@ private:
     void SendMotorIpcFlag(bool on) override;
     void SwitchMotorOn() override;
     void SendDataRate(int rate) override;
-    void ZeroAxes(int32_t mask) override;
+    void CountFrom(MotorPlace motor) override;
     void ZeroCounters(int32_t mask) override;
     void ClearScan() override;
+    void OnArrived() override;
     void ShowLinkState(Text what) override;
     void OnTrouble(Text what) override;
 
@@ -60,11 +60,8 @@ private:
     const bool m_newerHardware;
     MotorPositioning m_positioning;
     MotorScanControl m_control;
-    bool m_unplugged = false; ///< the single encoder, in the last record
-    double m_heldLine = 0;
+    bool m_unplugged = false;     ///< the single encoder, in the last record
     bool m_toldDirection = false; ///< that an encoder runs the wrong way, in this scan
-    bool m_lacksData = false;     ///< the motor drove on while no records came
-    CLinkDataRecord m_recounted;  ///< see PacketPosition
     std::unique_ptr<CDLG_MessageBox> m_question;
     PictureId m_startIcon = {}, m_clearIcon = {};
 };

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "link/data_record.h"
+#include "setup/cscan/setup_page.h"
+
+#include <QElapsedTimer>
+
+#include <deque>
+
+/// What the microphones tell of the probe. Now and then they miss its sound, or hear it wrongly: no
+/// single record tells that it is lost, nor a place that is kept.
+class MicrophoneSignal : public Presence {
+public:
+    explicit MicrophoneSignal(bool present = true) : Presence{.Present = present} {}
+
+    /// True for news, as in a Presence. An empty record loses the signal at once.
+    bool Take(const CLinkDataRecord& record, bool heard);
+    /// The travel times' medians over the last half second.
+    std::array<int32_t, 4> Times() const;
+
+private:
+    static constexpr int64_t Patience = 500; ///< ms
+    struct Reading {
+        int64_t Time;
+        std::array<int32_t, 4> TravelTimes;
+    };
+    std::deque<Reading> m_readings;
+    QElapsedTimer m_clock, m_unheard;
+};
