@@ -133,8 +133,8 @@ INSTANTIATE_TEST_SUITE_P(Plate, OneInspection, testing::Values(std::tuple(2, fal
 TEST(WidePlacement, NewerHardwareRoundsAndMergesAndOlderTruncates) {
     using testing::ElementsAre;
     const AppHouse house;
-    const StripPlacement scan{.Step = 2, .Columns = 9};
-    const float positions[] = {-0.9F, 5, 9, 6.9F, NAN, 8.9F, 18.5F, -3, 300};
+    StripPlacement scan{.Step = 2, .Columns = 9, .Nearest = true};
+    const float positions[] = {-0.9F, 5, 7.1F, 6.9F, NAN, 9, 18.5F, -3, 300};
     std::vector<CAScan> scans;
     std::vector<PlacedAScan> placed;
     scans.reserve(std::size(positions));
@@ -146,8 +146,8 @@ TEST(WidePlacement, NewerHardwareRoundsAndMergesAndOlderTruncates) {
               (ColumnRange{0, 9}));
     EXPECT_THAT(EchoesIn(newer.Traces(0)), ElementsAre(0));
     EXPECT_THAT(EchoesIn(newer.Traces(3)), ElementsAre(1, 3));
-    EXPECT_THAT(EchoesIn(newer.Traces(4)), ElementsAre(5));
-    EXPECT_THAT(EchoesIn(newer.Traces(5)), ElementsAre(2));
+    EXPECT_THAT(EchoesIn(newer.Traces(4)), ElementsAre(2));
+    EXPECT_THAT(EchoesIn(newer.Traces(5)), ElementsAre(5));
     EXPECT_THAT(EchoesIn(newer.Traces(8)), ElementsAre(6));
     EXPECT_EQ(newer.State(7), ColumnState::GapCopy);
     // A probe that runs on beyond either end would put what it meets there in the wrong place.
@@ -155,9 +155,11 @@ TEST(WidePlacement, NewerHardwareRoundsAndMergesAndOlderTruncates) {
               ColumnRange());
 
     StripColumns older(false, scan.Columns);
-    for (const size_t i : {1U, 2U, 5U, 6U, 8U})
-        scan.PutAScans(older, {&placed[i], 1});
+    scan.Nearest = false;
+    for (const size_t i : {1U, 2U, 3U, 5U, 6U, 8U}) // records of one A-scan
+        CMAInspProcessor(GetActivePulrec()).AddAScans(older, scan, {&placed[i], 1});
     EXPECT_THAT(EchoesIn(older.Traces(2)), ElementsAre(1));
+    EXPECT_THAT(EchoesIn(older.Traces(3)), ElementsAre(2, 3));
     EXPECT_THAT(EchoesIn(older.Traces(4)), ElementsAre(5));
     EXPECT_THAT(EchoesIn(older.Traces(8)), ElementsAre(6));
 }

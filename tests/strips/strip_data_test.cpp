@@ -49,7 +49,7 @@ TEST(StripPlacement, WhatNoProbeHasTouchedStaysEmpty) {
         std::vector<PlacedAScan> batch;
         for (const float position : positions)
             batch.push_back({&scan, 0, position});
-        placement.PutAScans(strip, batch);
+        placement.PutAScans(strip, batch, KeepLast);
         std::string states;
         for (int i = 0; i < strip.Count(); ++i)
             states += ".+#"[int(strip.State(i))];
@@ -60,6 +60,48 @@ TEST(StripPlacement, WhatNoProbeHasTouchedStaysEmpty) {
     // However wide the columns are, the probe's way counts.
     EXPECT_EQ(columns({8, 6}, {7.9F, 16.1F, 23.9F, 39, 40.1F}), "#+#.##");
     EXPECT_EQ(columns({0.08F, 10, true}, {0, 0.35F, 0.75F}), "#+++#....#");
+}
+
+TEST(StripPlacement, AColumnKeepsWhatGateATellsUntilTheProbeWasAway) {
+    struct Case {
+        const char* Name;
+        StripType Type;
+        bool Gate, MissingEchoes;
+        int Kept; ///< of the A-scans below
+    };
+    // The depths of their echoes, in a gate from 20 to 60 mm. All lie in one column.
+    const double depths[] = {50, 80, 30, 30, 40, 80};
+    for (const Case& rule : {Case{"echo", StripType::Map, true, false, 2},
+                             {"missing echo", StripType::Pe, true, true, 1},
+                             {"no gate", StripType::Map, false, false, 5},
+                             {"TOFD", StripType::Tofd, true, false, 5}}) {
+        SCOPED_TRACE(rule.Name);
+        const auto inspection = TestInspection({{rule.Type}}, 0, 8);
+        Strip& strip = inspection->Strips[0];
+        strip.Settings().SetParamValue(Param::aSwitch, rule.Gate);
+        strip.Settings().SetParamValue(Param::AlarmLogicA, rule.MissingEchoes);
+        strip.Settings().UpdateGates(CPulrec::AllGates);
+        const StripPlacement placement{.Step = 8, .Columns = 5};
+        const auto put = [&](float position, double depth) {
+            const std::vector<int16_t> trace = SyntheticTrace(400, {{depth / 100, 0.6}}, TestGain);
+            CAScan scan(400);
+            scan.SetData(trace, trace);
+            const PlacedAScan placed{&scan, 0, position};
+            placement.PutAScans(*strip.Columns, {&placed, 1}, NextInColumnOf(strip));
+            return trace;
+        };
+        std::vector<std::vector<int16_t>> traces;
+        for (const double depth : depths) {
+            traces.push_back(put(9 + float(traces.size()), depth));
+            if (traces.size() == 3)
+                put(17, 80); // the next column is near enough
+        }
+        const auto kept = [&] { return strip.Columns->Traces(1).First; };
+        EXPECT_TRUE(std::ranges::equal(kept(), traces[size_t(rule.Kept)]));
+        put(24, 30);
+        const auto anew = put(15, 80);
+        EXPECT_TRUE(std::ranges::equal(kept(), anew)) << "it was passed once more";
+    }
 }
 
 TEST(StripGeometry, BandsMeetAndEveryPixelFindsItsSlotAgain) {

@@ -18,7 +18,11 @@ struct StripsDesk {
     using Key = InstrumentKey;
     static constexpr int Patience = 30'000;
 
-    explicit StripsDesk(const LiveCase& live) : Case(live) {
+    explicit StripsDesk(const LiveCase& live, const CSpecimen::Shape& plate = {})
+        : Case(live), Instrument({.Generation = Case.Generation,
+                                  .ChannelCount = 2,
+                                  .ProbeOffsets = {{2, 20}},
+                                  .Plate = plate}) {
         if (Case.Imperial)
             GetAppPreferences().MeasUnit = LengthUnit::Inches;
         GetAppPreferences().Increment = 2;
@@ -162,7 +166,6 @@ struct StripsDesk {
     QTemporaryDir Folder;
     AppHouse House;
     KeyRouter Router{qApp};
-    ConnectedInstrument Instrument{
-        {.Generation = Case.Generation, .ChannelCount = 2, .ProbeOffsets = {{2, 20}}}};
+    ConnectedInstrument Instrument;
     std::unique_ptr<CDLG_MultiStrip> Screen;
 };

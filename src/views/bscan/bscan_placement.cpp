@@ -12,12 +12,9 @@ bool BScanData::HasScanData() const {
     return std::ranges::any_of(m_depths, [](float depth) { return depth != NeverFilled; });
 }
 
-/// An A-scan without an echo fills only empty columns. Of two equal depths the first one stays.
+/// An A-scan without an echo fills only empty columns.
 bool BScanData::IsBetter(float depth, float than) {
-    constexpr float Same = 0.0001F;
-    if (depth < 0)
-        return than == NeverFilled;
-    return than < 0 || than - depth > Same;
+    return than == NeverFilled || IsShallower(depth, than);
 }
 
 bool BScanData::TakeDepth(int column, ColumnState as, float depth) {

@@ -19,6 +19,14 @@ constexpr bool MayBecome(ColumnState before, ColumnState after) {
     return after >= before;
 }
 
+/// Whether a column keeps an echo at this depth rather than the one that it has: the shallowest one
+/// tells the most, and any is more than none, which lies below 0. Of two equal ones the first
+/// stays.
+constexpr bool IsShallower(float depth, float than) {
+    constexpr float Same = 0.0001F;
+    return depth >= 0 && (than < 0 || than - depth > Same);
+}
+
 /// An A-scan that was just received, with its place along the scan.
 struct PlacedAScan {
     CAScan* Scan = nullptr;

@@ -3,8 +3,6 @@
 #include "foundation/language.h"
 #include "foundation/parallel.h"
 #include "foundation/round.h"
-#include "model/ascan_evaluator.h"
-#include "model/echo_path.h"
 #include "model/multi_ascan.h"
 
 #include <algorithm>
@@ -81,16 +79,10 @@ void Strip::ForEachRun(ColumnRange range,
 std::vector<ColumnResult> Strip::Evaluate(ColumnRange range) const {
     std::vector<ColumnResult> results(size_t(std::max(range.Count(), 0)));
     ForEachRun(range, [&](ColumnRange run, const CPulrec& settings) {
-        const CAScanEvaluator evaluator(settings);
-        const EchoPath path(settings);
+        const ColumnGate gate(settings);
         ParallelFor(size_t(run.Count()), [&](size_t i) {
             const int column = run.First + int(i);
-            const TraceRecord traces = Traces(column);
-            if (const CAScan* scan = evaluator.Evaluate(traces))
-                results[size_t(column - range.First)] = {.HasData = true,
-                                                         .Echo = HasFlank(scan->GateA),
-                                                         .Depth = path.ToFlank(traces, scan->GateA),
-                                                         .Amplitude = scan->GateA.FirstPeakAmp};
+            results[size_t(column - range.First)] = gate.Measure(Traces(column));
         });
     });
     return results;

@@ -4,6 +4,7 @@
 #include "model/channel/strip_type.h"
 #include "signal/ascan_window.h"
 #include "views/scan/segment_tree.h"
+#include "views/strips/column_gate.h"
 #include "views/strips/strip_columns.h"
 
 /// How a TOFD strip turns ordinates into colours.
@@ -25,14 +26,6 @@ struct TofdStripLook {
 struct FftStripLook {
     float FirstCursor = 0, SecondCursor = 0; ///< MHz
     int32_t BandMode = 0;                    ///< dB
-};
-
-/// What gate A found in one column.
-struct ColumnResult {
-    bool HasData = false;
-    bool Echo = false;
-    float Depth = 0;     ///< of the echo's flank, in the channel's unit
-    float Amplitude = 0; ///< of its first peak, as a fraction of screen height
 };
 
 /// Two positions along the scan, in the order in which they were picked.

@@ -1,6 +1,7 @@
 #include "views/strips/strip_columns.h"
 
 #include "foundation/file_reader.h"
+#include "model/ascan_evaluator.h"
 #include "signal/geometry.h"
 
 #include <algorithm>
@@ -59,6 +60,13 @@ ColumnRange StripColumns::PutAScan(const TraceRecord& traces, int column, bool a
     }
     m_lastPut = column;
     return changed;
+}
+
+ColumnRange StripColumns::MergePeak(const CAScanEvaluator& wide, const TraceRecord& traces,
+                                    int column) {
+    if (!wide.MergePeak(*m_store, size_t(column), traces))
+        return {};
+    return {column, column + 1};
 }
 
 void StripColumns::ReadColumn(int column, ColumnState state, int sampleCount, FileReader& file) {

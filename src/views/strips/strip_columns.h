@@ -7,10 +7,13 @@
 #include <optional>
 #include <vector>
 
+class CAScanEvaluator;
+
 /// Columns from First up to, not including, End.
 struct ColumnRange {
     int First = 0, End = 0;
     int Count() const { return End - First; }
+    bool Contains(int column) const { return column >= First && column < End; }
     bool operator==(const ColumnRange&) const = default;
     /// Widens it so that it covers the other one, too.
     ColumnRange& operator|=(ColumnRange other);
@@ -44,6 +47,12 @@ public:
     ColumnRange AppendAScan(const TraceRecord& traces) { return PutAScan(traces, Count()); }
     /// Of the probe, for whoever records a scan. Nothing: the way since does not count.
     std::optional<float> LastPosition = 0.0F;
+    /// For him, too: what the probe has recorded and never been more than a column away from since.
+    ColumnRange Near;
+
+    /// The column, which has one, gets the peak envelope of both. `wide`: of the channel's
+    /// settings.
+    ColumnRange MergePeak(const CAScanEvaluator& wide, const TraceRecord& traces, int column);
 
     /// Adds empty columns until there are that many.
     void Grow(int count);

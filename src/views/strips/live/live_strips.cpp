@@ -252,13 +252,14 @@ void CDLG_MultiStrip::PlaceAScans(const LinePlace& place, const CLinkDataRecord&
                 TakeSurface(StripAt(strip).Settings(), probe.Feed.Channel());
         if (place.AfterGap)
             columns.LastPosition.reset();
-        probe.Changed |= PutAScans(columns, std::span(placed).first(count));
+        probe.Changed |= PutAScans(StripAt(probe.Strips.front()), std::span(placed).first(count));
     }
-    FollowPlace(place, m_placement.ColumnOf(m_position), m_placement.Columns);
+    const int column = std::clamp(m_placement.ColumnOf(m_position), -1, m_placement.Columns);
+    FollowPlace(place, column, m_placement.Columns);
 }
 
-ColumnRange CDLG_MultiStrip::PutAScans(StripColumns& columns, std::span<const PlacedAScan> scans) {
-    return m_placement.PutAScans(columns, scans);
+ColumnRange CDLG_MultiStrip::PutAScans(const Strip& strip, std::span<const PlacedAScan> scans) {
+    return m_placement.PutAScans(*strip.Columns, scans, NextInColumnOf(strip));
 }
 
 // --- What goes wrong

@@ -51,8 +51,8 @@ protected:
         ColumnRange Changed = {};               ///< since the last picture
     };
 
-    /// Gives the columns that have changed.
-    virtual ColumnRange PutAScans(StripColumns& columns, std::span<const PlacedAScan> scans);
+    /// `strip`: the first one of a probe. Gives the columns that have changed.
+    virtual ColumnRange PutAScans(const Strip& strip, std::span<const PlacedAScan> scans);
     /// The strip's pane shows the current A-scan of its probe's channel.
     virtual void ShowLiveAScan(int strip, const CPulrec& channel);
 

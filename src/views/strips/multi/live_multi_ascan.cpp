@@ -92,6 +92,7 @@ void CDLG_MAInsp::OpenChannels() {
 void CDLG_MAInsp::SendStartRecord() {
     CDLG_MultiStrip::SendStartRecord();
     Inspection().Wide->CopyFrom(GetActivePulrec()); // an alarm resets its pulser
+    m_placement.Nearest = IsNewerHardware();
 }
 
 /// A scan that begins just after the switch to wide A-scans may begin with some of the length
@@ -107,16 +108,15 @@ void CDLG_MAInsp::OnDataPacket(const CLinkDataRecord& record) {
     CDLG_MultiStrip::OnDataPacket(record);
 }
 
-ColumnRange CDLG_MAInsp::PutAScans(StripColumns& columns, std::span<const PlacedAScan> scans) {
+ColumnRange CDLG_MAInsp::PutAScans(const Strip& strip, std::span<const PlacedAScan> scans) {
+    StripColumns& columns = *strip.Columns;
     const bool first = columns.SampleCount() == 0;
     ColumnRange changed;
-    if (IsNewerHardware())
+    if (IsNewerHardware() || !IsAtRest()) // the record that ends a scan by time is behind it
         changed = m_processor.AddAScans(columns, m_placement, scans);
-    else if (!scans.empty() && !IsAtRest()) // the record that ends a scan by time is behind it
-        changed = m_placement.PutAScans(columns, scans.last(1));
     if (first)
-        for (Strip& strip : Inspection().Strips)
-            strip.FitWindow();
+        for (Strip& view : Inspection().Strips)
+            view.FitWindow();
     return changed;
 }
 

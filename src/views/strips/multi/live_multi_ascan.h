@@ -19,7 +19,7 @@ protected:
     void OpenChannels() override;
     void SendStartRecord() override;
     void OnDataPacket(const CLinkDataRecord& record) override;
-    ColumnRange PutAScans(StripColumns& columns, std::span<const PlacedAScan> scans) override;
+    ColumnRange PutAScans(const Strip& strip, std::span<const PlacedAScan> scans) override;
     void ShowLiveAScan(int strip, const CPulrec& channel) override;
     FileJob PrepareSaving(const QString& path, const LiveCamera::ForFile& camera) override;
     void LayoutControls() override;
