@@ -10,7 +10,6 @@
 #include "ui/display_services.h"
 #include "ui/file_dialog.h"
 #include "ui/message_box.h"
-#include "ui/unattended.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -38,7 +37,7 @@ static std::optional<QString> AskForFile(QWidget* window, const FileKind& kind) 
                  .Kinds = {kind},
                  .Prefix = kind.Extension.toUpper(),
                  .Title = QStringLiteral("Pelvista ") + LangText(Text::SelectFile)});
-    if (path && !Provide<Unattended>::Current()) {
+    if (path) {
         key.Create();
         key.WriteString(FolderValue, QFileInfo(*path).absolutePath());
     }
@@ -53,17 +52,17 @@ struct ReportFile {
 };
 } // namespace
 
-static bool SaveReport(QWidget* window, const ReportFile& file, const ReportBuilder& build) {
+static void SaveReport(QWidget* window, const ReportFile& file, const ReportBuilder& build) {
     const auto path = AskForFile(window, file.Kind);
     if (!path)
-        return false;
+        return;
     const auto save = [&] {
         const WaitCursor wait;
         CPrinter report;
         build(report);
         return (report.*file.Save)(*path);
     };
-    return TellSaved(window, *path, save(), file.SuccessText);
+    TellSaved(window, *path, save(), file.SuccessText);
 }
 
 static bool PrintOn(const QString& name, const ReportBuilder& build) {
@@ -75,26 +74,20 @@ static bool PrintOn(const QString& name, const ReportBuilder& build) {
     return printer.isValid() && report.Print(printer) && printer.printerState() != QPrinter::Error;
 }
 
-bool SaveReportAsPdf(QWidget* window, const ReportBuilder& build) {
-    return SaveReport(window,
-                      {{LangText(Text::PdfFile), QStringLiteral("pdf")},
-                       &CPrinter::ExportToPdf,
-                       Text::PdfReportSaved},
-                      build);
-}
-
-bool PrintOnChosenPrinter(QWidget* window, const ReportBuilder& build) {
+void PrintOnChosenPrinter(QWidget* window, const ReportBuilder& build) {
     const QString printer = ChosenPrinter();
     if (printer.isEmpty())
-        return SaveReportAsPdf(window, build);
-    const bool printed = PrintOn(printer, build);
-    if (!printed)
+        SaveReport(window,
+                   {{LangText(Text::PdfFile), QStringLiteral("pdf")},
+                    &CPrinter::ExportToPdf,
+                    Text::PdfReportSaved},
+                   build);
+    else if (!PrintOn(printer, build))
         TellFailure(window, LangText(Text::ReportNotPrinted), {},
                     LangText(Text::PrinterRefused).arg(printer));
-    return printed;
 }
 
-bool PrintReport(QWidget* window, const ReportBuilder& build) {
+void PrintReport(QWidget* window, const ReportBuilder& build) {
     CDLG_PrintTypeSel output(window);
     output.DoModal();
     switch (output.Choice) {
@@ -109,5 +102,4 @@ bool PrintReport(QWidget* window, const ReportBuilder& build) {
     case CDLG_PrintTypeSel::Nowhere:
         break;
     }
-    return false;
 }

@@ -12,13 +12,10 @@ enum class Text : int;
 using ReportBuilder = std::function<void(CPrinter&)>;
 
 /// What a Print command does: asks where the report goes (printer or Word) and for the name of a
-/// file, has the report built, brings it there, and tells the operator how it ended. False when
-/// nothing was printed.
-bool PrintReport(QWidget* window, const ReportBuilder& build);
-/// Without the choice. With nobody there, the file gets the name that is proposed.
-bool SaveReportAsPdf(QWidget* window, const ReportBuilder& build);
+/// file, has the report built, brings it there, and tells the operator how it ended.
+void PrintReport(QWidget* window, const ReportBuilder& build);
 /// PrintReport without the choice of Word.
-bool PrintOnChosenPrinter(QWidget* window, const ReportBuilder& build);
+void PrintOnChosenPrinter(QWidget* window, const ReportBuilder& build);
 
 /// Tells the operator how saving a file ended: with the text of this number, or with what went
 /// wrong. True for a file that was saved.

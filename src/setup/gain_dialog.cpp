@@ -2,7 +2,6 @@
 
 #include "foundation/text.h"
 #include "model/channel/pulrec.h"
-#include "ui/changed_dialog.h"
 #include "ui/param_control.h"
 
 CGCDlg::CGCDlg(const TargetRef& owner, Mode mode, CPulrec& channel, QWidget* parent)
@@ -28,11 +27,6 @@ void CGCDlg::OnCommand(int id) {
     if (m_mode == Mode::GateB)
         return m_channel.SetBGainFromGain();
     EndDialog(IDCANCEL);
-}
-
-/// A gate's own gain counts at once.
-void CGCDlg::reject() {
-    CancelOrAsk(*this, m_mode == Mode::Gain && m_channel.GetParamFloat(Param::Gain) != m_gain);
 }
 
 void CGCDlg::OnOK() {

@@ -16,7 +16,6 @@ public:
     /// The channel's gain at OK; until then the one that the dialog found.
     float Gain() const { return m_gain; }
 
-    void reject() override;
     void done(int result) override;
 
 protected:

@@ -18,7 +18,6 @@ CDLGT_SingleParam::CDLGT_SingleParam(QWidget* parent) : CDialogNC(SingleParamLay
 void CDLGT_SingleParam::OnInitDialog() {
     TakeKeys({.ArrowCapture = true});
     m_param.Setup(GetParamSpec());
-    m_first = m_param.GetValue();
     auto& control = Control<CParamControl>(ParamId);
     control.SetDirect(true);
     control.SetKeyIndex(5, 5);

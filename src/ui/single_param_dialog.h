@@ -2,7 +2,6 @@
 
 #include "model/channel/pulrec_param.h"
 #include "ui/base_dialog.h"
-#include "ui/changed_dialog.h"
 
 /// Base of the small dialogs that edit one value. A subclass says what the parameter is, and what
 /// happens when the operator saves.
@@ -10,8 +9,6 @@ class CDLGT_SingleParam : public CDialogNC {
     Q_OBJECT
 public:
     explicit CDLGT_SingleParam(QWidget* parent = nullptr);
-
-    void reject() override { CancelOrAsk(*this, m_param.GetValue() != m_first); }
 
 protected:
     virtual CPulrecParamDesc GetParamSpec() = 0;
@@ -23,7 +20,4 @@ protected:
     void OnSize(const QSize& size) override;
     void OnOK() override;
     void OnKey(InstrumentKey key) override;
-
-private:
-    float m_first = 0;
 };

@@ -26,10 +26,6 @@ static int AskToSave(QWidget* window, const IUnsavedWork& work) {
         .DoModal();
 }
 
-bool MayDelete(QWidget* window, Text question) {
-    return !HasUnsavedWork(window) || Agrees(window, question);
-}
-
 static bool HasOwnWork(const QWidget* window) {
     const auto* holder = dynamic_cast<const IUnsavedWork*>(window);
     return holder && !holder->SaveQuestion().isEmpty();

@@ -34,5 +34,3 @@ void BeforeLoss(QWidget* window, std::function<void()> then);
 /// The same for several, which others may join meanwhile. All stay open; what `then` finds unsaved
 /// in them was discarded.
 void BeforeLoss(const std::function<QWidgetList()>& windows, const std::function<void()>& then);
-/// Before a single click deletes what was worked out in the window: asks, unless a file has it all.
-bool MayDelete(QWidget* window, Text question);

@@ -262,23 +262,6 @@ TEST_F(BScanScreen, SettingsThatAreOnlyLookedAtAreNotAskedFor) {
     EXPECT_FALSE(screen.Scan().Data()->MapSettingsChanged);
 }
 
-TEST_F(BScanScreen, WhatWasMeasuredIsOnlySwitchedOffAfterAQuestion) {
-    const Texts texts;
-    Screen screen(sample);
-    const auto length = [&] { return screen.Scan().GetCursorValue(CBScanCtrl::Length, 1); };
-    DialogScript script;
-    screen.Choose(CmdLengthOff); // there is none yet
-    screen.Choose(CmdLengthOn);
-    for (const int column : {100, 200})
-        screen.Click(column, 20);
-    for (const auto& [answer, stays] : {std::pair(IDNO, true), {IDYES, false}}) {
-        script.Press<CNoticeBox>(answer);
-        screen.Choose(CmdLengthOff);
-        EXPECT_EQ(length().has_value(), stays);
-    }
-    EXPECT_FALSE(HasUnsavedWork(&screen));
-}
-
 /// When the system ends the program, the windows save their work, the foremost first.
 TEST_F(BScanScreen, SettingsThatAreBeingEditedAreSavedWithTheScan) {
     const Texts texts;

@@ -74,8 +74,7 @@ void Answers::Answer(QDialog& dialog) {
                 return press(*box, IDNO); // he has the file he wants, and knows what it replaces
         for (const Text question :
              {Text::EndDgsQuestion, Text::KeepDgsCurveQuestion, Text::LoseSettingsQuestion,
-              Text::RemoveSegmentsQuestion, Text::RemoveStripSegmentsQuestion,
-              Text::DeleteMeasurementQuestion})
+              Text::RemoveSegmentsQuestion, Text::RemoveStripSegmentsQuestion})
             if (box->Content().Text == LangText(question))
                 return press(*box, IDYES); // he means it
         return press(*box, box->Content().Buttons.at(box->Content().Default).Result);

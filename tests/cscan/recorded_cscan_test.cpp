@@ -12,7 +12,6 @@
 #include "support/operated_screen.h"
 #include "tools/filter_dialog.h"
 #include "tools/palette_editor.h"
-#include "ui/unattended.h"
 #include "views/cscan/screen/cscan_menu.h"
 #include "views/cscan/screen/polygon_dialog.h"
 #include "views/cscan/screen/recorded_cscan.h"
@@ -177,7 +176,6 @@ TEST_F(RecordedCScan, ReadingsAreTheSameOnPaperAndAfterSaving) {
     for (const int command : {Flip, MarkOn, FilteringOn, ProfilingLX})
         EXPECT_TRUE(again.IsChecked(command)) << command;
 
-    Script.Press<CNoticeBox>(IDYES); // without the filter, there is something to lose
     for (const int command : {MarkOff, FilteringOff, ProfilingOff, MeasurementOff})
         again.Choose(command);
     EXPECT_THAT(again.Readouts(), Not(HasSubstr("mm")));
@@ -214,7 +212,6 @@ TEST_F(RecordedCScan, GateAndGainChangeOnlyWhenTheyAreAccepted) {
     Script.Press<CNoticeBox>(IDNO);
     screen.Choose(Roi);
     Script.In<CGCDlg>([](CGCDlg& gain) { PressKeys(gain, {Key::Right, Key::Escape}); });
-    Script.Press<CNoticeBox>(IDNO);
     screen.Choose(GainChange);
     EXPECT_EQ(CScanGate::Of(screen.Scan().Channel()), (CScanGate{2, 11, 15}));
     EXPECT_EQ(screen.Scan().Channel().GetParamFloat(Param::Gain), 30);
@@ -337,13 +334,7 @@ TEST_F(RecordedCScan, APolygonIsAnalysedAndReported) {
         EXPECT_TRUE(pages[0].Texts.back().Text.endsWith(u"patch.lxyc"));
         PressKeys(window, {Key::Escape});
     });
-    Script.Press<CNoticeBox>(IDNO).In<CDLG_Polygon>([](CDLG_Polygon& window) {
-        PressKeys(window, {Key::Escape}); // it is still there
-    });
-    Script.Press<CNoticeBox>(IDYES);
-    const std::initializer_list<CScanPlace> patch = {
-        {13, 13}, {23, 13}, {23, 19}, {13, 19}, {13, 19}};
-    screen.Pick(Polygon, patch);
+    screen.Pick(Polygon, {{13, 13}, {23, 13}, {23, 19}, {13, 19}, {13, 19}});
 
     Script.In<CGCDlg>([](CGCDlg& gain) { PressKeys(gain, {Key::Right, Key::Enter}); });
     screen.Choose(GainChange);
@@ -354,7 +345,6 @@ TEST_F(RecordedCScan, APolygonIsAnalysedAndReported) {
         EXPECT_LT(window.Area().horizontalTo, 24);
         PressKeys(window, {Key::Escape});
     });
-    Script.Press<CNoticeBox>(IDYES);
     screen.Pick(Polygon, {{13, 13}, {23, 13}, {23, 19}});
     QTest::mouseClick(&screen.Side().AScan, Qt::LeftButton); // by mistake
     QTest::mouseClick(screen.findChild<CCTLT_CScan*>(), Qt::LeftButton, {},
@@ -364,12 +354,6 @@ TEST_F(RecordedCScan, APolygonIsAnalysedAndReported) {
     screen.Click({{13, 19}, {13, 19}});
     Script.Cancel(); // too small
     screen.Pick(Polygon, {{13, 13}, {14, 13}, {14, 14}, {14, 14}});
-
-    Script.In<CDLG_Polygon>([](CDLG_Polygon&) {
-        const QString report = SaveUnattended().value(0);
-        EXPECT_TRUE(report.endsWith(".pdf") && QFile::exists(report));
-    });
-    screen.Pick(Polygon, patch);
 }
 
 TEST_F(RecordedCScan, AFloorMapCountsFromItsBottomAndHasAFilterForEachPicture) {

@@ -62,9 +62,8 @@ TEST(PrintReport, TellsWhatReallyHappened) {
         QWidget window;
         window.show();
         Operator person(c.Output, c.File);
-        const bool saved =
-            PrintReport(&window, [](CPrinter& report) { report.AddText("Something"); });
-        EXPECT_EQ(saved, QFile::exists(c.File));
+        PrintReport(&window, [](CPrinter& report) { report.AddText("Something"); });
+        EXPECT_EQ(QFile::exists(c.File), QString(c.Told).contains("saved as"));
         EXPECT_EQ(person.Told, c.Told);
     }
 }

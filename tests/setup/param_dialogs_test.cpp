@@ -95,35 +95,42 @@ TEST_F(Popups, GainDialogTellsItsOwnerAndItsButtonTakesTheGainBack) {
     EXPECT_EQ(Value(Param::Gain), 30);
 }
 
-TEST_F(Popups, EscAsksBeforeItDropsAChangedValue) {
-    using enum InstrumentKey;
-    Set({{Param::Angle, 45}});
-    channel.SetUseDiameter(true);
+TEST_F(Popups, EscDropsASingleValueAtOnce) {
     const auto level = [] { return float(CAppPreferences().PeakCorrectionPercent); };
     const std::pair<std::function<CBaseDialog*()>, std::function<float()>> cases[] = {
         {[&] { return new CGCDlg(this, CGCDlg::Mode::Gain, channel, &screen); },
          [&] { return Value(Param::Gain); }},
-        {[&] { return new CCurveDlg(&screen, channel); }, [&] { return Value(Param::Diameter); }},
         {[&] { return new CDLG_PeakSettings(&screen); }, level},
     };
     for (const auto& [open, value] : cases) {
         const float before = value();
-        for (const int answer : {IDCANCEL, IDNO, IDYES}) {
-            const std::unique_ptr<CBaseDialog> dialog(open());
-            dialog->Create();
-            PressKeys(screen, {Right, Escape});
-            DialogScript script;
-            bool asked = false;
-            script.In<CNoticeBox>([&](CNoticeBox& box) {
-                asked = true;
-                ClickControl(box, answer);
-            });
-            EXPECT_TRUE(WaitUntil([&] { return asked; }));
-            EXPECT_EQ(dialog->isVisible(), answer == IDCANCEL);
-            if (answer == IDCANCEL)
-                dialog->done(IDCANCEL);
-            EXPECT_EQ(value() != before, answer == IDYES) << dialog->metaObject()->className();
-        }
+        const std::unique_ptr<CBaseDialog> dialog(open());
+        dialog->Create();
+        PressKeys(screen, {InstrumentKey::Right, InstrumentKey::Escape});
+        EXPECT_FALSE(dialog->isVisible()) << dialog->metaObject()->className();
+        EXPECT_EQ(value(), before) << dialog->metaObject()->className();
+    }
+}
+
+TEST_F(Popups, EscAsksBeforeItDropsSeveralValues) {
+    Set({{Param::Angle, 45}});
+    channel.SetUseDiameter(true);
+    const float before = Value(Param::Diameter);
+    for (const int answer : {IDCANCEL, IDNO, IDYES}) {
+        CCurveDlg dialog(&screen, channel);
+        dialog.Create();
+        PressKeys(screen, {InstrumentKey::Right, InstrumentKey::Escape});
+        DialogScript script;
+        bool asked = false;
+        script.In<CNoticeBox>([&](CNoticeBox& box) {
+            asked = true;
+            ClickControl(box, answer);
+        });
+        EXPECT_TRUE(WaitUntil([&] { return asked; }));
+        EXPECT_EQ(dialog.isVisible(), answer == IDCANCEL);
+        if (answer == IDCANCEL)
+            dialog.done(IDCANCEL);
+        EXPECT_EQ(Value(Param::Diameter) != before, answer == IDYES);
     }
 }
 

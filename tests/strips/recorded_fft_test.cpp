@@ -158,7 +158,6 @@ TEST_F(FftView, TheMainFrequencyHasOneBandAtMostAndEndsWithNewSettings) {
         dialog.Channel().ChangeParamValue(Param::HighFFT, 6);
         dialog.Control<QAbstractButton>(int(PulserButton::Next)).click();
     });
-    script.Press<CNoticeBox>(IDYES); // the frequencies have no place any more
     screen.Choose(CmdMapSettingsOn);
     screen.Click(10);
     EXPECT_EQ(labels(), "1.00 MHz 6.00 MHz");
@@ -216,27 +215,20 @@ TEST_F(FftView, MeasurementsOnlyEndWithTheFrequenciesThatAreShown) {
     EXPECT_TRUE(areThere());
 
     using Values = std::map<Param, float>;
-    const auto edit = [&](const Values& values, std::optional<int> answer = {}) {
+    const auto edit = [&](const Values& values) {
         DialogScript script;
         script.In<CPulrecDlg>([=](CPulrecDlg& dialog) {
             for (const auto& [param, value] : values)
                 dialog.Channel().ChangeParamValue(param, value);
             dialog.Control<QAbstractButton>(int(PulserButton::Next)).click();
         });
-        if (answer)
-            script.Press<CNoticeBox>(*answer);
         screen.Choose(CmdMapSettingsOn);
         screen.Click(10);
     };
     edit({{Param::Gain, 24}});
     EXPECT_TRUE(areThere());
-    for (const int answer : {IDNO, IDYES}) {
-        edit({{Param::Gain, 26}, {Param::HighFFT, 6}}, answer);
-        EXPECT_EQ(areThere(), answer == IDNO);
-        const CPulrec& current = screen.Inspection()->Current();
-        EXPECT_EQ(current.GetParamFloat(Param::Gain), 26) << "it ends no measurement";
-        EXPECT_EQ(current.GetParamFloat(Param::HighFFT), answer == IDNO ? 10 : 6);
-    }
+    edit({{Param::HighFFT, 6}});
+    EXPECT_FALSE(areThere());
 }
 
 TEST_F(FftView, ANewGainHoldsAlsoUnderTheStandardLevel) {
@@ -267,9 +259,6 @@ TEST_F(FftView, SettingsThatAreOnlyLookedAtChangeNothing) {
     script.Press<CPulrecDlg>(int(PulserButton::Next));
     screen.Choose(CmdMapSettingsOn);
     screen.Click(10);
-    EXPECT_EQ(screen.Says(RangeReadout), measured);
-    script.Press<CNoticeBox>(IDNO).Press<CNoticeBox>(IDYES);
-    screen.Choose(CmdFrequencyRangeOff);
     EXPECT_EQ(screen.Says(RangeReadout), measured);
     screen.Choose(CmdFrequencyRangeOff);
     EXPECT_FALSE(HasUnsavedWork(&screen));

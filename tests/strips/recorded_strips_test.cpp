@@ -107,12 +107,8 @@ TEST_F(StripScreen, CursorsAndMeasurementsKeepTheirPlacesHoweverTheStripsLie) {
         EXPECT_EQ(screen.Panel(1).ShownColumn(), 35);
         EXPECT_EQ(screen.Readout(1), "100.0mm-40.0mm Δ=60.0mm");
 
-        for (const int answer : {IDNO, IDYES}) {
-            DialogScript script;
-            script.Press<CNoticeBox>(answer);
-            EXPECT_EQ(screen.Readout(0), screen.Readout(1));
-            screen.Panel(1).MeasureButton.click();
-        }
+        EXPECT_EQ(screen.Readout(0), screen.Readout(1));
+        screen.Panel(1).MeasureButton.click();
         EXPECT_EQ(screen.Readout(0), "N/A N/A");
         screen.Panel(1).MeasureButton.click();
         screen.Click(0, 10, Qt::RightButton);
@@ -131,7 +127,6 @@ TEST_F(StripScreen, AlignedMarkersLeaveEachStripWhatWasMeasuredOnIt) {
     screen.Drag(0, 100, 140);
     EXPECT_EQ(screen.At(0).Measurement, (StripMeasurement{100, 140}));
     EXPECT_EQ(screen.At(1).Measurement, (StripMeasurement{31, 39}));
-    const BoxReader yes;
     screen.Panel(0).MeasureButton.click();
     EXPECT_FALSE(screen.At(0).Measurement);
     EXPECT_EQ(screen.Readout(1), "31.0mm-39.0mm Δ=8.0mm");

@@ -24,8 +24,6 @@ std::string PopupOf(OperatedTofdScreen& screen, size_t index, int answer = CMeas
         lines = QStringList(popup.Lines.begin(), popup.Lines.end());
         popup.EndDialog(answer);
     });
-    if (answer == CMeasDlg::DeleteMeasurement)
-        script.Press<CNoticeBox>(IDYES);
     screen.OpenPopup(index);
     lines.removeAll(QString());
     return lines.join(u'|').toStdString();
@@ -323,38 +321,11 @@ TEST_F(TofdScreen, HoldsTenMeasurementsWhoseNumbersDoNotCoverEachOther) {
     for (size_t i = 0; i < 9; ++i) // eight corners, and the middle
         for (size_t k = 0; k < i; ++k)
             EXPECT_FALSE(labels[i].intersects(labels[k])) << i << ' ' << k;
-    for (const auto& [answer, room] : {std::pair(IDNO, false), {IDYES, true}}) {
-        DialogScript script;
-        script.Press<CNoticeBox>(answer);
-        screen.Choose(CmdClearLast);
-        EXPECT_EQ(screen.IsEnabled(TofdMenu::AddMeasurement), room);
-    }
+    screen.Choose(CmdClearLast);
+    EXPECT_TRUE(screen.IsEnabled(TofdMenu::AddMeasurement));
     screen.Choose(CmdZoom400);
     screen.Scan().ScrollTo(0, 1000);
     EXPECT_TRUE(PlaceMeasurementLabels(screen.Data(), screen.Scan().Sight()).at(0).isEmpty());
-}
-
-TEST_F(TofdScreen, MeasurementsThatNoFileHoldsGoTogetherOnlyAfterAQuestion) {
-    OperatedTofdScreen screen(Write());
-    const auto measure = [&] {
-        screen.Choose(CmdMeasureHeight);
-        screen.Pick({{100, 100}, {100, 100}, {100, 200}});
-    };
-    measure();
-    measure();
-    for (const auto& [answer, left] : {std::pair(IDCANCEL, 2u), {IDNO, 0u}}) {
-        bool asked = false;
-        DialogScript script;
-        script.In<CNoticeBox>([&, answer = answer](CNoticeBox& box) {
-            asked = true;
-            box.Control<QAbstractButton>(answer).click();
-        });
-        screen.Choose(CmdClearAll);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return asked && !QApplication::activeModalWidget(); }));
-        EXPECT_EQ(screen.Data().Measurements.size(), left);
-    }
-    measure();
-    screen.Save(screen.FilePath());
     screen.Choose(CmdClearAll);
     EXPECT_TRUE(screen.Data().Measurements.empty());
 }

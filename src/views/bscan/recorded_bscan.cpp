@@ -167,13 +167,9 @@ void CBScanPPDlg::OnCommand(int id) {
         case CmdThicknessOn:
             return m_scan->BeginCursorPick(CBScanCtrl::Thickness);
         case CmdLengthOff:
-        case CmdThicknessOff: {
-            const auto pair = id == CmdLengthOff ? CBScanCtrl::Length : CBScanCtrl::Thickness;
-            if (!m_scan->GetCursorValue(pair, 1) ||
-                MayDelete(this, Text::DeleteMeasurementQuestion))
-                m_scan->RemoveCursors(pair);
-            return;
-        }
+            return m_scan->RemoveCursors(CBScanCtrl::Length);
+        case CmdThicknessOff:
+            return m_scan->RemoveCursors(CBScanCtrl::Thickness);
         default:
             break;
         }

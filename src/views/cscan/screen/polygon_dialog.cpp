@@ -3,9 +3,7 @@
 #include "foundation/language.h"
 #include "report/print_report.h"
 #include "ui/buttons.h"
-#include "ui/message_box.h"
 #include "ui/pictures.h"
-#include "ui/screen_tools.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
 #include "views/cscan/screen/cscan_report.h"
@@ -58,31 +56,12 @@ bool CDLG_Polygon::eventFilter(QObject* watched, QEvent* event) {
 
 void CDLG_Polygon::OnCommand(int id) {
     if (id == Print)
-        m_printed |=
-            PrintReport(this, [this](CPrinter& printer) { WriteAreaReport(m_area, printer); });
+        PrintReport(this, [this](CPrinter& printer) { WriteAreaReport(m_area, printer); });
     else
         CDialogNC::OnCommand(id);
-}
-
-QString CDLG_Polygon::SaveQuestion() const {
-    return m_printed ? QString() : LangText(Text::SaveChangesQuestion).arg(windowTitle());
-}
-
-void CDLG_Polygon::SaveWork(std::function<void()> saved) {
-    m_printed |=
-        SaveReportAsPdf(this, [this](CPrinter& printer) { WriteAreaReport(m_area, printer); });
-    if (m_printed)
-        saved();
 }
 
 void CDLG_Polygon::OnKey(InstrumentKey key) {
     if (key == InstrumentKey::Escape)
         OnCancel();
-}
-
-void CDLG_Polygon::OnCancel() {
-    AfterKey(*this, [this] {
-        if (m_printed || Agrees(this, Text::DeleteMeasurementQuestion))
-            EndDialog(IDCANCEL);
-    });
 }

@@ -36,9 +36,7 @@ bool CDLGT_CScanPP::ChangeView(int id) {
         view.Mark.reset();
         break;
     case MeasurementOff:
-        if (std::ranges::count(view.Cursors, true, &CScanMeasureItem::On) == 0 ||
-            MayDelete(this, Text::DeleteMeasurementQuestion))
-            view.Cursors = {};
+        view.Cursors = {};
         break;
     case ProfilingOff:
         view.Section.Mode = CScanSectionState::Kind::Off;

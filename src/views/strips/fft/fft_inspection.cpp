@@ -74,10 +74,6 @@ bool FftInspection::HasOtherAxis(const CPulrec& settings) const {
     });
 }
 
-bool FftInspection::EndsMeasurements(const CPulrec& settings) const {
-    return (!Frequencies.empty() || Range) && HasOtherAxis(settings);
-}
-
 void FftInspection::TakeSettings(const CPulrec& settings) {
     const bool otherAxis = HasOtherAxis(settings);
     Current().CopyFrom(settings);

@@ -36,7 +36,6 @@ public:
     CPulrec& Recorded() const { return *m_recorded; }
     bool SettingsChanged() const;
     /// What was measured has no place on another axis; else it is measured anew.
-    bool EndsMeasurements(const CPulrec& settings) const;
     void SetSettings(const CPulrec& settings);
     void RestoreSettings();
 

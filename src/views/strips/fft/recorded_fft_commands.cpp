@@ -30,9 +30,7 @@ bool CDLG_FFTStripPP::OnInspectionCommand(int id) {
         BeginPick(Mode::Settings);
         break;
     case CmdMapSettingsOff:
-        if (!inspection.SettingsChanged() || !Agrees(Text::LoseSettingsQuestion) ||
-            (inspection.EndsMeasurements(inspection.Recorded()) &&
-             !Agrees(Text::DeleteMeasurementQuestion)))
+        if (!inspection.SettingsChanged() || !Agrees(Text::LoseSettingsQuestion))
             break;
         inspection.RestoreSettings();
         ShowNewSettings();
@@ -46,15 +44,13 @@ bool CDLG_FFTStripPP::OnInspectionCommand(int id) {
         BeginPick(Mode::MainFrequency);
         break;
     case CmdMainFrequencyOff:
-        if (!inspection.Frequencies.empty() && MayDelete(this, Text::DeleteMeasurementQuestion))
-            inspection.EndMainFrequency();
+        inspection.EndMainFrequency();
         break;
     case CmdFrequencyRangeOn:
         BeginPick(Mode::Range);
         break;
     case CmdFrequencyRangeOff:
-        if (inspection.Range && MayDelete(this, Text::DeleteMeasurementQuestion))
-            inspection.Range.reset();
+        inspection.Range.reset();
         break;
     case NarrowBandButton:
     case WideBandButton: {
@@ -155,14 +151,7 @@ void CDLG_FFTStripPP::EditSettings(int column) {
     screen.CentreWindow();
     connect(&screen, &CPulrecDlg::Applied, this, [&] {
         if (SettingsToCompare(settings) == before)
-            return; // all measurements stay
-        if (m_inspection->EndsMeasurements(settings) && !Agrees(Text::DeleteMeasurementQuestion)) {
-            for (const Param limit : {Param::LowFFT, Param::HighFFT}) // all else is taken
-                settings.At(limit).CopyFrom(m_inspection->Current().At(limit));
-            settings.ComputeFFTLength();
-            if (SettingsToCompare(settings) == before)
-                return;
-        }
+            return;                                            // all measurements stay
         if (settings.GetParamFloat(Param::Gain) == gain.Shown) // no level is taken from a new one
             settings.SetParamValue(Param::Gain, gain.Set);
         m_inspection->SetSettings(settings);

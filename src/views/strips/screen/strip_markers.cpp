@@ -1,7 +1,5 @@
 #include "views/strips/screen/strip_markers.h"
 
-#include "foundation/text.h"
-#include "ui/unsaved_work.h"
 #include "views/strips/screen/strip_picks.h"
 
 StripMarkers::StripMarkers(StripChart& chart) : m_chart(chart) {
@@ -79,9 +77,8 @@ void StripMarkers::ToggleMeasurement(int strip) {
     const std::optional<StripMeasurement> measured = StripAt(strip).Measurement;
     if (!measured)
         return BeginMeasurementPick(*this, strip);
-    if (MayDelete(m_chart.window(), Text::DeleteMeasurementQuestion))
-        for (const int i : StripsWith(strip))
-            if (StripAt(i).Measurement == measured)
-                StripAt(i).Measurement.reset();
+    for (const int i : StripsWith(strip))
+        if (StripAt(i).Measurement == measured)
+            StripAt(i).Measurement.reset();
     Refresh();
 }

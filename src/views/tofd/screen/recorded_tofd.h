@@ -46,7 +46,6 @@ private:
     bool OnDisplayCommand(int id);
     bool OnProcessingCommand(int id);
     bool OnMeasuringCommand(int id);
-    void ClearLastMeasurement();
     /// Asks when that would take measurements away.
     bool MayLinearize(const TofdGeometry& probes);
     void ChangeProbeSettings();

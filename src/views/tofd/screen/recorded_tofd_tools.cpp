@@ -96,18 +96,15 @@ bool CTOFDPPDlg::OnMeasuringCommand(int id) {
     else if (id == CmdMeasureHeight)
         Scan().BeginMeasurement(CTOFDPPCtrl::Measurement::Height);
     else if (id == CmdClearLast)
-        ClearLastMeasurement();
+        Scan().Change([](TofdData& scan) {
+            if (!scan.Measurements.empty())
+                scan.Measurements.pop_back();
+        });
     else if (id == CmdClearAll)
-        BeforeLoss(this,
-                   [this] { Scan().Change([](TofdData& scan) { scan.Measurements.clear(); }); });
+        Scan().Change([](TofdData& scan) { scan.Measurements.clear(); });
     else
         return false;
     return true;
-}
-
-void CTOFDPPDlg::ClearLastMeasurement() {
-    if (!Scan().Data()->Measurements.empty() && MayDelete(this, Text::DeleteMeasurementQuestion))
-        Scan().Change([](TofdData& scan) { scan.Measurements.pop_back(); });
 }
 
 void CTOFDPPDlg::RefreshStandardLevel() {

@@ -2,7 +2,6 @@
 #include "foundation/round.h"
 #include "foundation/value_texts.h"
 #include "ui/meas_dialog.h"
-#include "ui/unsaved_work.h"
 #include "views/scan/line_scan_report.h"
 #include "views/tofd/screen/items.h"
 #include "views/tofd/screen/readouts.h"
@@ -105,8 +104,7 @@ void CTOFDPPCtrl::ShowMeasurement(size_t index) {
     QImage ascan;
     if (answer == CMeasDlg::Report && m_popupHasAScan && AScanView())
         ascan = DrawForPaper(*AScanView(), {200, 160});
-    if (answer == CMeasDlg::DeleteMeasurement &&
-        MayDelete(window(), Text::DeleteMeasurementQuestion))
+    if (answer == CMeasDlg::DeleteMeasurement)
         m_data->Measurements.erase(m_data->Measurements.begin() + std::ptrdiff_t(index));
     m_popupHasAScan = false;
     m_data->View.FirstColumn = firstColumn;
