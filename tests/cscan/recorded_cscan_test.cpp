@@ -223,7 +223,8 @@ TEST_F(RecordedCScan, GateAndGainChangeOnlyWhenTheyAreAccepted) {
     screen.Choose(Roi);
     EXPECT_NEAR(depth(), 12, 0.2); // the back wall
     EXPECT_THAT(screen.Readouts(), HasSubstr("Xg = ")) << "still where it was measured";
-    EXPECT_THAT(screen.Report(CScanReportExtent::Full), HasSubstr("= 6.0 mm|A Width = 11.0 mm"));
+    EXPECT_THAT(screen.Report(CScanReportExtent::Full),
+                HasSubstr("A Start \u00A0= 6.0 mm|A Width = 11.0 mm"));
 }
 
 TEST_F(RecordedCScan, AnEditedPaletteKeepsItsNumberAndItsLimitsMakeNewLevels) {

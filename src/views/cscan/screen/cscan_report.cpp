@@ -102,7 +102,9 @@ void CScanReportWriter::AddBlock(const QString& heading, const QStringList& line
 }
 
 void CScanReportWriter::AddEvaluation(const CScanData& scan) {
-    AddBlock(LangText(Text::RegionOfInterest), GateLines(scan));
+    QStringList gate = GateLines(scan);
+    gate.front().replace(u'=', QStringLiteral("\u00A0=")); // two blanks, as all these reports have
+    AddBlock(LangText(Text::RegionOfInterest), gate);
     AddBlock(LangText(Text::Filtering), {FilterStatus(scan)});
     if (const QString gain = GainChangeText(scan); !gain.isEmpty())
         AddBlock(LangText(Text::GainChange), {gain});
