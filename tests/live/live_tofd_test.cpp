@@ -293,11 +293,15 @@ TEST_P(LiveTofdEverywhere, LimitsItsLengthInItsUnit) {
 
 TEST_P(LiveTofdScreen, BeginsWithTheAveragingOfTheSetUpAndThenKeepsItsOwn) {
     CPulrec& channel = GetActivePulrec();
+    CPulrecParam& averaging = channel.At(Param::Averaging);
     channel.ChangeParamValue(Param::Averaging, 8);
-    for (const int expected : {8, 4}) {
+    for (const auto& [expected, step] : {std::pair(8, 0), {4, 2}}) {
+        averaging.SetStepIndex(0);
         Open();
         EXPECT_EQ(channel.GetParamInt(Param::Averaging), expected);
+        EXPECT_EQ(averaging.StepIndex(), step);
         Screen->Control<CParamControl>(CTOFDDlg::IdAveraging).ChangeValue(4);
+        averaging.SetStepIndex(2);
         Close();
         EXPECT_EQ(channel.GetParamInt(Param::Averaging), 8) << "whatever comes next";
         EXPECT_EQ(channel.GetParamInt(Param::TofdMode), 1);

@@ -114,9 +114,12 @@ void CTOFDDlg::LoadSettings(const CRegistry& key) {
     if (m_parameters.HasSameUnit(key))
         m_base.LoadFromRegistry(key);
     CPulrecParam& averaging = m_channel.At(Param::Averaging);
-    float own = averaging.GetValue(); // at first that of the set-up
-    key.ReadFloat(averaging.Key(), own);
-    averaging.Cover(own);
+    CPulrecParam own = averaging.InForce(); // at first that of the set-up
+    if (float stored; key.ReadFloat(own.Key(), stored) == RegistryResult::Ok)
+        own.LoadFromRegistry(key);
+    averaging.Cover(own.GetValue());
+    averaging.SetStepIndex(own.StepIndex());
+    averaging.Notify(CPulrecParam::StepBit);
     auto palette = int32_t(m_display.Palette);
     key.ReadInt("ColorPaletteNum", palette);
     m_display.Palette = ToTofdPalette(palette);
@@ -125,8 +128,7 @@ void CTOFDDlg::LoadSettings(const CRegistry& key) {
 
 void CTOFDDlg::SaveSettings(CRegistry& key) {
     m_base.SaveToRegistry(key);
-    const CPulrecParam& averaging = m_channel.At(Param::Averaging);
-    key.WriteFloat(averaging.Key(), averaging.GetValue());
+    m_channel.At(Param::Averaging).InForce().SaveToRegistry(key);
     key.WriteInt("ColorPaletteNum", int32_t(m_display.Palette));
     CDLGT_BaseScan::SaveSettings(key);
     if (FilePath().isEmpty()) // else it comes back from the recorded scan
