@@ -179,49 +179,40 @@ TEST_F(TofdScreen, AProcessedScanComesBackAsItWasSaved) {
     EXPECT_EQ(&second.Data(), open);
 }
 
-TEST_F(TofdScreen, TheWindowOfTheLateralWaveIsPickedOnce) {
+TEST_F(TofdScreen, AWindowAroundTheLateralWaveIsPickedEachTime) {
     OperatedTofdScreen screen(Write({.Weld = {.Wander = 0.15}}));
-    const auto choose = [&screen](std::initializer_list<int> commands) {
-        for (const int command : commands)
-            screen.Choose(command);
+    const auto choose = [&screen](int command) {
+        screen.Choose(command);
         return screen.Data().Picture();
     };
-    const QImage asRecorded = choose({CmdStraighteningOn});
+    const QImage asRecorded = choose(CmdStraighteningOn);
     PickLateralWave(screen);
     const QImage straight = screen.Data().Picture();
     ASSERT_NE(straight, asRecorded);
-    EXPECT_EQ(choose({CmdStraighteningOff}), asRecorded);
-    EXPECT_EQ(choose({CmdFlip, CmdStraighteningOn, CmdFlip}), straight);
 
-    choose({CmdRemovalOn});
-    ASSERT_TRUE(screen.Scan().Pick());
+    EXPECT_EQ(choose(CmdRemovalOn), asRecorded) << "as long as the window is picked";
     screen.Pick({{60, 0}});
     screen.Key(InstrumentKey::Escape);
     EXPECT_EQ(screen.Data().Picture(), straight) << "a pick that came to nothing";
-    choose({CmdRemovalOn});
-    PickLateralWave(screen);
-    const QImage removed = screen.Data().Picture();
-    ASSERT_NE(removed, straight);
-    EXPECT_EQ(choose({CmdRemovalOff}), straight);
-    EXPECT_EQ(choose({CmdRemovalOn}), removed);
-    EXPECT_EQ(choose({CmdStraighteningOff}), asRecorded);
-    EXPECT_EQ(choose({CmdStraighteningOn}), straight);
-    EXPECT_EQ(choose({CmdStraighteningOff, CmdRemovalOn}), removed);
-
-    choose({CmdStraighteningOn}); // once more, for another window
-    screen.Pick({{100, 0}, {100, 72}, {100, 48}, {5, 0}, {330, 0}});
-    EXPECT_EQ(screen.Data().StraightenWindow()->Reference, 100);
-    EXPECT_EQ(choose({CmdRemovalOn}), removed) << "which has kept its own";
-    choose({CmdRemovalOff});
-    EXPECT_EQ(screen.Data().StraightenWindow()->Reference, 100) << "as before";
-    choose({CmdStraighteningOff, CmdStraighteningOn});
-    EXPECT_EQ(screen.Data().StraightenWindow()->Reference, 100);
-    choose({CmdRemovalOn, CmdStraighteningOn});
-    EXPECT_TRUE(screen.Scan().Pick());
+    choose(CmdRemovalOn);
     BoxReader boxes;
     screen.Pick({{60, 0}, {60, 440}, {60, 470}, {5, 0}, {200, 0}}); // noise
     EXPECT_EQ(boxes.Texts, QStringList(LangText(Text::NothingAligned)));
-    EXPECT_EQ(screen.Data().Picture(), removed);
+    EXPECT_EQ(screen.Data().Picture(), straight);
+
+    choose(CmdRemovalOn);
+    PickLateralWave(screen);
+    const QImage removed = screen.Data().Picture();
+    ASSERT_NE(removed, straight);
+    for (const int command : {CmdRemovalOn, CmdStraighteningOn}) {
+        EXPECT_EQ(choose(command), removed) << "it is on";
+        EXPECT_FALSE(screen.Scan().Pick());
+    }
+    EXPECT_EQ(choose(CmdRemovalOff), straight);
+    EXPECT_EQ(choose(CmdStraighteningOff), asRecorded);
+    choose(CmdStraighteningOn);
+    screen.Pick({{100, 0}, {100, 72}, {100, 48}, {5, 0}, {330, 0}});
+    EXPECT_EQ(screen.Data().StraightenWindow()->Reference, 100);
 }
 
 TEST_F(TofdScreen, FilesHoldTheSameOfAMeasurementFromAnyWindow) {

@@ -135,11 +135,10 @@ void TofdData::ReverseDirection() {
     std::ranges::reverse(m_gains);
     std::ranges::reverse(m_shifts);
     const int last = GetAScanCount() - 1;
-    for (std::optional<TofdWindow>* window : {&m_window, &m_pickedToStraighten, &m_pickedToRemove})
-        if (*window) {
-            (*window)->Left = last - std::exchange((*window)->Right, last - (*window)->Left);
-            (*window)->Reference = last - (*window)->Reference;
-        }
+    if (m_window) {
+        m_window->Left = last - std::exchange(m_window->Right, last - m_window->Left);
+        m_window->Reference = last - m_window->Reference;
+    }
     for (MeasurementItem& item : Measurements)
         for (int* column : {&item.Column1, &item.Column2})
             *column = GetAScanCount() - 1 - *column;
@@ -198,11 +197,9 @@ void TofdData::ApplyViewState(const Processing& processing) {
     AllowDacTcgSwitch();
     RebuildSegmentIndex();
     UpdateGains();
-    if (processing.Straightened && FindShifts(*processing.Straightened)) {
-        (processing.LateralWaveRemoved ? m_pickedToRemove : m_pickedToStraighten) = m_window;
-        if (processing.LateralWaveRemoved)
-            TakeRemovedWave();
-    }
+    if (processing.Straightened && FindShifts(*processing.Straightened) &&
+        processing.LateralWaveRemoved)
+        TakeRemovedWave();
     m_linearized = processing.Linearized && GetDepthScale();
     m_saftOn = m_linearized && processing.SaftOn;
     if (m_linearized != processing.Linearized)

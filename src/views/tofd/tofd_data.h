@@ -196,12 +196,8 @@ public:
     void RestoreLateralWave();
     /// Ends the removal, too.
     void EndStraightening();
-    /// These two switch on what was switched off, with the window that was picked for it. False
-    /// when there is none.
-    bool StraightenAgain();
-    bool RemoveLateralWaveAgain();
     /// Brings back what has ended since; no other window may have been aligned meanwhile.
-    void ResumeStraightening(bool withRemoval);
+    void ResumeStraightening();
     /// By how many samples straightening has moved a column up.
     int ShiftAt(int column) const { return m_straightened ? m_shifts[size_t(column)] : 0; }
 
@@ -312,7 +308,6 @@ private:
     bool m_flipped = false;
     mutable CAScan m_shownLine;
 
-    std::optional<TofdWindow> m_pickedToStraighten, m_pickedToRemove; ///< last
     // These three stay until the next window is aligned, also while they are not in use.
     std::optional<TofdWindow> m_window;
     std::vector<int> m_shifts;

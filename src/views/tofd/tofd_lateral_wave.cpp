@@ -79,28 +79,21 @@ void TofdData::TakeRemovedWave() {
 
 bool TofdData::StraightenColumns(const TofdWindow& window) {
     const bool aligned = FindShifts(window);
-    if (aligned)
-        m_pickedToStraighten = window;
     RenderImage();
     return aligned;
 }
 
 bool TofdData::RemoveLateralWave(const TofdWindow& window) {
     const bool aligned = FindShifts(window);
-    if (aligned) {
+    if (aligned)
         TakeRemovedWave();
-        m_pickedToRemove = window;
-    }
     RenderImage();
     return aligned;
 }
 
 void TofdData::RestoreLateralWave() {
-    if (!std::exchange(m_waveRemoved, false))
-        return;
-    if (m_pickedToStraighten && !FindShifts(*m_pickedToStraighten))
-        m_straightened = true; // by the window of the removal
-    RenderImage();
+    if (std::exchange(m_waveRemoved, false))
+        RenderImage();
 }
 
 void TofdData::EndStraightening() {
@@ -109,22 +102,7 @@ void TofdData::EndStraightening() {
         RenderImage();
 }
 
-bool TofdData::StraightenAgain() {
-    const auto& picked = m_pickedToStraighten ? m_pickedToStraighten : m_pickedToRemove;
-    return picked && StraightenColumns(TofdWindow(*picked));
-}
-
-bool TofdData::RemoveLateralWaveAgain() {
-    const bool straightened = m_straightened;
-    if (!m_pickedToRemove || RemoveLateralWave(TofdWindow(*m_pickedToRemove)))
-        return m_pickedToRemove.has_value();
-    if (straightened)
-        ResumeStraightening(false);
-    return false;
-}
-
-void TofdData::ResumeStraightening(bool withRemoval) {
+void TofdData::ResumeStraightening() {
     m_straightened = true;
-    m_waveRemoved = withRemoval;
     RenderImage();
 }

@@ -204,12 +204,11 @@ void RowLengthPick::Apply() {
 // --- The window around the lateral wave
 
 WindowPick::WindowPick(CTOFDPPCtrl& view, Tool tool)
-    : TofdPick(view), m_tool(tool), m_wasStraightened(m_scan.IsStraightened()),
-      m_wasRemoved(m_scan.IsLateralWaveRemoved()) {}
+    : TofdPick(view), m_tool(tool), m_wasStraightened(m_scan.IsStraightened()) {}
 
 void WindowPick::BringBack() {
     if (m_wasStraightened)
-        m_ctrl.Change([this](TofdData& scan) { scan.ResumeStraightening(m_wasRemoved); });
+        m_ctrl.Change(&TofdData::ResumeStraightening);
 }
 
 void WindowPick::Cancel() {

@@ -101,8 +101,8 @@ private:
     void Apply() override;
 };
 
-/// The window around the lateral wave, and the column by which the others are to go. What was on
-/// before is off meanwhile, and comes back when the pick leads to nothing.
+/// The window around the lateral wave, and the column by which the others are to go. A
+/// straightening is off meanwhile, and comes back when the pick leads to nothing.
 class WindowPick : public TofdPick {
 public:
     using Tool = CTOFDPPCtrl::WaveTool;
@@ -120,7 +120,7 @@ private:
     void BringBack();
 
     const Tool m_tool;
-    const bool m_wasStraightened, m_wasRemoved;
+    const bool m_wasStraightened;
 };
 
 /// A column, and the lateral wave in it: from that follows the probe delay.

@@ -120,13 +120,8 @@ void CTOFDPPCtrl::AddMeasurement(QPoint from, QPoint to) {
 }
 
 void CTOFDPPCtrl::SwitchOn(WaveTool tool) {
-    const bool removal = tool == WaveTool::Removal;
-    bool done = false;
-    Change([&](TofdData& scan) {
-        if (!(removal ? scan.IsLateralWaveRemoved() : scan.IsStraightened()))
-            done = removal ? scan.RemoveLateralWaveAgain() : scan.StraightenAgain();
-    });
-    if (done)
+    CancelPick(); // which may bring something back
+    if (tool == WaveTool::Removal ? m_data->IsLateralWaveRemoved() : m_data->IsStraightened())
         return;
     auto pick = std::make_unique<WindowPick>(*this, tool);
     Change([](TofdData& scan) {

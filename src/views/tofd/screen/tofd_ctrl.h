@@ -43,8 +43,7 @@ public:
     /// Nothing when the scan has as many as it can hold.
     void BeginMeasurement(Measurement kind);
     enum class WaveTool { Straightening, Removal };
-    /// With the window of last time. The operator picks one if there is none yet, and another one
-    /// if the tool is on already.
+    /// The operator picks its window. Nothing while the tool is on.
     void SwitchOn(WaveTool tool);
     void BeginZeroLinePick();
     /// Null for none, and for those that all kinds of scan have.
