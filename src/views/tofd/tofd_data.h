@@ -186,7 +186,7 @@ public:
         return m_straightened ? m_window : std::nullopt;
     }
     bool IsStraightened() const { return m_straightened; }
-    bool IsLateralWaveRemoved() const { return m_waveRemoved; }
+    bool IsLateralWaveRemoved() const { return !m_removedWave.empty(); }
     /// In place of an earlier straightening and removal. False when no column could be aligned;
     /// both are off then.
     bool StraightenColumns(const TofdWindow& window);
@@ -308,11 +308,11 @@ private:
     bool m_flipped = false;
     mutable CAScan m_shownLine;
 
-    // These three stay until the next window is aligned, also while they are not in use.
+    // These two stay until the next window is aligned, also while they are not in use.
     std::optional<TofdWindow> m_window;
     std::vector<int> m_shifts;
+    bool m_straightened = false;
     std::vector<int32_t> m_removedWave; ///< the reference column's; empty if it was only shifted
-    bool m_straightened = false, m_waveRemoved = false;
     bool m_linearized = false, m_saftOn = false;
 
     TofdDisplay m_display;

@@ -48,7 +48,8 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
 }
 
 bool TofdData::FindShifts(TofdWindow window) {
-    m_straightened = m_waveRemoved = false;
+    m_straightened = false;
+    m_removedWave.clear();
     if (!IsFilled(window.Reference) || !IsValidIndex(window.Left) || !IsValidIndex(window.Right) ||
         window.FirstSample < 0 || window.LastSample < window.FirstSample ||
         window.LastSample >= SampleCount())
@@ -65,7 +66,6 @@ bool TofdData::FindShifts(TofdWindow window) {
     window.Right = right > window.Reference ? right : right - 1;
     m_window = window;
     m_shifts = std::move(shifts);
-    m_removedWave.clear();
     m_straightened = true;
     return true;
 }
@@ -74,7 +74,6 @@ void TofdData::TakeRemovedWave() {
     const std::vector<int32_t> reference = Amplitudes(m_window->Reference);
     m_removedWave.assign(reference.begin() + m_window->FirstSample,
                          reference.begin() + m_window->LastSample + 1);
-    m_waveRemoved = true;
 }
 
 bool TofdData::StraightenColumns(const TofdWindow& window) {
@@ -92,12 +91,12 @@ bool TofdData::RemoveLateralWave(const TofdWindow& window) {
 }
 
 void TofdData::RestoreLateralWave() {
-    if (std::exchange(m_waveRemoved, false))
+    if (!std::exchange(m_removedWave, {}).empty())
         RenderImage();
 }
 
 void TofdData::EndStraightening() {
-    m_waveRemoved = false; // never without straightening
+    m_removedWave.clear(); // never without straightening
     if (std::exchange(m_straightened, false))
         RenderImage();
 }
