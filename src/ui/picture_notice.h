@@ -5,6 +5,7 @@
 /// A few words over a picture, for what the operator has to know while he looks at that. They take
 /// no clicks.
 class PictureNotice : public QLabel {
+    Q_OBJECT
 public:
     explicit PictureNotice(QWidget& picture);
     /// At the left or the right edge, or in the middle; nothing is shown for an empty text.
