@@ -181,6 +181,30 @@ TEST(AScanView, LooksAroundAndComesBack) {
     EXPECT_EQ(v.channel.GetParamFloat(Param::DisplayDelay), 10);
 }
 
+/// As the accessibility guidelines reckon it: 3 is the least for a line that means something.
+static double ContrastOf(const QColor& a, const QColor& b) {
+    const auto brightness = [](const QColor& color) {
+        const auto part = [](double v) {
+            return v <= 0.03928 ? v / 12.92 : std::pow((v + 0.055) / 1.055, 2.4);
+        };
+        return 0.2126 * part(color.redF()) + 0.7152 * part(color.greenF()) +
+               0.0722 * part(color.blueF()) + 0.05;
+    };
+    const double one = brightness(a), other = brightness(b);
+    return std::max(one, other) / std::min(one, other);
+}
+
+TEST(AScanColors, StandOutFromTheBackground) {
+    EXPECT_NEAR(ContrastOf(Qt::black, Qt::white), 21, 0.01);
+    for (int scheme = 0; scheme < AScanSchemeCount; ++scheme)
+        for (int line = 0; line < AScanSegment; ++line) {
+            const double contrast =
+                ContrastOf(AScanColor(scheme, line), AScanColor(scheme, AScanBackground));
+            const bool isOnlyThere = line == AScanBackground || line == AScanGrid;
+            EXPECT_TRUE(contrast >= 3 || isOnlyThere) << "colour " << line << " of " << scheme;
+        }
+}
+
 TEST(AScanView, FollowsTheColourSchemeUnlessItHasItsOwn) {
     SettingsStore settings;
     const Provide<SettingsStore> provideSettings(settings);
