@@ -80,7 +80,7 @@ void StepAnEnd(benchmark::State& state) {
     screen.resize(800, 600);
     CBScanCtrl view(&screen);
     CDLG_LineScanDefects dialog(view, {BScanDefectListKind(), {}, {}, {}, {}});
-    dialog.ShowList(OpenDefects(), Longest().List);
+    dialog.ShowList(OpenDefects(), FileState(Longest().List));
     view.SelectDefect(750);
     QApplication::processEvents();
     const float& start = view.Data()->Defects[750].Start;

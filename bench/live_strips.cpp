@@ -45,7 +45,7 @@ void SetUpFourViews(const CPulrec& wide) {
         view.Settings->ChangeParamValue(Param::DisplayDelay, 0.5F * float(n++));
         if (type == StripType::Tofd)
             view.Settings->ChangeParamValue(Param::Display, ValueOf(DisplayMode::RF));
-        SaveView(view);
+        SaveView(view, wide);
     }
 }
 
@@ -81,6 +81,7 @@ struct StripScan {
         Screen->OnMessage({MessageId::EncoderList});
         Hear(0);
         Screen->Control<QAbstractButton>(CLiveLineScreen::IdStartStop).click();
+        Screen->OnMessage({MessageId::RateAcknowledged});
         Hear(0);
         WaitUntil([] { return false; }, 200);
         if (Screen->GetState() != CLiveLineScreen::State::Scanning)

@@ -51,7 +51,7 @@ void MoveWindow(int turn) {
     CPulrec moved;
     moved.CopyFrom(scan.Strips[0].Settings());
     moved.SetParamValue(Param::DisplayDelay, float(1 + turn % 2 * 4));
-    SetStripSettings(scan, scan.Strips[0], moved);
+    SetStripSettings(scan.Strips[0], moved);
     Shown().Chart().StripAt(0).RedrawStrip();
 }
 
@@ -62,7 +62,7 @@ void Turn(int turn) {
 /// A view of the whole wide window.
 void Evaluate(benchmark::State& state) {
     StripInspection& scan = *Shown().Inspection();
-    SetStripSettings(scan, scan.Strips[1], *scan.Wide);
+    SetStripSettings(scan.Strips[1], *scan.Wide);
     for (auto _ : state)
         benchmark::DoNotOptimize(scan.Strips[1].EvaluateAllSamples());
 }

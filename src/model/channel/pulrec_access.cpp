@@ -1,4 +1,5 @@
 #include "foundation/round.h"
+#include "model/channel/channel_fields.h"
 #include "model/channel/pulrec.h"
 #include "model/preferences.h"
 #include "model/template_data.h"

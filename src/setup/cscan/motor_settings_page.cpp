@@ -9,6 +9,7 @@
 #include "setup/cscan/page_params.h"
 #include "ui/buttons.h"
 #include "ui/pictures.h"
+#include "ui/theme.h"
 
 #include <QLabel>
 

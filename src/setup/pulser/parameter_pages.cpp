@@ -1,5 +1,6 @@
 #include "setup/pulser/parameter_pages.h"
 
+#include "foundation/text.h"
 #include "setup/pulser/pulser_layout.h"
 #include "ui/base_dialog.h"
 #include "ui/message_box.h"

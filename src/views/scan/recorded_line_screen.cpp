@@ -3,6 +3,7 @@
 #include "camera/camera_recording.h"
 #include "foundation/language.h"
 #include "foundation/round.h"
+#include "model/channel/settings_to_compare.h"
 #include "model/preferences.h"
 #include "report/print_report.h"
 #include "setup/instrument_dialog.h"
