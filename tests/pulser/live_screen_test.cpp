@@ -472,6 +472,21 @@ TEST_P(LivePulser, AHeldKeyTakesNoMoreThanOnePointOfACurve) {
     }
 }
 
+TEST_P(LivePulser, TellsWhyANearerEchoIsNoDacPoint) {
+    Open();
+    Set(Param::aStart, 21);
+    Set(Param::aWidth, 6);
+    ShowPage(CPulrec::DacPage);
+    Keys({Key_F2, Key_Right, Key_F4, Key_Right});
+    ASSERT_TRUE(ConfirmDacPoint());
+    Set(Param::aStart, 9);
+    Keys({Key_Right});
+    const auto* notice = Screen->findChild<CDLG_MessageBox*>();
+    ASSERT_TRUE(notice);
+    EXPECT_EQ(notice->findChild<QLabel*>()->text(), LangText(Text::NoEchoBehindDacPoint));
+    EXPECT_EQ(Value(Param::DACPoints), 1);
+}
+
 TEST_P(LivePulser, ANoticeGivesWayToTheQuestionForADacPoint) {
     Open();
     Set(Param::aWidth, 12);

@@ -16,7 +16,7 @@ constexpr bool RatesAgainstCurve(DacMode mode) {
 }
 
 /// What a channel asks of its screen with MessageId::DacRequest.
-enum class DacRequest { ExtendedViewChanged = 1, PreparePoint, ReleaseLock };
+enum class DacRequest { ExtendedViewChanged = 1, PreparePoint, ReleaseLock, TellNearEcho };
 
 /// The item of Param::PulseWidth that has no width, and so no shape.
 inline constexpr int SpikePulse = 1;

@@ -1,4 +1,5 @@
 #include "foundation/round.h"
+#include "foundation/text.h"
 #include "model/channel/channel_fields.h"
 #include "model/preferences.h"
 
@@ -84,8 +85,12 @@ static Next StepDacPoints(CPulrec& channel, bool up) {
         channel.Unfreeze();
         return PlainStep;
     }
-    if (channel.GetParamInt(aSwitch) == 0 || !channel.CanAddDacPoint())
+    if (channel.GetParamInt(aSwitch) == 0 || channel.GetParamInt(DACPoints) >= MaxDacPoints)
         return NoStep;
+    if (!channel.CanAddDacPoint()) {
+        channel.SendOwnerDacMessage(DacRequest::TellNearEcho);
+        return NoStep;
+    }
     if (channel.Curves.DACLock && std::abs(channel.Curves.DACLockOffsetGain) > 0.01f) {
         channel.SendOwnerDacMessage(DacRequest::ReleaseLock);
         return NoStep;

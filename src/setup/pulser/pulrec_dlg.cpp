@@ -355,6 +355,8 @@ void CPulrecDlg::OnChannelRequest(DacRequest request) {
         m_parts->Prompt.AskForDacPoint();
     else if (request == DacRequest::ReleaseLock)
         m_parts->Prompt.AskToReleaseLock();
+    else if (request == DacRequest::TellNearEcho)
+        m_parts->Prompt.Tell(LangText(Text::NoEchoBehindDacPoint));
 }
 
 void CPulrecDlg::OnDataPacket(const Message& message) {
