@@ -134,8 +134,8 @@ static void PlaceWindow(CBaseDialog* window) {
     constexpr double cardShare = 0.85;
     const QRect screen = window->screen()->availableGeometry();
     if (window->IsResizable())
-        window->resize(
-            (window->size() * ZoomFor(screen.size() * cardShare)).boundedTo(screen.size()));
+        window->resize((window->size() * std::max(ZoomFor(screen.size() * cardShare), 1.0))
+                           .boundedTo(RoomFor(*window)));
     window->CentreWindow();
     const int offset = step * (int(FileWindows().size()) % steps);
     const QSize room = (screen.size() - window->size()).expandedTo({0, 0});

@@ -266,8 +266,7 @@ void CBaseDialog::GrowFor(const QSize& display) {
     m_display = display;
 }
 
-/// What a window can have of its display.
-static QSize RoomFor(const QWidget& window) {
+QSize RoomFor(const QWidget& window) {
     constexpr QSize DesktopFrame(12, 40); // about as much as desktops draw around a window
     const bool framed = !window.windowFlags().testFlag(Qt::FramelessWindowHint);
     return window.screen()->availableSize() - (framed ? DesktopFrame : QSize(0, 0));

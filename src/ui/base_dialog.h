@@ -57,6 +57,8 @@ int ControlId(const QWidget* control);
 void SetControlId(QWidget* control, int id);
 /// The text of a label, button or edit, or the title of a group box.
 void SetControlText(QWidget* control, const QString& text);
+/// What a window can have of its display.
+QSize RoomFor(const QWidget& window);
 
 /// Base of every dialog and screen: makes the controls of its layout, runs the hooks in which a
 /// subclass sets itself up, and keeps the limits of its size.

@@ -74,8 +74,6 @@ TEST_F(TofdScreen, MeasuresOnTheDepthAxisOfAFlippedScan) {
     for (const int id : {int(CmdMarkZeroLine), int(TofdMenu::Zoom), int(TofdMenu::Removal),
                          int(TofdMenu::Recovery), int(TofdMenu::ChangeSettings)})
         EXPECT_FALSE(screen.IsEnabled(id)) << id;
-    const TofdSight sight = screen.Scan().Sight();
-    EXPECT_EQ(sight.XOf(550), sight.Frame.right());
 
     screen.Choose(CmdMeasureLength);
     EXPECT_FALSE(screen.AScan().isVisible());
@@ -84,12 +82,12 @@ TEST_F(TofdScreen, MeasuresOnTheDepthAxisOfAFlippedScan) {
 
     auto script = std::make_unique<DialogScript>();
     script->In<CTofdZoomDlg>([](CTofdZoomDlg& zoom) {
-        EXPECT_EQ(zoom.Shown().Picture.size(), QSize(74, 36));
+        EXPECT_EQ(zoom.Shown().Picture.size(), QSize(100, 36));
         EXPECT_EQ(zoom.Shown().Left + u'|' + zoom.Shown().Right, "150 mm|110.2 mm");
         EXPECT_EQ(zoom.Shown().Top + u'|' + zoom.Shown().Bottom, "11.9 mm|17.9 mm");
         zoom.reject();
     });
-    screen.Drag({275, 68}, {283, 103}); // too narrow
+    screen.Drag({275, 68}, {280, 103}); // too narrow
     screen.Drag({348, 103}, {275, 68});
     script.reset();
 
@@ -229,16 +227,17 @@ TEST_F(TofdScreen, FilesHoldTheSameOfAMeasurementFromAnyWindow) {
     EXPECT_TRUE(held() == before);
 }
 
-TEST_F(TofdScreen, AScanTakesTheSamePartOfALargerWindow) {
+TEST_F(TofdScreen, AScanFillsTheWidthOfAnyWindow) {
     OperatedTofdScreen screen(Write());
-    const auto part = [&screen] {
-        const TofdSight sight = screen.Scan().Sight();
-        return double(sight.Area.width()) / sight.Frame.width();
-    };
-    const double before = part();
-    ASSERT_LT(before, 0.8);
-    screen.resize(1600, 1200);
-    EXPECT_NEAR(part(), before, 0.01);
+    for (const QSize size : {QSize(800, 600), QSize(1600, 1200)}) {
+        screen.resize(size);
+        const QImage picture = screen.Scan().grab().toImage();
+        const int edge = 20, middle = picture.height() / 2;
+        int white = 0;
+        for (int x = edge; x < picture.width() - edge; ++x)
+            white += picture.pixelColor(x, middle) == Qt::white;
+        EXPECT_LT(white, picture.width() / 10);
+    }
 
     screen.Choose(CmdMeasureHeight);
     screen.Pick({{238, 75}, {238, 75}, {238, 92}});

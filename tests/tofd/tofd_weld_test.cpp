@@ -186,6 +186,21 @@ TEST_F(TofdWeld, StraighteningGoesOnBehindAPlaceThatTheProbesHaveJumpedOver) {
     EXPECT_NEAR(LateralWaveAt(LastFilled), LateralWaveAt(121), 2);
 }
 
+TEST_F(TofdWeld, AWindowThatReachesBelowTheLateralWaveIsNoticed) {
+    for (const TofdSample& sample : {TofdSamples()[0], TofdSamples()[1]}) {
+        Load(sample);
+        for (const auto& [lastSample, holdsOnlyTheWave] :
+             {std::pair(230, true), {400, false}}) { // with the crack
+            const TofdWindow window{0, 550, 160, lastSample, 121};
+            ASSERT_TRUE(m_scan->RemoveLateralWave(window));
+            EXPECT_EQ(m_scan->IsAlignedAlong(window), holdsOnlyTheWave) << lastSample;
+        }
+        const TofdWindow torn{0, 550, 160, 280, 240};
+        ASSERT_TRUE(m_scan->RemoveLateralWave(torn));
+        EXPECT_FALSE(m_scan->IsAlignedAlong(torn));
+    }
+}
+
 TEST_F(TofdWeld, NoiseCannotBeStraightened) {
     Load(TofdSamples()[0]);
     const QImage untouched = m_scan->Picture();

@@ -190,6 +190,9 @@ public:
     /// In place of an earlier straightening and removal. False when no column could be aligned;
     /// both are off then.
     bool StraightenColumns(const TofdWindow& window);
+    /// False when some columns of that window were aligned by another echo, or not at all: it is
+    /// more than the lateral wave.
+    bool IsAlignedAlong(const TofdWindow& window) const;
     /// Straightens, and subtracts the reference column's window from all aligned columns.
     bool RemoveLateralWave(const TofdWindow& window);
     /// Straightening stays.

@@ -82,6 +82,22 @@ bool TofdData::StraightenColumns(const TofdWindow& window) {
     return aligned;
 }
 
+bool TofdData::IsAlignedAlong(const TofdWindow& window) const {
+    constexpr double GreatestDrift = 0.2; // microseconds, from one column to the next
+    const double sample = Geometry().TimeRange() / std::max(SampleCount() - 1, 1);
+    std::optional<int> before;
+    for (int column = window.Left; column <= window.Right; ++column) {
+        if (!IsFilled(column))
+            continue;
+        const int drift = std::abs(ShiftAt(column) - ShiftAt(before.value_or(column)));
+        if (column < m_window->Left || column > m_window->Right ||
+            drift * sample > GreatestDrift * (column - before.value_or(column)))
+            return false;
+        before = column;
+    }
+    return true;
+}
+
 bool TofdData::RemoveLateralWave(const TofdWindow& window) {
     const bool aligned = FindShifts(window);
     if (aligned)

@@ -83,7 +83,6 @@ CTOFDDlg::CTOFDDlg(QWidget* parent)
 
     AddControl(&m_picture, IdPicture);
     m_picture.setFocusPolicy(Qt::NoFocus);
-    m_picture.FillsWidth = true;
     // The gates have gains of their own, and gate A gives the standard level.
     connect(&m_ascan, &CCTL_AScan::GateMoved, this, [this] {
         m_picture.ApplyScanSettings();

@@ -269,10 +269,10 @@ void WindowPick::Apply() {
         aligned = m_tool == Tool::Straightening ? scan.StraightenColumns(window)
                                                 : scan.RemoveLateralWave(window);
     });
-    if (aligned)
-        return;
-    BringBack();
-    emit m_ctrl.NothingAligned();
+    if (!aligned)
+        BringBack();
+    if (!aligned || !m_scan.IsAlignedAlong(window))
+        emit m_ctrl.WindowDoubted(aligned ? Text::PartlyAligned : Text::NothingAligned);
 }
 
 // --- The zero line

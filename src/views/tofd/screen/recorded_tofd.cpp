@@ -32,8 +32,8 @@ CTOFDPPDlg::CTOFDPPDlg(QWidget* parent)
 
     connect(&Scan(), &CTOFDPPCtrl::Changed, this, &CTOFDPPDlg::ShowViewState);
     connect(&Scan(), &CTOFDPPCtrl::ZeroLineMarked, this, &CTOFDPPDlg::OnZeroLineMarked);
-    connect(&Scan(), &CTOFDPPCtrl::NothingAligned, this,
-            [this] { ModalMessageBox(this, LangText(Text::NothingAligned)); });
+    connect(&Scan(), &CTOFDPPCtrl::WindowDoubted, this,
+            [this](Text reason) { ModalMessageBox(this, LangText(reason)); });
     connect(&Scan(), &CTOFDPPCtrl::ReportWanted, this, [this](size_t index, const QImage& ascan) {
         PrintOnChosenPrinter(this, [&](CPrinter& printer) {
             WriteMeasurementReport(Scan(), index, ascan, printer);

@@ -13,14 +13,9 @@
 TofdSight::TofdSight(const TofdData& scan, QSize size, QPoint firstPlace, int rows, double zoom)
     : Zoom(zoom) {
     const QMargins around = Around * zoom;
-    Frame = {QPoint(around.left(), around.top()), size.shrunkBy(around).expandedTo({1, 2})};
-    Frame.setHeight(Frame.height() / 2 * 2); // as the rows are: one pixel more would blur them all
-    Area = Frame;
-    const int columns = std::clamp(scan.GetAScanCount(), 1, Frame.width());
-    Area.setWidth(std::min(RoundToInt(columns * zoom), Frame.width()));
-    if (scan.IsFlipped())
-        Area.moveRight(Frame.right());
-    Seen = {firstPlace, QSize(columns, rows)};
+    Area = {QPoint(around.left(), around.top()), size.shrunkBy(around).expandedTo({1, 2})};
+    Area.setHeight(Area.height() / 2 * 2); // as the rows are: one pixel more would blur them all
+    Seen = {firstPlace, QSize(std::clamp(scan.GetAScanCount(), 1, Area.width()), rows)};
 }
 
 int TofdSight::YOf(double row) const {
@@ -50,7 +45,7 @@ static void DrawPositionRuler(QPainter& painter, const TofdData& scan, const Tof
         return;
     const double pixels = double(sight.Area.width()) / sight.Seen.width(); // of a column
     const double step = TofdLabelStep(perUnit * pixels / sight.Zoom, scan.Imperial);
-    const int top = sight.Frame.bottom() + 2, tick = RoundToInt(4 * sight.Zoom);
+    const int top = sight.Area.bottom() + 2, tick = RoundToInt(4 * sight.Zoom);
     const QSize text = QSize(61, 14) * sight.Zoom;
     for (int i = 0; RoundToInt(i * step * perUnit) <= last; ++i) {
         const int fromStart = RoundToInt(i * step * perUnit);
@@ -77,8 +72,8 @@ void DrawSideTexts(QPainter& painter, const QRect& strip, const QString& top,
 void DrawTofdScan(QPainter& painter, const TofdData& scan, const QImage& picture,
                   const TofdSight& sight) {
     painter.save();
-    painter.fillRect(sight.Frame.adjusted(-1, -1, 1, 1), ThemeColor(ThemeImageFrame));
-    painter.fillRect(sight.Frame, Qt::white);
+    painter.fillRect(sight.Area.adjusted(-1, -1, 1, 1), ThemeColor(ThemeImageFrame));
+    painter.fillRect(sight.Area, Qt::white);
     // Rows that were only repeated, some more often than others, would show as stripes.
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.drawImage(sight.Area, picture.copy(sight.Seen).convertToFormat(QImage::Format_RGB32));
@@ -90,7 +85,7 @@ void DrawTofdScan(QPainter& painter, const TofdData& scan, const QImage& picture
         return scan.IsLinearized() ? DepthText(scan, scan.RowToDepth(row).value_or(0))
                                    : TimeText(scan.RowToTime(row));
     };
-    DrawSideTexts(painter, {0, sight.Frame.top(), sight.Frame.left() - 1, sight.Frame.height()},
+    DrawSideTexts(painter, {0, sight.Area.top(), sight.Area.left() - 1, sight.Area.height()},
                   value(sight.Seen.top()), value(sight.Seen.bottom()));
     painter.restore();
 }

@@ -8,21 +8,16 @@ class QImage;
 class TofdData;
 
 /// Which part of a TOFD picture lies where, on the screen or on paper. A column is one pixel wide,
-/// or more in a larger window as far as all fit; the rows are spread over the height. Places are
-/// columns (x) and rows (y) of the whole picture.
+/// or more where all columns fit; the rows are spread over the height. Places are columns (x) and
+/// rows (y) of the whole picture.
 struct TofdSight {
     /// What lies around the frame: rulers and scroll buttons.
     static constexpr QMargins Around = {15, 21, 15, 33};
 
-    /// `size` includes what is around, which grows with `zoom`. A scan that is narrower lies at the
-    /// end where it begins.
+    /// `size` includes what is around, which grows with `zoom`.
     TofdSight(const TofdData& scan, QSize size, QPoint firstPlace, int rows, double zoom = 1);
 
-    /// Spreads the columns over the whole frame.
-    void FillWidth() { Area = Frame; }
-
-    QRect Frame; ///< inside its line
-    QRect Area;  ///< the part of it that has columns
+    QRect Area;  ///< of the picture, inside its frame
     QRect Seen;  ///< places
     double Zoom; ///< of the letters
 

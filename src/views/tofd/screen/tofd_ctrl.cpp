@@ -70,11 +70,8 @@ void CTOFDPPCtrl::ShowLiveColumns() {
 // --- What is in sight
 
 TofdSight CTOFDPPCtrl::Sight() const {
-    TofdSight sight(*m_data, ClientSize(), {FirstColumn(), FirstRow()}, TofdData::ViewHeight,
-                    ZoomOf(*this));
-    if (FillsWidth)
-        sight.FillWidth();
-    return sight;
+    return {
+        *m_data, ClientSize(), {FirstColumn(), FirstRow()}, TofdData::ViewHeight, ZoomOf(*this)};
 }
 
 QSize CTOFDPPCtrl::PictureSize() const {

@@ -26,9 +26,6 @@ public:
     /// After new A-scans of a running scan: keeps the probes in sight.
     void ShowLiveColumns();
 
-    /// A scan with fewer columns than there are pixels is spread over them.
-    bool FillsWidth = false;
-
     QSize PictureSize() const override;
     int TotalRows() const override { return m_data ? m_data->ImageRows() : TofdData::ViewHeight; }
     int SelectedColumn() const override { return m_data ? m_data->View.CursorColumn : -1; }
@@ -63,8 +60,8 @@ public:
 signals:
     /// Anything of the scan, the pick or the view.
     void Changed();
-    /// No column of the picked window is like its neighbour.
-    void NothingAligned();
+    /// The picked window is not that of the lateral wave alone.
+    void WindowDoubted(Text reason);
     void ZeroLineMarked(TofdData::ZeroLine result);
     /// The operator wants this measurement on paper. Only a height on the time axis has an A-scan.
     void ReportWanted(size_t index, const QImage& ascan);

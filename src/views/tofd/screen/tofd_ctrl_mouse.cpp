@@ -94,7 +94,7 @@ void CTOFDPPCtrl::ShowMeasurement(size_t index) {
     popup.Lines[0] = LangText(Text::Measurement) + QStringLiteral(" %1").arg(index + 1);
     std::ranges::copy(BuildMeasurementText(*m_data, item), popup.Lines.begin() + 1);
     // In the corner that is farthest from the measurement.
-    const QRect area = Sight().Frame;
+    const QRect area = Sight().Area;
     const QPoint at = Sight().At({item.Column1, m_data->RowOfSample(item.Column1, item.Sample1)});
     const QPoint corner(at.x() < area.center().x() ? area.right() - popup.width() : area.left(),
                         at.y() < area.center().y() ? area.bottom() - popup.height() : area.top());
