@@ -4,16 +4,17 @@
 
 #include <QString>
 
-/// The colours of a scan picture, by their numbers in files and in the settings store. The names
-/// in lists and the colours themselves stand in scan_palette.cpp.
+/// The colours of a scan picture, by their numbers in files and in the settings store: a new one
+/// comes behind the others. The names in lists and the colours themselves stand in
+/// scan_palette.cpp.
 enum ScanPalette : int32_t {
-    PaletteRainbow,
-    PaletteRainbowReverse,
-    PaletteLinearGrey,
-    PaletteRedYellow,
-    PaletteInverseGrey,
-    PaletteYellowRed,
-    PaletteBands, ///< thirteen fixed bands: it has no gradient to edit
+    PaletteRainbow = 0,
+    PaletteRainbowReverse = 1,
+    PaletteLinearGrey = 2,
+    PaletteRedYellow = 3,
+    PaletteInverseGrey = 4,
+    PaletteYellowRed = 5,
+    PaletteBands = 6, ///< thirteen fixed bands: it has no gradient to edit
     ScanPaletteCount,
     StripPaletteCount = PaletteBands ///< strips offer those before it
 };

@@ -43,6 +43,16 @@ TEST(ScanPalette, EveryPaletteHasItsColoursAtTheirLevels) {
     }
 }
 
+TEST(ScanPalette, NumbersOfFilesStay) {
+    const char* const palettes[] = {"Rainbow",    "Rainbow Inverted",   "Grayscale",
+                                    "Thermal",    "Grayscale Inverted", "Thermal Inverted",
+                                    "Color Bands"};
+    const Texts texts;
+    const QStringList names = ColoringNames(ScanPaletteCount);
+    for (int number = 0; number < std::ssize(palettes); ++number)
+        EXPECT_EQ(names[number], palettes[number]) << number;
+}
+
 TEST(ScanPalette, NoneIsForgotten) {
     std::set<ColorTable> tables;
     for (int palette = 0; palette < ScanPaletteCount; ++palette) {
