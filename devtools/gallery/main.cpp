@@ -35,13 +35,6 @@ static bool SaveAllPictures(const QSize& size, const QDir& folder, bool withText
 }
 
 int main(int argc, char** argv) {
-    // Pictures need no display.
-    const bool picture = std::any_of(argv, argv + argc, [](const char* argument) {
-        return QByteArrayView(argument).startsWith("--picture");
-    });
-    if (picture && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
     QCommandLineParser options;
     options.setApplicationDescription(
         QStringLiteral("Opens a dialog, screen or control by its name; lists them without one."));
@@ -59,6 +52,13 @@ int main(int argc, char** argv) {
         {QStringLiteral("language"), QStringLiteral("Language of the texts."),
          QStringLiteral("name")},
     });
+    options.parse(QStringList(argv, argv + argc));
+    const bool opensWindow = !options.positionalArguments().isEmpty() &&
+                             !options.isSet(QStringLiteral("picture")) &&
+                             !options.isSet(QStringLiteral("help"));
+    if (!opensWindow && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen"); // it needs no display
+    QApplication application(argc, argv);
     options.process(application);
 
     QTextStream out(stdout);

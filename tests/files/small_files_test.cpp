@@ -13,7 +13,7 @@ TEST_P(FuzzedFiles, OpenAlsoWhenTakenApartAndPutTogether) {
     WriteSmallFiles(m_folder.path(), GetParam());
     const QFileInfoList files =
         QDir(m_folder.path()).entryInfoList({QStringLiteral("*.") + GetParam()});
-    ASSERT_FALSE(files.isEmpty());
+    ASSERT_FALSE(files.isEmpty()) << "devtools/fuzz/small_files.cpp writes none";
     for (const QFileInfo& each : files) {
         const FuzzedKind& kind = *FuzzedKindOf(each.filePath());
         const FilePart parts = FilePart::Of(kind.Unseal(FileReader::LoadBytes(each.filePath())));
@@ -38,7 +38,7 @@ TEST(Fuzzer, KnowsEveryKindThatTheBrowserOpens) {
     for (const FileType& type : FileTypes())
         EXPECT_TRUE(!Screens().contains(type.Screen) ||
                     FuzzedKindOf(QString("x.") + type.Extension))
-            << type.Extension;
+            << type.Extension << ": devtools/fuzz/file_kinds.cpp and small_files.cpp lack it";
 }
 
 } // namespace
