@@ -14,7 +14,6 @@ static QFont MakeFont(const TextStyle& style) {
     font.setPixelSize(std::max(RoundToInt(style.Size * PixelsPerPoint), 1));
     font.setBold(style.Font & BoldFont);
     font.setItalic(style.Font & ItalicFont);
-    font.setUnderline(style.Font & UnderlinedFont);
     font.setHintingPreference(QFont::PreferNoHinting);
     return font;
 }

@@ -38,8 +38,14 @@ void ReportPage::Draw(QPainter& painter, const PageSetup& setup, CFontCollection
         const QTransform page = painter.worldTransform();
         painter.translate(text.Baseline);
         painter.scale(CFontCollection::Unit, CFontCollection::Unit);
-        painter.setFont(fonts.FindOrAddFont(text.Style).Font);
+        const CFontCollection::Entry& font = fonts.FindOrAddFont(text.Style);
+        painter.setFont(font.Font);
         painter.drawText(QPointF(), text.Text);
+        if (text.Style.Font & UnderlinedFont) // a font's own line cuts through letters
+            painter.fillRect(QRectF(0, font.Metrics.descent(),
+                                    font.Metrics.horizontalAdvance(text.Text),
+                                    font.Metrics.lineWidth() / 2),
+                             Qt::black);
         painter.setWorldTransform(page);
     }
     painter.restore();

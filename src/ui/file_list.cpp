@@ -92,7 +92,7 @@ CFileListCtrl::CFileListCtrl(QWidget* parent) : QTableView(parent) {
 }
 
 void CFileListCtrl::SetRowHeight() {
-    const int height = RoundToInt(26 * ZoomOf(*this));
+    const int height = RoundToInt(RowHeight * ZoomOf(*this));
     verticalHeader()->setDefaultSectionSize(height);
     horizontalHeader()->setFixedHeight(height);
 }

@@ -46,6 +46,8 @@ private:
 class CFileListCtrl : public QTableView {
     Q_OBJECT
 public:
+    static constexpr int RowHeight = 26; ///< a finger finds it
+
     explicit CFileListCtrl(QWidget* parent = nullptr);
 
     /// Before the first folder is listed.

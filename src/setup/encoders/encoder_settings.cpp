@@ -9,6 +9,7 @@
 #include "setup/encoders/encoder_names.h"
 #include "setup/encoders/encoder_test.h"
 #include "ui/buttons.h"
+#include "ui/file_list.h"
 #include "ui/gray_cover.h"
 #include "ui/message_box.h"
 #include "ui/modeless_notice.h"
@@ -16,6 +17,7 @@
 #include "ui/num_pad.h"
 #include "ui/selection_dialog.h"
 #include "ui/theme.h"
+#include "ui/zoom.h"
 
 #include <QLabel>
 #include <QListWidget>
@@ -119,8 +121,10 @@ intptr_t CEncSettings::OnMessage(const Message& message) {
 void CEncSettings::OnEncoderList() {
     const QString selected = m_toSelect.isEmpty() ? Selected() : std::exchange(m_toSelect, {});
     Encoders().clear();
-    for (const CEncoderInfo& encoder : EncoderList().GetEncoders())
-        Encoders().addItem(encoder.name);
+    for (const CEncoderInfo& encoder : EncoderList().GetEncoders()) {
+        auto* row = new QListWidgetItem(encoder.name, &Encoders());
+        row->setSizeHint(QSize(0, CFileListCtrl::RowHeight) * ZoomOf(*this));
+    }
     if (const QString before = std::exchange(m_renamed, {});
         !before.isEmpty() && EncoderList().Contains(selected) && !EncoderList().Contains(before))
         CarryEncoderChoices(before, selected);

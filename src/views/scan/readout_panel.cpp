@@ -30,7 +30,7 @@ bool ReadoutPanel::Fits(const QString& text) {
 void ReadoutPanel::paintEvent(QPaintEvent*) {
     ZoomedPainter painter(*this);
     const QRect panel({}, painter.Size);
-    painter.fillRect(panel.adjusted(0, RowHeight + 1, 0, 0), ThemeColor(ThemeValue));
+    painter.fillRect(panel.adjusted(0, RowHeight + 1, -1, -1), ThemeColor(ThemeValue));
     painter.setPen(ThemeColor(ThemePostProcessingFrame));
     painter.drawRect(panel.adjusted(0, 0, -1, -1));
     painter.setFont(UiFont(9));
