@@ -93,6 +93,19 @@ TEST_F(OfficeFiles, LibreOfficeReadsTheWordDocument) {
     EXPECT_EQ(words, "Title Größe {1} \\ Δs a1 b2 second line Title last");
 }
 
+TEST_F(OfficeFiles, ATableThatFillsTheLastPageIsTheEnd) {
+    CPrinter report;
+    report.SetPageSetup({.Margins = {20, 15, 20, 15}});
+    report.BeginTable({.ColumnWidths = {100}, .RowHeights = {230, 33}});
+    report.AddText("filled");
+    report.EndTable();
+    ASSERT_EQ(report.ExportToWord(m_folder.filePath("t.doc")), ResultCode::Ok);
+    const auto pdf = Converted(m_folder, "t.doc", "pdf", "t.pdf");
+    if (!pdf)
+        GTEST_SKIP() << "needs LibreOffice Writer";
+    EXPECT_EQ(QString::fromLatin1(*pdf).count(QRegularExpression("/Type */Page\\b")), 1);
+}
+
 /// Long texts go on in further records of the file.
 TEST_F(OfficeFiles, LibreOfficeReadsTheExcelSheet) {
     const QString texts[] = {"12.50", "Größe, Δs", QString(9000, u'x'), QString(32767, u'y'), "z"};
