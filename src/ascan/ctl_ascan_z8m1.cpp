@@ -160,9 +160,8 @@ QString CCTL_AScanZ8M1::Warning() const {
     if (MeasuringPoint(channel.GetMeasMode(), false) == EchoPoint::Flank)
         return {};
     const EchoPath path(channel);
-    return path.IsSurfaceClipped(AScan)                      ? LangText(Text::SurfaceClipped)
-           : AScan.HasSamples() && !path.KnowsSurface(AScan) ? LangText(Text::GateViewNeedsFlank)
-                                                             : QString();
+    return AScan.HasSamples() && !path.KnowsSurface(AScan) ? LangText(Text::GateViewNeedsFlank)
+                                                           : QString();
 }
 
 void CCTL_AScanZ8M1::DrawLogarithmicLines(QPainter& painter) const {

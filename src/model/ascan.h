@@ -14,9 +14,7 @@
 /// The echo of the surface beside the place from which an A-scan counts: newer hardware takes its
 /// flank for that, older hardware its peak.
 struct SurfaceEcho {
-    float Peak = 0;       ///< microseconds behind that place
-    float HalfWave = 0;   ///< microseconds from one crest to the next; 0 when nobody knows
-    bool Clipped = false; ///< then it has no peak
+    float Peak = 0; ///< microseconds behind that place
 };
 
 /// One A-scan: the raw samples of one pulse, the display ordinates made from them and what the

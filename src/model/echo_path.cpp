@@ -7,52 +7,24 @@
 #include <algorithm>
 #include <cmath>
 
-/// Samples from one crest to the next, by how soon the echo with that top ends.
-static double HalfWaveOf(const Crests& crests, int top, int sampleCount,
-                         double microsecondsPerSample) {
-    constexpr double LongestFall = 0.6; // microseconds to a half wave that is much lower
-    const double longest = std::min(LongestFall / microsecondsPerSample, double(sampleCount));
-    // Few samples may hide the dip between two half waves, but not how soon the echo ends.
-    int fall = 0;
-    for (int i = 1; i <= std::min(int(longest) + 1, sampleCount - 1 - top); ++i)
-        if (crests.Height(top + i) > crests.Height(top) / 5)
-            fall = i;
-    return std::min(fall / 1.3, double(crests.ToNextTop(top)));
-}
-
-/// In a trace that begins with the surface, at its flank or at its crest.
-static EchoPath::SurfacePeak FindSurface(const Crests& crests, int sampleCount,
-                                         double microsecondsPerSample) {
-    constexpr double LongestRise = 0.5; // microseconds from one half wave to a higher one
-    const int reach = int(std::min(LongestRise / microsecondsPerSample, double(sampleCount))) + 1;
-    int top = 0;
-    for (int higher = -1; higher != top;) {
-        higher = top;
-        top = crests.Highest(top, top + reach);
-    }
-    return {.Highest = crests.Middle(top),
-            .HalfWave = HalfWaveOf(crests, top, sampleCount, microsecondsPerSample),
-            .IsKnown = !crests.IsClipped(top)};
+static EchoHill HillOf(const Crests& crests, int from, double microsecondsPerSample) {
+    constexpr double LongestHalfWave = 0.5; // microseconds
+    return {crests, from, int(std::min(LongestHalfWave / microsecondsPerSample, 1e6)) + 1};
 }
 
 SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPerSample,
                           double sampleScale) {
     if (trace.empty() || !(microsecondsPerSample > 0))
         return {};
-    const auto surface =
-        FindSurface(Crests(trace, sampleScale), int(trace.size()), microsecondsPerSample);
-    return {.Peak = float(surface.Highest * microsecondsPerSample),
-            .HalfWave = float(surface.HalfWave * microsecondsPerSample),
-            .Clipped = !surface.IsKnown};
+    const Crests crests(trace, sampleScale);
+    const int crest = HillOf(crests, 0, microsecondsPerSample).Crest();
+    return {.Peak = float(crests.Middle(crest) * microsecondsPerSample)};
 }
 
 EchoPath::EchoPath(const CPulrec& channel)
     : m_point(MeasuringPoint(channel.GetMeasMode(), false)),
       m_preciseTimes(channel.GetTOFAccuracy() != 0), m_followsEcho(channel.FollowsInterfaceEcho()),
-      m_sampleScale(channel.SampleScale()), m_window(channel.GetPieceWindow()) {
-    const DisplayMode display = channel.GetDisplayMode();
-    m_showsOneSide = display != DisplayMode::FullWave && display != DisplayMode::Logarithmic;
-}
+      m_sampleScale(channel.SampleScale()), m_window(channel.GetPieceWindow()) {}
 
 // --- The surface
 
@@ -61,17 +33,10 @@ bool EchoPath::KnowsSurface(const CAScan& scan) const {
     return !m_followsEcho || m_window.Delay == 0 || scan.Surface || scan.HasExtra();
 }
 
-bool EchoPath::IsSurfaceClipped(const CAScan& scan) const {
-    if (!m_followsEcho || scan.SurfaceMissing || !scan.HasSamples())
-        return false;
-    return m_window.Delay != 0 ? scan.Surface && scan.Surface->Clipped
-                               : !PeakOfSurface(scan.Traces()).IsKnown;
-}
-
 std::optional<double> EchoPath::CrestBehindFlank(const CAScan& scan) const {
     if (!m_followsEcho || scan.SurfaceMissing || !scan.HasSamples() || !KnowsSurface(scan))
         return std::nullopt;
-    return SurfaceOf(scan).Highest * SampleStep(scan.SampleCount());
+    return SurfaceOf(scan).Crest * SampleStep(scan.SampleCount());
 }
 
 Crests EchoPath::CrestsOf(const TraceRecord& traces) const {
@@ -80,29 +45,28 @@ Crests EchoPath::CrestsOf(const TraceRecord& traces) const {
                   m_preciseTimes ? traces.FirstTimes : std::span<const int32_t>(), ticks);
 }
 
-auto EchoPath::PeakOfSurface(const TraceRecord& traces) const -> SurfacePeak {
+auto EchoPath::SurfaceIn(const TraceRecord& traces) const -> Surface {
     if (!m_followsEcho)
         return {};
     const double step = SampleStep(traces.SampleCount());
     if (m_window.Delay != 0 || !(step > 0)) // a viewed gate, somewhere in the test piece
         return {.IsKnown = false};
-    return FindSurface(CrestsOf(traces), traces.SampleCount(), step);
+    const Crests crests = CrestsOf(traces);
+    const EchoHill echo = HillOf(crests, 0, step);
+    return {.Crest = crests.Middle(echo.Crest()), .Echo = echo};
 }
 
-auto EchoPath::SurfaceOf(const CAScan& scan) const -> SurfacePeak {
+auto EchoPath::SurfaceOf(const CAScan& scan) const -> Surface {
     const double step = SampleStep(scan.SampleCount());
     if (m_window.Delay == 0 || !m_followsEcho || !scan.HasSamples() || !(step > 0) || !scan.Surface)
-        return PeakOfSurface(scan.Traces());
-    const SurfaceEcho& surface = *scan.Surface;
-    SurfacePeak peak{.Highest = double(surface.Peak) / step, .IsKnown = !surface.Clipped};
-    if (surface.HalfWave > 0) {
-        peak.HalfWave = std::min(double(surface.HalfWave) / step, double(scan.SampleCount()));
-    } else { // the echoes behind it ring as the surface does
-        const Crests crests = CrestsOf(scan.Traces());
-        const int top = crests.Highest(0, scan.SampleCount());
-        peak.HalfWave = HalfWaveOf(crests, top, scan.SampleCount(), step);
-    }
-    return peak;
+        return SurfaceIn(scan.Traces());
+    // The echoes behind it look as the surface does.
+    const Crests crests = CrestsOf(scan.Traces());
+    const int strongest = crests.Highest(0, crests.Last());
+    const double crest = double(scan.Surface->Peak) / step;
+    return {.Crest = crest,
+            .Echo = HillOf(crests, strongest, step),
+            .ToEcho = crests.Middle(strongest) - crest};
 }
 
 // --- Echoes
@@ -111,18 +75,20 @@ double EchoPath::SampleStep(int sampleCount) const {
     return sampleCount > 0 ? m_window.Duration() / sampleCount : 0;
 }
 
-double EchoPath::SampleInPiece(const TraceRecord& traces, const SurfacePeak& surface, int sample,
+double EchoPath::SampleInPiece(const TraceRecord& traces, const Surface& surface, int sample,
                                EchoPoint point) const {
-    if (!m_followsEcho || (point == EchoPoint::Flank && !surface.IsKnown))
+    if (!surface.Echo)
         return sample;
+    const EchoHill& echo = *surface.Echo;
     const Crests crests = CrestsOf(traces);
-    // The gate may have found any half wave of the echo; the highest of all that are shown is the
-    // highest.
-    if (point != EchoPoint::Peak || m_showsOneSide)
-        sample = crests.Top(sample, surface.HalfWave, m_showsOneSide);
-    const double behind = crests.Middle(sample) - surface.Highest;
+    double behind = echo.ToNext(crests, sample, point == EchoPoint::Peak);
+    if (m_preciseTimes && traces.HasTimes()) { // they tell the crest within its sample
+        const int crest = echo.Crest() + RoundToInt(behind), aside = echo.HalfWave() / 2 + 1;
+        behind =
+            crests.Place(crests.Highest(crest - aside, crest + aside)) - crests.Place(echo.Crest());
+    }
     // The display ends with its last sample, the instrument's time behind it.
-    return behind * (traces.SampleCount() - 1) / traces.SampleCount();
+    return (behind + surface.ToEcho) * (traces.SampleCount() - 1) / traces.SampleCount();
 }
 
 std::optional<double> EchoPath::TimeOf(const EchoPointValues& echo, bool hasTimes) const {
@@ -132,11 +98,10 @@ std::optional<double> EchoPath::TimeOf(const EchoPointValues& echo, bool hasTime
     return byTimes ? double(echo.Time) : m_window.TimeAt(echo.Pos);
 }
 
-std::optional<double> EchoPath::TimeIn(const TraceRecord& traces, const SurfacePeak& surface,
+std::optional<double> EchoPath::TimeIn(const TraceRecord& traces, const Surface& surface,
                                        const CAScanGateResult& gate, EchoPoint point) const {
     const EchoPointValues echo = At(gate, point);
-    const bool fromFlanks = point == EchoPoint::Flank && !surface.IsKnown;
-    if (!m_followsEcho || fromFlanks || !traces.HasSamples() || !(echo.Pos > -0.001F))
+    if (!surface.Echo || !traces.HasSamples() || !(echo.Pos > -0.001F))
         return TimeOf(echo, traces.HasTimes());
     const int last = traces.SampleCount() - 1;
     const int sample = std::min(int(std::ceil(echo.Pos * float(last) - 0.001F)), last);
@@ -159,7 +124,7 @@ float EchoPath::To(EchoPoint point, const CAScan& scan) const {
 }
 
 float EchoPath::ToFlank(const TraceRecord& traces, const CAScanGateResult& gate) const {
-    return PathOf(TimeIn(traces, PeakOfSurface(traces), gate, EchoPoint::Flank));
+    return PathOf(TimeIn(traces, SurfaceIn(traces), gate, EchoPoint::Flank));
 }
 
 float EchoPath::PathOf(std::optional<double> time) const {

@@ -2,7 +2,7 @@
 
 #include "model/ascan.h"
 #include "model/channel/echo_point.h"
-#include "signal/crests.h"
+#include "signal/echo_hill.h"
 #include "signal/geometry.h"
 
 #include <optional>
@@ -38,33 +38,32 @@ public:
     bool KnowsSurface(const CAScan& scan) const;
     /// Microseconds from the surface's flank, where newer hardware begins its traces, to its crest.
     std::optional<double> CrestBehindFlank(const CAScan& scan) const;
-    /// Then the surface has no peak, and only flanks tell a depth.
-    bool IsSurfaceClipped(const CAScan& scan) const;
-    /// The echo of the surface in a trace, in samples from its beginning.
-    struct SurfacePeak {
-        double Highest = 0;  ///< its crest
-        double HalfWave = 0; ///< from one crest to the next
+    /// The echo of the surface, in samples from the beginning of a trace.
+    struct Surface {
+        double Crest = 0;
         bool IsKnown = true; ///< else only flanks tell a depth
+        /// Finds those that look like it.
+        std::optional<EchoHill> Echo = {};
+        double ToEcho = 0; ///< when another echo stands in for it: how far behind it that lies
     };
-    SurfacePeak PeakOfSurface(const TraceRecord& traces) const;
+    Surface SurfaceIn(const TraceRecord& traces) const;
     /// How far an echo lies behind the surface, in samples of the display, also between two of
     /// them. `sample`: where that point of it was found.
-    double SampleInPiece(const TraceRecord& traces, const SurfacePeak& surface, int sample,
+    double SampleInPiece(const TraceRecord& traces, const Surface& surface, int sample,
                          EchoPoint point) const;
 
 private:
     std::optional<double> TimeOf(const EchoPointValues& echo, bool hasTimes) const;
-    std::optional<double> TimeIn(const TraceRecord& traces, const SurfacePeak& surface,
+    std::optional<double> TimeIn(const TraceRecord& traces, const Surface& surface,
                                  const CAScanGateResult& gate, EchoPoint point) const;
     float PathOf(std::optional<double> time) const;
-    SurfacePeak SurfaceOf(const CAScan& scan) const;
+    Surface SurfaceOf(const CAScan& scan) const;
     Crests CrestsOf(const TraceRecord& traces) const;
     double SampleStep(int sampleCount) const;
 
     EchoPoint m_point;
     bool m_preciseTimes;
     bool m_followsEcho;
-    bool m_showsOneSide; ///< of the zero line, or a gate looks at one side only
     double m_sampleScale;
     DisplayWindow m_window; ///< from the surface on
 };

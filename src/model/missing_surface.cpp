@@ -13,21 +13,29 @@ std::vector<bool> FindMissingSurfaces(const CPulrec& recorded, size_t count,
     // A viewed gate begins somewhere in the test piece.
     if (!recorded.FollowsInterfaceEcho() || recorded.InGateView())
         return missing;
-    constexpr float HighestNoise = 3; // percent
+    constexpr float HighestNoise = 3;       // percent
+    constexpr double LongestHalfWave = 0.5; // microseconds: it may begin where it crosses zero
     const float threshold = std::abs(recorded.GetParamFloat(Param::IEThreshold));
     CAScanProcParams settings;
     settings.Gain = recorded.GetParamFloat(Param::Gain);
     const double scale = recorded.SampleScale();
+
+    const double duration = std::max(recorded.GetPieceWindow().Duration(), 1e-3);
 
     size_t traces = 0, withSurface = 0;
     for (size_t i = 0; i < count; ++i) {
         const TraceRecord record = trace(i);
         if (!record.HasSamples())
             continue;
-        // The stronger of the two shows it, whichever the A-scan is made of.
-        const int32_t sample = DecodeAScanSample(record.First.front(), record.Second.front(),
-                                                 TraceLogic::Maximum, scale);
-        const float height = GainTable().ScaleSample(sample, 0, 1, settings) * 100 / FullOrdinate;
+        const double beginning = LongestHalfWave * record.SampleCount() / duration;
+        float height = 0;
+        for (int k = 0; k < std::min(int(beginning) + 1, record.SampleCount()); ++k) {
+            // The stronger of the two shows it, whichever the A-scan is made of.
+            const int32_t sample = DecodeAScanSample(
+                record.First[size_t(k)], record.Second[size_t(k)], TraceLogic::Maximum, scale);
+            height = std::max(height,
+                              GainTable().ScaleSample(sample, 0, 1, settings) * 100 / FullOrdinate);
+        }
         ++traces;
         withSurface += height >= threshold;
         missing[i] = height <= HighestNoise;

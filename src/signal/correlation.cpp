@@ -87,10 +87,13 @@ std::optional<int> CorrelateColumns(std::span<const int32_t> reference,
                                     std::span<const int32_t> candidate, int start, int end) {
     if (start < 0 || end < start || end >= std::ssize(reference))
         return {};
-    const int count = end - start + 1;
-    const auto place = FindPiece(reference.subspan(size_t(start), size_t(count)), candidate,
-                                 start - count / 2, start + count / 2);
-    return place ? std::optional(*place - start) : std::nullopt;
+    const auto piece = reference.subspan(size_t(start), size_t(end - start + 1));
+    const auto [lowest, highest] = std::ranges::minmax_element(piece);
+    const int halfCycle = int(std::abs(highest - lowest)), most = int(piece.size()) / 2;
+    for (const int reach : {std::min(halfCycle, most), most})
+        if (const auto place = FindPiece(piece, candidate, start - reach, start + reach))
+            return *place - start;
+    return {};
 }
 
 void ShiftColumn(std::span<int32_t> amplitudes, int shift) {

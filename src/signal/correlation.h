@@ -10,7 +10,8 @@ std::optional<int> FindPiece(std::span<const int32_t> piece, std::span<const int
                              int first, int limit);
 
 /// How many samples later than in `reference` the piece from `start` to `end`, both included, lies
-/// in `candidate`; it is looked for half its length to either side.
+/// in `candidate`. A wave that rings is almost the same a cycle later, so it is looked for within
+/// half a cycle first, then half its length to either side.
 std::optional<int> CorrelateColumns(std::span<const int32_t> reference,
                                     std::span<const int32_t> candidate, int start, int end);
 

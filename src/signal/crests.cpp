@@ -17,42 +17,6 @@ int Crests::Highest(int from, int to) const {
     return highest;
 }
 
-/// Without a dip between them both belong to one half wave. Behind a dip, what is hardly higher may
-/// be the beginning of the next echo: a flaw close to the back wall must not be taken for that.
-bool Crests::LeadsTo(int top, int next) const {
-    constexpr double HighestForerunner = 0.7;
-    return !HasDip(top, next) || Height(top) < HighestForerunner * Height(next);
-}
-
-bool Crests::HasDip(int top, int next) const {
-    const auto [first, last] = std::minmax(top, next);
-    for (int i = first + 1; i < last; ++i)
-        if (Height(i) < Height(top))
-            return true;
-    return false;
-}
-
-/// In doubt it is the earlier half wave: a wall that reads too thin by one is the safe error.
-int Crests::Top(int from, double halfWave, bool toEitherSide) const {
-    constexpr double LongestRise = 2.4; // half waves, from a low threshold to the crest
-    const int reach = std::max(int(std::ceil(halfWave)), 1) + (halfWave >= 2);
-    const int end = from + std::max(int(LongestRise * halfWave + 0.5) + (halfWave >= 2), 1);
-    int top = Highest(from, from + int(halfWave / 2));
-    while (top < std::min(end, Last()) && Height(top + 1) > Height(top))
-        ++top;
-    for (bool isLast = false; !isLast;) {
-        const int next =
-            Highest(toEitherSide ? std::max(top, from) - reach : top, std::min(top + reach, end));
-        if (Height(next) <= Height(top) || !LeadsTo(top, next))
-            return top;
-        // A burst rises steeply at first. What is half as high as the next one comes before the
-        // highest.
-        isLast = HasDip(top, next) && Height(top) > 0.3 * Height(next);
-        top = next;
-    }
-    return Highest(top, top + int(halfWave / 4)); // the last step may end on its slope
-}
-
 int Crests::ToNextTop(int top) const {
     int i = top;
     while (i < Last() && (Height(i) > 0.75 * Height(top) || Height(i + 1) < Height(i)))
@@ -90,11 +54,4 @@ double Crests::Middle(int top) const {
     const bool isTimed = !m_times.empty() && m_ticksPerSample > FarApart;
     const auto rise = isTimed ? std::nullopt : Slope(top, -1), fall = Slope(top, 1);
     return rise && fall ? (*rise + *fall) / 2 : Place(top);
-}
-
-bool Crests::IsClipped(int top) const {
-    constexpr int Plateau = 3; // samples of the very same height
-    const auto high =
-        m_trace.subspan(size_t(top)).first(size_t(std::min(Plateau, Last() + 1 - top)));
-    return high.front() != 0 && std::ranges::count(high, high.front()) == Plateau;
 }

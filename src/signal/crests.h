@@ -14,25 +14,18 @@ public:
                     std::span<const int32_t> times = {}, double ticksPerSample = 1)
         : m_trace(trace), m_times(times), m_scale(scale), m_ticksPerSample(ticksPerSample) {}
 
+    double Place(int sample) const;
+    int Last() const { return int(m_trace.size()) - 1; }
     double Height(int sample) const;
     /// The first of the highest samples from one to another.
     int Highest(int from, int to) const;
-    /// The highest sample of the echo that begins there, or that lies to either side: from each
-    /// half wave on to a higher one, which comes so many samples later.
-    int Top(int from, double halfWave, bool toEitherSide) const;
     /// How many samples later the next half wave has its top.
     int ToNextTop(int top) const;
     /// Where the half wave with that top has its middle, in samples from the first one's on.
     double Middle(int top) const;
-    /// As high for several samples: whatever was higher is cut off.
-    bool IsClipped(int top) const;
 
 private:
-    double Place(int sample) const;
-    bool HasDip(int top, int next) const;
-    bool LeadsTo(int top, int next) const;
     std::optional<double> Slope(int top, int step) const;
-    int Last() const { return int(m_trace.size()) - 1; }
 
     std::span<const int16_t> m_trace;
     std::span<const int32_t> m_times;

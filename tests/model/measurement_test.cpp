@@ -216,7 +216,6 @@ TEST_F(Measurement, AViewedGateCountsFromThePeakOfTheSurface) {
             EXPECT_NEAR(readout->Value, depth, 0.2);
         };
         expectDepth(300 * 0.1875);
-        EXPECT_FALSE(EchoPath(channel).IsSurfaceClipped(channel.CurrentAScan()));
 
         channel.Freeze = FreezeMode::Frozen;
         channel.ChangeParamValue(MeasMode, ValueOf(MeasuringMode::Flank));
@@ -249,6 +248,16 @@ TEST_F(Measurement, RecordedTracesWithoutASurfaceBeginWithNoise) {
     EXPECT_THAT(find({0.5, 0.02, 0.1, None, 0.21, 0.9}),
                 ElementsAre(false, true, false, false, false, false));
     EXPECT_THAT(find({0.5, 0.02, 0.02, 0.9}), testing::Each(false)) << "only half begin with one";
+    Set({{Range, 10}});
+    std::vector<int16_t> whole = SyntheticTrace(50, {{0, 0.5}}, Gain0), crossing = whole;
+    crossing.front() = 0;
+    EXPECT_THAT(FindMissingSurfaces(channel, 3,
+                                    [&](size_t i) {
+                                        const auto& trace = i == 1 ? crossing : whole;
+                                        return TraceRecord{trace, trace};
+                                    }),
+                testing::Each(false))
+        << "begins between two half waves";
     channel.GateView.GateBView = true;
     EXPECT_THAT(find({0.5, 0.02, 0.9}), testing::Each(false)) << "begins in the test piece";
     channel.GateView.GateBView = false;

@@ -144,6 +144,20 @@ TEST(Correlation, FindsAWaveHalfAWindowToEitherSide) {
     EXPECT_FALSE(CorrelateColumns(reference, reference, 0, 199));
 }
 
+/// A crack takes away the beginning of a wave that rings for several cycles: what is left looks
+/// most like the whole one a cycle later.
+TEST(Correlation, DoesNotSlipByACycle) {
+    constexpr double Cycle = 16;
+    const auto ringing = [](double phase, double middle) {
+        std::vector<int32_t> line(200);
+        for (size_t i = 0; i < line.size(); ++i)
+            line[i] = int32_t(1000 * std::cos(2 * std::numbers::pi * (double(i) - phase) / Cycle) *
+                              std::exp(-std::pow((double(i) - middle) / 20, 2)));
+        return line;
+    };
+    EXPECT_EQ(CorrelateColumns(ringing(100, 100), ringing(101, 114), 60, 140), 1);
+}
+
 TEST(Correlation, ShiftsFillUpWithSilence) {
     const auto shifted = [](int by) {
         std::vector<int32_t> line{1, 2, 3, 4, 5};

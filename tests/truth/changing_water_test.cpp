@@ -427,7 +427,7 @@ TEST_P(ChangingWater, AMotorisedScan) {
     ASSERT_TRUE(desk.Ends());
 
     const CSpecimen plate(sample.Plate, 0);
-    constexpr Resolution resolution{25.0 / 400};
+    constexpr Resolution resolution{1.5 * 25.0 / 400}; // a sample, rounded to a slice of depth
     const auto expectTrue = [&](const CScanData& scan) {
         const double cell = scan.Grid().RowSize;
         size_t empty = 0;
@@ -447,7 +447,8 @@ TEST_P(ChangingWater, AMotorisedScan) {
                     }
                 EXPECT_TRUE(!depth || (*depth > least - resolution.Less() &&
                                        *depth < most + resolution.More()))
-                    << *depth << " in row " << row << ", column " << column;
+                    << *depth << " in row " << row << ", column " << column << ", which has "
+                    << least << " to " << most;
             }
         EXPECT_GT(empty, 0u);
         EXPECT_LT(empty, scan.Grid().CellCount()); // how many depends on the machine

@@ -35,7 +35,7 @@ bool Fits(const CPulrec& channel, float length) {
 void KeepDelaysOfEcho(CPulrec& channel) {
     CPulrecParam &probe = channel.At(Param::ProbeDelay), &display = channel.At(Param::DisplayDelay);
     const SurfaceEcho echo = channel.CurrentAScan().Surface.value_or(SurfaceEcho());
-    const float surface = probe.GetValue() + (echo.Clipped ? 0 : echo.Peak);
+    const float surface = probe.GetValue() + echo.Peak;
     if (IsSame(display.OwnValue(), probe.OwnValue()))
         display.TakeOwnValue(surface);
     probe.TakeOwnValue(surface);

@@ -184,18 +184,14 @@ std::optional<int> HardwareTypeFrom(const QString& text) {
 }
 
 QString SurfaceText(const CAScan& scan) {
-    if (!scan.Surface)
-        return {};
-    const auto& [peak, halfWave, clipped] = *scan.Surface;
-    return QStringLiteral("%1 %2 %3").arg(double(peak)).arg(double(halfWave)).arg(int(clipped));
+    return scan.Surface ? QString::number(double(scan.Surface->Peak)) : QString();
 }
 
 std::optional<SurfaceEcho> SurfaceFrom(const QString& text) {
-    const QStringList words = text.split(u' ');
-    const float peak = words[0].toFloat(), halfWave = words.value(1).toFloat();
-    if (words.size() != 3 || !std::isfinite(peak) || !std::isfinite(halfWave))
-        return {};
-    return SurfaceEcho{Bounded(peak), Bounded(halfWave), words[2] != u"0"};
+    bool isNumber = false;
+    const float peak = text.section(u' ', 0, 0).toFloat(&isNumber); // earlier versions tell more
+    return isNumber && std::isfinite(peak) ? std::optional(SurfaceEcho{Bounded(peak)})
+                                           : std::nullopt;
 }
 
 /// What stands in a record beside its parameters.

@@ -107,10 +107,7 @@ void SaveSurface(CRegistry& key, const CAScan& scan) {
     key.WriteFloat(QStringLiteral("SurfaceTime"), scan.IETime);
     key.WriteInt(QStringLiteral("SurfaceMissing"), scan.SurfaceMissing);
     key.WriteInt(QStringLiteral("SurfaceKnown"), scan.Surface.has_value());
-    const SurfaceEcho surface = scan.Surface.value_or(SurfaceEcho());
-    key.WriteFloat(QStringLiteral("SurfaceHalfWave"), surface.HalfWave);
-    key.WriteFloat(QStringLiteral("SurfacePeak"), surface.Peak);
-    key.WriteInt(QStringLiteral("SurfaceClipped"), surface.Clipped);
+    key.WriteFloat(QStringLiteral("SurfacePeak"), scan.Surface.value_or(SurfaceEcho()).Peak);
 }
 
 void LoadSurface(const CRegistry& key, CAScan& scan) {
@@ -127,9 +124,7 @@ void LoadSurface(const CRegistry& key, CAScan& scan) {
     readTime(QStringLiteral("SurfaceTime"), scan.IETime);
     scan.SurfaceMissing = readSwitch(QStringLiteral("SurfaceMissing"));
     SurfaceEcho surface;
-    readTime(QStringLiteral("SurfaceHalfWave"), surface.HalfWave);
     readTime(QStringLiteral("SurfacePeak"), surface.Peak);
-    surface.Clipped = readSwitch(QStringLiteral("SurfaceClipped"));
     const bool isOfEarlierVersion = surface.Peak > 0; // which told it of newer hardware only
     if (isOfEarlierVersion || readSwitch(QStringLiteral("SurfaceKnown")))
         scan.Surface = surface;

@@ -64,9 +64,9 @@ std::span<const float> CScanEvaluator::PerCurveOf(const CAScan& scan) const {
 bool CScanEvaluator::Put(const CScanRecord& place, const TraceRecord& traces,
                          const CAScan& scan) const {
     const Beam beam{scan.Display(), PerCurveOf(scan)};
-    const EchoPath::SurfacePeak surface = m_path.PeakOfSurface(traces);
+    const EchoPath::Surface surface = m_path.SurfaceIn(traces);
     if (m_floorMap)
-        return PutBeam(place, beam, surface.IsKnown ? RoundToInt(surface.Highest) : 0);
+        return PutBeam(place, beam, RoundToInt(surface.Crest));
     // Older files have the far edge in a cell of its own, one past the grid.
     const CScanGrid& grid = m_volume.Grid();
     const CScanCell cell{std::min(place.Row, grid.Rows - 1),
@@ -82,14 +82,14 @@ double CScanEvaluator::HeightOf(const EchoItem& echo, const Beam& beam) const {
                      : m_scale.Height(echo.Amplitude);
 }
 
-int CScanEvaluator::SampleInPiece(const TraceRecord& traces, const EchoPath::SurfacePeak& surface,
+int CScanEvaluator::SampleInPiece(const TraceRecord& traces, const EchoPath::Surface& surface,
                                   int sample, EchoPoint point) const {
     return std::clamp(RoundToInt(m_path.SampleInPiece(traces, surface, sample, point)), 0,
                       int(m_samples.size()) - 1);
 }
 
 void CScanEvaluator::PutEchoes(CScanCell cell, const TraceRecord& traces, const Beam& beam,
-                               const EchoPath::SurfacePeak& surface) const {
+                               const EchoPath::Surface& surface) const {
     constexpr size_t CacheLine = 64;
     const auto levels = m_volume.Levels(cell); // they are fetched while the echoes are searched for
     for (size_t slice = 0; slice < levels.size(); slice += CacheLine)
@@ -109,7 +109,7 @@ void CScanEvaluator::PutEchoes(CScanCell cell, const TraceRecord& traces, const 
 }
 
 void CScanEvaluator::PutPeak(CScanCell cell, const TraceRecord& traces, const Beam& beam,
-                             const EchoPath::SurfacePeak& surface) const {
+                             const EchoPath::Surface& surface) const {
     if (const auto peak = FindPeak(beam.Ordinates, m_search)) {
         const double height =
             HeightOf(*peak, beam); // over the curve, one scale is for both techniques

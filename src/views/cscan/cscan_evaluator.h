@@ -26,11 +26,11 @@ private:
     };
     std::span<const float> PerCurveOf(const CAScan& scan) const;
     void PutEchoes(CScanCell cell, const TraceRecord& traces, const Beam& beam,
-                   const EchoPath::SurfacePeak& surface) const;
+                   const EchoPath::Surface& surface) const;
     void PutPeak(CScanCell cell, const TraceRecord& traces, const Beam& beam,
-                 const EchoPath::SurfacePeak& surface) const;
+                 const EchoPath::Surface& surface) const;
     /// The nearest one.
-    int SampleInPiece(const TraceRecord& traces, const EchoPath::SurfacePeak& surface, int sample,
+    int SampleInPiece(const TraceRecord& traces, const EchoPath::Surface& surface, int sample,
                       EchoPoint point) const;
     double HeightOf(const EchoItem& echo, const Beam& beam) const;
 

@@ -46,8 +46,7 @@ void TofdData::FindLateralWave() {
     const EchoPath path(OwnSettings());
     for (int column = 0; column < GetAScanCount(); ++column)
         if (IsFilled(column)) {
-            const EchoPath::SurfacePeak peak = path.PeakOfSurface(Traces(column));
-            m_lateralWave = peak.IsKnown ? RoundToInt(peak.Highest) : 0;
+            m_lateralWave = RoundToInt(path.SurfaceIn(Traces(column)).Crest);
             return;
         }
 }

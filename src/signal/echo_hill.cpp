@@ -1,0 +1,77 @@
+#include "signal/echo_hill.h"
+
+#include <algorithm>
+#include <cmath>
+
+/// A shorter stretch would show where in the half waves the samples happen to lie.
+static int SmoothedOver(int halfWave) {
+    return std::max(halfWave, 2);
+}
+
+EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
+    : m_from(from), m_crest(from) {
+    for (int lower = -1; lower != m_crest;) {
+        lower = m_crest;
+        m_crest = trace.Highest(m_crest, m_crest + longestHalfWave);
+    }
+    const double highest = trace.Height(m_crest);
+    // Where the samples are few, the next top is noise.
+    if (const int next = trace.ToNextTop(m_crest);
+        next <= longestHalfWave && trace.Height(m_crest + next) > highest / 4)
+        m_halfWave = std::max(next, 1);
+    int lastTop = m_end = m_crest;
+    for (int i = m_crest; i <= std::min(m_end + SmoothedOver(m_halfWave) + 1, trace.Last()); ++i) {
+        if (trace.Height(i) > highest / 4)
+            m_end = i;
+        if (trace.Height(i) > 0.98 * highest)
+            lastTop = i;
+    }
+    const bool showsRise = m_crest > from;
+    const int middle = (m_crest + lastTop) / 2;
+    m_crest = std::max(trace.Highest(middle - m_halfWave / 2, middle + m_halfWave / 2), from);
+    // What begins with its crest has risen as fast as it falls.
+    m_rise = (showsRise ? m_crest - from : m_end - m_crest + 1) + m_halfWave;
+    m_heights = Heights(trace, from, m_end + SmoothedOver(m_halfWave) + 1);
+}
+
+std::vector<float> EchoHill::Heights(const Crests& trace, int from, int to) const {
+    std::vector<float> heights(size_t(to - from));
+    for (int i = from; i < to; ++i)
+        for (int k = i; k < std::min(i + SmoothedOver(m_halfWave), trace.Last() + 1); ++k)
+            heights[size_t(i - from)] += float(trace.Height(k));
+    return heights;
+}
+
+double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
+    constexpr double ClearlyMore = 1.05;
+    const int crest = m_crest - m_from;
+    const int aside =
+        std::max({(m_end - m_from) / 2, m_halfWave * 3 / 2, SmoothedOver(m_halfWave)}) + 1;
+    const int first = std::max(sample - crest - (isCrest ? aside : 1), 1);
+    const int last = std::max(sample - crest + (isCrest ? aside : m_rise), first);
+    const std::vector<float> heights = Heights(trace, first - 1, last + 2 + int(m_heights.size()));
+    const auto likeness = [&](int place) {
+        const float* const there = &heights[size_t(place - first + 1)];
+        double common = 0, own = 0;
+        for (size_t i = 0; i < m_heights.size(); ++i) {
+            // What is higher behind its crest belongs to another echo.
+            const double height = int(i) > crest ? std::min(there[i], there[crest]) : there[i];
+            common += height * m_heights[i];
+            own += height * height;
+        }
+        return own > 0 ? common / std::sqrt(own) : 0;
+    };
+    // In doubt it is the earlier one: a wall that reads too thin is the safe error.
+    double best = 0, found = sample - crest;
+    double before = likeness(first - 1), here = likeness(first);
+    for (int place = first; place <= last; ++place) {
+        const double next = likeness(place + 1), bend = before - 2 * here + next;
+        if (here >= before && here >= next && here > ClearlyMore * best) {
+            best = here;
+            found = place + (bend < 0 ? (before - next) / (2 * bend) : 0);
+        }
+        before = here;
+        here = next;
+    }
+    return found - m_from;
+}

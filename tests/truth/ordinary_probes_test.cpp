@@ -1,0 +1,162 @@
+// Probes ring for one cycle to three, receivers clip and hiss. Behind water, a wall is as thick as
+// it is all the same: as files hold it of both generations of hardware, and live.
+
+#include "model/channel/pulrec.h"
+#include "model/echo_path.h"
+#include "simulator/specimen.h"
+#include "support/line_scan_desk.h"
+
+#include <random>
+
+namespace {
+
+struct Probe {
+    double Frequency; ///< MHz
+    int Generation;
+    MeasuringMode Mode;
+    Habits With;
+};
+
+constexpr double Wall = 12, Range = 50; // mm
+constexpr double SteelPerMicrosecond = 5.92 / 2;
+
+/// A tenth of a wavelength, and a sample.
+double Right(double frequency) {
+    return 5.92 / frequency / 10 + Range / 400;
+}
+
+/// Older hardware begins its traces at the surface's first highest sample, newer at its flank.
+CAScan Record(const Probe& probe, double water, double wall, uint64_t shot) {
+    std::vector<CSpecimen::Echo> echoes = {{water, 1.5 * CSpecimen::BackWallLevel, true}};
+    for (int n = 1; n <= 3; ++n)
+        echoes.push_back({water + n * wall / SteelPerMicrosecond,
+                          std::pow(0.6, n - 1) * CSpecimen::BackWallLevel});
+    const Reception reception{probe.Frequency, 0.004, 1, shot};
+    PulseSettings search{.Range = 400.5 / 80 * SteelPerMicrosecond, .With = probe.With};
+    const RawTraces gate = Receive(echoes, reception, search);
+    const auto height = [](int32_t sample) { return std::abs(sample); };
+    const auto start =
+        probe.Generation < 2
+            ? std::ranges::max_element(gate.Maximum, {}, height)
+            : std::ranges::find_if(gate.Maximum, [&](int32_t sample) {
+                  return height(sample) > 0.25 * CSpecimen::BackWallLevel; // 20 % of the screen
+              });
+    PulseSettings pulse{.Range = Range, .With = probe.With};
+    pulse.Delay = double(start - gate.Maximum.begin()) / 80;
+    const RawTraces raw = Receive(echoes, reception, pulse);
+    CAScan scan(pulse.SampleCount);
+    scan.SetData(PackSamples(raw.Maximum), PackSamples(raw.Minimum));
+    return scan;
+}
+
+struct Count {
+    int Readings = 0, False = 0, TooThick = 0;
+
+    void operator+=(const Count& more) {
+        Readings += more.Readings;
+        False += more.False;
+        TooThick += more.TooThick;
+    }
+};
+
+Count Measure(const Probe& probe) {
+    CPulrec channel;
+    channel.Recorded = true;
+    // Behind the surface, which rings for longer at lower frequencies.
+    const float start = float(std::min(3 + 4 * probe.With.Cycles / probe.Frequency, 7.5));
+    for (const auto& [param, value] : {std::pair{Param::USVelocity, 5920.0F},
+                                       {Param::Gain, 30},
+                                       {Param::Range, float(Range)},
+                                       {Param::IEActive, 1},
+                                       {Param::aSwitch, 1},
+                                       {Param::aStart, start},
+                                       {Param::aWidth, 20 - start},
+                                       {Param::aThreshold, 25},
+                                       {Param::MeasMode, float(ValueOf(probe.Mode))}})
+        channel.SetParamValue(param, value);
+    channel.UpdateGates(CPulrec::AllGates);
+
+    std::mt19937 random(1);
+    std::uniform_real_distribution<> some(0, 0.2);
+    Count count;
+    for (uint64_t shot = 0; shot < 10; ++shot) {
+        const double wall = Wall + some(random);
+        CAScan scan = Record(probe, 2 + some(random), wall, shot);
+        channel.EvaluateGates(scan);
+        const double error = EchoPath(channel)(scan) - wall;
+        ++count.Readings;
+        count.False += std::abs(error) > Right(probe.Frequency);
+        count.TooThick += error > Right(probe.Frequency);
+    }
+    return count;
+}
+
+/// Noise may lift a half wave beside the crest, and then the wall reads too thin.
+TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
+    for (const int generation : {1, 2})
+        for (const double clipping : {0.0, 100.0})
+            for (const double noise : {0.0, 5.0, 10.0})
+                for (const double ringing : {0.0, 1.0}) {
+                    SCOPED_TRACE(testing::Message()
+                                 << "generation " << generation << ", clipped at " << clipping
+                                 << " %, noise " << noise << " %, rings for " << ringing);
+                    Count all;
+                    for (const double cycles : {1.0, 1.5, 2.0, 2.5, 3.0})
+                        for (const double frequency : {2.0, 5.0, 10.0})
+                            for (const MeasuringMode mode :
+                                 {MeasuringMode::Flank, MeasuringMode::Peak})
+                                all += Measure({frequency,
+                                                generation,
+                                                mode,
+                                                {.Cycles = cycles,
+                                                 .Ringing = ringing,
+                                                 .Noise = noise,
+                                                 .Clipping = clipping}});
+                    const bool isClean = noise == 0 && ringing == 0;
+                    EXPECT_LE(all.False, isClean ? 0 : all.Readings / 20);
+                    EXPECT_LE(all.TooThick, isClean ? 0 : all.Readings / 30);
+                }
+}
+
+/// Each column has the wall or the flaw that lies under it, while the scan is made and in its file.
+TEST(OrdinaryProbes, ABScanBehindWaterHasAllColumnsAndFlaws) {
+    constexpr int End = 70; // with the inclusion from 42 to 58 mm, 5 mm deep
+    for (const int generation : {1, 2})
+        for (const char* clipping : {"habit clipping 0", "habit clipping 100"}) {
+            SCOPED_TRACE(testing::Message() << generation << ", " << clipping);
+            BScanDesk desk({.Generation = int16_t(generation)});
+            for (const char* order : {"water 10", "habit cycles 2", "habit noise 5", clipping})
+                desk.Order(order);
+            CPulrec& channel = GetActivePulrec();
+            channel.SetIEGateTimes(8, 22);
+            channel.ChangeParamValue(Param::IEActive, 1);
+            desk.Open();
+            desk.BeginScan();
+            desk.MoveTo(End);
+            desk.Press(InstrumentKey::F8);
+            const auto expectTrue = [&](const BScanData& scan) {
+                const CSpecimen plate;
+                int flawed = 0;
+                for (int i = 0; i < scan.GetAScanCount(); ++i) {
+                    const double x = scan.IndexToPosition(float(i)), depth = scan.GetDepth(i);
+                    if (x > End - 2)
+                        continue;
+                    const double flaw = plate.InclusionDepth(x).value_or(Wall);
+                    // In doubt, an echo in noise is taken for half a cycle thinner.
+                    const double halfCycle = 5.92 / 4 / 5;
+                    const auto lies = [&](double real) {
+                        return depth < real + Right(5) && depth > real - Right(5) - halfCycle;
+                    };
+                    EXPECT_TRUE(lies(Wall) || lies(flaw)) << depth << " at " << x;
+                    flawed += depth < Wall - 1;
+                }
+                EXPECT_GT(flawed, 10);
+            };
+            expectTrue(desk.Screen->Scan());
+            const auto saved = desk.SaveAndRead();
+            ASSERT_TRUE(saved);
+            expectTrue(*saved);
+        }
+}
+
+} // namespace
