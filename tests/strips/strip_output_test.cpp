@@ -12,6 +12,7 @@
 #include "views/strips/screen/recorded_strips.h"
 #include "views/strips/screen/strip_edit_dialog.h"
 #include "views/strips/screen/strip_picks.h"
+#include "views/strips/strip_edit.h"
 #include "views/strips/strip_kinds.h"
 #include "views/tofd/screen/recorded_tofd.h"
 
@@ -66,6 +67,15 @@ TEST_F(StripOutput, TheReportTellsWhatIsShown) {
         EXPECT_THAT(text, HasSubstr(present));
     EXPECT_THAT(text, Not(HasSubstr("Strip 2 Setup")));
     EXPECT_THAT(TextOf(*scan, true), HasSubstr("1 Of 3 2 Of 3 3 Of 3"));
+}
+
+TEST_F(StripOutput, TheReportNamesOtherSettingsThatItsDefectsWereFoundWith) {
+    using testing::HasSubstr, testing::Not;
+    const auto scan = TestInspection({{StripType::Map, 0, {{50, 60}}}});
+    scan->AutoDetectDefects();
+    EXPECT_THAT(TextOf(*scan), Not(HasSubstr("Channel 1: Display")));
+    SetStripSettings(scan->Strips[0], *AtGain(scan->Strips[0], TestGain - 20));
+    EXPECT_THAT(TextOf(*scan), HasSubstr("Channel 1: Display = "));
 }
 
 TEST_F(StripOutput, TheReportTellsWhatMovedTheScanOnAndWhereEachProbeStood) {
