@@ -12,7 +12,6 @@ using namespace std::chrono_literals;
 ///     stall:MS   the same, but the program itself stands still
 ///     at:MM      a record; "at:-" has no encoder, "old" has the time stamp of the one before
 ///     held:N     records that were held up, and are handled at once
-///     zero       the operator has the encoder zeroed without a scan
 ///     zeroed     the instrument has zeroed its encoder
 ///     how        writes down whether the last scan has ended by itself
 ///     flow:MS    records of 10 A-scans, every 100 ms; their places are not written down
@@ -54,8 +53,6 @@ private:
                 NotePlace(Record("-", waiting));
         else if (what == "how")
             m_log << (m_machine.HasEndedByItself() ? "by-itself" : "stopped");
-        else if (what == "zero")
-            m_machine.ZeroEncoder();
         else if (what == "zeroed")
             m_machine.OnEncoderZeroed();
         else if (what == "stall")
@@ -170,16 +167,15 @@ TEST(LineAcquisition, FollowsItsEvents) {
          "rate:2500 rate:651 rate:650? zero Starting no-answer Lost"},
         {"a late one does not start", confirmed, wheel, "open:1000 at:0 start flow:5000 ack at:0",
          "rate:2500 rate:651 rate:650? zero Starting no-answer Lost Idle"},
-        {"begins anew when the zero comes", older, wheel,
-         "open:1000 at:4 start at:4 at:3 zeroed at:0 at:8 zeroed at:9 stop start at:7 zeroed at:6 "
-         "at:1 at:2",
-         "rate:2500 rate:651 zero Armed first:4 Scanning next:3 first:0 next:8 next:9 Idle zero "
-         "Armed first:1 Scanning next:2"},
-        {"not by the zero of before", older, wheel,
-         "open:1000 at:4 zero start zeroed at:4 zeroed at:0 stop start at:0 stop start at:1 zeroed "
-         "at:2 zeroed at:0 zeroed at:1",
-         "rate:2500 rate:651 zero zero Armed first:4 Scanning first:0 Idle zero Armed first:0 "
-         "Scanning Idle zero Armed first:1 Scanning first:2 first:0 next:1"},
+        {"begins anew where its zero comes into force", older, wheel,
+         "open:1000 at:4 start at:4 at:3 at:0 at:8 stop start at:4 at:10 at:30 zeroed at:0.5 at:2 "
+         "stop start at:7 zeroed at:6 at:1 at:2",
+         "rate:2500 rate:651 zero Armed first:4 Scanning next:3 first:0 next:8 Idle zero Armed "
+         "first:4 Scanning next:10 next:30 first:0.5 next:2 Idle zero Armed first:1 Scanning "
+         "next:2"},
+        {"not by a word of it that comes late, or twice, or never", older, wheel,
+         "open:1000 at:0 start at:0 at:30 zeroed at:31 at:0.1 zeroed at:0 zeroed at:2",
+         "rate:2500 rate:651 zero Armed first:0 Scanning next:30 next:31 next:0.1 next:0 next:2"},
         {"a cut record is passed over", older, wheel, "open:1000 at:0 start cut at:1 cut at:2",
          "rate:2500 rate:651 zero Armed first:1 Scanning next:2"},
         {"the encoder is pulled", older, wheel, "open:1000 at:0 start at:- at:0 start at:0 at:-",
@@ -193,8 +189,10 @@ TEST(LineAcquisition, FollowsItsEvents) {
          "open:1000 at:0 start at:0 at:-80 zeroed at:0 at:-20",
          "rate:2500 rate:651 zero Armed first:0 Scanning wrong-way next:-80 first:0 wrong-way "
          "next:-20"},
-        {"silence is told once", older, wheel, "open:1000 at:0 start at:0 +2900 at:1 +9000",
-         "rate:2500 rate:651 zero Armed first:0 Scanning next:1 no-data Idle"},
+        {"silence is told once, and by encoder the scan goes on", older, wheel,
+         "open:1000 at:0 start +3000 at:0 +2900 at:1 +9000 at:7 at:8 +3000 stop",
+         "rate:2500 rate:651 zero Armed no-data first:0 Scanning next:1 no-data next:7 next:8 "
+         "no-data Idle"},
         {"the program's own pause is none", older, wheel, "open:1000 at:0 start stall:8000 at:0",
          "rate:2500 rate:651 zero Armed first:0 Scanning"},
         {"the connection is cut", older, wheel, "open:1000 at:0 start at:0 lose +9000 start",

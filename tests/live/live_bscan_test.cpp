@@ -214,6 +214,29 @@ TEST_P(LiveBScanHardware, HasOnlyPlacesThatCountFromItsOwnZero) {
         EXPECT_EQ(scan.GetDepth(column) != BScanData::NeverFilled, column == 0) << column;
 }
 
+/// Nor does it lose any when the answer comes long after the zero.
+TEST_P(LiveBScanHardware, LosesNoPlacesByALateAnswerToItsZero) {
+    Open();
+    Order("answer 1000 zero");
+    BeginScan();
+    MoveTo(100, 50); // takes two seconds
+    Press(Key::F8);
+    ExpectPlate(*SaveAndRead(), 1, 100);
+}
+
+TEST_P(LiveBScanHardware, LosesNothingByEncoderWhileTheNetworkStandsStill) {
+    Open();
+    BeginScan();
+    MoveTo(20);
+    Order("still 3500");
+    Order("move 20 80");
+    ASSERT_TRUE(HasSeenProbeAt(80));
+    EXPECT_EQ(StatusOf(*Screen), LangText(Text::DataWereMissing));
+    EXPECT_EQ(Screen->GetState(), State::Scanning);
+    Press(Key::F8);
+    ExpectPlate(*SaveAndRead(), 1, 80);
+}
+
 TEST_P(LiveBScanHardware, StartsHoweverFarTheProbeHasCome) {
     Open();
     for (const int metres : {150, 300, 450}) { // the counter cannot tell more in one step
@@ -423,7 +446,6 @@ TEST_P(LiveBScanScreen, KeepsTheScanWhateverHappensToTheInstrument) {
     Open();
     for (const auto& [trouble, cure, told] :
          {std::tuple{"encoder off", "encoder on", Text::EncoderLostInScan},
-          {"silence on", "silence off", Text::SilenceEndedScan},
           {"lose", "", Text::NoText}}) {
         SCOPED_TRACE(trouble);
         BeginScan();
@@ -441,6 +463,42 @@ TEST_P(LiveBScanScreen, KeepsTheScanWhateverHappensToTheInstrument) {
     EXPECT_FALSE(IsEnabled(CBScanDialog::IdStartStop));
     Press(Key::Escape);
     EXPECT_FALSE(Screen->isVisible());
+}
+
+TEST_P(LiveBScanHardware, GoesOnByEncoderWhenTheInstrumentWasSilent) {
+    const auto tells = [this](Text text) {
+        return WaitUntil([&] { return StatusOf(*Screen) == LangText(text); }, Patience);
+    };
+    Open();
+    BeginScan();
+    MoveTo(60);
+    Order("silence on");
+    ASSERT_TRUE(tells(Text::NoDataFromInstrument));
+    EXPECT_TRUE(Screen->GetState() == State::Scanning && Readout(CBScanDialog::IdDepth).isEmpty());
+    Order("probe 100");
+    Order("silence off");
+    ASSERT_TRUE(HasSeenProbeAt(100) && tells(Text::DataWereMissing));
+    Order("move 150 140");
+    ASSERT_TRUE(HasSeenProbeAt(140));
+    PressKeys(*Screen->findChild<CDLG_MessageBox*>(), {Key::F8});
+    ASSERT_TRUE(Reaches(State::Idle));
+    const auto scan = SaveAndRead();
+    for (const auto& [millimetres, recorded] :
+         {std::pair(20, true), {58, true}, {62, false}, {98, false}, {102, true}, {138, true}})
+        EXPECT_EQ(scan->GetDepth(scan->PositionToColumn(float(millimetres))) >= 0, recorded)
+            << millimetres;
+}
+
+TEST_P(LiveBScanScreen, EndsByTimeWhenTheInstrumentIsSilent) {
+    Choices().WriteInt("TimeBased", 1);
+    Choices().WriteFloat("TimeOut", 0);
+    Choices().WriteFloat("ScanTime", 60);
+    Open();
+    Start();
+    ASSERT_TRUE(Reaches(State::Scanning));
+    Order("silence on");
+    ASSERT_TRUE(Reaches(State::Idle));
+    EXPECT_EQ(StatusOf(*Screen), LangText(Text::SilenceEndedScan));
 }
 
 TEST_P(LiveBScanScreen, CanBeStoppedWhateverOpensOverIt) {

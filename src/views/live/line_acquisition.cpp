@@ -117,7 +117,6 @@ void LineAcquisition::Start(LiveTime now) {
         return;
     m_endedByItself = false;
     m_position = m_farthest = 0;
-    m_beginsAnew = false;
     m_countdown = Setup.StartDelay;
     if (m_rules.StartIsConfirmed) {
         m_state = State::Starting;
@@ -128,19 +127,7 @@ void LineAcquisition::Start(LiveTime now) {
         Arm(now);
     }
     if (!Setup.TimeBased)
-        ZeroEncoder();
-}
-
-void LineAcquisition::ZeroEncoder() {
-    ++m_zeroes;
-    m_listener.ZeroEncoder();
-}
-
-void LineAcquisition::OnEncoderZeroed() {
-    if (m_zeroes == 0)
-        return;
-    --m_zeroes;
-    m_beginsAnew = m_state == State::Scanning && !Setup.TimeBased;
+        m_listener.ZeroEncoder();
 }
 
 void LineAcquisition::Arm(LiveTime now) {
@@ -152,7 +139,7 @@ void LineAcquisition::Arm(LiveTime now) {
 
 void LineAcquisition::TickWhileArmed(LiveTime now) {
     if (!Setup.TimeBased)
-        return ZeroEncoder();
+        return m_listener.ZeroEncoder();
     m_countdown = Setup.StartDelay - SecondsOf(now - m_since);
     m_awaitsFirst = m_countdown <= 0;
     if (m_awaitsFirst)
@@ -202,19 +189,29 @@ LinePlace LineAcquisition::OnRecord(LiveTime now, const LineRecord& record) {
 }
 
 LinePlace LineAcquisition::ByEncoder(const LineRecord& record) {
-    const bool armed = m_state == State::Armed;
-    if (!std::isfinite(record.Encoder) ||
-        (armed && std::abs(record.Encoder) >= m_rules.StartWindow))
+    const bool armed = m_state == State::Armed, zeroed = std::exchange(m_zeroed, false);
+    const bool atStart = std::abs(record.Encoder) < m_rules.StartWindow;
+    if (!std::isfinite(record.Encoder) || (armed && !atStart))
         return {};
-    const bool begins = std::exchange(m_beginsAnew, false) || armed;
+    const bool begins = atStart && (armed || JumpsToZero(record.Encoder, zeroed));
     if (begins) {
         m_farthest = 0;
         m_toldDirection = false; // from places of before
     }
     m_state = State::Scanning;
-    m_position = Setup.Imperial ? record.Encoder / MillimetresPerInchF : record.Encoder;
+    m_position = record.Encoder / float(MillimetresPerUnit(Setup.Imperial));
     WatchDirection(record.Encoder);
     return {begins ? LinePlace::First : LinePlace::Next, m_position};
+}
+
+/// A zero that comes into force only now: the places of before count from elsewhere. Far from the
+/// start it may also be a quick hand that comes back, unless the instrument has just said so.
+bool LineAcquisition::JumpsToZero(float millimetres, bool zeroed) const {
+    constexpr float Least = 1; // a probe that rests trembles
+    const float before = m_position * float(MillimetresPerUnit(Setup.Imperial));
+    const float way = std::abs(before - millimetres);
+    return way > std::max(std::abs(millimetres), Least) &&
+           (zeroed || m_farthest < m_rules.StartWindow);
 }
 
 /// Whoever has been out and comes back over the start knows it.
@@ -289,7 +286,8 @@ void LineAcquisition::OnTick(LiveTime now) {
         m_unanswered = rateSent;
         m_listener.OnTrouble(LineTrouble::NoAnswer);
     } else {
-        End();
+        if (Setup.TimeBased) // else the places tell what is missing
+            End();
         m_listener.OnTrouble(LineTrouble::NoData);
     }
 }

@@ -66,8 +66,8 @@ struct LinePlace {
 
 enum class LineTrouble {
     NoAnswer,  ///< to the rate; the screen cannot scan any more
-    NoData,    ///< a scan that ran has ended
-    NoEncoder, ///< the same
+    NoData,    ///< a scan by time has ended; one by encoder goes on when they come again
+    NoEncoder, ///< a scan that ran has ended
     WrongWay,  ///< the scan goes on, but all of its way lies before its start
 };
 
@@ -116,10 +116,7 @@ public:
 
     LinePlace OnRecord(LiveTime now, const LineRecord& record);
     void OnRateAcknowledged(LiveTime now);
-    /// Whoever wants it zeroed asks here, as each request has its own answer.
-    void ZeroEncoder();
-    /// The places of before count from elsewhere: a scan that has begun with them begins anew.
-    void OnEncoderZeroed();
+    void OnEncoderZeroed() { m_zeroed = true; }
     /// It finds out what has not come.
     void OnTick(LiveTime now);
     /// From one tick to the next, in this state.
@@ -158,6 +155,7 @@ private:
     void ExpectData(LiveTime now);
     LinePlace WhileMeasuring(LiveTime now, const LineRecord& record);
     LinePlace ByEncoder(const LineRecord& record);
+    bool JumpsToZero(float millimetres, bool zeroed) const;
     void WatchDirection(float millimetres);
     LinePlace ByTime(LiveTime now, const LineRecord& record);
     void BeginByTime(LiveTime now);
@@ -178,8 +176,7 @@ private:
     bool m_awaitsFirst = false; ///< a tick has begun the scan, and no record has come since
     StreamClock m_stream;       ///< of older hardware, in a scan by time
     bool m_heldUp = false;      ///< the records since the last place
-    int m_zeroes = 0;           ///< that were asked for, and are still to come
-    bool m_beginsAnew = false;
+    bool m_zeroed = false;      ///< the instrument has said so since the last record
     float m_countdown = 0, m_position = 0;
     float m_farthest = 0; ///< millimetres that an encoder has counted in this scan
     bool m_toldDirection = false;

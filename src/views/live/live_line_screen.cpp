@@ -270,8 +270,8 @@ void CLiveLineScreen::OnTrouble(LineTrouble trouble) {
         ForgetAScans();
     if (trouble == LineTrouble::NoAnswer)
         TellDeviceNewsSoon(*this, LangText(Text::LostConnectionInScan), MessageIcon::Error);
-    else if (trouble == LineTrouble::NoData && m_shownState == State::Idle)
-        m_services.TellSilence(m_kind.StatusCaption, false);
+    else if (trouble == LineTrouble::NoData && GetState() == m_shownState)
+        m_services.TellSilence(m_kind.StatusCaption, GetState() == State::Scanning);
     else if (trouble == LineTrouble::NoData)
         m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::SilenceEndedScan));
     else if (trouble == LineTrouble::WrongWay)

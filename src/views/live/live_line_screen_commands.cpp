@@ -85,7 +85,7 @@ void CLiveLineScreen::OnStartStop() {
         SayOnPicture({});
         m_services.Camera.DiscardRecording();
         SendStartRecord();
-        m_acquisition.ZeroEncoder();
+        ZeroEncoder();
         EnableControls();
     } else if (CanStartOrStop() && LacksChosenEncoder()) {
         m_services.ShowStatusMessage(m_kind.StatusCaption, MissingEncoderText(m_encoder.Name()));

@@ -59,7 +59,7 @@ void LiveServices::TellSilence(const QString& caption, bool inScan) {
     if (m_status && m_status->Answer() < 0) {
         m_status->ChangeText((m_told + QStringList(silence)).join(Paragraph));
     } else {
-        ShowStatusMessage(caption, silence);
+        ShowStatusMessage(caption, silence, inScan);
         m_told.clear();
     }
     m_silence = inScan ? Silence::ToldInScan : Silence::Told;
