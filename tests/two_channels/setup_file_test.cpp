@@ -227,6 +227,39 @@ TEST_F(SetupFile, ChangesAndSendsNothingUnlessAllOfItIsGood) {
     EXPECT_THAT(instrument.Log, testing::IsEmpty());
 }
 
+/// A copy from a stick brings its own date along, which may be an earlier one.
+TEST_F(SetupFile, AChannelFollowsAFileThatWasReplacedWhateverItsDate) {
+    const auto write = [&](float gain, int days, int16_t trace) {
+        CPulrec maker;
+        maker.SetParamValue(Param::Gain, gain);
+        const std::vector<int16_t> samples(400, trace);
+        maker.SetCurrentAScanFromArrays(samples, samples);
+        ASSERT_EQ(maker.SaveSettingsFile(Path, {}), ResultCode::Ok);
+        QFile file(Path);
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        ASSERT_TRUE(file.setFileTime(QDateTime::currentDateTime().addDays(days),
+                                     QFile::FileModificationTime));
+    };
+    CChannelSettingsEntry& entry = *List.GetChannel(1);
+    write(30, 0, 0);
+    ASSERT_EQ(AssignSettingsFile(Path, entry), ResultCode::Ok);
+    entry.Settings->SetParamValue(Param::Gain, 33);
+    StoreChannelSettings(List);
+    for (const int days : {-400, 1}) {
+        write(30, days, 7); // another A-scan with the same settings
+        ASSERT_EQ(ReopenChannel(entry), ResultCode::Ok);
+        EXPECT_EQ(Gain(1), 33) << days;
+    }
+    for (const auto& [days, gain] : {std::pair(-400, 40.0F), {1, 50.0F}}) {
+        write(gain, days, 0);
+        EXPECT_TRUE(HasFileChanged(entry)) << days;
+        ASSERT_EQ(ReopenChannel(entry), ResultCode::Ok);
+        EXPECT_EQ(Gain(1), gain) << days;
+        StoreChannelSettings(List);
+        EXPECT_FALSE(HasFileChanged(entry)) << days;
+    }
+}
+
 TEST_F(SetupFile, AStoredListThatCannotBeOursIsNotUsed) {
     List.Resize(3, ChannelKind::Live);
     for (const int n : {1, 2, 3})

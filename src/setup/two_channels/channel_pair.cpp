@@ -109,11 +109,18 @@ CRegistry ChannelListKey() {
 QString SettingsName(int channel) {
     return QStringLiteral("Settings%1").arg(channel);
 }
-QString SettingsTimeName(int channel) {
-    return QStringLiteral("SettingsTime%1").arg(channel);
+QString FileContentsName(int channel) {
+    return QStringLiteral("FileContents%1").arg(channel);
 }
 QString FileSettingsName(int channel) {
     return QStringLiteral("FileSettings%1").arg(channel);
+}
+
+/// Empty for a file that can't be read.
+QByteArray MarkOfContents(const QString& path) {
+    QFile file(path);
+    QCryptographicHash hash(QCryptographicHash::Sha256);
+    return file.open(QFile::ReadOnly) && hash.addData(&file) ? hash.result() : QByteArray();
 }
 
 /// The same for each file with these settings, whatever A-scan it was saved with.
@@ -195,7 +202,7 @@ ResultCode AssignSettingsFile(const QString& path, CChannelSettingsEntry& entry)
         entry.Active = true;
         CRegistry key = ChannelListKey();
         key.DeleteValue(SettingsName(entry.Channel));
-        key.DeleteValue(SettingsTimeName(entry.Channel)); // nothing was set since
+        key.DeleteValue(FileContentsName(entry.Channel)); // nothing was set since
     }
     return result;
 }
@@ -238,22 +245,20 @@ void StoreChannelSettings(const ChannelsSettingsManager& list) {
     CRegistry key = ChannelListKey();
     for (const CChannelSettingsEntry* entry : list.CollectActiveChannels()) {
         key.WriteBinary(SettingsName(entry->Channel), RecordAsSet(*entry->Settings));
-        key.WriteQword(SettingsTimeName(entry->Channel),
-                       uint64_t(QDateTime::currentMSecsSinceEpoch()));
+        key.WriteBinary(FileContentsName(entry->Channel), MarkOfContents(entry->FilePath));
         key.WriteBinary(FileSettingsName(entry->Channel), MarkOfSettingsIn(entry->FilePath));
     }
 }
 
+/// Settings that another version of this program reads otherwise are no change of the file.
 bool HasFileChanged(const CChannelSettingsEntry& entry) {
     const CRegistry key = ChannelListKey();
-    QByteArray before;
-    uint64_t time = 0;
-    if (key.ReadQword(SettingsTimeName(entry.Channel), time) != RegistryResult::Ok)
-        return false;
-    key.ReadBinary(FileSettingsName(entry.Channel), before);
-    const QFileInfo file(entry.FilePath);
-    return file.exists() && file.lastModified().toMSecsSinceEpoch() > int64_t(time) &&
-           MarkOfSettingsIn(entry.FilePath) != before;
+    QByteArray contents, settings;
+    key.ReadBinary(FileContentsName(entry.Channel), contents);
+    key.ReadBinary(FileSettingsName(entry.Channel), settings);
+    const QByteArray now = MarkOfContents(entry.FilePath);
+    return !contents.isEmpty() && !now.isEmpty() && now != contents &&
+           MarkOfSettingsIn(entry.FilePath) != settings;
 }
 
 ResultCode ReopenChannel(CChannelSettingsEntry& entry) {
