@@ -163,6 +163,9 @@ CChannelAScans CDataPacketParser::ReadChannel(FileReader& payload) {
     if (channel.hasIntegerArrays)
         m_times.Read(payload, channel.sampleCount);
     payload.Read(channel.statusBits);
+    SaysEchoFound |= channel.HasInterfaceEcho();
+    if (!SaysEchoFound && channel.interfaceEcho != 0)
+        channel.statusBits |= 1;
     channel.present = channel.sampleCount > 0;
     if (!channel.present)
         return channel;

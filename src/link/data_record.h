@@ -83,6 +83,9 @@ public:
                                    std::span<const ExpectedChannel> expected);
 
     bool MultiEncoder = false; ///< the encoder mode that the instrument was told last
+    /// The instrument has said once that it found the interface echo. Some older ones never do, and
+    /// only tell the echo's time.
+    bool SaysEchoFound = false;
 
 private:
     struct ChannelLayout;

@@ -88,6 +88,7 @@ void CInstrumentConnection::Open() {
     Disconnect();
     m_pulserAlarm = 0;
     m_alarmTold = false;
+    m_parser.SaysEchoFound = false;
     m_link.OpenInstrumentSocket(*this, m_address, m_options.NoDelay);
 }
 

@@ -84,6 +84,21 @@ TEST_F(DataRecordTest, ReadsTheOlderFormat) {
     EXPECT_EQ(m_record.motorX, -1);
 }
 
+TEST_F(DataRecordTest, AnEchoTimeTellsOfASurfaceUntilTheInstrumentHasSaidSoItself) {
+    const auto isFound = [this](float echo, int status) {
+        EXPECT_EQ(Parse(Packer() << uint16_t(1) << uint16_t(1) << int32_t(1) << echo << int16_t(0)
+                                 << uint16_t(1) << Samples{1} << Samples{1} << int32_t(0)
+                                 << int32_t(status)),
+                  PacketResult::Complete);
+        return m_record.channels[0].HasInterfaceEcho();
+    };
+    EXPECT_FALSE(isFound(0, 0));
+    EXPECT_TRUE(isFound(6.5F, 0));
+    EXPECT_FALSE(isFound(0, 2));
+    EXPECT_TRUE(isFound(6.5F, 1));
+    EXPECT_FALSE(isFound(6.5F, 0)) << "it is the one of before";
+}
+
 TEST_F(DataRecordTest, ACutMessageOfTheOlderFormatGivesWhatIsWhole) {
     const Packer whole = FirstGenerationMessage();
     for (qsizetype length = 1; length < whole.Bytes.size(); ++length) {

@@ -63,6 +63,12 @@ TEST_P(HandScanOf, ShowsThePlateAsItsFileDoes) {
     EXPECT_EQ(PicturesOf(*reopened), PicturesOf(desk.Scan()));
 }
 
+CScanSample ThinPatch() {
+    CScanSample patch = HandPatch;
+    patch.Range = 14; // fewer samples than the screen shows
+    return patch;
+}
+
 CScanSample OnPipe(bool inches) {
     const double unit = inches ? 25 : 1; // for round numbers
     return {.Setup = CXYScanSettings{.ScanIdx = float(5 / unit),
@@ -88,14 +94,18 @@ INSTANTIATE_TEST_SUITE_P(
                                .Imperial = true},
                               2,
                               {"base 101.6"}},
+                    PlateCase{"a sample more than expected", ThinPatch(), 2, {"habit samples 1"}},
+                    PlateCase{"one fewer", ThinPatch(), 1, {"habit samples -1"}},
                     PlateCase{"pipe", OnPipe(false), 2, {"specimen pipe"}},
                     PlateCase{
                         "pipe in inches", OnPipe(true), 1, {"specimen pipe 203.2", "base 101.6"}}));
 
 TEST(HandScan, MeasuresFromTheInterfaceEcho) {
-    for (const int generation : {1, 2}) {
-        SCOPED_TRACE(generation);
+    for (const auto& [generation, habit] :
+         {std::pair(1, "perfect"), {1, "habit nobit 1"}, {2, "perfect"}}) {
+        SCOPED_TRACE(testing::Message() << generation << habit);
         HandDesk desk(HandPatch, int16_t(generation));
+        desk.Order(habit);
         desk.Order("water 5");
         GetActivePulrec().ChangeParamValue(Param::aStart, 3);
         GetActivePulrec().ChangeParamValue(Param::IEActive, 1);

@@ -176,6 +176,10 @@ void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const C
         m_placement->BreakWay();
         return;
     }
+    if (!m_scan->Records().Count() && m_scan->SampleCount() != scan.SampleCount())
+        ClearScan(); // it was made when nobody knew the length of the A-scans
+    if (!m_scan)
+        return;
     m_scan->TakeSurface(m_channel);
     const Placed placed = m_placement->AddAScan(*position, scan.Traces());
     if (placed != Placed::NoMemory) {
