@@ -36,6 +36,8 @@ struct EncoderSample {
 struct CLinkDataRecord {
     uint16_t flags = 0;
     bool cut = false; ///< the message was too short: what it says of encoders and motor is not true
+    /// The instrument was silent and may have missed what was changed; it has just been told again.
+    bool toldAgain = false;
     std::vector<CChannelAScans> channels; ///< by channel number, from 1 at index 0
     int32_t encoderInputMask = 0;         ///< multi-encoder mode: bits 0..3 are the active inputs
     std::vector<EncoderSample> encoderSamples; ///< multi-encoder mode only

@@ -3,6 +3,7 @@
 #include "foundation/file_reader.h"
 #include "foundation/language.h"
 #include "foundation/logger.h"
+#include "link/multi_ascan_mode.h"
 #include "model/channel/channel_list.h"
 
 #include <QScopeGuard>
@@ -188,6 +189,7 @@ void CInstrumentConnection::Forward(MessageId id, int code) {
 
 void CInstrumentConnection::SetActiveScreen(const TargetRef& screen) {
     m_activeScreen = screen;
+    m_lastData.start();
     if (m_pulserAlarm != 0 && screen && screen != m_alarmSettledBy)
         QTimer::singleShot(0, this, &CInstrumentConnection::SettlePulserAlarm);
 }
@@ -218,7 +220,9 @@ void CInstrumentConnection::OnDataMessage(std::span<const std::byte> payload) {
     m_recordInUse = true;
     const auto release = qScopeGuard([this] { m_recordInUse = false; });
 
+    const bool toldAgain = TellAgainAfterSilence();
     const PacketResult result = Parse(payload);
+    m_record.toldAgain = toldAgain;
     if (result == PacketResult::Mismatch)
         WarnOncePerSecond("Data ignored");
     else if (result == PacketResult::Cut || result == PacketResult::Damaged)
@@ -228,6 +232,20 @@ void CInstrumentConnection::OnDataMessage(std::span<const std::byte> payload) {
                {MessageId::AScanData, 0, static_cast<const CLinkDataRecord*>(&m_record)});
     if (m_options.ShowRates)
         CountRates(IsUsable(result));
+}
+
+/// An instrument that sends nothing may not listen either.
+bool CInstrumentConnection::TellAgainAfterSilence() {
+    constexpr int Silence = 500; // ms
+    const bool commanded = m_link.TakeCommanded();
+    if (m_lastData.restart() < Silence || !commanded)
+        return false;
+    for (CPulrec* channel : PulsingChannels())
+        SendWholeChannel(*channel);
+    MultiAScanMode::SendAgain();
+    if (m_link.IsStreaming())
+        m_link.SetDataStreaming(true);
+    return true;
 }
 
 PacketResult CInstrumentConnection::Parse(std::span<const std::byte> payload) {

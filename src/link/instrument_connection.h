@@ -57,6 +57,7 @@ private:
     void OnFrame(int32_t code, std::span<const std::byte> payload) override;
     void DispatchInstrumentMessage(int32_t code, FileReader& payload);
     void OnDataMessage(std::span<const std::byte> payload);
+    bool TellAgainAfterSilence();
     PacketResult Parse(std::span<const std::byte> payload);
     void CountRates(bool parsed);
     void OnCalibrationFile(FileReader& payload);
@@ -72,6 +73,7 @@ private:
     CDataPacketParser m_parser{m_encoders};
     CLinkDataRecord m_record;
     bool m_recordInUse = false;
+    QElapsedTimer m_lastData; ///< or since when a screen has waited for it
 
     QString m_address;
     QTimer m_retry;

@@ -2,7 +2,7 @@
 
 #include "foundation/current.h"
 #include "link/encoder_list.h"
-#include "model/channel/pulrec_param.h"
+#include "model/channel/pulrec.h"
 
 void CInstrumentLink::OpenInstrumentSocket(ISocketOwner& owner, const QString& address,
                                            bool noDelay) {
@@ -31,6 +31,8 @@ bool CInstrumentLink::IsConnected() const {
 }
 
 void CInstrumentLink::SendPayload(Command command, const QByteArray& payload) {
+    if (command != Command::NextPacket)
+        m_commanded = true;
     const std::lock_guard guard(m_lock);
     if (m_socket && !m_sendBlocked)
         m_socket->QueueMessage(int32_t(command), AsBytes(payload));
@@ -150,6 +152,17 @@ void CInstrumentLink::SendExtraTofAccuracy(int channel, int32_t accuracy) {
 
 void CInstrumentLink::SendFullChannel(int channel, std::span<const std::byte> payload) {
     SendAbout(channel, Command::FullChannel, payload);
+}
+
+void SendWholeChannel(CPulrec& channel) {
+    InstrumentLink().SendExtraTofAccuracy(channel.ChannelNumber, channel.GetTOFAccuracy());
+    channel.SendAllParams();
+    channel.SetInstrumentFlag4118(channel.Spectrum.FFTLogNormalize);
+    // For the channel that was named last. It may still have the longer interface gate of a view
+    // that ended unheard, and would begin all A-scans too deep.
+    const bool views = channel.GateView.ShowsGate();
+    if (CurrentInstrument().IEAvailable && (!views || channel.FollowsInterfaceEcho()))
+        InstrumentLink().SendIEGate(views ? channel.GetIESampleCount() : -1);
 }
 
 CInstrumentLink& InstrumentLink() {

@@ -9,6 +9,7 @@
 #include <atomic>
 #include <mutex>
 
+class CPulrec;
 class CPulrecParam;
 
 /// Codes of the messages to the instrument. Where the meaning is the instrument's own business
@@ -85,6 +86,8 @@ public:
     int WaitingDataMessages() const;
     /// For each data message: asks for the next, if that leaves one request outstanding.
     void OnDataMessage();
+    /// Whether anything else was sent since the last call.
+    bool TakeCommanded() { return m_commanded.exchange(false); }
     /// A-scans per second; 0 or less lifts the limit. `confirm` asks newer hardware for the answer
     /// that older hardware always gives.
     void SendDataRate(int32_t rate, bool confirm);
@@ -142,11 +145,15 @@ private:
     mutable std::mutex m_lock;
     std::unique_ptr<CTCPSocket> m_socket;
     std::atomic<bool> m_sendBlocked = false;
+    std::atomic<bool> m_commanded = false;
     std::atomic<int32_t> m_takenParam = -1; ///< index of the one that is being taken over
     std::atomic<bool> m_streaming = false;
     std::atomic<int> m_leftOver = 0; ///< data messages that waited at the last switch, and still do
     std::atomic<int32_t> m_encoderMode = 0;
 };
+
+/// All that the instrument has to know of a channel. Set-up screens begin with it.
+void SendWholeChannel(CPulrec& channel);
 
 /// The link that the application provides; one that never connects where none was provided.
 CInstrumentLink& InstrumentLink();

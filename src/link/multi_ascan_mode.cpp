@@ -18,7 +18,12 @@ MultiAScanMode::~MultiAScanMode() {
     InstrumentLink().SendMultiAScanMode(false, 0);
 }
 
-void MultiAScanMode::SendModeOn() {
+void MultiAScanMode::SendAgain() {
+    if (ModeHolder)
+        ModeHolder->SendModeOn();
+}
+
+void MultiAScanMode::SendModeOn() const {
     if (!m_wideChannel.MaySend())
         return;
     ModeHolder = this;

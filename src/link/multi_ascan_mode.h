@@ -13,7 +13,9 @@ public:
     MultiAScanMode& operator=(const MultiAScanMode&) = delete;
 
     /// Again, after the channel's range has changed or all its parameters were sent.
-    void SendModeOn();
+    void SendModeOn() const;
+    /// If it is on.
+    static void SendAgain();
 
 private:
     const CPulrec& m_wideChannel;

@@ -202,7 +202,11 @@ TEST_P(LiveCameraTest, ItsPictureGoesIntoASettingsFileAndComesUpWithIt) {
     DialogScript script;
     script.In<CDLG_FileTypeMenu>([](auto& menu) { PressKeys(menu, {Key::F1}); });
     Answer(script, Text::SaveCameraImagesQuestion, 0).ChooseFile(path);
-    save.click();
+    const auto saves = [&](const QString& file) {
+        save.click();
+        return WaitUntil([&] { return QFile::exists(file) && !QApplication::activeModalWidget(); });
+    };
+    ASSERT_TRUE(saves(path));
     PressKeys(live, {Key::F6});
     EXPECT_EQ(shownBy(live), -1);
 
@@ -211,7 +215,7 @@ TEST_P(LiveCameraTest, ItsPictureGoesIntoASettingsFileAndComesUpWithIt) {
     script.ChooseFile(path).In<CDLG_FileTypeMenu>([](auto& menu) { PressKeys(menu, {Key::F1}); });
     Answer(script, Text::KeepCameraPictureQuestion, 0).ChooseFile(copy);
     live.Control<QAbstractButton>(int(PulserButton::Open)).click();
-    save.click();
+    ASSERT_TRUE(saves(copy));
     for (const QString& saved : {path, copy}) {
         CPulrecDlg file;
         file.SetUp({.Path = saved});

@@ -157,7 +157,7 @@ TEST_P(Views, FreezeAndPeakHoldGoForAllAndAFrozenWindowIsCutAnew) {
     AwaitWideAScans();
     ASSERT_TRUE(Reads(0, 12));
     PressKeys(*Shown, {Key::F6});
-    EXPECT_EQ(FreezeCaption(), "Peak Hold");
+    EXPECT_TRUE(WaitUntil([&] { return FreezeCaption() == "Peak Hold"; }));
     Instrument.Simulator.Order("probe 50");
     LookAt(0, 20, 28);
     EXPECT_TRUE(Reads(0, 24));
@@ -178,7 +178,7 @@ TEST_P(Views, FreezeAndPeakHoldGoForAllAndAFrozenWindowIsCutAnew) {
     EXPECT_TRUE(WaitUntil([&] { return View(1).CurrentAScan().GateA.FlankPos < 0; }));
     View(1).ChangeParamValue(Param::Display, ValueOf(DisplayMode::RF));
     PressKeys(*Shown, {Key::F6});
-    EXPECT_EQ(FreezeCaption(), "Unfreeze");
+    EXPECT_TRUE(WaitUntil([&] { return FreezeCaption() == "Unfreeze"; }));
 }
 
 TEST_P(Views, AreStoredForTheInspectionAndComeBackFromIt) {

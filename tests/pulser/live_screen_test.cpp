@@ -55,7 +55,7 @@ TEST_P(LivePulser, LampsFreezeAndPeakHold) {
     Order("probe 50");
     EXPECT_TRUE(WaitUntil([&] { return Measure().Lamps() == GateAlarms{true, false}; }));
 
-    Keys({Key_F6});
+    PressFreeze();
     EXPECT_EQ(Button(PulserButton::Freeze).text(), "Peak Hold");
     const std::vector<float> frozen = AScan().Drawing.Trace;
     Order("probe 95");
@@ -93,9 +93,9 @@ TEST_P(LivePulser, HoldsNoPeaksOfAnotherWindow) {
     const auto height = [&](int sample) {
         return channel.CurrentAScan().Display()[size_t(sample)] / FullOrdinate;
     };
-    take(0.2); // was on its way when the screen was entered
-    for (int i = 0; i < 5; ++i)
-        take(0.6);
+    take(0.2); // the instrument obeys a moment after the screen was entered
+    QTest::qWait(500);
+    take(0.6);
     EXPECT_LT(height(80), 0.1);
     take(0.8);
     EXPECT_GT(height(240), 0.4) << "held";
@@ -318,17 +318,39 @@ TEST_P(LivePulser, TheSecondAScanHasNoCurvesWhateverGainItsStandardLevelNeeds) {
 }
 
 TEST_P(LivePulser, FrozenRightAfterANewRangeTheWallIsAsThickAsBefore) {
+    for (const auto& [exactTimes, obeysAfter] : {std::pair(0, 400), {1, 1000}}) {
+        SCOPED_TRACE(obeysAfter);
+        House.preferences.SetExtraTOFAccuracy(exactTimes);
+        Open();
+        Order(QString("habit settings %1").arg(obeysAfter));
+        Channel().SetChoice(ReadoutKind::SoundPathA);
+        for (const float range : {100.0F, 30.0F, 50.0F}) {
+            Channel().ChangeParamValue(Param::Range, range);
+            PressFreeze();
+            const auto path = Channel().FormatReadout(Channel().CurrentAScan());
+            ASSERT_TRUE(path);
+            EXPECT_NEAR(path->Value, 12, 0.5) << range;
+            Channel().SetFreezeMode(FreezeMode::Live);
+        }
+        Order("perfect");
+    }
+}
+
+TEST_P(LivePulser, FreezesSoonWhateverTheSamplesTimesBelongTo) {
+    House.preferences.SetExtraTOFAccuracy(1);
+    Order("water 8");
     Open();
-    Channel().SetChoice(ReadoutKind::SoundPathA);
-    for (const float range : {100.0F, 30.0F, 50.0F}) {
-        Channel().ChangeParamValue(Param::Range, range);
-        Button(PulserButton::Freeze).click();
-        ASSERT_TRUE(WaitUntil([&] { return Channel().Freeze == FreezeMode::Frozen; }));
-        const auto path = Channel().FormatReadout(Channel().CurrentAScan());
-        ASSERT_TRUE(path);
-        EXPECT_NEAR(path->Value, 12, 0.5) << range;
+    for (const auto& [param, value] : {std::pair(Param::IEActive, 1.0F),
+                                       {Param::IEActive, 0},
+                                       {Param::Range, 10},
+                                       {Param::Display, ValueOf(DisplayMode::Spectrum)},
+                                       {Param::Range, 400}}) {
+        Set(param, value);
+        QElapsedTimer time;
+        time.start();
+        PressFreeze();
+        EXPECT_LT(time.elapsed(), 2500) << int(param) << ' ' << value;
         Channel().SetFreezeMode(FreezeMode::Live);
-        AwaitRecords();
     }
 }
 
@@ -763,8 +785,7 @@ TEST_P(LivePulser, AnInterfaceGateThatWaitedForANewAScanIsToldBeforeTheScanThatN
     Order("water 8");
     for (const unsigned needs : {0U, unsigned(Needs::NoInterfaceGate)}) {
         Open({.Mask = needs});
-        Keys({Key_F6});
-        ASSERT_EQ(Channel().Freeze, FreezeMode::Frozen);
+        PressFreeze();
         Channel().At(Param::IEActive).TakeOwnValue(1);
         Channel().At(Param::IEActive).Cover(0); // as a file of an instrument without one brings it
         Keys({Key_F8});
@@ -787,8 +808,7 @@ TEST_P(LivePulser, AnInterfaceGateThatWaitedForANewAScanIsToldBeforeTheScanThatN
 TEST_P(LivePulser, AFrozenAScanStandsStillUntilItsInterfaceGateIsChanged) {
     Order("water 8");
     Open();
-    Keys({Key_F6});
-    ASSERT_EQ(Channel().Freeze, FreezeMode::Frozen);
+    PressFreeze();
     const std::vector<float> trace = AScan().Drawing.Trace;
     Touch(PulserButton::InterfaceGate);
     EXPECT_EQ(Channel().Freeze, FreezeMode::Frozen) << "he only looks";
@@ -813,8 +833,8 @@ TEST_P(LivePulser, TwoEchoesCalibrateDelayAndVelocity) {
                                        {Param::bStart, 30},
                                        {Param::bWidth, 5}})
         Set(param, value);
-    AwaitRecords(); // which the first key would wait for
-    Keys({Key_F6, Key_F6, Key_F6});
+    PressFreeze();
+    Keys({Key_F6, Key_F6});
     ShowPage(CPulrec::MeasurePage);
 
     // Each step of the modal dialogs, when the one before has had its effect.
@@ -853,7 +873,8 @@ TEST_P(LivePulser, TwoEchoesCalibrateDelayAndVelocity) {
 TEST_P(LivePulser, ApiSizesByTheHalfAmplitudeWidth) {
     Open();
     Touch(PulserButton::Api);
-    Keys({Key_F6, Key_F6});
+    PressFreeze();
+    PressFreeze(); // which holds the peaks
     Touch(PulserButton::Define);
     EXPECT_THAT(Control<QLabel>(1198).text().toStdString(), testing::StartsWith("K = "));
     EXPECT_LT(Value(Param::aWidth), 4) << "over the echo at half its height";
@@ -964,10 +985,25 @@ TEST_P(LivePulser, TheEchoOfASilentInstrumentDoesNotStay) {
     EXPECT_FALSE(Screen->windowTitle().contains("No data"));
 }
 
+TEST_P(LivePulser, AnInstrumentThatWasSilentHearsWhatWasSetMeanwhile) {
+    Open();
+    float range = 50;
+    for (const int milliseconds : {600, 4000}) {
+        ASSERT_TRUE(Reads(12.0, OneSample));
+        Order("silence on");
+        QTest::qWait(milliseconds);
+        Set(Param::Range, range *= 2);
+        Order("silence off");
+        PressFreeze();
+        EXPECT_TRUE(Reads(12.0, range / 50 * OneSample)) << milliseconds;
+        Channel().SetFreezeMode(FreezeMode::Live);
+    }
+}
+
 TEST_P(LivePulser, AFrozenEchoGoesWithItsFreezeOnceTheInstrumentIsLost) {
     Open();
     ASSERT_TRUE(Reads(12.0, OneSample));
-    Touch(PulserButton::Freeze);
+    PressFreeze();
     Order("lose");
     ASSERT_TRUE(WaitUntil([&] { return Screen->windowTitle().contains("No data"); }));
     EXPECT_GT(HeightBetween(AScan(), 10, 14), 0.3);

@@ -58,6 +58,13 @@ struct PulserOperator {
         Settle();
     }
     void Touch(PulserButton id) const { Touch(Control(int(id))); }
+    /// The screen obeys once it has A-scans of its settings.
+    void PressFreeze() const {
+        const FreezeMode before = Channel().Freeze;
+        Touch(PulserButton::Freeze);
+        EXPECT_TRUE(WaitUntil([&] { return Channel().Freeze != before; }));
+        Settle();
+    }
     void ShowPage(int page) const {
         QWidget& menu = Control(1024);
         Touch(menu, {menu.width() * (2 * page + 1) / 16, 10});

@@ -344,7 +344,7 @@ TEST_P(TwoChannels, EachPanelShowsAndChangesOnlyItsChannel) {
                 Not(testing::Contains(testing::AnyOf(gain(1, 36), gain(2, 24)))));
 
     Press<Both>({Key::F6});
-    EXPECT_EQ(Channel(2).Freeze, FreezeMode::Frozen);
+    ASSERT_TRUE(WaitUntil([&] { return Channel(2).Freeze == FreezeMode::Frozen; }));
     Order("offset 2 0");
     Press<Both>({Key::F6});
     EXPECT_TRUE(Sees(screen.Panel(2).AScan(), false));
@@ -484,6 +484,7 @@ TEST_P(TwoChannels, ASetUpIsSavedReloadedAndPrinted) {
     Press<Both>({Key::Up});
     script.ChooseFile();
     Press<Both>({Key::F12});
+    ASSERT_TRUE(WaitUntil([&] { return QFile::exists(Folder.filePath("MCS00001.lmcs")); }));
     EXPECT_THAT(Report(), testing::AllOf(HasSubstr("FilePath:"), Not(HasSubstr(".lmcs"))));
 
     Load(SetupPath, script);

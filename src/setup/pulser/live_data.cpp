@@ -15,27 +15,13 @@ void RequestSetUpRate() {
     InstrumentLink().SendDataRate(AScansPerSecond, false);
 }
 
-void SendWholeChannel(CPulrec& channel) {
-    InstrumentLink().SendExtraTofAccuracy(channel.ChannelNumber, channel.GetTOFAccuracy());
-    channel.SendAllParams();
-    channel.SetInstrumentFlag4118(channel.Spectrum.FFTLogNormalize);
-    // For the channel that was named last. It may still have the longer interface gate of a view
-    // that ended unheard, and would begin all A-scans too deep.
-    const bool views = channel.GateView.ShowsGate();
-    if (CurrentInstrument().IEAvailable && (!views || channel.FollowsInterfaceEcho()))
-        InstrumentLink().SendIEGate(views ? channel.GetIESampleCount() : -1);
-}
-
 void StreamForSetUp() {
     const CZ8M1Settings* settings = Provide<CZ8M1Settings>::Current();
     InstrumentLink().SetDataStreaming(settings && settings->asyncPulrec);
 }
 
-/// A-scans of earlier settings that still come after a change.
-static constexpr int OnTheirWay = 3;
-
 void LiveData::Start(unsigned conditions) {
-    m_recordsSinceStart = 0;
+    m_settings.clear(); // the instrument may have had others
     RequestSetUpRate();
     SendWholeChannel(m_channel);
     if (m_channel.Freeze != FreezeMode::Frozen) { // what it holds is of another time
@@ -63,8 +49,10 @@ bool LiveData::Take(const CLinkDataRecord& record) {
     const CChannelAScans& item = record.channels[size_t(m_channel.ChannelNumber - 1)];
     if (!item.present || item.scans.empty())
         return false;
-    WatchSettings();
-    ++m_recordsSince;
+    if (record.toldAgain)
+        m_settings.clear();
+    const bool wasSettled = IsSettled();
+    m_settled = IsObeyedBy(*item.scans.front());
     m_probeSignal = record.airborneStatus != 0;
     if (CurrentInstrument().HardwareGeneration < 2 && item.HasInterfaceEcho())
         m_channel.TrackInterfaceEcho(item.interfaceEcho);
@@ -89,8 +77,7 @@ bool LiveData::Take(const CLinkDataRecord& record) {
         m_envelope.Reset();
         return false;
     }
-    const bool fromBefore = ++m_recordsSinceStart <= OnTheirWay || !IsSettled();
-    if (m_channel.Freeze == FreezeMode::PeakHold && fromBefore)
+    if (m_channel.Freeze == FreezeMode::PeakHold && !wasSettled)
         m_channel.CurrentAScan().Reset(); // or an echo of another window would be held
     m_channel.SetCurrentAScan(m_envelope);
     const GateAlarms now = CurrentAlarms();
@@ -112,17 +99,32 @@ void LiveData::WatchSettings() {
         settings.push_back(m_channel.GetParamFloat(DisplayDelay));
     if (settings == m_settings)
         return;
-    if (!m_settings.empty())
-        m_sinceChange.start();
     m_settings = std::move(settings);
-    m_recordsSince = 0;
+    m_sinceChange.start();
+    m_settled = false;
+}
+
+/// An instrument goes on for a while as it was set before. Where the samples come with their times,
+/// these tell how long the trace is; a spectrum may be of a part of it.
+bool LiveData::IsObeyedBy(const CAScan& scan) const {
+    constexpr int Latest = 500; // ms
+    if (m_sinceChange.elapsed() < Latest)
+        return false;
+    const std::span<const int32_t> times = scan.Traces().FirstTimes;
+    if (times.empty() || m_channel.GetDisplayMode() == DisplayMode::Spectrum)
+        return true;
+    const bool hasGate =
+        m_channel.FollowsInterfaceEcho() && CurrentInstrument().HardwareGeneration >= 2;
+    const int samples =
+        m_channel.GetDisplayWindow().SampleCount() + (hasGate ? m_channel.GetIESampleCount() : 0);
+    return std::abs(times.back() - times.front() - samples) <=
+           3 * std::max(samples / int(times.size()), 1);
 }
 
 bool LiveData::IsSettled() {
     constexpr int Patience = 3000; // ms, as long as a screen waits before it forgets the A-scan
     WatchSettings();
-    return !m_sinceChange.isValid() || m_recordsSince > OnTheirWay ||
-           m_sinceChange.elapsed() > Patience;
+    return m_settled || m_sinceChange.elapsed() > Patience;
 }
 
 AScanWait::AScanWait() {

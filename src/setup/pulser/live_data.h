@@ -12,9 +12,8 @@
 
 struct CLinkDataRecord;
 
-// A set-up screen begins with these three, in this order.
+// A set-up screen begins with the first, SendWholeChannel and the other, in this order.
 void RequestSetUpRate();
-void SendWholeChannel(CPulrec& channel);
 /// Streaming as the settings have it for set-ups; a scan has left it on.
 void StreamForSetUp();
 
@@ -46,6 +45,7 @@ public:
 private:
     GateAlarms CurrentAlarms() const;
     void WatchSettings();
+    bool IsObeyedBy(const CAScan& scan) const;
 
     CPulrec& m_channel;
     std::vector<CAScan*> m_batch;
@@ -54,16 +54,15 @@ private:
     bool m_probeSignal = false;
 
     std::vector<float> m_settings; ///< with which A-scans are taken
-    int m_recordsSince = 0;        ///< they have changed
     QElapsedTimer m_sinceChange;
-    int m_recordsSinceStart = 0;
+    bool m_settled = false; ///< the latest A-scans were taken with them
 };
 
 /// What freezes, saves or prints A-scans keeps them: it waits until they belong to the settings.
 class AScanWait {
 public:
     AScanWait();
-    /// At once, or after some A-scans. Nothing while another command waits.
+    /// At once, or after a moment. Nothing while another command waits.
     void Then(std::vector<LiveData*> channels, std::function<void()> command);
 
 private:

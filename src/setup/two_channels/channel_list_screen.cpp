@@ -2,6 +2,7 @@
 
 #include "foundation/language.h"
 #include "link/data_record.h"
+#include "link/instrument_link.h"
 #include "platform/station.h"
 #include "setup/devices/screen_devices.h"
 #include "setup/pulser/live_data.h"
