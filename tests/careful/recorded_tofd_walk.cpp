@@ -262,7 +262,7 @@ private:
         if (!Choose(command))
             return false;
         for (const Place& place : places)
-            if (m_screen.Scan().Pick()) // a window that was picked before is taken at once
+            if (m_screen.Scan().Pick()) // there is none for a tool that is on
                 Click(place);
         if (!m_screen.Scan().Pick())
             return true;
