@@ -184,6 +184,9 @@ TEST(MotorScreen, StepsThatAreToldLateMoveNothing) {
             MotorDesk desk(sample, int16_t(generation), 2);
             desk.Order("habit late 400"); // lines take 240 ms, and 200 ms to the next one
             desk.StartAndRecord();
+            ASSERT_TRUE(desk.Soon([&] { return desk.Count() > 30; }));
+            desk.Press(Ids::IdStart, Text::Pause);
+            desk.Press(Ids::IdStart, Text::Resume);
             ASSERT_TRUE(desk.Ends());
             ExpectThePlate(desk.Scan(), sample);
             EXPECT_EQ(desk.Status(), "");

@@ -182,7 +182,8 @@ bool MotorScanControl::OnRecord(LiveTime now, const MotorRecord& record) {
     if (record.Motor)
         WatchStanding(*record.Motor);
     const bool moved = std::exchange(m_place, record.Motor) != record.Motor;
-    return IsRecording() || RollsOn(now, record.AScans, moved);
+    const bool rollsOn = RollsOn(now, record.AScans, moved);
+    return IsRecording() || rollsOn;
 }
 
 /// The client's word that it has paused overtakes the last records, and a resume does not bring
@@ -408,7 +409,7 @@ bool MotorScanControl::IsAtRest() const {
 }
 
 bool MotorScanControl::IsRecording() const {
-    return (m_state == State::Running || m_state == State::Pausing) && m_stage == Stage::Recording;
+    return IsScanning() && m_state != State::Paused && m_stage == Stage::Recording;
 }
 
 bool MotorScanControl::CanStartOrPause() const {
