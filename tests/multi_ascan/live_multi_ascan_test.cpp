@@ -327,8 +327,12 @@ TEST_P(OneInspection, TurnsOnlyBeforeAScanAndRemembersIt) {
     EXPECT_FALSE(Screen->Chart().Geometry().Vertical);
     box().click();
     EXPECT_FALSE(Screen->findChild<StripOptions*>()->Align.isEnabled()) << "there is no marker yet";
-    Open();
-    EXPECT_TRUE(Screen->Chart().Geometry().Vertical);
+    for (const bool others : {true, false}) {
+        Screen.reset();
+        House.preferences.StripsOrientation = others;
+        Open();
+        EXPECT_TRUE(Screen->Chart().Geometry().Vertical);
+    }
     EXPECT_TRUE(Screen->Pane(2).isVisible());
     Start();
     PressKeys(*Screen, {InstrumentKey::Down});

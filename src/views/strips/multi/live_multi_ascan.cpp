@@ -6,7 +6,7 @@
 #include "model/preferences.h"
 #include "views/live/live_ascan.h"
 
-/// Only while it is another one than that of the display settings.
+/// That of the display settings, until the operator has chosen one here.
 static const QString ViewLayoutName = QStringLiteral("Layout");
 
 static void SetUpViewChannels(StripInspection& inspection) {
@@ -40,7 +40,11 @@ static LiveStripKind MultiAScanStrips() {
 CDLG_MAInsp::CDLG_MAInsp(QWidget* parent) : CDLG_MultiStrip(MultiAScanStrips(), parent) {
     m_encoder.StoredName = "Encoder";
     connect(&m_chart, &StripChart::Turned, this, &CDLG_MAInsp::LayoutControls);
-    connect(&m_options.Vertical, &QCheckBox::clicked, this, &CDLG_MAInsp::EnableControls);
+    connect(&m_options.Vertical, &QCheckBox::clicked, this, [this](bool vertical) {
+        CRegistry(GetAppPreferences().RegistryPath + m_stripKind.Screen.SettingsKey)
+            .WriteInt(ViewLayoutName, vertical);
+        EnableControls();
+    });
 }
 
 CDLG_MAInsp::~CDLG_MAInsp() {
@@ -67,11 +71,6 @@ void CDLG_MAInsp::LoadSettings(const CRegistry& key) {
 
 void CDLG_MAInsp::SaveSettings(CRegistry& key) {
     CDLG_MultiStrip::SaveSettings(key);
-    if (const bool vertical = m_chart.Geometry().Vertical;
-        vertical != (GetAppPreferences().StripsOrientation == 1))
-        key.WriteInt(ViewLayoutName, vertical);
-    else
-        key.DeleteValue(ViewLayoutName);
     for (const int strip : std::exchange(m_movedGates, {})) {
         CChannelSettingsEntry view;
         view.Settings = std::make_unique<CPulrec>();
