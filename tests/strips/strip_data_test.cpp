@@ -391,9 +391,8 @@ TEST(StripInspection, TheScanIsLongEnoughForItsProbes) {
     EXPECT_THAT(inspection->ScanLength.Steps(), ElementsAre(4, 40, 200, 2000));
     EXPECT_EQ(PositionSteps(0.04F, true).size(), 4U); // up to 20 in
 
-    const auto besideEachOther = TestInspection({{}, {}}, 200, 4);
-    besideEachOther->DefineScanParams();
-    EXPECT_EQ(besideEachOther->ScanLength.Min(), 50) << "whatever the increment";
+    for (const auto& [step, least] : {std::pair(0.5F, 50.F), {4.F, 52.F}, {8.F, 56.F}})
+        EXPECT_EQ(TestInspection({{}, {}}, 200, step)->ScanLength.Min(), least);
 }
 
 TEST(StripInspection, ALiveScreenGetsBackWhatItCanUse) {

@@ -95,7 +95,11 @@ QString LineScanParameters::LimitText() const {
     const float set = ScanLength.OwnValue(), now = ScanLength.GetValue();
     if (set == now)
         return {};
-    const Text cause = now > set ? Text::Offset : m_timeBased ? Text::TimeBased : Text::Increment;
+    const bool isRounded = now > set && now - set < ScanLength.Steps().front();
+    const Text cause = isRounded     ? Text::Increment
+                       : now > set   ? Text::Offset
+                       : m_timeBased ? Text::TimeBased
+                                     : Text::Increment;
     const QString wanted = TrimmedNumber(double(set), ScanLength.Decimals()) + ScanLength.Unit();
     return LangText(Text::ScanLengthLimited)
         .arg(LangText(cause), ScanLength.GetValueText(), wanted);

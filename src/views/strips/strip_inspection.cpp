@@ -31,7 +31,7 @@ void StripInspection::DefineScanParams() {
     CPulrecParamDesc length = ScanLengthParam(Imperial);
     length.Decimals = Imperial ? 2 : 1;
     length.Max = float(MaxLength(Imperial));
-    length.Min = std::min(std::max(Imperial ? 2.0F : 50.0F, inSteps(span)), length.Max);
+    length.Min = std::min(inSteps(std::max(Imperial ? 2.0F : 50.0F, span)), length.Max);
     length.Value =
         Imperial ? 4 + inSteps(std::max(span - 4, 0.0F)) : inSteps(std::max(span, 100.0F));
     length.Value = std::min(length.Value, length.Max);
