@@ -132,6 +132,16 @@ TEST_F(StripScreen, AlignedMarkersLeaveEachStripWhatWasMeasuredOnIt) {
     EXPECT_EQ(screen.Readout(1), "31.0mm-39.0mm Δ=8.0mm");
 }
 
+TEST_F(StripScreen, AligningShowsTheFirstStripsMeasurementWhereThereIsNone) {
+    OperatedStrips screen(TwoStrips());
+    screen.Panel(0).MeasureButton.click();
+    screen.Drag(0, 31, 39);
+    EXPECT_FALSE(screen.At(1).Measurement);
+    screen.Options().Align.click();
+    EXPECT_EQ(screen.Readout(1), "31.0mm-39.0mm Δ=8.0mm");
+    EXPECT_TRUE(screen.Panel(1).MeasureButton.IsPressed());
+}
+
 TEST_F(StripScreen, TheButtonThatBeganAPickSwitchesItOffAgain) {
     OperatedStrips screen(TwoStrips());
     for (const auto button : {&StripPanel::CursorButton, &StripPanel::MeasureButton})

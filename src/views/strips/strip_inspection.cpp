@@ -122,8 +122,11 @@ void StripInspection::SyncStripCursors() {
     const auto first = std::ranges::find(Strips, false, &Strip::Hidden);
     if (!AlignMarkers || first == Strips.end())
         return;
-    for (Strip& strip : Strips)
+    for (Strip& strip : Strips) {
         strip.Cursor = first->Cursor;
+        if (!strip.Measurement)
+            strip.Measurement = first->Measurement;
+    }
 }
 
 /// Calls `visit(value, name, largest)` for each choice that is remembered.

@@ -86,7 +86,8 @@ struct StripInspection {
     /// Not those of an FDB scan: they are one probe's echoes and their spectra.
     bool NamesItsStrips() const;
     void SetTofdThermal(bool on);
-    /// All strips take the cursor of the first visible one, if markers are aligned.
+    /// If markers are aligned, all strips take the cursor of the first visible one, and those that
+    /// have no measurement also that.
     void SyncStripCursors();
     /// What a live screen remembers from one scan to the next.
     void LoadViewSettings(const CRegistry& key);
