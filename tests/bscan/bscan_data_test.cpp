@@ -280,7 +280,7 @@ TEST_F(BScanDataTest, AnotherViewsAScansFillTheWayToTheNextOne) {
 }
 
 TEST_F(BScanDataTest, AnotherViewsPlacesStayAndWhatLiesBeforeZeroIsNamed) {
-    CScanPPInput input{.Channel = &Channel, .Length = 500, .ChannelNumber = 2};
+    CScanPPInput input{.Channel = &Channel, .Length = 500};
     for (int i = 0; i <= 500; ++i)
         input.AScans.push_back(Echo(i == 100 ? 20.F : 40.F)->Traces());
     for (const float start : {0.F, 30.F, -30.F}) {
@@ -288,9 +288,8 @@ TEST_F(BScanDataTest, AnotherViewsPlacesStayAndWhatLiesBeforeZeroIsNamed) {
         const auto scan = BScanData::FromScanInput(input);
         const auto isPit = [](float depth) { return depth > 0 && depth < 30; };
         const auto pit = std::ranges::find_if(scan->Depths(), isPit) - scan->Depths().begin();
-        const float found = scan->IndexToPosition(float(pit)) + scan->Source.Zero;
+        const float found = scan->IndexToPosition(float(pit)) + input.Zero();
         EXPECT_NEAR(found, start + 100, 1);
-        EXPECT_EQ(scan->Source.Zero, std::min(start, 0.F));
         EXPECT_EQ(scan->GetDepth(0), start > 0 ? Empty : scan->GetDepth(1));
     }
 }

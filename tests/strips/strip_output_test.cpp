@@ -6,8 +6,11 @@
 #include "strips/strip_test_support.h"
 #include "support/box_reader.h"
 #include "support/dialog_script.h"
+#include "support/operated_screen.h"
+#include "views/bscan/bscan_file.h"
 #include "views/bscan/recorded_bscan.h"
 #include "views/strips/output/color_legend.h"
+#include "views/strips/output/strip_hand_over.h"
 #include "views/strips/output/strip_report.h"
 #include "views/strips/screen/recorded_strips.h"
 #include "views/strips/screen/strip_edit_dialog.h"
@@ -15,6 +18,7 @@
 #include "views/strips/strip_edit.h"
 #include "views/strips/strip_kinds.h"
 #include "views/tofd/screen/recorded_tofd.h"
+#include "views/tofd/tofd_file.h"
 
 #include <QTemporaryDir>
 #include <QThread>
@@ -203,6 +207,31 @@ TEST_F(StripOutput, EachKindOfStripOpensInItsView) {
     script.In<CTOFDPPDlg>([](CTOFDPPDlg& view) { view.reject(); });
     Choose(screen, CmdStripInView + 2);
     EXPECT_TRUE(screen.isVisible());
+}
+
+TEST_F(StripOutput, AStripBehindTheOthersKeepsItsPlaceInTheFileOfAnotherView) {
+    const auto strips = TestInspection(
+        {{StripType::Pe, -20, {{50, 60}}}, {StripType::Tofd, -20}, {StripType::Map}});
+    strips->InspectionDate = QStringLiteral("3-Mar-2011 09:15");
+    const QTemporaryDir folder;
+    const QString name = QStringLiteral(
+        " - Channel: %1 - positions count from -20.0 mm of the strip - 3-Mar-2011 09:15");
+    JobContext job;
+    const auto bscan = BScanData::FromScanInput(PrepareViewParams(*strips, strips->Strips[0], {}));
+    ASSERT_TRUE(bscan);
+    const QString wall = folder.filePath("wall.lbsi"), weld = folder.filePath("weld.ltfd");
+    EXPECT_EQ(PrepareSave(*bscan, wall)(job).Code, ResultCode::Ok);
+    Operated<CBScanPPDlg> screen;
+    ASSERT_EQ(screen.Open(wall), ResultCode::Ok);
+    EXPECT_EQ(screen.windowTitle(), wall + name.arg(1));
+    EXPECT_TRUE(screen.Scan().Data()->ExportText("wall.csv").contains(name.arg(1).mid(3)));
+
+    const auto tofd = TofdData::FromScanInput(PrepareViewParams(*strips, strips->Strips[1], {}));
+    ASSERT_TRUE(tofd);
+    EXPECT_EQ(PrepareSave(*tofd, weld)(job).Code, ResultCode::Ok);
+    const TofdOpened reopened = OpenTofd(weld, job);
+    ASSERT_TRUE(reopened.Data);
+    EXPECT_EQ(reopened.Data->ScanName, name.arg(2).mid(3));
 }
 
 TEST_F(StripOutput, TheDialogOfAStripOffersWhatCanBeDoneWithIt) {

@@ -412,16 +412,14 @@ TEST_F(TofdScreen, ShowsTheAScansOfAnotherViewUntilItIsLeft) {
     CScanPPInput input{.Channel = &channel, .Length = 3, .AScans = {line, line, line}};
     input.Separation = 80;
     input.InspectionPath = QStringLiteral("/scans/%2 seam.lmss");
-    input.ChannelNumber = 3;
-    input.Start = -2.5F;
+    input.ScanName = QStringLiteral("Channel: 3");
 
     CTOFDPPDlg screen;
     EXPECT_FALSE(screen.OpenFromInput({}));
     ASSERT_TRUE(screen.OpenFromInput(input));
     DialogScript script;
     script.In<CTOFDPPDlg>([](CTOFDPPDlg& shown) {
-        EXPECT_EQ(shown.windowTitle(), "/scans/%2 seam.lmss - Channel: 3 - "
-                                       "positions count from -2.5 mm of the strip");
+        EXPECT_EQ(shown.windowTitle(), "/scans/%2 seam.lmss - Channel: 3");
         EXPECT_TRUE(shown.Scan().isVisible());
         PressKeys(shown, {InstrumentKey::Escape});
     });

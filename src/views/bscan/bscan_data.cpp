@@ -37,7 +37,8 @@ BScanScale GetBScanScale(float length, bool imperial) {
             std::max(RoundToInt(rounded * row.ColumnsPerUnit), BScanData::ImageWidth)};
 }
 
-BScanData::BScanData() : ScanName(DateText(QDate::currentDate())) {
+BScanData::BScanData() {
+    ScanName = DateText(QDate::currentDate());
     ResetCursors();
 }
 

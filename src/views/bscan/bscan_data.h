@@ -54,7 +54,6 @@ public:
     int16_t ScanTime = 0;
     int16_t StartDelay = 0; ///< seconds that the operator had before a time-based scan
     BScanScale Scale;
-    QString ScanName; ///< the date of the scan
     QString GetScanTypeName() const;
     bool CanUseStandardLevel() const override { return false; }
     float GetScale() const override { return Spacing.value_or(Imperial ? 0.04F : 1.0F); }

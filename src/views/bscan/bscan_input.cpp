@@ -86,7 +86,6 @@ std::unique_ptr<BScanData> BScanData::FromScanInput(const CScanPPInput& input) {
     scan->ScanLength = length;
     scan->ScanTime = input.ScanTime;
     scan->StartDelay = input.StartDelay;
-    scan->ScanName.clear();
     scan->Scale = scale;
     scan->SetColumnCount(scale.ColumnCount);
 

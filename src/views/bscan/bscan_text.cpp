@@ -28,7 +28,8 @@ QString BScanData::ExportText(const QString& path) const {
         addLine(Text::FlipHorizontal, LangText(Text::On));
     else
         addLine(Text::Flip, LangText(Text::Off));
-    addLine(Text::FileHeading, path);
+    const bool named = Spacing && !ScanName.isEmpty(); // by the view that has recorded it
+    addLine(Text::FileHeading, named ? path + QStringLiteral("; ") + ScanName : path);
     // What was changed since the recording, and changes the depths, has a line that is empty
     // otherwise: each row keeps its place for whoever reads these files.
     QStringList changes = SegmentSearchTexts(Segments(), Imperial);

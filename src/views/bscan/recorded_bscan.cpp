@@ -204,6 +204,7 @@ void CBScanPPDlg::ExportToCsv() {
 void CBScanPPDlg::ShowScan(std::unique_ptr<BScanData> scan) {
     m_scan->SetData(std::move(scan));
     SetCameraImages(m_scan->Data()->RecordedCount());
+    setWindowTitle(ReportName());
     RefreshTexts();
 }
 
@@ -226,7 +227,6 @@ bool CBScanPPDlg::OpenFromInput(const CScanPPInput& input) {
         return false;
     RememberPath(input.InspectionPath);
     ShowScan(std::move(scan));
-    setWindowTitle(ReportName());
     return true;
 }
 

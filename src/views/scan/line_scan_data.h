@@ -40,13 +40,9 @@ public:
     /// Positions run from 0 towards negative values.
     virtual bool UsesDepthMerge() const { return false; }
 
-    /// The strip of which another view has handed the A-scans over. No file of this scan holds
-    /// that.
-    struct ScanSource {
-        int Channel = 0; ///< 0 for none
-        float Zero = 0;  ///< where this scan begins among the strip's positions
-    };
-    ScanSource Source;
+    /// The date of the scan. Where another view has handed the A-scans over, also which strip they
+    /// are, and from where on it positions count.
+    QString ScanName;
     /// While A-scans are placed one by one: the next one stands only for its own place.
     bool WayBroken = false;
 

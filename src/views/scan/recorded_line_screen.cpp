@@ -181,14 +181,8 @@ void CDLGT_BaseScanPP::SetCameraImages(int frameCount) {
 
 QString CDLGT_BaseScanPP::ReportName() const {
     const LineScanData* scan = m_view->Data();
-    const LineScanData::ScanSource source = scan ? scan->Source : LineScanData::ScanSource();
-    QStringList parts = {FilePath()};
-    if (source.Channel != 0)
-        parts << Labelled(Text::ChannelHeading, QString::number(source.Channel));
-    if (source.Zero != 0)
-        parts << LangText(Text::PositionsCountFrom)
-                     .arg(SpacedLength(double(source.Zero), scan->Imperial));
-    return parts.join(QStringLiteral(" - "));
+    const bool handedOver = scan && scan->Spacing && !scan->ScanName.isEmpty();
+    return handedOver ? FilePath() + QStringLiteral(" - ") + scan->ScanName : FilePath();
 }
 
 void CDLGT_BaseScanPP::PrintScan() {

@@ -41,7 +41,7 @@ protected:
     void OnInitDialog() override;
     void OnCommand(int id) override;
 
-    /// The file, and of a scan that another view has handed over what no file of this kind holds.
+    /// The file, and of a scan that another view has handed over its name.
     QString ReportName() const;
     /// The settings of the whole scan, or of a new segment, are to be changed.
     void EditScanSettings();

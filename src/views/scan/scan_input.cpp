@@ -21,7 +21,7 @@ void LineScanData::TakeInput(const CScanPPInput& input, void (*adapt)(CPulrec&))
 
     Imperial = input.Imperial;
     Spacing = input.Spacing;
-    Source = {input.ChannelNumber, input.Zero()};
+    ScanName = input.ScanName;
     InspectionName = input.InspectionName;
     Pictures = input.Pictures;
 }

@@ -17,7 +17,7 @@ struct CScanPPInput {
     std::vector<TraceRecord> AScans = {};    ///< in the order of recording; some may be empty
     std::shared_ptr<TraceStore> Copies = {}; ///< those of them that lie nowhere else
     int16_t ScanTime = 0, StartDelay = 0;
-    QString InspectionName = {};
+    QString InspectionName = {}, ScanName = {};
     std::vector<CDefectRecord> Defects = {};
     const CSegmentTree* Segments = nullptr; ///< with settings of their own, or null
     float Start = 0;                        ///< of the first A-scan, among those positions
@@ -32,7 +32,5 @@ struct CScanPPInput {
     // --- For a TOFD scan
     float Separation = 0; ///< of the probes
     int16_t TofdPalette = 0, TofdLogic = 0, TofdContrast = 0;
-    QString ScanName = {};
-    QString InspectionPath = {}; ///< with the channel's number, for the caption
-    int ChannelNumber = 0;
+    QString InspectionPath = {};
 };

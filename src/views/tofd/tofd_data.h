@@ -90,7 +90,6 @@ public:
     static std::unique_ptr<TofdData> FromScanInput(const CScanPPInput& input);
 
     // --- The set-up
-    QString ScanName; ///< the date of the scan
     float ScanLength = 0;
     float ProbeSeparation = 0; ///< changed by SetProbeSettings
     int16_t ScanTime = 0;      ///< seconds of a time-based scan; 0 for one by encoder

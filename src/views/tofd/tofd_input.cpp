@@ -26,7 +26,6 @@ std::unique_ptr<TofdData> TofdData::FromScanInput(const CScanPPInput& input) {
     const CPulrec& settings = scan->OwnSettings();
     scan->ScanLength = length;
     scan->ProbeSeparation = input.Separation;
-    scan->ScanName = input.ScanName;
     scan->ScanTime = input.ScanTime;
     scan->StartDelay = input.StartDelay;
     scan->Averaging = int16_t(settings.GetParamInt(Param::Averaging));

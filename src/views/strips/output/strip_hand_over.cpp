@@ -1,6 +1,20 @@
 #include "views/strips/output/strip_hand_over.h"
 
+#include "foundation/language.h"
+#include "foundation/value_texts.h"
+#include "report/report_writer.h"
 #include "views/strips/strip_tofd_display.h"
+
+/// A file of the other view has no other place for it.
+static QString NameOf(const StripInspection& inspection, const Strip& strip, float zero) {
+    QStringList parts = {Labelled(Text::ChannelHeading, QString::number(strip.Entry().Channel))};
+    if (zero != 0)
+        parts << LangText(Text::PositionsCountFrom)
+                     .arg(SpacedLength(double(zero), inspection.Imperial));
+    if (!inspection.InspectionDate.isEmpty())
+        parts << inspection.InspectionDate;
+    return parts.join(QStringLiteral(" - "));
+}
 
 CScanPPInput PrepareViewParams(const StripInspection& inspection, const Strip& strip,
                                const QString& path) {
@@ -22,9 +36,8 @@ CScanPPInput PrepareViewParams(const StripInspection& inspection, const Strip& s
                           .TofdPalette = int16_t(display.Palette),
                           .TofdLogic = int16_t(display.Logic),
                           .TofdContrast = int16_t(display.Contrast),
-                          .ScanName = inspection.InspectionDate,
-                          .InspectionPath = path,
-                          .ChannelNumber = strip.Entry().Channel};
+                          .InspectionPath = path};
+    input.ScanName = NameOf(inspection, strip, input.Zero());
     if (inspection.TimeBased) {
         input.ScanTime = int16_t(inspection.ScanTime.GetValue());
         input.StartDelay = int16_t(inspection.TimeOut.GetValue());

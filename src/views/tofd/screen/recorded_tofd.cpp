@@ -130,6 +130,7 @@ void CTOFDPPDlg::OnPaint(QPainter& painter) {
 void CTOFDPPDlg::ShowScan(std::unique_ptr<TofdData> scan) {
     Scan().SetData(std::move(scan));
     SetCameraImages(Scan().Data()->GetAScanCount());
+    setWindowTitle(ReportName());
     RefreshTexts();
 }
 
@@ -150,7 +151,6 @@ bool CTOFDPPDlg::OpenFromInput(const CScanPPInput& input) {
     m_fromInput = true;
     RememberPath(input.InspectionPath);
     ShowScan(std::move(scan));
-    setWindowTitle(ReportName());
     return true;
 }
 
