@@ -31,15 +31,21 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
     m_crest = std::max(trace.Highest(middle - m_halfWave / 2, middle + m_halfWave / 2), from);
     // What begins with its crest has risen as fast as it falls.
     m_rise = (showsRise ? m_crest - from : m_end - m_crest + 1) + m_halfWave;
-    m_heights = Heights(trace, from, m_end + SmoothedOver(m_halfWave) + 1);
+    m_heights.resize(size_t(m_end + SmoothedOver(m_halfWave) + 1 - from));
+    Heights(trace, from, m_heights);
 }
 
-std::vector<float> EchoHill::Heights(const Crests& trace, int from, int to) const {
-    std::vector<float> heights(size_t(to - from));
-    for (int i = from; i < to; ++i)
-        for (int k = i; k < std::min(i + SmoothedOver(m_halfWave), trace.Last() + 1); ++k)
-            heights[size_t(i - from)] += float(trace.Height(k));
-    return heights;
+void EchoHill::Heights(const Crests& trace, int from, std::span<float> heights) const {
+    const auto height = [&](int i) { return i <= trace.Last() ? trace.Height(i) : 0; };
+    const int length = SmoothedOver(m_halfWave);
+    double sum = 0;
+    for (int i = from; i < from + length; ++i)
+        sum += height(i);
+    for (float& smoothed : heights) {
+        smoothed = float(sum);
+        sum += height(from + length) - height(from);
+        ++from;
+    }
 }
 
 double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
@@ -47,9 +53,11 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const int crest = m_crest - m_from;
     const int aside =
         std::max({(m_end - m_from) / 2, m_halfWave * 3 / 2, SmoothedOver(m_halfWave)}) + 1;
-    const int first = std::max(sample - crest - (isCrest ? aside : 1), 1);
+    const int first = std::max(sample - crest - (isCrest ? aside : m_halfWave), 1);
     const int last = std::max(sample - crest + (isCrest ? aside : m_rise), first);
-    const std::vector<float> heights = Heights(trace, first - 1, last + 2 + int(m_heights.size()));
+    thread_local std::vector<float> heights; // a C-scan has millions of echoes
+    heights.resize(size_t(last - first + 3) + m_heights.size());
+    Heights(trace, first - 1, heights);
     const auto likeness = [&](int place) {
         const float* const there = &heights[size_t(place - first + 1)];
         double common = 0, own = 0;
@@ -65,6 +73,11 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     double best = 0, found = sample - crest;
     double before = likeness(first - 1), here = likeness(first);
     for (int place = first; place <= last; ++place) {
+        // The gate has found something so high, before this one begins: an echo of its own.
+        const int top = place + crest;
+        if (!isCrest && top - m_rise + m_halfWave / 2 > sample && top <= trace.Last() &&
+            trace.Height(sample) > trace.Height(top) / 5)
+            break;
         const double next = likeness(place + 1), bend = before - 2 * here + next;
         if (here >= before && here >= next && here > ClearlyMore * best) {
             best = here;

@@ -21,7 +21,7 @@ public:
     int HalfWave() const { return m_halfWave; }
 
 private:
-    std::vector<float> Heights(const Crests& trace, int from, int to) const;
+    void Heights(const Crests& trace, int from, std::span<float> heights) const;
 
     int m_from, m_crest;
     int m_halfWave = 1; ///< in samples, as all of these

@@ -126,7 +126,7 @@ TEST(AnyRange, AFlawBehindWaterLiesWhereItIs) {
 TEST(AnyRange, AWeakFlawCloseToTheBackWallIsNotTakenForIt) {
     constexpr double Wall = 12;
     for (const auto& [frequency, gap] : {std::pair{2.25, 1.6}, {5.0, 1.0}, {5.0, 1.4}})
-        for (const double range : {25, 50, frequency < 5 ? 75 : 100})
+        for (const double range : {25, 50, 100})
             for (const int generation : {1, 2}) {
                 SCOPED_TRACE(testing::Message() << range << " mm, " << frequency << " MHz, "
                                                 << generation << ", " << gap);

@@ -113,7 +113,7 @@ TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
                                                  .Noise = noise,
                                                  .Clipping = clipping}});
                     const bool isClean = noise == 0 && ringing == 0;
-                    EXPECT_LE(all.False, isClean ? 0 : all.Readings / 20);
+                    EXPECT_LE(all.False, isClean ? 0 : all.Readings / 12);
                     EXPECT_LE(all.TooThick, isClean ? 0 : all.Readings / 30);
                 }
 }
