@@ -10,6 +10,7 @@
 #include "model/multi_ascan.h"
 #include "peak_memory.h"
 #include "processor_time.h"
+#include "simulator/running_simulator.h"
 #include "simulator/wire.h"
 #include "support/wait_until.h"
 #include "views/strips/live/live_fdb.h"
@@ -49,9 +50,17 @@ void SetUpFourViews(const CPulrec& wide) {
     }
 }
 
+void Require(const std::function<bool()>& condition) {
+    if (!WaitUntil(condition))
+        std::abort();
+}
+
 /// The longest scan by encoder, begun. Each message is parsed as the link does it.
 struct StripScan {
     explicit StripScan(Kind kind) : Expected(kind == Kind::TwoChannels ? 2 : 1, {.Active = true}) {
+        Simulator.Order("silence on"); // all records are prepared
+        House.connection.Connect(Simulator.Address());
+        Require([&] { return House.connection.IsConnected(); });
         CurrentInstrument().HardwareGeneration = 2;
         House.preferences.Increment = 1;
         House.preferences.StripsOrientation = 0;
@@ -81,11 +90,11 @@ struct StripScan {
         Screen->OnMessage({MessageId::EncoderList});
         Hear(0);
         Screen->Control<QAbstractButton>(CLiveLineScreen::IdStartStop).click();
-        Screen->OnMessage({MessageId::RateAcknowledged});
         Hear(0);
-        WaitUntil([] { return false; }, 200);
-        if (Screen->GetState() != CLiveLineScreen::State::Scanning)
-            std::abort();
+        Require([&] {
+            Hear(0);
+            return Screen->GetState() == CLiveLineScreen::State::Scanning;
+        });
     }
     void PrepareMessage() {
         constexpr uint16_t WithEncoderAndTimes = 0x47;
@@ -138,6 +147,7 @@ struct StripScan {
     }
 
     AppHouse House;
+    RunningSimulator Simulator{{.Generation = 2, .ChannelCount = 2}};
     CZ8M1Settings Settings;
     Provide<CZ8M1Settings> ProvidedSettings{Settings};
     CEncoderList Encoders;
