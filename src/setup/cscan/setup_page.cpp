@@ -31,6 +31,8 @@ CSetupPage::CSetupPage(const QString& caption, const QSize& client)
 }
 
 void CSetupPage::OnBeforeInitDialog() {
+    if (!parentWidget())
+        m_backdrop.emplace(*this);
     m_listening.emplace(this, std::vector{1});
     m_selection.SetControls(m_selectable);
     for (int i = m_functionKeys; i < std::ssize(m_selectable); ++i)

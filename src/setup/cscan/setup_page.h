@@ -6,6 +6,7 @@
 #include "model/channel/pulrec_param.h"
 #include "model/length_unit.h"
 #include "setup/param_selection.h"
+#include "ui/backdrop.h"
 #include "ui/message_box.h"
 #include "ui/screen.h"
 
@@ -149,4 +150,5 @@ private:
     QTimer m_laterPopup;
     SilenceWatch m_silence;
     std::optional<ActiveScreenScope> m_listening;
+    std::optional<Backdrop> m_backdrop; ///< or the menu lies there, to which the page belongs
 };
