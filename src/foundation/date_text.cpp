@@ -1,5 +1,7 @@
 #include "foundation/date_text.h"
 
+#include "foundation/language.h"
+
 #include <QDateTime>
 #include <QLocale>
 
@@ -9,4 +11,13 @@ QString DateText(const QDate& date) {
 
 QString DateTimeText(const QDateTime& time) {
     return QLocale::c().toString(time, QStringLiteral("d-MMM-yyyy HH:mm"));
+}
+
+QString ShownDate(QString date) {
+    const QStringList shown = LangText(Text::Months).split(u' ');
+    for (int month = 1; month <= 12 && shown.size() == 12; ++month) {
+        const QString stored = QLocale::c().monthName(month, QLocale::ShortFormat);
+        date.replace(u'-' + stored + u'-', u'-' + shown[month - 1] + u'-');
+    }
+    return date;
 }

@@ -155,7 +155,7 @@ struct DatesOfFiles : QStyledItemDelegate {
     void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
         QStyledItemDelegate::initStyleOption(option, index);
         if (const auto* files = qobject_cast<const QFileSystemModel*>(index.model()))
-            option->text = DateTimeText(files->lastModified(index));
+            option->text = ShownDate(DateTimeText(files->lastModified(index)));
     }
 };
 

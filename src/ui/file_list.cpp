@@ -65,7 +65,7 @@ QVariant FileListModel::data(const QModelIndex& index, int role) const {
         return Name(index.row());
     if (index.column() == 1)
         return Kind.TypeOf(Name(index.row()));
-    return DateTimeText(QFileInfo(Path(index.row())).lastModified());
+    return ShownDate(DateTimeText(QFileInfo(Path(index.row())).lastModified()));
 }
 
 QVariant FileListModel::headerData(int section, Qt::Orientation orientation, int role) const {

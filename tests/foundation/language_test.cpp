@@ -1,9 +1,11 @@
 #include "foundation/current.h"
+#include "foundation/date_text.h"
 #include "foundation/file_writer.h"
 #include "foundation/language.h"
 #include "foundation/language_name.h"
 #include "foundation/registry.h"
 #include "foundation/result_info.h"
+#include "report/texts.h"
 
 #include <QTemporaryDir>
 
@@ -49,6 +51,14 @@ protected:
     QString m_path = m_folder.filePath("test.klg");
     CLDBReader m_reader;
 };
+
+TEST(Dates, HaveTheMonthsOfTheScreensLanguage) {
+    const Texts texts(QStringLiteral("Deutsch"));
+    for (const auto& [stored, shown] : {std::pair("5-Dec-2026 14:07", "5-Dez-2026 14:07"),
+                                        {"02-Mar-2015", "02-Mär-2015"},
+                                        {"May plate", "May plate"}})
+        EXPECT_EQ(ShownDate(QString::fromUtf8(stored)), QString::fromUtf8(shown));
+}
 
 } // namespace
 

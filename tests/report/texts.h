@@ -8,7 +8,10 @@
 /// The delivered texts, for as long as this lives.
 class Texts {
 public:
-    Texts() { EXPECT_TRUE(m_language.Load(BINARY_DIR "/bin/Pelvista.klg")); }
+    explicit Texts(const QString& language = QStringLiteral("English")) {
+        EXPECT_TRUE(m_language.Load(BINARY_DIR "/bin/Pelvista.klg"));
+        EXPECT_TRUE(m_language.SelectLanguage(language));
+    }
 
 private:
     CLDBReader m_language;

@@ -1,6 +1,7 @@
 #include "views/scan/line_scan_report.h"
 
 #include "ascan/ascan_colors.h"
+#include "foundation/date_text.h"
 #include "foundation/language.h"
 #include "foundation/value_texts.h"
 #include "report/camera_pictures.h"
@@ -42,7 +43,7 @@ void LineScanReportWriter::AddParameters() {
     AddLine(LangText(Text::InspectionData));
     m_printer.NewLine();
     m_printer.SetFontStyle(PlainFont);
-    AddLine(LangText(Text::ScanNameLabel) + u' ' + m_parts.ScanName);
+    AddLine(LangText(Text::ScanNameLabel) + u' ' + ShownDate(m_parts.ScanName));
     for (const QString& line : m_parts.ScanParameters)
         AddLine(line);
     m_printer.NewLine();

@@ -1,5 +1,6 @@
 #include "views/cscan/screen/cscan_report.h"
 
+#include "foundation/date_text.h"
 #include "foundation/language.h"
 #include "foundation/value_texts.h"
 #include "report/camera_pictures.h"
@@ -64,7 +65,7 @@ void CScanReportWriter::AddSignatures(const QString& path) {
 void CScanReportWriter::AddFirstPage(const CScanData& scan) {
     SetStyle(ReportAlign::Left, 10, BoldFont | UnderlinedFont);
     m_printer.AddText(LangText(Text::ScanNameLabel));
-    AddLines({QChar(QChar::Nbsp) + scan.Date, {}}, 10);
+    AddLines({QChar(QChar::Nbsp) + ShownDate(scan.Date), {}}, 10);
     WriteReport(scan.Setup(), m_printer, scan.Channel().MetricUnit);
     WriteSettingsReport(scan.Channel(), m_printer);
     AddSignatures(scan.FilePath);

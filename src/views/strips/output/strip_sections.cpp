@@ -1,6 +1,7 @@
 #include "views/strips/output/strip_sections.h"
 
 #include "ascan/ctl_ascan_z8m1.h"
+#include "foundation/date_text.h"
 #include "foundation/language.h"
 #include "foundation/round.h"
 #include "report/printer.h"
@@ -20,7 +21,7 @@ QString StripReportSections::Length(double length) const {
 void StripReportSections::AddRecording() {
     SetStyle(ReportAlign::Left, 10, PlainFont);
     if (!m_inspection.InspectionDate.isEmpty())
-        AddLine(Labelled(Text::Date, m_inspection.InspectionDate));
+        AddLine(Labelled(Text::Date, ShownDate(m_inspection.InspectionDate)));
     AddLine(Labelled(Text::ScanLength, Length(m_inspection.ScanLength.GetValue())));
     const bool byTime = m_inspection.TimeBased;
     const int scanTime = byTime ? RoundToInt(m_inspection.ScanTime.GetValue()) : 0;
