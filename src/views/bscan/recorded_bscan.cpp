@@ -7,6 +7,7 @@
 #include "views/bscan/bscan_file.h"
 #include "views/bscan/bscan_report.h"
 #include "views/scan/defects/detection_limit_dialog.h"
+#include "views/scan/scan_input.h"
 
 static constexpr DialogLayout Layout = {.SizeButtons = true};
 
