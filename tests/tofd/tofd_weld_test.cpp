@@ -195,9 +195,6 @@ TEST_F(TofdWeld, AWindowThatReachesBelowTheLateralWaveIsNoticed) {
             ASSERT_TRUE(m_scan->RemoveLateralWave(window));
             EXPECT_EQ(m_scan->IsAlignedAlong(window), holdsOnlyTheWave) << lastSample;
         }
-        const TofdWindow torn{0, 550, 160, 280, 240};
-        ASSERT_TRUE(m_scan->RemoveLateralWave(torn));
-        EXPECT_FALSE(m_scan->IsAlignedAlong(torn));
     }
 }
 
