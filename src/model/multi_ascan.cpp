@@ -48,12 +48,10 @@ std::span<const T> CopyOverlap(std::span<const T> wide, SampleWindow window, std
 }
 
 void LoadOwnParams(CPulrec& view, const CRegistry& key, uint64_t own) {
-    OpenLimits(view);
     for (int i = 0; i < ParamCount; ++i)
         if (own >> i & 1)
             view.At(Param(i)).LoadFromRegistry(key);
-    SettleRange(view);
-    SettleModes(view);
+    view.Settle();
     view.UpdateGates(CPulrec::AllGates);
     view.RebuildDacTable();
 }
@@ -126,6 +124,7 @@ void OpenWindowParams(CPulrec& view) {
 }
 
 void KeepWindowInside(CPulrec& view, const CPulrec& wideChannel) {
+    view.InWideWindow = true;
     const DisplayWindow before = view.GetDisplayWindow();
     const WindowLimits limits = LimitWindow(wideChannel.GetDisplayWindow(), before);
     CPulrecParam& delay = view.At(Param::DisplayDelay);

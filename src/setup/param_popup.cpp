@@ -61,7 +61,7 @@ void CParamPopup::OnInitDialog() {
 }
 
 bool CParamPopup::IsLocked() const {
-    return m_kind == Kind::GainA && m_channel.Curves.DacGateGainMode;
+    return m_kind == Kind::GainA && m_channel.CanRecordDacPoint();
 }
 
 void CParamPopup::Refresh() {

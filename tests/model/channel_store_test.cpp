@@ -138,7 +138,7 @@ TEST_F(ChannelStore, IsNotCutByTheLimitsOfTheSetUpBefore) {
                                        {aSwitch, 1},
                                        {aSwitch, 0}})
         channel.ChangeParamValue(param, value);
-    channel.UpdateParamLocks();
+    channel.Settle();
     channel.LoadFromRegistry(Context);
     for (const Param param : {USVelocity, Range, PulseWidth, PulseShape, LowCut, LowFFT, HighFFT,
                               Diameter, Thickness, aStart, IEStart, IEEnd, DACPoints, DACMode})

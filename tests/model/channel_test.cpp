@@ -138,10 +138,10 @@ TEST(Channel, ReadsAndWritesParametersByNumber) {
     EXPECT_EQ(channel.GetParamFloat(None), -1);
     channel.Freeze = FreezeMode::PeakHold;
     EXPECT_EQ(channel.GetParamInt(FreezeState), 2);
-    Set(channel, {{DisplayDelay, -2.5F}, {MeasValue, 3}, {Param(64), 1}});
+    Set(channel, {{DisplayDelay, -2.5F}, {Thickness, 33}, {Param(64), 1}});
     EXPECT_EQ(channel.GetParamInt(DisplayDelay), -3);
-    EXPECT_EQ(channel.GetParamInt(MeasValue), 3);
-    EXPECT_FALSE(channel.At(MeasValue).IsEnabled()) << "set, and still not for the operator";
+    EXPECT_EQ(channel.GetParamInt(Thickness), 33);
+    EXPECT_FALSE(channel.At(Thickness).IsEnabled()) << "set, and still not for the operator";
     channel.ApplyParamChanges();
     channel.MarkParamChanged(Tuning);
     channel.MarkParamChanged(APIK);
@@ -341,6 +341,7 @@ TEST(SideEffects, LimitWhatDependsOnTheParameter) {
     channel.ChangeParamValue(USVelocity, 8000);
     EXPECT_FLOAT_EQ(channel.At(Range).Min(), 1);
     EXPECT_FLOAT_EQ(channel.At(Range).Max(), 20000);
+    channel.ChangeParamValue(Filter, 1);
     channel.ChangeParamValue(HighCut, 5);
     EXPECT_FLOAT_EQ(channel.At(LowCut).Max(), 4.9F);
     EXPECT_FLOAT_EQ(channel.GetParamFloat(LowCut), 4.9F);
@@ -437,7 +438,7 @@ TEST(SideEffects, OfTheCurveLockThePulser) {
     CPulrec channel;
     const auto locked = [&](DacMode mode, float points) {
         Set(channel, {mode, {DACPoints, points}});
-        channel.UpdateParamLocks();
+        channel.Settle();
         return !channel.At(Damping).IsEnabled();
     };
     EXPECT_FALSE(locked(DacMode::Recording, 1));
@@ -471,7 +472,7 @@ TEST(Reset, ExportsTheSetupForComparison) {
     Set(channel, {{FiringLevel, 7}, {AlarmSwitchA, 1}, {LowFFT, 2}});
     for (const auto& [choice, recoded] :
          {std::pair(1, 1), {2, 9}, {3, 2}, {4, 10}, {5, 3}, {15, 8}}) {
-        Set(channel, {{DacCurve, float(choice)}});
+        Set(channel, {DacMode::Curve, {DacCurve, float(choice)}});
         const auto values = channel.ExportParamArray();
         EXPECT_EQ(values[42], recoded);
         EXPECT_EQ(values[45], choice);

@@ -35,6 +35,9 @@ class ChannelWalk : public MessageTarget {
 public:
     explicit ChannelWalk(unsigned seed) : m_random(seed) {
         m_info.IEAvailable = true;
+        m_info.HardwareType = seed % 4 < 2 ? 9 : 10;
+        m_info.HardwareGeneration = seed % 4 < 2 ? 1 : 2;
+        m_channel->DefineParams(); // of this instrument
         m_channel->SetOwnerWindow(this);
         Enter("Set-up");
         for (const auto& [param, value] : {std::pair(USVelocity, 5920.0F),
@@ -58,6 +61,11 @@ public:
             if (const std::string lost = Lost(false); !lost.empty())
                 return lost + "after " + m_way;
         }
+        return {};
+    }
+
+    /// The same where no mode is left in which something else could be in force.
+    std::string GoHome() {
         EndAllModes();
         const std::string lost = Lost(true);
         return lost.empty() ? lost : lost + "at the end of " + m_way;
@@ -67,8 +75,28 @@ public:
     std::string Leftovers(const char* context) {
         m_channel->SaveToRegistry();
         Enter(context);
+        return Past();
+    }
+
+    /// The same of the set-up that he has open, as he would find it after a restart.
+    std::string LeftoversHere() {
+        m_channel->Unfreeze(); // peaks are held anew, and a moment's look is over
+        m_channel->SetExtendedView(false);
+        m_channel->OnInstrumentIEFlags(); // it confirms any view
+        if (m_channel->GetDacMode() == DacMode::Recording && m_channel->GetParamInt(DACPoints) == 0)
+            m_channel->StepParamUp(DACMode); // the store has none without a point
+        m_channel->SaveToRegistry();
+        return Past();
+    }
+
+private:
+    std::string Past() {
+        const auto told = m_instrument.Values;
+        const std::tuple curves(m_instrument.DacTable, m_instrument.GainZoneA,
+                                m_instrument.GainZoneB);
         CPulrec fresh(ChannelKind::Live);
-        fresh.LoadFromRegistry(context);
+        fresh.SetOwnerWindow(this);
+        fresh.LoadFromRegistry(m_channel->ContextName);
         std::ostringstream left;
         for (int i = 0; i < ParamCount; ++i) {
             const auto state = [i](const CPulrec& channel) {
@@ -90,10 +118,18 @@ public:
         };
         if (left.str().empty() && record(*m_channel) != record(fresh))
             left << "another record ";
-        return left.str().empty() ? "" : left.str() + "in " + context + " after " + m_way;
+        for (const auto& [param, value] : m_instrument.Values)
+            if (const auto known = told.find(param); known != told.end() && known->second != value)
+                left << "the instrument has " << known->second << " in place of " << value
+                     << " for " << param << ' ';
+        if (curves !=
+            std::tuple(m_instrument.DacTable, m_instrument.GainZoneA, m_instrument.GainZoneB))
+            left << "the instrument has other gains ";
+        return left.str().empty()
+                   ? ""
+                   : left.str() + "in " + m_channel->ContextName.toStdString() + " after " + m_way;
     }
 
-private:
     struct Habit {
         const char* Name;
         std::function<void()> Do;
@@ -117,12 +153,7 @@ private:
         m_channel->ChangeParamValue(param, values[Choose(values.size())]);
         m_way += m_channel->At(param).Key().toStdString() + ' ' +
                  m_channel->At(param).FormatValue().toStdString() + "; ";
-        // The interface gate may have waited for the end of a frozen A-scan, and have its own
-        // delays.
-        const bool follows = m_channel->FollowsInterfaceEcho();
-        m_set[param] = follows && (param == ProbeDelay || param == DisplayDelay)
-                           ? m_channel->At(param).OwnValue()
-                           : m_channel->GetParamFloat(param);
+        m_set[param] = m_channel->At(param).OwnValue(); // which may wait for the end of a mode
         if (param == IEStart || param == IEEnd) // the other end of a gate stays where it is seen
             for (const Param end : {IEStart, IEEnd})
                 m_set[end] = m_channel->GetParamFloat(end);
@@ -135,6 +166,7 @@ private:
         const DisplayMode display = m_channel->GetDisplayMode();
         if (!on || (m_channel->GetParamInt(aSwitch) && IsLinearTrace(display)))
             m_channel->SetGateAView(on);
+        m_channel->OnInstrumentIEFlags(); // it confirms a view at once
     }
     void FollowSurface(bool on) {
         if (!IsDgs() && m_info.IEAvailable &&
@@ -158,6 +190,7 @@ private:
         WorkAtAnotherSetUp();
         FileReader record(file.Bytes());
         ASSERT_EQ(m_channel->ReadRecord(record, {}), ResultCode::Ok);
+        m_channel->SendAllParams(); // as who opens a file does
         m_channel->ContextName = "Set-up";
         m_set = set;
     }
@@ -173,6 +206,7 @@ private:
             m_channel->DgsData().SelectDiameter(5);
             m_channel->OnDgsProbeChanged();
             m_channel->DgsApplied = m_channel->SetGainFromDgs(false);
+            m_channel->DgsData().SaveToRegistry(m_channel->ContextName); // as the panel does
         }
         m_channel->CloseDgsPanel();
         if (IsDgs()) {
@@ -256,7 +290,10 @@ private:
         {"interface gate", [this] { FollowSurface(Choose(2)); }},
         {"echo",
          [this] {
-             m_channel->TrackInterfaceEcho(float(Choose(20)));
+             const auto water = float(Choose(20));
+             const float toGate = m_channel->InGateView() ? m_channel->GateView.GVIEOffset : 0;
+             m_channel->TrackInterfaceEcho(
+                 water == 0 ? 0 : m_channel->GetParamFloat(IEStart) + water + toGate);
              m_channel->CurrentAScan().Surface = SurfaceEcho{.Peak = 0.14F};
          }},
         {"switches",
@@ -305,8 +342,10 @@ private:
 
 TEST(ChannelWalks, LoseNothingThatWasSet) {
     const int walks = std::max(qEnvironmentVariableIntValue("CHANNEL_WALKS"), 300);
-    for (int seed = 0; seed < walks; ++seed)
-        ASSERT_EQ(ChannelWalk(unsigned(seed)).Walk(20), "") << "seed " << seed;
+    for (int seed = 0; seed < walks; ++seed) {
+        ChannelWalk walk{unsigned(seed)};
+        ASSERT_EQ(walk.Walk(20) + walk.GoHome(), "") << "seed " << seed;
+    }
 }
 
 TEST(ChannelWalks, LeaveNothingInTheNextSetUp) {
@@ -317,6 +356,22 @@ TEST(ChannelWalks, LeaveNothingInTheNextSetUp) {
             walk.Walk(20);
             ASSERT_EQ(walk.Leftovers(context), "") << "seed " << seed;
         }
+}
+
+TEST(ChannelWalks, EndInTheSetUpThatARestartMakesOfWhatWasSet) {
+    const int walks = std::max(qEnvironmentVariableIntValue("CHANNEL_WALKS"), 300);
+    int differing = 0;
+    std::string first;
+    for (int seed = 0; seed < walks; ++seed) {
+        ChannelWalk walk{unsigned(seed)};
+        walk.Walk(seed % 20);
+        if (seed % 2)
+            walk.GoHome();
+        const std::string left = walk.LeftoversHere();
+        if (!left.empty() && differing++ == 0)
+            first = "seed " + std::to_string(seed) + ": " + left;
+    }
+    EXPECT_EQ(differing, 0) << "of " << walks << " walks, as " << first;
 }
 
 } // namespace

@@ -164,7 +164,7 @@ TEST(OverCurve, AnEchoIsRatedAlikeWhateverGainsShowIt) {
 TEST_F(Dac, EchoesOnTheCurveAreAllAsHighWhenTheGainIsCorrected) {
     RecordCurve();
     EndRecording();
-    channel.ApplyDacMode(DacMode::Curve);
+    channel.ApplyDacMode();
     const std::vector<float> curve = EchoCurve(channel).Heights(400);
     EXPECT_GT(curve.front(), 1.5F * curve.back());
     channel.SetChoice(DacMode::Tcg);
@@ -203,7 +203,7 @@ TEST_F(Dac, ALockedCurveAndTheGainStayWhateverModeIsPassed) {
     channel.ChangeParamValue(Gain, 42);
     const float height = channel.Curves.DacTable[0][200];
     channel.SetChoice(DacMode::Recording);
-    channel.ApplyDacMode(DacMode::Recording);
+    channel.ApplyDacMode();
     EXPECT_EQ(channel.GetParamFloat(Gain), 42);
     EXPECT_NEAR(channel.Curves.DacTable[0][200] / height, 1, 0.01);
     channel.ChangeParamValue(DBMM, 0.1F);
@@ -359,15 +359,16 @@ TEST_F(Dac, TimeCorrectedGainWithoutACurveLeavesTheEchoes) {
 }
 
 TEST_F(Dac, RecordingLeavesGainAndReadoutAsTheyWere) {
-    Set(channel, {{Gain, 40}, {AGain, 46}, {MeasMode, 0}, {MeasValue, 2}, DacMode::Recording});
-    channel.ApplyDacMode(DacMode::Recording);
-    EXPECT_TRUE(channel.Curves.DacGateGainMode);
+    channel.ChangeParamValue(AGain, 46);
+    Set(channel, {{Gain, 40}, {MeasMode, 0}, {MeasValue, 2}, DacMode::Recording});
+    channel.ApplyDacMode();
+    EXPECT_TRUE(channel.CanRecordDacPoint());
     EXPECT_EQ(channel.GetParamFloat(AGain), 40);
     EXPECT_EQ(channel.GetParamInt(MeasValue), 6);
-    channel.ApplyDacMode(DacMode::Recording); // must not take the changed values for the operator's
+    channel.ApplyDacMode(); // must not take the changed values for the operator's
     Set(channel, {DacMode::Off});
-    channel.ApplyDacMode(DacMode::Off);
-    EXPECT_FALSE(channel.Curves.DacGateGainMode);
+    channel.ApplyDacMode();
+    EXPECT_FALSE(channel.CanRecordDacPoint());
     EXPECT_EQ(channel.GetParamFloat(AGain), 46);
     EXPECT_EQ(channel.GetParamInt(MeasMode), 0);
     EXPECT_EQ(channel.GetParamInt(MeasValue), 2);

@@ -63,7 +63,7 @@ protected:
         for (const auto& [time, sample] : points)
             recorded.push_back({.Time = time, .Gain = 30, .SampleLevel = sample});
         channel->At(DACPoints).SetMax(float(points.size()));
-        channel->At(DACPoints).SetAndLock(float(points.size()));
+        channel->At(DACPoints).ForceValue(float(points.size()));
         channel->TakeStoredPoints(recorded);
         channel->RebuildDacTable();
     }

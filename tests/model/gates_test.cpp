@@ -72,8 +72,8 @@ TEST(Gates, TellTheInstrumentBothGainZones) {
     RecordingInstrument instrument;
     CPulrec channel(ChannelKind::Live);
     Set(channel, {{USVelocity, 3000}, {Range, 100}, {DisplayDelay, 0}, {ProbeDelay, 0}});
-    Set(channel, {{aStart, 25}, {aWidth, 10}, {aSwitch, 1}, {AGain, 42}});
     channel.AGainOn = true;
+    Set(channel, {{aStart, 25}, {aWidth, 10}, {aSwitch, 1}, {AGain, 42}});
     instrument.Take();
     channel.UpdateGates(CPulrec::BitGateA);
     EXPECT_THAT(instrument.Take(), ElementsAre("zone B", "zone A"));
@@ -208,7 +208,7 @@ TEST_F(GateViews, TellTheInstrumentHowFarBehindTheEchoTheGateLies) {
     channel.SetGateAView(false);
     EXPECT_THAT(instrument.Take(), testing::Contains("ie -1"));
     EXPECT_EQ(channel.GetParamFloat(aStart), 23);
-    ExpectDisplay(2, 100);
+    ExpectDisplay(1, 100); // from where the search begins
 }
 
 /// The gate lies 23 mm or 15.333 microseconds below the surface, which was last seen at 8.
@@ -240,7 +240,7 @@ TEST(DisplayDrag, MovesTheDelayUnlessTheEchoIsTracked) {
     channel.DragScale = 0.5F;
     Set(channel, {{IEActive, 1}});
     channel.DragDisplayDelay(6);
-    EXPECT_FLOAT_EQ(channel.GetParamFloat(DisplayDelay), 10);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(DisplayDelay), 5) << "where the search begins";
 }
 
 TEST(DisplayDrag, EndsBeforeAnythingElseIsChanged) {

@@ -116,8 +116,7 @@ TEST_F(Inspection, AtThePeakAWeakEchoHasItsPlaceAndSilenceHasNone) {
     Type({{aStart, 25}, {aWidth, 10}, {bStart, 25}, {bWidth, 10}});
     for (const auto& [display, threshold] :
          {std::pair(DisplayMode::FullWave, 40), {DisplayMode::RF, -40}}) { // the echo goes down
-        channel.SetChoice(display);
-        Type({{aThreshold, threshold}, {bThreshold, threshold}});
+        Type({{Display, ValueOf(display)}, {aThreshold, threshold}, {bThreshold, threshold}});
         for (const ReadoutKind path : {SoundPathA, SoundPathB}) {
             SCOPED_TRACE(testing::Message() << threshold << " " << int(path));
             piece = {{30, 0.29}};

@@ -21,7 +21,8 @@ void SetIEGate(CPulrec& channel, float start, float end) {
     channel.At(IEStart).SetMax(400);
     channel.At(IEEnd).SetMin(0.01F);
     channel.At(IEEnd).SetMax(400);
-    Set(channel, {{IEStart, start}, {IEEnd, end}});
+    channel.SetParamValue(IEStart, start);
+    channel.SetParamValue(IEEnd, end);
 }
 
 TEST(SampleCounts, FollowRangeDisplayAndInterfaceGate) {
@@ -42,8 +43,8 @@ TEST(SampleCounts, FollowRangeDisplayAndInterfaceGate) {
         SCOPED_TRACE(c.name);
         CPulrec channel;
         Set(channel, {{USVelocity, 3255}, {Range, c.range}, {Display, c.display}});
-        SetIEGate(channel, c.ieStart, c.ieEnd);
         Set(channel, {{IEActive, c.ieActive}});
+        SetIEGate(channel, c.ieStart, c.ieEnd);
         channel.UpdateSampleCount();
         EXPECT_EQ(channel.SampleCount, c.samples);
         EXPECT_EQ(channel.APC, c.shown);
@@ -386,6 +387,8 @@ TEST_F(InterfaceEcho, StartsWithTheSearchWhenNoneIsFound) {
 }
 
 TEST_F(InterfaceEcho, IsIgnoredWhenTheDisplayStandsStill) {
+    channel.TrackInterfaceEcho(5);
+    instrument.Take();
     InstrumentInfo withoutGate;
     withoutGate.IEAvailable = false;
     const std::pair<const char*, std::function<void()>> cases[] = {
@@ -430,16 +433,14 @@ TEST_F(InterfaceEcho, SearchLastsNoLongerThanTheDisplay) {
     EXPECT_FLOAT_EQ(channel.GetParamFloat(IEEnd), 16);
 
     channel.SetGateFromScreen(CPulrec::BitGateIE, 0.1F, 1.4F, 25);
-    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEStart), 7);
-    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEEnd), 27);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEStart), 8) << "the display begins with the search";
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEEnd), 28);
     EXPECT_EQ(channel.IEGate.Threshold, 25);
 
     Set(channel, {{Range, 15}});
-    EXPECT_FALSE(channel.IEGateFits());
-    channel.ClampIEGateToDisplay();
     EXPECT_TRUE(channel.IEGateFits());
-    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEStart), 7);
-    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEEnd), 17);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEStart), 8);
+    EXPECT_FLOAT_EQ(channel.GetParamFloat(IEEnd), 18);
 }
 
 TEST(InterfaceGate, MayBeTypedAsLongAsANewRangeAllows) {
@@ -456,7 +457,7 @@ TEST(InterfaceGate, MayBeTypedAsLongAsANewRangeAllows) {
 
 TEST_F(InterfaceEcho, SearchFollowsItsStepsAndTheRange) {
     channel.ChangeParamValue(IEEnd, 30);
-    EXPECT_EQ(channel.GetParamFloat(IEEnd), 8) << "longer than the display";
+    EXPECT_EQ(channel.GetParamFloat(IEEnd), 24) << "as long as the display";
     channel.ChangeParamValue(IEEnd, 20);
     EXPECT_EQ(channel.GetParamFloat(IEEnd), 20);
 
@@ -465,8 +466,9 @@ TEST_F(InterfaceEcho, SearchFollowsItsStepsAndTheRange) {
     EXPECT_FLOAT_EQ(channel.GetParamFloat(IEEnd), 7);
     EXPECT_FLOAT_EQ(channel.GateA.Start, 2) << "the gate lies in the new range";
 
+    channel.ChangeParamValue(aStart, 1.5F); // a microsecond below the surface
+    channel.ChangeParamValue(aWidth, 3);
     channel.GateView.GateAView = true;
-    channel.GateView.GVIEOffset = 1;
     channel.TrackInterfaceEcho(6);
     instrument.Take();
     channel.StepParamDown(IEEnd); // by 0.1
@@ -475,7 +477,7 @@ TEST_F(InterfaceEcho, SearchFollowsItsStepsAndTheRange) {
 
 TEST_F(InterfaceEcho, DelaysAndGatesComeBack) {
     Set(channel, {{IEActive, 0}});
-    channel.SettleDelays();
+    channel.Settle();
     Set(channel, {{DisplayDelay, 12.25F}, {ProbeDelay, 3.5F}, {aStart, 11}, {bSwitch, 1}});
     Set(channel, {{Reject, 15}});
     channel.StepParamUp(IEActive);

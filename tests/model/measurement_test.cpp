@@ -200,8 +200,9 @@ TEST_F(Measurement, AViewedGateCountsFromThePeakOfTheSurface) {
     channel.SetChoice(MeasuringMode::Peak);
     for (const bool viewed : {false, true}) {
         SCOPED_TRACE(viewed);
-        channel.GateView.GateAView = viewed;
-        channel.GateView.GVIEOffset = viewed ? 20 : 0; // 30 mm
+        Set({{aStart, viewed ? 30.0F : 40}, {aWidth, viewed ? 75.0F : 30}});
+        channel.GateView.GateAView = viewed; // 20 microseconds behind the surface
+        channel.Settle();
         channel.UpdateGates(CPulrec::AllGates);
         channel.APC = 400;
         channel.RequestedPoints = 800;
@@ -300,8 +301,9 @@ TEST_F(Measurement, InterfaceEchoIsWhereItIsWhateverRaisesTheRange) {
 }
 
 TEST_F(Measurement, StripShowsWhatTheAScanShows) {
-    Set({{Gain, 30}, {AGain, 24}, {BGain, 36}, {bStart, 30}, {bWidth, 50}});
     channel.AGainOn = channel.BGainOn = true;
+    Set({{Gain, 30}, {AGain, 24}, {BGain, 36}, {bStart, 30}, {bWidth, 50}});
+    channel.Settle();
     channel.UpdateGates(CPulrec::AllGates);
     CAScan scan = AScanWith({{0.1, 0.4}, {0.4, 0.4}, {0.7, 0.4}, {0.9, 0.4}});
     for (const bool processed : {false, true}) {

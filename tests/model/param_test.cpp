@@ -85,6 +85,7 @@ TEST(Param, GoesInSteps) {
         SCOPED_TRACE(c.name);
         CPulrec channel;
         CPulrecParam& param = channel.At(c.param);
+        param.Uncover(CPulrecParam::Layer::Mode); // as with a curve
         param.SetStepIndex(c.step);
         param.SetValue(c.from);
         if (c.up)

@@ -1115,7 +1115,7 @@ TEST_F(SetValues, AReadoutAgainstTheCurveComesBackWithIt) {
         return channel.GetReadoutKind();
     };
     channel.At(DACPoints).SetMax(2);
-    channel.At(DACPoints).SetAndLock(2);
+    channel.At(DACPoints).ForceValue(2);
     for (const int point : {0, 1})
         channel.Curves.DacPoints[0][size_t(point)] = {
             .Time = float(4 + 4 * point), .Gain = 30, .SampleLevel = 1'000'000 - 400'000 * point};
@@ -1148,6 +1148,28 @@ TEST_F(SetValues, AGateViewBehindWaterIsOpenedWhereItWasSaved) {
     EXPECT_THAT(values(), delays());
     Reenter();
     EXPECT_THAT(values(), delays());
+    CPulrec recording;
+    recording.Recorded = true;
+    ASSERT_EQ(recording.LoadSettingsFile(File()), ResultCode::Ok);
+    for (const CPulrec* opened : {&channel, &recording})
+        EXPECT_EQ(opened->GetParamFloat(aStart), 33);
+}
+
+/// The search lasts no longer than 20 mm of steel, 6.8 microseconds.
+TEST_F(SetValues, ARecordingTellsTheInterfaceGateWithWhichItWasMade) {
+    channel.SetIEGateTimes(5, 17);
+    channel.ChangeParamValue(IEActive, 1);
+    channel.ChangeParamValue(Range, 20);
+    const float end = Value(IEEnd);
+    EXPECT_LT(end, 12);
+    Save();
+    CPulrec recording;
+    recording.Recorded = true;
+    ASSERT_EQ(recording.LoadSettingsFile(File()), ResultCode::Ok);
+    EXPECT_EQ(recording.GetParamFloat(IEEnd), end);
+    Open();
+    channel.ChangeParamValue(Range, 40);
+    EXPECT_EQ(Value(IEEnd), 17) << "and what was set comes back";
 }
 
 /// The first echo lies 4 microseconds behind the surface, also where the gate begins in the
@@ -1160,7 +1182,7 @@ TEST_F(SetValues, ACurveOfAFileKeepsItsDistanceBehindTheSurface) {
         channel.ChangeParamValue(IEActive, 1);
         channel.TrackInterfaceEcho(surface);
         channel.At(DACPoints).SetMax(2);
-        channel.At(DACPoints).SetAndLock(2);
+        channel.At(DACPoints).ForceValue(2);
         std::vector<DacPoint> points(2);
         for (const int point : {0, 1})
             points[size_t(point)] = {.Time = surface + float(4 + 4 * point),
@@ -1206,7 +1228,7 @@ TEST_F(SetValues, GateAComesBackWhenTheApiToolHasMeasuredInIt) {
 
 TEST_F(SetValues, CurvesBesideADacOutlastEveryModeThatHidesThem) {
     channel.At(DACPoints).SetMax(2);
-    channel.At(DACPoints).SetAndLock(2);
+    channel.At(DACPoints).ForceValue(2);
     std::vector<DacPoint> points{{.Time = 5, .Gain = 30, .SampleLevel = 900'000},
                                  {.Time = 9, .Gain = 30, .SampleLevel = 500'000}};
     channel.TakeStoredPoints(points);

@@ -151,7 +151,7 @@ TEST_F(Template, StaysOpenThoughPointsOfACurveWereBeingRecorded) {
     CPulrec settings;
     ASSERT_EQ(settings.LoadSettingsFile(Path()), ResultCode::Ok);
     for (const CPulrec* opened : {&channel, &settings}) {
-        EXPECT_TRUE(opened->Curves.DacGateGainMode);
+        EXPECT_TRUE(opened->CanRecordDacPoint());
         ASSERT_TRUE(opened->TemplateMode && opened->TemplateData);
         EXPECT_EQ(opened->TemplateData->Entries.size(), 1U);
     }

@@ -285,15 +285,14 @@ TEST_P(Views, APackageBringsNoInterfaceGate) {
     AwaitWideAScans();
     for (const bool rested : {false, true}) { // where it was saved, no instrument had one
         for (CPulrec* channel : {&Wide(), &View(0), &View(1)}) {
-            channel->SetParamValue(Param::IEActive, 1);
             if (rested)
-                channel->At(Param::IEActive).Cover(0);
+                channel->At(Param::IEActive).TakeOwnValue(1);
+            else
+                channel->SetParamValue(Param::IEActive, 1);
         }
         ASSERT_EQ(SaveViewPackage(path, Shown->Grid().MakePackage()), ResultCode::Ok);
-        for (CPulrec* channel : {&Wide(), &View(0), &View(1)}) {
-            channel->At(Param::IEActive).Uncover();
+        for (CPulrec* channel : {&Wide(), &View(0), &View(1)})
             channel->SetParamValue(Param::IEActive, 0);
-        }
         Open();
         DialogScript script;
         script.ChooseFile(path);

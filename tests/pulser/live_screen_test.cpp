@@ -118,7 +118,7 @@ TEST_P(LivePulser, GateViewsShowTheGateAndEndWithTheRange) {
 
     Keys({Key_F2, Key_Right});
     EXPECT_FALSE(Button(PulserButton::ViewB).IsPressed());
-    EXPECT_EQ(Value(Param::Range), 50);
+    EXPECT_EQ(Value(Param::Range), 51); // a step from the range behind the view
     EXPECT_TRUE(Reads(12.0, OneSample));
 }
 
@@ -300,7 +300,7 @@ TEST_P(LivePulser, TheStandardLevelChangesOnlyTheSecondAScan) {
 TEST_P(LivePulser, TheSecondAScanHasNoCurvesWhateverGainItsStandardLevelNeeds) {
     Open();
     Channel().At(Param::DACPoints).SetMax(2);
-    Channel().At(Param::DACPoints).SetAndLock(2);
+    Channel().At(Param::DACPoints).ForceValue(2);
     Channel().TakeStoredPoints(
         std::vector<DacPoint>{{.Time = 3, .Gain = 30, .SampleLevel = 900'000},
                               {.Time = 9, .Gain = 30, .SampleLevel = 500'000}});
@@ -786,8 +786,8 @@ TEST_P(LivePulser, AnInterfaceGateThatWaitedForANewAScanIsToldBeforeTheScanThatN
     for (const unsigned needs : {0U, unsigned(Needs::NoInterfaceGate)}) {
         Open({.Mask = needs});
         PressFreeze();
+        // As a file of an instrument without one brings it.
         Channel().At(Param::IEActive).TakeOwnValue(1);
-        Channel().At(Param::IEActive).Cover(0); // as a file of an instrument without one brings it
         Keys({Key_F8});
         ASSERT_TRUE(Screen->isVisible());
         EXPECT_EQ(Value(Param::IEActive), 1);

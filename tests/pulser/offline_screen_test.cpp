@@ -197,7 +197,7 @@ TEST_P(PulserFiles, SettingsThatNoFileHasAreAskedAboutBeforeOthersTakeTheirPlace
     Open();
     const auto recordCurve = [this] {
         Channel().At(Param::DACPoints).SetMax(2);
-        Channel().At(Param::DACPoints).SetAndLock(2);
+        Channel().At(Param::DACPoints).ForceValue(2);
         for (const int point : {0, 1})
             Channel().Curves.DacPoints[0][size_t(point)] = {.Time = float(4 + 4 * point),
                                                             .Gain = 30,
@@ -245,7 +245,7 @@ TEST_P(PulserFiles, SettingsThatNoFileHasAreAskedAboutBeforeOthersTakeTheirPlace
 TEST_P(PulserFiles, AFileThatWasSavedInDgsModeHasTheCurveOfBeforeIt) {
     Open();
     Channel().At(Param::DACPoints).SetMax(2);
-    Channel().At(Param::DACPoints).SetAndLock(2);
+    Channel().At(Param::DACPoints).ForceValue(2);
     for (const int point : {0, 1})
         Channel().Curves.DacPoints[0][size_t(point)] = {
             .Time = float(4 + 4 * point), .Gain = 30, .SampleLevel = 1'000'000 - 400'000 * point};

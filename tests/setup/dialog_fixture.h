@@ -23,8 +23,10 @@ protected:
         screen.show();
     }
     void Set(std::initializer_list<std::pair<Param, float>> values) {
-        for (const auto& [param, value] : values)
+        for (const auto& [param, value] : values) {
             channel.SetParamValue(param, value);
+            channel.Settle();
+        }
         channel.UpdateGates(CPulrec::AllGates);
     }
     float Value(Param param) const { return channel.GetParamFloat(param); }

@@ -75,7 +75,8 @@ TEST_F(Popups, GateGainOnlyShowsWhileDacPointsAreRecorded) {
     const KeyTargetScope screenKeys(&screen, this);
     CParamPopup popup(&screen, channel, CParamPopup::Kind::GainA);
     popup.Create();
-    channel.Curves.DacGateGainMode = true;
+    channel.ChangeParamValue(Param::aSwitch, 1);
+    channel.StepParamUp(Param::DACMode);
     popup.Refresh();
     QTest::mouseClick(&screen, Qt::LeftButton, {}, {2, 2});
     EXPECT_TRUE(popup.isVisible());

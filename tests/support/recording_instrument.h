@@ -54,11 +54,18 @@ public:
         FullChannel.assign(payload.begin(), payload.end());
         int32_t count = 0;
         std::memcpy(&count, &payload[4], sizeof(count));
-        for (size_t at = 8; count > 0; --count, at += 8) {
+        size_t at = 8;
+        for (; count > 0; --count, at += 8) {
             int32_t index = 0;
             std::memcpy(&index, &payload[at], sizeof(index));
             std::memcpy(&Values[index], &payload[at + 4], sizeof(float));
         }
+        std::memcpy(&count, &payload[at], sizeof(count));
+        DacTable.resize(size_t(count));
+        std::memcpy(DacTable.data(), &payload[at + 4], DacTable.size() * sizeof(float));
+        const auto zones = payload.last(2 * 13);
+        GainZoneA.assign(zones.begin(), zones.begin() + 13);
+        GainZoneB.assign(zones.begin() + 13, zones.end());
         Log.push_back("channel " + std::to_string(payload.size()));
     }
 

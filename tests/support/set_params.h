@@ -13,8 +13,10 @@ struct Setting {
 
 /// Puts the values into the channel, without what would follow from the operator's change.
 inline void Set(CPulrec& channel, const std::vector<Setting>& settings) {
-    for (const auto& [param, value] : settings)
+    for (const auto& [param, value] : settings) {
         channel.SetParamValue(param, value);
+        channel.Settle();
+    }
 }
 
 /// How far the curves beside the DAC lie from it, also while none is drawn.

@@ -42,7 +42,7 @@ void SetUpSwitches(Channel& c, Visit&& visit) {
     bool level = c.StandardLevelOn;
     visit(level, "StandardLevelOn", level);
     if constexpr (!std::is_const_v<Channel>)
-        c.EnableStandardLevel(level);
+        c.StandardLevelOn = level;
     visit(c.StandardLevel, "StandardLevel", c.StandardLevel);
     visit(c.PrfEnabled, "PrfEnabled", c.PrfEnabled);
     visit(c.Curves.DacThreshold, "DacThreshold", -1.0f);
@@ -100,11 +100,16 @@ void DisplayBeforeGateView(Channel& c, Visit&& visit) {
     }
 }
 
-/// Where a gate view lies behind the interface echo.
+/// Where a gate view lies behind the interface echo. The gate's own start counts from the pulse
+/// then in files and older stores.
 template <class Channel, class Visit>
 void GateViewBehindEcho(Channel& c, Visit&& visit) {
     visit(c.GateView.GVIEOffset, "GVIEOffset", 0.0f);
     visit(c.GateView.GVLastGateStart, "GVLastGateStart", 0.0f);
+    if constexpr (!std::is_const_v<Channel>)
+        if (c.FollowsInterfaceEcho())
+            c.At(c.GateView.ShowsA() ? Param::aStart : Param::bStart)
+                .ForceValue(c.GateView.GVLastGateStart);
 }
 
 } // namespace ChannelFields
@@ -132,7 +137,7 @@ QByteArray PackDacPoints(std::span<const DacPoint> points);
 bool UnpackDacPoints(const QByteArray& bytes, std::span<DacPoint> points);
 
 // In the settings store and in hives.
-/// ProbeDelay in force, while its own value is the one that was set.
+/// When the interface echo came last, or -1; earlier versions have the start of the search then.
 inline constexpr QLatin1String SurfaceName("InterfaceEcho");
 /// CurveAnchor::Surface; -1 without.
 inline constexpr QLatin1String CurveSurfaceName("DACInterfaceEcho");
@@ -150,20 +155,12 @@ CRegistry ChannelKey(const QString& context);
 /// Brings a spectrum to another length.
 std::vector<int16_t> StretchSpectrum(std::span<const int16_t> values, int length);
 
-/// Before other parameters are loaded: opens the limits as far as they ever go. Those that the
-/// present set-up drew would cut the new values. (pulrec_define.cpp)
-void OpenLimits(CPulrec& channel);
-
-// What follows from loaded parameters: limits, and which of them are open to the operator.
-
 /// Of the A-scan that is shown, those that lie in the range that was set.
 int SamplesInRange(const CPulrec& channel);
 template <class T>
 std::span<const T> Beginning(std::span<const T> trace, int count) {
     return trace.first(std::min(trace.size(), size_t(std::max(count, 0))));
 }
-/// Range goes as far as the sound velocity allows.
-void SettleRange(CPulrec& channel);
 /// It stands still with the A-scan that came with its settings.
 bool ShowsAScanOfFile(const CPulrec& channel);
 /// The nearest pulse width, filter cut or choice of an interface gate that the connected instrument
@@ -173,36 +170,21 @@ float NearestOfInstrument(Param param, float value);
 struct CutLimits {
     float Lowest, Highest, Step;
 };
+int LongestPulse();
 inline constexpr CutLimits FineCuts{0, 20, 0.01F}; ///< of any instrument
 CutLimits CutsOfInstrument();
 /// What it can't do of a settings file. The owner hears of it.
 void TellInstrumentLimits(const CPulrec& channel);
-/// LowCut stays below HighCut.
-void SettleCuts(CPulrec& channel);
-void SettleCurveOffsets(CPulrec& channel);
-/// A readout without its gate or curve is off, and comes back with them.
-void SettleReadout(CPulrec& channel);
-
 /// Of the modes that a record was saved in: its delays are those of an interface echo.
 constexpr int32_t SavedBehindEcho = 1;
 inline constexpr QLatin1String SavedInModesName("SavedInModes");
 /// Delays that no file tells stay as the latest echo leaves them. Depths begin at its peak without
 /// the gate, too.
-void KeepDelaysOfEcho(CPulrec& channel);
+void KeepDelaysOfEcho(CPulrec& channel, float surface);
 /// The interface-echo gate rests while the connected instrument has none. A frozen A-scan keeps the
 /// one behind which it was taken.
 void RestInterfaceGate(CPulrec& channel);
-/// The delays that the gate takes over, and its limits. `probeDelay`: as it was in force.
-void SettleInterfaceEcho(CPulrec& channel, float probeDelay);
 inline constexpr std::array GateThresholds{Param::aThreshold, Param::bThreshold,
                                            Param::IEThreshold};
-/// Only RF has lower half waves. Elsewhere their thresholds are heights, until RF comes back.
-void SettleThresholds(CPulrec& channel);
-/// RF shows every sample, and the logarithmic display has neither gates nor a reject level.
-void CoverForDisplay(CPulrec& channel);
-/// The locks of the display, DAC and DGS modes, and the surface correction.
-void SettleModes(CPulrec& channel);
-/// Leaves the operator what can be changed on a recording.
-void DisableForRecording(CPulrec& channel);
 /// Makes the channel carry everything through as if it had been changed by hand.
 void ApplyAllChanges(CPulrec& channel);

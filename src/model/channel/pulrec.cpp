@@ -48,6 +48,7 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     TofdView = other.TofdView;
     ExtraTOFAccuracy = other.ExtraTOFAccuracy;
     PrfEnabled = other.PrfEnabled;
+    InWideWindow = other.InWideWindow;
     AGainOn = other.AGainOn;
     BGainOn = other.BGainOn;
     DgsApplied = other.DgsApplied;
@@ -68,7 +69,7 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     Curvature = other.Curvature;
     m_changed = other.m_changed;
     m_pooledCount = other.m_pooledCount;
-    m_surfaceSeen = other.m_surfaceSeen;
+    m_surface = other.m_surface;
     m_savedInModes = other.m_savedInModes;
     Curves = other.Curves;
     m_currentAScan->CopyFrom(*other.m_currentAScan);

@@ -90,8 +90,12 @@ public:
     void UpdateAlarmPage();
     void SetTemplateMode(bool on);
     bool IsEnabledOnRecordedChannel(Param param) const;
-    void UpdateParamLocks();
-    void UpdatePulseWidthLimit();
+    /// The operator may change it now.
+    bool IsOpen(Param param) const;
+    /// All that follows from what is set, from the modes that are on and from what the instrument
+    /// can do: limits, locks, delays, and what stands in place of what was set. Whoever changes
+    /// one of these ends in it. (pulrec_settle.cpp)
+    void Settle();
     /// What was set on an instrument of another type, and this one can't do. It does the nearest.
     std::vector<Param> LimitedByInstrument() const;
     void ResetPulseSettings();
@@ -214,7 +218,6 @@ public:
     void UpdateGates(int which);
     void SetGateFromScreen(int gateBit, float start, float width, int16_t threshold);
     void SetGateA(float start, float width, int16_t threshold);
-    bool UpdateGateALimits();
     void SetGateAView(bool on);
     void SetGateBView(bool on);
     /// While something else decides what is shown. The same gate fills the display after it.
@@ -222,8 +225,6 @@ public:
     void ResumeGateView();
     /// Of settings that others replace now. Only the instrument has to hear of its end.
     void DropGateView();
-    /// After a gate view was loaded.
-    void SettleGateView();
     bool CanUseGateGain(int gateBit) const;
     /// The gate has a gain of its own now. While a curve is recorded, only its echo has one.
     bool HasGateGain(int gateBit) const;
@@ -275,10 +276,9 @@ public:
     bool IsDacDbmmActive() const; ///< ... which is being set now
     void StepDacOffsetUp();
     void StepDacOffsetDown();
-    bool SetDacGateGainMode(bool on);
     void AllowDacTcgSwitch();
-    void ApplyDacMode(DacMode mode);
-    void RecheckDacGateGain();
+    /// After a change of DACMode.
+    void ApplyDacMode();
     void SendOwnerDacMessage(DacRequest request);
     void UpdateDacPointSamples(std::span<DacPoint> points) const;
     /// Makes room for the first curve in dB/mm, or ends the last one. The recorded points wait.
@@ -313,9 +313,6 @@ public:
 
     // --- Interface echo and sample counts (pulrec_ie.cpp)
     void SetIEGateTimes(float start, float end);
-    /// The limits of the gate, which follow from the display: while it is on, a shorter one cuts
-    /// it.
-    void ClampIEGateToDisplay();
     /// The instrument looks for the interface echo no longer than the display lasts.
     bool IEGateFits() const;
     /// Whether the instrument has such a gate at all.
@@ -328,8 +325,6 @@ public:
     void UpdateSampleCount();
     /// At this time, or 0 when none was found. While the gate is on, the delays are the echo's.
     void TrackInterfaceEcho(float time);
-    /// After the gate was switched on or off. `echo`: the last one, of a channel that was loaded.
-    void SettleDelays(std::optional<float> echo = {});
 
     // --- Comparison (pulrec_compare.cpp)
     /// Whether a report needs only one table of settings for both channels.
@@ -339,8 +334,6 @@ public:
 
     // --- Resets and calibration (pulrec_reset.cpp)
     void ResetToDefaults();
-    /// The limits by which LowFFT and HighFFT stay apart.
-    void KeepSpectrumBand();
     struct Calibration {
         float Velocity = 0;
         float ProbeDelay = 0;
@@ -393,6 +386,8 @@ public:
     std::optional<int> RecordedHardwareType;
     int ExtraTOFAccuracy = 0;
     bool PrfEnabled = true;
+    /// It shows a part of a wider A-scan, whose owner keeps DisplayDelay and Range inside.
+    bool InWideWindow = false;
     /// Which of them stay open to the operator on a recorded channel.
     bool ProbeDelayEditable = false, AngleEditable = false;
     bool AGainOn = false, BGainOn = false;
@@ -448,6 +443,10 @@ private:
     /// those values stay as they are, and the owner hears of them.
     void TellWhatModesLeft();
     void SetAScanSampleCount(int count);
+    void SettleDelays();
+    void SettleIEGate();
+    /// All that is worked out from a set-up, when another one has taken its place.
+    void CarrySetUpThrough();
     void OnParamIncreased(float old, Param param);
     void OnParamDecreased(float old, Param param);
     /// At least a part of gate A lies in the range.
@@ -474,9 +473,8 @@ private:
     ObjectPool::Handle m_currentAScan;
     int m_pooledCount = 0;
     std::unique_ptr<CDGSData> m_dgsData;
-    /// Since the interface gate was switched on. Until then the display begins where the search
-    /// does.
-    bool m_surfaceSeen = false;
+    /// When the interface echo came last, since its gate was switched on; microseconds.
+    std::optional<float> m_surface;
     /// The modes in which the file was saved that the channel comes from, until they end.
     int32_t m_savedInModes = 0;
     /// What DGS mode decides comes back from it. Copies of the channel share it.

@@ -124,6 +124,11 @@ bool CPulrec::IsEnabledOnRecordedChannel(Param param) const {
     case BGain:
     case AGain:
         return !TemplateMode;
+    case Range:
+    case DisplayDelay:
+        return InWideWindow;
+    case DACMode:
+        return Curves.DacTcgSwitchOnly;
     case ProbeDelay:
         return !TemplateMode && ProbeDelayEditable;
     case Angle:
@@ -133,33 +138,12 @@ bool CPulrec::IsEnabledOnRecordedChannel(Param param) const {
     }
 }
 
-void CPulrec::UpdateParamLocks() {
-    const DacMode mode = GetDacMode();
-    const bool locked = Recorded || RatesAgainstCurve(mode) ||
-                        (mode == DacMode::Recording && GetParamInt(DACPoints) > 1);
-    for (const Param param : {PulseWidth, PulserMode, Damping, Filter})
-        At(param).Enable(!locked);
-    for (const Param cut : {LowCut, HighCut})
-        At(cut).Enable(!locked && GetParamInt(Filter) != 0);
-    At(PulseShape).Enable(!locked && GetParamInt(PulseWidth) != SpikePulse);
-    At(PRF).Enable(!locked && PrfEnabled);
-    if (!Recorded) { // the gate that fills the display stays where it is
-        const bool viewsA = GateView.GateAView || GateView.GateAViewRequest;
-        const bool viewsB = GateView.GateBView || GateView.GateBViewRequest;
-        At(aStart).Enable(!viewsA);
-        At(aWidth).Enable(!viewsA);
-        At(bStart).Enable(!viewsB);
-        At(bWidth).Enable(!viewsB);
-    }
-    UpdatePulseWidthLimit();
-}
-
-static int LongestPulse() {
-    return CurrentInstrument().IsType9() ? 1991 : 191;
-}
-
 CutLimits CutsOfInstrument() {
     return CurrentInstrument().IsType9() ? CutLimits{0, 10, 0.01F} : CutLimits{0.1F, 20, 0.1F};
+}
+
+int LongestPulse() {
+    return CurrentInstrument().IsType9() ? 1991 : 191;
 }
 
 float NearestOfInstrument(Param param, float value) {
@@ -176,13 +160,6 @@ float NearestOfInstrument(Param param, float value) {
     default:
         return value;
     }
-}
-
-void CPulrec::UpdatePulseWidthLimit() {
-    const auto last = float(GetParamInt(PulseShape) == 0 ? 112 : LongestPulse());
-    // What was recorded says how it was made, also when another instrument is connected now.
-    const bool shown = Recorded || ShowsAScanOfFile(*this);
-    At(PulseWidth).SetMax(shown ? std::max(last, At(PulseWidth).OwnValue()) : last);
 }
 
 void TellInstrumentLimits(const CPulrec& channel) {
@@ -210,7 +187,7 @@ void CPulrec::ResetPulseSettings() {
     SetParamValue(PRF, 200);
     SetParamValue(PulseWidth, 1);
     SetParamValue(PulseShape, 0);
-    At(PulseShape).Enable(false);
+    Settle();
 }
 
 void CPulrec::SendLowCut() {
@@ -226,7 +203,7 @@ void CPulrec::SetPRFEnabled(bool enabled) {
     PrfEnabled = enabled;
     if (MaySend())
         Instrument()->SendPRFLock(ChannelNumber, !enabled);
-    At(PRF).Enable(enabled && !Recorded);
+    Settle();
 }
 
 void CPulrec::SetInstrumentFlag4118(bool normalise) {

@@ -16,31 +16,18 @@ TestPiece DescribePiece(const CPulrec& channel) {
 
 } // namespace
 
-/// A tube has a wall. A flat test piece is then again as thick, or as endless, as it was set.
 void CPulrec::SetUseDiameter(bool on) {
-    CPulrecParam &thickness = At(Param::Thickness), &usesThickness = At(Param::UseThickness);
-    At(Param::Diameter).Enable(on);
     At(Param::UseDiameter).ForceValue(on); // a recording's switches are disabled
-    if (on) {
-        usesThickness.Cover(1);
-        thickness.SetMax(GetParamFloat(Param::Diameter) / 2);
-    } else {
-        usesThickness.Uncover();
-        thickness.SetMax(InInches() ? 20 : 500);
-    }
-    thickness.Enable(usesThickness.GetValue() != 0);
+    Settle();
     UpdateCurvature();
 }
 
 void CPulrec::SetUseThickness(bool on) {
-    At(Param::UseThickness).Uncover(); // it is chosen anew
-    At(Param::UseThickness).ForceValue(on);
-    At(Param::Thickness).Enable(on);
-    At(Param::Diameter).Enable(on && GetParamInt(Param::UseDiameter) != 0);
-    if (on)
-        UpdateCurvature();
-    else
-        SetUseDiameter(false);
+    At(Param::UseThickness).TakeOwnValue(on);
+    if (!on)
+        At(Param::UseDiameter).ForceValue(0);
+    Settle();
+    UpdateCurvature();
 }
 
 void CPulrec::UpdateCurvature() {

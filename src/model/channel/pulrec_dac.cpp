@@ -86,32 +86,6 @@ void StepDacOffset(CPulrec& channel, float step) {
     channel.ApplyParamChanges();
 }
 
-void ShowDacCurve(CPulrec& channel) {
-    channel.At(Param::DacCurve).SetMin(1);
-    if (channel.GetDisplayMode() == DisplayMode::RF) {
-        channel.At(Param::DacCurve).SetAndLock(1);
-        return;
-    }
-    channel.At(Param::DacCurve).Enable(true);
-    channel.At(Param::DacCurve).SetValue(1);
-}
-
-void StartDacRecording(CPulrec& channel) {
-    // The gain may have changed since the curve was locked. Both stay as they are.
-    CurveState& curves = channel.Curves;
-    if (curves.DACLock)
-        curves.DACLockOriginalGain = channel.GetParamFloat(Param::Gain) + curves.DACLockOffsetGain;
-    channel.At(Param::DacCurve).SetMin(0);
-    CPulrecParam& points = channel.At(Param::DACPoints);
-    if (points.GetValue() > 1)
-        channel.At(Param::DacCurve).SetAndLock(1);
-    const bool recordable = !channel.HasDbmm();
-    points.Enable(recordable);
-    if (recordable)
-        points.SetMax(channel.GetParamInt(Param::aSwitch) ? MaxDacPoints : points.GetValue());
-    channel.SetDacGateGainMode(channel.CanRecordDacPoint());
-}
-
 // The DacPoint::Level of recorded points has no other use. That of the first one tells the surface
 // in steps below 0, that of the second one whether the curve was made without the interface gate,
 // or stays behind that surface, which may lie at 0. An earlier version marked such a curve in the
@@ -189,9 +163,7 @@ void CPulrec::AddDacPointAtPeak() {
     const bool found = echo >= 0 && index >= 0 && index < int(scan.GetSamples().size());
     if (found && count >= 0 && count < MaxDacPoints) {
         if (count == 0) { // else nobody knows how far away the surface is now
-            Curves.Anchor = {.MadeWithoutGate = !m_surfaceSeen};
-            if (m_surfaceSeen)
-                Curves.Anchor.Surface = GetParamFloat(Param::ProbeDelay);
+            Curves.Anchor = {.Surface = m_surface, .MadeWithoutGate = !m_surface};
         }
         DacPoint& point = Curves.DacPoints[0][size_t(count)];
         point.Level = 0;
@@ -384,7 +356,7 @@ void CPulrec::TakeStoredPoints(std::span<const DacPoint> points) {
     // that has seen no surface yet has the start of the search in its place.
     const float delay = GetParamFloat(Param::ProbeDelay);
     const bool isBehindDelay =
-        m_surfaceSeen || IsInterfaceEcho(*this, delay) || GetDacMode() == DacMode::Dgs;
+        m_surface || IsInterfaceEcho(*this, delay) || GetDacMode() == DacMode::Dgs;
     const CurveAnchor byDelay{.Surface = delay, .MadeWithoutGate = false};
     Curves.Anchor = StoredAnchor(isSlope ? Curves.RecordedPoints : points)
                         .value_or(isBehindDelay ? byDelay : CurveAnchor());
@@ -415,11 +387,9 @@ void CPulrec::SetDacCurveOffset(int curve, int db) {
 }
 
 void CPulrec::ClearCurveOffsets() {
-    for (const Param offset : Offsets) {
-        At(offset).Uncover();
-        SetParamValue(offset, 0);
-    }
-    SettleCurveOffsets(*this);
+    for (const Param offset : Offsets)
+        At(offset).TakeOwnValue(0);
+    Settle();
 }
 
 bool CPulrec::IsDacDbmmActive() const {
@@ -436,72 +406,15 @@ void CPulrec::StepDacOffsetDown() {
 
 // --- Modes
 
-void CPulrec::ApplyDacMode(DacMode mode) {
+void CPulrec::ApplyDacMode() {
+    Settle();
     Unfreeze();
-    const ReadoutKind readout = GetReadoutKind();
-    SettleReadout(*this); // those against the curve rest while there is none
-    SettleCurveOffsets(*this);
-    if (GetReadoutKind() != readout)
-        MarkParamChanged(Param::MeasValue);
-    switch (mode) {
-    case DacMode::Off:
-    case DacMode::Tcg:
-        At(Param::DacCurve).SetMin(0);
-        At(Param::DacCurve).SetAndLock(0);
-        At(Param::DACPoints).Enable(false);
-        SetDacGateGainMode(false);
-        break;
-    case DacMode::Curve:
-        ShowDacCurve(*this);
-        At(Param::DACPoints).Enable(false);
-        if (Curves.DacGateGainMode)
-            SetDacGateGainMode(false);
-        break;
-    case DacMode::Recording:
-        StartDacRecording(*this);
-        break;
-    default:
-        break;
-    }
-    UpdateGateALimits();
-    SendChangedTcg();
-    UpdateParamLocks();
-}
-
-bool CPulrec::SetDacGateGainMode(bool on) {
-    if (on && !CanRecordDacPoint())
-        return false;
-    Curves.DacGateGainMode = on;
-    // Echoes are compared at one gain, by their peaks.
-    const float gain = GetParamFloat(Param::Gain);
-    for (const auto& [param, value] : {std::pair(Param::AGain, gain),
-                                       {Param::BGain, gain},
-                                       {Param::MeasMode, ValueOf(MeasuringMode::Peak)},
-                                       {Param::MeasValue, ValueOf(ReadoutKind::HeightA)}}) {
-        if (on)
-            At(param).Cover(value);
-        else
-            At(param).Uncover();
-        MarkParamChanged(param);
-    }
-    SettleReadout(*this); // which may wait for its gate, too
-    if (on)
-        MarkParamChanged(Param::DACMode);
+    // The gain may have changed since the curve was locked. Both stay as they are.
+    if (Curves.DACLock && IsRecordingPoints(*this))
+        Curves.DACLockOriginalGain = GetParamFloat(Param::Gain) + Curves.DACLockOffsetGain;
     SendGainZoneBUpdate();
     SendGainZoneAUpdate();
-    ApplyParamChanges();
-    return true;
-}
-
-void CPulrec::RecheckDacGateGain() {
-    const bool possible = CanRecordDacPoint();
-    if (possible != Curves.DacGateGainMode) {
-        if (!possible)
-            SetDacGateGainMode(false);
-        ApplyDacMode(GetDacMode());
-        MarkParamChanged(Param::DACMode);
-    }
-    UpdateGateALimits();
+    SendChangedTcg();
 }
 
 void CPulrec::AllowDacTcgSwitch() {
@@ -509,7 +422,7 @@ void CPulrec::AllowDacTcgSwitch() {
     if (!Recorded || Curves.DacTcgSwitchOnly || (mode != DacMode::Curve && mode != DacMode::Tcg))
         return;
     Curves.DacTcgSwitchOnly = true;
-    At(Param::DACMode).Enable(true);
+    Settle();
 }
 
 void CPulrec::SendOwnerDacMessage(DacRequest request) {
@@ -526,9 +439,8 @@ void CPulrec::SetDacPointsAside() {
     Curves.DacOffset = 0;
     Curves.DacOffsetGain.reset();
 
-    At(Param::DACPoints).SetMax(MaxDacPoints);
-    At(Param::DACPoints).SetAndLock(MaxDacPoints);
-    At(Param::DacCurve).SetAndLock(1);
+    At(Param::DACPoints).ForceValue(MaxDacPoints);
+    Settle();
 }
 
 void CPulrec::BringDacPointsBack() {
@@ -538,13 +450,8 @@ void CPulrec::BringDacPointsBack() {
     std::ranges::copy(recorded, Curves.DacPoints[0].begin());
     Curves.DacOffset = Curves.DacPoints[0][0].Offset;
 
-    const DacMode mode = GetDacMode();
-    CPulrecParam& points = At(Param::DACPoints);
-    points.SetAndLock(count);
-    points.SetMax(GetParamInt(Param::aSwitch) != 0 ? MaxDacPoints : count);
-    points.Enable(mode == DacMode::Recording);
-    At(Param::DacCurve).SetAndLock(count > 1);
-    At(Param::DacCurve).Enable(RatesAgainstCurve(mode) && GetDisplayMode() != DisplayMode::RF);
+    At(Param::DACPoints).ForceValue(count);
+    Settle();
     if (count < 2)
         ClearCurveOffsets();
     RebuildDacTable();
@@ -556,8 +463,6 @@ void CPulrec::ClearDbmm() {
     if (hadCurve)
         BringDacPointsBack();
     LeaveFreeze();
-    if (IsRecordingPoints(*this))
-        SetDacGateGainMode(true);
     MarkParamChanged(Param::DBMM);
     MarkParamChanged(Param::DACPoints);
     ApplyParamChanges();

@@ -8,13 +8,6 @@
 
 namespace {
 
-/// What the operator sets in the DGS panel.
-constexpr std::array DgsParams{Param::DGSGain, Param::TransLoss, Param::MatAtten, Param::RefAtten};
-/// What the probe table decides while its curves are in force.
-constexpr Param ProbeParams[] = {Param::DisplayDelay, Param::ProbeDelay, Param::USVelocity,
-                                 Param::Filter,       Param::Frequency,  Param::Tuning,
-                                 Param::PulserMode,   Param::Angle};
-
 /// What the mode switches off, unless it is switched on again within it: the diagram compares
 /// echoes at one gain, behind the probe's own delay.
 constexpr Param SwitchedOff[] = {Param::aSwitch, Param::bSwitch, Param::IEActive};
@@ -23,11 +16,6 @@ constexpr Param DecidedByProbe[] = {Param::Gain,       Param::Range,      Param:
                                     Param::ProbeDelay, Param::USVelocity, Param::Angle};
 constexpr Param OfCurve[] = {Param::DACMode, Param::DACPoints, Param::DacCurve, Param::Curve1,
                              Param::Curve2,  Param::Curve3,    Param::DBMM,     Param::APIK};
-
-void EnableAll(CPulrec& channel, std::span<const Param> params, bool on) {
-    for (const Param param : params)
-        channel.At(param).Enable(on);
-}
 
 /// Its curves become the channel's own, at the gain that is set now.
 void TakeCurves(CPulrec& channel) {
@@ -49,15 +37,16 @@ void ApplyProbe(CPulrec& channel) {
         return;
     const float delay =
         probe->DelayVelocity > 0 ? probe->DelayPath * 2000 / probe->DelayVelocity : 0;
-    channel.At(Param::DACPoints).SetValue(float(dgs.PointCount()));
-    channel.At(Param::Range).SetValue(probe->Range);
-    channel.At(Param::Angle).SetValue(probe->Angle);
+    for (const auto& [param, value] : {std::pair(Param::DACPoints, float(dgs.PointCount())),
+                                       {Param::Range, probe->Range},
+                                       {Param::Angle, probe->Angle},
+                                       {Param::USVelocity, probe->SoundVelocity},
+                                       {Param::DisplayDelay, delay},
+                                       {Param::ProbeDelay, delay}})
+        channel.At(param).ForceValue(value);
+    channel.Settle();
     channel.UpdateCurvature();
-    channel.At(Param::USVelocity).SetValue(probe->SoundVelocity);
-    channel.At(Param::DisplayDelay).SetValue(delay);
-    channel.At(Param::ProbeDelay).SetValue(delay);
     channel.Curves.Anchor = {.Surface = delay, .MadeWithoutGate = false};
-    channel.UpdateFftLimits();
     for (const Param param : {Param::USVelocity, Param::Range, Param::DisplayDelay})
         channel.MarkParamChanged(param);
     channel.UpdateGates(CPulrec::AllGates);
@@ -84,38 +73,35 @@ void CPulrec::EnterDgsMode() {
         const auto before = std::make_shared<CPulrec>();
         before->CopyFrom(*this);
         if (FollowsInterfaceEcho() && (m_savedInModes & SavedBehindEcho))
-            KeepDelaysOfEcho(*before); // whose A-scan won't be there when the mode ends
+            KeepDelaysOfEcho(
+                *before,
+                GetParamFloat(Param::ProbeDelay)); // whose A-scan won't be there when the mode ends
         m_beforeDgs = before;
     }
     DgsPanelOpen = true;
     RestGateView(); // the probe decides the range
-    SettleCurveOffsets(*this);
     if (DgsApplied) {
         m_dgsData->ComputeCurves(); // how many points they have; the curve stays where it is
-    } else {
-        GateView.RestingGate = 0;
-        for (const Param param : SwitchedOff) {
-            At(param).Uncover(); // nor does the interface gate wait for another instrument
-            SetParamValue(param, 0);
-            MarkParamChanged(param);
-        }
-        SettleDelays();
-        SettleReadout(*this);
-        UpdateGates(AllGates);
-        EnableAll(*this, DgsParams, true);
-        At(Param::DACPoints).Enable(true);
-        At(Param::DACPoints).SetMax(MaxDacPoints);
-        At(Param::DGSGain).SetValue(GetParamFloat(Param::Gain));
-        for (const Param param : {Param::DBMM, Param::BGain, Param::APIK})
-            At(param).SetValue(0);
-        // Echoes are compared with the curve at one gain, and no earlier curve moves either.
-        AGainOn = BGainOn = Curves.DACLock = false;
-        Curves.DacOffset = 0;
-        if (GetDacMode() == DacMode::Tcg)
-            SetChoice(DacMode::Off);
-        OnDgsProbeChanged();
+        return Settle();
     }
-    UpdateParamLocks();
+    GateView.RestingGate = 0;
+    for (const Param param :
+         SwitchedOff) { // nor does the interface gate wait for another instrument
+        At(param).TakeOwnValue(0);
+        MarkParamChanged(param);
+    }
+    At(Param::IEActive).Uncover(CPulrecParam::Layer::Mode);
+    At(Param::DGSGain).SetValue(GetParamFloat(Param::Gain));
+    for (const Param param : {Param::DBMM, Param::APIK})
+        At(param).SetValue(0);
+    // Echoes are compared with the curve at one gain, and no earlier curve moves either.
+    AGainOn = BGainOn = Curves.DACLock = false;
+    Curves.DacOffset = 0;
+    if (GetDacMode() == DacMode::Tcg)
+        SetChoice(DacMode::Off);
+    Settle();
+    UpdateGates(AllGates);
+    OnDgsProbeChanged();
 }
 
 bool CPulrec::SetGainFromDgs(bool withProbeOffset) {
@@ -126,9 +112,7 @@ bool CPulrec::SetGainFromDgs(bool withProbeOffset) {
     if (!(gain >= -30 && gain <= 110))
         return false;
     At(Param::Gain).SetValue(gain);
-    At(Param::Gain).Enable(false);
-    At(Param::DacCurve).Enable(true);
-    At(Param::DacCurve).SetValue(1);
+    Settle();
     return true;
 }
 
@@ -136,36 +120,24 @@ void CPulrec::BeginDgsModify() {
     DgsApplied = false;
     GateView.RestingGate = 0;
     TellPageView(0, 1); // the gain
-    At(Param::Gain).Enable(true);
     At(Param::Gain).SetValue(GetParamFloat(Param::DGSGain));
-    EnableAll(*this, ProbeParams, true);
-    At(Param::Display).Enable(true);
-    At(Param::DACPoints).Enable(true);
-    At(Param::DACPoints).SetMax(MaxDacPoints);
+    Settle();
     TakeCurves(*this);
 }
 
 void CPulrec::CloseDgsPanel() {
     DgsPanelOpen = false; // a curve that is loaded is drawn again
-    At(Param::Gain).Enable(true);
     if (DgsApplied) {
         SetParamValue(Param::DACPoints, float(m_dgsData->PointCount()));
         for (auto& points : Curves.DacPoints)
             UpdateDacPointSamples(points);
         SetChoice(DacMode::Dgs);
-        At(Param::DACMode).Enable(false);
-        At(Param::DacCurve).Enable(true);
-        EnableAll(*this,
-                  std::array{Param::Damping, Param::PulseWidth, Param::DACPoints, Param::Display},
-                  false);
-        EnableAll(*this, ProbeParams, false);
+        RebuildDacTable();
         TellPageView(0, 1);
     } else if (const auto settings = SettingsWithoutDgs()) {
         EnterSettings(*settings);
     }
-    SettleCurveOffsets(*this);
-    SettleReadout(*this);
-    UpdateParamLocks();
+    Settle();
     if (DgsApplied)
         ResumeGateView();
 }
@@ -188,6 +160,7 @@ std::unique_ptr<CPulrec> CPulrec::SettingsWithoutDgs() const {
     settings->SetGateAView(m_beforeDgs->GateView.ShowsA()); // which may lie elsewhere now
     settings->SetGateBView(m_beforeDgs->GateView.ShowsB());
     settings->m_savedInModes = m_beforeDgs->m_savedInModes;
+    settings->m_surface = m_beforeDgs->m_surface;
     settings->Freeze = FreezeMode::Live; // other settings have other A-scans
     return settings;
 }
@@ -231,15 +204,13 @@ void CPulrec::LeaveDgsMode() {
     // The curve, an ordinary one now, can follow the interface echo as the one before did.
     CPulrecParam& gate = settings.At(Param::IEActive);
     if (!CurrentInstrument().IEAvailable || Freeze == FreezeMode::Frozen) {
-        gate.Cover(0);
+        gate.Cover(0, CPulrecParam::Layer::Mode);
         std::erase(back, Param::IEActive);
     } else if (gate.OwnValue() != 0) {
         settings.GateView = {};
-        for (const Param delay : {Param::DisplayDelay, Param::ProbeDelay}) {
-            if (!(before->m_savedInModes & SavedBehindEcho)) // else those of before aren't known
+        if (!(before->m_savedInModes & SavedBehindEcho)) // else those of before aren't known
+            for (const Param delay : {Param::DisplayDelay, Param::ProbeDelay})
                 settings.At(delay).TakeOwnValue(before->At(delay).OwnValue());
-            settings.At(delay).Cover(GetParamFloat(Param::IEStart)); // until there is an echo
-        }
     }
     settings.m_savedInModes &= ~SavedBehindEcho; // the delays are the probe's now
     EnterSettings(settings);

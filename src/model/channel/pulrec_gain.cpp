@@ -15,10 +15,7 @@ void CPulrec::AutoGainGateA(bool on) {
     if (!on || AutoGainRounds + 1 >= Rounds) {
         AutoGainRunning = false;
         AutoGainRounds = 0;
-        if (!Curves.DacGateGainMode)
-            At(Param::AGain).Uncover();
-        if (Curves.DacGateGainMode || !AGainOn)
-            At(Param::AGain).ForceValue(GetParamFloat(Param::Gain));
+        At(Param::AGain).Uncover();
         OnGainChanged();
         SendGainZoneAUpdate();
     } else {
@@ -64,6 +61,7 @@ void CPulrec::EnableStandardLevel(bool on) {
     StandardLevelOn = on;
     if (on && !Recorded)
         StandardLevel = float(GetAppPreferences().PeakCorrectionPercent) / 100;
+    Settle();
 }
 
 bool CPulrec::CanUseStandardLevel() const {

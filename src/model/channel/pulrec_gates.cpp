@@ -94,7 +94,6 @@ std::array<std::byte, CPulrec::GainZoneSize> PackZone(const CPulrec& channel, co
 
 void TakeGainFromReceiver(CPulrec& channel, const Gate& gate) {
     channel.*gate.GainOn = false;
-    channel.SetParamValue(gate.Gain, channel.GetParamFloat(Param::Gain));
     channel.OnGainChanged();
 }
 
@@ -106,32 +105,6 @@ void SendIEGate(const CPulrec& channel, int samples) {
     Instrument()->SendIEGate(samples);
 }
 
-/// Shows nothing but the gate. The instrument moves the start when it tracks the interface echo,
-/// so it is told how far behind the echo the gate lies.
-void EnterView(CPulrec& channel, const Gate& gate) {
-    const DisplayWindow piece = channel.GetPieceWindow();
-    const float start = channel.GetParamFloat(gate.Start);
-    const double toGate = piece.TimeOfPath(start);
-    channel.GateView.GVLastGateStart = start;
-    if (IsIEActive(channel)) {
-        channel.GateView.GVIEOffset = float(toGate);
-        SendIEGate(channel, channel.GetIESampleCount());
-    } else {
-        channel.At(Param::DisplayDelay)
-            .Cover(float(channel.GetParamFloat(Param::ProbeDelay) + toGate));
-    }
-    channel.At(Param::Range).Cover(channel.GetParamFloat(gate.Width));
-}
-
-void LeaveView(CPulrec& channel) {
-    SendIEGate(channel, -1);
-    if (!IsIEActive(channel))
-        channel.At(Param::DisplayDelay).Uncover();
-    else if (channel.At(Param::DisplayDelay).IsCovered())
-        channel.At(Param::DisplayDelay).Cover(channel.GetParamFloat(Param::ProbeDelay));
-    channel.At(Param::Range).Uncover();
-}
-
 void SetView(CPulrec& channel, const Gate& gate, const Gate& other, bool on) {
     if (on == IsViewed(channel, gate))
         return;
@@ -139,21 +112,17 @@ void SetView(CPulrec& channel, const Gate& gate, const Gate& other, bool on) {
         SetView(channel, other, gate, false);
     channel.Unfreeze(); // what stands still was taken in the other window
     channel.GateView.*gate.Request = on;
-    if (on) {
-        EnterView(channel, gate);
-    } else {
-        channel.GateView.*gate.View = false;
-        LeaveView(channel);
-    }
-    channel.At(gate.Start).Enable(!on);
-    channel.At(gate.Width).Enable(!on);
+    channel.GateView.*gate.View &= on;
+    channel.Settle();
+    if (!on || IsIEActive(channel)) // the instrument moves the start with the echo
+        SendIEGate(channel, on ? channel.GetIESampleCount() : -1);
     channel.UpdateGates(CPulrec::AllGates);
     channel.RebuildDacTable();
-    channel.UpdateFftLimits();
 }
 
 /// The display moved: the curve follows, and a frozen A-scan no longer fits.
 void FollowDisplay(CPulrec& channel) {
+    channel.Settle();
     channel.UpdateGates(CPulrec::AllGates);
     channel.RebuildDacTable();
     channel.Unfreeze();
@@ -183,10 +152,6 @@ DisplayWindow CPulrec::GetPieceWindow() const {
 }
 
 void CPulrec::UpdateGates(int which) {
-    // One that was moved stays in its half wave.
-    for (const Param id : GateThresholds)
-        if (CPulrecParam& threshold = At(id); threshold.IsCovered())
-            threshold.TakeOwnValue(-threshold.WithoutPeek());
     if (which & BitGateA)
         UpdateRecord(*this, A);
     if (which & BitGateB)
@@ -213,8 +178,8 @@ void CPulrec::SetGateFromScreen(int gateBit, float start, float width, int16_t t
         window.Delay = GetTraceStart();
         // The search lasts no longer than the display.
         const double end = double(start) + std::min(width, 1.0F);
-        SetIEGateTimes(float(window.TimeAt(start)), float(window.TimeAt(end)));
         At(Param::IEThreshold).SetValue(threshold);
+        SetIEGateTimes(float(window.TimeAt(start)), float(window.TimeAt(end)));
         UpdateGates(BitGateIE);
         if (IsIEActive(*this)) {
             for (const Param param : {Param::IEStart, Param::IEEnd, Param::IEThreshold})
@@ -232,6 +197,7 @@ void CPulrec::SetGateFromScreen(int gateBit, float start, float width, int16_t t
         if (width > -0.1F)
             move(gate.Width, window.Range * width);
         move(gate.Threshold, threshold);
+        Settle();
         UpdateGates(gateBit);
         for (const Param param : {gate.Start, gate.Width, gate.Threshold})
             MarkParamChanged(param);
@@ -243,30 +209,8 @@ void CPulrec::SetGateA(float start, float width, int16_t threshold) {
     At(Param::aStart).SetValue(start);
     At(Param::aWidth).SetValue(width);
     At(Param::aThreshold).SetValue(threshold);
+    Settle();
     UpdateGates(BitGateA | BitGateB);
-}
-
-bool CPulrec::UpdateGateALimits() {
-    if (GetParamInt(Param::aSwitch) == 0)
-        return false;
-    CPulrecParam& start = At(Param::aStart);
-    CPulrecParam& width = At(Param::aWidth);
-    if (HasStandardLevel()) {
-        // The echo at the standard level has to stay in sight. A gate that another display leaves
-        // outside waits there for the old one.
-        const auto from = float(DisplayStart(*this));
-        const float to = from + GetParamFloat(Param::Range);
-        start.SetMin(std::min(from, start.GetValue()));
-        start.SetMax(std::max(to - width.GetValue(), start.GetValue()));
-        width.SetMax(std::max(to - start.GetValue(), width.GetValue()));
-    } else {
-        const float longest = InInches() ? 295.3F : 7500;
-        start.SetMin(0);
-        start.SetMax(longest);
-        width.SetMax(longest);
-    }
-    UpdateGates(AllGates);
-    return true;
 }
 
 void CPulrec::SetGateAView(bool on) {
@@ -297,21 +241,10 @@ void CPulrec::ResumeGateView() {
 }
 
 void CPulrec::DropGateView() {
-    const bool wasLocked =
-        std::exchange(FreezeLocked, true); // else a trace that stands still thaws
-    SetGateAView(false);
-    SetGateBView(false);
-    FreezeLocked = wasLocked;
-}
-
-void CPulrec::SettleGateView() {
-    for (const Gate* gate : {&A, &B}) {
-        if (!IsViewed(*this, *gate))
-            continue;
-        if (IsIEActive(*this)) // older files and stores count it from the pulse
-            SetParamValue(gate->Start, GateView.GVLastGateStart);
-        EnterView(*this, *gate);
-    }
+    if (!std::exchange(GateView, {}).ShowsGate())
+        return;
+    SendIEGate(*this, -1);
+    Settle();
 }
 
 bool CPulrec::CanUseGateGain(int gateBit) const {
@@ -323,7 +256,7 @@ bool CPulrec::CanUseGateGain(int gateBit) const {
 }
 
 bool CPulrec::HasGateGain(int gateBit) const {
-    if (Curves.DacGateGainMode || AutoGainRunning)
+    if (CanRecordDacPoint() || AutoGainRunning)
         return gateBit == BitGateA && AutoGainRunning;
     return gateBit == BitGateA ? AGainOn : gateBit == BitGateB && BGainOn;
 }
@@ -380,7 +313,6 @@ void CPulrec::RestoreDisplayDelay() {
     if (!At(Param::DisplayDelay).EndPeek())
         return;
     FollowDisplay(*this);
-    UpdateGateALimits();
 }
 
 void CPulrec::SetExtendedView(bool on) {
@@ -391,10 +323,7 @@ void CPulrec::SetExtendedView(bool on) {
         range.Peek(range.GetValue() * 1.1F);
     else
         range.EndPeek();
-    UpdateGates(AllGates);
-    RebuildDacTable();
-    UpdateFftLimits();
-    Unfreeze();
+    FollowDisplay(*this);
     SendOwnerDacMessage(DacRequest::ExtendedViewChanged);
 }
 

@@ -16,8 +16,8 @@ constexpr int ShownTofdPoints = 1600;
 /// The display as it is without a view. What the operator sees for a while cuts no search.
 DisplayWindow OwnDisplay(const CPulrec& channel) {
     DisplayWindow window = channel.GetDisplayWindow();
-    if (const CPulrecParam& range = channel.At(Param::Range); range.IsCovered() || range.IsPeek())
-        window.Range = range.OwnValue();
+    const CPulrecParam& range = channel.At(Param::Range);
+    window.Range = std::clamp(range.OwnValue(), range.Min(), range.Max());
     return window;
 }
 
@@ -32,10 +32,10 @@ bool Fits(const CPulrec& channel, float length) {
 
 } // namespace
 
-void KeepDelaysOfEcho(CPulrec& channel) {
+void KeepDelaysOfEcho(CPulrec& channel, float surface) {
     CPulrecParam &probe = channel.At(Param::ProbeDelay), &display = channel.At(Param::DisplayDelay);
     const SurfaceEcho echo = channel.CurrentAScan().Surface.value_or(SurfaceEcho());
-    const float surface = probe.GetValue() + echo.Peak;
+    surface += echo.Peak;
     if (IsSame(display.OwnValue(), probe.OwnValue()))
         display.TakeOwnValue(surface);
     probe.TakeOwnValue(surface);
@@ -48,24 +48,27 @@ void CPulrec::SetIEGateTimes(float start, float end) {
         return;
     for (const auto& [param, time] : {std::pair(Param::IEStart, start), {Param::IEEnd, end}}) {
         CPulrecParam& p = At(param); // its limits are those of the gate before
-        p.SetMin(std::min(p.Min(), time));
-        p.SetMax(std::max(p.Max(), time));
+        p.SetLimits(std::min(p.Min(), time), std::max(p.Max(), time));
         p.SetValue(time);
     }
-    ClampIEGateToDisplay();
+    Settle();
 }
 
 bool CPulrec::IEGateFits() const {
     return Fits(*this, GetParamFloat(Param::IEEnd) - GetParamFloat(Param::IEStart));
 }
 
-void CPulrec::ClampIEGateToDisplay() {
-    if (Recorded)
-        return;
+/// While the gate is on, a display that is shorter cuts it: the instrument looks for the echo no
+/// longer than that lasts.
+void CPulrec::SettleIEGate() {
     CPulrecParam &start = At(Param::IEStart), &end = At(Param::IEEnd);
+    if (Recorded) { // whose file has the limits, too
+        for (CPulrecParam* param : {&start, &end})
+            param->SetLimits(param->Min(), param->Max());
+        return;
+    }
     const float first = start.OwnValue(), last = end.OwnValue();
-    const DisplayWindow display = OwnDisplay(*this);
-    const auto duration = float(display.Duration());
+    const auto duration = float(OwnDisplay(*this).Duration());
     float earliest = ShortestIEGate, latest = LatestIEGate + duration;
     if (FollowsInterfaceEcho() && Fits(*this, last - first)) {
         earliest = std::max(earliest, last - duration);
@@ -73,33 +76,20 @@ void CPulrec::ClampIEGateToDisplay() {
     } else if (FollowsInterfaceEcho()) {
         // A surface that comes too late is told, one that came before the search isn't. So this
         // begins as it was set if it reaches the last echo then, and else around that.
-        const float surface = GetParamFloat(Param::ProbeDelay), now = start.GetValue();
-        const auto reaches = [&](float from) {
-            return m_surfaceSeen && from <= surface && surface < from + duration;
-        };
-        const float middle =
-            m_surfaceSeen ? surface : At(Param::DisplayDelay).OwnValue() + duration / 2;
-        earliest = reaches(first) ? first : reaches(now) ? now : middle - duration / 2;
-        earliest = std::clamp(earliest, first, std::max(first, last - duration));
+        const float surface = m_surface.value_or(At(Param::DisplayDelay).OwnValue() + duration / 2);
+        const bool reaches = m_surface && first <= surface && surface < first + duration;
+        earliest =
+            reaches ? first
+                    : std::clamp(surface - duration / 2, first, std::max(first, last - duration));
         latest = earliest + duration;
     }
-    const std::array before{start.GetValue(), end.GetValue()};
-    const std::array notified{std::exchange(start.NotifyOn, false),
-                              std::exchange(end.NotifyOn, false)};
-    start.SetMin(earliest);
-    end.SetMax(latest);
-    end.SetMin(std::max(first, earliest) + ShortestIEGate);
-    start.SetMax(std::min(end.GetValue() - ShortestIEGate, LatestIEGate));
-    start.NotifyOn = notified[0];
-    end.NotifyOn = notified[1];
-    for (const auto& [param, old] : {std::pair(&start, before[0]), {&end, before[1]}})
-        param->Notify(CPulrecParam::StateBit |
-                      (param->GetValue() != old ? CPulrecParam::ValueBit : 0));
+    end.SetLimits(std::max(first, earliest) + ShortestIEGate, latest);
+    start.SetLimits(earliest, std::min(end.GetValue() - ShortestIEGate, LatestIEGate));
 }
 
 void CPulrec::OnIEGateCapability() {
-    if (DgsPanelOpen || DgsApplied || Freeze == FreezeMode::Frozen) // this waits for their end
-        return;
+    if (!Live || DgsPanelOpen || DgsApplied || Freeze == FreezeMode::Frozen)
+        return; // this waits for their end
     CPulrecParam& gate = At(Param::IEActive);
     const float before = gate.GetValue();
     const bool available = CurrentInstrument().IEAvailable;
@@ -107,8 +97,6 @@ void CPulrec::OnIEGateCapability() {
         SetGateAView(false);
         SetGateBView(false);
     }
-    if (available)
-        gate.Uncover();
     RestInterfaceGate(*this);
     if (gate.GetValue() == before)
         return;
@@ -119,9 +107,7 @@ void CPulrec::OnIEGateCapability() {
 void CPulrec::OnInstrumentIEFlags() {
     GateView.GateAView |= GateView.GateAViewRequest;
     GateView.GateBView |= GateView.GateBViewRequest;
-    CPulrecParam& start = At(Param::DisplayDelay);
-    if (FollowsInterfaceEcho() && InGateView() && start.IsCovered()) // no echo may come for long
-        start.Cover(GetParamFloat(Param::ProbeDelay) + GateView.GVIEOffset);
+    Settle();
     UpdateGates(AllGates);
     RebuildDacTable();
     UpdateSampleCount();
@@ -166,50 +152,26 @@ void CPulrec::UpdateSampleCount() {
 
 // --- Tracking
 
-void CPulrec::SettleDelays(std::optional<float> echo) {
-    const bool follows = FollowsInterfaceEcho();
-    const bool free = !follows && GetDacMode() != DacMode::Dgs; // there the probe decides
-    if (!follows && m_surfaceSeen && (m_savedInModes & SavedBehindEcho))
-        KeepDelaysOfEcho(*this);
-    m_surfaceSeen = follows && (m_surfaceSeen || echo);
-    if (Recorded) {
-        // They are those of the recording.
-    } else if (follows && (echo || !m_surfaceSeen)) {
-        // Before the first echo the display starts where the search does.
-        const float surface = echo.value_or(GetParamFloat(Param::IEStart));
-        At(Param::ProbeDelay).Cover(surface);
-        At(Param::DisplayDelay).Cover(surface + (InGateView() ? GateView.GVIEOffset : 0));
-    } else if (!follows) {
-        At(Param::ProbeDelay).Uncover();
-        if (!GateView.ShowsGate())
-            At(Param::DisplayDelay).Uncover();
-    }
-    At(Param::DisplayDelay).Enable(free);
-    At(Param::ProbeDelay).Enable(free);
-}
-
 void CPulrec::TrackInterfaceEcho(float time) {
     if (!CurrentInstrument().IEAvailable || DgsApplied || Freeze != FreezeMode::Live ||
         !FollowsInterfaceEcho())
         return;
     const bool seen = time != 0;
-    if (!seen && m_surfaceSeen)
+    if (!seen && m_surface)
         return; // the last one counts until the next one comes
-    m_surfaceSeen = seen;
-    const float behind = InGateView() ? GateView.GVIEOffset : 0;
-    const float surface = seen ? time - behind : GetParamFloat(Param::IEStart);
-    const float start = surface + behind;
-    const bool moved = !IsSame(start, GetParamFloat(Param::DisplayDelay)) ||
-                       !IsSame(surface, GetParamFloat(Param::ProbeDelay));
-    if (moved) {
-        At(Param::DisplayDelay).Cover(start);
-        At(Param::ProbeDelay).Cover(surface);
+    const std::array before{GetParamFloat(Param::DisplayDelay), GetParamFloat(Param::ProbeDelay)};
+    if (seen) {
+        const float surface = std::max(time - (InGateView() ? GateView.GVIEOffset : 0), 0.0F);
+        m_surface = IsSame(surface, before[1]) ? before[1] : surface;
     }
+    SettleDelays();
+    const bool moved = !IsSame(before[0], GetParamFloat(Param::DisplayDelay)) ||
+                       !IsSame(before[1], GetParamFloat(Param::ProbeDelay));
     if (std::optional<float>& known = Curves.Anchor.Surface; seen && !known) {
-        known = surface; // made without the gate, the curve lies right as it is
+        known = m_surface; // made without the gate, the curve lies right as it is
     } else if (seen && !Curves.Anchor.MadeWithoutGate) {
         constexpr float Exact = 4096; // steps of a microsecond that add up without a remainder,
-        const float way = std::round((surface - *known) * Exact) / Exact; // however many come
+        const float way = std::round((*m_surface - *known) * Exact) / Exact; // however many come
         MoveCurve(*this, way);
         *known += way;
     }

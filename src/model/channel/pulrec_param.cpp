@@ -18,9 +18,7 @@ void CPulrecParam::Setup(const CPulrecParamDesc& desc, const CPulrec* channel) {
     m_desc = desc;
     m_channel = channel;
     m_kind = desc.IsList ? Kind::List : Kind::Numeric;
-    m_own.reset();
-    m_behindPeek.reset();
-    m_covered = false;
+    m_covers = {};
     m_flags = desc.Enabled ? Enabled : 0;
     RepeatInterval = desc.RepeatInterval;
     if (desc.IsList) {
@@ -30,9 +28,9 @@ void CPulrecParam::Setup(const CPulrecParamDesc& desc, const CPulrec* channel) {
     } else if (!IsInLowRange(desc.Value) && desc.TwoRange) {
         m_desc.StepIndex = std::max(desc.StepIndex, desc.ThresholdStep + 1);
     }
-    SetFlag(MayIncrease, m_desc.Value < m_desc.Max || desc.Wrap);
-    SetFlag(MayDecrease, m_desc.Value > m_desc.Min || desc.Wrap);
-    m_default = m_desc.Value;
+    UpdateFlags();
+    m_default = m_own = m_desc.Value;
+    m_widest = {m_desc.Min, m_desc.Max};
     if (m_desc.SendToInstrument && m_channel)
         m_channel->SendValue(Id(), GetValue());
 }
@@ -62,17 +60,55 @@ void CPulrecParam::SetNotifyWindow(const TargetRef& target) {
 }
 
 void CPulrecParam::Enable(bool on) {
+    if (on == IsEnabled())
+        return;
     SetFlag(Enabled, on);
     Notify(StateBit);
 }
 
-float CPulrecParam::Limit(float value) {
-    if (!IsNumeric())
-        value = float(RoundToInt(double(value)));
-    value = std::min(std::max(value, m_desc.Min), m_desc.Max);
-    SetFlag(MayDecrease, value > m_desc.Min || m_desc.Wrap);
-    SetFlag(MayIncrease, value < m_desc.Max || m_desc.Wrap);
-    return value;
+float CPulrecParam::Topmost(Layer layer) const {
+    for (size_t i = size_t(layer) + 1; i-- > 0;)
+        if (m_covers[i])
+            return *m_covers[i];
+    return m_own;
+}
+
+float CPulrecParam::Limited(float value) const {
+    const float whole = IsNumeric() ? value : float(RoundToInt(double(value)));
+    return std::min(std::max(whole, m_desc.Min), m_desc.Max);
+}
+
+void CPulrecParam::UpdateFlags() {
+    SetFlag(MayDecrease, GetValue() > Min() || m_desc.Wrap);
+    SetFlag(MayIncrease, GetValue() < Max() || m_desc.Wrap);
+}
+
+void CPulrecParam::Refresh(int bits) {
+    const float value = Limited(Topmost(Layer::Look));
+    const int flags = m_flags;
+    if (std::exchange(m_desc.Value, value) != value)
+        bits |= ValueBit | StateBit;
+    UpdateFlags();
+    if (flags != m_flags)
+        bits |= StateBit;
+    // Up there are only the coarser steps.
+    if (m_desc.TwoRange && !IsInLowRange(value) && !IsPeek() &&
+        m_desc.StepIndex <= m_desc.ThresholdStep) {
+        SetStepIndex(m_desc.ThresholdStep + 1);
+        bits |= StepBit;
+    }
+    Notify(bits);
+}
+
+void CPulrecParam::Put(float value) {
+    Covers(Layer::Look).reset();
+    value = Limited(value);
+    std::optional<float>&screen = Covers(Layer::Screen), &height = Covers(Layer::Mode);
+    // The threshold of a lower half wave stays there when it is moved where only its height counts.
+    const bool isHeight = height == -m_own && std::ranges::count(GateThresholds, Id());
+    if (isHeight && !screen)
+        height = value;
+    (screen ? *screen : m_own) = isHeight && !screen ? -value : value;
 }
 
 void CPulrecParam::SetValue(float value) {
@@ -83,88 +119,48 @@ void CPulrecParam::SetValue(float value) {
 void CPulrecParam::ForceValue(float value) {
     if (m_kind == Kind::None || !std::isfinite(value))
         return;
-    DropPeek();
-    if (!m_covered)
-        m_own.reset();
-    const float before = std::exchange(m_desc.Value, Limit(value));
-    Notify(ValueBit | StateBit | EnterUpperRange(before));
+    Put(value);
+    Refresh(ValueBit | StateBit);
 }
 
-void CPulrecParam::Cover(float value) {
-    if (!DropPeek() && m_covered && m_desc.Value == value)
-        return;
-    if (!m_covered)
-        m_own = OwnValue();
-    m_covered = true;
-    ForceValue(value);
-}
-
-void CPulrecParam::Uncover() {
-    if (std::exchange(m_covered, false))
-        BringBack(OwnValue());
-}
-
-void CPulrecParam::Peek(float value) {
+void CPulrecParam::Cover(float value, Layer layer) {
     if (m_kind == Kind::None || !std::isfinite(value))
         return;
-    m_behindPeek = WithoutPeek();
-    m_desc.Value = Limit(value);
-    Notify(ValueBit | StateBit);
+    if (std::exchange(Covers(layer), value) != value && layer != Layer::Look)
+        Covers(Layer::Look).reset();
+    Refresh();
+}
+
+void CPulrecParam::Uncover(Layer layer) {
+    if (!std::exchange(Covers(layer), {}))
+        return;
+    Covers(Layer::Look).reset();
+    Refresh();
 }
 
 bool CPulrecParam::EndPeek() {
-    if (!DropPeek())
-        return false;
-    Notify(ValueBit | StateBit);
-    return true;
+    const bool looked = IsPeek();
+    Uncover(Layer::Look);
+    return looked;
 }
 
-bool CPulrecParam::DropPeek() {
-    if (!m_behindPeek)
-        return false;
-    m_desc.Value = Limit(*std::exchange(m_behindPeek, {}));
-    return true;
+void CPulrecParam::Adopt() {
+    m_own = Limited(std::exchange(Covers(Layer::Screen), {}).value_or(m_own));
 }
 
 void CPulrecParam::TakeOwnValue(float value) {
+    if (!IsCovered())
+        Covers(Layer::Mode) = WithoutPeek();
     m_own = value;
-    m_covered = true;
 }
 
 CPulrecParam CPulrecParam::InForce() const {
     CPulrecParam copy;
     copy.CopyFrom(*this);
-    copy.DropPeek();
-    copy.m_own.reset();
-    copy.m_covered = false;
+    copy.m_own = WithoutPeek();
+    copy.m_covers = {};
+    copy.Refresh();
     return copy;
-}
-
-void CPulrecParam::BringBack(float value) {
-    DropPeek();
-    const float before = std::exchange(m_desc.Value, Limit(value));
-    m_own = m_desc.Value == value ? std::nullopt : std::optional(value);
-    // It was rounded when it was set. Only the steps have to fit.
-    const bool coarser = IsInLowRange(before) && !IsInLowRange(m_desc.Value) &&
-                         m_desc.StepIndex <= m_desc.ThresholdStep;
-    if (coarser)
-        SetStepIndex(m_desc.ThresholdStep + 1);
-    Notify(ValueBit | StateBit | (coarser ? StepBit : 0));
-}
-
-void CPulrecParam::SetAndLock(float value) {
-    Enable(true);
-    SetValue(value);
-    Enable(false);
-}
-
-int CPulrecParam::EnterUpperRange(float before) {
-    if (!IsInLowRange(before) || IsInLowRange(m_desc.Value))
-        return 0;
-    if (m_desc.StepIndex > m_desc.ThresholdStep)
-        return 0;
-    SetStepIndex(m_desc.ThresholdStep + 1);
-    return StepBit | StateBit;
 }
 
 float CPulrecParam::StepNumber(float value, bool up) const {
@@ -180,29 +176,16 @@ float CPulrecParam::StepNumber(float value, bool up) const {
 void CPulrecParam::Step(bool up) {
     if (m_kind == Kind::None || !IsEnabled())
         return;
-    DropPeek();
-    const Flag ahead = up ? MayIncrease : MayDecrease;
-    const Flag back = up ? MayDecrease : MayIncrease;
     const float end = up ? m_desc.Max : m_desc.Min;
     const float otherEnd = up ? m_desc.Min : m_desc.Max;
-
-    int bits = ValueBit | (m_flags & back ? 0 : StateBit);
-    SetFlag(back, true);
-    const float before = m_desc.Value;
-    const auto isPast = [&](float value) { return up ? value > end : value < end; };
+    const float before = WithoutPeek();
     float next = IsNumeric() ? StepNumber(before, up) : before + (up ? 1 : -1);
-    if (isPast(next))
+    if (up ? next > end : next < end)
         next = m_desc.Wrap ? otherEnd : end;
-    if (next == end && !m_desc.Wrap) {
-        SetFlag(ahead, false);
-        bits |= StateBit;
-    }
     if (IsInLowRange(before) && !IsInLowRange(next)) // whose steps are finer
         next = float(RoundToDecimals(double(next), m_desc.Decimals));
-    m_desc.Value = next;
-    if (!m_covered)
-        m_own.reset();
-    Notify(bits | EnterUpperRange(before));
+    Put(next);
+    Refresh(ValueBit);
 }
 
 void CPulrecParam::NextStep() {
@@ -219,34 +202,14 @@ void CPulrecParam::SetStepIndex(int index) {
     m_desc.StepIndex = std::clamp(index, 0, std::max(int(m_desc.Steps.size()) - 1, 0));
 }
 
-void CPulrecParam::MoveLimit(float& limit, float to, Flag flag) {
-    if (m_kind == Kind::None || !std::isfinite(to))
+void CPulrecParam::SetLimits(float min, float max) {
+    if (m_kind == Kind::None || !std::isfinite(min) || !std::isfinite(max))
         return;
-    EndPeek();
     // So no value is ever written that would be taken for damage.
     const auto [least, most] = BelievableLimits(Id());
-    limit = IsNumeric() ? std::clamp(to, least, most) : float(RoundToInt(double(to)));
-    if (!m_covered && m_own)
-        return BringBack(*m_own);
-    const bool reached = flag == MayIncrease ? m_desc.Value >= limit : m_desc.Value <= limit;
-    const bool flagBefore = m_flags & flag;
-    SetFlag(flag, !reached || m_desc.Wrap);
-    if (reached) {
-        if (!m_covered && m_desc.Value != limit)
-            m_own = m_desc.Value;
-        m_desc.Value = limit;
-        Notify(ValueBit | StateBit);
-    } else if (!flagBefore) {
-        Notify(StateBit);
-    }
-}
-
-void CPulrecParam::SetMin(float min) {
-    MoveLimit(m_desc.Min, min, MayDecrease);
-}
-
-void CPulrecParam::SetMax(float max) {
-    MoveLimit(m_desc.Max, max, MayIncrease);
+    for (const auto& [limit, to] : {std::pair(&m_desc.Min, min), {&m_desc.Max, max}})
+        *limit = IsNumeric() ? std::clamp(to, least, most) : float(RoundToInt(double(to)));
+    Refresh();
 }
 
 int CPulrecParam::TypedDecimals() const {
@@ -270,10 +233,23 @@ float CPulrecParam::RoundTyped(float value) const {
     return float(std::floor(double(value) / step + roundingError) * step);
 }
 
+void CPulrecParam::Open(float value) {
+    m_own = value;
+    if (!IsParam(Id())) // its limits are its owner's
+        return;
+    m_desc.Min = m_widest.first;
+    m_desc.Max = m_widest.second;
+    if (IsNumeric()) {
+        m_desc.Min = std::min(m_desc.Min, value);
+        m_desc.Max = std::max(m_desc.Max, value);
+    }
+}
+
 void CPulrecParam::ResetToDefault() {
-    m_covered = false;
+    m_covers = {};
     Enable(true);
-    SetValue(m_default);
+    Open(m_default);
+    Refresh(ValueBit | StateBit);
 }
 
 QString CPulrecParam::Print(float value, bool withSign) const {
@@ -352,18 +328,16 @@ void CPulrecParam::LoadFromRegistry(const CRegistry& key) {
         return;
     float value = 0;
     const bool found = key.ReadFloat(Key(), value) == RegistryResult::Ok && std::isfinite(value);
-    if (found) {
-        SetFlag(Enabled, true);
-        m_covered = false;
-        const auto [least, most] = BelievableLimits(Id());
-        BringBack(IsNumeric() ? std::clamp(value, least, most) : float(RoundToInt(double(value))));
-    } else {
-        ResetToDefault();
-    }
+    if (!found)
+        value = m_default;
+    m_covers = {};
+    SetFlag(Enabled, true);
+    const auto [least, most] = BelievableLimits(Id());
+    Open(IsNumeric() ? std::clamp(value, least, most) : float(RoundToInt(double(value))));
     int32_t step = 0;
     if (HasSteps() && key.ReadInt(StepName(Key()), step) == RegistryResult::Ok)
         SetStepIndex(step);
-    Notify((found ? StateBit : 0) | (HasSteps() ? StepBit : 0));
+    Refresh(AllBits);
 }
 
 /// The print format that files keep, such as "%+4.2f".
@@ -458,9 +432,7 @@ QString CPulrecParam::ReadRecord(FileReader& file) {
     int16_t version = 0;
     if (ReadVersionHeader(file, ParamClassName, version) != HeaderResult::Ok)
         throw FormatSizeManagerException("No parameter where one belongs");
-    m_own.reset();
-    m_behindPeek.reset();
-    m_covered = false;
+    m_covers = {};
     Enable(true);
     if (version >= 2) {
         ReadValues(file);
@@ -475,7 +447,8 @@ QString CPulrecParam::ReadRecord(FileReader& file) {
     const float value = ReadNumber(file);
     if (IsNumeric())
         SetStepIndex(file.Read<int16_t>());
-    SetValue(value);
+    Open(value);
+    Refresh();
     return {};
 }
 
@@ -533,8 +506,9 @@ void CPulrecParam::ReadValues(FileReader& file) {
         m_desc.Min = std::clamp(float(RoundToInt(double(min))), 0.0f, last);
         m_desc.Value = std::clamp(float(RoundToInt(double(value))), 0.0f, last);
     }
+    m_own = m_desc.Value;
     SetStepIndex(stepIndex);
-    m_flags = Enabled | MayIncrease | MayDecrease;
+    UpdateFlags();
 }
 
 void CPulrecParam::ReadOwnValue(const QString& text) {
@@ -544,16 +518,16 @@ void CPulrecParam::ReadOwnValue(const QString& text) {
     if (!isNumber || !(own >= least && own <= most))
         return;
     m_own = own;
-    // Else a limit has made this of it.
-    m_covered = GetValue() != std::clamp(own, std::min(Min(), Max()), Max());
+    if (Limited(own) != GetValue()) // else a limit has made this of it
+        Covers(Layer::Mode) = GetValue();
 }
 
 void CPulrecParam::CopyFrom(const CPulrecParam& other) {
     m_desc = other.m_desc;
     m_kind = other.m_kind;
     m_own = other.m_own;
-    m_covered = other.m_covered;
-    m_behindPeek = other.m_behindPeek;
+    m_covers = other.m_covers;
+    m_widest = other.m_widest;
     m_flags = other.m_flags;
     m_default = other.m_default;
     Notify(StateBit);

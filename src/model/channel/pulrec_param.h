@@ -49,14 +49,20 @@ struct CPulrecParamDesc {
 /// One numbered setting of a channel: a value between limits that goes in steps, or a choice from
 /// a list. It has its own texts, and tells one listener, then the instrument, about each change.
 ///
-/// What was set stays known while something else is in force: what a mode or a view shows in its
-/// place (Cover), what the operator only looks at for a moment (Peek), or the limit that it has
-/// just passed. It comes back by itself when that is over.
+/// What was set stays known while something else is in force: what a mode or a screen has in its
+/// place, what the operator only looks at for a moment, or the limit that it has just passed. It
+/// comes back by itself when that is over.
 class CPulrecParam {
 public:
     enum class Kind { None = -1, Numeric = 0, List = 1 };
     enum Flag { Enabled = 1, MayIncrease = 2, MayDecrease = 4 };
     enum NotifyBit { ValueBit = 1, StepBit = 2, StateBit = 4, AllBits = 7 };
+    /// What can stand in place of the value that was set, each over those before it.
+    enum class Layer {
+        Mode,   ///< CPulrec::Settle alone decides it
+        Screen, ///< for as long as one is open
+        Look    ///< until anything else happens to the parameter
+    };
 
     /// Sends its value to the instrument at once, as at each change, when `channel` may send.
     void Setup(const CPulrecParamDesc& desc, const CPulrec* channel = nullptr);
@@ -70,25 +76,20 @@ public:
     float GetValue() const { return m_desc.Value; }
     void SetValue(float value);   ///< only while enabled
     void ForceValue(float value); ///< also when disabled
-    /// For a parameter that only the program changes from now on.
-    void SetAndLock(float value);
-    /// From now on this value stands in place of the one that was set, and each change is its own.
-    void Cover(float value);
-    void Uncover();
-    bool IsCovered() const { return m_covered; }
-    /// Shown for a moment over whatever is in force, until anything else happens to the parameter.
-    void Peek(float value);
+    /// From now on this value stands in place of the one that was set. Each change is a screen's
+    /// own then, while one under a mode waits for its end.
+    void Cover(float value, Layer layer = Layer::Screen);
+    void Uncover(Layer layer = Layer::Screen);
+    bool IsCovered() const { return Covers(Layer::Mode) || Covers(Layer::Screen); }
+    void Peek(float value) { Cover(value, Layer::Look); }
     /// False when it was over already.
     bool EndPeek();
-    bool IsPeek() const { return m_behindPeek.has_value(); }
-    float WithoutPeek() const { return m_behindPeek.value_or(GetValue()); }
-    /// What a limit made of the value is what is meant from now on.
-    void Adopt() {
-        if (!m_covered)
-            m_own.reset();
-    }
+    bool IsPeek() const { return Covers(Layer::Look).has_value(); }
+    float WithoutPeek() const { return Limited(Topmost(Layer::Screen)); }
+    /// What a limit has made of the value, or the operator of a screen's, is meant from now on.
+    void Adopt();
     /// What was set. GetValue tells what is in force.
-    float OwnValue() const { return m_own.value_or(WithoutPeek()); }
+    float OwnValue() const { return m_own; }
     /// For a value that was read as it is in force under a cover.
     void TakeOwnValue(float value);
     /// As if what is in force had been set. The copy has no listener and no way to the instrument.
@@ -99,8 +100,11 @@ public:
     int Decimals() const { return m_desc.Decimals; }
     float Min() const { return m_desc.Min; }
     float Max() const { return m_desc.Max; }
-    void SetMin(float min);
-    void SetMax(float max);
+    void SetMin(float min) { SetLimits(min, Max()); }
+    void SetMax(float max) { SetLimits(Min(), max); }
+    void SetLimits(float min, float max);
+    /// As the parameter was defined.
+    std::pair<float, float> WidestLimits() const { return m_widest; }
     /// The first of several steps, else 0.
     float GetBaseStep() const { return HasSteps() ? m_desc.Steps.front() : 0; }
     int TypedDecimals() const; ///< of a number that the operator types
@@ -149,16 +153,20 @@ private:
     bool HasSteps() const { return IsNumeric() && m_desc.Steps.size() > 1; }
     bool IsInLowRange(float value) const { return m_desc.TwoRange && value < m_desc.Threshold; }
     void SetFlag(Flag flag, bool on) { m_flags = on ? m_flags | flag : m_flags & ~flag; }
-    /// Takes a value beyond a limit to it; the flags say whether one was reached.
-    float Limit(float value);
-    bool DropPeek();
-    /// Brings into force what was set, as far as the limits let it.
-    void BringBack(float value);
-    void MoveLimit(float& limit, float to, Flag flag);
+    std::optional<float>& Covers(Layer layer) { return m_covers[size_t(layer)]; }
+    const std::optional<float>& Covers(Layer layer) const { return m_covers[size_t(layer)]; }
+    /// What counts if nothing above this layer does.
+    float Topmost(Layer layer) const;
+    float Limited(float value) const;
+    void UpdateFlags(); ///< whether a limit is reached
+    /// Brings into force what counts now. Tells what has changed, and `bits` in any case.
+    void Refresh(int bits = 0);
+    /// Where a change goes.
+    void Put(float value);
+    /// For a value that was stored: it fits until the channel has settled.
+    void Open(float value);
     void Step(bool up);
     float StepNumber(float value, bool up) const;
-    /// Coming up into the upper range: its steps and decimals only. Gives the bits to notify.
-    int EnterUpperRange(float before);
     QString Print(float value, bool withSign) const;
     QString ItemText(int index) const;
     void ReadValues(FileReader& file);
@@ -166,10 +174,9 @@ private:
 
     CPulrecParamDesc m_desc; ///< the definition with the current value, limits and step
     Kind m_kind = Kind::None;
-    /// What was set, while it is not in force.
-    std::optional<float> m_own;
-    bool m_covered = false;
-    std::optional<float> m_behindPeek; ///< what is in force without it
+    float m_own = 0;                              ///< what was set
+    std::array<std::optional<float>, 3> m_covers; ///< by layer
+    std::pair<float, float> m_widest;
     int m_flags = 0;
     float m_default = 0;
     const CPulrec* m_channel = nullptr;

@@ -254,15 +254,11 @@ void CPulrec::ShowRawTrace() {
 
 /// While a DAC curve is recorded, another point can be added whenever gate A shows an echo.
 void CPulrec::UpdateDacRecording() {
-    if (GetDacMode() != DacMode::Recording || GetParamInt(Param::aSwitch) != 1 || HasDbmm())
+    if (GetDacMode() != DacMode::Recording || HasDbmm())
         return;
     CPulrecParam& points = At(Param::DACPoints);
-    if (m_currentAScan->GateA.Active && !Curves.DACLock) {
-        points.SetMax(MaxDacPoints);
-        points.Enable(true);
-    } else {
-        points.SetMax(points.GetValue());
-    }
+    const bool hasEcho = m_currentAScan->GateA.Active && GetParamInt(Param::aSwitch) == 1;
+    points.SetMax(hasEcho && !Curves.DACLock ? MaxDacPoints : points.GetValue());
 }
 
 // --- Parameter changes

@@ -236,6 +236,6 @@ QString CPulrec::FormatLength(float length) const {
 }
 
 bool CPulrec::CanRecordDacPoint() const {
-    return GetDacMode() == DacMode::Recording && GetParamInt(Param::aSwitch) == 1 && !HasDbmm() &&
-           IsGateAVisible();
+    return !Recorded && GetDacMode() == DacMode::Recording && GetParamInt(Param::aSwitch) == 1 &&
+           !HasDbmm() && IsGateAVisible();
 }

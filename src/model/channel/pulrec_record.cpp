@@ -161,13 +161,14 @@ void ReadAScan(FileReader& file, int version, CPulrec& channel) {
 
 /// A live channel has the shapes of its own instrument.
 void FitPulseShape(CPulrec& channel, int version) {
-    int shape = RoundToInt(double(channel.At(Param::PulseShape).OwnValue()));
-    if (shape == 1 && version < 9 && CurrentInstrument().HardwareType >= 10)
-        shape = 2;
+    CPulrecParam& shape = channel.At(Param::PulseShape);
+    float set = shape.OwnValue();
+    if (set == 1 && version < 9 && CurrentInstrument().HardwareType >= 10)
+        set = 2;
     if (!channel.Recorded)
         channel.DefineParam(Param::PulseShape);
-    channel.At(Param::PulseShape).TakeOwnValue(float(shape)); // which this instrument may not have
-    channel.At(Param::PulseShape).Uncover();
+    shape.TakeOwnValue(set); // which this instrument may not have
+    shape.Uncover(CPulrecParam::Layer::Mode);
 }
 
 // What the samples don't tell of the hardware that took them.
@@ -204,7 +205,6 @@ struct Remarks {
 };
 
 Remarks ReadParams(FileReader& file, int version, CPulrec& channel) {
-    OpenLimits(channel); // older records of parameters hold bare values
     const ObjectSizeFrame frame(file);
     Remarks remarks;
     for (int i = 0; i < ParamCount; ++i) {
@@ -231,6 +231,18 @@ Remarks ReadParams(FileReader& file, int version, CPulrec& channel) {
 
 bool HasEchoOffset(const CPulrec& channel) {
     return channel.GetParamInt(Param::IEActive) == 1 && channel.GateView.ShowsGate();
+}
+
+/// The start of the gate that is viewed behind the interface echo, as files have it: the path from
+/// the pulse. GVLastGateStart tells the one that was set.
+CPulrecParam ViewedGateFromPulse(const CPulrec& channel) {
+    CPulrecParam start;
+    if (HasEchoOffset(channel)) {
+        const DisplayWindow window = channel.GetDisplayWindow();
+        start.CopyFrom(channel.At(channel.GateView.ShowsA() ? Param::aStart : Param::bStart));
+        start.ForceValue(float(window.PathOfTime(window.Delay)));
+    }
+    return start;
 }
 
 /// What the fields behind the motor positions take, if they begin here.
@@ -352,9 +364,12 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     {
         const ObjectSizeFrame params(file);
         const bool knowsCovered = !(m_savedInModes & ~SavedBehindEcho);
+        const CPulrecParam viewed = ViewedGateFromPulse(*this);
         for (const CPulrecParam& own : m_params) {
             const auto other = std::ranges::find(options.Params, own.Id(), &CPulrecParam::Id);
-            const CPulrecParam& param = other == options.Params.end() ? own : *other;
+            const CPulrecParam& param = own.Id() == viewed.Id()         ? viewed
+                                        : other == options.Params.end() ? own
+                                                                        : *other;
             if (!options.Texts)
                 param.WriteValues(file);
             else if (param.Id() == Param::Gain)
@@ -369,8 +384,7 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
                 param.WriteRecord(file);
         }
     }
-    const float surface = GetParamFloat(Param::ProbeDelay);
-    const bool atSearch = m_surfaceSeen && !IsInterfaceEcho(*this, surface);
+    const bool atSearch = m_surface && !IsInterfaceEcho(*this, *m_surface);
     std::vector<DacPoint> points = PointsToStore();
     // A lock moves no curve in dB/mm; what it has done to the one behind it stays with the points.
     const bool lockRests = Curves.DACLock && HasDbmm();
@@ -451,7 +465,10 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     fresh.GateView.RestingGate = Recorded ? 0 : restingGate.value_or(0); // it has no A-scan of it
     const auto state = file.Read<int16_t>();
     const bool withoutSurface = state == WithoutSurface || state == WithoutSurfaceYet;
-    fresh.m_surfaceSeen = state == SurfaceAtSearch;
+    const float delay = fresh.GetParamFloat(Param::ProbeDelay);
+    fresh.m_surface = state == SurfaceAtSearch || IsInterfaceEcho(fresh, delay)
+                          ? std::optional(delay)
+                          : std::nullopt;
     fresh.DgsApplied = file.Read<int32_t>();
     if (file.Read<int32_t>())
         fresh.m_dgsData->ReadRecord(file);
@@ -556,52 +573,28 @@ ResultCode CPulrec::ReadRecord(FileReader& file, const ReadOptions& options) {
 }
 
 void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
-    Curves.DacGateGainMode = false;
     const int32_t savedInModes = std::exchange(m_savedInModes, 0);
-    if (!Recorded)
-        SettleRange(*this);
-    const float surface = GetParamFloat(Param::ProbeDelay);
     const bool behindEcho = FollowsInterfaceEcho();
-    const bool atSearch = std::exchange(m_surfaceSeen, false);
-    if (!applyFreeze)
+    const bool freezes = applyFreeze && !TemplateMode;
+    if (!freezes)
         RestInterfaceGate(*this);
-    SettleInterfaceEcho(*this, surface);
-    if (atSearch)
-        SettleDelays(surface);
-    if (!Recorded)
-        SettleGateView();
-    SettleModes(*this);
-    if (applyFreeze && !TemplateMode)
+    Settle();
+    if (freezes)
         SetFreezeMode(FreezeMode::Frozen);
     NoteSurface();
-    UpdateGates(AllGates);
     if (Curves.DACLock && GetDacMode() == DacMode::Recording)
         Curves.DACLockOffsetGain = Curves.DACLockOriginalGain - GetParamFloat(Param::Gain);
-    RebuildDacTable();
     if (!Recorded)
         SetInstrumentFlag4118(Spectrum.FFTLogNormalize);
-    if (Live && StandardLevelOn)
-        EnableStandardLevel(true); // to the level that the operator prefers now
-
     if (GetParamInt(Param::Filter) == 1 && !Recorded) {
         SendLowCut();
         SendHighCut();
     }
-    SetPRFEnabled(PrfEnabled);
-    UpdateParamLocks();
-    if (Recorded)
-        DisableForRecording(*this);
-    if (HasEchoOffset(*this) && MaySend())
-        Instrument()->SendIEGate(GetIESampleCount());
-    if (!Recorded)
-        SetDacGateGainMode(CanRecordDacPoint());
-    if (!Recorded)
-        UpdateGateALimits();
     if (!Recorded)
         m_savedInModes = savedInModes & ModesThatCover(*this);
     if (behindEcho && At(Param::IEActive).IsCovered()) // this instrument has no such gate
         m_savedInModes |= SavedBehindEcho;
-    ApplyAllChanges(*this);
+    CarrySetUpThrough();
     if (!DgsAllowed && GetDacMode() == DacMode::Dgs)
         LeaveDgsMode();
     TellInstrumentLimits(*this);
@@ -640,7 +633,6 @@ ResultCode CPulrec::OpenTemplate(const QString& path) {
         return result;
     }
     TemplateLoaded = true;
-    if (Recorded)
-        DisableForRecording(*this);
+    Settle();
     return result;
 }

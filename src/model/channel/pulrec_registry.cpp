@@ -23,6 +23,7 @@ void VisitFields(Channel& c, Visit&& visit) {
     ChannelFields::GateBView(c, visit);
     ChannelFields::DacLock(c, visit);
     ChannelFields::SetUpSwitches(c, visit);
+    visit(c.Curves.HasOwnReadout, "HasOwnReadout", false);
     visit(c.GateView.RestingGate, "RestingGateView", 0);
     if (c.GateView.ShowsGate()) {
         ChannelFields::DisplayBeforeGateView(c, visit);
@@ -196,8 +197,10 @@ void LoadAScan(const CRegistry& key, CPulrec& channel) {
 // ---- DAC points
 
 void SaveDacPoints(CRegistry& key, const CPulrec& channel) {
-    key.WriteBinary(QStringLiteral("DACCurvePoints"), PackDacPoints(channel.PointsToStore()));
-    key.WriteFloat(CurveSurfaceName, channel.Curves.Anchor.Surface.value_or(-1));
+    const std::vector<DacPoint> points = channel.PointsToStore();
+    const std::optional<float> surface = channel.Curves.Anchor.Surface;
+    key.WriteBinary(QStringLiteral("DACCurvePoints"), PackDacPoints(points));
+    key.WriteFloat(CurveSurfaceName, points.empty() ? -1 : surface.value_or(-1)); // of no curve
 }
 
 bool LoadDacPoints(const CRegistry& key, CPulrec& channel) {
@@ -220,15 +223,21 @@ bool LoadDacPoints(const CRegistry& key, CPulrec& channel) {
 }
 
 void SwitchDacOff(CPulrec& channel) {
-    for (const Param param : {Param::DACMode, Param::DacCurve, Param::DACPoints})
+    for (const Param param : {Param::DACMode, Param::DACPoints})
         channel.SetParamValue(param, 0);
     channel.ClearCurveOffsets();
-    channel.At(Param::DacCurve).Enable(false);
-    channel.At(Param::DACPoints).Enable(false);
     channel.TakeStoredPoints({}); // nor anything that would move the next curve
 }
 
 // ---- Parameters
+
+/// When the interface echo came last; nothing where the gate has seen none.
+std::optional<float> LoadSurfaceTime(const CRegistry& key, const CPulrec& channel) {
+    float surface = channel.GetParamFloat(Param::ProbeDelay);
+    const bool isStored = key.ReadFloat(SurfaceName, surface) == RegistryResult::Ok;
+    const bool isSeen = isStored ? surface >= 0 : IsInterfaceEcho(channel, surface);
+    return isSeen && std::isfinite(surface) ? std::optional(Bounded(surface)) : std::nullopt;
+}
 
 /// Earlier versions stored what a mode shows in place of what was set, which they kept beside the
 /// channels: delays as texts, and the gates that the logarithmic display has off.
@@ -250,37 +259,6 @@ void LoadCoveredByEarlierVersion(const CRegistry& key, CPulrec& channel) {
         if (isNumber && std::isfinite(set))
             channel.At(delay).TakeOwnValue(Bounded(set));
     }
-}
-
-void OpenSpectrumLimits(CPulrec& channel) {
-    const float top = CurrentInstrument().IsType9() ? 10 : 20;
-    CPulrecParam& high = channel.At(Param::HighFFT);
-    high.SetMax(top);
-    high.SetMin(0.01f);
-    channel.SetParamValue(Param::HighFFT, top);
-    channel.At(Param::LowFFT).SetMax(top - 0.01f);
-    channel.At(Param::LowFFT).SetMin(0);
-}
-
-void LoadParams(const CRegistry& key, CPulrec& channel) {
-    OpenLimits(channel);
-    for (int i = 0; i < ParamCount; ++i)
-        channel.At(Param(i)).LoadFromRegistry(key);
-    SettleRange(channel);
-    SettleThresholds(channel);
-    channel.At(Param::PulseShape).Enable(channel.GetParamInt(Param::PulseWidth) != SpikePulse);
-    channel.UpdatePulseWidthLimit();
-    channel.UpdateFftLimits();
-    channel.ComputeFFTLength();
-}
-
-/// A gate without a gain of its own has the channel's.
-void SettleGateGains(CPulrec& channel) {
-    const float gain = channel.GetParamFloat(Param::Gain);
-    if (!channel.BGainOn)
-        channel.SetParamValue(Param::BGain, gain);
-    if (!channel.AGainOn)
-        channel.SetParamValue(Param::AGain, gain);
 }
 
 } // namespace
@@ -315,7 +293,7 @@ void CPulrec::SaveTo(CRegistry& key) const {
         param.SaveToRegistry(key);
     VisitFields(*this, WriteTo(key));
     key.WriteInt(SavedInModesName, m_savedInModes);
-    key.WriteFloat(SurfaceName, GetParamFloat(Param::ProbeDelay));
+    key.WriteFloat(SurfaceName, m_surface.value_or(-1));
     key.WriteInt(QStringLiteral("Freeze"), int32_t(Freeze));
     SaveDacPoints(key, *this);
     SaveMarkers(key, *this);
@@ -326,14 +304,10 @@ void CPulrec::SaveTo(CRegistry& key) const {
 void CPulrec::LoadFrom(const CRegistry& key) {
     m_beforeDgs.reset();
     DropGateView();
-    GateView.RestingGate = 0;
-    OpenSpectrumLimits(*this);
-    At(Param::DacCurve).SetMin(0);
     LoadMarkers(key, *this);
     if (!key.Exists()) {
         LeaveFreeze(); // the instrument, too, goes on
         ResetToDefaults();
-        DgsApplied = false;
         m_dgsData->LoadFromRegistry(ContextName);
         return;
     }
@@ -343,45 +317,31 @@ void CPulrec::LoadFrom(const CRegistry& key) {
         return;
 
     // The store has what was set. What modes show in its place follows from them again.
-    Curves.DacGateGainMode = m_surfaceSeen = false;
     m_savedInModes = 0;
-    LoadParams(key, *this);
+    for (CPulrecParam& param : m_params)
+        param.LoadFromRegistry(key);
     VisitFields(*this, ReadFrom(key));
+    DgsApplied = GetDacMode() == DacMode::Dgs;
     int32_t stored = 0, behindGate = 1;
     key.ReadInt(QStringLiteral("Freeze"), stored);
     const auto freeze = FreezeMode(stored);
     if (freeze == FreezeMode::Frozen)
         key.ReadInt(BehindGateName, behindGate);
-    if (!behindGate && FollowsInterfaceEcho())
-        At(Param::IEActive).Cover(0); // the gate waits for a new A-scan
-    if (freeze != FreezeMode::Frozen)
+    else
         RestInterfaceGate(*this);
-    float surface = GetParamFloat(Param::ProbeDelay);
-    key.ReadFloat(SurfaceName, surface);
+    if (!behindGate && FollowsInterfaceEcho())
+        At(Param::IEActive).Cover(0, CPulrecParam::Layer::Mode); // it waits for a new A-scan
+    m_surface = LoadSurfaceTime(key, *this);
     LoadCoveredByEarlierVersion(key, *this);
-    SettleInterfaceEcho(*this, surface);
-    SettleGateView();
-    UpdateGates(AllGates);
-    SettleGateGains(*this);
+    Settle();
+    ComputeFFTLength();
     if (!LoadDacPoints(key, *this))
         SwitchDacOff(*this);
-    RebuildDacTable();
-    DgsApplied = GetDacMode() == DacMode::Dgs;
-
     if (freeze == FreezeMode::Frozen)
         LoadAScan(key, *this);
     SetFreezeMode(
         freeze == FreezeMode::Frozen || freeze == FreezeMode::PeakHold ? freeze : FreezeMode::Live);
-    UpdateFftLimits(); // now its A-scan is known, and what a gate view shows
     m_dgsData->LoadFromRegistry(ContextName);
-    At(Param::DacCurve).SetMin(GetDacMode() == DacMode::Curve ? 1 : 0);
-    SettleModes(*this);
-    SetDacGateGainMode(CanRecordDacPoint());
     key.ReadInt(SavedInModesName, m_savedInModes);
-    SetPRFEnabled(PrfEnabled);
-    UpdateGateALimits();
-    SendGainZoneAUpdate();
-    SendGainZoneBUpdate();
-    UpdateParamLocks();
-    ApplyAllChanges(*this);
+    CarrySetUpThrough();
 }

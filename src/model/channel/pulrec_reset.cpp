@@ -6,36 +6,37 @@
 
 using enum Param;
 
-void CPulrec::KeepSpectrumBand() {
-    constexpr float narrowest = 0.03f;
-    const float highest = CurrentInstrument().IsType9() ? 9.99f : 19.99f;
-    At(LowFFT).SetMax(std::clamp(GetParamFloat(HighFFT) - narrowest, 0.0f, highest));
-    At(HighFFT).SetMin(std::clamp(GetParamFloat(LowFFT) + narrowest, 0.0f, highest));
-}
-
 void CPulrec::ResetToDefaults() {
-    OpenLimits(*this);
     for (CPulrecParam& param : m_params)
         param.ResetToDefault();
     // Nothing of an earlier set-up reaches into this one.
     GateView = {};
     Curves = {};
-    m_surfaceSeen = false;
+    m_surface.reset();
     m_savedInModes = 0;
-    SettleRange(*this);
-    SettleInterfaceEcho(*this, 0);
-    SettleModes(*this);
-    UpdateFftLimits();
-    ComputeFFTLength();
-
-    LogSignalEnabled = AGainOn = BGainOn = StandardLevelOn = false;
-    SetPRFEnabled(true);
+    LogSignalEnabled = AGainOn = BGainOn = StandardLevelOn = DgsApplied = false;
     Spectrum.FFTLogNormalize = false;
+    PrfEnabled = true;
     Freeze = FreezeMode::Live;
     NextFreeze = FreezeMode::Frozen;
+    Settle();
+    ComputeFFTLength();
+    CarrySetUpThrough();
+}
+
+void CPulrec::CarrySetUpThrough() {
+    if (Live && StandardLevelOn)
+        EnableStandardLevel(true); // to the level that the operator prefers now
+    SetPRFEnabled(PrfEnabled);
+    UpdateCurvature();
+    if (FollowsInterfaceEcho() && GateView.ShowsGate() && MaySend())
+        Instrument()->SendIEGate(GetIESampleCount());
     UpdateGates(AllGates);
+    RebuildDacTable();
+    UpdateAlarmPage();
+    if (GetDisplayMode() == DisplayMode::Spectrum)
+        SelectPage(SpectrumPage);
     ApplyAllChanges(*this);
-    UpdateParamLocks();
 }
 
 void CPulrec::ApplyCalibration(const Calibration& calibration) {

@@ -28,19 +28,15 @@ constexpr FollowUp GateA = [](CPulrec& c, Change&) { c.UpdateGates(CPulrec::BitG
 constexpr FollowUp GateB = [](CPulrec& c, Change&) { c.UpdateGates(CPulrec::BitGateB); };
 constexpr FollowUp GateIE = [](CPulrec& c, Change&) { c.UpdateGates(CPulrec::BitGateIE); };
 constexpr FollowUp AllGates = [](CPulrec& c, Change&) { c.UpdateGates(CPulrec::AllGates); };
-constexpr FollowUp GateALimits = [](CPulrec& c, Change&) { c.UpdateGateALimits(); };
+constexpr FollowUp RestGate = [](CPulrec& c, Change&) { RestInterfaceGate(c); };
 constexpr FollowUp DacTable = [](CPulrec& c, Change&) { c.RebuildDacTable(); };
-constexpr FollowUp DacGateGain = [](CPulrec& c, Change&) { c.RecheckDacGateGain(); };
 constexpr FollowUp DgsCurves = [](CPulrec& c, Change&) { c.RecomputeDgsCurves(); };
-constexpr FollowUp TopFrequency = [](CPulrec& c, Change&) { c.UpdateFftLimits(); };
-constexpr FollowUp SpectrumLimits = [](CPulrec& c, Change&) { c.KeepSpectrumBand(); };
 constexpr FollowUp SpectrumLength = [](CPulrec& c, Change&) { c.ComputeFFTLength(); };
 constexpr FollowUp NewGain = [](CPulrec& c, Change&) { c.OnGainChanged(); };
 constexpr FollowUp SendCut = [](CPulrec& c, Change&) { c.SendHighCut(); };
 constexpr FollowUp SendLowCut = [](CPulrec& c, Change&) { c.SendLowCut(); };
-constexpr FollowUp PulseWidthLimit = [](CPulrec& c, Change&) { c.UpdatePulseWidthLimit(); };
 constexpr FollowUp AlarmPage = [](CPulrec& c, Change&) { c.UpdateAlarmPage(); };
-constexpr FollowUp NewDacMode = [](CPulrec& c, Change&) { c.ApplyDacMode(c.GetDacMode()); };
+constexpr FollowUp NewDacMode = [](CPulrec& c, Change&) { c.ApplyDacMode(); };
 
 /// How wide an echo is tells its size only with the factor that belongs to this pulse and range.
 constexpr FollowUp EchoWidth = [](CPulrec& c, Change& change) {
@@ -64,31 +60,15 @@ constexpr FollowUp SendTofAccuracy = [](CPulrec& c, Change&) {
 void SkipShortPulse(CPulrec& c, Change& change) {
     if (c.GetParamInt(PulseShape) != 0 && c.GetParamInt(PulseWidth) == SpikePulse)
         c.At(PulseWidth).SetValue(change.Up ? 2 : 0);
-    c.At(PulseShape).Enable(c.GetParamInt(PulseWidth) != SpikePulse);
 }
 
-void SwitchCuts(CPulrec& c, Change&) {
-    const bool on = c.GetParamInt(Filter) != 0;
-    for (const Param cut : {LowCut, HighCut}) {
-        c.At(cut).Enable(on);
-        if (on)
+void SendCuts(CPulrec& c, Change&) {
+    if (c.GetParamInt(Filter) != 0)
+        for (const Param cut : {LowCut, HighCut})
             c.SendValue(cut, c.GetParamFloat(cut));
-    }
-}
-
-void LimitCuts(CPulrec& c, Change&) {
-    SettleCuts(c);
 }
 
 // --- Range and delays
-
-void LimitIEGate(CPulrec& c, Change&) {
-    c.ClampIEGateToDisplay();
-}
-
-void LimitRange(CPulrec& c, Change&) {
-    SettleRange(c);
-}
 
 void ThawForProbeDelay(CPulrec& c, Change& change) {
     if (change.Up)
@@ -103,68 +83,41 @@ void ThawForIEGate(CPulrec& c, Change& change) {
         c.Unfreeze();
 }
 
-void MoveIEGate(CPulrec& c, Change& change) {
-    // The other end of a gate that the display has cut stays where it is seen.
+/// The other end of a gate that the display has cut stays where it is seen.
+void KeepOtherEnd(CPulrec& c, Change& change) {
     c.At(change.Id == IEStart ? IEEnd : IEStart).Adopt();
-    const bool fits = !c.FollowsInterfaceEcho() || c.IEGateFits();
-    if (!fits)
+    if (c.FollowsInterfaceEcho() && !c.IEGateFits())
         c.At(change.Id).SetValue(change.Old);
-    c.ClampIEGateToDisplay();
-    c.SettleDelays();
+}
+
+void MoveIEGate(CPulrec& c, Change& change) {
     c.RebuildDacTable(); // before the first echo the display begins with the gate
     if (c.InGateView()) {
         if (c.MaySend())
             Instrument()->SendIEGate(c.GetIESampleCount());
-        c.SetParamValue(Range, c.GetParamFloat(Range));
+        c.SendValue(Range, c.GetParamFloat(Range));
         change.Finished = true;
-    } else if (fits) {
+    } else if (c.GetParamFloat(change.Id) != change.Old) {
         c.UpdateGates(CPulrec::BitGateIE);
         c.MarkParamChanged(change.Id);
     }
 }
 
 void SwitchIEGate(CPulrec& c, Change&) {
-    c.ClampIEGateToDisplay();
-    c.SettleDelays();
     c.UpdateGates(CPulrec::AllGates);
     c.RebuildDacTable();
-    c.UpdateFftLimits();
     c.Spectrum.FFTAPC = 0; // as many samples as it had may be too few for one now
 }
 
 // --- Display
-
-void ShowReadout(CPulrec& c) {
-    const float before = c.GetParamFloat(MeasValue);
-    SettleReadout(c);
-    if (c.GetParamFloat(MeasValue) != before)
-        c.MarkParamChanged(MeasValue);
-}
-
-void LeaveDisplay(CPulrec& c, DisplayMode display) {
-    if (display == DisplayMode::RF && c.GetDacMode() == DacMode::Curve) {
-        c.At(DacCurve).Enable(true);
-        c.At(DacCurve).SetValue(1);
-    }
-}
-
-void EnterDisplay(CPulrec& c, DisplayMode display) {
-    if (display == DisplayMode::Logarithmic) {
-        c.RestGateView();
-    } else if (display == DisplayMode::RF && c.GetDacMode() == DacMode::Curve) {
-        c.At(DacCurve).SetAndLock(1);
-    }
-}
 
 void ChangeDisplay(CPulrec& c, Change& change) {
     const auto before = DisplayMode(RoundToInt(double(change.Old)));
     const DisplayMode now = c.GetDisplayMode();
     if (before == now)
         return;
-    LeaveDisplay(c, before);
-    EnterDisplay(c, now);
-    CoverForDisplay(c);
-    ShowReadout(c); // which may have lost its gate, or found it again
+    if (now == DisplayMode::Logarithmic)
+        c.RestGateView();
     c.UpdateGates(CPulrec::AllGates);
     if (before == DisplayMode::Logarithmic)
         c.ResumeGateView();
@@ -181,34 +134,25 @@ void KeepThresholdOffZero(CPulrec& c, Change& change) {
         c.At(change.Id).SetValue(change.Up ? 5 : -5);
 }
 
-/// What is chosen while another value waits for its gate, its range or the end of a mode takes its
-/// place.
-void ChooseInstead(CPulrec& c, Change& change) {
-    CPulrecParam& param = c.At(change.Id);
-    if (!param.IsCovered() || !param.IsEnabled()) // else nothing could be chosen
+/// Also while points are recorded, which has readouts of its own.
+void ChooseReadout(CPulrec& c, Change& change) {
+    if (!c.At(change.Id).IsEnabled()) // nothing could be chosen
         return;
-    const float chosen = param.GetValue();
-    param.Uncover();
-    param.SetValue(chosen);
+    c.At(change.Id).Adopt();
+    c.Curves.HasOwnReadout = c.CanRecordDacPoint();
 }
 
-void SwitchGateA(CPulrec& c, Change&) {
-    const bool on = c.GetParamInt(aSwitch) != 0;
-    ShowReadout(c);
+void TurnOnGainZone(CPulrec& c, Change& change) {
+    (change.Id == AGain ? c.AGainOn : c.BGainOn) = true;
+}
 
-    CPulrecParam& points = c.At(DACPoints); // recorded from the echoes in gate A
-    const bool records = !c.HasDbmm() && c.GetDacMode() == DacMode::Recording;
-    points.Enable(records);
-    if (records)
-        points.SetMax(on ? MaxDacPoints : points.GetValue());
-    if (!on && !c.Recorded)
+void LeaveViewOfGateA(CPulrec& c, Change&) {
+    if (c.GetParamInt(aSwitch) == 0 && !c.Recorded)
         c.SetGateAView(false);
 }
 
-void SwitchGateB(CPulrec& c, Change&) {
-    const bool on = c.GetParamInt(bSwitch) != 0;
-    ShowReadout(c);
-    if (!on && !c.Recorded)
+void LeaveViewOfGateB(CPulrec& c, Change&) {
+    if (c.GetParamInt(bSwitch) == 0 && !c.Recorded)
         c.SetGateBView(false);
 }
 
@@ -226,12 +170,8 @@ void MarkIfStill(CPulrec& c, Change& change) {
 }
 
 void BendBeam(CPulrec& c, Change& change) {
-    if (change.Id == Angle && c.GetParamInt(Angle) == 0)
-        return;
-    if (c.GetParamInt(UseDiameter) > 0)
-        c.SetUseDiameter(true);
-    else if (c.GetParamInt(UseThickness) > 0)
-        c.SetUseThickness(true);
+    if (change.Id != Angle || c.GetParamInt(Angle) != 0)
+        c.UpdateCurvature();
 }
 
 // --- DAC
@@ -241,16 +181,8 @@ void CountDacPoints(CPulrec& c, Change& change) {
     if (count == RoundToInt(double(change.Old)))
         return;
     c.RebuildDacTable();
-    if (change.Up && count == 2) { // the first two points make a curve
-        c.At(DacCurve).SetAndLock(1);
+    if (count == (change.Up ? 2 : 1)) // two points make a curve
         c.ClearCurveOffsets();
-    } else if (!change.Up && count == 1) {
-        c.ClearCurveOffsets();
-        c.At(DacCurve).SetAndLock(0);
-    }
-    if (!change.Up && c.GetParamInt(aSwitch) == 0)
-        c.At(DACPoints).SetMax(c.GetParamFloat(DACPoints));
-    c.UpdateParamLocks(); // the curve holds for this pulse and filter only
     c.MarkParamChanged(DACPoints);
 }
 
@@ -266,91 +198,84 @@ void SpreadCurves(CPulrec& c, Change&) {
 void ChangeDbmm(CPulrec& c, Change& change) {
     const bool had = MakesCurve(change.Old);
     if (c.HasDbmm()) {
-        if (c.Curves.DacGateGainMode) // the curve comes from the material, not from echoes
-            c.SetDacGateGainMode(false);
         if (!had)
             c.SetDacPointsAside();
         c.RebuildDacTable();
     } else if (had) {
         c.BringDacPointsBack();
     }
-    c.UpdateParamLocks();
 }
 
 void TakeDgsGain(CPulrec& c, Change&) {
     c.SetParamValue(Gain, c.GetParamFloat(DGSGain));
 }
 
-void TurnOnGainZone(CPulrec& c, Change& change) {
-    (change.Id == AGain ? c.AGainOn : c.BGainOn) = true;
+constexpr FollowUp NewGateGain = [](CPulrec& c, Change& change) {
     c.OnGainChanged();
     if (change.Id == AGain)
         c.SendGainZoneAUpdate();
     else
         c.SendGainZoneBUpdate();
-}
+};
 
 struct Row {
     Param Id;
-    std::array<FollowUp, 12> FollowUps; ///< ends with a null
+    FollowUp Taken;                       ///< first of all: what the change means for what is set
+    std::array<FollowUp, 10> FollowUps{}; ///< when the channel has settled; ends with a null
 };
 
 /// What follows from a change of each parameter, in this order. Parameters that are not here
 /// concern nobody else.
 constexpr Row Table[] = {
-    {Tuning, {EchoWidth, Thaw}},
-    {Damping, {EchoWidth, Thaw}},
-    {PulseWidth, {SkipShortPulse, EchoWidth, Thaw}},
-    {PRF, {Thaw}},
-    {Gain, {NewGain}},
-    {PulserMode, {EchoWidth, Thaw, Mark}},
-    {Filter, {SwitchCuts, EchoWidth, Thaw}},
-    {HighCut, {LimitCuts, SendCut, EchoWidth, Thaw}},
-    {LowCut, {LimitCuts, SendLowCut, EchoWidth, Thaw}},
-    {Frequency, {EchoWidth, Thaw}},
-    {USVelocity,
-     {AnnounceRange, LimitIEGate, LimitRange, AllGates, DacTable, TopFrequency, EchoWidth, Thaw,
-      SendTofAccuracy, Mark}},
-    {Range,
-     {AnnounceRange, LimitIEGate, AllGates, DacTable, TopFrequency, EchoWidth, Thaw,
-      SendTofAccuracy, Mark, GateALimits}},
-    {DisplayDelay, {AllGates, DacTable, Thaw, Mark, GateALimits}},
-    {Reject, {Mark}},
-    {Display, {ChangeDisplay, DacGateGain, DacTable, Mark}},
-    {HighFFT, {SpectrumLimits, SpectrumLength, Mark}},
-    {LowFFT, {ChooseInstead, SpectrumLimits, SpectrumLength, Mark}},
-    {ProbeDelay, {AllGates, DacTable, ThawForProbeDelay, MarkIfRecorded}},
-    {aStart, {GateA, DacTable, Mark, DacGateGain}},
-    {aSwitch, {SwitchGateA, DacGateGain, GateA, Mark}},
-    {aWidth, {GateA, DacTable, Mark, DacGateGain}},
-    {aThreshold, {KeepThresholdOffZero, GateA, Mark}},
-    {bThreshold, {KeepThresholdOffZero, GateB, Mark}},
-    {bStart, {GateB, DacTable, Mark}},
-    {bSwitch, {SwitchGateB, GateB, Mark}},
-    {bWidth, {GateB, DacTable, Mark}},
-    {MatAtten, {DgsCurves, Mark}},
-    {RefAtten, {DgsCurves, Mark}},
-    {SetupGate, {AlarmPage}},
-    {AlarmSwitchA, {Mark}},
-    {AlarmSwitchB, {Mark}},
-    {MeasValue, {ChooseInstead, MeasureFrozenAScan, Mark}},
-    {MeasMode, {ChooseInstead, MeasureFrozenAScan, MarkIfStill}},
-    {Angle, {BendBeam, Mark}},
-    {DACPoints, {CountDacPoints}},
-    {DACMode, {NewDacMode, Mark}},
-    {DacCurve, {SpreadCurves, Mark}},
-    {FiringLevel, {ThawAlways}},
-    {Thickness, {BendBeam, MarkIfRecorded}},
-    {Diameter, {BendBeam, MarkIfRecorded}},
-    {DGSGain, {TakeDgsGain}},
-    {DBMM, {ChangeDbmm, ThawAlways, Mark}},
-    {BGain, {TurnOnGainZone}},
-    {IEStart, {ThawForIEGate, MoveIEGate}},
-    {IEEnd, {ThawForIEGate, MoveIEGate}},
-    {IEActive, {SwitchIEGate, Thaw, Mark}},
-    {IEThreshold, {ThawForIEGate, GateIE, Mark}},
-    {PulseShape, {PulseWidthLimit, EchoWidth, Thaw}},
-    {AGain, {TurnOnGainZone}},
+    {Tuning, {}, {EchoWidth, Thaw}},
+    {Damping, {}, {EchoWidth, Thaw}},
+    {PulseWidth, SkipShortPulse, {EchoWidth, Thaw}},
+    {PRF, {}, {Thaw}},
+    {Gain, {}, {NewGain}},
+    {PulserMode, {}, {EchoWidth, Thaw, Mark}},
+    {Filter, {}, {SendCuts, EchoWidth, Thaw}},
+    {HighCut, {}, {SendCut, EchoWidth, Thaw}},
+    {LowCut, {}, {SendLowCut, EchoWidth, Thaw}},
+    {Frequency, {}, {EchoWidth, Thaw}},
+    {USVelocity, {}, {AnnounceRange, AllGates, DacTable, EchoWidth, Thaw, SendTofAccuracy, Mark}},
+    {Range, {}, {AnnounceRange, AllGates, DacTable, EchoWidth, Thaw, SendTofAccuracy, Mark}},
+    {DisplayDelay, {}, {AllGates, DacTable, Thaw, Mark}},
+    {Reject, {}, {Mark}},
+    {Display, {}, {ChangeDisplay, DacTable, Mark}},
+    {HighFFT, {}, {SpectrumLength, Mark}},
+    {LowFFT, {}, {SpectrumLength, Mark}},
+    {ProbeDelay, {}, {AllGates, DacTable, ThawForProbeDelay, MarkIfRecorded}},
+    {aStart, {}, {GateA, DacTable, Mark}},
+    {aSwitch, {}, {LeaveViewOfGateA, GateA, Mark}},
+    {aWidth, {}, {GateA, DacTable, Mark}},
+    {aThreshold, KeepThresholdOffZero, {GateA, Mark}},
+    {bThreshold, KeepThresholdOffZero, {GateB, Mark}},
+    {bStart, {}, {GateB, DacTable, Mark}},
+    {bSwitch, {}, {LeaveViewOfGateB, GateB, Mark}},
+    {bWidth, {}, {GateB, DacTable, Mark}},
+    {MatAtten, {}, {DgsCurves, Mark}},
+    {RefAtten, {}, {DgsCurves, Mark}},
+    {SetupGate, {}, {AlarmPage}},
+    {AlarmSwitchA, {}, {Mark}},
+    {AlarmSwitchB, {}, {Mark}},
+    {MeasValue, ChooseReadout, {MeasureFrozenAScan, Mark}},
+    {MeasMode, ChooseReadout, {MeasureFrozenAScan, MarkIfStill}},
+    {Angle, {}, {BendBeam, Mark}},
+    {DACPoints, {}, {CountDacPoints}},
+    {DACMode, {}, {NewDacMode, Mark}},
+    {DacCurve, {}, {SpreadCurves, Mark}},
+    {FiringLevel, {}, {ThawAlways}},
+    {Thickness, {}, {BendBeam, MarkIfRecorded}},
+    {Diameter, {}, {BendBeam, MarkIfRecorded}},
+    {DGSGain, {}, {TakeDgsGain}},
+    {DBMM, {}, {ChangeDbmm, ThawAlways, Mark}},
+    {BGain, TurnOnGainZone, {NewGateGain}},
+    {IEStart, KeepOtherEnd, {ThawForIEGate, MoveIEGate}},
+    {IEEnd, KeepOtherEnd, {ThawForIEGate, MoveIEGate}},
+    {IEActive, RestGate, {SwitchIEGate, Thaw, Mark}},
+    {IEThreshold, {}, {ThawForIEGate, GateIE, Mark}},
+    {PulseShape, {}, {EchoWidth, Thaw}},
+    {AGain, TurnOnGainZone, {NewGateGain}},
 };
 
 bool IsOneOf(Param param, std::initializer_list<Param> params) {
@@ -367,12 +292,16 @@ bool KeepsTemplate(const CPulrec& c, Param param) {
 void FollowUpChange(CPulrec& c, Change change) {
     if (!KeepsTemplate(c, change.Id))
         c.SetTemplateMode(false);
-    if (const auto row = std::ranges::find(Table, change.Id, &Row::Id); row != std::end(Table)) {
-        for (auto followUp = row->FollowUps.begin(); *followUp && !change.Finished; ++followUp)
+    const auto row = std::ranges::find(Table, change.Id, &Row::Id);
+    if (row != std::end(Table) && row->Taken)
+        row->Taken(c, change);
+    c.Settle();
+    if (row != std::end(Table))
+        for (auto followUp = row->FollowUps.begin(); *followUp; ++followUp) {
             (*followUp)(c, change);
-        if (change.Finished)
-            return;
-    }
+            if (change.Finished)
+                return;
+        }
     // What is frozen stays as it was seen: no other A-scan would take its place.
     if (!IsOneOf(change.Id, {Gain, BGain, AGain, DisplayDelay, MeasValue}) &&
         c.Freeze == FreezeMode::Live)

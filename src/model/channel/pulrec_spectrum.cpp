@@ -73,15 +73,17 @@ void CPulrec::UpdateFftLimits() {
     if (Recorded || !FollowsInterfaceEcho()) // else with those in which the echo is looked for
         SampleCount = GetDisplayWindow().SampleCount();
     const float top = GetTopFrequency();
+    CPulrecParam &low = At(Param::LowFFT), &high = At(Param::HighFFT);
     // A band that the samples no longer reach gives way to the whole spectrum, until they do.
-    if (CPulrecParam& low = At(Param::LowFFT); !Recorded) {
-        if (low.OwnValue() >= top)
-            low.Cover(0);
-        else
-            low.Uncover();
-    }
+    if (!Recorded && low.OwnValue() >= top)
+        low.Cover(0, CPulrecParam::Layer::Mode);
+    else if (!Recorded)
+        low.Uncover(CPulrecParam::Layer::Mode);
     // A recording's spectrum is of the band that it was made for, as far as its samples reach.
     const bool isWhole = Recorded && !TopOfThinnedSamples(*this);
-    At(Param::HighFFT).SetMax(std::max(top, isWhole ? GetParamFloat(Param::HighFFT) : 0));
-    KeepSpectrumBand();
+    const float reached = std::max(top, isWhole ? high.GetValue() : 0);
+    constexpr float Narrowest = 0.03F;
+    const float highest = CurrentInstrument().IsType9() ? 9.99F : 19.99F;
+    low.SetLimits(0, std::clamp(std::min(high.OwnValue(), reached) - Narrowest, 0.0F, highest));
+    high.SetLimits(std::clamp(low.GetValue() + Narrowest, 0.0F, highest), reached);
 }

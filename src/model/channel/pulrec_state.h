@@ -72,8 +72,8 @@ struct CurveState {
     bool DACLock = false;
     float DACLockOriginalGain = 0, DACLockOffsetGain = 0;
     bool DacTcgSwitchOnly = false;
-
-    bool DacGateGainMode = false;
+    /// The operator has chosen what is measured while points are recorded.
+    bool HasOwnReadout = false;
 };
 
 /// Gate views: the display shows just one gate.

@@ -165,9 +165,18 @@ bool CPulrec::DecreaseSpecial(Param param) {
     return StepSpecially(*this, param, false);
 }
 
+/// What is chosen is meant as it stands, and no part of a gate.
+static void LeaveGateViews(CPulrec& channel, Param param) {
+    if (param != Range && (param != DisplayDelay || channel.FollowsInterfaceEcho()))
+        return;
+    channel.SetGateAView(false);
+    channel.SetGateBView(false);
+}
+
 void CPulrec::StepParamUp(Param param) {
     if (!IsParam(param))
         return;
+    LeaveGateViews(*this, param);
     const float old = GetParamFloat(param);
     if (!IncreaseSpecial(param))
         At(param).StepUp();
@@ -177,6 +186,7 @@ void CPulrec::StepParamUp(Param param) {
 void CPulrec::StepParamDown(Param param) {
     if (!IsParam(param))
         return;
+    LeaveGateViews(*this, param);
     const float old = GetParamFloat(param);
     if (!DecreaseSpecial(param))
         At(param).StepDown();
@@ -201,10 +211,7 @@ void CPulrec::TypeDacPoints(int count) {
 void CPulrec::ChangeParamValue(Param param, float value) {
     if (!IsParam(param) || !std::isfinite(value))
         return;
-    if (param == Range || (param == DisplayDelay && !FollowsInterfaceEcho())) {
-        SetGateAView(false); // what is typed is meant as it stands
-        SetGateBView(false);
-    }
+    LeaveGateViews(*this, param);
     if (param == DACPoints)
         return TypeDacPoints(RoundToInt(double(value)));
     const float old = GetParamFloat(param);
@@ -235,8 +242,9 @@ void CPulrec::OnGainChanged() {
         LeaveFreeze();
     if (Curves.DACLock && GetDacMode() == DacMode::Recording) {
         Curves.DACLockOffsetGain = Curves.DACLockOriginalGain - GetParamFloat(Gain);
-        SetParamValue(Gain, GetParamFloat(Gain)); // the instrument hears of it again
+        SendValue(Gain, GetParamFloat(Gain)); // the instrument hears of it again
     }
+    Settle();
     RebuildDacTable();
     ApplyParamChanges();
 }
@@ -254,12 +262,9 @@ void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
         BringGateABack();
     if (leavesFile && state == FreezeMode::PeakHold)
         m_currentAScan->Reset(); // else its echoes would be held, too
-    if (leavesFile) {
-        UpdatePulseWidthLimit();
-        SettleCuts(*this);
-        UpdateFftLimits();
+    Settle();
+    if (leavesFile)
         TellInstrumentLimits(*this);
-    }
     Send(m_ownerWindow, {MessageId::ParamValue, int(FreezeState)});
     SendValue(FreezeState, float(int(state)));
     ApplyParamChanges();
@@ -280,7 +285,6 @@ void CPulrec::SetFreezeMode(FreezeMode state) {
         EnterFreezeState(FreezeMode::Frozen,
                          canHoldPeaks ? FreezeMode::PeakHold : FreezeMode::Live);
     } else if (state == FreezeMode::PeakHold) {
-        At(Display).Enable(GetDacMode() != DacMode::Dgs);
         EnterFreezeState(FreezeMode::PeakHold, FreezeMode::Live);
     }
 }

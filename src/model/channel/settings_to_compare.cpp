@@ -5,6 +5,7 @@
 void WriteSettings(FileWriter& file, const CPulrec& settings) {
     CPulrec bare;
     bare.CopyFrom(settings);
+    bare.LeaveFreeze();
     bare.CurrentAScan().Reset();
     bare.APC = bare.Spectrum.FFTAPC = 0;
     for (int i = 0; i < ParamCount; ++i) {
@@ -13,7 +14,6 @@ void WriteSettings(FileWriter& file, const CPulrec& settings) {
     }
     if (!bare.StandardLevelOn)
         bare.StandardLevel = 0;
-    bare.LeaveFreeze();
     bare.GpsValid = false; // it was saved there, which sets nothing
     bare.WriteRecord(file, {.Texts = false});
 }

@@ -112,8 +112,6 @@ void CCTL_MASinglePRAScan::SetMenuMode(bool measurements) {
     }
     m_selection.SetControls(std::move(shown));
     m_measurements.setChecked(measurements);
-    if (channel.GetParamInt(Param::aSwitch) == 0 && channel.GetParamInt(Param::bSwitch) == 0)
-        channel.At(Param::MeasValue).Enable(false);
 }
 
 void CCTL_MASinglePRAScan::FillScanTypeCombo() {

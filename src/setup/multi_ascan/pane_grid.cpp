@@ -96,10 +96,8 @@ ViewPackage CCTL_MGPRAScan::MakePackage() const {
 /// Views are windows at fixed times, which it would move with the water. No screen leads here while
 /// it is on, but a package may say so, also of one that waits for another instrument.
 static void EndInterfaceGate(CPulrec& channel) {
-    if (channel.At(Param::IEActive).OwnValue() == 0)
-        return;
-    channel.At(Param::IEActive).Uncover();
-    channel.ChangeParamValue(Param::IEActive, 0);
+    if (channel.At(Param::IEActive).OwnValue() != 0)
+        channel.ChangeParamValue(Param::IEActive, 0);
 }
 
 void CCTL_MGPRAScan::TakePackage(const ViewPackage& package) {

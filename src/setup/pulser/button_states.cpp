@@ -31,7 +31,7 @@ struct ButtonRules {
     }
 
     /// A curve that is being recorded is no set-up yet.
-    bool IsSettled() const { return !Live || (!Recording && !Channel.Curves.DacGateGainMode); }
+    bool IsSettled() const { return !Live || !Recording; }
 
     bool CanUseDgs() const {
         return Live && Channel.DgsAllowed && !Channel.InInches() && Channel.DgsData().IsLoaded() &&
@@ -50,9 +50,8 @@ struct ButtonRules {
         return !Panel && OnPage(CPulrec::ReceiverPage) && IsLinearTrace(Shown);
     }
     bool CanUseStandardLevel() const {
-        return !Channel.GetGainZoneA().On && !Channel.GetGainZoneB().On &&
-               Channel.CurrentAScan().Evaluated && IsLinearTrace(Shown) && !Panel &&
-               Channel.IsGateInRange(0);
+        return Channel.CanUseStandardLevel() && Channel.CurrentAScan().Evaluated &&
+               IsLinearTrace(Shown) && !Panel;
     }
 
     ButtonState Command(bool enabled) const { return {!Panel, enabled}; }
@@ -81,7 +80,7 @@ struct ButtonRules {
     }
     ButtonState Averaging(bool visible) const {
         return {visible && !Panel,
-                Live && !Channel.Curves.DacGateGainMode && !IsOpen(CParamPopup::Kind::Averaging),
+                Live && !Channel.CanRecordDacPoint() && !IsOpen(CParamPopup::Kind::Averaging),
                 Channel.GetParamFloat(Param::Averaging) > 1};
     }
     ButtonState StandardLevel() const {
@@ -144,7 +143,7 @@ ButtonState StateOf(PulserButton button, const CPulrec& channel, const ScreenSta
                        is.FollowsEcho);
     case PulserButton::FiringLevel:
         return is.Tool(is.OnPage(CPulrec::PulserPage) && !channel.DgsApplied &&
-                       !channel.Curves.DacGateGainMode && !is.IsOpen(Popup::FiringLevel));
+                       !channel.CanRecordDacPoint() && !is.IsOpen(Popup::FiringLevel));
     case PulserButton::PrfLock:
         return is.Tool(is.Live && is.OnPage(CPulrec::PulserPage) && !channel.DgsApplied,
                        !channel.PrfEnabled);

@@ -68,9 +68,6 @@ void ShowPageSlots(CPulrec& channel, std::span<CParamControl> controls, int firs
 void ParameterPages::OnPageSelected(int page) {
     m_state.Page = page;
     m_state.SelectedCurve = -1;
-    if (page == CPulrec::ReceiverPage && m_channel.DgsApplied)
-        for (const Param param : {Param::Filter, Param::HighCut, Param::LowCut, Param::Display})
-            m_channel.At(param).Enable(false);
     emit Changed();
 }
 
@@ -110,8 +107,9 @@ void ParameterPages::Refresh() {
     const bool panel = m_channel.DgsPanelOpen;
     // The keys are elsewhere: in the panel, on a slider, or in a popup that doesn't leave them
     // here.
-    const bool hasKeys =
-        !panel && !m_state.SizeHasKeys && (!m_state.Popup || m_channel.Curves.DacGateGainMode);
+    const bool hasKeys = !panel && !m_state.SizeHasKeys &&
+                         (!m_state.Popup || (m_state.Popup == CParamPopup::Kind::GainA &&
+                                             m_channel.CanRecordDacPoint()));
     m_menu.setVisible(!spectrum);
     m_menu.setEnabled(!panel);
     for (int i = 0; i < CPulrec::PageSlots; ++i) {

@@ -103,7 +103,7 @@ void Prompts::OnAnswer(int answer) {
     if (m_purpose == Purpose::DacLock && yes) {
         m_curves.ToggleDacLock();
     } else if (m_purpose == Purpose::DacPoint) {
-        if (!yes || !m_channel.Curves.DacGateGainMode)
+        if (!yes || !m_channel.CanRecordDacPoint())
             m_channel.AutoGainGateA(false);
         else if (m_channel.IsGateAPeakAtTarget())
             m_channel.AddDacPointAtPeak();

@@ -55,8 +55,7 @@ CPulrec& CPulrecDlg::Channel() const {
 
 void CPulrecDlg::SetPostProcessingRecord(CPulrec& record) {
     record.ProbeDelayEditable = record.AngleEditable = false;
-    record.At(Param::ProbeDelay).Enable(false);
-    record.At(Param::Angle).Enable(false);
+    record.Settle();
     m_record = &record;
     m_ownChannel = std::make_unique<CPulrec>();
     m_ownChannel->CopyFrom(record);
@@ -74,7 +73,6 @@ QByteArray CPulrecDlg::Evaluation() const {
     CPulrec settings;
     settings.CopyFrom(Channel());
     CPulrecParam& readout = settings.At(Param::MeasValue); // which one is looked at is no work
-    readout.Uncover();
     readout.ForceValue(0);
     FileWriter work;
     WriteSettings(work, settings);
@@ -220,16 +218,6 @@ void CPulrecDlg::StartLive() {
 
 /// The screen begins anew with what the channel holds.
 void CPulrecDlg::ShowLoadedChannel() {
-    CPulrec& channel = Channel();
-    const auto lock = [&](bool locked, std::initializer_list<Param> params) {
-        for (const Param param : params)
-            channel.At(param).Enable(!locked);
-    };
-    lock(channel.GetDisplayMode() == DisplayMode::Logarithmic, {Param::aSwitch, Param::bSwitch});
-    lock(IsGateViewed(channel, 0), {Param::aStart, Param::aWidth});
-    lock(IsGateViewed(channel, 1), {Param::bStart, Param::bWidth});
-    if (m_parts->State.IsLive() && channel.GetDacMode() == DacMode::Recording)
-        channel.RecheckDacGateGain();
     m_parts->State.LogarithmicReference = false;
     m_parts->State.SelectedTemplate = -1;
     m_parts->Traces.LoadMarkers();

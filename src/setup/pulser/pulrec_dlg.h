@@ -95,7 +95,6 @@ private:
     void OnFullScreenKey(InstrumentKey key);
     void ToggleGateView(int gate);
     void LeaveGateViews();
-    void SetStandardLevel(bool on);
     bool Save();
     void OnOpen();
     /// False when the operator would rather stay.

@@ -96,7 +96,7 @@ void CPulrecDlg::Run(PulserButton button) {
         return;
     case PulserButton::StandardLevel:
         parts.State.LogarithmicReference = false;
-        return SetStandardLevel(!channel.HasStandardLevel());
+        return channel.EnableStandardLevel(!channel.HasStandardLevel());
     case PulserButton::MeasurementTools:
         parts.Tools.Run(this, channel, FindControl(int(button)));
         return parts.Pages.TakeParametersBack();
@@ -230,11 +230,6 @@ void CPulrecDlg::LeaveGateViews() {
     for (const int gate : {0, 1})
         if (m_parts->State.IsLive() && IsGateViewed(Channel(), gate))
             ToggleGateView(gate);
-}
-
-void CPulrecDlg::SetStandardLevel(bool on) {
-    Channel().EnableStandardLevel(on);
-    Channel().UpdateGateALimits();
 }
 
 // --- Files

@@ -25,7 +25,6 @@ signals:
     void Key(InstrumentKey key);
 
 private:
-    void Prepare(CParamPopup::Kind kind);
     void Forget();
 
     CBaseDialog& m_screen;

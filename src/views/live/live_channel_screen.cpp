@@ -4,7 +4,6 @@
 #include "foundation/logger.h"
 #include "foundation/text.h"
 #include "link/data_record.h"
-#include "model/channel/channel_fields.h"
 #include "setup/instrument_dialog.h"
 #include "views/scan/line_scan_data.h"
 
@@ -27,9 +26,8 @@ void CDLGT_BaseScan::OpenChannels() {
 
 void CDLGT_BaseScan::SaveSettings(CRegistry& key) {
     m_channel.SetOwnerWindow({});
-    for (const Param param : {Param::MeasMode, Param::Averaging})
+    for (const Param param : {Param::MeasMode, Param::MeasValue, Param::Averaging})
         m_channel.At(param).Uncover();
-    SettleReadout(m_channel); // which may wait for its gate again
     m_channel.SaveToRegistry();
     CLiveLineScreen::SaveSettings(key);
 }

@@ -1,5 +1,4 @@
 #include "foundation/parallel.h"
-#include "model/channel/channel_fields.h"
 #include "views/scan/scan_input.h"
 #include "views/tofd/tofd_data.h"
 
@@ -19,7 +18,7 @@ std::unique_ptr<TofdData> TofdData::FromScanInput(const CScanPPInput& input) {
         std::make_unique<TofdData>(Layout{columns, first->SampleCount(), first->HasTimes()});
     const auto adapt = [](CPulrec& settings) {
         settings.SetChoice(DisplayMode::RF);
-        CoverForDisplay(settings);
+        settings.Settle();
     };
     scan->TakeInput(input, adapt);
 

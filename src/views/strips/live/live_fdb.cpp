@@ -1,7 +1,6 @@
 #include "views/strips/live/live_fdb.h"
 
 #include "foundation/language.h"
-#include "model/channel/channel_fields.h"
 
 static void SetUpFdbChannels(StripInspection& inspection) {
     const CPulrec& live = GetActivePulrec();
@@ -11,7 +10,7 @@ static void SetUpFdbChannels(StripInspection& inspection) {
         CChannelSettingsEntry& entry = *inspection.Channels.GetChannel(n++);
         entry.Settings->CopyFrom(live);
         entry.Settings->SetChoice(display);
-        CoverForDisplay(*entry.Settings);
+        entry.Settings->Settle();
         entry.Settings->UpdateGates(CPulrec::AllGates);
         entry.StripType = int(type);
         entry.GainLevel = live.GetParamFloat(Param::Gain);

@@ -179,20 +179,9 @@ void TakeGates(CPulrec& channel, const CPulrec& strip) {
     using enum Param;
     for (const Param param : {aStart, aWidth, bStart, bWidth})
         channel.SetParamValue(param, strip.GetParamFloat(param));
-    const bool onlyStripIsRF =
-        strip.GetDisplayMode() == DisplayMode::RF && channel.GetDisplayMode() != DisplayMode::RF;
-    for (const Param param : {aThreshold, bThreshold}) {
-        const float threshold = strip.GetParamFloat(param);
-        if (!onlyStripIsRF) {
-            channel.SetParamValue(param, threshold);
-            continue;
-        }
-        channel.At(param).TakeOwnValue(threshold);
-        if (threshold < 0) // of a lower half wave, which only RF has
-            channel.At(param).Cover(-threshold);
-        else
-            channel.At(param).Uncover();
-    }
+    for (const Param param : {aThreshold, bThreshold}) // of a lower half wave, too
+        channel.At(param).TakeOwnValue(strip.At(param).OwnValue());
+    channel.Settle();
     channel.UpdateGates(CPulrec::BitGateA | CPulrec::BitGateB);
 }
 
