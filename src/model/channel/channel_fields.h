@@ -136,12 +136,6 @@ QByteArray PackDacPoints(std::span<const DacPoint> points);
 /// False, and nothing taken, when there are fewer or one holds what is no number.
 bool UnpackDacPoints(const QByteArray& bytes, std::span<DacPoint> points);
 
-// In the settings store and in hives.
-/// When the interface echo came last, or -1; earlier versions have the start of the search then.
-inline constexpr QLatin1String SurfaceName("InterfaceEcho");
-/// CurveAnchor::Surface; -1 without.
-inline constexpr QLatin1String CurveSurfaceName("DACInterfaceEcho");
-
 /// The recorded points come later by so many microseconds, also while a curve in dB/mm is in their
 /// place.
 void MoveCurve(CPulrec& channel, double time);
@@ -177,7 +171,6 @@ CutLimits CutsOfInstrument();
 void TellInstrumentLimits(const CPulrec& channel);
 /// Of the modes that a record was saved in: its delays are those of an interface echo.
 constexpr int32_t SavedBehindEcho = 1;
-inline constexpr QLatin1String SavedInModesName("SavedInModes");
 /// Delays that no file tells stay as the latest echo leaves them. Depths begin at its peak without
 /// the gate, too.
 void KeepDelaysOfEcho(CPulrec& channel, float surface);

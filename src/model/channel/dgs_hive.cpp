@@ -4,6 +4,7 @@
 #include "foundation/logger.h"
 #include "foundation/round.h"
 #include "model/channel/channel_fields.h"
+#include "model/channel/format_extras.h"
 #include "platform/memory_file.h"
 
 #include <algorithm>
@@ -35,24 +36,6 @@ constexpr HiveParam Digital[] = {
 /// Only together with the points themselves.
 constexpr HiveParam Dac[] = {
     {Param::DACPoints, "DacPoints"}, {Param::DACMode, "DacMode"}, {Param::DacCurve}};
-
-/// What else the store has, under the same names: without the surfaces behind which the curve and
-/// the display lie, other water would move the curve. Other programs pass over all of these.
-constexpr QLatin1String StoredSwitches[] = {
-    QLatin1String("AGainOn"),         QLatin1String("BGainOn"),    QLatin1String("DACLock"),
-    QLatin1String("OrgDAC1"),         QLatin1String("OrgDAC2"),    QLatin1String("OrgDAC3"),
-    QLatin1String("StandardLevelOn"), QLatin1String("PrfEnabled"), QLatin1String("OrgReject"),
-    QLatin1String("GateAView"),       QLatin1String("GateBView"),  SavedInModesName};
-constexpr QLatin1String StoredNumbers[] = {QLatin1String("DACLockOriginalGain"),
-                                           QLatin1String("DACLockOffsetGain"),
-                                           QLatin1String("StandardLevel"),
-                                           QLatin1String("DacThreshold"),
-                                           QLatin1String("GVLastDisplayDelay"),
-                                           QLatin1String("GVLastRange"),
-                                           QLatin1String("GVIEOffset"),
-                                           QLatin1String("GVLastGateStart"),
-                                           SurfaceName,
-                                           CurveSurfaceName};
 
 /// Between settings and hive they stand in a store of their own.
 const QString HiveKey = QStringLiteral("BeforeDgs");
@@ -294,19 +277,19 @@ void CopyToStore(std::span<const HiveParam> params, const HiveReader& hive, cons
 }
 
 void CopyFieldsToHive(const CRegistry& store, HiveWriter& hive) {
-    for (const QLatin1String name : StoredSwitches)
+    for (const QLatin1String name : SwitchesInHive)
         if (int32_t value = 0; store.ReadInt(name, value) == RegistryResult::Ok)
             hive.AddText(name, QString::number(value));
-    for (const QLatin1String name : StoredNumbers)
+    for (const QLatin1String name : NumbersInHive)
         if (float value = 0; store.ReadFloat(name, value) == RegistryResult::Ok)
             hive.AddText(name, NumberText(value));
 }
 
 void CopyFieldsToStore(const HiveReader& hive, CRegistry& store) {
-    for (const QLatin1String name : StoredSwitches)
+    for (const QLatin1String name : SwitchesInHive)
         if (const auto value = hive.Number(name))
             store.WriteInt(name, RoundToInt(double(Bounded(*value))));
-    for (const QLatin1String name : StoredNumbers)
+    for (const QLatin1String name : NumbersInHive)
         if (const auto value = hive.Number(name))
             store.WriteFloat(name, *value);
     // Hives of earlier versions don't say whose delays they have: the echo's, where they are equal.

@@ -1,5 +1,6 @@
 #include "foundation/round.h"
 #include "model/channel/channel_fields.h"
+#include "model/channel/format_extras.h"
 #include "model/echo_path.h"
 #include "signal/curves.h"
 #include "signal/gain_table.h"
@@ -86,38 +87,6 @@ void StepDacOffset(CPulrec& channel, float step) {
     channel.ApplyParamChanges();
 }
 
-// The DacPoint::Level of recorded points has no other use. That of the first one tells the surface
-// in steps below 0, that of the second one whether the curve was made without the interface gate,
-// or stays behind that surface, which may lie at 0. An earlier version marked such a curve in the
-// first one, and had its shift in the second one.
-
-constexpr double SurfaceStep = 0.02; ///< microseconds
-constexpr int16_t WithoutGate = -1, BehindSurface = -2;
-
-void StoreAnchor(const CurveAnchor& anchor, std::span<DacPoint> recorded) {
-    const int steps = RoundToInt(double(anchor.Surface.value_or(0)) / SurfaceStep);
-    if (!recorded.empty()) {
-        const bool isKnown = steps > -WithoutGate && steps <= INT16_MAX;
-        recorded[0].Level = isKnown ? int16_t(-steps) : std::max(recorded[0].Level, int16_t());
-    }
-    if (recorded.size() > 1)
-        recorded[1].Level = anchor.MadeWithoutGate ? WithoutGate
-                            : anchor.Surface       ? BehindSurface
-                                                   : int16_t();
-}
-
-/// Nothing in the points of other programs and earlier versions.
-std::optional<CurveAnchor> StoredAnchor(std::span<const DacPoint> recorded) {
-    if (recorded.empty() || recorded[0].Level == WithoutGate)
-        return {};
-    CurveAnchor anchor{.MadeWithoutGate = recorded.size() > 1 && recorded[1].Level == WithoutGate};
-    const bool hasSurface =
-        recorded[0].Level < 0 || (recorded.size() > 1 && recorded[1].Level == BehindSurface);
-    if (hasSurface)
-        anchor.Surface = float(std::max(-recorded[0].Level, 0) * SurfaceStep);
-    return hasSurface || anchor.MadeWithoutGate ? std::optional(anchor) : std::nullopt;
-}
-
 } // namespace
 
 void MoveCurve(CPulrec& channel, double time) {
@@ -129,9 +98,9 @@ void MoveCurve(CPulrec& channel, double time) {
 }
 
 void TakeFormerShift(CPulrec& channel, std::span<const DacPoint> points) {
-    if (points.size() < 2 || points[0].Level != WithoutGate)
+    const double shift = FormerShift(points);
+    if (shift == 0)
         return;
-    const double shift = points[1].Level * SurfaceStep;
     CurveAnchor& anchor = channel.Curves.Anchor;
     MoveCurve(channel, -shift);
     anchor.MadeWithoutGate = true;

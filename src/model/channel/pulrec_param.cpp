@@ -5,6 +5,7 @@
 #include "foundation/persistence.h"
 #include "foundation/round.h"
 #include "model/channel/channel_fields.h"
+#include "model/channel/format_extras.h"
 #include "model/channel/param_table.h"
 #include "model/channel/pulrec.h"
 
@@ -356,15 +357,6 @@ static bool IsStoredAsSet(Param param) {
     using enum Param;
     return param == MeasValue || param == MeasMode || param == AGain || param == BGain ||
            param == IEStart || param == IEEnd || param == Thickness || param == UseThickness;
-}
-
-/// Of these it holds what is in force, as other programs need it. What was set stands behind, in a
-/// text that they pass over.
-static bool IsStoredBeside(Param param) {
-    using enum Param;
-    return std::ranges::count(GateThresholds, param) || param == LowFFT || param == HighFFT ||
-           param == PulseShape || param == IEActive || param == aSwitch || param == bSwitch ||
-           param == Reject;
 }
 
 void CPulrecParam::WriteValues(FileWriter& file) const {

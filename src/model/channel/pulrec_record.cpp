@@ -5,6 +5,7 @@
 #include "model/channel/channel_fields.h"
 #include "model/channel/dgs_data.h"
 #include "model/channel/dgs_hive.h"
+#include "model/channel/format_extras.h"
 #include "model/echo_path.h"
 #include "model/gps_block.h"
 #include "model/template_data.h"
@@ -15,17 +16,6 @@ namespace {
 
 const QString ClassName = QStringLiteral("VEX7-4");
 constexpr int16_t Version = 11;
-/// How the A-scan of a record was taken. Other programs pass over it.
-enum AScanState : int16_t {
-    WhileLive = 0,
-    WhileFrozen = -1,
-    WithoutSurface = -2,
-    SurfaceAtSearch = -3, ///< it was seen where the gate begins, else that means there is none
-    /// Nor had one been seen since the gate was switched on, in files of an earlier version. The
-    /// points of the curve count from where the search begins, as if the surface lay there.
-    WithoutSurfaceYet = -4
-};
-
 /// Visitors for ChannelFields: switches and integers take 4 bytes.
 auto WriteTo(FileWriter& file) {
     return [&file]<class T>(const T& value, const char*, const T&) {
@@ -171,53 +161,12 @@ void FitPulseShape(CPulrec& channel, int version) {
     shape.Uncover(CPulrecParam::Layer::Mode);
 }
 
-// What the samples don't tell of the hardware that took them.
-
-/// They count for what they do with the gain only there.
-QString HardwareTypeText(std::optional<int> type) {
-    return type ? QString::number(*type) : QString();
-}
-
-std::optional<int> HardwareTypeFrom(const QString& text) {
-    bool isNumber = false;
-    const int type = text.toInt(&isNumber);
-    return isNumber ? std::optional(type) : std::nullopt;
-}
-
-QString SurfaceText(const CAScan& scan) {
-    return scan.Surface ? QString::number(double(scan.Surface->Peak)) : QString();
-}
-
-std::optional<SurfaceEcho> SurfaceFrom(const QString& text) {
-    bool isNumber = false;
-    const float peak = text.section(u' ', 0, 0).toFloat(&isNumber); // earlier versions tell more
-    return isNumber && std::isfinite(peak) ? std::optional(SurfaceEcho{Bounded(peak)})
-                                           : std::nullopt;
-}
-
-/// What stands in a record beside its parameters.
-struct Remarks {
-    /// The gate whose view waits for the end of the display, or 0; nothing where the record doesn't
-    /// tell what the display has covered.
-    std::optional<int> RestingGate;
-    std::optional<SurfaceEcho> Surface;        ///< of the A-scan that follows
-    std::optional<int> HardwareTypeOfTemplate; ///< where it isn't that of the A-scan
-};
-
 Remarks ReadParams(FileReader& file, int version, CPulrec& channel) {
     const ObjectSizeFrame frame(file);
     Remarks remarks;
-    for (int i = 0; i < ParamCount; ++i) {
-        const QString remark = channel.At(Param(i)).ReadRecord(file);
-        if (Param(i) == Param::Gain)
-            channel.RecordedHardwareType = HardwareTypeFrom(remark);
-        else if (Param(i) == Param::Display && !remark.isEmpty())
-            remarks.RestingGate = remark.toInt();
-        else if (Param(i) == Param::ProbeDelay)
-            remarks.Surface = SurfaceFrom(remark);
-        else if (Param(i) == Param::DacCurve)
-            remarks.HardwareTypeOfTemplate = HardwareTypeFrom(remark);
-    }
+    for (int i = 0; i < ParamCount; ++i)
+        remarks.Take(Param(i), channel.At(Param(i)).ReadRecord(file));
+    channel.RecordedHardwareType = remarks.HardwareType;
     if (channel.GetParamInt(Param::TofdMode) != int(channel.TofdView)) {
         channel.SetParamValue(Param::TofdMode, channel.TofdView);
         channel.At(Param::APIK).ForceValue(0); // which was defined with other points
@@ -363,25 +312,21 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     file.Write(int32_t(MetricUnit));
     {
         const ObjectSizeFrame params(file);
-        const bool knowsCovered = !(m_savedInModes & ~SavedBehindEcho);
+        Remarks remarks{.HardwareType = HardwareTypeOfAScans(), .Surface = CurrentAScan().Surface};
+        if (!(m_savedInModes & ~SavedBehindEcho))
+            remarks.RestingGate = GateView.RestingGate;
+        if (hasTemplate)
+            remarks.HardwareTypeOfTemplate = TemplateData->HardwareType;
         const CPulrecParam viewed = ViewedGateFromPulse(*this);
         for (const CPulrecParam& own : m_params) {
             const auto other = std::ranges::find(options.Params, own.Id(), &CPulrecParam::Id);
             const CPulrecParam& param = own.Id() == viewed.Id()         ? viewed
                                         : other == options.Params.end() ? own
                                                                         : *other;
-            if (!options.Texts)
-                param.WriteValues(file);
-            else if (param.Id() == Param::Gain)
-                param.WriteRecord(file, HardwareTypeText(HardwareTypeOfAScans()));
-            else if (param.Id() == Param::ProbeDelay)
-                param.WriteRecord(file, SurfaceText(CurrentAScan()));
-            else if (param.Id() == Param::DacCurve && hasTemplate)
-                param.WriteRecord(file, HardwareTypeText(TemplateData->HardwareType));
-            else if (param.Id() == Param::Display && knowsCovered)
-                param.WriteRecord(file, QString::number(GateView.RestingGate));
+            if (options.Texts)
+                param.WriteRecord(file, remarks.TextOf(param.Id()));
             else
-                param.WriteRecord(file);
+                param.WriteValues(file);
         }
     }
     const bool atSearch = m_surface && !IsInterfaceEcho(*this, *m_surface);
@@ -461,8 +406,9 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     fresh.m_savedInModes = 0; // of the file before
     fresh.GateView.GateAViewRequest = fresh.GateView.GateBViewRequest = false;
     const auto read = ReadFrom(file);
-    const auto [restingGate, surface, typeOfTemplate] = ReadParams(file, version, fresh);
-    fresh.GateView.RestingGate = Recorded ? 0 : restingGate.value_or(0); // it has no A-scan of it
+    const Remarks remarks = ReadParams(file, version, fresh);
+    fresh.GateView.RestingGate =
+        Recorded ? 0 : remarks.RestingGate.value_or(0); // it has no A-scan of it
     const auto state = file.Read<int16_t>();
     const bool withoutSurface = state == WithoutSurface || state == WithoutSurfaceYet;
     const float delay = fresh.GetParamFloat(Param::ProbeDelay);
@@ -479,7 +425,7 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
                                .MadeWithoutGate = false};
     ChannelFields::GainZoneSwitches(fresh, read);
     ReadAScan(file, version, fresh);
-    fresh.CurrentAScan().Surface = surface;
+    fresh.CurrentAScan().Surface = remarks.Surface;
     fresh.UpdateFftLimits(); // now its samples are known
     fresh.CurrentAScan().SurfaceMissing = withoutSurface;
     if (withoutSurface) // then it begins where the search does
@@ -496,7 +442,7 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
         fresh.TemplateData = std::make_unique<CTemplateData>(fresh);
         fresh.TemplateData->ReadEntries(file);
         fresh.TemplateData->HardwareType =
-            typeOfTemplate ? typeOfTemplate : fresh.RecordedHardwareType;
+            remarks.HardwareTypeOfTemplate ? remarks.HardwareTypeOfTemplate : remarks.HardwareType;
     }
     fresh.PreDgsHive.clear();
     if (fresh.DgsApplied) {
@@ -516,7 +462,7 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     fresh.ExtraTOFAccuracy = version >= 3 ? file.Read<int32_t>() : 0;
     fresh.PrfEnabled = true;
     ReadLastFields(file, fresh);
-    fresh.m_savedInModes = ModesThatCover(fresh) & (restingGate ? SavedBehindEcho : ~0);
+    fresh.m_savedInModes = ModesThatCover(fresh) & (remarks.RestingGate ? SavedBehindEcho : ~0);
     if (cameraFrames)
         *cameraFrames = std::move(frames);
     return version > Version ? ResultCode::NewerVersion : ResultCode::Ok;

@@ -1,6 +1,7 @@
 #include "foundation/round.h"
 #include "model/channel/channel_fields.h"
 #include "model/channel/dgs_data.h"
+#include "model/channel/format_extras.h"
 #include "signal/trace_scale.h"
 
 #include <algorithm>
