@@ -126,8 +126,11 @@ std::optional<Fault> TofdWalk::Compare(const Recording& truth, bool opened) {
     if (std::abs(probes.Separation * unit - base) > 0.01)
         return fault("the base", 0, probes.Separation * unit, base);
     constexpr int AtEnd = 3; // columns that an A-scan beyond the end would have filled
-    for (int column = 0; column < scan.GetAScanCount() - AtEnd; column += 5) {
-        const double place = double(scan.IndexToPosition(float(column))) * unit / truth.WayFactor;
+    for (int column = 0; column < scan.GetAScanCount(); column += 5) {
+        const float position = scan.IndexToPosition(float(column));
+        if (scan.PositionToColumn(position) >= scan.GetAScanCount() - AtEnd)
+            continue;
+        const double place = double(position) * unit / truth.WayFactor;
         const Column right = ColumnAt(place, truth);
         if (!right.IsKnown)
             continue;
