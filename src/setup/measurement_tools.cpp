@@ -1,6 +1,7 @@
 #include "setup/measurement_tools.h"
 
 #include "foundation/language.h"
+#include "model/channel/echo_point.h"
 #include "setup/curve_dialog.h"
 #include "setup/two_point_calibration.h"
 #include "ui/buttons.h"
@@ -77,12 +78,14 @@ void MeasurementTools::Calibrate(QWidget* screen, CPulrec& channel) {
 }
 
 void MeasurementTools::UpdateReadouts(const CPulrec& channel) {
+    const CAScan& scan = channel.CurrentAScan();
+    const Readout none{.Text = LangText(Text::NoReading)};
     const auto readout = [&](ReadoutKind kind) {
-        return channel.FormatReadout(channel.CurrentAScan(), kind)
-            .value_or(Readout{.Text = LangText(Text::NoReading)});
+        return channel.FormatReadout(scan, kind).value_or(none);
     };
-    if (m_calibration)
-        m_calibration->SetGateTimes(readout(ReadoutKind::TimeA), readout(ReadoutKind::TimeB));
+    if (m_calibration) // what stays below its gate can be read, but may be noise
+        m_calibration->SetGateTimes(HasFlank(scan.GateA) ? readout(ReadoutKind::TimeA) : none,
+                                    HasFlank(scan.GateB) ? readout(ReadoutKind::TimeB) : none);
     if (m_deltaS)
         m_deltaS->UpdateResult(readout(ReadoutKind::SoundPathBetween));
 }

@@ -57,6 +57,19 @@ TEST_F(Measuring, TwoPointsGiveDelayAndVelocityWithinTheLimits) {
     EXPECT_FALSE(CalibrateOnTwoPoints(channel, {10, 4}, {10, 4}));
 }
 
+TEST_F(Measuring, NoiseBelowTheGateIsNoPointOfACalibration) {
+    channel.SetChoice(MeasuringMode::Peak);
+    script.Press<CMeasDialog>(CMeasDialog::FirstButton + 1)
+        .In<CAutoCalDlg>([&](CAutoCalDlg& dialog) {
+            Receive({{0.3, 0.1}});
+            EXPECT_GT(channel.FormatReadout(channel.CurrentAScan(), ReadoutKind::TimeA)->Value, 0);
+            ClickControl(dialog, CAutoCalDlg::Next);
+            EXPECT_FALSE(dialog.FindControl(CAutoCalDlg::Back)->isEnabled());
+            dialog.reject();
+        });
+    Run();
+}
+
 TEST_F(Measuring, CalibrationTakesOneEchoAfterTheOtherAndGivesTheGainControlBack) {
     CBaseDialog pulser({.Size = {800, 600}});
     ScreenState state;
