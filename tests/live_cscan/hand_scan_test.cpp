@@ -214,6 +214,20 @@ TEST(HandScan, GoesOnWhenSomeRecordsAreWithoutTheProbesSound) {
     EXPECT_EQ(desk.Status(), "");
 }
 
+/// After a silence the first A-scans of a record are from far away.
+TEST(HandScan, ARecordsPlaceIsThatOfItsLastAScan) {
+    HandDesk desk;
+    desk.Begin();
+    desk.PutProbe(150, Edge + 18);
+    desk.Instrument.Simulator.Ask([](auto& instrument) {
+        for (const char* order : {"record 42 18", "record 150"}) // back wall, inclusion; outside
+            instrument.Order(order);
+        return true;
+    });
+    desk.Listen();
+    EXPECT_NEAR(desk.Scan().Distance({4, 4}).value_or(0), 5, 0.5);
+}
+
 TEST(HandScan, IsNoMapOverDacWithoutACurve) {
     CScanSample sample = HandPatch;
     std::get<CXYScanSettings>(sample.Setup).NormalizeToDAC = true;

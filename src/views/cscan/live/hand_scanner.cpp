@@ -59,7 +59,8 @@ void HandScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* cons
         FollowSignal(record, heard);
     OnTick();
     const bool ready = heard && m_positioning == Positioning::Ready;
-    m_screen.AddAScan(ready ? GetPacketPosition(m_setup, record) : std::nullopt, *scans.front());
+    // The record has one place, that of its end: after a silence the others were taken far from it.
+    m_screen.AddAScan(ready ? GetPacketPosition(m_setup, record) : std::nullopt, *scans.back());
 }
 
 void HandScanner::OnTick() {
