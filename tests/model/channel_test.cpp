@@ -424,6 +424,8 @@ TEST(SideEffects, SendWhatTheInstrumentNeedsBesides) {
 
     channel.StepParamUp(Filter);
     EXPECT_THAT(instrument.Take(), ElementsAre("6=1", "8=19.9", "7=20"));
+    channel.ChangeParamValue(HighCut, 5);
+    EXPECT_THAT(instrument.Take(), ElementsAre("7=5", "8=4.9")) << "which lies below it";
     channel.SetPRFEnabled(false);
     EXPECT_THAT(instrument.Take(), ElementsAre("prf lock"));
     EXPECT_FALSE(channel.At(PRF).IsEnabled());

@@ -234,7 +234,7 @@ constexpr Row Table[] = {
     {Gain, {}, {NewGain}},
     {PulserMode, {}, {EchoWidth, Thaw, Mark}},
     {Filter, {}, {SendCuts, EchoWidth, Thaw}},
-    {HighCut, {}, {SendCut, EchoWidth, Thaw}},
+    {HighCut, {}, {SendCut, SendLowCut, EchoWidth, Thaw}}, // which lies below it
     {LowCut, {}, {SendLowCut, EchoWidth, Thaw}},
     {Frequency, {}, {EchoWidth, Thaw}},
     {USVelocity, {}, {AnnounceRange, AllGates, DacTable, EchoWidth, Thaw, SendTofAccuracy, Mark}},
