@@ -186,8 +186,10 @@ void CWordReport::InsertSectionBreak(bool landscape) {
 
 ResultCode CWordReport::SaveAs(const QString& path) {
     EndParagraph();
-    if (m_behindTable) // a document ends with a paragraph, which might need a page of its own
-        AddInvisibleParagraph("");
+    // A document ends with a paragraph, which might need a page of its own. With nothing but hidden
+    // text it has no height.
+    if (m_behindTable)
+        AddInvisibleParagraph("{\\v  }");
     const QSizeF paper = m_setup.PaperSize(false);
     QByteArray head = "{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0{\\fonttbl";
     for (qsizetype i = 0; i < m_families.size(); ++i)

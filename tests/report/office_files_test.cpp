@@ -96,7 +96,7 @@ TEST_F(OfficeFiles, LibreOfficeReadsTheWordDocument) {
 TEST_F(OfficeFiles, ATableThatFillsTheLastPageIsTheEnd) {
     CPrinter report;
     report.SetPageSetup({.Margins = {20, 15, 20, 15}});
-    report.BeginTable({.ColumnWidths = {100}, .RowHeights = {230, 33}});
+    report.BeginTable({.ColumnWidths = {100}, .RowHeights = {230, 35}});
     report.AddText("filled");
     report.EndTable();
     ASSERT_EQ(report.ExportToWord(m_folder.filePath("t.doc")), ResultCode::Ok);
