@@ -63,6 +63,7 @@ TEST_F(ChannelReports, SettingsArePrintedWithTheirUnits) {
     for (const Case& c : cases) {
         for (const auto& [param, value] : c.Values)
             m_channel.At(param).ForceValue(value);
+        m_channel.Settle();
         EXPECT_THAT(Settings(), HasSubstr(c.Text));
     }
     m_channel.At(Param::FiringLevel).SetMin(0);
