@@ -428,6 +428,14 @@ TEST_F(Dac, MaterialAttenuationMakesTheCurve) {
     EXPECT_EQ(channel.Curves.DacOffset, 0);
 }
 
+TEST_F(Dac, MaterialAttenuationNeedsNoEcho) {
+    channel.StepParamDown(DACMode);
+    channel.ChangeParamValue(aSwitch, 0);
+    ShowEchoes(channel, {}, 30);
+    channel.ChangeParamValue(DBMM, 0.1F);
+    EXPECT_NEAR(channel.Curves.DacTable[0][399], 0.1, 0.001);
+}
+
 TEST_F(Dac, ASteepCurveInDecibelsPerLengthFallsEvenly) {
     channel.StepParamDown(DACMode);
     channel.ChangeParamValue(DBMM, 1); // on 100 mm

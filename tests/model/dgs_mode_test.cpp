@@ -8,6 +8,7 @@
 #include "platform/settings_store.h"
 #include "support/recording_instrument.h"
 #include "support/set_params.h"
+#include "support/synthetic_ascan.h"
 
 #include <QTemporaryDir>
 
@@ -293,6 +294,15 @@ TEST_F(DgsMode, GivesAllBackWhenItIsEnded) {
                         << i;
                 }
         }
+}
+
+TEST_F(DgsMode, HasItsWholeCurveAlsoWhenPointsWereToBeRecordedWithoutAGate) {
+    StepTo(DACMode, ValueOf(DacMode::Recording));
+    Type({{aSwitch, 0}});
+    ShowEchoes(*channel, {}, 30);
+    Apply();
+    EXPECT_GT(channel->DgsData().PointCount(), 2);
+    EXPECT_EQ(channel->GetParamInt(DACPoints), channel->DgsData().PointCount());
 }
 
 TEST_F(DgsMode, KeepsTheDisplayThatItsCurveIsMadeFor) {

@@ -254,7 +254,7 @@ void CPulrec::ShowRawTrace() {
 
 /// While a DAC curve is recorded, another point can be added whenever gate A shows an echo.
 void CPulrec::UpdateDacRecording() {
-    if (GetDacMode() != DacMode::Recording || HasDbmm())
+    if (GetDacMode() != DacMode::Recording || HasDbmm() || DgsPanelOpen)
         return;
     CPulrecParam& points = At(Param::DACPoints);
     const bool hasEcho = m_currentAScan->GateA.Active && GetParamInt(Param::aSwitch) == 1;

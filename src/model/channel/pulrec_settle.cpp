@@ -79,6 +79,9 @@ void SettleCurves(CPulrec& c) {
         Cover(c.At(offset), !HasCurveOffsets(c), 0);
     if (c.Recorded)
         return;
+    // Only the recording of points waits for echoes. Other curves have as many as they need.
+    if (mode != DacMode::Recording || c.HasDbmm() || c.DgsPanelOpen)
+        c.At(DACPoints).SetMax(c.At(DACPoints).WidestLimits().second);
     const bool isSet = mode == DacMode::Recording && c.GetParamInt(DACPoints) > 1;
     const bool isDrawn = isSet || RatesAgainstCurve(mode);
     const bool isAlone = isSet || c.GetDisplayMode() == DisplayMode::RF;
