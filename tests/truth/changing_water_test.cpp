@@ -427,7 +427,9 @@ TEST_P(ChangingWater, AMotorisedScan) {
     ASSERT_TRUE(desk.Ends());
 
     const CSpecimen plate(sample.Plate, 0);
-    constexpr Resolution resolution{1.5 * 25.0 / 400}; // a sample, rounded to a slice of depth
+    // A sample, rounded to a slice of depth. At the rim of a pocket, whose echo is that of two
+    // depths, a tenth of a wavelength besides, towards the thinner side.
+    constexpr Resolution resolution{1.5 * 25.0 / 400, 0.12};
     const auto expectTrue = [&](const CScanData& scan) {
         const double cell = scan.Grid().RowSize;
         size_t empty = 0;
