@@ -564,6 +564,7 @@ TEST_P(LivePulser, ADacPassesThroughItsEchoesAndTcgLevelsThem) {
     }
     for (const int echo : {1, 2, 3}) {
         Set(Param::aStart, float(12 * echo - 3));
+        AwaitRecords(); // a point needs an echo in the gate
         Keys({Key_Right});
         const auto* question = Screen->findChild<CDLG_MessageBox*>();
         ASSERT_TRUE(question);
@@ -580,11 +581,13 @@ TEST_P(LivePulser, ADacPassesThroughItsEchoesAndTcgLevelsThem) {
     Touch(PulserButton::DacLock);
     Keys({Key_Up, Key_Up});
     Set(Param::aStart, 44);
+    AwaitRecords();
     Keys({Key_Right});
     ASSERT_TRUE(Screen->findChild<CDLG_MessageBox*>());
     Keys({Key_Return});
     EXPECT_FALSE(Button(PulserButton::DacLock).IsPressed());
     EXPECT_EQ(Value(Param::Gain), 30) << "at which he locked it";
+    AwaitRecords();
     Keys({Key_Right});
     ASSERT_TRUE(Screen->findChild<CDLG_MessageBox*>());
     Keys({Key_Escape}); // a point that is declined leaves the keys working
