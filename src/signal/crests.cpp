@@ -26,6 +26,22 @@ int Crests::ToNextTop(int top) const {
     return i - top;
 }
 
+/// The first sample on the other side of the zero line, or behind the last one.
+int Crests::AcrossZero(int from) const {
+    const auto isAbove = [&](int i) { return DecodeSample(m_trace[size_t(i)], m_scale) > 0; };
+    int i = from;
+    while (i <= Last() && isAbove(i) == isAbove(from))
+        ++i;
+    return i;
+}
+
+/// Behind a clipped top the dip is too shallow to be seen, but not where the trace crosses zero.
+int Crests::HalfWaveBehind(int top) const {
+    const int toNextTop = ToNextTop(top), begin = AcrossZero(top);
+    const int end = begin <= Last() ? AcrossZero(begin) : begin;
+    return end <= Last() ? std::min(toNextTop, end - begin) : toNextTop;
+}
+
 /// A sample's own time lies within it. Another one came from another pulse, by peak hold.
 double Crests::Place(int sample) const {
     if (m_times.empty())

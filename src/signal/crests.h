@@ -19,12 +19,14 @@ public:
     double Height(int sample) const;
     /// The first of the highest samples from one to another.
     int Highest(int from, int to) const;
-    /// How many samples later the next half wave has its top.
-    int ToNextTop(int top) const;
+    /// How many samples a half wave lasts behind the one with that top.
+    int HalfWaveBehind(int top) const;
     /// Where the half wave with that top has its middle, in samples from the first one's on.
     double Middle(int top) const;
 
 private:
+    int ToNextTop(int top) const;
+    int AcrossZero(int from) const;
     std::optional<double> Slope(int top, int step) const;
 
     std::span<const int16_t> m_trace;

@@ -16,7 +16,7 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
     }
     const double highest = trace.Height(m_crest);
     // Where the samples are few, the next top is noise.
-    if (const int next = trace.ToNextTop(m_crest);
+    if (const int next = trace.HalfWaveBehind(m_crest);
         next <= longestHalfWave && trace.Height(m_crest + next) > highest / 4)
         m_halfWave = std::max(next, 1);
     int lastTop = m_end = m_crest;

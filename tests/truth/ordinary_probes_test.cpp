@@ -26,11 +26,13 @@ double Right(double frequency) {
 }
 
 /// Older hardware begins its traces at the surface's first highest sample, newer at its flank.
-CAScan Record(const Probe& probe, double water, double wall, uint64_t shot) {
+CAScan Record(const Probe& probe, double water, double wall, uint64_t shot,
+              const std::vector<CSpecimen::Echo>& flaws = {}) {
     std::vector<CSpecimen::Echo> echoes = {{water, 1.5 * CSpecimen::BackWallLevel, true}};
     for (int n = 1; n <= 3; ++n)
         echoes.push_back({water + n * wall / SteelPerMicrosecond,
                           std::pow(0.6, n - 1) * CSpecimen::BackWallLevel});
+    echoes.insert(echoes.end(), flaws.begin(), flaws.end());
     const Reception reception{probe.Frequency, 0.004, 1, shot};
     PulseSettings search{.Range = 400.5 / 80 * SteelPerMicrosecond, .With = probe.With};
     const RawTraces gate = Receive(echoes, reception, search);
@@ -59,8 +61,7 @@ struct Count {
     }
 };
 
-Count Measure(const Probe& probe) {
-    CPulrec channel;
+void SetUpFor(CPulrec& channel, const Probe& probe) {
     channel.Recorded = true;
     // Behind the surface, which rings for longer at lower frequencies.
     const float start = float(std::min(3 + 4 * probe.With.Cycles / probe.Frequency, 7.5));
@@ -75,7 +76,11 @@ Count Measure(const Probe& probe) {
                                        {Param::MeasMode, float(ValueOf(probe.Mode))}})
         channel.SetParamValue(param, value);
     channel.UpdateGates(CPulrec::AllGates);
+}
 
+Count Measure(const Probe& probe) {
+    CPulrec channel;
+    SetUpFor(channel, probe);
     std::mt19937 random(1);
     std::uniform_real_distribution<> some(0, 0.2);
     Count count;
@@ -113,8 +118,35 @@ TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
                                                  .Noise = noise,
                                                  .Clipping = clipping}});
                     const bool isClean = noise == 0 && ringing == 0;
-                    EXPECT_LE(all.False, isClean ? 0 : all.Readings / 12);
+                    EXPECT_LE(all.False, isClean ? 0 : all.Readings / 20);
                     EXPECT_LE(all.TooThick, isClean ? 0 : all.Readings / 30);
+                }
+}
+
+/// Its echo falls before that of the wall rises, and is half as high or as high.
+TEST(OrdinaryProbes, AFlawCloseToTheBackWallIsNotTakenForIt) {
+    for (const int generation : {1, 2})
+        for (const double clipping : {0.0, 100.0})
+            for (const auto& [frequency, cycles] : {std::pair{5.0, 1.5}, {10.0, 3.0}})
+                for (const double level : {0.5, 1.0}) {
+                    SCOPED_TRACE(testing::Message()
+                                 << "generation " << generation << ", clipped at " << clipping
+                                 << " %, " << frequency << " MHz, " << cycles << " cycles, "
+                                 << level << " times as high");
+                    const Probe probe{frequency,
+                                      generation,
+                                      MeasuringMode::Flank,
+                                      {.Cycles = cycles, .Clipping = clipping}};
+                    CPulrec channel;
+                    SetUpFor(channel, probe);
+                    for (uint64_t shot = 0; shot < 10; ++shot) {
+                        const double water = 2 + double(shot) / 50;
+                        CAScan scan = Record(probe, water, Wall, shot,
+                                             {{water + (Wall - 1) / SteelPerMicrosecond,
+                                               level * CSpecimen::BackWallLevel}});
+                        channel.EvaluateGates(scan);
+                        EXPECT_LT(EchoPath(channel)(scan), Wall - 0.5);
+                    }
                 }
 }
 
