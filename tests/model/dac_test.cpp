@@ -530,6 +530,12 @@ TEST(DacRecording, TellsTheInstrumentThatTheGatesLoseTheirGains) {
     channel.StepParamDown(DACMode);
     EXPECT_EQ(instrument.GainZoneA.at(0), std::byte(0));
     EXPECT_EQ(instrument.GainZoneB.at(0), std::byte(0));
+    channel.ChangeParamValue(DBMM, 0.2F); // makes a curve without echoes
+    EXPECT_EQ(instrument.GainZoneA.at(0), std::byte(1));
+    EXPECT_EQ(instrument.GainZoneB.at(0), std::byte(1));
+    channel.ClearDbmm();
+    EXPECT_EQ(instrument.GainZoneA.at(0), std::byte(0));
+    EXPECT_EQ(instrument.GainZoneB.at(0), std::byte(0));
 }
 
 TEST_F(Dac, TheExtendedViewEndsWithMostChanges) {

@@ -410,6 +410,8 @@ void CPulrec::SetDacPointsAside() {
 
     At(Param::DACPoints).ForceValue(MaxDacPoints);
     Settle();
+    SendGainZoneBUpdate(); // no echo is recorded now: the gates have their own gains again
+    SendGainZoneAUpdate();
 }
 
 void CPulrec::BringDacPointsBack() {
@@ -421,6 +423,8 @@ void CPulrec::BringDacPointsBack() {
 
     At(Param::DACPoints).ForceValue(count);
     Settle();
+    SendGainZoneBUpdate();
+    SendGainZoneAUpdate();
     if (count < 2)
         ClearCurveOffsets();
     RebuildDacTable();
