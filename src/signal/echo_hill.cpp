@@ -72,14 +72,23 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     // In doubt it is the earlier one: a wall that reads too thin is the safe error.
     double best = 0, found = sample - crest;
     double before = likeness(first - 1), here = likeness(first);
-    for (int place = first; place <= last; ++place) {
-        // The gate has found something so high, before this one begins: an echo of its own.
+    double lowest = INFINITY; // between what the gate has found and the crest in question
+    for (int place = first; place <= last && place + crest <= trace.Last(); ++place) {
         const int top = place + crest;
-        if (!isCrest && top - m_rise + m_halfWave / 2 > sample && top <= trace.Last() &&
-            trace.Height(sample) > trace.Height(top) / 5)
+        const double height = trace.Height(top), atGate = trace.Height(sample);
+        // The gate has found something so high, before this one begins: an echo of its own.
+        if (!isCrest && top - m_rise + m_halfWave / 2 > sample && atGate > height / 5)
             break;
+        // So it has where a dip lies between them that samples as long as half waves can show.
+        if (m_halfWave < 2 && lowest < 0.6 * std::min(atGate, height))
+            break;
+        if (top > sample)
+            lowest = std::min(lowest, height);
+        // And what is lower than that can't be its crest.
+        const bool isLower =
+            top > sample && trace.Height(trace.Highest(top - 1, top + 1)) < 0.9 * atGate;
         const double next = likeness(place + 1), bend = before - 2 * here + next;
-        if (here >= before && here >= next && here > ClearlyMore * best) {
+        if (!isLower && here >= before && here >= next && here > ClearlyMore * best) {
             best = here;
             found = place + (bend < 0 ? (before - next) / (2 * bend) : 0);
         }

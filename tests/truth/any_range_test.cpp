@@ -149,6 +149,31 @@ TEST(AnyRange, AWeakFlawCloseToTheBackWallIsNotTakenForIt) {
             }
 }
 
+/// Over long ranges few samples lie between the two.
+TEST(AnyRange, AFlawAsHighAsTheBackWallIsNotTakenForIt) {
+    constexpr double Wall = 12, Gap = 1.5;
+    for (const double range : {50, 100, 200})
+        for (const int generation : {1, 2})
+            for (const MeasuringMode mode : {MeasuringMode::Peak, MeasuringMode::FirstPeak}) {
+                SCOPED_TRACE(testing::Message()
+                             << range << " mm, " << generation << ", " << int(mode));
+                CPulrec channel;
+                SetUpFor(channel, {range, 5, generation, mode}, 5);
+                for (uint64_t shot = 0; shot < 20; ++shot) {
+                    const double surface = 1.5 + double(shot) / 99;
+                    const auto echo = [&](double depth, double strength) {
+                        return CSpecimen::Echo{surface + depth * 2 / 5.92,
+                                               strength * CSpecimen::BackWallLevel};
+                    };
+                    CAScan scan =
+                        Record({range, 5, generation, mode}, {.Range = range},
+                               {echo(0, 1.5), echo(Wall - Gap, 1.2), echo(Wall, 1)}, shot);
+                    channel.EvaluateGates(scan);
+                    EXPECT_LT(EchoPath(channel)(scan), Wall - Gap / 2);
+                }
+            }
+}
+
 /// The strongest samples come from another pulse than the surface, and so do their times.
 TEST(AnyRange, PeakHoldBehindChangingWaterKeepsTheDepth) {
     for (const MeasuringMode mode : {MeasuringMode::Flank, MeasuringMode::Peak}) {
