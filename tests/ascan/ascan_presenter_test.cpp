@@ -69,8 +69,9 @@ TEST(AScanPresenter, ShowsTheCurvesThatBelongToTheDacModeAndDisplay) {
 
 TEST(AScanPresenter, KeepsTheOffsetCurvesAtTheirDistance) {
     Presented p;
-    p.channel.Curves.DacTable[0].fill(0.8F);
     p.channel.SetChoice(DacMode::Curve);
+    p.channel.Settle();
+    p.channel.Curves.DacTable[0].fill(0.8F);
     p.channel.At(Param::Curve1).ForceValue(-6);
     p.channel.At(Param::Curve2).ForceValue(0);
     p.presenter.UpdateCurves();
