@@ -240,6 +240,7 @@ TEST_F(DefectFiles, TheirHeadingNamesWhatTheyWereFoundWith) {
     settings.SetParamValue(Param::Reject, 20);
     settings.SetChoice(DisplayMode::Negative);
     settings.SetParamValue(Param::MeasMode, ValueOf(MeasuringMode::Peak));
+    settings.Settle();
     EXPECT_THAT(heading(), testing::HasSubstr("Half Wave +, Gain = 30 dB, A Start"));
     scan->AutoDetectDefects();
     EXPECT_THAT(heading(),

@@ -242,6 +242,7 @@ TEST(CScanData, AnEchoIsWhereTheAScanShowsItInEveryDisplayAndWithDelays) {
         const CXYScanSettings setup;
         const auto channel = MakeChannelFor({.Setup = setup, .Range = 39.9F});
         channel->SetChoice(display);
+        channel->Settle();
         channel->SetParamValue(Param::aThreshold, display == DisplayMode::RF ? -15 : 15);
         channel->SetParamValue(Param::ProbeDelay, 3);
         channel->SetParamValue(Param::DisplayDelay, 4);

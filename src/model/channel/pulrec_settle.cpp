@@ -61,6 +61,11 @@ void SettleGateA(CPulrec& c) {
     CPulrecParam &start = c.At(aStart), &width = c.At(aWidth);
     auto [first, last] = start.WidestLimits();
     float longest = width.WidestLimits().second;
+    if (c.Recorded) { // what follows from a recording may lie beyond what an operator can set
+        first = std::min(first, start.OwnValue());
+        last = std::max(last, start.OwnValue());
+        longest = std::max(longest, width.OwnValue());
+    }
     if (c.HasStandardLevel()) {
         const DisplayWindow piece = c.GetPieceWindow();
         const auto from = float(piece.PathOfTime(piece.Delay));
