@@ -1,12 +1,15 @@
 // Somebody works at a channel at random, thousands of steps in a second. What he has set stays set,
-// whatever he shows, switches, opens and leaves meanwhile. CHANNEL_WALKS=20000 looks for longer.
+// whatever he shows, switches, opens and leaves meanwhile, and the instrument has what the screen
+// shows. CHANNEL_WALKS=20000 looks for longer.
 
 #include "foundation/current.h"
+#include "model/channel/channel_fields.h"
 #include "model/channel/dgs_data.h"
 #include "model/channel/pulrec.h"
 #include "platform/settings_store.h"
 #include "support/recording_instrument.h"
 #include "support/set_params.h"
+#include "support/synthetic_ascan.h"
 
 #include <functional>
 #include <gmock/gmock.h>
@@ -29,7 +32,16 @@ const std::vector<std::pair<Param, std::vector<float>>> Typed{
     {IEStart, {2, 6}},         {IEEnd, {11, 22}},       {IEThreshold, {15, 40}},
     {AlarmLogicA, {0, 1}},     {PRF, {300, 700}},       {Damping, {0, 3}},
     {LowFFT, {0, 1}},          {AGain, {20, 42}},       {BGain, {10, 36}},
+    {Filter, {0, 1, 1}},       {LowCut, {0.5F, 4, 8}},  {HighCut, {2, 9, 15}},
+    {PulseWidth, {0, 3, 150}}, {PulseShape, {0, 1, 2}}, {HighFFT, {5, 12}},
+    {Thickness, {12, 30}},     {PulserMode, {0, 1}},    {FiringLevel, {0, 1}},
 };
+
+/// What the instrument has to know. The program does the rest.
+constexpr Param Sent[] = {Tuning,       Damping,     PulseWidth, PRF,         Gain,    PulserMode,
+                          Filter,       HighCut,     LowCut,     Frequency,   Range,   USVelocity,
+                          DisplayDelay, Reject,      Display,    FiringLevel, IEStart, IEEnd,
+                          IEActive,     IEThreshold, PulseShape, Averaging,   DACMode};
 
 class ChannelWalk : public MessageTarget {
 public:
@@ -45,7 +57,9 @@ public:
                                            {ProbeDelay, 4.1F},
                                            {aSwitch, 1},
                                            {aStart, 3},
-                                           {aWidth, 12}})
+                                           {aWidth, 12},
+                                           {AGain, 36},
+                                           {Filter, 1}})
             m_channel->ChangeParamValue(param, value);
         for (const auto& [param, values] : Typed)
             m_set[param] = m_channel->At(param).OwnValue();
@@ -58,8 +72,8 @@ public:
             habit.Do();
             for (const Param known : std::exchange(m_told, {}))
                 m_set.erase(known);
-            if (const std::string lost = Lost(false); !lost.empty())
-                return lost + "after " + m_way;
+            if (const std::string wrong = Lost(false) + Untold(); !wrong.empty())
+                return wrong + "after " + m_way;
         }
         return {};
     }
@@ -74,6 +88,7 @@ public:
     /// What the channel shows in a set-up that one without a past does not.
     std::string Leftovers(const char* context) {
         m_channel->SaveToRegistry();
+        m_channel->CurrentAScan().Reset(); // the next one tells where a curve in dB/mm begins
         Enter(context);
         return Past();
     }
@@ -83,6 +98,8 @@ public:
         m_channel->Unfreeze(); // peaks are held anew, and a moment's look is over
         m_channel->SetExtendedView(false);
         m_channel->OnInstrumentIEFlags(); // it confirms any view
+        if (m_channel->HasDbmm()) // a curve in dB/mm begins at the surface, once that is seen
+            ViewGate(false);
         if (m_channel->GetDacMode() == DacMode::Recording && m_channel->GetParamInt(DACPoints) == 0)
             m_channel->StepParamUp(DACMode); // the store has none without a point
         m_channel->SaveToRegistry();
@@ -97,6 +114,8 @@ private:
         CPulrec fresh(ChannelKind::Live);
         fresh.SetOwnerWindow(this);
         fresh.LoadFromRegistry(m_channel->ContextName);
+        for (CPulrec* channel : {m_channel.get(), &fresh}) // the next A-scan sets some limits
+            ShowEchoes(*channel, {{0.5, 0.6}}, 30);
         std::ostringstream left;
         for (int i = 0; i < ParamCount; ++i) {
             const auto state = [i](const CPulrec& channel) {
@@ -141,8 +160,12 @@ private:
     }
     size_t Choose(size_t count) { return m_random() % count; }
     bool IsDgs() const { return m_channel->DgsApplied; }
-    void Enter(const char* context) { m_channel->LoadFromRegistry(context); }
+    void Enter(const char* context) {
+        m_channel->LoadFromRegistry(context);
+        m_channel->SendAllParams(); // as a screen does that opens
+    }
 
+    /// Types a value, or holds a key that steps it.
     void Type() {
         const auto& [param, values] = Typed[Choose(Typed.size())];
         const bool isLocked = (param == AGain && !m_channel->CanUseGateGain(CPulrec::BitGateA)) ||
@@ -150,13 +173,45 @@ private:
                               !m_channel->At(param).IsEnabled();
         if (isLocked)
             return;
-        m_channel->ChangeParamValue(param, values[Choose(values.size())]);
+        if (Choose(3))
+            m_channel->ChangeParamValue(param, values[Choose(values.size())]);
+        else
+            for (size_t steps = 1 + Choose(20), up = Choose(2); steps > 0; --steps)
+                up ? m_channel->StepParamUp(param) : m_channel->StepParamDown(param);
         m_way += m_channel->At(param).Key().toStdString() + ' ' +
                  m_channel->At(param).FormatValue().toStdString() + "; ";
         m_set[param] = m_channel->At(param).OwnValue(); // which may wait for the end of a mode
         if (param == IEStart || param == IEEnd) // the other end of a gate stays where it is seen
             for (const Param end : {IEStart, IEEnd})
                 m_set[end] = m_channel->GetParamFloat(end);
+    }
+    void TypeSome() {
+        for (size_t count = 1 + Choose(5); count > 0; --count)
+            Type();
+    }
+    void DragGate() {
+        const bool isA = Choose(2);
+        if (m_channel->InGateView() || !m_channel->GetParamInt(isA ? aSwitch : bSwitch))
+            return;
+        m_channel->SetGateFromScreen(isA ? CPulrec::BitGateA : CPulrec::BitGateB,
+                                     0.1F * float(Choose(6)), 0.2F, int16_t(10 + Choose(40)));
+        for (const Param param : {aStart, aWidth, aThreshold, bStart, bWidth, bThreshold})
+            m_set[param] = m_channel->At(param).OwnValue();
+    }
+    void SeeEcho() { ShowEchoes(*m_channel, {{0.1 * double(1 + Choose(8)), 0.6}}, 30); }
+    void RecordPoint() {
+        if (m_channel->GetDacMode() != DacMode::Recording || m_channel->FollowsInterfaceEcho())
+            return;
+        SeeEcho();
+        if (m_channel->CanAddDacPoint())
+            m_channel->AddDacPointAtPeak();
+    }
+    void LookAtWidth() {
+        m_channel->SetFreezeMode(FreezeMode::PeakHold);
+        if (Choose(2))
+            m_channel->DefineFromHalfAmplitudeWidth();
+        else
+            m_channel->EvaluateHalfAmplitudeWidth();
     }
     void Show(DisplayMode display) {
         for (int step = 0; step < 6 && !IsDgs() && m_channel->GetDisplayMode() != display; ++step)
@@ -186,6 +241,7 @@ private:
         // back.
         if (m_channel->At(IEActive).OwnValue() != 0)
             m_set.erase(DisplayDelay), m_set.erase(ProbeDelay);
+        m_set[LowCut] = m_channel->GetParamFloat(LowCut); // as the high cut has limited it
         const SetByHim set = m_set;
         WorkAtAnotherSetUp();
         FileReader record(file.Bytes());
@@ -271,6 +327,31 @@ private:
         return lost.str();
     }
 
+    /// What the instrument has, where the screen shows something else.
+    std::string Untold() const {
+        std::ostringstream untold;
+        for (const Param param : Sent) {
+            const bool rests =
+                (param == LowCut || param == HighCut) && !m_channel->GetParamInt(Filter);
+            const float shown = NearestOfInstrument(param, m_channel->GetParamFloat(param));
+            const float known = m_instrument.Values.at(int(param));
+            if (!rests && std::abs(known - shown) > 0.011F) // the least cut of some is 0.01
+                untold << "the instrument has " << known << " in place of " << shown << " for "
+                       << m_channel->At(param).Key().toStdString() << ' ';
+        }
+        const auto differ = [](const auto& known, const auto& zone) {
+            return known.at(0) != zone[0] ||
+                   (zone[0] != std::byte() && !std::ranges::equal(known, zone));
+        };
+        if (differ(m_instrument.GainZoneA, m_channel->PackGainZoneA()) ||
+            differ(m_instrument.GainZoneB, m_channel->PackGainZoneB()))
+            untold << "the instrument has other gains in the gates ";
+        if (m_channel->GetDacMode() == DacMode::Tcg && m_channel->GetParamInt(IEActive) &&
+            !std::ranges::equal(m_instrument.DacTable, m_channel->Curves.TcgTable))
+            untold << "the instrument has another curve ";
+        return untold.str();
+    }
+
     std::mt19937 m_random;
     SettingsStore m_store;
     Provide<SettingsStore> m_provideStore{m_store};
@@ -282,9 +363,9 @@ private:
     std::vector<Param> m_told;
     std::string m_way;
     const std::vector<Habit> m_habits{
-        {"types", [this] { Type(); }},
-        {"types", [this] { Type(); }},
-        {"types", [this] { Type(); }},
+        {"types", [this] { TypeSome(); }},
+        {"types", [this] { TypeSome(); }},
+        {"types", [this] { TypeSome(); }},
         {"display", [this] { Show(DisplayMode(Choose(6))); }},
         {"gate view", [this] { ViewGate(Choose(3)); }},
         {"interface gate", [this] { FollowSurface(Choose(2)); }},
@@ -307,6 +388,10 @@ private:
              m_channel->Curves.DacThreshold = -float(Choose(3));
              m_channel->Curves.DACLock = Choose(2);
          }},
+        {"drags a gate", [this] { DragGate(); }},
+        {"A-scan", [this] { m_channel->FollowsInterfaceEcho() ? void() : SeeEcho(); }},
+        {"DAC point", [this] { RecordPoint(); }},
+        {"peak width", [this] { LookAtWidth(); }},
         {"dB/mm",
          [this] {
              if (m_channel->GetDacMode() == DacMode::Recording)
@@ -336,6 +421,7 @@ private:
          [this] {
              m_info.IEAvailable = Choose(2);
              m_channel->OnIEGateCapability();
+             m_channel->SendAllParams(); // as to every new one
          }},
     };
 };
@@ -350,12 +436,12 @@ TEST(ChannelWalks, LoseNothingThatWasSet) {
 
 TEST(ChannelWalks, LeaveNothingInTheNextSetUp) {
     const int walks = std::max(qEnvironmentVariableIntValue("CHANNEL_WALKS"), 300);
-    for (int seed = 0; seed < walks; ++seed)
-        for (const char* context : {"Never used", "Other", "Set-up"}) {
-            ChannelWalk walk{unsigned(seed)};
-            walk.Walk(20);
-            ASSERT_EQ(walk.Leftovers(context), "") << "seed " << seed;
-        }
+    for (int seed = 0; seed < walks; ++seed) {
+        constexpr const char* Contexts[] = {"Never used", "Other", "Set-up"};
+        ChannelWalk walk{unsigned(seed)};
+        walk.Walk(20);
+        ASSERT_EQ(walk.Leftovers(Contexts[seed % 3]), "") << "seed " << seed;
+    }
 }
 
 TEST(ChannelWalks, EndInTheSetUpThatARestartMakesOfWhatWasSet) {

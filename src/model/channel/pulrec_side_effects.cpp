@@ -233,9 +233,10 @@ constexpr Row Table[] = {
     {PRF, {}, {Thaw}},
     {Gain, {}, {NewGain}},
     {PulserMode, {}, {EchoWidth, Thaw, Mark}},
-    {Filter, {}, {SendCuts, EchoWidth, Thaw}},
-    {HighCut, {}, {SendCut, SendLowCut, EchoWidth, Thaw}}, // which lies below it
-    {LowCut, {}, {SendLowCut, EchoWidth, Thaw}},
+    // An A-scan of a file that stands still has finer cuts than the instrument.
+    {Filter, {}, {Thaw, SendCuts, EchoWidth}},
+    {HighCut, {}, {Thaw, SendCut, SendLowCut, EchoWidth}}, // which lies below it
+    {LowCut, {}, {Thaw, SendLowCut, EchoWidth}},
     {Frequency, {}, {EchoWidth, Thaw}},
     {USVelocity, {}, {AnnounceRange, AllGates, DacTable, EchoWidth, Thaw, SendTofAccuracy, Mark}},
     {Range, {}, {AnnounceRange, AllGates, DacTable, EchoWidth, Thaw, SendTofAccuracy, Mark}},
