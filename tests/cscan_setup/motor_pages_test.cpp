@@ -83,6 +83,7 @@ TEST_P(MotorPages, APlaceIsSavedAndVisitedAgain) {
     script.In<CBaseDialog>([](auto& menu) { PressKeys(menu, {InstrumentKey::F1}); })
         .ChooseFile(file);
     Click(PulserButton::Save);
+    ASSERT_TRUE(WaitUntil([&] { return QFile::exists(file); })); // with an A-scan of its settings
     Order("probe 25 20");
     Order("height 3");
     Click(PulserButton::MarkZ);
