@@ -49,6 +49,7 @@ public:
 
     /// Gate A ends at `gateEnd`, and may so reach over all of gate B.
     static void SetUp(CPulrec& channel, const CurveCase& c, float gateEnd = 30) {
+        channel.Recorded = false; // it is set up before it records
         Set(channel, {{Param::USVelocity, 3000},
                       {Param::Range, Range},
                       {Param::DisplayDelay, 0},

@@ -82,11 +82,11 @@ void SettleCurves(CPulrec& c) {
     const DacMode mode = c.GetDacMode();
     for (const Param offset : {Curve1, Curve2, Curve3})
         Cover(c.At(offset), !HasCurveOffsets(c), 0);
-    if (c.Recorded)
-        return;
     // Only the recording of points waits for echoes. Other curves have as many as they need.
     if (mode != DacMode::Recording || c.HasDbmm() || c.DgsPanelOpen)
         c.At(DACPoints).SetMax(c.At(DACPoints).WidestLimits().second);
+    if (c.Recorded)
+        return;
     const bool isSet = mode == DacMode::Recording && c.GetParamInt(DACPoints) > 1;
     const bool isDrawn = isSet || RatesAgainstCurve(mode);
     const bool isAlone = isSet || c.GetDisplayMode() == DisplayMode::RF;
