@@ -562,9 +562,12 @@ TEST_P(LivePulser, ADacPassesThroughItsEchoesAndTcgLevelsThem) {
         Keys({Key_Escape});
         EXPECT_EQ(boxes.Texts, QStringList{LangText(Text(544))});
     }
+    const auto mayAddPoint = [&] { // it needs an echo in the gate
+        return WaitUntil([&] { return Channel().At(Param::DACPoints).CanIncrease(); });
+    };
     for (const int echo : {1, 2, 3}) {
         Set(Param::aStart, float(12 * echo - 3));
-        AwaitRecords(); // a point needs an echo in the gate
+        ASSERT_TRUE(mayAddPoint());
         Keys({Key_Right});
         const auto* question = Screen->findChild<CDLG_MessageBox*>();
         ASSERT_TRUE(question);
@@ -581,13 +584,13 @@ TEST_P(LivePulser, ADacPassesThroughItsEchoesAndTcgLevelsThem) {
     Touch(PulserButton::DacLock);
     Keys({Key_Up, Key_Up});
     Set(Param::aStart, 44);
-    AwaitRecords();
+    Channel().At(Param::DACPoints).SetMax(MaxDacPoints); // until the next A-scan
     Keys({Key_Right});
     ASSERT_TRUE(Screen->findChild<CDLG_MessageBox*>());
     Keys({Key_Return});
     EXPECT_FALSE(Button(PulserButton::DacLock).IsPressed());
     EXPECT_EQ(Value(Param::Gain), 30) << "at which he locked it";
-    AwaitRecords();
+    ASSERT_TRUE(mayAddPoint());
     Keys({Key_Right});
     ASSERT_TRUE(Screen->findChild<CDLG_MessageBox*>());
     Keys({Key_Escape}); // a point that is declined leaves the keys working
