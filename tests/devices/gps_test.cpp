@@ -240,6 +240,7 @@ TEST_P(GpsOnTheLiveScreen, IsShownAndSaved) {
     script.ChooseFile(path).In<CDLG_GPSDataDisp>(readDisplay(false));
     Touch(PulserButton::Gps);
     Touch(PulserButton::Save);
+    ASSERT_TRUE(WaitUntil([&] { return QFile::exists(path); }));
     Close();
     EXPECT_EQ(Receiver.GetState(), CGPSReceiver::State::NoPort);
 
@@ -340,6 +341,7 @@ TEST_P(GpsOnTheLiveScreen, IsThatOfAFrozenAScan) {
         script.In<CDLG_FileTypeMenu>([](auto& menu) { PressKeys(menu, {InstrumentKey::F1}); });
         script.ChooseFile(path);
         Touch(PulserButton::Save);
+        EXPECT_TRUE(WaitUntil([&] { return QFile::exists(path); }));
         CPulrec saved(ChannelKind::Offline);
         saved.Recorded = true;
         EXPECT_EQ(LoadChannelFile(saved, path), ResultCode::Ok);
