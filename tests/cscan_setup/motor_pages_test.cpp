@@ -27,6 +27,7 @@ protected:
         script.In<CBaseDialog>([](auto& menu) { PressKeys(menu, {InstrumentKey::F1}); })
             .ChooseFile(file);
         Click(PulserButton::Save);
+        ASSERT_TRUE(WaitUntil([&] { return QFile::exists(file); }));
         Order(order);
         script.ChooseFile(file);
         Click(PulserButton::Open);
