@@ -5,11 +5,11 @@
 #include <cmath>
 #include <numbers>
 
-QByteArray AirborneBar::Fields(const ProbePose& probe, const Habits& habits,
-                               uint64_t record) const {
+QByteArray AirborneBar::Fields(const ProbePose& probe, const Habits& habits) {
     constexpr double microphoneRadius = 4.2, sourceGap = 30, aboveShell = 80;
-    const double wrong = Habits::IsTurn(10, record) ? habits.Outliers : 0;
-    const bool unheard = State == Signal::Lost || Habits::IsTurn(habits.Unheard, record);
+    ++m_told;
+    const double wrong = Habits::IsTurn(10, m_told) ? habits.Outliers : 0;
+    const bool unheard = State == Signal::Lost || Habits::IsTurn(habits.Unheard, m_told);
     const auto time = [&](double distance) { // in 0.1 microseconds
         const double way = State == Signal::NoTimes ? 0 : distance - 2 * microphoneRadius + wrong;
         return int32_t(std::lround(way * 10000 / Velocity));

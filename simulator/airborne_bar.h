@@ -23,5 +23,8 @@ struct AirborneBar {
 
     /// The positioning fields of a data message. The first source is `Along` the bar from the
     /// second microphone, on a pipe as an arc from the point under it.
-    QByteArray Fields(const ProbePose& probe, const Habits& habits, uint64_t record) const;
+    QByteArray Fields(const ProbePose& probe, const Habits& habits);
+
+private:
+    uint64_t m_told = 0; ///< how often
 };

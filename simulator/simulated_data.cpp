@@ -279,11 +279,10 @@ int CSimulatedInstrument::PositioningFlags() const {
 }
 
 /// Microphones and motor both count from the left end of the bar.
-QByteArray CSimulatedInstrument::Positioning(const Pulse& pulse) const {
+QByteArray CSimulatedInstrument::Positioning(const Pulse& pulse) {
     Packer fields;
     if (PositioningFlags() & AirborneStatus)
-        fields << m_airborne.Fields({pulse.Position, pulse.Distance, pulse.Angle}, m_options.With,
-                                    m_shot);
+        fields << m_airborne.Fields({pulse.Position, pulse.Distance, pulse.Angle}, m_options.With);
     if (m_session.MotorOn)
         fields << int32_t(m_motorPresent) << pulse.Position + m_options.With.Aside
                << pulse.Distance + m_options.With.Aside;

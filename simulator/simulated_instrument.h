@@ -156,7 +156,7 @@ private:
     std::optional<double> InterfaceEcho(const ProbePose& place, const ChannelSetup& channel) const;
     QByteArray DataMessage(const Pulse& pulse);
     QByteArray DataMessageV2(const std::vector<Pulse>& pulses);
-    QByteArray Positioning(const Pulse& pulse) const;
+    QByteArray Positioning(const Pulse& pulse);
     int PositioningFlags() const;
     bool IsMotorStuck() const {
         return m_options.With.StuckAt > 0 && m_motorStep > m_options.With.StuckAt;

@@ -27,8 +27,12 @@ protected:
     }
     void OpenXY() { OpenPage(CScanMenuResult::XY, ScreenCode::XYChannel, ScreenCode::XYSettings); }
     void Measure(int button, double distance) {
+        const QString before = ParamOf(Air::CurrentDistance).GetValueText();
         Order(QString("probe 0 %1").arg(distance));
-        QTest::qWait(600); // what counts are the last 500 ms
+        // What counts is the middle one of the last 500 ms.
+        ASSERT_TRUE(
+            WaitUntil([&] { return ParamOf(Air::CurrentDistance).GetValueText() != before; }));
+        QTest::qWait(600);
         AwaitRecords();
         Click(button);
     }
