@@ -286,6 +286,25 @@ TEST_P(TwoChannelsOnce, AFileThatIsGoneIsNamedAndHoldsNextUntilItIsReplaced) {
     EXPECT_FALSE(CanGoOn());
 }
 
+TEST_P(TwoChannelsOnce, AFileThatIsReplacedMeanwhileIsReadAgainBeforeItIsUsed) {
+    const QString name = WriteVariant("new.prms", Param::Gain, 12);
+    const QString told = LangText(Text::FileHasOtherSettings).arg(name).arg(1);
+    Give(1, name);
+    WriteVariant(name, Param::Gain, 14);
+    DialogScript script;
+    Told(script, told);
+    Press<Chooser>({Key::F8});
+    EXPECT_EQ(Shown<Chooser>().isVisible(), true);
+    EXPECT_TRUE(InstrumentHas(1, Param::Gain, 14));
+    Press<Chooser>({Key::F8});
+    Shown<Both>();
+    WriteVariant(name, Param::Gain, 16);
+    Told(script, told);
+    Press<Both>({Key::Escape});
+    Shown<Chooser>();
+    EXPECT_TRUE(InstrumentHas(1, Param::Gain, 16));
+}
+
 TEST_P(TwoChannelsOnce, TheOperatorChoosesOnePulseRate) {
     const QString fast = WriteVariant("fast.prms", Param::PRF, 900);
     for (const auto& [button, rate] : {std::pair(0, TwoChannelSample::PulseRate), {1, 900}}) {

@@ -260,6 +260,29 @@ TEST_F(SetupFile, AChannelFollowsAFileThatWasReplacedWhateverItsDate) {
     }
 }
 
+/// While the screens of both channels are open.
+TEST_F(SetupFile, AFileThatIsReplacedAfterItWasReadIsNoticed) {
+    const auto write = [&](float gain) {
+        CPulrec maker;
+        maker.SetParamValue(Param::Gain, gain);
+        ASSERT_EQ(maker.SaveSettingsFile(Path, {}), ResultCode::Ok);
+    };
+    CChannelSettingsEntry& entry = *List.GetChannel(1);
+    write(30);
+    ASSERT_EQ(AssignSettingsFile(Path, entry), ResultCode::Ok);
+    for (const float gain : {40.0F, 50.0F}) { // the second time after kept settings
+        write(gain);
+        EXPECT_TRUE(HasFileChanged(entry));
+        StoreChannelList(List);
+        StoreChannelSettings(List);
+        RecallChannelList(List);
+        EXPECT_TRUE(HasFileChanged(entry));
+        ASSERT_EQ(ReopenChannel(entry), ResultCode::Ok);
+        EXPECT_EQ(Gain(1), gain);
+        EXPECT_FALSE(HasFileChanged(entry));
+    }
+}
+
 TEST_F(SetupFile, AStoredListThatCannotBeOursIsNotUsed) {
     List.Resize(3, ChannelKind::Live);
     for (const int n : {1, 2, 3})

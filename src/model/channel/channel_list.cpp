@@ -84,6 +84,7 @@ void ChannelsSettingsManager::SetChannel(int n, const CChannelSettingsEntry& sou
         entry->Settings->CopyFrom(*source.Settings);
     *entry = {.Settings = std::move(entry->Settings),
               .FilePath = source.FilePath,
+              .FileMark = source.FileMark,
               .StripType = source.StripType,
               .ChosenStrip = source.ChosenStrip,
               .Channel = entry->Channel,

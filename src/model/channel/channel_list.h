@@ -9,8 +9,9 @@
 /// One channel of the channel list.
 struct CChannelSettingsEntry {
     std::unique_ptr<CPulrec> Settings;
-    QString FilePath;    ///< the settings file it was set up from
-    int StripType = 1;   ///< 1 volumetric, 2 PE, 4 TOFD, 8 FFT
+    QString FilePath;         ///< the settings file it was set up from
+    QByteArray FileMark = {}; ///< of what that held when it was read
+    int StripType = 1;        ///< 1 volumetric, 2 PE, 4 TOFD, 8 FFT
     int ChosenStrip = 0; ///< while the channel can't feed it, and StripType is another one; else 0
     int Channel = 1;     ///< number on the instrument, from 1
     bool Active = false;

@@ -50,6 +50,19 @@ void ReadSetupHeader(FileReader& file, const QString& className) {
                                                                : ResultCode::NotSupportedArchive);
 }
 
+constexpr auto HashOfMark = QCryptographicHash::Sha256;
+
+/// A hash of its bytes, and one of its settings. Empty for a file that can't be read.
+QByteArray MarkOfFile(const QString& path) {
+    QFile file(path);
+    QCryptographicHash bytes(HashOfMark);
+    ResultCode result;
+    const auto settings = PreviewSettingsFile(path, result);
+    return settings && file.open(QFile::ReadOnly) && bytes.addData(&file)
+               ? bytes.result() + QCryptographicHash::hash(SettingsToCompare(*settings), HashOfMark)
+               : QByteArray();
+}
+
 void ReadChannelBlock(FileReader& file, CChannelSettingsEntry& entry, int n) {
     const ObjectSizeFrame frame(file);
     ReadSetupHeader(file, BlockClassName);
@@ -67,6 +80,7 @@ void ReadChannelBlock(FileReader& file, CChannelSettingsEntry& entry, int n) {
     entry.Offset = ReadNumber(file);
     entry.TofdBase = ReadNumber(file);
     entry.FilePath = ReadCountedString(file);
+    entry.FileMark = MarkOfFile(entry.FilePath);
     if (!IsPossibleEntry(entry, n))
         throw ResultException(ResultCode::Damaged);
 }
@@ -109,27 +123,8 @@ CRegistry ChannelListKey() {
 QString SettingsName(int channel) {
     return QStringLiteral("Settings%1").arg(channel);
 }
-QString FileContentsName(int channel) {
-    return QStringLiteral("FileContents%1").arg(channel);
-}
-QString FileSettingsName(int channel) {
-    return QStringLiteral("FileSettings%1").arg(channel);
-}
-
-/// Empty for a file that can't be read.
-QByteArray MarkOfContents(const QString& path) {
-    QFile file(path);
-    QCryptographicHash hash(QCryptographicHash::Sha256);
-    return file.open(QFile::ReadOnly) && hash.addData(&file) ? hash.result() : QByteArray();
-}
-
-/// The same for each file with these settings, whatever A-scan it was saved with.
-QByteArray MarkOfSettingsIn(const QString& path) {
-    ResultCode result;
-    const auto settings = PreviewSettingsFile(path, result);
-    return settings
-               ? QCryptographicHash::hash(SettingsToCompare(*settings), QCryptographicHash::Sha256)
-               : QByteArray();
+QString FileMarkName(int channel) {
+    return QStringLiteral("FileMark%1").arg(channel);
 }
 
 /// What was set, also where the connected instrument can't do it. Another one may, next time.
@@ -195,14 +190,14 @@ ResultCode AssignSettingsFile(const QString& path, CChannelSettingsEntry& entry)
     if (!PreviewSettingsFile(path, result))
         return result;
     LeaveOtherScreens(*entry.Settings);
+    const QByteArray mark = MarkOfFile(path);
     result = entry.Settings->LoadSettingsFile(path);
     if (result == ResultCode::Ok) {
         entry.Settings->SetFreezeMode(FreezeMode::Live);
         entry.FilePath = path;
+        entry.FileMark = mark;
         entry.Active = true;
-        CRegistry key = ChannelListKey();
-        key.DeleteValue(SettingsName(entry.Channel));
-        key.DeleteValue(FileContentsName(entry.Channel)); // nothing was set since
+        ChannelListKey().DeleteValue(SettingsName(entry.Channel)); // nothing was set since
     }
     return result;
 }
@@ -243,22 +238,18 @@ bool HasOwnSettings(ChannelsSettingsManager& list, int n, bool withPlace) {
 
 void StoreChannelSettings(const ChannelsSettingsManager& list) {
     CRegistry key = ChannelListKey();
-    for (const CChannelSettingsEntry* entry : list.CollectActiveChannels()) {
+    for (const CChannelSettingsEntry* entry : list.CollectActiveChannels())
         key.WriteBinary(SettingsName(entry->Channel), RecordAsSet(*entry->Settings));
-        key.WriteBinary(FileContentsName(entry->Channel), MarkOfContents(entry->FilePath));
-        key.WriteBinary(FileSettingsName(entry->Channel), MarkOfSettingsIn(entry->FilePath));
-    }
 }
 
-/// Settings that another version of this program reads otherwise are no change of the file.
+/// Neither another A-scan with the same settings is a change, nor the same bytes that another
+/// version of this program reads otherwise.
 bool HasFileChanged(const CChannelSettingsEntry& entry) {
-    const CRegistry key = ChannelListKey();
-    QByteArray contents, settings;
-    key.ReadBinary(FileContentsName(entry.Channel), contents);
-    key.ReadBinary(FileSettingsName(entry.Channel), settings);
-    const QByteArray now = MarkOfContents(entry.FilePath);
-    return !contents.isEmpty() && !now.isEmpty() && now != contents &&
-           MarkOfSettingsIn(entry.FilePath) != settings;
+    const QByteArray now = MarkOfFile(entry.FilePath);
+    const qsizetype half = QCryptographicHash::hashLength(HashOfMark);
+    return !entry.FileMark.isEmpty() && !now.isEmpty() &&
+           now.left(half) != entry.FileMark.left(half) &&
+           now.right(half) != entry.FileMark.right(half);
 }
 
 ResultCode ReopenChannel(CChannelSettingsEntry& entry) {
@@ -274,19 +265,26 @@ ResultCode ReopenChannel(CChannelSettingsEntry& entry) {
     if (kept != ResultCode::Ok)
         return AssignSettingsFile(entry.FilePath, entry);
     entry.Settings->SetFreezeMode(FreezeMode::Live);
+    if (entry.FileMark.isEmpty()) // it could not be read then, or an earlier version kept none
+        entry.FileMark = MarkOfFile(entry.FilePath);
     return kept;
 }
 
 void StoreChannelList(const ChannelsSettingsManager& list) {
     CRegistry key = ChannelListKey();
     list.SaveToRegistry(key);
+    for (const CChannelSettingsEntry* entry : list.CollectActiveChannels())
+        key.WriteBinary(FileMarkName(entry->Channel), entry->FileMark);
 }
 
 void RecallChannelList(ChannelsSettingsManager& list) {
-    list.LoadFromRegistry(ChannelListKey());
+    const CRegistry key = ChannelListKey();
+    list.LoadFromRegistry(key);
     for (int n = 1; n <= list.Count(); ++n) {
         CChannelSettingsEntry& entry = *list.GetChannel(n);
         if (!entry.Active || !std::ranges::count(PairedChannels, n) || !IsPossibleEntry(entry, n))
             list.ResetEntry(n);
+        else
+            key.ReadBinary(FileMarkName(n), entry.FileMark);
     }
 }

@@ -37,7 +37,7 @@ void RecallChannelList(ChannelsSettingsManager& list);
 
 /// Keeps what the operator has set in the channels beyond their files.
 void StoreChannelSettings(const ChannelsSettingsManager& list);
-/// The file of a recalled entry has got other settings since those of the entry were kept.
+/// The entry's file has other settings than when it was read.
 bool HasFileChanged(const CChannelSettingsEntry& entry);
 /// Gives a recalled entry the settings that were kept; those of its file where that has changed, or
 /// where none were.

@@ -81,7 +81,8 @@ void CDLG_MultiChFileSel::OnInitDialog() {
     // A failure is told when the click has ended.
     connect(m_files.selectionModel(), &QItemSelectionModel::selectionChanged, this,
             &CDLG_MultiChFileSel::PreviewSelectedFile, Qt::QueuedConnection);
-    ReopenChannelFiles();
+    RecallChannelList(m_list);
+    ReopenChannels(m_list.CollectActiveChannels());
     RequestSetUpRate();
     StreamForSetUp();
 }
@@ -126,11 +127,10 @@ void CDLG_MultiChFileSel::ShowPulserAlarm(const QString& message) {
 
 // --- The channels
 
-void CDLG_MultiChFileSel::ReopenChannelFiles() {
-    RecallChannelList(m_list);
+void CDLG_MultiChFileSel::ReopenChannels(const std::vector<CChannelSettingsEntry*>& entries) {
     std::vector<std::pair<QString, ResultCode>> failures;
     QStringList changes;
-    for (CChannelSettingsEntry* entry : m_list.CollectActiveChannels()) {
+    for (CChannelSettingsEntry* entry : entries) {
         const bool changed = HasFileChanged(*entry);
         if (const ResultCode result = ReopenChannel(*entry); result != ResultCode::Ok) {
             m_unloaded.insert(entry->Channel);
@@ -154,13 +154,22 @@ void CDLG_MultiChFileSel::ReopenChannelFiles() {
 
 void CDLG_MultiChFileSel::OnCommand(int id) {
     if (id == IdNext)
-        Leave(StageResult::Next);
+        OnNext();
     else if (id == IdClear)
         OnClear();
     else if (std::ranges::count(PairedChannels, id - IdSetTo))
         SetToChannel(id - IdSetTo);
     else
         CChannelListScreen::OnCommand(id);
+}
+
+/// He sees what the channels have now before he goes on with it.
+void CDLG_MultiChFileSel::OnNext() {
+    std::vector<CChannelSettingsEntry*> changed = m_list.CollectActiveChannels();
+    std::erase_if(changed, [](const auto* entry) { return !HasFileChanged(*entry); });
+    if (changed.empty())
+        return Leave(StageResult::Next);
+    ReopenChannels(changed);
 }
 
 void CDLG_MultiChFileSel::SetToChannel(int n) {

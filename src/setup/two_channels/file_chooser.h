@@ -32,7 +32,8 @@ private:
     void MakeControls();
     void PreviewSelectedFile();
     void ShowPreview(std::unique_ptr<CPulrec> channel);
-    void ReopenChannelFiles();
+    void ReopenChannels(const std::vector<CChannelSettingsEntry*>& entries);
+    void OnNext();
     void SetToChannel(int n);
     void OnClear();
     void UseChannels();
