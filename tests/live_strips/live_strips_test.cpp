@@ -149,8 +149,8 @@ TEST_P(LiveStripsHardware, TurningBackInsideOneRecordSpoilsNothing) {
                                         {49, ColumnState::GapCopy}})
         EXPECT_EQ(strip.Columns->State(column), state) << column;
     const std::vector<ColumnResult> results = strip.EvaluateAllSamples();
-    EXPECT_TRUE(results[50].Echo);
-    EXPECT_FALSE(results[49].Echo || results[0].Echo);
+    EXPECT_TRUE(results[50].Echo && results[49].Echo);
+    EXPECT_FALSE(results[0].Echo);
 }
 
 TEST_P(LiveStripsHardware, OnlyTheSecondChannelIsActive) {

@@ -55,6 +55,15 @@ Way Trembling() {
     }
     return way;
 }
+/// Comes back for a look at each flaw, and is lifted before it gets there.
+Way Looking() {
+    Way way = Through({End});
+    for (const double flaw : Flaws) {
+        way.push_back(flaw + 20);
+        Go(way, flaw + FlawWidth);
+    }
+    return way;
+}
 
 struct Kind {
     const char* Name;
@@ -87,7 +96,8 @@ TEST_P(PassedOver, EveryFlawIsInItsColumn) {
     for (const auto& [name, way] : {std::pair("forward", Through({End})),
                                     {"backward", Backward()},
                                     {"there and back", Through({End, Start})},
-                                    {"to and fro", Trembling()}}) {
+                                    {"to and fro", Trembling()},
+                                    {"for another look", Looking()}}) {
         SCOPED_TRACE(name);
         kind.Open(desk);
         desk.BeginScan();

@@ -14,11 +14,15 @@
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-TEST(StripColumns, GapsAreFilledButNothingRecordedIsLost) {
-    StripColumns columns(false, 10);
-    const auto put = [&](int16_t mark, int column, size_t samples = 4) {
+TEST(StripPlacement, GapsAreFilledButNothingRecordedIsLost) {
+    const StripPlacement placement{.Step = 1, .Columns = 10};
+    StripColumns columns(false, placement.Columns);
+    const auto put = [&](int16_t mark, float position, size_t samples = 4) {
         const std::vector<int16_t> trace(samples, mark);
-        return columns.PutAScan({trace, trace}, column);
+        CAScan scan{int(samples)};
+        scan.SetData(trace, trace);
+        const PlacedAScan placed{&scan, 0, position};
+        return placement.PutAScans(columns, {&placed, 1}, KeepLast);
     };
     // Capitals were recorded, small letters are copies.
     const auto text = [&] {
@@ -34,10 +38,12 @@ TEST(StripColumns, GapsAreFilledButNothingRecordedIsLost) {
     EXPECT_EQ(text(), "aaAbBccC");
     EXPECT_EQ(put('D', 1), (ColumnRange{1, 7}));
     EXPECT_EQ(text(), "aDAdBddC");
-    put('E', 150);
-    EXPECT_EQ(text(), "aDAeBeeCeE");
-    EXPECT_EQ(put('F', 3, 5).Count() + put('G', -1).Count(), 0);
-    EXPECT_EQ(text(), "aDAeBeeCeE");
+    put('E', 5);
+    put('F', 12);
+    EXPECT_EQ(text(), "aDAeBEfCff");
+    EXPECT_EQ(put('G', -1).Count() + put('H', 6, 5).Count() + put('I', NAN).Count(), 0);
+    put('J', 9);
+    EXPECT_EQ(text(), "aDAeBEfCfJ");
 }
 
 TEST(StripPlacement, WhatNoProbeHasTouchedStaysEmpty) {
@@ -55,52 +61,45 @@ TEST(StripPlacement, WhatNoProbeHasTouchedStaysEmpty) {
             states += ".+#"[int(strip.State(i))];
         return states;
     };
-    EXPECT_EQ(columns({1, 40}, {0, 10, 21, 22, 45}), "#+++++++++#..........##");
-    EXPECT_EQ(columns({1, 40}, {35, 45}), "...................................#+++#");
+    EXPECT_EQ(columns({1, 40}, {0, 10, 21, 22, 45, 46}), "#+++++++++#..........##");
+    EXPECT_EQ(columns({1, 40}, {35, 45}), "...................................#++++");
+    EXPECT_EQ(columns({1, 40}, {-20, -15, -5, 3}), "+++#");
     // However wide the columns are, the probe's way counts.
     EXPECT_EQ(columns({8, 6}, {7.9F, 16.1F, 23.9F, 39, 40.1F}), "#+#.##");
     EXPECT_EQ(columns({0.08F, 10, true}, {0, 0.35F, 0.75F}), "#+++#....#");
 }
 
-TEST(StripPlacement, AColumnKeepsWhatGateATellsUntilTheProbeWasAway) {
+TEST(StripPlacement, AColumnKeepsWhatGateATellsForTheWholeScan) {
     struct Case {
         const char* Name;
         StripType Type;
         bool Gate, MissingEchoes;
         int Kept; ///< of the A-scans below
     };
-    // The depths of their echoes, in a gate from 20 to 60 mm. All lie in one column.
-    const double depths[] = {50, 80, 30, 30, 40, 80};
+    // In a gate from 20 to 60 mm. All but one lie in the same column.
+    constexpr struct {
+        float Position, Depth;
+    } AScans[] = {{9, 50}, {10, 80}, {11, 30}, {12, 30}, {13, 40}, {40, 25}, {15, 80}};
     for (const Case& rule : {Case{"echo", StripType::Map, true, false, 2},
                              {"missing echo", StripType::Pe, true, true, 1},
-                             {"no gate", StripType::Map, false, false, 5},
-                             {"TOFD", StripType::Tofd, true, false, 5}}) {
+                             {"no gate", StripType::Map, false, false, 6},
+                             {"TOFD", StripType::Tofd, true, false, 6}}) {
         SCOPED_TRACE(rule.Name);
         const auto inspection = TestInspection({{rule.Type}}, 0, 8);
         Strip& strip = inspection->Strips[0];
         strip.Settings().SetParamValue(Param::aSwitch, rule.Gate);
         strip.Settings().SetParamValue(Param::AlarmLogicA, rule.MissingEchoes);
         strip.Settings().UpdateGates(CPulrec::AllGates);
-        const StripPlacement placement{.Step = 8, .Columns = 5};
-        const auto put = [&](float position, double depth) {
-            const std::vector<int16_t> trace = SyntheticTrace(400, {{depth / 100, 0.6}}, TestGain);
-            CAScan scan(400);
-            scan.SetData(trace, trace);
-            const PlacedAScan placed{&scan, 0, position};
-            placement.PutAScans(*strip.Columns, {&placed, 1}, NextInColumnOf(strip));
-            return trace;
-        };
         std::vector<std::vector<int16_t>> traces;
-        for (const double depth : depths) {
-            traces.push_back(put(9 + float(traces.size()), depth));
-            if (traces.size() == 3)
-                put(17, 80); // the next column is near enough
+        for (const auto& [position, depth] : AScans) {
+            traces.push_back(SyntheticTrace(400, {{depth / 100, 0.6}}, TestGain));
+            CAScan scan(400);
+            scan.SetData(traces.back(), traces.back());
+            const PlacedAScan placed{&scan, 0, position};
+            StripPlacement{.Step = 8, .Columns = 6}.PutAScans(*strip.Columns, {&placed, 1},
+                                                              NextInColumnOf(strip));
         }
-        const auto kept = [&] { return strip.Columns->Traces(1).First; };
-        EXPECT_TRUE(std::ranges::equal(kept(), traces[size_t(rule.Kept)]));
-        put(24, 30);
-        const auto anew = put(15, 80);
-        EXPECT_TRUE(std::ranges::equal(kept(), anew)) << "it was passed once more";
+        EXPECT_TRUE(std::ranges::equal(strip.Columns->Traces(1).First, traces[size_t(rule.Kept)]));
     }
 }
 

@@ -136,7 +136,8 @@ TEST_F(StripOutput, ALongPictureHasEveryColumnAtItsPlace) {
     const std::vector<int16_t> sound = TestTrace(false), flaw = TestTrace(true);
     constexpr int FlawColumn = 33'500, Thickness = 10;
     strip.Columns->Grow(FlawColumn + 100);
-    strip.Columns->PutAScan({sound, sound}, FlawColumn - 1);
+    for (int column = 0; column < FlawColumn; ++column)
+        strip.Columns->PutAScan({sound, sound}, column);
     strip.Columns->PutAScan({flaw, flaw}, FlawColumn);
     for (const auto& [vertical, flipped] : {std::pair(false, true), std::pair(true, false)}) {
         StripGeometry geometry = scan->Geometry(600);

@@ -191,7 +191,7 @@ void ExpectTrueStrips(StripsDesk& desk, const char* file, const StripFileFormat&
     ExpectTrueOrEmpty(ReadingsOf(desk.StripAt(0)), resolution);
     StripColumns& columns = *desk.StripAt(0).Columns;
     const auto old = TraceWithoutSurface(columns.SampleCount());
-    columns.PutAScan({old, old}, int(InVain / step), true);
+    columns.PutAScan({old, old}, int(InVain / step));
     desk.Order("water 9");
     const auto scan = desk.SaveAndRead(file, format);
     ASSERT_TRUE(scan);

@@ -5,7 +5,8 @@
 #include <cmath>
 
 bool LeavesGap(float from, float to, bool imperial) {
-    return std::abs(double(to) - double(from)) * MillimetresPerUnit(imperial) > WidestFilledGap;
+    const double way = std::abs(double(to) - double(from)) * MillimetresPerUnit(imperial);
+    return !(way <= WidestFilledGap); // also to or from a place that is no number
 }
 
 void IncomingAScans::SetSource(Source source) {

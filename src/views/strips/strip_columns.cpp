@@ -44,29 +44,16 @@ bool StripColumns::TakeLength(int sampleCount) {
     return sampleCount == m_store->SampleCount();
 }
 
-ColumnRange StripColumns::PutAScan(const TraceRecord& traces, int column, bool afterGap) {
-    column = std::min(column, m_maximum - 1);
+bool StripColumns::PutAScan(const TraceRecord& traces, int column, ColumnState as) {
     if (column < 0 || !TakeLength(traces.SampleCount()) || !m_store->Set(size_t(column), traces))
-        return {};
+        return false;
     Grow(column + 1);
-    m_states[size_t(column)] = ColumnState::Recorded;
-    const int last = afterGap ? column : m_lastPut;
-    const ColumnRange changed = {std::min(last + 1, column), std::max(last, column + 1)};
-    for (auto gap = size_t(changed.First); gap < size_t(changed.End); ++gap) {
-        if (MayBecome(m_states[gap], ColumnState::GapCopy)) {
-            m_store->Set(gap, traces);
-            m_states[gap] = ColumnState::GapCopy;
-        }
-    }
-    m_lastPut = column;
-    return changed;
+    m_states[size_t(column)] = as;
+    return true;
 }
 
-ColumnRange StripColumns::MergePeak(const CAScanEvaluator& wide, const TraceRecord& traces,
-                                    int column) {
-    if (!wide.MergePeak(*m_store, size_t(column), traces))
-        return {};
-    return {column, column + 1};
+bool StripColumns::MergePeak(const CAScanEvaluator& wide, const TraceRecord& traces, int column) {
+    return wide.MergePeak(*m_store, size_t(column), traces) != nullptr;
 }
 
 void StripColumns::ReadColumn(int column, ColumnState state, int sampleCount, FileReader& file) {

@@ -13,7 +13,6 @@ class CAScanEvaluator;
 struct ColumnRange {
     int First = 0, End = 0;
     int Count() const { return End - First; }
-    bool Contains(int column) const { return column >= First && column < End; }
     bool operator==(const ColumnRange&) const = default;
     /// Widens it so that it covers the other one, too.
     ColumnRange& operator|=(ColumnRange other);
@@ -40,19 +39,16 @@ public:
     /// These columns pass for empty ones; a file keeps them.
     void LeaveOut(std::vector<bool> columns) { m_leftOut = std::move(columns); }
 
-    /// Records an A-scan, behind the maximum in the last column. The columns between it and the one
-    /// before get copies, unless they were recorded themselves or lie in a gap. Gives the columns
-    /// that may have changed: none for an A-scan of another length or before the start.
-    ColumnRange PutAScan(const TraceRecord& traces, int column, bool afterGap = false);
-    ColumnRange AppendAScan(const TraceRecord& traces) { return PutAScan(traces, Count()); }
+    /// A place of the strip gets this A-scan. False, and nothing changes, for one of another length
+    /// and outside the strip.
+    bool PutAScan(const TraceRecord& traces, int column, ColumnState as = ColumnState::Recorded);
+    void AppendAScan(const TraceRecord& traces) { PutAScan(traces, Count()); }
     /// Of the probe, for whoever records a scan. Nothing: the way since does not count.
     std::optional<float> LastPosition = 0.0F;
-    /// For him, too: what the probe has recorded and never been more than a column away from since.
-    ColumnRange Near;
 
     /// The column, which has one, gets the peak envelope of both. `wide`: of the channel's
-    /// settings.
-    ColumnRange MergePeak(const CAScanEvaluator& wide, const TraceRecord& traces, int column);
+    /// settings. False where nothing changes.
+    bool MergePeak(const CAScanEvaluator& wide, const TraceRecord& traces, int column);
 
     /// Adds empty columns until there are that many.
     void Grow(int count);
@@ -67,7 +63,6 @@ private:
 
     bool m_times;
     int m_maximum;
-    int m_lastPut = -1;
     std::vector<ColumnState> m_states;
     std::vector<bool> m_leftOut;
     std::once_flag m_storeMade;

@@ -6,8 +6,8 @@
 #include <algorithm>
 #include <cmath>
 
-ColumnRange KeepLast(StripColumns& columns, int column, const TraceRecord& next) {
-    return columns.PutAScan(next, column);
+bool KeepLast(StripColumns& columns, int column, const TraceRecord& next) {
+    return columns.PutAScan(next, column, columns.State(column));
 }
 
 NextInColumn NextInColumnOf(const Strip& strip) {
@@ -21,7 +21,7 @@ NextInColumn NextInColumnOf(const Strip& strip) {
         const ColumnResult now = gate->Measure(next);
         const bool better =
             before.Echo == now.Echo ? IsShallower(now.Depth, before.Depth) : now.Echo != missing;
-        return better ? columns.PutAScan(next, column) : ColumnRange();
+        return better && KeepLast(columns, column, next);
     };
 }
 
@@ -38,30 +38,22 @@ ColumnRange StripPlacement::PutAScans(StripColumns& columns, std::span<const Pla
                                       const NextInColumn& next) const {
     ColumnRange changed;
     for (const PlacedAScan& placed : scans) {
-        const int place = ColumnOf(placed.Position);
-        ColumnRange& near = columns.Near;
-        near = {std::max(near.First, place - 1), std::min(near.End, place + 2)};
         if (placed.Scan->SurfaceMissing) {
             columns.LastPosition.reset();
             continue;
         }
-        const bool gap =
-            !columns.LastPosition || LeavesGap(*columns.LastPosition, placed.Position, Imperial);
-        const bool behind = place >= Columns;
-        if (place < 0 || (behind && (gap || columns.Count() >= Columns)))
-            continue;
-        const int column = std::min(place, Columns - 1);
+        const std::optional<float> before = std::exchange(columns.LastPosition, placed.Position);
+        const bool gap = !before || LeavesGap(*before, placed.Position, Imperial);
+        const int place = ColumnOf(placed.Position), last = gap ? place : ColumnOf(*before);
         const TraceRecord traces = placed.Scan->Traces();
-        if (near.Contains(column)) {
-            changed |= next(columns, column, traces);
-        } else {
-            const ColumnRange taken = columns.PutAScan(traces, column, gap);
-            if (taken.Count() <= 0)
-                continue;
-            changed |= taken;
-            near |= {column, column + 1};
+        const int end = std::min(std::max(last, place + 1), Columns);
+        for (int c = std::max(std::min(last, place), 0); c < end; ++c) {
+            const ColumnState state = columns.State(c);
+            const ColumnState as = c == place ? ColumnState::Recorded : ColumnState::GapCopy;
+            if (MayBecome(state, as) &&
+                (state == as ? next(columns, c, traces) : columns.PutAScan(traces, c, as)))
+                changed |= {c, c + 1};
         }
-        columns.LastPosition = placed.Position;
     }
     return changed;
 }

@@ -7,13 +7,12 @@
 
 class Strip;
 
-/// What becomes of a column that has an A-scan when the probe takes another one in it. The whole
-/// way of the probe through a column counts, however wide it is. Gives the columns that have
-/// changed.
+/// What becomes of a column that has an A-scan when the probe takes another one there. False when
+/// it stays as it is.
 using NextInColumn =
-    std::function<ColumnRange(StripColumns& columns, int column, const TraceRecord& next)>;
+    std::function<bool(StripColumns& columns, int column, const TraceRecord& next)>;
 /// The last one stays.
-ColumnRange KeepLast(StripColumns& columns, int column, const TraceRecord& next);
+bool KeepLast(StripColumns& columns, int column, const TraceRecord& next);
 /// The shallowest echo in gate A stays, or with an alarm for missing echoes a place without one. In
 /// a TOFD strip, and without a gate, the last A-scan does. Holds until the settings change.
 NextInColumn NextInColumnOf(const Strip& strip);
@@ -28,10 +27,9 @@ struct StripPlacement {
 
     /// Below 0 before the scan, and for no number; Columns or more behind it.
     int ColumnOf(float position) const;
-    /// Each A-scan is judged by its own place. A column begins anew when the probe comes back from
-    /// more than a column away; until then `next` decides. A-scans outside the scan are dropped;
-    /// only the first one behind it gives the scan the last column that it lacks. One without a
-    /// surface belongs nowhere. Gives the columns that have changed.
+    /// Each A-scan is recorded at its own place, and copied to those that the probe has passed
+    /// since the one before, unless they were recorded themselves. One without a surface belongs
+    /// nowhere. Gives the columns that have changed.
     ColumnRange PutAScans(StripColumns& columns, std::span<const PlacedAScan> scans,
                           const NextInColumn& next) const;
 };

@@ -5,8 +5,7 @@
 class CPulrec;
 
 /// Brings wide A-scans into the columns that all views have in common. Those that the probe takes
-/// in one column become their peak envelope, as each view has a gate of its own. What lies before
-/// or behind the scan is left out, as in all strips.
+/// in one column become their peak envelope, as each view has a gate of its own.
 class CMAInspProcessor {
 public:
     /// Its settings say which of two samples is the stronger one. It outlives the processor.
