@@ -18,8 +18,8 @@ CMenuControl::CMenuControl(QWidget* parent) : QWidget(parent) {
 }
 
 QRect CMenuControl::PageRect(int page) const {
-    const int pageWidth = width() / PageCount;
-    return {page * pageWidth, 0, pageWidth, height()};
+    const int left = page * width() / PageCount, right = (page + 1) * width() / PageCount;
+    return {left, 0, right - left, height()};
 }
 
 void CMenuControl::SelectPage(int page) {
