@@ -179,7 +179,11 @@ void CDLG_NumPad::ShowRange() {
 }
 
 void CDLG_NumPad::ShowValue() {
-    Display().setText(QString::number(RoundToDecimals(Value, m_decimals), 'f', m_decimals));
+    const double shown = RoundToDecimals(Value, m_decimals);
+    QString text = QString::number(std::abs(shown), 'f', m_decimals);
+    if (std::signbit(shown)) // also of zero, which waits for its digits
+        text.prepend(u'-');
+    Display().setText(text);
 }
 
 /// The number at the start of the text; 0 when there is none.
