@@ -113,9 +113,10 @@ TEST_P(PassedOver, EveryFlawIsInItsColumn) {
         desk.Press(InstrumentKey::F8);
 
         const Strip& strip = desk.StripAt(kind.Strip);
-        // A column may stand half its length beside the places that it holds: the second probe's
-        // lie in line with the first one's, and wide A-scans go to the nearest one.
-        const double reach = FlawWidth / 2 + desk.Screen->Inspection().Step;
+        const double step = desk.Screen->Inspection().Step;
+        // Wide A-scans of newer hardware go to the nearest column.
+        const bool toNearest = desk.Screen->Inspection().Wide && generation > 1;
+        const double reach = FlawWidth / 2 + (toNearest ? step : step / 2);
         const std::vector<ColumnResult> results = strip.EvaluateAllSamples();
         std::vector<double> found;
         std::ranges::copy_if(Flaws, std::back_inserter(found), [&](double flaw) {

@@ -133,7 +133,7 @@ INSTANTIATE_TEST_SUITE_P(Plate, OneInspection, testing::Values(std::tuple(2, fal
 TEST(WidePlacement, NewerHardwareRoundsAndMergesAndOlderTruncates) {
     using testing::ElementsAre;
     const AppHouse house;
-    StripPlacement scan{.Step = 2, .Columns = 9, .Nearest = true};
+    StripPlacement scan{.Step = 2, .Columns = 9, .Ahead = 1};
     const float positions[] = {-0.9F, 5, 7.1F, 6.9F, NAN, 9, 18.5F, -3, 300};
     std::vector<CAScan> scans;
     std::vector<PlacedAScan> placed;
@@ -155,7 +155,7 @@ TEST(WidePlacement, NewerHardwareRoundsAndMergesAndOlderTruncates) {
               ColumnRange());
 
     StripColumns older(false, scan.Columns);
-    scan.Nearest = false;
+    scan.Ahead = 0;
     for (const size_t i : {1U, 2U, 3U, 5U, 6U, 8U}) // records of one A-scan
         CMAInspProcessor(GetActivePulrec()).AddAScans(older, scan, {&placed[i], 1});
     EXPECT_THAT(EchoesIn(older.Traces(2)), ElementsAre(1));

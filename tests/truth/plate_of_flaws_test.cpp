@@ -60,15 +60,14 @@ std::vector<FlawExtent> ExtentsOf(const DefectMap& defects) {
     return found;
 }
 
-/// A defect begins and ends with a column, which may stand half its length beside the places that
-/// it holds: the second probe's lie in line with the first one's, and wide A-scans go to the
-/// nearest one.
-void ExpectAllFlaws(const char* source, const std::vector<FlawExtent>& seen, double step) {
+/// A defect begins and ends with a column. Wide A-scans of newer hardware go to the nearest one.
+void ExpectAllFlaws(const char* source, const std::vector<FlawExtent>& seen, double step,
+                    double reach) {
     SCOPED_TRACE(testing::Message() << source << " " << testing::PrintToString(seen));
     ASSERT_EQ(seen.size(), std::size(Flaws));
     for (size_t i = 0; i < seen.size(); ++i) {
-        EXPECT_NEAR(seen[i].From, Flaws[i].From - step / 2, step + 0.6);
-        EXPECT_NEAR(seen[i].To, Flaws[i].To + step / 2, step + 0.6);
+        EXPECT_NEAR(seen[i].From, Flaws[i].From - step / 2, reach + 0.6);
+        EXPECT_NEAR(seen[i].To, Flaws[i].To + step / 2, reach + 0.6);
     }
 }
 
@@ -80,8 +79,10 @@ void ExpectAllFlawsIn(const QString& path, int strip, StripsDesk& desk) {
     for (int i = 0; i < std::ssize(inspection.Strips); ++i)
         inspection.Strips[size_t(i)].Hidden = i != strip;
     const double step = inspection.Step;
+    const bool toNearest = inspection.Wide && desk.Case.Generation > 1;
+    const double reach = toNearest ? step : step / 2;
     screen.Choose(CmdAutoDetect);
-    ExpectAllFlaws("list", ExtentsOf(inspection.Defects), step);
+    ExpectAllFlaws("list", ExtentsOf(inspection.Defects), step, reach);
 
     const QString table = desk.Folder.filePath("flaws.txt");
     DialogScript script;
@@ -95,18 +96,19 @@ void ExpectAllFlawsIn(const QString& path, int strip, StripsDesk& desk) {
     ExpectAllFlaws("table",
                    ExtentsIn(QString::fromUtf8(FileReader::LoadBytes(table)),
                              "\\n\\d+ +([\\d.]+) +([\\d.]+) "),
-                   step);
+                   step, reach);
     QFile::remove(table);
 
     CPrinter report;
     WriteStripReport(inspection, {}, report);
-    ExpectAllFlaws(
-        "report", ExtentsIn(Printed(report).Text, "StartX = ([\\d.]+)[^=]*EndX = ([\\d.]+)"), step);
+    ExpectAllFlaws("report",
+                   ExtentsIn(Printed(report).Text, "StartX = ([\\d.]+)[^=]*EndX = ([\\d.]+)"), step,
+                   reach);
 
     const QString saved = desk.Folder.filePath("again");
     screen.Save(saved);
     ASSERT_EQ(again.Open(saved), ResultCode::Ok);
-    ExpectAllFlaws("file", ExtentsOf(again.Inspection()->Defects), step);
+    ExpectAllFlaws("file", ExtentsOf(again.Inspection()->Defects), step, reach);
 }
 
 template <class Live, class Recorded>

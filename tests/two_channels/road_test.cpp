@@ -492,10 +492,15 @@ TEST_P(TwoChannelsOnce, AStripThatTheChannelCannotFeedBecomesAMap) {
 
 TEST_P(TwoChannels, ASetUpIsSavedReloadedAndPrinted) {
     Both& screen = SetUpChannels();
-    const std::string offset = GetParam().Imperial ? "Offset:-0.08in" : "Offset:-2.0mm";
+    // As exact as it was measured, whatever the Increment.
+    const std::string offset = GetParam().Imperial ? "Offset:-0.09in" : "Offset:-2.4mm";
     DialogScript script;
     script.In<CDLG_ChannelOffsetParam>([](auto& dialog) {
-        PressKeys(dialog, {Key::Left, Key::Left, Key::Enter});
+        dialog.template findChild<CParamControl*>()->OnEditValue();
+        auto* pad = dialog.template findChild<CDLG_NumPad*>();
+        pad->Type(GetParam().Imperial ? "-0.09" : "-2.4");
+        QTest::keyClick(pad, Qt::Key_Return);
+        PressKeys(dialog, {Key::Enter});
     });
     Touch(OnPanel(2, Half::IdOffset));
     Touch<Both>(Both::IdSequential);

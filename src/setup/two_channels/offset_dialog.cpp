@@ -20,6 +20,7 @@ CPulrecParamDesc CDLG_ChannelOffsetParam::GetParamSpec() {
     offset.Decimals = inches ? 2 : 1;
     offset.Max = inches ? 16 : 400; // whole multiples of every step
     offset.Min = -offset.Max;
+    offset.IsMeasure = true;
     offset.Steps = {float(step), float(5 * step), float(10 * step)};
     if (const auto* entry = ChannelList() ? ChannelList()->GetChannel(m_channel) : nullptr)
         offset.Value = entry->Offset;

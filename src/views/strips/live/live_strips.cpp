@@ -259,7 +259,9 @@ void CDLG_MultiStrip::PlaceAScans(const LinePlace& place, const CLinkDataRecord&
 }
 
 ColumnRange CDLG_MultiStrip::PutAScans(const Strip& strip, std::span<const PlacedAScan> scans) {
-    return m_placement.PutAScans(*strip.Columns, scans, NextInColumnOf(strip));
+    StripPlacement placement = m_placement;
+    placement.Ahead = strip.Entry().Offset - strip.PositionOf(0);
+    return placement.PutAScans(*strip.Columns, scans, NextInColumnOf(strip));
 }
 
 // --- What goes wrong

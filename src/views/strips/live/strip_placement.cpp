@@ -29,8 +29,9 @@ int StripPlacement::ColumnOf(float position) const {
     constexpr double Grain = 0.01; // of a column: what single precision loses at 20 m
     constexpr double Far = 1e8;    // beyond every scan, and no trouble to add to
     double column = std::floor(double(position) / Step + Grain);
-    if (Nearest && column < Columns)
-        column = std::min(std::round(double(position) / Step), Columns - 1.0);
+    if (column < Columns)
+        column = std::clamp(std::floor((double(position) + Ahead) / Step + Grain),
+                            std::min(column, 0.0), Columns - 1.0);
     return column >= -Far ? int(std::min(column, Far)) : int(-Far);
 }
 

@@ -22,8 +22,9 @@ struct StripPlacement {
     float Step = 1;  ///< the length of a column
     int Columns = 1; ///< of the whole scan
     bool Imperial = false;
-    /// A column begins half its length before its place. The last one is as much longer.
-    bool Nearest = false;
+    /// So far is the probe ahead of where its columns stand: up to half a column. Nothing that it
+    /// meets between the ends of the scan is left out.
+    float Ahead = 0;
 
     /// Below 0 before the scan, and for no number; Columns or more behind it.
     int ColumnOf(float position) const;

@@ -90,8 +90,8 @@ void CDLG_MAInsp::OpenChannels() {
 
 void CDLG_MAInsp::SendStartRecord() {
     CDLG_MultiStrip::SendStartRecord();
-    Inspection().Wide->CopyFrom(GetActivePulrec()); // an alarm resets its pulser
-    m_placement.Nearest = IsNewerHardware();
+    Inspection().Wide->CopyFrom(GetActivePulrec());                   // an alarm resets its pulser
+    m_placement.Ahead = IsNewerHardware() ? m_placement.Step / 2 : 0; // to the nearest column
 }
 
 /// A scan that begins just after the switch to wide A-scans may begin with some of the length
