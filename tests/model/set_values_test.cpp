@@ -1155,6 +1155,55 @@ TEST_F(SetValues, AGateViewBehindWaterIsOpenedWhereItWasSaved) {
         EXPECT_EQ(opened->GetParamFloat(aStart), 33);
 }
 
+/// The A-scan holds the 8 mm behind a depth of 8 mm, and the back wall's echo stands in its middle.
+TEST_F(SetValues, AWallIsAsThickWhateverBecomesOfTheGateInWhoseViewItWasRecorded) {
+    const auto depth = [](CPulrec& opened) {
+        opened.EvaluateGates(opened.CurrentAScan());
+        return opened.FormatReadout(opened.CurrentAScan(), ReadoutKind::SoundPathA)->Value;
+    };
+    for (const bool behindWater : {false, true})
+        for (const auto& [changed, value] :
+             {std::pair(aStart, 10), {aWidth, 5}, {Display, ValueOf(DisplayMode::Logarithmic)}}) {
+            SCOPED_TRACE(testing::Message() << channel.At(changed).Key().toStdString()
+                                            << (behindWater ? " behind water" : ""));
+            channel.LoadFromRegistry("Never used");
+            for (const auto& [param, set] : {std::pair(USVelocity, 5920),
+                                             {Range, 40},
+                                             {aSwitch, 1},
+                                             {aStart, 8},
+                                             {aWidth, 8},
+                                             {MeasMode, 1},
+                                             {IEEnd, 20},
+                                             {IEStart, 8},
+                                             {IEActive, behindWater}})
+                channel.ChangeParamValue(param, float(set));
+            channel.TrackInterfaceEcho(9.3F);
+            channel.SetGateAView(true);
+            channel.OnInstrumentIEFlags(); // it confirms the view
+            channel.TrackInterfaceEcho(9.3F + 2.703F);
+            ShowEchoes(channel, {{0.5, 0.6}}, 30);
+            channel.SetFreezeMode(FreezeMode::Frozen);
+            Save();
+
+            CPulrec recording;
+            recording.Recorded = true;
+            ASSERT_EQ(recording.LoadSettingsFile(File()), ResultCode::Ok);
+            recording.ChangeParamValue(changed, float(value));
+            const float start = recording.GetParamFloat(aStart);
+            ASSERT_EQ(recording.SaveSettingsFile(File(), {}), ResultCode::Ok);
+            CPulrec again;
+            again.Recorded = true;
+            for (CPulrec* opened : {&again, &channel})
+                ASSERT_EQ(opened->LoadSettingsFile(File()), ResultCode::Ok);
+            EXPECT_EQ(again.GetParamFloat(aStart), start);
+            for (CPulrec* opened : {&recording, &again, &channel}) {
+                while (opened->GetDisplayMode() != DisplayMode::FullWave)
+                    opened->StepParamUp(Display);
+                EXPECT_NEAR(depth(*opened), 12, 0.1);
+            }
+        }
+}
+
 /// The search lasts no longer than 20 mm of steel, 6.8 microseconds.
 TEST_F(SetValues, ARecordingTellsTheInterfaceGateWithWhichItWasMade) {
     channel.SetIEGateTimes(5, 17);

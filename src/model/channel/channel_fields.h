@@ -105,11 +105,12 @@ void DisplayBeforeGateView(Channel& c, Visit&& visit) {
 template <class Channel, class Visit>
 void GateViewBehindEcho(Channel& c, Visit&& visit) {
     visit(c.GateView.GVIEOffset, "GVIEOffset", 0.0f);
-    visit(c.GateView.GVLastGateStart, "GVLastGateStart", 0.0f);
+    auto& gate = c.At(c.GateView.ShowsA() ? Param::aStart : Param::bStart);
+    float start = gate.GetValue();
+    visit(start, "GVLastGateStart", 0.0f);
     if constexpr (!std::is_const_v<Channel>)
         if (c.FollowsInterfaceEcho())
-            c.At(c.GateView.ShowsA() ? Param::aStart : Param::bStart)
-                .ForceValue(c.GateView.GVLastGateStart);
+            gate.ForceValue(start);
 }
 
 } // namespace ChannelFields

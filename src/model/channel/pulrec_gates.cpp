@@ -222,7 +222,7 @@ void CPulrec::SetGateBView(bool on) {
 }
 
 void CPulrec::RestGateView() {
-    if (!GateView.ShowsGate())
+    if (!GateView.ShowsGate() || Recorded) // whose A-scans hold no more than the gate
         return;
     const int viewed = GateView.ShowsA() ? BitGateA : BitGateB;
     SetGateAView(false);

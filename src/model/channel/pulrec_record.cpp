@@ -183,7 +183,7 @@ bool HasEchoOffset(const CPulrec& channel) {
 }
 
 /// The start of the gate that is viewed behind the interface echo, as files have it: the path from
-/// the pulse. GVLastGateStart tells the one that was set.
+/// the pulse. GateViewBehindEcho tells the one that was set.
 CPulrecParam ViewedGateFromPulse(const CPulrec& channel) {
     CPulrecParam start;
     if (HasEchoOffset(channel)) {
@@ -518,11 +518,31 @@ ResultCode CPulrec::ReadRecord(FileReader& file, const ReadOptions& options) {
     return result;
 }
 
+/// The gate of a recording may have been moved since. One that fills the display lies where the
+/// A-scan was taken.
+static void ViewWhatWasRecorded(CPulrec& channel) {
+    const GateViewState& view = channel.GateView;
+    if (channel.Recorded || !view.ShowsGate())
+        return;
+    const auto [start, width] = view.ShowsA() ? std::pair(Param::aStart, Param::aWidth)
+                                              : std::pair(Param::bStart, Param::bWidth);
+    constexpr float Rounding = 0.001F;
+    const DisplayWindow shown = channel.GetPieceWindow();
+    const auto from = float(shown.PathOfTime(shown.Delay));
+    if (std::abs(channel.GetParamFloat(start) - from) > Rounding)
+        channel.At(start).ForceValue(from);
+    const float least = channel.At(Param::Range).Min(); // of a view, however short its gate is
+    if (std::abs(std::max(channel.GetParamFloat(width), least) - shown.Range) > Rounding)
+        channel.At(width).ForceValue(float(shown.Range));
+}
+
 void CPulrec::ApplyLoadedRecord(bool applyFreeze) {
     const int32_t savedInModes = std::exchange(m_savedInModes, 0);
     const bool behindEcho = FollowsInterfaceEcho();
     const bool freezes = applyFreeze && !TemplateMode;
-    if (!freezes)
+    if (freezes)
+        ViewWhatWasRecorded(*this);
+    else
         RestInterfaceGate(*this);
     Settle();
     if (freezes)

@@ -236,10 +236,8 @@ void CPulrec::SettleDelays() {
     const bool isViewed = GateView.ShowsGate();
     const auto [start, width] =
         GateView.ShowsA() ? std::pair(aStart, aWidth) : std::pair(bStart, bWidth);
-    if (isViewed) {
-        GateView.GVLastGateStart = GetParamFloat(start);
+    if (isViewed)
         GateView.GVIEOffset = float(GetDisplayWindow().TimeOfPath(GetParamFloat(start)));
-    }
     // The instrument has to confirm a view behind the echo.
     const bool atGate = follows ? InGateView() : isViewed;
     Cover(At(DisplayDelay), follows || atGate,

@@ -83,8 +83,7 @@ struct GateViewState {
     /// The gate whose view comes back after the logarithmic display, which has no gates, or after a
     /// look at the DGS panel; else 0.
     int RestingGate = 0;
-    float GVIEOffset = -1;     ///< microseconds from the interface echo to the gate
-    float GVLastGateStart = 0; ///< the gate's start behind that echo, for files
+    float GVIEOffset = -1; ///< microseconds from the interface echo to the gate
 
     /// The display has the gate's range from the request on, whether it is ever confirmed or not.
     bool ShowsA() const { return GateAView || GateAViewRequest; }
